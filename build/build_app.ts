@@ -1,0 +1,103 @@
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { existsSync, globSync } from './files.js';
+import { join } from 'node:path';
+import { build, type BuildOptions } from 'esbuild';
+import { PAGE_SCRIPTS } from './page_scripts.js';
+
+export const ROOT = join(import.meta.dirname, '..');
+export const DIST = join(ROOT, 'dist');
+
+const common: BuildOptions = {
+  absWorkingDir: ROOT,
+  target: 'es2023',
+  format: 'esm',
+  sourcemap: 'linked',
+  sourcesContent: false,
+  charset: 'utf8',
+  logLevel: 'warning',
+};
+
+/**
+ * Builds everything into dist/. The back end and core keep their tree, file by file, so that a stack trace
+ * names the file a developer knows. The page goes to dist/page/.
+ */
+export async function buildApp(): Promise<void> {
+  await rm(DIST, { recursive: true, force: true });
+  const sources = globSync(
+    'src',
+    (f) => f.endsWith('.ts') && !f.endsWith('.test.ts') && !f.endsWith('.d.ts'),
+  );
+  const nodeSide = sources.filter((f) => /\/(back|core)\//.test(f));
+  const workers = nodeSide.filter((f) => f.endsWith('_worker.ts'));
+
+  await Promise.all([
+    build({
+      ...common,
+      platform: 'node',
+      entryPoints: nodeSide.filter((f) => !workers.includes(f)),
+      outbase: 'src',
+      outdir: DIST,
+    }),
+    workers.length > 0 &&
+      build({
+        ...common,
+        platform: 'node',
+        entryPoints: workers,
+        outbase: 'src',
+        outdir: DIST,
+        bundle: true,
+        packages: 'external',
+      }),
+    buildPage(),
+    buildBridge(),
+    copyData(),
+  ]);
+  await writeFile(join(DIST, 'package.json'), '{ "type": "module" }\n');
+}
+
+async function buildPage(): Promise<void> {
+  const out = join(DIST, 'page');
+  await mkdir(out, { recursive: true });
+  await build({
+    ...common,
+    platform: 'browser',
+    entryPoints: PAGE_SCRIPTS.map((s) => `src/${s}.ts`),
+    outbase: 'src',
+    outdir: out,
+    bundle: true,
+    splitting: true,
+    chunkNames: 'shared/[name]-[hash]',
+    loader: { '.png': 'file', '.svg': 'text', '.woff2': 'file' },
+    assetNames: 'assets/[name]-[hash]',
+    external: ['assets/*'],
+  });
+  const styles = PAGE_SCRIPTS.filter((s) => existsSync(join(out, `${s}.css`)));
+  const head = styles.map((s) => `<link rel="stylesheet" href="${s}.css" />`).join('\n    ');
+  const scripts = PAGE_SCRIPTS.map((s) => `<script type="module" src="${s}.js"></script>`).join('\n    ');
+  const html = await readFile(join(ROOT, 'src/office/page/index.html'), 'utf8');
+  await writeFile(
+    join(out, 'index.html'),
+    html.replace('<!-- styles -->', head).replace('<!-- scripts -->', scripts),
+  );
+  const assets = join(ROOT, 'src/office/page/assets');
+  if (existsSync(assets)) await cp(assets, join(out, 'assets'), { recursive: true });
+}
+
+/** The bridge runs before the page, in a scope of its own: one classic script with nothing left to import. */
+async function buildBridge(): Promise<void> {
+  await build({
+    ...common,
+    platform: 'browser',
+    format: 'iife',
+    sourcemap: false,
+    entryPoints: ['src/shell/page/bridge.ts'],
+    outfile: join(DIST, 'bridge.js'),
+    bundle: true,
+  });
+}
+
+/** Files that the back end reads beside its own code: data, pictures, engine scripts, fonts. */
+async function copyData(): Promise<void> {
+  const data = globSync('src', (f) => /\/(back|core)\//.test(f) && !/\.(ts|md)$|\/fixtures\//.test(f));
+  for (const f of data) await cp(join(ROOT, f), join(DIST, f.slice('src/'.length)), { recursive: true });
+}

@@ -1,0 +1,3 @@
+import { runChecks } from './checks.js';
+
+process.exit((await runChecks()) ? 0 : 1);

@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process';
+import { ROOT } from './build_app.js';
+
+/** Runs one of the installed tools, its output passed through. */
+export function tool(name: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<number> {
+  return new Promise((done) => {
+    const child = spawn(`node_modules/.bin/${name}`, args, {
+      cwd: ROOT,
+      stdio: 'inherit',
+      env: { ...process.env, ...env },
+      shell: process.platform === 'win32',
+    });
+    child.on('error', () => done(1));
+    child.on('exit', (code) => done(code ?? 1));
+  });
+}
+
+/** Types, lint and format. */
+export async function runChecks(): Promise<boolean> {
+  const results = await Promise.all([
+    tool('tsc', ['-b']),
+    tool('oxlint', ['--type-aware', '--quiet']),
+    tool('prettier', ['--check', '--log-level', 'warn', '.']),
+  ]);
+  return results.every((code) => code === 0);
+}

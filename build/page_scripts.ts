@@ -1,0 +1,6 @@
+/**
+ * The page's scripts, in the order the page runs them. Each is an entry of its own that may publish a page
+ * global; what several of them import is built once as a shared module. A script later in the list may
+ * read the globals of those before it.
+ */
+export const PAGE_SCRIPTS = ['office/page/app'];

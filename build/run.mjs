@@ -1,0 +1,39 @@
+// Every npm script enters here. Plain JavaScript, because on a fresh machine nothing is installed yet:
+// it brings the packages up to date with the lock file and hands over to the TypeScript task.
+import { spawnSync, spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+const [task, ...args] = process.argv.slice(2);
+
+if (Number(process.versions.node.split('.')[0]) < 20) {
+  console.error(
+    `Pelmora needs Node.js 20 or newer; this is ${process.version}. Get it from https://nodejs.org.`,
+  );
+  process.exit(1);
+}
+
+const stamp = join(root, 'node_modules', '.pelmora-lock');
+const lock = createHash('sha256')
+  .update(readFileSync(join(root, 'package-lock.json')))
+  .digest('hex');
+if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
+  console.log('Installing packages…');
+  const npm = spawnSync('npm', ['ci'], { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  if (npm.status !== 0) {
+    console.error('The packages could not be installed. Check the internet connection and try again.');
+    process.exit(1);
+  }
+  writeFileSync(stamp, lock);
+}
+
+const tsx = pathToFileURL(join(root, 'node_modules', 'tsx', 'dist', 'loader.mjs')).href;
+const child = spawn(process.execPath, ['--import', tsx, join(root, 'build', `${task}.ts`), ...args], {
+  cwd: root,
+  stdio: 'inherit',
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
+child.on('exit', (code, signal) => process.exit(signal ? 1 : code));

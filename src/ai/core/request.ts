@@ -1,0 +1,41 @@
+import type { Result } from '../../base/core/result.js';
+
+/** One file sent with a task. */
+export interface Attachment {
+  name: string;
+  mime: string;
+  /** The file's bytes in base64. */
+  data: string;
+  size?: number;
+}
+
+export interface AiRequest {
+  /** The page's id for the request, under which Stop finds it; back-end callers pass none. */
+  jobId?: string;
+  provider: string;
+  /** Empty on Gemini: the family's default. */
+  model: string;
+  system: string;
+  task: string;
+  attachments?: Attachment[];
+  /** The agent may search the web. */
+  web?: boolean;
+  /** A smaller answer cap, for short structured replies. */
+  maxTokens?: number;
+}
+
+export interface AiResult {
+  text: string;
+  inTok: number;
+  outTok: number;
+  searches: number;
+  /** Gemini: the model that answered, and why another than the one asked for. */
+  model?: string;
+  switched?: { from: string; why: string };
+}
+
+export type AiAnswer = Result<AiResult>;
+
+/** Why an AI request failed. Never shown; the page counts it and the key test hands it on. */
+export type FailureWord =
+  'rejected' | 'region' | 'slow' | 'offline' | 'limit' | 'busy' | 'model' | 'other' | '';

@@ -1,0 +1,54 @@
+import type { DesktopHost, Sealing } from '../../desktop/back/host.js';
+import type { Calls, Handlers } from '../core/channels.js';
+
+export type CallHandler = (
+  from: { url: string; reply(channel: string, data?: unknown): void },
+  ...args: unknown[]
+) => unknown;
+export type Log = (...parts: unknown[]) => void;
+
+/**
+ * What a feature module's register() gets, and all it may use of the shell. `handle` answers only the
+ * application's own page.
+ */
+export interface ModuleContext {
+  handle(channel: string, handler: CallHandler): void;
+  app: Pick<DesktopHost, 'version' | 'packaged' | 'path' | 'onWillQuit' | 'openHidden' | 'privateScheme'>;
+  seal: Sealing;
+  shell: Pick<DesktopHost, 'openExternal' | 'openPath' | 'showInFolder' | 'trash'>;
+  dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;
+  log: Log;
+  /** Sends an event to the page; dropped while there is no window. */
+  toWin(channel: string, data?: unknown): void;
+  readJSON<T>(name: string, fallback: T): T;
+  /** Replaces the file atomically; throws when it can't, or when an existing file could not be read first. */
+  writeJSON(name: string, value: unknown): void;
+  file(name: string): string;
+  DATA(): string;
+  prefs(): Record<string, unknown>;
+  /** The real path when it lies inside the Models folder, else null. */
+  inModels(path: unknown): string | null;
+  /** The path of a new dated model folder for a task; not created yet. */
+  jobDir(task: string): string;
+  MODELS_DIR(): string;
+  /** Open editor sessions by id. */
+  edits: Map<string, { dir: string; kill(): void }>;
+  editErr(error: unknown): { ok: false; error: string };
+  ensureEngine(status: (state: object) => void, signal: AbortSignal): Promise<string>;
+  /** Runs when the page reloads or crashes: stop whatever was started for it. */
+  onPageReset(stop: () => void): void;
+  /** Live Research only: its Perplexity or Gemini key. */
+  keyFor?(name: string): string;
+  /** The robot helper and the Print watch only: the AI provider keys. */
+  aiKey?(name: string): string;
+}
+
+/** Registers one handler per declared call of the module, on `z48:<module>:<call>`. */
+export function answer<T extends Calls<T>>(
+  ctx: Pick<ModuleContext, 'handle'>,
+  module: string,
+  handlers: Handlers<T>,
+): void {
+  for (const [name, handler] of Object.entries(handlers) as [string, (...args: unknown[]) => unknown][])
+    ctx.handle(`z48:${module}:${name}`, (_from, ...args) => handler(...args));
+}

@@ -1,0 +1,165 @@
+import type { ProviderId } from '../../ai/core/providers.js';
+import type { ModelFiles } from '../../shell/core/plm_types.js';
+
+/** The whole office as the page keeps it in memory and the shell writes it to state.json. */
+export interface OfficeState {
+  settings: OfficeSettings;
+  /** "01" to "16" always; "17" and "18" once hired. */
+  team: Record<string, TeamEntry>;
+  /** Newest first. */
+  inbox: InboxItem[];
+  schedules: Schedule[];
+  usage: MonthlyUsage;
+  stats: { first: number; delivered: number; lastOpen?: string };
+  review: { done: boolean; asked: number; at: number };
+  starterDone?: boolean;
+  archiveWarned?: boolean;
+  archivedNote?: boolean;
+  /** The Business Manager's own record; the business profile is settings.biz. */
+  biz?: Record<string, unknown>;
+}
+
+export interface Rate {
+  /** US dollars per million tokens. */
+  in: number;
+  out: number;
+}
+
+export interface OfficeSettings {
+  provider: ProviderId;
+  model: Record<string, string>;
+  rates: Record<string, Rate>;
+  biz: BusinessProfile;
+  /** Monthly limit in US dollars for all agents together. */
+  budget: number;
+  boss: 'woman' | 'man';
+  setupDone: boolean;
+  typePicked?: boolean;
+  share?: boolean;
+  notify?: boolean;
+  guide?: { state: string; at: number };
+}
+
+export type BusinessType = 'contractor' | 'printing3d' | 'realestate' | 'ecommerce' | 'agency';
+
+export interface BusinessProfile {
+  type: BusinessType;
+  name?: string;
+  about?: string;
+  services?: string;
+  area?: string;
+  hours?: string;
+  contact?: string;
+  tone?: string;
+  faq?: string;
+  facts?: string;
+  avoid?: string;
+  site?: string;
+}
+
+export interface TeamEntry {
+  name: string;
+  role: string;
+  instr: string;
+  web: boolean;
+  t3d: boolean;
+  /** Own monthly limit in dollars; 0 = none. */
+  budget: number;
+  /** Empty = the main provider. */
+  provider: ProviderId | '';
+  img?: boolean;
+  biz?: boolean;
+  /** Only an explicit Live Research choice; missing = the role's default. */
+  research?: boolean;
+}
+
+export interface ResearchSource {
+  title: string;
+  url: string;
+  [field: string]: unknown;
+}
+
+export interface Turn {
+  ask: string;
+  answer: string;
+  at: number;
+  cost: number;
+}
+
+export interface InboxItem {
+  uid: string;
+  /** The agent who did the work. */
+  id: string;
+  task: string;
+  files: string[];
+  text: string;
+  at: number;
+  status?: 'new' | 'approved';
+  error?: boolean;
+  inTok?: number;
+  outTok?: number;
+  cost?: number;
+  kind?: 'img' | '3d' | 'studio' | 'biz';
+  thumb?: string | null;
+  threadOf?: string;
+  turns?: Turn[];
+  first?: string;
+  edited?: boolean;
+  sources?: ResearchSource[];
+  checked?: boolean;
+  rsNote?: string;
+  rsHint?: boolean;
+  kindNote?: 'print' | 'listing';
+  pics?: { path: string; mime: string }[];
+  for3d?: boolean;
+  model?: ModelFiles & { faces?: number; size?: { x: number; y: number; z: number }; openEdges?: number };
+  version?: number;
+  photos?: { look: string; files: string[] };
+  spin?: { file: string; poster: string };
+  by?: 'you';
+  draft?: boolean;
+  studio?: Record<string, unknown>;
+  out?: {
+    title: string;
+    dir: string;
+    files: { path: string; label: string; type: string }[];
+    preview?: string;
+  };
+  biz?: Record<string, unknown>;
+}
+
+export interface Schedule {
+  uid: string;
+  agent: string;
+  task: string;
+  freq: 'daily' | 'weekdays' | 'weekly';
+  /** Local time, HH:MM. */
+  time: string;
+  /** "0" = Sunday. */
+  dow: string;
+  created: number;
+  /** Milliseconds of the last start; 0 = never. */
+  lastRun: number;
+  paused?: boolean;
+  /** Under sync: the computer that runs it. */
+  host?: string;
+  biz?: 'plan' | 'week';
+  research?: { kind: 'weekly'; topic: string; custom?: string };
+}
+
+export interface Counter {
+  cost: number;
+  n: number;
+}
+
+export interface MonthlyUsage {
+  /** Local month, YYYY-MM. */
+  month: string;
+  cost: number;
+  inTok: number;
+  outTok: number;
+  agents: Record<string, number>;
+  rs?: Counter;
+  helper?: Counter;
+  watch?: Counter;
+}
