@@ -1,11 +1,12 @@
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { existsSync, globSync } from './files.js';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
 import { PAGE_SCRIPTS } from './page_scripts.js';
 
 export const ROOT = join(import.meta.dirname, '..');
-export const DIST = join(ROOT, 'dist');
+/** Several people may build at once: PELMORA_DIST names another folder inside the project. */
+export const DIST = resolve(ROOT, process.env.PELMORA_DIST ?? 'dist');
 
 const common: BuildOptions = {
   absWorkingDir: ROOT,

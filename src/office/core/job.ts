@@ -1,0 +1,83 @@
+import type { Attachment } from '../../ai/core/request.js';
+import type { ResearchSource } from './state.js';
+
+/** What a caller may add to a task. */
+export interface JobExtra {
+  /** Open the 3D Workshop's live view when the build starts. */
+  watch?: boolean;
+  /** An Image to 3D job for the 3D designer. */
+  meshy?: boolean;
+  /** Rebuild a model split into printable pieces. */
+  pieces?: boolean;
+  /** A picture meant to become a 3D model. */
+  for3d?: boolean;
+  /** The project file of the model to revise. */
+  from?: string;
+  /** A follow-up in the conversation of that Inbox item. */
+  threadOf?: string;
+  /** The full text to send in place of the task. */
+  prompt?: string;
+  /** A report that must say so when it has no web notes. */
+  report?: boolean;
+  /** Always look the task up, with these questions. */
+  research?: boolean;
+  rsQuestions?: string[];
+  /** A Business Manager job. */
+  biz?: string;
+}
+
+/** One task for one agent. Never saved. */
+export interface AgentJob extends JobExtra {
+  task: string;
+  files: Attachment[];
+}
+
+export interface JobResult {
+  text: string;
+  inTok: number;
+  outTok: number;
+  searches: number;
+  cost: number;
+  provider: string;
+  model: string;
+  rsNote?: string;
+  rsHint?: boolean;
+  sources?: ResearchSource[];
+  checked?: boolean;
+}
+
+/** The job an agent is running, with what only the run knows. */
+export interface RunningJob extends AgentJob {
+  started: number;
+  aiId?: string;
+  imgId?: string;
+  wsId?: string;
+  t3d?: boolean;
+  status?: string;
+  looking?: boolean;
+  result?: JobResult;
+}
+
+export type Point = [x: number, y: number];
+
+/** One agent on screen; map pixels, never saved. */
+export interface AgentRuntime {
+  id: string;
+  seat: Point;
+  pos: Point;
+  state: 'idle' | 'working' | 'delivering' | 'returning';
+  path: Point[] | null;
+  /** Index of the waypoint last reached. */
+  seg: number;
+  dir: 'up' | 'down' | 'left' | 'right';
+  walkT: number;
+  pause: number;
+  queue: AgentJob[];
+  job: RunningJob | null;
+  /** Random, so that agents don't breathe in step. */
+  phase: number;
+  /** Milliseconds of the page clock until which the red "!" shows. */
+  errorUntil: number;
+  /** A finished result whose walk is still owed, since the window was hidden. */
+  pendingWalk?: boolean;
+}
