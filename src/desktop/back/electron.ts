@@ -1,0 +1,5 @@
+import type { DesktopHost } from './host.js';
+
+export function electronHost(): DesktopHost {
+  throw new Error('not written yet');
+}
