@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { mdHtml } from './md.js';
+
+const CASES: [name: string, text: string, html: string][] = [
+  ['a heading loses its closing hashes', '# Offer ##  ', '<h2>Offer</h2>'],
+  ['deep headings stop at level 4', '##### Notes', '<h4>Notes</h4>'],
+  ['seven hashes are no heading', '####### no', '<p>####### no</p>'],
+  [
+    'lists of different sorts part',
+    '5. a\n6) b\n- c\n• d',
+    '<ol><li>a</li><li>b</li></ol>\n<ul><li>c</li><li>d</li></ul>',
+  ],
+  ['a paragraph keeps its line breaks', 'Hi Ana,\r\nthanks!\n\nBye', '<p>Hi Ana,<br>thanks!</p>\n<p>Bye</p>'],
+  ['text after a list is a paragraph', '- a\nb', '<ul><li>a</li></ul>\n<p>b</p>'],
+  ['a rule stands alone', 'a\n***\nb', '<p>a</p>\n<hr>\n<p>b</p>'],
+  [
+    'bold and italic',
+    '**now** __or__ *never* (*maybe*)',
+    '<p><strong>now</strong> <strong>or</strong> <em>never</em> (<em>maybe</em>)</p>',
+  ],
+  ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
+  ['no span crosses a line', '**a\nb**', '<p>**a<br>b**</p>'],
+  [
+    'markup from an answer stays text',
+    '<img src=x onerror="a(\'b\')"> **<b>**\n[x](javascript:y)',
+    '<p>&lt;img src=x onerror=&quot;a(&#39;b&#39;)&quot;&gt; <strong>&lt;b&gt;</strong><br>[x](javascript:y)</p>',
+  ],
+];
+
+test.each(CASES)('%s', (_name, text, html) => {
+  expect(mdHtml(text)).toBe(html);
+});
+
+test('a missing answer is empty', () => {
+  expect(mdHtml(undefined)).toBe('');
+});
