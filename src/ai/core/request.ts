@@ -1,4 +1,4 @@
-import type { Result } from '../../base/core/result.js';
+import type { Failure } from '../../base/core/result.js';
 
 /** One file sent with a task. */
 export interface Attachment {
@@ -34,7 +34,12 @@ export interface AiResult {
   switched?: { from: string; why: string };
 }
 
-export type AiAnswer = Result<AiResult>;
+/**
+ * A request can fail, or be stopped, after the provider has counted: then the failure carries what was used, and
+ * it costs the owner money like an answer does.
+ */
+export type AiAnswer =
+  ({ ok: true } & AiResult) | (Failure & Partial<Pick<AiResult, 'inTok' | 'outTok' | 'searches' | 'model'>>);
 
 /** Why an AI request failed. Never shown; the page counts it and the key test hands it on. */
 export type FailureWord =

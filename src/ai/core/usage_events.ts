@@ -1,0 +1,35 @@
+import { PROVIDERS } from './providers.js';
+import type { FailureWord } from './request.js';
+
+export const FAILURE_WORDS: readonly FailureWord[] = [
+  'rejected',
+  'limit',
+  'busy',
+  'slow',
+  'offline',
+  'model',
+  'region',
+  'other',
+];
+
+const providers = PROVIDERS.join('|');
+const words = FAILURE_WORDS.join('|');
+
+/** Every event the owner's usage counts may hold; nothing else leaves the computer. */
+const EVENTS = new RegExp(
+  `^(?:${[
+    'open|result|starter|about|chat|library|knowledge|backup|photos|spin',
+    'export:(?:docx|pdf)',
+    'setup:(?:demo|done|later)',
+    'setup:biz:(?:contractor|printing3d|realestate|ecommerce|agency)',
+    `setup:key-(?:ok|fail):(?:${providers})(?::(?:${words}|switched|keyonly))?`,
+    `fail:(?:${words})`,
+    'gemini:switch',
+    'task:(?:0[1-9]|1[0-7])',
+    'studio:[a-z0-9_]{2,30}',
+  ].join('|')})$`,
+);
+
+export function isUsageEvent(name: string): boolean {
+  return EVENTS.test(name);
+}
