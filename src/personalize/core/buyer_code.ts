@@ -1,0 +1,244 @@
+import { isRecord } from '../../base/core/result.js';
+import type { PageDesign, PageOffer, TextBox } from './offer_link.js';
+import { CODE_ERR, FONTS, LIM, NEWER_CODE, VERSION, type CodeError, type Role } from './tables.js';
+import {
+  b32norm,
+  badChars,
+  bitsOf32,
+  bitsTo32,
+  contrast,
+  crc10,
+  escText,
+  hash20,
+  isB32,
+  nbits,
+  normText,
+  unescText,
+} from './text.js';
+
+/** A buyer's choices for one design; every index counts from 0. */
+export interface BuyerChoice {
+  d: number;
+  font: number;
+  colors: number[];
+  selects: number[];
+  size: number;
+  checks: boolean[];
+  texts: string[];
+}
+
+export interface CodeFailure {
+  ok: false;
+  code: CodeError;
+  error: string;
+  /** Which text box it is about. */
+  field?: number;
+  /** The characters that can't be printed. */
+  chars?: string[];
+}
+
+export type Decoded =
+  | {
+      ok: true;
+      offer: PageOffer;
+      d: number;
+      design: PageDesign;
+      choice: BuyerChoice;
+      texts: string[];
+      code: string;
+    }
+  | CodeFailure;
+
+function fail(code: CodeError, more: Partial<CodeFailure> = {}): CodeFailure {
+  return { ok: false, code, error: CODE_ERR[code] ?? CODE_ERR.format, ...more };
+}
+
+/** How many options each of a design's choices has, in the order a code holds them. */
+export function widths(_offer: PageOffer, design: PageDesign): number[] {
+  return [
+    design.fonts.length,
+    ...design.colors.map((slot) => slot.opts.length),
+    ...design.selects.map((select) => select.opts.length),
+    design.sizes.length,
+    ...design.checks.map(() => 2),
+  ];
+}
+
+export function checkText(value: unknown, box: TextBox): { ok: true; text: string } | CodeFailure {
+  const text = normText(value);
+  const chars = badChars(text);
+  if (chars.length) return fail('text_chars', { chars });
+  if ([...text].length > box.max) return fail('text_long');
+  if (!text && box.req) return fail('text_missing');
+  return { ok: true, text };
+}
+
+export function encodeCode(
+  offer: PageOffer,
+  choice: Partial<BuyerChoice>,
+): { ok: true; code: string; texts: string[] } | CodeFailure {
+  const design = Number.isInteger(choice.d) ? offer.designs[choice.d!] : undefined;
+  if (!design) return fail('range');
+
+  const sizes = widths(offer, design);
+  const values = [
+    design.fonts.length ? (choice.font ?? 0) : 0,
+    ...design.colors.map((_, i) => choice.colors?.[i] ?? 0),
+    ...design.selects.map((_, i) => choice.selects?.[i] ?? 0),
+    design.sizes.length ? (choice.size ?? 0) : 0,
+    ...design.checks.map((_, i) => (choice.checks?.[i] ? 1 : 0)),
+  ];
+  if (!values.every((value, i) => Number.isInteger(value) && value >= 0 && value < Math.max(1, sizes[i])))
+    return fail('range');
+  const bits =
+    field(choice.d!, offer.designs.length) + values.map((value, i) => field(value, sizes[i])).join('');
+
+  const texts: string[] = [];
+  for (const [i, box] of design.texts.entries()) {
+    const checked = checkText(choice.texts?.[i], box);
+    if (!checked.ok) return { ...checked, field: i };
+    texts.push(checked.text);
+  }
+  const body = [`QX${VERSION}`, hash20(offer.id), bitsTo32(bits), ...texts.map(escText)].join('-');
+  const code = `${body}-${crc10(`${offer.id}:${body}`)}`;
+  return code.length > LIM.code ? fail('code_long') : { ok: true, code, texts };
+}
+
+/** One choice of n, most significant bit first; a choice of one takes no room. */
+function field(value: number, n: number): string {
+  return nbits(n) ? value.toString(2).padStart(nbits(n), '0') : '';
+}
+
+/** Every code in a pasted text, each once. */
+export function findCodes(text: unknown, max = 500): string[] {
+  const source = (text == null ? '' : String(text)).slice(0, 400_000);
+  const found = new Set<string>();
+  for (const match of source.matchAll(/[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g)) {
+    found.add(match[0].replace(/[_.-]+$/, ''));
+    if (found.size >= (max || 500)) break;
+  }
+  return [...found];
+}
+
+export function decodeCode(text: unknown, offers: readonly PageOffer[]): Decoded {
+  if (typeof text !== 'string') return fail('format');
+  const typed = text.trim().replace(/[._-]$/, '');
+  if (!typed) return fail('format');
+  if (typed.length > LIM.code) return fail('too_long');
+
+  const parts = typed.split('-');
+  if (parts.length < 4 || !/^QX[0-9]$/i.test(parts[0])) return fail('format');
+  if (parts[0].toUpperCase() !== `QX${VERSION}`) return fail('format', { error: NEWER_CODE });
+  const [hash, choicePart, check] = [parts[1], parts[2], parts.at(-1)!].map(b32norm);
+  const textParts = parts.slice(3, -1);
+  if (
+    !isB32(hash, 4) ||
+    !isB32(choicePart, 1, 8) ||
+    !isB32(check, 2) ||
+    !textParts.every((part) => /^[A-Za-z0-9_.]+$/.test(part))
+  )
+    return fail('format');
+
+  const body = [`QX${VERSION}`, hash, choicePart, ...textParts].join('-');
+  const candidates = offers.filter(
+    (offer) => isRecord(offer) && typeof offer.id === 'string' && hash20(offer.id) === hash,
+  );
+  if (!candidates.length) return fail('unknown_offer');
+  const offer = candidates.find((candidate) => crc10(`${candidate.id}:${body}`) === check);
+  if (!offer) return fail('bad_crc');
+
+  const read = readChoice(offer, choicePart);
+  if (!read) return fail('range');
+  const { design, choice } = read;
+  if (textParts.length !== design.texts.length) return fail('text_count');
+  for (const [i, part] of textParts.entries()) {
+    const value = unescText(part);
+    if (value === null || value !== normText(value)) return fail('text_bad', { field: i });
+    const checked = checkText(value, design.texts[i]);
+    if (!checked.ok) return { ...checked, field: i };
+    choice.texts.push(checked.text);
+  }
+  return { ok: true, offer, d: choice.d, design, choice, texts: choice.texts, code: `${body}-${check}` };
+}
+
+/** The choice part of a code, its texts still to come; null when it holds anything but exactly one choice of the offer. */
+function readChoice(offer: PageOffer, part: string): { design: PageDesign; choice: BuyerChoice } | null {
+  const bits = bitsOf32(part);
+  let at = 0;
+  const next = (n: number): number => {
+    const width = nbits(n);
+    if (at + width > bits.length) return Infinity;
+    return width ? parseInt(bits.slice(at, (at += width)), 2) : 0;
+  };
+  const d = next(offer.designs.length);
+  const design = offer.designs[d];
+  if (!design) return null;
+  const sizes = widths(offer, design);
+  const values = sizes.map(next);
+  if (values.some((value, i) => value >= Math.max(1, sizes[i])) || bitsTo32(bits.slice(0, at)) !== part)
+    return null;
+
+  const take = (count: number) => values.splice(0, count);
+  const [font] = take(1);
+  const colors = take(design.colors.length);
+  const selects = take(design.selects.length);
+  const [size] = take(1);
+  return {
+    design,
+    choice: { d, font, colors, selects, size, checks: values.map((bit) => bit === 1), texts: [] },
+  };
+}
+
+/** The choice in words: only what the buyer really chose. */
+export function describe(offer: PageOffer, choice: BuyerChoice): { label: string; value: string }[] {
+  const design = offer.designs[choice.d];
+  if (!design) return [];
+  const rows: { label: string; value: string }[] = [];
+  const row = (label: string, value: string | undefined) => rows.push({ label, value: value ?? '' });
+
+  if (offer.designs.length > 1) row('Design', design.name);
+  design.texts.forEach((box, i) => row(box.label, choice.texts?.[i] || '(empty)'));
+  if (design.fonts.length > 1)
+    row('Font', FONTS.find((font) => font.id === design.fonts[choice.font])?.label);
+  design.colors.forEach((slot, i) => {
+    const colour = offer.palette[slot.opts[choice.colors?.[i] ?? 0]];
+    if (slot.opts.length > 1) row(slot.label, colour?.name || colour?.hex);
+  });
+  design.selects.forEach((select, i) => row(select.label, select.opts[choice.selects?.[i] ?? 0]));
+  if (design.sizes.length) row('Size', design.sizes[choice.size ?? 0]);
+  design.checks.forEach((label, i) => row(label, choice.checks?.[i] ? 'Yes' : 'No'));
+  return rows;
+}
+
+/** The colours a choice uses; the first slot of each role decides. */
+export function colorsOf(offer: PageOffer, choice: BuyerChoice): Partial<Record<Role, string>> {
+  const out: Partial<Record<Role, string>> = {};
+  offer.designs[choice.d]?.colors.forEach((slot, i) => {
+    const hex = offer.palette[slot.opts[choice.colors?.[i] ?? 0]]?.hex;
+    if (hex) out[slot.role] ??= hex;
+  });
+  return out;
+}
+
+/** Where a preview starts: lettering that can be read on its base. */
+export function defaultChoice(offer: PageOffer, d: number): BuyerChoice {
+  const design = offer.designs[d];
+  const baseSlot = design.colors.find((slot) => slot.role === 'base');
+  const base = baseSlot && offer.palette[baseSlot.opts[0]].hex;
+  return {
+    d,
+    font: 0,
+    colors: design.colors.map((slot) =>
+      base && slot.role === 'text'
+        ? Math.max(
+            0,
+            slot.opts.findIndex((opt) => contrast(base, offer.palette[opt].hex) >= 2.2),
+          )
+        : 0,
+    ),
+    selects: design.selects.map(() => 0),
+    size: 0,
+    checks: design.checks.map(() => false),
+    texts: design.texts.map(() => ''),
+  };
+}

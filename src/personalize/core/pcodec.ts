@@ -1,0 +1,23 @@
+/**
+ * The personalization codec: the buyer's link and the buyer's code. The page, the back end and the buyer page
+ * of the site run this same module, so all three agree on every byte.
+ */
+export { CODE_ERR, ERR, FONTS, LIM, ROLES, SHAPES, VERSION } from './tables.js';
+export {
+  b64dec,
+  b64enc,
+  badChars,
+  charOk,
+  cleanStr,
+  contrast,
+  crc10,
+  escText,
+  hash20,
+  nbits,
+  normText,
+  unescText,
+} from './text.js';
+export { checkOffer, fromHash, linkFor, newOfferId, packOffer, unpackOffer } from './offer_link.js';
+export type { PageDesign, PageOffer, TextBox } from './offer_link.js';
+export { colorsOf, decodeCode, defaultChoice, describe, encodeCode, findCodes } from './buyer_code.js';
+export type { BuyerChoice, CodeFailure, Decoded } from './buyer_code.js';
