@@ -1,0 +1,32 @@
+import type { InboxItem } from './state.js';
+
+const LONGEST = 60_000;
+const KEPT_START = 15_000;
+const KEPT_END = 40_000;
+
+/** The conversation so far, as the agent reads it before the owner's new message. */
+export function history(item: InboxItem): string {
+  const turns = item.turns ?? [];
+  const blocks = [
+    `[The owner's request]\n${item.task}`,
+    `[Your answer]\n${turns.length ? (item.first ?? '') : item.text}`,
+  ];
+  turns.forEach((turn, i) => {
+    // The item's text is the latest answer with the owner's edits.
+    const answer = i === turns.length - 1 ? item.text : turn.answer;
+    blocks.push(`[The owner]\n${turn.ask}`, `[You]\n${answer}`);
+  });
+  const all = blocks.join('\n\n');
+  if (all.length <= LONGEST) return all;
+  return `${all.slice(0, KEPT_START)}\n\n[... earlier messages shortened ...]\n\n${all.slice(-KEPT_END)}`;
+}
+
+export function followUpPrompt(item: InboxItem, ask: string): string {
+  return [
+    'This continues a conversation with the business owner about work you did. The conversation so far:',
+    history(item),
+    `[The owner's new message]\n${ask}`,
+    'Reply to the new message. If they ask for changes, give the complete updated version (not just the changed ' +
+      'parts), ready to use. If the owner edited your last answer, keep their edits.',
+  ].join('\n\n');
+}
