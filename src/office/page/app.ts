@@ -1,2 +1,2 @@
-document.title = 'Pelmora';
-export {};
+import '../../base/page/kit/kit.css';
+import './frame/frame.css';
