@@ -1,0 +1,49 @@
+import { BASE_IDS } from './desks.js';
+import { MODELS, PIDS, rateFor } from './providers.js';
+import { freshUsage } from './spend.js';
+import type { BusinessType, OfficeSettings, OfficeState, Rate, TeamEntry } from './state.js';
+import { TEMPLATES } from './templates/index.js';
+
+type Team = Record<string, TeamEntry>;
+
+/** The desks as the template fills them. Budgets and providers stay the owner's, and hires stay as they were. */
+export function teamFrom(type: BusinessType, old: Partial<Team> = {}): Team {
+  const team: Team = {};
+  for (const id of BASE_IDS) {
+    const [role, instr, web, t3d] = TEMPLATES[type].agents[id]!;
+    const { budget = 0, provider = '' } = old[id] ?? {};
+    team[id] = { name: role, role, instr, web, t3d, budget, provider };
+  }
+  for (const [id, entry] of Object.entries(old)) if (entry && !(id in team)) team[id] = entry;
+  return team;
+}
+
+export function defaultSettings(): OfficeSettings {
+  const model: Record<string, string> = {};
+  const rates: Record<string, Rate> = {};
+  for (const id of PIDS) {
+    model[id] = MODELS[id][0]!;
+    rates[id] = rateFor(model[id])!;
+  }
+  return {
+    provider: 'anthropic',
+    model,
+    rates,
+    biz: { type: 'contractor', name: '', about: '', tone: '' },
+    budget: 20,
+    boss: 'woman',
+    setupDone: false,
+  };
+}
+
+export function defaults(now: number): OfficeState {
+  return {
+    settings: defaultSettings(),
+    team: teamFrom('contractor'),
+    inbox: [],
+    schedules: [],
+    usage: freshUsage(now),
+    stats: { first: now, delivered: 0 },
+    review: { done: false, asked: 0, at: 0 },
+  };
+}

@@ -1,0 +1,20 @@
+import type { KeyStatus } from '../../../shell/core/plm_types.js';
+import { runsOn } from '../../core/runs_on.js';
+import type { ProviderId } from '../../../ai/core/providers.js';
+import { S } from './office.js';
+
+export { provName } from '../../core/providers.js';
+
+/** Which keys are saved, as last read; never a key itself. */
+export let KS: Partial<KeyStatus> = {};
+
+/** A failed call leaves KS as it was and reaches the caller. */
+export async function refreshKeys(): Promise<Partial<KeyStatus>> {
+  KS = await plm.keys.status();
+  return KS;
+}
+
+/** The provider an agent runs on now. */
+export function provOf(id: string): ProviderId {
+  return runsOn(S.team[id], S.settings.provider, KS);
+}

@@ -1,0 +1,92 @@
+import { isRecord } from '../../../base/core/result.js';
+import { loadRepair } from '../../core/repair.js';
+import { moneyLeft, priceOf, rollUsage } from '../../core/spend.js';
+import type { OfficeState } from '../../core/state.js';
+import { office } from '../actions.js';
+import { createSaving } from './saving.js';
+
+/** Where versions before the state file kept the office. */
+const STORE_KEY = 'pelmora.state.v1';
+
+interface Loaded {
+  data: unknown;
+  from: 'file' | 'backup' | 'damaged' | 'legacy' | '';
+}
+
+function loadSaved(): Loaded {
+  try {
+    const answer = plm.state.load();
+    if (isRecord(answer?.data) || answer?.from === 'damaged') return answer;
+  } catch {
+    // no answer: look for the older copy
+  }
+  try {
+    const data: unknown = JSON.parse(localStorage.getItem(STORE_KEY) ?? 'null');
+    if (isRecord(data)) return { data, from: 'legacy' };
+  } catch {
+    // unreadable counts as nothing
+  }
+  return { data: null, from: '' };
+}
+
+const loaded = loadSaved();
+
+export const loadedFrom = loaded.from;
+
+/** The whole office. Change it in place and call save(). */
+export const S: OfficeState = loadRepair(loaded.data, Date.now());
+
+export const saving = createSaving({
+  text: () => JSON.stringify(S),
+  write: (text) => plm.state.save(text),
+  writeNow: (text) => plm.state.saveNow(text),
+  warn: () =>
+    office.note(
+      "Pelmora couldn't save your latest changes to disk. Check that your drive has free space. If it keeps happening, use Settings → Save a support report and send it to us.",
+      true,
+    ),
+  wait: (ms, then) => window.setTimeout(then, ms),
+  cancel: (timer) => window.clearTimeout(timer),
+  sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
+});
+
+/** Every change of the office is followed by this. */
+export const save = saving.save;
+export const flushSave = saving.flushSave;
+
+window.addEventListener('beforeunload', () => saving.closeSave());
+
+export function rollMonth(): void {
+  rollUsage(S, Date.now());
+}
+
+/** What an agent may still spend this month, in dollars. */
+export function budgetLeft(id: string): number {
+  rollMonth();
+  return moneyLeft(S, id);
+}
+
+/** US dollars for one call at the rates of Settings. */
+export function cost(
+  inTok: number,
+  outTok: number,
+  searches = 0,
+  provider: string = S.settings.provider,
+): number {
+  return priceOf(S.settings, { inTok, outTok, searches }, provider);
+}
+
+/** Says once, at start, when the office is not the one last saved, and moves an old copy into the state file. */
+export async function tellLoaded(): Promise<void> {
+  if (loadedFrom === 'backup')
+    office.note(
+      "Your last save couldn't be read, so Pelmora opened the backup from a few minutes earlier. The most recent changes may be missing.",
+      true,
+    );
+  if (loadedFrom === 'damaged')
+    office.note(
+      "Your saved office couldn't be read, and there was no backup to fall back on. A copy of the damaged file was kept in the app's data folder; Settings → Save a support report and send it to us so we can help.",
+      true,
+    );
+  if (loadedFrom === 'legacy' && (await saving.saveAtOnce())) localStorage.removeItem(STORE_KEY);
+}

@@ -1,0 +1,116 @@
+export interface SavingSeams {
+  /** The whole office as it is now. */
+  text(): string;
+  write(text: string): Promise<{ ok: boolean }>;
+  /** Answers before the window may close. */
+  writeNow(text: string): boolean;
+  /** A write failed, for the first time since the last good one. */
+  warn(): void;
+  wait(ms: number, then: () => void): number;
+  cancel(timer: number): void;
+  sleep(ms: number): Promise<void>;
+}
+
+const GATHER_MS = 250;
+
+/** Gathers changes into few writes of the whole office, one at a time, and stands back while sync swaps it. */
+export function createSaving(seams: SavingSeams) {
+  let timer: number | undefined;
+  let writing = false;
+  /** Asked for while a write was running. */
+  let again = false;
+  /** The last write failed, so what it held is still owed to the disk. */
+  let owed = false;
+  let warned = false;
+  let hold: 'no' | 'preparing' | 'held' = 'no';
+  let changedWhileHeld = false;
+  let replacing = false;
+
+  function cancelTimer(): void {
+    if (timer !== undefined) seams.cancel(timer);
+    timer = undefined;
+  }
+
+  async function write(): Promise<boolean> {
+    writing = true;
+    again = false;
+    let ok = false;
+    try {
+      ok = (await seams.write(seams.text())).ok;
+    } catch {
+      // counts as a failed write
+    }
+    writing = false;
+    owed = !ok;
+    if (!ok && !warned) seams.warn();
+    warned = !ok;
+    return ok;
+  }
+
+  async function flushSave(): Promise<void> {
+    cancelTimer();
+    if (hold !== 'no') return;
+    if (writing) {
+      again = true;
+      return;
+    }
+    do await write();
+    while (again && hold === 'no');
+  }
+
+  function save(): void {
+    if (hold !== 'no') changedWhileHeld = true;
+    cancelTimer();
+    timer = seams.wait(GATHER_MS, () => void flushSave());
+  }
+
+  return {
+    save,
+    flushSave,
+
+    /** Writes without waiting for more changes and answers whether the office is on disk. */
+    saveAtOnce(): Promise<boolean> {
+      cancelTimer();
+      return write();
+    },
+
+    /** The last write, when the window closes. Once sync holds the office, the one on disk is not ours to touch. */
+    closeSave(): void {
+      const unsaved = timer !== undefined || again || owed || hold === 'preparing';
+      if (replacing || hold === 'held' || !unsaved) return;
+      cancelTimer();
+      again = false;
+      try {
+        owed = !seams.writeNow(seams.text());
+      } catch {
+        // the window closes whatever happens
+      }
+    },
+
+    /** Another office is about to be loaded: nothing of this one may be written any more. */
+    replace(): void {
+      replacing = true;
+    },
+
+    /** Writes the office once more and then holds every save; false when that write failed. */
+    async prepare(): Promise<boolean> {
+      hold = 'preparing';
+      cancelTimer();
+      for (let i = 0; writing && i < 100; i++) await seams.sleep(50);
+      changedWhileHeld = false;
+      const ok = await write();
+      hold = ok ? 'held' : 'no';
+      if (!ok) save();
+      return ok;
+    },
+
+    /** Whether anything changed during the hold. */
+    dirty: () => changedWhileHeld,
+
+    release(): void {
+      hold = 'no';
+      changedWhileHeld = false;
+      save();
+    },
+  };
+}
