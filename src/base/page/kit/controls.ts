@@ -1,0 +1,28 @@
+import { h, type Child } from '../dom.js';
+
+/** A button that never sends the form it stands in. Its look is any of the kit's: 'primary', 'quiet small'. */
+export function button(
+  label: Child,
+  onclick: (button: HTMLButtonElement) => void,
+  look = '',
+): HTMLButtonElement {
+  const it = h('button.btn', { type: 'button', class: look, onclick: () => onclick(it) }, label);
+  return it;
+}
+
+/** A labelled field, with an optional line on what it is for. */
+export function field(label: Child, control: HTMLElement, about?: Child): HTMLLabelElement {
+  return h('label.field', {}, h('span', {}, label), control, about != null && h('small', {}, about));
+}
+
+/** A check box, switch or radio button with its words. */
+export function tick(input: HTMLInputElement, label: Child, about?: Child, look = 'check'): HTMLLabelElement {
+  return h('label', { class: look }, input, h('span', {}, label, about != null && h('small', {}, about)));
+}
+
+/** Writes into a `.message` line; nothing empties it. */
+export function say(line: HTMLElement, text = '', look: '' | 'bad' | 'good' = ''): void {
+  line.textContent = text;
+  line.classList.toggle('bad', look === 'bad');
+  line.classList.toggle('good', look === 'good');
+}

@@ -1,0 +1,41 @@
+import type { InboxItem } from '../../core/state.js';
+
+export const SHOWN = 150;
+
+export interface Filter {
+  search: string;
+  /** An agent's id; empty = all. */
+  agent: string;
+  status: '' | 'error' | 'approved' | 'new';
+}
+
+export function inboxFilter(filter: Filter, nameOf: (id: string) => string): (item: InboxItem) => boolean {
+  const search = filter.search.trim().toLowerCase();
+  return (item) =>
+    (!filter.agent || item.id === filter.agent) &&
+    (!filter.status || statusOf(item) === filter.status) &&
+    (!search || haystack(item, nameOf(item.id)).includes(search));
+}
+
+function statusOf(item: InboxItem): Filter['status'] {
+  if (item.error) return 'error';
+  return item.status === 'approved' ? 'approved' : 'new';
+}
+
+function haystack(item: InboxItem, name: string): string {
+  const asks = (item.turns ?? []).map((turn) => turn.ask);
+  return [item.task, item.text, name, ...asks].join('\n').toLowerCase();
+}
+
+/** The line above the list: how much of the Inbox is on show. */
+export function countLine(all: number, matches: number): string {
+  if (matches < all)
+    return `${matches} of ${all} results match.${matches > SHOWN ? ` Showing the newest ${SHOWN}.` : ''}`;
+  return all > SHOWN ? `Showing the newest ${SHOWN} of ${all}. Search to find older ones.` : '';
+}
+
+export function emptyLine(all: number): string {
+  return all
+    ? 'Nothing matches. Clear the search or filters.'
+    : 'Finished work lands here when an agent walks it to your office.';
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { defaultSettings } from '../../core/defaults.js';
+import { mainProvider, missingKey, newDraft, startOnFreeModel, stash, tabBoxes } from './draft.js';
+
+const boxes = { key: ' sk-claude ', model: '', in: '3', out: 'x' };
+
+test('what was typed on a tab is there again, and the saved settings stay as they were', () => {
+  const settings = defaultSettings();
+  const draft = newDraft(settings);
+  stash(draft, 'anthropic', boxes);
+  stash(draft, 'gemini', { key: 'g', model: 'my-model', in: '1', out: '2' });
+  expect(tabBoxes(draft, 'anthropic')).toEqual({
+    key: 'sk-claude',
+    model: 'claude-sonnet-5-5',
+    in: '3',
+    out: '0',
+  });
+  expect(tabBoxes(draft, 'gemini').model).toBe('my-model');
+  expect(settings).toEqual(defaultSettings());
+});
+
+test('a typed key can make its provider the main one, and stops when it is taken out again', () => {
+  const draft = newDraft(defaultSettings());
+  expect(missingKey(draft, {}, 'anthropic')?.box).toBe('key');
+  draft.key.grok = 'xai';
+  expect(mainProvider(draft, {}, 'anthropic')).toBe('grok');
+  expect(missingKey(draft, {}, 'anthropic')).toEqual({
+    error: "Your main provider is Claude, but there's no Claude key. Add one or pick another main provider.",
+    box: 'main',
+  });
+  expect(missingKey(draft, {}, 'grok')).toBeNull();
+  draft.key.grok = '';
+  expect(mainProvider(draft, { gemini: true }, 'grok')).toBe('gemini');
+});
+
+test("only an earlier default moves to the free key's model", () => {
+  const draft = newDraft(defaultSettings());
+  startOnFreeModel(draft);
+  expect([draft.model.gemini, draft.rates.gemini]).toEqual(['gemini-3.5-flash-lite', { in: 0.3, out: 2.5 }]);
+  draft.model.gemini = 'gemini-3.1-pro-preview';
+  startOnFreeModel(draft);
+  expect(draft.model.gemini).toBe('gemini-3.1-pro-preview');
+});

@@ -1,0 +1,71 @@
+import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
+import type { KeyStatus } from '../../../shell/core/plm_types.js';
+import { GEM_LITE, GEM_OLD_DEFAULTS } from '../../core/gemini.js';
+import { MODELS, PROV, rateFor } from '../../core/providers.js';
+import type { OfficeSettings, Rate } from '../../core/state.js';
+
+type Saved = Partial<KeyStatus>;
+type Prices = Pick<OfficeSettings, 'model' | 'rates'>;
+
+/** What the owner typed per provider since Settings opened; only Save makes it count. */
+export interface Draft extends Prices {
+  key: Partial<Record<ProviderId, string>>;
+}
+
+/** The boxes of the provider tab on show, as typed. */
+export interface TabBoxes {
+  key: string;
+  model: string;
+  in: string;
+  out: string;
+}
+
+export function newDraft(settings: Prices): Draft {
+  return { key: {}, model: { ...settings.model }, rates: structuredClone(settings.rates) };
+}
+
+export function stash(draft: Draft, id: ProviderId, boxes: TabBoxes): void {
+  draft.key[id] = boxes.key.trim();
+  draft.model[id] = boxes.model.trim() || MODELS[id][0]!;
+  draft.rates[id] = { in: Number(boxes.in) || 0, out: Number(boxes.out) || 0 };
+}
+
+export function tabBoxes(draft: Draft, id: ProviderId): TabBoxes {
+  const model = draft.model[id] || MODELS[id][0]!;
+  const rate: Rate = draft.rates[id] ?? rateFor(model) ?? { in: 0, out: 0 };
+  return { key: draft.key[id] ?? '', model, in: String(rate.in), out: String(rate.out) };
+}
+
+export function hasKey(draft: Draft, saved: Saved, id: ProviderId): boolean {
+  return saved[id] === true || Boolean(draft.key[id]);
+}
+
+/** The main provider stays while it has a key; else the first one that has. */
+export function mainProvider(draft: Draft, saved: Saved, current: ProviderId): ProviderId {
+  if (hasKey(draft, saved, current)) return current;
+  return PROVIDERS.find((id) => hasKey(draft, saved, id)) ?? current;
+}
+
+/** Why these keys can't be saved, and the box to look at; null when agents could work with them. */
+export function missingKey(
+  draft: Draft,
+  saved: Saved,
+  main: ProviderId,
+): { error: string; box: 'key' | 'main' } | null {
+  if (!PROVIDERS.some((id) => hasKey(draft, saved, id)))
+    return { error: 'Paste at least one AI key to let your agents work.', box: 'key' };
+  if (hasKey(draft, saved, main)) return null;
+  const { label } = PROV[main];
+  return {
+    error: `Your main provider is ${label}, but there's no ${label} key. Add one or pick another main provider.`,
+    box: 'main',
+  };
+}
+
+/** A free Gemini key starts on the model with the largest free allowance, unless the owner picked a model. */
+export function startOnFreeModel(prices: Prices): void {
+  const rate = rateFor(GEM_LITE);
+  if (!rate || !GEM_OLD_DEFAULTS.includes(prices.model.gemini ?? '')) return;
+  prices.model.gemini = GEM_LITE;
+  prices.rates.gemini = rate;
+}

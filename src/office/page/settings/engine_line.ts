@@ -1,0 +1,49 @@
+import type { EngineState } from '../../../shell/core/plm_types.js';
+
+type Status = Partial<EngineState> & { found?: boolean; engine?: EngineState };
+
+export interface EngineLook {
+  text: string;
+  error: boolean;
+  /** The set-up button's words; empty = no button. */
+  button: string;
+  /** How full the progress bar is, in percent; null = no bar. */
+  bar: number | null;
+}
+
+const BUSY = ['downloading', 'checking', 'unpacking'];
+
+/** How Settings shows the 3D engine: its status as asked for, or the state that comes with progress. */
+export function engineLook(status: Status, dir?: string): EngineLook {
+  const engine = status.engine ?? status;
+  const state = engine.state ?? '';
+  const ready = status.found === true || state === 'ready';
+  const busy = !ready && BUSY.includes(state);
+  const pct = engine.pct ?? 0;
+  return {
+    text: ready
+      ? `3D engine: ready. Models are saved in ${dir || 'Documents\\Pelmora\\Models'}.`
+      : words(engine, pct),
+    error: !ready && state === 'error',
+    button: ready || busy ? '' : state === 'error' ? 'Try again' : 'Set up the 3D engine now',
+    bar: !busy ? null : state === 'downloading' ? pct : 100,
+  };
+}
+
+function words(engine: Partial<EngineState>, pct: number): string {
+  const setting = 'Setting up the 3D engine:';
+  switch (engine.state) {
+    case 'downloading': {
+      const size = engine.mb == null ? '' : ` (${engine.mb} of ${engine.total} MB)`;
+      return `${setting} ${pct}%${size}. You can keep working.`;
+    }
+    case 'checking':
+      return `${setting} checking the download…`;
+    case 'unpacking':
+      return `${setting} almost ready…`;
+    case 'error':
+      return `The 3D engine couldn't be set up: ${engine.error ?? ''}`;
+    default:
+      return `The 3D engine sets itself up the first time you use 3D (one time, about ${engine.size ?? 400} MB). You can also set it up now.`;
+  }
+}
