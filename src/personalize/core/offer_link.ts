@@ -256,12 +256,9 @@ export function linkFor(offer: unknown, buyerPage = BUYER_PAGE): string {
   return `${buyerPage}#o=${packOffer(offer)}`;
 }
 
-declare const globalThis: { crypto?: { getRandomValues(bytes: Uint8Array): Uint8Array } };
+declare const crypto: { getRandomValues(bytes: Uint8Array): Uint8Array };
 
 export function newOfferId(bytes?: ArrayLike<number>): string {
-  const six =
-    bytes ??
-    globalThis.crypto?.getRandomValues(new Uint8Array(6)) ??
-    Array.from({ length: 6 }, () => Math.floor(Math.random() * 256));
+  const six = bytes ?? crypto.getRandomValues(new Uint8Array(6));
   return Array.from({ length: 6 }, (_, i) => (six[i] & 255).toString(16).padStart(2, '0')).join('');
 }

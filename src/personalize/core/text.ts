@@ -8,7 +8,6 @@ const EXTRA = new Set([0x131, 0x141, 0x142, 0x152, 0x153, 0x160, 0x161, 0x178, 0
 
 const SPACES = /[\t\n\v\f\r \u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3000\ufeff]+/g;
 /** Controls, zero-width characters and direction marks, which could disguise a text. */
-// oxlint-disable-next-line no-control-regex
 const HIDDEN =
   /[\u0000-\u001f\u007f-\u009f\u00ad\u200b-\u200f\u2028-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb]/g;
 

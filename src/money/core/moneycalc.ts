@@ -1,0 +1,334 @@
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { FEE_DEFAULTS, type FeeTables } from './fees.js';
+
+/**
+ * The one place where My shop turns numbers into money. Page and back end load the same functions, so a
+ * number shown while the seller types is the number that is stored. Nothing here throws.
+ */
+
+export { FEE_DEFAULTS } from './fees.js';
+
+/** Grams per cm³. */
+export const DENSITY = Object.freeze({ PLA: 1.24, PETG: 1.27, ABS: 1.04, ASA: 1.07, TPU: 1.21, Resin: 1.1 });
+export const MATERIALS = Object.freeze(['PLA', 'PETG', 'ABS', 'ASA', 'TPU', 'Resin', 'Other'] as const);
+/** Where an order was sold. */
+export const SOURCES = Object.freeze({ etsy: 'Etsy', tiktok: 'TikTok Shop', manual: 'Other / by hand' });
+export const CURRENCIES: Readonly<Record<string, string>> = Object.freeze({
+  USD: '$',
+  CAD: 'C$',
+  AUD: 'A$',
+  EUR: '€',
+  GBP: '£',
+  NZD: 'NZ$',
+});
+
+export interface Recipe {
+  colors?: { spool: string; grams: number }[];
+  parts?: { id: string; qty: number }[];
+  packaging?: { id: string; qty: number }[];
+  /** Print hours and hands-on minutes per piece. */
+  hours?: number;
+  labourMin?: number;
+}
+export interface Stock {
+  spools?: { id: string; costPerKg: number }[];
+  parts?: { id: string; unitCost: number }[];
+  packaging?: { id: string; unitCost: number }[];
+}
+export interface CostSettings {
+  power?: number;
+  kwh?: number;
+  failure?: number;
+  labourRate?: number;
+  priceKg?: number;
+}
+export interface CostParts {
+  material: number;
+  power: number;
+  parts: number;
+  packaging: number;
+  labour: number;
+  failure: number;
+}
+export interface PieceCost extends CostParts {
+  grams: number;
+  hours: number;
+  total: number;
+  missing: ('spool' | 'part' | 'packaging')[];
+}
+export interface FeeLine {
+  label: string;
+  amount: number;
+  /** The marketplace's own figure or typed in; false for an estimate. */
+  actual: boolean;
+}
+export interface FeeBreakdown {
+  total: number;
+  lines: FeeLine[];
+}
+export interface Sale {
+  source: string;
+  /** After all discounts. */
+  items?: number;
+  shipping?: number;
+  giftWrap?: number;
+  tax?: number;
+  qty?: number;
+  offsite?: boolean;
+  processingActual?: number | null;
+}
+export interface OrderSums {
+  source: string;
+  items?: { qty: number; total: number; productId?: string | null }[];
+  shipping?: number;
+  giftWrap?: number;
+  tax?: number;
+  discount?: number;
+  offsite?: boolean;
+  processingActual?: number | null;
+  feesOverride?: number | null;
+}
+export interface CalcContext {
+  products?: { id: string; recipe?: Recipe }[];
+  stock?: Stock;
+  settings?: CostSettings;
+  fees?: Partial<FeeTables>;
+}
+export interface OrderMoney {
+  revenue: number;
+  fees: number;
+  feeLines: FeeLine[];
+  costs: number;
+  costParts: CostParts;
+  profit: number;
+  qty: number;
+  unknown: number;
+  tax: number;
+}
+
+let symbol = '$';
+
+/** Reads a value as the engine's own scripts do: 1_000.5, ".25" and "inf" are numbers, "1,5" and "0x1A" are not. */
+export function pyFloat(value: unknown): number | null {
+  if (typeof value === 'number') return value;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  if (typeof value !== 'string') return null;
+  const text = value.trim();
+  if (/^[+-]?inf(inity)?$/i.test(text)) return text.startsWith('-') ? -Infinity : Infinity;
+  if (/^[+-]?nan$/i.test(text)) return NaN;
+  const digits = String.raw`\d+(?:_\d+)*`;
+  if (
+    !new RegExp(`^[+-]?(?:${digits}(?:\\.(?:${digits})?)?|\\.${digits})(?:[eE][+-]?${digits})?$`).test(text)
+  )
+    return null;
+  return Number(text.replaceAll('_', ''));
+}
+
+/** A field read with pyFloat and kept between its bounds. */
+export function num(
+  record: unknown,
+  key: string,
+  fallback: number,
+  low = -Infinity,
+  high = Infinity,
+): number {
+  const value = isRecord(record) && Object.hasOwn(record, key) ? pyFloat(record[key]) : null;
+  return Math.min(high, Math.max(low, value === null || Number.isNaN(value) ? fallback : value));
+}
+
+/** The Price calculator's sums. The order of the operations decides the last digits: leave it as it is. */
+export function printCost(
+  input: unknown,
+): Record<'c_mat' | 'c_power' | 'c_labour' | 'c_fail' | 'cost' | 'price' | 'fee_amt' | 'profit', number> {
+  const p: Fields = isRecord(input) ? input : {};
+  const resin = p.material === 'Resin';
+  const priceKg = num(p, 'price_kg', resin ? 35 : 20, 0, 1000);
+  const power = num(p, 'power', resin ? 60 : 120, 0, 5000);
+  const kwh = num(p, 'kwh', 0.2, 0, 10);
+  const labourRate = num(p, 'labour_rate', 15, 0, 1000);
+  const labourMin = num(p, 'labour_min', 5, 0, 600);
+  const packaging = num(p, 'packaging', 0.5, 0, 1000);
+  const fee = num(p, 'fee', 10, 0, 60) / 100;
+  const markup = num(p, 'markup', 100, 0, 1000) / 100;
+  const failure = num(p, 'failure', 5, 0, 50) / 100;
+  const grams = Math.max(0, Number(p.grams) || 0);
+  const hours = Math.max(0, Number(p.hours) || 0);
+
+  const c_mat = (grams / 1000) * priceKg;
+  const c_power = ((hours * power) / 1000) * kwh;
+  const c_labour = (labourMin / 60) * labourRate;
+  const c_fail = (c_mat + c_power) * failure;
+  const cost = c_mat + c_power + c_labour + packaging + c_fail;
+  const price = (cost * (1 + markup)) / (1 - fee);
+  const fee_amt = price * fee;
+  return { c_mat, c_power, c_labour, c_fail, cost, price, fee_amt, profit: price - fee_amt - cost };
+}
+
+/** What one printed piece costs the seller. */
+export function pieceCost(
+  recipe?: Recipe | null,
+  stock?: Stock | null,
+  settings?: CostSettings | null,
+): PieceCost {
+  const missing = new Set<'spool' | 'part' | 'packaging'>();
+  let grams = 0;
+  let material = 0;
+  for (const line of recipe?.colors ?? []) {
+    const used = pos(line.grams, 100_000);
+    if (!used) continue;
+    const spool = stock?.spools?.find((s) => s.id === line.spool);
+    if (!spool) missing.add('spool');
+    grams += used;
+    material += (used / 1000) * pos(spool ? spool.costPerKg : (settings?.priceKg ?? 20), 100_000);
+  }
+  const fromStock = (
+    lines: { id: string; qty: number }[] | undefined,
+    items: { id: string; unitCost: number }[] | undefined,
+    word: 'part' | 'packaging',
+  ) => {
+    let sum = 0;
+    for (const line of lines ?? []) {
+      const item = items?.find((i) => i.id === line.id);
+      if (item) sum += pos(line.qty, 10_000) * pos(item.unitCost, 100_000);
+      else missing.add(word);
+    }
+    return sum;
+  };
+
+  const hours = pos(recipe?.hours, 10_000);
+  const power = ((hours * num(settings, 'power', 120, 0, 5000)) / 1000) * num(settings, 'kwh', 0.2, 0, 10);
+  const labour = (pos(recipe?.labourMin, 600) / 60) * pos(settings?.labourRate, 1000);
+  const parts = fromStock(recipe?.parts, stock?.parts, 'part');
+  const packaging = fromStock(recipe?.packaging, stock?.packaging, 'packaging');
+  const failure = (material + power) * (num(settings, 'failure', 5, 0, 50) / 100);
+  const total = material + power + labour + parts + packaging + failure;
+  return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
+}
+
+export function suggestPrice(cost: number, feePct: number, markupPct: number): number {
+  return (cost * (1 + pos(markupPct, 1000) / 100)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));
+}
+
+/** What the marketplace keeps of one order. */
+export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBreakdown {
+  const items = pos(sale.items);
+  const shipping = pos(sale.shipping);
+  const gift = pos(sale.giftWrap);
+  const tax = pos(sale.tax);
+  const pieces = Math.round(pos(sale.qty, 100_000)) || 1;
+  const lines: FeeLine[] = [];
+  const add = (label: string, amount: number, actual = false) => {
+    if (amount > 0) lines.push({ label, amount: r2(amount), actual });
+  };
+
+  if (sale.source === 'etsy') {
+    const fee = { ...FEE_DEFAULTS.etsy, ...tables?.etsy };
+    const goods = items + shipping + gift;
+    const part = (pct: unknown, of: number) => (pos(pct) / 100) * of;
+    add(`Listing renewal (${pieces} × ${fmt(pos(fee.listing))})`, pos(fee.listing) * pieces);
+    add(`Transaction fee ${pos(fee.transaction)}%`, part(fee.transaction, goods));
+    const known = sale.processingActual;
+    if (typeof known === 'number' && Number.isFinite(known) && known >= 0)
+      add('Payment processing (from Etsy)', known, true);
+    else
+      add(
+        `Payment processing ${pos(fee.processingPct)}% + ${fmt(pos(fee.processingFixed))}`,
+        part(fee.processingPct, goods + tax) + pos(fee.processingFixed),
+      );
+    if (sale.offsite) {
+      const rate = fee.bigShop ? fee.offsiteBigPct : fee.offsitePct;
+      add(`Offsite Ads ${pos(rate)}%`, Math.min(pos(fee.offsiteCap), part(rate, goods)));
+    }
+    if (fee.convert)
+      add(`Currency conversion ${pos(fee.conversionPct)}%`, part(fee.conversionPct, goods + tax));
+  } else {
+    const tiktok = sale.source === 'tiktok' ? { ...FEE_DEFAULTS.tiktok, ...tables?.tiktok } : null;
+    const other = { ...FEE_DEFAULTS.other, ...tables?.other };
+    const pct = pos(tiktok ? tiktok.referralPct : other.pct);
+    add(`${tiktok ? 'Referral fee' : 'Fee'} ${pct}%`, (pct / 100) * (items + shipping));
+    add('Per-order fee', pos((tiktok ?? other).fixed));
+  }
+  return { total: r2(lines.reduce((sum, line) => sum + line.amount, 0)), lines };
+}
+
+/** What an order earns. Its status is not looked at: callers decide what a cancelled order counts for. */
+export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
+  const most = 100_000_000;
+  const parts: CostParts = { material: 0, power: 0, parts: 0, packaging: 0, labour: 0, failure: 0 };
+  let qty = 0;
+  let unknown = 0;
+  let sales = 0;
+  let costs = 0;
+  for (const item of order.items ?? []) {
+    const pieces = Math.round(pos(item.qty, 100_000));
+    qty += pieces;
+    sales += pos(item.total, most);
+    const product = item.productId ? context.products?.find((p) => p.id === item.productId) : undefined;
+    if (!product) {
+      unknown += pieces;
+      continue;
+    }
+    const cost = pieceCost(product.recipe, context.stock, context.settings);
+    costs += cost.total * pieces;
+    for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += cost[key] * pieces;
+  }
+  const items = Math.max(0, sales - pos(order.discount, most));
+  const revenue = items + pos(order.shipping, most) + pos(order.giftWrap, most);
+
+  const typed = order.feesOverride == null ? NaN : Number(order.feesOverride);
+  const fees: FeeBreakdown = Number.isFinite(typed)
+    ? {
+        total: r2(pos(typed, most)),
+        lines: [{ label: 'Fees (typed in)', amount: r2(pos(typed, most)), actual: true }],
+      }
+    : feesFor({ ...order, items, qty, offsite: Boolean(order.offsite) }, context.fees);
+
+  for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] = r2(parts[key]);
+  return {
+    revenue: r2(revenue),
+    fees: fees.total,
+    feeLines: fees.lines,
+    costs: r2(costs),
+    costParts: parts,
+    profit: r2(revenue - fees.total - costs),
+    qty,
+    unknown,
+    tax: r2(pos(order.tax, most)),
+  };
+}
+
+/** Rounds to cents, halves away from zero, also where a half like 1.005 is stored a little below it. */
+export function r2(value: unknown): number {
+  const n = Number(value);
+  if (!Number.isFinite(n)) return 0;
+  const cents = Math.round(Math.abs(n + 1e-9 * Math.sign(n)) * 100);
+  return cents === 0 ? 0 : (Math.sign(n) * cents) / 100;
+}
+
+export function money(value: unknown, currency?: string): string {
+  const amount = r2(value);
+  const digits = Math.abs(amount).toLocaleString('en-US', {
+    minimumFractionDigits: 2,
+    maximumFractionDigits: 2,
+  });
+  return `${amount < 0 ? '-' : ''}${currency ? symbolOf(currency) : symbol}${digits}`;
+}
+
+/** Sets the symbol that amounts are written with from now on. */
+export function setSymbol(currency: string): string {
+  return (symbol = symbolOf(currency));
+}
+
+function symbolOf(currency: string): string {
+  return Object.hasOwn(CURRENCIES, currency) ? CURRENCIES[currency] : '$';
+}
+
+function fmt(amount: number): string {
+  return symbol + amount.toFixed(2);
+}
+
+/** A number between 0 and a cap; anything that is no number counts as 0. */
+function pos(value: unknown, cap = 1e9): number {
+  const n = Number(value);
+  return Number.isFinite(n) ? Math.min(cap, Math.max(0, n)) : 0;
+}

@@ -1,0 +1,72 @@
+import { createECDH, createHmac, hkdfSync, randomBytes } from 'node:crypto';
+import { describe, expect, test } from 'vitest';
+import { finishPairing, seal, sealChunk, unseal } from './sealing.js';
+
+const key = randomBytes(32).toString('base64url');
+
+describe('an envelope', () => {
+  test('opens only with its key, room and direction, and never looks the same twice', () => {
+    const [a, b] = [1, 2].map(() => seal(key, 'room', 'phone>pc', { say: 'Grüße' }));
+    expect(a).not.toBe(b);
+    expect([a, b].map((text) => unseal(key, 'room', 'phone>pc', text))).toEqual([
+      { say: 'Grüße' },
+      { say: 'Grüße' },
+    ]);
+
+    const changed = Buffer.from(a, 'base64url');
+    changed[14] ^= 1;
+    const wrong: [string, string, 'phone>pc' | 'pc>phone' | 'notice', string][] = [
+      [randomBytes(32).toString('base64url'), 'room', 'phone>pc', a],
+      [key, 'other', 'phone>pc', a],
+      [key, 'room', 'pc>phone', a],
+      [key, 'room', 'notice', a],
+      [key, 'room', 'phone>pc', changed.toString('base64url')],
+      [key, 'room', 'phone>pc', randomBytes(28).toString('base64url')],
+    ];
+    for (const args of wrong) expect(() => unseal(...args)).toThrow();
+  });
+
+  test('of a file chunk is bound to its place', () => {
+    const chunk = sealChunk(key, 'room', 'f1', 0, 3, Buffer.from('[1]'));
+    const open = (place: string) => unseal(key, 'room', place as 'notice', chunk);
+    expect(open('file|f1|0|3')).toEqual([1]);
+    for (const place of ['file|f1|1|3', 'file|f1|0|4', 'file|f2|0|3']) expect(() => open(place)).toThrow();
+  });
+});
+
+describe('pairing', () => {
+  const pc = createECDH('prime256v1');
+  const pcPub = pc.generateKeys();
+  const record = {
+    room: 'r1',
+    qk: randomBytes(32).toString('base64url'),
+    priv: pc.getPrivateKey().toString('base64url'),
+  };
+
+  /** What the phone's page does with the QR code. */
+  function phone(room = record.room) {
+    const ecdh = createECDH('prime256v1');
+    const phonePub = ecdh.generateKeys().toString('base64url');
+    const qk = Buffer.from(record.qk, 'base64url');
+    const mac = createHmac('sha256', qk).update(`pelmora-claim-1|${room}|${phonePub}`).digest('base64url');
+    const key = Buffer.from(
+      hkdfSync('sha256', ecdh.computeSecret(pcPub), qk, `pelmora-room-key-1|${room}`, 32),
+    );
+    return { phonePub, mac, key: key.toString('base64url') };
+  }
+
+  test('gives both sides one key and a four-digit code', () => {
+    const claim = phone();
+    const made = finishPairing(record, claim);
+    expect(made?.key).toBe(claim.key);
+    expect(made?.code).toMatch(/^\d{4}$/);
+  });
+
+  test('refuses a claim that didn’t see the QR code', () => {
+    const claim = phone();
+    const last = claim.mac.endsWith('A') ? 'B' : 'A';
+    for (const mac of [undefined, claim.mac.slice(1), claim.mac.slice(0, -1) + last])
+      expect(finishPairing(record, { ...claim, mac })).toBeNull();
+    expect(finishPairing(record, phone('r2'))).toBeNull();
+  });
+});
