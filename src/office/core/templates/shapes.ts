@@ -1,0 +1,29 @@
+export type RoleRow = [role: string, instructions: string, web: boolean, t3d: boolean];
+export type Starter = [id: string, title: string, task: string];
+export type Sample = [id: string, title: string, text: string];
+
+export interface BusinessTemplate {
+  label: string;
+  /** The sixteen desks. */
+  agents: Record<string, RoleRow>;
+}
+
+/** Everything that one kind of business starts from. */
+export interface BusinessContent extends BusinessTemplate {
+  /** The first assignment after setup, in this order; each task is sent with MINE at its end. */
+  starter: Starter[];
+  /** Finished examples shown before any AI key is connected; "{biz}" is the business's name. */
+  samples: Sample[];
+}
+
+/** How every ready-made task ends. */
+export const MINE =
+  ' Use what you know about our business. Make it ready to use as-is, with [brackets] only where a detail is truly unknown.';
+
+/** The same in every kind of business. */
+export const CHIEF_OF_STAFF: RoleRow = [
+  'Chief of Staff',
+  "Plan the owner's day and week: turn loose notes and goals into a short list of priorities, each with the teammate who should do it and a deadline. Keep it brief and realistic, and say what can wait.",
+  false,
+  false,
+];
