@@ -1,3 +1,4 @@
+import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { uid } from '../../base/core/uid.js';
 import { isProvider } from '../../ai/core/providers.js';
@@ -35,8 +36,8 @@ function repair(office: Fields, now: number): OfficeState {
   refreshPrices(state, now);
   refreshTeam(state);
   rollUsage(state, now);
-  state.stats = { ...fresh.stats, ...record(office.stats) };
-  state.review = { ...fresh.review, ...record(office.review) };
+  state.stats = { ...fresh.stats, ...fields(office.stats) };
+  state.review = { ...fresh.review, ...fields(office.review) };
   return state;
 }
 
@@ -45,7 +46,7 @@ function repairItem(item: Fields): InboxItem {
   item.uid = String(item.uid);
   item.task = text(item.task);
   item.text = text(item.text);
-  item.files = Array.isArray(item.files) ? item.files.map(String) : [];
+  item.files = list(item.files).map(String);
   if ('turns' in item) item.turns = records(item.turns);
   return item as unknown as InboxItem;
 }
@@ -56,20 +57,20 @@ function repairSchedule(schedule: Fields, now: number): Schedule {
 }
 
 function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeState['settings'] {
-  const saved = record(value);
+  const saved = fields(value);
   const rates: Record<string, Rate> = { ...fresh.rates };
-  for (const [id, rate] of Object.entries(record(saved.rates)))
+  for (const [id, rate] of Object.entries(fields(saved.rates)))
     rates[id] = {
-      in: money(record(rate).in, rates[id]?.in ?? 0),
-      out: money(record(rate).out, rates[id]?.out ?? 0),
+      in: amount(fields(rate).in, rates[id]?.in ?? 0),
+      out: amount(fields(rate).out, rates[id]?.out ?? 0),
     };
   const settings = {
     ...fresh,
     ...saved,
-    model: { ...fresh.model, ...record(saved.model) },
+    model: { ...fresh.model, ...fields(saved.model) },
     rates,
-    budget: money(saved.budget, fresh.budget),
-    biz: { type: 'contractor', ...texts(record(saved.biz)) },
+    budget: amount(saved.budget, fresh.budget),
+    biz: { type: 'contractor', ...texts(fields(saved.biz)) },
   } as OfficeState['settings'];
   if (!isProvider(settings.provider)) settings.provider = 'anthropic';
   if (!Object.hasOwn(TEMPLATES, settings.biz.type)) settings.biz.type = 'contractor';
@@ -78,14 +79,14 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
 
 /** A number that isn't one would make every limit test false, and then spending has no limit. */
 function repairUsage(value: unknown, fresh: OfficeState['usage']): OfficeState['usage'] {
-  const saved = record(value);
+  const saved = fields(value);
   const usage = { ...fresh, ...saved } as OfficeState['usage'];
-  for (const key of ['cost', 'inTok', 'outTok'] as const) usage[key] = money(saved[key], 0);
+  for (const key of ['cost', 'inTok', 'outTok'] as const) usage[key] = amount(saved[key], 0);
   usage.agents = {};
-  for (const [id, cost] of Object.entries(record(saved.agents))) usage.agents[id] = money(cost, 0);
+  for (const [id, cost] of Object.entries(fields(saved.agents))) usage.agents[id] = amount(cost, 0);
   for (const key of ['rs', 'helper', 'watch'] as const)
     if (key in usage)
-      usage[key] = { cost: money(record(saved[key]).cost, 0), n: money(record(saved[key]).n, 0) };
+      usage[key] = { cost: amount(fields(saved[key]).cost, 0), n: amount(fields(saved[key]).n, 0) };
   return usage;
 }
 
@@ -99,7 +100,7 @@ function repairTeam(value: unknown): Record<string, TeamEntry> {
         name: text(entry.name),
         role: text(entry.role),
         instr: text(entry.instr),
-        budget: money(entry.budget, 0),
+        budget: amount(entry.budget, 0),
       };
   return team;
 }
@@ -133,22 +134,14 @@ function refreshTeam(state: OfficeState): void {
 }
 
 function records(value: unknown): Fields[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
+  return list(value).filter(isRecord);
 }
 
-function record(value: unknown): Fields {
-  return isRecord(value) ? value : {};
+function texts(of: Fields): Fields {
+  return Object.fromEntries(Object.entries(of).filter(([, value]) => typeof value === 'string'));
 }
 
-function texts(fields: Fields): Fields {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => typeof value === 'string'));
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-function money(value: unknown, otherwise: number): number {
+function amount(value: unknown, otherwise: number): number {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) && number >= 0 ? number : otherwise;
 }

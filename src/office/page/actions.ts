@@ -1,5 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
-import type { JobExtra } from '../core/job.js';
+import type { AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
 /**
@@ -13,15 +13,34 @@ export interface OfficeActions {
   /** Shows the Assign tab with this agent chosen and the cursor in the task box. */
   chooseAgent(id: string | null): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
-  toast(message: string, buttons: { label: string; go: 'about' | 'close' }[]): void;
+  toast(message: string, buttons: { label: string; go: 'about' | 'close' }[], hint?: string): void;
 
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** Empty, or the sentence that says why the agent may not spend now. */
   overBudget(id: string): string;
   stopJob(id: string): void;
+  /** The job behind a recent result, with its attachments; none after a restart. */
+  keptJob(uid: string): AgentJob | undefined;
+  /** The 3D designer turns this picture into a model. */
+  make3d(item: InboxItem): void | Promise<void>;
+  /** The agent does the result again with the owner's feedback. */
+  sendBack(
+    item: InboxItem,
+    feedback: string,
+    watch: boolean,
+    extra?: JobExtra,
+  ): 'revising' | 'gone' | 'queued' | 'started';
+  /** Starts an idle agent's next queued task, if there is one. */
+  nextInQueue(agent: AgentRuntime): void;
 
-  openView(item: InboxItem): void;
-  openSettings(options?: { firstRun?: boolean; section?: 'research' }): void;
+  openView(item: InboxItem, focusChat?: boolean): void;
+  /** A follow-up was answered: the result view says so when it shows this conversation. */
+  newAnswer(uid: string): void;
+  /** Resolves once Settings is on screen. */
+  openSettings(options?: { firstRun?: boolean; section?: 'research' | 'meshy' }): Promise<void>;
+  /** The first-run setup; resolves when it closes. */
+  openSetup(): Promise<void>;
+  openStarter(): void;
   /** Resolves when the form closes. */
   openAbout(options?: { firstRun?: boolean }): Promise<void>;
   openAgent(id: string): void;

@@ -1,0 +1,31 @@
+import type { BusinessProfile, TeamEntry } from './state.js';
+import { TEMPLATES } from './templates/index.js';
+
+const DETAILS = [
+  ['services', 'Services or products and prices'],
+  ['area', 'Where they work or ship'],
+  ['hours', 'Hours'],
+  ['contact', 'How customers book or reach them'],
+  ['faq', "Common questions and the business's answers"],
+  ['facts', 'Price list, policies and key facts (use exactly as written)'],
+  ['avoid', 'Never say or promise'],
+] as const;
+
+/** What an agent knows before every task. */
+export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date): string {
+  const kind = TEMPLATES[biz.type]?.label ?? 'small business';
+  const details = DETAILS.flatMap(([field, label]) => {
+    const value = biz[field]?.trim();
+    return value ? [`${label}: ${value}`] : [];
+  });
+  return [
+    `You are ${agent.name}, the ${agent.role} on the AI team at ${biz.name || 'a small business'} (${kind}).`,
+    `About the business: ${biz.about || '(not provided)'}`,
+    ...details,
+    `Tone for anything customer-facing: ${biz.tone || 'friendly, clear and professional'}.`,
+    'Use these business details exactly as given. Never invent prices, phone numbers, hours, addresses or links; if one is needed and not given, put a clear [placeholder].',
+    `Your job: ${agent.instr}`,
+    'Deliver the finished work, ready to use or send. Use plain text with short headings or bullet points where helpful. If files are attached, use them. If important details are missing, make sensible assumptions, finish the work anyway, and list them at the end under "Assumptions". ' +
+      `Today's date: ${now.toDateString()}.`,
+  ].join('\n');
+}

@@ -1,0 +1,51 @@
+import type { Schedule } from './state.js';
+
+export const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
+
+/** "09:00" as the owner's system writes it. */
+export function fmtTime(time: string): string {
+  const [hour, minute] = time.split(':').map(Number);
+  return new Date(2000, 0, 1, hour, minute).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
+}
+
+export function whenText({ freq, dow, time }: Pick<Schedule, 'freq' | 'dow' | 'time'>): string {
+  const day =
+    freq === 'daily' ? 'Every day' : freq === 'weekdays' ? 'Weekdays' : `Every ${DAYS[Number(dow)]}`;
+  return `${day} at ${fmtTime(time)}`;
+}
+
+type Times = Pick<Schedule, 'freq' | 'dow' | 'time'>;
+
+/** The latest moment, at or before `now`, at which the schedule was due. */
+export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined {
+  const [hour = NaN, minute = NaN] = time.split(':').map(Number);
+  for (let back = 0; back <= 7; back++) {
+    const due = new Date(now.getFullYear(), now.getMonth(), now.getDate() - back, hour, minute);
+    const day = due.getDay();
+    const wanted =
+      freq === 'daily' || (freq === 'weekdays' ? day > 0 && day < 6 : String(day) === String(dow));
+    if (wanted && due <= now) return due;
+  }
+  return undefined;
+}
+
+/** Whether it has to run now. A time missed on an earlier day is not made up for. */
+export function isDue(schedule: Schedule, now: Date): boolean {
+  const due = lastDue(schedule, now);
+  if (!due || due.toDateString() !== now.toDateString()) return false;
+  return due.getTime() > (schedule.lastRun || schedule.created || 0);
+}
+
+/** What sync says about this computer. */
+export interface SyncView {
+  on: boolean;
+  /** This computer's id; empty until sync reports it. */
+  host: string;
+  /** The other computer's schedules are here, or none are to come. */
+  settled: boolean;
+}
+
+/** The schedule runs on the owner's other computer, never here. */
+export function otherHost(schedule: Pick<Schedule, 'host'>, sync: SyncView): boolean {
+  return sync.on && sync.host !== '' && !!schedule.host && schedule.host !== sync.host;
+}

@@ -1,0 +1,67 @@
+import { GEM_LITE } from '../../ai/core/gemini.js';
+import type { ProviderId } from '../../ai/core/providers.js';
+import { money } from '../../base/core/money.js';
+import { MODELS, PROV, rateFor } from './providers.js';
+import { priceOf, type Tokens } from './spend.js';
+import type { OfficeSettings, TeamEntry } from './state.js';
+
+const WEB_TASK: [Tokens, Tokens] = [
+  { inTok: 15_000, outTok: 2_000, searches: 2 },
+  { inTok: 35_000, outTok: 3_500, searches: 5 },
+];
+const PLAIN_TASK: [Tokens, Tokens] = [
+  { inTok: 1_500, outTok: 400 },
+  { inTok: 4_000, outTok: 1_500 },
+];
+const MODEL_3D: [Tokens, Tokens] = [
+  { inTok: 120_000, outTok: 12_000 },
+  { inTok: 420_000, outTok: 40_000 },
+];
+
+/** What a text task usually costs: "about 1–3¢". */
+export function typicalCost(settings: OfficeSettings, web: boolean, provider: ProviderId): string {
+  const [low, high] = (web && PROV[provider].web ? WEB_TASK : PLAIN_TASK).map((used) =>
+    priceOf(settings, used, provider),
+  ) as [number, number];
+  return high < 0.01 ? 'under 1¢' : `about ${range(low, high)}`;
+}
+
+export function typical3d(settings: OfficeSettings, provider: ProviderId): string {
+  // The 3D designer never builds on Flash-Lite.
+  const stronger =
+    provider === 'gemini' && settings.model.gemini === GEM_LITE ? rateFor(MODELS.gemini[0]!) : undefined;
+  const [low, high] = MODEL_3D.map((used) => priceOf(settings, used, provider, stronger)) as [number, number];
+  return `about ${range(low, high)}`;
+}
+
+function range(low: number, high: number): string {
+  const [from, to] = [money(low), money(high)];
+  if (from === to) return from;
+  return `${to.endsWith('¢') ? from.replace('¢', '') : from}–${to}`;
+}
+
+/** The line about money under an agent's role. */
+export function costNote(
+  settings: OfficeSettings,
+  agent: TeamEntry,
+  provider: ProviderId,
+  keys: Partial<Record<string, boolean>>,
+): string {
+  const { label, t3d, web } = PROV[provider];
+  if (agent.img) {
+    if (!keys.openai && !keys.gemini)
+      return 'Makes pictures with your ChatGPT (OpenAI) or Gemini key. Add one of those keys in Settings.';
+    return provider === 'gemini'
+      ? "Typical cost per picture on Gemini: about 5¢. Google only makes pictures when billing is turned on in AI Studio (there's no free tier for pictures)."
+      : 'Typical cost per picture on ChatGPT: about 5¢ square, 8¢ tall or wide. Attach pictures to use them as a reference or to change them.';
+  }
+  if (agent.t3d)
+    return t3d
+      ? `Typical cost per model on ${label}: ${typical3d(settings, provider)}, plus about $0.20–$0.40 per lifelike sculpted part if you add the optional Tripo key in Settings. Big, detailed models cost more.`
+      : 'The 3D designer needs Claude, ChatGPT, Gemini or Grok. Pick one of those under Runs on.';
+  const typical = `Typical cost per task on ${label}: ${typicalCost(settings, agent.web, provider)}.`;
+  if (!agent.web) return `${typical} Big files or very long answers cost a little more.`;
+  return web
+    ? `${typical} This agent researches the web, which costs more because it reads whole pages. Big files add to it.`
+    : `${typical} ${label} can't search the web, so this agent works from what it knows. Pick Claude, Gemini or Grok to let it research.`;
+}
