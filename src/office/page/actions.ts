@@ -1,5 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
-import type { AgentRuntime, JobExtra } from '../core/job.js';
+import type { AgentJob, AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
 /**
