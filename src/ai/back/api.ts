@@ -1,29 +1,42 @@
-import type { ProviderId } from '../core/providers.js';
-import type { FailureWord } from '../core/request.js';
+import { setPackaged } from './addresses.js';
+import { Providers } from './ask.js';
+import { aiJobs, answerCalls } from './calls.js';
 import type { AiContext } from './context.js';
+import { OUTSIDE } from './outside.js';
 
 export type { AiContext } from './context.js';
+export type { GeminiPick, PickOptions } from './gemini_pick.js';
+export type { GeminiTest } from './gemini.js';
+export type { Post, PostOptions } from './post.js';
+export type { KeyedRequest } from './request.js';
+export { base } from './addresses.js';
+export { textOf } from './attachments.js';
+export { bearer, CHAT, chatUrl } from './chat.js';
+export { onAiStop } from './calls.js';
+export { AiError, ApiError, explain, whyOf } from './errors.js';
+export { claudeRequest } from './messages.js';
+
+const providers = new Providers(OUTSIDE);
 
 /** Answers ai:call, ai:stop, img:* and biz:from-site through ctx.handle. */
-export function registerAi(_ctx: AiContext): void {}
+export function registerAi(ctx: AiContext): void {
+  setPackaged(ctx.app.packaged);
+  answerCalls(ctx, providers);
+}
 
 /** Ends every AI request and picture job: the page that asked for them is gone. */
-export function stopAiWork(): void {}
-
-/** What a Gemini key test found; the other providers only answer true. */
-export interface GeminiTest {
-  model: string | null;
-  from: string | null;
-  why: string;
-  keyOnly?: boolean;
-  note?: string;
+export function stopAiWork(): void {
+  aiJobs.stopAll();
 }
 
-/** Fails with the owner's sentence as its message; whyOf() gives the failure's word. */
-export async function testKey(_name: ProviderId, _key: string, _model: string): Promise<true | GeminiTest> {
-  throw new Error("Testing a key isn't possible yet.");
-}
+/** One AI request on the owner's key. Fails with the owner's sentence as its message. */
+export const call = providers.call.bind(providers);
 
-export function whyOf(_error: unknown): FailureWord {
-  return 'other';
-}
+/** One POST to a provider, with the waits and the wording of every AI request. */
+export const post = providers.post;
+
+/** Fails like call(); whyOf() gives the failure's word. */
+export const testKey = providers.testKey.bind(providers);
+
+/** Which Gemini model answers now, and the requests of features that build their own body. */
+export const gemini = providers.gemini;

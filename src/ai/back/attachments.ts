@@ -1,0 +1,59 @@
+import type { ProviderId } from '../core/providers.js';
+import { PROVIDER_FACTS } from '../core/providers.js';
+import { IMAGE_TYPES, TEXT_TYPES } from '../core/attachments.js';
+import type { Attachment } from '../core/request.js';
+import { AiError } from './errors.js';
+
+const PDF = 'application/pdf';
+const LONGEST_TEXT = 200_000;
+
+export const isPdf = (file: Attachment) => file.mime === PDF;
+export const isPicture = (file: Attachment) => IMAGE_TYPES.includes(file.mime);
+
+/** Refuses pictures that no provider reads. */
+export function checkPictures(files: Attachment[]): void {
+  const odd = files.find((file) => file.mime.startsWith('image/') && !isPicture(file));
+  if (!odd) return;
+  const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That image';
+  throw new AiError(
+    `${name} is a type of image the AI can't read. Save it as PNG or JPG and attach it again.`,
+  );
+}
+
+/** Refuses files that this provider, or this model of it, can't read. */
+export function checkFiles(files: Attachment[], provider: ProviderId, model: string): void {
+  checkPictures(files);
+  const { label, pdf, img } = PROVIDER_FACTS[provider];
+  if (files.some(isPdf)) {
+    if (provider === 'openai' && /luna/i.test(model))
+      throw new AiError(
+        "GPT-5.6 Luna can't read PDF files. Switch the model to GPT-5 mini in Settings, or give the PDF to an agent on Claude.",
+      );
+    if (!pdf)
+      throw new AiError(
+        `Agents on ${label} can't read PDF files. Give this task to an agent on Claude or ChatGPT (Team tab → Runs on), or paste the text in.`,
+      );
+  }
+  if (!img && files.some((file) => file.mime.startsWith('image/')))
+    throw new AiError(
+      `Agents on ${label} can't look at images. Give this task to an agent on Claude, ChatGPT, Gemini or Grok (Team tab → Runs on).`,
+    );
+}
+
+/** The task with its text files written under it. Files of other types are left out. */
+export function withTexts(task: string, files: Attachment[]): string {
+  return (
+    task +
+    files
+      .filter((file) => TEXT_TYPES.test(file.mime))
+      .map(textOf)
+      .join('')
+  );
+}
+
+export function textOf(file: Attachment): string {
+  const content = Buffer.from(file.data, 'base64').toString('utf8').slice(0, LONGEST_TEXT);
+  return `\n\n--- File: ${file.name} ---\n${content}\n--- End of ${file.name} ---`;
+}
+
+export const dataUrl = (file: Attachment) => `data:${file.mime};base64,${file.data}`;

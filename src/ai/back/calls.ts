@@ -1,0 +1,68 @@
+import { list, fields, text } from '../../base/core/read.js';
+import { jobId, Jobs } from '../../base/back/jobs.js';
+import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
+import type { AiAnswer, Attachment } from '../core/request.js';
+import type { Providers } from './ask.js';
+import type { AiContext } from './context.js';
+import { AiError, UNKNOWN_PROVIDER, whyOf } from './errors.js';
+
+export const aiJobs = new Jobs();
+
+/** Lookups that run for a task before its AI request, under the same id. */
+const stoppers = new Set<(jobId: string) => unknown>();
+
+export function onAiStop(stop: (jobId: string) => unknown): void {
+  stoppers.add(stop);
+}
+
+export function answerCalls(ctx: AiContext, providers: Pick<Providers, 'call'>): void {
+  ctx.handle('ai:call', (_from, request) => callFromPage(ctx, providers, request));
+  ctx.handle('ai:stop', (_from, id) => {
+    const job = String(id);
+    aiJobs.stop(job);
+    for (const stop of stoppers) stop(job);
+    return true;
+  });
+}
+
+async function callFromPage(
+  ctx: AiContext,
+  providers: Pick<Providers, 'call'>,
+  request: unknown,
+): Promise<AiAnswer> {
+  const { provider, model, system, task, attachments, web, maxTokens, jobId: id } = fields(request);
+  if (!isProvider(provider)) return { ok: false, error: UNKNOWN_PROVIDER };
+  const key = ctx.key(provider);
+  if (!key) return { ok: false, error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.` };
+  return aiJobs.run(jobId(id), async (signal) => {
+    try {
+      const answer = await providers.call({
+        provider,
+        key,
+        signal,
+        model: text(model),
+        system: text(system),
+        task: text(task),
+        attachments: filesOf(attachments),
+        web: web === true,
+        maxTokens: typeof maxTokens === 'number' ? maxTokens : undefined,
+      });
+      return { ok: true, ...answer };
+    } catch (error) {
+      const stopped = signal.aborted;
+      return {
+        ok: false,
+        stopped,
+        error: error instanceof Error ? error.message : String(error),
+        why: stopped ? '' : whyOf(error),
+        ...(error instanceof AiError && error.used),
+      };
+    }
+  });
+}
+
+export function filesOf(attachments: unknown): Attachment[] {
+  return list(attachments)
+    .map(fields)
+    .map((file) => ({ name: text(file.name), mime: text(file.mime), data: text(file.data) }));
+}

@@ -1,0 +1,129 @@
+import { count, fields, list, text } from '../../base/core/read.js';
+import type { AiResult, Attachment } from '../core/request.js';
+import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
+import { base } from './addresses.js';
+import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
+import { AiError, ApiError, UNKNOWN_PROVIDER } from './errors.js';
+import type { Post, PostOptions } from './post.js';
+import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
+
+const LONGEST_ANSWER = 12_000;
+
+export type ChatProvider = Exclude<ProviderId, 'anthropic'>;
+
+/** The providers that speak the chat-completions format. */
+export const CHAT: Record<ChatProvider, { path: string; cap: string }> = {
+  openai: { path: '/v1/chat/completions', cap: 'max_completion_tokens' },
+  gemini: { path: '/chat/completions', cap: 'max_tokens' },
+  grok: { path: '/chat/completions', cap: 'max_tokens' },
+  deepseek: { path: '/chat/completions', cap: 'max_tokens' },
+};
+
+export function isChatProvider(id: string): id is ChatProvider {
+  return isProvider(id) && id !== 'anthropic';
+}
+
+export const chatUrl = (provider: ChatProvider) => base(provider) + CHAT[provider].path;
+export const bearer = (key: string) => ({ authorization: `Bearer ${key}` });
+
+/** One request in the chat-completions format; `waiting` carries the time-out and limit waits of special callers. */
+export async function askChat(post: Post, request: KeyedRequest, waiting?: PostOptions): Promise<AiResult> {
+  const { provider, model, key } = request;
+  if (!isChatProvider(provider)) throw new AiError(UNKNOWN_PROVIDER);
+  const files = request.attachments ?? [];
+  checkFiles(files, provider, model);
+  const task = withTexts(request.task, files);
+  const options = { ...waiting, provider, signal: request.signal };
+  const searching = PROVIDER_FACTS[provider].web && request.web === true;
+  let refusedSearch = false;
+
+  if (searching && provider === 'grok') {
+    const found = await unlessRefused(searchWithGrok(post, request, task, files, options));
+    if (found) return found;
+    refusedSearch = true;
+  }
+
+  const body = {
+    model,
+    messages: [
+      { role: 'system', content: request.system },
+      { role: 'user', content: [{ type: 'text', text: task }, ...files.flatMap(part)] },
+    ],
+    [CHAT[provider].cap]: answerCap(request.maxTokens, LONGEST_ANSWER),
+  };
+  const ask = (extra?: object) => post(chatUrl(provider), bearer(key), { ...body, ...extra }, options);
+  let data;
+  if (searching && provider === 'gemini') {
+    data = await unlessRefused(ask({ extra_body: { google: { tools: [{ google_search: {} }] } } }));
+    refusedSearch = !data;
+  }
+  data ??= await ask();
+
+  const choice = fields(list(data.choices)[0]);
+  const usage = fields(data.usage);
+  const used = {
+    inTok: count(usage.prompt_tokens),
+    outTok: count(usage.completion_tokens),
+    searches: searching && provider === 'gemini' && !refusedSearch ? 1 : 0,
+  };
+  const answer = result(text(fields(choice.message).content), used, choice.finish_reason === 'length');
+  if (refusedSearch && !answer.text.startsWith(NO_TEXT)) answer.text += NO_SEARCH_NOTE;
+  return answer;
+}
+
+/** xAI searches the web only in its Responses format. */
+async function searchWithGrok(
+  post: Post,
+  request: KeyedRequest,
+  task: string,
+  files: Attachment[],
+  options: PostOptions,
+): Promise<AiResult> {
+  const pictures = files.filter(isPicture).map((file) => ({ type: 'input_image', image_url: dataUrl(file) }));
+  const body = {
+    model: request.model,
+    input: [
+      { role: 'system', content: request.system },
+      { role: 'user', content: [{ type: 'input_text', text: task }, ...pictures] },
+    ],
+    tools: [{ type: 'web_search' }],
+    max_output_tokens: LONGEST_ANSWER,
+  };
+  const data = await post(`${base('grok')}/responses`, bearer(request.key), body, options);
+  const output = list(data.output).map(fields);
+  const parts = output.flatMap((item) => list(item.content).map(fields));
+  const answer =
+    typeof data.output_text === 'string'
+      ? data.output_text
+      : parts.map((item) => (item.type === 'output_text' ? text(item.text) : '')).join('');
+  const usage = fields(data.usage);
+  return result(
+    answer,
+    {
+      inTok: count(usage.input_tokens),
+      outTok: count(usage.output_tokens),
+      searches: output.filter((item) => item.type === 'web_search_call').length,
+    },
+    data.status === 'incomplete',
+  );
+}
+
+/** The answer, or undefined when the provider refused the search itself: the same task may go without it. */
+async function unlessRefused<T>(answer: Promise<T>): Promise<T | undefined> {
+  try {
+    return await answer;
+  } catch (error) {
+    if (error instanceof ApiError && ![401, 403, 429].includes(error.status)) return undefined;
+    throw error;
+  }
+}
+
+function part(file: Attachment): object[] {
+  if (isPdf(file)) return [{ type: 'file', file: { filename: file.name, file_data: dataUrl(file) } }];
+  return isPicture(file) ? [{ type: 'image_url', image_url: { url: dataUrl(file) } }] : [];
+}
+
+/** The smallest request that shows whether a key and a model work. */
+export function hello(model: string, cap = 'max_tokens') {
+  return { model, messages: [{ role: 'user', content: 'Reply with OK.' }], [cap]: 50 };
+}

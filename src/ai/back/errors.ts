@@ -1,0 +1,90 @@
+import { isRecord } from '../../base/core/result.js';
+import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
+import type { AiResult, FailureWord } from '../core/request.js';
+
+export type FailureKind = 'slow' | 'offline' | 'limit' | 'busy';
+
+/** What kind of limit a Gemini 429 is. */
+export interface GeminiLimit {
+  kind: 'minute' | 'day' | 'busy';
+  /** The seconds Google asked for. */
+  wait?: number;
+  /** The answer named the free tier. */
+  free: boolean;
+}
+
+/** A failed AI request. Its message is the owner's sentence. */
+export class AiError extends Error {
+  /** What the provider had counted before the request failed. */
+  used?: Partial<AiResult>;
+  constructor(
+    message: string,
+    readonly kind?: FailureKind,
+  ) {
+    super(message);
+  }
+}
+
+/** The provider answered with an error status. */
+export class ApiError extends AiError {
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly limit?: GeminiLimit,
+    kind?: FailureKind,
+  ) {
+    super(message, kind);
+  }
+}
+
+export const STOPPED = () => new AiError('Stopped.');
+export const SLOW = () => new AiError('The AI took too long to answer. Try again or split the task.', 'slow');
+export const OFFLINE = () =>
+  new AiError("Couldn't reach the AI provider. Check your internet connection.", 'offline');
+export const UNKNOWN_PROVIDER = 'Unknown AI provider. Pick one in Settings.';
+export const GEMINI_LIMIT =
+  "Google says you've hit Gemini's limit for now. The free tier allows a set number of requests per minute and per day. Wait a minute, or turn on billing in Google AI Studio.";
+
+export function labelOf(provider: unknown): string | undefined {
+  return isProvider(provider) ? PROVIDER_FACTS[provider].label : undefined;
+}
+
+/** The owner's sentence for an error status. `said` is the provider's own message. */
+export function explain(status: number, said: string, provider: string): string {
+  const label = labelOf(provider);
+  const rejected = `Your ${label ?? 'AI'} key was rejected. Check it in Settings.`;
+  if (status === 401 || status === 403) return rejected;
+  // These two answer a wrong key as a bad request.
+  if (status === 400 && (provider === 'gemini' || provider === 'grok') && /api[ _-]?key/i.test(said))
+    return rejected;
+  if (status === 400 && provider === 'gemini' && /location is not supported/i.test(said))
+    return "Google doesn't offer its free Gemini plan in your country. Turn on billing in Google AI Studio, or pick another AI in Settings.";
+  if (status === 404)
+    return `${label ?? 'The provider'} doesn't recognize that model. Pick another in Settings. (${said || 'not found'})`;
+  if (status === 413)
+    return 'The attached files are too large for the AI provider. Try fewer or smaller files.';
+  if (status === 429)
+    return provider === 'gemini'
+      ? GEMINI_LIMIT
+      : "The provider says you're sending too much or your credit is used up. Wait a minute or add credit.";
+  if (status >= 500) {
+    const who = label ?? 'The AI provider';
+    const what = status === 503 || status === 529 ? 'is overloaded right now' : 'had a server error';
+    const detail = said ? ` (${said.slice(0, 160)})` : '';
+    return `${who} ${what} (error ${status}). Pelmora tried 4 times. This is on ${who}'s side: try again in a few minutes, or switch this agent to another AI in the Team tab.${detail}`;
+  }
+  return said ? `The AI provider returned an error: ${said}` : `The AI provider returned error ${status}.`;
+}
+
+/** The one word for a failure that usage counts and the key test use. Reads errors of other services too. */
+export function whyOf(error: unknown): FailureWord {
+  const { status, kind, message } = isRecord(error) ? error : {};
+  const text = String(message ?? '');
+  const code = typeof status === 'number' ? status : 0;
+  if (code === 401 || code === 403 || text.includes('key was rejected')) return 'rejected';
+  if (text.includes('in your country')) return 'region';
+  if (kind === 'slow' || kind === 'offline' || kind === 'limit' || kind === 'busy') return kind;
+  if (code === 404) return 'model';
+  if (code === 429) return 'limit';
+  return code >= 500 ? 'busy' : 'other';
+}

@@ -1,0 +1,106 @@
+import { fields } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { json, providerMessage, retryAfter } from './answer.js';
+import { AiError, ApiError, explain, OFFLINE, SLOW, STOPPED } from './errors.js';
+import { geminiLimit } from './gemini_limit.js';
+import type { HttpAnswer } from './http.js';
+import { limited, type Ended, type Outside } from './outside.js';
+
+export interface PostOptions {
+  /** For each attempt. */
+  timeoutMs?: number;
+  /** Chooses the wording of failures. */
+  provider?: string;
+  signal?: AbortSignal;
+  /** How many limit answers that say when to retry are waited out, and the longest such wait. */
+  maxWaits?: number;
+  maxWaitS?: number;
+  onWait?: (seconds: number) => void;
+}
+
+export type Post = (
+  url: string,
+  headers: Record<string, string>,
+  body: object,
+  options?: PostOptions,
+) => Promise<Fields>;
+
+const BACKOFF = [2000, 5000, 10_000];
+const TRANSIENT = [500, 502, 503, 504, 529];
+
+/** Posts JSON to a provider, with patience for dropped connections, busy servers and short limits. */
+export function createPost(outside: Outside): Post {
+  return async (url, headers, body, options = {}) => {
+    const { timeoutMs = 300_000, provider = '', signal, maxWaits = 1, maxWaitS = 30, onWait } = options;
+    let waits = 0;
+    for (let attempt = 0; ;) {
+      const answer = await postOnce(outside, url, headers, body, timeoutMs, signal);
+      if (answer && answer.status >= 200 && answer.status < 300) return fields(json(answer.body));
+      if ((!answer || TRANSIENT.includes(answer.status)) && attempt < BACKOFF.length) {
+        await outside.wait(BACKOFF[attempt++], signal);
+        continue;
+      }
+      if (!answer) throw OFFLINE();
+      const wait = answer.status === 429 && waits < maxWaits ? retryAfter(answer) : undefined;
+      if (wait === undefined || wait > maxWaitS) throw refusal(answer, provider, headers);
+      waits++;
+      tell(onWait, Math.ceil(wait));
+      await outside.wait(Math.ceil(wait * 1000) + 500, signal);
+    }
+  };
+}
+
+/** One attempt; null when the connection failed or broke off. */
+export async function postOnce(
+  outside: Outside,
+  url: string,
+  headers: Record<string, string>,
+  body: object,
+  timeoutMs: number,
+  stop?: AbortSignal,
+): Promise<HttpAnswer | null> {
+  const sent = JSON.stringify(body);
+  try {
+    return await limited(
+      outside,
+      timeoutMs,
+      stop,
+      (signal) =>
+        outside.send(url, {
+          headers: { 'content-type': 'application/json', ...headers },
+          body: sent,
+          signal,
+        }),
+      endedAs,
+    );
+  } catch (error) {
+    if (error instanceof AiError && error.kind === 'offline') return null;
+    throw error;
+  }
+}
+
+export function endedAs(how: Ended): Error {
+  return how === 'stopped' ? STOPPED() : how === 'slow' ? SLOW() : OFFLINE();
+}
+
+/** The failure for an answer with an error status. */
+export function refusal(answer: HttpAnswer, provider: string, headers: Record<string, string>): ApiError {
+  const limit = provider === 'gemini' && answer.status === 429 ? geminiLimit(answer) : undefined;
+  const said = hideKey(providerMessage(answer), headers);
+  return new ApiError(explain(answer.status, said, provider), answer.status, limit);
+}
+
+/** Some providers repeat the key in their message. */
+function hideKey(message: string, headers: Record<string, string>): string {
+  const name = ['authorization', 'x-api-key', 'x-goog-api-key'].find((header) => headers[header]);
+  const key = name && headers[name].replace(/^Bearer /, '');
+  return key ? message.replaceAll(key, '…') : message;
+}
+
+export function tell(listener: ((seconds: number) => void) | undefined, seconds: number): void {
+  try {
+    listener?.(seconds);
+  } catch {
+    // The wait matters, not its announcement.
+  }
+}
