@@ -1,0 +1,51 @@
+import { h } from '../../../base/page/dom.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import { provide, type OfficeActions } from '../actions.js';
+
+declare global {
+  /** The page's one confirm dialog, for every page script. */
+  var PLM_CONFIRM: OfficeActions['confirm'];
+}
+
+const text = h('p#confirmText');
+const yes = h('button.btn#confirmYes', { type: 'button', onclick: () => answer(true) });
+const no = h('button.btn#confirmNo', { type: 'button', onclick: () => answer(false) }, 'Cancel');
+const box = dialog({ id: 'confirmBox', title: '', body: text, foot: [no, yes] });
+box.setAttribute('role', 'alertdialog');
+box.setAttribute('aria-describedby', 'confirmText');
+const title = box.querySelector('h2')!;
+
+let waiting: ((answer: boolean) => void) | null = null;
+let before: Element | null = null;
+
+box.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape') return;
+  event.preventDefault();
+  event.stopPropagation();
+  answer(false);
+});
+
+function answer(value: boolean): void {
+  const settle = waiting;
+  waiting = null;
+  box.hidden = true;
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  settle?.(value);
+}
+
+export const askConfirm: OfficeActions['confirm'] = (question) => {
+  // Whoever asked first must not wait for ever.
+  if (waiting) answer(false);
+  before = document.activeElement;
+  title.textContent = question.title;
+  text.textContent = question.text;
+  yes.textContent = question.yes;
+  yes.classList.toggle('danger', question.danger ?? true);
+  box.hidden = false;
+  // Enter on a dialog that has just appeared must change nothing.
+  setTimeout(() => waiting && no.focus(), 30);
+  return new Promise((resolve) => (waiting = resolve));
+};
+
+globalThis.PLM_CONFIRM = askConfirm;
+provide({ confirm: askConfirm });

@@ -1,0 +1,88 @@
+/**
+ * What makes every dialog modal. A layer is a dialog or the 3D Workshop's window; page scripts add theirs whenever
+ * they like, and only ever switch `hidden`.
+ */
+const LAYER_SEL = 'body > .modal, body > .ws';
+const FOCUSABLE =
+  '[autofocus], input:not([type="hidden"], :disabled), select:not(:disabled), textarea:not(:disabled), button:not(:disabled), a[href]';
+
+const hooked = new WeakSet<HTMLElement>();
+let lastTop: HTMLElement | null = null;
+
+function layers(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>(LAYER_SEL)];
+}
+
+function isOpen(layer: HTMLElement): boolean {
+  return !layer.hidden && layer.isConnected && getComputedStyle(layer).display !== 'none';
+}
+
+/** The open layer with the highest z-index; among equals the last in the page. */
+export function topLayer(): HTMLElement | null {
+  let top: HTMLElement | null = null;
+  let best = -Infinity;
+  for (const layer of layers()) {
+    const level = Number(getComputedStyle(layer).zIndex) || 0;
+    if (level < best || !isOpen(layer)) continue;
+    top = layer;
+    best = level;
+  }
+  return top;
+}
+
+export function syncInert(): void {
+  const top = topLayer();
+  const isNew = top !== lastTop;
+  lastTop = top;
+  document.querySelector<HTMLElement>('#app')!.inert = top !== null;
+  for (const layer of layers()) layer.inert = top !== null && layer !== top && isOpen(layer);
+  if (isNew && top && !top.classList.contains('ws')) focusInto(top);
+}
+
+/** Later than the code that opened the dialog, which may place the focus itself. */
+function focusInto(layer: HTMLElement): void {
+  if (layer.contains(document.activeElement)) return;
+  setTimeout(() => {
+    if (layer.contains(document.activeElement) || topLayer() !== layer) return;
+    const first = layer.querySelector<HTMLElement>(FOCUSABLE);
+    if (first?.checkVisibility()) first.focus({ preventScroll: true });
+  }, 40);
+}
+
+/** Code that closes a dialog may focus a field behind it in the next line, so the marks can't wait for a frame. */
+function hook(layer: HTMLElement): void {
+  if (hooked.has(layer)) return;
+  hooked.add(layer);
+  Object.defineProperty(layer, 'hidden', {
+    configurable: true,
+    get: () => layer.hasAttribute('hidden'),
+    set: (hide: boolean) => {
+      layer.toggleAttribute('hidden', Boolean(hide));
+      syncInert();
+    },
+  });
+}
+
+export function watchLayers(): void {
+  let frame = 0;
+  const later = () => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(() => {
+      layers().forEach(hook);
+      syncInert();
+    });
+  };
+  new MutationObserver((changes) => {
+    const ofLayers = changes.some(({ type, target }) =>
+      type === 'childList' ? target === document.body : (target as Element).matches(LAYER_SEL),
+    );
+    if (ofLayers) later();
+  }).observe(document.body, {
+    childList: true,
+    subtree: true,
+    attributes: true,
+    attributeFilter: ['hidden'],
+  });
+  layers().forEach(hook);
+  syncInert();
+}

@@ -1,0 +1,26 @@
+import { h } from '../../../base/page/dom.js';
+import { provide } from '../actions.js';
+
+/** The one line in which the office answers the owner. Its place is under Send, on the Assign tab. */
+const line = h('p.message#note', { role: 'status' });
+const home = h('div#noteHome', {}, line);
+
+/** Puts the line's place into the Assign tab. */
+export function noteLine(): HTMLElement {
+  return home;
+}
+
+/** An answer to a click on another tab has to be seen there, so until the next change of tab the line is there. */
+export function noteGoesHome(): void {
+  if (line.parentElement !== home) home.append(line);
+}
+
+provide({
+  note(message, isError = false) {
+    line.textContent = message;
+    line.classList.toggle('bad', isError);
+    const away = document.querySelector<HTMLElement>('#noteAway');
+    if (away && document.querySelector<HTMLElement>('#tabAssign')?.hidden) away.append(line);
+    else noteGoesHome();
+  },
+});

@@ -1,0 +1,69 @@
+import { $, h } from '../../../base/page/dom.js';
+
+/** Settings' App section: its message line and the two buttons about updates. Settings puts them in its place. */
+export const appLine = h('p.message#updMsg', { role: 'status' });
+export const checkButton = h(
+  'button.btn#updCheck',
+  { type: 'button', onclick: () => void check() },
+  'Check for updates',
+);
+export const restartButton = h(
+  'button.btn.primary#updRestart',
+  { type: 'button', hidden: true, onclick: restart },
+  'Restart to update',
+);
+
+/** The version that is downloaded and waits for a restart. */
+let ready = '';
+/** The line is about updates, so news of one may replace it. */
+let aboutUpdates = false;
+
+/** For the other buttons that answer in the same line. */
+export function sayInApp(message: string, isError = false): void {
+  aboutUpdates = false;
+  write(message, isError);
+}
+
+function write(message: string, isError = false): void {
+  appLine.textContent = message;
+  appLine.classList.toggle('bad', isError);
+}
+
+function sayReady(version: string): void {
+  aboutUpdates = true;
+  write(`Version ${version} is ready. Click "Restart to update" to install it.`);
+  restartButton.hidden = false;
+}
+
+async function check(): Promise<void> {
+  aboutUpdates = true;
+  write('Checking…');
+  checkButton.ariaBusy = 'true';
+  const answer = await plm.app.checkUpdate().catch(() => ({
+    state: 'error' as const,
+    version: '',
+    error: "Pelmora couldn't check for updates. Try again.",
+  }));
+  checkButton.ariaBusy = null;
+  const { state, version = '', error = '' } = answer;
+  if (state === 'ready' || (state === 'downloading' && ready)) sayReady(ready || version);
+  else if (state === 'latest') write(`You're on the latest version (${version}).`);
+  else if (state === 'downloading')
+    write(`Version ${version} is downloading. A "Restart to update" button appears when it's ready.`);
+  else if (state === 'dev') write('Updates only run in the installed app.');
+  else write(error, state === 'error');
+}
+
+function restart(): void {
+  void plm.app.installUpdate();
+}
+
+$('#updateBtn').addEventListener('click', restart);
+plm.app.onUpdateReady((version) => {
+  ready = version;
+  $('#updateText').textContent = 'Update ready ';
+  $('#update').title = `Version ${version} is ready. Restart Pelmora to install it.`;
+  $('#update').hidden = false;
+  if (aboutUpdates) sayReady(version);
+  else restartButton.hidden = false;
+});
