@@ -1,0 +1,46 @@
+import type { PrecheckResult } from './precheck.js';
+
+/** When a picture goes to the AI. Milliseconds, but perHour. */
+export const TIMING = Object.freeze({
+  frame: 20_000,
+  status: 60_000,
+  ai: 180_000,
+  minGap: 45_000,
+  confirm: 60_000,
+  maxSkip: 900_000,
+  perHour: 30,
+});
+
+const HOUR = 3_600_000;
+
+export interface CheckSchedule {
+  lastAi: number;
+  aiTimes: number[];
+  /** A first "failed" waits for its second look. */
+  confirm: boolean;
+}
+
+export type CheckPlan =
+  { ai: true; why: 'confirm' | 'flag' | 'due' } | { ai: false; skip: 'idle' | 'hour' | 'unchanged' | 'wait' };
+
+export function plan(
+  st: Partial<CheckSchedule> | null | undefined,
+  now: number,
+  o: { printing: boolean; pre?: PrecheckResult | null; timing?: Partial<typeof TIMING> },
+): CheckPlan {
+  const t = { ...TIMING, ...o.timing };
+  if (!o.printing) return { ai: false, skip: 'idle' };
+  if ((st?.aiTimes ?? []).filter((at) => at <= now && now - at < HOUR).length >= t.perHour)
+    return { ai: false, skip: 'hour' };
+  const since = st?.lastAi ? now - st.lastAi : Infinity;
+  if (st?.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
+  if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };
+  if (since < t.ai) return { ai: false, skip: 'wait' };
+  if (o.pre?.sameAsAi && since < t.maxSkip && !st?.confirm) return { ai: false, skip: 'unchanged' };
+  return { ai: true, why: 'due' };
+}
+
+export function noteAi(st: Partial<CheckSchedule> | null | undefined, now: number): CheckSchedule {
+  const recent = (st?.aiTimes ?? []).filter((at) => now - at < HOUR);
+  return { lastAi: now, aiTimes: [...recent, now].slice(-60), confirm: Boolean(st?.confirm) };
+}

@@ -1,0 +1,124 @@
+import type { Rate } from '../../office/core/state.js';
+
+/** What a check costs, in tokens and in plain words, and when spending stops. */
+export const IMG_TOK = Object.freeze({ anthropic: 590, openai: 770, gemini: 560, grok: 800 });
+export const PROMPT_TOK = 420;
+export const OUT_TOK = 80;
+/** The AIs that can check pictures. */
+export const VISION = Object.freeze(Object.keys(IMG_TOK) as (keyof typeof IMG_TOK)[]);
+type Vision = (typeof VISION)[number];
+
+/** Stand in where the office has no price for the model, so that the monthly limit keeps working. */
+export const DEFAULT_RATES: Readonly<Record<Vision, Rate>> = Object.freeze({
+  anthropic: { in: 2, out: 10 },
+  openai: { in: 0.25, out: 2 },
+  gemini: { in: 0.75, out: 3.75 },
+  grok: { in: 1.25, out: 2.5 },
+});
+
+/** No check is ever counted as free. */
+export const MIN_CHECK = 0.0002;
+export const DEFAULT_CAP = 12;
+
+export interface Measured {
+  n: number;
+  inTok: number;
+  outTok: number;
+}
+
+const isVision = (provider: string): provider is Vision => Object.hasOwn(IMG_TOK, provider);
+const safe = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? Math.min(500, Math.max(0, value)) : 0;
+
+export function perCheck(provider: string, rates?: Partial<Rate> | null, measured?: Measured | null): number {
+  const known = measured && measured.n >= 3 ? measured : null;
+  const input = known ? known.inTok / known.n : (isVision(provider) ? IMG_TOK[provider] : 800) + PROMPT_TOK;
+  const output = known ? known.outTok / known.n : OUT_TOK;
+  return (input * safe(rates?.in) + output * safe(rates?.out)) / 1e6;
+}
+
+export function ratesFor(provider: string, rates?: Partial<Rate> | null): Rate & { known: boolean } {
+  const price = { in: safe(rates?.in), out: safe(rates?.out) };
+  if (price.in > 0 || price.out > 0) return { ...price, known: true };
+  return { ...DEFAULT_RATES[isVision(provider) ? provider : 'anthropic'], known: false };
+}
+
+/** Dollars of one printer-hour: with unchanged pictures skipped, as usual, and with sudden changes. */
+export function perHour(
+  provider: string,
+  rates?: Partial<Rate> | null,
+  measured?: Measured | null,
+): { low: number; typ: number; high: number } {
+  const one = perCheck(provider, rates, measured);
+  return { low: one * 10, typ: one * 20, high: one * 30 };
+}
+
+export function money(usd: unknown): string {
+  const amount = typeof usd === 'number' && Number.isFinite(usd) ? usd : 0;
+  if (amount <= 0) return 'nothing';
+  if (amount < 0.001) return 'less than 0.1¢';
+  if (amount >= 0.1) return `$${amount.toFixed(2)}`;
+  const cents = amount * 100;
+  if (cents >= 10) return `${Math.round(cents)}¢`;
+  const tenths = Math.round(cents * 10) / 10;
+  return `${cents < 1 ? tenths.toFixed(1) : tenths}¢`;
+}
+
+export interface SpendStop {
+  why: 'cap' | 'office' | 'day';
+  say: string;
+}
+
+/** May a check run now? `held` and `dayChecks` count those still under way. */
+export function capStop(x: {
+  cap?: number;
+  spent?: number;
+  held?: number;
+  officeLeft?: number;
+  dayChecks?: number;
+  perDay?: number;
+  est?: number;
+}): SpendStop | null {
+  const cap = safe(x.cap);
+  const held = safe(x.held);
+  const est = Math.max(0.0001, safe(x.est));
+  if (cap <= 0)
+    return { why: 'cap', say: "Print watch's monthly limit is $0. Raise it under Print watch > Settings." };
+  if (safe(x.spent) + held + est > cap)
+    return {
+      why: 'cap',
+      say: `Print watch reached its monthly limit of $${cap.toFixed(2)}. It keeps the free on-PC check going, but can't ask the AI or send alerts. Raise the limit under Print watch > Settings.`,
+    };
+  if (typeof x.officeLeft === 'number' && Number.isFinite(x.officeLeft) && x.officeLeft - held < est)
+    return {
+      why: 'office',
+      say: 'Your app-wide monthly AI limit is reached. Raise it in Settings to keep watching with the AI.',
+    };
+  if (Number.isInteger(x.perDay) && x.perDay! > 0 && (x.dayChecks ?? 0) >= x.perDay!)
+    return {
+      why: 'day',
+      say: `Today's ${x.perDay} AI checks are used up. Watching with the AI starts again tomorrow, or raise the number under Print watch > Settings.`,
+    };
+  return null;
+}
+
+/** What the paused watch says, by what stopped it. */
+export const PAUSE_WORDS: Readonly<
+  Record<SpendStop['why'], { title: string; body(cap?: number, perDay?: number): string }>
+> = Object.freeze({
+  cap: {
+    title: 'Print watch paused: monthly limit reached',
+    body: (cap = 0) =>
+      `Print watch reached its monthly limit${cap > 0 ? ` of $${cap.toFixed(2)}` : ''}. The free check on this PC keeps running, but there are no AI checks or failure alerts until you raise the limit under Print watch > Settings.`,
+  },
+  office: {
+    title: 'Print watch paused: monthly limit reached',
+    body: () =>
+      'Your app-wide monthly AI limit (Settings) is reached. The free check on this PC keeps running, but there are no AI checks or failure alerts until you raise it.',
+  },
+  day: {
+    title: 'Print watch paused for today',
+    body: (_cap, perDay) =>
+      `Today's ${perDay ? `${perDay} ` : ''}AI checks are used up. There are no AI checks or failure alerts until tomorrow, or raise the number under Print watch > Settings.`,
+  },
+});

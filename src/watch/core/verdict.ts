@@ -1,0 +1,116 @@
+/** What the AI may say about a camera picture, and what the watch makes of it. */
+export const STATUS = Object.freeze(['ok', 'warning', 'failed'] as const);
+export const REASONS = Object.freeze([
+  'none',
+  'spaghetti',
+  'detached',
+  'blob',
+  'layer_shift',
+  'warping',
+  'stringing',
+  'nothing_printing',
+  'camera_blocked',
+  'other',
+] as const);
+export type Status = (typeof STATUS)[number];
+export type Reason = (typeof REASONS)[number];
+
+export const WORDS: Readonly<Record<Reason, string>> = Object.freeze({
+  none: 'Looks fine',
+  spaghetti: 'Loose tangled strands of plastic ("spaghetti")',
+  detached: 'The print came loose from the plate',
+  blob: 'A big blob of plastic around the nozzle',
+  layer_shift: 'The layers shifted sideways',
+  warping: 'Corners are lifting off the plate',
+  stringing: 'Thin strings of plastic',
+  nothing_printing: 'No plastic seems to be coming out',
+  camera_blocked: "The camera can't see the print clearly",
+  other: 'Something looks wrong',
+});
+
+export interface Verdict {
+  readonly status: Status;
+  readonly reason: Reason;
+  readonly confidence: number;
+}
+
+/** A "failed" less sure than this counts as a warning. */
+export const SURE = 0.6;
+
+/**
+ * Reads the AI's reply. It is untrusted: one exact JSON object or nothing, and no other word of it is ever
+ * used. `why` is for the log.
+ */
+export function parseVerdict(text: unknown): { ok: true; v: Verdict } | { ok: false; why: string } {
+  const refuse = (why: string) => ({ ok: false as const, why });
+  if (typeof text !== 'string') return refuse('not text');
+  if (text.length > 400) return refuse('too long');
+  const bare = text.trim();
+  const json = (
+    /^```(?:json|JSON)?[ \t]*(?:\r?\n)?([^]*?)(?:\r?\n)?[ \t]*```$/.exec(bare)?.[1] ?? bare
+  ).trim();
+  if (!json.startsWith('{') || !json.endsWith('}')) return refuse('not one object');
+  // A JSON reader would silently keep the last of two equal keys.
+  if (json.match(/"(?:status|reason|confidence)"\s*:/g)?.length !== 3)
+    return refuse('fields repeated or missing');
+  let value: unknown;
+  try {
+    value = JSON.parse(json);
+  } catch {
+    return refuse('not JSON');
+  }
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return refuse('not an object');
+  const why = problemOf(value);
+  if (why) return refuse(why);
+  const { status, reason, confidence } = value as Verdict;
+  return { ok: true, v: Object.freeze({ status, reason, confidence: Math.round(confidence * 100) / 100 }) };
+}
+
+function problemOf(value: object): string {
+  const keys = Object.keys(value);
+  if (keys.length !== 3 || !keys.every((key) => ['status', 'reason', 'confidence'].includes(key)))
+    return 'wrong fields';
+  const { status, reason, confidence } = value as Record<string, unknown>;
+  if (!(STATUS as readonly unknown[]).includes(status)) return 'unknown status';
+  if (!(REASONS as readonly unknown[]).includes(reason)) return 'unknown reason';
+  if (typeof confidence !== 'number' || !(confidence >= 0 && confidence <= 1)) return 'bad confidence';
+  return (status === 'ok') === (reason === 'none') ? '' : 'status and reason disagree';
+}
+
+export function isVerdict(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  const { status, reason, confidence } = value as Record<string, unknown>;
+  return !problemOf({ status, reason, confidence });
+}
+
+export function effective(v: Verdict | null | undefined): Status | null {
+  if (!v) return null;
+  return v.status === 'failed' && v.confidence < SURE ? 'warning' : v.status;
+}
+
+export interface FailStreak {
+  fails: number;
+  alerted: boolean;
+}
+
+/** Two sure failures in a row raise one alert, and no other until the print looks fine again. */
+export function streak(
+  before: Partial<FailStreak> | null | undefined,
+  v: Verdict | null | undefined,
+): { st: FailStreak; alert: boolean; confirm?: boolean } {
+  const st = { fails: Number(before?.fails) || 0, alerted: Boolean(before?.alerted) };
+  switch (effective(v)) {
+    case 'failed': {
+      st.fails++;
+      const alert = st.fails >= 2 && !st.alerted;
+      if (alert) return { st: { ...st, alerted: true }, alert };
+      return { st, alert, confirm: st.fails === 1 };
+    }
+    case 'warning':
+      return { st: { ...st, fails: 0 }, alert: false };
+    case 'ok':
+      return { st: { fails: 0, alerted: false }, alert: false };
+    default:
+      return { st, alert: false };
+  }
+}
