@@ -1,0 +1,105 @@
+import type { AgentRuntime, Point } from '../../core/job.js';
+import { routeToMaster } from '../../core/routes.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { A, IDS } from './records.js';
+
+/** Map pixels per second. */
+const WALK_SPEED = 140;
+/** Seconds at the Master Office desk. */
+const HAND_OVER = 1.6;
+
+export function startWalk(agent: AgentRuntime, path: Point[], state: 'delivering' | 'returning'): void {
+  agent.path = path.map(([x, y]) => [x, y]);
+  agent.seg = 0;
+  agent.pos = [...agent.path[0]];
+  agent.state = state;
+  agent.pause = 0;
+}
+
+export function sitDown(agent: AgentRuntime): void {
+  agent.path = null;
+  agent.pos = [...agent.seat];
+  agent.pause = 0;
+  agent.state = 'idle';
+  agent.job = null;
+}
+
+export function stepAgent(agent: AgentRuntime, seconds: number): void {
+  if (!agent.path) return;
+  if (agent.pause > 0) {
+    agent.pause -= seconds;
+    if (agent.pause <= 0) onPauseEnd(agent);
+    return;
+  }
+  const target = agent.path[agent.seg + 1];
+  if (!target) {
+    onArrive(agent);
+    return;
+  }
+  const [dx, dy] = [target[0] - agent.pos[0], target[1] - agent.pos[1]];
+  const left = Math.hypot(dx, dy);
+  const step = WALK_SPEED * seconds;
+  if (left > 0) agent.dir = facing(dx, dy);
+  agent.walkT += seconds;
+  if (left <= step) {
+    agent.pos = [...target];
+    agent.seg++;
+  } else {
+    agent.pos = [agent.pos[0] + (dx / left) * step, agent.pos[1] + (dy / left) * step];
+  }
+}
+
+function facing(dx: number, dy: number): AgentRuntime['dir'] {
+  if (Math.abs(dx) > Math.abs(dy)) return dx > 0 ? 'right' : 'left';
+  return dy > 0 ? 'down' : 'up';
+}
+
+function onArrive(agent: AgentRuntime): void {
+  if (agent.state === 'delivering') {
+    agent.dir = 'up';
+    agent.pause = HAND_OVER;
+    return;
+  }
+  sitDown(agent);
+  changed('active');
+  office.nextInQueue(agent);
+  if (agent.pendingWalk && agent.state === 'idle') releasePendingWalks();
+}
+
+function onPauseEnd(agent: AgentRuntime): void {
+  agent.pause = 0;
+  if (agent.state !== 'delivering' || !agent.path) return;
+  startWalk(agent, agent.path.toReversed(), 'returning');
+  changed('active');
+}
+
+const owesWalk = (agent: AgentRuntime) => agent.pendingWalk && agent.state === 'idle' && !agent.path;
+
+/** Walks that couldn't be shown while the window was hidden start now, one after another. */
+export function releasePendingWalks(): void {
+  IDS.map((id) => A[id])
+    .filter(owesWalk)
+    .forEach((agent, place) => {
+      setTimeout(
+        () => {
+          if (document.hidden || !owesWalk(agent)) return;
+          agent.pendingWalk = false;
+          startWalk(agent, routeToMaster(agent.id, agent.seat), 'delivering');
+          changed('active');
+        },
+        350 + 900 * place,
+      );
+    });
+}
+
+/** No frames come while the window is hidden: everyone sits down, so that new work needn't wait for them. */
+export function seatWalkers(): void {
+  const walkers = IDS.map((id) => A[id]).filter((agent) => agent.path);
+  for (const agent of walkers) {
+    if (agent.state === 'delivering' && agent.pause <= 0) agent.pendingWalk = true;
+    sitDown(agent);
+    office.nextInQueue(agent);
+  }
+  if (walkers.length) changed('active');
+}
