@@ -1,1 +1,87 @@
-export {};
+import { registerAi } from '../../ai/back/api.js';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { openLog } from '../../base/back/log.js';
+import { openHost } from '../../desktop/back/api.js';
+import { answerApp } from './app_calls.js';
+import { appPage, openChannels } from './channels.js';
+import { moduleContexts } from './context.js';
+import { openFolders, PAGE_FILE } from './folders.js';
+import { answerKeys } from './keys.js';
+import { macMenuTemplate, offerMoveToApplications } from './mac.js';
+import { registerModules, tellPartMissing } from './modules.js';
+import { answerRest } from './not_yet.js';
+import { answerOffice } from './office_calls.js';
+import { openPageWork } from './page_work.js';
+import { applyLoginItem, openPrefs } from './prefs.js';
+import { openStateFile } from './state_file.js';
+import { stateThread } from './state_thread.js';
+import { trayIcon } from './tray.js';
+import { openVault } from './vault.js';
+import { mainWindow } from './window.js';
+
+const host = await openHost();
+
+// Before anything reads or moves a file: another copy may be using this data folder.
+if (!host.lock(() => window.show())) process.exit(0);
+
+const data = openDataFolder(() => host.path('userData'));
+const log = openLog(data.DATA);
+process.on('uncaughtException', (error) => log('main uncaught', error));
+process.on('unhandledRejection', (reason) => log('main unhandled', reason));
+
+if (process.platform === 'win32') host.appId('app.pelmora.desktop');
+
+const folders = openFolders(host);
+const file = openPrefs(data);
+const vault = openVault(data, host.seal, log);
+const state = openStateFile(data, log, { write: stateThread() });
+const pageWork = openPageWork(log);
+const isAppPage = appPage(PAGE_FILE);
+const channels = openChannels(host, isAppPage, log);
+
+const window = mainWindow({
+  host,
+  data,
+  isAppPage,
+  staysInTray: () => file.prefs().trayOnClose,
+  startHidden: process.argv.includes('--hidden'),
+  onHidden: () => tray.hint(),
+  onPageEnds: pageWork.stop,
+  onCrash: (why) => log('page gone', why),
+});
+const tray = trayIcon(host, window.show);
+const contexts = moduleContexts({
+  host,
+  data,
+  folders,
+  channels,
+  log,
+  file,
+  vault,
+  pageWork,
+  toWin: window.toWin,
+});
+
+answerKeys(channels, vault, log);
+answerApp(channels, host, folders, file, log);
+answerOffice(channels, host, folders, state, log);
+registerAi(contexts.forAi);
+answerRest(channels);
+
+host.onActivate(window.show);
+host.onWillQuit(() => {
+  pageWork.stop();
+  state.finish();
+});
+
+await host.ready();
+host.allowCamera(() => false);
+if (!(await offerMoveToApplications(host, file))) {
+  host.macMenu(macMenuTemplate(host.packaged));
+  // Before the window: the page may call any module as soon as it loads.
+  const failed = await registerModules(contexts.forModule, log);
+  window.open();
+  tray.create();
+  applyLoginItem(host, file.prefs());
+  if (failed.length > 0 && host.packaged) setTimeout(() => void tellPartMissing(host), 4000);
+}

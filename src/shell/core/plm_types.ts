@@ -10,7 +10,8 @@ export interface LoadedState {
 
 export interface Prefs {
   trayOnClose: boolean;
-  startAtLogin: boolean;
+  /** Missing until the owner chose; then `startWithWindows` counts. */
+  startAtLogin?: boolean;
   startWithWindows?: boolean;
   slicer?: string;
   sync?: boolean;

@@ -1,0 +1,90 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { isRecord } from '../core/result.js';
+import { openText, pause, replaceFile, setAside, SHORT_WAITS, type Pause } from './whole_file.js';
+
+export interface DataFolder {
+  /** Asked every time: the Store build moves it while starting. */
+  DATA: () => string;
+  file: (name: string) => string;
+  /** The file's content, or the fallback when there is none to be had. */
+  readJSON: <T>(name: string, fallback: T) => T;
+  /**
+   * Replaces the file. What it held is never lost: damaged bytes and those of a newer version are set aside
+   * first, and after a read that could not open the file it throws until a read succeeds, because the new
+   * value was made without the old one. So read again before each change.
+   */
+  writeJSON: (name: string, value: unknown) => void;
+}
+
+const BLOCKED =
+  "Pelmora couldn't open one of its files right now (another program may be using it). Wait a moment and try again.";
+
+/** What a file held when it was last read or written here, so that most writes need not look again. */
+interface Known {
+  stamp: string;
+  version: number;
+}
+
+export function openDataFolder(
+  DATA: () => string,
+  { wait = pause, now = Date.now }: { wait?: Pause; now?: () => number } = {},
+): DataFolder {
+  const known = new Map<string, Known>();
+  const unopened = new Set<string>();
+  const file = (name: string) => join(DATA(), name);
+
+  function read(path: string): { value: unknown } | 'missing' | 'bad' | 'blocked' {
+    const opened = openText(path, SHORT_WAITS, wait);
+    if (opened.state !== 'read') return opened.state;
+    try {
+      const value: unknown = JSON.parse(opened.text);
+      known.set(path, { stamp: stamp(path), version: version(value) });
+      return { value };
+    } catch {
+      return opened.text === '' ? 'missing' : 'bad';
+    }
+  }
+
+  function keepOldBytes(path: string, value: unknown): void {
+    if (unopened.has(path)) throw new Error(BLOCKED);
+    if (known.get(path)?.stamp !== stamp(path)) {
+      known.delete(path);
+      const found = read(path);
+      if (found === 'blocked') throw new Error(BLOCKED);
+      if (found === 'bad') setAside(path, 'damaged', now());
+    }
+    if ((known.get(path)?.version ?? 0) > version(value)) setAside(path, 'newer', now());
+  }
+
+  return {
+    DATA,
+    file,
+    readJSON<T>(name: string, fallback: T): T {
+      const path = file(name);
+      const found = read(path);
+      if (found === 'blocked') unopened.add(path);
+      else unopened.delete(path);
+      return typeof found === 'object' ? (found.value as T) : fallback;
+    },
+    writeJSON(name, value) {
+      const path = file(name);
+      keepOldBytes(path, value);
+      replaceFile(path, JSON.stringify(value, null, 2));
+      known.set(path, { stamp: stamp(path), version: version(value) });
+    },
+  };
+}
+
+function stamp(path: string): string {
+  try {
+    const s = statSync(path);
+    return `${s.ino} ${s.size} ${s.mtimeMs}`;
+  } catch {
+    return '';
+  }
+}
+
+function version(value: unknown): number {
+  return isRecord(value) && typeof value.v === 'number' ? value.v : 0;
+}

@@ -1,0 +1,34 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Log } from './context.js';
+
+const FULL = 512 * 1024;
+const LONGEST_ENTRY = 4000;
+
+/** The support log: errors and events, never task text or keys. It never throws, so every error path may use it. */
+export function openLog(folder: () => string, now: () => number = Date.now): Log {
+  return (...parts) => {
+    try {
+      const path = join(folder(), 'pelmora.log');
+      mkdirSync(folder(), { recursive: true });
+      startNewWhenFull(path);
+      const entry = parts.map(asText).join(' ').slice(0, LONGEST_ENTRY);
+      appendFileSync(path, `${new Date(now()).toISOString()} ${entry}\n`);
+    } catch {
+      // A full disk or a locked log loses lines, nothing else.
+    }
+  };
+}
+
+function startNewWhenFull(path: string): void {
+  try {
+    if (statSync(path).size > FULL) renameSync(path, `${path}.old`);
+  } catch {
+    // No log yet, or somebody reads it: go on with the same file.
+  }
+}
+
+function asText(part: unknown): string {
+  if (part instanceof Error) return part.stack ?? part.message;
+  return typeof part === 'string' ? part : (JSON.stringify(part) ?? '');
+}

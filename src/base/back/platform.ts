@@ -1,0 +1,57 @@
+export const PLAT: string = process.platform;
+
+export function isMac(platform = PLAT): boolean {
+  return platform === 'darwin';
+}
+
+export interface Words {
+  os: string;
+  computer: string;
+  fileManager: string;
+  tray: string;
+  vaultMissing: string;
+  printerVault: string;
+  /** Only on a Mac; Windows callers have sentences of their own. */
+  blocked?(what: string): string;
+}
+
+const WINDOWS: Words = {
+  os: 'Windows',
+  computer: 'PC',
+  fileManager: 'File Explorer',
+  tray: 'system tray',
+  vaultMissing: 'Windows encryption is not available on this account.',
+  printerVault:
+    "This PC can't keep the code safe right now (Windows encryption isn't available on this account).",
+};
+
+const MAC: Words = {
+  os: 'macOS',
+  computer: 'Mac',
+  fileManager: 'Finder',
+  tray: 'menu bar',
+  vaultMissing:
+    "Your Mac's Keychain isn't available right now, so Pelmora can't keep your keys safe. Restart your Mac, then try again.",
+  printerVault:
+    "This Mac can't keep the code safe right now (your Mac's Keychain isn't available). Restart your Mac, then try again.",
+  blocked: (what) =>
+    `macOS didn't let Pelmora ${what}. Open System Settings › Privacy & Security › Files & Folders, allow Pelmora, then try again.`,
+};
+
+/** The words people read that differ by system; Linux reads like Windows. */
+export function words(platform = PLAT): Words {
+  return isMac(platform) ? MAC : WINDOWS;
+}
+
+/** A folder under Documents as the owner sees it in the file manager. */
+export function userPath(parts: string | readonly string[], platform = PLAT): string {
+  return ['Documents', ...(typeof parts === 'string' ? [parts] : parts)]
+    .filter((part) => part !== '')
+    .join(isMac(platform) ? ' › ' : '\\');
+}
+
+/** The browser name that outgoing requests carry. */
+export function userAgent(platform = PLAT): string {
+  const system = isMac(platform) ? 'Macintosh; Intel Mac OS X 10_15_7' : 'Windows NT 10.0; Win64; x64';
+  return `Mozilla/5.0 (${system}) Pelmora`;
+}

@@ -1,0 +1,67 @@
+import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { isRecord } from '../core/result.js';
+
+/** What a look at a file gave. `blocked`: it is there, but cannot be opened now. */
+export type Opened =
+  { state: 'read'; text: string } | { state: 'missing' } | { state: 'blocked'; error: unknown };
+
+export type Pause = (ms: number) => void;
+
+/** Stops the whole back end: only for the moments in which an antivirus or a sync client holds a small file. */
+export const pause: Pause = (ms) => {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
+};
+
+/** Long enough for an antivirus to let go, too short for a person to notice. */
+export const SHORT_WAITS = [20, 60, 120];
+
+/** Reads a text file; one that cannot be opened is tried again after each of the waits. */
+export function openText(path: string, waits: readonly number[], wait: Pause = pause): Opened {
+  for (let i = 0; ; i++) {
+    try {
+      return { state: 'read', text: readFileSync(path, 'utf8') };
+    } catch (error) {
+      if (isRecord(error) && error.code === 'ENOENT') return { state: 'missing' };
+      const ms = waits[i];
+      if (ms === undefined) return { state: 'blocked', error };
+      wait(ms);
+    }
+  }
+}
+
+/** Replaces a file so that a crash leaves the old one or the new one, never a mix. */
+export function replaceFile(path: string, text: string): void {
+  mkdirSync(dirname(path), { recursive: true });
+  const part = partName(path);
+  try {
+    writeFileSync(part, text, { flush: true });
+    moveOver(part, path);
+  } catch (error) {
+    rmSync(part, { force: true });
+    throw error;
+  }
+}
+
+/** Puts a finished file in another's place, after a short wait where another program holds that one. */
+export function moveOver(from: string, to: string, wait: Pause = pause): void {
+  for (let i = 0; ; i++) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      const held = isRecord(error) && ['EBUSY', 'EPERM', 'EACCES'].includes(String(error.code));
+      const ms = SHORT_WAITS[i];
+      if (!held || ms === undefined) throw error;
+      wait(ms);
+    }
+  }
+}
+
+export function partName(path: string): string {
+  return `${path}.${process.pid}.tmp`;
+}
+
+/** Keeps the owner's bytes under a name of their own: `prefs.json` becomes `prefs.damaged-<ms>.json`. */
+export function setAside(path: string, why: 'damaged' | 'newer', now: number): void {
+  copyFileSync(path, path.replace(/(\.\w+)?$/, `.${why}-${now}$1`));
+}

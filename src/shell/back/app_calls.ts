@@ -1,0 +1,56 @@
+import { existsSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { answerPage, type Channels } from './channels.js';
+import type { Folders } from './folders.js';
+import { applyLoginItem, chosenPrefs, type PrefsFile } from './prefs.js';
+
+/** Small calls about the application itself and its preferences. */
+export function answerApp(
+  channels: Channels,
+  host: DesktopHost,
+  folders: Folders,
+  file: PrefsFile,
+  log: Log,
+): void {
+  answerPage(channels, 'app', {
+    info: () => ({
+      version: host.version,
+      packaged: host.packaged,
+      pcName: hostname(),
+      store: false,
+      reportAi: false,
+    }),
+    async open(url) {
+      if (typeof url === 'string' && url.startsWith('https://')) await host.openExternal(url);
+    },
+    showFile(path) {
+      const temp = host.path('temp');
+      const roots = [folders.PELMORA(), join(temp, 'pelmora-slicer'), join(temp, 'pelmora-print')];
+      const real = roots.map((root) => inDir(root, path)).find((found) => found !== null);
+      if (!real || !existsSync(real)) return { ok: false };
+      host.showInFolder(real);
+      return { ok: true };
+    },
+    log(message) {
+      log('page', String(message ?? '').slice(0, 2000));
+      return true;
+    },
+  });
+
+  answerPage(channels, 'prefs', {
+    get: () => file.prefs(),
+    set(given) {
+      try {
+        file.change(chosenPrefs(given));
+        applyLoginItem(host, file.prefs());
+      } catch (error) {
+        log('prefs:set', error);
+      }
+      return file.prefs();
+    },
+  });
+}

@@ -1,0 +1,81 @@
+import { fileURLToPath } from 'node:url';
+import type { CallHandler, Log } from '../../base/back/context.js';
+import { plain } from '../../base/back/plain_errors.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { PLM, type CallMember, type SyncMember } from '../core/plm.js';
+
+/** Tells the application's own page from everything else a frame may show. */
+export function appPage(pageFile: string): (address: string) => boolean {
+  return (address) => {
+    try {
+      return fileURLToPath(address.replace(/[?#].*$/s, '')).toLowerCase() === pageFile.toLowerCase();
+    } catch {
+      return false;
+    }
+  };
+}
+
+export interface Channels {
+  handle: (channel: string, handler: CallHandler) => void;
+  /** `refused` is what any other page gets, and what a failure answers. */
+  handleSync: (channel: string, refused: null | false, handler: (...args: unknown[]) => unknown) => void;
+  has: (channel: string) => boolean;
+}
+
+/** Every channel of the back end is registered here, so that only the application's own page is answered. */
+export function openChannels(
+  host: Pick<DesktopHost, 'handle' | 'handleSync'>,
+  isAppPage: (address: string) => boolean,
+  log: Log,
+): Channels {
+  const taken = new Set<string>();
+  return {
+    handle(channel, handler) {
+      taken.add(channel);
+      host.handle(channel, async (from, ...args) => {
+        if (!isAppPage(from.url)) throw new Error('Not allowed.');
+        try {
+          return await handler(from, ...args);
+        } catch (error) {
+          log('call', channel, error);
+          throw new Error(plain(error));
+        }
+      });
+    },
+    handleSync(channel, refused, handler) {
+      taken.add(channel);
+      host.handleSync(channel, (from, ...args) => {
+        if (!isAppPage(from.url)) return refused;
+        try {
+          return handler(...args);
+        } catch (error) {
+          log('call', channel, error);
+          return refused;
+        }
+      });
+    },
+    has: (channel) => taken.has(channel),
+  };
+}
+
+type Table = typeof PLM;
+type Answer<F> = F extends (...args: infer A) => infer R
+  ? (...args: { [I in keyof A]: unknown }) => R | Promise<R>
+  : never;
+type Asked<G> = {
+  [M in keyof G as G[M] extends CallMember<unknown> ? M : never]?: G[M] extends CallMember<infer F>
+    ? Answer<F>
+    : never;
+};
+
+/** Answers calls of one group of the bridge's table, each under the name the page calls it by. */
+export function answerPage<G extends keyof Table>(
+  channels: Pick<Channels, 'handle'>,
+  group: G,
+  handlers: Asked<Table[G]>,
+): void {
+  for (const [name, handler] of Object.entries(handlers) as [string, (...args: unknown[]) => unknown][]) {
+    const member = (PLM[group] as Record<string, CallMember<unknown> | SyncMember<unknown>>)[name]!;
+    channels.handle(member.channel, (_from, ...args) => handler(...args));
+  }
+}

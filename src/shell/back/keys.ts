@@ -1,0 +1,95 @@
+import { testKey, whyOf } from '../../ai/back/api.js';
+import { isProvider, KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
+import type { Log } from '../../base/back/context.js';
+import { isPlain, plain } from '../../base/back/plain_errors.js';
+import type { Result } from '../../base/core/result.js';
+import type { KeyStatus } from '../core/plm_types.js';
+import { answerPage, type Channels } from './channels.js';
+import type { Vault } from './vault.js';
+
+const LONGEST_KEY = 4000;
+
+/** The saved key, read at this moment so that a key saved just now counts; empty when there is none. */
+export function savedKey(vault: Vault, name: KeyName): string {
+  const key = vault.read()[name];
+  return typeof key === 'string' ? key : '';
+}
+
+export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
+  answerPage(channels, 'keys', {
+    status() {
+      const secrets = vault.read();
+      return Object.fromEntries(KEY_NAMES.map((name) => [name, Boolean(secrets[name])])) as KeyStatus;
+    },
+
+    set(name, given) {
+      if (!isKeyName(name)) return no('Pick an AI provider first.');
+      const key = keyText(given);
+      if (key.length > LONGEST_KEY)
+        return no("That doesn't look like a key. Copy it again from the provider's website.");
+      try {
+        vault.edit((secrets) => {
+          if (key) secrets[name] = key;
+          else delete secrets[name];
+        });
+        return true;
+      } catch (error) {
+        log('keys:set', error);
+        const message = error instanceof Error ? error.message : error;
+        return no(
+          isPlain(message)
+            ? String(message)
+            : "Pelmora couldn't save the key securely. Try again, or restart Pelmora.",
+        );
+      }
+    },
+
+    async test(name, given, model) {
+      if (!isKeyName(name)) return no('Unknown provider.');
+      const key = keyText(given) || savedKey(vault, name);
+      if (!key) return no('No key saved yet.');
+      try {
+        return { ok: true, ...(await testOne(name, key, typeof model === 'string' ? model : '')) };
+      } catch (error) {
+        return { ok: false, error: plain(error), why: whyOf(error) };
+      }
+    },
+
+    forgetAll() {
+      try {
+        vault.edit((secrets) => {
+          for (const name of KEY_NAMES) delete secrets[name];
+        });
+        return { ok: true };
+      } catch (error) {
+        log('keys:forget-all', error);
+        return no("Pelmora couldn't remove the keys. Restart Pelmora and try again.");
+      }
+    },
+  });
+}
+
+async function testOne(name: KeyName, key: string, model: string): Promise<object> {
+  if (!isProvider(name)) throw new Error("Pelmora can't test this key in this version yet.");
+  const found = await testKey(name, key, model);
+  if (found === true) return {};
+  return {
+    model: found.model ?? null,
+    from: found.from ?? null,
+    why: found.why ?? '',
+    keyOnly: found.keyOnly === true,
+    note: found.note ?? '',
+  };
+}
+
+function isKeyName(name: unknown): name is KeyName {
+  return (KEY_NAMES as readonly unknown[]).includes(name);
+}
+
+function keyText(given: unknown): string {
+  return typeof given === 'string' || typeof given === 'number' ? String(given).trim() : '';
+}
+
+function no(error: string): Result & { ok: false } {
+  return { ok: false, error };
+}

@@ -1,0 +1,48 @@
+import { PLM } from '../core/plm.js';
+import type { Channels } from './channels.js';
+
+/** What the owner reads for a part of Pelmora that this version doesn't have. A part that arrives deletes its line. */
+const MISSING: Record<string, string> = {
+  '3d': '3D models are',
+  parts: 'The parts library is',
+  library: 'Photos for 3D models are',
+  models: 'Importing models is',
+  studio: 'The 3D Studio is',
+  slicer: 'Opening a slicer is',
+  phone: 'Linking a phone is',
+  sync: 'Sync across computers is',
+  store: 'Importing an office is',
+  biz: 'Reading your website is',
+  app: 'This is',
+};
+
+/** Calls whose callers read more than `ok` and `error`. */
+const QUIET: Record<string, unknown> = {
+  '3d:status': { found: false, engine: { state: 'missing' }, tripo: false, running: 0, dir: '' },
+  '3d:stop': true,
+  '3d:edit-close': true,
+  '3d:edit-cancel': true,
+  '3d:photos-stop': true,
+  'parts:stop': true,
+  'parts:sweep-drafts': { ok: true, removed: 0, left: 0 },
+  'studio:stop': true,
+  'phone:list': { ok: true, phones: [] },
+  'phone:ready': true,
+  'sync:status': { on: false },
+  'sync:now': { on: false },
+  'sync:office-ready': 'gone',
+  'store:import-check': { offer: false },
+  'app:check-update': { state: 'dev' },
+  'app:track': false,
+};
+
+/** Answers every call of the bridge's table that nothing else answers, so that the page gets a plain result. */
+export function answerRest(channels: Channels): void {
+  for (const group of Object.values(PLM))
+    for (const { kind, channel } of Object.values(group)) {
+      if (kind !== 'call' || channels.has(channel)) continue;
+      const area = channel.slice(0, channel.indexOf(':'));
+      const error = `${MISSING[area] ?? 'This is'} not available in this version yet.`;
+      channels.handle(channel, () => QUIET[channel] ?? { ok: false, error });
+    }
+}

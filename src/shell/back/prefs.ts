@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto';
+import type { DataFolder } from '../../base/back/data_folder.js';
+import { isMac } from '../../base/back/platform.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import type { Prefs } from '../core/plm_types.js';
+
+type Stored = Partial<Prefs> & Fields;
+
+export interface PrefsFile {
+  /** As they are now. */
+  prefs: () => Prefs & Fields;
+  /** Writes these members; the others stay. Throws when the file can't be kept. */
+  change: (members: Fields) => void;
+}
+
+export function openPrefs(data: DataFolder): PrefsFile {
+  function prefs(): Prefs & Fields {
+    const stored = data.readJSON<unknown>('prefs.json', {});
+    return loginPrefs({ trayOnClose: true, startWithWindows: false, ...(isRecord(stored) ? stored : {}) });
+  }
+  return { prefs, change: (members) => data.writeJSON('prefs.json', { ...prefs(), ...members }) };
+}
+
+/** The page's choices: closing to the tray, and starting at login under both its names. */
+export function chosenPrefs(given: unknown): Fields {
+  const p = isRecord(given) ? given : {};
+  const login = Boolean(p.startAtLogin ?? p.startWithWindows);
+  return { trayOnClose: Boolean(p.trayOnClose), startWithWindows: login, startAtLogin: login };
+}
+
+export function startAtLogin(prefs: Stored): boolean {
+  return Boolean(prefs.startAtLogin ?? prefs.startWithWindows);
+}
+
+/**
+ * An older version knows only `startWithWindows`. This one writes both names alike, so where they differ the
+ * older version's choice is the newer one.
+ */
+export function loginPrefs<T extends Stored>(prefs: T): T {
+  const { startAtLogin: now, startWithWindows: older } = prefs;
+  return typeof now === 'boolean' && typeof older === 'boolean' && now !== older
+    ? { ...prefs, startAtLogin: older }
+    : { ...prefs };
+}
+
+/** A Windows login starts in the tray; a Mac login item can't pass an argument. */
+export function loginArgs(platform?: string): string[] {
+  return isMac(platform) ? [] : ['--hidden'];
+}
+
+export function applyLoginItem(host: Pick<DesktopHost, 'packaged' | 'loginItem'>, prefs: Stored): void {
+  if (host.packaged) host.loginItem(startAtLogin(prefs), loginArgs());
+}
+
+/** This computer's random id, made on first need and never changed. */
+export function deviceSecret(data: DataFolder): string {
+  const device = data.readJSON<unknown>('device.json', {});
+  if (isRecord(device) && typeof device.id === 'string' && device.id) return device.id;
+  const id = randomUUID();
+  data.writeJSON('device.json', { id });
+  return id;
+}

@@ -1,0 +1,74 @@
+import { renameSync } from 'node:fs';
+import type { Log } from '../../base/back/context.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
+import { words } from '../../base/back/platform.js';
+import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import type { Sealing } from '../../desktop/back/api.js';
+
+export interface Vault {
+  /** What the vault holds; empty when it can't be used. */
+  read(): Fields;
+  /** A change the owner asked for; throws the owner's sentence when it can't be kept. */
+  edit(change: (secrets: Fields) => void): void;
+  /** A change nobody waits for: skipped unless the vault could be read. */
+  update(change: (secrets: Fields) => void): void;
+}
+
+type Found = { state: 'fine'; secrets: Fields } | { state: 'locked' | 'unusable' };
+
+const LOCKED =
+  "Pelmora couldn't open its encrypted settings file right now (another program may be using it). Wait a moment and try again.";
+
+/** Keys and other secrets, sealed by the operating system so that no other account or computer can read them. */
+export function openVault(data: DataFolder, seal: Sealing, log: Log, now: () => number = Date.now): Vault {
+  const path = () => data.file('vault.json');
+
+  function look(): Found {
+    const opened = openText(path(), SHORT_WAITS);
+    if (opened.state === 'missing') return { state: 'fine', secrets: {} };
+    if (opened.state === 'blocked') return { state: 'locked' };
+    try {
+      const { enc } = JSON.parse(opened.text) as { enc: string };
+      const secrets: unknown = JSON.parse(seal.unseal(Buffer.from(enc, 'base64')));
+      return isRecord(secrets) ? { state: 'fine', secrets } : { state: 'unusable' };
+    } catch {
+      return { state: 'unusable' };
+    }
+  }
+
+  function write(secrets: Fields): void {
+    const enc = Buffer.from(seal.seal(JSON.stringify(secrets))).toString('base64');
+    data.writeJSON('vault.json', { enc });
+  }
+
+  return {
+    read() {
+      const found = look();
+      return found.state === 'fine' ? found.secrets : {};
+    },
+    edit(change) {
+      // Before anything is set aside: a vault that can't be opened while sealing is away may be a good one.
+      if (!seal.available()) throw new Error(words().vaultMissing);
+      const found = look();
+      if (found.state === 'locked') throw new Error(LOCKED);
+      if (found.state === 'unusable') {
+        renameSync(path(), data.file(`vault.unreadable-${now()}.json`));
+        log('vault unreadable; started a fresh one');
+      }
+      const secrets = found.state === 'fine' ? found.secrets : {};
+      change(secrets);
+      write(secrets);
+    },
+    update(change) {
+      try {
+        const found = look();
+        if (found.state !== 'fine' || !seal.available()) return;
+        change(found.secrets);
+        write(found.secrets);
+      } catch {
+        // Nobody waits for it; the next update tries again.
+      }
+    },
+  };
+}
