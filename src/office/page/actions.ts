@@ -10,8 +10,8 @@ export interface OfficeActions {
   /** The message line under the Send button. */
   note(message: string, isError?: boolean): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
-  /** Shows the Assign tab with this agent chosen and the cursor in the task box. */
-  chooseAgent(id: string | null): void;
+  /** Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. */
+  chooseAgent(id: string | null, task?: string): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
   toast(message: string, buttons: { label: string; go: 'about' | 'close' }[], hint?: string): void;
 
