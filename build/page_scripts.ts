@@ -3,4 +3,10 @@
  * global; what several of them import is built once as a shared module. A script later in the list may
  * read the globals of those before it.
  */
-export const PAGE_SCRIPTS = ['office/page/app'];
+export const PAGE_SCRIPTS = [
+  'office/page/platform_ui',
+  // Features that the office makes at its start stand here.
+  'office/page/app',
+  // Features that use the office's globals stand here.
+  'office/page/tools/tools_menu',
+];

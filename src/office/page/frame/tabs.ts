@@ -19,7 +19,7 @@ const buttons = [...document.querySelectorAll<HTMLButtonElement>('#tabs > button
 function showTab(tab: Tab): void {
   for (const button of buttons) {
     const on = button.dataset.tab === tab;
-    button.ariaSelected = String(on);
+    button.setAttribute('aria-selected', String(on));
     button.tabIndex = on ? 0 : -1;
     $(`#${button.getAttribute('aria-controls')}`).hidden = !on;
   }

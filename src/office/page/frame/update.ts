@@ -38,13 +38,13 @@ function sayReady(version: string): void {
 async function check(): Promise<void> {
   aboutUpdates = true;
   write('Checking…');
-  checkButton.ariaBusy = 'true';
+  checkButton.setAttribute('aria-busy', 'true');
   const answer = await plm.app.checkUpdate().catch(() => ({
     state: 'error' as const,
     version: '',
     error: "Pelmora couldn't check for updates. Try again.",
   }));
-  checkButton.ariaBusy = null;
+  checkButton.removeAttribute('aria-busy');
   const { state, version = '', error = '' } = answer;
   if (state === 'ready' || (state === 'downloading' && ready)) sayReady(ready || version);
   else if (state === 'latest') write(`You're on the latest version (${version}).`);

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { macText } from './mac_words.js';
+
+test.each([
+  ['Press Ctrl+Z to undo', 'Press ⌘+Z to undo'],
+  ['Alt-click a part. Alt+drag.', 'Option-click a part. Option+drag.'],
+  ['Alternative', 'Alternative'],
+  ['Made on this PC by the built-in 3D engine', 'Made on this Mac by the built-in 3D engine'],
+  ['any PC, PCB, a PC, two PCs', 'any PC, PCB, a Mac, two Macs'],
+  [
+    "Windows didn't let Pelmora save in Documents\\Pelmora\\Models.",
+    "macOS didn't let Pelmora save in Documents › Pelmora › Models.",
+  ],
+  ['Documents\\Pelmora\\Models\\2026-12-21\\cup', 'Documents › Pelmora › Models\\2026-12-21\\cup'],
+  ['(Windows may be blocking that folder)', '(macOS may be blocking that folder)'],
+  ['It keeps running in the system tray', 'It keeps running in the menu bar'],
+  ['Open it from the system tray', 'Open it from the menu bar'],
+  [
+    'Start Pelmora in the tray when Windows starts',
+    'Start Pelmora in the menu bar when you log in to your Mac',
+  ],
+  ['', ''],
+  [7, 7],
+])('%j on a Mac', (words, expected) => {
+  expect(macText(words)).toBe(expected);
+});

@@ -1,0 +1,36 @@
+type Rule = readonly [found: RegExp, written: string | ((match: string, ...groups: string[]) => string)];
+
+/** From the page's Windows words to a Mac's, applied one after another. */
+export const RULES: readonly Rule[] = [
+  [
+    /Start Pelmora in the tray when Windows starts/g,
+    'Start Pelmora in the menu bar when you log in to your Mac',
+  ],
+  [/Show a Windows notification/g, 'Show a notification'],
+  [/Right-click the tray icon to quit/g, 'Click the Pelmora icon in the menu bar to quit'],
+  [/\b(in )?the system tray\b/g, (_, inside) => `${inside ?? ''}the menu bar`],
+  [/\bsystem tray\b/g, 'menu bar'],
+  [/\bin the tray\b/g, 'in the menu bar'],
+  [/\bWindows (?=(?:didn't let|blocked|may be)\b)/g, 'macOS '],
+  [/\bthe app and Windows version\b/g, 'the app and macOS version'],
+  [/\bFile Explorer\b/g, 'Finder'],
+  [
+    /\bDocuments\\Pelmora(?:\\(?:Models|Pictures|Print files|Inbox archive|Studio))*/g,
+    (path) => path.replaceAll('\\', ' › '),
+  ],
+  [/\b(This|this|Your|your|The|the|Another|another|A|a) PC\b/g, '$1 Mac'],
+  [/\bPCs\b/g, 'Macs'],
+  [/\bCtrl\b/g, '⌘'],
+  [/\bAlt(?=\+|-click| click)/g, 'Option'],
+];
+
+const WORTH_A_LOOK = /PC|Ctrl|Alt|Windows|tray|Explorer|Documents\\/;
+
+export function macText<T>(text: T): T | string {
+  if (typeof text !== 'string' || !WORTH_A_LOOK.test(text)) return text;
+  return RULES.reduce(
+    (words, [found, written]) =>
+      typeof written === 'string' ? words.replace(found, written) : words.replace(found, written),
+    text as string,
+  );
+}

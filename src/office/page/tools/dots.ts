@@ -1,0 +1,41 @@
+import { h } from '../../../base/page/dom.js';
+
+const TIP = 'Tools for selling: personalized orders, product photos, cut files, your shop and Print watch';
+
+/** Shows on the Tools button what the tools inside say, since their own dots are hidden with the menu. */
+export function makeDots(button: HTMLElement) {
+  const watch = h('span.dot#toolsWatchDot', { hidden: true, 'aria-hidden': 'true' });
+  const shop = h('span.badge#toolsShopDot', { hidden: true, 'aria-hidden': 'true' });
+  button.append(watch, shop);
+
+  return function mirrorDots(): void {
+    const low = shown('#shopDot');
+    const print = shown('#pwDot');
+    const alert = print?.classList.contains('bad') ?? false;
+    const reasons = [
+      low && (low.title || 'items are running low'),
+      print && (alert ? 'Print watch has an alert' : 'Print watch is on'),
+    ].filter(Boolean);
+
+    // The header is watched: equal values written again would bring us back here without end.
+    set(shop, 'hidden', !low);
+    set(shop, 'textContent', low?.textContent ?? '');
+    set(watch, 'hidden', !print);
+    set(watch, 'className', alert ? 'dot bad' : 'dot');
+    set(button, 'title', reasons.length ? `${TIP} (${reasons.join('; ')})` : TIP);
+    set(button, 'ariaLabel', ['Tools', reasons.join('; ')].filter(Boolean).join(': '));
+  };
+}
+
+function shown(selector: string): HTMLElement | null {
+  const dot = document.querySelector<HTMLElement>(selector);
+  return dot && !dot.hidden ? dot : null;
+}
+
+function set<K extends 'hidden' | 'textContent' | 'className' | 'title' | 'ariaLabel'>(
+  element: HTMLElement,
+  name: K,
+  value: HTMLElement[K],
+): void {
+  if (element[name] !== value) element[name] = value;
+}
