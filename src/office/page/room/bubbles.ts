@@ -1,0 +1,56 @@
+import type { AgentRuntime } from '../../core/job.js';
+import { WALK_H } from './figures.js';
+import { FIGURES } from './records.js';
+
+type Bubble = [text: string, colour: string];
+
+const NAVY = '#1f2d5c';
+const CREAM = '#fff8ea';
+
+export function bubbleOf(agent: AgentRuntime, clock: number): Bubble | undefined {
+  if (agent.state === 'working') {
+    const dots = 1 + (Math.floor(clock * 3 + agent.phase) % 3);
+    return ['.'.repeat(dots).padEnd(3), '#8a5a12'];
+  }
+  if (agent.state === 'delivering') return agent.pause > 0 ? ['✓', '#2f8f3a'] : ['▣', '#1f4fa0'];
+  if (agent.state === 'returning') return undefined;
+  if (agent.errorUntil > performance.now()) return ['!', '#c0392b'];
+  return agent.queue.length ? [`+${agent.queue.length}`, NAVY] : undefined;
+}
+
+export function drawBubble(g: CanvasRenderingContext2D, agent: AgentRuntime, [text, colour]: Bubble): void {
+  const { head } = FIGURES[agent.id];
+  const [x, y] = agent.path
+    ? [Math.round(agent.pos[0]), Math.round(agent.pos[1]) - WALK_H - 4]
+    : [Math.round((head[0] + head[2]) / 2), head[1] - 4];
+
+  g.font = 'bold 13px monospace';
+  g.textAlign = 'center';
+  g.textBaseline = 'middle';
+  const w = Math.max(22, Math.ceil(g.measureText(text).width) + 12);
+  const h = 20;
+  const left = Math.round(x - w / 2);
+
+  g.fillStyle = CREAM;
+  g.strokeStyle = NAVY;
+  g.lineWidth = 2;
+  g.beginPath();
+  g.roundRect(left, y - h, w, h, 6);
+  g.fill();
+  g.stroke();
+
+  g.beginPath();
+  g.moveTo(x - 4, y);
+  g.lineTo(x, y + 5);
+  g.lineTo(x + 4, y);
+  g.stroke();
+  // Over the border, so that the pointer opens into the box.
+  g.beginPath();
+  g.moveTo(x - 4, y - 1);
+  g.lineTo(x, y + 4);
+  g.lineTo(x + 4, y - 1);
+  g.fill();
+
+  g.fillStyle = colour;
+  g.fillText(text, x, y - h / 2 + 1);
+}

@@ -1,0 +1,140 @@
+import type { AgentRuntime } from '../../core/job.js';
+import { SPRITES, type Sheet, type SheetName } from '../../core/sprites.js';
+import { HIRES } from '../../core/templates/index.js';
+import { IMG, isMan, who } from './pictures.js';
+import { A, FIGURES } from './records.js';
+
+/** Every walker is drawn this tall, whatever its pictures. */
+export const WALK_H = 62;
+
+const TYPING = [0, 1, 2, 1, 0, 0, 1, 1];
+const HIRE_TYPING = [0, 1, 0, 0, 1, 0];
+const HOPS = [0, 0, 0, 0, -1, -2, -3, -2, -1, 0];
+
+const beat = (list: number[], time: number): number => list[Math.floor(time) % list.length];
+
+/** How far the head is down now: typing while at work, else a slow breath. */
+export function bobOf(id: string, clock: number): number {
+  const { state, phase } = A[id];
+  if (state !== 'working') return Math.floor((clock + phase) * 0.8) % 5 === 0 ? 1 : 0;
+  return HIRES[id] ? beat(HIRE_TYPING, clock * 6 + phase) : beat(TYPING, clock * 7 + phase);
+}
+
+export const hopOf = (clock: number): number => beat(HOPS, clock * 6);
+
+export function drawSeated(g: CanvasRenderingContext2D, id: string, bob: number): void {
+  const hire = HIRES[id];
+  if (!hire) {
+    drawCutOut(g, who(id), id, bob, 0);
+    return;
+  }
+  const seat = IMG[`${id}_seat`];
+  if (seat) g.drawImage(seat, Math.round(hire.sprite[0] - seat.width / 2), hire.sprite[1] + bob);
+  const front = hire.front ? IMG[`${id}_front`] : IMG.hire_front;
+  const [x, y] = hire.front?.at ?? [849, 117];
+  if (front) g.drawImage(front, x, y);
+}
+
+export function drawMascot(g: CanvasRenderingContext2D, hop: number): void {
+  drawCutOut(g, 'mascot', 'mascot', hop, hop);
+}
+
+function drawCutOut(
+  g: CanvasRenderingContext2D,
+  picture: string,
+  place: string,
+  headDy: number,
+  bodyDy: number,
+): void {
+  const { x, y, cut } = FIGURES[place];
+  const body = IMG[`${picture}_body`];
+  const head = IMG[`${picture}_head`];
+  if (body) g.drawImage(body, x, y + cut + bodyDy);
+  if (head) g.drawImage(head, x, y + headDy);
+}
+
+export function drawWalker(g: CanvasRenderingContext2D, agent: AgentRuntime): void {
+  const [x, y] = agent.pos.map(Math.round);
+  g.fillStyle = 'rgba(0, 0, 0, 0.22)';
+  g.beginPath();
+  g.ellipse(x, y, 13, 4, 0, 0, Math.PI * 2);
+  g.fill();
+
+  const { figure, lift, mirror } = poseOf(agent);
+  if (!figure) return;
+  g.save();
+  g.translate(x, y - lift);
+  if (mirror) g.scale(-1, 1);
+  g.drawImage(figure, -Math.floor(figure.width / 2), -figure.height);
+  g.restore();
+}
+
+interface Pose {
+  figure: HTMLCanvasElement | undefined;
+  lift: number;
+  mirror: boolean;
+}
+
+function poseOf(agent: AgentRuntime): Pose {
+  const moving = agent.pause <= 0;
+  const eighths = moving ? Math.floor(agent.walkT * 8) : 0;
+  const left = agent.dir === 'left';
+
+  if (!moving && agent.state === 'delivering') {
+    const hand = sheetFor(agent.id, 'hand');
+    // Hands the work over, then waves.
+    if (hand)
+      return { figure: frameOf(agent.id, 'hand', hand, agent.pause > 0.8 ? 0 : 1), lift: 0, mirror: false };
+  }
+
+  const name = agent.dir === 'up' || agent.dir === 'down' ? (`walk_${agent.dir}` as const) : 'walk_right';
+  const sheet = sheetFor(agent.id, name);
+  if (sheet) {
+    const lift = sheet.frames === 1 ? eighths % 2 : 0;
+    return { figure: frameOf(agent.id, name, sheet, eighths % sheet.frames), lift, mirror: left };
+  }
+
+  const step = eighths % 4;
+  const leg = step === 1 ? 'a' : step === 3 ? 'b' : '';
+  const standing = `agent_${who(agent.id)}`;
+  const legKey = `step_${who(agent.id)}_${leg}`;
+  return { figure: standingFigure(leg && IMG[legKey] ? legKey : standing), lift: step % 2, mirror: left };
+}
+
+function sheetFor(id: string, name: SheetName): Sheet | undefined {
+  if (id === '13' && isMan()) return undefined;
+  return IMG[`sp_${id}_${name}`] && SPRITES[id]?.[name];
+}
+
+function frameOf(id: string, name: SheetName, sheet: Sheet, frame: number): HTMLCanvasElement {
+  const scale = WALK_H / sheet.figure_h;
+  const size = [Math.round(sheet.fw * scale), Math.round(sheet.fh * scale)] as const;
+  return prescaled(`sp_${id}_${name}`, size, [frame * sheet.fw, sheet.fw, sheet.fh]);
+}
+
+function standingFigure(key: string): HTMLCanvasElement | undefined {
+  const img = IMG[key];
+  if (!img) return undefined;
+  return prescaled(key, [Math.round((img.width * WALK_H) / img.height), WALK_H], [0, img.width, img.height]);
+}
+
+const scaled = new Map<string, HTMLCanvasElement>();
+
+/** Scaled once and then drawn at whole pixels, so that the pixel art doesn't shimmer on the move. */
+function prescaled(
+  key: string,
+  [w, h]: readonly [number, number],
+  [sx, sw, sh]: readonly [number, number, number],
+): HTMLCanvasElement {
+  const name = `${key} ${sx} ${w} ${h}`;
+  const known = scaled.get(name);
+  if (known) return known;
+  const canvas = document.createElement('canvas');
+  canvas.width = w;
+  canvas.height = h;
+  const g = canvas.getContext('2d')!;
+  g.imageSmoothingEnabled = false;
+  g.drawImage(IMG[key], sx, 0, sw, sh, 0, 0, w, h);
+  scaled.set(name, canvas);
+  return canvas;
+}
