@@ -10,7 +10,7 @@ declare global {
 const text = h('p#confirmText');
 const yes = h('button.btn#confirmYes', { type: 'button', onclick: () => answer(true) });
 const no = h('button.btn#confirmNo', { type: 'button', onclick: () => answer(false) }, 'Cancel');
-const box = dialog({ id: 'confirmBox', title: '', body: text, foot: [no, yes] });
+const box = dialog({ id: 'askBox', title: '', body: text, foot: [no, yes] });
 box.setAttribute('role', 'alertdialog');
 box.setAttribute('aria-describedby', 'confirmText');
 const title = box.querySelector('h2')!;

@@ -20,7 +20,7 @@ provide({
     line.textContent = message;
     line.classList.toggle('bad', isError);
     const away = document.querySelector<HTMLElement>('#noteAway');
-    if (away && document.querySelector<HTMLElement>('#tabAssign')?.hidden) away.append(line);
+    if (away && document.querySelector<HTMLElement>('#tab-assign')?.hidden) away.append(line);
     else noteGoesHome();
   },
 });

@@ -11,7 +11,7 @@ export function countUnread(): void {
   unread += 1;
   const badge = $('#unread');
   badge.textContent = String(unread);
-  badge.hidden = !$('#tabInbox').hidden;
+  badge.hidden = !$('#tab-inbox').hidden;
 }
 
 const buttons = [...document.querySelectorAll<HTMLButtonElement>('#tabs > button')];
