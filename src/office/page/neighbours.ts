@@ -1,5 +1,7 @@
 import type { Result } from '../../base/core/result.js';
-import type { InboxItem } from '../core/state.js';
+import type { JobEvent } from '../../shell/core/plm_types.js';
+import type { AgentJob, JobExtra } from '../core/job.js';
+import type { InboxItem, ResearchSource, Schedule } from '../core/state.js';
 
 /**
  * The features the office works with, as far as it relies on them. Each one's page script publishes its own
@@ -7,8 +9,9 @@ import type { InboxItem } from '../core/state.js';
  */
 export interface Neighbours {
   /** Made once at start from PLM_RESEARCH, as are the manager and the guide from theirs. */
-  research?: ResearchViews;
-  manager?: ManagerViews;
+  research?: ResearchViews & ResearchRuns;
+  manager?: ManagerViews & ManagerRuns & ManagerEntry;
+  keywords?: { role(id: string | null): void };
   guide?: { start(): void };
   readonly workshop: Workshop | undefined;
   readonly studio: Studio | undefined;
@@ -19,6 +22,8 @@ export interface Neighbours {
 /** Live Research, as results and Settings show it. What answers a string answers safe markup. */
 export interface ResearchViews {
   available(): boolean;
+  /** Whether this agent looks things up: the owner's choice, else what its job suggests. */
+  isOn(id: string): boolean;
   chipsHtml(item: InboxItem): string;
   noteHtml(item: InboxItem): string;
   /** With `checked` false the list says that the answer was not checked online. */
@@ -30,6 +35,44 @@ export interface ResearchViews {
   settingsSave(): Promise<string>;
 }
 
+/** Live Research, as the task runner and the schedules use it. It counts what its lookups cost itself. */
+export interface ResearchRuns {
+  wants(id: string, job: AgentJob): boolean;
+  lookup(id: string, job: AgentJob, jobId: string): Promise<LookupOutcome | undefined>;
+  /** Once ever: a task would have looked something up, had Live Research been on. */
+  offHint(): LookupOutcome | undefined;
+  hinted(): Promise<void>;
+  /** What the weekly report's schedule adds to its task. */
+  schedExtra(schedule: Schedule): JobExtra | undefined;
+  /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */
+  renderReport(): void;
+  readonly RS_SYS: string;
+  readonly NO_SOURCES: string;
+}
+
+export interface LookupOutcome {
+  hint?: boolean;
+  stopped?: boolean;
+  brief?: string;
+  sources?: ResearchSource[];
+  cost?: number;
+  note?: string;
+}
+
+/** The Business Manager's own tasks and schedules. */
+export interface ManagerRuns {
+  run(id: string, job: AgentJob): Promise<void>;
+  sched(schedule: Schedule): JobExtra | undefined;
+}
+
+/** The Business Manager's way in on the Assign tab. */
+export interface ManagerEntry {
+  role(id: string | null): void;
+  open(): void;
+  /** Safe markup of the card that offers to turn it on. */
+  lockCardHtml(): string;
+}
+
 /** The Business Manager's own Inbox entries. */
 export interface ManagerViews {
   /** The markup of one `<li data-uid>`. */
@@ -39,6 +82,20 @@ export interface ManagerViews {
 }
 
 export interface Workshop {
+  /** Prepares the live view of a build. */
+  begin?(build: {
+    jobId: string;
+    agentId: string;
+    name: string;
+    role: string;
+    pic: string;
+    task: string;
+    show: boolean;
+  }): void;
+  event?(event: JobEvent): void;
+  /** Shows a running build. */
+  open?(jobId: string): void;
+  stopping?(jobId: string): void;
   view?(item: InboxItem & { name: string; role: string; pic: string }): Promise<Result>;
 }
 
@@ -46,9 +103,16 @@ export interface Studio {
   open(options: { tab?: string; modelUid?: string; recipe?: string }): Promise<void>;
   /** Opens the maker of this result with the settings that made it. */
   again?(item: InboxItem): Promise<void>;
+  /** Its running jobs at the top of Working now: safe markup, whose buttons the Studio answers itself. */
+  activeHtml?(): string;
+  activeIds?(): string[];
+  /** Shows its header button and how many of its jobs run. */
+  syncButton?(): void;
 }
 
 export interface PhoneLink {
+  /** Sends an open phone what changed in the office. */
+  stateSoon?(): void;
   notify(item: InboxItem): void;
   /** Safe markup; empty while no phone is paired. */
   buttonHtml(action: string, attributes: string, uid: string, index?: number): string;
