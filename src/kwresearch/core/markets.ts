@@ -1,0 +1,68 @@
+/** What each marketplace allows in a listing. */
+export interface MarketplaceRule {
+  readonly id: 'etsy' | 'tiktok';
+  readonly name: string;
+  readonly titleMax: number;
+  readonly titleMin: number;
+  /** The length the marketplace suggests. */
+  readonly titleTip?: readonly [number, number];
+  /** 0: the marketplace has no tags. */
+  readonly tags: number;
+  readonly tagMax: number;
+  readonly descMin: number;
+  readonly descMax: number;
+  /** The seller can look up search numbers per phrase and copy them. */
+  readonly insights: boolean;
+  /** When the limits were last compared with the pages in src. */
+  readonly checked: string;
+  readonly src: readonly string[];
+}
+
+export const RULES: Readonly<Record<'etsy' | 'tiktok', MarketplaceRule>> = Object.freeze({
+  etsy: Object.freeze({
+    id: 'etsy',
+    name: 'Etsy',
+    titleMax: 140,
+    titleMin: 1,
+    tags: 13,
+    tagMax: 20,
+    descMin: 0,
+    descMax: 5000,
+    insights: true,
+    checked: '22 Oct 2026',
+    src: Object.freeze(['https://help.etsy.com (tags)', 'https://help.etsy.com (titles)']),
+  }),
+  tiktok: Object.freeze({
+    id: 'tiktok',
+    name: 'TikTok Shop',
+    titleMax: 255,
+    titleMin: 25,
+    titleTip: Object.freeze([40, 150] as const),
+    tags: 0,
+    tagMax: 0,
+    descMin: 81,
+    descMax: 5000,
+    insights: false,
+    checked: '22 Oct 2026',
+    src: Object.freeze([
+      'https://seller-us.tiktok.com (listing quality)',
+      'https://seller-us.tiktok.com (product titles)',
+    ]),
+  }),
+});
+
+/** Anything but a known marketplace gives Etsy's rules. */
+export function rule(place: unknown = 'etsy'): MarketplaceRule {
+  return place === 'tiktok' ? RULES.tiktok : RULES.etsy;
+}
+
+export const LIM = Object.freeze({
+  answer: 40000,
+  rows: 50,
+  phrase: 60,
+  paste: 20000,
+  tips: 3,
+  tip: 200,
+  basis: 200,
+  priceMax: 100000,
+});

@@ -1,0 +1,34 @@
+import { rule } from './markets.js';
+import { clean, cut, len, noLinks, oneLine } from './plain_text.js';
+
+export function cleanTitle(value: unknown, place?: unknown): { title: string; cut: boolean; links: number } {
+  const { titleMax } = rule(place);
+  const { text, removed } = noLinks(clean(value, titleMax + 400));
+  const title = oneLine(text);
+  if (len(title) <= titleMax) return { title, cut: false, links: removed };
+  const start = cut(title, titleMax + 1);
+  const word = start.lastIndexOf(' ');
+  const short = word > 0.6 * titleMax ? start.slice(0, word) : cut(title, titleMax);
+  return { title: short.replace(/[\s,|\-–:;]+$/, ''), cut: true, links: removed };
+}
+
+export interface TitleCheck {
+  ok: boolean;
+  n: number;
+  max: number;
+  /** It fits, but not the length that the marketplace suggests. */
+  tip: boolean;
+  text: string;
+}
+
+export function checkTitle(value: unknown, place?: unknown): TitleCheck {
+  const { name, titleMax: max, titleMin, titleTip } = rule(place);
+  const n = len(oneLine(value));
+  const answer = (ok: boolean, text: string, tip = false): TitleCheck => ({ ok, n, max, tip, text });
+  if (!n) return answer(false, 'Add a title.');
+  if (n > max) return answer(false, `${n - max} characters too long for ${name}.`);
+  if (n < titleMin) return answer(false, `${name} needs at least ${titleMin} characters.`);
+  if (titleTip && (n < titleTip[0] || n > titleTip[1]))
+    return answer(true, `Fits. ${name} suggests ${titleTip[0]} to ${titleTip[1]} characters.`, true);
+  return answer(true, '');
+}
