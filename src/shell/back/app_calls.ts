@@ -3,10 +3,14 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
+import { userErr } from '../../base/back/plain_errors.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { answerPage, type Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { applyLoginItem, chosenPrefs, type PrefsFile } from './prefs.js';
+
+const NOT_KEPT = "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
+const DATA_PLACE = "Pelmora's data folder";
 
 /** Small calls about the application itself and its preferences. */
 export function answerApp(
@@ -48,7 +52,7 @@ export function answerApp(
         file.change(chosenPrefs(given));
         applyLoginItem(host, file.prefs());
       } catch (error) {
-        log('prefs:set', error);
+        return { ok: false as const, error: userErr(log, 'prefs:set', error, NOT_KEPT, DATA_PLACE) };
       }
       return file.prefs();
     },

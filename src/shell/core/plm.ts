@@ -1,4 +1,4 @@
-import type { Fields, Result } from '../../base/core/result.js';
+import type { Failure, Fields, Result } from '../../base/core/result.js';
 import type { AiAnswer, AiRequest } from '../../ai/core/request.js';
 import type { EngineState, ImageAnswer, ImageRequest, JobEvent, ModelFiles, Progress } from './plm_types.js';
 import type {
@@ -123,7 +123,7 @@ export const PLM = {
   },
   prefs: {
     get: call<() => Prefs>('prefs:get'),
-    set: call<(prefs: Partial<Prefs>) => Prefs>('prefs:set'),
+    set: call<(prefs: Partial<Prefs>) => Prefs | Failure>('prefs:set'),
   },
   sync: {
     status: call<() => SyncStatus>('sync:status'),
