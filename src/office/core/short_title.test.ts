@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { shortTitle } from './short_title.js';
+
+test.each([
+  ['3D Studio · Lithophane', 'Lithophane'],
+  ['Write a reply. Keep it short.', 'Write a reply'],
+  ['  First line\nsecond line', 'First line'],
+  [`${'word '.repeat(11)}extraordinary`, `${'word '.repeat(11).trim()}…`],
+  ['x'.repeat(80), `${'x'.repeat(60)}…`],
+])('%j is called %j', (task, title) => {
+  expect(shortTitle(task)).toBe(title);
+});

@@ -1,0 +1,69 @@
+import { costTag } from '../../../base/core/money.js';
+import { h, type Child } from '../../../base/page/dom.js';
+import type { InboxItem } from '../../core/state.js';
+import { neighbours } from '../neighbours.js';
+import { reportOn } from '../report/report.js';
+import { markup } from './markup.js';
+
+/** A button of an entry: what it does is looked up by its name when the list is clicked. */
+export function act(name: string, label: string, look = 'quiet', title?: string): HTMLElement {
+  return h('button.btn.small', { type: 'button', class: look, 'data-act': name, title }, label);
+}
+
+export function actionRow(item: InboxItem): HTMLElement {
+  if (item.error)
+    return h(
+      'div.entry-acts',
+      {},
+      h('span.tag.bad', {}, "Couldn't finish"),
+      (!item.studio || neighbours.studio?.again) && act('retry', 'Try again', ''),
+      act('del', 'Remove'),
+    );
+  const approved = item.status === 'approved';
+  return h(
+    'div.entry-acts',
+    {},
+    ownActions(item),
+    againActions(item),
+    approved ? h('span.tag.good', {}, 'Approved') : act('ok', 'Approve'),
+    reportOn() && act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
+    act('del', 'Remove'),
+    h('span.hint.push.num', {}, costTag(item.cost)),
+  );
+}
+
+function ownActions(item: InboxItem): Child {
+  const toPhone = () => markup(neighbours.phone?.buttonHtml('tophone', '', item.uid));
+  switch (item.kind) {
+    case 'img':
+      return [
+        act('make3d', 'Make it 3D', ''),
+        act('imgopen', 'Open'),
+        act('imgfolder', 'Show file'),
+        act('imgsave', 'Save as'),
+        toPhone(),
+      ];
+    case '3d':
+      return [
+        neighbours.workshop?.view && act('view3d', 'View in 3D', ''),
+        neighbours.photos && act('photos', 'Photos & video'),
+        toPhone(),
+        act('folder', 'Show files'),
+        item.model?.stl && act('stl', 'Save STL'),
+        neighbours.studio && act('tools', 'Model tools', 'quiet', '3D Studio tools for this model'),
+      ];
+    case 'studio':
+      return neighbours.studio?.again && act('stuagain', 'Make another', '');
+    default:
+      return [act('view', 'Open', ''), act('copy', 'Copy')];
+  }
+}
+
+/** Another try: with the same Studio settings, or by the agent with the owner's words. */
+function againActions(item: InboxItem): Child {
+  if (item.studio) {
+    const hint = 'Open the 3D Studio with the same settings';
+    return item.kind === '3d' && neighbours.studio?.again && act('stuagain', 'Make another', 'quiet', hint);
+  }
+  return item.kind ? act('redo', 'Send back') : act('reply', 'Reply');
+}

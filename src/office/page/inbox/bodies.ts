@@ -1,0 +1,71 @@
+import { h, type Child } from '../../../base/page/dom.js';
+import type { InboxItem } from '../../core/state.js';
+import { neighbours } from '../neighbours.js';
+import { act } from './action_row.js';
+import { markup } from './markup.js';
+
+/** More than the preview has room for; a whole long answer would only slow the list down. */
+const PREVIEW = 700;
+const PHONE_FILE = /\.(?:png|jpe?g|webp|mp4|webm|glb)$/i;
+
+export function body(item: InboxItem): Child {
+  switch (item.kind) {
+    case 'img':
+      return withPicture(item, 'imgopen', 'Picture', 'Open the picture');
+    case '3d':
+      return [withPicture(item, 'view3d', 'Model preview', 'View in 3D'), facts(item.model)];
+    case 'studio':
+      return [withPicture(item, 'stuprev', 'Preview', 'Open the picture'), files(item)];
+    default:
+      return h(
+        'div.entry-text',
+        { 'data-act': 'view', title: 'Open the full result', class: item.error ? 'bad' : '' },
+        item.text.slice(0, PREVIEW),
+      );
+  }
+}
+
+function withPicture(item: InboxItem, action: string, alt: string, title: string): HTMLElement {
+  return h(
+    'div.entry-picture',
+    {},
+    h(
+      'button.entry-thumb',
+      { type: 'button', 'data-act': action, title, 'aria-label': title },
+      isThumb(item.thumb) && h('img', { src: item.thumb, alt, decoding: 'async' }),
+    ),
+    item.text && h('p.entry-note', {}, item.text.slice(0, PREVIEW)),
+  );
+}
+
+/** Saved offices come from files and other computers: only a plain JPEG may be drawn. */
+export function isThumb(thumb: unknown): thumb is string {
+  return typeof thumb === 'string' && /^data:image\/jpeg;base64,[A-Za-z0-9+/]+=*$/.test(thumb);
+}
+
+function facts(model: InboxItem['model']): Child {
+  if (!model) return null;
+  const { size, faces, openEdges, stl } = model;
+  const known = [
+    size && `${[size.x, size.y, size.z].map((mm) => Math.round(mm)).join(' × ')} mm`,
+    faces != null && `${Number(faces).toLocaleString()} faces`,
+    stl && (openEdges ? 'a few small gaps (your slicer fixes them)' : 'ready to print: no holes or gaps'),
+  ].filter(Boolean);
+  return known.length > 0 && h('p.hint', {}, known.join(' · '));
+}
+
+function files(item: InboxItem): Child {
+  const rows = (item.out?.files ?? []).map((file, i) =>
+    h(
+      'li',
+      { 'data-file': i },
+      h('span.tag', {}, (file.type || 'file').toUpperCase()),
+      h('span.grow.clip', { title: file.label }, file.label),
+      act('sfopen', 'Open'),
+      act('sffolder', 'Show files'),
+      act('sfsave', 'Save as'),
+      PHONE_FILE.test(file.path) && markup(neighbours.phone?.buttonHtml('sftophone', '', item.uid, i)),
+    ),
+  );
+  return rows.length > 0 && h('ul.entry-files', {}, rows);
+}

@@ -1,0 +1,148 @@
+import { copyText } from '../../../base/page/clipboard.js';
+import type { Result } from '../../../base/core/result.js';
+import type { InboxItem } from '../../core/state.js';
+import { shortTitle } from '../../core/short_title.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { pic } from '../room/agents.js';
+import { S, save } from '../store/office.js';
+import { retry } from './again.js';
+
+type Click = (item: InboxItem, button: HTMLElement) => void | Promise<void>;
+
+const picture = (item: InboxItem): string => item.pics?.[0]?.path ?? '';
+
+/** What the buttons of an entry do, by the name they carry. */
+export const CLICKS: Record<string, Click> = {
+  rson(item) {
+    delete item.rsHint;
+    saved();
+    void office.openSettings({ section: 'research' });
+  },
+
+  imgopen: (item) => tell(plm.img.open(picture(item), 'open')),
+  imgfolder: (item) => tell(plm.img.open(picture(item), 'folder')),
+  imgsave: (item, button) => tell(plm.img.save(picture(item)), button),
+  make3d: (item) => office.make3d(item),
+
+  sfopen: (item, button) => tell(plm.studio.file(studioFile(item, button), 'open')),
+  sffolder: (item, button) => tell(plm.studio.file(studioFile(item, button), 'folder')),
+  sfsave: (item, button) => tell(plm.studio.file(studioFile(item, button), 'save'), button),
+  stuprev: (item) => tell(plm.studio.file(item.out?.preview || (item.out?.files[0]?.path ?? ''), 'open')),
+  stuagain: (item) => neighbours.studio?.again?.(item),
+
+  tophone(item, button) {
+    const title = shortTitle(item.task);
+    const { uid, thumb } = item;
+    if (item.kind === '3d') {
+      const src = item.studio ? 'studio' : 'models';
+      send(button, 'send_model', { blend: item.model?.blend, title, thumb, uid, src });
+    } else send(button, 'send_file', { path: picture(item), title, uid });
+  },
+  sftophone(item, button) {
+    const path = studioFile(item, button);
+    const label = item.out?.files.find((file) => file.path === path)?.label;
+    send(button, 'send_file', { path, title: shortTitle(label || item.task), uid: item.uid, src: 'studio' });
+  },
+
+  tools: (item) => neighbours.studio?.open({ tab: 'tools', modelUid: item.uid }),
+  photos: (item) => neighbours.photos?.open(item),
+  async view3d(item) {
+    const { name = '', role = '' } = S.team[item.id] ?? {};
+    const shown = neighbours.workshop?.view?.({ ...item, name, role, pic: pic(item.id) });
+    if (shown) await tell(shown);
+  },
+  folder: (item, button) => answerOn(button, plm.t3d.open(item.model?.blend ?? '', 'folder')),
+  stl: (item, button) => answerOn(button, plm.t3d.save(item.model?.stl ?? ''), 'Saved'),
+
+  async copy(item, button) {
+    const text = item.text + (neighbours.research?.plainSources(item) ?? '');
+    flash(button, (await copyText(text)) ? 'Copied' : 'Select the text to copy');
+  },
+  view: (item) => open(item, false),
+  reply: (item) => open(item, true),
+  ok(item) {
+    item.status = 'approved';
+    saved();
+  },
+  reportai: (item) => office.openReportAi(item),
+  retry: (item) => retry(item),
+  redo(_item, button) {
+    const box = feedback(button);
+    box.hidden = false;
+    box.querySelector('textarea')!.focus();
+  },
+  resend(item, button) {
+    const words = feedback(button).querySelector('textarea')!.value.trim();
+    if (!words) return;
+    office.sendBack(item, words, true);
+    feedback(button).hidden = true;
+    office.showTab('assign');
+  },
+};
+
+function saved(): void {
+  save();
+  changed('inbox');
+}
+
+/** Selecting words in a preview must not open it. */
+function open(item: InboxItem, chat: boolean): void {
+  if (getSelection()?.isCollapsed !== false) office.openView(item, chat);
+}
+
+function feedback(button: HTMLElement): HTMLElement {
+  return button.closest('.entry')!.querySelector<HTMLElement>('.entry-feedback')!;
+}
+
+function studioFile(item: InboxItem, button: HTMLElement): string {
+  const at = Number(button.closest<HTMLElement>('[data-file]')?.dataset.file);
+  return item.out?.files[at]?.path ?? '';
+}
+
+function send(button: HTMLElement, call: 'send_model' | 'send_file', request: object): void {
+  void neighbours.phone?.send(button, call, request);
+}
+
+const FAILED: Result = { ok: false, error: 'Something went wrong. Try again.' };
+
+/** An error goes to the office's message line; a copy that was saved shows on its button. */
+async function tell(call: Promise<Result>, button?: HTMLElement): Promise<void> {
+  const answer = await call.catch(() => FAILED);
+  if (!answer.ok && answer.error) office.note(answer.error, true);
+  if (answer.ok && button) flash(button, 'Saved');
+}
+
+async function answerOn(button: HTMLElement, call: Promise<Result>, done?: string): Promise<void> {
+  const answer = await call.catch(() => FAILED);
+  const words = answer.ok ? done : answer.error;
+  if (words) flash(button, words);
+}
+
+const LABELS = new WeakMap<HTMLElement, string>();
+
+/** The button says how it went, long enough to read, and then takes its own words back. */
+function flash(button: HTMLElement, words: string): void {
+  const own = LABELS.get(button) ?? button.textContent;
+  LABELS.set(button, own);
+  button.textContent = words;
+  setTimeout(
+    () => {
+      if (button.textContent === words) button.textContent = own;
+    },
+    2000 + words.length * 60,
+  );
+}
+
+/** The Inbox list takes every click of its entries here. */
+export function clicked(event: MouseEvent): void {
+  const button = (event.target as Element).closest<HTMLElement>('[data-act]');
+  const uid = button?.closest<HTMLElement>('[data-uid]')?.dataset.uid;
+  const item = S.inbox.find((one) => one.uid === uid);
+  if (!button || !item) return;
+  const name = button.dataset.act ?? '';
+  if (name === 'biz') {
+    if (item.kind === 'biz' || item.biz) void neighbours.manager?.click(button, item);
+  } else void CLICKS[name]?.(item, button);
+}

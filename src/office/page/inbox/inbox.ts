@@ -1,0 +1,114 @@
+import './inbox.css';
+import { $, fill, h } from '../../../base/page/dom.js';
+import { button } from '../../../base/page/kit/controls.js';
+import { shortTitle } from '../../core/short_title.js';
+import { provide } from '../actions.js';
+import { whenChanged } from '../events.js';
+import { countUnread } from '../frame/tabs.js';
+import { neighbours } from '../neighbours.js';
+import { IDS } from '../room/agents.js';
+import { S, save } from '../store/office.js';
+import { CLICKS, clicked } from './clicks.js';
+import { entry } from './entry.js';
+import { countLine, emptyLine, inboxFilter, SHOWN, type Filter } from './filter.js';
+import { keepingList } from './list.js';
+import { createRemoval } from './removal.js';
+
+const SEARCH_MS = 150;
+
+const search = h('input.input', {
+  type: 'search',
+  placeholder: 'Search results',
+  'aria-label': 'Search results',
+});
+const agent = h('select.input', { 'aria-label': 'Agent' });
+const status = h(
+  'select.input',
+  { 'aria-label': 'Status' },
+  h('option', { value: '' }, 'All'),
+  h('option', { value: 'new' }, 'Not approved'),
+  h('option', { value: 'approved' }, 'Approved'),
+  h('option', { value: 'error' }, "Couldn't finish"),
+);
+const count = h('p.hint', { role: 'status' });
+const undo = h('div.entry-undo', { role: 'status' });
+const empty = h('p.empty');
+const list = h('ul.entries', { onclick: clicked, onchange: choiceChanged });
+const draw = keepingList(list);
+
+const removal = createRemoval({
+  inbox: () => S.inbox,
+  changed(toSave) {
+    if (toSave) save();
+    renderInbox();
+  },
+  wait: (ms, then) => window.setTimeout(then, ms),
+  cancel: (timer) => window.clearTimeout(timer),
+});
+CLICKS.del = (item) => removal.removeItem(item);
+
+function renderInbox(): void {
+  renderAgents();
+  const filter: Filter = {
+    search: search.value,
+    agent: agent.value,
+    status: status.value as Filter['status'],
+  };
+  const all = S.inbox.length;
+  const found = S.inbox.filter(inboxFilter(filter, (id) => S.team[id]?.name ?? ''));
+  count.textContent = countLine(all, found.length);
+  empty.textContent = found.length ? '' : emptyLine(all);
+  empty.hidden = found.length > 0;
+  renderUndo();
+  draw(found.slice(0, SHOWN).map(entry));
+}
+
+function renderAgents(): void {
+  const busy = new Set(S.inbox.map(({ id }) => id));
+  const ids = IDS.filter((id) => busy.has(id));
+  const chosen = ids.includes(agent.value) ? agent.value : '';
+  fill(
+    agent,
+    h('option', { value: '' }, 'All agents'),
+    ids.map((id) => h('option', { value: id }, S.team[id]?.name || id)),
+  );
+  agent.value = chosen;
+}
+
+function renderUndo(): void {
+  const item = removal.removed();
+  undo.hidden = !item;
+  fill(
+    undo,
+    item && [
+      h('span.grow', {}, `Removed “${shortTitle(item.task)}”.`),
+      button('Undo', removal.undoRemove, 'small'),
+    ],
+  );
+}
+
+function choiceChanged(event: Event): void {
+  const uid = (event.target as Element).closest<HTMLElement>('[data-uid]')?.dataset.uid;
+  const item = S.inbox.find((one) => one.uid === uid);
+  if (item?.kind === 'biz') neighbours.manager?.change(event, item);
+}
+
+let typing: number | undefined;
+search.addEventListener('input', () => {
+  window.clearTimeout(typing);
+  typing = window.setTimeout(renderInbox, SEARCH_MS);
+});
+agent.addEventListener('change', renderInbox);
+status.addEventListener('change', renderInbox);
+
+$('#tab-inbox').append(h('div.inbox-find', {}, search, agent, status), count, undo, empty, list);
+
+whenChanged('inbox', renderInbox);
+
+provide({
+  freshResult() {
+    const newest = S.inbox[0];
+    if (newest) neighbours.phone?.notify(newest);
+    countUnread();
+  },
+});

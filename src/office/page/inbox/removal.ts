@@ -1,0 +1,46 @@
+import type { InboxItem } from '../../core/state.js';
+
+const UNDO_MS = 15_000;
+
+export interface RemovalSeams {
+  inbox(): InboxItem[];
+  /** Something was removed, put back, or can no longer be put back. */
+  changed(saved: boolean): void;
+  wait(ms: number, then: () => void): number;
+  cancel(timer: number): void;
+}
+
+/** Takes items out of the Inbox and can put the latest one back for a while. Never deletes a file. */
+export function createRemoval({ inbox, changed, wait, cancel }: RemovalSeams) {
+  let removed: { item: InboxItem; index: number; timer: number } | null = null;
+
+  function forget(): void {
+    if (removed) cancel(removed.timer);
+    removed = null;
+  }
+
+  return {
+    removed: () => removed?.item ?? null,
+
+    removeItem(item: InboxItem): void {
+      const index = inbox().indexOf(item);
+      if (index < 0) return;
+      inbox().splice(index, 1);
+      forget();
+      const timer = wait(UNDO_MS, () => {
+        removed = null;
+        changed(false);
+      });
+      removed = { item, index, timer };
+      changed(true);
+    },
+
+    undoRemove(): void {
+      if (!removed) return;
+      const { item, index } = removed;
+      forget();
+      if (!inbox().some(({ uid }) => uid === item.uid)) inbox().splice(index, 0, item);
+      changed(true);
+    },
+  };
+}

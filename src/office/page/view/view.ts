@@ -1,0 +1,273 @@
+import './view.css';
+import { copyText } from '../../../base/page/clipboard.js';
+import { fill, h } from '../../../base/page/dom.js';
+import { button, say } from '../../../base/page/kit/controls.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import type { InboxItem } from '../../core/state.js';
+import { office, provide } from '../actions.js';
+import { changed, whenChanged } from '../events.js';
+import { track } from '../frame/notices.js';
+import { followUp } from '../inbox/again.js';
+import { neighbours } from '../neighbours.js';
+import { reportOn } from '../report/report.js';
+import { A, pic } from '../room/agents.js';
+import { S, save } from '../store/office.js';
+import { isBusy } from './busy.js';
+import { exportSubtitle, exportTitle, textFileName } from './paper.js';
+import { answerParts, taskFold, threadFold, when } from './parts.js';
+
+let viewing = '';
+let viewEditing = false;
+/** The item as last drawn, so that other results arriving don't disturb the reader. */
+let drawn = '';
+
+const face = h('img.portrait', { alt: '' });
+const date = h('span.hint.num');
+const folds = h('div');
+const answer = h('div.vw-answer', { tabindex: -1 });
+const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer' });
+
+const copy = button('Copy', () => void copyAnswer());
+const edit = button('Edit', toggleEdit);
+const word = button('Save as Word', (it) => void exportAs('docx', it));
+const pdf = button('Save as PDF', (it) => void exportAs('pdf', it));
+const plain = button('Save as text', () => void saveText());
+const approve = button('Approve', toggleApproved);
+const report = button('Report', () => {
+  const item = shown();
+  if (item) office.openReportAi(item);
+});
+const price = h('span.hint.push.num');
+
+const askLabel = h('label.vw-label', { for: 'vwAsk' });
+const question = h('textarea.input#vwAsk', {
+  rows: 2,
+  placeholder: 'Example: Make it shorter and friendlier. Or: Now write the text message version.',
+});
+const send = button('Send to agent', sendAsk, 'primary');
+const asking = h(
+  'div.vw-asking',
+  {},
+  askLabel,
+  h('div.vw-ask-row', {}, question, send),
+  h('p.hint', {}, 'The agent sees this whole conversation. Ctrl+Enter sends.'),
+);
+const line = h('p.message', { role: 'status' });
+
+const box = dialog({
+  id: 'viewBox',
+  title: '',
+  size: 'wide',
+  body: [folds, answer, editor],
+  foot: [h('div.vw-buttons', {}, copy, edit, word, pdf, plain, approve, report, price), asking, line],
+});
+const heading = box.querySelector('h2')!;
+heading.before(face);
+heading.after(date, button('Close', closeView, 'push'));
+
+function shown(): InboxItem | undefined {
+  return S.inbox.find((item) => item.uid === viewing);
+}
+
+function agentOf(item: InboxItem): string {
+  return S.team[item.id]?.name ?? '';
+}
+
+function sources(item: InboxItem): string {
+  return item.kind ? '' : (neighbours.research?.plainSources(item) ?? '');
+}
+
+function openView(item: InboxItem, focusChat = false): void {
+  viewing = item.uid;
+  viewEditing = false;
+  say(line);
+  question.value = '';
+  renderView();
+  box.hidden = false;
+  answer.parentElement!.scrollTop = 0;
+  setTimeout(() => (focusChat ? question : answer).focus(), 30);
+}
+
+function renderView(): void {
+  if (!viewing) return;
+  const item = shown();
+  if (!item) {
+    closeView();
+    return;
+  }
+  const name = agentOf(item) || item.id;
+  face.src = pic(item.id);
+  heading.textContent = name;
+  date.textContent = when(item);
+  answer.hidden = viewEditing;
+  editor.hidden = !viewEditing;
+  const now = JSON.stringify(item);
+  if (now !== drawn) drawAnswer(item, name);
+  drawn = now;
+  drawButtons(item);
+  asking.hidden = Boolean(item.kind || item.error);
+  drawBusy();
+}
+
+/** A fold the owner opened stays open while the view is drawn again. */
+function drawAnswer(item: InboxItem, name: string): void {
+  const open = [...folds.children].map((fold) => (fold as HTMLDetailsElement).open);
+  fill(folds, taskFold(item), threadFold(item, name));
+  [...folds.children].forEach((fold, i) => ((fold as HTMLDetailsElement).open = open[i] ?? false));
+  fill(answer, answerParts(item));
+}
+
+function drawButtons(item: InboxItem): void {
+  edit.textContent = viewEditing ? 'Save edits' : 'Edit';
+  approve.textContent = item.status === 'approved' ? 'Approved ✓' : 'Approve';
+  for (const one of [edit, word, pdf, plain, approve]) one.hidden = item.error === true;
+  report.hidden = item.error === true || !reportOn();
+  price.textContent = item.cost ? `≈ $${item.cost.toFixed(3)}` : '';
+}
+
+function drawBusy(): void {
+  const item = shown();
+  if (!item) return;
+  const busy = isBusy(item.uid, Object.values(A));
+  const name = agentOf(item) || 'The agent';
+  send.disabled = busy;
+  // Edits of the old answer would replace the new one.
+  edit.disabled = busy && !viewEditing;
+  askLabel.textContent = busy
+    ? `${name} is working on your last message…`
+    : `Ask ${name} for changes or a follow-up`;
+}
+
+function closeView(): void {
+  box.hidden = true;
+  viewing = '';
+  viewEditing = false;
+}
+
+/** The text as the owner sees it now, edits included. */
+function currentText(item: InboxItem): string {
+  return viewEditing ? editor.value : item.text;
+}
+
+async function copyAnswer(): Promise<void> {
+  const item = shown();
+  if (!item) return;
+  const copied = await copyText(currentText(item) + sources(item));
+  say(line, copied ? 'Copied.' : 'Select the text and press Ctrl+C.');
+}
+
+function toggleEdit(): void {
+  const item = shown();
+  if (!item) return;
+  say(line);
+  if (viewEditing) {
+    keepEdits(item);
+    renderView();
+    say(line, 'Saved your edits.');
+    return;
+  }
+  editor.value = item.text;
+  viewEditing = true;
+  renderView();
+  editor.focus();
+}
+
+function keepEdits(item: InboxItem): void {
+  viewEditing = false;
+  if (!editor.value.trim() || editor.value === item.text) return;
+  item.text = editor.value;
+  item.edited = true;
+  save();
+  changed('inbox');
+}
+
+async function exportAs(kind: 'docx' | 'pdf', pressed: HTMLButtonElement): Promise<void> {
+  const item = shown();
+  if (!item) return;
+  say(line);
+  pressed.ariaBusy = 'true';
+  const name = exportTitle(item, agentOf(item));
+  const text = currentText(item) + sources(item);
+  const answered = await plm.app
+    .exportDoc(kind, name, text, exportSubtitle(item, S.settings.biz.name ?? ''))
+    .catch(() => ({ ok: false as const, error: "Pelmora couldn't save the document. Try again." }));
+  pressed.ariaBusy = null;
+  if (answered.ok) {
+    track(`export:${kind}`);
+    say(line, `Saved ${answered.path.split(/[\\/]/).pop()}.`);
+  } else if (answered.error) say(line, answered.error, 'bad');
+}
+
+async function saveText(): Promise<void> {
+  const item = shown();
+  if (!item) return;
+  say(line);
+  const text = `Task: ${item.task}\n\n${item.text}${sources(item)}\n`;
+  const answered = await plm.app
+    .save(textFileName(item, agentOf(item)), text)
+    .catch(() => ({ ok: false as const, error: "Pelmora couldn't save the file. Try again." }));
+  if (answered === true) say(line, 'Saved.');
+  else if (answered && !answered.ok && answered.error) say(line, answered.error, 'bad');
+}
+
+function toggleApproved(): void {
+  const item = shown();
+  if (!item) return;
+  say(line);
+  item.status = item.status === 'approved' ? 'new' : 'approved';
+  save();
+  changed('inbox');
+}
+
+function sendAsk(): void {
+  const item = shown();
+  const ask = question.value.trim();
+  if (!item || !ask || send.disabled) return;
+  say(line);
+  if (viewEditing) {
+    keepEdits(item);
+    renderView();
+  }
+  const over = office.overBudget(item.id);
+  if (over) {
+    say(line, over, 'bad');
+    return;
+  }
+  const answered = followUp(item, ask);
+  if (answered === 'gone') {
+    say(line, `${agentOf(item) || 'That agent'} isn't in your office anymore.`, 'bad');
+    return;
+  }
+  question.value = '';
+  say(
+    line,
+    answered === 'queued'
+      ? "Sent. It's next in their queue; the answer appears here."
+      : "Sent. The answer appears here when it's ready.",
+  );
+  renderView();
+}
+
+box.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape') return;
+  event.preventDefault();
+  event.stopPropagation();
+  closeView();
+});
+question.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+  event.preventDefault();
+  sendAsk();
+});
+
+whenChanged('inbox', renderView);
+whenChanged('active', drawBusy);
+
+provide({
+  openView,
+  newAnswer(uid) {
+    if (uid !== viewing) return;
+    renderView();
+    say(line, 'New answer below.');
+  },
+});
