@@ -50,7 +50,7 @@ export async function buildApp(): Promise<void> {
         packages: 'external',
       }),
     buildPage(),
-    buildBridge(),
+    buildBridges(),
     copyData(),
   ]);
   await writeFile(join(DIST, 'package.json'), '{ "type": "module" }\n');
@@ -84,17 +84,38 @@ async function buildPage(): Promise<void> {
   if (existsSync(assets)) await cp(assets, join(out, 'assets'), { recursive: true });
 }
 
-/** The bridge runs before the page, in a scope of its own: one classic script with nothing left to import. */
-async function buildBridge(): Promise<void> {
-  await build({
-    ...common,
-    platform: 'browser',
-    format: 'iife',
-    sourcemap: false,
-    entryPoints: ['src/shell/page/bridge.ts'],
-    outfile: join(DIST, 'bridge.js'),
-    bundle: true,
-  });
+/** Scripts that run before a page's own, in a scope of their own; each host puts its port in front of them. */
+const BRIDGES = [{ script: 'src/shell/page/bridge.ts', out: 'bridge' }];
+
+/** A bridge is one classic script with nothing left to import. Electron wants it in one file with its port. */
+async function buildBridges(): Promise<void> {
+  const script = async (file: string, o: BuildOptions): Promise<string> => {
+    const made = await build({
+      ...common,
+      ...o,
+      format: 'iife',
+      sourcemap: false,
+      entryPoints: [file],
+      bundle: true,
+      write: false,
+    });
+    return made.outputFiles[0].text;
+  };
+  const [chromium, electron] = await Promise.all([
+    script('src/desktop/page/chromium_port.ts', { platform: 'browser', globalName: 'hostPort' }),
+    script('src/desktop/back/electron_port.ts', {
+      platform: 'node',
+      external: ['electron'],
+      globalName: 'hostPort',
+    }),
+  ]);
+  await mkdir(join(DIST, 'desktop'), { recursive: true });
+  await writeFile(join(DIST, 'desktop', 'chromium_port.js'), chromium);
+  for (const { script: file, out } of BRIDGES) {
+    const bridge = await script(file, { platform: 'browser' });
+    await writeFile(join(DIST, `${out}.js`), bridge);
+    await writeFile(join(DIST, `${out}.electron.cjs`), `${electron}\nconst host = hostPort.port;\n${bridge}`);
+  }
 }
 
 /** Files that the back end reads beside its own code: data, pictures, engine scripts, fonts. */

@@ -1,0 +1,162 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { chromium, type Browser, type Page } from 'playwright-core';
+import type { Plm } from '../src/shell/core/plm.js';
+import type { DeskQuestion } from '../src/desktop/back/chromium/desk.js';
+import { RESTART_CODE } from '../src/desktop/back/chromium/restart.js';
+import { DIST } from '../build/build_app.js';
+
+declare global {
+  /** For what runs in the page: `page.evaluate(() => plm.keys.status())`. */
+  const plm: Plm;
+}
+
+const MAIN = join(DIST, 'shell', 'back', 'main.js');
+const START_LIMIT = 30_000;
+const END_LIMIT = 20_000;
+
+type Asked = Omit<DeskQuestion, 'id'>;
+
+export interface AppOptions {
+  /** Kept afterwards; without it the application gets a new folder that close() removes. */
+  dataDir?: string;
+  env?: Record<string, string>;
+  /** The stand-in services server, or whatever else knows the addresses to use. */
+  services?: { env: Record<string, string> };
+  /** Plays the person at the desk: gives a dialog's answer (paths, a path, a button's number). */
+  answer?: (question: Asked) => unknown;
+  args?: string[];
+}
+
+export interface App {
+  /** The office page. A restart replaces it. */
+  readonly page: Page;
+  readonly dataDir: string;
+  /** Documents, as this application sees it. */
+  readonly documents: string;
+  /** What was asked of the person or given to other programs so far: dialogs, notifications, opened addresses. */
+  readonly asked: Asked[];
+  /** The back end's process. */
+  readonly process: ChildProcess;
+  /** What the back end printed. */
+  readonly output: () => string;
+  /** Quits properly and starts again on the same data. */
+  restart(): Promise<void>;
+  /** Quits properly; gives the exit code. */
+  close(): Promise<number | null>;
+}
+
+/** Starts the built application in a real Chromium. */
+export async function openApp(options: AppOptions = {}): Promise<App> {
+  const dataDir = options.dataDir ?? mkdtempSync(join(tmpdir(), 'pelmora-test-'));
+  const documents = join(dataDir, 'Documents');
+  mkdirSync(documents, { recursive: true });
+  const asked: Asked[] = [];
+  let run = await start();
+
+  async function start(): Promise<{ child: ChildProcess; browser: Browser; page: Page; output(): string }> {
+    const child = spawn(process.execPath, [MAIN, ...(options.args ?? [])], {
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      env: {
+        ...process.env,
+        PELMORA_TEST: '1',
+        PELMORA_DATA: dataDir,
+        PELMORA_DOCUMENTS: documents,
+        XDG_DATA_HOME: join(dataDir, 'home'),
+        ...options.services?.env,
+        ...options.env,
+      },
+    });
+    let printed = '';
+    child.stdout?.on('data', (d: Buffer) => (printed += d.toString()));
+    child.stderr?.on('data', (d: Buffer) => (printed += d.toString()));
+    child.on('message', (question: DeskQuestion) => {
+      const { id, ...what } = question;
+      asked.push(what);
+      void Promise.resolve(options.answer?.(what)).then(
+        (answer) => child.connected && child.send({ id, answer }),
+      );
+    });
+    child.on('exit', (code) => {
+      // The application asked to be started again, as whoever starts it does.
+      if (code === RESTART_CODE) void start().then((again) => (run = again));
+    });
+    try {
+      const address = await debugAddress(join(dataDir, 'browser', 'DevToolsActivePort'), child);
+      const browser = await chromium.connectOverCDP(address, { noDefaults: true });
+      const page = await officePage(browser);
+      return { child, browser, page, output: () => printed };
+    } catch (e) {
+      child.kill('SIGKILL');
+      throw new Error(`Pelmora did not start: ${String(e)}\n${printed}`, { cause: e });
+    }
+  }
+
+  async function quit(): Promise<number | null> {
+    const { child, browser } = run;
+    if (child.exitCode === null && child.signalCode === null) {
+      const ended = once(child, 'exit');
+      child.kill('SIGTERM');
+      const late = setTimeout(() => child.kill('SIGKILL'), END_LIMIT);
+      await ended;
+      clearTimeout(late);
+    }
+    await browser.close();
+    return child.exitCode;
+  }
+
+  return {
+    get page() {
+      return run.page;
+    },
+    get process() {
+      return run.child;
+    },
+    dataDir,
+    documents,
+    asked,
+    output: () => run.output(),
+    async restart() {
+      await quit();
+      run = await start();
+    },
+    async close() {
+      const code = await quit();
+      if (!options.dataDir) rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+      return code;
+    },
+  };
+}
+
+/** Chromium writes the port it chose, and the path, to a file in its profile. */
+async function debugAddress(file: string, child: ChildProcess): Promise<string> {
+  for (const end = Date.now() + START_LIMIT; Date.now() < end; await wait(20)) {
+    if (child.exitCode !== null) throw new Error(`it ended with code ${child.exitCode}`);
+    try {
+      const [port, path] = readFileSync(file, 'utf8').split('\n');
+      if (path) return `ws://127.0.0.1:${port}${path}`;
+    } catch {
+      // not written yet
+    }
+  }
+  throw new Error('Chromium opened no debugging port');
+}
+
+async function officePage(browser: Browser): Promise<Page> {
+  for (const end = Date.now() + START_LIMIT; Date.now() < end; await wait(20)) {
+    const page = browser
+      .contexts()
+      .flatMap((c) => c.pages())
+      .find((p) => p.url().startsWith('https://pelmora.test/'));
+    if (!page) continue;
+    // Without a listener Playwright would answer the question whether to leave the page itself.
+    page.on('dialog', () => {});
+    await page.waitForLoadState();
+    return page;
+  }
+  throw new Error('the office page did not open');
+}

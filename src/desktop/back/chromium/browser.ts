@@ -1,0 +1,66 @@
+import { spawn } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { Cdp } from './cdp.js';
+import { findChromium } from './find.js';
+
+/** No tabs, no services of the browser's maker, no network of its own, and timers that never slow down. */
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-hang-monitor',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-features=Translate,MediaRouter',
+  '--host-resolver-rules=MAP * ~NOTFOUND',
+  '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--enable-unsafe-swiftshader',
+];
+
+export const hasDisplay = (): boolean => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+export interface Browser {
+  cdp: Cdp;
+  /** The process and everything it started. */
+  kill(): void;
+}
+
+/** Starts Chromium on a profile folder; `first` is the address of its window. */
+export function launch(
+  profile: string,
+  first: string,
+  o: { headless: boolean; extra?: string[]; onEnd: () => void },
+): Browser {
+  const program = findChromium();
+  if (!program) throw new Error('Pelmora needs Chromium or Google Chrome here, and found neither.');
+  rmSync(join(profile, 'DevToolsActivePort'), { force: true });
+  const args = [...FLAGS, `--user-data-dir=${profile}`, `--app=${first}`, ...(o.extra ?? [])];
+  if (o.headless) args.push('--headless');
+  // Chromium's sandbox refuses to run as root; the second flag hides its warning bar.
+  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+  // In a process group of its own, so that Ctrl+C reaches only the back end, which then closes the page properly.
+  const child = spawn(program, args, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: true,
+  });
+  child.on('error', o.onEnd);
+  return {
+    cdp: new Cdp(child.stdio[4] as Readable, child.stdio[3] as Writable, o.onEnd),
+    kill() {
+      try {
+        if (child.pid) process.kill(-child.pid, 'SIGKILL');
+      } catch {
+        // it has ended already
+      }
+    },
+  };
+}

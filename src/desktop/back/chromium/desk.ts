@@ -1,0 +1,113 @@
+import { basename, join } from 'node:path';
+import type { Box, DesktopHost } from '../host.js';
+
+/** Everything that reaches the person at the desk, or other programs on it. */
+export interface Desk {
+  openFile: DesktopHost['openFile'];
+  saveFile: DesktopHost['saveFile'];
+  ask: DesktopHost['ask'];
+  /** The page wants to stay: the button's number, or null when Chromium's own question is on screen. */
+  leave(box: Box): Promise<number> | null;
+  notify: DesktopHost['notify'];
+  /** Gives the address or path to the program that the desktop has for it. */
+  open: (target: string) => Promise<void>;
+}
+
+type Native = 'alert' | 'confirm' | 'prompt';
+
+/** Chromium's own small dialogs stand in for native ones; `show` runs one of them over the window. */
+export function personDesk(
+  show: (kind: Native, message: string, proposed?: string) => Promise<unknown>,
+  open: Desk['open'],
+): Desk {
+  return {
+    open,
+    async openFile({ title, dir, folder, many }) {
+      const what = folder
+        ? 'Path of the folder:'
+        : many
+          ? 'Paths of the files, with ; between:'
+          : 'Path of the file:';
+      const answer = await show('prompt', `${title ?? 'Open'}\n\n${what}`, dir ? join(dir, '/') : '');
+      if (typeof answer !== 'string') return [];
+      const paths = many ? answer.split(';') : [answer];
+      return paths.map((p) => p.trim()).filter((p) => p !== '');
+    },
+    async saveFile({ title, path }) {
+      const answer = await show('prompt', `${title ?? 'Save'}\n\nPath of the file:`, path ?? '');
+      return typeof answer === 'string' && answer.trim() !== '' ? answer.trim() : null;
+    },
+    async ask({ message, detail, buttons, defaultId = 0, cancelId = buttons.length - 1 }) {
+      const text = detail ? `${message}\n\n${detail}` : message;
+      if (buttons.length < 2) {
+        await show('alert', text);
+        return 0;
+      }
+      if (buttons.length === 2) {
+        const yes = cancelId === 0 ? 1 : 0;
+        const said = await show('confirm', `${text}\n\nOK: ${buttons[yes]}\nCancel: ${buttons[1 - yes]}`);
+        return said === true ? yes : 1 - yes;
+      }
+      const list = buttons.map((b, i) => `${i + 1}  ${b}`).join('\n');
+      const said = Number(await show('prompt', `${text}\n\n${list}`, String(defaultId + 1)));
+      return said >= 1 && said <= buttons.length ? Math.floor(said) - 1 : cancelId;
+    },
+    leave: () => null,
+    notify: () => false,
+  };
+}
+
+/** Without a display every question gets its safe answer. */
+export function emptyDesk(): Desk {
+  return {
+    openFile: () => Promise.resolve([]),
+    saveFile: () => Promise.resolve(null),
+    ask: ({ buttons, cancelId }) => Promise.resolve(cancelId ?? buttons.length - 1),
+    leave: () => Promise.resolve(1),
+    notify: () => false,
+    open: (target) =>
+      Promise.reject(new Error(`There is no display to open ${basename(target) || target} on.`)),
+  };
+}
+
+/** What a test is asked in place of a person. It answers like the method of that name, or nothing for a cancel. */
+export interface DeskQuestion {
+  id: number;
+  desk: 'openFile' | 'saveFile' | 'ask' | 'leave' | 'notify' | 'open';
+  options: unknown;
+}
+
+/** The test that started this process answers over the channel between the two. */
+export function testDesk(): Desk {
+  const waiting = new Map<number, (answer: unknown) => void>();
+  let next = 1;
+  process.on('message', (m: { id: number; answer?: unknown }) => {
+    waiting.get(m.id)?.(m.answer);
+    waiting.delete(m.id);
+  });
+  // The channel alone must not keep the process alive.
+  process.channel?.unref();
+  const put = (desk: DeskQuestion['desk'], options: unknown) =>
+    new Promise<unknown>((done) => {
+      waiting.set(next, done);
+      process.send?.({ id: next++, desk, options } satisfies DeskQuestion);
+    });
+  const button = async (desk: 'ask' | 'leave', box: Box) => {
+    const answer = await put(desk, box);
+    return typeof answer === 'number' ? answer : (box.cancelId ?? box.buttons.length - 1);
+  };
+  return {
+    openFile: async (o) => ((await put('openFile', o)) ?? []) as string[],
+    saveFile: async (o) => ((await put('saveFile', o)) ?? null) as string | null,
+    ask: (box) => button('ask', box),
+    leave: (box) => button('leave', box),
+    notify(o) {
+      const { title, body, silent } = o;
+      void put('notify', { title, body, silent }).then((answer) => answer === 'click' && o.onClick?.());
+      return true;
+    },
+    async open(target) {
+      await put('open', target);
+    },
+  };
+}

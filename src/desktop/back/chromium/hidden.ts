@@ -1,0 +1,42 @@
+import { readFile } from 'node:fs/promises';
+import type { HiddenOptions } from '../host.js';
+import { Page, type Shared } from './page.js';
+
+/** A page that nobody sees, in a browser context of its own that keeps nothing and reaches nothing. */
+export class Hidden extends Page {
+  readonly #origin: string;
+
+  constructor(shared: Shared, options: HiddenOptions) {
+    super(shared);
+    this.#origin = new URL(options.url).origin;
+    shared.site.origins.set(this.#origin, async (method, url) => {
+      const { status, headers, file } = options.serve(method, url);
+      return { status, headers, body: file ? await readFile(file) : Buffer.alloc(0) };
+    });
+    this.#open(options).catch((e: unknown) => {
+      if (!this.destroyed) console.error('The hidden page could not be opened:', e);
+    });
+  }
+
+  async #open({ url, bridge }: HiddenOptions): Promise<void> {
+    const { cdp } = this.shared;
+    const { browserContextId } = await cdp.call<{ browserContextId: string }>('Target.createBrowserContext', {
+      disposeOnDetach: true,
+    });
+    await cdp.call('Browser.grantPermissions', { browserContextId, permissions: [] });
+    const { targetId } = await cdp.call<{ targetId: string }>('Target.createTarget', {
+      url: 'about:blank',
+      browserContextId,
+      hidden: true,
+    });
+    await this.attach(targetId, bridge);
+    if (this.destroyed) cdp.tell('Target.closeTarget', { targetId });
+    else await this.do('Page.navigate', { url });
+  }
+
+  override destroy(): void {
+    this.destroyed = true;
+    this.shared.site.origins.delete(this.#origin);
+    super.destroy();
+  }
+}

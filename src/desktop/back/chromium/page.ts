@@ -1,0 +1,160 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Caller, Gone, HostPage, Wire } from '../host.js';
+import { BINDING, INBOX, type FromPage, type ToPage } from '../../core/messages.js';
+import { decode, encode } from '../../core/wire.js';
+import { base64 } from './base64.js';
+import type { Channels } from './calls.js';
+import type { Cdp } from './cdp.js';
+import type { Site } from './site.js';
+
+/** Above this length the page fetches an answer faster than it takes a message. */
+const LONG_ANSWER = 1_000_000;
+
+export interface Shared {
+  cdp: Cdp;
+  site: Site;
+  channels: Channels;
+}
+
+interface Context {
+  id: number;
+  auxData?: { frameId?: string };
+}
+interface Frame {
+  id: string;
+  parentId?: string;
+  url: string;
+  urlFragment?: string;
+}
+
+/** One page of Chromium with the bridge in it: takes its calls, and brings it answers and events. */
+export class Page implements HostPage {
+  destroyed = false;
+  readonly #frames = new Map<string, string>();
+  readonly #contexts = new Map<number, string>();
+  readonly #loading: (() => void)[] = [];
+  readonly #gone: ((why: Gone) => void)[] = [];
+  #session = '';
+  #target = '';
+
+  constructor(protected readonly shared: Shared) {
+    const { cdp } = shared;
+    this.hear<{ payload: string; executionContextId: number }>('Runtime.bindingCalled', (e) =>
+      this.#receive(decode(e.payload, base64) as FromPage, e.executionContextId),
+    );
+    this.hear<{ context: Context }>('Runtime.executionContextCreated', ({ context }) =>
+      this.#contexts.set(context.id, context.auxData?.frameId ?? ''),
+    );
+    this.hear('Runtime.executionContextsCleared', () => this.#contexts.clear());
+    this.hear<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
+      this.#frames.set(frame.id, frame.url + (frame.urlFragment ?? ''));
+      if (!frame.parentId) this.loaded();
+    });
+    this.hear<{ frameId: string; url: string }>('Page.navigatedWithinDocument', (e) =>
+      this.#frames.set(e.frameId, e.url),
+    );
+    cdp.on<{ targetId: string; status: string }>('Target.targetCrashed', (e) => {
+      if (e.targetId === this.#target)
+        for (const f of this.#gone) f(e.status === 'killed' ? 'killed' : 'crashed');
+    });
+    cdp.on<{ targetId: string }>('Target.targetDestroyed', (e) => {
+      if (e.targetId === this.#target && !this.destroyed) {
+        this.destroyed = true;
+        this.closed();
+      }
+    });
+  }
+
+  /** Takes over an open target and puts the bridge script in front of whatever it loads from now on. */
+  async attach(target: string, bridge: string, uiPlatform?: string): Promise<void> {
+    const { cdp } = this.shared;
+    this.#target = target;
+    const { sessionId } = await cdp.call<{ sessionId: string }>('Target.attachToTarget', {
+      targetId: target,
+      flatten: true,
+    });
+    this.#session = sessionId;
+    const port = readFileSync(join(import.meta.dirname, '..', '..', 'chromium_port.js'), 'utf8');
+    const setup = JSON.stringify({ platform: process.platform, uiPlatform });
+    const source = `(() => { const setup = ${setup};\n${port}\nconst host = hostPort.port;\n${readFileSync(bridge, 'utf8')}\n})();`;
+    await Promise.all([
+      this.do('Runtime.enable'),
+      this.do('Page.enable'),
+      this.do('Runtime.addBinding', { name: BINDING }),
+      this.do('Page.addScriptToEvaluateOnNewDocument', { source }),
+    ]);
+  }
+
+  send(channel: string, data?: Wire): void {
+    this.#tell(['event', channel, data]);
+  }
+  onLoading(f: () => void): void {
+    this.#loading.push(f);
+  }
+  onGone(f: (why: Gone) => void): void {
+    this.#gone.push(f);
+  }
+  destroy(): void {
+    this.shared.cdp.tell('Target.closeTarget', { targetId: this.#target });
+  }
+
+  /** A command to this page. */
+  protected do<T = object>(method: string, params: Record<string, unknown> = {}): Promise<T> {
+    return this.shared.cdp.call<T>(method, params, this.#session);
+  }
+  protected hear<T>(event: string, f: (params: T) => void): void {
+    this.shared.cdp.on<T>(event, (params, session) => {
+      if (session === this.#session) f(params);
+    });
+  }
+  protected get target(): string {
+    return this.#target;
+  }
+  protected loaded(): void {
+    for (const f of this.#loading) f();
+  }
+  protected closed(): void {}
+  /** What the port says for the host alone. */
+  protected noticed(_message: FromPage, _from: Caller): void {}
+
+  protected answer(id: number, value: Wire, context?: number): void {
+    this.#tell(['answer', id, value], context);
+  }
+
+  #tell(message: ToPage, contextId?: number): void {
+    if (this.destroyed || !this.#session) return;
+    const expression = `${INBOX}(${JSON.stringify(encode(message, base64))})`;
+    this.shared.cdp.tell('Runtime.evaluate', { expression, contextId }, this.#session);
+  }
+
+  #receive(message: FromPage, context: number): void {
+    const frame = this.#contexts.get(context) ?? '';
+    const from: Caller = {
+      url: this.shared.site.fileAddress(this.#frames.get(frame) ?? ''),
+      main: frame === this.#target,
+      reply: (channel, data) => this.#tell(['event', channel, data], context),
+    };
+    if (message[0] === 'invoke') void this.#invoke(message[1], message[2], message[3], from, context);
+    else if (message[0] === 'sync') void this.#sync(message[1], message[2], message[3], from);
+    else if (message[0] === 'send') this.shared.channels.hear(message[1], from, message[2]);
+    else this.noticed(message, from);
+  }
+
+  async #invoke(id: number, channel: string, args: Wire[], from: Caller, context: number): Promise<void> {
+    try {
+      const value = await this.shared.channels.answer(channel, from, args);
+      const text = encode(value, base64);
+      if (text.length < LONG_ANSWER) return this.answer(id, value, context);
+      this.shared.site.answers.put(id, text);
+      this.#tell(['fetch', id], context);
+    } catch (e) {
+      this.#tell(['error', id, e instanceof Error ? e.message : String(e)], context);
+    }
+  }
+
+  async #sync(id: number, channel: string, args: Wire[], from: Caller): Promise<void> {
+    const value = await this.shared.channels.answer(channel, from, args).catch(() => null);
+    this.shared.site.answers.put(id, encode(value, base64));
+  }
+}

@@ -1,0 +1,64 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { PdfOptions } from '../host.js';
+import { launch } from './browser.js';
+
+const TIME_LIMIT = 60_000;
+const PAPER = { Letter: { paperWidth: 8.5, paperHeight: 11 }, A4: { paperWidth: 8.27, paperHeight: 11.69 } };
+
+/** Prints in a short-lived browser of its own: a page beside an open window can't be printed. */
+export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): Promise<Uint8Array> {
+  const profile = mkdtempSync(join(temp, 'pelmora-pdf-'));
+  let ended = (): void => {};
+  const end = new Promise<never>(
+    (_done, failed) => (ended = () => failed(new Error('Printing was cut off.'))),
+  );
+  end.catch(() => {});
+  const browser = launch(profile, 'about:blank', { headless: true, onEnd: ended });
+  const timer = setTimeout(ended, TIME_LIMIT);
+  try {
+    return await Promise.race([end, print()]);
+  } finally {
+    clearTimeout(timer);
+    browser.kill();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
+  }
+
+  async function print(): Promise<Uint8Array> {
+    const { cdp } = browser;
+    const { targetId } = await cdp.call<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
+    const { sessionId } = await cdp.call<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    await cdp.call('Emulation.setScriptExecutionDisabled', { value: true }, sessionId);
+    await cdp.call('Page.enable', {}, sessionId);
+    const loaded = new Promise<void>((done) => cdp.on('Page.loadEventFired', () => done()));
+    const { errorText } = await cdp.call<{ errorText?: string }>(
+      'Page.navigate',
+      { url: pathToFileURL(htmlFile).href },
+      sessionId,
+    );
+    if (errorText) throw new Error(errorText);
+    await loaded;
+    const margins = o.margins;
+    const { data } = await cdp.call<{ data: string }>(
+      'Page.printToPDF',
+      {
+        ...PAPER[o.paper],
+        landscape: o.landscape ?? false,
+        printBackground: o.background ?? false,
+        preferCSSPageSize: o.cssSize ?? false,
+        ...(margins && {
+          marginTop: margins.top,
+          marginBottom: margins.bottom,
+          marginLeft: margins.left,
+          marginRight: margins.right,
+        }),
+      },
+      sessionId,
+    );
+    return new Uint8Array(Buffer.from(data, 'base64'));
+  }
+}

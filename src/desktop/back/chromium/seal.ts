@@ -1,0 +1,43 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import type { Sealing } from '../host.js';
+
+/**
+ * Seals with a key kept in a file that only this user may read. Weaker than the sealing of Windows and macOS:
+ * good for development, not for owners.
+ */
+export function fileSealing(keyFile: () => string): Sealing {
+  let key: Buffer | undefined;
+  const theKey = (): Buffer => {
+    if (key) return key;
+    const file = keyFile();
+    mkdirSync(dirname(file), { recursive: true });
+    try {
+      writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx' });
+    } catch (e) {
+      if ((e as NodeJS.ErrnoException).code !== 'EEXIST') throw e;
+    }
+    return (key = readFileSync(file));
+  };
+  return {
+    available() {
+      try {
+        return theKey().length === 32;
+      } catch {
+        return false;
+      }
+    },
+    seal(text) {
+      const iv = randomBytes(12);
+      const cipher = createCipheriv('aes-256-gcm', theKey(), iv);
+      const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+      return Buffer.concat([iv, cipher.getAuthTag(), body]);
+    },
+    unseal(bytes) {
+      const cipher = createDecipheriv('aes-256-gcm', theKey(), bytes.subarray(0, 12));
+      cipher.setAuthTag(bytes.subarray(12, 28));
+      return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString('utf8');
+    },
+  };
+}

@@ -1,0 +1,142 @@
+import type { BridgePort } from '../../base/core/port.js';
+import { BINDING, HOST_PATH, INBOX, PAGE_ORIGIN, type FromPage, type ToPage } from '../core/messages.js';
+import { decode, encode } from '../core/wire.js';
+
+/** Set by the host in front of this script. */
+declare const setup: { platform: string; uiPlatform?: string };
+
+const base64 = {
+  from(text: string): Uint8Array {
+    const raw = atob(text);
+    const bytes = new Uint8Array(raw.length);
+    for (let i = 0; i < raw.length; i++) bytes[i] = raw.charCodeAt(i);
+    return bytes;
+  },
+  to(bytes: Uint8Array): string {
+    let raw = '';
+    for (let i = 0; i < bytes.length; i += 8192) raw += String.fromCharCode(...bytes.subarray(i, i + 8192));
+    return btoa(raw);
+  },
+};
+
+const globals = globalThis as unknown as Record<string, unknown>;
+const post = globals[BINDING] as (message: string) => void;
+delete globals[BINDING];
+const tell = (message: FromPage): void => post(encode(message, base64));
+
+// The host keeps the answers of all pages and frames together.
+let next = Math.floor(Math.random() * 1e12);
+const waiting = new Map<number, { done(value: unknown): void; failed(error: Error): void }>();
+const listeners = new Map<string, ((data: unknown) => void)[]>();
+
+function ask(message: (id: number) => FromPage): Promise<unknown> {
+  const id = next++;
+  return new Promise((done, failed) => {
+    waiting.set(id, { done, failed });
+    tell(message(id));
+  });
+}
+
+function receive(message: ToPage): void {
+  if (message[0] === 'event') {
+    for (const f of listeners.get(message[1]) ?? []) {
+      try {
+        f(message[2]);
+      } catch (e) {
+        reportError(e);
+      }
+    }
+    return;
+  }
+  const id = message[1];
+  const call = waiting.get(id);
+  waiting.delete(id);
+  if (message[0] === 'error') call?.failed(new Error(message[2]));
+  else if (message[0] === 'answer') call?.done(message[2]);
+  else
+    fetch(PAGE_ORIGIN + HOST_PATH + id)
+      .then((answer) => answer.text())
+      .then(
+        (text) => call?.done(decode(text, base64)),
+        () => call?.failed(new Error('The answer was lost.')),
+      );
+}
+Object.defineProperty(globals, INBOX, { value: (text: string) => receive(decode(text, base64) as ToPage) });
+
+export const port: BridgePort = {
+  ...setup,
+  invoke: (channel, ...args) => ask((id) => ['invoke', id, channel, args]),
+  sync(channel, ...args) {
+    const id = next++;
+    tell(['sync', id, channel, args]);
+    try {
+      const request = new XMLHttpRequest();
+      request.open('GET', PAGE_ORIGIN + HOST_PATH + id, false);
+      request.send();
+      return request.status === 200 ? decode(request.responseText, base64) : null;
+    } catch {
+      // The page is being left: the call has gone out, but no answer is to be had any more.
+      return null;
+    }
+  },
+  send: (channel, ...args) => tell(['send', channel, args]),
+  on(channel, f) {
+    const list = listeners.get(channel);
+    if (list) list.push(f);
+    else listeners.set(channel, [f]);
+  },
+  expose(name, api) {
+    const freeze = (value: unknown): void => {
+      if (typeof value !== 'object' || value === null) return;
+      Object.values(value).forEach(freeze);
+      Object.freeze(value);
+    };
+    freeze(api);
+    Object.defineProperty(globals, name, { value: api, enumerable: true });
+  },
+};
+
+if (window === top) {
+  // Always asking to stay makes Chromium wait for the host, which by then has every call the page's own
+  // listeners made. It is added anew each time so that it runs after them.
+  const last = (event: BeforeUnloadEvent): void => {
+    tell(['leaving', event.defaultPrevented || Boolean(event.returnValue)]);
+    event.preventDefault();
+  };
+  window.addEventListener(
+    'beforeunload',
+    () => {
+      window.removeEventListener('beforeunload', last);
+      window.addEventListener('beforeunload', last);
+    },
+    true,
+  );
+  window.addEventListener('focus', () => tell(['focus', true]));
+  window.addEventListener('blur', () => tell(['focus', false]));
+}
+
+// Pages open no windows; the host decides where the address goes.
+window.open = (url) => {
+  if (url) tell(['open', new URL(url, location.href).href]);
+  return null;
+};
+const follow = (event: MouseEvent): void => {
+  if (event.defaultPrevented) return;
+  const link = event.composedPath().find((n) => n instanceof HTMLAnchorElement && n.href !== '');
+  if (!(link instanceof HTMLAnchorElement) || link.hasAttribute('download')) return;
+  const elsewhere = link.protocol.startsWith('http') && link.origin !== location.origin;
+  if (!elsewhere && link.target !== '_blank' && !event.ctrlKey && !event.shiftKey && event.button === 0)
+    return;
+  event.preventDefault();
+  if (event.button < 2) tell(['open', link.href]);
+};
+window.addEventListener('click', follow);
+window.addEventListener('auxclick', follow);
+
+const devices = navigator.mediaDevices as MediaDevices | undefined;
+const getUserMedia = devices?.getUserMedia.bind(devices);
+if (devices && getUserMedia)
+  devices.getUserMedia = async (wanted) => {
+    await ask((id) => ['camera', id, Boolean(wanted?.video), Boolean(wanted?.audio)]);
+    return getUserMedia(wanted);
+  };
