@@ -18,6 +18,7 @@ export interface OfficeActions {
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** Empty, or the sentence that says why the agent may not spend now. */
   overBudget(id: string): string;
+  /** Asks whatever this agent is working on to stop. */
   stopJob(id: string): void;
   /** The job behind a recent result, with its attachments; none after a restart. */
   keptJob(uid: string): AgentJob | undefined;
@@ -37,7 +38,12 @@ export interface OfficeActions {
   /** A follow-up was answered: the result view says so when it shows this conversation. */
   newAnswer(uid: string): void;
   /** Resolves once Settings is on screen. */
-  openSettings(options?: { firstRun?: boolean; section?: 'research' | 'meshy' }): Promise<void>;
+  openSettings(options?: {
+    firstRun?: boolean;
+    section?: 'research' | 'meshy';
+    /** Said under the section's key field. */
+    hint?: string;
+  }): Promise<void>;
   /** The first-run setup; resolves when it closes. */
   openSetup(): Promise<void>;
   openStarter(): void;

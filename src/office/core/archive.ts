@@ -1,0 +1,21 @@
+import type { InboxItem } from './state.js';
+
+/** An old result as it goes into the Inbox archive. */
+export interface ArchiveItem {
+  at: number;
+  agent: string;
+  task: string;
+  text: string;
+}
+
+export function archiveItem(item: InboxItem, agentName: string | undefined): ArchiveItem {
+  const turns = item.turns ?? [];
+  // The item's text is the latest answer with the owner's edits.
+  const answers = turns.map((turn, i) => (i === turns.length - 1 ? item.text : turn.answer));
+  const text = turns.length
+    ? [item.first ?? '', ...turns.map((turn, i) => `**Follow-up:** ${turn.ask}\n\n${answers[i]}`)].join(
+        '\n\n',
+      )
+    : item.text;
+  return { at: item.at, agent: agentName || item.id, task: item.task, text };
+}

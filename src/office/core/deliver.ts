@@ -1,0 +1,42 @@
+import { uid } from '../../base/core/uid.js';
+import type { AgentJob, JobResult } from './job.js';
+import type { InboxItem } from './state.js';
+
+/** A new Inbox entry for an agent's job. */
+export function newItem(id: string, job: AgentJob, now: number, result: Partial<InboxItem>): InboxItem {
+  const files = job.files.map((file) => file.name);
+  return { uid: uid(), id, task: job.task, files, text: '', at: now, ...result };
+}
+
+/** What an answer found on the web, as its Inbox entry keeps it. */
+function found({ sources, checked, rsNote, rsHint }: JobResult): Partial<InboxItem> {
+  return {
+    ...(sources && { sources, checked }),
+    ...(rsNote && { rsNote }),
+    ...(rsHint && { rsHint }),
+  };
+}
+
+export function textItem(id: string, job: AgentJob, now: number, result: JobResult): InboxItem {
+  const { text, inTok, outTok, cost } = result;
+  return newItem(id, job, now, { text, inTok, outTok, cost, status: 'new', ...found(result) });
+}
+
+/** The answer to a follow-up joins its conversation. */
+export function addTurn(item: InboxItem, ask: string, now: number, result: JobResult): void {
+  const { text, cost } = result;
+  if (!item.turns?.length) item.first = item.text;
+  item.turns = [...(item.turns ?? []), { ask, answer: text, at: now, cost }];
+  delete item.sources;
+  delete item.checked;
+  delete item.rsNote;
+  delete item.rsHint;
+  Object.assign(item, {
+    text,
+    at: now,
+    cost: (item.cost ?? 0) + cost,
+    status: 'new',
+    edited: false,
+    ...found(result),
+  });
+}

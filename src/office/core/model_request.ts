@@ -1,0 +1,46 @@
+import { MODELS, rateFor } from './providers.js';
+import type { AgentJob } from './job.js';
+import type { OfficeSettings, Rate, TeamEntry } from './state.js';
+import type { ProviderId } from '../../ai/core/providers.js';
+
+/** What the back end needs to build a model for an agent. */
+export function modelRequest(
+  jobId: string,
+  job: AgentJob,
+  agent: TeamEntry,
+  settings: OfficeSettings,
+  provider: ProviderId,
+  budget: number,
+) {
+  const { biz } = settings;
+  return {
+    jobId,
+    provider,
+    model: settings.model[provider] ?? '',
+    task: job.task,
+    from: job.from,
+    meshy: job.meshy === true,
+    pieces: job.pieces === true,
+    attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
+    ctx: {
+      agentName: agent.name,
+      role: agent.role,
+      instructions: agent.instr,
+      biz: biz.name ?? '',
+      about: [biz.about, biz.services && `Products/services: ${biz.services}`].filter(Boolean).join('\n'),
+    },
+    rates: settings.rates[provider] ?? { in: 0, out: 0 },
+    budget,
+    // Another Gemini model may stand in, and then its own price counts.
+    ...(provider === 'gemini' && { altRates: geminiRates() }),
+  };
+}
+
+function geminiRates(): Record<string, Rate> {
+  const rates: Record<string, Rate> = {};
+  for (const model of MODELS.gemini) {
+    const rate = rateFor(model);
+    if (rate) rates[model] = rate;
+  }
+  return rates;
+}

@@ -1,0 +1,11 @@
+import { IDS } from '../room/agents.js';
+import { S } from '../store/office.js';
+
+export function findDesigner(): string | undefined {
+  return IDS.find((id) => S.team[id]?.t3d);
+}
+
+/** Who 3D work goes to. */
+export function designerId(): string {
+  return findDesigner() ?? '04';
+}

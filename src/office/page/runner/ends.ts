@@ -1,0 +1,57 @@
+import { newItem } from '../../core/deliver.js';
+import type { AgentJob, AgentRuntime, RunningJob } from '../../core/job.js';
+import { routeToMaster } from '../../core/routes.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { A, sitDown, startWalk } from '../room/agents.js';
+import { S } from '../store/office.js';
+import { arrive } from './deliver.js';
+import { keepJob } from './job_memory.js';
+
+/** How long the red "!" stands over an agent. */
+const ERROR_MS = 8000;
+
+/** The agent sets to work on its own copy of the job, which is returned. */
+export function begin(agent: AgentRuntime, job: AgentJob, more: Partial<RunningJob>): RunningJob {
+  const running = { ...job, started: Date.now(), ...more };
+  agent.state = 'working';
+  agent.job = running;
+  changed('active');
+  return running;
+}
+
+/** The agent is free for its next queued task. */
+function rest(agent: AgentRuntime): void {
+  sitDown(agent);
+  changed('active');
+  office.nextInQueue(agent);
+}
+
+export function stopped(agent: AgentRuntime): void {
+  office.note(`${S.team[agent.id]!.name} stopped.`);
+  rest(agent);
+}
+
+/** Ends a job as a failure in the Inbox, from where the owner can try it again. */
+export function fail(agent: AgentRuntime, job: AgentJob, sentence: string): void {
+  agent.errorUntil = performance.now() + ERROR_MS;
+  const item = newItem(agent.id, job, Date.now(), { text: sentence, error: true });
+  if (job.threadOf) item.threadOf = job.threadOf;
+  keepJob(item.uid, job);
+  arrive(item);
+  // A job can fail before assign() returns, and whoever sent it then says that the agent is on it.
+  queueMicrotask(() => office.note(`${S.team[agent.id]!.name}: ${sentence}`, true));
+  rest(agent);
+}
+
+/** The work is in the Inbox: now the agent takes it to the Master Office, where 13 already sits. */
+export function walkOver(id: string): void {
+  const agent = A[id]!;
+  agent.pendingWalk = id !== '13' && document.hidden;
+  if (id === '13' || document.hidden) {
+    rest(agent);
+    return;
+  }
+  startWalk(agent, routeToMaster(id, agent.seat), 'delivering');
+  changed('active');
+}

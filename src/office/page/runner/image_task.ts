@@ -1,0 +1,58 @@
+import { uid } from '../../../base/core/uid.js';
+import { newItem } from '../../core/deliver.js';
+import type { AgentJob, AgentRuntime } from '../../core/job.js';
+import { picturePrompt } from '../../core/picture_prompt.js';
+import { IMG_PROVS } from '../../core/providers.js';
+import { KS, provOf } from '../store/keys.js';
+import { S } from '../store/office.js';
+import { countSpend } from '../store/spend.js';
+import { deliverItem } from './deliver.js';
+import { begin, fail, stopped, walkOver } from './ends.js';
+import { thumbOf } from './thumb.js';
+
+export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void> {
+  const { id } = agent;
+  const me = S.team[id]!;
+  const provider = provOf(id);
+  if (!IMG_PROVS.includes(provider) || !KS[provider])
+    return fail(
+      agent,
+      job,
+      `${me.name} needs a ChatGPT (OpenAI) or Gemini key to make pictures. Add one in Settings.`,
+    );
+
+  const imgId = uid();
+  begin(agent, job, { imgId });
+  const answer = await plm.img
+    .generate({
+      jobId: imgId,
+      provider,
+      prompt: picturePrompt(job, me, S.settings.biz),
+      task: job.task,
+      attachments: job.files
+        .filter((file) => file.mime.startsWith('image/'))
+        .map(({ name, mime, data }) => ({ name, mime, data })),
+    })
+    .catch(() => ({ ok: false as const, error: 'Something went wrong making the picture. Try again.' }));
+
+  if (!answer.ok)
+    return 'stopped' in answer && answer.stopped
+      ? stopped(agent)
+      : fail(agent, job, answer.error ?? 'No picture came back. Try again.');
+  countSpend(id, answer.cost);
+  const [first] = answer.images;
+  if (!first) return fail(agent, job, 'No picture came back. Try again.');
+
+  const thumb = typeof first.data === 'string' ? await thumbOf(first.data, first.mime, true) : null;
+  const item = newItem(id, job, Date.now(), {
+    text: answer.note ?? '',
+    kind: 'img',
+    thumb,
+    pics: answer.images.map(({ path, mime }) => ({ path, mime })),
+    for3d: job.for3d === true,
+    cost: answer.cost || 0,
+    status: 'new',
+  });
+  deliverItem(item, job);
+  walkOver(id);
+}

@@ -1,0 +1,48 @@
+import type { InboxItem } from '../../core/state.js';
+import { office, provide } from '../actions.js';
+import { refreshKeys } from '../store/keys.js';
+import { S } from '../store/office.js';
+import { designerId } from './designer.js';
+import { picFile } from './pic_file.js';
+
+/** Items whose click is still being answered: a second click must not pay for a second model. */
+const busy = new Set<InboxItem>();
+
+/** "Make it 3D" on a picture result. */
+async function make3d(item: InboxItem): Promise<void> {
+  if (busy.has(item)) return;
+  busy.add(item);
+  try {
+    await sendToMeshy(item);
+  } finally {
+    busy.delete(item);
+  }
+}
+
+async function sendToMeshy(item: InboxItem): Promise<void> {
+  const keys = await refreshKeys();
+  if (!keys.meshy) {
+    const hint = 'Add your Meshy key here, then click Make it 3D again.';
+    return office.openSettings({ section: 'meshy', hint });
+  }
+  const picture = await picFile(item);
+  if (!picture.ok) return office.note(picture.error ?? "That picture couldn't be read.", true);
+  if (!/^image\/(png|jpeg)$/.test(picture.file.mime))
+    return office.note(
+      'Meshy needs a PNG or JPG picture. Open the picture, save it as PNG, and attach it to the 3D designer.',
+      true,
+    );
+  const id = designerId();
+  const limit = office.overBudget(id);
+  if (limit) return office.note(limit, true);
+
+  const task = `Make this picture into a 3D model. (The picture: ${item.task.slice(0, 300)})`;
+  const answer = office.assign(id, task, [picture.file], { watch: true, meshy: true });
+  office.showTab('assign');
+  const { name } = S.team[id]!;
+  if (answer === 'queued') office.note(`${name} is busy. The picture is next in their queue.`);
+  if (answer === 'started')
+    office.note(`${name} is sending the picture to Meshy. Watch it in the 3D Workshop.`);
+}
+
+provide({ make3d });

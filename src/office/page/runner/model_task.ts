@@ -1,0 +1,121 @@
+import type { JobEvent } from '../../../shell/core/plm_types.js';
+import { uid } from '../../../base/core/uid.js';
+import { newItem } from '../../core/deliver.js';
+import type { AgentJob, AgentRuntime } from '../../core/job.js';
+import { modelRequest } from '../../core/model_request.js';
+import { PROV } from '../../core/providers.js';
+import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { A, pic } from '../room/agents.js';
+import { provOf } from '../store/keys.js';
+import { budgetLeft, S } from '../store/office.js';
+import { countSpend } from '../store/spend.js';
+import { deliverItem } from './deliver.js';
+import { begin, fail, stopped, walkOver } from './ends.js';
+import { thumbOf } from './thumb.js';
+
+/** By build: who waits for its end, and the spend already counted. */
+const wsWaiters = new Map<string, (end: JobEvent) => void>();
+const wsCounted = new Map<string, { cost: number; inTok: number; outTok: number }>();
+
+/** The 3D designer builds a model in the engine, or Meshy makes one from a picture. */
+export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
+  const { id } = agent;
+  const me = S.team[id]!;
+  const provider = provOf(id);
+  if (!job.meshy && !PROV[provider].t3d)
+    return fail(
+      agent,
+      job,
+      `${me.name} runs on ${PROV[provider].label}, which can't build 3D models. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`,
+    );
+
+  const wsId = uid();
+  begin(agent, job, { wsId, t3d: true, status: 'Starting the 3D engine' });
+  neighbours.workshop?.begin?.({
+    jobId: wsId,
+    agentId: id,
+    name: me.name,
+    role: me.role,
+    pic: pic(id),
+    task: job.task,
+    show: job.watch === true && !document.hidden,
+  });
+
+  const end = await build(wsId, modelRequest(wsId, job, me, S.settings, provider, budgetLeft(id)));
+  wsCounted.delete(wsId);
+
+  if (end.type === 'error') {
+    neighbours.workshop?.event?.(
+      end.stopped
+        ? {
+            jobId: wsId,
+            type: 'done',
+            stopped: true,
+            summary: 'Stopped. Nothing was built.',
+            cost: end.cost ?? 0,
+          }
+        : end,
+    );
+    if (end.stopped) return stopped(agent);
+    const saved = end.files?.blend ? ' What was built so far is saved in Documents\\Pelmora\\Models.' : '';
+    return fail(agent, job, (end.error ?? "The 3D model couldn't be built. Try again.") + saved);
+  }
+
+  const item = newItem(id, job, Date.now(), {
+    text: end.summary ?? '',
+    kind: '3d',
+    thumb: end.preview ? await thumbOf(end.preview) : null,
+    model: { ...end.files!, faces: end.faces, size: end.size, openEdges: end.openEdges },
+    inTok: end.usage?.inTok ?? 0,
+    outTok: end.usage?.outTok ?? 0,
+    cost: end.cost ?? 0,
+    status: 'new',
+  });
+  deliverItem(item, job);
+  walkOver(id);
+}
+
+/** Resolves with the event that ended the build; a start that was refused counts as one. */
+async function build(wsId: string, request: object): Promise<JobEvent> {
+  const end = new Promise<JobEvent>((resolve) => wsWaiters.set(wsId, resolve));
+  const refused = (why: Partial<JobEvent>) => settle({ ...why, jobId: wsId, type: 'error', cost: 0 });
+  plm.t3d.run(request).then(
+    (answer) => {
+      if (!answer.ok) refused({ error: answer.error, stopped: answer.stopped, needKey: answer.needKey });
+    },
+    () => refused({ error: "The 3D build couldn't start. Try again, or restart Pelmora." }),
+  );
+  return end;
+}
+
+function settle(end: JobEvent): void {
+  wsWaiters.get(end.jobId)?.(end);
+  wsWaiters.delete(end.jobId);
+}
+
+/** Events carry totals and may repeat or come late, so only growth is counted. */
+export function count3d({ jobId, cost, usage }: JobEvent): void {
+  const agent = Object.values(A).find((a) => a.state === 'working' && a.job?.wsId === jobId);
+  if (!agent || !wsWaiters.has(jobId) || typeof cost !== 'number') return;
+  const seen = wsCounted.get(jobId) ?? { cost: 0, inTok: 0, outTok: 0 };
+  const now = {
+    cost: Math.max(seen.cost, cost || 0),
+    inTok: Math.max(seen.inTok, usage?.inTok ?? 0),
+    outTok: Math.max(seen.outTok, usage?.outTok ?? 0),
+  };
+  wsCounted.set(jobId, now);
+  countSpend(agent.id, now.cost - seen.cost, now.inTok - seen.inTok, now.outTok - seen.outTok);
+}
+
+plm.t3d.onProgress((event) => {
+  const { type, jobId } = event;
+  if (type === 'usage' || type === 'done' || type === 'error') count3d(event);
+  neighbours.workshop?.event?.(event);
+  if (type === 'status' || type === 'step') {
+    const job = Object.values(A).find((agent) => agent.job?.wsId === jobId)?.job;
+    if (job && type === 'status') job.status = event.text;
+    changed('active');
+  }
+  if (type === 'done' || type === 'error') settle(event);
+});

@@ -1,0 +1,77 @@
+import type { Attachment } from '../../../ai/core/request.js';
+import type { AgentJob, AgentRuntime, JobExtra } from '../../core/job.js';
+import { office, provide } from '../actions.js';
+import { changed } from '../events.js';
+import { track } from '../frame/notices.js';
+import { neighbours } from '../neighbours.js';
+import { A, IDS, sitDown } from '../room/agents.js';
+import { S } from '../store/office.js';
+import { overBudget } from '../store/spend.js';
+import { fail } from './ends.js';
+import { runImage } from './image_task.js';
+import { run3d } from './model_task.js';
+import { runText } from './text_task.js';
+
+/** The one way in which work reaches an agent. */
+export function assign(
+  id: string,
+  task: string,
+  files: Attachment[] = [],
+  extra: JobExtra = {},
+): 'gone' | 'queued' | 'started' {
+  const agent = A[id];
+  if (!agent || !IDS.includes(id)) {
+    office.note(`${S.team[id]?.name || 'That agent'} isn't in your office anymore.`, true);
+    return 'gone';
+  }
+  const job: AgentJob = { ...extra, task, files: [...files] };
+  track(`task:${id}`);
+  // An agent on the way back with nothing else to do needn't finish the walk first.
+  if (agent.state === 'returning' && !agent.queue.length) sitDown(agent);
+  if (agent.state !== 'idle') {
+    agent.queue.push(job);
+    changed('active');
+    return 'queued';
+  }
+  void run(agent, job);
+  return 'started';
+}
+
+async function run(agent: AgentRuntime, job: AgentJob): Promise<void> {
+  const { id } = agent;
+  const me = S.team[id]!;
+  try {
+    if (job.biz || (me.biz && !job.threadOf)) {
+      if (neighbours.manager) await neighbours.manager.run(id, job);
+      else fail(agent, job, "The Business Manager isn't part of this version yet.");
+      return;
+    }
+    const limit = overBudget(id);
+    if (limit) fail(agent, job, limit);
+    else if (me.t3d || job.meshy) await run3d(agent, job);
+    else if (me.img) await runImage(agent, job);
+    else await runText(agent, job);
+  } catch (error) {
+    // An agent must never be left sitting at a job that no longer runs.
+    if (agent.state === 'working') fail(agent, job, 'Something went wrong with this task. Try again.');
+    throw error;
+  }
+}
+
+function nextInQueue(agent: AgentRuntime): void {
+  if (agent.state !== 'idle') return;
+  const job = agent.queue.shift();
+  if (job) void run(agent, job);
+}
+
+/** Asks the running job to stop; its own end then frees the agent. */
+function stopJob(id: string): void {
+  const job = A[id]?.job;
+  if (job?.wsId) {
+    void plm.t3d.stop(job.wsId);
+    neighbours.workshop?.stopping?.(job.wsId);
+  } else if (job?.imgId) void plm.img.stop(job.imgId);
+  else if (job?.aiId) void plm.ai.stop(job.aiId);
+}
+
+provide({ assign, stopJob, nextInQueue });

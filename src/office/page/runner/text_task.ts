@@ -1,0 +1,98 @@
+import type { AiAnswer } from '../../../ai/core/request.js';
+import { uid } from '../../../base/core/uid.js';
+import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
+import { systemPrompt } from '../../core/prompt.js';
+import { PROV, rateFor } from '../../core/providers.js';
+import { priceOf } from '../../core/spend.js';
+import { changed } from '../events.js';
+import { track } from '../frame/notices.js';
+import { neighbours, type LookupOutcome } from '../neighbours.js';
+import { provOf } from '../store/keys.js';
+import { S } from '../store/office.js';
+import { countSpend, reserve } from '../store/spend.js';
+import { deliver } from './deliver.js';
+import { begin, fail, stopped, walkOver } from './ends.js';
+import { gemSwitched } from './gem_switched.js';
+
+/** Runs one written task on the owner's own AI account and prices the answer. */
+export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void> {
+  const { id } = agent;
+  const me = S.team[id]!;
+  const provider = provOf(id);
+  const model = S.settings.model[provider] ?? '';
+  const web = me.web && PROV[provider].web;
+  const aiId = uid();
+  const running = begin(agent, job, { aiId });
+  const estimate = web ? { inTok: 25_000, outTok: 3_000, searches: 3 } : { inTok: 4_000, outTok: 1_500 };
+  const giveBack = reserve(priceOf(S.settings, estimate, provider));
+
+  let notes: LookupOutcome = {};
+  let answer: AiAnswer;
+  try {
+    notes = await lookUp(id, running, aiId);
+    answer = notes.stopped
+      ? { ok: false, stopped: true }
+      : await plm.ai.call({
+          jobId: aiId,
+          provider,
+          model,
+          system:
+            systemPrompt(me, S.settings.biz, new Date()) + (notes.brief ? neighbours.research!.RS_SYS : ''),
+          task: (job.prompt ?? job.task) + addition(job, notes),
+          attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
+          // The notes from the web replace the paid search.
+          web: web && !notes.brief,
+        });
+  } catch (error) {
+    const why = error instanceof Error ? error.message : String(error);
+    answer = { ok: false, error: `Something went wrong talking to the AI: ${why}` };
+  }
+  giveBack();
+
+  // A stopped or failed request may have cost money too.
+  const used = { inTok: answer.inTok ?? 0, outTok: answer.outTok ?? 0, searches: answer.searches ?? 0 };
+  const usedModel = answer.model || model;
+  const price = priceOf(S.settings, used, provider, usedModel === model ? undefined : rateFor(usedModel));
+  countSpend(id, price, used.inTok, used.outTok);
+
+  if (!answer.ok) {
+    if (answer.stopped) return stopped(agent);
+    if (answer.why) track(`fail:${answer.why}`);
+    return fail(agent, job, answer.error ?? 'The AI gave no answer. Try again.');
+  }
+
+  const result: JobResult = {
+    text: answer.text,
+    ...used,
+    cost: price + (notes.cost ?? 0),
+    provider,
+    model: usedModel,
+    ...(notes.note && { rsNote: notes.note }),
+    ...(notes.brief && { sources: notes.sources ?? [], checked: true }),
+    ...(notes.hint && { rsHint: true }),
+  };
+  if (notes.hint) void neighbours.research?.hinted();
+  if (answer.switched) gemSwitched(answer.switched, usedModel, me.name);
+  deliver(id, job, result);
+  walkOver(id);
+}
+
+/** Live Research counts what its lookups cost itself, also when they were stopped. */
+async function lookUp(id: string, running: RunningJob, aiId: string): Promise<LookupOutcome> {
+  const research = neighbours.research;
+  if (!research?.wants(id, running)) return {};
+  if (!research.available()) return research.offHint() ?? {};
+  running.looking = true;
+  changed('active');
+  try {
+    return (await research.lookup(id, running, aiId)) ?? {};
+  } finally {
+    running.looking = false;
+    changed('active');
+  }
+}
+
+function addition(job: AgentJob, { brief }: LookupOutcome): string {
+  if (brief) return `\n\n${brief}`;
+  return job.report ? (neighbours.research?.NO_SOURCES ?? '') : '';
+}

@@ -1,0 +1,40 @@
+import { archiveItem } from '../../core/archive.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { S, save } from '../store/office.js';
+
+const MAX_INBOX = 500;
+
+let trimBusy = false;
+
+/** Moves the oldest results of a full Inbox to the archive. They leave the Inbox only once they are there. */
+export async function trimInbox(): Promise<void> {
+  const old = S.inbox.slice(MAX_INBOX);
+  if (!old.length || trimBusy) return;
+  trimBusy = true;
+  const sent = old.map((item) => archiveItem(item, S.team[item.id]?.name));
+  const moved = await plm.state
+    .archive(sent)
+    .then((answer) => answer.ok)
+    .catch(() => false);
+  trimBusy = false;
+  if (moved) {
+    // A follow-up answered meanwhile has moved its conversation to the top again: that one stays.
+    const gone = new Set(old.filter((item, i) => item.at === sent[i]!.at));
+    S.inbox = S.inbox.filter((item) => !gone.has(item));
+    changed('inbox');
+    if (!S.archivedNote)
+      office.note(
+        'Your inbox is full, so the oldest results were moved to Documents\\Pelmora\\Inbox archive.',
+      );
+    S.archivedNote = true;
+  } else {
+    if (!S.archiveWarned)
+      office.note(
+        "Your inbox has over 500 results, and the oldest couldn't be moved to Documents\\Pelmora\\Inbox archive (Windows may be blocking that folder). They're kept for now.",
+        true,
+      );
+    S.archiveWarned = true;
+  }
+  save();
+}

@@ -1,0 +1,45 @@
+import type { JobExtra } from '../../core/job.js';
+import { isDue, otherHost } from '../../core/schedule.js';
+import type { Schedule } from '../../core/state.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { S, save } from '../store/office.js';
+import { syncView } from './sync_view.js';
+
+/** Two clicks on Run now are one. */
+const DOUBLE_CLICK_MS = 1000;
+
+const extras = (schedule: Schedule): JobExtra =>
+  neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? {};
+
+/** Starts what is due. Called when the page has started, and then every 30 seconds. */
+export function checkSchedules(): void {
+  const now = new Date();
+  for (const schedule of S.schedules) {
+    if (schedule.paused) continue;
+    if (syncView.on && syncView.host && !schedule.host) {
+      // Until the other computer's schedules are here, it may have claimed this one already.
+      if (!syncView.settled) continue;
+      schedule.host = syncView.host;
+      save();
+    }
+    if (otherHost(schedule, syncView) || !isDue(schedule, now)) continue;
+    schedule.lastRun = Date.now();
+    save();
+    office.assign(schedule.agent, schedule.task, [], extras(schedule));
+    changed('schedules');
+  }
+}
+
+/** Starts a schedule's task by hand, with the answer in the message line. */
+export function runNow(schedule: Schedule): void {
+  if (Date.now() - schedule.lastRun < DOUBLE_CLICK_MS) return;
+  const answer = office.assign(schedule.agent, schedule.task, [], extras(schedule));
+  if (answer === 'gone') return;
+  const name = S.team[schedule.agent]?.name;
+  office.note(answer === 'queued' ? `${name} is busy. It's next in their queue.` : `${name} is on it.`);
+  schedule.lastRun = Date.now();
+  save();
+  changed('schedules');
+}

@@ -1,0 +1,23 @@
+import { uid } from '../../../base/core/uid.js';
+import { whenText } from '../../core/schedule.js';
+import type { Schedule } from '../../core/state.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { S, save } from '../store/office.js';
+import { syncView } from './sync_view.js';
+
+/** Puts a task on a schedule; the first run is its next due time. */
+export function makeSchedule(what: Pick<Schedule, 'agent' | 'task' | 'freq' | 'time' | 'dow'>): void {
+  const schedule: Schedule = {
+    ...what,
+    uid: uid(),
+    time: what.time || '09:00',
+    created: Date.now(),
+    lastRun: 0,
+    ...(syncView.on && syncView.host && { host: syncView.host }),
+  };
+  S.schedules.push(schedule);
+  save();
+  changed('schedules');
+  office.note(`Scheduled for ${S.team[what.agent]?.name}: ${whenText(schedule)}.`);
+}

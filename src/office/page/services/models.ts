@@ -1,0 +1,112 @@
+import type { Result } from '../../../base/core/result.js';
+import { newItem } from '../../core/deliver.js';
+import type { InboxItem } from '../../core/state.js';
+import { safeThumb } from '../../core/thumb.js';
+import type { ModelFiles } from '../../../shell/core/plm_types.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { pic } from '../room/agents.js';
+import { designerId, findDesigner } from '../runner/designer.js';
+import { thumbOf } from '../runner/thumb.js';
+import { trimInbox } from '../runner/trim.js';
+import { S, save } from '../store/office.js';
+import { DRAFTS } from './drafts.js';
+
+const MOST_LISTED = 80;
+
+type Measures = Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'>;
+
+/** A model the owner made in the 3D Workshop. */
+export interface OwnModel extends Partial<Measures> {
+  task?: string;
+  text?: string;
+  /** A PNG in base64. */
+  preview?: string | null;
+  files: ModelFiles;
+  draft?: boolean;
+}
+
+export interface ListedModel {
+  uid: string;
+  task: string;
+  at: number;
+  size: Measures['size'];
+  version: number;
+  name: string;
+  pic: string;
+  thumb: string | undefined;
+}
+
+const byName = (item: InboxItem) => (item.by === 'you' ? 'You' : S.team[item.id]?.name || item.id);
+const byPic = (item: InboxItem) => (item.by === 'you' ? 'assets/icon.png' : pic(item.id));
+
+/** The office's side of the 3D Workshop's "My models". */
+const models = {
+  list(): ListedModel[] {
+    void plm.parts.sweep().catch(() => {});
+    return S.inbox
+      .filter((item) => item.kind === '3d' && item.model?.glb)
+      .slice(0, MOST_LISTED)
+      .map((item) => ({
+        uid: item.uid,
+        task: item.task,
+        at: item.at,
+        size: item.model?.size,
+        version: item.version ?? 1,
+        name: byName(item),
+        pic: byPic(item),
+        thumb: safeThumb(item.thumb),
+      }));
+  },
+
+  async open(id: string): Promise<Result> {
+    const item = S.inbox.find((other) => other.uid === id) ?? DRAFTS.get(id);
+    if (!item) return { ok: false, error: 'That model was removed from your inbox.' };
+    const role = item.by === 'you' ? '' : (S.team[item.id]?.role ?? '');
+    const shown = await neighbours.workshop?.view?.({ ...item, name: byName(item), role, pic: byPic(item) });
+    return shown ?? { ok: false, error: "The 3D Workshop isn't part of this version yet." };
+  },
+
+  /** Answers the new item's uid. A draft stays out of the Inbox until its first save. */
+  async add(model: OwnModel): Promise<string> {
+    const { files, faces, size, openEdges, preview } = model;
+    const job = { task: String(model.task || 'New model'), files: [] };
+    const item = newItem(designerId(), job, Date.now(), {
+      text: String(model.text ?? ''),
+      by: 'you',
+      kind: '3d',
+      thumb: preview ? await thumbOf(preview) : null,
+      model: { ...files, faces: faces ?? 0, size, openEdges: openEdges ?? 0 },
+      cost: 0,
+      status: 'approved',
+    });
+    if (model.draft) {
+      item.draft = true;
+      DRAFTS.set(item.uid, item);
+      return item.uid;
+    }
+    S.inbox = [item, ...S.inbox];
+    void trimInbox();
+    save();
+    changed('inbox');
+    return item.uid;
+  },
+
+  dropDraft(id: string): void {
+    const blend = DRAFTS.get(id)?.model?.blend;
+    if (DRAFTS.delete(id) && blend) void plm.parts.dropDraft(blend).catch(() => {});
+  },
+
+  /** Shows the Assign tab with the 3D designer chosen and answers its name. */
+  designer(): string | undefined {
+    const id = findDesigner();
+    office.chooseAgent(id ?? null);
+    return id && S.team[id]!.name;
+  },
+};
+
+declare global {
+  var PLM_MODELS: typeof models;
+}
+globalThis.PLM_MODELS = models;

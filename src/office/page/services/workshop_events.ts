@@ -1,0 +1,61 @@
+import type { ModelFiles } from '../../../shell/core/plm_types.js';
+import type { InboxItem } from '../../core/state.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { thumbOf } from '../runner/thumb.js';
+import { trimInbox } from '../runner/trim.js';
+import { S, save } from '../store/office.js';
+import { DRAFTS } from './drafts.js';
+
+interface SavedModel extends Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'> {
+  /** The project file that the editor had opened. */
+  oldBlend: string;
+  files: ModelFiles;
+  version: number;
+  preview?: string;
+}
+
+declare global {
+  /** What the 3D Workshop tells the office. */
+  interface WindowEventMap {
+    'plm-split-ai': CustomEvent<{ blend: string }>;
+    'plm-model-saved': CustomEvent<SavedModel>;
+  }
+}
+
+const SPLIT =
+  'Split this model into separate printable pieces where it would naturally come apart (for a figure: head, body, arms, base; for an object: the parts that would be printed separately). Keep the overall shape and size exactly the same. Make each piece its own object named Piece 1, Piece 2 and so on. Where two pieces meet, give one piece 2 or 3 pegs and the other matching holes 0.4 mm wider, so they line up when glued. Give every piece a flat side so it prints without much support.';
+
+function splitModel(blend: string): void {
+  const item = S.inbox.find((other) => other.kind === '3d' && other.model?.blend === blend);
+  if (!item) return office.note("That model isn't in your inbox anymore, so it can't be sent back.", true);
+  const limit = office.overBudget(item.id);
+  if (limit) return office.note(limit, true);
+  office.sendBack(item, SPLIT, true, { pieces: true });
+}
+
+/** A draft joins the Inbox with its first save; every entry of that model moves on to the new version. */
+async function modelSaved(saved: SavedModel): Promise<void> {
+  const { oldBlend, files, faces, size, openEdges, version, preview } = saved;
+  const thumb = preview ? await thumbOf(preview) : null;
+  const drafts = [...DRAFTS.values()].filter((draft) => draft.model?.blend === oldBlend);
+  for (const draft of drafts) {
+    DRAFTS.delete(draft.uid);
+    delete draft.draft;
+    draft.at = Date.now();
+    S.inbox = [draft, ...S.inbox];
+  }
+  const same = S.inbox.filter((item) => item.kind === '3d' && item.model?.blend === oldBlend);
+  if (!same.length) return;
+  for (const item of same) {
+    item.model = { ...files, faces, size, openEdges };
+    item.version = version;
+    if (thumb) item.thumb = thumb;
+  }
+  if (drafts.length) void trimInbox();
+  save();
+  changed('inbox', 'active');
+}
+
+window.addEventListener('plm-split-ai', (event) => splitModel(event.detail.blend));
+window.addEventListener('plm-model-saved', (event) => void modelSaved(event.detail));
