@@ -16,6 +16,8 @@ export interface OfficeActions {
   toast(message: string, buttons: { label: string; go: 'about' | 'close' }[], hint?: string): void;
 
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
+  /** Files wait on the Assign tab to go with the next task. */
+  filesWaiting(): boolean;
   /** Empty, or the sentence that says why the agent may not spend now. */
   overBudget(id: string): string;
   /** Asks whatever this agent is working on to stop. */
