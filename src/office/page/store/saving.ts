@@ -49,13 +49,13 @@ export function createSaving(seams: SavingSeams) {
 
   async function flushSave(): Promise<void> {
     cancelTimer();
-    if (hold !== 'no') return;
+    if (hold !== 'no' || replacing) return;
     if (writing) {
       again = true;
       return;
     }
     do await write();
-    while (again && hold === 'no');
+    while (again && hold === 'no' && !replacing);
   }
 
   function save(): void {
@@ -90,6 +90,18 @@ export function createSaving(seams: SavingSeams) {
     /** Another office is about to be loaded: nothing of this one may be written any more. */
     replace(): void {
       replacing = true;
+      cancelTimer();
+    },
+
+    /** Puts another office on disk for the reload that follows; false when it could not be written. */
+    replaceWith(text: string): boolean {
+      try {
+        replacing = seams.writeNow(text);
+      } catch {
+        replacing = false;
+      }
+      if (replacing) cancelTimer();
+      return replacing;
     },
 
     /** Writes the office once more and then holds every save; false when that write failed. */
