@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { userErr } from '../../base/back/plain_errors.js';
+import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { answerPage, type Channels } from './channels.js';
 import type { Folders } from './folders.js';
@@ -40,7 +41,7 @@ export function answerApp(
       return { ok: true };
     },
     log(message) {
-      log('page', String(message ?? '').slice(0, 2000));
+      log('page', text(message).slice(0, 2000));
       return true;
     },
   });

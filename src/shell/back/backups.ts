@@ -4,6 +4,7 @@ import type { Log } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { words } from '../../base/back/platform.js';
 import { replaceFile } from '../../base/back/whole_file.js';
+import { text } from '../../base/core/read.js';
 import { isRecord, type Fields, type Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 
@@ -27,7 +28,7 @@ export async function saveBackup(
       filters: [FILTER],
     });
     if (!path) return { ok: false };
-    const state: unknown = JSON.parse(String(given));
+    const state: unknown = JSON.parse(text(given));
     if (!isRecord(state)) throw new Error('bad state');
     replaceFile(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state }));
     return { ok: true, path };
@@ -67,15 +68,15 @@ export async function saveText(
   host: Pick<DesktopHost, 'saveFile'>,
   log: Log,
   name: unknown,
-  text: unknown,
+  content: unknown,
 ): Promise<boolean | Result> {
   try {
     const path = await host.saveFile({
-      path: typeof name === 'string' ? name : undefined,
+      path: text(name) || undefined,
       filters: [{ name: 'Text', extensions: ['txt', 'md'] }],
     });
     if (!path) return false;
-    writeFileSync(path, typeof text === 'string' ? text : '');
+    writeFileSync(path, text(content));
     return true;
   } catch (error) {
     log('save', error);
@@ -87,9 +88,9 @@ function elsewhere(error: unknown): string {
   return fsPlain(error, 'that folder') ?? 'Pick another folder and try again.';
 }
 
-function parse(text: string): unknown {
+function parse(json: string): unknown {
   try {
-    return JSON.parse(text);
+    return JSON.parse(json);
   } catch {
     return undefined;
   }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { isMac } from '../../base/back/platform.js';
-import { isRecord, type Fields } from '../../base/core/result.js';
+import { fields, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import type { Prefs } from '../core/plm_types.js';
 
@@ -16,15 +17,15 @@ export interface PrefsFile {
 
 export function openPrefs(data: DataFolder): PrefsFile {
   function prefs(): Prefs & Fields {
-    const stored = data.readJSON<unknown>('prefs.json', {});
-    return loginPrefs({ trayOnClose: true, startWithWindows: false, ...(isRecord(stored) ? stored : {}) });
+    const stored = fields(data.readJSON<unknown>('prefs.json', {}));
+    return loginPrefs({ trayOnClose: true, startWithWindows: false, ...stored });
   }
   return { prefs, change: (members) => data.writeJSON('prefs.json', { ...prefs(), ...members }) };
 }
 
 /** The page's choices: closing to the tray, and starting at login under both its names. */
 export function chosenPrefs(given: unknown): Fields {
-  const p = isRecord(given) ? given : {};
+  const p = fields(given);
   const login = Boolean(p.startAtLogin ?? p.startWithWindows);
   return { trayOnClose: Boolean(p.trayOnClose), startWithWindows: login, startAtLogin: login };
 }
@@ -55,8 +56,8 @@ export function applyLoginItem(host: Pick<DesktopHost, 'packaged' | 'loginItem'>
 
 /** This computer's random id, made on first need and never changed. */
 export function deviceSecret(data: DataFolder): string {
-  const device = data.readJSON<unknown>('device.json', {});
-  if (isRecord(device) && typeof device.id === 'string' && device.id) return device.id;
+  const known = text(fields(data.readJSON<unknown>('device.json', {})).id);
+  if (known) return known;
   const id = randomUUID();
   data.writeJSON('device.json', { id });
   return id;

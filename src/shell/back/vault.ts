@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs';
 import type { Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { words } from '../../base/back/platform.js';
-import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
+import { openText, pause, SHORT_WAITS, type Pause } from '../../base/back/whole_file.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { Sealing } from '../../desktop/back/api.js';
 
@@ -21,11 +21,16 @@ const LOCKED =
   "Pelmora couldn't open its encrypted settings file right now (another program may be using it). Wait a moment and try again.";
 
 /** Keys and other secrets, sealed by the operating system so that no other account or computer can read them. */
-export function openVault(data: DataFolder, seal: Sealing, log: Log, now: () => number = Date.now): Vault {
+export function openVault(
+  data: DataFolder,
+  seal: Sealing,
+  log: Log,
+  { wait = pause, now = Date.now }: { wait?: Pause; now?: () => number } = {},
+): Vault {
   const path = () => data.file('vault.json');
 
   function look(): Found {
-    const opened = openText(path(), SHORT_WAITS);
+    const opened = openText(path(), SHORT_WAITS, wait);
     if (opened.state === 'missing') return { state: 'fine', secrets: {} };
     if (opened.state === 'blocked') return { state: 'locked' };
     try {

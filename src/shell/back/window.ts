@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { PLAT } from '../../base/back/platform.js';
-import { isRecord } from '../../base/core/result.js';
+import { fields } from '../../base/core/read.js';
 import type { DesktopHost, Gone, HostWindow } from '../../desktop/back/api.js';
 import { BUILT, ICON, PAGE_FILE } from './folders.js';
 import { windowBounds } from './window_bounds.js';
@@ -44,9 +44,9 @@ export function mainWindow(deps: Deps): MainWindow {
   function rememberBounds(): void {
     const state = alive()?.state();
     if (!state || state.minimized) return;
-    const before = data.readJSON<unknown>('window.json', {});
+    const before = fields(data.readJSON<unknown>('window.json', {}));
     const { x, y, width, height } = state.bounds;
-    const now = state.maximized ? (isRecord(before) ? before : {}) : { x, y, width, height };
+    const now = state.maximized ? before : { x, y, width, height };
     try {
       data.writeJSON('window.json', { ...now, max: state.maximized });
     } catch {

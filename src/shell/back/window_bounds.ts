@@ -1,4 +1,4 @@
-import { isRecord } from '../../base/core/result.js';
+import { fields } from '../../base/core/read.js';
 import type { Rect } from '../../desktop/back/api.js';
 
 export interface Bounds extends Rect {
@@ -7,7 +7,7 @@ export interface Bounds extends Rect {
 
 /** Where the window opens: where it was, when most of it would still be on a screen. */
 export function windowBounds(saved: unknown, areas: Required<Rect>[]): Bounds {
-  const was = isRecord(saved) ? saved : {};
+  const was = fields(saved);
   const [x, y, width, height] = [was.x, was.y, was.width, was.height].map((n) =>
     typeof n === 'number' ? n : NaN,
   ) as [number, number, number, number];

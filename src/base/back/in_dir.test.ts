@@ -1,0 +1,28 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { inDir } from './in_dir.js';
+import { tempDir } from './temp_dir.js';
+
+test('only what really lies inside the folder is accepted', () => {
+  const dir = tempDir();
+  const root = join(dir, 'Models');
+  mkdirSync(join(root, 'a'), { recursive: true });
+  writeFileSync(join(root, 'a', 'm.stl'), '');
+  writeFileSync(join(dir, 'secret'), '');
+  symlinkSync(join(dir, 'secret'), join(root, 'link'));
+
+  expect(inDir(root, join(root, 'a', 'm.stl'))).toBe(join(root, 'a', 'm.stl'));
+  expect(inDir(root.toUpperCase(), join(root, 'not yet').toLowerCase())).toMatch(/not yet$/);
+  for (const path of [
+    root,
+    '',
+    7,
+    null,
+    join(dir, 'secret'),
+    join(root, 'link'),
+    join(root, '..', 'secret'),
+    `${root}2/x`,
+  ])
+    expect(inDir(root, path), String(path)).toBe(null);
+});

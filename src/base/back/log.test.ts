@@ -1,0 +1,30 @@
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openLog } from './log.js';
+import { tempDir } from './temp_dir.js';
+
+test('an entry is one stamped line, cut to a length, and a full log starts anew', () => {
+  const dir = join(tempDir(), 'data');
+  const path = join(dir, 'pelmora.log');
+  const log = openLog(
+    () => dir,
+    () => Date.UTC(2026, 11, 21, 18, 53, 19, 123),
+  );
+  const error = new Error('x');
+  error.stack = 'the stack';
+  log('tag', error, { a: 1 }, undefined);
+  expect(readFileSync(path, 'utf8')).toBe('2026-12-21T18:53:19.123Z tag the stack {"a":1} \n');
+
+  writeFileSync(path, 'x'.repeat(600 * 1024));
+  log('y'.repeat(5000));
+  expect(statSync(`${path}.old`).size).toBe(600 * 1024);
+  expect(readFileSync(path, 'utf8')).toHaveLength('2026-12-21T18:53:19.123Z '.length + 4000 + 1);
+});
+
+test('a log that cannot be written stops nobody', () => {
+  const file = join(tempDir(), 'file');
+  writeFileSync(file, '');
+  openLog(() => file)('lost');
+  expect(existsSync(join(file, 'pelmora.log'))).toBe(false);
+});

@@ -1,0 +1,112 @@
+import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { openChannels } from './channels.js';
+import { fakeHost } from './fake_host.js';
+import { answerKeys } from './keys.js';
+import { openVault, type Vault } from './vault.js';
+
+let dir: string;
+let sealing: boolean;
+let vault: Vault;
+let call: (channel: string, ...args: unknown[]) => Promise<unknown>;
+
+beforeEach(() => {
+  dir = tempDir();
+  sealing = true;
+  const fake = fakeHost(dir);
+  call = fake.call;
+  const real = fake.host.seal;
+  const away = () => {
+    throw new Error('no keychain');
+  };
+  const data = openDataFolder(() => dir);
+  vault = openVault(
+    data,
+    {
+      available: () => sealing,
+      seal: (text) => (sealing ? real.seal(text) : away()),
+      unseal: (bytes) => (sealing ? real.unseal(bytes) : away()),
+    },
+    () => {},
+    { now: () => 5, wait() {} },
+  );
+  answerKeys(
+    openChannels(
+      fake.host,
+      () => true,
+      () => {},
+    ),
+    vault,
+    () => {},
+  );
+});
+
+const path = () => join(dir, 'vault.json');
+
+test('a key is kept, sealed, reported and removed', async () => {
+  expect(await call('keys:set', 'gemini', '  AIza-secret ')).toBe(true);
+  expect(vault.read()).toEqual({ gemini: 'AIza-secret' });
+  expect(readFileSync(path(), 'utf8')).not.toContain('secret');
+  expect(await call('keys:status')).toEqual({
+    anthropic: false,
+    openai: false,
+    gemini: true,
+    grok: false,
+    deepseek: false,
+    tripo: false,
+    meshy: false,
+    perplexity: false,
+  });
+  expect(await call('keys:set', 'gemini', '   ')).toBe(true);
+  expect(vault.read()).toEqual({});
+});
+
+test('forgetting the AI keys leaves the paired phones and the sync code', async () => {
+  vault.update((secrets) => Object.assign(secrets, { phones: [1], syncCode: 'abc', tripo: 't' }));
+  expect(await call('keys:forget-all')).toEqual({ ok: true });
+  expect(vault.read()).toEqual({ phones: [1], syncCode: 'abc' });
+});
+
+test('what is no key or no service is refused in plain words', async () => {
+  const error = (text: string) => ({ ok: false, error: text });
+  expect(await call('keys:set', 'phones', 'x')).toEqual(error('Pick an AI provider first.'));
+  expect(await call('keys:set', 'tripo', 'x'.repeat(4001))).toMatchObject({ ok: false });
+  expect(await call('keys:test', 'syncCode')).toEqual(error('Unknown provider.'));
+  expect(await call('keys:test', 'openai', ' ')).toEqual(error('No key saved yet.'));
+});
+
+test('a vault of another computer is set aside, not lost', async () => {
+  writeFileSync(path(), '{"enc":"AAAA"}');
+  vault.update((secrets) => (secrets.phones = []));
+  expect(vault.read()).toEqual({});
+  expect(readdirSync(dir)).toEqual(['vault.json']);
+
+  expect(await call('keys:set', 'grok', 'k')).toBe(true);
+  expect(vault.read()).toEqual({ grok: 'k' });
+  expect(readFileSync(join(dir, 'vault.unreadable-5.json'), 'utf8')).toBe('{"enc":"AAAA"}');
+});
+
+test('a good vault stays in place while sealing is away', async () => {
+  await call('keys:set', 'grok', 'k');
+  const before = readFileSync(path(), 'utf8');
+  sealing = false;
+  expect(await call('keys:status')).toMatchObject({ grok: false });
+  expect(await call('keys:set', 'grok', '')).toEqual({
+    ok: false,
+    error: 'Windows encryption is not available on this account.',
+  });
+  expect(readdirSync(dir)).toEqual(['vault.json']);
+  expect(readFileSync(path(), 'utf8')).toBe(before);
+});
+
+test('a locked vault is left alone and the owner told to wait', async () => {
+  symlinkSync('vault.json', path());
+  expect(await call('keys:set', 'grok', 'k')).toMatchObject({
+    error: expect.stringMatching(/^Pelmora couldn't open its encrypted settings file right now/),
+  });
+  rmSync(path());
+  expect(await call('keys:set', 'grok', 'k')).toBe(true);
+});

@@ -1,0 +1,30 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { chosenPrefs, deviceSecret, openPrefs, startAtLogin } from './prefs.js';
+
+test('a choice made by an older version counts, and other preferences stay', () => {
+  const dir = tempDir();
+  const file = openPrefs(openDataFolder(() => dir));
+  expect(file.prefs()).toEqual({ trayOnClose: true, startWithWindows: false });
+
+  writeFileSync(join(dir, 'prefs.json'), '{"startAtLogin":true,"startWithWindows":false,"slicer":"orca"}');
+  expect(startAtLogin(file.prefs())).toBe(false);
+
+  file.change(chosenPrefs({ startWithWindows: true }));
+  expect(JSON.parse(readFileSync(join(dir, 'prefs.json'), 'utf8'))).toEqual({
+    trayOnClose: false,
+    startWithWindows: true,
+    startAtLogin: true,
+    slicer: 'orca',
+  });
+});
+
+test('this computer keeps its id', () => {
+  const dir = tempDir();
+  const id = deviceSecret(openDataFolder(() => dir));
+  expect(id).toMatch(/^[0-9a-f-]{36}$/);
+  expect(deviceSecret(openDataFolder(() => dir))).toBe(id);
+});
