@@ -70,7 +70,7 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
     model: { ...fresh.model, ...fields(saved.model) },
     rates,
     budget: amount(saved.budget, fresh.budget),
-    biz: { type: 'contractor', ...texts(fields(saved.biz)) },
+    biz: { ...fresh.biz, ...texts(fields(saved.biz)) },
   } as OfficeState['settings'];
   if (!isProvider(settings.provider)) settings.provider = 'anthropic';
   if (!Object.hasOwn(TEMPLATES, settings.biz.type)) settings.biz.type = 'contractor';

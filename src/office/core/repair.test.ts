@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+import { defaults } from './defaults.js';
+import { loadRepair } from './repair.js';
+import type { OfficeState } from './state.js';
+
+const NOW = new Date(2026, 11, 20, 12).getTime();
+const open = (saved: object) => loadRepair(saved, NOW);
+const settings = (saved: object) => open({ settings: saved }).settings;
+
+test.each([
+  null,
+  'office',
+  [],
+  7,
+  { inbox: 5, schedules: {}, settings: 'x', usage: [], team: 3, stats: 'y' },
+])('opens a working office from %j', (saved) => {
+  const state = loadRepair(saved, NOW);
+  expect(state).toMatchObject(defaults(NOW));
+});
+
+test('keeps what can be used of damaged lists', () => {
+  const { inbox, schedules } = open({
+    inbox: [{ uid: 'a', kind: 'hologram', files: 'x' }, { task: 'no uid' }, null, 'text'],
+    schedules: [{ time: '09:00', agent: '01' }, { time: 900, agent: '01' }, { time: '09:00' }],
+  });
+  expect(inbox).toEqual([{ uid: 'a', kind: 'hologram', task: '', text: '', files: [] }]);
+  expect(schedules).toHaveLength(1);
+  expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
+});
+
+test('never keeps a secret typed into a maker', () => {
+  const params = { ssid: 'Shop', password: 'p', apiKey: 'k', API_KEY: 'k', accessToken: 't' };
+  const { inbox } = open({ inbox: [{ uid: 'a', studio: { recipe: 'wifi', params } }] });
+  expect(inbox[0]!.studio).toEqual({ recipe: 'wifi', params: { ssid: 'Shop' } });
+});
+
+test('replaces choices that no longer exist', () => {
+  expect(settings({ provider: 'mistral', biz: { type: 'bakery', name: 'Crumb' } })).toMatchObject({
+    provider: 'anthropic',
+    biz: { type: 'contractor', name: 'Crumb' },
+  });
+});
+
+test.each([
+  ['abc', 20],
+  [-5, 20],
+  [null, 20],
+  ['35', 35],
+  [12.5, 12.5],
+])('a monthly limit of %j is read as %d, so that spending always has a limit', (budget, limit) => {
+  expect(settings({ budget }).budget).toBe(limit);
+});
+
+test('spend that is no number counts as none', () => {
+  const { usage } = open({
+    usage: { month: '2026-12', cost: 'lots', inTok: -1, agents: { '01': {}, '02': 1.5 }, rs: 'x' },
+  });
+  expect(usage).toMatchObject({ cost: 0, inTok: 0, agents: { '01': 0, '02': 1.5 }, rs: { cost: 0, n: 0 } });
+});
+
+test("last month's spend is not this month's", () => {
+  const { usage } = open({
+    usage: { month: '2026-11', cost: 19, agents: { '01': 19 }, rs: { cost: 1, n: 2 } },
+  });
+  expect(usage).toEqual({ month: '2026-12', cost: 0, inTok: 0, outTok: 0, agents: {} });
+});
+
+const NEXT_YEAR = Date.UTC(2027, 0, 2);
+test.each([
+  ['anthropic', 'claude-sonnet-5-5', [3, 15], [2, 10], NOW],
+  ['anthropic', 'claude-sonnet-5-5', [3, 16], [3, 16], NOW],
+  ['anthropic', 'claude-haiku-4-5-20251001', [3, 15], [3, 15], NOW],
+  ['anthropic', 'claude-opus-5-5', [5, 25], [4, 20], NOW],
+  ['gemini', 'gemini-3.8-flash', [0.75, 3.75], [0.75, 3.75], NOW],
+  ['gemini', 'gemini-3.8-flash', [0.75, 3.75], [1.5, 7.5], NEXT_YEAR],
+  ['gemini', 'gemini-3.6-flash', [0.75, 3.75], [0.75, 3.75], NEXT_YEAR],
+])('%s on %s at %j is priced %j', (id, model, [i, o], [input, output], now) => {
+  const saved = { settings: { model: { [id]: model }, rates: { [id]: { in: i, out: o } } } };
+  expect(loadRepair(saved, now).settings.rates[id]).toEqual({ in: input, out: output });
+});
+
+test('a missing desk is filled again without touching budgets, providers or hires', () => {
+  const { team } = defaults(NOW);
+  delete team['07'];
+  Object.assign(team['02']!, { name: 'Ann', budget: 5, provider: 'grok' });
+  team['17'] = { ...team['01']!, name: 'Painter', img: true };
+  const mended = open({ team }).team;
+  expect(Object.keys(mended)).toHaveLength(17);
+  expect(mended['02']).toMatchObject({ name: 'Estimator', budget: 5, provider: 'grok' });
+  expect(mended['17']).toMatchObject({ name: 'Painter', img: true });
+});
+
+test('an unedited follow-up agent of a 3D printing office becomes the 3D designer', () => {
+  const office = (name: string): OfficeState => {
+    const state = defaults(NOW);
+    state.settings.biz.type = 'printing3d';
+    const old = { role: 'Order Follow-Up', instr: 'Follow up on quotes.', budget: 3 };
+    Object.assign(state.team['04']!, { ...old, name });
+    Object.assign(state.team['05']!, { role: 'Reviews', name: 'Reviews' });
+    return state;
+  };
+  const { team } = loadRepair(office('Order Follow-Up'), NOW);
+  expect(team['04']).toMatchObject({ name: '3D Designer', role: '3D Designer', t3d: true, budget: 3 });
+  expect(team['05']).toMatchObject({ name: 'Follow-Up & Reviews' });
+  expect(loadRepair(office('Bob'), NOW).team['04']).toMatchObject({ name: 'Bob', t3d: false });
+});

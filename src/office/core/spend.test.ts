@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { defaults } from './defaults.js';
+import { limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
+import { costNote, typicalCost } from './typical_cost.js';
+import type { OfficeState } from './state.js';
+
+const NOW = new Date(2026, 11, 20).getTime();
+
+function spent(cost: number, agent = 0, agentBudget = 0): OfficeState {
+  const state = defaults(NOW);
+  Object.assign(state.usage, { cost, agents: { '02': agent } });
+  state.team['02']!.budget = agentBudget;
+  return state;
+}
+
+test('prices tokens and searches', () => {
+  const { settings } = defaults(NOW);
+  expect(priceOf(settings, { inTok: 1e6, outTok: 0 }, 'anthropic')).toBe(2);
+  expect(priceOf(settings, { inTok: 1e6, outTok: 0, searches: 3 }, 'anthropic')).toBeCloseTo(2.03);
+  expect(priceOf(settings, { inTok: 1e6, outTok: 1e6 }, 'unknown')).toBe(0);
+});
+
+test.each([
+  [10, 4.5, 5, 0.5],
+  [25, 0, 0, 0],
+  [19, 0, 5, 1],
+  [10, 10, 0, 10],
+])('with $%d spent, $%d by an agent limited to $%d, it may spend $%d', (cost, agent, budget, left) => {
+  expect(moneyLeft(spent(cost, agent, budget), '02')).toBeCloseTo(left);
+});
+
+test.each([
+  [19.99, 0, 0, 0.05, /^Monthly limit of \$20 for all agents reached\./],
+  [20, 0, 0, 0, /^Monthly limit/],
+  [19.99, 0, 0, 0, /^$/],
+  [7, 5, 5, 0, /^Estimator reached their \$5 monthly budget and is paused\./],
+  [7, 7, 0, 0, /^$/],
+])('%d spent, %d by the agent limited to %d, %d reserved', (cost, agent, budget, reserved, answer) => {
+  expect(limitReached(spent(cost, agent, budget), '02', reserved)).toMatch(answer);
+});
+
+test('a new month starts from nothing', () => {
+  const state = spent(20, 20);
+  state.usage.watch = { cost: 1, n: 4 };
+  rollUsage(state, new Date(2027, 0, 1).getTime());
+  expect(state.usage).toEqual({ month: '2027-01', cost: 0, inTok: 0, outTok: 0, agents: {} });
+});
+
+test('says what work usually costs', () => {
+  const { settings, team } = defaults(NOW);
+  expect(typicalCost(settings, false, 'anthropic')).toBe('about 1–2¢');
+  expect(typicalCost(settings, false, 'openai')).toBe('under 1¢');
+  expect(typicalCost(settings, true, 'anthropic')).toBe('about 7–16¢');
+  expect(costNote(settings, team['08']!, 'openai', {})).toContain("ChatGPT can't search the web");
+  expect(costNote(settings, { ...team['08']!, img: true }, 'openai', {})).toMatch(/^Makes pictures with/);
+});
