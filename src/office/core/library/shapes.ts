@@ -1,0 +1,87 @@
+import { MINE } from '../templates/shapes.js';
+
+export interface ReadyTask {
+  /** Two to six words on a button. */
+  title: string;
+  text: string;
+  /** The owner pastes something at the end of the text before sending. */
+  needsInput?: boolean;
+}
+
+/** One business's tasks by desk, in the order of their buttons. */
+export type Tasks = Record<string, ReadyTask[]>;
+
+export function task(title: string, text: string): ReadyTask {
+  return { title, text: text + MINE };
+}
+
+/** `what` completes "Paste ... below:". */
+export function paste(title: string, what: string, text: string): ReadyTask {
+  return { title, text: `${text}${MINE}\n\nPaste ${what} below:\n`, needsInput: true };
+}
+
+export function reviews(r: {
+  /** What is reviewed, as in "a good review of our work". */
+  thing: string;
+  /** Where such reviews are left. */
+  sites: string;
+  who: string;
+  askOn: string;
+  when: string;
+}): ReadyTask[] {
+  return [
+    paste(
+      'Reply to a good review',
+      'the review',
+      `Write a public reply to the good review of ${r.thing} below, left on ${r.sites}. Thank the ${r.who} by first name, pick up one detail they praised and stay under 60 words.`,
+    ),
+    paste(
+      'Handle a bad review',
+      'the review',
+      `Answer the bad review of ${r.thing} below in two pieces. First, a calm public reply for ${r.sites}, under 80 words: own what is fair, share no private details and invite them to talk. Second, a private message to the ${r.who} with one concrete way to put it right.`,
+    ),
+    task(
+      'Ask for a review',
+      `Write a short text message and a short email that ask a happy ${r.who} to review us on ${r.askOn}, to send ${r.when}. Put [review link] where the link goes and offer nothing in return.`,
+    ),
+  ];
+}
+
+export function cos(c: { metrics: string; example: string; more: string }): ReadyTask[] {
+  return [
+    paste(
+      'Plan my day',
+      "today's list",
+      'Turn the list below into a plan for today. Start with the three things that matter most, put the rest in a realistic order with rough times, say which teammate can take what off my hands, and name what can wait.',
+    ),
+    task(
+      'Weekly review template',
+      `Make a weekly review that I can fill in within 15 minutes: our numbers (${c.metrics}), what went well, what got stuck, one thing to fix and the three priorities for next week.`,
+    ),
+    paste(
+      '30-day plan for a goal',
+      'the goal',
+      `Make a 30-day plan for the goal below. Split it into weekly steps and give each step to the right agent on our team, for example ${c.example}. End each week with one sign that tells us we are on track.`,
+    ),
+    task(
+      'Five growth moves this month',
+      `Suggest five moves that could bring us ${c.more} this month, the most promising first. For each, say why it suits us and what it takes, then write it as a task that I can hand to one of our agents, named by role.`,
+    ),
+  ];
+}
+
+export function replyEmail(from: string): ReadyTask {
+  return paste(
+    'Reply to an email',
+    'the email',
+    `Write a reply to the email below from ${from}. Answer every question in it, keep it short and end with one clear next step.`,
+  );
+}
+
+export function etsyTags(): ReadyTask {
+  return paste(
+    'Etsy title and 13 tags',
+    'the product details',
+    'For the product below, write an Etsy title of under 140 characters that starts with the words buyers search for, exactly 13 tags of at most 20 characters each, and two alternative titles. Give the character count of every title, and repeat no tag.',
+  );
+}
