@@ -1,0 +1,200 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AiRequest } from '../../../ai/core/request.js';
+import { provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+
+vi.useFakeTimers({ now: new Date(2026, 11, 20, 12) });
+
+type Resolve = (answer: object) => void;
+let asked: { request: AiRequest; answer: Resolve }[] = [];
+const back = fakeBack({
+  'keys.status': () => ({ anthropic: true, gemini: true, meshy: true }),
+  'ai.call': (request: AiRequest) =>
+    new Promise((answer) => asked.push({ request, answer: answer as Resolve })),
+});
+
+const notes: string[] = [];
+provide({
+  note: (message) => void notes.push(message),
+  freshResult: () => {},
+  checkReview: () => {},
+  newAnswer: () => {},
+});
+
+const { S } = await import('../store/office.js');
+const { refreshKeys } = await import('../store/keys.js');
+const { A, enableHire } = await import('../room/agents.js');
+const { defaults } = await import('../../core/defaults.js');
+const { assign } = await import('./run.js');
+await refreshKeys();
+enableHire('17');
+
+const ANSWER = { ok: true, text: 'Done.', inTok: 1e6, outTok: 1e5, searches: 0 };
+const settled = () => vi.advanceTimersByTimeAsync(0);
+const answer = async (more: object = {}) => {
+  await settled();
+  asked.shift()!.answer({ ...ANSWER, ...more });
+  await settled();
+};
+
+beforeEach(() => {
+  Object.assign(S, defaults(Date.now()), { team: S.team });
+  for (const agent of Object.values(A))
+    Object.assign(agent, { state: 'idle', job: null, queue: [], path: null });
+  asked = [];
+  notes.length = 0;
+});
+
+test('an answer is in the Inbox at once, priced and counted, while the agent walks it over', async () => {
+  expect(assign('01', 'Write to Ann')).toBe('started');
+  await answer();
+  expect(S.inbox[0]).toMatchObject({ id: '01', task: 'Write to Ann', text: 'Done.', cost: 3, status: 'new' });
+  expect(S.usage).toMatchObject({ cost: 3, inTok: 1e6, outTok: 1e5, agents: { '01': 3 } });
+  expect(A['01']!.state).toBe('delivering');
+});
+
+test('running tasks count against the limit together', async () => {
+  S.usage.cost = 19.98;
+  assign('01', 'first');
+  assign('02', 'second');
+  await settled();
+  expect(asked).toHaveLength(1);
+  expect(S.inbox[0]).toMatchObject({
+    id: '02',
+    error: true,
+    text: expect.stringContaining('Monthly limit of $20'),
+  });
+
+  await answer({ inTok: 0, outTok: 0 });
+  expect(assign('02', 'now there is room')).toBe('started');
+  await settled();
+  expect(asked).toHaveLength(1);
+});
+
+test.each([
+  ['stopped', { ok: false, stopped: true }, 0],
+  ['failed', { ok: false, error: 'Out of credit.' }, 1],
+])('a %s task still costs what the provider counted, and the next one starts', async (_how, end, items) => {
+  assign('01', 'one');
+  expect(assign('01', 'two')).toBe('queued');
+  await settled();
+  await answer(end);
+  expect(S.usage.cost).toBe(3);
+  expect(S.inbox).toHaveLength(items);
+  expect(asked[0]!.request.task).toBe('two');
+  await answer();
+});
+
+test('another Gemini model is priced as itself', async () => {
+  S.settings.provider = 'gemini';
+  S.settings.rates.gemini = { in: 100, out: 100 };
+  assign('01', 'one');
+  await answer({
+    model: 'gemini-3.5-flash-lite',
+    switched: { from: 'gemini-3.6-flash', why: 'day' },
+    outTok: 0,
+  });
+  expect(S.usage.cost).toBeCloseTo(0.3);
+  expect(notes).toContain(
+    "Gemini 3.6 Flash has used up today's allowance, so Lead Responder used Gemini 3.5 Flash-Lite.",
+  );
+});
+
+test('a follow-up joins its conversation on top of the Inbox', async () => {
+  assign('01', 'one');
+  await answer();
+  assign('02', 'other');
+  await answer();
+  const talk = S.inbox[1]!;
+  A['01']!.state = 'idle';
+  assign('01', 'Shorter', [], { threadOf: talk.uid, prompt: 'All of it' });
+  await settled();
+  expect(asked[0]!.request.task).toBe('All of it');
+  await answer({ text: 'Short.' });
+  expect(S.inbox).toHaveLength(2);
+  expect(S.inbox[0]).toMatchObject({ uid: talk.uid, first: 'Done.', text: 'Short.', cost: 6 });
+});
+
+test('work for an agent on the way back starts at once, for one that left not at all', async () => {
+  Object.assign(A['01']!, { state: 'returning', path: [[0, 0]], job: null });
+  expect(assign('01', 'now')).toBe('started');
+  await answer();
+  expect(assign('18', 'nobody')).toBe('gone');
+  expect(notes.at(-1)).toBe("That agent isn't in your office anymore.");
+});
+
+test("a build's spend is counted once, whatever order its totals come in", async () => {
+  S.team['01'] = { ...S.team['01']!, t3d: true };
+  assign('01', 'A dragon');
+  await settled();
+  const [{ jobId }] = back.asked<[{ jobId: string }]>('t3d.run')[0]!;
+  const event = (type: string, cost: number, more = {}) =>
+    back.emit('t3d.onProgress', { jobId, type, cost, ...more });
+  for (const cost of [0.1, 0.25, 0.25]) event('usage', cost);
+  event('done', 0.4, {
+    summary: 'A dragon.',
+    files: { dir: 'd', blend: 'b', glb: 'g', stl: null, preview: null },
+  });
+  event('usage', 0.3);
+  await settled();
+  event('usage', 0.5);
+  expect(S.usage.cost).toBeCloseTo(0.4);
+  expect(S.inbox[0]).toMatchObject({ kind: '3d', text: 'A dragon.', model: { glb: 'g' }, cost: 0.4 });
+  S.team['01'] = { ...S.team['01'], t3d: false };
+});
+
+test('a build that fails says where the rest is; one that is stopped leaves no item', async () => {
+  S.team['01'] = { ...S.team['01']!, t3d: true };
+  for (const end of [{ error: 'No room.', files: { blend: 'b' } }, { stopped: true }]) {
+    assign('01', 'A dragon');
+    await settled();
+    const [{ jobId }] = back.asked<[{ jobId: string }]>('t3d.run').at(-1)!;
+    back.emit('t3d.onProgress', { jobId, type: 'error', ...end });
+    await settled();
+  }
+  expect(S.inbox.map((item) => item.text)).toEqual([
+    'No room. What was built so far is saved in Documents\\Pelmora\\Models.',
+  ]);
+  expect(notes.at(-1)).toBe('Lead Responder stopped.');
+  S.team['01'] = { ...S.team['01'], t3d: false };
+});
+
+test('the picture agent draws on a provider that can, and its price counts', async () => {
+  back.answers['img.generate'] = () => ({
+    ok: true,
+    images: [{ path: 'p.png', mime: 'image/png' }],
+    cost: 0.05,
+    model: 'm',
+  });
+  assign('17', 'A logo', [], { for3d: true });
+  await settled();
+  const [request] = back.asked<[{ provider: string; prompt: string }]>('img.generate')[0]!;
+  expect(request.provider).toBe('gemini');
+  expect(request.prompt).toContain('show one whole object');
+  expect(S.inbox[0]).toMatchObject({ kind: 'img', pics: [{ path: 'p.png' }], cost: 0.05 });
+  expect(S.usage.agents['17']).toBe(0.05);
+});
+
+test('the oldest results leave a full Inbox only once they are in the archive', async () => {
+  const old = Array.from({ length: 500 }, (_, i) => ({
+    uid: `u${i}`,
+    id: '01',
+    task: 't',
+    files: [],
+    text: '',
+    at: i,
+  }));
+  S.inbox = [...old];
+  back.answers['state.archive'] = () => ({ ok: false });
+  assign('01', 'one');
+  await answer();
+  expect(S.inbox).toHaveLength(501);
+  A['01']!.state = 'idle';
+
+  back.answers['state.archive'] = () => ({ ok: true });
+  assign('01', 'two');
+  await answer();
+  expect(S.inbox).toHaveLength(500);
+  expect(S.inbox.at(-1)!.uid).toBe('u497');
+  expect(back.asked<[object[]]>('state.archive').map(([items]) => items.length)).toEqual([1, 2]);
+});
