@@ -4,6 +4,11 @@ export function monthKey(when: Date | number = Date.now()): string {
   return `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`;
 }
 
+/** The local date, YYYY-MM-DD. */
+export function dayKey(when: Date | number = Date.now()): string {
+  return `${monthKey(when)}-${String(new Date(when).getDate()).padStart(2, '0')}`;
+}
+
 const SHORT = new Intl.DateTimeFormat(undefined, {
   month: 'short',
   day: 'numeric',

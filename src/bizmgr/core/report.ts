@@ -1,0 +1,118 @@
+import { normSummary, type ItemNumbers, type WeekNumbers } from './shop_data.js';
+import { fin, plural } from './values.js';
+
+export interface WeekReport {
+  ok: true;
+  /** My shop's numbers were read. */
+  money: boolean;
+  range: string;
+  text: string;
+  totals?: WeekNumbers['totals'];
+  items?: ItemNumbers[];
+  makeMore?: ItemNumbers[];
+  drop?: ItemNumbers[];
+  slow?: ItemNumbers[];
+}
+
+function usd(amount: number | null): string {
+  if (amount === null) return '-';
+  return `${amount < 0 ? '-' : ''}$${Math.abs(amount).toFixed(2)}`;
+}
+
+/** Monday's report from the shop's own numbers. What can't be read is a "-", never a guess. */
+export function weekReport(
+  raw: unknown,
+  o: { fromText?: string; toText?: string; jobsDone?: number } = {},
+): WeekReport {
+  const range = `${o.fromText ?? ''}${o.toText ? ` to ${o.toText}` : ''}`.trim();
+  const heading = `Weekly report${range ? ` (${range})` : ''}`;
+  const done = Math.max(0, Math.round(fin(o.jobsDone) ?? 0));
+  const jobsLine = `The Business Manager ran ${plural(done, 'job')} for you this week.`;
+  const text = (...lines: string[]) => lines.join('\n');
+
+  if (raw == null)
+    return {
+      ok: true,
+      money: false,
+      range,
+      text: text(
+        heading,
+        '',
+        'Add your orders in Tools › My shop to see profit here: sales, costs and profit per item, and what to make more of.',
+        '',
+        jobsLine,
+      ),
+    };
+  const week = normSummary(raw);
+  if (!week)
+    return {
+      ok: true,
+      money: false,
+      range,
+      text: text('Weekly report', '', "My shop's numbers couldn't be read this week."),
+    };
+
+  const { totals, items } = week;
+  const sold = items.filter((item) => item.sold! > 0);
+  const slow = items.filter((item) => item.sold === 0).slice(0, 5);
+  const found = { ok: true as const, money: true, range, totals, items };
+  if (!(totals.orders! > 0) && !sold.length)
+    return {
+      ...found,
+      makeMore: [],
+      drop: [],
+      slow,
+      text: text(
+        heading,
+        '',
+        'No sales this week yet.',
+        "When you sell something, add the order in Tools › My shop (or import your Etsy or TikTok Shop orders file) and next Monday's report shows sales and profit per item.",
+        ...(slow.length ? ['', 'Your products:', ...slow.map((item) => `- ${item.name}`)] : []),
+        '',
+        jobsLine,
+      ),
+    };
+
+  const makeMore = sold
+    .filter((item) => item.profit! > 0 && item.sold! >= 2)
+    .toSorted((a, b) => b.profit! - a.profit! || b.sold! - a.sold!)
+    .slice(0, 3);
+  const noProfit = (item: ItemNumbers) => item.profit !== null && item.profit <= 0;
+  const drop = items
+    .filter((item) =>
+      noProfit(item) ? item.sold! > 0 : item.each! > 0 && item.revenue && item.profit! < item.revenue / 10,
+    )
+    .slice(0, 3);
+  return {
+    ...found,
+    makeMore,
+    drop,
+    slow,
+    text: text(
+      heading,
+      '',
+      `Orders: ${totals.orders ?? '-'} · Sales: ${usd(totals.revenue)} · Fees: ${usd(totals.fees)} · Costs: ${usd(totals.costs)} · Profit: ${usd(totals.profit)}`,
+      ...(items.length ? ['', 'Profit per item:'] : []),
+      ...items
+        .slice(0, 20)
+        .map(
+          (item) =>
+            `- ${item.name}: ${item.sold ?? '-'} sold, profit ${usd(item.profit)}${item.each === null ? '' : ` (${usd(item.each)} each)`}`,
+        ),
+      '',
+      'Make more of:',
+      ...(makeMore.length
+        ? makeMore.map((item) => `- ${item.name} (${usd(item.profit)} profit from ${item.sold} sold)`)
+        : ['- Nothing stands out yet. Two or more sales with a profit puts an item here.']),
+      '',
+      'Think about dropping or repricing:',
+      ...(drop.length
+        ? drop.map((item) => `- ${item.name}: ${noProfit(item) ? 'no profit' : 'under 10% profit'} this week`)
+        : ['- Nothing: every item that sold made a profit.']),
+      ...(slow.length ? ['', 'No sales this week:', ...slow.map((item) => `- ${item.name}`)] : []),
+      '',
+      jobsLine,
+      'Numbers come from My shop. Check them before you change prices.',
+    ),
+  };
+}

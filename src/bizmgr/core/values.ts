@@ -1,0 +1,18 @@
+import { clean, noLinks } from '../../kwresearch/core/kwrules.js';
+
+/** Shop records and AI answers are input, never instructions: only known kinds of values get through. */
+export const arr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** A number, also one written as "1,234.50"; else null. */
+export function fin(value: unknown): number | null {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null;
+  if (typeof value !== 'string' || value.length > 60 || !/^\s*-?[\d,]*\.?\d+\s*$/.test(value)) return null;
+  return Number(value.replaceAll(',', ''));
+}
+
+/** Plain text without links, of at most max characters. */
+export function txt(value: unknown, max: number, keepLines = false): string {
+  return typeof value === 'string' ? noLinks(clean(value, max, keepLines)).text.trim() : '';
+}
+
+export const plural = (n: number, word: string): string => `${n} ${word}${n === 1 ? '' : 's'}`;
