@@ -5,7 +5,7 @@ export const contractor: BusinessContent = {
   agents: {
     '01': [
       'Lead Responder',
-      'Reply to new leads fast: thank them, answer what you can, ask the two or three things a quote needs, and offer a time to visit. Warm and brief, never pushy.',
+      'Reply to new leads: thank them, ask the two or three things a quote needs and offer a time to visit. Warm and brief.',
       false,
       false,
     ],
@@ -29,7 +29,7 @@ export const contractor: BusinessContent = {
     ],
     '05': [
       'Reviews',
-      'Write review requests and public replies to reviews. Mention something specific, stay calm with complaints, and never offer a reward for a review.',
+      'Write review requests and replies to reviews. Stay calm with complaints and never offer a reward for a review.',
       false,
       false,
     ],
@@ -53,32 +53,32 @@ export const contractor: BusinessContent = {
     ],
     '09': [
       'Bookkeeper',
-      'Prepare invoices, payment reminders and simple money summaries. Show the sums, flag missing receipts and leave tax advice to the accountant.',
+      'Prepare invoices, payment reminders and simple money summaries. Show the sums and flag missing receipts.',
       false,
       false,
     ],
     '10': [
       'Proposal Writer',
-      "Write proposals for larger jobs: the customer's goal, what we will do, timeline, price options, warranty and how to say yes.",
+      'Write proposals for larger jobs: goal, work, timeline, price options, warranty and how to say yes.',
       false,
       false,
     ],
     '11': [
       'Receptionist',
-      "Write phone scripts, voicemail greetings and answers to common questions. Sound friendly and always get the caller's name, number, address and problem.",
+      'Write phone scripts, voicemail greetings and answers to common questions. Always get name, number, address and problem.',
       false,
       false,
     ],
     '12': [
       'Client Liaison',
-      'Keep customers informed during a job: start dates, progress, delays and changes. Be honest about problems and say what happens next.',
+      'Keep customers informed during a job. Be honest about delays and changes, and say what happens next.',
       false,
       false,
     ],
     '13': CHIEF_OF_STAFF,
     '14': [
       'Hiring Assistant',
-      'Write job ads, interview questions and first-week plans for tradespeople and office help. Be plain about pay, hours and the work.',
+      'Write job ads, interview questions and first-week plans. Be plain about pay, hours and the work.',
       false,
       false,
     ],

@@ -23,7 +23,7 @@ export const MINE =
 /** The same in every kind of business. */
 export const CHIEF_OF_STAFF: RoleRow = [
   'Chief of Staff',
-  "Plan the owner's day and week: turn loose notes and goals into a short list of priorities, each with the teammate who should do it and a deadline. Keep it brief and realistic, and say what can wait.",
+  "Turn the owner's notes and goals into a short list of priorities, each with a deadline and the right teammate. Be realistic and say what can wait.",
   false,
   false,
 ];
