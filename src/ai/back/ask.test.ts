@@ -1,0 +1,188 @@
+import { describe, expect, it } from 'vitest';
+import { FakeOutside, type Reply, type Seen } from '../fixtures/outside.js';
+import { Providers } from './ask.js';
+import { AiError, whyOf } from './errors.js';
+import type { KeyedRequest } from './request.js';
+
+const b64 = (text: string) => Buffer.from(text).toString('base64');
+const PNG = { name: 'logo.png', mime: 'image/png', data: 'cG5n' };
+const PDF = { name: 'terms.pdf', mime: 'application/pdf', data: 'cGRm' };
+const CSV = { name: 'prices.csv', mime: 'text/csv', data: b64('mug,9') };
+const ZIP = { name: 'all.zip', mime: 'application/zip', data: 'emlw' };
+
+const request = (change: Partial<KeyedRequest>): KeyedRequest => ({
+  provider: 'anthropic',
+  model: 'some-model',
+  system: 'You are Maya.',
+  task: 'Write a post.',
+  key: 'sk-secret',
+  ...change,
+});
+
+async function ask(change: Partial<KeyedRequest>, reply: (seen: Seen, nth: number) => Reply) {
+  const outside = new FakeOutside(reply);
+  const answer = await new Providers(outside).call(request(change)).catch((error: AiError) => error);
+  return { answer, requests: outside.requests };
+}
+
+const chatAnswer = (content: string, finish = 'stop') => ({
+  body: {
+    choices: [{ message: { role: 'assistant', content }, finish_reason: finish }],
+    usage: { prompt_tokens: 40, completion_tokens: 9 },
+  },
+});
+
+describe('Claude', () => {
+  it('sends files and text in one message and returns the counted answer', async () => {
+    const { answer, requests } = await ask({ attachments: [PDF, CSV, PNG, ZIP], maxTokens: 50 }, () => ({
+      body: {
+        content: [{ type: 'text', text: ' Hello' }, { type: 'tool_use' }, { type: 'text', text: ' you ' }],
+        stop_reason: 'max_tokens',
+        usage: { input_tokens: 12, output_tokens: 5 },
+      },
+    }));
+    expect(answer).toEqual({
+      text: 'Hello you\n\n[The answer hit the length limit. Send it back and ask the agent to continue.]',
+      inTok: 12,
+      outTok: 5,
+      searches: 0,
+    });
+    expect(requests[0]).toMatchObject({
+      url: 'https://api.anthropic.com/v1/messages',
+      headers: { 'x-api-key': 'sk-secret', 'anthropic-version': '2023-06-01' },
+      body: { model: 'some-model', max_tokens: 50, system: 'You are Maya.' },
+    });
+    expect(requests[0].body.messages).toEqual([
+      {
+        role: 'user',
+        content: [
+          {
+            type: 'document',
+            source: { type: 'base64', media_type: 'application/pdf', data: 'cGRm' },
+            title: 'terms.pdf',
+          },
+          { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'cG5n' } },
+          {
+            type: 'text',
+            text: 'Write a post.\n\n--- File: prices.csv ---\nmug,9\n--- End of prices.csv ---',
+          },
+        ],
+      },
+    ]);
+  });
+
+  const piece = (text: string, stop_reason = 'pause_turn') => ({
+    body: {
+      content: [{ type: 'text', text }],
+      stop_reason,
+      usage: { input_tokens: 10, output_tokens: 1, server_tool_use: { web_search_requests: 2 } },
+    },
+  });
+
+  it('continues a paused search, four times at most, and adds up what it used', async () => {
+    const { answer, requests } = await ask({ web: true }, (_seen, nth) => piece(String(nth)));
+    expect(answer).toEqual({ text: '1234', inTok: 40, outTok: 4, searches: 8 });
+    expect(requests[0].body.tools).toEqual([
+      { type: 'web_search_20250305', name: 'web_search', max_uses: 5 },
+    ]);
+    expect(requests[1].body.messages).toHaveLength(2);
+  });
+
+  it('still says what was used when the continuation fails', async () => {
+    const { answer } = await ask({ web: true }, (_seen, nth) => (nth === 1 ? piece('x') : { status: 413 }));
+    expect(answer).toMatchObject({ status: 413, used: { inTok: 10, outTok: 1, searches: 2 } });
+  });
+});
+
+describe('chat completions', () => {
+  it.each([
+    ['openai', 'https://api.openai.com/v1/chat/completions', { max_completion_tokens: 12_000 }],
+    ['grok', 'https://api.x.ai/v1/chat/completions', { max_tokens: 12_000 }],
+    ['deepseek', 'https://api.deepseek.com/chat/completions', { max_tokens: 12_000 }],
+  ])('%s gets its own address and cap', async (provider, url, body) => {
+    const { answer, requests } = await ask({ provider, maxTokens: 12_001, web: provider !== 'grok' }, () =>
+      chatAnswer('', 'length'),
+    );
+    expect(requests).toHaveLength(1);
+    expect(requests[0]).toMatchObject({ url, headers: { authorization: 'Bearer sk-secret' }, body });
+    expect(answer).toMatchObject({
+      text: expect.stringMatching(/^\(The agent returned no text\.\)\n\n\[The answer hit the length limit/),
+      inTok: 40,
+      outTok: 9,
+      searches: 0,
+    });
+  });
+
+  it('shows ChatGPT pictures and PDFs', async () => {
+    const { requests } = await ask({ provider: 'openai', attachments: [PNG, PDF] }, () => chatAnswer('Hi'));
+    expect(requests[0].body.messages).toEqual([
+      { role: 'system', content: 'You are Maya.' },
+      {
+        role: 'user',
+        content: [
+          { type: 'text', text: 'Write a post.' },
+          { type: 'image_url', image_url: { url: 'data:image/png;base64,cG5n' } },
+          {
+            type: 'file',
+            file: { filename: 'terms.pdf', file_data: 'data:application/pdf;base64,cGRm' },
+          },
+        ],
+      },
+    ]);
+  });
+
+  it('searches with Grok through its Responses format', async () => {
+    const { answer, requests } = await ask({ provider: 'grok', web: true, attachments: [PNG] }, () => ({
+      body: {
+        status: 'completed',
+        output: [
+          { type: 'web_search_call' },
+          { type: 'web_search_call' },
+          { type: 'message', content: [{ type: 'output_text', text: 'Found it.' }] },
+        ],
+        usage: { input_tokens: 900, output_tokens: 30 },
+      },
+    }));
+    expect(answer).toEqual({ text: 'Found it.', inTok: 900, outTok: 30, searches: 2 });
+    expect(requests[0]).toMatchObject({
+      url: 'https://api.x.ai/v1/responses',
+      body: { tools: [{ type: 'web_search' }], max_output_tokens: 12_000 },
+    });
+  });
+
+  it.each(['grok', 'gemini'])('answers without the web when %s refuses the search', async (provider) => {
+    const { answer } = await ask({ provider, model: 'gemini-pro', web: true }, ({ url, body }) =>
+      url.endsWith('/responses') || body.extra_body ? { status: 404 } : chatAnswer('From memory.'),
+    );
+    expect(answer).toMatchObject({
+      text: expect.stringMatching(/^From memory\.\n\n\[Web search wasn't available/),
+      searches: 0,
+    });
+  });
+
+  it('fails at once when the search is refused for the key', async () => {
+    const { answer, requests } = await ask({ provider: 'grok', web: true }, () => ({ status: 401 }));
+    expect(whyOf(answer)).toBe('rejected');
+    expect(requests).toHaveLength(1);
+  });
+});
+
+describe('files that a provider cannot read', () => {
+  it.each([
+    [
+      'anthropic',
+      '',
+      { ...PNG, name: 'x'.repeat(70) + '.tiff', mime: 'image/tiff' },
+      `"${'x'.repeat(60)}" is a type`,
+    ],
+    ['deepseek', '', PNG, "Agents on DeepSeek can't look at images."],
+    ['gemini', 'gemini-3.6-flash', PDF, "Agents on Gemini can't read PDF files."],
+    ['grok', '', PDF, "Agents on Grok can't read PDF files."],
+    ['openai', 'gpt-5.6-Luna', PDF, "GPT-5.6 Luna can't read PDF files."],
+    ['nobody', '', CSV, 'Unknown AI provider. Pick one in Settings.'],
+  ])('%s %s', async (provider, model, file, sentence) => {
+    const { answer, requests } = await ask({ provider, model, attachments: [file] }, () => chatAnswer('Hi'));
+    expect(String(answer)).toContain(sentence);
+    expect(requests).toEqual([]);
+  });
+});

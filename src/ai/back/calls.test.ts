@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import type { CallHandler } from '../../base/back/context.js';
+import { FakeOutside, type Reply } from '../fixtures/outside.js';
+import { Providers } from './ask.js';
+import { aiJobs, answerCalls, onAiStop } from './calls.js';
+import type { AiContext } from './context.js';
+
+function office(reply: Reply) {
+  const outside = new FakeOutside(() => reply);
+  const handlers = new Map<string, CallHandler>();
+  const ctx = {
+    handle: (channel: string, handler: CallHandler) => void handlers.set(channel, handler),
+    key: (name: string) => (name === 'grok' ? '' : 'sk-secret'),
+  };
+  answerCalls(ctx as unknown as AiContext, new Providers(outside));
+  const call = async (channel: string, argument: unknown) =>
+    handlers.get(channel)!({ url: '', reply: () => {} }, argument);
+  return { outside, call };
+}
+
+const BUSY = { status: 503 };
+const task = (jobId: unknown, provider = 'openai') => ({
+  jobId,
+  provider,
+  model: 'm',
+  system: '',
+  task: 'Hi',
+});
+
+it('refuses unknown providers and missing keys before anything is sent', async () => {
+  const { call, outside } = office({});
+  expect(await call('ai:call', task('abcd', 'nobody'))).toMatchObject({
+    ok: false,
+    error: 'Unknown AI provider. Pick one in Settings.',
+  });
+  expect(await call('ai:call', task('abcd', 'grok'))).toEqual({
+    ok: false,
+    error: 'Add your Grok key in Settings first.',
+  });
+  expect(await call('ai:call', null)).toMatchObject({ ok: false });
+  expect(outside.requests).toEqual([]);
+});
+
+it('stops a job and the lookups made for it, also when its id was used before', async () => {
+  const { call, outside } = office(BUSY);
+  const lookups: string[] = [];
+  onAiStop((id) => lookups.push(id));
+  const first = call('ai:call', task('job1'));
+  await outside.wait(16_000);
+  // The first request ends a second from now; that must not take the second one's Stop away.
+  const second = call('ai:call', task('job1'));
+  expect(await first).toMatchObject({ ok: false, why: 'busy', stopped: false });
+  expect(await call('ai:stop', 'job1')).toBe(true);
+  expect(await second).toEqual({ ok: false, stopped: true, error: 'Stopped.', why: '' });
+  expect(lookups).toEqual(['job1']);
+});
+
+it('stops everything for a page that is gone, jobs without an id included', async () => {
+  const { call, outside } = office(BUSY);
+  const running = call('ai:call', task('x'));
+  await outside.wait(1000);
+  await call('ai:stop', 'x');
+  aiJobs.stopAll();
+  expect(await running).toMatchObject({ stopped: true });
+});

@@ -1,0 +1,142 @@
+import { describe, expect, it } from 'vitest';
+import { FakeOutside, type Reply } from '../fixtures/outside.js';
+import { whyOf } from './errors.js';
+import { createPost, type PostOptions } from './post.js';
+
+const BUSY = { status: 503, body: { error: { message: 'Overloaded' } } };
+const LIMIT = (seconds: number) => ({ status: 429, headers: { 'retry-after': String(seconds) } });
+const GOOD = { body: { fine: true } };
+
+/** Sends one request to a provider that gives these replies in turn, the last one for ever. */
+async function ask(replies: Reply[], options: PostOptions = {}, stopAfter?: number) {
+  const outside = new FakeOutside((_request, nth) => replies[Math.min(nth, replies.length) - 1]);
+  const start = outside.now();
+  const stop = new AbortController();
+  if (stopAfter !== undefined)
+    outside.wait(stopAfter).then(
+      () => stop.abort(),
+      () => {},
+    );
+  const headers = { authorization: 'Bearer sk-secret' };
+  const outcome = await createPost(outside)(
+    'https://ai.test',
+    headers,
+    { ask: 1 },
+    { ...options, signal: stop.signal },
+  )
+    .then((data) => ({ data, error: '', why: '' as string }))
+    .catch((error: Error) => ({ data: undefined, error: error.message, why: whyOf(error) as string }));
+  return { ...outcome, sent: outside.requests.map((r) => r.at - start), took: outside.now() - start };
+}
+
+describe('posting to a provider', () => {
+  it('gives a busy server four tries and then says whose fault it is', async () => {
+    const { error, why, sent } = await ask([BUSY], { provider: 'anthropic' });
+    expect(sent).toEqual([0, 2000, 7000, 17_000]);
+    expect(error).toBe(
+      "Claude is overloaded right now (error 503). Pelmora tried 4 times. This is on Claude's side: try again in a few minutes, or switch this agent to another AI in the Team tab. (Overloaded)",
+    );
+    expect(why).toBe('busy');
+  });
+
+  it.each<[string, Reply[], number[], string, string]>([
+    ['recovers from a dropped connection', [{ lost: true }, GOOD], [0, 2000], '', ''],
+    [
+      'gives up without a connection',
+      [{ lost: true }],
+      [0, 2000, 7000, 17_000],
+      "Couldn't reach the AI provider",
+      'offline',
+    ],
+    [
+      'never repeats a request that ran out of time',
+      [{ after: 400_000 }],
+      [0],
+      'The AI took too long',
+      'slow',
+    ],
+    ['waits out one short limit', [LIMIT(20), GOOD], [0, 20_500], '', ''],
+    ['waits out no second limit', [LIMIT(20)], [0, 20_500], "you're sending too much", 'limit'],
+    ['waits out no long limit', [LIMIT(40)], [0], "you're sending too much", 'limit'],
+    ['tries an unusual server error once', [{ status: 501 }], [0], 'had a server error (error 501)', 'busy'],
+    ['takes an unreadable answer as empty', [{ body: '<html>' }], [0], '', ''],
+  ])('%s', async (_name, replies, sent, error, why) => {
+    const outcome = await ask(replies, { provider: 'openai' });
+    expect(outcome.sent).toEqual(sent);
+    expect(outcome.error).toContain(error);
+    expect(outcome.error === '').toBe(error === '');
+    expect(outcome.why).toBe(why);
+  });
+
+  it.each<[string, Reply[], number]>([
+    ['while the provider works', [{ after: 100_000, ...GOOD }], 3000],
+    ['while waiting to try again', [BUSY], 4000],
+    ['while waiting out a limit', [LIMIT(20)], 5000],
+  ])('stops %s', async (_name, replies, at) => {
+    const { error, took } = await ask(replies, {}, at);
+    expect(error).toBe('Stopped.');
+    expect(took).toBe(at);
+  });
+
+  it.each([
+    [
+      'gemini',
+      400,
+      'API key not valid. Please pass a valid API key.',
+      'Your Gemini key was rejected. Check it in Settings.',
+      'rejected',
+    ],
+    [
+      'grok',
+      400,
+      'Incorrect API key provided: xa***ey.',
+      'Your Grok key was rejected. Check it in Settings.',
+      'rejected',
+    ],
+    [
+      'openai',
+      401,
+      'Incorrect API key provided: sk-se***t',
+      'Your ChatGPT key was rejected. Check it in Settings.',
+      'rejected',
+    ],
+    [
+      'gemini',
+      400,
+      'User location is not supported for the API use.',
+      "Google doesn't offer its free Gemini plan in your country. Turn on billing in Google AI Studio, or pick another AI in Settings.",
+      'region',
+    ],
+    [
+      'anthropic',
+      404,
+      'model: claude-9',
+      "Claude doesn't recognize that model. Pick another in Settings. (model: claude-9)",
+      'model',
+    ],
+    [
+      'anthropic',
+      413,
+      'Request too large',
+      'The attached files are too large for the AI provider. Try fewer or smaller files.',
+      'other',
+    ],
+    [
+      'deepseek',
+      402,
+      'Insufficient Balance',
+      'The AI provider returned an error: Insufficient Balance',
+      'other',
+    ],
+    [
+      'openai',
+      400,
+      'Bad request with sk-secret in it',
+      'The AI provider returned an error: Bad request with … in it',
+      'other',
+    ],
+  ])('%s %i: %s', async (provider, status, message, sentence, word) => {
+    const { error, why, sent } = await ask([{ status, body: { error: { message } } }], { provider });
+    expect({ error, why, sent }).toEqual({ error: sentence, why: word, sent: [0] });
+  });
+});
