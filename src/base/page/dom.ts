@@ -39,10 +39,15 @@ export function h<S extends string>(what: S, props: Props = {}, ...children: Chi
   return element as unknown as Built<S>;
 }
 
-/** Puts new content into an element in place of the old. */
+/**
+ * Puts new content into an element in place of the old. Whoever works by keyboard stays on the button at the same
+ * place.
+ */
 export function fill<E extends Element>(element: E, ...children: Child[]): E {
+  const at = [...element.querySelectorAll('button')].findIndex((button) => button === document.activeElement);
   element.replaceChildren();
   add(element, children);
+  if (at >= 0) [...element.querySelectorAll('button')][at]?.focus({ preventScroll: true });
   return element;
 }
 

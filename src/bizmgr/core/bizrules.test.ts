@@ -227,7 +227,7 @@ describe('the morning plan', () => {
     expect(system).toContain('at most 0 jobs');
     expect(system).toContain('"design" is "".');
     expect(task).toContain('\n- Mug for x1 (personalization code ready to make)');
-    expect(task).toContain('\n- Make the file: Sign\n\n(No web trend notes today.)');
+    expect(task).toContain('\n- Make the Sign\n\n(No web trend notes today.)');
   });
 });
 

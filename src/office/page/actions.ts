@@ -56,6 +56,11 @@ export interface OfficeActions {
   /** A new result is in the Inbox or the tray's notice was clicked. */
   freshResult(): void;
   checkReview(): void;
+  /**
+   * Microsoft Store build, first start: offers to bring over the office of the downloaded build. True when it is
+   * on its way and the application is about to restart.
+   */
+  storeFirstRun?(): Promise<boolean>;
 }
 
 export const office = {} as OfficeActions;

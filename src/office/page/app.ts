@@ -1,3 +1,4 @@
+// The office's scripts in the order in which they start. Errors are listened for before anything can go wrong.
 import './frame/errors.js';
 import '../../base/page/kit/kit.css';
 import './frame/frame.css';
@@ -5,12 +6,28 @@ import './frame/tabs.js';
 import './frame/confirm.js';
 import './frame/toast.js';
 import './frame/update.js';
+import './frame/meter.js';
+import './frame/brand.js';
+import './runner/run.js';
+import './runner/make3d.js';
+import './services/ai.js';
+import './services/models.js';
+import './services/workshop_events.js';
+import './assign/assign.js';
+import './inbox/inbox.js';
+import './view/view.js';
+import './schedule/schedule.js';
+import './team/team.js';
+import { $ } from '../../base/page/dom.js';
+import { office } from './actions.js';
+import { boot } from './boot.js';
 import { watchEscape } from './frame/escape.js';
 import { watchLayers } from './frame/layers.js';
-import { renderMeter } from './frame/meter.js';
 
 watchLayers();
 watchEscape();
-renderMeter();
+plm.app.onOpenInbox(() => office.showTab('inbox'));
+$('#settingsBtn').addEventListener('click', () => void office.openSettings());
 
 if (location.hash === '#kit') void import('../../base/page/kit/kit_page.js').then((kit) => kit.showKit());
+else void boot();

@@ -12,7 +12,7 @@ export interface Neighbours {
   research?: ResearchViews & ResearchRuns;
   manager?: ManagerViews & ManagerRuns & ManagerEntry;
   keywords?: { role(id: string | null): void };
-  guide?: { start(): void };
+  guide?: { start(): void; maybeOffer?(fresh: boolean): unknown };
   readonly workshop: Workshop | undefined;
   readonly studio: Studio | undefined;
   readonly photos: { open(item: InboxItem): void } | undefined;

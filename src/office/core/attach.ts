@@ -1,0 +1,61 @@
+import type { Attachment } from '../../ai/core/request.js';
+import type { ProviderId } from '../../ai/core/providers.js';
+import { PROV } from './providers.js';
+import type { TeamEntry } from './state.js';
+
+/** Bytes that the files of one task may add up to. */
+export const MAX_ATTACH = 20 * 1024 * 1024;
+
+const BY_EXTENSION: Record<string, string> = {
+  md: 'text/markdown',
+  csv: 'text/csv',
+  tsv: 'text/tab-separated-values',
+  log: 'text/plain',
+  txt: 'text/plain',
+  json: 'application/json',
+  xml: 'application/xml',
+  html: 'text/html',
+  htm: 'text/html',
+  pdf: 'application/pdf',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+};
+
+const READABLE = /^(text\/.+|application\/(pdf|json|xml)|image\/(png|jpeg|gif|webp))$/;
+
+/** By the name first: the system often has no type for .md or .log, and calls a .csv a spreadsheet. */
+export function mimeOf(file: { name: string; type: string }): string {
+  const extension = file.name.split('.').pop()!.toLowerCase();
+  return Object.hasOwn(BY_EXTENSION, extension) ? BY_EXTENSION[extension]! : file.type;
+}
+
+export function canAttach(mime: string): boolean {
+  return READABLE.test(mime);
+}
+
+/** A picture that Image to 3D can start from. */
+export function isPhoto(file: Pick<Attachment, 'mime'>): boolean {
+  return file.mime === 'image/png' || file.mime === 'image/jpeg';
+}
+
+/** Empty, or why this agent can't work with these files. */
+export function fileProblem(
+  agent: Pick<TeamEntry, 'name' | 'img' | 't3d'>,
+  provider: ProviderId,
+  files: readonly Pick<Attachment, 'mime'>[],
+): string {
+  const pdf = files.some(({ mime }) => mime === 'application/pdf');
+  const runsOn = `${agent.name} runs on ${PROV[provider].label}`;
+  if (agent.t3d && pdf)
+    return "The 3D designer can use pictures and text files, but not PDFs. Describe what's in the PDF instead.";
+  if (agent.img && files.some((file) => !isPhoto(file) && file.mime !== 'image/webp'))
+    return `${agent.name} can only use PNG or JPG pictures as references. Remove the other files.`;
+  if (pdf && !PROV[provider].pdf)
+    return `${runsOn}, which can't read PDF files. Pick Claude or ChatGPT for this agent in the Team tab, or paste the text in.`;
+  if (!PROV[provider].img && files.some(({ mime }) => mime.startsWith('image/')))
+    return `${runsOn}, which can't look at images. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`;
+  return '';
+}

@@ -1,0 +1,46 @@
+import type { AgentRuntime } from '../../core/job.js';
+
+export interface ActiveRow {
+  id: string;
+  state: string;
+  look: '' | 'warn' | 'blue' | 'good';
+  task: string;
+  /** The running job's id under which it can be stopped. */
+  job: string;
+  building: boolean;
+  queued: number;
+}
+
+/** After this long without an answer, an agent is thinking. */
+const WORKING_MS = 6000;
+
+export function isBusy({ state, queue, pendingWalk }: AgentRuntime): boolean {
+  return state !== 'idle' || queue.length > 0 || pendingWalk === true;
+}
+
+export function activeRow(agent: AgentRuntime, now: number): ActiveRow {
+  const { id, state, job, queue } = agent;
+  const working = state === 'working' ? job : null;
+  const [words, look] = stateOf(agent, now);
+  const files = job?.files.length ?? 0;
+  return {
+    id,
+    state: words,
+    look,
+    task: job ? job.task.slice(0, 140) + (files ? ` · ${files} file${files === 1 ? '' : 's'}` : '') : '',
+    job: working?.wsId ?? working?.imgId ?? working?.aiId ?? '',
+    building: working?.t3d === true,
+    queued: queue.length,
+  };
+}
+
+function stateOf({ state, job, pendingWalk }: AgentRuntime, now: number): [string, ActiveRow['look']] {
+  if (state === 'working') {
+    if (job?.t3d) return ['Building in 3D', 'warn'];
+    if (job?.looking) return ['Looking it up on the web', 'warn'];
+    return [now - (job?.started ?? now) < WORKING_MS ? 'Working' : 'Thinking', 'warn'];
+  }
+  if (state === 'delivering') return ['Bringing it to you', 'blue'];
+  if (state === 'returning') return ['Heading back', 'good'];
+  return pendingWalk ? ['Done, bringing it over', 'good'] : ['Waiting', ''];
+}

@@ -1,0 +1,23 @@
+import './assign.css';
+import { $ } from '../../../base/page/dom.js';
+import { neighbours } from '../neighbours.js';
+import { working } from './active.js';
+import { nameSend, setRole } from './choose.js';
+import { takeDrops } from './files.js';
+import * as form from './form.js';
+import { send } from './send.js';
+
+form.agentSel.addEventListener('change', setRole);
+form.repeat.addEventListener('change', nameSend);
+form.sendButton.addEventListener('click', () => void send());
+form.taskBox.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+  event.preventDefault();
+  form.sendButton.click();
+});
+form.lockCard.addEventListener('click', (event) => {
+  if ((event.target as Element).closest('button')) neighbours.manager?.open();
+});
+takeDrops(form.form);
+
+$('#tab-assign').append(form.form, working);

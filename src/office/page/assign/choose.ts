@@ -1,0 +1,97 @@
+import { fill, h } from '../../../base/page/dom.js';
+import { isPhoto } from '../../core/attach.js';
+import { HIRES, ROOMS } from '../../core/templates/index.js';
+import { office, provide } from '../actions.js';
+import { whenChanged } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { HIRE_ON, IDS, pic } from '../room/agents.js';
+import { S } from '../store/office.js';
+import { costNote } from '../store/spend.js';
+import { pending } from './files.js';
+import * as form from './form.js';
+import { renderIdeas } from './ideas.js';
+
+/** Marks a hire in the agent list that isn't in the office and can be turned on. */
+const LOCK = 'lock:';
+
+/** The agent that the form is for; null on the row of a hire that is still to be turned on. */
+export function chosenAgent(): string | null {
+  return form.agentSel.value.startsWith(LOCK) ? null : form.agentSel.value;
+}
+
+function renderAgentSelect(): void {
+  const before = form.agentSel.value;
+  const offered = Object.keys(HIRES).filter(isOffered);
+  fill(
+    form.agentSel,
+    IDS.map((id) => h('option', { value: id }, `${id} · ${S.team[id]?.name} (${ROOMS[id]})`)),
+    offered.map((id) => h('option', { value: LOCK + id }, `＋ ${HIRES[id]!.agent[0]} (free, turn on)`)),
+  );
+  const values = [...form.agentSel.options].map((option) => option.value);
+  const joined = before.replace(LOCK, '');
+  form.agentSel.value = values.includes(before) ? before : values.includes(joined) ? joined : '01';
+  setRole();
+}
+
+function isOffered(id: string): boolean {
+  const { optIn, templates } = HIRES[id]!;
+  return (
+    optIn === true &&
+    !HIRE_ON[id] &&
+    neighbours.manager !== undefined &&
+    (templates?.includes(S.settings.biz.type) ?? true)
+  );
+}
+
+/** Shows what belongs to the chosen row: the agent's job, its price, its extras and its ready-made tasks. */
+export function setRole(): void {
+  const id = chosenAgent();
+  neighbours.keywords?.role(id);
+  neighbours.manager?.role(id);
+  const hire = id ? undefined : HIRES[form.agentSel.value.slice(LOCK.length)];
+  form.lockCard.hidden = id !== null;
+  // The Business Manager's own card: its markup is made by its page script.
+  form.lockCard.innerHTML = id ? '' : (neighbours.manager?.lockCardHtml() ?? '');
+  form.face.src = pic(id ?? form.agentSel.value.slice(LOCK.length));
+  const instr = id ? S.team[id]!.instr : hire!.agent[1];
+  form.roleLine.textContent = instr;
+  form.roleLine.title = instr;
+  form.costLine.textContent = id ? costNote(id) + lookupNote(id) : '';
+  nameSend();
+  assignExtras();
+  renderIdeas(id);
+}
+
+function lookupNote(id: string): string {
+  const { research } = neighbours;
+  return research?.isOn(id) && research.available() ? ' Live Research adds about 1¢ per lookup.' : '';
+}
+
+/** The choices that only some agents and files have. */
+function assignExtras(): void {
+  const agent = S.team[chosenAgent() ?? ''];
+  form.pictureRow.hidden = !(agent?.t3d && pending.some(isPhoto));
+  form.for3dRow.hidden = !agent?.img;
+}
+
+export function nameSend(): void {
+  const once = form.repeat.value === 'once';
+  form.whenRow.hidden = once;
+  form.weekday.hidden = form.repeat.value !== 'weekly';
+  form.sendButton.textContent = !chosenAgent() ? 'Turn on' : once ? 'Send to agent' : 'Save schedule';
+}
+
+provide({
+  chooseAgent(id, task) {
+    office.showTab('assign');
+    if (id) form.agentSel.value = id;
+    setRole();
+    if (task !== undefined) form.taskBox.value = task;
+    form.taskBox.focus();
+  },
+});
+
+whenChanged('agents', renderAgentSelect);
+whenChanged('team', renderAgentSelect);
+whenChanged('keys', setRole);
+whenChanged('files', assignExtras);

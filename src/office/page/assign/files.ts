@@ -1,0 +1,105 @@
+import type { Attachment } from '../../../ai/core/request.js';
+import { fill, h } from '../../../base/page/dom.js';
+import { button } from '../../../base/page/kit/controls.js';
+import { canAttach, MAX_ATTACH, mimeOf } from '../../core/attach.js';
+import { office } from '../actions.js';
+import { changed, whenChanged } from '../events.js';
+
+/** The files that wait to go with the next task. */
+export const pending: Attachment[] = [];
+
+const chips = h('ul.assign-files');
+const picker = h('input', {
+  type: 'file',
+  multiple: true,
+  hidden: true,
+  accept: '.pdf,.png,.jpg,.jpeg,.gif,.webp,.txt,.md,.csv,.json,.html,.xml,.log,.tsv',
+  onchange: () => {
+    void addFiles([...picker.files!]);
+    // So that the same file can be picked again.
+    picker.value = '';
+  },
+});
+export const attachButton = button('Attach files', () => picker.click());
+export const fileList = h('div', {}, picker, chips);
+
+let adding = Promise.resolve();
+
+/** One batch after the other: sizes are added up before a file is read, so two at once could pass the limit. */
+export function addFiles(files: File[]): Promise<void> {
+  adding = adding.then(() => addBatch(files));
+  return adding;
+}
+
+async function addBatch(files: File[]): Promise<void> {
+  for (const file of files) {
+    const mime = mimeOf(file);
+    if (!canAttach(mime)) {
+      office.note(
+        `${file.name}: this file type isn't supported. Use PDF, images (PNG, JPG), text or CSV. For Excel files, save as CSV first.`,
+        true,
+      );
+      continue;
+    }
+    const size = pending.reduce((sum, other) => sum + (other.size ?? 0), file.size);
+    if (size > MAX_ATTACH) {
+      office.note('Attachments are limited to 20 MB per task.', true);
+      break;
+    }
+    try {
+      pending.push({ name: file.name, mime, size: file.size, data: await base64(file) });
+    } catch {
+      office.note(`${file.name} couldn't be read. Check that the file is still there and try again.`, true);
+    }
+  }
+  changed('files');
+}
+
+function base64(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
+    reader.onerror = () => reject(reader.error ?? new Error('unreadable'));
+    reader.readAsDataURL(file);
+  });
+}
+
+export function removeFiles(files: readonly Attachment[]): void {
+  for (const file of files) {
+    const at = pending.indexOf(file);
+    if (at >= 0) pending.splice(at, 1);
+  }
+  changed('files');
+}
+
+function renderFiles(): void {
+  fill(
+    chips,
+    pending.map((file) => {
+      const remove = button('×', () => removeFiles([file]), 'quiet sign small');
+      remove.setAttribute('aria-label', `Remove ${file.name}`);
+      return h('li.chip', { 'data-raw': true }, h('span.clip', { title: file.name }, file.name), remove);
+    }),
+  );
+  chips.hidden = pending.length === 0;
+}
+
+/** Files may be dropped on this area; it shows while some are over it. */
+export function takeDrops(area: HTMLElement): void {
+  let depth = 0;
+  const over = (by: number) => {
+    depth = Math.max(0, depth + by);
+    area.classList.toggle('drop', depth > 0);
+  };
+  area.addEventListener('dragenter', () => over(1));
+  area.addEventListener('dragleave', () => over(-1));
+  area.addEventListener('drop', (event) => {
+    over(-depth);
+    void addFiles([...(event.dataTransfer?.files ?? [])]);
+  });
+  // Anywhere else a dropped file is ignored: the page must never be replaced by it.
+  for (const type of ['dragover', 'drop'] as const) addEventListener(type, (event) => event.preventDefault());
+}
+
+whenChanged('files', renderFiles);
+renderFiles();

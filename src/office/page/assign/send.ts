@@ -1,0 +1,103 @@
+import type { Attachment } from '../../../ai/core/request.js';
+import { fileProblem } from '../../core/attach.js';
+import type { Schedule, TeamEntry } from '../../core/state.js';
+import { office } from '../actions.js';
+import { neighbours } from '../neighbours.js';
+import { makeSchedule } from '../schedule/make.js';
+import { KS, provName, provOf, refreshKeys } from '../store/keys.js';
+import { S } from '../store/office.js';
+import { chosenAgent, nameSend } from './choose.js';
+import { pending, removeFiles } from './files.js';
+import * as form from './form.js';
+
+let sending = false;
+
+/** One click sends one task: whatever is clicked or typed while keys are looked up doesn't change it. */
+export async function send(): Promise<void> {
+  if (sending) return;
+  sending = true;
+  try {
+    await sendNow();
+  } finally {
+    sending = false;
+  }
+}
+
+async function sendNow(): Promise<void> {
+  const id = chosenAgent();
+  if (!id) return neighbours.manager?.open();
+  const typed = form.taskBox.value;
+  const task = typed.trim();
+  const files = [...pending];
+  if (!task) {
+    office.note('Type a task first.', true);
+    return form.taskBox.focus();
+  }
+  const [freq, time, dow] = [form.repeat.value, form.time.value, form.weekday.value];
+  const meshy = !form.pictureRow.hidden && form.pictureUse.value === 'meshy';
+  const for3d = form.for3d.checked;
+
+  // Without an answer the keys last seen still hold.
+  await refreshKeys().catch(() => {});
+  const agent = S.team[id]!;
+  const noKey = keyProblem(id, agent);
+  if (noKey) {
+    office.note(noKey, true);
+    return office.openSettings();
+  }
+  if (freq !== 'once') {
+    if (files.length)
+      return office.note(
+        "Scheduled jobs can't carry attachments yet. Put the details in the task text.",
+        true,
+      );
+    makeSchedule({ agent: id, task, freq: freq as Schedule['freq'], time, dow });
+    form.repeat.value = 'once';
+    nameSend();
+    return clear(typed, []);
+  }
+  const problem = fileProblem(agent, provOf(id), files) || office.overBudget(id);
+  if (problem) return office.note(problem, true);
+  if (meshy && !KS.meshy) {
+    const hint = 'Add your Meshy key in Settings first (3D Workshop → Meshy API key).';
+    office.note(hint, true);
+    return office.openSettings({ section: 'meshy', hint });
+  }
+  const firstSetup = agent.t3d && (await engineMissing());
+
+  const answer = office.assign(id, task, files, {
+    watch: true,
+    ...(meshy && { meshy }),
+    ...(agent.img && for3d && { for3d }),
+  });
+  if (answer === 'gone') return;
+  office.note(`${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`);
+  form.for3d.checked = false;
+  clear(typed, files);
+
+  function doing(): string {
+    if (firstSetup)
+      return "is setting up the 3D engine first (one time, about 400 MB). The build starts as soon as it's ready.";
+    if (meshy) return 'is sending the picture to Meshy. Watch it in the 3D Workshop.';
+    if (agent.t3d) return 'is opening the 3D Workshop.';
+    return agent.img ? 'is making the picture.' : 'is on it.';
+  }
+}
+
+function keyProblem(id: string, agent: TeamEntry): string {
+  if (agent.img && !KS.openai && !KS.gemini)
+    return `${agent.name} makes pictures with a ChatGPT (OpenAI) or Gemini key. Add one in Settings first.`;
+  const provider = provOf(id);
+  return KS[provider] ? '' : `Add your ${provName(provider)} key in Settings first.`;
+}
+
+async function engineMissing(): Promise<boolean> {
+  const status = await plm.t3d.status().catch(() => null);
+  return status?.found === false;
+}
+
+/** What the owner has typed or added since the click stays for the next task. */
+function clear(sent: string, files: readonly Attachment[]): void {
+  if (form.taskBox.value === sent) form.taskBox.value = '';
+  removeFiles(files);
+}

@@ -1,0 +1,51 @@
+import { $ } from '../../base/page/dom.js';
+import { office } from './actions.js';
+import { renderActive } from './assign/active.js';
+import { changed } from './events.js';
+import { track } from './frame/notices.js';
+import { neighbours } from './neighbours.js';
+import { enableHire, loadPictures } from './room/agents.js';
+import { startRoom } from './room/room.js';
+import { checkSchedules } from './schedule/check.js';
+import { KS, refreshKeys } from './store/keys.js';
+import { S, save, tellLoaded } from './store/office.js';
+
+const REVIEW_MS = 8_000;
+const SCHEDULES_MS = 30_000;
+const ACTIVE_MS = 3_000;
+
+/** From the first drawing to the running timers. While the first-run setup is open nothing is scheduled. */
+export async function boot(): Promise<void> {
+  await loadPictures();
+  const info = await plm.app.info().catch(() => null);
+  if (info) $('#version').textContent = `v${info.version}`;
+  changed('brand', 'agents', 'inbox', 'active', 'meter', 'schedules');
+  startRoom();
+  if (info?.store && (await office.storeFirstRun?.())) return;
+
+  if (enableHire('17')) changed('inbox');
+  await refreshKeys().catch(() => {});
+  changed('keys');
+
+  const fresh = !S.settings.setupDone;
+  if (fresh) await office.openSetup();
+  else if (!KS[S.settings.provider]) await office.openSettings({ firstRun: true });
+  neighbours.guide?.maybeOffer?.(fresh);
+
+  countOpening();
+  void tellLoaded();
+  setTimeout(() => office.checkReview(), REVIEW_MS);
+  checkSchedules();
+  setInterval(checkSchedules, SCHEDULES_MS);
+  plm.phone.ready().catch(() => {});
+  setInterval(renderActive, ACTIVE_MS);
+}
+
+/** At most once a day, by the UTC calendar. */
+function countOpening(): void {
+  const today = new Date().toISOString().slice(0, 10);
+  if (S.stats.lastOpen === today) return;
+  S.stats.lastOpen = today;
+  save();
+  track('open');
+}

@@ -1,0 +1,88 @@
+import './schedule.css';
+import { $, fill, h } from '../../../base/page/dom.js';
+import { shortDate } from '../../../base/core/dates.js';
+import { button } from '../../../base/page/kit/controls.js';
+import { otherHost, whenText } from '../../core/schedule.js';
+import type { Schedule } from '../../core/state.js';
+import { whenChanged } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { pic } from '../room/agents.js';
+import { S, save } from '../store/office.js';
+import { runNow } from './check.js';
+import { syncView } from './sync_view.js';
+
+const list = h('ul.stack.schedule-list');
+const empty = h('p.empty');
+/** Live Research draws the weekly report here. */
+const weekly = h('div#rsWeekly');
+
+/** The weekly report has a card of its own. */
+const isListed = (schedule: Schedule) => schedule.research?.kind !== 'weekly';
+
+export function renderSchedules(): void {
+  const listed = S.schedules.filter(isListed);
+  fill(list, listed.map(item));
+  list.hidden = listed.length === 0;
+  empty.hidden = !list.hidden;
+  empty.textContent = `No ${S.schedules.length ? 'other ' : ''}scheduled jobs yet. On the Assign tab, choose "Every day", "Weekdays" or "Every week" before sending a task.`;
+  neighbours.research?.renderReport();
+}
+
+function item(schedule: Schedule): HTMLElement {
+  const { agent, paused, task, lastRun } = schedule;
+  const elsewhere = otherHost(schedule, syncView);
+  const when =
+    whenText(schedule) + (paused ? ' · paused' : '') + (elsewhere ? ' · runs on your other computer' : '');
+  const known = S.team[agent];
+  return h(
+    'li.card.schedule-item',
+    { class: paused ? 'paused' : '' },
+    h('img.portrait', { src: known && pic(agent), alt: '' }),
+    h(
+      'div.grow',
+      {},
+      h('h4.clip', {}, known?.name ?? "An agent who isn't in your office"),
+      h('p.schedule-when', {}, when),
+      h('p.schedule-task', { 'data-raw': true }, task.slice(0, 220)),
+      h('p.hint', {}, lastRun ? `Last run ${shortDate(lastRun)}` : "Hasn't run yet"),
+      h(
+        'div.row',
+        {},
+        button('Run now', () => runNow(schedule), 'small'),
+        button(paused ? 'Resume' : 'Pause', () => change(() => (schedule.paused = !paused)), 'small'),
+        elsewhere &&
+          button('Run on this computer', () => change(() => (schedule.host = syncView.host)), 'small'),
+        button('Delete', () => change(() => remove(schedule)), 'small quiet'),
+      ),
+    ),
+  );
+}
+
+function change(what: () => void): void {
+  what();
+  save();
+  renderSchedules();
+}
+
+function remove({ uid }: Schedule): void {
+  S.schedules = S.schedules.filter((other) => other.uid !== uid);
+  // Off the button, or a held Enter would delete the next one too.
+  $('#tabs [aria-selected="true"]').focus();
+}
+
+whenChanged('schedules', renderSchedules);
+whenChanged('team', renderSchedules);
+$('#tab-schedule').append(
+  h(
+    'div.stack',
+    {},
+    h(
+      'p.hint',
+      {},
+      'Scheduled jobs run while Pelmora is open or in the system tray. If the computer was off at the scheduled time, the job runs the next time the app starts that day.',
+    ),
+    weekly,
+    list,
+    empty,
+  ),
+);

@@ -1,0 +1,123 @@
+import { fill, h } from '../../../base/page/dom.js';
+import { field, tick } from '../../../base/page/kit/controls.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import type { ProviderId } from '../../../ai/core/providers.js';
+import { IMG_PROVS, PIDS, provName } from '../../core/providers.js';
+import type { TeamEntry } from '../../core/state.js';
+import { costNote } from '../../core/typical_cost.js';
+import { provide } from '../actions.js';
+import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { pic } from '../room/agents.js';
+import { KS, provOf } from '../store/keys.js';
+import { S, save } from '../store/office.js';
+
+const face = h('img.portrait', { alt: '' });
+const name = h('input', { maxlength: 80, autofocus: true });
+const role = h('input', { maxlength: 120 });
+const instr = h('textarea', { rows: 5 });
+const runsOn = h('select', { onchange: showCost });
+const research = h('input', { type: 'checkbox', onchange: showCost });
+const web = h('input', { type: 'checkbox', onchange: showCost });
+const t3d = h('input', { type: 'checkbox', onchange: showCost });
+const budget = h('input', { type: 'number', min: 0, step: 1, inputmode: 'numeric' });
+const costLine = h('p.hint');
+const spentLine = h('p.hint.num');
+
+const box = dialog({
+  id: 'agentEdit',
+  title: 'Edit agent',
+  body: h(
+    'div.stack.agent-form',
+    {},
+    h('div.agent-who', {}, face, field('Name', name), field('Job title', role)),
+    field('Instructions', instr),
+    field('Runs on', runsOn),
+    costLine,
+    tick(
+      research,
+      'Can look things up on the web (Live Research: your research key, shows Sources)',
+      undefined,
+      'switch',
+    ),
+    tick(web, "Can search the web with the AI's own search", undefined, 'switch'),
+    tick(t3d, 'Is a 3D designer: builds 3D models', undefined, 'switch'),
+    field('Monthly budget for this agent ($, 0 = no separate limit)', budget),
+    spentLine,
+  ),
+  foot: [
+    h('button.btn#cancelAgent', { type: 'button', onclick: () => (box.hidden = true) }, 'Cancel'),
+    h('button.btn.primary', { type: 'submit' }, 'Save'),
+  ],
+  onsubmit: saveAgent,
+});
+
+let editing = '01';
+/** Live Research as it was when the form opened: only another choice is the owner's own. */
+let researched = false;
+
+function openAgent(id: string): void {
+  const agent = S.team[id]!;
+  editing = id;
+  researched = neighbours.research?.isOn(id) ?? false;
+  face.src = pic(id);
+  name.value = agent.name;
+  role.value = agent.role;
+  instr.value = agent.instr;
+  web.checked = agent.web;
+  t3d.checked = agent.t3d;
+  research.checked = researched;
+  web.disabled = t3d.disabled = agent.img === true;
+  research.disabled = agent.img === true || !neighbours.research;
+  budget.value = String(agent.budget || 0);
+  fillProviders(agent, id);
+  spentLine.textContent = `Spent this month: about $${(S.usage.agents[id] ?? 0).toFixed(2)}.`;
+  showCost();
+  box.hidden = false;
+  name.focus();
+}
+
+function fillProviders(agent: TeamEntry, id: string): void {
+  const first = agent.img
+    ? `Automatic (${provName(provOf(id))})`
+    : `Main provider (${provName(S.settings.provider)})`;
+  fill(
+    runsOn,
+    h('option', { value: '' }, first),
+    PIDS.map((provider) => {
+      const draws = !agent.img || IMG_PROVS.includes(provider);
+      const why = !draws ? " (can't make pictures)" : KS[provider] ? '' : ' (add a key in Settings)';
+      const enabled = draws && (KS[provider] || agent.provider === provider);
+      return h('option', { value: provider, disabled: !enabled }, provName(provider) + why);
+    }),
+  );
+  runsOn.value = agent.provider;
+}
+
+/** What a task would cost with the form's choices. */
+function showCost(): void {
+  const agent = S.team[editing]!;
+  const chosen = runsOn.value as ProviderId | '';
+  const main = agent.img ? provOf(editing) : S.settings.provider;
+  const provider = chosen && KS[chosen] ? chosen : main;
+  const note = costNote(S.settings, { ...agent, web: web.checked, t3d: t3d.checked }, provider, KS);
+  const looksUp = research.checked && !t3d.checked && neighbours.research?.available();
+  costLine.textContent = note + (looksUp ? ' Live Research adds about 1¢ per lookup.' : '');
+}
+
+function saveAgent(): void {
+  const agent = S.team[editing]!;
+  agent.name = name.value.trim() || agent.name;
+  agent.role = role.value.trim() || agent.role;
+  agent.instr = instr.value.trim() || agent.instr;
+  if (!research.disabled && research.checked !== researched) agent.research = research.checked;
+  agent.web = web.checked;
+  agent.t3d = t3d.checked;
+  agent.budget = Number(budget.value) || 0;
+  agent.provider = runsOn.value as ProviderId | '';
+  save();
+  box.hidden = true;
+  changed('team');
+}
+
+provide({ openAgent });
