@@ -1,0 +1,55 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { DIST } from '../build/build_app.js';
+import { tempDir } from '../src/base/back/temp_dir.js';
+import { openApp, type AppOptions } from './open_app.js';
+
+async function open(options?: AppOptions) {
+  const app = await openApp(options);
+  onTestFinished(async () => {
+    await app.close();
+  });
+  return app;
+}
+
+test('a key and the office survive a restart, and the key is never readable on disk', async () => {
+  const app = await open();
+  expect(await app.page.evaluate(() => plm.keys.set('gemini', 'AIza-my-secret'))).toBe(true);
+  // The office page may save its own state; this one is saved last, as the window closes.
+  await app.page.evaluate(() => {
+    const office = { ...(plm.state.load()?.data as object), marked: 'by the test' };
+    addEventListener('beforeunload', () => plm.state.saveNow(JSON.stringify(office)));
+  });
+  await app.restart();
+  const status = await app.page.evaluate(() => plm.keys.status());
+  expect(Object.entries(status)).toHaveLength(8);
+  expect(status.gemini).toBe(true);
+  expect(readFileSync(join(app.dataDir, 'vault.json'), 'utf8')).not.toContain('secret');
+  expect(await app.page.evaluate(() => plm.state.load())).toMatchObject({
+    from: 'file',
+    data: { marked: 'by the test' },
+  });
+});
+
+test('a damaged office opens from its backup, and the damaged file is kept', async () => {
+  const dataDir = tempDir();
+  writeFileSync(join(dataDir, 'state.json'), '{"team": {"01"');
+  writeFileSync(join(dataDir, 'state.bak.json'), '{"marked":"backup"}');
+  const app = await open({ dataDir });
+  expect(await app.page.evaluate(() => plm.app.info())).toMatchObject({ store: false });
+  const kept = readdirSync(dataDir).find((name) => name.startsWith('state.damaged-'));
+  expect(readFileSync(join(dataDir, kept!), 'utf8')).toBe('{"team": {"01"');
+});
+
+test('a second start on the same data folder ends at once and well', async () => {
+  const app = await open();
+  const second = spawn(process.execPath, [join(DIST, 'shell', 'back', 'main.js')], {
+    env: { ...process.env, PELMORA_TEST: '1', PELMORA_DATA: app.dataDir },
+  });
+  expect(await once(second, 'exit')).toEqual([0, null]);
+  expect(await app.page.evaluate(() => plm.app.info())).toMatchObject({ packaged: false });
+  expect(readdirSync(app.dataDir)).toContain('pelmora.log');
+});
