@@ -1,9 +1,8 @@
-/** What changed in the office. A screen redraws itself when its topic changes; nobody calls a screen to redraw. */
-export type Topic =
-  'inbox' | 'active' | 'meter' | 'team' | 'agents' | 'schedules' | 'brand' | 'files' | 'keys';
+import type { Topic } from '../core/context.js';
 
 const listeners = new Map<Topic, Set<() => void>>();
 
+/** A screen redraws itself when its topic changes; nobody calls a screen to redraw. */
 export function whenChanged(topic: Topic, redraw: () => void): void {
   const set = listeners.get(topic) ?? new Set();
   listeners.set(topic, set.add(redraw));

@@ -1,7 +1,8 @@
 import type { Result } from '../../base/core/result.js';
 import type { JobEvent } from '../../shell/core/plm_types.js';
 import type { AgentJob, JobExtra } from '../core/job.js';
-import type { InboxItem, ResearchSource, Schedule } from '../core/state.js';
+import type { Research } from '../core/research.js';
+import type { InboxItem, Schedule } from '../core/state.js';
 
 /**
  * The features the office works with, as far as it relies on them. Each one's page script publishes its own
@@ -9,60 +10,22 @@ import type { InboxItem, ResearchSource, Schedule } from '../core/state.js';
  */
 export interface Neighbours {
   /** Made once at start from PLM_RESEARCH, as are the manager and the guide from theirs. */
-  research?: ResearchViews & ResearchRuns;
+  research?: Research;
   manager?: ManagerViews & ManagerRuns & ManagerEntry;
   keywords?: { role(id: string | null): void };
-  guide?: { start(): void; maybeOffer?(fresh: boolean): unknown };
+  guide?: { start(): void; maybeOffer?(fresh: boolean): unknown; running?(): boolean };
   readonly workshop: Workshop | undefined;
   readonly studio: Studio | undefined;
   readonly photos: { open(item: InboxItem): void } | undefined;
   readonly phone: PhoneLink | undefined;
 }
 
-/** Live Research, as results and Settings show it. What answers a string answers safe markup. */
-export interface ResearchViews {
-  available(): boolean;
-  /** Whether this agent looks things up: the owner's choice, else what its job suggests. */
-  isOn(id: string): boolean;
-  chipsHtml(item: InboxItem): string;
-  noteHtml(item: InboxItem): string;
-  /** With `checked` false the list says that the answer was not checked online. */
-  listHtml(item: InboxItem, checked?: boolean): string;
-  /** Plain text for copies and exports, or empty. */
-  plainSources(item: InboxItem): string;
-  settingsOpen(): Promise<void>;
-  /** Empty, or the sentence that stops Settings from saving. */
-  settingsSave(): Promise<string>;
-}
-
-/** Live Research, as the task runner and the schedules use it. It counts what its lookups cost itself. */
-export interface ResearchRuns {
-  wants(id: string, job: AgentJob): boolean;
-  lookup(id: string, job: AgentJob, jobId: string): Promise<LookupOutcome | undefined>;
-  /** Once ever: a task would have looked something up, had Live Research been on. */
-  offHint(): LookupOutcome | undefined;
-  hinted(): Promise<void>;
-  /** What the weekly report's schedule adds to its task. */
-  schedExtra(schedule: Schedule): JobExtra | undefined;
-  /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */
-  renderReport(): void;
-  readonly RS_SYS: string;
-  readonly NO_SOURCES: string;
-}
-
-export interface LookupOutcome {
-  hint?: boolean;
-  stopped?: boolean;
-  brief?: string;
-  sources?: ResearchSource[];
-  cost?: number;
-  note?: string;
-}
-
 /** The Business Manager's own tasks and schedules. */
 export interface ManagerRuns {
   run(id: string, job: AgentJob): Promise<void>;
   sched(schedule: Schedule): JobExtra | undefined;
+  /** Brings the manager back to its desk when it is turned on. */
+  boot(): void;
 }
 
 /** The Business Manager's way in on the Assign tab. */

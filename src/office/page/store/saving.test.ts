@@ -36,15 +36,15 @@ beforeEach(() => {
 });
 
 test('gathers a burst of changes into one write, and changes during it into one more', async () => {
-  const { save, closeSave } = start();
-  for (office = 1; office < 20; office++) save();
+  const saving = start();
+  for (office = 1; office < 20; office++) saving.save();
   await vi.advanceTimersByTimeAsync(249);
   expect(running).toHaveLength(0);
   await vi.advanceTimersByTimeAsync(1);
   expect(running).toHaveLength(1);
 
   for (; office < 30; office++) {
-    save();
+    saving.save();
     await vi.advanceTimersByTimeAsync(250);
   }
   expect(running).toHaveLength(1);
@@ -52,19 +52,19 @@ test('gathers a burst of changes into one write, and changes during it into one 
   await answer(true);
   expect(running).toHaveLength(0);
   expect(disk).toEqual(['20', '30']);
-  closeSave();
+  saving.closeSave();
   expect(disk).toHaveLength(2);
 });
 
 test('a change that could not be written is written on closing; the owner hears of it once', async () => {
-  const { save, closeSave } = start();
+  const saving = start();
   for (const ok of [false, false]) {
-    save();
+    saving.save();
     await vi.advanceTimersByTimeAsync(250);
     await answer(ok);
   }
   expect(warnings).toBe(1);
-  closeSave();
+  saving.closeSave();
   expect(disk).toEqual(['closing 0']);
 });
 

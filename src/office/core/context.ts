@@ -1,0 +1,65 @@
+import type { Attachment } from '../../ai/core/request.js';
+import type { ProviderId } from '../../ai/core/providers.js';
+import type { Research } from './research.js';
+import type { AgentJob, AgentRuntime, JobExtra } from './job.js';
+import type { InboxItem, OfficeState, TeamEntry } from './state.js';
+
+/** Parts of the office that redraw themselves when told what changed. */
+export type Topic =
+  'inbox' | 'active' | 'meter' | 'team' | 'agents' | 'schedules' | 'brand' | 'files' | 'keys';
+
+/**
+ * What the office hands a feature's `create(office)`, once, at page start. Only what the running office alone can
+ * do: its types, prices and wording are in office/core, the page's helpers in base/page.
+ */
+export interface OfficeApi {
+  /** The office itself, not a copy: change it in place and call save(). */
+  readonly S: OfficeState;
+  /** Which keys are saved, as last read. */
+  readonly KS: Partial<Record<string, boolean>>;
+  /** The agents in the office, in desk order, and everyone's record on screen. */
+  readonly IDS: readonly string[];
+  readonly A: Readonly<Record<string, AgentRuntime>>;
+  /** Missing in the context that Live Research itself gets, and where it isn't installed. */
+  readonly RS: Research | undefined;
+  save(): void;
+  /** Redraws what shows these. */
+  changed(...topics: Topic[]): void;
+
+  refreshKeys(): Promise<Partial<Record<string, boolean>>>;
+  provOf(id: string): ProviderId;
+  /** US dollars for one call at the rates of Settings. */
+  cost(inTok: number, outTok: number, searches?: number, provider?: string): number;
+  rollMonth(): void;
+  budgetLeft(id: string): number;
+  /** Empty, or the sentence that says why the agent may not spend now. */
+  overBudget(id: string): string;
+  /** Adds what an agent's work cost to the month, saves and redraws the meter. */
+  countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
+
+  systemPrompt(agent: TeamEntry): string;
+  assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
+  nextInQueue(agent: AgentRuntime): void;
+  /** Ends a job as a failure in the Inbox; the agent is free again. */
+  fail(agent: AgentRuntime, job: AgentJob, sentence: string): void;
+  /** Ends a job whose work is in the Inbox: the agent takes it to the Master Office. */
+  walkOver(id: string): void;
+  trimInbox(): Promise<void>;
+  /** A desktop notice for a new result, unless the owner is looking. */
+  notifyDone(item: InboxItem): void;
+  /** Who 3D work goes to. */
+  designerId(): string;
+  enableHire(id: string, walkIn?: boolean): boolean;
+  disableHire(id: string): boolean;
+
+  note(message: string, isError?: boolean): void;
+  showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
+  confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
+  openView(item: InboxItem): void;
+  openSettings(options?: { section?: 'research' | 'meshy' }): Promise<void>;
+  /** Sends a fixed event name, only while the owner shares usage counts. */
+  track(event: string): void;
+  pic(id: string): string;
+  /** A 240 x 240 JPEG data URL of a picture in base64, or null when it can't be read. */
+  thumbOf(data: string, mime?: string, fit?: boolean): Promise<string | null>;
+}

@@ -1,0 +1,45 @@
+import type { AgentJob, JobExtra } from './job.js';
+import type { InboxItem, ResearchSource, Schedule } from './state.js';
+
+/** What the office and the features beside it use of Live Research's page. */
+export interface Research extends ResearchViews, ResearchRuns {}
+
+/** Live Research, as results and Settings show it. What answers a string answers safe markup. */
+interface ResearchViews {
+  available(): boolean;
+  /** Whether this agent looks things up: the owner's choice, else what its job suggests. */
+  isOn(id: string): boolean;
+  chipsHtml(item: InboxItem): string;
+  noteHtml(item: InboxItem): string;
+  /** With `checked` false the list says that the answer was not checked online. */
+  listHtml(item: InboxItem, checked?: boolean): string;
+  /** Plain text for copies and exports, or empty. */
+  plainSources(item: InboxItem): string;
+  settingsOpen(): Promise<void>;
+  /** Empty, or the sentence that stops Settings from saving. */
+  settingsSave(): Promise<string>;
+}
+
+/** Live Research, as the task runner and the schedules use it. It counts what its lookups cost itself. */
+interface ResearchRuns {
+  wants(id: string, job: AgentJob): boolean;
+  lookup(id: string, job: AgentJob, jobId: string): Promise<LookupOutcome | undefined>;
+  /** Once ever: a task would have looked something up, had Live Research been on. */
+  offHint(): LookupOutcome | undefined;
+  hinted(): Promise<void>;
+  /** What the weekly report's schedule adds to its task. */
+  schedExtra(schedule: Schedule): JobExtra | undefined;
+  /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */
+  renderReport(): void;
+  readonly RS_SYS: string;
+  readonly NO_SOURCES: string;
+}
+
+export interface LookupOutcome {
+  hint?: boolean;
+  stopped?: boolean;
+  brief?: string;
+  sources?: ResearchSource[];
+  cost?: number;
+  note?: string;
+}

@@ -1,0 +1,81 @@
+import type { OfficeApi } from '../../core/context.js';
+import { systemPrompt } from '../../core/prompt.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { notifyDone, track } from '../frame/notices.js';
+import { neighbours, type Neighbours } from '../neighbours.js';
+import { A, disableHire, enableHire, IDS, pic } from '../room/agents.js';
+import { designerId } from '../runner/designer.js';
+import { fail, walkOver } from '../runner/ends.js';
+import { thumbOf } from '../runner/thumb.js';
+import { trimInbox } from '../runner/trim.js';
+import { KS, provOf, refreshKeys } from '../store/keys.js';
+import { budgetLeft, cost, rollMonth, S, save } from '../store/office.js';
+import { countSpend, overBudget } from '../store/spend.js';
+
+const api: OfficeApi = {
+  S,
+  get KS() {
+    return KS;
+  },
+  get RS() {
+    return neighbours.research;
+  },
+  IDS,
+  A,
+  save,
+  changed,
+  refreshKeys,
+  provOf,
+  cost,
+  rollMonth,
+  budgetLeft,
+  overBudget,
+  countSpend,
+  systemPrompt: (agent) => systemPrompt(agent, S.settings.biz, new Date()),
+  assign: (...job) => office.assign(...job),
+  nextInQueue: (agent) => office.nextInQueue(agent),
+  fail,
+  walkOver,
+  trimInbox,
+  notifyDone,
+  designerId,
+  enableHire,
+  disableHire,
+  note: (...message) => office.note(...message),
+  showTab: (tab) => office.showTab(tab),
+  confirm: (question) => office.confirm(question),
+  openView: (item) => office.openView(item),
+  openSettings: (options) => office.openSettings(options),
+  track,
+  pic,
+  thumbOf,
+};
+
+type Makes<T> = { create(office: OfficeApi): T } | undefined;
+
+/** Features whose page scripts ran before the office's. A missing one leaves its part of the office out. */
+const made = globalThis as {
+  PLM_RESEARCH?: Makes<Neighbours['research']>;
+  PLM_KWRESEARCH?: Makes<Neighbours['keywords']>;
+  PLM_BIZMGR?: Makes<Neighbours['manager']>;
+  PLM_GUIDE?: Makes<Neighbours['guide']>;
+};
+
+neighbours.research = made.PLM_RESEARCH?.create(api);
+neighbours.keywords = made.PLM_KWRESEARCH?.create(api);
+neighbours.manager = made.PLM_BIZMGR?.create(api);
+neighbours.manager?.boot();
+neighbours.guide = made.PLM_GUIDE?.create(api);
+
+declare global {
+  /** The 3D Workshop holds back its own tips while the first-print guide runs. */
+  var PLM_GUIDE_RUNNING: () => boolean;
+}
+globalThis.PLM_GUIDE_RUNNING = () => {
+  try {
+    return neighbours.guide?.running?.() === true;
+  } catch {
+    return false;
+  }
+};
