@@ -1,0 +1,67 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { isMac } from './platform.js';
+
+export interface PlistOptions {
+  /** Turns a binary list into XML. */
+  convert?: (file: string) => string;
+  platform?: string;
+}
+
+const LARGEST = 4 * 1024 * 1024;
+const PAIR = /<key>([^<]{1,200})<\/key>\s*<string>([^<]{0,1000})<\/string>/g;
+
+/** The texts of a Mac property list by key; empty when it can't be read. */
+export function readPlist(file: string, options: PlistOptions = {}): Map<string, string> {
+  const found = new Map<string, string>();
+  try {
+    if (statSync(file).size > LARGEST) return found;
+    for (const [, key, value] of xmlOf(file, options).matchAll(PAIR)) {
+      const name = decode(key!);
+      if (!found.has(name)) found.set(name, decode(value!).trim());
+    }
+  } catch {
+    // Not a list that this system can read.
+  }
+  return found;
+}
+
+function xmlOf(file: string, { convert, platform }: PlistOptions): string {
+  const bytes = readFileSync(file);
+  if (!bytes.subarray(0, 8).equals(Buffer.from('bplist00'))) return bytes.toString('utf8');
+  if (convert) return convert(file);
+  return isMac(platform)
+    ? execFileSync('/usr/bin/plutil', ['-convert', 'xml1', '-o', '-', file], {
+        encoding: 'utf8',
+        timeout: 5000,
+        maxBuffer: 2 * LARGEST,
+      })
+    : '';
+}
+
+function decode(text: string): string {
+  return text
+    .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
+    .replaceAll('&quot;', '"')
+    .replaceAll('&apos;', "'")
+    .replaceAll('&amp;', '&');
+}
+
+/** The program inside a Mac's .app folder. */
+export function bundleExe(
+  app: string,
+  options?: PlistOptions,
+): { exe: string; id: string; version: string } | null {
+  const info = readPlist(join(app, 'Contents', 'Info.plist'), options);
+  const name = info.get('CFBundleExecutable');
+  if (!name || /[/\\\0]/.test(name) || name === '.' || name === '..') return null;
+  const exe = join(app, 'Contents', 'MacOS', name);
+  if (!statSync(exe, { throwIfNoEntry: false })?.isFile()) return null;
+  return {
+    exe,
+    id: info.get('CFBundleIdentifier') ?? '',
+    version: info.get('CFBundleShortVersionString') ?? '',
+  };
+}

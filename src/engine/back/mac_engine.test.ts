@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { engineFor, INTEL_MAC, MAC_ENGINE } from './mac_engine.js';
+import { sandboxCommand } from './mac_sandbox.js';
+import { memoryWatch } from './memory_watch.js';
+
+test('each computer gets its own engine build', () => {
+  const windows = { ...MAC_ENGINE, kind: 'zip', mirrors: ['https://a'] };
+  const mine = engineFor(windows, 'linux');
+  mine.mirrors.pop();
+  expect(engineFor(windows, 'linux')).toEqual(windows);
+  expect(engineFor(windows, 'darwin', 'arm64')).toEqual(MAC_ENGINE);
+  expect(engineFor(windows, 'darwin', 'x64').unsupported).toBe(INTEL_MAC);
+});
+
+test('the sandbox is told its folders in the order its profile expects', () => {
+  const folders = {
+    profile: '/p.sb',
+    work: '/w',
+    tmp: '/var/folders/ab/T',
+    userRes: '/r',
+    appData: '/d',
+    home: '/h',
+  };
+  const { args } = sandboxCommand('/e/Blender.app/Contents/MacOS/Blender', ['-b'], folders);
+  expect(args.filter((arg) => arg !== '-D')).toEqual([
+    '-f',
+    '/p.sb',
+    'ENGINE=/e/Blender.app',
+    'WORK=/w',
+    'PYC=/var/folders/ab/T',
+    'TMP=/var/folders/ab/T',
+    'VARF=/var/folders/ab',
+    'BRES=/r',
+    'APPDATA=/d',
+    'HOME=/h',
+    '/e/Blender.app/Contents/MacOS/Blender',
+    '-b',
+  ]);
+  expect(() => sandboxCommand('/usr/bin/blender', [], folders)).toThrow(/isn't where Pelmora put it/);
+});
+
+test('an engine over 60% of the memory is reported once', async () => {
+  const readings = [null, 60, 61, 90];
+  const over: number[] = [];
+  const watch = memoryWatch(1, {
+    total: 100,
+    every: 1e6,
+    onOver: (bytes) => over.push(bytes),
+    read: async () => readings.shift() ?? null,
+  });
+  for (let i = 0; i < 4; i++) await watch.tick();
+  expect(over).toEqual([61]);
+});

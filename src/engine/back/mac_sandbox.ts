@@ -1,0 +1,42 @@
+import { basename, dirname } from 'node:path';
+import { realPath } from '../../base/back/in_dir.js';
+
+export const SANDBOX_EXEC = '/usr/bin/sandbox-exec';
+
+export interface SandboxFolders {
+  profile: string;
+  work: string;
+  /** The cache of compiled scripts. */
+  pyc?: string;
+  tmp: string;
+  userRes: string;
+  appData: string;
+  home: string;
+}
+
+/** The command that starts the engine inside the Mac's sandbox. */
+export function sandboxCommand(
+  engine: string,
+  args: readonly string[],
+  folders: SandboxFolders,
+): { command: string; args: string[] } {
+  const bundle = realPath(dirname(dirname(dirname(engine))));
+  if (!/\.app$/i.test(bundle))
+    throw new Error(
+      "The 3D engine isn't where Pelmora put it. Open Settings → 3D Workshop to set it up again.",
+    );
+  const tmp = realPath(folders.tmp);
+  const variables = {
+    ENGINE: bundle,
+    WORK: realPath(folders.work),
+    PYC: realPath(folders.pyc || folders.tmp),
+    TMP: tmp,
+    // A Mac keeps compiled shaders beside each user's temporary folder "T".
+    VARF: basename(tmp) === 'T' ? dirname(tmp) : tmp,
+    BRES: realPath(folders.userRes),
+    APPDATA: realPath(folders.appData),
+    HOME: realPath(folders.home),
+  };
+  const settings = Object.entries(variables).flatMap(([name, path]) => ['-D', `${name}=${path}`]);
+  return { command: SANDBOX_EXEC, args: ['-f', folders.profile, ...settings, engine, ...args] };
+}
