@@ -1,4 +1,3 @@
-import type { Attachment } from '../../../ai/core/request.js';
 import { followUpPrompt } from '../../core/conversation.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide, type OfficeActions } from '../actions.js';
@@ -6,6 +5,7 @@ import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { A } from '../room/agents.js';
+import { picFile } from '../runner/pic_file.js';
 import { S, save } from '../store/office.js';
 
 type Answer = ReturnType<OfficeActions['assign']>;
@@ -46,24 +46,11 @@ export const sendBack: OfficeActions['sendBack'] = (item, feedback, watch, extra
 };
 
 async function changePicture(item: InboxItem, feedback: string): Promise<void> {
-  const picture = await picFile(item);
+  const picture = await picFile(item).catch(() => null);
   const task = `${feedback}\n\n(Change the attached picture. It was made for: ${item.task.slice(0, 600)})`;
-  const answer = office.assign(item.id, task, picture ? [picture] : [], { for3d: item.for3d });
+  const answer = office.assign(item.id, task, picture?.ok ? [picture.file] : [], { for3d: item.for3d });
   if (answer === 'queued') office.note(`${nameOf(item)} is busy. It's next in their queue.`);
   if (answer === 'started') office.note(`${nameOf(item)} is changing the picture.`);
-}
-
-async function picFile(item: InboxItem): Promise<Attachment | null> {
-  const path = item.pics?.[0]?.path;
-  if (!path) return null;
-  try {
-    const read = await plm.img.load(path);
-    if (!read.ok) return null;
-    const { name, mime, data } = read;
-    return { name, mime, data, size: Math.round(data.length * 0.75) };
-  } catch {
-    return null;
-  }
 }
 
 /** Tries a failed task again. */

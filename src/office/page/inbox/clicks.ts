@@ -49,7 +49,7 @@ export const CLICKS: Record<string, Click> = {
   tools: (item) => neighbours.studio?.open({ tab: 'tools', modelUid: item.uid }),
   photos: (item) => neighbours.photos?.open(item),
   async view3d(item) {
-    const { name = '', role = '' } = S.team[item.id] ?? {};
+    const { name, role } = S.team[item.id] ?? { name: item.id, role: '' };
     const shown = neighbours.workshop?.view?.({ ...item, name, role, pic: pic(item.id) });
     if (shown) await tell(shown);
   },

@@ -82,7 +82,7 @@ function renderUndo(): void {
     undo,
     item && [
       h('span.grow', {}, `Removed “${shortTitle(item.task)}”.`),
-      button('Undo', removal.undoRemove, 'small'),
+      button('Undo', () => removal.undoRemove(), 'small'),
     ],
   );
 }

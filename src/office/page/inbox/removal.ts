@@ -3,11 +3,11 @@ import type { InboxItem } from '../../core/state.js';
 const UNDO_MS = 15_000;
 
 export interface RemovalSeams {
-  inbox(): InboxItem[];
+  inbox: () => InboxItem[];
   /** Something was removed, put back, or can no longer be put back. */
-  changed(saved: boolean): void;
-  wait(ms: number, then: () => void): number;
-  cancel(timer: number): void;
+  changed: (saved: boolean) => void;
+  wait: (ms: number, then: () => void) => number;
+  cancel: (timer: number) => void;
 }
 
 /** Takes items out of the Inbox and can put the latest one back for a while. Never deletes a file. */

@@ -27,7 +27,7 @@ export function newDraft(settings: Prices): Draft {
 export function stash(draft: Draft, id: ProviderId, boxes: TabBoxes): void {
   draft.key[id] = boxes.key.trim();
   draft.model[id] = boxes.model.trim() || MODELS[id][0]!;
-  draft.rates[id] = { in: Number(boxes.in) || 0, out: Number(boxes.out) || 0 };
+  draft.rates[id] = { in: price(boxes.in), out: price(boxes.out) };
 }
 
 export function tabBoxes(draft: Draft, id: ProviderId): TabBoxes {
@@ -68,4 +68,9 @@ export function startOnFreeModel(prices: Prices): void {
   if (!rate || !GEM_OLD_DEFAULTS.includes(prices.model.gemini ?? '')) return;
   prices.model.gemini = GEM_LITE;
   prices.rates.gemini = rate;
+}
+
+/** A negative price would let spending run past its limit. */
+function price(typed: string): number {
+  return Math.max(0, Number(typed) || 0);
 }

@@ -1,0 +1,196 @@
+import './about.css';
+import { PROVIDERS } from '../../../ai/core/providers.js';
+import { h } from '../../../base/page/dom.js';
+import { button, field, say } from '../../../base/page/kit/controls.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import { office, provide } from '../actions.js';
+import { changed } from '../events.js';
+import { track } from '../frame/notices.js';
+import { aboutSummary, nameBox } from '../settings/business_part.js';
+import { refreshKeys } from '../store/keys.js';
+import { cost, rollMonth, S, save } from '../store/office.js';
+import { AB, type AboutField } from './fields.js';
+import { addFile } from './from_file.js';
+
+type Box = HTMLInputElement | HTMLTextAreaElement;
+
+const boxes = Object.fromEntries(AB.map((one) => [one.name, drawBox(one)])) as Record<
+  AboutField['name'],
+  Box
+>;
+const site = h('input#abSite', { type: 'text', inputmode: 'url', placeholder: 'brightline.example' });
+const line = h('p.message', { role: 'status' });
+const fillButton = button('Fill from website', () => void fromSite());
+const fileButton = button('Add from a file', () => void fromFile(), 'small');
+const leave = button('Cancel', close);
+
+/** Found on the website; counts only once the form is saved. */
+let foundName = '';
+let closed: (() => void) | null = null;
+
+const layer = dialog({
+  id: 'aboutBox',
+  title: 'About your business',
+  size: 'wide',
+  body: h(
+    'div.stack.about',
+    {},
+    h(
+      'p.hint',
+      {},
+      'Your agents read this before every task, so drafts come out ready to send. Fill in what you can; you can ' +
+        'change it any time in Settings.',
+    ),
+    h(
+      'div.notice',
+      {},
+      h('label.field', {}, h('span', {}, 'Fill it in from your website'), site),
+      fillButton,
+    ),
+    AB.map((one) => [
+      field(
+        one.name === 'facts' ? [one.label, h('span.hint', {}, ' (optional)')] : one.label,
+        boxes[one.name],
+      ),
+      one.name === 'facts' && [
+        h(
+          'div.about-file',
+          {},
+          fileButton,
+          h(
+            'p.hint',
+            {},
+            'Text, CSV or Word files. For a PDF, copy its text and paste it here. Agents read this on every task, so ' +
+              'longer text costs a little more per task.',
+          ),
+        ),
+      ],
+    ]),
+  ),
+  foot: [line, leave, h('button.btn.primary', { type: 'submit' }, 'Save')],
+  onsubmit: store,
+});
+
+function drawBox({ name, lines, most, example }: AboutField): Box {
+  const props = { maxlength: most, placeholder: example };
+  return lines ? h(`textarea#ab-${name}`, { ...props, rows: lines }) : h(`input#ab-${name}`, props);
+}
+
+function openAbout({ firstRun = false } = {}): Promise<void> {
+  closed?.();
+  foundName = '';
+  const { biz } = S.settings;
+  for (const { name } of AB) boxes[name].value = biz[name] ?? '';
+  site.value = biz.site ?? '';
+  say(line);
+  leave.textContent = firstRun ? 'Skip for now' : 'Cancel';
+  layer.hidden = false;
+  layer.querySelector('.modal-body')!.scrollTop = 0;
+  boxes.about.focus({ preventScroll: true });
+  return new Promise((resolve) => (closed = resolve));
+}
+
+function close(): void {
+  layer.hidden = true;
+  closed?.();
+  closed = null;
+}
+
+function store(): void {
+  const { biz } = S.settings;
+  for (const { name } of AB) biz[name] = boxes[name].value.trim();
+  biz.site = site.value.trim();
+  if (foundName && !biz.name) biz.name = foundName;
+  save();
+  aboutSummary();
+  close();
+  track('about');
+  office.note('Saved. Your agents will use this on every task.');
+}
+
+async function fromFile(): Promise<void> {
+  const answer = await plm.app
+    .readTextFile()
+    .catch(() => ({ ok: false as const, error: "That file couldn't be read. Try again." }));
+  if (!answer.ok) {
+    if (answer.error) say(line, answer.error, 'bad');
+    return;
+  }
+  const { name } = answer;
+  const most = AB.find((one) => one.name === 'facts')!.most;
+  const added = addFile(boxes.facts.value, name, answer.text, most);
+  boxes.facts.value = added.text;
+  boxes.facts.scrollTop = boxes.facts.scrollHeight;
+  if (added.cut)
+    say(
+      line,
+      `${name} was longer than the space here, so only the start was added. Trim it to the parts your agents need.`,
+      'bad',
+    );
+  else say(line, `Added ${name}. Check it, then Save.`);
+  track('knowledge');
+}
+
+async function fromSite(): Promise<void> {
+  fillButton.disabled = true;
+  try {
+    await readSite();
+  } finally {
+    fillButton.disabled = false;
+  }
+}
+
+async function readSite(): Promise<void> {
+  const url = site.value.trim();
+  if (!url) return say(line, 'Type your website address first.', 'bad');
+  const { settings } = S;
+  const keys = await refreshKeys();
+  const provider = [settings.provider, ...PROVIDERS].find((id) => keys[id]);
+  if (!provider) return say(line, 'Add an AI key in Settings first.', 'bad');
+  rollMonth();
+  if (S.usage.cost >= settings.budget)
+    return say(
+      line,
+      `Your monthly limit of $${settings.budget} is reached. Raise it in Settings first.`,
+      'bad',
+    );
+
+  say(line, 'Reading your website…');
+  const answer = await plm.app
+    .fromSite(url, provider, settings.model[provider] ?? '')
+    .catch(() => ({ ok: false as const, error: "That website couldn't be read. Try again." }));
+  if (!answer.ok) return say(line, answer.error ?? '', 'bad');
+  rollMonth();
+  S.usage.cost += cost(answer.inTok, answer.outTok, 0, provider);
+  save();
+  changed('meter');
+  if (layer.hidden) return;
+  const filled = fillEmpty(answer.fields);
+  keepName(answer.fields.name);
+  say(
+    line,
+    filled
+      ? `Filled in ${filled} ${filled === 1 ? 'field' : 'fields'} from your website. Check them and fix anything that's wrong, then Save.`
+      : "Your website didn't add anything new. Fields you'd already filled in were left as they are.",
+  );
+}
+
+/** What the owner wrote is never replaced. */
+function fillEmpty(fields: Record<string, string>): number {
+  let filled = 0;
+  for (const { name, most } of AB) {
+    if (!fields[name] || boxes[name].value.trim()) continue;
+    boxes[name].value = String(fields[name]).slice(0, most);
+    filled += 1;
+  }
+  return filled;
+}
+
+function keepName(name?: string): void {
+  if (!name || S.settings.biz.name) return;
+  foundName = name.slice(0, 80);
+  const inSettings = !document.querySelector<HTMLElement>('#settings')!.hidden;
+  if (inSettings && !nameBox.value.trim()) nameBox.value = foundName;
+}
+
+provide({ openAbout });

@@ -1,0 +1,161 @@
+import { calls } from '../../../base/page/bridge.js';
+import type { Result } from '../../../base/core/result.js';
+import { h } from '../../../base/page/dom.js';
+import { button, tick } from '../../../base/page/kit/controls.js';
+import { appLine, checkButton, restartButton, sayInApp } from '../frame/update.js';
+import { loadedFrom, S } from '../store/office.js';
+import { backupLine, backupPart } from './backup.js';
+import { forgetPart } from './forget_keys.js';
+import { openLicenses } from './licenses.js';
+import { storeStartUp, storeUpdates } from './store_part.js';
+import { WHATS_NEW } from './whats_new.js';
+
+const designs = calls<{ get(): Result<{ share: boolean }>; set(to: { share: boolean }): Result }>('designs');
+const errreport = calls<{ get(): Result<{ on: boolean }>; set(to: { on: boolean }): Result }>('errreport');
+
+const box = (id: string) => h(`input#${id}`, { type: 'checkbox' });
+const tray = box('setTray');
+const login = box('setLogin');
+const notify = box('setNotify');
+const share = box('setShare');
+const designUse = box('setDesigns');
+const errors = box('setErrors');
+const version = h('span.hint.num');
+
+/** Switches whose setting lives in a feature's back end: one that could not be read must not be written. */
+const remote = new Set<HTMLInputElement>();
+
+export const loginRow = tick(login, 'Start Pelmora in the tray when Windows starts', undefined, 'switch');
+
+export const appPart = [
+  tick(
+    tray,
+    'Keep running in the system tray when I close the window (needed for scheduled jobs)',
+    undefined,
+    'switch',
+  ),
+  loginRow,
+  storeStartUp,
+  tick(
+    notify,
+    'Show a Windows notification when an agent finishes while Pelmora is in the background',
+    undefined,
+    'switch',
+  ),
+  h(
+    'fieldset.set-group',
+    {},
+    h('legend', {}, 'Help improve Pelmora'),
+    h(
+      'p.hint',
+      {},
+      'Separate switches, each one your choice. None of them send your text, files, keys, business details or models.',
+    ),
+    tick(share, 'Usage counts', 'Counts which features are used, such as "a task was sent".', 'switch'),
+    tick(
+      designUse,
+      'Share anonymous design usage',
+      'Counts which ready-made designs are opened and printed.',
+      'switch',
+    ),
+    tick(
+      errors,
+      'Send error reports to help fix problems',
+      'Sends what went wrong inside Pelmora, with names, paths and texts taken out.',
+      'switch',
+    ),
+  ),
+  h('div.set-group', {}, h('h4', {}, 'Your office on this PC'), backupPart, backupLine, forgetPart),
+  h(
+    'div.set-group',
+    {},
+    h(
+      'div.row',
+      {},
+      version,
+      h('button.link', { type: 'button', onclick: openLicenses }, 'Open-source licenses'),
+    ),
+    h(
+      'details.fold',
+      {},
+      h('summary', {}, "What's new"),
+      h(
+        'ul.set-news',
+        {},
+        WHATS_NEW.map((news) => h('li', {}, news)),
+      ),
+    ),
+    h(
+      'div.row',
+      {},
+      checkButton,
+      storeUpdates,
+      restartButton,
+      button('Save a support report', () => void supportReport()),
+    ),
+    appLine,
+  ),
+];
+
+export function openAppPart(): void {
+  share.checked = S.settings.share === true;
+  notify.checked = S.settings.notify !== false;
+  void readSwitch(designUse, designs.get(), (answer) => answer.share !== false);
+  void readSwitch(errors, errreport.get(), (answer) => answer.on === true);
+  void plm.prefs.get().then((prefs) => {
+    tray.checked = prefs.trayOnClose;
+    login.checked = prefs.startAtLogin ?? prefs.startWithWindows ?? false;
+  });
+  void plm.app.info().then((info) => (version.textContent = `Version ${info.version}`));
+}
+
+async function readSwitch<T extends object>(
+  box: HTMLInputElement,
+  call: Promise<Result<T>>,
+  isOn: (answer: T) => boolean,
+): Promise<void> {
+  remote.delete(box);
+  box.disabled = true;
+  try {
+    const answer = await call;
+    if (!answer.ok) return;
+    box.checked = isOn(answer);
+    remote.add(box);
+    box.disabled = false;
+  } catch {
+    // its feature is missing or doesn't answer
+  }
+}
+
+/** Writes the switches; answers nothing, or why this computer's preferences could not be kept. */
+export async function saveAppPart(): Promise<string> {
+  S.settings.share = share.checked;
+  S.settings.notify = notify.checked;
+  if (remote.has(designUse)) await designs.set({ share: designUse.checked }).catch(() => {});
+  if (remote.has(errors)) await errreport.set({ on: errors.checked }).catch(() => {});
+  const start = login.checked;
+  const answer = await plm.prefs
+    .set({ trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start })
+    .catch(() => ({ ok: false as const, error: '' }));
+  if (!('ok' in answer)) return '';
+  return answer.error || "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
+}
+
+async function supportReport(): Promise<void> {
+  const { settings, usage, inbox, schedules } = S;
+  const answer = await plm.app
+    .report({
+      type: settings.biz.type,
+      provider: settings.provider,
+      inbox: inbox.length,
+      schedules: schedules.length,
+      budget: settings.budget,
+      spent: Math.round(usage.cost * 100) / 100,
+      loadedFrom,
+      zoom: devicePixelRatio,
+      screen: `${screen.width}x${screen.height}`,
+    })
+    .catch(() => ({ ok: false as const, error: "The report couldn't be saved. Try again." }));
+  if (answer.ok) sayInApp(`Saved to ${answer.path}. Attach it when you contact support.`);
+  else sayInApp(answer.error ?? '', true);
+}

@@ -1,0 +1,63 @@
+import { h } from '../../../base/page/dom.js';
+import { button, say } from '../../../base/page/kit/controls.js';
+import type { OfficeState } from '../../core/state.js';
+import { office } from '../actions.js';
+import { track } from '../frame/notices.js';
+import { S, saving } from '../store/office.js';
+
+export const backupLine = h('p.message', { role: 'status' });
+const FAILED = { ok: false as const, error: 'Something went wrong. Try again, or restart Pelmora.' };
+
+export const backupPart = h(
+  'div.row',
+  {},
+  button('Back up my office', () => void backUp()),
+  button('Restore from a backup', () => void restore()),
+  button('Open inbox archive', () => void plm.state.openArchive()),
+);
+
+async function backUp(): Promise<void> {
+  say(backupLine);
+  const answer = await plm.app.backup(JSON.stringify(S)).catch(() => FAILED);
+  if (answer.ok) {
+    track('backup');
+    say(backupLine, `Backup saved: ${answer.path}`);
+  } else if (answer.error) say(backupLine, answer.error, 'bad');
+}
+
+async function restore(): Promise<void> {
+  say(backupLine);
+  const answer = await plm.app.restore().catch(() => FAILED);
+  if (!answer.ok) {
+    if (answer.error) say(backupLine, answer.error, 'bad');
+    return;
+  }
+  const date = answer.at ? new Date(answer.at).toLocaleString() : 'an earlier date';
+  const sure = await office.confirm({
+    title: 'Replace your office with the backup?',
+    text:
+      "This office's team, inbox, schedules and business details are replaced with the backup from " +
+      `${date}. Your AI keys on this PC stay as they are.`,
+    yes: 'Replace my office',
+  });
+  if (!sure) return;
+  if (await putInPlace(JSON.stringify(restored(answer.state)))) location.reload();
+  else say(backupLine, "Couldn't write the restored office to disk.", 'bad');
+}
+
+/** No save of the office on screen may follow the restored one to the disk. */
+async function putInPlace(text: string): Promise<boolean> {
+  if (!(await saving.prepare())) return false;
+  if (plm.state.saveNow(text)) {
+    saving.replace();
+    return true;
+  }
+  saving.release();
+  return false;
+}
+
+/** The 7-day check-in belongs to this owner's time with the application, not to the backup's. */
+export function restored(backup: object, now: Pick<OfficeState, 'stats' | 'review'> = S): object {
+  const stats = 'stats' in backup && typeof backup.stats === 'object' ? backup.stats : {};
+  return { ...backup, stats: { ...stats, first: now.stats.first }, review: now.review };
+}

@@ -1,0 +1,29 @@
+export interface Credit {
+  name: string;
+  /** Its npm package, where it is one. */
+  pkg?: string;
+  license: string;
+  notice: string;
+}
+
+/** The open-source software inside Pelmora. */
+export const CREDITS: readonly Credit[] = [
+  {
+    name: 'Electron',
+    pkg: 'electron',
+    license: 'MIT License',
+    notice: 'Copyright (c) Electron contributors. Copyright (c) 2013-2020 GitHub Inc.',
+  },
+  {
+    name: 'Chromium',
+    license: 'BSD 3-Clause License',
+    notice: 'Copyright 2015 The Chromium Authors. Its own components are listed in LICENSES.chromium.html.',
+  },
+  { name: 'Node.js', license: 'MIT License', notice: 'Copyright Node.js contributors.' },
+  {
+    name: 'Figtree',
+    pkg: '@fontsource-variable/figtree',
+    license: 'SIL Open Font License 1.1',
+    notice: 'Copyright 2022 The Figtree Project Authors.',
+  },
+];

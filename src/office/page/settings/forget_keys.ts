@@ -1,0 +1,53 @@
+import { h } from '../../../base/page/dom.js';
+import { button, say } from '../../../base/page/kit/controls.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { refreshKeys } from '../store/keys.js';
+import { forgetTypedKeys } from './providers.js';
+import { sync3d } from './workshop_part.js';
+
+const line = h('p.message', { role: 'status' });
+const FAILED = "Pelmora couldn't remove the keys. Restart Pelmora and try again.";
+
+export const forgetLine = line;
+export const forgetPart = [
+  h(
+    'div.row',
+    {},
+    button('Forget my saved AI keys', () => void forget(), 'danger'),
+    line,
+  ),
+  h(
+    'p.hint',
+    {},
+    'Removes every AI key saved on this PC: Claude, ChatGPT, Gemini, Grok, DeepSeek, Tripo, Meshy and Live ' +
+      'Research. Your team and inbox stay.',
+  ),
+];
+
+async function forget(): Promise<void> {
+  say(line);
+  const sure = await office.confirm({
+    title: 'Remove all your AI keys?',
+    text:
+      "Every AI key saved on this PC is removed. Your agents can't work until you paste a key again. Your team and " +
+      'inbox stay.',
+    yes: 'Remove all keys',
+  });
+  if (!sure) return;
+  const answer = await plm.keys.forgetAll().catch(() => ({ ok: false as const, error: '' }));
+  if (!answer.ok) {
+    say(line, answer.error || FAILED, 'bad');
+    return;
+  }
+  await refreshKeys();
+  forgetTypedKeys();
+  await sync3d();
+  changed('keys', 'team');
+  const research = document.querySelector<HTMLInputElement>('#rsKey');
+  if (research) {
+    research.value = '';
+    research.placeholder = 'Paste your research key';
+  }
+  say(line, 'Done. No AI keys are saved on this PC now.');
+}

@@ -1,0 +1,200 @@
+import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
+import { fill, h } from '../../../base/page/dom.js';
+import { button, field, say } from '../../../base/page/kit/controls.js';
+import { MODELS, PROV, rateFor } from '../../core/providers.js';
+import { KS } from '../store/keys.js';
+import { S } from '../store/office.js';
+import { hasKey, mainProvider, newDraft, startOnFreeModel, stash, tabBoxes, type Draft } from './draft.js';
+import { keyTestLine, testKey } from './key_test.js';
+
+const MODEL_NOTE: Record<string, string> = {
+  'gemini-3.6-flash': 'free key: about 20 requests a day',
+  'gemini-3.8-flash': 'newest; free key: about 20 a day, can be slow',
+  'gemini-3.5-flash-lite': 'best with a free key: about 500 requests a day',
+  'gemini-3.1-pro-preview': 'needs billing turned on in AI Studio',
+};
+
+export let draft: Draft = newDraft(S.settings);
+let tab: ProviderId = 'anthropic';
+
+export const keyBox = h('input#setKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
+const keyLabel = h('span');
+const help = h('small');
+const model = h('input#setModel', { spellcheck: 'false', autocomplete: 'off' });
+const models = h('div.set-models', { role: 'group', 'aria-label': 'Models to pick from' });
+const keyPage = button('', () => openKeyPage());
+const tested = h('p.message', { role: 'status' });
+const tabs = h(
+  'div.tabs.set-tabs',
+  { role: 'tablist', 'aria-label': 'AI providers' },
+  PROVIDERS.map((id) =>
+    h(
+      'button',
+      { type: 'button', role: 'tab', 'data-id': id, 'aria-controls': 'setTab', onclick: () => pickTab(id) },
+      PROV[id].label,
+      h('span.set-tick', {}),
+    ),
+  ),
+);
+export const mainBox = h('select#setMain');
+
+/** The prices of the tab on show, which stand in another section. */
+export const priceIn = h('input#setPriceIn', { type: 'number', min: 0, step: 0.01 });
+export const priceOut = h('input#setPriceOut', { type: 'number', min: 0, step: 0.01 });
+export const priceNames = [h('span'), h('span')];
+
+export const providersPart = [
+  h(
+    'p.hint',
+    {},
+    'Add a key for any of these. Each agent can run on a different one: pick it in the Team tab.',
+  ),
+  tabs,
+  h(
+    'div#setTab.set-tab',
+    { role: 'tabpanel' },
+    h('label.field', {}, keyLabel, keyBox, help),
+    h(
+      'div.row',
+      {},
+      button('Test key', () => void test()),
+      keyPage,
+      tested,
+    ),
+    h('div.stack.set-model', {}, field('Model', model), models),
+  ),
+  field(
+    'Main provider',
+    mainBox,
+    'Agents use this unless you pick a different one for them in the Team tab.',
+  ),
+];
+
+/** Starts from the saved settings; `free` sets everything up for a free Gemini key. */
+export function openProviders(free: boolean): void {
+  draft = newDraft(S.settings);
+  if (free) startOnFreeModel(draft);
+  mainBox.replaceChildren();
+  const main = free ? 'gemini' : S.settings.provider;
+  syncProviderFields(main, true);
+  renderProvTabs(main);
+}
+
+/** Shows a provider's fields; unless they start fresh, what was typed on the tab before it is kept. */
+export function syncProviderFields(id: ProviderId, fresh = false): void {
+  if (!fresh) stashTab();
+  tab = id;
+  const { label, co, help: about, free } = PROV[id];
+  const boxes = tabBoxes(draft, id);
+  keyBox.value = boxes.key;
+  keyBox.placeholder = KS[id]
+    ? 'Saved and encrypted. Paste a new key to replace it.'
+    : `Paste your ${label} key`;
+  keyLabel.textContent = `${label} API key (${co})`;
+  help.textContent = `${about} It's stored encrypted on this computer and only sent to ${co}.`;
+  keyPage.textContent = free ? 'Get a free Gemini key' : `Get a ${label} key`;
+  model.value = boxes.model;
+  priceIn.value = boxes.in;
+  priceOut.value = boxes.out;
+  priceNames.forEach(
+    (name, i) => (name.textContent = `$ per 1M ${i ? 'output' : 'input'} tokens (${label})`),
+  );
+  fillModels(id);
+  say(tested);
+}
+
+export function stashTab(): void {
+  stash(draft, tab, { key: keyBox.value, model: model.value, in: priceIn.value, out: priceOut.value });
+}
+
+export function renderProvTabs(main = mainBox.value as ProviderId | ''): void {
+  for (const one of tabs.querySelectorAll('button')) {
+    const id = one.dataset.id as ProviderId;
+    const has = hasKey(draft, KS, id);
+    one.ariaSelected = String(id === tab);
+    one.tabIndex = id === tab ? 0 : -1;
+    const tick = one.querySelector('span')!;
+    tick.textContent = has ? '✓' : '';
+    tick.title = has ? 'Key added' : '';
+  }
+  const chosen = mainProvider(draft, KS, main || S.settings.provider);
+  fill(
+    mainBox,
+    PROVIDERS.map((id) => {
+      const has = hasKey(draft, KS, id);
+      return h('option', { value: id, disabled: !has }, PROV[id].label + (has ? '' : ' (no key yet)'));
+    }),
+  );
+  mainBox.value = chosen;
+}
+
+export function pickTab(id: ProviderId): void {
+  syncProviderFields(id);
+  renderProvTabs();
+}
+
+export function openKeyPage(): void {
+  void plm.app.open(PROV[tab].keyUrl);
+}
+
+/** The keys were forgotten: those typed but not saved go too. */
+export function forgetTypedKeys(): void {
+  draft.key = {};
+  syncProviderFields(tab, true);
+  renderProvTabs();
+}
+
+function fillModels(id: ProviderId): void {
+  fill(
+    models,
+    MODELS[id].map((name) =>
+      h(
+        'button.chip',
+        {
+          type: 'button',
+          'aria-pressed': String(name === model.value),
+          onclick: () => {
+            model.value = name;
+            modelChanged();
+          },
+        },
+        name,
+        MODEL_NOTE[name] && h('span.hint', {}, MODEL_NOTE[name]),
+      ),
+    ),
+  );
+}
+
+function modelChanged(): void {
+  const rate = rateFor(model.value.trim());
+  if (rate) {
+    priceIn.value = String(rate.in);
+    priceOut.value = String(rate.out);
+  }
+  for (const chip of models.querySelectorAll('button'))
+    chip.ariaPressed = String(chip.firstChild?.textContent === model.value.trim());
+}
+
+let testing = 0;
+async function test(): Promise<void> {
+  const mine = ++testing;
+  const id = tab;
+  say(tested, 'Testing…');
+  const answer = await testKey(id, keyBox.value.trim(), model.value.trim() || MODELS[id][0]);
+  if (mine === testing && id === tab) say(tested, keyTestLine(id, answer), answer.ok ? 'good' : 'bad');
+}
+
+keyBox.addEventListener('input', () => {
+  stashTab();
+  renderProvTabs();
+});
+model.addEventListener('input', modelChanged);
+
+tabs.addEventListener('keydown', (event) => {
+  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const to = PROVIDERS[(PROVIDERS.indexOf(tab) + step + PROVIDERS.length) % PROVIDERS.length]!;
+  pickTab(to);
+  tabs.querySelector<HTMLElement>(`[data-id="${to}"]`)!.focus();
+});

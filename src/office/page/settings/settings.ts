@@ -1,0 +1,205 @@
+import './settings.css';
+import { PROVIDERS, type KeyName, type ProviderId } from '../../../ai/core/providers.js';
+import { $, h, type Child } from '../../../base/page/dom.js';
+import { button, field, say } from '../../../base/page/kit/controls.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import { customized } from '../../core/customized.js';
+import { teamFrom } from '../../core/defaults.js';
+import { TEMPLATES } from '../../core/templates/index.js';
+import { office, provide, type OfficeActions } from '../actions.js';
+import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
+import { KS, refreshKeys } from '../store/keys.js';
+import { S, save } from '../store/office.js';
+import { appPart, loginRow, openAppPart, saveAppPart } from './app_part.js';
+import { backupLine } from './backup.js';
+import {
+  bossPart,
+  businessPart,
+  chosenBoss,
+  chosenType,
+  nameBox,
+  openBusiness,
+  typeBox,
+} from './business_part.js';
+import { missingKey } from './draft.js';
+import { forgetLine } from './forget_keys.js';
+import { freeStart, underWay } from './free_start.js';
+import { readSections, sections } from './nav.js';
+import {
+  draft,
+  keyBox,
+  mainBox,
+  openProviders,
+  priceIn,
+  priceNames,
+  priceOut,
+  providersPart,
+  stashTab,
+} from './providers.js';
+import { saveKeys } from './save_keys.js';
+import { applyStoreUi } from './store_part.js';
+import { askForMeshyKey, meshyKey, sync3d, tripoKey, workshopPart } from './workshop_part.js';
+
+const budget = h('input#setBudget', { type: 'number', min: 1, step: 1 });
+const errorLine = h('p.message.bad#setError', { role: 'alert' });
+const closeButton = button('Close', () => (box.hidden = true));
+closeButton.id = 'cancelSet';
+const saveButton = h('button.btn.primary#saveSet', { type: 'submit' }, 'Save');
+
+const prices = h(
+  'details.fold',
+  {},
+  h('summary', {}, 'Advanced: the prices the meter uses'),
+  h(
+    'div.stack.set-prices',
+    {},
+    h('div.set-pair', {}, field(priceNames[0], priceIn), field(priceNames[1], priceOut)),
+    h(
+      'p.hint',
+      {},
+      'Costs are estimates from these prices, plus about 1¢ per web search on Claude, ½¢ on Grok and about 1¢ per ' +
+        "Live Research lookup. Gemini's free tier isn't billed, but the meter shows what it would cost. Each agent can " +
+        'have its own limit in the Team tab.',
+    ),
+  ),
+);
+
+function part(id: string, title: string, ...content: Child[]): HTMLElement {
+  return h(`fieldset#${id}.set-part`, {}, h('legend', {}, title), content);
+}
+
+const parts = [
+  part('setKeys', 'AI providers', providersPart),
+  part('setBusiness', 'Your business', businessPart),
+  part('setBoss', 'Your boss in the Master Office', bossPart),
+  part('setSpending', 'Spending', field('Monthly limit, all agents ($)', budget), prices),
+  // Their features fill these; until then they don't show.
+  h('fieldset#rsSet.set-part', {}),
+  part('set3d', '3D Workshop', workshopPart),
+  h('fieldset#phoneSet.set-part', {}),
+  h('fieldset#syncSet.set-part', {}),
+  part('setApp', 'App', appPart),
+];
+
+const box = dialog({
+  id: 'settings',
+  title: 'Settings',
+  size: 'wide',
+  body: sections(parts, freeStart),
+  foot: [errorLine, closeButton, saveButton],
+  onsubmit: () => void submit(),
+});
+const title = box.querySelector('h2')!;
+
+// A field inside a closed fold can't be pointed out, and Save would do nothing without a word.
+prices.addEventListener('invalid', () => (prices.open = true), true);
+
+const openSettings: OfficeActions['openSettings'] = async ({ firstRun = false, section, hint } = {}) => {
+  await refreshKeys().catch(() => KS);
+  const free = (firstRun || !S.settings.setupDone) && !PROVIDERS.some((id) => KS[id]);
+  title.textContent = firstRun ? 'Welcome to Pelmora' : 'Settings';
+  closeButton.hidden = firstRun;
+  freeStart.hidden = !free;
+  underWay(false);
+  openProviders(free);
+  openBusiness(firstRun);
+  budget.value = String(S.settings.budget);
+  for (const line of [errorLine, backupLine, forgetLine]) say(line);
+  openAppPart();
+  void sync3d();
+  void neighbours.phone?.syncPhones();
+  void neighbours.research?.settingsOpen();
+  box.hidden = false;
+  readSections();
+  if (section === 'meshy') askForMeshyKey(hint);
+  if (section === 'research') {
+    $('#rsSet').scrollIntoView({ block: 'start' });
+    document.querySelector<HTMLElement>('#rsKey')?.focus({ preventScroll: true });
+  }
+};
+
+function refuse(error: string, field?: HTMLElement | null): void {
+  say(errorLine, error, 'bad');
+  field?.focus();
+}
+
+async function submit(): Promise<void> {
+  if (saveButton.ariaBusy) return;
+  saveButton.ariaBusy = 'true';
+  try {
+    await saveAll();
+  } finally {
+    saveButton.ariaBusy = null;
+  }
+}
+
+async function saveAll(): Promise<void> {
+  stashTab();
+  await refreshKeys().catch(() => KS);
+  say(errorLine);
+  const main = mainBox.value as ProviderId;
+  const missing = missingKey(draft, KS, main);
+  if (missing) return refuse(missing.error, missing.box === 'key' ? keyBox : mainBox);
+
+  const typed: [KeyName, string][] = PROVIDERS.map((id) => [id, draft.key[id] ?? '']);
+  const failed = await saveKeys([
+    ...typed,
+    ['tripo', tripoKey.value.trim()],
+    ['meshy', meshyKey.value.trim()],
+  ]);
+  if (failed) return refuse(failed);
+  const research = await neighbours.research?.settingsSave();
+  if (research) return refuse(research, document.querySelector<HTMLElement>('#rsKey'));
+
+  await refreshKeys().catch(() => KS);
+  const { settings } = S;
+  settings.provider = main;
+  settings.model = { ...draft.model };
+  settings.rates = structuredClone(draft.rates);
+  await saveType();
+  const firstSetup = !settings.setupDone;
+  settings.biz.name = nameBox.value.trim();
+  settings.budget = Math.max(1, Number(budget.value) || 20);
+  settings.setupDone = true;
+  settings.boss = chosenBoss('setBoss');
+  const notKept = await saveAppPart();
+  save();
+  changed('keys', 'brand', 'meter', 'team', 'agents', 'schedules', 'inbox', 'active');
+  if (notKept) return refuse(notKept);
+
+  box.hidden = true;
+  office.note('Settings saved.');
+  if (!firstSetup) return;
+  await office.openAbout({ firstRun: true });
+  if (!S.starterDone) office.openStarter();
+}
+
+async function saveType(): Promise<void> {
+  const { biz } = S.settings;
+  const type = chosenType();
+  if (type === biz.type) return;
+  const { label } = TEMPLATES[type];
+  const sure =
+    !customized(S) ||
+    (await office.confirm({
+      title: 'Change the business type?',
+      text:
+        `All 16 agents get the ${label} names and jobs, and your own changes to agents are replaced. Your inbox, ` +
+        'schedules and budgets stay.',
+      yes: 'Replace my agents',
+    }));
+  if (!sure) {
+    typeBox.value = biz.type;
+    return;
+  }
+  biz.type = type;
+  S.team = teamFrom(type, S.team);
+}
+
+plm.app
+  .info()
+  .then((info) => info.store && applyStoreUi(loginRow))
+  .catch(() => {});
+
+provide({ openSettings });

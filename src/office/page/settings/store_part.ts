@@ -1,0 +1,40 @@
+import { h } from '../../../base/page/dom.js';
+import { button, say } from '../../../base/page/kit/controls.js';
+import { checkButton } from '../frame/update.js';
+
+const line = h('p.message', { role: 'status' });
+
+/** What stands in Settings' App section when the application came from the Microsoft Store. */
+export const storeStartUp = h(
+  'div.stack',
+  { hidden: true },
+  h(
+    'p.hint',
+    {},
+    'To start Pelmora in the tray when you sign in to Windows, turn it on in Windows Settings › Apps › Startup.',
+  ),
+  h(
+    'div.row',
+    {},
+    button('Open Windows startup settings', () => void openStartup()),
+    line,
+  ),
+);
+export const storeUpdates = h('span.hint', { hidden: true }, 'Updates come from the Microsoft Store.');
+
+export function applyStoreUi(loginRow: HTMLElement): void {
+  loginRow.hidden = true;
+  checkButton.hidden = true;
+  storeStartUp.hidden = false;
+  storeUpdates.hidden = false;
+}
+
+async function openStartup(): Promise<void> {
+  const { ok } = await plm.store.startupSettings().catch(() => ({ ok: false }));
+  say(
+    line,
+    ok
+      ? 'Windows Settings opened. Turn on Pelmora there.'
+      : 'Open Windows Settings › Apps › Startup and turn on Pelmora.',
+  );
+}

@@ -1,0 +1,141 @@
+import type { KeyName } from '../../../ai/core/providers.js';
+import type { EngineState } from '../../../shell/core/plm_types.js';
+import { h } from '../../../base/page/dom.js';
+import { button, say } from '../../../base/page/kit/controls.js';
+import { neighbours } from '../neighbours.js';
+import { KS } from '../store/keys.js';
+import { engineLook } from './engine_line.js';
+import { creditLine, testKey } from './key_test.js';
+
+const MESHY_KEYS = 'https://www.meshy.ai/settings/api';
+
+/** The Models folder, as the back end last named it. */
+let folder = '';
+
+const engineLine = h('p.message', { role: 'status' });
+const engineButton = button('Set up the 3D engine now', () => void setUp());
+const engineBar = h('progress.progress', { max: 100, hidden: true, 'aria-label': '3D engine set-up' });
+const guideButton = button('Show me how to make my first print', startGuide);
+const guide = h(
+  'div',
+  {},
+  guideButton,
+  h(
+    'p.hint',
+    {},
+    'A 5-minute walkthrough: pick your printer and a design, make it yours, and get a print file.',
+  ),
+);
+
+export const tripoKey = keyInput('tripoKey');
+export const meshyKey = keyInput('meshyKey');
+const tripoLine = h('p.message', { role: 'status' });
+const meshyLine = h('p.message', { role: 'status' });
+
+export const workshopPart = [
+  h('div.stack', {}, engineLine, engineBar, h('div.row', {}, engineButton)),
+  guide,
+  h(
+    'label.field',
+    {},
+    h('span', {}, 'Tripo API key (optional)'),
+    tripoKey,
+    h(
+      'small',
+      {},
+      'Gives the 3D designer lifelike sculpted parts, such as faces and animals. Tripo bills you about $0.20–$0.40 ' +
+        'per sculpted part. You can start without it. Create a key at platform.tripo3d.ai → API Keys.',
+    ),
+  ),
+  h(
+    'div.row',
+    {},
+    button('Test Tripo key', () => void test('tripo', tripoKey, tripoLine)),
+    tripoLine,
+  ),
+  h(
+    'label.field',
+    {},
+    h('span', {}, 'Meshy API key (optional)'),
+    meshyKey,
+    h(
+      'small',
+      {},
+      'Turns your pictures into 3D models. Needs a paid Meshy plan; one model takes about 30 credits, roughly $0.60. ' +
+        'Create a key at meshy.ai → Settings → API.',
+    ),
+  ),
+  h(
+    'div.row',
+    {},
+    button('Test Meshy key', () => void test('meshy', meshyKey, meshyLine)),
+    button('Get a Meshy key', () => void plm.app.open(MESHY_KEYS)),
+    meshyLine,
+  ),
+];
+
+function keyInput(id: string): HTMLInputElement {
+  return h(`input#${id}`, { type: 'password', autocomplete: 'off', spellcheck: 'false' });
+}
+
+/** Draws the section anew; while its back end doesn't answer, it stays as it is. */
+export async function sync3d(): Promise<void> {
+  readyForKey(tripoKey, tripoLine, 'tripo', 'Tripo');
+  readyForKey(meshyKey, meshyLine, 'meshy', 'Meshy');
+  guide.hidden = !neighbours.guide;
+  try {
+    const status = await plm.t3d.status();
+    folder = status.dir;
+    engineUi(status);
+  } catch {
+    // the engine's line stays as it was
+  }
+}
+
+function readyForKey(box: HTMLInputElement, line: HTMLElement, name: KeyName, label: string): void {
+  box.value = '';
+  box.placeholder = KS[name]
+    ? 'Saved and encrypted. Paste a new key to replace it.'
+    : `Paste your ${label} key`;
+  say(line);
+}
+
+function engineUi(status: Parameters<typeof engineLook>[0]): void {
+  const look = engineLook(status, folder);
+  say(engineLine, look.text, look.error ? 'bad' : '');
+  engineButton.hidden = !look.button;
+  engineButton.textContent = look.button;
+  engineBar.hidden = look.bar === null;
+  engineBar.value = look.bar ?? 0;
+}
+
+async function setUp(): Promise<void> {
+  engineUi({ state: 'downloading', pct: 0 });
+  const answer = await plm.t3d.engineSetup().catch(() => ({
+    ok: false as const,
+    error: "The 3D engine couldn't be set up. Try again, or restart Pelmora.",
+  }));
+  const state: EngineState = answer.ok ? { state: 'ready' } : { state: 'error', error: answer.error ?? '' };
+  engineUi(state);
+}
+
+async function test(name: 'tripo' | 'meshy', box: HTMLInputElement, line: HTMLElement): Promise<void> {
+  say(line, 'Testing…');
+  const answer = await testKey(name, box.value.trim());
+  say(line, creditLine(name, answer), answer.ok ? 'good' : 'bad');
+}
+
+function startGuide(): void {
+  document.querySelector<HTMLElement>('#settings')!.hidden = true;
+  neighbours.guide?.start();
+}
+
+plm.t3d.onEngine((state) => engineUi(state));
+engineButton.hidden = true;
+
+/** Another screen needs a Meshy key and has sent the owner here. */
+export function askForMeshyKey(hint = ''): void {
+  say(meshyLine, hint);
+  meshyKey.scrollIntoView({ block: 'center' });
+  meshyKey.focus({ preventScroll: true });
+}

@@ -1,0 +1,50 @@
+import { fill, h } from '../../../base/page/dom.js';
+import { button } from '../../../base/page/kit/controls.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import { office, provide } from '../actions.js';
+import { provName, provOf, refreshKeys } from '../store/keys.js';
+import { S, save } from '../store/office.js';
+import { estimate, handOut, officeType, starterOf, taskRow } from './tasks.js';
+
+const list = h('ul.setup-tasks');
+const price = h('p.hint');
+const skip = button('Skip', done);
+skip.id = 'stSkip';
+
+const box = dialog({
+  id: 'starterBox',
+  title: "Your team's first assignment",
+  body: h('div.stack', {}, list, price),
+  foot: [skip, button('Start the starter pack', () => void start(), 'primary')],
+});
+
+function openStarter(): void {
+  const tasks = starterOf(officeType());
+  const providers = tasks.map(([id]) => provOf(id));
+  fill(
+    list,
+    tasks.map(([id, title], i) =>
+      taskRow(id, title, `${S.team[id]?.name ?? id} · ${provName(providers[i]!)}`),
+    ),
+  );
+  const free = providers.every((id) => id === 'gemini') ? " On Gemini's free tier it's free." : '';
+  price.textContent = `Estimated cost: about ${estimate(providers)} in total, billed by your AI provider.${free} You can run it again later from Settings.`;
+  box.hidden = false;
+}
+
+function done(): void {
+  box.hidden = true;
+  S.starterDone = true;
+  save();
+}
+
+async function start(): Promise<void> {
+  if (box.hidden) return;
+  done();
+  await refreshKeys().catch(() => {});
+  const n = handOut(officeType());
+  office.showTab('assign');
+  office.note(`Your team is on it: ${n} starter pieces are being made. They'll walk them to your desk.`);
+}
+
+provide({ openStarter });

@@ -1,0 +1,15 @@
+import type { Child } from '../../../base/page/dom.js';
+
+/** Where the buttons of the steps lead. */
+export interface Ways {
+  go: (step: number) => void;
+  leaveBusiness: () => void;
+  later: () => void;
+  finish: (start: boolean) => void;
+}
+
+export interface Step {
+  title: Child;
+  body: HTMLElement;
+  foot(ways: Ways): Child;
+}

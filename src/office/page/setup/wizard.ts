@@ -1,0 +1,136 @@
+import './setup.css';
+import { fill, h } from '../../../base/page/dom.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import { PROVIDERS } from '../../../ai/core/providers.js';
+import { office, provide } from '../actions.js';
+import { track } from '../frame/notices.js';
+import { KS, refreshKeys } from '../store/keys.js';
+import { S, save } from '../store/office.js';
+import { businessStep, chosenType, openBusinessStep, shareBox } from './business_step.js';
+import { connectStep, openConnectStep, wzProv, check } from './connect_step.js';
+import { drawExamples, examplesStep } from './examples_step.js';
+import { drawFirst, firstStep } from './first_step.js';
+import type { Step, Ways } from './step.js';
+import { handOut } from './tasks.js';
+import { wzSave } from './wizard_save.js';
+
+const NAMES = ['Your business', 'See your team', 'Connect AI', 'Start'];
+const steps: Step[] = [businessStep, examplesStep, connectStep, firstStep];
+
+const names = h('ol.setup-names');
+const foot = h('div.setup-foot');
+const box = dialog({ id: 'setupBox', title: '', size: 'wide', body: steps.map((step) => step.body), foot });
+const title = box.querySelector('h2')!;
+const body = box.querySelector('.modal-body')!;
+title.before(names);
+
+let closed: (() => void) | null = null;
+
+async function openSetup(): Promise<void> {
+  await refreshKeys().catch(() => KS);
+  openBusinessStep();
+  openConnectStep(PROVIDERS.find((id) => KS[id]));
+  wzStep(1);
+  box.hidden = false;
+  return new Promise((resolve) => (closed = resolve));
+}
+
+function close(): void {
+  check.stop();
+  box.hidden = true;
+  closed?.();
+  closed = null;
+}
+
+function wzStep(n: number): void {
+  steps.forEach((step, i) => (step.body.hidden = i !== n - 1));
+  const step = steps[n - 1]!;
+  fill(title, step.title);
+  fill(foot, step.foot(ways));
+  fill(
+    names,
+    NAMES.map((name, i) =>
+      h('li', { class: i < n - 1 ? 'done' : '', 'aria-current': i === n - 1 ? 'step' : null }, name),
+    ),
+  );
+  if (n === 2) drawExamples();
+  if (n === 3) wzProv();
+  if (n === 4) drawFirst();
+  body.scrollTop = 0;
+  body
+    .querySelector<HTMLElement>('section:not([hidden]) input:checked, section:not([hidden]) input')
+    ?.focus();
+}
+
+const ways: Ways = {
+  go: wzStep,
+
+  leaveBusiness() {
+    S.settings.share = shareBox.checked;
+    save();
+    track(`setup:biz:${chosenType()}`);
+    wzStep(2);
+  },
+
+  later() {
+    void busy(async () => {
+      await wzSave(false);
+      track('setup:later');
+      close();
+      office.note(
+        "No AI key yet, so your agents can't work. Click Settings when you're ready to connect one.",
+        true,
+      );
+    });
+  },
+
+  finish(start) {
+    void busy(() => wzFinish(start));
+  },
+};
+
+let working = false;
+
+/** A second click on Start my team must not hand out the tasks twice. */
+async function busy(work: () => Promise<void>): Promise<void> {
+  if (working) return;
+  working = true;
+  foot.inert = true;
+  try {
+    await work();
+  } finally {
+    working = false;
+    foot.inert = false;
+  }
+}
+
+async function wzFinish(start: boolean): Promise<void> {
+  firstStep.say('');
+  const failed = await wzSave(true);
+  if (failed) {
+    firstStep.say(failed);
+    return;
+  }
+  track('setup:done');
+  close();
+  S.starterDone = true;
+  save();
+  if (start) {
+    const n = handOut(S.settings.biz.type);
+    track('starter');
+    office.showTab('assign');
+    office.note(
+      `Your team is on it: ${n} starter pieces are being made. Watch them work, then they'll walk each one to your desk.`,
+    );
+  }
+  office.toast(
+    'One more thing: tell your agents about your business',
+    [
+      { label: 'Tell them now', go: 'about' },
+      { label: 'Later', go: 'close' },
+    ],
+    'Two minutes here, or one click to fill it in from your website, makes every draft sound like you.',
+  );
+}
+
+provide({ openSetup });

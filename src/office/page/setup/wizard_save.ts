@@ -1,0 +1,58 @@
+import { customized } from '../../core/customized.js';
+import { teamFrom } from '../../core/defaults.js';
+import type { BusinessType } from '../../core/state.js';
+import { TEMPLATES } from '../../core/templates/index.js';
+import { office } from '../actions.js';
+import { changed } from '../events.js';
+import { chosenBoss } from '../settings/business_part.js';
+import { startOnFreeModel } from '../settings/draft.js';
+import { saveKeys } from '../settings/save_keys.js';
+import { KS, refreshKeys } from '../store/keys.js';
+import { S, save } from '../store/office.js';
+import { chosenType, nameBox, shareBox } from './business_step.js';
+import { check } from './connect_step.js';
+
+/** Stores the wizard's choices, at its end the key too. Answers nothing, or why the key could not be kept. */
+export async function wzSave(final: boolean): Promise<string> {
+  const { settings } = S;
+  const type = await agreedType();
+  if (type !== settings.biz.type) {
+    settings.biz.type = type;
+    S.team = teamFrom(type, S.team);
+  }
+  settings.biz.name = nameBox.value.trim();
+  settings.typePicked = true;
+  settings.boss = chosenBoss('wzBoss');
+  settings.share = shareBox.checked;
+  const failed = final ? await connect() : '';
+  save();
+  changed('keys', 'brand', 'meter', 'team', 'agents', 'schedules', 'inbox', 'active');
+  return failed;
+}
+
+async function agreedType(): Promise<BusinessType> {
+  const type = chosenType();
+  if (type === S.settings.biz.type || !customized(S)) return type;
+  const sure = await office.confirm({
+    title: 'Switch your agents?',
+    text: `All 16 agents get the ${TEMPLATES[type].label} names and jobs, and your own changes to agents are replaced.`,
+    yes: 'Replace my agents',
+  });
+  return sure ? type : S.settings.biz.type;
+}
+
+async function connect(): Promise<string> {
+  const { settings } = S;
+  const provider = check.provider();
+  const key = check.key();
+  if (!provider) return '';
+  if (key) {
+    const failed = await saveKeys([[provider, key]]);
+    if (failed) return failed;
+    if (provider === 'gemini') startOnFreeModel(settings);
+  }
+  await refreshKeys().catch(() => KS);
+  settings.provider = provider;
+  settings.setupDone = true;
+  return '';
+}
