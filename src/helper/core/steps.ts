@@ -1,0 +1,150 @@
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { CAN, CONN, DIMS, has, MAGNETS, SIDES } from './tables.js';
+import { axisOf, bodyTarget, numIn, oneOf, PlanError, question, str, toMM, unitOf } from './values.js';
+
+type Axis = 'X' | 'Y' | 'Z';
+type Side = (typeof SIDES)[number];
+type Conn = (typeof CONN)[keyof typeof CONN];
+
+/** One checked step of a plan. Every size is in millimetres. */
+export type PlanStep =
+  | { op: 'cut'; how: 'half'; part: string; conn: Conn; axis: Axis | 'auto' }
+  | { op: 'cut'; how: 'at'; part: string; conn: Conn; from: Side; dist: number }
+  | { op: 'cut'; how: 'click'; part: string; conn: Conn; axis: Axis }
+  | { op: 'cut'; how: 'body'; body: string; target: string; conn: Conn }
+  | { op: 'hole'; kind: 'magnet'; where: Side | 'click'; part: string; magnet: (typeof MAGNETS)[number] }
+  | { op: 'hole'; kind: 'peg' | 'hole'; where: Side | 'click'; part: string; dia: number; depth: number }
+  | {
+      op: 'hole_block';
+      shape: 'round' | 'square';
+      where: 'top' | 'bottom' | 'click';
+      part: string;
+      size: number;
+      /** Null goes right through. */
+      depth: number | null;
+    }
+  | { op: 'scale'; part: string; percent: number }
+  | { op: 'scale'; part: string; dim: (typeof DIMS)[number]; size: number }
+  | { op: 'move'; part: string; dx: number; dy: number; dz: number }
+  | { op: 'rotate'; part: string; axis: Axis; deg: number }
+  | { op: 'mirror'; part: string; axis: Axis }
+  | { op: 'drop' | 'center' | 'measure'; part: string }
+  | { op: 'simplify'; part: string; percent: number }
+  | { op: 'supports'; on: boolean };
+
+/** The parts and figures of the model as they were sent to the AI. */
+export interface Known {
+  ids: readonly string[];
+  bodies: readonly string[];
+}
+
+const missing = (value: unknown): boolean => value == null || value === '';
+
+export function checkStep(raw: unknown, known: Known): PlanStep {
+  if (!isRecord(raw)) throw new PlanError("That plan didn't make sense.");
+  const partOf = (): string => {
+    const part = missing(raw.part) ? 'all' : raw.part;
+    const fits = typeof part === 'string' && part.length <= 40;
+    if (!fits || !(part === 'all' || part === 'selected' || known.ids.includes(part)))
+      throw new PlanError("I don't know that part.");
+    return part;
+  };
+
+  const op = str(raw.op);
+  switch (op) {
+    case 'cut':
+      return checkCut(raw, known, partOf);
+    case 'hole':
+      return checkHole(raw, partOf);
+    case 'hole_block': {
+      const shape = oneOf(raw.shape, ['round', 'square'], 'hole shape', 'round');
+      const where = oneOf(raw.where, ['top', 'bottom', 'click'], 'spot', 'top');
+      const part = partOf();
+      const size = toMM(raw.size, 1, 100, 'hole size');
+      const through = raw.depth == null || str(raw.depth) === 'through';
+      return { op, shape, where, part, size, depth: through ? null : toMM(raw.depth, 1, 300, 'hole depth') };
+    }
+    case 'scale': {
+      const part = partOf();
+      if (raw.percent != null) {
+        const percent = numIn(raw.percent, 1, 1000, 'size in percent');
+        if (percent === 100) throw new PlanError("That's the size it is now.");
+        return { op, part, percent };
+      }
+      if (raw.size == null) throw question('size');
+      const dim = oneOf(raw.dim, DIMS, 'direction', 'longest');
+      return { op, part, dim, size: toMM(raw.size, 1, 2000, 'size') };
+    }
+    case 'move': {
+      const by = isRecord(raw.by) ? raw.by : {};
+      unitOf(by.unit);
+      const along = (value: unknown) =>
+        value == null ? 0 : toMM({ value, unit: by.unit }, -2000, 2000, 'move');
+      const [dx, dy, dz] = [along(by.x), along(by.y), along(by.z)];
+      if (!dx && !dy && !dz) throw new PlanError('How far should it move?');
+      return { op, part: partOf(), dx, dy, dz };
+    }
+    case 'rotate': {
+      const deg = numIn(raw.degrees, -360, 360, 'angle');
+      if (!deg) throw new PlanError('How far should it turn?');
+      return { op, part: partOf(), axis: axisOf(raw.axis, 'Z'), deg };
+    }
+    case 'mirror':
+      return { op, part: partOf(), axis: axisOf(raw.axis, 'X') };
+    case 'drop':
+    case 'center':
+    case 'measure':
+      return { op, part: partOf() };
+    case 'simplify':
+      return {
+        op,
+        part: partOf(),
+        percent: raw.percent == null ? 50 : numIn(raw.percent, 2, 99, 'percent to keep'),
+      };
+    case 'supports':
+      if (typeof raw.on !== 'boolean') throw new PlanError('Supports on or off?');
+      return { op, on: raw.on };
+    default:
+      throw new PlanError("I can't do that yet.", { kind: 'cant', tip: CAN });
+  }
+}
+
+function checkCut(raw: Fields, known: Known, partOf: () => string): PlanStep {
+  const how = oneOf(raw.how, ['half', 'at', 'body', 'click'], 'kind of cut', 'half');
+  const join = str(raw.conn) || 'none';
+  if (!has(CONN, join)) throw new PlanError('Pick pegs, magnets or a flat cut.');
+  const conn = CONN[join];
+  const op = 'cut';
+  if (how === 'body') {
+    const body =
+      typeof raw.body === 'string' ? raw.body : known.bodies.length === 1 ? known.bodies[0] : undefined;
+    if (body === undefined || !known.bodies.includes(body))
+      throw new PlanError(
+        'I can only find arms, legs and heads on the starter bodies. Click on the model where you want the cut.',
+        { kind: 'click', fallback: { op, how: 'click', axis: 'Z', part: 'all', conn } },
+      );
+    return { op, how, body, target: bodyTarget(raw.limb, raw.side, raw.joint), conn };
+  }
+  const part = partOf();
+  if (how === 'half')
+    return { op, how, part, conn, axis: missing(raw.axis) ? 'auto' : axisOf(raw.axis, 'Z') };
+  if (how === 'click') return { op, how, part, conn, axis: axisOf(raw.axis, 'Z') };
+  const from = oneOf(raw.from, SIDES, 'side', 'bottom');
+  return { op, how, part, conn, from, dist: toMM(raw.at, 0.5, 5000, 'cut position') };
+}
+
+function checkHole(raw: Fields, partOf: () => string): PlanStep {
+  const kind = oneOf(raw.kind, ['magnet', 'peg', 'hole'], 'kind of hole', 'magnet');
+  const where = oneOf(raw.where, [...SIDES, 'click'], 'spot', 'bottom');
+  const part = partOf();
+  const op = 'hole';
+  if (kind === 'magnet') {
+    const magnet = str(raw.magnet).replace(/\s|mm/g, '').replace('×', 'x') || '6x2';
+    if (!(MAGNETS as readonly string[]).includes(magnet))
+      throw new PlanError('I have magnet pockets for 6 × 2, 8 × 3, 10 × 2 and 10 × 3 mm disc magnets.');
+    return { op, kind, where, part, magnet: magnet as '6x2' };
+  }
+  const dia = raw.diameter == null ? 5 : toMM(raw.diameter, 2, 30, 'peg width');
+  const depth = raw.depth == null ? 6 : toMM(raw.depth, 1, 60, kind === 'peg' ? 'peg length' : 'hole depth');
+  return { op, kind, where, part, dia, depth };
+}
