@@ -1,0 +1,366 @@
+import { chance } from '../paint/chance.js';
+import type { Canvas } from '../paint/canvas.js';
+import { PAL, lighter, type Material } from '../paint/palette.js';
+import { shape } from '../paint/shape.js';
+import type { Placed } from './piece.js';
+import { spines } from './storage.js';
+
+/** Something on a wall; the origin is its top left corner. */
+export type Hung = (c: Canvas) => void;
+
+/** Hangs a thing on the wall whose foot is at `wall`, its top `up` pixels above the floor. */
+export function hang(thing: Hung, x: number, wall: number, up: number): Placed {
+  return { piece: { w: 0, d: 0, h: 0, passable: true, draw: (c) => thing(c.at(0, -up)) }, x, y: wall };
+}
+
+/** A window with the garden behind it. */
+export const view =
+  (w: number, h: number, curtain?: Material): Hung =>
+  (c) => {
+    c.rect(-2, -2, w + 4, h + 4, PAL.walnut + 1);
+    c.rect(-1, -1, w + 2, h + 2, PAL.paper + 6);
+    c.rect(0, 0, w, h, (_x, y) => PAL.sky + (y < h * 0.35 ? 5 : y < h * 0.65 ? 6 : 7));
+    for (let x = 3; x < w; x += 17) {
+      c.soft(x, 4 + ((x * 5) % 7), 11, 3, PAL.sky + 7);
+      c.soft(x + 3, 3 + ((x * 5) % 7), 5, 2, PAL.sky + 7);
+    }
+    for (let x = 0; x < w; x++) {
+      const tree = Math.round(4 + Math.sin((x + w) * 0.55) * 2 + Math.sin(x * 0.21) * 3);
+      c.rect(x, h - tree - 3, 1, tree + 3, PAL.leaf + 4);
+      c.rect(x, h - tree - 3, 1, 1, PAL.leaf + 5);
+      c.rect(x, h - 3, 1, 3, PAL.grass + 5);
+    }
+    for (let i = 0; i < 5; i++) c.line(5 + i, h - 2, 5 + i + h * 0.5, 1, PAL.sky + 7);
+    for (let x = Math.floor(w / 2); x < w - 8; x += Math.floor(w / 2)) c.rect(x - 1, 0, 2, h, PAL.paper + 6);
+    c.rect(0, Math.floor(h * 0.4), w, 1, PAL.paper + 6);
+    c.rect(0, 0, w, 1, PAL.navy + 3);
+    c.rect(-3, h + 1, w + 6, 3, PAL.paper + 7);
+    c.rect(-3, h + 4, w + 6, 1, PAL.walnut + 2);
+    if (curtain) {
+      c.rect(-6, -4, w + 12, 2, PAL.walnut + 3);
+      for (const x of [-5, w - 5]) {
+        const cloth = PAL[curtain] + 4;
+        c.rect(x, -2, 10, h + 2, cloth);
+        for (let i = 0; i < 10; i += 3) c.rect(x + i, -2, 1, h + 2, lighter(cloth, i % 2 ? 1 : -1));
+        c.rect(x, h - 1, 10, 1, lighter(cloth, -2));
+      }
+    }
+  };
+
+/** A screen or poster in a frame: `show` paints the inside. */
+export const framed =
+  (w: number, h: number, show: (c: Canvas, w: number, h: number) => void, frame: Material = 'walnut'): Hung =>
+  (c) => {
+    c.rect(1, 2, w, h, PAL.walnut + 1);
+    c.rect(0, 0, w, h, PAL[frame] + 1);
+    c.rect(1, 1, w - 2, h - 2, PAL[frame] + 5);
+    show(c.at(2, 2), w - 4, h - 4);
+  };
+
+type Show = (c: Canvas, w: number, h: number) => void;
+
+export const bars: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.navy + 1);
+  for (let x = 2, i = 0; x < w - 3; x += 5, i++) {
+    const tall = Math.round(h * (0.25 + 0.55 * chance(i, w, 3) * (0.5 + x / w)));
+    const color = PAL[(['glow', 'gold', 'pink', 'leaf'] as const)[i % 4]!];
+    c.rect(x, h - 1 - tall, 4, tall, color + 5);
+    c.rect(x, h - 1 - tall, 1, tall, color + 6);
+  }
+};
+
+export const curve: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.navy + 1);
+  for (let y = 3; y < h; y += 5) c.rect(1, y, w - 2, 1, PAL.navy + 2);
+  let last = h - 4;
+  for (let x = 2; x < w - 3; x += 4) {
+    const y = Math.round(h - 4 - (x / w) * (h - 9) + (chance(x, h) - 0.5) * 6);
+    c.line(x - 3, last, x + 1, y, PAL.leaf + 6);
+    last = y;
+  }
+  c.rect(w - 5, last - 1, 3, 3, PAL.gold + 6);
+};
+
+export const chat: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.sky + 3);
+  for (let y = 2, i = 0; y + 5 < h; y += 7, i++) {
+    const own = i % 2 === 1;
+    const size = Math.round(w * (0.45 + 0.2 * chance(i, w)));
+    c.soft(own ? w - size - 2 : 2, y, size, 5, own ? PAL.mint + 6 : PAL.paper + 7);
+    c.rect(own ? w - size : 4, y + 2, size - 5, 1, own ? PAL.teal + 4 : PAL.steel + 4);
+  }
+};
+
+export const calendar: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.paper + 7);
+  c.rect(0, 0, w, 5, PAL.red + 4);
+  c.rect(3, 2, w - 6, 1, PAL.red + 6);
+  for (let y = 7, r = 0; y + 4 <= h; y += 5, r++)
+    for (let x = 1, k = 0; x + 4 <= w; x += 5, k++) {
+      const pick = chance(k, r, w);
+      const color: Material = pick < 0.2 ? 'teal' : pick < 0.35 ? 'gold' : pick < 0.45 ? 'pink' : 'stone';
+      c.rect(x, y, 4, 4, PAL[color] + (color === 'stone' ? 6 : 5));
+    }
+};
+
+export const blueprint: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.navy + 4);
+  for (let x = 3; x < w; x += 5) c.rect(x, 0, 1, h, PAL.navy + 3);
+  for (let y = 3; y < h; y += 5) c.rect(0, y, w, 1, PAL.navy + 3);
+  c.frame(4, 4, w - 12, h - 8, PAL.sky + 7);
+  c.rect(Math.floor(w / 2), 4, 1, h - 12, PAL.sky + 7);
+  c.rect(4, Math.floor(h / 2), Math.floor(w / 3), 1, PAL.sky + 7);
+  c.line(w - 6, 4, w - 6, h - 5, PAL.gold + 6);
+};
+
+export const stars: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.navy + 2);
+  const n = Math.floor((w - 2) / 8);
+  for (let i = 0; i < n; i++)
+    c.art(2 + i * 8, Math.floor(h / 2) - 4, ['...a', '..aab', 'aaaaabb', '.aaabb', '.aa.bb', '.a...b'], {
+      a: PAL.gold + 6,
+      b: PAL.gold + 5,
+    });
+  if (h > 18) c.rect(4, h - 4, w - 8, 1, PAL.sky + 6);
+};
+
+export const heart: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.pink + 6);
+  c.art(
+    Math.floor(w / 2) - 5,
+    Math.floor(h / 2) - 4,
+    ['.aa...aa', 'abba.aaaa', 'abaaaaaac', 'aaaaaaaac', '.aaaaaac', '..aaaac', '...aac', '....c'],
+    {
+      a: PAL.red + 4,
+      b: PAL.paper + 7,
+      c: PAL.red + 3,
+    },
+  );
+};
+
+export const landscape: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, (_x, y) => PAL.orange + (y < h * 0.3 ? 5 : y < h * 0.55 ? 6 : 7));
+  c.ellipse(w * 0.7, h * 0.35, 4, 4, PAL.gold + 7);
+  c.poly(
+    [
+      [0, h],
+      [0, h * 0.6],
+      [w * 0.3, h * 0.3],
+      [w * 0.6, h * 0.75],
+      [w, h * 0.5],
+      [w, h],
+    ],
+    PAL.violet + 4,
+  );
+  c.rect(0, Math.floor(h * 0.78), w, Math.ceil(h * 0.22), PAL.teal + 4);
+  c.rect(3, Math.floor(h * 0.85), w - 9, 1, PAL.teal + 6);
+};
+
+export const abstract =
+  (a: Material, b: Material, d: Material): Show =>
+  (c, w, h) => {
+    c.rect(0, 0, w, h, PAL.paper + 6);
+    c.ellipse(w * 0.35, h * 0.4, w * 0.25, h * 0.28, PAL[a] + 4);
+    c.rect(Math.floor(w * 0.45), Math.floor(h * 0.35), Math.ceil(w * 0.4), Math.ceil(h * 0.45), PAL[b] + 4);
+    c.line(2, h - 3, w - 3, h * 0.2, PAL[d] + 3);
+    c.line(2, h - 2, w - 3, h * 0.2 + 1, PAL[d] + 4);
+  };
+
+export const worldMap: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.sky + 5);
+  const land = PAL.leaf + 5;
+  const s = (points: [number, number][]): void =>
+    c.poly(
+      points.map(([x, y]) => [x * w, y * h] as const),
+      land,
+    );
+  s([
+    [0.05, 0.2],
+    [0.3, 0.12],
+    [0.32, 0.3],
+    [0.2, 0.5],
+    [0.1, 0.4],
+  ]);
+  s([
+    [0.22, 0.52],
+    [0.34, 0.6],
+    [0.28, 0.95],
+    [0.23, 0.8],
+  ]);
+  s([
+    [0.45, 0.2],
+    [0.95, 0.12],
+    [0.9, 0.45],
+    [0.75, 0.6],
+    [0.6, 0.42],
+    [0.48, 0.4],
+  ]);
+  s([
+    [0.46, 0.46],
+    [0.6, 0.5],
+    [0.54, 0.88],
+    [0.48, 0.6],
+  ]);
+  s([
+    [0.8, 0.7],
+    [0.94, 0.7],
+    [0.9, 0.88],
+    [0.81, 0.84],
+  ]);
+  for (const [x, y] of [
+    [0.2, 0.3],
+    [0.52, 0.3],
+    [0.8, 0.4],
+    [0.55, 0.6],
+  ] as const) {
+    c.rect(Math.round(x * w), Math.round(y * h), 2, 2, PAL.red + 4);
+  }
+};
+
+export const tags: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.oak + 5);
+  const colors: Material[] = ['paper', 'gold', 'pink', 'mint', 'sky', 'orange'];
+  for (let y = 2, r = 0; y + 6 <= h; y += 8, r++)
+    for (let x = 2 + (r % 2) * 2, k = 0; x + 8 <= w; x += 11, k++) {
+      const note = PAL[colors[Math.floor(chance(k, r, w + h) * 6)]!];
+      c.rect(x, y + 1, 8, 6, PAL.oak + 3);
+      c.rect(x, y, 8, 6, note + 6);
+      c.rect(x + 1, y + 2, 5, 1, note + 3);
+      c.rect(x + 1, y + 4, 3, 1, note + 3);
+      c.set(x + 4, y, PAL.red + 3);
+    }
+};
+
+export const megaphone: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.gold + 5);
+  const x = Math.floor(w / 2) - 8;
+  const y = Math.floor(h / 2);
+  c.poly(
+    [
+      [x, y - 2],
+      [x + 9, y - 7],
+      [x + 9, y + 7],
+      [x, y + 3],
+    ],
+    PAL.red + 4,
+  );
+  c.rect(x + 9, y - 7, 2, 14, PAL.paper + 7);
+  c.line(x + 13, y - 5, x + 16, y - 7, PAL.red + 3);
+  c.line(x + 13, y, x + 17, y, PAL.red + 3);
+  c.line(x + 13, y + 4, x + 16, y + 6, PAL.red + 3);
+};
+
+export const letters: Show = (c, w, h) => {
+  c.rect(0, 0, w, h, PAL.teal + 5);
+  const x = Math.floor(w / 2) - 9;
+  const y = Math.floor(h / 2) - 6;
+  c.rect(x + 1, y + 1, 18, 12, PAL.teal + 3);
+  c.rect(x, y, 18, 12, PAL.paper + 7);
+  c.line(x, y, x + 8, y + 6, PAL.steel + 4);
+  c.line(x + 17, y, x + 9, y + 6, PAL.steel + 4);
+  c.rect(x + 14, y - 2, 5, 5, PAL.red + 4);
+  c.row(x + 16, y - 1, PAL.paper + 7);
+  c.row(x + 16, y, PAL.paper + 7);
+  c.row(x + 16, y + 1, PAL.paper + 7);
+};
+
+export const clock: Hung = (c) => {
+  c.ellipse(8, 9, 8.5, 8.5, PAL.walnut + 1);
+  c.ellipse(8, 8, 8.5, 8.5, PAL.walnut + 2);
+  c.ellipse(8, 8, 7, 7, PAL.paper + 7);
+  for (const [x, y] of [
+    [8, 2],
+    [14, 8],
+    [8, 14],
+    [2, 8],
+  ] as const)
+    c.set(x, y, PAL.raven + 1);
+  c.line(8, 8, 8, 4, PAL.raven + 1);
+  c.line(8, 8, 11, 10, PAL.red + 4);
+};
+
+/** A board on the wall with books and small plants. */
+export const wallShelf =
+  (w: number, seed: number, wood: Material = 'oak'): Hung =>
+  (c) => {
+    spines(c, 3, 12, Math.floor(w * 0.55), 11, seed);
+    const x = Math.floor(w * 0.7);
+    shape(c, (s) => s.soft(x, 6, 7, 6, PAL.paper + 5), { round: 1 });
+    for (const [i, y] of [
+      [0, 4],
+      [3, 2],
+      [6, 4],
+      [7, 8],
+      [-2, 8],
+    ] as const)
+      shape(c, (s) => s.ellipse(x + i, y, 2.5, 2.5, PAL.leaf + 4), { round: 1 });
+    c.rect(0, 12, w, 3, PAL[wood] + 5);
+    c.rect(0, 12, w, 1, PAL[wood] + 6);
+    c.rect(0, 15, w, 1, PAL[wood] + 1);
+    c.rect(4, 16, 2, 3, PAL[wood] + 2);
+    c.rect(w - 6, 16, 2, 3, PAL[wood] + 2);
+  };
+
+/** A wall of small compartments with letters. */
+export const pigeonholes =
+  (columns: number, rows: number): Hung =>
+  (c) => {
+    c.rect(0, 0, columns * 11 + 2, rows * 9 + 2, PAL.oak + 1);
+    c.rect(0, 0, columns * 11 + 2, 1, PAL.oak + 6);
+    for (let r = 0; r < rows; r++)
+      for (let k = 0; k < columns; k++) {
+        const x = 2 + k * 11;
+        const y = 2 + r * 9;
+        c.rect(x - 1, y - 1, 11, 9, PAL.oak + 5);
+        c.rect(x, y, 9, 7, PAL.walnut + 1);
+        const n = Math.floor(chance(k, r, 5) * 4);
+        for (let i = 0; i < n; i++) c.rect(x + 1, y + 5 - i * 2, 7, 1, PAL[i % 2 ? 'sky' : 'paper'] + 6);
+      }
+  };
+
+/** Tools on a perforated board. */
+export const toolBoard =
+  (w: number): Hung =>
+  (c) => {
+    c.rect(0, 0, w, 30, PAL.walnut + 1);
+    c.rect(1, 1, w - 2, 28, PAL.oak + 5);
+    for (let y = 3; y < 28; y += 4) for (let x = 3; x < w - 2; x += 4) c.set(x, y, PAL.oak + 3);
+    for (let x = 5, i = 0; x < w - 8; x += 10, i++) {
+      const kind = i % 5;
+      if (kind === 0) {
+        c.rect(x + 2, 8, 3, 16, PAL.red + 4);
+        c.rect(x, 4, 7, 5, PAL.steel + 4);
+        c.rect(x, 4, 7, 1, PAL.steel + 6);
+      } else if (kind === 1) {
+        c.rect(x + 2, 14, 3, 9, PAL.gold + 5);
+        c.rect(x + 3, 4, 1, 10, PAL.steel + 5);
+      } else if (kind === 2) {
+        c.line(x, 5, x + 5, 16, PAL.steel + 4);
+        c.line(x + 5, 5, x, 16, PAL.steel + 5);
+        c.rect(x - 1, 17, 3, 6, PAL.sky + 4);
+        c.rect(x + 4, 17, 3, 6, PAL.sky + 4);
+      } else if (kind === 3) {
+        c.ellipse(x + 3, 9, 4, 4, PAL.orange + 4);
+        c.ellipse(x + 3, 9, 2, 2, PAL.oak + 4);
+      } else {
+        c.poly(
+          [
+            [x, 5],
+            [x + 6, 5],
+            [x + 4, 16],
+            [x + 2, 16],
+          ],
+          PAL.steel + 5,
+        );
+        c.rect(x + 1, 16, 5, 6, PAL.walnut + 3);
+      }
+    }
+  };
+
+/** Glowing letters or a sign: rows of text pixels. */
+export const neon =
+  (rows: string[], color: Material): Hung =>
+  (c) => {
+    c.art(1, 1, rows, { '#': PAL[color] + 2 });
+    c.art(0, 0, rows, { '#': PAL[color] + 6 });
+  };

@@ -1,0 +1,59 @@
+import type { Canvas } from '../paint/canvas.js';
+import { lighter } from '../paint/palette.js';
+import { chance } from '../paint/chance.js';
+
+/**
+ * A thing that can stand in a room. It covers `w` by `d` pixels of floor and is drawn with its origin at the
+ * left end of its front edge on the floor: x to the right, everything tall reaches up to negative y.
+ */
+export interface Piece {
+  w: number;
+  d: number;
+  /** How high it stands, which sets the length of its shadow. */
+  h: number;
+  draw: (c: Canvas) => void;
+  /** Things nobody bumps into: rugs, lamps over a table, a chair that rolls away with whoever gets up. */
+  passable?: boolean;
+}
+
+export interface Placed {
+  piece: Piece;
+  x: number;
+  /** The front edge on the floor: what stands further down hides what stands further up. */
+  y: number;
+}
+
+export const put = (piece: Piece, x: number, y: number): Placed => ({ piece, x, y });
+
+/** A straight block seen from above at an angle: its lit top and, below it, its front. */
+export function block(
+  c: Canvas,
+  x: number,
+  y: number,
+  w: number,
+  d: number,
+  h: number,
+  color: number,
+  top = lighter(color, 1),
+): void {
+  c.soft(x, y - d - h, w, d + h, color & ~7);
+  c.rect(x + 1, y - d - h + 1, w - 2, d - 1, top);
+  c.rect(x + 1, y - d - h + 1, w - 2, 1, lighter(top, 1));
+  c.rect(x + 1, y - h, w - 2, 1, lighter(top, 1));
+  c.rect(x + 1, y - h + 1, w - 2, h - 2, color);
+  c.rect(x + 1, y - h + 1, w - 2, 1, lighter(color, -2));
+  if (h > 8) {
+    c.rect(x + w - 3, y - h + 2, 2, h - 3, lighter(color, -1));
+    c.rect(x + 1, y - 3, w - 2, 2, lighter(color, -1));
+  }
+}
+
+/** Short strokes along the grain. */
+export function grain(c: Canvas, x: number, y: number, w: number, h: number, seed: number): void {
+  for (let j = 1; j < h; j += 3)
+    for (let i = 0; i < w; i += 11) {
+      const r = chance(i, j, seed);
+      const length = 3 + Math.floor(r * 7);
+      for (let k = 0; k < length && i + k < w; k++) if (r < 0.6) c.tint(x + i + k, y + j, -1);
+    }
+}

@@ -1,0 +1,156 @@
+import { Canvas } from '../paint/canvas.js';
+import { PAL } from '../paint/palette.js';
+import { shape } from '../paint/shape.js';
+import { paintChest, sleeves } from './clothes.js';
+import { paintHairBehind, paintHead } from './head.js';
+import type { Person } from './person.js';
+
+export const HEIGHT = 62;
+
+/** Which foot is in the air. */
+export type Step = 'none' | 'left' | 'right';
+
+/** Rows from the crown of the hair to the chin, outlines counted. */
+export function headRows(p: Person): number {
+  const c = Canvas.of(64, 80);
+  paintHairBehind(c.at(32, 50), p);
+  paintHead(c.at(32, 50), p);
+  return 52 - Math.floor(c.data.findIndex((v) => v > 0) / c.w);
+}
+
+/** A person standing or stepping, from the front: 62 pixels from crown to soles, feet at the origin. */
+export function paintStanding(c: Canvas, p: Person, step: Step = 'none'): void {
+  const chin = headRows(p) - HEIGHT - 2;
+  const hip = Math.round(chin * 0.48);
+  paintHairBehind(c.at(0, chin), p);
+  paintLegs(c, p, hip, step);
+  const swing = step === 'none' ? 0 : step === 'left' ? 1 : -1;
+  paintArm(c, p, -1, chin + 2, hip + 1 - Math.max(0, swing) * 2);
+  paintArm(c, p, 1, chin + 2, hip + 1 - Math.max(0, -swing) * 2);
+  paintTrunk(c, p, chin, hip);
+  paintHead(c.at(0, chin), p);
+}
+
+/** A person who turns to us and waves. */
+export function paintWaving(c: Canvas, p: Person): void {
+  paintStanding(c, p);
+  const b = p.build;
+  const chin = headRows(p) - HEIGHT - 2;
+  shape(c, (s) =>
+    s.poly(
+      [
+        [b - 3, chin + 7],
+        [b - 2, chin + 2],
+        [b + 3, chin - 5],
+        [b + 7, chin - 3],
+        [b + 2, chin + 7],
+      ],
+      sleeves(p),
+    ),
+  );
+  shape(c, (s) => s.soft(b + 2, chin - 10, 5, 5, PAL[p.skin] + 5), { round: 1 });
+}
+
+/** A person at a desk, from the front, with the chin at the origin and the lap `rows` below. */
+export function paintSeated(c: Canvas, p: Person, rows: number): void {
+  const b = p.build;
+  paintHairBehind(c, p);
+  paintTrunk(c, p, 0, rows + 2);
+  const sleeve = sleeves(p);
+  const skin = PAL[p.skin] + 5;
+  for (const side of [-1, 1]) {
+    const x = (n: number): number => (side < 0 ? -n - 1 : n);
+    shape(c, (s) => {
+      s.poly(
+        [
+          [x(b - 3), 2],
+          [x(b + 2), 3],
+          [x(b + 4), 8],
+          [x(b + 4), rows - 4],
+          [x(b + 1), rows - 1],
+          [x(4), rows],
+          [x(4), rows - 5],
+          [x(b - 1), rows - 6],
+        ],
+        sleeve,
+      );
+    });
+    shape(c, (s) => s.soft(side < 0 ? -6 : 2, rows - 4, 4, 4, skin), { round: 1 });
+  }
+  paintHead(c, p);
+}
+
+function paintTrunk(c: Canvas, p: Person, chin: number, hip: number): void {
+  const b = p.build;
+  const cloth = PAL[p.topColor] + 4;
+  shape(c, (s) => {
+    s.poly(
+      [
+        [-b + 2, chin],
+        [b - 3, chin],
+        [b - 1, chin + 3],
+        [b - 1, hip],
+        [-b, hip],
+        [-b, chin + 3],
+      ],
+      cloth,
+    );
+    paintChest(s, p, chin + 1, hip);
+  });
+}
+
+function paintArm(c: Canvas, p: Person, side: -1 | 1, top: number, bottom: number): void {
+  const b = p.build;
+  const left = side < 0 ? -b - 4 : b - 1;
+  shape(c, (s) => s.soft(left + (side < 0 ? 1 : 0), bottom - 2, 4, 5, PAL[p.skin] + 5), { round: 1 });
+  shape(c, (s) => {
+    s.soft(left, top + 2, 5, bottom - top - 2, sleeves(p));
+    s.rect(side < 0 ? left + 1 : left, top + 1, 4, 3, sleeves(p));
+  });
+}
+
+function paintLegs(c: Canvas, p: Person, hip: number, step: Step): void {
+  const b = p.build;
+  const cloth = PAL[p.legs] + (p.legs === 'navy' || p.legs === 'raven' ? 3 : 4);
+  const leg = p.skirt ? PAL[p.skin] + 4 : cloth;
+  for (const side of ['left', 'right'] as const) {
+    const up = step === side ? 4 : 0;
+    const width = b - 1;
+    // The figure's own right leg is on our left; the steps are named from where we look.
+    const x = side === 'left' ? -b + 1 : 0;
+    const inset = p.skirt ? 1 : 0;
+    shape(c, (s) => s.rect(x + inset, hip - 1, width - inset * 2, -hip - 3 - up, leg));
+    shape(c, (s) => s.soft(x - (side === 'left' ? 1 : 0), -5 - up, width + 1, 4, PAL[p.shoes] + 4), {
+      round: 1,
+    });
+  }
+  if (p.skirt)
+    shape(c, (s) =>
+      s.poly(
+        [
+          [-b, hip - 2],
+          [b - 1, hip - 2],
+          [b + 1, hip + 7],
+          [-b - 2, hip + 7],
+        ],
+        cloth,
+      ),
+    );
+}
+
+/** A person on a high stool, from the front, with the chin at the origin. */
+export function paintPerched(c: Canvas, p: Person): void {
+  const b = p.build;
+  const lap = 17;
+  const cloth = PAL[p.legs] + 4;
+  paintHairBehind(c, p);
+  for (const x of [-b + 1, 0]) {
+    shape(c, (s) => s.rect(x + 1, lap + 4, b - 3, 12, p.skirt ? PAL[p.skin] + 4 : cloth));
+    shape(c, (s) => s.soft(x, lap + 15, b - 1, 4, PAL[p.shoes] + 4), { round: 1 });
+  }
+  shape(c, (s) => s.soft(-b, lap - 2, 2 * b, p.skirt ? 12 : 9, cloth, 2));
+  paintTrunk(c, p, 0, lap);
+  paintArm(c, p, -1, 2, lap - 2);
+  paintArm(c, p, 1, 2, lap - 2);
+  paintHead(c, p);
+}

@@ -1,0 +1,33 @@
+import type { Sheet, SheetName } from '../../../src/office/core/sprites.js';
+import { Canvas } from '../paint/canvas.js';
+import { HEIGHT, paintStanding, paintWaving, type Step } from './figure.js';
+import type { Person } from './person.js';
+import { paintFromBehind, paintSide, type Beat } from './turned.js';
+
+const STEPS: Step[] = ['none', 'left', 'none', 'right'];
+
+/** One walking or hand-over sheet: its frames side by side, every figure on the bottom edge. */
+export function paintSheet(p: Person, name: SheetName, { frames, fw, fh, figure_h }: Sheet): Canvas {
+  const sheet = Canvas.of(frames * fw, fh);
+  for (let i = 0; i < frames; i++) {
+    const frame = Canvas.of(64, HEIGHT);
+    const c = frame.at(32, HEIGHT);
+    if (name === 'walk_down') paintStanding(c, p, STEPS[i]);
+    else if (name === 'walk_up') paintFromBehind(c, p, i as Beat);
+    else if (name === 'walk_right') paintSide(c, p, i as Beat);
+    else if (i === 0) paintFromBehind(c, p, 0, true);
+    else paintWaving(c, p);
+    const figure = resized(frame, figure_h);
+    sheet.draw(figure, i * fw + Math.round((fw - figure.w) / 2), fh - figure.h);
+  }
+  return sheet;
+}
+
+function resized(c: Canvas, h: number): Canvas {
+  if (h === c.h) return c;
+  const out = Canvas.of(Math.round((c.w * h) / c.h), h);
+  for (let y = 0; y < out.h; y++)
+    for (let x = 0; x < out.w; x++)
+      out.set(x, y, c.get(Math.floor(((x + 0.5) * c.w) / out.w), Math.floor(((y + 0.5) * c.h) / out.h)));
+  return out;
+}

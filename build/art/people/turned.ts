@@ -1,0 +1,238 @@
+import type { Canvas } from '../paint/canvas.js';
+import { PAL } from '../paint/palette.js';
+import { shape } from '../paint/shape.js';
+import { sleeves } from './clothes.js';
+import { HEIGHT, headRows } from './figure.js';
+import type { Person } from './person.js';
+
+/** Which part of a stride of four beats a walker is in. */
+export type Beat = 0 | 1 | 2 | 3;
+
+const LIFT = 3;
+
+/** A person who walks away from us, feet at the origin. */
+export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = false): void {
+  const b = p.build;
+  const chin = headRows(p) - HEIGHT - 2;
+  const hip = Math.round(chin * 0.48);
+  const trousers = PAL[p.legs] + 3;
+  for (const side of [0, 1]) {
+    const up = (beat === 1 && side === 0) || (beat === 3 && side === 1) ? LIFT : 0;
+    const x = side ? 0 : -b + 1;
+    shape(c, (s) => s.rect(x, hip - 1, b - 1, -hip - 3 - up, p.skirt ? PAL[p.skin] + 4 : trousers));
+    shape(c, (s) => s.soft(x, -5 - up, b - 1, 4, PAL[p.shoes] + 3), { round: 1 });
+  }
+  if (p.skirt)
+    shape(c, (s) =>
+      s.poly(
+        [
+          [-b, hip - 2],
+          [b - 1, hip - 2],
+          [b + 1, hip + 7],
+          [-b - 2, hip + 7],
+        ],
+        trousers,
+      ),
+    );
+  const cloth = PAL[p.topColor] + 4;
+  for (const side of [-1, 1]) {
+    const x = side < 0 ? -b - 4 : b - 1;
+    if (offers && side > 0) {
+      shape(c, (s) =>
+        s.poly(
+          [
+            [b - 3, chin + 4],
+            [b + 1, chin + 3],
+            [b + 6, chin - 4],
+            [b + 3, chin - 6],
+          ],
+          sleeves(p),
+        ),
+      );
+      c.rect(b, chin - 15, 8, 10, PAL.walnut + 1);
+      c.rect(b + 1, chin - 14, 6, 8, PAL.paper + 7);
+      c.rect(b + 2, chin - 12, 4, 1, PAL.steel + 4);
+      c.rect(b + 2, chin - 10, 4, 1, PAL.steel + 4);
+      continue;
+    }
+    shape(c, (s) => s.soft(x + (side < 0 ? 1 : 0), hip - 1, 4, 5, PAL[p.skin] + 4), { round: 1 });
+    shape(c, (s) => s.soft(x, chin + 3, 5, hip - chin - 2, sleeves(p)));
+  }
+  shape(c, (s) =>
+    s.poly(
+      [
+        [-b + 2, chin],
+        [b - 3, chin],
+        [b - 1, chin + 3],
+        [b - 1, hip],
+        [-b, hip],
+        [-b, chin + 3],
+      ],
+      cloth,
+    ),
+  );
+  c.rect(-1, chin + 5, 1, hip - chin - 7, cloth - 1);
+  paintBackOfHead(c.at(0, chin), p);
+}
+
+function paintBackOfHead(c: Canvas, p: Person): void {
+  const skin = PAL[p.skin] + 4;
+  const hair = p.hair === 'bald' ? skin + 1 : PAL[p.hairColor] + 4;
+  shape(c, (s) => s.ellipse(-0.5, -10, 14, 3.5, skin));
+  shape(c, (s) => {
+    s.ellipse(-0.5, -14.5, 14, 14, hair);
+    s.soft(-13, -15, 26, p.hair === 'bald' ? 14 : 17, hair, 4);
+  });
+  if (p.hair === 'bald') {
+    c.row(-6, -24, skin + 2, skin + 2, skin + 2, skin + 2);
+    c.rect(-9, -4, 18, 1, skin - 1);
+    return;
+  }
+  for (const x of [-8, -3, 3, 8]) c.line(x, -20, x * 1.1, -1, hair - 1);
+  c.row(-7, -24, hair + 2, hair + 2, hair + 2, hair + 2);
+  if (p.hair === 'beret')
+    shape(c, (s) => {
+      s.ellipse(-1, -25, 15, 5.5, PAL[p.band!] + 4);
+      s.ellipse(4, -26, 9, 4, PAL[p.band!] + 4);
+    });
+  if (p.hair === 'bun') {
+    shape(c, (s) => s.ellipse(-0.5, -30, 7.5, 6, hair));
+    c.rect(-5, -26, 9, 2, PAL[p.band!] + 5);
+  }
+}
+
+/** A person who walks to the right. */
+export function paintSide(c: Canvas, p: Person, beat: Beat): void {
+  const chin = headRows(p) - HEIGHT - 2;
+  const hip = Math.round(chin * 0.48);
+  const stride = [6, 1, -6, -1][beat]!;
+  const trousers = PAL[p.legs] + 4;
+  const leg = (to: number, up: number, far: boolean): void => {
+    const color = (p.skirt ? PAL[p.skin] + 5 : trousers) - (far ? 1 : 0);
+    shape(c, (s) =>
+      s.poly(
+        [
+          [-4, hip - 2],
+          [4, hip - 2],
+          [to + 4, -4 - up],
+          [to - 3, -4 - up],
+        ],
+        color,
+      ),
+    );
+    shape(c, (s) => s.soft(to - 4, -5 - up, 10, 4, PAL[p.shoes] + (far ? 3 : 4)), { round: 1 });
+  };
+  const arm = (to: number, far: boolean): void => {
+    const color = sleeves(p) - (far ? 1 : 0);
+    shape(c, (s) => s.ellipse(to, hip + 1, 2.6, 2.6, PAL[p.skin] + (far ? 4 : 5)), { round: 1 });
+    shape(c, (s) =>
+      s.poly(
+        [
+          [-3, chin + 3],
+          [2, chin + 3],
+          [to + 2, hip],
+          [to - 3, hip],
+        ],
+        color,
+      ),
+    );
+  };
+  arm(stride, true);
+  leg(-stride, beat === 3 ? LIFT : 0, true);
+  leg(stride, beat === 1 ? LIFT : 0, false);
+  if (p.skirt)
+    shape(c, (s) =>
+      s.poly(
+        [
+          [-7, hip - 3],
+          [6, hip - 3],
+          [9, hip + 7],
+          [-9, hip + 7],
+        ],
+        trousers,
+      ),
+    );
+  const cloth = PAL[p.topColor] + 4;
+  shape(c, (s) =>
+    s.poly(
+      [
+        [-6, chin],
+        [5, chin],
+        [7, chin + 5],
+        [6, hip],
+        [-7, hip],
+        [-8, chin + 5],
+      ],
+      cloth,
+    ),
+  );
+  if (p.top === 'apron') c.rect(3, chin + 5, 4, hip - chin - 5, PAL[p.accent] + 4);
+  if (p.top === 'suit') c.rect(5, chin + 2, 2, 6, PAL.paper + 6);
+  arm(-stride, false);
+  paintProfile(c.at(0, chin), p);
+}
+
+function paintProfile(c: Canvas, p: Person): void {
+  const skin = PAL[p.skin] + 5;
+  const hair = PAL[p.hairColor] + 4;
+  shape(c, (s) => {
+    s.ellipse(0, -14.5, 12.4, 12, skin);
+    s.soft(-10, -16, 22, 15, skin, 4);
+    s.soft(11, -10, 3, 3, skin);
+  });
+  c.rect(5, -12, 3, 5, PAL.raven + 1);
+  c.rect(5, -12, 2, 2, PAL.paper + 7);
+  c.rect(4, -15, 5, 1, PAL[p.hairColor] + 1);
+  c.row(8, -4, skin - 3, skin - 3, skin - 3);
+  if (p.beard)
+    shape(
+      c,
+      (s) =>
+        s.poly(
+          [
+            [-3, -12],
+            [1, -7],
+            [13, -6],
+            [12, 0],
+            [7, 3],
+            [0, 1],
+            [-4, -4],
+          ],
+          hair,
+        ),
+      { round: 1 },
+    );
+  if (p.glasses) {
+    c.frame(3, -14, 8, 8, PAL.raven + 0);
+    c.rect(-5, -11, 8, 1, PAL.raven + 0);
+  }
+  if (p.hair === 'bald') {
+    c.row(-4, -24, skin + 1, skin + 1, skin + 1, skin + 1, skin + 1);
+  } else {
+    shape(c, (s) =>
+      s.poly(
+        [
+          [11, -18],
+          [9, -25],
+          [3, -29],
+          [-5, -29],
+          [-12, -24],
+          [-14, -15],
+          [-13, 0],
+          [-5, 2],
+          [-3, -8],
+          [0, -14],
+          [4, -19],
+        ],
+        hair,
+      ),
+    );
+    c.row(-6, -25, hair + 2, hair + 2, hair + 2, hair + 2);
+  }
+  shape(c, (s) => s.ellipse(-2, -10, 2.6, 3.4, skin), { round: 1 });
+  if (p.hair === 'beret')
+    shape(c, (s) => {
+      s.ellipse(-2, -26, 14.5, 5.5, PAL[p.band!] + 4);
+    });
+  if (p.hair === 'bun') shape(c, (s) => s.ellipse(-8, -30, 6.5, 5.5, hair));
+}

@@ -1,0 +1,164 @@
+import { aquarium, copier, floorLamp, waterCooler } from '../furniture/machines.js';
+import * as on from '../furniture/on_desk.js';
+import { desk } from '../furniture/desks.js';
+import { put, type Piece, type Placed } from '../furniture/piece.js';
+import { ficus, monstera, planter, snakePlant, speckle } from '../furniture/plants.js';
+import { bench, pouf, sideSofa, sofa, table } from '../furniture/seating.js';
+import { PAL, type Material } from '../paint/palette.js';
+import { shape } from '../paint/shape.js';
+import { block } from '../furniture/piece.js';
+import { write } from '../paint/letters.js';
+
+/** The screen behind the reception with the product's name. */
+const nameWall: Piece = {
+  w: 136,
+  d: 8,
+  h: 34,
+  draw: (c) => {
+    block(c, 0, 0, 136, 8, 34, PAL.navy + 3);
+    for (let x = 6; x < 132; x += 5) c.rect(x, -31, 1, 28, PAL.navy + 2);
+    write(c, 'PELMORA', 40, -29, PAL.gold + 6, PAL.walnut + 1);
+    for (const x of [8, 110]) {
+      c.rect(x, -26, 18, 12, PAL.navy + 1);
+      for (let i = 0; i < 4; i++)
+        shape(c, (s) => s.ellipse(x + 2 + i * 5, -20 - (i % 2) * 3, 4, 4, PAL.leaf + 4), { round: 1 });
+    }
+  },
+};
+
+/** A stand with something made in the house under glass. */
+function showcase(thing: (c: import('../paint/canvas.js').Canvas) => void, wood: Material = 'walnut'): Piece {
+  return {
+    w: 28,
+    d: 14,
+    h: 26,
+    draw: (c) => {
+      block(c, 0, 0, 28, 14, 18, PAL[wood] + 4);
+      c.rect(7, -12, 14, 6, PAL.gold + 6);
+      c.rect(9, -10, 10, 1, PAL.walnut + 2);
+      thing(c.at(9, -23));
+      for (let y = -46; y < -20; y++) for (let x = 3; x < 25; x++) if ((x + y + 99) % 14 < 3) c.tint(x, y, 1);
+      c.frame(2, -47, 24, 28, PAL.sky + 4);
+      c.rect(2, -47, 24, 1, PAL.sky + 7);
+    },
+  };
+}
+
+/** A living tree in a round bed with a bench around it. */
+const indoorTree: Piece = {
+  w: 96,
+  d: 44,
+  h: 50,
+  draw: (c) => {
+    c.ellipse(47.5, -20, 48, 22, PAL.walnut + 0);
+    c.ellipse(47.5, -21, 47, 21, PAL.oak + 3);
+    c.ellipse(47.5, -29, 48, 22, PAL.walnut + 0);
+    c.ellipse(47.5, -29, 47, 21, PAL.oak + 5);
+    c.ellipse(
+      47.5,
+      -28.5,
+      45,
+      19.5,
+      (x, y) => PAL.oak + (Math.round(Math.atan2(y + 29, x - 48) * 14) % 4 === 0 ? 4 : 5),
+    );
+    c.ellipse(47.5, -31, 30, 13, PAL.walnut + 0);
+    c.ellipse(47.5, -31, 29, 12, PAL.walnut + 2);
+    for (let i = 0; i < 9; i++) {
+      const a = (i / 9) * Math.PI * 2;
+      shape(c, (s) => s.ellipse(47 + Math.cos(a) * 21, -33 + Math.sin(a) * 7, 6, 5, PAL.leaf + 4), {
+        round: 1,
+      });
+    }
+    shape(c, (s) =>
+      s.poly(
+        [
+          [43, -84],
+          [53, -84],
+          [52, -46],
+          [57, -32],
+          [38, -32],
+          [44, -46],
+        ],
+        PAL.walnut + 4,
+      ),
+    );
+    c.line(46, -70, 46, -38, PAL.walnut + 5);
+    shape(
+      c,
+      (s) => {
+        for (const [x, y, r] of [
+          [48, -108, 21],
+          [26, -94, 17],
+          [70, -94, 17],
+          [36, -82, 14],
+          [60, -82, 14],
+          [48, -90, 20],
+        ] as const)
+          s.ellipse(x, y, r, r * 0.85, PAL.leaf + 4);
+      },
+      { round: 5 },
+    );
+    speckle(c, 48, -96, 34, 24, 'leaf', 2);
+  },
+};
+
+const reception = desk({
+  w: 146,
+  d: 14,
+  h: 24,
+  wood: 'paper',
+  panel: 'teal',
+  drawers: 'none',
+  on: [
+    [on.sprout('gold'), 4, 9],
+    [on.phone, 100, 10],
+    [on.papers(1), 118, 12],
+    [on.cactus, 134, 9],
+  ],
+});
+
+export const LOBBY: Placed[] = [
+  put(nameWall, 546, 320),
+  put(reception, 538, 391),
+  // Waiting
+  put(sofa(112, 'teal', 'gold'), 292, 342),
+  put(sideSofa(52, 'teal', 'right'), 238, 418),
+  put(sideSofa(52, 'teal', 'left'), 426, 418),
+  put(
+    table({
+      w: 74,
+      d: 26,
+      h: 10,
+      wood: 'walnut',
+      on: [
+        [on.papers(2), 8, 18],
+        [on.mug('red'), 32, 14],
+        [on.sprout('paper'), 50, 16],
+      ],
+    }),
+    311,
+    408,
+  ),
+  put(floorLamp('gold'), 268, 336),
+  put(monstera('brick'), 420, 338),
+  put(aquarium(64), 194, 318),
+  put(planter(60, 'walnut', 'red'), 210, 458),
+  put(planter(60, 'walnut', 'gold'), 426, 458),
+  put(pouf('gold'), 318, 456),
+  put(pouf('red'), 356, 456),
+  put(copier(), 476, 334),
+  put(waterCooler(), 520, 332),
+  // Entrance
+  put(planter(70, 'brick', 'pink'), 60, 300),
+  put(bench(60, 'oak', 'gold'), 62, 352),
+  put(snakePlant('navy'), 60, 420),
+  // Made in the house
+  put(indoorTree, 848, 420),
+  put(showcase(on.model('orange')), 784, 338),
+  put(showcase(on.trophy), 784, 430),
+  put(showcase(on.model('glow')), 980, 338),
+  put(showcase(on.model('pink')), 980, 430),
+  put(ficus('teal'), 1112, 320),
+  put(sofa(50, 'gold', 'teal'), 1060, 322),
+  put(planter(70, 'walnut', 'orange'), 1062, 496),
+];
