@@ -15,7 +15,9 @@ export interface TeamRow {
   own: boolean;
   /** That choice has no key, so the agent runs on the main provider meanwhile. */
   missingKey: boolean;
+  /** Role, room and skills, with the dot that leads on to the money. */
   about: string;
+  money: string;
 }
 
 export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
@@ -35,7 +37,8 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
       : `Runs on ${label}`,
     own: agent.provider !== '' && agent.provider !== settings.provider,
     missingKey,
-    about: `${agent.role} · ${ROOMS[id]}${skills} · ${unitPrice(state, id, provider)} · ${spent}`,
+    about: `${agent.role} · ${ROOMS[id]}${skills} · `,
+    money: `${unitPrice(state, id, provider)} · ${spent}`,
   };
 }
 

@@ -33,7 +33,7 @@ export function renderTeam(): void {
 }
 
 function row(id: string): HTMLElement {
-  const { provider, label, tip, own, missingKey, about } = teamRow(S, id, KS);
+  const { provider, label, tip, own, missingKey, about, money } = teamRow(S, id, KS);
   return h(
     'li',
     {},
@@ -54,7 +54,7 @@ function row(id: string): HTMLElement {
             label,
           ),
         ),
-        h('span.hint', {}, about),
+        h('span.hint.team-about', {}, about, h('span', {}, money)),
       ),
     ),
   );
