@@ -2,7 +2,7 @@ import type { Attachment } from '../../../ai/core/request.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
 import { canAttach, MAX_ATTACH, mimeOf } from '../../core/attach.js';
-import { office } from '../actions.js';
+import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 
 /** The files that wait to go with the next task. */
@@ -103,3 +103,5 @@ export function takeDrops(area: HTMLElement): void {
 
 whenChanged('files', renderFiles);
 renderFiles();
+
+provide({ filesWaiting: () => pending.length > 0 });
