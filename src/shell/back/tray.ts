@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { isMac } from '../../base/back/platform.js';
 import type { DesktopHost, Tray } from '../../desktop/back/api.js';
+import { BUILT } from './folders.js';
 
 const STILL = 'Pelmora is still running';
 const WORKING = 'Your agents keep working and scheduled jobs still run.';
@@ -47,5 +48,5 @@ export function trayIcon(
 
 /** The Template ending tells a Mac to recolour the black picture for light and dark menu bars. */
 function trayPicture(platform?: string): string {
-  return join(import.meta.dirname, isMac(platform) ? 'trayTemplate.png' : 'tray.png');
+  return join(BUILT, '..', 'build', isMac(platform) ? 'trayTemplate.png' : 'tray.png');
 }
