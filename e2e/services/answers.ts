@@ -1,0 +1,72 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fields, list } from '../../src/base/core/read.js';
+
+/** What a provider was asked, in whichever format. */
+export interface Question {
+  system: string;
+  messages: unknown[];
+}
+
+/** The first line whose pattern fits the task gives the answer, else the first that fits the agent's role. */
+const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
+  ['social_posts', /\bposts?\b|instagram|facebook|caption/i, /social|marketing|content writer|trend/i],
+  ['cart_emails', /cart/i, /cart/i],
+  ['follow_up', /follow.?up|has not answered|still interested/i, /follow/i],
+  ['case_study', /case stud/i, /case stud/i],
+  ['home_listing', /\bhome\b.*listing|listing.*(\bhome\b|bedroom|property)/i],
+  ['review_request', /\breviews?\b/i, /review/i],
+  ['invoice', /invoice|payment reminder|receipt/i, /bookkeep|billing/i],
+  ['proposal', /proposal|pitch/i, /proposal|pitch|b2b|outreach/i],
+  ['faq', /\bfaq\b|questions shoppers ask/i, /faq/i],
+  ['listing', /listing|product description|\btags\b/i, /listing|copywriter|seo/i],
+  ['support_replies', /support questions|returns?, damaged/i, /support/i],
+  ['price_sheet', /pric(e|ing)|quote template|estimate|worksheet/i, /estimator|offer writer/i],
+  [
+    'first_reply',
+    /reply .*(lead|request|inquir)|new (lead|customer)/i,
+    /responder|new business|reception|onboarding/i,
+  ],
+  ['research', /research|find out|compare|competitors|market/i, /research|scout|analyst|local guide/i],
+  ['schedule', /schedule|calendar|plan .*(jobs|visits)/i, /schedul|planner|shipping|coordinator/i],
+  ['plan', /priorit|this week|to-?do/i, /chief of staff/i],
+  ['email', /\be-?mail\b|\breply\b/i, /email|liaison|account manager/i],
+  ['general', /(?:)/],
+];
+
+/** Answers with finished work that suits the task, as an agent on a real account would. */
+export function answerFor(question: Question): string {
+  const turns = question.messages.map(fields);
+  const system = question.system || textOf(turns.find((turn) => turn.role === 'system')?.content);
+  const task = textOf(turns.findLast((turn) => turn.role === 'user')?.content).trim();
+  if (task === 'Reply with OK.') return 'OK';
+  if (system.startsWith("You read a small business's website")) return read('profile.json');
+  const [, agent = 'Your assistant', role = '', biz = 'your business'] =
+    /^You are (.+?), the (.+?) on the AI team at (.+?) \(/.exec(system) ?? [];
+  const [file] = ANSWERS.find(([, fits]) => fits.test(task) && fits.source !== '(?:)') ??
+    ANSWERS.find(([, , fits]) => fits?.test(role)) ?? ['general'];
+  const words: Record<string, string> = {
+    agent,
+    biz: biz === 'a small business' ? 'our business' : biz,
+    task: task.split('\n')[0].slice(0, 140),
+    today: new Date().toDateString(),
+  };
+  return read(`${file}.md`).replace(/\{(\w+)\}/g, (all, name: string) => words[name] ?? all);
+}
+
+function read(file: string): string {
+  return readFileSync(join(import.meta.dirname, 'answers', file), 'utf8').trim();
+}
+
+function textOf(content: unknown): string {
+  if (typeof content === 'string') return content;
+  return list(content)
+    .map((part) => fields(part).text)
+    .filter((text) => typeof text === 'string')
+    .join('\n');
+}
+
+/** About as many tokens as a provider would count. */
+export function tokens(value: unknown): number {
+  return Math.ceil(JSON.stringify(value).length / 4);
+}

@@ -1,0 +1,75 @@
+import { list } from '../../src/base/core/read.js';
+import { answerFor, tokens, type Question } from './answers.js';
+import { FOUND } from './found.js';
+import type { Reply, Service } from './server.js';
+
+const refuse = (status: number, type: string, message: string, headers = {}): Reply => ({
+  status,
+  headers: { 'request-id': 'req_011CTest', ...headers },
+  body: { type: 'error', error: { type, message }, request_id: 'req_011CTest' },
+});
+
+/** Claude's Messages API. */
+export const anthropic: Service = {
+  name: 'anthropic',
+  thinks: true,
+  env: (url) => ({ PLM_ANTHROPIC: url }),
+
+  refusals: {
+    'wrong key': refuse(401, 'authentication_error', 'invalid x-api-key'),
+    'no such model': refuse(404, 'not_found_error', 'model: claude-0'),
+    'too big': refuse(413, 'request_too_large', 'Request exceeds the maximum size'),
+    full: refuse(429, 'rate_limit_error', 'This request would exceed your rate limit.', {
+      'retry-after': '58',
+    }),
+    overloaded: refuse(529, 'overloaded_error', 'Overloaded'),
+  },
+
+  answer({ path, headers, body }) {
+    if (path !== '/v1/messages') return refuse(404, 'not_found_error', 'Not found');
+    if (!headers['x-api-key']) return refuse(401, 'authentication_error', 'x-api-key header is required');
+    if (!headers['anthropic-version'])
+      return refuse(400, 'invalid_request_error', 'anthropic-version: header is required');
+    if (!body.max_tokens) return refuse(400, 'invalid_request_error', 'max_tokens: Field required');
+    const question: Question = { system: String(body.system ?? ''), messages: list(body.messages) };
+    const text = answerFor(question);
+    const searches = list(body.tools).some((tool) => JSON.stringify(tool).includes('web_search_')) ? 1 : 0;
+    return {
+      headers: { 'request-id': 'req_011CTest' },
+      body: {
+        id: 'msg_01Test',
+        type: 'message',
+        role: 'assistant',
+        model: body.model,
+        content: [...(searches ? search() : []), { type: 'text', text }],
+        stop_reason: 'end_turn',
+        stop_sequence: null,
+        usage: {
+          input_tokens: tokens(question) + searches * 9000,
+          cache_creation_input_tokens: 0,
+          cache_read_input_tokens: 0,
+          output_tokens: tokens(text),
+          ...(searches && { server_tool_use: { web_search_requests: searches } }),
+        },
+      },
+    };
+  },
+};
+
+function search(): object[] {
+  const id = 'srvtoolu_01Test';
+  return [
+    { type: 'server_tool_use', id, name: 'web_search', input: { query: 'small business prices' } },
+    {
+      type: 'web_search_tool_result',
+      tool_use_id: id,
+      content: FOUND.map(({ url, title }) => ({
+        type: 'web_search_result',
+        url,
+        title,
+        encrypted_content: 'EqgfCioIARgB',
+        page_age: 'December 2, 2026',
+      })),
+    },
+  ];
+}

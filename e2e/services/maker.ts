@@ -1,0 +1,17 @@
+import type { Service } from './server.js';
+
+/** The maker's own server: usage counts, feedback and error reports. */
+export const maker: Service = {
+  name: 'maker',
+  env: (url) => ({ PLM_API: url }),
+  refusals: {
+    full: { status: 429, headers: { 'retry-after': '3600' }, body: { error: 'Too many. Try again later.' } },
+    'too big': { status: 413 },
+  },
+  answer({ path, method }) {
+    if (method !== 'POST') return { status: 405 };
+    if (path === '/hit' || path === '/error-report') return { status: 204 };
+    if (path === '/feedback') return { body: { ok: true } };
+    return { status: 404, body: { error: 'Not found' } };
+  },
+};

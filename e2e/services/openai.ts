@@ -1,0 +1,89 @@
+import { completion, hasKey } from './chat.js';
+import { drawing } from './drawing.js';
+import type { Asked, Reply, Service } from './server.js';
+
+const refuse = (status: number, type: string, code: string | null, message: string, headers = {}): Reply => ({
+  status,
+  headers: { 'x-request-id': 'req_test', ...headers },
+  body: { error: { message, type, param: null, code } },
+});
+
+/** OpenAI's chat completions and pictures. */
+export const openai: Service = {
+  name: 'openai',
+  thinks: true,
+  env: (url) => ({ PLM_OPENAI: url }),
+
+  refusals: {
+    'wrong key': refuse(
+      401,
+      'invalid_request_error',
+      'invalid_api_key',
+      'Incorrect API key provided: sk-proj-********test. You can find your API key at https://platform.openai.com/account/api-keys.',
+    ),
+    'no such model': refuse(
+      404,
+      'invalid_request_error',
+      'model_not_found',
+      'The model `gpt-0` does not exist or you do not have access to it.',
+    ),
+    full: refuse(
+      429,
+      'insufficient_quota',
+      'insufficient_quota',
+      'You exceeded your current quota, please check your plan and billing details.',
+    ),
+    'too fast': refuse(
+      429,
+      'requests',
+      'rate_limit_exceeded',
+      'Rate limit reached. Please try again in 1s.',
+      {
+        'retry-after': '1',
+      },
+    ),
+    overloaded: refuse(
+      503,
+      'server_error',
+      null,
+      'The engine is currently overloaded, please try again later',
+    ),
+  },
+
+  answer(asked) {
+    if (!hasKey(asked)) return refuse(401, 'invalid_request_error', null, "You didn't provide an API key.");
+    if (asked.path.startsWith('/v1/images/')) return pictures(asked);
+    if (asked.path !== '/v1/chat/completions')
+      return refuse(404, 'invalid_request_error', null, `Invalid URL (POST ${asked.path})`);
+    if (asked.body.max_tokens)
+      return refuse(
+        400,
+        'invalid_request_error',
+        'unsupported_parameter',
+        "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+      );
+    return completion(asked);
+  },
+};
+
+async function pictures({ path, body, raw }: Asked): Promise<Reply> {
+  // Edits come as a form, whose text fields stand readable in it.
+  const field = (name: string) =>
+    path.endsWith('/edits')
+      ? new RegExp(`name="${name}"\\r\\n\\r\\n([^\\r]*)`).exec(raw.toString('latin1'))?.[1]
+      : body[name];
+  const size = String(field('size') ?? '1024x1024');
+  const [width, height] = size.split('x').map(Number);
+  const picture = await drawing(String(field('prompt')), width / 2, height / 2);
+  return {
+    body: {
+      created: 1_797_000_000,
+      background: 'opaque',
+      output_format: 'png',
+      quality: field('quality'),
+      size,
+      data: [{ b64_json: picture.toString('base64') }],
+      usage: { input_tokens: 60, output_tokens: 1056, total_tokens: 1116 },
+    },
+  };
+}

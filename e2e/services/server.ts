@@ -1,0 +1,157 @@
+import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Fields } from '../../src/base/core/result.js';
+
+/** A request as the outside service got it. */
+export interface Asked {
+  service: string;
+  method: string;
+  /** After the service's own address, with the query. */
+  path: string;
+  headers: IncomingHttpHeaders;
+  /** The JSON body; empty for other kinds of body. */
+  body: Fields;
+  raw: Buffer;
+}
+
+export interface Reply {
+  status?: number;
+  headers?: Record<string, string>;
+  /** Sent as JSON, unless it is text or bytes. */
+  body?: unknown;
+  /** Milliseconds before the answer begins. */
+  after?: number;
+  /** Breaks the connection: before any answer, or in the middle of it. */
+  lost?: 'before' | 'half way';
+  /** Takes the request and never answers. */
+  silent?: true;
+}
+
+/** One outside service. A new one is a file with this shape and a line in services.ts. */
+export interface Service {
+  name: string;
+  /** The variables that lead Pelmora here; `url` is the service's own address. */
+  env(url: string): Record<string, string>;
+  answer(asked: Asked): Reply | Promise<Reply>;
+  /** What the service says when it can't or won't answer, by name: `services.next('openai', 'wrong key')`. */
+  refusals?: Record<string, Reply>;
+  /** Its answers are the work of a machine that thinks: `pace` applies. */
+  thinks?: true;
+}
+
+export interface Options {
+  /** Milliseconds that a thinking service takes, so that work can be watched. */
+  pace?: number;
+  port?: number;
+}
+
+export interface Services {
+  url: string;
+  /** For the application's environment. */
+  env: Record<string, string>;
+  /** Every request so far, oldest first. */
+  requests: Asked[];
+  /** The replies to the service's next requests, in this order; then it answers by itself again. */
+  next(service: string, ...replies: (Reply | string)[]): void;
+  /** The reply to every request from now on; null gives the service its own answers back. */
+  always(service: string, reply: Reply | string | ((asked: Asked) => Reply | undefined) | null): void;
+  close(): Promise<void>;
+}
+
+export async function serve(services: Service[], { pace = 0, port = 0 }: Options = {}): Promise<Services> {
+  const requests: Asked[] = [];
+  const queued = new Map<string, Reply[]>();
+  const fixed = new Map<string, (asked: Asked) => Reply | undefined>();
+
+  const server = createServer((request, response) => {
+    const parts: Buffer[] = [];
+    request.on('data', (part: Buffer) => parts.push(part));
+    request.on('end', () => {
+      const [, name = '', path = ''] = /^\/([^/?]*)(.*)$/.exec(request.url ?? '') ?? [];
+      const raw = Buffer.concat(parts);
+      const asked = {
+        service: name,
+        method: request.method ?? '',
+        path,
+        headers: request.headers,
+        body: jsonOf(raw),
+        raw,
+      };
+      requests.push(asked);
+      reply(asked).then(
+        (answer) => send(response, answer),
+        (error: unknown) => send(response, { status: 500, body: String(error) }),
+      );
+    });
+  });
+
+  async function reply(asked: Asked): Promise<Reply> {
+    const service = services.find((s) => s.name === asked.service);
+    if (!service) return { status: 404, body: `There is no service "${asked.service}" here.` };
+    const scripted = queued.get(service.name)?.shift() ?? fixed.get(service.name)?.(asked);
+    if (scripted) return scripted;
+    return { ...(service.thinks && { after: pace }), ...(await service.answer(asked)) };
+  }
+
+  function find(service: string, reply: Reply | string): Reply {
+    if (typeof reply !== 'string') return reply;
+    const known = services.find((s) => s.name === service)?.refusals?.[reply];
+    if (!known) throw new Error(`The service "${service}" knows no "${reply}".`);
+    return known;
+  }
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    url,
+    env: Object.assign({}, ...services.map((s) => s.env(`${url}/${s.name}`))) as Record<string, string>,
+    requests,
+    next: (service, ...replies) =>
+      void queued.set(service, [
+        ...(queued.get(service) ?? []),
+        ...replies.map((reply) => find(service, reply)),
+      ]),
+    always(service, reply) {
+      if (reply === null) fixed.delete(service);
+      else if (typeof reply === 'function') fixed.set(service, reply);
+      else {
+        const known = find(service, reply);
+        fixed.set(service, () => known);
+      }
+    },
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+async function send(response: ServerResponse, reply: Reply): Promise<void> {
+  const { status = 200, headers = {}, body, after = 0, lost, silent } = reply;
+  if (silent) return;
+  if (after) await wait(after);
+  if (lost === 'before') return void response.destroy();
+  const plain = typeof body === 'string' || Buffer.isBuffer(body);
+  const bytes = plain ? Buffer.from(body) : Buffer.from(body === undefined ? '' : JSON.stringify(body));
+  response.writeHead(status, {
+    'content-type': plain ? 'text/plain; charset=utf-8' : 'application/json',
+    'content-length': String(bytes.length),
+    ...headers,
+  });
+  if (lost) response.write(bytes.subarray(0, bytes.length >> 1), () => response.destroy());
+  else response.end(bytes);
+}
+
+function jsonOf(raw: Buffer): Fields {
+  try {
+    return JSON.parse(raw.toString('utf8')) as Fields;
+  } catch {
+    return {};
+  }
+}
