@@ -3,11 +3,13 @@ import { Canvas } from './paint/canvas.js';
 import { dithered } from './paint/chance.js';
 import { FLOORS, WALLS } from './rooms/building.js';
 import { GARDEN } from './rooms/garden.js';
+import { glow, LAMPS, paintSun } from './rooms/light.js';
 import { LOBBY } from './rooms/lobby.js';
 import { LUNCH } from './rooms/lunch.js';
 import { MASTER } from './rooms/master.js';
 import { BOTTOM_OFFICES } from './rooms/offices_bottom.js';
 import { OFFICE_04, OFFICE_04_SHARED, TOP_OFFICES } from './rooms/offices_top.js';
+import { paintRug, RUGS } from './rooms/rugs.js';
 import { paintFloor } from './rooms/structure.js';
 import { WORKSHOP } from './rooms/workshop.js';
 import { MAP_H, MAP_W } from '../../src/office/core/routes.js';
@@ -34,9 +36,12 @@ export function things(staff: Staff): Placed[] {
 export function paintRoom(staff: Staff): Canvas {
   const c = Canvas.of(MAP_W, MAP_H);
   for (const f of FLOORS) paintFloor(c, f);
+  for (const r of RUGS) paintRug(c, r);
+  paintSun(c);
   const placed = things(staff);
   paintShadows(c, placed);
   for (const { piece, x, y } of placed) piece.draw(c.at(x, y));
+  for (const lamp of LAMPS) glow(c, lamp);
   return c;
 }
 
@@ -45,6 +50,19 @@ export function paintInFront(staff: Staff, y: number): Canvas {
   const c = Canvas.of(MAP_W, MAP_H);
   for (const p of things(staff)) if (p.y > y && !p.piece.passable) p.piece.draw(c.at(p.x, p.y));
   return c;
+}
+
+/** 1 where somebody can put a foot: floor inside the house with nothing standing on it. */
+export function openFloor(staff: Staff): Uint8Array {
+  const open = new Uint8Array(MAP_W * MAP_H);
+  const fill = (x: number, y: number, w: number, h: number, value: number): void => {
+    for (let row = Math.max(0, y); row < Math.min(MAP_H, y + h); row++)
+      open.fill(value, row * MAP_W + Math.max(0, x), row * MAP_W + Math.min(MAP_W, x + w));
+  };
+  for (const { kind, x0, y0, x1, y1 } of FLOORS) fill(x0, y0, x1 - x0, y1 - y0, kind === 'grass' ? 0 : 1);
+  for (const { piece, x, y } of things(staff))
+    if (!piece.passable) fill(x, y - piece.d - piece.h, piece.w, piece.d + piece.h, 0);
+  return open;
 }
 
 /** The light comes from the upper left, so shadows lie to the lower right. */

@@ -10,7 +10,7 @@ export const FLOORS: Floor[] = [
   { x0: 0, y0: 440, x1: 48, y1: 520, kind: 'paving', color: 'stone' },
   { x0: 48, y0: 250, x1: 1144, y1: 570, kind: 'tiles', color: 'paper', second: 'plaster' },
   { x0: 48, y0: 110, x1: 275, y1: 258, kind: 'planks', color: 'oak' },
-  { x0: 275, y0: 110, x1: 497, y1: 258, kind: 'carpet', color: 'sky' },
+  { x0: 275, y0: 110, x1: 497, y1: 258, kind: 'carpet', color: 'steel' },
   { x0: 497, y0: 110, x1: 715, y1: 258, kind: 'planks', color: 'brick' },
   { x0: 715, y0: 110, x1: 934, y1: 258, kind: 'carpet', color: 'lilac' },
   { x0: 934, y0: 110, x1: 1144, y1: 258, kind: 'planks', color: 'oak' },
@@ -22,7 +22,7 @@ export const FLOORS: Floor[] = [
   { x0: 934, y0: 565, x1: 1144, y1: 808, kind: 'planks', color: 'oak' },
   { x0: 48, y0: 800, x1: 1144, y1: 992, kind: 'tiles', color: 'paper', second: 'mint' },
   { x0: 1144, y0: 110, x1: 1496, y1: 612, kind: 'parquet', color: 'oak' },
-  { x0: 1144, y0: 604, x1: 1496, y1: 992, kind: 'paving', color: 'steel' },
+  { x0: 1144, y0: 604, x1: 1496, y1: 992, kind: 'slabs', color: 'steel' },
 ];
 
 const BACK = { y: 116, h: 58 };
@@ -40,7 +40,7 @@ const ACROSS: Wall[] = [
     x0: 44,
     x1: 1144,
     y: 258,
-    h: 34,
+    h: 32,
     color: 'paper',
     panel: 'oak',
     glass: true,

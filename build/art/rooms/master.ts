@@ -61,9 +61,9 @@ export const MASTER: Placed[] = [
     ],
   }),
   // Sofas
-  put(sofa(120, 'navy', 'gold'), 1302, 372),
-  put(sideSofa(44, 'navy', 'right'), 1256, 414),
-  put(sideSofa(44, 'navy', 'left'), 1440, 414),
+  put(sofa(120, 'navy', 'gold'), 1302, 380),
+  put(sideSofa(44, 'navy', 'right'), 1256, 420),
+  put(sideSofa(44, 'navy', 'left'), 1440, 420),
   put(
     table({
       w: 70,

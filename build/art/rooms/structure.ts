@@ -8,7 +8,7 @@ export interface Floor {
   y0: number;
   x1: number;
   y1: number;
-  kind: 'planks' | 'parquet' | 'tiles' | 'carpet' | 'paving' | 'grass';
+  kind: 'planks' | 'parquet' | 'tiles' | 'carpet' | 'paving' | 'slabs' | 'grass';
   color: Material;
   second?: Material;
 }
@@ -49,13 +49,12 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     return r < 0.18 && chance(x, y, 8) < 0.4 ? base - 1 : base;
   },
   tiles: (x, y, { color, second = color }) => {
-    const cell = 20;
+    const cell = 24;
     const odd = (Math.floor(x / cell) + Math.floor(y / cell)) % 2 === 0;
-    const base = odd ? PAL[color] + 6 : PAL[second] + 5;
+    const base = odd ? PAL[color] + 6 : PAL[second] + 6;
     if (x % cell === 0 || y % cell === 0) return PAL[color] + 5;
-    if (x % cell === 1 && y % cell < 6) return lighter(base, 1);
-    if (y % cell === 1 && x % cell < 9) return lighter(base, 1);
-    return chance(x, y, 9) < 0.015 ? base - 1 : base;
+    if ((x % cell === 2 && y % cell < 7) || (y % cell === 2 && x % cell < 10)) return lighter(base, 1);
+    return chance(x, y, 9) < 0.012 ? base - 1 : base;
   },
   carpet: (x, y, { color }) => {
     const base = PAL[color] + 5;
@@ -68,6 +67,12 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     if (y % 12 === 0 || at % 20 === 0) return base - 2;
     if (y % 12 === 1 || at % 20 === 1) return base + 1;
     return chance(Math.floor(at / 20), row, 3) < 0.3 ? base - (chance(x, y) < 0.5 ? 1 : 0) : base;
+  },
+  slabs: (x, y, { color }) => {
+    const base = PAL[color] + 5;
+    if (x % 48 === 0 || y % 40 === 0) return base - 1;
+    if (x % 48 === 1 || y % 40 === 1) return base + 1;
+    return chance(x, y, 14) < 0.02 ? base - 1 : base;
   },
   grass: (x, y, { color }) => {
     const base = PAL[color] + 4;
@@ -126,7 +131,7 @@ function across(wall: Wall, w: number, postLeft: boolean, postRight: boolean): P
       c.rect(0, -skirt, w, skirt, wood);
       c.rect(0, -skirt - 1, w, 1, lighter(wood, 2));
       c.rect(0, -skirt, w, 1, lighter(wood, -2));
-      for (let x = 4; x < w - 3; x += 18) {
+      for (let x = 5; x + 14 < w - 3; x += 18) {
         c.frame(x, 3 - skirt, 14, skirt - 6, lighter(wood, -1));
         c.rect(x, skirt > 9 ? -4 : -3, 14, 1, lighter(wood, 1));
       }
