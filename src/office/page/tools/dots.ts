@@ -23,7 +23,8 @@ export function makeDots(button: HTMLElement) {
     set(watch, 'hidden', !print);
     set(watch, 'className', alert ? 'dot bad' : 'dot');
     set(button, 'title', reasons.length ? `${TIP} (${reasons.join('; ')})` : TIP);
-    set(button, 'ariaLabel', ['Tools', reasons.join('; ')].filter(Boolean).join(': '));
+    const name = ['Tools', reasons.join('; ')].filter(Boolean).join(': ');
+    if (button.getAttribute('aria-label') !== name) button.setAttribute('aria-label', name);
   };
 }
 
@@ -32,7 +33,7 @@ function shown(selector: string): HTMLElement | null {
   return dot && !dot.hidden ? dot : null;
 }
 
-function set<K extends 'hidden' | 'textContent' | 'className' | 'title' | 'ariaLabel'>(
+function set<K extends 'hidden' | 'textContent' | 'className' | 'title'>(
   element: HTMLElement,
   name: K,
   value: HTMLElement[K],

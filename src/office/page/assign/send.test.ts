@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { JobExtra } from '../../core/job.js';
+import { office, provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+officeHtml();
+const keys = { anthropic: true, openai: false, deepseek: true };
+const back = fakeBack({ 'keys.status': () => keys });
+const sent: { id: string; task: string; files: string[]; extra?: JobExtra }[] = [];
+const openSettings = vi.fn(async () => {});
+provide({
+  assign(id, task, files = [], extra) {
+    sent.push({ id, task, files: files.map(({ name }) => name), extra });
+    return 'started';
+  },
+  openSettings,
+});
+const form = await import('./form.js');
+const { addFiles, pending, removeFiles } = await import('./files.js');
+const { send } = await import('./send.js');
+const { S } = await import('../store/office.js');
+await import('./assign.js');
+const { changed } = await import('../events.js');
+await import('../frame/tabs.js');
+const note = () => document.querySelector('#note')!.textContent;
+const file = (name: string, megabytes = 0) => {
+  const made = new File(['words'], name);
+  if (megabytes) Object.defineProperty(made, 'size', { value: megabytes * 1024 * 1024 });
+  return made;
+};
+
+beforeEach(() => {
+  changed('agents');
+  office.chooseAgent('01', '');
+  removeFiles([...pending]);
+  sent.length = 0;
+  keys.anthropic = true;
+  openSettings.mockClear();
+});
+
+test('two quick clicks send a task once, as it was at the click', async () => {
+  form.taskBox.value = 'Write to Ann';
+  await addFiles([file('notes.txt')]);
+  const first = send();
+  const second = send();
+  form.taskBox.value = 'The next task';
+  await Promise.all([first, second]);
+  expect(sent).toEqual([{ id: '01', task: 'Write to Ann', files: ['notes.txt'], extra: { watch: true } }]);
+  expect(form.taskBox.value).toBe('The next task');
+  expect(pending).toEqual([]);
+});
+
+test('without a key nothing is sent, nothing typed is lost and Settings opens', async () => {
+  keys.anthropic = false;
+  form.taskBox.value = 'Write to Ann';
+  await send();
+  expect(sent).toEqual([]);
+  expect(openSettings).toHaveBeenCalledOnce();
+  expect(note()).toBe('Add your Claude key in Settings first.');
+  expect(form.taskBox.value).toBe('Write to Ann');
+});
+
+test('a repeat makes a schedule, and refuses files', async () => {
+  form.taskBox.value = 'Plan the week';
+  form.repeat.value = 'weekly';
+  form.repeat.dispatchEvent(new Event('change'));
+  expect([form.sendButton.textContent, form.whenRow.hidden]).toEqual(['Save schedule', false]);
+  await addFiles([file('notes.txt')]);
+  await send();
+  expect([S.schedules.length, note()]).toEqual([
+    0,
+    "Scheduled jobs can't carry attachments yet. Put the details in the task text.",
+  ]);
+  removeFiles([...pending]);
+  await send();
+  expect(S.schedules).toMatchObject([{ agent: '01', task: 'Plan the week', freq: 'weekly', dow: '1' }]);
+  expect([form.repeat.value, form.sendButton.textContent, sent]).toEqual(['once', 'Send to agent', []]);
+});
+
+test('two drops at once stay within 20 MB together', async () => {
+  await Promise.all([addFiles([file('a.pdf', 15)]), addFiles([file('b.pdf', 6), file('c.pdf', 1)])]);
+  expect(pending.map(({ name }) => name)).toEqual(['a.pdf']);
+  expect(note()).toBe('Attachments are limited to 20 MB per task.');
+});
+
+test("a file's name is shown as text", async () => {
+  await addFiles([file('<img src=x onerror=alert(1)>.txt')]);
+  const chip = document.querySelector('.assign-files li')!;
+  expect(chip.querySelector('img')).toBeNull();
+  expect(chip.textContent).toContain('<img src=x');
+  expect(back.asked('ai.call')).toEqual([]);
+});

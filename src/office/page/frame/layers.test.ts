@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import { fakeBack } from '../testing/fake_back.js';
+
+vi.useFakeTimers();
+fakeBack();
+document.body.innerHTML = '<div id="app"><button id="office">Office</button></div>';
+document.head.innerHTML = '<style>.modal { z-index: 10 } #askBox { z-index: 13 } .ws { z-index: 9 }</style>';
+
+const { askConfirm } = await import('./confirm.js');
+const { topLayer, watchLayers } = await import('./layers.js');
+const { watchEscape } = await import('./escape.js');
+
+const close = document.createElement('button');
+close.id = 'cancelSet';
+const settings = dialog({ id: 'settings', title: 'Settings', body: close });
+const about = dialog({ id: 'aboutBox', title: 'About your business', body: document.createElement('input') });
+close.onclick = () => (settings.hidden = true);
+watchLayers();
+watchEscape();
+
+const app = document.querySelector<HTMLElement>('#app')!;
+const ask = () => document.querySelector<HTMLElement>('#askBox')!;
+const press = (key: string, at: Element = document.body) =>
+  at.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+const question = { title: 'Delete?', text: 'It is gone then.', yes: 'Delete' };
+
+beforeEach(() => {
+  for (const layer of document.querySelectorAll<HTMLElement>('.modal')) layer.hidden = true;
+});
+
+test('only the top layer can be used, and the office only when all are closed', () => {
+  settings.hidden = false;
+  about.hidden = false;
+  expect([app.inert, settings.inert, about.inert]).toEqual([true, true, false]);
+  about.hidden = true;
+  expect([app.inert, settings.inert]).toEqual([true, false]);
+  settings.hidden = true;
+  expect(app.inert).toBe(false);
+});
+
+test('a question lies above dialogs opened after it', async () => {
+  const answer = askConfirm(question);
+  about.hidden = false;
+  expect(topLayer()).toBe(ask());
+  press('Escape', ask());
+  expect(await answer).toBe(false);
+  expect(about.hidden).toBe(false);
+});
+
+test('Escape closes the top dialog by its own button, and never a form full of typing', () => {
+  settings.hidden = false;
+  about.hidden = false;
+  press('Escape');
+  expect([settings.hidden, about.hidden]).toEqual([false, false]);
+  about.hidden = true;
+  press('Escape');
+  expect(settings.hidden).toBe(true);
+});
+
+test('a new dialog takes the focus, unless its opener placed it', async () => {
+  document.querySelector<HTMLElement>('#office')!.focus();
+  about.hidden = false;
+  await vi.advanceTimersByTimeAsync(50);
+  expect(about.contains(document.activeElement)).toBe(true);
+});
+
+test('Enter right after a question appears answers no', async () => {
+  const office = document.querySelector<HTMLElement>('#office')!;
+  office.focus();
+  const answer = askConfirm(question);
+  await vi.advanceTimersByTimeAsync(50);
+  (document.activeElement as HTMLElement).click();
+  expect(await answer).toBe(false);
+  expect(document.activeElement).toBe(office);
+});
+
+test('a second question answers the first with no', async () => {
+  const first = askConfirm(question);
+  const second = askConfirm({ ...question, yes: 'Replace' });
+  expect(await first).toBe(false);
+  document.querySelector<HTMLElement>('#confirmYes')!.click();
+  expect(await second).toBe(true);
+});
