@@ -2,6 +2,7 @@ import { setPackaged } from './addresses.js';
 import { Providers } from './ask.js';
 import { aiJobs, answerCalls } from './calls.js';
 import type { AiContext } from './context.js';
+import { answerImages, imgJobs } from './images.js';
 import { OUTSIDE } from './outside.js';
 
 export type { AiContext } from './context.js';
@@ -22,11 +23,13 @@ const providers = new Providers(OUTSIDE);
 export function registerAi(ctx: AiContext): void {
   setPackaged(ctx.app.packaged);
   answerCalls(ctx, providers);
+  answerImages(ctx, providers);
 }
 
 /** Ends every AI request and picture job: the page that asked for them is gone. */
 export function stopAiWork(): void {
   aiJobs.stopAll();
+  imgJobs.stopAll();
 }
 
 /** One AI request on the owner's key. Fails with the owner's sentence as its message. */

@@ -1,5 +1,6 @@
 import type { KeyName } from '../../ai/core/providers.js';
-import type { Result } from '../../base/core/result.js';
+import type { Shape } from '../../ai/core/pictures.js';
+import type { Failure } from '../../base/core/result.js';
 
 export type KeyStatus = Record<KeyName, boolean>;
 
@@ -67,13 +68,18 @@ export interface ImageRequest {
   task: string;
   attachments?: ImageFile[];
 }
-export type ImageAnswer = Result<{
-  images: { path: string; mime: string; [field: string]: unknown }[];
-  note?: string;
-  cost: number;
-  model: string;
-  [field: string]: unknown;
-}>;
+export type ImageAnswer =
+  | {
+      ok: true;
+      images: (Omit<ImageFile, 'name'> & { path: string })[];
+      /** What the provider said with the picture. */
+      note?: string;
+      cost: number;
+      model: string;
+      shape: Shape;
+    }
+  /** A picture that was made and then couldn't be saved has its price. */
+  | (Failure & { cost?: number });
 
 export interface EngineState {
   state: 'idle' | 'downloading' | 'checking' | 'unpacking' | 'ready' | 'missing' | 'error';

@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto';
+import { jobId, Jobs } from '../../base/back/jobs.js';
+import { plain } from '../../base/back/plain_errors.js';
+import { fields, text } from '../../base/core/read.js';
+import type { ImageAnswer } from '../../shell/core/plm_types.js';
+import { PROVIDER_FACTS } from '../core/providers.js';
+import type { Providers } from './ask.js';
+import { filesOf } from './calls.js';
+import type { AiContext } from './context.js';
+import { draw, isPictureProvider } from './draw.js';
+import { PictureFiles, WHERE_PICTURES } from './picture_files.js';
+
+export const imgJobs = new Jobs();
+
+/** Answers the Image Creator's channels. */
+export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 'post' | 'outside'>): void {
+  const files = new PictureFiles(ctx);
+  ctx.handle('img:generate', (_from, request) => generate(fields(request)));
+  ctx.handle('img:stop', (_from, id) => {
+    imgJobs.stop(id);
+    return true;
+  });
+  ctx.handle('img:load', (_from, path) => files.load(path));
+  ctx.handle('img:open', (_from, path, how) => files.open(path, how));
+  ctx.handle('img:save', (_from, path) => files.saveCopy(path));
+
+  async function generate(request: Record<string, unknown>): Promise<ImageAnswer> {
+    const { provider } = request;
+    if (!isPictureProvider(provider))
+      return {
+        ok: false,
+        error: 'The Image Creator works with ChatGPT or Gemini. Switch it in the Team tab (Runs on).',
+      };
+    const key = ctx.key(provider);
+    if (!key)
+      return { ok: false, error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.` };
+    return imgJobs.run(jobId(request.jobId) ?? randomUUID(), async (signal) => {
+      let cost: number | undefined;
+      try {
+        const drawn = await draw(outside, post, {
+          provider,
+          key,
+          signal,
+          prompt: text(request.prompt),
+          references: filesOf(request.attachments).filter((file) => file.mime.startsWith('image/')),
+          model: text(request.model),
+          shape: request.shape,
+        });
+        cost = drawn.cost;
+        const images = await files.keep(drawn.images, text(request.task), new Date(outside.now()));
+        return { ok: true, ...drawn, images };
+      } catch (error) {
+        ctx.log('image', error);
+        const sentence = plain(error, "The picture couldn't be made or saved. Try again.", WHERE_PICTURES);
+        // A picture that was made and could not be saved has cost money all the same.
+        return { ok: false, stopped: signal.aborted, error: sentence, ...(cost && { cost }) };
+      }
+    });
+  }
+}

@@ -1,0 +1,9 @@
+export type Shape = 'square' | 'portrait' | 'landscape';
+
+const PORTRAIT = /\b(portrait|vertical|story|stories|reel|tiktok|flyer|poster|pinterest|9:16|2:3|4:5)\b/i;
+const LANDSCAPE = /\b(landscape|horizontal|banner|cover photo|header|thumbnail|youtube|16:9|3:2)\b/i;
+
+/** The shape that the words of a request suggest: a flyer comes out tall, a banner wide. */
+export function shapeFor(text: string): Shape {
+  return PORTRAIT.test(text) ? 'portrait' : LANDSCAPE.test(text) ? 'landscape' : 'square';
+}
