@@ -16,6 +16,7 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           environment: 'node',
+          globalSetup: 'e2e/build_first.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,

@@ -1,4 +1,4 @@
-import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { existsSync, globSync } from './files.js';
 import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
@@ -7,6 +7,8 @@ import { PAGE_SCRIPTS } from './page_scripts.js';
 export const ROOT = join(import.meta.dirname, '..');
 /** Several people may build at once: PELMORA_DIST names another folder inside the project. */
 export const DIST = resolve(ROOT, process.env.PELMORA_DIST ?? 'dist');
+/** Carries the time at which the last whole build began. */
+export const BUILT_STAMP = join(DIST, '.built');
 
 const common: BuildOptions = {
   absWorkingDir: ROOT,
@@ -23,6 +25,7 @@ const common: BuildOptions = {
  * names the file a developer knows. The page goes to dist/page/.
  */
 export async function buildApp(): Promise<void> {
+  const began = new Date();
   await rm(DIST, { recursive: true, force: true });
   const sources = globSync(
     'src',
@@ -54,6 +57,8 @@ export async function buildApp(): Promise<void> {
     copyData(),
   ]);
   await writeFile(join(DIST, 'package.json'), '{ "type": "module" }\n');
+  await writeFile(BUILT_STAMP, '');
+  await utimes(BUILT_STAMP, began, began);
 }
 
 async function buildPage(): Promise<void> {

@@ -30,6 +30,8 @@ export interface AppOptions {
   /** Plays the person at the desk: gives a dialog's answer (paths, a path, a button's number). */
   answer?: (question: Asked) => unknown;
   args?: string[];
+  /** Another back end than Pelmora's own, to try out the desktop host alone. */
+  main?: string;
 }
 
 export interface App {
@@ -59,11 +61,14 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
   let run = await start();
 
   async function start(): Promise<{ child: ChildProcess; browser: Browser; page: Page; output(): string }> {
-    const child = spawn(process.execPath, [MAIN, ...(options.args ?? [])], {
+    const portFile = join(dataDir, 'browser', 'DevToolsActivePort');
+    rmSync(portFile, { force: true });
+    const child = spawn(process.execPath, [options.main ?? MAIN, ...(options.args ?? [])], {
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
       env: {
         ...process.env,
         PELMORA_TEST: '1',
+        PELMORA_DIST: DIST,
         PELMORA_DATA: dataDir,
         PELMORA_DOCUMENTS: documents,
         XDG_DATA_HOME: join(dataDir, 'home'),
@@ -86,7 +91,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
       if (code === RESTART_CODE) void start().then((again) => (run = again));
     });
     try {
-      const address = await debugAddress(join(dataDir, 'browser', 'DevToolsActivePort'), child);
+      const address = await debugAddress(portFile, child);
       const browser = await chromium.connectOverCDP(address, { noDefaults: true });
       const page = await officePage(browser);
       return { child, browser, page, output: () => printed };

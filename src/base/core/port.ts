@@ -5,7 +5,8 @@ export interface BridgePort {
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
   /**
    * The page waits for the answer. While the page is being left (`beforeunload`) the call still arrives, but the
-   * answer may be null; in `pagehide` and later nothing is sure to arrive.
+   * answer may be null; in `pagehide` and later nothing is sure to arrive. A page that wants to stay calls the
+   * event's preventDefault().
    */
   sync(channel: string, ...args: unknown[]): unknown;
   send(channel: string, ...args: unknown[]): void;

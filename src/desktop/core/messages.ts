@@ -11,8 +11,8 @@ export const INBOX = '__pelmora_inbox';
 export type FromPage =
   | ['invoke' | 'sync', id: number, channel: string, args: unknown[]]
   | ['send', channel: string, args: unknown[]]
-  /** Before a page is left; `refused`: the page itself wants to stay. */
-  | ['leaving', refused: boolean]
+  /** The page is about to be left and wants to stay. */
+  | ['refuse']
   | ['focus', focused: boolean]
   | ['open', url: string]
   | ['camera', id: number, video: boolean, audio: boolean];

@@ -98,19 +98,11 @@ export const port: BridgePort = {
 
 if (window === top) {
   // Always asking to stay makes Chromium wait for the host, which by then has every call the page's own
-  // listeners made. It is added anew each time so that it runs after them.
-  const last = (event: BeforeUnloadEvent): void => {
-    tell(['leaving', event.defaultPrevented || Boolean(event.returnValue)]);
+  // listeners made. This listener is the first, so it sees whether one of them asks too.
+  window.addEventListener('beforeunload', (event) => {
     event.preventDefault();
-  };
-  window.addEventListener(
-    'beforeunload',
-    () => {
-      window.removeEventListener('beforeunload', last);
-      window.addEventListener('beforeunload', last);
-    },
-    true,
-  );
+    event.preventDefault = () => tell(['refuse']);
+  });
   window.addEventListener('focus', () => tell(['focus', true]));
   window.addEventListener('blur', () => tell(['focus', false]));
 }

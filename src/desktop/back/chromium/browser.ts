@@ -28,10 +28,12 @@ const FLAGS = [
 
 export const hasDisplay = (): boolean => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
+const END_LIMIT = 3000;
+
 export interface Browser {
   cdp: Cdp;
-  /** The process and everything it started. */
-  kill(): void;
+  /** Ends it, by force when it takes long. Its pages are not asked. */
+  end(): Promise<void>;
 }
 
 /** Starts Chromium on a profile folder; `first` is the address of its window. */
@@ -42,7 +44,9 @@ export function launch(
 ): Browser {
   const program = findChromium();
   if (!program) throw new Error('Pelmora needs Chromium or Google Chrome here, and found neither.');
-  rmSync(join(profile, 'DevToolsActivePort'), { force: true });
+  // Left behind by one that was killed, they would keep this one from starting; the folder is ours alone.
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
+    rmSync(join(profile, name), { force: true });
   const args = [...FLAGS, `--user-data-dir=${profile}`, `--app=${first}`, ...(o.extra ?? [])];
   if (o.headless) args.push('--headless');
   // Chromium's sandbox refuses to run as root; the second flag hides its warning bar.
@@ -53,14 +57,15 @@ export function launch(
     detached: true,
   });
   child.on('error', o.onEnd);
+  const ended = new Promise<void>((done) => child.once('exit', () => done()).once('error', () => done()));
+  const cdp = new Cdp(child.stdio[4] as Readable, child.stdio[3] as Writable, o.onEnd);
   return {
-    cdp: new Cdp(child.stdio[4] as Readable, child.stdio[3] as Writable, o.onEnd),
-    kill() {
-      try {
-        if (child.pid) process.kill(-child.pid, 'SIGKILL');
-      } catch {
-        // it has ended already
-      }
+    cdp,
+    async end() {
+      const late = setTimeout(() => child.kill('SIGKILL'), END_LIMIT);
+      cdp.tell('Browser.close');
+      await ended;
+      clearTimeout(late);
     },
   };
 }

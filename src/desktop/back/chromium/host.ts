@@ -99,12 +99,7 @@ export function chromiumHost(): DesktopHost {
   function finish(): void {
     let held = false;
     for (const f of willQuit) f(() => (held = true));
-    if (!held) exit(exitCode);
-  }
-
-  function exit(code: number): void {
-    browser?.kill();
-    process.exit(code);
+    if (!held) void Promise.resolve(browser?.end()).then(() => process.exit(exitCode));
   }
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
@@ -128,7 +123,7 @@ export function chromiumHost(): DesktopHost {
     relaunch() {
       exitCode = RESTART_CODE;
     },
-    exit,
+    exit: (code) => process.exit(code),
     onBeforeQuit: (f) => void beforeQuit.push(f),
     onWillQuit: (f) => void willQuit.push(f),
     onActivate() {},

@@ -116,7 +116,9 @@ export class Page implements HostPage {
   }
   protected closed(): void {}
   /** What the port says for the host alone. */
-  protected noticed(_message: FromPage, _from: Caller): void {}
+  protected noticed(message: FromPage, _from: Caller): void {
+    if (message[0] === 'camera') this.answer(message[1], null);
+  }
 
   protected answer(id: number, value: Wire, context?: number): void {
     this.#tell(['answer', id, value], context);

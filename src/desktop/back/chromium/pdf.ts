@@ -21,7 +21,7 @@ export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): P
     return await Promise.race([end, print()]);
   } finally {
     clearTimeout(timer);
-    browser.kill();
+    await browser.end();
     rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
   }
 

@@ -161,7 +161,7 @@ export class Window extends Page implements HostWindow {
   }
 
   protected override noticed(message: FromPage, from: Caller): void {
-    if (message[0] === 'leaving' && from.main) this.#leaving.refused = message[1];
+    if (message[0] === 'refuse' && from.main) this.#leaving.refused = true;
     else if (message[0] === 'focus') this.#focused = message[1];
     else if (message[0] === 'open') this.#around.outside(message[1]);
     else if (message[0] === 'camera')

@@ -1,0 +1,3 @@
+import { buildIfStale } from '../build/fresh.js';
+
+export default buildIfStale;

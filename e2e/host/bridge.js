@@ -1,0 +1,3 @@
+/* global host */
+const { invoke, sync, send, on } = host;
+host.expose('api', { invoke, sync, send, on });
