@@ -7,11 +7,11 @@ export const RESULTS: (Partial<InboxItem> & { id: string; task: string; text: st
     ago: 1.5,
     task: 'Plan my day: what should I do first, and who on the team takes what?',
     cost: 0.012,
-    text: `## Today's three priorities
+    text: `Three things come first today:
 
-1. **Ship the Keller order before noon.** 12 coasters are printed and sanded. Pack them in the medium box; the courier comes at 13:00.
-2. **Answer the school's request for 40 medals.** They asked on Friday. The Quote Responder has a draft ready in your inbox.
-3. **Start the vase for Saturday's market.** It takes 9 hours, so it has to be on printer 2 by 15:00.
+1. Ship the Keller order before noon. The 12 coasters are printed and sanded. Pack them in the medium box; the courier comes at 13:00.
+2. Answer the school's request for 40 medals. They asked on Friday. The Quote Responder has a draft ready in your inbox.
+3. Start the vase for Saturday's market. It takes 9 hours, so it has to be on printer 2 by 15:00.
 
 ## For the team
 
@@ -63,10 +63,10 @@ Maple Street Prints`,
     task: 'Write the Etsy listing for the new twisted vase, 15 cm, in terracotta.',
     status: 'approved',
     cost: 0.018,
-    text: `**Title**
+    text: `Title
 Twisted Vase for Dried Flowers, 15 cm, Terracotta, 3D Printed, Modern Home Decor, Housewarming Gift
 
-**Description**
+Description
 A small vase with a big twist. Nine flat sides turn as they rise, so the light changes with every step you take around it.
 
 - 15 cm tall, 9 cm wide
@@ -75,7 +75,7 @@ A small vase with a big twist. Nine flat sides turn as they rise, so the light c
 
 Made for dried and artificial flowers. It isn't watertight: for fresh stems, put a small glass tube inside.
 
-**Tags**
+Tags
 twisted vase, dried flower vase, terracotta vase, 3d printed vase, modern vase, geometric vase, pampas vase, boho decor, shelf decor, housewarming gift, small vase, table decor, minimalist vase`,
   },
   {
@@ -91,7 +91,7 @@ twisted vase, dried flower vase, terracotta vase, 3d printed vase, modern vase, 
     task: 'Price 40 medals, 6 cm, gold silk PLA, with ribbons. Show the sums.',
     files: ['filament-prices.csv'],
     cost: 0.016,
-    text: `## Quote: $196 for 40 medals ($4.90 each)
+    text: `40 medals with ribbons: $196, or $4.90 each
 
 - Material: 40 × 14 g = 560 g of gold silk at $26 a kilo: $14.56
 - Machine time: 17 hours at $1.50: $25.50
@@ -104,7 +104,7 @@ twisted vase, dried flower vase, terracotta vase, 3d printed vase, modern vase, 
 
 Without ribbons: $162.
 
-"Assumptions"
+## Assumptions
 - Four medals fit on a plate, in a single color.
 - The logo needs no redrawing. If it does, add $20.`,
   },
@@ -130,19 +130,19 @@ Mia, Maple Street Prints`,
     status: 'approved',
     edited: true,
     cost: 0.022,
-    text: `**Monday**
+    text: `Monday
 Guess what this will be. 9 hours to go. (Clip: the first layers of the vase)
 
-**Wednesday**
+Wednesday
 Terracotta, without the kiln. Which color should we print next: sage or sand?
 
-**Thursday**
+Thursday
 Behind the scenes: the shelf of prints that went wrong. We keep them all, and yes, they have names.
 
-**Friday**
+Friday
 Tomorrow! Spring market on the town square, 9 to 3. Bring a dried flower and try it in one of our vases.
 
-**Saturday**
+Saturday
 We're by the fountain. The first ten visitors get a mini planter.`,
   },
   {
@@ -168,7 +168,7 @@ For the hairs you already have: a quick pass with a heat gun, from 15 cm away.`,
     files: ['orders.csv', 'receipts.pdf'],
     status: 'approved',
     cost: 0.034,
-    text: `## Last month
+    text: `Last month in short:
 
 - Sales: $1,842 from 61 orders
 - Marketplace fees: $186
