@@ -1,5 +1,6 @@
 import { h, type Child } from '../../../base/page/dom.js';
 import type { InboxItem } from '../../core/state.js';
+import { isThumb } from '../../core/thumb.js';
 import { neighbours } from '../neighbours.js';
 import { act } from './action_row.js';
 import { markup } from './markup.js';
@@ -36,11 +37,6 @@ function withPicture(item: InboxItem, action: string, alt: string, title: string
     ),
     item.text && h('p.entry-note', {}, item.text.slice(0, PREVIEW)),
   );
-}
-
-/** Saved offices come from files and other computers: only a plain JPEG may be drawn. */
-export function isThumb(thumb: unknown): thumb is string {
-  return typeof thumb === 'string' && /^data:image\/jpeg;base64,[A-Za-z0-9+/]+=*$/.test(thumb);
 }
 
 function facts(model: InboxItem['model']): Child {

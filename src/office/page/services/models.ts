@@ -1,7 +1,7 @@
 import type { Result } from '../../../base/core/result.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
-import { safeThumb } from '../../core/thumb.js';
+import { isThumb } from '../../core/thumb.js';
 import type { ModelFiles } from '../../../shell/core/plm_types.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
@@ -56,7 +56,7 @@ const models = {
         version: item.version ?? 1,
         name: byName(item),
         pic: byPic(item),
-        thumb: safeThumb(item.thumb),
+        thumb: isThumb(item.thumb) ? item.thumb : undefined,
       }));
   },
 
