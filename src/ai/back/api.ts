@@ -2,6 +2,7 @@ import { setPackaged } from './addresses.js';
 import { Providers } from './ask.js';
 import { aiJobs, answerCalls } from './calls.js';
 import type { AiContext } from './context.js';
+import { answerFromSite } from './from_site.js';
 import { answerImages, imgJobs } from './images.js';
 import { OUTSIDE } from './outside.js';
 
@@ -24,6 +25,7 @@ export function registerAi(ctx: AiContext): void {
   setPackaged(ctx.app.packaged);
   answerCalls(ctx, providers);
   answerImages(ctx, providers);
+  answerFromSite(ctx, providers);
 }
 
 /** Ends every AI request and picture job: the page that asked for them is gone. */

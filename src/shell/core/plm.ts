@@ -174,14 +174,17 @@ export const PLM = {
     notify: call<(title: string, body: string) => boolean>('app:notify'),
     report: call<(extra: object) => Result<{ path: string }>>('app:report'),
     onOpenInbox: event<void>('open-inbox', () => []),
-    fromSite:
-      call<
-        (
-          url: string,
-          provider: string,
-          model: string,
-        ) => Result<{ fields: Record<string, string>; inTok: number; outTok: number }>
-      >('biz:from-site'),
+    fromSite: call<
+      (
+        url: string,
+        provider: string,
+        model: string,
+      ) => Result<{ fields: Record<string, string>; inTok: number; outTok: number }> & {
+        // also when the answer couldn't be read: it has been paid for
+        inTok?: number;
+        outTok?: number;
+      }
+    >('biz:from-site'),
     exportDoc:
       call<
         (kind: 'docx' | 'pdf', title: string, text: string, subtitle?: string) => Result<{ path: string }>

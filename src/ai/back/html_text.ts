@@ -1,0 +1,41 @@
+const BREAKS = /<(?:\/(?:p|div|li|h[1-6]|section|article|tr|br)|br)\b[^<>]*>/gi;
+const CHARACTERS: Record<string, string> = {
+  '&nbsp;': ' ',
+  '&amp;': '&',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&#39;': "'",
+  '&apos;': "'",
+  '&quot;': '"',
+};
+
+/** A web page as plain text. Every step is linear: a page must not be able to hold the application up. */
+export function textOf(html: string): string {
+  let rest = html;
+  for (const name of ['script', 'style', 'noscript', 'svg', 'template'])
+    rest = without(rest, new RegExp(`<${name}(?![\\w-])`, 'gi'), new RegExp(`</${name}\\s*>`, 'gi'));
+  return without(rest, /<!--/g, /-->/g)
+    .replace(BREAKS, '\n')
+    .replace(/<[^<>]*>/g, ' ')
+    .replace(/&(?:nbsp|amp|lt|gt|apos|quot|#39);/gi, (code) => CHARACTERS[code.toLowerCase()])
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/ ?\n[ \n]*/g, '\n')
+    .trim();
+}
+
+/** Leaves out everything from each start to the next end; a start without an end stays. */
+function without(html: string, start: RegExp, end: RegExp): string {
+  const kept: string[] = [];
+  let at = 0;
+  for (;;) {
+    start.lastIndex = at;
+    const from = start.exec(html);
+    if (!from) break;
+    end.lastIndex = from.index;
+    const to = end.exec(html);
+    if (!to) break;
+    kept.push(html.slice(at, from.index), ' ');
+    at = end.lastIndex;
+  }
+  return kept.join('') + html.slice(at);
+}

@@ -1,0 +1,168 @@
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, describe, expect, it } from 'vitest';
+import { textOf } from './html_text.js';
+import { privateIp } from './public_ip.js';
+import { hasText, parse, readSite } from './site_reader.js';
+
+const close: (() => void)[] = [];
+afterEach(() => close.splice(0).forEach((end) => end()));
+
+type Site = Record<string, string | RequestListener>;
+
+/** A website on this computer; gives its address and the paths it was asked for. */
+async function website(site: Site) {
+  const asked: string[] = [];
+  const server = createServer((request, response) => {
+    asked.push(request.url ?? '');
+    const page = site[request.url ?? ''];
+    if (typeof page === 'function') return page(request, response);
+    response.writeHead(page === undefined ? 404 : 200, { 'content-type': 'text/html' }).end(page);
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  close.push(() => (server.close(), server.closeAllConnections()));
+  return { host: `127.0.0.1:${(server.address() as AddressInfo).port}`, asked };
+}
+
+const read = (address: string, options = {}) => readSite(address, { local: true, ...options });
+const redirect =
+  (to: string, status = 302): RequestListener =>
+  (_request, response) =>
+    response.writeHead(status, { location: to }).end();
+
+describe('reading a website', () => {
+  it('reads the home page and three detail pages of the same site, each once', async () => {
+    const links = [
+      '/about-us',
+      "/services'",
+      '/about-us?lang=en',
+      '/team',
+      '/contact#map',
+      '/contact',
+      '/pricing',
+    ];
+    const { host, asked } = await website({
+      '/': `<a href="https://elsewhere.test/about">x</a>${links.map((to) => `<a class=a href="${to.replace("'", '')}">x</a>`).join('')}Hello`,
+      '/about-us': 'We are two',
+      '/services': (_request, response) => response.writeHead(500).end(),
+      '/contact': 'Call us',
+      '/pricing': 'From $20',
+    });
+    const text = await read(`http://${host}`);
+    expect(asked).toEqual(['/', '/about-us', '/services', '/contact', '/pricing']);
+    expect(text).toMatch(/^Website pages:\n\n\n=== http:\/\/127\.0\.0\.1:\d+\/ ===\n/);
+    expect(text.match(/(?<====\n).*/g)).toEqual([
+      expect.stringContaining('Hello'),
+      'We are two',
+      'Call us',
+      'From $20',
+    ]);
+    expect(hasText(text)).toBe(false);
+  });
+
+  it('follows five redirects, not six', async () => {
+    const hops = Object.fromEntries([1, 2, 3, 4, 5, 6].map((n) => [`/${n}`, redirect(`/${n - 1}`)]));
+    const { host } = await website({ ...hops, '/0': 'Arrived' });
+    expect(await read(`http://${host}/5`)).toContain('/0 ===\nArrived');
+    await expect(read(`http://${host}/6`)).rejects.toThrow('redirects too many times');
+  });
+
+  it('tries plain http when a typed address has no working certificate', async () => {
+    const { host } = await website({ '/': 'Hello' });
+    expect(await read(host)).toContain('Hello');
+    await expect(read(`https://${host}`)).rejects.toThrow("Couldn't open your website.");
+  });
+
+  it('keeps what arrived of a page that is too long or never ends', async () => {
+    const { host } = await website({
+      '/long': 'x'.repeat(3_000_000),
+      '/endless': (_request, response) => void response.writeHead(200).write('So far'),
+    });
+    expect((await read(`http://${host}/long`)).match(/x+/)?.[0]).toHaveLength(14_000);
+    expect(await read(`http://${host}/endless`, { bodyMs: 30 })).toContain('So far');
+  });
+
+  it.each<[string, Site[string], string]>([
+    ['a security check', (_q, response) => response.writeHead(403).end(), "doesn't let apps read it"],
+    ['an error', (_q, response) => response.writeHead(500).end(), 'answered with error 500'],
+    ['a redirect to nowhere', (_q, response) => response.writeHead(301).end(), 'answered with error 301'],
+    ['a redirect to a file', redirect('file:///etc/passwd'), "That doesn't look like a website address."],
+    [
+      'a PDF',
+      (_q, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(),
+      "That address isn't a web page.",
+    ],
+  ])('explains %s', async (_name, page, sentence) => {
+    const { host } = await website({ '/': page });
+    await expect(read(`http://${host}`)).rejects.toThrow(sentence);
+  });
+});
+
+describe('addresses that are not public', () => {
+  const PUBLIC = [{ address: '93.184.215.14', family: 4 }];
+  const INSIDE = [{ address: '::ffff:7f00:1', family: 6 }];
+
+  it.each([
+    '',
+    'localhost',
+    'http://192.168.1.4/',
+    'printer.local',
+    'shop',
+    'http://[::1]/',
+    '2130706433',
+    'ftp://shop.test',
+  ])('refuses "%s" before any look-up', async (address) => {
+    const looked: string[] = [];
+    const resolve = async (host: string) => (looked.push(host), PUBLIC);
+    await expect(readSite(address, { resolve })).rejects.toThrow(/website address/);
+    expect(looked).toEqual([]);
+  });
+
+  it('refuses a public name that leads inside, also when it only does so at the connection', async () => {
+    await expect(readSite('shop.test', { resolve: async () => INSIDE })).rejects.toThrow('Use your public');
+    const { host, asked } = await website({ '/': 'secret' });
+    let looks = 0;
+    const resolve = async () => (looks++ ? [{ address: '127.0.0.1', family: 4 }] : PUBLIC);
+    await expect(readSite(`http://shop.test:${host.split(':')[1]}`, { resolve })).rejects.toThrow(
+      'Use your public',
+    );
+    expect(looks).toBe(2);
+    expect(asked).toEqual([]);
+  });
+
+  it.each([
+    ['::ffff:7f00:1', true],
+    ['0:0:0:0:0:FFFF:10.0.0.1', true],
+    ['::127.0.0.1', true],
+    ['64:ff9b::a00:1', true],
+    ['2002:7f00:1::', true],
+    ['fe80::1%eth0', true],
+    ['100.64.0.1', true],
+    ['172.31.0.1', true],
+    ['224.0.0.1', true],
+    ['172.32.0.1', false],
+    ['::ffff:8.8.8.8', false],
+    ['2606:4700::1111', false],
+  ])('%s: private %s', (address, is) => expect(privateIp(address)).toBe(is));
+});
+
+describe('page text', () => {
+  it('keeps words and lines, and decodes each character once', () => {
+    const html =
+      '<!-- <p>old</p> --><style>p{}</style><SCRIPT>if (a<b) run()</SCRIPT ><h1>Juniper&nbsp;&amp; Oak</h1>' +
+      '<p>Gifts<br/>made  <b>by</b>\r\n\n hand</p><ul><li>Say &amp;lt;hi&amp;gt;</li></ul>';
+    expect(textOf(html)).toBe('Juniper & Oak\nGifts\nmade by\nhand\nSay &lt;hi&gt;');
+  });
+
+  it('takes no longer than it should for a hostile page', () => {
+    const start = performance.now();
+    for (const piece of ['<script', '<!--', '<', ' \n', '&amp', '<svg><svg>']) textOf(piece.repeat(200_000));
+    expect(performance.now() - start).toBeLessThan(2000);
+  });
+});
+
+it('reads the profile out of an answer with words around it', () => {
+  const { name, about, hours } = parse('Here: {"name":" Oak ","about":7,"evil":"x","hours":"9–5"} Enjoy!');
+  expect({ name, about, hours }).toEqual({ name: 'Oak', about: '', hours: '9–5' });
+  expect(() => parse('I could not read it.')).toThrow('Fill them in by hand.');
+});
