@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AiRequest } from '../../../ai/core/request.js';
+import type { Research } from '../../core/research.js';
 import { provide } from '../actions.js';
+import { neighbours } from '../neighbours.js';
 import { fakeBack } from '../testing/fake_back.js';
 
 vi.useFakeTimers({ now: new Date(2026, 11, 20, 12) });
@@ -98,6 +100,31 @@ test('another Gemini model is priced as itself', async () => {
   expect(notes).toContain(
     "Gemini 3.6 Flash has used up today's allowance, so Lead Responder used Gemini 3.5 Flash-Lite.",
   );
+});
+
+test('notes from the web go with the task in place of the paid search', async () => {
+  const research = {
+    wants: () => true,
+    available: () => true,
+    lookup: async () => ({ brief: 'NOTES', sources: [{ title: 'A', url: 'https://a.example' }], cost: 0.02 }),
+    RS_SYS: ' Mind the notes.',
+  };
+  neighbours.research = research as unknown as Research;
+  assign('08', 'What do medals cost?');
+  await settled();
+  expect(asked[0]!.request).toMatchObject({ task: 'What do medals cost?\n\nNOTES', web: false });
+  expect(asked[0]!.request.system).toMatch(/ Mind the notes\.$/);
+  await answer();
+  expect(S.inbox[0]).toMatchObject({ checked: true, sources: [{ title: 'A' }], cost: 3.02 });
+  // Live Research has counted its own lookups.
+  expect(S.usage.cost).toBe(3);
+
+  research.lookup = async () => ({ stopped: true }) as never;
+  assign('02', 'And ribbons?');
+  await settled();
+  expect(asked).toHaveLength(0);
+  expect(A['02']!.state).toBe('idle');
+  delete neighbours.research;
 });
 
 test('a follow-up joins its conversation on top of the Inbox', async () => {

@@ -52,7 +52,6 @@ export const saving = createSaving({
 
 /** Every change of the office is followed by this. */
 export const save = saving.save;
-export const flushSave = saving.flushSave;
 
 window.addEventListener('beforeunload', () => saving.closeSave());
 

@@ -20,7 +20,7 @@ function busy(): boolean {
       box.checkVisibility() &&
       box.ariaModal !== 'false' &&
       !HARMLESS.includes(box.id) &&
-      !(box.id === 'setup' && fresh()),
+      !(box.id === 'setupBox' && fresh()),
   );
 }
 

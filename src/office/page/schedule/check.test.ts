@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Schedule } from '../../core/state.js';
+import { provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+
+vi.useFakeTimers({ now: new Date(2026, 11, 21, 15) });
+const back = fakeBack();
+const started: string[] = [];
+provide({
+  note: () => {},
+  assign: (_id, task) => {
+    started.push(task);
+    return 'started';
+  },
+});
+const { S } = await import('../store/office.js');
+const { checkSchedules, runNow } = await import('./check.js');
+
+const schedule = (task: string, more: Partial<Schedule> = {}): Schedule => ({
+  uid: task,
+  agent: '01',
+  task,
+  freq: 'daily',
+  time: '09:00',
+  dow: '1',
+  created: 0,
+  lastRun: 0,
+  ...more,
+});
+
+beforeEach(() => {
+  started.length = 0;
+  back.emit('sync.onStatus', { on: false });
+});
+
+test('starts what is due once', () => {
+  S.schedules = [schedule('due'), schedule('paused', { paused: true }), schedule('later', { time: '16:00' })];
+  checkSchedules();
+  checkSchedules();
+  expect(started).toEqual(['due']);
+});
+
+test('with sync on, a schedule runs on one computer only', () => {
+  S.schedules = [schedule('mine', { host: 'here' }), schedule('theirs', { host: 'there' }), schedule('new')];
+  back.emit('sync.onStatus', { on: true, host: 'here' });
+  checkSchedules();
+  expect(started).toEqual(['mine']);
+  expect(S.schedules[2]!.host).toBeUndefined();
+
+  back.emit('sync.onStatus', { on: true, host: 'here', last: 1 });
+  checkSchedules();
+  expect(started).toEqual(['mine', 'new']);
+  expect(S.schedules[2]!.host).toBe('here');
+});
+
+test('two clicks on Run now are one task', () => {
+  const plan = schedule('plan');
+  runNow(plan);
+  runNow(plan);
+  vi.advanceTimersByTime(2000);
+  runNow(plan);
+  expect(started).toEqual(['plan', 'plan']);
+});

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+
+const back = fakeBack({ 'keys.status': () => ({ gemini: true, grok: true }) });
+const chosen: (string | null)[] = [];
+provide({ note: () => {}, chooseAgent: (id) => void chosen.push(id) });
+const { S } = await import('../store/office.js');
+await import('./ai.js');
+await import('./models.js');
+await import('./workshop_events.js');
+
+const files = { dir: 'd', blend: 'd/model.blend', glb: 'd/model.glb', stl: null, preview: null };
+
+test('picks an AI that has a key, counts its calls and keeps the limit', async () => {
+  S.settings.provider = 'openai';
+  expect(await PLM_AI.pick()).toEqual({ provider: 'gemini', model: 'gemini-3.6-flash' });
+
+  expect(PLM_AI.count({ inTok: 10_000, outTok: 2_000 }, 'anthropic', 'watch')).toBeCloseTo(0.04);
+  expect(S.usage).toMatchObject({ inTok: 10_000, outTok: 2_000, agents: {}, watch: { n: 1 } });
+  expect(PLM_AI.left()).toBeCloseTo(19.96);
+  expect(PLM_AI.limit()).toBe('');
+  S.usage.cost = 20;
+  expect(PLM_AI.limit()).toBe('Your monthly limit of $20 is reached. Raise it in Settings first.');
+});
+
+test('lists the newest 80 models, with safe pictures only', () => {
+  const thumb = 'data:image/png;base64,AAAA';
+  S.inbox = Array.from({ length: 120 }, (_, i) => {
+    const model = i === 0 ? { ...files, glb: '' } : files;
+    return { uid: `m${i}`, id: '04', task: 't', files: [], text: '', at: 0, kind: '3d', model, thumb };
+  });
+  const listed = PLM_MODELS.list();
+  expect(listed).toHaveLength(80);
+  expect(listed[0]).toMatchObject({ uid: 'm1', version: 1, name: S.team['04']!.name, thumb: undefined });
+});
+
+test('a new model joins the Inbox with its first save, and a dropped one never', async () => {
+  S.inbox = [];
+  const uid = await PLM_MODELS.add({ task: 'Empty', files, draft: true });
+  const dropped = await PLM_MODELS.add({ files: { ...files, blend: 'other' }, draft: true });
+  expect(S.inbox).toEqual([]);
+  PLM_MODELS.dropDraft(dropped);
+  expect(back.asked('parts.dropDraft')).toEqual([['other']]);
+
+  const saved = { ...files, blend: 'd/model_v2.blend' };
+  const detail = {
+    oldBlend: files.blend,
+    files: saved,
+    version: 2,
+    faces: 12,
+    size: undefined,
+    openEdges: 0,
+  };
+  window.dispatchEvent(new CustomEvent('plm-model-saved', { detail }));
+  await Promise.resolve();
+  expect(S.inbox).toHaveLength(1);
+  expect(S.inbox[0]).toMatchObject({ uid, by: 'you', version: 2, model: { blend: saved.blend } });
+  expect(S.inbox[0]!.draft).toBeUndefined();
+  expect(await PLM_MODELS.open('gone')).toEqual({
+    ok: false,
+    error: 'That model was removed from your inbox.',
+  });
+});
+
+test('an office without a 3D designer still shows where to ask for one', () => {
+  expect(PLM_MODELS.designer()).toBeUndefined();
+  expect(chosen).toEqual([null]);
+});

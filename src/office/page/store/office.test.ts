@@ -1,0 +1,36 @@
+import { expect, test, vi } from 'vitest';
+import { fakeBack } from '../testing/fake_back.js';
+
+const OLD = 'pelmora.state.v1';
+
+async function open(file: unknown, written = true) {
+  vi.resetModules();
+  localStorage.setItem(OLD, JSON.stringify({ inbox: [{ uid: 'old' }] }));
+  const back = fakeBack({ 'state.load': () => file, 'state.save': () => ({ ok: written }) });
+  const { provide } = await import('../actions.js');
+  const notes: string[] = [];
+  provide({ note: (text) => void notes.push(text) });
+  const { S, tellLoaded } = await import('./office.js');
+  await tellLoaded();
+  return { uids: S.inbox.map((item) => item.uid), notes, back };
+}
+
+test.each([
+  ['file', ['new'], /^$/],
+  ['backup', ['new'], /^Your last save couldn't be read/],
+  ['damaged', [], /^Your saved office couldn't be read/],
+])('an office from "%s"', async (from, uids, said) => {
+  const data = from === 'damaged' ? null : { inbox: [{ uid: 'new' }] };
+  const opened = await open({ data, from });
+  expect(opened.uids).toEqual(uids);
+  expect(opened.notes.join()).toMatch(said);
+  expect(localStorage.getItem(OLD)).not.toBeNull();
+});
+
+test('an office of an early version moves into the state file before its old copy goes', async () => {
+  expect((await open(null, false)).uids).toEqual(['old']);
+  expect(localStorage.getItem(OLD)).not.toBeNull();
+  const { back } = await open(null);
+  expect(back.asked<[string]>('state.save')[0]![0]).toContain('"old"');
+  expect(localStorage.getItem(OLD)).toBeNull();
+});
