@@ -1,4 +1,4 @@
-import type { AgentRuntime } from '../../core/job.js';
+import type { AgentRuntime, Point } from '../../core/job.js';
 import { WALK_H } from './figures.js';
 import { FIGURES } from './records.js';
 
@@ -18,12 +18,15 @@ export function bubbleOf(agent: AgentRuntime, clock: number): Bubble | undefined
   return agent.queue.length ? [`+${agent.queue.length}`, NAVY] : undefined;
 }
 
-export function drawBubble(g: CanvasRenderingContext2D, agent: AgentRuntime, [text, colour]: Bubble): void {
+/** The tip of the box's lower edge. */
+export function bubbleSpot(agent: AgentRuntime): Point {
   const { head } = FIGURES[agent.id];
-  const [x, y] = agent.path
+  return agent.path
     ? [Math.round(agent.pos[0]), Math.round(agent.pos[1]) - WALK_H - 4]
     : [Math.round((head[0] + head[2]) / 2), head[1] - 4];
+}
 
+export function drawBubble(g: CanvasRenderingContext2D, [x, y]: Point, [text, colour]: Bubble): void {
   g.font = 'bold 13px monospace';
   g.textAlign = 'center';
   g.textBaseline = 'middle';

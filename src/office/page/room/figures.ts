@@ -1,4 +1,5 @@
-import type { AgentRuntime } from '../../core/job.js';
+import type { AgentRuntime, Point } from '../../core/job.js';
+import type { Box } from '../../core/people.js';
 import { SPRITES, type Sheet, type SheetName } from '../../core/sprites.js';
 import { HIRES } from '../../core/templates/index.js';
 import { IMG, isMan, who } from './pictures.js';
@@ -30,9 +31,23 @@ export function drawSeated(g: CanvasRenderingContext2D, id: string, bob: number)
   }
   const seat = IMG[`${id}_seat`];
   if (seat) g.drawImage(seat, Math.round(hire.sprite[0] - seat.width / 2), hire.sprite[1] + bob);
-  const front = hire.front ? IMG[`${id}_front`] : IMG.hire_front;
-  const [x, y] = hire.front?.at ?? [849, 117];
-  if (front) g.drawImage(front, x, y);
+  const front = frontPicture(id);
+  if (front) g.drawImage(front.picture, ...front.at);
+}
+
+/** What stands before a hire: its own desk front, or that of Office 04's second desk. */
+function frontPicture(id: string): { picture: HTMLImageElement; at: Point } | undefined {
+  const hire = HIRES[id];
+  const picture = hire && (hire.front ? IMG[`${id}_front`] : IMG.hire_front);
+  return picture && { picture, at: hire.front?.at ?? [849, 117] };
+}
+
+/** The part of the map that it covers. */
+export function frontOf(id: string): Box | undefined {
+  const front = frontPicture(id);
+  if (!front) return undefined;
+  const [x, y] = front.at;
+  return [x, y, x + front.picture.width, y + front.picture.height];
 }
 
 export function drawMascot(g: CanvasRenderingContext2D, hop: number): void {

@@ -1,0 +1,128 @@
+import type { Box } from '../../core/people.js';
+import { MAP_H, MAP_W } from '../../core/routes.js';
+import { bubbleOf, bubbleSpot, drawBubble } from './bubbles.js';
+import { bobOf, drawMascot, drawSeated, drawWalker, frontOf, hopOf } from './figures.js';
+import { IMG, who } from './pictures.js';
+import { A, FIGURES, HIRE_ON, IDS } from './records.js';
+
+type Pen = CanvasRenderingContext2D;
+
+/** One thing in the room. It is painted again only when its look or place changes. */
+interface Piece {
+  key: string;
+  look: string;
+  box: Box;
+  paint(g: Pen): void;
+}
+
+const WHOLE: Box = [0, 0, MAP_W, MAP_H];
+
+/** From back to front. */
+function piecesAt(clock: number): Piece[] {
+  const agents = IDS.map((id) => A[id]);
+  // Heads at rest move on the mascot's beat: the fewer moments of change, the less the page works.
+  const restful = Math.floor(clock * 6) / 6;
+  const hop = hopOf(restful);
+  const pieces: Piece[] = [
+    {
+      key: 'room',
+      look: String(HIRE_ON['17']),
+      box: WHOLE,
+      paint(g) {
+        if (IMG.plate) g.drawImage(IMG.plate, 0, 0);
+        if (HIRE_ON['17'] && IMG.hire_o4) g.drawImage(IMG.hire_o4, 741, 46);
+      },
+    },
+    { key: 'mascot', look: String(hop), box: seatBox('mascot'), paint: (g) => drawMascot(g, hop) },
+  ];
+
+  for (const { id, path } of agents) {
+    if (path) continue;
+    const bob = bobOf(id, A[id].state === 'working' ? clock : restful);
+    pieces.push({
+      key: id,
+      look: `${who(id)} ${bob}`,
+      box: seatBox(id),
+      paint: (g) => drawSeated(g, id, bob),
+    });
+  }
+
+  for (const agent of agents.filter((a) => a.path).sort((a, b) => a.pos[1] - b.pos[1])) {
+    const [x, y] = agent.pos;
+    const look = [x, y, agent.dir, Math.floor(agent.walkT * 8), agent.pause > 0, agent.pause > 0.8].join(' ');
+    pieces.push({
+      key: agent.id,
+      look,
+      box: [x - 40, y - 72, x + 40, y + 8],
+      paint: (g) => drawWalker(g, agent),
+    });
+  }
+
+  for (const agent of agents) {
+    const bubble = bubbleOf(agent, clock);
+    if (!bubble) continue;
+    const [x, y] = bubbleSpot(agent);
+    pieces.push({
+      key: `${agent.id} says`,
+      look: bubble.join(),
+      box: [x - 40, y - 24, x + 40, y + 8],
+      paint: (g) => drawBubble(g, [x, y], bubble),
+    });
+  }
+  return pieces;
+}
+
+function seatBox(id: string): Box {
+  const { x, y, w, h } = FIGURES[id];
+  const box: Box = [x - 6, y - 6, x + w + 6, y + h + 6];
+  const front = frontOf(id);
+  return front ? around(box, front) : box;
+}
+
+const around = (a: Box, b: Box): Box => [
+  Math.min(a[0], b[0]),
+  Math.min(a[1], b[1]),
+  Math.max(a[2], b[2]),
+  Math.max(a[3], b[3]),
+];
+
+const overlap = (a: Box, b: Box) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
+
+/**
+ * Most frames change a few heads. Painting only there keeps a computer without a graphics card cool: the
+ * whole map each time takes it five times the work.
+ */
+export class Scene {
+  private shown = new Map<string, Piece>();
+
+  constructor(private g: Pen) {}
+
+  /** The canvas may have lost its picture. */
+  forget(): void {
+    this.shown.clear();
+  }
+
+  paint(clock: number): void {
+    const pieces = piecesAt(clock);
+    const now = new Map(pieces.map((piece) => [piece.key, piece]));
+    const stale: Box[] = [];
+    for (const key of new Set([...this.shown.keys(), ...now.keys()])) {
+      const [a, b] = [this.shown.get(key), now.get(key)];
+      if (a && b && a.look === b.look && a.box.join() === b.box.join()) continue;
+      if (a) stale.push(a.box);
+      if (b) stale.push(b.box);
+    }
+    this.shown = now;
+    for (const box of stale.includes(WHOLE) ? [WHOLE] : stale) this.repaint(box, pieces);
+  }
+
+  private repaint(box: Box, pieces: Piece[]): void {
+    const [x0, y0, x1, y1] = [Math.floor(box[0]), Math.floor(box[1]), Math.ceil(box[2]), Math.ceil(box[3])];
+    this.g.save();
+    this.g.beginPath();
+    this.g.rect(x0, y0, x1 - x0, y1 - y0);
+    this.g.clip();
+    for (const piece of pieces) if (overlap(piece.box, [x0, y0, x1, y1])) piece.paint(this.g);
+    this.g.restore();
+  }
+}
