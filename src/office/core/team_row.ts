@@ -15,7 +15,7 @@ export interface TeamRow {
   own: boolean;
   /** That choice has no key, so the agent runs on the main provider meanwhile. */
   missingKey: boolean;
-  /** Role, room and skills, with the dot that leads on to the money. */
+  /** Role, room and skills. */
   about: string;
   money: string;
 }
@@ -37,7 +37,7 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
       : `Runs on ${label}`,
     own: agent.provider !== '' && agent.provider !== settings.provider,
     missingKey,
-    about: `${agent.role} · ${ROOMS[id]}${skills} · `,
+    about: `${agent.role} · ${ROOMS[id]}${skills}`,
     money: `${unitPrice(state, id, provider)} · ${spent}`,
   };
 }

@@ -52,7 +52,7 @@ function draw(row: ActiveRow): HTMLElement {
       h(
         'div.working-head',
         {},
-        h('strong.clip', {}, S.team[id]!.name),
+        h('strong.clip', { title: S.team[id]!.name }, S.team[id]!.name),
         h('span.tag', { class: row.look }, row.state),
       ),
       row.task && h('p.working-task', { 'data-raw': true }, row.task),

@@ -44,9 +44,16 @@ function focusInto(layer: HTMLElement): void {
   if (layer.contains(document.activeElement)) return;
   setTimeout(() => {
     if (layer.contains(document.activeElement) || topLayer() !== layer) return;
-    const first = layer.querySelector<HTMLElement>(FOCUSABLE);
+    const first = firstIn(layer);
     if (first?.checkVisibility()) first.focus({ preventScroll: true });
   }, 40);
+}
+
+/** A group of radio buttons is entered at the chosen one. */
+function firstIn(layer: HTMLElement): HTMLElement | null {
+  const first = layer.querySelector<HTMLElement>(FOCUSABLE);
+  if (!(first instanceof HTMLInputElement) || first.type !== 'radio') return first;
+  return layer.querySelector<HTMLElement>(`input[name="${CSS.escape(first.name)}"]:checked`) ?? first;
 }
 
 /** Code that closes a dialog may focus a field behind it in the next line, so the marks can't wait for a frame. */

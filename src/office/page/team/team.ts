@@ -47,14 +47,18 @@ function row(id: string): HTMLElement {
         h(
           'span.team-name',
           {},
-          h('b.clip', {}, `${id} · ${S.team[id]!.name}`),
+          h('b.clip', { title: S.team[id]!.name }, `${id} · ${S.team[id]!.name}`),
           h(
             'span.tag.ai',
             { class: `${provider} ${own ? 'own' : ''} ${missingKey ? 'bad' : ''}`, title: tip },
             label,
           ),
         ),
-        h('span.hint.team-about', {}, about, h('span', {}, money)),
+        h(
+          'span.hint.team-about',
+          {},
+          h('span', {}, h('span', {}, about), ' ', h('span', {}, h('i', {}, '· '), money)),
+        ),
       ),
     ),
   );

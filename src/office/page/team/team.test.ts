@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { office } from '../actions.js';
+import { neighbours } from '../neighbours.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+officeHtml();
+fakeBack({ 'keys.status': () => ({ anthropic: true, gemini: false }) });
+const { S } = await import('../store/office.js');
+const { refreshKeys } = await import('../store/keys.js');
+await refreshKeys();
+await import('./team.js');
+
+const form = document.querySelector<HTMLFormElement>('#agentEdit form')!;
+const box = <E extends HTMLElement = HTMLInputElement>(label: string) =>
+  [...form.querySelectorAll('label')]
+    .find(({ textContent }) => textContent!.startsWith(label))!
+    .querySelector('input, select, textarea') as E;
+const saveForm = () => form.dispatchEvent(new Event('submit', { cancelable: true }));
+
+test('an emptied name stays, and only an explicit Live Research choice is kept', () => {
+  neighbours.research = { isOn: () => true, available: () => true } as never;
+  office.openAgent('01');
+  const { name } = S.team['01']!;
+  box('Name').value = '  ';
+  box('Job title').value = 'Quotes';
+  box('Monthly budget').value = '';
+  saveForm();
+  expect(S.team['01']).toMatchObject({ name, role: 'Quotes', budget: 0 });
+  expect(S.team['01']).not.toHaveProperty('research');
+
+  office.openAgent('01');
+  box('Can look things up').checked = false;
+  saveForm();
+  expect(S.team['01']!.research).toBe(false);
+});
+
+test('a provider that lost its key stays the choice', () => {
+  S.team['02']!.provider = 'gemini';
+  office.openAgent('02');
+  const runsOn = box<HTMLSelectElement>('Runs on');
+  expect(runsOn.value).toBe('gemini');
+  const open = [...runsOn.options].filter(({ disabled }) => !disabled).map(({ value }) => value);
+  expect(open).toEqual(['', 'anthropic', 'gemini']);
+  saveForm();
+  expect(S.team['02']!.provider).toBe('gemini');
+});
