@@ -9,7 +9,7 @@ import { LUNCH } from './rooms/lunch.js';
 import { MASTER } from './rooms/master.js';
 import { BOTTOM_OFFICES } from './rooms/offices_bottom.js';
 import { OFFICE_04, OFFICE_04_SHARED, TOP_OFFICES } from './rooms/offices_top.js';
-import { paintRug, RUGS } from './rooms/rugs.js';
+import { paintRug, paintRunners, RUGS } from './rooms/rugs.js';
 import { paintFloor } from './rooms/structure.js';
 import { WORKSHOP } from './rooms/workshop.js';
 import { MAP_H, MAP_W } from '../../src/office/core/routes.js';
@@ -36,6 +36,7 @@ export function things(staff: Staff): Placed[] {
 export function paintRoom(staff: Staff): Canvas {
   const c = Canvas.of(MAP_W, MAP_H);
   for (const f of FLOORS) paintFloor(c, f);
+  paintRunners(c);
   for (const r of RUGS) paintRug(c, r);
   paintSun(c);
   const placed = things(staff);
@@ -77,6 +78,11 @@ function paintShadows(c: Canvas, placed: Placed[]): void {
     const bottom = y + 4;
     for (let py = Math.max(0, top); py < Math.min(c.h, bottom); py++)
       for (let px = Math.max(0, left); px < Math.min(c.w, right); px++) {
+        if (piece.round) {
+          const u = (px - (left + right) / 2) / ((right - left) / 2);
+          const v = (py - (top + bottom) / 2) / ((bottom - top) / 2);
+          if (u * u + v * v > 1) continue;
+        }
         const edge = Math.min(right - px, bottom - py, px - left + 2);
         const tones = edge <= 2 ? (dithered(px, py, edge / 3) ? 1 : 0) : 1;
         const near = px < x + piece.w + 3 && py < y + 2 ? 1 : 0;

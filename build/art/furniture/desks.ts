@@ -82,9 +82,9 @@ export function officeChair(color: Material): Piece {
       c.rect(13, -8, 4, 6, PAL.steel + 1);
       c.soft(5, -4, 20, 4, PAL.steel + 1);
       shape(c, (s) => s.soft(2, -15, 26, 9, PAL[color] + 3, 2));
-      shape(c, (s) => s.soft(1, -35, 28, 22, PAL[color] + 4, 3));
-      c.rect(5, -31, 20, 1, PAL[color] + 5);
-      c.rect(5, -22, 20, 1, PAL[color] + 3);
+      shape(c, (s) => s.soft(0, -29, 30, 17, PAL[color] + 4, 3));
+      c.rect(5, -25, 20, 1, PAL[color] + 5);
+      c.rect(5, -18, 20, 1, PAL[color] + 3);
       shape(c, (s) => s.soft(-2, -17, 5, 4, PAL.steel + 3), { round: 1 });
       shape(c, (s) => s.soft(27, -17, 5, 4, PAL.steel + 3), { round: 1 });
     },

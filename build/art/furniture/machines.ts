@@ -308,3 +308,93 @@ export function aquarium(w = 50): Piece {
     },
   };
 }
+
+/** A laser cutter with its lid closed and the light on. */
+export function laserCutter(): Piece {
+  return {
+    w: 74,
+    d: 26,
+    h: 24,
+    draw: (c) => {
+      block(c, 0, 0, 74, 26, 24, PAL.red + 4);
+      c.soft(5, -47, 52, 22, PAL.raven + 0);
+      c.rect(6, -46, 50, 20, PAL.navy + 2);
+      for (let y = -43; y < -28; y += 4) c.rect(8, y, 46, 1, PAL.navy + 3);
+      c.rect(12, -42, 22, 12, PAL.oak + 5);
+      c.frame(15, -40, 9, 7, PAL.walnut + 2);
+      c.rect(8, -36, 46, 2, PAL.steel + 4);
+      c.rect(29, -38, 6, 5, PAL.steel + 6);
+      c.rect(31, -33, 2, 3, PAL.glow + 7);
+      c.line(40, -45, 50, -28, PAL.navy + 4);
+      c.line(42, -45, 52, -28, PAL.navy + 4);
+      c.rect(60, -45, 10, 8, PAL.raven + 1);
+      c.rect(61, -44, 8, 4, PAL.glow + 6);
+      c.rect(61, -35, 3, 3, PAL.leaf + 6);
+      c.rect(66, -35, 3, 3, PAL.gold + 6);
+      c.rect(6, -17, 50, 2, PAL.red + 2);
+      c.rect(60, -16, 9, 9, PAL.gold + 5);
+      c.poly(
+        [
+          [64, -15],
+          [68, -8],
+          [61, -8],
+        ],
+        PAL.raven + 1,
+      );
+    },
+  };
+}
+
+/** Bats, ball and net. */
+export function tableTennis(): Piece {
+  return {
+    w: 118,
+    d: 44,
+    h: 16,
+    draw: (c) => {
+      for (const x of [8, 106]) c.rect(x, -16, 4, 16, PAL.steel + 2);
+      c.soft(0, -62, 118, 50, PAL.navy + 0);
+      c.rect(1, -61, 116, 45, PAL.teal + 4);
+      c.rect(1, -16, 116, 3, PAL.teal + 2);
+      c.frame(3, -59, 112, 41, PAL.paper + 7);
+      c.rect(3, -39, 112, 1, PAL.paper + 7);
+      for (let y = -68; y < -13; y++) if (y % 2) c.rect(58, y, 3, 1, PAL.paper + 6);
+      c.rect(58, -69, 3, 1, PAL.paper + 7);
+      c.rect(58, -14, 3, 3, PAL.navy + 1);
+      for (const [x, y, color] of [
+        [18, -50, 'red'],
+        [92, -28, 'navy'],
+      ] as const) {
+        shape(c, (s) => s.ellipse(x, y, 5, 5, PAL[color] + 4), { round: 1 });
+        c.line(x + 4, y + 4, x + 7, y + 7, PAL.oak + 3);
+        c.line(x + 5, y + 4, x + 8, y + 7, PAL.oak + 5);
+      }
+      c.rect(40, -46, 3, 3, PAL.paper + 7);
+      c.rect(40, -43, 3, 1, PAL.teal + 2);
+    },
+  };
+}
+
+/** A board on wheels with a plan on it. */
+export function whiteboard(): Piece {
+  return {
+    w: 52,
+    d: 10,
+    h: 30,
+    draw: (c) => {
+      for (const x of [6, 43]) c.rect(x, -44, 3, 43, PAL.steel + 2);
+      for (const x of [2, 39]) c.soft(x, -3, 11, 3, PAL.raven + 1);
+      c.rect(0, -50, 52, 36, PAL.steel + 2);
+      c.rect(2, -48, 48, 31, PAL.paper + 7);
+      c.frame(6, -44, 12, 7, PAL.sky + 4);
+      c.frame(24, -44, 12, 7, PAL.red + 4);
+      c.line(18, -41, 23, -41, PAL.raven + 2);
+      c.line(30, -37, 30, -31, PAL.raven + 2);
+      c.frame(24, -31, 12, 7, PAL.leaf + 4);
+      for (const y of [-32, -29, -26]) c.rect(6, y, 12, 1, PAL.steel + 4);
+      c.rect(41, -43, 6, 6, PAL.gold + 6);
+      c.rect(41, -34, 6, 6, PAL.pink + 6);
+      c.rect(1, -15, 50, 2, PAL.steel + 5);
+    },
+  };
+}

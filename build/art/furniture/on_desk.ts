@@ -1,5 +1,5 @@
 import type { Canvas } from '../paint/canvas.js';
-import { PAL, lighter, type Material } from '../paint/palette.js';
+import { PAL, type Material } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
 
 /** Small things that stand on something: the origin is the left end of their foot. */
@@ -77,9 +77,11 @@ export const books =
 export const deskLamp =
   (color: Material = 'gold'): Thing =>
   (c) => {
-    c.soft(0, -3, 9, 3, PAL[color] + 2);
-    c.line(4, -3, 7, -12, PAL[color] + 1);
-    c.line(7, -12, 3, -19, PAL[color] + 1);
+    shape(c, (s) => s.soft(0, -3, 9, 3, PAL[color] + 4), { round: 1 });
+    for (const x of [0, 1]) {
+      c.line(4 + x, -3, 7 + x, -11, PAL[color] + 1 + x * 2);
+      c.line(7 + x, -11, 3 + x, -17, PAL[color] + 1 + x * 2);
+    }
     shape(
       c,
       (s) =>
@@ -142,8 +144,8 @@ export const trophy: Thing = (c) => {
   );
   c.row(-2, -15, PAL.gold + 3, PAL.gold + 3);
   c.row(10, -15, PAL.gold + 3, PAL.gold + 3);
-  c.rect(4, -8, 2, 4, PAL.gold + 3);
-  c.soft(1, -4, 8, 4, PAL.walnut + 3);
+  shape(c, (s) => s.rect(3, -8, 4, 5, PAL.gold + 4), { round: 1 });
+  shape(c, (s) => s.soft(1, -4, 8, 4, PAL.brick + 4), { round: 1 });
   c.rect(2, -14, 1, 4, PAL.gold + 7);
 };
 
@@ -171,27 +173,42 @@ export const photo =
     c.rect(4, -7, 2, 3, PAL.fair + 4);
   };
 
-/** A little printed figure or part. */
+const MODELS = {
+  vase: ['..aaaa..', '...aa...', '..abca..', '.abbcca.', '.abbccc.', '.abbccc.', '..abcc..', '...cc...'],
+  cat: [
+    'a....a..',
+    'aa..aa..',
+    'abaaba..',
+    'aeaaea.c',
+    'aaaaac.c',
+    '.abbcc.c',
+    '.abbcccc',
+    '.abbccc.',
+    '.aaccc..',
+  ],
+  rocket: [
+    '...aa...',
+    '..abca..',
+    '..aeca..',
+    '..abca..',
+    '..abca..',
+    '.aabcca.',
+    'aaabccca',
+    'a..dd..c',
+    '...d....',
+  ],
+  boat: ['....a...', '...aac..', '...abc..', '.a.abca.', 'aaaaaaaa', '.abbbcc.', '..bbcc..'],
+  gear: ['..a.a...', '.aaaaac.', 'aabeeacc', '.ae..ec.', 'aae..ecc', '.aceecc.', 'aaccccc.', '..c.c...'],
+} as const;
+
+/** Something small from the printer. */
 export const model =
-  (color: Material): Thing =>
+  (color: Material, kind: keyof typeof MODELS = 'vase'): Thing =>
   (c) => {
-    shape(
-      c,
-      (s) => {
-        s.poly(
-          [
-            [0, 0],
-            [2, -6],
-            [5, -11],
-            [8, -6],
-            [10, 0],
-          ],
-          PAL[color] + 4,
-        );
-      },
-      { round: 1 },
-    );
-    for (let y = -9; y < 0; y += 2) c.row(3, y, lighter(PAL[color] + 4, 1), lighter(PAL[color] + 4, 1));
+    const rows = MODELS[kind];
+    const m = PAL[color];
+    const key = { a: m + 5, b: m + 6, c: m + 3, d: PAL.gold + 6, e: PAL.raven + 1 };
+    shape(c, (s) => s.art(0, -rows.length, rows, key), { round: 0 });
   };
 
 export const envelopes: Thing = (c) => {

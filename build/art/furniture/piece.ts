@@ -12,6 +12,8 @@ export interface Piece {
   /** How high it stands, which sets the length of its shadow. */
   h: number;
   draw: (c: Canvas) => void;
+  /** Casts an oval shadow. */
+  round?: boolean;
   /** Things nobody bumps into: rugs, lamps over a table, a chair that rolls away with whoever gets up. */
   passable?: boolean;
 }

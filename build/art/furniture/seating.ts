@@ -157,6 +157,7 @@ export function roundTable(r: number, wood: Material = 'oak', on: Laid[] = [], h
     w: 2 * r,
     d: 2 * deep,
     h,
+    round: true,
     draw: (c) => {
       const y = -deep - h;
       c.soft(r - 10, -deep - 3, 20, 6, PAL[wood] + 1, 2);

@@ -208,7 +208,6 @@ export const CAST: Readonly<Record<string, Person>> = {
     skin: 'fair',
     hair: 'ponytail',
     hairColor: 'blond',
-    beard: 'short',
     eyes: 'sky',
     top: 'sweater',
     topColor: 'leaf',

@@ -1,9 +1,20 @@
+import { hang, plate } from '../furniture/on_wall.js';
 import type { Placed } from '../furniture/piece.js';
 import { wallAcross, wallAlong, type Floor, type Wall } from './structure.js';
 
 /** How far a door opens to each side of its middle. */
 const DOOR = 20;
 const door = (x: number): [number, number] => [x - DOOR, x + DOOR];
+
+/** The strips of wood on the floor under the doors. */
+const SILLS: Floor[] = [
+  ...[163, 386, 607, 821, 1033].map((x) => ({ x0: x - DOOR, x1: x + DOOR, y0: 250, y1: 258 })),
+  ...[163, 385, 607, 823, 1034].map((x) => ({ x0: x - DOOR, x1: x + DOOR, y0: 562, y1: 570 })),
+  { x0: 720, x1: 766, y0: 562, y1: 570 },
+  { x0: 720, x1: 766, y0: 800, y1: 808 },
+  { x0: 1140, x1: 1148, y0: 354, y1: 426 },
+  { x0: 1140, x1: 1148, y0: 870, y1: 950 },
+].map((strip) => ({ ...strip, kind: 'boards', color: 'walnut' }));
 
 export const FLOORS: Floor[] = [
   { x0: 0, y0: 0, x1: 1536, y1: 1024, kind: 'grass', color: 'grass' },
@@ -23,6 +34,7 @@ export const FLOORS: Floor[] = [
   { x0: 48, y0: 800, x1: 1144, y1: 992, kind: 'tiles', color: 'paper', second: 'mint' },
   { x0: 1144, y0: 110, x1: 1496, y1: 612, kind: 'parquet', color: 'oak' },
   { x0: 1144, y0: 604, x1: 1496, y1: 992, kind: 'slabs', color: 'steel' },
+  ...SILLS,
 ];
 
 const BACK = { y: 116, h: 58 };
@@ -48,11 +60,11 @@ const ACROSS: Wall[] = [
   },
   { ...INNER, x0: 44, x1: 275, color: 'violet', panel: 'navy', gaps: [door(163)] },
   { ...INNER, x0: 275, x1: 497, color: 'orange', panel: 'oak', gaps: [door(385)] },
-  { ...INNER, x0: 497, x1: 720, color: 'leaf', panel: 'walnut', gaps: [door(607)] },
-  { ...INNER, x0: 766, x1: 934, color: 'mint', panel: 'oak', gaps: [door(823)] },
+  { ...INNER, x0: 497, x1: 720, color: 'leaf', panel: 'walnut', gaps: [door(607)], ends: 'right' },
+  { ...INNER, x0: 766, x1: 934, color: 'mint', panel: 'oak', gaps: [door(823)], ends: 'left' },
   { ...INNER, x0: 934, x1: 1144, color: 'gold', panel: 'red', gaps: [door(1034)] },
-  { ...LUNCH, x0: 44, x1: 720, color: 'plaster', panel: 'teal' },
-  { ...LUNCH, x0: 766, x1: 1144, color: 'plaster', panel: 'teal' },
+  { ...LUNCH, x0: 44, x1: 720, color: 'plaster', panel: 'teal', ends: 'right' },
+  { ...LUNCH, x0: 766, x1: 1144, color: 'plaster', panel: 'teal', ends: 'left' },
   { x0: 1144, x1: 1500, y: 612, h: 56, color: 'steel', panel: 'navy' },
   { x0: 44, x1: 1500, y: 992, h: 14, color: 'brick', panel: 'brick' },
 ];
@@ -62,12 +74,16 @@ const LOW = 34;
 const ALONG: Placed[] = [
   wallAlong(44, 116, 440, LOW),
   wallAlong(44, 520, 992, LOW),
-  ...[271, 493, 711, 930].map((x) => wallAlong(x, 116, 258, LOW)),
-  ...[271, 493, 712, 766, 930].map((x) => wallAlong(x, 570, 808, LOW)),
+  ...[271, 493, 711, 930].map((x) => wallAlong(x, 116, 250, LOW)),
+  ...[271, 493, 712, 766, 930].map((x) => wallAlong(x, 570, 800, LOW)),
   wallAlong(1140, 116, 354, LOW),
   wallAlong(1140, 426, 870, LOW),
   wallAlong(1140, 950, 992, LOW),
   wallAlong(1492, 116, 992, LOW),
 ];
 
-export const WALLS: Placed[] = [...ACROSS.flatMap(wallAcross), ...ALONG];
+const NUMBERS: Placed[] = Object.entries({ '01': 163, '02': 386, '03': 607, '04': 821, '05': 1033 }).map(
+  ([id, x]) => hang(plate(id), x + DOOR + 5, 258, 27),
+);
+
+export const WALLS: Placed[] = [...ACROSS.flatMap(wallAcross), ...ALONG, ...NUMBERS];

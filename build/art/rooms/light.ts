@@ -46,6 +46,7 @@ export function glow(c: Canvas, { x, y, r }: Lamp): void {
   for (let dy = -r; dy <= r; dy++)
     for (let dx = -r; dx <= r; dx++) {
       const far = Math.hypot(dx, dy) / r;
-      if (far < 1 && dithered(x + dx, y + dy, (1 - far) * 0.9)) c.tint(x + dx, y + dy, 1);
+      const pale = (c.get(x + dx, y + dy) & 7) > 5;
+      if (far < 1 && !pale && dithered(x + dx, y + dy, (1 - far) * 0.9)) c.tint(x + dx, y + dy, 1);
     }
 }

@@ -17,8 +17,8 @@ const nameWall: Piece = {
   draw: (c) => {
     block(c, 0, 0, 136, 8, 34, PAL.navy + 3);
     for (let x = 6; x < 132; x += 5) c.rect(x, -31, 1, 28, PAL.navy + 2);
-    write(c, 'PELMORA', 40, -29, PAL.gold + 6, PAL.walnut + 1);
-    for (const x of [8, 110]) {
+    write(c, 'PELMORA', 27, -31, PAL.gold + 6, PAL.navy + 0, 2);
+    for (const x of [4, 114]) {
       c.rect(x, -26, 18, 12, PAL.navy + 1);
       for (let i = 0; i < 4; i++)
         shape(c, (s) => s.ellipse(x + 2 + i * 5, -20 - (i % 2) * 3, 4, 4, PAL.leaf + 4), { round: 1 });
@@ -49,6 +49,7 @@ const indoorTree: Piece = {
   w: 96,
   d: 44,
   h: 50,
+  round: true,
   draw: (c) => {
     c.ellipse(47.5, -20, 48, 22, PAL.walnut + 0);
     c.ellipse(47.5, -21, 47, 21, PAL.oak + 3);
@@ -154,10 +155,10 @@ export const LOBBY: Placed[] = [
   put(snakePlant('navy'), 60, 420),
   // Made in the house
   put(indoorTree, 848, 420),
-  put(showcase(on.model('orange')), 784, 338),
+  put(showcase(on.model('orange', 'vase')), 784, 338),
   put(showcase(on.trophy), 784, 430),
-  put(showcase(on.model('glow')), 980, 338),
-  put(showcase(on.model('pink')), 980, 430),
+  put(showcase(on.model('glow', 'boat')), 980, 338),
+  put(showcase(on.model('pink', 'gear')), 980, 430),
   put(ficus('teal'), 1112, 320),
   put(sofa(50, 'gold', 'teal'), 1060, 322),
   put(planter(70, 'walnut', 'orange'), 1062, 496),

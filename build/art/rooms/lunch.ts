@@ -1,5 +1,5 @@
 import * as food from '../furniture/kitchen.js';
-import { vending, waterCooler, floorLamp } from '../furniture/machines.js';
+import { tableTennis, vending, waterCooler, floorLamp } from '../furniture/machines.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
 import { put, type Placed } from '../furniture/piece.js';
@@ -122,7 +122,8 @@ export const LUNCH: Placed[] = [
     894,
   ),
   put(sideSofa(40, 'orange', 'left'), 1092, 976),
-  put(planter(70, 'walnut', 'red'), 260, 978),
+  put(tableTennis(), 256, 940),
+  put(planter(70, 'walnut', 'red'), 560, 978),
   put(planter(80, 'walnut', 'gold'), 840, 978),
   put(planter(70, 'walnut', 'pink'), 1000, 978),
 ];

@@ -1,9 +1,9 @@
-import { aquarium, floorLamp, globe } from '../furniture/machines.js';
+import { aquarium, floorLamp, globe, whiteboard } from '../furniture/machines.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
 import { put, type Placed } from '../furniture/piece.js';
 import { ficus, monstera, snakePlant } from '../furniture/plants.js';
-import { chair, sideSofa, sofa, table } from '../furniture/seating.js';
+import { chair, roundTable, sideSofa, sofa, table } from '../furniture/seating.js';
 import { booksIn, cabinet, shelf, treasuresIn } from '../furniture/storage.js';
 import { workplace } from './seats.js';
 
@@ -86,8 +86,10 @@ export const MASTER: Placed[] = [
   put(chair('navy', 'left'), 1416, 486),
   put(chair('navy', 'left'), 1416, 518),
   put(MEETING_TABLE, 1300, 525),
-  put(shelf(50, 3, [booksIn], 'walnut'), 1154, 470),
-  put(monstera('gold'), 1160, 540),
+  put(whiteboard(), 1164, 470),
+  put(sideSofa(34, 'red', 'right'), 1156, 538),
+  put(roundTable(14, 'walnut', [[on.mug('gold'), 10, 8]], 12), 1198, 530),
+  put(monstera('gold'), 1232, 542),
   put(ficus('gold'), 1464, 540),
   put(
     cabinet(46, 20, 'walnut', 2, 2, [

@@ -30,7 +30,7 @@ const office06: Placed[] = [
   put(pouf('pink'), 236, 660),
   put(planter(44, 'navy', 'pink'), 60, 738),
   put(sofa(74, 'pink', 'gold'), 186, 742),
-  ...workplace('06', 'pink', {
+  ...workplace('06', 'teal', {
     w: 90,
     wood: 'paper',
     panel: 'violet',
@@ -55,7 +55,7 @@ const office07: Placed[] = [
   put(backChair('sky'), 376, 720),
   put(ficus('paper'), 466, 736),
   put(parcels(2), 290, 742),
-  ...workplace('07', 'sky', {
+  ...workplace('07', 'brick', {
     w: 94,
     drawers: 'both',
     on: [
@@ -77,7 +77,7 @@ const office08: Placed[] = [
   put(sideSofa(36, 'brick', 'left'), 676, 734),
   put(floorLamp('gold'), 652, 722),
   put(snakePlant('brick'), 508, 738),
-  ...workplace('08', 'leaf', {
+  ...workplace('08', 'red', {
     w: 94,
     wood: 'walnut',
     drawers: 'both',
@@ -93,9 +93,9 @@ const office08: Placed[] = [
 
 /** Keeps the books. */
 const office09: Placed[] = [
-  hang(wall.framed(38, 25, wall.curve, 'raven'), 780, 43),
-  hang(wall.framed(38, 25, wall.bars, 'raven'), 852, 43),
-  hang(wall.clock, 902, 42),
+  hang(wall.clock, 781, 42),
+  hang(wall.framed(38, 25, wall.bars, 'raven'), 850, 43),
+  hang(wall.framed(34, 25, wall.curve, 'raven'), 894, 43),
   put(safe(), 896, 596),
   put(shelf(26, 2, [foldersIn], 'oak'), 776, 594),
   put(
@@ -107,7 +107,7 @@ const office09: Placed[] = [
     742,
   ),
   put(monstera('navy', 0.85), 904, 738),
-  ...workplace('09', 'violet', {
+  ...workplace('09', 'orange', {
     w: 86,
     drawers: 'left',
     on: [
@@ -133,9 +133,9 @@ const office10: Placed[] = [
       d: 16,
       h: 14,
       on: [
-        [on.model('red'), 4, 12],
-        [on.model('sky'), 17, 9],
-        [on.model('gold'), 30, 12],
+        [on.model('red', 'boat'), 4, 12],
+        [on.model('sky', 'gear'), 17, 9],
+        [on.model('gold', 'rocket'), 30, 12],
       ],
     }),
     946,
@@ -143,13 +143,13 @@ const office10: Placed[] = [
   ),
   put(sideSofa(36, 'red', 'left'), 1102, 738),
   put(planter(30, 'brick', 'gold'), 1066, 738),
-  ...workplace('10', 'red', {
+  ...workplace('10', 'navy', {
     w: 92,
     drawers: 'right',
     on: [
       [on.books('orange', 'sky'), 4, 10],
       [on.laptop('steel', 'leaf'), 35, 15],
-      [on.model('red'), 62, 14],
+      [on.model('red', 'cat'), 62, 14],
       [on.pens, 78, 10],
     ],
   }),

@@ -28,7 +28,7 @@ const office01: Placed[] = [
   put(monstera('paper'), 250, 132),
   put(pouf('gold'), 60, 180),
   put(snakePlant('brick'), 58, 222),
-  ...workplace('01', 'teal', {
+  ...workplace('01', 'brick', {
     w: 92,
     drawers: 'right',
     on: [
@@ -55,7 +55,7 @@ const office02: Placed[] = [
     449,
     186,
   ),
-  ...workplace('02', 'navy', {
+  ...workplace('02', 'red', {
     w: 92,
     wood: 'walnut',
     drawers: 'both',
@@ -86,7 +86,7 @@ const office03: Placed[] = [
   put(pouf('red'), 512, 190),
   ...workplace(
     '03',
-    'red',
+    'navy',
     {
       w: 82,
       drawers: 'left',
@@ -113,8 +113,8 @@ const designDesk: DeskStyle = {
   panel: 'violet',
   drawers: 'none',
   on: [
-    [on.model('glow'), 6, 14],
-    [on.model('orange'), 17, 17],
+    [on.model('glow', 'rocket'), 6, 14],
+    [on.model('orange', 'cat'), 17, 17],
     [on.keyboard, 34, 12],
     [on.monitor(26, 'violet'), 64, 16],
   ],
@@ -125,21 +125,21 @@ const office04: Placed[] = [
   ...modelsWall,
   put(shelf(46, 2, [spoolsIn], 'paper'), 880, 130),
   put(onStand(printer3d('orange', 'glow'), 36, 'violet'), 888, 190),
-  ...workplace('04', 'violet', designDesk),
+  ...workplace('04', 'teal', designDesk),
 ];
 
 /** Office 04 while the picture agent shares it: one long desk, agent 04 a little to the left. */
 export const OFFICE_04_SHARED: Placed[] = [
   ...modelsWall,
   put(shelf(46, 2, [spoolsIn], 'paper'), 880, 130),
-  put(officeChair('violet'), 797, 151),
-  put(officeChair('red'), 863, 151),
+  put(officeChair('teal'), 794, 151),
+  put(officeChair('navy'), 863, 151),
   put(
     desk({
       ...designDesk,
       w: 142,
       on: [
-        [on.model('glow'), 4, 14],
+        [on.model('glow', 'vase'), 4, 14],
         [on.keyboard, 28, 12],
         [on.monitor(26, 'violet'), 55, 16],
         [on.papers(3), 92, 18],
@@ -160,7 +160,7 @@ const office05: Placed[] = [
   put(shelf(46, 2, [treasuresIn], 'paper'), 1092, 130),
   put(sideSofa(34, 'pink', 'left'), 1104, 212),
   put(monstera('pink', 0.8), 942, 130),
-  ...workplace('05', 'pink', {
+  ...workplace('05', 'lilac', {
     w: 88,
     wood: 'paper',
     panel: 'pink',

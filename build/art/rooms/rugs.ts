@@ -1,4 +1,3 @@
-import { chance } from '../paint/chance.js';
 import type { Canvas } from '../paint/canvas.js';
 import { PAL, lighter, type Material } from '../paint/palette.js';
 
@@ -18,8 +17,8 @@ export function paintRug(c: Canvas, r: Rug): void {
   const trim = PAL[r.trim] + 5;
   if (r.kind === 'round') {
     const [cx, cy, rx, ry] = [r.x + r.w / 2 - 0.5, r.y + r.h / 2 - 0.5, r.w / 2, r.h / 2];
-    c.ellipse(cx, cy + 1, rx, ry, lighter(base, -2));
-    c.ellipse(cx, cy, rx, ry, trim);
+    c.ellipse(cx, cy, rx, ry, lighter(base, -1));
+    c.ellipse(cx, cy, rx - 1.5, ry - 1.5, trim);
     c.ellipse(cx, cy, rx - 4, ry - 3, base);
     c.ellipse(cx, cy, rx * 0.66, ry * 0.66, trim);
     c.ellipse(cx, cy, rx * 0.66 - 2, ry * 0.66 - 1.5, lighter(base, 1));
@@ -51,13 +50,32 @@ export function paintRug(c: Canvas, r: Rug): void {
 }
 
 function weave(c: Canvas, r: Rug): void {
-  for (let y = r.y + 1; y < r.y + r.h - 1; y++)
-    for (let x = r.x; x < r.x + r.w; x++)
-      if ((x + y) % 2 === 0 && chance(x >> 2, y >> 1, 31) < 0.22) {
-        const color = c.get(x, y);
-        const own = color >= 8 && ((color & ~7) === PAL[r.color] || (color & ~7) === PAL[r.trim]);
-        if (own) c.set(x, y, lighter(color, -1));
-      }
+  const threads = [PAL[r.color] + 5, PAL[r.color] + 6];
+  for (let y = r.y + 1; y < r.y + r.h - 1; y += 2)
+    for (let x = r.x + ((y >> 1) % 2) * 2; x < r.x + r.w; x += 4)
+      if (threads.includes(c.get(x, y))) c.tint(x, y, -1);
+}
+
+/** Carpets that lead from the entrance past all doors to the Master Office, and down to the lunch room. */
+const RUNNERS: [x: number, y: number, w: number, h: number][] = [
+  [52, 462, 1006, 32],
+  [1024, 362, 34, 132],
+  [1024, 362, 116, 32],
+  [727, 462, 32, 338],
+];
+
+export function paintRunners(c: Canvas): void {
+  const on = (x: number, y: number): boolean =>
+    RUNNERS.some(([l, t, w, h]) => x >= l && x < l + w && y >= t && y < t + h);
+  const within = (x: number, y: number, d: number): boolean =>
+    on(x - d, y - d) && on(x + d, y - d) && on(x - d, y + d) && on(x + d, y + d);
+  for (const [l, t, w, h] of RUNNERS)
+    c.rect(l, t, w, h, (x, y) => {
+      if (!within(x, y, 1)) return PAL.brick + 3;
+      if (!within(x, y, 3)) return PAL.brick + 5;
+      if (!within(x, y, 5)) return PAL.gold + 5;
+      return PAL.brick + (y % 2 === 0 && (x + y) % 4 === 0 ? 4 : 5);
+    });
 }
 
 const rug = (
@@ -84,7 +102,6 @@ export const RUGS: Rug[] = [
   // Lobby
   rug('plain', 'teal', 'gold', 226, 336, 246, 104),
   rug('plain', 'navy', 'gold', 540, 336, 160, 76),
-  rug('plain', 'red', 'gold', 50, 446, 60, 66),
   rug('round', 'mint', 'paper', 776, 336, 238, 112),
   // Master Office
   rug('diamonds', 'red', 'gold', 1250, 224, 160, 84),

@@ -7,9 +7,10 @@ import { PEOPLE, seatOf } from '../../../src/office/core/people.js';
 export function workplace(id: string, chair: Material, style: DeskStyle, shift = 0): Placed[] {
   const figure = PEOPLE[id]!;
   const [x, y] = seatOf(figure);
+  const middle = Math.round((figure.head[0] + figure.head[2]) / 2);
   const { w, d = 24, h = 20 } = style;
   return [
-    put(officeChair(chair), Math.round(x) - 15, y + 2),
+    put(officeChair(chair), middle - 15, y + 2),
     put(desk(style), Math.round(x - w / 2) + shift, figure.figure[3] + d + h),
   ];
 }

@@ -8,7 +8,7 @@ export interface Floor {
   y0: number;
   x1: number;
   y1: number;
-  kind: 'planks' | 'parquet' | 'tiles' | 'carpet' | 'paving' | 'slabs' | 'grass';
+  kind: 'planks' | 'parquet' | 'tiles' | 'carpet' | 'paving' | 'slabs' | 'boards' | 'grass';
   color: Material;
   second?: Material;
 }
@@ -29,10 +29,10 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     const base = PAL[color] + 5;
     if (y % 9 === 0) return base - 1;
     if (at % length === 0) return base - 1;
-    const r = chance(row, board, 2);
-    const tone = r < 0.22 ? 1 : 0;
-    const streak = chance(Math.floor((at + row * 7) / 9), y, 3) < 0.045 ? 1 : 0;
-    return base - (tone && chance(x, y, 4) < 0.5 ? 1 : 0) - streak;
+    // Some boards are darker: a few strokes of grain show it better than another colour.
+    const dark = chance(row, board, 2) < 0.3;
+    const stroke = chance(Math.floor((at + y * 5) / 13), y, 3);
+    return stroke < (dark && y % 2 === 0 ? 0.42 : 0.04) ? base - 1 : base;
   },
   parquet: (x, y, { color }) => {
     const cell = 16;
@@ -41,12 +41,8 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     const v = turned ? y % cell : x % cell;
     const base = PAL[color] + 5;
     if (v === 0 || u % 4 === 0) return base - 1;
-    const r = chance(
-      Math.floor(x / cell) * 4 + (turned ? Math.floor(u / 4) : 0),
-      Math.floor(y / cell) * 4 + (turned ? 0 : Math.floor(u / 4)),
-      6,
-    );
-    return r < 0.18 && chance(x, y, 8) < 0.4 ? base - 1 : base;
+    const stave = chance(Math.floor(x / cell) * 4 + (u >> 2), Math.floor(y / cell), 6);
+    return stave < 0.16 && v % 5 > 1 && u % 4 === 2 ? base - 1 : base;
   },
   tiles: (x, y, { color, second = color }) => {
     const cell = 24;
@@ -74,6 +70,10 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     if (x % 48 === 1 || y % 40 === 1) return base + 1;
     return chance(x, y, 14) < 0.02 ? base - 1 : base;
   },
+  boards: (x, y, { x0, y0, x1, y1, color }) => {
+    const edge = x === x0 || y === y0 || x === x1 - 1 || y === y1 - 1;
+    return PAL[color] + (edge ? 2 : (x1 - x0 > y1 - y0 ? y - y0 : x - x0) === 1 ? 6 : 4);
+  },
   grass: (x, y, { color }) => {
     const base = PAL[color] + 4;
     const patch = Math.sin(x * 0.05 + Math.sin(y * 0.07) * 2) + Math.sin(y * 0.06 + x * 0.02);
@@ -95,6 +95,8 @@ export interface Wall {
   panel?: Material;
   glass?: boolean;
   gaps?: [x0: number, x1: number][];
+  /** An end that stands free, beside an opening. */
+  ends?: 'left' | 'right';
 }
 
 const THICK = 8;
@@ -106,7 +108,11 @@ export function wallAcross(w: Wall): Placed[] {
   for (let i = 0; i < ends.length; i += 2) {
     const from = ends[i]!;
     const width = ends[i + 1]! - from;
-    pieces.push({ piece: across(w, width, i > 0, i + 2 < ends.length), x: from, y: w.y });
+    pieces.push({
+      piece: across(w, width, i > 0 || w.ends === 'left', i + 2 < ends.length || w.ends === 'right'),
+      x: from,
+      y: w.y,
+    });
   }
   return pieces;
 }

@@ -1,4 +1,4 @@
-import { onStand, printer3d, serverRack } from '../furniture/machines.js';
+import { laserCutter, onStand, printer3d, serverRack } from '../furniture/machines.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
 import { put, type Placed } from '../furniture/piece.js';
@@ -21,13 +21,13 @@ export const WORKSHOP: Placed[] = [
       h: 18,
       wood: 'oak',
       on: [
-        [on.model('red'), 6, 14],
+        [on.model('red', 'rocket'), 6, 14],
         [on.calculator, 24, 16],
         [on.pens, 40, 10],
-        [on.model('sky'), 54, 16],
+        [on.model('sky', 'cat'), 54, 16],
         [on.papers(2), 74, 18],
         [on.deskLamp('red'), 104, 10],
-        [on.model('gold'), 124, 14],
+        [on.model('gold', 'vase'), 124, 14],
       ],
     }),
     1268,
@@ -55,14 +55,15 @@ export const WORKSHOP: Placed[] = [
       wood: 'oak',
       on: [
         [on.papers(2), 10, 18],
-        [on.model('pink'), 50, 14],
-        [on.model('leaf'), 70, 22],
+        [on.model('pink', 'boat'), 50, 14],
+        [on.model('leaf', 'gear'), 70, 22],
         [on.envelopes, 96, 20],
       ],
     }),
     1270,
     878,
   ),
+  put(laserCutter(), 1166, 876),
   put(parcels(3), 1430, 862),
   put(parcels(3), 1440, 910),
   put(parcels(2), 1360, 968),
