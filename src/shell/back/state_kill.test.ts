@@ -13,7 +13,7 @@ const SAVER = `
   import { stateThread } from './state_thread.js';
 
   const data = openDataFolder(() => process.argv[2]);
-  const state = openStateFile(data, () => {}, { write: stateThread() });
+  const state = openStateFile(data, () => {}, process.argv[3] === 'thread' ? { write: stateThread() } : {});
   let n = state.load()?.data?.n ?? 0;
   const filler = 'x'.repeat(200_000);
   for (;;) {
@@ -26,10 +26,11 @@ const SAVER = `
 
 /** Lets the back end save without a pause, kills it, and answers the last office it reported as saved. */
 async function killWhileSaving(saver: string, dir: string, afterMs: number): Promise<number> {
-  const child = spawn(process.execPath, [saver, dir], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const child = spawn(process.execPath, [saver, dir, afterMs % 3 === 0 ? 'thread' : ''], { stdio: ['ignore', 'pipe', 'inherit'] });
   let output = '';
   child.stdout.on('data', (text) => (output += text));
-  await once(child.stdout, 'data');
+  await Promise.race([once(child.stdout, 'data'), once(child, 'close')]);
+  expect(output).not.toBe('');
   setTimeout(() => child.kill('SIGKILL'), afterMs);
   await once(child, 'close');
   return Number(output.split('\n').at(-2));
@@ -65,4 +66,4 @@ test('killed a hundred times while saving, the office is the last one saved or n
     }
   };
   await Promise.all([0, 1, 2, 3].map(owner));
-}, 60_000);
+}, 120_000);

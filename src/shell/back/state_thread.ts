@@ -10,44 +10,35 @@ export type FromWorker = { refreshed: boolean } | { error: string; code?: unknow
 
 /** Writes offices on a thread of its own. One save at a time. */
 export function stateThread(): (job: StateWrite) => Promise<boolean> {
-  let worker: Worker | null = null;
+  let thread: Worker | null = null;
+  let settle: { resolve: (answer: FromWorker) => void; reject: (error: Error) => void } | null = null;
 
   function start(): Worker {
     const fresh = new Worker(new URL('./state_worker.js', import.meta.url));
-    fresh.unref();
+    fresh.on('message', (answer: FromWorker) => settle?.resolve(answer));
+    fresh.on('error', (error: Error) => settle?.reject(error));
+    fresh.on('exit', () => {
+      thread = null;
+      settle?.reject(new Error('The saving thread ended.'));
+    });
     return fresh;
   }
 
   return async ({ text, ...job }) => {
-    const thread = (worker ??= start());
-    const send = (message: ToWorker) => thread.postMessage(message);
-    const answer = nextAnswer(thread);
-    try {
-      for (let at = 0; at < text.length; at += PIECE) {
-        send({ piece: text.slice(at, at + PIECE) });
-        await nextTurn();
-      }
-      send({ job });
-      const done = await answer;
-      if ('refreshed' in done) return done.refreshed;
-      throw Object.assign(new Error(done.error), { code: done.code });
-    } catch (error) {
-      // Pieces may be left behind in it.
-      worker = null;
-      void thread.terminate();
-      throw error;
+    const to = (thread ??= start());
+    to.ref();
+    const answer = new Promise<FromWorker>((resolve, reject) => (settle = { resolve, reject }));
+    // It may fail while the pieces are still on their way.
+    answer.catch(() => {});
+    for (let at = 0; at < text.length; at += PIECE) {
+      to.postMessage({ piece: text.slice(at, at + PIECE) } satisfies ToWorker);
+      await nextTurn();
     }
+    to.postMessage({ job } satisfies ToWorker);
+    const done = await answer;
+    // Idle, it keeps nobody from quitting.
+    to.unref();
+    if ('error' in done) throw Object.assign(new Error(done.error), { code: done.code });
+    return done.refreshed;
   };
-}
-
-function nextAnswer(thread: Worker): Promise<FromWorker> {
-  const answer = new Promise<FromWorker>((resolve, reject) => {
-    thread.removeAllListeners();
-    thread.once('message', resolve);
-    thread.once('error', reject);
-    thread.once('exit', () => reject(new Error('The saving thread ended.')));
-  });
-  // It may fail while the pieces are still on their way.
-  answer.catch(() => {});
-  return answer;
 }
