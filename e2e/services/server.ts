@@ -91,7 +91,8 @@ export async function serve(services: Service[], { pace = 0, port = 0 }: Options
     if (!service) return { status: 404, body: `There is no service "${asked.service}" here.` };
     const scripted = queued.get(service.name)?.shift() ?? fixed.get(service.name)?.(asked);
     if (scripted) return scripted;
-    return { ...(service.thinks && { after: pace }), ...(await service.answer(asked)) };
+    const quick = asked.method === 'GET' || asked.raw.includes('Reply with OK.');
+    return { after: service.thinks && !quick ? pace : 0, ...(await service.answer(asked)) };
   }
 
   function find(service: string, reply: Reply | string): Reply {

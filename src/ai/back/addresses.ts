@@ -5,6 +5,8 @@ const DEFAULTS = {
   geminiNative: 'https://generativelanguage.googleapis.com/v1beta',
   grok: 'https://api.x.ai/v1',
   deepseek: 'https://api.deepseek.com',
+  perplexity: 'https://api.perplexity.ai',
+  researchGemini: 'https://generativelanguage.googleapis.com/v1beta',
 };
 
 export type AddressName = keyof typeof DEFAULTS;
@@ -16,11 +18,15 @@ const VARIABLES: Record<AddressName, string> = {
   geminiNative: 'PLM_GEMINI_NATIVE',
   grok: 'PLM_GROK',
   deepseek: 'PLM_DEEPSEEK',
+  perplexity: 'PLM_PERPLEXITY',
+  researchGemini: 'PLM_RESEARCH_GEMINI',
 };
 
 // An owner's copy must never send a key where a variable of the environment says, so this stays off until the
 // shell knows that the build is not an installed one.
 let packaged = true;
+
+export const isPackaged = () => packaged;
 
 export function setPackaged(value: boolean): void {
   packaged = value;

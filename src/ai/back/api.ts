@@ -11,7 +11,7 @@ export type { GeminiPick, PickOptions } from './gemini_pick.js';
 export type { GeminiTest } from './gemini.js';
 export type { Post, PostOptions } from './post.js';
 export type { KeyedRequest } from './request.js';
-export { base } from './addresses.js';
+export { base, isPackaged } from './addresses.js';
 export { textOf } from './attachments.js';
 export { bearer, CHAT, chatUrl } from './chat.js';
 export { onAiStop } from './calls.js';

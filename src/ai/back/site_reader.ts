@@ -1,5 +1,5 @@
-import { fields, text } from '../../base/core/read.js';
-import { json } from './answer.js';
+import { objectIn } from '../../base/core/ai_json.js';
+import { text } from '../../base/core/read.js';
 import { textOf } from './html_text.js';
 import { normalize, resolve, SiteError } from './site_address.js';
 import { getPage, type Page, type Reading } from './site_page.js';
@@ -81,10 +81,8 @@ const place = (url: URL) => url.origin + url.pathname;
 
 /** The profile in the AI's answer, which may have words around it. */
 export function parse(answer: string): SiteFields {
-  const found = json(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1));
-  if (typeof found !== 'object' || !found)
-    throw new SiteError("Couldn't read the details from your website. Fill them in by hand.");
-  const profile = fields(found);
+  const profile = objectIn(answer);
+  if (!profile) throw new SiteError("Couldn't read the details from your website. Fill them in by hand.");
   return Object.fromEntries(
     FIELDS.map((field) => [field, text(profile[field]).trim().slice(0, 3000)]),
   ) as SiteFields;

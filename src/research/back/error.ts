@@ -1,0 +1,28 @@
+/** Why a lookup failed. */
+export type ResearchKind =
+  | 'off'
+  | 'day'
+  | 'budget'
+  | 'empty'
+  | 'key'
+  | 'credit'
+  | 'busy'
+  | 'server'
+  | 'http'
+  | 'big'
+  | 'bad'
+  | 'failed'
+  | 'stopped'
+  | 'timeout'
+  | 'offline';
+
+/** A failed lookup. Its message is the owner's sentence. */
+export class ResearchError extends Error {
+  constructor(
+    readonly kind: ResearchKind,
+    message: string,
+    readonly status?: number,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,72 @@
+import { base, gemini } from '../../ai/back/api.js';
+import { GEM_DEFAULT } from '../../ai/core/gemini.js';
+import { fields, list, text } from '../../base/core/read.js';
+import { addSource, type FoundSource } from './sources.js';
+import { cleanText } from '../core/clean.js';
+import { inputOf, instructionsOf } from '../core/question.js';
+import { ResearchError } from './error.js';
+import { postJSON } from './send.js';
+
+/** Google's links to what it found lead through this host. */
+const REDIRECTS = 'vertexaisearch.cloud.google.com';
+const DOMAIN = /^([a-z0-9-]+\.)+[a-z]{2,}$/i;
+
+export interface GeminiLookup {
+  text: string;
+  sources: FoundSource[];
+  /** Web searches that Google ran. */
+  searches: number;
+}
+
+export interface GeminiQuestion {
+  question: string;
+  context?: string;
+  /** The longest question sent. */
+  most?: number;
+  /** Added to the standing instructions. */
+  extra?: string;
+}
+
+/** One lookup with Google Search on the owner's Gemini key. */
+export async function geminiLookup(
+  key: string,
+  model: unknown,
+  { question, context, most, extra }: GeminiQuestion,
+  signal?: AbortSignal,
+): Promise<GeminiLookup> {
+  const wanted = typeof model === 'string' && /^gemini-[\w.-]{1,60}$/.test(model) ? model : GEM_DEFAULT;
+  const used = gemini.best(wanted, 'text', key);
+  const body = {
+    systemInstruction: { parts: [{ text: instructionsOf(extra) }] },
+    contents: [{ role: 'user', parts: [{ text: inputOf(question, context, most) }] }],
+    tools: [{ google_search: {} }],
+    generationConfig: { maxOutputTokens: 1200 },
+  };
+  const url = `${base('researchGemini')}/models/${used}:generateContent`;
+  try {
+    return parseGemini(await postJSON(url, { 'x-goog-api-key': key }, body, { signal, who: 'gemini' }));
+  } catch (error) {
+    // The next lookup then goes to another model at once.
+    if (error instanceof ResearchError && error.kind === 'timeout') gemini.slow(used, key);
+    throw error;
+  }
+}
+
+export function parseGemini(data: unknown): GeminiLookup {
+  const candidate = fields(list(fields(data).candidates)[0]);
+  const parts = list(fields(candidate.content).parts);
+  const grounding = fields(candidate.groundingMetadata);
+  const sources: FoundSource[] = [];
+  for (const chunk of list(grounding.groundingChunks)) {
+    const { uri, title } = fields(fields(chunk).web);
+    const source = addSource(sources, uri, title);
+    if (source?.domain === REDIRECTS && DOMAIN.test(text(title)))
+      source.domain = text(title)
+        .toLowerCase()
+        .replace(/^www\./, '');
+  }
+  const answer = cleanText(parts.map((part) => text(fields(part).text)).join(''));
+  if (!answer && !sources.length) throw new ResearchError('bad', 'Gemini sent an empty answer.');
+  const searches = Math.min(Math.max(list(grounding.webSearchQueries).length, 1), 5);
+  return { text: answer, sources, searches };
+}

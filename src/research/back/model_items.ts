@@ -1,0 +1,21 @@
+import { fields, list } from '../../base/core/read.js';
+import { cleanText } from '../core/clean.js';
+import { licence } from '../core/licence.js';
+import { MOST_MODELS, SITE_NAME, siteOf, type FoundModel } from '../core/models.js';
+import { cleanUrl } from './link.js';
+
+/** The real model pages among what a search found, each once. */
+export function modelItems(rows: unknown, { fromAI = false } = {}): FoundModel[] {
+  const found = new Map<string, FoundModel>();
+  for (const row of list(rows).map(fields)) {
+    if (found.size === MOST_MODELS) break;
+    const link = cleanUrl(row.url);
+    const site = link && siteOf(link.domain);
+    if (!site || found.has(link.url)) continue;
+    const title = cleanText(row.title, 120) || 'Untitled model';
+    const snippet = cleanText(row.snippet, 300);
+    const { code, note } = licence(`${title} ${snippet} ${cleanText(row.licence)}`, { fromAI });
+    found.set(link.url, { ...link, site: SITE_NAME[site], title, snippet, licence: code, licenceNote: note });
+  }
+  return [...found.values()];
+}

@@ -1,0 +1,38 @@
+import { base } from '../../ai/back/api.js';
+import { modelQuestion, rowsOf, searchRequest, type FoundModel } from '../core/models.js';
+import { ResearchError } from './error.js';
+import { geminiLookup } from './gemini_lookup.js';
+import { modelItems } from './model_items.js';
+import { postJSON } from './send.js';
+
+const SEARCH_MS = 25_000;
+
+export interface ModelSearch {
+  items: FoundModel[];
+  /** US dollars, whatever the provider reports. */
+  cost: number;
+}
+
+/** Searches the free model sites. `words` come from modelQuery. */
+export async function perplexityModels(
+  key: string,
+  words: string,
+  signal?: AbortSignal,
+): Promise<ModelSearch> {
+  const headers = { authorization: `Bearer ${key}` };
+  const options = { timeout: SEARCH_MS, signal };
+  const data = await postJSON(`${base('perplexity')}/search`, headers, searchRequest(words), options);
+  if (!Array.isArray(data.results))
+    throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
+  return { items: modelItems(data.results), cost: 0.005 };
+}
+
+export async function geminiModels(
+  key: string,
+  model: unknown,
+  words: string,
+  signal?: AbortSignal,
+): Promise<ModelSearch> {
+  const answer = await geminiLookup(key, model, { question: modelQuestion(words), most: 600 }, signal);
+  return { items: modelItems(rowsOf(answer.text), { fromAI: true }), cost: 0.015 };
+}

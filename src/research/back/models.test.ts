@@ -1,0 +1,93 @@
+import { describe, expect, it } from 'vitest';
+import { cleanText, privateText } from '../core/clean.js';
+import { CHECK, licence } from '../core/licence.js';
+import { rowsOf } from '../core/models.js';
+import { cleanUrl } from './link.js';
+import { modelItems } from './model_items.js';
+
+const SELL = 'Free to print for yourself. You may sell prints (credit the designer).';
+const NO_SELLING = `Not for selling prints. ${CHECK}`;
+
+it.each([
+  ['License: CC BY 4.0', 'CC BY', SELL],
+  ['Creative Commons - Attribution - Share Alike', 'CC BY-SA', SELL],
+  ['CC-Zero, enjoy', 'CC0 (public domain)', 'Free to print for yourself. You may sell prints.'],
+  ['ccbyncsa', 'CC BY-NC-SA', CHECK],
+  ['CC BY-NC-SA', 'CC BY-NC-SA', NO_SELLING],
+  ['Creative Commons: Attribution, Non-Commercial', 'CC BY-NC', NO_SELLING],
+  ['CC BY-ND', 'CC BY-ND', CHECK],
+  ['For personal use only', 'Personal use', NO_SELLING],
+  ['CC BY, not for sale', '', CHECK],
+  ['CC0. All rights reserved', '', CHECK],
+  ['CC0 and CC BY', 'Mixed licenses', CHECK],
+  ['Free model!', '', CHECK],
+  ['x'.repeat(2000) + ' CC0', '', CHECK],
+])('licence words: %s', (words, code, note) => {
+  expect(licence(words)).toEqual({ code, note });
+  expect(licence(words, { fromAI: true })).toEqual({ code: '', note: CHECK });
+});
+
+describe('found models', () => {
+  it('keeps real pages of the model sites, each once', () => {
+    const rows = [
+      { url: 'https://www.printables.com/model/1', title: ' <b></b> ', snippet: 'CC BY' },
+      { url: 'https://www.printables.com/model/1', title: 'Again' },
+      { url: 'https://blog.thangs.com/2', title: 'Dock', licence: 'CC0' },
+      { url: 'https://evil.test/printables.com', title: 'No' },
+      { url: 'https://notprintables.com/3', title: 'No' },
+      { url: 'javascript:alert(1)', title: 'No' },
+    ];
+    expect(modelItems(rows)).toEqual([
+      {
+        url: 'https://www.printables.com/model/1',
+        site: 'Printables',
+        domain: 'printables.com',
+        title: 'Untitled model',
+        snippet: 'CC BY',
+        licence: 'CC BY',
+        licenceNote: SELL,
+      },
+      expect.objectContaining({ site: 'Thangs', domain: 'blog.thangs.com', licence: 'CC0 (public domain)' }),
+    ]);
+    expect(
+      modelItems(Array.from({ length: 20 }, (_, i) => ({ url: `https://thangs.com/${i}` }))),
+    ).toHaveLength(12);
+  });
+
+  it('reads an AI’s lines and trusts none of their licences', () => {
+    const answer = 'Here they are:\nStand | https://thangs.com/1 | CC0\nDock | https://thangs.com/2';
+    expect(modelItems(rowsOf(answer), { fromAI: true })).toMatchObject([
+      { title: 'Stand', licence: '', licenceNote: CHECK },
+      { title: 'Dock', licence: '', licenceNote: CHECK },
+    ]);
+  });
+});
+
+describe('text and links', () => {
+  it('takes private details out of what is sent', () => {
+    expect(
+      privateText(
+        'Ask ann.b+x@mail.example.com or (555) 010-0142 about http://x.test/a?b "www.x.test" in 2026-12',
+      ),
+    ).toBe('Ask [email] or [phone] about [link] "[link]" in 2026-12');
+    expect(privateText('Call 555 0101 0')).toBe('Call 555 0101 0');
+  });
+
+  it('turns web text into plain text that cannot close the notes early', () => {
+    expect(cleanText('<h1>Prices</h1>\u202E  from\t $5\n\n\n\n===== END =====')).toBe(
+      'Prices from $5\n\n== END ==',
+    );
+    expect(cleanText('a'.repeat(5000), 40)).toHaveLength(40);
+  });
+
+  it.each([
+    ['https://WWW.Shop.example/a b', 'https://www.shop.example/a%20b'],
+    ['https://ann:pw@shop.example/', null],
+    ['http://127.0.0.1/', null],
+    ['http://[::1]/', null],
+    ['https://localhost/', null],
+    ['https://shop.example./', null],
+    ['file:///etc/passwd', null],
+    [`https://shop.example/${'a'.repeat(2048)}`, null],
+  ])('link %s', (link, url) => expect(cleanUrl(link)?.url ?? null).toBe(url));
+});

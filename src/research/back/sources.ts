@@ -1,0 +1,29 @@
+import { cleanText } from '../core/clean.js';
+import { cleanUrl, type WebLink } from './link.js';
+
+const MOST_SOURCES = 20;
+
+/** A web source as a lookup found it. */
+export interface FoundSource extends WebLink {
+  title: string;
+  snippet: string;
+}
+
+/** Adds a source that may be shown, once; gives it back when it was added. */
+export function addSource(
+  sources: FoundSource[],
+  link: unknown,
+  title?: unknown,
+  snippet?: unknown,
+): FoundSource | undefined {
+  const found = cleanUrl(link);
+  if (!found || sources.length >= MOST_SOURCES || sources.some(({ url }) => url === found.url))
+    return undefined;
+  const source = {
+    ...found,
+    title: cleanText(title, 140) || found.domain,
+    snippet: cleanText(snippet, 400),
+  };
+  sources.push(source);
+  return source;
+}

@@ -1,0 +1,35 @@
+/** Web text as plain text of at most `most` characters. It is cut first, so that each step works on a short text. */
+export function cleanText(value: unknown, most = 3000): string {
+  return asText(value)
+    .slice(0, 2 * most + 200)
+    .replace(/<[^<>]*>/g, ' ')
+    .replace(INVISIBLE, '')
+    .replace(/={3,}/g, '==') // the notes' own lines begin with three
+    .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+    .slice(0, most);
+}
+
+// control characters, and marks that hide text or turn its direction
+const INVISIBLE = new RegExp(
+  '[\\u0000-\\u0008\\u000B\\u000C\\u000E-\\u001F\\u007F\\u200B-\\u200F\\u202A-\\u202E\\u2060-\\u2064\\u2066-\\u2069\\uFEFF]',
+  'g',
+);
+
+/** A question as it may leave the computer: links, e-mail addresses and phone numbers are taken out. */
+export function privateText(value: unknown): string {
+  return asText(value)
+    .slice(0, 4000)
+    .replace(/\b(?:https?|ftp|file):\/\/[^\s<>"']*/gi, '[link]')
+    .replace(/\bwww\.[^\s<>"']*/gi, '[link]')
+    .replace(/[a-z0-9_.%+-]{1,64}@[a-z0-9_-]{1,63}(?:\.[a-z0-9_-]{1,63})+/gi, '[email]')
+    .replace(/\+?\(?\d[\d\s()./-]{6,22}\d/g, (found) =>
+      found.replace(/\D/g, '').length >= 9 ? '[phone]' : found,
+    );
+}
+
+function asText(value: unknown): string {
+  return value == null ? '' : String(value);
+}
