@@ -33,6 +33,7 @@ export function chromiumHost(): DesktopHost {
   let firstTarget: Promise<string> | undefined;
   let window: Window | undefined;
   let quitting = false;
+  let ending = false;
   let exitCode = 0;
 
   const desk: Desk = underTest
@@ -97,9 +98,11 @@ export function chromiumHost(): DesktopHost {
 
   /** The window is gone: the last chance to hold the quit, until quit() is called again. */
   function finish(): void {
+    if (ending) return;
     let held = false;
     for (const f of willQuit) f(() => (held = true));
-    if (!held) void Promise.resolve(browser?.end()).then(() => process.exit(exitCode));
+    ending = !held;
+    if (ending) void Promise.resolve(browser?.end()).then(() => process.exit(exitCode));
   }
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);

@@ -1,0 +1,25 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { openDataFolder } from '../../src/base/back/data_folder.js';
+import { fileSealing } from '../../src/desktop/back/chromium/seal.js';
+import { openVault } from '../../src/shell/back/vault.js';
+import { demoOffice } from './office.js';
+
+/** A data folder with the sample office and a key for the stand-in AI; gives the environment that leads there. */
+export async function demoFolder(dir: string, fresh: boolean): Promise<Record<string, string>> {
+  const documents = join(dir, 'Documents');
+  if (fresh) rmSync(dir, { recursive: true, force: true });
+  if (!existsSync(join(dir, 'state.json'))) {
+    mkdirSync(documents, { recursive: true });
+    const seal = fileSealing(() => join(dir, 'seal.key'));
+    openVault(
+      openDataFolder(() => dir),
+      seal,
+      () => {},
+    ).edit((secrets) => {
+      secrets.anthropic = 'demo';
+    });
+    writeFileSync(join(dir, 'state.json'), JSON.stringify(await demoOffice(documents)));
+  }
+  return { PELMORA_DATA: dir, PELMORA_DOCUMENTS: documents };
+}

@@ -1,0 +1,49 @@
+import { rmSync } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { openApp } from '../e2e/open_app.js';
+import { startServices } from '../e2e/services/services.js';
+import { demoFolder } from './demo/folder.js';
+import { buildIfStale } from './fresh.js';
+import { installChromium } from './install_chromium.js';
+import { SCREENS } from './screens.js';
+
+const USAGE = `npm run look -- NAME [FILE.png] [WIDTHxHEIGHT]
+
+Saves a picture of one screen of the sample office (1440x900 unless you say otherwise).
+Names: ${Object.keys(SCREENS).join(', ')}`;
+
+const [name = '', ...rest] = process.argv.slice(2);
+const go = Object.hasOwn(SCREENS, name) ? SCREENS[name] : undefined;
+if (!go) {
+  console.log(USAGE);
+  process.exit(name ? 1 : 0);
+}
+const size = rest.find((a) => /^\d+x\d+$/.test(a)) ?? '1440x900';
+const [width, height] = size.split('x').map(Number);
+const file = resolve(rest.find((a) => a !== size) ?? `${name}.png`);
+
+installChromium();
+await buildIfStale();
+const dataDir = await mkdtemp(join(tmpdir(), 'pelmora-look-'));
+const services = await startServices({ pace: 500 });
+const env = await demoFolder(dataDir, false);
+const app = await openApp({ dataDir, services, env });
+try {
+  const { page } = app;
+  page.setDefaultTimeout(15_000);
+  await page.setViewportSize({ width, height });
+  await go(page);
+  // Pictures and fonts that the screen just asked for.
+  await page.evaluate(() => document.fonts.ready);
+  await page.waitForTimeout(400);
+  await page.screenshot({ path: file });
+  console.log(file);
+} finally {
+  await app.close();
+  await services.close();
+  rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+}
+// The stand-in services may still be thinking about an answer.
+process.exit();

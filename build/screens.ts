@@ -1,0 +1,37 @@
+import type { Page } from 'playwright-core';
+
+/** The screens that `npm run look` knows: how to get there from the open office. */
+export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
+  office: () => Promise.resolve(),
+  walking: async (page) => {
+    for (const [agent, task] of [
+      ['01', 'Reply to the school about the medals.'],
+      ['06', 'Write three posts about the new vase.'],
+      ['08', 'Find out what similar vases cost.'],
+    ]) {
+      await page.locator('#agentSel').selectOption(agent);
+      await page.locator('#task').fill(task);
+      await page.locator('#send').click();
+    }
+    // Long enough for the answers to come in and the agents to be on their way with them.
+    await page.waitForTimeout(3500);
+  },
+  inbox: (page) => tab(page, 'Inbox'),
+  result: async (page) => {
+    await tab(page, 'Inbox');
+    await page.getByRole('button', { name: 'Open', exact: true }).first().click();
+  },
+  schedule: (page) => tab(page, 'Schedule'),
+  team: (page) => tab(page, 'Team'),
+  settings: (page) => page.locator('#settingsBtn').click(),
+  kit: async (page) => {
+    await page.evaluate(() => {
+      location.hash = 'kit';
+    });
+    await page.reload();
+  },
+};
+
+function tab(page: Page, name: string): Promise<void> {
+  return page.getByRole('tab', { name }).click();
+}

@@ -1,0 +1,3 @@
+import { launchPelmora } from './launch.js';
+
+process.exit(await launchPelmora({}, process.argv.slice(2)));
