@@ -103,17 +103,23 @@ export function chair(color: Material, from: 'front' | 'back' | 'left' | 'right'
 /** A high stool with a ring for the feet. */
 export function stool(color: Material): Piece {
   return {
-    w: 20,
+    w: 28,
     d: 10,
     h: 20,
     passable: true,
+    round: true,
     draw: (c) => {
-      c.line(4, -20, 2, -1, PAL.steel + 2);
-      c.line(15, -20, 17, -1, PAL.steel + 2);
-      c.line(5, -20, 3, -1, PAL.steel + 4);
-      c.line(14, -20, 16, -1, PAL.steel + 1);
-      c.rect(3, -8, 14, 1, PAL.steel + 3);
-      shape(c, (s) => s.soft(0, -27, 20, 9, PAL[color] + 4, 2));
+      for (const [x, to, tone] of [
+        [6, 2, 2],
+        [7, 3, 4],
+        [20, 24, 4],
+        [21, 25, 1],
+      ] as const)
+        c.line(x, -18, to, -1, PAL.steel + tone);
+      c.rect(4, -8, 20, 2, PAL.steel + 4);
+      c.rect(4, -6, 20, 1, PAL.steel + 1);
+      shape(c, (s) => s.soft(0, -26, 28, 9, PAL[color] + 4, 2));
+      c.rect(3, -25, 22, 1, PAL[color] + 6);
     },
   };
 }

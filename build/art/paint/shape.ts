@@ -23,9 +23,30 @@ export function shape(
   paint(sheet.at(MIDDLE, MIDDLE));
   const [x, y, w, h] = extent(sheet);
   const part = sheet.crop(x - 1, y - 1, w + 2, h + 2);
+  blunt(part);
   if (round > 0) model(part, round);
   if (outline) part.outline();
   on.draw(part, x - 1 - MIDDLE, y - 1 - MIDDLE);
+}
+
+/** Takes single pixels off flat edges, where a curve ends in a spike. */
+function blunt(c: Canvas): void {
+  const had = c.data.slice();
+  const at = (x: number, y: number): number => had[y * c.w + x]!;
+  for (let y = 1; y < c.h - 1; y++)
+    for (let x = 1; x < c.w - 1; x++) {
+      if (!at(x, y)) continue;
+      for (const [dx, dy] of [
+        [0, 1],
+        [0, -1],
+        [1, 0],
+        [-1, 0],
+      ] as const) {
+        const alone = !at(x - dx, y - dy) && !at(x + dy, y + dx) && !at(x - dy, y - dx);
+        const [nx, ny] = [x + dx, y + dy];
+        if (alone && at(nx, ny) && at(nx + dy, ny + dx) && at(nx - dy, ny - dx)) c.data[y * c.w + x] = 0;
+      }
+    }
 }
 
 function extent(c: Canvas): [x: number, y: number, w: number, h: number] {

@@ -53,9 +53,15 @@ export function paintWaving(c: Canvas, p: Person): void {
 
 /** A person at a desk, from the front, with the chin at the origin and the lap `rows` below. */
 export function paintSeated(c: Canvas, p: Person, rows: number): void {
-  const b = p.build;
   paintHairBehind(c, p);
   paintTrunk(c, p, 0, rows + 2);
+  paintForearms(c, p, rows);
+  paintHead(c, p);
+}
+
+/** Both arms bent to the front, the hands meeting `rows` below the chin. */
+function paintForearms(c: Canvas, p: Person, rows: number): void {
+  const b = p.build;
   const sleeve = sleeves(p);
   const skin = PAL[p.skin] + 5;
   for (const side of [-1, 1]) {
@@ -77,7 +83,6 @@ export function paintSeated(c: Canvas, p: Person, rows: number): void {
     });
     shape(c, (s) => s.soft(side < 0 ? -6 : 2, rows - 4, 4, 4, skin), { round: 1 });
   }
-  paintHead(c, p);
 }
 
 function paintTrunk(c: Canvas, p: Person, chin: number, hip: number): void {
@@ -150,7 +155,21 @@ export function paintPerched(c: Canvas, p: Person): void {
   }
   shape(c, (s) => s.soft(-b, lap - 2, 2 * b, p.skirt ? 12 : 9, cloth, 2));
   paintTrunk(c, p, 0, lap);
-  paintArm(c, p, -1, 2, lap - 2);
-  paintArm(c, p, 1, 2, lap - 2);
+  paintForearms(c, p, lap - 1);
+  const cup = PAL[p.accent === 'gold' ? 'red' : 'gold'];
+  shape(c, (s) => s.rect(-4, lap - 9, 7, 6, cup + 5), { round: 1 });
+  c.rect(-3, lap - 9, 5, 1, PAL.walnut + 2);
   paintHead(c, p);
+}
+
+/** A person on their feet who looks things up on a tablet, feet at the origin. */
+export function paintWithTablet(c: Canvas, p: Person): void {
+  const chin = headRows(p) - HEIGHT - 2;
+  paintStanding(c, p);
+  paintForearms(c.at(0, chin), p, 15);
+  shape(c, (s) => s.soft(-7, chin + 5, 14, 10, PAL.raven + 3), { round: 0 });
+  c.rect(-6, chin + 6, 12, 8, PAL.steel + 5);
+  c.rect(-1, chin + 9, 2, 2, PAL.paper + 7);
+  for (const x of [-9, 6]) shape(c, (s) => s.soft(x, chin + 9, 3, 4, PAL[p.skin] + 5), { round: 0 });
+  paintHead(c.at(0, chin), p);
 }

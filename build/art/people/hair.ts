@@ -317,12 +317,12 @@ export const HAIR: Record<HairStyle, Hair> = {
         s.ellipse(-0.5, -13, 15.5, 14, k);
         s.soft(-16, -14, 32, 18, k, 5);
       });
-      shape(c, (s) => s.ellipse(-0.5, -31, 7.5, 5, k));
+      shape(c, (s) => s.ellipse(-0.5, -29, 7.5, 4.6, k));
     },
     over: (c, k, p) => {
       locks(c, k, 1);
-      cap(c, k, sweptFringe, -30, 15);
-      if (p.band) c.rect(-5, -30, 9, 2, PAL[p.band] + 5);
+      cap(c, k, sweptFringe, -29, 15);
+      if (p.band) c.rect(-5, -29, 9, 2, PAL[p.band] + 5);
     },
   },
   ponytail: {
@@ -368,11 +368,12 @@ export const HAIR: Record<HairStyle, Hair> = {
           [
             [-15, -14],
             [-17, -20],
-            [-15, -27],
-            [-9, -32],
-            [0, -34],
-            [8, -32],
-            [14, -27],
+            [-15, -26],
+            [-9, -31],
+            [-4, -32],
+            [3, -32],
+            [8, -31],
+            [14, -26],
             [16, -20],
             [14, -14],
             [9, -17],

@@ -69,10 +69,14 @@ function paintBeard(c: Canvas, p: Person): void {
       s.poly(
         [
           [-13, -12],
-          [-10, -7],
-          [-5, -6],
-          [4, -6],
-          [9, -7],
+          [-11, -8],
+          [-7, -4],
+          [-5, -7],
+          [-1, -6],
+          [0, -6],
+          [4, -7],
+          [6, -4],
+          [10, -8],
           [12, -12],
           [12, -5],
           [8, -1 + deep],
@@ -86,6 +90,15 @@ function paintBeard(c: Canvas, p: Person): void {
     },
     { round: 1, outline: deep > 0 },
   );
+  c.rect(-3, -4, 6, 2, PAL[p.skin] + 3);
+  for (const [x, y] of [
+    [-9, -3],
+    [-6, 0],
+    [-1, 0],
+    [5, -1],
+    [8, -4],
+  ] as const)
+    c.row(x, y, hair + 1);
 }
 
 function paintGlasses(c: Canvas, kind: 'round' | 'square'): void {

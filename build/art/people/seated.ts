@@ -3,7 +3,7 @@ import { MAP_H, MAP_W } from '../../../src/office/core/routes.js';
 import { Canvas } from '../paint/canvas.js';
 import { paintInFront } from '../scene.js';
 import { CAST } from './cast.js';
-import { headRows, paintPerched, paintSeated, paintStanding } from './figure.js';
+import { headRows, paintPerched, paintSeated, paintWithTablet } from './figure.js';
 import { paintRobot } from './robot.js';
 
 /** How those sit who have no desk; everybody else types. */
@@ -30,7 +30,7 @@ export function cutOuts(place: string, who = place): CutOuts {
     const at = c.at(middle, chin);
     if (POSES[place] === 'stands') {
       feet = chin + 64 - headRows(person);
-      paintStanding(c.at(middle, feet), person);
+      paintWithTablet(c.at(middle, feet), person);
     } else if (POSES[place] === 'perches') paintPerched(at, person);
     else paintSeated(at, person, (place === '11' ? y + 56 : figure[3]) - chin);
     if (place === '11') feet = 340;

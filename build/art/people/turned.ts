@@ -41,18 +41,19 @@ export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = f
       shape(c, (s) =>
         s.poly(
           [
-            [b - 3, chin + 4],
-            [b + 1, chin + 3],
-            [b + 6, chin - 4],
-            [b + 3, chin - 6],
+            [b - 3, chin + 3],
+            [b + 1, chin + 4],
+            [b + 4, chin + 8],
+            [b + 1, chin + 11],
+            [b - 3, chin + 8],
           ],
           sleeves(p),
         ),
       );
-      c.rect(b, chin - 15, 8, 10, PAL.walnut + 1);
-      c.rect(b + 1, chin - 14, 6, 8, PAL.paper + 7);
-      c.rect(b + 2, chin - 12, 4, 1, PAL.steel + 4);
-      c.rect(b + 2, chin - 10, 4, 1, PAL.steel + 4);
+      c.rect(b + 1, chin - 1, 8, 11, PAL.walnut + 1);
+      c.rect(b + 2, chin, 6, 9, PAL.paper + 7);
+      for (const y of [2, 4, 6]) c.rect(b + 3, chin + y, y === 6 ? 2 : 4, 1, PAL.steel + 4);
+      shape(c, (s) => s.soft(b, chin + 6, 4, 4, PAL[p.skin] + 5), { round: 1 });
       continue;
     }
     shape(c, (s) => s.soft(x + (side < 0 ? 1 : 0), hip - 1, 4, 5, PAL[p.skin] + 4), { round: 1 });
@@ -80,8 +81,10 @@ function paintBackOfHead(c: Canvas, p: Person): void {
   const hair = p.hair === 'bald' ? skin + 1 : PAL[p.hairColor] + 4;
   shape(c, (s) => s.ellipse(-0.5, -10, 14, 3.5, skin));
   shape(c, (s) => {
-    s.ellipse(-0.5, -14.5, 14, 14, hair);
-    s.soft(-13, -15, 26, p.hair === 'bald' ? 14 : 17, hair, 4);
+    if (p.hair === 'bald') s.ellipse(-0.5, -14.5, 12.4, 12, hair);
+    else s.ellipse(-0.5, -14.5, 14, 14, hair);
+    if (p.hair === 'bald') s.soft(-12, -16, 24, 15, hair, 5);
+    else s.soft(-13, -15, 26, 17, hair, 4);
   });
   if (p.hair === 'bald') {
     c.row(-6, -24, skin + 2, skin + 2, skin + 2, skin + 2);
@@ -184,24 +187,25 @@ function paintProfile(c: Canvas, p: Person): void {
   c.rect(5, -12, 2, 2, PAL.paper + 7);
   c.rect(4, -15, 5, 1, PAL[p.hairColor] + 1);
   c.row(8, -4, skin - 3, skin - 3, skin - 3);
-  if (p.beard)
-    shape(
-      c,
-      (s) =>
-        s.poly(
-          [
-            [-3, -12],
-            [1, -7],
-            [13, -6],
-            [12, 0],
-            [7, 3],
-            [0, 1],
-            [-4, -4],
-          ],
-          hair,
-        ),
-      { round: 1 },
-    );
+  if (p.beard) {
+    const points = [
+      [-2, -13],
+      [1, -13],
+      [3, -7],
+      [7, -4],
+      [9, -7],
+      [13, -6],
+      [13, -5],
+      [9, -3],
+      [13, -2],
+      [11, 2],
+      [6, 3],
+      [0, 1],
+      [-3, -4],
+    ] as const;
+    shape(c, (s) => s.poly(points, hair), { round: 1 });
+    c.row(9, -3, PAL[p.skin] + 3, PAL[p.skin] + 3, PAL[p.skin] + 2);
+  }
   if (p.glasses) {
     c.frame(3, -14, 8, 8, PAL.raven + 0);
     c.rect(-5, -11, 8, 1, PAL.raven + 0);

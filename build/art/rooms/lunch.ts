@@ -87,8 +87,8 @@ export const LUNCH: Placed[] = [
   put(chair('gold', 'right'), 588, 914),
   put(chair('gold', 'left'), 666, 914),
   // Where 15 and 16 chat
-  put(stool('red'), 840, 898),
-  put(stool('red'), 945, 896),
+  put(stool('red'), 834, 902),
+  put(stool('red'), 938, 901),
   put(
     roundTable(
       26,
