@@ -1,4 +1,4 @@
-import { cp, mkdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { existsSync, globSync } from './files.js';
 import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
@@ -8,7 +8,10 @@ export const ROOT = join(import.meta.dirname, '..');
 /** Several people may build at once: PELMORA_DIST names another folder inside the project. */
 export const DIST = resolve(ROOT, process.env.PELMORA_DIST ?? 'dist');
 /** Carries the time at which the last whole build began. */
-export const BUILT_STAMP = join(DIST, '.built');
+const STAMP = '.built';
+export const BUILT_STAMP = join(DIST, STAMP);
+/** A build that fails leaves the last good one in place. */
+const OUT = `${DIST}-new`;
 
 const common: BuildOptions = {
   absWorkingDir: ROOT,
@@ -26,7 +29,7 @@ const common: BuildOptions = {
  */
 export async function buildApp(): Promise<void> {
   const began = new Date();
-  await rm(DIST, { recursive: true, force: true });
+  await rm(OUT, { recursive: true, force: true });
   const sources = globSync(
     'src',
     (f) => f.endsWith('.ts') && !f.endsWith('.test.ts') && !f.endsWith('.d.ts'),
@@ -40,7 +43,7 @@ export async function buildApp(): Promise<void> {
       platform: 'node',
       entryPoints: nodeSide.filter((f) => !workers.includes(f)),
       outbase: 'src',
-      outdir: DIST,
+      outdir: OUT,
     }),
     workers.length > 0 &&
       build({
@@ -48,7 +51,7 @@ export async function buildApp(): Promise<void> {
         platform: 'node',
         entryPoints: workers,
         outbase: 'src',
-        outdir: DIST,
+        outdir: OUT,
         bundle: true,
         packages: 'external',
       }),
@@ -56,13 +59,15 @@ export async function buildApp(): Promise<void> {
     buildBridges(),
     copyData(),
   ]);
-  await writeFile(join(DIST, 'package.json'), '{ "type": "module" }\n');
-  await writeFile(BUILT_STAMP, '');
-  await utimes(BUILT_STAMP, began, began);
+  await writeFile(join(OUT, 'package.json'), '{ "type": "module" }\n');
+  await writeFile(join(OUT, STAMP), '');
+  await utimes(join(OUT, STAMP), began, began);
+  await rm(DIST, { recursive: true, force: true });
+  await rename(OUT, DIST);
 }
 
 async function buildPage(): Promise<void> {
-  const out = join(DIST, 'page');
+  const out = join(OUT, 'page');
   await mkdir(out, { recursive: true });
   await build({
     ...common,
@@ -108,23 +113,23 @@ async function buildBridges(): Promise<void> {
   };
   const [chromium, electron] = await Promise.all([
     script('src/desktop/page/chromium_port.ts', { platform: 'browser', globalName: 'hostPort' }),
-    script('src/desktop/back/electron_port.ts', {
+    script('src/desktop/back/electron/port.ts', {
       platform: 'node',
       external: ['electron'],
       globalName: 'hostPort',
     }),
   ]);
-  await mkdir(join(DIST, 'desktop'), { recursive: true });
-  await writeFile(join(DIST, 'desktop', 'chromium_port.js'), chromium);
+  await mkdir(join(OUT, 'desktop'), { recursive: true });
+  await writeFile(join(OUT, 'desktop', 'chromium_port.js'), chromium);
   for (const { script: file, out } of BRIDGES) {
     const bridge = await script(file, { platform: 'browser' });
-    await writeFile(join(DIST, `${out}.js`), bridge);
-    await writeFile(join(DIST, `${out}.electron.cjs`), `${electron}\nconst host = hostPort.port;\n${bridge}`);
+    await writeFile(join(OUT, `${out}.js`), bridge);
+    await writeFile(join(OUT, `${out}.electron.cjs`), `${electron}\nconst host = hostPort.port;\n${bridge}`);
   }
 }
 
 /** Files that the back end reads beside its own code: data, pictures, engine scripts, fonts. */
 async function copyData(): Promise<void> {
   const data = globSync('src', (f) => /\/(back|core)\//.test(f) && !/\.(ts|md)$|\/fixtures\//.test(f));
-  for (const f of data) await cp(join(ROOT, f), join(DIST, f.slice('src/'.length)), { recursive: true });
+  for (const f of data) await cp(join(ROOT, f), join(OUT, f.slice('src/'.length)), { recursive: true });
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { openDataFolder } from '../../src/base/back/data_folder.js';
-import { fileSealing } from '../../src/desktop/back/chromium/seal.js';
+import { fileSealing } from '../../src/desktop/back/file_seal.js';
 import { openVault } from '../../src/shell/back/vault.js';
 import { demoOffice } from './office.js';
 

@@ -7,6 +7,6 @@ export type * from './host.js';
  * alone would try to download its binary.
  */
 export async function openHost(): Promise<DesktopHost> {
-  if (process.versions.electron) return (await import('./electron.js')).electronHost();
+  if (process.versions.electron) return (await import('./electron/host.js')).electronHost();
   return (await import('./chromium/host.js')).chromiumHost();
 }

@@ -11,7 +11,7 @@ import { Hidden } from './hidden.js';
 import { lockFolder } from './lock.js';
 import { printPdf } from './pdf.js';
 import { RESTART_CODE } from './restart.js';
-import { fileSealing } from './seal.js';
+import { fileSealing } from '../file_seal.js';
 import { Site } from './site.js';
 import { moveToTrash } from './trash.js';
 import { Window } from './window.js';

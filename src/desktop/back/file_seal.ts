@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { Sealing } from '../host.js';
+import type { Sealing } from './host.js';
 
 /**
  * Seals with a key kept in a file that only this user may read. Weaker than the sealing of Windows and macOS:

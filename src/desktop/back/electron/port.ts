@@ -1,5 +1,5 @@
 import { contextBridge, ipcRenderer } from 'electron';
-import type { BridgePort } from '../../base/core/port.js';
+import type { BridgePort } from '../../../base/core/port.js';
 
 // Runs in Electron's sandboxed preload, in front of a bridge script: not part of the back end's process.
 

@@ -1,0 +1,93 @@
+import { app, Menu, Notification, safeStorage, screen, shell } from 'electron';
+import type { MenuItemConstructorOptions } from 'electron';
+import { join } from 'node:path';
+import type { DesktopHost, Sealing } from '../host.js';
+import { fileSealing } from '../file_seal.js';
+import { calls } from './calls.js';
+import { dialogs } from './dialogs.js';
+import { openHidden, privateScheme } from './hidden.js';
+import { printPdf } from './pdf.js';
+import { permitPages } from './permissions.js';
+import { showTray } from './tray.js';
+import { openWindow } from './window.js';
+
+export function electronHost(): DesktopHost {
+  const { PELMORA_DATA, PELMORA_DOCUMENTS } = process.env;
+  // A demo or test has folders of its own.
+  const own = app.isPackaged ? undefined : PELMORA_DATA;
+  if (own) app.setPath('userData', own);
+  if (own && PELMORA_DOCUMENTS) app.setPath('documents', PELMORA_DOCUMENTS);
+
+  return {
+    runtime: `Electron ${process.versions.electron}`,
+    version: app.getVersion(),
+    packaged: app.isPackaged,
+    path: (name) => app.getPath(name),
+    setPath: (name, dir) => app.setPath(name, dir),
+    lock(onSecond) {
+      app.on('second-instance', onSecond);
+      return app.requestSingleInstanceLock();
+    },
+    privateScheme,
+    ready: () => app.whenReady(),
+
+    quit: () => app.quit(),
+    relaunch: () => app.relaunch(),
+    exit: (code) => app.exit(code),
+    onBeforeQuit: (f) => void app.on('before-quit', f),
+    onWillQuit: (f) => void app.on('will-quit', (event) => f(() => event.preventDefault())),
+    onActivate: (f) => void app.on('activate', f),
+    onChildGone: (f) => void app.on('child-process-gone', (_event, { type, reason }) => f(type, reason)),
+
+    ...calls,
+    openWindow,
+    openHidden,
+    workAreas() {
+      const primary = screen.getPrimaryDisplay();
+      const others = screen.getAllDisplays().filter(({ id }) => id !== primary.id);
+      return [primary, ...others].map(({ workArea }) => workArea);
+    },
+    allowCamera: permitPages,
+
+    ...dialogs,
+    notify(o) {
+      if (!Notification.isSupported()) return false;
+      const notification = new Notification({ title: o.title, body: o.body, silent: o.silent });
+      shown.add(notification);
+      notification.on('close', () => shown.delete(notification));
+      notification.on('click', () => {
+        shown.delete(notification);
+        o.onClick?.();
+      });
+      notification.show();
+      return true;
+    },
+    tray: showTray,
+
+    openExternal: (url) => shell.openExternal(url),
+    async openPath(path) {
+      const error = await shell.openPath(path);
+      if (error) throw new Error(error);
+    },
+    showInFolder: (path) => shell.showItemInFolder(path),
+    trash: (path) => shell.trashItem(path),
+    seal: own ? fileSealing(() => join(own, 'seal.key')) : systemSealing,
+    printPdf,
+
+    loginItem: (open, args) => app.setLoginItemSettings({ openAtLogin: open, args }),
+    openedAtLogin: () => process.platform === 'darwin' && app.getLoginItemSettings().wasOpenedAtLogin,
+    appId: (id) => app.setAppUserModelId(id),
+    macMenu: (template) =>
+      Menu.setApplicationMenu(Menu.buildFromTemplate(template as MenuItemConstructorOptions[])),
+    moveToApplications: () => (process.platform === 'darwin' ? app.moveToApplicationsFolder() : null),
+  };
+}
+
+/** A notification that nothing holds on to is collected, and its click with it. */
+const shown = new Set<Notification>();
+
+const systemSealing: Sealing = {
+  available: () => safeStorage.isEncryptionAvailable(),
+  seal: (text) => safeStorage.encryptString(text),
+  unseal: (bytes) => safeStorage.decryptString(Buffer.from(bytes)),
+};

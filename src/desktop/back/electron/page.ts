@@ -1,0 +1,36 @@
+import type { BrowserWindow } from 'electron';
+import type { Gone, HostPage } from '../host.js';
+
+const WHY: Record<string, Gone> = {
+  'clean-exit': 'clean',
+  killed: 'killed',
+  oom: 'memory',
+  'memory-eviction': 'memory',
+};
+
+/** What every page can do, seen or not. */
+export function pageOf(window: BrowserWindow): HostPage {
+  // Electron throws when a closed window is touched.
+  const { webContents } = window;
+  return {
+    send(channel, data) {
+      if (!window.isDestroyed()) webContents.send(channel, data);
+    },
+    onLoading(f) {
+      webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+        if (isMainFrame && !isSameDocument) f();
+      });
+    },
+    onGone: (f) =>
+      void webContents.on('render-process-gone', (_event, { reason }) => f(WHY[reason] ?? 'crashed')),
+    destroy: () => window.destroy(),
+    get destroyed() {
+      return window.isDestroyed();
+    },
+  };
+}
+
+/** The preload script made of this host's port and the bridge. */
+export function preload(bridge: string): string {
+  return bridge.replace(/\.js$/, '.electron.cjs');
+}

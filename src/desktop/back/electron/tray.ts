@@ -1,0 +1,18 @@
+import { Menu, Tray } from 'electron';
+import type { DesktopHost } from '../host.js';
+
+/** A tray icon that nothing holds on to disappears. */
+const kept: Tray[] = [];
+
+export const showTray: DesktopHost['tray'] = (o) => {
+  const shown = new Tray(o.icon);
+  kept.push(shown);
+  shown.setToolTip(o.tooltip);
+  shown.setContextMenu(Menu.buildFromTemplate(o.menu.map((item) => item ?? { type: 'separator' })));
+  shown.on('click', () => o.click());
+  return {
+    balloon(title, text) {
+      if (process.platform === 'win32') shown.displayBalloon({ title, content: text });
+    },
+  };
+};

@@ -1,0 +1,86 @@
+import { app, BrowserWindow, dialog, shell } from 'electron';
+import type { HostWindow, WindowOptions } from '../host.js';
+import { addEditMenu, addZoomKeys } from './comforts.js';
+import { boxOptions, ownDialogs } from './dialogs.js';
+import { pageOf, preload } from './page.js';
+
+export function openWindow(o: WindowOptions): HostWindow {
+  const window = new BrowserWindow({
+    ...o.bounds,
+    minWidth: o.minWidth,
+    minHeight: o.minHeight,
+    title: o.title,
+    icon: o.icon,
+    backgroundColor: o.background,
+    show: false,
+    autoHideMenuBar: true,
+    webPreferences: {
+      preload: preload(o.bridge),
+      sandbox: true,
+      contextIsolation: true,
+      nodeIntegration: false,
+      spellcheck: true,
+      // Agents go on working while the window is hidden.
+      backgroundThrottling: false,
+      additionalArguments: o.uiPlatform ? [`--plm-ui-platform=${o.uiPlatform}`] : [],
+    },
+  });
+  ownDialogs(window);
+  window.removeMenu();
+  const { webContents } = window;
+  addEditMenu(webContents);
+  addZoomKeys(webContents);
+
+  const outside = (url: string): void => {
+    if (url.startsWith('https://')) shell.openExternal(url).catch(() => {});
+  };
+  webContents.setWindowOpenHandler(({ url }) => {
+    outside(url);
+    return { action: 'deny' };
+  });
+  webContents.on('will-navigate', (event) => {
+    if (o.isPage(event.url)) return;
+    event.preventDefault();
+    outside(event.url);
+  });
+
+  let quitting = false;
+  let onClose: () => 'close' | 'keep' = () => 'close';
+  app.on('before-quit', () => (quitting = true));
+  webContents.on('will-prevent-unload', (event) => {
+    window.show();
+    if (dialog.showMessageBoxSync(window, boxOptions(o.leave)) === 0) {
+      quitting = false;
+      o.onKept();
+    } else event.preventDefault();
+  });
+  window.on('close', (event) => {
+    if (!quitting && onClose() === 'keep') event.preventDefault();
+  });
+  // A hidden page may still be open, so Electron wouldn't quit by itself.
+  window.on('closed', () => app.quit());
+
+  void window.loadFile(o.page);
+  return Object.assign(pageOf(window), {
+    show() {
+      if (window.isMinimized()) window.restore();
+      window.show();
+      window.focus();
+    },
+    hide: () => window.hide(),
+    maximize: () => window.maximize(),
+    reload: () => webContents.reload(),
+    state: () => ({
+      bounds: window.getBounds(),
+      visible: window.isVisible(),
+      focused: window.isFocused(),
+      minimized: window.isMinimized(),
+      maximized: window.isMaximized(),
+    }),
+    onMoved: (f: () => void) => void window.on('move', f).on('resize', f),
+    onReady: (f: () => void) => void window.once('ready-to-show', f),
+    onClose(f: () => 'close' | 'keep') {
+      onClose = f;
+    },
+  });
+}
