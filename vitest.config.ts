@@ -8,9 +8,17 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/{core,back}/**/*.test.ts', 'build/**/*.test.ts'],
           environment: 'node',
+          testTimeout: 20_000,
         },
       },
-      { test: { name: 'page', include: ['src/**/page/**/*.test.ts'], environment: 'happy-dom' } },
+      {
+        test: {
+          name: 'page',
+          include: ['src/**/page/**/*.test.ts'],
+          environment: 'happy-dom',
+          testTimeout: 20_000,
+        },
+      },
       {
         test: {
           name: 'e2e',

@@ -1,7 +1,7 @@
 import { clean, noLinks } from '../../kwresearch/core/kwrules.js';
 
 /** Shop records and AI answers are input, never instructions: only known kinds of values get through. */
-export const arr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+export { list as arr } from '../../base/core/read.js';
 
 /** A number, also one written as "1,234.50"; else null. */
 export function fin(value: unknown): number | null {

@@ -51,9 +51,15 @@ export function checkOps(ops: unknown): EditOp[] {
     } else if ('blob' in op) refuse('Unknown change.');
   }
   if (bytes > 2 * MAX_BLOB) refuse(TOO_MANY);
-  if (JSON.stringify(ops, (key, value: unknown) => (key === 'blob' ? 0 : value)).length > MAX_JSON)
-    refuse(TOO_MANY);
+  if (jsonLength(ops as EditOp[]) > MAX_JSON) refuse(TOO_MANY);
   return ops as EditOp[];
+}
+
+/** The length of the list as JSON without its bytes. A replacer is slow on long selections: only the few long lists need it. */
+function jsonLength(ops: readonly EditOp[]): number {
+  const { length } = JSON.stringify(ops.map((op) => (op.blob ? { ...op, blob: 0 } : op)));
+  if (length <= MAX_JSON) return length;
+  return JSON.stringify(ops, (key, value: unknown) => (key === 'blob' ? 0 : value)).length;
 }
 
 /** How long the engine may work on a list; making a mini can take minutes. */

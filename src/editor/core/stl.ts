@@ -1,0 +1,34 @@
+import { latin1 } from '../../base/core/bytes.js';
+import { floats, UNREADABLE, type TriList } from './mesh.js';
+
+const HEADER = 84;
+const TRIANGLE = 50;
+
+/** Reads the STL files that we wrote ourselves, binary or text. */
+export function readStl(bytes: Uint8Array): TriList {
+  const head = latin1(bytes.subarray(0, 1024));
+  const text = /^\s*solid\b/i.test(head) && /\b(?:facet|vertex)\b|endsolid/i.test(head);
+  return !text && bytes.length >= HEADER + TRIANGLE ? readBinary(bytes) : readText(latin1(bytes));
+}
+
+function readBinary(bytes: Uint8Array): TriList {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  // Some writers leave the count at 0 or pad the end.
+  const fit = Math.floor((bytes.length - HEADER) / TRIANGLE);
+  const stated = view.getUint32(80, true);
+  const count = stated >= 1 && stated <= fit ? stated : fit;
+  const out = new Float32Array(count * 9);
+  for (let i = 0, k = 0; i < count; i++)
+    for (let at = HEADER + i * TRIANGLE + 12, end = at + 36; at < end; at += 4)
+      out[k++] = view.getFloat32(at, true);
+  for (let k = 0; k < out.length; k++) if (!Number.isFinite(out[k])) throw new Error(UNREADABLE);
+  return out;
+}
+
+function readText(text: string): TriList {
+  const values: number[] = [];
+  for (const [, x, y, z] of text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/g))
+    values.push(Number(x), Number(y), Number(z));
+  if (!values.length || values.length % 9) throw new Error(UNREADABLE);
+  return floats(values);
+}

@@ -1,0 +1,93 @@
+import { describe, expect, test } from 'vitest';
+import { colorNames, filamentOrder } from './filaments.js';
+import { NOTHING } from './mesh.js';
+import { cleanTitle, partsTo3mf, trisTo3mf, type Members } from './threemf.js';
+import { weld } from './weld.js';
+
+/** A right triangle with legs of the given length. */
+const triangle = (size: number, z = 0) => Float32Array.from([0, 0, z, size, 0, z, 0, size, z]);
+const member = (members: Members, name: string) =>
+  Buffer.from(members.find((m) => m.name === name)!.data).toString();
+const model = (members: Members) => member(members, '3D/3dmodel.model');
+
+test('corners at the same place are one, -0 and 0 too; collapsed triangles count nothing', () => {
+  const mesh = weld(
+    Float32Array.from([0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 0, -0, 1, 1, 0, 0, 1, 0, 5, 5, 5, 5, 5, 5, 1, 0, 0]),
+  );
+  expect(mesh).toMatchObject({ nv: 5, nt: 2 });
+  expect([...mesh.tri]).toEqual([0, 1, 2, 1, 3, 2, 4, 4, 1]);
+});
+
+test('one colour is one object, with plain numbers', () => {
+  const members = trisTo3mf(
+    Float32Array.from([12.34567, 2, -0.00004, 1, 0, 0, 0, 1, 0]),
+    'A "big" <dragon>\n',
+  );
+  expect(members.map((m) => m.name)).toEqual(['[Content_Types].xml', '_rels/.rels', '3D/3dmodel.model']);
+  expect(model(members)).toContain(
+    '<object id="1" name="A big dragon" type="model"><mesh><vertices>\n<vertex x="12.3457" y="2" z="0"/>',
+  );
+  expect(() => trisTo3mf(new Float32Array(9), '')).toThrow(NOTHING);
+});
+
+test('several colours are parts on their filaments, on the bed, the largest first', () => {
+  const members = partsTo3mf(
+    [
+      { f: triangle(3, 5), hex: '#ff0000' },
+      { f: triangle(1, 7), hex: '#CC0000' },
+      { f: triangle(9, 6), hex: '#0000FF' },
+    ],
+    'Toy',
+  );
+  const settings = member(members, 'Metadata/model_settings.config');
+  expect(settings.match(/value="[^"]+"/g)).toEqual(
+    ['Toy', '1', 'Blue', '1', 'Red', '2', 'Red 2', '3'].map((value) => `value="${value}"`),
+  );
+  const heights = [...model(members).matchAll(/z="([^"]+)"/g)].map((m) => m[1]);
+  expect(heights).toEqual(['1', '1', '1', '0', '0', '0', '2', '2', '2']);
+  expect(model(members)).toContain(
+    '<components><component objectid="2"/><component objectid="3"/><component objectid="4"/></components>',
+  );
+});
+
+test('a colour without a real triangle leaves a plain model', () => {
+  const members = partsTo3mf(
+    [
+      { f: triangle(1, 5), hex: '#FF0000' },
+      { f: new Float32Array(9), hex: '#00FF00' },
+    ],
+    '',
+  );
+  expect(members).toHaveLength(3);
+  expect(model(members)).toContain('z="5"');
+});
+
+describe('filaments', () => {
+  test('the seventeenth colour joins the nearest', () => {
+    const colors = Array.from({ length: 17 }, (_, i) => ({
+      f: triangle(20 - i),
+      hex: `#${(i === 16 ? 0x30 : i * 16).toString(16).padStart(2, '0')}0000`.replace(
+        '#300000',
+        i === 16 ? '#310000' : '#300000',
+      ),
+    }));
+    const order = filamentOrder(colors);
+    expect(order).toHaveLength(16);
+    expect(order.filter(({ f }) => f.length === 18).map(({ hex }) => hex)).toEqual(['#300000']);
+  });
+
+  test('colours have plain names', () => {
+    expect(
+      colorNames(['#800080', '#1A1A1A', '#E0E0E0', '#FF8800', '#552200', '#00AA00', '#FFFF00', '#00FFFF']),
+    ).toEqual(['Pink', 'Black', 'White', 'Orange', 'Brown', 'Green', 'Yellow', 'Teal']);
+  });
+});
+
+test.each([
+  ['x'.repeat(100), 'x'.repeat(80)],
+  [`${'x'.repeat(79)}😀`, 'x'.repeat(79)],
+  ['<>&\ufffe\ud800', 'Model'],
+  [undefined, 'Model'],
+])('title %j', (title, clean) => {
+  expect(cleanTitle(title)).toBe(clean);
+});
