@@ -45,8 +45,8 @@ export const saving = createSaving({
       "Pelmora couldn't save your latest changes to disk. Check that your drive has free space. If it keeps happening, use Settings → Save a support report and send it to us.",
       true,
     ),
-  wait: (ms, then) => window.setTimeout(then, ms),
-  cancel: (timer) => window.clearTimeout(timer),
+  wait: (ms, then) => setTimeout(then, ms),
+  cancel: (timer) => clearTimeout(timer),
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
 });
 
