@@ -5,8 +5,9 @@ import { A, IDS } from './records.js';
 import { Scene } from './scene.js';
 import { releasePendingWalks, seatWalkers, stepAgent } from './walking.js';
 
-/** Milliseconds between frames while nobody walks. */
-const RESTING = 83;
+/** Milliseconds between frames while nobody walks, and while nobody works either. */
+const TYPING = 83;
+const RESTING = 166;
 
 let scene: Scene;
 let last = 0;
@@ -26,15 +27,20 @@ export function startRoom(): void {
 
 function frame(now: number): void {
   // An animation frame's time may lie a little before the last timer's.
-  const seconds = Math.max(0, Math.min((now - last) / 1000, 0.1));
+  const seconds = Math.max(0, (now - last) / 1000);
   last = now;
-  clock += seconds;
-  for (const id of IDS) stepAgent(A[id], seconds);
+  clock += Math.min(seconds, 0.2);
+  // A stalled frame never makes anyone jump.
+  for (const id of IDS) stepAgent(A[id], Math.min(seconds, 0.1));
   scene.paint(clock);
 
   // A timer costs far less than idle animation frames, but only those stop while the window is hidden.
-  if (document.hidden || IDS.some((id) => A[id].path)) requestAnimationFrame(frame);
-  else setTimeout(() => frame(performance.now()), RESTING);
+  if (document.hidden || IDS.some((id) => A[id].path)) {
+    requestAnimationFrame(frame);
+    return;
+  }
+  const busy = IDS.some((id) => A[id].state === 'working');
+  setTimeout(() => frame(performance.now()), busy ? TYPING : RESTING);
 }
 
 function onVisibility(): void {
