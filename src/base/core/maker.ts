@@ -1,4 +1,4 @@
-/** The maker's own addresses. */
+/** The maker's web site. To be set before a release; nothing answers at this address. */
 export const SITE = 'https://pelmora.example';
-export const API = `${SITE}/api`;
+export const DOWNLOAD_PAGE = `${SITE}/download`;
 export const SUPPORT_EMAIL = 'support@pelmora.example';
