@@ -84,7 +84,8 @@ export async function saveText(
   }
 }
 
-function elsewhere(error: unknown): string {
+/** What to do about a place the owner picked in a dialog. */
+export function elsewhere(error: unknown): string {
   return fsPlain(error, 'that folder') ?? 'Pick another folder and try again.';
 }
 

@@ -21,6 +21,7 @@ interface Shell {
   file: PrefsFile;
   vault: Vault;
   pageWork: PageWork;
+  edits: ModuleContext['edits'];
   toWin: ModuleContext['toWin'];
 }
 
@@ -40,7 +41,7 @@ export function moduleContexts(shell: Shell) {
     inModels: (path) => inDir(folders.MODELS_DIR(), path),
     jobDir: (task) => jobDir(folders.MODELS_DIR(), task),
     MODELS_DIR: folders.MODELS_DIR,
-    edits: new Map(),
+    edits: shell.edits,
     editErr: (error) => ({ ok: false, error: error instanceof Error ? error.message : String(error) }),
     ensureEngine: () => Promise.reject(new Error('The 3D engine is not available in this version yet.')),
     onPageReset: shell.pageWork.onReset,

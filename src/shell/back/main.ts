@@ -1,8 +1,11 @@
 import { registerAi } from '../../ai/back/api.js';
+import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { openLog } from '../../base/back/log.js';
 import { openHost } from '../../desktop/back/api.js';
+import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { answerApp } from './app_calls.js';
+import { answerDrafts, openDrafts } from './draft_calls.js';
 import { appPage, openChannels } from './channels.js';
 import { moduleContexts } from './context.js';
 import { openFolders, PAGE_FILE } from './folders.js';
@@ -13,11 +16,14 @@ import { answerRest } from './not_yet.js';
 import { answerOffice } from './office_calls.js';
 import { openPageWork } from './page_work.js';
 import { applyLoginItem, openPrefs } from './prefs.js';
+import { answerServices } from './service_calls.js';
 import { openStateFile } from './state_file.js';
 import { stateThread } from './state_thread.js';
 import { trayIcon } from './tray.js';
-import { openVault } from './vault.js';
+import { openVault, syncCodes } from './vault.js';
 import { mainWindow } from './window.js';
+
+const PROCESS_CRASHED = ['crashed', 'oom', 'launch-failed', 'integrity-failure'];
 
 const host = await openHost();
 
@@ -26,8 +32,14 @@ if (!host.lock(() => window.show())) process.exit(0);
 
 const data = openDataFolder(() => host.path('userData'));
 const log = openLog(data.DATA);
-process.on('uncaughtException', (error) => log('main uncaught', error));
-process.on('unhandledRejection', (reason) => log('main unhandled', reason));
+process.on('uncaughtException', (error) => {
+  log('main uncaught', error);
+  capture('main', error);
+});
+process.on('unhandledRejection', (reason) => {
+  log('main unhandled', reason);
+  capture('main', reason);
+});
 
 if (process.platform === 'win32') host.appId('app.pelmora.desktop');
 
@@ -36,6 +48,8 @@ const file = openPrefs(data);
 const vault = openVault(data, host.seal, log);
 const state = openStateFile(data, log, { write: stateThread() });
 const pageWork = openPageWork(log);
+const edits: ModuleContext['edits'] = new Map();
+const drafts = openDrafts(data, folders, file, edits, log);
 const isAppPage = appPage(PAGE_FILE);
 const channels = openChannels(host, isAppPage, log);
 
@@ -47,7 +61,7 @@ const window = mainWindow({
   startHidden: process.argv.includes('--hidden'),
   onHidden: () => tray.hint(),
   onPageEnds: pageWork.stop,
-  onCrash: (why) => log('page gone', why),
+  onCrash: (reason) => crash('page', { reason }),
 });
 const tray = trayIcon(host, window.show);
 const contexts = moduleContexts({
@@ -59,22 +73,30 @@ const contexts = moduleContexts({
   file,
   vault,
   pageWork,
+  edits,
   toWin: window.toWin,
 });
 
 answerKeys(channels, vault, log);
 answerApp(channels, host, folders, file, log);
 answerOffice(channels, host, folders, state, log);
+answerServices(channels, host, window, data, vault, log);
+answerDrafts(channels, drafts, folders, log);
 registerAi(contexts.forAi);
 answerRest(channels);
 
 host.onActivate(window.show);
+host.onChildGone((type, reason) => {
+  if (PROCESS_CRASHED.includes(reason)) crash(type === 'GPU' ? 'gpu' : 'helper', { type, reason });
+});
+setPrivate(() => syncCodes(vault));
 host.onWillQuit(() => {
   pageWork.stop();
   state.finish();
 });
 
 await host.ready();
+setTimeout(() => void drafts.sweepAll().catch((error) => log('models sweep', error)), 15_000).unref();
 host.allowCamera(() => false);
 if (!(await offerMoveToApplications(host, file))) {
   host.macMenu(macMenuTemplate(host.packaged));

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ModuleContext } from '../../base/back/context.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { DOWNLOAD_PAGE } from '../../base/back/maker.js';
+import { DOWNLOAD_PAGE } from '../../base/core/maker.js';
 import { BUILT } from './folders.js';
 
 /** The feature modules in the order they start. A new one is its folder and its name here, nothing else. */

@@ -24,7 +24,6 @@ const QUIET: Record<string, unknown> = {
   '3d:edit-cancel': true,
   '3d:photos-stop': true,
   'parts:stop': true,
-  'parts:sweep-drafts': { ok: true, removed: 0, left: 0 },
   'studio:stop': true,
   'phone:list': { ok: true, phones: [] },
   'phone:ready': true,
@@ -33,7 +32,6 @@ const QUIET: Record<string, unknown> = {
   'sync:office-ready': 'gone',
   'store:import-check': { offer: false },
   'app:check-update': { state: 'dev' },
-  'app:track': false,
 };
 
 /** Answers every call of the bridge's table that nothing else answers, so that the page gets a plain result. */

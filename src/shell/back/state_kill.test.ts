@@ -26,7 +26,9 @@ const SAVER = `
 
 /** Lets the back end save without a pause, kills it, and answers the last office it reported as saved. */
 async function killWhileSaving(saver: string, dir: string, afterMs: number): Promise<number> {
-  const child = spawn(process.execPath, [saver, dir, afterMs % 3 === 0 ? 'thread' : ''], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const child = spawn(process.execPath, [saver, dir, afterMs % 3 === 0 ? 'thread' : ''], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
   let output = '';
   child.stdout.on('data', (text) => (output += text));
   await Promise.race([once(child.stdout, 'data'), once(child, 'close')]);

@@ -9,6 +9,8 @@ import type { Sealing } from '../../desktop/back/api.js';
 export interface Vault {
   /** What the vault holds; empty when it can't be used. */
   read(): Fields;
+  /** False while a vault is there but can't be used. */
+  readable(): boolean;
   /** A change the owner asked for; throws the owner's sentence when it can't be kept. */
   edit(change: (secrets: Fields) => void): void;
   /** A change nobody waits for: skipped unless the vault could be read. */
@@ -52,6 +54,7 @@ export function openVault(
       const found = look();
       return found.state === 'fine' ? found.secrets : {};
     },
+    readable: () => look().state === 'fine',
     edit(change) {
       // Before anything is set aside: a vault that can't be opened while sealing is away may be a good one.
       if (!seal.available()) throw new Error(words().vaultMissing);
@@ -76,4 +79,10 @@ export function openVault(
       }
     },
   };
+}
+
+/** The sync code as it may stand in a text: whole, and in groups of five. */
+export function syncCodes(vault: Vault): string[] {
+  const code = vault.read().syncCode;
+  return typeof code === 'string' && code ? [code, code.match(/.{1,5}/g)!.join('-')] : [];
 }

@@ -10,6 +10,8 @@ export interface MainWindow {
   open: () => void;
   /** Brings it forward from wherever it is; nothing while there is none. */
   show: () => void;
+  /** The owner is looking at it. */
+  inFront: () => boolean;
   /** Sends an event to the page; dropped while there is no window. */
   toWin: (channel: string, data?: unknown) => void;
 }
@@ -114,7 +116,12 @@ export function mainWindow(deps: Deps): MainWindow {
     there.show();
   }
 
-  return { open, show, toWin: (channel, data) => alive()?.send(channel, data) };
+  function inFront(): boolean {
+    const state = alive()?.state();
+    return state !== undefined && state.visible && state.focused && !state.minimized;
+  }
+
+  return { open, show, inFront, toWin: (channel, data) => alive()?.send(channel, data) };
 }
 
 /** Only a developer's copy may read like another system, to try out the wording. */

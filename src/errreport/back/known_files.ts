@@ -1,0 +1,23 @@
+import { readdirSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { CODE_FILE } from '../core/scrub_env.js';
+
+const OWN = resolve(import.meta.dirname, '../..');
+const SKIPPED = new Set(['node_modules', 'assets', 'fonts', '__pycache__']);
+const CODE = new RegExp(`^[a-z0-9_.-]{1,60}\\.${CODE_FILE}$`);
+/** Under these the desktop runtime reports code of its own. */
+const RUNTIME = ['browser_init', 'renderer_init'];
+
+/** The names of our own code files: the only file names a report may hold. */
+export function knownFiles(): ReadonlySet<string> {
+  return (known ??= new Set([...RUNTIME, ...codeFiles(OWN, 4)]));
+}
+let known: ReadonlySet<string> | undefined;
+
+function codeFiles(folder: string, deeper: number): string[] {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    if (entry.isFile()) return CODE.test(entry.name) ? [entry.name] : [];
+    const skipped = deeper === 0 || SKIPPED.has(entry.name) || entry.name.startsWith('.');
+    return entry.isDirectory() && !skipped ? codeFiles(`${folder}/${entry.name}`, deeper - 1) : [];
+  });
+}

@@ -1,0 +1,135 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { ErrorReport } from '../core/report.js';
+import { fromError } from '../core/report.js';
+import { createReporter, type Reporter } from './reporter.js';
+
+const env = { user: '', host: '', exact: [], known: new Set(['vault.js']) };
+const MINUTE = 60_000;
+
+let time: number;
+let timers: { at: number; f: () => void }[];
+let file: unknown;
+let sent: ErrorReport[][];
+let answer: { status: number; retryAfter?: number };
+let reporter: Reporter;
+
+beforeEach(() => {
+  time = Date.UTC(2026, 4, 1, 10);
+  timers = [];
+  file = { on: true };
+  sent = [];
+  answer = { status: 204 };
+  reporter = createReporter(() => env, {
+    now: () => time,
+    later: (f, ms) => void timers.push({ at: time + ms, f }),
+  });
+});
+
+const start = () =>
+  reporter.start({
+    data: {
+      readJSON: <T>() => file as T,
+      writeJSON: (_name, value) => (file = structuredClone(value)),
+      log() {},
+    },
+    post: async (reports) => {
+      sent.push(reports);
+      return answer;
+    },
+  });
+
+const fail = (message = 'Took 12 ms', line = 20) => {
+  const error = new Error(message);
+  error.stack = `Error: x\n    at Vault.read (/x/vault.js:${line}:3)`;
+  return reporter.add((e) => fromError('main', error, e));
+};
+
+async function pass(ms: number): Promise<void> {
+  const end = time + ms;
+  for (;;) {
+    const next = timers.toSorted((a, b) => a.at - b.at)[0];
+    if (!next || next.at > end) break;
+    timers.splice(timers.indexOf(next), 1);
+    time = next.at;
+    next.f();
+    for (let i = 0; i < 10; i++) await Promise.resolve();
+  }
+  time = end;
+}
+
+test('the same failure at other lines and numbers is one report with a count', async () => {
+  fail('Took 7 ms', 99);
+  start();
+  expect(fail()).toBe(true);
+  await pass(2 * MINUTE);
+  expect(sent).toEqual([
+    [
+      {
+        sig: expect.stringMatching(/^[0-9a-f]{16}$/),
+        area: 'main/vault',
+        name: 'Error',
+        message: 'Took 7 ms',
+        stack: 'at Vault.read (vault.js:99:3)',
+        count: 2,
+      },
+    ],
+  ]);
+  expect(file).toMatchObject({ pending: [], sent: [sent[0]![0]!.sig] });
+
+  // Once a day is enough.
+  fail();
+  await pass(60 * MINUTE);
+  expect(sent).toHaveLength(1);
+  await pass(24 * 60 * MINUTE);
+  expect(sent).toHaveLength(2);
+});
+
+test('switched off, nothing is kept and nothing is sent', async () => {
+  start();
+  fail();
+  reporter.turn(false);
+  expect(fail()).toBe(false);
+  reporter.turn(true);
+  expect(file).toMatchObject({ on: true, pending: [] });
+  await pass(60 * MINUTE);
+  expect(sent).toEqual([]);
+});
+
+test('at most twenty reports a day reach the server', async () => {
+  start();
+  const word = (n: number) => String.fromCharCode(97 + n, 97 + n, 97 + n);
+  for (let n = 0; n < 26; n++) fail(`Wrong ${word(n)}`);
+  await pass(5 * 60 * MINUTE);
+  expect(sent.flat()).toHaveLength(20);
+  await pass(24 * 60 * MINUTE);
+  expect(sent.flat()).toHaveLength(26);
+});
+
+test.each([
+  [{ status: 429, retryAfter: 0 }, MINUTE],
+  [{ status: 429, retryAfter: 100_000 }, 26 * 60 * MINUTE],
+  [{ status: 500 }, 30 * MINUTE],
+  [{ status: 0 }, 30 * MINUTE],
+])('after %o the same reports go out later', async (refusal, wait) => {
+  start();
+  fail();
+  answer = refusal;
+  expect(await reporter.send()).toMatchObject({ sent: 0, status: refusal.status });
+  answer = { status: 204 };
+  time += wait - 1;
+  expect(await reporter.send()).toEqual({ ok: true, sent: 0, wait: true });
+  time += 1;
+  expect(await reporter.send()).toMatchObject({ sent: 1 });
+});
+
+test('what happens while a batch is on its way is not lost, and a failure loop ends', async () => {
+  start();
+  fail();
+  const sending = reporter.send();
+  fail();
+  await sending;
+  expect(file).toMatchObject({ pending: [{ count: 1 }] });
+  let kept = 0;
+  for (let i = 0; i < 500; i++) if (fail()) kept++;
+  expect(kept).toBe(198);
+});

@@ -1,0 +1,35 @@
+const PLACEHOLDER = /^<[a-z]{1,10}>$/;
+const IDENTIFIER = /^[A-Za-z_$][\w$]{0,40}$/;
+/** Error texts whose quotes hold a name from our code, not from the owner's work. */
+const NAME_FOLLOWS =
+  /(?:\((?:reading|setting) |has no attribute |(?:No module named|name|module|keyword argument|argument|attribute) )$/;
+const NAME_BEFORE = /^(?: object| has no attribute| is not defined| is not a function)/;
+
+const SINGLE = /(?<![\p{L}\p{N}])'((?:[^'\n]|'(?=\p{L})){1,2000})'(?![\p{L}\p{N}])/gu;
+const PAIRS = ['""', '``', '“”', '‘’', '«»'].map(([open, close]) => ({
+  open: open!,
+  close: close!,
+  pattern: new RegExp(`${open}([^${open}${close}\\n]+)${close}`, 'g'),
+}));
+/** The beginning of a quotation that was cut off. */
+const OPEN_ENDED = /(["'`“‘«])[^"'`”’»\n]{300,}$/gm;
+
+/** Quotations hold the owner's words. */
+export function scrubQuotes(text: string): string {
+  const left = text.replace(SINGLE, (all: string, inside: string, at: number, whole: string) => {
+    const before = whole.slice(Math.max(0, at - 40), at);
+    const after = whole.slice(at + all.length, at + all.length + 24);
+    const ours =
+      PLACEHOLDER.test(inside) ||
+      (IDENTIFIER.test(inside) && (NAME_FOLLOWS.test(before) || NAME_BEFORE.test(after))) ||
+      (/^[^\p{L}\p{N}\s]$/u.test(inside) && before.endsWith('Unexpected token '));
+    return ours ? all : "'<text>'";
+  });
+  return PAIRS.reduce(
+    (rest, { open, close, pattern }) =>
+      rest.replace(pattern, (all: string, inside: string) =>
+        PLACEHOLDER.test(inside) ? all : `${open}<text>${close}`,
+      ),
+    left,
+  ).replace(OPEN_ENDED, '$1<text>');
+}

@@ -1,0 +1,21 @@
+import { text } from '../../base/core/read.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import type { MainWindow } from './window.js';
+
+/** Tells the owner that an agent is done, unless the office is in front of them. */
+export function notifyOwner(
+  host: Pick<DesktopHost, 'notify'>,
+  window: MainWindow,
+  title: unknown,
+  body: unknown,
+): boolean {
+  if (window.inFront()) return false;
+  return host.notify({
+    title: (text(title) || 'Pelmora').slice(0, 120),
+    body: text(body).slice(0, 240),
+    onClick() {
+      window.show();
+      window.toWin('open-inbox');
+    },
+  });
+}

@@ -1,0 +1,29 @@
+import type { Log } from '../../base/back/context.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
+import { makerApi } from '../../base/back/maker.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { answerPage, type Channels } from './channels.js';
+import { postTo, sendFeedback } from './feedback.js';
+import { notifyOwner } from './notices.js';
+import { saveReport } from './support_report.js';
+import { usageCounts } from './usage_counts.js';
+import type { Vault } from './vault.js';
+import type { MainWindow } from './window.js';
+
+/** Feedback, counts, notifications and the support report. */
+export function answerServices(
+  channels: Channels,
+  host: DesktopHost,
+  window: MainWindow,
+  data: DataFolder,
+  vault: Vault,
+  log: Log,
+): void {
+  const post = postTo(makerApi(host.packaged));
+  answerPage(channels, 'app', {
+    feedback: (form) => sendFeedback(form, host.version, data, vault, post),
+    track: usageCounts(post),
+    notify: (title, body) => notifyOwner(host, window, title, body),
+    report: (info) => saveReport(host, data, vault, log, info),
+  });
+}

@@ -1,0 +1,72 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { arch, release, totalmem } from 'node:os';
+import { join } from 'node:path';
+import { KEY_NAMES } from '../../ai/core/providers.js';
+import type { Log } from '../../base/back/context.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
+import { words } from '../../base/back/platform.js';
+import type { Result } from '../../base/core/result.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { redact } from '../../errreport/back/api.js';
+import { elsewhere } from './backups.js';
+import type { Vault } from './vault.js';
+
+const LOG_END = 60_000;
+
+/** Saves a text file that the owner may send to support: versions, which keys exist, the end of the log. */
+export async function saveReport(
+  host: DesktopHost,
+  data: DataFolder,
+  vault: Vault,
+  log: Log,
+  pageInfo: unknown,
+  now: () => number = Date.now,
+): Promise<Result<{ path: string }>> {
+  try {
+    const day = new Date(now()).toISOString().slice(0, 10);
+    const path = await host.saveFile({
+      path: join(host.path('desktop'), `Pelmora support report ${day}.txt`),
+      filters: [{ name: 'Text', extensions: ['txt'] }],
+    });
+    if (!path) return { ok: false };
+    writeFileSync(path, redact(reportText(host, data, vault, pageInfo, now())));
+    return { ok: true, path };
+  } catch (error) {
+    log('report', error);
+    return { ok: false, error: `Couldn't save the report. ${elsewhere(error)}` };
+  }
+}
+
+function reportText(
+  host: DesktopHost,
+  data: DataFolder,
+  vault: Vault,
+  pageInfo: unknown,
+  at: number,
+): string {
+  const secrets = vault.read();
+  const keys = KEY_NAMES.filter((name) => secrets[name]).join(', ') || 'none';
+  const memory = Math.round(totalmem() / 1e9);
+  return [
+    'Pelmora support report',
+    `Made: ${new Date(at).toString()}`,
+    `Version: ${host.version} (${host.runtime})`,
+    `${words().os}: ${release()} ${arch()} · ${memory} GB RAM`,
+    `Keys saved for: ${keys} (keys themselves are not included)`,
+    `Vault readable: ${vault.readable()}`,
+    '3D engine: not set up',
+    `App info: ${(JSON.stringify(pageInfo) ?? '').slice(0, 4000)}`,
+    '',
+    '--- recent errors ---',
+    // Before the cut, which could leave half a path that nothing recognises any more.
+    redact(textOf(data.file('pelmora.log.old')) + textOf(data.file('pelmora.log'))).slice(-LOG_END),
+  ].join('\n');
+}
+
+function textOf(file: string): string {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
+}
