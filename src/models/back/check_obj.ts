@@ -1,0 +1,49 @@
+import type { FileReader } from './file_reader.js';
+import { noShape, refuse } from './import_error.js';
+
+const LF = 10;
+const SPACE = 32;
+const V = 118;
+const F = 102;
+
+export function checkObj(file: FileReader): { faces: number; mtl: string | null } {
+  if (file.at(0, 64 * 1024).includes(0))
+    refuse(
+      "This doesn't look like an OBJ file (OBJ files are text). Export your model as OBJ again and try again.",
+    );
+  let vertices = 0;
+  let faces = 0;
+  let mtl: string | null = null;
+
+  const line = (bytes: Buffer, from: number, to: number) => {
+    const kind = bytes[from];
+    if (bytes[from + 1] === SPACE && to - from >= 2) {
+      if (kind === V) vertices++;
+      else if (kind === F) faces += Math.max(0, words(bytes, from + 2, to) - 2);
+    } else if (mtl === null && kind === 109 && bytes.toString('latin1', from, from + 7) === 'mtllib ')
+      mtl = bytes.toString('utf8', from + 7, to).trim();
+  };
+
+  let rest = Buffer.alloc(0);
+  for (const piece of file.pieces()) {
+    const bytes = rest.length ? Buffer.concat([rest, piece]) : piece;
+    let from = 0;
+    for (let end = bytes.indexOf(LF); end >= 0; end = bytes.indexOf(LF, from)) {
+      line(bytes, from, end);
+      from = end + 1;
+    }
+    rest = Buffer.from(bytes.subarray(from));
+  }
+  line(rest, 0, rest.length);
+  return vertices && faces ? { faces, mtl } : noShape();
+}
+
+function words(bytes: Buffer, from: number, to: number): number {
+  let count = 0;
+  for (let i = from, gap = true; i < to; i++) {
+    const space = bytes[i] === SPACE || (bytes[i] >= 9 && bytes[i] <= 13);
+    if (gap && !space) count++;
+    gap = space;
+  }
+  return count;
+}

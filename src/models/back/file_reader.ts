@@ -1,0 +1,33 @@
+import { fstatSync, readSync } from 'node:fs';
+
+/** A file open for reading, of which the checks see only what they need. */
+export interface FileReader {
+  readonly size: number;
+  /** Fewer bytes when the file ends sooner. */
+  at(position: number, length: number): Buffer;
+  /** The whole file, in pieces that are gone with the next. */
+  pieces(): Generator<Buffer>;
+}
+
+const PIECE = 4 * 1024 * 1024;
+
+export function fileReader(fd: number): FileReader {
+  const { size } = fstatSync(fd);
+  const fill = (into: Buffer, position: number) => {
+    let read = 0;
+    while (read < into.length) {
+      const n = readSync(fd, into, read, into.length - read, position + read);
+      if (!n) break;
+      read += n;
+    }
+    return into.subarray(0, read);
+  };
+  return {
+    size,
+    at: (position, length) => fill(Buffer.alloc(Math.max(0, Math.min(length, size - position))), position),
+    *pieces() {
+      const buffer = Buffer.allocUnsafe(Math.min(PIECE, size));
+      for (let at = 0; at < size; at += PIECE) yield fill(buffer.subarray(0, Math.min(PIECE, size - at)), at);
+    },
+  };
+}

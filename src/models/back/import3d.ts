@@ -1,0 +1,75 @@
+import { closeSync, fstatSync, openSync } from 'node:fs';
+import { basename, extname } from 'node:path';
+import { check3mf } from './check_3mf.js';
+import { checkGlb, checkGltf } from './check_gltf.js';
+import { checkObj } from './check_obj.js';
+import { checkPly } from './check_ply.js';
+import { checkStl } from './check_stl.js';
+import { fileReader, type FileReader } from './file_reader.js';
+import {
+  cantOpen,
+  damaged,
+  EXTS,
+  MAX_BYTES,
+  MAX_FACES,
+  refuse,
+  tooManyFaces,
+  type Format,
+} from './import_error.js';
+
+/** Examines a 3D file before the engine sees it: headers and counts, never a mesh. */
+export { EXTS, ImportError, MAX_BYTES, MAX_FACES, SIMPLIFY_AT } from './import_error.js';
+
+export interface ImportInfo {
+  fmt: Format;
+  kind?: string;
+  /** Null for 3MF: the engine counts while it reads. */
+  faces: number | null;
+  bytes: number;
+  name: string;
+  /** The material file that an OBJ names. */
+  mtl?: string | null;
+  /** How many model parts a 3MF holds. */
+  models?: number;
+}
+
+const CHECKS: Record<Format, (file: FileReader) => Omit<ImportInfo, 'fmt' | 'bytes' | 'name'>> = {
+  stl: checkStl,
+  obj: checkObj,
+  '3mf': check3mf,
+  glb: checkGlb,
+  gltf: checkGltf,
+  ply: checkPly,
+};
+
+function fmtOf(file: string): Format | undefined {
+  return EXTS.find((format) => `.${format}` === extname(file).toLowerCase());
+}
+
+/** Throws an ImportError with one sentence for the owner. */
+export function inspect(file: string, asFmt?: Format): ImportInfo {
+  const fmt =
+    asFmt ??
+    fmtOf(file) ??
+    refuse("That kind of file can't be opened here. Pick an STL, OBJ, 3MF, GLB, GLTF or PLY file.");
+  let fd: number;
+  try {
+    fd = openSync(file, 'r');
+  } catch {
+    throw cantOpen('open');
+  }
+  try {
+    if (!fstatSync(fd).isFile()) refuse("That isn't a file Pelmora can open.");
+    const reader = fileReader(fd);
+    if (reader.size > MAX_BYTES)
+      refuse(
+        `This file is ${Math.round(reader.size / 1024 / 1024)} MB. The 3D Workshop opens files up to 300 MB. Make the model lighter in the program it came from, then try again.`,
+      );
+    if (!reader.size) damaged(fmt);
+    const found = CHECKS[fmt](reader);
+    if (found.faces !== null && found.faces > MAX_FACES) tooManyFaces(found.faces);
+    return { ...found, fmt, bytes: reader.size, name: basename(file) };
+  } finally {
+    closeSync(fd);
+  }
+}

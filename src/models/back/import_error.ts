@@ -1,0 +1,45 @@
+/** Refusals of the owner's 3D files. Their openings are fixed: the file's name takes the place of "This file" and the like. */
+export const MAX_BYTES = 300 * 1024 * 1024;
+export const MAX_FACES = 5_000_000;
+/** Above this many faces the owner is offered to simplify. */
+export const SIMPLIFY_AT = 1_000_000;
+
+const LABELS = { stl: 'an STL', obj: 'an OBJ', '3mf': 'a 3MF', glb: 'a GLB', gltf: 'a GLTF', ply: 'a PLY' };
+export type Format = keyof typeof LABELS;
+export const EXTS = Object.freeze(Object.keys(LABELS) as Format[]);
+
+export class ImportError extends Error {
+  /** Fit to show unchanged. */
+  readonly plain = true;
+}
+
+export function refuse(sentence: string): never {
+  throw new ImportError(sentence);
+}
+
+export function damaged(format: Format): never {
+  return refuse(
+    `This file looks damaged, so it can't be opened. Save or export it again as ${LABELS[format]} file and try again.`,
+  );
+}
+
+export function noShape(): never {
+  return refuse(
+    "This file has no 3D shape with surfaces in it (it may only have points or lines), so there's nothing to edit or print.",
+  );
+}
+
+export function tooManyFaces(faces: number): never {
+  return refuse(
+    `This model has about ${(faces / 1e6).toFixed(1)} million faces. The 3D Workshop can open models up to 5 million faces. Make it lighter in the program it came from (look for "decimate" or "reduce"), then try again.`,
+  );
+}
+
+/** The system refused to let the file be read. On a Mac it asks before an application reads Documents or Downloads. */
+export function cantOpen(what: 'open' | 'copy', platform: string = process.platform): ImportError {
+  return new ImportError(
+    platform === 'darwin'
+      ? `macOS didn't let Pelmora ${what} that file. Move it to your Documents folder, or allow Pelmora in System Settings › Privacy & Security › Files & Folders, then try again.`
+      : `Windows didn't let Pelmora ${what} that file. Copy it to your Documents folder and try again.`,
+  );
+}
