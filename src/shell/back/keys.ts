@@ -3,6 +3,7 @@ import { isProvider, KEY_NAMES, type KeyName } from '../../ai/core/providers.js'
 import type { Log } from '../../base/back/context.js';
 import { isPlain, plain } from '../../base/back/plain_errors.js';
 import type { Result } from '../../base/core/result.js';
+import { testKey as testResearchKey } from '../../research/back/api.js';
 import type { KeyStatus } from '../core/plm_types.js';
 import { answerPage, type Channels } from './channels.js';
 import type { Vault } from './vault.js';
@@ -70,6 +71,10 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
 }
 
 async function testOne(name: KeyName, key: string, model: string): Promise<object> {
+  if (name === 'perplexity') {
+    await testResearchKey(key);
+    return {};
+  }
   if (!isProvider(name)) throw new Error("Pelmora can't test this key in this version yet.");
   const found = await testKey(name, key, model);
   if (found === true) return {};

@@ -2,6 +2,7 @@ import { registerAi } from '../../ai/back/api.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { openLog } from '../../base/back/log.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { answerApp } from './app_calls.js';
@@ -95,10 +96,20 @@ host.onWillQuit(() => {
   state.finish();
 });
 
-await host.ready();
-setTimeout(() => void drafts.sweepAll().catch((error) => log('models sweep', error)), 15_000).unref();
-host.allowCamera(() => false);
-if (!(await offerMoveToApplications(host, file))) {
+try {
+  await host.ready();
+  await start();
+} catch (error) {
+  // Without a window nobody could end this process, and it would keep every later start away.
+  log('start', error);
+  console.error(plain(error));
+  host.exit(1);
+}
+
+async function start(): Promise<void> {
+  setTimeout(() => void drafts.sweepAll(), 15_000).unref();
+  host.allowCamera(() => false);
+  if (await offerMoveToApplications(host, file)) return;
   host.macMenu(macMenuTemplate(host.packaged));
   // Before the window: the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
