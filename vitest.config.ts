@@ -27,7 +27,9 @@ export default defineConfig({
           globalSetup: 'e2e/build_first.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // Each starts a browser: a few at a time, after the quick tests.
           maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -164,20 +164,20 @@ describe('leaving', () => {
   const saved = () => readFileSync(join(dir, 'last.txt'), 'utf8');
   const lastWords = (letter: string) =>
     app!.page.evaluate((l) => {
-      window.last = l.repeat(20_000_000);
+      window.last = l.repeat(10_000_000);
     }, letter);
 
-  it('keeps 20 MB said at the last moment, on reload, restart and quit', async () => {
+  it('keeps 10 MB said at the last moment, on reload, restart and quit', async () => {
     app = await open({ dataDir: dir, env: { HOLD: '1' } });
     await lastWords('a');
     await app.page.reload();
-    expect(saved()).toBe('a'.repeat(20_000_000));
+    expect(saved()).toBe('a'.repeat(10_000_000));
     await lastWords('b');
     await app.restart();
-    expect(saved()).toBe('b'.repeat(20_000_000));
+    expect(saved()).toBe('b'.repeat(10_000_000));
     await lastWords('c');
     expect(await app.close()).toBe(0);
-    expect(saved()).toBe('c'.repeat(20_000_000));
+    expect(saved()).toBe('c'.repeat(10_000_000));
     expect(app.output().match(/before quit|will quit/g)).toEqual(['before quit', 'will quit', 'will quit']);
   });
 

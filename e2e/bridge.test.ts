@@ -1,0 +1,34 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { openApp } from './open_app.js';
+
+it('answers the office page, and no other frame or file', async () => {
+  const app = await openApp();
+  onTestFinished(async () => {
+    await app.close();
+  });
+  const { page } = app;
+  expect(Object.keys(await page.evaluate(() => plm.keys.status()))).toHaveLength(8);
+
+  await page.evaluate(async () => {
+    for (const srcdoc of [false, true]) {
+      const frame = document.createElement('iframe');
+      if (srcdoc) frame.srcdoc = '<p>Not the office</p>';
+      else frame.src = 'office/page/app.js';
+      document.body.append(frame);
+      await new Promise((done) => (frame.onload = done));
+    }
+  });
+  const frames = page.frames().filter((f) => f !== page.mainFrame());
+  expect(frames).toHaveLength(2);
+  for (const frame of frames)
+    expect(
+      await frame.evaluate(async () => [
+        await plm.keys.status().then(
+          () => 'answered',
+          (e: Error) => e.message,
+        ),
+        plm.state.load(),
+        plm.state.saveNow('{}'),
+      ]),
+    ).toEqual(['Not allowed.', null, false]);
+});
