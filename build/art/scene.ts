@@ -9,7 +9,7 @@ import { LUNCH } from './rooms/lunch.js';
 import { MASTER } from './rooms/master.js';
 import { BOTTOM_OFFICES } from './rooms/offices_bottom.js';
 import { OFFICE_04, OFFICE_04_SHARED, TOP_OFFICES } from './rooms/offices_top.js';
-import { paintRug, paintRunners, RUGS } from './rooms/rugs.js';
+import { paintMats, paintRug, paintRunners, RUGS } from './rooms/rugs.js';
 import { paintFloor } from './rooms/structure.js';
 import { WORKSHOP } from './rooms/workshop.js';
 import { MAP_H, MAP_W } from '../../src/office/core/routes.js';
@@ -37,6 +37,7 @@ export function paintRoom(staff: Staff): Canvas {
   const c = Canvas.of(MAP_W, MAP_H);
   for (const f of FLOORS) paintFloor(c, f);
   paintRunners(c);
+  paintMats(c);
   for (const r of RUGS) paintRug(c, r);
   paintSun(c);
   const placed = things(staff);

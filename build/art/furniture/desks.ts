@@ -79,14 +79,16 @@ export function officeChair(color: Material): Piece {
     h: 26,
     passable: true,
     draw: (c) => {
+      const cloth = PAL[color] + 4;
       c.rect(13, -8, 4, 6, PAL.steel + 1);
       c.soft(5, -4, 20, 4, PAL.steel + 1);
-      shape(c, (s) => s.soft(2, -15, 26, 9, PAL[color] + 3, 2));
-      shape(c, (s) => s.soft(0, -29, 30, 17, PAL[color] + 4, 3));
-      c.rect(5, -25, 20, 1, PAL[color] + 5);
-      c.rect(5, -18, 20, 1, PAL[color] + 3);
-      shape(c, (s) => s.soft(-2, -17, 5, 4, PAL.steel + 3), { round: 1 });
-      shape(c, (s) => s.soft(27, -17, 5, 4, PAL.steel + 3), { round: 1 });
+      // Narrow at the top: beside a face it would look like hair.
+      shape(c, (s) => s.soft(6, -35, 18, 12, cloth, 3));
+      shape(c, (s) => s.soft(2, -14, 26, 9, cloth - 1, 2));
+      shape(c, (s) => s.soft(2, -25, 26, 13, cloth, 3));
+      c.rect(6, -22, 18, 1, cloth + 1);
+      c.rect(6, -17, 18, 1, cloth - 1);
+      for (const x of [-1, 26]) shape(c, (s) => s.soft(x, -13, 5, 4, PAL.steel + 3), { round: 1 });
     },
   };
 }

@@ -398,3 +398,59 @@ export function whiteboard(): Piece {
     },
   };
 }
+
+/** A belt that carries parcels to the door. */
+export function conveyor(w: number): Piece {
+  return {
+    w,
+    d: 22,
+    h: 16,
+    draw: (c) => {
+      for (let x = 6; x < w; x += 40) c.rect(x, -16, 4, 16, PAL.steel + 1);
+      c.soft(0, -38, w, 28, PAL.raven + 0);
+      c.rect(1, -37, w - 2, 3, PAL.gold + 5);
+      c.rect(1, -34, w - 2, 18, PAL.steel + 2);
+      for (let x = 3; x < w - 3; x += 6) {
+        c.rect(x, -34, 3, 18, PAL.steel + 3);
+        c.rect(x, -34, 1, 18, PAL.steel + 4);
+      }
+      c.rect(1, -16, w - 2, 5, PAL.gold + 5);
+      for (let x = 2; x < w - 6; x += 12)
+        c.poly(
+          [
+            [x, -12],
+            [x + 4, -16],
+            [x + 9, -16],
+            [x + 5, -12],
+          ],
+          PAL.raven + 1,
+        );
+      for (let x = 14, i = 0; x < w - 24; x += 38, i++) {
+        block(c, x, -20, 20, 9, 10 + (i % 2) * 3, PAL.oak + 4);
+        c.rect(x + 8, -39 - (i % 2) * 3, 4, 13, PAL.paper + 5);
+        c.rect(x + 3, -26, 4, 3, PAL.paper + 7);
+      }
+    },
+  };
+}
+
+/** Printers side by side on one long bench. */
+export function printerBench(machines: [body: Material, print: Material][]): Piece {
+  const w = machines.length * 44 + 8;
+  return {
+    w,
+    d: 22,
+    h: 44,
+    draw: (c) => {
+      block(c, 0, 0, w, 22, 16, PAL.navy + 3);
+      for (let i = 0; i < machines.length; i++) {
+        c.frame(5 + i * 44, -13, 42, 10, PAL.navy + 1);
+        c.rect(22 + i * 44, -10, 8, 1, PAL.gold + 6);
+      }
+      machines.forEach(([body, print], i) => {
+        for (let x = 8; x < 44; x++) for (let y = -24; y < -18; y++) c.tint(x + i * 44, y, -1);
+        printer3d(body, print)(c.at(9 + i * 44, -21));
+      });
+    },
+  };
+}

@@ -47,10 +47,10 @@ const FLOORS: Record<Floor['kind'], Texture> = {
   tiles: (x, y, { color, second = color }) => {
     const cell = 24;
     const odd = (Math.floor(x / cell) + Math.floor(y / cell)) % 2 === 0;
-    const base = odd ? PAL[color] + 6 : PAL[second] + 6;
-    if (x % cell === 0 || y % cell === 0) return PAL[color] + 5;
-    if ((x % cell === 2 && y % cell < 7) || (y % cell === 2 && x % cell < 10)) return lighter(base, 1);
-    return chance(x, y, 9) < 0.012 ? base - 1 : base;
+    const base = PAL[odd ? color : second] + 5;
+    if (x % cell === 0 || y % cell === 0) return PAL[color] + 4;
+    if ((x % cell === 2 && y % cell < 7) || (y % cell === 2 && x % cell < 10)) return base + 1;
+    return chance(x, y, 9) < 0.008 ? base - 1 : base;
   },
   carpet: (x, y, { color }) => {
     const base = PAL[color] + 5;

@@ -1,9 +1,10 @@
-import { laserCutter, onStand, printer3d, serverRack } from '../furniture/machines.js';
+import { conveyor, laserCutter, printerBench, serverRack } from '../furniture/machines.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
 import { put, type Placed } from '../furniture/piece.js';
-import { table } from '../furniture/seating.js';
-import { boxesIn, parcels, shelf, spoolsIn } from '../furniture/storage.js';
+import { snakePlant } from '../furniture/plants.js';
+import { stool, table } from '../furniture/seating.js';
+import { boxesIn, cabinet, parcels, shelf, spoolsIn } from '../furniture/storage.js';
 
 const BACK = 612;
 const hang = (thing: wall.Hung, x: number, up = 46): Placed => wall.hang(thing, x, BACK, up);
@@ -11,9 +12,11 @@ const hang = (thing: wall.Hung, x: number, up = 46): Placed => wall.hang(thing, 
 /** Where the prints are made and packed. */
 export const WORKSHOP: Placed[] = [
   hang(wall.toolBoard(84), 1262),
-  hang(wall.framed(50, 28, wall.blueprint), 1360),
-  put(shelf(84, 3, [spoolsIn], 'steel'), 1160, 632),
-  put(serverRack(), 1458, 630),
+  hang(wall.framed(40, 28, wall.blueprint), 1354),
+  hang(wall.clock, 1402, 44),
+  put(shelf(92, 3, [spoolsIn], 'steel'), 1156, 632),
+  put(cabinet(34, 24, 'red', 1, 3), 1422, 634),
+  put(serverRack(), 1460, 630),
   put(
     table({
       w: 150,
@@ -21,52 +24,53 @@ export const WORKSHOP: Placed[] = [
       h: 18,
       wood: 'oak',
       on: [
-        [on.model('red', 'rocket'), 6, 14],
-        [on.calculator, 24, 16],
-        [on.pens, 40, 10],
-        [on.model('sky', 'cat'), 54, 16],
-        [on.papers(2), 74, 18],
+        [on.model('red', 'rocket'), 8, 14],
+        [on.calculator, 26, 16],
+        [on.pens, 42, 10],
+        [on.model('sky', 'boat'), 56, 16],
+        [on.papers(2), 76, 18],
         [on.deskLamp('red'), 104, 10],
-        [on.model('gold', 'vase'), 124, 14],
+        [on.model('gold', 'gear'), 126, 14],
       ],
     }),
-    1268,
-    652,
+    1264,
+    654,
   ),
-  ...[0, 1, 2, 3, 4].map((i) =>
-    put(
-      onStand(
-        printer3d(
-          (['orange', 'steel', 'teal', 'orange', 'steel'] as const)[i],
-          (['sky', 'pink', 'gold', 'leaf', 'red'] as const)[i],
-        ),
-        44,
-        'navy',
-      ),
-      1200 + i * 54,
-      764,
-    ),
+  put(stool('teal'), 1324, 676),
+  put(
+    printerBench([
+      ['orange', 'sky'],
+      ['steel', 'pink'],
+      ['teal', 'gold'],
+      ['orange', 'leaf'],
+      ['steel', 'red'],
+      ['violet', 'glow'],
+    ]),
+    1188,
+    752,
   ),
+  put(laserCutter(), 1162, 838),
   put(
     table({
-      w: 130,
-      d: 34,
+      w: 120,
+      d: 30,
       h: 18,
       wood: 'oak',
       on: [
-        [on.papers(2), 10, 18],
-        [on.model('pink', 'boat'), 50, 14],
-        [on.model('leaf', 'gear'), 70, 22],
-        [on.envelopes, 96, 20],
+        [on.papers(2), 8, 18],
+        [on.model('pink', 'cat'), 42, 12],
+        [on.model('leaf', 'vase'), 58, 20],
+        [on.envelopes, 92, 20],
       ],
     }),
-    1270,
-    878,
+    1264,
+    842,
   ),
-  put(laserCutter(), 1166, 876),
-  put(parcels(3), 1430, 862),
-  put(parcels(3), 1440, 910),
-  put(parcels(2), 1360, 968),
-  put(shelf(60, 3, [boxesIn], 'oak'), 1200, 972),
-  put(parcels(3), 1436, 968),
+  put(stool('red'), 1290, 866),
+  put(shelf(72, 3, [boxesIn], 'oak'), 1412, 838),
+  put(conveyor(230), 1252, 930),
+  put(parcels(3), 1206, 930),
+  put(parcels(2), 1160, 972),
+  put(parcels(3), 1444, 972),
+  put(snakePlant('red'), 1420, 972),
 ];
