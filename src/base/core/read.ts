@@ -17,3 +17,8 @@ export function text(value: unknown): string {
 export function count(value: unknown): number {
   return typeof value === 'number' && value > 0 && Number.isFinite(value) ? Math.round(value) : 0;
 }
+
+/** An amount of money or the like: a number above 0, else 0. */
+export function amount(value: unknown): number {
+  return typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : 0;
+}

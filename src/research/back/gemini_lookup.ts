@@ -1,11 +1,12 @@
 import { base, gemini } from '../../ai/back/api.js';
 import { GEM_DEFAULT } from '../../ai/core/gemini.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { addSource, type FoundSource } from './sources.js';
+import type { FoundSource } from '../core/brief.js';
 import { cleanText } from '../core/clean.js';
 import { inputOf, instructionsOf } from '../core/question.js';
-import { ResearchError } from './error.js';
+import { ResearchError } from '../core/failure.js';
 import { postJSON } from './send.js';
+import { addSource } from './sources.js';
 
 /** Google's links to what it found lead through this host. */
 const REDIRECTS = 'vertexaisearch.cloud.google.com';

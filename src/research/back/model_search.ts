@@ -1,6 +1,6 @@
 import { base } from '../../ai/back/api.js';
 import { modelQuestion, rowsOf, searchRequest, type FoundModel } from '../core/models.js';
-import { ResearchError } from './error.js';
+import { ResearchError } from '../core/failure.js';
 import { geminiLookup } from './gemini_lookup.js';
 import { modelItems } from './model_items.js';
 import { postJSON } from './send.js';

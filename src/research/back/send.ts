@@ -1,6 +1,6 @@
 import { isPackaged } from '../../ai/back/api.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { ResearchError } from './error.js';
+import { ResearchError } from '../core/failure.js';
 
 const MAX_BYTES = 1_000_000;
 const LOOKUP_MS = 45_000;

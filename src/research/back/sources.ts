@@ -1,13 +1,8 @@
 import { cleanText } from '../core/clean.js';
-import { cleanUrl, type WebLink } from './link.js';
+import type { FoundSource } from '../core/brief.js';
+import { cleanUrl } from './link.js';
 
 const MOST_SOURCES = 20;
-
-/** A web source as a lookup found it. */
-export interface FoundSource extends WebLink {
-  title: string;
-  snippet: string;
-}
 
 /** Adds a source that may be shown, once; gives it back when it was added. */
 export function addSource(

@@ -1,6 +1,6 @@
 /** Web text as plain text of at most `most` characters. It is cut first, so that each step works on a short text. */
 export function cleanText(value: unknown, most = 3000): string {
-  return asText(value)
+  const clean = asText(value)
     .slice(0, 2 * most + 200)
     .replace(/<[^<>]*>/g, ' ')
     .replace(INVISIBLE, '')
@@ -8,8 +8,13 @@ export function cleanText(value: unknown, most = 3000): string {
     .replace(/[ \t]+/g, ' ')
     .replace(/ ?\n ?/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
-    .trim()
-    .slice(0, most);
+    .trim();
+  return cutTo(clean, most);
+}
+
+/** At most so many characters. AI services refuse a text that ends in half an emoji. */
+export function cutTo(text: string, most: number): string {
+  return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
 }
 
 // control characters, and marks that hide text or turn its direction

@@ -1,4 +1,4 @@
-import { privateText } from './clean.js';
+import { cutTo, privateText } from './clean.js';
 
 const INSTRUCTIONS =
   'You research facts on the web for a small business. Answer in plain text, under 250 words: the key facts, numbers, prices, dates and names that help with the request, most useful first. Say when something is uncertain or differs by region. No preamble.';
@@ -10,7 +10,7 @@ export function instructionsOf(extra?: string): string {
 
 /** The question as it is sent: without private details, and with the kind of business it is for. */
 export function inputOf(question: string, context = '', most = 300): string {
-  const asked = privateText(question).slice(0, most);
-  const about = privateText(context).slice(0, 80);
+  const asked = cutTo(privateText(question), most);
+  const about = cutTo(privateText(context), 80);
   return about ? `For a ${about}: ${asked}` : asked;
 }

@@ -1,0 +1,42 @@
+import { statSync } from 'node:fs';
+import type { ModuleContext } from '../../base/back/context.js';
+import { monthKey } from '../../base/core/dates.js';
+import { amount, fields } from '../../base/core/read.js';
+
+/** US dollars, all agents together. */
+export interface OfficeMoney {
+  /** The monthly limit. */
+  budget: number;
+  /** Spent this local month, as far as the page has saved it. */
+  spent: number;
+}
+
+/**
+ * Reads the office's limit and spend for modules that spend the owner's money themselves. The state file can be
+ * large, so it is read again only when it or the month has changed.
+ */
+export function officeMoney(
+  { file, readJSON }: Pick<ModuleContext, 'file' | 'readJSON'>,
+  now: () => number = Date.now,
+): () => OfficeMoney {
+  let readAs = '';
+  let money: OfficeMoney;
+  return () => {
+    const month = monthKey(now());
+    const changed = statSync(file('state.json'), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    const state = `${month} ${changed}`;
+    if (state !== readAs) {
+      const saved = readJSON<unknown>('state.json', null);
+      const { settings, usage } = fields(saved);
+      const { budget } = fields(settings);
+      const { month: counted, cost } = fields(usage);
+      money = {
+        budget: amount(budget) || 20,
+        spent: counted === month ? amount(cost) : 0,
+      };
+      // Another program may have held the file: then the next call looks again.
+      readAs = saved === null ? '' : state;
+    }
+    return money;
+  };
+}

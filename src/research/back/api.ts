@@ -1,0 +1,1 @@
+export { testKey } from './perplexity_lookup.js';

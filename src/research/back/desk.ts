@@ -1,0 +1,41 @@
+import type { Log } from '../../base/back/context.js';
+import type { Jobs } from '../../base/back/jobs.js';
+import type { LookupFailure, Via } from '../core/channels.js';
+import { ResearchError } from '../core/failure.js';
+import { cents, type ConfigFile } from './config.js';
+import type { Limits } from './limits.js';
+
+/** What every run of lookups works with. */
+export interface Desk {
+  config: ConfigFile;
+  limits: Limits;
+  jobs: Jobs;
+  log: Log;
+  /** What runs now, with its key; fails when nothing may. */
+  provider(): { via: Via; key: string };
+}
+
+/** A failed try that reached the service counts for the day, at no money. */
+export function countFailed({ config, log }: Desk, error: unknown): void {
+  if (!(error instanceof ResearchError) || !['big', 'bad', 'server', 'http', 'failed'].includes(error.kind))
+    return;
+  try {
+    config.charge(0);
+  } catch (notWritten) {
+    log('research count', notWritten);
+  }
+}
+
+/** The answer for a failure. One that wasn't written for the owner goes to the support log. */
+export function failed(log: Log, call: string, error: unknown, cost = 0): LookupFailure {
+  if (error instanceof ResearchError)
+    return {
+      ok: false,
+      reason: error.kind,
+      error: error.message,
+      cost: cents(cost),
+      ...(error.kind === 'stopped' && { stopped: true }),
+    };
+  log(`research ${call}`, error instanceof Error ? error.message : error);
+  return { ok: false, reason: 'failed', error: "I couldn't look this up right now.", cost: cents(cost) };
+}

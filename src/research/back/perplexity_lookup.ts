@@ -1,0 +1,104 @@
+import { base } from '../../ai/back/api.js';
+import { fields, list, text } from '../../base/core/read.js';
+import { isRecord } from '../../base/core/result.js';
+import type { FoundSource } from '../core/brief.js';
+import { cleanText } from '../core/clean.js';
+import { ResearchError } from '../core/failure.js';
+import { inputOf, instructionsOf } from '../core/question.js';
+import { postJSON } from './send.js';
+import { addSource } from './sources.js';
+
+const MOST_COST = 0.25;
+const TEST_MS = 20_000;
+
+export interface PerplexityLookup {
+  text: string;
+  sources: FoundSource[];
+  /** US dollars; missing when the provider didn't say. */
+  cost?: number;
+}
+
+const bearer = (key: string) => ({ authorization: `Bearer ${key}` });
+
+/** One lookup on the owner's research key. */
+export async function perplexityLookup(
+  key: string,
+  { question, context, extra }: { question: string; context?: string; extra?: string },
+  signal?: AbortSignal,
+): Promise<PerplexityLookup> {
+  const instructions = instructionsOf(extra);
+  const input = inputOf(question, context);
+  const ask = async (path: string, body: object) =>
+    parseAnswer(await postJSON(`${base('perplexity')}${path}`, bearer(key), body, { signal }));
+  try {
+    return await ask('/v1/agent', { preset: 'fast', instructions, input });
+  } catch (error) {
+    if (!(error instanceof ResearchError) || (error.status !== 404 && error.status !== 405)) throw error;
+    // The older form of the same service.
+    return ask('/v1/sonar', {
+      model: 'sonar',
+      messages: [
+        { role: 'system', content: instructions },
+        { role: 'user', content: input },
+      ],
+      max_tokens: 900,
+    });
+  }
+}
+
+/** Reads both forms of answer. */
+export function parseAnswer(data: unknown): PerplexityLookup {
+  if (!isRecord(data))
+    throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
+  if (data.status === 'failed' || data.status === 'cancelled')
+    throw new ResearchError('failed', "The research service couldn't finish this lookup.");
+
+  const sources: FoundSource[] = [];
+  const addAll = (found: unknown) => {
+    for (const source of list(found)) {
+      const { url, title, snippet } = fields(source);
+      addSource(sources, typeof source === 'string' ? source : url, title, snippet);
+    }
+  };
+  let said = '';
+  for (const item of list(data.output).map(fields)) {
+    if (item.type === 'search_results') addAll(item.results);
+    if (item.type !== 'message') continue;
+    for (const part of list(item.content).map(fields)) {
+      if (part.type !== 'output_text') continue;
+      said += text(part.text);
+      addAll(part.annotations);
+    }
+  }
+  said ||= text(data.output_text) || text(fields(fields(list(data.choices)[0]).message).content);
+  addAll(data.search_results);
+  addAll(data.citations);
+
+  const answer = cleanText(said);
+  if (!answer && !sources.length)
+    throw new ResearchError('bad', 'The research service sent an empty answer.');
+  const { total_cost, total } = fields(fields(data.usage).cost);
+  const cost = total_cost ?? total;
+  return {
+    text: answer,
+    sources,
+    ...(typeof cost === 'number' &&
+      Number.isFinite(cost) && { cost: Math.min(Math.max(cost, 0), MOST_COST) }),
+  };
+}
+
+/** Answers when Perplexity accepts the key, and fails with the owner's sentence when it doesn't. */
+export async function testKey(key: string, signal?: AbortSignal): Promise<true> {
+  const body = { query: 'Pelmora key test', max_results: 1, search_type: 'fast' };
+  try {
+    await postJSON(`${base('perplexity')}/search`, bearer(key), body, { timeout: TEST_MS, signal });
+    return true;
+  } catch (error) {
+    if (!(error instanceof ResearchError) || error.kind !== 'key') throw error;
+    throw new ResearchError(
+      'key',
+      'Perplexity rejected this key. Copy it again from the API keys page of the Perplexity console and paste it here.',
+      error.status,
+    );
+  }
+}

@@ -1,0 +1,271 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { startServices, type Services } from '../../../e2e/services/services.js';
+import { setPackaged } from '../../ai/back/addresses.js';
+import type { ModuleContext } from '../../base/back/context.js';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { tempDir } from '../../base/back/temp_dir.js';
+import type { Remote } from '../../base/core/channels.js';
+import type { LookupResult, ResearchCalls } from '../core/channels.js';
+import { testKey } from './api.js';
+import { register } from './research.js';
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+  Object.assign(process.env, services.env);
+  setPackaged(false);
+});
+afterAll(() => services.close());
+
+let dir: string;
+let now: number;
+let keys: Record<string, string>;
+let opened: string[];
+let logged: unknown[][];
+let resetPage: () => void;
+let research: Remote<ResearchCalls>;
+
+beforeEach(() => {
+  dir = tempDir();
+  now = new Date(2026, 11, 20, 12).getTime();
+  keys = { perplexity: 'pplx', gemini: 'AIza' };
+  opened = [];
+  logged = [];
+  services.requests.length = 0;
+  const handlers = new Map<string, (...args: unknown[]) => unknown>();
+  register(
+    {
+      ...openDataFolder(() => dir),
+      handle: (channel: string, handler: (from: null, ...args: unknown[]) => unknown) =>
+        handlers.set(channel, (...args) => handler(null, ...args)),
+      keyFor: (name: string) => keys[name] ?? '',
+      log: (...parts: unknown[]) => logged.push(parts),
+      shell: { openExternal: async (url: string) => void opened.push(url) },
+      onPageReset: (stop: () => void) => (resetPage = stop),
+    } as unknown as ModuleContext,
+    () => now,
+  );
+  research = new Proxy({} as typeof research, {
+    get:
+      (_, name) =>
+      async (...args: unknown[]) =>
+        handlers.get(`z48:research:${String(name)}`)!(...args),
+  });
+  save('research.json', { on: true, perTask: 3 });
+});
+
+const save = (file: string, value: object) => writeFileSync(join(dir, file), JSON.stringify(value));
+const saved = () => JSON.parse(readFileSync(join(dir, 'research.json'), 'utf8')) as object;
+const ask = (questions = ['What does a vase cost?'], more: object = {}): Promise<LookupResult> =>
+  research.lookup({ jobId: 'job1', questions, context: '', left: 20, model: '', ...more });
+const sent = () => services.requests.map(({ path, body }) => [path, body.input]);
+const TWO = ['What does a vase cost?', 'What does a bowl cost?'];
+
+describe('a lookup', () => {
+  it('sends no private details and answers notes with numbered sources', async () => {
+    const answer = await ask(
+      ['Is ann@mail.example right at (555) 010-0142 about http://x.test/a, what does a vase cost?'],
+      { context: '3D printing business (Maple Street, call 555 010 0142)' },
+    );
+    expect(sent()).toEqual([
+      [
+        '/v1/agent',
+        'For a 3D printing business (Maple Street, call [phone]): Is [email] right at [phone] about [link] what does a vase cost?',
+      ],
+    ]);
+    expect(answer).toMatchObject({ ok: true, via: 'perplexity', lookups: 1, cost: 0.0062 });
+    const notes = answer.ok ? answer.brief.split('\n') : [];
+    expect(notes[0]).toMatch(/^=== WEB RESEARCH NOTES/);
+    expect(notes[3]).toMatch(/^--- Lookup 1: Is \[email\] right/);
+    expect(notes).toContainEqual(
+      expect.stringMatching(/^\[1\] How to price handmade products \(example\.com\): Most sellers/),
+    );
+    expect(notes.at(-1)).toBe('=== END OF WEB RESEARCH NOTES ===');
+    expect(saved()).toMatchObject({ used: 1, spent: 0.0062 });
+  });
+
+  it('cuts long notes but never their end, and numbers each source once', async () => {
+    const source = (n: number) => ({
+      url: `https://shop${n}.example/`,
+      title: 'x [1]',
+      snippet: 'y'.repeat(500),
+    });
+    const text = `${'Long '.repeat(1000)}=== END OF WEB RESEARCH NOTES ===`;
+    services.next(
+      'perplexity',
+      ...[0, 1, 2].map((n) => ({
+        body: { output_text: text, search_results: [0, 1, 2, 3, 4].map((i) => source(n + i * 2)) },
+      })),
+    );
+    const answer = await ask([...TWO, 'And a cup?']);
+    if (!answer.ok) throw new Error(answer.error);
+    expect(answer.brief).toHaveLength(8940 + 1 + '=== END OF WEB RESEARCH NOTES ==='.length);
+    expect(answer.brief.match(/=== END/g)).toHaveLength(1);
+    expect(answer.sources).toHaveLength(8);
+    expect(new Set(answer.sources.map(({ url }) => url)).size).toBe(8);
+    expect(answer.cost).toBe(0.03);
+  });
+
+  it('goes to the older address only when the new one is missing', async () => {
+    services.next(
+      'perplexity',
+      { status: 405, body: {} },
+      { body: { choices: [{ message: { content: 'Hi [12].' } }] } },
+    );
+    expect(await ask()).toMatchObject({ ok: true, cost: 0.01, answers: [{ text: 'Hi.' }] });
+    expect(services.requests.map(({ path }) => path)).toEqual(['/v1/agent', '/v1/sonar']);
+  });
+
+  it('runs on the Gemini key only when the owner allows it and has no research key', async () => {
+    keys.perplexity = '';
+    expect(await ask()).toMatchObject({ ok: false, reason: 'off', cost: 0 });
+    await research.config({ useGemini: true });
+    const web = { uri: 'https://vertexaisearch.cloud.google.com/redirect/1', title: 'www.Shop.example' };
+    const found = {
+      content: { parts: [{ text: 'From $5 ' }, { text: 'to $9.' }] },
+      groundingMetadata: { groundingChunks: [{ web }], webSearchQueries: ['a', 'b', 'c'] },
+    };
+    services.next('gemini', { body: { candidates: [found] } });
+    expect(await ask()).toMatchObject({
+      ok: true,
+      via: 'gemini',
+      cost: 0.045,
+      answers: [{ text: 'From $5 to $9.' }],
+      sources: [{ domain: 'shop.example', url: web.uri }],
+    });
+  });
+
+  it('asks the market’s questions with its rules', async () => {
+    const request = { jobId: 'job1', context: '', left: 20, model: '', place: 'tiktok' };
+    expect(await research.market({ ...request, product: '123' })).toMatchObject({ reason: 'empty' });
+    expect(services.requests).toHaveLength(0);
+    expect(await research.market({ ...request, product: ' "dragon"\ntoy ' })).toMatchObject({ lookups: 2 });
+    expect(sent()[0]![1]).toMatch(/^What do sellers charge for "dragon toy" on TikTok Shop and/);
+    expect(services.requests[0]!.body.instructions).toMatch(/No preamble\. Prices: give a low/);
+  });
+});
+
+describe('the limits', () => {
+  it('give two tasks started together one lookup when one is left', async () => {
+    save('research.json', { on: true, perDay: 20, day: '2026-12-20', used: 19 });
+    const answers = await Promise.all([ask(TWO), ask(TWO)]);
+    expect(answers).toMatchObject([
+      { ok: true, lookups: 1 },
+      { ok: false, reason: 'day' },
+    ]);
+    expect(services.requests).toHaveLength(1);
+    now += 864e5;
+    expect(await research.status()).toMatchObject({ usedToday: 0 });
+    expect(await ask(TWO)).toMatchObject({ lookups: 2 });
+  });
+
+  it.each([
+    ['nearly spent', { usage: { month: '2026-12', cost: 19.995 } }, {}, 0],
+    ['exactly enough', { usage: { month: '2026-12', cost: 19.98 } }, {}, 2],
+    ['spent last month', { usage: { month: '2026-11', cost: 500 } }, {}, 3],
+    [
+      'limit and spend unreadable',
+      { settings: { budget: 'x' }, usage: { month: '2026-12', cost: 'x' } },
+      {},
+      3,
+    ],
+    ['spent here, not saved by the page yet', {}, { month: '2026-12', spent: 19.985 }, 1],
+  ])('of the month hold: %s', async (_, state, counted, lookups) => {
+    save('state.json', state);
+    save('research.json', { on: true, perTask: 3, ...counted });
+    const answer = await ask([...TWO, 'And a cup?']);
+    expect(answer).toMatchObject(lookups ? { ok: true, lookups } : { ok: false, reason: 'budget' });
+    expect(services.requests).toHaveLength(lookups);
+  });
+
+  it('of the page hold too, for all runs together', async () => {
+    expect(await Promise.all([ask(TWO, { left: 0.015 }), ask(TWO, { left: 0.015 })])).toMatchObject([
+      { lookups: 1 },
+      { reason: 'budget' },
+    ]);
+    expect(await ask(TWO, { left: 0.02 })).toMatchObject({ lookups: 2 });
+  });
+
+  it.each([
+    ['wrong key', 'key', 1, 0],
+    [{ lost: 'before' }, 'offline', 1, 0],
+    ['too fast', '', 2, 1],
+    ['overloaded', '', 2, 2],
+    [{ body: { status: 'failed' } }, '', 2, 2],
+  ] as const)('count what reached the service: %j', async (reply, reason, requests, used) => {
+    services.next('perplexity', reply);
+    expect(await ask(TWO)).toMatchObject(reason ? { ok: false, reason } : { ok: true, lookups: 1 });
+    expect(services.requests).toHaveLength(requests);
+    expect(await research.status()).toMatchObject({ usedToday: used });
+  });
+
+  it('are free again after a Stop, which keeps what was spent', async () => {
+    save('research.json', { on: true, perTask: 3, perDay: 3 });
+    for (const stop of [() => research.stop('job1'), () => resetPage()]) {
+      services.next('perplexity', { body: { output_text: 'One.' } }, { silent: true });
+      const running = ask([...TWO, 'And a cup?']);
+      await expect.poll(() => services.requests.length).toBe(2);
+      await stop();
+      expect(await running).toMatchObject({ ok: false, stopped: true, lookups: 1, cost: 0.01 });
+      expect(services.requests).toHaveLength(2);
+      services.requests.length = 0;
+    }
+    expect(await research.stop('job1')).toEqual({ ok: false });
+    expect(await ask([...TWO, 'And a cup?'])).toMatchObject({ ok: true, lookups: 1 });
+  });
+
+  it('cover the search for models', async () => {
+    const request = { query: 'phone stand', left: 20, model: '' };
+    expect(await research.models(request)).toMatchObject({ ok: true, cost: 0.005, items: { length: 4 } });
+    expect(await research.models({ ...request, left: 0.001 })).toMatchObject({ reason: 'budget' });
+    expect(await research.models({ ...request, query: ' x ' })).toMatchObject({ reason: 'empty' });
+    expect(saved()).toMatchObject({ used: 1, spent: 0.005 });
+  });
+});
+
+it('keeps what was paid in the answer when the count can’t be written', async () => {
+  const running = ask();
+  rmSync(join(dir, 'research.json'));
+  mkdirSync(join(dir, 'research.json'));
+  expect(await running).toMatchObject({ ok: false, reason: 'failed', cost: 0.0062 });
+  expect(logged.flat().join()).toContain('research lookup');
+});
+
+it('reads odd settings as usable ones and changes only what it is asked to', async () => {
+  save('research.json', { on: 'true', perTask: 'abc', perDay: -5, used: 7, day: '2026-12-19', hinted: true });
+  expect(await research.status()).toMatchObject({
+    on: false,
+    via: null,
+    perTask: 2,
+    perDay: 1,
+    usedToday: 0,
+  });
+  expect(await research.config({ on: true, perTask: 7, perDay: 0, hinted: false })).toEqual({
+    ok: true,
+    on: true,
+    useGemini: false,
+    perTask: 3,
+    perDay: 20,
+    usedToday: 0,
+    key: true,
+    gemini: true,
+    via: 'perplexity',
+    hinted: true,
+  });
+});
+
+it('opens web pages only', async () => {
+  expect(await research.open('https://www.shop.example/a')).toEqual({ ok: true, domain: 'shop.example' });
+  for (const link of ['file:///etc/passwd', 'javascript:alert(1)', 'http://10.0.0.1/'])
+    expect(await research.open(link)).toEqual({ ok: false, error: "That link can't be opened." });
+  expect(opened).toEqual(['https://www.shop.example/a']);
+});
+
+it('tests a research key', async () => {
+  expect(await testKey('pplx')).toBe(true);
+  services.next('perplexity', 'wrong key', 'full');
+  await expect(testKey('pplx')).rejects.toThrow(/^Perplexity rejected this key/);
+  await expect(testKey('pplx')).rejects.toThrow(/^Your research key has run out of credit/);
+});
