@@ -96,17 +96,16 @@ host.onWillQuit(() => {
   state.finish();
 });
 
-try {
-  await host.ready();
-  await start();
-} catch (error) {
+// Not awaited here: Electron is ready only after this module has been loaded to its end.
+start().catch((error: unknown) => {
   // Without a window nobody could end this process, and it would keep every later start away.
   log('start', error);
   console.error(plain(error));
   host.exit(1);
-}
+});
 
 async function start(): Promise<void> {
+  await host.ready();
   setTimeout(() => void drafts.sweepAll(), 15_000).unref();
   host.allowCamera(() => false);
   if (await offerMoveToApplications(host, file)) return;

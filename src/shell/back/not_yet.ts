@@ -12,7 +12,6 @@ const MISSING: Record<string, string> = {
   phone: 'Linking a phone is',
   sync: 'Sync across computers is',
   store: 'Importing an office is',
-  biz: 'Reading your website is',
   app: 'This is',
 };
 
