@@ -1,45 +1,78 @@
 import { Canvas } from './paint/canvas.js';
+import { dithered } from './paint/chance.js';
 import { PAL, type Material } from './paint/palette.js';
+import { shape } from './paint/shape.js';
+
+const SIZE = 64;
+const CORNER = 14;
+
+/** Whether a pixel lies inside the icon's rounded square. */
+function inside(x: number, y: number): boolean {
+  const dx = Math.max(CORNER - 0.5 - x, x - (SIZE - CORNER - 0.5), 0);
+  const dy = Math.max(CORNER - 0.5 - y, y - (SIZE - CORNER - 0.5), 0);
+  return Math.hypot(dx, dy) <= CORNER;
+}
 
 /** A small office in the evening with its lights on: 64 by 64. */
 export function paintIcon(): Canvas {
-  const c = Canvas.of(64, 64);
-  c.soft(0, 0, 64, 64, (_x, y) => PAL.navy + (y < 20 ? 2 : 3), 9);
-  c.soft(2, 2, 60, 1, PAL.navy + 4, 0);
-  c.ellipse(50, 13, 5, 5, PAL.gold + 7);
-  c.ellipse(48, 11, 4, 4, PAL.navy + 2);
+  const c = Canvas.of(SIZE, SIZE);
+  c.rect(
+    0,
+    0,
+    SIZE,
+    SIZE,
+    (x, y) => PAL.navy + 2 + Math.floor(y / 22) + (dithered(x, y, (y % 22) / 22) ? 1 : 0),
+  );
+  c.ellipse(51, 12, 5.5, 5.5, PAL.gold + 7);
+  c.ellipse(48.5, 10, 5, 5, PAL.navy + 2);
   for (const [x, y] of [
-    [9, 11],
-    [20, 7],
-    [36, 10],
-    [57, 24],
-    [5, 25],
-  ] as const)
+    [14, 9],
+    [25, 5],
+    [38, 8],
+    [58, 24],
+    [5, 24],
+  ] as const) {
     c.set(x, y, PAL.paper + 7);
-  c.rect(3, 54, 58, 4, PAL.grass + 4);
-  house(c.at(10, 14));
+    c.set(x + 1, y, PAL.navy + 5);
+  }
+  c.ellipse(32, 72, 44, 18, PAL.grass + 3);
+  c.ellipse(32, 73, 44, 18, PAL.grass + 4);
+  for (const [x, y, r] of [
+    [8, 52, 6],
+    [57, 52, 6],
+    [14, 55, 4],
+  ] as const)
+    shape(c, (s) => s.ellipse(x, y, r, r, PAL.leaf + 4));
+  house(c.at(10, 15));
+  for (let y = 0; y < SIZE; y++) for (let x = 0; x < SIZE; x++) if (!inside(x, y)) c.set(x, y, 0);
   return c;
 }
 
 function house(c: Canvas): void {
-  c.rect(0, 6, 44, 36, PAL.walnut + 0);
-  c.rect(1, 7, 42, 34, PAL.paper + 6);
-  c.rect(38, 7, 5, 34, PAL.paper + 5);
-  c.rect(-3, 1, 50, 7, PAL.walnut + 0);
-  c.rect(-2, 2, 48, 5, PAL.red + 4);
-  c.rect(-2, 2, 48, 1, PAL.red + 6);
+  c.rect(0, 6, 44, 38, PAL.walnut + 0);
+  c.rect(1, 7, 42, 36, PAL.paper + 6);
+  c.rect(1, 7, 42, 2, PAL.paper + 4);
+  c.rect(39, 7, 4, 36, PAL.paper + 5);
+  c.rect(-3, 0, 50, 8, PAL.walnut + 0);
+  c.rect(-2, 1, 48, 6, PAL.red + 4);
+  c.rect(-2, 1, 48, 2, PAL.red + 5);
+  c.rect(-2, 6, 48, 1, PAL.red + 3);
   const rooms: Material[] = ['gold', 'glow', 'orange', 'pink', 'gold', 'glow'];
+  const people: Material[] = ['copper', 'raven', 'chestnut', 'raven', 'violet', 'blond'];
   rooms.forEach((m, i) => {
-    const x = 4 + (i % 3) * 13;
-    const y = 11 + Math.floor(i / 3) * 12;
-    c.rect(x, y, 10, 9, PAL.walnut + 1);
-    c.rect(x + 1, y + 1, 8, 7, PAL[m] + 6);
-    c.ellipse(x + 4.5, y + 5, 2, 2, PAL.navy + 2);
-    c.rect(x + 2, y + 6, 6, 2, PAL.navy + 2);
+    const x = 3 + (i % 3) * 13;
+    const y = 10 + Math.floor(i / 3) * 12;
+    c.rect(x, y, 12, 10, PAL.walnut + 1);
+    c.rect(x + 1, y + 1, 10, 8, PAL[m] + 6);
+    c.soft(x + 4, y + 3, 4, 4, PAL[people[i]!] + 3);
+    c.rect(x + 4, y + 5, 4, 2, PAL[i % 2 ? 'brown' : 'fair'] + 5);
+    c.rect(x + 3, y + 7, 6, 2, PAL[people[(i + 2) % 6]!] + 4);
   });
-  c.rect(17, 34, 10, 8, PAL.walnut + 1);
-  c.rect(18, 35, 8, 7, PAL.teal + 4);
-  c.set(24, 38, PAL.gold + 7);
+  c.rect(16, 34, 12, 10, PAL.walnut + 1);
+  c.rect(17, 35, 10, 9, PAL.teal + 4);
+  c.rect(17, 35, 10, 1, PAL.teal + 6);
+  c.rect(21, 36, 1, 8, PAL.teal + 2);
+  c.row(24, 39, PAL.gold + 7);
 }
 
 const SMALL = [

@@ -31,7 +31,7 @@ export const FLOORS: Floor[] = [
   { x0: 716, y0: 560, x1: 770, y1: 820, kind: 'tiles', color: 'paper', second: 'plaster' },
   { x0: 770, y0: 565, x1: 934, y1: 808, kind: 'carpet', color: 'mint' },
   { x0: 934, y0: 565, x1: 1144, y1: 808, kind: 'planks', color: 'oak' },
-  { x0: 48, y0: 800, x1: 1144, y1: 992, kind: 'tiles', color: 'paper', second: 'mint' },
+  { x0: 48, y0: 800, x1: 1144, y1: 992, kind: 'tiles', color: 'mint', second: 'paper' },
   { x0: 1144, y0: 110, x1: 1496, y1: 612, kind: 'parquet', color: 'oak' },
   { x0: 1144, y0: 604, x1: 1496, y1: 992, kind: 'slabs', color: 'steel' },
   ...SILLS,

@@ -63,6 +63,8 @@ const RUNNERS: [x: number, y: number, w: number, h: number][] = [
   [1024, 362, 34, 132],
   [1024, 362, 116, 32],
   [727, 462, 32, 338],
+  [1148, 362, 100, 32],
+  [1216, 284, 32, 110],
 ];
 
 export function paintRunners(c: Canvas): void {
