@@ -7,6 +7,7 @@ import { bench, pouf, sideSofa, sofa, table } from '../furniture/seating.js';
 import { PAL, type Material } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
 import { block } from '../furniture/piece.js';
+import type { Canvas } from '../paint/canvas.js';
 import { write } from '../paint/letters.js';
 
 /** The screen behind the reception with the product's name. */
@@ -27,7 +28,7 @@ const nameWall: Piece = {
 };
 
 /** A stand with something made in the house under glass. */
-function showcase(thing: (c: import('../paint/canvas.js').Canvas) => void, wood: Material = 'walnut'): Piece {
+function showcase(thing: (c: Canvas) => void, wood: Material = 'walnut'): Piece {
   return {
     w: 28,
     d: 14,
@@ -103,6 +104,74 @@ const indoorTree: Piece = {
   },
 };
 
+/** What is shown under glass: the origin is its foot's left end, twelve pixels wide. */
+const EXHIBITS = {
+  rocket: (c: Canvas): void => {
+    shape(
+      c,
+      (s) =>
+        s.poly(
+          [
+            [-1, 0],
+            [3, -8],
+            [8, -8],
+            [12, 0],
+          ],
+          PAL.red + 4,
+        ),
+      { round: 1 },
+    );
+    shape(c, (s) =>
+      s.poly(
+        [
+          [3, -3],
+          [2, -12],
+          [5, -19],
+          [7, -19],
+          [9, -12],
+          [8, -3],
+        ],
+        PAL.paper + 6,
+      ),
+    );
+    shape(c, (s) => s.ellipse(5.5, -11, 2, 2, PAL.sky + 4), { round: 0 });
+  },
+  vase: (c: Canvas): void => {
+    shape(c, (s) => {
+      s.ellipse(5.5, -6, 6, 6, PAL.sky + 4);
+      s.rect(3, -16, 6, 8, PAL.sky + 4);
+      s.rect(2, -18, 8, 2, PAL.sky + 4);
+    });
+    for (const y of [-12, -8, -4]) c.rect(3, y, 6, 1, PAL.sky + 6);
+  },
+  dragon: (c: Canvas): void => {
+    shape(
+      c,
+      (s) =>
+        s.poly(
+          [
+            [12, -1],
+            [15, -9],
+            [10, -5],
+            [10, -1],
+          ],
+          PAL.leaf + 4,
+        ),
+      { round: 1 },
+    );
+    shape(c, (s) => s.soft(1, -10, 11, 10, PAL.leaf + 4, 2));
+    shape(c, (s) => s.soft(-2, -18, 10, 9, PAL.leaf + 4, 2));
+    c.rect(0, -15, 2, 2, PAL.raven + 0);
+    c.rect(3, -6, 5, 5, PAL.gold + 6);
+    for (const [x, y] of [
+      [8, -19],
+      [10, -14],
+      [12, -11],
+    ] as const)
+      c.rect(x, y, 2, 3, PAL.orange + 5);
+  },
+};
+
 const reception = desk({
   w: 146,
   d: 14,
@@ -155,10 +224,10 @@ export const LOBBY: Placed[] = [
   put(snakePlant('navy'), 60, 420),
   // Made in the house
   put(indoorTree, 848, 420),
-  put(showcase(on.model('orange', 'vase')), 784, 338),
+  put(showcase(EXHIBITS.rocket), 784, 338),
   put(showcase(on.trophy), 784, 430),
-  put(showcase(on.model('glow', 'boat')), 980, 338),
-  put(showcase(on.model('pink', 'gear')), 980, 430),
+  put(showcase(EXHIBITS.vase), 980, 338),
+  put(showcase(EXHIBITS.dragon), 980, 430),
   put(ficus('teal'), 1112, 320),
   put(sofa(50, 'gold', 'teal'), 1060, 322),
   put(planter(70, 'walnut', 'orange'), 1062, 496),
