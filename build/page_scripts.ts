@@ -7,6 +7,7 @@ export const PAGE_SCRIPTS = [
   'office/page/platform_ui',
   'office/page/data',
   // Features that the office makes at its start stand here.
+  'research/page/research',
   'office/page/app',
   // Features that use the office's globals stand here.
   'office/page/tools/tools_menu',

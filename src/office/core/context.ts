@@ -22,6 +22,8 @@ export interface OfficeApi {
   readonly A: Readonly<Record<string, AgentRuntime>>;
   /** Missing in the context that Live Research itself gets, and where it isn't installed. */
   readonly RS: Research | undefined;
+  /** The first-print guide; missing where it isn't installed. */
+  readonly guide: { start(): void } | undefined;
   save(): void;
   /** Redraws what shows these. */
   changed(...topics: Topic[]): void;
@@ -45,6 +47,8 @@ export interface OfficeApi {
   /** Ends a job whose work is in the Inbox: the agent takes it to the Master Office. */
   walkOver(id: string): void;
   trimInbox(): Promise<void>;
+  /** Puts a new result on top of the Inbox, saves, and tells the owner. */
+  arrive(item: InboxItem): void;
   /** A desktop notice for a new result, unless the owner is looking. */
   notifyDone(item: InboxItem): void;
   /** Who 3D work goes to. */

@@ -7,14 +7,16 @@ export interface Research extends ResearchViews, ResearchRuns {}
 /** Live Research, as results and Settings show it. What answers a string answers safe markup. */
 interface ResearchViews {
   available(): boolean;
+  /** Asks the back end how Live Research stands now. */
+  refresh(): Promise<unknown>;
   /** Whether this agent looks things up: the owner's choice, else what its job suggests. */
   isOn(id: string): boolean;
-  chipsHtml(item: InboxItem): string;
-  noteHtml(item: InboxItem): string;
+  chipsHtml(item: Pick<InboxItem, 'sources'>): string;
+  noteHtml(item: Pick<InboxItem, 'rsNote'>): string;
   /** With `checked` false the list says that the answer was not checked online. */
-  listHtml(item: InboxItem, checked?: boolean): string;
+  listHtml(item: Pick<InboxItem, 'sources'>, checked?: boolean): string;
   /** Plain text for copies and exports, or empty. */
-  plainSources(item: InboxItem): string;
+  plainSources(item: Pick<InboxItem, 'sources'>): string;
   settingsOpen(): Promise<void>;
   /** Empty, or the sentence that stops Settings from saving. */
   settingsSave(): Promise<string>;
@@ -27,6 +29,11 @@ interface ResearchRuns {
   /** Once ever: a task would have looked something up, had Live Research been on. */
   offHint(): LookupOutcome | undefined;
   hinted(): Promise<void>;
+  /**
+   * Adds lookups that a feature asked the back end for itself to the month, whatever became of them: `answer` is
+   * what the call answered.
+   */
+  count(answer: { cost?: number; lookups?: number }, agentId?: string): void;
   /** What the weekly report's schedule adds to its task. */
   schedExtra(schedule: Schedule): JobExtra | undefined;
   /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */

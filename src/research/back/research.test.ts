@@ -203,11 +203,11 @@ describe('the limits', () => {
 
   it('are free again after a Stop, which keeps what was spent', async () => {
     save('research.json', { on: true, perTask: 3, perDay: 3 });
-    for (const stop of [() => research.stop('job1'), () => resetPage()]) {
+    for (const stop of [() => void research.stop('job1'), () => resetPage()]) {
       services.next('perplexity', { body: { output_text: 'One.' } }, { silent: true });
       const running = ask([...TWO, 'And a cup?']);
       await expect.poll(() => services.requests.length).toBe(2);
-      await stop();
+      stop();
       expect(await running).toMatchObject({ ok: false, stopped: true, lookups: 1, cost: 0.01 });
       expect(services.requests).toHaveLength(2);
       services.requests.length = 0;

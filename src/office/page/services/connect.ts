@@ -6,6 +6,7 @@ import { notifyDone, track } from '../frame/notices.js';
 import { neighbours, type Neighbours } from '../neighbours.js';
 import { A, disableHire, enableHire, IDS, pic } from '../room/agents.js';
 import { designerId } from '../runner/designer.js';
+import { arrive } from '../runner/deliver.js';
 import { fail, walkOver } from '../runner/ends.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
@@ -20,6 +21,9 @@ const api: OfficeApi = {
   },
   get RS() {
     return neighbours.research;
+  },
+  get guide() {
+    return neighbours.guide;
   },
   IDS,
   A,
@@ -38,6 +42,7 @@ const api: OfficeApi = {
   fail,
   walkOver,
   trimInbox,
+  arrive,
   notifyDone,
   designerId,
   enableHire,

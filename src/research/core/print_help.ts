@@ -1,0 +1,33 @@
+import type { TeamEntry } from '../../office/core/state.js';
+
+/** Who answers print help; `ids` are in desk order. */
+export function printHelper(team: Record<string, TeamEntry>, ids: readonly string[]): string | undefined {
+  const able = ids.filter((id) => team[id] && !team[id].t3d && !team[id].img);
+  const byRole = (words: RegExp) => able.find((id) => words.test(team[id]!.role));
+  return (
+    byRole(/troubleshoot/i) ??
+    byRole(/support|material/i) ??
+    (able.includes('13') ? '13' : undefined) ??
+    able[0]
+  );
+}
+
+export interface PrintProblem {
+  problem: string;
+  /** Empty: not sure. */
+  printer: string;
+  material: string;
+}
+
+export function printTask({ problem, printer, material }: PrintProblem): string {
+  return (
+    `3D printing problem: ${problem.slice(0, 1200)}` +
+    (printer && `\nPrinter: ${printer}`) +
+    (material && `\nMaterial: ${material}`)
+  );
+}
+
+export function printQuestion({ problem, printer, material }: PrintProblem): string {
+  const on = (printer && ` on a ${printer}`) + (material && ` with ${material}`);
+  return `${problem.slice(0, 400)}${on}: most likely causes and step-by-step fixes for this 3D printing problem`;
+}

@@ -1,0 +1,70 @@
+import type { JobExtra } from '../../office/core/job.js';
+import type { Schedule } from '../../office/core/state.js';
+
+interface Topic {
+  key: string;
+  label: string;
+  /** Looked up every week. */
+  questions: string[];
+}
+
+/** What the weekly report can be about, in the order of the list. */
+export const TOPICS: Topic[] = [
+  {
+    key: 'trending',
+    label: 'Trending 3D prints to sell',
+    questions: [
+      'Which 3D printed products are trending and selling well on Etsy and other marketplaces right now?',
+      'What new viral or popular 3D prints are people talking about this month?',
+    ],
+  },
+  {
+    key: 'prices',
+    label: 'Competitor prices for my products',
+    questions: [
+      'What do sellers currently charge for products like mine on Etsy, Amazon and other marketplaces?',
+      'Have prices for these products changed recently?',
+    ],
+  },
+  {
+    key: 'materials',
+    label: 'New materials and printers',
+    questions: [
+      'What new 3D printing filaments, resins and materials came out recently and what are they good for?',
+      'Which new 3D printers or printer updates were announced recently, with prices?',
+    ],
+  },
+  { key: 'custom', label: 'Something else', questions: [] },
+];
+
+export type WeeklyReport = Schedule & { research: NonNullable<Schedule['research']> };
+
+export function isReport(schedule: Schedule): schedule is WeeklyReport {
+  return schedule.research?.kind === 'weekly';
+}
+
+/** The first topic also stands for one that only another version knows. */
+function topicOf({ topic }: WeeklyReport['research']): Topic {
+  return TOPICS.find(({ key }) => key === topic) ?? TOPICS[0]!;
+}
+
+export function reportLabel(about: WeeklyReport['research']): string {
+  return about.topic === 'custom' ? (about.custom ?? '').trim().slice(0, 120) : topicOf(about).label;
+}
+
+export function reportTask(about: WeeklyReport['research']): string {
+  return `Weekly research report: ${reportLabel(about)}`;
+}
+
+/** What a run of the report adds to its task; nothing for any other schedule. */
+export function reportExtra(schedule: Schedule): JobExtra | undefined {
+  if (!isReport(schedule)) return undefined;
+  const { research } = schedule;
+  const own = `${(research.custom ?? '').trim().slice(0, 200)}: what's new this week?`;
+  return {
+    research: true,
+    report: true,
+    rsQuestions: research.topic === 'custom' ? [own] : topicOf(research).questions,
+    prompt: `${reportTask(research)}. Write a short report: what's new this week, the top findings with numbers and prices, and 3 practical ideas for my business.`,
+  };
+}

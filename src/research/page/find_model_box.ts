@@ -1,0 +1,155 @@
+import { fill, h } from '../../base/page/dom.js';
+import { button, say } from '../../base/page/kit/controls.js';
+import { dialog } from '../../base/page/kit/dialog.js';
+import type { FoundModel } from '../core/models.js';
+import { printHelper } from '../core/print_help.js';
+import { back, reach, type Live } from './live.js';
+import { linkButton } from './sources.js';
+
+/** What the 3D Workshop's page offers to open a file that the owner downloaded. */
+const workshop = () =>
+  (globalThis as { PLM_WS?: { openOwn?(options: { from: 'downloads' }): unknown } }).PLM_WS;
+
+/** The Find me a model dialog; answers how to open it. */
+export function findModelBox(live: Live): (words?: unknown) => void {
+  const { office } = live;
+  const words = h('input.input', {
+    type: 'search',
+    maxlength: 120,
+    placeholder: 'What would you like to print? Like "phone stand"',
+    'aria-label': 'What would you like to print?',
+  });
+  const search = h('button.btn.primary', { type: 'submit' }, 'Find me a model');
+  const off = h(
+    'div.notice',
+    { hidden: true },
+    h(
+      'p',
+      {},
+      'Finding models uses Live Research, which is off. Turn it on in Settings with your own research key (about a cent per search).',
+    ),
+    button('Open Live Research settings', () => {
+      box.hidden = true;
+      void office.openSettings({ section: 'research' });
+    }),
+  );
+  const line = h('p.message', { role: 'status' });
+  const grid = h('ul.rs-models');
+  const own = button('I downloaded it - open it', () => {
+    box.hidden = true;
+    void workshop()?.openOwn?.({ from: 'downloads' });
+  });
+  own.title = 'Opens your Downloads folder to pick the file';
+  const close = button('Close', () => (box.hidden = true));
+  close.id = 'fmClose';
+  let searching = false;
+
+  const box = dialog({
+    id: 'fmBox',
+    title: 'Find me a model',
+    size: 'wide',
+    body: h(
+      'div.stack',
+      {},
+      h(
+        'p.hint',
+        {},
+        'Searches free model sites (Printables, Thingiverse, MakerWorld, Thangs). Pelmora never downloads anything: open the page, download the file there, then open it here.',
+      ),
+      h('div.rs-find', {}, words, search),
+      off,
+      line,
+      grid,
+    ),
+    foot: [
+      h(
+        'p.hint.grow',
+        {},
+        "License notes come from each site's own words. The model's page has the final say.",
+      ),
+      close,
+      own,
+    ],
+    onsubmit: () => void find(),
+  });
+
+  function ready(): void {
+    off.hidden = live.available;
+    search.disabled = searching || !live.available;
+    search.ariaBusy = searching ? 'true' : null;
+  }
+
+  function show(items: FoundModel[]): void {
+    fill(grid, items.map(card));
+    // The next step once there is something to download.
+    own.classList.toggle('primary', items.length > 0);
+    search.classList.toggle('primary', items.length === 0);
+  }
+
+  async function find(): Promise<void> {
+    if (searching) return;
+    const query = words.value.trim();
+    if (query.length < 2) {
+      say(line, 'Type what you\'d like to print, like "phone stand" or "dragon".', 'bad');
+      words.focus();
+      return;
+    }
+    const payer = printHelper(office.S.team, office.IDS);
+    const over = payer ? office.overBudget(payer) : '';
+    if (over) {
+      say(line, over, 'bad');
+      return;
+    }
+    searching = true;
+    say(line, 'Searching free model sites…');
+    show([]);
+    ready();
+    const answer = await reach(back.models({ query, ...live.spending(payer) }));
+    searching = false;
+    live.count({ cost: answer.cost, lookups: answer.ok ? 1 : 0 });
+    void live.refresh().then(ready);
+    ready();
+    if (!answer.ok) {
+      say(line, answer.error, 'bad');
+      if (answer.reason === 'off') off.hidden = false;
+      return;
+    }
+    show(answer.items);
+    const { length } = answer.items;
+    say(
+      line,
+      length
+        ? `${length} ${length === 1 ? 'model' : 'models'} found. Open a page, download the file there, then click "I downloaded it - open it".`
+        : "No free models found for that. Try other words, like the object's name in English.",
+    );
+  }
+
+  return (given) => {
+    if (!searching) say(line);
+    own.hidden = !workshop()?.openOwn;
+    if (typeof given === 'string' && given) words.value = given.slice(0, 120);
+    box.hidden = false;
+    void live.refresh().then(ready);
+    setTimeout(() => words.focus(), 30);
+  };
+}
+
+function card({ site, domain, url, title, snippet, licence, licenceNote }: FoundModel): HTMLElement {
+  const page = linkButton('button.btn', url, `Opens ${domain} in your browser`);
+  page.classList.add('small');
+  page.append('Open the page');
+  const look = licenceNote.includes('You may sell')
+    ? 'good'
+    : licenceNote.includes('Not for selling')
+      ? 'bad'
+      : '';
+  return h(
+    'li.card',
+    {},
+    h('span.hint', {}, site),
+    h('h4', {}, title),
+    snippet && h('p.rs-snippet', {}, snippet.slice(0, 160)),
+    h('p.rs-licence', { class: look }, licence && [h('strong', {}, licence), ' '], licenceNote),
+    page,
+  );
+}

@@ -1,0 +1,81 @@
+import { calls } from '../../base/page/bridge.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import type { LookupFailure, ResearchCalls, ResearchChange, ResearchStatus } from '../core/channels.js';
+
+export const back = calls<ResearchCalls>('research');
+
+/** The answer of a call, also when the back end could not be reached. */
+export function reach<T>(call: Promise<T>): Promise<T | LookupFailure> {
+  return call.catch(() => ({
+    ok: false,
+    reason: 'failed',
+    error: "I couldn't look this up right now.",
+    cost: 0,
+  }));
+}
+
+/** Live Research as the back end last told it, for everything on this page. */
+export class Live {
+  status: ResearchStatus = {
+    ok: true,
+    on: false,
+    useGemini: false,
+    perTask: 2,
+    perDay: 20,
+    usedToday: 0,
+    key: false,
+    gemini: false,
+    via: null,
+    hinted: false,
+  };
+
+  constructor(readonly office: OfficeApi) {}
+
+  get available(): boolean {
+    return this.status.via !== null;
+  }
+
+  async refresh(): Promise<ResearchStatus> {
+    this.take(await reach(back.status()));
+    return this.status;
+  }
+
+  /** Empty, or the sentence that says why nothing was changed. */
+  async change(change: ResearchChange): Promise<string> {
+    const answer = await reach(back.config(change));
+    this.take(answer);
+    return answer.ok ? '' : (answer.error ?? '');
+  }
+
+  private take(answer: ResearchStatus | LookupFailure): void {
+    if (!answer.ok) return;
+    const { via } = this.status;
+    this.status = answer;
+    // The weekly report's card says whether it can look anything up.
+    if (answer.via !== via) this.office.changed('schedules');
+  }
+
+  /** What every lookup tells about the office. */
+  spending(agentId: string | undefined): { left: number; model: string } {
+    const { office } = this;
+    return {
+      left: agentId ? office.budgetLeft(agentId) : 0,
+      model: office.S.settings.model.gemini ?? '',
+    };
+  }
+
+  /** Adds lookups to the month, also when they were stopped or failed. */
+  count({ cost = 0, lookups = 0 }: { cost?: number; lookups?: number }, agentId?: string): void {
+    if (!(cost > 0) && !lookups) return;
+    const { office } = this;
+    office.rollMonth();
+    const { usage } = office.S;
+    usage.cost += cost;
+    if (agentId) usage.agents[agentId] = (usage.agents[agentId] ?? 0) + cost;
+    const counter = (usage.rs ??= { cost: 0, n: 0 });
+    counter.cost += cost;
+    counter.n += lookups;
+    office.save();
+    office.changed('meter');
+  }
+}

@@ -1,0 +1,205 @@
+import { $, fill, h } from '../../base/page/dom.js';
+import { shortDate } from '../../base/core/dates.js';
+import { uid } from '../../base/core/uid.js';
+import { button, field, say } from '../../base/page/kit/controls.js';
+import { DAYS, whenText } from '../../office/core/schedule.js';
+import { isReport, reportExtra, reportLabel, reportTask, TOPICS, type WeeklyReport } from '../core/report.js';
+import { isOn } from '../core/wants.js';
+import type { Live } from './live.js';
+
+/** Two clicks on Run now are one. */
+const DOUBLE_CLICK_MS = 1000;
+
+/** The weekly report's card on the Schedule tab: what it does now, or the form that turns it on. */
+export function reportPart(live: Live): () => void {
+  const { office } = live;
+  const card = $('#rsWeekly');
+  const line = h('p.message', { role: 'status' });
+
+  const about = h('p.hint');
+  const topic = h(
+    'select',
+    { onchange: () => chooseTopic(true) },
+    TOPICS.map(({ key, label }) => h('option', { value: key }, label)),
+  );
+  const own = h('input.input', {
+    maxlength: 120,
+    placeholder: 'Your topic, like "resin printer deals"',
+    'aria-label': 'Your topic',
+  });
+  const day = h(
+    'select',
+    {},
+    DAYS.map((name, i) => h('option', { value: i }, name)),
+  );
+  const time = h('input', { type: 'time', value: '09:00' });
+  const agent = h('select');
+  const save = h('button.btn.primary', { type: 'submit' }, 'Turn on');
+  const form = h(
+    'form.stack',
+    {
+      onsubmit: (event) => {
+        event.preventDefault();
+        turnOn();
+      },
+    },
+    h('h3', {}, 'Weekly research report'),
+    about,
+    field('Topic', topic),
+    own,
+    h('div.rs-when', {}, field('Every week on', day), field('At', time)),
+    field('Agent', agent),
+    h('div.row', {}, save),
+  );
+  const running = h('div.stack');
+  card.classList.add('card');
+  card.append(running, form, line);
+  day.value = '1';
+  chooseTopic();
+
+  const report = () => office.S.schedules.find(isReport);
+  const settingsLink = () =>
+    h(
+      'button.link',
+      { type: 'button', onclick: () => void office.openSettings({ section: 'research' }) },
+      'Open Live Research settings',
+    );
+
+  function render(): void {
+    const on = report();
+    running.hidden = !on;
+    form.hidden = on !== undefined;
+    if (on) renderRunning(on);
+    else renderForm();
+  }
+
+  function renderRunning(on: WeeklyReport): void {
+    const name = office.S.team[on.agent]?.name ?? 'An agent';
+    const label = `“${reportLabel(on.research)}”`;
+    const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}. `;
+    fill(
+      running,
+      h('h3', {}, 'Weekly research report'),
+      live.available
+        ? h('p', {}, `${when}${name} looks up ${label} and puts a report with sources in your Inbox.`)
+        : h(
+            'p',
+            {},
+            `${when}${name} writes a report on ${label} in your Inbox. Live Research is off, so it can't look anything up or show sources. `,
+            settingsLink(),
+          ),
+      h('p.hint', {}, on.lastRun ? `Last run ${shortDate(on.lastRun)}` : "Hasn't run yet"),
+      h(
+        'div.row',
+        {},
+        button('Run now', () => runNow(on), 'small'),
+        button('Change', () => change(on), 'small'),
+        button('Turn off', () => remove(on), 'small quiet'),
+      ),
+    );
+  }
+
+  /** What the owner has chosen already stays. */
+  function renderForm(): void {
+    fill(
+      about,
+      'Once a week an agent looks up the latest on a topic and puts a short report in your Inbox',
+      live.available ? ', with sources' : [' (with sources once Live Research is on: ', settingsLink(), ')'],
+      '. Off until you turn it on. Counts toward your monthly limit.',
+    );
+    const { S, IDS } = office;
+    const able = IDS.filter((id) => S.team[id] && !S.team[id].t3d && !S.team[id].img);
+    const chosen = able.includes(agent.value)
+      ? agent.value
+      : (able.find((id) => /research/i.test(S.team[id]!.role)) ??
+        able.find((id) => isOn(S.team[id]!)) ??
+        able[0]);
+    fill(
+      agent,
+      able.map((id) => h('option', { value: id }, S.team[id]!.name)),
+    );
+    agent.value = chosen ?? '';
+  }
+
+  function chooseTopic(focus = false): void {
+    own.hidden = topic.value !== 'custom';
+    if (focus && !own.hidden) own.focus();
+  }
+
+  function turnOn(): void {
+    const custom = own.value.trim();
+    if (topic.value === 'custom' && custom.length < 3) {
+      say(line, 'Type your topic first.', 'bad');
+      own.focus();
+      return;
+    }
+    const research = {
+      kind: 'weekly' as const,
+      topic: topic.value,
+      ...(topic.value === 'custom' && { custom }),
+    };
+    office.S.schedules.push({
+      uid: uid(),
+      agent: agent.value,
+      task: reportTask(research),
+      freq: 'weekly',
+      time: time.value || '09:00',
+      dow: day.value,
+      created: Date.now(),
+      lastRun: 0,
+      research,
+    });
+    saved();
+    say(
+      line,
+      live.available
+        ? 'Weekly research report is on.'
+        : 'Weekly research report is on. Turn on Live Research in Settings so it can look things up and show sources.',
+      'good',
+    );
+  }
+
+  function remove(on: WeeklyReport): void {
+    office.S.schedules = office.S.schedules.filter(({ uid: id }) => id !== on.uid);
+    say(line);
+    save.textContent = 'Turn on';
+    saved();
+  }
+
+  /** The report is off until its new choices are saved. */
+  function change(on: WeeklyReport): void {
+    remove(on);
+    topic.value = on.research.topic;
+    if (!topic.value) topic.value = TOPICS[0]!.key;
+    own.value = on.research.custom ?? '';
+    day.value = on.dow || '1';
+    time.value = on.time || '09:00';
+    if ([...agent.options].some(({ value }) => value === on.agent)) agent.value = on.agent;
+    save.textContent = 'Save';
+    chooseTopic();
+    topic.focus();
+  }
+
+  function runNow(on: WeeklyReport): void {
+    if (Date.now() - on.lastRun < DOUBLE_CLICK_MS) return;
+    say(line);
+    const answer = office.assign(on.agent, on.task, [], reportExtra(on));
+    if (answer === 'gone') return;
+    on.lastRun = Date.now();
+    saved();
+    const name = office.S.team[on.agent]?.name ?? 'An agent';
+    say(
+      line,
+      answer === 'queued'
+        ? `${name} is busy. It's next in their queue.`
+        : `${name} is on it. The report lands in your Inbox.`,
+    );
+  }
+
+  function saved(): void {
+    office.save();
+    office.changed('schedules');
+  }
+
+  return render;
+}

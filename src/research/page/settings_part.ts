@@ -1,0 +1,123 @@
+import { $, h } from '../../base/page/dom.js';
+import { button, field, say, tick } from '../../base/page/kit/controls.js';
+import { SITE } from '../../base/core/maker.js';
+import type { ResearchStatus } from '../core/channels.js';
+import type { Live } from './live.js';
+
+const KEYS_PAGE = 'https://console.perplexity.ai/project/keys';
+const GUIDE_PAGE = `${SITE}/guides/live-research`;
+
+/** Live Research's section of Settings. */
+export function settingsPart(live: Live) {
+  const state = h('p.message', { role: 'status' });
+  const on = h('input', { type: 'checkbox', role: 'switch' });
+  const key = h('input#rsKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
+  const tested = h('p.message', { role: 'status' });
+  const useGemini = h('input', { type: 'checkbox' });
+  const perTask = h(
+    'select',
+    {},
+    [1, 2, 3].map((n) => h('option', { value: n }, n)),
+  );
+  const perDay = h('input', { type: 'number', min: 1, max: 200, step: 1 });
+
+  $('#rsSet').append(
+    h('legend', {}, 'Live Research'),
+    h(
+      'p.hint',
+      {},
+      'Your agents can look things up on the web before they answer, and show their ',
+      h('strong', {}, 'Sources'),
+      '. It uses your own research key (Perplexity), about a cent per lookup, paid from your prepaid credit there. Only the research question is sent, never your files or keys. ',
+      h('button.link', { type: 'button', onclick: () => openPage(GUIDE_PAGE) }, 'How do I get a key?'),
+    ),
+    state,
+    tick(on, 'Turn on Live Research', null, 'switch'),
+    field('Research key (Perplexity)', key),
+    h(
+      'div.row',
+      {},
+      button('Test', () => void test()),
+      button('Get a key', () => openPage(KEYS_PAGE)),
+      tested,
+    ),
+    tick(
+      useGemini,
+      "Use my Gemini key when there's no research key (Google Search; Google's own limits and prices apply)",
+    ),
+    h('div.set-pair', {}, field('Lookups per task', perTask), field('Lookups per day', perDay)),
+    h(
+      'p.hint',
+      {},
+      'Lookups count toward your monthly limit. If a lookup fails, the agent still finishes the task and says so. Turn it on or off for each agent in the Team tab ("Can look things up on the web").',
+    ),
+  );
+
+  function show(): void {
+    const { status } = live;
+    key.value = '';
+    key.placeholder = status.key
+      ? 'Saved and encrypted. Paste a new key to replace it.'
+      : 'Paste your research key';
+    on.checked = status.on;
+    useGemini.checked = status.useGemini;
+    perTask.value = String(status.perTask);
+    perDay.value = String(status.perDay);
+    say(tested);
+    say(state, stateLine(status));
+  }
+
+  async function test(): Promise<void> {
+    say(tested, 'Testing…');
+    const answer = await plm.keys
+      .test('perplexity', key.value.trim())
+      .catch(() => ({ ok: false as const, error: "Pelmora couldn't test the key. Try again." }));
+    if (answer.ok) say(tested, 'Key works. Click Save to turn Live Research on.', 'good');
+    else say(tested, answer.error, 'bad');
+  }
+
+  /** The section shows the saved settings only once they were read. */
+  let opened = Promise.resolve();
+
+  return {
+    settingsOpen(): Promise<void> {
+      opened = live.refresh().then(show);
+      return opened;
+    },
+
+    /** Saving a first key, or allowing the Gemini key, is how most owners turn it on. */
+    async settingsSave(): Promise<string> {
+      await opened;
+      const before = live.status;
+      const typed = key.value.trim();
+      const failed = typed && (await saveKey(typed));
+      if (failed) return failed;
+      const error = await live.change({
+        on: on.checked || (typed !== '' && !before.key) || (useGemini.checked && !before.useGemini),
+        useGemini: useGemini.checked,
+        perTask: Number(perTask.value),
+        perDay: Number(perDay.value),
+      });
+      // Settings may stay open for another reason, and be saved again.
+      if (!error) show();
+      return error;
+    },
+  };
+}
+
+export function stateLine({ on, via, usedToday, perDay }: ResearchStatus): string {
+  if (!on) return 'Off. Agents work from what they already know.';
+  if (!via)
+    return "On, but there's no research key yet. Paste one below (or tick the Gemini option if you have a Gemini key).";
+  return `On${via === 'gemini' ? ', using your Gemini key (Google Search)' : ''}. ${usedToday} of ${perDay} lookups used today.`;
+}
+
+async function saveKey(key: string): Promise<string> {
+  const answer = await plm.keys.set('perplexity', key).catch(() => ({ ok: false as const, error: '' }));
+  if (answer === true || answer.ok) return '';
+  return answer.error || "Pelmora couldn't save the research key securely. Try again.";
+}
+
+function openPage(url: string): void {
+  void plm.app.open(url);
+}

@@ -1,0 +1,49 @@
+import type { AgentJob } from '../../office/core/job.js';
+import type { LookupOutcome } from '../../office/core/research.js';
+import { businessLine, questionsOf } from '../core/wants.js';
+import { back, reach, type Live } from './live.js';
+
+/** Failures whose reason helps the owner. */
+const SAID = ['day', 'budget', 'credit', 'key', 'busy'];
+
+/** Looks a task up before its agent answers. A failure is a note on the result, never the end of the task. */
+export async function lookUp(
+  live: Live,
+  agentId: string,
+  job: AgentJob,
+  jobId: string,
+): Promise<LookupOutcome | undefined> {
+  if (!live.available) return offHint(live);
+  const answer = await reach(
+    back.lookup({
+      jobId,
+      questions: questionsOf(job),
+      context: businessLine(live.office.S.settings.biz),
+      ...live.spending(agentId),
+    }),
+  );
+  live.count(answer, agentId);
+  if (!answer.ok && answer.stopped) return { stopped: true };
+  void live.refresh();
+  const { cost } = answer;
+  if (answer.ok) return { brief: answer.brief, sources: answer.sources, cost };
+  if (answer.reason === 'off') return undefined;
+  const why = SAID.includes(answer.reason) && answer.error ? ` ${answer.error}` : '';
+  return {
+    cost,
+    note: `I couldn't look this up right now.${why} This answer is from what the agent already knows.`,
+  };
+}
+
+/** Once ever: a task would have looked something up. */
+export function offHint(live: Live): LookupOutcome | undefined {
+  if (live.status.hinted) return undefined;
+  void hinted(live);
+  return { hint: true };
+}
+
+export async function hinted(live: Live): Promise<void> {
+  if (live.status.hinted) return;
+  live.status = { ...live.status, hinted: true };
+  await live.change({ hinted: true });
+}
