@@ -13,7 +13,7 @@ import { openFolders, PAGE_FILE } from './folders.js';
 import { answerKeys } from './keys.js';
 import { macMenuTemplate, offerMoveToApplications } from './mac.js';
 import { registerModules, tellPartMissing } from './modules.js';
-import { answerRest } from './not_yet.js';
+import { answerRest, MODULES_TO_COME } from './not_yet.js';
 import { answerOffice } from './office_calls.js';
 import { openPageWork } from './page_work.js';
 import { applyLoginItem, openPrefs } from './prefs.js';
@@ -115,5 +115,6 @@ async function start(): Promise<void> {
   window.open();
   tray.create();
   applyLoginItem(host, file.prefs());
-  if (failed.length > 0 && host.packaged) setTimeout(() => void tellPartMissing(host), 4000);
+  if (failed.some((name) => !MODULES_TO_COME.includes(name)) && host.packaged)
+    setTimeout(() => void tellPartMissing(host), 4000);
 }

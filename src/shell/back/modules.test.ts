@@ -1,6 +1,8 @@
+import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { registerModules, Z48_MODULES } from './modules.js';
+import { MODULES_TO_COME } from './not_yet.js';
 
 test('a missing and a broken module are logged, and the other twelve start in order', async () => {
   const started: string[] = [];
@@ -24,4 +26,9 @@ test('a missing and a broken module are logged, and the other twelve start in or
     ['z48 module', 'cad'],
     ['z48 module', 'money'],
   ]);
+});
+
+test('no module that is there counts as still to come', () => {
+  const there = MODULES_TO_COME.filter((name) => existsSync(`src/${name}/back/${name}.ts`));
+  expect(there).toEqual([]);
 });

@@ -15,6 +15,10 @@ const MISSING: Record<string, string> = {
   app: 'This is',
 };
 
+/** Feature modules still to come: their absence is no damage that the owner should be told of. */
+export const MODULES_TO_COME =
+  'printer cad motion phone helper designs personalize money photo watch cutlib bizmgr'.split(' ');
+
 /** Calls whose callers read more than `ok` and `error`. */
 const QUIET: Record<string, unknown> = {
   '3d:status': { found: false, engine: { state: 'missing' }, tripo: false, running: 0, dir: '' },
