@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mdHtml } from './md.js';
+import { mdHtml, plainText } from './md.js';
 
 const CASES: [name: string, text: string, html: string][] = [
   ['a heading loses its closing hashes', '# Offer ##  ', '<h2>Offer</h2>'],
@@ -33,4 +33,8 @@ test.each(CASES)('%s', (_name, text, html) => {
 
 test('a missing answer is empty', () => {
   expect(mdHtml(undefined)).toBe('');
+});
+
+test('a preview shows the words without their signs', () => {
+  expect(plainText('# Offer\n\nFor **you**:\n- a_b\n---\n2*3')).toBe('Offer\nFor you:\n- a_b\n2*3');
 });

@@ -57,6 +57,16 @@ export function mdHtml(text: unknown): string {
   return out.join('\n');
 }
 
+/** The start of an answer for a short preview: its words without the signs that format them. */
+export function plainText(text: string): string {
+  return text
+    .replace(/^\s*(?:[-*_]{3,}\s*$|#{1,6}\s+)/gm, '')
+    .replace(/\*\*([^*\n]+)\*\*|__([^_\n]+)__/g, '$1$2')
+    .replace(/(^|[\s(])\*([^\s*][^*\n]*)\*/gm, '$1$2')
+    .replace(/\s*\n\s*/g, '\n')
+    .trim();
+}
+
 function spans(line: string): string {
   return esc(line)
     .replace(/\*\*([^*]+)\*\*|__([^_]+)__/g, (_all, stars, lines) => `<strong>${stars ?? lines}</strong>`)

@@ -1,9 +1,10 @@
 import { h, type Child } from '../../../base/page/dom.js';
+import { plainText } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
-import { isThumb } from '../../core/thumb.js';
 import { neighbours } from '../neighbours.js';
 import { act } from './action_row.js';
 import { markup } from './markup.js';
+import { thumbnail } from './thumbs.js';
 
 /** More than the preview has room for; a whole long answer would only slow the list down. */
 const PREVIEW = 700;
@@ -21,7 +22,7 @@ export function body(item: InboxItem): Child {
       return h(
         'div.entry-text',
         { 'data-act': 'view', title: 'Open the full result', class: item.error ? 'bad' : '' },
-        item.text.slice(0, PREVIEW),
+        item.error ? item.text : plainText(item.text.slice(0, PREVIEW)),
       );
   }
 }
@@ -33,7 +34,7 @@ function withPicture(item: InboxItem, action: string, alt: string, title: string
     h(
       'button.entry-thumb',
       { type: 'button', 'data-act': action, title, 'aria-label': title },
-      isThumb(item.thumb) && h('img', { src: item.thumb, alt, decoding: 'async' }),
+      thumbnail(item.thumb, alt),
     ),
     item.text && h('p.entry-note', {}, item.text.slice(0, PREVIEW)),
   );

@@ -24,7 +24,7 @@ export function entry(item: InboxItem): HTMLElement {
       h('strong.grow.clip', {}, S.team[item.id]?.name || item.id),
       h('span.hint.num', {}, shortDate(item.at)),
     ),
-    h('p.entry-task', {}, task(item), marks(item)),
+    h('p.entry-task', {}, task(item), ' ', marks(item)),
     research(item),
     body(item),
     actionRow(item),

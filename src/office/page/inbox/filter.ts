@@ -22,9 +22,18 @@ function statusOf(item: InboxItem): Filter['status'] {
   return item.status === 'approved' ? 'approved' : 'new';
 }
 
+/** Long answers in lower case, kept because every keystroke searches all of them again. */
+const lower = new WeakMap<InboxItem, { text: string; low: string }>();
+
 function haystack(item: InboxItem, name: string): string {
+  let answer = lower.get(item);
+  if (answer?.text !== item.text) {
+    answer = { text: item.text, low: item.text.toLowerCase() };
+    lower.set(item, answer);
+  }
   const asks = (item.turns ?? []).map((turn) => turn.ask);
-  return [item.task, item.text, name, ...asks].join('\n').toLowerCase();
+  const rest = [item.task, name, ...asks].join('\n').toLowerCase();
+  return `${rest}\n${answer.low}`;
 }
 
 /** The line above the list: how much of the Inbox is on show. */

@@ -15,6 +15,11 @@ import { keepingList } from './list.js';
 import { createRemoval } from './removal.js';
 
 const SEARCH_MS = 150;
+const STEP = 30;
+
+/** Entries are drawn as the owner scrolls towards them: all at once would hold up every click. */
+let room = STEP;
+let most = 0;
 
 const search = h('input.input', {
   type: 'search',
@@ -60,7 +65,8 @@ function renderInbox(): void {
   empty.textContent = found.length ? '' : emptyLine(all);
   empty.hidden = found.length > 0;
   renderUndo();
-  draw(found.slice(0, SHOWN).map(entry));
+  most = Math.min(SHOWN, found.length);
+  draw(found.slice(0, Math.min(most, room)).map(entry));
 }
 
 function renderAgents(): void {
@@ -93,15 +99,35 @@ function choiceChanged(event: Event): void {
   if (item?.kind === 'biz') neighbours.manager?.change(event, item);
 }
 
+const end = h('div');
+const nearEnd = new IntersectionObserver(
+  ([seen]) => {
+    if (!seen?.isIntersecting || room >= most) return;
+    room += STEP;
+    renderInbox();
+    // Observed anew, it tells at once when the end is still in sight.
+    nearEnd.unobserve(end);
+    nearEnd.observe(end);
+  },
+  { root: $('#tab-inbox'), rootMargin: '800px' },
+);
+nearEnd.observe(end);
+
+function findAgain(): void {
+  room = STEP;
+  $('#tab-inbox').scrollTop = 0;
+  renderInbox();
+}
+
 let typing: number | undefined;
 search.addEventListener('input', () => {
   window.clearTimeout(typing);
-  typing = window.setTimeout(renderInbox, SEARCH_MS);
+  typing = window.setTimeout(findAgain, SEARCH_MS);
 });
-agent.addEventListener('change', renderInbox);
-status.addEventListener('change', renderInbox);
+agent.addEventListener('change', findAgain);
+status.addEventListener('change', findAgain);
 
-$('#tab-inbox').append(h('div.inbox-find', {}, search, agent, status), count, undo, empty, list);
+$('#tab-inbox').append(h('div.inbox-find', {}, search, agent, status), count, undo, empty, list, end);
 
 whenChanged('inbox', renderInbox);
 

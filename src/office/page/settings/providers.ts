@@ -19,7 +19,7 @@ let tab: ProviderId = 'anthropic';
 
 export const keyBox = h('input#setKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
 const keyLabel = h('span');
-const help = h('small');
+const help = h('p.hint');
 const model = h('input#setModel', { spellcheck: 'false', autocomplete: 'off' });
 const models = h('div.set-models', { role: 'group', 'aria-label': 'Models to pick from' });
 const keyPage = button('', () => openKeyPage());
@@ -53,7 +53,7 @@ export const providersPart = [
   h(
     'div#setTab.set-tab',
     { role: 'tabpanel' },
-    h('label.field', {}, keyLabel, keyBox, help),
+    h('label.field', {}, keyLabel, keyBox),
     h(
       'div.row',
       {},
@@ -61,6 +61,7 @@ export const providersPart = [
       keyPage,
       tested,
     ),
+    help,
     h('div.stack.set-model', {}, field('Model', model), models),
   ),
   field(

@@ -112,6 +112,7 @@ const openSettings: OfficeActions['openSettings'] = async ({ firstRun = false, s
   void neighbours.research?.settingsOpen();
   box.hidden = false;
   readSections();
+  keyBox.focus({ preventScroll: true });
   if (section === 'meshy') askForMeshyKey(hint);
   if (section === 'research') {
     $('#rsSet').scrollIntoView({ block: 'start' });

@@ -16,7 +16,7 @@ const WZ_ICON: Partial<Record<BusinessType, string>> = {
   agency: '06',
 };
 
-const types = h('div.choices', { role: 'radiogroup', 'aria-label': 'Kind of business' });
+const types = h('div.setup-types', { role: 'radiogroup', 'aria-label': 'Kind of business' });
 const boss = h('div.choices.set-boss', { role: 'radiogroup', 'aria-label': 'Who runs the Master Office?' });
 export const nameBox = h('input#wzName', { maxlength: 80, placeholder: 'Brightline Renovations' });
 export const shareBox = h('input#wzShare', { type: 'checkbox' });

@@ -43,7 +43,10 @@ const next = button('Next', () => {}, 'primary');
 export const check = createKeyCheck({
   test: testKey,
   isSaved: (id) => KS[id] === true,
-  show: (message, look) => say(line, message, look),
+  show(message, look) {
+    say(line, message, look);
+    line.scrollIntoView({ block: 'nearest' });
+  },
   good: (isGood) => (next.disabled = !isGood),
   count: track,
   wait: (ms, then) => window.setTimeout(then, ms),

@@ -30,8 +30,9 @@ async function openSetup(): Promise<void> {
   await refreshKeys().catch(() => KS);
   openBusinessStep();
   openConnectStep(PROVIDERS.find((id) => KS[id]));
-  wzStep(1);
+  // A field of a hidden dialog takes no focus.
   box.hidden = false;
+  wzStep(1);
   return new Promise((resolve) => (closed = resolve));
 }
 
@@ -57,9 +58,8 @@ function wzStep(n: number): void {
   if (n === 3) wzProv();
   if (n === 4) drawFirst();
   body.scrollTop = 0;
-  body
-    .querySelector<HTMLElement>('section:not([hidden]) input:checked, section:not([hidden]) input')
-    ?.focus();
+  const first = step.body.querySelector<HTMLElement>('input:checked') ?? step.body.querySelector('input');
+  (first ?? foot.querySelector<HTMLElement>('.primary'))?.focus({ preventScroll: true });
 }
 
 const ways: Ways = {

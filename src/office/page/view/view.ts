@@ -48,9 +48,13 @@ const send = button('Send to agent', sendAsk, 'primary');
 const asking = h(
   'div.vw-asking',
   {},
-  askLabel,
+  h(
+    'div.vw-ask-head',
+    {},
+    askLabel,
+    h('span.hint', {}, 'The agent sees this whole conversation. Ctrl+Enter sends.'),
+  ),
   h('div.vw-ask-row', {}, question, send),
-  h('p.hint', {}, 'The agent sees this whole conversation. Ctrl+Enter sends.'),
 );
 const line = h('p.message', { role: 'status' });
 
@@ -99,6 +103,7 @@ function renderView(): void {
   face.src = pic(item.id);
   heading.textContent = name;
   date.textContent = when(item);
+  folds.hidden = viewEditing;
   answer.hidden = viewEditing;
   editor.hidden = !viewEditing;
   const now = JSON.stringify(item);
@@ -111,7 +116,9 @@ function renderView(): void {
 
 /** A fold the owner opened stays open while the view is drawn again. */
 function drawAnswer(item: InboxItem, name: string): void {
-  const open = [...folds.children].map((fold) => (fold as HTMLDetailsElement).open);
+  const same = folds.dataset.uid === item.uid;
+  folds.dataset.uid = item.uid;
+  const open = [...folds.children].map((fold) => same && (fold as HTMLDetailsElement).open);
   fill(folds, taskFold(item), threadFold(item, name));
   [...folds.children].forEach((fold, i) => ((fold as HTMLDetailsElement).open = open[i] ?? false));
   fill(answer, answerParts(item));
@@ -268,6 +275,7 @@ provide({
   newAnswer(uid) {
     if (uid !== viewing) return;
     renderView();
+    answer.scrollIntoView({ block: 'start' });
     say(line, 'New answer below.');
   },
 });
