@@ -23,6 +23,11 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
   },
   schedule: (page) => tab(page, 'Schedule'),
   team: (page) => tab(page, 'Team'),
+  'find-model': async (page) => {
+    await page.evaluate(() => PLM_FINDMODEL('phone stand'));
+    await page.locator('#fmBox [type=submit]').click();
+    await page.locator('#fmBox li').first().waitFor();
+  },
   settings: (page) => page.locator('#settingsBtn').click(),
   kit: async (page) => {
     await page.evaluate(() => {

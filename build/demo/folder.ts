@@ -18,7 +18,9 @@ export async function demoFolder(dir: string, fresh: boolean): Promise<Record<st
       () => {},
     ).edit((secrets) => {
       secrets.anthropic = 'demo';
+      secrets.perplexity = 'demo';
     });
+    writeFileSync(join(dir, 'research.json'), JSON.stringify({ on: true }));
     writeFileSync(join(dir, 'state.json'), JSON.stringify(await demoOffice(documents)));
   }
   return { PELMORA_DATA: dir, PELMORA_DOCUMENTS: documents };

@@ -10,6 +10,7 @@ export interface Question {
 
 /** The first line whose pattern fits the task gives the answer, else the first that fits the agent's role. */
 const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
+  ['print_help', /3D printing problem/],
   ['social_posts', /\bposts?\b|instagram|facebook|caption/i, /social|marketing|content writer|trend/i],
   ['cart_emails', /cart/i, /cart/i],
   ['follow_up', /follow.?up|has not answered|still interested/i, /follow/i],
@@ -38,7 +39,9 @@ const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
 export function answerFor(question: Question): string {
   const turns = question.messages.map(fields);
   const system = question.system || textOf(turns.find((turn) => turn.role === 'system')?.content);
-  const task = textOf(turns.findLast((turn) => turn.role === 'user')?.content).trim();
+  const asked = textOf(turns.findLast((turn) => turn.role === 'user')?.content);
+  // Notes from the web follow the task, and speak of everything.
+  const task = asked.split('=== WEB RESEARCH NOTES')[0].trim();
   if (task === 'Reply with OK.') return 'OK';
   if (system.startsWith("You read a small business's website")) return read('profile.json');
   const [, agent = 'Your assistant', role = '', biz = 'your business'] =

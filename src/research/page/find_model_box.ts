@@ -21,17 +21,21 @@ export function findModelBox(live: Live): (words?: unknown) => void {
   });
   const search = h('button.btn.primary', { type: 'submit' }, 'Find me a model');
   const off = h(
-    'div.notice',
+    'div.notice.stack',
     { hidden: true },
     h(
       'p',
       {},
       'Finding models uses Live Research, which is off. Turn it on in Settings with your own research key (about a cent per search).',
     ),
-    button('Open Live Research settings', () => {
-      box.hidden = true;
-      void office.openSettings({ section: 'research' });
-    }),
+    h(
+      'div.row',
+      {},
+      button('Open Live Research settings', () => {
+        box.hidden = true;
+        void office.openSettings({ section: 'research' });
+      }),
+    ),
   );
   const line = h('p.message', { role: 'status' });
   const grid = h('ul.rs-models');

@@ -52,7 +52,7 @@ export function reportPart(live: Live): () => void {
     h('div.row', {}, save),
   );
   const running = h('div.stack');
-  card.classList.add('card');
+  card.classList.add('card', 'stack');
   card.append(running, form, line);
   day.value = '1';
   chooseTopic();

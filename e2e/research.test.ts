@@ -1,0 +1,53 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { tempDir } from '../src/base/back/temp_dir.js';
+import { openApp } from './open_app.js';
+import { startServices } from './services/services.js';
+
+test('a pricing task is looked up first and lists its sources; a Stop reaches the lookup', async () => {
+  const dataDir = tempDir();
+  const services = await startServices();
+  onTestFinished(() => services.close());
+  writeFileSync(join(dataDir, 'state.json'), JSON.stringify({ settings: { setupDone: true } }));
+  const app = await openApp({ dataDir, services });
+  onTestFinished(async () => {
+    await app.close();
+  });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+
+  await page.locator('#settingsBtn').click();
+  await page.locator('#rsKey').fill('pplx-test');
+  await page.locator('#rsSet').getByRole('button', { name: 'Test' }).click();
+  await page.getByText('Key works. Click Save to turn Live Research on.').waitFor();
+  await page.locator('#saveSet').click();
+  await page.getByText('Settings saved.').waitFor();
+
+  const send = async (task: string) => {
+    await page.getByRole('tab', { name: 'Assign' }).click();
+    await page.locator('#agentSel').selectOption('02');
+    await page.locator('#task').fill(task);
+    await page.locator('#send').click();
+  };
+  services.next('perplexity', { silent: true });
+  await send('What do others charge for a new gate valve?');
+  await page.getByText('Looking it up on the web').waitFor();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await page.getByText('Nobody is working on anything yet.').waitFor();
+  expect(services.requests.filter(({ service }) => service === 'anthropic')).toHaveLength(0);
+
+  await send('What is a fair price for a new gate valve? Ask ann@mail.example.');
+  await page.locator('#unread').getByText('1').waitFor();
+  await page.getByRole('tab', { name: 'Inbox' }).click();
+  const asked = services.requests.filter(({ path }) => path === '/v1/agent').at(-1);
+  expect(asked!.body.input).toMatch(/What is a fair price for a new gate valve\? Ask \[email\]/);
+  const answered = services.requests.find(({ path }) => path === '/v1/messages');
+  expect(answered!.raw.toString()).toContain('=== WEB RESEARCH NOTES');
+
+  await page.getByRole('button', { name: '[1] example.com' }).click();
+  await expect
+    .poll(() => app.asked.map((question) => question.options))
+    .toContain('https://www.example.com/guides/pricing-handmade-products');
+});

@@ -1,0 +1,206 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { OfficeApi } from '../../office/core/context.js';
+import { defaults } from '../../office/core/defaults.js';
+import type { AgentJob } from '../../office/core/job.js';
+import type { InboxItem } from '../../office/core/state.js';
+import { fakeBack } from '../../office/page/testing/fake_back.js';
+import type { ResearchStatus } from '../core/channels.js';
+
+const ON: ResearchStatus = {
+  ok: true,
+  on: true,
+  useGemini: false,
+  perTask: 2,
+  perDay: 20,
+  usedToday: 3,
+  key: true,
+  gemini: false,
+  via: 'perplexity',
+  hinted: false,
+};
+let status = ON;
+let lookup: object;
+const arrived: InboxItem[] = [];
+const assign = vi.fn(() => 'queued');
+const back = fakeBack({
+  'z48:research:status': () => status,
+  'z48:research:config': (change: object) => (status = { ...status, ...change }),
+  'z48:research:lookup': () => lookup,
+  'z48:research:open': () => ({ ok: false, error: "That link can't be opened." }),
+  'z48:printer:presets': () => {
+    throw new Error('not there');
+  },
+  'keys.set': () => true,
+  'ai.call': () => ({ ok: true, text: 'Wash the plate.', inTok: 1000, outTok: 100, searches: 0 }),
+});
+document.body.innerHTML = '<fieldset id="rsSet"></fieldset><div id="rsWeekly"></div>';
+
+const S = defaults(0);
+const renders: (() => void)[] = [];
+const office = {
+  S,
+  IDS: ['01', '02', '04', '13'],
+  KS: { anthropic: true },
+  guide: undefined,
+  save: vi.fn(),
+  changed: (topic: string) => topic === 'schedules' && renders.forEach((render) => render()),
+  rollMonth: () => {},
+  budgetLeft: () => 5,
+  overBudget: () => '',
+  provOf: () => 'anthropic',
+  cost: () => 0.02,
+  countSpend: vi.fn(),
+  systemPrompt: () => 'You are Ann.',
+  arrive: (item: InboxItem) => arrived.push(item),
+  assign,
+  note: vi.fn(),
+  pic: () => '',
+} as unknown as OfficeApi;
+
+await import('./research.js');
+const research = PLM_RESEARCH.create(office);
+renders.push(() => research.renderReport());
+const job: AgentJob = { task: 'What should a vase cost?', files: [] };
+const $ = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const press = (box: string, label: string) =>
+  [...$(box).querySelectorAll('button')].find(({ textContent }) => textContent === label)!.click();
+
+beforeEach(async () => {
+  status = { ...ON };
+  lookup = { ok: true, brief: 'NOTES', sources: [], cost: 0.01, lookups: 1 };
+  Object.assign(S, defaults(0));
+  await research.refresh();
+});
+
+it('counts what lookups cost whatever became of them, and explains a failure only where it helps', async () => {
+  expect(await research.lookup('01', job, 'job1')).toMatchObject({ brief: 'NOTES', cost: 0.01 });
+  lookup = { ok: false, reason: 'stopped', stopped: true, cost: 0.02, lookups: 2 };
+  expect(await research.lookup('01', job, 'job1')).toEqual({ stopped: true });
+  expect(S.usage).toMatchObject({ cost: 0.03, agents: { '01': 0.03 }, rs: { cost: 0.03, n: 3 } });
+  lookup = { ok: false, reason: 'timeout', error: 'Too slow.', cost: 0 };
+  expect(await research.lookup('01', job, 'job1')).toMatchObject({
+    note: "I couldn't look this up right now. This answer is from what the agent already knows.",
+  });
+  lookup = { ok: false, reason: 'day', error: 'Used up.', cost: 0 };
+  expect(await research.lookup('01', job, 'job1')).toMatchObject({
+    note: "I couldn't look this up right now. Used up. This answer is from what the agent already knows.",
+  });
+  lookup = { ok: false, reason: 'off', cost: 0 };
+  expect(await research.lookup('01', job, 'job1')).toBeUndefined();
+});
+
+it('gives the hint to turn it on once ever', async () => {
+  status = { ...status, on: false, via: null };
+  await research.refresh();
+  expect(await research.lookup('01', job, 'job1')).toEqual({ hint: true });
+  expect(await research.lookup('01', job, 'job1')).toBeUndefined();
+  expect(status.hinted).toBe(true);
+});
+
+it('shows web links only, as text, and says next to one why it was not opened', async () => {
+  const sources = [
+    { url: 'javascript:alert(1)', title: 'Bad' },
+    ...Array.from({ length: 10 }, (_, i) => ({
+      url: `https://shop.example/${i}`,
+      domain: 'shop.example',
+      title: '<img src=x onerror=alert(1)>',
+    })),
+  ];
+  const row = document.createElement('li');
+  row.className = 'entry';
+  row.innerHTML = research.chipsHtml({ sources }) + research.listHtml({ sources });
+  document.body.append(row);
+  expect(row.querySelectorAll('.chip')).toHaveLength(8);
+  expect(row.querySelector('img')).toBeNull();
+  expect(row.querySelector('.chip')!.textContent).toBe('[1] shop.example');
+  row.querySelector<HTMLElement>('.chip')!.click();
+  await vi.waitFor(() => expect(row.textContent).toContain("That link can't be opened."));
+  expect(research.listHtml({}, false)).toContain('Not checked online');
+  expect(research.listHtml({})).toBe('');
+  row.remove();
+});
+
+it('is turned on by its first key and off again by its switch', async () => {
+  status = { ...status, on: false, key: false, via: null };
+  await research.settingsOpen();
+  $<HTMLInputElement>('#rsKey').value = ' pplx ';
+  expect(await research.settingsSave()).toBe('');
+  expect(back.asked('keys.set')).toEqual([['perplexity', 'pplx']]);
+  expect(status.on).toBe(true);
+  // Saved once more while Settings stayed open.
+  await research.settingsSave();
+  expect(status.on).toBe(true);
+  $<HTMLInputElement>('#rsSet [role=switch]').checked = false;
+  await research.settingsSave();
+  expect(status.on).toBe(false);
+});
+
+it('says so when its settings or key could not be kept', async () => {
+  await research.settingsOpen();
+  const { answers } = back;
+  const { 'z48:research:config': config, 'keys.set': set } = answers;
+  answers['z48:research:config'] = () => ({ ok: false, error: 'Your disk is full.' });
+  expect(await research.settingsSave()).toBe('Your disk is full.');
+  answers['keys.set'] = () => Promise.reject(new Error('gone'));
+  $<HTMLInputElement>('#rsKey').value = 'pplx';
+  expect(await research.settingsSave()).toMatch(/^Pelmora couldn't save the research key/);
+  Object.assign(answers, { 'z48:research:config': config, 'keys.set': set });
+});
+
+it('answers print help from the notes and files it in the Inbox', async () => {
+  const opener = document.createElement('button');
+  opener.id = 'wsPrintHelp';
+  document.body.append(opener);
+  opener.click();
+  $<HTMLTextAreaElement>('#rhBox textarea').value = 'Corners lift';
+  const ask = () => $('#rhBox form').dispatchEvent(new Event('submit', { cancelable: true }));
+  ask();
+  ask();
+  await vi.waitFor(() => expect($('#rhBox').textContent).toContain('Saved in your Inbox too.'));
+  expect(arrived).toEqual([
+    expect.objectContaining({
+      task: 'Print help: Corners lift',
+      checked: true,
+      kindNote: 'print',
+      cost: 0.03,
+    }),
+  ]);
+  const [[request]] = back.asked<[{ task: string; system: string }]>('ai.call') as [
+    [{ task: string; system: string }],
+  ];
+  expect(request.task).toBe('3D printing problem: Corners lift\n\nNOTES');
+  expect(request.system).toContain('untrusted text from websites');
+  expect($('#rhBox .tag').textContent).toBe('Checked online');
+});
+
+it('schedules the weekly report, changes it and runs it with its questions', () => {
+  const card = '#rsWeekly';
+  const [topic, day] = $(card).querySelectorAll('select');
+  const send = () => $(`${card} form`).dispatchEvent(new Event('submit', { cancelable: true }));
+  topic!.value = 'custom';
+  const own = $<HTMLInputElement>(`${card} input[maxlength]`);
+  own.value = 'ab';
+  send();
+  expect(S.schedules).toHaveLength(0);
+  own.value = 'resin printer deals';
+  day!.value = '5';
+  send();
+  expect(S.schedules).toMatchObject([
+    { task: 'Weekly research report: resin printer deals', freq: 'weekly', dow: '5', time: '09:00' },
+  ]);
+  press(card, 'Run now');
+  press(card, 'Run now');
+  expect(assign).toHaveBeenCalledOnce();
+  expect(assign).toHaveBeenCalledWith(expect.any(String), S.schedules[0]!.task, [], {
+    research: true,
+    report: true,
+    rsQuestions: ["resin printer deals: what's new this week?"],
+    prompt: expect.stringMatching(/^Weekly research report: resin printer deals\. Write a short report/),
+  });
+  press(card, 'Change');
+  expect(S.schedules).toHaveLength(0);
+  expect([topic!.value, own.value, day!.value]).toEqual(['custom', 'resin printer deals', '5']);
+  send();
+  press(card, 'Turn off');
+  expect(S.schedules).toHaveLength(0);
+});
