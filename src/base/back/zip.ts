@@ -2,13 +2,15 @@ import { deflateRawSync } from 'node:zlib';
 import { crc32 } from '../core/crc32.js';
 
 export interface ZipEntry {
-  /** Plain ASCII. */
   name: string;
   data: Uint8Array;
 }
 
 const VERSION = 20;
 const DEFLATE = 8;
+const NAME_IS_UTF8 = 0x0800;
+/** 1 January 1980. There is no day 0, and some programs refuse one. */
+const DATE = 0x0021;
 
 /** A zip file with the entries in the given order. Sizes are 32 bits: a file of 4 GiB or more throws. */
 export function zip(entries: readonly ZipEntry[]): Buffer {
@@ -21,7 +23,9 @@ export function zip(entries: readonly ZipEntry[]): Buffer {
     // Both records share these 26 bytes, from "version needed" to the extra field's length.
     const shared = Buffer.alloc(26);
     shared.writeUInt16LE(VERSION, 0);
+    shared.writeUInt16LE(NAME_IS_UTF8, 2);
     shared.writeUInt16LE(DEFLATE, 4);
+    shared.writeUInt16LE(DATE, 8);
     shared.writeUInt32LE(crc32(data), 10);
     shared.writeUInt32LE(packed.length, 14);
     shared.writeUInt32LE(data.length, 18);

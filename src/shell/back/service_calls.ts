@@ -2,6 +2,7 @@ import type { Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { makerApi } from '../../base/back/maker.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
+import { exportDoc, readTextFile } from '../../docs/back/api.js';
 import { answerPage, type Channels } from './channels.js';
 import { postTo, sendFeedback } from './feedback.js';
 import { notifyOwner } from './notices.js';
@@ -10,7 +11,7 @@ import { usageCounts } from './usage_counts.js';
 import type { Vault } from './vault.js';
 import type { MainWindow } from './window.js';
 
-/** Feedback, counts, notifications and the support report. */
+/** Documents, feedback, counts, notifications and the support report. */
 export function answerServices(
   channels: Channels,
   host: DesktopHost,
@@ -21,6 +22,8 @@ export function answerServices(
 ): void {
   const post = postTo(makerApi(host.packaged));
   answerPage(channels, 'app', {
+    exportDoc: (kind, title, text, subtitle) => exportDoc(host, log, kind, title, text, subtitle),
+    readTextFile: () => readTextFile(host, log),
     feedback: (form) => sendFeedback(form, host.version, data, vault, post),
     track: usageCounts(post),
     notify: (title, body) => notifyOwner(host, window, title, body),

@@ -1,0 +1,2 @@
+export { exportDoc } from './export.js';
+export { readTextFile } from './read_text.js';

@@ -1,0 +1,102 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { toHtml } from '../core/html.js';
+import { toDocx } from './docx.js';
+import { docxText } from './docx_text.js';
+import { exportDoc, readTextFile } from './api.js';
+
+const log = () => {};
+
+test('a Word file holds the whole text, and nothing that XML forbids', () => {
+  const file = toDocx(
+    'Tom & "Jerry" <1>',
+    'Dear\u0000 \ud800\uffff\ufffe\u000bAnna,\nthanks\n\n## Terms\n1. One &amp; <b>\n- two\n\n|a|b|\n|-|-|\n|c|d|',
+    'Pottery · May',
+  );
+  expect(docxText(file)).toBe(
+    'Tom & "Jerry" <1>\nPottery · May\nDear \ufffdAnna,\nthanks\nTerms\n1.\tOne &amp; <b>\n•\ttwo\na\nb\nc\nd',
+  );
+});
+
+test('any program reads the parts of a Word file as XML, and one made elsewhere is read here', () => {
+  const made = join(tempDir(), 'made.docx');
+  writeFileSync(made, toDocx('T', '**a**\n\n|a|b|\n|-|-:|\n|c|d|\n\n---', 's'));
+  const other = join(tempDir(), 'other.docx');
+  const script = `
+import sys, zipfile, xml.dom.minidom as dom
+made = zipfile.ZipFile(sys.argv[1])
+for name in made.namelist(): dom.parseString(made.read(name))
+other = zipfile.ZipFile(sys.argv[2], 'w', zipfile.ZIP_STORED)
+other.writestr('a.txt', 'x')
+other.writestr('word/document.xml', '<w:p w:a="1"><w:r><w:t>Mug</w:t><w:tab/><w:t>&#36;9 &amp;lt;</w:t></w:r></w:p><w:p/><w:p><w:t>Bowl</w:t></w:p>')
+print(len(made.namelist()))`;
+  expect(execFileSync('python3', ['-c', script, made, other], { encoding: 'utf8' })).toBe('6\n');
+  expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt;\nBowl');
+});
+
+test('a page to print shows markup as text and goes on counting after a paragraph', () => {
+  const html = toHtml('<i>', '1. a\n\nwhy\n\n2. b\n\nnew\n\n3) <script>\n- x', '');
+  expect(html).toContain('<title>&lt;i&gt;</title>');
+  expect(html).not.toContain('<script>');
+  expect(html.match(/<\/?[ou]l.*?>/g)).toEqual([
+    '<ol>',
+    '</ol>',
+    '<ol start="2">',
+    '</ol>',
+    '<ol start="3">',
+    '</ol>',
+    '<ul>',
+    '</ul>',
+  ]);
+});
+
+test('a PDF is saved under a name every system allows, and its page is not left behind', async () => {
+  const dir = tempDir();
+  mkdirSync(join(dir, 'temp'));
+  const printed: string[] = [];
+  const host = {
+    path: (name: string) => join(dir, name),
+    saveFile: async ({ path = '' }) => {
+      expect(path).toBe(join(dir, 'documents', 'Ann Price 1 2 €.pdf'));
+      return join(dir, 'out.pdf');
+    },
+    printPdf: async (file: string) => {
+      printed.push(readFileSync(file, 'utf8'));
+      if (printed.length > 1) throw new Error('no printer');
+      return Buffer.from('%PDF');
+    },
+  };
+  const save = (kind: unknown) => exportDoc(host, log, kind, 'Ann: Price\n 1/2 €?', 'Hello', null);
+  expect(await save('pdf')).toEqual({ ok: true, path: join(dir, 'out.pdf') });
+  expect(readFileSync(join(dir, 'out.pdf'), 'utf8')).toBe('%PDF');
+  expect(printed[0]).toContain('<p>Hello</p>');
+  expect(await save('pdf')).toEqual({
+    ok: false,
+    error: expect.stringMatching(/^Couldn't save it\. Close the file/),
+  });
+  expect(readdirSync(join(dir, 'temp'))).toEqual([]);
+  expect(await save('exe')).toEqual({ ok: false });
+  expect(existsSync(join(dir, 'out.exe'))).toBe(false);
+});
+
+test.each([
+  ['prices.txt', '\ufeffMug 9\r\nBowl 12\r\n', { ok: true, name: 'prices.txt', text: 'Mug 9\nBowl 12\n' }],
+  ['Prices.DOCX', toDocx('Prices', 'Mug', ''), { ok: true, name: 'Prices.DOCX', text: 'Prices\nMug' }],
+  [
+    'fake.docx',
+    'not a zip, just some text',
+    { ok: false, error: expect.stringContaining("If it's a Word file, save it again") },
+  ],
+  [
+    'big.txt',
+    Buffer.alloc(20 * 1024 * 1024 + 1),
+    { ok: false, error: "Couldn't read that file: it's over 20 MB." },
+  ],
+])('reads %s', async (name, content, expected) => {
+  const file = join(tempDir(), name);
+  writeFileSync(file, content);
+  expect(await readTextFile({ openFile: async () => [file] }, log)).toEqual(expected);
+});

@@ -1,0 +1,48 @@
+import { zip } from '../../base/back/zip.js';
+import { documentXml, STYLES_XML, XML, xmlText } from '../core/word_xml.js';
+
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
+
+const TYPES = `${XML}<Types xmlns="${PACKAGE}/content-types">\
+<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>\
+<Default Extension="xml" ContentType="application/xml"/>\
+<Override PartName="/word/document.xml" ContentType="${WORD_TYPE}.document.main+xml"/>\
+<Override PartName="/word/styles.xml" ContentType="${WORD_TYPE}.styles+xml"/>\
+<Override PartName="/docProps/core.xml" ContentType="application/vnd.openxmlformats-package.core-properties+xml"/>\
+</Types>`;
+
+/** A Word file of the text that an agent wrote. */
+export function toDocx(title: string, text: string, subtitle: string, now = Date.now()): Buffer {
+  const made = `${new Date(now).toISOString().slice(0, 19)}Z`;
+  const parts: [string, string][] = [
+    ['[Content_Types].xml', TYPES],
+    [
+      '_rels/.rels',
+      links(
+        [`${OFFICE}/officeDocument`, 'word/document.xml'],
+        [`${PACKAGE}/relationships/metadata/core-properties`, 'docProps/core.xml'],
+      ),
+    ],
+    ['word/_rels/document.xml.rels', links([`${OFFICE}/styles`, 'styles.xml'])],
+    ['word/document.xml', documentXml(title, text, subtitle)],
+    ['word/styles.xml', STYLES_XML],
+    [
+      'docProps/core.xml',
+      `${XML}<cp:coreProperties xmlns:cp="${PACKAGE}/metadata/core-properties" ` +
+        'xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/" ' +
+        'xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">' +
+        `<dc:title>${xmlText(title)}</dc:title><dc:creator>Pelmora</dc:creator>` +
+        `<dcterms:created xsi:type="dcterms:W3CDTF">${made}</dcterms:created></cp:coreProperties>`,
+    ],
+  ];
+  return zip(parts.map(([name, xml]) => ({ name, data: Buffer.from(xml) })));
+}
+
+function links(...targets: [type: string, target: string][]): string {
+  const all = targets.map(
+    ([type, target], i) => `<Relationship Id="rId${i + 1}" Type="${type}" Target="${target}"/>`,
+  );
+  return `${XML}<Relationships xmlns="${PACKAGE}/relationships">${all.join('')}</Relationships>`;
+}

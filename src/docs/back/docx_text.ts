@@ -1,0 +1,30 @@
+import { unzipEntry } from '../../base/back/unzip.js';
+
+const LONGEST = 40 * 1024 * 1024;
+
+const SIGNS: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' };
+
+/** The plain text of a Word file, a line for each paragraph. */
+export function docxText(file: Buffer): string {
+  const document = unzipEntry(file, 'word/document.xml');
+  if (!document) throw new Error("That file isn't a Word document.");
+  const xml = document.toString('utf8');
+  if (xml.length > LONGEST) throw new Error('that Word file is too big to read');
+  return xml
+    .split('</w:p>')
+    .map(paragraphText)
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
+
+function paragraphText(xml: string): string {
+  return xml
+    .replaceAll('<w:tab/>', '\t')
+    .replaceAll('<w:br/>', '\n')
+    .replace(/<[^<>]*>/g, '')
+    .replace(/&(?:(lt|gt|quot|apos|amp)|#(\d{1,7}));/g, (all, sign?: string, code?: string) => {
+      if (sign) return SIGNS[sign]!;
+      return Number(code) <= 0x10ffff ? String.fromCodePoint(Number(code)) : all;
+    });
+}

@@ -1,0 +1,69 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
+import type { Result } from '../../base/core/result.js';
+import { text } from '../../base/core/read.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { toHtml } from '../core/html.js';
+import { toDocx } from './docx.js';
+
+type Host = Pick<DesktopHost, 'path' | 'saveFile' | 'printPdf'>;
+
+const KINDS = { docx: 'Word document', pdf: 'PDF' };
+const ADVICE = "Close the file if it's open in another program, or pick another folder, then try again.";
+
+/** Saves a result as a document where the owner wants it. */
+export async function exportDoc(
+  host: Host,
+  log: Log,
+  kind: unknown,
+  givenTitle: unknown,
+  givenText: unknown,
+  givenSubtitle: unknown,
+): Promise<Result<{ path: string }>> {
+  if (kind !== 'docx' && kind !== 'pdf') return { ok: false };
+  const title = text(givenTitle).slice(0, 200) || 'Result';
+  const body = text(givenText).slice(0, 2_000_000);
+  const subtitle = text(givenSubtitle).slice(0, 300);
+  try {
+    const path = await host.saveFile({
+      path: join(host.path('documents'), `${fileName(title)}.${kind}`),
+      filters: [{ name: KINDS[kind], extensions: [kind] }],
+    });
+    if (!path) return { ok: false };
+    await writeFile(
+      path,
+      kind === 'docx' ? toDocx(title, body, subtitle) : await pdf(host, toHtml(title, body, subtitle)),
+    );
+    return { ok: true, path };
+  } catch (error) {
+    log('export', error);
+    return { ok: false, error: `Couldn't save it. ${fsPlain(error, 'that folder') ?? ADVICE}` };
+  }
+}
+
+/** Without the characters that Windows or a Mac refuses in a name. */
+function fileName(title: string): string {
+  const name = title
+    .replace(/[\\/:*?"<>|\u0000-\u001f]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 80);
+  return name || 'Result';
+}
+
+/** Through a file, because a page given inline may not be long. */
+async function pdf(host: Host, html: string): Promise<Uint8Array> {
+  const file = join(host.path('temp'), `plm-export-${process.pid}-${Date.now()}.html`);
+  try {
+    await writeFile(file, html, { mode: 0o600 });
+    return await host.printPdf(file, {
+      paper: 'Letter',
+      background: false,
+      margins: { top: 0.6, bottom: 0.6, left: 0.7, right: 0.7 },
+    });
+  } finally {
+    await rm(file, { force: true });
+  }
+}

@@ -1,0 +1,33 @@
+import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
+import type { Result } from '../../base/core/result.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { docxText } from './docx_text.js';
+
+const LARGEST = 20 * 1024 * 1024;
+const LONGEST = 200_000;
+const ADVICE = "If it's a Word file, save it again in Word (or as .txt) and try again.";
+
+/** The text of a file that the owner picks. */
+export async function readTextFile(
+  host: Pick<DesktopHost, 'openFile'>,
+  log: Log,
+): Promise<Result<{ name: string; text: string }>> {
+  try {
+    const [path] = await host.openFile({
+      filters: [{ name: 'Text or Word', extensions: ['txt', 'md', 'csv', 'docx'] }],
+    });
+    if (!path) return { ok: false };
+    if ((await stat(path)).size > LARGEST)
+      return { ok: false, error: "Couldn't read that file: it's over 20 MB." };
+    const bytes = await readFile(path);
+    // TextDecoder also drops the mark that Windows puts in front of UTF-8 text.
+    const text = /\.docx$/i.test(path) ? docxText(bytes) : new TextDecoder().decode(bytes);
+    return { ok: true, name: basename(path), text: text.replaceAll('\r', '').slice(0, LONGEST) };
+  } catch (error) {
+    log('read file', error);
+    return { ok: false, error: `Couldn't read that file. ${fsPlain(error, 'that folder') ?? ADVICE}` };
+  }
+}

@@ -1,0 +1,111 @@
+/** Text with at most one mark. A line feed inside it is a line break. */
+export interface Run {
+  text: string;
+  mark?: 'bold' | 'italic';
+}
+
+export type Align = 'left' | 'center' | 'right';
+
+export type Block =
+  | { kind: 'paragraph'; runs: Run[] }
+  | { kind: 'heading'; level: 1 | 2 | 3; runs: Run[] }
+  | { kind: 'bullet'; indent: 0 | 1; runs: Run[] }
+  | { kind: 'number'; number: string; runs: Run[] }
+  | { kind: 'rule' }
+  /** The first row is the heading. Every row has as many cells as `align`. */
+  | { kind: 'table'; align: Align[]; rows: Run[][][] };
+
+/**
+ * Reads the small Markdown that agents write, for documents. The page's own reader differs on purpose: a short
+ * line that ends in a colon is a heading only on paper.
+ */
+export function blocks(markdown: string): Block[] {
+  const lines = markdown.replaceAll('\r', '').split('\n');
+  const found: Block[] = [];
+  let open: string[] = [];
+  const endParagraph = (): void => {
+    if (open.length > 0) found.push({ kind: 'paragraph', runs: runsOf(open.join('\n')) });
+    open = [];
+  };
+
+  for (let i = 0; i < lines.length; i++) {
+    const line = lines[i]!.trim();
+    const align = line.includes('|') ? columns(lines[i + 1]) : null;
+    const block = align ? null : blockOf(line, lines[i]!, open.length > 0);
+    if (align) {
+      endParagraph();
+      const rows = [cellsOf(line)];
+      for (i += 2; lines[i]?.includes('|'); i++) rows.push(cellsOf(lines[i]!));
+      i--;
+      found.push({
+        kind: 'table',
+        align,
+        rows: rows.map((cells) => align.map((_, column) => runsOf(cells[column] ?? ''))),
+      });
+    } else if (block) {
+      endParagraph();
+      found.push(block);
+    } else if (line) open.push(line);
+    else endParagraph();
+  }
+  endParagraph();
+  return found;
+}
+
+function blockOf(line: string, untrimmed: string, inParagraph: boolean): Block | null {
+  if (/^(-{3,}|\*{3,}|_{3,})$/.test(line)) return { kind: 'rule' };
+  const heading = /^(#{1,6})\s+(.+)$/.exec(line);
+  if (heading) {
+    const level = Math.min(heading[1]!.length, 3) as 1 | 2 | 3;
+    return { kind: 'heading', level, runs: runsOf(withoutClosing(heading[2]!)) };
+  }
+  const bullet = /^[-*•]\s+(.+)$/.exec(line);
+  if (bullet) return { kind: 'bullet', indent: /^\s{2}/.test(untrimmed) ? 1 : 0, runs: runsOf(bullet[1]!) };
+  const numbered = /^(\d{1,3})[.)]\s+(.+)$/.exec(line);
+  if (numbered) return { kind: 'number', number: numbered[1]!, runs: runsOf(numbered[2]!) };
+  if (!inParagraph && /^[^.!?]{2,60}:$/.test(line)) return { kind: 'heading', level: 3, runs: runsOf(line) };
+  return null;
+}
+
+/** "## Prices ##" is the heading "Prices". */
+function withoutClosing(heading: string): string {
+  let end = heading.length;
+  while (end > 0 && /[#\s]/.test(heading[end - 1]!)) end--;
+  return heading.slice(0, end);
+}
+
+/** The line under a table's heading, "|---|---:|", says how each column stands. */
+function columns(line = ''): Align[] | null {
+  if (!line.includes('|') || !line.includes('-')) return null;
+  const cells = cellsOf(line);
+  if (!cells.every((cell) => /^:?-+:?$/.test(cell))) return null;
+  return cells.map((cell) => (!cell.endsWith(':') ? 'left' : cell.startsWith(':') ? 'center' : 'right'));
+}
+
+function cellsOf(line: string): string[] {
+  return line
+    .trim()
+    .replace(/^\||\|$/g, '')
+    .split('|')
+    .map((cell) => cell.trim());
+}
+
+/** A star between two numbers is a size ("60*40*20"), and a row of underscores is a line to write on. */
+const MARKS = /\*\*([^*]+)\*\*|(?<!_)__([^_]+)__(?!_)|(?<![\p{L}\p{N}])\*([^*\s][^*]*)\*/gu;
+
+export function runsOf(text: string): Run[] {
+  const runs: Run[] = [];
+  let from = 0;
+  for (const match of text.matchAll(MARKS)) {
+    if (match.index > from) runs.push({ text: text.slice(from, match.index) });
+    const bold = match[1] ?? match[2];
+    runs.push(bold === undefined ? { text: match[3]!, mark: 'italic' } : { text: bold, mark: 'bold' });
+    from = match.index + match[0].length;
+  }
+  if (from < text.length || runs.length === 0) runs.push({ text: text.slice(from) });
+  return runs;
+}
+
+export function plainOf(runs: readonly Run[]): string {
+  return runs.map((run) => run.text).join('');
+}

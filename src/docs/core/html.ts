@@ -1,0 +1,87 @@
+import { esc } from '../../base/core/esc.js';
+import { blocks, type Align, type Block, type Run } from './blocks.js';
+
+const STYLE = `
+body { margin: 0; font: 11pt/1.5 "Segoe UI", Arial, sans-serif; color: #1c1c1c; }
+h1 { font-size: 18pt; } h2 { font-size: 14pt; } h3 { font-size: 12pt; }
+h1, h2, h3 { margin: 14pt 0 4pt; line-height: 1.25; break-after: avoid; }
+h1:first-child { margin-top: 0; }
+p { margin: 0 0 8pt; orphans: 2; widows: 2; }
+ul, ol { margin: 0 0 8pt; padding-left: 18pt; }
+li { margin-bottom: 3pt; }
+hr { border: 0; border-top: 1px solid #ccc; margin: 12pt 0; }
+table { border-collapse: collapse; margin: 4pt 0 12pt; width: 100%; }
+th, td { border: 1px solid #ccc; padding: 4pt 6pt; vertical-align: top; text-align: left; }
+tr { break-inside: avoid; }
+.subtitle { font-size: 9pt; color: #666; margin-bottom: 14pt; }
+.center { text-align: center; } .right { text-align: right; }`;
+
+/** A whole page to print. It loads nothing: only its own styles are allowed. */
+export function toHtml(title: string, text: string, subtitle: string): string {
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'">
+<title>${esc(title)}</title>
+<style>${STYLE}</style>
+</head>
+<body>
+<h1>${esc(title)}</h1>
+${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(blocks(text))}
+</body>
+</html>
+`;
+}
+
+function bodyOf(all: readonly Block[]): string {
+  const out: string[] = [];
+  let list = '';
+  /** The last number shown, so that steps with text between them go on counting. */
+  let last = 0;
+  for (const block of all) {
+    const tag = block.kind === 'bullet' ? 'ul' : block.kind === 'number' ? 'ol' : '';
+    if (tag !== list) {
+      if (list) out.push(`</${list}>`);
+      const goesOn = block.kind === 'number' && last > 0 && Number(block.number) === last + 1;
+      if (tag === 'ol' && !goesOn) last = 0;
+      if (tag) out.push(goesOn ? `<ol start="${last + 1}">` : `<${tag}>`);
+      list = tag;
+    }
+    if (block.kind === 'number') last++;
+    out.push(markup(block));
+  }
+  if (list) out.push(`</${list}>`);
+  return out.join('\n');
+}
+
+function markup(block: Block): string {
+  switch (block.kind) {
+    case 'rule':
+      return '<hr>';
+    case 'heading':
+      return `<h${block.level}>${spans(block.runs)}</h${block.level}>`;
+    case 'paragraph':
+      return `<p>${spans(block.runs)}</p>`;
+    case 'table': {
+      const [head = [], ...rows] = block.rows;
+      const row = (tag: string, cells: Run[][]) => `<tr>${cellsOf(tag, cells, block.align)}</tr>`;
+      return `<table><thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
+    }
+    default:
+      return `<li>${spans(block.runs)}</li>`;
+  }
+}
+
+function cellsOf(tag: string, cells: Run[][], align: Align[]): string {
+  return cells.map((cell, i) => `<${tag} class="${align[i]}">${spans(cell)}</${tag}>`).join('');
+}
+
+function spans(runs: readonly Run[]): string {
+  return runs
+    .map(({ text, mark }) => {
+      const safe = esc(text).replaceAll('\n', '<br>');
+      return mark === 'bold' ? `<b>${safe}</b>` : mark === 'italic' ? `<i>${safe}</i>` : safe;
+    })
+    .join('');
+}
