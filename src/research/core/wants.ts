@@ -69,6 +69,6 @@ export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
 
 /** The kind of business that asks: "3D printing business (Maple Street)". */
 export function businessLine({ type, area }: BusinessProfile): string {
-  const where = area?.trim().slice(0, 40);
+  const where = area?.trim().slice(0, 40).trimEnd();
   return (TEMPLATES[type]?.label ?? 'small business') + (where ? ` (${where})` : '');
 }
