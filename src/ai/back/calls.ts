@@ -18,7 +18,7 @@ export function onAiStop(stop: (jobId: string) => unknown): void {
 export function answerCalls(ctx: AiContext, providers: Pick<Providers, 'call'>): void {
   ctx.handle('ai:call', (_from, request) => callFromPage(ctx, providers, request));
   ctx.handle('ai:stop', (_from, id) => {
-    const job = String(id);
+    const job = text(id);
     aiJobs.stop(job);
     for (const stop of stoppers) stop(job);
     return true;

@@ -27,7 +27,7 @@ export class Jobs {
 
   /** Whether anything ran under the id. */
   stop(id: unknown): boolean {
-    const found = [...this.running].filter((job) => job.id !== undefined && job.id === String(id));
+    const found = [...this.running].filter((job) => job.id !== undefined && job.id === id);
     for (const job of found) job.handle.abort();
     return found.length > 0;
   }

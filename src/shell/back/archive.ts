@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { fields, list, text } from '../../base/core/read.js';
+import { monthKey } from '../../base/core/dates.js';
+import { fields, list, number, text } from '../../base/core/read.js';
 
 /** One call takes this many; the page removes only what it sent. */
 const MOST = 2000;
@@ -9,11 +10,10 @@ const MOST = 2000;
 export function archiveItems(folder: string, items: unknown, now: () => number = Date.now): void {
   mkdirSync(folder, { recursive: true });
   for (const item of list(items).slice(0, MOST).map(fields)) {
-    const at = new Date(Number(item.at) || now());
+    const at = new Date(number(item.at) || now());
     const when = Number.isNaN(at.getTime()) ? new Date(now()) : at;
-    const month = `${when.getFullYear()}-${String(when.getMonth() + 1).padStart(2, '0')}`;
     appendFileSync(
-      join(folder, `${month}.md`),
+      join(folder, `${monthKey(when)}.md`),
       `\n\n---\n## ${text(item.agent).slice(0, 80) || 'Agent'} · ${when.toLocaleString()}\n` +
         `**Task:** ${text(item.task).slice(0, 4000)}\n\n${text(item.text).slice(0, 200_000)}\n`,
     );

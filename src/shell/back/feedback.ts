@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { DataFolder } from '../../base/back/data_folder.js';
-import { fields, text } from '../../base/core/read.js';
+import { fields, number, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { deviceSecret } from './prefs.js';
 import type { Vault } from './vault.js';
@@ -25,7 +25,7 @@ export function postTo(api: string): PostJson {
 
 export function feedbackBody(form: unknown, version: string, device: string, token: string): object {
   const f = fields(form);
-  const rating = Math.round(Number(f.rating)) || 1;
+  const rating = Math.round(number(f.rating)) || 1;
   return {
     rating: Math.min(5, Math.max(1, rating)),
     text: text(f.text).slice(0, 2000),

@@ -1,3 +1,4 @@
+import { number } from '../../base/core/read.js';
 import type { Failure, Fields, Result } from '../../base/core/result.js';
 import type { AiAnswer, AiRequest } from '../../ai/core/request.js';
 import type { EngineState, ImageAnswer, ImageRequest, JobEvent, ModelFiles, Progress } from './plm_types.js';
@@ -132,14 +133,14 @@ export const PLM = {
     code: call<() => Result<{ code: string }>>('sync:code'),
     startOver: call<() => Result>('sync:start-over'),
     set: call<(on: boolean) => Result>('sync:set', (on) => [on === true]),
-    join: call<(code: string) => Result>('sync:join', (code) => [text(code)]),
-    mass: call<(choice: string) => Result>('sync:mass', (choice) => [text(choice)]),
+    join: call<(code: string) => Result>('sync:join', (code) => [word(code)]),
+    mass: call<(choice: string) => Result>('sync:mass', (choice) => [word(choice)]),
     officeReady: call<(id: number, ready: boolean) => 'applied' | 'stale' | 'busy' | 'gone'>(
       'sync:office-ready',
-      (id, ready) => [number(id), ready === true],
+      (id, ready) => [count(id), ready === true],
     ),
     onStatus: event<SyncStatus>('sync:status'),
-    onOffice: event<{ id: number }>('sync:office', (data) => [{ id: number((data as Fields | null)?.id) }]),
+    onOffice: event<{ id: number }>('sync:office', (data) => [{ id: count((data as Fields | null)?.id) }]),
   },
   store: {
     startupSettings: call<() => { ok: boolean }>('store:startup-settings'),
@@ -151,10 +152,10 @@ export const PLM = {
       const d = data as Fields;
       return [
         {
-          done: number(d.done),
-          total: number(d.total),
-          bytes: number(d.bytes),
-          totalBytes: number(d.totalBytes),
+          done: count(d.done),
+          total: count(d.total),
+          bytes: count(d.bytes),
+          totalBytes: count(d.totalBytes),
         },
       ];
     }),
@@ -254,9 +255,9 @@ function sync<F>(channel: string): SyncMember<F> {
 function event<D>(channel: string, clean?: (data: unknown) => unknown[]): EventMember<D> {
   return { kind: 'event', channel, clean };
 }
-function text(value: unknown): string {
-  return value == null ? '' : String(value);
+function word(value: unknown): string {
+  return value == null || typeof value === 'object' ? '' : String(value);
 }
-function number(value: unknown): number {
-  return Number(value) || 0;
+function count(value: unknown): number {
+  return number(value) || 0;
 }
