@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { ownersApp } from './owner.js';
+
+test('a new owner connects a key and the team does its first five pieces', async () => {
+  const { app, services } = await ownersApp();
+  const { page } = app;
+  const setup = page.locator('#setupBox');
+  await setup.getByRole('radio', { name: 'Online store' }).check();
+  await setup.getByLabel('Business name').fill('Juniper & Oak');
+  await setup.getByRole('button', { name: 'Next' }).click();
+  await setup.getByText('Juniper & Oak').first().waitFor();
+  await setup.getByRole('button', { name: 'Connect my AI' }).click();
+
+  const next = setup.getByRole('button', { name: 'Next' });
+  services.next('gemini', 'wrong key');
+  await setup.getByLabel('Paste your Gemini key here').fill('AIza-a-key-with-a-typo-in-it');
+  await setup.getByText('Check that you copied the whole key').waitFor();
+  expect(await next.isDisabled()).toBe(true);
+  await setup.getByRole('radio', { name: 'Use Claude' }).check();
+  await setup.getByLabel('Paste your Claude key here').fill('sk-ant-a-good-long-key-0123');
+  await setup.getByText('✓ Connected.').waitFor();
+  await next.click();
+  await setup.getByRole('button', { name: 'Start my team' }).click();
+
+  await page.getByText('Your team is on it: 5 starter pieces are being made.').waitFor();
+  await page.locator('#unread').getByText('5').waitFor();
+  const asked = services.requests.filter(({ path, body }) => path === '/v1/messages' && body.system);
+  expect(asked.filter(({ body }) => String(body.system).includes('Juniper & Oak'))).toHaveLength(5);
+
+  // Finished setup never comes back, and the key is there.
+  await app.restart();
+  await app.page.getByRole('tab', { name: 'Inbox' }).click();
+  await app.page.getByRole('listitem').filter({ hasText: 'Policy & FAQ Writer' }).waitFor();
+  expect(await app.page.locator('.modal:visible').count()).toBe(0);
+});
