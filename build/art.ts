@@ -1,3 +1,5 @@
+// Paints every picture of the office page, the same bytes each time. To change something, edit its data:
+// colours in art/paint/palette.ts, people in art/people/cast.ts, furniture and its places in art/rooms/.
 import { join } from 'node:path';
 import { BASE_IDS } from '../src/office/core/desks.js';
 import { SPRITES, type SheetName } from '../src/office/core/sprites.js';

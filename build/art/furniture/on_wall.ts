@@ -358,6 +358,20 @@ export const toolBoard =
     }
   };
 
+/** Little flags on a string. */
+export const bunting =
+  (w: number): Hung =>
+  (c) => {
+    const colors: Material[] = ['red', 'gold', 'teal', 'pink', 'sky', 'orange'];
+    const sag = (x: number): number => Math.round(Math.sin(((x % 80) / 80) * Math.PI) * 5);
+    for (let x = 0; x < w; x++) c.set(x, sag(x), PAL.walnut + 2);
+    for (let x = 4, i = 0; x < w - 8; x += 11, i++) {
+      const y = sag(x + 3) + 1;
+      const flag = PAL[colors[i % colors.length]!];
+      for (let j = 0; j < 6; j++) c.rect(x + (j >> 1), y + j, 7 - 2 * (j >> 1), 1, flag + (j < 2 ? 5 : 4));
+    }
+  };
+
 /** The number beside a door. */
 export const plate =
   (text: string): Hung =>

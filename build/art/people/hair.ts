@@ -461,13 +461,18 @@ export const HAIR: Record<HairStyle, Hair> = {
 };
 
 function curly(c: Canvas, k: number, y: number, half: number): void {
-  shape(c, (s) => {
-    for (let i = 0; i < 6; i++)
-      s.ellipse(-half + (i * (2 * half - 1)) / 5, y + Math.abs(i - 2.5) * 1.6, 4.2, 4.2, k);
-    for (let i = 0; i < 4; i++) s.ellipse(-7.5 + i * 4.7, y - 3.4, 3.6, 3.6, k);
-  });
-  for (let i = 0; i < 5; i++) {
-    c.row(-11 + i * 5, y - 1 + (i % 2) * 2, k + 2, k + 1);
-    c.row(-9 + i * 5, y + 2 - (i % 2), k - 1, k - 1);
+  const curls: Points = [];
+  for (let i = 0; i < 7; i++) {
+    const a = Math.PI * (0.04 + (i / 6) * 0.92);
+    curls.push([-0.5 - Math.cos(a) * half, y + 5 - Math.sin(a) * 9]);
   }
+  shape(c, (s) => {
+    for (const [x, top] of curls) s.ellipse(x, top, 4.6, 4.4, k);
+    s.soft(-half + 2, y - 2, 2 * half - 4, 7, k, 2);
+  });
+  curls.forEach(([x, top], i) => {
+    c.row(x - 1, top - 2, k + 2, k + 1);
+    if (i % 2) c.row(x, top + 2, k - 1, k - 1);
+  });
+  for (const x of [-7, -2, 3]) c.row(x, y + 1, k + 1, k - 1);
 }

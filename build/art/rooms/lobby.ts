@@ -2,6 +2,7 @@ import { aquarium, copier, floorLamp, waterCooler } from '../furniture/machines.
 import * as on from '../furniture/on_desk.js';
 import { desk } from '../furniture/desks.js';
 import { put, type Piece, type Placed } from '../furniture/piece.js';
+import { cat } from '../furniture/pets.js';
 import { ficus, monstera, planter, snakePlant, speckle } from '../furniture/plants.js';
 import { bench, pouf, sideSofa, sofa, table } from '../furniture/seating.js';
 import { PAL, type Material } from '../paint/palette.js';
@@ -214,6 +215,7 @@ export const LOBBY: Placed[] = [
   put(aquarium(64), 194, 318),
   put(planter(60, 'walnut', 'red'), 210, 458),
   put(planter(60, 'walnut', 'gold'), 426, 458),
+  put(cat('orange'), 386, 430),
   put(pouf('gold'), 318, 456),
   put(pouf('red'), 356, 456),
   put(copier(), 476, 334),

@@ -2,6 +2,7 @@ import { aquarium, floorLamp, globe, whiteboard } from '../furniture/machines.js
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
 import { put, type Placed } from '../furniture/piece.js';
+import { dogBasket } from '../furniture/pets.js';
 import { ficus, monstera, snakePlant } from '../furniture/plants.js';
 import { chair, roundTable, sideSofa, sofa, table } from '../furniture/seating.js';
 import { booksIn, cabinet, shelf, treasuresIn } from '../furniture/storage.js';
@@ -60,6 +61,7 @@ export const MASTER: Placed[] = [
       [on.mug('navy'), 112, 16],
     ],
   }),
+  put(dogBasket('teal'), 1428, 290),
   // Sofas
   put(sofa(120, 'navy', 'gold'), 1302, 380),
   put(sideSofa(44, 'navy', 'right'), 1256, 420),
