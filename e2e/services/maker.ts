@@ -1,4 +1,5 @@
 import type { Service } from './server.js';
+import { answerSync } from './sync.js';
 
 /** The maker's own server: usage counts, feedback and error reports. */
 export const maker: Service = {
@@ -8,7 +9,9 @@ export const maker: Service = {
     full: { status: 429, headers: { 'retry-after': '3600' }, body: { error: 'Too many. Try again later.' } },
     'too big': { status: 413 },
   },
-  answer({ path, method }) {
+  answer(asked) {
+    const { path, method } = asked;
+    if (path.startsWith('/sync/')) return answerSync(asked);
     if (method !== 'POST') return { status: 405 };
     if (path === '/hit' || path === '/error-report') return { status: 204 };
     if (path === '/feedback') return { body: { ok: true } };

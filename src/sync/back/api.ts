@@ -1,0 +1,2 @@
+export { createSync, type Sync, type SyncOptions } from './sync.js';
+export type { AskAnswer } from './exchange_data.js';

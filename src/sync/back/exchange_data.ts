@@ -1,0 +1,105 @@
+import type { Changes, Item, Marks, Rec, Store } from '../core/records.js';
+import { plan, type Plan } from '../core/plan.js';
+import { uid } from '../../base/core/uid.js';
+import type { Content, DataFile } from './data_files.js';
+import type { Memory } from './memory.js';
+import type { Questions } from './questions.js';
+import type { Room } from './room.js';
+
+export type AskAnswer = 'no-window' | 'busy' | 'applied' | 'stale';
+/** Asks the page to let go of the office and then calls `apply`, which answers whether it wrote. */
+export type AskPage = (apply: () => 'applied' | 'stale') => Promise<AskAnswer>;
+
+/** When the pass runs decides which files may be written: at start nobody has read them yet; at quit none is. */
+export type Moment = 'start' | 'open' | 'quit';
+
+interface Deps {
+  room: Room;
+  memory: Memory;
+  questions: Questions;
+  askPage: AskPage;
+  /** Values that another computer's took the place of. */
+  onLost: (lost: { key: string; record: Rec; values: Rec }[]) => void;
+}
+
+export interface DataRound {
+  /** What to send, by store. */
+  send: Map<Store, Map<string, Item | null>>;
+  /** Stores whose file holds back changes that can't be put in place now. */
+  waiting: Set<Store>;
+  /** The other computer's My shop needs a newer Pelmora. */
+  tooNew: boolean;
+}
+
+/** A page that saved meanwhile made another office of it; then the merge starts again. */
+const TRIES = 4;
+
+/** Takes in what changed there, and finds what has to be sent. */
+export async function exchangeData(
+  { room, memory, questions, askPage, onLost }: Deps,
+  files: DataFile[],
+  moment: Moment,
+): Promise<DataRound> {
+  const round: DataRound = { send: new Map(), waiting: new Set(), tooNew: false };
+
+  for (const file of files) {
+    const there = room.items(file.store);
+    for (let tries = 1; ; tries++) {
+      const content = file.read();
+      if (!content) break;
+      if (version(there) > version(content.items)) {
+        round.tooNew = !content.isNew;
+        if (round.tooNew) break;
+      }
+      const planned = compare(file.store, content, there);
+      memory.note({ [file.store]: planned.agreed });
+      if (planned.take.size > 0) {
+        const answer = tries <= TRIES ? await put(file, content, planned) : 'busy';
+        if (answer === 'applied' || answer === 'stale') continue;
+        round.waiting.add(file.store);
+      }
+      round.send.set(file.store, planned.send);
+      break;
+    }
+  }
+  return round;
+
+  function compare(store: Store, { items, isNew }: Content, there: Map<string, Item>): Plan {
+    const base = memory.base(store);
+    // An office that was never set up has nothing to add to the one it joins.
+    const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
+    const planned = plan(base, here, there);
+    questions.hold(store, planned, here, there);
+    return planned;
+  }
+
+  function put(file: DataFile, content: Content, { take }: Plan): AskAnswer | Promise<AskAnswer> {
+    const changes: Changes = new Map();
+    const base = new Map<string, Marks | null>();
+    const lost: Parameters<Deps['onLost']>[0] = [];
+    for (const [key, taken] of take) {
+      changes.set(key, taken.value);
+      base.set(key, taken.base);
+      if (taken.copy) {
+        const copy = { ...taken.copy, uid: uid() };
+        changes.set(`inbox/${copy.uid}`, copy);
+      }
+      if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
+        lost.push({ key, record: taken.value, values: taken.lost });
+    }
+    const apply = () => {
+      if (file.read()?.text !== content.text) return 'stale';
+      memory.replace(file.path(), content.changed(changes), { [file.store]: base });
+      if (lost.length > 0) onLost(lost);
+      return 'applied';
+    };
+    if (moment === 'quit') return 'busy';
+    // The page keeps the office in memory, and My shop's module its book.
+    if (moment === 'start' || file.store === 'uses') return apply();
+    return file.store === 'office' ? askPage(apply) : 'busy';
+  }
+}
+
+function version(items: ReadonlyMap<string, Item>): number {
+  return Number(items.get('book/version')?.value.v) || 0;
+}

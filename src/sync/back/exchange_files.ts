@@ -1,0 +1,227 @@
+import { randomBytes } from 'node:crypto';
+import { lstat, mkdir, open, rename, rm, rmdir, utimes } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import { inDir, realPath } from '../../base/back/in_dir.js';
+import { list, text } from '../../base/core/read.js';
+import { readFileKey } from '../core/file_keys.js';
+import { plan, type Taken } from '../core/plan.js';
+import type { Place } from '../core/portable.js';
+import { item, type Item } from '../core/records.js';
+import { atOnce } from './at_once.js';
+import { ARRIVING, isUnsure, LARGEST_FILE, scanFolders, type Found, type Scan } from './folder_scan.js';
+import type { Memory } from './memory.js';
+import { PIECE, readPiece, type Pieces } from './pieces.js';
+import type { Questions } from './questions.js';
+import type { Room } from './room.js';
+import { digest } from './secrets.js';
+import { Trouble } from './trouble.js';
+
+export interface FilesDeps {
+  room: Room;
+  memory: Memory;
+  pieces: Pieces;
+  questions: Questions;
+  places: Place[];
+  platform: string;
+  trash: (path: string) => Promise<void>;
+  send: (files: Map<string, Item | null>) => Promise<void>;
+  /** Nothing new is fetched while Pelmora quits. */
+  sendOnly: boolean;
+  log: Log;
+  now: () => number;
+}
+
+export interface Round {
+  /** Files that are still to come or to go. */
+  left: number;
+  /** Some of them can move right away. */
+  more: boolean;
+  tooBig: number;
+}
+
+/** A round ends after so much, so that new results never wait for large files. */
+const ROUND_BYTES = 64 * 1024 * 1024;
+const ROUND_FILES = 200;
+
+/** Moves some of the files that changed here or there. */
+export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promise<Round> {
+  const { room, memory, pieces, places, platform } = deps;
+  const scan = await scanFolders(places, platform, deps.now());
+  // A whole folder that is missing was moved or is offline; its files come back.
+  for (const root of scan.gone)
+    memory.forget(
+      'files',
+      [...memory.base('files').keys()].filter((key) => key.startsWith(`${root}/`)),
+    );
+
+  const here = await readFiles(scan, pieces, signal);
+  const there = room.items('files');
+  const planned = plan(
+    memory.base('files'),
+    here,
+    there,
+    (key) => isUnsure(scan, key) || !readFileKey(key, platform),
+  );
+  deps.questions.hold('files', planned, here, there);
+  memory.note({ files: planned.agreed });
+
+  const incoming = deps.sendOnly ? [] : portion(planned.take, ({ value }) => Number(value?.size) || 0);
+  let stuck = 0;
+  await atOnce(incoming, async ([key, taken]) => {
+    signal.throwIfAborted();
+    try {
+      if (await take(deps, scan.files.get(key), key, taken, signal))
+        memory.note({ files: new Map([[key, taken.base]]) });
+      else stuck++;
+    } catch (error) {
+      signal.throwIfAborted();
+      if (error instanceof Trouble && error.why !== 'missing' && error.why !== 'damaged') throw error;
+      // One file that can't be written now must not keep the others away.
+      deps.log('sync file', error instanceof Trouble ? error.why : codeOf(error));
+      stuck++;
+    }
+  });
+
+  const outgoing = portion(planned.send, (one) => Number(one?.value.size) || 0);
+  const ready = await upload(deps, scan, outgoing, signal);
+  if (ready.size > 0) await deps.send(ready);
+  memory.save();
+  pieces.save(new Set(scan.files.keys()));
+
+  const unread = scan.files.size - here.size;
+  const moved = incoming.length - stuck + ready.size;
+  const left = planned.take.size + planned.send.size - moved + unread;
+  return { left, more: (moved > 0 || unread > 0) && left > stuck, tooBig: scan.tooBig };
+}
+
+async function readFiles(scan: Scan, pieces: Pieces, signal: AbortSignal): Promise<Map<string, Item>> {
+  const here = new Map<string, Item>();
+  let budget = 4 * ROUND_BYTES;
+  for (const [key, file] of scan.files) {
+    let parts = pieces.known(key, file);
+    if (!parts && budget > 0) {
+      signal.throwIfAborted();
+      budget -= file.size;
+      parts = await pieces.read(key, file);
+    }
+    if (parts) here.set(key, item({ size: file.size, mtime: Math.round(file.mtime), parts }, digest));
+    else scan.unsure.add(key);
+  }
+  return here;
+}
+
+function portion<T>(all: ReadonlyMap<string, T>, size: (one: T) => number): [string, T][] {
+  const some: [string, T][] = [];
+  let bytes = 0;
+  for (const entry of all) {
+    if (some.length === ROUND_FILES || bytes >= ROUND_BYTES) break;
+    some.push(entry);
+    bytes += size(entry[1]);
+  }
+  return some;
+}
+
+/** Brings the pieces to the server; gives the files that didn't change meanwhile. */
+async function upload(
+  { room }: FilesDeps,
+  scan: Scan,
+  outgoing: [string, Item | null][],
+  signal: AbortSignal,
+): Promise<Map<string, Item | null>> {
+  const ready = new Map(outgoing);
+  const blobs = new Map<string, () => Promise<Uint8Array | null>>();
+  for (const [key, one] of outgoing)
+    list(one?.value.parts).forEach((part, index) =>
+      blobs.set(text(part), async () => {
+        const piece = await readPiece(scan.files.get(key)!, index);
+        if (!piece) ready.delete(key);
+        return piece;
+      }),
+    );
+  await room.upload(blobs, signal);
+  return ready;
+}
+
+/** Makes one file here what it is there. False: not now, because it is in use or changing. */
+async function take(
+  deps: FilesDeps,
+  found: Found | undefined,
+  key: string,
+  { value, copy }: Taken,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { root, parts } = readFileKey(key, deps.platform)!;
+  const folder = deps.places.find(({ name }) => name === root)!.path;
+  const path = join(folder, ...parts);
+  if (!value) {
+    if (!found || !(await isStill(found))) return false;
+    await deps.trash(found.path);
+    await removeEmpty(dirname(found.path), folder);
+    return true;
+  }
+
+  await mkdir(dirname(path), { recursive: true });
+  const inside = realPath(dirname(path));
+  if (inside !== realPath(folder) && !inDir(folder, inside)) return false;
+  const part = join(inside, `${ARRIVING}${randomBytes(6).toString('hex')}.tmp`);
+  try {
+    const pieces = list(value.parts).map(text);
+    await receive(deps.room, part, pieces, signal);
+    const mtime = Number(value.mtime) || deps.now();
+    await utimes(part, mtime / 1000, mtime / 1000);
+    if (found ? !(await isStill(found)) : await exists(path)) return false;
+    if (found && copy) await rename(found.path, await freeName(found.path));
+    await rename(part, found?.path ?? path);
+    const written = await lstat(found?.path ?? path);
+    deps.pieces.learn(key, { size: written.size, mtime: written.mtimeMs }, pieces);
+    return true;
+  } finally {
+    await rm(part, { force: true });
+  }
+}
+
+async function receive(room: Room, path: string, pieces: string[], signal: AbortSignal): Promise<void> {
+  if (pieces.length * PIECE > LARGEST_FILE + PIECE) throw new Trouble('damaged');
+  const file = await open(path, 'wx');
+  try {
+    for (const hash of pieces) await file.write(await room.download(hash, signal));
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+async function isStill({ path, size, mtime }: Found): Promise<boolean> {
+  const now = await lstat(path).catch(() => null);
+  return now !== null && now.size === size && now.mtimeMs === mtime;
+}
+
+async function exists(path: string): Promise<boolean> {
+  return lstat(path).then(
+    () => true,
+    () => false,
+  );
+}
+
+async function freeName(path: string): Promise<string> {
+  const end = extname(path);
+  for (let n = 2; ; n++) {
+    const name = `${path.slice(0, path.length - end.length)} (${n})${end}`;
+    if (!(await exists(name))) return name;
+  }
+}
+
+/** A model folder goes with its last file. */
+async function removeEmpty(dir: string, root: string): Promise<void> {
+  for (; dir.length > root.length; dir = dirname(dir))
+    try {
+      await rmdir(dir);
+    } catch {
+      return;
+    }
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && 'code' in error ? String(error.code) : 'failed';
+}

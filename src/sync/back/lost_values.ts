@@ -1,0 +1,33 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Rec } from '../core/records.js';
+
+export interface Lost {
+  key: string;
+  record: Rec;
+  values: Rec;
+}
+
+/** Writes down, for the owner, what was changed on both computers and could be kept only once. */
+export function writeLost(dir: string, lost: Lost[], now: Date): void {
+  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+  const time = `${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
+  const entries = lost.map(({ key, record, values }) => {
+    const title = [record.name, record.task, record.ref].find((one) => typeof one === 'string' && one) ?? key;
+    const lines = Object.entries(values).map(([field, value]) => `${field}: ${shown(value)}\n`);
+    return `\n## ${String(title).replace(/\s+/g, ' ').slice(0, 120)}\n\n${lines.join('\n')}`;
+  });
+  const head =
+    '# Changed on both computers\n\nThese were changed on two computers before they synced. The other ' +
+    "computer's version is in your office now. This is what this computer had.\n";
+  mkdirSync(dir, { recursive: true });
+  writeFileSync(join(dir, `Changed on both computers ${day} ${time}.md`), head + entries.join(''));
+}
+
+function shown(value: unknown): string {
+  return typeof value === 'string' ? value : JSON.stringify(value);
+}
+
+function two(n: number): string {
+  return String(n).padStart(2, '0');
+}

@@ -1,0 +1,81 @@
+import { massRemoved, type Plan, type Taken } from '../core/plan.js';
+import { kindOf, type Item, type Store } from '../core/records.js';
+import type { Memory } from './memory.js';
+
+/** Where much was removed at once. */
+export type Side = 'there' | 'here';
+export type Choice = 'accept' | 'keep' | 'remove' | 'restore';
+
+export interface Question {
+  side: Side;
+  /** How many, by the kind of record. */
+  kinds: Record<string, number>;
+}
+
+/** Mass removals wait here for the owner's answer. */
+export interface Questions {
+  /** Takes removals out of a store's newest plan that the owner has to decide about. */
+  hold(store: Store, plan: Plan, here: ReadonlyMap<string, Item>, there: ReadonlyMap<string, Item>): void;
+  open(): Question | null;
+  answer(choice: Choice, memory: Memory): boolean;
+}
+
+const ANSWERS: Record<Choice, { side: Side; goesOn: boolean }> = {
+  accept: { side: 'there', goesOn: true },
+  keep: { side: 'there', goesOn: false },
+  remove: { side: 'here', goesOn: true },
+  restore: { side: 'here', goesOn: false },
+};
+
+export function openQuestions(): Questions {
+  const held = { there: new Map<string, Store>(), here: new Map<string, Store>() };
+  const agreed = { there: new Set<string>(), here: new Set<string>() };
+
+  function sift(store: Store, side: Side, changes: Map<string, unknown>, keys: string[]): void {
+    for (const key of keys) {
+      if (agreed[side].has(key)) continue;
+      changes.delete(key);
+      held[side].set(key, store);
+    }
+  }
+
+  return {
+    hold(store, { take, send }, here, there) {
+      for (const keys of Object.values(held))
+        for (const [key, of] of keys) if (of === store) keys.delete(key);
+      // Nobody can judge which uses of photos went; they follow their models.
+      if (store === 'uses') return;
+      sift(
+        store,
+        'there',
+        take,
+        massRemoved(take, here, (change) => (change as Taken).value === null),
+      );
+      sift(
+        store,
+        'here',
+        send,
+        massRemoved(send, there, (change) => change === null),
+      );
+    },
+    open() {
+      const side = held.there.size ? 'there' : 'here';
+      if (!held[side].size) return null;
+      const kinds: Record<string, number> = {};
+      for (const key of held[side].keys()) kinds[kindOf(key)] = (kinds[kindOf(key)] ?? 0) + 1;
+      return { side, kinds };
+    },
+    answer(choice, memory) {
+      const { side, goesOn } = ANSWERS[choice];
+      if (!held[side].size) return false;
+      for (const [key, of] of held[side]) {
+        if (goesOn) agreed[side].add(key);
+        // Never exchanged before, it is new on the side where it still is, and comes back.
+        else memory.forget(of, [key]);
+      }
+      held[side].clear();
+      memory.save();
+      return true;
+    },
+  };
+}

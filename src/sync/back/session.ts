@@ -1,0 +1,117 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
+import { realPath } from '../../base/back/in_dir.js';
+import type { Place } from '../core/portable.js';
+import type { Item, Marks } from '../core/records.js';
+import { dataFiles } from './data_files.js';
+import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
+import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
+import { writeLost, type Lost } from './lost_values.js';
+import { openMemory } from './memory.js';
+import { openPieces } from './pieces.js';
+import { openQuestions } from './questions.js';
+import { openRoom, type Sends } from './room.js';
+import { secretsOf } from './secrets.js';
+import { openService } from './service.js';
+import { Trouble } from './trouble.js';
+
+export interface SessionDeps extends Pick<FilesDeps, 'trash' | 'log' | 'now' | 'platform'> {
+  DATA: () => string;
+  docsRoot: () => string;
+  libRoot: () => string;
+  host: () => string;
+  api: () => string;
+  askPage: AskPage;
+}
+
+/** This computer's dealings with one room. */
+export type Session = ReturnType<typeof openSession>;
+
+/** How often another computer may be first before this one waits for its next turn. */
+const TRIES = 5;
+
+export function openSession(code: string, deps: SessionDeps) {
+  const { DATA, docsRoot, libRoot, host, log, platform } = deps;
+  const secrets = secretsOf(code);
+  const questions = openQuestions();
+  const dir = join(DATA(), 'sync');
+  const memory = openMemory(dir, secrets.room);
+  const room = openRoom(openService(deps.api(), secrets), secrets, join(dir, 'packs'));
+  const places = (): Place[] => [
+    { name: 'docs', path: docsRoot() },
+    { name: 'photos', path: libRoot() },
+  ];
+  // Some features write down a folder's real path.
+  const allPlaces = () => [
+    ...places(),
+    ...places().map(({ name, path }) => ({ name, path: realPath(path) })),
+  ];
+  const files = dataFiles(DATA, allPlaces, platform);
+  const pieces = openPieces(join(dir, 'files.json'));
+
+  async function refresh(signal: AbortSignal): Promise<void> {
+    if (await room.refresh(signal)) memory.seen(room.version, room.last[host()] ?? '');
+    signal.throwIfAborted();
+  }
+
+  async function send(changes: Sends, signal: AbortSignal): Promise<void> {
+    const any = [...changes.values()].some((some) => some.size > 0);
+    if (!any && room.version > 0) return;
+    const id = randomBytes(8).toString('hex');
+    const noted = Object.fromEntries([...changes].map(([store, some]) => [store, marksOf(some)]));
+    const offering = () => memory.offering(id, room.version, noted);
+    await room.send(changes, host(), id, offering, signal);
+    memory.taken(id, room.version);
+  }
+
+  function onLost(lost: Lost[]): void {
+    try {
+      writeLost(docsRoot(), lost, new Date(deps.now()));
+    } catch (error) {
+      log('sync lost values', error);
+    }
+  }
+
+  return {
+    memory,
+    questions,
+
+    /** Exchanges everything but files. */
+    async data(moment: Moment, signal: AbortSignal): Promise<DataRound> {
+      for (let tries = 1; ; tries++)
+        try {
+          await refresh(signal);
+          const round = await exchangeData(
+            { room, memory, questions, askPage: deps.askPage, onLost },
+            files,
+            moment,
+          );
+          await send(round.send, signal);
+          return round;
+        } catch (error) {
+          if (!(error instanceof Trouble && error.why === 'behind') || tries === TRIES) throw error;
+        }
+    },
+
+    /** Moves some of the files. */
+    async files(moment: Moment, signal: AbortSignal): Promise<Round> {
+      return exchangeFiles(
+        {
+          ...deps,
+          room,
+          memory,
+          questions,
+          pieces: await pieces,
+          places: places(),
+          sendOnly: moment === 'quit',
+          send: (some) => send(new Map([['files', some]]), signal),
+        },
+        signal,
+      );
+    },
+  };
+}
+
+function marksOf(changes: ReadonlyMap<string, Item | null>): Map<string, Marks | null> {
+  return new Map([...changes].map(([key, one]) => [key, one?.marks ?? null]));
+}

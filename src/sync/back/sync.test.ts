@@ -1,0 +1,271 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startServices, type Services } from '../../../e2e/services/services.js';
+import { answerSync, syncBackup } from '../../../e2e/services/sync.js';
+import { tempDir } from '../../base/back/temp_dir.js';
+import type { Fields } from '../../base/core/result.js';
+import { createSync, type AskAnswer } from './api.js';
+
+const HOUR = 3_600_000;
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.close());
+
+interface Saved {
+  inbox: Fields[];
+  spools: { id: string; grams: number }[];
+}
+
+/** A computer with an office on its disk. `restart` is what the next start of Pelmora does. */
+function computer(name: string, office: Fields = {}, shop?: Fields) {
+  const dir = tempDir();
+  const docs = join(dir, 'Documents', 'Pelmora');
+  const file = (path: string) => join(docs, path);
+  mkdirSync(docs, { recursive: true });
+  writeFileSync(join(dir, 'state.json'), JSON.stringify({ settings: { setupDone: true }, ...office }));
+  if (shop) writeFileSync(join(dir, 'money.json'), JSON.stringify({ v: 2, ...shop }));
+
+  const it = {
+    dir,
+    docs,
+    page: 'ready' as 'ready' | 'busy',
+    vault: '',
+    prefs: {} as Fields,
+    trash: [] as string[],
+    logged: [] as unknown[][],
+    sync: null as unknown as ReturnType<typeof createSync>,
+    json: (file: string) => JSON.parse(readFileSync(join(dir, file), 'utf8')) as Saved,
+    office: () => it.json('state.json'),
+    edit(file: string, change: (content: Saved) => void) {
+      const content = it.json(file);
+      change(content);
+      writeFileSync(join(dir, file), JSON.stringify(content));
+    },
+    write(path: string, text: string) {
+      mkdirSync(dirname(file(path)), { recursive: true });
+      writeFileSync(file(path), text);
+    },
+    read: (path: string) => readFileSync(file(path), 'utf8'),
+    async restart() {
+      it.sync = create();
+      await it.sync.startup(10_000);
+    },
+  };
+  const create = () =>
+    createSync({
+      DATA: () => dir,
+      docsRoot: () => docs,
+      libRoot: () => join(dir, 'Library photos'),
+      host: () => name,
+      code: () => it.vault,
+      setCode: (code) => (it.vault = code),
+      api: () => `${services.url}/maker`,
+      log: (...parts) => it.logged.push(parts),
+      prefs: () => it.prefs,
+      savePrefs: (members) => Object.assign(it.prefs, members),
+      async trash(path) {
+        it.trash.push(basename(path));
+        rmSync(path);
+      },
+      toPage() {},
+      askPage: async (apply): Promise<AskAnswer> => (it.page === 'ready' ? apply() : 'busy'),
+      // What was just written counts as finished.
+      now: () => Date.now() + HOUR,
+      later: () => () => {},
+    });
+  it.sync = create();
+  return it;
+}
+
+type Computer = ReturnType<typeof computer>;
+
+async function pair(a: Computer, b: Computer): Promise<void> {
+  a.sync.startOver();
+  await a.sync.now();
+  const shown = a.sync.code();
+  expect(await b.sync.join(shown.ok ? shown.code : '')).toEqual({ ok: true });
+  await b.sync.now();
+}
+
+const result = (uid: string, at = 1, more: Fields = {}) => ({
+  uid,
+  id: '02',
+  task: uid,
+  text: `The ${uid}.`,
+  at,
+  ...more,
+});
+
+test('a second computer gets the whole office, and the server can read nothing of it', async () => {
+  const a = computer('aaaa', { team: { '02': { name: 'Quentin Quotewriter' } }, usage: { cost: 3 } });
+  const model = join(a.docs, 'Models', 'lamp', 'model.stl');
+  a.write('Models/lamp/model.stl', 'solid lamp '.repeat(1_000_000));
+  a.write('Models/draft/.plm-draft', '');
+  a.write('Models/draft/model.stl', 'unsaved');
+  a.edit(
+    'state.json',
+    (office) => (office.inbox = [result('lamp', 5, { model: { stl: model } }), result('quote')]),
+  );
+  const b = computer('bbbb', { settings: {}, usage: { cost: 1 } });
+  const from = services.requests.length;
+  await pair(a, b);
+
+  expect(b.office()).toMatchObject({
+    settings: { setupDone: true },
+    team: { '02': { name: 'Quentin Quotewriter' } },
+    usage: { cost: 1 },
+    inbox: [{ uid: 'lamp', model: { stl: join(b.docs, 'Models', 'lamp', 'model.stl') } }, { uid: 'quote' }],
+  });
+  expect(b.read('Models/lamp/model.stl')).toBe(a.read('Models/lamp/model.stl'));
+  expect(readdirSync(join(b.docs, 'Models'))).toEqual(['lamp']);
+  expect(b.sync.status()).toMatchObject({ on: true, state: 'ok', left: 0, question: null });
+
+  const seen = services.requests.slice(from);
+  expect(seen.filter(({ path }) => path.includes('/blob/')).length).toBeGreaterThan(5);
+  const text = seen
+    .map(({ path, headers, raw }) => path + JSON.stringify(headers) + raw.toString('latin1'))
+    .join();
+  for (const secret of ['Quentin', 'quote', 'lamp', 'solid', 'Models', a.vault, a.vault.slice(0, 8)])
+    expect(text).not.toContain(secret);
+});
+
+test('both computers change things, files too, and end alike', async () => {
+  const a = computer('aaaa', { inbox: [result('one'), result('two')] });
+  for (const name of ['kept', 'edited', 'removed']) a.write(`${name}.md`, name);
+  const b = computer('bbbb', { settings: {} });
+  await pair(a, b);
+
+  a.edit('state.json', (office) => office.inbox.splice(0, 1, result('three', 3)));
+  b.edit('state.json', (office) => office.inbox.push(result('four', 4)));
+  rmSync(join(a.docs, 'removed.md'));
+  a.write('edited.md', 'by a');
+  b.write('edited.md', 'by b');
+  b.write('new/deep.md', 'new');
+  for (const one of [a, b, a, b, a]) await one.sync.now();
+
+  for (const one of [a, b]) {
+    expect(one.office().inbox.map(({ uid }) => uid)).toEqual(['four', 'three', 'two']);
+    expect(readdirSync(one.docs).sort()).toEqual(['edited (2).md', 'edited.md', 'kept.md', 'new']);
+    expect([one.read('edited.md'), one.read('edited (2).md')]).toEqual(['by a', 'by b']);
+    expect(one.logged).toEqual([]);
+  }
+  expect(b.trash).toEqual(['removed.md']);
+});
+
+test('an office in use is left alone until the page lets go, and still sends its own changes', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  a.edit('state.json', (office) => office.inbox.unshift(result('two', 2)));
+  await a.sync.now();
+  b.page = 'busy';
+  b.edit('state.json', (office) => office.inbox.unshift(result('three', 3)));
+  await b.sync.now();
+  expect(b.office().inbox).toHaveLength(2);
+  expect(b.sync.status().load).toBe(true);
+  await a.sync.now();
+  expect(a.office().inbox).toHaveLength(3);
+  b.page = 'ready';
+  await b.sync.now();
+  expect(b.office().inbox).toHaveLength(3);
+  expect(b.sync.status().load).toBe(false);
+});
+
+test('stock used on both computers is counted once each, whatever gets lost on the way', async () => {
+  const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000 }] };
+  const [a, b] = [computer('aaaa', {}, book), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  await b.restart();
+  const use = (one: Computer, grams: number) =>
+    one.edit('money.json', ({ spools }) => (spools[0]!.grams -= grams));
+
+  use(a, 100);
+  // The server takes the change, but its answer never arrives.
+  services.always('maker', (asked) => {
+    if (asked.method !== 'PUT' || !asked.path.endsWith('/head')) return undefined;
+    answerSync(asked);
+    return { lost: 'before' };
+  });
+  await a.sync.now();
+  expect(a.sync.status().state).toBe('trouble');
+  services.always('maker', null);
+
+  use(b, 30);
+  await b.restart();
+  use(a, 5);
+  await a.sync.now();
+  // My shop's module keeps the book in memory: it changes at a start only.
+  expect(a.json('money.json').spools[0]!.grams).toBe(895);
+  expect(a.sync.status().restart).toBe(true);
+  await a.restart();
+  await b.restart();
+  for (const one of [a, b]) expect(one.json('money.json').spools[0]!.grams).toBe(865);
+});
+
+test('a server set back to an old backup makes no computer forget anything', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  const restore = syncBackup();
+  a.edit('state.json', (office) => office.inbox.unshift(result('two', 2)));
+  await a.sync.now();
+  await b.sync.now();
+  b.edit('state.json', (office) => office.inbox.unshift(result('three', 3)));
+  await b.sync.now();
+  restore();
+  for (const one of [b, a, b, a]) {
+    await one.restart();
+    await one.sync.now();
+  }
+  for (const one of [a, b]) expect(one.office().inbox.map(({ uid }) => uid)).toEqual(['three', 'two', 'one']);
+});
+
+test.each(['accept', 'keep', 'remove', 'restore'])(
+  'when most results are gone at once, nothing follows until the owner answers: %s',
+  async (choice) => {
+    const inbox = Array.from({ length: 12 }, (_, i) => result(`r${i}`, i));
+    const [a, b] = [computer('aaaa', { inbox }), computer('bbbb', { settings: {} })];
+    await pair(a, b);
+    const counts = () => [a, b].map((one) => one.office().inbox.length);
+    a.edit('state.json', (office) => (office.inbox = []));
+    await a.sync.now();
+    await b.sync.now();
+    expect(counts()).toEqual([0, 12]);
+    expect(a.sync.status().question).toEqual({ side: 'here', kinds: { inbox: 12 } });
+
+    let asked = a;
+    if (choice === 'accept' || choice === 'keep') {
+      // The computer they went missing on has agreed; this one is asked as well.
+      a.sync.mass('remove');
+      await a.sync.now();
+      await b.sync.now();
+      expect(b.sync.status().question?.side).toBe('there');
+      asked = b;
+    }
+    expect(asked.sync.mass(choice)).toEqual({ ok: true });
+    await asked.sync.now();
+    for (const one of [a, b, a]) {
+      await one.sync.now();
+      if (one.sync.status().question) one.sync.mass('accept');
+      await one.sync.now();
+    }
+    const left = choice === 'accept' || choice === 'remove' ? 0 : 12;
+    expect(counts()).toEqual([left, left]);
+  },
+);
+
+test('a wrong code, an unknown one and a server that is away each say so, and change nothing', async () => {
+  const a = computer('aaaa', { inbox: [result('one')] });
+  const unknown = '00000-00000-00000-00000-00000';
+  for (const [code, why] of [
+    ['ABCDE-12345', "isn't a sync code"],
+    [unknown, 'No office is synced'],
+  ] as const)
+    expect(await a.sync.join(code)).toMatchObject({ ok: false, error: expect.stringContaining(why) });
+  services.always('maker', { lost: 'before' });
+  expect(await a.sync.join(unknown)).toMatchObject({ ok: false, error: expect.stringContaining('reach') });
+  services.always('maker', null);
+  expect([a.vault, a.prefs, existsSync(join(a.dir, 'sync'))]).toEqual(['', {}, false]);
+});

@@ -1,0 +1,253 @@
+import { randomBytes } from 'node:crypto';
+import type { Log } from '../../base/back/context.js';
+import { PLAT } from '../../base/back/platform.js';
+import { plain } from '../../base/back/plain_errors.js';
+import type { Fields, Result } from '../../base/core/result.js';
+import type { SyncState } from '../core/status.js';
+import { makeCode, readCode, showCode } from '../core/sync_code.js';
+import type { AskPage, Moment } from './exchange_data.js';
+import type { Choice } from './questions.js';
+import { secretsOf } from './secrets.js';
+import { openService } from './service.js';
+import { openSession, type Session } from './session.js';
+import { Trouble } from './trouble.js';
+
+export interface SyncOptions {
+  DATA: () => string;
+  /** Documents/Pelmora. */
+  docsRoot: () => string;
+  /** The Library photos. */
+  libRoot: () => string;
+  /** This computer's id: a name, not a secret. */
+  host: () => string;
+  code: () => string;
+  /** Throws the owner's sentence when the vault can't keep it. */
+  setCode: (code: string) => void;
+  api: () => string;
+  log: Log;
+  prefs: () => Fields;
+  savePrefs: (members: Fields) => void;
+  trash: (path: string) => Promise<void>;
+  toPage: (channel: string, data: unknown) => void;
+  askPage: AskPage;
+  now?: () => number;
+  /** Runs a function some time later and gives what cancels it. */
+  later?: (f: () => void, ms: number) => () => void;
+}
+
+const MINUTE = 60_000;
+const LONGEST_WAIT = 30 * MINUTE;
+const AFTER_SAVE = 3000;
+const JOIN_LIMIT = 20_000;
+
+const NO_CODE = 'This computer has no sync code yet.';
+const WRONG_CODE = "That isn't a sync code. Compare it with the one on your other computer, sign by sign.";
+const UNKNOWN_CODE =
+  'No office is synced with that code. On your other computer, open Settings › Sync across computers and click Show sync code.';
+
+/** Keeps this office and the owner's other ones the same. docs/sync.md tells how. */
+export function createSync(options: SyncOptions) {
+  const { code, log, prefs, host, toPage, now = Date.now, later = timer } = options;
+  const isOn = () => prefs().sync === true;
+
+  let session: Session | null = null;
+  let sessionCode = '';
+  let queue: Promise<void> = Promise.resolve();
+  let stopper = new AbortController();
+  let cancelNext = () => {};
+  let running = false;
+  let failures = 0;
+  let told = '';
+
+  let trouble = '';
+  let load = false;
+  let restart = false;
+  let left = 0;
+  let tooBig = 0;
+  /** Every file that was there at the start of this run has been looked at. */
+  let filesSeen = false;
+
+  function open(): Session | null {
+    const current = code();
+    if (!isOn() || !current) return null;
+    if (!session || sessionCode !== current) {
+      session = openSession(current, { ...options, now, platform: PLAT });
+      sessionCode = current;
+      filesSeen = false;
+    }
+    return session;
+  }
+
+  function status(): SyncState {
+    const on = isOn();
+    const current = on ? code() : '';
+    const last = (on && sessionCode === current && session?.memory.done) || 0;
+    let state: SyncState['state'] = last && !left ? 'ok' : 'busy';
+    if (trouble) state = 'trouble';
+    if (!current) state = on ? 'code' : 'off';
+    const question = (last && session?.questions.open()) || null;
+    return { on, host: host(), last, state, trouble, load, restart, left, tooBig, question };
+  }
+
+  function tell(): void {
+    const state = status();
+    // The time alone is no news, except the first.
+    const news = JSON.stringify({ ...state, last: state.last > 0 });
+    if (news !== told) toPage('sync:status', state);
+    told = news;
+  }
+
+  /** One pass at a time; it never rejects. */
+  function run(moment: Moment, signal: AbortSignal, withFiles = moment !== 'start'): Promise<void> {
+    queue = queue.then(async () => {
+      let wait = MINUTE;
+      try {
+        const current = signal.aborted ? null : open();
+        if (!current) return;
+        const data = await current.data(moment, signal);
+        load = data.waiting.has('office');
+        restart = data.waiting.has('shop');
+        trouble = data.tooNew ? new Trouble('newer').message : '';
+        if (withFiles) {
+          const files = await current.files(moment, signal);
+          ({ left, tooBig } = files);
+          filesSeen ||= !files.more;
+          if (files.more) wait = 0;
+        }
+        current.memory.finished(now());
+        failures = 0;
+      } catch (error) {
+        if (signal.aborted) return;
+        if (!(error instanceof Trouble)) log('sync pass', error);
+        trouble = plain(error);
+        wait = Math.min(LONGEST_WAIT, MINUTE * 2 ** ++failures);
+      } finally {
+        if (running && isOn()) next(wait);
+        tell();
+      }
+    });
+    return queue;
+  }
+
+  function next(ms: number): void {
+    cancelNext();
+    cancelNext = later(() => void run('open', stopper.signal), ms);
+  }
+
+  /** Ends what is under way, because it belongs to another room or to a sync that is off. */
+  function interrupt(): void {
+    stopper.abort();
+    stopper = new AbortController();
+    cancelNext();
+    [trouble, load, restart, left, tooBig, failures] = ['', false, false, 0, 0, 0];
+  }
+
+  function change(what: () => void): Result {
+    try {
+      what();
+      return { ok: true };
+    } catch (error) {
+      log('sync settings', error);
+      return { ok: false, error: plain(error) };
+    }
+  }
+
+  return {
+    status,
+
+    async startup(ms: number): Promise<void> {
+      await run('start', AbortSignal.any([stopper.signal, AbortSignal.timeout(ms)]));
+    },
+    start(): void {
+      running = true;
+      if (isOn()) next(0);
+    },
+    touched(): void {
+      if (running && isOn()) next(AFTER_SAVE);
+    },
+    holdCleanup: (): boolean => isOn() && code() !== '' && (!filesSeen || left > 0),
+
+    stop(): void {
+      running = false;
+      stopper.abort();
+      cancelNext();
+    },
+    async flush(ms: number): Promise<void> {
+      const limit = AbortSignal.timeout(ms);
+      await Promise.race([run('quit', limit), new Promise((done) => limit.addEventListener('abort', done))]);
+    },
+
+    async now(): Promise<void> {
+      cancelNext();
+      await run('open', stopper.signal);
+    },
+
+    setOn(on: boolean): Result {
+      const answer = change(() => options.savePrefs({ sync: on }));
+      if (!answer.ok) return answer;
+      interrupt();
+      if (on) next(0);
+      tell();
+      return answer;
+    },
+
+    async join(typed: string): Promise<Result> {
+      const given = readCode(typed);
+      if (!given) return { ok: false, error: WRONG_CODE };
+      try {
+        const { version } = (await openService(options.api(), secretsOf(given)).head(
+          0,
+          AbortSignal.timeout(JOIN_LIMIT),
+        ))!;
+        if (version === 0) return { ok: false, error: UNKNOWN_CODE };
+      } catch (error) {
+        return {
+          ok: false,
+          error: error instanceof Trouble ? error.message : new Trouble('offline').message,
+        };
+      }
+      const answer = change(() => {
+        options.setCode(given);
+        options.savePrefs({ sync: true });
+      });
+      if (!answer.ok) return answer;
+      interrupt();
+      await run('open', stopper.signal, false);
+      next(0);
+      return trouble ? { ok: false, error: trouble } : answer;
+    },
+
+    code(): Result<{ code: string }> {
+      return code() ? { ok: true, code: showCode(code()) } : { ok: false, error: NO_CODE };
+    },
+
+    mass(choice: string): Result {
+      const known = session !== null && ['accept', 'keep', 'remove', 'restore'].includes(choice);
+      if (!known || !session!.questions.answer(choice as Choice, session!.memory)) return { ok: false };
+      next(0);
+      tell();
+      return { ok: true };
+    },
+
+    /** A first computer, or one whose owner lost the code: a new room with this office. */
+    startOver(): Result {
+      const answer = change(() => {
+        options.setCode(makeCode(randomBytes(24)));
+        options.savePrefs({ sync: true });
+      });
+      if (!answer.ok) return answer;
+      interrupt();
+      next(0);
+      tell();
+      return answer;
+    },
+  };
+}
+
+export type Sync = ReturnType<typeof createSync>;
+
+function timer(f: () => void, ms: number): () => void {
+  const id = setTimeout(f, ms);
+  id.unref();
+  return () => clearTimeout(id);
+}

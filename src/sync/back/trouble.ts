@@ -1,0 +1,19 @@
+/** Why a pass could not go on. The message is for the owner. */
+export class Trouble extends Error {
+  constructor(
+    readonly why: 'offline' | 'refused' | 'full' | 'busy' | 'behind' | 'missing' | 'damaged' | 'newer',
+  ) {
+    super(WORDS[why]);
+  }
+}
+
+const WORDS = {
+  offline: "Couldn't reach the sync server. Pelmora tries again by itself.",
+  refused: 'The sync server refused the request. Update Pelmora, then try again.',
+  full: 'The space for your synced office is full. Remove large files you no longer need from Documents, Pelmora.',
+  busy: 'The sync server is busy. Pelmora tries again by itself.',
+  behind: 'Your other computer is syncing too. Pelmora tries again by itself.',
+  missing: 'Something your other computer sent has not arrived yet. Pelmora tries again by itself.',
+  damaged: "Something on the sync server couldn't be read. Pelmora tries again by itself.",
+  newer: 'Your other computer has a newer Pelmora. Update Pelmora here to sync.',
+} as const;

@@ -1,0 +1,158 @@
+import { createHash } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { massRemoved, plan } from './plan.js';
+import { item, sameMarks, type Item, type Marks, type Rec } from './records.js';
+
+const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16);
+const of = (value: Rec) => item(value, digest);
+
+/** One computer with its records and its base; exchanges with the head as the real one does. */
+class Computer {
+  records = new Map<string, Item>();
+  base = new Map<string, Marks>();
+  lost: Rec[] = [];
+
+  set(key: string, value: Rec): void {
+    this.records.set(key, of(value));
+  }
+
+  exchange(head: Map<string, Item>): void {
+    const first = plan(this.base, this.records, head);
+    this.#note(first.agreed);
+    for (const [key, { value, base, copy, lost }] of first.take) {
+      if (value) this.set(key, value);
+      else this.records.delete(key);
+      if (copy) this.set(`inbox/copy${digest(JSON.stringify(copy))}`, copy);
+      if (lost && Object.keys(lost).length) this.lost.push(lost);
+      this.#note(new Map([[key, base]]));
+    }
+    const second = plan(this.base, this.records, head);
+    expect(second.take.size).toBe(0);
+    for (const [key, sent] of second.send) {
+      if (sent) head.set(key, sent);
+      else head.delete(key);
+      this.#note(new Map([[key, sent?.marks ?? null]]));
+    }
+  }
+
+  #note(changes: Map<string, Marks | null>): void {
+    for (const [key, marks] of changes)
+      if (marks) this.base.set(key, marks);
+      else this.base.delete(key);
+  }
+}
+
+const plainRecords = ({ records }: Computer) =>
+  Object.fromEntries([...records].map(([key, { value }]) => [key, value]));
+
+test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
+  ['changed there', 'team/01', { a: 1 }, { a: 1 }, { a: 2 }, { a: 2 }],
+  ['changed here', 'team/01', { a: 1 }, { a: 2 }, { a: 1 }, { a: 2 }],
+  ['removed there', 'team/01', { a: 1 }, { a: 1 }, null, null],
+  ['removed here', 'team/01', { a: 1 }, null, { a: 1 }, null],
+  ['removed here, changed there', 'team/01', { a: 1 }, null, { a: 2 }, { a: 2 }],
+  ['changed here, removed there', 'team/01', { a: 1 }, { a: 2 }, null, { a: 2 }],
+  ['different fields', 'team/01', { a: 1, b: 1 }, { a: 2, b: 1 }, { a: 1, b: 2 }, { a: 2, b: 2 }],
+  ['one field removed here', 'team/01', { a: 1, b: 1 }, { a: 1 }, { a: 2, b: 1 }, { a: 2 }],
+  ['the same field', 'team/01', { a: 1 }, { a: 2 }, { a: 3 }, { a: 3 }],
+  ['stock used on both', 'spools/sp1', { grams: 1000 }, { grams: 900.5 }, { grams: 800 }, { grams: 700.5 }],
+  ['a schedule run on both', 'schedule/s', { lastRun: 1 }, { lastRun: 9 }, { lastRun: 5 }, { lastRun: 9 }],
+  ['a joined office', 'team/01', null, { a: 1, b: 1 }, { a: 2 }, { a: 2, b: 1 }],
+])('%s', (_what, key, base, here, there, expected) => {
+  const computer = new Computer();
+  const head = new Map<string, Item>();
+  if (base) computer.base.set(key, of(base).marks);
+  if (here) computer.set(key, here);
+  if (there) head.set(key, of(there));
+  computer.exchange(head);
+  expect(computer.records.get(key)?.value ?? null).toEqual(expected);
+  expect(head.get(key)?.value ?? null).toEqual(expected);
+});
+
+test('an Inbox result edited on both computers becomes two, and a replaced value is reported', () => {
+  const [a, b] = [new Computer(), new Computer()];
+  const head = new Map<string, Item>();
+  a.set('inbox/x', { text: 'first', status: 'new' });
+  a.set('team/01', { instr: 'old' });
+  a.exchange(head);
+  b.exchange(head);
+  a.set('inbox/x', { text: 'from a', status: 'new' });
+  b.set('inbox/x', { text: 'from b', status: 'new' });
+  a.set('team/01', { instr: 'from a' });
+  b.set('team/01', { instr: 'from b' });
+  for (const one of [a, b, a]) one.exchange(head);
+  const texts = [...a.records.values()].map(({ value }) => value.text).filter(Boolean);
+  expect(new Set(texts)).toEqual(new Set(['from a', 'from b']));
+  expect(plainRecords(b)).toEqual(plainRecords(a));
+  expect(b.lost).toEqual([{ instr: 'from b' }]);
+});
+
+test('whatever three computers change in whatever order, they end alike and lose no result', () => {
+  for (let seed = 1; seed <= 150; seed++) {
+    let state = seed;
+    const random = (below: number) => {
+      state = (Math.imul(state, 48271) >>> 0) % 2147483647;
+      return state % below;
+    };
+    const computers = [new Computer(), new Computer(), new Computer()];
+    const head = new Map<string, Item>();
+    const written = new Set<string>();
+    const removed = new Set<string>();
+    let used = 0;
+    computers[0]!.set('spools/sp', { grams: 100_000 });
+    for (const one of computers) one.exchange(head);
+
+    for (let step = 0; step < 60; step++) {
+      const one = computers[random(3)]!;
+      const key = `inbox/${random(8)}`;
+      const old = one.records.get(key)?.value;
+      const spool = one.records.get('spools/sp')!.value;
+      switch (random(5)) {
+        case 0: {
+          const text = `${seed}.${step}`;
+          written.add(text);
+          // What the owner saw and wrote over is meant to go.
+          if (old) removed.add(String(old.text));
+          one.set(key, { ...old, text });
+          break;
+        }
+        case 1:
+          if (old) removed.add(String(old.text));
+          one.records.delete(key);
+          break;
+        case 2:
+          one.set('spools/sp', { ...spool, grams: Number(spool.grams) - 7 });
+          used += 7;
+          break;
+        default:
+          one.exchange(head);
+      }
+    }
+    for (const one of [...computers, ...computers]) one.exchange(head);
+
+    const [first, ...others] = computers.map(plainRecords);
+    for (const other of others) expect(other).toEqual(first);
+    expect(first!['spools/sp']!.grams).toBe(100_000 - used);
+    const left = new Set(Object.values(first!).map(({ text }) => text));
+    expect([...written].filter((text) => !left.has(text) && !removed.has(text))).toEqual([]);
+  }
+});
+
+test('comparison sees through the order of fields and the time of a file', () => {
+  const long = 'x'.repeat(500);
+  expect(sameMarks(of({ a: { p: 1, q: [long] } }).marks, of({ a: { q: [long], p: 1 } }).marks)).toBe(true);
+  expect(sameMarks(of({ a: `${long}y` }).marks, of({ a: `${long}z` }).marks)).toBe(false);
+  expect(sameMarks(of({ parts: ['p'], mtime: 1 }).marks, of({ parts: ['p'], mtime: 2 }).marks)).toBe(true);
+});
+
+test.each([
+  [9, 9, 0],
+  [10, 21, 0],
+  [10, 20, 10],
+  [400, 900, 0],
+])('%i of %i gone at once: %i wait for the owner', (gone, all, held) => {
+  const from = new Map(Array.from({ length: all }, (_, i) => [`inbox/${i}`, 1]));
+  from.set('team/01', 1);
+  const changes = new Map([...from.keys()].slice(0, gone).map((key) => [key, null]));
+  expect(massRemoved(changes, from, (change) => change === null)).toHaveLength(held);
+});

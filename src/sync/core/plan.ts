@@ -1,0 +1,67 @@
+import { countedTwice, merge } from './merge.js';
+import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
+
+export interface Taken {
+  /** What this computer should hold from now on; null: nothing. */
+  value: Rec | null;
+  /** What the head holds, and so the new base. */
+  base: Marks | null;
+  copy?: Rec;
+  lost?: Rec;
+}
+
+export interface Plan {
+  /** Both sides hold the same: the new base. */
+  agreed: Map<string, Marks | null>;
+  /** Changed here only; null: removed here. */
+  send: Map<string, Item | null>;
+  /** Changed there, or on both sides. */
+  take: Map<string, Taken>;
+}
+
+type Side = ReadonlyMap<string, Item>;
+
+/**
+ * Compares this computer, the head and what they last had in common. `unsure` names records whose state here
+ * can't be told just now: they are left alone.
+ */
+export function plan(
+  base: ReadonlyMap<string, Marks>,
+  here: Side,
+  there: Side,
+  unsure: (key: string) => boolean = () => false,
+): Plan {
+  const result: Plan = { agreed: new Map(), send: new Map(), take: new Map() };
+  for (const key of new Set([...base.keys(), ...here.keys(), ...there.keys()])) {
+    if (unsure(key)) continue;
+    const [before, mine, theirs] = [base.get(key), here.get(key), there.get(key)];
+    if (sameMarks(mine?.marks, theirs?.marks) && !countedTwice(key, before, theirs?.marks)) {
+      if (!sameMarks(before, theirs?.marks)) result.agreed.set(key, theirs?.marks ?? null);
+    } else if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
+      result.send.set(key, mine ?? null);
+    } else if (mine && theirs && !sameMarks(mine.marks, before)) {
+      result.take.set(key, { ...merge(key, before, mine, theirs), base: theirs.marks });
+    } else {
+      result.take.set(key, { value: theirs?.value ?? null, base: theirs?.marks ?? null });
+    }
+  }
+  return result;
+}
+
+const FEW = 10;
+
+/** Records that would all disappear at once: half or more of their kind. */
+export function massRemoved(
+  changes: ReadonlyMap<string, unknown>,
+  from: ReadonlyMap<string, unknown>,
+  isRemoval: (change: unknown) => boolean,
+): string[] {
+  const gone = new Map<string, string[]>();
+  for (const [key, change] of changes)
+    if (isRemoval(change)) gone.set(kindOf(key), [...(gone.get(kindOf(key)) ?? []), key]);
+  return [...gone].flatMap(([kind, keys]) => {
+    if (keys.length < FEW) return [];
+    const all = [...from.keys()].filter((key) => kindOf(key) === kind).length;
+    return keys.length * 2 >= all ? keys : [];
+  });
+}

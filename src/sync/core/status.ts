@@ -1,0 +1,23 @@
+import type { SyncStatus } from '../../shell/core/plm_types.js';
+
+/** What the page knows of sync. */
+export interface SyncState extends SyncStatus {
+  on: boolean;
+  /** This computer's id, as schedules name it. */
+  host: string;
+  /** When the last exchange ended; 0: never. */
+  last: number;
+  /** `code`: on, but without a sync code. `busy`: files are on their way. */
+  state: 'off' | 'code' | 'busy' | 'ok' | 'trouble';
+  /** Why it doesn't go on: one sentence for the owner. */
+  trouble: string;
+  /** Changes to the office wait until the page can load them. */
+  load: boolean;
+  /** Changes to My shop wait for a restart. */
+  restart: boolean;
+  /** Files still to come or to go, and files too big to sync. */
+  left: number;
+  tooBig: number;
+  /** Much was removed at once, on another computer (`there`) or on this one. */
+  question: { side: 'there' | 'here'; kinds: Record<string, number> } | null;
+}
