@@ -130,6 +130,9 @@ async function buildBridges(): Promise<void> {
 
 /** Files that the back end reads beside its own code: data, pictures, engine scripts, fonts. */
 async function copyData(): Promise<void> {
-  const data = globSync('src', (f) => /\/(back|core)\//.test(f) && !/\.(ts|md)$|\/fixtures\//.test(f));
+  const data = globSync(
+    'src',
+    (f) => /\/(back|core|engine\/blender)\//.test(f) && !/\.(ts|md)$|\/fixtures\//.test(f),
+  );
   for (const f of data) await cp(join(ROOT, f), join(OUT, f.slice('src/'.length)), { recursive: true });
 }
