@@ -8,6 +8,13 @@ export function whenChanged(topic: Topic, redraw: () => void): void {
   listeners.set(topic, set.add(redraw));
 }
 
+/** A screen that fails to redraw must not keep the work that changed something from going on. */
 export function changed(...topics: Topic[]): void {
-  for (const topic of topics) for (const redraw of listeners.get(topic) ?? []) redraw();
+  for (const topic of topics)
+    for (const redraw of listeners.get(topic) ?? [])
+      try {
+        redraw();
+      } catch (error) {
+        reportError(error);
+      }
 }
