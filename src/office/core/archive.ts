@@ -1,5 +1,8 @@
 import type { InboxItem } from './state.js';
 
+/** One call to the archive takes this many results. */
+export const MOST_ARCHIVED = 2000;
+
 /** An old result as it goes into the Inbox archive. */
 export interface ArchiveItem {
   at: number;

@@ -2,14 +2,12 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { monthKey } from '../../base/core/dates.js';
 import { fields, list, number, text } from '../../base/core/read.js';
-
-/** One call takes this many; the page removes only what it sent. */
-const MOST = 2000;
+import { MOST_ARCHIVED } from '../../office/core/archive.js';
 
 /** Appends results to readable Markdown files, one per local month. What was appended before a failure stays. */
 export function archiveItems(folder: string, items: unknown, now: () => number = Date.now): void {
   mkdirSync(folder, { recursive: true });
-  for (const item of list(items).slice(0, MOST).map(fields)) {
+  for (const item of list(items).slice(0, MOST_ARCHIVED).map(fields)) {
     const at = new Date(number(item.at) || now());
     const when = Number.isNaN(at.getTime()) ? new Date(now()) : at;
     appendFileSync(

@@ -1,4 +1,4 @@
-import { archiveItem } from '../../core/archive.js';
+import { archiveItem, MOST_ARCHIVED } from '../../core/archive.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { S, save } from '../store/office.js';
@@ -9,7 +9,7 @@ let trimBusy = false;
 
 /** Moves the oldest results of a full Inbox to the archive. They leave the Inbox only once they are there. */
 export async function trimInbox(): Promise<void> {
-  const old = S.inbox.slice(MAX_INBOX);
+  const old = S.inbox.slice(MAX_INBOX).slice(-MOST_ARCHIVED);
   if (!old.length || trimBusy) return;
   trimBusy = true;
   const sent = old.map((item) => archiveItem(item, S.team[item.id]?.name));
