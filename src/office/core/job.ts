@@ -55,6 +55,8 @@ export interface RunningJob extends AgentJob {
   t3d?: boolean;
   status?: string;
   looking?: boolean;
+  /** Stop was clicked: the next step must not begin. */
+  stopAsked?: boolean;
   result?: JobResult;
 }
 

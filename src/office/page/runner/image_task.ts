@@ -1,3 +1,4 @@
+import type { ImageAnswer } from '../../../shell/core/plm_types.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
@@ -23,7 +24,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
 
   const imgId = uid();
   begin(agent, job, { imgId });
-  const answer = await plm.img
+  const answer: ImageAnswer = await plm.img
     .generate({
       jobId: imgId,
       provider,
@@ -33,13 +34,14 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
         .filter((file) => file.mime.startsWith('image/'))
         .map(({ name, mime, data }) => ({ name, mime, data })),
     })
-    .catch(() => ({ ok: false as const, error: 'Something went wrong making the picture. Try again.' }));
+    .catch(() => ({ ok: false, error: 'Something went wrong making the picture. Try again.' }));
 
+  // A picture that was made and then couldn't be saved has cost money too.
+  countSpend(id, answer.cost ?? 0);
   if (!answer.ok)
-    return 'stopped' in answer && answer.stopped
+    return answer.stopped
       ? stopped(agent)
       : fail(agent, job, answer.error ?? 'No picture came back. Try again.');
-  countSpend(id, answer.cost);
   const [first] = answer.images;
   if (!first) return fail(agent, job, 'No picture came back. Try again.');
 

@@ -8,7 +8,17 @@ const MOST_JOBS = 60;
 /** Characters of base64 in all. */
 const MOST_DATA = 150_000_000;
 
-const OF_THE_RUN = ['started', 'result', 'wsId', 't3d', 'status', 'looking', 'aiId', 'imgId'] as const;
+const OF_THE_RUN = [
+  'started',
+  'result',
+  'wsId',
+  't3d',
+  'status',
+  'looking',
+  'stopAsked',
+  'aiId',
+  'imgId',
+] as const;
 
 function jobBytes(job: AgentJob): number {
   return job.files.reduce((sum, file) => sum + file.data.length, 0);

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AiRequest } from '../../../ai/core/request.js';
 import type { Research } from '../../core/research.js';
-import { provide } from '../actions.js';
+import { office, provide } from '../actions.js';
+import { whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { fakeBack } from '../testing/fake_back.js';
 
@@ -127,6 +128,35 @@ test('notes from the web go with the task in place of the paid search', async ()
   delete neighbours.research;
 });
 
+test('a Stop that comes as a look-up ends still keeps the task from the AI', async () => {
+  neighbours.research = {
+    wants: () => true,
+    available: () => true,
+    lookup: async () => {
+      office.stopJob('08');
+      return { brief: 'NOTES', cost: 0.02 };
+    },
+  } as unknown as Research;
+  assign('08', 'What do medals cost?');
+  await settled();
+  expect(asked).toHaveLength(0);
+  expect(notes).toEqual(['Researcher stopped.']);
+  delete neighbours.research;
+});
+
+test("an agent goes on when a screen can't be redrawn", async () => {
+  const reported = vi.fn();
+  vi.stubGlobal('reportError', reported);
+  whenChanged('inbox', () => {
+    if (S.inbox[0]?.text === 'unshowable') throw new Error('no such element');
+  });
+  assign('13', 'one');
+  await answer({ text: 'unshowable' });
+  expect(S.inbox).toHaveLength(1);
+  expect(A['13']!.state).toBe('idle');
+  expect(reported).toHaveBeenCalledOnce();
+});
+
 test('a follow-up joins its conversation on top of the Inbox', async () => {
   assign('01', 'one');
   await answer();
@@ -200,6 +230,13 @@ test('the picture agent draws on a provider that can, and its price counts', asy
   expect(request.prompt).toContain('show one whole object');
   expect(S.inbox[0]).toMatchObject({ kind: 'img', pics: [{ path: 'p.png' }], cost: 0.05 });
   expect(S.usage.agents['17']).toBe(0.05);
+
+  A['17']!.state = 'idle';
+  back.answers['img.generate'] = () => ({ ok: false, error: 'Your disk is full.', cost: 0.05 });
+  assign('17', 'Another logo');
+  await settled();
+  expect(S.inbox[0]).toMatchObject({ error: true, text: 'Your disk is full.' });
+  expect(S.usage.cost).toBeCloseTo(0.1);
 });
 
 test('the oldest results leave a full Inbox only once they are in the archive', async () => {
@@ -223,5 +260,11 @@ test('the oldest results leave a full Inbox only once they are in the archive', 
   await answer();
   expect(S.inbox).toHaveLength(500);
   expect(S.inbox.at(-1)!.uid).toBe('u497');
-  expect(back.asked<[object[]]>('state.archive').map(([items]) => items.length)).toEqual([1, 2]);
+  A['01']!.state = 'idle';
+
+  S.inbox = Array.from({ length: 3000 }, (_, at) => ({ ...old[0]!, uid: `v${at}`, at }));
+  assign('01', 'three');
+  await answer();
+  expect(S.inbox).toHaveLength(1001);
+  expect(back.asked<[object[]]>('state.archive').map(([items]) => items.length)).toEqual([1, 2, 2000]);
 });

@@ -67,11 +67,13 @@ function nextInQueue(agent: AgentRuntime): void {
 /** Asks the running job to stop; its own end then frees the agent. */
 function stopJob(id: string): void {
   const job = A[id]?.job;
-  if (job?.wsId) {
+  if (!job) return;
+  job.stopAsked = true;
+  if (job.wsId) {
     void plm.t3d.stop(job.wsId);
     neighbours.workshop?.stopping?.(job.wsId);
-  } else if (job?.imgId) void plm.img.stop(job.imgId);
-  else if (job?.aiId) void plm.ai.stop(job.aiId);
+  } else if (job.imgId) void plm.img.stop(job.imgId);
+  else if (job.aiId) void plm.ai.stop(job.aiId);
 }
 
 provide({ assign, stopJob, nextInQueue });

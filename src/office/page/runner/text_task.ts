@@ -31,19 +31,21 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   let answer: AiAnswer;
   try {
     notes = await lookUp(id, running, aiId);
-    answer = notes.stopped
-      ? { ok: false, stopped: true }
-      : await plm.ai.call({
-          jobId: aiId,
-          provider,
-          model,
-          system:
-            systemPrompt(me, S.settings.biz, new Date()) + (notes.brief ? neighbours.research!.RS_SYS : ''),
-          task: (job.prompt ?? job.task) + addition(job, notes),
-          attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
-          // The notes from the web replace the paid search.
-          web: web && !notes.brief,
-        });
+    // A Stop that came as the look-up ended found nothing to end.
+    answer =
+      notes.stopped || running.stopAsked
+        ? { ok: false, stopped: true }
+        : await plm.ai.call({
+            jobId: aiId,
+            provider,
+            model,
+            system:
+              systemPrompt(me, S.settings.biz, new Date()) + (notes.brief ? neighbours.research!.RS_SYS : ''),
+            task: (job.prompt ?? job.task) + addition(job, notes),
+            attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
+            // The notes from the web replace the paid search.
+            web: web && !notes.brief,
+          });
   } catch (error) {
     const why = error instanceof Error ? error.message : String(error);
     answer = { ok: false, error: `Something went wrong talking to the AI: ${why}` };
