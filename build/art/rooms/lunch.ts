@@ -2,6 +2,7 @@ import * as food from '../furniture/kitchen.js';
 import { tableTennis, vending, waterCooler, floorLamp } from '../furniture/machines.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
+import * as posters from '../furniture/posters.js';
 import { put, type Placed } from '../furniture/piece.js';
 import { ficus, monstera, planter } from '../furniture/plants.js';
 import { chair, roundTable, sideSofa, sofa, stool, table } from '../furniture/seating.js';
@@ -27,16 +28,16 @@ export const LUNCH: Placed[] = [
     92,
     826,
   ),
-  hang(wall.framed(44, 26, wall.landscape), 318, 43),
+  hang(wall.framed(44, 26, posters.landscape), 318, 43),
   hang(wall.clock, 376, 42),
   put(monstera('gold'), 306, 824),
   put(ficus('brick'), 396, 826),
-  hang(wall.framed(34, 26, wall.abstract('orange', 'teal', 'red')), 428, 43),
-  hang(wall.framed(60, 26, wall.tags), 500, 43),
-  hang(wall.framed(36, 26, wall.heart), 590, 43),
+  hang(wall.framed(34, 26, posters.abstract('orange', 'teal', 'red')), 428, 43),
+  hang(wall.framed(60, 26, posters.tags), 500, 43),
+  hang(wall.framed(36, 26, posters.heart), 590, 43),
   put(ficus('teal'), 690, 826),
-  hang(wall.framed(50, 27, wall.worldMap), 790, 43),
-  hang(wall.framed(34, 26, wall.abstract('pink', 'sky', 'navy')), 870, 43),
+  hang(wall.framed(50, 27, posters.worldMap), 790, 43),
+  hang(wall.framed(34, 26, posters.abstract('pink', 'sky', 'navy')), 870, 43),
   hang(wall.bunting(396), 312, 55),
   hang(wall.bunting(180), 770, 55),
   // The kitchen's own table

@@ -1,6 +1,7 @@
 import { camera, floorLamp, globe, ringLight } from '../furniture/machines.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
+import * as posters from '../furniture/posters.js';
 import { put, type Placed } from '../furniture/piece.js';
 import { ficus, monstera, planter, snakePlant } from '../furniture/plants.js';
 import { backChair, pouf, sideSofa, sofa, table } from '../furniture/seating.js';
@@ -21,9 +22,9 @@ const hang = (thing: wall.Hung, x: number, up = 43): Placed => wall.hang(thing, 
 
 /** Writes for the social networks. */
 const office06: Placed[] = [
-  hang(wall.framed(34, 24, wall.megaphone), 64),
-  hang(wall.framed(30, 26, wall.heart, 'gold'), 106),
-  hang(wall.framed(50, 24, wall.chat, 'raven'), 204),
+  hang(wall.framed(34, 24, posters.megaphone), 64),
+  hang(wall.framed(30, 26, posters.heart, 'gold'), 106),
+  hang(wall.framed(50, 24, posters.chat, 'raven'), 204),
   put(ringLight(), 60, 622),
   put(camera(), 88, 640),
   put(monstera('gold'), 246, 592),
@@ -47,7 +48,7 @@ const office06: Placed[] = [
 /** Sorts and answers the mail. */
 const office07: Placed[] = [
   hang(wall.pigeonholes(6, 3), 288, 44),
-  hang(wall.framed(34, 25, wall.letters), 414),
+  hang(wall.framed(34, 25, posters.letters), 414),
   hang(wall.clock, 458, 42),
   put(cabinet(36, 20, 'navy', 1, 2, [[on.envelopes, 8]]), 452, 596),
   put(parcels(3), 288, 604),
@@ -69,7 +70,7 @@ const office07: Placed[] = [
 
 /** Looks things up. */
 const office08: Placed[] = [
-  hang(wall.framed(60, 34, wall.worldMap), 514, 46),
+  hang(wall.framed(60, 34, posters.worldMap), 514, 46),
   hang(wall.wallShelf(62, 8, 'oak'), 640, 40),
   put(shelf(50, 3, [booksIn], 'oak'), 656, 596),
   put(globe(), 512, 606),
@@ -94,8 +95,8 @@ const office08: Placed[] = [
 /** Keeps the books. */
 const office09: Placed[] = [
   hang(wall.clock, 781, 42),
-  hang(wall.framed(38, 25, wall.bars, 'raven'), 850, 43),
-  hang(wall.framed(34, 25, wall.curve, 'raven'), 894, 43),
+  hang(wall.framed(38, 25, posters.bars, 'raven'), 850, 43),
+  hang(wall.framed(34, 25, posters.curve, 'raven'), 894, 43),
   put(safe(), 896, 596),
   put(shelf(26, 2, [foldersIn], 'oak'), 776, 594),
   put(
@@ -122,9 +123,9 @@ const office09: Placed[] = [
 
 /** Writes what sells. */
 const office10: Placed[] = [
-  hang(wall.framed(58, 34, wall.tags), 946, 46),
-  hang(wall.framed(36, 26, wall.abstract('red', 'sky', 'gold')), 1066),
-  hang(wall.framed(24, 22, wall.stars), 1110),
+  hang(wall.framed(58, 34, posters.tags), 946, 46),
+  hang(wall.framed(36, 26, posters.abstract('red', 'sky', 'gold')), 1066),
+  hang(wall.framed(24, 22, posters.stars), 1110),
   put(shelf(48, 2, [boxesIn], 'oak'), 1086, 596),
   put(ficus('red'), 944, 604),
   put(

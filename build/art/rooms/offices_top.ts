@@ -1,7 +1,8 @@
 import { desk, officeChair, type DeskStyle } from '../furniture/desks.js';
-import { onStand, printer3d } from '../furniture/machines.js';
+import { onStand, printer3d } from '../furniture/making.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
+import * as posters from '../furniture/posters.js';
 import { put, type Placed } from '../furniture/piece.js';
 import { ficus, monstera, snakePlant } from '../furniture/plants.js';
 import { pouf, sideSofa } from '../furniture/seating.js';
@@ -14,7 +15,7 @@ const hang = (thing: wall.Hung, x: number, up = 50): Placed => wall.hang(thing, 
 /** Answers whoever writes or calls. */
 const office01: Placed[] = [
   hang(wall.view(44, 30, 'teal'), 66),
-  hang(wall.framed(40, 27, wall.chat), 190),
+  hang(wall.framed(40, 27, posters.chat), 190),
   hang(wall.clock, 130, 48),
   put(
     cabinet(56, 22, 'teal', 2, 2, [
@@ -42,9 +43,9 @@ const office01: Placed[] = [
 
 /** Reckons and writes quotes. */
 const office02: Placed[] = [
-  hang(wall.framed(42, 27, wall.blueprint), 290),
+  hang(wall.framed(42, 27, posters.blueprint), 290),
   hang(wall.view(44, 30, 'navy'), 432),
-  hang(wall.framed(24, 24, wall.bars), 344, 49),
+  hang(wall.framed(24, 24, posters.bars), 344, 49),
   put(shelf(44, 3, [foldersIn], 'oak'), 446, 130),
   put(snakePlant('paper'), 286, 130),
   put(
@@ -70,7 +71,7 @@ const office02: Placed[] = [
 
 /** Keeps the calendar. */
 const office03: Placed[] = [
-  hang(wall.framed(56, 36, wall.calendar), 512, 54),
+  hang(wall.framed(56, 36, posters.calendar), 512, 54),
   hang(wall.clock, 578, 50),
   hang(wall.view(36, 30, 'gold'), 660),
   put(
@@ -103,7 +104,7 @@ const office03: Placed[] = [
 
 const modelsWall: Placed[] = [
   hang(wall.wallShelf(44, 4, 'paper'), 726, 44),
-  hang(wall.framed(34, 25, wall.abstract('glow', 'pink', 'gold')), 778, 50),
+  hang(wall.framed(34, 25, posters.abstract('glow', 'pink', 'gold')), 778, 50),
   hang(wall.view(44, 30, 'violet'), 866),
 ];
 
@@ -154,8 +155,8 @@ export const OFFICE_04_SHARED: Placed[] = [
 
 /** Asks for reviews and keeps the best of them. */
 const office05: Placed[] = [
-  hang(wall.framed(50, 24, wall.stars, 'gold'), 946, 50),
-  hang(wall.framed(24, 24, wall.heart, 'paper'), 1004, 50),
+  hang(wall.framed(50, 24, posters.stars, 'gold'), 946, 50),
+  hang(wall.framed(24, 24, posters.heart, 'paper'), 1004, 50),
   hang(wall.view(48, 30, 'pink'), 1078),
   put(shelf(46, 2, [treasuresIn], 'paper'), 1092, 130),
   put(sideSofa(34, 'pink', 'left'), 1104, 212),

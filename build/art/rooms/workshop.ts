@@ -1,6 +1,8 @@
-import { conveyor, laserCutter, printerBench, serverRack } from '../furniture/machines.js';
+import { serverRack } from '../furniture/machines.js';
+import { conveyor, laserCutter, printerBench } from '../furniture/making.js';
 import * as on from '../furniture/on_desk.js';
 import * as wall from '../furniture/on_wall.js';
+import * as posters from '../furniture/posters.js';
 import { put, type Placed } from '../furniture/piece.js';
 import { snakePlant } from '../furniture/plants.js';
 import { stool, table } from '../furniture/seating.js';
@@ -12,7 +14,7 @@ const hang = (thing: wall.Hung, x: number, up = 46): Placed => wall.hang(thing, 
 /** Where the prints are made and packed. */
 export const WORKSHOP: Placed[] = [
   hang(wall.toolBoard(84), 1262),
-  hang(wall.framed(40, 28, wall.blueprint), 1354),
+  hang(wall.framed(40, 28, posters.blueprint), 1354),
   hang(wall.clock, 1402, 44),
   put(shelf(92, 3, [spoolsIn], 'steel'), 1156, 632),
   put(cabinet(34, 24, 'red', 1, 3), 1422, 634),
