@@ -26,4 +26,16 @@ export const CREDITS: readonly Credit[] = [
     license: 'SIL Open Font License 1.1',
     notice: 'Copyright 2022 The Figtree Project Authors.',
   },
+  {
+    name: 'Clipper',
+    pkg: 'clipper-lib',
+    license: 'Boost Software License 1.0',
+    notice: 'Copyright Angus Johnson 2010-2017.',
+  },
+  {
+    name: 'fontkit',
+    pkg: 'fontkit',
+    license: 'MIT License',
+    notice: 'Copyright Devon Govett.',
+  },
 ];

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test } from 'vitest';
+import { office, provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+officeHtml();
+const back = fakeBack({
+  'keys.status': () => ({ anthropic: true }),
+  'app.fromSite': () => ({
+    ok: true,
+    inTok: 1e6,
+    outTok: 0,
+    fields: { name: 'Juniper & Oak', about: 'Gifts in wood', hours: '9 to 5' },
+  }),
+});
+const { S } = await import('../store/office.js');
+await import('../settings/settings.js');
+await import('./about.js');
+provide({ note: () => {} });
+
+const box = document.querySelector<HTMLElement>('#aboutBox')!;
+const field = (name: string) => box.querySelector<HTMLInputElement>(`#ab-${name}`)!;
+const press = (label: string) =>
+  [...box.querySelectorAll('button')].find(({ textContent }) => textContent === label)!.click();
+const settled = () => new Promise((done) => setTimeout(done, 10));
+
+beforeEach(() => {
+  S.settings.biz = { type: 'ecommerce', hours: 'Always' };
+  S.usage.cost = 0;
+  void office.openAbout();
+  box.querySelector<HTMLInputElement>('#abSite')!.value = 'juniper.example';
+});
+
+test('a website fills only what is empty, costs once for two clicks, and its name waits for Save', async () => {
+  press('Fill from website');
+  press('Fill from website');
+  await settled();
+  expect([field('about').value, field('hours').value]).toEqual(['Gifts in wood', 'Always']);
+  expect(back.asked('app.fromSite')).toHaveLength(1);
+  expect(S.usage.cost).toBe(2);
+  expect(box.textContent).toContain('Filled in 1 field from your website.');
+  expect(S.settings.biz.name).toBeUndefined();
+  press('Cancel');
+  expect(S.settings.biz.about).toBeUndefined();
+});
+
+test('at the monthly limit no website is read', async () => {
+  S.usage.cost = S.settings.budget;
+  const before = back.asked('app.fromSite').length;
+  press('Fill from website');
+  await settled();
+  expect(back.asked('app.fromSite')).toHaveLength(before);
+  expect(box.textContent).toContain('Your monthly limit of $20 is reached.');
+});

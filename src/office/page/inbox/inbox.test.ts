@@ -1,0 +1,122 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Attachment } from '../../../ai/core/request.js';
+import type { JobExtra } from '../../core/job.js';
+import type { InboxItem } from '../../core/state.js';
+import { office, provide } from '../actions.js';
+import { changed } from '../events.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+vi.useFakeTimers();
+officeHtml();
+fakeBack({ 'img.load': () => ({ ok: true, name: 'vase.png', mime: 'image/png', data: 'AAAA' }) });
+const { S } = await import('../store/office.js');
+await import('./inbox.js');
+
+let sent: { id: string; task: string; files: Attachment[]; extra?: JobExtra }[] = [];
+let notes: string[] = [];
+const chosen = vi.fn();
+provide({
+  assign(id, task, files = [], extra) {
+    sent.push({ id, task, files, extra });
+    return 'started';
+  },
+  note: (message) => void notes.push(message),
+  showTab: () => {},
+  chooseAgent: chosen,
+  keptJob: () => undefined,
+});
+
+const item = (uid: string, more: Partial<InboxItem> = {}): InboxItem => ({
+  uid,
+  id: '01',
+  task: `Task ${uid}`,
+  files: [],
+  text: 'Done',
+  at: 0,
+  ...more,
+});
+const entry = (uid: string) => document.querySelector<HTMLElement>(`[data-uid="${uid}"]`)!;
+const click = (uid: string, action: string) =>
+  entry(uid).querySelector<HTMLElement>(`[data-act="${action}"]`)!.click();
+const show = (...items: InboxItem[]) => {
+  S.inbox = items;
+  changed('inbox');
+};
+const undo = () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Undo');
+
+beforeEach(() => {
+  [sent, notes] = [[], []];
+  vi.runOnlyPendingTimers();
+});
+
+test('only the latest removal can be undone, for a while', () => {
+  show(item('a'), item('b'), item('c'));
+  click('b', 'del');
+  click('c', 'del');
+  S.inbox = [];
+  undo()!.click();
+  expect(S.inbox.map(({ uid }) => uid)).toEqual(['c']);
+  click('c', 'del');
+  vi.advanceTimersByTime(15_000);
+  expect(undo()).toBeUndefined();
+});
+
+test('feedback that is being typed stays while other results arrive and this one changes', () => {
+  show(item('a', { kind: 'img' }));
+  click('a', 'redo');
+  const box = () => entry('a').querySelector('textarea')!;
+  box().value = 'Make it blue';
+  show(item('b'), ...S.inbox);
+  S.inbox[1]!.status = 'approved';
+  changed('inbox');
+  expect(box().value).toBe('Make it blue');
+  expect(box().checkVisibility()).toBe(true);
+  expect([...document.querySelectorAll<HTMLElement>('.entry')].map((e) => e.dataset.uid)).toEqual(['b', 'a']);
+});
+
+test('a picture goes back with the feedback, a model with its project file', async () => {
+  office.sendBack(item('a', { kind: 'img', for3d: true, pics: [{ path: 'x', mime: '' }] }), 'Blue', true);
+  const model = { dir: '', blend: 'm.blend', glb: '', stl: null, preview: null };
+  office.sendBack(item('b', { kind: '3d', model }), 'Taller', false, { pieces: true });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sent).toEqual([
+    {
+      id: '01',
+      task: 'Taller\n\n(Original request: Task b)',
+      files: [],
+      extra: { from: 'm.blend', watch: false, pieces: true },
+    },
+    {
+      id: '01',
+      task: 'Blue\n\n(Change the attached picture. It was made for: Task a)',
+      files: [{ name: 'vase.png', mime: 'image/png', data: 'AAAA', size: 3 }],
+      extra: { for3d: true },
+    },
+  ]);
+});
+
+test('after a restart a failed task runs again, unless its files have to be attached anew', () => {
+  show(
+    item('plain', { error: true }),
+    item('files', { error: true, files: ['a.pdf', 'b.pdf'] }),
+    item('chat', { error: true, threadOf: 'talk', files: ['a.pdf'] }),
+    item('talk'),
+  );
+  click('plain', 'retry');
+  click('files', 'retry');
+  expect(sent).toHaveLength(1);
+  expect(chosen).toHaveBeenCalledWith('01', 'Task files');
+  expect(notes.at(-1)).toBe(
+    "Attach a.pdf, b.pdf again, then click Send. Files aren't kept after Pelmora restarts.",
+  );
+  click('chat', 'retry');
+  expect(sent[1]).toMatchObject({ task: 'Task chat', extra: { threadOf: 'talk' } });
+  expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'talk']);
+});
+
+test('an agent who left cannot try again, and the failure stays', () => {
+  show(item('a', { id: '18', error: true }));
+  click('a', 'retry');
+  expect([sent.length, S.inbox.length, notes]).toEqual([0, 1, ["That agent isn't in your office anymore."]]);
+});

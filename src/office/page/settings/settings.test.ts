@@ -1,0 +1,69 @@
+import { beforeEach, expect, test } from 'vitest';
+import { office, provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+officeHtml();
+const back = fakeBack({
+  'keys.status': () => ({ anthropic: true }),
+  'keys.set': () => true,
+  'prefs.get': () => ({ trayOnClose: true }),
+  'prefs.set': () => ({ trayOnClose: true }),
+  'app.info': () => ({ version: '1.0.0' }),
+  't3d.status': () => ({ found: true, dir: 'D:\\Models' }),
+  'z48:designs:get': () => ({ ok: false }),
+});
+const { S } = await import('../store/office.js');
+await import('./settings.js');
+let sure = true;
+const notes: string[] = [];
+provide({ confirm: async () => sure, note: (message) => void notes.push(message) });
+
+const box = document.querySelector<HTMLElement>('#settings')!;
+const field = <E extends HTMLElement = HTMLInputElement>(selector: string) => box.querySelector<E>(selector)!;
+async function save(): Promise<void> {
+  field('form').dispatchEvent(new Event('submit', { cancelable: true }));
+  await new Promise((done) => setTimeout(done, 20));
+}
+
+beforeEach(async () => {
+  S.settings.setupDone = true;
+  S.settings.provider = 'anthropic';
+  notes.length = 0;
+  await office.openSettings();
+});
+
+test("when this computer's preferences can't be written, the office is saved and the owner is told", async () => {
+  back.answers['prefs.set'] = () => ({ ok: false, error: 'Your disk is full.' });
+  field('#setBudget').value = '35';
+  await save();
+  back.answers['prefs.set'] = () => ({ trayOnClose: true });
+  expect([S.settings.budget, box.hidden, field('#setError').textContent]).toEqual([
+    35,
+    false,
+    'Your disk is full.',
+  ]);
+  await save();
+  expect([box.hidden, notes]).toEqual([true, ['Settings saved.']]);
+});
+
+test('refusing to replace changed agents keeps the business type and saves the rest', async () => {
+  S.team['02']!.name = 'Bob';
+  sure = false;
+  field('#setType').value = 'agency';
+  field('#setName').value = ' Brightline ';
+  await save();
+  expect(S.settings.biz).toMatchObject({ type: 'contractor', name: 'Brightline' });
+  expect(S.team['02']!.name).toBe('Bob');
+  sure = true;
+  await office.openSettings();
+  field('#setType').value = 'agency';
+  await save();
+  expect(S.team['02']!.name).toBe('Proposal Writer');
+});
+
+test('a switch that could not be read is left as it is', async () => {
+  await save();
+  expect(back.asked('z48:designs:set')).toEqual([]);
+  expect(back.asked('z48:errreport:set')).not.toEqual([]);
+});

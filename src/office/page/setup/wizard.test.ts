@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { office, provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+vi.useFakeTimers();
+officeHtml();
+let stored: true | object = true;
+fakeBack({
+  'keys.status': () => ({}),
+  'keys.test': () => ({ ok: true }),
+  'keys.set': () => stored,
+});
+const { S } = await import('../store/office.js');
+await import('./wizard.js');
+await import('./starter.js');
+const assigned: string[] = [];
+provide({
+  assign: (id) => (assigned.push(id), 'started'),
+  note: () => {},
+  toast: () => {},
+  showTab: () => {},
+});
+
+const box = document.querySelector<HTMLElement>('#setupBox')!;
+const press = async (label: string) => {
+  [...box.querySelectorAll('button')].find(({ textContent }) => textContent === label)!.click();
+  await vi.advanceTimersByTimeAsync(1);
+};
+const typed = async (key: string) => {
+  const input = box.querySelector<HTMLInputElement>('#wzKey')!;
+  input.value = key;
+  input.dispatchEvent(new Event('input'));
+  await vi.advanceTimersByTimeAsync(500);
+};
+
+beforeEach(async () => {
+  stored = true;
+  assigned.length = 0;
+  S.settings.setupDone = false;
+  void office.openSetup();
+  await vi.advanceTimersByTimeAsync(1);
+});
+
+test('"later" keeps the business but leaves setup unfinished', async () => {
+  await press('Next');
+  await press('Connect my AI');
+  await press("I'll do this later");
+  expect(S.settings).toMatchObject({ setupDone: false, typePicked: true, biz: { type: 'printing3d' } });
+  expect(box.hidden).toBe(true);
+});
+
+test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks out once', async () => {
+  await press('Next');
+  await press('Connect my AI');
+  await typed('AIza-a-good-long-key-0123');
+  await press('Next');
+  stored = { ok: false, error: 'The vault is locked.' };
+  await press('Start my team');
+  expect([box.hidden, assigned.length]).toEqual([false, 0]);
+  expect(box.textContent).toContain('The vault is locked.');
+
+  stored = true;
+  void press('Start my team');
+  await press('Start my team');
+  expect(assigned).toHaveLength(5);
+  expect(S.settings).toMatchObject({
+    setupDone: true,
+    provider: 'gemini',
+    model: { gemini: 'gemini-3.5-flash-lite' },
+  });
+});
