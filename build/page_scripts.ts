@@ -10,5 +10,6 @@ export const PAGE_SCRIPTS = [
   'research/page/research',
   'office/page/app',
   // Features that use the office's globals stand here.
+  'sync/page/sync',
   'office/page/tools/tools_menu',
 ];

@@ -20,6 +20,7 @@ import { applyLoginItem, openPrefs } from './prefs.js';
 import { answerServices } from './service_calls.js';
 import { openStateFile } from './state_file.js';
 import { stateThread } from './state_thread.js';
+import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
 import { trayIcon } from './tray.js';
 import { openVault, syncCodes } from './vault.js';
 import { mainWindow } from './window.js';
@@ -47,7 +48,7 @@ if (process.platform === 'win32') host.appId('app.pelmora.desktop');
 const folders = openFolders(host);
 const file = openPrefs(data);
 const vault = openVault(data, host.seal, log);
-const state = openStateFile(data, log, { write: stateThread() });
+const state = openStateFile(data, log, { write: stateThread(), saved: () => sync.touched() });
 const pageWork = openPageWork(log);
 const edits: ModuleContext['edits'] = new Map();
 const drafts = openDrafts(data, folders, file, edits, log);
@@ -65,6 +66,8 @@ const window = mainWindow({
   onCrash: (reason) => crash('page', { reason }),
 });
 const tray = trayIcon(host, window.show);
+const ask = officeAsk(window, log);
+const sync = openSync(host, data, folders, file, vault, window, ask, log);
 const contexts = moduleContexts({
   host,
   data,
@@ -83,6 +86,7 @@ answerApp(channels, host, folders, file, log);
 answerOffice(channels, host, folders, state, log);
 answerServices(channels, host, window, data, vault, log);
 answerDrafts(channels, drafts, folders, log);
+answerSync(channels, host, sync, ask);
 registerAi(contexts.forAi);
 answerRest(channels);
 
@@ -95,6 +99,8 @@ host.onWillQuit(() => {
   pageWork.stop();
   state.finish();
 });
+// After the jobs were stopped and the office was saved.
+sendLastChanges(host, data, sync);
 
 // Not awaited here: Electron is ready only after this module has been loaded to its end.
 start().catch((error: unknown) => {
@@ -110,9 +116,12 @@ async function start(): Promise<void> {
   host.allowCamera(() => false);
   if (await offerMoveToApplications(host, file)) return;
   host.macMenu(macMenuTemplate(host.packaged));
+  // Before anything reads its files.
+  await sync.startup(6000).catch((error: unknown) => log('sync startup', error));
   // Before the window: the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
   window.open();
+  sync.start();
   tray.create();
   applyLoginItem(host, file.prefs());
   if (failed.some((name) => !MODULES_TO_COME.includes(name)) && host.packaged)

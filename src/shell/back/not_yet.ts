@@ -10,7 +10,6 @@ const MISSING: Record<string, string> = {
   studio: 'The 3D Studio is',
   slicer: 'Opening a slicer is',
   phone: 'Linking a phone is',
-  sync: 'Sync across computers is',
   store: 'Importing an office is',
   app: 'This is',
 };
@@ -30,9 +29,6 @@ const QUIET: Record<string, unknown> = {
   'studio:stop': true,
   'phone:list': { ok: true, phones: [] },
   'phone:ready': true,
-  'sync:status': { on: false },
-  'sync:now': { on: false },
-  'sync:office-ready': 'gone',
   'store:import-check': { offer: false },
   'app:check-update': { state: 'dev' },
 };

@@ -105,6 +105,7 @@ test('a click on a notification opens the Inbox; in front of the office there is
     open() {},
     show: () => void told.push('show'),
     inFront: () => front,
+    isOpen: () => true,
     toWin: (channel) => void told.push(channel),
   });
   expect(notifyOwner(host, window(true), 'Mia finished', '')).toBe(false);

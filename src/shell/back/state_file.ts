@@ -24,6 +24,8 @@ const LOAD_WAITS = [250, 250, 250];
 interface Deps {
   /** Does the long part of a save; a thread of its own keeps the back end answering meanwhile. */
   write?: (job: StateWrite) => Promise<boolean>;
+  /** The office on the disk is a new one. */
+  saved?: () => void;
   wait?: Pause;
   now?: () => number;
 }
@@ -31,7 +33,7 @@ interface Deps {
 export function openStateFile(
   data: DataFolder,
   log: Log,
-  { write = async (job) => writeState(job), wait = pause, now = Date.now }: Deps = {},
+  { write = async (job) => writeState(job), saved = () => {}, wait = pause, now = Date.now }: Deps = {},
 ): StateFile {
   const path = () => data.file('state.json');
   const backupPath = () => data.file('state.bak.json');
@@ -83,6 +85,11 @@ export function openStateFile(
     moveOver(job.part, path(), wait);
     written = turn;
     keepBackup = false;
+    try {
+      saved();
+    } catch (error) {
+      log('state saved', error);
+    }
   }
 
   async function saveInTurn(text: string, turn: number): Promise<void> {

@@ -12,6 +12,8 @@ export interface MainWindow {
   show: () => void;
   /** The owner is looking at it. */
   inFront: () => boolean;
+  /** There is one, shown or hidden. */
+  isOpen: () => boolean;
   /** Sends an event to the page; dropped while there is no window. */
   toWin: (channel: string, data?: unknown) => void;
 }
@@ -121,7 +123,13 @@ export function mainWindow(deps: Deps): MainWindow {
     return state !== undefined && state.visible && state.focused && !state.minimized;
   }
 
-  return { open, show, inFront, toWin: (channel, data) => alive()?.send(channel, data) };
+  return {
+    open,
+    show,
+    inFront,
+    isOpen: () => alive() !== null,
+    toWin: (channel, data) => alive()?.send(channel, data),
+  };
 }
 
 /** Only a developer's copy may read like another system, to try out the wording. */

@@ -57,7 +57,6 @@ export function createSync(options: SyncOptions) {
   let cancelNext = () => {};
   let running = false;
   let failures = 0;
-  let told = '';
 
   let trouble = '';
   let load = false;
@@ -90,11 +89,7 @@ export function createSync(options: SyncOptions) {
   }
 
   function tell(): void {
-    const state = status();
-    // The time alone is no news, except the first.
-    const news = JSON.stringify({ ...state, last: state.last > 0 });
-    if (news !== told) toPage('sync:status', state);
-    told = news;
+    toPage('sync:status', status());
   }
 
   /** One pass at a time; it never rejects. */

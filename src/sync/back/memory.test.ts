@@ -1,0 +1,55 @@
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { openMemory } from './memory.js';
+
+const marks = (grams: number) => new Map([['spools/sp', { grams: String(grams) }]]);
+
+/** Something in a file's place that no file can replace: the power fails at this moment. */
+function block(path: string): void {
+  rmSync(path, { force: true });
+  mkdirSync(join(path, 'x'), { recursive: true });
+}
+
+test('a data file that was replaced just before a crash counts as taken in; one that was not, does not', () => {
+  const dir = tempDir();
+  const [base, book, saved] = ['sync/base.json', 'money.json', 'saved'].map((name) => join(dir, name));
+  const memory = openMemory(join(dir, 'sync'), 'room');
+  memory.note({ shop: marks(1000) });
+  memory.save();
+  copyFileSync(base!, saved!);
+
+  block(base!);
+  expect(() => memory.replace(book!, 'the book with 900', { shop: marks(900) })).toThrow();
+  rmSync(base!, { recursive: true });
+  copyFileSync(saved!, base!);
+  expect(readFileSync(book!, 'utf8')).toContain('900');
+  const again = openMemory(join(dir, 'sync'), 'room');
+  expect(again.base('shop')).toEqual(marks(900));
+
+  block(book!);
+  expect(() => again.replace(book!, 'the book with 800', { shop: marks(800) })).toThrow();
+  rmSync(book!, { recursive: true });
+  writeFileSync(book!, 'the book with 900');
+  expect(openMemory(join(dir, 'sync'), 'room').base('shop')).toEqual(marks(900));
+});
+
+test('only a head that shows the last change from here is trusted about what was removed', () => {
+  const dir = tempDir();
+  const memory = openMemory(dir, 'room');
+  const send = (id: string, from: number) => {
+    memory.offering(id, from, { shop: marks(from) });
+    memory.taken(id, from + 1);
+  };
+  send('first', 0);
+  // Offered, but the answer was lost: it may still be on its way, until another head replaced version 1.
+  memory.offering('second', 1, { shop: marks(5) });
+  memory.seen(1, 'first');
+  expect(memory.base('shop')).toEqual(marks(0));
+  const restarted = openMemory(dir, 'room');
+  restarted.seen(3, 'second');
+  expect(restarted.base('shop')).toEqual(marks(5));
+  restarted.seen(4, 'first');
+  expect(restarted.base('shop').size).toBe(0);
+});
