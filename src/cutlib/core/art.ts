@@ -1,0 +1,9 @@
+/**
+ * The motifs that templates are composed of. Each is drawn around a place, in mm, at the size asked for.
+ * Motifs of several colours give their parts by name, already in place.
+ */
+export * from './art/home.js';
+export * from './art/outdoor.js';
+export * from './art/party.js';
+export * from './art/winter.js';
+export { heartLine, outline, place, pol, star5, sym } from './art/tools.js';

@@ -1,0 +1,23 @@
+import type { CutRing } from '../geom/rings.js';
+
+export const HEX = /^#[0-9a-f]{6}$/i;
+
+export function rgbOf(color: string): [red: number, green: number, blue: number] {
+  if (!HEX.test(color)) return [0, 0, 0];
+  const value = parseInt(color.slice(1), 16);
+  return [value >> 16, (value >> 8) & 255, value & 255];
+}
+
+/** A number in its shortest form with at most so many decimals. */
+export function fmt(value: number, decimals = 2): string {
+  const k = 10 ** decimals;
+  return String(Math.round(value * k) / k);
+}
+
+/** SVG path data of closed outlines. */
+export function pathData(rings: readonly Pick<CutRing, 'pts'>[], decimals = 2): string {
+  return rings
+    .filter(({ pts }) => pts.length > 2)
+    .map(({ pts }) => `M${pts.map(([x, y]) => `${fmt(x, decimals)} ${fmt(y, decimals)}`).join('L')}Z`)
+    .join('');
+}

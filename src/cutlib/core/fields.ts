@@ -1,0 +1,90 @@
+import { isRecord } from '../../base/core/result.js';
+import { DEFAULT_FONT, FONT_IDS } from './fonts.js';
+import type { FieldRecord, Values } from './template.js';
+
+interface Base {
+  key: string;
+  label: string;
+  optional: boolean;
+  hint?: string;
+}
+/** One box that a customer fills in, with nothing left open. */
+export type TemplateField =
+  | (Base & { type: 'text'; def: string; max: number })
+  | (Base & { type: 'font'; def: string })
+  | (Base & { type: 'choice'; def: string; options: readonly (readonly [value: string, label: string])[] })
+  | (Base & { type: 'number'; def: number; min: number; max: number });
+
+const clamp = (n: number, min: number, max: number): number => Math.min(max, Math.max(min, n));
+
+/** Fills in what a template file left out. A field that no template can have is a fault of the file `id`. */
+export function normalizeField(field: FieldRecord, id: string): TemplateField {
+  const { key, label, hint, optional = false, type = 'text' } = field;
+  if (!/^[a-z][a-z0-9_]{0,15}$/.test(key)) throw new Error(`cutlib: bad field key in ${id}`);
+  const base = { key, label, optional, ...(hint && { hint }) };
+  switch (type) {
+    case 'text': {
+      const max = clamp(Math.trunc(field.max ?? 0) || 20, 1, 60);
+      return { ...base, type, def: String(field.def ?? ''), max };
+    }
+    case 'font':
+      return { ...base, type, def: fontOr(field.def, DEFAULT_FONT) };
+    case 'choice': {
+      const { options = [] } = field;
+      if (options.length === 0) throw new Error(`cutlib: choice without options in ${id}`);
+      const def = options.find(([value]) => value === field.def) ?? options[0];
+      return { ...base, type, def: def[0], options };
+    }
+    case 'number': {
+      const { min = 0, max = 99 } = field;
+      return { ...base, type, def: clamp(Number(field.def ?? min), min, max), min, max };
+    }
+    default:
+      throw new Error(`cutlib: bad field type in ${id}`);
+  }
+}
+
+/**
+ * A value for every field. What a customer sends is never refused: what doesn't fit gives way to the default
+ * or to the nearest bound.
+ */
+export function complete(fields: readonly TemplateField[], input: unknown): Values {
+  const given = isRecord(input) ? input : {};
+  return Object.fromEntries(
+    fields.map((field) => [
+      field.key,
+      valueOf(field, Object.hasOwn(given, field.key) ? given[field.key] : undefined),
+    ]),
+  );
+}
+
+function valueOf(field: TemplateField, raw: unknown): string | number {
+  switch (field.type) {
+    case 'text': {
+      const words = cleanWords(raw === undefined ? field.def : String(raw ?? ''), field.max);
+      return words || (field.optional ? '' : field.def);
+    }
+    case 'font':
+      return fontOr(raw, field.def);
+    case 'choice':
+      return field.options.find(([value]) => value === raw)?.[0] ?? field.def;
+    case 'number': {
+      const n = Math.round(Number(raw)) + 0;
+      return Number.isFinite(n) ? clamp(n, field.min, field.max) : field.def;
+    }
+  }
+}
+
+/** Plain words without the invisible characters that turn or hide text. */
+function cleanWords(text: string, max: number): string {
+  const line = text
+    .normalize('NFC')
+    .replace(/[\u0000-\u001F\u007F-\u009F\u200B-\u200F\u2028-\u202E\u2066-\u2069\uFEFF]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return [...line].slice(0, max).join('');
+}
+
+function fontOr(id: unknown, other: string): string {
+  return typeof id === 'string' && FONT_IDS.has(id) ? id : other;
+}

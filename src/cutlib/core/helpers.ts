@@ -1,0 +1,236 @@
+import * as A from './art.js';
+import * as G from './geom.js';
+import type { Point, Shape } from './geom.js';
+import * as T from './text.js';
+
+/** Common colours of vinyl and cardstock. Each colour becomes a layer of its own. */
+const C = {
+  red: '#c62828',
+  darkRed: '#8e1b22',
+  green: '#2e7d32',
+  darkGreen: '#1b5e20',
+  gold: '#c9a227',
+  white: '#ffffff',
+  black: '#1f1f1f',
+  silver: '#9ea7b0',
+  blue: '#1e63b5',
+  navy: '#1c2c5b',
+  sky: '#6cb4ee',
+  ice: '#cfe8f7',
+  pink: '#ec5f8c',
+  blush: '#f5b8c8',
+  rose: '#b5174e',
+  purple: '#6a3fa0',
+  lavender: '#b9a3dd',
+  orange: '#ef7d1a',
+  yellow: '#f5c518',
+  brown: '#7a4a24',
+  tan: '#d8b98a',
+  cream: '#f3e9d2',
+  teal: '#11847e',
+  mint: '#7fd1b9',
+  gray: '#6b7280',
+  charcoal: '#33373d',
+  peach: '#f6a77f',
+  coral: '#f0645a',
+} as const;
+
+export interface DesignLayer {
+  name: string;
+  /** "#rrggbb" */
+  color: string;
+  shape: Shape;
+}
+
+/** How tall words came out in the drawing, for the warning about letters that are too small to cut. */
+export interface FittedWords {
+  h: number;
+  font: string;
+}
+
+/** The words of the build that runs now. Rendering empties the list first and reads it afterwards. */
+const notes: FittedWords[] = [];
+
+function L(name: string, color: string, shape: Shape): DesignLayer {
+  return { name, color, shape };
+}
+
+/** Words as large as they fit into the box, on one line. */
+function fit(
+  str: string,
+  font: string,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  options: T.Cleaning & T.Fitting = {},
+): Shape {
+  const s = T.fitText(T.clean(str, font, options), font, x, y, w, h, options);
+  if (s.length > 0) notes.push({ h: G.bbox(s).h, font });
+  return s;
+}
+
+type ArcOptions = T.Cleaning & T.ArcSetting;
+
+/** Words along a circle; `size` is mm per em. */
+function arc(
+  str: string,
+  font: string,
+  cx: number,
+  cy: number,
+  r: number,
+  size: number,
+  options: ArcOptions = {},
+): Shape {
+  return T.arcText(T.clean(str, font, options), font, cx, cy, r, size, options);
+}
+
+/** As `arc`, but small enough to span at most `maxDeg` degrees. */
+function arcFit(
+  str: string,
+  font: string,
+  cx: number,
+  cy: number,
+  r: number,
+  size: number,
+  maxDeg: number,
+  options: ArcOptions = {},
+): Shape {
+  const words = T.clean(str, font, options);
+  if (words === '') return [];
+  const wide = T.width(words, font, size, options.spacing ?? 0.04);
+  const room = (maxDeg * Math.PI * r) / 180;
+  return T.arcText(words, font, cx, cy, r, wide > room ? (size * room) / wide : size, options);
+}
+
+/** Holes filled. */
+function solid(s: Shape): Shape {
+  return G.union(G.pieces(s).map(([outer]) => outer));
+}
+
+/** A solid piece to put behind `s`, reaching `d` mm beyond it. Gaps under about 2 × `close` are filled. */
+function backing(s: Shape, d: number, close = 0): Shape {
+  return solid(close ? G.offset(G.offset(s, d + close), -close) : G.offset(s, d));
+}
+
+function joined(s: Shape): boolean {
+  return G.pieces(s).length < 2;
+}
+
+const MOST_BARS = 30;
+
+/** Ties loose pieces together with bars `w` mm wide, so that nothing falls out of a cut. */
+function joinAll(s: Shape, w = 3): Shape {
+  let out = s;
+  for (let i = 0; i < MOST_BARS; i++) {
+    const outers = G.pieces(out).map(([outer]) => outer);
+    if (outers.length < 2) break;
+    out = G.union(out, tie(outers, w));
+  }
+  return out;
+}
+
+/** A bar from the smallest piece to its nearest neighbour. */
+function tie(outers: Shape, w: number): Shape {
+  const areas = outers.map((outer) => G.area([outer]));
+  const smallest = areas.indexOf(Math.min(...areas));
+  const samples = outers.map((outer) => {
+    const step = Math.max(1, Math.floor(outer.length / 160));
+    return outer.filter((_, i) => i % step === 0).map(({ X, Y }): Point => [X / G.K, Y / G.K]);
+  });
+  let [from, to, least]: [Point, Point, number] = [[0, 0], [0, 0], Infinity];
+  samples.forEach((others, i) => {
+    if (i === smallest) return;
+    for (const a of samples[smallest]) {
+      for (const b of others) {
+        const apart = Math.hypot(b[0] - a[0], b[1] - a[1]);
+        if (apart < least) [from, to, least] = [a, b, apart];
+      }
+    }
+  });
+  // Pieces that meet in a point have no direction between them; any will do.
+  const [ux, uy] = least > 0 ? [(to[0] - from[0]) / least, (to[1] - from[1]) / least] : [1, 0];
+  const bite = 0.6 * w;
+  return G.stroke(
+    [
+      [from[0] - ux * bite, from[1] - uy * bite],
+      [to[0] + ux * bite, to[1] + uy * bite],
+    ],
+    w,
+  );
+}
+
+/** A ring to hang a piece by: a hole of radius `r` with a rim `w` mm wide. */
+function hangRing(cx: number, cy: number, r: number, w: number): Shape {
+  return G.ringShape(cx, cy, r + w, r);
+}
+
+export interface Stakes {
+  n?: number;
+  w?: number;
+  len?: number;
+  /** How far in the outer stakes stand, as a part of the design's width. */
+  inset?: number;
+  /** How far the stakes reach up into the design. */
+  overlap?: number;
+}
+
+/** Pointed stakes under a cake topper. */
+function stakes(s: Shape, { n = 2, w = 6, len = 70, inset = 0.22, overlap = 6 }: Stakes = {}): Shape {
+  const b = G.bbox(s);
+  return G.union(
+    ...Array.from({ length: n }, (_, i) => {
+      const x = n === 1 ? b.cx : b.x + b.w * inset + (b.w * (1 - 2 * inset) * i) / (n - 1);
+      return G.poly([
+        [x - w / 2, b.y1 - overlap],
+        [x + w / 2, b.y1 - overlap],
+        [x + w / 2, b.y1 + len - w],
+        [x, b.y1 + len],
+        [x - w / 2, b.y1 + len - w],
+      ]);
+    }),
+  );
+}
+
+/** A design on its stakes, always in one piece. */
+function onStakes(bk: Shape, options: Stakes = {}): Shape {
+  const w = options.w ?? 6;
+  const b = G.bbox(bk);
+  const standing = G.union(bk, stakes(bk, options));
+  const bar = G.rect(b.x + 0.12 * b.w, b.y1 - 0.9 * w, 0.76 * b.w, 0.9 * w, 0.3 * w);
+  return joinAll(joined(standing) ? standing : G.union(standing, bar), 4);
+}
+
+/** The shapes in rows, each in the middle of a cell that the largest one fills. */
+function grid(shapes: readonly Shape[], cols: number, gap = 4): Shape[] {
+  const boxes = shapes.map(G.bbox);
+  const w = Math.max(...boxes.map((b) => b.w));
+  const h = Math.max(...boxes.map((b) => b.h));
+  return shapes.map((s, i) => {
+    const b = boxes[i];
+    const [x, y] = [(i % cols) * (w + gap), Math.floor(i / cols) * (h + gap)];
+    return G.move(s, x + (w - b.w) / 2 - b.x, y + (h - b.h) / 2 - b.y);
+  });
+}
+
+/** What every template file draws with. */
+export const kit = {
+  notes,
+  G,
+  T,
+  A,
+  C,
+  fit,
+  arc,
+  arcFit,
+  solid,
+  backing,
+  joined,
+  joinAll,
+  hangRing,
+  stakes,
+  onStakes,
+  L,
+  grid,
+};
+export type TemplateKit = typeof kit;

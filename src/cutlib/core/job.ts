@@ -1,0 +1,138 @@
+import type { Deflate } from '../../base/core/png.js';
+import { check, ringArea } from './cut2d/check.js';
+import { dxf } from './cut2d/dxf.js';
+import { fmt, pathData, rgbOf } from './cut2d/format.js';
+import { png } from './cut2d/png.js';
+import { svg } from './cut2d/svg.js';
+import { PlainError } from './plain_error.js';
+import { render, type DesignSheet } from './render.js';
+import type { Sheet } from './sheet.js';
+import type { Values } from './template.js';
+
+export { catalog } from './library.js';
+
+export const LICENCE =
+  "You can sell things you make with these files; please don't resell the files themselves.";
+
+const MM_PER_INCH = 25.4;
+
+export function sizeText(w: number, h: number): string {
+  return `${fmt(w, 1)} × ${fmt(h, 1)} mm (${fmt(w / MM_PER_INCH)} × ${fmt(h / MM_PER_INCH)} in)`;
+}
+
+/** The picture that the page shows. It has no size of its own, so that the page can scale it. */
+export function viewSvg(sheet: Sheet, decimals = 2): string {
+  const layers = sheet.layers.map(
+    ({ color, rings }) => `<path fill="${color}" fill-rule="evenodd" d="${pathData(rings, decimals)}"/>`,
+  );
+  const box = `0 0 ${fmt(sheet.W, decimals)} ${fmt(sheet.H, decimals)}`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}">${layers.join('')}</svg>`;
+}
+
+/** Whether a design is so pale that it only shows on a dark ground. */
+export function isLight(sheet: Sheet): boolean {
+  let [total, light] = [0, 0];
+  for (const { color, rings } of sheet.layers) {
+    const size = rings.reduce((sum, { hole, pts }) => {
+      const area = Math.abs(ringArea(pts));
+      return hole ? sum - area : sum + area;
+    }, 0);
+    const [r, g, b] = rgbOf(color);
+    total += size;
+    light += (size * (0.2126 * r + 0.7152 * g + 0.0722 * b)) / 255;
+  }
+  return total > 0 && light / total > 0.82;
+}
+
+export interface Thumb {
+  id: string;
+  svg: string;
+  /** Show it on a dark ground. */
+  dark: boolean;
+}
+
+export function thumb(id: string): Thumb {
+  const sheet = render(id);
+  return { id, svg: viewSvg(sheet, sheet.W > 150 ? 1 : 2), dark: isLight(sheet) };
+}
+
+export interface CutPreview extends Thumb {
+  ok: true;
+  size: [w: number, h: number];
+  sizeText: string;
+  warnings: string[];
+  values: Values;
+  layers: { name: string; color: string }[];
+  /** For each layer, how many separate pieces it has. */
+  pieces: number[];
+  title: string;
+}
+
+export function preview(id: string, values: unknown, size?: number): CutPreview {
+  const sheet = render(id, values, { size });
+  return {
+    ok: true,
+    id,
+    svg: viewSvg(sheet),
+    dark: isLight(sheet),
+    size: sheet.size,
+    sizeText: sizeText(...sheet.size),
+    warnings: sheet.warnings,
+    values: sheet.values,
+    layers: sheet.layers.map(({ name, color }) => ({ name, color })),
+    pieces: sheet.layers.map(({ rings }) => rings.filter((ring) => !ring.hole).length),
+    title: sheet.title,
+  };
+}
+
+/** Everything that an export writes into the owner's folder. */
+export interface CutFileSet {
+  base: string;
+  title: string;
+  svg: string;
+  dxf: string;
+  png: Uint8Array;
+  dpi: number;
+  /** "How to cut.txt" */
+  how: string;
+  sizeText: string;
+  warnings: string[];
+}
+
+export function files(id: string, values: unknown, size: number | undefined, compress: Deflate): CutFileSet {
+  const sheet = render(id, values, { size });
+  const text = svg(sheet);
+  if (!check(text).ok) {
+    throw new PlainError("That design didn't come out clean enough to cut. Try other words or another size.");
+  }
+  const picture = png(sheet, compress, { maxPx: 4000, dpi: 300 });
+  return {
+    base: sheet.base,
+    title: sheet.title,
+    svg: text,
+    dxf: dxf(sheet).text,
+    png: picture.png,
+    dpi: picture.dpi,
+    how: howToCut(sheet, picture.dpi),
+    sizeText: sizeText(...sheet.size),
+    warnings: sheet.warnings,
+  };
+}
+
+function howToCut(sheet: DesignSheet, dpi: number): string {
+  const n = sheet.layers.length;
+  const list = sheet.layers.map(({ name, color }) => `${name} (${color})`).join(', ');
+  const layers = n > 1 ? `${n} layers, one per color: ${list}.` : `One layer: ${list}.`;
+  return [
+    `${sheet.title}: made with Pelmora (Cut-file library)`,
+    `Size: ${sizeText(...sheet.size)}. ${layers}`,
+    '',
+    'Cricut Design Space: New project > Upload > Upload image > pick the .svg file > Upload. It comes in at this size; each color is its own layer.',
+    'Silhouette Studio (the free Basic edition): File > Open > pick the .dxf file. Designer edition and up can open the .svg too.',
+    'Laser cutters (LightBurn, xTool, Glowforge and others): import the .svg or the .dxf. Sizes are in millimeters.',
+    `Print then cut, or stickers: use the .png (see-through, ${dpi} DPI).`,
+    '',
+    LICENCE,
+    '',
+  ].join('\r\n');
+}

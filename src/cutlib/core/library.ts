@@ -1,0 +1,107 @@
+import { normalizeField, type TemplateField } from './fields.js';
+import { FONTS } from './fonts.js';
+import { kit } from './helpers.js';
+import type { TemplateFile, TemplateRecord, Use } from './template.js';
+import { birthday } from './templates/birthday.js';
+
+interface Category {
+  id: string;
+  label: string;
+  file: TemplateFile;
+}
+
+/** In the order in which the catalogue shows them. */
+const CATS: readonly Category[] = [{ id: 'birthday', label: 'Birthday', file: birthday }];
+
+export const USES: Readonly<Record<Use, string>> = {
+  vinyl: 'Vinyl decal',
+  paper: 'Cardstock or paper',
+  layered: 'Layered vinyl or cardstock',
+  laser: 'Laser: wood or acrylic',
+  any: 'Vinyl, cardstock or laser',
+};
+
+/** A template with nothing left open. */
+export interface Template extends TemplateRecord {
+  cat: string;
+  tags: readonly string[];
+  use: Use;
+  size: number;
+  min: number;
+  max: number;
+  fields: readonly TemplateField[];
+}
+
+function normalize(record: TemplateRecord, cat: string): Template {
+  const size = record.size ?? 100;
+  return {
+    ...record,
+    cat,
+    tags: record.tags ?? [],
+    use: record.use ?? 'any',
+    size,
+    min: record.min ?? Math.max(20, Math.round(0.4 * size)),
+    max: record.max ?? Math.min(600, Math.round(4 * size)),
+    fields: record.fields.map((field) => normalizeField(field, record.id)),
+  };
+}
+
+/** Reads template files. A record that the catalogue can't hold is a fault of its file. */
+export function readTemplates(cats: readonly Category[]): Template[] {
+  const seen = new Set<string>();
+  return cats.flatMap(({ id: own, file }) =>
+    file(kit).map((record) => {
+      const { id, cat = own } = record;
+      if (!/^[a-z0-9-]{3,48}$/.test(id) || seen.has(id)) {
+        throw new Error(`cutlib: bad or repeated template id ${id}`);
+      }
+      seen.add(id);
+      if (!cats.some((known) => known.id === cat)) throw new Error(`cutlib: bad category for ${id}`);
+      return normalize(record, cat);
+    }),
+  );
+}
+
+let templates: readonly Template[] | undefined;
+
+export function load(): readonly Template[] {
+  return (templates ??= readTemplates(CATS));
+}
+
+export function get(id: string): Template | undefined {
+  return load().find((template) => template.id === id);
+}
+
+export interface Catalog {
+  cats: { id: string; label: string; count: number }[];
+  fonts: { id: string; label: string }[];
+  uses: Readonly<Record<string, string>>;
+  templates: (Omit<Template, 'build' | 'fields' | 'pieces' | 'note'> & {
+    pieces: number;
+    note: string;
+    fields: (TemplateField & { hint: string })[];
+  })[];
+}
+
+/** Everything that the page needs to show the catalogue. */
+export function catalog(): Catalog {
+  const all = load();
+  return {
+    cats: CATS.map(({ id, label }) => ({ id, label, count: all.filter((t) => t.cat === id).length })),
+    fonts: FONTS.map(({ id, label }) => ({ id, label })),
+    uses: USES,
+    templates: all.map(({ id, cat, name, tags, use, pieces = 0, size, min, max, note = '', fields }) => ({
+      id,
+      cat,
+      name,
+      tags,
+      use,
+      pieces,
+      size,
+      min,
+      max,
+      note,
+      fields: fields.map((field) => ({ ...field, hint: field.hint ?? '' })),
+    })),
+  };
+}

@@ -1,0 +1,79 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { readFonts } from '../back/fonts.js';
+import { kit, type DesignLayer } from './helpers.js';
+import { readTemplates, type Template } from './library.js';
+import { render, renderTemplate } from './render.js';
+import type { TemplateRecord } from './template.js';
+import { setFontBytes } from './text.js';
+
+const { G, L, fit } = kit;
+beforeAll(() => setFontBytes(readFonts()));
+
+function drawing(layers: () => DesignLayer[], more: Partial<TemplateRecord> = {}): Template {
+  const record = { id: 'a-test', name: 'Test sign', fields: [], build: layers, ...more };
+  return readTemplates([{ id: 'tests', label: '', file: () => [record] }])[0];
+}
+const bar = G.rect(-20, 7, 50, 20);
+const speck = G.rect(0, 10, 0.1, 0.1);
+
+describe('rendering', () => {
+  it('scales the longest side to the size and puts the design 1 mm in', () => {
+    const sheet = renderTemplate(
+      drawing(() => [L('A', '#fff', bar)]),
+      {},
+      { size: 120 },
+    );
+    expect(sheet).toMatchObject({ size: [120, 48], W: 122, H: 50 });
+    expect(sheet.layers[0].rings[0].pts).toContainEqual([1, 1]);
+    expect(sheet.layers[0].rings[0].pts).toContainEqual([121, 49]);
+  });
+
+  it('keeps the size within what the template allows', () => {
+    const template = drawing(() => [L('A', '', bar)], { size: 50 });
+    const sizes = [undefined, 0, -5, NaN, 10, 9999].map(
+      (size) => renderTemplate(template, {}, { size }).size[0],
+    );
+    expect(sizes).toEqual([50, 50, 50, 50, 20, 200]);
+  });
+
+  it('adds nothing to a sheet for the last bit of a sum', () => {
+    const template = drawing(() => [L('A', '', G.rect(0, 0, 55, 55))], { size: 55 });
+    expect(renderTemplate(template)).toMatchObject({ W: 57, H: 57 });
+  });
+
+  it('numbers the layers that have something to cut', () => {
+    const layers = (middle: typeof bar): string[] =>
+      renderTemplate(
+        drawing(() => [L('Top layer', '#ABCDEF', bar), L('B', 'red', middle), L('Größe', 'red', bar)]),
+      ).layers.map(({ id, color }) => `${id} ${color}`);
+    expect(layers(speck)).toEqual(['layer-1-top-layer #abcdef', 'layer-3-gro-e #222222']);
+    expect(layers([])).toEqual(['layer-1-top-layer #abcdef', 'layer-2-gro-e #222222']);
+  });
+
+  it('says in words why there is nothing to cut', () => {
+    expect(() => render('no-such')).toThrow("That template isn't in the library.");
+    expect(() => renderTemplate(drawing(() => [L('A', '', [])]))).toThrow(
+      'Type something in the boxes first.',
+    );
+    const dust = (): DesignLayer[] => [L('A', '', G.union(speck, G.move(speck, 90, 0)))];
+    expect(() => renderTemplate(drawing(dust))).toThrow('That came out too small to cut.');
+  });
+
+  it.each([
+    ['vinyl', 'bebas', 2, '2 mm (0.08 in)'],
+    ['laser', 'bebas', 2, undefined],
+    ['vinyl', 'great-vibes', 4, '4 mm (0.16 in)'],
+    ['vinyl', 'bebas', 4, undefined],
+  ] as const)('warns of small words: %s in %s, %d mm', (use, font, h, warned) => {
+    const layers = (): DesignLayer[] => [L('A', '', G.union(bar, fit('I', font, -10, 10, 30, h)))];
+    const { warnings } = renderTemplate(drawing(layers, { use, size: 50 }));
+    expect(warnings).toEqual(
+      warned ? [expect.stringContaining(`Some words come out only ${warned} tall.`)] : [],
+    );
+  });
+
+  it('names the files after the words and the template', () => {
+    expect(render('bday-crown-name', { name: 'Zoë & Co' }).base).toBe('zoe-co-crown-with-a-name');
+    expect(render('bday-big-number-topper').base).toBe('big-number-cake-topper');
+  });
+});

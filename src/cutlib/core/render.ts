@@ -1,0 +1,110 @@
+import { HEX } from './cut2d/format.js';
+import { complete } from './fields.js';
+import { bbox, toRings } from './geom.js';
+import { kit, type FittedWords } from './helpers.js';
+import { get, type Template } from './library.js';
+import { PlainError } from './plain_error.js';
+import type { Sheet, SheetLayer } from './sheet.js';
+import type { Use, Values } from './template.js';
+
+/** Empty sheet around the design, in mm. */
+export const MARGIN = 1;
+/** Pieces and holes smaller than this, in mm², can be neither cut nor weeded. */
+export const MIN_AREA = 0.3;
+
+const MM_PER_INCH = 25.4;
+const SCRIPTS = new Set(['great-vibes', 'pacifico', 'lobster']);
+
+/** A template filled with a customer's words. */
+export interface DesignSheet extends Sheet {
+  /** The design's width and height in mm, without the margin. */
+  size: [w: number, h: number];
+  title: string;
+  /** What the cut files are called. */
+  base: string;
+  values: Values;
+  template: string;
+  warnings: string[];
+}
+
+interface Wanted {
+  /** The length of the design's longest side in mm. */
+  size?: number;
+}
+
+export function render(id: string, input?: unknown, wanted?: Wanted): DesignSheet {
+  const template = get(id);
+  if (!template) throw new PlainError("That template isn't in the library.");
+  return renderTemplate(template, input, wanted);
+}
+
+export function renderTemplate(template: Template, input?: unknown, { size }: Wanted = {}): DesignSheet {
+  const values = complete(template.fields, input);
+  kit.notes.length = 0;
+  const drawn = template.build(values).filter((layer) => layer.shape.length > 0);
+  if (drawn.length === 0) throw new PlainError('Type something in the boxes first.');
+
+  const box = bbox(drawn.flatMap((layer) => layer.shape));
+  const wanted = size !== undefined && Number.isFinite(size) && size > 0 ? size : template.size;
+  const k = Math.min(template.max, Math.max(template.min, wanted)) / Math.max(box.w, box.h);
+  const layers = drawn
+    .map(({ name, color, shape }, i): SheetLayer => ({
+      id: `layer-${i + 1}-${slug(name)}`,
+      name,
+      color: HEX.test(color) ? color.toLowerCase() : '#222222',
+      rings: toRings(shape, MIN_AREA, k, MARGIN - box.x * k, MARGIN - box.y * k),
+    }))
+    .filter((layer) => layer.rings.length > 0);
+  if (layers.length === 0) {
+    throw new PlainError('That came out too small to cut. Make it bigger or use shorter words.');
+  }
+
+  const warning = smallWords(kit.notes, template.use, k);
+  return {
+    W: sheetSide(box.w * k),
+    H: sheetSide(box.h * k),
+    layers,
+    size: [tenths(box.w * k), tenths(box.h * k)],
+    title: template.name,
+    base: baseName(template, values),
+    values,
+    template: template.id,
+    warnings: warning ? [warning] : [],
+  };
+}
+
+const tenths = (mm: number): number => Math.round(mm * 10) / 10;
+
+/** Rounded up to the cut files' grid, but not for the last bit of a sum. */
+function sheetSide(mm: number): number {
+  return Math.ceil((mm + 2 * MARGIN) * 100 - 1e-6) / 100;
+}
+
+/** How tall letters must be, in mm, to be cut cleanly. A laser engraves finer than a blade cuts. */
+function leastHeight(use: Use, font: string): number {
+  if (use === 'laser') return 2;
+  return SCRIPTS.has(font) ? 5 : 3.5;
+}
+
+function smallWords(words: readonly FittedWords[], use: Use, k: number): string | undefined {
+  const small = words.filter(({ h, font }) => h * k < leastHeight(use, font)).map(({ h }) => h * k);
+  if (small.length === 0) return undefined;
+  const least = Math.min(...small);
+  const inches = (least / MM_PER_INCH).toFixed(2);
+  return `Some words come out only ${tenths(least)} mm (${inches} in) tall. Use fewer letters or make it bigger so they cut cleanly.`;
+}
+
+function baseName(template: Template, values: Values): string {
+  const words = template.fields.find((field) => field.type === 'text' && values[field.key] !== '');
+  return slug(words ? `${values[words.key]} ${template.name}` : template.name, 40);
+}
+
+function slug(text: string, max = 24): string {
+  const plain = text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036F]/g, '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '');
+  return plain.slice(0, max).replace(/-$/, '') || 'layer';
+}

@@ -1,0 +1,91 @@
+import { DEFAULT_FONT } from './fonts.js';
+import type { DesignLayer, TemplateKit } from './helpers.js';
+
+export type FieldType = 'text' | 'font' | 'choice' | 'number';
+
+/** One box that a customer fills in, as a template file writes it. */
+export interface FieldRecord<K extends string = string, T extends FieldType = FieldType> {
+  key: K;
+  type?: T;
+  label: string;
+  def?: string | number;
+  /** The most characters of a text, or a number's upper bound. */
+  max?: number;
+  min?: number;
+  optional?: boolean;
+  options?: readonly (readonly [value: string, label: string])[];
+  hint?: string;
+}
+
+export type Values = Record<string, string | number>;
+
+export type ValuesOf<F extends readonly FieldRecord[]> = {
+  [E in F[number] as E['key']]: E extends { type?: 'number' } ? number : string;
+};
+
+export type Use = 'vinyl' | 'paper' | 'layered' | 'laser' | 'any';
+
+/** One template as its file writes it. What is left out gets its default when the library is loaded. */
+export interface TemplateRecord {
+  id: string;
+  cat?: string;
+  name: string;
+  tags?: readonly string[];
+  use?: Use;
+  /** 1 when the design comes out in one piece, 2 for a pair. */
+  pieces?: number;
+  /** The longest side in mm: at first, at least and at most. */
+  size?: number;
+  min?: number;
+  max?: number;
+  note?: string;
+  fields: readonly FieldRecord[];
+  /** Draws the layers, the bottom one first, at any scale. */
+  build(this: void, values: Values): readonly DesignLayer[];
+}
+
+export type TemplateFile = (kit: TemplateKit) => readonly TemplateRecord[];
+
+/** Checks that a template's drawing only asks for values that its fields have. */
+export function template<const F extends readonly FieldRecord[]>(
+  record: Omit<TemplateRecord, 'fields' | 'build'> & {
+    fields: F;
+    build(this: void, values: ValuesOf<F>): readonly DesignLayer[];
+  },
+): TemplateRecord {
+  return record as TemplateRecord;
+}
+
+export function text<K extends string>(
+  key: K,
+  label: string,
+  def: string,
+  max: number,
+  more: { optional?: boolean; hint?: string } = {},
+): FieldRecord<K, 'text'> {
+  return { key, type: 'text', label, def, max, ...more };
+}
+
+export function number<K extends string>(
+  key: K,
+  label: string,
+  def: number,
+  min: number,
+  max: number,
+): FieldRecord<K, 'number'> {
+  return { key, type: 'number', label, def, min, max };
+}
+
+export function choice<K extends string>(
+  key: K,
+  label: string,
+  options: readonly (readonly [value: string, label: string])[],
+  def = options[0][0],
+): FieldRecord<K, 'choice'> {
+  return { key, type: 'choice', label, def, options };
+}
+
+/** The choice of letters, which most templates offer. */
+export function letters(def = DEFAULT_FONT): FieldRecord<'font', 'font'> {
+  return { key: 'font', type: 'font', label: 'Letters', def };
+}

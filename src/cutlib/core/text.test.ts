@@ -1,0 +1,66 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { readFonts } from '../back/fonts.js';
+import { FONTS } from './fonts.js';
+import * as G from './geom.js';
+import { arcText, clean, fitText, line, setFontBytes, width } from './text.js';
+
+beforeAll(() => setFontBytes(readFonts()));
+
+describe('words to cut', () => {
+  it.each([
+    ['“Hi” – it’s\u00A0me…', 'montserrat', '"Hi" - it\'s me...'],
+    ['Zoë Ạ 🎂 b', 'luckiest-guy', 'ZOË A B'],
+    ['Straße', 'bebas', 'STRASSE'],
+    ['a\u0000 \t b\n', 'montserrat', 'a b'],
+    ['\u0007', 'montserrat', ''],
+    ['日本', 'pacifico', ''],
+    ['x'.repeat(70), 'lobster', 'x'.repeat(60)],
+  ])('%j in %s become %j', (words, font, cut) => {
+    expect(clean(words, font)).toBe(cut);
+  });
+
+  it.each(FONTS.map((font) => font.id))('fill their box in %s', (font) => {
+    const box = G.bbox(fitText('Olivia', font, 10, 20, 100, 500));
+    expect(box.w).toBeCloseTo(100, 1);
+    expect(box.x).toBeCloseTo(10, 1);
+    expect(box.cy).toBeCloseTo(270, 1);
+  });
+
+  it('stand still where there is nothing to set or no room', () => {
+    expect(fitText('', 'bebas', 0, 0, 10, 10)).toEqual([]);
+    expect(fitText('a', 'bebas', 0, 0, 0, 10)).toEqual([]);
+  });
+
+  it('stand under each other', () => {
+    const two = fitText('Wide words\nI', 'montserrat', 0, 0, 100, 100, { align: 'left' });
+    const parts = G.pieces(two).map((piece) => G.bbox(piece));
+    const lowest = parts.reduce((low, box) => (box.y > low.y ? box : low));
+    expect(lowest.x).toBeCloseTo(0, 1);
+    expect(G.bbox(two).w).toBeCloseTo(100, 1);
+  });
+
+  it('are welded where letters run into each other', () => {
+    expect(G.pieces(line('lll', 'pacifico', 50).shape)).toHaveLength(1);
+  });
+
+  it('are as wide as their letters with the room between them', () => {
+    expect(width('', 'bebas', 10)).toBe(0);
+    expect(width('A', 'bebas', 10, 1)).toBe(width('A', 'bebas', 10));
+    expect(width('II', 'bebas', 10, 1)).toBeCloseTo(2 * width('I', 'bebas', 10) + 10);
+    // Kerning draws these two together.
+    expect(width('AV', 'montserrat', 10)).toBeLessThan(
+      width('A', 'montserrat', 10) + width('V', 'montserrat', 10),
+    );
+  });
+
+  it('stand upright at the top and at the bottom of a circle', () => {
+    const top = G.bbox(arcText('MOM', 'montserrat', 0, 0, 50, 10));
+    expect(top.cx).toBeCloseTo(0, 1);
+    expect(top.y1).toBeGreaterThan(-50.1);
+    expect(top.y).toBeLessThan(-56);
+    const bottom = G.bbox(arcText('MOM', 'montserrat', 0, 0, 50, 10, { side: 'bottom' }));
+    expect(bottom.cx).toBeCloseTo(0, 1);
+    expect(bottom.y1).toBeCloseTo(50, 0);
+    expect(bottom.y).toBeGreaterThan(40);
+  });
+});
