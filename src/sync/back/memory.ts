@@ -56,6 +56,7 @@ export function openMemory(dir: string, room: string): Memory {
     base.set(store, new Map(Object.entries(fields(mine && fields(stored.base)[store])) as [string, Marks][]));
   let version = mine && typeof stored.version === 'number' ? stored.version : 0;
   let last = mine ? text(stored.last) : '';
+  let changed = false;
   let done = mine ? Number(stored.done) || 0 : 0;
   let steps = list(mine && read(stepsFile)).filter(isRecord) as unknown as Step[];
 
@@ -63,15 +64,19 @@ export function openMemory(dir: string, room: string): Memory {
     for (const store of STORES) {
       const given = changes[store];
       const known = base.get(store)!;
-      for (const [key, marks] of given instanceof Map ? given : Object.entries(given ?? {}))
+      for (const [key, marks] of given instanceof Map ? given : Object.entries(given ?? {})) {
+        changed = true;
         if (marks) known.set(key, marks as Marks);
         else known.delete(key);
+      }
     }
   }
 
   function save(): void {
+    if (!changed) return;
     const all = Object.fromEntries([...base].map(([store, known]) => [store, Object.fromEntries(known)]));
     replaceFile(baseFile, JSON.stringify({ room, version, last, done, base: all }));
+    changed = false;
   }
 
   function keepSteps(next: Step[]): void {
@@ -82,6 +87,7 @@ export function openMemory(dir: string, room: string): Memory {
   function finish(step: Step): void {
     note(step.changes);
     if (step.kind === 'head') last = step.id;
+    changed = true;
     save();
     // Once one offer was taken, none made before it can be.
     keepSteps(steps.filter((other) => other !== step && !(other.kind === 'head' && step.kind === 'head')));
@@ -100,12 +106,13 @@ export function openMemory(dir: string, room: string): Memory {
     finished(now) {
       const first = !done;
       done = now;
+      changed ||= first;
       if (first) save();
     },
     base: (store) => base.get(store)!,
     note,
     forget(store, keys = [...base.get(store)!.keys()]) {
-      for (const key of keys) base.get(store)!.delete(key);
+      for (const key of keys) changed = base.get(store)!.delete(key) || changed;
     },
     save,
     replace(path, content, changes) {
@@ -136,6 +143,7 @@ export function openMemory(dir: string, room: string): Memory {
       else if (now < version || lastFromHere !== last) {
         for (const known of base.values()) known.clear();
         last = lastFromHere;
+        changed = true;
         keepSteps([]);
       }
       // An offer made to a version that has been replaced can't be taken any more.

@@ -35,7 +35,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     else if (both(field)) {
       const settled = settle(kind, field, base?.[field], mine, theirs);
       if (settled !== undefined) chosen = settled;
-      else if (mine !== undefined && mine !== null && mine !== '') lost[field] = mine;
+      // Which computer runs a schedule is nothing the owner wrote.
+      else if (field !== 'host' && mine !== undefined && mine !== null && mine !== '') lost[field] = mine;
     }
     if (chosen !== undefined) value[field] = chosen;
   }

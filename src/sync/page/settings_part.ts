@@ -41,11 +41,11 @@ $('#syncSet').append(
   ),
   tick(on, 'Sync this computer', undefined, 'switch'),
   news,
-  codeRow,
   mass.there,
   mass.here,
   h('div.row', {}, now, load, restart, show),
   code,
+  codeRow,
 );
 
 plm.sync.onStatus((status) => draw(status as SyncState));
