@@ -28,6 +28,8 @@ test.each<[string, Partial<Schedule>, Date, boolean]>([
   ["Friday's, seen on Saturday", { freq: 'weekdays' }, at(SAT, 10), false],
   ['weekly on Sunday', { freq: 'weekly', dow: '0' }, at(SUN, 9), true],
   ['weekly on Monday', { freq: 'weekly', dow: '0' }, at(MON, 9), false],
+  ['after a clock that ran a month ahead', { lastRun: at(30, 9).getTime() }, at(MON, 9), true],
+  ['after a clock that ran an hour ahead', { lastRun: at(MON, 10).getTime() }, at(MON, 9, 30), false],
   ['a time that is none', { time: 'soon' }, at(MON, 12), false],
 ])('%s', (_name, more, now, due) => {
   expect(isDue(schedule(more), now)).toBe(due);

@@ -1,3 +1,4 @@
+import { dayKey } from '../../base/core/dates.js';
 import type { Schedule } from './state.js';
 
 export const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
@@ -33,7 +34,10 @@ export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined
 export function isDue(schedule: Schedule, now: Date): boolean {
   const due = lastDue(schedule, now);
   if (!due || due.toDateString() !== now.toDateString()) return false;
-  return due.getTime() > (schedule.lastRun || schedule.created || 0);
+  const last = schedule.lastRun || schedule.created;
+  // Written under a clock that ran ahead: it must not keep the schedule waiting until that day has come.
+  const ahead = last > now.getTime() && dayKey(last) !== dayKey(now);
+  return ahead || due.getTime() > last;
 }
 
 /** What sync says about this computer. */
