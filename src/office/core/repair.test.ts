@@ -20,11 +20,13 @@ test.each([
 
 test('keeps what can be used of damaged lists', () => {
   const { inbox, schedules } = open({
-    inbox: [{ uid: 'a', kind: 'hologram', files: 'x' }, { task: 'no uid' }, null, 'text'],
+    inbox: [{ uid: 'a', kind: 'hologram', files: 'x', cost: {} }, { task: 'no uid' }, null, 'text'],
     schedules: [{ time: '09:00', agent: '01' }, { time: 900, agent: '01' }, { time: '09:00' }],
   });
-  expect(inbox).toEqual([{ uid: 'a', kind: 'hologram', task: '', text: '', files: [] }]);
-  expect(schedules).toHaveLength(1);
+  expect(inbox).toEqual([{ uid: 'a', kind: 'hologram', task: '', text: '', files: [], cost: 0 }]);
+  expect(schedules).toEqual([
+    { uid: expect.any(String), time: '09:00', agent: '01', task: '', created: NOW, lastRun: 0 },
+  ]);
   expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
 });
 

@@ -48,11 +48,15 @@ function repairItem(item: Fields): InboxItem {
   item.text = text(item.text);
   item.files = list(item.files).map(String);
   if ('turns' in item) item.turns = records(item.turns);
+  for (const key of ['cost', 'inTok', 'outTok']) if (key in item) item[key] = amount(item[key], 0);
   return item as unknown as InboxItem;
 }
 
 function repairSchedule(schedule: Fields, now: number): Schedule {
   if (typeof schedule.uid !== 'string' || !schedule.uid) schedule.uid = `s${now.toString(36)}${uid(6)}`;
+  schedule.task = text(schedule.task);
+  schedule.created = amount(schedule.created, now);
+  schedule.lastRun = amount(schedule.lastRun, 0);
   return schedule as unknown as Schedule;
 }
 
