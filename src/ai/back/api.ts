@@ -15,7 +15,7 @@ export { base, isPackaged } from './addresses.js';
 export { textOf } from './attachments.js';
 export { bearer, CHAT, chatUrl } from './chat.js';
 export { onAiStop } from './calls.js';
-export { AiError, ApiError, explain, whyOf } from './errors.js';
+export { AiError, ApiError, explain, sentenceOf, whyOf } from './errors.js';
 export { claudeRequest } from './messages.js';
 
 const providers = new Providers(OUTSIDE);

@@ -4,7 +4,7 @@ import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
 import type { AiAnswer, Attachment } from '../core/request.js';
 import type { Providers } from './ask.js';
 import type { AiContext } from './context.js';
-import { AiError, UNKNOWN_PROVIDER, whyOf } from './errors.js';
+import { AiError, sentenceOf, UNKNOWN_PROVIDER, whyOf } from './errors.js';
 
 export const aiJobs = new Jobs();
 
@@ -53,7 +53,7 @@ async function callFromPage(
       return {
         ok: false,
         stopped,
-        error: error instanceof Error ? error.message : String(error),
+        error: sentenceOf(error),
         why: stopped ? '' : whyOf(error),
         ...(error instanceof AiError && error.used),
       };

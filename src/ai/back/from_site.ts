@@ -4,7 +4,7 @@ import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
 import type { Providers } from './ask.js';
 import type { AiContext } from './context.js';
-import { AiError } from './errors.js';
+import { AiError, sentenceOf } from './errors.js';
 import { hasText, parse, PROMPT, readSite, type SiteFields } from './site_reader.js';
 
 type Used = Pick<AiResult, 'inTok' | 'outTok'>;
@@ -41,6 +41,6 @@ async function fromSite(
     return { ok: true, fields: parse(answer.text), inTok, outTok };
   } catch (error) {
     if (error instanceof AiError && error.used) used = error.used;
-    return { ok: false, error: error instanceof Error ? error.message : String(error), ...used };
+    return { ok: false, error: sentenceOf(error), ...used };
   }
 }

@@ -130,6 +130,13 @@ describe('making a picture', () => {
       "didn't send a picture back: Which colour?",
       1,
     ],
+    [
+      "a refusal in OpenAI's own words",
+      {},
+      { status: 400, body: { error: { message: 'Your request was rejected by our safety system.' } } },
+      'rejected by our safety system',
+      1,
+    ],
     ['an empty answer', {}, { body: {} }, "OpenAI didn't send a picture back.", 1],
     [
       'a lost edit, sent once',

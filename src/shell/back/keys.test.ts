@@ -47,7 +47,7 @@ beforeEach(() => {
 const path = () => join(dir, 'vault.json');
 
 test('a key is kept, sealed, reported and removed', async () => {
-  expect(await call('keys:set', 'gemini', '  AIza-secret ')).toBe(true);
+  expect(await call('keys:set', 'gemini', '  AIza-secret\u200b ')).toBe(true);
   expect(vault.read()).toEqual({ gemini: 'AIza-secret' });
   expect(readFileSync(path(), 'utf8')).not.toContain('secret');
   expect(await call('keys:status')).toEqual({
@@ -74,6 +74,11 @@ test('what is no key or no service is refused in plain words', async () => {
   const error = (text: string) => ({ ok: false, error: text });
   expect(await call('keys:set', 'phones', 'x')).toEqual(error('Pick an AI provider first.'));
   expect(await call('keys:set', 'tripo', 'x'.repeat(4001))).toMatchObject({ ok: false });
+  for (const pasted of ['sk-abc…xyz', 'My key: sk-abc', 'sk-abc\nsk-def'])
+    for (const channel of ['keys:set', 'keys:test'])
+      expect(await call(channel, 'openai', pasted)).toEqual(
+        error("That doesn't look like a key. Copy it again from the provider's website."),
+      );
   expect(await call('keys:test', 'syncCode')).toEqual(error('Unknown provider.'));
   expect(await call('keys:test', 'openai', ' ')).toEqual(error('No key saved yet.'));
 });

@@ -1,14 +1,17 @@
-import { testKey, whyOf } from '../../ai/back/api.js';
+import { sentenceOf, testKey, whyOf } from '../../ai/back/api.js';
 import { isProvider, KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
 import type { Log } from '../../base/back/context.js';
-import { isPlain, plain } from '../../base/back/plain_errors.js';
+import { isPlain } from '../../base/back/plain_errors.js';
+import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { testKey as testResearchKey } from '../../research/back/api.js';
 import type { KeyStatus } from '../core/plm_types.js';
 import { answerPage, type Channels } from './channels.js';
 import type { Vault } from './vault.js';
 
-const LONGEST_KEY = 4000;
+/** No service has a key of other characters, and one that doesn't fit a request would read as "no connection". */
+const KEY = /^[\x21-\x7e]{0,4000}$/;
+const NO_KEY = "That doesn't look like a key. Copy it again from the provider's website.";
 
 /** The saved key, read at this moment so that a key saved just now counts; empty when there is none. */
 export function savedKey(vault: Vault, name: KeyName): string {
@@ -26,8 +29,7 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
     set(name, given) {
       if (!isKeyName(name)) return no('Pick an AI provider first.');
       const key = keyText(given);
-      if (key.length > LONGEST_KEY)
-        return no("That doesn't look like a key. Copy it again from the provider's website.");
+      if (!KEY.test(key)) return no(NO_KEY);
       try {
         vault.edit((secrets) => {
           if (key) secrets[name] = key;
@@ -49,10 +51,11 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
       if (!isKeyName(name)) return no('Unknown provider.');
       const key = keyText(given) || savedKey(vault, name);
       if (!key) return no('No key saved yet.');
+      if (!KEY.test(key)) return no(NO_KEY);
       try {
         return { ok: true, ...(await testOne(name, key, typeof model === 'string' ? model : '')) };
       } catch (error) {
-        return { ok: false, error: plain(error), why: whyOf(error) };
+        return { ok: false, error: sentenceOf(error), why: whyOf(error) };
       }
     },
 
@@ -91,8 +94,11 @@ function isKeyName(name: unknown): name is KeyName {
   return (KEY_NAMES as readonly unknown[]).includes(name);
 }
 
+/** Without the invisible characters that a copy from a web page may bring along. */
 function keyText(given: unknown): string {
-  return typeof given === 'string' || typeof given === 'number' ? String(given).trim() : '';
+  return text(given)
+    .replace(/\p{Cf}/gu, '')
+    .trim();
 }
 
 function no(error: string): Result & { ok: false } {
