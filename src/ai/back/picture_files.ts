@@ -4,8 +4,8 @@ import { basename, extname, join } from 'node:path';
 import { inDir } from '../../base/back/in_dir.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
-import { dayKey } from '../../base/core/dates.js';
 import type { Result } from '../../base/core/result.js';
+import { taskName } from '../../base/core/task_name.js';
 import type { AiContext } from './context.js';
 import type { Picture } from './draw.js';
 
@@ -30,10 +30,9 @@ export class PictureFiles {
   async keep(images: Picture[], task: string, now: Date): Promise<SavedPicture[]> {
     const dir = this.folder();
     await mkdir(dir, { recursive: true });
-    const time = `${now.getHours()}`.padStart(2, '0') + `${now.getMinutes()}`.padStart(2, '0');
     const saved: SavedPicture[] = [];
     for (const [i, { mime, data }] of images.slice(0, MOST_SAVED).entries()) {
-      const name = `${dayKey(now)} ${time} ${slug(task)}${i ? `-${i + 1}` : ''}`;
+      const name = `${taskName(task, now, 'picture')}${i ? `-${i + 1}` : ''}`;
       const path = await write(dir, name, endingOf(mime), Buffer.from(data, 'base64'));
       saved.push({ mime, data, path });
     }
@@ -109,11 +108,6 @@ async function write(dir: string, name: string, ending: string, bytes: Buffer): 
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
-}
-
-function slug(task: string): string {
-  const words = task.toLowerCase().match(/[a-z0-9]+/g) ?? [];
-  return words.slice(0, 6).join('-').slice(0, 48) || 'picture';
 }
 
 function endingOf(mime: string): string {

@@ -1,7 +1,7 @@
 import { PROVIDERS } from './providers.js';
 import type { FailureWord } from './request.js';
 
-export const FAILURE_WORDS: readonly FailureWord[] = [
+const FAILURE_WORDS: readonly FailureWord[] = [
   'rejected',
   'limit',
   'busy',
