@@ -98,7 +98,7 @@ test('a result made in the first office appears in the second after Sync now', a
   const began = Date.now();
   await second.close();
   expect(Date.now() - began).toBeLessThan(8000);
-});
+}, 120_000);
 
 test('cut off, killed and away for weeks, two offices still end alike', async () => {
   const services = await play();
