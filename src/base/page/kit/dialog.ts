@@ -43,3 +43,9 @@ export function dialog({ id, title, body, foot, size, onsubmit }: DialogParts): 
   document.body.append(layer);
   return layer;
 }
+
+/** Opens a dialog over another one that may be open: among dialogs the last in the page lies on top. */
+export function openOver(layer: HTMLElement): void {
+  document.body.append(layer);
+  layer.hidden = false;
+}

@@ -24,7 +24,8 @@ export function entry(item: InboxItem): HTMLElement {
       h('strong.grow.clip', {}, S.team[item.id]?.name || item.id),
       h('span.hint.num', {}, shortDate(item.at)),
     ),
-    h('p.entry-task', {}, task(item), ' ', marks(item)),
+    h('p.entry-task', {}, task(item)),
+    marks(item),
     research(item),
     body(item),
     actionRow(item),
@@ -48,7 +49,13 @@ function task(item: InboxItem): string {
 
 function marks(item: InboxItem): Child {
   const turns = item.turns?.length ?? 0;
-  return [turns > 0 && h('span.tag', {}, followUps(turns)), item.edited && h('span.tag', {}, 'edited')];
+  if (!turns && !item.edited) return null;
+  return h(
+    'div.entry-marks',
+    {},
+    turns > 0 && h('span.tag', {}, followUps(turns)),
+    item.edited && h('span.tag', {}, 'edited'),
+  );
 }
 
 export function followUps(turns: number): string {

@@ -3,7 +3,8 @@ import { SUPPORT_EMAIL } from '../../../base/core/maker.js';
 import { isRecord } from '../../../base/core/result.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say, tick } from '../../../base/page/kit/controls.js';
-import { dialog } from '../../../base/page/kit/dialog.js';
+import { dialog, openOver } from '../../../base/page/kit/dialog.js';
+import { REPORT_FAILED } from '../../../report_ai/core/report.js';
 import type { InboxItem } from '../../core/state.js';
 import { provide } from '../actions.js';
 import { changed } from '../events.js';
@@ -24,8 +25,6 @@ declare global {
   /** Lets the 3D Workshop report what its robot helper answered. */
   var PLM_REPORT: { on(): boolean; open(plan: HelperPlan): void };
 }
-
-const RA_FAIL = `The report couldn't be made. Please email us at ${SUPPORT_EMAIL} and tell us what went wrong.`;
 
 let on = false;
 /** Whether AI answers can be reported: this version of the application may not offer it. */
@@ -110,7 +109,7 @@ function open(what: About): void {
   note.value = '';
   include.checked = true;
   say(line);
-  box.hidden = false;
+  openOver(box);
   setTimeout(() => note.focus(), 30);
 }
 
@@ -137,11 +136,11 @@ async function raRun(how?: 'email' | 'page'): Promise<Answered | null> {
   } catch {
     // told like any other failure
   }
-  return { ok: false, error: RA_FAIL };
+  return { ok: false, error: REPORT_FAILED };
 }
 
 function raErr(error?: string): void {
-  say(line, error || RA_FAIL, 'bad');
+  say(line, error || REPORT_FAILED, 'bad');
 }
 
 async function copyReport(): Promise<void> {

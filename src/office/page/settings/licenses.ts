@@ -1,6 +1,6 @@
 import { h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
-import { dialog } from '../../../base/page/kit/dialog.js';
+import { dialog, openOver } from '../../../base/page/kit/dialog.js';
 import { CREDITS } from './credits.js';
 
 const close = button('Close', () => (box.hidden = true));
@@ -23,5 +23,5 @@ const box = dialog({
 });
 
 export function openLicenses(): void {
-  box.hidden = false;
+  openOver(box);
 }
