@@ -2,3 +2,4 @@
 export const SITE = 'https://pelmora.example';
 export const DOWNLOAD_PAGE = `${SITE}/download`;
 export const SUPPORT_EMAIL = 'support@pelmora.example';
+export const SUPPORT_PAGE = `${SITE}/support`;

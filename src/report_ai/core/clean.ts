@@ -1,0 +1,27 @@
+import { scrub } from './secrets.js';
+
+/** Half a character, as a cut leaves it, can't be put into a link. */
+export function wellFormed(text: string): string {
+  return text.replace(/[\ud800-\udfff]/gu, '\ufffd');
+}
+
+export function cut(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
+}
+
+/** Text for the report: without secrets and control characters, and at most so long. */
+export function clean(given: unknown, length: number): string {
+  let text = given == null ? '' : String(given);
+  const most = 4 * length + 1024;
+  // Back to a whole word: half a key would not be recognised.
+  if (text.length > most) text = /^[^]*\s/.exec(text.slice(0, most))?.[0] ?? '';
+  const safe = scrub(wellFormed(text).replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, ' '))
+    .replace(/[ \t]+/g, ' ')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+  return cut(safe, length);
+}
+
+export function oneLine(given: unknown, length: number): string {
+  return cut(clean(given, 2 * length).replace(/\s+/g, ' '), length);
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { clean } from './clean.js';
+import { allowedOpen, build } from './report.js';
+import { scrub } from './secrets.js';
+
+const KEY = 'Xy1'.repeat(12);
+const PATH = '/home/anna/orders/2026/wedding_photos_of_the_whole_family_and_friends_0412/list';
+
+test.each([
+  [`my key sk-proj-${KEY}, ok`, 'my key [removed], ok'],
+  [`keysk-ant-${KEY}`, 'key[removed]'],
+  ['a desk-organizer-with-drawers-and-lid', 'a desk-organizer-with-drawers-and-lid'],
+  ['xoxb-1234567890-ab', '[removed]'],
+  ['Authorization: bearer\n  abcdefgh+ijklmnop', 'Authorization: [removed]'],
+  [`eyJhbGciOiJIUzI1.eyJzdWIiOiIx.c2ln`, '[removed]'],
+  [`id ${'0a'.repeat(16)}`, 'id [removed]'],
+  [`id ${'0a'.repeat(15)}`, `id ${'0a'.repeat(15)}`],
+  [`${KEY}+${KEY}==`, '[removed]'],
+  [PATH, '/home/anna/orders/2026/[removed]/list'],
+  ['a/b/Kx7Qm2Zp9Rt4Wv8Ls3Nd6Hf1Jg5Bc0Ty7Ue2Io9/c', '[removed]'],
+])('%s', (text, expected) => {
+  expect(scrub(text)).toBe(expected);
+});
+
+test('a very long text is cut at a word before anything else, so that half a key never stays', () => {
+  const text = `${'word '.repeat(5000)}sk-${KEY}${'x'.repeat(1e6)}`;
+  expect(clean(text, 6000)).toBe('word '.repeat(1200));
+  expect(clean('x'.repeat(1e6), 6000)).toBe('');
+});
+
+const about = {
+  kind: 'img',
+  agent: 'Mia\nWolf',
+  provider: 'Claude',
+  model: 'claude-x',
+  task: `Draw it with sk-${KEY}`,
+  note: 'Wrong',
+  answer: 'é 😀 '.repeat(1500),
+  at: Date.UTC(2026, 4, 3, 9, 5),
+};
+const app = { version: '1.2.3', store: true, now: Date.UTC(2026, 0, 1) };
+const bodyOf = (mailto: string) => new URL(mailto).searchParams.get('body')!;
+
+test('the mail link holds as much of the answer as fits, the copied text more', () => {
+  const { text, mailto, fits } = build(about, app);
+  expect(text).toContain(
+    "What's wrong: Wrong\n\n--- Details (you can delete anything you don't want to send) ---\nAgent: Mia Wolf\n" +
+      'Type: Picture\nAI it runs on: Claude (claude-x)\nWhen: 2026-05-03 09:05 UTC\nApp: Pelmora 1.2.3 (Microsoft Store)\n\n' +
+      'Task: Draw it with [removed]\n\nAnswer (start): é 😀 é',
+  );
+  expect(text.split('Answer (start): ')[1]).toHaveLength(2500);
+  expect(fits).toBe(true);
+  expect(mailto.length).toBeLessThanOrEqual(1900);
+  expect(mailto.length).toBeGreaterThan(1900 - 150 * 6);
+  expect(bodyOf(mailto)).toMatch(/Answer \(start\): é 😀 .* …$/);
+  expect(allowedOpen(mailto)).toBe(true);
+  expect(allowedOpen(mailto.replace('pelmora', 'other'))).toBe(false);
+});
+
+test('a long note leaves only the sentence to paste the copied report', () => {
+  const { mailto, fits } = build({ ...about, note: 'é'.repeat(1500) }, app);
+  expect(fits).toBe(false);
+  expect(bodyOf(mailto)).toMatch(/^I want to report[^\n]*\n\n\(The report was too long/);
+});
+
+test('what the owner leaves out is nowhere, and odd fields get their defaults', () => {
+  const { text, mailto } = build({ ...about, include: false, kind: 'constructor', at: -5, agent: '' }, app);
+  expect(text).toMatch(/\n\n\(Task and answer not included\.\)$/);
+  expect(text).toContain('Agent: Agent\nType: Written answer');
+  expect(text).toContain('When: 2026-01-01 00:00 UTC');
+  expect(text + bodyOf(mailto)).not.toMatch(/Draw|😀/);
+});

@@ -1,0 +1,91 @@
+import { SUPPORT_EMAIL, SUPPORT_PAGE } from '../../base/core/maker.js';
+import type { Fields } from '../../base/core/result.js';
+import { clean, cut, oneLine } from './clean.js';
+
+export const REPORT_FAILED = `The report couldn't be made. Please email us at ${SUPPORT_EMAIL} and tell us what went wrong.`;
+
+const SUBJECT = 'Report an AI answer (Pelmora)';
+const OPENING = 'I want to report a problem with an AI answer in Pelmora.';
+/** Longer mail links are cut off or refused by some e-mail apps. */
+const MAILTO_MAX = 1900;
+const LATEST = 8.64e15;
+
+const WRITTEN = 'Written answer';
+const KINDS = new Map([
+  ['text', WRITTEN],
+  ['img', 'Picture'],
+  ['3d', '3D model'],
+  ['studio', '3D Studio result'],
+  ['helper', '3D Workshop helper plan'],
+]);
+
+export interface Report {
+  /** The whole report, to copy. */
+  text: string;
+  mailto: string;
+  /** The mail link holds the report. */
+  fits: boolean;
+}
+
+/** Makes the report from what the page says about the answer. Nothing in it is trusted. */
+export function build(
+  about: Fields,
+  { version, store, now }: { version: string; store: boolean; now: number },
+): Report {
+  const answer = about.include === false ? '' : clean(about.answer, 6000);
+  const head = headOf(about, version, store, now);
+  const body = (start: string) => [...head, ...tailOf(about, start)].join('\n');
+
+  let length = Math.min(1200, answer.length);
+  let mailto = mailLink(body(cut(answer, length)));
+  while (mailto.length > MAILTO_MAX && length > 0) {
+    length = Math.max(0, length - 150);
+    mailto = mailLink(body(cut(answer, length) + (length < answer.length ? ' …' : '')));
+  }
+  const fits = mailto.length <= MAILTO_MAX;
+  return {
+    text: `${SUBJECT}\n\n${body(cut(answer, 2500))}`,
+    mailto: fits
+      ? mailto
+      : mailLink(`${OPENING}\n\n(The report was too long for an email link. Paste the copied report here.)`),
+    fits,
+  };
+}
+
+function headOf(about: Fields, version: string, store: boolean, now: number): string[] {
+  const provider = oneLine(about.provider, 40);
+  const model = oneLine(about.model, 60);
+  const at = Number(about.at);
+  const when = new Date(at > 0 && at < LATEST ? at : now).toISOString();
+  return [
+    OPENING,
+    '',
+    `What's wrong: ${clean(about.note, 1500) || '(please describe)'}`,
+    '',
+    "--- Details (you can delete anything you don't want to send) ---",
+    `Agent: ${oneLine(about.agent, 60) || 'Agent'}`,
+    `Type: ${KINDS.get(String(about.kind)) ?? WRITTEN}`,
+    ...(provider ? [`AI it runs on: ${provider}${model && ` (${model})`}`] : []),
+    `When: ${when.slice(0, 10)} ${when.slice(11, 16)} UTC`,
+    `App: Pelmora ${oneLine(version, 20)} (${store ? 'Microsoft Store' : 'direct download'})`,
+  ];
+}
+
+function tailOf(about: Fields, start: string): string[] {
+  if (about.include === false) return ['', '(Task and answer not included.)'];
+  const task = clean(about.task, 600) || '(none)';
+  return ['', `Task: ${task}`, '', `Answer (start): ${start || '(no text)'}`];
+}
+
+function mailLink(body: string): string {
+  return `${mailStart()}${encodeURIComponent(SUBJECT)}&body=${encodeURIComponent(body)}`;
+}
+
+function mailStart(): string {
+  return `mailto:${SUPPORT_EMAIL}?subject=`;
+}
+
+/** The only two kinds of link that a report may open. */
+export function allowedOpen(link: string): boolean {
+  return link === SUPPORT_PAGE || (link.startsWith(mailStart()) && link.length <= MAILTO_MAX + 200);
+}
