@@ -76,6 +76,13 @@ function drawBox({ name, lines, most, example }: AboutField): Box {
   return lines ? h(`textarea#ab-${name}`, { ...props, rows: lines }) : h(`input#ab-${name}`, props);
 }
 
+// Enter would save and close the form before the website was even read.
+site.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  fillButton.click();
+});
+
 function openAbout({ firstRun = false } = {}): Promise<void> {
   closed?.();
   foundName = '';

@@ -58,11 +58,13 @@ test('Escape closes the top dialog by its own button, and never a form full of t
   expect(settings.hidden).toBe(true);
 });
 
-test('a new dialog takes the focus, unless its opener placed it', async () => {
+test('a new dialog takes the focus and gives it back when it closes', async () => {
   document.querySelector<HTMLElement>('#office')!.focus();
   about.hidden = false;
   await vi.advanceTimersByTimeAsync(50);
   expect(about.contains(document.activeElement)).toBe(true);
+  about.hidden = true;
+  expect(document.activeElement?.id).toBe('office');
 });
 
 test('Enter right after a question appears answers no', async () => {

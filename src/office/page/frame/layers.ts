@@ -30,13 +30,30 @@ export function topLayer(): HTMLElement | null {
   return top;
 }
 
+/** What had the focus when a layer came up. */
+const cameFrom = new Map<HTMLElement, HTMLElement>();
+
 export function syncInert(): void {
   const top = topLayer();
+  const before = document.activeElement;
+  if (top && !cameFrom.has(top) && before instanceof HTMLElement && !top.contains(before))
+    cameFrom.set(top, before);
   const isNew = top !== lastTop;
   lastTop = top;
   document.querySelector<HTMLElement>('#app')!.inert = top !== null;
   for (const layer of layers()) layer.inert = top !== null && layer !== top && isOpen(layer);
+  giveBack();
   if (isNew && top && !top.classList.contains('ws')) focusInto(top);
+}
+
+/** Who works by keyboard goes on where the closed dialog was opened. */
+function giveBack(): void {
+  for (const [layer, from] of cameFrom) {
+    if (isOpen(layer)) continue;
+    cameFrom.delete(layer);
+    const now = document.activeElement;
+    if (!now || now === document.body || layer.contains(now)) from.focus({ preventScroll: true });
+  }
 }
 
 /** Later than the code that opened the dialog, which may place the focus itself. */
