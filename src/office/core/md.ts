@@ -59,12 +59,14 @@ export function mdHtml(text: unknown): string {
 
 /** The start of an answer for a short preview: its words without the signs that format them. */
 export function plainText(text: string): string {
+  // Line by line: an agent may write blanks without end, and a search across them would hold up the page.
   return text
-    .replace(/^\s*(?:[-*_]{3,}\s*$|#{1,6}\s+)/gm, '')
+    .split('\n')
+    .map((line) => line.trim().replace(/^(?:[-*_]{3,}$|#{1,6}\s+)/, ''))
+    .filter(Boolean)
+    .join('\n')
     .replace(/\*\*([^*\n]+)\*\*|__([^_\n]+)__/g, '$1$2')
-    .replace(/(^|[\s(])\*([^\s*][^*\n]*)\*/gm, '$1$2')
-    .replace(/\s*\n\s*/g, '\n')
-    .trim();
+    .replace(/(^|[\s(])\*([^\s*][^*\n]*)\*/gm, '$1$2');
 }
 
 function spans(line: string): string {
