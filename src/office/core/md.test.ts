@@ -38,3 +38,7 @@ test('a missing answer is empty', () => {
 test('a preview shows the words without their signs', () => {
   expect(plainText('# Offer\n\nFor **you**:\n- a_b\n---\n2*3')).toBe('Offer\nFor you:\n- a_b\n2*3');
 });
+
+test('an answer full of blanks is shown at once', { timeout: 2000 }, () => {
+  expect(plainText(`a${'\n '.repeat(100_000)}b`)).toBe('a\nb');
+});
