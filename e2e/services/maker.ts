@@ -1,7 +1,7 @@
 import type { Service } from './server.js';
 import { answerSync } from './sync.js';
 
-/** The maker's own server: usage counts, feedback and error reports. */
+/** The maker's own server: usage counts, feedback, error reports and updates, of which there is none. */
 export const maker: Service = {
   name: 'maker',
   env: (url) => ({ PLM_API: url }),

@@ -3,3 +3,8 @@ export const SITE = 'https://pelmora.example';
 export const DOWNLOAD_PAGE = `${SITE}/download`;
 export const SUPPORT_EMAIL = 'support@pelmora.example';
 export const SUPPORT_PAGE = `${SITE}/support`;
+/**
+ * The public half of the maker's Ed25519 key for updates, as PEM. To be set before a release: an installed
+ * Pelmora without it offers no automatic updates.
+ */
+export const UPDATE_KEY: string = '';

@@ -161,4 +161,6 @@ export interface DesktopHost {
   macMenu(template: object[]): void;
   /** Null: not offered here. */
   moveToApplications(): boolean | null;
+  /** The system installs the checked archive at the next quit; the answer quits, installs and starts again. */
+  takeMacUpdate(archive: string): Promise<() => void>;
 }

@@ -186,6 +186,7 @@ export function chromiumHost(): DesktopHost {
     appId() {},
     macMenu() {},
     moveToApplications: () => null,
+    takeMacUpdate: () => Promise.reject(new Error('Only an installed Pelmora is updated.')),
   };
 }
 

@@ -1,4 +1,4 @@
-import { app, Menu, Notification, safeStorage, screen, shell } from 'electron';
+import { app, autoUpdater, Menu, Notification, safeStorage, screen, shell } from 'electron';
 import type { MenuItemConstructorOptions } from 'electron';
 import { join } from 'node:path';
 import type { DesktopHost, Sealing } from '../host.js';
@@ -6,6 +6,7 @@ import { fileSealing } from '../file_seal.js';
 import { calls } from './calls.js';
 import { dialogs } from './dialogs.js';
 import { openHidden, privateScheme } from './hidden.js';
+import { takeMacUpdate } from './mac_update.js';
 import { printPdf } from './pdf.js';
 import { permitPages } from './permissions.js';
 import { showTray } from './tray.js';
@@ -34,7 +35,11 @@ export function electronHost(): DesktopHost {
     quit: () => app.quit(),
     relaunch: () => app.relaunch(),
     exit: (code) => app.exit(code),
-    onBeforeQuit: (f) => void app.on('before-quit', f),
+    onBeforeQuit(f) {
+      app.on('before-quit', f);
+      // A quit for an update closes the windows before it says so in the usual way.
+      if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', f);
+    },
     onWillQuit: (f) => void app.on('will-quit', (event) => f(() => event.preventDefault())),
     onActivate: (f) => void app.on('activate', f),
     onChildGone: (f) => void app.on('child-process-gone', (_event, { type, reason }) => f(type, reason)),
@@ -80,6 +85,7 @@ export function electronHost(): DesktopHost {
     macMenu: (template) =>
       Menu.setApplicationMenu(Menu.buildFromTemplate(template as MenuItemConstructorOptions[])),
     moveToApplications: () => (process.platform === 'darwin' ? app.moveToApplicationsFolder() : null),
+    takeMacUpdate,
   };
 }
 

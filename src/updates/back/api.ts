@@ -1,0 +1,2 @@
+export { openInstaller } from './installer.js';
+export { openUpdates } from './updates.js';

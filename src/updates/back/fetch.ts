@@ -1,0 +1,29 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+
+const TIME_LIMIT = 20_000;
+
+/** A small JSON file of the maker's web site, never from a cache. */
+export async function fetchJson(url: string): Promise<unknown> {
+  const answer = await fetch(url, {
+    headers: { 'cache-control': 'no-cache' },
+    signal: AbortSignal.timeout(TIME_LIMIT),
+  });
+  if (!answer.ok) throw new Error(`${url} answered ${answer.status}`);
+  return answer.json();
+}
+
+export async function fetchFile(url: string, to: string): Promise<void> {
+  const answer = await fetch(url);
+  if (!answer.ok || !answer.body) throw new Error(`${url} answered ${answer.status}`);
+  await pipeline(Readable.fromWeb(answer.body as ReadableStream), createWriteStream(to));
+}
+
+export async function sha512Of(file: string): Promise<string> {
+  const hash = createHash('sha512');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('base64');
+}

@@ -1,0 +1,157 @@
+import { createHash, generateKeyPairSync, sign } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startServices, type Reply } from '../../../e2e/services/services.js';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { windowsInstaller } from './installer.js';
+import { openUpdates } from './updates.js';
+
+const maker = generateKeyPairSync('ed25519');
+const stranger = generateKeyPairSync('ed25519');
+const INSTALLER = Buffer.from('the new Pelmora');
+const digest = (bytes: Buffer) => createHash('sha512').update(bytes).digest('base64');
+const SHA = digest(INSTALLER);
+
+const entry = (version: string, sha512 = SHA, by = maker) => ({
+  version,
+  sha512,
+  sig2: sign(null, Buffer.from(`plm-update2|${version}|${sha512}`), by.privateKey).toString('base64'),
+});
+
+async function setUp(
+  pages: Record<string, unknown>,
+  more: { packaged?: boolean; store?: boolean; key?: string } = {},
+) {
+  const services = await startServices();
+  onTestFinished(() => services.close());
+  const answers: Record<string, unknown> = {
+    'latest.json': { version: '1.3.0', files: [{ url: 'Pelmora.exe', sha512: SHA }] },
+    'signatures.json': [entry('1.3.0')],
+    'Pelmora.exe': INSTALLER,
+    ...pages,
+  };
+  services.always('maker', ({ path }): Reply => {
+    const body = answers[path.slice('/updates/'.length)];
+    return body === undefined ? { status: 404 } : { body };
+  });
+
+  const dir = tempDir();
+  const events: unknown[] = [];
+  const taken: string[] = [];
+  const {
+    packaged = true,
+    store = false,
+    key = String(maker.publicKey.export({ type: 'spki', format: 'pem' })),
+  } = more;
+  const updates = openUpdates({
+    host: { version: '1.2.3', packaged, path: () => dir },
+    data: openDataFolder(() => join(dir, 'data')),
+    store,
+    log: () => {},
+    toWin: (...event) => events.push(event),
+    installer: () => ({
+      take: async (file) => void taken.push(readFileSync(file, 'utf8')),
+      restart: () => taken.push('restart'),
+    }),
+    site: `${services.url}/maker`,
+    key,
+    mac: false,
+  });
+  const asked = () => services.requests.map(({ path }) => path.slice('/updates/'.length));
+  const refusals = () => {
+    const file = join(dir, 'data', 'update_refusals.json');
+    return existsSync(file) ? Object.keys(JSON.parse(readFileSync(file, 'utf8')) as object) : [];
+  };
+  return { updates, events, taken, answers, asked, refusals, dir };
+}
+
+test('a signed update is downloaded once, checked, and installed when the owner says so', async () => {
+  const { updates, events, taken, asked } = await setUp({});
+  expect(updates.install()).toEqual({ ok: false });
+  expect(await Promise.all([updates.check(), updates.check()])).toEqual([
+    { state: 'downloading', version: '1.3.0' },
+    { state: 'downloading', version: '1.3.0' },
+  ]);
+  await vi.waitFor(() => expect(events).toEqual([['update-ready', '1.3.0']]));
+  expect(asked().filter((path) => path === 'Pelmora.exe')).toHaveLength(1);
+  expect(await updates.check()).toEqual({ state: 'ready', version: '1.3.0' });
+  expect(updates.install()).toEqual({ ok: true });
+  expect(taken).toEqual(['the new Pelmora', 'restart']);
+});
+
+test.each([
+  ['another version', { 'signatures.json': [{ ...entry('1.2.9'), version: '1.3.0' }] }],
+  ["a stranger's key", { 'signatures.json': [entry('1.3.0', SHA, stranger)] }],
+  ['no installer for this system', { 'latest.json': { version: '1.3.0', files: [] } }],
+])('a signature for %s is refused before the download, and for a day', async (_case, pages) => {
+  const { updates, taken, asked, refusals } = await setUp(pages);
+  expect(await updates.check()).toMatchObject({
+    state: 'error',
+    error: expect.stringContaining('safety check'),
+  });
+  expect(refusals()).toHaveLength(1);
+  const before = asked().length;
+  expect(await updates.check()).toMatchObject({ error: expect.stringContaining('safety check') });
+  expect(asked().slice(before)).toEqual(['latest.json']);
+  expect(taken).toEqual([]);
+});
+
+test('a file other than the signed one is thrown away and not fetched again that day', async () => {
+  const { updates, events, taken, refusals, dir } = await setUp({
+    'Pelmora.exe': Buffer.from('something else'),
+  });
+  expect(await updates.check()).toMatchObject({ state: 'downloading' });
+  await vi.waitFor(() => expect(refusals()).toEqual([`1.3.0|${SHA}`]));
+  await vi.waitFor(() => expect(readdirSync(join(dir, 'pelmora-update'))).toEqual([]));
+  expect(await updates.check()).toMatchObject({ error: expect.stringContaining('safety check') });
+  expect([events, taken]).toEqual([[], []]);
+});
+
+test('a signature list that cannot be read is no refusal', async () => {
+  const { updates, answers, refusals, events } = await setUp({ 'signatures.json': 'not JSON' });
+  expect(await updates.check()).toEqual({
+    state: 'error',
+    error: "Couldn't reach the update server. Check your internet and try again.",
+  });
+  expect(refusals()).toEqual([]);
+  answers['signatures.json'] = [entry('1.3.0')];
+  await updates.check();
+  await vi.waitFor(() => expect(events).toHaveLength(1));
+});
+
+test('who asks no server, and what they say', async () => {
+  for (const [more, expected] of [
+    [{ packaged: false }, { state: 'dev' }],
+    [{ store: true }, { state: 'store' }],
+    [
+      { key: '' },
+      { state: 'error', error: expect.stringContaining('Automatic updates are off in this version.') },
+    ],
+  ] as const) {
+    const { updates, asked } = await setUp({}, more);
+    expect(await updates.check()).toEqual(expected);
+    expect(updates.install()).toEqual({ ok: false });
+    expect(asked()).toEqual([]);
+  }
+  const { updates } = await setUp({ 'latest.json': { version: '1.2.3', files: [] } });
+  expect(await updates.check()).toEqual({ state: 'latest', version: '1.2.3' });
+});
+
+test('on Windows the installer runs at the quit, and starts Pelmora again only when that quit was for it', async () => {
+  const ran: string[] = [];
+  let beforeQuit = () => {};
+  let exit = () => {};
+  const installer = windowsInstaller(
+    { quit: () => beforeQuit(), onBeforeQuit: (f) => void (beforeQuit = f) },
+    { onExit: (f) => void (exit = f), run: (program, args) => ran.push([program, ...args].join(' ')) },
+  );
+  exit();
+  await installer.take('new.exe');
+  installer.restart();
+  exit();
+  beforeQuit();
+  exit();
+  expect(ran).toEqual(['new.exe --updated /S --force-run', 'new.exe --updated /S']);
+});

@@ -1,0 +1,148 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
+import { isMac } from '../../base/back/platform.js';
+import { DOWNLOAD_PAGE, SITE, UPDATE_KEY } from '../../base/core/maker.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import type { UpdateCheck } from '../../shell/core/plm_types.js';
+import { newer, offeredFile, offerOf, type OfferedFile } from '../core/offer.js';
+import { refusedRecently, rememberRefusal } from '../core/refusals.js';
+import { fetchFile, fetchJson, sha512Of } from './fetch.js';
+import type { Installer } from './installer.js';
+import { verifyUpdate } from './verify.js';
+
+const REFUSALS = 'update_refusals.json';
+const FIRST_CHECK = 8000;
+const HOUR = 3_600_000;
+
+const OFFLINE = "Couldn't reach the update server. Check your internet and try again.";
+const OFF = `Automatic updates are off in this version. Get the newest Pelmora from ${DOWNLOAD_PAGE}.`;
+const NET_PROBLEM = "couldn't read the update signatures";
+
+type Found = UpdateCheck | { state: 'refused'; version: string };
+
+export interface Updates {
+  /** Looks now and then; nothing where updates don't come from here. */
+  start: () => void;
+  /** The owner asks. */
+  check: () => Promise<UpdateCheck>;
+  install: () => { ok: boolean };
+}
+
+interface Deps {
+  host: Pick<DesktopHost, 'version' | 'packaged' | 'path'>;
+  data: DataFolder;
+  store: boolean;
+  log: Log;
+  toWin: (channel: string, data: unknown) => void;
+  installer: () => Installer;
+  site?: string;
+  /** The maker's public key as PEM; without one nothing can be checked, so updates are off. */
+  key?: string;
+  mac?: boolean;
+  now?: () => number;
+}
+
+/**
+ * Updates of the direct download. Nothing is downloaded before the maker's signature list names the installer,
+ * and nothing is installed before the downloaded file itself was checked against that list.
+ */
+export function openUpdates(deps: Deps): Updates {
+  const { host, data, store, log, site = SITE, key = UPDATE_KEY, mac = isMac(), now = Date.now } = deps;
+  const here = host.packaged && !store;
+  const on = here && key !== '';
+  const installer = on ? deps.installer() : null;
+  let ready = '';
+  let downloading: Promise<void> | null = null;
+
+  async function look(): Promise<Found> {
+    if (!on) return { state: 'error', error: OFF };
+    if (ready) return { state: 'ready', version: ready };
+    const feed = `${site}/updates/latest.json`;
+    const offer = offerOf(await fetchJson(feed));
+    const { version } = offer;
+    if (!newer(version, host.version)) return { state: 'latest', version: host.version };
+
+    const file = offeredFile(offer, mac) ?? { url: '', sha512: '' };
+    if (refusedRecently(data.readJSON(REFUSALS, {}), version, file.sha512, now()))
+      return { state: 'refused', version };
+    const problem = await problemWith(version, file.sha512);
+    if (problem === NET_PROBLEM) return { state: 'error', error: OFFLINE };
+    if (problem) {
+      refuse(version, file.sha512, problem);
+      return { state: 'refused', version };
+    }
+    downloading ??= download(version, { ...file, url: new URL(file.url, feed).href })
+      .catch((error: unknown) => log('update download', error))
+      .finally(() => (downloading = null));
+    return { state: 'downloading', version };
+  }
+
+  async function problemWith(version: string, sha512: string): Promise<string | null> {
+    let list: unknown;
+    try {
+      list = await fetchJson(`${site}/updates/signatures.json`);
+    } catch {
+      return NET_PROBLEM;
+    }
+    return verifyUpdate({ list, sha512, version, current: host.version, publicKey: key });
+  }
+
+  function refuse(version: string, sha512: string, reason: string): void {
+    log('update refused:', version, reason);
+    try {
+      data.writeJSON(REFUSALS, rememberRefusal(data.readJSON(REFUSALS, {}), version, sha512, now()));
+    } catch (error) {
+      log('update refusals', error);
+    }
+  }
+
+  async function download(version: string, file: OfferedFile): Promise<void> {
+    const dir = join(host.path('temp'), 'pelmora-update');
+    // An earlier download that was never installed.
+    await rm(dir, { recursive: true, force: true });
+    await mkdir(dir, { recursive: true });
+    const path = join(dir, `Pelmora-${version}${mac ? '.zip' : '.exe'}`);
+    try {
+      await fetchFile(file.url, path);
+      const problem = await problemWith(version, await sha512Of(path));
+      if (problem === NET_PROBLEM) log('update:', problem);
+      else if (problem) refuse(version, file.sha512, problem);
+      if (problem) return await rm(path, { force: true });
+      await installer!.take(path);
+    } catch (error) {
+      await rm(path, { force: true });
+      throw error;
+    }
+    ready = version;
+    deps.toWin('update-ready', version);
+  }
+
+  return {
+    start() {
+      if (here && !on) log('update: this build has no update key; automatic updates are off');
+      if (!on) return;
+      const timed = () => void look().catch((error: unknown) => log('update check', error));
+      setTimeout(timed, FIRST_CHECK).unref();
+      setInterval(timed, HOUR).unref();
+    },
+    async check() {
+      if (!here) return { state: store ? 'store' : 'dev' };
+      const found = await look().catch((error: unknown): Found => {
+        log('update check', error);
+        return { state: 'error', error: OFFLINE };
+      });
+      if (found.state !== 'refused') return found;
+      return {
+        state: 'error',
+        error: `Version ${found.version} is out, but it didn't pass Pelmora's safety check, so it wasn't installed. Pelmora will try again tomorrow, or get it from ${DOWNLOAD_PAGE}.`,
+      };
+    },
+    install() {
+      if (!ready || !installer) return { ok: false };
+      installer.restart();
+      return { ok: true };
+    },
+  };
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { newer, offeredFile } from './offer.js';
+import { refusedRecently, rememberRefusal, type Refusals } from './refusals.js';
+
+test.each([
+  ['1.10.0', '1.9.9', true],
+  ['1.24', '1.24.0', false],
+  ['1.24.0.9', '1.24.0', false],
+  ['1.25.0-beta', '1.24.1', true],
+  ['', '0.1.0', false],
+])('%s newer than %s: %s', (a, b, expected) => {
+  expect(newer(a, b)).toBe(expected);
+});
+
+const ARM = 'https://x/Pelmora-2.0.0-arm64-mac.ZIP';
+test.each([
+  [['a-x64.zip', 'n.txt', ARM, 'a.exe'], ARM, 'a.exe'],
+  [['a-x64.zip', 'a-Intel.zip'], undefined, 'a-x64.zip'],
+  [['arm64/a-x64.zip', 'a.zip'], 'a.zip', 'arm64/a-x64.zip'],
+  [[], undefined, undefined],
+])('of %j a Mac takes %s and Windows %s', (urls, mac, windows) => {
+  const offer = { version: '2.0.0', files: urls.map((url) => ({ url, sha512: '' })) };
+  expect(offeredFile(offer, true)?.url).toBe(mac);
+  expect(offeredFile(offer, false)?.url).toBe(windows);
+});
+
+test('a refusal holds for a day, and only the newest 20 are kept', () => {
+  const HOUR = 3_600_000;
+  let kept: Refusals = { 'odd|': 'x' as unknown as number };
+  for (let i = 1; i <= 21; i++) kept = rememberRefusal(kept, `1.0.${i}`, 'A', i);
+  expect(Object.keys(kept)).toHaveLength(20);
+  expect(refusedRecently(kept, '1.0.1', 'A', 30)).toBe(false);
+  expect(refusedRecently(kept, '1.0.21', 'A', 24 * HOUR)).toBe(true);
+  expect(refusedRecently(kept, '1.0.21', 'B', 30)).toBe(false);
+  expect(refusedRecently(kept, '1.0.21', 'A', 24 * HOUR + 21)).toBe(false);
+  expect(refusedRecently(kept, '1.0.21', 'A', 20 - HOUR)).toBe(false);
+  expect(Object.keys(rememberRefusal(kept, '2.0.0', 'A', 25 * HOUR))).toEqual(['2.0.0|A']);
+});

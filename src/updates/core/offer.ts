@@ -1,0 +1,44 @@
+import { fields, list, text } from '../../base/core/read.js';
+
+export interface OfferedFile {
+  url: string;
+  /** Base64. */
+  sha512: string;
+}
+
+/** What the maker's release feed offers. */
+export interface Offer {
+  version: string;
+  files: OfferedFile[];
+}
+
+/** The feed's JSON: `{"version": "1.2.3", "files": [{"url": "Pelmora-1.2.3.exe", "sha512": "…"}]}`. */
+export function offerOf(feed: unknown): Offer {
+  const { version, files } = fields(feed);
+  return {
+    version: text(version),
+    files: list(files)
+      .map(fields)
+      .map((file) => ({ url: text(file.url), sha512: text(file.sha512) })),
+  };
+}
+
+/** The installer for this system; a Mac with Apple's own chip never gets an Intel archive. */
+export function offeredFile({ files }: Offer, mac: boolean): OfferedFile | undefined {
+  if (!mac) return files.find(({ url }) => /\.exe$/i.test(url)) ?? files[0];
+  const archives = files.filter(({ url }) => /\.zip$/i.test(url));
+  return (
+    archives.find(({ url }) => /arm64[^/]*$/i.test(url)) ??
+    archives.find(({ url }) => !/x64|intel/i.test(url))
+  );
+}
+
+/** Compares the first three parts by number. */
+export function newer(a: string, b: string): boolean {
+  const [left, right] = [a, b].map((version) => version.split(/[.-]/).map((part) => Number(part) || 0));
+  for (let i = 0; i < 3; i++) {
+    const difference = (left![i] ?? 0) - (right![i] ?? 0);
+    if (difference !== 0) return difference > 0;
+  }
+  return false;
+}
