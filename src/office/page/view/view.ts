@@ -1,20 +1,17 @@
 import './view.css';
-import { copyText } from '../../../base/page/clipboard.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
-import { track } from '../frame/notices.js';
 import { followUp } from '../inbox/again.js';
-import { neighbours } from '../neighbours.js';
 import { reportOn } from '../report/report.js';
 import { A, pic } from '../room/agents.js';
 import { S, save } from '../store/office.js';
 import { isBusy } from './busy.js';
-import { exportSubtitle, exportTitle, textFileName } from './paper.js';
 import { answerParts, taskFold, threadFold, when } from './parts.js';
+import { copyAnswer, exportAs, saveAsText, type Said } from './take_out.js';
 
 let viewing = '';
 let viewEditing = false;
@@ -27,11 +24,17 @@ const folds = h('div');
 const answer = h('div.vw-answer', { tabindex: -1 });
 const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer' });
 
-const copy = button('Copy', () => void copyAnswer());
+const copy = button('Copy', (it) => void takeOut(it, (item) => copyAnswer(item, currentText(item))));
 const edit = button('Edit', toggleEdit);
-const word = button('Save as Word', (it) => void exportAs('docx', it));
-const pdf = button('Save as PDF', (it) => void exportAs('pdf', it));
-const plain = button('Save as text', () => void saveText());
+const word = button(
+  'Save as Word',
+  (it) => void takeOut(it, (item) => exportAs('docx', item, currentText(item))),
+);
+const pdf = button(
+  'Save as PDF',
+  (it) => void takeOut(it, (item) => exportAs('pdf', item, currentText(item))),
+);
+const plain = button('Save as text', (it) => void takeOut(it, saveAsText));
 const approve = button('Approve', toggleApproved);
 const report = button('Report', () => {
   const item = shown();
@@ -75,10 +78,6 @@ function shown(): InboxItem | undefined {
 
 function agentOf(item: InboxItem): string {
   return S.team[item.id]?.name ?? '';
-}
-
-function sources(item: InboxItem): string {
-  return item.kind ? '' : (neighbours.research?.plainSources(item) ?? '');
 }
 
 function openView(item: InboxItem, focusChat = false): void {
@@ -156,11 +155,15 @@ function currentText(item: InboxItem): string {
   return viewEditing ? editor.value : item.text;
 }
 
-async function copyAnswer(): Promise<void> {
+/** Copies or saves the answer and says how it went. */
+async function takeOut(pressed: HTMLButtonElement, how: (item: InboxItem) => Promise<Said>): Promise<void> {
   const item = shown();
-  if (!item) return;
-  const copied = await copyText(currentText(item) + sources(item));
-  say(line, copied ? 'Copied.' : 'Select the text and press Ctrl+C.');
+  if (!item || pressed.ariaBusy) return;
+  say(line);
+  pressed.ariaBusy = 'true';
+  const { text, bad } = await how(item);
+  pressed.ariaBusy = null;
+  say(line, text, bad ? 'bad' : '');
 }
 
 function toggleEdit(): void {
@@ -186,35 +189,6 @@ function keepEdits(item: InboxItem): void {
   item.edited = true;
   save();
   changed('inbox');
-}
-
-async function exportAs(kind: 'docx' | 'pdf', pressed: HTMLButtonElement): Promise<void> {
-  const item = shown();
-  if (!item) return;
-  say(line);
-  pressed.ariaBusy = 'true';
-  const name = exportTitle(item, agentOf(item));
-  const text = currentText(item) + sources(item);
-  const answered = await plm.app
-    .exportDoc(kind, name, text, exportSubtitle(item, S.settings.biz.name ?? ''))
-    .catch(() => ({ ok: false as const, error: "Pelmora couldn't save the document. Try again." }));
-  pressed.ariaBusy = null;
-  if (answered.ok) {
-    track(`export:${kind}`);
-    say(line, `Saved ${answered.path.split(/[\\/]/).pop()}.`);
-  } else if (answered.error) say(line, answered.error, 'bad');
-}
-
-async function saveText(): Promise<void> {
-  const item = shown();
-  if (!item) return;
-  say(line);
-  const text = `Task: ${item.task}\n\n${item.text}${sources(item)}\n`;
-  const answered = await plm.app
-    .save(textFileName(item, agentOf(item)), text)
-    .catch(() => ({ ok: false as const, error: "Pelmora couldn't save the file. Try again." }));
-  if (answered === true) say(line, 'Saved.');
-  else if (answered && !answered.ok && answered.error) say(line, answered.error, 'bad');
 }
 
 function toggleApproved(): void {
