@@ -3,6 +3,17 @@ import { FONTS } from './fonts.js';
 import { kit } from './helpers.js';
 import type { TemplateFile, TemplateRecord, Use } from './template.js';
 import { birthday } from './templates/birthday.js';
+import { christmas } from './templates/christmas.js';
+import { decals } from './templates/decals.js';
+import { halloween } from './templates/halloween.js';
+import { home } from './templates/home.js';
+import { jewelry } from './templates/jewelry.js';
+import { monogram } from './templates/monogram.js';
+import { parents } from './templates/parents.js';
+import { pets } from './templates/pets.js';
+import { school } from './templates/school.js';
+import { valentine } from './templates/valentine.js';
+import { wedding } from './templates/wedding.js';
 
 interface Category {
   id: string;
@@ -11,7 +22,20 @@ interface Category {
 }
 
 /** In the order in which the catalogue shows them. */
-const CATS: readonly Category[] = [{ id: 'birthday', label: 'Birthday', file: birthday }];
+const CATS: readonly Category[] = [
+  { id: 'christmas', label: 'Christmas & winter', file: christmas },
+  { id: 'halloween', label: 'Halloween & fall', file: halloween },
+  { id: 'valentine', label: "Valentine's Day", file: valentine },
+  { id: 'parents', label: "Mother's & Father's Day", file: parents },
+  { id: 'wedding', label: 'Wedding', file: wedding },
+  { id: 'birthday', label: 'Birthday', file: birthday },
+  { id: 'monogram', label: 'Monograms & names', file: monogram },
+  { id: 'home', label: 'Home signs & quotes', file: home },
+  { id: 'school', label: 'Teacher & school', file: school },
+  { id: 'pets', label: 'Pets', file: pets },
+  { id: 'decals', label: 'Mug, tumbler & car decals', file: decals },
+  { id: 'jewelry', label: 'Earrings & keychains', file: jewelry },
+];
 
 export const USES: Readonly<Record<Use, string>> = {
   vinyl: 'Vinyl decal',

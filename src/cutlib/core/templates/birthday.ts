@@ -1,30 +1,11 @@
-import type { Shape } from '../geom.js';
-import type { DesignLayer, TemplateKit } from '../helpers.js';
+import type { TemplateKit } from '../helpers.js';
 import { letters, number, template, text, type TemplateRecord } from '../template.js';
+import { topper } from './topper.js';
 
 const AGE = (def: number) => number('age', 'Age', def, 0, 120);
 
-export function birthday({
-  G,
-  T,
-  A,
-  C,
-  fit,
-  backing,
-  joinAll,
-  onStakes,
-  L,
-  grid,
-}: TemplateKit): TemplateRecord[] {
-  /** Words on a solid backing with stakes to push into a cake. */
-  const topper = (words: Shape, top: string, back: string, extras: Shape[] = [], n = 2): DesignLayer[] => {
-    const front = G.union(words, ...extras);
-    const behind = joinAll(backing(front, 2.6, 1.2), 4);
-    return [
-      L('Backing and stakes', back, onStakes(behind, { n, w: 6, len: 70 })),
-      L('Top layer', top, front),
-    ];
-  };
+export function birthday(kit: TemplateKit): TemplateRecord[] {
+  const { G, T, A, C, fit, L, grid } = kit;
 
   return [
     template({
@@ -40,12 +21,11 @@ export function birthday({
         letters('great-vibes'),
       ],
       build: ({ line1, line2, font }) =>
-        topper(
-          G.union(fit(line1, font, -40, -42, 80, 32), fit(line2, 'bebas', -70, -6, 140, 34)),
-          C.white,
-          C.gold,
-          [A.star5(-56, -30, 7), A.star5(56, -30, 7)],
-        ),
+        topper(kit, G.union(fit(line1, font, -40, -42, 80, 32), fit(line2, 'bebas', -70, -6, 140, 34)), {
+          top: C.white,
+          back: C.gold,
+          extras: [A.star5(-56, -30, 7), A.star5(56, -30, 7)],
+        }),
     }),
     template({
       id: 'bday-name-age-topper',
@@ -57,12 +37,12 @@ export function birthday({
       fields: [text('name', 'Name', 'Lily', 12), AGE(5), letters('pacifico')],
       build: ({ name, age, font }) =>
         topper(
+          kit,
           G.union(
             fit(name, font, -70, -24, 88, 36, { ax: 1 }),
             fit(String(age), 'luckiest-guy', 22, -36, 40, 52),
           ),
-          C.white,
-          C.pink,
+          { top: C.white, back: C.pink },
         ),
     }),
     template({
@@ -74,13 +54,12 @@ export function birthday({
       size: 130,
       fields: [AGE(30), letters('luckiest-guy')],
       build: ({ age, font }) =>
-        topper(
-          fit(String(age), font, -40, -50, 80, 80),
-          C.gold,
-          C.white,
-          [A.star5(-48, -40, 8), A.star5(46, -46, 6), A.star5(52, -26, 4)],
-          age < 10 ? 1 : 2,
-        ),
+        topper(kit, fit(String(age), font, -40, -50, 80, 80), {
+          top: C.gold,
+          back: C.white,
+          extras: [A.star5(-48, -40, 8), A.star5(46, -46, 6), A.star5(52, -26, 4)],
+          n: age < 10 ? 1 : 2,
+        }),
     }),
     template({
       id: 'bday-letter-banner',
@@ -184,13 +163,13 @@ export function birthday({
       ],
       build: ({ line1, age, line3 }) =>
         topper(
+          kit,
           G.union(
             fit(line1, 'great-vibes', -50, -46, 100, 26),
             fit(String(age), 'bebas', -26, -18, 52, 46),
             fit(line3, 'great-vibes', -30, 28, 60, 22),
           ),
-          C.gold,
-          C.charcoal,
+          { top: C.gold, back: C.charcoal },
         ),
     }),
     template({
@@ -202,10 +181,11 @@ export function birthday({
       size: 130,
       fields: [text('word', 'Word', 'one', 8), letters('pacifico')],
       build: ({ word, font }) =>
-        topper(fit(word, font, -50, -40, 100, 60), C.white, C.sky, [
-          A.star5(-40, -40, 7),
-          A.star5(44, -44, 5),
-        ]),
+        topper(kit, fit(word, font, -50, -40, 100, 60), {
+          top: C.white,
+          back: C.sky,
+          extras: [A.star5(-40, -40, 7), A.star5(44, -44, 5)],
+        }),
     }),
     template({
       id: 'bday-gift-tag',

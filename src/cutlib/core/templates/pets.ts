@@ -1,0 +1,262 @@
+import type { Shape } from '../geom.js';
+import type { TemplateKit } from '../helpers.js';
+import { choice, letters, number, template, text, type TemplateRecord } from '../template.js';
+
+const PET = (def: string, max = 12) => text('name', "Pet's name", def, max);
+
+export function pets({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
+  const { circle, heart, union, diff } = G;
+
+  /** A paw print at each side, turned outwards. */
+  const paws = (x: number, y: number, w: number): Shape => union(A.paw(-x, y, w, -20), A.paw(x, y, w, 20));
+
+  return [
+    template({
+      id: 'pet-paw-name',
+      name: 'Paw print with a name',
+      tags: ['paw', 'dog', 'cat', 'name'],
+      use: 'vinyl',
+      size: 120,
+      fields: [PET('Buddy'), letters('pacifico')],
+      build: ({ name, font }) => [
+        L('Paw', C.brown, A.paw(0, -28, 70)),
+        L('Name', C.charcoal, fit(name, font, -48, 4, 96, 40)),
+      ],
+    }),
+    template({
+      id: 'pet-bone-tag',
+      name: 'Bone-shaped dog tag',
+      tags: ['dog tag', 'bone', 'name', 'phone', 'collar'],
+      use: 'laser',
+      size: 60,
+      fields: [
+        PET('Max', 10),
+        text('phone', 'Phone number (small)', '555-0123', 16, { optional: true }),
+        letters('luckiest-guy'),
+      ],
+      build: ({ name, phone, font }) => [
+        L('Cut', C.sky, diff(A.bone(0, 0, 60, 28), circle(-23.5, 0, 2.2))),
+        L(
+          'Engrave',
+          C.navy,
+          union(
+            phone ? fit(name, font, -15, -7, 34, 9) : fit(name, font, -15, -6, 34, 12),
+            fit(phone, 'montserrat', -13, 4, 30, 4),
+          ),
+        ),
+      ],
+    }),
+    template({
+      id: 'pet-cat-face-name',
+      name: 'Cat face with a name',
+      tags: ['cat', 'face', 'name', 'kitty'],
+      use: 'layered',
+      size: 110,
+      fields: [PET('Luna'), letters('pacifico')],
+      build: ({ name, font }) => [
+        L('Cat', C.charcoal, A.catFace(0, -28, 80)),
+        L('Name', C.pink, fit(name, font, -45, 12, 90, 32)),
+      ],
+    }),
+    template({
+      id: 'pet-bowl-decal',
+      name: 'Pet bowl name decal',
+      tags: ['bowl', 'food', 'dog', 'cat', 'name', 'bone'],
+      use: 'vinyl',
+      size: 140,
+      fields: [
+        PET('Daisy'),
+        choice('kind', 'Little picture', [
+          ['bone', 'Bone'],
+          ['paw', 'Paw print'],
+          ['fish', 'Fish'],
+        ]),
+        letters('pacifico'),
+      ],
+      build: ({ name, kind, font }) => {
+        const words = fit(name, font, -60, -18, 110, 36);
+        const { x1, cy } = G.bbox(words);
+        const picture =
+          kind === 'fish'
+            ? A.fish(x1 + 14, cy, 22)
+            : kind === 'paw'
+              ? A.paw(x1 + 12, cy, 16)
+              : A.bone(x1 + 14, cy, 22, 10);
+        return [L('Decal', C.charcoal, union(words, picture))];
+      },
+    }),
+    template({
+      id: 'pet-treats-jar',
+      name: 'Treats jar label',
+      tags: ['treats', 'jar', 'label', 'dog', 'cat'],
+      use: 'vinyl',
+      size: 150,
+      fields: [
+        text('words', 'Word', 'Treats', 12),
+        text('small', 'Small words', 'for good dogs', 20, { optional: true }),
+        letters('great-vibes'),
+      ],
+      build: ({ words, small, font }) => [
+        L(
+          'Words',
+          C.brown,
+          union(
+            fit(words, font, -60, -34, 120, 52),
+            fit(small, 'montserrat', -38, 25, 76, 8, { upper: true }),
+            paws(50, 29, 12),
+          ),
+        ),
+      ],
+    }),
+    template({
+      id: 'pet-round-tag',
+      name: 'Round pet ID tag',
+      tags: ['pet tag', 'id', 'collar', 'round', 'phone'],
+      use: 'laser',
+      size: 32,
+      fields: [PET('Bella', 10), text('phone', 'Phone number', '555-0123', 16), letters('bebas')],
+      build: ({ name, phone, font }) => [
+        L('Cut', C.gold, diff(circle(0, 0, 16), circle(0, -12.5, 1.6))),
+        L(
+          'Engrave',
+          C.charcoal,
+          union(
+            fit(name, font, -11, -8, 22, 8),
+            fit(phone, 'montserrat', -11, 3, 22, 3.6),
+            A.paw(0, 10.5, 4),
+          ),
+        ),
+      ],
+    }),
+    template({
+      id: 'pet-dog-mom',
+      name: 'Dog mom with a paw heart',
+      tags: ['dog mom', 'cat mom', 'shirt', 'mug', 'paw'],
+      use: 'vinyl',
+      size: 150,
+      fields: [
+        text('line1', 'First word', 'Dog', 10),
+        text('line2', 'Script word', 'mom', 10),
+        letters('great-vibes'),
+      ],
+      build: ({ line1, line2, font }) => {
+        const whole = heart(-48, -2, 46);
+        const paw = A.paw(-48, -2, 24);
+        return [
+          L('Heart', C.pink, union(diff(whole, G.offset(paw, 1.2)), G.inter(paw, whole))),
+          L(
+            'Words',
+            C.charcoal,
+            union(fit(line1, 'bebas', -18, -28, 84, 30, { upper: true }), fit(line2, font, -14, 2, 80, 30)),
+          ),
+        ];
+      },
+    }),
+    template({
+      id: 'pet-leash-sign',
+      name: 'Leash hook sign',
+      tags: ['leash', 'walk', 'sign', 'dog', 'hooks'],
+      use: 'vinyl',
+      size: 250,
+      fields: [
+        text('words', 'Word', 'Walkies', 12),
+        text('small', 'Small words', 'leashes', 14, { optional: true }),
+        letters('great-vibes'),
+      ],
+      build: ({ words, small, font }) => [
+        L(
+          'Words',
+          C.charcoal,
+          union(
+            fit(words, font, -76, -38, 152, 58),
+            fit(small, 'montserrat', -40, 29, 80, 9, { upper: true }),
+            A.bone(-62, 33.5, 26, 11),
+            A.bone(62, 33.5, 26, 11),
+          ),
+        ),
+      ],
+    }),
+    template({
+      id: 'pet-paw-heart-name',
+      name: 'Heart outline with a paw and a name',
+      tags: ['heart', 'paw', 'name', 'pet'],
+      use: 'vinyl',
+      size: 120,
+      fields: [PET('Cooper'), letters('pacifico')],
+      build: ({ name, font }) => [
+        L('Heart and paw', C.red, union(A.heartLine(0, -24, 90, 4), A.paw(0, -28, 34))),
+        L('Name', C.charcoal, fit(name, font, -48, 22, 96, 32)),
+      ],
+    }),
+    template({
+      id: 'pet-memorial',
+      name: 'Pet memorial sign',
+      tags: ['memorial', 'remembrance', 'pet', 'name', 'dates'],
+      use: 'vinyl',
+      size: 200,
+      fields: [
+        text('top', 'Top words', 'Always by my side', 24),
+        PET('Rocky'),
+        text('dates', 'Years', '2012 - 2026', 16, { optional: true }),
+        letters('great-vibes'),
+      ],
+      build: ({ top, name, dates, font }) => [
+        L(
+          'Words',
+          C.charcoal,
+          union(
+            fit(top, 'montserrat', -60, -40, 120, 9, { upper: true }),
+            fit(name, font, -65, -26, 130, 52),
+            fit(dates, 'montserrat', -30, 33, 60, 8),
+          ),
+        ),
+        L('Paw', C.charcoal, union(heart(0, -50, 8), paws(48, 37, 10))),
+      ],
+    }),
+    template({
+      id: 'pet-fish-tank',
+      name: 'Fish tank name decal',
+      tags: ['fish', 'tank', 'aquarium', 'name'],
+      use: 'vinyl',
+      size: 150,
+      fields: [PET('Bubbles'), letters('pacifico')],
+      build: ({ name, font }) => [
+        L('Fish', C.orange, A.fish(-46, 2, 50)),
+        L(
+          'Name and bubbles',
+          C.teal,
+          union(
+            fit(name, font, -22, -10, 92, 34),
+            A.outline(circle(-28, -14, 4), 1),
+            A.outline(circle(-24, -23, 2.6), 0.9),
+          ),
+        ),
+      ],
+    }),
+    template({
+      id: 'pet-cat-sitting-name',
+      name: 'Sitting cat with a name',
+      tags: ['cat', 'silhouette', 'name', 'kitty'],
+      use: 'vinyl',
+      size: 140,
+      fields: [PET('Milo'), letters('great-vibes')],
+      build: ({ name, font }) => [
+        L('Cat and name', C.charcoal, union(A.cat(-48, 0, 90), fit(name, font, 2, -16, 88, 54))),
+      ],
+    }),
+    template({
+      id: 'pet-paw-trail',
+      name: 'Paw print trail',
+      tags: ['paw', 'trail', 'wall', 'floor', 'decor'],
+      use: 'vinyl',
+      size: 300,
+      fields: [number('count', 'Paw prints', 6, 2, 12)],
+      build: ({ count }) => {
+        const trail = Array.from({ length: count }, (_, i) =>
+          i % 2 ? A.paw(46 * i, 26, 30, 100) : A.paw(46 * i, 0, 30, 80),
+        );
+        return [L('Paws', C.brown, union(...trail))];
+      },
+    }),
+  ];
+}

@@ -1,0 +1,61 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { readFonts } from '../../back/fonts.js';
+import { check } from '../cut2d/check.js';
+import { svg } from '../cut2d/svg.js';
+import { catalog, load } from '../library.js';
+import { render, type DesignSheet } from '../render.js';
+import { setFontBytes } from '../text.js';
+
+beforeAll(() => setFontBytes(readFonts()));
+
+const pieces = (sheet: DesignSheet): number[] =>
+  sheet.layers.map(({ rings }) => rings.filter((ring) => !ring.hole).length);
+
+describe('the templates', () => {
+  it('are 171 in 12 categories', () => {
+    const { cats } = catalog();
+    expect(cats.map((cat) => cat.count)).toEqual([25, 15, 12, 13, 12, 13, 13, 14, 12, 13, 13, 16]);
+  });
+
+  it.each(load().map((template) => [template.id, template.pieces] as const))('%s cuts cleanly', (id, n) => {
+    const sheet = render(id);
+    expect(check(svg(sheet)).problems).toEqual([]);
+    expect(sheet.warnings).toEqual([]);
+    if (n) expect(pieces(sheet)[0]).toBe(n);
+  });
+
+  it('draw earrings at their true size', () => {
+    const sheet = render('ear-teardrop-cutout');
+    expect(sheet).toMatchObject({ W: 62, size: [60, 40] });
+    const hole = check(svg(sheet)).layers[0].rings.map((ring) => ring.map(([x]) => x));
+    const widths = hole.map((xs) => Math.max(...xs) - Math.min(...xs));
+    expect(widths.filter((w) => Math.abs(w - 1.6) < 0.03)).toHaveLength(2);
+  });
+
+  it.each<[string, Record<string, unknown>, number[]]>([
+    ['bday-letter-banner', { words: 'a b c' }, [3, 3]],
+    ['pet-paw-trail', { count: 20 }, [60]],
+    ['dad-papa-name', { words: 'I', kids: 'I,, I, I,I,I,I,I,' }, [7]],
+    ['home-pantry-labels', { items: 'I,I,I,I,I,I,I,I,I,I', font: 'bebas' }, [8]],
+    ['key-dog-tag', { line1: 'I', line2: '', line3: 'I' }, [1, 2]],
+    ['hw-spider-web-corners', {}, [2]],
+  ])('%s with %j has as many pieces as it should', (id, values, expected) => {
+    expect(pieces(render(id, values))).toEqual(expected);
+  });
+
+  it.each([
+    [9, 1],
+    [10, 2],
+  ])('put an age of %d on %d stakes', (age, stakes) => {
+    const sheet = render('bday-big-number-topper', { age });
+    const ys = sheet.layers[0].rings.flatMap((ring) => ring.pts.map(([, y]) => y));
+    expect(ys.filter((y) => y === Math.max(...ys))).toHaveLength(stakes);
+  });
+
+  it('say so when no letter can be cut', () => {
+    for (const id of ['bday-letter-banner', 'key-name-script', 'home-pantry-labels']) {
+      const values = { words: '日本', name: '日本', items: ', ,' };
+      expect(() => render(id, values), id).toThrow('Type something in the boxes first.');
+    }
+  });
+});

@@ -1,0 +1,22 @@
+import type { Shape } from '../geom.js';
+import type { DesignLayer, TemplateKit } from '../helpers.js';
+
+export interface Topper {
+  top: string;
+  back: string;
+  /** Stars or hearts beside the words. */
+  extras?: Shape[];
+  /** How many stakes. */
+  n?: number;
+}
+
+/** A cake topper: words on a solid backing with stakes to push into the cake. */
+export function topper(
+  { G, L, backing, joinAll, onStakes }: TemplateKit,
+  words: Shape,
+  { top, back, extras = [], n = 2 }: Topper,
+): DesignLayer[] {
+  const front = G.union(words, ...extras);
+  const behind = joinAll(backing(front, 2.6, 1.2), 4);
+  return [L('Backing and stakes', back, onStakes(behind, { n, w: 6, len: 70 })), L('Top layer', top, front)];
+}
