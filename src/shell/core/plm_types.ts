@@ -45,10 +45,21 @@ export interface SyncStatus {
   [field: string]: unknown;
 }
 
-export interface ImportOffer {
-  offer: boolean;
-  [field: string]: unknown;
-}
+/** An office of the downloaded Pelmora that the Microsoft Store build can bring over. */
+export type ImportOffer = (
+  | { offer: false; reason?: string }
+  | {
+      offer: true;
+      /** An office in use here would be replaced. */
+      replaces: boolean;
+      /** The downloaded Pelmora is open right now. */
+      running: boolean;
+      found: { business: string; results: number; schedules: number; keys: boolean; photos: number };
+    }
+) & {
+  /** Once, after a start that put an office in place: how many files. */
+  imported?: { copied: number; skipped: number; failed: number };
+};
 export interface ImportProgress {
   done: number;
   total: number;

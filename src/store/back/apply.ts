@@ -1,0 +1,117 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import { list, text } from '../../base/core/read.js';
+import { isRecord } from '../../base/core/result.js';
+import { FILES, GROUPS, PHOTOS } from '../core/import_files.js';
+import { halfMade } from './half_made.js';
+import { MARK, READY, STAGE } from './import_offer.js';
+
+const MOST_NOTES = 200;
+
+export interface Applied {
+  done: number;
+  from: string;
+  copied: string[];
+  skipped: unknown[];
+  failed: string[];
+}
+
+/**
+ * Puts a staged office in place. To be called at the start, before anything has opened a file of the data folder.
+ * What it replaces is kept beside it.
+ */
+export function applyStaged(newDir: string, now: number, log: Log): Applied | null {
+  for (const left of halfMade(newDir))
+    try {
+      rmSync(left, { recursive: true, force: true });
+    } catch (error) {
+      log('store import clean-up', left, error);
+    }
+  const staged = join(newDir, STAGE);
+  const ready = readyIn(staged);
+  if (ready === undefined) return null;
+  if (!isRecord(ready)) {
+    rmSync(staged, { recursive: true, force: true });
+    return null;
+  }
+
+  const mark: Applied = {
+    done: now,
+    from: text(ready.from),
+    copied: [],
+    skipped: list(ready.skipped).slice(0, MOST_NOTES),
+    failed: [],
+  };
+  const place = placer(staged, newDir, join(newDir, `before-import-${now}`));
+  for (const group of groups()) {
+    const here = group.filter((name) => existsSync(join(staged, name)));
+    if (here.length === 0) continue;
+    // One that was copied and is no longer staged was put in place by a start that was cut off.
+    const old = group.filter((name) => !here.includes(name) && !list(ready.copied).includes(name));
+    try {
+      place(here, old);
+      mark.copied.push(...here);
+    } catch (error) {
+      mark.failed.push(...here);
+      log('store import', here.join(', '), error);
+    }
+  }
+  try {
+    writeFileSync(join(newDir, MARK), JSON.stringify(mark, null, 2));
+  } catch (error) {
+    log('store import mark', error);
+  }
+  try {
+    rmSync(staged, { recursive: true, force: true });
+  } catch {
+    // The next start finds nothing in it to put in place.
+  }
+  return mark;
+}
+
+/** Undefined: there is nothing that could be read. */
+function readyIn(staged: string): unknown {
+  try {
+    return JSON.parse(readFileSync(join(staged, READY), 'utf8')) as unknown;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Every name in copy order, with those that belong together side by side. */
+function groups(): string[][] {
+  const names = [...FILES.map(({ name }) => name), PHOTOS.folder];
+  return names.flatMap((name) => {
+    const group = GROUPS.find((one) => one.includes(name));
+    if (!group) return [[name]];
+    return group[0] === name ? [group] : [];
+  });
+}
+
+/** Moves new files in and the ones they replace to `before`; when one move fails, it takes all of them back. */
+function placer(staged: string, dir: string, before: string) {
+  return (fresh: string[], old: string[]): void => {
+    const moves: [from: string, to: string][] = [];
+    const move = (from: string, to: string) => {
+      renameSync(from, to);
+      moves.push([from, to]);
+    };
+    try {
+      for (const name of [...fresh, ...old]) {
+        if (!existsSync(join(dir, name))) continue;
+        mkdirSync(before, { recursive: true });
+        move(join(dir, name), join(before, name));
+      }
+      for (const name of fresh) move(join(staged, name), join(dir, name));
+    } catch (error) {
+      for (const [from, to] of moves.reverse())
+        try {
+          renameSync(to, from);
+        } catch {
+          // It stays in `before`; the others still go back.
+        }
+      throw error;
+    }
+  };
+}

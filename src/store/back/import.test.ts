@@ -1,0 +1,191 @@
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { applyStaged, check, decline, stage } from './api.js';
+
+const log = () => {};
+const PHOTO = `${'a1'.repeat(32)}.png`;
+const OFFICE = { settings: { setupDone: true, biz: { name: 'Pottery' } }, inbox: [{}, {}], schedules: [{}] };
+
+/** A downloaded Pelmora with an office and keys, and an empty Store build. */
+function folders(more: Record<string, unknown> = {}) {
+  const dir = tempDir();
+  const [oldDir, newDir] = [join(dir, 'old'), join(dir, 'new')];
+  mkdirSync(join(oldDir, 'Library photos'), { recursive: true });
+  mkdirSync(newDir);
+  const files: Record<string, unknown> = {
+    'state.json': OFFICE,
+    'vault.json': { enc: 'QUJDREVGR0hJSktM' },
+    'Local State': { os_crypt: {} },
+    'device.json': { id: 'old-device' },
+    [`Library photos/${PHOTO}`]: 'picture',
+    ...more,
+  };
+  for (const [name, content] of Object.entries(files))
+    if (content !== null)
+      writeFileSync(join(oldDir, name), typeof content === 'string' ? content : JSON.stringify(content));
+  const here = (name: string, content: unknown) => writeFileSync(join(newDir, name), JSON.stringify(content));
+  const read = (name: string) => JSON.parse(readFileSync(join(newDir, name), 'utf8')) as unknown;
+  const copy = (now = 7) => stage({ oldDir, newDir, now, onProgress: () => {} });
+  return { oldDir, newDir, here, read, copy };
+}
+
+const print = (dir: string) =>
+  (readdirSync(dir, { recursive: true }) as string[])
+    .filter((name) => name !== 'Library photos')
+    .sort()
+    .map(
+      (name) =>
+        `${name} ${createHash('sha1')
+          .update(readFileSync(join(dir, name)))
+          .digest('hex')}`,
+    );
+
+test('an office comes over at the next start, and the old folder stays as it was', async () => {
+  const { oldDir, newDir, here, read } = folders({
+    'watch.json': { spend: [] },
+    'money.json': { v: 1000 },
+    'printers.json': '{"pri',
+  });
+  const before = print(oldDir);
+  here('state.json', { settings: {}, inbox: [] });
+  mkdirSync(join(newDir, '.import-tmp-1'));
+  expect(await check(oldDir, newDir, false)).toEqual({
+    offer: true,
+    replaces: false,
+    running: false,
+    found: { business: 'Pottery', results: 2, schedules: 1, keys: true, photos: 1 },
+  });
+  const seen: unknown[] = [];
+  expect(await stage({ oldDir, newDir, now: 7, onProgress: (p) => seen.push(p) })).toMatchObject({
+    ok: true,
+    copied: ['state.json', 'vault.json', 'Local State', 'device.json', 'Library photos (1)'],
+    skipped: [
+      'printers.json: damaged',
+      'money.json: not what Pelmora expects',
+      'watch.json: not what Pelmora expects',
+    ],
+  });
+  expect(seen).toEqual([
+    { done: 0, total: 1, bytes: 0, totalBytes: 7 },
+    { done: 1, total: 1, bytes: 7, totalBytes: 7 },
+  ]);
+  expect(readdirSync(newDir).sort()).toEqual(['.import-staged', 'state.json']);
+  expect(await check(oldDir, newDir, true)).toMatchObject({ offer: false, reason: 'waiting for a restart' });
+
+  expect(applyStaged(newDir, 9, log)).toMatchObject({ failed: [], skipped: { length: 3 } });
+  expect(read('state.json')).toEqual(OFFICE);
+  expect(read('before-import-9/state.json')).toEqual({ settings: {}, inbox: [] });
+  expect(readFileSync(join(newDir, 'Library photos', PHOTO), 'utf8')).toBe('picture');
+  expect(existsSync(join(newDir, '.import-staged'))).toBe(false);
+  expect(await check(oldDir, newDir, false)).toMatchObject({ reason: 'already answered' });
+  expect(await check(oldDir, newDir, true)).toMatchObject({ offer: true, replaces: true });
+  expect(applyStaged(newDir, 10, log)).toBe(null);
+  expect(print(oldDir)).toEqual(before);
+});
+
+test('an office that was saved only as its backup replaces the one here too', async () => {
+  const { newDir, here, copy } = folders({ 'state.json': '{"tea', 'state.bak.json': OFFICE });
+  here('state.json', { inbox: [{}] });
+  await copy();
+  applyStaged(newDir, 9, log);
+  // The office opens from its backup only where there is no other file.
+  expect(existsSync(join(newDir, 'state.json'))).toBe(false);
+  expect(existsSync(join(newDir, 'state.bak.json'))).toBe(true);
+});
+
+test('keys without what opens them stay behind, with the id of that computer', async () => {
+  const { copy } = folders({ 'Local State': null });
+  expect(await copy()).toMatchObject({
+    copied: ['state.json', 'Library photos (1)'],
+    skipped: [
+      expect.stringMatching(/^vault.json: kept back/),
+      expect.stringMatching(/^device.json: kept back/),
+    ],
+  });
+});
+
+test('when one of the key files cannot be put in place, all three old ones are back', async () => {
+  const { newDir, here, read, copy } = folders();
+  here('vault.json', { enc: 'mine' });
+  here('Local State', { mine: true });
+  await copy();
+  // A file that somebody else holds can't be moved; here its place is taken.
+  mkdirSync(join(newDir, 'before-import-9', 'Local State', 'x'), { recursive: true });
+  const applied = applyStaged(newDir, 9, log);
+  expect(applied?.failed).toEqual(['vault.json', 'Local State', 'device.json']);
+  expect(applied?.copied).toEqual(['state.json', 'Library photos']);
+  expect([read('vault.json'), read('Local State')]).toEqual([{ enc: 'mine' }, { mine: true }]);
+  expect(existsSync(join(newDir, 'device.json'))).toBe(false);
+});
+
+test('a start that was cut off is finished by the next one', async () => {
+  const { newDir, read, copy } = folders();
+  await copy();
+  const staged = join(newDir, '.import-staged');
+  writeFileSync(join(newDir, 'vault.json'), readFileSync(join(staged, 'vault.json')));
+  rmSync(join(staged, 'vault.json'));
+  expect(applyStaged(newDir, 9, log)?.failed).toEqual([]);
+  expect(read('vault.json')).toEqual({ enc: 'QUJDREVGR0hJSktM' });
+  expect(read('device.json')).toEqual({ id: 'old-device' });
+});
+
+test('who is offered nothing', async () => {
+  const { oldDir, newDir, here } = folders();
+  const reason = async (from: string | null, to: string) => {
+    const answer = await check(from, to, false);
+    return answer.offer ? 'offered' : answer.reason;
+  };
+  expect(await reason(null, newDir)).toBe('no other data folder');
+  expect(await reason(oldDir, join(oldDir, 'in'))).toBe('no other data folder');
+  expect(await reason(oldDir, oldDir.toUpperCase())).toBe('no other data folder');
+  expect(await reason(newDir, oldDir)).toBe('no office in the downloaded version');
+  expect(await reason(oldDir, newDir)).toBe('offered');
+  here('state.json', { inbox: [{}] });
+  expect(await reason(oldDir, newDir)).toBe('this office is already in use');
+  expect(decline(newDir, 5)).toBe(true);
+  expect(await reason(oldDir, newDir)).toBe('already answered');
+});
+
+test('a copy is refused while the other Pelmora runs, and without an office that can be read', async () => {
+  expect(await folders({ lockfile: '' }).copy()).toMatchObject({ ok: false, running: true });
+  expect(await folders({ 'state.json': null }).copy()).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("There's no office"),
+  });
+});
+
+test('nothing behind a link is copied', async () => {
+  const { oldDir, copy } = folders({ 'watch.json': null });
+  writeFileSync(join(oldDir, '..', 'secret.json'), '{}');
+  symlinkSync(join(oldDir, '..', 'secret.json'), join(oldDir, 'watch.json'));
+  symlinkSync(join(oldDir, '..', 'secret.json'), join(oldDir, 'Library photos', PHOTO.replace('a', 'b')));
+  writeFileSync(join(oldDir, 'Library photos', PHOTO.toUpperCase()), 'x');
+  expect(await copy()).toMatchObject({
+    copied: expect.arrayContaining(['Library photos (1)']),
+    skipped: expect.arrayContaining([
+      'watch.json: not a plain file',
+      `Library photos/${PHOTO.replace('a', 'b')}: not a plain photo file`,
+      `Library photos/${PHOTO.toUpperCase()}: not a Library photo`,
+    ]),
+  });
+});
+
+test('a staged folder that says nothing sensible is thrown away', () => {
+  const { newDir } = folders();
+  mkdirSync(join(newDir, '.import-staged'));
+  writeFileSync(join(newDir, '.import-staged', 'ready.json'), '[]');
+  writeFileSync(join(newDir, '.import-staged', 'state.json'), '{}');
+  expect(applyStaged(newDir, 9, log)).toBe(null);
+  expect(readdirSync(newDir)).toEqual([]);
+});

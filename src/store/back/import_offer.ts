@@ -1,0 +1,79 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join, resolve, sep } from 'node:path';
+import { fields, list, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import type { ImportOffer } from '../../shell/core/plm_types.js';
+import { PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
+import { look, readChecked } from './read_checked.js';
+
+export const STAGE = '.import-staged';
+export const READY = 'ready.json';
+/** Says that the owner answered the offer. */
+export const MARK = 'store_import.json';
+/** The desktop keeps it in the data folder while the application runs. */
+const RUNNING = 'lockfile';
+
+/** Whether there is an office of the direct download to bring over. Reads only. */
+export async function check(oldDir: string | null, newDir: string, force: boolean): Promise<ImportOffer> {
+  const no = (reason: string): ImportOffer => ({ offer: false, reason });
+  if (!oldDir || overlap(oldDir, newDir)) return no('no other data folder');
+  if (!force && (await answered(newDir))) return no('already answered');
+  if (existsSync(join(newDir, STAGE, READY))) return no('waiting for a restart');
+  const office = (await stateIn(oldDir, STATE)) ?? (await stateIn(oldDir, STATE_BACKUP));
+  if (!office) return no('no office in the downloaded version');
+  const fresh = await freshOffice(newDir);
+  if (!force && !fresh) return no('this office is already in use');
+  return {
+    offer: true,
+    replaces: !fresh,
+    running: existsSync(join(oldDir, RUNNING)),
+    found: {
+      business: text(fields(fields(office.settings).biz).name).slice(0, 60),
+      results: list(office.inbox).length,
+      schedules: list(office.schedules).length,
+      keys: existsSync(join(oldDir, 'vault.json')),
+      photos: await photosIn(join(oldDir, PHOTOS.folder)),
+    },
+  };
+}
+
+/** The owner starts with an empty office and won't be asked again. */
+export function decline(newDir: string, now: number): boolean {
+  try {
+    mkdirSync(newDir, { recursive: true });
+    writeFileSync(join(newDir, MARK), JSON.stringify({ declined: now }));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function overlap(a: string, b: string): boolean {
+  const [one, other] = [a, b].map((dir) => resolve(dir).toLowerCase() + sep);
+  return one!.startsWith(other!) || other!.startsWith(one!);
+}
+
+async function answered(dir: string): Promise<boolean> {
+  const mark = await readChecked(join(dir, MARK), { ...STATE, name: MARK });
+  return mark.state === 'fine' && Boolean(fields(mark.content).done || fields(mark.content).declined);
+}
+
+async function stateIn(dir: string, rule: typeof STATE): Promise<Fields | null> {
+  const state = await readChecked(join(dir, rule.name), rule);
+  return state.state === 'fine' ? fields(state.content) : null;
+}
+
+/** Nothing was done here yet. A damaged office is one in use: its own recovery takes care of it. */
+async function freshOffice(dir: string): Promise<boolean> {
+  const state = await readChecked(join(dir, STATE.name), STATE);
+  if (state.state !== 'fine') return state.state === 'missing';
+  const office = fields(state.content);
+  return fields(office.settings).setupDone !== true && list(office.inbox).length === 0;
+}
+
+async function photosIn(folder: string): Promise<number> {
+  if (!(await look(folder))?.isDirectory()) return 0;
+  const names = await readdir(folder).catch(() => []);
+  return names.filter((name) => PHOTOS.name.test(name)).length;
+}

@@ -1,0 +1,35 @@
+import type { Stats } from 'node:fs';
+import { lstat, readFile } from 'node:fs/promises';
+import { isRecord } from '../../base/core/result.js';
+import type { FileRule } from '../core/import_files.js';
+
+export type Checked =
+  { state: 'missing' } | { state: 'bad'; reason: string } | { state: 'fine'; text: string; content: unknown };
+
+const bad = (reason: string): Checked => ({ state: 'bad', reason });
+
+/** Reads a JSON file of another installation, which may hold anything. Links are not followed. */
+export async function readChecked(path: string, { largest, accepts }: FileRule): Promise<Checked> {
+  let text: string;
+  try {
+    const about = await lstat(path);
+    if (!about.isFile()) return bad('not a plain file');
+    if (about.size === 0) return bad('empty');
+    if (about.size > largest) return bad('too big');
+    text = await readFile(path, 'utf8');
+  } catch (error) {
+    const code = isRecord(error) ? error.code : undefined;
+    return code === 'ENOENT' ? { state: 'missing' } : bad(`couldn't be read${code ? ` (${code})` : ''}`);
+  }
+  try {
+    const content: unknown = JSON.parse(text);
+    return accepts(content) ? { state: 'fine', text, content } : bad('not what Pelmora expects');
+  } catch {
+    return bad('damaged');
+  }
+}
+
+/** What stands at this path itself, not behind a link. */
+export function look(path: string): Promise<Stats | null> {
+  return lstat(path).catch(() => null);
+}

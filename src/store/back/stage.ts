@@ -1,0 +1,160 @@
+import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Result } from '../../base/core/result.js';
+import type { ImportProgress } from '../../shell/core/plm_types.js';
+import { FILES, KEY_SET, PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
+import { check, READY, STAGE } from './import_offer.js';
+import { halfMade } from './half_made.js';
+import { look, readChecked } from './read_checked.js';
+
+const REPORT_EVERY = 150;
+
+interface Copy {
+  /** The data folder of the direct download: only ever read. */
+  oldDir: string | null;
+  newDir: string;
+  now: number;
+  onProgress: (progress: ImportProgress) => void;
+}
+
+interface Lists {
+  copied: string[];
+  /** What was left behind, and why. */
+  skipped: string[];
+}
+
+class NoOffice extends Error {}
+
+/**
+ * Copies the office of the direct download into a side folder that the next start puts in place. Until the copy
+ * is whole it goes by another name, so half of one never counts.
+ */
+export async function stage({
+  oldDir,
+  newDir,
+  now,
+  onProgress,
+}: Copy): Promise<Result<Lists> & { running?: true }> {
+  const offer = await check(oldDir, newDir, true);
+  if (!offer.offer || !oldDir)
+    return { ok: false, error: "There's no office from the downloaded Pelmora to bring over." };
+  if (offer.running)
+    return {
+      ok: false,
+      running: true,
+      error:
+        'The downloaded Pelmora is still open. Close it first (right-click its icon next to the clock, then Quit), then try again.',
+    };
+
+  const side = join(newDir, `.import-tmp-${now}`);
+  const lists: Lists = { copied: [], skipped: [] };
+  try {
+    for (const left of halfMade(newDir)) await rm(left, { recursive: true, force: true }).catch(() => {});
+    await mkdir(side, { recursive: true });
+    await copyFiles(oldDir, side, lists);
+    await copyPhotos(join(oldDir, PHOTOS.folder), join(side, PHOTOS.folder), lists, onProgress);
+    await writeFile(join(side, READY), JSON.stringify({ v: 1, at: now, from: oldDir, ...lists }));
+    const staged = join(newDir, STAGE);
+    await rm(staged, { recursive: true, force: true });
+    await rename(side, staged);
+    return { ok: true, ...lists };
+  } catch (error) {
+    await rm(side, { recursive: true, force: true }).catch(() => {});
+    return {
+      ok: false,
+      error:
+        error instanceof NoOffice
+          ? "The office in the downloaded Pelmora couldn't be read, so nothing was copied."
+          : "Pelmora couldn't copy your office. Check there's free disk space, then try again.",
+    };
+  }
+}
+
+async function copyFiles(oldDir: string, side: string, { copied, skipped }: Lists): Promise<void> {
+  const kept = new Map<string, string>();
+  for (const rule of FILES) {
+    const read = await readChecked(join(oldDir, rule.name), rule);
+    if (read.state === 'fine') kept.set(rule.name, read.text);
+    if (read.state === 'bad') skipped.push(`${rule.name}: ${read.reason}`);
+  }
+  if (!kept.has(STATE.name) && !kept.has(STATE_BACKUP.name)) throw new NoOffice();
+  if (!kept.has('vault.json') || !kept.has('Local State'))
+    for (const name of KEY_SET)
+      if (kept.delete(name))
+        skipped.push(`${name}: kept back (the saved keys need vault.json and Local State together)`);
+  for (const [name, text] of kept) {
+    await writeFile(join(side, name), text);
+    copied.push(name);
+  }
+}
+
+async function copyPhotos(
+  from: string,
+  to: string,
+  { copied, skipped }: Lists,
+  onProgress: Copy['onProgress'],
+): Promise<void> {
+  const folder = await look(from);
+  if (!folder) return;
+  if (!folder.isDirectory()) {
+    skipped.push(`${PHOTOS.folder}: not a plain folder (a link or junction), not copied`);
+    return;
+  }
+  // Listed first, so that the progress has a real total.
+  const photos = await listPhotos(from, skipped);
+  if (photos.length === 0) return;
+  const progress = {
+    done: 0,
+    total: photos.length,
+    bytes: 0,
+    totalBytes: photos.reduce((sum, { size }) => sum + size, 0),
+  };
+  const report = () => {
+    try {
+      onProgress({ ...progress });
+    } catch {
+      // The page that asked may be gone; the copy goes on.
+    }
+  };
+  await mkdir(to, { recursive: true });
+  report();
+  let reported = performance.now();
+  for (const { name, size } of photos) {
+    await copyFile(join(from, name), join(to, name));
+    progress.done++;
+    progress.bytes += size;
+    if (progress.done < progress.total && performance.now() - reported < REPORT_EVERY) continue;
+    reported = performance.now();
+    report();
+  }
+  copied.push(`${PHOTOS.folder} (${photos.length})`);
+}
+
+async function listPhotos(from: string, skipped: string[]): Promise<{ name: string; size: number }[]> {
+  const photos: { name: string; size: number }[] = [];
+  let bytes = 0;
+  for (const name of await readdir(from).catch(() => [])) {
+    const label = `${PHOTOS.folder}/${name.slice(0, 80)}`;
+    if (!PHOTOS.name.test(name)) {
+      skipped.push(`${label}: not a Library photo`);
+      continue;
+    }
+    if (photos.length >= PHOTOS.most) {
+      skipped.push(`${PHOTOS.folder}: more than ${PHOTOS.most} photos`);
+      break;
+    }
+    const about = await look(join(from, name));
+    if (!about) continue;
+    if (!about.isFile() || about.size === 0 || about.size > PHOTOS.largest) {
+      skipped.push(`${label}: not a plain photo file`);
+      continue;
+    }
+    if (bytes + about.size > PHOTOS.mostBytes) {
+      skipped.push(`${PHOTOS.folder}: over 4096 MB`);
+      break;
+    }
+    bytes += about.size;
+    photos.push({ name, size: about.size });
+  }
+  return photos;
+}
