@@ -117,3 +117,17 @@ test('finds the agent under the pointer', () => {
   expect(room.hit(516, 416)).toBe('01');
   expect(room.hit(517, 470)).toBeUndefined();
 });
+
+test('a walk ends although the system sends no more frames', async () => {
+  const frames = vi.fn().mockImplementationOnce((draw: (now: number) => void) => draw(0));
+  vi.stubGlobal('requestAnimationFrame', frames);
+  const pen = new Proxy({}, { get: () => () => ({ width: 10 }), set: () => true });
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never);
+  document.body.innerHTML = '<canvas id="map"></canvas><div id="mapTip"></div>';
+  const { startRoom } = await import('./room.js');
+  const agent = deliver('02');
+  startRoom();
+  vi.advanceTimersByTime(120_000);
+  expect([agent.state, next]).toEqual(['idle', ['02']]);
+  vi.unstubAllGlobals();
+});

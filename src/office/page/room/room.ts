@@ -8,6 +8,8 @@ import { releasePendingWalks, seatWalkers, stepAgent } from './walking.js';
 /** Milliseconds between frames while nobody walks, and while nobody works either. */
 const TYPING = 83;
 const RESTING = 166;
+/** Milliseconds without an animation frame after which a walk goes on by timer. */
+const LATE = 150;
 
 let scene: Scene;
 let last = 0;
@@ -32,15 +34,30 @@ function frame(now: number): void {
   clock += Math.min(seconds, 0.2);
   // A stalled frame never makes anyone jump.
   for (const id of IDS) stepAgent(A[id], Math.min(seconds, 0.1));
+  nextFrame();
   scene.paint(clock);
+}
 
+function nextFrame(): void {
+  const agents = IDS.map((id) => A[id]);
   // A timer costs far less than idle animation frames, but only those stop while the window is hidden.
-  if (document.hidden || IDS.some((id) => A[id].path)) {
-    requestAnimationFrame(frame);
-    return;
+  if (document.hidden) requestAnimationFrame(frame);
+  else if (!agents.some(({ path }) => path))
+    setTimeout(
+      () => frame(performance.now()),
+      agents.some(({ state }) => state === 'working') ? TYPING : RESTING,
+    );
+  else {
+    // A system may stop the frames of a window that it doesn't call hidden, and the next task waits for the walk.
+    const late = setTimeout(() => {
+      cancelAnimationFrame(soon);
+      frame(performance.now());
+    }, LATE);
+    const soon = requestAnimationFrame((now) => {
+      clearTimeout(late);
+      frame(now);
+    });
   }
-  const busy = IDS.some((id) => A[id].state === 'working');
-  setTimeout(() => frame(performance.now()), busy ? TYPING : RESTING);
 }
 
 function onVisibility(): void {
