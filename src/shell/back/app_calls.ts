@@ -6,6 +6,7 @@ import { inDir } from '../../base/back/in_dir.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
+import { enabled as reportAiEnabled } from '../../report_ai/back/api.js';
 import { answerPage, type Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { applyLoginItem, chosenPrefs, type PrefsFile } from './prefs.js';
@@ -20,14 +21,15 @@ export function answerApp(
   folders: Folders,
   file: PrefsFile,
   log: Log,
+  store: boolean,
 ): void {
   answerPage(channels, 'app', {
     info: () => ({
       version: host.version,
       packaged: host.packaged,
       pcName: hostname(),
-      store: false,
-      reportAi: false,
+      store,
+      reportAi: reportAiEnabled(store),
     }),
     async open(url) {
       if (typeof url === 'string' && url.startsWith('https://')) await host.openExternal(url);
@@ -51,7 +53,7 @@ export function answerApp(
     set(given) {
       try {
         file.change(chosenPrefs(given));
-        applyLoginItem(host, file.prefs());
+        applyLoginItem(host, file.prefs(), store);
       } catch (error) {
         return { ok: false as const, error: userErr(log, 'prefs:set', error, NOT_KEPT, DATA_PLACE) };
       }

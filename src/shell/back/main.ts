@@ -5,6 +5,8 @@ import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
+import { applyStaged, quietStart, setupPaths } from '../../store/back/api.js';
+import { openInstaller, openUpdates } from '../../updates/back/api.js';
 import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './draft_calls.js';
 import { appPage, openChannels } from './channels.js';
@@ -20,6 +22,7 @@ import { applyLoginItem, openPrefs } from './prefs.js';
 import { answerServices } from './service_calls.js';
 import { openStateFile } from './state_file.js';
 import { stateThread } from './state_thread.js';
+import { answerStore } from './store_calls.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
 import { trayIcon } from './tray.js';
 import { openVault, syncCodes } from './vault.js';
@@ -29,11 +32,18 @@ const PROCESS_CRASHED = ['crashed', 'oom', 'launch-failed', 'integrity-failure']
 
 const host = await openHost();
 
+// First of all: the Store build keeps its data elsewhere, so nothing may be read or logged before.
+const early: unknown[][] = [];
+const place = setupPaths(host, (...parts) => early.push(parts));
+
 // Before anything reads or moves a file: another copy may be using this data folder.
 if (!host.lock(() => window.show())) process.exit(0);
 
 const data = openDataFolder(() => host.path('userData'));
 const log = openLog(data.DATA);
+for (const parts of early) log(...parts);
+// Before any file of the data folder is open.
+const broughtOver = place.store ? applyStaged(data.DATA(), Date.now(), log) : null;
 process.on('uncaughtException', (error) => {
   log('main uncaught', error);
   capture('main', error);
@@ -43,7 +53,7 @@ process.on('unhandledRejection', (reason) => {
   capture('main', reason);
 });
 
-if (process.platform === 'win32') host.appId('app.pelmora.desktop');
+if (process.platform === 'win32' && !place.store) host.appId('app.pelmora.desktop');
 
 const folders = openFolders(host);
 const file = openPrefs(data);
@@ -55,12 +65,14 @@ const drafts = openDrafts(data, folders, file, edits, log);
 const isAppPage = appPage(PAGE_FILE);
 const channels = openChannels(host, isAppPage, log);
 
+const startHidden = process.argv.includes('--hidden');
 const window = mainWindow({
   host,
   data,
   isAppPage,
   staysInTray: () => file.prefs().trayOnClose,
-  startHidden: process.argv.includes('--hidden'),
+  startHidden,
+  quietStart: place.store && !startHidden ? startedByWindows() : undefined,
   onHidden: () => tray.hint(),
   onPageEnds: pageWork.stop,
   onCrash: (reason) => crash('page', { reason }),
@@ -81,10 +93,20 @@ const contexts = moduleContexts({
   toWin: window.toWin,
 });
 
+const updates = openUpdates({
+  host,
+  data,
+  store: place.store,
+  log,
+  toWin: window.toWin,
+  installer: () => openInstaller(host),
+});
+
 answerKeys(channels, vault, log);
-answerApp(channels, host, folders, file, log);
+answerApp(channels, host, folders, file, log, place.store);
 answerOffice(channels, host, folders, state, log);
-answerServices(channels, host, window, data, vault, log);
+answerServices(channels, host, window, data, vault, log, place, updates);
+answerStore(channels, host, data, window, place, broughtOver, log);
 answerDrafts(channels, drafts, folders, log);
 answerSync(channels, host, sync, ask);
 registerAi(contexts.forAi);
@@ -110,6 +132,12 @@ start().catch((error: unknown) => {
   host.exit(1);
 });
 
+async function startedByWindows(): Promise<boolean> {
+  const { quiet, why } = await quietStart(place.family);
+  log('store start:', quiet ? 'quiet,' : 'window,', why);
+  return quiet;
+}
+
 async function start(): Promise<void> {
   await host.ready();
   setTimeout(() => void drafts.sweepAll(), 15_000).unref();
@@ -123,7 +151,8 @@ async function start(): Promise<void> {
   window.open();
   sync.start();
   tray.create();
-  applyLoginItem(host, file.prefs());
+  updates.start();
+  applyLoginItem(host, file.prefs(), place.store);
   if (failed.some((name) => !MODULES_TO_COME.includes(name)) && host.packaged)
-    setTimeout(() => void tellPartMissing(host), 4000);
+    setTimeout(() => void tellPartMissing(host, place.store), 4000);
 }

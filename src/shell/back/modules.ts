@@ -52,12 +52,15 @@ export async function registerModules(
   return failed;
 }
 
-export async function tellPartMissing(host: Pick<DesktopHost, 'ask'>): Promise<void> {
+export async function tellPartMissing(host: Pick<DesktopHost, 'ask'>, store: boolean): Promise<void> {
+  const repair = store
+    ? 'Open Windows Settings > Apps > Installed apps > Pelmora > Advanced options and click Repair.'
+    : `Download Pelmora again from ${DOWNLOAD_PAGE} and install it over this copy.`;
   await host.ask({
     type: 'warning',
     title: 'Pelmora',
     message: 'Part of Pelmora is missing.',
-    detail: `Some features may not work. Download Pelmora again from ${DOWNLOAD_PAGE} and install it over this copy. Your office and your keys stay as they are.`,
+    detail: `Some features may not work. ${repair} Your office and your keys stay as they are.`,
     buttons: ['OK'],
   });
 }

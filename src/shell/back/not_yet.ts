@@ -10,7 +10,6 @@ const MISSING: Record<string, string> = {
   studio: 'The 3D Studio is',
   slicer: 'Opening a slicer is',
   phone: 'Linking a phone is',
-  store: 'Importing an office is',
   app: 'This is',
 };
 
@@ -29,8 +28,6 @@ const QUIET: Record<string, unknown> = {
   'studio:stop': true,
   'phone:list': { ok: true, phones: [] },
   'phone:ready': true,
-  'store:import-check': { offer: false },
-  'app:check-update': { state: 'dev' },
 };
 
 /** Answers every call of the bridge's table that nothing else answers, so that the page gets a plain result. */

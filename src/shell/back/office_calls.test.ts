@@ -33,7 +33,7 @@ beforeEach(() => {
   const channels = openChannels(fake.host, () => true, log);
   const folders = openFolders(fake.host);
   answerOffice(channels, fake.host, folders, openStateFile(data, log), log);
-  answerApp(channels, fake.host, folders, openPrefs(data), log);
+  answerApp(channels, fake.host, folders, openPrefs(data), log, false);
   answerKeys(channels, openVault(data, fake.host.seal, log), log);
   answerRest(channels);
 });

@@ -50,8 +50,13 @@ export function loginArgs(platform?: string): string[] {
   return isMac(platform) ? [] : ['--hidden'];
 }
 
-export function applyLoginItem(host: Pick<DesktopHost, 'packaged' | 'loginItem'>, prefs: Stored): void {
-  if (host.packaged) host.loginItem(startAtLogin(prefs), loginArgs());
+/** The Store build starts through its package's own startup task, which only the owner can turn on. */
+export function applyLoginItem(
+  host: Pick<DesktopHost, 'packaged' | 'loginItem'>,
+  prefs: Stored,
+  store: boolean,
+): void {
+  if (host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs());
 }
 
 /** This computer's random id, made on first need and never changed. */

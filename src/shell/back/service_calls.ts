@@ -3,6 +3,9 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { makerApi } from '../../base/back/maker.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { exportDoc, readTextFile } from '../../docs/back/api.js';
+import { reportAi } from '../../report_ai/back/api.js';
+import type { StorePaths } from '../../store/back/api.js';
+import type { Updates } from '../../updates/back/api.js';
 import { answerPage, type Channels } from './channels.js';
 import { postTo, sendFeedback } from './feedback.js';
 import { notifyOwner } from './notices.js';
@@ -11,7 +14,7 @@ import { usageCounts } from './usage_counts.js';
 import type { Vault } from './vault.js';
 import type { MainWindow } from './window.js';
 
-/** Documents, feedback, counts, notifications and the support report. */
+/** Documents, reports, feedback, counts, notifications and updates. */
 export function answerServices(
   channels: Channels,
   host: DesktopHost,
@@ -19,6 +22,8 @@ export function answerServices(
   data: DataFolder,
   vault: Vault,
   log: Log,
+  from: StorePaths,
+  updates: Updates,
 ): void {
   const post = postTo(makerApi(host.packaged));
   answerPage(channels, 'app', {
@@ -27,6 +32,9 @@ export function answerServices(
     feedback: (form) => sendFeedback(form, host.version, data, vault, post),
     track: usageCounts(post),
     notify: (title, body) => notifyOwner(host, window, title, body),
-    report: (info) => saveReport(host, data, vault, log, info),
+    report: (info) => saveReport(host, data, vault, log, info, from),
+    reportAi: (about, how) => reportAi(host, log, from.store, about, how),
+    checkUpdate: updates.check,
+    installUpdate: updates.install,
   });
 }

@@ -80,11 +80,15 @@ test('the support report names the saved keys, never a key or a person', async (
   writeFileSync(join(dir, 'pelmora.log.old'), 'x'.repeat(70_000));
   writeFileSync(join(dir, 'pelmora.log'), `open ${homedir()}/Models/dragon for Bob/m.stl\n`);
 
-  expect(await saveReport(host, data, vault, () => {}, { tabs: 4 })).toEqual({ ok: true, path });
+  expect(await saveReport(host, data, vault, () => {}, { tabs: 4 }, { store: true, moved: false })).toEqual({
+    ok: true,
+    path,
+  });
   const report = readFileSync(path, 'utf8');
   expect(report).toMatch(/^Pelmora support report\nMade: .+\nVersion: 1\.2\.3 /);
   expect(report).toContain('Keys saved for: gemini (keys themselves are not included)\nVault readable: true');
   expect(report).toContain('App info: {"tabs":4}\n\n--- recent errors ---\n');
+  expect(report).toContain('\nInstalled from: Microsoft Store (data folder not moved)\n');
   expect(report).toContain('/Models/<model>/m.stl');
   expect(report).not.toMatch(/secret|dragon/);
   expect(report).not.toContain(homedir());

@@ -8,6 +8,7 @@ import { words } from '../../base/back/platform.js';
 import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { redact } from '../../errreport/back/api.js';
+import type { StorePaths } from '../../store/back/api.js';
 import { elsewhere } from './backups.js';
 import type { Vault } from './vault.js';
 
@@ -20,6 +21,7 @@ export async function saveReport(
   vault: Vault,
   log: Log,
   pageInfo: unknown,
+  from: Pick<StorePaths, 'store' | 'moved'>,
   now: () => number = Date.now,
 ): Promise<Result<{ path: string }>> {
   try {
@@ -29,7 +31,7 @@ export async function saveReport(
       filters: [{ name: 'Text', extensions: ['txt'] }],
     });
     if (!path) return { ok: false };
-    writeFileSync(path, redact(reportText(host, data, vault, pageInfo, now())));
+    writeFileSync(path, redact(reportText(host, data, vault, pageInfo, from, now())));
     return { ok: true, path };
   } catch (error) {
     log('report', error);
@@ -42,6 +44,7 @@ function reportText(
   data: DataFolder,
   vault: Vault,
   pageInfo: unknown,
+  from: Pick<StorePaths, 'store' | 'moved'>,
   at: number,
 ): string {
   const secrets = vault.read();
@@ -55,6 +58,7 @@ function reportText(
     `Keys saved for: ${keys} (keys themselves are not included)`,
     `Vault readable: ${vault.readable()}`,
     '3D engine: not set up',
+    ...(from.store ? [`Installed from: Microsoft Store${from.moved ? '' : ' (data folder not moved)'}`] : []),
     `App info: ${(JSON.stringify(pageInfo) ?? '').slice(0, 4000)}`,
     '',
     '--- recent errors ---',

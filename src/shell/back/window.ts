@@ -25,6 +25,8 @@ interface Deps {
   /** Closing hides the window to the tray. */
   staysInTray: () => boolean;
   startHidden: boolean;
+  /** Answers later whether Windows started the application, so that it stays in the tray. */
+  quietStart?: Promise<boolean>;
   onHidden: () => void;
   /** The page starts loading, or its process is gone. */
   onPageEnds: () => void;
@@ -105,8 +107,9 @@ export function mainWindow(deps: Deps): MainWindow {
 
     maximizeFirst = max;
     opened.onReady(() => {
-      if (opened.destroyed || deps.startHidden || host.openedAtLogin()) return;
-      show();
+      if (deps.startHidden || host.openedAtLogin()) return;
+      if (deps.quietStart) void deps.quietStart.then((quiet) => quiet || show());
+      else show();
     });
   }
 

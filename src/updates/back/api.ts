@@ -1,2 +1,2 @@
 export { openInstaller } from './installer.js';
-export { openUpdates } from './updates.js';
+export { openUpdates, type Updates } from './updates.js';

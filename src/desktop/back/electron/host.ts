@@ -24,7 +24,10 @@ export function electronHost(): DesktopHost {
     version: app.getVersion(),
     packaged: app.isPackaged,
     path: (name) => app.getPath(name),
-    setPath: (name, dir) => app.setPath(name, dir),
+    setPath(name, dir) {
+      app.setPath(name, dir);
+      if (name === 'userData') app.setPath('sessionData', dir);
+    },
     lock(onSecond) {
       app.on('second-instance', onSecond);
       return app.requestSingleInstanceLock();

@@ -1,0 +1,74 @@
+import type { Log } from '../../base/back/context.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
+import type { DesktopHost } from '../../desktop/back/api.js';
+import { check, decline, stage, type Applied, type StorePaths } from '../../store/back/api.js';
+import { answerPage, type Channels } from './channels.js';
+import type { MainWindow } from './window.js';
+
+const STARTUP_SETTINGS_URI = 'ms-settings:startupapps';
+/** Long enough to read the last message. */
+const BEFORE_RESTART = 1200;
+
+/** What only the Microsoft Store build offers: its startup settings and the office of the downloaded Pelmora. */
+export function answerStore(
+  channels: Channels,
+  host: DesktopHost,
+  data: DataFolder,
+  window: MainWindow,
+  { store, oldData }: StorePaths,
+  applied: Applied | null,
+  log: Log,
+): void {
+  let news = applied;
+  let copying = false;
+
+  answerPage(channels, 'store', {
+    async startupSettings() {
+      if (!store) return { ok: false };
+      try {
+        await host.openExternal(STARTUP_SETTINGS_URI);
+        return { ok: true };
+      } catch (error) {
+        log('startup settings', error);
+        return { ok: false };
+      }
+    },
+    async importCheck(force) {
+      if (!store) return { offer: false };
+      const offer = await check(oldData, data.DATA(), force === true);
+      if (!news) return offer;
+      const { copied, skipped, failed } = news;
+      news = null;
+      return {
+        ...offer,
+        imported: { copied: copied.length, skipped: skipped.length, failed: failed.length },
+      };
+    },
+    async importRun() {
+      if (!store) return { ok: false };
+      if (copying) return { ok: false, error: 'Your office is already being copied.' };
+      copying = true;
+      try {
+        const answer = await stage({
+          oldDir: oldData,
+          newDir: data.DATA(),
+          now: Date.now(),
+          onProgress: (progress) => window.toWin('store:import-progress', progress),
+        });
+        if (!answer.ok) return answer;
+        const [copied, skipped] = [answer.copied.length, answer.skipped.length];
+        log(`store import staged: ${copied} items, ${skipped} skipped`);
+        setTimeout(restart, BEFORE_RESTART);
+        return { ok: true, copied, skipped };
+      } finally {
+        copying = false;
+      }
+    },
+    importDecline: () => ({ ok: store && decline(data.DATA(), Date.now()) }),
+  });
+
+  function restart(): void {
+    if (host.packaged || process.env.PLM_TEST_STORE_RELAUNCH === '1') host.relaunch();
+    host.quit();
+  }
+}
