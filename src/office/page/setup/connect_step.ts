@@ -66,7 +66,13 @@ export const connectStep: Step = {
     ),
     paths,
     providers,
-    h('div.setup-connect', {}, steps, page, h('label.field', {}, keyLabel, keyBox), line),
+    h(
+      'div.setup-connect',
+      {},
+      steps,
+      h('div.setup-get', {}, page, h('label.field.grow', {}, keyLabel, keyBox)),
+      line,
+    ),
   ),
   foot(ways) {
     next.onclick = () => ways.go(4);
