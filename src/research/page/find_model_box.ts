@@ -123,7 +123,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     say(
       line,
       length
-        ? `${length} ${length === 1 ? 'model' : 'models'} found. Open a page, download the file there, then click "I downloaded it - open it".`
+        ? `${length} ${length === 1 ? 'model' : 'models'} found. ${own.hidden ? 'Open a page and download the file there.' : 'Open a page, download the file there, then click "I downloaded it - open it".'}`
         : "No free models found for that. Try other words, like the object's name in English.",
     );
   }
