@@ -18,6 +18,7 @@ import './assign/assign.js';
 import './inbox/inbox.js';
 import './view/view.js';
 import './settings/settings.js';
+import './bring_over/bring_over.js';
 import './business/about.js';
 import './setup/wizard.js';
 import './setup/starter.js';

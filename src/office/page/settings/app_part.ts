@@ -7,7 +7,7 @@ import { loadedFrom, S } from '../store/office.js';
 import { backupLine, backupPart } from './backup.js';
 import { forgetPart } from './forget_keys.js';
 import { openLicenses } from './licenses.js';
-import { storeStartUp, storeUpdates } from './store_part.js';
+import { bringOver, storeStartUp, storeUpdates } from './store_part.js';
 import { WHATS_NEW } from './whats_new.js';
 
 const designs = calls<{ get(): Result<{ share: boolean }>; set(to: { share: boolean }): Result }>('designs');
@@ -65,7 +65,15 @@ export const appPart = [
       'switch',
     ),
   ),
-  h('div.set-group', {}, h('h4', {}, 'Your office on this PC'), backupPart, backupLine, forgetPart),
+  h(
+    'div.set-group',
+    {},
+    h('h4', {}, 'Your office on this PC'),
+    backupPart,
+    bringOver,
+    backupLine,
+    forgetPart,
+  ),
   h(
     'div.set-group',
     {},

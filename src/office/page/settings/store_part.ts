@@ -1,6 +1,8 @@
-import { h } from '../../../base/page/dom.js';
+import { $, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
+import { siShow } from '../bring_over/bring_over.js';
 import { checkButton } from '../frame/update.js';
+import { backupLine } from './backup.js';
 
 const line = h('p.message', { role: 'status' });
 
@@ -22,11 +24,23 @@ export const storeStartUp = h(
 );
 export const storeUpdates = h('span.hint', { hidden: true }, 'Updates come from the Microsoft Store.');
 
+export const bringOver = button('Bring over my office from the downloaded version', () => void bring());
+bringOver.hidden = true;
+
 export function applyStoreUi(loginRow: HTMLElement): void {
   loginRow.hidden = true;
   checkButton.hidden = true;
   storeStartUp.hidden = false;
   storeUpdates.hidden = false;
+  bringOver.hidden = false;
+}
+
+async function bring(): Promise<void> {
+  say(backupLine);
+  const offer = await plm.store.importCheck(true).catch(() => null);
+  if (!offer?.offer) return say(backupLine, "There's no office from the downloaded Pelmora on this PC.");
+  $('#settings').hidden = true;
+  await siShow(offer);
 }
 
 async function openStartup(): Promise<void> {

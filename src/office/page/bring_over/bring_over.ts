@@ -1,0 +1,109 @@
+import { fill, h } from '../../../base/page/dom.js';
+import { button, say } from '../../../base/page/kit/controls.js';
+import { dialog } from '../../../base/page/kit/dialog.js';
+import type { ImportOffer } from '../../../shell/core/plm_types.js';
+import { office, provide } from '../actions.js';
+import { foundLines, progressText } from './words.js';
+
+type Offered = Extract<ImportOffer, { offer: true }>;
+
+const list = h('ul');
+const line = h('p.message', { role: 'status' });
+const no = button('Start fresh', () => void refuse());
+const yes = button('Bring over my office', () => void accept(), 'primary');
+
+const box = dialog({
+  id: 'siBox',
+  title: 'Bring over your office?',
+  body: h(
+    'div.stack',
+    {},
+    h(
+      'p',
+      {},
+      "You've used Pelmora from our website on this computer before. This Microsoft Store version can copy that " +
+        'office, so you carry on where you left off:',
+    ),
+    list,
+    h(
+      'p.hint',
+      {},
+      'Nothing in the downloaded version is changed or deleted. Your 3D models in Documents › Pelmora are already ' +
+        'shared by both versions. The 3D engine downloads once more the first time you use 3D (about 400 MB). Pelmora ' +
+        'restarts by itself after copying.',
+    ),
+    line,
+  ),
+  foot: [no, yes],
+});
+
+let replaces = false;
+let settle: (comesOver: boolean) => void = () => {};
+
+/** Resolves with true when the office was copied and the application is about to restart with it. */
+export function siShow(offer: Offered): Promise<boolean> {
+  replaces = offer.replaces;
+  fill(
+    list,
+    foundLines(offer.found).map((found) => h('li', {}, found)),
+  );
+  if (offer.running)
+    say(
+      line,
+      'The downloaded Pelmora is still open. Close it first: right-click its icon next to the clock, then Quit.',
+      'bad',
+    );
+  else say(line);
+  no.textContent = replaces ? 'Cancel' : 'Start fresh';
+  no.disabled = yes.disabled = false;
+  box.hidden = false;
+  setTimeout(() => yes.focus(), 30);
+  return new Promise((resolve) => (settle = resolve));
+}
+
+async function refuse(): Promise<void> {
+  if (!replaces) await plm.store.importDecline().catch(() => {});
+  box.hidden = true;
+  settle(false);
+}
+
+async function accept(): Promise<void> {
+  const sure =
+    !replaces ||
+    (await office.confirm({
+      title: 'Replace this office?',
+      text:
+        "This office's team, inbox, schedules and settings are replaced with the ones from the downloaded version. A " +
+        "copy of this office is kept in the app's data folder.",
+      yes: 'Replace my office',
+    }));
+  if (!sure) return;
+  say(line, 'Copying your office…');
+  no.disabled = yes.disabled = true;
+  const answer = await plm.store.importRun().catch(() => null);
+  if (answer?.ok) {
+    say(line, 'Done. Pelmora restarts in a moment with your office.');
+    settle(true);
+    return;
+  }
+  no.disabled = yes.disabled = false;
+  say(line, answer?.error || "Your office couldn't be copied. Try again.", 'bad');
+}
+
+plm.store.onImportProgress((progress) => {
+  const { done = 0, total = 0, bytes = 0, totalBytes = 0 } = progress;
+  if (!box.hidden && total > 0) say(line, progressText({ done, total, bytes, totalBytes }));
+});
+
+async function storeFirstRun(): Promise<boolean> {
+  const offer = await plm.store.importCheck().catch(() => null);
+  if (offer?.imported)
+    office.note(
+      offer.imported.failed > 0
+        ? "Most of your office was brought over, but some files couldn't be put in place. Your downloaded version still has everything."
+        : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.',
+    );
+  return offer?.offer ? siShow(offer) : false;
+}
+
+provide({ storeFirstRun });
