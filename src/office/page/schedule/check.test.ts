@@ -60,4 +60,7 @@ test('two clicks on Run now are one task', () => {
   vi.advanceTimersByTime(2000);
   runNow(plan);
   expect(started).toEqual(['plan', 'plan']);
+
+  runNow(schedule('under a clock that ran ahead', { lastRun: Date.now() + 864e5 }));
+  expect(started).toHaveLength(3);
 });

@@ -34,7 +34,7 @@ export function checkSchedules(): void {
 
 /** Starts a schedule's task by hand, with the answer in the message line. */
 export function runNow(schedule: Schedule): void {
-  if (Date.now() - schedule.lastRun < DOUBLE_CLICK_MS) return;
+  if (Math.abs(Date.now() - schedule.lastRun) < DOUBLE_CLICK_MS) return;
   const answer = office.assign(schedule.agent, schedule.task, [], extras(schedule));
   if (answer === 'gone') return;
   const name = S.team[schedule.agent]?.name;
