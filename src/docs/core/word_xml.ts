@@ -26,7 +26,7 @@ export function documentXml(title: string, text: string, subtitle: string): stri
     paragraph('<w:spacing w:after="80"/>', run({ text: title, mark: 'bold' }, { size: 36 })),
     subtitle &&
       paragraph('<w:spacing w:after="240"/>', run({ text: subtitle }, { size: 18, colour: '666666' })),
-    ...blocks(text).map(blockXml),
+    ...blocks(text).map((block, i, all) => blockXml(block, all[i + 1])),
     `<w:sectPr><w:pgSz w:w="${PAGE.width}" w:h="${PAGE.height}"/>` +
       `<w:pgMar w:top="${PAGE.margin}" w:right="${PAGE.margin}" w:bottom="${PAGE.margin}" w:left="${PAGE.margin}"` +
       ' w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>',
@@ -41,7 +41,11 @@ export const STYLES_XML =
   '<w:pPrDefault><w:pPr><w:spacing w:after="120" w:line="276" w:lineRule="auto"/></w:pPr></w:pPrDefault>' +
   '</w:docDefaults><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style></w:styles>';
 
-function blockXml(block: Block): string {
+const isItem = (block?: Block) => block?.kind === 'bullet' || block?.kind === 'number';
+
+function blockXml(block: Block, next?: Block): string {
+  // Items stand close together, and what follows the list as far off as after a paragraph.
+  const after = isItem(next) ? 60 : 160;
   switch (block.kind) {
     case 'rule':
       return paragraph(
@@ -55,9 +59,9 @@ function blockXml(block: Block): string {
       return paragraph(look, block.runs.map((r) => run({ ...r, mark: 'bold' }, { size })).join(''));
     }
     case 'bullet':
-      return item('•', 360 + 360 * block.indent, block.runs);
+      return item('•', 360 + 360 * block.indent, after, block.runs);
     case 'number':
-      return item(`${block.number}.`, 360, block.runs);
+      return item(`${block.number}.`, 360, after, block.runs);
     case 'table':
       return table(block.rows, block.align);
     case 'paragraph':
@@ -69,9 +73,9 @@ function paragraph(look: string, content: string): string {
   return `<w:p><w:pPr>${look}</w:pPr>${content}</w:p>`;
 }
 
-function item(sign: string, indent: number, content: readonly Run[]): string {
+function item(sign: string, indent: number, after: number, content: readonly Run[]): string {
   return paragraph(
-    `<w:tabs><w:tab w:val="left" w:pos="${indent}"/></w:tabs><w:spacing w:after="60"/>` +
+    `<w:tabs><w:tab w:val="left" w:pos="${indent}"/></w:tabs><w:spacing w:after="${after}"/>` +
       `<w:ind w:left="${indent}" w:hanging="360"/>`,
     `<w:r><w:t xml:space="preserve">${sign}</w:t><w:tab/></w:r>${runs(content)}`,
   );

@@ -24,8 +24,11 @@ export const storeStartUp = h(
 );
 export const storeUpdates = h('span.hint', { hidden: true }, 'Updates come from the Microsoft Store.');
 
-export const bringOver = button('Bring over my office from the downloaded version', () => void bring());
-bringOver.hidden = true;
+export const bringOver = h(
+  'div.row',
+  { hidden: true },
+  button('Bring over my office from the downloaded version', () => void bring()),
+);
 
 export function applyStoreUi(loginRow: HTMLElement): void {
   loginRow.hidden = true;
