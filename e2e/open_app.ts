@@ -80,6 +80,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     child.stdout?.on('data', (d: Buffer) => (printed += d.toString()));
     child.stderr?.on('data', (d: Buffer) => (printed += d.toString()));
     child.on('message', (question: DeskQuestion) => {
+      if (!('desk' in question)) return;
       const { id, ...what } = question;
       asked.push(what);
       void Promise.resolve(options.answer?.(what)).then(

@@ -7,7 +7,6 @@ export const HOST_PATH = '/__host/';
 export const BINDING = '__pelmora_host';
 /** The page global that takes the host's messages. */
 export const INBOX = '__pelmora_inbox';
-
 export type FromPage =
   | ['invoke' | 'sync', id: number, channel: string, args: unknown[]]
   | ['send', channel: string, args: unknown[]]

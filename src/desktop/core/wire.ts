@@ -51,3 +51,19 @@ export function decode(text: string, base64: Base64): unknown {
   };
   return restore(JSON.parse(json));
 }
+
+/** In front of a piece that others follow; an encoded value itself begins with a number. */
+export const MORE = '+';
+
+/** Long texts travel in pieces: Chromium takes ever longer for longer ones, and both sides work on meanwhile. */
+export function* inPieces(text: string, size = 1 << 20): Generator<string> {
+  let at = 0;
+  while (text.length - at > size) {
+    let end = at + size;
+    // Half of a character on its own would not arrive.
+    if (/[\uD800-\uDBFF]/.test(text[end - 1])) end--;
+    yield MORE + text.slice(at, end);
+    at = end;
+  }
+  yield text.slice(at);
+}

@@ -1,6 +1,6 @@
 import type { BridgePort } from '../../base/core/port.js';
 import { BINDING, HOST_PATH, INBOX, PAGE_ORIGIN, type FromPage, type ToPage } from '../core/messages.js';
-import { decode, encode } from '../core/wire.js';
+import { decode, encode, inPieces, MORE } from '../core/wire.js';
 
 /** Set by the host in front of this script. */
 declare const setup: { platform: string; uiPlatform?: string };
@@ -22,7 +22,10 @@ const base64 = {
 const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (message: string) => void;
 delete globals[BINDING];
-const tell = (message: FromPage): void => post(encode(message, base64));
+
+const tell = (message: FromPage): void => {
+  for (const piece of inPieces(encode(message, base64), 1 << 18)) post(piece);
+};
 
 // The host keeps the answers of all pages and frames together.
 let next = Math.floor(Math.random() * 1e12);
@@ -54,13 +57,33 @@ function receive(message: ToPage): void {
   if (message[0] === 'error') call?.failed(new Error(message[2]));
   else if (message[0] === 'answer') call?.done(message[2]);
   else
-    fetch(PAGE_ORIGIN + HOST_PATH + id)
-      .then((answer) => answer.text())
-      .then(
-        (text) => call?.done(decode(text, base64)),
-        () => call?.failed(new Error('The answer was lost.')),
-      );
+    fetchAnswer(id).then(
+      (answer) => call?.done(answer),
+      () => call?.failed(new Error('The answer was lost.')),
+    );
 }
+
+async function fetchAnswer(id: number): Promise<unknown> {
+  let text = '';
+  for (;;) {
+    const piece = await (await fetch(PAGE_ORIGIN + HOST_PATH + id)).text();
+    if (!piece.startsWith(MORE)) return decode(text + piece, base64);
+    text += piece.slice(MORE.length);
+  }
+}
+
+function waitForAnswer(id: number): unknown {
+  let text = '';
+  for (;;) {
+    const request = new XMLHttpRequest();
+    request.open('GET', PAGE_ORIGIN + HOST_PATH + id, false);
+    request.send();
+    const piece = request.responseText;
+    if (!piece.startsWith(MORE)) return decode(text + piece, base64);
+    text += piece.slice(MORE.length);
+  }
+}
+
 Object.defineProperty(globals, INBOX, { value: (text: string) => receive(decode(text, base64) as ToPage) });
 
 export const port: BridgePort = {
@@ -70,10 +93,7 @@ export const port: BridgePort = {
     const id = next++;
     tell(['sync', id, channel, args]);
     try {
-      const request = new XMLHttpRequest();
-      request.open('GET', PAGE_ORIGIN + HOST_PATH + id, false);
-      request.send();
-      return request.status === 200 ? decode(request.responseText, base64) : null;
+      return waitForAnswer(id);
     } catch {
       // The page is being left: the call has gone out, but no answer is to be had any more.
       return null;

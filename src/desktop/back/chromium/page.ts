@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Caller, Gone, HostPage, Wire } from '../host.js';
 import { BINDING, INBOX, type FromPage, type ToPage } from '../../core/messages.js';
-import { decode, encode } from '../../core/wire.js';
+import { decode, encode, MORE } from '../../core/wire.js';
 import { base64 } from './base64.js';
 import type { Channels } from './calls.js';
 import type { Cdp } from './cdp.js';
@@ -33,6 +33,8 @@ export class Page implements HostPage {
   destroyed = false;
   readonly #frames = new Map<string, string>();
   readonly #contexts = new Map<number, string>();
+  /** Messages of which more pieces are to come, by the context that sends them. */
+  readonly #begun = new Map<number, string>();
   readonly #loading: (() => void)[] = [];
   readonly #gone: ((why: Gone) => void)[] = [];
   #session = '';
@@ -40,13 +42,23 @@ export class Page implements HostPage {
 
   constructor(protected readonly shared: Shared) {
     const { cdp } = shared;
-    this.hear<{ payload: string; executionContextId: number }>('Runtime.bindingCalled', (e) =>
-      this.#receive(decode(e.payload, base64) as FromPage, e.executionContextId),
-    );
+    this.hear<{ payload: string; executionContextId: number }>('Runtime.bindingCalled', (e) => {
+      const context = e.executionContextId;
+      const begun = this.#begun.get(context) ?? '';
+      if (e.payload.startsWith(MORE)) {
+        this.#begun.set(context, begun + e.payload.slice(MORE.length));
+        return;
+      }
+      this.#begun.delete(context);
+      this.#receive(decode(begun + e.payload, base64) as FromPage, context);
+    });
     this.hear<{ context: Context }>('Runtime.executionContextCreated', ({ context }) =>
       this.#contexts.set(context.id, context.auxData?.frameId ?? ''),
     );
-    this.hear('Runtime.executionContextsCleared', () => this.#contexts.clear());
+    this.hear('Runtime.executionContextsCleared', () => {
+      this.#contexts.clear();
+      this.#begun.clear();
+    });
     this.hear<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
       this.#frames.set(frame.id, frame.url + (frame.urlFragment ?? ''));
       if (!frame.parentId) this.loaded();

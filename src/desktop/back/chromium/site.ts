@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { HOST_PATH, PAGE_ORIGIN } from '../../core/messages.js';
+import { Answers } from './answers.js';
 import type { Cdp } from './cdp.js';
 
 const TYPES: Record<string, string> = {
@@ -30,35 +31,6 @@ interface Paused {
   request: { url: string; method: string };
   frameId: string;
   resourceType: string;
-}
-
-/** Answers that a page fetches by the number of its call, which may come in before or after the question. */
-class Answers {
-  readonly #slots = new Map<number, PromiseWithResolve>();
-
-  put(id: number, text: string): void {
-    this.#slot(id).resolve(text);
-  }
-
-  async take(id: number): Promise<string> {
-    const text = await this.#slot(id).promise;
-    this.#slots.delete(id);
-    return text;
-  }
-
-  #slot(id: number): PromiseWithResolve {
-    let slot = this.#slots.get(id);
-    if (!slot) {
-      let resolve = (_text: string): void => {};
-      const promise = new Promise<string>((done) => (resolve = done));
-      this.#slots.set(id, (slot = { promise, resolve }));
-    }
-    return slot;
-  }
-}
-interface PromiseWithResolve {
-  promise: Promise<string>;
-  resolve(text: string): void;
 }
 
 /**
@@ -129,6 +101,6 @@ export class Site {
 
   async #answer(id: number): Promise<Reply> {
     const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' };
-    return { status: 200, headers, body: Buffer.from(await this.answers.take(id)) };
+    return { status: 200, headers, body: Buffer.from(await this.answers.next(id)) };
   }
 }
