@@ -20,9 +20,14 @@ export function tick(input: HTMLInputElement, label: Child, about?: Child, look 
   return h('label', { class: look }, input, h('span', {}, label, about != null && h('small', {}, about)));
 }
 
-/** Writes into a `.message` line; nothing empties it. */
+/**
+ * Writes into a `.message` line; nothing empties it. Words that end in "…" tell of something that goes on, and turn
+ * their sign. An answer to a click beside the line is scrolled to.
+ */
 export function say(line: HTMLElement, text = '', look: '' | 'bad' | 'good' = ''): void {
   line.textContent = text;
   line.classList.toggle('bad', look === 'bad');
   line.classList.toggle('good', look === 'good');
+  line.classList.toggle('spinner', text.endsWith('…'));
+  if (text && line.parentElement?.contains(document.activeElement)) line.scrollIntoView({ block: 'nearest' });
 }

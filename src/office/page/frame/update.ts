@@ -1,4 +1,5 @@
 import { $, h } from '../../../base/page/dom.js';
+import { say } from '../../../base/page/kit/controls.js';
 
 /** Settings' App section: its message line and the two buttons about updates. Settings puts them in its place. */
 export const appLine = h('p.message#updMsg', { role: 'status' });
@@ -25,8 +26,7 @@ export function sayInApp(message: string, isError = false): void {
 }
 
 function write(message: string, isError = false): void {
-  appLine.textContent = message;
-  appLine.classList.toggle('bad', isError);
+  say(appLine, message, isError ? 'bad' : '');
 }
 
 function sayReady(version: string): void {
