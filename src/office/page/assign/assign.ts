@@ -1,5 +1,6 @@
 import './assign.css';
 import { $ } from '../../../base/page/dom.js';
+import { office } from '../actions.js';
 import { neighbours } from '../neighbours.js';
 import { working } from './active.js';
 import { nameSend, setRole } from './choose.js';
@@ -17,6 +18,10 @@ form.taskBox.addEventListener('keydown', (event) => {
 });
 form.lockCard.addEventListener('click', (event) => {
   if ((event.target as Element).closest('button')) neighbours.manager?.open();
+});
+// A complaint about the task is over once the owner works on it.
+form.taskBox.addEventListener('input', () => {
+  if ($('#note').classList.contains('bad')) office.note('');
 });
 takeDrops(form.form);
 

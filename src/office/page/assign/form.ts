@@ -62,6 +62,5 @@ export const form = h(
   h('div.assign-task', {}, taskBox, fileList),
   pictureRow,
   for3dRow,
-  h('div.assign-send', {}, attachButton, repeat, whenRow, sendButton),
-  noteLine(),
+  h('div.assign-end', {}, h('div.assign-send', {}, attachButton, repeat, whenRow, sendButton), noteLine()),
 );

@@ -41,5 +41,6 @@ function take(text: string, needsInput: boolean): void {
       ? 'Paste your details at the end of the task, then click Send.'
       : 'Task filled in. Change anything you like, then click Send.',
   );
+  taskBox.scrollIntoView({ block: 'nearest' });
   track('library');
 }
