@@ -88,7 +88,7 @@ function openView(item: InboxItem, focusChat = false): void {
   renderView();
   box.hidden = false;
   answer.parentElement!.scrollTop = 0;
-  setTimeout(() => (focusChat ? question : answer).focus(), 30);
+  setTimeout(() => (focusChat ? question : answer).focus({ preventScroll: true }), 30);
 }
 
 function renderView(): void {
@@ -125,6 +125,7 @@ function drawAnswer(item: InboxItem, name: string): void {
 
 function drawButtons(item: InboxItem): void {
   edit.textContent = viewEditing ? 'Save edits' : 'Edit';
+  edit.classList.toggle('primary', viewEditing);
   approve.textContent = item.status === 'approved' ? 'Approved ✓' : 'Approve';
   for (const one of [edit, word, pdf, plain, approve]) one.hidden = item.error === true;
   report.hidden = item.error === true || !reportOn();
@@ -139,6 +140,7 @@ function drawBusy(): void {
   send.disabled = busy;
   // Edits of the old answer would replace the new one.
   edit.disabled = busy && !viewEditing;
+  askLabel.classList.toggle('spinner', busy);
   askLabel.textContent = busy
     ? `${name} is working on your last message…`
     : `Ask ${name} for changes or a follow-up`;
