@@ -43,7 +43,6 @@ export function reportPart(live: Live): () => void {
         turnOn();
       },
     },
-    h('h3', {}, 'Weekly research report'),
     about,
     field('Topic', topic),
     own,
@@ -51,9 +50,16 @@ export function reportPart(live: Live): () => void {
     field('Agent', agent),
     h('div.row', {}, save),
   );
+  // Folded away where it would push the owner's own schedules out of sight.
+  const setUp = h(
+    'details.fold',
+    { open: office.S.schedules.length === 0 },
+    h('summary', {}, h('h3', {}, 'Weekly research report')),
+    form,
+  );
   const running = h('div.stack');
   card.classList.add('card', 'stack');
-  card.append(running, form, line);
+  card.append(running, setUp, line);
   day.value = '1';
   chooseTopic();
 
@@ -68,7 +74,7 @@ export function reportPart(live: Live): () => void {
   function render(): void {
     const on = report();
     running.hidden = !on;
-    form.hidden = on !== undefined;
+    setUp.hidden = on !== undefined;
     if (on) renderRunning(on);
     else renderForm();
   }
@@ -177,6 +183,7 @@ export function reportPart(live: Live): () => void {
     if ([...agent.options].some(({ value }) => value === on.agent)) agent.value = on.agent;
     save.textContent = 'Save';
     chooseTopic();
+    setUp.open = true;
     topic.focus();
   }
 
