@@ -87,7 +87,10 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   closed?.();
   foundName = '';
   const { biz } = S.settings;
-  for (const { name } of AB) boxes[name].value = biz[name] ?? '';
+  for (const { name } of AB) {
+    boxes[name].value = biz[name] ?? '';
+    boxes[name].classList.remove('filled');
+  }
   site.value = biz.site ?? '';
   say(line);
   leave.textContent = firstRun ? 'Skip for now' : 'Cancel';
@@ -173,22 +176,24 @@ async function readSite(): Promise<void> {
   changed('meter');
   if (layer.hidden) return;
   const filled = fillEmpty(answer.fields);
+  filled[0]?.scrollIntoView({ block: 'nearest' });
   keepName(answer.fields.name);
   say(
     line,
-    filled
-      ? `Filled in ${filled} ${filled === 1 ? 'field' : 'fields'} from your website. Check them and fix anything that's wrong, then Save.`
+    filled.length
+      ? `Filled in ${filled.length} ${filled.length === 1 ? 'field' : 'fields'} from your website. Check them and fix anything that's wrong, then Save.`
       : "Your website didn't add anything new. Fields you'd already filled in were left as they are.",
   );
 }
 
-/** What the owner wrote is never replaced. */
-function fillEmpty(fields: Record<string, string>): number {
-  let filled = 0;
+/** What the owner wrote is never replaced. Gives the boxes that got something: they are marked, to be checked. */
+function fillEmpty(fields: Record<string, string>): Box[] {
+  const filled: Box[] = [];
   for (const { name, most } of AB) {
     if (!fields[name] || boxes[name].value.trim()) continue;
     boxes[name].value = String(fields[name]).slice(0, most);
-    filled += 1;
+    boxes[name].classList.add('filled');
+    filled.push(boxes[name]);
   }
   return filled;
 }
