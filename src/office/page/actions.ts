@@ -1,4 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
+import type { ProviderId } from '../../ai/core/providers.js';
 import type { AgentJob, AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
@@ -43,7 +44,9 @@ export interface OfficeActions {
   openSettings(options?: {
     firstRun?: boolean;
     section?: 'research' | 'meshy';
-    /** Said under the section's key field. */
+    /** The one whose key is missing. */
+    provider?: ProviderId;
+    /** Why Settings opened by itself. */
     hint?: string;
   }): Promise<void>;
   /** The first-run setup; resolves when it closes. */

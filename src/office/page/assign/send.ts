@@ -43,7 +43,7 @@ async function sendNow(): Promise<void> {
   const noKey = keyProblem(id, agent);
   if (noKey) {
     office.note(noKey, true);
-    return office.openSettings();
+    return office.openSettings({ provider: provOf(id), hint: noKey });
   }
   if (freq !== 'once') {
     if (files.length)

@@ -31,6 +31,7 @@ import {
   keyBox,
   mainBox,
   openProviders,
+  pickTab,
   priceIn,
   priceNames,
   priceOut,
@@ -95,7 +96,12 @@ const title = box.querySelector('h2')!;
 // A field inside a closed fold can't be pointed out, and Save would do nothing without a word.
 prices.addEventListener('invalid', () => (prices.open = true), true);
 
-const openSettings: OfficeActions['openSettings'] = async ({ firstRun = false, section, hint } = {}) => {
+const openSettings: OfficeActions['openSettings'] = async ({
+  firstRun = false,
+  section,
+  provider,
+  hint,
+} = {}) => {
   await refreshKeys().catch(() => KS);
   const free = (firstRun || !S.settings.setupDone) && !PROVIDERS.some((id) => KS[id]);
   title.textContent = firstRun ? 'Welcome to Pelmora' : 'Settings';
@@ -103,9 +109,11 @@ const openSettings: OfficeActions['openSettings'] = async ({ firstRun = false, s
   freeStart.hidden = !free;
   underWay(false);
   openProviders(free);
+  if (provider && !free) pickTab(provider);
   openBusiness(firstRun);
   budget.value = String(S.settings.budget);
   for (const line of [errorLine, backupLine, forgetLine]) say(line);
+  if (!section) say(errorLine, hint);
   openAppPart();
   void sync3d();
   void neighbours.phone?.syncPhones();
