@@ -7,7 +7,7 @@ import { startServices } from '../e2e/services/services.js';
 import { demoFolder } from './demo/folder.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
-import { SCREENS } from './screens.js';
+import { NEW_OFFICE, SCREENS } from './screens.js';
 
 const USAGE = `npm run look -- NAME [FILE.png] [WIDTHxHEIGHT]
 
@@ -28,7 +28,7 @@ installChromium();
 await buildIfStale();
 const dataDir = await mkdtemp(join(tmpdir(), 'pelmora-look-'));
 const services = await startServices({ pace: 500 });
-const env = await demoFolder(dataDir, false);
+const env = NEW_OFFICE.includes(name) ? {} : await demoFolder(dataDir, false);
 const app = await openApp({ dataDir, services, env });
 try {
   const { page } = app;

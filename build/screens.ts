@@ -28,7 +28,18 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('#fmBox [type=submit]').click();
     await page.locator('#fmBox li').first().waitFor();
   },
+  agent: async (page) => {
+    await tab(page, 'Team');
+    await page.locator('#tab-team li button').first().click();
+  },
   settings: (page) => page.locator('#settingsBtn').click(),
+  about: (page) => fromSettings(page, 'About your business…'),
+  starter: (page) => fromSettings(page, 'Run the starter pack'),
+  setup: (page) => page.locator('#setupBox').waitFor(),
+  'setup-key': async (page) => {
+    await page.getByRole('button', { name: 'Next' }).click();
+    await page.getByRole('button', { name: 'Connect my AI' }).click();
+  },
   kit: async (page) => {
     await page.evaluate(() => {
       location.hash = 'kit';
@@ -36,6 +47,14 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.reload();
   },
 };
+
+/** Screens of an office that nobody has set up yet. */
+export const NEW_OFFICE = ['setup', 'setup-key'];
+
+async function fromSettings(page: Page, button: string): Promise<void> {
+  await page.locator('#settingsBtn').click();
+  await page.getByRole('button', { name: button }).click();
+}
 
 function tab(page: Page, name: string): Promise<void> {
   return page.getByRole('tab', { name }).click();
