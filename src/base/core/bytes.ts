@@ -6,8 +6,12 @@ export function toUtf8(text: string): Uint8Array {
   return new TextEncoder().encode(text);
 }
 
+const LONGEST_TEXT = 2 ** 29 - 24;
+
 /** One character a byte, for texts whose keywords are ASCII. */
 export function latin1(bytes: Uint8Array): string {
+  // Node's decoder ends the whole process instead of throwing.
+  if (bytes.length > LONGEST_TEXT) throw new RangeError('more than one text can hold');
   return new TextDecoder('latin1').decode(bytes);
 }
 

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 import { zip } from '../../base/back/zip.js';
+import { isRecord } from '../../base/core/result.js';
 import { colorCount, readObjParts } from '../core/color_obj.js';
 import { readStl } from '../core/stl.js';
 import { partsTo3mf, trisTo3mf } from '../core/threemf.js';
@@ -23,18 +24,32 @@ export interface HandoffJob {
 
 export function handoffBytes(job: HandoffJob): Buffer {
   const { stl, obj, mtl, parts = [], title } = job;
-  if (stl) return zip(trisTo3mf(readStl(readFileSync(stl)), title));
+  if (stl) return stlTo3mf(readFileSync(stl), title);
   const colors = obj
     ? readObjParts(readFileSync(obj), mtl && existsSync(mtl) ? readFileSync(mtl) : null)
     : parts.map(({ file, hex }) => ({ f: readStl(readFileSync(file)), hex }));
   return zip(partsTo3mf(colors, title));
 }
 
-export function convert(job: HandoffJob): void {
-  writeFileSync(job.outPath!, handoffBytes(job));
+export function stlTo3mf(stl: Uint8Array, title?: string): Buffer {
+  return zip(trisTo3mf(readStl(stl), title));
 }
 
 const FAILED = "The model couldn't be converted.";
+const TOO_BIG = 'The model was too big to convert. Try Save STL and open that in your slicer.';
+
+export function convert(job: HandoffJob): void {
+  try {
+    writeFileSync(job.outPath!, handoffBytes(job));
+  } catch (error) {
+    throw outgrown(error) ? new Error(TOO_BIG) : error;
+  }
+}
+
+/** More than one text, one array or the zip format can hold; the engine's own words would tell the owner nothing. */
+function outgrown(error: unknown): boolean {
+  return error instanceof RangeError || (isRecord(error) && error.code === 'ERR_STRING_TOO_LONG');
+}
 
 /** Converts on a thread of its own: a large scan takes seconds and gigabytes. Rejects with a sentence for the owner. */
 export function to3mfFile(
@@ -64,8 +79,6 @@ export function to3mfFile(
     worker.on('exit', (code) => (code ? reject(new Error(TOO_BIG)) : resolve(true)));
   });
 }
-
-const TOO_BIG = 'The model was too big to convert. Try Save STL and open that in your slicer.';
 
 export function stlTo3mfFile(stl: string, outPath: string, title?: string): Promise<true> {
   return to3mfFile({ stl, title }, outPath);

@@ -1,12 +1,12 @@
 import { latin1 } from '../../base/core/bytes.js';
 import { earBudget, earClip } from './ear_clip.js';
-import { floats, GREY, linHex, NOTHING, type ColorTris, type Point3 } from './mesh.js';
+import { GREY, linHex, NOTHING, TriGatherer, type ColorTris, type Point3 } from './mesh.js';
 
 /** Reads the colour OBJ that an editor save writes, its triangles gathered by colour. */
 export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTris[] {
   const colours = mtl ? materials(latin1(mtl)) : new Map<string, string>();
-  const groups = new Map<string, number[]>([[GREY, []]]);
-  let group = groups.get(GREY)!;
+  const groups = new Map([[GREY, new TriGatherer()]]);
+  let hex = GREY;
   let corners = new Float64Array(3 * 4096);
   let count = 0;
   const budget = earBudget();
@@ -30,17 +30,15 @@ export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTri
         .map((n) => (n < 0 ? count + n : n - 1));
       if (face.length < 3 || !face.every((i) => i >= 0 && i < count)) continue;
       const points = face.map((i): Point3 => [corners[3 * i], corners[3 * i + 1], corners[3 * i + 2]]);
+      let group = groups.get(hex);
+      if (!group) groups.set(hex, (group = new TriGatherer()));
       for (const triangle of earClip(points, budget))
-        for (const corner of triangle) group.push(...points[corner]);
-    } else if (line.startsWith('usemtl')) {
-      const hex = colours.get(line.slice(6).trim()) ?? GREY;
-      group = groups.get(hex) ?? [];
-      groups.set(hex, group);
-    }
+        for (const corner of triangle) group.add(...points[corner]);
+    } else if (line.startsWith('usemtl')) hex = colours.get(line.slice(6).trim()) ?? GREY;
   }
   const parts = [...groups]
-    .filter(([, values]) => values.length)
-    .map(([hex, values]) => ({ f: floats(values), hex }));
+    .filter(([, group]) => group.length)
+    .map(([colour, group]) => ({ f: group.done(), hex: colour }));
   if (!parts.length) throw new Error(NOTHING);
   return parts;
 }
@@ -61,7 +59,7 @@ function* lines(text: string): Generator<string> {
 function materials(text: string): Map<string, string> {
   const colours = new Map<string, string>();
   let name: string | undefined;
-  for (const [, keyword, rest] of text.matchAll(/^[^\S\n]*(newmtl|Kd)[^\S\n]+(.*)$/gm)) {
+  for (const [, keyword, rest] of text.matchAll(/^[^\S\r\n]*(newmtl|Kd)[^\S\r\n]+(.*)$/gm)) {
     if (keyword === 'newmtl') name = rest.trimEnd();
     else if (name !== undefined) {
       const rgb = rest.trim().split(/\s+/).slice(0, 3).map(Number);
@@ -73,6 +71,6 @@ function materials(text: string): Map<string, string> {
 
 /** How many different colours a material file defines, used or not. */
 export function colorCount(mtl: string): number {
-  const kd = mtl.matchAll(/^[^\S\n]*Kd[^\S\n]+(\S+)[^\S\n]+(\S+)[^\S\n]+(\S+)/gm);
+  const kd = mtl.matchAll(/^[^\S\r\n]*Kd[^\S\r\n]+(\S+)[^\S\r\n]+(\S+)[^\S\r\n]+(\S+)/gm);
   return new Set([...kd].map(([, r, g, b]) => linHex([r, g, b]))).size;
 }

@@ -13,11 +13,31 @@ export const NOTHING = "There's nothing printable in the model yet.";
 /** The colour of faces without a known material. */
 export const GREY = '#CCCCCC';
 
-/** The numbers as 32-bit floats; one that doesn't fit makes the file unreadable. */
-export function floats(values: ArrayLike<number>): TriList {
-  const out = Float32Array.from(values);
-  if (!out.every(Number.isFinite)) throw new Error(UNREADABLE);
-  return out;
+/** Gathers triangles one corner at a time. A plain array of that many numbers would need gigabytes. */
+export class TriGatherer {
+  private values = new Float32Array(9 * 1024);
+  length = 0;
+
+  add(x: number, y: number, z: number): void {
+    if (this.length === this.values.length) {
+      const larger = new Float32Array(2 * this.length);
+      larger.set(this.values);
+      this.values = larger;
+    }
+    this.values[this.length++] = x;
+    this.values[this.length++] = y;
+    this.values[this.length++] = z;
+  }
+
+  /** A number that is none, or too large for 32 bits, makes the file unreadable. */
+  done(): TriList {
+    return readable(this.values.subarray(0, this.length));
+  }
+}
+
+export function readable(values: TriList): TriList {
+  for (let i = 0; i < values.length; i++) if (!Number.isFinite(values[i])) throw new Error(UNREADABLE);
+  return values;
 }
 
 /** A linear colour as "#RRGGBB". */

@@ -60,6 +60,13 @@ describe('a colour OBJ', () => {
     expect(() => readObjParts(text(square))).toThrow(NOTHING);
     expect(() => readObjParts(text(`${square}v 1\nf 1 2 5`))).toThrow(UNREADABLE);
     expect(readObjParts(text(`${square}v 1\nf 1 2 3`))).toHaveLength(1);
+    // Node ends the whole process when a text gets too long.
+    expect(() => readObjParts(new Uint8Array(2 ** 29))).toThrow(RangeError);
+  });
+
+  test('lists a colour when its first triangle comes', () => {
+    const order = readObjParts(text(`${square}usemtl red\nusemtl g\nf 1 2 3\nusemtl red\nf 1 2 3`), mtl);
+    expect(order.map(({ hex }) => hex)).toEqual(['#BCBCBC', '#FF0000']);
   });
 
   test('counts its colours', () => {

@@ -1,5 +1,5 @@
 import { latin1 } from '../../base/core/bytes.js';
-import { floats, UNREADABLE, type TriList } from './mesh.js';
+import { readable, TriGatherer, UNREADABLE, type TriList } from './mesh.js';
 
 const HEADER = 84;
 const TRIANGLE = 50;
@@ -21,14 +21,13 @@ function readBinary(bytes: Uint8Array): TriList {
   for (let i = 0, k = 0; i < count; i++)
     for (let at = HEADER + i * TRIANGLE + 12, end = at + 36; at < end; at += 4)
       out[k++] = view.getFloat32(at, true);
-  for (let k = 0; k < out.length; k++) if (!Number.isFinite(out[k])) throw new Error(UNREADABLE);
-  return out;
+  return readable(out);
 }
 
 function readText(text: string): TriList {
-  const values: number[] = [];
+  const corners = new TriGatherer();
   for (const [, x, y, z] of text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/g))
-    values.push(Number(x), Number(y), Number(z));
-  if (!values.length || values.length % 9) throw new Error(UNREADABLE);
-  return floats(values);
+    corners.add(Number(x), Number(y), Number(z));
+  if (!corners.length || corners.length % 9) throw new Error(UNREADABLE);
+  return corners.done();
 }

@@ -62,7 +62,7 @@ function meshXml(out: Out, mesh: WeldedMesh, dz = 0): void {
   out.add('</triangles></mesh>');
 }
 
-function head(out: Out, title: string): void {
+function model3mfHead(out: Out, title: string): void {
   out.add(
     `${DECLARATION}<model unit="millimeter" xml:lang="en-US" xmlns="${CORE}">\n` +
       `<metadata name="Title">${title}</metadata>\n<metadata name="Application">Pelmora</metadata>\n<resources>\n`,
@@ -71,7 +71,7 @@ function head(out: Out, title: string): void {
 
 const foot = (object: number) => `</resources>\n<build><item objectid="${object}"/></build>\n</model>\n`;
 
-function members(model: Uint8Array, settings?: string): Members {
+function pack3mf(model: Uint8Array, settings?: string): Members {
   const types = [
     '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>',
     '<Default Extension="model" ContentType="application/vnd.ms-package.3dmanufacturing-3dmodel+xml"/>',
@@ -100,11 +100,11 @@ export function trisTo3mf(f: TriList, title: unknown): Members {
   if (!mesh.nt) throw new Error(NOTHING);
   const name = cleanTitle(title);
   const out = xmlOut();
-  head(out, name);
+  model3mfHead(out, name);
   out.add(`<object id="1" name="${name}" type="model">`);
   meshXml(out, mesh);
   out.add(`</object>\n${foot(1)}`);
-  return members(out.bytes());
+  return pack3mf(out.bytes());
 }
 
 /** One object of one part per colour, each on its own filament, the largest surface on the first. */
@@ -122,7 +122,7 @@ export function partsTo3mf(colors: readonly ColorTris[], title: unknown): Member
   const whole = parts.length + 2;
 
   const out = xmlOut();
-  head(out, name);
+  model3mfHead(out, name);
   out.add('<basematerials id="1">\n');
   parts.forEach((part, k) => out.add(`<base name="${names[k]}" displaycolor="${part.hex}FF"/>\n`));
   out.add('</basematerials>\n');
@@ -135,7 +135,7 @@ export function partsTo3mf(colors: readonly ColorTris[], title: unknown): Member
   out.add(
     `<object id="${whole}" name="${name}" type="model"><components>${components}</components></object>\n${foot(whole)}`,
   );
-  return members(out.bytes(), settingsXml(whole, name, names));
+  return pack3mf(out.bytes(), settingsXml(whole, name, names));
 }
 
 /** Which filament each part prints with, for the slicers that read it. */

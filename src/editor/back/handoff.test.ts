@@ -1,0 +1,53 @@
+import { execFileSync } from 'node:child_process';
+import { truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+import { beforeAll, expect, test } from 'vitest';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { colorParts, to3mfFile } from './handoff.js';
+
+const dir = tempDir();
+const file = (name: string, text = '') => {
+  const path = join(dir, name);
+  if (text) writeFileSync(path, text);
+  return path;
+};
+const stl = (size: number) =>
+  `solid x\nfacet\nvertex 0 0 0\nvertex ${size} 0 0\nvertex 0 ${size} 0\nendfacet`;
+const out = file('out.3mf');
+const script = (code: string) => new URL(`data:text/javascript,${encodeURIComponent(code)}`);
+
+let thread: URL;
+beforeAll(async () => {
+  const outfile = file('handoff_worker.mjs');
+  const entryPoints = [join(import.meta.dirname, 'handoff_worker.ts')];
+  await build({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm' });
+  thread = pathToFileURL(outfile);
+});
+
+test('a thread writes the file, one part a colour', async () => {
+  const colors = ['#FF0000', '#00FF00', '#0000FF'];
+  colors.forEach((_, i) => file(`lamp.c${i}.stl`, stl(i + 1)));
+  const parts = colorParts(file('lamp.stl'), colors)!;
+  expect(await to3mfFile({ parts, title: 'Lamp' }, out, thread)).toBe(true);
+  const settings = execFileSync('unzip', ['-p', out, 'Metadata/model_settings.config'], { encoding: 'utf8' });
+  expect([...settings.matchAll(/key="name" value="(\w+)"/g)].map((m) => m[1])).toEqual([
+    'Lamp',
+    'Blue',
+    'Green',
+    'Red',
+  ]);
+  expect(colorParts(file('lamp.stl'), [...colors, '#FFFFFF'])).toBeNull();
+});
+
+test('whatever fails there is told in a sentence', async () => {
+  const convert = (job: object, by = thread) => to3mfFile(job, out, by);
+  await expect(convert({ stl: file('none.stl') })).rejects.toThrow("The model file couldn't be found.");
+  await expect(convert({ stl: file('bad.stl', 'solid') })).rejects.toThrow("That model file can't be read.");
+  const huge = file('huge.obj', 'v 0 0 0');
+  truncateSync(huge, 2 ** 32);
+  await expect(convert({ obj: huge })).rejects.toThrow('The model was too big to convert.');
+  await expect(convert({}, script('process.exit(3)'))).rejects.toThrow('The model was too big to convert.');
+  await expect(convert({}, script('throw new Error("no luck")'))).rejects.toThrow('no luck');
+});
