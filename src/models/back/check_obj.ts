@@ -24,17 +24,23 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
       mtl = bytes.toString('utf8', from + 7, to).trim();
   };
 
-  let rest = Buffer.alloc(0);
+  // A line may run through several pieces, in a hostile file through all of them.
+  let begun: Buffer[] = [];
+  const finish = (end: Buffer) => {
+    const whole = Buffer.concat([...begun, end]);
+    line(whole, 0, whole.length);
+    begun = [];
+  };
   for (const piece of file.pieces()) {
-    const bytes = rest.length ? Buffer.concat([rest, piece]) : piece;
     let from = 0;
-    for (let end = bytes.indexOf(LF); end >= 0; end = bytes.indexOf(LF, from)) {
-      line(bytes, from, end);
+    for (let end = piece.indexOf(LF); end >= 0; end = piece.indexOf(LF, from)) {
+      if (begun.length) finish(piece.subarray(0, end));
+      else line(piece, from, end);
       from = end + 1;
     }
-    rest = Buffer.from(bytes.subarray(from));
+    begun.push(Buffer.from(piece.subarray(from)));
   }
-  line(rest, 0, rest.length);
+  finish(Buffer.alloc(0));
   return vertices && faces ? { faces, mtl } : noShape();
 }
 

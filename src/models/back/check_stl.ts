@@ -1,7 +1,8 @@
 import type { FileReader } from './file_reader.js';
 import { damaged, noShape, refuse } from './import_error.js';
 
-const WORD = 'endfacet';
+const WORD = Buffer.from('endfacet');
+const [E, N] = WORD;
 
 export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'ascii' } {
   if (file.size < 15) damaged('stl');
@@ -18,13 +19,23 @@ export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'a
   }
   if (head.includes(0)) damaged('stl');
 
-  let faces = 0;
-  let tail = '';
-  for (const piece of file.pieces()) {
-    const text = tail + piece.toString('latin1').toLowerCase();
-    for (let at = text.indexOf(WORD); at >= 0; at = text.indexOf(WORD, at + WORD.length)) faces++;
-    // One character less than the word can't hold a whole one, so none is counted twice.
-    tail = text.slice(1 - WORD.length);
-  }
+  const faces = countFacets(file);
   return faces ? { faces, kind: 'ascii' } : noShape();
+}
+
+/** Byte by byte: turning hundreds of megabytes into text takes ten times as long as reading them. */
+function countFacets(file: FileReader): number {
+  let count = 0;
+  let seen = 0;
+  for (const piece of file.pieces())
+    for (let i = 0; i < piece.length; i++) {
+      const letter = piece[i] | 0x20; // a capital as its small letter
+      if (letter === WORD[seen]) seen++;
+      // "endface" may end in the "e" of the next one.
+      else seen = letter === E ? 1 : letter === N && seen === 7 ? 2 : 0;
+      if (seen < WORD.length) continue;
+      count++;
+      seen = 0;
+    }
+  return count;
 }

@@ -93,7 +93,13 @@ describe('good files pass with their faces', () => {
 
   test('a facet split between two pieces is counted once', () => {
     const upTo = 4 * 1024 * 1024 - 4;
-    expect(check('stl', `${'solid '.padEnd(upTo, 'x')}endfacet endfacet`)).toMatchObject({ faces: 2 });
+    expect(check('stl', `${'solid '.padEnd(upTo, 'x')}endfacet EndFacendfacet`)).toMatchObject({ faces: 2 });
+  });
+
+  test('a line that runs through several pieces is one face', () => {
+    const corners = 5_000_002;
+    const text = `v 0 0 0\nf ${'1 '.repeat(corners)}\nmtllib a.mtl`;
+    expect(check('obj', text)).toMatchObject({ faces: 5_000_000, mtl: 'a.mtl' });
   });
 });
 
