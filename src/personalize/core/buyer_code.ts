@@ -113,8 +113,11 @@ function field(value: number, n: number): string {
 export function findCodes(text: unknown, max = 500): string[] {
   const source = (text == null ? '' : String(text)).slice(0, 400_000);
   const found = new Set<string>();
-  for (const match of source.matchAll(/[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g)) {
-    found.add(match[0].replace(/[_.-]+$/, ''));
+  for (const [run] of source.matchAll(/[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g)) {
+    // A pattern that looks for the end of a run takes minutes on a long one.
+    let end = run.length;
+    while ('_.-'.includes(run[end - 1])) end--;
+    found.add(run.slice(0, end));
     if (found.size >= (max || 500)) break;
   }
   return [...found];

@@ -187,6 +187,7 @@ suite('buyer code', () => {
   test('codes are found in an order text, each once', () => {
     const code = 'QX1-TYE5-VR-Ava_Rose-V5';
     expect(codec.findCodes(`Thanks! ${code}, and again ${code}.`)).toEqual([code]);
+    expect(codec.findCodes(`QX1-TYE5-0-NQ${'-_'.repeat(200_000)}x`)).toHaveLength(1);
     const many = Array.from({ length: 30 }, (_, i) => `QX1-TYE5-${i}-NQ`).join('\n');
     expect(codec.findCodes(many, 20)).toHaveLength(20);
   });

@@ -50,11 +50,12 @@ export function fromUtf8(bytes: ArrayLike<number>): string | null {
 }
 
 function asText(value: unknown, units: number): string {
-  const text = (value == null ? '' : String(value)).slice(0, units);
   try {
-    return text.normalize('NFC');
+    return String(value ?? '')
+      .slice(0, units)
+      .normalize('NFC');
   } catch {
-    return text;
+    return ''; // a record that has no text form
   }
 }
 
