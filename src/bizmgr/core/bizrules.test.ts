@@ -80,7 +80,9 @@ describe('what the shop tells', () => {
 
   test('is read in no time, however long', () => {
     const start = performance.now();
-    rules.normOrders([{ id: 'a', title: 'a'.repeat(200_000) }]);
+    const long = 'a'.repeat(200_000);
+    expect(rules.normOrders([{ id: 'a', title: long, buyer: long }])).toHaveLength(1);
+    expect(rules.trendShort(`Up.${' '.repeat(100_000)}x`)).toBe('Up.');
     expect(performance.now() - start).toBeLessThan(200);
   });
 

@@ -1,4 +1,5 @@
 /** The Business Manager's rules: the page and the back end use the same ones. They start nothing themselves. */
+export { dayKey } from '../../base/core/dates.js';
 export { adSafe, CLAIMS } from './ad_safe.js';
 export { matchDesigns, trendQuestions, trendShort, words } from './designs.js';
 export { capLeft, cleanCap, estimate, helperAgent, HELPERS, money, TYPES, typesFor, useJob } from './jobs.js';

@@ -1,3 +1,4 @@
+import { withoutCites } from '../../research/core/brief.js';
 import { arr, txt } from './values.js';
 
 /** Finds the Library designs that fit a product idea, on this PC and for free. */
@@ -80,7 +81,7 @@ export function trendQuestions(biz: { services?: unknown } | null | undefined): 
 
 /** The first few sentences of a web answer, each once, cut at a sentence or a word. */
 export function trendShort(value: unknown, max = 280, sentences = 3): string {
-  const text = txt(String(value ?? '').replace(/\s*\[\d{1,3}\]/g, ''), 4000);
+  const text = txt(withoutCites(String(value ?? '')), 4000);
   const kept = new Map<string, string>();
   for (const sentence of arr(text.match(/[^.!?]+[.!?]*/g)) as string[]) {
     const key = sentence

@@ -51,10 +51,20 @@ const BUYER_KEYS = [
   'fullname',
 ];
 
+/** Cut before any search: the patterns are slow on long texts, and each word of a name is a search of its own. */
+const MOST_TITLE = LIM.name * 4 + 400;
+const MOST_NAMES = 1000;
+
+/** A title without the details of the buyer. */
 export function scrubPerson(value: unknown, who = ''): string {
   if (typeof value !== 'string') return '';
-  let text = value.replace(EMAIL, ' ').replace(STREET, ' ').replace(PHONE, ' ');
-  const names = new Set(who.split(/[^\p{L}'-]+/u).filter((word) => word.length >= 3));
+  let text = value.slice(0, MOST_TITLE).replace(EMAIL, ' ').replace(STREET, ' ').replace(PHONE, ' ');
+  const names = new Set(
+    who
+      .slice(0, MOST_NAMES)
+      .split(/[^\p{L}'-]+/u)
+      .filter((word) => word.length >= 3),
+  );
   for (const name of names) text = text.replace(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'giu'), ' ');
   return text
     .replace(/\s{2,}/g, ' ')
@@ -62,9 +72,9 @@ export function scrubPerson(value: unknown, who = ''): string {
     .trim();
 }
 
-/** A product or stock name without buyer details. Cut first: the patterns are slow on very long texts. */
+/** A product or stock name as it may travel on. */
 export function productName(value: unknown, who?: string): string {
-  return typeof value === 'string' ? txt(scrubPerson(value.slice(0, LIM.name * 4 + 400), who), LIM.name) : '';
+  return txt(scrubPerson(value, who), LIM.name);
 }
 
 /** The first of the fields that is there at all, whatever it holds. */

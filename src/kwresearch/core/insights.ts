@@ -39,7 +39,8 @@ export function parseCount(value: unknown): number | null {
     .trim()
     .toLowerCase()
     .replace(/^[<>~≈≤≥]=?\s*/, '')
-    .replace(/\s*(?:searches|listings|results)$/, '');
+    .replace(/(?:searches|listings|results)$/, '')
+    .trimEnd();
   if (!text || text.length > 20) return null;
   const [, digits, suffix] = /^([\d.,\s]*\d)\s*([km]?)$/.exec(text) ?? [];
   if (!digits) return null;

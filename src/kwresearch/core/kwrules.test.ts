@@ -31,6 +31,7 @@ describe('plain text', () => {
     const start = performance.now();
     for (const bait of ['a.'.repeat(20_000), 'a@'.repeat(20_000), '<'.repeat(40_000), '-'.repeat(40_000)])
       rules.noLinks(rules.clean(bait, 5000));
+    expect(rules.parseCount(`1${' '.repeat(100_000)}x`)).toBeNull();
     expect(performance.now() - start).toBeLessThan(1500);
   });
 });
@@ -218,6 +219,7 @@ describe('a listing from the AI', () => {
     ],
     [{ low: '12-15' }, { low: 1215, high: 1215 }],
     [{ low: 1, high: 500 }, null],
+    [{ low: 0.001 }, null],
     [[1], null],
   ])('price %j', (price, expected) => {
     const got = rules.cleanPrice(price);

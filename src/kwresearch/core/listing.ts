@@ -93,7 +93,8 @@ export function cleanPrice(value: unknown): PriceEstimate | null {
         : typeof field === 'string'
           ? parseFloat(field.replace(/[^\d.]/g, ''))
           : NaN;
-    return n > 0 && n <= LIM.priceMax ? Math.round(n * 100) / 100 : null;
+    const cents = Math.round(n * 100) / 100;
+    return cents > 0 && n <= LIM.priceMax ? cents : null;
   };
   const [a, b] = [amount(value.low), amount(value.high)];
   const [one, two] = [a ?? b, b ?? a];

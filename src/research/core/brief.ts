@@ -44,5 +44,6 @@ export function brief(lookups: Answered[]): { text: string; sources: ResearchSou
 
 /** The provider numbers its sources in its own way. */
 export function withoutCites(text: string): string {
-  return text.replace(/\s*\[\d{1,3}\]/g, '');
+  // Only from the first blank on: else a long run of blanks takes minutes.
+  return text.replace(/(?<!\s)\s*\[\d{1,3}\]/g, '');
 }
