@@ -55,11 +55,13 @@ export function decode(text: string, base64: Base64): unknown {
 /** In front of a piece that others follow; an encoded value itself begins with a number. */
 export const MORE = '+';
 
+const PIECE = 1 << 18;
+
 /** Long texts travel in pieces: Chromium takes ever longer for longer ones, and both sides work on meanwhile. */
-export function* inPieces(text: string, size = 1 << 20): Generator<string> {
+export function* inPieces(text: string): Generator<string> {
   let at = 0;
-  while (text.length - at > size) {
-    let end = at + size;
+  while (text.length - at > PIECE) {
+    let end = at + PIECE;
     // Half of a character on its own would not arrive.
     if (/[\uD800-\uDBFF]/.test(text[end - 1])) end--;
     yield MORE + text.slice(at, end);

@@ -24,7 +24,7 @@ const post = globals[BINDING] as (message: string) => void;
 delete globals[BINDING];
 
 const tell = (message: FromPage): void => {
-  for (const piece of inPieces(encode(message, base64), 1 << 18)) post(piece);
+  for (const piece of inPieces(encode(message, base64))) post(piece);
 };
 
 // The host keeps the answers of all pages and frames together.

@@ -33,7 +33,7 @@ const END_LIMIT = 3000;
 export interface Browser {
   cdp: Cdp;
   /** Ends it, by force when it takes long. Its pages are not asked. */
-  end(): Promise<void>;
+  end: () => Promise<void>;
 }
 
 /** Starts Chromium on a profile folder; `first` is the address of its window. */

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { DesktopHost, HiddenOptions, HostPage, WindowOptions } from '../host.js';
 import { PAGE_ORIGIN } from '../../core/messages.js';
-import { hasDisplay, launch, type Browser } from './browser.js';
+import { hasDisplay } from './browser.js';
 import { Channels } from './calls.js';
 import { emptyDesk, personDesk, testDesk, type Desk } from './desk.js';
 import { dataHome, personFolders } from './folders.js';
@@ -12,11 +12,10 @@ import { lockFolder } from './lock.js';
 import { printPdf } from './pdf.js';
 import { RESTART_CODE } from './restart.js';
 import { fileSealing } from '../file_seal.js';
-import { Site } from './site.js';
+import { openSession, type Session } from './session.js';
 import { moveToTrash } from './trash.js';
 import { Window } from './window.js';
 
-const BACKGROUND = '#121a31';
 const SCREEN = { x: 0, y: 0, width: 1640, height: 1030 };
 
 export function chromiumHost(): DesktopHost {
@@ -28,9 +27,7 @@ export function chromiumHost(): DesktopHost {
   const willQuit: ((hold: () => void) => void)[] = [];
   const childGone: ((type: string, reason: string) => void)[] = [];
   let camera: (pageUrl: string, video: boolean, audio: boolean) => boolean = () => false;
-  let browser: Browser | undefined;
-  let site: Site | undefined;
-  let firstTarget: Promise<string> | undefined;
+  let session: Session | undefined;
   let window: Window | undefined;
   let quitting = false;
   let ending = false;
@@ -45,46 +42,9 @@ export function chromiumHost(): DesktopHost {
           openWithDesktop,
         );
 
-  function start(): Browser {
-    mkdirSync(folders.userData, { recursive: true });
-    const first = `data:text/html,<title>Pelmora</title><body style="background:${encodeURIComponent(BACKGROUND)}">`;
-    const started = launch(join(folders.userData, 'browser'), first, {
-      headless,
-      extra: underTest ? ['--remote-debugging-port=0', '--use-fake-device-for-media-stream'] : [],
-      onEnd: () => {
-        if (quitting) return;
-        for (const f of childGone) f('browser', 'ended');
-        quitting = true;
-        finish();
-      },
-    });
-    const { cdp } = started;
-    site = new Site(cdp);
-    firstTarget = Promise.all([
-      cdp.call<{ targetInfos: { type: string; targetId: string }[] }>('Target.getTargets'),
-      cdp.call('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
-      cdp.call('Target.setDiscoverTargets', { discover: true }),
-      allow([]),
-    ]).then(([{ targetInfos }]) => {
-      const page = targetInfos.find((t) => t.type === 'page');
-      if (!page) throw new Error('Chromium opened no window.');
-      return page.targetId;
-    });
-    firstTarget.catch(() => {});
-    return started;
-
-    /** Everything that isn't granted here is refused without a question. */
-    function allow(more: string[]): Promise<object> {
-      return cdp.call('Browser.grantPermissions', {
-        origin: PAGE_ORIGIN,
-        permissions: ['clipboardSanitizedWrite', ...more],
-      });
-    }
-  }
-
-  function shared(): { cdp: Browser['cdp']; site: Site; channels: Channels } {
-    if (!browser || !site) throw new Error('The desktop is not ready yet.');
-    return { cdp: browser.cdp, site, channels };
+  function shared(): Session & { channels: Channels } {
+    if (!session) throw new Error('The desktop is not ready yet.');
+    return { ...session, channels };
   }
 
   function quit(): void {
@@ -102,10 +62,21 @@ export function chromiumHost(): DesktopHost {
     let held = false;
     for (const f of willQuit) f(() => (held = true));
     ending = !held;
-    if (ending) void Promise.resolve(browser?.end()).then(() => process.exit(exitCode));
+    if (ending) void Promise.resolve(session?.end()).then(() => process.exit(exitCode));
+  }
+
+  function browserGone(): void {
+    if (quitting) return;
+    console.error('Chromium has ended, and Pelmora with it.');
+    for (const f of childGone) f('browser', 'ended');
+    quitting = true;
+    exitCode = 1;
+    finish();
   }
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
+  // A test that was cut off leaves nobody to end it.
+  if (underTest) process.once('disconnect', quit);
 
   return {
     runtime: 'Chromium',
@@ -118,7 +89,14 @@ export function chromiumHost(): DesktopHost {
     lock: (onSecond) => lockFolder(folders.userData, onSecond),
     privateScheme: (name) => `https://${name}.test`,
     ready() {
-      browser = start();
+      mkdirSync(folders.userData, { recursive: true });
+      const profile = join(folders.userData, 'browser');
+      try {
+        session = openSession(profile, { headless, underTest, onEnd: browserGone });
+      } catch (e) {
+        console.error(e instanceof Error ? e.message : e);
+        process.exit(1);
+      }
       return Promise.resolve();
     },
 
@@ -137,14 +115,13 @@ export function chromiumHost(): DesktopHost {
     on: (channel, f) => channels.listen(channel, f),
 
     openWindow(options: WindowOptions) {
-      const { cdp } = shared();
+      const { firstPage, grantCamera } = shared();
       window = new Window(shared(), options, {
         desk,
-        target: firstTarget!,
+        target: firstPage,
         async camera(pageUrl, video, audio) {
-          const permissions = ['clipboardSanitizedWrite'];
-          if (camera(pageUrl, video, audio)) permissions.push('videoCapture');
-          await cdp.call('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions });
+          await grantCamera(false);
+          if (camera(pageUrl, video, audio)) await grantCamera(true);
         },
         outside(url) {
           if (url.startsWith('https://') && !url.startsWith(PAGE_ORIGIN)) desk.open(url).catch(() => {});

@@ -164,8 +164,13 @@ export class Window extends Page implements HostWindow {
     if (message[0] === 'refuse' && from.main) this.#leaving.refused = true;
     else if (message[0] === 'focus') this.#focused = message[1];
     else if (message[0] === 'open') this.#around.outside(message[1]);
-    else if (message[0] === 'camera')
-      void this.#around.camera(from.url, message[2], message[3]).finally(() => this.answer(message[1], null));
+    else if (message[0] === 'camera') void this.#camera(message[1], from.url, message[2], message[3]);
+  }
+
+  /** The page asks the rule first; Chromium then refuses whatever wasn't granted. */
+  async #camera(id: number, url: string, video: boolean, audio: boolean): Promise<void> {
+    await this.#around.camera(url, video, audio).catch(() => {});
+    this.answer(id, null);
   }
 
   protected override loaded(): void {
