@@ -24,6 +24,8 @@ const FLAGS = [
   '--host-resolver-rules=MAP * ~NOTFOUND',
   '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--enable-unsafe-swiftshader',
+  // No bar that warns of the flags above.
+  '--test-type',
 ];
 
 export const hasDisplay = (): boolean => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -49,8 +51,8 @@ export function launch(
     rmSync(join(profile, name), { force: true });
   const args = [...FLAGS, `--user-data-dir=${profile}`, `--app=${first}`, ...(o.extra ?? [])];
   if (o.headless) args.push('--headless');
-  // Chromium's sandbox refuses to run as root; the second flag hides its warning bar.
-  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+  // Chromium's sandbox refuses to run as root.
+  if (process.getuid?.() === 0) args.push('--no-sandbox');
   // In a process group of its own, so that Ctrl+C reaches only the back end, which then closes the page properly.
   const child = spawn(program, args, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

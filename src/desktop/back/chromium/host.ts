@@ -118,6 +118,7 @@ export function chromiumHost(): DesktopHost {
       const { firstPage, grantCamera } = shared();
       window = new Window(shared(), options, {
         desk,
+        onScreen: !headless,
         target: firstPage,
         async camera(pageUrl, video, audio) {
           await grantCamera(false);

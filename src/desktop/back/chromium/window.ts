@@ -8,6 +8,8 @@ const LOOK_EVERY = 1000;
 
 interface Surroundings {
   desk: Desk;
+  /** Somebody may look at it. */
+  onScreen: boolean;
   /** The window's first target: Chromium opens it by itself. */
   target: Promise<string>;
   camera(pageUrl: string, video: boolean, audio: boolean): Promise<void>;
@@ -36,6 +38,8 @@ export class Window extends Page implements HostWindow {
   #onClose: () => 'close' | 'keep' = () => 'close';
   #bounds: Required<Rect>;
   #state: State = 'normal';
+  /** What it goes back to when it is no longer minimised. */
+  #before: State = 'normal';
   #focused = false;
   /** What the next question of Chromium's whether to leave is about. */
   #leaving = { refused: false, navigates: false };
@@ -67,6 +71,7 @@ export class Window extends Page implements HostWindow {
     const target = await this.#around.target;
     await this.attach(target, bridge, uiPlatform);
     await this.#place({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
+    if (this.#around.onScreen) await this.#fit();
     await this.#look();
     site.mayVisit = (url, frame) => {
       if (frame !== target || this.#options.isPage(site.fileAddress(url))) return true;
@@ -99,7 +104,7 @@ export class Window extends Page implements HostWindow {
 
   show(): void {
     void this.#after(async () => {
-      if (this.#state === 'minimized') await this.#place({ windowState: 'normal' });
+      if (this.#state === 'minimized') await this.#place({ windowState: this.#before });
       await this.do('Page.bringToFront');
     });
   }
@@ -140,7 +145,21 @@ export class Window extends Page implements HostWindow {
   async #place(bounds: Bounds): Promise<void> {
     const { windowId } = await this.#where();
     await this.shared.cdp.call('Browser.setWindowBounds', { windowId, bounds });
-    if (bounds.windowState) this.#state = bounds.windowState;
+    if (bounds.windowState) this.#enter(bounds.windowState);
+  }
+
+  /** The back end knows no screen sizes on this host, so the window may have come out too large. */
+  async #fit(): Promise<void> {
+    const { width, height } = this.#options.bounds;
+    const { result } = await this.do<{ result: { value: boolean } }>('Runtime.evaluate', {
+      expression: `${width} > screen.availWidth || ${height} > screen.availHeight`,
+    });
+    if (result.value) await this.#place({ windowState: 'maximized' });
+  }
+
+  #enter(state: State): void {
+    if (state !== 'minimized') this.#before = state;
+    this.#state = state;
   }
 
   #where(): Promise<{ windowId: number; bounds: Bounds }> {
@@ -155,7 +174,7 @@ export class Window extends Page implements HostWindow {
     const was = this.#bounds;
     const same = left === was.x && top === was.y && width === was.width && height === was.height;
     if (same && windowState === this.#state) return;
-    this.#state = windowState;
+    this.#enter(windowState);
     if (windowState !== 'minimized') this.#bounds = { x: left, y: top, width, height };
     for (const f of this.#moved) f();
   }
