@@ -131,7 +131,7 @@ async function office(what: string, results: number, bytes: number): Promise<voi
   await app.close();
 }
 
-installChromium();
+await installChromium();
 await buildIfStale();
 try {
   const bare = await bareBrowser();

@@ -1,25 +1,47 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { findChromium } from '../src/desktop/back/chromium/find.js';
 
-/** Makes sure there is a Chromium, installing Debian's or Ubuntu's where that is possible. */
-export function installChromium(): string {
-  const found = findChromium();
-  if (found) return found;
-  const help =
-    'Pelmora needs Chromium or Google Chrome here. Install one, or name it in PELMORA_CHROMIUM, and start again.';
-  if (!existsSync('/usr/bin/apt-get')) throw new Error(help);
-  console.log('Installing Chromium…');
-  const sudo = process.getuid?.() === 0 ? [] : ['sudo'];
-  const env = ['env', 'DEBIAN_FRONTEND=noninteractive'];
-  for (const args of [
-    ['update', '-qq'],
-    ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-dejavu-core'],
-  ]) {
-    const [cmd, ...rest] = [...sudo, ...env, 'apt-get', ...args];
-    spawnSync(cmd, rest, { stdio: ['inherit', 'ignore', 'inherit'] });
+const HELP =
+  'Pelmora needs Chromium or Google Chrome here (not as a snap). Install one, or name it in PELMORA_CHROMIUM, and start again.';
+const CHROME = 'https://dl.google.com/linux/direct/google-chrome-stable_current_amd64.deb';
+
+/** Makes sure there is a Chromium, installing one on Debian and Ubuntu. */
+export async function installChromium(): Promise<void> {
+  if (findChromium()) return;
+  if (existsSync('/usr/bin/apt-get')) {
+    console.log('Installing Chromium…');
+    apt('update', '-qq');
+    const browser = isUbuntu() ? await fetchChrome() : 'chromium';
+    if (browser) apt('install', '-y', '-qq', '--no-install-recommends', browser, 'fonts-dejavu-core');
   }
-  const now = findChromium();
-  if (!now) throw new Error(help);
-  return now;
+  if (findChromium()) return;
+  console.error(HELP);
+  process.exit(1);
+}
+
+function apt(...args: string[]): void {
+  const sudo = process.getuid?.() === 0 ? [] : ['sudo'];
+  const [program, ...rest] = [...sudo, 'env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', ...args];
+  spawnSync(program, rest, { stdio: ['inherit', 'ignore', 'inherit'] });
+}
+
+function isUbuntu(): boolean {
+  return existsSync('/etc/os-release') && /^ID=ubuntu$/m.test(readFileSync('/etc/os-release', 'utf8'));
+}
+
+/** Ubuntu has Chromium only as a snap: take Chrome's own package. */
+async function fetchChrome(): Promise<string | null> {
+  if (process.arch !== 'x64') return null;
+  try {
+    const answer = await fetch(CHROME);
+    if (!answer.ok) return null;
+    const file = join(mkdtempSync(join(tmpdir(), 'pelmora-')), 'chrome.deb');
+    writeFileSync(file, Buffer.from(await answer.arrayBuffer()));
+    return file;
+  } catch {
+    return null;
+  }
 }

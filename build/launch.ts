@@ -11,7 +11,7 @@ const usesElectron = process.platform === 'win32' || process.platform === 'darwi
 
 /** Brings everything up to date, opens Pelmora and gives its exit code once it has ended. */
 export async function launchPelmora(env: Record<string, string> = {}, args: string[] = []): Promise<number> {
-  if (!usesElectron) installChromium();
+  if (!usesElectron) await installChromium();
   await buildIfStale();
   if (!usesElectron && !hasDisplay())
     console.log('There is no display here: Pelmora runs without a visible window. End it with Ctrl+C.');

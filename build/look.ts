@@ -24,7 +24,7 @@ const size = rest.find((a) => /^\d+x\d+$/.test(a)) ?? '1440x900';
 const [width, height] = size.split('x').map(Number);
 const file = resolve(rest.find((a) => a !== size) ?? `${name}.png`);
 
-installChromium();
+await installChromium();
 await buildIfStale();
 const dataDir = await mkdtemp(join(tmpdir(), 'pelmora-look-'));
 const services = await startServices({ pace: 500 });

@@ -10,7 +10,7 @@ const report = join(ROOT, '.cache', 'tests.json');
 mkdirSync(join(ROOT, '.cache'), { recursive: true });
 rmSync(report, { force: true });
 
-installChromium();
+await installChromium();
 const [checked] = await Promise.all([runChecks(), buildApp()]);
 const code = await tool('vitest', [
   'run',

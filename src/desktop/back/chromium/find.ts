@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
@@ -8,12 +8,20 @@ export function findChromium(): string | null {
   if (process.env.PELMORA_CHROMIUM) return process.env.PELMORA_CHROMIUM;
   for (const name of NAMES)
     for (const dir of (process.env.PATH ?? '').split(delimiter)) {
+      const program = join(dir, name);
       try {
-        accessSync(join(dir, name), constants.X_OK);
-        return join(dir, name);
+        accessSync(program, constants.X_OK);
+        if (!isSnap(program)) return program;
       } catch {
         // not here
       }
     }
   return null;
+}
+
+/** Ubuntu's own Chromium is shut into a snap, where it can't read the data folder. */
+function isSnap(program: string): boolean {
+  const real = realpathSync(program);
+  if (real.startsWith('/snap/') || real === '/usr/bin/snap') return true;
+  return statSync(real).size < 10_000 && readFileSync(real, 'utf8').includes('/snap/bin/');
 }
