@@ -89,8 +89,9 @@ export async function exchangeData(
     }
     const apply = () => {
       if (file.read()?.text !== content.text) return 'stale';
-      memory.replace(file.path(), content.changed(changes), { [file.store]: base });
+      // First: should Pelmora end in between, they are written down twice, but never lost.
       if (lost.length > 0) onLost(lost);
+      memory.replace(file.path(), content.changed(changes), { [file.store]: base });
       return 'applied';
     };
     if (moment === 'quit') return 'busy';

@@ -185,7 +185,8 @@ async function receive(room: Room, path: string, pieces: string[], signal: Abort
   if (pieces.length * PIECE > LARGEST_FILE + PIECE) throw new Trouble('damaged');
   const file = await open(path, 'wx');
   try {
-    for (const hash of pieces) await file.write(await room.download(hash, signal));
+    // Unlike write, this never leaves out a part, as a full disk would have it.
+    for (const hash of pieces) await file.writeFile(await room.download(hash, signal));
     await file.sync();
   } finally {
     await file.close();

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Rec } from '../core/records.js';
 
@@ -21,7 +21,8 @@ export function writeLost(dir: string, lost: Lost[], now: Date): void {
     '# Changed on both computers\n\nThese were changed on two computers before they synced. The other ' +
     "computer's version is in your office now. This is what this computer had.\n";
   mkdirSync(dir, { recursive: true });
-  writeFileSync(join(dir, `Changed on both computers ${day} ${time}.md`), head + entries.join(''));
+  // The office and My shop may both have some within the same second.
+  appendFileSync(join(dir, `Changed on both computers ${day} ${time}.md`), `${head}${entries.join('')}\n`);
 }
 
 function shown(value: unknown): string {

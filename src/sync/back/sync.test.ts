@@ -174,6 +174,44 @@ test('an office in use is left alone until the page lets go, and still sends its
   expect(b.sync.status().load).toBe(false);
 });
 
+test('what was changed on both computers is written down, the office and My shop alike', async () => {
+  const written = (who: string) => [
+    { team: { '02': { name: 'Quentin', instr: `Be brief, says ${who}` } } },
+    { products: [{ id: 'p1', name: `Lamp of ${who}` }] },
+  ];
+  const [office, shop] = written('nobody');
+  const [a, b] = [computer('aaaa', office, shop), computer('bbbb')];
+  await pair(a, b);
+  await b.restart();
+  for (const [it, who] of [
+    [a, 'Ann'],
+    [b, 'Bo'],
+  ] as const)
+    written(who).forEach((change, i) =>
+      it.edit(i ? 'money.json' : 'state.json', (content) => Object.assign(content, change)),
+    );
+  await a.sync.now();
+  await b.restart();
+  expect(b.json('money.json')).toMatchObject({ products: [{ name: 'Lamp of Ann' }] });
+  const notes = readdirSync(b.docs).map((name) => b.read(name));
+  expect(notes.join()).toContain('Be brief, says Bo');
+  expect(notes.join()).toContain('Lamp of Bo');
+});
+
+test('the lists of My shop keep the order that the owner gave them', async () => {
+  const spools = (...ids: string[]) => ids.map((id) => ({ id, grams: 1 }));
+  const first = ['z', 'b', 'y', 'c', 'x', 'a', 'w', 'd'];
+  const [a, b] = [computer('aaaa', {}, { spools: spools(...first) }), computer('bbbb')];
+  await pair(a, b);
+  await b.restart();
+  a.edit('money.json', (shop) => shop.spools.push(...spools('of-a')));
+  b.edit('money.json', (shop) => shop.spools.push(...spools('of-b')));
+  for (const it of [a, b, a]) await it.restart();
+  const ids = (it: Computer) => it.json('money.json').spools.map(({ id }) => id);
+  expect(ids(a)).toEqual([...first, 'of-a', 'of-b']);
+  expect(ids(b)).toEqual(ids(a));
+});
+
 test('stock used on both computers is counted once each, whatever gets lost on the way', async () => {
   const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000 }] };
   const [a, b] = [computer('aaaa', {}, book), computer('bbbb', { settings: {} })];

@@ -35,8 +35,9 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     else if (both(field)) {
       const settled = settle(kind, field, base?.[field], mine, theirs);
       if (settled !== undefined) chosen = settled;
-      // Which computer runs a schedule is nothing the owner wrote.
-      else if (field !== 'host' && mine !== undefined && mine !== null && mine !== '') lost[field] = mine;
+      // Which computer runs a schedule, and how a list is sorted, is nothing the owner wrote.
+      else if (field !== 'host' && kind !== 'order' && mine !== undefined && mine !== null && mine !== '')
+        lost[field] = mine;
     }
     if (chosen !== undefined) value[field] = chosen;
   }
