@@ -8,6 +8,7 @@ import { launch } from '../src/desktop/back/chromium/browser.js';
 import { openApp, type App } from '../e2e/open_app.js';
 import { cutFiles } from './bench/cutlib.js';
 import { inboxClicks } from './bench/inbox.js';
+import { largeModels } from './bench/models.js';
 import { bigOffice } from './bench/office.js';
 import { ROOT } from './build_app.js';
 import { buildIfStale } from './fresh.js';
@@ -153,7 +154,7 @@ try {
   await app.close();
   await office('office', 500, 6e6);
   await office('huge office', 500, 60e6);
-  for (const { what, ms, bare, than } of cutFiles()) row(what, ms, bare, than);
+  for (const { what, ms, bare, than } of [...cutFiles(), ...largeModels(temp)]) row(what, ms, bare, than);
 } finally {
   rmSync(temp, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
 }

@@ -1,0 +1,90 @@
+import { execFileSync } from 'node:child_process';
+import {
+  closeSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { convert } from '../../src/editor/back/handoff.js';
+import { inspect } from '../../src/models/back/import3d.js';
+import type { Measured } from './cutlib.js';
+
+const MB = 1024 * 1024;
+const FACET =
+  'facet normal 0 0 1\nouter loop\nvertex 0.0 0.0 0.0\nvertex 1.0 0.0 0.0\nvertex 0.0 1.0 0.0\nendloop\nendfacet\n';
+
+function timed(run: () => unknown): number {
+  const from = performance.now();
+  run();
+  return performance.now() - from;
+}
+
+/** The largest model that may be opened, as text: a binary one is judged by its first bytes. */
+function checked(dir: string): Measured {
+  const path = join(dir, 'large.stl');
+  const piece = Buffer.from(FACET.repeat(Math.floor(MB / FACET.length)));
+  const file = openSync(path, 'w');
+  writeSync(file, 'solid large\n');
+  for (let written = 0; written < 299 * MB; written += piece.length) writeSync(file, piece);
+  closeSync(file);
+  readFileSync(path);
+  const bare = timed(() => readFileSync(path));
+  return { what: 'Check a 300 MB model', ms: timed(() => inspect(path)), bare, than: 'reading the file' };
+}
+
+/** A closed ring of half a million triangles. */
+function ring(path: string): void {
+  const [around, along] = [500, 500];
+  const place = (u: number, v: number) => {
+    const [a, b] = [(2 * Math.PI * (u % around)) / around, (2 * Math.PI * (v % along)) / along];
+    const r = 40 + 15 * Math.cos(b);
+    return [r * Math.cos(a), r * Math.sin(a), 15 * Math.sin(b)];
+  };
+  const bytes = Buffer.alloc(84 + 50 * 2 * around * along);
+  bytes.writeUInt32LE(2 * around * along, 80);
+  let at = 84;
+  const triangle = (...corners: number[][]) => {
+    corners.flat().forEach((value, i) => bytes.writeFloatLE(value, at + 12 + 4 * i));
+    at += 50;
+  };
+  for (let u = 0; u < around; u++)
+    for (let v = 0; v < along; v++) {
+      const [a, b, c, d] = [place(u, v), place(u + 1, v), place(u + 1, v + 1), place(u, v + 1)];
+      triangle(a, b, c);
+      triangle(a, c, d);
+    }
+  writeFileSync(path, bytes);
+}
+
+/** Where the 3D engine and its slicer are unpacked for development. */
+const ENGINES = join(homedir(), '.cache', 'engine');
+
+/** Against the slicer's own conversion, when a slicer is there. */
+function converted(dir: string): Measured[] {
+  const found = existsSync(ENGINES) && readdirSync(ENGINES).find((name) => name.startsWith('prusa-slicer'));
+  if (!found) {
+    console.log("STL to 3MF: skipped, PrusaSlicer isn't installed");
+    return [];
+  }
+  const slicer = join(ENGINES, found, 'prusa-slicer');
+  const stl = join(dir, 'ring.stl');
+  ring(stl);
+  const [ours, theirs] = ['ours.3mf', 'theirs.3mf'].map((name) => join(dir, name));
+  return [
+    {
+      what: 'STL of 25 MB to 3MF',
+      ms: timed(() => convert({ stl, outPath: ours })),
+      bare: timed(() => execFileSync(slicer, ['--export-3mf', '-o', theirs, stl], { stdio: 'ignore' })),
+      than: "PrusaSlicer's own",
+    },
+  ];
+}
+
+export function largeModels(dir: string): Measured[] {
+  return [checked(dir), ...converted(dir)];
+}
