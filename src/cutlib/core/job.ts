@@ -1,7 +1,7 @@
 import type { Deflate } from '../../base/core/png.js';
 import { check, ringArea } from './cut2d/check.js';
 import { dxf } from './cut2d/dxf.js';
-import { fmt, pathData, rgbOf } from './cut2d/format.js';
+import { fmt, MM_PER_INCH, pathData, rgbOf } from './cut2d/format.js';
 import { png } from './cut2d/png.js';
 import { svg } from './cut2d/svg.js';
 import { PlainError } from './plain_error.js';
@@ -13,8 +13,6 @@ export { catalog } from './library.js';
 
 export const LICENCE =
   "You can sell things you make with these files; please don't resell the files themselves.";
-
-const MM_PER_INCH = 25.4;
 
 export function sizeText(w: number, h: number): string {
   return `${fmt(w, 1)} × ${fmt(h, 1)} mm (${fmt(w / MM_PER_INCH)} × ${fmt(h / MM_PER_INCH)} in)`;

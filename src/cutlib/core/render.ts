@@ -1,4 +1,4 @@
-import { HEX } from './cut2d/format.js';
+import { HEX, MM_PER_INCH } from './cut2d/format.js';
 import { complete } from './fields.js';
 import { bbox, toRings } from './geom.js';
 import { kit, type FittedWords } from './helpers.js';
@@ -12,7 +12,6 @@ export const MARGIN = 1;
 /** Pieces and holes smaller than this, in mm², can be neither cut nor weeded. */
 export const MIN_AREA = 0.3;
 
-const MM_PER_INCH = 25.4;
 const SCRIPTS = new Set(['great-vibes', 'pacifico', 'lobster']);
 
 /** A template filled with a customer's words. */

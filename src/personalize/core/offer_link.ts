@@ -1,4 +1,5 @@
 import { SITE } from '../../base/core/maker.js';
+import { list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ERR, FONTS, LIM, ROLES, SHAPES, VERSION, type LinkError, type Role, type Shape } from './tables.js';
 import { b64dec, b64enc, cleanStr, crc16, fromUtf8, utf8 } from './text.js';
@@ -33,7 +34,6 @@ export interface TextBox {
 /** The buyer page of the product's site. */
 export const BUYER_PAGE = `${SITE}/p`;
 
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const whole = (value: unknown, min: number, max: number): value is number =>
   Number.isInteger(value) && (value as number) >= min && (value as number) <= max;
 

@@ -1,5 +1,6 @@
 import type { CutRing } from '../geom/rings.js';
 
+export const MM_PER_INCH = 25.4;
 export const HEX = /^#[0-9a-f]{6}$/i;
 
 export function rgbOf(color: string): [red: number, green: number, blue: number] {

@@ -1,9 +1,7 @@
 import { encodePng, type Deflate } from '../../../base/core/png.js';
 import type { Sheet } from '../sheet.js';
 import { fillPolys } from './fill.js';
-import { rgbOf } from './format.js';
-
-const MM_PER_INCH = 25.4;
+import { MM_PER_INCH, rgbOf } from './format.js';
 
 export interface Picture {
   W: number;
