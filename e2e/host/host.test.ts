@@ -39,6 +39,8 @@ describe('one window', () => {
         { long, inner: [long, { deep: '\0u' }] },
         [undefined, 1, undefined, false],
         { a: 1.5, b: [{}] },
+        // Longer than one piece, with a character across the cut.
+        ...['', 'x'].map((first) => first + '😀'.repeat(200_000)),
       ];
       const wrong: unknown[] = [];
       for (const value of values) {
