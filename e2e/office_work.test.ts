@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { tempDir } from '../src/base/back/temp_dir.js';
 import type { OfficeState } from '../src/office/core/state.js';
@@ -7,16 +8,18 @@ import { openApp, type App } from './open_app.js';
 import { startServices } from './services/services.js';
 
 const DAY = 864e5;
+const TASK = 'Write a quote from this price list.';
 
-test('a task with a file is answered, counted and kept, and a schedule that is due runs', async () => {
+test('an owner sets up the office, gets a task done and walked over, and has it repeated', async () => {
   const dataDir = tempDir();
   const stateFile = join(dataDir, 'state.json');
+  const readState = () => JSON.parse(readFileSync(stateFile, 'utf8')) as OfficeState;
+  const pdf = join(dataDir, 'Documents', 'quote.pdf');
   const services = await startServices();
   onTestFinished(() => services.close());
-  writeFileSync(stateFile, JSON.stringify({ settings: { setupDone: true } }));
-
   const open = async (): Promise<App> => {
-    const app = await openApp({ dataDir, services });
+    const answer = ({ desk }: { desk: string }) => (desk === 'saveFile' ? pdf : undefined);
+    const app = await openApp({ dataDir, services, answer });
     onTestFinished(async () => {
       await app.close();
     });
@@ -24,39 +27,76 @@ test('a task with a file is answered, counted and kept, and a schedule that is d
   };
 
   let app = await open();
-  await app.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
-  await app.page.reload();
-  await app.page.locator('#agentSel').selectOption('02');
-  await app.page.locator('#task').fill('Write a quote from this price list.');
-  await app.page
+  let { page } = app;
+  await setUp(page);
+
+  await page.locator('#agentSel').selectOption('05');
+  await page.locator('#task').fill(TASK);
+  await page
     .locator('input[type=file][multiple]')
     .setInputFiles({ name: 'prices.csv', mimeType: 'text/csv', buffer: Buffer.from('gate valve,49') });
-  await app.page.getByText('prices.csv').waitFor();
+  await page.getByText('prices.csv').waitFor();
   // A double click is one task.
-  await app.page.locator('#send').dblclick();
-  await app.page.locator('#unread').getByText('1').waitFor();
-  await app.page.getByRole('tab', { name: 'Inbox' }).click();
-  await app.page
-    .locator('[role=tabpanel]:visible')
-    .getByText('Write a quote from this price list.')
-    .waitFor();
-  const sent = services.requests.filter(({ path }) => path === '/v1/messages');
+  await page.locator('#send').dblclick();
+  await page.locator('#unread').getByText('1').waitFor();
+  const sent = services.requests.filter(({ raw }) => raw.includes(TASK));
   expect(sent).toHaveLength(1);
   expect(sent[0]!.raw.toString()).toContain('gate valve,49');
+
+  // The result can be read while the agent is still on the way with it.
+  const working = page.locator('.working');
+  await working.getByText('Bringing it to you').waitFor();
+  await page.getByRole('tab', { name: 'Inbox' }).click();
+  await page.getByRole('button', { name: 'Open', exact: true }).click();
+  const view = page.locator('#viewBox');
+  await view.getByRole('button', { name: 'Approve' }).click();
+  await view.getByRole('button', { name: 'Save as PDF' }).click();
+  await view.getByText('Saved quote.pdf.').waitFor();
+  expect(readFileSync(pdf).subarray(0, 5).toString()).toBe('%PDF-');
+  for (const state of ['Heading back', 'Nobody is working on anything yet.'])
+    await working.getByText(state).waitFor({ state: 'attached', timeout: 20_000 });
+
+  await view.getByRole('textbox', { name: /Ask .* for changes/ }).fill('Make it warmer');
+  await page.keyboard.press('Control+Enter');
+  await view.getByText('New answer below.').waitFor();
+  await view.getByRole('button', { name: 'Approve' }).click();
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('tab', { name: 'Assign' }).click();
+  await page.locator('#task').fill(TASK);
+  await page.locator('#repeat').selectOption('daily');
+  await page.getByLabel('Time', { exact: true }).fill('00:00');
+  await page.getByRole('button', { name: 'Save schedule' }).click();
+  await page.getByText(/^Scheduled for .*: Every day at /).waitFor();
   await app.close();
 
-  const state = JSON.parse(readFileSync(stateFile, 'utf8')) as OfficeState;
-  const [item] = state.inbox;
-  expect(item).toMatchObject({ id: '02', files: ['prices.csv'], status: 'new' });
+  const before = readState();
+  const [item] = before.inbox;
+  expect(item).toMatchObject({ id: '05', files: ['prices.csv'], status: 'approved', turns: [{}] });
   expect(item!.cost).toBeGreaterThan(0);
-  expect(state.usage).toMatchObject({ cost: item!.cost, agents: { '02': item!.cost } });
+  expect(before.usage.cost).toBeCloseTo(item!.cost!, 10);
+  expect(before.usage.agents).toEqual({ '05': before.usage.cost });
 
-  const daily = { uid: 'plan', agent: '13', task: 'Plan my day.', freq: 'daily', time: '00:00', dow: '1' };
-  state.schedules = [{ ...daily, freq: 'daily', created: Date.now() - 2 * DAY, lastRun: 0 }];
-  writeFileSync(stateFile, JSON.stringify(state));
+  // The owner comes back the next day.
+  before.schedules[0]!.created -= DAY;
+  writeFileSync(stateFile, JSON.stringify(before));
   app = await open();
-  await app.page.locator('#unread').getByText('1').waitFor();
-  await app.page.getByRole('tab', { name: 'Inbox' }).click();
-  for (const task of ['Plan my day.', 'Write a quote from this price list.'])
-    await app.page.locator('[role=tabpanel]:visible').getByText(task).waitFor();
+  ({ page } = app);
+  await page.locator('#unread').getByText('1').waitFor();
+  expect(await page.locator('.modal:visible').count()).toBe(0);
+  await app.close();
+  const after = readState();
+  expect(after.inbox).toMatchObject([{ id: '05', task: TASK, files: [] }, item!]);
+  expect([after.settings, after.team]).toEqual([before.settings, before.team]);
 });
+
+async function setUp(page: Page): Promise<void> {
+  const setup = page.locator('#setupBox');
+  await setup.getByRole('button', { name: 'Next' }).click();
+  await setup.getByRole('button', { name: 'Connect my AI' }).click();
+  await setup.getByLabel('Paste your Gemini key here').fill('AIza-a-good-long-key-0123');
+  await setup.getByText('✓ Connected.').waitFor();
+  await setup.getByRole('button', { name: 'Next' }).click();
+  await setup.getByRole('button', { name: "Skip, I'll explore first" }).click();
+  await page.getByRole('button', { name: 'Later', exact: true }).click();
+}
