@@ -10,6 +10,7 @@ import { cutFiles } from './bench/cutlib.js';
 import { inboxClicks } from './bench/inbox.js';
 import { largeModels } from './bench/models.js';
 import { bigOffice } from './bench/office.js';
+import { roomWork } from './bench/room.js';
 import { ROOT } from './build_app.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
@@ -152,6 +153,13 @@ try {
   row('Small call, half are faster', at(calls, 0.5), at(bare.calls, 0.5), 'bare browser');
   row('Small call, 99 of 100 are faster', at(calls, 0.99), at(bare.calls, 0.99), 'bare browser');
   await app.close();
+  const { resting, walking } = await roomWork(mkdtempSync(join(temp, 'room-')));
+  const [page, drawing] = [resting.page, resting.drawing].map((percent) => percent.toFixed(1));
+  console.log(
+    `${'Office at rest'.padEnd(34)}${page!.padStart(7)} %   of a core, and ${drawing} % for drawing it`,
+  );
+  row('Walking, half the pictures', at(walking, 0.5), FRAME, 'frame');
+  row('Walking, 99 of 100 pictures', at(walking, 0.99), FRAME, 'frame');
   await office('office', 500, 6e6);
   await office('huge office', 500, 60e6);
   for (const { what, ms, bare, than } of [...cutFiles(), ...largeModels(temp)]) row(what, ms, bare, than);
