@@ -78,11 +78,7 @@ export function paintChest(c: Canvas, p: Person, top: number, bottom: number): v
       c.rect(b - 5, top + 10, 3, 1, cloth - 2);
       break;
     case 'plaid':
-      for (let y = top; y < bottom - 1; y++)
-        for (let x = -b + 1; x < b - 1; x++) {
-          const lines = Number((x + 40) % 5 === 1) + Number((y + 60) % 5 === 1);
-          if (lines) c.set(x, y, PAL[p.accent] + (lines === 2 ? 1 : 3));
-        }
+      paintPlaid(c, p, [-b + 1, b - 1], [top, bottom - 1]);
       neck(3);
       c.row(-5, top + 1, cloth + 2, cloth + 1);
       c.row(3, top + 1, cloth + 1, cloth + 2);
@@ -98,6 +94,14 @@ export function paintChest(c: Canvas, p: Person, top: number, bottom: number): v
       c.row(-3, top + 12, PAL.leaf + 5, PAL.leaf + 5);
       break;
   }
+}
+
+export function paintPlaid(c: Canvas, p: Person, [left, right]: number[], [top, bottom]: number[]): void {
+  for (let y = top!; y < bottom!; y++)
+    for (let x = left!; x < right!; x++) {
+      const lines = Number((x + 40) % 5 === 1) + Number((y + 60) % 5 === 1);
+      if (lines) c.set(x, y, PAL[p.accent] + (lines === 2 ? 1 : 3));
+    }
 }
 
 /** Colour of the sleeves. */

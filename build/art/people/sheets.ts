@@ -17,10 +17,19 @@ export function paintSheet(p: Person, name: SheetName, { frames, fw, fh, figure_
     else if (name === 'walk_right') paintSide(c, p, i as Beat);
     else if (i === 0) paintFromBehind(c, p, 0, true);
     else paintWaving(c, p);
-    const figure = resized(frame, figure_h);
-    sheet.draw(figure, i * fw + Math.round((fw - figure.w) / 2), fh - figure.h);
+    const figure = within(resized(frame, figure_h), fw);
+    sheet.draw(figure, i * fw, fh - figure.h);
   }
   return sheet;
+}
+
+/** The middle `w` columns; moved aside where a hat or a hand would be cut off or reach into the next frame. */
+function within(c: Canvas, w: number): Canvas {
+  const painted = [...c.data.keys()].filter((i) => c.data[i]).map((i) => i % c.w);
+  const left = painted.reduce((a, b) => Math.min(a, b));
+  const right = painted.reduce((a, b) => Math.max(a, b));
+  const middle = Math.round((c.w - w) / 2);
+  return c.crop(Math.max(right + 1 - w, Math.min(left, middle)), 0, w, c.h);
 }
 
 function resized(c: Canvas, h: number): Canvas {

@@ -1,8 +1,9 @@
 import type { Canvas } from '../paint/canvas.js';
 import { PAL } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
-import { sleeves } from './clothes.js';
+import { paintPlaid, sleeves } from './clothes.js';
 import { HEIGHT, headRows } from './figure.js';
+import { HAIR_TURNED } from './hair_turned.js';
 import type { Person } from './person.js';
 
 /** Which part of a stride of four beats a walker is in. */
@@ -72,36 +73,25 @@ export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = f
       cloth,
     ),
   );
-  c.rect(-1, chin + 5, 1, hip - chin - 7, cloth - 1);
+  if (p.top === 'plaid') paintPlaid(c, p, [-b + 1, b - 1], [chin + 1, hip - 1]);
+  else c.rect(-1, chin + 5, 1, hip - chin - 7, cloth - 1);
   paintBackOfHead(c.at(0, chin), p);
 }
 
 function paintBackOfHead(c: Canvas, p: Person): void {
   const skin = PAL[p.skin] + 4;
-  const hair = p.hair === 'bald' ? skin + 1 : PAL[p.hairColor] + 4;
   shape(c, (s) => s.ellipse(-0.5, -10, 14, 3.5, skin));
   shape(c, (s) => {
-    if (p.hair === 'bald') s.ellipse(-0.5, -14.5, 12.4, 12, hair);
-    else s.ellipse(-0.5, -14.5, 14, 14, hair);
-    if (p.hair === 'bald') s.soft(-12, -16, 24, 15, hair, 5);
-    else s.soft(-13, -15, 26, 17, hair, 4);
+    s.ellipse(-0.5, -14.5, 12.4, 12, skin + 1);
+    s.soft(-12, -16, 24, 15, skin + 1, 5);
   });
-  if (p.hair === 'bald') {
-    c.row(-6, -24, skin + 2, skin + 2, skin + 2, skin + 2);
-    c.rect(-9, -4, 18, 1, skin - 1);
-    return;
-  }
-  for (const x of [-8, -3, 3, 8]) c.line(x, -20, x * 1.1, -1, hair - 1);
-  c.row(-7, -24, hair + 2, hair + 2, hair + 2, hair + 2);
-  if (p.hair === 'beret')
-    shape(c, (s) => {
-      s.ellipse(-1, -25, 15, 5.5, PAL[p.band!] + 4);
-      s.ellipse(4, -26, 9, 4, PAL[p.band!] + 4);
-    });
-  if (p.hair === 'bun') {
-    shape(c, (s) => s.ellipse(-0.5, -30, 7.5, 6, hair));
-    c.rect(-5, -26, 9, 2, PAL[p.band!] + 5);
-  }
+  c.rect(-9, -4, 18, 1, skin - 1);
+  HAIR_TURNED[p.hair].back(c, PAL[p.hairColor] + 4, p);
+  if (!p.extras?.includes('headset')) return;
+  for (const x of [-17, 12]) shape(c, (s) => s.soft(x, -16, 5, 9, PAL.navy + 3), { round: 1 });
+  c.line(-15, -17, -11, -27, PAL.navy + 2);
+  c.line(14, -17, 10, -27, PAL.navy + 2);
+  c.line(-11, -27, 10, -27, PAL.navy + 3);
 }
 
 /** A person who walks to the right. */
@@ -169,6 +159,7 @@ export function paintSide(c: Canvas, p: Person, beat: Beat): void {
       cloth,
     ),
   );
+  if (p.top === 'plaid') paintPlaid(c, p, [-6, 6], [chin + 1, hip - 1]);
   if (p.top === 'apron') c.rect(3, chin + 5, 4, hip - chin - 5, PAL[p.accent] + 4);
   if (p.top === 'suit') c.rect(5, chin + 2, 2, 6, PAL.paper + 6);
   arm(-stride, false);
@@ -210,33 +201,11 @@ function paintProfile(c: Canvas, p: Person): void {
     c.frame(3, -14, 8, 8, PAL.raven + 0);
     c.rect(-5, -11, 8, 1, PAL.raven + 0);
   }
-  if (p.hair === 'bald') {
-    c.row(-4, -24, skin + 1, skin + 1, skin + 1, skin + 1, skin + 1);
-  } else {
-    shape(c, (s) =>
-      s.poly(
-        [
-          [11, -18],
-          [9, -25],
-          [3, -29],
-          [-5, -29],
-          [-12, -24],
-          [-14, -15],
-          [-13, 0],
-          [-5, 2],
-          [-3, -8],
-          [0, -14],
-          [4, -19],
-        ],
-        hair,
-      ),
-    );
-    c.row(-6, -25, hair + 2, hair + 2, hair + 2, hair + 2);
-  }
-  shape(c, (s) => s.ellipse(-2, -10, 2.6, 3.4, skin), { round: 1 });
-  if (p.hair === 'beret')
-    shape(c, (s) => {
-      s.ellipse(-2, -26, 14.5, 5.5, PAL[p.band!] + 4);
-    });
-  if (p.hair === 'bun') shape(c, (s) => s.ellipse(-8, -30, 6.5, 5.5, hair));
+  const { side, overEar } = HAIR_TURNED[p.hair];
+  side(c, hair, p);
+  if (!overEar) shape(c, (s) => s.ellipse(-2, -10, 2.6, 3.4, skin), { round: 1 });
+  if (!p.extras?.includes('headset')) return;
+  shape(c, (s) => s.soft(-5, -15, 6, 9, PAL.navy + 3), { round: 1 });
+  c.line(-3, -16, -1, -28, PAL.navy + 2);
+  c.line(0, -7, 8, -2, PAL.navy + 1);
 }

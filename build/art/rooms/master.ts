@@ -82,7 +82,7 @@ export const MASTER: Placed[] = [
     408,
   ),
   // Meeting
-  put(chair('navy', 'front'), 1336, 443),
+  put(chair('navy', 'front'), 1336, 461),
   put(chair('navy', 'right'), 1276, 486),
   put(chair('navy', 'right'), 1276, 518),
   put(chair('navy', 'left'), 1416, 486),

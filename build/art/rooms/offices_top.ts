@@ -133,8 +133,8 @@ const office04: Placed[] = [
 export const OFFICE_04_SHARED: Placed[] = [
   ...modelsWall,
   put(shelf(46, 2, [spoolsIn], 'paper'), 880, 130),
-  put(officeChair('teal'), 794, 151),
-  put(officeChair('navy'), 863, 151),
+  put(officeChair('teal'), 794, 167),
+  put(officeChair('navy'), 863, 168),
   put(
     desk({
       ...designDesk,

@@ -10,7 +10,8 @@ export function workplace(id: string, chair: Material, style: DeskStyle, shift =
   const middle = Math.round((figure.head[0] + figure.head[2]) / 2);
   const { w, d = 24, h = 20 } = style;
   return [
-    put(officeChair(chair), middle - 15, y + 2),
+    // Low enough to hide behind the desk: whoever stands up steps back behind it, and would float above a tall one.
+    put(officeChair(chair), middle - 15, y + 18),
     put(desk(style), Math.round(x - w / 2) + shift, figure.figure[3] + d + h),
   ];
 }

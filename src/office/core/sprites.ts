@@ -1,3 +1,5 @@
+import { BASE_IDS } from './desks.js';
+
 /** A row of frames side by side: frame n starts at x = n * fw. */
 export interface Sheet {
   file: string;
@@ -10,24 +12,27 @@ export interface Sheet {
 
 export type SheetName = 'walk_down' | 'walk_up' | 'walk_right' | 'hand';
 
-function hire(id: string): Record<SheetName, Sheet> {
-  const sheet = (name: SheetName, frames: number, fw: number): Sheet => ({
-    file: `assets/hire/${id}_${name}.png`,
-    frames,
-    figure_h: 62,
-    fw,
-    fh: 62,
-  });
-  return {
-    walk_down: sheet('walk_down', 4, 33),
-    walk_up: sheet('walk_up', 1, 31),
-    walk_right: sheet('walk_right', 4, 33),
-    hand: sheet('hand', 2, 36),
-  };
+type Sheets = Partial<Record<SheetName, Sheet>>;
+
+/** Figures of full height; `at` is the start of their files' names. */
+function sheets(at: string, sizes: Partial<Record<SheetName, [frames: number, fw: number]>>): Sheets {
+  return Object.fromEntries(
+    Object.entries(sizes).map(([name, [frames, fw]]) => [
+      name,
+      { file: `assets/${at}${name}.png`, frames, figure_h: 62, fw, fh: 62 },
+    ]),
+  );
 }
 
-/** Agents that are not listed walk with their portrait and two step pictures. */
-export const SPRITES: Readonly<Record<string, Partial<Record<SheetName, Sheet>>>> = {
+/** The desk agents come towards us with their portrait and two step pictures. */
+const desk = (id: string): Sheets =>
+  sheets(`sprites/${id}/`, { walk_up: [4, 40], walk_right: [4, 40], hand: [2, 46] });
+const hire = (id: string): Sheets =>
+  sheets(`hire/${id}_`, { walk_down: [4, 33], walk_up: [1, 31], walk_right: [4, 33], hand: [2, 36] });
+
+/** Where a sheet is missing, an agent walks with the portrait and the step pictures. */
+export const SPRITES: Readonly<Record<string, Sheets>> = {
+  ...Object.fromEntries(BASE_IDS.map((id) => [id, desk(id)])),
   '13': {
     walk_down: { file: 'assets/sprites/13/walk_down.png', frames: 4, figure_h: 47, fw: 31, fh: 49 },
     walk_up: { file: 'assets/sprites/13/walk_up.png', frames: 4, figure_h: 48, fw: 31, fh: 49 },
