@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { BASE_IDS } from '../../src/office/core/desks.js';
 import type { Point } from '../../src/office/core/job.js';
 import { PEOPLE, seatOf } from '../../src/office/core/people.js';
-import { MAP_W, routeToMaster } from '../../src/office/core/routes.js';
+import { MAP_H, MAP_W, routeToMaster } from '../../src/office/core/routes.js';
 import { HIRES } from '../../src/office/core/templates/index.js';
-import { openFloor, type Staff } from './scene.js';
+import { Canvas } from './paint/canvas.js';
+import { openFloor, things, type Staff } from './scene.js';
 
 /** Half of the floor that a pair of feet needs. */
 const FEET = { x: 8, y: 0 };
@@ -46,4 +47,16 @@ test.each<[Staff, (readonly [string, Readonly<Point>])[]]>([
   const open = openFloor(staff);
   const hits = people.map(([id, [x, y]]) => [id, collisions(routeToMaster(id, [x, y]), open)]);
   expect(hits.filter(([, where]) => where!.length > 0)).toEqual([]);
+});
+
+test('who steps back from a desk stands behind the chair, not on it', () => {
+  const hidden = [...founders, ...hires].filter(([id, [x, y]]) => {
+    const [, [, behind]] = routeToMaster(id, [x, y]) as [Point, Point];
+    if (behind >= y) return false;
+    const chairs = Canvas.of(MAP_W, MAP_H);
+    for (const thing of things(HIRES[id] ? 'hired' : 'founders'))
+      if (thing.piece.passable && thing.y > behind) thing.piece.draw(chairs.at(thing.x, thing.y));
+    return [-FEET.x, 0, FEET.x].some((dx) => chairs.get(x + dx, behind - 2) > 0);
+  });
+  expect(hidden.map(([id]) => id)).toEqual([]);
 });
