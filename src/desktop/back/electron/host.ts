@@ -19,6 +19,11 @@ export function electronHost(): DesktopHost {
   if (own) app.setPath('userData', own);
   if (own && PELMORA_DOCUMENTS) app.setPath('documents', PELMORA_DOCUMENTS);
 
+  // Agents go on working while the window is hidden. Turning off the window's own throttling would do that too, but
+  // then the page is never told that it is hidden, and draws on.
+  app.commandLine.appendSwitch('disable-background-timer-throttling');
+  app.commandLine.appendSwitch('disable-renderer-backgrounding');
+
   return {
     runtime: `Electron ${process.versions.electron}`,
     version: app.getVersion(),

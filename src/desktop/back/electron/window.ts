@@ -13,6 +13,8 @@ export function openWindow(o: WindowOptions): HostWindow {
     icon: o.icon,
     backgroundColor: o.background,
     show: false,
+    // A start in the tray is hidden from the first moment, so that the page doesn't draw for nobody.
+    paintWhenInitiallyHidden: false,
     autoHideMenuBar: true,
     webPreferences: {
       preload: preload(o.bridge),
@@ -20,8 +22,6 @@ export function openWindow(o: WindowOptions): HostWindow {
       contextIsolation: true,
       nodeIntegration: false,
       spellcheck: true,
-      // Agents go on working while the window is hidden.
-      backgroundThrottling: false,
       additionalArguments: o.uiPlatform ? [`--plm-ui-platform=${o.uiPlatform}`] : [],
     },
   });
@@ -78,7 +78,8 @@ export function openWindow(o: WindowOptions): HostWindow {
       maximized: window.isMaximized(),
     }),
     onMoved: (f: () => void) => void window.on('move', f).on('resize', f),
-    onReady: (f: () => void) => void window.once('ready-to-show', f),
+    // A page that isn't painted while hidden never becomes "ready to show".
+    onReady: (f: () => void) => void webContents.once('did-finish-load', f),
     onClose(f: () => 'close' | 'keep') {
       onClose = f;
     },
