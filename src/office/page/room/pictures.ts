@@ -27,9 +27,11 @@ export function load(key: string, file: string): Promise<void> {
   });
 }
 
-/** Settles when every picture has loaded or failed. */
+/** Settles when every picture of the quiet office has loaded or failed; nobody walks in its first moments. */
 export async function loadPictures(): Promise<void> {
   await Promise.all(pictureFiles().map(([key, file]) => load(key, file)));
+  for (const [id, sheets] of Object.entries(SPRITES))
+    for (const [name, sheet] of Object.entries(sheets)) void load(`sp_${id}_${name}`, sheet.file);
 }
 
 function pictureFiles(): [key: string, file: string][] {
@@ -49,7 +51,5 @@ function pictureFiles(): [key: string, file: string][] {
     files.push([`agent_${key}`, `assets/agents/${key}.png`]);
     for (const leg of ['a', 'b']) files.push([`step_${key}_${leg}`, `assets/agents/steps/${key}_${leg}.png`]);
   }
-  for (const [id, sheets] of Object.entries(SPRITES))
-    for (const [name, sheet] of Object.entries(sheets)) files.push([`sp_${id}_${name}`, sheet.file]);
   return files;
 }
