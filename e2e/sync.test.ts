@@ -44,7 +44,9 @@ async function pair(first: App, second: App): Promise<string> {
   await settings(first.page).getByRole('button', { name: "I don't have the code" }).click();
   await settings(first.page).getByText('Up to date').waitFor();
   await settings(first.page).getByRole('button', { name: 'Show sync code' }).click();
-  const code = (await settings(first.page).locator('.sync-code').textContent())!;
+  const shown = settings(first.page).locator('.sync-code');
+  await shown.waitFor();
+  const code = (await shown.textContent())!;
   await first.page.locator('#cancelSet').click();
 
   await second.page.getByText('Already use Pelmora on another computer?').click();
