@@ -14,8 +14,11 @@ export async function installChromium(): Promise<void> {
   if (existsSync('/usr/bin/apt-get')) {
     console.log('Installing Chromium…');
     apt('update', '-qq');
-    const browser = isUbuntu() ? await fetchChrome() : 'chromium';
-    if (browser) apt('install', '-y', '-qq', '--no-install-recommends', browser, 'fonts-dejavu-core');
+    const browser = runsOn('ubuntu') ? await fetchChrome() : 'chromium';
+    // Debian keeps the part apart that shuts pages in where ordinary users may not do that themselves.
+    const more = runsOn('debian') ? ['chromium-sandbox'] : [];
+    if (browser)
+      apt('install', '-y', '-qq', '--no-install-recommends', browser, ...more, 'fonts-dejavu-core');
   }
   if (findChromium()) return;
   console.error(HELP);
@@ -28,8 +31,9 @@ function apt(...args: string[]): void {
   spawnSync(program, rest, { stdio: ['inherit', 'ignore', 'inherit'] });
 }
 
-function isUbuntu(): boolean {
-  return existsSync('/etc/os-release') && /^ID=ubuntu$/m.test(readFileSync('/etc/os-release', 'utf8'));
+function runsOn(system: 'debian' | 'ubuntu'): boolean {
+  const about = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
+  return about.split('\n').includes(`ID=${system}`);
 }
 
 /** Ubuntu has Chromium only as a snap: take Chrome's own package. */

@@ -6,6 +6,7 @@ import { PAGE_ORIGIN } from '../../core/messages.js';
 import { hasDisplay } from './browser.js';
 import { Channels } from './calls.js';
 import { emptyDesk, personDesk, testDesk, type Desk } from './desk.js';
+import { findChromium } from './find.js';
 import { dataHome, personFolders } from './folders.js';
 import { Hidden } from './hidden.js';
 import { lockFolder } from './lock.js';
@@ -29,6 +30,7 @@ export function chromiumHost(): DesktopHost {
   let camera: (pageUrl: string, video: boolean, audio: boolean) => boolean = () => false;
   let session: Session | undefined;
   let window: Window | undefined;
+  let opened = false;
   let quitting = false;
   let ending = false;
   let exitCode = 0;
@@ -67,7 +69,11 @@ export function chromiumHost(): DesktopHost {
 
   function browserGone(): void {
     if (quitting) return;
-    console.error('Chromium has ended, and Pelmora with it.');
+    console.error(
+      opened
+        ? 'Chromium has ended, and Pelmora with it.'
+        : `Chromium doesn't start here. Run ${findChromium()} by itself to see why.`,
+    );
     for (const f of childGone) f('browser', 'ended');
     quitting = true;
     exitCode = 1;
@@ -86,7 +92,11 @@ export function chromiumHost(): DesktopHost {
     setPath(name, dir) {
       folders[name] = dir;
     },
-    lock: (onSecond) => lockFolder(folders.userData, onSecond),
+    lock(onSecond) {
+      const taken = lockFolder(folders.userData, onSecond);
+      if (!taken) console.log('Pelmora is running already: its window comes forward.');
+      return taken;
+    },
     privateScheme: (name) => `https://${name}.test`,
     ready() {
       mkdirSync(folders.userData, { recursive: true });
@@ -138,6 +148,7 @@ export function chromiumHost(): DesktopHost {
           else quit();
         },
       });
+      window.onReady(() => (opened = true));
       return window;
     },
     openHidden: (options: HiddenOptions): HostPage => new Hidden(shared(), options),

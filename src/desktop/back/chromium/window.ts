@@ -60,7 +60,8 @@ export class Window extends Page implements HostWindow {
     this.hear<{ result: boolean }>('Page.javascriptDialogClosed', (e) => this.#answered(e.result));
     this.#ready = this.#open();
     this.#ready.catch((e: unknown) => {
-      console.error('The window could not be opened:', e);
+      // Without a browser the host has said so and is quitting.
+      if (!around.quitting()) console.error('The window could not be opened:', e);
       around.closed();
     });
   }
