@@ -25,4 +25,9 @@ form.taskBox.addEventListener('input', () => {
 });
 takeDrops(form.form);
 
+/** Sync and a restored backup load the page anew, also while the owner is in the middle of a task. */
+const HALF_WRITTEN = 'pelmora.task';
+form.taskBox.value = sessionStorage.getItem(HALF_WRITTEN) ?? '';
+addEventListener('pagehide', () => sessionStorage.setItem(HALF_WRITTEN, form.taskBox.value));
+
 $('#tab-assign').append(form.form, working);

@@ -91,3 +91,12 @@ test("a file's name is shown as text", async () => {
   expect(chip.textContent).toContain('<img src=x');
   expect(back.asked('ai.call')).toEqual([]);
 });
+
+test('a half-written task outlives a reload of the page', async () => {
+  form.taskBox.value = 'Dear Ann, about the';
+  dispatchEvent(new Event('pagehide'));
+  vi.resetModules();
+  officeHtml();
+  await import('./assign.js');
+  expect(document.querySelector<HTMLTextAreaElement>('#task')!.value).toBe('Dear Ann, about the');
+});

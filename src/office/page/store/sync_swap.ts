@@ -8,13 +8,18 @@ const HARMLESS = ['obOffer', 'settings'];
 /** Setup was never finished and nothing was made here yet. */
 const fresh = () => !S.settings.setupDone && !S.inbox.length;
 
+function typing(): boolean {
+  const at = document.activeElement;
+  return document.hasFocus() && at instanceof HTMLTextAreaElement && at.value !== '';
+}
+
 /** Something is going on that a reload would lose. */
 function busy(): boolean {
   const working = IDS.some((id) => {
     const { state, queue, path } = A[id]!;
     return state !== 'idle' || queue.length > 0 || path;
   });
-  if (working || office.filesWaiting()) return true;
+  if (working || office.filesWaiting() || typing()) return true;
   return [...document.querySelectorAll('[role="dialog"], [role="alertdialog"]')].some(
     (box) =>
       box.checkVisibility() &&
