@@ -8,7 +8,7 @@ import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { checkSchedules } from './schedule/check.js';
 import { KS, refreshKeys } from './store/keys.js';
-import { S, save, tellLoaded } from './store/office.js';
+import { rollMonth, S, save, tellLoaded } from './store/office.js';
 
 const REVIEW_MS = 8_000;
 const SCHEDULES_MS = 30_000;
@@ -37,6 +37,8 @@ export async function boot(): Promise<void> {
   setTimeout(() => office.checkReview(), REVIEW_MS);
   checkSchedules();
   setInterval(checkSchedules, SCHEDULES_MS);
+  // An office that stays open must not show last month's spend until somebody works.
+  setInterval(rollMonth, SCHEDULES_MS);
   plm.phone.ready().catch(() => {});
   setInterval(renderActive, ACTIVE_MS);
 }

@@ -3,6 +3,7 @@ import { loadRepair } from '../../core/repair.js';
 import { moneyLeft, priceOf, rollUsage } from '../../core/spend.js';
 import type { OfficeState } from '../../core/state.js';
 import { office } from '../actions.js';
+import { changed } from '../events.js';
 import { createSaving } from './saving.js';
 
 /** Where versions before the state file kept the office. */
@@ -56,7 +57,9 @@ export const save = saving.save;
 window.addEventListener('beforeunload', () => saving.closeSave());
 
 export function rollMonth(): void {
+  const { month } = S.usage;
   rollUsage(S, Date.now());
+  if (S.usage.month !== month) changed('meter');
 }
 
 /** What an agent may still spend this month, in dollars. */
