@@ -75,6 +75,15 @@ test('feedback that is being typed stays while other results arrive and this one
   expect([...document.querySelectorAll<HTMLElement>('.entry')].map((e) => e.dataset.uid)).toEqual(['b', 'a']);
 });
 
+test('who approves by keyboard stays on the entry', async () => {
+  show(item('a'), item('b'));
+  entry('b').querySelector<HTMLElement>('[data-act="ok"]')!.focus();
+  click('b', 'ok');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entry('b').querySelector('[data-act="ok"]')).toBeNull();
+  expect(entry('b').contains(document.activeElement)).toBe(true);
+});
+
 test('a picture goes back with the feedback, a model with its project file', async () => {
   office.sendBack(item('a', { kind: 'img', for3d: true, pics: [{ path: 'x', mime: '' }] }), 'Blue', true);
   const model = { dir: '', blend: 'm.blend', glb: '', stl: null, preview: null };

@@ -11,7 +11,10 @@ export function keepingList(list: HTMLElement): (entries: HTMLElement[]) => void
       const old = shown.get(uid);
       const drawn = fresh.outerHTML;
       if (old?.drawn === drawn) next.set(uid, old);
-      else next.set(uid, { drawn, element: old ? keepTyped(old.element, fresh) : fresh });
+      else {
+        if (old) keepPlace(old.element, fresh);
+        next.set(uid, { drawn, element: fresh });
+      }
     }
     for (const [uid, { element }] of shown) if (next.get(uid)?.element !== element) element.remove();
     let at = list.firstElementChild;
@@ -22,12 +25,16 @@ export function keepingList(list: HTMLElement): (entries: HTMLElement[]) => void
   };
 }
 
-function keepTyped(old: HTMLElement, fresh: HTMLElement): HTMLElement {
+/** Hands over the feedback that is being typed, and the focus; where its button is gone, to the entry's first. */
+function keepPlace(old: HTMLElement, fresh: HTMLElement): void {
   const [from, to] = [old, fresh].map((entry) => entry.querySelector<HTMLElement>('.entry-feedback'));
-  if (!from || !to || from.hidden) return fresh;
-  to.hidden = false;
-  const [typed, box] = [from, to].map((part) => part.querySelector('textarea')!);
-  box!.value = typed!.value;
-  if (document.activeElement === typed) queueMicrotask(() => box!.focus());
-  return fresh;
+  if (from && to && !from.hidden) {
+    to.hidden = false;
+    to.querySelector('textarea')!.value = from.querySelector('textarea')!.value;
+  }
+  const at = document.activeElement;
+  if (!(at instanceof HTMLElement) || !old.contains(at)) return;
+  const same = at instanceof HTMLTextAreaElement ? 'textarea' : `button[data-act="${at.dataset.act}"]`;
+  const next = fresh.querySelector<HTMLElement>(same) ?? fresh.querySelector('button');
+  queueMicrotask(() => next?.focus({ preventScroll: true }));
 }
