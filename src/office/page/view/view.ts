@@ -165,7 +165,8 @@ async function takeOut(pressed: HTMLButtonElement, how: (item: InboxItem) => Pro
   pressed.ariaBusy = 'true';
   const { text, bad } = await how(item);
   pressed.ariaBusy = null;
-  say(line, text, bad ? 'bad' : '');
+  // The save dialog may outlast the view, which then shows another result.
+  if (viewing === item.uid) say(line, text, bad ? 'bad' : '');
 }
 
 function toggleEdit(): void {
