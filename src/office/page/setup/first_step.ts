@@ -1,12 +1,12 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { PROV } from '../../core/providers.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { STARTER, TEMPLATES } from '../../core/templates/index.js';
 import { S } from '../store/office.js';
 import { chosenType } from './business_step.js';
 import { check } from './connect_step.js';
 import type { Step } from './step.js';
-import { estimate, starterOf, taskRow } from './tasks.js';
+import { estimate, taskRow } from './tasks.js';
 
 const list = h('ul.setup-tasks');
 const price = h('p.hint');
@@ -38,7 +38,7 @@ export function drawFirst(): void {
   const type = chosenType();
   const { agents } = TEMPLATES[type];
   const provider = check.provider() ?? S.settings.provider;
-  const tasks = starterOf(type);
+  const tasks = STARTER[type];
   fill(
     list,
     tasks.map(([id, title]) => taskRow(id, title, agents[id]?.[0] ?? '')),

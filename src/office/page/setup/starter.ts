@@ -1,10 +1,11 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { STARTER } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { provName, provOf, refreshKeys } from '../store/keys.js';
 import { S, save } from '../store/office.js';
-import { estimate, handOut, officeType, starterOf, taskRow } from './tasks.js';
+import { estimate, handOut, taskRow } from './tasks.js';
 
 const list = h('ul.setup-tasks');
 const price = h('p.hint');
@@ -19,7 +20,7 @@ const box = dialog({
 });
 
 function openStarter(): void {
-  const tasks = starterOf(officeType());
+  const tasks = STARTER[S.settings.biz.type];
   const providers = tasks.map(([id]) => provOf(id));
   fill(
     list,
@@ -42,7 +43,7 @@ async function start(): Promise<void> {
   if (box.hidden) return;
   done();
   await refreshKeys().catch(() => {});
-  const n = handOut(officeType());
+  const n = handOut();
   office.showTab('assign');
   office.note(`Your team is on it: ${n} starter pieces are being made. They'll walk them to your desk.`);
 }

@@ -116,7 +116,7 @@ async function wzFinish(start: boolean): Promise<void> {
   S.starterDone = true;
   save();
   if (start) {
-    const n = handOut(S.settings.biz.type);
+    const n = handOut();
     track('starter');
     office.showTab('assign');
     office.note(
