@@ -4,7 +4,8 @@ import { fakeBack } from '../testing/fake_back.js';
 
 vi.useFakeTimers();
 fakeBack();
-document.body.innerHTML = '<div id="app"><button id="office">Office</button></div>';
+document.body.innerHTML =
+  '<div id="app"><button id="office">Office</button><div id="tabs"><button aria-selected="true">Inbox</button></div></div>';
 document.head.innerHTML = '<style>.modal { z-index: 10 } #askBox { z-index: 13 } .ws { z-index: 9 }</style>';
 
 const { askConfirm } = await import('./confirm.js');
@@ -65,6 +66,17 @@ test('a new dialog takes the focus and gives it back when it closes', async () =
   expect(about.contains(document.activeElement)).toBe(true);
   about.hidden = true;
   expect(document.activeElement?.id).toBe('office');
+});
+
+test('the focus stays on the tab when what opened a dialog was drawn anew', async () => {
+  const opener = document.createElement('button');
+  app.append(opener);
+  opener.focus();
+  about.hidden = false;
+  await vi.advanceTimersByTimeAsync(50);
+  opener.remove();
+  about.hidden = true;
+  expect(document.activeElement?.textContent).toBe('Inbox');
 });
 
 test('Enter right after a question appears answers no', async () => {

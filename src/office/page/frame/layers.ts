@@ -52,7 +52,12 @@ function giveBack(): void {
     if (isOpen(layer)) continue;
     cameFrom.delete(layer);
     const now = document.activeElement;
-    if (!now || now === document.body || layer.contains(now)) from.focus({ preventScroll: true });
+    if (now && now !== document.body && !layer.contains(now)) continue;
+    // What opened the dialog may have been drawn anew meanwhile, as a result is once it is approved.
+    const back = from.isConnected
+      ? from
+      : document.querySelector<HTMLElement>('#tabs [aria-selected="true"]');
+    back?.focus({ preventScroll: true });
   }
 }
 
