@@ -1,10 +1,10 @@
-import { execFileSync } from 'node:child_process';
-import { truncateSync, writeFileSync } from 'node:fs';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { beforeAll, expect, test } from 'vitest';
 import { tempDir } from '../../base/back/temp_dir.js';
+import { unzipEntry } from '../../base/back/unzip.js';
 import { colorParts, to3mfFile } from './handoff.js';
 
 const dir = tempDir();
@@ -31,7 +31,7 @@ test('a thread writes the file, one part a colour', async () => {
   colors.forEach((_, i) => file(`lamp.c${i}.stl`, stl(i + 1)));
   const parts = colorParts(file('lamp.stl'), colors)!;
   expect(await to3mfFile({ parts, title: 'Lamp' }, out, thread)).toBe(true);
-  const settings = execFileSync('unzip', ['-p', out, 'Metadata/model_settings.config'], { encoding: 'utf8' });
+  const settings = unzipEntry(readFileSync(out), 'Metadata/model_settings.config')!.toString();
   expect([...settings.matchAll(/key="name" value="(\w+)"/g)].map((m) => m[1])).toEqual([
     'Lamp',
     'Blue',
