@@ -1,8 +1,8 @@
-import { spawnSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findChromium } from '../src/desktop/back/chromium/find.js';
+import { apt, hasApt } from './apt.js';
 
 const HELP =
   'Pelmora needs Chromium or Google Chrome here (not as a snap). Install one, or name it in PELMORA_CHROMIUM, and start again.';
@@ -11,7 +11,7 @@ const CHROME = 'https://dl.google.com/linux/direct/google-chrome-stable_current_
 /** Makes sure there is a Chromium, installing one on Debian and Ubuntu. */
 export async function installChromium(): Promise<void> {
   if (findChromium()) return;
-  if (existsSync('/usr/bin/apt-get')) {
+  if (hasApt()) {
     console.log('Installing Chromium…');
     apt('update', '-qq');
     const browser = runsOn('ubuntu') ? await fetchChrome() : 'chromium';
@@ -23,12 +23,6 @@ export async function installChromium(): Promise<void> {
   if (findChromium()) return;
   console.error(HELP);
   process.exit(1);
-}
-
-function apt(...args: string[]): void {
-  const sudo = process.getuid?.() === 0 ? [] : ['sudo'];
-  const [program, ...rest] = [...sudo, 'env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', ...args];
-  spawnSync(program, rest, { stdio: ['inherit', 'ignore', 'inherit'] });
 }
 
 function runsOn(system: 'debian' | 'ubuntu'): boolean {

@@ -1,5 +1,7 @@
+import { spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { apt, hasApt } from './apt.js';
 import { buildApp, ROOT } from './build_app.js';
 import { runChecks, tool } from './checks.js';
 import { installChromium } from './install_chromium.js';
@@ -11,6 +13,11 @@ mkdirSync(join(ROOT, '.cache'), { recursive: true });
 rmSync(report, { force: true });
 
 await installChromium();
+// Another program must be able to read the files that Pelmora packs.
+if (spawnSync('python3', ['-V']).error && hasApt()) {
+  apt('update', '-qq');
+  apt('install', '-y', '-qq', '--no-install-recommends', 'python3');
+}
 const [checked] = await Promise.all([runChecks(), buildApp()]);
 const code = await tool('vitest', [
   'run',
