@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { isRecord } from '../../base/core/result.js';
 
@@ -14,7 +14,13 @@ export interface StateWrite {
 export function writeState({ text, part, backup }: StateWrite): boolean {
   if (!isRecord(JSON.parse(text))) throw new Error('bad state');
   const refreshed = backup !== null && refreshBackup(backup.from, backup.to);
-  writeFileSync(part, text, { flush: true });
+  try {
+    writeFileSync(part, text, { flush: true });
+  } catch (error) {
+    // Half an office would keep a full disk full.
+    rmSync(part, { force: true });
+    throw error;
+  }
   return refreshed;
 }
 
