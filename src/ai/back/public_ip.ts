@@ -18,7 +18,8 @@ for (const [net, prefix] of [
   LOCAL.addSubnet(net, prefix, 'ipv4');
 for (const [net, prefix] of [
   ['::', 96],
-  // These two carry an IPv4 address that a gateway may turn into a local one.
+  // These three carry an IPv4 address that a gateway may turn into a local one.
+  ['::ffff:0:0:0', 96],
   ['64:ff9b::', 32],
   ['2002::', 16],
   ['fc00::', 7],

@@ -134,6 +134,7 @@ describe('addresses that are not public', () => {
     ['::ffff:7f00:1', true],
     ['0:0:0:0:0:FFFF:10.0.0.1', true],
     ['::127.0.0.1', true],
+    ['::ffff:0:7f00:1', true],
     ['64:ff9b::a00:1', true],
     ['2002:7f00:1::', true],
     ['fe80::1%eth0', true],
