@@ -122,8 +122,10 @@ it('shows web links only, as text, and says next to one why it was not opened', 
 
 it('is turned on by its first key and off again by its switch', async () => {
   status = { ...status, on: false, key: false, via: null };
-  await research.settingsOpen();
+  const read = research.settingsOpen();
+  // Pasted before the saved settings have been read.
   $<HTMLInputElement>('#rsKey').value = ' pplx ';
+  await read;
   expect(await research.settingsSave()).toBe('');
   expect(back.asked('keys.set')).toEqual([['perplexity', 'pplx']]);
   expect(status.on).toBe(true);

@@ -55,7 +55,6 @@ export function settingsPart(live: Live) {
 
   function show(): void {
     const { status } = live;
-    key.value = '';
     key.placeholder = status.key
       ? 'Saved and encrypted. Paste a new key to replace it.'
       : 'Paste your research key';
@@ -81,6 +80,8 @@ export function settingsPart(live: Live) {
 
   return {
     settingsOpen(): Promise<void> {
+      // At once: the owner may paste a key before the settings are read.
+      key.value = '';
       opened = live.refresh().then(show);
       return opened;
     },
@@ -99,7 +100,10 @@ export function settingsPart(live: Live) {
         perDay: Number(perDay.value),
       });
       // Settings may stay open for another reason, and be saved again.
-      if (!error) show();
+      if (!error) {
+        key.value = '';
+        show();
+      }
       return error;
     },
   };
