@@ -1,19 +1,8 @@
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
-import { tempDir } from '../src/base/back/temp_dir.js';
-import { openApp } from './open_app.js';
-import { startServices } from './services/services.js';
+import { expect, test } from 'vitest';
+import { ownersApp } from './owner.js';
 
 test('a pricing task is looked up first and lists its sources; a Stop reaches the lookup', async () => {
-  const dataDir = tempDir();
-  const services = await startServices();
-  onTestFinished(() => services.close());
-  writeFileSync(join(dataDir, 'state.json'), JSON.stringify({ settings: { setupDone: true } }));
-  const app = await openApp({ dataDir, services });
-  onTestFinished(async () => {
-    await app.close();
-  });
+  const { app, services } = await ownersApp({ settings: { setupDone: true } });
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await page.reload();
