@@ -8,7 +8,7 @@ export function packageConfig({ site, store, resources, out }: Settings): object
     appId: 'app.pelmora.desktop',
     productName: 'Pelmora',
     directories: { output: out, buildResources: resources },
-    files: ['dist/**', '!dist/.built', '!**/*.map', 'package.json'],
+    files: ['dist/**', '!dist/.built', '!**/*.map', 'build/tray*.png', 'package.json'],
     // The 3D engine and other programs open files of the application by their paths.
     asar: false,
     npmRebuild: false,
