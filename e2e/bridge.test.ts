@@ -9,6 +9,18 @@ it('answers the office page, and no other frame or file', async () => {
   const { page } = app;
   expect(Object.keys(await page.evaluate(() => plm.keys.status()))).toHaveLength(8);
 
+  const refused = await page.evaluate(async () => {
+    const found: string[] = [];
+    addEventListener('securitypolicyviolation', (e) => found.push(e.effectiveDirective));
+    new Image().src = 'https://example.com/a.png';
+    await fetch('https://example.com/').catch(() => {});
+    await fetch('index.html').catch(() => {});
+    document.head.append(Object.assign(document.createElement('script'), { text: 'window.ran = true' }));
+    await new Promise((done) => setTimeout(done));
+    return [...found.sort(), 'ran' in window];
+  });
+  expect(refused).toEqual(['connect-src', 'connect-src', 'img-src', 'script-src-elem', false]);
+
   await page.evaluate(async () => {
     for (const srcdoc of [false, true]) {
       const frame = document.createElement('iframe');
