@@ -9,9 +9,10 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const [task, ...args] = process.argv.slice(2);
 
-if (Number(process.versions.node.split('.')[0]) < 20) {
+const [major, minor] = process.versions.node.split('.').map(Number);
+if (major < 20 || (major === 20 && minor < 12)) {
   console.error(
-    `Pelmora needs Node.js 20 or newer; this is ${process.version}. Get it from https://nodejs.org.`,
+    `Pelmora needs Node.js 20.12 or newer; this is ${process.version}. Get it from https://nodejs.org.`,
   );
   process.exit(1);
 }
