@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findChromium } from '../src/desktop/back/chromium/find.js';
@@ -14,15 +14,17 @@ export async function installChromium(): Promise<void> {
   if (hasApt()) {
     console.log('Installing Chromium…');
     apt('update', '-qq');
-    const browser = runsOn('ubuntu') ? await fetchChrome() : 'chromium';
+    if (runsOn('ubuntu')) await installChrome();
     // Debian keeps the part apart that shuts pages in where ordinary users may not do that themselves.
-    const more = runsOn('debian') ? ['chromium-sandbox'] : [];
-    if (browser)
-      apt('install', '-y', '-qq', '--no-install-recommends', browser, ...more, 'fonts-dejavu-core');
+    else install('chromium', ...(runsOn('debian') ? ['chromium-sandbox'] : []));
   }
   if (findChromium()) return;
   console.error(HELP);
   process.exit(1);
+}
+
+function install(...packages: string[]): void {
+  apt('install', '-y', '-qq', '--no-install-recommends', 'fonts-dejavu-core', ...packages);
 }
 
 function runsOn(system: 'debian' | 'ubuntu'): boolean {
@@ -31,15 +33,18 @@ function runsOn(system: 'debian' | 'ubuntu'): boolean {
 }
 
 /** Ubuntu has Chromium only as a snap: take Chrome's own package. */
-async function fetchChrome(): Promise<string | null> {
-  if (process.arch !== 'x64') return null;
+async function installChrome(): Promise<void> {
+  if (process.arch !== 'x64') return;
+  const folder = mkdtempSync(join(tmpdir(), 'pelmora-'));
   try {
     const answer = await fetch(CHROME);
-    if (!answer.ok) return null;
-    const file = join(mkdtempSync(join(tmpdir(), 'pelmora-')), 'chrome.deb');
+    if (!answer.ok) return;
+    const file = join(folder, 'chrome.deb');
     writeFileSync(file, Buffer.from(await answer.arrayBuffer()));
-    return file;
+    install(file);
   } catch {
-    return null;
+    // Without a connection; the caller says what to do.
+  } finally {
+    rmSync(folder, { recursive: true });
   }
 }
