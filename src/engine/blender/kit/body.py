@@ -1,0 +1,80 @@
+"""The one record that all of the engine passes around: a closed solid of one colour.
+
+    Body('lid', '#d9402f', points, faces).moved(0, 0, 12)
+    lowest, highest = extent(bodies)
+"""
+
+from dataclasses import dataclass, replace
+from math import cos, radians, sin
+
+import numpy as np
+
+AXES = {'x': (1, 2), 'y': (2, 0), 'z': (0, 1)}
+
+
+@dataclass
+class Body:
+    name: str
+    color: str
+    """'#rrggbb'"""
+    points: np.ndarray
+    """(N, 3) float64, millimetres, z up, front towards -y"""
+    faces: np.ndarray
+    """(M, 3) or (M, 4) int, anticlockwise seen from outside"""
+
+    def triangles(self):
+        f = np.asarray(self.faces)
+        if f.shape[1] == 3:
+            return f
+        return np.concatenate([f[:, [0, 1, 2]], f[:, [0, 2, 3]]])
+
+    def mapped(self, f):
+        """f takes and gives (N, 3) points; it must not mirror."""
+        return replace(self, points=np.asarray(f(self.points), float))
+
+    def moved(self, x=0, y=0, z=0):
+        return replace(self, points=self.points + (x, y, z))
+
+    def turned(self, axis, degrees, about=(0, 0, 0)):
+        a, b = AXES[axis]
+        c, s = cos(radians(degrees)), sin(radians(degrees))
+        p = self.points - about
+        q = p.copy()
+        q[:, a] = c * p[:, a] - s * p[:, b]
+        q[:, b] = s * p[:, a] + c * p[:, b]
+        return replace(self, points=q + about)
+
+    def scaled(self, x, y=None, z=None):
+        y, z = x if y is None else y, x if z is None else z
+        faces = self.faces[:, ::-1] if x * y * z < 0 else self.faces
+        return replace(self, points=self.points * (x, y, z), faces=faces)
+
+    def mirrored(self):
+        """Left becomes right."""
+        return self.scaled(-1, 1, 1)
+
+    def named(self, name=None, color=None):
+        return replace(self, name=name or self.name, color=color or self.color)
+
+    def volume(self):
+        a, b, c = (self.points[self.triangles()[:, i]] for i in range(3))
+        return float(np.einsum('ij,ij->i', a, np.cross(b, c)).sum() / 6)
+
+
+def extent(bodies):
+    """Lowest and highest corner around all bodies."""
+    bodies = [bodies] if isinstance(bodies, Body) else list(bodies)
+    return (
+        np.min([b.points.min(0) for b in bodies], 0),
+        np.max([b.points.max(0) for b in bodies], 0),
+    )
+
+
+def joined(name, color, bodies):
+    """Several bodies as one; where they overlap, the slicer unites them."""
+    points, faces, n = [], [], 0
+    for b in bodies:
+        points.append(b.points)
+        faces.append(b.triangles() + n)
+        n += len(b.points)
+    return Body(name, color, np.concatenate(points), np.concatenate(faces))
