@@ -6,28 +6,29 @@ export function $<E extends HTMLElement = HTMLElement>(selector: string): E {
 }
 
 type Tag<S extends string> = S extends `${infer T}${'.' | '#'}${string}` ? Tag<T> : S;
-type Built<S extends string> =
+export type Built<S extends string> =
   Tag<S> extends keyof HTMLElementTagNameMap ? HTMLElementTagNameMap[Tag<S>] : HTMLElement;
 
 export type Child = Node | string | number | false | null | undefined | Child[];
-type Props = { [K in keyof HTMLElementEventMap as `on${K}`]?: (event: HTMLElementEventMap[K]) => void } & {
-  [name: string]: unknown;
-};
+export type Props = {
+  [K in keyof HTMLElementEventMap as `on${K}`]?: (event: HTMLElementEventMap[K]) => void;
+} & { [name: string]: unknown };
 
 /**
- * Builds an element. Text is always text, so values from anywhere are safe here:
+ * Builds an element that stays. Text is always text, so values from anywhere are safe here:
  *
  *     h('button.btn.primary#send', { disabled: busy, onclick: send }, 'Send to ', agent.name)
+ *     h('p.hint', 'Without props they are simply left out.')
  *
  * Props are attributes; `on...` functions are listeners; false, null and undefined leave a prop out.
+ * What is drawn again when something changes is made with `draw` and `el` in draw.ts instead.
  */
-export function h<S extends string>(what: S, props: Props = {}, ...children: Child[]): Built<S> {
-  const [tag = 'div', ...marks] = what.split(/(?=[.#])/);
+export function h<S extends string>(what: S, ...rest: [Props, ...Child[]] | Child[]): Built<S> {
+  const { tag, id, classes } = readWhat(what);
   const element = document.createElement(tag);
-  for (const mark of marks) {
-    if (mark[0] === '#') element.id = mark.slice(1);
-    else element.classList.add(mark.slice(1));
-  }
+  if (id) element.id = id;
+  element.classList.add(...classes);
+  const [props, children] = apart<Child>(rest, (first) => first instanceof Node);
   for (const [name, value] of Object.entries(props)) {
     if (value == null || value === false) continue;
     if (typeof value === 'function') element.addEventListener(name.slice(2), value as (e: Event) => void);
@@ -37,6 +38,22 @@ export function h<S extends string>(what: S, props: Props = {}, ...children: Chi
   }
   add(element, children);
   return element as unknown as Built<S>;
+}
+
+/** 'button.btn.primary#send' taken apart. */
+export function readWhat(what: string): { tag: string; id?: string; classes: string[] } {
+  const [tag, ...marks] = what.split(/(?=[.#])/);
+  return {
+    tag: tag || 'div',
+    id: marks.find((mark) => mark[0] === '#')?.slice(1),
+    classes: marks.filter((mark) => mark[0] === '.').map((mark) => mark.slice(1)),
+  };
+}
+
+/** Props, when there are any, come before the children. */
+export function apart<C>([first, ...others]: unknown[], isChild: (first: object) => boolean): [Props, C[]] {
+  const hasProps = typeof first === 'object' && first !== null && !Array.isArray(first) && !isChild(first);
+  return hasProps ? [first as Props, others as C[]] : [{}, [first, ...others] as C[]];
 }
 
 /**

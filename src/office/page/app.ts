@@ -30,8 +30,8 @@ import './services/connect.js';
 import { $ } from '../../base/page/dom.js';
 import { office } from './actions.js';
 import { boot } from './boot.js';
-import { watchEscape } from './frame/escape.js';
-import { watchLayers } from './frame/layers.js';
+import { watchEscape } from '../../base/page/kit/escape.js';
+import { watchLayers } from '../../base/page/kit/layers.js';
 
 watchLayers();
 watchEscape();

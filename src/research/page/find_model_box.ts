@@ -1,6 +1,7 @@
 import { fill, h } from '../../base/page/dom.js';
 import { button, say } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
+import { onEscape } from '../../base/page/kit/escape.js';
 import type { FoundModel } from '../core/models.js';
 import { printHelper } from '../core/print_help.js';
 import { back, reach, type Live } from './live.js';
@@ -25,12 +26,10 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     { hidden: true },
     h(
       'p',
-      {},
       'Finding models uses Live Research, which is off. Turn it on in Settings with your own research key (about a cent per search).',
     ),
     h(
       'div.row',
-      {},
       button('Open Live Research settings', () => {
         box.hidden = true;
         void office.openSettings({ section: 'research' });
@@ -44,7 +43,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     void workshop()?.openOwn?.({ from: 'downloads' });
   });
   own.title = 'Opens your Downloads folder to pick the file';
-  const close = button('Close', () => (box.hidden = true));
+  const close = onEscape(button('Close', () => (box.hidden = true)));
   close.id = 'fmClose';
   let searching = false;
 
@@ -54,23 +53,17 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     size: 'wide',
     body: h(
       'div.stack',
-      {},
       h(
         'p.hint',
-        {},
         'Searches free model sites (Printables, Thingiverse, MakerWorld, Thangs). Pelmora never downloads anything: open the page, download the file there, then open it here.',
       ),
-      h('div.rs-find', {}, words, search),
+      h('div.rs-find', words, search),
       off,
       line,
       grid,
     ),
     foot: [
-      h(
-        'p.hint.grow',
-        {},
-        "License notes come from each site's own words. The model's page has the final say.",
-      ),
+      h('p.hint.grow', "License notes come from each site's own words. The model's page has the final say."),
       close,
       own,
     ],
@@ -149,11 +142,10 @@ function card({ site, domain, url, title, snippet, licence, licenceNote }: Found
       : '';
   return h(
     'li.card',
-    {},
-    h('span.hint', {}, site),
-    h('h4', {}, title),
-    snippet && h('p.rs-snippet', {}, snippet.slice(0, 160)),
-    h('p.rs-licence', { class: look }, licence && [h('strong', {}, licence), ' '], licenceNote),
+    h('span.hint', site),
+    h('h4', title),
+    snippet && h('p.rs-snippet', snippet.slice(0, 160)),
+    h('p.rs-licence', { class: look }, licence && [h('strong', licence), ' '], licenceNote),
     page,
   );
 }

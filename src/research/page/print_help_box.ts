@@ -3,6 +3,7 @@ import { fill, h } from '../../base/page/dom.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { button, field, say } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
+import { onEscape } from '../../base/page/kit/escape.js';
 import { mdHtml } from '../../office/core/md.js';
 import { printHelper } from '../core/print_help.js';
 import type { Live } from './live.js';
@@ -26,7 +27,6 @@ export function printHelpBox(live: Live): () => void {
   const mode = h('p.hint');
   const guide = h(
     'p.hint',
-    {},
     'New to 3D printing? ',
     h(
       'button.link#obHelpLink',
@@ -43,7 +43,7 @@ export function printHelpBox(live: Live): () => void {
   const output = h('div.rs-answer', { hidden: true });
   const line = h('p.message', { role: 'status' });
   const ask = h('button.btn.primary', { type: 'submit' }, 'Ask print help');
-  const close = button('Close', () => (box.hidden = true));
+  const close = onEscape(button('Close', () => (box.hidden = true)));
   close.id = 'rhClose';
 
   const box = dialog({
@@ -52,10 +52,9 @@ export function printHelpBox(live: Live): () => void {
     size: 'wide',
     body: h(
       'div.stack',
-      {},
-      h('div.rs-who', {}, face, who),
+      h('div.rs-who', face, who),
       field('What goes wrong?', problem),
-      h('div.rs-pair', {}, field('Printer', printer.select), field('Material', material.select)),
+      h('div.rs-pair', field('Printer', printer.select), field('Material', material.select)),
       mode,
       guide,
       output,
@@ -92,7 +91,7 @@ export function printHelpBox(live: Live): () => void {
     }
     ask.disabled = true;
     output.hidden = true;
-    const wait = (what: string) => fill(line, h('span.spinner', {}, what));
+    const wait = (what: string) => fill(line, h('span.spinner', what));
     say(line);
     wait(live.available ? 'Looking it up on the web…' : 'Thinking…');
     try {
@@ -143,7 +142,7 @@ export function printHelpBox(live: Live): () => void {
 
 /** A choice among the owner's printer presets that follows what is saved elsewhere, but not against a pick here. */
 function picker(what: 'printer' | 'material') {
-  const select = h('select', {}, h('option', { value: '' }, 'Not sure / other'));
+  const select = h('select', h('option', { value: '' }, 'Not sure / other'));
   let filled = false;
   let savedBefore = '';
   return {

@@ -29,7 +29,6 @@ export function reportPart(live: Live): () => void {
   });
   const day = h(
     'select',
-    {},
     DAYS.map((name, i) => h('option', { value: i }, name)),
   );
   const time = h('input', { type: 'time', value: '09:00' });
@@ -46,15 +45,15 @@ export function reportPart(live: Live): () => void {
     about,
     field('Topic', topic),
     own,
-    h('div.rs-when', {}, field('Every week on', day), field('At', time)),
+    h('div.rs-when', field('Every week on', day), field('At', time)),
     field('Agent', agent),
-    h('div.row', {}, save),
+    h('div.row', save),
   );
   // Folded away where it would push the owner's own schedules out of sight.
   const setUp = h(
     'details.fold',
     { open: office.S.schedules.length === 0 },
-    h('summary', {}, h('h3', {}, 'Weekly research report')),
+    h('summary', h('h3', 'Weekly research report')),
     form,
   );
   const running = h('div.stack');
@@ -85,19 +84,17 @@ export function reportPart(live: Live): () => void {
     const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}. `;
     fill(
       running,
-      h('h3', {}, 'Weekly research report'),
+      h('h3', 'Weekly research report'),
       live.available
-        ? h('p', {}, `${when}${name} looks up ${label} and puts a report with sources in your Inbox.`)
+        ? h('p', `${when}${name} looks up ${label} and puts a report with sources in your Inbox.`)
         : h(
             'p',
-            {},
             `${when}${name} writes a report on ${label} in your Inbox. Live Research is off, so it can't look anything up or show sources. `,
             settingsLink(),
           ),
-      h('p.hint', {}, on.lastRun ? `Last run ${shortDate(on.lastRun)}` : "Hasn't run yet"),
+      h('p.hint', on.lastRun ? `Last run ${shortDate(on.lastRun)}` : "Hasn't run yet"),
       h(
         'div.row',
-        {},
         button('Run now', () => runNow(on), 'small'),
         button('Change', () => change(on), 'small'),
         button('Turn off', () => remove(on), 'small quiet'),

@@ -16,18 +16,16 @@ export function settingsPart(live: Live) {
   const useGemini = h('input', { type: 'checkbox' });
   const perTask = h(
     'select',
-    {},
     [1, 2, 3].map((n) => h('option', { value: n }, n)),
   );
   const perDay = h('input', { type: 'number', min: 1, max: 200, step: 1 });
 
   $('#rsSet').append(
-    h('legend', {}, 'Live Research'),
+    h('legend', 'Live Research'),
     h(
       'p.hint',
-      {},
       'Your agents can look things up on the web before they answer, and show their ',
-      h('strong', {}, 'Sources'),
+      h('strong', 'Sources'),
       '. It uses your own research key (Perplexity), about a cent per lookup, paid from your prepaid credit there. Only the research question is sent, never your files or keys. ',
       h('button.link', { type: 'button', onclick: () => openPage(GUIDE_PAGE) }, 'How do I get a key?'),
     ),
@@ -36,7 +34,6 @@ export function settingsPart(live: Live) {
     field('Research key (Perplexity)', key),
     h(
       'div.row',
-      {},
       button('Test', () => void test()),
       button('Get a key', () => openPage(KEYS_PAGE)),
       tested,
@@ -45,10 +42,9 @@ export function settingsPart(live: Live) {
       useGemini,
       "Use my Gemini key when there's no research key (Google Search; Google's own limits and prices apply)",
     ),
-    h('div.set-pair', {}, field('Lookups per task', perTask), field('Lookups per day', perDay)),
+    h('div.set-pair', field('Lookups per task', perTask), field('Lookups per day', perDay)),
     h(
       'p.hint',
-      {},
       'Lookups count toward your monthly limit. If a lookup fails, the agent still finishes the task and says so. Turn it on or off for each agent in the Team tab ("Can look things up on the web").',
     ),
   );

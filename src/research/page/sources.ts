@@ -32,8 +32,7 @@ export function chips(sources?: ResearchSource[]): HTMLElement | undefined {
   if (!list.length) return undefined;
   return h(
     'div.rs-chips',
-    {},
-    h('strong', {}, 'Sources'),
+    h('strong', 'Sources'),
     list.map(({ url, domain, title }, i) => {
       const chip = linkButton('button.chip', url, `${title} (opens in your browser)`);
       chip.append(`[${i + 1}] ${domain.slice(0, 40)}`);
@@ -47,27 +46,25 @@ export function sourceList(sources?: ResearchSource[], checked?: boolean): HTMLE
   const list = shown(sources);
   if (!list.length)
     return checked === false
-      ? h('p.hint', {}, 'Not checked online: this answer is from the AI only.')
+      ? h('p.hint', 'Not checked online: this answer is from the AI only.')
       : undefined;
   return h(
     'section.rs-sources',
-    {},
-    h('h4', {}, 'Sources'),
+    h('h4', 'Sources'),
     h(
       'ol',
-      {},
       list.map(({ url, domain, title }) => {
         const source = linkButton('button.rs-source', url, 'Opens in your browser');
-        source.append(h('strong', {}, title), ' ', h('small', {}, domain));
-        return h('li', {}, source);
+        source.append(h('strong', title), ' ', h('small', domain));
+        return h('li', source);
       }),
     ),
-    h('p.hint', {}, 'From the web: check anything important on the page itself.'),
+    h('p.hint', 'From the web: check anything important on the page itself.'),
   );
 }
 
 export function noteLine(note?: string): HTMLElement | undefined {
-  return note ? h('p.rs-note', {}, note.slice(0, 300)) : undefined;
+  return note ? h('p.rs-note', note.slice(0, 300)) : undefined;
 }
 
 /** For copies and exports. */

@@ -33,27 +33,26 @@ const restart = button('Restart Pelmora', () => void plm.sync.restart(), 'primar
 const code = h('p.sync-code.num', { hidden: true, 'data-raw': true });
 
 $('#syncSet').append(
-  h('legend', {}, 'Sync across computers'),
+  h('legend', 'Sync across computers'),
   h(
     'p.hint',
-    {},
     "Keeps your team of agents, Inbox, schedules, business details and My shop the same on all your computers, and every file in Documents\\Pelmora up to 250 MB. It's encrypted on this computer with a sync code only your computers have, so nobody else can read it, including us. AI keys and printer access codes aren't synced: enter them once on each computer.",
   ),
   tick(on, 'Sync this computer', undefined, 'switch'),
   news,
   mass.there,
   mass.here,
-  h('div.row', {}, now, load, restart, show),
+  h('div.row', now, load, restart, show),
   code,
   codeRow,
 );
 
-plm.sync.onStatus((status) => draw(status as SyncState));
+plm.sync.onStatus((status) => draw(status));
 void refresh();
 
 async function refresh(): Promise<void> {
   const status = await plm.sync.status().catch(() => null);
-  if (status) draw(status as SyncState);
+  if (status) draw(status);
 }
 
 function draw(status: SyncState): void {
@@ -89,7 +88,6 @@ function massRow(side: 'there' | 'here', ...choices: [label: string, choice: str
     massText[side],
     h(
       'div.row',
-      {},
       choices.map(([label, choice]) => button(label, (it) => void act(it, () => plm.sync.mass(choice)))),
     ),
   );

@@ -13,9 +13,8 @@ const line = $('#wzSync');
 line.append(
   h(
     'details.fold',
-    {},
-    h('summary', {}, 'Already use Pelmora on another computer?'),
-    h('div.stack.sync-bring', {}, h('p', {}, ASK), h('div.row', {}, typed, go), message),
+    h('summary', 'Already use Pelmora on another computer?'),
+    h('div.stack.sync-bring', h('p', ASK), h('div.row', typed, go), message),
   ),
 );
 line.hidden = !PLM_SYNC.fresh();

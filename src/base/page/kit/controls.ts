@@ -1,23 +1,31 @@
 import { h, type Child } from '../dom.js';
+import { busyWhile } from './busy.js';
 
-/** A button that never sends the form it stands in. Its look is any of the kit's: 'primary', 'quiet small'. */
+/**
+ * A button that never sends the form it stands in. Its look is any of the kit's: 'primary', 'quiet small'. When its
+ * work is a promise, the button is busy until that ends: `button('Back up', () => backUp())`.
+ */
 export function button(
   label: Child,
-  onclick: (button: HTMLButtonElement) => void,
+  onclick: (button: HTMLButtonElement) => unknown,
   look = '',
 ): HTMLButtonElement {
-  const it = h('button.btn', { type: 'button', class: look, onclick: () => onclick(it) }, label);
+  const it = h(
+    'button.btn',
+    { type: 'button', class: look, onclick: () => busyWhile(it, () => onclick(it)) },
+    label,
+  );
   return it;
 }
 
 /** A labelled field, with an optional line on what it is for. */
 export function field(label: Child, control: HTMLElement, about?: Child): HTMLLabelElement {
-  return h('label.field', {}, h('span', {}, label), control, about != null && h('small', {}, about));
+  return h('label.field', h('span', label), control, about != null && h('small', about));
 }
 
 /** A check box, switch or radio button with its words. */
 export function tick(input: HTMLInputElement, label: Child, about?: Child, look = 'check'): HTMLLabelElement {
-  return h('label', { class: look }, input, h('span', {}, label, about != null && h('small', {}, about)));
+  return h('label', { class: look }, input, h('span', label, about != null && h('small', about)));
 }
 
 /**

@@ -1,39 +1,56 @@
 import { h, type Child } from '../dom.js';
+import { busyWhile } from './busy.js';
+import { button } from './controls.js';
+import { onEscape } from './escape.js';
 
 export interface DialogParts {
   id: string;
   title: string;
   body: Child;
+  /** One line under the title; a low window leaves it out. */
+  about?: Child;
+  /** The search field in the head, 290 px wide. It has the focus when the dialog opens. */
+  search?: HTMLInputElement;
+  /**
+   * Puts "Close" into the head. Escape presses it too: `close: hide` closes, your own function may ask first. A dialog
+   * that has its Cancel in the foot marks that one with `onEscape(button(...))` instead.
+   */
+  close?: (layer: HTMLElement) => void;
   /** The row at the bottom: a `.message` line if there is one, then the buttons, the main one last. */
   foot?: Child;
-  /** Wide: about 760 px. Full: most of the window. */
+  /**
+   * Wide: 760 px. Full: 1180 px and as high as the window, for a screen of its own; its body has no padding and holds
+   * `.tabs`, `.shelf` and `.one-open` (see drawn.ts).
+   */
   size?: 'wide' | 'full';
-  /** Makes the box a form, so that Enter in a field sends it and the fields check themselves. */
-  onsubmit?: () => void;
+  /** Makes the box a form, so that Enter in a field sends it and the fields check themselves. A promise keeps its button busy. */
+  onsubmit?: () => unknown;
 }
 
 /**
  * Makes a dialog, still hidden, as a layer of the page. `box.hidden = false` opens it and `box.hidden = true`
  * closes it; the page's frame does the rest (focus, Tab, Escape, what lies under it).
  */
-export function dialog({ id, title, body, foot, size, onsubmit }: DialogParts): HTMLElement {
+export function dialog(parts: DialogParts): HTMLElement {
+  const { id, title, body, about, search, close, foot, size, onsubmit } = parts;
+  if (search) search.autofocus = true;
+  const heading = h(`h2#${id}Title`, title);
   const inside = [
-    h('header.modal-head', {}, h(`h2#${id}Title`, {}, title)),
-    h('div.modal-body', {}, body),
-    foot != null && h('footer.modal-foot', {}, foot),
+    h(
+      'header.modal-head',
+      about == null ? heading : h('div.modal-title', heading, h('p.hint', about)),
+      search && h('div.modal-search', search),
+      close && onEscape(button('Close', () => close(layer), search ? '' : 'push')),
+    ),
+    h('div.modal-body', body),
+    foot != null && h('footer.modal-foot', foot),
   ];
-  const box = onsubmit
-    ? h(
-        'form.modal-box',
-        {
-          class: size,
-          onsubmit: (event) => {
-            event.preventDefault();
-            onsubmit();
-          },
-        },
-        inside,
-      )
+  const send = (event: SubmitEvent) => {
+    event.preventDefault();
+    busyWhile(event.submitter ?? box, () => onsubmit?.());
+  };
+  const box: HTMLElement = onsubmit
+    ? h('form.modal-box', { class: size, onsubmit: send }, inside)
     : h('div.modal-box', { class: size }, inside);
   const layer = h(
     `div.modal#${id}`,
@@ -42,6 +59,10 @@ export function dialog({ id, title, body, foot, size, onsubmit }: DialogParts): 
   );
   document.body.append(layer);
   return layer;
+}
+
+export function hide(layer: HTMLElement): void {
+  layer.hidden = true;
 }
 
 /** Opens a dialog over another one that may be open: among dialogs the last in the page lies on top. */

@@ -21,17 +21,16 @@ export function showKit(): void {
   document.body.append(
     h(
       'main#kitPage',
-      {},
-      h('h1', {}, 'Design kit'),
-      part('Colours', h('div.row', {}, COLOURS.map(swatch)), h('div.row', {}, SIGNALS.map(swatch))),
+      h('h1', 'Design kit'),
+      part('Colours', h('div.row', COLOURS.map(swatch)), h('div.row', SIGNALS.map(swatch))),
       part(
         'Words',
-        h('h2', {}, 'A title of a dialog'),
-        h('h3', {}, 'A title inside it'),
-        h('p', {}, 'Running text, with ', h('button.link', {}, 'a link'), ' in it.'),
-        h('p.hint', {}, 'A hint: smaller and softer, still easy to read.'),
+        h('h2', 'A title of a dialog'),
+        h('h3', 'A title inside it'),
+        h('p', 'Running text, with ', h('button.link', 'a link'), ' in it.'),
+        h('p.hint', 'A hint: smaller and softer, still easy to read.'),
       ),
-      part('Buttons', buttons(), h('div.night.on-night', {}, buttons())),
+      part('Buttons', buttons(), h('div.night.on-night', buttons())),
       part('Fields', fields()),
       part('Choices', choices()),
       part('Surfaces', surfaces()),
@@ -42,7 +41,7 @@ export function showKit(): void {
 }
 
 function part(title: string, ...content: Child[]): HTMLElement {
-  return h('section', {}, h('h3', {}, title), h('div.stack', {}, content));
+  return h('section', h('h3', title), h('div.stack', content));
 }
 
 function swatch(name: string): HTMLElement {
@@ -52,20 +51,17 @@ function swatch(name: string): HTMLElement {
 function buttons(): HTMLElement {
   return h(
     'div.stack',
-    {},
     h(
       'div.row',
-      {},
-      h('button.btn.primary', {}, 'Send to agent'),
-      h('button.btn', {}, 'Attach files'),
-      h('button.btn.quiet', {}, 'Copy'),
-      h('button.btn.danger', {}, 'Delete'),
+      h('button.btn.primary', 'Send to agent'),
+      h('button.btn', 'Attach files'),
+      h('button.btn.quiet', 'Copy'),
+      h('button.btn.danger', 'Delete'),
       h('button.btn.sign', { 'aria-label': 'Remove' }, '×'),
-      h('button.btn.small', {}, 'Run now'),
+      h('button.btn.small', 'Run now'),
     ),
     h(
       'div.row',
-      {},
       h('button.btn.primary', { disabled: true }, 'Send to agent'),
       h('button.btn', { disabled: true }, 'Attach files'),
       h('button.btn.quiet', { disabled: true }, 'Copy'),
@@ -78,67 +74,45 @@ function buttons(): HTMLElement {
 function fields(): HTMLElement {
   return h(
     'div.stack',
-    {},
     h(
       'label.field',
-      {},
-      h('span', {}, 'Business name'),
+      h('span', 'Business name'),
       h('input', { placeholder: 'Brightline Renovations' }),
-      h('small', {}, 'Your agents sign with it.'),
+      h('small', 'Your agents sign with it.'),
     ),
     h(
       'label.field',
-      {},
-      h('span', {}, 'Monthly limit'),
+      h('span', 'Monthly limit'),
       h('input', { type: 'number', value: '-4', 'aria-invalid': 'true' }),
-      h('small.message.bad', {}, 'The limit is at least $1.'),
+      h('small.message.bad', 'The limit is at least $1.'),
     ),
-    h(
-      'label.field',
-      {},
-      h('span', {}, 'Runs on'),
-      h('select', {}, h('option', {}, 'Main provider (Claude)')),
-    ),
-    h(
-      'label.field',
-      {},
-      h('span', {}, 'Can’t be changed now'),
-      h('input', { value: 'Claude', disabled: true }),
-    ),
-    h(
-      'label.field',
-      {},
-      h('span', {}, 'Task'),
-      h('textarea', { rows: 3, placeholder: 'Describe the task.' }),
-    ),
+    h('label.field', h('span', 'Runs on'), h('select', h('option', 'Main provider (Claude)'))),
+    h('label.field', h('span', 'Can’t be changed now'), h('input', { value: 'Claude', disabled: true })),
+    h('label.field', h('span', 'Task'), h('textarea', { rows: 3, placeholder: 'Describe the task.' })),
   );
 }
 
 function choices(): HTMLElement {
   return h(
     'div.stack',
-    {},
-    h('label.check', {}, h('input', { type: 'checkbox', checked: true }), h('span', {}, 'For a 3D model')),
-    h('label.check', {}, h('input', { type: 'checkbox' }), h('span', {}, 'Not ticked')),
-    h('label.check', {}, h('input', { type: 'radio', name: 'kit', checked: true }), h('span', {}, 'Woman')),
-    h('label.check', {}, h('input', { type: 'radio', name: 'kit' }), h('span', {}, 'Man')),
+    h('label.check', h('input', { type: 'checkbox', checked: true }), h('span', 'For a 3D model')),
+    h('label.check', h('input', { type: 'checkbox' }), h('span', 'Not ticked')),
+    h('label.check', h('input', { type: 'radio', name: 'kit', checked: true }), h('span', 'Woman')),
+    h('label.check', h('input', { type: 'radio', name: 'kit' }), h('span', 'Man')),
     h(
       'label.switch',
-      {},
       h('input', { type: 'checkbox', role: 'switch', checked: true }),
-      h('span', {}, 'Usage counts', h('small', {}, 'Only fixed words, never your text.')),
+      h('span', 'Usage counts', h('small', 'Only fixed words, never your text.')),
     ),
     h(
       'label.switch',
-      {},
       h('input', { type: 'checkbox', role: 'switch' }),
-      h('span', {}, 'Keep running in the system tray'),
+      h('span', 'Keep running in the system tray'),
     ),
     h(
       'fieldset.choices',
-      {},
       ['Contractor', '3D printing business', 'Real estate'].map((name, i) =>
-        h('label.choice', {}, h('input', { type: 'radio', name: 'kitCard', checked: i === 0 }), name),
+        h('label.choice', h('input', { type: 'radio', name: 'kitCard', checked: i === 0 }), name),
       ),
     ),
   );
@@ -147,42 +121,39 @@ function choices(): HTMLElement {
 function surfaces(): HTMLElement {
   return h(
     'div.stack',
-    {},
     h(
       'div.tabs',
       { role: 'tablist' },
       h('button', { role: 'tab', 'aria-selected': 'true' }, 'Assign'),
-      h('button', { role: 'tab', 'aria-selected': 'false' }, 'Inbox ', h('span.badge', {}, 3)),
+      h('button', { role: 'tab', 'aria-selected': 'false' }, 'Inbox ', h('span.badge', 3)),
       h('button', { role: 'tab', 'aria-selected': 'false' }, 'Team'),
     ),
-    h('div.card', {}, 'A card holds one thing of a list.'),
+    h('div.card', 'A card holds one thing of a list.'),
     h(
       'div.row',
-      {},
-      h('span.tag', {}, 'edited'),
-      h('span.tag.good', {}, 'Approved'),
-      h('span.tag.warn', {}, 'Thinking'),
-      h('span.tag.bad', {}, 'Couldn’t finish'),
-      h('button.chip', {}, 'Write a quote ✎'),
-      h('span.chip', {}, 'price-list.pdf', h('button.btn.quiet.sign.small', { 'aria-label': 'Remove' }, '×')),
+      h('span.tag', 'edited'),
+      h('span.tag.good', 'Approved'),
+      h('span.tag.warn', 'Thinking'),
+      h('span.tag.bad', 'Couldn’t finish'),
+      h('button.chip', 'Write a quote ✎'),
+      h('span.chip', 'price-list.pdf', h('button.btn.quiet.sign.small', { 'aria-label': 'Remove' }, '×')),
     ),
-    h('details.fold', {}, h('summary', {}, 'A fold'), h('p', {}, 'Opened.')),
+    h('details.fold', h('summary', 'A fold'), h('p', 'Opened.')),
   );
 }
 
 function news(): HTMLElement {
   return h(
     'div.stack',
-    {},
-    h('p.message', {}, 'Ava is on it.'),
-    h('p.message.good', {}, '✓ Connected. Your agents can work with Claude.'),
-    h('p.message.bad', {}, 'Type a task first.'),
-    h('p', {}, h('span.spinner', {}, 'Testing…')),
-    h('div.notice', {}, 'Something worth knowing.'),
-    h('div.notice.bad', {}, 'Something that needs care.'),
+    h('p.message', 'Ava is on it.'),
+    h('p.message.good', '✓ Connected. Your agents can work with Claude.'),
+    h('p.message.bad', 'Type a task first.'),
+    h('p', h('span.spinner', 'Testing…')),
+    h('div.notice', 'Something worth knowing.'),
+    h('div.notice.bad', 'Something that needs care.'),
     h('progress.progress', { value: 0.4 }),
     h('progress.progress'),
-    h('p.empty', {}, 'Finished work lands here when an agent walks it to your office.'),
+    h('p.empty', 'Finished work lands here when an agent walks it to your office.'),
   );
 }
 
@@ -193,11 +164,11 @@ function dialogs(): HTMLElement {
     title: 'Edit agent',
     body: fields(),
     foot: [
-      h('p.message', {}, 'News of this dialog.'),
+      h('p.message', 'News of this dialog.'),
       h('button.btn', { type: 'button', onclick: close }, 'Cancel'),
       h('button.btn.primary', { type: 'submit' }, 'Save'),
     ],
     onsubmit: close,
   });
-  return h('div.row', {}, h('button.btn', { onclick: () => (box.hidden = false) }, 'Open a dialog'));
+  return h('div.row', h('button.btn', { onclick: () => (box.hidden = false) }, 'Open a dialog'));
 }

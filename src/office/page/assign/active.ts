@@ -11,8 +11,8 @@ import { forgetStopped, isStopping, markStopping } from './stopping.js';
 /** The 3D Studio draws its own running jobs, and answers their buttons. */
 const studioRows = h('div.stack');
 const rows = h('ul.stack');
-const empty = h('p.empty', {}, 'Nobody is working on anything yet.');
-export const working = h('section.working', {}, h('h3', {}, 'Working now'), studioRows, rows, empty);
+const empty = h('p.empty', 'Nobody is working on anything yet.');
+export const working = h('section.working', h('h3', 'Working now'), studioRows, rows, empty);
 
 let drawn = '';
 
@@ -44,14 +44,11 @@ function draw(row: ActiveRow): HTMLElement {
   const { id, job, building, queued } = row;
   return h(
     'li.card.working-row',
-    {},
     h('img.portrait', { src: pic(id), alt: '' }),
     h(
       'div.grow',
-      {},
       h(
         'div.working-head',
-        {},
         h('strong.clip', { title: S.team[id]!.name }, S.team[id]!.name),
         h('span.tag', { class: row.look }, row.state),
       ),
@@ -59,10 +56,9 @@ function draw(row: ActiveRow): HTMLElement {
       (building || job || queued > 0) &&
         h(
           'div.row',
-          {},
           building && job && button('Watch live', () => neighbours.workshop?.open?.(job), 'small'),
           job && stopButton(id, job),
-          queued > 0 && h('span.hint', {}, `${queued} more in queue`),
+          queued > 0 && h('span.hint', `${queued} more in queue`),
           queued > 0 && button('Cancel queued', () => cancelQueued(id), 'small quiet'),
         ),
     ),

@@ -21,7 +21,7 @@ const picker = h('input', {
   },
 });
 export const attachButton = button('Attach files', () => picker.click());
-export const fileList = h('div', {}, picker, chips);
+export const fileList = h('div', picker, chips);
 
 let adding = Promise.resolve();
 

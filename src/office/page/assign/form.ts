@@ -23,13 +23,13 @@ export const pictureUse = h(
   h('option', { value: 'meshy' }, 'Turn it into a 3D model (Meshy)'),
   h('option', { value: 'design' }, 'Use it as a reference and design the model'),
 );
-export const pictureRow = h('label.assign-line', { hidden: true }, h('span', {}, 'This picture'), pictureUse);
+export const pictureRow = h('label.assign-line', { hidden: true }, h('span', 'This picture'), pictureUse);
 export const for3d = h('input', { type: 'checkbox' });
 export const for3dRow = h(
   'label.check',
   { hidden: true },
   for3d,
-  h('span', {}, 'For a 3D model: one whole object on a plain background'),
+  h('span', 'For a 3D model: one whole object on a plain background'),
 );
 
 export const repeat = h(
@@ -54,13 +54,12 @@ export const sendButton = h('button.btn.primary#send', { type: 'button' }, 'Send
 
 export const form = h(
   'div.assign-form',
-  {},
-  h('div.assign-agent', {}, face, h('div.grow', {}, agentSel)),
-  h('div.assign-about', {}, roleLine, costLine),
+  h('div.assign-agent', face, h('div.grow', agentSel)),
+  h('div.assign-about', roleLine, costLine),
   lockCard,
   ideas,
-  h('div.assign-task', {}, taskBox, fileList),
+  h('div.assign-task', taskBox, fileList),
   pictureRow,
   for3dRow,
-  h('div.assign-end', {}, h('div.assign-send', {}, attachButton, repeat, whenRow, sendButton), noteLine()),
+  h('div.assign-end', h('div.assign-send', attachButton, repeat, whenRow, sendButton), noteLine()),
 );

@@ -14,7 +14,7 @@ export function renderIdeas(id: string | null): void {
   ideas.hidden = entries.length === 0;
   fill(
     ideas,
-    h('span.hint', {}, 'Ready-made:'),
+    h('span.hint', 'Ready-made:'),
     entries.map(({ title, text, needsInput = false }) =>
       h(
         'button.chip',

@@ -34,32 +34,20 @@ const layer = dialog({
   size: 'wide',
   body: h(
     'div.stack.about',
-    {},
     h(
       'p.hint',
-      {},
       'Your agents read this before every task, so drafts come out ready to send. Fill in what you can; you can ' +
         'change it any time in Settings.',
     ),
-    h(
-      'div.notice',
-      {},
-      h('label.field', {}, h('span', {}, 'Fill it in from your website'), site),
-      fillButton,
-    ),
+    h('div.notice', h('label.field', h('span', 'Fill it in from your website'), site), fillButton),
     AB.map((one) => [
-      field(
-        one.name === 'facts' ? [one.label, h('span.hint', {}, ' (optional)')] : one.label,
-        boxes[one.name],
-      ),
+      field(one.name === 'facts' ? [one.label, h('span.hint', ' (optional)')] : one.label, boxes[one.name]),
       one.name === 'facts' && [
         h(
           'div.about-file',
-          {},
           fileButton,
           h(
             'p.hint',
-            {},
             'Text, CSV or Word files. For a PDF, copy its text and paste it here. Agents read this on every task, so ' +
               'longer text costs a little more per task.',
           ),

@@ -1,5 +1,6 @@
 import { h } from '../../../base/page/dom.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import { provide, type OfficeActions } from '../actions.js';
 
 declare global {
@@ -9,7 +10,7 @@ declare global {
 
 const text = h('p#confirmText');
 const yes = h('button.btn#confirmYes', { type: 'button', onclick: () => answer(true) });
-const no = h('button.btn#confirmNo', { type: 'button', onclick: () => answer(false) }, 'Cancel');
+const no = onEscape(h('button.btn#confirmNo', { type: 'button', onclick: () => answer(false) }, 'Cancel'));
 const box = dialog({ id: 'askBox', title: '', body: text, foot: [no, yes] });
 box.setAttribute('role', 'alertdialog');
 box.setAttribute('aria-describedby', 'confirmText');
@@ -17,13 +18,6 @@ const title = box.querySelector('h2')!;
 
 let waiting: ((answer: boolean) => void) | null = null;
 let before: Element | null = null;
-
-box.addEventListener('keydown', (event) => {
-  if (event.key !== 'Escape') return;
-  event.preventDefault();
-  event.stopPropagation();
-  answer(false);
-});
 
 function answer(value: boolean): void {
   const settle = waiting;

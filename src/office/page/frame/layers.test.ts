@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import { fakeBack } from '../testing/fake_back.js';
 
 vi.useFakeTimers();
@@ -9,11 +10,10 @@ document.body.innerHTML =
 document.head.innerHTML = '<style>.modal { z-index: 10 } #askBox { z-index: 13 } .ws { z-index: 9 }</style>';
 
 const { askConfirm } = await import('./confirm.js');
-const { topLayer, watchLayers } = await import('./layers.js');
-const { watchEscape } = await import('./escape.js');
+const { topLayer, watchLayers } = await import('../../../base/page/kit/layers.js');
+const { watchEscape } = await import('../../../base/page/kit/escape.js');
 
-const close = document.createElement('button');
-close.id = 'cancelSet';
+const close = onEscape(document.createElement('button'));
 const settings = dialog({ id: 'settings', title: 'Settings', body: close });
 const about = dialog({ id: 'aboutBox', title: 'About your business', body: document.createElement('input') });
 close.onclick = () => (settings.hidden = true);

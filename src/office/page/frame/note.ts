@@ -3,7 +3,7 @@ import { provide } from '../actions.js';
 
 /** The one line in which the office answers the owner. Its place is under Send, on the Assign tab. */
 const line = h('p.message#note', { role: 'status' });
-const home = h('div#noteHome', {}, line);
+const home = h('div#noteHome', line);
 
 /** Puts the line's place into the Assign tab. */
 export function noteLine(): HTMLElement {

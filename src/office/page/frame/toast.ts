@@ -8,11 +8,10 @@ provide({
   toast(message, buttons, hint) {
     fill(
       box,
-      h('strong', {}, message),
-      hint && h('p.hint', {}, hint),
+      h('strong', message),
+      hint && h('p.hint', hint),
       h(
         'div.row',
-        {},
         buttons.map(({ label, go }, i) =>
           h(
             'button.btn.small',

@@ -14,21 +14,19 @@ export function actionRow(item: InboxItem): HTMLElement {
   if (item.error)
     return h(
       'div.entry-acts',
-      {},
-      h('span.tag.bad', {}, "Couldn't finish"),
+      h('span.tag.bad', "Couldn't finish"),
       (!item.studio || neighbours.studio?.again) && act('retry', 'Try again', ''),
       act('del', 'Remove'),
     );
   const approved = item.status === 'approved';
   return h(
     'div.entry-acts',
-    {},
     ownActions(item),
     againActions(item),
-    approved ? h('span.tag.good', {}, 'Approved') : act('ok', 'Approve'),
+    approved ? h('span.tag.good', 'Approved') : act('ok', 'Approve'),
     reportOn() && act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
     act('del', 'Remove'),
-    h('span.hint.push.num', {}, costTag(item.cost)),
+    h('span.hint.push.num', costTag(item.cost)),
   );
 }
 

@@ -30,13 +30,12 @@ export function body(item: InboxItem): Child {
 function withPicture(item: InboxItem, action: string, alt: string, title: string): HTMLElement {
   return h(
     'div.entry-picture',
-    {},
     h(
       'button.entry-thumb',
       { type: 'button', 'data-act': action, title, 'aria-label': title },
       thumbnail(item.thumb, alt),
     ),
-    item.text && h('p.entry-note', {}, item.text.slice(0, PREVIEW)),
+    item.text && h('p.entry-note', item.text.slice(0, PREVIEW)),
   );
 }
 
@@ -44,11 +43,11 @@ function facts(model: InboxItem['model']): Child {
   if (!model) return null;
   const { size, faces, openEdges, stl } = model;
   const known = [
-    size && `${[size.x, size.y, size.z].map((mm) => Math.round(mm)).join(' × ')} mm`,
+    size && `${size.map((mm) => Math.round(mm)).join(' × ')} mm`,
     faces != null && `${Number(faces).toLocaleString()} faces`,
     stl && (openEdges ? 'a few small gaps (your slicer fixes them)' : 'ready to print: no holes or gaps'),
   ].filter(Boolean);
-  return known.length > 0 && h('p.hint', {}, known.join(' · '));
+  return known.length > 0 && h('p.hint', known.join(' · '));
 }
 
 function files(item: InboxItem): Child {
@@ -56,7 +55,7 @@ function files(item: InboxItem): Child {
     h(
       'li',
       { 'data-file': i },
-      h('span.tag', {}, (file.type || 'file').toUpperCase()),
+      h('span.tag', (file.type || 'file').toUpperCase()),
       h('span.grow.clip', { title: file.label }, file.label),
       act('sfopen', 'Open'),
       act('sffolder', 'Show files'),
@@ -64,5 +63,5 @@ function files(item: InboxItem): Child {
       PHONE_FILE.test(file.path) && markup(neighbours.phone?.buttonHtml('sftophone', '', item.uid, i)),
     ),
   );
-  return rows.length > 0 && h('ul.entry-files', {}, rows);
+  return rows.length > 0 && h('ul.entry-files', rows);
 }

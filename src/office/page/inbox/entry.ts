@@ -19,12 +19,11 @@ export function entry(item: InboxItem): HTMLElement {
     { 'data-uid': item.uid },
     h(
       'div.entry-head',
-      {},
       h('img.portrait.small', { src: pic(item.id), alt: '' }),
-      h('strong.grow.clip', {}, S.team[item.id]?.name || item.id),
-      h('span.hint.num', {}, shortDate(item.at)),
+      h('strong.grow.clip', S.team[item.id]?.name || item.id),
+      h('span.hint.num', shortDate(item.at)),
     ),
-    h('p.entry-task', {}, task(item)),
+    h('p.entry-task', task(item)),
     marks(item),
     research(item),
     body(item),
@@ -52,9 +51,8 @@ function marks(item: InboxItem): Child {
   if (!turns && !item.edited) return null;
   return h(
     'div.entry-marks',
-    {},
-    turns > 0 && h('span.tag', {}, followUps(turns)),
-    item.edited && h('span.tag', {}, 'edited'),
+    turns > 0 && h('span.tag', followUps(turns)),
+    item.edited && h('span.tag', 'edited'),
   );
 }
 
@@ -71,10 +69,8 @@ function research(item: InboxItem): Child {
     item.rsHint &&
       h(
         'div.entry-tip',
-        {},
         h(
           'span',
-          {},
           'Tip: turn on Live Research so agents can look things up on the web and show their sources.',
         ),
         act('rson', 'Turn on Live Research'),

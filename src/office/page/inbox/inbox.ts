@@ -87,7 +87,7 @@ function renderUndo(): void {
   fill(
     undo,
     item && [
-      h('span.grow', {}, `Removed “${shortTitle(item.task)}”.`),
+      h('span.grow', `Removed “${shortTitle(item.task)}”.`),
       button('Undo', () => removal.undoRemove(), 'small'),
     ],
   );
@@ -127,7 +127,7 @@ search.addEventListener('input', () => {
 agent.addEventListener('change', findAgain);
 status.addEventListener('change', findAgain);
 
-$('#tab-inbox').append(h('div.inbox-find', {}, search, agent, status), count, undo, empty, list, end);
+$('#tab-inbox').append(h('div.inbox-find', search, agent, status), count, undo, empty, list, end);
 
 whenChanged('inbox', renderInbox);
 

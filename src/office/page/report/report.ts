@@ -4,6 +4,7 @@ import { isRecord } from '../../../base/core/result.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import { REPORT_FAILED } from '../../../report_ai/core/report.js';
 import type { InboxItem } from '../../core/state.js';
 import { provide } from '../actions.js';
@@ -46,20 +47,17 @@ const box = dialog({
   title: 'Report a problem with this AI answer',
   body: h(
     'div.stack',
-    {},
     h(
       'p.hint',
-      {},
       "AI can get things wrong, or say something harmful, offensive or unsafe. Tell us what's wrong and we'll look " +
         `into it. You send the report from your own email app to ${SUPPORT_EMAIL}, so you see everything before it goes.`,
     ),
-    h('label.field', {}, h('span', {}, "What's wrong?"), note),
+    h('label.field', h('span', "What's wrong?"), note),
     tick(include, 'Include the task and the start of the answer (so we can see what happened)'),
     h(
       'p.hint',
-      {},
       'No email app on this PC? Click ',
-      h('strong', {}, 'Copy the report'),
+      h('strong', 'Copy the report'),
       ', then paste it into the form on our ',
       h('a#raPage', { href: '#', onclick: openPage }, 'support page'),
       '.',
@@ -67,18 +65,11 @@ const box = dialog({
     line,
   ),
   foot: [
-    button('Close', close),
+    onEscape(button('Close', close)),
     button('Copy the report', () => void copyReport()),
     button('Email it to us', () => void email(), 'primary'),
   ],
 });
-box.addEventListener('keydown', (event) => {
-  if (event.key !== 'Escape') return;
-  event.preventDefault();
-  event.stopPropagation();
-  close();
-});
-
 function aboutItem(item: InboxItem) {
   const provider = provOf(item.id);
   return {

@@ -40,7 +40,7 @@ export function watchPointer(map: HTMLCanvasElement): void {
     if (!id) return;
     const { state, queue } = A[id];
     const waiting = queue.length ? ` · ${queue.length} queued` : '';
-    fill(tip, h('b', {}, `${id} · ${S.team[id].name}`), h('br'), DOING[state] + waiting);
+    fill(tip, h('b', `${id} · ${S.team[id].name}`), h('br'), DOING[state] + waiting);
     placeBeside(tip, event);
   });
   map.addEventListener('mouseleave', () => (tip.hidden = true));

@@ -40,14 +40,12 @@ function item(schedule: Schedule): HTMLElement {
     h('img.portrait', { src: known && pic(agent), alt: '' }),
     h(
       'div.grow',
-      {},
-      h('h4.clip', {}, known?.name ?? "An agent who isn't in your office"),
-      h('p.schedule-when', {}, when),
+      h('h4.clip', known?.name ?? "An agent who isn't in your office"),
+      h('p.schedule-when', when),
       h('p.schedule-task', { 'data-raw': true }, task.slice(0, 220)),
-      h('p.hint', {}, lastRun ? `Last run ${shortDate(lastRun)}` : "Hasn't run yet"),
+      h('p.hint', lastRun ? `Last run ${shortDate(lastRun)}` : "Hasn't run yet"),
       h(
         'div.row',
-        {},
         button('Run now', () => runNow(schedule), 'small'),
         button(paused ? 'Resume' : 'Pause', () => change(() => (schedule.paused = !paused)), 'small'),
         elsewhere &&
@@ -75,10 +73,8 @@ whenChanged('team', renderSchedules);
 $('#tab-schedule').append(
   h(
     'div.stack',
-    {},
     h(
       'p.hint',
-      {},
       'Scheduled jobs run while Pelmora is open or in the system tray. If the computer was off at the scheduled time, the job runs the next time the app starts that day.',
     ),
     weekly,

@@ -44,11 +44,9 @@ export const appPart = [
   ),
   h(
     'fieldset.set-group',
-    {},
-    h('legend', {}, 'Help improve Pelmora'),
+    h('legend', 'Help improve Pelmora'),
     h(
       'p.hint',
-      {},
       'Separate switches, each one your choice. None of them send your text, files, keys, business details or models.',
     ),
     tick(share, 'Usage counts', 'Counts which features are used, such as "a task was sent".', 'switch'),
@@ -65,37 +63,24 @@ export const appPart = [
       'switch',
     ),
   ),
+  h('div.set-group', h('h4', 'Your office on this PC'), backupPart, bringOver, backupLine, forgetPart),
   h(
     'div.set-group',
-    {},
-    h('h4', {}, 'Your office on this PC'),
-    backupPart,
-    bringOver,
-    backupLine,
-    forgetPart,
-  ),
-  h(
-    'div.set-group',
-    {},
     h(
       'div.row',
-      {},
       version,
       h('button.link', { type: 'button', onclick: openLicenses }, 'Open-source licenses'),
     ),
     h(
       'details.fold',
-      {},
-      h('summary', {}, "What's new"),
+      h('summary', "What's new"),
       h(
         'ul.set-news',
-        {},
-        WHATS_NEW.map((news) => h('li', {}, news)),
+        WHATS_NEW.map((news) => h('li', news)),
       ),
     ),
     h(
       'div.row',
-      {},
       checkButton,
       storeUpdates,
       restartButton,

@@ -10,7 +10,6 @@ const FAILED = { ok: false as const, error: 'Something went wrong. Try again, or
 
 export const backupPart = h(
   'div.row',
-  {},
   button('Back up my office', () => void backUp()),
   button('Restore from a backup', () => void restore()),
   button('Open inbox archive', () => void plm.state.openArchive()),

@@ -18,18 +18,17 @@ export const typeBox = h('select#setType');
 export const nameBox = h('input#setName', { placeholder: 'Brightline Renovations' });
 
 export const businessPart = [
-  h('label.field', {}, h('span', {}, 'Business type'), typeBox, typeHint),
+  h('label.field', h('span', 'Business type'), typeBox, typeHint),
   field('Business name', nameBox),
   h(
     'div.row',
-    {},
     button('About your business…', () => void office.openAbout()),
     starter,
   ),
   summary,
 ];
 
-export const bossPart = [faces, h('p.hint', {}, 'Pick who runs the Master Office. You can switch anytime.')];
+export const bossPart = [faces, h('p.hint', 'Pick who runs the Master Office. You can switch anytime.')];
 
 export function openBusiness(first: boolean): void {
   const { biz, boss } = S.settings;
@@ -64,7 +63,6 @@ export function bossChoices(name: string, chosen: OfficeSettings['boss']): HTMLE
   return (['woman', 'man'] as const).map((who) =>
     h(
       'label.choice',
-      {},
       h('input', { type: 'radio', name, value: who, checked: who === chosen }),
       h('img.portrait', { src: `assets/agents/${who === 'man' ? '13m' : '13'}.png`, alt: '' }),
       who === 'man' ? 'Man' : 'Woman',

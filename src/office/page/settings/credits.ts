@@ -27,6 +27,12 @@ export const CREDITS: readonly Credit[] = [
     notice: 'Copyright 2022 The Figtree Project Authors.',
   },
   {
+    name: 'Preact',
+    pkg: 'preact',
+    license: 'MIT License',
+    notice: 'Copyright (c) 2015-present Jason Miller.',
+  },
+  {
     name: 'Clipper',
     pkg: 'clipper-lib',
     license: 'Boost Software License 1.0',

@@ -13,13 +13,11 @@ export const forgetLine = line;
 export const forgetPart = [
   h(
     'div.row',
-    {},
     button('Forget my saved AI keys', () => void forget(), 'danger'),
     line,
   ),
   h(
     'p.hint',
-    {},
     'Removes every AI key saved on this PC: Claude, ChatGPT, Gemini, Grok, DeepSeek, Tripo, Meshy and Live ' +
       'Research. Your team and inbox stay.',
   ),

@@ -6,16 +6,15 @@ import { keyBox, openKeyPage, pickTab } from './providers.js';
 export const freeStart = h(
   'div.notice.set-free',
   { hidden: true },
-  h('h3', {}, 'New to AI keys? Start free with Google Gemini.'),
+  h('h3', 'New to AI keys? Start free with Google Gemini.'),
   h(
     'ol',
-    {},
-    h('li', {}, 'Click the button below and sign in with any Google account.'),
-    h('li', {}, 'Click Create API key, then Copy.'),
-    h('li', {}, 'Come back here and paste it in the key box.'),
+    h('li', 'Click the button below and sign in with any Google account.'),
+    h('li', 'Click Create API key, then Copy.'),
+    h('li', 'Come back here and paste it in the key box.'),
   ),
   button('Get my free Gemini key', start, 'primary'),
-  h('p.hint', {}, 'Already have a Claude, ChatGPT, Grok or DeepSeek key? Pick it below.'),
+  h('p.hint', 'Already have a Claude, ChatGPT, Grok or DeepSeek key? Pick it below.'),
 );
 
 export function underWay(started: boolean): void {

@@ -6,7 +6,7 @@ const page = h('div.set-page', { onscroll: () => mark() });
 /** The sections under each other, with a list beside them that jumps to each. */
 export function sections(parts: HTMLElement[], before: HTMLElement): HTMLElement {
   page.append(before, ...parts);
-  return h('div.set-frame', {}, list, page);
+  return h('div.set-frame', list, page);
 }
 
 /** Which sections there are depends on the features that are there. */

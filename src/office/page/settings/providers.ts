@@ -32,7 +32,7 @@ const tabs = h(
       'button',
       { type: 'button', role: 'tab', 'data-id': id, 'aria-controls': 'setTab', onclick: () => pickTab(id) },
       PROV[id].label,
-      h('span.set-tick', {}),
+      h('span.set-tick'),
     ),
   ),
 );
@@ -44,25 +44,20 @@ export const priceOut = h('input#setPriceOut', { type: 'number', min: 0, step: 0
 export const priceNames = [h('span'), h('span')];
 
 export const providersPart = [
-  h(
-    'p.hint',
-    {},
-    'Add a key for any of these. Each agent can run on a different one: pick it in the Team tab.',
-  ),
+  h('p.hint', 'Add a key for any of these. Each agent can run on a different one: pick it in the Team tab.'),
   tabs,
   h(
     'div#setTab.set-tab',
     { role: 'tabpanel' },
-    h('label.field', {}, keyLabel, keyBox),
+    h('label.field', keyLabel, keyBox),
     h(
       'div.row',
-      {},
       button('Test key', () => void test()),
       keyPage,
       tested,
     ),
     help,
-    h('div.stack.set-model', {}, field('Model', model), models),
+    h('div.stack.set-model', field('Model', model), models),
   ),
   field(
     'Main provider',
@@ -160,7 +155,7 @@ function fillModels(id: ProviderId): void {
           },
         },
         name,
-        MODEL_NOTE[name] && h('span.hint', {}, MODEL_NOTE[name]),
+        MODEL_NOTE[name] && h('span.hint', MODEL_NOTE[name]),
       ),
     ),
   );

@@ -3,6 +3,7 @@ import { PROVIDERS, type KeyName, type ProviderId } from '../../../ai/core/provi
 import { $, h, type Child } from '../../../base/page/dom.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import { customized } from '../../core/customized.js';
 import { teamFrom } from '../../core/defaults.js';
 import { TEMPLATES } from '../../core/templates/index.js';
@@ -46,19 +47,17 @@ const budget = h('input#setBudget', { type: 'number', min: 1, step: 1 });
 const errorLine = h('p.message.bad#setError', { role: 'alert' });
 const closeButton = button('Close', () => (box.hidden = true));
 closeButton.id = 'cancelSet';
+onEscape(closeButton);
 const saveButton = h('button.btn.primary#saveSet', { type: 'submit' }, 'Save');
 
 const prices = h(
   'details.fold',
-  {},
-  h('summary', {}, 'Advanced: the prices the meter uses'),
+  h('summary', 'Advanced: the prices the meter uses'),
   h(
     'div.stack.set-prices',
-    {},
-    h('div.set-pair', {}, field(priceNames[0], priceIn), field(priceNames[1], priceOut)),
+    h('div.set-pair', field(priceNames[0], priceIn), field(priceNames[1], priceOut)),
     h(
       'p.hint',
-      {},
       'Costs are estimates from these prices, plus about 1¢ per web search on Claude, ½¢ on Grok and about 1¢ per ' +
         "Live Research lookup. Gemini's free tier isn't billed, but the meter shows what it would cost. Each agent can " +
         'have its own limit in the Team tab.',
@@ -67,7 +66,7 @@ const prices = h(
 );
 
 function part(id: string, title: string, ...content: Child[]): HTMLElement {
-  return h(`fieldset#${id}.set-part`, {}, h('legend', {}, title), content);
+  return h(`fieldset#${id}.set-part`, h('legend', title), content);
 }
 
 const parts = [
@@ -76,10 +75,10 @@ const parts = [
   part('setBoss', 'Your boss in the Master Office', bossPart),
   part('setSpending', 'Spending', field('Monthly limit, all agents ($)', budget), prices),
   // Their features fill these; until then they don't show.
-  h('fieldset#rsSet.set-part', {}),
+  h('fieldset#rsSet.set-part'),
   part('set3d', '3D Workshop', workshopPart),
-  h('fieldset#phoneSet.set-part', {}),
-  h('fieldset#syncSet.set-part', {}),
+  h('fieldset#phoneSet.set-part'),
+  h('fieldset#syncSet.set-part'),
   part('setApp', 'App', appPart),
 ];
 

@@ -12,12 +12,10 @@ export const storeStartUp = h(
   { hidden: true },
   h(
     'p.hint',
-    {},
     'To start Pelmora in the tray when you sign in to Windows, turn it on in Windows Settings › Apps › Startup.',
   ),
   h(
     'div.row',
-    {},
     button('Open Windows startup settings', () => void openStartup()),
     line,
   ),

@@ -25,15 +25,13 @@ export const businessStep: Step = {
   title: 'Welcome! What kind of business is this for?',
   body: h(
     'section.stack',
-    {},
     // Shown and run by sync, for an owner who brings an office over from another computer.
     h('div#wzSync', { hidden: true }),
     types,
     h(
       'div.setup-pair',
-      {},
-      field(['Business name', h('span.hint', {}, ' (optional)')], nameBox),
-      h('div.field', {}, h('span', {}, 'Who runs the Master Office?'), boss),
+      field(['Business name', h('span.hint', ' (optional)')], nameBox),
+      h('div.field', h('span', 'Who runs the Master Office?'), boss),
     ),
     tick(
       shareBox,
@@ -52,7 +50,6 @@ export function openBusinessStep(): void {
     Object.entries(TEMPLATES).map(([type, { label }]) =>
       h(
         'label.choice',
-        {},
         h('input', { type: 'radio', name: 'wzType', value: type, checked: type === proposed }),
         h('img.portrait', { src: pic(WZ_ICON[type as BusinessType] ?? '01'), alt: '' }),
         label,

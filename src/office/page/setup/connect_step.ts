@@ -27,7 +27,6 @@ const providers = h(
   PAID.map((id) =>
     h(
       'label.choice',
-      {},
       h('input', { type: 'radio', name: 'wzProvider', value: id, onchange: () => wzProv() }),
       PROV[id].label,
     ),
@@ -54,25 +53,17 @@ export const check = createKeyCheck({
 });
 
 export const connectStep: Step = {
-  title: ['Connect your AI ', h('span.tag', {}, 'about 2 minutes')],
+  title: ['Connect your AI ', h('span.tag', 'about 2 minutes')],
   body: h(
     'section.stack',
-    {},
     h(
       'p.hint',
-      {},
       'Your agents need a key: a long code that works like a password. You pay the AI company directly, usually a ' +
         'fraction of a cent to a few cents per task, and you set a monthly limit.',
     ),
     paths,
     providers,
-    h(
-      'div.setup-connect',
-      {},
-      steps,
-      h('div.setup-get', {}, page, h('label.field.grow', {}, keyLabel, keyBox)),
-      line,
-    ),
+    h('div.setup-connect', steps, h('div.setup-get', page, h('label.field.grow', keyLabel, keyBox)), line),
   ),
   foot(ways) {
     next.onclick = () => ways.go(4);
@@ -87,9 +78,8 @@ export const connectStep: Step = {
 function path(value: string, label: string, about: string): HTMLElement {
   return h(
     'label.choice',
-    {},
     h('input', { type: 'radio', name: 'wzPath', value, onchange: () => wzProv() }),
-    h('span', {}, label, h('small.hint', {}, about)),
+    h('span', label, h('small.hint', about)),
   );
 }
 
@@ -118,7 +108,7 @@ export function wzProv(): void {
   const { label } = PROV[id];
   fill(
     steps,
-    HOW_TO[id].steps.map((step) => h('li', {}, withBold(step))),
+    HOW_TO[id].steps.map((step) => h('li', withBold(step))),
   );
   page.textContent = HOW_TO[id].button;
   keyLabel.textContent = `Paste your ${label} key here`;

@@ -12,10 +12,8 @@ export const examplesStep: Step = {
   title: "Here's what your team makes for you",
   body: h(
     'section.stack',
-    {},
     h(
       'p.hint',
-      {},
       'Examples of what your agents write. Once your AI is connected, your team writes these for your business in ' +
         'about a minute.',
     ),
@@ -37,15 +35,13 @@ export function drawExamples(): void {
     SAMPLES[type].map(([id, title, text]) =>
       h(
         'article.card',
-        {},
         h(
           'div.entry-head',
-          {},
           h('img.portrait', { src: pic(id), alt: '' }),
-          h('div.grow', {}, h('strong', {}, title), h('p.hint', {}, `by your ${agents[id]?.[0] ?? 'agent'}`)),
-          h('span.tag', {}, 'Example'),
+          h('div.grow', h('strong', title), h('p.hint', `by your ${agents[id]?.[0] ?? 'agent'}`)),
+          h('span.tag', 'Example'),
         ),
-        h('p.setup-text', {}, text.replaceAll('{biz}', name)),
+        h('p.setup-text', text.replaceAll('{biz}', name)),
       ),
     ),
   );

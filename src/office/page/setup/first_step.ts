@@ -16,10 +16,8 @@ export const firstStep: Step & { say(error: string): void } = {
   title: "Your team's first assignment",
   body: h(
     'section.stack',
-    {},
     h(
       'p.hint',
-      {},
       'Five ready-to-use pieces for your business. Your agents get to work right away and walk each one to your desk ' +
         "when it's done.",
     ),

@@ -47,5 +47,5 @@ export const HOW_TO: Record<ProviderId, { button: string; steps: [string, string
 
 /** Every second piece between the stars is a name on the provider's page. */
 export function withBold(text: string): Child[] {
-  return text.split('**').map((piece, i) => (i % 2 ? h('strong', {}, piece) : piece));
+  return text.split('**').map((piece, i) => (i % 2 ? h('strong', piece) : piece));
 }

@@ -1,9 +1,10 @@
 import { h } from '../../../base/page/dom.js';
 import { button, field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
-import { topLayer } from '../frame/layers.js';
+import { topLayer } from '../../../base/page/kit/layers.js';
 import { S, save } from '../store/office.js';
 import { reviewDue } from './review_due.js';
 
@@ -26,7 +27,7 @@ const publish = h('input', { type: 'checkbox', onchange: () => showName() });
 const firstName = h('input.input', { maxlength: 40 });
 const nameRow = field('First name to show', firstName);
 const line = h('p.message', { role: 'status' });
-const later = button('Not now', () => (box.hidden = true));
+const later = onEscape(button('Not now', () => (box.hidden = true)));
 later.id = 'rvLater';
 const send = button('Send', () => void sendReview(), 'primary');
 
@@ -35,8 +36,7 @@ const box = dialog({
   title: "How's it going with your team?",
   body: h(
     'div.stack',
-    {},
-    h('p.hint', {}, 'Your feedback goes straight to the people who make Pelmora.'),
+    h('p.hint', 'Your feedback goes straight to the people who make Pelmora.'),
     h('div.stars', { role: 'radiogroup', 'aria-label': 'Rating', onkeydown: arrows }, stars),
     field("What's working, and what should be better?", words),
     tick(publish, "You may show this as a public review on Pelmora's website"),

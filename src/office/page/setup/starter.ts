@@ -1,6 +1,7 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import { STARTER } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { provName, provOf, refreshKeys } from '../store/keys.js';
@@ -9,13 +10,13 @@ import { estimate, handOut, taskRow } from './tasks.js';
 
 const list = h('ul.setup-tasks');
 const price = h('p.hint');
-const skip = button('Skip', done);
+const skip = onEscape(button('Skip', done));
 skip.id = 'stSkip';
 
 const box = dialog({
   id: 'starterBox',
   title: "Your team's first assignment",
-  body: h('div.stack', {}, list, price),
+  body: h('div.stack', list, price),
   foot: [skip, button('Start the starter pack', () => void start(), 'primary')],
 });
 

@@ -18,8 +18,7 @@ export function handOut(): number {
 export function taskRow(id: string, title: string, who: string): HTMLElement {
   return h(
     'li.setup-task',
-    {},
     h('img.portrait', { src: pic(id), alt: '' }),
-    h('div.grow', {}, h('strong', {}, title), h('p.hint', {}, who)),
+    h('div.grow', h('strong', title), h('p.hint', who)),
   );
 }

@@ -1,6 +1,7 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { field, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { IMG_PROVS, PIDS, provName } from '../../core/providers.js';
 import type { TeamEntry } from '../../core/state.js';
@@ -29,8 +30,7 @@ const box = dialog({
   title: 'Edit agent',
   body: h(
     'div.stack.agent-form',
-    {},
-    h('div.agent-who', {}, face, field('Name', name), field('Job title', role)),
+    h('div.agent-who', face, field('Name', name), field('Job title', role)),
     field('Instructions', instr),
     field('Runs on', runsOn),
     costLine,
@@ -46,7 +46,7 @@ const box = dialog({
     spentLine,
   ),
   foot: [
-    h('button.btn#cancelAgent', { type: 'button', onclick: () => (box.hidden = true) }, 'Cancel'),
+    onEscape(h('button.btn#cancelAgent', { type: 'button', onclick: () => (box.hidden = true) }, 'Cancel')),
     h('button.btn.primary', { type: 'submit' }, 'Save'),
   ],
   onsubmit: saveAgent,

@@ -17,7 +17,6 @@ const hint = h('p.hint');
 const allOn = h('select.input#allOn');
 const allRow = h(
   'div.team-all',
-  {},
   h('label', { for: 'allOn' }, 'Put every agent on'),
   allOn,
   button('Set all', putAllOn),
@@ -36,17 +35,14 @@ function row(id: string): HTMLElement {
   const { provider, label, tip, own, missingKey, about, money } = teamRow(S, id, KS);
   return h(
     'li',
-    {},
     h(
       'button.card.team-row',
       { type: 'button', onclick: () => office.openAgent(id) },
       h('img.portrait', { src: pic(id), alt: '' }),
       h(
         'span.grow',
-        {},
         h(
           'span.team-name',
-          {},
           h('b.clip', { title: S.team[id]!.name }, `${id} · ${S.team[id]!.name}`),
           h(
             'span.tag.ai',
@@ -54,11 +50,7 @@ function row(id: string): HTMLElement {
             label,
           ),
         ),
-        h(
-          'span.hint.team-about',
-          {},
-          h('span', {}, h('span', {}, about), ' ', h('span', {}, h('i', {}, '· '), money)),
-        ),
+        h('span.hint.team-about', h('span', h('span', about), ' ', h('span', h('i', '· '), money))),
       ),
     ),
   );
@@ -86,4 +78,4 @@ function putAllOn(): void {
 }
 
 for (const topic of ['team', 'agents', 'keys', 'meter'] as const) whenChanged(topic, renderTeam);
-$('#tab-team').append(h('div.stack', {}, hint, allRow, message, rows));
+$('#tab-team').append(h('div.stack', hint, allRow, message, rows));

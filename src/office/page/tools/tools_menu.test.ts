@@ -19,11 +19,11 @@ test('tools join in the fixed order however late they come, with their own click
   const opened = vi.fn();
   const low = h('span#shopDot', { title: '3 items are running low' }, 3);
   const watch = h('span#pwDot', { class: 'bad' });
-  studio.after(h('button#watchBtn.icon', {}, 'Print watch', watch));
+  studio.after(h('button#watchBtn.icon', 'Print watch', watch));
   await settled();
   studio.after(h('button#shopBtn.icon', { onclick: opened }, 'My shop', low));
   await settled();
-  studio.after(h('button#sellBtn.icon', {}, 'Sell personalized'));
+  studio.after(h('button#sellBtn.icon', 'Sell personalized'));
   await settled();
   expect(items()).toEqual(['sellBtn', 'photoToolBtn', 'shopBtn', 'watchBtn']);
   expect(button.getAttribute('aria-label')).toBe('Tools: 3 items are running low; Print watch has an alert');

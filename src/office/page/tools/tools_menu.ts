@@ -22,7 +22,7 @@ function build(studio: HTMLButtonElement): void {
   const menu = h(
     'div#toolsMenu',
     { role: 'menu', 'aria-label': 'Tools for selling', hidden: true },
-    h('p.hint', {}, 'Tools for your shop'),
+    h('p.hint', 'Tools for your shop'),
     SECTIONS.map(({ title, slots }) =>
       h(
         'div.tools-group',
@@ -59,7 +59,7 @@ function build(studio: HTMLButtonElement): void {
       tool.classList.add('tools-item');
       tool.setAttribute('role', 'menuitem');
       tool.tabIndex = -1;
-      tool.append(h('small', {}, about));
+      tool.append(h('small', about));
     }
     mirrorDots();
   }

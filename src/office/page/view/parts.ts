@@ -12,24 +12,22 @@ export function when(item: InboxItem): string {
 
 export function taskFold(item: InboxItem): Child {
   const files = item.files.length ? `  (files: ${item.files.join(', ')})` : '';
-  return h('details.fold', {}, h('summary', {}, 'Task'), h('p.vw-task', {}, item.task, files));
+  return h('details.fold', h('summary', 'Task'), h('p.vw-task', item.task, files));
 }
 
 /** Everything before the latest answer. */
 export function threadFold(item: InboxItem, agent: string): Child {
   const turns = item.turns ?? [];
   if (!turns.length) return null;
-  const says = (who: string, ...words: Child[]) => h('section', {}, h('h4', {}, who), words);
+  const says = (who: string, ...words: Child[]) => h('section', h('h4', who), words);
   return h(
     'details.fold',
-    {},
-    h('summary', {}, `Earlier in this conversation (${followUps(turns.length)})`),
+    h('summary', `Earlier in this conversation (${followUps(turns.length)})`),
     h(
       'div.vw-thread',
-      {},
       says(agent, formatted(item.first ?? '')),
       turns.map((turn, i) => [
-        says('You', h('p.vw-ask', {}, turn.ask)),
+        says('You', h('p.vw-ask', turn.ask)),
         i < turns.length - 1 && says(agent, formatted(turn.answer)),
       ]),
     ),
@@ -37,7 +35,7 @@ export function threadFold(item: InboxItem, agent: string): Child {
 }
 
 export function answerParts(item: InboxItem): Child {
-  if (item.error) return h('p.message.bad', {}, item.text);
+  if (item.error) return h('p.message.bad', item.text);
   const views = item.kind ? undefined : neighbours.research;
   // Print help and listings claim facts, so they say when nobody checked them.
   const checked = item.kindNote ? item.checked === true : undefined;

@@ -2,6 +2,7 @@ import './view.css';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { onEscape } from '../../../base/page/kit/escape.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
@@ -50,14 +51,8 @@ const question = h('textarea.input#vwAsk', {
 const send = button('Send to agent', sendAsk, 'primary');
 const asking = h(
   'div.vw-asking',
-  {},
-  h(
-    'div.vw-ask-head',
-    {},
-    askLabel,
-    h('span.hint', {}, 'The agent sees this whole conversation. Ctrl+Enter sends.'),
-  ),
-  h('div.vw-ask-row', {}, question, send),
+  h('div.vw-ask-head', askLabel, h('span.hint', 'The agent sees this whole conversation. Ctrl+Enter sends.')),
+  h('div.vw-ask-row', question, send),
 );
 const line = h('p.message', { role: 'status' });
 
@@ -66,11 +61,11 @@ const box = dialog({
   title: '',
   size: 'wide',
   body: [folds, answer, editor],
-  foot: [h('div.vw-buttons', {}, copy, edit, word, pdf, plain, approve, report, price), asking, line],
+  foot: [h('div.vw-buttons', copy, edit, word, pdf, plain, approve, report, price), asking, line],
 });
 const heading = box.querySelector('h2')!;
 heading.before(face);
-heading.after(date, button('Close', closeView, 'push'));
+heading.after(date, onEscape(button('Close', closeView, 'push')));
 
 function shown(): InboxItem | undefined {
   return S.inbox.find((item) => item.uid === viewing);
@@ -232,12 +227,6 @@ function sendAsk(): void {
   renderView();
 }
 
-box.addEventListener('keydown', (event) => {
-  if (event.key !== 'Escape') return;
-  event.preventDefault();
-  event.stopPropagation();
-  closeView();
-});
 question.addEventListener('keydown', (event) => {
   if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
   event.preventDefault();

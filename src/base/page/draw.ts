@@ -1,0 +1,73 @@
+import { createElement, isValidElement, render, type ComponentChild, type VNode } from 'preact';
+import { apart, readWhat, type Built, type Props } from './dom.js';
+
+/** What `el` takes as a child. A Node is an element that was built once and stays itself: a canvas, a 3D view. */
+export type Drawn = Omit<VNode, 'ref' | 'key'> | Node | string | number | false | null | undefined | Drawn[];
+
+type DrawnProps<E> = Props & {
+  /** Which thing of a list this is. Give one to everything that can move, come or go. */
+  key?: string | number;
+  /** Gets the element once it is in the page, and null when it goes. */
+  ref?: (element: E | null) => void;
+};
+
+/**
+ * Draws the content of an element, and after a change draws it again: only what came out differently is touched, so
+ * focus, scroll, typed text and open folds stay.
+ *
+ *     const list = h('ul.stack');
+ *     whenChanged('team', () => draw(list, agents.map(({ id, name }) => el('li.card', { key: id }, name))));
+ *
+ * - The element belongs to `draw` alone; nothing else may put children into it.
+ * - A field with `value` always shows exactly that, so remember what is typed (`oninput`). Without `value` the field
+ *   keeps what the owner typed; `defaultValue` is what it begins with.
+ * - What came out of `el` may be kept and drawn again: the same object costs nothing.
+ */
+export function draw(into: Element, ...content: Drawn[]): void {
+  const at = document.activeElement;
+  const held = at instanceof HTMLElement && at !== into && into.contains(at);
+  const stops = held ? focusable(into) : [];
+  render(content.map(child), into);
+  if (!held || at.isConnected) return;
+  // Who works by keyboard goes on at what stood next to the button that went.
+  const place = stops.indexOf(at);
+  const next = [...stops.slice(place + 1), ...stops.slice(0, place).reverse()];
+  next.find((stop) => stop.isConnected && stop.checkVisibility())?.focus({ preventScroll: true });
+}
+
+/** What to draw: like `h`, but a description that `draw` compares with what is there. */
+export function el<S extends string>(what: S, ...rest: [DrawnProps<Built<S>>, ...Drawn[]] | Drawn[]): VNode {
+  const { tag, id, classes } = readWhat(what);
+  const [{ class: more, ...props }, children] = apart<Drawn>(rest, isChild);
+  const look = [...classes, more].filter(Boolean).join(' ');
+  return createElement(
+    tag,
+    { ...(id && { id }), ...(look && { class: look }), ...props },
+    ...children.map(child),
+  );
+}
+
+/** Markup that our own code wrote, such as formatted answers. */
+export function markup(html: string, what = 'div.kept'): VNode {
+  return el(what, { dangerouslySetInnerHTML: { __html: html } });
+}
+
+const isChild = (first: object) => first instanceof Node || isValidElement(first);
+
+function child(it: Drawn): ComponentChild {
+  if (Array.isArray(it)) return it.map(child);
+  return it instanceof Node ? kept(it) : (it as ComponentChild);
+}
+
+/** The wrapper has no box of its own, see .kept. */
+function kept(node: Node): VNode {
+  return el('div.kept', {
+    ref: (place) => {
+      if (place && place.firstChild !== node) place.replaceChildren(node);
+    },
+  });
+}
+
+function focusable(inside: Element): HTMLElement[] {
+  return [...inside.querySelectorAll<HTMLElement>('button, input, select, textarea, a[href], [tabindex]')];
+}

@@ -1,0 +1,162 @@
+import type { VNode } from 'preact';
+import { el, type Drawn } from '../draw.js';
+import { busyWhile } from './busy.js';
+
+/*
+ * The kit's parts for what is drawn again with draw(); controls.ts has those for what is built once. A big screen
+ * is a `full` dialog whose body is drawn from them:
+ *
+ *     draw(body, tabs('Makers', groups, group, choose),
+ *       open ? oneOpen({ back: 'All makers', onback: shut, wide: form(open), side: preview(open) })
+ *            : el('div.shelf', el('div.cards', makers.map(({ id, name, about, url }) =>
+ *                pictureCard({ key: id, picture: url, name, about, onclick: () => show(id) })))))
+ *
+ * `.cards` puts as many in a row as fit; `style: '--card: 158px'` is their least width.
+ */
+
+/** Any .btn. Work that is a promise keeps it busy until it ends. */
+export function press(
+  label: Drawn,
+  onclick: () => unknown,
+  look = '',
+  more: Record<string, unknown> = {},
+): VNode {
+  const click = ({ currentTarget }: MouseEvent) => busyWhile(currentTarget as HTMLElement, onclick);
+  return el('button.btn', { type: 'button', class: look, onclick: click, ...more }, label);
+}
+
+/** A labelled field around an input, select or textarea. */
+export function fieldOf(label: Drawn, control: Drawn, about?: Drawn): VNode {
+  return el('label.field', el('span', label), control, about != null && el('small', about));
+}
+
+export interface PictureCard {
+  key: string | number;
+  /** Its address. None yet: the card has its full size already, and nothing jumps when the picture comes. */
+  picture?: string;
+  name: string;
+  about?: Drawn;
+  /** A soft line at the bottom, or a .tag. */
+  note?: Drawn;
+  /** A sign in the corner of the picture. */
+  mark?: Drawn;
+  look?: string;
+  onclick: () => void;
+}
+
+/** A thing on a shelf: the whole card is the button. */
+export function pictureCard({ key, picture, name, about, note, mark, look, onclick }: PictureCard): VNode {
+  return el(
+    'button.picture-card',
+    { key, type: 'button', class: look, onclick },
+    el(
+      'span.picture',
+      picture && el('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async' }),
+      mark,
+    ),
+    el('span.words', el('b', name), about != null && el('span', about), note != null && el('small', note)),
+  );
+}
+
+/** A file: its kind, what it is for, and a small button or two. Rows stand in `ul.files`. */
+export function fileRow(type: string, label: string, ...buttons: Drawn[]): VNode {
+  return el(
+    'li',
+    { key: `${type} ${label}` },
+    el('span.tag', type.toUpperCase()),
+    el('span.label', { title: label }, label),
+    buttons,
+  );
+}
+
+/**
+ * One thing of a shelf, open: a wide column, and a tinted one of 440 px beside it, or below it in a narrow window.
+ * The way back is top left, and Escape takes it.
+ */
+export function oneOpen(parts: {
+  back: string;
+  onback: () => void;
+  wide: Drawn;
+  side: Drawn;
+  backIn?: 'wide' | 'side';
+}): VNode {
+  const { back, onback, wide, side, backIn = 'wide' } = parts;
+  const link = el('button.link.back', { type: 'button', 'data-escape': '', onclick: onback }, `‹ ${back}`);
+  return el(
+    'div.one-open',
+    el('div.wide-part', backIn === 'wide' && link, wide),
+    el('div.side-part', backIn === 'side' && link, side),
+  );
+}
+
+export interface Tab<T extends string> {
+  id: T;
+  label: string;
+  count?: number;
+}
+
+/** Tabs: Tab enters them at the chosen one, the arrow keys, Home and End move along. */
+export function tabs<T extends string>(
+  label: string,
+  all: readonly Tab<T>[],
+  chosen: T,
+  choose: (id: T) => void,
+): VNode {
+  return el(
+    'div.tabs',
+    { role: 'tablist', 'aria-label': label, onkeydown: moveAlong },
+    all.map(({ id, label: words, count }) =>
+      el(
+        'button',
+        {
+          key: id,
+          type: 'button',
+          role: 'tab',
+          'aria-selected': String(id === chosen),
+          tabindex: id === chosen ? 0 : -1,
+          onclick: () => choose(id),
+        },
+        words,
+        count != null && el('span.hint.num', count),
+      ),
+    ),
+  );
+}
+
+/** For the row around the tabs: the arrows press the tab they come to. */
+export function moveAlong(event: KeyboardEvent): void {
+  const row = event.currentTarget as HTMLElement;
+  const all = [...row.querySelectorAll<HTMLElement>('[role="tab"]')];
+  const at = all.indexOf(event.target as HTMLElement);
+  const last = all.length - 1;
+  const to = {
+    ArrowRight: at === last ? 0 : at + 1,
+    ArrowLeft: at === 0 ? last : at - 1,
+    Home: 0,
+    End: last,
+  }[event.key];
+  if (at < 0 || to === undefined) return;
+  event.preventDefault();
+  all[to]!.focus();
+  all[to]!.click();
+}
+
+/** Work that goes on: a bar (running while `part` of 1 isn't known), what happens now, a clock, and Stop. */
+export function running(parts: {
+  part?: number;
+  line: string;
+  clock?: string;
+  onstop?: () => unknown;
+}): VNode {
+  const { part, line, clock, onstop } = parts;
+  return el(
+    'div.running',
+    el('progress.progress', { key: part == null ? 'runs' : 'part', value: part, 'aria-label': line }),
+    el(
+      'div.row',
+      el('span.grow', { role: 'status' }, line),
+      clock != null && el('span.hint.num', clock),
+      onstop && press('Stop', onstop, 'small'),
+    ),
+  );
+}
