@@ -128,7 +128,7 @@ async function vaseItem(documents: string, at: number): Promise<InboxItem> {
       stl: file('model.stl'),
       preview: file('preview.png'),
       faces: shape.length,
-      size: { x: 92, y: 92, z: 150 },
+      size: [92, 92, 150],
       openEdges: 0,
     },
   };

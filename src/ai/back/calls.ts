@@ -1,5 +1,7 @@
+import { answerPage } from '../../base/back/context.js';
 import { list, fields, text } from '../../base/core/read.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
+import { AI } from '../core/channels.js';
 import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
 import type { AiAnswer, Attachment } from '../core/request.js';
 import type { Providers } from './ask.js';
@@ -16,12 +18,14 @@ export function onAiStop(stop: (jobId: string) => unknown): void {
 }
 
 export function answerCalls(ctx: AiContext, providers: Pick<Providers, 'call'>): void {
-  ctx.handle('ai:call', (_from, request) => callFromPage(ctx, providers, request));
-  ctx.handle('ai:stop', (_from, id) => {
-    const job = text(id);
-    aiJobs.stop(job);
-    for (const stop of stoppers) stop(job);
-    return true;
+  answerPage(ctx, AI, {
+    call: (request) => callFromPage(ctx, providers, request),
+    stop(id) {
+      const job = text(id);
+      aiJobs.stop(job);
+      for (const stop of stoppers) stop(job);
+      return true;
+    },
   });
 }
 

@@ -1,5 +1,7 @@
+import { answerPage } from '../../base/back/context.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
+import { FROM_SITE } from '../core/channels.js';
 import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
 import type { Providers } from './ask.js';
@@ -11,9 +13,9 @@ type Used = Pick<AiResult, 'inTok' | 'outTok'>;
 
 /** Answers biz:from-site: the business profile as its own website tells it. */
 export function answerFromSite(ctx: AiContext, providers: Pick<Providers, 'call'>): void {
-  ctx.handle('biz:from-site', (_from, address, provider, model) =>
-    fromSite(ctx, providers, text(address), provider, text(model)),
-  );
+  answerPage(ctx, FROM_SITE, {
+    fromSite: (address, provider, model) => fromSite(ctx, providers, text(address), provider, text(model)),
+  });
 }
 
 async function fromSite(

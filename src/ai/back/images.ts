@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { answerPage } from '../../base/back/context.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
 import { fields, text } from '../../base/core/read.js';
-import type { ImageAnswer } from '../../shell/core/plm_types.js';
+import { IMAGES, type ImageAnswer } from '../core/channels.js';
 import { PROVIDER_FACTS } from '../core/providers.js';
 import type { Providers } from './ask.js';
 import { filesOf } from './calls.js';
@@ -15,14 +16,16 @@ export const imgJobs = new Jobs();
 /** Answers the Image Creator's channels. */
 export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 'post' | 'outside'>): void {
   const files = new PictureFiles(ctx);
-  ctx.handle('img:generate', (_from, request) => generate(fields(request)));
-  ctx.handle('img:stop', (_from, id) => {
-    imgJobs.stop(id);
-    return true;
+  answerPage(ctx, IMAGES, {
+    generate: (request) => generate(fields(request)),
+    stop(id) {
+      imgJobs.stop(id);
+      return true;
+    },
+    load: (path) => files.load(path),
+    open: (path, how) => files.open(path, how),
+    save: (path) => files.saveCopy(path),
   });
-  ctx.handle('img:load', (_from, path) => files.load(path));
-  ctx.handle('img:open', (_from, path, how) => files.open(path, how));
-  ctx.handle('img:save', (_from, path) => files.saveCopy(path));
 
   async function generate(request: Record<string, unknown>): Promise<ImageAnswer> {
     const { provider } = request;

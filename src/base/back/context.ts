@@ -1,10 +1,12 @@
 import type { DesktopHost, Sealing } from '../../desktop/back/host.js';
-import type { Calls, Handlers } from '../core/channels.js';
+import type { CallMember, Calls, EventMember, Handlers, PageHandlers, Sent } from '../core/channels.js';
 
 export type CallHandler = (
   from: { url: string; reply(channel: string, data?: unknown): void },
   ...args: unknown[]
 ) => unknown;
+/** Sends an event to the page; dropped while there is no window. */
+export type ToWin = <D>(event: EventMember<D>, ...data: Sent<D>) => void;
 export type Log = (...parts: unknown[]) => void;
 
 /**
@@ -18,8 +20,7 @@ export interface ModuleContext {
   shell: Pick<DesktopHost, 'openExternal' | 'openPath' | 'showInFolder' | 'trash'>;
   dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;
   log: Log;
-  /** Sends an event to the page; dropped while there is no window. */
-  toWin(channel: string, data?: unknown): void;
+  toWin: ToWin;
   readJSON<T>(name: string, fallback: T): T;
   /** Replaces the file atomically; throws when it can't, or when an existing file could not be read first. */
   writeJSON(name: string, value: unknown): void;
@@ -41,6 +42,18 @@ export interface ModuleContext {
   keyFor?(name: string): string;
   /** The robot helper and the Print watch only: the AI provider keys. */
   aiKey?(name: string): string;
+}
+
+/** Answers every call of a group of the page global `plm`, as the group's core/channels.ts declares it. */
+export function answerPage<G extends object>(
+  ctx: Pick<ModuleContext, 'handle'>,
+  group: G,
+  handlers: PageHandlers<G>,
+): void {
+  for (const [name, handler] of Object.entries(handlers) as [string, (...args: unknown[]) => unknown][])
+    ctx.handle((group as Record<string, CallMember<unknown>>)[name]!.channel, (_from, ...args) =>
+      handler(...args),
+    );
 }
 
 /** Registers one handler per declared call of the module, on `z48:<module>:<call>`. */

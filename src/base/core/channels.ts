@@ -1,23 +1,77 @@
 /**
- * The calls of one feature module, declared once in its core/channels.ts as an interface of plain methods:
+ * How a feature declares what passes between the page and the back end. Everything stands once, in the feature's
+ * core/channels.ts; both sides are typed by it, so that a renamed or misspelt call doesn't compile.
+ *
+ * 1. Members of the page global `plm`, listed in shell/core/plm.ts:
+ *
+ *     export const SYNC = { now: call<() => SyncState>('sync:now'), onStatus: event<SyncState>('sync:status') };
+ *
+ *    The page calls `plm.sync.now()`, the back end answers with `answerPage(ctx, SYNC, {...})` and sends with
+ *    `ctx.toWin(SYNC.onStatus, status)`.
+ *
+ * 2. The calls of a feature module, as an interface of plain methods, and its events:
  *
  *     export interface MoneyCalls { summary(): Result<{ items: Item[] }>; remove(id: string): Result }
+ *     export const MONEY_CHANGED = event<{ orders: number }>('z48:money:changed');
  *
- * The method's name is the last piece of the channel's name: `z48:money:summary`.
+ *    The method's name is the last piece of the channel's name: `z48:money:summary`. The page has
+ *    `calls<MoneyCalls>('money')` and `on(MONEY_CHANGED, ...)`, the back end `answer<MoneyCalls>(ctx, 'money', {...})`.
  */
+export interface CallMember<F> {
+  readonly kind: 'call';
+  readonly channel: string;
+  readonly clean?: (...args: unknown[]) => unknown[];
+  readonly type?: F;
+}
+export interface SyncMember<F> {
+  readonly kind: 'sync';
+  readonly channel: string;
+  readonly type?: F;
+}
+export interface EventMember<D> {
+  readonly kind: 'event';
+  readonly channel: string;
+  readonly clean?: (data: unknown) => unknown[];
+  readonly type?: (data: D) => void;
+}
+export type Group = Readonly<Record<string, CallMember<unknown> | SyncMember<unknown> | EventMember<never>>>;
+
+/** `clean` makes the arguments that are sent of those that the page gave. */
+export function call<F>(channel: string, clean?: (...args: unknown[]) => unknown[]): CallMember<F> {
+  return { kind: 'call', channel, clean };
+}
+/** The page waits, frozen, until the back end has answered. */
+export function sync<F>(channel: string): SyncMember<F> {
+  return { kind: 'sync', channel };
+}
+export function event<D>(channel: string, clean?: (data: unknown) => unknown[]): EventMember<D> {
+  return { kind: 'event', channel, clean };
+}
+
+/** What goes with an event: nothing for an `event<void>`. */
+export type Sent<D> = [D] extends [void] ? [] : [data: D];
+
+/** One method as the back end answers it: whatever the page sends has to be cleaned first. */
+export type Handler<F> = F extends (...args: infer A) => infer R
+  ? (...args: { [I in keyof A]: unknown }) => R | Promise<Awaited<R>>
+  : never;
+
+/** One handler for each call of a group. */
+export type PageHandlers<G> = {
+  [M in keyof G as G[M] extends CallMember<unknown> ? M : never]: G[M] extends CallMember<infer F>
+    ? Handler<F>
+    : never;
+};
+
 export type Method = (...args: never[]) => unknown;
 export type Calls<T> = { [K in keyof T]: Method };
 
-/** The same methods as the page calls them. */
+/** A module's methods as the page calls them. */
 export type Remote<T> = {
   [K in keyof T]: T[K] extends (...args: infer A) => infer R ? (...args: A) => Promise<Awaited<R>> : never;
 };
 
-/** The same methods as the back end answers them: whatever the page sends has to be cleaned first. */
-export type Handlers<T> = {
-  [K in keyof T]: T[K] extends (...args: infer A) => infer R
-    ? (...args: { [I in keyof A]: unknown }) => R | Promise<Awaited<R>>
-    : never;
-};
+/** A module's methods as the back end answers them. */
+export type Handlers<T> = { [K in keyof T]: Handler<T[K]> };
 
 export const Z48_CHANNEL = /^z48:[a-z0-9]{2,16}:[a-z0-9_]{1,40}$/;

@@ -1,5 +1,5 @@
 import type { Plm } from '../../shell/core/plm.js';
-import type { Calls, Remote } from '../core/channels.js';
+import type { Calls, EventMember, Remote } from '../core/channels.js';
 
 declare global {
   /** The page's only way to the back end. */
@@ -14,4 +14,9 @@ export function calls<T extends Calls<T>>(module: string): Remote<T> {
         ? (...args: unknown[]) => plm.z48.call(`z48:${module}:${name}`, ...args)
         : undefined,
   });
+}
+
+/** A feature module's event: `on(MONEY_CHANGED, ({ orders }) => ...)`. */
+export function on<D>(event: EventMember<D>, callback: (data: D) => void): void {
+  plm.z48.on(event.channel, callback as (data: unknown) => void);
 }

@@ -1,5 +1,5 @@
 import type { ProviderId } from '../../ai/core/providers.js';
-import type { ModelFiles } from '../../shell/core/plm_types.js';
+import type { ModelFiles, Size } from '../../models/core/model.js';
 
 /** The whole office as the page keeps it in memory and the shell writes it to state.json. */
 export interface OfficeState {
@@ -112,7 +112,7 @@ export interface InboxItem {
   kindNote?: 'print' | 'listing';
   pics?: { path: string; mime: string }[];
   for3d?: boolean;
-  model?: ModelFiles & { faces?: number; size?: { x: number; y: number; z: number }; openEdges?: number };
+  model?: ModelFiles & { faces?: number; size?: Size | null; openEdges?: number };
   version?: number;
   photos?: { look: string; files: string[] };
   spin?: { file: string; poster: string };

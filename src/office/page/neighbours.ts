@@ -1,5 +1,5 @@
 import type { Result } from '../../base/core/result.js';
-import type { JobEvent } from '../../shell/core/plm_types.js';
+import type { JobEvent } from '../../threed/core/channels.js';
 import type { AgentJob, JobExtra } from '../core/job.js';
 import type { Research } from '../core/research.js';
 import type { InboxItem, Schedule } from '../core/state.js';

@@ -1,13 +1,14 @@
 import { existsSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
-import type { Log } from '../../base/back/context.js';
+import { answerPage, type Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { enabled as reportAiEnabled } from '../../report_ai/back/api.js';
-import { answerPage, type Channels } from './channels.js';
+import { APP, PREFS } from '../core/channels.js';
+import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { applyLoginItem, chosenPrefs, type PrefsFile } from './prefs.js';
 
@@ -23,7 +24,7 @@ export function answerApp(
   log: Log,
   store: boolean,
 ): void {
-  answerPage(channels, 'app', {
+  answerPage(channels, APP, {
     info: () => ({
       version: host.version,
       packaged: host.packaged,
@@ -48,7 +49,7 @@ export function answerApp(
     },
   });
 
-  answerPage(channels, 'prefs', {
+  answerPage(channels, PREFS, {
     get: () => file.prefs(),
     set(given) {
       try {

@@ -2,7 +2,6 @@ import { fileURLToPath } from 'node:url';
 import type { CallHandler, Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { PLM, type CallMember, type SyncMember } from '../core/plm.js';
 
 /** Tells the application's own page from everything else a frame may show. */
 export function appPage(pageFile: string): (address: string) => boolean {
@@ -56,26 +55,4 @@ export function openChannels(
     },
     has: (channel) => taken.has(channel),
   };
-}
-
-type Table = typeof PLM;
-type Answer<F> = F extends (...args: infer A) => infer R
-  ? (...args: { [I in keyof A]: unknown }) => R | Promise<R>
-  : never;
-type Asked<G> = {
-  [M in keyof G as G[M] extends CallMember<unknown> ? M : never]?: G[M] extends CallMember<infer F>
-    ? Answer<F>
-    : never;
-};
-
-/** Answers calls of one group of the bridge's table, each under the name the page calls it by. */
-export function answerPage<G extends keyof Table>(
-  channels: Pick<Channels, 'handle'>,
-  group: G,
-  handlers: Asked<Table[G]>,
-): void {
-  for (const [name, handler] of Object.entries(handlers) as [string, (...args: unknown[]) => unknown][]) {
-    const member = (PLM[group] as Record<string, CallMember<unknown> | SyncMember<unknown>>)[name]!;
-    channels.handle(member.channel, (_from, ...args) => handler(...args));
-  }
 }

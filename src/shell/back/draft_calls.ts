@@ -1,9 +1,10 @@
 import { dirname } from 'node:path';
-import type { Log, ModuleContext } from '../../base/back/context.js';
+import { answerPage, type Log, type ModuleContext } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { inDir, realPath } from '../../base/back/in_dir.js';
 import { PLAT } from '../../base/back/platform.js';
-import { answerPage, type Channels } from './channels.js';
+import { DRAFTS } from '../core/channels.js';
+import type { Channels } from './channels.js';
 import { createDrafts, type Drafts } from './drafts.js';
 import type { Folders } from './folders.js';
 import type { PrefsFile } from './prefs.js';
@@ -34,7 +35,7 @@ export function answerDrafts(
   now: () => number = Date.now,
 ): void {
   let sweptAt = -Infinity;
-  answerPage(channels, 'parts', {
+  answerPage(channels, DRAFTS, {
     async dropDraft(project) {
       const path = inDir(folders.MODELS_DIR(), project);
       if (!path || drafts.kindOf(dirname(path)) !== 'draft') return { ok: false };

@@ -1,12 +1,12 @@
 import { sentenceOf, testKey, whyOf } from '../../ai/back/api.js';
 import { isProvider, KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
-import type { Log } from '../../base/back/context.js';
+import { answerPage, type Log } from '../../base/back/context.js';
 import { isPlain } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { testKey as testResearchKey } from '../../research/back/api.js';
-import type { KeyStatus } from '../core/plm_types.js';
-import { answerPage, type Channels } from './channels.js';
+import { KEYS, type KeyStatus, type KeyTest } from '../core/channels.js';
+import type { Channels } from './channels.js';
 import type { Vault } from './vault.js';
 
 /** No service has a key of other characters, and one that doesn't fit a request would read as "no connection". */
@@ -20,7 +20,7 @@ export function savedKey(vault: Vault, name: KeyName): string {
 }
 
 export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
-  answerPage(channels, 'keys', {
+  answerPage(channels, KEYS, {
     status() {
       const secrets = vault.read();
       return Object.fromEntries(KEY_NAMES.map((name) => [name, Boolean(secrets[name])])) as KeyStatus;
@@ -73,7 +73,7 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
   });
 }
 
-async function testOne(name: KeyName, key: string, model: string): Promise<object> {
+async function testOne(name: KeyName, key: string, model: string): Promise<KeyTest> {
   if (name === 'perplexity') {
     await testResearchKey(key);
     return {};

@@ -1,5 +1,6 @@
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
+import { APP } from '../core/channels.js';
 import type { MainWindow } from './window.js';
 
 /** Tells the owner that an agent is done, unless the office is in front of them. */
@@ -15,7 +16,7 @@ export function notifyOwner(
     body: text(body).slice(0, 240),
     onClick() {
       window.show();
-      window.toWin('open-inbox');
+      window.toWin(APP.onOpenInbox);
     },
   });
 }

@@ -1,12 +1,12 @@
 import { mkdirSync } from 'node:fs';
-import type { Log } from '../../base/back/context.js';
+import { answerPage, type Log } from '../../base/back/context.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { PLM } from '../core/plm.js';
+import { BACKUPS, STATE } from '../core/channels.js';
 import { archiveItems } from './archive.js';
 import { pickBackup, saveBackup, saveText } from './backups.js';
-import { answerPage, type Channels } from './channels.js';
+import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import type { StateFile } from './state_file.js';
 
@@ -18,8 +18,8 @@ export function answerOffice(
   state: StateFile,
   log: Log,
 ): void {
-  channels.handleSync(PLM.state.load.channel, null, () => state.load());
-  channels.handleSync(PLM.state.saveNow.channel, false, (text) => {
+  channels.handleSync(STATE.load.channel, null, () => state.load());
+  channels.handleSync(STATE.saveNow.channel, false, (text) => {
     try {
       state.saveNow(text);
       return true;
@@ -29,7 +29,7 @@ export function answerOffice(
     }
   });
 
-  answerPage(channels, 'state', {
+  answerPage(channels, STATE, {
     async save(text) {
       try {
         await state.save(text);
@@ -60,7 +60,7 @@ export function answerOffice(
     },
   });
 
-  answerPage(channels, 'app', {
+  answerPage(channels, BACKUPS, {
     backup: (text) => saveBackup(host, log, text),
     restore: () => pickBackup(host, log),
     save: (name, text) => saveText(host, log, name, text),

@@ -4,7 +4,7 @@ import { isMac } from '../../base/back/platform.js';
 import { fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import type { Prefs } from '../core/plm_types.js';
+import type { Prefs } from '../core/channels.js';
 
 type Stored = Partial<Prefs> & Fields;
 

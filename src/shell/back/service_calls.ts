@@ -1,12 +1,16 @@
-import type { Log } from '../../base/back/context.js';
+import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { makerApi } from '../../base/back/maker.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { exportDoc, readTextFile } from '../../docs/back/api.js';
+import { DOCUMENTS } from '../../docs/core/channels.js';
 import { reportAi } from '../../report_ai/back/api.js';
+import { REPORT_AI } from '../../report_ai/core/channels.js';
 import type { StorePaths } from '../../store/back/api.js';
 import type { Updates } from '../../updates/back/api.js';
-import { answerPage, type Channels } from './channels.js';
+import { UPDATES } from '../../updates/core/channels.js';
+import { SERVICES } from '../core/channels.js';
+import type { Channels } from './channels.js';
 import { postTo, sendFeedback } from './feedback.js';
 import { notifyOwner } from './notices.js';
 import { saveReport } from './support_report.js';
@@ -26,15 +30,18 @@ export function answerServices(
   updates: Updates,
 ): void {
   const post = postTo(makerApi(host.packaged));
-  answerPage(channels, 'app', {
+  answerPage(channels, DOCUMENTS, {
     exportDoc: (kind, title, text, subtitle) => exportDoc(host, log, kind, title, text, subtitle),
     readTextFile: () => readTextFile(host, log),
+  });
+  answerPage(channels, REPORT_AI, {
+    reportAi: (about, how) => reportAi(host, log, from.store, about, how),
+  });
+  answerPage(channels, UPDATES, { checkUpdate: updates.check, installUpdate: updates.install });
+  answerPage(channels, SERVICES, {
     feedback: (form) => sendFeedback(form, host.version, data, vault, post),
     track: usageCounts(post),
     notify: (title, body) => notifyOwner(host, window, title, body),
     report: (info) => saveReport(host, data, vault, log, info, from),
-    reportAi: (about, how) => reportAi(host, log, from.store, about, how),
-    checkUpdate: updates.check,
-    installUpdate: updates.install,
   });
 }

@@ -110,7 +110,7 @@ test('a click on a notification opens the Inbox; in front of the office there is
     show: () => void told.push('show'),
     inFront: () => front,
     isOpen: () => true,
-    toWin: (channel) => void told.push(channel),
+    toWin: ({ channel }, ..._data) => void told.push(channel),
   });
   expect(notifyOwner(host, window(true), 'Mia finished', '')).toBe(false);
   expect(notifyOwner(host, window(false), 'Mia finished', '')).toBe(true);

@@ -3,7 +3,7 @@ import type { Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { moveOver, openText, partName, pause, setAside, type Pause } from '../../base/back/whole_file.js';
 import { isRecord } from '../../base/core/result.js';
-import type { LoadedState } from '../core/plm_types.js';
+import type { LoadedState } from '../core/channels.js';
 import { writeState, type StateWrite } from './state_write.js';
 
 export interface StateFile {

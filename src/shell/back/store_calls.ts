@@ -1,8 +1,9 @@
-import type { Log } from '../../base/back/context.js';
+import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { check, decline, stage, type Applied, type StorePaths } from '../../store/back/api.js';
-import { answerPage, type Channels } from './channels.js';
+import { STORE } from '../../store/core/channels.js';
+import type { Channels } from './channels.js';
 import type { MainWindow } from './window.js';
 
 const STARTUP_SETTINGS_URI = 'ms-settings:startupapps';
@@ -22,7 +23,7 @@ export function answerStore(
   let news = applied;
   let copying = false;
 
-  answerPage(channels, 'store', {
+  answerPage(channels, STORE, {
     async startupSettings() {
       if (!store) return { ok: false };
       try {
@@ -53,7 +54,7 @@ export function answerStore(
           oldDir: oldData,
           newDir: data.DATA(),
           now: Date.now(),
-          onProgress: (progress) => window.toWin('store:import-progress', progress),
+          onProgress: (progress) => window.toWin(STORE.onImportProgress, progress),
         });
         if (!answer.ok) return answer;
         const [copied, skipped] = [answer.copied.length, answer.skipped.length];

@@ -8,7 +8,7 @@ test('one ask gets one answer, whoever is first', async () => {
   let isOpen = false;
   let applied = 0;
   const ask = officeAsk(
-    { isOpen: () => isOpen, toWin: (_channel, data) => sent.push(data) },
+    { isOpen: () => isOpen, toWin: (_event, ...data) => sent.push(...data) },
     (...parts) => logged.push(parts[0]),
     (f) => {
       timers.push(f);

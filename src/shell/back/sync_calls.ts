@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
-import type { Log } from '../../base/back/context.js';
+import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { makerApi } from '../../base/back/maker.js';
 import { fields, text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { createSync, type AskAnswer, type Sync } from '../../sync/back/api.js';
-import { answerPage, type Channels } from './channels.js';
+import { SYNC } from '../../sync/core/channels.js';
+import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { deviceSecret, type PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
@@ -85,7 +86,7 @@ export function officeAsk(
           resolve(answer);
           return answer;
         });
-        page.toWin('sync:office', { id });
+        page.toWin(SYNC.onOffice, { id });
       });
     },
     ready: (id, isReady) => open.get(id)?.(isReady === true) ?? 'gone',
@@ -107,7 +108,7 @@ export function answerSync(
   sync: Sync,
   ask: OfficeAsk,
 ): void {
-  answerPage(channels, 'sync', {
+  answerPage(channels, SYNC, {
     status: () => sync.status(),
     set: (on) => sync.setOn(on === true),
     async now() {

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { ToWin } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { PLAT } from '../../base/back/platform.js';
 import { fields } from '../../base/core/read.js';
@@ -14,8 +15,7 @@ export interface MainWindow {
   inFront: () => boolean;
   /** There is one, shown or hidden. */
   isOpen: () => boolean;
-  /** Sends an event to the page; dropped while there is no window. */
-  toWin: (channel: string, data?: unknown) => void;
+  toWin: ToWin;
 }
 
 interface Deps {
@@ -131,7 +131,7 @@ export function mainWindow(deps: Deps): MainWindow {
     show,
     inFront,
     isOpen: () => alive() !== null,
-    toWin: (channel, data) => alive()?.send(channel, data),
+    toWin: ({ channel }, ...[data]) => alive()?.send(channel, data),
   };
 }
 

@@ -1,6 +1,6 @@
 import type { BridgePort } from '../../base/core/port.js';
-import { Z48_CHANNEL } from '../../base/core/channels.js';
-import { PLM, type CallMember, type EventMember, type SyncMember } from '../core/plm.js';
+import { Z48_CHANNEL, type CallMember, type EventMember, type SyncMember } from '../../base/core/channels.js';
+import { PLM } from '../core/plm.js';
 
 declare const host: BridgePort;
 

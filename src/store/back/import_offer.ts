@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import type { ImportOffer } from '../../shell/core/plm_types.js';
+import type { ImportOffer } from '../core/channels.js';
 import { PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
 import { look, readChecked } from './read_checked.js';
 

@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Result } from '../../base/core/result.js';
-import type { ImportProgress } from '../../shell/core/plm_types.js';
+import type { ImportProgress } from '../core/channels.js';
 import { FILES, KEY_SET, PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
 import { check, READY, STAGE } from './import_offer.js';
 import { halfMade } from './half_made.js';

@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import type { Log } from '../../base/back/context.js';
+import type { Log, ToWin } from '../../base/back/context.js';
 import { PLAT } from '../../base/back/platform.js';
 import { plain } from '../../base/back/plain_errors.js';
 import type { Fields, Result } from '../../base/core/result.js';
+import { SYNC } from '../core/channels.js';
 import type { SyncState } from '../core/status.js';
 import { makeCode, readCode, showCode } from '../core/sync_code.js';
 import type { AskPage, Moment } from './exchange_data.js';
@@ -28,7 +29,7 @@ export interface SyncOptions {
   prefs: () => Fields;
   savePrefs: (members: Fields) => void;
   trash: (path: string) => Promise<void>;
-  toPage: (channel: string, data: unknown) => void;
+  toPage: ToWin;
   askPage: AskPage;
   now?: () => number;
   /** Runs a function some time later and gives what cancels it. */
@@ -89,7 +90,7 @@ export function createSync(options: SyncOptions) {
   }
 
   function tell(): void {
-    toPage('sync:status', status());
+    toPage(SYNC.onStatus, status());
   }
 
   /** One pass at a time; it never rejects. */

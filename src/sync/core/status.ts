@@ -1,7 +1,5 @@
-import type { SyncStatus } from '../../shell/core/plm_types.js';
-
 /** What the page knows of sync. */
-export interface SyncState extends SyncStatus {
+export interface SyncState {
   on: boolean;
   /** This computer's id, as schedules name it. */
   host: string;

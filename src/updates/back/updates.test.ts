@@ -50,7 +50,7 @@ async function setUp(
     data: openDataFolder(() => join(dir, 'data')),
     store,
     log: () => {},
-    toWin: (...event) => events.push(event),
+    toWin: ({ channel }, ...data) => events.push([channel, ...data]),
     installer: () => ({
       take: async (file) => void taken.push(readFileSync(file, 'utf8')),
       restart: () => taken.push('restart'),

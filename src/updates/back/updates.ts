@@ -1,11 +1,11 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Log } from '../../base/back/context.js';
+import type { Log, ToWin } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { isMac } from '../../base/back/platform.js';
 import { DOWNLOAD_PAGE, SITE, UPDATE_KEY } from '../../base/core/maker.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import type { UpdateCheck } from '../../shell/core/plm_types.js';
+import { UPDATES, type UpdateCheck } from '../core/channels.js';
 import { newer, offeredFile, offerOf, type OfferedFile } from '../core/offer.js';
 import { refusedRecently, rememberRefusal } from '../core/refusals.js';
 import { fetchFile, fetchJson, sha512Of } from './fetch.js';
@@ -35,7 +35,7 @@ interface Deps {
   data: DataFolder;
   store: boolean;
   log: Log;
-  toWin: (channel: string, data: unknown) => void;
+  toWin: ToWin;
   installer: () => Installer;
   site?: string;
   /** The maker's public key as PEM; without one nothing can be checked, so updates are off. */
@@ -116,7 +116,7 @@ export function openUpdates(deps: Deps): Updates {
       throw error;
     }
     ready = version;
-    deps.toWin('update-ready', version);
+    deps.toWin(UPDATES.onUpdateReady, version);
   }
 
   return {

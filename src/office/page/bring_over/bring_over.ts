@@ -2,7 +2,7 @@ import './bring_over.css';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
-import type { ImportOffer } from '../../../shell/core/plm_types.js';
+import type { ImportOffer } from '../../../store/core/channels.js';
 import { office, provide } from '../actions.js';
 import { foundLines, progressText } from './words.js';
 
@@ -18,17 +18,14 @@ const box = dialog({
   title: 'Bring over your office?',
   body: h(
     'div.stack',
-    {},
     h(
       'p',
-      {},
       "You've used Pelmora from our website on this computer before. This Microsoft Store version can copy that " +
         'office, so you carry on where you left off:',
     ),
     list,
     h(
       'p.hint',
-      {},
       'Nothing in the downloaded version is changed or deleted. Your 3D models in Documents › Pelmora are already ' +
         'shared by both versions. The 3D engine downloads once more the first time you use 3D (about 400 MB). Pelmora ' +
         'restarts by itself after copying.',
@@ -46,7 +43,7 @@ export function siShow(offer: Offered): Promise<boolean> {
   replaces = offer.replaces;
   fill(
     list,
-    foundLines(offer.found).map((found) => h('li', {}, found)),
+    foundLines(offer.found).map((found) => h('li', found)),
   );
   if (offer.running)
     say(

@@ -1,4 +1,4 @@
-import type { ImageAnswer } from '../../../shell/core/plm_types.js';
+import type { ImageAnswer } from '../../../ai/core/channels.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';

@@ -1,4 +1,4 @@
-import type { JobEvent } from '../../../shell/core/plm_types.js';
+import type { BuildEnd, BuildError, BuildRequest } from '../../../threed/core/channels.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
@@ -15,7 +15,7 @@ import { begin, fail, stopped, walkOver } from './ends.js';
 import { thumbOf } from './thumb.js';
 
 /** By build: who waits for its end, and the spend already counted. */
-const wsWaiters = new Map<string, (end: JobEvent) => void>();
+const wsWaiters = new Map<string, (end: BuildEnd) => void>();
 const wsCounted = new Map<string, { cost: number; inTok: number; outTok: number }>();
 
 /** The 3D designer builds a model in the engine, or Meshy makes one from a picture. */
@@ -53,7 +53,7 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
             type: 'done',
             stopped: true,
             summary: 'Stopped. Nothing was built.',
-            cost: end.cost ?? 0,
+            cost: end.cost,
           }
         : end,
     );
@@ -63,13 +63,13 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
   }
 
   const item = newItem(id, job, Date.now(), {
-    text: end.summary ?? '',
+    text: end.summary,
     kind: '3d',
     thumb: end.preview ? await thumbOf(end.preview) : null,
     model: { ...end.files!, faces: end.faces, size: end.size, openEdges: end.openEdges },
     inTok: end.usage?.inTok ?? 0,
     outTok: end.usage?.outTok ?? 0,
-    cost: end.cost ?? 0,
+    cost: end.cost,
     status: 'new',
   });
   deliverItem(item, job);
@@ -77,9 +77,9 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
 }
 
 /** Resolves with the event that ended the build; a start that was refused counts as one. */
-async function build(wsId: string, request: object): Promise<JobEvent> {
-  const end = new Promise<JobEvent>((resolve) => wsWaiters.set(wsId, resolve));
-  const refused = (why: Partial<JobEvent>) => settle({ ...why, jobId: wsId, type: 'error', cost: 0 });
+async function build(wsId: string, request: BuildRequest): Promise<BuildEnd> {
+  const end = new Promise<BuildEnd>((resolve) => wsWaiters.set(wsId, resolve));
+  const refused = (why: Partial<BuildError>) => settle({ ...why, jobId: wsId, type: 'error', cost: 0 });
   plm.t3d.run(request).then(
     (answer) => {
       if (!answer.ok) refused({ error: answer.error, stopped: answer.stopped, needKey: answer.needKey });
@@ -89,13 +89,15 @@ async function build(wsId: string, request: object): Promise<JobEvent> {
   return end;
 }
 
-function settle(end: JobEvent): void {
+function settle(end: BuildEnd): void {
   wsWaiters.get(end.jobId)?.(end);
   wsWaiters.delete(end.jobId);
 }
 
+type Spending = Pick<BuildEnd, 'jobId' | 'cost' | 'usage'>;
+
 /** Events carry totals and may repeat or come late, so only growth is counted. */
-export function count3d({ jobId, cost, usage }: JobEvent): void {
+export function count3d({ jobId, cost, usage }: Spending): void {
   const agent = Object.values(A).find((a) => a.state === 'working' && a.job?.wsId === jobId);
   if (!agent || !wsWaiters.has(jobId) || typeof cost !== 'number') return;
   const seen = wsCounted.get(jobId) ?? { cost: 0, inTok: 0, outTok: 0 };
@@ -110,12 +112,13 @@ export function count3d({ jobId, cost, usage }: JobEvent): void {
 
 plm.t3d.onProgress((event) => {
   const { type, jobId } = event;
-  if (type === 'usage' || type === 'done' || type === 'error') count3d(event);
+  const ends = type === 'done' || type === 'error';
+  if (type === 'usage' || ends) count3d(event);
   neighbours.workshop?.event?.(event);
   if (type === 'status' || type === 'step') {
     const job = Object.values(A).find((agent) => agent.job?.wsId === jobId)?.job;
     if (job && type === 'status') job.status = event.text;
     changed('active');
   }
-  if (type === 'done' || type === 'error') settle(event);
+  if (ends) settle(event);
 });

@@ -1,11 +1,11 @@
 import type { SyncView } from '../../core/schedule.js';
-import type { SyncStatus } from '../../../shell/core/plm_types.js';
+import type { SyncState } from '../../../sync/core/status.js';
 import { changed } from '../events.js';
 
 /** What sync last said about this computer: which schedules run here depends on it. */
 export const syncView: SyncView = { on: false, host: '', settled: false };
 
-function syncSeen(status: SyncStatus): void {
+function syncSeen(status: SyncState): void {
   const { on } = syncView;
   syncView.on = status.on === true;
   syncView.host = status.host ?? '';

@@ -2,7 +2,7 @@ import type { Result } from '../../../base/core/result.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
-import type { ModelFiles } from '../../../shell/core/plm_types.js';
+import type { ModelFiles } from '../../../models/core/model.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';

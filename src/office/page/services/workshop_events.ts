@@ -1,4 +1,4 @@
-import type { ModelFiles } from '../../../shell/core/plm_types.js';
+import type { ModelFiles } from '../../../models/core/model.js';
 import type { InboxItem } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';

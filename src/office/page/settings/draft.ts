@@ -1,5 +1,5 @@
 import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
-import type { KeyStatus } from '../../../shell/core/plm_types.js';
+import type { KeyStatus } from '../../../shell/core/channels.js';
 import { GEM_LITE, GEM_OLD_DEFAULTS } from '../../core/gemini.js';
 import { MODELS, PROV, rateFor } from '../../core/providers.js';
 import type { OfficeSettings, Rate } from '../../core/state.js';

@@ -1,4 +1,4 @@
-import type { EngineState } from '../../../shell/core/plm_types.js';
+import type { EngineState } from '../../../engine/core/channels.js';
 
 type Status = Partial<EngineState> & { found?: boolean; engine?: EngineState };
 

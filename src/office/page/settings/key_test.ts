@@ -1,10 +1,11 @@
 import type { ProviderId } from '../../../ai/core/providers.js';
-import type { Fields, Result } from '../../../base/core/result.js';
+import type { Result } from '../../../base/core/result.js';
+import type { KeyTest } from '../../../shell/core/channels.js';
 import { gemName, gemWhy } from '../../core/gemini.js';
 import { PROV } from '../../core/providers.js';
 
 /** A key test that could not even be asked is a failed one. */
-export async function testKey(name: string, key: string, model?: string): Promise<Result<Fields>> {
+export async function testKey(name: string, key: string, model?: string): Promise<Result<KeyTest>> {
   try {
     return await plm.keys.test(name, key, model);
   } catch {
@@ -12,19 +13,19 @@ export async function testKey(name: string, key: string, model?: string): Promis
   }
 }
 
-export function keyTestLine(id: ProviderId, answer: Result<Fields>): string {
+export function keyTestLine(id: ProviderId, answer: Result<KeyTest>): string {
   if (!answer.ok) return answer.error ?? '';
   if (answer.keyOnly)
     return `Your key works. ${answer.note || "Gemini isn't answering right now. Try a task in a few minutes."}`;
   if (answer.from && answer.model && answer.from !== answer.model) {
-    const [asked, used] = [gemName(String(answer.from)), gemName(String(answer.model))];
-    return `Key works. ${asked} ${gemWhy(String(answer.why))}, so your agents use ${used} until it's back.`;
+    const [asked, used] = [gemName(answer.from), gemName(answer.model)];
+    return `Key works. ${asked} ${gemWhy(answer.why ?? '')}, so your agents use ${used} until it's back.`;
   }
   return `Key works. Your agents can use ${PROV[id].label}.`;
 }
 
 /** The optional services that make meshes say what is left of the owner's credits. */
-export function creditLine(name: 'tripo' | 'meshy', answer: Result<Fields>): string {
+export function creditLine(name: 'tripo' | 'meshy', answer: Result<KeyTest>): string {
   if (!answer.ok) return answer.error ?? '';
   const { balance } = answer;
   if (typeof balance !== 'number') return 'Key works.';

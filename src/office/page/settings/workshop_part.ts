@@ -1,5 +1,5 @@
 import type { KeyName } from '../../../ai/core/providers.js';
-import type { EngineState } from '../../../shell/core/plm_types.js';
+import type { EngineState } from '../../../engine/core/channels.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { neighbours } from '../neighbours.js';
@@ -18,13 +18,8 @@ const engineBar = h('progress.progress', { max: 100, hidden: true, 'aria-label':
 const guideButton = button('Show me how to make my first print', startGuide);
 const guide = h(
   'div',
-  {},
   guideButton,
-  h(
-    'p.hint',
-    {},
-    'A 5-minute walkthrough: pick your printer and a design, make it yours, and get a print file.',
-  ),
+  h('p.hint', 'A 5-minute walkthrough: pick your printer and a design, make it yours, and get a print file.'),
 );
 
 export const tripoKey = keyInput('tripoKey');
@@ -33,41 +28,35 @@ const tripoLine = h('p.message', { role: 'status' });
 const meshyLine = h('p.message', { role: 'status' });
 
 export const workshopPart = [
-  h('div.stack', {}, engineLine, engineBar, h('div.row', {}, engineButton)),
+  h('div.stack', engineLine, engineBar, h('div.row', engineButton)),
   guide,
   h(
     'label.field',
-    {},
-    h('span', {}, 'Tripo API key (optional)'),
+    h('span', 'Tripo API key (optional)'),
     tripoKey,
     h(
       'small',
-      {},
       'Gives the 3D designer lifelike sculpted parts, such as faces and animals. Tripo bills you about $0.20–$0.40 ' +
         'per sculpted part. You can start without it. Create a key at platform.tripo3d.ai → API Keys.',
     ),
   ),
   h(
     'div.row',
-    {},
     button('Test Tripo key', () => void test('tripo', tripoKey, tripoLine)),
     tripoLine,
   ),
   h(
     'label.field',
-    {},
-    h('span', {}, 'Meshy API key (optional)'),
+    h('span', 'Meshy API key (optional)'),
     meshyKey,
     h(
       'small',
-      {},
       'Turns your pictures into 3D models. Needs a paid Meshy plan; one model takes about 30 credits, roughly $0.60. ' +
         'Create a key at meshy.ai → Settings → API.',
     ),
   ),
   h(
     'div.row',
-    {},
     button('Test Meshy key', () => void test('meshy', meshyKey, meshyLine)),
     button('Get a Meshy key', () => void plm.app.open(MESHY_KEYS)),
     meshyLine,

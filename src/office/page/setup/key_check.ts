@@ -1,6 +1,7 @@
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { GEM_LITE } from '../../../ai/core/gemini.js';
-import type { Fields, Result } from '../../../base/core/result.js';
+import type { Result } from '../../../base/core/result.js';
+import type { KeyTest } from '../../../shell/core/channels.js';
 import { MODELS, PROV } from '../../core/providers.js';
 
 const PAUSE_MS = 500;
@@ -10,7 +11,7 @@ const WORDS = ['rejected', 'limit', 'busy', 'slow', 'offline', 'model', 'region'
 type Look = '' | 'good' | 'bad';
 
 export interface KeyCheckSeams {
-  test(provider: ProviderId, key: string, model: string): Promise<Result<Fields>>;
+  test(provider: ProviderId, key: string, model: string): Promise<Result<KeyTest>>;
   isSaved(provider: ProviderId): boolean;
   show(message: string, look: Look): void;
   /** The owner may or may not go on. */
@@ -58,7 +59,7 @@ export function createKeyCheck(seams: KeyCheckSeams) {
     else failed(id, answer.error ?? '', answer.why ?? '');
   }
 
-  function passed(id: ProviderId, key: string, answer: Fields): void {
+  function passed(id: ProviderId, key: string, answer: KeyTest): void {
     tested = key;
     seams.good(true);
     seams.show(

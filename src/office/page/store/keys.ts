@@ -1,4 +1,4 @@
-import type { KeyStatus } from '../../../shell/core/plm_types.js';
+import type { KeyStatus } from '../../../shell/core/channels.js';
 import { runsOn } from '../../core/runs_on.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { S } from './office.js';

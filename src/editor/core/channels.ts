@@ -1,0 +1,77 @@
+import { call, event } from '../../base/core/channels.js';
+import type { Failure, Result } from '../../base/core/result.js';
+import type { FinishedModel, Size } from '../../models/core/model.js';
+import type { Edit, MeshSelection, ScenePart } from './contract.js';
+
+/** The open model after a step. `snap` is the step's number, which later calls name as their `base`. */
+export interface EditSnapshot {
+  snap: number;
+  /** For the view; lengths are millimetres. */
+  glb: Uint8Array;
+  parts: ScenePart[];
+  size: Size | null;
+  faces: number;
+  /** The parts to select now. */
+  select: string[] | null;
+}
+
+/** What the engine says about its work: lines for the owner, and facts by the operation's name for them. */
+export interface EditNotes {
+  notes: string[];
+  info: Record<string, unknown>;
+}
+
+export type EditedModel = EditSnapshot & EditNotes & { msel: MeshSelection | null };
+export type SavedVersion = FinishedModel & { version: number; pieces: number; glb: Uint8Array };
+
+export const EDITOR = {
+  editOpen: call<(path: string) => Result<EditSnapshot & { sid: string }>>('3d:edit-open'),
+  editApply: call<(sid: string, base: number, ops: readonly Edit[]) => Result<EditedModel>>('3d:edit-apply'),
+  /** One part's surface; `readMesh` reads it. */
+  editMesh: call<(sid: string, base: number, id: string) => Result<{ data: Uint8Array }>>('3d:edit-mesh'),
+  editSave: call<(sid: string, base: number, ops: readonly Edit[]) => Result<SavedVersion>>('3d:edit-save'),
+  editClose: call<(sid: string) => true>('3d:edit-close'),
+  editPreview:
+    call<
+      (
+        sid: string,
+        base: number,
+        ops: readonly Edit[],
+        part: string,
+      ) => Result<EditNotes & { glb: Uint8Array; faces: number }>
+    >('3d:edit-preview'),
+  /** Not ok: nothing was running. */
+  editCancel: call<(sid: string) => { ok: boolean }>('3d:edit-cancel'),
+  onEditProgress: event<{ sid: string; text: string }>('3d:edit-progress'),
+};
+
+/** A slicer on this computer. Its path never reaches the page. */
+export interface SlicerView {
+  id: string;
+  name: string;
+  prefers: '3mf' | 'stl';
+}
+
+export interface SlicerRequest {
+  /** Missing: none is installed, and the print file is kept. */
+  slicer?: string;
+  title?: string;
+  /** The model open in the editor, at step `base` with `ops` still to apply; `only` these parts. */
+  sid?: string;
+  base?: number;
+  ops?: readonly Edit[];
+  only?: readonly string[];
+  /** Without `sid`: the files of a saved model. */
+  files?: readonly string[];
+}
+
+export type SlicerAnswer =
+  | { ok: true; name: string; file: string }
+  /** `none`: no slicer is here; `kept`: the print file now lies with the owner's others. */
+  | (Failure & { none?: boolean; kept?: boolean; file?: string });
+
+export const SLICER = {
+  list: call<(fresh?: boolean) => { list: SlicerView[]; pick: string | null }>('slicer:list'),
+  pick: call<(id: string) => { ok: boolean }>('slicer:pick'),
+  open: call<(request: SlicerRequest) => SlicerAnswer>('slicer:open'),
+};

@@ -1,0 +1,27 @@
+/** Width, depth and height in millimetres. */
+export type Size = [x: number, y: number, z: number];
+
+/** The files of one model: absolute paths inside the Models folder. */
+export interface ModelFiles {
+  dir: string;
+  blend: string;
+  glb: string;
+  stl: string | null;
+  preview: string | null;
+  /** Builds only: the studio photo. */
+  photo?: string | null;
+  /** Editor saves only: the model with its colors, and the mini alone. */
+  obj?: string | null;
+  mini?: string;
+}
+
+/** What every call that finishes a model answers, beside its own fields. */
+export interface FinishedModel {
+  files: ModelFiles;
+  /** A PNG in base64. */
+  preview: string | null;
+  size: Size | null;
+  /** 0: not counted. */
+  faces: number;
+  openEdges: number;
+}

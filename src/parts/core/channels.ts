@@ -1,0 +1,14 @@
+import { call } from '../../base/core/channels.js';
+import type { Result } from '../../base/core/result.js';
+import type { FinishedModel } from '../../models/core/model.js';
+
+export type NewModel = FinishedModel & { name: string };
+
+/** New models without an agent. */
+export const STARTERS = {
+  newModel: call<(starterId: string, label?: string) => Result<NewModel>>('parts:new-model'),
+  newEmpty: call<(label?: string) => Result<NewModel>>('parts:new-empty', (label) =>
+    typeof label === 'string' ? [label.slice(0, 60)] : [],
+  ),
+  stop: call<() => Result<{ running: boolean }>>('parts:stop'),
+};

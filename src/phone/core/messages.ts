@@ -1,0 +1,71 @@
+import type { Size } from '../../models/core/model.js';
+
+/** One Inbox item as phones see it: short in the office's snapshot, longer when asked for. */
+export interface PhoneItem {
+  uid: string;
+  id: string;
+  agent: string;
+  by?: 'you';
+  task: string;
+  rsNote?: string;
+  sources?: { title: string; domain: string; url: string }[];
+  /** Short items only say how many sources there are. */
+  srcs?: number;
+  text: string;
+  /** The whole text is there. */
+  full: boolean;
+  at: number;
+  status: string;
+  error: boolean;
+  kind: string;
+  cost: number;
+  files: number;
+  thumb: string | null;
+  model: { size: Size | null; faces: number; stl: boolean; openEdges: number } | null;
+}
+
+export interface PhoneSnapshot {
+  t: 'state';
+  /** What this office can do for a phone. */
+  caps: string[];
+  biz: string;
+  boss: 'man' | 'woman';
+  spend: { cost: number; budget: number };
+  agents: {
+    id: string;
+    name: string;
+    role: string;
+    instr: string;
+    t3d: boolean;
+    web: boolean;
+    state: 'building' | 'working' | 'delivering' | 'returning' | 'done' | 'idle';
+    label: string;
+    task: string;
+    queue: number;
+  }[];
+  inbox: PhoneItem[];
+}
+
+/** `re` is the id of the message that is answered. */
+export type ToPhone =
+  | PhoneSnapshot
+  | { t: 'new'; item: PhoneItem }
+  | { t: 'item'; item: PhoneItem; re: string }
+  | { t: 'error'; error: string; re: string }
+  | { t: 'ack'; ok: true; note: string; re: string }
+  | { t: 'ack'; ok: false; error: string; re: string };
+
+export type FromPhone = { i: string; at?: number } & (
+  | { t: 'hello' }
+  | { t: 'get' | 'want' | 'approve'; uid: string }
+  | { t: 'task'; agent: string; task: string }
+  | { t: 'redo'; uid: string; feedback: string }
+);
+
+/** Shown by the phone's system. */
+export interface PhoneNotice {
+  title: string;
+  body: string;
+  /** The Inbox item it is about. */
+  uid?: string;
+}

@@ -1,0 +1,98 @@
+import type { KeyName } from '../../ai/core/providers.js';
+import { call, event, sync } from '../../base/core/channels.js';
+import type { Failure, Result } from '../../base/core/result.js';
+
+export type KeyStatus = Record<KeyName, boolean>;
+
+/** What a key test found out beside the key being good. */
+export interface KeyTest {
+  /** Gemini: the model that answered, in place of which, and why. */
+  model?: string | null;
+  from?: string | null;
+  why?: string;
+  /** The key is good, but no model answers right now; `note` says so. */
+  keyOnly?: boolean;
+  note?: string;
+  /** What is left of the owner's credits, where the service has them. */
+  balance?: number;
+}
+
+export const KEYS = {
+  status: call<() => KeyStatus>('keys:status'),
+  set: call<(name: string, key: string) => true | Result>('keys:set'),
+  test: call<(name: string, key?: string, model?: string) => Result<KeyTest>>('keys:test'),
+  forgetAll: call<() => Result>('keys:forget-all'),
+};
+
+export interface LoadedState {
+  data: unknown;
+  from: 'file' | 'backup' | 'damaged';
+}
+
+export const STATE = {
+  load: sync<() => LoadedState | null>('state:load'),
+  save: call<(text: string) => Result>('state:save'),
+  saveNow: sync<(text: string) => boolean>('state:save-now'),
+  archive: call<(items: object[]) => Result<{ dir: string }>>('state:archive'),
+  openArchive: call<() => true>('state:archive-open'),
+};
+
+export const BACKUPS = {
+  backup: call<(text: string) => Result<{ path: string }>>('app:backup'),
+  /** The office of the backup as it was written, unchecked. */
+  restore: call<() => Result<{ state: object; at?: number | string }>>('app:restore'),
+  save: call<(name: string, text: string) => boolean | Result>('app:save'),
+};
+
+export interface Prefs {
+  trayOnClose: boolean;
+  /** Missing until the owner chose; then `startWithWindows` counts. */
+  startAtLogin?: boolean;
+  startWithWindows?: boolean;
+  slicer?: string;
+  sync?: boolean;
+}
+
+export const PREFS = {
+  get: call<() => Prefs>('prefs:get'),
+  set: call<(prefs: Partial<Prefs>) => Prefs | Failure>('prefs:set'),
+};
+
+/** Model folders that were never saved. */
+export const DRAFTS = {
+  dropDraft: call<(blend: string) => Result>('parts:drop-draft'),
+  sweep: call<() => Result<{ removed?: number; left?: number; skipped?: boolean }>>('parts:sweep-drafts'),
+};
+
+export interface AppInfo {
+  version: string;
+  packaged: boolean;
+  pcName: string;
+  store: boolean;
+  reportAi: boolean;
+}
+
+export interface FeedbackForm {
+  rating: number;
+  text: string;
+  /** The words may be shown on the website. */
+  publish?: boolean;
+  name?: string;
+  biz?: string;
+}
+
+export const APP = {
+  info: call<() => AppInfo>('app:info'),
+  open: call<(url: string) => void>('app:open'),
+  showFile: call<(path: string) => { ok: boolean }>('app:show-file'),
+  log: call<(message: string) => true>('app:log'),
+  onOpenInbox: event<void>('open-inbox', () => []),
+};
+
+/** What goes to the maker, to the system's notices and to support. */
+export const SERVICES = {
+  feedback: call<(form: FeedbackForm) => Result>('app:feedback'),
+  track: call<(name: string) => boolean>('app:track'),
+  notify: call<(title: string, body: string) => boolean>('app:notify'),
+  report: call<(extra: object) => Result<{ path: string }>>('app:report'),
+};

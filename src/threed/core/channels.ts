@@ -1,0 +1,92 @@
+import type { Attachment } from '../../ai/core/request.js';
+import { call, event } from '../../base/core/channels.js';
+import type { Failure } from '../../base/core/result.js';
+import type { FinishedModel, ModelFiles, Size } from '../../models/core/model.js';
+
+/** US dollars per million tokens. */
+interface Rates {
+  in: number;
+  out: number;
+}
+
+export interface BuildRequest {
+  jobId: string;
+  /** Meshy makes the model from the attached picture; the AI designer isn't asked. */
+  meshy?: boolean;
+  provider: string;
+  model: string;
+  task: string;
+  /** The project file of an earlier model to revise. */
+  from?: string;
+  /** Save every piece as a file of its own too. */
+  pieces?: boolean;
+  attachments?: Attachment[];
+  ctx: { agentName: string; role: string; instructions: string; biz: string; about: string };
+  rates: Rates;
+  /** Dollars that may still be spent. */
+  budget?: number;
+  /** Gemini: another model may stand in, and then its own price counts. */
+  altRates?: Record<string, Rates>;
+}
+
+/** `needKey` says whose key is missing. */
+export type BuildAnswer = { ok: true; jobId: string; dir: string } | BuildRefused;
+export type BuildRefused = Omit<Failure, 'needKey'> & { needKey?: string | boolean };
+
+export interface BuildUsage {
+  inTok: number;
+  outTok: number;
+  credits?: number;
+}
+
+export interface BuildDone extends Partial<FinishedModel> {
+  type: 'done';
+  summary: string;
+  steps?: number;
+  usage?: BuildUsage;
+  cost: number;
+  /** False: the money or the steps ended before the designer was done. */
+  finished?: boolean;
+  stopped?: boolean;
+}
+export interface BuildError {
+  type: 'error';
+  error?: string;
+  usage?: BuildUsage;
+  cost: number;
+  /** What was built so far, when it could be saved. */
+  files?: Pick<ModelFiles, 'dir' | 'blend'> | null;
+  stopped?: boolean;
+  needKey?: string | boolean;
+}
+type BuildNews =
+  | { type: 'status'; text: string }
+  | {
+      type: 'step';
+      n: number;
+      label: string;
+      state: 'running' | 'ok' | 'error';
+      error?: string;
+      /** An outside service does this step; `progress` is its percent. */
+      tripo?: boolean;
+      meshy?: boolean;
+      progress?: number;
+    }
+  | { type: 'say'; text: string }
+  | { type: 'usage'; usage: BuildUsage; cost: number }
+  /** The model so far, for the live view; its lengths are millimetres. */
+  | { type: 'model'; glb: Uint8Array; faces: number; size?: Size | null }
+  | { type: 'preview'; png: string; view: string; label?: string }
+  | BuildDone
+  | BuildError;
+
+/** Every accepted build ends with exactly one `done` or `error`. */
+export type JobEvent = { jobId: string } & BuildNews;
+export type BuildEnd = { jobId: string } & (BuildDone | BuildError);
+
+/** The AI 3D designer, and Image to 3D. */
+export const BUILDS = {
+  run: call<(request: BuildRequest) => BuildAnswer>('3d:run'),
+  stop: call<(jobId: string) => true>('3d:stop'),
+  onProgress: event<JobEvent>('3d:progress'),
+};
