@@ -2,6 +2,7 @@ import { cp, mkdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/prom
 import { existsSync, globSync } from './files.js';
 import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
+import { writeEngineManifest } from './engine_manifest.js';
 import { PAGE_SCRIPTS } from './page_scripts.js';
 
 export const ROOT = join(import.meta.dirname, '..');
@@ -59,6 +60,7 @@ export async function buildApp(): Promise<void> {
     buildBridges(),
     copyData(),
   ]);
+  await writeEngineManifest(join(OUT, 'engine'));
   await writeFile(join(OUT, 'package.json'), '{ "type": "module" }\n');
   await writeFile(join(OUT, STAMP), '');
   await utimes(join(OUT, STAMP), began, began);
@@ -132,7 +134,7 @@ async function buildBridges(): Promise<void> {
 async function copyData(): Promise<void> {
   const data = globSync(
     'src',
-    (f) => /\/(back|core|engine\/blender)\//.test(f) && !/\.(ts|md)$|\/fixtures\//.test(f),
+    (f) => /\/(back|core|engine\/blender)\//.test(f) && !/\.(ts|md)$|\/(fixtures|__pycache__)\//.test(f),
   );
   for (const f of data) await cp(join(ROOT, f), join(OUT, f.slice('src/'.length)), { recursive: true });
 }

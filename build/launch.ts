@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { hasDisplay } from '../src/desktop/back/chromium/browser.js';
 import { RESTART_CODE } from '../src/desktop/back/chromium/restart.js';
 import { DIST, ROOT } from './build_app.js';
+import { fetchEngineBeside } from './fetch_engine.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
 
@@ -21,6 +22,9 @@ export async function launchPelmora(env: Record<string, string> = {}, args: stri
     : process.execPath;
   const what = usesElectron ? ROOT : join(DIST, 'shell', 'back', 'main.js');
 
+  // It goes on from what it has at the next start.
+  const stopFetching = fetchEngineBeside();
+
   for (;;) {
     const child = spawn(program, [what, ...args], { stdio: 'inherit', env: { ...process.env, ...env } });
     // This process stays until Pelmora has saved and ended.
@@ -31,6 +35,8 @@ export async function launchPelmora(env: Record<string, string> = {}, args: stri
       child.on('exit', (c) => done(c ?? 1));
     });
     process.off('SIGINT', pass).off('SIGTERM', pass).off('SIGHUP', pass);
-    if (code !== RESTART_CODE) return code;
+    if (code === RESTART_CODE) continue;
+    stopFetching();
+    return code;
   }
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { apt, hasApt } from './apt.js';
 import { buildApp, ROOT } from './build_app.js';
 import { runChecks, tool } from './checks.js';
+import { fetchEngine } from './fetch_engine.js';
 import { installChromium } from './install_chromium.js';
 
 // Any arguments go to the test runner: `npm test -- money` runs only the tests whose path holds "money".
@@ -18,7 +19,7 @@ if (spawnSync('python3', ['-V']).error && hasApt()) {
   apt('update', '-qq');
   apt('install', '-y', '-qq', '--no-install-recommends', 'python3');
 }
-const [checked] = await Promise.all([runChecks(), buildApp()]);
+const [checked] = await Promise.all([runChecks(), buildApp(), fetchEngine()]);
 const code = await tool('vitest', [
   'run',
   '--reporter=default',

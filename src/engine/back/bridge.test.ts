@@ -1,0 +1,116 @@
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Bridge } from './bridge.js';
+import { enginePlace } from './place.js';
+import { realEngine } from './real_engine.js';
+
+const STAND_IN = join(import.meta.dirname, 'fixtures', 'stand_in_engine.mjs');
+const open: Bridge[] = [];
+function bridge(exe = STAND_IN): Bridge {
+  const made = new Bridge(exe);
+  open.push(made);
+  return made;
+}
+async function started(): Promise<Bridge> {
+  const made = bridge();
+  await made.start();
+  return made;
+}
+
+afterEach(() => {
+  for (const made of open.splice(0)) made.kill();
+  vi.unstubAllEnvs();
+  Bridge.place = enginePlace();
+  Bridge.onPhotos = undefined;
+});
+
+describe('lines from the engine', () => {
+  test('an answer in two pieces, two in one, and chatter around them', async () => {
+    const engine = await started();
+    const split = engine.send({
+      cmd: 'write',
+      pieces: ['noise\n@@PLM@@{"id":ID,"o', 'k":true,"a":"ä"}\r\n'],
+    });
+    expect(await split).toEqual({ id: 1, ok: true, a: 'ä' });
+    const two = [
+      engine.send({ cmd: 'hang' }),
+      engine.send({
+        cmd: 'write',
+        pieces: [
+          '@@PLM@@{broken\n@@PLM@@{"id":99,"ok":true}\ntext @@PLM@@{"id":ID,"ok":false,"error":"no"}\n@@PLM@@{"id":2,"ok":true}\n',
+        ],
+      }),
+    ];
+    expect(await Promise.all(two)).toEqual([
+      { id: 2, ok: true },
+      { id: 3, ok: false, error: 'no' },
+    ]);
+  });
+
+  test('progress reaches its own command, and a callback that fails ends nothing', async () => {
+    const engine = await started();
+    const other = vi.fn();
+    void engine.send({ cmd: 'hang' }, 9000, other).catch(() => {});
+    const heard: string[] = [];
+    const pieces = ['@@PLM@@{"id":ID,"progress":"half"}\n', '@@PLM@@{"id":ID,"ok":true,"progress":1}\n'];
+    const answer = await engine.send({ cmd: 'write', pieces }, 9000, (text) => {
+      heard.push(text);
+      throw new Error('page gone');
+    });
+    expect(answer.ok).toBe(true);
+    expect(heard).toEqual(['half']);
+    expect(other).not.toHaveBeenCalled();
+  });
+
+  test('the photos a model uses are told with the path that was sent', async () => {
+    const engine = await started();
+    const told = vi.fn();
+    Bridge.onPhotos = told;
+    const answer = (fields: string) => [`@@PLM@@{"id":ID,"path":"/evil",${fields}}\n`];
+    await engine.send({ cmd: 'blend', path: '/m.blend', pieces: answer('"ok":true,"photos":["a.png"]') });
+    await engine.send({ cmd: 'open', path: '/n.blend', pieces: answer('"ok":true') });
+    await engine.send({ cmd: 'open', path: '/n.blend', pieces: answer('"ok":false,"photos":["b.png"]') });
+    expect(told.mock.calls).toEqual([['/m.blend', ['a.png']]]);
+  });
+});
+
+describe('an engine that ends', () => {
+  test('a command over its time ends it, and all that wait hear of it', async () => {
+    const engine = await started();
+    const beside = expect(engine.send({ cmd: 'hang' })).rejects.toThrow('The 3D engine closed unexpectedly.');
+    await expect(engine.send({ cmd: 'hang' }, 50)).rejects.toThrow('took too long, so it was stopped');
+    await beside;
+    await expect(engine.send({ cmd: 'write' })).rejects.toThrow('The 3D engine is not running.');
+    await engine.quit();
+  });
+
+  test('a crash fails what waits', async () => {
+    const engine = await started();
+    await expect(engine.send({ cmd: 'exit' })).rejects.toThrow('closed unexpectedly');
+    expect(engine.dead).toBe(true);
+  });
+
+  test.each([
+    ['broken', STAND_IN, 'The 3D engine stopped before it was ready (code 7).'],
+    ['silent', STAND_IN, 'The 3D engine took too long to start.'],
+    ['', '/none/blender', 'The 3D engine is missing. Open Settings → 3D Workshop to set it up again.'],
+    ['', import.meta.filename, 'Windows blocked the 3D engine from starting.'],
+  ])('a start that fails: %s %s', async (mood, exe, sentence) => {
+    vi.stubEnv('STAND_IN', mood);
+    const engine = bridge(exe);
+    await expect(engine.start(mood === 'silent' ? 400 : 9000)).rejects.toThrow(sentence);
+    expect(engine.dead).toBe(true);
+  });
+});
+
+describe('the real engine', () => {
+  beforeEach(() => vi.stubEnv('PLM_PINNED', '1'));
+  test('starts with our scripts, refuses what it does not know and ends', async () => {
+    const engine = bridge(realEngine());
+    expect(await engine.start()).toMatchObject({ ready: true, blender: expect.stringMatching(/^[45]\.\d/) });
+    expect(await engine.send({ cmd: 'no such thing' })).toMatchObject({ ok: false });
+    const gone = new Promise((done) => engine.proc!.on('exit', done));
+    await engine.quit();
+    expect(await gone).toBe(0);
+  });
+});

@@ -1,0 +1,209 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { isMac } from '../../base/back/platform.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { memoryWatch, type MemoryWatch } from './memory_watch.js';
+import { enginePlace, type EnginePlace, type Launch } from './place.js';
+
+/** Opens every message that the engine's script writes for us; all else on its output is chatter. */
+const MARK = '@@PLM@@';
+
+export interface EngineCommand {
+  cmd: string;
+  [argument: string]: unknown;
+}
+/** `ok` false is an answer too: `error` then holds the engine's own words. */
+export interface EngineReply extends Fields {
+  ok: boolean;
+  error?: string;
+}
+
+interface Waiting {
+  resolve: (reply: EngineReply) => void;
+  reject: (error: Error) => void;
+  timer: NodeJS.Timeout;
+  onProgress?: (text: string) => void;
+}
+
+const NOT_RUNNING = 'The 3D engine is not running.';
+const TOO_MUCH_MEMORY = 'That 3D step needed too much memory, so it was stopped. Try a simpler shape.';
+const OPENS_OR_SAVES = new Set(['blend', 'open', 'edit_open']);
+const MOST_CHUNKS = 200;
+
+/** One hidden engine process. Whoever makes a bridge ends it; a dead one stays dead. */
+export class Bridge {
+  /** Set once by the shell. */
+  static place: EnginePlace = enginePlace();
+  /** The only folder that photo settings may be read from. */
+  static photoDir?: () => string;
+  /** Which of those photos a model file uses. */
+  static onPhotos?: (file: string, names: unknown[]) => void;
+  static onStderr?: (text: string) => void;
+
+  dead = false;
+  version = '';
+  proc?: ChildProcess;
+  /** The engine's last error output. */
+  readonly log: string[] = [];
+  private buf = '';
+  private seq = 0;
+  private readonly pending = new Map<unknown, Waiting>();
+  private ready?: (message: Fields) => void;
+  private watch?: MemoryWatch;
+  private overMemory = false;
+  private ended: Promise<void> = Promise.resolve();
+
+  constructor(readonly exe: string) {}
+
+  start(timeoutMs = 90_000): Promise<Fields> {
+    return new Promise((resolve, reject) => {
+      let launch: Launch;
+      try {
+        launch = Bridge.place.launch(this.exe);
+      } catch (error) {
+        this.dead = true;
+        reject(error as Error);
+        return;
+      }
+      const photos = quietly(() => Bridge.photoDir?.());
+      if (photos) launch.env.PLM_LIB_PHOTOS = photos;
+
+      const proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
+      this.proc = proc;
+      const timer = setTimeout(() => {
+        reject(new Error('The 3D engine took too long to start.'));
+        this.kill();
+      }, timeoutMs);
+      this.ready = (message) => {
+        clearTimeout(timer);
+        this.version = String(message.blender ?? '');
+        resolve(message);
+      };
+      proc.stdout.setEncoding('utf8').on('data', (chunk: string) => this.read(chunk));
+      proc.stderr.setEncoding('utf8').on('data', (chunk: string) => {
+        this.log.push(chunk);
+        if (this.log.length > MOST_CHUNKS) this.log.shift();
+        quietly(() => Bridge.onStderr?.(chunk));
+      });
+      proc.stdin.on('error', () => (this.dead = true));
+      this.ended = new Promise((done) => {
+        proc.on('error', (error: NodeJS.ErrnoException) => {
+          clearTimeout(timer);
+          this.dead = true;
+          reject(new Error(startFailure(error.code), { cause: error }));
+          done();
+        });
+        proc.on('exit', (code) => {
+          clearTimeout(timer);
+          this.dead = true;
+          this.watch?.stop();
+          this.failAll(this.overMemory ? TOO_MUCH_MEMORY : 'The 3D engine closed unexpectedly.');
+          reject(new Error(`The 3D engine stopped before it was ready (code ${code}).`));
+          done();
+        });
+      });
+      if (launch.env.PLM_SANDBOXED === '1' && proc.pid !== undefined)
+        this.watch = memoryWatch(proc.pid, { onOver: () => this.stopOverMemory() });
+    });
+  }
+
+  /** Resolves with the engine's answer, also a refusal; fails only when no answer can come. */
+  send(cmd: EngineCommand, timeoutMs = 180_000, onProgress?: (text: string) => void): Promise<EngineReply> {
+    if (this.dead || !this.proc) return Promise.reject(new Error(NOT_RUNNING));
+    const id = ++this.seq;
+    const { id: _ours, ...rest } = cmd;
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.pending.delete(id);
+        reject(new Error('That 3D step took too long, so it was stopped.'));
+        this.kill();
+      }, timeoutMs);
+      const answer = (reply: EngineReply) => {
+        if (OPENS_OR_SAVES.has(cmd.cmd) && typeof cmd.path === 'string') tellPhotos(cmd.path, reply);
+        resolve(reply);
+      };
+      this.pending.set(id, { resolve: answer, reject, timer, onProgress });
+      try {
+        this.proc!.stdin!.write(`${JSON.stringify({ ...rest, id })}\n`);
+      } catch {
+        this.pending.delete(id);
+        clearTimeout(timer);
+        reject(new Error(NOT_RUNNING));
+      }
+    });
+  }
+
+  /** Asks the engine to end, then ends it; its files are free afterwards. */
+  async quit(): Promise<void> {
+    await this.send({ cmd: 'quit' }, 5000).catch(() => {});
+    this.kill();
+    await Promise.race([this.ended, new Promise((done) => setTimeout(done, 2000).unref())]);
+  }
+
+  kill(): void {
+    this.dead = true;
+    this.watch?.stop();
+    quietly(() => this.proc?.kill());
+  }
+
+  private read(chunk: string): void {
+    this.buf += chunk;
+    if (!chunk.includes('\n')) return;
+    const lines = this.buf.split('\n');
+    this.buf = lines.pop()!;
+    for (const line of lines) {
+      const at = line.indexOf(MARK);
+      const message = at < 0 ? null : quietly((): unknown => JSON.parse(line.slice(at + MARK.length)));
+      if (isRecord(message)) this.take(message);
+    }
+  }
+
+  private take(message: Fields): void {
+    if (message.ready === true) return this.ready?.(message);
+    const command = this.pending.get(message.id);
+    if (!command) return;
+    if (message.progress != null && !('ok' in message)) {
+      quietly(() => command.onProgress?.(String(message.progress)));
+      return;
+    }
+    this.pending.delete(message.id);
+    clearTimeout(command.timer);
+    command.resolve(message as EngineReply);
+  }
+
+  private failAll(sentence: string): void {
+    for (const command of this.pending.values()) {
+      clearTimeout(command.timer);
+      command.reject(new Error(sentence));
+    }
+    this.pending.clear();
+  }
+
+  private stopOverMemory(): void {
+    this.overMemory = true;
+    this.log.push("[app] the 3D engine used more than 60% of this Mac's memory and was stopped\n");
+    this.kill();
+  }
+}
+
+function tellPhotos(file: string, reply: EngineReply): void {
+  const { ok, photos } = reply;
+  if (ok && Array.isArray(photos)) quietly(() => Bridge.onPhotos?.(file, photos));
+}
+
+function startFailure(code?: string): string {
+  if (code === 'ENOENT') return 'The 3D engine is missing. Open Settings → 3D Workshop to set it up again.';
+  if (code !== 'EACCES' && code !== 'EPERM')
+    return "Couldn't start the 3D engine. Try again, or restart Pelmora.";
+  return isMac()
+    ? 'macOS blocked the 3D engine from starting. Restart Pelmora, then try again.'
+    : 'Windows blocked the 3D engine from starting. Check your antivirus, then try again.';
+}
+
+/** A caller's hook that fails must not take the engine's answers with it. */
+function quietly<T>(f: () => T): T | undefined {
+  try {
+    return f();
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,69 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { EngineState } from '../core/channels.js';
+import { fetchedFolder, findEngine } from './find.js';
+import { isRunning, type EngineSetup } from './setup.js';
+import { pause, stopError } from './stopped.js';
+
+/** About what the packages weigh. */
+const SIZE = 460e6;
+const NOT_HERE =
+  'The 3D engine could not be fetched. Check the internet connection, then close Pelmora and start it again.';
+
+/**
+ * Linux has no pinned build: `npm start` fetches an engine beside the open office. This waits for it as the
+ * set-up elsewhere does, and shows how far it is.
+ */
+export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine('')): EngineSetup {
+  const listeners = new Set<(state: EngineState) => void>();
+
+  function status(): EngineState {
+    if (find()) return { state: 'ready' };
+    const [pid, step] = read(join(folder, '.fetching')).split(' ');
+    if (!pid || !isRunning(Number(pid))) return { state: 'error', error: NOT_HERE };
+    if (step !== 'downloading') return { state: 'unpacking' };
+    const present = weight(join(folder, '.work', 'cache', 'archives'));
+    const pct = Math.min(99, Math.floor((present * 100) / SIZE));
+    return { state: 'downloading', pct, mb: Math.round(present / 1e6), total: SIZE / 1e6, eta: null };
+  }
+
+  return {
+    // What it finds is no pinned engine, but found like any other.
+    installed: () => false,
+    exePath: () => '',
+    status,
+    onProgress(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    async setup({ signal = new AbortController().signal } = {}) {
+      for (;;) {
+        if (signal.aborted) throw stopError();
+        const state = status();
+        for (const listener of listeners) listener(state);
+        if (state.state === 'ready') return find()!;
+        if (state.state === 'error') throw new Error(state.error);
+        await pause(500, signal);
+      }
+    },
+  };
+}
+
+function read(file: string): string {
+  try {
+    return readFileSync(file, 'utf8').trim();
+  } catch {
+    return '';
+  }
+}
+
+function weight(folder: string): number {
+  try {
+    return readdirSync(folder, { withFileTypes: true, recursive: true })
+      .filter((entry) => entry.isFile())
+      .reduce((sum, entry) => sum + statSync(join(entry.parentPath, entry.name)).size, 0);
+  } catch {
+    // A package was put in its place at that moment.
+    return 0;
+  }
+}

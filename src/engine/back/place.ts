@@ -1,0 +1,121 @@
+import { mkdirSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { isMac } from '../../base/back/platform.js';
+import { BROKEN, compiledFolder, ENGINE_ROOT, fileCheck, isEmptyFolder } from './engine_files.js';
+import { isFile } from './find.js';
+import { sandboxCommand } from './mac_sandbox.js';
+
+export interface Launch {
+  command: string;
+  args: string[];
+  env: NodeJS.ProcessEnv;
+}
+
+export interface EnginePlace {
+  /** Checks our own scripts and says how the engine is started with them; throws a sentence for the owner. */
+  launch: (exe: string) => Launch;
+  /** The next start first compiles the scripts, which may take a minute. */
+  cold: () => boolean;
+}
+
+interface Options {
+  /** The data folder, or null while there is none. */
+  data?: () => string | null;
+  documents?: () => string;
+  /** An installed build: our scripts are checked, and steps written by an AI run on the pinned engine only. */
+  packaged?: boolean;
+  /** The pinned engine's program when it is installed. */
+  pinned?: () => string | null;
+  platform?: string;
+  env?: NodeJS.ProcessEnv;
+  check?: () => true;
+}
+
+const SCRIPT = join(ENGINE_ROOT, 'bridge.py');
+const PYTHON = /python(?:\d(?:\.\d+)?)?(?:\.exe)?$/i;
+const OURS = ['PLM_PINNED', 'PLM_STEPS_ANY_ENGINE', 'PLM_PYC_DIR', 'PLM_LIB_PHOTOS', 'PLM_SANDBOXED'];
+
+/** What every engine process is started with, wherever the program comes from. */
+export function enginePlace({
+  data = () => null,
+  documents = () => join(homedir(), 'Documents'),
+  packaged = false,
+  pinned = () => null,
+  platform,
+  env: outer = process.env,
+  check = fileCheck(),
+}: Options = {}): EnginePlace {
+  let compiled: string | null | undefined;
+  const pycDir = () => {
+    if (compiled === undefined) {
+      const folder = data();
+      compiled = folder === null ? null : compiledFolder(folder);
+    }
+    return compiled;
+  };
+
+  return {
+    cold: () => isEmptyFolder(pycDir()),
+    launch(exe) {
+      if (packaged || outer.PLM_TEST_MANIFEST === '1') check();
+      const python = PYTHON.test(exe);
+      const args = python
+        ? [SCRIPT]
+        : ['-b', '--factory-startup', '--python-exit-code', '1', '--python', SCRIPT];
+      const env = { ...outer };
+      for (const name of OURS) delete env[name];
+      const pyc = pycDir();
+      if (pyc) env.PLM_PYC_DIR = pyc;
+      const isPinned = samePath(exe, pinned());
+      if (isPinned) env.PLM_PINNED = '1';
+      else if (!packaged && outer.PLM_STEPS_ANY_ENGINE !== '0') env.PLM_STEPS_ANY_ENGINE = '1';
+      return isMac(platform) ? onMac(exe, args, env, isPinned && !python, pyc) : { command: exe, args, env };
+    },
+  };
+
+  /** Nothing may be written inside the engine's bundle, whose signature must stay whole. */
+  function onMac(
+    exe: string,
+    args: string[],
+    env: NodeJS.ProcessEnv,
+    shutIn: boolean,
+    pyc: string | null,
+  ): Launch {
+    if (pyc) env.PYTHONPYCACHEPREFIX = pyc;
+    else env.PYTHONDONTWRITEBYTECODE = '1';
+    const appData = data() ?? tmpdir();
+    const userRes = join(appData, 'engine-user');
+    make(userRes);
+    env.BLENDER_USER_RESOURCES = userRes;
+    if (!shutIn) return { command: exe, args, env };
+
+    const profile = join(ENGINE_ROOT, 'agent_engine.sb');
+    if (!isFile(profile)) throw new Error(BROKEN);
+    const work = join(documents(), 'Pelmora');
+    make(work);
+    env.PLM_SANDBOXED = '1';
+    const folders = {
+      profile,
+      work,
+      pyc: pyc ?? undefined,
+      tmp: tmpdir(),
+      userRes,
+      appData,
+      home: homedir(),
+    };
+    return { ...sandboxCommand(exe, args, folders), env };
+  }
+}
+
+function samePath(a: string, b: string | null): boolean {
+  return b !== null && resolve(a).toLowerCase() === resolve(b).toLowerCase();
+}
+
+function make(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true });
+  } catch {
+    // The engine itself says what it can't write.
+  }
+}

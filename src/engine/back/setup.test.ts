@@ -1,0 +1,182 @@
+import { execFileSync } from 'node:child_process';
+import { createHash, randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { tempDir } from '../../base/back/temp_dir.js';
+import type { EngineState } from '../core/channels.js';
+import { engineSetup } from './setup.js';
+
+let archive: Buffer;
+let base = '';
+let serve: (path: string, from: number, answer: ServerResponse, request: IncomingMessage) => void;
+const asked: string[] = [];
+const server = createServer((request, answer) => {
+  const from = Number(/bytes=(\d+)-/.exec(request.headers.range ?? '')?.[1] ?? 0);
+  asked.push(`${request.url} ${from}`);
+  serve(request.url!, from, answer, request);
+});
+
+beforeAll(async () => {
+  const dir = tempDir();
+  mkdirSync(join(dir, 'blender-x'));
+  writeFileSync(join(dir, 'blender-x', 'blender.exe'), randomBytes(300_000));
+  const pack = "import shutil,sys; shutil.make_archive(sys.argv[1]+'/a','zip',sys.argv[1],'blender-x')";
+  execFileSync('python3', ['-c', pack, dir]);
+  archive = readFileSync(join(dir, 'a.zip'));
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => server.close());
+
+/** All that was asked for. */
+const whole: typeof serve = (_path, from, answer) => {
+  const range = { 'content-range': `bytes ${from}-${archive.length - 1}/${archive.length}` };
+  answer.writeHead(from ? 206 : 200, from ? range : { 'content-length': archive.length });
+  answer.end(archive.subarray(from));
+};
+const refuse =
+  (status: number): typeof serve =>
+  (_path, _from, answer) =>
+    answer.writeHead(status).end();
+
+function setup(mirrors: string[] = [], more: object = {}) {
+  asked.length = 0;
+  const root = join(tempDir(), 'engine');
+  const made = engineSetup({
+    root: () => root,
+    pace: 0.001,
+    build: {
+      version: '5.2.1',
+      kind: 'zip',
+      url: `${base}/main`,
+      mirrors: mirrors.map((name) => `${base}/${name}`),
+      sha256: createHash('sha256').update(archive).digest('hex'),
+      size: archive.length,
+      folder: 'blender-x',
+      exe: 'blender.exe',
+      ...more,
+    },
+  });
+  const states: EngineState[] = [];
+  made.onProgress((state) => states.push(state));
+  return { ...made, root, part: join(root, 'engine-5.2.1.zip.part'), told: () => states.map((s) => s.state) };
+}
+
+test('all who wait share one download; other versions and dead leftovers go', async () => {
+  serve = whole;
+  const engine = setup();
+  for (const old of ['5.1.0', '5.2 or old', 'unpack-999999999'])
+    mkdirSync(join(engine.root, old), { recursive: true });
+  expect(engine.status()).toEqual({ state: 'missing', size: 0 });
+  const paths = await Promise.all([engine.setup(), engine.setup(), engine.setup()]);
+  expect(new Set(paths)).toEqual(new Set([join(engine.root, '5.2.1', 'blender.exe')]));
+  expect(asked).toEqual(['/main 0']);
+  expect(engine.told().filter((s, i, all) => s !== all[i - 1])).toEqual([
+    'downloading',
+    'checking',
+    'unpacking',
+    'ready',
+  ]);
+  expect(readdirSync(engine.root).toSorted()).toEqual(['5.2 or old', '5.2.1']);
+  expect(engine.status()).toEqual({ state: 'ready' });
+});
+
+test('it ends when the last who waits has stopped, and goes on from there', async () => {
+  const half = archive.length >> 1;
+  let sent = () => {};
+  const begun = new Promise<void>((done) => (sent = done));
+  serve = (_path, _from, answer) => {
+    answer.writeHead(200, { 'content-length': archive.length });
+    answer.write(archive.subarray(0, half), () => sent());
+  };
+  const engine = setup();
+  const [a, b] = [new AbortController(), new AbortController()];
+  const waits = [a, b].map((stop) => engine.setup({ signal: stop.signal }));
+  const results = Promise.allSettled(waits);
+  await begun;
+  await expect.poll(() => existsSync(engine.part) && statSync(engine.part).size).toBe(half);
+  a.abort();
+  await expect(waits[0]).rejects.toMatchObject({ message: 'Stopped.', stopped: true });
+  expect(engine.status().state).toBe('downloading');
+  b.abort();
+  serve = whole;
+  // At once: the stopped run is still winding down.
+  await engine.setup();
+  await results;
+  expect(engine.told()).toContain('missing');
+  expect(asked).toEqual(['/main 0', `/main ${half}`]);
+});
+
+test('an interrupted body, a refused range and a server that sends all again', async () => {
+  const cut = 1000;
+  let turn = 0;
+  serve = (path, from, answer, request) => {
+    turn++;
+    if (turn === 1) {
+      answer.writeHead(200, { 'content-length': archive.length });
+      answer.write(archive.subarray(0, cut), () => setTimeout(() => request.destroy(), 30));
+    } else if (turn === 2) answer.writeHead(416).end();
+    else if (turn === 3) {
+      answer.writeHead(200, { 'content-length': archive.length });
+      answer.write(archive.subarray(0, cut), () => setTimeout(() => request.destroy(), 30));
+    } else whole(path, turn === 4 ? 0 : from, answer, request);
+  };
+  await setup().setup();
+  expect(asked).toEqual(['/main 0', `/main ${cut}`, '/main 0', `/main ${cut}`]);
+});
+
+test('a server with another file is passed over, also when it does not say how long it is', async () => {
+  serve = (path, from, answer, request) => {
+    if (path === '/main') return void answer.writeHead(200, { 'content-length': 5 }).end('other');
+    if (path === '/endless') return void answer.writeHead(200).end(Buffer.alloc(archive.length + 1));
+    return path === '/good' ? whole(path, from, answer, request) : refuse(403)(path, from, answer, request);
+  };
+  await setup(['endless', 'good']).setup();
+  expect(asked).toEqual(['/main 0', '/endless 0', '/good 0']);
+  await expect(setup(['a', 'b']).setup()).rejects.toThrow('refused (error wrong file, 403). This is');
+  const none = setup(['endless']);
+  await expect(none.setup()).rejects.toThrow('refused (error wrong file).');
+  expect(asked).toHaveLength(2);
+  expect(none.status().state).toBe('missing');
+});
+
+test.each([
+  ['a damaged file', { sha256: 'x' }, 'The 3D engine download was damaged. Try again.', false],
+  ['an odd package', { folder: 'blender-y' }, "The 3D engine package didn't look right. Try again.", true],
+  [
+    'no server in reach',
+    { url: 'http://127.0.0.1:1/x' },
+    'Check your internet connection, then try again.',
+    false,
+  ],
+  ['a computer that cannot', { unsupported: 'Not here.' }, 'Not here.', false],
+])('%s', async (_name, more, sentence, kept) => {
+  serve = whole;
+  const engine = setup([], more);
+  await expect(engine.setup()).rejects.toThrow(sentence);
+  expect(engine.told().at(-1)).toBe('error');
+  expect(existsSync(engine.part)).toBe(kept);
+});
+
+test('no room is told before anything is downloaded', async () => {
+  serve = whole;
+  const root = tempDir();
+  const url = `${base}/main`;
+  const build = {
+    version: '1.0.0',
+    kind: 'zip',
+    url,
+    mirrors: [],
+    sha256: '',
+    size: 9,
+    folder: '',
+    exe: 'x',
+  };
+  asked.length = 0;
+  const engine = engineSetup({ root: () => root, build, freeSpace: () => 1.59e9 });
+  await expect(engine.setup()).rejects.toThrow('needs about 1.5 GB of free disk space');
+  expect(asked).toEqual([]);
+});

@@ -1,0 +1,219 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, existsSync, mkdirSync, readdirSync, statfsSync } from 'node:fs';
+import { rename, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { isMac } from '../../base/back/platform.js';
+import { isRecord } from '../../base/core/result.js';
+import type { EngineState } from '../core/channels.js';
+import { download } from './download.js';
+import { isFile } from './find.js';
+import type { EngineBuild } from './mac_engine.js';
+import { stopError, wasStopped } from './stopped.js';
+import { unpackImage, unzipTo, WRONG_PACKAGE } from './unpack.js';
+
+const NEEDED = 1_600_000_000;
+const NO_SPACE =
+  'Setting up the 3D engine needs about 1.5 GB of free disk space. Free up some space and try again.';
+const REPORT_EVERY = 400;
+
+export interface EngineSetup {
+  installed: () => boolean;
+  exePath: () => string;
+  /** The program's path once it is installed. One set-up serves all who wait; it ends when all have stopped. */
+  setup: (options?: { signal?: AbortSignal }) => Promise<string>;
+  status: () => EngineState;
+  /** Answers how to stop listening. */
+  onProgress: (listener: (state: EngineState) => void) => () => void;
+}
+
+interface Options {
+  /** The folder that holds one folder per version. */
+  root: () => string;
+  build: EngineBuild;
+  freeSpace?: (folder: string) => number | null;
+  /** Shortens the waits between attempts in tests. */
+  pace?: number;
+}
+
+interface Run {
+  done: Promise<string>;
+  handle: AbortController;
+  waiters: number;
+}
+
+export function engineSetup({ root, build, freeSpace = free, pace }: Options): EngineSetup {
+  const { version, kind, size } = build;
+  const home = () => join(root(), version);
+  const exePath = () => join(home(), build.exe);
+  const installed = () => isFile(exePath()) && existsSync(join(home(), '.ready'));
+  const missing: EngineState = { state: 'missing', size: Math.round(size / 1e6) };
+  const listeners = new Set<(state: EngineState) => void>();
+  let last: EngineState = { state: 'idle' };
+  let running: Run | null = null;
+
+  function report(state: EngineState): void {
+    last = state;
+    for (const listener of listeners) {
+      try {
+        listener(state);
+      } catch {
+        // Who listens must not stop the set-up.
+      }
+    }
+  }
+
+  async function setup({ signal }: { signal?: AbortSignal } = {}): Promise<string> {
+    if (installed()) return exePath();
+    if (signal?.aborted) throw stopError();
+    if (running?.handle.signal.aborted) {
+      // Everybody left that one; it is still tidying up.
+      await running.done.catch(() => {});
+      return setup({ signal });
+    }
+    const run = (running ??= start());
+    run.waiters++;
+    return new Promise((resolve, reject) => {
+      const leave = () => {
+        reject(stopError());
+        if (--run.waiters === 0) run.handle.abort();
+      };
+      signal?.addEventListener('abort', leave, { once: true });
+      void run.done.then(resolve, reject).finally(() => signal?.removeEventListener('abort', leave));
+    });
+  }
+
+  function start(): Run {
+    const handle = new AbortController();
+    const done = install(handle.signal)
+      .catch((error: unknown) => {
+        if (wasStopped(error)) {
+          report(missing);
+          throw error;
+        }
+        const failure = inWords(error);
+        report({ state: 'error', error: failure.message });
+        throw failure;
+      })
+      .finally(() => (running = null));
+    done.catch(() => {});
+    return { done, handle, waiters: 0 };
+  }
+
+  async function install(signal: AbortSignal): Promise<string> {
+    // Whoever reads the first report must already see this run.
+    await Promise.resolve();
+    if (build.unsupported) throw new Error(build.unsupported);
+    mkdirSync(root(), { recursive: true });
+    await sweepUnpacked(root());
+    if ((freeSpace(root()) ?? Infinity) < NEEDED) throw new Error(NO_SPACE);
+
+    const image = join(root(), `engine-${version}.${kind}`);
+    const part = `${image}.part`;
+    report({ state: 'downloading', pct: 0 });
+    await download(build, part, { signal, onBytes: progress(), pace });
+    if (signal.aborted) throw stopError();
+
+    report({ state: 'checking' });
+    if ((await digest(part)) !== build.sha256) {
+      await rm(part, { force: true });
+      throw new Error('The 3D engine download was damaged. Try again.');
+    }
+
+    report({ state: 'unpacking' });
+    const unpack = join(root(), `unpack-${process.pid}`);
+    await rm(unpack, { recursive: true, force: true });
+    mkdirSync(unpack);
+    if (kind === 'dmg') {
+      await rename(part, image);
+      await unpackImage(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
+    } else await unzipTo(part, unpack);
+    if (!existsSync(join(unpack, build.folder, build.exe))) throw new Error(WRONG_PACKAGE);
+
+    await rm(home(), { recursive: true, force: true });
+    await rename(join(unpack, build.folder), home());
+    await writeFile(join(home(), '.ready'), version);
+    await rm(unpack, { recursive: true, force: true });
+    await rm(part, { force: true });
+    for (const name of readdirSync(root()))
+      if (/^\d+\.\d+\.\d+$/.test(name) && name !== version)
+        await rm(join(root(), name), { recursive: true, force: true });
+    report({ state: 'ready' });
+    return exePath();
+  }
+
+  function progress(): (present: number) => void {
+    const began = Date.now();
+    let reported = 0;
+    return (present) => {
+      if (Date.now() - reported < REPORT_EVERY) return;
+      reported = Date.now();
+      const rate = present / Math.max(1, (reported - began) / 1000);
+      report({
+        state: 'downloading',
+        pct: Math.min(99, Math.floor((present * 100) / size)),
+        mb: Math.round(present / 1e6),
+        total: Math.round(size / 1e6),
+        eta: rate > 0 ? Math.round((size - present) / rate) : null,
+      });
+    };
+  }
+
+  return {
+    installed,
+    exePath,
+    setup,
+    status() {
+      if (installed()) return { state: 'ready' };
+      if (running) return last;
+      return build.unsupported ? { state: 'error', error: build.unsupported } : missing;
+    },
+    onProgress(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+/** A set-up that was cut off leaves over a gigabyte behind. */
+async function sweepUnpacked(root: string): Promise<void> {
+  for (const name of readdirSync(root)) {
+    const pid = /^unpack-(\d+)$/.exec(name)?.[1];
+    if (pid && !isRunning(Number(pid))) await rm(join(root, name), { recursive: true, force: true });
+  }
+}
+
+export function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return isRecord(error) && error.code === 'EPERM';
+  }
+}
+
+async function digest(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex');
+}
+
+function inWords(error: unknown): Error {
+  const code = isRecord(error) ? error.code : undefined;
+  if (typeof code !== 'string' || !/^E[A-Z]+$/.test(code))
+    return error instanceof Error ? error : new Error(String(error));
+  if (code === 'ENOSPC') return new Error(NO_SPACE, { cause: error });
+  const blocked = isMac()
+    ? "macOS didn't let Pelmora set up the 3D engine in its data folder. Restart your Mac, then try again."
+    : "Windows didn't let Pelmora set up the 3D engine in its data folder. Check your antivirus, then try again.";
+  return new Error(blocked, { cause: error });
+}
+
+function free(folder: string): number | null {
+  try {
+    const { bavail, bsize } = statfsSync(folder);
+    return bavail * bsize;
+  } catch {
+    return null;
+  }
+}
