@@ -1,0 +1,28 @@
+"""Pictures of the model."""
+
+from commands import command
+from scene import look, parts
+from wire import Refused
+
+
+def _shown():
+    shown = parts.solid()
+    if not shown:
+        raise Refused('Nothing to look at yet.')
+    return shown
+
+
+@command('preview')
+def preview(path, view='iso', size=768):
+    with look.Studio(_shown()) as studio:
+        studio.aim(view, size, size)
+        studio.shoot(path, 24)
+
+
+@command('photo')
+def photo(path, look='studio', view='hero', size=1024, samples=48):
+    from scene.look import Studio
+
+    with Studio(_shown(), look) as studio:
+        studio.aim(view, size, size)
+        studio.shoot(path, samples)

@@ -1,0 +1,59 @@
+"""The open scene: opening, emptying, telling what is in it."""
+
+import bpy
+from commands import command
+from scene import parts
+from wire import Refused
+
+
+def empty():
+    bpy.ops.wm.read_factory_settings(use_empty=True)
+    units = bpy.context.scene.unit_settings
+    units.system, units.scale_length, units.length_unit = 'METRIC', 0.001, 'MILLIMETERS'
+
+
+def load(path):
+    try:
+        # Project files lie where other programs write: whatever runs by itself in them stays off.
+        bpy.ops.wm.open_mainfile(filepath=path, load_ui=False, use_scripts=False)
+    except RuntimeError:
+        raise Refused("That model couldn't be opened. It may be damaged.") from None
+    for o in list(bpy.context.scene.objects):
+        if o.type == 'MESH' and parts.KEY not in o:
+            parts.adopt(o)
+
+
+@command('reset')
+def reset():
+    empty()
+
+
+@command('open')
+def open_(path):
+    load(path)
+    return {'scene': parts.summary(), 'photos': parts.photos()}
+
+
+@command('edit_open')
+def edit_open(path):
+    load(path)
+    return {
+        'parts': [parts.record(p) for p in parts.every()],
+        'scene': parts.summary(),
+        'select': None,
+        'photos': parts.photos(),
+    }
+
+
+@command('scene')
+def scene():
+    return {'scene': parts.summary()}
+
+
+@command('check')
+def check():
+    out = {}
+    for p in parts.solid():
+        name = parts.facts(p)['name']
+        out[name] = out.get(name, 0) + parts.shape(p, True).welded().open_edges()
+    return {'open_edges': out}

@@ -1,0 +1,123 @@
+"""Parts as wholes: place, colour, copies, and joining them into one."""
+
+import numpy as np
+from edit import op
+from scene import colors, parts, solid, surface
+
+
+@op('xform')
+def xform(items):
+    given = {move['id'] for move in items}
+    for move in items:
+        part = parts.find(move['id'])
+        old, new = parts.matrix(part), np.array(move['matrix'], float).reshape(4, 4)
+        parts.place(part, new)
+        # What a figure wears goes along, unless the page moved it too.
+        for worn in parts.every():
+            if parts.facts(worn).get('on') == move['id'] and parts.id_of(worn) not in given:
+                parts.place(worn, new @ np.linalg.inv(old) @ parts.matrix(worn))
+
+
+@op('delete')
+def delete(ids):
+    for part in parts.every():
+        f = parts.facts(part)
+        if f['id'] in ids or f.get('on') in ids:
+            parts.remove(part)
+
+
+@op('color')
+def color(ids, color, slot=None):
+    for id in ids:
+        part = parts.find(id)
+        finish = parts.facts(part).get('finish', 'matte')
+        mesh = part.data
+        if slot is not None and 0 <= slot < len(mesh.materials):
+            mesh.materials[int(slot)] = colors.material(color, finish)
+            continue
+        mesh.materials.clear()
+        mesh.materials.append(colors.material(color, finish))
+        mesh.polygons.foreach_set('material_index', np.zeros(len(mesh.polygons), np.int32))
+        mesh.update()
+
+
+@op('rename')
+def rename(id, name):
+    part = parts.find(id)
+    parts.note(part, name=name.strip()[:60] or parts.facts(part)['name'])
+
+
+@op('duplicate')
+def duplicate(ids, by=(10, 10, 0)):
+    made = []
+    for id in ids:
+        part = parts.find(id)
+        m = parts.matrix(part)
+        m[:3, 3] += by
+        made.append(parts.id_of(parts.copy(part, m)))
+    return {'select': made}
+
+
+def together(id, with_):
+    """The first part, the others, and all their surfaces in the world with one colour list."""
+    first = parts.find(id)
+    others = [parts.find(other) for other in with_ if other != id]
+    palette = parts.palette(first)
+    shapes = [parts.shape(first, True)]
+    for other in others:
+        s, names = parts.shape(other, True), parts.palette(other)
+        for c in names:
+            if c not in palette:
+                palette.append(c)
+        s.colors = np.array([palette.index(c) for c in names], np.int32)[np.minimum(s.colors, len(names) - 1)]
+        shapes.append(s)
+    return first, others, shapes, palette
+
+
+def settle(part, shape, palette):
+    """Puts a surface from the world into a part, which becomes a plain mesh there."""
+    part.modifiers.clear()
+    used = np.unique(shape.colors)
+    shape.colors = np.searchsorted(used, shape.colors)
+    parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
+    plain = dict.fromkeys(('mods', 'design', 'figure', 'exact', 'levels', 'layers', 'text'))
+    parts.note(part, kind='mesh', **plain)
+
+
+def _combined(how, id, with_, keep):
+    first, others, shapes, palette = together(id, with_)
+    if how == 'difference':
+        # The cut shows the colour of what was cut.
+        for s in shapes[1:]:
+            s.colors[:] = np.bincount(shapes[0].colors).argmax()
+    if how == 'union':
+        shapes = [solid.one(s) for s in shapes]
+    settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
+    if not keep:
+        for other in others:
+            parts.remove(other)
+    return {'select': [id]}
+
+
+@op('union')
+def union(id, with_, keep=False):
+    return _combined('union', id, with_, keep)
+
+
+@op('difference')
+def difference(id, with_, keep=False):
+    return _combined('difference', id, with_, keep)
+
+
+@op('intersect')
+def intersect(id, with_, keep=False):
+    return _combined('intersect', id, with_, keep)
+
+
+@op('join')
+def join(ids):
+    first, others, shapes, palette = together(ids[0], ids[1:])
+    settle(first, surface.merged(shapes), palette)
+    for other in others:
+        parts.remove(other)
+    return {'select': [ids[0]]}

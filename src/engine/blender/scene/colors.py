@@ -1,0 +1,94 @@
+"""Colours: a part's colour list is its list of materials, each named by its '#rrggbb' and its finish."""
+
+import bpy
+
+PLAIN = '#c9c4b8'
+FINISHES = {
+    # roughness, metal, coat, light let through, glow
+    'matte': (0.55, 0, 0, 0, 0),
+    'silk': (0.3, 0.25, 0.2, 0, 0),
+    'shiny': (0.12, 0, 0.6, 0, 0),
+    'metal': (0.28, 1, 0, 0, 0),
+    'wood': (0.6, 0, 0.05, 0, 0),
+    'marble': (0.2, 0, 0.4, 0, 0),
+    'glow': (0.5, 0, 0, 0, 1.2),
+    'clear': (0.06, 0, 0, 0.85, 0),
+}
+
+
+def linear(color):
+    """'#rrggbb' as the amounts of light that Blender and GLB files count in."""
+    out = []
+    for i in (1, 3, 5):
+        c = int(color[i : i + 2], 16) / 255
+        out.append(c / 12.92 if c <= 0.04045 else ((c + 0.055) / 1.055) ** 2.4)
+    return out
+
+
+def from_linear(light):
+    out = '#'
+    for c in list(light)[:3]:
+        c = min(max(c, 0), 1)
+        c = c * 12.92 if c <= 0.0031308 else 1.055 * c ** (1 / 2.4) - 0.055
+        out += f'{round(c * 255):02x}'
+    return out
+
+
+def material(color, finish='matte'):
+    color = color.lower()
+    name = color if finish == 'matte' else f'{color} {finish}'
+    found = bpy.data.materials.get(name)
+    if found:
+        return found
+    m = bpy.data.materials.new(name)
+    m['color'] = color
+    m['finish'] = finish
+    m.use_fake_user = False
+    light = (*linear(color), 1)
+    m.diffuse_color = light
+    m.use_nodes = True
+    rough, metal, coat, through, glow = FINISHES[finish]
+    node = next(n for n in m.node_tree.nodes if n.type == 'BSDF_PRINCIPLED')
+    node.inputs['Base Color'].default_value = light
+    node.inputs['Roughness'].default_value = rough
+    node.inputs['Metallic'].default_value = metal
+    node.inputs['Coat Weight'].default_value = coat
+    node.inputs['Transmission Weight'].default_value = through
+    node.inputs['Emission Color'].default_value = light
+    node.inputs['Emission Strength'].default_value = glow
+    if finish in ('wood', 'marble'):
+        _grain(m.node_tree, node, light, finish)
+    return m
+
+
+def _grain(tree, surface, light, finish):
+    """Rings of a trunk or the veins of stone, running through the solid."""
+    place = tree.nodes.new('ShaderNodeTexCoord')
+    wave = tree.nodes.new('ShaderNodeTexWave')
+    mix = tree.nodes.new('ShaderNodeValToRGB')
+    wave.wave_type = 'RINGS' if finish == 'wood' else 'BANDS'
+    wave.inputs['Scale'].default_value = 0.09 if finish == 'wood' else 0.03
+    wave.inputs['Distortion'].default_value = 4 if finish == 'wood' else 18
+    wave.inputs['Detail'].default_value = 4
+    wave.inputs['Detail Scale'].default_value = 1.5 if finish == 'wood' else 1
+    dark = 0.55 if finish == 'wood' else 0.35
+    low, high = mix.color_ramp.elements
+    low.color = (*(c * dark for c in light[:3]), 1)
+    high.color = light
+    high.position = 0.9 if finish == 'wood' else 0.25
+    tree.links.new(place.outputs['Object'], wave.inputs['Vector'])
+    tree.links.new(wave.outputs['Color'], mix.inputs['Fac'])
+    tree.links.new(mix.outputs['Color'], surface.inputs['Base Color'])
+
+
+def of(material):
+    """The '#rrggbb' of any material, also one that a foreign file brought."""
+    if not material:
+        return PLAIN
+    if 'color' in material:
+        return material['color']
+    tree = material.node_tree if material.use_nodes else None
+    for node in tree.nodes if tree else ():
+        if node.type == 'BSDF_PRINCIPLED':
+            return from_linear(node.inputs['Base Color'].default_value)
+    return from_linear(material.diffuse_color)

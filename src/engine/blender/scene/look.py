@@ -1,0 +1,196 @@
+"""Pictures of the model: a small photo studio with soft light and a backdrop that curves up behind.
+
+    with look.Studio(parts.solid(), 'studio') as studio:
+        studio.aim('hero', 1024, 1024)
+        studio.shoot('/tmp/a.png', samples=32)
+"""
+
+from math import cos, pi, radians, sin, tan
+
+import bpy
+import numpy as np
+import versions
+from mathutils import Matrix, Vector
+
+from . import colors, parts
+
+LOOKS = {
+    # backdrop, the air's light, key light, rim light
+    'studio': ('#efe7da', 0.55, 1.0, 0.6),
+    'white': ('#ffffff', 0.95, 0.8, 0.3),
+    'dark': ('#23262d', 0.10, 0.9, 1.3),
+    'sunset': ('#f2a074', 0.40, 1.1, 1.4),
+    'neon': ('#1a1530', 0.10, 0.5, 2.0),
+    'outdoor': ('#bcd7e4', 0.80, 1.6, 0.3),
+}
+TINTS = {'sunset': ('#ffc78a', '#ff7a5c'), 'neon': ('#ff4fb4', '#38c9ff'), 'outdoor': ('#fff2d8', '#dcecff')}
+VIEWS = {
+    # how far round from the front to the right, and how far up, in degrees
+    'iso': (32, 28),
+    'front': (0, 8),
+    'back': (180, 8),
+    'side': (90, 8),
+    'left': (-90, 8),
+    'top': (0, 89.9),
+    'hero': (28, 20),
+}
+LENS = 85
+
+
+class Studio:
+    def __init__(self, chosen, look='studio', transparent=False, floor=True):
+        self.made = []
+        self.model = bpy.context.scene
+        self.scene = bpy.data.scenes.new('studio')
+        self.floor = floor and not transparent
+        self.transparent = transparent
+        self.look = look if look in LOOKS else 'studio'
+        self.shown = list(chosen)
+        for part in self.shown:
+            self.scene.collection.objects.link(part)
+        # A few thousand points frame any shape.
+        points = [parts.shape(p, True).points for p in self.shown]
+        points = np.concatenate([p[:: max(1, len(p) // 4000)] for p in points] or [np.zeros((1, 3))])
+        self.frame(points)
+        self._settings()
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, *_):
+        for o in self.made:
+            data = o.data
+            bpy.data.objects.remove(o)
+            if data and not data.users:
+                kind = {'MESH': 'meshes', 'LIGHT': 'lights', 'CAMERA': 'cameras'}[
+                    'LIGHT' if data.id_type == 'LIGHT' else data.id_type
+                ]
+                getattr(bpy.data, kind).remove(data)
+        world = self.scene.world
+        bpy.data.scenes.remove(self.scene)
+        bpy.data.worlds.remove(world)
+
+    def frame(self, points):
+        """What has to be in the picture."""
+        self.points = points
+        self.low, self.high = points.min(0), points.max(0)
+        self.middle = (self.low + self.high) / 2
+        self.size = max(float(np.linalg.norm(self.high - self.low)), 1)
+
+    def add(self, name, data):
+        o = bpy.data.objects.new(name, data)
+        self.scene.collection.objects.link(o)
+        self.made.append(o)
+        return o
+
+    def _settings(self):
+        scene = self.scene
+        scene.unit_settings.system = 'METRIC'
+        scene.render.engine = 'CYCLES'
+        scene.cycles.device = 'CPU'
+        scene.cycles.max_bounces = 6
+        scene.cycles.caustics_reflective = scene.cycles.caustics_refractive = False
+        scene.cycles.use_adaptive_sampling = True
+        scene.cycles.adaptive_threshold = 0.02
+        versions.denoise(scene.cycles)
+        versions.picture_format(scene.render.image_settings, self.transparent)
+        scene.render.film_transparent = self.transparent
+        scene.display_settings.display_device = 'sRGB'
+        for view in ('Khronos PBR Neutral', 'Standard'):
+            try:
+                scene.view_settings.view_transform = view
+                break
+            except TypeError:
+                continue
+        backdrop, air, self.key, self.rim = LOOKS[self.look]
+        world = bpy.data.worlds.new('studio')
+        world.use_nodes = True
+        node = next(n for n in world.node_tree.nodes if n.type == 'BACKGROUND')
+        tint = colors.linear(backdrop)
+        node.inputs['Color'].default_value = (*(0.5 + 0.5 * c for c in tint), 1)
+        node.inputs['Strength'].default_value = air
+        scene.world = world
+        self.backdrop = backdrop
+
+    def aim(self, view='iso', width=768, height=768, zoom=1.0):
+        round_, up = VIEWS[view] if isinstance(view, str) else view
+        for o in [o for o in self.made if o.name.startswith(('camera', 'light', 'backdrop'))]:
+            self.made.remove(o)
+            bpy.data.objects.remove(o)
+        a, e = radians(round_), radians(up)
+        away = np.array([sin(a) * cos(e), -cos(a) * cos(e), sin(e)])
+        camera = bpy.data.cameras.new('camera')
+        camera.lens = LENS
+        camera.sensor_width = 36
+        o = self.add('camera', camera)
+        turn = np.array(Vector(away).to_track_quat('Z', 'Y').to_matrix())
+        if up > 89:
+            turn = np.eye(3)
+        # The closest place from which every point is in the picture, with some air around.
+        wide = 18 / LENS * (1 if width >= height else width / height) * 0.84
+        tall = 18 / LENS * (1 if height >= width else height / width) * 0.84
+        q = (self.points - self.middle) @ turn
+        x, y = 0.0, 0.0
+        for _ in range(4):
+            far = np.maximum(np.abs(q[:, 0] - x) / wide, np.abs(q[:, 1] - y) / tall) + q[:, 2]
+            distance = float(far.max())
+            depth = distance - q[:, 2]
+            sx, sy = (q[:, 0] - x) / depth, (q[:, 1] - y) / depth
+            x += float((sx.max() + sx.min()) / 2 * distance)
+            y += float((sy.max() + sy.min()) / 2 * distance)
+        place = self.middle + turn @ np.array([x, y, distance / zoom])
+        o.matrix_basis = Matrix.Translation(place) @ Matrix(turn.tolist()).to_4x4()
+        camera.clip_start, camera.clip_end = distance / 100, distance * 100
+        self.scene.camera = o
+        self.scene.render.resolution_x, self.scene.render.resolution_y = int(width), int(height)
+        self.scene.render.resolution_percentage = 100
+        self._lights(a)
+        if self.floor:
+            self._sweep(a)
+        return distance
+
+    def _lights(self, a):
+        """Key from the upper left of the camera, rim from behind on the right."""
+        r = self.size
+        warm, cool = TINTS.get(self.look, ('#fff6ea', '#eef3ff'))
+        for name, side, up, size, power, tint in (
+            ('light key', a - 0.85, 0.85, 1.6, 26 * self.key, warm),
+            ('light fill', a + 0.9, 0.45, 2.2, 6 * self.key, cool),
+            ('light rim', a + pi - 0.7, 0.75, 1.0, 16 * self.rim, cool),
+        ):
+            light = bpy.data.lights.new(name, 'AREA')
+            light.shape = 'DISK'
+            light.size = size * r
+            light.color = colors.linear(tint)
+            light.energy = power * r * r
+            o = self.add(name, light)
+            away = Vector((sin(side) * cos(up), -cos(side) * cos(up), sin(up)))
+            o.matrix_basis = Matrix.Translation(Vector(self.middle) + away * 2.2 * r) @ (
+                away.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+            )
+
+    def _sweep(self, a):
+        r = self.size
+        bend = 3 * r
+        flat = [(-14 * r, 0), (2.2 * r, 0)]
+        arc = [(2.2 * r + bend * sin(t), bend - bend * cos(t)) for t in np.linspace(0, pi / 2, 24)[1:]]
+        line = [*flat, *arc, (2.2 * r + bend, 30 * r)]
+        points = [(x, y, z) for y, z in line for x in (-30 * r, 30 * r)]
+        faces = [(2 * i, 2 * i + 1, 2 * i + 3, 2 * i + 2) for i in range(len(line) - 1)]
+        mesh = bpy.data.meshes.new('backdrop')
+        mesh.from_pydata(points, [], faces)
+        mesh.polygons.foreach_set('use_smooth', [True] * len(faces))
+        m = bpy.data.materials.get('backdrop ' + self.backdrop)
+        if not m:
+            m = colors.material(self.backdrop).copy()
+            m.name = 'backdrop ' + self.backdrop
+        mesh.materials.append(m)
+        o = self.add('backdrop', mesh)
+        base = Vector((self.middle[0], self.middle[1], self.low[2] - 0.0005 * r))
+        o.matrix_basis = Matrix.Translation(base) @ Matrix.Rotation(a, 4, 'Z')
+
+    def shoot(self, path, samples=24):
+        self.scene.cycles.samples = int(samples)
+        self.scene.render.filepath = path
+        bpy.context.window.scene = self.scene if bpy.context.window else self.scene
+        bpy.ops.render.render(write_still=True, scene=self.scene.name)

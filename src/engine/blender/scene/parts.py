@@ -1,0 +1,220 @@
+"""The parts of the open model. A part is one mesh object; what it is and which settings made it stands in
+its one custom property, so that it lasts through every snapshot and save.
+
+    part = parts.make('Box', surface, ['#d9402f'])
+    parts.facts(part)['kind']
+    parts.note(part, kind='hole')
+"""
+
+import json
+import re
+import secrets
+
+import bpy
+import numpy as np
+from mathutils import Matrix
+from wire import Refused
+
+from . import colors, surface
+
+KEY = 'plm'
+
+
+def facts(part):
+    """id, name, kind, n (its place in the list), and the settings of what made it."""
+    return json.loads(part[KEY]) if KEY in part else {}
+
+
+def note(part, **changes):
+    """A value of None takes the entry away."""
+    now = {**facts(part), **changes}
+    part[KEY] = json.dumps({k: v for k, v in now.items() if v is not None}, ensure_ascii=False)
+    if 'name' in changes:
+        part.name = changes['name'][:60]
+
+
+def every(kinds=None):
+    """All parts in the order they were made."""
+    out = [o for o in bpy.context.scene.objects if o.type == 'MESH' and KEY in o]
+    out.sort(key=lambda o: facts(o).get('n', 0))
+    return [o for o in out if not kinds or facts(o)['kind'] in kinds]
+
+
+def solid():
+    """What prints: all parts but hole blocks."""
+    return [o for o in every() if facts(o)['kind'] != 'hole']
+
+
+def find(id):
+    for o in bpy.context.scene.objects:
+        if KEY in o and facts(o).get('id') == id:
+            return o
+    raise Refused("That part isn't there anymore.")
+
+
+def id_of(part):
+    return facts(part)['id']
+
+
+def adopt(part, name=None, kind='mesh', **more):
+    """Makes an object a part of the model."""
+    last = max((facts(o).get('n', 0) for o in every()), default=0)
+    name = (name or part.name).strip()[:60] or 'Part'
+    note(part, id=secrets.token_hex(5), name=name, kind=kind, n=last + 1, **more)
+    if kind == 'hole':
+        part.display_type = 'WIRE'
+        part.hide_render = True
+    return part
+
+
+def make(name, shape, palette, kind='mesh', matrix=None, finish='matte', **more):
+    """A new part from a surface and its colour list."""
+    mesh = surface.write(shape, name[:60])
+    for c in palette:
+        mesh.materials.append(colors.material(c, finish))
+    part = bpy.data.objects.new(name[:60], mesh)
+    bpy.context.scene.collection.objects.link(part)
+    if matrix is not None:
+        part.matrix_world = Matrix(np.asarray(matrix, float).tolist())
+    return adopt(part, name, kind, finish=None if finish == 'matte' else finish, **more)
+
+
+def reshape(part, shape, palette=None):
+    """Gives a part another surface, keeping its place, name and id."""
+    old = part.data
+    finish = facts(part).get('finish', 'matte')
+    mesh = surface.write(shape, old.name)
+    if palette is None:
+        for m in old.materials:
+            mesh.materials.append(m)
+    else:
+        for c in palette:
+            mesh.materials.append(colors.material(c, finish))
+    part.data = mesh
+    if not old.users:
+        bpy.data.meshes.remove(old)
+
+
+def copy(part, matrix=None, name=None):
+    new = part.copy()
+    new.data = part.data.copy()
+    bpy.context.scene.collection.objects.link(new)
+    old = facts(part)
+    note(new, n=max(facts(o).get('n', 0) for o in every()) + 1, id=secrets.token_hex(5))
+    note(new, name=name or old['name'])
+    if matrix is not None:
+        new.matrix_world = Matrix(np.asarray(matrix, float).tolist())
+    return new
+
+
+def remove(part):
+    mesh = part.data
+    bpy.data.objects.remove(part)
+    if mesh and not mesh.users:
+        bpy.data.meshes.remove(mesh)
+
+
+def matrix(part):
+    """Its place in the world. Read from its own place: the world's is stale until the next redraw."""
+    return np.array(part.matrix_basis if not part.parent else part.matrix_world)
+
+
+def place(part, m):
+    part.matrix_basis = Matrix(np.asarray(m, float).tolist())
+
+
+def shape(part, world=False, plain=False):
+    """The surface as it shows, with its modifiers; `plain` without."""
+    if plain or not any(m.show_viewport for m in part.modifiers):
+        out = surface.read(part.data)
+    else:
+        # The list of objects in the view may be older than the last change.
+        bpy.context.view_layer.update()
+        seen = part.evaluated_get(bpy.context.evaluated_depsgraph_get())
+        mesh = seen.to_mesh()
+        out = surface.read(mesh)
+        seen.to_mesh_clear()
+    return out.moved(matrix(part)) if world else out
+
+
+def palette(part):
+    return [colors.of(m) for m in part.data.materials] or [colors.PLAIN]
+
+
+def bounds(parts_):
+    """Lowest and highest corner around these parts, or None."""
+    boxes = [shape(p, True).points for p in parts_]
+    boxes = [(b.min(0), b.max(0)) for b in boxes if len(b)]
+    if not boxes:
+        return None
+    return np.min([b[0] for b in boxes], 0), np.max([b[1] for b in boxes], 0)
+
+
+def drop(parts_, to=0.0):
+    """Sets parts down together."""
+    box = bounds(parts_)
+    if box:
+        for p in parts_:
+            m = matrix(p)
+            m[2, 3] += to - box[0][2]
+            place(p, m)
+
+
+def free_spot(width, depth):
+    """The middle of a free place on the plate, beside what is there."""
+    box = bounds(every())
+    if not box:
+        return 0.0, 0.0
+    return float(box[1][0] + 10 + width / 2), float((box[0][1] + box[1][1]) / 2)
+
+
+def record(part):
+    """The part's row in an answer's `parts`."""
+    f = facts(part)
+    s = shape(part)
+    world = s.points @ matrix(part)[:3, :3].T + matrix(part)[:3, 3] if len(s.points) else np.zeros((1, 3))
+    row = {
+        'id': f['id'],
+        'name': f['name'],
+        'kind': f['kind'],
+        'faces': len(s.sizes),
+        'points': len(s.points),
+        'low': world.min(0).round(4),
+        'high': world.max(0).round(4),
+        'colors': palette(part),
+    }
+    for key in ('finish', 'mods', 'design', 'figure', 'on', 'exact', 'layers', 'levels'):
+        if key in f:
+            row[key] = f[key]
+    return row
+
+
+def summary():
+    rows = [record(p) for p in solid()]
+    if not rows:
+        return {'total_faces': 0, 'bounds_mm': {'size': [0, 0, 0]}, 'objects': []}
+    low = np.min([r['low'] for r in rows], 0)
+    high = np.max([r['high'] for r in rows], 0)
+    return {
+        'total_faces': sum(r['faces'] for r in rows),
+        'bounds_mm': {
+            'min': low.round(3),
+            'max': high.round(3),
+            'size': (high - low).round(3),
+        },
+        'objects': [
+            {'name': r['name'], 'size_mm': (r['high'] - r['low']).round(3), 'faces': r['faces']}
+            for r in rows
+        ],
+    }
+
+
+def photos():
+    """Names of the Library photos that designs use."""
+    found = set()
+    for p in every():
+        for value in facts(p).get('design', {}).get('params', {}).values():
+            name = re.split(r'[\\/]', value)[-1] if isinstance(value, str) else ''
+            if re.fullmatch(r'([0-9a-f]{24}|[0-9a-f]{64})\.(png|jpg)', name):
+                found.add(name)
+    return sorted(found)

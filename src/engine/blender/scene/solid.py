@@ -1,0 +1,202 @@
+"""Union, difference and intersection that really happened.
+
+The exact solver now and then answers with an unchanged, open or half-empty solid and says nothing. So each
+result is measured, and a sturdier way is taken when it can't be right.
+"""
+
+import bpy
+import numpy as np
+from mathutils.bvhtree import BVHTree
+from wire import Refused
+
+from . import surface
+
+HOW = {'union': 'UNION', 'difference': 'DIFFERENCE', 'intersect': 'INTERSECT'}
+
+
+def boxes_meet(a, b, slack=1e-4):
+    return bool(
+        len(a.points)
+        and len(b.points)
+        and (a.points.min(0) <= b.points.max(0) + slack).all()
+        and (b.points.min(0) <= a.points.max(0) + slack).all()
+    )
+
+
+def _object(shape, slots):
+    mesh = surface.write(shape)
+    for _ in range(slots):
+        mesh.materials.append(None)
+    o = bpy.data.objects.new('solid', mesh)
+    bpy.context.scene.collection.objects.link(o)
+    return o
+
+
+def _run(a, b, how, sturdy=False):
+    slots = int(max(a.colors.max(initial=0), b.colors.max(initial=0))) + 1
+    objects = [_object(a, slots), _object(b, slots)]
+    try:
+        change = objects[0].modifiers.new('solid', 'BOOLEAN')
+        change.operation = HOW[how]
+        change.solver = 'EXACT'
+        change.material_mode = 'INDEX'
+        change.use_self = sturdy
+        change.use_hole_tolerant = sturdy
+        change.object = objects[1]
+        bpy.context.view_layer.update()
+        seen = objects[0].evaluated_get(bpy.context.evaluated_depsgraph_get())
+        out = surface.read(seen.to_mesh())
+        seen.to_mesh_clear()
+        return out
+    finally:
+        for o in objects:
+            mesh = o.data
+            bpy.data.objects.remove(o)
+            bpy.data.meshes.remove(mesh)
+
+
+def remeshed(shape, size):
+    """An even, closed skin around the solid; overlaps inside vanish."""
+    o = _object(shape, 1)
+    try:
+        change = o.modifiers.new('skin', 'REMESH')
+        change.mode = 'VOXEL'
+        change.voxel_size = size
+        bpy.context.view_layer.update()
+        seen = o.evaluated_get(bpy.context.evaluated_depsgraph_get())
+        out = surface.read(seen.to_mesh())
+        seen.to_mesh_clear()
+    finally:
+        mesh = o.data
+        bpy.data.objects.remove(o)
+        bpy.data.meshes.remove(mesh)
+    return recolored(out, shape)
+
+
+def recolored(new, old):
+    """Gives each new face the colour of the old surface nearest to it."""
+    if not len(new.sizes) or not len(old.sizes) or (old.colors == old.colors[0]).all():
+        new.colors[:] = old.colors[0] if len(old.sizes) else 0
+        return new
+    triangles, owner = old.triangles()
+    tree = BVHTree.FromPolygons(old.points.tolist(), triangles.tolist(), all_triangles=True)
+    middle = np.add.reduceat(new.points[new.corners], new.starts(), 0) / new.sizes[:, None]
+    new.colors = np.array([old.colors[owner[tree.find_nearest(p)[2]]] for p in middle], np.int32)
+    return new
+
+
+def fine(shape, part=150):
+    return max(float(np.ptp(shape.points, axis=0).max()) / part, 0.15)
+
+
+def _right(out, a, b, how):
+    if not len(out.sizes):
+        return how == 'intersect' or how == 'difference'
+    if out.open_edges():
+        return False
+    va, vb, v = a.volume(), b.volume(), out.volume()
+    slack = 1e-4 * max(va, vb) + 1e-6
+    if how == 'union':
+        return max(va, vb) - slack <= v <= va + vb + slack
+    if how == 'difference':
+        return va - vb - slack <= v <= va + slack
+    return v <= min(va, vb) + slack
+
+
+def _tree(shape):
+    return BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
+
+
+def inside(tree, point):
+    """Whether a point lies in the solid: odd crossings on a slanted ray."""
+    from mathutils import Vector
+
+    way, at, count = Vector((0.5377, 0.3121, 0.7832)).normalized(), Vector(point), 0
+    while count < 500:
+        hit = tree.ray_cast(at, way)
+        if hit[0] is None:
+            break
+        at, count = hit[0] + way * 1e-4, count + 1
+    return count % 2 == 1
+
+
+def overlap(a, b):
+    """Whether two solids share space (touching surfaces count)."""
+    if not boxes_meet(a, b):
+        return False
+    ta, tb = _tree(a), _tree(b)
+    return bool(ta.overlap(tb)) or inside(ta, b.points[0]) or inside(tb, a.points[0])
+
+
+def pair(a, b, how):
+    """Of two closed solids."""
+    empty = a.faces_kept(np.zeros(len(a.sizes), bool))
+    if not overlap(a, b):
+        return {'union': lambda: surface.merged([a, b]), 'difference': lambda: a}.get(how, lambda: empty)()
+    tries = [
+        lambda: _run(a, b, how),
+        lambda: _run(a, b, how, True),
+        lambda: _run(remeshed(a, fine(a)), remeshed(b, fine(b)), how),
+    ]
+    for i, attempt in enumerate(tries):
+        out = attempt()
+        # Rounded surfaces of the last way hold a little more or less than the originals.
+        if _right(out, a, b, how) or (i == 2 and len(out.sizes) and not out.open_edges()):
+            return out
+    raise Refused("These shapes couldn't be combined. Move one of them a little and try again.")
+
+
+def pieces(shape):
+    """The separate solids of a surface; hollows stay with the solid around them."""
+    label = shape.shells()
+    if label.max(initial=0) == 0:
+        return [shape]
+    out = [shape.faces_kept(label == i) for i in range(label.max() + 1)]
+    full = [s for s in out if s.volume() >= 0]
+    for hollow in (s for s in out if s.volume() < 0):
+        around = [
+            i
+            for i, s in enumerate(full)
+            if (s.points.min(0) <= hollow.points.min(0)).all() and (s.points.max(0) >= hollow.points.max(0)).all()
+        ]
+        if around:
+            i = min(around, key=lambda i: full[i].volume())
+            full[i] = surface.merged([full[i], hollow])
+        else:
+            full.append(hollow.flipped())
+    return full
+
+
+def one(shape):
+    """Overlapping solids of one surface united."""
+    found = pieces(shape)
+    out = found[0]
+    for s in found[1:]:
+        out = pair(out, s, 'union')
+    return out
+
+
+def combine(base, others, how):
+    """`base` united with, less, or shared with all the others. Each separate solid of the base is worked on by
+    itself: what belongs to different colours only touches, and the solver doesn't like that in one mesh."""
+    if how == 'union':
+        out = base
+        for s in others:
+            out = pair(out, s, how)
+        return out
+    found = pieces(base)
+    before = sum(s.volume() for s in found)
+    for other in others:
+        cutters = pieces(other)
+        if how == 'difference':
+            for c in cutters:
+                found = [pair(s, c, how) for s in found]
+        else:
+            found = [pair(s, c, how) for s in found for c in cutters]
+        found = [s for s in found if len(s.sizes)]
+    after = sum(s.volume() for s in found)
+    if not found or after < 1e-6 * before:
+        raise Refused('Nothing would be left. Move or resize the parts first.')
+    if how == 'difference' and before - after < 1e-6 * before:
+        raise Refused("These parts don't overlap, so there's nothing to take away.")
+    return surface.merged(found)

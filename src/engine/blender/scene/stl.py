@@ -1,0 +1,91 @@
+"""STL files as slicers like them: closed, rounded alike everywhere, one solid for each colour when asked."""
+
+import numpy as np
+from mathutils import Vector
+from mathutils.bvhtree import BVHTree
+
+from . import parts, surface
+
+SKIN = 0.8
+"""How deep paint reaches into a part that prints in several colours."""
+
+
+def save(path, shape):
+    triangles = shape.triangles()[0]
+    p = shape.points.astype(np.float32)[triangles]
+    normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
+    length = np.linalg.norm(normal, axis=1, keepdims=True)
+    rows = np.zeros(len(p), [('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
+    rows['normal'] = normal / np.where(length == 0, 1, length)
+    rows['points'] = p
+    with open(path, 'wb') as file:
+        file.write(b'Pelmora'.ljust(80, b' ') + np.array([len(rows)], '<u4').tobytes())
+        file.write(rows.tobytes())
+
+
+def whole(chosen):
+    """All parts in the world, ready to print."""
+    return surface.merged([parts.shape(p, True).welded() for p in chosen])
+
+
+def by_color(chosen):
+    """A closed solid for each colour: {'#rrggbb': Surface}."""
+    out = {}
+    for part in chosen:
+        shape = parts.shape(part, True)
+        names = parts.palette(part)
+        label = shape.shells()
+        for i in range(label.max(initial=-1) + 1):
+            shell = shape.faces_kept(label == i)
+            for slot, solid in split(shell).items():
+                color = names[min(int(slot), len(names) - 1)]
+                out.setdefault(color, []).append(solid.welded())
+    return {color: surface.merged(found) for color, found in out.items()}
+
+
+def split(shell):
+    """A painted solid as one solid for each colour: paint becomes a skin, and the body lacks just that."""
+    used = np.unique(shell.colors)
+    if len(used) == 1:
+        return {used[0]: shell}
+    t, owner = shell.triangles()
+    slots = shell.colors[owner]
+    p = shell.points
+    normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
+    area = np.linalg.norm(normal, axis=1)
+    main = max(used, key=lambda c: area[slots == c].sum())
+    # Every painted point gets one place below the surface, shared by all colours around it.
+    inward = np.zeros_like(p)
+    for i in range(3):
+        np.add.at(inward, t[:, i], -normal)
+    inward /= np.maximum(np.linalg.norm(inward, axis=1, keepdims=True), 1e-12)
+    tree = BVHTree.FromPolygons(p.tolist(), t.tolist(), all_triangles=True)
+    depth = np.full(len(p), SKIN)
+    for i in np.unique(t[slots != main]):
+        way = Vector(inward[i])
+        hit = tree.ray_cast(Vector(p[i]) + way * 1e-3, way, 3 * SKIN)
+        if hit[3]:
+            depth[i] = min(SKIN, 0.4 * hit[3])
+    n = len(p)
+    places = np.concatenate([p, p + inward * depth[:, None]])
+    out = {}
+    painted = t[slots != main]
+    for c in used:
+        mine = t[slots == c]
+        if c == main:
+            faces = [mine, painted + n, _walls(painted, n)[:, ::-1]]
+        else:
+            faces = [mine, mine[:, ::-1] + n, _walls(mine, n)]
+        faces = np.concatenate(faces)
+        solid = surface.from_triangles(places, faces, c)
+        out[c] = solid.faces_kept(np.ones(len(faces), bool))
+    return out
+
+
+def _walls(t, n):
+    """Triangles from the border of a patch down to its copy, whose points are numbered n higher."""
+    a, b = t.reshape(-1), t[:, [1, 2, 0]].reshape(-1)
+    there, back = a.astype(np.int64) * n + b, b.astype(np.int64) * n + a
+    border = ~np.isin(there, back)
+    a, b = a[border], b[border]
+    return np.concatenate([np.stack([b, a, a + n], 1), np.stack([b, a + n, b + n], 1)])

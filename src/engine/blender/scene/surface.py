@@ -1,0 +1,236 @@
+"""A surface as arrays, the form all of the engine works on; and the way into and out of Blender's meshes.
+
+Faces may have any number of corners. `colors` numbers the part's colour list.
+"""
+
+from dataclasses import dataclass, replace
+from math import radians
+
+import bpy
+import numpy as np
+
+SHARP = 35
+"""Edges steeper than this many degrees are drawn hard."""
+
+
+@dataclass
+class Surface:
+    points: np.ndarray
+    """(N, 3) float64"""
+    corners: np.ndarray
+    """the point of each corner, face after face"""
+    sizes: np.ndarray
+    """how many corners each face has"""
+    colors: np.ndarray
+    """the colour number of each face"""
+
+    def starts(self):
+        return np.concatenate([[0], np.cumsum(self.sizes)[:-1]]).astype(np.int32)
+
+    def triangles(self):
+        """Triangles' points, and the face each lies in."""
+        sizes = self.sizes
+        starts = self.starts()
+        tri = np.flatnonzero(sizes == 3)
+        out, owner = [self.corners[starts[tri][:, None] + [0, 1, 2]]], [tri]
+        quad = np.flatnonzero(sizes == 4)
+        if len(quad):
+            q = self.corners[starts[quad][:, None] + [0, 1, 2, 3]]
+            a, b, c, d = (self.points[q[:, i]] for i in range(4))
+            # A bent-in quad must be split at its inner corner.
+            other = np.einsum('ij,ij->i', np.cross(b - a, c - a), np.cross(c - a, d - a)) < 0
+            q[other] = np.roll(q[other], -1, 1)
+            out += [q[:, [0, 1, 2]], q[:, [0, 2, 3]]]
+            owner += [quad, quad]
+        many = np.flatnonzero(sizes > 4)
+        if len(many):
+            from mathutils import Vector
+            from mathutils.geometry import tessellate_polygon
+
+            found, whose = [], []
+            for f in many:
+                ring = self.corners[starts[f] : starts[f] + sizes[f]]
+                for t in tessellate_polygon([[Vector(p) for p in self.points[ring]]]):
+                    found.append(ring[list(t)])
+                    whose.append(f)
+            if found:
+                found = np.array(found)
+                whose = np.array(whose)
+                # Blender's triangulation doesn't keep the ring's direction.
+                a, b, c = (self.points[found[:, i]] for i in range(3))
+                back = np.einsum('ij,ij->i', np.cross(b - a, c - a), self.normals()[whose]) < 0
+                found[back] = found[back][:, ::-1]
+                out.append(found)
+                owner.append(whose)
+        return np.concatenate(out).astype(np.int32), np.concatenate(owner)
+
+    def normals(self):
+        """One for each face, as long as twice its area."""
+        p = self.points[self.corners]
+        starts = self.starts()
+        after = np.arange(1, len(self.corners) + 1)
+        after[starts + self.sizes - 1] = starts
+        return np.add.reduceat(np.cross(p, p[after]), starts, 0) if len(starts) else np.zeros((0, 3))
+
+    def volume(self):
+        if not len(self.sizes):
+            return 0.0
+        t = self.triangles()[0]
+        a, b, c = ((self.points - self.points.mean(0))[t[:, i]] for i in range(3))
+        return float(np.einsum('ij,ij->i', a, np.cross(b, c)).sum() / 6)
+
+    def edges(self):
+        """Start and end of each corner's edge."""
+        after = np.arange(1, len(self.corners) + 1)
+        starts = self.starts()
+        after[starts + self.sizes - 1] = starts
+        return self.corners, self.corners[after]
+
+    def open_edges(self):
+        """How many edges lack the neighbour that runs the other way: 0 for a closed solid."""
+        if not len(self.sizes):
+            return 0
+        a, b = self.edges()
+        key = np.minimum(a, b).astype(np.int64) * len(self.points) + np.maximum(a, b)
+        _, which = np.unique(key, return_inverse=True)
+        return int(np.abs(np.bincount(which, np.where(a < b, 1, -1))).sum())
+
+    def moved(self, matrix):
+        m = np.asarray(matrix, float)
+        out = replace(self, points=self.points @ m[:3, :3].T + m[:3, 3])
+        return out.flipped() if np.linalg.det(m[:3, :3]) < 0 else out
+
+    def flipped(self):
+        starts = np.repeat(self.starts(), self.sizes)
+        place = np.arange(len(self.corners)) - starts
+        return replace(self, corners=self.corners[starts + np.repeat(self.sizes, self.sizes) - 1 - place])
+
+    def faces_kept(self, keep):
+        """Only these faces (flags), without the points nobody uses."""
+        corners = self.corners[np.repeat(keep, self.sizes)]
+        used, corners = np.unique(corners, return_inverse=True)
+        return Surface(
+            self.points[used], corners.astype(np.int32), self.sizes[keep], self.colors[keep]
+        )
+
+    def welded(self, step=1e-4):
+        """Points on one spot become one; faces that shrink to nothing go. A closed solid stays closed."""
+        grid = np.round(self.points / step).astype(np.int64)
+        _, first, to = np.unique(grid, axis=0, return_index=True, return_inverse=True)
+        t, owner = self.triangles()
+        t = to.reshape(-1)[t]
+        real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])
+        t, owner = t[real], owner[real]
+        # Two faces back to back hold nothing between them.
+        low = np.sort(t, 1)
+        turn = np.sign((t[:, 1] - t[:, 0]) * (t[:, 2] - t[:, 1]) * (t[:, 2] - t[:, 0]).astype(np.int64))
+        _, which, count = np.unique(low, axis=0, return_inverse=True, return_counts=True)
+        which = which.reshape(-1)
+        if (count > 1).any():
+            left = np.bincount(which, turn)
+            keep = (count[which] == 1) | (np.sign(left[which]) == turn)
+            seen = {}
+            for i in np.flatnonzero(keep & (count[which] > 1)):
+                seen[which[i]] = seen.get(which[i], 0) + 1
+                keep[i] = seen[which[i]] <= abs(left[which[i]])
+            t, owner = t[keep], owner[keep]
+        return from_triangles(grid[first] * step, t, self.colors[owner])
+
+    def shells(self):
+        """The separate pieces, as a number for each face."""
+        label = np.arange(len(self.points))
+        a, b = self.edges()
+        while True:
+            low = np.minimum(label[a], label[b])
+            new = label.copy()
+            np.minimum.at(new, a, low)
+            np.minimum.at(new, b, low)
+            new = new[new]
+            if (new == label).all():
+                break
+            label = new
+        _, of_face = np.unique(label[self.corners[self.starts()]], return_inverse=True)
+        return of_face
+
+
+def from_triangles(points, triangles, colors=0):
+    n = len(triangles)
+    return Surface(
+        np.asarray(points, float).reshape(-1, 3),
+        np.asarray(triangles, np.int32).reshape(-1),
+        np.full(n, 3, np.int32),
+        np.broadcast_to(np.asarray(colors, np.int32), n).copy(),
+    )
+
+
+def merged(surfaces):
+    """Several as one, each keeping its own points."""
+    at = np.cumsum([0] + [len(s.points) for s in surfaces])
+    return Surface(
+        np.concatenate([s.points for s in surfaces]),
+        np.concatenate([s.corners + n for s, n in zip(surfaces, at)]).astype(np.int32),
+        np.concatenate([s.sizes for s in surfaces]),
+        np.concatenate([s.colors for s in surfaces]),
+    )
+
+
+def read(mesh):
+    n, c, f = len(mesh.vertices), len(mesh.loops), len(mesh.polygons)
+    points = np.empty(n * 3, np.float32)
+    corners = np.empty(c, np.int32)
+    starts = np.empty(f, np.int32)
+    colors = np.zeros(f, np.int32)
+    if f:
+        # Attributes read into exactly their own type are a hundred times quicker than vertices and loops.
+        mesh.attributes['.corner_vert'].data.foreach_get('value', corners)
+        mesh.polygons.foreach_get('loop_start', starts)
+        index = mesh.attributes.get('material_index')
+        if index:
+            index.data.foreach_get('value', colors)
+    if n:
+        mesh.attributes['position'].data.foreach_get('vector', points)
+    sizes = np.diff(np.append(starts, c)).astype(np.int32)
+    return Surface(points.reshape(-1, 3).astype(float), corners, sizes, colors)
+
+
+def write(surface, name='part'):
+    """A new Blender mesh."""
+    mesh = bpy.data.meshes.new(name)
+    mesh.vertices.add(len(surface.points))
+    mesh.loops.add(len(surface.corners))
+    mesh.polygons.add(len(surface.sizes))
+    if len(surface.sizes):
+        mesh.attributes['position'].data.foreach_set('vector', surface.points.astype(np.float32).reshape(-1))
+        mesh.loops.foreach_set('vertex_index', surface.corners.astype(np.int32))
+        mesh.polygons.foreach_set('loop_start', surface.starts())
+        mesh.polygons.foreach_set('material_index', surface.colors.astype(np.int32))
+    mesh.update(calc_edges=True)
+    mesh.validate()
+    shade(mesh)
+    return mesh
+
+
+def shade(mesh):
+    """Curved surfaces smooth, edges hard."""
+    if len(mesh.polygons):
+        mesh.polygons.foreach_set('use_smooth', np.ones(len(mesh.polygons), bool))
+        mesh.set_sharp_from_angle(angle=radians(SHARP))
+
+
+def from_bodies(bodies):
+    """The kit's solids as one surface, and the colour list it numbers."""
+    palette = []
+    out = []
+    for b in bodies:
+        if b.color.lower() not in palette:
+            palette.append(b.color.lower())
+        faces = np.asarray(b.faces, np.int32)
+        out.append(
+            Surface(
+                np.asarray(b.points, float),
+                faces.reshape(-1),
+                np.full(len(faces), faces.shape[1], np.int32),
+                np.full(len(faces), palette.index(b.color.lower()), np.int32),
+            )
+        )
+    return merged(out), palette

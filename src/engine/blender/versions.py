@@ -1,0 +1,33 @@
+"""All that differs between Blender 4.2 and 5.x stands here."""
+
+import bpy
+
+
+def name():
+    return '.'.join(map(str, bpy.app.version))
+
+
+def denoise(cycles):
+    """Some builds have no denoiser; 4.3 then fails the render."""
+    import _cycles
+
+    cycles.use_denoising = bool(getattr(_cycles, 'with_openimagedenoise', False))
+    if cycles.use_denoising:
+        cycles.denoiser = 'OPENIMAGEDENOISE'
+
+
+def picture_format(settings, transparent=False):
+    if hasattr(settings, 'media_type'):
+        settings.media_type = 'IMAGE'
+    settings.file_format = 'PNG'
+    settings.color_mode = 'RGBA' if transparent else 'RGB'
+
+
+def video_format(settings):
+    if hasattr(settings, 'media_type'):
+        settings.media_type = 'VIDEO'
+    settings.file_format = 'FFMPEG'
+
+
+def strips(editor):
+    return editor.strips if hasattr(editor, 'strips') else editor.sequences

@@ -1,0 +1,72 @@
+"""The lines between the engine and Pelmora. `say('Cutting')` tells the owner what a long command does now."""
+
+import json
+import math
+import os
+import sys
+import traceback
+
+MARK = b'@@PLM@@'
+_out = None
+_now = None
+
+
+class Refused(Exception):
+    """What can't be done, as a plain sentence for the owner."""
+
+
+def open_wire():
+    """Takes standard output for itself: Blender and its add-ons print there from C and Python alike."""
+    global _out
+    _out = os.fdopen(os.dup(1), 'wb', buffering=0)
+    os.dup2(2, 1)
+
+
+def _plain(value):
+    if isinstance(value, float):
+        return value if math.isfinite(value) else None
+    if isinstance(value, dict):
+        return {str(k): _plain(v) for k, v in value.items()}
+    if isinstance(value, (list, tuple)):
+        return [_plain(v) for v in value]
+    if hasattr(value, 'tolist'):
+        return _plain(value.tolist())
+    return value
+
+
+def tell(message):
+    line = MARK + json.dumps(_plain(message), ensure_ascii=False, allow_nan=False).encode() + b'\n'
+    while line:
+        line = line[_out.write(line) :]
+
+
+def say(text):
+    if _now is not None:
+        tell({'id': _now, 'progress': text})
+
+
+def serve(run):
+    global _now
+    for line in sys.stdin.buffer:
+        if not line.strip():
+            continue
+        command = json.loads(line)
+        _now = command.pop('id', None)
+        name = command.pop('cmd', '')
+        if name == 'quit':
+            tell({'id': _now, 'ok': True})
+            break
+        try:
+            answer = {'ok': True, **(run(name, command) or {})}
+        except Refused as error:
+            answer = {'ok': False, 'error': str(error)}
+        except MemoryError:
+            answer = {'ok': False, 'error': 'That needs more memory than this computer has free.'}
+        except Exception:
+            # To the error reports; the owner gets a sentence.
+            traceback.print_exc()
+            sys.stderr.flush()
+            answer = {'ok': False, 'error': "The 3D engine couldn't do that."}
+        tell({'id': _now, **answer})
+    # Blender's own shutdown takes its time and may fail; nothing is left to save.
+    os._exit(0)
