@@ -1,0 +1,521 @@
+"""Bodies as numbers: rings of the torso, joints and thicknesses of the limbs, the head's middle and half width.
+
+150 mm tall, front towards -y, written for the left half. Pieces, joints, clothes and hair all come from these.
+"""
+
+from copy import deepcopy
+from functools import cached_property
+
+import numpy as np
+
+from .field import Piece, ellipsoid, limb, near, rings, smax, smin, unit
+from .rig import Rig
+
+SIDES = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'leg', 'shin', 'foot')
+SOFT = {'hips': 9, 'chest': 9, 'neck': 6, 'head': 5, 'arm': 10, 'fore': 6, 'hand': 4, 'fing': 2, 'tip': 2}
+SOFT |= {'thumb': 2, 'leg': 9, 'shin': 6, 'foot': 5, 'tail': 8}
+
+CHILD = {
+    'head': (0, -0.5, 118),
+    'hw': 25.5,
+    'tall': 1.0,
+    'jaw': (0.8, 0.62),
+    'cheek': 1.0,
+    'nose': 1.0,
+    'ear': 1.0,
+    'eye': (0.40, -0.13, 0.165, 0.215),
+    'mouth': -0.56,
+    'rings': [
+        (44, 11, 10, 0.5),
+        (50, 14.6, 12.3, 0.6),
+        (57, 15.4, 12.6, 0),
+        (65, 14.6, 12.8, -1),
+        (74, 13.6, 11.2, -0.3),
+        (82, 12.4, 9.6, 0.3),
+        (88, 9.5, 7.8, 0.5),
+        (95, 6.4, 6.4, 0.6),
+    ],
+    'leg': [(7.6, 0.4, 50), (9.2, 0, 27), (10, 1, 7.5)],
+    'legr': (9.2, 8.0, 6.6, 6.2, 5.2),
+    'arm': [(12, 0.6, 84.3), (26.2, 1.2, 71.6), (38.2, -0.4, 60.8)],
+    'armr': (5.9, 5.2, 4.7, 4.4, 3.7),
+    'hand': 1.0,
+    'foot': 1.0,
+    'bust': 0,
+    'lash': 0.5,
+    'iris': '#5b3a21',
+    'brow': '#5a3a22',
+    'skin': '#f0c09a',
+    'suit': '#e9e4da',
+    'lines': 0,
+}
+WOMAN = CHILD | {
+    'head': (0, -1.2, 131),
+    'hw': 14.2,
+    'tall': 1.12,
+    'jaw': (0.72, 0.72),
+    'cheek': 0.8,
+    'nose': 0.95,
+    'ear': 0.85,
+    'eye': (0.40, -0.10, 0.16, 0.175),
+    'mouth': -0.62,
+    'rings': [
+        (64, 9.5, 8.3, 0.8),
+        (69, 13.4, 10, 1.2),
+        (74, 13.6, 9.8, 1),
+        (84, 10.3, 7.6, 0.2),
+        (92, 12.6, 8.8, -0.4),
+        (98.5, 14.4, 9, -0.2),
+        (104, 13.8, 7.6, 0.6),
+        (108, 9.4, 6, 0.9),
+        (112, 5.4, 5.2, 0.8),
+        (123, 4.7, 4.8, 0),
+    ],
+    'leg': [(7.2, 0.6, 71), (8.4, 0.2, 40), (9.2, 1.6, 7.5)],
+    'legr': (8.6, 7.4, 5.6, 5.5, 3.7),
+    'arm': [(14.2, 0.8, 101), (30.7, 1.8, 86.2), (46, -0.8, 72.2)],
+    'armr': (4.9, 4.3, 3.7, 3.6, 2.8),
+    'hand': 0.98,
+    'foot': 1.0,
+    'bust': 1.0,
+    'lash': 1.0,
+}
+MAN = WOMAN | {
+    'head': (0, -1.2, 131.5),
+    'hw': 14.2,
+    'jaw': (0.83, 0.80),
+    'cheek': 0.6,
+    'nose': 1.15,
+    'ear': 1.0,
+    'eye': (0.40, -0.08, 0.145, 0.16),
+    'rings': [
+        (65, 9.5, 8.3, 0.8),
+        (70, 12.4, 9.8, 1),
+        (76, 12.6, 9.6, 0.7),
+        (85, 12.2, 8.6, 0.1),
+        (93, 14.2, 9.4, -0.3),
+        (100.5, 16.6, 9.7, -0.1),
+        (106, 16, 8.4, 0.6),
+        (110, 10.8, 7, 0.9),
+        (114, 6.8, 6.2, 0.8),
+        (124, 6, 5.8, 0),
+    ],
+    'leg': [(7.4, 0.6, 72), (8.8, 0.2, 40), (9.8, 1.6, 7.5)],
+    'legr': (8.7, 7.8, 6.2, 6.3, 4.4),
+    'arm': [(16.6, 0.8, 102.5), (33.4, 1.8, 87.2), (49, -0.8, 72.8)],
+    'armr': (6.2, 5.4, 4.7, 4.8, 3.5),
+    'hand': 1.14,
+    'foot': 1.15,
+    'bust': 0,
+    'lash': 0,
+}
+HERO = MAN | {
+    'head': (0, -1.6, 132.5),
+    'hw': 13.2,
+    'jaw': (0.92, 0.84),
+    'rings': [
+        (66, 9.8, 8.6, 0.8),
+        (71, 13, 10.4, 1),
+        (77, 13, 9.8, 0.6),
+        (85, 13.2, 9.2, 0.1),
+        (93, 17, 11, -0.5),
+        (101, 20.8, 12, -0.5),
+        (107.5, 19.4, 10, 0.6),
+        (112.5, 13.2, 8.6, 1),
+        (117, 8.6, 7.4, 0.6),
+        (125, 7.4, 6.8, 0),
+    ],
+    'leg': [(8.2, 0.6, 72), (10.6, 0.2, 40), (12, 1.6, 7.5)],
+    'legr': (10.4, 9.6, 7, 7.6, 4.8),
+    'arm': [(20.6, 0.8, 103.5), (38, 1.8, 87), (54, -0.8, 72)],
+    'armr': (8.2, 7.6, 5.6, 6.4, 4.2),
+    'hand': 1.28,
+    'foot': 1.25,
+    'muscle': 1.0,
+}
+HEROINE = WOMAN | {
+    'rings': [
+        (64, 9.5, 8.3, 0.8),
+        (69, 13.4, 10, 1.2),
+        (74, 13.6, 9.8, 1),
+        (84, 11, 8, 0.2),
+        (92, 13.8, 9.2, -0.4),
+        (99, 16.2, 9.4, -0.2),
+        (104.5, 15.6, 8, 0.6),
+        (108.5, 10.2, 6.4, 0.9),
+        (112.5, 5.8, 5.5, 0.8),
+        (123, 5, 5, 0),
+    ],
+    'arm': [(16, 0.8, 101.4), (32.6, 1.8, 86.6), (48, -0.8, 72.6)],
+    'armr': (5.8, 5.2, 4.2, 4.3, 3.1),
+    'legr': (9, 8, 6, 6.3, 4),
+    'muscle': 0.6,
+}
+TODDLER = CHILD | {
+    'head': (0, -0.5, 113),
+    'hw': 30,
+    'cheek': 1.25,
+    'nose': 0.85,
+    'rings': [
+        (32, 11.5, 11, 0.5),
+        (38, 16.4, 14.5, 0.6),
+        (46, 17.8, 15.6, -0.5),
+        (54, 17.2, 15.4, -1.2),
+        (63, 15.4, 13, -0.3),
+        (71, 13.4, 10.6, 0.3),
+        (77, 10.5, 8.8, 0.5),
+        (86, 7.6, 7.6, 0.6),
+    ],
+    'leg': [(8.8, 0.4, 38), (10.6, 0, 21), (11, 1, 7.5)],
+    'legr': (10.6, 9.6, 7.8, 7.6, 6),
+    'arm': [(13.2, 0.6, 73), (27, 1.2, 61.5), (38.4, -0.4, 51.5)],
+    'armr': (6.8, 6.2, 5.6, 5.4, 4.4),
+    'hand': 1.02,
+    'foot': 1.05,
+}
+GRANDPA = MAN | {
+    'head': (0, -3.4, 129),
+    'hw': 15.2,
+    'jaw': (0.84, 0.76),
+    'cheek': 1.1,
+    'nose': 1.7,
+    'ear': 1.35,
+    'rings': [
+        (62, 9.8, 8.8, 0.8),
+        (67, 13.4, 11, 1),
+        (73, 14.8, 12.6, -0.6),
+        (82, 15.2, 13.4, -1.4),
+        (91, 14.6, 11.6, -0.6),
+        (98, 15, 10, 0.4),
+        (103.5, 14, 8.6, 0.9),
+        (107.5, 10, 7.2, 0.7),
+        (111, 6.8, 6.4, 0),
+        (121, 6, 6, -1.6),
+    ],
+    'leg': [(7.6, 0.6, 69), (9, 0.2, 38), (9.8, 1.6, 7.5)],
+    'arm': [(15, 0.8, 99.8), (31, 1.8, 84.6), (46, -0.8, 70.6)],
+    'armr': (5.6, 5, 4.5, 4.5, 3.4),
+    'skin': '#efc4a4',
+    'brow': '#d9d6d0',
+    'iris': '#46698c',
+    'lines': 1,
+}
+GRANDMA = WOMAN | {
+    'head': (0, -2.6, 127),
+    'hw': 16,
+    'tall': 1.06,
+    'jaw': (0.8, 0.68),
+    'cheek': 1.15,
+    'nose': 1.25,
+    'rings': [
+        (60, 10.2, 9, 0.8),
+        (65, 15, 12, 1),
+        (71, 16, 12.6, 0.4),
+        (80, 14.6, 11.8, -0.4),
+        (88, 14.4, 11.4, -1),
+        (95, 14.4, 10.4, -0.2),
+        (100, 13.2, 8.4, 0.6),
+        (104, 9.4, 6.8, 0.7),
+        (108, 6, 5.8, 0.2),
+        (118, 5.4, 5.4, -1),
+    ],
+    'leg': [(7.8, 0.6, 67), (9, 0.2, 37), (9.4, 1.6, 7.5)],
+    'legr': (9, 8, 6.3, 6, 4.4),
+    'arm': [(14, 0.8, 96.6), (29.4, 1.8, 82), (43.6, -0.8, 68.6)],
+    'armr': (5.4, 4.9, 4.2, 4, 3.1),
+    'skin': '#f2cbb0',
+    'brow': '#c9c5bf',
+    'iris': '#4d7a5a',
+    'lash': 0.5,
+    'lines': 1,
+}
+TEEN = {}
+
+
+def between_bodies(a, b, t):
+    """A body part of the way from a to b: both have as many rings."""
+
+    def mix(x, y):
+        if isinstance(x, str):
+            return x if t < 0.5 else y
+        if isinstance(x, (tuple, list)):
+            return type(x)(mix(p, q) for p, q in zip(x, y))
+        return x + (y - x) * t
+
+    return {k: mix(v, b.get(k, v)) for k, v in a.items()}
+
+
+def shaped(spec, shape):
+    """The body with its shape sliders, each from -100 to 100, 0 as designed."""
+    s = deepcopy(spec)
+    v = {k: np.clip(float(x), -100, 100) / 100 for k, x in shape.items()}
+    g = lambda k: v.get(k, 0.0)
+    R = np.array(s['rings'], float)
+    z0, z1 = R[0, 0], R[-1, 0]
+    u = (R[:, 0] - z0) / (z1 - z0)
+    bump = lambda at, w: np.exp(-(((u - at) / w) ** 2))
+    body = u < 0.86
+    full, belly = g('build'), g('belly')
+    R[:, 1] *= 1 + body * (0.24 * full + 0.2 * belly * bump(0.35, 0.22) + 0.14 * g('muscle') * bump(0.72, 0.2))
+    R[:, 2] *= 1 + body * (0.26 * full + 0.34 * belly * bump(0.36, 0.2) + 0.12 * g('muscle') * bump(0.7, 0.2))
+    R[:, 3] -= body * 3.5 * max(belly, 0) * bump(0.36, 0.2)
+    R[:, 1] *= 1 + 0.22 * g('shoulders') * bump(0.72, 0.17) + 0.22 * g('hips') * bump(0.12, 0.16)
+    s['rings'] = R.tolist()
+    fat = 1 + 0.24 * full
+    s['legr'] = tuple(r * fat * (1 + 0.14 * g('muscle')) for r in s['legr'])
+    s['armr'] = tuple(r * fat * (1 + 0.3 * g('muscle') * (1 - 0.15 * i)) for i, r in enumerate(s['armr']))
+    wide = np.interp(s['arm'][0][2], R[:, 0], R[:, 1]) / np.interp(s['arm'][0][2], *np.array(spec['rings']).T[:2])
+    out = s['arm'][0][0] * (wide - 1)
+    s['arm'] = [(x + out, y, z) for x, y, z in s['arm']]
+    s['leg'] = [(x * (1 + 0.12 * full + 0.1 * max(g('hips'), 0)), y, z) for x, y, z in s['leg']]
+    s['muscle'] = s.get('muscle', 0) + max(g('muscle'), 0) * 0.7
+    s['bust'] = max(s['bust'] * (1 + 0.6 * g('bust')), 0)
+    s['hand'] *= 1 + 0.3 * g('hands')
+    s['foot'] *= 1 + 0.3 * g('feet')
+    s['nose'] *= 1 + 0.6 * g('nose')
+    s['ear'] *= 1 + 0.6 * g('ears')
+    e = s['eye']
+    s['eye'] = (e[0], e[1], e[2] * (1 + 0.3 * g('eyes')), e[3] * (1 + 0.3 * g('eyes')))
+    # Longer legs lift all that is above them.
+    hip = s['leg'][0][2]
+    up = (hip - s['leg'][2][2]) * 0.28 * g('legs')
+    z = lambda p: (p[0], p[1], p[2] + up)
+    knee = s['leg'][1]
+    s['leg'] = [z(s['leg'][0]), (knee[0], knee[1], knee[2] + up * 0.5), s['leg'][2]]
+    s['rings'] = [(r[0] + up, *r[1:]) for r in s['rings']]
+    s['arm'] = [z(p) for p in s['arm']]
+    big = 1 + 0.25 * g('head')
+    chin = 0.95 * s['hw'] * s['tall']
+    c = s['head']
+    s['head'] = (c[0], c[1], c[2] + up + chin * (big - 1))
+    s['hw'] *= big
+    return s
+
+
+SHAPES = [
+    ('build', 'Slim to sturdy'),
+    ('belly', 'Belly'),
+    ('muscle', 'Muscles'),
+    ('shoulders', 'Shoulders'),
+    ('hips', 'Hips'),
+    ('legs', 'Leg length'),
+    ('head', 'Head size'),
+    ('eyes', 'Eye size'),
+    ('nose', 'Nose size'),
+    ('ears', 'Ear size'),
+    ('hands', 'Hand size'),
+    ('feet', 'Foot size'),
+]
+
+
+def hand(wrist, along, s, k=1.0, side=''):
+    """Palm, thumb and four fingers that touch; rest pose, thumb to the front."""
+    a = unit(along)
+    t = unit(np.array([0, -1.0, 0]) + a[1] * a)
+    n = np.cross(t, a)
+    if n[0] > 0:
+        n = -n
+    at = lambda i, j, h=0.0: wrist + s * (a * i + t * j + n * h)
+    out = [
+        ellipsoid(at(4.0, 0), np.array([5.2, 4.0, 2.5]) * s, np.array([a, t, n]), bone='hand', k=2.0 * s)
+    ]
+    for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
+        j = 2.75 - 1.85 * i
+        b, m = at(7.2 - abs(i - 1.2) * 0.3, j), at(7.6 + length * 0.5, j * 1.04, 0.25)
+        e = at(7.4 + length, j * 1.0, 0.9)
+        r = s * (1.28 if i < 3 else 1.12)
+        out.append(limb(b, m, (r * 1.08, r), bone='fing', k=0.5 * s if i else 0.9 * s))
+        out.append(limb(m, e, (r, r * 0.86), bone='tip', k=0.4 * s))
+    out.append(limb(at(1.8, 2.6, 0.6), at(7.6, 6.4, 1.9), (1.9 * s, 1.6 * s, 1.3 * s), bone='thumb', k=1.0 * s))
+    return out, (a, t, n)
+
+
+def foot(ankle, s, toes=False):
+    x, y, _ = ankle
+    f = lambda *p: np.array([x, y, 0]) + s * np.array(p)
+    h = lambda r: r * s
+    out = [
+        ellipsoid(f(0.2, 0.6, 3.6), (h(4.4), h(5), h(3.9)), bone='foot', k=3 * s),
+        ellipsoid(f(0.9, -6.4, 2.7), (h(5.2), h(8), h(3.0)), bone='foot', k=3.5 * s),
+    ]
+    if toes:
+        for i in range(5):
+            r = (2.1, 1.55, 1.45, 1.35, 1.2)[i]
+            p = f(-2.4 + (0, 3.3, 5.6, 7.6, 9.3)[i] * 0.92, -13.4 + (0, 0.1, 0.8, 2.0, 3.6)[i], r)
+            out.append(ellipsoid(p, (h(r), h(r * 1.5), h(r)), bone='foot', k=0.7 * s))
+    else:
+        out.append(ellipsoid(f(-0.6, -10.6, 2.6), (h(4.2), h(4), h(2.6)), bone='foot', k=2.5 * s))
+    return out
+
+
+def head(s):
+    """Skull, jaw, cheeks, nose and dished ears as one piece."""
+    c, w, tall = np.array(s['head'], float), s['hw'], s['tall']
+    jx, jz = s['jaw']
+    e = lambda p, r, turn=None: ellipsoid(np.array(p), np.array(r), turn)
+    skull = e((0, 0.08, 0.12), (1, 1.02, 1.04))
+    jaw = e((0, -0.17, -0.42), (jx, 0.78, jz))
+    cheek = e((0.46, -0.56, -0.42), (0.34, 0.30, 0.28))
+    hollow = e((s['eye'][0], -1.12, s['eye'][1]), (0.30, 0.3, 0.26))
+    n = s['nose']
+    nose = e((0, -0.95 - 0.03 * n, -0.31), (0.125 * n, 0.17 * n, 0.115 * n))
+    q = s['ear']
+    tilt = np.array([[0.94, 0.34, 0], [-0.34, 0.94, 0], [0, 0, 1]])
+    ear = e((0.99, 0.1, -0.16), (0.12 * q, 0.21 * q, 0.27 * q), tilt)
+    dish = e((1.11 + 0.03 * (q - 1), 0.0, -0.14), (0.10 * q, 0.12 * q, 0.17 * q), tilt)
+
+    def f(P):
+        Q = (P - c.astype('f')) / np.array([w, w, w * tall], 'f')
+        d = smin(skull.f(Q), jaw.f(Q), 0.42)
+        d = smin(d, cheek.f(Q) + 0.1 * (1 - s['cheek']), 0.3)
+        d = smax(d, -hollow.f(Q), 0.3)
+        d = smin(d, nose.f(Q), 0.07)
+        side = np.abs(Q[:, 0]) > 0.5
+        if side.any():
+            q2 = Q[side]
+            d[side] = smin(d[side], smax(ear.f(q2), -dish.f(q2), 0.05), 0.06)
+        return d * w
+
+    return Piece(f, c, w * 1.32 * max(1, tall), bone='head', k=0.16 * w if w < 20 else 3.0)
+
+
+class Figure:
+    """A body from its numbers, with everything that clothes, hair and parts need to fit."""
+
+    four_legs = False
+
+    def __init__(self, spec, shape=None):
+        s = self.spec = shaped(spec, shape or {})
+        self.c, self.w, self.tall = np.array(s['head'], float), s['hw'], s['tall']
+        A, L = np.array(s['arm'], float), np.array(s['leg'], float)
+        self.A, self.L = A, L
+        self.R = np.array(s['rings'], float)
+        hand_pieces, self.palm = hand(A[2], A[2] - A[1], s['hand'])
+        mid = lambda r: (r[:3], r[2:])
+        a0, a1 = mid(s['armr'])
+        l0, l1 = mid(s['legr'])
+        m = s.get('muscle', 0)
+        torso = rings(s['rings'], bone='torso', k=0.0)
+        P = [torso]
+        if s['bust']:
+            z = np.interp(0.62, [0, 1], [self.R[0, 0], self.R[-1, 0]])
+            b = s['bust']
+            y, d = np.interp(z, self.R[:, 0], self.R[:, 3]), np.interp(z, self.R[:, 0], self.R[:, 2])
+            P.append(
+                ellipsoid((5.4, y - d * 0.66, z - 2), (4.6 * b, 4.2 * b, 4.6 * b), bone='torso', k=3.0)
+            )
+        if m:
+            z = np.interp(0.63, [0, 1], [self.R[0, 0], self.R[-1, 0]])
+            y, d = np.interp(z, self.R[:, 0], self.R[:, 3]), np.interp(z, self.R[:, 0], self.R[:, 2])
+            w = np.interp(z, self.R[:, 0], self.R[:, 1])
+            if not s['bust']:
+                P.append(
+                    ellipsoid((w * 0.44, y - d * 0.72, z), (w * 0.44, 4.2 * m, 5.6), bone='torso', k=1.4)
+                )
+            up = unit(A[1] - A[0])
+            P.append(
+                ellipsoid(A[0] + up * 2, np.array([8, 6.6, 6.6]) * s['armr'][0] / 7 * (0.8 + 0.2 * m), bone='arm', k=2.0)
+            )
+        arm_k = 0.3 * a0[0] + 1.6
+        P += [
+            limb(A[0], A[1], a0, bone='arm', k=arm_k),
+            limb(A[1], A[2], a1, bone='fore', k=1.5),
+            *hand_pieces,
+            limb(L[0], L[1], l0, bone='leg', k=3.0),
+            limb(L[1], L[2], l1, bone='shin', k=1.5),
+            *foot(L[2], s['foot']),
+            head(s),
+        ]
+        self.pieces = P
+        self.named = {}
+        for p in P:
+            self.named.setdefault(p.bone, []).append(p)
+        self.rig = self.joints()
+
+    def joints(self):
+        s, A, L, R = self.spec, self.A, self.L, self.R
+        a, t, n = self.palm
+        h = s['hand']
+        z = lambda u: R[0, 0] + (R[-1, 0] - R[0, 0]) * u
+        neck = s['rings'][-3][0] + 1
+        bones = {
+            'hips': ('', (0, 0.6, L[0][2] + 3)),
+            'chest': ('hips', (0, 0.6, z(0.34))),
+            'neck': ('chest', (0, 1, neck)),
+            'head': ('neck', (0, 0.6 + self.c[1] * 0.5, self.c[2] - 0.78 * self.w * self.tall)),
+        }
+        for side, x in (('_l', 1), ('_r', -1)):
+            m = np.array([x, 1, 1])
+            for name, parent, j in (
+                ('arm', 'chest', A[0]),
+                ('fore', 'arm', A[1]),
+                ('hand', 'fore', A[2]),
+                ('fing', 'hand', A[2] + h * a * 7.2),
+                ('tip', 'fing', A[2] + h * (a * 10.9 + n * 0.2)),
+                ('thumb', 'hand', A[2] + h * (a * 1.8 + t * 2.6)),
+                ('leg', 'hips', L[0]),
+                ('shin', 'leg', L[1]),
+                ('foot', 'shin', L[2]),
+            ):
+                up = parent if parent in ('chest', 'hips') else parent + side
+                bones[name + side] = (up, tuple(np.asarray(j) * m))
+        return Rig(bones)
+
+    def field(self, P, grow=0.0):
+        P = np.asarray(P, 'f').copy()
+        P[:, 0] = np.abs(P[:, 0])
+        return near(self.pieces, P, grow)
+
+    def skin(self, *bones, grow=0.0):
+        """The field of some of the body's pieces alone."""
+        pick = [p for b in bones for p in self.named[b]]
+
+        def f(P):
+            P = np.asarray(P, 'f').copy()
+            P[:, 0] = np.abs(P[:, 0])
+            return near(pick, P, grow)
+
+        return f
+
+    @cached_property
+    def box(self):
+        a, t, n = self.palm
+        tip = self.A[2] + a * 16 * self.spec['hand']
+        top = self.c[2] + 1.2 * self.w * self.tall
+        deep = max(self.R[:, 2].max() + 3, self.w * 1.15 + abs(self.c[1]), 16 * self.spec['foot'])
+        return np.array([-tip[0] - 4, -deep - 2, -1.0]), np.array([tip[0] + 4, deep + 1, top + 2])
+
+    def weights(self, P):
+        """How much each bone moves each place: names and (N, bones)."""
+        P = np.asarray(P, float)
+        scale = 1.0
+        names, E, soft = [], [], []
+        torso = self.skin('torso')(P)
+        z = P[:, 2]
+        j = {b: self.rig.joint(b) for b in ('chest', 'neck', 'head')}
+        waist, neck = j['chest'][2], j['neck'][2]
+        for b, e in (
+            ('hips', torso + np.maximum(0, z - waist)),
+            ('chest', torso + np.maximum(0, waist - z) + np.maximum(0, z - neck)),
+            ('neck', torso + np.maximum(0, neck - z)),
+            ('head', self.skin('head')(P)),
+        ):
+            names.append(b), E.append(e), soft.append(SOFT[b] * scale)
+        for b in SIDES:
+            if b not in self.named:
+                continue
+            for side, x in (('_l', 1), ('_r', -1)):
+                e = near(self.named[b], P * (x, 1, 1))
+                names.append(b + side), E.append(e), soft.append(SOFT[b] * scale)
+        return names, self.settle_weights(names, np.array(E, float).T, np.array(soft))
+
+    def settle_weights(self, names, E, soft):
+        W = np.clip(1 - (E - E.min(1)[:, None]) / soft, 0, 1) ** 2
+        family = np.eye(len(names), dtype=bool)
+        up = [self.rig.bones[n][0] for n in names]
+        for i, n in enumerate(names):
+            for k, m in enumerate(names):
+                if up[k] == n or up[i] == m or (up[i] and up[i] == up[k]):
+                    family[i, k] = True
+        W *= family[E.argmin(1)]
+        return W / W.sum(1, keepdims=True)
