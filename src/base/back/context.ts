@@ -38,10 +38,8 @@ export interface ModuleContext {
   ensureEngine(status: (state: object) => void, signal: AbortSignal): Promise<string>;
   /** Runs when the page reloads or crashes: stop whatever was started for it. */
   onPageReset(stop: () => void): void;
-  /** Live Research only: its Perplexity or Gemini key. */
-  keyFor?(name: string): string;
-  /** The robot helper and the Print watch only: the AI provider keys. */
-  aiKey?(name: string): string;
+  /** The owner's saved key at this moment; empty without one, and for keys not listed for the feature in MODULES. */
+  keyFor(name: string): string;
 }
 
 /** Answers every call of a group of the page global `plm`, as the group's core/channels.ts declares it. */

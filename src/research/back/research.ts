@@ -18,8 +18,7 @@ const MOST_QUESTIONS = 3;
 const MOST_QUESTION = 2000;
 
 export function register(ctx: ModuleContext, now: () => number = Date.now): void {
-  const { log } = ctx;
-  const keyFor = (name: Via) => ctx.keyFor?.(name) ?? '';
+  const { log, keyFor } = ctx;
   const config = new ConfigFile(ctx, now);
 
   function via(): Via | null {

@@ -1,5 +1,5 @@
 import type { AiContext } from '../../ai/back/api.js';
-import { isProvider, type KeyName } from '../../ai/core/providers.js';
+import type { KeyName } from '../../ai/core/providers.js';
 import type { Log, ModuleContext } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
@@ -8,6 +8,7 @@ import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { jobDir } from './job_dir.js';
 import { savedKey } from './keys.js';
+import { MODULES } from './modules.js';
 import type { PageWork } from './page_work.js';
 import type { PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
@@ -25,10 +26,10 @@ interface Shell {
   toWin: ModuleContext['toWin'];
 }
 
-/** What the feature modules get of the shell: one object for all, and the key readers for the few that need one. */
+/** What the features get of the shell. */
 export function moduleContexts(shell: Shell) {
   const { host, data, folders, vault, log } = shell;
-  const ctx: ModuleContext = {
+  const ctx: Omit<ModuleContext, 'keyFor'> = {
     ...data,
     handle: shell.channels.handle,
     app: host,
@@ -46,14 +47,14 @@ export function moduleContexts(shell: Shell) {
     ensureEngine: () => Promise.reject(new Error('The 3D engine is not available in this version yet.')),
     onPageReset: shell.pageWork.onReset,
   };
-  const reader = (allowed: (name: string) => boolean) => (name: string) =>
-    allowed(name) ? savedKey(vault, name as KeyName) : '';
-
-  const forAi: AiContext = { ...ctx, key: (name) => savedKey(vault, name) };
-  const own: Record<string, ModuleContext> = {
-    research: { ...ctx, keyFor: reader((name) => name === 'perplexity' || name === 'gemini') },
-    helper: { ...ctx, aiKey: reader(isProvider) },
-    watch: { ...ctx, aiKey: reader(isProvider) },
-  };
-  return { forAi, forModule: (name: string) => own[name] ?? ctx };
+  const key = (name: KeyName) => savedKey(vault, name);
+  const forAi: AiContext = { ...ctx, key };
+  const forModule = (module: string): ModuleContext => ({
+    ...ctx,
+    keyFor(name) {
+      const allowed = MODULES[module]?.find((one) => one === name);
+      return allowed ? key(allowed) : '';
+    },
+  });
+  return { forAi, forModule };
 }

@@ -15,7 +15,7 @@ import { openFolders, PAGE_FILE } from './folders.js';
 import { answerKeys } from './keys.js';
 import { macMenuTemplate, offerMoveToApplications } from './mac.js';
 import { registerModules, tellPartMissing } from './modules.js';
-import { answerRest, MODULES_TO_COME } from './not_yet.js';
+import { answerRest } from './not_yet.js';
 import { answerOffice } from './office_calls.js';
 import { openPageWork } from './page_work.js';
 import { applyLoginItem, openPrefs } from './prefs.js';
@@ -110,7 +110,6 @@ answerStore(channels, host, data, window, place, broughtOver, log);
 answerDrafts(channels, drafts, folders, log);
 answerSync(channels, host, sync, ask);
 registerAi(contexts.forAi);
-answerRest(channels);
 
 host.onActivate(window.show);
 host.onChildGone((type, reason) => {
@@ -148,11 +147,11 @@ async function start(): Promise<void> {
   await sync.startup(6000).catch((error: unknown) => log('sync startup', error));
   // Before the window: the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
+  answerRest(channels);
   window.open();
   sync.start();
   tray.create();
   updates.start();
   applyLoginItem(host, file.prefs(), place.store);
-  if (failed.some((name) => !MODULES_TO_COME.includes(name)) && host.packaged)
-    setTimeout(() => void tellPartMissing(host, place.store), 4000);
+  if (failed.length && host.packaged) setTimeout(() => void tellPartMissing(host, place.store), 4000);
 }

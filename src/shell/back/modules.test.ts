@@ -1,16 +1,16 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
-import { registerModules, Z48_MODULES } from './modules.js';
-import { MODULES_TO_COME } from './not_yet.js';
+import { MODULES, registerModules } from './modules.js';
 
-test('a missing and a broken module are logged, and the other twelve start in order', async () => {
+test('a missing and a broken module are logged, and the others start in order', async () => {
   const started: string[] = [];
   const logged: unknown[][] = [];
   const failed = await registerModules(
     (name) => ({ DATA: () => name }) as ModuleContext,
     (...parts) => logged.push(parts),
     {
+      names: ['printer', 'cad', 'money', 'watch'],
       loadModule: async (name) => {
         if (name === 'cad') throw new Error('no file');
         return (ctx) => {
@@ -21,14 +21,13 @@ test('a missing and a broken module are logged, and the other twelve start in or
     },
   );
   expect(failed).toEqual(['cad', 'money']);
-  expect(started).toEqual(Z48_MODULES.filter((name) => !failed.includes(name)));
+  expect(started).toEqual(['printer', 'watch']);
   expect(logged.map((parts) => parts.slice(0, 2))).toEqual([
-    ['z48 module', 'cad'],
-    ['z48 module', 'money'],
+    ['module', 'cad'],
+    ['module', 'money'],
   ]);
 });
 
-test('no module that is there counts as still to come', () => {
-  const there = MODULES_TO_COME.filter((name) => existsSync(`src/${name}/back/${name}.ts`));
-  expect(there).toEqual([]);
+test('every module that is listed is there', () => {
+  expect(Object.keys(MODULES).filter((name) => !existsSync(`src/${name}/back/${name}.ts`))).toEqual([]);
 });

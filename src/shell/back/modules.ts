@@ -1,35 +1,24 @@
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import type { KeyName } from '../../ai/core/providers.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { DOWNLOAD_PAGE } from '../../base/core/maker.js';
 import { BUILT } from './folders.js';
 
-/** The feature modules in the order they start. A new one is its folder and its name here, nothing else. */
-export const Z48_MODULES = [
-  'printer',
-  'cad',
-  'motion',
-  'phone',
-  'research',
-  'helper',
-  'designs',
-  'errreport',
-  'personalize',
-  'money',
-  'photo',
-  'watch',
-  'cutlib',
-  'bizmgr',
-];
+/**
+ * The features that the back end starts, in this order: for each, register() in `<name>/back/<name>.ts`. Beside the
+ * name, which of the owner's keys it may read with `ctx.keyFor`.
+ */
+export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
+  research: ['perplexity', 'gemini'],
+  errreport: [],
+};
 
 type Register = (ctx: ModuleContext) => void;
 
 async function load(name: string): Promise<Register> {
   const file = join(BUILT, name, 'back', `${name}.js`);
-  // Without the stack: in a build for developers some modules are simply not there yet.
-  if (!existsSync(file)) throw `There is no ${name}/back/${name}.`;
   return ((await import(pathToFileURL(file).href)) as { register: Register }).register;
 }
 
@@ -37,7 +26,7 @@ async function load(name: string): Promise<Register> {
 export async function registerModules(
   contextFor: (name: string) => ModuleContext,
   log: ModuleContext['log'],
-  { names = Z48_MODULES, loadModule = load } = {},
+  { names = Object.keys(MODULES), loadModule = load } = {},
 ): Promise<string[]> {
   const failed: string[] = [];
   for (const name of names) {
@@ -46,7 +35,7 @@ export async function registerModules(
       register(contextFor(name));
     } catch (error) {
       failed.push(name);
-      log('z48 module', name, error);
+      log('module', name, error);
     }
   }
   return failed;
