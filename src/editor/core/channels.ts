@@ -22,7 +22,11 @@ export interface EditNotes {
 }
 
 export type EditedModel = EditSnapshot & EditNotes & { msel: MeshSelection | null };
-export type SavedVersion = FinishedModel & { version: number; pieces: number; glb: Uint8Array };
+export type SavedVersion = FinishedModel & {
+  version: number;
+  pieces: { dir: string; count: number } | null;
+  glb: Uint8Array;
+};
 
 export const EDITOR = {
   editOpen: call<(path: string) => Result<EditSnapshot & { sid: string }>>('3d:edit-open'),

@@ -1,0 +1,126 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { list } from '../../base/core/read.js';
+import {
+  Bridge,
+  openEdges,
+  sceneFaces,
+  sceneSize,
+  type EngineCommand,
+  type EngineReply,
+} from '../../engine/back/api.js';
+import type { SavedVersion } from '../core/channels.js';
+import type { EditOp } from '../core/edit_ops.js';
+import { claimVersion, moveIn, sweepSaving } from './versions.js';
+
+const NOT_SAVED = "The model couldn't be saved. Check there's free space on the disk, then save again.";
+
+/** What saving needs of the open editor session. */
+interface EditSession {
+  dir: string;
+  work: string;
+  goTo: (base: unknown) => Promise<void>;
+  goBack: (base: unknown) => Promise<void>;
+  change: (ops: readonly EditOp[]) => Promise<unknown>;
+  cutHoles: () => Promise<void>;
+  ask: (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
+  send: (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
+}
+
+/** Runs as one step of the session. */
+export async function saveVersion(
+  session: EditSession,
+  base: unknown,
+  ops: readonly EditOp[],
+): Promise<SavedVersion> {
+  await session.goTo(base);
+  if (ops.length > 0)
+    try {
+      await session.change(ops);
+    } catch (error) {
+      await session.goBack(base);
+      throw error;
+    }
+  await session.cutHoles();
+  await sweepSaving(session.dir);
+
+  const { version, name, stl, mini } = await writeModel(session);
+  const extra = (cmd: EngineCommand, ms?: number): Promise<EngineReply | null> =>
+    session.send(cmd, ms).catch(() => null);
+  // The model is safe now. What follows is only missing when it can't be made.
+  const pieces = await extra({ cmd: 'pieces', path: name('model', '_pieces') });
+  const obj = await extra({ cmd: 'obj', path: name('model', '.obj') }, 120_000);
+  const picture = name('preview', '.png');
+  const preview = await extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, 120_000);
+  const check = await extra({ cmd: 'check' });
+  const scene = await extra({ cmd: 'scene' });
+  const parts = list(pieces?.files).length;
+  const png = preview && (await readFile(picture).catch(() => null));
+  return {
+    version,
+    pieces: parts > 0 ? { dir: name('model', '_pieces'), count: parts } : null,
+    files: {
+      dir: session.dir,
+      blend: name('model', '.blend'),
+      glb: name('model', '.glb'),
+      stl: stl ? name('model', '.stl') : null,
+      ...(mini && { mini: name('model', '_mini.stl') }),
+      obj: obj && existsSync(name('model', '.obj')) ? name('model', '.obj') : null,
+      preview: png ? picture : null,
+    },
+    glb: await readFile(name('model', '.glb')),
+    preview: png ? png.toString('base64') : null,
+    size: sceneSize(scene),
+    faces: sceneFaces(scene),
+    openEdges: openEdges(check),
+  };
+}
+
+type Name = (what: 'model' | 'preview', ending: string) => string;
+
+/** Everything is written aside first: no file in the model folder is ever half a model. */
+async function writeModel(
+  session: EditSession,
+): Promise<{ version: number; name: Name; stl: boolean; mini: boolean }> {
+  let claim = claimVersion(session.dir);
+  const tag = `~plm-saving-${randomBytes(4).toString('hex')}-v${claim.n}`;
+  const aside = (ending: string) => join(session.work, tag + ending);
+  const name: Name = (what, ending) => join(session.dir, `${what}_v${claim.n}${ending}`);
+  try {
+    const blend = await session.send({ cmd: 'blend', path: aside('.blend') });
+    await session.send({ cmd: 'glb', path: aside('.glb') });
+    const stl = await session.ask({ cmd: 'stl', path: aside('.stl') });
+    const mini = await session.send({ cmd: 'stl', path: aside('.mini.stl'), mini: true }).catch(() => null);
+    if (!existsSync(aside('.blend')) || !existsSync(aside('.glb'))) throw new Error(NOT_SAVED);
+
+    // The owner's other computer may have brought a version of that number meanwhile.
+    while (!(await moveIn(aside('.blend'), name('model', '.blend')))) {
+      claim.release();
+      claim = claimVersion(session.dir);
+    }
+    await moveIn(aside('.glb'), name('model', '.glb'));
+    if (Array.isArray(blend.photos)) tellPhotos(name('model', '.blend'), blend.photos);
+    const move = async (made: boolean, from: string, to: string) =>
+      made && existsSync(aside(from)) && (await moveIn(aside(from), name('model', to)));
+    return {
+      version: claim.n,
+      name,
+      stl: await move(stl.ok, '.stl', '.stl'),
+      mini: await move(mini !== null, '.mini.stl', '_mini.stl'),
+    };
+  } finally {
+    claim.release();
+    for (const ending of ['.blend', '.glb', '.stl', '.mini.stl'])
+      await rm(aside(ending), { force: true }).catch(() => {});
+  }
+}
+
+function tellPhotos(file: string, names: unknown[]): void {
+  try {
+    Bridge.onPhotos?.(file, names);
+  } catch {
+    // The index of photos is made up for at the model's next opening.
+  }
+}
