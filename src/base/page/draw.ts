@@ -25,14 +25,43 @@ type DrawnProps<E> = Props & {
  */
 export function draw(into: Element, ...content: Drawn[]): void {
   const at = document.activeElement;
-  const held = at instanceof HTMLElement && at !== into && into.contains(at);
-  const stops = held ? focusable(into) : [];
+  const before = at !== into && into.contains(at) ? stops(into) : [];
   render(content.map(child), into);
-  if (!held || at.isConnected) return;
-  // Who works by keyboard goes on at what stood next to the button that went.
-  const place = stops.indexOf(at);
-  const next = [...stops.slice(place + 1), ...stops.slice(0, place).reverse()];
-  next.find((stop) => stop.isConnected && stop.checkVisibility())?.focus({ preventScroll: true });
+  if (!at || (before.length === 0 && at !== document.body)) return;
+  if (before.length > 0 && at.checkVisibility()) {
+    // An element that had to move has lost the focus on the way.
+    if (document.activeElement !== at) (at as HTMLElement).focus({ preventScroll: true });
+    return;
+  }
+  // The button that had the focus is gone: who works by keyboard goes on near it.
+  const next = comeBack(into) ?? nearest(into, before, at);
+  if (before.length > 0 && at.isConnected) left.set(into, at as HTMLElement);
+  next?.focus({ preventScroll: true });
+}
+
+/** What had the focus when it was hidden, for the way back. */
+const left = new WeakMap<Element, HTMLElement>();
+
+function comeBack(into: Element): HTMLElement | undefined {
+  const stop = left.get(into);
+  if (!stop?.checkVisibility()) return undefined;
+  left.delete(into);
+  return stop;
+}
+
+/** What stood after the button, else what came instead, else what stood before it. */
+function nearest(into: Element, before: HTMLElement[], gone: Element): HTMLElement | undefined {
+  const place = before.findIndex((stop) => stop === gone);
+  if (place < 0) return undefined;
+  const fresh = stops(into).filter((stop) => !before.includes(stop));
+  const near = [...before.slice(place + 1), ...fresh, ...before.slice(0, place).reverse()];
+  return near.find((stop) => stop.checkVisibility());
+}
+
+function stops(inside: Element): HTMLElement[] {
+  return [
+    ...inside.querySelectorAll<HTMLElement>('button, input, select, textarea, a[href], [tabindex]'),
+  ].filter((stop) => stop.tabIndex >= 0);
 }
 
 /** What to draw: like `h`, but a description that `draw` compares with what is there. */
@@ -66,8 +95,4 @@ function kept(node: Node): VNode {
       if (place && place.firstChild !== node) place.replaceChildren(node);
     },
   });
-}
-
-function focusable(inside: Element): HTMLElement[] {
-  return [...inside.querySelectorAll<HTMLElement>('button, input, select, textarea, a[href], [tabindex]')];
 }

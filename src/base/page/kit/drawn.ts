@@ -6,10 +6,14 @@ import { busyWhile } from './busy.js';
  * The kit's parts for what is drawn again with draw(); controls.ts has those for what is built once. A big screen
  * is a `full` dialog whose body is drawn from them:
  *
- *     draw(body, tabs('Makers', groups, group, choose),
- *       open ? oneOpen({ back: 'All makers', onback: shut, wide: form(open), side: preview(open) })
- *            : el('div.shelf', el('div.cards', makers.map(({ id, name, about, url }) =>
- *                pictureCard({ key: id, picture: url, name, about, onclick: () => show(id) })))))
+ *     draw(body,
+ *       tabs('Makers', groups, group, choose),
+ *       el('div.shelf', { hidden: open !== null }, el('div.cards', makers.map(({ id, name, about, url }) =>
+ *         pictureCard({ key: id, picture: url, name, about, onclick: () => show(id) })))),
+ *       open && oneOpen({ back: 'All makers', onback: shut, wide: form(open), side: preview(open) }))
+ *
+ * The shelf is only hidden while one thing is open: so "back" comes to the same card at the same place. See
+ * kit_screen.ts for a whole one, and #kit in the office's address to try it.
  *
  * `.cards` puts as many in a row as fit; `style: '--card: 158px'` is their least width.
  */

@@ -1,6 +1,8 @@
 import './kit_page.css';
 import { h, type Child } from '../dom.js';
+import { button } from './controls.js';
 import { dialog } from './dialog.js';
+import { exampleScreen } from './kit_screen.js';
 
 const COLOURS = [
   'night',
@@ -170,5 +172,10 @@ function dialogs(): HTMLElement {
     ],
     onsubmit: close,
   });
-  return h('div.row', h('button.btn', { onclick: () => (box.hidden = false) }, 'Open a dialog'));
+  const screen = exampleScreen();
+  return h(
+    'div.row',
+    button('Open a dialog', () => (box.hidden = false)),
+    button('Open a big screen', () => (screen.hidden = false)),
+  );
 }

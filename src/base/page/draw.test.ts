@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { draw, el } from './draw.js';
+import { h } from './dom.js';
+
+const place = h('div');
+document.body.append(place);
+document.head.append(h('style', '[hidden] { display: none }'));
+beforeEach(() => draw(place));
+
+const list = (...names: string[]) =>
+  draw(
+    place,
+    names.map((name) => el('p', { key: name }, el('input', { name }), el('button', { name }, 'Remove'))),
+  );
+const at = (name: string) => place.querySelector<HTMLInputElement>(`input[name=${name}]`)!;
+
+test('typed text and the focus stay while others come, go and move', () => {
+  list('a', 'b');
+  const typed = at('b');
+  typed.value = 'half a sentence';
+  typed.focus();
+  list('new', 'b', 'a');
+  expect(at('b')).toBe(typed);
+  expect([typed.value, document.activeElement]).toEqual(['half a sentence', typed]);
+});
+
+test('who removes by keyboard goes on at the next one, and after the last at the one before', () => {
+  const held = () => (document.activeElement as HTMLButtonElement).name;
+  list('a', 'b', 'c');
+  place.querySelector<HTMLElement>('button[name=b]')!.focus();
+  list('a', 'c');
+  expect(held()).toBe('c');
+  place.querySelector<HTMLElement>('button[name=c]')!.focus();
+  list('a');
+  expect(held()).toBe('a');
+});
+
+test('the way back leads to the card that was opened', () => {
+  const show = (open: boolean) =>
+    draw(
+      place,
+      el('div', { hidden: open }, el('button', 'One'), el('button', 'Two')),
+      open && el('button', 'Back'),
+    );
+  show(false);
+  const card = place.querySelectorAll('button')[1]!;
+  card.focus();
+  show(true);
+  expect(document.activeElement?.textContent).toBe('Back');
+  show(false);
+  expect(document.activeElement).toBe(card);
+});
+
+test('an element that was built once stays itself', () => {
+  const canvas = h('canvas');
+  draw(place, el('p', 'One'), canvas);
+  draw(place, false, el('section', canvas));
+  expect(place.querySelector('section canvas')).toBe(canvas);
+  expect(place.querySelectorAll('canvas')).toHaveLength(1);
+});
