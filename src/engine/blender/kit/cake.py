@@ -1,0 +1,130 @@
+"""The main tool: flat layers of colour, cut, rounded and raised, always closed and never overlapping.
+
+    cake([(tag, 0, 3, 'tag', {'top': 1}),          # region, from, to (mm), the body it belongs to
+          (word, 3, 4.2, 'name'),
+          (hole, 0, 9, None)],                     # None cuts
+         {'tag': p.base, 'name': p.color})         # the bodies and their colours
+
+Later layers replace earlier ones where they meet, so an inlay is simply a later layer at the same height.
+Options: `top` rounds the upper edge by so many mm, `foot` the lower one, `lift` raises the top
+by a function of (x, y, d), d being the distance to the region's edge up to `reach` (default 20) mm:
+{'lift': dome(6)} puffs it up. Whatever stands on a lifted layer is carried along.
+"""
+
+import numpy as np
+
+from .body import Body
+from .heal import healed
+from .plane import distance, inside, loops, triangulate
+from .work import area, box, buried, shifted
+
+
+
+def steps(radius):
+    """How far from the edge the lines lie that give a rounding its shape."""
+    return radius * (1 - np.cos(np.linspace(0, np.pi / 2, 3 if radius < 0.7 else 5)[1:]))
+
+
+def dome(high, wide=None):
+    """A lift that rises from the edge like a cushion; `wide` is how far from the edge it goes on rising."""
+
+    def lift(x, y, d):
+        w = wide or max(float(d.max()), 0.1)
+        u = np.clip(d / w, 0, 1)
+        return high * np.sqrt(np.clip(u * (2 - u), 0, 1))
+
+    return lift
+
+
+def cake(layers, colors):
+    layers = [(loops(l[0]), l[1], l[2], l[3], l[4] if len(l) > 4 else {}) for l in layers]
+    layers = [l for l in layers if l[0] and l[2] - l[1] > 1e-6]
+    if not layers:
+        return []
+    p, t = triangulate([r for l in layers for r in l[0]], *guides(layers))
+    levels = np.unique(np.round([z for l in layers for z in l[1:3]], 4).astype(float))
+    names = list(colors)
+    middle = p[t].mean(1)
+    filled = np.full((len(levels) - 1, len(t)), -1, np.int16)
+    high = np.repeat(levels[None], len(p), 0)
+    for region, z0, z1, name, how in layers:
+        cover = inside(middle, region)
+        lo, hi = np.searchsorted(levels, np.round([z0, z1], 4))
+        filled[lo:hi, cover] = -1 if name is None else names.index(name)
+        if how:
+            shape(high, p, np.unique(t[cover]), region, lo, hi, levels, how)
+    return [
+        Body(name, colors[name], *healed(*solid(p, t, filled == i, high)))
+        for i, name in enumerate(names)
+        if (filled == i).any()
+    ]
+
+
+def guides(layers):
+    """Extra lines beside rounded edges and extra points under raised tops, to give them their shape."""
+    pieces, dots = [], []
+    for region, z0, z1, _, how in layers:
+        for r in {how.get('top', 0), how.get('foot', 0)} - {0}:
+            for by in steps(r) if r == how.get('top') else [r]:
+                for line in region:
+                    side = shifted(line, -by, False)[1]
+                    side = side[~buried(side, region, by)]
+                    pieces.append(side[inside(side.mean(1), region)])
+        if 'lift' in how:
+            x0, y0, x1, y1 = box(region)
+            step = how.get('grid') or max(0.4, (area(region) ** 0.5) / 45)
+            xs, ys = np.meshgrid(np.arange(x0, x1, step), np.arange(y0, y1, step * 0.87))
+            xs[1::2] += step / 2
+            grid = np.stack([xs.ravel(), ys.ravel()], 1)
+            grid = grid[inside(grid, region)]
+            dots.append(grid[distance(grid, region, step) > step * 0.35])
+            for by in (0.3 * step, 0.8 * step):
+                for line in region:
+                    side = shifted(line, -by, False)[1]
+                    side = side[~buried(side, region, by)]
+                    pieces.append(side[inside(side.mean(1), region)])
+    return (
+        np.concatenate(dots) if dots else None,
+        np.concatenate(pieces) if pieces else None,
+    )
+
+
+def shape(high, p, at, region, lo, hi, levels, how):
+    reach = max(how.get('top', 0), how.get('foot', 0), how.get('reach', 20) if 'lift' in how else 0)
+    d = distance(p[at], region, reach + 1e-6)
+    if 'lift' in how:
+        high[at, hi:] += how['lift'](p[at, 0], p[at, 1], d)[:, None]
+    r = how.get('top', 0)
+    if r:
+        top = high[at, hi] - r + np.sqrt(np.maximum(r * r - np.maximum(r - d, 0) ** 2, 0))
+        high[at, lo + 1 : hi + 1] = np.minimum(high[at, lo + 1 : hi + 1], top[:, None])
+    r = how.get('foot', 0)
+    if r:
+        # Straight at 45 degrees: a round lower edge would hang in the air.
+        low = high[at, lo] + np.maximum(r - d, 0)
+        high[at, lo:hi] = np.maximum(high[at, lo:hi], low[:, None])
+
+
+def solid(p, t, full, high):
+    """The surface around the filled (slab, triangle) cells."""
+    slabs, m = full.shape
+    n = slabs + 1
+    faces = []
+    under = np.vstack([np.zeros((1, m), bool), full])
+    over = np.vstack([full, np.zeros((1, m), bool)])
+    for level, tri in [np.nonzero(under & ~over)]:
+        faces.append(t[tri] * n + level[:, None])
+    for level, tri in [np.nonzero(over & ~under)]:
+        faces.append(t[tri][:, ::-1] * n + level[:, None])
+    a, b = t.ravel(), t[:, [1, 2, 0]].ravel()
+    owner = np.repeat(np.arange(m), 3)
+    key, back = a * len(p) + b, b * len(p) + a
+    order = np.argsort(key)
+    at = np.minimum(np.searchsorted(key[order], back), len(key) - 1)
+    beside = np.where(key[order[at]] == back, owner[order[at]], -1)
+    padded = np.hstack([full, np.zeros((slabs, 1), bool)])
+    slab, edge = np.nonzero(full[:, owner] & ~padded[:, beside])
+    a, b = a[edge] * n + slab, b[edge] * n + slab
+    faces += [np.stack([a, b, b + 1], 1), np.stack([a, b + 1, a + 1], 1)]
+    points = np.column_stack([np.repeat(p, n, 0), high.ravel()])
+    return points, np.concatenate(faces)

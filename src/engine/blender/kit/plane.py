@@ -1,0 +1,181 @@
+"""The triangulation that all flat work stands on. Designs use outline.py, work.py and cake.py instead.
+
+A region is a list of closed loops, (N, 2) arrays: outer ones anticlockwise, holes clockwise.
+"""
+
+import numpy as np
+from mathutils.geometry import delaunay_2d_cdt
+
+GRID = 1e-3
+
+
+def loops(region):
+    """One loop, a region or a list of regions as a list of loops."""
+    if region is None:
+        return []
+    if isinstance(region, np.ndarray):
+        return [region]
+    return [loop for part in region for loop in loops(part)]
+
+
+def tidy(loop, least=2 * GRID):
+    """On the grid and without repeated points: offsetting grows spikes from them."""
+    loop = np.round(np.asarray(loop, float) / GRID) * GRID
+    keep = np.hypot(*(loop - np.roll(loop, 1, 0)).T) > least
+    return loop[keep]
+
+
+def triangulate(lines, dots=None, pieces=None):
+    """All loops in one triangulation: points (N, 2) and anticlockwise triangles (M, 3).
+
+    `dots` are loose points, `pieces` loose line segments (K, 2, 2).
+    """
+    points, edges, n = [], [], 0
+    for line in lines:
+        line = tidy(line)
+        k = len(line)
+        if k < 3:
+            continue
+        points.append(line)
+        i = np.arange(n, n + k)
+        edges.append(np.stack([i, np.concatenate([i[1:], i[:1]])], 1))
+        n += k
+    if pieces is not None and len(pieces):
+        points.append(np.round(pieces.reshape(-1, 2) / GRID) * GRID)
+        edges.append(np.arange(n, n + 2 * len(pieces)).reshape(-1, 2))
+    if not points:
+        return np.zeros((0, 2)), np.zeros((0, 3), int)
+    if dots is not None and len(dots):
+        points.append(np.round(dots / GRID) * GRID)
+    flat = np.concatenate(points)
+    # The triangulation calculates in single precision: nearer to the middle it is exact enough.
+    middle = np.round((flat.min(0) + flat.max(0)) / 2)
+    p, _, t, *_ = delaunay_2d_cdt(
+        (flat - middle).tolist(), np.concatenate(edges).tolist(), [], 0, GRID / 10, False
+    )
+    p = np.array([(v[0], v[1]) for v in p]) + middle
+    t = np.array(t, int).reshape(-1, 3)
+    a, b, c = p[t[:, 0]], p[t[:, 1]], p[t[:, 2]]
+    turned = cross(b - a, c - a) < 0
+    t[turned] = t[turned][:, ::-1]
+    return p, t
+
+
+def cross(a, b):
+    return a[..., 0] * b[..., 1] - a[..., 1] * b[..., 0]
+
+
+def spans(lo, hi):
+    """For every row i the numbers lo[i] to hi[i] - 1: rows and numbers as two flat arrays."""
+    n = np.maximum(hi - lo, 0)
+    row = np.repeat(np.arange(len(lo)), n)
+    return row, np.arange(len(row)) - np.repeat(np.cumsum(n) - n, n) + np.repeat(lo, n)
+
+
+def segments(region):
+    region = loops(region)
+    if not region:
+        return np.zeros((0, 2)), np.zeros((0, 2))
+    return np.concatenate(region), np.concatenate([np.roll(r, -1, 0) for r in region])
+
+
+def winding(points, region):
+    """How often the region's loops run around each point."""
+    a, b = segments(region)
+    order = np.argsort(points[:, 1], kind='stable')
+    y = points[order, 1]
+    up = b[:, 1] > a[:, 1]
+    lo = np.searchsorted(y, np.minimum(a[:, 1], b[:, 1]))
+    hi = np.searchsorted(y, np.maximum(a[:, 1], b[:, 1]))
+    seg, at = spans(lo, hi)
+    p = points[order[at]]
+    side = cross((b - a)[seg], p - a[seg])
+    left = np.where(up[seg], side > 0, side < 0)
+    turns = np.where(up[seg], 1.0, -1.0) * left
+    return np.rint(np.bincount(order[at], turns, len(points))).astype(int)
+
+
+def inside(points, region):
+    return winding(points, region) > 0
+
+
+def distance(points, region, reach):
+    """Distance from each point to the nearest line of the region, at most `reach`."""
+    a, b = segments(region)
+    found = np.full(len(points), float(reach))
+    order = np.argsort(points[:, 0], kind='stable')
+    x = points[order, 0]
+    lo = np.searchsorted(x, np.minimum(a[:, 0], b[:, 0]) - reach)
+    hi = np.searchsorted(x, np.maximum(a[:, 0], b[:, 0]) + reach)
+    # In portions, so that a lamp's pattern doesn't fill the memory.
+    ends = np.cumsum(np.maximum(hi - lo, 0))
+    start = 0
+    while start < len(a):
+        stop = max(start + 1, int(np.searchsorted(ends, (ends[start - 1] if start else 0) + 4_000_000)))
+        seg, at = spans(lo[start:stop], hi[start:stop])
+        seg += start
+        at = order[at]
+        p = points[at]
+        near = (p[:, 1] > np.minimum(a[seg, 1], b[seg, 1]) - reach) & (
+            p[:, 1] < np.maximum(a[seg, 1], b[seg, 1]) + reach
+        )
+        seg, at, p = seg[near], at[near], p[near]
+        d = (b - a)[seg]
+        t = ((p - a[seg]) * d).sum(1) / np.maximum((d * d).sum(1), 1e-12)
+        away = np.hypot(*(p - a[seg] - np.clip(t, 0, 1)[:, None] * d).T)
+        np.minimum.at(found, at, away)
+        start = stop
+    return found
+
+
+def borders(p, t, keep):
+    """The loops around the kept triangles."""
+    t = t[keep]
+    a = t.ravel()
+    b = t[:, [1, 2, 0]].ravel()
+    n = len(p)
+    lone = ~np.isin(a * n + b, b * n + a)
+    a, b = a[lone], b[lone]
+    after = {}
+    for i, j in zip(a.tolist(), b.tolist()):
+        after.setdefault(i, []).append(j)
+    found = []
+    while after:
+        first = here = next(iter(after))
+        line, before = [], None
+        while True:
+            line.append(here)
+            ways = after[here]
+            i = 0
+            if len(ways) > 1 and before is not None:
+                # Where two corners touch, stay on the same one.
+                back = p[before] - p[here]
+                out = p[ways] - p[here]
+                angle = np.arctan2(cross(out, back), (out * back).sum(1)) % (2 * np.pi)
+                i = int(np.argmin(angle))
+            before, here = here, ways.pop(i)
+            if not ways:
+                del after[before]
+            if here == first:
+                break
+            if here not in after:
+                break
+        found.append(straightened(p[line]))
+    return [f for f in found if len(f) > 2]
+
+
+def straightened(loop, off=0.4 * GRID):
+    """Without points that lie nearly on the line between their neighbours."""
+    for _ in range(6):
+        before, after = np.roll(loop, 1, 0), np.roll(loop, -1, 0)
+        width = np.hypot(*(after - before).T)
+        away = np.abs(cross(loop - before, after - before)) / np.maximum(width, 1e-9)
+        drop = away < off
+        # Neighbours lean on each other: never drop two side by side.
+        drop[1::2] &= ~(drop[0::2][: len(drop[1::2])] | np.roll(drop, -1)[1::2])
+        if len(loop) % 2:
+            drop[-1] &= not drop[0]
+        if not drop.any() or len(loop) - drop.sum() < 3:
+            break
+        loop = loop[~drop]
+    return loop

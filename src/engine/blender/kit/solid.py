@@ -1,0 +1,230 @@
+"""Round and free bodies: turned, bent, stretched between rings. All take a name and a colour first.
+
+    vase = lathe('Vase', p.color, cup([(30, 0), (42, 40), (26, 110)], wall=2), mod=ribs(24, 1.2))
+    handle = tube('Handle', p.color, curve([(40, 0, 20), (62, 0, 40), (38, 0, 70)]), 4)
+    knob = ball('Knob', '#d9a03f', (0, 0, 80), 6)
+"""
+
+import numpy as np
+from mathutils.geometry import tessellate_polygon
+
+from . import outline, work
+from .body import Body
+from .cake import cake
+from .heal import healed
+from .plane import loops
+
+
+def slab(name, color, region, z0, z1, **how):
+    """One layer of a cake as one body (options: top, foot, lift)."""
+    return cake([(region, z0, z1, name, how)], {name: color})[0]
+
+
+def block(name, color, wide, deep, high, radius=0.0, at=(0, 0, 0), **how):
+    """A box standing at a point, with round upright edges."""
+    return slab(name, color, outline.rect(wide, deep, radius), 0, high, **how).moved(*at)
+
+
+def lathe(name, color, profile, sides=96, mod=None, fine=None):
+    """Turns a closed profile of (r, z) points around the z axis; it may begin and end on the axis.
+
+    `mod(angle, r, z)` gives each point's new r: ribs, threads, patterns. A third number in a profile's point
+    says how much of that it takes (0: none). `fine`: no step along the profile is longer than this.
+    """
+    p = np.array([(*q[:2], q[2] if len(q) > 2 else 1.0) for q in profile], float)
+    if fine or mod:
+        p = refined(p, fine or 2.0)
+    if work.area([p[:, :2]]) < 0:
+        p = p[::-1]
+    a = np.arange(sides) * 2 * np.pi / sides
+    r = np.repeat(p[:, 0][:, None], sides, 1)
+    z = np.repeat(p[:, 1][:, None], sides, 1)
+    if mod:
+        r = np.where(r > 1e-6, np.maximum(0.01, r + p[:, 2][:, None] * (mod(a[None, :], r, z) - r)), 0)
+    points = np.stack([r * np.cos(a), r * np.sin(a), z], 2)
+    return Body(name, color, *healed(points.reshape(-1, 3), grid(len(p), sides, True)))
+
+
+def refined(p, longest):
+    out = []
+    for a, b in zip(p, np.roll(p, -1, 0)):
+        on_axis = a[0] < 1e-6 and b[0] < 1e-6
+        n = 1 if on_axis else max(1, int(np.ceil(np.hypot(*(b - a)[:2]) / longest)))
+        out += [a + (b - a) * k / n for k in range(n)]
+    return np.array(out)
+
+
+def grid(rows, across, closed):
+    """Faces of rings that follow each other; `closed`: the last ring meets the first."""
+    i, j = np.meshgrid(np.arange(rows if closed else rows - 1), np.arange(across), indexing='ij')
+    i, j = i.ravel(), j.ravel()
+    k, m = (i + 1) % rows, (j + 1) % across
+    return np.stack([i * across + j, i * across + m, k * across + m, k * across + j], 1)
+
+
+def cup(outside, wall=2.0, floor=None, smooth_inside=True, rim=True):
+    """The profile of a hollow vessel from its outer (r, z) points, bottom to top, drawn as a smooth line.
+
+    `smooth_inside`: what `mod` does to the outside leaves the inside alone. `floor` 0 leaves it open below.
+    """
+    line = outline.curve(outside, 10) if len(outside) > 2 else np.array(outside, float)
+    floor = wall if floor is None else floor
+    bottom, top = line[0, 1], line[-1, 1]
+    step = np.gradient(line, axis=0)
+    step /= np.maximum(np.hypot(*step.T), 1e-9)[:, None]
+    inner = line - np.stack([step[:, 1], -step[:, 0]], 1) * wall
+    inner = inner[(inner[:, 1] > bottom + floor) & (inner[:, 1] < top - 0.01) & (inner[:, 0] > 0.5)]
+    inner = np.vstack([[(np.interp(bottom + floor, line[:, 1], line[:, 0]) - wall, bottom + floor)], inner])
+    inner = np.vstack([inner, [(line[-1, 0] - wall, top)]])
+    if rim and wall > 1.2:
+        a = np.linspace(0, np.pi, 7)[1:-1]
+        middle = (line[-1] + inner[-1]) / 2
+        edge = middle + np.stack([np.cos(a) * wall / 2, np.sin(a) * wall / 2], 1)
+    else:
+        edge = np.zeros((0, 2))
+    w = 0.0 if smooth_inside else 1.0
+    weigh = lambda rows, v: [(*q, v) for q in rows]
+    whole = weigh(line, 1.0) + weigh(edge, w) + weigh(inner[::-1], w)
+    return whole if floor == 0 else [(0, bottom), *whole, (0, bottom + floor)]
+
+
+def ribs(count, deep, twist=0.0, sharp=False):
+    """A `mod` for lathe: flutes, turned by `twist` degrees a millimetre of height."""
+
+    def mod(a, r, z):
+        w = np.cos(count * (a + np.radians(twist) * z))
+        return r + deep / 2 * (1 - 2 * np.abs(w) ** 0.7 if sharp else w)
+
+    return mod
+
+
+def facets(count, twist=0.0):
+    """A `mod` for lathe: flat sides instead of a round one."""
+
+    def mod(a, r, z):
+        a = (a + np.radians(twist) * z) % (2 * np.pi / count) - np.pi / count
+        return r * np.cos(np.pi / count) / np.cos(a)
+
+    return mod
+
+
+def ball(name, color, at, radius, sides=32):
+    """A ball, or an egg when `radius` has three numbers."""
+    a = np.linspace(-np.pi / 2, np.pi / 2, sides // 2 + 1)
+    one = lathe(name, color, np.stack([np.cos(a) * (np.abs(a) < 1.57), np.sin(a)], 1), sides)
+    return one.scaled(*np.broadcast_to(np.asarray(radius, float), 3)).moved(*at)
+
+
+def rod(name, color, a, b, radius, end=None, sides=32):
+    """A straight bar with flat ends; `end`: its radius at b."""
+    return tube(name, color, [a, b], [radius, radius if end is None else end], sides, ends='flat')
+
+
+def tube(name, color, path, radii, sides=24, closed=False, ends='round', section=None):
+    """A round bar along a path in space; `radii` is one number or several from start to end.
+
+    `section`: another cross-section, an outline of one loop around (0, 0), where `radii` become factors.
+    """
+    path = np.asarray(path, float)
+    r = np.atleast_1d(np.asarray(radii, float))
+    r = np.interp(np.linspace(0, 1, len(path)), np.linspace(0, 1, len(r)), r)
+    if closed:
+        way = np.roll(path, -1, 0) - np.roll(path, 1, 0)
+    else:
+        way = np.gradient(path, axis=0)
+    way /= np.maximum(np.linalg.norm(way, axis=1), 1e-9)[:, None]
+    across, up = frames(way, closed)
+    if not closed and ends == 'round' and section is None:
+        path, r, way, across, up = rounded_ends(path, r, way, across, up)
+    ring = outline.circle(1, sides)[0] if section is None else loops(section)[0]
+    rings = path[:, None] + r[:, None, None] * (
+        ring[None, :, :1] * across[:, None] + ring[None, :, 1:] * up[:, None]
+    )
+    return loft(name, color, rings, closed)
+
+
+def frames(way, closed):
+    """Two directions across the path at each point that don't spin around it."""
+    first = np.array((0, 0, 1.0)) if abs(way[0, 2]) < 0.9 else np.array((0, -1.0, 0))
+    up = np.zeros_like(way)
+    last = first
+    for i, w in enumerate(way):
+        last = last - w * (last @ w)
+        last = last / max(np.linalg.norm(last), 1e-9)
+        up[i] = last
+    across = np.cross(up, way)
+    if closed:
+        # What the frame has turned by after one round is taken back little by little.
+        end = up[-1] - way[0] * (up[-1] @ way[0])
+        turn = np.arctan2(end @ across[0], end @ up[0])
+        t = -turn * np.arange(len(way)) / len(way)
+        c, s = np.cos(t)[:, None], np.sin(t)[:, None]
+        up, across = c * up + s * across, c * across - s * up
+    return across, up
+
+
+def rounded_ends(path, r, way, across, up):
+    a = np.linspace(0, np.pi / 2, 6)[1:]
+    out = [path, r, way, across, up]
+    for end, sign in ((0, -1), (-1, 1)):
+        k = len(a)
+        cap = path[end] + sign * way[end] * r[end] * np.sin(a)[:, None]
+        small = np.maximum(r[end] * np.cos(a), 1e-3)
+        more = [cap, small] + [np.repeat(v[end][None], k, 0) for v in (way, across, up)]
+        if sign < 0:
+            out = [np.concatenate([m[::-1], o]) for m, o in zip(more, out)]
+        else:
+            out = [np.concatenate([o, m]) for m, o in zip(more, out)]
+    return out
+
+
+def loft(name, color, rings, closed=False):
+    """A skin over rings with the same number of points, (rows, n, 3); the ends are closed flat."""
+    rings = np.asarray(rings, float)
+    rows, n, _ = rings.shape
+    faces = grid(rows, n, closed)
+    faces = np.concatenate([faces[:, [0, 1, 2]], faces[:, [0, 2, 3]]])
+    if not closed:
+        low = lid(rings[0])
+        high = lid(rings[-1])
+        faces = np.concatenate([faces, low[:, ::-1], high + (rows - 1) * n])
+    one = Body(name, color, *healed(rings.reshape(-1, 3), faces))
+    if one.volume() < 0:
+        one.faces = one.faces[:, ::-1]
+    return one
+
+
+def lid(ring):
+    """Triangles over a flat ring, turning the way the ring does."""
+    t = np.array(tessellate_polygon([ring.tolist()]), int).reshape(-1, 3)
+    a, b, c = (ring[t[:, i]] for i in range(3))
+    ahead = np.roll(ring, -1, 0)
+    around = np.cross(ring - ring[0], ahead - ring[0]).sum(0)
+    wrong = (np.cross(b - a, c - a) @ around) < 0
+    t[wrong] = t[wrong][:, ::-1]
+    return t
+
+
+def pull(name, color, region, steps, closed=False):
+    """Pulls an outline of any shape through (grow, z) steps: dishes, trays with slanted walls, cutters.
+
+    `closed`: the steps go once around a wall, so that the middle stays open. Keep `grow` small at tight corners.
+    """
+    parts = []
+    for line in loops(region):
+        rings = []
+        for by, z in steps:
+            rings.append(np.column_stack([mitred(line, by), np.full(len(line), z)]))
+        parts.append(loft(name, color, np.array(rings), closed))
+    from .body import joined
+
+    return parts[0] if len(parts) == 1 else joined(name, color, parts)
+
+
+def mitred(line, by):
+    """The loop moved outwards, point for point."""
+    step = np.roll(line, -1, 0) - line
+    step /= np.maximum(np.hypot(*step.T), 1e-9)[:, None]
+    n = np.stack([step[:, 1], -step[:, 0]], 1)
+    way = n + np.roll(n, 1, 0)
+    return line + by * way * (2 / np.maximum((way * way).sum(1), 1.0))[:, None]

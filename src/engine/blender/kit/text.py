@@ -1,0 +1,88 @@
+"""Lettering as a region: joined letters, right spacing, any of the eight fonts.
+
+    word = text(p.name, 12, p.font, fit=(70, 16))     # capitals 12 mm high, but never wider than 70
+    plate = offset(word, 3)                           # a plate that follows the letters
+"""
+
+import unicodedata
+
+import numpy as np
+
+from . import work
+from .glyphs import FILES, font
+from .plane import straightened
+
+FONTS = [
+    ('montserrat', 'Bold modern'),
+    ('bebas', 'Tall bold'),
+    ('roboto-slab', 'Classic slab'),
+    ('pacifico', 'Friendly script'),
+    ('lobster', 'Retro script'),
+    ('great-vibes', 'Elegant script'),
+    ('luckiest-guy', 'Fun cartoon'),
+    ('permanent-marker', 'Marker'),
+]
+SCRIPTS = ('pacifico', 'lobster', 'great-vibes')
+
+
+def text(words, high=10.0, face='montserrat', fit=None, align='center', spacing=0.0, leading=1.5, thick=0.0):
+    """`high`: of the capitals. `fit`: (width, height) that it may fill at most, or a width.
+
+    The middle is at (0, 0); align 'left' or 'right' only arranges the lines. `spacing` and `thick` in mm:
+    `thick` makes thin strokes printable.
+    """
+    letters = font(face)
+    scale = high / letters.capital
+    lines = []
+    for i, row in enumerate(str(words).strip().split('\n')):
+        shapes, wide = line(row.strip(), letters, spacing / scale)
+        at = {'left': 0, 'right': -wide}.get(align, -wide / 2)
+        lines += [(s + (at, 0)) * scale + (0, -i * high * leading) for s in shapes]
+    if not lines:
+        return []
+    region = [straightened(a, 0.012) for a in work.union(lines)]
+    if fit is not None:
+        wide, tall = fit if isinstance(fit, tuple) else (fit, None)
+        w, h = work.size(region)
+        wide, tall = wide - 2 * thick, (tall or 1e9) - 2 * thick
+        region = work.scale(region, min(1, wide / max(w, 1e-6), tall / max(h, 1e-6)))
+    if thick:
+        region = work.offset(region, thick)
+    return work.center(region)
+
+
+def line(row, letters, spacing):
+    """The loops of one line in font units, and its width."""
+    row = unicodedata.normalize('NFC', row)
+    shapes, x, last = [], 0.0, None
+    for char in row:
+        face, glyph = letters, letters.chars.get(ord(char))
+        if glyph is None:
+            face = next((f for f in map(font, FILES) if ord(char) in f.chars), None)
+            if face is None:
+                continue
+            glyph = face.chars[ord(char)]
+        size = letters.capital / face.capital
+        if last and last[0] is face:
+            x += face.kern(last[1], glyph) * size
+        shapes += [s * size + (x, 0) for s in face.outline(glyph)]
+        x += face.advance(glyph) * size + spacing
+        last = face, glyph
+    return shapes, x - spacing
+
+
+def around(words, radius, high, face='montserrat', bottom=False, spacing=0.0):
+    """Lettering along a circle: over the top, or under the bottom and readable from there too."""
+    letters = font(face)
+    scale = high / letters.capital
+    shapes, wide = line(str(words).replace('\n', ' '), letters, spacing / scale)
+    out = []
+    for s in shapes:
+        p = (s - (wide / 2, 0)) * scale
+        middle = (p[:, 0].min() + p[:, 0].max()) / 2
+        if bottom:
+            turn, p = middle / radius, p - (middle, radius)
+        else:
+            turn, p = -middle / radius, p + (-middle, radius)
+        out += work.spin([p], np.degrees(turn))
+    return work.union(out)

@@ -1,0 +1,170 @@
+"""Work on outlines: join, cut, grow, round, move. All take and give regions.
+
+    tag = union(rect(60, 25, 6), move(circle(9), -32, 0))
+    tag = diff(soften(tag, outer=1, inner=4), move(circle(2.5), -34, 0))
+"""
+
+import numpy as np
+
+from .plane import GRID, borders, cross, distance, inside, loops, spans, straightened, tidy, triangulate
+
+
+def merged(choose, *regions):
+    regions = [loops(r) for r in regions]
+    p, t = triangulate([line for r in regions for line in r])
+    if not len(t):
+        return []
+    middle = p[t].mean(1)
+    return borders(p, t, choose(*(inside(middle, r) for r in regions)))
+
+
+def union(*regions):
+    """Everything that any of them covers, as one clean region."""
+    return merged(lambda a: a, loops(list(regions)))
+
+
+def diff(region, *cut):
+    return merged(lambda a, b: a & ~b, region, union(*cut) if len(cut) > 1 else cut[0])
+
+
+def inter(a, b):
+    return merged(lambda a, b: a & b, a, b)
+
+
+def offset(region, by, sharp=False):
+    """Grown outwards by `by` mm, or inwards when negative. `sharp` keeps corners pointed."""
+    if abs(by) < GRID:
+        return loops(region)
+    lines = [tidy(straightened(line, min(0.01, abs(by) / 50)), 0.01) for line in loops(region)]
+    lines = [line for line in lines if len(line) > 2]
+    if not lines:
+        return []
+    curves, sides = zip(*(shifted(line, by, sharp) for line in lines))
+    pieces = np.concatenate(sides)
+    # Most of the raw curve lies deep inside, where only its winding counts.
+    p, t = triangulate([], pieces=pieces[~buried(pieces, lines, abs(by))])
+    if not len(t):
+        return []
+    return [straightened(a, 0.008) for a in borders(p, t, inside(p[t].mean(1), list(curves)))]
+
+
+def buried(pieces, lines, by):
+    a, b = pieces[:, 0], pieces[:, 1]
+    long = np.hypot(*(b - a).T)
+    n = np.clip(np.ceil(long / (by / 3)), 1, 40).astype(int)
+    row, k = spans(np.zeros(len(n), int), n)
+    at = a[row] + (b - a)[row] * ((k + 0.5) / n[row])[:, None]
+    free = distance(at, lines, by) > by - long[row] / n[row] / 2 - 0.03 - by * 0.02
+    return np.bincount(row, free, len(pieces)) == 0
+
+
+def shifted(line, by, sharp):
+    """The raw curve beside a loop, closed, and of it the pieces that can become the new outline.
+
+    Where the curve crosses itself it winds backwards, so that the winding number tells what to keep.
+    """
+    step = np.roll(line, -1, 0) - line
+    step /= np.hypot(*step.T)[:, None]
+    normal = np.stack([step[:, 1], -step[:, 0]], 1)
+    before = np.roll(normal, 1, 0)
+    turn = np.arctan2(cross(before, normal), (before * normal).sum(1))
+    start = np.arctan2(before[:, 1], before[:, 0])
+    out, firm = [], []
+    for i in range(len(line)):
+        if turn[i] * by <= 0:
+            corner = [line[i] + by * before[i], line[i], line[i] + by * normal[i]]
+            firm += [False, False, True]
+        elif abs(turn[i]) < (2.2 if sharp else 0.25):
+            way = before[i] + normal[i]
+            corner = [line[i] + by * way * 2 / (way @ way)]
+            firm.append(True)
+        else:
+            n = int(np.ceil(abs(turn[i]) / arc_step(abs(by))))
+            angle = start[i] + turn[i] * np.arange(n + 1) / n
+            corner = line[i] + by * np.stack([np.cos(angle), np.sin(angle)], 1)
+            firm += [True] * (n + 1)
+        out.extend(corner)
+    out = np.array(out)
+    return out, np.stack([out, np.roll(out, -1, 0)], 1)[firm]
+
+
+def arc_step(radius, off=0.02):
+    """The angle between points of an arc that nobody sees to be a polygon."""
+    return min(0.5, max(0.06, 2 * np.arccos(max(0.0, 1 - off / max(radius, off)))))
+
+
+def soften(region, outer=0.0, inner=None):
+    """Corners rounded: `outer` for those that point out, `inner` for notches (the same when left out)."""
+    inner = outer if inner is None else inner
+    if outer:
+        region = offset(offset(region, -outer), outer)
+    if inner:
+        region = offset(offset(region, inner), -inner)
+    return loops(region)
+
+
+def move(region, x=0, y=0):
+    return [line + (x, y) for line in loops(region)]
+
+
+def spin(region, degrees, about=(0, 0)):
+    a = np.radians(degrees)
+    turn = np.array([[np.cos(a), np.sin(a)], [-np.sin(a), np.cos(a)]])
+    return [(line - about) @ turn + about for line in loops(region)]
+
+
+def scale(region, x, y=None):
+    y = x if y is None else y
+    return [(line * (x, y))[:: -1 if x * y < 0 else 1] for line in loops(region)]
+
+
+def mirror(region):
+    """Left becomes right: what a stamp needs."""
+    return scale(region, -1, 1)
+
+
+def both(region):
+    """The region together with its mirror image."""
+    return union(region, mirror(region))
+
+
+def ring(region, wide):
+    """The line of this width just inside the outline."""
+    return diff(region, offset(region, -wide))
+
+
+def filled(region):
+    """Without its holes."""
+    return union([line for line in loops(region) if area(line) > 0])
+
+
+def area(region):
+    """Square millimetres."""
+    return sum(
+        float((a[:, 0] * np.roll(a[:, 1], -1) - np.roll(a[:, 0], -1) * a[:, 1]).sum() / 2)
+        for a in loops(region)
+    )
+
+
+def box(region):
+    """Left, bottom, right, top."""
+    p = np.concatenate(loops(region)) if loops(region) else np.zeros((1, 2))
+    return (*p.min(0).tolist(), *p.max(0).tolist())
+
+
+def size(region):
+    x0, y0, x1, y1 = box(region)
+    return x1 - x0, y1 - y0
+
+
+def center(region, x=0, y=0):
+    """Moved so that its middle is at (x, y)."""
+    x0, y0, x1, y1 = box(region)
+    return move(region, x - (x0 + x1) / 2, y - (y0 + y1) / 2)
+
+
+def fit(region, wide, high=None):
+    """Scaled to fit into the box, and centred."""
+    w, h = size(region)
+    f = min(wide / max(w, 1e-6), (high or 1e9) / max(h, 1e-6))
+    return center(scale(region, f))
