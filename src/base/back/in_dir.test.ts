@@ -11,9 +11,13 @@ test('only what really lies inside the folder is accepted', () => {
   writeFileSync(join(root, 'a', 'm.stl'), '');
   writeFileSync(join(dir, 'secret'), '');
   symlinkSync(join(dir, 'secret'), join(root, 'link'));
+  symlinkSync(join(dir, 'nothing yet'), join(root, 'nowhere'));
+  symlinkSync(dir, join(root, 'out'));
+  symlinkSync(root, join(dir, 'in'));
 
   expect(inDir(root, join(root, 'a', 'm.stl'))).toBe(join(root, 'a', 'm.stl'));
   expect(inDir(root.toUpperCase(), join(root, 'not yet').toLowerCase())).toMatch(/not yet$/);
+  expect(inDir(join(dir, 'in'), join(dir, 'in', 'new', 'm.stl'))).toBe(join(root, 'new', 'm.stl'));
   for (const path of [
     root,
     '',
@@ -21,6 +25,9 @@ test('only what really lies inside the folder is accepted', () => {
     null,
     join(dir, 'secret'),
     join(root, 'link'),
+    join(root, 'nowhere'),
+    join(root, 'out', 'new'),
+    join(root, 'a', 'm.stl', '..', '..', '..', 'new'),
     join(root, '..', 'secret'),
     `${root}2/x`,
   ])

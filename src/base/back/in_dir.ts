@@ -1,13 +1,38 @@
-import { realpathSync } from 'node:fs';
-import { resolve, sep } from 'node:path';
+import { lstatSync, realpathSync } from 'node:fs';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 
 /** The real path when it lies inside the root, links followed; the root itself does not. */
 export function inDir(root: string, path: unknown): string | null {
   if (typeof path !== 'string' || path === '') return null;
-  const real = realPath(path);
-  const base = realPath(root);
+  const real = place(resolve(path));
+  const base = place(resolve(root));
+  if (real === null || base === null) return null;
   const inside = base.endsWith(sep) ? base : base + sep;
   return real.toLowerCase().startsWith(inside.toLowerCase()) ? real : null;
+}
+
+/**
+ * Where a path really leads, also one that nobody has made yet. Null for a link that leads nowhere, because what
+ * is written through it later could land anywhere, and for what is no path at all.
+ */
+function place(path: string): string | null {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    const parent = dirname(path);
+    if (parent === path) return path;
+    if (isThere(path)) return null;
+    const above = place(parent);
+    return above && join(above, basename(path));
+  }
+}
+
+function isThere(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+  } catch {
+    return true;
+  }
 }
 
 /** The path with links resolved; the absolute path when that isn't possible, mostly because nothing is there yet. */

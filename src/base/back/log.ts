@@ -29,6 +29,8 @@ function startNewWhenFull(path: string): void {
 }
 
 function asText(part: unknown): string {
-  if (part instanceof Error) return part.stack ?? part.message;
+  if (part instanceof Error)
+    // The raw reason behind a sentence for the owner.
+    return `${part.stack ?? part.message}${part.cause === undefined ? '' : ` because of ${asText(part.cause)}`}`;
   return typeof part === 'string' ? part : (JSON.stringify(part) ?? '');
 }

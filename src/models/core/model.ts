@@ -1,3 +1,6 @@
+/** An empty file of this name marks a model folder that was never saved. */
+export const DRAFT_MARK = '.plm-draft';
+
 /** Width, depth and height in millimetres. */
 export type Size = [x: number, y: number, z: number];
 

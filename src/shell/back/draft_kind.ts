@@ -2,9 +2,7 @@ import { lstatSync, readdirSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative } from 'node:path';
 import { realPath } from '../../base/back/in_dir.js';
 import { PLAT } from '../../base/back/platform.js';
-
-/** An empty file of this name marks a model folder that was never saved. */
-export const DRAFT_MARK = '.plm-draft';
+import { DRAFT_MARK } from '../../models/core/model.js';
 
 /** `orphan`: an import of the owner's own file that never finished. */
 export type Kind = 'draft' | 'orphan' | 'empty';

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { tempDir } from '../../base/back/temp_dir.js';
-import { DRAFT_MARK } from './draft_kind.js';
+import { DRAFT_MARK } from '../../models/core/model.js';
 import { createDrafts, type DraftOptions } from './drafts.js';
 
 const HOUR = 3_600_000;

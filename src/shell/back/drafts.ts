@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Log } from '../../base/back/context.js';
 import { isRecord } from '../../base/core/result.js';
-import { DATED, DRAFT_MARK, isGone, kindOf, markedAt, type Kind } from './draft_kind.js';
+import { DRAFT_MARK } from '../../models/core/model.js';
+import { DATED, isGone, kindOf, markedAt, type Kind } from './draft_kind.js';
 import { draftList } from './draft_list.js';
 
 const MINUTE = 60_000;

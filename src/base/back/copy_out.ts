@@ -1,0 +1,32 @@
+import { constants } from 'node:fs';
+import { copyFile, rename, rm } from 'node:fs/promises';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { isRecord } from '../core/result.js';
+
+/** A slicer, an antivirus or a cloud drive holds a file for seconds at times. */
+export const HELD_WAITS = [150, 300, 600, 1200, 2400];
+
+/** Puts a copy for the owner in its place, whole or not at all. What was there is replaced. */
+export async function copyOut(from: string, to: string, waits = HELD_WAITS): Promise<void> {
+  const part = `${to}.part`;
+  try {
+    await whileHeld(() => copyFile(from, part, constants.COPYFILE_FICLONE), waits);
+    await whileHeld(() => rename(part, to), waits);
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+/** Tries again after each of the waits while another program holds the file. */
+export async function whileHeld<T>(step: () => Promise<T>, waits = HELD_WAITS): Promise<T> {
+  for (let i = 0; ; i++) {
+    try {
+      return await step();
+    } catch (error) {
+      const held = isRecord(error) && ['EBUSY', 'EPERM', 'EACCES'].includes(String(error.code));
+      if (!held || i >= waits.length) throw error;
+      await sleep(waits[i]);
+    }
+  }
+}

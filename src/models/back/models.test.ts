@@ -1,0 +1,69 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { CallHandler } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { register } from './models.js';
+
+function models() {
+  const root = join(tempDir(), 'Models');
+  const dir = join(root, '2026-03-01 1430 cute-dragon (2)');
+  mkdirSync(join(dir, 'photos'), { recursive: true });
+  for (const name of ['model.stl', 'model.blend', 'run.bat', 'model.GLB', 'photos/a.png'])
+    writeFileSync(join(dir, name), name);
+  const calls = new Map<string, CallHandler>();
+  const done: string[] = [];
+  const save = { to: null as string | null };
+  register({
+    handle: (channel, handler) => void calls.set(channel, handler),
+    inModels: (path) => inDir(root, path),
+    shell: {
+      showInFolder: (path: string) => void done.push(`show ${basename(path)}`),
+      openPath: async (path: string) => void done.push(`open ${basename(path)}`),
+    } as never,
+    dialogs: {
+      saveFile: async ({ path }: { path: string }) => (done.push(basename(path)), save.to),
+    } as never,
+    app: { path: () => '/desktop' } as never,
+    log() {},
+  });
+  const call = (channel: string, name: string, ...more: unknown[]) =>
+    calls.get(channel)!({ url: '', reply() {} }, join(dir, name), ...more);
+  return { call, done, save };
+}
+
+test('a model opens in its program, a script or project file only in its folder', async () => {
+  const { call, done } = models();
+  for (const [name, how] of [['model.stl'], ['model.stl', 'folder'], ['model.blend'], ['run.bat', 'open']])
+    expect(await call('3d:open', name!, how)).toEqual({ ok: true });
+  expect(done).toEqual(['open model.stl', 'show model.stl', 'show model.blend', 'show run.bat']);
+  expect(await call('3d:open', '../../out.stl')).toEqual({
+    ok: false,
+    error: 'That file is no longer there.',
+  });
+});
+
+test("a copy is offered under the model's name", async () => {
+  const { call, done, save } = models();
+  expect(await call('3d:save', 'model.stl')).toEqual({ ok: false });
+  save.to = join(tempDir(), 'x.png');
+  expect(await call('3d:save', 'photos/a.png')).toEqual({ ok: true, path: save.to });
+  expect(readFileSync(save.to, 'utf8')).toBe('photos/a.png');
+  save.to = join(save.to, 'no folder');
+  expect(await call('3d:save', 'model.stl')).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/^The f/),
+  });
+  expect(done).toEqual(['cute-dragon (2).stl', 'photos.png', 'cute-dragon (2).stl']);
+});
+
+test('each view gets its own kind of file', async () => {
+  const { call } = models();
+  expect(await call('3d:load', 'model.GLB')).toEqual({ ok: true, glb: Buffer.from('model.GLB') });
+  expect(await call('3d:load', 'photos/a.png')).toMatchObject({
+    error: 'The model file is no longer there.',
+  });
+  expect(await call('3d:image', 'photos/a.png')).toEqual({ ok: true, data: btoa('photos/a.png') });
+  expect(await call('3d:image', 'model.GLB')).toMatchObject({ error: 'That picture is no longer there.' });
+});

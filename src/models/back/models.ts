@@ -1,0 +1,77 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { copyOut } from '../../base/back/copy_out.js';
+import { plain, userErr } from '../../base/back/plain_errors.js';
+import type { Failure } from '../../base/core/result.js';
+import { MODEL_FILES } from '../core/channels.js';
+
+/** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
+const OPENED = new Set(
+  'stl 3mf obj glb gltf ply fbx step stp usdz png jpg jpeg webp gif svg dxf pdf mp4 gcode bgcode txt csv html zip'.split(
+    ' ',
+  ),
+);
+
+const gone = (what: string): Failure => ({ ok: false, error: `${what} is no longer there.` });
+
+type Context = Pick<ModuleContext, 'handle' | 'inModels' | 'shell' | 'dialogs' | 'app' | 'log'>;
+
+/** The page opens, copies and shows a model's files; it names them by the paths of earlier answers. */
+export function register(ctx: Context): void {
+  const find = (path: unknown, kind = '') => {
+    const file = ctx.inModels(path);
+    return file && (!kind || kindOf(file) === kind) && existsSync(file) ? file : null;
+  };
+
+  answerPage(ctx, MODEL_FILES, {
+    async open(path, how) {
+      const file = find(path);
+      if (!file) return gone('That file');
+      try {
+        if (how === 'folder' || !OPENED.has(kindOf(file))) ctx.shell.showInFolder(file);
+        else await ctx.shell.openPath(file);
+        return { ok: true };
+      } catch (error) {
+        ctx.log('3d:open', error);
+        return { ok: false, error: error instanceof Error ? error.message : plain(error) };
+      }
+    },
+    async save(path) {
+      const file = find(path);
+      if (!file) return gone('That file');
+      const kind = kindOf(file);
+      const target = await ctx.dialogs.saveFile({
+        path: join(ctx.app.path('desktop'), `${titleOf(dirname(file))}.${kind}`),
+        filters: [{ name: kind.toUpperCase(), extensions: [kind] }],
+      });
+      if (!target) return { ok: false };
+      try {
+        await copyOut(file, target);
+        return { ok: true, path: target };
+      } catch (error) {
+        const sorry = "The file couldn't be saved. Pick another folder and try again.";
+        return { ok: false, error: userErr(ctx.log, '3d:save', error, sorry, 'that folder') };
+      }
+    },
+    async load(path) {
+      const file = find(path, 'glb');
+      if (!file) return gone('The model file');
+      return { ok: true, glb: await readFile(file) };
+    },
+    async image(path) {
+      const file = find(path, 'png');
+      if (!file) return gone('That picture');
+      return { ok: true, data: await readFile(file, 'base64') };
+    },
+  });
+}
+
+const kindOf = (file: string) => extname(file).slice(1).toLowerCase();
+
+/** A model folder's name without its date and time. */
+export function titleOf(dir: string): string {
+  const words = basename(dir).split(' ');
+  return (words.length > 2 ? words.slice(2) : words).join(' ');
+}
