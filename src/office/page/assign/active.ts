@@ -1,5 +1,6 @@
-import { fill, h } from '../../../base/page/dom.js';
-import { button } from '../../../base/page/kit/controls.js';
+import { h } from '../../../base/page/dom.js';
+import { draw, el, markup, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
 import { office } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -8,13 +9,8 @@ import { S } from '../store/office.js';
 import { activeRow, isBusy, type ActiveRow } from './active_row.js';
 import { forgetStopped, isStopping, markStopping } from './stopping.js';
 
-/** The 3D Studio draws its own running jobs, and answers their buttons. */
-const studioRows = h('div.stack');
 const rows = h('ul.stack');
-const empty = h('p.empty', 'Nobody is working on anything yet.');
-export const working = h('section.working', h('h3', 'Working now'), studioRows, rows, empty);
-
-let drawn = '';
+export const working = h('section.working', h('h3', 'Working now'), rows);
 
 /** Also called every few seconds, since "Working" turns into "Thinking" by itself. */
 export function renderActive(): void {
@@ -26,53 +22,49 @@ export function renderActive(): void {
     ...busy.flatMap(({ job }) => [job?.aiId, job?.imgId, job?.wsId]),
     ...(studio?.activeIds?.() ?? []),
   ]);
-  const list = busy.map((agent) => activeRow(agent, Date.now()));
-  const studioHtml = studio?.activeHtml?.() ?? '';
-  const content = JSON.stringify([
-    studioHtml,
-    list.map((row) => [row, S.team[row.id]!.name, isStopping(row.job)]),
-  ]);
-  // A button under the pointer must not be replaced while it is clicked.
-  if (content === drawn) return;
-  drawn = content;
-  studioRows.innerHTML = studioHtml;
-  fill(rows, list.map(draw));
-  empty.hidden = list.length > 0 || studioHtml !== '';
+  // The 3D Studio draws its own running jobs, and answers their buttons.
+  const studioJobs = studio?.activeHtml?.() ?? '';
+  draw(
+    rows,
+    studioJobs && markup(studioJobs, 'li.stack'),
+    busy.map((agent) => row(activeRow(agent, Date.now()))),
+    !studioJobs && busy.length === 0 && el('li.empty', 'Nobody is working on anything yet.'),
+  );
 }
 
-function draw(row: ActiveRow): HTMLElement {
-  const { id, job, building, queued } = row;
-  return h(
+function row({ id, job, building, queued, task, state, look }: ActiveRow): Drawn {
+  return el(
     'li.card.working-row',
-    h('img.portrait', { src: pic(id), alt: '' }),
-    h(
+    { key: id },
+    el('img.portrait', { src: pic(id), alt: '' }),
+    el(
       'div.grow',
-      h(
-        'div.working-head',
-        h('strong.clip', { title: S.team[id]!.name }, S.team[id]!.name),
-        h('span.tag', { class: row.look }, row.state),
-      ),
-      row.task && h('p.working-task', { 'data-raw': true }, row.task),
-      (building || job || queued > 0) &&
-        h(
+      el('div.working-head', el('strong', S.team[id]!.name), el('span.tag', { class: look }, state)),
+      task && el('p.working-task', { 'data-raw': true }, task),
+      job &&
+        el(
           'div.row',
-          building && job && button('Watch live', () => neighbours.workshop?.open?.(job), 'small'),
-          job && stopButton(id, job),
-          queued > 0 && h('span.hint', `${queued} more in queue`),
-          queued > 0 && button('Cancel queued', () => cancelQueued(id), 'small quiet'),
+          building && press('Watch live', () => neighbours.workshop?.open?.(job), 'small'),
+          stopButton(id, job),
+        ),
+      queued > 0 &&
+        el(
+          'div.working-queue',
+          el('span.hint', `${queued} more in queue`),
+          press('Cancel queued', () => cancelQueued(id), 'small quiet'),
         ),
     ),
   );
 }
 
-function stopButton(id: string, job: string): HTMLElement {
-  const stop = button(isStopping(job) ? 'Stopping…' : 'Stop', () => {
+function stopButton(id: string, job: string): Drawn {
+  const stopping = isStopping(job);
+  const stop = () => {
     office.stopJob(id);
     markStopping(job);
-  });
-  stop.classList.add('small');
-  stop.disabled = isStopping(job);
-  return stop;
+    renderActive();
+  };
+  return press(stopping ? 'Stopping…' : 'Stop', stop, 'small', { disabled: stopping });
 }
 
 function cancelQueued(id: string): void {

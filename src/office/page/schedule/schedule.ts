@@ -1,7 +1,8 @@
 import './schedule.css';
-import { $, fill, h } from '../../../base/page/dom.js';
+import { $, h } from '../../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { shortDate } from '../../../base/core/dates.js';
-import { button } from '../../../base/page/kit/controls.js';
+import { press } from '../../../base/page/kit/drawn.js';
 import { otherHost, whenText } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
 import { whenChanged } from '../events.js';
@@ -21,36 +22,36 @@ const isListed = (schedule: Schedule) => schedule.research?.kind !== 'weekly';
 
 export function renderSchedules(): void {
   const listed = S.schedules.filter(isListed);
-  fill(list, listed.map(item));
+  draw(list, listed.map(item));
   list.hidden = listed.length === 0;
   empty.hidden = !list.hidden;
   empty.textContent = `No ${S.schedules.length ? 'other ' : ''}scheduled jobs yet. On the Assign tab, choose "Every day", "Weekdays" or "Every week" before sending a task.`;
   neighbours.research?.renderReport();
 }
 
-function item(schedule: Schedule): HTMLElement {
+function item(schedule: Schedule): Drawn {
   const { agent, paused, task, lastRun } = schedule;
   const elsewhere = otherHost(schedule, syncView);
   const when =
     whenText(schedule) + (paused ? ' · paused' : '') + (elsewhere ? ' · runs on your other computer' : '');
   const known = S.team[agent];
-  return h(
+  return el(
     'li.card.schedule-item',
-    { class: paused ? 'paused' : '' },
-    h('img.portrait', { src: known && pic(agent), alt: '' }),
-    h(
+    { key: schedule.uid, class: paused ? 'paused' : '' },
+    el('img.portrait', { src: known && pic(agent), alt: '' }),
+    el(
       'div.grow',
-      h('h4.clip', known?.name ?? "An agent who isn't in your office"),
-      h('p.schedule-when', when),
-      h('p.schedule-task', { 'data-raw': true }, task.slice(0, 220)),
-      h('p.hint', lastRun ? `Last run ${shortDate(lastRun)}` : "Hasn't run yet"),
-      h(
+      el('h4.clip', known?.name ?? "An agent who isn't in your office"),
+      el('p.schedule-when', when),
+      el('p.schedule-task', { 'data-raw': true }, task.slice(0, 220)),
+      el('p.hint', lastRun ? `Last run ${shortDate(lastRun)}` : "Hasn't run yet"),
+      el(
         'div.row',
-        button('Run now', () => runNow(schedule), 'small'),
-        button(paused ? 'Resume' : 'Pause', () => change(() => (schedule.paused = !paused)), 'small'),
+        press('Run now', () => runNow(schedule), 'small'),
+        press(paused ? 'Resume' : 'Pause', () => change(() => (schedule.paused = !paused)), 'small'),
         elsewhere &&
-          button('Run on this computer', () => change(() => (schedule.host = syncView.host)), 'small'),
-        button('Delete', () => change(() => remove(schedule)), 'small quiet'),
+          press('Run on this computer', () => change(() => (schedule.host = syncView.host)), 'small'),
+        press('Delete', () => change(() => remove(schedule)), 'small quiet'),
       ),
     ),
   );

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { office } from '../actions.js';
+import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
@@ -44,4 +45,17 @@ test('a provider that lost its key stays the choice', () => {
   expect(open).toEqual(['', 'anthropic', 'gemini']);
   saveForm();
   expect(S.team['02']!.provider).toBe('gemini');
+});
+
+test('the provider picked for everyone stays picked while the office changes', async () => {
+  fakeBack({ 'keys.status': () => ({ anthropic: true, gemini: true }) });
+  await refreshKeys();
+  changed('keys');
+  const all = document.querySelector<HTMLSelectElement>('#allOn')!;
+  all.value = 'gemini';
+  all.dispatchEvent(new Event('change', { bubbles: true }));
+  changed('agents', 'meter');
+  document.querySelector<HTMLElement>('.team-all button')!.click();
+  expect(S.team['01']!.provider).toBe('gemini');
+  expect(all.value).toBe('gemini');
 });

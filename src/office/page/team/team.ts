@@ -1,7 +1,9 @@
 import './team.css';
-import { $, fill, h } from '../../../base/page/dom.js';
-import { button, say } from '../../../base/page/kit/controls.js';
-import { isProvider } from '../../../ai/core/providers.js';
+import { $, h } from '../../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../../base/page/draw.js';
+import { say } from '../../../base/page/kit/controls.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { ProviderId } from '../../../ai/core/providers.js';
 import { PIDS, provName } from '../../core/providers.js';
 import { setAll, sharedProvider, teamRow } from '../../core/team_row.js';
 import { TEMPLATES } from '../../core/templates/index.js';
@@ -14,43 +16,41 @@ import { S, save } from '../store/office.js';
 import './edit_agent.js';
 
 const hint = h('p.hint');
-const allOn = h('select.input#allOn');
-const allRow = h(
-  'div.team-all',
-  h('label', { for: 'allOn' }, 'Put every agent on'),
-  allOn,
-  button('Set all', putAllOn),
-);
+const allRow = h('div.team-all');
 const message = h('p.message', { role: 'status' });
 const rows = h('ul.team-rows');
+
+/** The owner's choice for everyone until it is set; the office may change meanwhile. */
+let picked: ProviderId | null = null;
 
 export function renderTeam(): void {
   neighbours.studio?.syncButton?.();
   hint.textContent = `${TEMPLATES[S.settings.biz.type].label} template. Click an agent to rename them, change their job or set a monthly budget.`;
-  fill(rows, IDS.map(row));
+  draw(rows, IDS.map(row));
   renderAllOn();
 }
 
-function row(id: string): HTMLElement {
+function row(id: string): Drawn {
   const { provider, label, tip, own, missingKey, about, money } = teamRow(S, id, KS);
-  return h(
+  return el(
     'li',
-    h(
+    { key: id },
+    el(
       'button.card.team-row',
       { type: 'button', onclick: () => office.openAgent(id) },
-      h('img.portrait', { src: pic(id), alt: '' }),
-      h(
+      el('img.portrait', { src: pic(id), alt: '' }),
+      el(
         'span.grow',
-        h(
+        el(
           'span.team-name',
-          h('b.clip', { title: S.team[id]!.name }, `${id} · ${S.team[id]!.name}`),
-          h(
+          el('b.clip', { title: S.team[id]!.name }, `${id} · ${S.team[id]!.name}`),
+          el(
             'span.tag.ai',
             { class: `${provider} ${own ? 'own' : ''} ${missingKey ? 'bad' : ''}`, title: tip },
             label,
           ),
         ),
-        h('span.hint.team-about', h('span', h('span', about), ' ', h('span', h('i', '· '), money))),
+        el('span.hint.team-about', el('span', el('span', about), ' ', el('span', el('i', '· '), money))),
       ),
     ),
   );
@@ -59,18 +59,28 @@ function row(id: string): HTMLElement {
 function renderAllOn(): void {
   const ready = PIDS.filter((id) => KS[id]);
   const shared = sharedProvider(S, IDS, KS);
+  if (picked && !KS[picked]) picked = null;
   allRow.hidden = ready.length < 2;
-  fill(
-    allOn,
-    shared === null && h('option', { value: '', disabled: true }, 'Mixed'),
-    ready.map((id) => h('option', { value: id }, provName(id))),
+  draw(
+    allRow,
+    el('label', { for: 'allOn' }, 'Put every agent on'),
+    el(
+      'select.input#allOn',
+      {
+        value: picked ?? shared ?? '',
+        onchange: (event) => (picked = (event.target as HTMLSelectElement).value as ProviderId),
+      },
+      shared === null && el('option', { key: 'mixed', value: '', disabled: true }, 'Mixed'),
+      ready.map((id) => el('option', { key: id, value: id }, provName(id))),
+    ),
+    press('Set all', putAllOn),
   );
-  allOn.value = shared ?? '';
 }
 
 function putAllOn(): void {
-  const provider = allOn.value;
-  if (!isProvider(provider) || !KS[provider]) return;
+  const provider = picked ?? sharedProvider(S, IDS, KS);
+  if (!provider || !KS[provider]) return;
+  picked = null;
   const outcome = setAll(S, IDS, provider);
   save();
   changed('team');
