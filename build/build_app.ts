@@ -1,4 +1,4 @@
-import { cp, mkdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { existsSync, globSync } from './files.js';
 import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
@@ -84,8 +84,13 @@ async function buildPage(): Promise<void> {
     assetNames: 'assets/[name]-[hash]',
     external: ['assets/*'],
   });
-  const styles = PAGE_SCRIPTS.filter((s) => existsSync(join(out, `${s}.css`)));
-  const head = styles.map((s) => `<link rel="stylesheet" href="${s}.css" />`).join('\n    ');
+  // Nobody loads the styles of a part that comes on demand, so they are there from the start.
+  const later = (await readdir(join(out, 'shared'))).filter((f) => f.endsWith('.css'));
+  const styles = [
+    ...PAGE_SCRIPTS.map((s) => `${s}.css`).filter((f) => existsSync(join(out, f))),
+    ...later.map((f) => `shared/${f}`),
+  ];
+  const head = styles.map((f) => `<link rel="stylesheet" href="${f}" />`).join('\n    ');
   const scripts = PAGE_SCRIPTS.map((s) => `<script type="module" src="${s}.js"></script>`).join('\n    ');
   const html = await readFile(join(ROOT, 'src/office/page/index.html'), 'utf8');
   await writeFile(

@@ -6,10 +6,10 @@
 export const PAGE_SCRIPTS = [
   'office/page/platform_ui',
   'office/page/data',
-  // Features that the office makes at its start stand here.
+  // Features that the office knows from its first drawing on. Every new one stands here.
   'research/page/research',
   'office/page/app',
-  // Features that use the office's globals stand here.
+  // These reach into the page that the office has made.
   'sync/page/sync',
   'office/page/tools/tools_menu',
 ];

@@ -39,7 +39,7 @@ export interface ModuleContext {
   /** Runs when the page reloads or crashes: stop whatever was started for it. */
   onPageReset(stop: () => void): void;
   /** The owner's saved key at this moment; empty without one, and for keys not listed for the feature in MODULES. */
-  keyFor(name: string): string;
+  keyFor: (name: string) => string;
 }
 
 /** Answers every call of a group of the page global `plm`, as the group's core/channels.ts declares it. */

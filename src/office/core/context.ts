@@ -27,6 +27,8 @@ export interface OfficeApi {
   save(): void;
   /** Redraws what shows these. */
   changed(...topics: Topic[]): void;
+  /** Runs at every such change. */
+  whenChanged(topic: Topic, redraw: () => void): void;
 
   refreshKeys(): Promise<Partial<Record<string, boolean>>>;
   provOf(id: string): ProviderId;

@@ -5,19 +5,18 @@ import type { Research } from '../core/research.js';
 import type { InboxItem, Schedule } from '../core/state.js';
 
 /**
- * The features the office works with, as far as it relies on them. Each one's page script publishes its own
- * global; until it does, the feature is missing here and its buttons aren't shown.
+ * What the office and the features use of each other. Each feature's page script hands its part to addFeature()
+ * (api.ts); until it does, the feature is missing here and its buttons aren't shown.
  */
 export interface Neighbours {
-  /** Made once at start from PLM_RESEARCH, as are the manager and the guide from theirs. */
   research?: Research;
   manager?: ManagerViews & ManagerRuns & ManagerEntry;
   keywords?: { role(id: string | null): void };
   guide?: { start(): void; maybeOffer?(fresh: boolean): unknown; running?(): boolean };
-  readonly workshop: Workshop | undefined;
-  readonly studio: Studio | undefined;
-  readonly photos: { open(item: InboxItem): void } | undefined;
-  readonly phone: PhoneLink | undefined;
+  workshop?: Workshop;
+  studio?: Studio;
+  photos?: { open(item: InboxItem): void };
+  phone?: PhoneLink;
 }
 
 /** The Business Manager's own tasks and schedules. */
@@ -60,6 +59,8 @@ export interface Workshop {
   open?(jobId: string): void;
   stopping?(jobId: string): void;
   view?(item: InboxItem & { name: string; role: string; pic: string }): Promise<Result>;
+  /** Opens a 3D file of the owner's, if asked from the Downloads folder. */
+  openOwn?(options?: { from?: 'downloads' }): unknown;
 }
 
 export interface Studio {
@@ -85,24 +86,19 @@ export interface PhoneLink {
   syncPhones(): Promise<void>;
 }
 
-const page = globalThis as {
-  PLM_WS?: Workshop;
-  PLM_STUDIO_API?: Studio;
-  PLM_PHOTOS?: { open(item: InboxItem): void };
-  PLM_PHONE?: PhoneLink;
+/** Four of them are page globals as well. */
+const GLOBALS = {
+  workshop: 'PLM_WS',
+  studio: 'PLM_STUDIO_API',
+  photos: 'PLM_PHOTOS',
+  phone: 'PLM_PHONE',
 };
 
-export const neighbours: Neighbours = {
-  get workshop() {
-    return page.PLM_WS;
-  },
-  get studio() {
-    return page.PLM_STUDIO_API;
-  },
-  get photos() {
-    return page.PLM_PHOTOS;
-  },
-  get phone() {
-    return page.PLM_PHONE;
-  },
-};
+export const neighbours: Neighbours = {};
+for (const [part, name] of Object.entries(GLOBALS))
+  Object.defineProperty(neighbours, part, {
+    get: () => Reflect.get(globalThis, name) as unknown,
+    set(value: unknown) {
+      Reflect.set(globalThis, name, value);
+    },
+  });

@@ -2,14 +2,11 @@ import { fill, h } from '../../base/page/dom.js';
 import { button, say } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
+import { neighbours } from '../../office/page/api.js';
 import type { FoundModel } from '../core/models.js';
 import { printHelper } from '../core/print_help.js';
 import { back, reach, type Live } from './live.js';
 import { linkButton } from './sources.js';
-
-/** What the 3D Workshop's page offers to open a file that the owner downloaded. */
-const workshop = () =>
-  (globalThis as { PLM_WS?: { openOwn?(options: { from: 'downloads' }): unknown } }).PLM_WS;
 
 /** The Find me a model dialog; answers how to open it. */
 export function findModelBox(live: Live): (words?: unknown) => void {
@@ -40,7 +37,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
   const grid = h('ul.rs-models');
   const own = button('I downloaded it - open it', () => {
     box.hidden = true;
-    void workshop()?.openOwn?.({ from: 'downloads' });
+    void neighbours.workshop?.openOwn?.({ from: 'downloads' });
   });
   own.title = 'Opens your Downloads folder to pick the file';
   const close = onEscape(button('Close', () => (box.hidden = true)));
@@ -123,7 +120,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
 
   return (given) => {
     if (!searching) say(line);
-    own.hidden = !workshop()?.openOwn;
+    own.hidden = !neighbours.workshop?.openOwn;
     if (typeof given === 'string' && given) words.value = given.slice(0, 120);
     box.hidden = false;
     void live.refresh().then(ready);

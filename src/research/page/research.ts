@@ -1,6 +1,7 @@
 import './research.css';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { Research } from '../../office/core/research.js';
+import { addFeature } from '../../office/page/api.js';
 import { reportExtra, TOPICS } from '../core/report.js';
 import { isOn, wants } from '../core/wants.js';
 import { NO_SOURCES, RS_SYS } from '../core/wording.js';
@@ -57,3 +58,4 @@ declare global {
   var PLM_FINDMODEL: (words?: string) => void;
 }
 globalThis.PLM_RESEARCH = { create, TOPICS };
+addFeature({ create: (office) => ({ research: create(office) }) });

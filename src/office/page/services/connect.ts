@@ -1,9 +1,10 @@
 import type { OfficeApi } from '../../core/context.js';
 import { systemPrompt } from '../../core/prompt.js';
 import { office } from '../actions.js';
-import { changed } from '../events.js';
+import { startFeatures } from '../api.js';
+import { changed, whenChanged } from '../events.js';
 import { notifyDone, track } from '../frame/notices.js';
-import { neighbours, type Neighbours } from '../neighbours.js';
+import { neighbours } from '../neighbours.js';
 import { A, disableHire, enableHire, IDS, pic } from '../room/agents.js';
 import { designerId } from '../runner/designer.js';
 import { arrive } from '../runner/deliver.js';
@@ -29,6 +30,7 @@ const api: OfficeApi = {
   A,
   save,
   changed,
+  whenChanged,
   refreshKeys,
   provOf,
   cost,
@@ -57,21 +59,8 @@ const api: OfficeApi = {
   thumbOf,
 };
 
-type Makes<T> = { create(office: OfficeApi): T } | undefined;
-
-/** Features whose page scripts ran before the office's. A missing one leaves its part of the office out. */
-const made = globalThis as {
-  PLM_RESEARCH?: Makes<Neighbours['research']>;
-  PLM_KWRESEARCH?: Makes<Neighbours['keywords']>;
-  PLM_BIZMGR?: Makes<Neighbours['manager']>;
-  PLM_GUIDE?: Makes<Neighbours['guide']>;
-};
-
-neighbours.research = made.PLM_RESEARCH?.create(api);
-neighbours.keywords = made.PLM_KWRESEARCH?.create(api);
-neighbours.manager = made.PLM_BIZMGR?.create(api);
+startFeatures(api);
 neighbours.manager?.boot();
-neighbours.guide = made.PLM_GUIDE?.create(api);
 
 declare global {
   /** The 3D Workshop holds back its own tips while the first-print guide runs. */

@@ -1,5 +1,6 @@
 import './tools_menu.css';
 import { h } from '../../../base/page/dom.js';
+import { neighbours } from '../neighbours.js';
 import { makeDots } from './dots.js';
 import { focusOpened } from './focus_opened.js';
 import { SECTIONS, SLOTS } from './sections.js';
@@ -38,8 +39,7 @@ function build(studio: HTMLButtonElement): void {
 
   const photos = h('button#photoToolBtn', { type: 'button', hidden: studio.hidden }, 'Product photos');
   photos.addEventListener('click', () => {
-    const api = (globalThis as { PLM_STUDIO_API?: { open(options: object): unknown } }).PLM_STUDIO_API;
-    if (api) void api.open({ recipe: 'photo_studio' });
+    if (neighbours.studio) void neighbours.studio.open({ recipe: 'photo_studio' });
     else studio.click();
   });
   slot('photoToolBtn')?.append(photos);
