@@ -76,9 +76,9 @@ export function el<S extends string>(what: S, ...rest: [DrawnProps<Built<S>>, ..
   );
 }
 
-/** Markup that our own code wrote, such as formatted answers. */
-export function markup(html: string, what = 'div.kept'): VNode {
-  return el(what, { dangerouslySetInnerHTML: { __html: html } });
+/** Markup that our own code wrote, such as formatted answers; without any there is nothing. */
+export function markup(html: string | undefined, what = 'div.kept', key?: string): Drawn {
+  return html ? el(what, { key, dangerouslySetInnerHTML: { __html: html } }) : null;
 }
 
 const isChild = (first: object) => first instanceof Node || isValidElement(first);

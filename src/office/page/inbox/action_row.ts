@@ -1,36 +1,33 @@
-import { costTag } from '../../../base/core/money.js';
-import { h, type Child } from '../../../base/page/dom.js';
+import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
 import { reportOn } from '../report/report.js';
-import { markup } from './markup.js';
 
 /** A button of an entry: what it does is looked up by its name when the list is clicked. */
-export function act(name: string, label: string, look = 'quiet', title?: string): HTMLElement {
-  return h('button.btn.small', { type: 'button', class: look, 'data-act': name, title }, label);
+export function act(name: string, label: string, look = 'quiet', title?: string): Drawn {
+  return el('button.btn.small', { key: name, type: 'button', class: look, 'data-act': name, title }, label);
 }
 
-export function actionRow(item: InboxItem): HTMLElement {
+export function actionRow(item: InboxItem): Drawn {
   if (item.error)
-    return h(
+    return el(
       'div.entry-acts',
-      h('span.tag.bad', "Couldn't finish"),
+      el('span.tag.bad', "Couldn't finish"),
       (!item.studio || neighbours.studio?.again) && act('retry', 'Try again', ''),
       act('del', 'Remove'),
     );
   const approved = item.status === 'approved';
-  return h(
+  return el(
     'div.entry-acts',
     ownActions(item),
     againActions(item),
-    approved ? h('span.tag.good', 'Approved') : act('ok', 'Approve'),
+    approved ? el('span.tag.good', 'Approved') : act('ok', 'Approve'),
     reportOn() && act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
     act('del', 'Remove'),
-    h('span.hint.push.num', costTag(item.cost)),
   );
 }
 
-function ownActions(item: InboxItem): Child {
+function ownActions(item: InboxItem): Drawn {
   const toPhone = () => markup(neighbours.phone?.buttonHtml('tophone', '', item.uid));
   switch (item.kind) {
     case 'img':
@@ -58,7 +55,7 @@ function ownActions(item: InboxItem): Child {
 }
 
 /** Another try: with the same Studio settings, or by the agent with the owner's words. */
-function againActions(item: InboxItem): Child {
+function againActions(item: InboxItem): Drawn {
   if (item.studio) {
     const hint = 'Open the 3D Studio with the same settings';
     return item.kind === '3d' && neighbours.studio?.again && act('stuagain', 'Make another', 'quiet', hint);

@@ -1,16 +1,15 @@
-import { h, type Child } from '../../../base/page/dom.js';
+import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import { plainText } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
 import { act } from './action_row.js';
-import { markup } from './markup.js';
 import { thumbnail } from './thumbs.js';
 
 /** More than the preview has room for; a whole long answer would only slow the list down. */
 const PREVIEW = 700;
 const PHONE_FILE = /\.(?:png|jpe?g|webp|mp4|webm|glb)$/i;
 
-export function body(item: InboxItem): Child {
+export function body(item: InboxItem): Drawn {
   switch (item.kind) {
     case 'img':
       return withPicture(item, 'imgopen', 'Picture', 'Open the picture');
@@ -19,7 +18,7 @@ export function body(item: InboxItem): Child {
     case 'studio':
       return [withPicture(item, 'stuprev', 'Preview', 'Open the picture'), files(item)];
     default:
-      return h(
+      return el(
         'div.entry-text',
         { 'data-act': 'view', title: 'Open the full result', class: item.error ? 'bad' : '' },
         item.error ? item.text : plainText(item.text.slice(0, PREVIEW)),
@@ -27,19 +26,19 @@ export function body(item: InboxItem): Child {
   }
 }
 
-function withPicture(item: InboxItem, action: string, alt: string, title: string): HTMLElement {
-  return h(
+function withPicture(item: InboxItem, action: string, alt: string, title: string): Drawn {
+  return el(
     'div.entry-picture',
-    h(
+    el(
       'button.entry-thumb',
       { type: 'button', 'data-act': action, title, 'aria-label': title },
       thumbnail(item.thumb, alt),
     ),
-    item.text && h('p.entry-note', item.text.slice(0, PREVIEW)),
+    item.text && el('p.entry-note', item.text.slice(0, PREVIEW)),
   );
 }
 
-function facts(model: InboxItem['model']): Child {
+function facts(model: InboxItem['model']): Drawn {
   if (!model) return null;
   const { size, faces, openEdges, stl } = model;
   const known = [
@@ -47,21 +46,21 @@ function facts(model: InboxItem['model']): Child {
     faces != null && `${Number(faces).toLocaleString()} faces`,
     stl && (openEdges ? 'a few small gaps (your slicer fixes them)' : 'ready to print: no holes or gaps'),
   ].filter(Boolean);
-  return known.length > 0 && h('p.hint', known.join(' · '));
+  return known.length > 0 && el('p.hint', known.join(' · '));
 }
 
-function files(item: InboxItem): Child {
+function files(item: InboxItem): Drawn {
   const rows = (item.out?.files ?? []).map((file, i) =>
-    h(
+    el(
       'li',
       { 'data-file': i },
-      h('span.tag', (file.type || 'file').toUpperCase()),
-      h('span.grow.clip', { title: file.label }, file.label),
+      el('span.tag', (file.type || 'file').toUpperCase()),
+      el('span.grow.clip', { title: file.label }, file.label),
       act('sfopen', 'Open'),
       act('sffolder', 'Show files'),
       act('sfsave', 'Save as'),
       PHONE_FILE.test(file.path) && markup(neighbours.phone?.buttonHtml('sftophone', '', item.uid, i)),
     ),
   );
-  return rows.length > 0 && h('ul.entry-files', rows);
+  return rows.length > 0 && el('ul.entry-files', rows);
 }

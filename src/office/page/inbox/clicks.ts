@@ -120,16 +120,20 @@ async function answerOn(button: HTMLElement, call: Promise<Result>, done?: strin
   if (words) flash(button, words);
 }
 
-const LABELS = new WeakMap<HTMLElement, string>();
+/** What stands on a button while it says how it went. */
+const LABELS = new WeakMap<HTMLElement, Node[]>();
 
 /** The button says how it went, long enough to read, and then takes its own words back. */
 function flash(button: HTMLElement, words: string): void {
-  const own = LABELS.get(button) ?? button.textContent;
+  const own = LABELS.get(button) ?? [...button.childNodes];
   LABELS.set(button, own);
-  button.textContent = words;
+  const said = new Text(words);
+  button.replaceChildren(said);
   setTimeout(
     () => {
-      if (button.textContent === words) button.textContent = own;
+      if (said.parentNode !== button) return;
+      button.replaceChildren(...own);
+      LABELS.delete(button);
     },
     2000 + words.length * 60,
   );

@@ -1,37 +1,38 @@
+import { costTag } from '../../../base/core/money.js';
 import { shortDate } from '../../../base/core/dates.js';
-import { h, type Child } from '../../../base/page/dom.js';
+import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
 import { S } from '../store/office.js';
 import { act, actionRow } from './action_row.js';
 import { body } from './bodies.js';
-import { markup } from './markup.js';
 
 /** One result in the list. */
-export function entry(item: InboxItem): HTMLElement {
+export function entry(item: InboxItem): Drawn {
   if (item.kind === 'biz') {
-    const [drawn] = markup(neighbours.manager?.li(item)).filter((node) => node instanceof HTMLElement);
-    if (drawn) return drawn;
+    const own = neighbours.manager?.li(item);
+    if (own) return markup(own, 'div.kept', item.uid);
   }
-  return h(
+  return el(
     'li.entry.card',
-    { 'data-uid': item.uid },
-    h(
+    { key: item.uid, 'data-uid': item.uid },
+    el(
       'div.entry-head',
-      h('img.portrait.small', { src: pic(item.id), alt: '' }),
-      h('strong.grow.clip', S.team[item.id]?.name || item.id),
-      h('span.hint.num', shortDate(item.at)),
+      el('img.portrait.small', { src: pic(item.id), alt: '' }),
+      el('strong.grow.clip', S.team[item.id]?.name || item.id),
+      el('span.hint.num.entry-when', shortDate(item.at), el('span', costTag(item.cost))),
     ),
-    h('p.entry-task', task(item)),
+    el('p.entry-task', task(item)),
     marks(item),
     research(item),
     body(item),
     actionRow(item),
-    h(
+    // Opened by "Send back"; that stays so while the entry is drawn again.
+    el(
       'div.entry-feedback',
       { hidden: true },
-      h('textarea.input', {
+      el('textarea.input', {
         rows: 2,
         placeholder: 'What should change?',
         'aria-label': 'What should change?',
@@ -42,17 +43,27 @@ export function entry(item: InboxItem): HTMLElement {
   );
 }
 
+export function brokenEntry({ uid, id }: InboxItem): Drawn {
+  return el(
+    'li.entry.card',
+    { key: uid, 'data-uid': uid },
+    el('strong', S.team[id]?.name || 'A result'),
+    el('p.hint', "This result is damaged and can't be shown."),
+    el('div.entry-acts', act('del', 'Remove')),
+  );
+}
+
 function task(item: InboxItem): string {
   return [item.task.slice(0, 200), item.files.join(', ')].filter(Boolean).join(' · ');
 }
 
-function marks(item: InboxItem): Child {
+function marks(item: InboxItem): Drawn {
   const turns = item.turns?.length ?? 0;
   if (!turns && !item.edited) return null;
-  return h(
+  return el(
     'div.entry-marks',
-    turns > 0 && h('span.tag', followUps(turns)),
-    item.edited && h('span.tag', 'edited'),
+    turns > 0 && el('span.tag', followUps(turns)),
+    item.edited && el('span.tag', 'edited'),
   );
 }
 
@@ -60,16 +71,16 @@ export function followUps(turns: number): string {
   return `${turns} ${turns === 1 ? 'follow-up' : 'follow-ups'}`;
 }
 
-function research(item: InboxItem): Child {
+function research(item: InboxItem): Drawn {
   if (item.error) return null;
   const views = item.kind ? undefined : neighbours.research;
   return [
     markup(views?.chipsHtml(item)),
     markup(views?.noteHtml(item)),
     item.rsHint &&
-      h(
+      el(
         'div.entry-tip',
-        h(
+        el(
           'span',
           'Tip: turn on Live Research so agents can look things up on the web and show their sources.',
         ),

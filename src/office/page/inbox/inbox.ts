@@ -1,7 +1,9 @@
 import './inbox.css';
-import { $, fill, h } from '../../../base/page/dom.js';
-import { button } from '../../../base/page/kit/controls.js';
+import { $, h } from '../../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
 import { shortTitle } from '../../core/short_title.js';
+import type { InboxItem } from '../../core/state.js';
 import { provide } from '../actions.js';
 import { whenChanged } from '../events.js';
 import { countUnread } from '../frame/tabs.js';
@@ -9,9 +11,8 @@ import { neighbours } from '../neighbours.js';
 import { IDS } from '../room/agents.js';
 import { S, save } from '../store/office.js';
 import { CLICKS, clicked } from './clicks.js';
-import { entry } from './entry.js';
+import { brokenEntry, entry } from './entry.js';
 import { countLine, emptyLine, inboxFilter, SHOWN, type Filter } from './filter.js';
-import { keepingList } from './list.js';
 import { createRemoval } from './removal.js';
 
 const SEARCH_MS = 150;
@@ -39,7 +40,6 @@ const count = h('p.hint', { role: 'status' });
 const undo = h('div.entry-undo', { role: 'status' });
 const empty = h('p.empty');
 const list = h('ul.entries', { onclick: clicked, onchange: choiceChanged });
-const draw = keepingList(list);
 
 const removal = createRemoval({
   inbox: () => S.inbox,
@@ -66,17 +66,27 @@ function renderInbox(): void {
   empty.hidden = found.length > 0;
   renderUndo();
   most = Math.min(SHOWN, found.length);
-  draw(found.slice(0, Math.min(most, room)).map(entry));
+  draw(list, found.slice(0, Math.min(most, room)).map(shownEntry));
+}
+
+/** A result that can't be drawn must not take the others with it. */
+function shownEntry(item: InboxItem): Drawn {
+  try {
+    return entry(item);
+  } catch (error) {
+    reportError(error);
+    return brokenEntry(item);
+  }
 }
 
 function renderAgents(): void {
   const busy = new Set(S.inbox.map(({ id }) => id));
   const ids = IDS.filter((id) => busy.has(id));
   const chosen = ids.includes(agent.value) ? agent.value : '';
-  fill(
+  draw(
     agent,
-    h('option', { value: '' }, 'All agents'),
-    ids.map((id) => h('option', { value: id }, S.team[id]?.name || id)),
+    el('option', { value: '' }, 'All agents'),
+    ids.map((id) => el('option', { key: id, value: id }, S.team[id]?.name || id)),
   );
   agent.value = chosen;
 }
@@ -84,12 +94,10 @@ function renderAgents(): void {
 function renderUndo(): void {
   const item = removal.removed();
   undo.hidden = !item;
-  fill(
+  draw(
     undo,
-    item && [
-      h('span.grow', `Removed “${shortTitle(item.task)}”.`),
-      button('Undo', () => removal.undoRemove(), 'small'),
-    ],
+    item && el('span.grow', `Removed “${shortTitle(item.task)}”.`),
+    item && press('Undo', () => removal.undoRemove(), 'small'),
   );
 }
 

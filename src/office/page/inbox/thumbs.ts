@@ -1,4 +1,4 @@
-import { h } from '../../../base/page/dom.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
 import { isThumb } from '../../core/thumb.js';
 
 /**
@@ -19,11 +19,14 @@ const seen = new IntersectionObserver(
   { rootMargin: '400px' },
 );
 
-export function thumbnail(thumb: unknown, alt: string): HTMLImageElement | null {
+export function thumbnail(thumb: unknown, alt: string): Drawn {
   if (typeof thumb !== 'string' || !thumb) return null;
-  const mark = `${thumb.length}-${thumb.slice(-24)}`;
-  const img = h('img', { alt, decoding: 'async', 'data-thumb': mark });
+  const key = `${thumb.length}-${thumb.slice(-24)}`;
+  return el('img', { key, alt, decoding: 'async', ref: (img) => img && fillIn(img, thumb) });
+}
+
+function fillIn(img: HTMLImageElement, thumb: string): void {
+  if (waiting.has(img)) return;
   waiting.set(img, thumb);
   seen.observe(img);
-  return img;
 }

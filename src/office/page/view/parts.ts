@@ -1,47 +1,47 @@
 import { shortDate } from '../../../base/core/dates.js';
-import { fill, h, type Child } from '../../../base/page/dom.js';
+import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import { mdHtml } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { followUps } from '../inbox/entry.js';
-import { markup } from '../inbox/markup.js';
 import { neighbours } from '../neighbours.js';
 
 export function when(item: InboxItem): string {
   return shortDate(item.at) + (item.edited ? ' · edited by you' : '');
 }
 
-export function taskFold(item: InboxItem): Child {
+export function taskFold(item: InboxItem): Drawn {
   const files = item.files.length ? `  (files: ${item.files.join(', ')})` : '';
-  return h('details.fold', h('summary', 'Task'), h('p.vw-task', item.task, files));
+  return el('details.fold', { key: item.uid }, el('summary', 'Task'), el('p.vw-task', item.task, files));
 }
 
 /** Everything before the latest answer. */
-export function threadFold(item: InboxItem, agent: string): Child {
+export function threadFold(item: InboxItem, agent: string): Drawn {
   const turns = item.turns ?? [];
   if (!turns.length) return null;
-  const says = (who: string, ...words: Child[]) => h('section', h('h4', who), words);
-  return h(
+  const says = (who: string, ...words: Drawn[]) => el('section', el('h4', who), words);
+  return el(
     'details.fold',
-    h('summary', `Earlier in this conversation (${followUps(turns.length)})`),
-    h(
+    { key: `${item.uid} thread` },
+    el('summary', `Earlier in this conversation (${followUps(turns.length)})`),
+    el(
       'div.vw-thread',
       says(agent, formatted(item.first ?? '')),
       turns.map((turn, i) => [
-        says('You', h('p.vw-ask', turn.ask)),
+        says('You', el('p.vw-ask', turn.ask)),
         i < turns.length - 1 && says(agent, formatted(turn.answer)),
       ]),
     ),
   );
 }
 
-export function answerParts(item: InboxItem): Child {
-  if (item.error) return h('p.message.bad', item.text);
+export function answerParts(item: InboxItem): Drawn[] {
+  if (item.error) return [el('p.message.bad', item.text)];
   const views = item.kind ? undefined : neighbours.research;
   // Print help and listings claim facts, so they say when nobody checked them.
   const checked = item.kindNote ? item.checked === true : undefined;
   return [formatted(item.text), markup(views?.noteHtml(item)), markup(views?.listHtml(item, checked))];
 }
 
-function formatted(text: string): HTMLElement {
-  return fill(h('div.md'), markup(mdHtml(text)));
+function formatted(text: string): Drawn {
+  return markup(mdHtml(text), 'div.md');
 }

@@ -1,4 +1,5 @@
 import { longDate } from '../../../base/core/dates.js';
+import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
@@ -25,9 +26,10 @@ export async function copyAnswer(item: InboxItem, text: string): Promise<Said> {
 export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: string): Promise<Said> {
   const title = `${agentOf(item)}: ${item.task.replace(/\s+/g, ' ').trim().slice(0, 70)}`;
   const subtitle = [S.settings.biz.name, longDate(item.at)].filter(Boolean).join(' · ');
-  const answer = await plm.app
-    .exportDoc(kind, title, withSources(item, text), subtitle)
-    .catch(() => ({ ok: false as const, error: "Pelmora couldn't save the document. Try again." }));
+  const answer = await attempt(
+    plm.app.exportDoc(kind, title, withSources(item, text), subtitle),
+    "Pelmora couldn't save the document. Try again.",
+  );
   if (!answer.ok) return { text: answer.error ?? '', bad: true };
   track(`export:${kind}`);
   return { text: `Saved ${answer.path.split(/[\\/]/).pop()}.` };
@@ -38,9 +40,10 @@ export async function saveAsText(item: InboxItem): Promise<Said> {
   const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
   const day = new Date(item.at || Date.now()).toISOString().slice(0, 10);
   const text = `Task: ${item.task}\n\n${withSources(item, item.text)}\n`;
-  const answer = await plm.app
-    .save(`${name}-${day}.txt`, text)
-    .catch(() => ({ ok: false as const, error: "Pelmora couldn't save the file. Try again." }));
+  const answer = await attempt(
+    plm.app.save(`${name}-${day}.txt`, text),
+    "Pelmora couldn't save the file. Try again.",
+  );
   if (answer === true) return { text: 'Saved.' };
   return { text: (answer && !answer.ok && answer.error) || '', bad: true };
 }

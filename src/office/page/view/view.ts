@@ -1,5 +1,6 @@
 import './view.css';
-import { fill, h } from '../../../base/page/dom.js';
+import { h } from '../../../base/page/dom.js';
+import { draw } from '../../../base/page/draw.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
@@ -13,11 +14,12 @@ import { S, save } from '../store/office.js';
 import { isBusy } from './busy.js';
 import { answerParts, taskFold, threadFold, when } from './parts.js';
 import { copyAnswer, exportAs, saveAsText, type Said } from './take_out.js';
+import { keepUnsent, unsentFor } from './unsent.js';
 
 let viewing = '';
 let viewEditing = false;
-/** The item as last drawn, so that other results arriving don't disturb the reader. */
-let drawn = '';
+/** The message that is on its way to the agent from this view, until it is answered or has failed. */
+let asked = '';
 
 const face = h('img.portrait', { alt: '' });
 const date = h('span.hint.num');
@@ -25,17 +27,17 @@ const folds = h('div');
 const answer = h('div.vw-answer', { tabindex: -1 });
 const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer' });
 
-const copy = button('Copy', (it) => void takeOut(it, (item) => copyAnswer(item, currentText(item))));
+const copy = button('Copy', () => takeOut((item) => copyAnswer(item, currentText(item))));
 const edit = button('Edit', toggleEdit);
-const word = button(
-  'Save as Word',
-  (it) => void takeOut(it, (item) => exportAs('docx', item, currentText(item))),
-);
-const pdf = button(
-  'Save as PDF',
-  (it) => void takeOut(it, (item) => exportAs('pdf', item, currentText(item))),
-);
-const plain = button('Save as text', (it) => void takeOut(it, saveAsText));
+const cancelEdit = button('Cancel', () => {
+  viewEditing = false;
+  say(line);
+  renderView();
+  edit.focus();
+});
+const word = button('Save as Word', () => takeOut((item) => exportAs('docx', item, currentText(item))));
+const pdf = button('Save as PDF', () => takeOut((item) => exportAs('pdf', item, currentText(item))));
+const plain = button('Save as text', () => takeOut(saveAsText));
 const approve = button('Approve', toggleApproved);
 const report = button('Report', () => {
   const item = shown();
@@ -61,7 +63,7 @@ const box = dialog({
   title: '',
   size: 'wide',
   body: [folds, answer, editor],
-  foot: [h('div.vw-buttons', copy, edit, word, pdf, plain, approve, report, price), asking, line],
+  foot: [h('div.vw-buttons', copy, edit, cancelEdit, word, pdf, plain, approve, report, price), asking, line],
 });
 const heading = box.querySelector('h2')!;
 heading.before(face);
@@ -76,14 +78,17 @@ function agentOf(item: InboxItem): string {
 }
 
 function openView(item: InboxItem, focusChat = false): void {
+  const { edit: edits, ask } = unsentFor(item.uid, item.text);
   viewing = item.uid;
-  viewEditing = false;
-  say(line);
-  question.value = '';
+  viewEditing = edits !== undefined;
+  asked = '';
+  say(line, edits ? 'Your edits are still here, not saved yet.' : '');
+  editor.value = edits?.text ?? '';
+  question.value = ask ?? '';
   renderView();
   box.hidden = false;
   answer.parentElement!.scrollTop = 0;
-  setTimeout(() => (focusChat ? question : answer).focus({ preventScroll: true }), 30);
+  setTimeout(() => (focusChat ? question : viewEditing ? editor : answer).focus({ preventScroll: true }), 30);
 }
 
 function renderView(): void {
@@ -100,27 +105,17 @@ function renderView(): void {
   folds.hidden = viewEditing;
   answer.hidden = viewEditing;
   editor.hidden = !viewEditing;
-  const now = JSON.stringify(item);
-  if (now !== drawn) drawAnswer(item, name);
-  drawn = now;
+  draw(folds, taskFold(item), threadFold(item, name));
+  draw(answer, ...answerParts(item));
   drawButtons(item);
   asking.hidden = Boolean(item.kind || item.error);
   drawBusy();
 }
 
-/** A fold the owner opened stays open while the view is drawn again. */
-function drawAnswer(item: InboxItem, name: string): void {
-  const same = folds.dataset.uid === item.uid;
-  folds.dataset.uid = item.uid;
-  const open = [...folds.children].map((fold) => same && (fold as HTMLDetailsElement).open);
-  fill(folds, taskFold(item), threadFold(item, name));
-  [...folds.children].forEach((fold, i) => ((fold as HTMLDetailsElement).open = open[i] ?? false));
-  fill(answer, answerParts(item));
-}
-
 function drawButtons(item: InboxItem): void {
   edit.textContent = viewEditing ? 'Save edits' : 'Edit';
   edit.classList.toggle('primary', viewEditing);
+  cancelEdit.hidden = !viewEditing;
   approve.textContent = item.status === 'approved' ? 'Approved ✓' : 'Approve';
   for (const one of [edit, word, pdf, plain, approve]) one.hidden = item.error === true;
   report.hidden = item.error === true || !reportOn();
@@ -131,6 +126,7 @@ function drawBusy(): void {
   const item = shown();
   if (!item) return;
   const busy = isBusy(item.uid, Object.values(A));
+  if (asked && !busy) notAnswered(item);
   const name = agentOf(item) || 'The agent';
   send.disabled = busy;
   // Edits of the old answer would replace the new one.
@@ -141,7 +137,22 @@ function drawBusy(): void {
     : `Ask ${name} for changes or a follow-up`;
 }
 
+/** The message comes back into its box: the owner shouldn't have to write it again. */
+function notAnswered(item: InboxItem): void {
+  question.value ||= asked;
+  asked = '';
+  const [newest] = S.inbox;
+  if (newest?.error && newest.threadOf === item.uid) say(line, newest.text, 'bad');
+  else say(line, 'Stopped. Your message is back in its box.');
+}
+
 function closeView(): void {
+  const item = shown();
+  if (item)
+    keepUnsent(item.uid, {
+      ask: question.value,
+      ...(viewEditing && editor.value !== item.text && { edit: { text: editor.value, of: item.text } }),
+    });
   box.hidden = true;
   viewing = '';
   viewEditing = false;
@@ -153,13 +164,11 @@ function currentText(item: InboxItem): string {
 }
 
 /** Copies or saves the answer and says how it went. */
-async function takeOut(pressed: HTMLButtonElement, how: (item: InboxItem) => Promise<Said>): Promise<void> {
+async function takeOut(how: (item: InboxItem) => Promise<Said>): Promise<void> {
   const item = shown();
-  if (!item || pressed.ariaBusy) return;
+  if (!item) return;
   say(line);
-  pressed.ariaBusy = 'true';
   const { text, bad } = await how(item);
-  pressed.ariaBusy = null;
   // The save dialog may outlast the view, which then shows another result.
   if (viewing === item.uid) say(line, text, bad ? 'bad' : '');
 }
@@ -218,6 +227,7 @@ function sendAsk(): void {
     return;
   }
   question.value = '';
+  asked = ask;
   say(
     line,
     answered === 'queued'
@@ -240,6 +250,7 @@ provide({
   openView,
   newAnswer(uid) {
     if (uid !== viewing) return;
+    asked = '';
     renderView();
     answer.scrollIntoView({ block: 'start' });
     say(line, 'New answer below.');
