@@ -3,7 +3,7 @@
 import numpy as np
 
 from . import solid
-from .field import slope, smooth_curve, trace
+from .field import slope, smooth_curve, trace, unit
 
 # open: eyes; lid: how far the upper lid cuts in; brow: inner end, outer end, in half widths of the head;
 # curve: corners of the mouth up; wide; gape: how far it opens.
@@ -28,42 +28,41 @@ def mood(name, strength=1.0):
 
 
 class Canvas:
-    """Draws on the front of a head in its half widths: u to the figure's left, v up."""
+    """Draws on a surface seen from one side: u to the right of `up`, v up, in steps of `size` from the middle."""
 
-    def __init__(self, fig, f=None, way=(0, 1, 0)):
-        self.fig, self.f, self.way = fig, f or fig.skin('head'), np.array(way, float)
+    def __init__(self, f, middle, size, way=(0, 1, 0), up=(0, 0, 1), tall=1.0):
+        self.f, self.c, self.w, self.tall = f, np.asarray(middle, float), size, tall
+        self.way, self.up = unit(way), np.asarray(up, float)
+        self.u = np.cross(self.way, self.up)
 
     def at(self, uv, lift=0.0):
         uv = np.atleast_2d(np.asarray(uv, float))
-        fig = self.fig
-        start = fig.c + np.stack([uv[:, 0], uv[:, 0] * 0 - 1.7, uv[:, 1] * fig.tall], 1) * fig.w
+        start = self.c + self.w * (uv[:, :1] * self.u + uv[:, 1:] * self.tall * self.up - 1.7 * self.way)
         P = trace(self.f, start, self.way)
-        n = slope(self.f, P, fig.w * 0.02)
-        return P + n * (np.reshape(lift, (-1, 1)) if np.ndim(lift) else lift) * fig.w, n
+        n = slope(self.f, P, self.w * 0.02)
+        return P + n * (np.reshape(lift, (-1, 1)) if np.ndim(lift) else lift) * self.w, n
 
-    def sticker(self, outline, lift=0.02, dome=0.03, middle=None):
+    def sticker(self, outline, lift=0.02, dome=0.03, middle=None, sink=0.05):
         """A closed shape that bulges from its edge (`lift`) by `dome`."""
         o = np.asarray(outline, float)
         c = o.mean(0) if middle is None else np.asarray(middle, float)
         s = np.array([1.0, 0.97, 0.88, 0.72, 0.5, 0.25])
-        uv = (c + (o - c) * s[:, None, None]).reshape(-1, 2)
-        P, n = self.at(uv)
-        n0 = n
-        h = np.repeat(lift + dome * np.sqrt(1 - s**2), len(o)) * self.fig.w
+        P, n = self.at((c + (o - c) * s[:, None, None]).reshape(-1, 2))
+        h = np.repeat(lift + dome * np.sqrt(1 - s**2), len(o)) * self.w
         rows = (P + n * h[:, None]).reshape(len(s), len(o), 3)
-        low = (P[: len(o)] - n0[: len(o)] * 0.05 * self.fig.w)[None]
-        deep = low.mean(1, keepdims=True) * 0.4 + low * 0.6 - self.way * -0.0
-        p, f = solid.grid(np.concatenate([deep + np.array([0, 0.04 * self.fig.w, 0]), low, rows]))
-        # The middle of the top follows the face, not the average of a ring.
+        low = (P[: len(o)] - n[: len(o)] * sink * self.w)[None]
+        deep = low.mean(1, keepdims=True) * 0.4 + low * 0.6 + self.way * sink * 0.8 * self.w
+        p, f = solid.grid(np.concatenate([deep, low, rows]))
+        # The middle of the top follows the surface, not the average of a ring.
         m, mn = self.at(c[None])
-        p[-1] = (m + mn * (lift + dome) * self.fig.w)[0]
+        p[-1] = (m + mn * (lift + dome) * self.w)[0]
         return p, f
 
     def strand(self, uv, radii, lift=0.3, sides=8, steps=20, flat=1.0):
         uv = smooth_curve(np.asarray(uv, float), steps)
         r = np.maximum(smooth_curve(np.asarray(radii, float), steps), 0.004)
         P, n = self.at(uv)
-        return solid.sweep(P + n * (r * lift * self.fig.w)[:, None], r * self.fig.w, sides, up=n, flat=flat)
+        return solid.sweep(P + n * (r * lift * self.w)[:, None], r * self.w, sides, up=n, flat=flat)
 
 
 def ellipse(c, r, n=36, top=None, low=None):
@@ -80,7 +79,7 @@ def draw(fig, expression='smile', strength=1.0, colors=None):
     """[(color, solid)] of a whole face."""
     s = fig.spec
     m = mood(expression, strength)
-    k = Canvas(fig)
+    k = Canvas(fig.skin('head'), fig.c, fig.w, tall=fig.tall)
     hue = {'iris': s['iris'], 'brow': s['brow'], 'lip': '#a4443c', **(colors or {})}
     eu, ev, rx, ry = s['eye']
     out = []

@@ -161,9 +161,9 @@ def reach(fig, spot, side):
         out = 0.28 if spot == 'fold_up' else 0.12
         return (-w * out, d - y + thick + (4.2 if spot == 'fold_up' else 1.4), z)
     if spot == 'knee':
-        return (L[1][0] + 1.5, np.linalg.norm(L[1] - L[0]) * 0.62, z0 + fig.spec['legr'][1] + thick)
+        return (L[0][0] + 9, np.linalg.norm(L[1] - L[0]) * 0.95, z0 + fig.spec['legr'][1] + thick)
     if spot == 'chin':
-        return (1 + 0.1 * fig.w, 0.92 * fig.w + thick * 0.5 - fig.c[1], fig.c[2] - 1.02 * fig.w * fig.tall - 7 * h)
+        return (1 + 0.1 * fig.w, 0.74 * fig.w - fig.c[1] + thick, fig.c[2] - 1.0 * fig.w * fig.tall - 8 * h)
     if spot == 'elbow':
         z = z0 + span * 0.5
         w, d, y = ring(z)
@@ -171,7 +171,7 @@ def reach(fig, spot, side):
     # Two fists over each other in front of the body.
     z = z0 + span * 0.45
     w, d, y = ring(z)
-    far = d - y + long * 0.42
+    far = d - y + long * 0.62
     return (-1.0, far, z if spot == 'front_low' else z + 6.6 * h)
 
 

@@ -1,0 +1,104 @@
+"""Hair: a thin cap on the scalp and pointed, grooved locks over it."""
+
+import numpy as np
+
+from . import solid
+from .field import ellipsoid, mesh, smax, smin, smooth_curve, trace, unit
+from .tailor import capped
+
+# Azimuth from the front (degrees) and height of the hairline, in half widths of the head.
+LINE = [(0, 0.60), (30, 0.56), (52, 0.40), (70, 0.12), (82, -0.12), (96, -0.10), (112, -0.42), (140, -0.60), (180, -0.64)]
+CROWN = np.array([0.0, 0.22, 1.0])
+
+
+class Scalp:
+    def __init__(self, fig):
+        self.fig = fig
+        jx, jz = fig.spec['jaw']
+        a = ellipsoid((0, 0.08, 0.12), (1, 1.02, 1.04))
+        b = ellipsoid((0, -0.17, -0.42), (jx, 0.78, jz))
+        self.f = lambda Q: smin(a.f(Q), b.f(Q), 0.42)
+
+    def mm(self, Q):
+        return np.asarray(Q) * (self.fig.w, self.fig.w, self.fig.w * self.fig.tall) + self.fig.c
+
+    def on(self, way, lift=0.0):
+        """The scalp in a direction from the head's middle."""
+        way = unit(way)
+        C = np.array([0, 0.05, 0.0])
+        P = trace(self.f, C + way * 3, -way, far=5)
+        return P + way * (np.reshape(lift, (-1, 1)) if np.ndim(lift) else lift)
+
+    def line(self, azimuth):
+        a = np.abs((np.asarray(azimuth) + 180) % 360 - 180)
+        return np.interp(a, *np.array(LINE).T)
+
+    def cap(self, thick=0.07, line=None):
+        line = line or self.line
+
+        def f(P):
+            Q = (np.asarray(P) - self.fig.c) / (self.fig.w, self.fig.w, self.fig.w * self.fig.tall)
+            d = self.f(Q.astype('f')) - thick
+            az = np.degrees(np.arctan2(np.abs(Q[:, 0]), -Q[:, 1]))
+            return smax(d, (line(az) - Q[:, 2]) * 0.8, 0.05) * self.fig.w
+
+        w = self.fig.w * 1.25
+        h = self.fig.w * self.fig.tall * 1.25
+        lo, hi = self.fig.c - (w, w, h), self.fig.c + (w, w, h * 1.05)
+        return mesh(f, lo, hi, max(0.9, self.fig.w * 0.05), mirror=True)
+
+    def lock(self, start, end, wide, lift=0.08, thick=0.35, tip=0.06, bulge=0.05, steps=14, ways=None):
+        """From one direction to another over the scalp, ending in a point. `ways` adds directions between."""
+        dirs = [unit(start), *(unit(w) for w in (ways or ())), unit(end)]
+        way = unit(smooth_curve(np.array(dirs), steps)) if len(dirs) > 2 else slerp(dirs[0], dirs[1], steps)
+        u = np.linspace(0, 1, steps)
+        h = lift + bulge * np.sin(np.pi * u) + tip * u**3
+        P = self.on(way, h)
+        return self.strand(P, way, wide, thick)
+
+    def strand(self, P, up, wide, thick=0.35, root=0.45):
+        u = np.linspace(0, 1, len(P))
+        r = wide * np.interp(u, [0, 0.25, 0.6, 0.85, 1], [root, 0.85, 1, 0.66, 0.04])
+        a = np.linspace(0, 2 * np.pi, 20, endpoint=False)
+        groove = 1 + 0.13 * np.cos(6 * a) * (np.sin(a) > 0)
+        shape = np.stack([np.cos(a), np.sin(a) * groove], 1)
+        w = self.fig.w
+        s = solid.sweep(P, r, up=up, flat=thick, shape=shape)
+        return s[0] * (w, w, w * self.fig.tall) + self.fig.c, s[1]
+
+
+def slerp(a, b, n):
+    o = np.arccos(np.clip(a @ b, -1, 1))
+    t = np.linspace(0, 1, n)[:, None]
+    return (np.sin((1 - t) * o) * a + np.sin(t * o) * b) / max(np.sin(o), 1e-6)
+
+
+def way(azimuth, high, scalp=None):
+    """The direction to a spot at this azimuth (degrees from the front, left positive) and height."""
+    a = np.radians(azimuth)
+    r = np.sqrt(max(1 - high * high, 0.05)) if abs(high) < 0.97 else 0.25
+    return np.array([np.sin(a) * r, -np.cos(a) * r, high])
+
+
+def short(fig, volume=1.0, part=1, fringe=1.0):
+    """Swept from a side parting, neat over the ears and in the neck."""
+    s = Scalp(fig)
+    out = [s.cap(0.065)]
+    crown = unit((0.05 * part, 0.3, 1))
+    v = volume
+    for i, az in enumerate(np.arange(62, 300, 15.5)):
+        low = s.line(az) - (0.05 if 70 < az < 290 else 0) - 0.04 * (i % 2)
+        out.append(s.lock(crown, way(az, low), 0.2, 0.07 * v, 0.36, 0.05 * v, 0.05 * v))
+    for i, az in enumerate(np.arange(75, 290, 20)):
+        out.append(s.lock(crown, way(az + 5, s.line(az) + 0.32), 0.22, 0.11 * v, 0.34, 0.05 * v, 0.06 * v))
+    # The fringe falls from the parting to the other side.
+    root = unit((0.42 * part, -0.35, 0.95))
+    for az, low in ((48, 0.46), (30, 0.50), (12, 0.50), (-6, 0.48), (-24, 0.44), (-42, 0.34), (-58, 0.18)):
+        az *= part
+        mid = unit(way(az + 8 * part, 0.82))
+        out.append(
+            s.lock(root, way(az - 7 * part, low + 0.04 * (1 - fringe) * 4), 0.19, 0.09 * v, 0.42, 0.09 * v, 0.13 * v, ways=[mid])
+        )
+    for az in (58, 74):
+        out.append(s.lock(root, way(az * part, s.line(az) - 0.06), 0.2, 0.09 * v, 0.36, 0.04, 0.07 * v))
+    return out

@@ -1,0 +1,224 @@
+"""Cloth that fits by construction: the body's own pieces, grown and cut by planes.
+
+Worn parts are lists of bits: (color, solid, how), where `how` says what they move with: 'cloth' follows the skin
+below, 'skirt' hips and thighs, anything else is the name of one bone. All is built on the resting body.
+"""
+
+import numpy as np
+
+from . import solid
+from .face import Canvas
+from .field import F, mesh, near, smax, smin, smooth_curve, trace, unit
+
+STEP = 1.2
+
+
+def half(P):
+    P = np.asarray(P, F).copy()
+    P[:, 0] = np.abs(P[:, 0])
+    return P
+
+
+class Tailor:
+    """Measures of one body, as shares of it, so that one pattern fits all."""
+
+    def __init__(self, fig):
+        self.fig = fig
+        R = fig.R
+        self.low, self.top = fig.L[0][2], fig.A[0][2]
+        self.neck = R[-2, 0] - 0.2
+        self.size = (self.top - self.low) / 34
+
+    def z(self, u):
+        """0 at the hip joints, 1 at the shoulders."""
+        return self.low + (self.top - self.low) * u
+
+    def ring(self, z):
+        """Half width, half depth and middle of the torso at a height."""
+        R = self.fig.R
+        return [float(np.interp(z, R[:, 0], R[:, i])) for i in (1, 2, 3)]
+
+    def along(self, limb, t):
+        """The place t along an arm or leg (0 to 1 upper, to 2 lower) and the direction there, left side."""
+        J = self.fig.A if limb == 'arm' else self.fig.L
+        i = 0 if t < 1 else 1
+        way = unit(J[i + 1] - J[i])
+        return J[i] + (J[i + 1] - J[i]) * (t - i), way
+
+    def radius(self, limb, t):
+        r = self.fig.spec['armr' if limb == 'arm' else 'legr']
+        return float(np.interp(t, np.linspace(0, 2, 5), r))
+
+    def cloth(self, grow, low=None, high=None, arm=None, leg=None, flare=0.0, sleeve=None, dip=0.3, k=None, leg_flare=0.0, legs_join=3.0):
+        """The field of a garment. `low`, `high`: heights where it ends; `arm`, `leg`: how far along the limbs it
+        goes; `flare`: how much wider it gets towards `low`; `dip`: how far the neckline falls to the front."""
+        fig = self.fig
+        named = fig.named
+        sleeve = grow if sleeve is None else sleeve
+        cut = lambda d, P, p, n: smax(d, (P - np.asarray(p, F)) @ np.asarray(n, F), 0.6)
+        ends = {}
+        for limb, t in (('arm', arm), ('leg', leg)):
+            if t is not None:
+                ends[limb] = self.along(limb, t)
+        chest = self.z(0.8)
+
+        def f(P):
+            P = half(P)
+            g = F(grow)
+            if flare and low is not None:
+                g = g + F(flare) * np.clip((chest - P[:, 2]) / F(max(chest - low, 1)), 0, 1.2) ** F(1.5)
+            d = near(named['torso'], P) - g
+            if arm is not None:
+                p, way = ends['arm']
+                a = near(named['arm'] + (named['fore'] if arm > 1 else []), P) - F(sleeve)
+                d = smin(d, cut(a, P, p, way), F(k or 0.3 * fig.spec['armr'][0] + 2.2))
+            if leg is not None:
+                p, way = ends['leg']
+                a = near(named['leg'] + (named['shin'] if leg > 1 else []), P) - F(grow)
+                if leg_flare:
+                    a = a - F(leg_flare) * np.clip((fig.L[1][2] + 6 - P[:, 2]) / F(fig.L[1][2]), 0, 1)
+                d = smin(d, cut(a, P, p, way), F(legs_join))
+            if low is not None:
+                d = smax(d, F(low) - P[:, 2], F(0.6))
+            if high is not None:
+                y = self.ring(high)[2]
+                n = unit((0, -dip, 1))
+                d = smax(d, (P - np.array((0, y, high), F)) @ n.astype(F), F(0.6))
+            return d
+
+        return f
+
+    def sew(self, f, color, low=None, high=None, how='cloth', step=None):
+        """The garment's solid."""
+        lo, hi = (b.copy() for b in self.fig.box)
+        if low is not None:
+            lo[2] = low - 3
+        if high is not None:
+            hi[2] = high + 6
+        lo[1] -= 6
+        hi[1] += 6
+        s = mesh(f, lo, hi, step or STEP, mirror=True)
+        return color, s, how
+
+    def outline(self, f, p, n, sides=48, toward=None):
+        """Where a garment meets the plane through p: points around, starting at `toward`."""
+        n = unit(n)
+        a = unit(np.cross(n, (0, 1, 0) if abs(n[1]) < 0.8 else (1, 0, 0)))
+        b = np.cross(n, a)
+        t = np.linspace(0, 2 * np.pi, sides, endpoint=False)[:, None]
+        way = np.cos(t) * a + np.sin(t) * b
+        inside = lambda P: -f(P)
+        return trace(inside, np.broadcast_to(p, way.shape), way), way, n
+
+    def trim(self, f, p, n, color, wide=2.0, thick=0.9, both=True, how='cloth', out=0.15):
+        """A flat band around a garment's edge."""
+        P, way, n = self.outline(f, p, n)
+        P = P + way * out
+        w, t = wide / 2, thick / 2
+        shape = [(-w, -t), (-w * 0.85, t * 0.8), (-w * 0.4, t), (w * 0.4, t), (w * 0.85, t * 0.8), (w, -t)]
+        path, up = P, way
+        t_, side, u = solid.frames(path, up, True)
+        rows = path[:, None] + np.array(shape)[None, :, :1] * n + np.array(shape)[None, :, 1:] * up[:, None]
+        s = solid.loop(rows)
+        bits = [(color, s, how)]
+        if both:
+            bits.append((color, solid.mirrored(s), how))
+        return bits
+
+    def cuffs(self, f, limb, t, color, wide=2.0, thick=0.9):
+        p, n = self.along(limb, t)
+        return self.trim(f, p - n * wide * 0.4, n, color, wide, thick)
+
+    def band(self, f, z, color, wide=2.4, thick=1.0, tilt=0.0):
+        y = self.ring(z)[2]
+        return self.trim(f, (0, y, z), (0, -tilt, 1), color, wide, thick, both=False)
+
+    def front(self, f, z, back=False, x=0.0):
+        """To draw on the garment in millimetres around a height."""
+        way = (0, -1, 0) if back else (0, 1, 0)
+        return Flat(f, (x, self.ring(z)[2], z), way)
+
+    def skirt(self, color, top, low, flare=8.0, folds=0, deep=1.0, grow=1.6, thick=1.5, how='skirt', lift=0.0, rows=12, f=None):
+        """A shell from the height `top` to `low`, clear of the legs."""
+        f = f or self.cloth(grow, leg=1.99, legs_join=6)
+        a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
+        way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
+        out, last = [], None
+        for i, z in enumerate(np.linspace(top, low, rows)):
+            u = i / (rows - 1)
+            y = self.ring(max(z, self.fig.R[1, 0]))[2]
+            start = np.array([0, y, z]) + way * 60
+            P = trace(f, start, -way)
+            r = np.linalg.norm(P - (0, y, z), axis=1)
+            r[r > 59] = 0
+            if last is None:
+                r = r + 0.4
+            else:
+                # Never narrower than above, and round where the legs leave a gap.
+                r = np.maximum(r + 0.6, last)
+            r = r * (1 - 0.5 * u) + 0.5 * u * (np.sqrt((r**2).mean()) + r) / 2 if last is not None else r
+            last = r
+            s = r + flare * u**0.9 + folds_at(a, folds) * deep * min(1, u * 1.6)
+            out.append(np.array([0, y, z + lift * u]) + way * s[:, None])
+        out = np.array(out)
+        inner = out - way * thick
+        ringed = np.concatenate([out, inner[::-1]])
+        return color, solid.loop(np.array(ringed)), how
+
+
+def folds_at(a, n):
+    return np.sin(a * n) if n else a * 0
+
+
+class Flat(Canvas):
+    """A canvas in millimetres."""
+
+    def __init__(self, f, middle, way=(0, 1, 0), up=(0, 0, 1)):
+        super().__init__(f, middle, 1.0, way, up)
+
+    def at(self, uv, lift=0.0):
+        uv = np.atleast_2d(np.asarray(uv, float))
+        start = self.c + uv[:, :1] * self.u + uv[:, 1:] * self.up - 45 * self.way
+        from .field import slope
+
+        P = trace(self.f, start, self.way)
+        n = slope(self.f, P, 0.4)
+        return P + n * np.reshape(lift, (-1, 1) if np.ndim(lift) else ()), n
+
+    def patch(self, outline, high=0.7, dome=0.3):
+        return self.sticker(outline, high, dome, sink=0.6)
+
+    def button(self, x, z, r=1.0, high=0.6):
+        a = np.linspace(0, 2 * np.pi, 16, endpoint=False)
+        return self.patch(np.stack([x + r * np.cos(a), z + r * np.sin(a)], 1), high, 0.25)
+
+    def seam(self, path, r=0.35, steps=20):
+        return self.strand(path, [r] * 4, lift=0.2, steps=steps)
+
+
+def rounded(x, z, wide, high, r=1.0, n=5):
+    """A rectangle around (x, z) with round corners."""
+    out = []
+    for i, (a, b) in enumerate(((1, 1), (-1, 1), (-1, -1), (1, -1))):
+        t = np.radians(np.linspace(90 * i, 90 * i + 90, n))
+        c = (x + a * (wide / 2 - r), z + b * (high / 2 - r))
+        out.append(np.stack([c[0] + r * np.cos(t), c[1] + r * np.sin(t)], 1))
+    o = np.concatenate(out)
+    return np.concatenate([np.linspace(p, q, 3, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+
+
+def capped(fig, solid_, high=0.40, room=0.12, tilt=0.12):
+    """Hair under a hat: pressed to the head above the hat's line."""
+    p, f = solid_
+    Q = (p - fig.c) / (fig.w, fig.w, fig.w * fig.tall)
+    C = np.array([0, 0.08, 0.12])
+    v = Q - C
+    r = np.linalg.norm(v / (1, 1.02, 1.04), axis=1)
+    line = high - tilt * Q[:, 1]
+    t = np.clip((Q[:, 2] - line) / 0.08, 0, 1)
+    want = np.minimum(r, 1 + room)
+    s = 1 + t * (want / np.maximum(r, 1e-6) - 1)
+    return (C + v * s[:, None]) * (fig.w, fig.w, fig.w * fig.tall) + fig.c, f
+
+
+__all__ = ['Tailor', 'Flat', 'capped', 'rounded', 'smooth_curve']
