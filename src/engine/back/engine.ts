@@ -1,12 +1,16 @@
 import { join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { userErr } from '../../base/back/plain_errors.js';
 import { PLAT } from '../../base/back/platform.js';
-import type { EngineState } from '../core/channels.js';
+import { engine as reportEngine } from '../../errreport/back/api.js';
+import { ENGINE, type EngineState } from '../core/channels.js';
 import { Bridge } from './bridge.js';
 import { pinnedBuild } from './builds.js';
 import { fetchedEngine } from './fetched.js';
 import { findEngine } from './find.js';
 import { enginePlace } from './place.js';
 import { engineSetup, type EngineSetup } from './setup.js';
+import { wasStopped } from './stopped.js';
 
 export interface Engine {
   /** The program to use now: the pinned engine, else a suitable one that is installed. */
@@ -68,4 +72,57 @@ export function engineText({ state, pct = 0 }: EngineState): string {
   if (state === 'checking') return 'Setting up the 3D engine: checking the download';
   if (state === 'unpacking') return 'Setting up the 3D engine: almost ready';
   return 'Setting up the 3D engine';
+}
+
+const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";
+
+let engine: Engine | null = null;
+let runningBuilds = () => 0;
+
+/** The 3D builds tell how many of them are under way. */
+export function countBuilds(count: () => number): void {
+  runningBuilds = count;
+}
+
+function opened(): Engine {
+  if (!engine) throw new Error(NOT_SET_UP);
+  return engine;
+}
+/** The engine's program, set up first when there is none. */
+export const ensureEngine: Engine['ensure'] = async (...args) => opened().ensure(...args);
+/** The one that steps written by an AI may run on. */
+export const ensurePinned: Engine['ensurePinned'] = async (...args) => opened().ensurePinned(...args);
+
+export function register(ctx: ModuleContext): void {
+  const mine = (engine = openEngine({
+    data: () => ctx.DATA(),
+    documents: () => ctx.app.path('documents'),
+    packaged: ctx.app.packaged,
+    preferred: () => ctx.prefs().blenderPath,
+  }));
+  mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
+  Bridge.photoDir = () => ctx.file('Library photos');
+  Bridge.onStderr = (text) => {
+    if (text.includes('Traceback (most recent call last)')) reportEngine(text);
+  };
+
+  answerPage(ctx, ENGINE, {
+    status: () => ({
+      found: mine.exe() !== null,
+      engine: mine.state(),
+      tripo: ctx.keyFor('tripo') !== '',
+      running: runningBuilds(),
+      dir: ctx.MODELS_DIR(),
+      cold: mine.cold(),
+    }),
+    async engineSetup() {
+      try {
+        await mine.ensure();
+        return { ok: true };
+      } catch (error) {
+        const sentence = userErr(ctx.log, 'engine setup', error, NOT_SET_UP, "the app's data folder");
+        return { ok: false, stopped: wasStopped(error), error: sentence };
+      }
+    },
+  });
 }

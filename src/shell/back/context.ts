@@ -3,7 +3,9 @@ import type { KeyName } from '../../ai/core/providers.js';
 import type { Log, ModuleContext } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
+import { userErr } from '../../base/back/plain_errors.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
+import { ensureEngine } from '../../engine/back/api.js';
 import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { jobDir } from './job_dir.js';
@@ -43,8 +45,8 @@ export function moduleContexts(shell: Shell) {
     jobDir: (task) => jobDir(folders.MODELS_DIR(), task),
     MODELS_DIR: folders.MODELS_DIR,
     edits: shell.edits,
-    editErr: (error) => ({ ok: false, error: error instanceof Error ? error.message : String(error) }),
-    ensureEngine: () => Promise.reject(new Error('The 3D engine is not available in this version yet.')),
+    editErr: (error) => ({ ok: false, error: userErr(log, 'editor', error) }),
+    ensureEngine,
     onPageReset: shell.pageWork.onReset,
   };
   const key = (name: KeyName) => savedKey(vault, name);

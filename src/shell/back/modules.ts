@@ -11,6 +11,9 @@ import { BUILT } from './folders.js';
  * name, which of the owner's keys it may read with `ctx.keyFor`.
  */
 export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
+  engine: ['tripo'],
+  models: [],
+  editor: [],
   research: ['perplexity', 'gemini'],
   errreport: [],
 };

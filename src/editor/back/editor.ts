@@ -1,0 +1,98 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { text } from '../../base/core/read.js';
+import type { Result } from '../../base/core/result.js';
+import { DRAFT_MARK } from '../../models/core/model.js';
+import { EDITOR } from '../core/channels.js';
+import { closing, sessionOf } from './open_sessions.js';
+import { CLOSED, EditSession } from './session.js';
+import { sweepStale } from './versions.js';
+
+const MOST_OPEN = 2;
+const MISSING = "The model's project file is missing, so it can't be edited.";
+
+type Context = Pick<
+  ModuleContext,
+  'handle' | 'toWin' | 'inModels' | 'edits' | 'editErr' | 'ensureEngine' | 'onPageReset'
+>;
+
+/** Opens models for editing, at most two at a time. They end with the page that shows them. */
+export function register(ctx: Context): void {
+  const edits = ctx.edits as Map<string, EditSession>;
+  const known = (sid: unknown) => sessionOf(ctx, sid);
+  const leaving = new Set<EditSession>();
+  let page = new AbortController();
+  ctx.onPageReset(() => {
+    page.abort();
+    page = new AbortController();
+    for (const session of [...edits.values(), ...leaving]) session.kill();
+    edits.clear();
+  });
+  void sweepStale();
+
+  /** Its steps still end in order; nobody has to wait for that. */
+  async function leave(sid: string, session: EditSession): Promise<void> {
+    edits.delete(sid);
+    leaving.add(session);
+    await session.close();
+    leaving.delete(session);
+  }
+
+  /** Every failure reaches the page as a sentence. */
+  async function answer<T extends object>(work: () => Promise<T>): Promise<Result<T>> {
+    try {
+      return { ok: true, ...(await work()) };
+    } catch (error) {
+      return ctx.editErr(error);
+    }
+  }
+
+  answerPage(ctx, EDITOR, {
+    editOpen: (path) =>
+      answer(async () => {
+        const { signal } = page;
+        const src = ctx.inModels(path);
+        if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new Error(MISSING);
+        const exe = await ctx.ensureEngine(() => {}, signal);
+        // The page that asked may be gone by now.
+        if (signal.aborted) throw new Error(CLOSED);
+        for (const [sid, session] of edits) if (session.src === src) void leave(sid, session);
+        if (edits.size >= MOST_OPEN)
+          throw new Error('Two models are already open in the editor. Close one first.');
+        const sid = randomBytes(8).toString('hex');
+        const session = new EditSession({ exe, src });
+        edits.set(sid, session);
+        try {
+          return { sid, ...(await session.open()) };
+        } catch (error) {
+          void leave(sid, session);
+          throw error;
+        }
+      }),
+    editApply: (sid, base, ops) =>
+      answer(async () =>
+        known(sid).apply(base, ops, (line) =>
+          ctx.toWin(EDITOR.onEditProgress, { sid: text(sid), text: line.slice(0, 200) }),
+        ),
+      ),
+    editPreview: (sid, base, ops, part) => answer(async () => known(sid).preview(base, ops, part)),
+    editMesh: (sid, base, id) => answer(async () => ({ data: await known(sid).meshGet(base, id) })),
+    editCancel: (sid) => ({ ok: edits.get(text(sid))?.cancel() ?? false }),
+    editSave: (sid, base, ops) =>
+      answer(async () => {
+        const session = known(sid);
+        const saved = await session.save(base, ops);
+        void leave(text(sid), session);
+        await rm(join(session.dir, DRAFT_MARK), { force: true }).catch(() => {});
+        return saved;
+      }),
+    async editClose(sid) {
+      const session = edits.get(text(sid));
+      if (session) await closing(session.dir, leave(text(sid), session));
+      return true as const;
+    },
+  });
+}

@@ -1,0 +1,26 @@
+import type { ModuleContext } from '../../base/back/context.js';
+import { text } from '../../base/core/read.js';
+import { CLOSED, type EditSession } from './session.js';
+
+/** The open model of that id; fails with the one sentence that everybody uses for it. */
+export function sessionOf({ edits }: Pick<ModuleContext, 'edits'>, sid: unknown): EditSession {
+  const session = edits.get(text(sid));
+  if (!session) throw new Error(CLOSED);
+  return session as EditSession;
+}
+
+const ending = new Map<string, Promise<void>>();
+
+export async function closing(dir: string, end: Promise<void>): Promise<void> {
+  ending.set(dir, end);
+  await end;
+  if (ending.get(dir) === end) ending.delete(dir);
+}
+
+/** Waits until an editor that is closing has let go of the folder, not longer than 15 seconds. */
+export async function editorLeft(dir: string): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const enough = new Promise<void>((done) => (timer = setTimeout(done, 15_000)));
+  await Promise.race([ending.get(dir), enough]);
+  clearTimeout(timer);
+}

@@ -1,0 +1,157 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { tempDir } from '../../base/back/temp_dir.js';
+import { Bridge } from '../../engine/back/api.js';
+import { realEngine } from '../../engine/back/real_engine.js';
+import { readMesh, type Edit } from '../core/contract.js';
+import { readStl } from '../core/stl.js';
+import { EditSession } from './session.js';
+import { sweepSaving, sweepStale } from './versions.js';
+
+const open: EditSession[] = [];
+const folder = () => join(tempDir(), 'model');
+let empty: Buffer;
+beforeAll(async () => {
+  const engine = new Bridge(realEngine());
+  await engine.start();
+  const path = join(tempDir(), 'm.blend');
+  await engine.send({ cmd: 'reset' });
+  await engine.send({ cmd: 'blend', path });
+  await engine.quit();
+  empty = readFileSync(path);
+}, 60_000);
+afterAll(() => open.forEach((session) => session.kill()));
+
+/** A model folder with an empty model, open in the editor. */
+async function editor(dir = folder(), file = 'model.blend') {
+  mkdirSync(dir, { recursive: true });
+  const src = join(dir, file);
+  if (!existsSync(src)) writeFileSync(src, empty);
+  const session = new EditSession({ exe: realEngine(), src });
+  open.push(session);
+  const first = await session.open();
+  return { session, dir, first, commands: () => vi.spyOn(session.bridge!, 'send').mock };
+}
+const sent = (mock: { calls: unknown[][] }) => mock.calls.map(([cmd]) => (cmd as { cmd: string }).cmd);
+
+const box = (size: number): Edit<'add'> => ({
+  op: 'add',
+  shape: 'box',
+  size: [size, size, size],
+  color: '#ff0000',
+});
+
+describe('one model in the editor', () => {
+  test('edits, goes back two steps, edits again and saves a version beside the original', async () => {
+    const { session, dir, first, commands } = await editor();
+    expect(first).toMatchObject({ snap: 0, faces: 0, parts: [] });
+    const log = commands();
+    const one = await session.apply(0, [box(10)]);
+    expect(one).toMatchObject({ snap: 1, size: [10, 10, 10], select: [one.parts[0]!.id] });
+    expect(Buffer.from(one.glb.subarray(0, 4)).toString()).toBe('glTF');
+    await session.apply(1, [box(20)]);
+    expect(sent(log)).not.toContain('edit_open');
+    const again = await session.apply(1, [{ op: 'color', ids: [one.parts[0]!.id], color: '#00ff00' }]);
+    expect(again.snap).toBe(3);
+    expect(again.parts.map((part) => part.colors)).toEqual([['#00ff00']]);
+    expect(sent(log).filter((cmd) => cmd === 'edit_open')).toHaveLength(1);
+    expect((await session.apply(2, [])).parts).toHaveLength(2);
+
+    for (const base of [-1, 1.5, 5, '0', undefined])
+      await expect(session.apply(base, [])).rejects.toThrow("That step isn't available anymore.");
+    const mesh = readMesh(await session.meshGet(3, one.parts[0]!.id));
+    expect(mesh.places).toHaveLength(24);
+
+    writeFileSync(join(dir, 'model_v3.blend'), '');
+    const saved = await session.save(3, [box(30)]);
+    expect(saved).toMatchObject({ version: 4, openEdges: 0, files: { blend: join(dir, 'model_v4.blend') } });
+    expect(saved.files.mini).toBeUndefined();
+    expect(readStl(readFileSync(saved.files.stl!)).length / 9).toBe(24);
+    expect(readFileSync(join(dir, 'model.blend')).equals(empty)).toBe(true);
+    expect(
+      readdirSync(dir)
+        .toSorted()
+        .filter((name) => !/_v4/.test(name)),
+    ).toEqual(['model.blend', 'model_v3.blend']);
+    const next = await editor(dir, 'model_v4.blend');
+    expect(next.first.parts).toHaveLength(2);
+    await session.close();
+    expect(existsSync(session.work)).toBe(false);
+    await expect(session.apply(1, [])).rejects.toThrow('The editor was closed. Open it again.');
+  });
+
+  test('a step that is stopped or refused changes nothing', async () => {
+    const { session } = await editor();
+    await session.apply(0, [box(10)]);
+    expect(session.cancel()).toBe(false);
+    const running = session.apply(1, Array(400).fill(box(5)));
+    await expect.poll(() => session.cancel(), { interval: 5 }).toBe(true);
+    await expect(running).rejects.toThrow('Stopped. Nothing was changed.');
+    await expect(session.apply(1, [box(5), { op: 'rename', id: 'none', name: 'x' }])).rejects.toThrow(/./);
+    await expect(session.apply(1, [{ op: 'nonsense' }])).rejects.toThrow('Unknown change.');
+    expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
+  });
+
+  test('an export cuts holes, which never leak into the next save', async () => {
+    const { session, dir } = await editor();
+    const block: Edit<'block'> = { op: 'block', shape: 'box', size: [4, 4, 40], at: [0, 0, 0], hole: true };
+    const made = await session.apply(0, [{ ...box(20), at: [0, 0, 0] }, block]);
+    const dest = join(dir, 'out.stl');
+    expect(await session.exportStl(1, [], dest, [], { colors: true })).toEqual({ file: dest, parts: null });
+    expect(readStl(readFileSync(dest)).length / 9).toBeGreaterThan(12);
+    expect((await session.apply(1, [])).parts).toHaveLength(made.parts.length);
+    const colored = await session.exportStl(1, [{ ...box(5), color: '#0000ff' }], dest, [], { colors: true });
+    expect(colored.parts!.map(({ hex }) => hex).toSorted()).toEqual(['#0000FF', '#FF0000']);
+    await expect(session.exportStl(0, [], join(dir, 'none.stl'))).rejects.toThrow('nothing printable');
+  });
+
+  test('bytes travel as files that are gone afterwards', async () => {
+    const { session, commands } = await editor();
+    const { calls } = commands();
+    const op = { op: 'verts', id: 'none', blob: new Uint8Array([1, 2, 3]).subarray(1) };
+    await expect(session.apply(0, [op, op])).rejects.toThrow(/./);
+    const ops = (calls.find(([cmd]) => cmd.cmd === 'edit_apply')![0] as { ops?: unknown }).ops;
+    expect(ops).toEqual(
+      [0, 1].map((n) => ({ op: 'verts', id: 'none', path: join(session.work, `b${n}.bin`) })),
+    );
+    expect(readdirSync(session.work)).toEqual(['s0.blend']);
+  });
+});
+
+test('two editors that save into one folder at once take two versions', async () => {
+  const dir = folder();
+  const [a, b] = [await editor(dir), await editor(dir, 'model_v2.blend')];
+  const saved = await Promise.all([a.session.save(0, [box(1)]), b.session.save(0, [box(2)])]);
+  expect(saved.map(({ version }) => version).toSorted()).toEqual([3, 4]);
+  expect(saved.map(({ size }) => size![0])).toEqual([1, 2]);
+});
+
+test('what a crash left is swept once it is old, and nothing else', async () => {
+  const old = new Date(Date.now() - 13 * 3_600_000);
+  const dir = tempDir();
+  const make = (at: string, name: string, time: Date) => {
+    writeFileSync(join(at, name), '');
+    utimesSync(join(at, name), time, time);
+  };
+  const left = ['~plm-saving-0123abcd-v2.blend', '~plm-saving-0123abcd-v2.mini.stl'];
+  for (const name of [...left, 'model_v2.blend', '~plm-saving-x-v2.blend']) make(dir, name, old);
+  make(dir, '~plm-saving-0123abcd-v3.blend', new Date());
+  await sweepSaving(dir);
+  expect(readdirSync(dir).toSorted()).toEqual([
+    'model_v2.blend',
+    '~plm-saving-0123abcd-v3.blend',
+    '~plm-saving-x-v2.blend',
+  ]);
+  const folders = ['pelmora-edit-0123456789ab', 'pelmora-edit-0123456789AB', 'pelmora-edit-0123'];
+  for (const name of folders) make(tmpdir(), name, old);
+  make(tmpdir(), 'pelmora-edit-ffffffffffff', new Date(old.getTime() + 2 * 3_600_000));
+  await sweepStale();
+  expect([...folders, 'pelmora-edit-ffffffffffff'].map((name) => existsSync(join(tmpdir(), name)))).toEqual([
+    false,
+    true,
+    true,
+    true,
+  ]);
+});
