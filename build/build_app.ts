@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
 import { writeEngineManifest } from './engine_manifest.js';
 import { PAGE_SCRIPTS } from './page_scripts.js';
+import { tracers } from './tracers.js';
 
 export const ROOT = join(import.meta.dirname, '..');
 /** Several people may build at once: PELMORA_DIST names another folder inside the project. */
@@ -59,6 +60,7 @@ export async function buildApp(): Promise<void> {
     buildPage(),
     buildBridges(),
     copyData(),
+    tracers().then((made) => cp(made, join(OUT, 'vector/tracer'), { recursive: true })),
   ]);
   await writeEngineManifest(join(OUT, 'engine'));
   await writeFile(join(OUT, 'package.json'), '{ "type": "module" }\n');
@@ -99,6 +101,8 @@ async function buildPage(): Promise<void> {
   );
   const assets = join(ROOT, 'src/office/page/assets');
   if (existsSync(assets)) await cp(assets, join(out, 'assets'), { recursive: true });
+  // Heavy: the page adds this script when the Library is first needed.
+  await cp(join(ROOT, 'src/parts/core/catalogue_data.cjs'), join(out, 'parts_catalogue.js'));
 }
 
 /** Scripts that run before a page's own, in a scope of their own; each host puts its port in front of them. */

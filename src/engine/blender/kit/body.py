@@ -21,6 +21,8 @@ class Body:
     """(N, 3) float64, millimetres, z up, front towards -y"""
     faces: np.ndarray
     """(M, 3) or (M, 4) int, anticlockwise seen from outside"""
+    glow: object = 0.0
+    """For pictures only: how strongly it shines, one number or one a point"""
 
     def triangles(self):
         f = np.asarray(self.faces)

@@ -4,10 +4,10 @@ import numpy as np
 from figure import solid
 from figure.field import mesh, smax, smooth_curve, unit
 from figure.tailor import rounded
-from figure.wearer import both, check, choice, color, dark, light, number, wear
+from figure.wearer import both, check, choice, color, dark, factor, light, wear
 
-FIT = number('fit', 'Looseness', 1.0, 0.5, 2.5)
-LENGTH = number('length', 'Length', 1.0, 0.5, 1.6)
+FIT = factor('fit', 'Looseness', 1.0, 0.5, 2.5)
+LENGTH = factor('length', 'Length', 1.0, 0.5, 1.6)
 SLEEVES = choice('sleeves', 'Sleeves', 'short', short='Short', long='Long')
 WHITE, INK, GOLD, LEATHER = '#f4f1ea', '#2b2730', '#d8a93a', '#7a4a2b'
 
@@ -175,7 +175,7 @@ def leg_length(length, most=1.84):
 
 
 @wear(
-    'jeans', 'Jeans', 'clothes', 'Bottoms', '#3a5a8c', FIT, number('length', 'Length', 1.0, 0.4, 1.05),
+    'jeans', 'Jeans', 'clothes', 'Bottoms', '#3a5a8c', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
     check('patches', 'Pockets and seams'), cover=True,
 )
 def jeans(w, fit, length, patches):
@@ -213,7 +213,7 @@ def side_stripes(w, f, z, leg, tint):
     return out
 
 
-@wear('cargo_pants', 'Cargo pants', 'clothes', 'Bottoms', '#7b7a4b', FIT, number('length', 'Length', 1.0, 0.4, 1.05), check('pockets', 'Side pockets'), cover=True)
+@wear('cargo_pants', 'Cargo pants', 'clothes', 'Bottoms', '#7b7a4b', FIT, factor('length', 'Length', 1.0, 0.4, 1.05), check('pockets', 'Side pockets'), cover=True)
 def cargo_pants(w, fit, length, pockets):
     from figure.tailor import Flat
 
@@ -229,7 +229,7 @@ def cargo_pants(w, fit, length, pockets):
 
 
 @wear(
-    'leggings', 'Leggings', 'clothes', 'Bottoms', '#3b3552', number('length', 'Length', 1.0, 0.4, 1.05),
+    'leggings', 'Leggings', 'clothes', 'Bottoms', '#3b3552', factor('length', 'Length', 1.0, 0.4, 1.05),
     check('stripes', 'Side stripes'), cover=True, layer=0,
 )
 def leggings(w, length, stripes):
@@ -237,7 +237,7 @@ def leggings(w, length, stripes):
     return out + (side_stripes(w, f, z, leg_length(length, 1.9), '#ef7f9a') if stripes else [])
 
 
-@wear('overalls', 'Overalls', 'clothes', 'Bottoms', '#4a76ad', FIT, number('length', 'Length', 1.0, 0.4, 1.05), color('buttons', 'Buttons', GOLD), cover=True, layer=2)
+@wear('overalls', 'Overalls', 'clothes', 'Bottoms', '#4a76ad', FIT, factor('length', 'Length', 1.0, 0.4, 1.05), color('buttons', 'Buttons', GOLD), cover=True, layer=2)
 def overalls(w, fit, length, buttons):
     f, out, z = trousers(w, fit, leg_length(length), base=2.3, high=0.36, wide=2.8, cuff=light(w.color, 0.35))
     s = w.size
@@ -266,7 +266,7 @@ def overalls(w, fit, length, buttons):
     return out
 
 
-@wear('skirt', 'Skirt', 'clothes', 'Bottoms', '#d9568c', number('length', 'Length', 1.0, 0.5, 2.2), number('flare', 'Flare', 1.0, 0.2, 2.0), check('pleats', 'Pleats'), cover=False)
+@wear('skirt', 'Skirt', 'clothes', 'Bottoms', '#d9568c', factor('length', 'Length', 1.0, 0.5, 2.2), factor('flare', 'Flare', 1.0, 0.2, 2.0), check('pleats', 'Pleats'), cover=False)
 def skirt(w, length, flare, pleats):
     z = w.z(0.32)
     low = max(w.z(0.1) - 0.34 * w.low * length, 5)
@@ -275,7 +275,7 @@ def skirt(w, length, flare, pleats):
     return out + w.band(f, z - 0.3, dark(w.color, 0.2), 3.0, 1.2)
 
 
-@wear('dress', 'Dress', 'clothes', 'Tops', '#e2604f', number('length', 'Length', 1.0, 0.5, 2.0), number('flare', 'Flare', 1.0, 0.2, 2.0), choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'), check('dots', 'Dots'), cover=True)
+@wear('dress', 'Dress', 'clothes', 'Tops', '#e2604f', factor('length', 'Length', 1.0, 0.5, 2.0), factor('flare', 'Flare', 1.0, 0.2, 2.0), choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'), check('dots', 'Dots'), cover=True)
 def dress(w, length, flare, sleeves, dots):
     waist = w.z(0.36)
     sleeve = {'none': None, 'short': 0.5, 'long': 1.88}[sleeves]
@@ -294,7 +294,7 @@ def dress(w, length, flare, sleeves, dots):
     return out
 
 
-@wear('robe', 'Robe', 'clothes', 'Tops', '#4b3f8f', number('length', 'Length', 1.0, 0.6, 1.1), color('trim', 'Trim', GOLD), check('belt', 'Belt'), cover=True, layer=2)
+@wear('robe', 'Robe', 'clothes', 'Tops', '#4b3f8f', factor('length', 'Length', 1.0, 0.6, 1.1), color('trim', 'Trim', GOLD), check('belt', 'Belt'), cover=True, layer=2)
 def robe(w, length, trim, belt):
     waist = w.z(0.34)
     f = w.cloth(2.3, low=waist - 2, high=w.neck, arm=1.8, sleeve=3.0)
@@ -372,14 +372,14 @@ def sneakers(w, sole_=None, laces_=None, cut='low', **k):
     return out
 
 
-@wear('boots', 'Boots', 'clothes', 'Shoes', '#6b4a33', number('height', 'Height', 1.0, 0.7, 1.6), color('sole', 'Sole', '#2f2622'), cover=True)
+@wear('boots', 'Boots', 'clothes', 'Shoes', '#6b4a33', factor('height', 'Height', 1.0, 0.7, 1.6), color('sole', 'Sole', '#2f2622'), cover=True)
 def boots(w, height, **k):
     f, s, top_ = shoe(w, 1.6, 2.3 * height)
     p = w.fig.L[2] * (1, 1, 0) + (0, 0, top_ - 1.2)
     return [s, *sole(w, f, k['sole'], -2.6, 0.8, 0.7, 0.0), *w.trim(f, p, (0, 0, 1), light(w.color, 0.2), 2.8, 1.4), *laces(w, f, top_, GOLD, 3)]
 
 
-@wear('heels', 'Heels', 'clothes', 'Shoes', '#c2263f', number('height', 'Heel height', 1.0, 0.5, 1.6), check('strap', 'Ankle strap'), cover=False)
+@wear('heels', 'Heels', 'clothes', 'Shoes', '#c2263f', factor('height', 'Heel height', 1.0, 0.5, 1.6), check('strap', 'Ankle strap'), cover=False)
 def heels(w, height, strap):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 0.9, 0.5)
@@ -395,7 +395,7 @@ def heels(w, height, strap):
     return out
 
 
-@wear('sandals', 'Sandals', 'clothes', 'Shoes', '#a8713d', color('sole', 'Sole', '#5d4330'), number('straps', 'Straps', 2, 1, 3, 1))
+@wear('sandals', 'Sandals', 'clothes', 'Shoes', '#a8713d', color('sole', 'Sole', '#5d4330'), factor('straps', 'Straps', 2, 1, 3, 1))
 def sandals(w, straps, **k):
     s = w.fig.spec['foot']
     f = w.fig.skin('foot')
@@ -424,7 +424,7 @@ def slippers(w, ears):
     return out
 
 
-@wear('cowboy_boots', 'Cowboy boots', 'clothes', 'Shoes', '#9a5b34', number('height', 'Height', 1.0, 0.7, 1.4), color('trim', 'Stitching', '#f0d9a8'), cover=True)
+@wear('cowboy_boots', 'Cowboy boots', 'clothes', 'Shoes', '#9a5b34', factor('height', 'Height', 1.0, 0.7, 1.4), color('trim', 'Stitching', '#f0d9a8'), cover=True)
 def cowboy_boots(w, height, trim):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 1.7, 2.9 * height)
@@ -444,7 +444,7 @@ def cowboy_boots(w, height, trim):
 
 # Hats ------------------------------------------------------------------------------------------------------
 
-SIZE = number('size', 'Size', 1.0, 0.8, 1.5)
+SIZE = factor('size', 'Size', 1.0, 0.8, 1.5)
 
 
 def dome(high, steps=10, wide=1.0, power=2.3):
@@ -536,14 +536,14 @@ def pom(c, r):
     return p * bump[:, None] * r + np.asarray(c), f
 
 
-@wear('top_hat', 'Top hat', 'clothes', 'Hats', '#2b2a33', SIZE, number('height', 'Height', 1.0, 0.5, 1.8), color('band', 'Band', '#b3263a'), hat=True)
+@wear('top_hat', 'Top hat', 'clothes', 'Hats', '#2b2a33', SIZE, factor('height', 'Height', 1.0, 0.5, 1.8), color('band', 'Band', '#b3263a'), hat=True)
 def top_hat(w, size, height, **k):
     h = 1.15 * height * size
     s = solid.lathe(np.array([(0.98, -0.02), (0.95, h * 0.3), (0.95, h * 0.7), (1.02, h * 0.97), (0.97, h), (0.01, h)]) * (1.11, 1), 56)
     return [put(w, s), put(w, brim(0.9, 1.52 * size**0.5, 0, 0.07, 0.12)), put(w, band(0.97, 0.95, 0.06, 0.28), k['band'])]
 
 
-@wear('cowboy_hat', 'Cowboy hat', 'clothes', 'Hats', '#a9713f', SIZE, number('brim', 'Brim', 1.0, 0.7, 1.4), color('band', 'Band', '#4a2f1d'), hat=True)
+@wear('cowboy_hat', 'Cowboy hat', 'clothes', 'Hats', '#a9713f', SIZE, factor('brim', 'Brim', 1.0, 0.7, 1.4), color('band', 'Band', '#4a2f1d'), hat=True)
 def cowboy_hat(w, size, **k):
     h = 0.88 * size
     p, f = solid.lathe(np.array([(1.0, -0.02), *dome(h, wide=0.98, power=3.2)]) * (1.11, 1), 64)
@@ -556,7 +556,7 @@ def cowboy_hat(w, size, **k):
     return [put(w, (p, f)), put(w, brim(0.9, r, 0, 0.07, 0.36 * k['brim'], 0.10, (1, 0.92))), put(w, band(1.0, 0.985, 0.05, 0.2), k['band'])]
 
 
-@wear('wizard_hat', 'Wizard hat', 'clothes', 'Hats', '#3f3a8c', SIZE, number('height', 'Height', 1.0, 0.6, 1.6), number('bend', 'Bend', 1.0, 0.0, 2.0), check('stars', 'Stars'), color('band', 'Band and stars', GOLD), hat=True)
+@wear('wizard_hat', 'Wizard hat', 'clothes', 'Hats', '#3f3a8c', SIZE, factor('height', 'Height', 1.0, 0.6, 1.6), factor('bend', 'Bend', 1.0, 0.0, 2.0), check('stars', 'Stars'), color('band', 'Band and stars', GOLD), hat=True)
 def wizard_hat(w, size, height, bend, stars, **k):
     h = 2.0 * height * size
     us = np.linspace(0, 1, 26)
@@ -581,7 +581,7 @@ def wizard_hat(w, size, height, bend, stars, **k):
     return out
 
 
-@wear('witch_hat', 'Witch hat', 'clothes', 'Hats', '#3a2a4d', SIZE, number('bend', 'Bend', 1.0, 0.0, 2.0), color('band', 'Band', '#e2762b'), hat=True)
+@wear('witch_hat', 'Witch hat', 'clothes', 'Hats', '#3a2a4d', SIZE, factor('bend', 'Bend', 1.0, 0.0, 2.0), color('band', 'Band', '#e2762b'), hat=True)
 def witch_hat(w, size, bend, **k):
     h = 1.75 * size
     us = np.linspace(0, 1, 24)
@@ -591,7 +591,7 @@ def witch_hat(w, size, bend, **k):
     return [put(w, s), put(w, brim(0.9, 1.95, 0, 0.07, 0, 0.05, wave=0.05)), put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD)]
 
 
-@wear('chef_hat', 'Chef hat', 'clothes', 'Hats', '#f7f5ef', SIZE, number('puff', 'Puff', 1.0, 0.5, 1.6), hat=True)
+@wear('chef_hat', 'Chef hat', 'clothes', 'Hats', '#f7f5ef', SIZE, factor('puff', 'Puff', 1.0, 0.5, 1.6), hat=True)
 def chef_hat(w, size, puff):
     h = 0.62 * size
     b = solid.lathe(np.array([(1.0, -0.03), (1.02, h), (0.01, h)]) * (1.11, 1), 48)
@@ -602,7 +602,7 @@ def chef_hat(w, size, puff):
     return [put(w, b, light(w.color, 0.1)), put(w, (p, f), dark(w.color, 0.04))]
 
 
-@wear('santa_hat', 'Santa hat', 'clothes', 'Hats', '#cf2e2e', SIZE, number('droop', 'Droop', 1.0, 0.3, 1.5), hat=True)
+@wear('santa_hat', 'Santa hat', 'clothes', 'Hats', '#cf2e2e', SIZE, factor('droop', 'Droop', 1.0, 0.3, 1.5), hat=True)
 def santa_hat(w, size, droop):
     path = smooth_curve([(0, 0, -0.05), (0, 0, 0.45), (0.16 * droop, 0.05, 0.95), (0.72 * droop, 0.1, 1.2 - 0.2 * droop), (1.16 * droop, 0.12, 1.1 - 0.75 * droop)], 26) * (1, 1, size)
     s = solid.sweep(path, smooth_curve([1.1, 1.08, 0.66, 0.34, 0.12], 26), 40, up=(0, 1, 0))
@@ -642,7 +642,7 @@ def grad_cap(w, size, tassel):
 # Worn on top -----------------------------------------------------------------------------------------------
 
 
-@wear('scarf', 'Scarf', 'clothes', 'Wearables', '#d9483b', number('thick', 'Thickness', 1.0, 0.6, 1.6), color('stripes', 'Stripes', '#f5e9d0'))
+@wear('scarf', 'Scarf', 'clothes', 'Wearables', '#d9483b', factor('thick', 'Thickness', 1.0, 0.6, 1.6), color('stripes', 'Stripes', '#f5e9d0'))
 def scarf(w, thick, stripes):
     f = w.cloth(2.2, low=w.z(0.1), high=w.neck + 9, arm=0.4)
     s = w.size * thick
@@ -703,7 +703,7 @@ def bow_tie(w, size, dots):
     return out
 
 
-@wear('belt', 'Belt', 'clothes', 'Wearables', '#6b4226', number('width', 'Width', 1.0, 0.6, 1.8), color('buckle', 'Buckle', GOLD))
+@wear('belt', 'Belt', 'clothes', 'Wearables', '#6b4226', factor('width', 'Width', 1.0, 0.6, 1.8), color('buckle', 'Buckle', GOLD))
 def belt(w, width, buckle):
     f = w.cloth(2.6, low=w.z(-0.1), high=w.z(0.8), leg=0.4, legs_join=6, flare=0.5)
     z, s = w.z(0.2), w.size
@@ -753,7 +753,7 @@ def straps(w, f, color_, top_, low, wide=1.8):
     return out
 
 
-@wear('cape', 'Cape', 'clothes', 'Wearables', '#c4283c', number('length', 'Length', 1.0, 0.4, 1.15), number('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD))
+@wear('cape', 'Cape', 'clothes', 'Wearables', '#c4283c', factor('length', 'Length', 1.0, 0.4, 1.15), factor('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD))
 def cape(w, length, width, clasp):
     s = w.size
     f = w.cloth(3.2, low=w.z(0.0), high=w.neck + 3, arm=0.3)
@@ -788,7 +788,7 @@ def cape(w, length, width, clasp):
     return out
 
 
-@wear('chain_necklace', 'Chain necklace', 'clothes', 'Wearables', GOLD, number('thick', 'Thickness', 1.0, 0.6, 1.8), choice('pendant', 'Pendant', 'star', none='None', star='Star', heart='Heart', coin='Coin'))
+@wear('chain_necklace', 'Chain necklace', 'clothes', 'Wearables', GOLD, factor('thick', 'Thickness', 1.0, 0.6, 1.8), choice('pendant', 'Pendant', 'star', none='None', star='Star', heart='Heart', coin='Coin'))
 def chain_necklace(w, thick, pendant):
     f = w.cloth(2.3, low=w.z(0.1), high=w.neck + 8, arm=0.4)
     s = w.size

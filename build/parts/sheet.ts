@@ -1,0 +1,28 @@
+import { existsSync } from 'node:fs';
+import sharp from 'sharp';
+
+const LABEL = 30;
+const GAP = 10;
+
+/** One picture with all tiles and their names, six or more in a row. */
+export async function contactSheet(tiles: { name: string; file: string }[], size: number, out: string) {
+  const across = Math.min(tiles.length, Math.max(4, Math.round(1536 / (size + GAP))));
+  const place = (i: number) => ({
+    left: GAP + (i % across) * (size + GAP),
+    top: GAP + Math.floor(i / across) * (size + LABEL + GAP),
+  });
+  const width = GAP + across * (size + GAP);
+  const height = GAP + Math.ceil(tiles.length / across) * (size + LABEL + GAP);
+  const names = tiles.map(({ name }, i) => {
+    const { left, top } = place(i);
+    const safe = name.replace(/&/g, '&amp;').replace(/</g, '&lt;');
+    return `<text x="${left + 4}" y="${top + size + 20}">${safe}</text>`;
+  });
+  const text = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"
+    font-family="sans-serif" font-size="15" fill="#222a44">${names.join('')}</svg>`;
+  const pictures = tiles.flatMap(({ file }, i) => (existsSync(file) ? [{ input: file, ...place(i) }] : []));
+  await sharp({ create: { width, height, channels: 3, background: '#fffaf0' } })
+    .composite([...pictures, { input: Buffer.from(text), left: 0, top: 0 }])
+    .png()
+    .toFile(out);
+}

@@ -1,0 +1,217 @@
+"""Builds a part with its defaults and with every setting at its ends, and says what is wrong with it."""
+
+import time
+
+import numpy as np
+from mathutils import Vector
+from mathutils.bvhtree import BVHTree
+from parts import registry
+from parts.settings import clean
+
+TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
+SLOW = 2.0
+THIN = 0.75
+BED = 256
+
+
+def checked(part_id, quick=False):
+    """The faults of one part, in words."""
+    part = registry.find(part_id)
+    faults = described(part)
+    usual = {r['key']: r['default'] for r in part.settings}
+    first, found = tried(part_id, usual)
+    faults += found
+    if first is None:
+        return faults
+    faults += [*stray(first), *thin(first)]
+    if quick:
+        return faults
+    mark = fingerprint(first)
+    for row in part.settings:
+        changed = False
+        for value in variants(row):
+            bodies, found = tried(part_id, {**usual, row['key']: value})
+            faults += [f'{row["key"]}={value!r}: {f}' for f in found]
+            if bodies is not None:
+                changed |= fingerprint(bodies) != mark
+                if row['type'] == 'number':
+                    faults += [f'{row["key"]}={value!r}: {f}' for f in thin(bodies, 500)]
+        if not changed and row['type'] != 'photo':
+            faults.append(f'{row["key"]} changes nothing')
+    return list(dict.fromkeys(faults))
+
+
+def described(part):
+    """What the catalogue asks of a part's own description."""
+    row, faults = part.row, []
+    cats = {c['id']: c for c in registry.CATEGORIES}
+    if row['cat'] not in cats:
+        return [f'there is no category {row["cat"]}']
+    subs = cats[row['cat']]['subs']
+    if (row['sub'] or '') not in (subs or ['']):
+        faults.append(f'{row["cat"]} has no sub-category {row["sub"]}')
+    if row['kind'] == 'design' and not row.get('blurb'):
+        faults.append('has no blurb')
+    if len(row.get('blurb', '')) > 389 or len(row.get('note', '')) > 198 or len(row['name']) > 35:
+        faults.append('its texts are too long')
+    keys = [r['key'] for r in part.settings]
+    if len(set(keys)) < len(keys) or any(len(k) > 14 for k in keys):
+        faults.append('setting keys repeat or are too long')
+    for r in part.settings:
+        if clean(r, r['default']) != r['default']:
+            faults.append(f'{r["key"]} has an impossible default')
+    return faults
+
+
+def variants(row):
+    kind = row['type']
+    if kind == 'number':
+        return [v for v in (row['min'], row['max']) if v != row['default']]
+    if kind == 'select':
+        return [o[0] for o in row['options'] if o[0] != row['default']]
+    if kind == 'color':
+        return ['#123456']
+    if kind == 'check':
+        return [not row['default']]
+    if kind == 'text':
+        return [t[: row['max']] for t in TEXTS]
+    return []
+
+
+def tried(part_id, params):
+    # Processor time: the machine is shared.
+    start = time.process_time()
+    try:
+        bodies = registry.build(part_id, params)
+    except Exception as error:
+        return None, [f'{type(error).__name__}: {error}']
+    took = time.process_time() - start
+    if not bodies:
+        return None, ['builds nothing']
+    return bodies, [*([f'takes {took:.1f} s'] if took > SLOW else []), *unsound(part_id, bodies, params)]
+
+
+def unsound(part_id, bodies, params):
+    faults = []
+    for b in bodies:
+        if not np.isfinite(b.points).all():
+            return [f'{b.name} has no size']
+        open_, touching = edges(b)
+        if open_:
+            faults.append(f'{b.name} is open at {open_} edges')
+        if touching:
+            faults.append(f'{b.name} touches itself along {touching} edges')
+        if b.volume() <= 0:
+            faults.append(f'{b.name} is inside out')
+    points = np.concatenate([b.points for b in bodies])
+    size = np.ptp(points, axis=0)
+    part = registry.find(part_id)
+    if part.kind == 'design':
+        if abs(points[:, 2].min()) > 0.011:
+            faults.append(f'lies at {points[:, 2].min():.2f} mm instead of on the plate')
+        elif footing(bodies) < min(20, 0.03 * size[0] * size[1]):
+            faults.append(f'stands on only {footing(bodies):.0f} mm²')
+        if max(size) > BED:
+            faults.append(f'is {max(size):.0f} mm long: no usual printer can make that')
+    if part.size:
+        from types import SimpleNamespace
+
+        for axis, real, want in zip('xyz', size, part.size(SimpleNamespace(**params))):
+            if want is not None and abs(real - want) > 0.5:
+                faults.append(f'is {real:.1f} mm in {axis} instead of {want:.1f}')
+    return faults
+
+
+def edges(b):
+    t, n = b.triangles().astype(np.int64), len(b.points)
+    a, c = t.ravel(), t[:, [1, 2, 0]].ravel()
+    there, back = np.sort(a * n + c), np.sort(c * n + a)
+    _, count = np.unique(np.minimum(a, c) * n + np.maximum(a, c), return_counts=True)
+    return int((there != back).sum()), int((count > 2).sum())
+
+
+def footing(bodies):
+    """Square millimetres that lie on the plate."""
+    total = 0.0
+    for b in bodies:
+        p = b.points[b.triangles()]
+        p = p[(p[:, :, 2] < 0.02).all(1)]
+        total += np.abs(np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])[:, 2]).sum() / 2
+    return total
+
+
+def stray(bodies):
+    """Scraps that a cut has left: nobody plans a loose piece smaller than a grain of rice."""
+    faults = []
+    for b in bodies:
+        t = b.triangles()
+        label = np.arange(len(b.points))
+        for _ in range(200):
+            low = label[t].min(1)
+            new = label.copy()
+            np.minimum.at(new, t.ravel(), np.repeat(low, 3))
+            new = new[new]
+            if (new == label).all():
+                break
+            label = new
+        p = b.points[t]
+        volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6
+        shells = np.bincount(label[t[:, 0]], volume)
+        small = (shells != 0) & (np.abs(shells) < 0.5)
+        if small.any():
+            faults.append(f'{b.name} has {small.sum()} scraps')
+    return faults
+
+
+def thin(bodies, rays=1500):
+    """Shoots into the walls from outside and measures how far it is to the other side."""
+    corners = np.concatenate([b.points[b.triangles()] for b in bodies])
+    flat = corners.reshape(-1, 3)
+    tree = BVHTree.FromPolygons(flat.tolist(), np.arange(len(flat)).reshape(-1, 3).tolist(), all_triangles=True)
+    cross = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
+    area = np.linalg.norm(cross, axis=1)
+    rng = np.random.default_rng(5)
+    chosen = rng.choice(len(corners), rays, p=area / area.sum())
+    u, v = rng.random((2, rays))
+    flip = u + v > 1
+    u, v = np.where(flip, 1 - u, u), np.where(flip, 1 - v, v)
+    start = corners[chosen, 0] + u[:, None] * (corners[chosen, 1] - corners[chosen, 0]) + v[:, None] * (corners[chosen, 2] - corners[chosen, 0])
+    way = -cross[chosen] / area[chosen][:, None]
+    few = counted = 0
+    for p, d in zip(start, way):
+        p, d = Vector(p), Vector(d)
+        # Walls that belong to another solid too lie inside.
+        if covered(tree, p - d * 1e-3, -d):
+            continue
+        counted += 1
+        few += through(tree, p + d * 1e-3, d) < THIN
+    share = few / max(counted, 1)
+    return [f'{share:.0%} of its walls are thinner than {THIN} mm'] if share > 0.02 else []
+
+
+def covered(tree, p, d):
+    """Whether the point lies inside a solid."""
+    level = 0
+    for _ in range(40):
+        hit = tree.ray_cast(p, d)
+        if hit[0] is None:
+            break
+        level += 1 if hit[1].dot(d) > 0 else -1
+        p = hit[0] + d * 1e-3
+    return level > 0
+
+
+def through(tree, p, d):
+    level, far = 1, 0.0
+    while far < THIN and level > 0:
+        hit = tree.ray_cast(p, d, THIN)
+        if hit[0] is None:
+            return THIN
+        level += -1 if hit[1].dot(d) > 0 else 1
+        far += hit[3] + 1e-3
+        p = hit[0] + d * 1e-3
+    return far
+
+
+def fingerprint(bodies):
+    return tuple((b.color, len(b.faces), round(float(np.abs(b.points).sum()), 3), *np.round(b.points.max(0), 3)) for b in bodies)

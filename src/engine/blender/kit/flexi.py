@@ -1,0 +1,103 @@
+"""Print-in-place joints: animals that wiggle straight off the plate.
+
+    spine = curve([(-60, 0), (-20, 8), (20, -6), (60, 0)])
+    body, cuts = flexi(outline, joints(spine, [0.25, 0.45, 0.65]), 9, 'body')
+    cake(body + [(spots, 9, 9.8, 'spots')] + cuts, {'body': p.color, 'spots': p.spots})
+
+The first end of the spine is the head. Each joint turns 25 degrees each way and can't be pulled, lifted or
+dropped apart. The body should be at least 11 mm wide at a joint and 8 mm high; thinner ones get a smaller joint.
+"""
+
+import numpy as np
+
+from . import work
+from .outline import circle, polygon
+from .plane import inside
+
+GAP = 0.45
+RING = 4.6
+"""How high the ring is that runs around the pin; above it the next piece reaches over."""
+
+
+def joints(path, at):
+    """Places along a path: `at` are shares of its length, or a number of joints spread evenly."""
+    path = np.asarray(path, float)[:, :2]
+    if np.ndim(at) == 0:
+        at = (np.arange(at) + 1) / (at + 1)
+    step = np.hypot(*np.diff(path, axis=0).T)
+    far = np.concatenate([[0], np.cumsum(step)])
+    out = []
+    for share in at:
+        x, y = (np.interp(share * far[-1], far, path[:, k]) for k in (0, 1))
+        a, b = (np.array([np.interp(share * far[-1] + d, far, path[:, k]) for k in (0, 1)]) for d in (-2, 2))
+        out.append((x, y, float(np.degrees(np.arctan2(*(b - a)[::-1])))))
+    return out
+
+
+def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
+    """Layers of the jointed body, and the cuts that belong at the end of the cake.
+
+    `places`: (x, y, direction towards the tail). `wide`: how far a cut reaches to each side when it shouldn't
+    go through everything, for example past a leg.
+    """
+    gaps, rings, hollow, pins = [], [], [], []
+    for x, y, heading in places:
+        put = lambda region: work.move(work.spin(region, heading), x, y)
+        left, right = (reach(outline, x, y, heading + side) for side in (90, -90))
+        half = min(left, right)
+        pin = float(np.clip(half / 4, 1.3, 1.8))
+        flare = 0.9 if pin < 1.5 else 1.2
+        outer = pin + flare + GAP + 1.0
+        back = outer + GAP + 0.2
+        slope = np.tan(np.radians(wedge))
+        far = (wide or max(left, right)) + 1.5
+        gaps.append(
+            put(
+                polygon(
+                    [
+                        (-back, 0),
+                        (-back + far * slope, far),
+                        (-back - GAP - far * slope, far),
+                        (-back - GAP, 0),
+                        (-back - GAP - far * slope, -far),
+                        (-back + far * slope, -far),
+                    ]
+                )
+            )
+        )
+        neck = 2 * pin + 0.6
+        swing = np.tan(np.radians(25)) * (back + 2)
+        rings.append((put, outer, pin, flare, neck, back))
+        hollow.append(
+            put(
+                work.union(
+                    circle(outer + GAP),
+                    polygon([(0, -neck / 2), (-back - GAP, -neck / 2 - swing), (-back - GAP, neck / 2 + swing), (0, neck / 2)]),
+                )
+            )
+        )
+        pins.append((put, pin, flare))
+    if not places:
+        return [(outline, 0, high, name, {'top': top})], []
+    gap = work.union(gaps)
+    pieces = work.diff(outline, gap)
+    layers = [(pieces, 0, high, name, {'top': top, 'foot': 0.3})]
+    layers.append((work.union(hollow), 0, RING + GAP, None))
+    for put, outer, pin, flare, neck, back in rings:
+        arm = work.union(circle(outer), polygon([(-back - GAP - 1.5, -neck / 2), (0, -neck / 2), (0, neck / 2), (-back - GAP - 1.5, neck / 2)]))
+        layers.append((put(arm), 0, RING, name))
+        # The pin's foot is wider than the ring's waist, so that the ring can't drop off.
+        steps = [(0, 0.4, flare), (0.4, 0.8, flare * 0.7), (0.8, 1.2, flare * 0.35), (1.2, RING + GAP, 0)]
+        for z0, z1, more in steps:
+            layers.append((put(circle(pin + more + GAP)), z0, min(z1, RING + GAP), None))
+            layers.append((put(circle(pin + more)), z0, z1, name))
+    return layers, [(gap, RING + GAP, high + 60, None)]
+
+
+def reach(outline, x, y, heading):
+    """How far the outline goes from a point in one direction."""
+    a = np.radians(heading)
+    d = np.arange(0, 80, 0.4)
+    p = np.column_stack([x + d * np.cos(a), y + d * np.sin(a)])
+    out = ~inside(p, outline)
+    return float(d[np.argmax(out)]) if out.any() else 80.0

@@ -1,0 +1,3 @@
+from .registry import UnknownPart, build, catalogue, made
+
+__all__ = ['UnknownPart', 'build', 'catalogue', 'made']

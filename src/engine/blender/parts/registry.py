@@ -1,0 +1,124 @@
+"""Every part that can be built. A family's file describes its parts with `part` and is found by itself."""
+
+from importlib import import_module
+from pathlib import Path
+from types import SimpleNamespace
+
+from kit.heal import healed
+
+from .categories import CATEGORIES, STARTERS
+from .settings import clean
+
+PARTS = {}
+STARTER_SHAPES = {}
+FOLDERS = ('parts', 'figure/parts')
+KINDS = ('design', 'wear', 'attach', 'hold', 'base')
+
+
+class UnknownPart(ValueError):
+    pass
+
+
+def part(
+    id, name, cat, sub=None, settings=(), blurb=None, note=None, kind='design', color=None, pair=False, align=False,
+    look=None, size=None,
+):  # fmt: skip
+    """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
+
+    It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit.
+    `look`: how the picture sees it, see tools/picture.py. `size`: function of `p` giving the promised
+    (x, y, z) in mm, None where nothing is promised; the check holds the part to it.
+    A figure part (any other `kind`) gets the figure as second argument.
+    """
+
+    def register(make):
+        if id in PARTS:
+            raise ValueError(f'Two parts are called {id}.')
+        rows = list(settings)
+        PARTS[id] = SimpleNamespace(
+            id=id, make=make, kind=kind, settings=rows, look=look or {}, size=size, module=make.__module__,
+            row={
+                'id': id,
+                'name': name,
+                'cat': cat,
+                'sub': sub,
+                'kind': kind,
+                'pair': pair,
+                **({'align': True} if align else {}),
+                'color': color or next((r['default'] for r in rows if r['type'] == 'color'), '#f1e6d2'),
+                'params': rows,
+                **({'blurb': blurb} if blurb else {}),
+                **({'note': note} if note else {}),
+                'thumb': True,
+            },
+        )  # fmt: skip
+        return make
+
+    return register
+
+
+def starter(id, name, cat):
+    """Registers a shape that a new model can begin with; the function takes nothing and returns Bodies."""
+
+    def register(make):
+        STARTER_SHAPES[id] = SimpleNamespace(make=make, row={'id': id, 'name': name, 'cat': cat, 'thumb': True})
+        return make
+
+    return register
+
+
+def families():
+    """Every file that may hold parts, as module name and path."""
+    root = Path(__file__).parent.parent
+    for folder in FOLDERS:
+        for path in sorted((root / folder).glob('*.py')):
+            if path.stem != '__init__':
+                yield f'{folder.replace("/", ".")}.{path.stem}', path
+
+
+def load(word=None):
+    """Imports the families, or only those whose text holds the word: an owner's click shall not wait for all."""
+    for module, path in families():
+        if word is None or word in path.read_text('utf-8'):
+            import_module(module)
+
+
+def find(part_id):
+    if part_id not in PARTS:
+        load(f"'{part_id}'")
+    if part_id not in PARTS:
+        load()
+    if part_id not in PARTS:
+        raise UnknownPart('This design is not in the Library any more.')
+    return PARTS[part_id]
+
+
+def made(part_id, params=None, figure=None):
+    """Bodies to print and bodies to show."""
+    one = find(part_id)
+    params = params if isinstance(params, dict) else {}
+    p = SimpleNamespace(**{r['key']: clean(r, params.get(r['key'], r['default'])) for r in one.settings})
+    result = one.make(p) if one.kind == 'design' else one.make(p, figure)
+    bodies, show = result if isinstance(result, tuple) else (result, None)
+    bodies = [b for b in bodies if len(b.faces)]
+    for b in bodies:
+        b.points, b.faces = healed(b.points, b.faces)
+    return bodies, show or bodies
+
+
+def build(part_id, params=None, figure=None):
+    """The part as printable Bodies. Settings that it doesn't know are dropped, odd values put right."""
+    return made(part_id, params, figure)[0]
+
+
+def catalogue():
+    """The catalogue as the page and the back end read it."""
+    load()
+    return {
+        'ref_height': 150.0,
+        'categories': CATEGORIES,
+        'starter_categories': STARTERS,
+        'parts': [p.row for p in PARTS.values()],
+        'starters': [s.row for s in STARTER_SHAPES.values()],
+    }
+

@@ -1,0 +1,79 @@
+"""The settings that a part can have, and what may be typed into them.
+
+Every function gives one row of the catalogue's `params`; `clean` makes any value fit for the builder.
+"""
+
+import re
+
+from kit.text import FONTS
+
+PHOTO_HINT = 'Pick a photo on this computer. It stays on this computer.'
+
+
+def number(key, label, default, low, high, step=1, unit=None, hint=None):
+    """Pick the unit from 'mm', '%', 'deg'; without one it's a count or a factor."""
+    return row(key, label, 'number', default, min=low, max=high, step=step, unit=unit, hint=hint)
+
+
+def select(key, label, default, options):
+    """`options`: {'round': 'Round', 'square': 'Square'}."""
+    return row(key, label, 'select', default, options=[[k, v] for k, v in options.items()])
+
+
+def color(key, label, default):
+    return row(key, label, 'color', default)
+
+
+def text(key, label, default, longest=16, placeholder=None, long=None, hint=None):
+    return row(key, label, 'text', default, max=longest, long=long, placeholder=placeholder, hint=hint)
+
+
+def check(key, label, default=True):
+    return row(key, label, 'check', default)
+
+
+def photo(key='photo', label='Photo'):
+    return row(key, label, 'photo', '', secret=True, hint=PHOTO_HINT)
+
+
+def font(key='font', label='Lettering', default='pacifico', only=None):
+    return select(key, label, default, {k: v for k, v in FONTS if not only or k in only})
+
+
+def row(key, label, kind, default, **members):
+    return {
+        'key': key,
+        'label': label,
+        'type': kind,
+        'default': default,
+        **{k: v for k, v in members.items() if v is not None},
+    }
+
+
+def clean(row, value):
+    """The value as the builder may rely on it; whatever makes no sense becomes the default."""
+    kind, default = row['type'], row['default']
+    if kind == 'number':
+        if isinstance(value, bool):
+            return default
+        try:
+            value = float(value)
+        except (TypeError, ValueError):
+            return default
+        if value != value:
+            return default
+        value = min(max(value, row['min']), row['max'])
+        whole = all(float(row[k]).is_integer() for k in ('default', 'min', 'max', 'step'))
+        return int(round(value)) if whole else value
+    if kind == 'select':
+        return value if value in [o[0] for o in row['options']] else default
+    if kind == 'color':
+        return value.lower() if isinstance(value, str) and re.fullmatch('#[0-9a-fA-F]{6}', value) else default
+    if kind == 'check':
+        return value if isinstance(value, bool) else default
+    if not isinstance(value, str):
+        return default
+    if kind == 'text':
+        value = ''.join(c for c in value if c == '\n' or c.isprintable())
+        return (value if row.get('long') else value.replace('\n', ' '))[: row['max']]
+    return value
