@@ -8,7 +8,7 @@ import './frame/toast.js';
 import './frame/update.js';
 import './frame/meter.js';
 import './frame/brand.js';
-import './store/sync_swap.js';
+import './state/sync_swap.js';
 import './runner/run.js';
 import './runner/make3d.js';
 import './services/ai.js';

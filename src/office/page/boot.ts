@@ -7,8 +7,8 @@ import { neighbours } from './neighbours.js';
 import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { checkSchedules } from './schedule/check.js';
-import { KS, refreshKeys } from './store/keys.js';
-import { rollMonth, S, save, tellLoaded } from './store/office.js';
+import { KS, refreshKeys } from './state/keys.js';
+import { rollMonth, S, save, tellLoaded } from './state/office.js';
 
 const REVIEW_MS = 8_000;
 const SCHEDULES_MS = 30_000;

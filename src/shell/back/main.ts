@@ -5,7 +5,7 @@ import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
-import { applyStaged, quietStart, setupPaths } from '../../store/back/api.js';
+import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
 import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './draft_calls.js';

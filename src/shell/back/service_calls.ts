@@ -6,7 +6,7 @@ import { exportDoc, readTextFile } from '../../docs/back/api.js';
 import { DOCUMENTS } from '../../docs/core/channels.js';
 import { reportAi } from '../../report_ai/back/api.js';
 import { REPORT_AI } from '../../report_ai/core/channels.js';
-import type { StorePaths } from '../../store/back/api.js';
+import type { StorePaths } from '../../ms_store/back/api.js';
 import type { Updates } from '../../updates/back/api.js';
 import { UPDATES } from '../../updates/core/channels.js';
 import { SERVICES } from '../core/channels.js';

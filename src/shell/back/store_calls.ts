@@ -1,8 +1,8 @@
 import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { check, decline, stage, type Applied, type StorePaths } from '../../store/back/api.js';
-import { STORE } from '../../store/core/channels.js';
+import { check, decline, stage, type Applied, type StorePaths } from '../../ms_store/back/api.js';
+import { STORE } from '../../ms_store/core/channels.js';
 import type { Channels } from './channels.js';
 import type { MainWindow } from './window.js';
 

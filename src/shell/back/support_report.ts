@@ -8,7 +8,7 @@ import { words } from '../../base/back/platform.js';
 import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { redact } from '../../errreport/back/api.js';
-import type { StorePaths } from '../../store/back/api.js';
+import type { StorePaths } from '../../ms_store/back/api.js';
 import { elsewhere } from './backups.js';
 import type { Vault } from './vault.js';
 

@@ -8,7 +8,7 @@ import { STARTERS } from '../../parts/core/channels.js';
 import { PHONE } from '../../phone/core/channels.js';
 import { PHOTOS_3D } from '../../photos3d/core/channels.js';
 import { REPORT_AI } from '../../report_ai/core/channels.js';
-import { STORE } from '../../store/core/channels.js';
+import { STORE } from '../../ms_store/core/channels.js';
 import { STUDIO } from '../../studio/core/channels.js';
 import { SYNC } from '../../sync/core/channels.js';
 import { BUILDS } from '../../threed/core/channels.js';

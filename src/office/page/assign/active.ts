@@ -5,7 +5,7 @@ import { office } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { A, IDS, pic } from '../room/agents.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import { activeRow, isBusy, type ActiveRow } from './active_row.js';
 import { forgetStopped, isStopping, markStopping } from './stopping.js';
 

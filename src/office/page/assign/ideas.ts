@@ -3,7 +3,7 @@ import { LIBRARY } from '../../core/library/index.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import { ideas, taskBox } from './form.js';
 
 /** Ready-made tasks for the agent's job. An agent whose job the owner changed has none. */

@@ -19,7 +19,7 @@ provide({
 const form = await import('./form.js');
 const { addFiles, pending, removeFiles } = await import('./files.js');
 const { send } = await import('./send.js');
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 await import('./assign.js');
 const { changed } = await import('../events.js');
 await import('../frame/tabs.js');

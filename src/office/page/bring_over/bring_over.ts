@@ -2,7 +2,7 @@ import './bring_over.css';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
-import type { ImportOffer } from '../../../store/core/channels.js';
+import type { ImportOffer } from '../../../ms_store/core/channels.js';
 import { office, provide } from '../actions.js';
 import { foundLines, progressText } from './words.js';
 
@@ -39,7 +39,7 @@ let replaces = false;
 let settle: (comesOver: boolean) => void = () => {};
 
 /** Resolves with true when the office was copied and the application is about to restart with it. */
-export function siShow(offer: Offered): Promise<boolean> {
+export function offerOffice(offer: Offered): Promise<boolean> {
   replaces = offer.replaces;
   fill(
     list,
@@ -101,7 +101,7 @@ async function storeFirstRun(): Promise<boolean> {
         ? "Most of your office was brought over, but some files couldn't be put in place. Your downloaded version still has everything."
         : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.',
     );
-  return offer?.offer ? siShow(offer) : false;
+  return offer?.offer ? offerOffice(offer) : false;
 }
 
 provide({ storeFirstRun });

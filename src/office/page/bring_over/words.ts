@@ -1,4 +1,4 @@
-import type { ImportOffer, ImportProgress } from '../../../store/core/channels.js';
+import type { ImportOffer, ImportProgress } from '../../../ms_store/core/channels.js';
 
 type Found = Extract<ImportOffer, { offer: true }>['found'];
 

@@ -13,7 +13,7 @@ const back = fakeBack({
     fields: { name: 'Juniper & Oak', about: 'Gifts in wood', hours: '9 to 5' },
   }),
 });
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 await import('../settings/settings.js');
 await import('./about.js');
 provide({ note: () => {} });

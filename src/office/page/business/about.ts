@@ -7,14 +7,14 @@ import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
 import { aboutSummary, nameBox } from '../settings/business_part.js';
-import { refreshKeys } from '../store/keys.js';
-import { cost, rollMonth, S, save } from '../store/office.js';
-import { AB, type AboutField } from './fields.js';
+import { refreshKeys } from '../state/keys.js';
+import { cost, rollMonth, S, save } from '../state/office.js';
+import { ABOUT_FIELDS, type AboutField } from './fields.js';
 import { addFile } from './from_file.js';
 
 type Box = HTMLInputElement | HTMLTextAreaElement;
 
-const boxes = Object.fromEntries(AB.map((one) => [one.name, drawBox(one)])) as Record<
+const boxes = Object.fromEntries(ABOUT_FIELDS.map((one) => [one.name, drawBox(one)])) as Record<
   AboutField['name'],
   Box
 >;
@@ -40,7 +40,7 @@ const layer = dialog({
         'change it any time in Settings.',
     ),
     h('div.notice', h('label.field', h('span', 'Fill it in from your website'), site), fillButton),
-    AB.map((one) => [
+    ABOUT_FIELDS.map((one) => [
       field(one.name === 'facts' ? [one.label, h('span.hint', ' (optional)')] : one.label, boxes[one.name]),
       one.name === 'facts' && [
         h(
@@ -75,7 +75,7 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   closed?.();
   foundName = '';
   const { biz } = S.settings;
-  for (const { name } of AB) {
+  for (const { name } of ABOUT_FIELDS) {
     boxes[name].value = biz[name] ?? '';
     boxes[name].classList.remove('filled');
   }
@@ -96,7 +96,7 @@ function close(): void {
 
 function store(): void {
   const { biz } = S.settings;
-  for (const { name } of AB) biz[name] = boxes[name].value.trim();
+  for (const { name } of ABOUT_FIELDS) biz[name] = boxes[name].value.trim();
   biz.site = site.value.trim();
   if (foundName && !biz.name) biz.name = foundName;
   save();
@@ -115,7 +115,7 @@ async function fromFile(): Promise<void> {
     return;
   }
   const { name } = answer;
-  const most = AB.find((one) => one.name === 'facts')!.most;
+  const most = ABOUT_FIELDS.find((one) => one.name === 'facts')!.most;
   const added = addFile(boxes.facts.value, name, answer.text, most);
   boxes.facts.value = added.text;
   boxes.facts.scrollTop = boxes.facts.scrollHeight;
@@ -177,7 +177,7 @@ async function readSite(): Promise<void> {
 /** What the owner wrote is never replaced. Gives the boxes that got something: they are marked, to be checked. */
 function fillEmpty(fields: Record<string, string>): Box[] {
   const filled: Box[] = [];
-  for (const { name, most } of AB) {
+  for (const { name, most } of ABOUT_FIELDS) {
     if (!fields[name] || boxes[name].value.trim()) continue;
     boxes[name].value = String(fields[name]).slice(0, most);
     boxes[name].classList.add('filled');

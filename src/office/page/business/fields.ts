@@ -10,7 +10,7 @@ export interface AboutField {
 }
 
 /** The business as its agents read it before every task. The examples are of a home renovation business. */
-export const AB: readonly AboutField[] = [
+export const ABOUT_FIELDS: readonly AboutField[] = [
   {
     name: 'about',
     label: 'What you do, where, and for whom',
@@ -71,5 +71,5 @@ export const AB: readonly AboutField[] = [
 ];
 
 export function filledIn(biz: BusinessProfile): number {
-  return AB.filter(({ name }) => String(biz[name] ?? '').trim()).length;
+  return ABOUT_FIELDS.filter(({ name }) => String(biz[name] ?? '').trim()).length;
 }

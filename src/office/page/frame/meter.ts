@@ -1,6 +1,6 @@
 import { $ } from '../../../base/page/dom.js';
 import { whenChanged } from '../events.js';
-import { S, rollMonth } from '../store/office.js';
+import { S, rollMonth } from '../state/office.js';
 
 export function renderMeter(): void {
   rollMonth();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { fakeBack } from '../testing/fake_back.js';
 
 const back = fakeBack();
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 const { notifyDone } = await import('./notices.js');
 
 test.each([

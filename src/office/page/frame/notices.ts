@@ -1,5 +1,5 @@
 import type { InboxItem } from '../../core/state.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 
 /** A desktop notice for a new result, unless the owner is looking at the office. */
 export function notifyDone(item: InboxItem | undefined): void {

@@ -6,7 +6,7 @@ import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { A } from '../room/agents.js';
 import { picFile } from '../runner/pic_file.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 
 type Answer = ReturnType<OfficeActions['assign']>;
 

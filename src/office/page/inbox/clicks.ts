@@ -6,7 +6,7 @@ import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { retry } from './again.js';
 
 type Click = (item: InboxItem, button: HTMLElement) => void | Promise<void>;

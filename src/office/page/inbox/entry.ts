@@ -4,7 +4,7 @@ import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import { act, actionRow } from './action_row.js';
 import { body } from './bodies.js';
 

@@ -10,7 +10,7 @@ import { officeHtml } from '../testing/office_html.js';
 vi.useFakeTimers();
 officeHtml();
 fakeBack({ 'img.load': () => ({ ok: true, name: 'vase.png', mime: 'image/png', data: 'AAAA' }) });
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 await import('./inbox.js');
 
 let sent: { id: string; task: string; files: Attachment[]; extra?: JobExtra }[] = [];

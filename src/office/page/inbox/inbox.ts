@@ -9,7 +9,7 @@ import { whenChanged } from '../events.js';
 import { countUnread } from '../frame/tabs.js';
 import { neighbours } from '../neighbours.js';
 import { IDS } from '../room/agents.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { CLICKS, clicked } from './clicks.js';
 import { brokenEntry, entry } from './entry.js';
 import { countLine, emptyLine, inboxFilter, SHOWN, type Filter } from './filter.js';

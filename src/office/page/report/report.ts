@@ -9,8 +9,8 @@ import { REPORT_FAILED } from '../../../report_ai/core/report.js';
 import type { InboxItem } from '../../core/state.js';
 import { provide } from '../actions.js';
 import { changed } from '../events.js';
-import { provName, provOf } from '../store/keys.js';
-import { S } from '../store/office.js';
+import { provName, provOf } from '../state/keys.js';
+import { S } from '../state/office.js';
 
 /** A plan of the 3D Workshop's robot helper. */
 interface HelperPlan {

@@ -1,7 +1,7 @@
 import { routeToMaster } from '../../core/routes.js';
 import { HIRES } from '../../core/templates/index.js';
 import { changed } from '../events.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { A, FIGURES, HIRE_ON, IDS, newAgent } from './records.js';
 import { startWalk } from './walking.js';
 

@@ -2,7 +2,7 @@ import { BASE_IDS } from '../../core/desks.js';
 import { PEOPLE } from '../../core/people.js';
 import { SPRITES } from '../../core/sprites.js';
 import { HIRES } from '../../core/templates/index.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 
 /** The room's pictures by key. One that failed to load is missing, and what it shows is left out. */
 export const IMG: Record<string, HTMLImageElement> = {};

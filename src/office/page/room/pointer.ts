@@ -2,7 +2,7 @@ import { fill, h, $ } from '../../../base/page/dom.js';
 import type { AgentRuntime } from '../../core/job.js';
 import { MAP_H, MAP_W } from '../../core/routes.js';
 import { office } from '../actions.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import { WALK_H } from './figures.js';
 import { A, FIGURES, IDS } from './records.js';
 

@@ -94,7 +94,7 @@ test('a hire moves its neighbour once, and leaves only without work', async () =
     [812.5, 149],
     [812.5, 149],
   ]);
-  const { S } = await import('../store/office.js');
+  const { S } = await import('../state/office.js');
   expect(S.team['17']).toMatchObject({ role: 'Image Creator', img: true, provider: '' });
 
   expect(room.enableHire('18', true)).toBe(true);

@@ -4,7 +4,7 @@ import type { InboxItem } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { notifyDone, track } from '../frame/notices.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { keepJob } from './job_memory.js';
 import { trimInbox } from './trim.js';
 

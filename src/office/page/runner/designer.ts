@@ -1,5 +1,5 @@
 import { IDS } from '../room/agents.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 
 export function findDesigner(): string | undefined {
   return IDS.find((id) => S.team[id]?.t3d);

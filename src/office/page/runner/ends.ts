@@ -4,7 +4,7 @@ import { routeToMaster } from '../../core/routes.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { A, sitDown, startWalk } from '../room/agents.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import { arrive } from './deliver.js';
 import { keepJob } from './job_memory.js';
 

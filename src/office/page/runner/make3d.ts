@@ -1,7 +1,7 @@
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
-import { refreshKeys } from '../store/keys.js';
-import { S } from '../store/office.js';
+import { refreshKeys } from '../state/keys.js';
+import { S } from '../state/office.js';
 import { designerId } from './designer.js';
 import { picFile } from './pic_file.js';
 

@@ -24,8 +24,8 @@ provide({
   newAnswer: () => {},
 });
 
-const { S } = await import('../store/office.js');
-const { refreshKeys } = await import('../store/keys.js');
+const { S } = await import('../state/office.js');
+const { refreshKeys } = await import('../state/keys.js');
 const { A, enableHire } = await import('../room/agents.js');
 const { defaults } = await import('../../core/defaults.js');
 const { assign } = await import('./run.js');

@@ -13,7 +13,7 @@ provide({
     return 'started';
   },
 });
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 const { checkSchedules, runNow } = await import('./check.js');
 
 const schedule = (task: string, more: Partial<Schedule> = {}): Schedule => ({

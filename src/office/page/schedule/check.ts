@@ -4,7 +4,7 @@ import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { syncView } from './sync_view.js';
 
 /** Two clicks on Run now are one. */

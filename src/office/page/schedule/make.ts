@@ -3,7 +3,7 @@ import { whenText } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { syncView } from './sync_view.js';
 
 /** Puts a task on a schedule; the first run is its next due time. */

@@ -8,7 +8,7 @@ import type { Schedule } from '../../core/state.js';
 import { whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { runNow } from './check.js';
 import { syncView } from './sync_view.js';
 

@@ -3,8 +3,8 @@ import type { Rate } from '../../core/state.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
-import { refreshKeys } from '../store/keys.js';
-import { cost, rollMonth, S, save } from '../store/office.js';
+import { refreshKeys } from '../state/keys.js';
+import { cost, rollMonth, S, save } from '../state/office.js';
 
 /** The office's AI bookkeeping for the robot helper and the Print watch. The keys stay in the back end. */
 const ai = {

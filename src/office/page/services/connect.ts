@@ -11,9 +11,9 @@ import { arrive } from '../runner/deliver.js';
 import { fail, walkOver } from '../runner/ends.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
-import { KS, provOf, refreshKeys } from '../store/keys.js';
-import { budgetLeft, cost, rollMonth, S, save } from '../store/office.js';
-import { countSpend, overBudget } from '../store/spend.js';
+import { KS, provOf, refreshKeys } from '../state/keys.js';
+import { budgetLeft, cost, rollMonth, S, save } from '../state/office.js';
+import { countSpend, overBudget } from '../state/spend.js';
 
 const api: OfficeApi = {
   S,

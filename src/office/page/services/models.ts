@@ -10,7 +10,7 @@ import { pic } from '../room/agents.js';
 import { designerId, findDesigner } from '../runner/designer.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { DRAFTS } from './drafts.js';
 
 const MOST_LISTED = 80;

@@ -5,7 +5,7 @@ import { fakeBack } from '../testing/fake_back.js';
 const back = fakeBack({ 'keys.status': () => ({ gemini: true, grok: true }) });
 const chosen: (string | null)[] = [];
 provide({ note: () => {}, chooseAgent: (id) => void chosen.push(id) });
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 await import('./ai.js');
 await import('./models.js');
 await import('./workshop_events.js');

@@ -4,7 +4,7 @@ import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { DRAFTS } from './drafts.js';
 
 interface SavedModel extends Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'> {

@@ -3,7 +3,7 @@ import type { Result } from '../../../base/core/result.js';
 import { h } from '../../../base/page/dom.js';
 import { button, tick } from '../../../base/page/kit/controls.js';
 import { appLine, checkButton, restartButton, sayInApp } from '../frame/update.js';
-import { loadedFrom, S } from '../store/office.js';
+import { loadedFrom, S } from '../state/office.js';
 import { backupLine, backupPart } from './backup.js';
 import { forgetPart } from './forget_keys.js';
 import { openLicenses } from './licenses.js';

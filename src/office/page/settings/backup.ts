@@ -3,7 +3,7 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import type { OfficeState } from '../../core/state.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
-import { S, saving } from '../store/office.js';
+import { S, saving } from '../state/office.js';
 
 export const backupLine = h('p.message', { role: 'status' });
 const FAILED = { ok: false as const, error: 'Something went wrong. Try again, or restart Pelmora.' };

@@ -4,7 +4,7 @@ import type { BusinessType, OfficeSettings } from '../../core/state.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { filledIn } from '../business/fields.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 
 const typeHint = h('small');
 const starter = button('Run the starter pack', () => {

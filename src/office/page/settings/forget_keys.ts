@@ -2,7 +2,7 @@ import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
-import { refreshKeys } from '../store/keys.js';
+import { refreshKeys } from '../state/keys.js';
 import { forgetTypedKeys } from './providers.js';
 import { sync3d } from './workshop_part.js';
 

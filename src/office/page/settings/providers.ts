@@ -2,8 +2,8 @@ import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
 import { MODELS, PROV, rateFor } from '../../core/providers.js';
-import { KS } from '../store/keys.js';
-import { S } from '../store/office.js';
+import { KS } from '../state/keys.js';
+import { S } from '../state/office.js';
 import { hasKey, mainProvider, newDraft, startOnFreeModel, stash, tabBoxes, type Draft } from './draft.js';
 import { keyTestLine, testKey } from './key_test.js';
 

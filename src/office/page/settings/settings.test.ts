@@ -13,7 +13,7 @@ const back = fakeBack({
   't3d.status': () => ({ found: true, dir: 'D:\\Models' }),
   'z48:designs:get': () => ({ ok: false }),
 });
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 await import('./settings.js');
 let sure = true;
 const notes: string[] = [];

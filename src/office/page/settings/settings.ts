@@ -10,8 +10,8 @@ import { TEMPLATES } from '../../core/templates/index.js';
 import { office, provide, type OfficeActions } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { KS, refreshKeys } from '../store/keys.js';
-import { S, save } from '../store/office.js';
+import { KS, refreshKeys } from '../state/keys.js';
+import { S, save } from '../state/office.js';
 import { appPart, loginRow, openAppPart, saveAppPart } from './app_part.js';
 import { backupLine } from './backup.js';
 import {

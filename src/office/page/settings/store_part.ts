@@ -1,6 +1,6 @@
 import { $, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
-import { siShow } from '../bring_over/bring_over.js';
+import { offerOffice } from '../bring_over/bring_over.js';
 import { checkButton } from '../frame/update.js';
 import { backupLine } from './backup.js';
 
@@ -41,7 +41,7 @@ async function bring(): Promise<void> {
   const offer = await plm.store.importCheck(true).catch(() => null);
   if (!offer?.offer) return say(backupLine, "There's no office from the downloaded Pelmora on this PC.");
   $('#settings').hidden = true;
-  await siShow(offer);
+  await offerOffice(offer);
 }
 
 async function openStartup(): Promise<void> {

@@ -3,7 +3,7 @@ import type { EngineState } from '../../../engine/core/channels.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { neighbours } from '../neighbours.js';
-import { KS } from '../store/keys.js';
+import { KS } from '../state/keys.js';
 import { engineLook } from './engine_line.js';
 import { creditLine, testKey } from './key_test.js';
 

@@ -4,7 +4,7 @@ import type { BusinessType } from '../../core/state.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { pic } from '../room/agents.js';
 import { bossChoices } from '../settings/business_part.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import type { Step } from './step.js';
 
 /** The agent whose picture stands for a kind of business. */

@@ -4,7 +4,7 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import { PIDS, PROV } from '../../core/providers.js';
 import { track } from '../frame/notices.js';
 import { testKey } from '../settings/key_test.js';
-import { KS } from '../store/keys.js';
+import { KS } from '../state/keys.js';
 import { HOW_TO, withBold } from './how_to.js';
 import { createKeyCheck } from './key_check.js';
 import type { Step } from './step.js';

@@ -2,7 +2,7 @@ import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { PROV } from '../../core/providers.js';
 import { STARTER, TEMPLATES } from '../../core/templates/index.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 import { chosenType } from './business_step.js';
 import { check } from './connect_step.js';
 import type { Step } from './step.js';

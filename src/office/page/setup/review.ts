@@ -5,7 +5,7 @@ import { onEscape } from '../../../base/page/kit/escape.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { topLayer } from '../../../base/page/kit/layers.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { reviewDue } from './review_due.js';
 
 let rating = 0;

@@ -4,8 +4,8 @@ import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import { STARTER } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
-import { provName, provOf, refreshKeys } from '../store/keys.js';
-import { S, save } from '../store/office.js';
+import { provName, provOf, refreshKeys } from '../state/keys.js';
+import { S, save } from '../state/office.js';
 import { estimate, handOut, taskRow } from './tasks.js';
 
 const list = h('ul.setup-tasks');

@@ -3,7 +3,7 @@ import { h } from '../../../base/page/dom.js';
 import { STARTER } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { pic } from '../room/agents.js';
-import { cost, S } from '../store/office.js';
+import { cost, S } from '../state/office.js';
 
 /** What a typical task costs on each of these providers, all together. */
 export function estimate(providers: string[]): string {

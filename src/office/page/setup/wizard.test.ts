@@ -11,7 +11,7 @@ fakeBack({
   'keys.test': () => ({ ok: true }),
   'keys.set': () => stored,
 });
-const { S } = await import('../store/office.js');
+const { S } = await import('../state/office.js');
 await import('./wizard.js');
 await import('./starter.js');
 const assigned: string[] = [];

@@ -7,8 +7,8 @@ import { changed } from '../events.js';
 import { chosenBoss } from '../settings/business_part.js';
 import { startOnFreeModel } from '../settings/draft.js';
 import { saveKeys } from '../settings/save_keys.js';
-import { KS, refreshKeys } from '../store/keys.js';
-import { S, save } from '../store/office.js';
+import { KS, refreshKeys } from '../state/keys.js';
+import { S, save } from '../state/office.js';
 import { chosenType, nameBox, shareBox } from './business_step.js';
 import { check } from './connect_step.js';
 

@@ -10,8 +10,8 @@ import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
-import { KS, provOf } from '../store/keys.js';
-import { S, save } from '../store/office.js';
+import { KS, provOf } from '../state/keys.js';
+import { S, save } from '../state/office.js';
 
 const face = h('img.portrait', { alt: '' });
 const name = h('input', { maxlength: 80, autofocus: true });

@@ -7,8 +7,8 @@ import { officeHtml } from '../testing/office_html.js';
 
 officeHtml();
 fakeBack({ 'keys.status': () => ({ anthropic: true, gemini: false }) });
-const { S } = await import('../store/office.js');
-const { refreshKeys } = await import('../store/keys.js');
+const { S } = await import('../state/office.js');
+const { refreshKeys } = await import('../state/keys.js');
 await refreshKeys();
 await import('./team.js');
 

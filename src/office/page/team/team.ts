@@ -11,8 +11,8 @@ import { office } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { IDS, pic } from '../room/agents.js';
-import { KS } from '../store/keys.js';
-import { S, save } from '../store/office.js';
+import { KS } from '../state/keys.js';
+import { S, save } from '../state/office.js';
 import './edit_agent.js';
 
 const hint = h('p.hint');

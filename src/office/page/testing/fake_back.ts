@@ -6,7 +6,7 @@ type Answer = (...args: never[]) => unknown;
  * Stands in for the back end while page code is tested. Install it before importing what uses `plm`:
  *
  *     const back = fakeBack({ 'ai.call': () => ({ ok: true, text: 'Hi' }) });
- *     const { S } = await import('../store/office.js');
+ *     const { S } = await import('../state/office.js');
  *
  * Calls that nobody answers answer `{ ok: true }`.
  */

@@ -4,7 +4,7 @@ import { copyText } from '../../../base/page/clipboard.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
-import { S } from '../store/office.js';
+import { S } from '../state/office.js';
 
 /** What the view's message line says afterwards; a cancelled dialog leaves it empty. */
 export interface Said {

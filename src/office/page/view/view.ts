@@ -10,7 +10,7 @@ import { changed, whenChanged } from '../events.js';
 import { followUp } from '../inbox/again.js';
 import { reportOn } from '../report/report.js';
 import { A, pic } from '../room/agents.js';
-import { S, save } from '../store/office.js';
+import { S, save } from '../state/office.js';
 import { isBusy } from './busy.js';
 import { answerParts, taskFold, threadFold, when } from './parts.js';
 import { copyAnswer, exportAs, saveAsText, type Said } from './take_out.js';
