@@ -51,5 +51,6 @@ test('a second start on the same data folder ends at once and well', async () =>
   });
   expect(await once(second, 'exit')).toEqual([0, null]);
   expect(await app.page.evaluate(() => plm.app.info())).toMatchObject({ packaged: false });
-  expect(readdirSync(app.dataDir)).toContain('pelmora.log');
+  await app.page.evaluate(() => plm.app.log('still here'));
+  expect(readFileSync(join(app.dataDir, 'pelmora.log'), 'utf8')).toContain('still here');
 });
