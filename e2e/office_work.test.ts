@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { tempDir } from '../src/base/back/temp_dir.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import type { OfficeState } from '../src/office/core/state.js';
 import { openApp, type App } from './open_app.js';
 import { startServices } from './services/services.js';

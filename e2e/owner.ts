@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { tempDir } from '../src/base/back/temp_dir.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { openApp, type App, type AppOptions } from './open_app.js';
 import { startServices, type Services } from './services/services.js';
 

@@ -4,7 +4,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { DIST } from '../build/build_app.js';
-import { tempDir } from '../src/base/back/temp_dir.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { openApp, type AppOptions } from './open_app.js';
 
 async function open(options?: AppOptions) {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { tempDir } from '../src/base/back/temp_dir.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { openApp } from './open_app.js';
 
 const KEY = `sk-ant-${'aB3'.repeat(12)}`;

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync 
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { tempDir } from '../src/base/back/temp_dir.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import type { OfficeState } from '../src/office/core/state.js';
 import { openApp, type App } from './open_app.js';
 import { startServices, type Services } from './services/services.js';

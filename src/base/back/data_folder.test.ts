@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder, type DataFolder } from './data_folder.js';
-import { tempDir } from './temp_dir.js';
+import { tempDir } from '../fixtures/temp_dir.js';
 
 let dir: string;
 let data: DataFolder;

@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { inDir } from './in_dir.js';
-import { tempDir } from './temp_dir.js';
+import { tempDir } from '../fixtures/temp_dir.js';
 
 test('only what really lies inside the folder is accepted', () => {
   const dir = tempDir();

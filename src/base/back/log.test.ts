@@ -2,7 +2,7 @@ import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openLog } from './log.js';
-import { tempDir } from './temp_dir.js';
+import { tempDir } from '../fixtures/temp_dir.js';
 
 test('an entry is one stamped line, cut to a length, and a full log starts anew', () => {
   const dir = join(tempDir(), 'data');

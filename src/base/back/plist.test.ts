@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { bundleExe, readPlist } from './plist.js';
-import { tempDir } from './temp_dir.js';
+import { tempDir } from '../fixtures/temp_dir.js';
 
 const pair = (key: string, value: string) => `<key>${key}</key>\n  <string>${value}</string>\n`;
 

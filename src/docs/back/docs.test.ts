@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { toHtml } from '../core/html.js';
 import { toDocx } from './docx.js';
 import { docxText } from './docx_text.js';

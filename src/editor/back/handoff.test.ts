@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { beforeAll, expect, test } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { unzipEntry } from '../../base/back/unzip.js';
 import { colorParts, to3mfFile } from './handoff.js';
 

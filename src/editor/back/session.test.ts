@@ -2,9 +2,9 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFile
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/api.js';
-import { realEngine } from '../../engine/back/real_engine.js';
+import { realEngine } from '../../engine/fixtures/real_engine.js';
 import { readMesh, type Edit } from '../core/contract.js';
 import { readStl } from '../core/stl.js';
 import { EditSession } from './session.js';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Bridge } from './bridge.js';
 import { enginePlace } from './place.js';
-import { realEngine } from './real_engine.js';
+import { realEngine } from '../fixtures/real_engine.js';
 
 const STAND_IN = join(import.meta.dirname, 'fixtures', 'stand_in_engine.mjs');
 const open: Bridge[] = [];

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { writeEngineManifest } from '../../../build/engine_manifest.js';
 import { BROKEN, compiledFolder, fileCheck, isEmptyFolder } from './engine_files.js';
 import { enginePlace } from './place.js';

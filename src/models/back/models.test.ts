@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { CallHandler } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { register } from './models.js';
 
 function models() {

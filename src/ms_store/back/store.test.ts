@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { familyFromExe, validFamily } from '../core/family.js';
 import { parseTaskState } from '../core/startup_task.js';
 import { familyFromIdentity, publisherId } from './identity.js';

@@ -5,7 +5,7 @@ import { startServices, type Services } from '../../../e2e/services/services.js'
 import { setPackaged } from '../../ai/back/addresses.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Remote } from '../../base/core/channels.js';
 import type { LookupResult, ResearchCalls } from '../core/channels.js';
 import { testKey } from './api.js';

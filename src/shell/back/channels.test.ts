@@ -1,8 +1,8 @@
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { appPage, openChannels } from './channels.js';
-import { fakeHost } from './fake_host.js';
+import { fakeHost } from '../fixtures/fake_host.js';
 
 test('only the application page is answered', async () => {
   const dir = tempDir();

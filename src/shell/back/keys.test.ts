@@ -2,9 +2,9 @@ import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openChannels } from './channels.js';
-import { fakeHost } from './fake_host.js';
+import { fakeHost } from '../fixtures/fake_host.js';
 import { answerKeys } from './keys.js';
 import { openVault, type Vault } from './vault.js';
 

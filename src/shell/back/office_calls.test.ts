@@ -2,11 +2,11 @@ import { readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { PLM } from '../core/plm.js';
 import { answerApp } from './app_calls.js';
 import { openChannels } from './channels.js';
-import { fakeHost } from './fake_host.js';
+import { fakeHost } from '../fixtures/fake_host.js';
 import { openFolders } from './folders.js';
 import { answerKeys } from './keys.js';
 import { answerRest } from './not_yet.js';

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { chosenPrefs, deviceSecret, openPrefs, startAtLogin } from './prefs.js';
 
 test('a choice made by an older version counts, and other preferences stay', () => {

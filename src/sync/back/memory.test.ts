@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openMemory } from './memory.js';
 
 const marks = (grams: number) => new Map([['spools/sp', { grams: String(grams) }]]);

@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { answerSync, syncBackup } from '../../../e2e/services/sync.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Fields } from '../../base/core/result.js';
 import { createSync, type AskAnswer } from './api.js';
 

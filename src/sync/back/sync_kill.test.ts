@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
 import { startServices } from '../../../e2e/services/services.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 
 /** Starts like Pelmora, uses one gram, and sends it; again and again until it is killed. */
 const USER = `

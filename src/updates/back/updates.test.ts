@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startServices, type Reply } from '../../../e2e/services/services.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import { tempDir } from '../../base/back/temp_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { windowsInstaller } from './installer.js';
 import { openUpdates } from './updates.js';
 
