@@ -55,5 +55,5 @@ def check():
     out = {}
     for p in parts.solid():
         name = parts.facts(p)['name']
-        out[name] = out.get(name, 0) + parts.shape(p, True).welded().open_edges()
+        out[name] = out.get(name, 0) + parts.shape(p, True).printable().open_edges()
     return {'open_edges': out}

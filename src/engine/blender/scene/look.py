@@ -16,12 +16,12 @@ from . import colors, parts
 
 LOOKS = {
     # backdrop, the air's light, key light, rim light
-    'studio': ('#efe7da', 0.55, 1.0, 0.6),
-    'white': ('#ffffff', 0.95, 0.8, 0.3),
-    'dark': ('#23262d', 0.10, 0.9, 1.3),
-    'sunset': ('#f2a074', 0.40, 1.1, 1.4),
-    'neon': ('#1a1530', 0.10, 0.5, 2.0),
-    'outdoor': ('#bcd7e4', 0.80, 1.6, 0.3),
+    'studio': ('#f4ecdf', 0.8, 1.0, 0.5),
+    'white': ('#ffffff', 1.0, 0.9, 0.3),
+    'dark': ('#4b4f5a', 0.35, 1.1, 1.3),
+    'sunset': ('#f3d3bd', 0.55, 1.0, 1.2),
+    'neon': ('#3d3560', 0.35, 0.9, 1.6),
+    'outdoor': ('#dbe6e6', 0.9, 1.3, 0.3),
 }
 TINTS = {'sunset': ('#ffc78a', '#ff7a5c'), 'neon': ('#ff4fb4', '#38c9ff'), 'outdoor': ('#fff2d8', '#dcecff')}
 VIEWS = {
@@ -88,7 +88,7 @@ class Studio:
         scene.unit_settings.system = 'METRIC'
         scene.render.engine = 'CYCLES'
         scene.cycles.device = 'CPU'
-        scene.cycles.max_bounces = 6
+        scene.cycles.max_bounces = 4
         scene.cycles.caustics_reflective = scene.cycles.caustics_refractive = False
         scene.cycles.use_adaptive_sampling = True
         scene.cycles.adaptive_threshold = 0.02
@@ -114,6 +114,10 @@ class Studio:
 
     def aim(self, view='iso', width=768, height=768, zoom=1.0):
         round_, up = VIEWS[view] if isinstance(view, str) else view
+        wide, deep, high = self.high - self.low
+        if view in ('iso', 'hero') and high < 0.25 * max(wide, deep):
+            # Flat things say nothing from the side.
+            round_, up = 12, 55
         for o in [o for o in self.made if o.name.startswith(('camera', 'light', 'backdrop'))]:
             self.made.remove(o)
             bpy.data.objects.remove(o)
@@ -154,8 +158,7 @@ class Studio:
         r = self.size
         warm, cool = TINTS.get(self.look, ('#fff6ea', '#eef3ff'))
         for name, side, up, size, power, tint in (
-            ('light key', a - 0.85, 0.85, 1.6, 26 * self.key, warm),
-            ('light fill', a + 0.9, 0.45, 2.2, 6 * self.key, cool),
+            ('light key', a - 0.85, 0.85, 1.6, 30 * self.key, warm),
             ('light rim', a + pi - 0.7, 0.75, 1.0, 16 * self.rim, cool),
         ):
             light = bpy.data.lights.new(name, 'AREA')

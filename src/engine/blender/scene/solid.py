@@ -120,6 +120,15 @@ def inside(tree, point):
     return count % 2 == 1
 
 
+def room(shape, at, way):
+    """How far one can go from a point on the surface into the solid."""
+    from mathutils import Vector
+
+    way = Vector(way)
+    hit = _tree(shape).ray_cast(Vector(at) + way * 0.02, way)
+    return hit[3] if hit[3] is not None else 0.0
+
+
 def overlap(a, b):
     """Whether two solids share space (touching surfaces count)."""
     if not boxes_meet(a, b):

@@ -25,7 +25,7 @@ def save(path, shape):
 
 def whole(chosen):
     """All parts in the world, ready to print."""
-    return surface.merged([parts.shape(p, True).welded() for p in chosen])
+    return surface.merged([parts.shape(p, True).printable() for p in chosen])
 
 
 def by_color(chosen):
@@ -39,7 +39,7 @@ def by_color(chosen):
             shell = shape.faces_kept(label == i)
             for slot, solid in split(shell).items():
                 color = names[min(int(slot), len(names) - 1)]
-                out.setdefault(color, []).append(solid.welded())
+                out.setdefault(color, []).append(solid.printable())
     return {color: surface.merged(found) for color, found in out.items()}
 
 

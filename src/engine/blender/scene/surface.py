@@ -114,27 +114,20 @@ class Surface:
         )
 
     def welded(self, step=1e-4):
-        """Points on one spot become one; faces that shrink to nothing go. A closed solid stays closed."""
+        """Triangles whose points on one spot are one; those that shrink to nothing go."""
         grid = np.round(self.points / step).astype(np.int64)
         _, first, to = np.unique(grid, axis=0, return_index=True, return_inverse=True)
         t, owner = self.triangles()
         t = to.reshape(-1)[t]
         real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])
         t, owner = t[real], owner[real]
-        # Two faces back to back hold nothing between them.
-        low = np.sort(t, 1)
-        turn = np.sign((t[:, 1] - t[:, 0]) * (t[:, 2] - t[:, 1]) * (t[:, 2] - t[:, 0]).astype(np.int64))
-        _, which, count = np.unique(low, axis=0, return_inverse=True, return_counts=True)
-        which = which.reshape(-1)
-        if (count > 1).any():
-            left = np.bincount(which, turn)
-            keep = (count[which] == 1) | (np.sign(left[which]) == turn)
-            seen = {}
-            for i in np.flatnonzero(keep & (count[which] > 1)):
-                seen[which[i]] = seen.get(which[i], 0) + 1
-                keep[i] = seen[which[i]] <= abs(left[which[i]])
-            t, owner = t[keep], owner[keep]
         return from_triangles(grid[first] * step, t, self.colors[owner])
+
+    def printable(self):
+        """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
+        from kit.heal import healed
+
+        return from_triangles(*healed(self.points, self.triangles()[0]))
 
     def shells(self):
         """The separate pieces, as a number for each face."""

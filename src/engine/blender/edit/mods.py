@@ -1,0 +1,174 @@
+"""Modifiers: changes that stay adjustable. A part's list of them stands in its facts; Blender's own are made
+anew from that list."""
+
+import secrets
+from math import radians
+
+from edit import op
+from edit.whole import settle
+from scene import parts
+from wire import Refused
+
+
+def _mirror(part, s):
+    m = part.modifiers.new('mirror', 'MIRROR')
+    m.use_axis = [bool(s['x']), bool(s['y']), bool(s['z'])]
+    m.use_mirror_merge = True
+    m.merge_threshold = 0.001
+    m.use_clip = False
+
+
+def _array(part, s):
+    m = part.modifiers.new('array', 'ARRAY')
+    m.count = int(max(1, min(s['count'], 200)))
+    m.use_relative_offset = False
+    m.use_constant_offset = True
+    m.constant_offset_displace = [s['x'], s['y'], s['z']]
+
+
+def _bevel(part, s):
+    m = part.modifiers.new('bevel', 'BEVEL')
+    m.width, m.segments = s['width'], int(max(1, min(s['segments'], 12)))
+    m.limit_method = 'ANGLE'
+    m.angle_limit = radians(30)
+    m.use_clamp_overlap = True
+
+
+def _thicken(part, s):
+    m = part.modifiers.new('thicken', 'SOLIDIFY')
+    m.thickness = s['thickness']
+    m.offset = 0
+    m.use_even_offset = True
+
+
+def _smooth(part, s):
+    m = part.modifiers.new('smooth', 'SMOOTH')
+    m.factor = min(max(s['strength'], 0), 1)
+    m.iterations = int(max(1, min(s['rounds'], 100)))
+
+
+def _simplify(part, s):
+    m = part.modifiers.new('simplify', 'DECIMATE')
+    m.ratio = min(max(s['keep'], 0.02), 1)
+
+
+def _bent(kind):
+    def build(part, s):
+        m = part.modifiers.new(kind, 'SIMPLE_DEFORM')
+        m.deform_method = kind.upper()
+        m.deform_axis = s['axis'].upper() if str(s['axis']).lower() in ('x', 'y', 'z') else 'Z'
+        if kind == 'taper':
+            m.factor = s['amount'] - 1
+        else:
+            m.angle = radians(s['angle'])
+
+    return build
+
+
+def _wire(part, s):
+    m = part.modifiers.new('wire', 'WIREFRAME')
+    m.thickness = max(s['thickness'], 0.05)
+    m.use_boundary = True
+    m.use_even_offset = True
+
+
+KINDS = {
+    'mirror': (_mirror, {'x': True, 'y': False, 'z': False}),
+    'array': (_array, {'count': 3, 'x': 0.0, 'y': 0.0, 'z': 0.0}),
+    'bevel': (_bevel, {'width': 1.0, 'segments': 3}),
+    'thicken': (_thicken, {'thickness': 1.2}),
+    'smooth': (_smooth, {'strength': 0.5, 'rounds': 5}),
+    'simplify': (_simplify, {'keep': 0.5}),
+    'twist': (_bent('twist'), {'angle': 45.0, 'axis': 'z'}),
+    'bend': (_bent('bend'), {'angle': 45.0, 'axis': 'z'}),
+    'taper': (_bent('taper'), {'amount': 0.6, 'axis': 'z'}),
+    'wire': (_wire, {'thickness': 1.5}),
+}
+
+
+def rebuild(part, mods):
+    part.modifiers.clear()
+    for mod in mods:
+        if mod['on']:
+            KINDS[mod['kind']][0](part, mod['settings'])
+    parts.note(part, mods=mods or None)
+
+
+def listed(id, mod):
+    part = parts.find(id)
+    mods = parts.facts(part).get('mods', [])
+    for i, m in enumerate(mods):
+        if m['id'] == mod:
+            return part, mods, i
+    raise Refused("That modifier isn't there anymore.")
+
+
+def cleaned(kind, settings, now):
+    """Known settings only, each of the kind its default is."""
+    out = dict(now)
+    for key, value in (settings or {}).items():
+        if key not in now:
+            raise Refused(f'A {kind} modifier has no setting "{key[:30]}".')
+        fits = isinstance(value, (int, float)) if isinstance(now[key], (int, float)) else isinstance(value, str)
+        if not fits or isinstance(now[key], bool) != isinstance(value, bool):
+            raise Refused(f'The setting "{key}" of a {kind} modifier can\'t be that.')
+        out[key] = value
+    return out
+
+
+@op('mod_add')
+def mod_add(id, kind, settings=None):
+    part = parts.find(id)
+    defaults = dict(KINDS[kind][1])
+    if kind == 'array' and not {'x', 'y', 'z'} & set(settings or {}):
+        low, high = parts.bounds([part])
+        defaults['x'] = round(float(high[0] - low[0]) + 2, 2)
+    mod = {'id': secrets.token_hex(3), 'kind': kind, 'on': True, 'settings': cleaned(kind, settings, defaults)}
+    rebuild(part, [*parts.facts(part).get('mods', []), mod])
+    return {'info': {'mod': mod['id']}}
+
+
+@op('mod_set')
+def mod_set(id, mod, settings):
+    part, mods, i = listed(id, mod)
+    mods[i]['settings'] = cleaned(mods[i]['kind'], settings, mods[i]['settings'])
+    rebuild(part, mods)
+
+
+@op('mod_show')
+def mod_show(id, mod, on):
+    part, mods, i = listed(id, mod)
+    mods[i]['on'] = on
+    rebuild(part, mods)
+
+
+@op('mod_move')
+def mod_move(id, mod, to):
+    part, mods, i = listed(id, mod)
+    mods.insert(int(max(0, min(to, len(mods) - 1))), mods.pop(i))
+    rebuild(part, mods)
+
+
+@op('mod_remove')
+def mod_remove(id, mod):
+    part, mods, i = listed(id, mod)
+    del mods[i]
+    rebuild(part, mods)
+
+
+@op('mod_apply')
+def mod_apply(id, mod):
+    """With those before it, since it builds on them; a hidden one among them stays out."""
+    part, mods, i = listed(id, mod)
+    mods[i]['on'] = True
+    rebuild(part, mods[: i + 1])
+    settle(part, parts.shape(part, True), parts.palette(part))
+    rebuild(part, mods[i + 1 :])
+
+
+@op('tomesh')
+def tomesh(ids):
+    for id in ids:
+        part = parts.find(id)
+        settle(part, parts.shape(part, True), parts.palette(part))
+    return {'select': ids}

@@ -1,0 +1,233 @@
+"""Shape tools: bending, repeating, scattering, exact blocks and holes, lining up."""
+
+from math import pi, radians
+
+import numpy as np
+from edit import op
+from edit.add import stand
+from edit.whole import settle
+from mathutils import Euler, Vector
+from scene import colors, parts, refine, shapes, solid, surface
+from wire import Refused
+
+MOST = 400
+"""Copies in one go."""
+
+
+def deformed(points, kind, axis, amount, low, high):
+    """`axis` is the direction the shape is long in. Bending and twisting go by degrees over its whole length;
+    taper and stretch by the factor at the far end."""
+    a = 'xyz'.index(axis)
+    b, c = (a + 1) % 3, (a + 2) % 3
+    span = max(high[a] - low[a], 1e-9)
+    middle = (low + high) / 2
+    t = (points[:, a] - low[a]) / span
+    u, v = points[:, b] - middle[b], points[:, c] - middle[c]
+    out = points.copy()
+    if kind == 'twist':
+        angle = radians(amount) * t
+        out[:, b] = middle[b] + u * np.cos(angle) - v * np.sin(angle)
+        out[:, c] = middle[c] + u * np.sin(angle) + v * np.cos(angle)
+    elif kind == 'taper':
+        f = 1 + (amount - 1) * t
+        out[:, b], out[:, c] = middle[b] + u * f, middle[c] + v * f
+    elif kind == 'stretch':
+        out[:, a] = low[a] + (points[:, a] - low[a]) * amount
+    elif abs(amount) > 0.01:
+        # Around a centre far out along c, so that the middle line keeps its length.
+        turn = radians(amount)
+        r = span / turn
+        angle = (t - 0.5) * turn
+        out[:, a] = middle[a] + (r - v) * np.sin(angle)
+        out[:, c] = middle[c] + r - (r - v) * np.cos(angle)
+    return out
+
+
+@op('deform')
+def deform(ids, kind, axis, amount):
+    chosen = [parts.find(id) for id in ids]
+    limits = {'twist': (-3600, 3600), 'bend': (-350, 350), 'taper': (0.02, 20), 'stretch': (0.05, 20)}
+    low, high = limits[kind]
+    if not low <= amount <= high:
+        raise Refused(f'Use an amount between {low} and {high}.')
+    low, high = parts.bounds(chosen)
+    way = np.eye(3)['xyz'.index(axis)]
+    for part in chosen:
+        shape = parts.shape(part, True)
+        if kind != 'stretch':
+            fine = 48 if kind == 'bend' else max(24, abs(amount) / 6 if kind == 'twist' else 0)
+            shape = refine.refined(shape, (high - low) @ way / fine, way if kind != 'twist' else None, 600_000)
+        shape.points = deformed(shape.points, kind, axis, amount, low, high)
+        if shape.volume() < 0:
+            raise Refused('That is more than this shape can take. Use a smaller amount.')
+        settle(part, shape, parts.palette(part))
+    return {'select': ids}
+
+
+@op('repeat')
+def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
+    chosen = [parts.find(id) for id in ids]
+    count, rows = int(count), int(rows)
+    total = count * (rows if kind == 'grid' else 1)
+    if not 2 <= total <= MOST:
+        raise Refused(f'Make between 2 and {MOST} copies.')
+    low, high = parts.bounds(chosen)
+    size, middle = high - low, (low + high) / 2
+    a = 'xyz'.index(axis)
+    moves = []
+    if kind == 'circle':
+        # Around the axis; the originals stay where they are.
+        full = abs(angle) >= 359.99
+        out = np.eye(3)[(a + 1) % 3]
+        center = middle - out * (radius or max(size) * 1.5)
+        for i in range(1, count):
+            turn = radians(angle) * i / (count if full else count - 1)
+            m = np.eye(4)
+            m[:3, :3] = np.array(Euler([turn * (k == a) for k in range(3)]).to_matrix())
+            m[:3, 3] = center - m[:3, :3] @ center
+            moves.append(m)
+    else:
+        gap = 2 if step is None else step
+        b = (a + 1) % 3 if a != 2 else 0
+        for j in range(rows if kind == 'grid' else 1):
+            for i in range(count):
+                if i or j:
+                    m = np.eye(4)
+                    m[a, 3], m[b, 3] = i * (size[a] + gap), j * (size[b] + gap)
+                    moves.append(m)
+    made = [parts.copy(part, m @ parts.matrix(part)) for m in moves for part in chosen]
+    return {'select': ids + [parts.id_of(p) for p in made]}
+
+
+@op('scatter')
+def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
+    part, ground = parts.find(id), parts.find(on)
+    if not 1 <= count <= MOST:
+        raise Refused(f'Scatter between 1 and {MOST} copies.')
+    if not 0.01 <= smallest <= largest <= 100:
+        raise Refused('The smallest size must be above 0 and no more than the largest.')
+    shape = parts.shape(part, True)
+    low, high = shape.points.min(0), shape.points.max(0)
+    shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+    floor = parts.shape(ground, True)
+    t, _ = floor.triangles()
+    p = floor.points
+    normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
+    area = np.linalg.norm(normal, axis=1)
+    # Nothing hangs from below.
+    area[normal[:, 2] < -0.2 * area] = 0
+    if not area.sum():
+        raise Refused("There's no surface to stand on.")
+    luck = np.random.default_rng(int(seed) & 0xFFFFFFFF)
+    made, taken = [], np.zeros((0, 3))
+    for _ in range(int(count)):
+        pick = luck.choice(len(t), 24, p=area / area.sum())
+        u, v = luck.random((2, 24, 1))
+        u, v = np.where(u + v > 1, 1 - u, u), np.where(u + v > 1, 1 - v, v)
+        spots = p[t[pick, 0]] * (1 - u - v) + p[t[pick, 1]] * u + p[t[pick, 2]] * v
+        # The roomiest of a few random spots: even, yet natural.
+        gap = np.linalg.norm(spots[:, None] - taken, axis=2).min(1) if len(taken) else np.ones(24)
+        best = int(gap.argmax())
+        taken = np.concatenate([taken, spots[best : best + 1]])
+        way = Vector(normal[pick[best]])
+        m = np.eye(4)
+        size = luck.uniform(smallest, largest)
+        spin = Euler((0, 0, luck.uniform(0, 2 * pi))).to_matrix()
+        m[:3, :3] = np.array(way.to_track_quat('Z', 'Y').to_matrix() @ spin) * size
+        # A little into the ground, so that it prints as one.
+        m[:3, 3] = spots[best] - np.array(way.normalized()) * min(0.3, 0.05 * (high[2] - low[2]) * size)
+        made.append(shape.moved(m))
+    new = parts.make(f'{parts.facts(part)["name"][:40]} scattered', surface.merged(made), parts.palette(part))
+    return {'select': [parts.id_of(new)]}
+
+
+@op('block')
+def block(shape, size, hole, at=None, turn=(0, 0, 0), color=None):
+    if min(size) < 0.05 or max(size) > 5000:
+        raise Refused('Give the block a size between 0.05 and 5000 mm.')
+    made = shapes.MAKERS[shape](size)
+    m = stand(made, at)
+    m[:3, :3] = np.array(Euler([radians(v) for v in turn]).to_matrix())
+    name = f'{shape.capitalize()} hole' if hole else shape.capitalize()
+    color = color or ('#8d99a6' if hole else colors.PLAIN)
+    part = parts.make(name, made, [color], 'hole' if hole else 'mesh', m)
+    return {'select': [parts.id_of(part)]}
+
+
+@op('hole_cut')
+def hole_cut(ids=None):
+    holes = [h for h in parts.every(['hole']) if not ids or parts.id_of(h) in ids]
+    if not holes:
+        raise Refused('There are no hole blocks to cut.')
+    cutters = [parts.shape(h, True) for h in holes]
+    hit = []
+    for part in parts.solid():
+        shape = parts.shape(part, True)
+        near = [c for c in cutters if solid.overlap(shape, c)]
+        if near:
+            main = np.bincount(shape.colors).argmax()
+            for c in near:
+                c.colors[:] = main
+            settle(part, solid.combine(shape, near, 'difference'), parts.palette(part))
+            hit.append(parts.id_of(part))
+    if not hit:
+        raise Refused("The hole blocks don't touch anything, so there's nothing to cut.")
+    for h in holes:
+        parts.remove(h)
+    return {'select': hit}
+
+
+@op('align')
+def align(ids, axis, to):
+    chosen = [parts.find(id) for id in ids]
+    boxes = [parts.bounds([p]) for p in chosen]
+    a = 'xyz'.index(axis)
+
+    def move(part, way):
+        m = parts.matrix(part)
+        m[:3, 3] += way
+        parts.place(part, m)
+
+    if to == 'plate':
+        for part in chosen:
+            parts.drop([part])
+    elif to == 'plate_center':
+        low, high = parts.bounds(chosen)
+        middle = (low + high) / 2
+        for part in chosen:
+            move(part, [-middle[0], -middle[1], 0])
+    elif to == 'spread':
+        if len(chosen) < 3:
+            raise Refused('Pick at least three parts to spread.')
+        order = sorted(range(len(chosen)), key=lambda i: boxes[i][0][a] + boxes[i][1][a])
+        start, end = boxes[order[0]][0][a], max(b[1][a] for b in boxes)
+        gap = (end - start - sum(b[1][a] - b[0][a] for b in boxes)) / (len(chosen) - 1)
+        at = start
+        for i in order:
+            move(chosen[i], np.eye(3)[a] * (at - boxes[i][0][a]))
+            at += boxes[i][1][a] - boxes[i][0][a] + gap
+    else:
+        if len(chosen) < 2:
+            raise Refused('Pick at least two parts to line up.')
+        share = {'low': 0, 'middle': 0.5, 'high': 1}[to]
+        goal = boxes[0][0][a] + share * (boxes[0][1][a] - boxes[0][0][a])
+        for part, (low, high) in zip(chosen[1:], boxes[1:]):
+            move(part, np.eye(3)[a] * (goal - low[a] - share * (high[a] - low[a])))
+    return {'select': ids}
+
+
+@op('mirror')
+def mirror(ids, axis, copy=False):
+    chosen = [parts.find(id) for id in ids]
+    low, high = parts.bounds(chosen)
+    a = 'xyz'.index(axis)
+    m = np.eye(4)
+    m[a, a], m[a, 3] = -1, low[a] + high[a]
+    out = []
+    for part in chosen:
+        target = parts.copy(part) if copy else part
+        shape = parts.shape(part, True).moved(m)
+        # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
+        settle(target, shape, parts.palette(part))
+        out.append(parts.id_of(target))
+    return {'select': out}

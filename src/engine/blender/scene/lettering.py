@@ -1,0 +1,17 @@
+"""3D text."""
+
+from kit.cake import cake
+from kit.text import FONTS, text
+from wire import Refused
+
+from . import surface
+
+
+def solid(words, font, size):
+    """`size`: (width it may fill, or 0; height of the capitals; thickness)."""
+    wide, high, thick = size
+    face = font if font in [f for f, _ in FONTS] else 'montserrat'
+    region = text(words, high, face, fit=wide or None)
+    if not region:
+        raise Refused('Type some text first.')
+    return surface.from_bodies(cake([(region, 0, thick, 'text')], {'text': '#000000'}))[0]
