@@ -32,10 +32,7 @@ const common: BuildOptions = {
 export async function buildApp(): Promise<void> {
   const began = new Date();
   await rm(OUT, { recursive: true, force: true });
-  const sources = globSync(
-    'src',
-    (f) => f.endsWith('.ts') && !f.endsWith('.test.ts') && !f.endsWith('.d.ts'),
-  );
+  const sources = globSync('src', (f) => f.endsWith('.ts') && !/\.(test|d)\.ts$|\/fixtures\//.test(f));
   const nodeSide = sources.filter((f) => /\/(back|core)\//.test(f));
   const workers = nodeSide.filter((f) => f.endsWith('_worker.ts'));
 
