@@ -110,6 +110,11 @@ def common(*fields):
     return lambda p: np.max([g(p) for g in fields], 0)
 
 
+def patch(field, region, proud=0.45):
+    """A belly, a muzzle, a marking in another colour: where `region` meets the surface, a little raised."""
+    return cut(grown(field, proud), lambda p: -region(p), soft=1.2)
+
+
 def above(field, z=0.0):
     """Cut flat at the plate."""
     return lambda p: np.maximum(field(p), z - p[:, 2])

@@ -107,7 +107,8 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5):
     def ring(line):
         line = finer(line, longest)
         a, r = line[:, 0] / mean, mean + line[:, 1] - low
-        return np.column_stack([r * np.cos(a), r * np.sin(a)])
+        # Seen on the ring the drawing is mirrored, so its loops run the other way round.
+        return np.column_stack([r * np.cos(a), r * np.sin(a)])[::-1]
 
     def roll(p):
         a = np.arctan2(p[:, 1], p[:, 0])

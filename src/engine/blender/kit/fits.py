@@ -1,0 +1,114 @@
+"""Things that fit into each other: screw lids, press-on lids, hinges, magnets. Clearances are proven ones.
+
+    jar = screw_jar('Jar', p.color, inside=24, high=70)     # neck, thread and wall included
+    cap = screw_lid('Lid', p.lid, inside=24)                # prints with its top on the plate
+    left, right = hinge(70, 14)                             # for two half boxes that print lying open
+"""
+
+import numpy as np
+
+from . import outline, work
+from .cake import cake
+from .solid import lathe
+
+PLAY = 0.25
+"""Between parts that are pushed together"""
+THREAD_PLAY = 0.35
+PITCH, DEEP = 4.0, 1.5
+MAGNET = {'6x2': (3.1, 2.2), '8x3': (4.1, 3.2), '10x2': (5.1, 2.2)}
+"""Radius and depth of a hole for a magnet, in mm, snug enough for a drop of glue"""
+LID_WALL = 2.4
+
+
+def thread(a, z, z0, z1):
+    """How far a thread stands out between two heights: 45 degree flanks, faded at both ends."""
+    at = (z / PITCH - a / (2 * np.pi)) % 1 * PITCH
+    ridge = np.clip(PITCH / 2 - 0.25 - np.abs(at - PITCH / 2), 0, DEEP)
+    return np.minimum(ridge, np.clip(np.minimum(z - z0, z1 - z), 0, DEEP))
+
+
+def lid_radius(inside):
+    """The outer radius of jar and lid, for whatever shall match them."""
+    return inside + 2 + DEEP + THREAD_PLAY + LID_WALL
+
+
+def screw_jar(name, color, inside, high, neck=11.0, mod=None, sides=120):
+    """A jar whose opening has the radius `inside`; `high` without the lid. `mod` shapes the belly, as in lathe."""
+    root, belly = inside + 2, lid_radius(inside)
+    z = high - neck
+    slope = belly - 2.4 - inside
+    profile = [
+        (0, 0), (belly - 1, 0), (belly, 1, 1), (belly, z - 1, 1), (belly - 1, z), (root, z),
+        (root, z + 0.6, 1), (root, high - 0.8, 1), (root - 0.8, high),
+        (inside, high), (inside, z - 1), (belly - 2.4, z - 1 - slope), (belly - 2.4, 4), (belly - 4.4, 2), (0, 2),
+    ]  # fmt: skip
+
+    def shape(a, r, h):
+        return np.where(h > z + 0.3, r + thread(a, h, z + 1, high - 0.8), mod(a, r, h) if mod else r)
+
+    return lathe(name, color, [(*q[:2], q[2] if len(q) > 2 else 0) for q in profile], sides, shape, 0.5)
+
+
+def screw_lid(name, color, inside, neck=11.0, grip=30, sides=120):
+    """The lid of `screw_jar`, top down as it prints. `grip`: how many ribs the rim has."""
+    root = inside + 2 + DEEP + THREAD_PLAY
+    out, high = lid_radius(inside), neck + 2.2
+    profile = [
+        (0, 0), (out - 1.2, 0), (out, 1.2, 1), (out, high, 1), (root, high), (root, high - 0.4, 1), (root, 3, 1), (root, 2.4), (0, 2.4),
+    ]  # fmt: skip
+
+    def shape(a, r, z):
+        inner = r < root + 0.1
+        ribs = r - 0.35 * (1 + np.cos(a * grip)) if grip else r
+        return np.where(inner, r - thread(a, z, 3, high - 0.4), ribs)
+
+    return lathe(name, color, [(*q[:2], q[2] if len(q) > 2 else 0) for q in profile], sides, shape, 0.5)
+
+
+def bin_(region, high, wall=2.0, floor=2.0, name='Box', **how):
+    """Cake layers of an open box with this outline."""
+    return [(region, 0, high, name, how), (work.offset(region, -wall), floor, high + 1, None)]
+
+
+def press_lid(region, wall=2.0, thick=2.4, deep=6.0, name='Lid', **how):
+    """Cake layers of a lid with a rim that goes into the box of `bin_`; prints top down."""
+    plug = work.offset(region, -wall - PLAY)
+    return [(region, 0, thick, name, how), (work.diff(plug, work.offset(plug, -1.6)), thick, thick + deep, name)]
+
+
+def hinge(long, high, left='#f1e6d2', right=None, radius=3.0, knuckles=5, gap=0.4):
+    """A hinge that prints in place between two boxes lying open side by side.
+
+    It runs along y in the middle (x = 0), its axis `high` above the plate: the height of both boxes' rims. Put
+    the boxes' walls at x = -reach and x = reach, reach = radius + gap. Gives the bodies for left and right;
+    joined to boxes of the same colour. It folds 180 degrees.
+    """
+    each = (long - gap * (knuckles - 1)) / knuckles
+    reach = radius + gap
+    sides = ([], [])
+    for i in range(knuckles):
+        side = i % 2
+        s = 1 if side else -1
+        arm = outline.polygon(
+            [(0, high - radius), (s * reach * 1.3, high - radius - reach * 1.3), (s * reach * 1.3, high), (0, high)]
+        )
+        section = work.union(work.move(outline.circle(radius), 0, high), arm)
+        start = -long / 2 + i * (each + gap)
+        layers = [(section, 0, each, 'k')]
+        # A cone on one end, its hollow in the neighbour's.
+        steps = [(k * 0.25, (k + 1) * 0.25, 1.8 - 0.25 * k) for k in range(7)]
+        for z0, z1, r in steps:
+            if i:
+                layers.append((work.move(outline.circle(r + gap * 0.8), 0, high), z0, z1, None))
+            if i < knuckles - 1:
+                layers.append((work.move(outline.circle(r), 0, high), each + z0, each + z1, 'k'))
+        one = cake(layers, {'k': right or left if side else left})[0]
+        # Drawn in x and z, pulled along y.
+        sides[side].append(one.turned('x', 90).scaled(1, -1, 1).moved(0, start))
+    return sides
+
+
+def magnet_hole(kind='6x2', z0=0.0):
+    """Region and heights for a cake layer that makes room for a magnet."""
+    radius, deep = MAGNET[kind]
+    return outline.circle(radius), z0, z0 + deep

@@ -1,0 +1,136 @@
+"""Photos as walls of changing thickness: bright parts thin, dark parts thick, so that light draws the picture.
+
+    see = photo(p.photo, wide / high)                              # brightness 0 to 1 at (u, v), v upwards
+    panel = litho_panel('Photo', p.color, see, 100, 80)            # standing, lit from behind
+    lamp = litho_tube('Shade', p.color, see, radius=40, high=110)  # all around
+
+An empty path gives a sample picture. The bodies already glow in `show`, by their thickness.
+"""
+
+from dataclasses import replace
+from pathlib import Path
+
+import numpy as np
+
+from .body import Body
+from .solid import grid
+
+SAMPLE = Path(__file__).parent / 'sample_photo.jpg'
+THIN, THICK = 0.8, 3.0
+
+
+def photo(path, shape=1.0, darker=1.0):
+    """The middle of the picture with this width to height, as a function of u and v from 0 to 1."""
+    gray = pixels(str(path) if path else str(SAMPLE))
+    h, w = gray.shape
+    if w / h > shape:
+        cut = int((w - h * shape) / 2)
+        gray = gray[:, cut : w - cut]
+    else:
+        cut = int((h - w / shape) / 2)
+        gray = gray[cut : h - cut]
+    # Full use of the wall: the darkest and the brightest hundredth may clip.
+    low, high = np.percentile(gray, (1, 99))
+    gray = np.clip((gray - low) / max(high - low, 0.05), 0, 1) ** darker
+    h, w = gray.shape
+
+    def see(u, v):
+        x, y = np.clip(u, 0, 1) * (w - 1), np.clip(v, 0, 1) * (h - 1)
+        i, j = np.minimum(x.astype(int), w - 2), np.minimum(y.astype(int), h - 2)
+        a, b = x - i, y - j
+        top = gray[j + 1, i] * (1 - a) + gray[j + 1, i + 1] * a
+        return (gray[j, i] * (1 - a) + gray[j, i + 1] * a) * (1 - b) + top * b
+
+    return see
+
+
+def pixels(path):
+    """Brightness from the bottom row up, at most 600 pixels long."""
+    import bpy
+
+    image = bpy.data.images.load(path)
+    try:
+        w, h = image.size
+        if not w or not h:
+            raise ValueError("This photo can't be read. Pick another PNG or JPG.")
+        raw = np.empty(w * h * image.channels, np.float32)
+        image.pixels.foreach_get(raw)
+        raw = raw.reshape(h, w, image.channels)
+    finally:
+        bpy.data.images.remove(image)
+    gray = raw[..., :3] @ np.array((0.299, 0.587, 0.114)) if raw.shape[2] > 2 else raw[..., 0]
+    if raw.shape[2] == 4:
+        gray = gray * raw[..., 3] + 1 - raw[..., 3]
+    k = max(1, round(max(w, h) / 600))
+    gray = gray[: h // k * k, : w // k * k]
+    return gray.reshape(h // k, k, w // k, k).mean((1, 3))
+
+
+def wall(light):
+    return THICK - (THICK - THIN) * light
+
+
+def glowing(light):
+    """How a wall of this brightness shines in a picture."""
+    return 0.06 + 1.5 * light**1.6
+
+
+def litho_sheet(name, color, see, wide, high, place, step=0.45, closed=False):
+    """A wall whose back is smooth. `place(x, y, out)` puts it in space; x from 0 to `wide`, y up to `high`."""
+    nx, ny = max(8, int(wide / step)), max(8, int(high / step))
+    x = np.arange(nx) * wide / nx if closed else np.linspace(0, wide, nx)
+    x, y = np.meshgrid(x, np.linspace(0, high, ny))
+    light = see(x / wide, y / high)
+    front, back = place(x, y, wall(light)), place(x, y, np.zeros_like(x))
+    rings = np.concatenate([front, back[::-1]]).reshape(-1, 3)
+    glow = np.concatenate([glowing(light), np.full(light.shape, 0.06)]).ravel()
+    faces = grid(2 * ny, nx, True)
+    if not closed:
+        faces = faces[faces[:, 1] % nx != 0]
+        side = []
+        for i, turn in ((0, 1), (nx - 1, -1)):
+            rows = np.arange(ny - 1)
+            a, b = rows * nx + i, (rows + 1) * nx + i
+            c, d = (2 * ny - 2 - rows) * nx + i, (2 * ny - 1 - rows) * nx + i
+            side.append(np.stack([a, b, c, d], 1)[:, ::turn])
+        faces = np.concatenate([faces, *side])
+    one = Body(name, color, rings, faces)
+    if one.volume() < 0:
+        one.faces = one.faces[:, ::-1]
+    return replace(one, glow=glow)
+
+
+def litho_panel(name, color, see, wide, high, bend=0.0, step=0.45):
+    """Standing, its picture towards the front. `bend`: degrees of an arc that it stands in, 0 for flat."""
+
+    def place(x, y, out):
+        if not bend:
+            return np.stack([x - wide / 2, -out, y], 2)
+        r = wide / np.radians(bend)
+        a = (x - wide / 2) / r
+        return np.stack([(r + out) * np.sin(a), r - (r + out) * np.cos(a), y], 2)
+
+    return litho_sheet(name, color, see, wide, high, place, step)
+
+
+def litho_tube(name, color, see, radius, high, z=0.0, step=0.5, repeat=1):
+    """All around the z axis, the picture's middle to the front; `repeat` it to see it from every side."""
+    around = 2 * np.pi * radius
+
+    def place(x, y, out):
+        a = 2 * np.pi * x / around + np.pi / 2
+        return np.stack([(radius + out) * np.cos(a), (radius + out) * np.sin(a), y + z], 2)
+
+    # Fades to grey where the picture meets itself.
+    def seen(u, v):
+        u = u * repeat % 1
+        edge = np.clip(np.minimum(u, 1 - u) / 0.04, 0, 1)
+        return see(u, v) * edge + 0.5 * (1 - edge)
+
+    return litho_sheet(name, color, seen, around, high, place, step, closed=True)
+
+
+def dimmed(bodies):
+    """Without their glow, for a picture by day."""
+    return [replace(b, glow=0.0) for b in bodies]
+
