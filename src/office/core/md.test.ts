@@ -42,3 +42,7 @@ test('a preview shows the words without their signs', () => {
 test('an answer full of blanks is shown at once', { timeout: 2000 }, () => {
   expect(plainText(`a${'\n '.repeat(100_000)}b`)).toBe('a\nb');
 });
+
+test('a title full of signs is drawn at once', { timeout: 2000 }, () => {
+  expect(mdHtml(`# a${'#'.repeat(100_000)} b`)).toMatch(/^<h2>a#+ b<\/h2>$/);
+});

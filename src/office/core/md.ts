@@ -44,7 +44,10 @@ export function mdHtml(text: unknown): string {
     } else if (heading) {
       endBlock();
       const level = Math.min(heading[1]!.length + 1, 4);
-      const title = heading[2]!.trimEnd().replace(/#+$/, '').trimEnd();
+      const title = heading[2]!
+        .trimEnd()
+        .replace(/(?<!#)#+$/, '')
+        .trimEnd();
       out.push(`<h${level}>${spans(title)}</h${level}>`);
     } else if (bullet) addItem('ul', bullet[1]!);
     else if (numbered) addItem('ol', numbered[1]!);

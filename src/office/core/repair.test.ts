@@ -30,6 +30,26 @@ test('keeps what can be used of damaged lists', () => {
   expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
 });
 
+test('a result with parts of the wrong kind can still be shown', () => {
+  const { inbox } = open({
+    inbox: [
+      {
+        uid: 'a',
+        sources: 'x',
+        turns: null,
+        out: { title: 'Sign', files: 'x' },
+        model: { stl: 's', size: '9' },
+      },
+      { uid: 'b', out: 5, model: 'x', pics: null },
+    ],
+  });
+  expect(inbox).toMatchObject([
+    { sources: [], turns: [], out: { title: 'Sign', files: [] }, model: { stl: 's', size: null } },
+    { pics: [] },
+  ]);
+  expect([inbox[1]!.out, inbox[1]!.model]).toEqual([undefined, undefined]);
+});
+
 test('never keeps a secret typed into a maker', () => {
   const params = { ssid: 'Shop', password: 'p', apiKey: 'k', API_KEY: 'k', accessToken: 't' };
   const { inbox } = open({ inbox: [{ uid: 'a', studio: { recipe: 'wifi', params } }] });

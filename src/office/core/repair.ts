@@ -47,9 +47,22 @@ function repairItem(item: Fields): InboxItem {
   item.task = text(item.task);
   item.text = text(item.text);
   item.files = list(item.files).map(String);
-  if ('turns' in item) item.turns = records(item.turns);
+  for (const key of ['turns', 'sources', 'pics']) if (key in item) item[key] = records(item[key]);
+  if ('out' in item)
+    item.out = isRecord(item.out) ? { ...item.out, files: outFiles(item.out.files) } : undefined;
+  if ('model' in item)
+    item.model = isRecord(item.model) ? { ...item.model, size: sizeOf(item.model.size) } : undefined;
+  for (const key of ['first', 'rsNote']) if (key in item) item[key] = text(item[key]);
   for (const key of ['cost', 'inTok', 'outTok']) if (key in item) item[key] = amount(item[key], 0);
   return item as unknown as InboxItem;
+}
+
+function outFiles(value: unknown): Fields[] {
+  return records(value).map((file) => ({ ...file, path: text(file.path), label: text(file.label) }));
+}
+
+function sizeOf(value: unknown): number[] | null {
+  return list(value).length === 3 && list(value).every(Number.isFinite) ? (value as number[]) : null;
 }
 
 function repairSchedule(schedule: Fields, now: number): Schedule {

@@ -29,7 +29,8 @@ export async function boot(): Promise<void> {
 
   const fresh = !S.settings.setupDone;
   if (fresh) await office.openSetup();
-  else if (!KS[S.settings.provider]) await office.openSettings({ firstRun: true });
+  else if (!KS[S.settings.provider])
+    await office.openSettings({ hint: 'Add an AI key, so that your agents can work.' });
   neighbours.guide?.maybeOffer?.(fresh);
 
   countOpening();

@@ -6,5 +6,5 @@ export function busyWhile(button: HTMLElement, work: () => unknown): void {
   const running = work();
   if (!(running instanceof Promise)) return;
   button.ariaBusy = 'true';
-  void running.catch(reportError).finally(() => (button.ariaBusy = null));
+  void running.catch((error: unknown) => reportError(error)).finally(() => (button.ariaBusy = null));
 }

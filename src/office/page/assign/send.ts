@@ -1,3 +1,4 @@
+import { PROVIDERS } from '../../../ai/core/providers.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fileProblem } from '../../core/attach.js';
 import type { Schedule, TeamEntry } from '../../core/state.js';
@@ -85,6 +86,8 @@ async function sendNow(): Promise<void> {
 }
 
 function keyProblem(id: string, agent: TeamEntry): string {
+  if (!S.settings.setupDone && !PROVIDERS.some((one) => KS[one]))
+    return 'Your agents need an AI key first. A free one from Google Gemini will do.';
   if (agent.img && !KS.openai && !KS.gemini)
     return `${agent.name} makes pictures with a ChatGPT (OpenAI) or Gemini key. Add one in Settings first.`;
   const provider = provOf(id);

@@ -10,8 +10,8 @@ type Offered = Extract<ImportOffer, { offer: true }>;
 
 const list = h('ul');
 const line = h('p.message', { role: 'status' });
-const no = button('Start fresh', () => void refuse());
-const yes = button('Bring over my office', () => void accept(), 'primary');
+const no = button('Start fresh', () => refuse());
+const yes = button('Bring over my office', () => accept(), 'primary');
 
 const box = dialog({
   id: 'siBox',

@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import './about.css';
 import { PROVIDERS } from '../../../ai/core/providers.js';
 import { h } from '../../../base/page/dom.js';
@@ -20,8 +21,8 @@ const boxes = Object.fromEntries(ABOUT_FIELDS.map((one) => [one.name, drawBox(on
 >;
 const site = h('input#abSite', { type: 'text', inputmode: 'url', placeholder: 'brightline.example' });
 const line = h('p.message', { role: 'status' });
-const fillButton = button('Fill from website', () => void fromSite());
-const fileButton = button('Add from a file', () => void fromFile(), 'small');
+const fillButton = button('Fill from website', () => fromSite());
+const fileButton = button('Add from a file', () => fromFile(), 'small');
 const leave = button('Cancel', close);
 
 /** Found on the website; counts only once the form is saved. */
@@ -107,9 +108,7 @@ function store(): void {
 }
 
 async function fromFile(): Promise<void> {
-  const answer = await plm.app
-    .readTextFile()
-    .catch(() => ({ ok: false as const, error: "That file couldn't be read. Try again." }));
+  const answer = await attempt(plm.app.readTextFile(), "That file couldn't be read. Try again.");
   if (!answer.ok) {
     if (answer.error) say(line, answer.error, 'bad');
     return;
@@ -154,9 +153,10 @@ async function readSite(): Promise<void> {
     );
 
   say(line, 'Reading your website…');
-  const answer = await plm.app
-    .fromSite(url, provider, settings.model[provider] ?? '')
-    .catch(() => ({ ok: false as const, error: "That website couldn't be read. Try again." }));
+  const answer = await attempt(
+    plm.app.fromSite(url, provider, settings.model[provider] ?? ''),
+    "That website couldn't be read. Try again.",
+  );
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
   rollMonth();
   S.usage.cost += cost(answer.inTok, answer.outTok, 0, provider);

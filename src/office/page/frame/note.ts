@@ -1,5 +1,7 @@
 import { h } from '../../../base/page/dom.js';
 import { provide } from '../actions.js';
+import { whenChanged } from '../events.js';
+import { S } from '../state/office.js';
 
 /** The one line in which the office answers the owner. Its place is under Send, on the Assign tab. */
 const line = h('p.message#note', { role: 'status' });
@@ -15,8 +17,19 @@ export function noteGoesHome(): void {
   if (line.parentElement !== home) home.append(line);
 }
 
+let written = 0;
+
+/** What the line says that an agent is doing is over once the work is there. Such notes begin with the name. */
+whenChanged('inbox', () => {
+  const [newest] = S.inbox;
+  const name = S.team[newest?.id ?? '']?.name;
+  if (!name || newest!.at < written || line.classList.contains('bad')) return;
+  if (line.textContent.startsWith(`${name} `)) line.textContent = '';
+});
+
 provide({
   note(message, isError = false) {
+    written = Date.now();
     line.textContent = message;
     line.classList.toggle('bad', isError);
     const away = document.querySelector<HTMLElement>('#noteAway');

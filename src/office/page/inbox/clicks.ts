@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import type { Result } from '../../../base/core/result.js';
 import type { InboxItem } from '../../core/state.js';
@@ -105,17 +106,15 @@ function send(button: HTMLElement, call: 'send_model' | 'send_file', request: ob
   void neighbours.phone?.send(button, call, request);
 }
 
-const FAILED: Result = { ok: false, error: 'Something went wrong. Try again.' };
-
 /** An error goes to the office's message line; a copy that was saved shows on its button. */
 async function tell(call: Promise<Result>, button?: HTMLElement): Promise<void> {
-  const answer = await call.catch(() => FAILED);
+  const answer = await attempt(call);
   if (!answer.ok && answer.error) office.note(answer.error, true);
   if (answer.ok && button) flash(button, 'Saved');
 }
 
 async function answerOn(button: HTMLElement, call: Promise<Result>, done?: string): Promise<void> {
-  const answer = await call.catch(() => FAILED);
+  const answer = await attempt(call);
   const words = answer.ok ? done : answer.error;
   if (words) flash(button, words);
 }

@@ -66,8 +66,8 @@ const box = dialog({
   ),
   foot: [
     onEscape(button('Close', close)),
-    button('Copy the report', () => void copyReport()),
-    button('Email it to us', () => void email(), 'primary'),
+    button('Copy the report', () => copyReport()),
+    button('Email it to us', () => email(), 'primary'),
   ],
 });
 function aboutItem(item: InboxItem) {

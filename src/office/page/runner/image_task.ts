@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import type { ImageAnswer } from '../../../ai/core/channels.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
@@ -24,8 +25,8 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
 
   const imgId = uid();
   begin(agent, job, { imgId });
-  const answer: ImageAnswer = await plm.img
-    .generate({
+  const answer: ImageAnswer = await attempt(
+    plm.img.generate({
       jobId: imgId,
       provider,
       prompt: picturePrompt(job, me, S.settings.biz),
@@ -33,8 +34,9 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
       attachments: job.files
         .filter((file) => file.mime.startsWith('image/'))
         .map(({ name, mime, data }) => ({ name, mime, data })),
-    })
-    .catch(() => ({ ok: false, error: 'Something went wrong making the picture. Try again.' }));
+    }),
+    'Something went wrong making the picture. Try again.',
+  );
 
   // A picture that was made and then couldn't be saved has cost money too.
   countSpend(id, answer.cost ?? 0);

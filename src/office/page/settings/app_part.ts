@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { Result } from '../../../base/core/result.js';
 import { h } from '../../../base/page/dom.js';
@@ -9,6 +10,8 @@ import { forgetPart } from './forget_keys.js';
 import { openLicenses } from './licenses.js';
 import { bringOver, storeStartUp, storeUpdates } from './store_part.js';
 import { WHATS_NEW } from './whats_new.js';
+
+const NOT_KEPT = "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
 
 const designs = calls<{ get(): Result<{ share: boolean }>; set(to: { share: boolean }): Result }>('designs');
 const errreport = calls<{ get(): Result<{ on: boolean }>; set(to: { on: boolean }): Result }>('errreport');
@@ -84,7 +87,7 @@ export const appPart = [
       checkButton,
       storeUpdates,
       restartButton,
-      button('Save a support report', () => void supportReport()),
+      button('Save a support report', () => supportReport()),
     ),
     appLine,
   ),
@@ -127,17 +130,18 @@ export async function saveAppPart(): Promise<string> {
   if (remote.has(designUse)) await designs.set({ share: designUse.checked }).catch(() => {});
   if (remote.has(errors)) await errreport.set({ on: errors.checked }).catch(() => {});
   const start = login.checked;
-  const answer = await plm.prefs
-    .set({ trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start })
-    .catch(() => ({ ok: false as const, error: '' }));
+  const answer = await attempt(
+    plm.prefs.set({ trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start }),
+    NOT_KEPT,
+  );
   if (!('ok' in answer)) return '';
-  return answer.error || "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
+  return answer.error || NOT_KEPT;
 }
 
 async function supportReport(): Promise<void> {
   const { settings, usage, inbox, schedules } = S;
-  const answer = await plm.app
-    .report({
+  const answer = await attempt(
+    plm.app.report({
       type: settings.biz.type,
       provider: settings.provider,
       inbox: inbox.length,
@@ -147,8 +151,9 @@ async function supportReport(): Promise<void> {
       loadedFrom,
       zoom: devicePixelRatio,
       screen: `${screen.width}x${screen.height}`,
-    })
-    .catch(() => ({ ok: false as const, error: "The report couldn't be saved. Try again." }));
+    }),
+    "The report couldn't be saved. Try again.",
+  );
   if (answer.ok) sayInApp(`Saved to ${answer.path}. Attach it when you contact support.`);
   else sayInApp(answer.error ?? '', true);
 }

@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import type { OfficeState } from '../../core/state.js';
@@ -6,18 +7,18 @@ import { track } from '../frame/notices.js';
 import { S, saving } from '../state/office.js';
 
 export const backupLine = h('p.message', { role: 'status' });
-const FAILED = { ok: false as const, error: 'Something went wrong. Try again, or restart Pelmora.' };
+const FAILED = 'Something went wrong. Try again, or restart Pelmora.';
 
 export const backupPart = h(
   'div.row',
-  button('Back up my office', () => void backUp()),
-  button('Restore from a backup', () => void restore()),
-  button('Open inbox archive', () => void plm.state.openArchive()),
+  button('Back up my office', () => backUp()),
+  button('Restore from a backup', () => restore()),
+  button('Open inbox archive', () => plm.state.openArchive()),
 );
 
 async function backUp(): Promise<void> {
   say(backupLine);
-  const answer = await plm.app.backup(JSON.stringify(S)).catch(() => FAILED);
+  const answer = await attempt(plm.app.backup(JSON.stringify(S)), FAILED);
   if (answer.ok) {
     track('backup');
     say(backupLine, `Backup saved: ${answer.path}`);
@@ -26,7 +27,7 @@ async function backUp(): Promise<void> {
 
 async function restore(): Promise<void> {
   say(backupLine);
-  const answer = await plm.app.restore().catch(() => FAILED);
+  const answer = await attempt(plm.app.restore(), FAILED);
   if (!answer.ok) {
     if (answer.error) say(backupLine, answer.error, 'bad');
     return;

@@ -39,6 +39,12 @@ export const CREDITS: readonly Credit[] = [
     notice: 'Copyright Angus Johnson 2010-2017.',
   },
   {
+    name: 'sharp',
+    pkg: 'sharp',
+    license: 'Apache License 2.0',
+    notice: 'Copyright 2013 Lovell Fuller and others. It uses libvips (LGPL 3.0 or later).',
+  },
+  {
     name: 'fontkit',
     pkg: 'fontkit',
     license: 'MIT License',

@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { office } from '../actions.js';
@@ -13,7 +14,7 @@ export const forgetLine = line;
 export const forgetPart = [
   h(
     'div.row',
-    button('Forget my saved AI keys', () => void forget(), 'danger'),
+    button('Forget my saved AI keys', () => forget(), 'danger'),
     line,
   ),
   h(
@@ -33,7 +34,7 @@ async function forget(): Promise<void> {
     yes: 'Remove all keys',
   });
   if (!sure) return;
-  const answer = await plm.keys.forgetAll().catch(() => ({ ok: false as const, error: '' }));
+  const answer = await attempt(plm.keys.forgetAll(), FAILED);
   if (!answer.ok) {
     say(line, answer.error || FAILED, 'bad');
     return;

@@ -52,7 +52,7 @@ export const providersPart = [
     h('label.field', keyLabel, keyBox),
     h(
       'div.row',
-      button('Test key', () => void test()),
+      button('Test key', () => test()),
       keyPage,
       tested,
     ),

@@ -16,7 +16,7 @@ export const storeStartUp = h(
   ),
   h(
     'div.row',
-    button('Open Windows startup settings', () => void openStartup()),
+    button('Open Windows startup settings', () => openStartup()),
     line,
   ),
 );
@@ -25,7 +25,7 @@ export const storeUpdates = h('span.hint', { hidden: true }, 'Updates come from 
 export const bringOver = h(
   'div.row',
   { hidden: true },
-  button('Bring over my office from the downloaded version', () => void bring()),
+  button('Bring over my office from the downloaded version', () => bring()),
 );
 
 export function applyStoreUi(loginRow: HTMLElement): void {

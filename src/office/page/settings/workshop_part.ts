@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import type { KeyName } from '../../../ai/core/providers.js';
 import type { EngineState } from '../../../engine/core/channels.js';
 import { h } from '../../../base/page/dom.js';
@@ -13,7 +14,7 @@ const MESHY_KEYS = 'https://www.meshy.ai/settings/api';
 let folder = '';
 
 const engineLine = h('p.message', { role: 'status' });
-const engineButton = button('Set up the 3D engine now', () => void setUp());
+const engineButton = button('Set up the 3D engine now', () => setUp());
 const engineBar = h('progress.progress', { max: 100, hidden: true, 'aria-label': '3D engine set-up' });
 const guideButton = button('Show me how to make my first print', startGuide);
 const guide = h(
@@ -42,7 +43,7 @@ export const workshopPart = [
   ),
   h(
     'div.row',
-    button('Test Tripo key', () => void test('tripo', tripoKey, tripoLine)),
+    button('Test Tripo key', () => test('tripo', tripoKey, tripoLine)),
     tripoLine,
   ),
   h(
@@ -57,8 +58,8 @@ export const workshopPart = [
   ),
   h(
     'div.row',
-    button('Test Meshy key', () => void test('meshy', meshyKey, meshyLine)),
-    button('Get a Meshy key', () => void plm.app.open(MESHY_KEYS)),
+    button('Test Meshy key', () => test('meshy', meshyKey, meshyLine)),
+    button('Get a Meshy key', () => plm.app.open(MESHY_KEYS)),
     meshyLine,
   ),
 ];
@@ -100,10 +101,10 @@ function engineUi(status: Parameters<typeof engineLook>[0]): void {
 
 async function setUp(): Promise<void> {
   engineUi({ state: 'downloading', pct: 0 });
-  const answer = await plm.t3d.engineSetup().catch(() => ({
-    ok: false as const,
-    error: "The 3D engine couldn't be set up. Try again, or restart Pelmora.",
-  }));
+  const answer = await attempt(
+    plm.t3d.engineSetup(),
+    "The 3D engine couldn't be set up. Try again, or restart Pelmora.",
+  );
   const state: EngineState = answer.ok ? { state: 'ready' } : { state: 'error', error: answer.error ?? '' };
   engineUi(state);
 }

@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
@@ -29,7 +30,7 @@ const nameRow = field('First name to show', firstName);
 const line = h('p.message', { role: 'status' });
 const later = onEscape(button('Not now', () => (box.hidden = true)));
 later.id = 'rvLater';
-const send = button('Send', () => void sendReview(), 'primary');
+const send = button('Send', () => sendReview(), 'primary');
 
 const box = dialog({
   id: 'reviewBox',
@@ -86,15 +87,16 @@ async function sendReview(): Promise<void> {
   if (publish.checked && !name) return say(line, 'Add the first name to show, or untick the box.', 'bad');
   say(line, 'Sending…');
   send.disabled = true;
-  const answer = await plm.app
-    .feedback({
+  const answer = await attempt(
+    plm.app.feedback({
       rating,
       text: words.value.trim(),
       publish: publish.checked,
       name,
       biz: TEMPLATES[S.settings.biz.type]?.label ?? '',
-    })
-    .catch(() => ({ ok: false as const, error: "Your feedback couldn't be sent. Try again." }));
+    }),
+    "Your feedback couldn't be sent. Try again.",
+  );
   send.disabled = false;
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
   S.review.done = true;

@@ -17,7 +17,7 @@ const box = dialog({
   id: 'starterBox',
   title: "Your team's first assignment",
   body: h('div.stack', list, price),
-  foot: [skip, button('Start the starter pack', () => void start(), 'primary')],
+  foot: [skip, button('Start the starter pack', () => start(), 'primary')],
 });
 
 function openStarter(): void {

@@ -24,6 +24,14 @@ const title = box.querySelector('h2')!;
 const body = box.querySelector('.modal-body')!;
 title.before(names);
 
+box.addEventListener('keydown', (event) => {
+  const at = event.target;
+  // Sync's own field on the first step has a button of its own.
+  if (event.key !== 'Enter' || !(at instanceof HTMLInputElement) || at.closest('#wzSync')) return;
+  event.preventDefault();
+  foot.querySelector<HTMLElement>('.primary')?.click();
+});
+
 let closed: (() => void) | null = null;
 
 async function openSetup(): Promise<void> {

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { InboxItem } from '../../core/state.js';
+import { office, provide } from '../actions.js';
+import { changed } from '../events.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
+
+vi.useFakeTimers();
+officeHtml();
+fakeBack();
+const { S } = await import('../state/office.js');
+const { A } = await import('../room/agents.js');
+await import('./view.js');
+provide({
+  note: () => {},
+  keptJob: () => undefined,
+  overBudget: () => '',
+  assign(id, task, _files, extra) {
+    Object.assign(A[id]!, { state: 'working', job: { task, files: [], started: 0, ...extra } });
+    return 'started';
+  },
+});
+
+const item = (uid: string): InboxItem => ({
+  uid,
+  id: '01',
+  task: 'Quote',
+  files: [],
+  text: 'Dear Ann',
+  at: 0,
+});
+const box = document.querySelector<HTMLElement>('#viewBox')!;
+const question = box.querySelector<HTMLTextAreaElement>('#vwAsk')!;
+const editor = box.querySelector<HTMLTextAreaElement>('.vw-editor')!;
+const line = () => box.querySelector('.message')!.textContent;
+const click = (label: string) =>
+  [...box.querySelectorAll('button')].find(({ textContent }) => textContent === label)!.click();
+
+beforeEach(() => {
+  S.inbox = [item('a'), item('b')];
+  Object.assign(A['01']!, { state: 'idle', job: null, queue: [] });
+});
+
+test('what was typed is there again after closing, until it is saved or cancelled', () => {
+  office.openView(S.inbox[0]!);
+  question.value = 'Make it sho';
+  click('Edit');
+  editor.value = 'Dear Anna';
+  click('Close');
+  office.openView(S.inbox[1]!);
+  expect([question.value, editor.hidden]).toEqual(['', true]);
+  click('Close');
+
+  office.openView(S.inbox[0]!);
+  expect([question.value, editor.value, editor.hidden]).toEqual(['Make it sho', 'Dear Anna', false]);
+  click('Cancel');
+  click('Close');
+  office.openView(S.inbox[0]!);
+  expect(editor.hidden).toBe(true);
+  expect(S.inbox[0]!.text).toBe('Dear Ann');
+  click('Close');
+});
+
+test.each([
+  ['failed', 'Out of credit.'],
+  ['was stopped', 'Stopped. Your message is back in its box.'],
+])('a follow-up that %s comes back into its box', (how, told) => {
+  office.openView(S.inbox[1]!);
+  question.value = 'Shorter';
+  click('Send to agent');
+  expect([question.value, line()]).toEqual(['', "Sent. The answer appears here when it's ready."]);
+  Object.assign(A['01']!, { state: 'idle', job: null });
+  if (how === 'failed') S.inbox.unshift({ ...item('c'), text: told, error: true, threadOf: 'b' });
+  changed('inbox', 'active');
+  expect([question.value, line()]).toEqual(['Shorter', told]);
+  question.value = '';
+  click('Close');
+});
