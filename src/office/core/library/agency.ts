@@ -1,4 +1,5 @@
 import { cos, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
+import { agency as team } from '../templates/agency.js';
 
 export const agency: Tasks = {
   '01': [
@@ -192,6 +193,7 @@ export const agency: Tasks = {
     ),
   ],
   '13': cos({
+    team,
     metrics: 'new inquiries, proposals sent and won, hours billed, unpaid invoices and client mood',
     example: 'proposals to the Proposal Writer and check-ins to the Account Manager',
     more: 'more of the clients we do our best work for',

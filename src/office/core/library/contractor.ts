@@ -1,4 +1,5 @@
 import { cos, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
+import { contractor as team } from '../templates/contractor.js';
 
 export const contractor: Tasks = {
   '01': [
@@ -224,6 +225,7 @@ export const contractor: Tasks = {
     ),
   ],
   '13': cos({
+    team,
     metrics: 'new leads, quotes sent, jobs won, jobs finished, income and unpaid invoices',
     example: 'quotes to the Estimator and reminders to Follow-Up',
     more: 'more booked jobs',

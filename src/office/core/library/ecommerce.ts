@@ -1,4 +1,5 @@
 import { cos, etsyTags, paste, reviews, task, type Tasks } from './shapes.js';
+import { ecommerce as team } from '../templates/ecommerce.js';
 
 export const ecommerce: Tasks = {
   '01': [
@@ -159,8 +160,8 @@ export const ecommerce: Tasks = {
   '10': [
     paste(
       'Google search ads',
-      'the product or page',
-      'Write a Google search ad for the page below: 10 headlines of up to 30 characters, 4 descriptions of up to 90 characters, and search words to use and to exclude. Count the characters.',
+      'the product details or the text of its page',
+      'Write a Google search ad for the product below: 10 headlines of up to 30 characters, 4 descriptions of up to 90 characters, and search words to use and to exclude. Count the characters.',
     ),
     paste(
       'Facebook and Instagram ads',
@@ -212,6 +213,7 @@ export const ecommerce: Tasks = {
     ),
   ],
   '13': cos({
+    team,
     metrics: 'visitors, orders, average order, returns, ad spend, profit and reviews',
     example: 'a newsletter to the Email Marketer and new product texts to the Product Copywriter',
     more: 'more profitable orders',

@@ -1,4 +1,5 @@
 import { cos, etsyTags, paste, reviews, task, type Tasks } from './shapes.js';
+import { printing3d as team } from '../templates/printing3d.js';
 
 export const printing3d: Tasks = {
   '01': [
@@ -216,6 +217,7 @@ export const printing3d: Tasks = {
     ),
   ],
   '13': cos({
+    team,
     metrics: 'orders, sales, printer hours used, failed prints, late orders and reviews',
     example: 'new listings to the Listing Writer and offers to local firms to B2B Outreach',
     more: 'more orders with a good profit per printer hour',

@@ -1,4 +1,5 @@
 import { cos, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
+import { realestate as team } from '../templates/realestate.js';
 
 export const realestate: Tasks = {
   '01': [
@@ -194,6 +195,7 @@ export const realestate: Tasks = {
     ),
   ],
   '13': cos({
+    team,
     metrics: 'new leads, showings, listings, offers, closings and messages to past clients',
     example: 'new leads to the Lead Responder and posts to Social Media',
     more: 'more listings and serious buyers',

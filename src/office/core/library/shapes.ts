@@ -1,4 +1,4 @@
-import { MINE } from '../templates/shapes.js';
+import { MINE, type BusinessTemplate } from '../templates/shapes.js';
 
 export interface ReadyTask {
   /** Two to six words on a button. */
@@ -47,12 +47,27 @@ export function reviews(r: {
   ];
 }
 
-export function cos(c: { metrics: string; example: string; more: string }): ReadyTask[] {
+/** The agent only knows its own job, so a task that shares out work names the others. */
+function teammates({ agents }: BusinessTemplate): string {
+  const others = Object.keys(agents)
+    .sort()
+    .filter((id) => id !== '13');
+  return ` The agents on our team: ${others.map((id) => agents[id]![0]).join(', ')}.`;
+}
+
+export function cos(c: {
+  team: BusinessTemplate;
+  metrics: string;
+  example: string;
+  more: string;
+}): ReadyTask[] {
+  const team = teammates(c.team);
   return [
     paste(
       'Plan my day',
       "today's list",
-      'Turn the list below into a plan for today. Start with the three things that matter most, put the rest in a realistic order with rough times, say which teammate can take what off my hands, and name what can wait.',
+      'Turn the list below into a plan for today. Start with the three things that matter most, put the rest in a realistic order with rough times, say which agent can take what off my hands, and name what can wait.' +
+        team,
     ),
     task(
       'Weekly review template',
@@ -61,11 +76,11 @@ export function cos(c: { metrics: string; example: string; more: string }): Read
     paste(
       '30-day plan for a goal',
       'the goal',
-      `Make a 30-day plan for the goal below. Split it into weekly steps and give each step to the right agent on our team, for example ${c.example}. End each week with one sign that tells us we are on track.`,
+      `Make a 30-day plan for the goal below. Split it into weekly steps and give each step to the right agent on our team, for example ${c.example}. End each week with one sign that tells us we are on track.${team}`,
     ),
     task(
       'Five growth moves this month',
-      `Suggest five moves that could bring us ${c.more} this month, the most promising first. For each, say why it suits us and what it takes, then write it as a task that I can hand to one of our agents, named by role.`,
+      `Suggest five moves that could bring us ${c.more} this month, the most promising first. For each, say why it suits us and what it takes, then write it as a task that I can hand to one of our agents, named by role.${team}`,
     ),
   ];
 }
