@@ -4,7 +4,6 @@ import numpy as np
 
 from . import solid
 from .field import ellipsoid, mesh, smax, smin, smooth_curve, trace, unit
-from .tailor import capped
 
 # Azimuth from the front (degrees) and height of the hairline, in half widths of the head.
 LINE = [(0, 0.60), (30, 0.56), (52, 0.40), (70, 0.12), (82, -0.12), (96, -0.10), (112, -0.42), (140, -0.60), (180, -0.64)]
@@ -33,19 +32,19 @@ class Scalp:
         a = np.abs((np.asarray(azimuth) + 180) % 360 - 180)
         return np.interp(a, *np.array(LINE).T)
 
-    def cap(self, thick=0.07, line=None):
+    def cap(self, thick=0.07, line=None, bumps=None, step=0.05):
         line = line or self.line
 
         def f(P):
             Q = (np.asarray(P) - self.fig.c) / (self.fig.w, self.fig.w, self.fig.w * self.fig.tall)
-            d = self.f(Q.astype('f')) - thick
+            d = self.f(Q.astype('f')) - (thick if bumps is None else bumps(Q))
             az = np.degrees(np.arctan2(np.abs(Q[:, 0]), -Q[:, 1]))
             return smax(d, (line(az) - Q[:, 2]) * 0.8, 0.05) * self.fig.w
 
-        w = self.fig.w * 1.25
-        h = self.fig.w * self.fig.tall * 1.25
+        w = self.fig.w * (1.18 + thick)
+        h = self.fig.w * self.fig.tall * (1.18 + thick)
         lo, hi = self.fig.c - (w, w, h), self.fig.c + (w, w, h * 1.05)
-        return mesh(f, lo, hi, max(0.9, self.fig.w * 0.05), mirror=True)
+        return mesh(f, lo, hi, max(0.7, self.fig.w * step), mirror=True)
 
     def lock(self, start, end, wide, lift=0.08, thick=0.35, tip=0.06, bulge=0.05, steps=14, ways=None):
         """From one direction to another over the scalp, ending in a point. `ways` adds directions between."""
@@ -89,16 +88,62 @@ def short(fig, volume=1.0, part=1, fringe=1.0):
     for i, az in enumerate(np.arange(62, 300, 15.5)):
         low = s.line(az) - (0.05 if 70 < az < 290 else 0) - 0.04 * (i % 2)
         out.append(s.lock(crown, way(az, low), 0.2, 0.07 * v, 0.36, 0.05 * v, 0.05 * v))
-    for i, az in enumerate(np.arange(75, 290, 20)):
+    for az in np.arange(75, 290, 20):
         out.append(s.lock(crown, way(az + 5, s.line(az) + 0.32), 0.22, 0.11 * v, 0.34, 0.05 * v, 0.06 * v))
-    # The fringe falls from the parting to the other side.
+    return out + bangs(s, v, part, fringe)
+
+
+def bangs(s, v=1.0, part=1, fringe=1.0, sides=True):
+    """The fringe falls from the parting to the other side."""
+    out = []
     root = unit((0.42 * part, -0.35, 0.95))
     for az, low in ((48, 0.46), (30, 0.50), (12, 0.50), (-6, 0.48), (-24, 0.44), (-42, 0.34), (-58, 0.18)):
         az *= part
         mid = unit(way(az + 8 * part, 0.82))
-        out.append(
-            s.lock(root, way(az - 7 * part, low + 0.04 * (1 - fringe) * 4), 0.19, 0.09 * v, 0.42, 0.09 * v, 0.13 * v, ways=[mid])
-        )
-    for az in (58, 74):
-        out.append(s.lock(root, way(az * part, s.line(az) - 0.06), 0.2, 0.09 * v, 0.36, 0.04, 0.07 * v))
+        low = low + (1 - fringe) * 0.3
+        out.append(s.lock(root, way(az - 7 * part, low), 0.19, 0.09 * v, 0.42, 0.09 * v, 0.13 * v, ways=[mid]))
+    if sides:
+        for az in (58, 74):
+            out.append(s.lock(root, way(az * part, s.line(az) - 0.06), 0.2, 0.09 * v, 0.36, 0.04, 0.07 * v))
+    return out
+
+
+def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.0):
+    """A lock over the scalp that falls free from the ears down, round the shoulders and the back."""
+    fig = s.fig
+    a = np.radians(az)
+    crown = unit((0.04, 0.25, 1))
+    dirs = slerp(crown, unit(way(az, -0.02)), 8)
+    P = s.mm(s.on(dirs, lift + 0.05 * np.sin(np.linspace(0, np.pi, 8))))
+    end = fig.c[2] - fig.w * fig.tall * (0.15 + low * length)
+    r = P[-1]
+    z = np.linspace(r[2], end, 10)[1:]
+    u = np.linspace(0, 1, 10)[1:]
+    drop = np.stack([r[0] + np.sin(a) * fig.w * (0.04 + out_) * u + curl * np.sin(u * 5) * 0.05 * fig.w, r[1] - np.cos(a) * fig.w * 0.04 * u, z], 1)
+    # Lie on shoulders and back instead of sinking in.
+    body = fig.skin('torso', 'arm')
+    from .field import slope
+
+    for _ in range(2):
+        d = body(drop)
+        n = slope(body, drop) * (1, 1, 0.15)
+        drop = drop + n * np.maximum(fig.w * 0.16 + 1.6 - d, 0)[:, None]
+    path = smooth_curve(np.concatenate([P, drop]), 26)
+    up = path - (fig.c * (1, 1, 0) + (0, 0, 1) * np.minimum(path[:, 2:], fig.c[2]))
+    t = np.linspace(0, 1, 26)
+    radii = wide * fig.w * np.interp(t, [0, 0.25, 0.6, 0.85, 1], [0.4, 0.8, 1, 0.75, 0.06])
+    b = np.linspace(0, 2 * np.pi, 18, endpoint=False)
+    shape = np.stack([np.cos(b), np.sin(b) * (1 + 0.14 * np.cos(6 * b) * (np.sin(b) > 0))], 1)
+    return solid.sweep(path, radii, up=unit(up), flat=thick, shape=shape)
+
+
+def pulled(s, tie, v=1.0, step=15):
+    """All hair combed to one place behind; `tie` in head units."""
+    out = [s.cap(0.07)]
+    goal = unit(np.array(tie))
+    for az in np.arange(0, 360, step):
+        start = unit(way(az, float(s.line(az)) + 0.02))
+        if start @ goal > 0.93:
+            continue
+        out.append(s.lock(start, goal, 0.17, 0.06 * v, 0.36, 0.02, 0.07 * v))
     return out

@@ -177,6 +177,8 @@ def reach(fig, spot, side):
 
 def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
     """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something."""
+    if pose == 'rest' and not any((sliders or {}).values()):
+        return {}
     table = ANIMAL if fig.four_legs else POSES
     p = table.get(pose, table['standing'])
     v = {k: float(np.clip(float((sliders or {}).get(k, 0)), lo, hi)) for k, _, lo, hi in SLIDERS}
@@ -268,7 +270,13 @@ def four(fig, p, v, L):
         L['hips'] = turn((1, 0, 0), -fig.sit[0])
         L['head'] = L['head'] @ turn((1, 0, 0), fig.sit[0] * 0.8)
         if 'tail' in L:
-            L['tail'] = L['tail'] @ turn((1, 0, 0), -fig.sit[0] * 0.2)
+            # Level with the ground again, and higher until its end no longer digs in.
+            root, end = fig.rig.joint('tail'), np.array(fig.a['tail'][-1])
+            seat = fig.a['spine'][-1][1] - fig.a['spine'][-1][2] - root[2] + 4
+            for lift in range(0, 120, 6):
+                if (turn((1, 0, 0), lift) @ (end - root))[2] > seat:
+                    break
+            L['tail'] = turn((1, 0, 0), fig.sit[0] + lift) @ L['tail']
     H = L['hips']
     for side, x in (('_l', 1), ('_r', -1)):
         m = np.array([x, -1, 1.0])

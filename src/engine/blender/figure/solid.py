@@ -8,6 +8,10 @@ import numpy as np
 from .field import smooth_curve, unit
 
 
+FLIP = [1, 0, 3, 2]
+"""Turns a face over, keeping a repeated corner last."""
+
+
 def joined(*solids):
     points, faces, n = [], [], 0
     for p, f in solids:
@@ -27,7 +31,7 @@ def moved(solid, by, turn=None, size=1.0):
 
 def mirrored(solid):
     p, f = solid
-    return p * (-1, 1, 1), f[:, ::-1]
+    return p * (-1, 1, 1), f[:, FLIP]
 
 
 def outward(solid):
@@ -35,7 +39,7 @@ def outward(solid):
     p, f = solid
     a, b, c, d = (p[f[:, i]] for i in range(4))
     v = np.einsum('ij,ij->i', a, np.cross(b, c)).sum() + np.einsum('ij,ij->i', a, np.cross(c, d)).sum()
-    return (p, f) if v >= 0 else (p, f[:, ::-1])
+    return (p, f) if v >= 0 else (p, f[:, FLIP])
 
 
 def grid(rows, closed=True, caps=True):
@@ -147,7 +151,7 @@ def sheet(top, thick, up=None):
     rim = np.concatenate([number[:-1, 0], number[-1, :-1], number[1:, -1][::-1], number[0, 1:][::-1]])
     nxt = np.roll(rim, -1)
     k = m * n
-    f = np.concatenate([q(number), q(number + k)[:, ::-1], np.stack([nxt, rim, rim + k, nxt + k], 1)])
+    f = np.concatenate([q(number), q(number + k)[:, FLIP], np.stack([nxt, rim, rim + k, nxt + k], 1)])
     return outward((np.concatenate([hi.reshape(-1, 3), lo.reshape(-1, 3)]), f))
 
 

@@ -1,83 +1,83 @@
 """What a figure's parts are built on: its measures, and places on head, back and hands.
 
-    @wear('cape', 'Cape', 'clothes', 'Wearables', '#b3263a', number('length', 'Length', 1, 0.4, 1.3))
+    @wear('cape', 'Cape', 'clothes', 'Wearables', '#b3263a', factor('length', 'Length', 1, 0.4, 1.3))
     def cape(w, length): return [...]
 
 The function gets the wearer and the settings; it returns bits (see tailor.py). `color` is the part's own colour.
 """
 
-from dataclasses import dataclass, field as member
+from functools import lru_cache
+from types import SimpleNamespace
 
 import numpy as np
+from kit.body import Body
+from kit.place import on_plate
+from parts.registry import part
+from parts.settings import check, clean, color, number, select, text
 
 from . import solid
+from .bodies import BODIES
+from .body import Figure
+from .color import dark, light, mixed
 from .field import slope, trace, unit
 from .hair import Scalp
 from .rig import turn
-from .tailor import Tailor
+from .tailor import Tailor, capped
 
-PARTS = {}
+__all__ = ['Wearer', 'both', 'check', 'choice', 'color', 'dark', 'factor', 'light', 'mixed', 'number', 'text', 'wear']
 
-
-@dataclass
-class Wear:
-    id: str
-    name: str
-    cat: str
-    sub: str | None
-    color: str
-    params: list
-    make: object
-    kind: str = 'wear'
-    pair: bool = False
-    align: bool = False
-    more: dict = member(default_factory=dict)
+WORN = {}
+"""What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
+it, `hand` the one that does, `bald` shows no hair below it."""
 
 
-def wear(id, name, cat, sub, color, *params, kind='wear', pair=False, align=False, **more):
-    """`more`: layer (0 skin-tight to 3 outermost), hat (presses the hair down), cover (hides the skin below)."""
-
+def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=False, look=None, **more):
     def add(f):
-        PARTS[id] = Wear(id, name, cat, sub, color, list(params), f, kind, pair, align, more)
+        @part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)
+        def make(p, fig=None):
+            return built(id, f, p, fig)
+
+        def bits(fig, params, side='r', hatted=False):
+            p = {r['key']: clean(r, params.get(r['key'], r['default'])) for r in settings}
+            out = f(Wearer(fig, color, side), **p)
+            return [(c, capped(fig, s), how) for c, s, how in out] if hatted and cat == 'hair' else out
+
+        WORN[id] = SimpleNamespace(
+            make=f, bits=bits, color=color, kind=kind, settings=settings, cat=cat, sub=sub, more=more,
+            animals=more.get('animals', sub in ('Hats', 'Horns') or kind == 'base'),
+        )  # fmt: skip
         return f
 
     return add
 
 
-def number(key, label, default, low, high, step=0.05, unit=None):
-    out = {'key': key, 'label': label, 'type': 'number', 'default': default, 'min': low, 'max': high, 'step': step}
-    return {**out, 'unit': unit} if unit else out
+def factor(key, label, default, low, high, step=0.05):
+    return number(key, label, default, low, high, step)
 
 
 def choice(key, label, default, **options):
-    return {'key': key, 'label': label, 'type': 'select', 'default': default, 'options': [[k, v] for k, v in options.items()]}
+    return select(key, label, default, options)
 
 
-def check(key, label, default=True):
-    return {'key': key, 'label': label, 'type': 'check', 'default': default}
+@lru_cache(4)
+def reference(four=False):
+    """The 150 mm body that parts are shown and printed on when no figure wears them."""
+    return Figure(BODIES['woman'])
 
 
-def color(key, label, default):
-    return {'key': key, 'label': label, 'type': 'color', 'default': default}
-
-
-def text(key, label, default, longest, placeholder=None):
-    out = {'key': key, 'label': label, 'type': 'text', 'default': default, 'max': longest}
-    return {**out, 'placeholder': placeholder} if placeholder else out
-
-
-def mixed(a, b, t):
-    """A colour between two."""
-    p, q = ([int(c[i : i + 2], 16) for i in (1, 3, 5)] for c in (a, b))
-    return '#' + ''.join(f'{round(x + (y - x) * t):02x}' for x, y in zip(p, q))
-
-
-def dark(c, t=0.25):
-    return mixed(c, '#120c14', t)
-
-
-def light(c, t=0.3):
-    return mixed(c, '#ffffff', t)
+def built(id, f, p, fig):
+    """Bodies named by what they move with; without a figure the part alone, lying as it prints best."""
+    one = WORN[id]
+    w = Wearer(fig or reference(), one.color, one.more.get('hand', 'r'))
+    if fig is None and one.kind == 'hold':
+        w.loose = True
+    bodies = [Body(how, c, *s) for c, s, how in f(w, **vars(p))]
+    if fig is not None or one.kind == 'base':
+        return bodies
+    if w.loose:
+        # What is held stands upright in the hand and prints lying on its side.
+        bodies = [b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]
+    return on_plate(bodies)
 
 
 class Wearer(Tailor):
@@ -85,7 +85,7 @@ class Wearer(Tailor):
 
     def __init__(self, fig, color='#888888', side='r'):
         super().__init__(fig)
-        self.color, self.side = color, side
+        self.color, self.side, self.loose = color, side, False
         self.scalp = Scalp(fig)
         self.h = fig.spec['hand']
 
@@ -122,6 +122,8 @@ class Wearer(Tailor):
         """A solid around the handle's middle, up along z, front -y, as a bit in the hand."""
         p, f = s
         k = (self.h * 0.5 + 0.5) if scale is None else scale
+        if self.loose:
+            return (color or self.color, (np.asarray(p) * k, f), 'hand_r')
         return (color or self.color, self.place(self.grip(), (np.asarray(p) * k, f)), 'hand_' + self.side)
 
     def grip(self):

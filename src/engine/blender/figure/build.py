@@ -1,0 +1,149 @@
+"""From bits to surfaces that know which bones move them."""
+
+import numpy as np
+from scene import surface
+from scene.surface import Surface
+
+from . import face
+from .field import mesh, unit
+
+STEP = 1.1
+
+
+def suit(fig):
+    """Where the body is covered by its plain suit: negative inside, for the left half."""
+    R, L, A = fig.R, fig.L, fig.A
+    top = A[0][2] - 0.04 * (A[0][2] - L[0][2])
+    neck = R[:, 1][np.argmin(np.abs(R[:, 0] - top))]
+    leg = L[0] + (L[1] - L[0]) * 0.30
+    way = unit(L[1] - L[0])
+    arm, torso = fig.skin('arm', 'fore', 'hand'), fig.skin('torso', 'leg')
+
+    def g(P):
+        Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
+        # Scooped at the neck, with straps.
+        line = top + 1.5 - 5.5 * np.exp(-((Q[:, 0] / (0.42 * neck)) ** 4)) * (1 + 0.35 * np.sign(-Q[:, 1]))
+        over = np.maximum(Q[:, 2] - line, torso(Q) - arm(Q) - 0.6)
+        return np.maximum(over, (Q - leg) @ way)
+
+    return g
+
+
+def halved(points, faces, g, rounds=2):
+    """Pulls points near the line g = 0 onto it, so that the border between two colours is clean."""
+    for _ in range(rounds):
+        v = g(points)
+        a, b = faces.ravel(), np.roll(faces, -1, 1).ravel()
+        cross = (v[a] < 0) != (v[b] < 0)
+        a, b = a[cross], b[cross]
+        # Of each edge that crosses the line, the nearer end moves along it.
+        near_a = np.abs(v[a]) < np.abs(v[b])
+        p, q = np.where(near_a, a, b), np.where(near_a, b, a)
+        t = v[p] / (v[p] - v[q])
+        ok = t < 0.5
+        p, q, t = p[ok], q[ok], t[ok]
+        goal = points[p] + (points[q] - points[p]) * t[:, None]
+        n = np.bincount(p, minlength=len(points))
+        total = np.stack([np.bincount(p, goal[:, i], len(points)) for i in range(3)], 1)
+        hit = n > 0
+        points = points.copy()
+        points[hit] = total[hit] / n[hit][:, None]
+    v = g(points)
+    v[np.abs(v) < 0.04] = 0
+    m = v[faces]
+    return points, m.sum(1) < 0
+
+
+def body(fig):
+    """Skin and suit as one closed surface with the colours 0 and 1."""
+    low, high = fig.box
+    points, faces = mesh(fig.field, low, high, STEP, mirror=True)
+    color = np.zeros(len(faces), np.int32)
+    if fig.spec.get('suit'):
+        points, inside = halved(points, faces, fig.marking if fig.four_legs else suit(fig))
+        color[inside] = 1
+    return from_solid((points, faces), color)
+
+
+def from_solid(s, color=0):
+    """Quads may repeat their last corner: these are triangles."""
+    points, faces = s
+    faces = np.asarray(faces, np.int32)
+    if faces.shape[1] == 3:
+        return surface.from_triangles(points, faces, color)
+    sizes = np.where(faces[:, 2] == faces[:, 3], 3, 4).astype(np.int32)
+    keep = np.ones(faces.shape, bool)
+    keep[sizes == 3, 3] = False
+    color = np.broadcast_to(np.asarray(color, np.int32), len(faces)).copy()
+    return Surface(np.asarray(points, float), faces[keep], sizes, color)
+
+
+def from_bits(fig, bits, palette=()):
+    """One surface of many bits, its colour list, and the bones of each point."""
+    palette = list(palette)
+    shapes, names, rows = [], [], []
+    for c, s, how in bits:
+        c = c.lower()
+        if c not in palette:
+            palette.append(c)
+        shapes.append(from_solid(s, palette.index(c)))
+        rows.append(follow(fig, how, shapes[-1].points))
+        names += [n for n in rows[-1][0] if n not in names]
+    W = np.zeros((sum(len(s.points) for s in shapes), len(names)))
+    at = 0
+    for own, w in rows:
+        W[at : at + len(w), [names.index(n) for n in own]] = w
+        at += len(w)
+    return surface.merged(shapes), palette, names, W
+
+
+def follow(fig, how, P):
+    """Bones and weights of a bit's points (see tailor.py); what belongs to no bone stays where it is."""
+    if how == 'cloth':
+        return fig.weights(P)
+    if how == 'skirt':
+        # Hips above, both thighs below, blended from side to side so that the cloth doesn't tear.
+        hip, knee = fig.L[0][2], fig.L[1][2]
+        down = np.clip((hip + 4 - P[:, 2]) / (hip + 4 - knee), 0, 1) * 0.85
+        side = 0.5 + 0.5 * np.clip(P[:, 0] / (fig.L[0][0] * 1.6), -1, 1)
+        side = side * side * (3 - 2 * side)
+        return ['hips', 'leg_l', 'leg_r'], np.stack([1 - down, down * side, down * (1 - side)], 1)
+    if how == 'cape':
+        t = np.clip((fig.A[0][2] - P[:, 2]) / 40, 0, 1)[:, None]
+        return ['chest', 'hips'], np.concatenate([1 - t, t], 1)
+    return [how], np.ones((len(P), 1))
+
+
+def features(fig, expression, strength):
+    return [(c, s, 'head') for c, s in face.draw(fig, expression, strength)]
+
+
+# Weights stay with the mesh, one number a point for each bone: they last through cuts and finer faces.
+MARK = 'bone '
+
+
+def keep_weights(mesh_, names, W):
+    for a in [a for a in mesh_.attributes if a.name.startswith(MARK)]:
+        mesh_.attributes.remove(a)
+    for i, n in enumerate(names):
+        if W[:, i].max(initial=0) > 0:
+            a = mesh_.attributes.new(MARK + n, 'FLOAT', 'POINT')
+            a.data.foreach_set('value', W[:, i].astype(np.float32))
+
+
+def weights(mesh_):
+    """Bones and weights, or None when the mesh was made anew."""
+    names, cols = [], []
+    for a in mesh_.attributes:
+        if a.name.startswith(MARK):
+            v = np.empty(len(mesh_.vertices), np.float32)
+            a.data.foreach_get('value', v)
+            names.append(a.name[len(MARK) :])
+            cols.append(v)
+    if not names:
+        return None
+    W = np.stack(cols, 1).astype(float)
+    total = W.sum(1, keepdims=True)
+    if (total < 1e-3).any():
+        return None
+    return names, W / total
