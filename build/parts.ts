@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 import type { PartsCatalogue } from '../src/parts/core/catalogue.js';
 import { existsSync } from './files.js';
 import { engineDoes, enginesDo } from './parts/engine.js';
-import { contactSheet } from './parts/sheet.js';
+import { contactSheet, outlineSheet, type Drawn } from './parts/sheet.js';
 import { slicedWithout } from './parts/slice.js';
 
 const ROOT = join(import.meta.dirname, '..');
@@ -16,6 +16,7 @@ const HELP = `npm run parts -- check [CATEGORY|ID|FILE...]       builds parts wi
 npm run parts -- sheet CATEGORY|ID|FILE... OUT.png  draws quick pictures, side by side with their names
 npm run parts -- thumbs [CATEGORY|ID|FILE...]       draws the Library's pictures (--draft quickly, --missing only new ones)
 npm run parts -- slice CATEGORY|ID|FILE...          lets PrusaSlicer judge them
+npm run parts -- outlines OUT.png                   shows all drawn outlines
 npm run parts -- catalogue                          writes the catalogue that the page and the back end read
 FILE is a family's file, such as flexi_sea. Options: --set key=value, --size 400, --samples 24, --jobs 2`;
 
@@ -157,7 +158,16 @@ ${members.join(',\n')}
   console.log(`${found.parts.length} parts written`);
 }
 
-const tasks: Record<string, () => Promise<void>> = { check, sheet, thumbs, slice, catalogue };
+async function outlines() {
+  const out = asked[0];
+  if (!out?.endsWith('.png')) throw new Error(HELP);
+  const found: Drawn[] = [];
+  await engineDoes<Drawn>({ do: 'outlines' }, (one) => found.push(one));
+  await outlineSheet(found, resolve(out));
+  console.log(`${found.length} outlines in ${out}`);
+}
+
+const tasks: Record<string, () => Promise<void>> = { check, sheet, thumbs, slice, catalogue, outlines };
 if (!tasks[task]) console.log(HELP);
 else
   await tasks[task]().catch((error: unknown) => {

@@ -26,3 +26,24 @@ export async function contactSheet(tiles: { name: string; file: string }[], size
     .png()
     .toFile(out);
 }
+
+export interface Drawn {
+  name: string;
+  /** Paths around (0, 0), 46 units wide. */
+  outline: string;
+  lines: string;
+}
+
+export async function outlineSheet(drawn: Drawn[], out: string) {
+  const across = 13;
+  const cells = drawn.map(
+    ({ name, outline, lines }, i) =>
+      `<g transform="translate(${30 + (i % across) * 60} ${28 + Math.floor(i / across) * 68})">
+      <path d="${outline}" fill="#1f6f70"/><path d="${lines}" fill="#fff"/>
+      <text y="33" font-size="7" text-anchor="middle">${name}</text></g>`,
+  );
+  const high = Math.ceil(drawn.length / across) * 68;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${across * 60} ${high}" width="1560"
+    font-family="sans-serif"><rect width="100%" height="100%" fill="#fff"/>${cells.join('')}</svg>`;
+  await sharp(Buffer.from(svg)).png().toFile(out);
+}

@@ -64,6 +64,15 @@ def catalogue(job):
     say(catalogue=registry.catalogue(), files={p.id: p.module for p in registry.PARTS.values()})
 
 
+def outlines(job):
+    from kit.outlines import drawing, names
+
+    for name in names():
+        path = lambda region: ''.join('M' + ' '.join(f'{x:.2f},{-y:.2f}' for x, y in a) + 'Z' for a in region)
+        outline, lines = drawing(name, 46)
+        say(name=name, outline=path(outline), lines=path(lines))
+
+
 def trouble(error):
     """The error with the place in the project's own files."""
     place, trace = '', error.__traceback__
@@ -76,6 +85,6 @@ def trouble(error):
 
 
 job = json.loads(sys.argv[-1])
-{'draw': draw, 'check': check, 'stl': stl, 'catalogue': catalogue}[job['do']](job)
+{'draw': draw, 'check': check, 'stl': stl, 'catalogue': catalogue, 'outlines': outlines}[job['do']](job)
 OUT.flush()
 os._exit(0)
