@@ -51,7 +51,7 @@ describe('one window', () => {
       const [missing, second] = (await api.invoke('echo', undefined, 2)) as unknown[];
       if (missing !== undefined || second !== 2) wrong.push('undefined');
       // Longer than one message may be.
-      const bytes = Uint8Array.from({ length: 3_000_000 }, (_, i) => (i * 7) % 256);
+      const bytes = Uint8Array.from({ length: 10_000_000 }, (_, i) => (i * 7) % 256);
       const [{ file }] = (await api.invoke('echo', { file: bytes })) as [{ file: Uint8Array }];
       if (!(file instanceof Uint8Array) || file.some((b, i) => b !== bytes[i])) wrong.push('bytes');
       return wrong;
@@ -123,11 +123,17 @@ describe('one window', () => {
     expect(await ask({ video: true, audio: true })).toBe('NotAllowedError');
   });
 
-  it('runs a hidden page that is isolated and reaches nothing', async () => {
+  it('runs a hidden page that is isolated and reaches nothing but its own files, however large', async () => {
     await app.page.evaluate(() => api.invoke('open hidden'));
-    await vi.waitFor(() => expect(app.output()).toContain('hidden says'), 10_000);
+    await vi.waitFor(() => expect(app.output()).toContain('hidden says'), 30_000);
     const found = JSON.parse(/hidden says (.*)/.exec(app.output())![1]) as object;
-    expect(found).toEqual({ isolated: true, own: true, network: false, camera: false });
+    expect(found).toEqual({
+      isolated: true,
+      own: true,
+      network: false,
+      camera: false,
+      large: [90_000_000, 'first', 5_000_000],
+    });
     await app.page.evaluate(() => api.invoke('close hidden'));
   });
 

@@ -1,5 +1,5 @@
 // A back end that does nothing but use the desktop host, for the tests beside it.
-import { writeFileSync } from 'node:fs';
+import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
@@ -26,6 +26,8 @@ host.onWillQuit((hold) => {
 
 host.handle('echo', (_from, ...args) => args);
 host.handle('from', (from) => ({ url: from.url, main: from.main }));
+host.handle('swallow', () => null);
+host.handle('bytes', (_from, length) => new Uint8Array(length));
 host.handle('fail', () => {
   throw new Error('Not today.');
 });
@@ -42,6 +44,10 @@ host.handle('restart', () => {
 });
 host.handle('hidden', (_from, found) => say('hidden says', JSON.stringify(found)));
 host.handle('open hidden', () => {
+  // Longer than Chromium takes at once.
+  const large = join(host.path('userData'), 'large');
+  writeFileSync(large, 'first');
+  truncateSync(large, 90_000_000);
   hidden = host.openHidden({
     url: `${hiddenOrigin}/page.html`,
     bridge: join(here, 'bridge.js'),
@@ -52,7 +58,9 @@ host.handle('open hidden', () => {
         'cross-origin-opener-policy': 'same-origin',
         'cross-origin-embedder-policy': 'require-corp',
       },
-      file: join(here, url.endsWith('page.html') ? 'hidden.html' : 'other.html'),
+      file: url.endsWith('large')
+        ? large
+        : join(here, url.endsWith('page.html') ? 'hidden.html' : 'other.html'),
     }),
   });
 });

@@ -2,8 +2,14 @@
 
 /** Where the window's own page lives; nothing listens there. */
 export const PAGE_ORIGIN = 'https://pelmora.test';
-/** Addresses that the host answers itself: /__host/<id> is the answer of a call. */
+/**
+ * Addresses that the host answers itself, on every origin: /__host/<id> is the answer of a synchronous call,
+ * /__host/<id>/<part>/<from> a piece of a long message.
+ */
 export const HOST_PATH = '/__host/';
+export const PIECE = 4 << 20;
+/** Says how long a served file is that comes in pieces: Chromium takes no body of more than 78 MB. */
+export const IN_PIECES = 'x-pieces';
 export const BINDING = '__pelmora_host';
 /** The page global that takes the host's messages. */
 export const INBOX = '__pelmora_inbox';
@@ -18,7 +24,7 @@ export type FromPage =
 
 export type ToPage =
   | ['answer', id: number, value: unknown]
-  /** The answer is long: fetch it. */
-  | ['fetch', id: number]
+  /** A long message, to be fetched: its text and its byte arrays, of these lengths. `call` is the answered one. */
+  | ['fetch', id: number, lengths: number[], call?: number]
   | ['error', id: number, message: string]
   | ['event', channel: string, data: unknown];

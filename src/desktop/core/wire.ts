@@ -5,19 +5,25 @@
  *     17 6⏎["x","\u0000s0"]abcdef
  */
 const LONG = 20_000;
+/** Byte arrays from here on may travel beside the text, as they are. */
+const RAW = 100_000;
 
 export interface Base64 {
   from(text: string): Uint8Array;
   to(bytes: Uint8Array): string;
 }
 
-export function encode(value: unknown, base64: Base64): string {
+/** Large byte arrays go into `raw`, when it is given: whoever decodes needs them in the same order. */
+export function encode(value: unknown, base64: Base64, raw?: Uint8Array[]): string {
   const parts: string[] = [];
   const json =
     JSON.stringify(value, function (this: Record<string, unknown>, key, made: unknown) {
       // A Buffer has already become a record here: look at what it was.
       const was = this[key];
-      if (was instanceof Uint8Array) return `\0b${parts.push(base64.to(was)) - 1}`;
+      if (was instanceof Uint8Array) {
+        if (raw && was.length >= RAW) return `\0r${raw.push(was) - 1}`;
+        return `\0b${parts.push(base64.to(was)) - 1}`;
+      }
       if (typeof made === 'string' && (made.length > LONG || made.startsWith('\0')))
         return `\0s${parts.push(made) - 1}`;
       if (made === undefined && Array.isArray(this)) return '\0u';
@@ -26,7 +32,7 @@ export function encode(value: unknown, base64: Base64): string {
   return `${[json, ...parts].map((p) => p.length).join(' ')}\n${json}${parts.join('')}`;
 }
 
-export function decode(text: string, base64: Base64): unknown {
+export function decode(text: string, base64: Base64, raw: Uint8Array[] = []): unknown {
   let at = text.indexOf('\n') + 1;
   const [json, ...parts] = text
     .slice(0, at)
@@ -37,7 +43,9 @@ export function decode(text: string, base64: Base64): unknown {
   const restore = (value: unknown): unknown => {
     if (typeof value === 'string' && value.startsWith('\0')) {
       if (value === '\0u') return undefined;
-      const part = parts[Number(value.slice(2))];
+      const index = Number(value.slice(2));
+      if (value[1] === 'r') return raw[index];
+      const part = parts[index];
       return value[1] === 'b' ? base64.from(part) : part;
     }
     if (Array.isArray(value)) return value.map(restore);
@@ -55,13 +63,14 @@ export function decode(text: string, base64: Base64): unknown {
 /** In front of a piece that others follow; an encoded value itself begins with a number. */
 export const MORE = '+';
 
-const PIECE = 1 << 18;
+/** What the page says travels in small pieces: Chromium takes three times as long for larger ones. */
+export const SAID = 1 << 16;
 
-/** Long texts travel in pieces: Chromium takes ever longer for longer ones, and both sides work on meanwhile. */
-export function* inPieces(text: string): Generator<string> {
+/** Long texts travel in pieces, so that both sides work on meanwhile. */
+export function* inPieces(text: string, length: number): Generator<string> {
   let at = 0;
-  while (text.length - at > PIECE) {
-    let end = at + PIECE;
+  while (text.length - at > length) {
+    let end = at + length;
     // Half of a character on its own would not arrive.
     if (/[\uD800-\uDBFF]/.test(text[end - 1])) end--;
     yield MORE + text.slice(at, end);

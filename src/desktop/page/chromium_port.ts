@@ -1,31 +1,18 @@
 import type { BridgePort } from '../../base/core/port.js';
-import { BINDING, HOST_PATH, INBOX, PAGE_ORIGIN, type FromPage, type ToPage } from '../core/messages.js';
-import { decode, encode, inPieces, MORE } from '../core/wire.js';
+import { BINDING, HOST_PATH, INBOX, type FromPage, type ToPage } from '../core/messages.js';
+import { decode, encode, inPieces, MORE, SAID } from '../core/wire.js';
+import { base64 } from './base64.js';
+import { outgoing } from './outgoing.js';
+import { fetchParts, largeFiles } from './pieces.js';
 
 /** Set by the host in front of this script. */
 declare const setup: { platform: string; uiPlatform?: string };
-
-const base64 = {
-  from(text: string): Uint8Array {
-    const raw = atob(text);
-    const bytes = new Uint8Array(raw.length);
-    for (let i = 0; i < raw.length; i++) bytes[i] = raw.charCodeAt(i);
-    return bytes;
-  },
-  to(bytes: Uint8Array): string {
-    let raw = '';
-    for (let i = 0; i < bytes.length; i += 8192) raw += String.fromCharCode(...bytes.subarray(i, i + 8192));
-    return btoa(raw);
-  },
-};
 
 const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (message: string) => void;
 delete globals[BINDING];
 
-const tell = (message: FromPage): void => {
-  for (const piece of inPieces(encode(message, base64))) post(piece);
-};
+const tell = outgoing(post, (message) => inPieces(encode(message, base64), SAID));
 
 // The host keeps the answers of all pages and frames together.
 let next = Math.floor(Math.random() * 1e12);
@@ -40,7 +27,34 @@ function ask(message: (id: number) => FromPage): Promise<unknown> {
   });
 }
 
+/** While a long event is being fetched, the later ones wait for it. */
+let events: Promise<void> | undefined;
+
+function inOrder(event: Promise<ToPage> | ToPage): void {
+  const turn = (events ?? Promise.resolve())
+    .then(() => event)
+    .then(deliver)
+    .catch(reportError)
+    .then(() => {
+      if (events === turn) events = undefined;
+    });
+  events = turn;
+}
+
 function receive(message: ToPage): void {
+  if (message[0] === 'event' && events) inOrder(message);
+  else if (message[0] !== 'fetch') deliver(message);
+  else {
+    const [, id, lengths, call] = message;
+    const whole = fetchParts(id, lengths).then(
+      ([text, ...raw]) => decode(new TextDecoder().decode(text), base64, raw) as ToPage,
+    );
+    if (call === undefined) inOrder(whole);
+    else whole.then(deliver, () => deliver(['error', call, 'The answer was lost.']));
+  }
+}
+
+function deliver(message: ToPage): void {
   if (message[0] === 'event') {
     for (const f of listeners.get(message[1]) ?? []) {
       try {
@@ -56,27 +70,13 @@ function receive(message: ToPage): void {
   waiting.delete(id);
   if (message[0] === 'error') call?.failed(new Error(message[2]));
   else if (message[0] === 'answer') call?.done(message[2]);
-  else
-    fetchAnswer(id).then(
-      (answer) => call?.done(answer),
-      () => call?.failed(new Error('The answer was lost.')),
-    );
-}
-
-async function fetchAnswer(id: number): Promise<unknown> {
-  let text = '';
-  for (;;) {
-    const piece = await (await fetch(PAGE_ORIGIN + HOST_PATH + id)).text();
-    if (!piece.startsWith(MORE)) return decode(text + piece, base64);
-    text += piece.slice(MORE.length);
-  }
 }
 
 function waitForAnswer(id: number): unknown {
   let text = '';
   for (;;) {
     const request = new XMLHttpRequest();
-    request.open('GET', PAGE_ORIGIN + HOST_PATH + id, false);
+    request.open('GET', HOST_PATH + id, false);
     request.send();
     const piece = request.responseText;
     if (!piece.startsWith(MORE)) return decode(text + piece, base64);
@@ -91,7 +91,7 @@ export const port: BridgePort = {
   invoke: (channel, ...args) => ask((id) => ['invoke', id, channel, args]),
   sync(channel, ...args) {
     const id = next++;
-    tell(['sync', id, channel, args]);
+    tell(['sync', id, channel, args], true);
     try {
       return waitForAnswer(id);
     } catch {
@@ -121,11 +121,13 @@ if (window === top) {
   // listeners made. This listener is the first, so it sees whether one of them asks too.
   window.addEventListener('beforeunload', (event) => {
     event.preventDefault();
-    event.preventDefault = () => tell(['refuse']);
+    event.preventDefault = () => tell(['refuse'], true);
   });
   window.addEventListener('focus', () => tell(['focus', true]));
   window.addEventListener('blur', () => tell(['focus', false]));
 }
+
+largeFiles();
 
 // Pages open no windows; the host decides where the address goes.
 window.open = (url) => {

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { HiddenOptions } from '../host.js';
 import { Page, type Shared } from './page.js';
+import { serveFile } from './served.js';
 
 /** A page that nobody sees, in a browser context of its own that keeps nothing and reaches nothing. */
 export class Hidden extends Page {
@@ -9,9 +9,9 @@ export class Hidden extends Page {
   constructor(shared: Shared, options: HiddenOptions) {
     super(shared);
     this.#origin = new URL(options.url).origin;
-    shared.site.origins.set(this.#origin, async (method, url) => {
-      const { status, headers, file } = options.serve(method, url);
-      return { status, headers, body: file ? await readFile(file) : Buffer.alloc(0) };
+    shared.site.origins.set(this.#origin, async (method, url, range) => {
+      const { file, ...reply } = options.serve(method, url);
+      return file ? serveFile(file, reply, range) : { ...reply, body: new Uint8Array() };
     });
     this.#open(options).catch((e: unknown) => {
       if (!this.destroyed) console.error('The hidden page could not be opened:', e);

@@ -8,8 +8,8 @@ import type { Channels } from './calls.js';
 import type { Cdp } from './cdp.js';
 import type { Site } from './site.js';
 
-/** Above this length the page fetches an answer faster than it takes a message. */
-const LONG_ANSWER = 1_000_000;
+/** Above this length the page fetches a message faster than it takes it. */
+const LONG = 1_000_000;
 
 export interface Shared {
   cdp: Cdp;
@@ -58,6 +58,7 @@ export class Page implements HostPage {
     this.hear('Runtime.executionContextsCleared', () => {
       this.#contexts.clear();
       this.#begun.clear();
+      shared.site.answers.forget(this);
     });
     this.hear<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
       this.#frames.set(frame.id, frame.url + (frame.urlFragment ?? ''));
@@ -138,7 +139,16 @@ export class Page implements HostPage {
 
   #tell(message: ToPage, contextId?: number): void {
     if (this.destroyed || !this.#session) return;
-    const expression = `${INBOX}(${JSON.stringify(encode(message, base64))})`;
+    const raw: Uint8Array[] = [];
+    let text = encode(message, base64, raw);
+    if (raw.length > 0 || text.length > LONG) {
+      const parts = [Buffer.from(text), ...raw];
+      const id = this.shared.site.answers.putParts(parts, this);
+      const call = message[0] === 'answer' ? message[1] : undefined;
+      const fetch: ToPage = ['fetch', id, parts.map((p) => p.length), call];
+      text = encode(fetch, base64);
+    }
+    const expression = `${INBOX}(${JSON.stringify(text)})`;
     this.shared.cdp.tell('Runtime.evaluate', { expression, contextId }, this.#session);
   }
 
@@ -157,11 +167,7 @@ export class Page implements HostPage {
 
   async #invoke(id: number, channel: string, args: Wire[], from: Caller, context: number): Promise<void> {
     try {
-      const value = await this.shared.channels.answer(channel, from, args);
-      const text = encode(value, base64);
-      if (text.length < LONG_ANSWER) return this.answer(id, value, context);
-      this.shared.site.answers.put(id, text);
-      this.#tell(['fetch', id], context);
+      this.answer(id, await this.shared.channels.answer(channel, from, args), context);
     } catch (e) {
       this.#tell(['error', id, e instanceof Error ? e.message : String(e)], context);
     }
@@ -169,6 +175,6 @@ export class Page implements HostPage {
 
   async #sync(id: number, channel: string, args: Wire[], from: Caller): Promise<void> {
     const value = await this.shared.channels.answer(channel, from, args).catch(() => null);
-    this.shared.site.answers.put(id, encode(value, base64));
+    this.shared.site.answers.put(id, encode(value, base64), this);
   }
 }

@@ -1,9 +1,10 @@
-import { readFile } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { HOST_PATH, PAGE_ORIGIN } from '../../core/messages.js';
 import { Answers } from './answers.js';
+import { base64 } from './base64.js';
 import type { Cdp } from './cdp.js';
+import { serveFile, type Reply } from './served.js';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -20,15 +21,12 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
-export interface Reply {
-  status: number;
-  headers: Record<string, string>;
-  body: Buffer;
-}
+/** Answers a request of one origin; `range` is the part of the file that is wanted. */
+export type Serve = (method: string, url: string, range?: string) => Promise<Reply>;
 
 interface Paused {
   requestId: string;
-  request: { url: string; method: string };
+  request: { url: string; method: string; headers: Record<string, string> };
   frameId: string;
   resourceType: string;
 }
@@ -38,7 +36,7 @@ interface Paused {
  * The window's page lives in one folder; other origins are added by whoever opens a page there.
  */
 export class Site {
-  readonly origins = new Map<string, (method: string, url: string) => Promise<Reply>>();
+  readonly origins = new Map<string, Serve>();
   readonly answers = new Answers();
   /** Whether the window may go there. */
   mayVisit: (url: string, frame: string) => boolean = () => true;
@@ -46,7 +44,7 @@ export class Site {
 
   constructor(private readonly cdp: Cdp) {
     cdp.on<Paused>('Fetch.requestPaused', (paused, session) => void this.#reply(paused, session));
-    this.origins.set(PAGE_ORIGIN, (_method, url) => this.#file(new URL(url)));
+    this.origins.set(PAGE_ORIGIN, (_method, url, range) => this.#file(new URL(url), range));
   }
 
   /** Serves a folder; gives the address of the page in it. */
@@ -68,16 +66,20 @@ export class Site {
     try {
       // An aborted navigation leaves the window on the page it shows.
       if (resourceType === 'Document' && !this.mayVisit(request.url, frameId)) return refuse('Aborted');
-      const serve = this.origins.get(new URL(request.url).origin);
+      const { origin, pathname } = new URL(request.url);
+      const serve = this.origins.get(origin);
       if (!serve) return refuse('BlockedByClient');
-      const reply = await serve(request.method, request.url);
+      const range = request.headers.Range ?? request.headers.range;
+      const reply = pathname.startsWith(HOST_PATH)
+        ? await this.#answer(pathname.slice(HOST_PATH.length).split('/').map(Number))
+        : await serve(request.method, request.url, range);
       this.cdp.tell(
         'Fetch.fulfillRequest',
         {
           requestId,
           responseCode: reply.status,
           responseHeaders: Object.entries(reply.headers).map(([name, value]) => ({ name, value })),
-          body: reply.body.toString('base64'),
+          body: base64.to(reply.body),
         },
         session,
       );
@@ -86,21 +88,25 @@ export class Site {
     }
   }
 
-  async #file({ pathname }: URL): Promise<Reply> {
-    if (pathname.startsWith(HOST_PATH)) return this.#answer(Number(pathname.slice(HOST_PATH.length)));
+  async #file({ pathname }: URL, range?: string): Promise<Reply> {
     const file = resolve(this.#folder, `.${decodeURIComponent(pathname)}`);
     const type = TYPES[extname(file)] ?? 'application/octet-stream';
-    const body = file.startsWith(this.#folder + sep) ? await readFile(file).catch(() => null) : null;
-    if (!body) return { status: 404, headers: {}, body: Buffer.alloc(0) };
     const headers = { 'content-type': type, 'cache-control': 'no-store' };
-    if (extname(file) !== '.html') return { status: 200, headers, body };
+    const reply = file.startsWith(this.#folder + sep)
+      ? await serveFile(file, { status: 200, headers }, range).catch(() => null)
+      : null;
+    if (!reply) return { status: 404, headers: {}, body: new Uint8Array() };
+    if (extname(file) !== '.html') return reply;
     // The page's policy lets it connect to nothing: make room for its answers.
-    const html = body.toString('utf8').replace(/connect-src /, `connect-src ${PAGE_ORIGIN}${HOST_PATH} `);
-    return { status: 200, headers, body: Buffer.from(html) };
+    const html = Buffer.from(reply.body).toString('utf8');
+    const open = html.replace(/connect-src /, `connect-src ${PAGE_ORIGIN}${HOST_PATH} `);
+    return { ...reply, body: Buffer.from(open) };
   }
 
-  async #answer(id: number): Promise<Reply> {
+  async #answer([id, part, from]: number[]): Promise<Reply> {
     const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' };
-    return { status: 200, headers, body: Buffer.from(await this.answers.next(id)) };
+    const body =
+      part === undefined ? Buffer.from(await this.answers.next(id)) : this.answers.piece(id, part, from);
+    return body ? { status: 200, headers, body } : { status: 404, headers, body: new Uint8Array() };
   }
 }

@@ -1,0 +1,24 @@
+import type { Base64 } from '../core/wire.js';
+
+/** Newer browsers do it themselves, ten times as fast. */
+interface Native {
+  toBase64?(): string;
+}
+const made = Uint8Array as unknown as { fromBase64?(text: string): Uint8Array };
+
+export const base64: Base64 = {
+  from(text) {
+    if (made.fromBase64) return made.fromBase64(text);
+    const raw = atob(text);
+    const bytes = new Uint8Array(raw.length);
+    for (let i = 0; i < raw.length; i++) bytes[i] = raw.charCodeAt(i);
+    return bytes;
+  },
+  to(bytes) {
+    const native = (bytes as Native).toBase64?.();
+    if (native !== undefined) return native;
+    let raw = '';
+    for (let i = 0; i < bytes.length; i += 8192) raw += String.fromCharCode(...bytes.subarray(i, i + 8192));
+    return btoa(raw);
+  },
+};
