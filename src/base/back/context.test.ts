@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { call, event } from '../core/channels.js';
+import { answerPage, type CallHandler, type ToWin } from './context.js';
+
+const LAMP = {
+  turn: call<(on: boolean) => { ok: boolean }>('lamp:turn'),
+  stop: call<() => true>('lamp:stop'),
+  onLight: event<{ lumen: number }>('lamp:light'),
+};
+
+test('a group is answered on its channels; a missing or misspelt call and a wrong event do not compile', () => {
+  const handlers = new Map<string, CallHandler>();
+  const ctx = { handle: (channel: string, f: CallHandler) => void handlers.set(channel, f) };
+  answerPage(ctx, LAMP, { turn: (on) => ({ ok: on === true }), stop: () => true });
+  expect([...handlers.keys()]).toEqual(['lamp:turn', 'lamp:stop']);
+  expect(handlers.get('lamp:turn')!({ url: '', reply() {} }, true)).toEqual({ ok: true });
+
+  // @ts-expect-error `stop` is missing.
+  answerPage(ctx, LAMP, { turn: () => ({ ok: true }) });
+  // @ts-expect-error `turn` answers another kind.
+  answerPage(ctx, LAMP, { turn: () => 3, stop: () => true });
+  const sent: unknown[] = [];
+  const toWin: ToWin = (to, ...data) => void sent.push([to, ...data]);
+  toWin(LAMP.onLight, { lumen: 3 });
+  // @ts-expect-error An event carries what it declares.
+  toWin(LAMP.onLight, { lumens: 3 });
+  expect(sent).toHaveLength(2);
+});
+
+test('a call that is not declared can not be answered', () => {
+  const answerWrong = () =>
+    // @ts-expect-error `trun` is no call of the group.
+    answerPage({ handle() {} }, LAMP, { turn: () => ({ ok: true }), stop: () => true, trun: () => true });
+  expect(answerWrong).toThrow(TypeError);
+});
