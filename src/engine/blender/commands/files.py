@@ -1,8 +1,10 @@
 """Everything written to a file of its own."""
 
 import os
+import re
 
 import bpy
+import numpy as np
 from commands import command
 from scene import glb as glb_file
 from scene import parts, stl as stl_file
@@ -46,10 +48,62 @@ def stl(path, ids=None, colors=False, mini=False):
     return {'colors': [c.upper() for c in found]}
 
 
+@command('obj')
+def obj(path):
+    """With a material file beside it, for slicers that print in several colours."""
+    chosen = parts.solid()
+    if not chosen:
+        raise Refused("There's nothing printable in the model yet.")
+    base = os.path.splitext(path)[0]
+    seen, at = [], 1
+    with open(path, 'w', encoding='utf-8', newline='\n') as file:
+        file.write(f'mtllib {os.path.basename(base)}.mtl\n')
+        for part in chosen:
+            shape = parts.shape(part, True)
+            triangles, owner = shape.triangles()
+            slots, names = shape.colors[owner], parts.palette(part)
+            label = re.sub(r'[^\w-]+', '_', parts.facts(part)['name'])
+            file.write(f'o {label}\n')
+            file.writelines('v %.4f %.4f %.4f\n' % tuple(p) for p in shape.points.tolist())
+            for slot in np.unique(slots):
+                color = names[min(int(slot), len(names) - 1)]
+                seen += [color] if color not in seen else []
+                file.write(f'usemtl {color[1:]}\n')
+                file.writelines('f %d %d %d\n' % tuple(t) for t in (triangles[slots == slot] + at).tolist())
+            at += len(shape.points)
+    with open(base + '.mtl', 'w', encoding='utf-8', newline='\n') as file:
+        for c in seen:
+            tint = ' '.join(f'{int(c[i : i + 2], 16) / 255:.4f}' for i in (1, 3, 5))
+            file.write(f'newmtl {c[1:]}\nKd {tint}\n')
+
+
+@command('pieces')
+def pieces(path, every=False):
+    """One STL for each piece, standing on the plate by itself."""
+    chosen = [p for p in parts.solid() if every or parts.facts(p).get('piece')]
+    files = []
+    for part in chosen:
+        shape = stl_file.whole([part])
+        low, high = shape.points.min(0), shape.points.max(0)
+        shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+        name = re.sub(r'[^\w -]+', '', parts.facts(part)['name']).strip()[:40] or 'Piece'
+        os.makedirs(path, exist_ok=True)
+        file = f'{len(files) + 1:02d} {name}.stl'
+        stl_file.save(os.path.join(path, file), shape)
+        files.append(file)
+    return {'files': files}
+
+
+@command('edit_holes')
+def edit_holes():
+    """Hole blocks that were not cut out: they stay in the project as holes, and nothing else ever shows them."""
+    for part in parts.every(['hole']):
+        part.display_type, part.hide_render = 'WIRE', True
+    return {'holes': len(parts.every(['hole']))}
+
+
 @command('mesh_get')
 def mesh_get(part, path):
-    import numpy as np
-
     shape = parts.shape(parts.find(part), plain=True)
     with open(path, 'wb') as file:
         head = [0x4D4D4C50, 1, len(shape.points), len(shape.corners), len(shape.sizes), 0, 0, 0]

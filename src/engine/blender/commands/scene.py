@@ -18,9 +18,8 @@ def load(path):
         bpy.ops.wm.open_mainfile(filepath=path, load_ui=False, use_scripts=False)
     except RuntimeError:
         raise Refused("That model couldn't be opened. It may be damaged.") from None
-    for o in list(bpy.context.scene.objects):
-        if o.type == 'MESH' and parts.KEY not in o:
-            parts.adopt(o)
+    parts.found()
+    parts.flattened()
 
 
 @command('reset')

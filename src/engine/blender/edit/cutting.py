@@ -71,8 +71,8 @@ def divide(part, at, normal, join, size, notes):
         notes.append(note)
     other = parts.copy(part)
     palette = parts.palette(part)
-    settle(part, low, palette)
-    settle(other, high, palette)
+    settle(part, low, palette, forget=True)
+    settle(other, high, palette, forget=True)
     return [part, other]
 
 
@@ -86,10 +86,8 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     chosen = [parts.find(id) for id in ids] if ids else parts.solid()
     notes = []
     if target:
-        from edit.figures import joint_plane
-
-        at, normal, chosen = joint_plane(target, chosen)
-    elif not bed and (at is None or normal is None or not any(normal)):
+        return limb(target, chosen, join, magnet, notes)
+    if not bed and (at is None or normal is None or not any(normal)):
         raise Refused('Pick where to cut first.')
     if bed and min(bed) < 20:
         raise Refused('The print bed must be at least 20 mm in each direction.')
@@ -108,6 +106,49 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
             return {'notes': ['Everything already fits on the bed.'], 'info': {'pieces': []}}
         raise Refused("That cut doesn't go through the model.")
     made = [parts.id_of(p) for p in pieces]
+    return {'select': made, 'notes': notes, 'info': {'pieces': made}}
+
+
+def limb(target, chosen, join, size, notes):
+    """Takes an arm, a leg, the head ... off a figure, with the sleeve or shoe around it."""
+    from figure import api
+
+    figures = [p for p in chosen if parts.facts(p)['kind'] == 'figure']
+    if not figures:
+        raise Refused('Pick a figure first.')
+    made = []
+    for figure in figures:
+        name = parts.facts(figure)['name']
+        group = [figure, *api.worn(figure)]
+        halves = []
+        for part in group:
+            try:
+                halves.append(api.cut(part, target, 0.8 if part is figure else 3.5))
+            except Refused:
+                # This piece of clothing doesn't reach there.
+                halves.append(None)
+            except (KeyError, ValueError, IndexError):
+                raise Refused("This figure can't be cut there. Pick another joint.") from None
+        if halves[0] is None:
+            raise Refused("This figure can't be cut there. Pick another joint.")
+        rest, off, at, normal = halves[0]
+        rest, off, note = joined(rest, off, at, normal, join, size)
+        if note and note not in notes:
+            notes.append(note)
+        halves[0] = rest, off, at, normal
+        word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
+        for part, half in zip(group, halves):
+            if half:
+                palette = parts.palette(part)
+                other = parts.copy(part, name=f'{parts.facts(part)["name"][:40]} {word}')
+                settle(part, half[0], palette, forget=True)
+                settle(other, half[1], palette, forget=True)
+                parts.note(other, piece=True)
+                made.append(parts.id_of(other))
+            else:
+                parts.note(part, kind='mesh', design=None, on=None)
+        parts.note(figure, name=name, piece=True)
+        made.insert(0, parts.id_of(figure))
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 

@@ -9,7 +9,7 @@ from edit import op
 from edit.whole import settle
 from mathutils import Vector
 from mathutils.kdtree import KDTree
-from scene import parts, solid, surface
+from scene import parts, solid, surface, textures
 from wire import Refused
 
 MOST = 3_000_000
@@ -291,6 +291,7 @@ def facemat(id, colors, path):
     if len(given) != len(part.data.polygons) or not colors or given.max(initial=0) >= len(colors):
         raise Refused("That paint doesn't fit this part anymore. Undo it and try again.")
     finish = parts.facts(part).get('finish', 'matte')
+    textures.plain(part.data)
     used, given = np.unique(given, return_inverse=True)
     part.data.materials.clear()
     for i in used:

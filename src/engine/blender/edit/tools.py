@@ -60,7 +60,7 @@ def deform(ids, kind, axis, amount):
         shape.points = deformed(shape.points, kind, axis, amount, low, high)
         if shape.volume() < 0:
             raise Refused('That is more than this shape can take. Use a smaller amount.')
-        settle(part, shape, parts.palette(part))
+        settle(part, shape, parts.palette(part), forget=True)
     return {'select': ids}
 
 
@@ -228,6 +228,6 @@ def mirror(ids, axis, copy=False):
         target = parts.copy(part) if copy else part
         shape = parts.shape(part, True).moved(m)
         # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
-        settle(target, shape, parts.palette(part))
+        settle(target, shape, parts.palette(part), forget=True)
         out.append(parts.id_of(target))
     return {'select': out}

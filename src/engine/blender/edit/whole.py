@@ -2,7 +2,7 @@
 
 import numpy as np
 from edit import op
-from scene import colors, parts, solid, surface
+from scene import colors, parts, solid, surface, textures
 
 
 @op('xform')
@@ -32,6 +32,7 @@ def color(ids, color, slot=None):
         part = parts.find(id)
         finish = parts.facts(part).get('finish', 'matte')
         mesh = part.data
+        textures.plain(mesh, finish)
         if slot is not None and 0 <= slot < len(mesh.materials):
             mesh.materials[int(slot)] = colors.material(color, finish)
             continue
@@ -74,14 +75,21 @@ def together(id, with_):
     return first, others, shapes, palette
 
 
-def settle(part, shape, palette):
-    """Puts a surface from the world into a part, which becomes a plain mesh there."""
+FIGURE = ('figure', 'worn')
+
+
+def settle(part, shape, palette, forget=False):
+    """Puts a surface from the world into a part, which becomes a plain mesh there. A figure and what it wears
+    can still be posed, unless told to `forget`."""
     part.modifiers.clear()
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
-    plain = dict.fromkeys(('mods', 'design', 'figure', 'exact', 'levels', 'layers', 'text'))
-    parts.note(part, kind='mesh', **plain)
+    gone = dict.fromkeys(('mods', 'exact', 'levels', 'strokes', 'layers', 'text'))
+    if parts.facts(part)['kind'] in FIGURE and not forget:
+        parts.note(part, edited=True, **gone)
+    else:
+        parts.note(part, kind='mesh', design=None, figure=None, on=None, **gone)
 
 
 def _combined(how, id, with_, keep):

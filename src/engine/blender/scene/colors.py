@@ -81,14 +81,34 @@ def _grain(tree, surface, light, finish):
     tree.links.new(mix.outputs['Color'], surface.inputs['Base Color'])
 
 
+def principled(material):
+    tree = material.node_tree if material and material.use_nodes else None
+    return next((n for n in tree.nodes if n.type == 'BSDF_PRINCIPLED'), None) if tree else None
+
+
 def of(material):
-    """The '#rrggbb' of any material, also one that a foreign file brought."""
+    """The '#rrggbb' of any material, also one that a file or a build step brought."""
     if not material:
         return PLAIN
     if 'color' in material:
         return material['color']
-    tree = material.node_tree if material.use_nodes else None
-    for node in tree.nodes if tree else ():
-        if node.type == 'BSDF_PRINCIPLED':
-            return from_linear(node.inputs['Base Color'].default_value)
-    return from_linear(material.diffuse_color)
+    node = principled(material)
+    if not node:
+        return from_linear(material.diffuse_color)
+    base = node.inputs['Base Color']
+    for link in base.links:
+        if link.from_node.type == 'VALTORGB':
+            tints = [e.color[:3] for e in link.from_node.color_ramp.elements]
+            return from_linear([sum(c) / len(tints) for c in zip(*tints)])
+    return from_linear(base.default_value)
+
+
+def shine(material):
+    """Roughness, metal, light let through, and glow."""
+    node = principled(material)
+    if not node:
+        return 0.55, 0.0, 0.0, 0.0
+    return tuple(
+        float(node.inputs[name].default_value)
+        for name in ('Roughness', 'Metallic', 'Transmission Weight', 'Emission Strength')
+    )

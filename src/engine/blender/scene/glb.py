@@ -4,11 +4,13 @@ An own writer, since Blender's takes a second on what this does in 20 ms.
 """
 
 import json
+import os
+import tempfile
 
 import bpy
 import numpy as np
 
-from . import colors, parts, surface
+from . import colors, parts, surface, textures
 
 UP = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1]
 """Column after column: z-up becomes y-up."""
@@ -53,43 +55,40 @@ class Glb:
         self.json['accessors'].append(entry)
         return len(self.json['accessors']) - 1
 
-    def material(self, color, finish='matte', picture=None, alpha=1.0):
-        key = (color, finish, picture, alpha)
+    def material(self, color, source=None, image=None, alpha=1.0):
+        """`source`: the Blender material whose shine it has. `image`: the picture that gives the colour."""
+        rough, metal, through, glow = colors.shine(source)
+        key = (color, rough, metal, through, glow, image and image.name, alpha)
         if key not in self.materials:
-            rough, metal, _, through, glow = colors.FINISHES[finish]
-            light = [1.0, 1.0, 1.0] if picture else colors.linear(color)
-            entry = {
-                'name': color,
-                'pbrMetallicRoughness': {
-                    'baseColorFactor': [*light, alpha * (1 - 0.6 * through)],
-                    'metallicFactor': metal,
-                    'roughnessFactor': rough,
-                },
+            light = [1.0, 1.0, 1.0] if image else colors.linear(color)
+            base = {
+                'baseColorFactor': [*light, alpha * (1 - 0.6 * through)],
+                'metallicFactor': metal,
+                'roughnessFactor': rough,
             }
+            entry = {'name': color, 'pbrMetallicRoughness': base}
             if glow:
                 entry['emissiveFactor'] = [0.6 * c for c in light]
             if through or alpha < 1:
                 entry['alphaMode'] = 'BLEND'
-            if picture:
-                entry['alphaMode'] = 'BLEND'
-                entry['pbrMetallicRoughness']['baseColorTexture'] = {'index': self.texture(picture)}
+            if image:
+                base['baseColorTexture'] = {'index': self.texture(image)}
             self.json['materials'].append(entry)
             self.materials[key] = len(self.json['materials']) - 1
         return self.materials[key]
 
-    def texture(self, name):
-        """A picture kept in the project file, by its name."""
+    def texture(self, image):
         for key in ('images', 'textures', 'samplers'):
             self.json.setdefault(key, [])
         if not self.json['samplers']:
-            self.json['samplers'].append({'wrapS': 33071, 'wrapT': 33071})
-        for i, image in enumerate(self.json['images']):
-            if image['name'] == name:
-                return i
-        view = self.view(png(bpy.data.images[name]))
-        self.json['images'].append({'name': name, 'mimeType': 'image/png', 'bufferView': view})
-        self.json['textures'].append({'source': len(self.json['images']) - 1, 'sampler': 0})
-        return len(self.json['textures']) - 1
+            self.json['samplers'].append({})
+        names = [i['name'] for i in self.json['images']]
+        if image.name not in names:
+            kind, data = picture(image)
+            self.json['images'].append({'name': image.name, 'mimeType': kind, 'bufferView': self.view(data)})
+            self.json['textures'].append({'source': len(names), 'sampler': 0})
+            return len(names)
+        return names.index(image.name)
 
     def node(self, **entry):
         self.json['nodes'].append(entry)
@@ -116,24 +115,19 @@ class Glb:
                 file.writelines(self.chunks)
 
 
-def png(image):
-    """The bytes of a picture as a PNG file."""
-    import os
-    import tempfile
-
-    if image.packed_file and image.file_format == 'PNG' and not image.is_dirty:
-        return bytes(image.packed_file.data)
-    file = tempfile.mktemp('.png', 'plm-')
-    old = image.filepath_raw, image.file_format
-    try:
-        image.filepath_raw, image.file_format = file, 'PNG'
-        image.save()
+def picture(image):
+    """A picture's kind and bytes, as it came when that's possible."""
+    kinds = {'PNG': 'image/png', 'JPEG': 'image/jpeg'}
+    if image.packed_file and image.file_format in kinds and not image.is_dirty:
+        return kinds[image.file_format], bytes(image.packed_file.data)
+    with tempfile.TemporaryDirectory(prefix='plm-') as folder:
+        file = os.path.join(folder, 'a.png')
+        copy = image.copy()
+        copy.filepath_raw, copy.file_format = file, 'PNG'
+        copy.save()
+        bpy.data.images.remove(copy)
         with open(file, 'rb') as f:
-            return f.read()
-    finally:
-        image.filepath_raw, image.file_format = old
-        if os.path.exists(file):
-            os.remove(file)
+            return 'image/png', f.read()
 
 
 def smooth(shape):
@@ -158,6 +152,57 @@ def smooth(shape):
     return split, normals[first]
 
 
+def colored(out, part, shape, normals):
+    """One piece of the mesh for each colour; all share their points."""
+    attributes = {}
+    if normals:
+        shape, directions = smooth(shape)
+        attributes['NORMAL'] = out.accessor(directions, 'VEC3', 34962)
+    attributes['POSITION'] = out.accessor(shape.points.astype(np.float32), 'VEC3', 34962, True)
+    triangles, owner = shape.triangles()
+    slots = shape.colors[owner]
+    names = parts.palette(part)
+    kinds = part.data.materials
+    return [
+        {
+            'attributes': attributes,
+            'indices': out.accessor(triangles[slots == i].astype(np.uint32).reshape(-1), 'SCALAR', 34963),
+            'material': out.material(names[min(int(i), len(names) - 1)], kinds[int(i)] if i < len(kinds) else None),
+        }
+        for i in np.unique(slots)
+    ]
+
+
+def textured(out, part, shape):
+    """The surface with the pictures it came with."""
+    mesh = part.data
+    uv = textures.uvs(mesh)
+    slots = np.empty(len(mesh.polygons), np.int32)
+    mesh.polygons.foreach_get('material_index', slots)
+    # Numbering corners instead of points keeps each corner's place on the picture.
+    key = np.ascontiguousarray(np.column_stack([shape.corners.astype(np.float32), uv]))
+    _, first, to = np.unique(key.view([('', np.float32)] * 3).reshape(-1), return_index=True, return_inverse=True)
+    split = surface.Surface(shape.points[shape.corners[first]], to.reshape(-1).astype(np.int32), shape.sizes, slots)
+    triangles, owner = split.triangles()
+    attributes = {
+        'POSITION': out.accessor(split.points.astype(np.float32), 'VEC3', 34962, True),
+        'TEXCOORD_0': out.accessor(np.float32(uv[first] * [1, -1] + [0, 1]), 'VEC2', 34962),
+    }
+    pieces = []
+    for i in np.unique(slots):
+        material = mesh.materials[int(i)] if i < len(mesh.materials) else None
+        pieces.append(
+            {
+                'attributes': attributes,
+                'indices': out.accessor(
+                    triangles[slots[owner] == i].astype(np.uint32).reshape(-1), 'SCALAR', 34963
+                ),
+                'material': out.material(colors.of(material), material, textures.image_of(material)),
+            }
+        )
+    return pieces
+
+
 def write(path, chosen, millimetres=True, normals=False):
     """`normals` for programs that shade by them; the editor's page makes its own."""
     out = Glb()
@@ -171,27 +216,10 @@ def write(path, chosen, millimetres=True, normals=False):
             'extras': {'id': f['id'], 'name': f['name']},
             'matrix': parts.matrix(part).T.reshape(-1).tolist(),
         }
-        if len(shape.sizes):
-            attributes = {}
-            if normals:
-                shape, directions = smooth(shape)
-                attributes['NORMAL'] = out.accessor(directions, 'VEC3', 34962)
-            attributes['POSITION'] = out.accessor(shape.points.astype(np.float32), 'VEC3', 34962, True)
-            triangles, owner = shape.triangles()
-            slots = shape.colors[owner]
-            names = parts.palette(part)
-            primitives = []
-            for slot in np.unique(slots):
-                found = triangles[slots == slot].astype(np.uint32).reshape(-1)
-                color = names[min(int(slot), len(names) - 1)]
-                primitives.append(
-                    {
-                        'attributes': attributes,
-                        'indices': out.accessor(found, 'SCALAR', 34963),
-                        'material': out.material(color, f.get('finish', 'matte')),
-                    }
-                )
-            entry['mesh'] = out.mesh(primitives)
+        if textures.KEY in part.data and not any(m.show_viewport for m in part.modifiers):
+            entry['mesh'] = out.mesh(textured(out, part, shape))
+        elif len(shape.sizes):
+            entry['mesh'] = out.mesh(colored(out, part, shape, normals))
         out.json['nodes'][root]['children'].append(out.node(**entry))
     if not out.json['nodes'][root]['children']:
         del out.json['nodes'][root]['children']

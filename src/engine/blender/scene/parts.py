@@ -15,7 +15,7 @@ import numpy as np
 from mathutils import Matrix
 from wire import Refused
 
-from . import colors, surface
+from . import colors, surface, textures
 
 KEY = 'plm'
 
@@ -33,9 +33,58 @@ def note(part, **changes):
         part.name = changes['name'][:60]
 
 
+SOLID = ('MESH', 'CURVE', 'FONT', 'SURFACE', 'META')
+"""Kinds of objects with a surface. Build steps may leave any of them; opening a model makes them meshes."""
+
+
+def aside(o):
+    """Tools that a build step cut with and then hid."""
+    return (o.hide_render or o.hide_viewport) and facts(o)['kind'] != 'hole'
+
+
+def found():
+    """Takes in what build steps put into the scene."""
+    bpy.context.view_layer.update()
+    for o in list(bpy.context.scene.objects):
+        if o.type == 'CURVE':
+            # Open cables can't be printed.
+            o.data.use_fill_caps = True
+        if o.type in SOLID and KEY not in o:
+            adopt(o)
+        elif KEY in o and facts(o)['name'] != o.name and 'design' not in facts(o) and not o.name.startswith(facts(o)['name']):
+            note(o, name=o.name)
+
+
+def flattened():
+    """Build steps' curves, modifiers and parents become plain surfaces that the editor can work on."""
+    bpy.context.view_layer.update()
+    graph = bpy.context.evaluated_depsgraph_get()
+    foreign = [o for o in bpy.context.scene.objects if o.type != 'MESH' or o.parent or o.constraints or
+               (o.modifiers and 'mods' not in facts(o))]
+    ready = []
+    for o in foreign:
+        if o.type in SOLID and KEY in o and not aside(o):
+            ready.append((o, bpy.data.meshes.new_from_object(o.evaluated_get(graph)), o.matrix_world.copy()))
+    for o, mesh, place in ready:
+        surface.shade(mesh)
+        if o.type == 'MESH':
+            o.parent = None
+            o.constraints.clear()
+            o.modifiers.clear()
+            o.data, o.matrix_world = mesh, place
+        else:
+            new = bpy.data.objects.new(o.name, mesh)
+            new[KEY] = o[KEY]
+            bpy.context.scene.collection.objects.link(new)
+            new.matrix_world = place
+    gone = [o for o in bpy.context.scene.objects if o.type != 'MESH' or KEY not in o or aside(o)]
+    for o in gone:
+        bpy.data.objects.remove(o)
+
+
 def every(kinds=None):
     """All parts in the order they were made."""
-    out = [o for o in bpy.context.scene.objects if o.type == 'MESH' and KEY in o]
+    out = [o for o in bpy.context.scene.objects if KEY in o and o.type in SOLID and not aside(o)]
     out.sort(key=lambda o: facts(o).get('n', 0))
     return [o for o in out if not kinds or facts(o)['kind'] in kinds]
 
@@ -79,17 +128,14 @@ def make(name, shape, palette, kind='mesh', matrix=None, finish='matte', **more)
     return adopt(part, name, kind, finish=None if finish == 'matte' else finish, **more)
 
 
-def reshape(part, shape, palette=None):
+def reshape(part, shape, names=None):
     """Gives a part another surface, keeping its place, name and id."""
     old = part.data
     finish = facts(part).get('finish', 'matte')
+    names = names or palette(part)
     mesh = surface.write(shape, old.name)
-    if palette is None:
-        for m in old.materials:
-            mesh.materials.append(m)
-    else:
-        for c in palette:
-            mesh.materials.append(colors.material(c, finish))
+    for c in names:
+        mesh.materials.append(colors.material(c, finish))
     part.data = mesh
     if not old.users:
         bpy.data.meshes.remove(old)
@@ -125,7 +171,7 @@ def place(part, m):
 
 def shape(part, world=False, plain=False):
     """The surface as it shows, with its modifiers; `plain` without."""
-    if plain or not any(m.show_viewport for m in part.modifiers):
+    if part.type == 'MESH' and (plain or not any(m.show_viewport for m in part.modifiers)):
         out = surface.read(part.data)
     else:
         # The list of objects in the view may be older than the last change.
@@ -138,6 +184,8 @@ def shape(part, world=False, plain=False):
 
 
 def palette(part):
+    if textures.KEY in part.data:
+        return part.data[textures.KEY].split(',')
     return [colors.of(m) for m in part.data.materials] or [colors.PLAIN]
 
 

@@ -177,7 +177,8 @@ def read(mesh):
         # Attributes read into exactly their own type are a hundred times quicker than vertices and loops.
         mesh.attributes['.corner_vert'].data.foreach_get('value', corners)
         mesh.polygons.foreach_get('loop_start', starts)
-        index = mesh.attributes.get('material_index')
+        # Textured surfaces have their printable colours beside the picture.
+        index = mesh.attributes.get('printed') or mesh.attributes.get('material_index')
         if index:
             index.data.foreach_get('value', colors)
     if n:

@@ -1,0 +1,62 @@
+"""Starter figures; the work itself is done in figure/."""
+
+from edit import op
+from scene import parts
+from wire import Refused
+
+
+def unedited(part, what):
+    if parts.facts(part).get('edited'):
+        raise Refused(f"This figure was reworked by hand, so its {what} can't change anymore. Undo that work first.")
+    return part
+
+
+@op('pose')
+def pose(id, pose, hands=None, sliders=None):
+    from figure import api
+
+    api.pose(parts.find(id), pose, hands, sliders)
+
+
+@op('skin')
+def skin(id, color):
+    from figure import api
+
+    api.skin(parts.find(id), color)
+
+
+@op('shape')
+def shape(id, sliders):
+    from figure import api
+
+    api.shape(unedited(parts.find(id), 'shape'), sliders)
+
+
+@op('expression')
+def expression(id, face, strength=None):
+    from figure import api
+
+    api.express(unedited(parts.find(id), 'face'), face, strength)
+
+
+@op('dress')
+def dress(id, outfit, colors=()):
+    from figure import api
+
+    api.dress(parts.find(id), outfit, colors)
+    return {'select': [id]}
+
+
+@op('minify')
+def minify(id, height, base, resin=False):
+    from figure import api
+
+    return {'select': [parts.id_of(api.minify(parts.find(id), height, base, resin))]}
+
+
+@op('motion_rig')
+def motion_rig(id, joints=None):
+    from figure import api
+
+    api.adopt(parts.find(id), joints)
+    return {'select': [id], 'info': {'joints': parts.facts(parts.find(id))['figure'].get('joints')}}

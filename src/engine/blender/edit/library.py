@@ -1,0 +1,94 @@
+"""Designs and figure parts of the Library."""
+
+import os
+
+import numpy as np
+from edit import op
+from scene import parts, surface
+from wire import Refused
+
+
+def found(id):
+    from parts import registry
+
+    try:
+        return registry.find(id)
+    except registry.UnknownPart as error:
+        raise Refused(str(error)) from None
+
+
+def checked(one, params):
+    """Photos come from the Library photos folder only."""
+    folder = os.environ.get('PLM_LIB_PHOTOS')
+    for row in one.settings:
+        path = params.get(row['key']) if row['type'] == 'photo' else None
+        if path and (
+            not folder
+            or os.path.dirname(os.path.realpath(str(path))) != os.path.realpath(folder)
+            or not os.path.isfile(path)
+        ):
+            raise Refused('That photo is no longer there. Pick it again.')
+    return params
+
+
+def design(one, params):
+    from parts import registry
+
+    try:
+        return surface.from_bodies(registry.build(one.id, params))
+    except ValueError as error:
+        raise Refused(str(error)) from None
+
+
+@op('part')
+def part(part, params, plate=False, on=None, replace=None):
+    one = found(part)
+    checked(one, params)
+    if one.kind != 'design':
+        return worn(one, params, on)
+    shape, palette = design(one, params)
+    m = np.eye(4)
+    if replace:
+        old = parts.find(replace)
+        m = parts.matrix(old)
+        parts.remove(old)
+    elif parts.every():
+        low, high = shape.points.min(0), shape.points.max(0)
+        x, y = parts.free_spot(*(high - low)[:2])
+        m[:2, 3] = x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2
+    new = parts.make(one.row['name'], shape, palette, 'design', m, design={'part': part, 'params': params})
+    if plate:
+        parts.drop([new])
+    return {'select': [parts.id_of(new)]}
+
+
+def worn(one, params, on):
+    from figure import api
+
+    figures = parts.every(['figure'])
+    if on:
+        figure = parts.find(on)
+    elif figures:
+        figure = figures[-1]
+    else:
+        raise Refused(f'{one.row["name"]} goes onto a figure. Start with one of the bodies first.')
+    return {'select': [parts.id_of(api.wear(figure, one.id, params))]}
+
+
+@op('part_update')
+def part_update(id, params):
+    old = parts.find(id)
+    f = parts.facts(old)
+    if 'design' not in f:
+        raise Refused('This part has no settings to change.')
+    one = found(f['design']['part'])
+    params = checked(one, {**f['design']['params'], **params})
+    if f['kind'] == 'worn':
+        from figure import api
+
+        api.rewear(old, params)
+    else:
+        shape, palette = design(one, params)
+        parts.reshape(old, shape, palette)
+        parts.note(old, design={'part': one.id, 'params': params})
+    return {'select': [id]}

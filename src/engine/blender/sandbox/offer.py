@@ -1,0 +1,118 @@
+"""The names that a build step finds ready to use."""
+
+import math
+
+import bmesh
+import bpy
+import mathutils
+import numpy as np
+from kit import cake, fits, flexi, outline, outlines, place, solid, text, work
+from scene import parts, solid as solids, surface
+from wire import Refused
+
+PLAIN = (
+    abs, all, any, bool, dict, enumerate, filter, float, int, isinstance, len, list, map, max, min, range, reversed,
+    round, set, sorted, str, sum, tuple, zip,
+)  # fmt: skip
+KIT = {
+    outline: 'circle rect ngon star polygon blob half curve stroke arc pie wave gear voronoi scatter',
+    work: 'union diff inter offset soften move spin scale mirror both ring filled area size center fit',
+    cake: 'cake dome',
+    solid: 'slab block lathe cup ribs facets ball rod tube loft pull',
+    place: 'stand on_plate stick wrapped twisted around row',
+    text: 'text',
+    fits: 'screw_jar screw_lid press_lid hinge magnet_hole',
+    flexi: 'joints flexi',
+}
+# These take whole lists of numbers as well, which the kit's functions of (x, y, z) need.
+MATHS = 'sin cos tan sqrt exp radians degrees floor ceil hypot arctan2 clip where linspace minimum maximum'
+
+
+def names():
+    out = {f.__name__: f for f in PLAIN}
+    for module, words in KIT.items():
+        out.update({word: getattr(module, word) for word in words.split()})
+    out.update({word: getattr(np, word) for word in MATHS.split()})
+    out.update(drawn=outlines.shape, pi=math.pi, put=put, take=take, remove=remove, minus=minus, plus=plus, common=common)
+    return out
+
+
+def fixed(printed):
+    def say(*values, sep=' ', end='\n'):
+        printed.append(str(sep).join(str(v) for v in values)[:4000] + str(end))
+
+    return {
+        '__builtins__': {},
+        'print': say,
+        'bpy': bpy,
+        'bmesh': bmesh,
+        'math': math,
+        'mathutils': mathutils,
+        'Vector': mathutils.Vector,
+        'Matrix': mathutils.Matrix,
+        'Euler': mathutils.Euler,
+    }
+
+
+def listed(bodies):
+    return list(bodies) if isinstance(bodies, (list, tuple)) else [bodies]
+
+
+def named(name):
+    return [p for p in parts.every() if parts.facts(p)['name'] == name]
+
+
+def put(name, bodies, x=0, y=0, z=0):
+    """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again."""
+    name = str(name)[:60]
+    for old in named(name):
+        parts.remove(old)
+    shape, palette = surface.from_bodies(listed(bodies))
+    m = np.eye(4)
+    m[:3, 3] = x, y, z
+    parts.make(name, shape, palette, matrix=m)
+
+
+def remove(name):
+    for part in named(str(name)):
+        parts.remove(part)
+
+
+def take(name):
+    """A part of the model as bodies again, where it stands."""
+    found = named(str(name))
+    if not found:
+        raise Refused(f'There is no part called {name}.')
+    return bodies(parts.shape(found[0], True), parts.palette(found[0]), name)
+
+
+def bodies(shape, palette, name):
+    from kit.body import Body
+
+    t, owner = shape.triangles()
+    slots = shape.colors[owner]
+    out = []
+    for i in np.unique(slots):
+        used, faces = np.unique(t[slots == i], return_inverse=True)
+        out.append(Body(str(name), palette[min(int(i), len(palette) - 1)], shape.points[used], faces.reshape(-1, 3)))
+    return out
+
+
+def _combined(how, base, others):
+    base = listed(base)
+    shape, palette = surface.from_bodies(base)
+    cutters = [surface.from_bodies([b])[0] for other in others for b in listed(other)]
+    return bodies(solids.combine(shape, cutters, how), palette, base[0].name)
+
+
+def minus(base, *others):
+    return _combined('difference', base, others)
+
+
+def plus(base, *others):
+    """One solid, in the colour of the first."""
+    return _combined('union', base, others)
+
+
+def common(base, *others):
+    return _combined('intersect', base, others)

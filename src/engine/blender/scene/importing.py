@@ -1,0 +1,313 @@
+"""Reads 3D files into parts: welded, closed where possible, with their colours.
+
+Sizes stay as the file has them, for GLB and GLTF in metres.
+"""
+
+import json
+import os
+import re
+import struct
+import xml.etree.ElementTree as tree
+import zipfile
+
+import bpy
+import numpy as np
+from wire import Refused
+
+from . import colors, parts, surface, textures
+
+DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
+TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
+MOST_FACES = 20_000_000
+MOST_BYTES = 1_500_000_000
+MOST_PARTS = 60
+UPRIGHT = np.array([[1, 0, 0, 0], [0, 0, -1, 0], [0, 1, 0, 0], [0, 0, 0, 1]], float)
+
+
+def parts_of(path, fmt, name):
+    """The file's objects as parts of the scene; very many become one."""
+    if fmt == '3mf':
+        found = from_3mf(path)
+    else:
+        found = from_blender(path, fmt)
+    found = [(n, s, p) for n, s, p in found if len(p.polygons if isinstance(p, bpy.types.Mesh) else s.sizes)]
+    if not found:
+        raise Refused("This file's shape is flat or empty, so there's nothing to print.")
+    if len(found) > MOST_PARTS and fmt != '3mf':
+        found = [one_of(found)]
+    made = []
+    for i, (own, shape, source) in enumerate(found, 1):
+        label = name if len(found) == 1 else own or f'{name} {i}'
+        if isinstance(source, bpy.types.Mesh):
+            source.name = label[:60]
+            o = bpy.data.objects.new(label[:60], source)
+            bpy.context.scene.collection.objects.link(o)
+            made.append(parts.adopt(o, label))
+        else:
+            made.append(parts.make(label, shape, source))
+    return made
+
+
+def one_of(found):
+    palette, shapes = [], []
+    for _, shape, source in found:
+        if isinstance(source, bpy.types.Mesh):
+            textures.bake(source)
+            textures.plain(source)
+            shape, names = surface.read(source), [colors.of(m) for m in source.materials] or [colors.PLAIN]
+            bpy.data.meshes.remove(source)
+        else:
+            names = source
+        palette += [c for c in names if c not in palette]
+        shape.colors = np.array([palette.index(c) for c in names])[np.minimum(shape.colors, len(names) - 1)]
+        shapes.append(shape)
+    return None, surface.merged(shapes), palette
+
+
+def from_blender(path, fmt):
+    """Through Blender's own readers, which leave objects in the scene."""
+    if fmt in ('glb', 'gltf'):
+        check_gltf(path)
+    scene = bpy.context.scene
+    before = set(bpy.data.objects)
+    units, scene.unit_settings.scale_length = scene.unit_settings.scale_length, 1
+    try:
+        if fmt == 'stl':
+            bpy.ops.wm.stl_import(filepath=path)
+        elif fmt == 'ply':
+            bpy.ops.wm.ply_import(filepath=path)
+        elif fmt == 'obj':
+            bpy.ops.wm.obj_import(filepath=path, forward_axis='Y', up_axis='Z')
+        elif fmt in ('glb', 'gltf'):
+            bpy.ops.import_scene.gltf(filepath=path)
+        else:
+            raise Refused('This kind of file can\'t be opened.')
+    except RuntimeError:
+        raise Refused(DAMAGED) from None
+    finally:
+        scene.unit_settings.scale_length = units
+    bpy.context.view_layer.update()
+    new = [o for o in bpy.data.objects if o not in before]
+    found = []
+    for o in new:
+        if o.type == 'MESH' and o.data.polygons and not o.hide_get() and o.name in scene.objects:
+            matrix = np.array(o.matrix_world)
+            mesh = bpy.data.meshes.new_from_object(o.evaluated_get(bpy.context.evaluated_depsgraph_get()))
+            if len(mesh.polygons) > MOST_FACES:
+                raise Refused(TOO_BIG)
+            found.append((o.name, None, tidied(mesh, matrix)))
+    for o in new:
+        bpy.data.objects.remove(o)
+    for o in [a for a in bpy.data.armatures if not a.users]:
+        bpy.data.armatures.remove(o)
+    return found
+
+
+def tidied(mesh, matrix):
+    """Placed, welded, facing outwards, with plain colours or its pictures."""
+    import bmesh
+    from mathutils import Matrix
+
+    span = np.ptp(surface.read(mesh).points, axis=0).max()
+    bm = bmesh.new()
+    bm.from_mesh(mesh)
+    bm.transform(Matrix(matrix.tolist()))
+    if np.linalg.det(matrix[:3, :3]) < 0:
+        bmesh.ops.reverse_faces(bm, faces=bm.faces)
+    # Files repeat points at every seam and face; to a printer each of them is a tear.
+    bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-6 * float(span))
+    loose = [v for v in bm.verts if not v.link_faces]
+    bmesh.ops.delete(bm, geom=loose, context='VERTS')
+    bm.to_mesh(mesh)
+    bm.free()
+    shape = surface.read(mesh)
+    if shape.volume() < 0:
+        mesh.flip_normals()
+    tint_points(mesh)
+    textures.bake(mesh)
+    if textures.KEY not in mesh:
+        names = [colors.of(m) for m in mesh.materials] or [colors.PLAIN]
+        mesh.materials.clear()
+        for c in names:
+            mesh.materials.append(colors.material(c))
+    for image in bpy.data.images:
+        if image.source == 'FILE' and not image.packed_file:
+            image.pack()
+    for a in [a.name for a in mesh.attributes if a.name.startswith('custom_')]:
+        mesh.attributes.remove(mesh.attributes[a])
+    surface.shade(mesh)
+    return mesh
+
+
+def tint_points(mesh):
+    """Colours that a file gives its points become face colours."""
+    layer = mesh.color_attributes[0] if mesh.color_attributes else None
+    if not layer or any(textures.image_of(m) for m in mesh.materials):
+        return
+    values = np.empty(len(layer.data) * 4, np.float32)
+    layer.data.foreach_get('color_srgb', values)
+    values = values.reshape(-1, 4)[:, :3]
+    shape = surface.read(mesh)
+    if layer.domain == 'POINT':
+        values = values[shape.corners]
+    tints = np.add.reduceat(values, shape.starts(), 0) / shape.sizes[:, None]
+    names, near = textures.few(tints, 8)
+    mesh.materials.clear()
+    for c in names:
+        mesh.materials.append(colors.material(c))
+    mesh.polygons.foreach_set('material_index', near)
+
+
+def check_gltf(path):
+    """A few bytes can claim billions of points; the reader would believe them."""
+    size = os.path.getsize(path)
+    with open(path, 'rb') as file:
+        head = file.read(20)
+        if head[:4] == b'glTF':
+            length = struct.unpack('<I', head[12:16])[0]
+            if length > size:
+                raise Refused(DAMAGED)
+            text = file.read(length)
+        else:
+            text = head + file.read()
+    try:
+        data = json.loads(text)
+        views = data.get('bufferViews', [])
+        corners = 0
+        for a in data.get('accessors', []):
+            count = int(a['count'])
+            width = {5120: 1, 5121: 1, 5122: 2, 5123: 2}.get(a['componentType'], 4)
+            width *= {'SCALAR': 1, 'VEC2': 2, 'VEC3': 3, 'MAT4': 16}.get(a['type'], 4)
+            if 'bufferView' in a:
+                if count * width > int(views[a['bufferView']]['byteLength']) + 64:
+                    raise Refused(DAMAGED)
+            elif count > 5_000_000:
+                raise Refused(DAMAGED)
+            corners += count
+    except (KeyError, ValueError, TypeError, IndexError, AttributeError):
+        raise Refused(DAMAGED) from None
+    if corners > 8 * MOST_FACES:
+        raise Refused(TOO_BIG)
+
+
+def number(text):
+    return float(text or 0)
+
+
+def from_3mf(path):
+    """Objects, their placement and their colours. Lengths stay in the file's own unit."""
+    objects, tints, build = {}, {}, []
+    try:
+        with zipfile.ZipFile(path) as pack:
+            models = [n for n in pack.namelist() if n.lower().endswith('.model')]
+            main = next((n for n in models if n.lower().lstrip('/') == '3d/3dmodel.model'), None) or models[0]
+            left = MOST_BYTES
+            for name in models:
+                with pack.open(name) as file:
+                    left = read_model(Limited(file, left), name, objects, tints, build if name == main else [])
+    except (zipfile.BadZipFile, tree.ParseError, IndexError, KeyError, ValueError, EOFError):
+        raise Refused(DAMAGED) from None
+    out = []
+    for key, m in build or [(k, np.eye(4)) for k in objects]:
+        out += placed(objects, key, m, 0)
+    return out
+
+
+class Limited:
+    """Reads a packed file only so far: a small zip can unpack to anything."""
+
+    def __init__(self, file, left):
+        self.file, self.left = file, left
+
+    def read(self, n=-1):
+        data = self.file.read(n if n >= 0 else 1 << 20)
+        self.left -= len(data)
+        if self.left < 0:
+            raise Refused(TOO_BIG)
+        if b'<!DOCTYPE' in data or b'<!ENTITY' in data:
+            raise Refused(DAMAGED)
+        return data
+
+
+def read_model(file, name, objects, tints, build):
+    here, points, faces, paint, kids = None, [], [], [], []
+    for event, e in tree.iterparse(file, events=('start', 'end')):
+        tag = e.tag.rsplit('}', 1)[-1]
+        get = {k.rsplit('}', 1)[-1]: v for k, v in e.attrib.items()}
+        if event == 'start':
+            if tag == 'object':
+                here, points, faces, paint, kids = get, [], [], [], []
+            continue
+        if tag == 'vertex':
+            points.append((number(get.get('x')), number(get.get('y')), number(get.get('z'))))
+        elif tag == 'triangle':
+            faces.append((int(get['v1']), int(get['v2']), int(get['v3'])))
+            paint.append((get.get('pid') or here.get('pid'), get.get('p1') or here.get('pindex') or '0'))
+            if len(faces) > MOST_FACES:
+                raise Refused(TOO_BIG)
+        elif tag == 'component':
+            kids.append(((get.get('path', name).lstrip('/'), get['objectid']), matrix(get.get('transform'))))
+        elif tag in ('base', 'color'):
+            color = get.get('displaycolor') or get.get('color') or colors.PLAIN
+            tints.setdefault((name, None), []).append(color[:7].lower())
+        elif tag in ('basematerials', 'colorgroup'):
+            tints[(name, get['id'])] = tints.pop((name, None), [])
+        elif tag == 'object':
+            label = get.get('name', '')
+            objects[(name.lstrip('/'), get['id'])] = (label, mesh_of(points, faces, paint, tints, name), kids)
+        elif tag == 'item':
+            build.append(((get.get('path', name).lstrip('/'), get['objectid']), matrix(get.get('transform'))))
+        e.clear()
+    return file.left
+
+
+def matrix(text):
+    m = np.eye(4)
+    if text:
+        m[:3] = np.array([float(v) for v in text.split()]).reshape(4, 3).T
+    return m
+
+
+def mesh_of(points, faces, paint, tints, name):
+    if not faces:
+        return None
+    faces = np.array(faces)
+    if faces.min() < 0 or faces.max() >= len(points):
+        raise ValueError('a face without its point')
+    palette, seen = [], {}
+    for key in set(paint):
+        group = tints.get((name, key[0]), [])
+        i = int(key[1])
+        color = group[i] if i < len(group) else colors.PLAIN
+        if not re.fullmatch('#[0-9a-f]{6}', color):
+            color = colors.PLAIN
+        if color not in palette:
+            palette.append(color)
+        seen[key] = palette.index(color)
+    shape = surface.from_triangles(points, faces, [seen[p] for p in paint])
+    return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), palette
+
+
+def placed(objects, key, m, depth):
+    if depth > 20 or key not in objects:
+        raise ValueError('objects inside each other without end')
+    label, own, kids = objects[key]
+    out = [(label, own[0].moved(m), own[1])] if own else []
+    for child, place in kids:
+        found = placed(objects, child, m @ place, depth + 1)
+        if len(out) + len(found) > 5000:
+            raise Refused(TOO_BIG)
+        out += [(n or label, s, p) for n, s, p in found]
+    return out
+
+
+def scaled(made, factor):
+    """The surfaces themselves, so that their own millimetres are true."""
+    for part in made:
+        m = parts.matrix(part)
+        m[:3, 3] *= factor
+        parts.place(part, m)
+        points = np.empty(len(part.data.vertices) * 3, np.float32)
+        part.data.attributes['position'].data.foreach_get('vector', points)
+        part.data.attributes['position'].data.foreach_set('vector', points * np.float32(factor))
+        part.data.update()

@@ -1,0 +1,107 @@
+"""Pictures on surfaces. A textured part keeps its picture for the eye, and beside it a colour for each face
+from a short list, since that is what a printer can do. Every change of the surface goes on from those colours."""
+
+import numpy as np
+
+from . import colors
+
+KEY = 'printed'
+"""The face attribute with the colour numbers, and the mesh property with the list ('#rrggbb,#rrggbb')."""
+
+
+def image_of(material):
+    """The picture that gives a material its colour."""
+    tree = material.node_tree if material and material.use_nodes else None
+    for node in tree.nodes if tree else ():
+        if node.type == 'BSDF_PRINCIPLED':
+            for link in node.inputs['Base Color'].links:
+                if link.from_node.type == 'TEX_IMAGE' and link.from_node.image:
+                    return link.from_node.image
+    return None
+
+
+def pixels(image):
+    """(height, width, 4) from 0 to 1, bottom row first, as on screen."""
+    w, h = image.size
+    raw = np.empty(w * h * image.channels, np.float32)
+    image.pixels.foreach_get(raw)
+    raw = raw.reshape(h, w, image.channels)
+    if image.channels < 4:
+        raw = np.concatenate([raw[..., [0, 0, 0] if image.channels < 3 else [0, 1, 2]], np.ones((h, w, 1))], 2)
+    return raw
+
+
+def uvs(mesh):
+    layer = mesh.uv_layers.active
+    if not layer:
+        return None
+    out = np.empty(len(mesh.loops) * 2, np.float32)
+    layer.uv.foreach_get('vector', out)
+    return out.reshape(-1, 2)
+
+
+def few(tints, most, weights=None):
+    """A short list of colours and the number of the nearest for each row of (N, 3) tints."""
+    luck = np.random.default_rng(2)
+    weights = np.ones(len(tints)) if weights is None else np.maximum(weights, 1e-12)
+    sample = tints[luck.choice(len(tints), min(len(tints), 20_000), p=weights / weights.sum())]
+    centers = sample[:1]
+    while len(centers) < most:
+        away = ((sample[:, None] - centers) ** 2).sum(2).min(1)
+        if away.max() < 0.004:
+            break
+        centers = np.concatenate([centers, sample[[away.argmax()]]])
+    for _ in range(12):
+        near = ((sample[:, None] - centers) ** 2).sum(2).argmin(1)
+        centers = np.array([sample[near == i].mean(0) if (near == i).any() else c for i, c in enumerate(centers)])
+    near = np.empty(len(tints), np.int32)
+    for i in range(0, len(tints), 100_000):
+        near[i : i + 100_000] = ((tints[i : i + 100_000, None] - centers) ** 2).sum(2).argmin(1)
+    used, near = np.unique(near, return_inverse=True)
+    names = ['#' + ''.join(f'{round(float(np.clip(c, 0, 1)) * 255):02x}' for c in centers[i]) for i in used]
+    return names, near.reshape(-1).astype(np.int32)
+
+
+def bake(mesh, most=8):
+    """Finds the face colours of a mesh that came with pictures; does nothing for others."""
+    images = [image_of(m) for m in mesh.materials]
+    uv = uvs(mesh)
+    if uv is None or not any(images) or not len(mesh.polygons):
+        return
+    n = len(mesh.polygons)
+    starts, slots, area = np.empty(n, np.int32), np.empty(n, np.int32), np.empty(n, np.float32)
+    mesh.polygons.foreach_get('loop_start', starts)
+    mesh.polygons.foreach_get('material_index', slots)
+    mesh.polygons.foreach_get('area', area)
+    sizes = np.diff(np.append(starts, len(mesh.loops)))
+    middle = np.add.reduceat(uv, starts, 0) / sizes[:, None]
+    tints = np.zeros((n, 3))
+    for slot, image in enumerate(images):
+        mine = slots == slot
+        if image and image.size[0]:
+            p = pixels(image)
+            u = (middle[mine] % 1 * [p.shape[1], p.shape[0]]).astype(int)
+            tints[mine] = p[np.minimum(u[:, 1], p.shape[0] - 1), np.minimum(u[:, 0], p.shape[1] - 1), :3]
+        else:
+            c = colors.of(mesh.materials[slot])
+            tints[mine] = [int(c[i : i + 2], 16) / 255 for i in (1, 3, 5)]
+    names, near = few(tints, most, area)
+    layer = mesh.attributes.get(KEY) or mesh.attributes.new(KEY, 'INT', 'FACE')
+    layer.data.foreach_set('value', near)
+    mesh[KEY] = ','.join(names)
+
+
+def plain(mesh, finish='matte'):
+    """Takes the pictures off; the faces keep their short list of colours."""
+    if KEY not in mesh:
+        return
+    near = np.empty(len(mesh.polygons), np.int32)
+    mesh.attributes[KEY].data.foreach_get('value', near)
+    names = mesh[KEY].split(',')
+    mesh.materials.clear()
+    for c in names:
+        mesh.materials.append(colors.material(c, finish))
+    mesh.polygons.foreach_set('material_index', near)
+    mesh.attributes.remove(mesh.attributes[KEY])
+    del mesh[KEY]
+    mesh.update()
