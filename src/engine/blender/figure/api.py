@@ -181,6 +181,7 @@ def make_figure(name, label, bare=False):
     r = fresh(fig, name, fig.spec['skin'])
     part = parts.make(label, s, palette, 'figure', figure=r)
     build.keep_weights(part.data, names, W)
+    put_points(part, rig.posed(fig.rig, names, W, s.points, moves(fig, r)))
     again(part, r, lambda r: None)
     out = [part]
     if not bare and name in COMES:

@@ -8,7 +8,7 @@ import numpy as np
 
 from . import solid
 from .face import Canvas
-from .field import F, mesh, near, smax, smin, smooth_curve, trace, unit
+from .field import F, mesh, near, slope, smax, smin, smooth_curve, trace, unit
 
 STEP = 1.2
 
@@ -26,7 +26,10 @@ class Tailor:
         self.fig = fig
         R = fig.R
         self.low, self.top = fig.L[0][2], fig.A[0][2]
-        self.neck = R[-2, 0] - 0.2
+        # Where the torso has narrowed to the neck.
+        up = np.linspace(R[-1, 0], R[len(R) // 2, 0], 80)
+        self.neck = float(up[np.argmax(np.interp(up, R[:, 0], R[:, 1]) > 1.24 * R[-1, 1])])
+        self.neck_hole = 1.42 * R[-1, 1] + 1.8
         self.size = (self.top - self.low) / 34
 
     def z(self, u):
@@ -80,13 +83,45 @@ class Tailor:
                 d = smin(d, cut(a, P, p, way), F(legs_join))
             if low is not None:
                 d = smax(d, F(low) - P[:, 2], F(0.6))
-            if high is not None:
-                y = self.ring(high)[2]
-                n = unit((0, -dip, 1))
-                d = smax(d, (P - np.array((0, y, high), F)) @ n.astype(F), F(0.6))
+            if flat is not None:
+                d = smax(d, P[:, 2] - F(flat), F(0.6))
             return d
 
-        return f
+        flat = high if high is not None and high < self.z(0.7) else None
+        if high is None or flat is not None:
+            return f
+        y, n, wide = self.ring(high)[2], unit((0, -dip, 1)).astype(F), self.neck_hole
+
+        def opened(P):
+            """Open around the neck alone: shoulders may be higher than the neckline."""
+            P = np.asarray(P, F)
+            over = (P - np.array((0, y, high), F)) @ n
+            return smax(f(P), np.minimum(over, wide - np.hypot(P[:, 0], P[:, 1] - F(y))), F(0.6))
+
+        opened.whole = f
+        opened.high = high, n, y
+        return opened
+
+    def collar(self, f, color, wide=2.0, thick=1.3, lift=0.0):
+        """A band along the neckline."""
+        P, up = self.neckline(f)
+        return (color, solid.sweep(P + up * (0.1 + lift), wide * 0.62, 10, closed=True, up=up, flat=thick / wide), 'chest')
+
+    def neckline(self, f, sides=48):
+        """The edge around the neck, and the way out of the cloth there."""
+        high, n, y = f.high
+        a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
+        way = np.stack([np.cos(a), np.sin(a), -(np.sin(a) * n[1]) / n[2]], 1)
+        flat = np.stack([np.cos(a), np.sin(a), a * 0], 1)
+        P = trace(lambda Q: -f.whole(Q), np.broadcast_to((0, y, high), way.shape), way, far=30)
+        r = np.hypot(P[:, 0], P[:, 1] - y)
+        out = r > self.neck_hole
+        if out.any():
+            top = np.array([0, y, high + 12]) + flat[out] * self.neck_hole
+            P[out] = trace(f.whole, top, np.array([0, 0, -1.0]))
+        for _ in range(2):
+            P = (np.roll(P, 1, 0) + 2 * P + np.roll(P, -1, 0)) / 4
+        return P, unit(slope(f.whole, P) + flat * 0.8)
 
     def sew(self, f, color, low=None, high=None, how='cloth', step=None):
         """The garment's solid."""
@@ -108,7 +143,7 @@ class Tailor:
         t = np.linspace(0, 2 * np.pi, sides, endpoint=False)[:, None]
         way = np.cos(t) * a + np.sin(t) * b
         inside = lambda P: -f(P)
-        return trace(inside, np.broadcast_to(p, way.shape), way), way, n
+        return trace(inside, np.broadcast_to(p, way.shape), way, far=45), way, n
 
     def trim(self, f, p, n, color, wide=2.0, thick=0.9, both=True, how='cloth', out=0.15):
         """A flat band around a garment's edge."""
@@ -179,8 +214,6 @@ class Flat(Canvas):
     def at(self, uv, lift=0.0):
         uv = np.atleast_2d(np.asarray(uv, float))
         start = self.c + uv[:, :1] * self.u + uv[:, 1:] * self.up - 45 * self.way
-        from .field import slope
-
         P = trace(self.f, start, self.way)
         n = slope(self.f, P, 0.4)
         return P + n * np.reshape(lift, (-1, 1) if np.ndim(lift) else ()), n

@@ -12,7 +12,7 @@ SLEEVES = choice('sleeves', 'Sleeves', 'short', short='Short', long='Long')
 WHITE, INK, GOLD, LEATHER = '#f4f1ea', '#2b2730', '#d8a93a', '#7a4a2b'
 
 
-def top(w, fit, length, sleeve, base=1.8, hem=0.04, neck=0.0, trim=None, flare=0.9, cuff=2.0, collar=True):
+def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1.5, cuff=2.0, collar=True):
     """Shirt, sleeves and their bands; returns the field and the bits."""
     low = w.z(0.42 + (hem - 0.42) * length)
     grow = base + (fit - 1) * (1.4 if fit > 1 else 0.9)
@@ -27,7 +27,7 @@ def top(w, fit, length, sleeve, base=1.8, hem=0.04, neck=0.0, trim=None, flare=0
         out += w.cuffs(f, 'arm', sleeve, trim, cuff)
     out += w.band(f, low + 1.1, trim, 2.2)
     if collar:
-        out += w.band(f, high - 0.6, trim, 2.0, 1.3, tilt=0.3)
+        out.append(w.collar(f, trim))
     return f, out, low, high
 
 
@@ -55,11 +55,10 @@ def tank_top(w, fit, length, stripe):
 def hoodie(w, fit, length, pocket, strings):
     f, out, low, high = top(w, fit, length, 1.86, base=2.5, cuff=3.6, flare=0.6, collar=False, hem=0.0)
     # The hood lies in folds around the neck, low in front.
-    y, s = w.ring(high)[2], w.size
-    a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
-    P, way, n = w.outline(f, (0, y, high - 2.2), (0, -0.3, 1), 40)
+    s = w.size
+    P, way = w.neckline(f)
     back = np.clip(way[:, 1], -0.35, 1)
-    path = P + way * (0.2 + 0.9 * back[:, None]) + np.array([0, 0, 1]) * (1.2 + 1.6 * back[:, None]) * s
+    path = P + way * (0.2 + 0.9 * back[:, None]) * s + np.array([0, 0, 1]) * (0.4 + 1.2 * back[:, None]) * s
     out.append((w.color, solid.sweep(path, s * (2.3 + 1.5 * np.clip(back, 0, 1)), 12, closed=True), 'chest'))
     front = w.front(f, w.z(0.22))
     if pocket:
@@ -143,7 +142,7 @@ def jacket(w, fit, length, shirt, style):
 )
 def sweater(w, fit, length, pattern):
     f, out, low, high = top(w, fit, length, 1.86, base=2.3, cuff=3.4)
-    out += w.band(f, high + 0.6, dark(w.color, 0.18), 2.6, 2.0, tilt=0.3)
+    out.append(w.collar(f, dark(w.color, 0.18), 3.6, 2.4, 0.6))
     if pattern == 'rows':
         for u in (0.72, 0.56):
             out += w.band(f, w.z(u), WHITE, 1.3, 0.7)
@@ -187,7 +186,7 @@ def jeans(w, fit, length, patches):
             r = w.ring(z)[0]
             out.append((thread, c.seam([(x * r * 0.35, -0.4), (x * r * 0.5, -4 * s), (x * r * 0.86, -5 * s)], 0.38), 'cloth'))
             out.append((dark(w.color, 0.14), b.patch(rounded(x * r * 0.46, 0, 6 * s, 6 * s, 0.9), 0.5, 0.25), 'cloth'))
-        out.append((thread, c.button(0, 1.6, 1.0, 1.3), 'cloth'))
+        out.append((thread, c.button(0, 1.6, 1.0, 0.9), 'cloth'))
         out.append((thread, c.seam([(1.5, 0), (1.7, -4 * s), (0.2, -7 * s)], 0.36), 'cloth'))
     return out
 
@@ -283,7 +282,7 @@ def dress(w, length, flare, sleeves, dots):
     low = max(w.z(0.1) - 0.42 * w.low * length, 4)
     out = [w.sew(f, w.color, waist - 2, w.neck + 6)]
     s = w.skirt(w.color, waist, low, 9 * flare * w.size, 9, 0.8)
-    out += [s, *w.band(f, waist + 0.4, light(w.color, 0.75), 2.8, 1.2), *w.band(f, w.neck - 0.9, light(w.color, 0.75), 2.0, 1.2, tilt=0.3)]
+    out += [s, *w.band(f, waist + 0.4, light(w.color, 0.75), 2.8, 1.2), w.collar(f, light(w.color, 0.75))]
     if sleeve:
         out += w.cuffs(f, 'arm', sleeve, light(w.color, 0.75), 1.8)
     if dots:
@@ -301,7 +300,7 @@ def robe(w, length, trim, belt):
     low = max(w.low * (1 - length) + 3, 3)
     out = [w.sew(f, w.color, waist - 2, w.neck + 6)]
     s = w.skirt(w.color, waist, low, 7 * w.size, 11, 0.8, grow=2.2, f=w.cloth(2.3, leg=1.99, legs_join=6))
-    out += [s, *w.cuffs(f, 'arm', 1.8, trim, 2.4), *w.band(f, w.neck - 0.7, trim, 2.2, 1.6, tilt=0.3)]
+    out += [s, *w.cuffs(f, 'arm', 1.8, trim, 2.4), w.collar(f, trim, 2.4, 1.6)]
     hem = s[1][0].reshape(24, 96, 3)[11]
     out.append((trim, solid.sweep(hem + (0, 0, 0.8), 1.1, 8, closed=True), 'skirt'))
     c = w.front(f, w.z(0.66))
@@ -647,8 +646,8 @@ def scarf(w, thick, stripes):
     f = w.cloth(2.2, low=w.z(0.1), high=w.neck + 9, arm=0.4)
     s = w.size * thick
     z = w.neck + 0.6
-    P, way, n = w.outline(f, (0, w.ring(z)[2], z), (0, -0.16, 1), 40)
-    a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
+    P, way = w.neckline(w.cloth(1.9, low=w.z(0.1), high=w.neck, arm=0.4))
+    a = np.linspace(0, 2 * np.pi, len(P), endpoint=False)
     out = [(w.color, solid.sweep(P + way * 1.0 * s + np.array([0, 0, 1]) * (1.0 + 0.5 * np.sin(a * 2))[:, None], 2.5 * s, 12, closed=True, flat=0.8, up=way), 'chest')]
     out.append((w.color, solid.sweep(P + way * 1.3 * s - np.array([0, 0, 2.0]), 2.3 * s, 12, closed=True, flat=0.8, up=way), 'chest'))
     c = w.front(f, w.neck - 3)
@@ -667,7 +666,7 @@ def scarf(w, thick, stripes):
 
 @wear('tie', 'Tie', 'clothes', 'Wearables', '#b3263a', LENGTH, choice('pattern', 'Pattern', 'stripes', plain='Plain', stripes='Stripes'))
 def tie(w, length, pattern):
-    f = w.cloth(2.5, low=w.z(0.0), high=w.neck + 4, arm=0.4, flare=0.9)
+    f = w.cloth(2.5, low=w.z(0.0), high=w.neck, arm=0.4, flare=1.2)
     c, s = w.front(f, w.neck - 2), w.size
     L = (w.z(0.9) - w.z(0.2)) * length
     wide = lambda u: (1.2 + 1.9 * u) * s
@@ -677,7 +676,7 @@ def tie(w, length, pattern):
     knot = np.array([(-2.3, 1.0), (2.3, 1.0), (1.3, -2.6), (-1.3, -2.6)]) * s
     knot = np.concatenate([np.linspace(p, q, 5, endpoint=False) for p, q in zip(knot, np.roll(knot, -1, 0))])
     out.append((dark(w.color, 0.15), c.patch(knot, 1.7, 0.7), 'cloth'))
-    out += w.band(f, w.neck + 0.2, w.color, 1.8, 1.2, tilt=0.3)
+    out.append(w.collar(f, w.color, 1.8, 1.2, 0.7))
     if pattern == 'stripes':
         for u in np.arange(0.22, 0.85, 0.17):
             x = wide(u) * 0.86
@@ -689,10 +688,10 @@ def tie(w, length, pattern):
 
 @wear('bow_tie', 'Bow tie', 'clothes', 'Wearables', '#7a2f8f', SIZE, check('dots', 'Dots'))
 def bow_tie(w, size, dots):
-    f = w.cloth(2.2, low=w.z(0.2), high=w.neck + 4, arm=0.4)
-    c, s = w.front(f, w.neck - 1.6), w.size * size
+    f = w.cloth(2.2, low=w.z(0.2), high=w.neck, arm=0.4)
+    c, s = w.front(f.whole, w.neck - 2.6), w.size * size
     at = c.at([(0, 0)])[0][0] - (0, 1.2 * s, 0)
-    out = [*w.band(f, w.neck, w.color, 1.8, 1.2, tilt=0.3)]
+    out = [w.collar(f, w.color, 1.8, 1.2, 0.5)]
     for x in (1, -1):
         path = [at + (x * 0.3 * s, 0, 0), at + (x * 2.4 * s, 0, 0), at + (x * 5.6 * s, 0.6, 0)]
         out.append((w.color, solid.sweep(path, [1.1 * s, 2.2 * s, 3.2 * s], 16, up=(0, 1, 0), flat=0.5, smooth=12), 'chest'))
@@ -756,7 +755,7 @@ def straps(w, f, color_, top_, low, wide=1.8):
 @wear('cape', 'Cape', 'clothes', 'Wearables', '#c4283c', factor('length', 'Length', 1.0, 0.4, 1.15), factor('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD))
 def cape(w, length, width, clasp):
     s = w.size
-    f = w.cloth(3.2, low=w.z(0.0), high=w.neck + 3, arm=0.3)
+    f = w.cloth(3.2, low=w.z(0.0), high=w.neck, arm=0.3)
     high, low = w.neck - 1.0, max(w.neck - (w.neck - 3) * length * 0.94, 2)
     m, n = 26, 49
     u, v = np.linspace(0, 1, m)[:, None], np.linspace(-1, 1, n)[None]
@@ -784,7 +783,7 @@ def cape(w, length, width, clasp):
     for x in (1, -1):
         p = c.at([(x * min(r, 0.62 * wd), 0)])[0][0]
         out.append((clasp, solid.ball(p, (1.9 * s, 1.2 * s, 1.9 * s), 14), 'chest'))
-    out += w.band(w.cloth(3.0, low=w.z(0.0), high=w.neck + 8, arm=0.3), w.neck + 0.2, w.color, 2.8, 1.6, tilt=0.3)
+    out.append(w.collar(f, w.color, 3.0, 1.8, 0.3))
     return out
 
 
