@@ -2,7 +2,7 @@
 
 import numpy as np
 from figure import solid
-from figure.field import mesh, smax, smooth_curve, unit
+from figure.field import mesh, smax, smin, smooth_curve, unit
 from figure.tailor import rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 
@@ -146,7 +146,7 @@ def sweater(w, fit, length, pattern):
     if pattern == 'rows':
         for u in (0.72, 0.56):
             out += w.band(f, w.z(u), WHITE, 1.3, 0.7)
-        P, way, _ = w.outline(f, (0, w.ring(w.z(0.64))[2], w.z(0.64)), (0, 0, 1), 18)
+        P, way, _ = w.outline(f.piece['trunk'], (0, w.ring(w.z(0.64))[2], w.z(0.64)), (0, 0, 1), 18)
         for p, n in zip(P, way):
             out.append((WHITE, solid.ball(p, 0.85 * w.size, 8), 'cloth'))
     if pattern == 'ribs':
@@ -318,11 +318,15 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
     """The foot in leather up to `high` (in foot heights); both feet as one solid."""
     s = w.fig.spec['foot']
     top_ = 7.4 * s * high
-    pieces = w.fig.skin('foot', 'shin') if high > 0.9 else w.fig.skin('foot')
+    pieces, shin = w.fig.skin('foot'), w.fig.skin('shin')
+    # A shaft goes over trousers.
+    shaft = grow + (1.5 if high > 1.2 else 0)
 
     def f(P):
         P = np.asarray(P)
         d = pieces(P) - grow
+        if high > 0.9:
+            d = smin(d, shin(P) - shaft, 3.0)
         return smax(smax(d, P[:, 2] - top_, 0.5), below - P[:, 2], 0.4)
 
     x = w.fig.L[2][0] + 8 * s + grow + 1
@@ -348,15 +352,20 @@ def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
 
 
 def laces(w, f, top_, color_, count=3):
-    s = w.fig.spec['foot']
-    x, y, _ = w.fig.L[2]
+    """Over the instep, or up the shaft of a boot."""
     from figure.tailor import Flat
 
-    c = Flat(f, (x + 0.5 * s, y - 6.4 * s, 0), (0, 0, -1), (0, -1, 0))
+    s = w.fig.spec['foot']
+    x, y, _ = w.fig.L[2]
     out = []
-    for i in range(count):
-        v = -1.6 * s + i * 1.9 * s
-        out.append(c.seam([(-2 * s, v), (0, v + 0.2), (2 * s, v)], 0.5 * s))
+    if top_ > 10 * s:
+        c = Flat(f, (x, y, 0), (0, 1, 0))
+        spots = [(c, top_ * u) for u in np.linspace(0.5, 0.78, count)]
+    else:
+        c = Flat(f, (x + 0.5 * s, y - 6.8 * s, 0), (0, 0, -1), (0, -1, 0))
+        spots = [(c, -1.4 * s + i * 1.9 * s) for i in range(count)]
+    for c, v in spots:
+        out.append(c.seam([(-1.9 * s, v), (0, v + 0.2), (1.9 * s, v)], 0.5 * s))
     return both(color_, 'foot', *out)
 
 

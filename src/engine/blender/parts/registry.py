@@ -2,6 +2,7 @@
 
 from importlib import import_module
 from pathlib import Path
+from traceback import print_exception
 from types import SimpleNamespace
 
 from kit.heal import healed
@@ -11,6 +12,7 @@ from .settings import clean
 
 PARTS = {}
 STARTER_SHAPES = {}
+BROKEN = {}
 FOLDERS = ('parts', 'figure/parts')
 KINDS = ('design', 'wear', 'attach', 'hold', 'base')
 
@@ -80,7 +82,12 @@ def load(word=None):
     """Imports the families, or only those whose text holds the word: an owner's click shall not wait for all."""
     for module, path in families():
         if word is None or word in path.read_text('utf-8'):
-            import_module(module)
+            try:
+                import_module(module)
+            except Exception as error:
+                # One faulty file must not take the whole Library away.
+                BROKEN[module] = error
+                print_exception(error)
 
 
 def find(part_id):
