@@ -24,6 +24,11 @@ export const grok: Service = {
       'Some requested entity was not found',
       'The model grok-0 does not exist or your team does not have access to it.',
     ),
+    'no credit': refuse(
+      403,
+      'The caller does not have permission to execute the specified operation',
+      "Your newly created team doesn't have any credits yet. You can purchase credits on https://console.x.ai.",
+    ),
     full: refuse(429, 'Some resource has been exhausted', 'Your team has used all available credits.'),
     overloaded: refuse(503, 'The service is currently unavailable', 'Service temporarily unavailable.'),
   },

@@ -150,9 +150,46 @@ describe('chat completions', () => {
     });
   });
 
+  it('searches with Gemini at the address that runs searches, and counts those that ran', async () => {
+    const { answer, requests } = await ask(
+      { provider: 'gemini', model: 'gemini-pro', web: true, attachments: [PNG] },
+      () => ({
+        body: {
+          candidates: [
+            {
+              content: { parts: [{ text: 'Hm.', thought: true }, { text: 'Found it.' }] },
+              groundingMetadata: { webSearchQueries: ['a', 'b'] },
+            },
+          ],
+          usageMetadata: { promptTokenCount: 100, candidatesTokenCount: 20, totalTokenCount: 300 },
+        },
+      }),
+    );
+    expect(answer).toMatchObject({ text: 'Found it.', inTok: 100, outTok: 200, searches: 2 });
+    expect(requests).toHaveLength(1);
+    expect(requests[0]).toMatchObject({
+      url: 'https://generativelanguage.googleapis.com/v1beta/models/gemini-pro:generateContent',
+      headers: { 'x-goog-api-key': 'sk-secret' },
+      body: { tools: [{ google_search: {} }] },
+    });
+  });
+
+  it('counts the reasoning that only the total tells', async () => {
+    const usage = { prompt_tokens: 1000, completion_tokens: 1499, total_tokens: 5308 };
+    const { answer } = await ask({ provider: 'grok' }, () => ({ body: { usage } }));
+    expect(answer).toMatchObject({ inTok: 1000, outTok: 4308 });
+  });
+
+  it("says that a good key's account has no credit", async () => {
+    const error = "Your newly created team doesn't have any credits yet.";
+    const { answer } = await ask({ provider: 'grok' }, () => ({ status: 403, body: { error } }));
+    expect(String(answer)).toContain('has no credit yet');
+    expect(whyOf(answer)).toBe('limit');
+  });
+
   it.each(['grok', 'gemini'])('answers without the web when %s refuses the search', async (provider) => {
-    const { answer } = await ask({ provider, model: 'gemini-pro', web: true }, ({ url, body }) =>
-      url.endsWith('/responses') || body.extra_body ? { status: 404 } : chatAnswer('From memory.'),
+    const { answer } = await ask({ provider, model: 'gemini-pro', web: true }, ({ url }) =>
+      /responses$|:generateContent$/.test(url) ? { status: 404 } : chatAnswer('From memory.'),
     );
     expect(answer).toMatchObject({
       text: expect.stringMatching(/^From memory\.\n\n\[Web search wasn't available/),

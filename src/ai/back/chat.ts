@@ -4,6 +4,7 @@ import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.j
 import { base } from './addresses.js';
 import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
 import { AiError, ApiError, UNKNOWN_PROVIDER } from './errors.js';
+import { searchWithGemini } from './gemini_search.js';
 import type { Post, PostOptions } from './post.js';
 import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
 
@@ -35,12 +36,14 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
   const task = withTexts(request.task, files);
   const options = { ...waiting, provider, signal: request.signal };
   const searching = PROVIDER_FACTS[provider].web && request.web === true;
-  let refusedSearch = false;
 
-  if (searching && provider === 'grok') {
-    const found = await unlessRefused(searchWithGrok(post, request, task, files, options));
+  if (searching) {
+    const found = await unlessRefused(
+      provider === 'gemini'
+        ? searchWithGemini(post, request, options, LONGEST_ANSWER)
+        : searchWithGrok(post, request, task, files, options),
+    );
     if (found) return found;
-    refusedSearch = true;
   }
 
   const body = {
@@ -51,24 +54,21 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
     ],
     [CHAT[provider].cap]: answerCap(request.maxTokens, LONGEST_ANSWER),
   };
-  const ask = (extra?: object) => post(chatUrl(provider), bearer(key), { ...body, ...extra }, options);
-  let data;
-  if (searching && provider === 'gemini') {
-    data = await unlessRefused(ask({ extra_body: { google: { tools: [{ google_search: {} }] } } }));
-    refusedSearch = !data;
-  }
-  data ??= await ask();
+  const data = await post(chatUrl(provider), bearer(key), body, options);
 
   const choice = fields(list(data.choices)[0]);
-  const usage = fields(data.usage);
-  const used = {
-    inTok: count(usage.prompt_tokens),
-    outTok: count(usage.completion_tokens),
-    searches: searching && provider === 'gemini' && !refusedSearch ? 1 : 0,
-  };
+  const used = { ...tokens(data.usage, 'prompt_tokens', 'completion_tokens'), searches: 0 };
   const answer = result(text(fields(choice.message).content), used, choice.finish_reason === 'length');
-  if (refusedSearch && !answer.text.startsWith(NO_TEXT)) answer.text += NO_SEARCH_NOTE;
+  if (searching && !answer.text.startsWith(NO_TEXT)) answer.text += NO_SEARCH_NOTE;
   return answer;
+}
+
+/** Some providers bill the tokens of reasoning and tell them only in the total. */
+function tokens(usage: unknown, input: string, output: string): { inTok: number; outTok: number } {
+  const told = fields(usage);
+  const inTok = count(told[input]);
+  const total = count(told.total_tokens);
+  return { inTok, outTok: total ? Math.max(0, total - inTok) : count(told[output]) };
 }
 
 /** xAI searches the web only in its Responses format. */
@@ -96,12 +96,10 @@ async function searchWithGrok(
     typeof data.output_text === 'string'
       ? data.output_text
       : parts.map((item) => (item.type === 'output_text' ? text(item.text) : '')).join('');
-  const usage = fields(data.usage);
   return result(
     answer,
     {
-      inTok: count(usage.input_tokens),
-      outTok: count(usage.output_tokens),
+      ...tokens(data.usage, 'input_tokens', 'output_tokens'),
       searches: output.filter((item) => item.type === 'web_search_call').length,
     },
     data.status === 'incomplete',

@@ -50,9 +50,14 @@ export function labelOf(provider: unknown): string | undefined {
   return isProvider(provider) ? PROVIDER_FACTS[provider].label : undefined;
 }
 
+/** A good key whose account was never paid into is refused like a wrong one. */
+export const noCredit = (status: number, said: string) => status === 403 && /\bcredits?\b/i.test(said);
+
 /** The owner's sentence for an error status. `said` is the provider's own message. */
 export function explain(status: number, said: string, provider: string): string {
   const label = labelOf(provider);
+  if (noCredit(status, said))
+    return `Your ${label ?? 'AI'} key works, but its account has no credit yet. Add credit at the provider, then try again.`;
   const rejected = `Your ${label ?? 'AI'} key was rejected. Check it in Settings.`;
   if (status === 401 || status === 403) return rejected;
   // These two answer a wrong key as a bad request.
@@ -87,9 +92,9 @@ export function whyOf(error: unknown): FailureWord {
   const { status, kind, message } = isRecord(error) ? error : {};
   const text = String(message ?? '');
   const code = typeof status === 'number' ? status : 0;
+  if (kind === 'slow' || kind === 'offline' || kind === 'limit' || kind === 'busy') return kind;
   if (code === 401 || code === 403 || text.includes('key was rejected')) return 'rejected';
   if (text.includes('in your country')) return 'region';
-  if (kind === 'slow' || kind === 'offline' || kind === 'limit' || kind === 'busy') return kind;
   if (code === 404) return 'model';
   if (code === 429) return 'limit';
   return code >= 500 ? 'busy' : 'other';

@@ -141,6 +141,8 @@ describe('addresses that are not public', () => {
     ['100.64.0.1', true],
     ['172.31.0.1', true],
     ['224.0.0.1', true],
+    ['192.0.2.1', true],
+    ['192.0.78.24', false],
     ['172.32.0.1', false],
     ['::ffff:8.8.8.8', false],
     ['2606:4700::1111', false],

@@ -18,6 +18,29 @@ export function rollUsage(state: OfficeState, now: number): void {
   if (state.usage.month !== monthKey(now)) state.usage = freshUsage(now);
 }
 
+export interface Spent extends Partial<Tokens> {
+  /** US dollars. */
+  cost: number;
+  agent?: string;
+  /** Which of the month's counters it belongs to, and how many calls it was. */
+  counter?: 'watch' | 'helper' | 'rs';
+  calls?: number;
+}
+
+/** The one place that adds to the month. Nothing ever takes spend away again. */
+export function addSpend(usage: MonthlyUsage, spent: Spent): void {
+  const sound = (n = 0) => (Number.isFinite(n) && n > 0 ? n : 0);
+  const cost = sound(spent.cost);
+  usage.cost += cost;
+  usage.inTok += sound(spent.inTok);
+  usage.outTok += sound(spent.outTok);
+  if (spent.agent) usage.agents[spent.agent] = (usage.agents[spent.agent] ?? 0) + cost;
+  if (!spent.counter) return;
+  const counter = (usage[spent.counter] ??= { cost: 0, n: 0 });
+  counter.cost += cost;
+  counter.n += sound(spent.calls ?? 1);
+}
+
 /** US dollars for one call; without a rate of its own, at what Settings says for the provider. */
 export function priceOf(settings: OfficeSettings, used: Tokens, provider: string, rate?: Rate): number {
   const { in: input, out: output } = rate ?? settings.rates[provider] ?? { in: 0, out: 0 };

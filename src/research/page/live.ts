@@ -1,5 +1,6 @@
 import { calls } from '../../base/page/bridge.js';
 import type { OfficeApi } from '../../office/core/context.js';
+import { addSpend } from '../../office/core/spend.js';
 import type { LookupFailure, ResearchCalls, ResearchChange, ResearchStatus } from '../core/channels.js';
 
 export const back = calls<ResearchCalls>('research');
@@ -69,12 +70,7 @@ export class Live {
     if (!(cost > 0) && !lookups) return;
     const { office } = this;
     office.rollMonth();
-    const { usage } = office.S;
-    usage.cost += cost;
-    if (agentId) usage.agents[agentId] = (usage.agents[agentId] ?? 0) + cost;
-    const counter = (usage.rs ??= { cost: 0, n: 0 });
-    counter.cost += cost;
-    counter.n += lookups;
+    addSpend(office.S.usage, { cost, agent: agentId, counter: 'rs', calls: lookups });
     office.save();
     office.changed('meter');
   }

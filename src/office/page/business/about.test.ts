@@ -4,13 +4,15 @@ import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
 
 officeHtml();
+let readable = true;
 const back = fakeBack({
   'keys.status': () => ({ anthropic: true }),
   'app.fromSite': () => ({
-    ok: true,
+    ...(readable
+      ? { ok: true, fields: { name: 'Juniper & Oak', about: 'Gifts in wood', hours: '9 to 5' } }
+      : { ok: false, error: "Couldn't read the details." }),
     inTok: 1e6,
     outTok: 0,
-    fields: { name: 'Juniper & Oak', about: 'Gifts in wood', hours: '9 to 5' },
   }),
 });
 const { S } = await import('../state/office.js');
@@ -42,6 +44,15 @@ test('a website fills only what is empty, costs once for two clicks, and its nam
   expect(S.settings.biz.name).toBeUndefined();
   press('Cancel');
   expect(S.settings.biz.about).toBeUndefined();
+});
+
+test('a reading that was paid for counts, also when nobody can read the answer', async () => {
+  readable = false;
+  press('Fill from website');
+  await settled();
+  readable = true;
+  expect(S.usage.cost).toBe(2);
+  expect(box.textContent).toContain("Couldn't read the details.");
 });
 
 test('at the monthly limit no website is read', async () => {

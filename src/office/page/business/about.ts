@@ -1,15 +1,16 @@
 import { attempt } from '../../../base/page/attempt.js';
 import './about.css';
+import type { Used } from '../../../ai/core/channels.js';
 import { PROVIDERS } from '../../../ai/core/providers.js';
 import { h } from '../../../base/page/dom.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { office, provide } from '../actions.js';
-import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
 import { aboutSummary, nameBox } from '../settings/business_part.js';
 import { refreshKeys } from '../state/keys.js';
 import { cost, rollMonth, S, save } from '../state/office.js';
+import { addToMonth } from '../state/spend.js';
 import { ABOUT_FIELDS, type AboutField } from './fields.js';
 import { addFile } from './from_file.js';
 
@@ -157,11 +158,10 @@ async function readSite(): Promise<void> {
     plm.app.fromSite(url, provider, settings.model[provider] ?? ''),
     "That website couldn't be read. Try again.",
   );
+  // An answer that nobody could read was paid for too.
+  const { inTok = 0, outTok = 0 } = answer as Partial<Used>;
+  if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider), inTok, outTok });
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
-  rollMonth();
-  S.usage.cost += cost(answer.inTok, answer.outTok, 0, provider);
-  save();
-  changed('meter');
   if (layer.hidden) return;
   const filled = fillEmpty(answer.fields);
   filled[0]?.scrollIntoView({ block: 'nearest' });

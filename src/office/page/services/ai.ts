@@ -2,9 +2,9 @@ import { PIDS } from '../../core/providers.js';
 import type { Rate } from '../../core/state.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { office } from '../actions.js';
-import { changed } from '../events.js';
 import { refreshKeys } from '../state/keys.js';
-import { cost, rollMonth, S, save } from '../state/office.js';
+import { cost, rollMonth, S } from '../state/office.js';
+import { addToMonth } from '../state/spend.js';
 
 /** The office's AI bookkeeping for the robot helper and the Print watch. The keys stay in the back end. */
 const ai = {
@@ -33,16 +33,7 @@ const ai = {
   count(used: { inTok?: number; outTok?: number }, provider: string, kind?: 'watch' | 'helper'): number {
     const [inTok, outTok] = [used.inTok || 0, used.outTok || 0];
     const price = cost(inTok, outTok, 0, provider);
-    rollMonth();
-    const { usage } = S;
-    usage.cost += price;
-    usage.inTok += inTok;
-    usage.outTok += outTok;
-    const counter = (usage[kind === 'watch' ? 'watch' : 'helper'] ??= { cost: 0, n: 0 });
-    counter.cost += price;
-    counter.n += 1;
-    save();
-    changed('meter');
+    addToMonth({ cost: price, inTok, outTok, counter: kind === 'watch' ? 'watch' : 'helper' });
     return price;
   },
 

@@ -1,5 +1,5 @@
 import { costNote as costNoteOf } from '../../core/typical_cost.js';
-import { limitReached } from '../../core/spend.js';
+import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { KS, provOf } from './keys.js';
@@ -23,20 +23,17 @@ export function overBudget(id: string): string {
   return limitReached(S, id, reserved);
 }
 
-/** Adds what an agent's work cost to the month. Nothing ever takes spend away again. */
-export function countSpend(id: string, dollars: number, inTok = 0, outTok = 0): void {
-  const [cost, input, output] = [dollars, inTok, outTok].map((n) =>
-    Number.isFinite(n) && n > 0 ? n : 0,
-  ) as [number, number, number];
-  if (!cost && !input && !output) return;
+/** Adds to the month and tells the meter. */
+export function addToMonth(spent: Spent): void {
   rollMonth();
-  const { usage } = S;
-  usage.cost += cost;
-  usage.agents[id] = (usage.agents[id] ?? 0) + cost;
-  usage.inTok += input;
-  usage.outTok += output;
+  addSpend(S.usage, spent);
   save();
   changed('meter');
+}
+
+/** Adds what an agent's work cost to the month. */
+export function countSpend(agent: string, cost: number, inTok = 0, outTok = 0): void {
+  if (cost > 0 || inTok > 0 || outTok > 0) addToMonth({ agent, cost, inTok, outTok });
 }
 
 /** The line about money under an agent's role. */
