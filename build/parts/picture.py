@@ -36,7 +36,7 @@ def draw(bodies, file, look=None, size=400, samples=64, threads=0):
     turn = look.get('turn', 10 if tilt > 50 else 22)
     scene = fresh(size, samples, threads)
     view, place = framed(points, tilt, turn, look.get('zoom', 1))
-    objects = [shown(scene, b, place) for b in bodies]
+    objects = [shown(scene, b, place, i) for i, b in enumerate(bodies)]
     camera(scene, view)
     for at, wide, power, tint in LIGHTS:
         light(scene, at, wide, power * (0.12 if look.get('dark') else 1), tint, turn)
@@ -102,7 +102,7 @@ def framed(points, tilt, turn, zoom):
     return view, Matrix.Translation(offset) @ Matrix.Scale(scale, 4)
 
 
-def shown(scene, body, place):
+def shown(scene, body, place, rank):
     mesh = bpy.data.meshes.new(body.name)
     tris = body.triangles()
     mesh.vertices.add(len(body.points))
@@ -113,6 +113,11 @@ def shown(scene, body, place):
     mesh.polygons.foreach_set('loop_start', np.arange(0, tris.size, 3, dtype=np.int32))
     mesh.polygons.foreach_set('use_smooth', np.ones(len(tris), bool))
     mesh.update(calc_edges=True)
+    # Two bodies with a face in the same plane would shade each other black there.
+    normals = np.empty(len(body.points) * 3, np.float32)
+    mesh.vertex_normals.foreach_get('vector', normals)
+    out = rank % 12 * 2e-4 / place.median_scale
+    mesh.vertices.foreach_set('co', (body.points + normals.reshape(-1, 3) * out).astype(np.float32).ravel())
     mesh.set_sharp_from_angle(angle=math.radians(38))
     if np.ndim(body.glow):
         glow = mesh.attributes.new('glow', 'FLOAT', 'POINT')
@@ -216,7 +221,7 @@ def composed(body, shade, dark):
     paper = np.array(middle) * (1 - away) + np.array(edge) * away
     if shade is not None:
         shade = blurred(shade, max(1, size // 130)).repeat(2, 0).repeat(2, 1)[:size, :size]
-        shade = blurred(shade, max(1, size // 200))[..., None] * (0.5 if dark else 0.62)
+        shade = blurred(shade, max(1, size // 200))[..., None] * (0.5 if dark else 0.8)
         paper = paper * (1 - shade) + paper * np.array((0.42, 0.30, 0.20)) * shade
     a = body[..., 3:]
     return body[..., :3] * a + paper * (1 - a)

@@ -61,7 +61,9 @@ def stl(job):
 def catalogue(job):
     from parts import registry
 
-    say(catalogue=registry.catalogue(), files={p.id: p.module for p in registry.PARTS.values()})
+    found = registry.catalogue()
+    files = {p.id: p.module for p in registry.PARTS.values()}
+    say(catalogue=found, files=files, broken={m: trouble(e) for m, e in registry.BROKEN.items()})
 
 
 def outlines(job):

@@ -112,3 +112,10 @@ def magnet_hole(kind='6x2', z0=0.0):
     """Region and heights for a cake layer that makes room for a magnet."""
     radius, deep = MAGNET[kind]
     return outline.circle(radius), z0, z0 + deep
+
+
+def cutter(region, high=14.0, name='Cutter'):
+    """Cake layers of a cookie cutter: a broad rim to press on, a stiff wall, a thin edge."""
+    region = work.filled(region)
+    grip, wall, edge = (work.diff(work.offset(region, by), region) for by in (4.2, 1.6, 0.8))
+    return [(grip, 0, 2.4, name, {'foot': 0.4}), (wall, 2.4, high - 4, name), (edge, high - 4, high, name)]

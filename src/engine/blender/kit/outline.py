@@ -18,13 +18,13 @@ def circle(radius, sides=None, squash=1.0):
     return [np.stack([radius * np.cos(a), radius * squash * np.sin(a)], 1)]
 
 
-def rect(wide, high, radius=0.0):
-    """A rectangle around the middle, with round corners when asked."""
+def rect(wide, high, radius=0.0, steps=None):
+    """A rectangle around the middle, with round corners when asked; `steps` fixes their points, for lofts."""
     x, y = wide / 2, high / 2
     r = min(radius, x, y)
     if r <= 0.01:
         return [np.array([(-x, -y), (x, -y), (x, y), (-x, y)], float)]
-    n = max(3, ceil(pi / 2 / work.arc_step(r)))
+    n = steps or max(3, ceil(pi / 2 / work.arc_step(r)))
     a = np.arange(n + 1) * pi / 2 / n
     quarter = r * np.stack([np.cos(a), np.sin(a)], 1)
     out = []
@@ -165,13 +165,19 @@ def gear(teeth, m, slack=0.14, inner=False, pressure=20):
     return [np.array(out)]
 
 
-def voronoi(points, within, gap=2.0, soft=1.0):
-    """Cells around the points, `gap` apart, as many holes for one pattern inside `within`."""
+def voronoi(points, within, gap=2.0, soft=1.0, wrap=None):
+    """Cells around the points, `gap` apart, as many holes for one pattern inside `within`.
+
+    `wrap`: the pattern repeats after this length in x, for `wrapped` around a lamp; cells may stand over the seam.
+    """
     points = np.asarray(points, float)
+    own = len(points)
+    if wrap:
+        points = np.concatenate([points, points + (wrap, 0), points - (wrap, 0)])
     x0, y0, x1, y1 = work.box(within)
     reach = 2 * max(x1 - x0, y1 - y0) + 10
     cells = []
-    for i, p in enumerate(points):
+    for p in points[:own]:
         cell = np.array([(-reach, -reach), (reach, -reach), (reach, reach), (-reach, reach)]) + p
         away = np.hypot(*(points - p).T)
         for j in np.argsort(away)[1:]:
@@ -183,8 +189,12 @@ def voronoi(points, within, gap=2.0, soft=1.0):
                 break
         if len(cell) > 2:
             cells.append(cell)
-    cells = work.inter(cells, within)
+    cells = work.inter(cells, rect_between(x0 - reach, y0, x1 + reach, y1) if wrap else within)
     return work.soften(cells, soft, 0) if soft else cells
+
+
+def rect_between(x0, y0, x1, y1):
+    return [np.array([(x0, y0), (x1, y0), (x1, y1), (x0, y1)], float)]
 
 
 def clipped(loop, normal, limit):

@@ -72,7 +72,7 @@ def wall(light):
 
 def glowing(light):
     """How a wall of this brightness shines in a picture."""
-    return 0.06 + 1.5 * light**1.6
+    return 0.05 + 1.1 * light**2.4
 
 
 def litho_sheet(name, color, see, wide, high, place, step=0.45, closed=False):
@@ -117,8 +117,10 @@ def litho_tube(name, color, see, radius, high, z=0.0, step=0.5, repeat=1):
     """All around the z axis, the picture's middle to the front; `repeat` it to see it from every side."""
     around = 2 * np.pi * radius
 
+    start = -np.pi / 2 - np.pi / repeat
+
     def place(x, y, out):
-        a = 2 * np.pi * x / around + np.pi / 2
+        a = 2 * np.pi * x / around + start
         return np.stack([(radius + out) * np.cos(a), (radius + out) * np.sin(a), y + z], 2)
 
     # Fades to grey where the picture meets itself.

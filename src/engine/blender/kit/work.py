@@ -168,3 +168,25 @@ def fit(region, wide, high=None):
     w, h = size(region)
     f = min(wide / max(w, 1e-6), (high or 1e9) / max(h, 1e-6))
     return center(scale(region, f))
+
+
+def tied(region, wide=2.0):
+    """One piece: the dot of an i, accents and loose letters get a little bridge to their nearest neighbour."""
+    region = union(region)
+    pieces = [a for a in region if area(a) > 0]
+    bridges = []
+    while len(pieces) > 1:
+        first, rest = pieces[0], pieces[1:]
+        best = None
+        for i, other in enumerate(rest):
+            gap = np.hypot(*(first[:, None] - other[None]).transpose(2, 0, 1))
+            at = np.unravel_index(gap.argmin(), gap.shape)
+            if best is None or gap[at] < best[0]:
+                best = (gap[at], i, first[at[0]], other[at[1]])
+        _, i, a, b = best
+        way = (b - a) / max(np.hypot(*(b - a)), 1e-9)
+        side = np.array([-way[1], way[0]]) * wide / 2
+        a, b = a - way * wide * 0.6, b + way * wide * 0.6
+        bridges.append(np.array([a - side, b - side, b + side, a + side]))
+        pieces = [np.concatenate([first, rest[i]]), *rest[:i], *rest[i + 1 :]]
+    return union(region, bridges) if bridges else region

@@ -134,7 +134,7 @@ def dog_treat_cutters(p):
         color('case', 'Case', NIGHT),
         color('trim', 'Emblem', MUSTARD),
     ],
-    look={'tilt': 34, 'turn': 24},
+    look={'tilt': 48, 'turn': 16},
 )
 def rugged_card_case(p):
     wall, w, h = 2.4, 67.5, 92.5
@@ -157,8 +157,8 @@ def rugged_card_case(p):
     box_ = half_(at, [(offset(rim, 0.25), high - 1.9, high + 1, None)])
     left, right = hinge(h - 16, high, p.case)
     deck = moved(props.cards(int(p.count / 2), color=p.trim), at, 0, wall)
-    ajar = turned(lid + left, 'y', 138, (0, 0, high))
-    return lid + box_ + left + right, turned(ajar + box_ + right + deck, 'z', -90)
+    shut = turned(lid + left, 'y', 180, (0, 0, high)) + box_ + right
+    return lid + box_ + left + right, shut + moved(turned(deck, 'z', 12), -at - 34, -14, -wall)
 
 
 @part(

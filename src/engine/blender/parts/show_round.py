@@ -2,16 +2,16 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake, dome
-from kit.colors import BROWN, CREAM, GREEN, GREY, MOSS, MUSTARD, RED, TEAL, WOOD
+from kit.cake import cake
+from kit.colors import BROWN, CREAM, GREY, MOSS, MUSTARD, RED, TEAL, WOOD
 from kit.fits import lid_radius, screw_jar, screw_lid
-from kit.outline import arc, circle, curve, polygon, rect, scatter, star, stroke, voronoi
+from kit.outline import circle, curve, polygon, rect, scatter, star, voronoi
 from kit.outlines import shape
 from kit.photo import litho_tube, photo as picture
-from kit.place import around, lit, moved, stand, stick, turned, wrapped
-from kit.solid import ball, block, cup, facets, lathe, ribs, rod, tube
+from kit.place import lit, moved, stand, stick, turned, wrapped
+from kit.solid import ball, cup, lathe, ribs, rod
 from kit.text import text
-from kit.work import diff, inter, mirror, move, offset, soften, spin, union
+from kit.work import diff, inter, mirror, move, offset, soften, union
 
 from .registry import part
 from .settings import check, color, font, number, photo, select
@@ -34,13 +34,14 @@ from .settings import text as words
         color('lid', 'Lid', CREAM),
         color('ink', 'Name and paw', RED),
     ],
+    look={'tilt': 26, 'turn': 6},
 )
 def pet_treat_jar_with_name(p):
     inside = p.wide / 2
     out = lid_radius(inside)
     jar = screw_jar('Jar', p.jar, inside, p.high)
     room = p.high - 13
-    sign = text(p.name, 22, p.font, fit=(out * 1.9, room * 0.5))
+    sign = text(p.name, 22, p.font, fit=(out * 1.55, room * 0.5))
     back = offset(sign, 2.6) if sign else []
     label = cake([(back, 0, 1.4, 'Lid', {'top': 0.5}), (sign, 1.4, 2.6, 'Name')], {'Lid': p.lid, 'Name': p.ink})
     label = stick(label, out, room * 0.52)
@@ -133,7 +134,7 @@ def voronoi_lamp(p):
     round_ = lambda a, z: r * (0.66 + 0.34 * np.sin(np.pi * (0.12 + 0.8 * np.clip(z / p.high, 0, 1))))
     net = wrapped([(rect(long, p.high), 0, 2.4, 'Shade'), (holes, -1, 4, None)], {'Shade': p.shade}, (mean, round_), p.high / 2)
     bulb = lit([ball('Light', '#ffd9a0', (0, 0, p.high * 0.4), (r * 0.34, r * 0.34, p.high * 0.26))], 9)
-    return net, lit(net, 0.16) + bulb
+    return net, lit(net, 0.3) + bulb
 
 
 @part(
@@ -181,23 +182,23 @@ def twisted_square_vase(p):
 )
 def toadstool_house(p):
     k = p.wide / 110
-    wall_r = lambda z: 27.5 + 5 * ((np.clip(z, 0, 40) - 21) / 21) ** 2
+    wall_r = lambda z: 27.5 + 5 * ((np.clip(z, 0, 52) - 26) / 26) ** 2
     ground = cake([(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), 0, 4, 'Garden', {'top': 2, 'foot': 0.4})], {'Garden': p.garden})
-    z = np.linspace(0, 40, 16)
+    z = np.linspace(0, 52, 16)
     walls = lathe('Walls', p.wall, [(wall_r(h), 3 + h) for h in z] + [(wall_r(h) - 3, 3 + h) for h in z[::-1]], 96)
     wood = BROWN
     arch = lambda w, h: union(move(rect(w, h), 0, h / 2), move(circle(w / 2), 0, h))
     frame, door = arch(17, 16), arch(13, 16)
     planks = union(*[move(rect(0.7, 40), x, 12) for x in (-3.2, 0, 3.2)])
     entry = cake(
-        [(frame, 0, 2.6, 'Wood', {'top': 0.6}), (door, 0, 2.0, 'Door'), (inter(planks, door), 1.5, 4, None), (move(circle(1.2), 4, 9), 2, 3.4, 'Knob', {'top': 0.5})],
+        [(diff(frame, door), 0, 2.8, 'Wood', {'top': 0.6}), (door, 0, 2.0, 'Door'), (inter(planks, door), 1.5, 4, None), (move(circle(1.2), 4, 9), 2, 3.4, 'Knob', {'top': 0.5})],
         {'Wood': wood, 'Door': p.door, 'Knob': MUSTARD},
     )
     pane = circle(6)
     cross = inter(union(rect(1.4, 20), rect(20, 1.4)), pane)
-    window = cake([(offset(pane, 1.8), 0, 2.4, 'Wood', {'top': 0.6}), (pane, 0, 1.6, 'Knob'), (cross, 1.6, 2.4, 'Wood')], {'Wood': wood, 'Knob': MUSTARD})
+    window = cake([(diff(offset(pane, 1.8), pane), 0, 2.6, 'Wood', {'top': 0.6}), (pane, 0, 1.6, 'Knob'), (cross, 1.6, 2.4, 'Wood')], {'Wood': wood, 'Knob': MUSTARD})
     front = lambda h: wall_r(h - 3)
-    house = ground + [walls] + stick(entry, front, 4, -90) + stick(window, front, 28, -38) + stick(window, front, 28, -142)
+    house = ground + [walls] + stick(entry, front, 4, -90) + stick(window, front, 27, -40) + stick(window, front, 27, -140)
     steps = cake([(move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6}) for x, y, r in ((0, -35, 5), (3, -42, 4), (-1, -47.6, 3.2))], {'Stone': GREY})
     hedge = [ball('Garden', p.garden, (x, y, 5), s) for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))]
     berries = [ball('Roof', p.roof, (x, y, h), 1.5, 12) for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))]
@@ -217,7 +218,7 @@ def toadstool_house(p):
     if p.chimney:
         x = R * 0.5
         roof += [rod('Stone', GREY, (x, 4, height(x) - 8), (x, 4, height(x) + 14), 5, 5), lathe('Stone', GREY, [(0, 0), (6.6, 0), (6.6, 3.4), (0, 3.4)], 32).moved(x, 4, height(x) + 13)]
-    return house + moved(roof, R + 54), house + moved(roof, 0, 0, 37)
+    return house + moved(roof, R + 54), house + moved(roof, 0, 0, 47)
 
 
 @part(
@@ -252,11 +253,14 @@ def castle_dice_tower(p):
     gate = union(move(rect(w - 22, 26), 0, 13 + t), move(circle((w - 22) / 2, squash=0.75), 0, 26 + t))
     slit = union(rect(4, 16), move(circle(2), 0, 8), move(circle(2), 0, -8))
     banner = polygon([(-8, 13), (8, 13), (8, -10), (0, -16), (-8, -10)])
-    face = move(rect(w, h), 0, h / 2)
-    wall = lambda holes, extra: cake([(face, 0, t, 'Stone'), (bricks(w, h, [offset(c, 2) for c in holes]), t, t + 1, 'Stone', {'top': 0.5}), *[(c, -1, 9, None) for c in holes], *extra], {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood})
+
+    def wall(holes, extra, less=0.0):
+        # Walls that share a plane at the corners would flicker.
+        face = move(rect(w - less, h - less), 0, h / 2)
+        return cake([(face, 0, t, 'Stone'), (bricks(w, h, [offset(c, 2) for c in holes]), t, t + 1, 'Stone', {'top': 0.5}), *[(c, -1, 9, None) for c in holes], *extra], {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood})
     mid = h * 0.62
     front = wall([gate], [(diff(offset(gate, 3), gate, move(rect(200, 20), 0, -10)), 0, t + 1.8, 'Wood', {'top': 0.6}), (move(banner, 0, mid), t, t + 1.2, 'Banner', {'top': 0.4}), (move(shape('crown', 11), 0, mid + 1), t + 1.2, t + 1.8, 'Stone')])
-    side = wall([move(slit, 0, h * 0.45), move(slit, 0, h * 0.75)], [])
+    side = wall([move(slit, 0, h * 0.45), move(slit, 0, h * 0.75)], [], 0.6)
     back = wall([], [])
     half = w / 2
     standing = lambda panel, angle: turned(stand(panel, 0, -half + t), 'z', angle)
@@ -295,5 +299,3 @@ def castle_dice_tower(p):
     dice = props.die((-16, -half - 42, t), p.banner, 14, 25) + props.die((16, -half - 52, t), '#f7f3ea', 14, 50)
     return bodies, bodies + dice
 
-
-del arc, dome, GREEN, block, facets, font, spin, stroke, tube

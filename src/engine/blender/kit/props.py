@@ -1,0 +1,131 @@
+"""What lies in, on or beside a design in its picture, so that one sees at once what it's for. Never printed.
+
+    return pot, pot + moved(succulent(24), 0, 0, 60)
+"""
+
+import numpy as np
+
+from . import outline
+from .cake import cake
+from .place import around
+from .solid import ball, block, lathe, loft, rod, tube
+
+SILVER = '#b9bec6'
+LEAF = '#6fa04a'
+
+
+def key_ring(x=0.0, y=0.0, z=0.0, radius=11.0):
+    """A steel ring through a hole at this place, lying towards -x."""
+    a = np.linspace(0, 2 * np.pi, 49)[:-1]
+    path = np.column_stack([x - radius + radius * np.cos(a), y + 0 * a, z + 3.4 * np.sin(a)])
+    path[:, 1] = y + radius * 0.94 * np.sin(a)
+    path[:, 2] = z + 3.2 * np.cos(a)
+    return [tube('Ring', SILVER, path, 0.95, 14, closed=True)]
+
+
+def leafy(long, wide, bend=0.0, color=LEAF):
+    """One fleshy leaf from (0, 0, 0) along x, rising by `bend` degrees."""
+    t = np.linspace(0, 1, 12)
+    w = wide / 2 * np.sin(np.pi * np.clip(t * 0.94 + 0.06, 0, 1) ** 1.25) ** 0.8 + 0.02
+    a = np.linspace(0, 2 * np.pi, 13)[:-1]
+    up = np.radians(bend) * (0.4 + t * 0.9)
+    x, z = np.cumsum(np.cos(up)) * long / 12, np.cumsum(np.sin(up)) * long / 12
+    rings = np.stack(
+        [np.repeat(x[:, None], 12, 1), w[:, None] * np.cos(a), z[:, None] + 0.42 * w[:, None] * np.sin(a)], 2
+    )
+    return loft('Leaf', color, rings)
+
+
+def succulent(radius=20.0, color=LEAF):
+    """A rosette, its middle at (0, 0, 0), about as wide as asked."""
+    out = []
+    for i, (count, long, bend) in enumerate(((8, 1, 22), (7, 0.82, 42), (6, 0.6, 62), (4, 0.4, 78))):
+        leaf = leafy(radius * long, radius * 0.5 * (1 - i * 0.12), bend, color).moved(radius * 0.05, 0, i * radius * 0.05)
+        out += around(leaf, count, 0, i * 25)
+    return out
+
+
+def leaves(high=40.0, color='#4f8f4d', count=9):
+    """Long leaves that lean out of a pot."""
+    out = []
+    for i in range(count):
+        lean = 84 - 34 * ((i * 7) % count) / count
+        leaf = leafy(high * (0.75 + 0.25 * ((i * 5) % 3) / 2), high * 0.2, lean, color)
+        out.append(leaf.turned('z', i * 137.5))
+    return out
+
+
+def soil(radius, z):
+    return [lathe('Soil', '#4a3427', [(0, z - 2), (radius, z - 2), (radius, z), (0, z + 1.5)], 40)]
+
+
+def tealight(x=0.0, y=0.0, z=0.0):
+    """An LED tealight, 38 mm wide."""
+    cup = lathe('Tealight', '#f7f2e6', [(0, 0), (18.5, 0), (19, 0.5), (19, 15), (17.5, 15.8), (17, 13), (0, 13)], 48)
+    flame = lathe('Flame', '#ffc95e', [(0, 12), (2.4, 13.4), (3.2, 16), (1.8, 20), (0, 24)], 20)
+    flame.glow = 1.2
+    return [cup.moved(x, y, z), flame.moved(x, y, z)]
+
+
+def phone(wide=74.0, high=152.0, thick=8.2, screen='#2c3a63'):
+    """Standing upright, the screen to the front, its lower edge at z = 0."""
+    case = cake(
+        [
+            (outline.rect(wide, high, 10), 0, thick, 'Phone', {'top': 1.4}),
+            (outline.rect(wide - 5, high - 5, 8), thick - 0.4, thick + 0.2, 'Screen'),
+        ],
+        {'Phone': '#1d1f27', 'Screen': screen},
+    )
+    return [b.turned('x', 90).moved(0, thick / 2, high / 2) for b in case]
+
+
+def pencil(color, at=(0, 0, 0), long=120.0, lean=0.0, turn=0.0):
+    """Point up, standing at a place, leaning by some degrees."""
+    body = lathe('Pencil', color, [(0, 0), (4, 0), (4, long - 16), (0, long - 16)], 6)
+    wood = lathe('Wood', '#e8c79a', [(0, long - 16), (4, long - 16), (1.2, long - 4), (0, long - 4)], 12)
+    tip = lathe('Tip', '#2b2b2b', [(0, long - 4), (1.2, long - 4), (0, long)], 12)
+    return [b.turned('y', lean).turned('z', turn).moved(*at) for b in (body, wood, tip)]
+
+
+def cards(count=20, wide=63.5, high=88.0, color='#27336b'):
+    """A deck lying flat."""
+    return cake(
+        [(outline.rect(wide, high, 3), 0, count * 0.31, 'Cards'), (outline.rect(wide - 8, high - 8, 2), count * 0.31 - 0.1, count * 0.31 + 0.1, 'Back')],
+        {'Cards': '#f7f3ea', 'Back': color},
+    )
+
+
+def die(at=(0, 0, 0), color='#d8392b', size=16.0, turn=20.0):
+    pips = [(-4, -4), (4, 4), (0, 0), (-4, 4), (4, -4)]
+    layers = [(outline.rect(size, size, 2.4), 0, size, 'Die', {'top': 1.6})]
+    body = cake(layers, {'Die': color})
+    dots = [ball('Pip', '#f7f3ea', (x * size / 16, y * size / 16, size - 0.2), (1.5, 1.5, 0.5), 12) for x, y in pips]
+    front = [ball('Pip', '#f7f3ea', (x, -size / 2 + 0.2, size / 2 + x), (1.5, 0.5, 1.5), 12) for x in (-3.4, 3.4)]
+    side = [ball('Pip', '#f7f3ea', (size / 2 - 0.2, 0, size / 2), (0.5, 1.5, 1.5), 12)]
+    return [b.turned('z', turn).moved(*at) for b in body + dots + front + side]
+
+
+def pegboard(wide, high, y=0.0):
+    """A board behind the design, its holes 25.4 mm apart, one of them at (0, y, 0)."""
+    n, m = int(wide / 25.4 / 2), int(high / 25.4 / 2)
+    holes = [c for i in range(-n, n + 1) for j in range(-m, m + 1) for c in outline.circle(3.2, 16)[:1] for c in [c + (i * 25.4, j * 25.4)]]
+    board = cake([(outline.rect(wide, high, 3), 0, 5, 'Board'), (holes, 0, 9, None)], {'Board': '#c99b66'})
+    return [b.turned('x', 90).moved(0, y + 5, 0) for b in board]
+
+
+def shelf_wall(wide, high, y=0.0, color='#e9dcc6'):
+    return [block('Wall', color, wide, 4, high, 2, (0, y + 2, 0))]
+
+
+def earring_hook(x=0.0, y=0.0, z=0.0):
+    """A wire hook lying flat, hanging an earring whose hole is at this place (up is +y)."""
+    path = outline.curve([(0, -1.6), (1, -0.4), (0, 1.2), (-0.4, 8), (1.6, 13), (5.4, 14), (7.6, 10), (8, 2)])
+    return [tube('Hook', '#d6b25e', np.column_stack([path + (x, y), np.full(len(path), z)]), 0.45, 10)]
+
+
+def plank(wide, deep, z=0.0, color='#c99b66'):
+    return [block('Plank', color, wide, deep, 6, 1.5, (0, 0, z - 6))]
+
+
+def stick_between(a, b, radius=1.0, color=SILVER):
+    return [rod('Rod', color, a, b, radius)]

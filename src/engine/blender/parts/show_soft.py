@@ -1,0 +1,241 @@
+"""Soft shapes, moving joints and gears."""
+
+import numpy as np
+from kit import field as f
+from kit.cake import cake
+from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.flexi import flexi, joints
+from kit.outline import circle, curve, gear, ngon, rect, stroke
+from kit.solid import ball, lathe, loft, tube
+from kit.work import diff, inter, move, offset, soften, spin, union
+
+from .registry import part
+from .settings import check, color, number, select
+
+
+@part(
+    id='flexi_gecko',
+    name='Flexi gecko',
+    cat='flexi',
+    sub='Reptiles and bugs',
+    blurb='A gecko that wiggles from neck to tail, straight off the printer. Nothing to assemble.',
+    note='Print without supports. Not for children under 3.',
+    settings=[
+        number('long', 'Length', 150, 110, 240, 5, 'mm'),
+        select('pattern', 'Back', 'spots', {'spots': 'Spots', 'bands': 'Bands', 'plain': 'Plain'}),
+        color('body', 'Body', MOSS),
+        color('marks', 'Markings', MUSTARD),
+    ],
+    look={'tilt': 58, 'turn': -12},
+)
+def flexi_gecko(p):
+    k = p.long / 150
+    spine = curve([(-50, 8), (-34, 7), (-12, 0), (10, -2), (32, 4), (50, 13), (64, 12), (72, 3), (68, -7)], 8)
+    trunk = stroke(spine, [17, 14, 21, 24, 22, 17, 14, 12, 10, 8, 5.5])
+    head = soften(union(move(circle(12, squash=0.9), -52, 8), move(circle(8, squash=0.95), -63, 8)), 0, 5)
+    legs = []
+    for x, y, side, back in ((-19, 2, 1, -1), (-19, 2, -1, -1), (12, -2, 1, 1), (12, -2, -1, 1)):
+        elbow, hand = (x + back * 1, y + side * 17), (x + back * 9, y + side * 27)
+        legs.append(stroke(curve([(x, y + side * 4), elbow, hand]), [9, 7.5, 6.5]))
+        for a in (-70, -23, 23, 70):
+            t = np.radians(side * 90 + a + 12 * back * side)
+            tip = (hand[0] + 8.4 * np.cos(t), hand[1] + 8.4 * np.sin(t))
+            legs += [stroke([hand, tip], 3), move(circle(2.5), *tip)]
+    shape = soften(union(trunk, head, *legs), 0, 1.6)
+    shape = [a * k for a in shape]
+    high = 9.0
+    places = joints(spine * k, [0.1, 0.335, 0.535, 0.645, 0.745, 0.84])
+    body, cuts = flexi(shape, places, high, 'Body', top=3.4, wide=13 * k)
+    middle = offset([a * k for a in trunk], -4.4)
+    rng = np.random.default_rng(6)
+    marks = []
+    if p.pattern == 'spots':
+        for x, y, _ in joints(spine * k, 26)[1:22]:
+            marks.append(move(circle(rng.uniform(1.3, 2.4)), x + rng.uniform(-1, 1), y + rng.uniform(-4, 4) * k))
+    elif p.pattern == 'bands':
+        for x, y, a in joints(spine * k, 17)[1:]:
+            marks.append(move(spin(rect(3, 40), a), x, y))
+    marks = inter(union(*marks), middle) if marks else []
+    eyes = []
+    for s in (-1, 1):
+        at = (-58 * k, (8 + s * 7) * k, high - 1.2)
+        eyes += [ball('Markings', p.marks, at, (3.9, 3.7, 3.8)), ball('Eyes', INK, (at[0] - 0.8, at[1] + s * 1.5, at[2] + 1.2), (2.6, 2.5, 3))]
+    return cake(body + [(marks, high - 1, high, 'Markings')] + cuts, {'Body': p.body, 'Markings': p.marks}) + eyes
+
+
+@part(
+    id='snail_figure',
+    name='Snail figure',
+    cat='cottage',
+    sub='Fairy and garden',
+    blurb='A cheerful snail for the flower pot or the desk, with its house in a color of your own.',
+    settings=[
+        number('long', 'Length', 80, 50, 140, 5, 'mm'),
+        color('shell', 'Shell', TEAL),
+        color('line', 'Spiral', CREAM),
+        color('body', 'Snail', MUSTARD),
+    ],
+    look={'tilt': 12, 'turn': 36},
+)
+def snail_figure(p):
+    k = p.long / 80
+    body = f.blend(
+        4,
+        f.egg((2, 0, 3), (36, 9.5, 6)),
+        f.chain([(18, 0, 5), (28, 0, 9), (32, 0, 17), (33, 0, 24)], [6, 7, 6, 6]),
+        f.egg((34, 0, 27), (8.4, 7.6, 7.6)),
+    )
+    out = [f.skin('Snail', p.body, f.above(body), (-36, -14, 0), (46, 14, 40), 0.8)]
+    out.append(ball('Shell', p.shell, (-5, 0, 28), (25, 12, 25), 64))
+    t = np.linspace(0, 1, 110)
+    a, r = np.radians(-50) + 2 * np.pi * 2.6 * t, 21.5 * (1 - t) ** 0.85 + 1
+    for s in (-1, 1):
+        y = s * 12 * np.sqrt(1 - (r / 25) ** 2)
+        path = np.column_stack([-5 + r * np.cos(a), y, 28 + r * np.sin(a)])
+        out.append(tube('Spiral', p.line, path, [2, 1.3], 14))
+        eye = (38.5, s * 4.6, 41)
+        out.append(tube('Snail', p.body, curve([(36, s * 3, 31), (37.4, s * 3.6, 36), eye]), [1.9, 1.5], 14))
+        out.append(ball('Eyes', INK, eye, 2.9))
+        out.append(ball('Spiral', p.line, (eye[0] + 0.9, eye[1] - 1.9, eye[2] + 1.5), 0.8, 12))
+        out.append(ball('Cheeks', BLUSH, (39.6, s * 5.1, 24.6), (2.1, 1.5, 1.6)))
+    out.append(tube('Eyes', INK, curve([(41.2, -2.6, 25.2), (42.2, 0, 24), (41.2, 2.6, 25.2)]), 0.55, 10))
+    return [b.scaled(k) for b in out]
+
+
+@part(
+    id='frog_on_mushroom',
+    name='Frog on a mushroom',
+    cat='cottage',
+    sub='Mushrooms',
+    blurb='A happy frog that rests on a toadstool. Sits on a shelf, in a planter or next to your keyboard.',
+    settings=[
+        number('high', 'Height', 85, 60, 140, 5, 'mm'),
+        color('frog', 'Frog', '#6fb042'),
+        color('cap', 'Mushroom', RED),
+        color('stem', 'Stem and dots', CREAM),
+        color('grass', 'Grass', GREEN),
+    ],
+    look={'tilt': 14, 'turn': 16},
+)
+def frog_on_mushroom(p):
+    k = p.high / 85
+    base = cake([(soften(union(circle(24), move(circle(8), 21, -5), move(circle(7), -20, -9)), 0, 6), 0, 4, 'Grass', {'top': 2, 'foot': 0.4})], {'Grass': p.grass})
+    stem = lathe('Stem', p.stem, [(0, 3), *curve([(11, 3), (8, 12), (7.6, 22), (10, 33)], 6).tolist(), (0, 33)], 64)
+    top = curve([(28, 30), (30, 32.5), (27, 39), (18, 46), (8, 49), (0, 49.6)], 10)
+    under = [(0, 33), (9, 32), (20, 29.8), (26.6, 29)]
+    cap = lathe('Mushroom', p.cap, [*under, *top], 96)
+    out = [*base, stem, cap]
+    height = lambda r: np.interp(r, top[::-1, 0], top[::-1, 1])
+    for i in range(8):
+        r, size = (24.6, 4.4) if i % 2 else (26.6, 3.2)
+        slope = np.degrees(np.arctan2(height(r - 1) - height(r + 1), 2))
+        dot = ball('Stem', p.stem, (0, 0, 0), (size, size, 1.2), 24).turned('y', slope)
+        out.append(dot.moved(r, 0, height(r)).turned('z', 45 * i + 20))
+    head = f.blend(3, f.egg((0, -1, 69), (13, 10.6, 9)), f.egg((7, -2, 76), (5, 5, 5.2)), f.egg((-7, -2, 76), (5, 5, 5.2)))
+    torso = f.egg((0, 1.5, 56), (11, 10, 11))
+    leg = f.blend(2, f.egg((11.4, 0, 51), (5.4, 9.4, 6)), f.egg((12.5, -10, 48.6), (5, 5.6, 2.4)))
+    arm = f.blend(1.5, f.chain([(8, -5, 60), (8.4, -10, 55), (5.4, -12, 50)], [3.2, 2.6]), f.egg((5.2, -13, 49.2), (3.4, 3.4, 2)))
+    frog = f.blend(3, head, torso, f.mirrored(leg), f.mirrored(arm))
+    low, high = (-20, -20, 42), (20, 14, 86)
+    out.append(f.skin('Frog', p.frog, frog, low, high, 0.7))
+    out.append(f.skin('Belly', CREAM, f.patch(f.blend(3, torso, head), f.egg((0, -9, 56.5), (6.8, 6, 7.4))), low, high, 0.6))
+    for s in (-1, 1):
+        out.append(ball('Eyes', INK, (s * 7.4, -6, 76.6), (2.9, 1.9, 3.1)))
+        out.append(ball('Belly', CREAM, (s * 7.4 + 0.9, -7.5, 78), 0.85, 12))
+        out.append(ball('Cheeks', BLUSH, (s * 9.4, -8.4, 67.4), (2.1, 1.2, 1.5)))
+    mouth = curve([(-6, -9.6, 68), (-3, -11.2, 66.1), (0, -11.7, 65.5), (3, -11.2, 66.1), (6, -9.6, 68)])
+    out.append(tube('Eyes', INK, mouth, 0.5, 10))
+    return [b.scaled(k) for b in out]
+
+
+@part(
+    id='toadstool_keycap',
+    name='Toadstool keycap',
+    cat='keyboard',
+    sub='Keycaps',
+    blurb='A tiny toadstool on a meadow for the escape key. Fits the common cross-shaped switches.',
+    note='Print slowly with 0.1 mm layers; a resin printer makes it finer still.',
+    settings=[
+        number('high', 'Mushroom height', 11, 8, 14, 0.5, 'mm'),
+        check('baby', 'A little one beside it', True),
+        number('fit', 'Stem play', 0.1, 0, 0.25, 0.05, 'mm', hint='More when it sits too tight.'),
+        color('cap', 'Mushroom', RED),
+        color('stem', 'Stem and dots', CREAM),
+        color('key', 'Key', MOSS),
+    ],
+    look={'tilt': 22, 'turn': 24},
+)
+def toadstool_keycap(p):
+    def frame(w, r, z):
+        ring = rect(w, w, r, 5)[0]
+        return np.column_stack([ring, np.full(len(ring), z)])
+
+    key = loft('Key', p.key, [frame(12.6, 1, 5.2), frame(15.4, 1, 0), frame(18, 1.6, 0), frame(17.6, 1.8, 2), frame(14, 2.4, 7.4), frame(13, 2.6, 8)])
+    cross = union(rect(4 + p.fit, 1.2 + p.fit), rect(1.2 + p.fit, 4 + p.fit))
+    post = cake([(circle(2.8), 0, 5.6, 'Key'), (cross, 0, 4.2, None)], {'Key': p.key})
+
+    def toadstool(size, x, y):
+        s = size / 11
+        stalk = lathe('Stem', p.stem, [(0, 0), (2.6, 0), (2, 2.4), (1.9, 6), (0, 6)], 32)
+        hat = lathe('Mushroom', p.cap, [(0, 5.4), (2, 5.2), (4.9, 4.6), *curve([(5.4, 5.2), (4.6, 8.2), (2.4, 10.4), (0, 11)], 8).tolist()], 56)
+        dots = [ball('Stem', p.stem, (0, 0, 10.8), (1.3, 1.3, 0.5), 16)]
+        for i in range(5):
+            dots.append(ball('Stem', p.stem, (0, 0, 0), (1.05, 1.05, 0.45), 16).turned('y', 56).moved(4.45, 0, 8.2).turned('z', 72 * i + 20))
+        return [b.scaled(s).moved(x, y, 7.7) for b in (stalk, hat, *dots)]
+
+    tufts = [ball('Key', p.key, (x, y, 8), r, 16) for x, y, r in ((-4.4, -3.6, 1.2), (3.4, -4.4, 1), (-4.6, 3.8, 1.4), (4.4, 1.2, 1))]
+    return [key, *post, *toadstool(p.high, -0.6 if p.baby else 0, 0.8 if p.baby else 0), *(toadstool(p.high * 0.45, 4, -3.6) if p.baby else []), *tufts]
+
+
+@part(
+    id='print_in_place_planetary',
+    name='Print-in-place planetary',
+    cat='learning',
+    sub='STEM models',
+    blurb='Five gears that turn inside a ring, printed in one go. Hold the ring, turn the middle and watch the planets travel.',
+    note='Turn it gently the first time to free the gears. Not for children under 3.',
+    settings=[
+        number('wide', 'Width', 84, 64, 130, 2, 'mm'),
+        number('high', 'Height', 11, 8, 18, 1, 'mm'),
+        number('play', 'Play between teeth', 0.16, 0.1, 0.3, 0.02, 'mm', hint='More when the gears stick together.'),
+        color('ring', 'Ring', NIGHT),
+        color('planets', 'Planets', MUSTARD),
+        color('sun', 'Sun', RED),
+    ],
+    look={'tilt': 48, 'turn': 14},
+)
+def print_in_place_planetary(p):
+    sun, planet, count = 12, 9, 5
+    ring_teeth = sun + 2 * planet
+    m = (p.wide - 9) / (ring_teeth + 2.6)
+
+    floors = np.linspace(0, p.high, 9)
+
+    def herringbone(name, color, region, teeth, way, grip=0):
+        """Teeth lean one way and back again: so nothing slides out."""
+        last = len(floors) - 2
+        layers = [(region, floors[i], floors[i + 1], name, {'foot': grip} if i == 0 else {'top': grip} if i == last else {}) for i in range(last + 1)]
+        slope = way * 0.5 / (m * teeth / 2)
+
+        def lean(q):
+            a = slope * (p.high / 2 - np.abs(q[:, 2] - p.high / 2))
+            c, s = np.cos(a), np.sin(a)
+            return np.column_stack([c * q[:, 0] - s * q[:, 1], s * q[:, 0] + c * q[:, 1], q[:, 2]])
+
+        return cake(layers, {name: color})[0].mapped(lean)
+
+    r = p.wide / 2
+    rim = soften(diff(circle(r), *[move(circle(3), *(a * (r + 1.2))) for a in ngon(20, 1)[0]]), 0.8, 0)
+    out = [
+        herringbone('Ring', p.ring, diff(rim, gear(ring_teeth, m, p.play, inner=True)), ring_teeth, -1),
+        herringbone('Sun', p.sun, diff(gear(sun, m, p.play), ngon(6, m * sun * 0.24)), sun, 1),
+    ]
+    far = m * (sun + planet) / 2
+    holes = union(*[spin(move(circle(m * 0.9), m * planet * 0.19), 72 * j) for j in range(5)])
+    wheel = herringbone('Planets', p.planets, diff(gear(planet, m, p.play), holes), planet, -1)
+    for i in range(count):
+        # A planet only fits where its teeth meet both neighbours: a gap towards the sun's tooth.
+        a = 360 / (sun + ring_teeth) * round(i * (sun + ring_teeth) / count)
+        own = 180 + 180 / planet + a * sun / planet
+        out.append(wheel.turned('z', own).moved(far).turned('z', a))
+    return out
