@@ -1,5 +1,4 @@
 import type { AgentRuntime, Point } from '../../core/job.js';
-import { WALK_H } from './figures.js';
 import { FIGURES } from './records.js';
 
 type Bubble = [text: string, colour: string];
@@ -18,12 +17,10 @@ export function bubbleOf(agent: AgentRuntime, clock: number): Bubble | undefined
   return agent.queue.length ? [`+${agent.queue.length}`, NAVY] : undefined;
 }
 
-/** The tip of the box's lower edge. */
+/** Over who sits at a desk: the tip of the box's lower edge. */
 export function bubbleSpot(agent: AgentRuntime): Point {
   const { head } = FIGURES[agent.id];
-  return agent.path
-    ? [Math.round(agent.pos[0]), Math.round(agent.pos[1]) - WALK_H - 4]
-    : [Math.round((head[0] + head[2]) / 2), head[1] - 4];
+  return [Math.round((head[0] + head[2]) / 2), head[1] - 4];
 }
 
 export function drawBubble(g: CanvasRenderingContext2D, [x, y]: Point, [text, colour]: Bubble): void {

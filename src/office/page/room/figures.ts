@@ -68,17 +68,17 @@ function drawCutOut(
   if (head) g.drawImage(head, x, y + headDy);
 }
 
-export function drawWalker(g: CanvasRenderingContext2D, agent: AgentRuntime): void {
-  const [x, y] = agent.pos.map(Math.round);
+/** Who is on the way, with the feet at 0, 0. */
+export function drawFigure(g: CanvasRenderingContext2D, agent: AgentRuntime): void {
   g.fillStyle = 'rgba(0, 0, 0, 0.22)';
   g.beginPath();
-  g.ellipse(x, y, 13, 4, 0, 0, Math.PI * 2);
+  g.ellipse(0, 0, 13, 4, 0, 0, Math.PI * 2);
   g.fill();
 
   const { figure, lift, mirror } = poseOf(agent);
   if (!figure) return;
   g.save();
-  g.translate(x, y - lift);
+  g.translate(0, -lift);
   if (mirror) g.scale(-1, 1);
   g.drawImage(figure, -Math.floor(figure.width / 2), -figure.height);
   g.restore();

@@ -122,8 +122,9 @@ test('a walk ends although the system sends no more frames', async () => {
   const frames = vi.fn().mockImplementationOnce((draw: (now: number) => void) => draw(0));
   vi.stubGlobal('requestAnimationFrame', frames);
   const pen = new Proxy({}, { get: () => () => ({ width: 10 }), set: () => true });
+  HTMLElement.prototype.animate = vi.fn(() => ({ cancel() {} }) as Animation);
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never);
-  document.body.innerHTML = '<canvas id="map"></canvas><div id="mapTip"></div>';
+  document.body.innerHTML = '<canvas id="map"></canvas><div id="walkers"></div><div id="mapTip"></div>';
   const { startRoom } = await import('./room.js');
   const agent = deliver('02');
   startRoom();

@@ -1,7 +1,7 @@
 import type { Box } from '../../core/people.js';
 import { MAP_H, MAP_W } from '../../core/routes.js';
 import { bubbleOf, bubbleSpot, drawBubble } from './bubbles.js';
-import { bobOf, drawMascot, drawSeated, drawWalker, frontOf, hopOf } from './figures.js';
+import { bobOf, drawMascot, drawSeated, frontOf, hopOf } from './figures.js';
 import { IMG, who } from './pictures.js';
 import { A, FIGURES, HIRE_ON, IDS } from './records.js';
 
@@ -47,19 +47,8 @@ function piecesAt(clock: number): Piece[] {
     });
   }
 
-  for (const agent of agents.filter((a) => a.path).sort((a, b) => a.pos[1] - b.pos[1])) {
-    const [x, y] = agent.pos;
-    const look = [x, y, agent.dir, Math.floor(agent.walkT * 8), agent.pause > 0, agent.pause > 0.8].join(' ');
-    pieces.push({
-      key: agent.id,
-      look,
-      box: [x - 40, y - 72, x + 40, y + 8],
-      paint: (g) => drawWalker(g, agent),
-    });
-  }
-
   for (const agent of agents) {
-    const bubble = bubbleOf(agent, clock);
+    const bubble = agent.path ? undefined : bubbleOf(agent, clock);
     if (!bubble) continue;
     const [x, y] = bubbleSpot(agent);
     pieces.push({
