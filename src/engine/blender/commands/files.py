@@ -7,7 +7,7 @@ import bpy
 import numpy as np
 from commands import command
 from scene import glb as glb_file
-from scene import parts, stl as stl_file
+from scene import parts, stl as stl_file, surface
 from wire import Refused
 
 
@@ -104,7 +104,12 @@ def edit_holes():
 
 @command('mesh_get')
 def mesh_get(part, path):
-    shape = parts.shape(parts.find(part), plain=True)
+    found = parts.find(part)
+    levels = parts.facts(found).get('levels')
+    if levels and levels['now'] < levels['count'] - 1:
+        shape = surface.read(found[f'level {levels["now"]}'])
+    else:
+        shape = parts.shape(found, plain=True)
     with open(path, 'wb') as file:
         head = [0x4D4D4C50, 1, len(shape.points), len(shape.corners), len(shape.sizes), 0, 0, 0]
         file.write(np.array(head, '<u4').tobytes())

@@ -136,6 +136,10 @@ def limb(target, chosen, join, size, notes):
         if note and note not in notes:
             notes.append(note)
         halves[0] = rest, off, at, normal
+        # A hand that brushes the trousers doesn't take a scrap of them along.
+        for i, half in enumerate(halves[1:], 1):
+            if half and half[1].volume() < 0.04 * half[0].volume():
+                halves[i] = None
         word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
         for part, half in zip(group, halves):
             if half:

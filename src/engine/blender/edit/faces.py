@@ -6,7 +6,7 @@ import bmesh
 import bpy
 import numpy as np
 from edit import op
-from edit.whole import settle
+from edit.whole import repainted, settle
 from mathutils import Vector
 from mathutils.kdtree import KDTree
 from scene import parts, solid, surface, textures
@@ -298,6 +298,7 @@ def facemat(id, colors, path):
         part.data.materials.append(material(colors[i], finish))
     part.data.polygons.foreach_set('material_index', given.reshape(-1).astype(np.int32))
     part.data.update()
+    repainted(part)
 
 
 def _pick(bm, points, edges, faces):

@@ -35,11 +35,20 @@ def color(ids, color, slot=None):
         textures.plain(mesh, finish)
         if slot is not None and 0 <= slot < len(mesh.materials):
             mesh.materials[int(slot)] = colors.material(color, finish)
+            repainted(part)
             continue
         mesh.materials.clear()
         mesh.materials.append(colors.material(color, finish))
         mesh.polygons.foreach_set('material_index', np.zeros(len(mesh.polygons), np.int32))
         mesh.update()
+        repainted(part)
+
+
+def repainted(part):
+    """A new colour shows as picked: tints that lay over the old one go."""
+    layers = parts.facts(part).get('layers')
+    if layers:
+        parts.note(part, under=None, layers=[l for l in layers if 'image' in l] or None)
 
 
 @op('rename')
@@ -85,7 +94,9 @@ def settle(part, shape, palette, forget=False):
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
-    gone = dict.fromkeys(('mods', 'exact', 'levels', 'strokes', 'layers', 'text'))
+    for key in [k for k in part.keys() if k.startswith('level ')]:
+        del part[key]
+    gone = dict.fromkeys(('mods', 'exact', 'levels', 'strokes', 'layers', 'under', 'text'))
     if parts.facts(part)['kind'] in FIGURE and not forget:
         parts.note(part, edited=True, **gone)
     else:

@@ -10,7 +10,7 @@ import tempfile
 import bpy
 import numpy as np
 
-from . import colors, parts, surface, textures
+from . import colors, layers, parts, surface, textures
 
 UP = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1]
 """Column after column: z-up becomes y-up."""
@@ -55,7 +55,7 @@ class Glb:
         self.json['accessors'].append(entry)
         return len(self.json['accessors']) - 1
 
-    def material(self, color, source=None, image=None, alpha=1.0):
+    def material(self, color, source=None, image=None, alpha=1.0, clear=False):
         """`source`: the Blender material whose shine it has. `image`: the picture that gives the colour."""
         rough, metal, through, glow = colors.shine(source)
         key = (color, rough, metal, through, glow, image and image.name, alpha)
@@ -69,24 +69,25 @@ class Glb:
             entry = {'name': color, 'pbrMetallicRoughness': base}
             if glow:
                 entry['emissiveFactor'] = [0.6 * c for c in light]
-            if through or alpha < 1:
+            if through or clear:
                 entry['alphaMode'] = 'BLEND'
             if image:
-                base['baseColorTexture'] = {'index': self.texture(image)}
+                base['baseColorTexture'] = {'index': self.texture(image, clear)}
             self.json['materials'].append(entry)
             self.materials[key] = len(self.json['materials']) - 1
         return self.materials[key]
 
-    def texture(self, image):
+    def texture(self, image, clear):
         for key in ('images', 'textures', 'samplers'):
             self.json.setdefault(key, [])
         if not self.json['samplers']:
-            self.json['samplers'].append({})
+            # Pictures end at their edge.
+            self.json['samplers'] += [{}, {'wrapS': 33071, 'wrapT': 33071}]
         names = [i['name'] for i in self.json['images']]
         if image.name not in names:
             kind, data = picture(image)
             self.json['images'].append({'name': image.name, 'mimeType': kind, 'bufferView': self.view(data)})
-            self.json['textures'].append({'source': len(names), 'sampler': 0})
+            self.json['textures'].append({'source': len(names), 'sampler': int(clear)})
             return len(names)
         return names.index(image.name)
 
@@ -203,6 +204,19 @@ def textured(out, part, shape):
     return pieces
 
 
+def skin(out, points, triangles, uv, image, amount, id):
+    """A picture layer, below its part's node."""
+    piece = {
+        'attributes': {
+            'POSITION': out.accessor(points.astype(np.float32), 'VEC3', 34962, True),
+            'TEXCOORD_0': out.accessor(np.float32(uv * [1, -1] + [0, 1]), 'VEC2', 34962),
+        },
+        'indices': out.accessor(triangles.astype(np.uint32).reshape(-1), 'SCALAR', 34963),
+        'material': out.material('#ffffff', None, image, amount, clear=True),
+    }
+    return {'name': f'layer {id}', 'extras': {'layer': id}, 'mesh': out.mesh([piece])}
+
+
 def write(path, chosen, millimetres=True, normals=False):
     """`normals` for programs that shade by them; the editor's page makes its own."""
     out = Glb()
@@ -220,6 +234,9 @@ def write(path, chosen, millimetres=True, normals=False):
             entry['mesh'] = out.mesh(textured(out, part, shape))
         elif len(shape.sizes):
             entry['mesh'] = out.mesh(colored(out, part, shape, normals))
+        skins = [out.node(**skin(out, *s)) for s in layers.skins(part)]
+        if skins:
+            entry['children'] = skins
         out.json['nodes'][root]['children'].append(out.node(**entry))
     if not out.json['nodes'][root]['children']:
         del out.json['nodes'][root]['children']

@@ -12,7 +12,7 @@ import numpy as np
 import versions
 from mathutils import Matrix, Vector
 
-from . import colors, parts
+from . import colors, layers, parts
 
 LOOKS = {
     # backdrop, the air's light, key light, rim light
@@ -48,6 +48,10 @@ class Studio:
         self.shown = list(chosen)
         for part in self.shown:
             self.scene.collection.objects.link(part)
+            for skin in layers.skins(part):
+                o = layers.skin_object(part, *skin[:5])
+                self.scene.collection.objects.link(o)
+                self.made.append(o)
         # A few thousand points frame any shape.
         points = [parts.shape(p, True).points for p in self.shown]
         points = np.concatenate([p[:: max(1, len(p) // 4000)] for p in points] or [np.zeros((1, 3))])
@@ -61,11 +65,9 @@ class Studio:
         for o in self.made:
             data = o.data
             bpy.data.objects.remove(o)
-            if data and not data.users:
-                kind = {'MESH': 'meshes', 'LIGHT': 'lights', 'CAMERA': 'cameras'}[
-                    'LIGHT' if data.id_type == 'LIGHT' else data.id_type
-                ]
-                getattr(bpy.data, kind).remove(data)
+            getattr(bpy.data, {'MESH': 'meshes', 'LIGHT': 'lights', 'CAMERA': 'cameras'}[data.id_type]).remove(data)
+        for m in [m for m in bpy.data.materials if not m.users]:
+            bpy.data.materials.remove(m)
         world = self.scene.world
         bpy.data.scenes.remove(self.scene)
         bpy.data.worlds.remove(world)

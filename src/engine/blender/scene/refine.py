@@ -5,11 +5,12 @@ import numpy as np
 from . import surface
 
 
-def refined(shape, longest, along=None, most=2_000_000):
-    """Splits edges until none is longer than `longest`, measured in all directions or only along one axis."""
+def refined(shape, longest, along=None, most=2_000_000, chosen=None):
+    """Splits edges until none is longer than `longest`, measured in all directions or only along one axis;
+    with `chosen(points, triangles)` only those of the triangles it picks."""
     t, owner = shape.triangles()
     p, colors = shape.points, shape.colors[owner]
-    for _ in range(14):
+    for _ in range(20):
         # Every edge once; a triangle knows its three by number.
         edge = np.stack([t, t[:, [1, 2, 0]]], 2).reshape(-1, 2)
         edge.sort(1)
@@ -18,6 +19,10 @@ def refined(shape, longest, along=None, most=2_000_000):
         gap = p[b] - p[a]
         length = np.abs(gap @ along) if along is not None else np.linalg.norm(gap, axis=1)
         split = length > longest
+        if chosen:
+            picked = np.zeros(len(key), bool)
+            picked[which.reshape(-1, 3)[chosen(p, t)]] = True
+            split &= picked
         if not split.any() or len(t) > most:
             break
         middle = np.full(len(key), -1)

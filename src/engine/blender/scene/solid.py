@@ -89,6 +89,23 @@ def fine(shape, part=150):
     return max(float(np.ptp(shape.points, axis=0).max()) / part, 0.15)
 
 
+def _tree(shape):
+    return BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
+
+
+def _whole(out, a, b, how):
+    """Whether points that must lie on the result do: a solid may come back closed and yet without a half."""
+    ta, tb = _tree(a), _tree(b)
+    result = _tree(out) if len(out.sizes) else None
+    slack = 1e-3 + 1e-5 * float(np.ptp(a.points, axis=0).max())
+    for shape, other, within in ((a, tb, how == 'intersect'), (b, ta, how != 'union')):
+        for p in shape.points[:: max(1, len(shape.points) // 60)]:
+            if other.find_nearest(p)[3] > 10 * slack and inside(other, p) == within:
+                if not result or result.find_nearest(p)[3] > slack:
+                    return False
+    return True
+
+
 def _right(out, a, b, how):
     if not len(out.sizes):
         return how == 'intersect' or how == 'difference'
@@ -101,10 +118,6 @@ def _right(out, a, b, how):
     if how == 'difference':
         return va - vb - slack <= v <= va + slack
     return v <= min(va, vb) + slack
-
-
-def _tree(shape):
-    return BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
 
 
 def inside(tree, point):
@@ -150,7 +163,7 @@ def pair(a, b, how):
     for i, attempt in enumerate(tries):
         out = attempt()
         # Rounded surfaces of the last way hold a little more or less than the originals.
-        if _right(out, a, b, how) or (i == 2 and len(out.sizes) and not out.open_edges()):
+        if (_right(out, a, b, how) and _whole(out, a, b, how)) or (i == 2 and len(out.sizes) and not out.open_edges()):
             return out
     raise Refused("These shapes couldn't be combined. Move one of them a little and try again.")
 

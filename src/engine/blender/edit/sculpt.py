@@ -1,0 +1,192 @@
+"""The steps around sculpting: fine faces, clean-up, stroke layers, and lighter levels of the same surface."""
+
+import bmesh
+import numpy as np
+from edit import op
+from edit.faces import check_size, moved_points, reposition, with_modifier, worked
+from edit.whole import settle
+from mathutils.bvhtree import BVHTree
+from scene import parts, solid, surface
+from wire import Refused
+
+MOST = 3_000_000
+
+
+@op('sculpt_detail')
+def sculpt_detail(id, size):
+    part = parts.find(id)
+    shape = parts.shape(part, True)
+    check_size(shape, size)
+    new = solid.remeshed(shape, size)
+    # The new net rounds edges off by a face: pull it back onto the old surface.
+    tree = BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
+    for i, p in enumerate(new.points):
+        spot, _, _, away = tree.find_nearest(p, size)
+        if spot is not None:
+            new.points[i] = spot
+    if new.open_edges() or new.volume() < 0.8 * shape.volume():
+        new = solid.remeshed(shape, size)
+    settle(part, new, parts.palette(part))
+    return {'select': [id], 'info': {'faces': len(new.sizes)}}
+
+
+@op('sculpt_cleanup')
+def sculpt_cleanup(id, do):
+    part = parts.find(id)
+    shape = parts.shape(part, True)
+    notes = []
+    if do in ('holes', 'all'):
+        before = shape.open_edges()
+        if before:
+            shape = worked(shape, filled)
+            left = shape.open_edges()
+            notes.append('All holes are closed.' if not left else 'Some holes are too tangled to close. Rebuild the surface.')
+        elif do == 'holes':
+            notes.append('There are no holes.')
+    if do in ('loose', 'all'):
+        label = shape.shells()
+        sizes = np.bincount(label, np.linalg.norm(shape.normals(), axis=1))
+        keep = sizes > 0.01 * sizes.max()
+        if keep.all() and do == 'loose':
+            notes.append('There are no loose bits.')
+        shape = shape.faces_kept(keep[label])
+    if do in ('smooth', 'all'):
+        shape = smoothed(shape, 4)
+    settle(part, shape, parts.palette(part))
+    return {'select': [id], 'notes': notes}
+
+
+def filled(bm):
+    bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-4)
+    for _ in range(3):
+        border = [e for e in bm.edges if e.is_boundary]
+        if not border:
+            break
+        bmesh.ops.holes_fill(bm, edges=border, sides=0)
+    bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
+
+
+def smoothed(shape, rounds):
+    """Evens out without shrinking: every step in is followed by one out."""
+    a, b = shape.edges()
+    count = np.maximum(np.bincount(a, minlength=len(shape.points)), 1)[:, None]
+    p = shape.points.copy()
+    for _ in range(rounds):
+        for share in (0.5, -0.53):
+            around = np.stack([np.bincount(a, p[b, i], len(p)) for i in range(3)], 1) / count
+            p = p + share * (around - p)
+    low = shape.points[:, 2].min()
+    flat = shape.points[:, 2] < low + 1e-3
+    p[:, 2] = np.where(flat, low, np.maximum(p[:, 2], low))
+    shape.points = p
+    return shape
+
+
+# Stroke layers: offsets for each point, kept as attributes beside the places without them. ------------------
+
+
+def offsets(mesh, name):
+    layer = mesh.attributes.get('strokes ' + name)
+    out = np.zeros(len(mesh.vertices) * 3, np.float32)
+    if layer:
+        layer.data.foreach_get('vector', out)
+    return out.reshape(-1, 3).astype(float)
+
+
+@op('sculpt_layers')
+def sculpt_layers(id, names, amounts, path):
+    part = parts.find(id)
+    mesh = part.data
+    n = len(mesh.vertices)
+    data = np.fromfile(path, '<f4').astype(float)
+    if len(names) != len(amounts) or len(set(names)) != len(names) or len(names) > 30:
+        raise Refused('These layers can\'t be used. Give each its own name.')
+    old = parts.facts(part).get('strokes', [])
+    if not len(data):
+        # Only the amounts change.
+        new = [offsets(mesh, name) for name in names]
+    elif len(data) == len(names) * n * 3 and np.isfinite(data).all():
+        new = data.reshape(len(names), n, 3)
+    else:
+        raise Refused("Those strokes don't fit this part anymore. Undo them and try again.")
+    base = parts.shape(part, plain=True).points
+    for layer in old:
+        base = base - layer['amount'] * offsets(mesh, layer['name'])
+        mesh.attributes.remove(mesh.attributes['strokes ' + layer['name']])
+    rows = []
+    for name, amount, offset in zip(names, amounts, new):
+        amount = min(max(amount, 0), 1)
+        layer = mesh.attributes.new('strokes ' + name, 'FLOAT_VECTOR', 'POINT')
+        layer.data.foreach_set('vector', np.asarray(offset, np.float32).reshape(-1))
+        base = base + amount * np.asarray(offset)
+        rows.append({'name': layer.name.removeprefix('strokes '), 'amount': amount})
+    reposition(part, base)
+    parts.note(part, strokes=rows or None)
+
+
+# Levels: the part itself is the finest; the lighter ones are kept beside it. -------------------------------
+
+
+def finer(shape):
+    return with_modifier(shape, 'SUBSURF', levels=1, subdivision_type='CATMULL_CLARK')
+
+
+@op('sculpt_levels')
+def sculpt_levels(id, do, level=None):
+    part = parts.find(id)
+    levels = parts.facts(part).get('levels', {'count': 1, 'now': 0})
+    count = levels['count']
+    if do == 'add':
+        shape = parts.shape(part, plain=True)
+        if len(shape.corners) > MOST or count >= 6:
+            raise Refused('This part is as fine as it can get.')
+        part[f'level {count - 1}'] = part.data.copy()
+        parts.reshape(part, finer(shape))
+        levels = {'count': count + 1, 'now': count}
+    elif count == 1:
+        raise Refused('This part has only one level.')
+    elif do == 'remove':
+        below = part[f'level {count - 2}']
+        parts.reshape(part, surface.read(below))
+        del part[f'level {count - 2}']
+        levels = {'count': count - 1, 'now': min(levels['now'], count - 2)}
+    elif do == 'apply':
+        for i in range(count - 1):
+            del part[f'level {i}']
+        levels = None
+    else:
+        levels['now'] = int(min(max(level or 0, 0), count - 1))
+    parts.note(part, levels=levels if levels and levels['count'] > 1 else None)
+    return {'select': [id]}
+
+
+@op('lv_light')
+def lv_light(id, level, path):
+    part = parts.find(id)
+    level, count = int(level), parts.facts(part).get('levels', {}).get('count', 1)
+    if not 0 <= level < count - 1:
+        raise Refused("That level isn't there anymore.")
+    shape = surface.read(part[f'level {level}'])
+    numbers, places = moved_points(path, len(shape.points))
+    before = finer(shape).points
+    shape.points[numbers] = places
+    store(part, level, shape.points)
+    # What was sculpted finer rides along on the changed form.
+    for i in range(level + 1, count):
+        own = surface.read(part.data if i == count - 1 else part[f'level {i}'])
+        after = finer(shape).points
+        detail = own.points - before
+        before = finer(own).points if i < count - 1 else None
+        own.points = after + detail
+        if i == count - 1:
+            reposition(part, own.points)
+        else:
+            store(part, i, own.points)
+            shape = own
+
+
+def store(part, level, points):
+    mesh = part[f'level {level}'].copy()
+    mesh.attributes['position'].data.foreach_set('vector', points.astype(np.float32).reshape(-1))
+    mesh.update()
+    part[f'level {level}'] = mesh

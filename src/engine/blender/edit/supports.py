@@ -1,0 +1,86 @@
+"""Supports for resin printers: thin pillars with small tips under everything that would hang in the air."""
+
+import numpy as np
+from edit import op
+from mathutils import Vector
+from mathutils.bvhtree import BVHTree
+from scene import parts, shapes, stl, surface
+from wire import Refused
+
+UP = Vector((0, 0, 1))
+
+
+@op('supports')
+def supports(on, gap=3.5, tip=0.4, lift=5):
+    """`gap`: from pillar to pillar. `lift`: how high the model hangs above the plate."""
+    old = parts.every(['support'])
+    lifted = max((parts.facts(s).get('lift', 0) for s in old), default=0)
+    for s in old:
+        parts.remove(s)
+    model = parts.solid()
+    if not model:
+        raise Refused("There's nothing to support yet.")
+    if lifted:
+        low = parts.bounds(model)[0][2]
+        parts.drop(model, max(low - lifted, 0))
+    if not on:
+        return None
+    if not (0.8 <= gap <= 50 and 0.1 <= tip <= 3 and 0 <= lift <= 100):
+        raise Refused('Use pillars 0.8 to 50 mm apart, tips of 0.1 to 3 mm and a lift of up to 100 mm.')
+    low = parts.bounds(model)[0][2]
+    parts.drop(model, low + lift)
+    shape = stl.whole(model)
+    t = shape.triangles()[0]
+    tree = BVHTree.FromPolygons(shape.points.tolist(), t.tolist(), all_triangles=True)
+    pillars = [pillar(x, y, z0, z1, tip) for x, y, z0, z1 in spots(shape, t, tree, gap)]
+    if not pillars:
+        raise Refused('Nothing needs support here.')
+    part = parts.make('Supports', surface.merged(pillars), ['#b9c6cf'], 'support', lift=float(lift))
+    return {'select': [parts.id_of(part)], 'info': {'pillars': len(pillars)}}
+
+
+def spots(shape, t, tree, gap):
+    """(x, y, from, to): on a grid wherever the surface looks down, and under every lowest tip."""
+    low, high = shape.points.min(0), shape.points.max(0)
+    xs = np.arange(low[0] + gap / 4, high[0], gap)
+    ys = np.arange(low[1] + gap / 4, high[1], gap)
+    places = [(x + (j % 2) * gap / 2, y) for j, y in enumerate(ys) for x in xs]
+    places = tips(shape, t) + places
+    out, taken = [], np.zeros((0, 3))
+    for x, y in places:
+        z, floor = low[2] - 1, 0.0
+        while len(out) < 3000:
+            hit, normal, _, _ = tree.ray_cast(Vector((x, y, z)), UP)
+            if hit is None:
+                break
+            if normal.z < -0.6 and hit.z - floor > 0.6:
+                spot = np.array([x, y, hit.z])
+                if not len(taken) or np.linalg.norm(taken - spot, axis=1).min() > 0.6 * gap:
+                    out.append((x, y, floor, hit.z))
+                    taken = np.vstack([taken, spot])
+            elif normal.z > 0:
+                floor = hit.z
+            z = hit.z + 1e-3
+    return out
+
+
+def tips(shape, t):
+    """Points lower than all their neighbours: they would print as loose islands first."""
+    z = shape.points[:, 2]
+    lowest = np.full(len(z), np.inf)
+    for i in range(3):
+        for j in (1, 2):
+            np.minimum.at(lowest, t[:, i], z[t[:, (i + j) % 3]])
+    found = np.flatnonzero(z < lowest - 1e-4)
+    return [tuple(shape.points[i, :2] + 1e-4) for i in found[np.argsort(z[found])][:400]]
+
+
+def pillar(x, y, z0, z1, tip):
+    r = max(0.55, tip)
+    long = z1 - z0
+    point = min(2.0, long * 0.45)
+    # The tip reaches a little into the model; a foot on the model is as thin as the tip.
+    foot = [(r * 3, 0), (r * 3, 0.4), (r, 1.2)] if z0 == 0 and long > 3 else [(tip / 2, -0.15), (r, min(1, long * 0.3))]
+    shape = shapes.lathe([*foot, (r, long - point), (tip / 2, long + 0.15)], 10)
+    shape.points += (x, y, z0)
+    return shape
