@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
@@ -7,23 +7,36 @@ import { changePhotos, photoRecords } from '../core/photo_records.js';
 import { fromPortable, toPortable, type Place } from '../core/portable.js';
 import { item, type Changes, type Item, type Rec, type Store } from '../core/records.js';
 import { changeShop, shopRecords } from '../core/shop_records.js';
+import type { Compare } from './compare.js';
 import { digest } from './secrets.js';
 
 /** A data file whose records sync. */
 export interface DataFile {
   store: Store;
   path(): string;
-  /** Null: it can't be used now, which must not look as if its records were removed. */
+  /** The records, without holding up the back end. `there`: the head's, of that version. */
+  look(there: ReadonlyMap<string, Item>, version: number): Promise<Records | null>;
+  /** The file as it is at this moment. Null: it can't be used now, which must not look as if it were empty. */
   read(): Content | null;
 }
 
-export interface Content {
-  text: string;
+export interface Records {
   items: Map<string, Item>;
   /** It holds nothing of the owner's yet. */
   isNew: boolean;
+}
+
+export interface Content extends Records {
   /** The file's text with these records changed. */
   changed(changes: Changes): string;
+}
+
+/** Everything that reading a data file takes. */
+export interface Source {
+  store: Store;
+  data: string;
+  places: Place[];
+  platform: string;
 }
 
 interface Kind {
@@ -62,30 +75,57 @@ const KINDS: Kind[] = [
   },
 ];
 
-export function dataFiles(data: () => string, places: () => Place[], platform: string): DataFile[] {
-  return KINDS.map(({ store, name, backup, records, change, isNew }) => {
-    const path = () => join(data(), name);
-    let last: Content | null = null;
+const kindOf = (store: Store) => KINDS.find((kind) => kind.store === store)!;
 
-    function read(): Content | null {
-      const opened = openText(path(), SHORT_WAITS);
-      if (opened.state === 'blocked') return null;
-      if (opened.state === 'missing' && backup && existsSync(join(data(), backup))) return null;
-      const text = opened.state === 'read' ? opened.text : '';
-      if (last?.text === text) return last;
-      const raw = parse(text || '{}');
-      if (!isRecord(raw)) return null;
-      const content = toPortable(raw as Json, places(), platform) as Fields;
-      last = {
-        text,
-        items: new Map([...records(content)].map(([key, value]) => [key, item(value, digest)])),
-        isNew: isNew(raw),
-        changed: (changes) =>
-          JSON.stringify(fromPortable(change(content, changes) as Json, places(), platform)),
-      };
-      return last;
-    }
-    return { store, path, read };
+export function readContent({ store, data, places, platform }: Source): Content | null {
+  const { name, backup, records, change, isNew } = kindOf(store);
+  const opened = openText(join(data, name), SHORT_WAITS);
+  if (opened.state === 'blocked') return null;
+  if (opened.state === 'missing' && backup && existsSync(join(data, backup))) return null;
+  const raw = parse((opened.state === 'read' && opened.text) || '{}');
+  if (!isRecord(raw)) return null;
+  const content = toPortable(raw as Json, places, platform) as Fields;
+  return {
+    items: new Map([...records(content)].map(([key, value]) => [key, item(value, digest)])),
+    isNew: isNew(raw),
+    changed: (changes) => JSON.stringify(fromPortable(change(content, changes) as Json, places, platform)),
+  };
+}
+
+export function dataFiles(
+  data: () => string,
+  places: () => Place[],
+  platform: string,
+  compare: Compare,
+): DataFile[] {
+  return KINDS.map(({ store, name }) => {
+    const path = () => join(data(), name);
+    const source = (): Source => ({ store, data: data(), places: places(), platform });
+    let seen = '';
+    let last: Records | null = null;
+    return {
+      store,
+      path,
+      read: () => readContent(source()),
+      async look(there, version) {
+        const now = statSync(path(), { throwIfNoEntry: false });
+        const state = now ? [version, now.ino, now.size, now.mtimeMs].join() : '';
+        if (state && state === seen) return last;
+        const marks = new Map([...there].map(([key, one]) => [key, one.marks]));
+        const found = await compare(source(), marks, now?.size ?? 0);
+        last = found && {
+          isNew: found.isNew,
+          items: new Map(
+            [...found.marks].map(([key, own]) => [
+              key,
+              { marks: own, value: found.values.get(key) ?? there.get(key)!.value },
+            ]),
+          ),
+        };
+        seen = found ? state : '';
+        return last;
+      },
+    };
   });
 }
 

@@ -1,7 +1,7 @@
 import type { Changes, Item, Marks, Rec, Store } from '../core/records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { uid } from '../../base/core/uid.js';
-import type { Content, DataFile } from './data_files.js';
+import type { DataFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
 import type { Questions } from './questions.js';
 import type { Room } from './room.js';
@@ -45,7 +45,7 @@ export async function exchangeData(
   for (const file of files) {
     const there = room.items(file.store);
     for (let tries = 1; ; tries++) {
-      const content = file.read();
+      const content = await file.look(there, room.version);
       if (!content) break;
       if (version(there) > version(content.items)) {
         round.tooNew = !content.isNew;
@@ -54,7 +54,7 @@ export async function exchangeData(
       const planned = compare(file.store, content, there);
       memory.note({ [file.store]: planned.agreed });
       if (planned.take.size > 0) {
-        const answer = tries <= TRIES ? await put(file, content, planned) : 'busy';
+        const answer = tries <= TRIES ? await put(file, there) : 'busy';
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
       }
@@ -64,7 +64,7 @@ export async function exchangeData(
   }
   return round;
 
-  function compare(store: Store, { items, isNew }: Content, there: Map<string, Item>): Plan {
+  function compare(store: Store, { items, isNew }: Records, there: Map<string, Item>): Plan {
     const base = memory.base(store);
     // An office that was never set up has nothing to add to the one it joins.
     const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
@@ -73,11 +73,21 @@ export async function exchangeData(
     return planned;
   }
 
-  function put(file: DataFile, content: Content, { take }: Plan): AskAnswer | Promise<AskAnswer> {
+  function put(file: DataFile, there: Map<string, Item>): AskAnswer | Promise<AskAnswer> {
+    if (moment === 'quit') return 'busy';
+    // The page keeps the office in memory, and My shop's module its book.
+    if (moment === 'start' || file.store === 'uses') return apply(file, there);
+    return file.store === 'office' ? askPage(() => apply(file, there)) : 'busy';
+  }
+
+  /** In one go: nobody may write the file between its reading and its replacement. */
+  function apply(file: DataFile, there: Map<string, Item>): 'applied' | 'stale' {
+    const content = file.read();
+    if (!content) return 'stale';
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Parameters<Deps['onLost']>[0] = [];
-    for (const [key, taken] of take) {
+    for (const [key, taken] of compare(file.store, content, there).take) {
       changes.set(key, taken.value);
       base.set(key, taken.base);
       if (taken.copy) {
@@ -87,17 +97,11 @@ export async function exchangeData(
       if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
         lost.push({ key, record: taken.value, values: taken.lost });
     }
-    const apply = () => {
-      if (file.read()?.text !== content.text) return 'stale';
-      // First: should Pelmora end in between, they are written down twice, but never lost.
-      if (lost.length > 0) onLost(lost);
-      memory.replace(file.path(), content.changed(changes), { [file.store]: base });
-      return 'applied';
-    };
-    if (moment === 'quit') return 'busy';
-    // The page keeps the office in memory, and My shop's module its book.
-    if (moment === 'start' || file.store === 'uses') return apply();
-    return file.store === 'office' ? askPage(apply) : 'busy';
+    if (changes.size === 0) return 'stale';
+    // First: should Pelmora end in between, they are written down twice, but never lost.
+    if (lost.length > 0) onLost(lost);
+    memory.replace(file.path(), content.changed(changes), { [file.store]: base });
+    return 'applied';
   }
 }
 

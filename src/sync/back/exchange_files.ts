@@ -66,6 +66,9 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   deps.questions.hold('files', planned, here, there);
   memory.note({ files: planned.agreed });
 
+  await restorePieces(room, scan, here, signal);
+
+  const lost: string[] = [];
   const incoming = deps.sendOnly ? [] : portion(planned.take, ({ value }) => Number(value?.size) || 0);
   let stuck = 0;
   await atOnce(incoming, async ([key, taken]) => {
@@ -77,11 +80,14 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
     } catch (error) {
       signal.throwIfAborted();
       if (error instanceof Trouble && error.why !== 'missing' && error.why !== 'damaged') throw error;
+      if (error instanceof Trouble && error.blob) lost.push(error.blob);
       // One file that can't be written now must not keep the others away.
       deps.log('sync file', error instanceof Trouble ? error.why : codeOf(error));
       stuck++;
     }
   });
+
+  await room.reportLost(lost, signal);
 
   const outgoing = portion(planned.send, (one) => Number(one?.value.size) || 0);
   const ready = await upload(deps, scan, outgoing, signal);
@@ -143,6 +149,22 @@ async function upload(
   return ready;
 }
 
+/** Sends pieces again that another computer could not read, where their file is still here. */
+async function restorePieces(
+  room: Room,
+  scan: Scan,
+  here: Map<string, Item>,
+  signal: AbortSignal,
+): Promise<void> {
+  if (room.lost.size === 0) return;
+  const found = new Map<string, () => Promise<Uint8Array | null>>();
+  for (const [key, { value }] of here)
+    list(value.parts).forEach((part, index) => {
+      if (room.lost.has(text(part))) found.set(text(part), () => readPiece(scan.files.get(key)!, index));
+    });
+  await room.restore(found, signal);
+}
+
 /** Makes one file here what it is there. False: not now, because it is in use or changing. */
 async function take(
   deps: FilesDeps,
@@ -170,15 +192,26 @@ async function take(
     await receive(deps.room, part, pieces, signal);
     const mtime = Number(value.mtime) || deps.now();
     await utimes(part, mtime / 1000, mtime / 1000);
-    if (found ? !(await isStill(found)) : await exists(path)) return false;
-    if (found && copy) await rename(found.path, await freeName(found.path));
-    await rename(part, found?.path ?? path);
-    const written = await lstat(found?.path ?? path);
-    deps.pieces.learn(key, { size: written.size, mtime: written.mtimeMs }, pieces);
-    return true;
+    return await oneByOne(async () => {
+      if (found ? !(await isStill(found)) : await exists(path)) return false;
+      if (found && copy) await rename(found.path, await freeName(found.path));
+      await rename(part, found?.path ?? path);
+      const written = await lstat(found?.path ?? path);
+      deps.pieces.learn(key, { size: written.size, mtime: written.mtimeMs }, pieces);
+      return true;
+    });
   } finally {
     await rm(part, { force: true });
   }
+}
+
+let settling: Promise<unknown> = Promise.resolve();
+
+/** A name that is free, or free for a moment, must not be taken by two files that arrive together. */
+function oneByOne<T>(settle: () => Promise<T>): Promise<T> {
+  const turn = settling.then(settle);
+  settling = turn.catch(() => {});
+  return turn;
 }
 
 async function receive(room: Room, path: string, pieces: string[], signal: AbortSignal): Promise<void> {

@@ -1,12 +1,12 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { gunzip, gzip } from 'node:zlib';
 import { crc32 } from '../../base/core/crc32.js';
 import { toUtf8 } from '../../base/core/bytes.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { isRecord } from '../../base/core/result.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
 import { item, type Item, type Rec, type Store } from '../core/records.js';
 import { atOnce } from './at_once.js';
 import { digest, sha256, type Secrets } from './secrets.js';
@@ -28,33 +28,45 @@ interface Head {
   packs: Map<string, Pack>;
   /** Each computer's last change. */
   last: Record<string, string>;
+  /** Blobs that some computer could not read: whoever has their content sends them again. */
+  lost: Set<string>;
 }
+
+type Read = () => Promise<Uint8Array | null>;
 
 export type Sends = ReadonlyMap<Store, ReadonlyMap<string, Item | null>>;
 
 export interface Room {
   readonly version: number;
   readonly last: Record<string, string>;
+  readonly lost: ReadonlySet<string>;
   items(store: Store): Map<string, Item>;
   /** Fetches what changed in the room; false when nothing did. */
   refresh(signal: AbortSignal): Promise<boolean>;
   /** Brings blobs there that the server lacks; a read that gives null leaves its blob out. */
-  upload(blobs: ReadonlyMap<string, () => Promise<Uint8Array | null>>, signal: AbortSignal): Promise<void>;
+  upload(blobs: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void>;
   download(hash: string, signal: AbortSignal): Promise<Buffer>;
+  /** Tells the other computers which blobs can't be read. */
+  reportLost(hashes: string[], signal: AbortSignal): Promise<void>;
+  /** Sends lost blobs again. */
+  restore(found: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void>;
   /** Offers a head with these records changed; `offering` runs before anything of it can take effect. */
   send(changes: Sends, from: string, id: string, offering: () => void, signal: AbortSignal): Promise<void>;
 }
 
 /** The shared office as the server keeps it: packs of records under one head. */
 export function openRoom(service: Service, secrets: Secrets, cacheDir: string): Room {
-  let head: Head = { version: 0, packs: new Map(), last: {} };
+  const none: Head = { version: 0, packs: new Map(), last: {}, lost: new Set() };
+  let head = none;
 
   const cached = (hash: string) => join(cacheDir, hash);
 
   async function download(hash: string, signal: AbortSignal): Promise<Buffer> {
-    const sealed = await service.blob(secrets.blobId(hash), signal);
+    const sealed = await service.blob(secrets.blobId(hash), signal).catch((error: unknown) => {
+      throw error instanceof Trouble && error.why === 'missing' ? new Trouble('missing', hash) : error;
+    });
     return secrets.openBlob(hash, sealed).catch(() => {
-      throw new Trouble('damaged');
+      throw new Trouble('damaged', hash);
     });
   }
 
@@ -98,10 +110,7 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     return all;
   }
 
-  async function upload(
-    blobs: ReadonlyMap<string, () => Promise<Uint8Array | null>>,
-    signal: AbortSignal,
-  ): Promise<void> {
+  async function upload(blobs: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void> {
     if (blobs.size === 0) return;
     const byId = new Map([...blobs.keys()].map((hash) => [secrets.blobId(hash), hash]));
     const missing = await service.missing([...byId.keys()], signal);
@@ -114,6 +123,26 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     );
   }
 
+  const seal = (packs: Fields, last: Record<string, string>, lost: Iterable<string>) =>
+    secrets.sealHead(Buffer.from(JSON.stringify({ v: VERSION, packs, last, lost: [...lost] })));
+
+  /** Offers the same office with another list of lost blobs. */
+  async function tellLost(lost: Set<string>, signal: AbortSignal): Promise<void> {
+    const sealed = await seal(namesOf(head.packs), head.last, lost);
+    head = { ...head, lost, version: await service.putHead(head.version, sealed, [], [], signal) };
+  }
+
+  async function restore(found: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void> {
+    const lost = new Set(head.lost);
+    for (const [hash, read] of found) {
+      const plain = await read();
+      if (!plain || sha256(plain) !== hash) continue;
+      await service.putBlob(secrets.blobId(hash), await secrets.sealBlob(hash, plain), signal);
+      lost.delete(hash);
+    }
+    if (lost.size < head.lost.size) await tellLost(lost, signal);
+  }
+
   return {
     get version() {
       return head.version;
@@ -121,28 +150,56 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     get last() {
       return head.last;
     },
+    get lost() {
+      return head.lost;
+    },
     items,
     upload,
     download,
+    restore,
+
+    async reportLost(hashes, signal) {
+      const lost = new Set([...head.lost, ...hashes]);
+      if (lost.size > head.lost.size) await tellLost(lost, signal);
+    },
 
     async refresh(signal) {
       const found = await service.head(head.version, signal);
       if (!found) return false;
       if (found.version === 0) {
-        head = { version: 0, packs: new Map(), last: {} };
+        head = none;
         return true;
       }
       const told = await readHead(secrets, found.sealed);
       const known = new Map([...head.packs.values()].map((pack) => [pack.hash, pack]));
       const packs = new Map<string, Pack>();
+      const lost = new Set(list(told.lost).map(text));
+      const before = lost.size;
+      let unread = false;
       await atOnce(Object.entries(fields(told.packs)), async ([name, hash]) => {
-        packs.set(name, known.get(text(hash)) ?? (await packed(text(hash), signal)));
+        try {
+          packs.set(name, known.get(text(hash)) ?? (await packed(text(hash), signal)));
+        } catch (error) {
+          if (!(error instanceof Trouble && error.blob)) throw error;
+          unread = true;
+          lost.add(error.blob);
+        }
       });
       const last = Object.fromEntries(
         Object.entries(fields(told.last)).map(([host, id]) => [host, text(id)]),
       );
-      head = { version: found.version, packs, last };
+      if (unread) {
+        if (lost.size > before)
+          await service.putHead(found.version, await seal(fields(told.packs), last, lost), [], [], signal);
+        throw new Trouble('damaged');
+      }
+      head = { version: found.version, packs, last, lost };
       dropOldCopies();
+      const copies = [...packs.values()].filter(({ hash }) => lost.has(hash));
+      await restore(
+        new Map(copies.map(({ hash }) => [hash, () => readFile(cached(hash)).catch(() => null)])),
+        signal,
+      );
       return true;
     },
 
@@ -172,9 +229,9 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
       );
 
       const last = { ...head.last, [from]: id };
-      const names = Object.fromEntries([...packs].map(([name, { hash }]) => [name, hash]));
-      const sealed = await secrets.sealHead(Buffer.from(JSON.stringify({ v: VERSION, packs: names, last })));
       const [before, after] = [needed(head.packs), needed(packs)];
+      const lost = new Set([...head.lost].filter((hash) => after.has(hash)));
+      const sealed = await seal(namesOf(packs), last, lost);
       const ids = (these: Set<string>, without: Set<string>) =>
         [...these].filter((hash) => !without.has(hash)).map(secrets.blobId);
       offering();
@@ -185,11 +242,15 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
         ids(before, after),
         signal,
       );
-      head = { version, packs, last };
+      head = { version, packs, last, lost };
       for (const [hash, content] of bytes) await keep(hash, content);
       dropOldCopies();
     },
   };
+}
+
+function namesOf(packs: ReadonlyMap<string, Pack>): Record<string, string> {
+  return Object.fromEntries([...packs].map(([name, { hash }]) => [name, hash]));
 }
 
 async function readHead(secrets: Secrets, sealed: Buffer): Promise<Record<string, unknown>> {

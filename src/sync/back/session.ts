@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { realPath } from '../../base/back/in_dir.js';
 import type { Place } from '../core/portable.js';
 import type { Item, Marks } from '../core/records.js';
+import type { Compare } from './compare.js';
 import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
@@ -22,6 +23,7 @@ export interface SessionDeps extends Pick<FilesDeps, 'trash' | 'log' | 'now' | '
   host: () => string;
   api: () => string;
   askPage: AskPage;
+  compare: Compare;
 }
 
 /** This computer's dealings with one room. */
@@ -46,7 +48,7 @@ export function openSession(code: string, deps: SessionDeps) {
     ...places(),
     ...places().map(({ name, path }) => ({ name, path: realPath(path) })),
   ];
-  const files = dataFiles(DATA, allPlaces, platform);
+  const files = dataFiles(DATA, allPlaces, platform, deps.compare);
   const pieces = openPieces(join(dir, 'files.json'));
 
   async function refresh(signal: AbortSignal): Promise<void> {

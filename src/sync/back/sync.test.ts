@@ -156,6 +156,50 @@ test('both computers change things, files too, and end alike', async () => {
   expect(b.trash).toEqual(['removed.md']);
 });
 
+test('two versions of a file and of its copy, each changed on both computers, are all kept', async () => {
+  for (let run = 0; run < 5; run++) {
+    const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
+    await pair(a, b);
+    const texts: string[] = [];
+    const write = (it: Computer, name: string, words: string) => {
+      texts.push(words);
+      it.write(name, words);
+    };
+    write(a, 'price list.md', 'first of a');
+    write(b, 'price list.md', 'first of b');
+    for (const one of [a, b, a]) await one.sync.now();
+    texts.length = 0;
+    for (const name of ['price list.md', 'price list (2).md'])
+      for (const [it, who] of [
+        [a, 'a'],
+        [b, 'b'],
+      ] as const)
+        write(it, name, `${name} again by ${who}`);
+    for (const one of [a, b, a, b, a]) await one.sync.now();
+    for (const one of [a, b]) expect(readdirSync(one.docs).map(one.read).sort()).toEqual([...texts].sort());
+  }
+});
+
+test('what the server damaged or lost is sent again by the computer that has it', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  a.edit('state.json', (office) => office.inbox.unshift(result('two', 2)));
+  a.write('notes.md', 'Notes');
+  // Whatever arrives now is kept in pieces that nobody can read.
+  services.always('maker', (asked) => {
+    if (asked.method !== 'PUT' || !asked.path.includes('/blob/')) return undefined;
+    return answerSync({ ...asked, raw: Buffer.alloc(asked.raw.length) });
+  });
+  await a.sync.now();
+  services.always('maker', null);
+  await b.sync.now();
+  expect(b.sync.status()).toMatchObject({ state: 'trouble', damaged: true });
+  for (const one of [a, b, a, b]) await one.sync.now();
+  expect(b.office().inbox.map(({ uid }) => uid)).toEqual(['two', 'one']);
+  expect(b.read('notes.md')).toBe('Notes');
+  expect(b.sync.status()).toMatchObject({ state: 'ok', damaged: false });
+});
+
 test('an office in use is left alone until the page lets go, and still sends its own changes', async () => {
   const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
   await pair(a, b);

@@ -6,6 +6,8 @@ import type { Fields, Result } from '../../base/core/result.js';
 import { SYNC } from '../core/channels.js';
 import type { SyncState } from '../core/status.js';
 import { makeCode, readCode, showCode } from '../core/sync_code.js';
+import type { Compare } from './compare.js';
+import { compareOnThread } from './compare_thread.js';
 import type { AskPage, Moment } from './exchange_data.js';
 import type { Choice } from './questions.js';
 import { secretsOf } from './secrets.js';
@@ -31,6 +33,8 @@ export interface SyncOptions {
   trash: (path: string) => Promise<void>;
   toPage: ToWin;
   askPage: AskPage;
+  /** Tells how a data file differs from the head. */
+  compare?: Compare;
   now?: () => number;
   /** Runs a function some time later and gives what cancels it. */
   later?: (f: () => void, ms: number) => () => void;
@@ -48,7 +52,16 @@ const UNKNOWN_CODE =
 
 /** Keeps this office and the owner's other ones the same. docs/sync.md tells how. */
 export function createSync(options: SyncOptions) {
-  const { code, log, prefs, host, toPage, now = Date.now, later = timer } = options;
+  const {
+    code,
+    log,
+    prefs,
+    host,
+    toPage,
+    now = Date.now,
+    later = timer,
+    compare = compareOnThread,
+  } = options;
   const isOn = () => prefs().sync === true;
 
   let session: Session | null = null;
@@ -60,6 +73,7 @@ export function createSync(options: SyncOptions) {
   let failures = 0;
 
   let trouble = '';
+  let damaged = false;
   let load = false;
   let restart = false;
   let left = 0;
@@ -71,7 +85,7 @@ export function createSync(options: SyncOptions) {
     const current = code();
     if (!isOn() || !current) return null;
     if (!session || sessionCode !== current) {
-      session = openSession(current, { ...options, now, platform: PLAT });
+      session = openSession(current, { ...options, now, compare, platform: PLAT });
       sessionCode = current;
       filesSeen = false;
     }
@@ -86,7 +100,7 @@ export function createSync(options: SyncOptions) {
     if (trouble) state = 'trouble';
     if (!current) state = on ? 'code' : 'off';
     const question = (last && session?.questions.open()) || null;
-    return { on, host: host(), last, state, trouble, load, restart, left, tooBig, question };
+    return { on, host: host(), last, state, trouble, damaged, load, restart, left, tooBig, question };
   }
 
   function tell(): void {
@@ -103,6 +117,7 @@ export function createSync(options: SyncOptions) {
         const data = await current.data(moment, signal);
         load = data.waiting.has('office');
         restart = data.waiting.has('shop');
+        damaged = false;
         trouble = data.tooNew ? new Trouble('newer').message : '';
         if (withFiles) {
           const files = await current.files(moment, signal);
@@ -116,6 +131,7 @@ export function createSync(options: SyncOptions) {
         if (signal.aborted) return;
         if (!(error instanceof Trouble)) log('sync pass', error);
         trouble = plain(error);
+        damaged = error instanceof Trouble && error.why === 'damaged';
         wait = Math.min(LONGEST_WAIT, MINUTE * 2 ** ++failures);
       } finally {
         if (running && isOn()) next(wait);
@@ -135,6 +151,7 @@ export function createSync(options: SyncOptions) {
     stopper.abort();
     stopper = new AbortController();
     cancelNext();
+    damaged = false;
     [trouble, load, restart, left, tooBig, failures] = ['', false, false, 0, 0, 0];
   }
 

@@ -2,6 +2,8 @@
 export class Trouble extends Error {
   constructor(
     readonly why: 'offline' | 'refused' | 'full' | 'busy' | 'behind' | 'missing' | 'damaged' | 'newer',
+    /** The hash of what is missing or damaged on the server. */
+    readonly blob?: string,
   ) {
     super(WORDS[why]);
   }

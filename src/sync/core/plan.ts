@@ -57,8 +57,12 @@ export function massRemoved(
   isRemoval: (change: unknown) => boolean,
 ): string[] {
   const gone = new Map<string, string[]>();
-  for (const [key, change] of changes)
-    if (isRemoval(change)) gone.set(kindOf(key), [...(gone.get(kindOf(key)) ?? []), key]);
+  for (const [key, change] of changes) {
+    if (!isRemoval(change)) continue;
+    const keys = gone.get(kindOf(key));
+    if (keys) keys.push(key);
+    else gone.set(kindOf(key), [key]);
+  }
   return [...gone].flatMap(([kind, keys]) => {
     if (keys.length < FEW) return [];
     const all = [...from.keys()].filter((key) => kindOf(key) === kind).length;

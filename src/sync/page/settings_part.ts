@@ -16,6 +16,17 @@ const noCode = button("I don't have the code", () => void act(noCode, () => plm.
 const use = button('Use this code', () => void useCode());
 const codeRow = h('div.row', { hidden: true }, typed, use, noCode);
 
+const again = button('Start over from this computer', () => void startOver());
+const againRow = h(
+  'div.notice.stack',
+  { hidden: true },
+  h(
+    'p',
+    'If this stays for more than a day, start over: this computer sends its office anew. Your other computers then need the new sync code.',
+  ),
+  h('div.row', again),
+);
+
 const massText = { there: h('p'), here: h('p') };
 const mass = {
   there: massRow('there', ['Keep them here', 'keep'], ['Remove them here too', 'accept']),
@@ -40,6 +51,7 @@ $('#syncSet').append(
   ),
   tick(on, 'Sync this computer', undefined, 'switch'),
   news,
+  againRow,
   mass.there,
   mass.here,
   h('div.row', now, load, restart, show),
@@ -65,6 +77,7 @@ function draw(status: SyncState): void {
   codeRow.hidden = state !== 'code' && code.hidden;
   noCode.hidden = state !== 'code';
   now.hidden = show.hidden = !works;
+  againRow.hidden = !status.damaged;
   load.hidden = !status.load;
   restart.hidden = !status.restart;
   if (!works) code.hidden = true;
@@ -115,6 +128,12 @@ async function useCode(): Promise<void> {
 async function loadNow(): Promise<void> {
   await act(load, () => letIn('yes', () => plm.sync.now()));
   if (!load.hidden) say(news, 'Your agents are still at work. The changes load as soon as they are done.');
+}
+
+async function startOver(): Promise<void> {
+  if (!(await act(again, () => plm.sync.startOver()))) return;
+  code.hidden = true;
+  await showCode();
 }
 
 async function showCode(): Promise<void> {
