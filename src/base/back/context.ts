@@ -35,7 +35,11 @@ export interface ModuleContext {
   /** Open editor sessions by id. */
   edits: Map<string, { dir: string; kill(): void }>;
   editErr(error: unknown): { ok: false; error: string };
-  ensureEngine(status: (state: object) => void, signal: AbortSignal): Promise<string>;
+  /** The 3D engine's program, set up first when there is none. */
+  ensureEngine(
+    status: (state: { state: string; pct?: number }) => void,
+    signal: AbortSignal,
+  ): Promise<string>;
   /** Runs when the page reloads or crashes: stop whatever was started for it. */
   onPageReset(stop: () => void): void;
   /** The owner's saved key at this moment; empty without one, and for keys not listed for the feature in MODULES. */

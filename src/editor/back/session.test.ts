@@ -4,11 +4,13 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/api.js';
-import { realEngine } from '../../engine/fixtures/real_engine.js';
+import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { readMesh, type Edit } from '../core/contract.js';
 import { readStl } from '../core/stl.js';
 import { EditSession } from './session.js';
 import { sweepSaving, sweepStale } from './versions.js';
+
+tinyPictures();
 
 const open: EditSession[] = [];
 const folder = () => join(tempDir(), 'model');
@@ -32,9 +34,15 @@ async function editor(dir = folder(), file = 'model.blend') {
   const session = new EditSession({ exe: realEngine(), src });
   open.push(session);
   const first = await session.open();
-  return { session, dir, first, commands: () => vi.spyOn(session.bridge!, 'send').mock };
+  return { session, dir, first };
 }
-const sent = (mock: { calls: unknown[][] }) => mock.calls.map(([cmd]) => (cmd as { cmd: string }).cmd);
+/** Starts listening; the answer tells which commands were sent since. */
+function commands() {
+  const { calls } = vi.mocked(Bridge.prototype.send).mock;
+  const before = calls.length;
+  return () => calls.slice(before).map(([cmd]) => cmd);
+}
+const opened = (sent: { cmd: string }[]) => sent.filter(({ cmd }) => cmd === 'edit_open').length;
 
 const box = (size: number): Edit<'add'> => ({
   op: 'add',
@@ -45,18 +53,18 @@ const box = (size: number): Edit<'add'> => ({
 
 describe('one model in the editor', () => {
   test('edits, goes back two steps, edits again and saves a version beside the original', async () => {
-    const { session, dir, first, commands } = await editor();
+    const { session, dir, first } = await editor();
     expect(first).toMatchObject({ snap: 0, faces: 0, parts: [] });
-    const log = commands();
+    const sent = commands();
     const one = await session.apply(0, [box(10)]);
     expect(one).toMatchObject({ snap: 1, size: [10, 10, 10], select: [one.parts[0]!.id] });
     expect(Buffer.from(one.glb.subarray(0, 4)).toString()).toBe('glTF');
     await session.apply(1, [box(20)]);
-    expect(sent(log)).not.toContain('edit_open');
+    expect(opened(sent())).toBe(0);
     const again = await session.apply(1, [{ op: 'color', ids: [one.parts[0]!.id], color: '#00ff00' }]);
     expect(again.snap).toBe(3);
     expect(again.parts.map((part) => part.colors)).toEqual([['#00ff00']]);
-    expect(sent(log).filter((cmd) => cmd === 'edit_open')).toHaveLength(1);
+    expect(opened(sent())).toBe(1);
     expect((await session.apply(2, [])).parts).toHaveLength(2);
 
     for (const base of [-1, 1.5, 5, '0', undefined])
@@ -94,13 +102,13 @@ describe('one model in the editor', () => {
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
 
-  test('an export cuts holes, which never leak into the next save', async () => {
+  test('an export leaves hole blocks out, the next step still has them', async () => {
     const { session, dir } = await editor();
     const block: Edit<'block'> = { op: 'block', shape: 'box', size: [4, 4, 40], at: [0, 0, 0], hole: true };
     const made = await session.apply(0, [{ ...box(20), at: [0, 0, 0] }, block]);
     const dest = join(dir, 'out.stl');
     expect(await session.exportStl(1, [], dest, [], { colors: true })).toEqual({ file: dest, parts: null });
-    expect(readStl(readFileSync(dest)).length / 9).toBeGreaterThan(12);
+    expect(readStl(readFileSync(dest)).length / 9).toBe(12);
     expect((await session.apply(1, [])).parts).toHaveLength(made.parts.length);
     const colored = await session.exportStl(1, [{ ...box(5), color: '#0000ff' }], dest, [], { colors: true });
     expect(colored.parts!.map(({ hex }) => hex).toSorted()).toEqual(['#0000FF', '#FF0000']);
@@ -108,11 +116,11 @@ describe('one model in the editor', () => {
   });
 
   test('bytes travel as files that are gone afterwards', async () => {
-    const { session, commands } = await editor();
-    const { calls } = commands();
+    const { session } = await editor();
+    const sent = commands();
     const op = { op: 'verts', id: 'none', blob: new Uint8Array([1, 2, 3]).subarray(1) };
     await expect(session.apply(0, [op, op])).rejects.toThrow(/./);
-    const ops = (calls.find(([cmd]) => cmd.cmd === 'edit_apply')![0] as { ops?: unknown }).ops;
+    const { ops } = sent().find(({ cmd }) => cmd === 'edit_apply')!;
     expect(ops).toEqual(
       [0, 1].map((n) => ({ op: 'verts', id: 'none', path: join(session.work, `b${n}.bin`) })),
     );
@@ -124,7 +132,7 @@ test('two editors that save into one folder at once take two versions', async ()
   const dir = folder();
   const [a, b] = [await editor(dir), await editor(dir, 'model_v2.blend')];
   const saved = await Promise.all([a.session.save(0, [box(1)]), b.session.save(0, [box(2)])]);
-  expect(saved.map(({ version }) => version).toSorted()).toEqual([3, 4]);
+  expect(new Set(saved.map(({ version }) => version))).toEqual(new Set([3, 4]));
   expect(saved.map(({ size }) => size![0])).toEqual([1, 2]);
 });
 

@@ -3,11 +3,11 @@ import { existsSync, rmSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { isPlain } from '../../base/back/plain_errors.js';
 import { count, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import {
   Bridge,
+  Refusal,
   sceneFaces,
   sceneSize,
   type EngineCommand,
@@ -20,7 +20,6 @@ import { saveVersion } from './save.js';
 
 export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
-const REFUSED = "The 3D engine couldn't do that.";
 const NOTHING = "There's nothing printable in the model yet.";
 
 /** No snapshot: the engine's scene is none that could be gone back to. */
@@ -75,7 +74,7 @@ export class EditSession {
   async send(cmd: EngineCommand, ms?: number, onProgress?: (text: string) => void): Promise<EngineReply> {
     const reply = await this.ask(cmd, ms, onProgress);
     if (reply.ok) return reply;
-    throw new Error(isPlain(reply.error) ? reply.error : REFUSED, { cause: reply.error });
+    throw new Refusal(reply);
   }
 
   async ensure(): Promise<void> {

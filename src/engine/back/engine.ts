@@ -9,6 +9,7 @@ import { pinnedBuild } from './builds.js';
 import { fetchedEngine } from './fetched.js';
 import { findEngine } from './find.js';
 import { enginePlace } from './place.js';
+import { NOT_SET_UP } from './run.js';
 import { engineSetup, type EngineSetup } from './setup.js';
 import { wasStopped } from './stopped.js';
 
@@ -67,14 +68,12 @@ export function openEngine({ data, documents, packaged, preferred }: Options): E
 }
 
 /** What a job shows while it waits for the engine. */
-export function engineText({ state, pct = 0 }: EngineState): string {
+export function engineText({ state, pct = 0 }: { state: string; pct?: number }): string {
   if (state === 'downloading') return `Setting up the 3D engine (one time): ${pct}%`;
   if (state === 'checking') return 'Setting up the 3D engine: checking the download';
   if (state === 'unpacking') return 'Setting up the 3D engine: almost ready';
   return 'Setting up the 3D engine';
 }
-
-const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";
 
 let engine: Engine | null = null;
 let runningBuilds = () => 0;

@@ -14,6 +14,8 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   engine: ['tripo'],
   models: [],
   editor: [],
+  parts: [],
+  photos3d: [],
   research: ['perplexity', 'gemini'],
   errreport: [],
 };

@@ -1,0 +1,105 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { Bridge } from '../../engine/back/api.js';
+import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
+import { register } from './editor.js';
+import type { EditSession } from './session.js';
+
+tinyPictures();
+
+const root = join(tempDir(), 'Models');
+const models = ['a', 'b', 'c'].map((name) => join(root, name, 'model.blend'));
+beforeAll(async () => {
+  const engine = new Bridge(realEngine());
+  await engine.start();
+  await engine.send({ cmd: 'reset' });
+  for (const path of models) {
+    mkdirSync(join(path, '..'), { recursive: true });
+    await engine.send({ cmd: 'blend', path });
+  }
+  await engine.quit();
+}, 60_000);
+
+const CLOSED = { ok: false, error: 'The editor was closed. Open it again.' };
+
+function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEngine()) {
+  const calls = new Map<string, CallHandler>();
+  const told: unknown[] = [];
+  const edits: ModuleContext['edits'] = new Map();
+  let reload = () => {};
+  register({
+    handle: (channel, handler) => void calls.set(channel, handler),
+    toWin: (_event, data?: unknown) => void told.push(data),
+    inModels: (path) => inDir(root, path),
+    edits,
+    editErr: (error) => ({ ok: false, error: (error as Error).message }),
+    ensureEngine,
+    onPageReset: (stop) => (reload = stop),
+  });
+  const call = async (name: string, ...args: unknown[]) =>
+    (await calls.get(`3d:edit-${name}`)!({ url: '', reply() {} }, ...args)) as Record<string, unknown>;
+  return { call, edits, reload: () => reload(), told };
+}
+
+test('two models at most; opening one again replaces its editor; a reload ends them all', async () => {
+  const { call, edits, reload } = editor();
+  const [a, b] = await Promise.all([call('open', models[0]), call('open', models[1])]);
+  expect([a, b]).toMatchObject([{ ok: true, snap: 0 }, { ok: true }]);
+  expect(await call('open', models[2])).toEqual({
+    ok: false,
+    error: 'Two models are already open in the editor. Close one first.',
+  });
+  const again = await call('open', models[0]);
+  expect(again).toMatchObject({ ok: true });
+  expect(await call('apply', a.sid, 0, [])).toEqual(CLOSED);
+
+  const sessions = [...edits.values()] as EditSession[];
+  const engines = sessions.map((session) => session.bridge!.proc!);
+  const gone = engines.map((engine) => new Promise((done) => engine.on('exit', done)));
+  reload();
+  await Promise.all(gone);
+  expect(await call('mesh', b.sid, 0, 'x')).toEqual(CLOSED);
+  expect(await call('cancel', again.sid)).toEqual({ ok: false });
+  expect(await call('close', again.sid)).toBe(true);
+  expect(sessions.filter(({ work }) => existsSync(work))).toEqual([]);
+});
+
+test('a page that is gone when the engine is ready gets no editor', async () => {
+  let ready = (_exe: string) => {};
+  const { call, edits, reload } = editor(() => new Promise((done) => (ready = done)));
+  const opened = call('open', models[0]);
+  reload();
+  ready(realEngine());
+  expect(await opened).toEqual(CLOSED);
+  expect(edits.size).toBe(0);
+});
+
+test('only project files inside the Models folder open', async () => {
+  const { call } = editor();
+  const outside = join(tempDir(), 'x.blend');
+  writeFileSync(outside, '');
+  writeFileSync(join(root, 'a', 'x.glb'), '');
+  for (const path of [outside, join(root, 'a', 'x.glb'), join(root, 'a', 'gone.blend'), 7])
+    expect(await call('open', path)).toEqual({
+      ok: false,
+      error: "The model's project file is missing, so it can't be edited.",
+    });
+});
+
+test('the first save ends a draft and the editor', async () => {
+  const { call, told } = editor();
+  const draft = join(root, 'b', '.plm-draft');
+  writeFileSync(draft, '');
+  const { sid } = await call('open', models[1]);
+  expect(await call('save', sid, 7, [])).toMatchObject({ ok: false });
+  expect(existsSync(draft)).toBe(true);
+  expect(await call('save', sid, 0, [{ op: 'add', shape: 'box' }])).toMatchObject({ ok: true, version: 2 });
+  expect(existsSync(draft)).toBe(false);
+  expect(await call('apply', sid, 0, [])).toEqual(CLOSED);
+  expect(told).toEqual([]);
+  rmSync(join(root, 'b'), { recursive: true });
+});

@@ -1,0 +1,80 @@
+import { isPlain } from '../../base/back/plain_errors.js';
+import type { Failure } from '../../base/core/result.js';
+import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
+import { STOPPED, stopError } from './stopped.js';
+
+export const COULD_NOT = "The 3D engine couldn't do that.";
+export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";
+export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPED };
+
+/** What the engine refused, in its own words when they were written for the owner; `cause` keeps the raw ones. */
+export class Refusal extends Error {
+  constructor({ error }: EngineReply, otherwise = COULD_NOT) {
+    super(isPlain(error) && error !== COULD_NOT ? error : otherwise, { cause: error });
+  }
+}
+
+type OnStatus = (state: { state: string; pct?: number }) => void;
+type Ensure = (onStatus: OnStatus, signal: AbortSignal) => Promise<string>;
+
+/** One piece of work with an engine of its own, which the owner's Stop ends at any moment. */
+export class EngineRun {
+  bridge: Bridge | null = null;
+  private readonly handle = new AbortController();
+
+  get stopped(): boolean {
+    return this.handle.signal.aborted;
+  }
+  get signal(): AbortSignal {
+    return this.handle.signal;
+  }
+
+  stop(): void {
+    this.handle.abort();
+    this.bridge?.kill();
+  }
+
+  /** Fails once the run was stopped. */
+  check(): void {
+    if (this.stopped) throw stopError();
+  }
+
+  /** The engine's program; the first time it is set up, which may take minutes. */
+  async engine(ensure: Ensure, onStatus: OnStatus = () => {}): Promise<string> {
+    const exe = await ensure(onStatus, this.signal);
+    this.check();
+    return exe;
+  }
+
+  async start(exe: string): Promise<void> {
+    this.check();
+    this.bridge = new Bridge(exe);
+    await this.bridge.start();
+    this.check();
+  }
+
+  /** A refusal fails with the engine's own words when they are plain, else with `sorry`. */
+  async send(
+    cmd: EngineCommand,
+    ms?: number,
+    sorry?: string,
+    onProgress?: (text: string) => void,
+  ): Promise<EngineReply> {
+    this.check();
+    const reply = await this.bridge!.send(cmd, ms, onProgress);
+    this.check();
+    if (!reply.ok) throw new Refusal(reply, sorry);
+    return reply;
+  }
+
+  /** A step that the result may do without. */
+  async extra(cmd: EngineCommand, ms?: number): Promise<EngineReply | null> {
+    const reply = await this.send(cmd, ms).catch(() => null);
+    this.check();
+    return reply;
+  }
+
+  async end(): Promise<void> {
+    await this.bridge?.quit();
+  }
+}

@@ -1,0 +1,72 @@
+import { existsSync, mkdtempSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
+import { register } from './parts.js';
+
+tinyPictures();
+
+function parts(ensureEngine: ModuleContext['ensureEngine'] = async () => realEngine()) {
+  const root = tempDir();
+  const calls = new Map<string, CallHandler>();
+  const folders: string[] = [];
+  register({
+    handle: (channel, handler) => void calls.set(channel, handler),
+    jobDir(task) {
+      folders.push(task);
+      return mkdtempSync(join(root, 'model-'));
+    },
+    ensureEngine,
+    onPageReset() {},
+    log() {},
+  });
+  const call = async (name: string, ...args: unknown[]) =>
+    (await calls.get(`parts:${name}`)!({ url: '', reply() {} }, ...args)) as {
+      ok: boolean;
+      files: Record<string, string>;
+    };
+  return { call, root, folders };
+}
+
+test('an empty model is a draft until its first save', async () => {
+  const { call, folders } = parts();
+  const made = await call('new-empty', 'House number');
+  expect(made).toMatchObject({ ok: true, name: 'New model', faces: 0 });
+  expect(readdirSync(made.files.dir!).toSorted()).toEqual(['.plm-draft', 'model.blend', 'model.glb']);
+  await call('new-empty', ' ');
+  expect(folders).toEqual(['House number', 'new model']);
+});
+
+test('a starter shape the engine does not have leaves no folder', async () => {
+  const { call, root } = parts();
+  expect(await call('new-model', 'no_such_shape')).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/\.$/),
+  });
+  expect(readdirSync(root)).toEqual([]);
+  for (const id of ['Cat', 'a-b', 'a'.repeat(49), 7])
+    expect(await call('new-model', id)).toEqual({ ok: false, error: 'Pick a starter shape.' });
+});
+
+test('one at a time, and Stop ends it while the engine is still being set up or starting', async () => {
+  const waiting = parts(
+    (_status, signal) =>
+      new Promise((_done, fail) => signal.addEventListener('abort', () => fail(new Error('left')))),
+  );
+  const first = waiting.call('new-empty');
+  expect(await waiting.call('new-model', 'cat')).toMatchObject({
+    error: 'A new model is already being made. Wait for it, or stop it first.',
+  });
+  expect(await waiting.call('stop')).toEqual({ ok: true, running: true });
+  expect(await first).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
+  expect(await waiting.call('stop')).toEqual({ ok: true, running: false });
+
+  const { call, root } = parts();
+  const starting = call('new-empty');
+  await expect.poll(() => readdirSync(root).length).toBe(1);
+  await call('stop');
+  expect(await starting).toMatchObject({ stopped: true });
+  expect(existsSync(root) && readdirSync(root)).toEqual([]);
+});
