@@ -87,6 +87,17 @@ class Tailor:
                 d = smax(d, P[:, 2] - F(flat), F(0.6))
             return d
 
+        def trunk(P):
+            P = half(P)
+            g = F(grow) + F(flare if low is not None else 0) * np.clip((chest - P[:, 2]) / F(max(chest - (low or 0), 1)), 0, 1.2) ** F(1.5)
+            return near(named['torso'] + (named['leg'] if leg is not None else []), P) - g
+
+        # Trims are traced on one piece alone: a cuff must not run on through the armpit.
+        f.piece = {
+            'trunk': trunk,
+            'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
+            'leg': lambda P: near(named['leg'] + named['shin'], half(P)) - F(grow) - F(leg_flare) * np.clip((fig.L[1][2] + 6 - half(P)[:, 2]) / F(fig.L[1][2]), 0, 1),
+        }
         flat = high if high is not None and high < self.z(0.7) else None
         if high is None or flat is not None:
             return f
@@ -98,7 +109,7 @@ class Tailor:
             over = (P - np.array((0, y, high), F)) @ n
             return smax(f(P), np.minimum(over, wide - np.hypot(P[:, 0], P[:, 1] - F(y))), F(0.6))
 
-        opened.whole = f
+        opened.whole, opened.piece = f, f.piece
         opened.high = high, n, y
         return opened
 
@@ -162,10 +173,12 @@ class Tailor:
 
     def cuffs(self, f, limb, t, color, wide=2.0, thick=0.9):
         p, n = self.along(limb, t)
+        f = f.piece[limb] if hasattr(f, 'piece') else f
         return self.trim(f, p - n * wide * 0.4, n, color, wide, thick)
 
     def band(self, f, z, color, wide=2.4, thick=1.0, tilt=0.0):
         y = self.ring(z)[2]
+        f = f.piece['trunk'] if hasattr(f, 'piece') and z > self.z(0.1) else f
         return self.trim(f, (0, y, z), (0, -tilt, 1), color, wide, thick, both=False)
 
     def front(self, f, z, back=False, x=0.0):
@@ -193,7 +206,9 @@ class Tailor:
                 r = np.maximum(r + 0.6, last)
             r = r * (1 - 0.5 * u) + 0.5 * u * (np.sqrt((r**2).mean()) + r) / 2 if last is not None else r
             last = r
-            s = r + flare * u**0.9 + folds_at(a, folds) * deep * min(1, u * 1.6)
+            # Straight over the hips, where a shirt may lie over it.
+            v = np.clip((self.z(0.02) - z) / max(self.z(0.02) - low, 1), 0, 1)
+            s = r + flare * v**0.85 + folds_at(a, folds) * deep * min(1, v * 2)
             out.append(np.array([0, y, z + lift * u]) + way * s[:, None])
         out = np.array(out)
         inner = out - way * thick

@@ -74,7 +74,9 @@ def built(id, f, p, fig):
     bodies = [Body(how, c, *s) for c, s, how in f(w, **vars(p))]
     if fig is not None or one.kind == 'base':
         return bodies
-    if w.loose:
+    if w.flat:
+        bodies = [b.mapped(lambda q: q[:, [0, 2, 1]] * (1, 1, -1)) for b in bodies]
+    elif w.loose:
         # What is held stands upright in the hand and prints lying on its side.
         bodies = [b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]
     return on_plate(bodies)
@@ -85,7 +87,7 @@ class Wearer(Tailor):
 
     def __init__(self, fig, color='#888888', side='r'):
         super().__init__(fig)
-        self.color, self.side, self.loose = color, side, False
+        self.color, self.side, self.loose, self.flat = color, side, False, False
         self.scalp = Scalp(fig)
         self.h = fig.spec['hand']
 
@@ -115,6 +117,9 @@ class Wearer(Tailor):
 
     def back(self, z, room=2.0):
         """The middle of the back over a shirt."""
+        if self.fig.four_legs:
+            y, up, r = self.fig.a['spine'][0]
+            return np.array([0, y + r * 0.5, up + r * 0.72])
         w, d, y = self.ring(z)
         return np.array([0, y + d + room, z])
 
@@ -132,6 +137,15 @@ class Wearer(Tailor):
         a, t, n = (v * (x, 1, 1) for v in self.fig.palm)
         at = self.fig.A[2] * (x, 1, 1) + self.h * (a * 7.6 + n * 3.0 + t * 0.2)
         return np.stack([np.cross(-a, t), -a, t], 1), at
+
+    def strap(self, s, color=None, t=1.5, scale=None):
+        """On the forearm, like a shield: drawn upright, its face to -y, its back at y = 0."""
+        p, f = s
+        k = self.size if scale is None else scale
+        if self.loose:
+            self.flat = True
+            return (color or self.color, (np.asarray(p) * k, f), 'fore_l')
+        return (color or self.color, self.place(self.arm_frame(t), (np.asarray(p) * k, f)), 'fore_' + self.side)
 
     def arm_frame(self, t=1.55):
         """On the outside of the forearm: z along the arm to the shoulder, -y away from the arm."""
