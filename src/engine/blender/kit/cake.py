@@ -15,7 +15,7 @@ import numpy as np
 
 from .body import Body
 from .heal import healed
-from .plane import distance, inside, loops, triangulate
+from .plane import distance, inside, loops, neighbours, triangulate, unsplintered
 from .work import area, box, buried, shifted
 
 
@@ -45,16 +45,17 @@ def cake(layers, colors):
     levels = np.unique(np.round([z for l in layers for z in l[1:3]], 4).astype(float))
     names = list(colors)
     middle = p[t].mean(1)
+    beside = neighbours(t, len(p))
     filled = np.full((len(levels) - 1, len(t)), -1, np.int16)
     high = np.repeat(levels[None], len(p), 0)
     for region, z0, z1, name, how in layers:
-        cover = inside(middle, region)
+        cover = unsplintered(p, t, beside, inside(middle, region))
         lo, hi = np.searchsorted(levels, np.round([z0, z1], 4))
         filled[lo:hi, cover] = -1 if name is None else names.index(name)
         if how:
             shape(high, p, np.unique(t[cover]), region, lo, hi, levels, how)
     return [
-        Body(name, colors[name], *healed(*solid(p, t, filled == i, high)))
+        Body(name, colors[name], *healed(*solid(p, t, beside, filled == i, high)))
         for i, name in enumerate(names)
         if (filled == i).any()
     ]
@@ -105,7 +106,7 @@ def shape(high, p, at, region, lo, hi, levels, how):
         high[at, lo:hi] = np.maximum(high[at, lo:hi], low[:, None])
 
 
-def solid(p, t, full, high):
+def solid(p, t, beside, full, high):
     """The surface around the filled (slab, triangle) cells."""
     slabs, m = full.shape
     n = slabs + 1
@@ -117,11 +118,7 @@ def solid(p, t, full, high):
     for level, tri in [np.nonzero(over & ~under)]:
         faces.append(t[tri][:, ::-1] * n + level[:, None])
     a, b = t.ravel(), t[:, [1, 2, 0]].ravel()
-    owner = np.repeat(np.arange(m), 3)
-    key, back = a * len(p) + b, b * len(p) + a
-    order = np.argsort(key)
-    at = np.minimum(np.searchsorted(key[order], back), len(key) - 1)
-    beside = np.where(key[order[at]] == back, owner[order[at]], -1)
+    owner, beside = np.repeat(np.arange(m), 3), beside.ravel()
     padded = np.hstack([full, np.zeros((slabs, 1), bool)])
     slab, edge = np.nonzero(full[:, owner] & ~padded[:, beside])
     a, b = a[edge] * n + slab, b[edge] * n + slab

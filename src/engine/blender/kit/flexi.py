@@ -4,6 +4,7 @@
     body, cuts = flexi(outline, joints(spine, [0.25, 0.45, 0.65]), 9, 'body')
     cake(body + [(spots, 9, 9.8, 'spots')] + cuts, {'body': p.color, 'spots': p.spots})
 
+Keep markings off the cuts: inter(spots, offset(body[0][0], -1)), since body[0][0] are the pieces from above.
 The first end of the spine is the head. Each joint turns 25 degrees each way and can't be pulled, lifted or
 dropped apart. The body should be at least 11 mm wide at a joint and 8 mm high; thinner ones get a smaller joint.
 """
@@ -80,17 +81,19 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
     if not places:
         return [(outline, 0, high, name, {'top': top})], []
     gap = work.union(gaps)
-    pieces = work.diff(outline, gap)
+    pieces = work.soften(work.diff(outline, gap), 1, 0)
     layers = [(pieces, 0, high, name, {'top': top, 'foot': 0.3})]
     layers.append((work.union(hollow), 0, RING + GAP, None))
     for put, outer, pin, flare, neck, back in rings:
         arm = work.union(circle(outer), polygon([(-back - GAP - 1.5, -neck / 2), (0, -neck / 2), (0, neck / 2), (-back - GAP - 1.5, neck / 2)]))
         layers.append((put(arm), 0, RING, name))
         # The pin's foot is wider than the ring's waist, so that the ring can't drop off.
-        steps = [(0, 0.4, flare), (0.4, 0.8, flare * 0.7), (0.8, 1.2, flare * 0.35), (1.2, RING + GAP, 0)]
-        for z0, z1, more in steps:
-            layers.append((put(circle(pin + more + GAP)), z0, min(z1, RING + GAP), None))
-            layers.append((put(circle(pin + more)), z0, z1, name))
+        foot = [flare, flare * 0.7, flare * 0.35, 0, 0]
+        heights = [0, 0.4, 0.8, 1.2, 1.6, RING + GAP]
+        for i in range(5):
+            # The hole follows one step higher: else foot and ring would nearly touch there.
+            layers.append((put(circle(pin + foot[max(i - 1, 0)] + GAP)), heights[i], heights[i + 1], None))
+            layers.append((put(circle(pin + foot[i])), heights[i], heights[i + 1], name))
     return layers, [(gap, RING + GAP, high + 60, None)]
 
 

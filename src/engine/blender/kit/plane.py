@@ -65,6 +65,31 @@ def cross(a, b):
     return a[..., 0] * b[..., 1] - a[..., 1] * b[..., 0]
 
 
+def neighbours(t, n):
+    """For each triangle the one beyond each of its sides (from corner i to i + 1), -1 at the border."""
+    a, b = t.ravel().astype(np.int64), t[:, [1, 2, 0]].ravel().astype(np.int64)
+    key, back = a * n + b, b * n + a
+    order = np.argsort(key)
+    at = np.minimum(np.searchsorted(key[order], back), len(key) - 1)
+    return np.where(key[order[at]] == back, order[at] // 3, -1).reshape(-1, 3)
+
+
+def unsplintered(p, t, beside, values):
+    """`values` (..., triangles), with splinters taking that of the triangle along their long side.
+
+    Where two outlines nearly share a line, splinters lie between them whose middle says nothing.
+    """
+    side = np.hypot(*(p[t[:, [1, 2, 0]]] - p[t]).transpose(2, 0, 1))
+    height = np.abs(cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])) / np.maximum(side.max(1), 1e-9)
+    thin = np.nonzero(height < 3 * GRID)[0]
+    thin = thin[np.argsort(-height[thin])]
+    along = beside[thin, side[thin].argmax(1)]
+    for _ in range(3):
+        ok = along >= 0
+        values[..., thin[ok]] = values[..., along[ok]]
+    return values
+
+
 def spans(lo, hi):
     """For every row i the numbers lo[i] to hi[i] - 1: rows and numbers as two flat arrays."""
     n = np.maximum(hi - lo, 0)

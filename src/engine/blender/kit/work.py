@@ -6,7 +6,9 @@
 
 import numpy as np
 
-from .plane import GRID, borders, cross, distance, inside, loops, spans, straightened, tidy, triangulate
+from .plane import (
+    GRID, borders, cross, distance, inside, loops, neighbours, spans, straightened, tidy, triangulate, unsplintered,
+)  # fmt: skip
 
 
 def merged(choose, *regions):
@@ -15,7 +17,8 @@ def merged(choose, *regions):
     if not len(t):
         return []
     middle = p[t].mean(1)
-    return borders(p, t, choose(*(inside(middle, r) for r in regions)))
+    keep = choose(*(inside(middle, r) for r in regions))
+    return borders(p, t, unsplintered(p, t, neighbours(t, len(p)), keep))
 
 
 def union(*regions):
@@ -45,7 +48,8 @@ def offset(region, by, sharp=False):
     p, t = triangulate([], pieces=pieces[~buried(pieces, lines, abs(by))])
     if not len(t):
         return []
-    return [straightened(a, 0.008) for a in borders(p, t, inside(p[t].mean(1), list(curves)))]
+    keep = unsplintered(p, t, neighbours(t, len(p)), inside(p[t].mean(1), list(curves)))
+    return [straightened(a, 0.008) for a in borders(p, t, keep)]
 
 
 def buried(pieces, lines, by):

@@ -665,7 +665,7 @@ def scarf(w, thick, stripes):
     path, n = c.at(np.stack([np.linspace(x, x * 1.15, 16), np.linspace(1, -long, 16)], 1), 1.4 * s)
     out.append((w.color, solid.sweep(path, 3.0 * s, 14, up=n, flat=0.42), 'cloth'))
     for i in (9, 11, 13):
-        out.append((stripes, solid.sweep(path[i : i + 2] * [[1], [1]] if False else np.linspace(path[i], path[i] * 0.6 + path[i + 1] * 0.4, 3), 3.15 * s, 14, up=n[i], flat=0.46), 'cloth'))
+        out.append((stripes, solid.sweep(np.linspace(path[i], path[i] * 0.6 + path[i + 1] * 0.4, 3), 3.15 * s, 14, up=n[i], flat=0.46), 'cloth'))
     for dx in np.linspace(-2.2, 2.2, 5) * s:
         e = path[-1] + (dx, 0, 0)
         out.append((stripes, solid.sweep([e + (0, 0, 0.4), e - (0, 0.2, 2.6 * s)], [0.6 * s, 0.45 * s], 7), 'cloth'))

@@ -97,7 +97,7 @@ def hair_mohawk(w, height, sides):
     s = w.scalp
     out = [(sides, s.cap(0.03), 'head')]
     for i, t in enumerate(np.linspace(-0.62, 2.05, 12)):
-        d = np.array([0, -np.cos(t + 0.9) if False else np.sin(t), np.cos(t)])
+        d = np.array([0, np.sin(t), np.cos(t)])
         p = s.on([d], -0.04)[0]
         h = 0.62 * height * (0.75 + 0.35 * np.sin(np.clip((t + 0.9) / 2.6, 0, 1) * np.pi))
         lean = np.array([0, 0.28, 0.1])

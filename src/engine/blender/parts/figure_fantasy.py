@@ -133,6 +133,7 @@ def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 
     """A flat ear from rows of (height, half width), with a coloured inside."""
     b = w.scalp.on([unit(base)], -0.06)[0]
     up = unit(lean)
+    size = size * 1.15
     o = np.array(outline) * size
     P = b + o[:, :1] * up + np.array([0, 1.0, 0]) * bend * (o[:, :1] ** 2)
     out = []
@@ -184,7 +185,7 @@ def ears_bunny(w, size, inner, fold):
 
 @grown('ears_bear', 'Bear ears', 'Ears', '#8a5a38', SIZE, color('inner', 'Inside', '#e3bf94'), pair=True)
 def ears_bear(w, size, inner):
-    b = w.scalp.on([unit((0.66, 0.0, 0.74))], 0.12 * size)[0]
+    b = w.scalp.on([unit((0.62, 0.0, 0.82))], 0.30 * size)[0]
     out = []
     for s, c in ((solid.ball(b, np.array([0.34, 0.17, 0.34]) * size, 22), None), (solid.ball(b - (0, 0.10 * size, 0.02), np.array([0.21, 0.12, 0.21]) * size, 18), inner)):
         out += [w.head(s, c), w.head(solid.mirrored(s), c)]
@@ -193,7 +194,7 @@ def ears_bear(w, size, inner):
 
 @grown('ears_dog', 'Dog ears', 'Ears', '#8a5530', SIZE, pair=True)
 def ears_dog(w, size):
-    b = w.scalp.on([unit((0.62, 0.0, 0.74))], 0.06)[0]
+    b = w.scalp.on([unit((0.60, 0.0, 0.80))], 0.12)[0]
     P = [b, b + np.array([0.22, -0.04, 0.18]) * size, b + np.array([0.46, -0.08, -0.08]) * size, b + np.array([0.52, -0.10, -0.58]) * size]
     s = solid.sweep(P, np.array([0.2, 0.24, 0.3, 0.16]) * size, 18, up=(0.8, 0, 0.6), flat=0.36, smooth=22)
     return [w.head(s), w.head(solid.mirrored(s))]
@@ -297,10 +298,19 @@ def tail_mermaid(w, length, fin):
         P = trace(f, np.array([0, 0.8, z]) + way * 40, -way)
         for p, d in zip(P, way):
             out.append((light(w.color, 0.16 + 0.12 * (row % 2)), solid.ball(p - d * 0.5, (1.9, 1.9, 2.4), 8), 'cloth'))
+    # The fluke lies on the ground around the feet, which makes it a firm stand.
+    k = fig.spec['foot']
+    o = smooth_curve(np.array([(0, 9), (12, 9), (24, 13), (33, 6), (27, -9), (15, -21), (5, -19), (0, -15), (-5, -19), (-15, -21), (-27, -9), (-33, 6), (-24, 13), (-12, 9), (0, 9)]) * (k * length**0.5, k), 121)[:-1]
+    rows = []
+    for u, z in ((1.0, 0), (1.03, 1.2), (0.97, 3.0), (0.8, 6.4 * k), (0.55, 9.2 * k), (0.2, 10.4 * k)):
+        rows.append(np.concatenate([o * u * (1, 1) + (0, -3 * k * (1 - u)), np.full((len(o), 1), z)], 1))
+    out.append((fin, solid.grid(np.array(rows)), 'hips'))
     for x_ in (1, -1):
-        for ln, dz in ((25, 0.1), (19, 0.5)):
-            p = np.array([(x_ * 2, -2, 6), (x_ * ln * 0.55, -7, 5 + dz * 8), (x_ * ln, -9, 7 + dz * 14)]) * (length, 1, 1)
-            out.append((fin, solid.sweep(p, (2.5, 6.6, 0.6), 14, up=(0, 0.3, 1), flat=0.26, smooth=16), 'foot_l' if x_ > 0 else 'foot_r'))
+        for a, b in (((6, 4), (26, 7)), ((6, 0), (25, -4)), ((5, -4), (16, -15))):
+            t = np.linspace(0, 1, 10)[:, None]
+            q = (np.array(a) + (np.array(b) - a) * t) * (x_ * k, k)
+            z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + 2.9
+            out.append((dark(fin, 0.15), solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8), 'hips'))
     return out
 
 

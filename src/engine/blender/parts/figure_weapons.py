@@ -258,7 +258,7 @@ def trident(w, length, shaft):
     out = [w.hold(pole(-44 * length, z, 1.3), shaft), w.hold(solid.lathe([(1.7, z - 5), (2.3, z - 2), (1.6, z + 1)], 16))]
     for y in (1, -1):
         out.append(w.hold(solid.sweep([(0, 0, z), (0, y * 6, z + 2), (0, y * 8, z + 8), (0, y * 7, z + 17)], (1.5, 1.4, 1.2, 0.7), 12, smooth=18)))
-        out.append(w.hold(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.25, 0.25)], 1.0)[0:2] if False else moved(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.25, 0.25)], 1.0), (0, y * 7, 0))))
+        out.append(w.hold(moved(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.25, 0.25)], 1.0), (0, y * 7, 0))))
     out.append(w.hold(solid.sweep([(0, 0, z), (0, 0, z + 20)], (1.4, 1.1), 12)))
     out.append(w.hold(blade([(z + 18, 1.3, 1.3), (z + 21, 2.8, 2.8), (z + 30, 0.25, 0.25)], 1.1)))
     return out
@@ -269,7 +269,7 @@ moved = solid.moved
 # Ranged ----------------------------------------------------------------------------------------------------
 
 
-@wear('bow', 'Bow', 'weapons', 'Ranged', WOOD, factor('size', 'Size', 1.0, 0.6, 1.5), color('grip', 'Grip', '#a32f3a'), check('arrow', 'Arrow'), kind='hold', hand='l')
+@wear('bow', 'Bow', 'weapons', 'Ranged', WOOD, factor('size', 'Size', 1.0, 0.6, 1.5), color('grip', 'Grip', '#a32f3a'), check('arrow', 'Arrow'), kind='hold')
 def bow(w, size, grip, arrow):
     s = size
     u = np.linspace(-1, 1, 33)

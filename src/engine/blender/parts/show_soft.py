@@ -34,8 +34,8 @@ def flexi_gecko(p):
     trunk = stroke(spine, [17, 14, 21, 24, 22, 17, 14, 12, 10, 8, 5.5])
     head = soften(union(move(circle(12, squash=0.9), -52, 8), move(circle(8, squash=0.95), -63, 8)), 0, 5)
     legs = []
-    for x, y, side, back in ((-19, 2, 1, -1), (-19, 2, -1, -1), (12, -2, 1, 1), (12, -2, -1, 1)):
-        elbow, hand = (x + back * 1, y + side * 17), (x + back * 9, y + side * 27)
+    for x, y, side, back in ((-19, 2, 1, -1), (-19, 2, -1, -1), (10, -2, 1, 1), (10, -2, -1, 1)):
+        elbow, hand = (x, y + side * 17), (x + back * 9, y + side * 27)
         legs.append(stroke(curve([(x, y + side * 4), elbow, hand]), [9, 7.5, 6.5]))
         for a in (-70, -23, 23, 70):
             t = np.radians(side * 90 + a + 12 * back * side)
@@ -44,9 +44,9 @@ def flexi_gecko(p):
     shape = soften(union(trunk, head, *legs), 0, 1.6)
     shape = [a * k for a in shape]
     high = 9.0
-    places = joints(spine * k, [0.1, 0.335, 0.535, 0.645, 0.745, 0.84])
+    places = joints(spine * k, [0.1, 0.335, 0.56, 0.66, 0.75, 0.84])
     body, cuts = flexi(shape, places, high, 'Body', top=3.4, wide=13 * k)
-    middle = offset([a * k for a in trunk], -4.4)
+    middle = inter(offset([a * k for a in trunk], -4), offset(body[0][0], -1.6))
     rng = np.random.default_rng(6)
     marks = []
     if p.pattern == 'spots':
