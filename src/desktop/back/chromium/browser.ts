@@ -22,7 +22,7 @@ const FLAGS = [
   '--disable-extensions',
   '--disable-features=Translate,MediaRouter',
   '--host-resolver-rules=MAP * ~NOTFOUND',
-  '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--enable-unsafe-swiftshader',
   // No bar that warns of the flags above.
   '--test-type',

@@ -1,6 +1,9 @@
-import { readFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+
+/** Bytes without which Chromium ends while starting. */
+const BROWSER_NEEDS = 2_000_000;
 
 export type FolderName = 'documents' | 'desktop' | 'downloads' | 'temp' | 'home' | 'userData';
 
@@ -19,6 +22,37 @@ export function personFolders(): Record<FolderName, string> {
     downloads: named('DOWNLOAD', 'Downloads'),
     userData: PELMORA_DATA ? resolve(PELMORA_DATA) : join(dataHome(), 'Pelmora'),
   };
+}
+
+/** Makes the data folder the owner's alone. One that can't be made or changed must not keep Pelmora from starting. */
+export function prepareData(dir: string): void {
+  try {
+    mkdirSync(dir, { recursive: true });
+    chmodSync(dir, 0o700);
+  } catch {
+    // What can't be saved says so when it is saved.
+  }
+}
+
+/** Where the browser keeps its own files: elsewhere, for this run, when the data folder takes none. */
+export function browserFolder(data: string): string {
+  const usual = join(data, 'browser');
+  const trial = join(usual, 'trial');
+  try {
+    mkdirSync(usual, { recursive: true });
+    writeFileSync(trial, Buffer.alloc(BROWSER_NEEDS));
+    rmSync(trial);
+    return usual;
+  } catch {
+    rmSync(trial, { force: true });
+  }
+  try {
+    const other = mkdtempSync(join(tmpdir(), 'pelmora-browser-'));
+    process.once('exit', () => rmSync(other, { recursive: true, force: true }));
+    return other;
+  } catch {
+    return usual;
+  }
 }
 
 /** Linux desktops translate these folders' names and note them in one file. */

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { DesktopHost, HiddenOptions, HostPage, WindowOptions } from '../host.js';
 import { PAGE_ORIGIN } from '../../core/messages.js';
@@ -7,7 +7,7 @@ import { hasDisplay } from './browser.js';
 import { Channels } from './calls.js';
 import { emptyDesk, personDesk, testDesk, type Desk } from './desk.js';
 import { findChromium } from './find.js';
-import { dataHome, personFolders } from './folders.js';
+import { browserFolder, dataHome, personFolders, prepareData } from './folders.js';
 import { Hidden } from './hidden.js';
 import { lockFolder } from './lock.js';
 import { printPdf } from './pdf.js';
@@ -93,16 +93,15 @@ export function chromiumHost(): DesktopHost {
       folders[name] = dir;
     },
     lock(onSecond) {
+      prepareData(folders.userData);
       const taken = lockFolder(folders.userData, onSecond);
       if (!taken) console.log('Pelmora is running already: its window comes forward.');
       return taken;
     },
     privateScheme: (name) => `https://${name}.test`,
     ready() {
-      mkdirSync(folders.userData, { recursive: true });
-      const profile = join(folders.userData, 'browser');
       try {
-        session = openSession(profile, { headless, underTest, onEnd: browserGone });
+        session = openSession(browserFolder(folders.userData), { headless, underTest, onEnd: browserGone });
       } catch (e) {
         console.error(e instanceof Error ? e.message : e);
         process.exit(1);

@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** The kernel's start time of a process, so that a later one with the same number isn't taken for it. */
@@ -20,48 +20,48 @@ function runs(pid: number): boolean {
   }
 }
 
-/** Takes the data folder for this process. False: another one has it, and was told that a second start came. */
+/**
+ * Takes the data folder for this process. False: another one has it, and was told that a second start came.
+ * The lock is a link that leads nowhere: its text needs no room on a full disk.
+ */
 export function lockFolder(dir: string, onSecond: () => void): boolean {
-  mkdirSync(dir, { recursive: true });
   const lock = join(dir, 'running');
-  const mine = `${lock}.${process.pid}`;
+  const mine = `${process.pid} ${born(process.pid)}`;
   // Listening first: the signal would end a process that doesn't.
   process.on('SIGUSR2', onSecond);
-  writeFileSync(mine, `${process.pid} ${born(process.pid)}`);
-  try {
-    for (;;) {
-      try {
-        linkSync(mine, lock);
-        process.once('exit', () => rmSync(lock, { force: true }));
-        return true;
-      } catch (e) {
-        if ((e as NodeJS.ErrnoException).code !== 'EEXIST') throw e;
-      }
-      const held = read(lock);
-      const pid = Number(held.split(' ')[0]);
-      if (pid > 0 && runs(pid) && held === `${pid} ${born(pid)}`) {
-        process.removeListener('SIGUSR2', onSecond);
-        process.kill(pid, 'SIGUSR2');
-        return false;
-      }
-      // Left by a process that was killed. Another start may be clearing it away too: give back a fresh one.
-      const old = `${mine}.old`;
-      try {
-        renameSync(lock, old);
-        if (read(old) !== held) linkSync(old, lock);
-      } catch {
-        // it has gone, or a third one was quicker: look again
-      }
-      rmSync(old, { force: true });
+  for (;;) {
+    try {
+      symlinkSync(mine, lock);
+      process.once('exit', () => rmSync(lock, { force: true }));
+      return true;
+    } catch (e) {
+      // In a folder that can't be written nobody can lose anything to a second copy either.
+      if ((e as NodeJS.ErrnoException).code !== 'EEXIST') return true;
     }
-  } finally {
-    rmSync(mine, { force: true });
+    const held = read(lock);
+    const pid = Number(held.split(' ')[0]);
+    if (pid > 0 && runs(pid) && held === `${pid} ${born(pid)}`) {
+      process.removeListener('SIGUSR2', onSecond);
+      process.kill(pid, 'SIGUSR2');
+      return false;
+    }
+    // Left by a process that was killed. Another start may be clearing it away too: give back a fresh one.
+    const old = `${lock}.${process.pid}.old`;
+    try {
+      renameSync(lock, old);
+      const taken = read(old);
+      if (taken !== held) symlinkSync(taken, lock);
+    } catch (e) {
+      if (['EROFS', 'EACCES', 'EPERM'].includes(String((e as NodeJS.ErrnoException).code))) return true;
+      // it has gone, or a third one was quicker: look again
+    }
+    rmSync(old, { force: true });
   }
 }
 
-function read(file: string): string {
+function read(lock: string): string {
   try {
-    return readFileSync(file, 'utf8');
+    return readlinkSync(lock);
   } catch {
     return '';
   }
