@@ -1,5 +1,5 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { list } from '../../base/core/read.js';
+import { list, text } from '../../base/core/read.js';
 import type { FileReader } from './file_reader.js';
 import { damaged, noShape, refuse, type Format } from './import_error.js';
 
@@ -26,7 +26,7 @@ export function checkGlb(file: FileReader): { faces: number; kind: 'glb' } {
 }
 
 export function checkGltf(file: FileReader): { faces: number; kind: 'gltf' } {
-  const withoutMark = (text: string) => text.replace(/^\ufeff/, '');
+  const withoutMark = (content: string) => content.replace(/^\ufeff/, '');
   if (!/^\s*\{/.test(withoutMark(file.at(0, 4096).toString('utf8'))))
     refuse("This doesn't look like a GLTF file. Export your model as .glb and try again.");
   const document = parse(withoutMark(file.at(0, file.size).toString('utf8')), 'gltf');
@@ -39,9 +39,9 @@ export function checkGltf(file: FileReader): { faces: number; kind: 'gltf' } {
   return { faces: checkDocument(document, 'gltf'), kind: 'gltf' };
 }
 
-function parse(text: string, format: Format): unknown {
+function parse(content: string, format: Format): unknown {
   try {
-    return JSON.parse(text) as unknown;
+    return JSON.parse(content) as unknown;
   } catch {
     return damaged(format);
   }
@@ -49,7 +49,7 @@ function parse(text: string, format: Format): unknown {
 
 function checkDocument(document: unknown, format: Format): number {
   const doc: Fields = isRecord(document) ? document : {};
-  if (!(isRecord(doc.asset) && String(doc.asset.version).startsWith('2.'))) refuse(OLD);
+  if (!(isRecord(doc.asset) && text(doc.asset.version).startsWith('2.'))) refuse(OLD);
   const records = (key: string) => list(doc[key]).filter(isRecord);
 
   for (const { uri } of [...records('buffers'), ...records('images')])
@@ -58,7 +58,7 @@ function checkDocument(document: unknown, format: Format): number {
         'This file uses separate texture or data files next to it. Export it as one .glb file (everything inside) and try again.',
       );
 
-  const names = (key: string) => list(doc[key]).map(String);
+  const names = (key: string) => list(doc[key]).map(text);
   const nodes = records('nodes');
   const extensions = nodes.flatMap((node) => (isRecord(node.extensions) ? Object.keys(node.extensions) : []));
   if (

@@ -1,8 +1,8 @@
 import type { FileReader } from './file_reader.js';
 import { damaged, noShape, refuse } from './import_error.js';
 
-const WORD = Buffer.from('endfacet');
-const [E, N] = WORD;
+const WORD = 'endfacet';
+const SPELLINGS = [WORD, 'ENDFACET', 'Endfacet', 'EndFacet'].map((word) => Buffer.from(word));
 
 export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'ascii' } {
   if (file.size < 15) damaged('stl');
@@ -23,19 +23,28 @@ export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'a
   return faces ? { faces, kind: 'ascii' } : noShape();
 }
 
-/** Byte by byte: turning hundreds of megabytes into text takes ten times as long as reading them. */
 function countFacets(file: FileReader): number {
   let count = 0;
-  let seen = 0;
-  for (const piece of file.pieces())
-    for (let i = 0; i < piece.length; i++) {
-      const letter = piece[i] | 0x20; // a capital as its small letter
-      if (letter === WORD[seen]) seen++;
-      // "endface" may end in the "e" of the next one.
-      else seen = letter === E ? 1 : letter === N && seen === 7 ? 2 : 0;
-      if (seen < WORD.length) continue;
-      count++;
-      seen = 0;
-    }
+  let end = Buffer.alloc(0);
+  for (const piece of file.pieces()) {
+    // One that stands across two pieces.
+    count += countAny(Buffer.concat([end, piece.subarray(0, WORD.length - 1)]));
+    count += countPlain(piece) || countAny(piece);
+    end = Buffer.from(piece.subarray(1 - WORD.length));
+  }
   return count;
+}
+
+/** As a program writes them, all alike: many times faster than looking at each letter. */
+function countPlain(piece: Buffer): number {
+  for (const word of SPELLINGS) {
+    let count = 0;
+    for (let at = piece.indexOf(word); at >= 0; at = piece.indexOf(word, at + word.length)) count++;
+    if (count) return count;
+  }
+  return 0;
+}
+
+function countAny(piece: Buffer): number {
+  return piece.toString('latin1').toLowerCase().split(WORD).length - 1;
 }

@@ -42,16 +42,17 @@ const CHECKS: Record<Format, (file: FileReader) => Omit<ImportInfo, 'fmt' | 'byt
   ply: checkPly,
 };
 
-function fmtOf(file: string): Format | undefined {
-  return EXTS.find((format) => `.${format}` === extname(file).toLowerCase());
+const fmtOf = (file: string) => EXTS.find((format) => `.${format}` === extname(file).toLowerCase());
+
+export function knownFormat(file: string): Format {
+  return (
+    fmtOf(file) ??
+    refuse("That kind of file can't be opened here. Pick an STL, OBJ, 3MF, GLB, GLTF or PLY file.")
+  );
 }
 
-/** Throws an ImportError with one sentence for the owner. */
-export function inspect(file: string, asFmt?: Format): ImportInfo {
-  const fmt =
-    asFmt ??
-    fmtOf(file) ??
-    refuse("That kind of file can't be opened here. Pick an STL, OBJ, 3MF, GLB, GLTF or PLY file.");
+/** Reads a file that is one and not too large; anything else is refused. */
+export function readFile<T>(file: string, read: (reader: FileReader) => T): T {
   let fd: number;
   try {
     fd = openSync(file, 'r');
@@ -65,11 +66,28 @@ export function inspect(file: string, asFmt?: Format): ImportInfo {
       refuse(
         `This file is ${Math.round(reader.size / 1024 / 1024)} MB. The 3D Workshop opens files up to 300 MB. Make the model lighter in the program it came from, then try again.`,
       );
-    if (!reader.size) damaged(fmt);
-    const found = CHECKS[fmt](reader);
-    if (found.faces !== null && found.faces > MAX_FACES) tooManyFaces(found.faces);
-    return { ...found, fmt, bytes: reader.size, name: basename(file) };
+    return read(reader);
   } finally {
     closeSync(fd);
   }
+}
+
+/** Throws an ImportError with one sentence for the owner. */
+export function inspect(file: string, fmt: Format = knownFormat(file)): ImportInfo {
+  return readFile(file, (reader) => {
+    if (!reader.size) damaged(fmt);
+    const found = CHECKS[fmt](reader);
+    if (found.faces !== null && found.faces > MAX_FACES) tooManyFaces(found.faces);
+    return { ...found, fmt, bytes: reader.size, name: niceName(file) };
+  });
+}
+
+/** A short name to show and to name folders by. */
+export function niceName(file: string): string {
+  const name = basename(file)
+    .replace(/\.[^.]*$/, '')
+    .normalize('NFC')
+    .replace(/[^\p{L}\p{N} _\-().]+/gu, ' ')
+    .replace(/\s+/g, ' ');
+  return [...name.trim()].slice(0, 60).join('').trim() || 'My 3D file';
 }

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { CallHandler } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { register } from './models.js';
+import { registerFiles } from './models.js';
 
 function models() {
   const root = join(tempDir(), 'Models');
@@ -15,7 +15,7 @@ function models() {
   const calls = new Map<string, CallHandler>();
   const done: string[] = [];
   const save = { to: null as string | null };
-  register({
+  registerFiles({
     handle: (channel, handler) => void calls.set(channel, handler),
     inModels: (path) => inDir(root, path),
     shell: {

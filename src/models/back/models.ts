@@ -6,6 +6,7 @@ import { copyOut } from '../../base/back/copy_out.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
+import { registerImports } from './imports.js';
 
 /** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
 const OPENED = new Set(
@@ -18,8 +19,13 @@ const gone = (what: string): Failure => ({ ok: false, error: `${what} is no long
 
 type Context = Pick<ModuleContext, 'handle' | 'inModels' | 'shell' | 'dialogs' | 'app' | 'log'>;
 
+export function register(ctx: ModuleContext): void {
+  registerFiles(ctx);
+  registerImports(ctx);
+}
+
 /** The page opens, copies and shows a model's files; it names them by the paths of earlier answers. */
-export function register(ctx: Context): void {
+export function registerFiles(ctx: Context): void {
   const find = (path: unknown, kind = '') => {
     const file = ctx.inModels(path);
     return file && (!kind || kindOf(file) === kind) && existsSync(file) ? file : null;

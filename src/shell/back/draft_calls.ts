@@ -4,6 +4,7 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { inDir, realPath } from '../../base/back/in_dir.js';
 import { PLAT } from '../../base/back/platform.js';
 import { editorLeft } from '../../editor/back/api.js';
+import { importFolder } from '../../models/back/api.js';
 import { DRAFTS } from '../core/channels.js';
 import type { Channels } from './channels.js';
 import { createDrafts, type Drafts } from './drafts.js';
@@ -24,6 +25,7 @@ export function openDrafts(
     pendingFile: () => data.file('drafts_pending.json'),
     log,
     isOpen: (dir) => [...edits.values()].some((edit) => sameFolder(edit.dir, dir)),
+    busy: (dir) => dir === importFolder(),
     keepOrphans: () => file.prefs().sync === true,
   });
 }

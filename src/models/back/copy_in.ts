@@ -1,0 +1,111 @@
+import {
+  closeSync,
+  copyFileSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { FileReader } from './file_reader.js';
+import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
+import { cantOpen, ImportError, MAX_BYTES, refuse, type Format } from './import_error.js';
+
+/** What the engine opens: never the owner's own file, which could change after the checks. */
+export type CheckedCopy = ImportInfo & { copy: string };
+
+const MTL_NAME = /^(?!.*\.\.)[\w\- .()]{1,80}\.mtl$/i;
+const LARGEST_MTL = 4 * 1024 * 1024;
+/** Colors, without pictures or anything else that names a file. */
+const MATERIAL = /^\s*(?:newmtl|Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*$/;
+/** Statements that name other files or call programs. */
+const OUTSIDE = /^\s*(mtllib|call|csh|maplib|usemap)(?:\s|$)/;
+const BATCH = 20_000;
+
+/** Copies the picked file into the new model's folder and checks that copy. Refusals are ImportErrors. */
+export function prepare(src: string, dir: string): CheckedCopy {
+  const fmt = knownFormat(src);
+  // A look at the head is quick: no need to copy first.
+  const quick = readFile(
+    src,
+    (file) => fmt === 'ply' || fmt === '3mf' || (fmt === 'stl' && isBinaryStl(file)),
+  );
+  if (quick) inspect(src, fmt);
+  let copy: string;
+  try {
+    copy = copyIn(src, dir, { fmt });
+  } catch (error) {
+    throw error instanceof ImportError ? error : cantOpen('copy');
+  }
+  return { ...inspect(copy, fmt), name: niceName(src), copy };
+}
+
+function isBinaryStl(file: FileReader): boolean {
+  return file.size >= 84 && 84 + 50 * file.at(80, 4).readUInt32LE(0) === file.size;
+}
+
+export function copyIn(src: string, dir: string, { fmt }: { fmt: Format }): string {
+  const copy = join(dir, `original.${fmt}`);
+  if (fmt === 'obj') copyObj(src, copy);
+  else copyFileSync(src, copy);
+  if (statSync(copy).size > MAX_BYTES + 1024 * 1024) {
+    rmSync(copy, { force: true });
+    refuse('This file changed while it was being opened. Try again.');
+  }
+  return copy;
+}
+
+/** Rewrites an OBJ so that it names no other file but its own cleaned colors. */
+function copyObj(src: string, copy: string): void {
+  const out = openSync(copy, 'w');
+  let lines: string[] = [];
+  let colors = false;
+  const write = () => {
+    if (lines.length > 0) writeSync(out, `${lines.join('\n')}\n`, null, 'latin1');
+    lines = [];
+  };
+  const take = (line: string) => {
+    const outside = OUTSIDE.exec(line)?.[1];
+    if (!outside) lines.push(line.replace(/\r$/, ''));
+    else if (outside === 'mtllib' && !colors) {
+      colors = true;
+      const name = line.slice(line.indexOf(outside) + outside.length).trim();
+      if (copyMtl(src, join(dirname(copy), 'original.mtl'), name)) lines.push('mtllib original.mtl');
+    }
+    if (lines.length > BATCH) write();
+  };
+  try {
+    readFile(src, (file) => {
+      let rest = '';
+      for (const piece of file.pieces()) {
+        // One character a byte, so that nothing changes at a piece's edge.
+        const found = (rest + piece.toString('latin1')).split('\n');
+        rest = found.pop()!;
+        found.forEach(take);
+      }
+      if (rest) take(rest);
+    });
+    write();
+  } finally {
+    closeSync(out);
+  }
+}
+
+/** Without its colors an OBJ still opens, so nothing here fails. */
+function copyMtl(obj: string, copy: string, name: string): boolean {
+  if (!MTL_NAME.test(name)) return false;
+  try {
+    const mtl = join(dirname(obj), name);
+    const facts = statSync(mtl);
+    if (!facts.isFile() || facts.size > LARGEST_MTL) return false;
+    const kept = readFileSync(mtl, 'utf8')
+      .split(/\r?\n/)
+      .filter((line) => MATERIAL.test(line));
+    writeFileSync(copy, `${kept.join('\n')}\n`);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,163 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, describe, expect, test } from 'vitest';
+import type { CallHandler } from '../../base/back/context.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
+import type { ImportedModel, ImportQuestion } from '../core/channels.js';
+import { importUnitChoices } from '../core/units.js';
+import { copyIn, prepare } from './copy_in.js';
+import { niceName } from './import3d.js';
+import { registerImports } from './imports.js';
+
+tinyPictures();
+
+const dir = tempDir();
+const file = (name: string, content: string | Uint8Array) => {
+  writeFileSync(join(dir, name), content);
+  return join(dir, name);
+};
+/** A closed block, its sides as long as told. */
+function block(...[x, y, z]: [number, number, number]) {
+  const corner = (i: number) => `v ${i & 1 ? x : 0} ${i & 2 ? y : 0} ${i & 4 ? z : 0}`;
+  const faces = ['1 3 4 2', '5 6 8 7', '1 2 6 5', '3 7 8 4', '1 5 7 3', '2 4 8 6'];
+  return [
+    ...Array.from({ length: 8 }, (_, i) => corner(i)),
+    'usemtl red',
+    ...faces.map((f) => `f ${f}`),
+  ].join('\n');
+}
+
+function imports(patience?: number) {
+  const models = tempDir();
+  const calls = new Map<string, CallHandler>();
+  const picks: string[] = [];
+  let reload = () => {};
+  registerImports(
+    {
+      handle: (channel, handler) => void calls.set(channel, handler),
+      toWin() {},
+      dialogs: { openFile: async () => picks.splice(0, 1) } as never,
+      app: { path: () => dir } as never,
+      jobDir: (task) => join(models, task),
+      ensureEngine: async () => realEngine(),
+      onPageReset: (stop) => (reload = stop),
+      log() {},
+    },
+    patience,
+  );
+  const call = (name: string, ...args: unknown[]) =>
+    calls.get(`models:import${name}`)!({ url: '', reply() {} }, ...args) as Promise<unknown>;
+  const pick = (path: string) => (picks.push(path), call(''));
+  end = () => call('-cancel');
+  return { call, pick, models, reload: () => reload() };
+}
+let end = async (): Promise<unknown> => null;
+afterEach(() => end());
+
+describe("the owner's own file", () => {
+  test('a file in metres asks for its size and becomes a normal model', async () => {
+    const { pick, call, models } = imports();
+    const asked = (await pick(file('dragon.obj', block(0.12, 0.05, 0.1)))) as ImportQuestion;
+    expect(asked).toMatchObject({ ask: true, name: 'dragon', simplify: false, units: { def: 'm' } });
+    expect(asked.units!.choices.find(({ id }) => id === 'm')!.size).toContain(120);
+    expect(await call('')).toMatchObject({ error: expect.stringMatching(/already being opened/) });
+    expect(await call('-finish', 'other', {})).toMatchObject({ error: expect.stringMatching(/anymore/) });
+    const made = (await call('-finish', asked.token, { unit: 'm', simplify: true })) as ImportedModel;
+    expect(made).toMatchObject({ ok: true, fmt: 'obj', simplified: false, openEdges: 0 });
+    expect(Math.max(...made.size!)).toBeCloseTo(120, 2);
+    expect(readdirSync(join(models, 'dragon')).toSorted()).toEqual([
+      'model.blend',
+      'model.glb',
+      'model.stl',
+      'original.obj',
+      'preview.png',
+    ]);
+    expect(await call('-cancel')).toEqual({ ok: true, running: false });
+  });
+
+  test('a refusal names the file and leaves no folder', async () => {
+    const { pick, models } = imports();
+    const sentences = [
+      [file('cube.stl', 'solid'), /^cube\.stl looks damaged/],
+      [file('flat.obj', 'v 0 0 0\nv 0 0 0\nv 0 0 0\nf 1 2 3'), /^flat\.obj/],
+      [file('notes.txt', 'x'), /^notes\.txt: That kind of file can't be opened/],
+    ] as const;
+    for (const [path, sentence] of sentences)
+      expect(await pick(path)).toMatchObject({ ok: false, error: expect.stringMatching(sentence) });
+    expect(readdirSync(models)).toEqual([]);
+  });
+
+  test('a question that nobody answers, and a reload, let the file go', async () => {
+    const small = file('tiny.obj', block(0.1, 0.1, 0.1));
+    const { pick, call, models } = imports(50);
+    const { token } = (await pick(small)) as ImportQuestion;
+    await expect.poll(() => existsSync(join(models, 'tiny')), { timeout: 5000 }).toBe(false);
+    expect(await call('-finish', token, {})).toMatchObject({ ok: false });
+
+    const other = imports();
+    const opening = other.pick(small);
+    await expect.poll(() => existsSync(join(other.models, 'tiny'))).toBe(true);
+    other.reload();
+    expect(await opening).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
+    expect(readdirSync(other.models)).toEqual([]);
+  });
+});
+
+test.each([
+  [0.12, 'stl', 'm'],
+  [9000, 'stl', 'fit'],
+  [6, 'glb', 'mm'],
+  [2, 'stl', 'inch'],
+  [0.3, 'stl', 'm'],
+])('a longest side of %s in %s looks like %s', (longest, fmt, unit) => {
+  const units = importUnitChoices([longest, 0, 0], fmt);
+  expect(units.def).toBe(unit);
+  expect(Math.max(...units.choices.at(-1)!.size)).toBe(150);
+});
+
+test.each([
+  ['Dragon v2 final.stl', 'Dragon v2 final'],
+  ['***.stl', 'My 3D file'],
+  ['.stl', 'My 3D file'],
+  ['a/Müller & Söhne  <1>.obj', 'Müller Söhne 1'],
+])('%s is called %s', (path, name) => {
+  expect(niceName(path)).toBe(name);
+});
+
+describe('the copy that the engine opens', () => {
+  const copied = (obj: string) => {
+    const to = join(tempDir(), 'new');
+    mkdirSync(to);
+    const copy = copyIn(file('cup.obj', obj), to, { fmt: 'obj' });
+    const mtl = join(to, 'original.mtl');
+    return { obj: readFileSync(copy, 'utf8'), mtl: existsSync(mtl) ? readFileSync(mtl, 'utf8') : null };
+  };
+
+  test('keeps the colors and nothing that leads elsewhere', () => {
+    file('my cup.mtl', 'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1');
+    file('second.mtl', 'newmtl blue');
+    expect(
+      copied('mtllib my cup.mtl\r\n call x.sh\r\nmtllib second.mtl\r\no tassé\r\nusemtl red\nv 0 0 0'),
+    ).toEqual({
+      obj: 'mtllib original.mtl\no tassé\nusemtl red\nv 0 0 0\n',
+      mtl: 'newmtl red\n Kd 1 0 0\nd 1\n',
+    });
+    for (const name of ['../new/x.mtl', 'gone.mtl', 'tassé.mtl', ''])
+      expect(copied(`mtllib ${name}\nv 0 0 0`)).toEqual({ obj: 'v 0 0 0\n', mtl: null });
+  });
+
+  test('a line across two pieces stays whole', () => {
+    const long = `# ${'é'.repeat(2.2 * 1024 * 1024)}`;
+    expect(copied(`${long}\nv 0 0 0\n`).obj === `${long}\nv 0 0 0\n`).toBe(true);
+  });
+
+  test('an STL that its head already refuses is never copied', () => {
+    const to = tempDir();
+    const none = Buffer.alloc(84);
+    expect(() => prepare(file('none.stl', none), to)).toThrow(/./);
+    expect(readdirSync(to)).toEqual([]);
+    expect(() => prepare(file('text.stl', 'solid'), to)).toThrow(/damaged/);
+    expect(readdirSync(to)).toEqual(['original.stl']);
+  });
+});

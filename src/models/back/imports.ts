@@ -1,0 +1,229 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { fsPlain, userErr } from '../../base/back/plain_errors.js';
+import { userPath } from '../../base/back/platform.js';
+import { count, fields } from '../../base/core/read.js';
+import type { Failure, Result } from '../../base/core/result.js';
+import {
+  EngineRun,
+  NOT_SET_UP,
+  openEdges,
+  Refusal,
+  sceneFaces,
+  sceneSize,
+  STOPPED_ANSWER,
+} from '../../engine/back/api.js';
+import { IMPORTS, type ImportedModel, type ImportQuestion } from '../core/channels.js';
+import type { Size } from '../core/model.js';
+import { importBase, importUnitChoices, scaleOf } from '../core/units.js';
+import { EXTS, ImportError, niceName, SIMPLIFY_AT } from './import3d.js';
+import { nameIt } from './name_it.js';
+import { prepareAsync } from './prepare_async.js';
+
+const MINUTE = 60_000;
+const SIMPLER = 500_000;
+const MODELS = userPath(['Pelmora', 'Models']);
+const BUSY: Failure = {
+  ok: false,
+  error: 'A 3D file is already being opened. Wait for it, or cancel it first.',
+};
+const GONE: Failure = { ok: false, error: "That file isn't being opened anymore. Open it again." };
+
+interface Import {
+  src: string;
+  token: string;
+  run: EngineRun;
+  dir: string;
+  /** False while the owner is asked. */
+  busy: boolean;
+  name: string;
+  fmt: string;
+  size: Size;
+  faces: number;
+  timer?: NodeJS.Timeout;
+}
+
+type Context = Pick<
+  ModuleContext,
+  'handle' | 'toWin' | 'dialogs' | 'app' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'
+>;
+
+let current: Import | null = null;
+
+/** The folder that an import is filling right now. */
+export const importFolder = (): string | null => current?.dir ?? null;
+
+/** Turns the owner's own 3D file into a model, one at a time. `patience`: how long a question waits. */
+export function registerImports(ctx: Context, patience = 15 * MINUTE, prepare = prepareAsync): void {
+  const tell = (text: string) => ctx.toWin(IMPORTS.onImport, { text });
+  ctx.onPageReset(() => void cancel());
+
+  answerPage(ctx, IMPORTS, {
+    async importFile(options) {
+      if (current) return BUSY;
+      const [src] = await ctx.dialogs.openFile({
+        title: 'Open my own 3D file',
+        filters: [{ name: '3D files (STL, OBJ, 3MF, GLB, GLTF, PLY)', extensions: [...EXTS] }],
+        ...(fields(options).from === 'downloads' && { dir: ctx.app.path('downloads') }),
+      });
+      if (!src) return { ok: false, canceled: true };
+      if (current) return BUSY;
+      const job: Import = {
+        src,
+        token: randomBytes(12).toString('hex'),
+        run: new EngineRun(),
+        dir: '',
+        busy: true,
+        name: niceName(src),
+        fmt: '',
+        size: [0, 0, 0],
+        faces: 0,
+      };
+      current = job;
+      return work(job, 'import', () => open(job));
+    },
+    async importFinish(token, answer) {
+      const job = current;
+      if (!job || token !== job.token || job.busy) return GONE;
+      const { unit, simplify } = fields(answer);
+      const scale = scaleOf(unit, job.size, job.fmt);
+      if (!(scale > 0 && Number.isFinite(scale))) return { ok: false, error: 'Pick a size.' };
+      return work(job, 'import finish', () => finish(job, scale, simplify === true));
+    },
+    async importCancel(token) {
+      if (!current) return { ok: true, running: false };
+      if (token != null && token !== current.token) return { ok: false };
+      await cancel();
+      return { ok: true, running: true };
+    },
+  });
+
+  async function cancel(): Promise<void> {
+    const job = current;
+    job?.run.stop();
+    // A busy one tidies up itself.
+    if (job && !job.busy) await drop(job, false);
+  }
+
+  /** Frees the place for the next import at once. */
+  async function drop(job: Import, keep: boolean): Promise<void> {
+    clearTimeout(job.timer);
+    if (current === job) current = null;
+    await job.run.end();
+    if (!keep && job.dir) await rm(job.dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+  }
+
+  /** One stretch of work; whatever ends it early takes the new folder along. */
+  async function work<T extends object>(
+    job: Import,
+    tag: string,
+    step: () => Promise<T>,
+  ): Promise<Result<T>> {
+    job.busy = true;
+    clearTimeout(job.timer);
+    try {
+      return { ok: true, ...(await step()) };
+    } catch (error) {
+      await drop(job, false);
+      if (job.run.stopped) return STOPPED_ANSWER;
+      return { ok: false, error: nameIt(sentence(tag, error), job.src) };
+    }
+  }
+
+  function sentence(tag: string, error: unknown): string {
+    if (error instanceof ImportError) return error.message;
+    ctx.log(tag, error);
+    if (error instanceof Refusal) return error.message;
+    const sorry =
+      "This file couldn't be opened. Try again, or export it again from the program it came from.";
+    return fsPlain(error, MODELS) ?? sorry;
+  }
+
+  async function open(job: Import): Promise<ImportedModel | ImportQuestion> {
+    const { run } = job;
+    tell('Checking the file…');
+    job.dir = ctx.jobDir(job.name);
+    mkdirSync(job.dir, { recursive: true });
+    const { fmt, copy } = await prepare(job.src, job.dir).catch((error: unknown) => {
+      if (error instanceof ImportError) throw error;
+      ctx.log('import check', error);
+      throw new ImportError("That file couldn't be read. Copy it to your Documents folder and try again.");
+    });
+    job.fmt = fmt;
+    run.check();
+    tell(`Opening ${job.name}…`);
+    const exe = await run.engine(ctx.ensureEngine).catch((error: unknown) => {
+      throw new ImportError(userErr(ctx.log, 'import engine', error, NOT_SET_UP, "the app's data folder"));
+    });
+    await run.start(exe);
+    const sorry =
+      "This file couldn't be opened. It may be damaged: export it again from the program it came from.";
+    const found = await run.send({ cmd: 'user_import', path: copy, fmt, name: job.name }, 15 * MINUTE, sorry);
+    job.size = sizeOf(found.size);
+    job.faces = count(found.faces);
+    const longest = Math.max(...job.size) * importBase(fmt);
+    if (!(longest > 0))
+      throw new ImportError("This file's shape is flat or empty, so there's nothing to print.");
+
+    const doubtful = longest < 1 || longest > 5000;
+    const heavy = job.faces > SIMPLIFY_AT;
+    if (!doubtful && !heavy) return finish(job, importBase(fmt), false);
+    job.busy = false;
+    job.timer = setTimeout(() => {
+      if (current === job && !job.busy) void drop(job, false);
+    }, patience).unref();
+    return {
+      ask: true,
+      token: job.token,
+      name: job.name,
+      fmt,
+      faces: job.faces,
+      simplify: heavy,
+      units: doubtful ? importUnitChoices(job.size, fmt) : null,
+    };
+  }
+
+  async function finish(job: Import, scale: number, wanted: boolean): Promise<ImportedModel> {
+    const { run, dir, name, fmt } = job;
+    const simplified = wanted && job.faces > SIMPLIFY_AT;
+    tell(simplified ? `Simplifying ${name}… (this can take a minute)` : `Opening ${name}…`);
+    const sorry = "This file couldn't be opened.";
+    const simplify = simplified ? SIMPLER : 0;
+    await run.send({ cmd: 'user_import_finish', scale, simplify }, 15 * MINUTE, sorry);
+    const file = (ending: string) => join(dir, ending);
+    await run.send({ cmd: 'blend', path: file('model.blend') }, 5 * MINUTE, sorry);
+    await run.send({ cmd: 'glb', path: file('model.glb') }, 5 * MINUTE, sorry);
+    const stl = await run.extra({ cmd: 'stl', path: file('model.stl') }, 5 * MINUTE);
+    const picture = file('preview.png');
+    const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, 5 * MINUTE);
+    const preview = seen && (await readFile(picture, 'base64').catch(() => null));
+    const scene = await run.extra({ cmd: 'scene' });
+    const check = await run.extra({ cmd: 'check' }, 2 * MINUTE);
+    const model: ImportedModel = {
+      name,
+      fmt,
+      simplified,
+      files: {
+        dir,
+        blend: file('model.blend'),
+        glb: file('model.glb'),
+        stl: stl && existsSync(file('model.stl')) ? file('model.stl') : null,
+        preview: preview ? picture : null,
+      },
+      preview,
+      size: sceneSize(scene),
+      faces: sceneFaces(scene),
+      openEdges: openEdges(check),
+    };
+    await drop(job, true);
+    return model;
+  }
+}
+
+function sizeOf(value: unknown): Size {
+  const good = Array.isArray(value) && value.length === 3 && value.every((n) => Number.isFinite(n) && n >= 0);
+  return good ? (value as Size) : [0, 0, 0];
+}
