@@ -34,7 +34,7 @@ def edit_glb(path):
 
 @command('stl')
 def stl(path, ids=None, colors=False, mini=False):
-    chosen = parts.every(['mini']) if mini else [p for p in parts.solid() if not ids or parts.id_of(p) in ids]
+    chosen = parts.every(['mini']) if mini else [p for p in parts.printed() if not ids or parts.id_of(p) in ids]
     shape = stl_file.whole(chosen) if chosen else None
     if not shape or not len(shape.sizes):
         raise Refused("There's nothing printable in the model yet.")
@@ -51,7 +51,7 @@ def stl(path, ids=None, colors=False, mini=False):
 @command('obj')
 def obj(path):
     """With a material file beside it, for slicers that print in several colours."""
-    chosen = parts.solid()
+    chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in the model yet.")
     base = os.path.splitext(path)[0]
@@ -80,7 +80,7 @@ def obj(path):
 @command('pieces')
 def pieces(path, every=False):
     """One STL for each piece, standing on the plate by itself."""
-    chosen = [p for p in parts.solid() if every or parts.facts(p).get('piece')]
+    chosen = [p for p in parts.printed() if every or parts.facts(p).get('piece')]
     files = []
     for part in chosen:
         shape = stl_file.whole([part])

@@ -52,7 +52,7 @@ def scene():
 @command('check')
 def check():
     out = {}
-    for p in parts.solid():
+    for p in parts.printed():
         name = parts.facts(p)['name']
         out[name] = out.get(name, 0) + parts.shape(p, True).printable().open_edges()
     return {'open_edges': out}

@@ -17,7 +17,7 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
     lifted = max((parts.facts(s).get('lift', 0) for s in old), default=0)
     for s in old:
         parts.remove(s)
-    model = parts.solid()
+    model = parts.printed()
     if not model:
         raise Refused("There's nothing to support yet.")
     if lifted:

@@ -90,8 +90,13 @@ def every(kinds=None):
 
 
 def solid():
-    """What prints: all parts but hole blocks."""
+    """What one sees of the model: all parts but hole blocks."""
     return [o for o in every() if facts(o)['kind'] != 'hole']
+
+
+def printed():
+    """What a printer makes: without screws and other things one buys."""
+    return [o for o in solid() if 'buy' not in facts(o)]
 
 
 def find(id):

@@ -44,24 +44,9 @@ class Surface:
             owner += [quad, quad]
         many = np.flatnonzero(sizes > 4)
         if len(many):
-            from mathutils import Vector
-            from mathutils.geometry import tessellate_polygon
-
-            found, whose = [], []
-            for f in many:
-                ring = self.corners[starts[f] : starts[f] + sizes[f]]
-                for t in tessellate_polygon([[Vector(p) for p in self.points[ring]]]):
-                    found.append(ring[list(t)])
-                    whose.append(f)
-            if found:
-                found = np.array(found)
-                whose = np.array(whose)
-                # Blender's triangulation doesn't keep the ring's direction.
-                a, b, c = (self.points[found[:, i]] for i in range(3))
-                back = np.einsum('ij,ij->i', np.cross(b - a, c - a), self.normals()[whose]) < 0
-                found[back] = found[back][:, ::-1]
-                out.append(found)
-                owner.append(whose)
+            ring, face = _cut_up(self.faces_kept(np.isin(np.arange(len(sizes)), many), False))
+            out.append(ring)
+            owner.append(many[face])
         return np.concatenate(out).astype(np.int32), np.concatenate(owner)
 
     def normals(self):
@@ -105,9 +90,11 @@ class Surface:
         place = np.arange(len(self.corners)) - starts
         return replace(self, corners=self.corners[starts + np.repeat(self.sizes, self.sizes) - 1 - place])
 
-    def faces_kept(self, keep):
-        """Only these faces (flags), without the points nobody uses."""
+    def faces_kept(self, keep, tidy=True):
+        """Only these faces (flags), without the points nobody uses unless `tidy` is off."""
         corners = self.corners[np.repeat(keep, self.sizes)]
+        if not tidy:
+            return Surface(self.points, corners, self.sizes[keep], self.colors[keep])
         used, corners = np.unique(corners, return_inverse=True)
         return Surface(
             self.points[used], corners.astype(np.int32), self.sizes[keep], self.colors[keep]
@@ -144,6 +131,21 @@ class Surface:
             label = new
         _, of_face = np.unique(label[self.corners[self.starts()]], return_inverse=True)
         return of_face
+
+
+def _cut_up(shape):
+    """Triangles of faces with many corners, by Blender: it leaves no corner out, so nothing tears open."""
+    mesh = _mesh(shape, 'cut')
+    try:
+        mesh.update()
+        mesh.calc_loop_triangles()
+        n = len(mesh.loop_triangles)
+        points, faces = np.empty(n * 3, np.int32), np.empty(n, np.int32)
+        mesh.loop_triangles.foreach_get('vertices', points)
+        mesh.loop_triangles.foreach_get('polygon_index', faces)
+        return points.reshape(-1, 3), faces
+    finally:
+        bpy.data.meshes.remove(mesh)
 
 
 def from_triangles(points, triangles, colors=0):
@@ -187,8 +189,7 @@ def read(mesh):
     return Surface(points.reshape(-1, 3).astype(float), corners, sizes, colors)
 
 
-def write(surface, name='part'):
-    """A new Blender mesh."""
+def _mesh(surface, name):
     mesh = bpy.data.meshes.new(name)
     mesh.vertices.add(len(surface.points))
     mesh.loops.add(len(surface.corners))
@@ -198,6 +199,12 @@ def write(surface, name='part'):
         mesh.loops.foreach_set('vertex_index', surface.corners.astype(np.int32))
         mesh.polygons.foreach_set('loop_start', surface.starts())
         mesh.polygons.foreach_set('material_index', surface.colors.astype(np.int32))
+    return mesh
+
+
+def write(surface, name='part'):
+    """A new Blender mesh."""
+    mesh = _mesh(surface, name)
     mesh.update(calc_edges=True)
     mesh.validate()
     shade(mesh)

@@ -1,0 +1,59 @@
+"""Exact parts from the Part maker."""
+
+import numpy as np
+from edit import op
+from edit.add import stand
+from scene import parts, surface
+from wire import Refused
+
+
+@op('cad_new')
+def cad_new(kind, values):
+    import exact
+
+    bodies, used = exact.build(kind, values)
+    shape, palette = surface.from_bodies(bodies)
+    low, high = shape.points.min(0), shape.points.max(0)
+    shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+    name = exact.kinds.KINDS[kind].row['name']
+    new = parts.make(name, shape, palette, 'exact', stand(shape, None), exact={'kind': kind, 'values': used})
+    return {'select': [parts.id_of(new)]}
+
+
+@op('cad_rebuild')
+def cad_rebuild(id, values):
+    import exact
+
+    part = parts.find(id)
+    now = parts.facts(part).get('exact')
+    if not now or now['kind'].startswith('hw_'):
+        raise Refused('This part has no numbers to change.')
+    bodies, used = exact.build(now['kind'], {**now['values'], **values})
+    shape, palette = surface.from_bodies(bodies)
+    low, high = shape.points.min(0), shape.points.max(0)
+    shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+    mine = parts.palette(part)
+    parts.reshape(part, shape, mine if len(mine) == len(palette) else palette)
+    parts.note(part, exact={'kind': now['kind'], 'values': used})
+    return {'select': [id]}
+
+
+@op('cad_hw_place')
+def cad_hw_place(hardware, size, at=None, hole=False):
+    import exact
+
+    name, bodies = exact.hardware.build(hardware, size, hole)
+    shape, palette = surface.from_bodies(bodies)
+    m = np.eye(4)
+    if at is None:
+        m = stand(shape, None)
+        m[2, 3] = -shape.points[:, 2].min()
+    else:
+        m[:3, 3] = at
+    facts = {'exact': {'kind': f'hw_{hardware}', 'values': {'size': size}}}
+    if hole:
+        part = parts.make(f'{name} hole', shape, ['#8d99a6'], 'hole', m, **facts)
+    else:
+        # Bought, not printed.
+        part = parts.make(name, shape, palette, 'exact', m, 'metal', buy=name, **facts)
+    return {'select': [parts.id_of(part)]}
