@@ -2,7 +2,7 @@ import { chance } from '../paint/chance.js';
 import type { Canvas } from '../paint/canvas.js';
 import { PAL, lighter, type Material } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
-import { write } from '../paint/letters.js';
+import { writeNumber } from '../paint/letters.js';
 import type { Show } from './posters.js';
 import type { Placed } from './piece.js';
 import { spines } from './storage.js';
@@ -170,10 +170,9 @@ export const bunting =
 export const plate =
   (text: string): Hung =>
   (c) => {
-    c.rect(0, 0, 17, 11, PAL.walnut + 1);
-    c.rect(1, 1, 15, 9, PAL.navy + 3);
-    c.rect(1, 1, 15, 1, PAL.navy + 5);
-    write(c, text, 3, 3, PAL.paper + 7);
+    c.rect(0, 0, 21, 14, PAL.walnut + 1);
+    c.rect(1, 1, 19, 12, PAL.navy + 3);
+    writeNumber(c, text, 4, 3, PAL.paper + 7);
   };
 
 /** Glowing letters or a sign: rows of text pixels. */

@@ -2,7 +2,10 @@ import type { Sheet, SheetName } from '../../../src/office/core/sprites.js';
 import { Canvas } from '../paint/canvas.js';
 import { HEIGHT, paintStanding, paintWaving, type Step } from './figure.js';
 import type { Person } from './person.js';
-import { paintFromBehind, paintSide, type Beat } from './turned.js';
+import { paintFromBehind, paintSheetOfWork, paintSide, type Beat } from './turned.js';
+
+/** Room for an arm stretched out to the side. */
+const WIDE = 96;
 
 const STEPS: Step[] = ['none', 'left', 'none', 'right'];
 
@@ -10,13 +13,16 @@ const STEPS: Step[] = ['none', 'left', 'none', 'right'];
 export function paintSheet(p: Person, name: SheetName, { frames, fw, fh, figure_h }: Sheet): Canvas {
   const sheet = Canvas.of(frames * fw, fh);
   for (let i = 0; i < frames; i++) {
-    const frame = Canvas.of(64, HEIGHT);
-    const c = frame.at(32, HEIGHT);
+    const frame = Canvas.of(WIDE, HEIGHT);
+    const c = frame.at(WIDE / 2, HEIGHT);
     if (name === 'walk_down') paintStanding(c, p, STEPS[i]);
     else if (name === 'walk_up') paintFromBehind(c, p, i as Beat);
     else if (name === 'walk_right') paintSide(c, p, i as Beat);
     else if (i === 0) paintFromBehind(c, p, 0, true);
-    else paintWaving(c, p);
+    else {
+      paintSheetOfWork(c);
+      paintWaving(c, p);
+    }
     const figure = within(resized(frame, figure_h), fw);
     sheet.draw(figure, i * fw, fh - figure.h);
   }

@@ -11,6 +11,18 @@ export type Beat = 0 | 1 | 2 | 3;
 
 const LIFT = 3;
 
+/** Where a finished sheet lies on the owner's desk, seen from the feet of who stands before it. */
+const SHEET = { x: 24, y: -44, w: 20, h: 18 };
+
+/** Large and white, so that it is seen in a small window too. */
+export function paintSheetOfWork(c: Canvas): void {
+  const { x, y, w, h } = SHEET;
+  c.rect(x - 1, y - 1, w + 2, h + 2, PAL.walnut + 0);
+  c.rect(x, y, w, h, PAL.paper + 7);
+  c.rect(x + 3, y + 3, 9, 2, PAL.navy + 4);
+  for (const line of [7, 10, 13]) c.rect(x + 3, y + line, line === 13 ? 8 : 14, 1, PAL.steel + 4);
+}
+
 /** A person who walks away from us, feet at the origin. */
 export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = false): void {
   const b = p.build;
@@ -39,22 +51,20 @@ export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = f
   for (const side of [-1, 1]) {
     const x = side < 0 ? -b - 4 : b - 1;
     if (offers && side > 0) {
+      paintSheetOfWork(c);
       shape(c, (s) =>
         s.poly(
           [
-            [b - 3, chin + 3],
-            [b + 1, chin + 4],
-            [b + 4, chin + 8],
-            [b + 1, chin + 11],
-            [b - 3, chin + 8],
+            [b - 4, chin + 2],
+            [b + 1, chin + 2],
+            [SHEET.x - 1, SHEET.y + 8],
+            [SHEET.x - 1, SHEET.y + 13],
+            [b - 2, chin + 9],
           ],
           sleeves(p),
         ),
       );
-      c.rect(b + 1, chin - 1, 8, 11, PAL.walnut + 1);
-      c.rect(b + 2, chin, 6, 9, PAL.paper + 7);
-      for (const y of [2, 4, 6]) c.rect(b + 3, chin + y, y === 6 ? 2 : 4, 1, PAL.steel + 4);
-      shape(c, (s) => s.soft(b, chin + 6, 4, 4, PAL[p.skin] + 5), { round: 1 });
+      shape(c, (s) => s.soft(SHEET.x - 2, SHEET.y + 8, 6, 6, PAL[p.skin] + 5), { round: 1 });
       continue;
     }
     shape(c, (s) => s.soft(x + (side < 0 ? 1 : 0), hip - 1, 4, 5, PAL[p.skin] + 4), { round: 1 });

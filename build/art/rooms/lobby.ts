@@ -19,12 +19,7 @@ const nameWall: Piece = {
   draw: (c) => {
     block(c, 0, 0, 136, 8, 34, PAL.navy + 3);
     for (let x = 6; x < 132; x += 5) c.rect(x, -31, 1, 28, PAL.navy + 2);
-    write(c, 'PELMORA', 27, -31, PAL.gold + 6, PAL.navy + 0, 2);
-    for (const x of [4, 114]) {
-      c.rect(x, -26, 18, 12, PAL.navy + 1);
-      for (let i = 0; i < 4; i++)
-        shape(c, (s) => s.ellipse(x + 2 + i * 5, -20 - (i % 2) * 3, 4, 4, PAL.leaf + 4), { round: 1 });
-    }
+    write(c, 'PELMORA', 8, -32, PAL.gold + 6, PAL.navy + 0, 3);
   },
 };
 

@@ -1,4 +1,4 @@
-import { write } from '../paint/letters.js';
+import { writeNumber } from '../paint/letters.js';
 import type { Canvas } from '../paint/canvas.js';
 import { PAL, lighter, type Material } from '../paint/palette.js';
 
@@ -94,10 +94,9 @@ const rug = (
 /** A mat with the room's number before each door of the lower row. */
 export function paintMats(c: Canvas): void {
   for (const [id, x] of Object.entries({ '06': 163, '07': 385, '08': 607, '09': 823, '10': 1034 })) {
-    c.soft(x - 17, 496, 34, 13, PAL.walnut + 2);
-    c.soft(x - 16, 497, 32, 11, PAL.teal + 3);
-    c.frame(x - 14, 498, 28, 9, PAL.teal + 5);
-    write(c, id, x - 5, 500, PAL.paper + 7);
+    c.soft(x - 17, 495, 34, 15, PAL.walnut + 2);
+    c.soft(x - 16, 496, 32, 13, PAL.teal + 2);
+    writeNumber(c, id, x - 6, 498, PAL.paper + 7);
   }
 }
 

@@ -80,6 +80,8 @@ export interface AgentRuntime {
   phase: number;
   /** Milliseconds of the page clock until which the red "!" shows. */
   errorUntil: number;
+  /** How far beside the desk's middle it hands over its work, so that nobody hides another or the owner. */
+  aside?: number;
   /** A finished result whose walk is still owed, since the window was hidden. */
   pendingWalk?: boolean;
 }

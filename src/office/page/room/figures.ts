@@ -99,7 +99,11 @@ function poseOf(agent: AgentRuntime): Pose {
     const hand = sheetFor(agent.id, 'hand');
     // Hands the work over, then waves.
     if (hand)
-      return { figure: frameOf(agent.id, 'hand', hand, agent.pause > 0.8 ? 0 : 1), lift: 0, mirror: false };
+      return {
+        figure: frameOf(agent.id, 'hand', hand, agent.pause > 0.8 ? 0 : 1),
+        lift: 0,
+        mirror: (agent.aside ?? 0) > 0,
+      };
   }
 
   const name = agent.dir === 'up' || agent.dir === 'down' ? (`walk_${agent.dir}` as const) : 'walk_right';

@@ -62,6 +62,18 @@ test('lands exactly on a waypoint within reach and leaves the rest of the step u
   expect([agent.pos[0], Math.round(agent.pos[1]), agent.dir]).toEqual([10, 14, 'down']);
 });
 
+test('who hands work over together stands at places apart', () => {
+  const agents = ['02', '02x', '02y'].map((id) => {
+    room.A[id] = { ...room.newAgent(id, room.A['02'].seat) };
+    room.startWalk(room.A[id], routeToMaster('02', room.A[id].seat), 'delivering');
+    return room.A[id];
+  });
+  while (agents[0].pause <= 0) for (const agent of agents) room.stepAgent(agent, 0.1);
+  const places = agents.map(({ aside }) => aside!);
+  expect(new Set(places).size).toBe(3);
+  expect(Math.min(...places.map(Math.abs))).toBeGreaterThan(40);
+});
+
 test('a hidden window seats everyone; only work that was not yet brought is walked over later', () => {
   const bringing = deliver('01');
   const alsoBringing = deliver('06');

@@ -1,6 +1,6 @@
 import { h } from '../../../base/page/dom.js';
 import type { AgentRuntime, Point } from '../../core/job.js';
-import { MAP_W } from '../../core/routes.js';
+import { MAP_W, MASTER_DESK } from '../../core/routes.js';
 import { bubbleOf, drawBubble } from './bubbles.js';
 import { drawFigure, WALK_H } from './figures.js';
 import { untilTurn } from './walking.js';
@@ -11,8 +11,11 @@ const H = 104;
 /** Where its feet stand in it. */
 const [FOOT_X, FOOT_Y] = [W / 2, H - 8];
 
-const feetAt = ([x, y]: Point): string =>
-  `translate(${(100 * (x - FOOT_X)) / W}%, ${(100 * (y - FOOT_Y)) / H}%)`;
+/** At the owner's desk everybody has a place of their own. */
+function feetAt({ aside = 0 }: AgentRuntime, [x, y]: Point): string {
+  const shown = x === MASTER_DESK[0] && y === MASTER_DESK[1] ? x + aside : x;
+  return `translate(${(100 * (shown - FOOT_X)) / W}%, ${(100 * (y - FOOT_Y)) / H}%)`;
+}
 
 interface Walker {
   picture: HTMLCanvasElement;
@@ -56,10 +59,13 @@ export class Walkers {
       walker.leg = leg;
       const to = agent.pause > 0 ? agent.pos : (agent.path?.[agent.seg + 1] ?? agent.pos);
       walker.walk?.cancel();
-      walker.walk = picture.animate([{ transform: feetAt(agent.pos) }, { transform: feetAt(to) }], {
-        duration: untilTurn(agent) * 1000,
-        fill: 'forwards',
-      });
+      walker.walk = picture.animate(
+        [{ transform: feetAt(agent, agent.pos) }, { transform: feetAt(agent, to) }],
+        {
+          duration: untilTurn(agent) * 1000,
+          fill: 'forwards',
+        },
+      );
     }
     const bubble = bubbleOf(agent, 0);
     const look = [agent.dir, Math.floor(agent.walkT * 8), agent.pause > 0, agent.pause > 0.8, bubble].join(

@@ -9,6 +9,14 @@ const WALK_SPEED = 140;
 /** Seconds at the Master Office desk. */
 const HAND_OVER = 1.6;
 
+/** The places before the desk, taken in this order. */
+const PLACES = [-46, 46, -92, 92];
+
+function freePlace(): number {
+  const taken = Object.values(A).map(({ aside }) => aside);
+  return PLACES.find((place) => !taken.includes(place)) ?? PLACES[0];
+}
+
 export function startWalk(agent: AgentRuntime, path: Point[], state: 'delivering' | 'returning'): void {
   agent.path = path.map(([x, y]) => [x, y]);
   agent.seg = 0;
@@ -19,6 +27,7 @@ export function startWalk(agent: AgentRuntime, path: Point[], state: 'delivering
 
 export function sitDown(agent: AgentRuntime): void {
   agent.path = null;
+  agent.aside = 0;
   agent.pos = [...agent.seat];
   agent.pause = 0;
   agent.state = 'idle';
@@ -45,6 +54,8 @@ export function stepAgent(agent: AgentRuntime, seconds: number): void {
   if (left <= step) {
     agent.pos = [...target];
     agent.seg++;
+    if (agent.state === 'returning') agent.aside = 0;
+    else if (agent.seg === agent.path.length - 2) agent.aside = freePlace();
   } else {
     agent.pos = [agent.pos[0] + (dx / left) * step, agent.pos[1] + (dy / left) * step];
   }
