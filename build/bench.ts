@@ -11,6 +11,7 @@ import { inboxClicks } from './bench/inbox.js';
 import { largeModels } from './bench/models.js';
 import { bigOffice } from './bench/office.js';
 import { roomWork } from './bench/room.js';
+import { tracing } from './bench/tracing.js';
 import { ROOT } from './build_app.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
@@ -163,6 +164,7 @@ try {
   await office('office', 500, 6e6);
   await office('huge office', 500, 60e6);
   for (const { what, ms, bare, than } of [...cutFiles(), ...largeModels(temp)]) row(what, ms, bare, than);
+  for (const line of await tracing()) console.log(line);
 } finally {
   rmSync(temp, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
 }

@@ -1,0 +1,100 @@
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+import sharp from 'sharp';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { tracers } from '../../../build/tracers.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { decode, make, readTracers, type VectorDeps } from './vector.js';
+
+const dir = tempDir();
+const logo = join(dir, 'logo.png');
+let deps: VectorDeps;
+
+beforeAll(async () => {
+  const outfile = join(dir, 'vector_worker.mjs');
+  const entryPoints = [join(import.meta.dirname, 'vector_worker.ts')];
+  await build({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
+  deps = { thread: pathToFileURL(outfile), tracers: readTracers(await tracers()) };
+  await sharp({ create: { width: 300, height: 200, channels: 3, background: '#fff' } })
+    .composite([{ input: { create: { width: 200, height: 100, channels: 3, background: '#dc1e28' } } }])
+    .png()
+    .toFile(logo);
+});
+
+function job() {
+  const said: string[] = [];
+  const handle = new AbortController();
+  return {
+    said,
+    handle,
+    say: (text: string) => void said.push(text),
+    get stopped() {
+      return handle.signal.aborted;
+    },
+  };
+}
+
+describe('an Image to SVG job', () => {
+  it('leaves its four files in the job folder', async () => {
+    const out = tempDir();
+    const made = await make(null, { image: logo, preset: 'sticker' }, out, job(), deps);
+    expect(made).toMatchObject({ ok: true, kind: 'files', title: 'Sticker with cut line' });
+    expect(made.files!.map(({ path, label, type }) => [path, label, type])).toEqual([
+      [join(out, 'sticker.svg'), 'Sticker for Cricut', 'svg'],
+      [join(out, 'sticker.dxf'), 'Silhouette Basic, laser', 'dxf'],
+      [join(out, 'sticker.png'), 'Print, then cut', 'png'],
+      [join(out, 'preview.png'), 'Preview', 'png'],
+    ]);
+    expect(readFileSync(join(out, 'sticker.svg'), 'utf8')).toContain('color-1-red');
+    expect((await sharp(join(out, 'sticker.png')).metadata()).density).toBe(300);
+    expect((await sharp(made.preview).metadata()).width).toBe(1000);
+  });
+
+  it('ends at once when stopped, and after its time', async () => {
+    const stopped = job();
+    const running = make(null, { image: logo }, dir, stopped, {
+      ...deps,
+      decode: async (path) => {
+        setTimeout(() => stopped.handle.abort(), 20);
+        return decode(path);
+      },
+    });
+    await expect(running).rejects.toMatchObject({ stopped: true });
+    const late = make(null, { image: logo }, dir, job(), { ...deps, timeout: 1 });
+    await expect(late).rejects.toMatchObject({
+      plain: true,
+      message: expect.stringMatching(/took too long/),
+    });
+  });
+
+  it('does without a tracer file that was changed, and fails without both', async () => {
+    const changed = tempDir();
+    cpSync(await tracers(), changed, { recursive: true });
+    writeFileSync(join(changed, 'main.wasm'), 'x');
+    const second = { ...deps, tracers: readTracers(changed) };
+    const made = await make(null, { image: logo }, dir, job(), second);
+    expect(made.stats).toMatchObject({ engine: 'imagetracer' });
+    writeFileSync(join(changed, 'fallback.js'), 'x');
+    const none = make(null, { image: logo }, dir, job(), { ...deps, tracers: readTracers(changed) });
+    await expect(none).rejects.toThrow('no tracer available');
+  });
+
+  it('takes PNG and JPG pictures only', async () => {
+    for (const image of ['/a/b.gif', undefined])
+      await expect(make(null, { image }, dir, job(), deps)).rejects.toThrow('Use a PNG or JPG picture');
+    const bad = join(dir, 'bad.png');
+    writeFileSync(bad, 'no picture');
+    await expect(make(null, { image: bad }, dir, job(), deps)).rejects.toThrow("can't be read");
+  });
+});
+
+it('decodes a large sideways photo small, as stored, with its orientation', async () => {
+  const photo = join(dir, 'photo.JPG');
+  await sharp({ create: { width: 4000, height: 3000, channels: 3, background: '#336' } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toFile(photo);
+  expect(await decode(photo)).toMatchObject({ w: 2000, h: 1500, orientation: 6 });
+});

@@ -1,0 +1,17 @@
+import type { VectorizeResult } from '../core/result.js';
+import type { VectorizeInput } from '../core/vectorize.js';
+
+/** The tracers' files, when they are as the build left them. */
+export interface TracerFiles {
+  main: Uint8Array | null;
+  fallback: Uint8Array | null;
+}
+
+export interface TraceJob extends VectorizeInput {
+  opts: Record<string, unknown>;
+}
+
+export type TraceMessage =
+  | { type: 'progress'; text: string }
+  | { type: 'done'; r: VectorizeResult }
+  | { type: 'error'; plain: boolean; message: string };

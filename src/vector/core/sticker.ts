@@ -1,0 +1,227 @@
+import { BG } from './labels.js';
+
+/** The inside of a sticker's cut line. A mask holds one byte a pixel: 1 set, 0 not. */
+
+const FAR = 1e20;
+
+/** The squared distance of every pixel to the nearest set one, exact (Felzenszwalb and Huttenlocher). */
+export function edt(mask: Uint8Array, w: number, h: number): Float64Array {
+  const out = new Float64Array(w * h);
+  // Down and up each column first: a set pixel is so many rows away.
+  for (let i = 0; i < out.length; i++) out[i] = mask[i] ? 0 : i < w ? FAR : out[i - w] + 1;
+  for (let i = out.length - w - 1; i >= 0; i--) if (out[i + w] + 1 < out[i]) out[i] = out[i + w] + 1;
+
+  const line = new Float64Array(w);
+  const lowest = new Int32Array(w);
+  const from = new Float64Array(w + 1);
+  for (let start = 0; start < out.length; start += w) {
+    // Then along each row, the lower envelope of one parabola a pixel.
+    let last = -1;
+    for (let q = 0; q < w; q++) {
+      const rows = out[start + q];
+      if (rows >= FAR) continue;
+      line[q] = rows * rows;
+      let meet = -Infinity;
+      while (last >= 0) {
+        const p = lowest[last];
+        meet = (line[q] + q * q - line[p] - p * p) / (2 * (q - p));
+        if (meet > from[last]) break;
+        last--;
+      }
+      lowest[++last] = q;
+      from[last] = last === 0 ? -Infinity : meet;
+    }
+    if (last < 0) {
+      out.fill(FAR, start, start + w);
+      continue;
+    }
+    from[last + 1] = Infinity;
+    for (let q = 0, k = 0; q < w; q++) {
+      while (from[k + 1] < q) k++;
+      const p = lowest[k];
+      out[start + q] = (q - p) * (q - p) + line[p];
+    }
+  }
+  return out;
+}
+
+function within(distances: Float64Array, r: number): Uint8Array {
+  const out = new Uint8Array(distances.length);
+  for (let i = 0; i < out.length; i++) if (distances[i] <= r * r) out[i] = 1;
+  return out;
+}
+
+export function grow(mask: Uint8Array, w: number, h: number, r: number): Uint8Array {
+  return within(edt(mask, w, h), r);
+}
+
+const inverse = (mask: Uint8Array) => mask.map((set) => 1 - set);
+
+export function shrink(mask: Uint8Array, w: number, h: number, r: number): Uint8Array {
+  return inverse(grow(inverse(mask), w, h, r));
+}
+
+/** Goes on from the stacked pixels to their 4-neighbours, wherever `take` agrees; answers how many it reached. */
+function flood(stack: number[], w: number, h: number, take: (pixel: number) => boolean): number {
+  let count = 0;
+  while (stack.length > 0) {
+    const pixel = stack.pop()!;
+    count++;
+    const x = pixel % w;
+    if (x > 0 && take(pixel - 1)) stack.push(pixel - 1);
+    if (x < w - 1 && take(pixel + 1)) stack.push(pixel + 1);
+    if (pixel >= w && take(pixel - w)) stack.push(pixel - w);
+    if (pixel < w * (h - 1) && take(pixel + w)) stack.push(pixel + w);
+  }
+  return count;
+}
+
+export function fillHoles(mask: Uint8Array, w: number, h: number): Uint8Array {
+  const out = new Uint8Array(w * h).fill(1);
+  const take = (pixel: number) => {
+    if (mask[pixel] || !out[pixel]) return false;
+    out[pixel] = 0;
+    return true;
+  };
+  const stack: number[] = [];
+  const start = (pixel: number) => {
+    if (take(pixel)) stack.push(pixel);
+  };
+  for (let x = 0; x < w; x++) {
+    start(x);
+    start((h - 1) * w + x);
+  }
+  for (let y = 0; y < h; y++) {
+    start(y * w);
+    start(y * w + w - 1);
+  }
+  flood(stack, w, h, take);
+  return out;
+}
+
+/** The mask's pieces: their number for each pixel (−1 where nothing is set), and each one's size. */
+export function pieces(
+  mask: Uint8Array,
+  w: number,
+  h: number,
+): { ids: Int32Array; sizes: number[]; count: number } {
+  const ids = new Int32Array(w * h).fill(-1);
+  const sizes: number[] = [];
+  for (let i = 0; i < mask.length; i++) {
+    if (!mask[i] || ids[i] >= 0) continue;
+    const id = sizes.length;
+    ids[i] = id;
+    sizes.push(
+      flood([i], w, h, (pixel) => {
+        if (!mask[pixel] || ids[pixel] >= 0) return false;
+        ids[pixel] = id;
+        return true;
+      }),
+    );
+  }
+  return { ids, sizes, count: sizes.length };
+}
+
+/** Sets, in place, a bar with round ends. */
+export function capsule(
+  mask: Uint8Array,
+  w: number,
+  h: number,
+  ax: number,
+  ay: number,
+  bx: number,
+  by: number,
+  r: number,
+): void {
+  const [dx, dy] = [bx - ax, by - ay];
+  const length2 = dx * dx + dy * dy || 1;
+  const [left, right] = [
+    Math.max(0, Math.floor(Math.min(ax, bx) - r)),
+    Math.min(w - 1, Math.max(ax, bx) + r),
+  ];
+  const [top, bottom] = [
+    Math.max(0, Math.floor(Math.min(ay, by) - r)),
+    Math.min(h - 1, Math.max(ay, by) + r),
+  ];
+  for (let y = top; y <= bottom; y++)
+    for (let x = left; x <= right; x++) {
+      const t = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length2));
+      if ((ax + t * dx - x) ** 2 + (ay + t * dy - y) ** 2 <= r * r) mask[y * w + x] = 1;
+    }
+}
+
+const MOST_BARS = 40;
+const MOST_EDGE_PIXELS = 1500;
+
+/**
+ * The design grown by r pixels, its holes filled and all its pieces joined, so that the cutter goes around it once.
+ */
+export function stickerMask(
+  labels: Uint8Array,
+  w: number,
+  h: number,
+  r: number,
+  pxPerMm: number,
+): Uint8Array {
+  const design = labels.map((label) => (label === BG ? 0 : 1));
+  let mask = fillHoles(grow(design, w, h, r), w, h);
+  const space = r / pxPerMm;
+  if (pieces(mask, w, h).count > 1) mask = closeGaps(mask, w, h, 1.5 * space + 2, pxPerMm);
+  for (let bar = 0; bar < MOST_BARS; bar++) {
+    const found = pieces(mask, w, h);
+    if (found.count < 2) break;
+    const [a, b] = nearest(found.ids, found.sizes, w, h);
+    const at = (pixel: number) => [pixel % w, Math.floor(pixel / w)] as const;
+    capsule(mask, w, h, ...at(a), ...at(b), Math.max(1.5, (Math.max(2, space) * pxPerMm) / 2));
+    mask = fillHoles(mask, w, h);
+  }
+  return mask;
+}
+
+/** Closes the gaps between pieces with the smallest radius that leaves one piece, else with 1 mm. */
+function closeGaps(mask: Uint8Array, w: number, h: number, limit: number, pxPerMm: number): Uint8Array {
+  const close = (mm: number) => fillHoles(shrink(grow(mask, w, h, mm * pxPerMm), w, h, mm * pxPerMm), w, h);
+  const radii = [1, 2, 3.5, 5, limit];
+  let first: Uint8Array | undefined;
+  for (const mm of radii) {
+    if (mm > limit) break;
+    const closed = close(mm);
+    if (pieces(closed, w, h).count === 1) return closed;
+    first ??= closed;
+  }
+  return first ?? close(1);
+}
+
+/** The nearest two pixels of the largest piece and any other. */
+function nearest(ids: Int32Array, sizes: readonly number[], w: number, h: number): [number, number] {
+  const main = sizes.indexOf(Math.max(...sizes));
+  const edges: [number[], number[]] = [[], []];
+  for (let i = 0; i < ids.length; i++) {
+    if (ids[i] < 0) continue;
+    const x = i % w;
+    const inner =
+      x > 0 &&
+      x < w - 1 &&
+      i >= w &&
+      i < w * (h - 1) &&
+      ids[i - 1] >= 0 &&
+      ids[i + 1] >= 0 &&
+      ids[i - w] >= 0 &&
+      ids[i + w] >= 0;
+    if (!inner) edges[ids[i] === main ? 0 : 1].push(i);
+  }
+  const [own, others] = edges.map((list) => {
+    const every = Math.max(1, Math.floor(list.length / MOST_EDGE_PIXELS));
+    return list.filter((_, i) => i % every === 0);
+  });
+  let found: [number, number] = [own[0], others[0]];
+  let least = Infinity;
+  for (const a of own) {
+    const [ax, ay] = [a % w, Math.floor(a / w)];
+    for (const b of others) {
+      const far = (ax - (b % w)) ** 2 + (ay - Math.floor(b / w)) ** 2;
+      if (far < least) [found, least] = [[a, b], far];
+    }
+  }
+  return found;
+}

@@ -1,0 +1,151 @@
+import { inflateSync } from 'node:zlib';
+import { describe, expect, it } from 'vitest';
+import { boxes, env, type Box } from '../fixtures/env.js';
+import { findBackground } from './background.js';
+import { keyColour, type Rgb } from './colour.js';
+import { BG } from './labels.js';
+import { options } from './options.js';
+import { EMPTY_MSG, quantize } from './quantize.js';
+import { vectorize } from './vectorize.js';
+
+const WHITE: Rgb = [255, 255, 255];
+const RED: Rgb = [220, 30, 40];
+const BLUE: Rgb = [30, 90, 200];
+
+it('cleans the form values', () => {
+  expect(options({ colors: '6.6 or so', size: 'abc', preset: 'Sticker', contour_mm: 99 })).toEqual({
+    preset: 'logo',
+    colors: 7,
+    size: 100,
+    contour_mm: 15,
+    background: 'remove',
+    detail: 'normal',
+    engine: 'auto',
+  });
+  expect(options('nothing').colors).toBe(4);
+});
+
+describe('colours', () => {
+  it.each<[string, Rgb, Rgb, string]>([
+    ['white, left out', WHITE, RED, 'color'],
+    ['black, left out', [0, 0, 0], WHITE, 'color'],
+  ])('a plain background is found: %s', (_, ground, ink, mode) => {
+    const { rgba, w, h } = boxes(200, 100, ground, [50, 20, 100, 60, ink]);
+    const bg = findBackground(rgba, w, h);
+    expect(bg.mode).toBe(mode);
+    const { labels, palette } = quantize(rgba, w, h, bg, 4, false);
+    expect(palette).toEqual([ink]);
+    expect(labels.filter((label) => label !== BG)).toHaveLength(6000);
+    expect(quantize(rgba, w, h, bg, 4, true).palette).toHaveLength(2);
+  });
+
+  it('a grey band between black and white is their blurred edge, a black outline around red is not', () => {
+    const grey = boxes(200, 200, WHITE, [49, 49, 102, 102, [128, 128, 128]], [50, 50, 100, 100, [0, 0, 0]]);
+    const outlined = boxes(200, 200, WHITE, [48, 48, 104, 104, [10, 10, 10]], [50, 50, 100, 100, RED]);
+    const coloursOf = ({ rgba, w, h }: typeof grey) =>
+      quantize(rgba, w, h, findBackground(rgba, w, h), 4, false).palette.length;
+    expect(coloursOf(grey)).toBe(1);
+    expect(coloursOf(outlined)).toBe(2);
+  });
+
+  it('the key colour is far from every colour of the palette', () => {
+    expect(keyColour([[255, 0, 255]])).toEqual([0, 255, 0]);
+    expect(keyColour([BLUE])).not.toEqual([0, 0, 255]);
+  });
+});
+
+describe('Image to SVG', () => {
+  it('makes a red rectangle twice as wide as high, asked for at 100 mm, 102 × 52 mm with one layer', () => {
+    const said: string[] = [];
+    const picture = boxes(600, 400, WHITE, [100, 100, 400, 200, RED]);
+    const made = vectorize(picture, { size: 100 }, { ...env(), progress: (text) => said.push(text) });
+    expect(made.svg).toContain('width="102mm" height="52mm" viewBox="0 0 102 52"');
+    expect(made.svg.match(/<g [^>]*>/g)).toEqual([
+      '<g id="color-1-red" fill="#dc1e28" fill-rule="evenodd" stroke="none">',
+    ]);
+    expect(
+      made.svg
+        .match(/ d="([^"]+)"/)![1]
+        .match(/\d+ \d+/g)!
+        .sort(),
+    ).toEqual(['1 1', '1 51', '101 1', '101 51']);
+    expect(made.stats).toMatchObject({ size_mm: [100, 50], sheet_mm: [102, 52], dxf_loops: 1, nodes: 4 });
+    expect(made.summary.split('\n')[0]).toBe('- 100 × 50 mm (3.94 × 1.97 in), 1 color: red.');
+    expect(said).toEqual([
+      'Getting your picture ready',
+      'Finding the background and colors',
+      'Cleaning up specks',
+      'Tracing the shapes',
+      'Writing the SVG, DXF and PNG',
+    ]);
+  });
+
+  const badge: Box[] = [
+    [100, 100, 300, 200, [20, 20, 20]],
+    [150, 150, 100, 100, [60, 55, 50]],
+    [280, 150, 80, 100, BLUE],
+  ];
+
+  it('puts a magenta cut line around a sticker, white inside it and see-through outside', () => {
+    const made = vectorize(boxes(500, 400, WHITE, ...badge), { preset: 'sticker', contour_mm: 3 }, env());
+    expect(made.svg).toContain('<g id="cut-line" fill="none" stroke="#ff00ff" stroke-width="0.25">');
+    expect(made.dxf).toContain('\r\nCUT-LINE\r\n');
+    expect(made.summary).toMatch(/^- Cut line 3 mm \(0\.12 in\) around it, in magenta\. Sticker 106/m);
+    const {
+      png_px: [w, h],
+    } = made.stats;
+    const idat = Buffer.from(made.png).indexOf('IDAT') + 4;
+    const rows = inflateSync(made.png.subarray(idat));
+    const pixel = (x: number, y: number) => [...rows.subarray(y * (w * 4 + 1) + 1 + x * 4).subarray(0, 4)];
+    expect(pixel(0, 0)).toEqual([0, 0, 0, 0]);
+    expect(pixel(w >> 1, Math.round((h * 2.5) / 75))).toEqual([255, 255, 255, 255]);
+    expect(pixel(w >> 1, h >> 1)[3]).toBe(255);
+  });
+
+  it('keeps the sticker when only its cut line fails, and says so', () => {
+    const { wasm, imagetracer, deflate } = env();
+    let calls = 0;
+    const failing = {
+      ...wasm!,
+      plm_trace: (...a: [number, number, number]) => (calls++ ? 7 : wasm!.plm_trace(...a)),
+    };
+    const made = vectorize(
+      boxes(500, 400, WHITE, ...badge),
+      { preset: 'sticker' },
+      { wasm: failing, imagetracer: null, deflate },
+    );
+    expect(made.svg).not.toContain('cut-line');
+    expect(made.summary).toMatch(/cut line couldn't be made/);
+    expect(made.summary).toMatch(/PNG see-through/);
+    expect(imagetracer).not.toBeNull();
+  });
+
+  it('numbers layers of the same name, the largest first', () => {
+    const made = vectorize(
+      boxes(500, 400, WHITE, [100, 100, 300, 200, [20, 20, 20]], [150, 150, 100, 100, [45, 10, 20]]),
+      { detail: 'more', preset: 'cut' },
+      env(),
+    );
+    expect(made.svg.match(/(?<=<g id=")[^"]+/g)).toEqual(['color-1-black', 'color-2-black-2']);
+    expect(made.dxf).toContain('\r\nCOLOR-2-BLACK-2\r\n');
+    expect(made.summary).toContain('2 colors, each on its own layer: black, black.');
+  });
+
+  it('falls back to the second tracer, unless the first was asked for', () => {
+    const picture = boxes(300, 200, WHITE, [50, 50, 200, 100, RED]);
+    const broken = { ...env(), wasm: { ...env().wasm!, plm_trace: () => 3 } };
+    expect(vectorize(picture, {}, broken).stats.engine).toBe('imagetracer');
+    expect(() => vectorize(picture, { engine: 'vtracer' }, broken)).toThrow('vtracer failed 3');
+    expect(() => vectorize(picture, {}, { ...broken, imagetracer: null })).toThrow('no tracer available');
+    expect(vectorize(picture, { engine: 'vtracer' }, { ...env(), wasm: null }).stats.engine).toBe(
+      'imagetracer',
+    );
+  });
+
+  it('turns a sideways photo upright and refuses what it cannot read or finds empty', () => {
+    const picture = boxes(300, 200, WHITE, [50, 50, 200, 100, RED]);
+    expect(vectorize({ ...picture, orientation: 6 }, {}, env()).stats.size_mm).toEqual([50, 100]);
+    expect(() => vectorize({ ...picture, h: 201 }, {}, env())).toThrow("That picture can't be read.");
+    expect(() => vectorize(boxes(300, 200, WHITE), {}, env())).toThrow(EMPTY_MSG);
+  });
+});

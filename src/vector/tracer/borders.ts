@@ -1,0 +1,129 @@
+/**
+ * The borders between pixels of different labels, cut into pieces where three or four labels meet. Each piece is
+ * walked once and serves both neighbours, so that their shapes fit without a gap.
+ *
+ * Directions are 0 east, 1 south, 2 west, 3 north; y points down.
+ */
+
+/** The label around the picture. */
+export const OUTSIDE: i32 = 255;
+
+let width: i32 = 0;
+let height: i32 = 0;
+/** The labels with a ring of OUTSIDE around them. */
+let labels: Uint8Array = new Uint8Array(0);
+/** Which edges were walked, by the grid point at their top or left end: 1 the one going east, 2 south. */
+let walked: Uint8Array = new Uint8Array(0);
+
+/** The piece walked last: its grid points, and whether it returned to its start. */
+export let xs: Int32Array = new Int32Array(1024);
+export let ys: Int32Array = new Int32Array(1024);
+export let count: i32 = 0;
+export let closed: bool = false;
+export let leftLabel: i32 = 0;
+export let rightLabel: i32 = 0;
+
+export function open(ringed: Uint8Array, w: i32, h: i32): void {
+  width = w;
+  height = h;
+  labels = ringed;
+  walked = new Uint8Array((w + 1) * (h + 1));
+}
+
+/** The label left of the edge that leaves the grid point in this direction. */
+function left(x: i32, y: i32, direction: i32): i32 {
+  const right = direction === 0 || direction === 1 ? 1 : 0;
+  const below = direction === 1 || direction === 2 ? 1 : 0;
+  return labels[(y + below) * (width + 2) + x + right];
+}
+
+function hasEdge(x: i32, y: i32, direction: i32): bool {
+  return left(x, y, direction) !== left(x, y, (direction + 1) & 3);
+}
+
+function edges(x: i32, y: i32): i32 {
+  let found: i32 = 0;
+  for (let d: i32 = 0; d < 4; d++) if (hasEdge(x, y, d)) found++;
+  return found;
+}
+
+/** Where pieces end. Two equal labels facing each other across the point are joined instead, see `onward`. */
+export function isJunction(x: i32, y: i32): bool {
+  const found = edges(x, y);
+  if (found < 3) return false;
+  return found === 3 || (left(x, y, 0) !== left(x, y, 2) && left(x, y, 1) !== left(x, y, 3));
+}
+
+/** How often the label occurs near the grid point. */
+function near(label: i32, x: i32, y: i32): i32 {
+  let found: i32 = 0;
+  const bottom = min(height + 1, y + 4);
+  const right = min(width + 1, x + 4);
+  for (let row = max(0, y - 3); row <= bottom; row++)
+    for (let column = max(0, x - 3); column <= right; column++)
+      if (labels[row * (width + 2) + column] === <u8>label) found++;
+  return found;
+}
+
+/** The direction in which a walk goes on that came along the edge lying in direction `back`. */
+function onward(x: i32, y: i32, back: i32): i32 {
+  if (edges(x, y) === 2) {
+    for (let d: i32 = 0; d < 4; d++) if (d !== back && hasEdge(x, y, d)) return d;
+  }
+  const even = left(x, y, 0);
+  const odd = left(x, y, 1);
+  let joinEven = even === left(x, y, 2);
+  // A chessboard: the rarer label is the line or the dot that would break.
+  if (joinEven && odd === left(x, y, 3)) joinEven = near(even, x, y) <= near(odd, x, y);
+  // The walk turns around one of the two labels that stay apart.
+  if (joinEven) return back ^ 1;
+  return 3 - back;
+}
+
+function isWalked(x: i32, y: i32, direction: i32): bool {
+  if (direction === 2) x--;
+  if (direction === 3) y--;
+  return (walked[y * (width + 1) + x] & (<u8>(1 + (direction & 1)))) !== 0;
+}
+
+function push(x: i32, y: i32): void {
+  if (count === xs.length) {
+    const longerX = new Int32Array(count * 2);
+    const longerY = new Int32Array(count * 2);
+    longerX.set(xs);
+    longerY.set(ys);
+    xs = longerX;
+    ys = longerY;
+  }
+  xs[count] = x;
+  ys[count] = y;
+  count++;
+}
+
+/** Walks the piece that leaves the grid point in this direction; false when there is none left. */
+export function walk(x: i32, y: i32, direction: i32): bool {
+  if (!hasEdge(x, y, direction) || isWalked(x, y, direction)) return false;
+  leftLabel = left(x, y, direction);
+  rightLabel = left(x, y, (direction + 1) & 3);
+  const fromJunction = isJunction(x, y);
+  count = 0;
+  closed = false;
+  push(x, y);
+  while (true) {
+    const cornerX = direction === 2 ? x - 1 : x;
+    const cornerY = direction === 3 ? y - 1 : y;
+    const at = cornerY * (width + 1) + cornerX;
+    walked[at] = walked[at] | (<u8>(1 + (direction & 1)));
+    if (direction === 0) x++;
+    else if (direction === 1) y++;
+    else if (direction === 2) x--;
+    else y--;
+    push(x, y);
+    if (isJunction(x, y)) return true;
+    direction = onward(x, y, (direction + 2) & 3);
+    if (!fromJunction && isWalked(x, y, direction)) {
+      closed = true;
+      return true;
+    }
+  }
+}

@@ -1,0 +1,294 @@
+/** The main tracer: what Image to SVG calls of the WebAssembly module that the build makes from this folder. */
+import * as borders from './borders';
+import * as outline from './outline';
+
+export function plm_alloc(bytes: i32): usize {
+  return heap.alloc(bytes);
+}
+
+export function plm_free(address: usize, _bytes: i32): void {
+  heap.free(address);
+}
+
+let answer: Float64Array = new Float64Array(0);
+
+export function plm_out_ptr(): usize {
+  return answer.dataStart;
+}
+export function plm_out_len(): i32 {
+  return answer.length;
+}
+export function plm_out_clear(): void {
+  answer = new Float64Array(0);
+}
+
+const TOO_MANY_COLOURS: i32 = 1;
+
+/** The picture's distinct colours; a pixel's label is its colour's place here. */
+const colours = new StaticArray<u32>(borders.OUTSIDE);
+let colourCount: i32 = 0;
+
+function labelOf(colour: u32): i32 {
+  let label: i32 = 0;
+  while (label < colourCount && colours[label] !== colour) label++;
+  if (label === colourCount && label < borders.OUTSIDE) colours[colourCount++] = colour;
+  return label;
+}
+
+function readLabels(pixels: usize, width: i32, height: i32): Uint8Array | null {
+  const ringed = new Uint8Array((width + 2) * (height + 2));
+  ringed.fill(<u8>borders.OUTSIDE);
+  colourCount = 0;
+  for (let y: i32 = 0; y < height; y++) {
+    const row = pixels + 4 * <usize>(y * width);
+    let x: i32 = 0;
+    while (x < width) {
+      const colour = load<u32>(row + 4 * <usize>x);
+      const label = labelOf(colour);
+      if (label === borders.OUTSIDE) return null;
+      const first = x;
+      const two = ((<u64>colour) << 32) | (<u64>colour);
+      while (x + 2 <= width && load<u64>(row + 4 * <usize>x) === two) x += 2;
+      while (x < width && load<u32>(row + 4 * <usize>x) === colour) x++;
+      memory.fill(
+        ringed.dataStart + <usize>((y + 1) * (width + 2) + first + 1),
+        <u8>label,
+        <usize>(x - first),
+      );
+    }
+  }
+  return ringed;
+}
+
+/** How many grid points from here on lie within one label, as most do: eight are looked at together. */
+function plainAhead(labels: Uint8Array, at: i32, width: i32, left: i32): i32 {
+  const above = labels.dataStart + <usize>at;
+  const below = above + <usize>(width + 2);
+  const pair = ((<u64>labels[at]) << 8) | (<u64>labels[at]);
+  const four = (pair << 16) | pair;
+  const same = (four << 32) | four;
+  let ahead: i32 = 0;
+  while (
+    ahead + 8 <= left &&
+    load<u64>(above + <usize>ahead) === same &&
+    load<u64>(below + <usize>ahead) === same
+  )
+    ahead += 7;
+  return ahead;
+}
+
+/** A fitted piece of border with its two neighbours. Half 2i of piece i runs forwards, half 2i + 1 backwards. */
+class Piece {
+  constructor(
+    public left: i32,
+    public right: i32,
+    /** The grid points it runs between, numbered along the rows. */
+    public from: i32,
+    public to: i32,
+    public x: f64,
+    public y: f64,
+    public first: i32,
+    public end: i32,
+  ) {}
+}
+
+let pieces: Array<Piece> = [];
+
+function addPiece(speck: f64, stride: i32): void {
+  const last = borders.count - 1;
+  if (borders.closed && speck > 0) {
+    let area: f64 = 0;
+    for (let i: i32 = 0; i < last; i++)
+      area += <f64>borders.xs[i] * borders.ys[i + 1] - <f64>borders.xs[i + 1] * borders.ys[i];
+    if (Math.abs(area) / 2 < speck) return;
+  }
+  const first = outline.curveCount;
+  outline.add(borders.xs, borders.ys, borders.count, borders.closed);
+  pieces.push(
+    new Piece(
+      borders.leftLabel,
+      borders.rightLabel,
+      borders.ys[0] * stride + borders.xs[0],
+      borders.closed ? borders.ys[0] * stride + borders.xs[0] : borders.ys[last] * stride + borders.xs[last],
+      outline.startX,
+      outline.startY,
+      first,
+      outline.curveCount,
+    ),
+  );
+}
+
+const leftOf = (half: i32): i32 => ((half & 1) === 0 ? pieces[half >> 1].left : pieces[half >> 1].right);
+const startOf = (half: i32): i32 => ((half & 1) === 0 ? pieces[half >> 1].from : pieces[half >> 1].to);
+const endOf = (half: i32): i32 => startOf(half ^ 1);
+
+/**
+ * Traces a picture of plain colours. A corner turns by at least `corner` degrees, and by more the shorter its edges
+ * are: turn in radians × shorter edge in pixels reaches `length`, or five ninths of it from `splice` degrees on.
+ * Loops with an area under `speck` pixels are left out. The other numbers belong to the call's form and change nothing.
+ */
+export function plm_trace(
+  pixels: usize,
+  width: i32,
+  height: i32,
+  _curves: i32,
+  _form: i32,
+  speck: f64,
+  _precision: i32,
+  _layers: i32,
+  corner: f64,
+  length: f64,
+  _rounds: i32,
+  splice: f64,
+): i32 {
+  const labels = readLabels(pixels, width, height);
+  if (labels === null) return TOO_MANY_COLOURS;
+  borders.open(labels, width, height);
+  outline.setUp(corner, length, splice);
+  pieces = [];
+  const stride = width + 1;
+  // First what starts at junctions, then the loops that touch none.
+  for (let loops: i32 = 0; loops < 2; loops++)
+    for (let y: i32 = 0; y <= height; y++)
+      for (let x: i32 = 0; x <= width; x++) {
+        const at = y * (width + 2) + x;
+        const ahead = plainAhead(labels, at, width, width + 2 - x);
+        if (ahead > 0) {
+          x += ahead - 1;
+          continue;
+        }
+        const label = labels[at];
+        if (label === labels[at + 1] && label === labels[at + width + 2] && label === labels[at + width + 3])
+          continue;
+        if (loops === 0 && !borders.isJunction(x, y)) continue;
+        for (let d: i32 = 0; d < 4; d++) if (borders.walk(x, y, d)) addPiece(speck, stride);
+      }
+  write();
+  return 0;
+}
+
+// The halves that start at a grid point, in a table by the point's number; the next of the same slot in a chain.
+let slots: Int32Array = new Int32Array(0);
+let chain: Int32Array = new Int32Array(0);
+
+const slotOf = (point: i32): i32 => (point * 0x9e3779b1) & (slots.length - 1);
+
+function noteStarts(halves: i32): void {
+  let size: i32 = 16;
+  while (size < halves) size *= 2;
+  slots = new Int32Array(size).fill(-1);
+  chain = new Int32Array(halves);
+  for (let half: i32 = 0; half < halves; half++) {
+    const slot = slotOf(startOf(half));
+    chain[half] = slots[slot];
+    slots[slot] = half;
+  }
+}
+
+/** Joins the pieces around each label and writes the answer. */
+function write(): void {
+  const halves = pieces.length * 2;
+  noteStarts(halves);
+  const used = new Uint8Array(halves);
+  /** The halves of all loops, each loop's end marked by -1, and by label where its loops begin. */
+  const joined: i32[] = [];
+  const loopsOf: i32[][] = [];
+  for (let label: i32 = 0; label < colourCount; label++) loopsOf.push([]);
+  let size: i32 = 1;
+  for (let half: i32 = 0; half < halves; half++) {
+    const label = leftOf(half);
+    if (used[half] !== 0 || label === borders.OUTSIDE) continue;
+    loopsOf[label].push(joined.length);
+    let at = half;
+    let curves: i32 = 0;
+    do {
+      used[at] = 1;
+      joined.push(at);
+      curves += pieces[at >> 1].end - pieces[at >> 1].first;
+      if (startOf(at) === endOf(at)) break;
+      const point = endOf(at);
+      at = slots[slotOf(point)];
+      while (at >= 0 && (used[at] !== 0 || leftOf(at) !== label || startOf(at) !== point)) at = chain[at];
+    } while (at >= 0);
+    joined.push(-1);
+    size += 2 + 2 * (1 + 3 * curves);
+  }
+
+  let shapes: i32 = 0;
+  for (let label: i32 = 0; label < colourCount; label++) if (loopsOf[label].length > 0) shapes++;
+  answer = new Float64Array(size + 4 * shapes);
+  end = 0;
+  put(shapes);
+  for (let label: i32 = 0; label < colourCount; label++) {
+    const loops = loopsOf[label];
+    if (loops.length === 0) continue;
+    const colour = colours[label];
+    put(colour & 255);
+    put((colour >> 8) & 255);
+    put((colour >> 16) & 255);
+    put(loops.length);
+    for (let i: i32 = 0; i < loops.length; i++) writeLoop(joined, loops[i]);
+  }
+  // Loops of straight lines took less than was set aside.
+  answer = answer.subarray(0, end);
+}
+
+let end: i32 = 0;
+
+function put(value: f64): void {
+  answer[end++] = value;
+}
+
+/** Where a half's curve begins, counted from the half's own start. */
+function curveAt(half: i32, i: i32): i32 {
+  const piece = pieces[half >> 1];
+  return (half & 1) === 0 ? piece.first + i : piece.end - 1 - i;
+}
+
+function writeLoop(joined: i32[], from: i32): void {
+  let lines = true;
+  let curves: i32 = 0;
+  for (let j = from; joined[j] >= 0; j++) {
+    const piece = pieces[joined[j] >> 1];
+    curves += piece.end - piece.first;
+    for (let c = piece.first; c < piece.end; c++) if (outline.straight[c] === 0) lines = false;
+  }
+  put(lines ? 0 : 1);
+  put(lines ? curves : 1 + 3 * curves);
+  const first = joined[from];
+  if ((first & 1) === 0) {
+    put(pieces[first >> 1].x);
+    put(pieces[first >> 1].y);
+  } else putPoint(pieces[first >> 1].end - 1, 4);
+  for (let j = from; joined[j] >= 0; j++) {
+    const half = joined[j];
+    const piece = pieces[half >> 1];
+    for (let i: i32 = 0; i < piece.end - piece.first; i++) {
+      const c = curveAt(half, i);
+      if ((half & 1) === 0) {
+        if (!lines) {
+          putPoint(c, 0);
+          putPoint(c, 2);
+        }
+        putPoint(c, 4);
+        continue;
+      }
+      if (!lines) {
+        putPoint(c, 2);
+        putPoint(c, 0);
+      }
+      if (c > piece.first) putPoint(c - 1, 4);
+      else {
+        put(piece.x);
+        put(piece.y);
+      }
+    }
+  }
+  // A polygon closes by itself.
+  if (lines) end -= 2;
+}
+
+function putPoint(curve: i32, part: i32): void {
+  put(outline.curves[curve * 6 + part]);
+  put(outline.curves[curve * 6 + part + 1]);
+}

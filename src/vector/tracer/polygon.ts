@@ -1,0 +1,235 @@
+/**
+ * The polygon with the fewest edges that stays close to one piece of border. Its edges tell the directions of the
+ * outline, its vertices where corners may be.
+ *
+ * Places on the piece are counted in half steps: even ones are grid points, odd ones the middles between them.
+ */
+
+const NEAR: f64 = 0.7;
+/** So many steps in one direction may be an edge of their own. */
+const LONG: i32 = 3;
+
+/** The piece's grid points; a closed one ends where it began. */
+let px: Int32Array = new Int32Array(0);
+let py: Int32Array = new Int32Array(0);
+let steps: i32 = 0;
+
+/** Sums of x, y, xx, xy and yy over the middles of all steps so far: a line through any stretch at once. */
+let sums: Float64Array = new Float64Array(0);
+
+let places: Int32Array = new Int32Array(0);
+let turns: Int32Array = new Int32Array(0);
+let cost: Float64Array = new Float64Array(0);
+let before: Int32Array = new Int32Array(0);
+let placeCount: i32 = 0;
+let turnCount: i32 = 0;
+
+/** The polygon found: the place of each vertex, first and last included. */
+export let vertices: Int32Array = new Int32Array(0);
+export let vertexCount: i32 = 0;
+
+export function xAt(place: i32): f64 {
+  const i = place >> 1;
+  return (place & 1) === 0 ? <f64>px[i] : <f64>(px[i] + px[i + 1]) * 0.5;
+}
+export function yAt(place: i32): f64 {
+  const i = place >> 1;
+  return (place & 1) === 0 ? <f64>py[i] : <f64>(py[i] + py[i + 1]) * 0.5;
+}
+
+function prepare(): void {
+  if (sums.length < (steps + 1) * 5) {
+    sums = new Float64Array((steps + 1) * 10);
+    places = new Int32Array((steps + 1) * 4);
+    turns = new Int32Array((steps + 1) * 2);
+    cost = new Float64Array((steps + 1) * 4);
+    before = new Int32Array((steps + 1) * 4);
+    vertices = new Int32Array((steps + 1) * 4);
+  }
+  for (let i: i32 = 0; i < steps; i++) {
+    const x = xAt(2 * i + 1);
+    const y = yAt(2 * i + 1);
+    const s = i * 5;
+    sums[s + 5] = sums[s] + x;
+    sums[s + 6] = sums[s + 1] + y;
+    sums[s + 7] = sums[s + 2] + x * x;
+    sums[s + 8] = sums[s + 3] + x * y;
+    sums[s + 9] = sums[s + 4] + y * y;
+  }
+  // A vertex lies halfway between two turns, where a slanted line passes exactly, or where two longer runs meet.
+  placeCount = 0;
+  turnCount = 0;
+  let last: i32 = 0;
+  let beforeLast: i32 = 0;
+  places[placeCount++] = 0;
+  for (let i: i32 = 1; i <= steps; i++) {
+    const end = i === steps;
+    if (!end && px[i + 1] - px[i] === px[i] - px[i - 1] && py[i + 1] - py[i] === py[i] - py[i - 1]) continue;
+    if (last > 0 && (i - last >= LONG || last - beforeLast >= LONG)) places[placeCount++] = 2 * last;
+    places[placeCount++] = last + i;
+    if (!end) turns[turnCount++] = i;
+    beforeLast = last;
+    last = i;
+  }
+  places[placeCount++] = 2 * steps;
+}
+
+/** Mean square distance of the steps' middles between two places from the line through both. */
+function spread(from: i32, to: i32): f64 {
+  const a = ((from + 1) >> 1) * 5;
+  const b = (to >> 1) * 5;
+  const n = <f64>((b - a) / 5);
+  if (n < 1) return 0;
+  const x = xAt(from);
+  const y = yAt(from);
+  let dx = xAt(to) - x;
+  let dy = yAt(to) - y;
+  const length = Math.sqrt(dx * dx + dy * dy);
+  if (length === 0) return 0;
+  dx /= length;
+  dy /= length;
+  const sx = sums[b] - sums[a];
+  const sy = sums[b + 1] - sums[a + 1];
+  const xx = sums[b + 2] - sums[a + 2] - 2 * x * sx + n * x * x;
+  const xy = sums[b + 3] - sums[a + 3] - x * sy - y * sx + n * x * y;
+  const yy = sums[b + 4] - sums[a + 4] - 2 * y * sy + n * y * y;
+  return (dy * dy * xx - 2 * dx * dy * xy + dx * dx * yy) / n;
+}
+
+/** Finds the polygon from the first grid point to the last. */
+export function find(x: Int32Array, y: Int32Array, count: i32): void {
+  px = x;
+  py = y;
+  steps = count - 1;
+  prepare();
+  for (let i: i32 = 1; i < placeCount; i++) cost[i] = Infinity;
+  cost[0] = 0;
+  let firstTurn: i32 = 0;
+  for (let i: i32 = 0; i < placeCount - 1; i++) {
+    const from = places[i];
+    while (firstTurn < turnCount && 2 * turns[firstTurn] - 1 <= from) firstTurn++;
+    reach(i, from, firstTurn);
+  }
+  vertexCount = 0;
+  for (let i = placeCount - 1; i > 0; i = before[i]) vertices[vertexCount++] = places[i];
+  vertices[vertexCount++] = 0;
+  for (let i: i32 = 0, j = vertexCount - 1; i < j; i++, j--) {
+    const kept = vertices[i];
+    vertices[i] = vertices[j];
+    vertices[j] = kept;
+  }
+}
+
+// The directions from the start that pass near every place looked at so far, between two bounds.
+let x0: f64 = 0;
+let y0: f64 = 0;
+let lowX: f64 = 0;
+let lowY: f64 = 0;
+let highX: f64 = 0;
+let highY: f64 = 0;
+let bound: bool = false;
+let farthest: f64 = 0;
+
+/** Narrows the directions; false when none is left. */
+function narrow(place: i32): bool {
+  const dx = xAt(place) - x0;
+  const dy = yAt(place) - y0;
+  const r2 = dx * dx + dy * dy;
+  if (r2 > farthest) farthest = r2;
+  if (r2 <= NEAR * NEAR) return true;
+  const sin = NEAR / Math.sqrt(r2);
+  const cos = Math.sqrt(1 - sin * sin);
+  const lx = dx * cos + dy * sin;
+  const ly = dy * cos - dx * sin;
+  const hx = dx * cos - dy * sin;
+  const hy = dy * cos + dx * sin;
+  if (!bound) {
+    bound = true;
+    lowX = lx;
+    lowY = ly;
+    highX = hx;
+    highY = hy;
+    return true;
+  }
+  if (lowX * hy - lowY * hx < 0 || lx * highY - ly * highX < 0) return false;
+  if (lowX * ly - lowY * lx > 0) {
+    lowX = lx;
+    lowY = ly;
+  }
+  if (hx * highY - hy * highX > 0) {
+    highX = hx;
+    highY = hy;
+  }
+  return true;
+}
+
+/** Tries every edge that starts at one place. */
+function reach(i: i32, from: i32, turn: i32): void {
+  x0 = xAt(from);
+  y0 = yAt(from);
+  bound = false;
+  farthest = 0;
+  for (let j = i + 1; j < placeCount; j++) {
+    const to = places[j];
+    // The steps before and after each turn between the two.
+    while (turn < turnCount && 2 * turns[turn] < to) {
+      const corner = 2 * turns[turn];
+      if (corner - 1 > from && !narrow(corner - 1)) return;
+      if (corner + 1 < to && !narrow(corner + 1)) return;
+      turn++;
+    }
+    const dx = xAt(to) - x0;
+    const dy = yAt(to) - y0;
+    const length = Math.sqrt(dx * dx + dy * dy);
+    // An edge must not turn back, as the walk around a thin line's end does.
+    if (length + NEAR < Math.sqrt(farthest) || length === 0) continue;
+    if (bound && (lowX * dy - lowY * dx < 0 || dx * highY - dy * highX < 0)) continue;
+    const made = cost[i] + 1 + 0.02 * Math.sqrt(max(0, spread(from, to)));
+    if (made < cost[j]) {
+      cost[j] = made;
+      before[j] = i;
+    }
+  }
+}
+
+/** The line through a stretch of the border: a point on it and its direction. */
+export let lineX: f64 = 0;
+export let lineY: f64 = 0;
+export let lineDX: f64 = 0;
+export let lineDY: f64 = 0;
+
+/** Fits the line of the edge between two places, without the last steps at each end, which corners blunt. */
+export function fitLine(from: i32, to: i32): void {
+  let first = (from + 1) >> 1;
+  let last = to >> 1;
+  if (last - first > 8) {
+    first += 2;
+    last -= 2;
+  }
+  const n = <f64>(last - first);
+  const cx = xAt(to) - xAt(from);
+  const cy = yAt(to) - yAt(from);
+  const chord = Math.sqrt(cx * cx + cy * cy);
+  lineX = (xAt(from) + xAt(to)) / 2;
+  lineY = (yAt(from) + yAt(to)) / 2;
+  lineDX = chord > 0 ? cx / chord : 1;
+  lineDY = chord > 0 ? cy / chord : 0;
+  if (n < 3) return;
+  const a = first * 5;
+  const b = last * 5;
+  const mx = (sums[b] - sums[a]) / n;
+  const my = (sums[b + 1] - sums[a + 1]) / n;
+  const xx = (sums[b + 2] - sums[a + 2]) / n - mx * mx;
+  const xy = (sums[b + 3] - sums[a + 3]) / n - mx * my;
+  const yy = (sums[b + 4] - sums[a + 4]) / n - my * my;
+  const angle = 0.5 * Math.atan2(2 * xy, xx - yy);
+  const dx = Math.cos(angle);
+  const dy = Math.sin(angle);
+  const along = dx * lineDX + dy * lineDY;
+  // A few steps in a staircase can lie across their own edge.
+  if (Math.abs(along) < 0.8) return;
+  lineX = mx;
+  lineY = my;
+  lineDX = along < 0 ? -dx : dx;
+  lineDY = along < 0 ? -dy : dy;
+}
