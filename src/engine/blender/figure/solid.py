@@ -107,9 +107,7 @@ def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shap
     rows = path[:, None] + radii[:, None, None] * (
         shape[None, :, :1] * side[:, None] + shape[None, :, 1:] * u[:, None]
     )
-    if not closed:
-        return grid(rows)
-    return grid(np.concatenate([rows, rows[:1]]), caps=False) if False else loop(rows)
+    return loop(rows) if closed else grid(rows)
 
 
 def loop(rows):
