@@ -9,6 +9,7 @@ export const PAGE_SCRIPTS = [
   // Features that the office knows from its first drawing on. Every new one stands here.
   'research/page/research',
   'office/page/app',
+  'workshop/page/workshop',
   // These reach into the page that the office has made.
   'sync/page/sync',
   'office/page/tools/tools_menu',

@@ -1,0 +1,140 @@
+import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
+import { readGlb } from './glb.js';
+import { bounds } from './place.js';
+import type { Look, Surface } from './surface.js';
+
+/** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
+export interface Part {
+  readonly id: string;
+  readonly record: ScenePart;
+  readonly matrix: Matrix;
+  readonly surface: Surface;
+}
+
+/** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */
+export function takeIn(
+  glb: Uint8Array,
+  records: readonly ScenePart[],
+  before: readonly Part[] = [],
+  changed: ReadonlySet<string> = new Set(),
+): Part[] {
+  const shown = new Map(readGlb(glb).map((part) => [part.id, part]));
+  return records.map((record): Part => {
+    const { id } = record;
+    const part = shown.get(id);
+    const surface = part ? inOrder(part.surface, record) : NOTHING;
+    const old = before.find((other) => other.id === id);
+    const same = old && !changed.has(id) && alike(old, surface, record);
+    return { id, record, matrix: part?.matrix ?? old?.matrix ?? UNIT, surface: same ? old.surface : surface };
+  });
+}
+
+const UNIT: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+const NOTHING: Surface = {
+  places: new Float32Array(),
+  tris: new Uint32Array(),
+  colors: new Uint16Array(),
+  looks: [{ color: '#c9c4b8' }],
+};
+
+/** The file has only the colors that show; the part's own list counts them all. */
+function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
+  const looks = colors.map(
+    (color): Look => surface.looks.find((look) => look.color === color.toLowerCase()) ?? { color },
+  );
+  const to = surface.looks.map(({ color }) =>
+    Math.max(
+      0,
+      colors.findIndex((other) => other.toLowerCase() === color),
+    ),
+  );
+  const through = kind === 'hole' || kind === 'support' ? 0.5 : undefined;
+  return {
+    ...surface,
+    colors: surface.colors.map((look) => to[look]),
+    looks: through ? looks.map((look) => ({ ...look, alpha: through })) : looks,
+  };
+}
+
+function alike(old: Part, now: Surface, record: ScenePart): boolean {
+  const { surface, record: was } = old;
+  if (surface.uv || now.uv || was.finish !== record.finish) return false;
+  if (
+    was.kind !== record.kind ||
+    String(surface.looks.map((l) => l.color)) !== String(now.looks.map((l) => l.color))
+  )
+    return false;
+  if (!equal(surface.places, now.places) || surface.tris.length !== now.tris.length) return false;
+  // An edited surface has its own triangles, but as many of each color.
+  if (surface.faces) return equal(tally(surface), tally(now));
+  return equal(surface.tris, now.tris) && equal(surface.colors, now.colors);
+}
+
+const tally = ({ colors, looks }: Surface) => {
+  const counts = new Uint32Array(looks.length);
+  for (const color of colors) counts[color]++;
+  return counts;
+};
+
+function equal(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
+  if (a.length !== b.length) return false;
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
+  return true;
+}
+
+/** The part at another place, with its new measures. */
+export function placed(part: Part, matrix: Matrix): Part {
+  return { ...part, matrix, record: { ...part.record, ...bounds(part.surface.places, matrix) } };
+}
+
+export function reshaped(part: Part, surface: Surface): Part {
+  const { places, looks, faces } = surface;
+  const record = {
+    ...part.record,
+    ...bounds(places, part.matrix),
+    colors: looks.map(({ color }) => color),
+    points: places.length / 3,
+    faces: faces?.mesh.sizes.length ?? part.record.faces,
+  };
+  return { ...part, surface, record };
+}
+
+/** In one color, or with one of its colors changed. */
+export function colored(part: Part, color: string, slot?: number): Part {
+  const { surface } = part;
+  const look = (old: Look): Look => ({ ...old, color, picture: undefined });
+  if (slot !== undefined)
+    return reshaped(part, {
+      ...surface,
+      uv: undefined,
+      looks: surface.looks.map((old, i) => (i === slot ? look(old) : old)),
+    });
+  const faces = surface.faces && {
+    ...surface.faces,
+    mesh: { ...surface.faces.mesh, colors: new Uint16Array(surface.faces.mesh.colors.length) },
+  };
+  return reshaped(part, {
+    ...surface,
+    uv: undefined,
+    faces,
+    looks: [look(surface.looks[0])],
+    colors: new Uint16Array(surface.colors.length),
+  });
+}
+
+/** Later changes of the same kind make earlier ones needless. */
+export function squeezed(ops: readonly Edit[]): Edit[] {
+  const out: Edit[] = [];
+  for (const op of ops) {
+    const last = out.at(-1);
+    if (op.op === 'xform' && last?.op === 'xform') {
+      const ids = new Set(op.items.map(({ id }) => id));
+      out[out.length - 1] = {
+        op: 'xform',
+        items: [...last.items.filter(({ id }) => !ids.has(id)), ...op.items],
+      };
+    } else if (op.op === 'facemat' && last?.op === 'facemat' && op.id === last.id) out[out.length - 1] = op;
+    else out.push(op);
+  }
+  return out;
+}

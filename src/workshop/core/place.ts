@@ -1,0 +1,76 @@
+import type { Matrix, Vec } from '../../editor/core/contract.js';
+
+/** Places and turns of parts: 4 by 4, row after row. */
+export const NO_CHANGE: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+
+/** First `b`, then `a`. */
+export function times(a: Matrix, b: Matrix): Matrix {
+  return Array.from({ length: 16 }, (_, i) => {
+    const row = i - (i % 4);
+    return [0, 1, 2, 3].reduce((sum, k) => sum + a[row + k] * b[4 * k + (i % 4)], 0);
+  });
+}
+
+export const moved = ([x, y, z]: Vec): Matrix => [1, 0, 0, x, 0, 1, 0, y, 0, 0, 1, z, 0, 0, 0, 1];
+
+/** A change that leaves `middle` where it is. */
+export function around(middle: Vec, change: Matrix): Matrix {
+  const [x, y, z] = middle;
+  return times(moved(middle), times(change, moved([-x, -y, -z])));
+}
+
+export const scaled = ([x, y, z]: Vec): Matrix => [x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, 0, 0, 0, 1];
+
+/** Counter-clockwise, seen from the axis' end. */
+export function turned(axis: Vec, degrees: number): Matrix {
+  const long = Math.hypot(...axis) || 1;
+  const [x, y, z] = axis.map((v) => v / long) as [number, number, number];
+  const a = (degrees * Math.PI) / 180;
+  const [c, s] = [Math.cos(a), Math.sin(a)];
+  const t = 1 - c;
+  return [
+    ...[t * x * x + c, t * x * y - s * z, t * x * z + s * y, 0],
+    ...[t * x * y + s * z, t * y * y + c, t * y * z - s * x, 0],
+    ...[t * x * z - s * y, t * y * z + s * x, t * z * z + c, 0],
+    ...[0, 0, 0, 1],
+  ];
+}
+
+export function at(matrix: Matrix, [x, y, z]: Vec): [number, number, number] {
+  const row = (i: number) => matrix[i] * x + matrix[i + 1] * y + matrix[i + 2] * z + matrix[i + 3];
+  return [row(0), row(4), row(8)];
+}
+
+export interface Box {
+  low: Vec;
+  high: Vec;
+}
+
+export function bounds(places: Float32Array, matrix: Matrix): Box {
+  const low = [Infinity, Infinity, Infinity];
+  const high = [-Infinity, -Infinity, -Infinity];
+  for (let p = 0; p < places.length; p += 3)
+    for (let i = 0; i < 3; i++) {
+      const r = 4 * i;
+      const v =
+        matrix[r] * places[p] + matrix[r + 1] * places[p + 1] + matrix[r + 2] * places[p + 2] + matrix[r + 3];
+      if (v < low[i]) low[i] = v;
+      if (v > high[i]) high[i] = v;
+    }
+  if (!places.length) return { low: [0, 0, 0], high: [0, 0, 0] };
+  return { low: low as unknown as Vec, high: high as unknown as Vec };
+}
+
+export function together(boxes: readonly Box[]): Box | null {
+  if (!boxes.length) return null;
+  const pick = (best: (...all: number[]) => number, side: 'low' | 'high') =>
+    [0, 1, 2].map((i) => best(...boxes.map((box) => box[side][i]))) as unknown as Vec;
+  return { low: pick(Math.min, 'low'), high: pick(Math.max, 'high') };
+}
+
+export const sizeOf = ({ low, high }: Box): Vec => [high[0] - low[0], high[1] - low[1], high[2] - low[2]];
+export const middleOf = ({ low, high }: Box): Vec => [
+  (low[0] + high[0]) / 2,
+  (low[1] + high[1]) / 2,
+  (low[2] + high[2]) / 2,
+];

@@ -1,0 +1,248 @@
+import type { EditMesh } from '../../editor/core/contract.js';
+import { earClip } from '../../editor/core/ear_clip.js';
+
+/** How one color of a part looks in the view. */
+export interface Look {
+  /** "#rrggbb" */
+  color: string;
+  rough?: number;
+  metal?: number;
+  glow?: boolean;
+  /** 1 is solid. */
+  alpha?: number;
+  picture?: { type: string; bytes: Uint8Array<ArrayBuffer> };
+}
+
+/**
+ * The surface of a part in its own space. Never changed once it is shown: an edit makes a new one, so undo is the
+ * old one.
+ */
+export interface Surface {
+  /** x, y and z of each point. */
+  places: Float32Array;
+  /** Three point numbers a triangle. */
+  tris: Uint32Array;
+  /** Which look each triangle has. */
+  colors: Uint16Array;
+  looks: readonly Look[];
+  /** Where each corner lies on its picture: two numbers a corner. */
+  uv?: Float32Array;
+  /** Only of surfaces that are being edited. */
+  faces?: Faces;
+}
+
+/** The faces as the engine counts them; a face may have any number of corners. */
+export interface Faces {
+  mesh: EditMesh;
+  /** The face of each triangle. */
+  of: Uint32Array;
+  /** Where each face's corners begin. */
+  starts: Uint32Array;
+}
+
+export function fromMesh(mesh: EditMesh, looks: readonly Look[]): Surface {
+  const { places, corners, sizes, colors } = mesh;
+  const starts = new Uint32Array(sizes.length + 1);
+  let count = 0;
+  sizes.forEach((size, face) => {
+    starts[face + 1] = starts[face] + size;
+    count += Math.max(0, size - 2);
+  });
+  const tris = new Uint32Array(3 * count);
+  const of = new Uint32Array(count);
+  const triColors = new Uint16Array(count);
+  let at = 0;
+  const add = (face: number, a: number, b: number, c: number) => {
+    of[at] = face;
+    triColors[at] = Math.min(colors[face], looks.length - 1);
+    tris.set([a, b, c], 3 * at++);
+  };
+  sizes.forEach((size, face) => {
+    const first = starts[face];
+    const corner = (i: number) => corners[first + i];
+    if (size === 3) return add(face, corner(0), corner(1), corner(2));
+    if (size === 4) {
+      const [a, b, c, d] = [corner(0), corner(1), corner(2), corner(3)];
+      // The shorter diagonal, which also suits a face with a dent best.
+      if (apart(places, a, c) <= apart(places, b, d)) {
+        add(face, a, b, c);
+        add(face, a, c, d);
+      } else {
+        add(face, a, b, d);
+        add(face, b, c, d);
+      }
+      return;
+    }
+    const points = Array.from({ length: size }, (_, i): [number, number, number] => {
+      const p = 3 * corner(i);
+      return [places[p], places[p + 1], places[p + 2]];
+    });
+    for (const [a, b, c] of earClip(points)) add(face, corner(a), corner(b), corner(c));
+  });
+  return { places, tris, colors: triColors, looks, faces: { mesh, of, starts } };
+}
+
+function apart(places: Float32Array, a: number, b: number): number {
+  return [0, 1, 2].reduce((sum, i) => sum + (places[3 * a + i] - places[3 * b + i]) ** 2, 0);
+}
+
+/** Which triangle corners meet at each point: those of point p are `list[starts[p]]` up to `list[starts[p + 1]]`. */
+export interface Around {
+  starts: Uint32Array;
+  list: Uint32Array;
+}
+
+export function cornersAround(tris: Uint32Array, points: number): Around {
+  const starts = new Uint32Array(points + 1);
+  for (const point of tris) starts[point + 1]++;
+  for (let i = 0; i < points; i++) starts[i + 1] += starts[i];
+  const next = starts.slice();
+  const list = new Uint32Array(tris.length);
+  for (let corner = 0; corner < tris.length; corner++) list[next[tris[corner]]++] = corner;
+  return { starts, list };
+}
+
+/** What the graphics card draws: a point is split where a hard edge or a picture's border runs through it. */
+export interface Shaded {
+  /** The point of each drawn vertex. */
+  points: Uint32Array;
+  /** The drawn vertex of each triangle corner. */
+  vertices: Uint32Array;
+  normals: Float32Array;
+  uv?: Float32Array;
+  /** Pairs of points: the hard edges. */
+  edges: Uint32Array;
+  around: Around;
+}
+
+/** Faces that meet at less than about 35° look round. */
+const ROUND = Math.cos((35 * Math.PI) / 180);
+
+export function shade({ places, tris, uv }: Surface): Shaded {
+  const around = cornersAround(tris, places.length / 3);
+  const flat = triangleNormals(places, tris);
+  const vertices = new Uint32Array(tris.length);
+  const points: number[] = [];
+  const uvs: number[] = [];
+  // Unit direction of each triangle, for comparing.
+  const unit = flat.slice();
+  for (let i = 0; i < unit.length; i += 3) {
+    const long = Math.hypot(unit[i], unit[i + 1], unit[i + 2]) || 1;
+    unit[i] /= long;
+    unit[i + 1] /= long;
+    unit[i + 2] /= long;
+  }
+  const { starts, list } = around;
+  for (let point = 0; point + 1 < starts.length; point++) {
+    const first = points.length;
+    const leaders: number[] = [];
+    for (let i = starts[point]; i < starts[point + 1]; i++) {
+      const corner = list[i];
+      const t = 3 * Math.floor(corner / 3);
+      let vertex = 0;
+      for (; vertex < leaders.length; vertex++) {
+        const o = 3 * Math.floor(leaders[vertex] / 3);
+        const alike = unit[t] * unit[o] + unit[t + 1] * unit[o + 1] + unit[t + 2] * unit[o + 2];
+        if (alike >= ROUND && (!uv || sameUv(uv, corner, leaders[vertex]))) break;
+      }
+      if (vertex === leaders.length) {
+        leaders.push(corner);
+        points.push(point);
+        if (uv) uvs.push(uv[2 * corner], uv[2 * corner + 1]);
+      }
+      vertices[corner] = first + vertex;
+    }
+  }
+  const normals = new Float32Array(3 * points.length);
+  for (let corner = 0; corner < tris.length; corner++) {
+    const t = 3 * Math.floor(corner / 3);
+    const v = 3 * vertices[corner];
+    normals[v] += flat[t];
+    normals[v + 1] += flat[t + 1];
+    normals[v + 2] += flat[t + 2];
+  }
+  const edges = hardEdges(tris, unit, around);
+  return {
+    points: Uint32Array.from(points),
+    vertices,
+    normals: toUnit(normals),
+    uv: uv && Float32Array.from(uvs),
+    edges,
+    around,
+  };
+}
+
+const sameUv = (uv: Float32Array, a: number, b: number) =>
+  Math.abs(uv[2 * a] - uv[2 * b]) < 1e-6 && Math.abs(uv[2 * a + 1] - uv[2 * b + 1]) < 1e-6;
+
+function toUnit(normals: Float32Array): Float32Array {
+  for (let i = 0; i < normals.length; i += 3) {
+    const long = Math.hypot(normals[i], normals[i + 1], normals[i + 2]) || 1;
+    normals[i] /= long;
+    normals[i + 1] /= long;
+    normals[i + 2] /= long;
+  }
+  return normals;
+}
+
+/** As long as the triangle is large, so that large ones count more where several meet. */
+export function triangleNormals(
+  places: Float32Array,
+  tris: Uint32Array,
+  out = new Float32Array(tris.length),
+) {
+  for (let t = 0; t < tris.length; t += 3) normalOf(places, tris, t, out);
+  return out;
+}
+
+export function normalOf(places: Float32Array, tris: Uint32Array, t: number, out: Float32Array): void {
+  const [a, b, c] = [3 * tris[t], 3 * tris[t + 1], 3 * tris[t + 2]];
+  const ux = places[b] - places[a];
+  const uy = places[b + 1] - places[a + 1];
+  const uz = places[b + 2] - places[a + 2];
+  const vx = places[c] - places[a];
+  const vy = places[c + 1] - places[a + 1];
+  const vz = places[c + 2] - places[a + 2];
+  out[t] = uy * vz - uz * vy;
+  out[t + 1] = uz * vx - ux * vz;
+  out[t + 2] = ux * vy - uy * vx;
+}
+
+function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Around): Uint32Array {
+  const found: number[] = [];
+  for (let corner = 0; corner < tris.length; corner++) {
+    const t = corner - (corner % 3);
+    const a = tris[corner];
+    const b = tris[t + ((corner + 1) % 3)];
+    let other = -1;
+    for (let i = starts[a]; i < starts[a + 1]; i++) {
+      const o = list[i] - (list[i] % 3);
+      if (o !== t && (tris[o] === b || tris[o + 1] === b || tris[o + 2] === b)) {
+        other = o;
+        break;
+      }
+    }
+    if (other >= 0 && other < t) continue;
+    const alike =
+      other < 0 ? -1 : unit[t] * unit[other] + unit[t + 1] * unit[other + 1] + unit[t + 2] * unit[other + 2];
+    if (alike < ROUND) found.push(a, b);
+  }
+  return Uint32Array.from(found);
+}
+
+/** Triangles in the order of their looks, and how many each look has: one draw call a color. */
+export function byColor(colors: Uint16Array, vertices: Uint32Array, looks: number) {
+  const counts = new Uint32Array(looks);
+  for (const color of colors) counts[color]++;
+  const next = new Uint32Array(looks);
+  for (let i = 1; i < looks; i++) next[i] = next[i - 1] + counts[i - 1];
+  const groups = Array.from(counts, (count, look) => ({ look, start: 3 * next[look], count: 3 * count }));
+  const index = new Uint32Array(vertices.length);
+  for (let t = 0; t < colors.length; t++) {
+    const at = 3 * next[colors[t]]++;
+    index[at] = vertices[3 * t];
+    index[at + 1] = vertices[3 * t + 1];
+    index[at + 2] = vertices[3 * t + 2];
+  }
+  return { index, groups: groups.filter(({ count }) => count > 0) };
+}

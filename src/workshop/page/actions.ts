@@ -1,0 +1,67 @@
+import { Matrix4 } from 'three';
+import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
+import { together } from '../core/place.js';
+import type { Part } from '../core/parts.js';
+import { redraw, shop, told } from './shop.js';
+import { matrixOf } from './view/body.js';
+
+/** What buttons and keys do with the chosen parts. */
+
+export const chosen = (): readonly Part[] => shop.editing?.selected ?? [];
+export const chosenIds = () => chosen().map(({ id }) => id);
+export const boxOf = (parts: readonly Part[]) => together(parts.map(({ record }) => record));
+
+/** Row after row, as the engine counts. */
+export const rows = (m: Matrix4): Matrix => m.clone().transpose().elements.slice();
+
+/** What a figure wears or holds goes where the figure goes. */
+export function withWorn(ids: readonly string[]): string[] {
+  const worn = shop.editing?.parts.filter(({ record }) => record.on && ids.includes(record.on)) ?? [];
+  return [...new Set([...ids, ...worn.map(({ id }) => id)])];
+}
+
+export function change(ids: readonly string[], by: Matrix4): void {
+  const { editing } = shop;
+  const all = withWorn(ids);
+  const moves = editing?.parts
+    .filter(({ id }) => all.includes(id))
+    .map(({ id, matrix }) => ({ id, matrix: rows(by.clone().multiply(matrixOf(matrix))) }));
+  if (moves?.length) editing!.place(moves);
+}
+
+export function nudge(way: Vec): void {
+  change(chosenIds(), new Matrix4().makeTranslation(...way));
+}
+
+/** A step of the engine; afterwards the foot says what came of it. */
+export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
+  const { editing } = shop;
+  if (!editing || editing.busy) return false;
+  const ok = told(await editing.apply(ops, text));
+  redraw();
+  return ok;
+}
+
+export function duplicate(): unknown {
+  const ids = chosenIds();
+  const box = boxOf(chosen());
+  if (!box) return;
+  // Beside the originals, not half inside them.
+  const by: Vec = [Math.round(box.high[0] - box.low[0]) + 5, 0, 0];
+  return step('Making a copy…', { op: 'duplicate', ids, by });
+}
+
+export function remove(): void {
+  const ids = chosenIds();
+  if (ids.length) shop.editing!.remove(ids);
+}
+
+export const mirror = (axis: 'x' | 'y' | 'z') => step('Mirroring…', { op: 'mirror', ids: chosenIds(), axis });
+
+/** The part that was chosen first in the list takes the others in. */
+export function combine(how: 'union' | 'difference' | 'intersect', first = chosenIds()[0]): unknown {
+  const others = chosenIds().filter((id) => id !== first);
+  if (!others.length) return undefined;
+  const words = { union: 'Joining…', difference: 'Cutting…', intersect: 'Keeping what overlaps…' };
+  return step(words[how], { op: how, id: first, with: others });
+}

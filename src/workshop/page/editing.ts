@@ -1,0 +1,249 @@
+import { attempt } from '../../base/page/attempt.js';
+import type { EditNotes, EditSnapshot, SavedVersion } from '../../editor/core/channels.js';
+import { readMesh, type Edit, type Matrix, type MeshSelection } from '../../editor/core/contract.js';
+import type { Result } from '../../base/core/result.js';
+import { colored, placed, reshaped, squeezed, takeIn, type Part } from '../core/parts.js';
+import { fromMesh, type Surface } from '../core/surface.js';
+
+/** The model after one gesture. Going back is showing an earlier one. */
+interface Step {
+  /** The engine's snapshot this stands on, and what it doesn't know yet. */
+  snap: number;
+  ops: readonly Edit[];
+  parts: readonly Part[];
+  chosen: readonly string[];
+}
+
+export interface Applied extends EditNotes {
+  msel: MeshSelection | null;
+}
+
+/** Quick edits wait for the engine until there are this many. */
+const MOST_WAITING = 120;
+const MOST_BYTES = 50_000_000;
+
+/**
+ * One model open for editing. Quick edits (place, color, delete, points, paint) show at once and go to the engine
+ * with the next step that needs it. Everything is one undo step.
+ */
+export class Editing {
+  private steps: Step[];
+  private at = 0;
+  /** The step that the files on the disk equal. */
+  private saved: Step;
+  /** What the engine does now, for the owner. */
+  busy: { text: string; stop: boolean } | null = null;
+
+  private constructor(
+    readonly sid: string,
+    readonly path: string,
+    first: EditSnapshot,
+    private readonly changed: () => void,
+  ) {
+    const parts = takeIn(first.glb, first.parts);
+    this.saved = { snap: first.snap, ops: [], parts, chosen: first.select ?? [] };
+    this.steps = [this.saved];
+  }
+
+  static async open(path: string, changed: () => void): Promise<Result<{ editing: Editing }>> {
+    const answer = await attempt(plm.t3d.editOpen(path));
+    return answer.ok ? { ok: true, editing: new Editing(answer.sid, path, answer, changed) } : answer;
+  }
+
+  /** The model as it was opened. */
+  get opened(): readonly Part[] {
+    return this.steps[0].parts;
+  }
+  get now(): Step {
+    return this.steps[this.at];
+  }
+  get parts(): readonly Part[] {
+    return this.now.parts;
+  }
+  get chosen(): readonly string[] {
+    return this.now.chosen;
+  }
+  get selected(): Part[] {
+    return this.parts.filter(({ id }) => this.chosen.includes(id));
+  }
+  /** Steps since the last save. */
+  get unsaved(): number {
+    return Math.abs(this.at - this.steps.indexOf(this.saved));
+  }
+  get canUndo(): boolean {
+    return this.at > 0 && !this.busy;
+  }
+  get canRedo(): boolean {
+    return this.at < this.steps.length - 1 && !this.busy;
+  }
+
+  choose(ids: readonly string[]): void {
+    this.steps[this.at].chosen = this.parts.map(({ id }) => id).filter((id) => ids.includes(id));
+    this.changed();
+  }
+
+  undo(): void {
+    if (this.canUndo) this.at--;
+    this.changed();
+  }
+  redo(): void {
+    if (this.canRedo) this.at++;
+    this.changed();
+  }
+
+  /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
+  private quick(op: Edit, parts: readonly Part[], chosen = this.chosen): boolean {
+    if (this.busy) return false;
+    const { snap, ops } = this.now;
+    this.push({ snap, ops: [...ops, op], parts, chosen });
+    const waiting = this.now.ops;
+    const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
+    if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
+    return true;
+  }
+
+  private push(step: Step): void {
+    this.steps = [...this.steps.slice(0, this.at + 1), step];
+    this.at++;
+    this.changed();
+  }
+
+  private each(ids: readonly string[], change: (part: Part) => Part): Part[] {
+    return this.parts.map((part) => (ids.includes(part.id) ? change(part) : part));
+  }
+
+  place(moves: readonly { id: string; matrix: Matrix }[]): boolean {
+    const to = new Map(moves.map(({ id, matrix }) => [id, matrix]));
+    return this.quick(
+      { op: 'xform', items: moves },
+      this.each([...to.keys()], (part) => placed(part, to.get(part.id)!)),
+    );
+  }
+
+  color(ids: readonly string[], color: string, slot?: number): boolean {
+    const op: Edit = { op: 'color', ids, color, ...(slot !== undefined && { slot }) };
+    return this.quick(
+      op,
+      this.each(ids, (part) => colored(part, color, slot)),
+    );
+  }
+
+  rename(id: string, name: string): boolean {
+    return this.quick(
+      { op: 'rename', id, name },
+      this.each([id], (part) => ({ ...part, record: { ...part.record, name } })),
+    );
+  }
+
+  remove(ids: readonly string[]): boolean {
+    const gone = (part: Part) => ids.includes(part.id) || (part.record.on && ids.includes(part.record.on));
+    return this.quick(
+      { op: 'delete', ids },
+      this.parts.filter((part) => !gone(part)),
+      [],
+    );
+  }
+
+  /** New places of points, or new colors of faces; `op` tells the engine the same. */
+  surface(op: Edit<'verts' | 'facemat'>, surface: Surface): boolean {
+    return this.quick(
+      op,
+      this.each([op.id], (part) => reshaped(part, surface)),
+    );
+  }
+
+  /** A change that only the engine can do. The old model stays in view until it is done. */
+  async apply(ops: readonly Edit[], text: string): Promise<Result<Applied>> {
+    return this.run(text, true, async () => {
+      const { snap, ops: waiting, parts } = this.now;
+      const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
+      if (!answer.ok) return answer;
+      const remade = new Set(ops.flatMap((op) => (op.op === 'mesh' ? [op.id] : [])));
+      const now = takeIn(answer.glb, answer.parts, parts, remade);
+      const ids = now.map(({ id }) => id);
+      const chosen = (answer.select ?? this.chosen).filter((id) => ids.includes(id));
+      this.push({ snap: answer.snap, ops: [], parts: now, chosen });
+      return answer;
+    });
+  }
+
+  /** Lets the engine catch up with the quick edits; no step of the owner's. */
+  async settle(): Promise<Result> {
+    const step = this.now;
+    if (!step.ops.length) return { ok: true };
+    return this.run('Catching up…', false, async () => {
+      const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, squeezed(step.ops)));
+      if (!answer.ok) return answer;
+      Object.assign(step, {
+        snap: answer.snap,
+        ops: [],
+        parts: takeIn(answer.glb, answer.parts, step.parts),
+      });
+      return answer;
+    });
+  }
+
+  /** The part with faces that can be picked one by one. */
+  async editable(id: string): Promise<Result> {
+    const part = this.parts.find((one) => one.id === id);
+    if (!part) return { ok: false };
+    if (part.surface.faces) return { ok: true };
+    return this.run('Getting its surface ready…', false, async () => {
+      const answer = await attempt(plm.t3d.editMesh(this.sid, this.now.snap, id));
+      if (!answer.ok) return answer;
+      const mesh = readMesh(answer.data);
+      const before = part.surface;
+      const surface = fromMesh(mesh, before.looks);
+      // Every step that shows this surface gets its faces, so that undo finds them too.
+      for (const step of this.steps)
+        step.parts = step.parts.map((one) =>
+          one.id === id && one.surface === before ? { ...one, surface } : one,
+        );
+      return { ok: true };
+    });
+  }
+
+  /** What the round edges would look like; nothing changes. */
+  async preview(ops: readonly Edit[], part: string) {
+    const { snap, ops: waiting } = this.now;
+    return this.run('Trying it out…', false, () =>
+      attempt(plm.t3d.editPreview(this.sid, snap, [...squeezed(waiting), ...ops], part)),
+    );
+  }
+
+  async save(): Promise<Result<SavedVersion>> {
+    const step = this.now;
+    return this.run('Saving a new version…', false, async () => {
+      const answer = await attempt(plm.t3d.editSave(this.sid, step.snap, squeezed(step.ops)));
+      if (answer.ok) this.saved = step;
+      return answer;
+    });
+  }
+
+  stop(): void {
+    void plm.t3d.editCancel(this.sid);
+  }
+
+  close(): Promise<unknown> {
+    return attempt(plm.t3d.editClose(this.sid));
+  }
+
+  private async run<T>(
+    text: string,
+    stop: boolean,
+    work: () => Promise<Result<T & object>>,
+  ): Promise<Result<T & object>> {
+    if (this.busy) return { ok: false, busy: true };
+    this.busy = { text, stop };
+    this.changed();
+    try {
+      return await work();
+    } catch (error) {
+      reportError(error);
+      return { ok: false, error: "That step's result couldn't be shown. Undo it and try again." };
+    } finally {
+      this.busy = null;
+      this.changed();
+    }
+  }
+}

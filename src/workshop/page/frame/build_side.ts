@@ -1,0 +1,40 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { Build } from './builds.js';
+
+/** The right column while an agent builds: the task, its steps, and its words beside its figure. */
+export function buildSide(build: Build): Drawn {
+  const { task, steps, said, end, status, pic } = build;
+  return [
+    el('section', { key: 'task' }, el('h3', 'Task'), el('p', { 'data-raw': true }, task)),
+    el(
+      'section.grow.scroll',
+      { key: 'steps' },
+      el('h3', 'Steps'),
+      el(
+        'ol.build-steps',
+        steps.map(({ n, label, state, progress }, i) =>
+          el(
+            'li',
+            { key: n, class: state },
+            el('i', { 'aria-hidden': 'true' }, state === 'ok' ? '✓' : state === 'error' ? '!' : n),
+            el(
+              'div',
+              el('span', label),
+              state === 'error' &&
+                el(
+                  'small',
+                  i < steps.length - 1 || !end ? 'Didn’t work. Trying another way.' : 'Didn’t work.',
+                ),
+              state === 'running' &&
+                !end &&
+                el('small.spinner', progress ? `Building, ${Math.round(progress)}%` : 'Building'),
+            ),
+          ),
+        ),
+      ),
+      !steps.length && !end && el('p.spinner', status),
+      end && el('p.message', { class: end.ok ? 'good' : '' }, end.words),
+    ),
+    said && !end && el('div.says', { key: 'says' }, el('img', { src: pic, alt: '' }), el('p', said)),
+  ];
+}

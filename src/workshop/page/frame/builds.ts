@@ -1,0 +1,109 @@
+import type { Size } from '../../../models/core/model.js';
+import type { BuildDone, JobEvent } from '../../../threed/core/channels.js';
+import { redraw, shop } from '../shop.js';
+
+export interface Job {
+  jobId: string;
+  agentId: string;
+  name: string;
+  role: string;
+  pic: string;
+  task: string;
+  show: boolean;
+}
+
+interface BuildStep {
+  n: number;
+  label: string;
+  state: 'running' | 'ok' | 'error';
+  progress?: number;
+}
+
+/** A 3D build as it comes in. The Workshop needn't be open for it. */
+export interface Build extends Job {
+  status: string;
+  steps: BuildStep[];
+  said: string;
+  cost: number;
+  faces: number;
+  size: Size | null;
+  glb: Uint8Array | null;
+  /** The agent's latest look at its own work: a PNG in base64. */
+  check: string;
+  stopping: boolean;
+  end: { ok: boolean; words: string; done?: BuildDone } | null;
+}
+
+export const builds = new Map<string, Build>();
+export const running = () => [...builds.values()].filter(({ end }) => !end);
+
+export function begin(job: Job): Build {
+  const build: Build = {
+    ...job,
+    status: 'Starting the 3D engine…',
+    steps: [],
+    said: '',
+    cost: 0,
+    faces: 0,
+    size: null,
+    glb: null,
+    check: '',
+    stopping: false,
+    end: null,
+  };
+  // Ended builds that nobody looks at are in the Inbox by now.
+  for (const [id, { end }] of builds) if (end && shop.build?.jobId !== id) builds.delete(id);
+  builds.set(job.jobId, build);
+  redraw();
+  return build;
+}
+
+export function progress(event: JobEvent): void {
+  const build = builds.get(event.jobId);
+  // A build that ends in an error tells so twice.
+  if (!build || build.end) return;
+  switch (event.type) {
+    case 'status':
+      build.status = event.text;
+      break;
+    case 'step': {
+      const { n, label, state, progress: part } = event;
+      const step: BuildStep = { n, label, state, progress: part };
+      const at = build.steps.findIndex((other) => other.n === n);
+      if (at < 0) build.steps.push(step);
+      else build.steps[at] = step;
+      break;
+    }
+    case 'say':
+      build.said = event.text;
+      break;
+    case 'usage':
+      build.cost = event.cost;
+      break;
+    case 'model':
+      Object.assign(build, { glb: event.glb, faces: event.faces, size: event.size ?? build.size });
+      break;
+    case 'preview':
+      build.check = event.png;
+      break;
+    case 'done':
+      build.cost = event.cost;
+      build.end = { ok: !event.stopped, words: event.summary, done: event };
+      break;
+    case 'error':
+      build.cost = event.cost;
+      build.end = {
+        ok: false,
+        words: event.stopped
+          ? 'Stopped. Nothing was built.'
+          : (event.error ?? "The 3D model couldn't be built."),
+      };
+  }
+  redraw();
+}
+
+export function stopping(jobId: string): void {
+  const build = builds.get(jobId);
+  if (build) build.stopping = true;
+  redraw();
+}

@@ -1,0 +1,127 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { IN_FOOT } from '../panels.js';
+import { redraw, say, shop } from '../shop.js';
+
+export interface FootWays {
+  edit: () => unknown;
+  save: () => unknown;
+  close: () => unknown;
+}
+
+/** Facts or one sentence on the left, buttons on the right, the yellow one last. */
+export function foot(ways: FootWays): Drawn {
+  const { news, editing, screen, asking } = shop;
+  return el(
+    'footer.ws-foot',
+    { key: 'foot' },
+    el(
+      'p#wsMeta.grow',
+      { role: 'status', class: news?.bad ? 'message bad' : '', title: news?.text },
+      news?.text ?? facts(),
+    ),
+    editing && asking
+      ? question(asking)
+      : editing
+        ? editorButtons(ways)
+        : screen === 'view'
+          ? viewButtons(ways)
+          : screen === 'build' && buildButtons(),
+  );
+}
+
+function facts(): string {
+  const { screen, editing, item, build } = shop;
+  if (screen === 'build' && build) {
+    const { steps, faces, cost } = build;
+    return [
+      steps.length && `Step ${steps.length}`,
+      faces && `${faces.toLocaleString()} faces`,
+      cost && `≈ $${cost.toFixed(2)} so far`,
+    ]
+      .filter(Boolean)
+      .join(' · ');
+  }
+  if (!item || screen === 'models') return '';
+  const version = item.draft ? 'not saved yet' : `version ${item.version ?? 1}`;
+  const { unsaved } = editing ?? { unsaved: 0 };
+  const changes = unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'} not saved`;
+  const faces = !editing && item.model?.faces && `${item.model.faces.toLocaleString()} faces`;
+  const open = !editing && item.model?.openEdges && 'has open edges: your slicer may repair it';
+  return [item.task, version, changes, faces, open].filter(Boolean).join(' · ');
+}
+
+function question(answer: (discard: boolean) => void): Drawn {
+  return [
+    el('b', { key: 'ask' }, 'Discard your changes?'),
+    press('Discard', () => answer(true), 'danger', { key: 'discard', id: 'wsDiscard' }),
+    press('Keep editing', () => answer(false), '', {
+      key: 'keep',
+      id: 'wsKeep',
+      'data-escape': '',
+      ref: (button: HTMLElement | null) => button?.focus(),
+    }),
+  ];
+}
+
+function editorButtons({ save, close }: FootWays): Drawn {
+  const editing = shop.editing!;
+  const busy = editing.busy !== null;
+  return [
+    press('↶ Undo', () => editing.undo(), '', {
+      key: 'undo',
+      id: 'wsUndo',
+      title: 'Undo (Ctrl+Z)',
+      disabled: !editing.canUndo,
+    }),
+    press('↷ Redo', () => editing.redo(), '', {
+      key: 'redo',
+      id: 'wsRedo',
+      title: 'Redo (Ctrl+Shift+Z)',
+      disabled: !editing.canRedo,
+    }),
+    press('Close editor', close, '', { key: 'close', id: 'wsCloseEdit', disabled: busy }),
+    IN_FOOT.map((draw) => draw()),
+    press('Save as new version', save, shop.panel?.side ? '' : 'primary', {
+      key: 'save',
+      id: 'wsSave',
+      title: 'Save as new version (Ctrl+S)',
+      disabled: busy,
+    }),
+  ];
+}
+
+function viewButtons({ edit }: FootWays): Drawn {
+  const { files, stl } = { files: shop.item!.model!.blend, stl: shop.item!.model!.stl };
+  const shown = async (call: Promise<{ ok: boolean; error?: string; path?: string }>, done?: string) => {
+    const answer = await call.catch(() => ({ ok: false, error: 'Something went wrong. Try again.' }));
+    if (!answer.ok) say('error' in answer ? answer.error : undefined, true);
+    else say(done);
+  };
+  return [
+    press('Show files', () => shown(plm.t3d.open(files, 'folder')), '', { key: 'files', id: 'wsFiles' }),
+    stl && press('Save STL', () => shown(plm.t3d.save(stl), 'Saved.'), '', { key: 'stl', id: 'wsStl' }),
+    IN_FOOT.map((draw) => draw()),
+    press('Edit model', edit, 'primary', { key: 'edit', id: 'wsEdit' }),
+  ];
+}
+
+function buildButtons(): Drawn {
+  const build = shop.build!;
+  if (build.end) {
+    const blend = build.end.done?.files?.blend;
+    const made = blend && shop.office.S.inbox.find(({ model }) => model?.blend === blend);
+    return made && press('Open the model', () => PLM_MODELS.open(made.uid), 'primary', { key: 'made' });
+  }
+  const stop = () => {
+    build.stopping = true;
+    void plm.t3d.stop(build.jobId);
+    PLM_STOP3D(build.jobId);
+    redraw();
+  };
+  return press(build.stopping ? 'Stopping…' : 'Stop', stop, '', {
+    key: 'stop',
+    id: 'wsStop',
+    disabled: build.stopping,
+  });
+}

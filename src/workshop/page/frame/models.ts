@@ -1,0 +1,75 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { pictureCard, press } from '../../../base/page/kit/drawn.js';
+import { shortDate } from '../../../base/core/dates.js';
+import { newEmpty, openOwn } from '../new_models.js';
+import { hasLibrary, LIBRARY, openPanel, say } from '../shop.js';
+
+const DAY = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' });
+
+function day(at: number): string {
+  const days = Math.round((new Date().setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / 86_400_000);
+  return days === 0 ? 'Today' : days === 1 ? 'Yesterday' : DAY.format(at);
+}
+
+async function open(uid: string): Promise<void> {
+  const answer = await PLM_MODELS.open(uid);
+  if (!answer.ok) say(answer.error, true);
+}
+
+/** Everything the owner has in 3D, newest first. */
+export function modelsScreen(): Drawn {
+  const models = PLM_MODELS.list();
+  const ways = [
+    { label: 'Find me a model', about: 'Search the web for something to print.', go: () => PLM_FINDMODEL() },
+    {
+      label: 'Open my own 3D file',
+      about: 'An STL, 3MF, OBJ or GLB from this computer.',
+      go: () => openOwn(),
+    },
+    {
+      label: 'New from a starter',
+      about: 'Start from a design in the Library.',
+      go: () => openPanel(LIBRARY),
+    },
+    {
+      label: 'Start an empty model',
+      about: 'An empty plate, and shapes to put on it.',
+      go: () => newEmpty(),
+    },
+  ].filter(({ label }) => label !== 'New from a starter' || hasLibrary());
+  return el(
+    'div#wsModels.models',
+    el(
+      'header',
+      el(
+        'div.grow',
+        el('h2', 'Your 3D models'),
+        el('p.hint', 'Pick one to view it, then click Edit model to change it.'),
+      ),
+      models.length > 0 && ways.map(({ label, go }) => press(label, go)),
+    ),
+    models.length > 0
+      ? el(
+          'div.cards',
+          models.map(({ uid, task, name, pic, thumb, at, version }) =>
+            pictureCard({
+              key: uid,
+              picture: thumb,
+              name: task,
+              look: 'model-card',
+              note: [
+                el('img.portrait', { src: pic, alt: '' }),
+                el('span.clip', { title: shortDate(at) }, `${name} · ${day(at)}`),
+                version > 1 && el('span.tag', `v${version}`),
+              ],
+              onclick: () => void open(uid),
+            }),
+          ),
+        )
+      : el(
+          'div.first-models',
+          el('p', 'No models yet. Here is how to get the first one:'),
+          ways.map(({ label, about, go }) => el('div', press(label, go, 'block'), el('p.hint', about))),
+        ),
+  );
+}

@@ -1,0 +1,81 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { Panel } from '../panels.js';
+import { closePanel, openPanel, shop } from '../shop.js';
+import { icon } from './icons.js';
+
+const GROUPS = ['in', 'change', 'out'] as const;
+
+/** Everything one can put in, change or take out. Arrow keys move along it. */
+export function rail(): Drawn {
+  const busy = Boolean(shop.editing?.busy || shop.waiting);
+  return el(
+    'nav.rail',
+    { key: 'rail', 'aria-label': 'Tools', onkeydown: along },
+    GROUPS.map((group) => {
+      const panels = shop.panels.filter((panel) => panel.group === group && panel.when?.() !== false);
+      return (
+        panels.length > 0 &&
+        el(
+          'div',
+          { key: group, role: 'group' },
+          panels.map((panel, i) => one(panel, busy, group === 'in' && i === 0)),
+        )
+      );
+    }),
+  );
+}
+
+function one(panel: Panel, busy: boolean, first: boolean): Drawn {
+  const { id, label, title, icon: name, menu } = panel;
+  const open = shop.panel === panel;
+  return el(
+    'div.rail-place',
+    { key: id },
+    el(
+      `button#${id}`,
+      {
+        type: 'button',
+        title: title ?? label,
+        disabled: busy,
+        'aria-expanded': String(open),
+        tabindex: first ? 0 : -1,
+        onclick: () => openPanel(id),
+      },
+      icon(name),
+      el('span', label),
+    ),
+    open &&
+      menu &&
+      el(
+        'div.rail-menu',
+        {
+          role: 'menu',
+          ref: (list) => list?.contains(document.activeElement) || list?.querySelector('button')?.focus(),
+          onkeydown: (event) => {
+            if (event.key === 'Escape') {
+              event.preventDefault();
+              event.stopPropagation();
+              closePanel();
+              document.getElementById(id)?.focus();
+            } else if (!(event.target instanceof HTMLInputElement)) along(event);
+          },
+        },
+        menu(),
+      ),
+  );
+}
+
+/** The arrows go from button to button. */
+export function along(event: KeyboardEvent): void {
+  const by = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key];
+  if (!by) return;
+  const row = event.currentTarget as HTMLElement;
+  const all = [...row.querySelectorAll<HTMLElement>('button:not(:disabled)')].filter((one) =>
+    one.checkVisibility(),
+  );
+  const at = all.indexOf(event.target as HTMLElement);
+  if (at < 0) return;
+  event.preventDefault();
+  event.stopPropagation();
+  all[(at + by + all.length) % all.length].focus();
+}

@@ -1,0 +1,83 @@
+import type { VNode } from 'preact';
+import { el } from '../../../base/page/draw.js';
+import { icon, type IconName } from './icons.js';
+
+/** A tool above the view. In a narrow window only its picture stays, and its title. */
+export function toolButton(parts: {
+  id: string;
+  icon: IconName;
+  label: string;
+  key?: string;
+  title?: string;
+  on?: boolean;
+  disabled?: boolean;
+  onclick: () => unknown;
+}): VNode {
+  const { id, icon: name, label, key, title, on, disabled, onclick } = parts;
+  return el(
+    'button.tool',
+    {
+      key: id,
+      type: 'button',
+      'data-tool': id,
+      title: title ?? (key ? `${label} (${key})` : label),
+      'aria-pressed': on === undefined ? undefined : String(on),
+      disabled,
+      onclick,
+    },
+    icon(name),
+    el('span', label),
+    key && el('kbd', key),
+  );
+}
+
+/** A row of choices of which one is taken. */
+export function segments<T extends string>(
+  label: string,
+  all: readonly { id: T; label: string; title?: string }[],
+  now: T,
+  choose: (id: T) => void,
+): VNode {
+  return el(
+    'div.segments',
+    { role: 'group', 'aria-label': label },
+    all.map(({ id, label: words, title }) =>
+      el(
+        'button',
+        { key: id, type: 'button', title, 'aria-pressed': String(id === now), onclick: () => choose(id) },
+        words,
+      ),
+    ),
+  );
+}
+
+export function slider(parts: {
+  label: string;
+  min: number;
+  max: number;
+  step?: number;
+  value: number;
+  unit?: string;
+  /** While it moves. */
+  oninput: (value: number) => void;
+  onchange?: (value: number) => void;
+}): VNode {
+  const { label, min, max, step = 1, value, unit = 'mm', oninput, onchange } = parts;
+  const read = (event: Event) => Number((event.target as HTMLInputElement).value);
+  const part = `${(100 * (value - min)) / (max - min)}%`;
+  return el(
+    'label.slider',
+    el('span', label),
+    el('input', {
+      type: 'range',
+      min,
+      max,
+      step,
+      value,
+      style: `--part: ${part}`,
+      oninput: (event) => oninput(read(event)),
+      onchange: (event) => onchange?.(read(event)),
+    }),
+    el('output.num', `${+value.toFixed(2)}${unit === '°' || unit === '%' ? unit : unit && ` ${unit}`}`),
+  );
+}

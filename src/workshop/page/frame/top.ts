@@ -1,0 +1,62 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
+import { running, type Build } from './builds.js';
+
+/** Who works here, running builds, and the ways to everything else. */
+export function top(ways: { hide: () => void; models: () => unknown; watch: (build: Build) => void }): Drawn {
+  const { screen, item, build, editing } = shop;
+  const maker = screen === 'build' ? build : screen === 'models' ? null : item;
+  const jobs = running();
+  const building = jobs.length > 0 && screen === 'build' && !build?.end;
+  const libraryOpen = shop.panel?.id === LIBRARY;
+  return el(
+    'header.ws-top.on-night',
+    { key: 'top' },
+    el('img.portrait', { src: maker?.pic ?? 'assets/icon.png', alt: '' }),
+    el('h2', '3D Workshop'),
+    el('span.hint.clip', maker?.name ?? ''),
+    building && el('span.building', 'Building'),
+    el(
+      'div#wsJobs.row',
+      jobs
+        .filter((job) => jobs.length > 1 || screen !== 'build' || job !== build)
+        .map((job) =>
+          el(
+            'button',
+            {
+              key: job.jobId,
+              type: 'button',
+              title: `Watch ${job.name} build this`,
+              'aria-pressed': String(job === build && screen === 'build'),
+              onclick: () => ways.watch(job),
+            },
+            el('img.portrait.small', { src: job.pic, alt: '' }),
+            el('b.clip', job.task),
+            el('span', job.steps.length > 0 && `step ${job.steps.length}`),
+          ),
+        ),
+    ),
+    el(
+      'nav.push.row',
+      { 'aria-label': 'Workshop' },
+      hasLibrary() &&
+        !editing &&
+        press('Library', () => openPanel(LIBRARY), 'quiet', {
+          id: 'wsTopLib',
+          'aria-current': String(libraryOpen),
+        }),
+      press('My models', ways.models, 'quiet', {
+        id: 'wsMyModels',
+        title: 'All your 3D models',
+        'aria-current': String(screen === 'models' && !libraryOpen),
+      }),
+      press('Ask print help', () => redraw(), 'quiet', {
+        id: 'wsPrintHelp',
+        title: 'Ask print help: step-by-step fixes for a printing problem',
+      }),
+      // Escape must not carry somebody out of the middle of an edit.
+      press('Hide', ways.hide, '', { id: 'wsHide', 'data-escape': editing ? undefined : '' }),
+    ),
+  );
+}

@@ -1,0 +1,66 @@
+import { topLayer } from '../../base/page/kit/layers.js';
+import { mode, takeMode } from './modes/modes.js';
+import { closePanel, shop } from './shop.js';
+import type { Hand } from './view/hand.js';
+import { gizmo, stage } from './view/view.js';
+
+/** The tools' letters work everywhere in the Workshop except where one types. */
+export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): unknown }): void {
+  // Whoever came to the view with Tab goes on with Tab; whoever clicked into it changes the mode.
+  let clicked = false;
+  root.addEventListener('pointerdown', () => (clicked = true), true);
+  root.addEventListener('focusin', ({ target }) => target !== stage().canvas && (clicked = false));
+
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.defaultPrevented || event.isComposing || topLayer() !== root) return;
+      const { editing } = shop;
+      const at = event.target as HTMLElement;
+      const typing = at.matches('input:not([type=checkbox], [type=range], [type=color]), textarea, select');
+      const inView = at === stage().canvas || at === document.body;
+      const key = event.key.toLowerCase();
+      if (event.key === 'Escape') {
+        if (!typing && escape()) event.preventDefault();
+        return;
+      }
+      if (!editing || shop.asking) return;
+      if (event.ctrlKey || event.metaKey) {
+        if (key === 's') void ways.save();
+        else if (typing || event.altKey) return;
+        else if (key === 'z' && event.shiftKey) editing.redo();
+        else if (key === 'z') editing.undo();
+        else if (key === 'y') editing.redo();
+        else return;
+        return event.preventDefault();
+      }
+      if (typing || editing.busy || hand().busy || gizmo().dragging || shop.panel?.full) return;
+      if (event.key === 'Tab') {
+        if (!clicked || !inView || event.shiftKey) return;
+        void takeMode(shop.mode === 'edit' ? 'object' : 'edit');
+        return event.preventDefault();
+      }
+      const moves = /^(arrow|page|home|end|enter| )/.test(key);
+      if (moves && !inView) return;
+      if (key === 'home' || (key === 'f' && !event.shiftKey)) stage().fit(editing.chosen);
+      else if (!mode().key?.(event)) return;
+      event.preventDefault();
+    },
+    true,
+  );
+
+  /** First a drag, then a panel, then the selection. */
+  function escape(): boolean {
+    if (hand().cancel() || gizmo().cancel()) return true;
+    if (shop.asking) return false;
+    if (shop.panel) {
+      closePanel();
+      return true;
+    }
+    // A step inside a panel has its own way back.
+    if (root.querySelector('.ws-side [data-escape]')) return false;
+    if (!shop.editing?.chosen.length || shop.mode !== 'object') return false;
+    shop.editing.choose([]);
+    return true;
+  }
+}

@@ -1,0 +1,173 @@
+import { Matrix4, Plane, Vector3 } from 'three';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } from '../actions.js';
+import { toolButton } from '../frame/tool_button.js';
+import { redraw, shop } from '../shop.js';
+import { partsList } from '../side/parts_list.js';
+import { settings } from '../side/settings.js';
+import type { Grip } from '../view/gizmo.js';
+import type { Drag, Point } from '../view/hand.js';
+import { stage } from '../view/view.js';
+import type { Mode } from './mode.js';
+
+const TOOLS = [
+  { id: 'select', label: 'Select', key: 'q' },
+  { id: 'move', label: 'Move', key: 'g' },
+  { id: 'rotate', label: 'Rotate', key: 'r' },
+  { id: 'scale', label: 'Scale', key: 's' },
+] as const;
+type Tool = (typeof TOOLS)[number]['id'];
+let tool: Tool = 'select';
+
+function take(next: Tool): void {
+  tool = next;
+  redraw();
+}
+
+export const objectMode: Mode = {
+  id: 'object',
+  label: 'Object',
+  title: 'Move, resize and combine parts',
+  hint: 'Click a part to select it, Shift+click for more · G move · R rotate · S scale · Shift+D duplicate · X delete · Ctrl+Z undo',
+
+  tools: (): Drawn => [
+    TOOLS.map(({ id, label, key }) =>
+      toolButton({ id, icon: id, label, key: key.toUpperCase(), on: tool === id, onclick: () => take(id) }),
+    ),
+    el('hr'),
+    el(
+      'label.switch',
+      { title: 'Snap to 1 mm steps and 15° turns' },
+      el('input#wsSnap', {
+        type: 'checkbox',
+        role: 'switch',
+        checked: shop.snap,
+        onchange: () => {
+          shop.snap = !shop.snap;
+          redraw();
+        },
+      }),
+      el('span', 'Snap'),
+    ),
+  ],
+
+  side: () => [partsList(), settings()],
+
+  grip(): Grip | null {
+    const box = boxOf(chosen());
+    if (!box || tool === 'select') return null;
+    const ids = withWorn(chosenIds());
+    return {
+      handles: tool,
+      box,
+      snap: shop.snap,
+      preview(by) {
+        shop.moving = by;
+        stage().preview(ids, by);
+        redraw();
+      },
+      done(by) {
+        shop.moving = null;
+        change(chosenIds(), by);
+      },
+      cancel() {
+        shop.moving = null;
+        stage().restore();
+        redraw();
+      },
+    };
+  },
+
+  hover(point) {
+    const hit = point && stage().hit(point.x, point.y, undefined, true);
+    stage().hover(hit && !chosenIds().includes(hit.id) ? hit.id : null);
+    stage().canvas.style.cursor = hit ? (tool === 'move' ? 'move' : 'pointer') : '';
+  },
+
+  click({ x, y, shift }) {
+    const hit = stage().hit(x, y);
+    const now = chosenIds();
+    if (!hit) return shift ? undefined : shop.editing!.choose([]);
+    const rest = now.filter((id) => id !== hit.id);
+    shop.editing!.choose(!shift ? [hit.id] : rest.length < now.length ? rest : [...now, hit.id]);
+    stage().hover(null);
+  },
+
+  double({ x, y }) {
+    const hit = stage().hit(x, y);
+    if (hit) stage().fit([hit.id]);
+  },
+
+  boxed({ x, y, width, height }) {
+    const inside = shop.editing!.parts.filter(({ record: { low, high } }) =>
+      [0, 1, 2, 3, 4, 5, 6, 7].every((corner) => {
+        const at = [0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i]) as [number, number, number];
+        const pixel = stage().pixel(at);
+        return pixel.ahead && pixel.x >= x && pixel.x <= x + width && pixel.y >= y && pixel.y <= y + height;
+      }),
+    );
+    shop.editing!.choose([...chosenIds(), ...inside.map(({ id }) => id)]);
+  },
+
+  press: (point) => (tool === 'move' && !point.shift && !shop.editing!.busy ? pull(point) : null),
+
+  key(event) {
+    const letter = event.key.toLowerCase();
+    const mm = event.shiftKey ? 10 : 1;
+    const ways: Record<string, [number, number, number]> = {
+      arrowleft: [-mm, 0, 0],
+      arrowright: [mm, 0, 0],
+      arrowup: [0, mm, 0],
+      arrowdown: [0, -mm, 0],
+      pageup: [0, 0, mm],
+      pagedown: [0, 0, -mm],
+    };
+    if (letter === 'd' && event.shiftKey) void duplicate();
+    else if (letter === 'x' || letter === 'delete' || letter === 'backspace') remove();
+    else if (letter === 'a')
+      shop.editing!.choose(event.altKey ? [] : shop.editing!.parts.map(({ id }) => id));
+    else if (ways[letter] && chosenIds().length) nudge(ways[letter]);
+    else {
+      const found = TOOLS.find(({ key }) => key === letter);
+      if (!found || event.shiftKey) return false;
+      take(found.id);
+    }
+    return true;
+  },
+};
+
+/** With Move in hand a part can simply be pulled over the plate. */
+function pull({ x, y }: Point): Drag | null {
+  const hit = stage().hit(x, y);
+  if (!hit) return null;
+  const before = chosenIds();
+  const ids = before.includes(hit.id) ? before : [hit.id];
+  const level = new Plane().setFromNormalAndCoplanarPoint(new Vector3(0, 0, 1), hit.at);
+  let by: Matrix4 | null = null;
+  let moved = false;
+  return {
+    move(point) {
+      moved ||= Math.hypot(point.x - x, point.y - y) > 4;
+      if (!moved) return;
+      if (ids !== before && !by) shop.editing!.choose(ids);
+      const now = stage().ray(point.x, point.y).ray.intersectPlane(level, new Vector3());
+      if (!now) return;
+      const way = now.sub(hit.at);
+      if (shop.snap) way.round();
+      by = new Matrix4().makeTranslation(way.x, way.y, 0);
+      shop.moving = by;
+      stage().preview(withWorn(ids), by);
+      redraw();
+    },
+    end() {
+      shop.moving = null;
+      if (by && !by.equals(new Matrix4())) change(ids, by);
+      else if (!moved) objectMode.click!({ x, y, shift: false, alt: false, force: 0.5 });
+    },
+    cancel() {
+      shop.moving = null;
+      stage().restore();
+      redraw();
+    },
+  };
+}

@@ -1,0 +1,72 @@
+import { attempt } from '../../base/page/attempt.js';
+import type { Result } from '../../base/core/result.js';
+import type { ImportedModel } from '../../models/core/channels.js';
+import type { FinishedModel } from '../../models/core/model.js';
+import { askImport } from './import_question.js';
+import { redraw, say, shop } from './shop.js';
+
+/** Models that the owner makes without an agent. They open for editing at once. */
+
+const openers: ((uid: string) => Promise<Result>)[] = [];
+/** The window says how a new model is opened. */
+export function whenMade(open: (uid: string) => Promise<Result>): void {
+  openers.push(open);
+}
+
+async function made(model: FinishedModel, task: string, draft: boolean): Promise<Result> {
+  const { files, preview, faces, size, openEdges } = model;
+  const uid = await PLM_MODELS.add({ task, files, preview, faces, size, openEdges, draft });
+  return openers[0](uid);
+}
+
+/** Runs something that takes a while; the plate stays in view with what happens. */
+export async function wait<T extends { ok: boolean; error?: string }>(
+  text: string,
+  work: Promise<T>,
+  stop?: () => unknown,
+): Promise<T> {
+  shop.waiting = { text, stop };
+  say();
+  try {
+    const answer = await work;
+    if (!answer.ok) say(answer.error, true);
+    return answer;
+  } finally {
+    shop.waiting = null;
+    redraw();
+  }
+}
+
+export async function newEmpty(): Promise<void> {
+  const answer = await wait('Starting an empty model…', attempt(plm.parts.newEmpty()), () =>
+    plm.parts.stop(),
+  );
+  if (answer.ok) await made(answer, answer.name, true);
+}
+
+/** From a starter or a Library design; a draft until it is saved. */
+export async function newFrom(starter: string, label?: string): Promise<boolean> {
+  const answer = await wait('Making it…', attempt(plm.parts.newModel(starter, label)), () =>
+    plm.parts.stop(),
+  );
+  return answer.ok && (await made(answer, answer.name, true)).ok;
+}
+
+export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
+  const cancel = (token?: string) => plm.models.importCancel(token);
+  const first = await wait('Opening your 3D file…', attempt(plm.models.importFile(options)), () => cancel());
+  if (!first.ok) return;
+  let model: ImportedModel;
+  if (first.ask) {
+    const answer = await askImport(first);
+    if (!answer) return void cancel(first.token);
+    const done = await wait(
+      'Opening your 3D file…',
+      attempt(plm.models.importFinish(first.token, answer)),
+      () => cancel(first.token),
+    );
+    if (!done.ok) return;
+    model = done;
+  } else model = first;
+  await made(model, model.name, false);
+}

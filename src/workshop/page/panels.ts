@@ -1,0 +1,48 @@
+import type { Drawn } from '../../base/page/draw.js';
+import { add } from './panels/add.js';
+import { shapeTools } from './panels/shape_tools.js';
+import type { IconName } from './frame/icons.js';
+
+/**
+ * A thing on the rail. Each has one file in panels/ and one place in the list below; the frame does the rest: its
+ * button, its place, Escape, and giving the place back.
+ *
+ *     export const motion: Panel = {
+ *       id: 'wsMotionBtn', label: 'Motion', icon: 'motion', group: 'out',
+ *       side: () => [el('header', el('h3', 'Motion'), done()), …],
+ *     };
+ *
+ * What it needs: `shop.editing` (the open model: parts, what is chosen, `apply()` for engine steps), `stage()` from
+ * view/view.ts, `say()` and `told()` for the foot's line, `redraw()` after changing what it shows.
+ */
+export interface Panel {
+  /** The button's element id. */
+  id: string;
+  label: string;
+  title?: string;
+  icon: IconName;
+  /** Put in, change, take out. */
+  group: 'in' | 'change' | 'out';
+  /** Only there while this is true. */
+  when?: () => boolean;
+  /** Takes the right column's place. */
+  side?: () => Drawn;
+  /** A small list beside the button. */
+  menu?: () => Drawn;
+  /** Fills everything under the top bar. */
+  full?: () => Drawn;
+  /** Opens something of its own instead. */
+  press?: () => unknown;
+  opened?: () => void;
+  closed?: () => void;
+}
+
+/** In the order of the rail. */
+export const PANELS: readonly Panel[] = [add, shapeTools];
+
+/** Small things that the window has room for: the robot helper's corner of the view. */
+export const IN_VIEW: readonly (() => Drawn)[] = [];
+/** More buttons in the foot: for the model being edited, or the one in view. */
+export const IN_FOOT: readonly (() => Drawn)[] = [];
+/** Settings of the chosen part that come before its size: a design's own settings, a figure's. */
+export const IN_SETTINGS: readonly (() => Drawn)[] = [];

@@ -1,0 +1,58 @@
+import { el } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { step } from '../actions.js';
+import type { Panel } from '../panels.js';
+import { redraw, shop } from '../shop.js';
+
+const SHAPES = [
+  { shape: 'box', label: 'Box' },
+  { shape: 'cylinder', label: 'Cylinder' },
+  { shape: 'sphere', label: 'Sphere' },
+  { shape: 'cone', label: 'Cone' },
+  { shape: 'ring', label: 'Ring' },
+] as const;
+/** New parts get the next filament, so that one tells them apart. */
+const COLORS = ['#d1432f', '#f3b544', '#27407c', '#7fa35a', '#2f8f8c', '#eba79a'];
+
+let text = '';
+
+function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: string): unknown {
+  shop.panel = null;
+  const color = COLORS[(shop.editing?.parts.length ?? 0) % COLORS.length];
+  redraw();
+  return step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
+}
+
+export const add: Panel = {
+  id: 'wsAddBtn',
+  label: 'Add',
+  title: 'Add a shape or 3D text',
+  icon: 'add',
+  group: 'in',
+  menu: () => [
+    SHAPES.map(({ shape, label }) =>
+      el('button', { type: 'button', role: 'menuitem', onclick: () => put(shape) }, label),
+    ),
+    el(
+      'form.row',
+      {
+        onsubmit: (event) => {
+          event.preventDefault();
+          if (text.trim()) void put('text', text.trim());
+          text = '';
+        },
+      },
+      el('input.input', {
+        placeholder: 'Your text',
+        'aria-label': 'Your text',
+        maxlength: 60,
+        value: text,
+        oninput: (event) => {
+          text = (event.target as HTMLInputElement).value;
+          redraw();
+        },
+      }),
+      press('Add 3D text', () => {}, 'small', { type: 'submit', disabled: !text.trim() }),
+    ),
+  ],
+};

@@ -1,0 +1,200 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { Edit } from '../../../editor/core/contract.js';
+import { chosen, chosenIds, step } from '../actions.js';
+import { segments } from '../frame/tool_button.js';
+import type { Panel } from '../panels.js';
+import { redraw, shop } from '../shop.js';
+import { numberField } from '../side/number.js';
+
+const AXES = [
+  { id: 'x', label: 'Sideways' },
+  { id: 'y', label: 'Front to back' },
+  { id: 'z', label: 'Upright' },
+] as const;
+const DEFORMS = [
+  { id: 'bend', label: 'Bend', unit: '°', by: 5, first: 45 },
+  { id: 'twist', label: 'Twist', unit: '°', by: 15, first: 90 },
+  { id: 'taper', label: 'Taper', unit: '%', by: 10, first: 60 },
+  { id: 'stretch', label: 'Stretch', unit: '%', by: 10, first: 130 },
+] as const;
+const REPEATS = [
+  { id: 'line', label: 'Row' },
+  { id: 'grid', label: 'Grid' },
+  { id: 'circle', label: 'Circle' },
+] as const;
+const BLOCKS = [
+  { id: 'box', label: 'Box' },
+  { id: 'cylinder', label: 'Cylinder' },
+  { id: 'sphere', label: 'Sphere' },
+  { id: 'cone', label: 'Cone' },
+  { id: 'wedge', label: 'Wedge' },
+] as const;
+
+const now = {
+  deform: 'bend' as (typeof DEFORMS)[number]['id'],
+  axis: 'z' as 'x' | 'y' | 'z',
+  amount: 45,
+  repeat: 'line' as (typeof REPEATS)[number]['id'],
+  along: 'x' as 'x' | 'y' | 'z',
+  count: 3,
+  rows: 3,
+  gap: 2,
+  block: 'cylinder' as (typeof BLOCKS)[number]['id'],
+  size: [10, 10, 30] as [number, number, number],
+  scatter: 12,
+};
+
+function set(changes: Partial<typeof now>): void {
+  Object.assign(now, changes);
+  redraw();
+}
+
+/** Says what to choose, or offers the button. */
+const act = (
+  label: string,
+  text: string,
+  ops: () => Edit,
+  enough = chosen().length > 0,
+  why = 'Select a part first.',
+) => (enough ? press(label, () => step(text, ops()), 'block') : el('p.hint', why));
+
+function bending(): Drawn {
+  const kind = DEFORMS.find(({ id }) => id === now.deform)!;
+  return el(
+    'section.stack.tight',
+    el('h3', 'Bend and twist'),
+    segments('What', DEFORMS, now.deform, (deform) =>
+      set({ deform, amount: DEFORMS.find(({ id }) => id === deform)!.first }),
+    ),
+    segments('Along', AXES, now.axis, (axis) => set({ axis })),
+    numberField({
+      id: 'amount',
+      label: 'How much',
+      unit: kind.unit,
+      step: kind.by,
+      value: now.amount,
+      onchange: (amount) => set({ amount }),
+    }),
+    act(`${kind.label} it`, 'Changing the shape…', () => ({
+      op: 'deform',
+      ids: chosenIds(),
+      kind: now.deform,
+      axis: now.axis,
+      amount: kind.unit === '%' ? now.amount / 100 : now.amount,
+    })),
+  );
+}
+
+function repeating(): Drawn {
+  const circle = now.repeat === 'circle';
+  return el(
+    'section.stack.tight',
+    el('h3', 'Repeat'),
+    segments('How', REPEATS, now.repeat, (repeat) => set({ repeat, along: repeat === 'circle' ? 'z' : 'x' })),
+    !circle && segments('Along', AXES, now.along, (along) => set({ along })),
+    el(
+      'div.measures',
+      numberField({
+        id: 'count',
+        label: 'Copies',
+        unit: '',
+        value: now.count,
+        min: 2,
+        max: 200,
+        onchange: (count) => set({ count: Math.round(count) }),
+      }),
+      now.repeat === 'grid' &&
+        numberField({
+          id: 'rows',
+          label: 'Rows',
+          unit: '',
+          value: now.rows,
+          min: 1,
+          max: 50,
+          onchange: (rows) => set({ rows: Math.round(rows) }),
+        }),
+      !circle && numberField({ id: 'gap', label: 'Gap', value: now.gap, onchange: (gap) => set({ gap }) }),
+    ),
+    act('Repeat it', 'Making copies…', () => ({
+      op: 'repeat',
+      ids: chosenIds(),
+      kind: now.repeat,
+      axis: now.along,
+      count: now.count,
+      ...(circle ? {} : { step: now.gap }),
+      ...(now.repeat === 'grid' && { rows: now.rows }),
+    })),
+  );
+}
+
+function scattering(): Drawn {
+  const two = chosen().length === 2;
+  const [small, large] = [...chosen()].sort((a, b) => spread(a) - spread(b));
+  return el(
+    'section.stack.tight',
+    el('h3', 'Scatter'),
+    el(
+      'p.hint',
+      two
+        ? `Copies of ${small.record.name} all over ${large.record.name}.`
+        : 'Copies of one part all over another.',
+    ),
+    numberField({
+      id: 'scatter',
+      label: 'Copies',
+      unit: '',
+      value: now.scatter,
+      min: 1,
+      max: 400,
+      onchange: (n) => set({ scatter: Math.round(n) }),
+    }),
+    act(
+      'Scatter them',
+      'Scattering…',
+      () => ({ op: 'scatter', id: small.id, on: large.id, count: now.scatter }),
+      two,
+      'Select two parts: the small one is scattered over the large one.',
+    ),
+  );
+}
+
+const spread = ({ record: { low, high } }: ReturnType<typeof chosen>[number]) =>
+  (high[0] - low[0]) * (high[1] - low[1]) * (high[2] - low[2]);
+
+function holes(): Drawn {
+  const there = shop.editing?.parts.some(({ record }) => record.kind === 'hole');
+  const block = (hole: boolean) => (): unknown =>
+    step(hole ? 'Adding a hole…' : 'Adding it…', { op: 'block', shape: now.block, size: now.size, hole });
+  return el(
+    'section.stack.tight',
+    el('h3', 'Blocks and holes'),
+    segments('Shape', BLOCKS, now.block, (shape) => set({ block: shape })),
+    el(
+      'div.measures',
+      ['Width', 'Depth', 'Height'].map((label, i) =>
+        numberField({
+          id: `block ${label}`,
+          label,
+          value: now.size[i],
+          min: 0.2,
+          max: 2000,
+          onchange: (to) =>
+            set({ size: now.size.map((v, k) => (k === i ? to : v)) as [number, number, number] }),
+        }),
+      ),
+    ),
+    el('div.row', press('Add a block', block(false), 'small'), press('Add a hole', block(true), 'small')),
+    el('p.hint', 'Move a hole into a part, then cut it out.'),
+    there && press('Cut all holes', () => step('Cutting the holes…', { op: 'hole_cut' }), 'block primary'),
+  );
+}
+
+export const shapeTools: Panel = {
+  id: 'wsShapeBtn',
+  label: 'Shape tools',
+  title: 'Bend, twist, repeat, scatter, holes',
+  icon: 'shapes',
+  group: 'change',
+  side: () => [bending(), repeating(), holes(), scattering()],
+};

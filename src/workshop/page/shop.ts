@@ -1,0 +1,98 @@
+import type { Matrix4 } from 'three';
+import type { OfficeApi } from '../../office/core/context.js';
+import type { InboxItem } from '../../office/core/state.js';
+import type { ShownPart } from '../core/glb.js';
+import type { Surface } from '../core/surface.js';
+import type { Build } from './frame/builds.js';
+import type { Editing } from './editing.js';
+import type { Panel } from './panels.js';
+
+/** What the Workshop shows: the owner's models, one of them, the editor, or a running build. */
+export type Screen = 'models' | 'view' | 'edit' | 'build';
+export type ModeName = 'object' | 'edit' | 'sculpt' | 'paint';
+/** A model of the Inbox with its maker's name, role and picture. */
+export type Shown = InboxItem & { name: string; role: string; pic: string };
+
+/** The Workshop's state. After changing it call `redraw()`. */
+export const shop = {
+  office: undefined as unknown as OfficeApi,
+  screen: 'models' as Screen,
+  item: null as Shown | null,
+  /** What is in view while nothing is edited. */
+  parts: [] as readonly ShownPart[],
+  editing: null as Editing | null,
+  mode: 'object' as ModeName,
+  /** Everything on the rail, and the one that is open. */
+  panels: [] as readonly Panel[],
+  panel: null as Panel | null,
+  build: null as Build | null,
+  spin: true,
+  /** The chosen parts are being dragged: the change so far. */
+  moving: null as Matrix4 | null,
+  /** Tried out on one part, not done yet. */
+  trial: null as { id: string; surface: Surface } | null,
+  snap: true,
+  /** One sentence in the foot. */
+  news: null as { text: string; bad: boolean } | null,
+  /** Something other than the editor keeps the owner waiting, such as a new model being made. */
+  waiting: null as { text: string; stop?: () => unknown } | null,
+  /** "Discard your changes?" stands in the foot; the answer goes here. */
+  asking: null as ((discard: boolean) => void) | null,
+};
+
+const drawers: (() => void)[] = [];
+let frame = 0;
+
+export function whenRedrawn(draw: () => void): void {
+  drawers.push(draw);
+}
+
+/** Draws everything again with the next picture; calling it often costs nothing. */
+export function redraw(): void {
+  // Not a frame: a hidden window has none, and what it shows must still be true when it comes back.
+  if (!frame) frame = window.setTimeout(redrawNow, 0);
+}
+
+export function redrawNow(): void {
+  clearTimeout(frame);
+  frame = 0;
+  for (const draw of drawers) draw();
+}
+
+export function say(text?: string, bad = false): void {
+  shop.news = text ? { text, bad } : null;
+  redraw();
+}
+
+/** Tells what came of an engine step; true when it went well. */
+export function told(answer: { ok: boolean; error?: string; stopped?: boolean; notes?: string[] }): boolean {
+  if (answer.ok) say(answer.notes?.join(' '));
+  else if (answer.error) say(answer.error, !answer.error.startsWith('Stopped'));
+  return answer.ok;
+}
+
+/** Opens a panel by its button's id; the same one again closes it. */
+export function openPanel(id: string): boolean {
+  const panel = shop.panels.find((one) => one.id === id);
+  if (!panel) return false;
+  if (panel.press) panel.press();
+  else {
+    const before = shop.panel;
+    shop.panel = before === panel ? null : panel;
+    before?.closed?.();
+    shop.panel?.opened?.();
+  }
+  redraw();
+  return true;
+}
+
+export function closePanel(): void {
+  const before = shop.panel;
+  shop.panel = null;
+  before?.closed?.();
+  redraw();
+}
+
+/** The Library comes with a panel of its own. */
+export const LIBRARY = 'wsLibBtn';
+export const hasLibrary = () => shop.panels.some(({ id }) => id === LIBRARY);

@@ -1,0 +1,63 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+
+/** Filaments that most makers have on the shelf. */
+export const FILAMENTS: readonly { name: string; color: string }[] = [
+  { name: 'Cream', color: '#f3e6cf' },
+  { name: 'Red', color: '#d1432f' },
+  { name: 'Night blue', color: '#27407c' },
+  { name: 'Mustard', color: '#f3b544' },
+  { name: 'Grey', color: '#8f8f9e' },
+  { name: 'Moss', color: '#7fa35a' },
+  { name: 'Teal', color: '#2f8f8c' },
+  { name: 'Brown', color: '#8a5a3c' },
+  { name: 'Blush', color: '#eba79a' },
+  { name: 'Lilac', color: '#b79ad6' },
+  { name: 'Green', color: '#2f7d46' },
+  { name: 'Black', color: '#2b2b33' },
+];
+
+export function nameOf(color: string): string {
+  return FILAMENTS.find((one) => one.color === color.toLowerCase())?.name ?? color.toUpperCase();
+}
+
+/** A row of filaments, and + for any other color. */
+export function colorRow(
+  label: string,
+  now: string | undefined,
+  pick: (color: string) => void,
+  most = 8,
+): Drawn {
+  const shown = FILAMENTS.slice(0, most);
+  const other = now && !shown.some(({ color }) => color === now) ? now : undefined;
+  return el(
+    'div.colors',
+    { role: 'group', 'aria-label': label },
+    other && swatch(other, nameOf(other), true, pick),
+    shown
+      .slice(0, other ? most - 1 : most)
+      .map(({ name, color }) => swatch(color, name, color === now, pick)),
+    el(
+      'label.swatch.more',
+      { title: 'Any other color' },
+      '+',
+      el('input', {
+        type: 'color',
+        value: now ?? '#d1432f',
+        'aria-label': 'Any other color',
+        onchange: (event) => pick((event.target as HTMLInputElement).value),
+      }),
+    ),
+  );
+}
+
+function swatch(color: string, name: string, on: boolean, pick: (color: string) => void): Drawn {
+  return el('button.swatch', {
+    key: color,
+    type: 'button',
+    title: name,
+    'aria-label': name,
+    'aria-pressed': String(on),
+    style: `background: ${color}`,
+    onclick: () => pick(color),
+  });
+}

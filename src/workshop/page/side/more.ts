@@ -1,0 +1,66 @@
+import { Matrix4, Vector3 } from 'three';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { middleOf } from '../../core/place.js';
+import { boxOf, change, chosen, chosenIds, step } from '../actions.js';
+import { slider } from '../frame/tool_button.js';
+import { redraw } from '../shop.js';
+import { about } from '../view/gizmo.js';
+import { modifiers } from './modifiers.js';
+import { numberField } from './number.js';
+
+let keep = 50;
+
+/** What one needs now and then: turning by numbers, fewer faces, and changes that stay adjustable. */
+export function more(): Drawn {
+  const parts = chosen();
+  const faces = parts.reduce((sum, { record }) => sum + record.faces, 0);
+  return el(
+    'details.fold.more',
+    { key: 'more' },
+    el('summary', 'More'),
+    el(
+      'div.stack.tight',
+      el(
+        'div.measures',
+        (['Tip', 'Roll', 'Turn'] as const).map((label, i) =>
+          numberField({ id: label, label, unit: '°', value: 0, step: 15, onchange: (by) => turn(i, by) }),
+        ),
+      ),
+      press(
+        'Set down on the plate',
+        () => step('Setting it down…', { op: 'align', ids: chosenIds(), axis: 'z', to: 'plate' }),
+        'small',
+      ),
+      el('h4', 'Fewer faces ', el('span.hint.num', faces.toLocaleString())),
+      slider({
+        label: 'Keep',
+        min: 5,
+        max: 95,
+        step: 5,
+        value: keep,
+        unit: '%',
+        oninput: (value) => {
+          keep = value;
+          redraw();
+        },
+      }),
+      press(
+        'Simplify',
+        () => step('Simplifying…', { op: 'simplify', ids: chosenIds(), keep: keep / 100 }),
+        'small',
+      ),
+      parts.length === 1 && modifiers(parts[0]),
+    ),
+  );
+}
+
+function turn(axis: number, degrees: number): void {
+  const box = boxOf(chosen());
+  if (!box) return;
+  const way = new Vector3().setComponent(axis, 1);
+  change(
+    chosenIds(),
+    about(new Vector3(...middleOf(box)), new Matrix4().makeRotationAxis(way, (degrees * Math.PI) / 180)),
+  );
+}

@@ -1,0 +1,108 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { redraw, shop } from '../shop.js';
+import { stage } from '../view/view.js';
+
+let renaming: string | null = null;
+
+/** Every part with its color. Arrow keys move along; Shift takes more. */
+export function partsList(): Drawn {
+  const { editing } = shop;
+  if (!editing) return null;
+  const { parts, chosen } = editing;
+  const pick = (id: string, more: boolean) => {
+    const rest = chosen.filter((other) => other !== id);
+    editing.choose(!more ? [id] : rest.length < chosen.length ? rest : [...chosen, id]);
+  };
+  const move = (event: KeyboardEvent) => {
+    const by = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const list = event.currentTarget as HTMLElement;
+    const rows = [...list.querySelectorAll<HTMLElement>('button')];
+    const at = rows.indexOf(event.target as HTMLElement);
+    if (!by || at < 0 || !rows[at + by]) return;
+    event.preventDefault();
+    rows[at + by].focus();
+    pick(parts[at + by].id, event.shiftKey);
+  };
+  const entry = chosen.find((id) => parts.some((part) => part.id === id)) ?? parts[0]?.id;
+  return el(
+    'section.parts',
+    { key: 'parts' },
+    el('h3', 'Parts ', el('span.hint.num', parts.length)),
+    !parts.length && el('p.hint', 'Nothing here yet. Add a shape, or pick something from the Library.'),
+    el(
+      'ul#wsParts',
+      { onkeydown: move },
+      parts.map(({ id, record, surface }) => {
+        const on = chosen.includes(id);
+        if (renaming === id) return el('li', { key: `${id} name` }, nameField(id, record.name));
+        return el(
+          'li',
+          { key: id },
+          el(
+            'button',
+            {
+              type: 'button',
+              'aria-pressed': String(on),
+              tabindex: id === entry ? 0 : -1,
+              title: 'Double-click to rename',
+              onclick: (event: MouseEvent) => pick(id, event.shiftKey || event.ctrlKey || event.metaKey),
+              ondblclick: () => {
+                renaming = id;
+                redraw();
+              },
+              onpointerenter: () => stage().hover(on ? null : id),
+              onpointerleave: () => stage().hover(null),
+              ref: (row) => {
+                if (row && on && chosen.length === 1 && shown !== id) {
+                  shown = id;
+                  row.scrollIntoView({ block: 'nearest' });
+                }
+              },
+            },
+            el('i.swatch', { style: `background: ${looks(surface.looks.map(({ color }) => color))}` }),
+            el('span.clip', record.name),
+            record.kind === 'hole' && el('span.tag', 'Hole'),
+          ),
+        );
+      }),
+    ),
+  );
+}
+
+/** The list scrolls to a part once, when it is chosen, not whenever something is drawn. */
+let shown = '';
+
+function nameField(id: string, name: string): Drawn {
+  const done = (event: Event) => {
+    if (renaming !== id) return;
+    renaming = null;
+    const given = (event.target as HTMLInputElement).value.trim().slice(0, 60);
+    if (given && given !== name) shop.editing!.rename(id, given);
+    redraw();
+  };
+  return el('input.input', {
+    defaultValue: name,
+    'aria-label': 'Name of the part',
+    maxlength: 60,
+    onblur: done,
+    onkeydown: (event) => {
+      if (event.key === 'Enter') done(event);
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopPropagation();
+      renaming = null;
+      redraw();
+    },
+    ref: (field: HTMLInputElement | null) => {
+      if (field && document.activeElement !== field) field.select();
+    },
+  });
+}
+
+/** Up to three colors side by side. */
+export function looks(colors: readonly string[]): string {
+  const few = [...new Set(colors)].slice(0, 3);
+  if (few.length < 2) return few[0] ?? 'none';
+  const stops = few.map((color, i) => `${color} ${(100 * i) / few.length}% ${(100 * (i + 1)) / few.length}%`);
+  return `linear-gradient(135deg, ${stops.join(', ')})`;
+}

@@ -1,0 +1,105 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { Edit } from '../../../editor/core/contract.js';
+import { readGlb } from '../../core/glb.js';
+import { chosenIds, step } from '../actions.js';
+import { segments, slider } from '../frame/tool_button.js';
+import { redraw, say, shop } from '../shop.js';
+
+const EDGES = [
+  { id: 'all', label: 'All' },
+  { id: 'top', label: 'Top' },
+  { id: 'foot', label: 'Bottom' },
+  { id: 'upright', label: 'Upright' },
+] as const;
+const SHAPES = [
+  { id: 'round', label: 'Round' },
+  { id: 'flat', label: 'Slanted' },
+] as const;
+
+let open = '';
+let radius = 2;
+let edges: (typeof EDGES)[number]['id'] = 'all';
+let shape: (typeof SHAPES)[number]['id'] = 'round';
+let asked = 0;
+
+const op = (): Edit => ({ op: 'round', ids: chosenIds(), radius, edges, shape });
+
+export function openRound(): void {
+  open = open === String(chosenIds()) ? '' : String(chosenIds());
+  if (open) void look();
+  else forget();
+}
+
+function forget(): void {
+  open = '';
+  shop.trial = null;
+  redraw();
+}
+
+/** Shows on the part itself how it would look; only the last of several quick changes counts. */
+async function look(): Promise<void> {
+  redraw();
+  const mine = ++asked;
+  const [id, ...others] = chosenIds();
+  const { editing } = shop;
+  if (!editing || others.length) return;
+  while (editing.busy) {
+    await new Promise((later) => setTimeout(later, 80));
+    if (mine !== asked) return;
+  }
+  const answer = await editing.preview([op()], id);
+  if (mine !== asked || open !== String(chosenIds())) return;
+  if (!answer.ok) return say(answer.error, true);
+  const part = readGlb(answer.glb).find((one) => one.id === id);
+  shop.trial = part ? { id, surface: part.surface } : null;
+  say(answer.notes.join(' '));
+}
+
+export function roundEdges(): Drawn {
+  if (!open) return null;
+  if (open !== String(chosenIds())) {
+    // Another part was chosen meanwhile.
+    open = '';
+    shop.trial = null;
+    return null;
+  }
+  return el(
+    'div.card.stack.tight',
+    { key: 'round' },
+    slider({
+      label: 'Size',
+      min: 0.2,
+      max: 12,
+      step: 0.2,
+      value: radius,
+      oninput: (value) => {
+        radius = value;
+        redraw();
+      },
+      onchange: () => void look(),
+    }),
+    segments('Which edges', EDGES, edges, (to) => {
+      edges = to;
+      void look();
+    }),
+    segments('How', SHAPES, shape, (to) => {
+      shape = to;
+      void look();
+    }),
+    el(
+      'div.row',
+      press(
+        'Round them',
+        async () => {
+          const edit = op();
+          asked++;
+          forget();
+          await step('Rounding the edges…', edit);
+        },
+        'small primary',
+      ),
+      press('Cancel', forget, 'small', { 'data-escape': '' }),
+    ),
+  );
+}

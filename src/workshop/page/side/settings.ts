@@ -1,0 +1,168 @@
+import { Matrix4, Vector3 } from 'three';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { middleOf, sizeOf, type Box } from '../../core/place.js';
+import { boxOf, change, chosen, chosenIds, combine, duplicate, mirror, nudge, remove } from '../actions.js';
+import { IN_SETTINGS } from '../panels.js';
+import { redraw, shop } from '../shop.js';
+import { about } from '../view/gizmo.js';
+import { align } from './align.js';
+import { colorRow } from './colors.js';
+import { more } from './more.js';
+import { numberField } from './number.js';
+import { openRound, roundEdges } from './round.js';
+
+let keepShape = false;
+let mirroring = false;
+/** Which of a part's colors the row below changes; none means all of it. */
+let slot: { id: string; at: number } | null = null;
+
+/** What is chosen: how big, where, what color, and what one does most. */
+export function settings(): Drawn {
+  const parts = chosen();
+  const box = boxOf(parts);
+  if (!box) return null;
+  const [one] = parts;
+  const name = parts.length === 1 ? one.record.name : `${parts.length} parts`;
+  return el(
+    'section#wsProps',
+    { key: 'props' },
+    el('h3.clip', { title: name }, name),
+    parts.length > 1 && combining(),
+    parts.length === 1 && IN_SETTINGS.map((draw) => draw()),
+    measures(shown(box)),
+    colors(),
+    el(
+      'div.row.actions',
+      press('Duplicate', duplicate, 'small', { title: 'Duplicate (Shift+D)' }),
+      press('Mirror', toggleMirror, 'small', { 'aria-expanded': String(mirroring) }),
+      press('Delete', remove, 'small', { title: 'Delete (X)' }),
+      press('Round edges', openRound, 'small'),
+    ),
+    mirroring &&
+      el(
+        'div.row.actions',
+        press('Left to right', () => mirror('x'), 'small quiet'),
+        press('Front to back', () => mirror('y'), 'small quiet'),
+        press('Top to bottom', () => mirror('z'), 'small quiet'),
+      ),
+    roundEdges(),
+    parts.length > 1 && align(),
+    more(),
+  );
+}
+
+function toggleMirror(): void {
+  mirroring = !mirroring;
+  redraw();
+}
+
+/** While a handle is dragged the fields run along. */
+function shown(box: Box): Box {
+  const { moving } = shop;
+  if (!moving) return box;
+  const [low, high] = [box.low, box.high].map((at) => new Vector3(...at).applyMatrix4(moving).toArray());
+  const turns =
+    Math.abs(moving.elements[1]) + Math.abs(moving.elements[2]) + Math.abs(moving.elements[6]) > 1e-6;
+  return turns ? box : { low, high };
+}
+
+function measures(box: Box): Drawn {
+  const size = sizeOf(box);
+  const middle = middleOf(box);
+  const place = [middle[0], middle[1], box.low[2]];
+  const resize = (i: number, to: number) => {
+    const factor = to / Math.max(size[i], 0.001);
+    const factors = [0, 1, 2].map((k) => (keepShape || k === i ? factor : 1));
+    const foot = new Vector3(middle[0], middle[1], box.low[2]);
+    change(chosenIds(), about(foot, new Matrix4().makeScale(factors[0], factors[1], factors[2])));
+  };
+  return el(
+    'div.measures',
+    ['Width', 'Depth', 'Height'].map((label, i) =>
+      numberField({ id: label, label, value: size[i], min: 0.1, max: 5000, onchange: (to) => resize(i, to) }),
+    ),
+    ['Left, right', 'Front, back', 'Up, down'].map((label, i) =>
+      numberField({
+        id: label,
+        label,
+        value: place[i],
+        onchange: (to) =>
+          nudge([0, 1, 2].map((k) => (k === i ? to - place[i] : 0)) as [number, number, number]),
+      }),
+    ),
+    el(
+      'label.check.keep-shape',
+      el('input', {
+        type: 'checkbox',
+        checked: keepShape,
+        onchange: () => {
+          keepShape = !keepShape;
+          redraw();
+        },
+      }),
+      el('span', 'Keep proportions'),
+    ),
+  );
+}
+
+function colors(): Drawn {
+  const parts = chosen();
+  const [one] = parts;
+  const own = parts.length === 1 ? one.surface.looks.map(({ color }) => color) : [];
+  const at = slot?.id === one.id && slot.at < own.length ? slot.at : undefined;
+  const pick = (color: string) => shop.editing!.color(chosenIds(), color, at);
+  const choose = (next: number | undefined) => {
+    slot = next === undefined ? null : { id: one.id, at: next };
+    redraw();
+  };
+  return el(
+    'div.stack.tight',
+    own.length > 1 &&
+      own.length < 13 &&
+      el(
+        'div.own-colors',
+        { role: 'group', 'aria-label': 'Change one color, or all' },
+        el(
+          'button',
+          { type: 'button', 'aria-pressed': String(at === undefined), onclick: () => choose(undefined) },
+          'All',
+        ),
+        own.map((color, i) =>
+          el('button', {
+            key: i,
+            type: 'button',
+            title: `Change only this color`,
+            'aria-label': `Change only color ${i + 1}`,
+            'aria-pressed': String(at === i),
+            style: `--color: ${color}`,
+            onclick: () => choose(i),
+          }),
+        ),
+      ),
+    colorRow(
+      'Color',
+      at === undefined ? (own.length > 1 ? undefined : one.surface.looks[0]?.color) : own[at],
+      pick,
+      7,
+    ),
+  );
+}
+
+function combining(): Drawn {
+  const parts = chosen();
+  const small = [...parts].sort((a, b) => volume(a.record) - volume(b.record));
+  const largest = small.at(-1)!;
+  return el(
+    'div.combine',
+    press('Join into one', () => combine('union', largest.id), 'small'),
+    press('Cut out', () => combine('difference', largest.id), 'small', {
+      title: `The others leave their shape as a hole in ${largest.record.name}`,
+    }),
+    press('Keep overlap', () => combine('intersect', largest.id), 'small', {
+      title: 'Only where they overlap stays',
+    }),
+  );
+}
+
+const volume = (box: Box) => sizeOf(box).reduce((all, side) => all * side, 1);

@@ -1,0 +1,154 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  Matrix4,
+  Mesh,
+  MeshLambertMaterial,
+  MeshStandardMaterial,
+  SRGBColorSpace,
+  TextureLoader,
+  type Material,
+  type Plane,
+  type Texture,
+} from 'three';
+import type { Matrix } from '../../../editor/core/contract.js';
+import { byColor, type Look, type Surface } from '../../core/surface.js';
+import { shadingOf } from './caches.js';
+
+export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Matrix4['set']>));
+
+/** Materials are shared by all parts of one look. */
+export class Materials {
+  private readonly made = new Map<string, Material>();
+  private readonly textures = new Map<object, Texture>();
+  readonly ink = new LineBasicMaterial({ color: '#1f2747', transparent: true, opacity: 0.28 });
+
+  constructor(
+    private readonly light: boolean,
+    private readonly cuts: Plane[],
+    private readonly changed: () => void,
+  ) {
+    this.ink.clippingPlanes = cuts;
+  }
+
+  of(look: Look): Material {
+    const { color, rough = 0.5, metal = 0, glow = false, alpha = 1, picture } = look;
+    const key = [color, rough, metal, glow, alpha, picture && this.texture(picture).uuid].join();
+    let material = this.made.get(key);
+    if (material) return material;
+    const shared = {
+      color: picture ? '#ffffff' : color,
+      map: picture ? this.texture(picture) : null,
+      ...(glow && { emissive: color, emissiveIntensity: 0.55 }),
+      transparent: alpha < 1,
+      opacity: alpha,
+      depthWrite: alpha === 1,
+      side: DoubleSide,
+      // Lets the ink lines lie on top of the faces they border.
+      polygonOffset: true,
+      polygonOffsetFactor: 1,
+      polygonOffsetUnits: 1,
+      clippingPlanes: this.cuts,
+      clipShadows: true,
+    };
+    material = this.light
+      ? new MeshLambertMaterial(shared)
+      : new MeshStandardMaterial({ ...shared, roughness: Math.max(0.22, rough), metalness: metal * 0.85 });
+    this.made.set(key, material);
+    return material;
+  }
+
+  private texture(picture: NonNullable<Look['picture']>): Texture {
+    let texture = this.textures.get(picture.bytes.buffer);
+    if (!texture) {
+      const url = URL.createObjectURL(new Blob([picture.bytes], { type: picture.type }));
+      texture = new TextureLoader().load(url, () => {
+        URL.revokeObjectURL(url);
+        this.changed();
+      });
+      texture.colorSpace = SRGBColorSpace;
+      texture.flipY = false;
+      this.textures.set(picture.bytes.buffer, texture);
+    }
+    return texture;
+  }
+}
+
+/** A part in the view. */
+export class Body extends Group {
+  readonly solid = new Mesh<BufferGeometry, Material[]>();
+  readonly lines: LineSegments;
+  surface!: Surface;
+
+  constructor(private readonly materials: Materials) {
+    super();
+    this.matrixAutoUpdate = false;
+    this.solid.castShadow = true;
+    this.solid.receiveShadow = true;
+    this.lines = new LineSegments(new BufferGeometry(), materials.ink);
+    this.add(this.solid, this.lines);
+  }
+
+  show(surface: Surface): void {
+    if (surface === this.surface) return;
+    this.surface = surface;
+    this.free();
+    const { points, vertices, normals, uv, edges } = shadingOf(surface);
+    const { solid, lines } = this;
+    solid.geometry = new BufferGeometry();
+    solid.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * points.length), 3));
+    solid.geometry.setAttribute('normal', new BufferAttribute(normals, 3));
+    if (uv) solid.geometry.setAttribute('uv', new BufferAttribute(uv, 2));
+    solid.geometry.setIndex(new BufferAttribute(new Uint32Array(vertices.length), 1));
+    lines.geometry = new BufferGeometry();
+    lines.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * edges.length), 3));
+    this.colors(surface);
+    this.shape(surface.places);
+  }
+
+  /** New places for the same points, as a brush makes them. The shading's normals belong to the brush. */
+  shape(places: Float32Array): void {
+    const { points, edges } = shadingOf(this.surface);
+    gather(places, points, this.solid.geometry);
+    gather(places, edges, this.lines.geometry);
+    this.solid.geometry.attributes.normal.needsUpdate = true;
+  }
+
+  /** New colors for the same faces. */
+  colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
+    const { geometry } = this.solid;
+    const { index, groups } = byColor(colors, shadingOf(this.surface).vertices, looks.length);
+    (geometry.index!.array as Uint32Array).set(index);
+    geometry.index!.needsUpdate = true;
+    geometry.clearGroups();
+    for (const { look, start, count } of groups) geometry.addGroup(start, count, look);
+    this.solid.material = looks.map((look) => this.materials.of(look));
+  }
+
+  place(matrix: Matrix4): void {
+    this.matrix.copy(matrix);
+    this.updateMatrixWorld(true);
+  }
+
+  free(): void {
+    this.solid.geometry.dispose();
+    this.lines.geometry.dispose();
+  }
+}
+
+function gather(places: Float32Array, points: Uint32Array, geometry: BufferGeometry): void {
+  const attribute = geometry.attributes.position;
+  const out = attribute.array as Float32Array;
+  for (let i = 0; i < points.length; i++) {
+    const p = 3 * points[i];
+    out[3 * i] = places[p];
+    out[3 * i + 1] = places[p + 1];
+    out[3 * i + 2] = places[p + 2];
+  }
+  attribute.needsUpdate = true;
+  geometry.computeBoundingSphere();
+}

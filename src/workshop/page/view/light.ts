@@ -1,0 +1,75 @@
+import {
+  BackSide,
+  BoxGeometry,
+  DirectionalLight,
+  HemisphereLight,
+  Mesh,
+  MeshBasicMaterial,
+  PMREMGenerator,
+  Scene,
+  type WebGLRenderer,
+} from 'three';
+import type { Box } from '../../core/place.js';
+
+/** One warm lamp high on the left and, where the graphics card can do it, the reflection of a room with soft boxes. */
+export class Light {
+  readonly lamp = new DirectionalLight('#fff1da', 2.1);
+  readonly sky = new HemisphereLight('#fffaf0', '#a99a80', 2.1);
+
+  constructor(
+    private readonly scene: Scene,
+    private readonly light: boolean,
+  ) {
+    this.lamp.castShadow = !light;
+    this.lamp.shadow.mapSize.set(2048, 2048);
+    this.lamp.shadow.radius = 6;
+    this.lamp.shadow.bias = -0.0004;
+    this.lamp.shadow.intensity = 0.75;
+    scene.add(this.lamp, this.lamp.target, this.sky);
+    if (!light) this.sky.intensity = 0.35;
+  }
+
+  /** Again after the graphics card has lost everything. */
+  bake(renderer: WebGLRenderer): void {
+    if (this.light) return;
+    const room = new Scene();
+    const wall = new Mesh(
+      new BoxGeometry(20, 20, 12),
+      new MeshBasicMaterial({ color: '#b3a68e', side: BackSide }),
+    );
+    room.add(wall);
+    for (const [x, y, z, w, d, h, strength] of [
+      [-4, -3, 5.8, 8, 7, 0.1, 9],
+      [9.8, -2, 1, 0.1, 8, 5, 3],
+      [-2, 9.8, 2, 9, 0.1, 5, 2.2],
+    ]) {
+      const lamp = new Mesh(new BoxGeometry(w, d, h), new MeshBasicMaterial({ color: '#fff4e2' }));
+      lamp.material.color.multiplyScalar(strength);
+      lamp.position.set(x, y, z);
+      room.add(lamp);
+    }
+    const maker = new PMREMGenerator(renderer);
+    this.scene.environment?.dispose();
+    this.scene.environment = maker.fromScene(room, 0.03).texture;
+    this.scene.environmentIntensity = 0.72;
+    maker.dispose();
+  }
+
+  /** The lamp's shadow covers just the model. */
+  over(box: Box | null): void {
+    const { low, high } = box ?? { low: [-50, -50, 0], high: [50, 50, 50] };
+    const reach = Math.hypot(high[0] - low[0], high[1] - low[1], high[2] - low[2]) * 0.75 + 10;
+    const { lamp } = this;
+    lamp.target.position.set((low[0] + high[0]) / 2, (low[1] + high[1]) / 2, (low[2] + high[2]) / 2);
+    lamp.position.copy(lamp.target.position);
+    lamp.position.x -= reach * 0.9;
+    lamp.position.y -= reach * 1.0;
+    lamp.position.z += reach * 1.9;
+    const { camera } = lamp.shadow;
+    [camera.left, camera.right, camera.bottom, camera.top] = [-reach, reach, -reach, reach];
+    [camera.near, camera.far] = [0.1, reach * 5];
+    camera.updateProjectionMatrix();
+    lamp.target.updateMatrixWorld();
+    lamp.updateMatrixWorld();
+  }
+}

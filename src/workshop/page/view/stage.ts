@@ -1,0 +1,310 @@
+import {
+  DoubleSide,
+  Matrix4,
+  NeutralToneMapping,
+  PCFSoftShadowMap,
+  Plane,
+  Raycaster,
+  Scene,
+  Vector2,
+  Vector3,
+  WebGLRenderer,
+  type Intersection,
+} from 'three';
+import type { Matrix, Vec } from '../../../editor/core/contract.js';
+import { bounds, together, type Box } from '../../core/place.js';
+import type { Surface } from '../../core/surface.js';
+import { Body, Materials, matrixOf } from './body.js';
+import { hasTree, treeOf } from './caches.js';
+import { Rig } from './camera.js';
+import { Ground } from './ground.js';
+import { Light } from './light.js';
+import { Outline } from './outline.js';
+
+export interface InView {
+  id: string;
+  matrix: Matrix;
+  surface: Surface;
+}
+
+/** What lies under a pixel. */
+export interface Hit {
+  id: string;
+  /** In the world, as is the normal, which looks at the camera. */
+  at: Vector3;
+  normal: Vector3;
+  triangle: number;
+}
+
+/** Searching through a surface this large for a hover would stop the pointer the first time. */
+const MANY_TRIANGLES = 250_000;
+const SPIN_A_SECOND = 0.35;
+
+/** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
+export class Stage {
+  readonly scene = new Scene();
+  readonly rig = new Rig();
+  /** What the Slice panel hides of the model. */
+  readonly cuts: Plane[] = [];
+  readonly soft: boolean;
+  private readonly renderer: WebGLRenderer;
+  private readonly ground = new Ground();
+  private readonly light: Light;
+  private readonly materials: Materials;
+  private readonly outline: Outline;
+  private readonly bodies = new Map<string, Body>();
+  private items: readonly InView[] = [];
+  private chosen: readonly string[] = [];
+  private hovered: string | null = null;
+  private fresh: readonly string[] = [];
+  private apart = 0;
+  private waiting = 0;
+  private stale = true;
+  private last = 0;
+  /** Turns the model slowly while nobody touches it. */
+  spinning = false;
+  private readonly afters: (() => void)[] = [];
+
+  constructor(readonly canvas: HTMLCanvasElement) {
+    this.soft = softwareOnly();
+    this.renderer = new WebGLRenderer({
+      canvas,
+      alpha: true,
+      antialias: !this.soft,
+      powerPreference: 'high-performance',
+    });
+    const { renderer, scene } = this;
+    renderer.toneMapping = NeutralToneMapping;
+    renderer.localClippingEnabled = true;
+    renderer.autoClear = false;
+    renderer.shadowMap.enabled = !this.soft;
+    renderer.shadowMap.type = PCFSoftShadowMap;
+    renderer.shadowMap.autoUpdate = false;
+    this.light = new Light(scene, this.soft);
+    this.light.bake(renderer);
+    this.materials = new Materials(this.soft, this.cuts, () => this.draw());
+    this.outline = new Outline(this.cuts);
+    scene.add(this.ground);
+    new ResizeObserver(() => this.resize()).observe(canvas.parentElement!);
+    canvas.addEventListener('webglcontextrestored', () => {
+      this.light.bake(renderer);
+      this.changed();
+    });
+    this.resize();
+  }
+
+  /** Runs after each picture: for what lies over the view and has to follow it. */
+  whenDrawn(after: () => void): void {
+    this.afters.push(after);
+  }
+
+  show(items: readonly InView[]): void {
+    if (items === this.items) return;
+    this.items = items;
+    const ids = new Set(items.map(({ id }) => id));
+    for (const [id, body] of this.bodies)
+      if (!ids.has(id)) {
+        body.free();
+        this.scene.remove(body);
+        this.bodies.delete(id);
+      }
+    for (const { id, surface } of items) {
+      let body = this.bodies.get(id);
+      if (!body) {
+        this.bodies.set(id, (body = new Body(this.materials)));
+        this.scene.add(body);
+      }
+      body.show(surface);
+    }
+    this.restore();
+  }
+
+  mark(chosen: readonly string[], fresh: readonly string[] = []): void {
+    if (String(chosen) === String(this.chosen) && String(fresh) === String(this.fresh)) return;
+    this.chosen = chosen;
+    this.fresh = fresh;
+    this.draw();
+  }
+
+  hover(id: string | null): void {
+    if (id === this.hovered) return;
+    this.hovered = id;
+    this.draw();
+  }
+
+  /** Shows parts moved, before anything is changed. */
+  preview(ids: readonly string[], change: Matrix4): void {
+    for (const item of this.items)
+      if (ids.includes(item.id))
+        this.bodies.get(item.id)!.place(change.clone().multiply(matrixOf(item.matrix)));
+    this.changed();
+  }
+
+  /** Back to where the parts really are. */
+  restore(): void {
+    const middle = this.box();
+    for (const { id, matrix, surface } of this.items) {
+      const place = matrixOf(matrix);
+      if (this.apart && middle) {
+        const own = bounds(surface.places, matrix);
+        const away = [0, 1, 2].map(
+          (i) => ((own.low[i] + own.high[i] - middle.low[i] - middle.high[i]) / 2) * this.apart,
+        );
+        place.premultiply(new Matrix4().makeTranslation(away[0], away[1], Math.max(away[2], -own.low[2])));
+      }
+      this.bodies.get(id)!.place(place);
+    }
+    this.changed();
+  }
+
+  /** Slides the parts away from their common middle: 0 is together, 1 twice as far apart. */
+  explode(amount: number): void {
+    this.apart = amount;
+    this.restore();
+  }
+
+  body(id: string): Body | undefined {
+    return this.bodies.get(id);
+  }
+
+  bed(width: number, depth: number): void {
+    this.ground.bed(width, depth);
+    this.draw();
+  }
+
+  /** Around these parts, or all, as they are shown now. */
+  box(ids?: readonly string[]): Box | null {
+    const chosen = this.items.filter(
+      ({ id, surface }) => surface.places.length && (!ids || ids.includes(id)),
+    );
+    return together(chosen.map(({ surface, matrix }) => boxOf(surface, matrix)));
+  }
+
+  fit(ids?: readonly string[], view?: readonly [number, number], ease = true): void {
+    const box = this.box(ids?.length ? ids : undefined) ?? { low: [-60, -60, 0], high: [60, 60, 60] };
+    const push = (v: Vec, by: number) => v.map((c) => c * (1 + by)) as unknown as Vec;
+    this.rig.fit(
+      this.apart ? { low: push(box.low, this.apart), high: push(box.high, this.apart) } : box,
+      view,
+      ease,
+    );
+    this.draw();
+  }
+
+  ray(x: number, y: number): Raycaster {
+    const caster = new Raycaster();
+    const { width, height } = this.canvas.getBoundingClientRect();
+    caster.setFromCamera(new Vector2((2 * x) / width - 1, 1 - (2 * y) / height), this.rig.camera);
+    return caster;
+  }
+
+  /** `x` and `y` are pixels from the view's corner. */
+  hit(x: number, y: number, only?: readonly string[], hovering = false): Hit | null {
+    const { ray } = this.ray(x, y);
+    let best: (Intersection & { id: string; body: Body }) | null = null;
+    for (const [id, body] of this.bodies) {
+      const { surface } = body;
+      if (!surface.tris.length || (only && !only.includes(id))) continue;
+      if (hovering && !hasTree(surface) && surface.tris.length / 3 > MANY_TRIANGLES) continue;
+      const back = body.matrix.clone().invert();
+      const found = treeOf(surface)
+        .raycast(ray.clone().applyMatrix4(back), DoubleSide)
+        .map((one) => ({ ...one, point: one.point.applyMatrix4(body.matrix) }))
+        .filter(({ point }) => this.cuts.every((cut) => cut.distanceToPoint(point) >= 0))
+        .map((one) => ({ ...one, distance: one.point.distanceTo(ray.origin), id, body }));
+      for (const one of found) if (!best || one.distance < best.distance) best = one;
+    }
+    if (!best) return null;
+    const normal = best.face!.normal.clone().transformDirection(best.body.matrix);
+    if (normal.dot(ray.direction) > 0) normal.negate();
+    return { id: best.id, at: best.point, normal, triangle: best.faceIndex! };
+  }
+
+  /** Where a place of the world shows: pixels from the view's corner, and whether it is in front of the camera. */
+  pixel(at: Vector3 | Vec): { x: number; y: number; ahead: boolean } {
+    const point = at instanceof Vector3 ? at.clone() : new Vector3(...at);
+    const ahead = point.clone().sub(this.rig.camera.position).dot(this.rig.looking) > 0;
+    point.project(this.rig.camera);
+    const { clientWidth, clientHeight } = this.canvas;
+    return { x: ((point.x + 1) / 2) * clientWidth, y: ((1 - point.y) / 2) * clientHeight, ahead };
+  }
+
+  /** The model changed its shape or place: shadows too. */
+  changed(): void {
+    this.stale = true;
+    this.draw();
+  }
+
+  draw(): void {
+    this.waiting ||= requestAnimationFrame((now) => this.paint(now));
+  }
+
+  private paint(now: number): void {
+    this.waiting = 0;
+    if (!this.canvas.clientWidth) return;
+    const { renderer, scene, rig } = this;
+    const { camera } = rig;
+    const box = this.box();
+    if (this.spinning && this.last && box) {
+      const middle = new Vector3(...box.low).add(new Vector3(...box.high)).multiplyScalar(0.5);
+      rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
+    }
+    this.last = this.spinning ? now : 0;
+    rig.step();
+    if (this.stale) {
+      this.stale = false;
+      const bodies = [...this.bodies.values()];
+      this.light.over(box);
+      this.ground.bake(renderer, scene, bodies, box);
+      renderer.shadowMap.needsUpdate = true;
+    }
+    const reach = box ? new Vector3(...box.low).distanceTo(new Vector3(...box.high)) : 100;
+    const far = camera.position.length() + reach + 600;
+    camera.near = Math.max(0.5, far / 4000);
+    camera.far = far;
+    camera.updateProjectionMatrix();
+    renderer.clear();
+    renderer.render(scene, camera);
+    const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
+      ids.flatMap((id) => this.bodies.get(id) ?? []),
+    );
+    this.outline.draw(renderer, scene, camera, groups);
+    for (const after of this.afters) after();
+    // Who watches from outside can tell when the view has come to rest.
+    this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
+    if (this.spinning || rig.moving) this.draw();
+  }
+
+  private resize(): void {
+    const { clientWidth: width, clientHeight: height } = this.canvas.parentElement!;
+    if (!width || !height) return;
+    this.renderer.setPixelRatio(this.soft ? 1 : Math.min(2, devicePixelRatio));
+    this.renderer.setSize(width, height, false);
+    this.rig.camera.aspect = width / height;
+    this.rig.camera.updateProjectionMatrix();
+    // At once: the browser has emptied the canvas already.
+    cancelAnimationFrame(this.waiting);
+    this.paint(performance.now());
+  }
+}
+
+const boxes = new WeakMap<Surface, { matrix: Matrix; box: Box }>();
+function boxOf(surface: Surface, matrix: Matrix): Box {
+  const known = boxes.get(surface);
+  if (known?.matrix === matrix) return known.box;
+  const box = bounds(surface.places, matrix);
+  boxes.set(surface, { matrix, box });
+  return box;
+}
+
+/** Without a graphics card the processor draws, and only a lighter look turns smoothly. */
+function softwareOnly(): boolean {
+  const wanted = localStorage.getItem('plm.look');
+  if (wanted) return wanted === 'light';
+  const gl = document.createElement('canvas').getContext('webgl2');
+  if (!gl) return true;
+  const info = gl.getExtension('WEBGL_debug_renderer_info');
+  const name = String(gl.getParameter(info ? info.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
+  gl.getExtension('WEBGL_lose_context')?.loseContext();
+  return /swiftshader|llvmpipe|software|basic render/i.test(name);
+}

@@ -1,0 +1,55 @@
+import './workshop.css';
+import { h } from '../../base/page/dom.js';
+import { addFeature } from '../../office/page/api.js';
+import { openFiles } from './slicer.js';
+import { begin, builds, progress, stopping } from './frame/builds.js';
+import { shop } from './shop.js';
+
+/** There from the start: others tell by it whether the Workshop is open. */
+const root = h('section#workshop.ws', { hidden: true, 'aria-label': '3D Workshop' });
+document.body.append(root);
+
+/** The view and the editor are heavy, and most mornings nobody needs them. */
+const whole = () => import('./window.js');
+
+globalThis.PLM_SLICER = { open: openFiles };
+
+declare global {
+  var PLM_SLICER: { open: typeof openFiles };
+}
+
+addFeature({
+  buttons: [
+    {
+      id: 'wsBtn',
+      label: '3D Workshop',
+      title: 'Your 3D models, and the live build when an agent is making one',
+      open: async () => (await whole()).open(),
+    },
+    {
+      id: 'libTopBtn',
+      label: 'Library',
+      title: 'Parts library: free starter shapes and parts to add to a model (no model needed)',
+      open: async () => (await whole()).openLibrary(),
+    },
+  ],
+  create: (office) => {
+    shop.office = office;
+    return {
+      workshop: {
+        begin(job) {
+          const build = begin(job);
+          if (job.show) void whole().then(({ watch }) => watch(build));
+        },
+        event: progress,
+        open(jobId) {
+          const build = builds.get(jobId);
+          if (build) void whole().then(({ watch }) => watch(build));
+        },
+        stopping,
+        view: async (item) => (await whole()).view(item),
+        openOwn: async (options) => (await whole()).openOwn(options),
+      },
+    };
+  },
+});
