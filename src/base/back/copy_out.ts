@@ -4,10 +4,15 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { isRecord } from '../core/result.js';
 
 /** A slicer, an antivirus or a cloud drive holds a file for seconds at times. */
+const HELD = ['EPERM', 'EBUSY', 'EACCES', 'EMFILE', 'ENFILE', 'UNKNOWN'];
 export const HELD_WAITS = [150, 300, 600, 1200, 2400];
 
 /** Puts a copy for the owner in its place, whole or not at all. What was there is replaced. */
-export async function copyOut(from: string, to: string, waits = HELD_WAITS): Promise<void> {
+export async function copyOut(
+  from: string,
+  to: string,
+  waits: readonly number[] = HELD_WAITS,
+): Promise<void> {
   const part = `${to}.part`;
   try {
     await whileHeld(() => copyFile(from, part, constants.COPYFILE_FICLONE), waits);
@@ -19,13 +24,15 @@ export async function copyOut(from: string, to: string, waits = HELD_WAITS): Pro
 }
 
 /** Tries again after each of the waits while another program holds the file. */
-export async function whileHeld<T>(step: () => Promise<T>, waits = HELD_WAITS): Promise<T> {
+export async function whileHeld<T>(
+  step: () => Promise<T>,
+  waits: readonly number[] = HELD_WAITS,
+): Promise<T> {
   for (let i = 0; ; i++) {
     try {
       return await step();
     } catch (error) {
-      const held = isRecord(error) && ['EBUSY', 'EPERM', 'EACCES'].includes(String(error.code));
-      if (!held || i >= waits.length) throw error;
+      if (!isRecord(error) || !HELD.includes(String(error.code)) || i >= waits.length) throw error;
       await sleep(waits[i]);
     }
   }

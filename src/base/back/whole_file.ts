@@ -1,6 +1,7 @@
 import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isRecord } from '../core/result.js';
+import { realPath } from './in_dir.js';
 
 /** What a look at a file gave. `blocked`: it is there, but cannot be opened now. */
 export type Opened =
@@ -31,15 +32,26 @@ export function openText(path: string, waits: readonly number[], wait: Pause = p
 }
 
 /** Replaces a file so that a crash leaves the old one or the new one, never a mix. */
-export function replaceFile(path: string, text: string): void {
+export function replaceFile(path: string, content: string | Uint8Array): void {
   mkdirSync(dirname(path), { recursive: true });
   const part = partName(path);
   try {
-    writeFileSync(part, text, { flush: true });
+    writeFileSync(part, content, { flush: true });
     moveOver(part, path);
   } catch (error) {
     rmSync(part, { force: true });
     throw error;
+  }
+}
+
+/** Saves where the owner said. What stood there stays when the disk is full. */
+export function saveChosen(path: string, content: string | Uint8Array): void {
+  try {
+    replaceFile(realPath(path), content);
+  } catch (error) {
+    // A file may be the owner's to change in a folder that takes no new ones.
+    if (!isRecord(error) || !['EACCES', 'EPERM'].includes(String(error.code))) throw error;
+    writeFileSync(path, content);
   }
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import type { Result } from '../../base/core/result.js';
+import { saveChosen } from '../../base/back/whole_file.js';
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { toHtml } from '../core/html.js';
@@ -32,7 +33,7 @@ export async function exportDoc(
       filters: [{ name: KINDS[kind], extensions: [kind] }],
     });
     if (!path) return { ok: false };
-    await writeFile(
+    saveChosen(
       path,
       kind === 'docx' ? toDocx(title, body, subtitle) : await pdf(host, toHtml(title, body, subtitle)),
     );

@@ -10,6 +10,7 @@ let time: number;
 let timers: { at: number; f: () => void }[];
 let file: unknown;
 let sent: ErrorReport[][];
+let full: boolean;
 let answer: { status: number; retryAfter?: number };
 let reporter: Reporter;
 
@@ -18,6 +19,7 @@ beforeEach(() => {
   timers = [];
   file = { on: true };
   sent = [];
+  full = false;
   answer = { status: 204 };
   reporter = createReporter(() => env, {
     now: () => time,
@@ -29,7 +31,10 @@ const start = () =>
   reporter.start({
     data: {
       readJSON: <T>() => file as T,
-      writeJSON: (_name, value) => (file = structuredClone(value)),
+      writeJSON(_name, value) {
+        if (full) throw new Error('ENOSPC');
+        file = structuredClone(value);
+      },
       log() {},
     },
     post: async (reports) => {
@@ -132,4 +137,15 @@ test('what happens while a batch is on its way is not lost, and a failure loop e
   let kept = 0;
   for (let i = 0; i < 500; i++) if (fail()) kept++;
   expect(kept).toBe(198);
+});
+
+test('a choice that could not be written is written as soon as the disk has room', async () => {
+  start();
+  full = true;
+  reporter.turn(false);
+  await pass(3 * MINUTE);
+  expect(file).toEqual({ on: true });
+  full = false;
+  await pass(MINUTE);
+  expect(file).toMatchObject({ on: false });
 });

@@ -62,6 +62,7 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   let capturing = false;
   let hour = { began: 0, count: 0 };
   let saveWaits = false;
+  let saveFailed = false;
   let sendWaits = false;
   let sending = false;
   let notBefore = 0;
@@ -72,9 +73,20 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   function save(): void {
     try {
       deps!.data.writeJSON(FILE, reports());
+      saveFailed = false;
     } catch {
-      // Written with the next change.
+      // The owner's choice has to outlast this run.
+      if (!saveFailed) saveAgain();
+      saveFailed = true;
     }
+  }
+
+  function saveAgain(): void {
+    later(() => {
+      if (!saveFailed) return;
+      saveFailed = false;
+      save();
+    }, MINUTE);
   }
 
   function sendIn(ms: number): void {

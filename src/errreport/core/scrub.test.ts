@@ -19,6 +19,7 @@ test.each([
     "Cannot read properties of undefined (reading 'items')",
     "Cannot read properties of undefined (reading 'items')",
   ],
+  ['Chromium 156.0.8078.159 took 1234.5678 ms', 'Chromium 156.0.8078.159 took 1234.5678 ms'],
   ["No module named 'numpy'", "No module named 'numpy'"],
   ["Unexpected token '}'", "Unexpected token '}'"],
   ['at C:\\Program Files\\Pelmora\\vault.js:20:3', 'at vault.js:20:3'],
@@ -51,6 +52,9 @@ test.each([
   ['id deadbeef0123', 'id <hex>'],
   ['blob Zm9vYmFyMTIzNDU2Nzg5MA', 'blob <secret>'],
   ['call +1 (555) 123-4567.', 'call <n>.'],
+  ['call 555.123.4567, +49.30.1234567 or 0171.2345678.', 'call <n>, <n> or <n>.'],
+  ['access code: 1234abcd', 'access code: <secret>'],
+  ['„Dear Bob“ and »dear« and «dear» or «Bob»', '„<text>“ and »<text>« and «<text>» or «<text>»'],
   ['Phone:5551234567', 'Phone:<n>'],
   ['order 12345678.', 'order <n>.'],
   ['task \'Write to Bob\' and "dear" and “dear”', `task '<text>' and "<text>" and “<text>”`],
@@ -96,7 +100,7 @@ test('nothing private gets through, wherever it stands', () => {
 
 test('hostile text takes no longer than plain text', () => {
   const pieces =
-    `'a |'|"|/a|/|\\|\\a\\|a.|a-|1 |1|:|a:|::1 | |\t|<|@|a@a.|key |key=|c:\\ |home/ |https://|-----BEGIN A-----|eyJ|sk-|é|(|o1-`.split(
+    `'a |'|"|/a|/|\\|\\a\\|a.|a-|1 |1|:|a:|::1 | |\t|<|@|a@a.|key |key=|c:\\ |home/ |https://|-----BEGIN A-----|eyJ|sk-|é|(|o1-|„|»a|1.|12.`.split(
       '|',
     );
   for (const piece of pieces) {

@@ -21,6 +21,9 @@ const MODELS: [RegExp, string][] = [
   [/(?<!\w)o[1-9](?!\w)(?:-[\w.:-]+)?/g, '<model>'],
 ];
 const PHONE = /(?<![\w.#]|\d:)\+?\d[\d \t()-]{7,40}\d(?!\w|:|[.#]\w)/g;
+/** Every group of two digits or more, which tells a telephone number from a version. */
+const DOTTED_PHONE =
+  /(?<![\w.#]|\d:)(?:\+?\d{1,5}(?:[ .()-]{1,3}\d{2,8}){2,5}|0\d{1,4}\.\d{5,9})(?!\w|[.:#]\w)/g;
 
 /**
  * Leaves the shape of a failure and takes out whatever could tell about the owner. The order matters: an
@@ -64,6 +67,8 @@ function scrubName(text: string, name: string, by: string): string {
   );
 }
 
+const longNumber = (all: string) => (all.replace(/\D/g, '').length >= 9 ? '<n>' : all);
+
 function scrubNumbers(text: string): string {
   return text
     .replace(/(?<!\w)0[A-Z0-9]{14}(?!\w)/g, '<serial>')
@@ -75,7 +80,8 @@ function scrubNumbers(text: string): string {
       const mixed = /[a-z]/.test(all) && /[A-Z]/.test(all) && digits > 0;
       return mixed || (digits >= 4 && all.length - digits >= 4) ? '<secret>' : all;
     })
-    .replace(PHONE, (all) => (all.replace(/\D/g, '').length >= 9 ? '<n>' : all))
+    .replace(PHONE, longNumber)
+    .replace(DOTTED_PHONE, longNumber)
     .replace(/(?<![\w.:#-])\d{7,}(?!\w|\.\w)/g, '<n>');
 }
 

@@ -6,13 +6,15 @@ const NAME_FOLLOWS =
 const NAME_BEFORE = /^(?: object| has no attribute| is not defined| is not a function)/;
 
 const SINGLE = /(?<![\p{L}\p{N}])'((?:[^'\n]|'(?=\p{L})){1,2000})'(?![\p{L}\p{N}])/gu;
-const PAIRS = ['""', '``', '“”', '‘’', '«»'].map(([open, close]) => ({
+/** German ones first: their end is the beginning of an English one. */
+const PAIRS = ['„“', '„”', '‚‘', '""', '``', '“”', '‘’', '«»', '»«'].map(([open, close]) => ({
   open: open!,
   close: close!,
-  pattern: new RegExp(`${open}([^${open}${close}\\n]+)${close}`, 'g'),
+  // What stands between two quotations is none.
+  pattern: new RegExp(`(?<!<text>)${open}([^${open}${close}\\n]+)${close}`, 'g'),
 }));
 /** The beginning of a quotation that was cut off. */
-const OPEN_ENDED = /(["'`“‘«])[^"'`”’»\n]{300,}$/gm;
+const OPEN_ENDED = /(["'`“‘«„‚»])[^"'`”’»“‘«\n]{300,}$/gm;
 
 /** Quotations hold the owner's words. */
 export function scrubQuotes(text: string): string {

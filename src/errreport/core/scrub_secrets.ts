@@ -6,8 +6,8 @@ const PREFIXES = [
 ].join('|');
 
 const NAMED = [
-  'x-api-key|x-goog-api-key|x-admin-token|api[_-]?key',
-  'access[_-]?token|refresh[_-]?token|access[_-]?code|token|secret',
+  'x-api-key|x-goog-api-key|x-admin-token|api[ _-]?key',
+  '(?:access|refresh)[ _-]?token|(?:access|pairing|pin)[ _-]?code|pass[ _-]?phrase|token|secret',
   'password|passwd|passcode|pass|pwd|pw|pin|authorization|auth',
   'key|email|ssid|wifi|serial|sn',
 ].join('|');

@@ -128,6 +128,11 @@ describe('bad files are refused in one sentence', () => {
       () => check('gltf', JSON.stringify(gltf({ asset: { version: '1.0' } }))),
       'older or unknown kind',
     ],
+    [
+      'a version that is none',
+      () => check('gltf', JSON.stringify(gltf({ asset: { version: { toString: 1 } } }))),
+      'older or unknown kind',
+    ],
     ['GLB 1', () => check('glb', glb(gltf(), 1)), 'older or unknown kind'],
     [
       'data beside the file',

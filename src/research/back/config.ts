@@ -21,6 +21,9 @@ export interface ResearchConfig {
 
 /** Read anew every time. A new day or month reaches the file with the next change. */
 export class ConfigFile {
+  /** Counts that the file doesn't have yet. */
+  private unsaved: Pick<ResearchConfig, 'day' | 'used' | 'month' | 'spent'> | null = null;
+
   constructor(
     private readonly data: Pick<ModuleContext, 'readJSON' | 'writeJSON'>,
     private readonly now: () => number,
@@ -30,15 +33,19 @@ export class ConfigFile {
     const saved = fields(this.data.readJSON<unknown>(FILE, {}));
     const day = dayKey(this.now());
     const month = monthKey(this.now());
+    const { unsaved } = this;
     return {
       on: saved.on === true,
       useGemini: saved.useGemini === true,
       perTask: perTask(saved.perTask),
       perDay: perDay(saved.perDay),
       day,
-      used: saved.day === day ? count(saved.used) : 0,
+      used: Math.max(saved.day === day ? count(saved.used) : 0, unsaved?.day === day ? unsaved.used : 0),
       month,
-      spent: saved.month === month ? amount(saved.spent) : 0,
+      spent: Math.max(
+        saved.month === month ? amount(saved.spent) : 0,
+        unsaved?.month === month ? unsaved.spent : 0,
+      ),
       hinted: Boolean(saved.hinted),
     };
   }
@@ -51,14 +58,23 @@ export class ConfigFile {
     if ('perDay' in change) config.perDay = perDay(change.perDay);
     if (change.hinted === true) config.hinted = true;
     this.data.writeJSON(FILE, config);
+    this.unsaved = null;
   }
 
-  /** Counts one lookup and its price. Nothing may wait between the reading and the writing. */
+  /**
+   * Counts one lookup and its price. Nothing may wait between the reading and the writing. What was paid for
+   * is never thrown away for want of a place to count it.
+   */
   charge(price: number): void {
     const config = this.read();
     config.used += 1;
     config.spent = cents(config.spent + price);
-    this.data.writeJSON(FILE, config);
+    try {
+      this.data.writeJSON(FILE, config);
+      this.unsaved = null;
+    } catch {
+      this.unsaved = config;
+    }
   }
 }
 

@@ -16,14 +16,10 @@ export interface Desk {
 }
 
 /** A failed try that reached the service counts for the day, at no money. */
-export function countFailed({ config, log }: Desk, error: unknown): void {
+export function countFailed({ config }: Desk, error: unknown): void {
   if (!(error instanceof ResearchError) || !['big', 'bad', 'server', 'http', 'failed'].includes(error.kind))
     return;
-  try {
-    config.charge(0);
-  } catch (notWritten) {
-    log('research count', notWritten);
-  }
+  config.charge(0);
 }
 
 /** The answer for a failure. One that wasn't written for the owner goes to the support log. */

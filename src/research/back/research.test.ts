@@ -225,12 +225,12 @@ describe('the limits', () => {
   });
 });
 
-it('keeps what was paid in the answer when the count can’t be written', async () => {
+it('hands over what was paid for when the count can’t be written, and still counts it', async () => {
   const running = ask();
   rmSync(join(dir, 'research.json'));
   mkdirSync(join(dir, 'research.json'));
-  expect(await running).toMatchObject({ ok: false, reason: 'failed', cost: 0.0062 });
-  expect(logged.flat().join()).toContain('research lookup');
+  expect(await running).toMatchObject({ ok: true, lookups: 1, cost: 0.0062 });
+  expect(await research.status()).toMatchObject({ usedToday: 1 });
 });
 
 it('reads odd settings as usable ones and changes only what it is asked to', async () => {

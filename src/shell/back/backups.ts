@@ -1,9 +1,9 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { words } from '../../base/back/platform.js';
-import { replaceFile } from '../../base/back/whole_file.js';
+import { saveChosen } from '../../base/back/whole_file.js';
 import { text } from '../../base/core/read.js';
 import { isRecord, type Fields, type Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
@@ -30,7 +30,7 @@ export async function saveBackup(
     if (!path) return { ok: false };
     const state: unknown = JSON.parse(text(given));
     if (!isRecord(state)) throw new Error('bad state');
-    replaceFile(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state }));
+    saveChosen(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state }));
     return { ok: true, path };
   } catch (error) {
     log('backup', error);
@@ -76,7 +76,7 @@ export async function saveText(
       filters: [{ name: 'Text', extensions: ['txt', 'md'] }],
     });
     if (!path) return false;
-    writeFileSync(path, text(content));
+    saveChosen(path, text(content));
     return true;
   } catch (error) {
     log('save', error);

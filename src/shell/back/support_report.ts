@@ -1,8 +1,9 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { arch, release, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { KEY_NAMES } from '../../ai/core/providers.js';
 import type { Log } from '../../base/back/context.js';
+import { saveChosen } from '../../base/back/whole_file.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { words } from '../../base/back/platform.js';
 import type { Result } from '../../base/core/result.js';
@@ -31,7 +32,7 @@ export async function saveReport(
       filters: [{ name: 'Text', extensions: ['txt'] }],
     });
     if (!path) return { ok: false };
-    writeFileSync(path, redact(reportText(host, data, vault, pageInfo, from, now())));
+    saveChosen(path, redact(reportText(host, data, vault, pageInfo, from, now())));
     return { ok: true, path };
   } catch (error) {
     log('report', error);

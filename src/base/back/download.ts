@@ -1,0 +1,162 @@
+import { createWriteStream, rmSync, statSync } from 'node:fs';
+import { Readable, Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { isRecord } from '../core/result.js';
+import { userAgent } from './platform.js';
+import { pause, stopError } from './stopped.js';
+
+const REQUEST_MS = 10 * 60_000;
+/** Passing troubles, unlike every other refusal: the server is slow, or asked too often. */
+const PASSING = [408, 429];
+/** A connection that never got going, as the system or the HTTP client names it. */
+const NO_CONNECTION =
+  /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ENETDOWN|ECONNRESET|ETIMEDOUT|UND_ERR_CONNECT_TIMEOUT|UND_ERR_SOCKET|CERT|SSL|TLS/i;
+
+/** A large file whose length is known, and where it can be had. */
+export interface Download {
+  urls: readonly string[];
+  size: number;
+  attempts: number;
+  /** What the owner reads when it can't be had. `reasons` are status codes, or "wrong file". */
+  words: { offline: string; interrupted: string; refused(reasons: string[]): string };
+}
+
+/** `why` is a member of the download's words. */
+export class DownloadError extends Error {
+  constructor(
+    readonly why: keyof Download['words'],
+    message: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+export interface DownloadOptions {
+  signal: AbortSignal;
+  onBytes: (present: number) => void;
+  /** Waits are shortened by this factor in tests. */
+  pace?: number;
+}
+
+/** Brings a file to its full length, going on where an earlier try stopped. */
+export async function download(
+  { urls: servers, size, attempts, words }: Download,
+  file: string,
+  { signal, onBytes, pace = 1 }: DownloadOptions,
+): Promise<void> {
+  const refusals = new Map<string, string>();
+  let at = 0;
+  let unreached = 0;
+  const next = () => (at = (at + 1) % servers.length);
+  const restart = () => rmSync(file, { force: true });
+
+  if (length(file) > size) restart();
+  for (let attempt = 0; length(file) < size; attempt++) {
+    if (signal.aborted) throw stopError();
+    if (attempt > attempts) throw new DownloadError('interrupted', words.interrupted);
+    const present = length(file);
+    try {
+      const outcome = await fetchInto(servers[at]!, file, size, signal, onBytes);
+      if (outcome === 'again') restart();
+      else if (outcome !== 'done') {
+        refusals.set(servers[at]!, outcome);
+        if (refusals.size === new Set(servers).size) {
+          restart();
+          throw new DownloadError('refused', words.refused([...new Set(refusals.values())]));
+        }
+        next();
+      } else if (length(file) < size) throw new Error('the connection ended early');
+    } catch (error) {
+      if (signal.aborted) throw stopError();
+      if (error instanceof DownloadError || isFileError(error)) throw error;
+      if (length(file) === present && neverGotGoing(error)) {
+        if (++unreached >= servers.length)
+          throw new DownloadError('offline', words.offline, { cause: error });
+        next();
+        await pause(800 * pace, signal);
+      } else {
+        unreached = 0;
+        if (attempt % 3 === 2) next();
+        await pause(Math.min(15_000, 1500 * (attempt + 1)) * pace, signal);
+      }
+    }
+  }
+}
+
+/** 'again': the partial file doesn't fit. Any other word is why the server won't do. */
+async function fetchInto(
+  url: string,
+  file: string,
+  size: number,
+  stop: AbortSignal,
+  onBytes: (present: number) => void,
+): Promise<string> {
+  const signal = AbortSignal.any([stop, AbortSignal.timeout(REQUEST_MS)]);
+  let present = length(file);
+  const headers: Record<string, string> = { 'user-agent': userAgent(), 'accept-encoding': 'identity' };
+  if (present > 0) headers.range = `bytes=${present}-`;
+  const answer = await fetch(url, { headers, signal });
+  const leave = async (why: string) => {
+    await answer.body?.cancel();
+    return why;
+  };
+  if (answer.status === 416) return leave('again');
+  if (answer.status >= 400 && answer.status < 500 && !PASSING.includes(answer.status))
+    return leave(String(answer.status));
+  if (!answer.ok || !answer.body) {
+    await leave('');
+    throw new Error(`server said ${answer.status}`);
+  }
+  const total = totalOf(answer);
+  if (total !== null && total !== size) return leave('wrong file');
+  // The server sends everything again, whatever was asked for.
+  if (answer.status === 200) present = 0;
+
+  let tooMuch = false;
+  const counted = new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      present += chunk.length;
+      tooMuch = present > size;
+      if (tooMuch) return done(new Error('more than the file holds'));
+      onBytes(present);
+      done(null, chunk);
+    },
+  });
+  try {
+    const flags = present > 0 ? 'a' : 'w';
+    await pipeline(Readable.fromWeb(answer.body as never), counted, createWriteStream(file, { flags }));
+  } catch (error) {
+    if (!tooMuch) throw error;
+    rmSync(file, { force: true });
+    return 'wrong file';
+  }
+  return 'done';
+}
+
+function totalOf({ status, headers }: Response): number | null {
+  const ranged = /\/(\d+)\s*$/.exec(headers.get('content-range') ?? '')?.[1];
+  if (ranged) return Number(ranged);
+  const packed = headers.get('content-encoding') ?? 'identity';
+  const whole = headers.get('content-length');
+  return status === 200 && packed === 'identity' && whole !== null ? Number(whole) : null;
+}
+
+function neverGotGoing(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  const cause = isRecord(error.cause) ? `${error.cause.code} ${error.cause.message}` : '';
+  return (
+    error.name === 'TimeoutError' ||
+    error.message === 'fetch failed' ||
+    NO_CONNECTION.test(cause || error.message)
+  );
+}
+
+/** The disk, not the network: trying again won't help. */
+function isFileError(error: unknown): boolean {
+  return isRecord(error) && ['open', 'write', 'close'].includes(String(error.syscall));
+}
+
+export function length(file: string): number {
+  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+}
