@@ -6,7 +6,7 @@ import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
-import { register } from './editor.js';
+import { registerEditor } from './editor.js';
 import type { EditSession } from './session.js';
 
 tinyPictures();
@@ -31,7 +31,7 @@ function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEn
   const told: unknown[] = [];
   const edits: ModuleContext['edits'] = new Map();
   let reload = () => {};
-  register({
+  registerEditor({
     handle: (channel, handler) => void calls.set(channel, handler),
     toWin: (_event, data?: unknown) => void told.push(data),
     inModels: (path) => inDir(root, path),

@@ -9,6 +9,7 @@ import { DRAFT_MARK } from '../../models/core/model.js';
 import { EDITOR } from '../core/channels.js';
 import { closing, sessionOf } from './open_sessions.js';
 import { CLOSED, EditSession } from './session.js';
+import { registerSlicers } from './slicer_calls.js';
 import { sweepStale } from './versions.js';
 
 const MOST_OPEN = 2;
@@ -19,8 +20,13 @@ type Context = Pick<
   'handle' | 'toWin' | 'inModels' | 'edits' | 'editErr' | 'ensureEngine' | 'onPageReset'
 >;
 
+export function register(ctx: ModuleContext): void {
+  registerEditor(ctx);
+  registerSlicers(ctx);
+}
+
 /** Opens models for editing, at most two at a time. They end with the page that shows them. */
-export function register(ctx: Context): void {
+export function registerEditor(ctx: Context): void {
   const edits = ctx.edits as Map<string, EditSession>;
   const known = (sid: unknown) => sessionOf(ctx, sid);
   const leaving = new Set<EditSession>();

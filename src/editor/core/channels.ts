@@ -76,6 +76,6 @@ export type SlicerAnswer =
 
 export const SLICER = {
   list: call<(fresh?: boolean) => { list: SlicerView[]; pick: string | null }>('slicer:list'),
-  pick: call<(id: string) => { ok: boolean }>('slicer:pick'),
+  pick: call<(id: string) => Result>('slicer:pick'),
   open: call<(request: SlicerRequest) => SlicerAnswer>('slicer:open'),
 };

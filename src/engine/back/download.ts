@@ -1,149 +1,21 @@
-import { createWriteStream, rmSync, statSync } from 'node:fs';
-import { Readable, Transform } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
-import { userAgent } from '../../base/back/platform.js';
-import { isRecord } from '../../base/core/result.js';
+import { download as fetchFile, type DownloadOptions } from '../../base/back/download.js';
 import type { EngineBuild } from './mac_engine.js';
-import { pause, stopError } from './stopped.js';
 
-const MOST_ATTEMPTS = 60;
-const REQUEST_MS = 10 * 60_000;
-const OFFLINE = "Couldn't download the 3D engine. Check your internet connection, then try again.";
-const INTERRUPTED =
-  'The 3D engine download keeps getting interrupted. Check your internet connection and try again.';
-const refusedBy = (codes: string) =>
-  `Couldn't download the 3D engine: every download server refused (error ${codes}). This is usually a VPN, firewall or antivirus blocking large downloads. Turn the VPN off or try another network, then try again. If it keeps happening, contact support.`;
+export { length } from '../../base/back/download.js';
 
-/** A connection that never got going, as the system or the HTTP client names it. */
-const NO_CONNECTION =
-  /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ENETDOWN|ECONNRESET|ETIMEDOUT|UND_ERR_CONNECT_TIMEOUT|UND_ERR_SOCKET|CERT|SSL|TLS/i;
-
-export interface DownloadOptions {
-  signal: AbortSignal;
-  onBytes: (present: number) => void;
-  /** Waits are shortened by this factor in tests. */
-  pace?: number;
-}
+const WORDS = {
+  offline: "Couldn't download the 3D engine. Check your internet connection, then try again.",
+  interrupted:
+    'The 3D engine download keeps getting interrupted. Check your internet connection and try again.',
+  refused: (reasons: string[]) =>
+    `Couldn't download the 3D engine: every download server refused (error ${reasons.join(', ')}). This is usually a VPN, firewall or antivirus blocking large downloads. Turn the VPN off or try another network, then try again. If it keeps happening, contact support.`,
+};
 
 /** Brings the build's file to its full length, going on where an earlier try stopped. */
 export async function download(
-  build: EngineBuild,
+  { url, mirrors, size }: EngineBuild,
   file: string,
-  { signal, onBytes, pace = 1 }: DownloadOptions,
+  options: DownloadOptions,
 ): Promise<void> {
-  const servers = [build.url, ...build.mirrors];
-  const refusals = new Map<string, string>();
-  let at = 0;
-  let unreached = 0;
-  const next = () => (at = (at + 1) % servers.length);
-  const restart = () => rmSync(file, { force: true });
-
-  if (length(file) > build.size) restart();
-  for (let attempt = 0; length(file) < build.size; attempt++) {
-    if (signal.aborted) throw stopError();
-    if (attempt > MOST_ATTEMPTS) throw new Error(INTERRUPTED);
-    const present = length(file);
-    try {
-      const outcome = await fetchInto(servers[at]!, file, build.size, signal, onBytes);
-      if (outcome === 'again') restart();
-      else if (outcome !== 'done') {
-        refusals.set(servers[at]!, outcome);
-        if (refusals.size === new Set(servers).size) {
-          restart();
-          throw new RefusedByAll(refusedBy([...new Set(refusals.values())].join(', ')));
-        }
-        next();
-      } else if (length(file) < build.size) throw new Error('the connection ended early');
-    } catch (error) {
-      if (signal.aborted) throw stopError();
-      if (error instanceof RefusedByAll || isFileError(error)) throw error;
-      if (length(file) === present && neverGotGoing(error)) {
-        if (++unreached >= servers.length) throw new Error(OFFLINE, { cause: error });
-        next();
-        await pause(800 * pace, signal);
-      } else {
-        unreached = 0;
-        if (attempt % 3 === 2) next();
-        await pause(Math.min(15_000, 1500 * (attempt + 1)) * pace, signal);
-      }
-    }
-  }
-}
-
-class RefusedByAll extends Error {}
-
-/** 'again': the partial file doesn't fit. Any other word is why the server won't do. */
-async function fetchInto(
-  url: string,
-  file: string,
-  size: number,
-  stop: AbortSignal,
-  onBytes: (present: number) => void,
-): Promise<string> {
-  const signal = AbortSignal.any([stop, AbortSignal.timeout(REQUEST_MS)]);
-  let present = length(file);
-  const headers: Record<string, string> = { 'user-agent': userAgent(), 'accept-encoding': 'identity' };
-  if (present > 0) headers.range = `bytes=${present}-`;
-  const answer = await fetch(url, { headers, signal });
-  const leave = async (why: string) => {
-    await answer.body?.cancel();
-    return why;
-  };
-  if (answer.status === 416) return leave('again');
-  if (answer.status >= 400 && answer.status < 500) return leave(String(answer.status));
-  if (!answer.ok || !answer.body) {
-    await leave('');
-    throw new Error(`server said ${answer.status}`);
-  }
-  const total = totalOf(answer);
-  if (total !== null && total !== size) return leave('wrong file');
-  // The server sends everything again, whatever was asked for.
-  if (answer.status === 200) present = 0;
-
-  let tooMuch = false;
-  const counted = new Transform({
-    transform(chunk: Buffer, _encoding, done) {
-      present += chunk.length;
-      tooMuch = present > size;
-      if (tooMuch) return done(new Error('more than the file holds'));
-      onBytes(present);
-      done(null, chunk);
-    },
-  });
-  try {
-    const flags = present > 0 ? 'a' : 'w';
-    await pipeline(Readable.fromWeb(answer.body as never), counted, createWriteStream(file, { flags }));
-  } catch (error) {
-    if (!tooMuch) throw error;
-    rmSync(file, { force: true });
-    return 'wrong file';
-  }
-  return 'done';
-}
-
-function totalOf({ status, headers }: Response): number | null {
-  const ranged = /\/(\d+)\s*$/.exec(headers.get('content-range') ?? '')?.[1];
-  if (ranged) return Number(ranged);
-  const packed = headers.get('content-encoding') ?? 'identity';
-  const whole = headers.get('content-length');
-  return status === 200 && packed === 'identity' && whole !== null ? Number(whole) : null;
-}
-
-function neverGotGoing(error: unknown): boolean {
-  if (!(error instanceof Error)) return false;
-  const cause = isRecord(error.cause) ? `${error.cause.code} ${error.cause.message}` : '';
-  return (
-    error.name === 'TimeoutError' ||
-    error.message === 'fetch failed' ||
-    NO_CONNECTION.test(cause || error.message)
-  );
-}
-
-/** The disk, not the network: trying again won't help. */
-function isFileError(error: unknown): boolean {
-  return isRecord(error) && ['open', 'write', 'close'].includes(String(error.syscall));
-}
-
-export function length(file: string): number {
-  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  await fetchFile({ urls: [url, ...mirrors], size, attempts: 60, words: WORDS }, file, options);
 }

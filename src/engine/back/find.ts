@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
 import { readPlist } from '../../base/back/plist.js';
 
@@ -73,8 +74,4 @@ function versionOfExe(exe: string, platform?: string): number {
   const bundle = isMac(platform) && /^(.+\.app)[/\\]Contents[/\\]MacOS[/\\][^/\\]+$/i.exec(exe)?.[1];
   if (!bundle) return versionOf(basename(dirname(exe)));
   return versionOf(readPlist(join(bundle, 'Contents', 'Info.plist')).get('CFBundleShortVersionString') ?? '');
-}
-
-export function isFile(path: string): boolean {
-  return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
 }

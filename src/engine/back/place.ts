@@ -1,9 +1,9 @@
 import { mkdirSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
 import { BROKEN, compiledFolder, ENGINE_ROOT, fileCheck, isEmptyFolder } from './engine_files.js';
-import { isFile } from './find.js';
 import { sandboxCommand } from './mac_sandbox.js';
 
 export interface Launch {

@@ -3,11 +3,11 @@ import { createReadStream, existsSync, mkdirSync, readdirSync, statfsSync } from
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
 import { isRecord } from '../../base/core/result.js';
 import type { EngineState } from '../core/channels.js';
 import { download } from './download.js';
-import { isFile } from './find.js';
 import type { EngineBuild } from './mac_engine.js';
 import { stopError, wasStopped } from './stopped.js';
 import { unpackImage, unzipTo, WRONG_PACKAGE } from './unpack.js';

@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto';
+import { constants, existsSync, lstatSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { extname, join } from 'node:path';
+import { HELD_WAITS, whileHeld } from '../../base/back/copy_out.js';
+import type { Log } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
+import { isFile } from '../../base/back/is_file.js';
+import { isRecord } from '../../base/core/result.js';
+
+const DAY = 86_400_000;
+export const PRINTABLE = /\.(?:3mf|stl|obj)$/i;
+/** Windows keeps these names for devices, whatever follows the first point. */
+const DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
+const isDevice = (name: string) => DEVICE.test(name.split('.')[0]!.trim());
+
+const handoffs = () => join(tmpdir(), 'pelmora-slicer');
+
+/** The path of a new print file for a slicer, in a folder of its own. */
+export function slicerFile(title: string, ext: string): string {
+  mkdirSync(handoffs(), { recursive: true });
+  sweep();
+  const words = (title || 'model').replace(/[^a-zA-Z0-9 _-]+/g, ' ').trim();
+  const slug = words.replace(/\s+/g, '-').slice(0, 48) || 'model';
+  const folder = join(handoffs(), randomBytes(4).toString('hex'));
+  mkdirSync(folder);
+  return join(folder, `${isDevice(slug) ? `${slug}-model` : slug}.${ext}`);
+}
+
+/** A slicer may still have a file open: the newest stay for a week, the others for a day. */
+function sweep(): void {
+  const entries = readdirSync(handoffs()).flatMap((name) => {
+    const path = join(handoffs(), name);
+    const at = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
+    return at === undefined ? [] : [{ path, age: Date.now() - at }];
+  });
+  for (const [i, { path, age }] of entries.toSorted((a, b) => a.age - b.age).entries())
+    if (age > 7 * DAY || (i >= 20 && age > DAY) || i >= 200)
+      try {
+        rmSync(path, { recursive: true, force: true });
+      } catch {
+        // In use: another time.
+      }
+}
+
+export const inSlicerDir = (path: unknown): string | null => inDir(handoffs(), path);
+
+export function cleanName(title: string): string {
+  const name = title
+    .replace(/[\0-\x1f<>:"/\\|?*]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/[. ]+$/, '')
+    .slice(0, 80)
+    .trim();
+  return !name || /^\.+$/.test(name) || isDevice(name) ? 'print file' : name;
+}
+
+/** Keeps a copy where the owner finds it. No file of theirs is written over. */
+export async function keepPrintFile(
+  file: string,
+  folder: string,
+  title: string,
+  { delays = HELD_WAITS, log }: { delays?: readonly number[]; log?: Log } = {},
+): Promise<{ ok: true; file: string } | { ok: false; error: string }> {
+  try {
+    if (!PRINTABLE.test(file) || !isFile(file)) throw new Error('not a print file');
+    await whileHeld(() => mkdir(folder, { recursive: true }), delays);
+    if (!lstatSync(folder).isDirectory()) throw new Error('not a folder');
+    const kept = freeName(folder, cleanName(title), extname(file).toLowerCase());
+    const part = `${kept}.part`;
+    try {
+      await whileHeld(() => copyFile(file, part, constants.COPYFILE_EXCL), delays);
+      if (existsSync(kept)) throw Object.assign(new Error('name taken'), { code: 'EEXIST' });
+      await whileHeld(() => rename(part, kept), delays);
+    } catch (error) {
+      // One that lay there before is somebody else's.
+      const theirs = isRecord(error) && error.code === 'EEXIST' && error.syscall === 'copyfile';
+      if (!theirs) await rm(part, { force: true }).catch(() => {});
+      throw error;
+    }
+    return { ok: true, file: kept };
+  } catch (error) {
+    log?.('print file', error);
+    const why = isRecord(error) ? (error.code ?? error.message) : error;
+    return { ok: false, error: String(why) };
+  }
+}
+
+function freeName(folder: string, name: string, ext: string): string {
+  for (let n = 1; n < 500; n++) {
+    const path = join(folder, `${name}${n > 1 ? ` (${n})` : ''}${ext}`);
+    if (!existsSync(path)) return path;
+  }
+  throw new Error('too many files');
+}

@@ -1,0 +1,224 @@
+import { execFileSync } from 'node:child_process';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { fetchedFolder } from '../../engine/back/find.js';
+import { realEngine } from '../../engine/fixtures/real_engine.js';
+import { Bridge } from '../../engine/back/api.js';
+import type { SlicerAnswer } from '../core/channels.js';
+import { cleanName, keepPrintFile, slicerFile } from './handoff_files.js';
+import { launchSlicer } from './launch.js';
+import { EditSession } from './session.js';
+import { registerSlicers } from './slicer_calls.js';
+
+// There is no built thread here: the conversion then runs in place.
+vi.mock('node:worker_threads', () => ({
+  Worker: class {
+    constructor() {
+      throw new Error('none');
+    }
+  },
+}));
+
+const HANDOFFS = join(tmpdir(), 'pelmora-slicer');
+const STL = 'solid x\nfacet\nvertex 0 0 0\nvertex 9 0 0\nvertex 0 9 0\nendfacet';
+
+/** Slicers that write down what they were started with. */
+function programs(...names: string[]): string {
+  const root = tempDir();
+  for (const name of names) {
+    const dir = join(root, name.startsWith('prusa') ? 'PrusaSlicer' : 'Bambu Studio');
+    mkdirSync(dir);
+    writeFileSync(join(dir, `${name}.exe`), '#!/bin/sh\nprintf "%s|" "$PWD" "$@" > "$0.opened"\n');
+    chmodSync(join(dir, `${name}.exe`), 0o755);
+  }
+  return root;
+}
+
+let root: string;
+beforeEach(() => {
+  root = programs('prusa-slicer', 'bambu-studio');
+  vi.stubEnv('PLM_TEST_SLICER_ROOT', root);
+});
+afterEach(() => vi.unstubAllEnvs());
+
+function slicers(edits: ModuleContext['edits'] = new Map()) {
+  const home = tempDir();
+  const calls = new Map<string, CallHandler>();
+  let prefs: Record<string, unknown> = { trayOnClose: true };
+  registerSlicers({
+    handle: (channel, handler) => void calls.set(channel, handler),
+    app: { path: () => home, packaged: false } as never,
+    edits,
+    inModels: (path) => inDir(home, path),
+    prefs: () => prefs,
+    writeJSON(_name, value) {
+      if (existsSync(join(home, 'full'))) throw Object.assign(new Error('x'), { code: 'ENOSPC' });
+      prefs = value as typeof prefs;
+    },
+    log() {},
+  });
+  const call = async (name: string, arg?: unknown) =>
+    calls.get(`slicer:${name}`)!({ url: '', reply() {} }, arg);
+  const file = (name: string, content = STL) => (writeFileSync(join(home, name), content), join(home, name));
+  const open = async (request: object) => (await call('open', request)) as SlicerAnswer & { file: string };
+  return { call, file, open, home, prefs: () => prefs };
+}
+
+test("the owner's choice is kept, and shown while that slicer is here", async () => {
+  const { call, file, prefs } = slicers();
+  const list = [
+    { id: 'bambu', name: 'Bambu Studio', prefers: '3mf' },
+    { id: 'prusa', name: 'PrusaSlicer', prefers: '3mf' },
+  ];
+  expect(await call('list')).toEqual({ list, pick: null });
+  expect(await call('pick', 'cura')).toEqual({ ok: true });
+  expect(await call('list')).toMatchObject({ pick: null });
+  await call('pick', 'prusa');
+  expect(await call('list')).toEqual({ list, pick: 'prusa' });
+  expect(prefs()).toEqual({ trayOnClose: true, slicer: 'prusa' });
+  expect(await call('pick', 'vlc')).toEqual({ ok: false });
+  file('full');
+  expect(await call('pick', 'bambu')).toEqual({
+    ok: false,
+    error: 'Your disk is full. Free up some space, then try again.',
+  });
+});
+
+describe('a saved model', () => {
+  test('opens in the slicer with one file of the kind it likes', async () => {
+    const { open, file } = slicers();
+    const stl = file('model_v2.stl');
+    const files = [file('original.stl'), '/etc/passwd', stl];
+    const sent = await open({ slicer: 'bambu', title: 'Blue, lamp: 2!', files });
+    expect(sent).toMatchObject({ ok: true, name: 'Bambu Studio' });
+    expect(basename(sent.file)).toBe('Blue-lamp-2.stl');
+    const note = join(root, 'Bambu Studio', 'bambu-studio.exe.opened');
+    await expect
+      .poll(() => existsSync(note) && readFileSync(note, 'utf8'))
+      .toBe(`${dirname(sent.file)}|${sent.file}|`);
+    expect((await open({ slicer: 'bambu', files: [stl, file('plate.3mf')] })).file).toMatch(/model\.3mf$/);
+    expect(await open({ slicer: 'prusa', files: files.slice(0, 2) })).toEqual({
+      ok: false,
+      error: 'This model has no printable file yet. Save it first.',
+    });
+    rmSync(join(root, 'PrusaSlicer'), { recursive: true });
+    expect(await open({ slicer: 'prusa', files })).toEqual({
+      ok: false,
+      error: "That slicer isn't on this PC anymore. Pick another one.",
+    });
+  });
+
+  test('without a slicer the print file is kept and no other written over', async () => {
+    const { open, file, home } = slicers();
+    const folder = join(home, 'Pelmora', 'Print files');
+    const files = [file('model.3mf')];
+    const names = [];
+    for (const title of ['Lamp', 'Lamp', 'CON'])
+      names.push(((await open({ title, files })) as { file: string }).file);
+    expect(names).toEqual(['Lamp.3mf', 'Lamp (2).3mf', 'print file.3mf'].map((name) => join(folder, name)));
+    file('Pelmora/Print files/Cup.3mf.part');
+    expect(await open({ title: 'Cup', files })).toMatchObject({ ok: false, none: true, kept: false });
+    expect(readdirSync(folder)).toContain('Cup.3mf.part');
+  });
+});
+
+test(
+  'the open model goes as one part a color, and a real slicer takes it as it is',
+  { timeout: 60_000 },
+  async () => {
+    const { home } = slicers();
+    const engine = new Bridge(realEngine());
+    await engine.start();
+    await engine.send({ cmd: 'reset' });
+    await engine.send({ cmd: 'blend', path: join(home, 'model.blend') });
+    await engine.quit();
+    const session = new EditSession({ exe: realEngine(), src: join(home, 'model.blend') });
+    await session.open();
+    const { open } = slicers(new Map([['a', session]]));
+    const add = (color: string, x: number) => ({
+      op: 'add',
+      shape: 'box',
+      size: [10, 10, 10],
+      at: [x, 0, 0],
+      color,
+    });
+    const ops = [add('#ff0000', 0), add('#0000ff', 20)];
+    const sent = await open({ slicer: 'bambu', sid: 'a', base: 0, ops, title: 'Two' });
+    expect(sent).toMatchObject({ ok: true });
+    expect(readdirSync(dirname(sent.file))).toEqual(['Two.3mf']);
+    expect((await open({ slicer: 'bambu', sid: 'a', base: 0, ops: [ops[0]] })).file).toMatch(/\.stl$/);
+    expect(await open({ sid: 'b' })).toEqual({ ok: false, error: 'The editor was closed. Open it again.' });
+    session.kill();
+
+    const prusa = readdirSync(fetchedFolder()).find((name) => name.startsWith('prusa-slicer-'))!;
+    const gcode = join(home, 'two.gcode');
+    const args = ['--export-gcode', '--center', '100,100', '-o', gcode, sent.file];
+    const said = execFileSync(join(fetchedFolder(), prusa, 'prusa-slicer'), args, {
+      encoding: 'utf8',
+      stdio: 'pipe',
+    });
+    expect(said).not.toMatch(/repair|open edges/i);
+    expect(readFileSync(gcode, 'utf8')).toMatch(/G1 X/);
+  },
+);
+
+test('names that Windows keeps for devices are never file names', async () => {
+  expect(basename(slicerFile('CON', '3mf'))).toBe('CON-model.3mf');
+  const names = {
+    'con.v2': 'print file',
+    LPT1: 'print file',
+    '..': 'print file',
+    'a/b: c. ': 'a b c',
+    con2: 'con2',
+  };
+  expect(Object.keys(names).map(cleanName)).toEqual(Object.values(names));
+});
+
+test('old print files go, the newest stay for a week', () => {
+  rmSync(HANDOFFS, { recursive: true, force: true });
+  const made = (days: number) =>
+    Array.from({ length: 25 }, (_, i) => {
+      const dir = join(HANDOFFS, `${days}-${i}`);
+      mkdirSync(dir, { recursive: true });
+      const at = Date.now() / 1000 - days * 86_400 - i;
+      utimesSync(dir, at, at);
+      return dir;
+    });
+  const recent = made(2);
+  slicerFile('x', 'stl');
+  expect(recent.filter(existsSync)).toEqual(recent.slice(0, 20));
+  const old = made(10);
+  slicerFile('x', 'stl');
+  expect(old.filter(existsSync)).toEqual([]);
+});
+
+test('only a print file in its own folder is handed to a program', async () => {
+  const outside = join(tempDir(), 'x.stl');
+  writeFileSync(outside, STL);
+  const inside = slicerFile('x', 'stl');
+  symlinkSync(outside, inside);
+  const slicer = { id: 'x', name: 'X', prefers: 'stl', exe: '/none/x', how: 'folder' } as const;
+  for (const file of [outside, inside, join(HANDOFFS, 'gone.stl')])
+    await expect(launchSlicer(slicer, file)).rejects.toThrow("That model file can't be opened.");
+  rmSync(inside);
+  writeFileSync(inside, STL);
+  await expect(launchSlicer(slicer, inside)).rejects.toThrow(
+    "X couldn't be started. Open the file from X instead",
+  );
+  expect(await keepPrintFile(outside, inside, 'x', { delays: [] })).toMatchObject({ ok: false });
+});

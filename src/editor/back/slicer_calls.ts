@@ -1,0 +1,165 @@
+import { copyFile, rm } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { isFile } from '../../base/back/is_file.js';
+import { plain, userErr } from '../../base/back/plain_errors.js';
+import { fields, list, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { SLICER, type SlicerAnswer } from '../core/channels.js';
+import { objColorCount, partsTo3mfFile, stlTo3mfFile } from './handoff.js';
+import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
+import { launchSlicer } from './launch.js';
+import { sessionOf } from './open_sessions.js';
+import { detectSlicers, slicerIO, SLICERS, type FoundSlicer, type SlicerIO } from './slicers.js';
+
+const FRESH = 60_000;
+
+type Context = Pick<ModuleContext, 'handle' | 'app' | 'edits' | 'inModels' | 'log' | 'prefs' | 'writeJSON'>;
+
+/** Hands models to the owner's slicer, or keeps the print file where there is none. */
+export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
+  let scan: { at: number; found: FoundSlicer[] } | null = null;
+
+  async function slicers(fresh: boolean): Promise<FoundSlicer[]> {
+    if (!fresh && scan && Date.now() - scan.at < FRESH) return scan.found;
+    const found = await detectSlicers(io).catch((error: unknown) => {
+      ctx.log('slicers', error);
+      return [];
+    });
+    scan = { at: Date.now(), found };
+    return found;
+  }
+
+  /** The last scan will do while the program is still there. */
+  async function picked(id: string): Promise<FoundSlicer | undefined> {
+    const mine = (found: FoundSlicer[]) => found.find((slicer) => slicer.id === id);
+    const known = mine(scan?.found ?? []);
+    return known && isFile(known.exe) ? known : mine(await slicers(true));
+  }
+
+  answerPage(ctx, SLICER, {
+    async list(fresh) {
+      const found = await slicers(Boolean(fresh));
+      const pick = text(ctx.prefs().slicer);
+      return {
+        list: found.map(({ id, name, prefers }) => ({ id, name, prefers })),
+        pick: found.some(({ id }) => id === pick) ? pick : null,
+      };
+    },
+    pick(id) {
+      if (!SLICERS.some((slicer) => slicer.id === id)) return { ok: false };
+      try {
+        ctx.writeJSON('prefs.json', { ...ctx.prefs(), slicer: id });
+        return { ok: true };
+      } catch (error) {
+        const sorry = "Your choice couldn't be kept. Try again, or restart Pelmora.";
+        return { ok: false, error: userErr(ctx.log, 'slicer:pick', error, sorry, "the app's data folder") };
+      }
+    },
+    open: async (given): Promise<SlicerAnswer> => {
+      const request = fields(given);
+      const slicer = request.slicer ? await picked(text(request.slicer)) : undefined;
+      if (request.slicer && !slicer)
+        return { ok: false, error: "That slicer isn't on this PC anymore. Pick another one." };
+      const title = (text(request.title) || 'model').slice(0, 80);
+      let file: string;
+      try {
+        file = await (request.sid == null
+          ? fromFiles(ctx, request, title, slicer)
+          : fromEditor(ctx, request, title, slicer));
+      } catch (error) {
+        ctx.log('slicer file', error);
+        return { ok: false, error: plain(error, "The print file couldn't be made. Try again.") };
+      }
+      if (!slicer) {
+        const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
+        const kept = await keepPrintFile(file, folder, title, { log: ctx.log });
+        const error = 'No slicer was found on this PC.';
+        return { ok: false, none: true, kept: kept.ok, file: kept.ok ? kept.file : file, error };
+      }
+      try {
+        await launchSlicer(slicer, file);
+      } catch (error) {
+        ctx.log('slicer', error);
+        return { ok: false, file, error: plain(error) };
+      }
+      ctx.log('slicer', 'opened in', slicer.id);
+      return { ok: true, name: slicer.name, file };
+    },
+  });
+}
+
+/** Development builds may look for slicers in one folder of their own. */
+function ioOf({ app }: Pick<ModuleContext, 'app'>): SlicerIO {
+  const io = slicerIO();
+  const root = app.packaged ? undefined : process.env.PLM_TEST_SLICER_ROOT;
+  return root ? { ...io, platform: 'test', env: { ProgramFiles: root }, reg: undefined } : io;
+}
+
+/**
+ * Bambu Studio warns about a 3MF without its own printer settings, and bringing some would replace the owner's:
+ * it gets an STL while a model has one color.
+ */
+export function handoffExt(
+  slicer: Pick<FoundSlicer, 'id' | 'prefers'> | undefined,
+  colors: number,
+): '3mf' | 'stl' {
+  if (slicer && (slicer.prefers === 'stl' || (slicer.id === 'bambu' && colors <= 1))) return 'stl';
+  return '3mf';
+}
+
+async function fromEditor(
+  ctx: Context,
+  { sid, base, ops = [], only }: Fields,
+  title: string,
+  slicer?: FoundSlicer,
+): Promise<string> {
+  const session = sessionOf(ctx, sid);
+  const stl = slicerFile(title, 'stl');
+  const colors = slicer?.prefers !== 'stl';
+  const { parts } = await session.exportStl(base, ops, stl, only, { colors });
+  const ext = handoffExt(slicer, parts?.length ?? 1);
+  const file = stl.replace(/stl$/, ext);
+  try {
+    if (ext === '3mf')
+      await (parts ? partsTo3mfFile({ parts }, file, title) : stlTo3mfFile(stl, file, title));
+    return file;
+  } finally {
+    for (const left of [...(parts ?? []).map((part) => part.file), ...(ext === '3mf' ? [stl] : [])])
+      await rm(left, { force: true }).catch(() => {});
+  }
+}
+
+async function fromFiles(
+  ctx: Context,
+  { files }: Fields,
+  title: string,
+  slicer?: FoundSlicer,
+): Promise<string> {
+  const usable = list(files)
+    .slice(0, 20)
+    .map(ctx.inModels)
+    .filter((file) => file !== null)
+    // The owner's own imported file is never handed on unchecked.
+    .filter((file) => PRINTABLE.test(file) && !/^original\./i.test(basename(file)) && isFile(file));
+  const first = (kind: string) => usable.find((file) => extname(file).toLowerCase() === `.${kind}`);
+  const [threemf, stl, obj] = ['3mf', 'stl', 'obj'].map(first);
+  const wanted = slicer?.prefers ?? '3mf';
+  const colors = wanted === '3mf' && !threemf && obj ? objColorCount(obj) : 0;
+  const ext = threemf ? wanted : handoffExt(slicer, colors);
+  if (ext === '3mf' && colors > 1) {
+    const file = slicerFile(title, '3mf');
+    await partsTo3mfFile({ obj }, file, title);
+    return file;
+  }
+  const source = ext === '3mf' ? (threemf ?? stl ?? obj) : (stl ?? threemf ?? obj);
+  if (!source) throw new Error('This model has no printable file yet. Save it first.');
+  if (ext === '3mf' && source === stl) {
+    const file = slicerFile(title, '3mf');
+    await stlTo3mfFile(source, file, title);
+    return file;
+  }
+  const file = slicerFile(title, extname(source).slice(1).toLowerCase());
+  await copyFile(source, file);
+  return file;
+}

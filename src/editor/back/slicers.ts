@@ -1,0 +1,199 @@
+import { execFile } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { posix, win32, type PlatformPath } from 'node:path';
+import * as native from 'node:path';
+import { isFile } from '../../base/back/is_file.js';
+import { isMac, PLAT } from '../../base/back/platform.js';
+import { bundleExe } from '../../base/back/plist.js';
+import type { SlicerView } from '../core/channels.js';
+import { appPathKeys, parseReg, uninstallKeys, unquote } from './registry.js';
+
+interface Slicer extends SlicerView {
+  /** Its program files, parted by |, without ".exe". */
+  programs: string;
+  /** The folders it installs into, its bundle on a Mac, and its name in Windows' list of programs. */
+  folder: RegExp;
+  /** That name, where it differs. */
+  entry?: RegExp;
+}
+
+const CURA = /^ulti ?maker ?cura/i;
+const LYCHEE = /^(?:lychee ?slicer|mango3d)/i;
+const PRUSA = /^(?:prusa3d|prusa ?slicer)/i;
+
+/** The only programs that a model is ever handed to. */
+export const SLICERS: readonly Slicer[] = [
+  { id: 'bambu', name: 'Bambu Studio', prefers: '3mf', folder: /^bambu ?studio/i, programs: 'bambu-studio' },
+  {
+    id: 'orca',
+    name: 'OrcaSlicer',
+    prefers: '3mf',
+    folder: /^orca ?slicer/i,
+    programs: 'orca-slicer|OrcaSlicer',
+  },
+  { id: 'prusa', name: 'PrusaSlicer', prefers: '3mf', folder: PRUSA, programs: 'prusa-slicer' },
+  { id: 'cura', name: 'UltiMaker Cura', prefers: '3mf', folder: CURA, programs: 'UltiMaker-Cura|Cura' },
+  {
+    id: 'creality',
+    name: 'Creality Print',
+    prefers: '3mf',
+    folder: /^creality/i,
+    entry: /^creality ?print/i,
+    programs: 'CrealityPrint|Creality Print',
+  },
+  {
+    id: 'lychee',
+    name: 'Lychee Slicer',
+    prefers: 'stl',
+    folder: LYCHEE,
+    entry: /^lychee/i,
+    programs: 'LycheeSlicer|Lychee Slicer|Lychee',
+  },
+  {
+    id: 'chitubox',
+    name: 'CHITUBOX',
+    prefers: 'stl',
+    folder: /^chitubox/i,
+    programs: 'CHITUBOX|CHITUBOX Basic|chitubox_basic',
+  },
+];
+const programsOf = ({ programs }: Slicer) => programs.split('|').map((program) => `${program}.exe`);
+const isProgramOf = (slicer: Slicer, file: string) =>
+  programsOf(slicer).some((program) => program.toLowerCase() === file.toLowerCase());
+
+export interface FoundSlicer extends SlicerView {
+  exe: string;
+  how: 'folder' | 'registry' | 'spotlight';
+  /** On a Mac the bundle, which is what gets opened. */
+  app?: string;
+}
+
+/** All that detection sees of the computer. */
+export interface SlicerIO {
+  platform: string;
+  env: NodeJS.ProcessEnv;
+  path: PlatformPath;
+  isFile: (path: string) => boolean;
+  listDirs: (path: string) => string[];
+  reg?: (key: string) => Promise<string>;
+  home?: string;
+  bundleExe?: (app: string) => { exe: string } | null;
+  apps?: () => Promise<string[]>;
+}
+
+export function slicerIO(): SlicerIO {
+  return {
+    platform: PLAT,
+    env: process.env,
+    path: native,
+    isFile,
+    listDirs,
+    reg: (key) => {
+      const reg = win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe');
+      return output(reg, ['query', key, '/s']);
+    },
+    home: homedir(),
+    bundleExe,
+    apps: async () => {
+      const query = "kMDItemContentType == 'com.apple.application-bundle'";
+      return (await output('/usr/bin/mdfind', [query]))
+        .split('\n')
+        .map((line) => line.trim())
+        .filter(Boolean);
+    },
+  };
+}
+
+function listDirs(path: string): string[] {
+  try {
+    return readdirSync(path, { withFileTypes: true })
+      .filter((entry) => entry.isDirectory())
+      .map(({ name }) => name);
+  } catch {
+    return [];
+  }
+}
+
+/** Whatever it printed, also before a failure. */
+function output(program: string, args: string[]): Promise<string> {
+  const limits = { timeout: 8000, maxBuffer: 32 * 1024 * 1024, windowsHide: true };
+  return new Promise((resolve) => {
+    execFile(program, args, limits, (_error, printed) => resolve(printed ?? ''));
+  });
+}
+
+const LONGEST = 400;
+const byVersion = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
+const newestFirst = (names: string[]) => names.toSorted((a, b) => byVersion.compare(b, a));
+
+/** The slicers on this computer, each in its newest version. */
+export async function detectSlicers(io: SlicerIO = slicerIO()): Promise<FoundSlicer[]> {
+  const found = new Map<string, FoundSlicer>();
+  const missing = () => SLICERS.some(({ id }) => !found.has(id));
+  const keep = ({ id, name, prefers }: Slicer, place: Omit<FoundSlicer, keyof SlicerView>) =>
+    found.set(id, { id, name, prefers, ...place });
+  await (isMac(io.platform) ? onMac() : onWindows());
+  return SLICERS.flatMap(({ id }) => found.get(id) ?? []);
+
+  async function onWindows(): Promise<void> {
+    const { path, env } = io;
+    const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
+      if (found.has(slicer.id) || !exe || exe.length > LONGEST || !path.isAbsolute(exe)) return;
+      if (isProgramOf(slicer, path.basename(exe)) && io.isFile(exe)) keep(slicer, { exe, how });
+    };
+    const { LOCALAPPDATA: own } = env;
+    const roots = [
+      env.ProgramW6432,
+      env.ProgramFiles,
+      env['ProgramFiles(x86)'],
+      own && path.join(own, 'Programs'),
+    ];
+    const folders = new Set(roots.filter((root) => root !== undefined && path.isAbsolute(root)) as string[]);
+    for (const slicer of SLICERS)
+      for (const root of folders)
+        for (const name of newestFirst(io.listDirs(root).filter((dir) => slicer.folder.test(dir)))) {
+          const folder = path.join(root, name);
+          const inside = newestFirst(io.listDirs(folder)).slice(0, 40);
+          for (const dir of [folder, ...inside.map((sub) => path.join(folder, sub))])
+            for (const program of programsOf(slicer)) attempt(slicer, path.join(dir, program), 'folder');
+        }
+    if (io.platform !== 'win32' || !io.reg || !missing()) return;
+
+    const read = async (key: string) => parseReg(await io.reg!(key).catch(() => ''));
+    for (const key of appPathKeys)
+      for (const { key: name, values } of await read(key)) {
+        const program = name.slice(name.lastIndexOf('\\') + 1);
+        for (const slicer of SLICERS.filter((known) => isProgramOf(known, program)))
+          attempt(slicer, unquote(values.get('')), 'registry');
+      }
+    for (const key of uninstallKeys)
+      for (const { values } of await read(key)) {
+        const slicer = SLICERS.find(({ entry, folder }) =>
+          (entry ?? folder).test(values.get('DisplayName') ?? ''),
+        );
+        if (!slicer) continue;
+        attempt(slicer, unquote(values.get('DisplayIcon')), 'registry');
+        const place = unquote(values.get('InstallLocation'));
+        if (path.isAbsolute(place))
+          for (const program of programsOf(slicer)) attempt(slicer, path.join(place, program), 'registry');
+      }
+  }
+
+  async function onMac(): Promise<void> {
+    const attempt = (slicer: Slicer, app: string, how: FoundSlicer['how']) => {
+      if (found.has(slicer.id) || app.length > LONGEST || !posix.isAbsolute(app)) return;
+      if (!/\.app$/i.test(app) || /\.app\//i.test(app)) return;
+      if (!slicer.folder.test(posix.basename(app).slice(0, -4))) return;
+      const exe = io.bundleExe?.(app)?.exe;
+      if (exe && io.isFile(exe)) keep(slicer, { exe, how, app });
+    };
+    const roots = ['/Applications', ...(io.home ? [posix.join(io.home, 'Applications')] : [])];
+    for (const slicer of SLICERS)
+      for (const root of roots)
+        for (const name of newestFirst(io.listDirs(root))) attempt(slicer, posix.join(root, name), 'folder');
+    if (!missing() || !io.apps) return;
+    for (const app of (await io.apps().catch(() => [])).slice(0, 5000))
+      for (const slicer of SLICERS) attempt(slicer, app, 'spotlight');
+  }
+}
