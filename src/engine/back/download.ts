@@ -1,8 +1,6 @@
 import { download as fetchFile, type DownloadOptions } from '../../base/back/download.js';
 import type { EngineBuild } from './mac_engine.js';
 
-export { length } from '../../base/back/download.js';
-
 const WORDS = {
   offline: "Couldn't download the 3D engine. Check your internet connection, then try again.",
   interrupted:

@@ -4,6 +4,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../cutlib/core/plain_error.js';
 import type { RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { VectorizeResult } from '../core/result.js';
@@ -18,14 +19,6 @@ const HEAP_MB = 1536;
 const FAILED = 'Something went wrong while tracing. Try again.';
 const TOO_BIG = "That picture is too big to trace. Use a smaller one, fewer colors or 'Less detail'.";
 const TOO_LONG = "That picture took too long. Try a smaller picture, fewer colors or 'Less detail'.";
-
-/** Work that the owner ended. */
-class StoppedError extends Error {
-  readonly stopped = true;
-  constructor() {
-    super('stopped');
-  }
-}
 
 /** Where the build leaves the tracers, with their digests. */
 const TRACERS = fileURLToPath(new URL('../tracer', import.meta.url));
@@ -69,7 +62,7 @@ export function runWorker(
 ): Promise<VectorizeResult> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) {
-      reject(new StoppedError());
+      reject(stopError());
       return;
     }
     const worker = new Worker(thread, {
@@ -86,7 +79,7 @@ export function runWorker(
       end();
     };
     const fail = (error: Error) => settle(() => reject(error));
-    const stop = () => fail(new StoppedError());
+    const stop = () => fail(stopError());
     const timer = setTimeout(() => fail(new PlainError(TOO_LONG)), timeout);
     signal.addEventListener('abort', stop);
     worker.on('message', (message: TraceMessage) => {
@@ -132,7 +125,7 @@ export async function make(
     throw new PlainError('Use a PNG or JPG picture for this one.');
   job.say('Getting your picture ready');
   const picture = await decode(image);
-  if (job.stopped) throw new StoppedError();
+  if (job.stopped) throw stopError();
   const opts = { ...Object.fromEntries(OPTIONS.map((name) => [name, params[name]])), engine };
   const made = await runWorker({ ...picture, opts }, job.handle.signal, (text) => job.say(text), settings);
 
