@@ -78,10 +78,13 @@ export function simplify(paths: Shape, distance: number): Shape {
   return Clipper.CleanPolygons(paths, distance).filter(hasArea);
 }
 
+/** Every corner grows an arc of its own, and they all have to be united: a flattened curve has far too many. */
+const OFFSET_DETAIL = 0.01 * K;
+
 export function offsetPaths(s: Shape, units: number, join: Join, arcTolerance = ARC_TOLERANCE): Shape {
   const grown = new ClipperOffset(join === 'miter' ? 3 : 2, arcTolerance);
   const out: Shape = [];
-  grown.AddPaths(s, JOINS[join], EndType.etClosedPolygon);
+  grown.AddPaths(simplify(s, OFFSET_DETAIL), JOINS[join], EndType.etClosedPolygon);
   grown.Execute(out, units);
   return run('union', out);
 }
