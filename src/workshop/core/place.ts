@@ -11,36 +11,6 @@ export function times(a: Matrix, b: Matrix): Matrix {
   });
 }
 
-export const moved = ([x, y, z]: Vec): Matrix => [1, 0, 0, x, 0, 1, 0, y, 0, 0, 1, z, 0, 0, 0, 1];
-
-/** A change that leaves `middle` where it is. */
-export function around(middle: Vec, change: Matrix): Matrix {
-  const [x, y, z] = middle;
-  return times(moved(middle), times(change, moved([-x, -y, -z])));
-}
-
-export const scaled = ([x, y, z]: Vec): Matrix => [x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, 0, 0, 0, 1];
-
-/** Counter-clockwise, seen from the axis' end. */
-export function turned(axis: Vec, degrees: number): Matrix {
-  const long = Math.hypot(...axis) || 1;
-  const [x, y, z] = axis.map((v) => v / long) as [number, number, number];
-  const a = (degrees * Math.PI) / 180;
-  const [c, s] = [Math.cos(a), Math.sin(a)];
-  const t = 1 - c;
-  return [
-    ...[t * x * x + c, t * x * y - s * z, t * x * z + s * y, 0],
-    ...[t * x * y + s * z, t * y * y + c, t * y * z - s * x, 0],
-    ...[t * x * z - s * y, t * y * z + s * x, t * z * z + c, 0],
-    ...[0, 0, 0, 1],
-  ];
-}
-
-export function at(matrix: Matrix, [x, y, z]: Vec): [number, number, number] {
-  const row = (i: number) => matrix[i] * x + matrix[i + 1] * y + matrix[i + 2] * z + matrix[i + 3];
-  return [row(0), row(4), row(8)];
-}
-
 export interface Box {
   low: Vec;
   high: Vec;

@@ -2,8 +2,9 @@ import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { together } from '../core/place.js';
 import type { Part } from '../core/parts.js';
-import { redraw, shop, told } from './shop.js';
+import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
+import { stage } from './view/view.js';
 
 /** What buttons and keys do with the chosen parts. */
 
@@ -38,7 +39,9 @@ export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
   const { editing } = shop;
   if (!editing || editing.busy) return false;
   const ok = told(await editing.apply(ops, text));
-  redraw();
+  redrawNow();
+  // New parts may stand beside what was in view.
+  if (ok && !stage().sees(editing.chosen)) stage().fit();
   return ok;
 }
 

@@ -44,12 +44,12 @@ export async function newEmpty(): Promise<void> {
   if (answer.ok) await made(answer, answer.name, true);
 }
 
-/** From a starter or a Library design; a draft until it is saved. */
+/** From a starter shape. */
 export async function newFrom(starter: string, label?: string): Promise<boolean> {
   const answer = await wait('Making it…', attempt(plm.parts.newModel(starter, label)), () =>
     plm.parts.stop(),
   );
-  return answer.ok && (await made(answer, answer.name, true)).ok;
+  return answer.ok && (await made(answer, answer.name, false)).ok;
 }
 
 export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {

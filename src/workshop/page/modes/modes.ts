@@ -1,9 +1,12 @@
 import { redraw, say, shop, type ModeName } from '../shop.js';
 import { gizmo, stage } from '../view/view.js';
+import { editMode } from './edit.js';
 import type { Mode } from './mode.js';
 import { objectMode } from './object.js';
+import { paintMode } from './paint.js';
+import { sculptMode } from './sculpt.js';
 
-export const MODES: readonly Mode[] = [objectMode];
+export const MODES: readonly Mode[] = [objectMode, editMode, sculptMode, paintMode];
 
 export const mode = (): Mode => MODES.find(({ id }) => id === shop.mode)!;
 

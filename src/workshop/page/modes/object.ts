@@ -137,7 +137,8 @@ export const objectMode: Mode = {
 };
 
 /** With Move in hand a part can simply be pulled over the plate. */
-function pull({ x, y }: Point): Drag | null {
+function pull(point: Point): Drag | null {
+  const { x, y } = point;
   const hit = stage().hit(x, y);
   if (!hit) return null;
   const before = chosenIds();
@@ -146,11 +147,11 @@ function pull({ x, y }: Point): Drag | null {
   let by: Matrix4 | null = null;
   let moved = false;
   return {
-    move(point) {
-      moved ||= Math.hypot(point.x - x, point.y - y) > 4;
+    move(to) {
+      moved ||= Math.hypot(to.x - x, to.y - y) > 4;
       if (!moved) return;
       if (ids !== before && !by) shop.editing!.choose(ids);
-      const now = stage().ray(point.x, point.y).ray.intersectPlane(level, new Vector3());
+      const now = stage().ray(to.x, to.y).ray.intersectPlane(level, new Vector3());
       if (!now) return;
       const way = now.sub(hit.at);
       if (shop.snap) way.round();
@@ -162,7 +163,7 @@ function pull({ x, y }: Point): Drag | null {
     end() {
       shop.moving = null;
       if (by && !by.equals(new Matrix4())) change(ids, by);
-      else if (!moved) objectMode.click!({ x, y, shift: false, alt: false, force: 0.5 });
+      else if (!moved) objectMode.click!(point);
     },
     cancel() {
       shop.moving = null;

@@ -3,6 +3,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { step } from '../actions.js';
 import type { Panel } from '../panels.js';
 import { redraw, shop } from '../shop.js';
+import { stage } from '../view/view.js';
 
 const SHAPES = [
   { shape: 'box', label: 'Box' },
@@ -16,11 +17,15 @@ const COLORS = ['#d1432f', '#f3b544', '#27407c', '#7fa35a', '#2f8f8c', '#eba79a'
 
 let text = '';
 
-function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: string): unknown {
+async function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: string): Promise<void> {
   shop.panel = null;
   const color = COLORS[(shop.editing?.parts.length ?? 0) % COLORS.length];
   redraw();
-  return step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
+  // The letters of the tools work at once on what is new.
+  stage().canvas.focus({ preventScroll: true });
+  const first = !shop.editing?.parts.length;
+  const done = await step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
+  if (done && first) stage().fit();
 }
 
 export const add: Panel = {

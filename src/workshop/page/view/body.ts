@@ -110,6 +110,13 @@ export class Body extends Group {
     this.shape(surface.places);
   }
 
+  /** Drops what a broken-off stroke left. */
+  refresh(): void {
+    const { surface } = this;
+    this.surface = undefined as unknown as Surface;
+    this.show(surface);
+  }
+
   /** New places for the same points, as a brush makes them. The shading's normals belong to the brush. */
   shape(places: Float32Array): void {
     const { points, edges } = shadingOf(this.surface);

@@ -1,5 +1,5 @@
-import { BufferAttribute, BufferGeometry } from 'three';
-import { CENTER, MeshBVH } from 'three-mesh-bvh';
+import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
+import { CENTER, INTERSECTED, MeshBVH, NOT_INTERSECTED } from 'three-mesh-bvh';
 import { shade, type Shaded, type Surface } from '../../core/surface.js';
 
 /** What is worked out from a surface, once, as long as somebody holds the surface. */
@@ -27,11 +27,39 @@ export function treeOf(surface: Surface): MeshBVH {
 
 export const hasTree = (surface: Surface) => trees.has(surface);
 
+/** The tree goes by these places from now on; only what a brush touched is looked at again. */
+export function reshapeTree(surface: Surface, places: Float32Array, at?: Vector3, radius = 0): void {
+  const tree = treeOf(surface);
+  if (tree.geometry.attributes.position.array !== places)
+    tree.geometry.setAttribute('position', new BufferAttribute(places, 3));
+  if (!at) return tree.refit();
+  const nodes = new Set<number>();
+  const ball = new Sphere(at, radius * 1.2);
+  tree.shapecast({
+    intersectsBounds(box, _isLeaf, _score, _depth, node) {
+      if (!ball.intersectsBox(box)) return NOT_INTERSECTED;
+      nodes.add(node);
+      return INTERSECTED;
+    },
+    intersectsRange: () => false,
+  });
+  tree.refit(nodes);
+}
+
 /** A stroke has kept these up to date in place: they now belong to the new surface. */
 export function handOn(from: Surface, to: Surface): void {
+  share(from, to);
+  forget(from);
+}
+
+/** Only colors differ. */
+export function share(from: Surface, to: Surface): void {
   const [shading, tree] = [shadings.get(from), trees.get(from)];
   if (shading) shadings.set(to, shading);
   if (tree) trees.set(to, tree);
-  shadings.delete(from);
-  trees.delete(from);
+}
+
+export function forget(surface: Surface): void {
+  shadings.delete(surface);
+  trees.delete(surface);
 }

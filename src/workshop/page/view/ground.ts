@@ -96,6 +96,7 @@ export class Ground extends Group {
         color: '#3d2f14',
         transparent: true,
         opacity: 0.5,
+        side: DoubleSide,
         depthWrite: false,
       }),
     );
@@ -122,9 +123,9 @@ export class Ground extends Group {
     const x = (box.low[0] + box.high[0]) / 2;
     const y = (box.low[1] + box.high[1]) / 2;
     this.shade.position.set(x, y, 0.02);
-    this.shade.scale.set(size, size, 1);
+    this.shade.scale.set(size, -size, 1);
     const { below } = this;
-    below.scale.set(size, size, 1);
+    [below.left, below.right, below.bottom, below.top] = [-size / 2, size / 2, -size / 2, size / 2];
     below.position.set(x, y, -1);
     below.up.set(0, 1, 0);
     // Looking up from under the plate mirrors left and right; this turns the picture back.

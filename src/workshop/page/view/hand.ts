@@ -4,7 +4,9 @@ import type { Hit, Stage } from './stage.js';
 export interface Point {
   x: number;
   y: number;
+  /** Adds to what is chosen: Shift, or Ctrl. */
   shift: boolean;
+  ctrl: boolean;
   alt: boolean;
   /** Pen pressure, 0 to 1; half for a mouse. */
   force: number;
@@ -74,13 +76,17 @@ export class Hand {
       x: event.clientX - corner.left,
       y: event.clientY - corner.top,
       shift: event.shiftKey || event.ctrlKey || event.metaKey,
+      ctrl: event.ctrlKey || event.metaKey,
       alt: event.altKey,
       force,
     };
   }
 
   /** What turning goes about: the place under the pointer, else the middle of the model. */
-  private center({ x, y }: Point, hit: Hit | null = this.stage.hit(x, y, undefined, true)): Vector3 {
+  private center(
+    { x, y }: Pick<Point, 'x' | 'y'>,
+    hit: Hit | null = this.stage.hit(x, y, undefined, true),
+  ): Vector3 {
     if (hit) return hit.at;
     const box = this.stage.box();
     if (!box) return new Vector3();
@@ -158,7 +164,7 @@ export class Hand {
       return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2, wide: Math.hypot(a.x - b.x, a.y - b.y) };
     };
     let last = both();
-    const about = this.center({ ...last, shift: false, alt: false, force: 0.5 });
+    const about = this.center(last);
     const move = (event: PointerEvent) => {
       if (!this.fingers.has(event.pointerId)) return;
       this.fingers.set(event.pointerId, event);

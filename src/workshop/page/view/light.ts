@@ -14,7 +14,7 @@ import type { Box } from '../../core/place.js';
 /** One warm lamp high on the left and, where the graphics card can do it, the reflection of a room with soft boxes. */
 export class Light {
   readonly lamp = new DirectionalLight('#fff1da', 2.1);
-  readonly sky = new HemisphereLight('#fffaf0', '#a99a80', 2.1);
+  readonly sky = new HemisphereLight('#fffaf0', '#c9bb9f', 2.35);
 
   constructor(
     private readonly scene: Scene,
@@ -27,6 +27,7 @@ export class Light {
     this.lamp.shadow.intensity = 0.75;
     scene.add(this.lamp, this.lamp.target, this.sky);
     if (!light) this.sky.intensity = 0.35;
+    else this.lamp.intensity = 1.45;
   }
 
   /** Again after the graphics card has lost everything. */
@@ -63,8 +64,8 @@ export class Light {
     lamp.target.position.set((low[0] + high[0]) / 2, (low[1] + high[1]) / 2, (low[2] + high[2]) / 2);
     lamp.position.copy(lamp.target.position);
     lamp.position.x -= reach * 0.9;
-    lamp.position.y -= reach * 1.0;
-    lamp.position.z += reach * 1.9;
+    lamp.position.y -= reach * 1.35;
+    lamp.position.z += reach * 1.6;
     const { camera } = lamp.shadow;
     [camera.left, camera.right, camera.bottom, camera.top] = [-reach, reach, -reach, reach];
     [camera.near, camera.far] = [0.1, reach * 5];

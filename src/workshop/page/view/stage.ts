@@ -2,6 +2,7 @@ import {
   DoubleSide,
   Matrix4,
   NeutralToneMapping,
+  NoToneMapping,
   PCFSoftShadowMap,
   Plane,
   Raycaster,
@@ -74,7 +75,7 @@ export class Stage {
       powerPreference: 'high-performance',
     });
     const { renderer, scene } = this;
-    renderer.toneMapping = NeutralToneMapping;
+    renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
     renderer.localClippingEnabled = true;
     renderer.autoClear = false;
     renderer.shadowMap.enabled = !this.soft;
@@ -189,6 +190,22 @@ export class Stage {
       ease,
     );
     this.draw();
+  }
+
+  /** Whether these parts are wholly in the picture. */
+  sees(ids: readonly string[]): boolean {
+    const box = this.box(ids);
+    const { clientWidth, clientHeight } = this.canvas;
+    return [0, 1, 2, 3, 4, 5, 6, 7].every((corner) => {
+      if (!box) return true;
+      const at = [0, 1, 2].map((i) => (corner & (1 << i) ? box.high : box.low)[i]) as [
+        number,
+        number,
+        number,
+      ];
+      const { x, y, ahead } = this.pixel(at);
+      return ahead && x > 0 && y > 0 && x < clientWidth && y < clientHeight;
+    });
   }
 
   ray(x: number, y: number): Raycaster {

@@ -1,0 +1,230 @@
+import type { Vec } from '../../editor/core/contract.js';
+import { normalOf, triangleNormals, type Shaded, type Surface } from './surface.js';
+
+export type Brush = 'grab' | 'draw' | 'smooth' | 'flatten' | 'inflate' | 'pinch';
+
+export interface Dab {
+  /** In the part's own space, as is everything else here. */
+  at: Vec;
+  /** Out of the surface. */
+  normal: Vec;
+  radius: number;
+  /** 0 to 1. */
+  strength: number;
+  /** Digs instead of building up. */
+  inward?: boolean;
+}
+
+/**
+ * A surface under the hands: one stroke, from press to release. It works on a copy of the places, and keeps the
+ * normals of the shading up to date as it goes.
+ */
+export class Clay {
+  readonly places: Float32Array;
+  private readonly flat: Float32Array;
+  private readonly touched: Uint8Array;
+  /** Points that a grab holds, where they were, and how firmly. */
+  private held: { point: number; from: [number, number, number]; weight: number; mirrored: boolean }[] = [];
+
+  constructor(
+    private readonly surface: Surface,
+    private readonly shaded: Shaded,
+    /** Where left becomes right, for strokes on both sides. */
+    private readonly mirror: number | null,
+  ) {
+    this.places = surface.places.slice();
+    this.flat = triangleNormals(this.places, surface.tris);
+    this.touched = new Uint8Array(this.places.length / 3);
+  }
+
+  /** The changed points, for the engine. */
+  changes(): { numbers: Int32Array; places: Float32Array } {
+    const numbers: number[] = [];
+    this.touched.forEach((yes, point) => yes && numbers.push(point));
+    const places = new Float32Array(3 * numbers.length);
+    numbers.forEach((point, i) => places.set(this.places.subarray(3 * point, 3 * point + 3), 3 * i));
+    return { numbers: Int32Array.from(numbers), places };
+  }
+
+  /** One touch of the brush, and its mirror image. */
+  dab(brush: Exclude<Brush, 'grab'>, dab: Dab): void {
+    this.one(brush, dab);
+    const { mirror } = this;
+    if (mirror === null) return;
+    const { at, normal } = dab;
+    this.one(brush, {
+      ...dab,
+      at: [2 * mirror - at[0], at[1], at[2]],
+      normal: [-normal[0], normal[1], normal[2]],
+    });
+  }
+
+  private one(brush: Exclude<Brush, 'grab'>, { at, normal, radius, strength, inward }: Dab): void {
+    const { places } = this;
+    const found = this.near(at, radius, normal);
+    if (!found.length) return;
+    const push = radius * 0.12 * strength * (inward ? -1 : 1);
+    const middle = [0, 0, 0];
+    let sum = 0;
+    if (brush === 'flatten')
+      for (const { point, weight } of found) {
+        for (let i = 0; i < 3; i++) middle[i] += places[3 * point + i] * weight;
+        sum += weight;
+      }
+    const height = middle.reduce((all, v, i) => all + (v / (sum || 1)) * normal[i], 0);
+    const to = found.map(({ point, weight }): [number, number, number] => {
+      const p: [number, number, number] = [places[3 * point], places[3 * point + 1], places[3 * point + 2]];
+      if (brush === 'draw') return add(p, normal, push * weight);
+      if (brush === 'inflate') return add(p, this.normal(point), push * weight);
+      if (brush === 'flatten') {
+        const above = p[0] * normal[0] + p[1] * normal[1] + p[2] * normal[2] - height;
+        return add(p, normal, -above * weight * strength * 0.6);
+      }
+      if (brush === 'smooth') {
+        const around = this.between(point);
+        return add(p, [around[0] - p[0], around[1] - p[1], around[2] - p[2]], weight * strength);
+      }
+      const way = [at[0] - p[0], at[1] - p[1], at[2] - p[2]];
+      const up = way[0] * normal[0] + way[1] * normal[1] + way[2] * normal[2];
+      const aside = way.map((v, i) => v - up * normal[i]) as [number, number, number];
+      return add(p, aside, weight * strength * 0.22 * (inward ? -1 : 1));
+    });
+    found.forEach(({ point }, i) => this.places.set(to[i], 3 * point));
+    this.refresh(found.map(({ point }) => point));
+  }
+
+  /** Takes hold of what lies under the brush. */
+  grab({ at, radius }: Pick<Dab, 'at' | 'radius'>): void {
+    const hold = (middle: Vec, mirrored: boolean) =>
+      this.near(middle, radius).map(({ point, weight }) => ({
+        point,
+        weight,
+        mirrored,
+        from: [...this.places.subarray(3 * point, 3 * point + 3)] as [number, number, number],
+      }));
+    this.held = hold(at, false);
+    if (this.mirror !== null) this.held.push(...hold([2 * this.mirror - at[0], at[1], at[2]], true));
+  }
+
+  /** As far from where it was taken as the hand is. */
+  pull(way: Vec): void {
+    // Near the middle both hands hold the same point, and it follows both.
+    for (const { point, from } of this.held) this.places.set(from, 3 * point);
+    for (const { point, weight, mirrored } of this.held) {
+      this.places[3 * point] += way[0] * weight * (mirrored ? -1 : 1);
+      this.places[3 * point + 1] += way[1] * weight;
+      this.places[3 * point + 2] += way[2] * weight;
+    }
+    this.refresh(this.held.map(({ point }) => point));
+  }
+
+  /** Points within the radius, the more the nearer to its middle. With a normal, none on the far side of a wall. */
+  private near(at: Vec, radius: number, normal?: Vec): { point: number; weight: number }[] {
+    const { places } = this;
+    const found: { point: number; weight: number }[] = [];
+    const most = radius * radius;
+    for (let p = 0, point = 0; p < places.length; p += 3, point++) {
+      const x = places[p] - at[0];
+      const y = places[p + 1] - at[1];
+      const z = places[p + 2] - at[2];
+      const far = x * x + y * y + z * z;
+      if (far >= most) continue;
+      if (normal) {
+        const own = this.normal(point);
+        if (own[0] * normal[0] + own[1] * normal[1] + own[2] * normal[2] < -0.2) continue;
+      }
+      found.push({ point, weight: (1 - far / most) ** 2 });
+    }
+    return found;
+  }
+
+  private normal(point: number): Vec {
+    const { starts, list } = this.shaded.around;
+    const sum: [number, number, number] = [0, 0, 0];
+    for (let i = starts[point]; i < starts[point + 1]; i++) {
+      const t = list[i] - (list[i] % 3);
+      sum[0] += this.flat[t];
+      sum[1] += this.flat[t + 1];
+      sum[2] += this.flat[t + 2];
+    }
+    const long = Math.hypot(...sum) || 1;
+    return [sum[0] / long, sum[1] / long, sum[2] / long];
+  }
+
+  /** The middle of a point's neighbors. */
+  private between(point: number): Vec {
+    const { starts, list } = this.shaded.around;
+    const { tris } = this.surface;
+    const sum: [number, number, number] = [0, 0, 0];
+    let count = 0;
+    for (let i = starts[point]; i < starts[point + 1]; i++) {
+      const t = list[i] - (list[i] % 3);
+      for (let k = 0; k < 3; k++) {
+        const other = 3 * tris[t + k];
+        if (tris[t + k] === point) continue;
+        sum[0] += this.places[other];
+        sum[1] += this.places[other + 1];
+        sum[2] += this.places[other + 2];
+        count++;
+      }
+    }
+    return count ? [sum[0] / count, sum[1] / count, sum[2] / count] : this.at(point);
+  }
+
+  private at(point: number): Vec {
+    return [this.places[3 * point], this.places[3 * point + 1], this.places[3 * point + 2]];
+  }
+
+  private refresh(points: readonly number[]): void {
+    refreshNormals(this.surface.tris, this.shaded, this.places, this.flat, points);
+    for (const point of points) this.touched[point] = 1;
+  }
+}
+
+const add = (p: Vec, way: Vec, by: number): [number, number, number] => [
+  p[0] + way[0] * by,
+  p[1] + way[1] * by,
+  p[2] + way[2] * by,
+];
+
+/** Mends the shading around points that moved. `flat` are the triangles' own normals. */
+export function refreshNormals(
+  tris: Uint32Array,
+  { around, vertices, normals }: Shaded,
+  places: Float32Array,
+  flat: Float32Array,
+  points: readonly number[],
+): void {
+  const { starts, list } = around;
+  const near = new Set<number>();
+  const bent = new Set<number>();
+  for (const point of points)
+    for (let i = starts[point]; i < starts[point + 1]; i++) {
+      const t = list[i] - (list[i] % 3);
+      if (bent.has(t)) continue;
+      bent.add(t);
+      normalOf(places, tris, t, flat);
+      near
+        .add(tris[t])
+        .add(tris[t + 1])
+        .add(tris[t + 2]);
+    }
+  for (const point of near) {
+    const mine = list.subarray(starts[point], starts[point + 1]);
+    for (const corner of mine) normals.fill(0, 3 * vertices[corner], 3 * vertices[corner] + 3);
+    for (const corner of mine) {
+      const t = corner - (corner % 3);
+      const v = 3 * vertices[corner];
+      normals[v] += flat[t];
+      normals[v + 1] += flat[t + 1];
+      normals[v + 2] += flat[t + 2];
+    }
+    for (const corner of mine) {
+      const v = 3 * vertices[corner];
+      const long = Math.hypot(normals[v], normals[v + 1], normals[v + 2]) || 1;
+      normals[v] /= long;
+      normals[v + 1] /= long;
+      normals[v + 2] /= long;
+    }
+  }
+}

@@ -1,0 +1,141 @@
+import { describe, expect, test } from 'vitest';
+import { movedPoints, type EditMesh, type ScenePart } from '../../editor/core/contract.js';
+import { Clay } from './clay.js';
+import { allEdges, connected } from './elements.js';
+import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from './paint.js';
+import { colored, placed, squeezed, type Part } from './parts.js';
+import { fromMesh, shade } from './surface.js';
+
+/** A cube of 10 mm, each side as `n` by `n` faces with points of their own along the rims only once. */
+function cube(n: number): Paintable {
+  const numbers = new Map<string, number>();
+  const places: number[] = [];
+  const corners: number[] = [];
+  const point = (p: number[]) => {
+    const key = p.join();
+    if (!numbers.has(key)) {
+      numbers.set(key, numbers.size);
+      places.push(...p.map((v) => (10 * v) / n - 5));
+    }
+    return numbers.get(key)!;
+  };
+  for (let axis = 0; axis < 3; axis++)
+    for (const side of [0, n])
+      for (let u = 0; u < n; u++)
+        for (let v = 0; v < n; v++) {
+          const square = [
+            [u, v],
+            [u + 1, v],
+            [u + 1, v + 1],
+            [u, v + 1],
+          ].map(([a, b]) => {
+            const p = [0, 0, 0];
+            [p[axis], p[(axis + 1) % 3], p[(axis + 2) % 3]] = [side, a, b];
+            return point(p);
+          });
+          corners.push(...(side ? square : square.toReversed()));
+        }
+  const faces = corners.length / 4;
+  const mesh: EditMesh = {
+    places: Float32Array.from(places),
+    corners: Int32Array.from(corners),
+    sizes: new Uint16Array(faces).fill(4),
+    colors: new Uint16Array(faces),
+  };
+  return fromMesh(mesh, [{ color: '#ff0000' }]) as Paintable;
+}
+
+const part = (surface: Paintable): Part => ({
+  id: 'a',
+  surface,
+  matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+  record: {
+    id: 'a',
+    name: 'Cube',
+    kind: 'mesh',
+    faces: 6,
+    points: 8,
+    low: [0, 0, 0],
+    high: [0, 0, 0],
+    colors: [],
+  } satisfies ScenePart,
+});
+
+test('a cube has twelve hard edges and three normals a corner; its faces can be told apart', () => {
+  const surface = cube(1);
+  const shaded = shade(surface);
+  expect(shaded.edges).toHaveLength(24);
+  expect(shaded.points).toHaveLength(24);
+  expect(allEdges(surface.faces)).toHaveLength(24);
+  expect(connected(surface.faces, new Set([0])).size).toBe(8);
+  // Outwards everywhere, or the light would come from inside.
+  shaded.points.forEach((point, vertex) => {
+    const out = [0, 1, 2].reduce(
+      (sum, i) => sum + shaded.normals[3 * vertex + i] * surface.places[3 * point + i],
+      0,
+    );
+    expect(out).toBeGreaterThan(0);
+  });
+});
+
+describe('clay', () => {
+  const top = { at: [2, 0, 5], normal: [0, 0, 1], radius: 2.5, strength: 1 } as const;
+  const height = (places: Float32Array) => {
+    let most = -Infinity;
+    for (let i = 2; i < places.length; i += 3) most = Math.max(most, places[i]);
+    return most;
+  };
+
+  test('draws on one side of a wall, both sides of the middle, and smooths it away again', () => {
+    const surface = cube(20);
+    const clay = new Clay(surface, shade(surface), 0);
+    for (let i = 0; i < 4; i++) clay.dab('draw', top);
+    const bump = height(clay.places);
+    expect(bump).toBeGreaterThan(5.5);
+    const { numbers, places } = clay.changes();
+    const sides = [...numbers].map((_, i) => places[3 * i]);
+    expect(Math.max(...sides)).toBeCloseTo(-Math.min(...sides));
+    expect(movedPoints(numbers, places)).toHaveLength(16 * numbers.length);
+    expect(surface.places).not.toContain(bump);
+    for (let i = 0; i < 12; i++) clay.dab('smooth', top);
+    expect(height(clay.places)).toBeLessThan(bump - 0.2);
+  });
+
+  test('a grab follows the hand from where it began, not step by step', () => {
+    const surface = cube(20);
+    const clay = new Clay(surface, shade(surface), null);
+    clay.grab(top);
+    clay.pull([0, 0, 50]);
+    clay.pull([0, 0, 3]);
+    expect(height(clay.places)).toBeCloseTo(8);
+  });
+});
+
+test('paints under the brush, fills up to hard edges, and forgets colors nobody uses', () => {
+  const surface = cube(4);
+  const under = facesUnder(surface, faceMiddles(surface), [0, 0, 5], [0, 0, 1], 2);
+  expect(under).toHaveLength(4);
+  const { around } = shade(surface);
+  const looks = [...surface.looks, { color: '#0000ff' }];
+  const brushed = surface.faces.mesh.colors.slice();
+  for (const face of under) brushed[face] = 1;
+  const two = painted(surface, brushed, looks);
+  expect(two.colors.reduce((sum, color) => sum + color, 0)).toBe(8);
+  const rest = areaAround(two, around, surface.faces.mesh.sizes.length - 1);
+  expect(rest).toHaveLength(12);
+  const all = painted(two, new Uint16Array(96).fill(1), looks);
+  expect(all.looks).toEqual([{ color: '#0000ff' }]);
+  expect(all.colors.every((color) => color === 0)).toBe(true);
+});
+
+test('quick edits show their measures at once, and the engine gets only the last place', () => {
+  const moved = placed(part(cube(1)), [2, 0, 0, 7, 0, 1, 0, 0, 0, 0, 1, 5, 0, 0, 0, 1]);
+  expect(moved.record).toMatchObject({ low: [-3, -5, 0], high: [17, 5, 10] });
+  expect(colored(moved, '#00ff00').record.colors).toEqual(['#00ff00']);
+  const to = (id: string, x: number) => ({ op: 'xform', items: [{ id, matrix: [x] }] }) as const;
+  expect(squeezed([to('a', 1), to('b', 2), to('a', 3), { op: 'delete', ids: ['b'] }, to('a', 4)])).toEqual([
+    { op: 'xform', items: [to('b', 2).items[0], to('a', 3).items[0]] },
+    { op: 'delete', ids: ['b'] },
+    to('a', 4),
+  ]);
+});

@@ -1,0 +1,86 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { Part } from '../../core/parts.js';
+import { redraw, say, shop, told } from '../shop.js';
+import { looks, partsList } from '../side/parts_list.js';
+import { stage } from '../view/view.js';
+
+/** Edit, Sculpt and Paint work on one part's own faces. */
+
+/** The part at work, once its faces are there. */
+export function atWork(): Part | undefined {
+  const [part, ...others] = shop.editing?.selected ?? [];
+  return others.length || !part?.surface.faces ? undefined : part;
+}
+
+/** Takes a part to work on; without one the chosen one, or the largest. */
+export async function workOn(id?: string): Promise<boolean> {
+  const editing = shop.editing!;
+  const size = ({ record: { low, high } }: Part) => Math.hypot(...low.map((v, i) => high[i] - v));
+  const chosen = editing.selected.length === 1 ? editing.selected[0] : undefined;
+  const part =
+    editing.parts.find((one) => one.id === id) ??
+    chosen ??
+    [...editing.parts].sort((a, b) => size(b) - size(a))[0];
+  if (!part) {
+    say('Put something on the plate first.', true);
+    return false;
+  }
+  editing.choose([part.id]);
+  if (part.surface.faces) return true;
+  return told(await editing.editable(part.id));
+}
+
+let tried: Part | undefined;
+
+/** After an undo or an engine step the part may have no faces yet. */
+export function keepReady(): void {
+  const { editing } = shop;
+  const [part, ...others] = editing?.selected ?? [];
+  if (!part || others.length || editing!.busy || part.surface.faces || tried === part) return;
+  tried = part;
+  void workOn(part.id);
+}
+
+/** A press on another part takes that one instead. Answers whether it did. */
+export function tookOther(hit: { id: string } | null): boolean {
+  if (!hit || (hit.id === atWork()?.id && shop.editing?.chosen.length === 1)) return false;
+  void workOn(hit.id);
+  return true;
+}
+
+let open = false;
+
+/** The list folded to one line, so that colors or brushes have the room. */
+export function folded(): Drawn {
+  const { editing } = shop;
+  const [part] = editing?.selected ?? [];
+  return el(
+    'div.folded',
+    { key: 'folded' },
+    el(
+      'button',
+      {
+        type: 'button',
+        'aria-expanded': String(open),
+        onclick: () => {
+          open = !open;
+          redraw();
+        },
+      },
+      el('b', 'Parts '),
+      el('span.hint.num', editing?.parts.length),
+      part &&
+        el(
+          'span.push.clip',
+          el('i.swatch', { style: `background: ${looks(part.record.colors)}` }),
+          part.record.name,
+        ),
+    ),
+    open && partsList(),
+  );
+}
+
+/** How many millimetres a length of the part's own space is. */
+export function scaleOf(part: Part): number {
+  return Math.cbrt(Math.abs(stage().body(part.id)!.matrix.determinant())) || 1;
+}

@@ -1,0 +1,238 @@
+import { Plane, Vector3 } from 'three';
+import { el } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { movedPoints } from '../../../editor/core/contract.js';
+import { Clay, type Brush } from '../../core/clay.js';
+import type { Part } from '../../core/parts.js';
+import { step } from '../actions.js';
+import { slider, toolButton } from '../frame/tool_button.js';
+import { redraw, say, shop } from '../shop.js';
+import { forget, handOn, reshapeTree, shadingOf } from '../view/caches.js';
+import type { Drag, Point } from '../view/hand.js';
+import { Ring } from '../view/ring.js';
+import { stage } from '../view/view.js';
+import type { Mode } from './mode.js';
+import { atWork, folded, keepReady, scaleOf, tookOther, workOn } from './one_part.js';
+
+const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
+  { id: 'grab', label: 'Grab', title: 'Pulls the shape about' },
+  { id: 'draw', label: 'Draw', title: 'Builds up; with Ctrl it digs' },
+  { id: 'smooth', label: 'Smooth', title: 'Evens out. Shift does it with any brush' },
+  { id: 'flatten', label: 'Flatten', title: 'Presses flat' },
+  { id: 'inflate', label: 'Inflate', title: 'Blows up; with Ctrl it shrinks' },
+  { id: 'pinch', label: 'Pinch', title: 'Draws together into an edge' },
+];
+/** With fewer points there is nothing to shape. */
+const FEW_POINTS = 1500;
+
+const now = { brush: 'grab' as Brush, size: 0, strength: 50, both: true };
+let ring: Ring | null = null;
+
+function set(changes: Partial<typeof now>): void {
+  Object.assign(now, changes);
+  redraw();
+}
+
+const longest = ({ record: { low, high } }: Part) => Math.max(...low.map((v, i) => high[i] - v));
+const finer = (part: Part, parts: number) =>
+  step('Making it fine enough to shape…', {
+    op: 'sculpt_detail',
+    id: part.id,
+    size: longest(part) / parts / scaleOf(part),
+  });
+
+export const sculptMode: Mode = {
+  id: 'sculpt',
+  label: 'Sculpt',
+  title: 'Shape with brushes, like clay',
+  hint: 'Drag on the model to shape it, beside it to turn it · Shift smooths · Ctrl digs · [ and ] brush size · Ctrl+Z undo',
+
+  async enter() {
+    const ready = await workOn();
+    const part = atWork();
+    if (part) now.size = Math.max(1, Math.round(longest(part) / 6));
+    return ready;
+  },
+  leave: () => ring?.hide(),
+
+  tools: () => [
+    BRUSHES.map(({ id, label, title }) =>
+      toolButton({ id, icon: id, label, title, on: now.brush === id, onclick: () => set({ brush: id }) }),
+    ),
+  ],
+
+  side() {
+    const part = atWork();
+    const most = part ? Math.ceil(longest(part) / 2) : 50;
+    return [
+      folded(),
+      el(
+        'section.stack',
+        { key: 'brush' },
+        el('h3', BRUSHES.find(({ id }) => id === now.brush)!.label),
+        el('p.hint', BRUSHES.find(({ id }) => id === now.brush)!.title),
+        slider({
+          label: 'Brush size',
+          min: 1,
+          max: Math.max(4, most),
+          value: now.size,
+          oninput: (size) => set({ size }),
+        }),
+        now.brush !== 'grab' &&
+          slider({
+            label: 'Strength',
+            min: 5,
+            max: 100,
+            value: now.strength,
+            unit: '%',
+            oninput: (strength) => set({ strength }),
+          }),
+        el(
+          'label.switch',
+          el('input#wsSymmetry', {
+            type: 'checkbox',
+            role: 'switch',
+            checked: now.both,
+            onchange: () => set({ both: !now.both }),
+          }),
+          el('span', 'Both sides alike'),
+        ),
+      ),
+      part &&
+        el(
+          'section.stack.tight',
+          { key: 'surface' },
+          el('h3', 'Surface ', el('span.hint.num', `${part.record.points.toLocaleString()} points`)),
+          el('p.hint', 'Finer for small details, coarser for large forms.'),
+          el(
+            'div.row',
+            press('Finer', () => finer(part, Math.min(260, detail(part) * 1.6)), 'small'),
+            press('Coarser', () => finer(part, Math.max(24, detail(part) / 1.6)), 'small'),
+            press(
+              'Smooth all',
+              () => step('Smoothing…', { op: 'sculpt_cleanup', id: part.id, do: 'smooth' }),
+              'small',
+            ),
+            press(
+              'Close holes',
+              () => step('Closing holes…', { op: 'sculpt_cleanup', id: part.id, do: 'holes' }),
+              'small',
+            ),
+          ),
+        ),
+    ];
+  },
+
+  hover(point) {
+    const part = atWork();
+    const hit = point && stage().hit(point.x, point.y, undefined, true);
+    ring ??= new Ring(stage());
+    stage().hover(hit && hit.id !== part?.id ? hit.id : null);
+    if (hit && hit.id === part?.id) ring.show(hit.at, hit.normal, now.size);
+    else ring.hide();
+  },
+
+  press(point) {
+    const hit = stage().hit(point.x, point.y);
+    if (!hit || shop.editing!.busy) return null;
+    if (tookOther(hit)) return { move() {}, end() {}, cancel() {} };
+    const part = atWork()!;
+    if (part.surface.places.length / 3 < FEW_POINTS) {
+      void finer(part, 70).then(async (ok) => {
+        if (ok && (await workOn(part.id))) say('Its surface is fine enough now. Go on and shape it.');
+      });
+      return { move() {}, end() {}, cancel() {} };
+    }
+    return stroke(part, point);
+  },
+
+  key(event) {
+    const brush = BRUSHES[Number(event.key) - 1];
+    if (brush) set({ brush: brush.id });
+    else if (event.key === '[') set({ size: Math.max(1, Math.round(now.size * 0.8)) });
+    else if (event.key === ']') set({ size: Math.ceil(now.size * 1.25) });
+    else return false;
+    return true;
+  },
+
+  changed: keepReady,
+};
+
+/** About how many faces lie along its longest side. */
+const detail = (part: Part) => Math.sqrt(part.record.points / 3);
+
+function stroke(part: Part, first: Point): Drag {
+  const { surface, id } = part;
+  const body = stage().body(id)!;
+  const back = body.matrix.clone().invert();
+  const scale = scaleOf(part);
+  const radius = now.size / scale;
+  let [low, high] = [Infinity, -Infinity];
+  for (let p = 0; p < surface.places.length; p += 3) {
+    low = Math.min(low, surface.places[p]);
+    high = Math.max(high, surface.places[p]);
+  }
+  const clay = new Clay(surface, shadingOf(surface), now.both ? (low + high) / 2 : null);
+  const brush = first.shift && !first.ctrl ? 'smooth' : now.brush;
+  const start = stage().hit(first.x, first.y, [id])!;
+  const level = new Plane().setFromNormalAndCoplanarPoint(stage().rig.looking, start.at);
+  const inside = (at: Vector3) => at.clone().applyMatrix4(back);
+  const from = inside(start.at);
+  let last = first;
+
+  const touch = (point: Point) => {
+    const hit = stage().hit(point.x, point.y, [id]);
+    if (!hit || brush === 'grab') return;
+    const at = inside(hit.at);
+    const normal = hit.normal.clone().transformDirection(back);
+    const strength = (now.strength / 100) * (0.4 + 1.2 * point.force);
+    clay.dab(brush, { at: at.toArray(), normal: normal.toArray(), radius, strength, inward: first.ctrl });
+    reshapeTree(surface, clay.places, at, radius);
+    ring?.show(hit.at, hit.normal, now.size);
+  };
+  if (brush === 'grab') clay.grab({ at: from.toArray(), radius });
+  else touch(first);
+  body.shape(clay.places);
+  stage().draw();
+
+  return {
+    move(point) {
+      if (brush === 'grab') {
+        const to = stage().ray(point.x, point.y).ray.intersectPlane(level, new Vector3());
+        if (to) clay.pull(inside(to).sub(from).toArray());
+        if (to) ring?.show(to, start.normal, now.size);
+      } else {
+        // As many touches as the way is long, so that a quick stroke isn't a row of dots.
+        const far = Math.hypot(point.x - last.x, point.y - last.y);
+        const count = Math.min(24, Math.max(1, Math.round(far / 7)));
+        for (let i = 1; i <= count; i++)
+          touch({
+            ...point,
+            x: last.x + ((point.x - last.x) * i) / count,
+            y: last.y + ((point.y - last.y) * i) / count,
+          });
+        last = point;
+      }
+      body.shape(clay.places);
+      stage().draw();
+    },
+    end() {
+      const { numbers, places } = clay.changes();
+      if (!numbers.length) return;
+      reshapeTree(surface, clay.places);
+      const faces = surface.faces!;
+      const next = {
+        ...surface,
+        places: clay.places,
+        faces: { ...faces, mesh: { ...faces.mesh, places: clay.places } },
+      };
+      handOn(surface, next);
+      shop.editing!.surface({ op: 'verts', id, blob: movedPoints(numbers, places) }, next);
+    },
+    cancel() {
+      forget(surface);
+      body.refresh();
+      stage().changed();
+    },
+  };
+}

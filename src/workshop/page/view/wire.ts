@@ -1,0 +1,94 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  Points,
+  PointsMaterial,
+} from 'three';
+import { allEdges, edgeEnds, type Elements } from '../../core/elements.js';
+import type { Surface } from '../../core/surface.js';
+
+const CHOSEN = '#f39c12';
+
+/** Points, edges and chosen faces over a part. */
+export class Wire extends Group {
+  private readonly lines = new LineSegments(
+    new BufferGeometry(),
+    new LineBasicMaterial({ color: '#1f2747', transparent: true, opacity: 0.45 }),
+  );
+  private readonly dots = new Points(
+    new BufferGeometry(),
+    new PointsMaterial({ color: '#1f2747', size: 5, sizeAttenuation: false }),
+  );
+  private readonly chosenDots = new Points(
+    new BufferGeometry(),
+    new PointsMaterial({ color: CHOSEN, size: 9, sizeAttenuation: false, depthTest: false }),
+  );
+  private readonly chosenLines = new LineSegments(
+    new BufferGeometry(),
+    new LineBasicMaterial({ color: CHOSEN, depthTest: false }),
+  );
+  private readonly chosenFaces = new Mesh(
+    new BufferGeometry(),
+    new MeshBasicMaterial({
+      color: CHOSEN,
+      transparent: true,
+      opacity: 0.55,
+      depthWrite: false,
+      side: 2,
+      polygonOffset: true,
+      polygonOffsetFactor: -1,
+      polygonOffsetUnits: -1,
+    }),
+  );
+  private surface: Surface | null = null;
+
+  constructor() {
+    super();
+    this.matrixAutoUpdate = false;
+    this.add(this.lines, this.dots, this.chosenFaces, this.chosenLines, this.chosenDots);
+    this.children.forEach((child, i) => {
+      child.renderOrder = 10 + i;
+      child.frustumCulled = false;
+    });
+  }
+
+  /** `change` moves the chosen points before anything is done. */
+  show(surface: Surface, matrix: Matrix4, chosen: Elements, dots: boolean, change?: Matrix4): void {
+    this.matrix.copy(matrix);
+    this.updateMatrixWorld(true);
+    const faces = surface.faces!;
+    const places = change ? movedPlaces(surface.places, chosen.points, change) : surface.places;
+    if (surface !== this.surface) {
+      this.surface = surface;
+      this.lines.geometry.setIndex(new BufferAttribute(allEdges(faces), 1));
+    }
+    const attribute = new BufferAttribute(places, 3);
+    for (const one of this.children as Mesh[]) one.geometry.setAttribute('position', attribute);
+    this.dots.visible = dots;
+    const tris: number[] = [];
+    if (chosen.faces.size)
+      faces.of.forEach(
+        (face, t) => chosen.faces.has(face) && tris.push(...surface.tris.subarray(3 * t, 3 * t + 3)),
+      );
+    this.chosenFaces.geometry.setIndex(tris);
+    this.chosenLines.geometry.setIndex([...chosen.edges].flatMap(edgeEnds));
+    this.chosenDots.geometry.setIndex(dots ? [...chosen.points] : []);
+  }
+}
+
+export function movedPlaces(places: Float32Array, points: Iterable<number>, change: Matrix4): Float32Array {
+  const out = places.slice();
+  const m = change.elements;
+  for (const point of points) {
+    const p = 3 * point;
+    const [x, y, z] = [places[p], places[p + 1], places[p + 2]];
+    for (let i = 0; i < 3; i++) out[p + i] = m[i] * x + m[4 + i] * y + m[8 + i] * z + m[12 + i];
+  }
+  return out;
+}
