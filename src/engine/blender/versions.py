@@ -31,3 +31,14 @@ def video_format(settings):
 
 def strips(editor):
     return editor.strips if hasattr(editor, 'strips') else editor.sequences
+
+
+def plain_colors(scene):
+    """Colours go through as they are: pictures were already developed once."""
+    scene.display_settings.display_device = 'sRGB'
+    for view in ('Standard', 'None'):
+        try:
+            scene.view_settings.view_transform = view
+            return
+        except TypeError:
+            continue

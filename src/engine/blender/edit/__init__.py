@@ -37,7 +37,7 @@ def _load():
 
 def apply(ops):
     """Carries the operations out in order; returns what they told."""
-    if not OPS:
+    if len(OPS) < len(fields.FIELDS):
         _load()
     told = {}
     for one in ops:

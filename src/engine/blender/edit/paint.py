@@ -110,6 +110,7 @@ def paint_flatten(id, colors):
     part = parts.find(id)
     most = int(min(max(colors, 1), 16))
     if textures.KEY in part.data:
+        finer(part)
         textures.bake(part.data, most)
         textures.plain(part.data, parts.facts(part).get('finish', 'matte'))
     pictures = [l for l in parts.facts(part).get('layers', []) if l['on'] and 'image' in l]
@@ -142,6 +143,21 @@ def paint_flatten(id, colors):
         if image:
             image.use_fake_user = False
     return {'select': [id], 'info': {'colors': len(names)}}
+
+
+def finer(part):
+    """Splits a textured part's faces until they can show its picture; the picture stays in place."""
+    mesh = part.data
+    levels = 0
+    while len(mesh.polygons) * 4 ** (levels + 1) < 250_000:
+        levels += 1
+    if levels:
+        split = part.modifiers.new('split', 'SUBSURF')
+        split.levels, split.subdivision_type = levels, 'SIMPLE'
+        bpy.context.view_layer.update()
+        new = bpy.data.meshes.new_from_object(part.evaluated_get(bpy.context.evaluated_depsgraph_get()))
+        part.modifiers.remove(split)
+        part.data = new
 
 
 def fewer(tints, touched, slots, palette, most):

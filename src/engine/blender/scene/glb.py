@@ -4,8 +4,6 @@ An own writer, since Blender's takes a second on what this does in 20 ms.
 """
 
 import json
-import os
-import tempfile
 
 import bpy
 import numpy as np
@@ -118,23 +116,24 @@ class Glb:
 
 def picture(image):
     """A picture's kind and bytes, as it came when that's possible."""
-    kinds = {'PNG': 'image/png', 'JPEG': 'image/jpeg'}
-    if image.packed_file and image.file_format in kinds and not image.is_dirty:
-        return kinds[image.file_format], bytes(image.packed_file.data)
-    with tempfile.TemporaryDirectory(prefix='plm-') as folder:
-        file = os.path.join(folder, 'a.png')
-        copy = image.copy()
-        copy.filepath_raw, copy.file_format = file, 'PNG'
-        copy.save()
-        bpy.data.images.remove(copy)
-        with open(file, 'rb') as f:
-            return 'image/png', f.read()
+    if not image.packed_file or image.is_dirty:
+        image.pack()
+    data = bytes(image.packed_file.data)
+    if data[:3] == b'\xff\xd8\xff' or data[:4] == b'\x89PNG':
+        return 'image/jpeg' if data[0] == 0xFF else 'image/png', data
+    # Other kinds of files are drawn anew.
+    pixels = np.empty(image.size[0] * image.size[1] * image.channels, np.float32)
+    image.pixels.foreach_get(pixels)
+    new = bpy.data.images.new('as png', *image.size, alpha=image.channels == 4)
+    new.pixels.foreach_set(pixels)
+    try:
+        return picture(new)
+    finally:
+        bpy.data.images.remove(new)
 
 
 def smooth(shape):
     """Points with their normals, split along hard edges, and each corner's point among them."""
-    import bpy
-
     mesh = surface.write(shape)
     normals = np.empty(len(mesh.loops) * 3, np.float32)
     if len(mesh.loops) != len(shape.corners):

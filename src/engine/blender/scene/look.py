@@ -79,6 +79,17 @@ class Studio:
         self.middle = (self.low + self.high) / 2
         self.size = max(float(np.linalg.norm(self.high - self.low)), 1)
 
+    def all_round(self):
+        """Leaves room for the model from every side, so that it doesn't jump while it turns."""
+        middle = (self.low + self.high) / 2
+        r = np.linalg.norm((self.points - middle)[:, :2], axis=1)
+        z = self.points[:, 2]
+        rows = [(r[z >= h].max(), h) for h in np.linspace(self.low[2], self.high[2], 12)]
+        rows += [(r[z <= h].max(), h) for h in np.linspace(self.low[2], self.high[2], 12)]
+        angle = np.linspace(0, 2 * pi, 24, endpoint=False)
+        around = [middle * (1, 1, 0) + (q * cos(a), q * sin(a), h) for q, h in rows for a in angle]
+        self.frame(np.array(around))
+
     def add(self, name, data):
         o = bpy.data.objects.new(name, data)
         self.scene.collection.objects.link(o)

@@ -1,0 +1,40 @@
+"""Turning videos, motion videos and game files."""
+
+import os
+
+from commands import command
+from scene import parts, video
+from wire import Refused
+
+
+@command('spin_frames')
+def spin_frames(dir, start, count, total, look='studio', width=540, height=960, samples=10):
+    from scene.look import Studio
+
+    shown = parts.solid()
+    if not shown:
+        raise Refused('Nothing to look at yet.')
+    with Studio(shown, look) as studio:
+        studio.all_round()
+        for i in range(start, min(start + count, total)):
+            studio.aim((28 + 360 * i / total, 18), width, height)
+            studio.shoot(os.path.join(dir, f'f{i:04d}.png'), samples)
+
+
+@command('spin_video')
+def spin_video(dir, path, total, fps):
+    return {'path': video.join(dir, path, fps)}
+
+
+@command('motion_render')
+def motion_render(spec, dir, path, small=False):
+    import motion
+
+    return motion.render(spec, dir, path, small)
+
+
+@command('motion_game')
+def motion_game(levels, tex=1024, normal=True, scale='printed', ids=(), small=False):
+    from motion import game
+
+    return game.write(levels, 128 if small else tex, normal, scale, ids)
