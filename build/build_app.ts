@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
 import { writeEngineManifest } from './engine_manifest.js';
 import { PAGE_SCRIPTS } from './page_scripts.js';
+import { buildPhotoPage } from './photo_page.js';
 import { tracers } from './tracers.js';
 
 export const ROOT = join(import.meta.dirname, '..');
@@ -56,6 +57,7 @@ export async function buildApp(): Promise<void> {
       }),
     buildPage(),
     buildBridges(),
+    buildPhotoPage(common, OUT),
     copyData(),
     tracers().then((made) => cp(made, join(OUT, 'vector/tracer'), { recursive: true })),
   ]);
@@ -103,7 +105,10 @@ async function buildPage(): Promise<void> {
 }
 
 /** Scripts that run before a page's own, in a scope of their own; each host puts its port in front of them. */
-const BRIDGES = [{ script: 'src/shell/page/bridge.ts', out: 'bridge' }];
+const BRIDGES = [
+  { script: 'src/shell/page/bridge.ts', out: 'bridge' },
+  { script: 'src/photo/page/hidden/bridge.ts', out: 'photo_bridge' },
+];
 
 /** A bridge is one classic script with nothing left to import. Electron wants it in one file with its port. */
 async function buildBridges(): Promise<void> {

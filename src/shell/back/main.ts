@@ -6,6 +6,7 @@ import { plain } from '../../base/back/plain_errors.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
+import { registerScheme } from '../../photo/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
 import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './draft_calls.js';
@@ -55,6 +56,8 @@ process.on('unhandledRejection', (reason) => {
 
 if (process.platform === 'win32' && !place.store) host.appId('app.pelmora.desktop');
 
+// Possible only before the desktop is ready.
+registerScheme(host);
 const folders = openFolders(host);
 const file = openPrefs(data);
 const vault = openVault(data, host.seal, log);

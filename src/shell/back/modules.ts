@@ -16,6 +16,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   editor: [],
   parts: [],
   photos3d: [],
+  photo: [],
   research: ['perplexity', 'gemini'],
   errreport: [],
 };

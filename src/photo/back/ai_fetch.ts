@@ -1,0 +1,137 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdir, statfs } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { download, DownloadError, length } from '../../base/back/download.js';
+import { stopError } from '../../base/back/stopped.js';
+import type { AiPackFile } from './allow_list.js';
+import { plainError, type Flags } from './errors.js';
+
+/** Brings the allow-list's files onto the disk, each checked by its size and SHA-256. */
+
+const MOST_ATTEMPTS = 40;
+const MIN_FREE = 300_000_000;
+const MB = 1_000_000;
+
+export interface FetchOptions {
+  signal: AbortSignal;
+  /** The owner's words for what is fetched. */
+  what?: string;
+  /** Shortens the waits of tests. */
+  pace?: number;
+}
+
+export async function sha256File(path: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(path), hash);
+  return hash.digest('hex');
+}
+
+const marker = (path: string) => `${path}.ok`;
+
+/** Whether the file is there and was found right: large files are read once, after their download. */
+export function isInstalled(file: AiPackFile, path: string): boolean {
+  try {
+    return (
+      file.size !== null &&
+      file.sha256 !== null &&
+      statSync(path).size === file.size &&
+      readFileSync(marker(path), 'utf8').trim() === file.sha256
+    );
+  } catch {
+    return false;
+  }
+}
+
+/** Downloads one file; a part that an earlier try left is gone on with. */
+export async function downloadFile(
+  { urls, size, sha256 }: AiPackFile,
+  path: string,
+  {
+    signal,
+    what = 'the file',
+    pace,
+    onBytes = () => {},
+  }: FetchOptions & { onBytes?: (have: number) => void },
+): Promise<string> {
+  const links = urls.filter((url) => /^https?:\/\//.test(url));
+  if (links.length === 0 || !size || !sha256)
+    throw plainError(`${what} isn't available in this version yet.`, { notPinned: true });
+  await mkdir(dirname(path), { recursive: true });
+  const part = `${path}.part`;
+  const words = {
+    offline: `Couldn't download ${what}. Check your internet connection, then try again.`,
+    interrupted: `The download of ${what} keeps getting interrupted. Check your internet connection and try again.`,
+    refused: (reasons: string[]) =>
+      reasons.every((reason) => reason === 'wrong file')
+        ? `Couldn't download ${what}: the download servers have a different file than this version expects. Update Pelmora, then try again.`
+        : `Couldn't download ${what}: every download server refused (error ${reasons.join(', ')}). This is usually a VPN, firewall or antivirus blocking downloads. Turn the VPN off or try another network, then try again.`,
+  };
+  await download({ urls: links, size, attempts: MOST_ATTEMPTS, words }, part, {
+    signal,
+    onBytes,
+    pace,
+  }).catch((error: unknown) => {
+    if (!(error instanceof DownloadError)) throw error;
+    const flags: Record<typeof error.why, Flags> = {
+      offline: { offline: true },
+      refused: { fatal: true },
+      interrupted: {},
+    };
+    throw plainError(error.message, flags[error.why]);
+  });
+  const found = await sha256File(part);
+  if (signal.aborted) throw stopError();
+  if (found !== sha256) {
+    rmSync(part);
+    throw plainError(`The download of ${what} was damaged. Try again.`, { damaged: true });
+  }
+  renameSync(part, path);
+  return path;
+}
+
+async function freeBytes(folder: string): Promise<number> {
+  try {
+    const { bavail, bsize } = await statfs(folder);
+    return bavail * bsize;
+  } catch {
+    return Infinity;
+  }
+}
+
+export interface Progress {
+  have: number;
+  total: number;
+}
+
+/** Makes sure that a pack's files are in the folder. */
+export async function ensureFiles(
+  files: readonly AiPackFile[],
+  folder: string,
+  options: FetchOptions & { onProgress?: (progress: Progress) => void; free?: typeof freeBytes },
+): Promise<void> {
+  const { onProgress = () => {}, free = freeBytes } = options;
+  const missing = files.filter((file) => !isInstalled(file, join(folder, file.name)));
+  if (missing.length === 0) return;
+  await mkdir(folder, { recursive: true });
+  const total = missing.reduce((sum, file) => sum + file.size!, 0);
+  const present = missing.reduce((sum, file) => sum + length(join(folder, `${file.name}.part`)), 0);
+  const needed = total - present + MIN_FREE;
+  if ((await free(folder)) < needed)
+    throw plainError(
+      `This needs about ${Math.ceil(needed / MB)} MB of free disk space. Free up some space and try again.`,
+      { noSpace: true },
+    );
+  let done = 0;
+  for (const file of missing) {
+    const path = join(folder, file.name);
+    await downloadFile(file, path, {
+      ...options,
+      onBytes: (have) => onProgress({ have: done + have, total }),
+    });
+    writeFileSync(marker(path), file.sha256!);
+    done += file.size!;
+    onProgress({ have: done, total });
+  }
+}

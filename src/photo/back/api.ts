@@ -1,0 +1,1 @@
+export { available, batchFor, make, photoCutout, photoEnlarge, preclean, registerScheme } from './photo.js';

@@ -1,0 +1,22 @@
+import { PlainError } from '../../cutlib/core/plain_error.js';
+
+/** What happened, beside the sentence for the owner: callers look at these, never at the words. */
+export interface Flags {
+  notPinned?: true;
+  noSpace?: true;
+  offline?: true;
+  fatal?: true;
+  damaged?: true;
+  /** The tool can't run in this version at all. */
+  notAvailable?: true;
+  /** The owner has to agree to the one-time download first. */
+  needsDownload?: { mb: number };
+}
+
+export function plainError(message: string, flags: Flags = {}): PlainError & Flags {
+  return Object.assign(new PlainError(message), flags);
+}
+
+export function isPlainError(error: unknown): error is PlainError & Flags {
+  return error instanceof Error && 'plain' in error && error.plain === true;
+}

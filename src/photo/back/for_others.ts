@@ -1,0 +1,85 @@
+import { mkdirSync, rmdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { isRecord } from '../../base/core/result.js';
+import { plainError } from './errors.js';
+import { make } from './makers.js';
+import type { PhotoAi } from './photo_ai.js';
+import { readInput } from './pictures.js';
+
+/** Photos for other features, of a picture that lies on the disk already. */
+
+export interface PhotoOptions {
+  /** Gets a new folder for the photo; without it the photo gets a new model folder. */
+  outDir?: string;
+  signal?: AbortSignal;
+  allowDownload?: boolean;
+  /** The makers' form values: `background`, `size`, `quality` and so on. */
+  [value: string]: unknown;
+}
+
+const MOST_FOLDERS = 50;
+
+/** "Product photo 2026-05-01 143005": never a folder that was there before. */
+function newFolder(outDir: string, title: string, now = new Date()): string {
+  const two = (n: number) => String(n).padStart(2, '0');
+  const day = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('-');
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join('');
+  mkdirSync(outDir, { recursive: true });
+  for (let n = 1; n <= MOST_FOLDERS; n++) {
+    const folder = join(outDir, `${title} ${day} ${time}${n > 1 ? ` (${n})` : ''}`);
+    try {
+      mkdirSync(folder);
+      return folder;
+    } catch (error) {
+      if (!isRecord(error) || error.code !== 'EEXIST') throw error;
+    }
+  }
+  throw plainError("Couldn't make a folder for the photo. Try again.");
+}
+
+async function photo(
+  ai: PhotoAi,
+  jobDir: (title: string) => string,
+  task: 'cutout' | 'enlarge',
+  picture: string,
+  { outDir, signal, allowDownload, ...values }: PhotoOptions,
+): Promise<string> {
+  // Before any folder is made.
+  await readInput(picture);
+  const title = task === 'cutout' ? 'Product photo' : 'Enlarged photo';
+  const dir = outDir === undefined ? jobDir(title) : newFolder(outDir, title);
+  if (outDir === undefined) mkdirSync(dir, { recursive: true });
+  const handle = new AbortController();
+  const stop = () => handle.abort();
+  if (signal?.aborted) stop();
+  signal?.addEventListener('abort', stop);
+  const job = {
+    say() {},
+    handle,
+    get stopped() {
+      return handle.signal.aborted;
+    },
+  };
+  try {
+    const deps = { aiDownload: allowDownload === true };
+    const made = await make(ai, { ai: task }, { ...values, image: picture }, dir, job, deps);
+    return made.files![0]!.path;
+  } catch (error) {
+    try {
+      rmdirSync(dir);
+    } catch {
+      // Something was made: it stays.
+    }
+    throw error;
+  } finally {
+    signal?.removeEventListener('abort', stop);
+  }
+}
+
+export function photosFor(ai: PhotoAi, jobDir: (title: string) => string) {
+  return {
+    cutout: (picture: string, options: PhotoOptions = {}) =>
+      photo(ai, jobDir, 'cutout', picture, { margin: 8, ...options }),
+    enlarge: (picture: string, options: PhotoOptions = {}) => photo(ai, jobDir, 'enlarge', picture, options),
+  };
+}

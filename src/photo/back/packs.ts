@@ -1,0 +1,123 @@
+import { readdirSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ModelInfo, RuntimeInfo } from '../core/jobs.js';
+import { ensureFiles, isInstalled, type Progress } from './ai_fetch.js';
+import type { AllowList } from './allow_list.js';
+import { plainError } from './errors.js';
+
+const MB = 1_000_000;
+
+/** The downloaded packs of the photo AI, one folder each. */
+export class Packs {
+  /** Downloads run one after another, whoever asks. */
+  private last: Promise<void> = Promise.resolve();
+
+  constructor(
+    readonly list: AllowList,
+    /** Where they lie, and the address under which the hidden page reaches them. */
+    private readonly root: string,
+    private readonly address: string,
+    private readonly pace?: number,
+  ) {}
+
+  /** Named after the pack's first file, so that a new version gets a new folder. */
+  private folderName(id: string): string {
+    return `${id}-${(this.list.pack(id)?.files[0]?.sha256 ?? '').slice(0, 8)}`;
+  }
+
+  installed(id: string): boolean {
+    const folder = join(this.root, this.folderName(id));
+    return (
+      this.list.pinned(id) &&
+      this.list.pack(id)!.files.every((file) => isInstalled(file, join(folder, file.name)))
+    );
+  }
+
+  /** Megabytes still to download. */
+  mbOf(ids: readonly string[]): number {
+    const missing = ids.filter((id) => !this.installed(id));
+    return Math.ceil(missing.reduce((sum, id) => sum + this.bytesOf(id), 0) / MB);
+  }
+
+  bytesOf(id: string): number {
+    return this.list.pack(id)?.files.reduce((sum, file) => sum + (file.size ?? 0), 0) ?? 0;
+  }
+
+  /** Downloads what is missing of these packs. */
+  async setup(
+    ids: readonly string[],
+    options: { signal: AbortSignal; onProgress?: (progress: Progress) => void },
+  ): Promise<void> {
+    const before = this.last;
+    const own = before.then(() => this.download(ids, options));
+    this.last = own.catch(() => {});
+    return own;
+  }
+
+  private async download(
+    ids: readonly string[],
+    { signal, onProgress = () => {} }: { signal: AbortSignal; onProgress?: (progress: Progress) => void },
+  ): Promise<void> {
+    if (!ids.every((id) => this.list.pinned(id)))
+      throw plainError("This part of the photo AI isn't available in this version yet.", { notPinned: true });
+    const missing = ids.filter((id) => !this.installed(id));
+    if (missing.length === 0) return;
+    await mkdir(this.root, { recursive: true });
+    const total = missing.reduce((sum, id) => sum + this.bytesOf(id), 0);
+    let done = 0;
+    for (const id of missing) {
+      const { files, kind } = this.list.pack(id)!;
+      const size = this.bytesOf(id);
+      const what = kind === 'runtime' ? 'the photo AI engine' : 'the photo AI model';
+      await ensureFiles(files, join(this.root, this.folderName(id)), {
+        signal,
+        what,
+        pace: this.pace,
+        // What an earlier try finished of the pack counts too.
+        onProgress: (pack) => onProgress({ have: done + size - pack.total + pack.have, total }),
+      });
+      done += size;
+    }
+    await this.tidy();
+  }
+
+  /** Removes the packs of earlier versions. */
+  private async tidy(): Promise<void> {
+    const current = this.list.availableIds().map((id) => this.folderName(id));
+    for (const name of readdirSync(this.root))
+      if (/^[a-z0-9-]+-[0-9a-f]{8}$/.test(name) && !current.includes(name))
+        await rm(join(this.root, name), { recursive: true, force: true }).catch(() => {});
+  }
+
+  async remove(): Promise<boolean> {
+    try {
+      await rm(this.root, { recursive: true, force: true });
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** A checked file of a pinned pack, or nothing. */
+  find(folder: string, name: string): string | undefined {
+    const id = this.list.availableIds().find((one) => this.folderName(one) === folder);
+    const file = id && this.list.pack(id)!.files.find((one) => one.name === name);
+    const path = join(this.root, folder, name);
+    return file && isInstalled(file, path) ? path : undefined;
+  }
+
+  private addressOf(id: string): string {
+    return `${this.address}/rt/${this.folderName(id)}/`;
+  }
+
+  runtimeInfo(id: string, threads: number): RuntimeInfo {
+    const entry = this.list.pack(id)?.entry ?? '';
+    return { pack: id, base: this.addressOf(id), entry, gpu: id === 'ort-gpu', threads };
+  }
+
+  modelInfo(id: string): ModelInfo {
+    const { files, io = {}, label } = this.list.pack(id)!;
+    return { id, url: this.addressOf(id) + files[0]!.name, io, label };
+  }
+}

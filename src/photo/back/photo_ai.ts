@@ -1,0 +1,180 @@
+import { availableParallelism, freemem, totalmem } from 'node:os';
+import { join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { wasStopped } from '../../base/back/stopped.js';
+import type { AiWork, CutoutOptions, EnlargeOptions, Made } from '../core/jobs.js';
+import {
+  maxOutMP,
+  pickCutoutModel,
+  pickEnlargeModel,
+  pickRuntime,
+  type AiPower,
+} from '../core/photo_core.js';
+import { AllowList, readAllowList } from './allow_list.js';
+import { plainError } from './errors.js';
+import { HiddenPage } from './hidden_page.js';
+import { Packs } from './packs.js';
+
+export type Task = 'cutout' | 'enlarge';
+
+export interface AiDevice extends AiPower {
+  coi: boolean;
+  adapter: string;
+}
+
+export interface PhotoChoice {
+  env: AiDevice;
+  model: string | null;
+  runtime: string | null;
+  ids: string[];
+  ready: boolean;
+  mb: number;
+  bestCutout: boolean;
+  bestEnlarge: boolean;
+}
+
+/** What a job may use of the owner's run. */
+export interface AiJobContext {
+  say: (text: string) => void;
+  signal: AbortSignal;
+  /** The owner agreed to the one-time download. */
+  mayDownload: boolean;
+}
+
+const MB = 1_000_000;
+const SAY_EVERY = 400;
+const PROBE_MS = 30_000;
+
+const SOON = {
+  enlarge: "The photo enlarger is coming soon, in a free update. There's nothing to download for it yet.",
+  cutout: 'The photo AI is coming soon, in a free update.',
+};
+
+/** The photo AI of this computer: what it can run, what it has downloaded, and the page that does the work. */
+export class PhotoAi {
+  readonly packs: Packs;
+  private readonly page: HiddenPage;
+  private readonly threads: number;
+  private device: Promise<AiDevice> | undefined;
+
+  constructor({ app, DATA }: Pick<ModuleContext, 'app' | 'DATA'>, origin: string) {
+    // A developer's copy may bring an allow-list and a server of its own.
+    const other = app.packaged ? undefined : process.env.PELMORA_AI_MODELS;
+    const list = new AllowList(readAllowList(other), { anyLink: other !== undefined });
+    this.packs = new Packs(list, join(DATA(), 'ai-runtime'), origin);
+    this.page = new HiddenPage(app, origin, this.packs);
+    this.threads = (!app.packaged && Number(process.env.PLM_TEST_AI_THREADS)) || 0;
+  }
+
+  close(): void {
+    this.page.close();
+  }
+
+  async forget(): Promise<boolean> {
+    this.close();
+    return this.packs.remove();
+  }
+
+  /** Which tools this version can run at all; starts nothing. */
+  available(): { cutout: boolean; enlarge: boolean } {
+    const { list } = this.packs;
+    const runtime = list.pinned('ort-cpu') || list.pinned('ort-gpu');
+    const has = (task: Task) => runtime && list.availableIds(task).length > 0;
+    return { cutout: has('cutout'), enlarge: has('enlarge') };
+  }
+
+  /** Found out once; a look that was cut short is taken again. */
+  private probe(): Promise<AiDevice> {
+    this.device ??= this.page.call({ op: 'probe' }, { idleMs: PROBE_MS }).then(
+      (found) => this.deviceOf(found),
+      (error: unknown) => {
+        if (wasStopped(error)) this.device = undefined;
+        return this.deviceOf({});
+      },
+    );
+    return this.device;
+  }
+
+  private deviceOf({ webgpu = false, coi = false, cores = 0, adapter = '' }: Partial<AiDevice>): AiDevice {
+    return {
+      webgpu,
+      coi,
+      cores: Math.max(1, cores || availableParallelism()),
+      memGB: Math.round(totalmem() / 1e9),
+      adapter: adapter.slice(0, 80),
+    };
+  }
+
+  async choose(task: Task, want: string): Promise<PhotoChoice> {
+    const env = await this.probe();
+    const { list } = this.packs;
+    const pick = task === 'enlarge' ? pickEnlargeModel : pickCutoutModel;
+    const model = pick(env, list.availableIds(task), want);
+    const runtime = [pickRuntime(env), 'ort-cpu'].find((id) => list.pinned(id)) ?? null;
+    const ids = model && runtime ? [runtime, model] : [];
+    return {
+      env,
+      model,
+      runtime,
+      ids,
+      ready: ids.length > 0 && ids.every((id) => this.packs.installed(id)),
+      mb: this.packs.mbOf(ids),
+      bestCutout: list.pinned('birefnet-lite'),
+      bestEnlarge: env.webgpu === true && list.pinned('esrgan-x4plus'),
+    };
+  }
+
+  label(model: string): string {
+    return this.packs.list.pack(model)?.label ?? '';
+  }
+
+  /** Makes sure that what was chosen is there, downloading it if the owner agreed. */
+  async prepare(task: Task, { ids, ready, mb }: PhotoChoice, job: AiJobContext): Promise<void> {
+    if (ids.length === 0) throw plainError(SOON[task], { notAvailable: true });
+    if (ready) return;
+    if (!job.mayDownload)
+      throw plainError(`The photo AI needs a one-time download (about ${mb} MB) first.`, {
+        needsDownload: { mb },
+      });
+    let said = 0;
+    await this.packs.setup(ids, {
+      signal: job.signal,
+      onProgress({ have, total }) {
+        if (Date.now() - said < SAY_EVERY && have < total) return;
+        said = Date.now();
+        const percent = Math.min(99, Math.floor((have / total) * 100));
+        const [got, all] = [have, total].map((bytes) => Math.round(bytes / MB));
+        job.say(`Downloading the photo AI (one time): ${percent}% · ${got} of ${all} MB`);
+      },
+    });
+  }
+
+  cutout(input: Uint8Array, choice: PhotoChoice, opts: CutoutOptions, job: AiJobContext): Promise<Made> {
+    return this.run({ op: 'cutout', input, ...this.tools(choice), opts }, job);
+  }
+
+  enlarge(
+    input: Uint8Array,
+    choice: PhotoChoice,
+    scale: EnlargeOptions['scale'],
+    job: AiJobContext,
+  ): Promise<Made> {
+    const opts = { scale, maxMP: maxOutMP(Math.round(freemem() / MB)) };
+    return this.run({ op: 'enlarge', input, ...this.tools(choice), opts }, job);
+  }
+
+  private tools({ model, runtime }: PhotoChoice) {
+    return { model: this.packs.modelInfo(model!), rt: this.packs.runtimeInfo(runtime!, this.threads) };
+  }
+
+  private async run(
+    work: Extract<AiWork, { input: Uint8Array }>,
+    { say, signal }: AiJobContext,
+  ): Promise<Made> {
+    const { files, stats } = await this.page.call(work, { signal, onProgress: say });
+    return {
+      files: files.filter(({ name, data }) => /^[a-z]+\.(png|jpg)$/.test(name) && data.length > 0),
+      stats,
+    };
+  }
+}

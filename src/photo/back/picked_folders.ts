@@ -1,0 +1,34 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+import type { PickedFolder } from '../core/channels.js';
+import { plainError } from './errors.js';
+import type { Folder } from './makers.js';
+import { listFolder } from './pictures.js';
+
+const MOST = 200;
+const KEPT_MS = 6 * 60 * 60_000;
+
+/** The folders that the owner picked; the page knows each by a token only. */
+export class PickedFolders {
+  private readonly picked = new Map<string, Folder & { at: number }>();
+
+  constructor(private readonly now: () => number = Date.now) {}
+
+  add(folder: string): PickedFolder {
+    const files = listFolder(folder);
+    if (files.length === 0) throw plainError('That folder has no PNG or JPG photos.');
+    const at = this.now();
+    for (const [token, other] of this.picked) if (at - other.at > KEPT_MS) this.picked.delete(token);
+    const token = randomBytes(12).toString('hex');
+    const name = basename(folder).slice(0, 60);
+    const kept = files.slice(0, MOST);
+    this.picked.set(token, { name, files: kept, at });
+    return { token, name, count: kept.length, more: files.length - kept.length };
+  }
+
+  find(token: unknown): Folder | null {
+    const found = typeof token === 'string' ? this.picked.get(token) : undefined;
+    return found ? { name: found.name, files: found.files.filter((file) => existsSync(file)) } : null;
+  }
+}

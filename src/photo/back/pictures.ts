@@ -1,0 +1,39 @@
+import { readdirSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { checkPictureSize } from '../../studio/core/picture_size.js';
+import { plainError } from './errors.js';
+
+const MAX_BYTES = 40 * 1024 * 1024;
+const naturally = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
+
+export interface Picture {
+  buf: Uint8Array;
+  w: number;
+  h: number;
+}
+
+/** Reads a picture file after checking that it is one that can be decoded. */
+export async function readInput(path: string): Promise<Picture> {
+  const found = statSync(path, { throwIfNoEntry: false });
+  if (!found?.isFile()) throw plainError('That picture is no longer there. Pick it again.');
+  if (found.size > MAX_BYTES) throw plainError('That picture is over 40 MB. Use a smaller one.');
+  const buf = await readFile(path);
+  const isPng = buf.subarray(0, 4).equals(Buffer.of(0x89, 0x50, 0x4e, 0x47));
+  const isJpg = buf.subarray(0, 3).equals(Buffer.of(0xff, 0xd8, 0xff));
+  if (!isPng && !isJpg) throw plainError("That file isn't a PNG or JPG picture.");
+  const { w, h } = checkPictureSize(buf, isPng ? 'png' : 'jpg');
+  return { buf, w, h };
+}
+
+/** A folder's pictures as a person would order them: photo 2 before photo 10. */
+export function listFolder(folder: string): string[] {
+  return readdirSync(folder)
+    .filter((name) => {
+      if (!/\.(png|jpe?g)$/i.test(name)) return false;
+      const found = statSync(join(folder, name), { throwIfNoEntry: false });
+      return found?.isFile() === true && found.size > 0 && found.size <= MAX_BYTES;
+    })
+    .sort(naturally.compare)
+    .map((name) => join(folder, name));
+}

@@ -1,0 +1,133 @@
+import type { CutoutJob, Made, MadeFile } from '../../core/jobs.js';
+import {
+  alphaBBox,
+  backdrop,
+  BACKGROUNDS,
+  fitRect,
+  padBox,
+  PRESETS,
+  refineAlpha,
+  shadowEllipse,
+  toMask,
+  toTensor,
+  type Box,
+} from '../../core/photo_core.js';
+import { decode, drawn, encode, fromPixels, newCanvas, pixelsOf, preview, type Canvas } from './canvas.js';
+import { loadModel, threads } from './model.js';
+import { Plain } from './plain.js';
+
+/** Plenty for any listing photo. */
+const LONGEST = 4000;
+/** What counts as product, and how little of it is none. */
+const SOLID = 24;
+const LEAST_AREA = 64;
+/** Marketplaces take photos under 1 MB best. */
+const MOST_BYTES = 1000 * 1024;
+const QUALITIES = [0.92, 0.86, 0.8, 0.72];
+const NOTHING = 'No product was found in that photo. Use a photo with one product clearly in view.';
+
+/** Cuts the product out of its photo and sets it on a listing photo. */
+export async function cutout(job: CutoutJob, say: (text: string) => void): Promise<Made> {
+  const began = performance.now();
+  say('Getting your photo ready');
+  const photo = await decode(job.input, LONGEST);
+  const { width: W, height: H } = photo.canvas;
+
+  say('Loading the photo AI');
+  const {
+    size = [1024, 1024],
+    mean = [0.485, 0.456, 0.406],
+    std = [0.229, 0.224, 0.225],
+    post,
+  } = job.model.io;
+  const model = await loadModel(job);
+  say('Finding your product');
+  const [sw, sh] = size;
+  const input = toTensor(pixelsOf(drawn(photo.canvas, sw, sh)), sw, sh, mean, std);
+  const from = performance.now();
+  const found = await model.run(input, sw, sh);
+  const ms = performance.now() - from;
+
+  say('Cutting it out');
+  const box = cut(photo, toMask(found, sw * sh, post ?? 'minmax'), sw, sh);
+  const around = padBox(box, W, H, 0.02);
+  const alone = newCanvas(around.w, around.h);
+  alone.ctx.drawImage(photo.canvas, -around.x, -around.y);
+  const files: MadeFile[] = [{ name: 'cutout.png', data: await encode(alone, 'png') }];
+
+  say('Making your listing photo');
+  const listing = compose(photo, box, job.opts);
+  const file = await encodeListing(listing, job.opts.background === 'transparent');
+  files.push(file, { name: 'preview.png', data: await preview(listing) });
+  return {
+    files,
+    stats: {
+      ms: Math.round(ms),
+      total: Math.round(performance.now() - began),
+      ep: model.ep,
+      model: job.model.id,
+      in: [W, H],
+      out: [listing.canvas.width, listing.canvas.height],
+      product: [box.w, box.h],
+      bytes: file.data.length,
+      threads: threads(job.rt.threads),
+    },
+  };
+}
+
+/** Clears everything but the product, and tells where it lies. */
+function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Box {
+  const { width: W, height: H } = photo.canvas;
+  const small = new Uint8ClampedArray(sw * sh * 4);
+  mask.forEach((alpha, i) => (small[i * 4 + 3] = alpha));
+  const whole = pixelsOf(drawn(fromPixels(small, sw, sh).canvas, W, H));
+  const alpha = new Uint8ClampedArray(W * H);
+  for (let i = 0; i < alpha.length; i++) alpha[i] = whole[i * 4 + 3]!;
+  const firm = refineAlpha(alpha);
+  const pixels = pixelsOf(photo);
+  // What was see-through before stays so.
+  for (let i = 0; i < firm.length; i++) pixels[i * 4 + 3] = Math.min(pixels[i * 4 + 3]!, firm[i]!);
+  const box = alphaBBox(pixels, W, H, SOLID, 4);
+  if (!box || box.w * box.h < LEAST_AREA) throw new Plain(NOTHING);
+  photo.ctx.putImageData(new ImageData(pixels as Uint8ClampedArray<ArrayBuffer>, W, H), 0, 0);
+  return box;
+}
+
+function compose({ canvas }: Canvas, box: Box, opts: CutoutJob['opts']): Canvas {
+  const { w: OW, h: OH } = PRESETS[opts.preset] ?? { w: canvas.width, h: canvas.height };
+  const listing = newCanvas(OW, OH);
+  const { ctx } = listing;
+  const background = BACKGROUNDS.includes(opts.background) ? opts.background : 'white';
+  if (background === 'white') {
+    ctx.fillStyle = '#ffffff';
+    ctx.fillRect(0, 0, OW, OH);
+  } else if (background !== 'transparent') {
+    // Soft enough to be made at half its size.
+    const [w, h] = [Math.ceil(OW / 2), Math.ceil(OH / 2)];
+    ctx.drawImage(fromPixels(backdrop(background, w, h, opts.color), w, h).canvas, 0, 0, OW, OH);
+  }
+  const shadow = background !== 'transparent' && opts.shadow !== false;
+  const placed = fitRect(box.w, box.h, OW, OH, opts.margin ?? 8, shadow);
+  if (shadow) {
+    const { cx, cy, rx, ry, blur, alpha } = shadowEllipse(placed);
+    ctx.save();
+    ctx.filter = `blur(${blur}px)`;
+    ctx.fillStyle = `rgba(0, 0, 0, ${alpha})`;
+    ctx.beginPath();
+    ctx.ellipse(cx, cy, rx, ry, 0, 0, Math.PI * 2);
+    ctx.fill();
+    ctx.restore();
+  }
+  ctx.drawImage(canvas, box.x, box.y, box.w, box.h, placed.x, placed.y, placed.w, placed.h);
+  return listing;
+}
+
+async function encodeListing(listing: Canvas, seeThrough: boolean): Promise<MadeFile> {
+  if (seeThrough) return { name: 'listing.png', data: await encode(listing, 'png') };
+  let data = new Uint8Array();
+  for (const quality of QUALITIES) {
+    data = (await encode(listing, 'jpeg', quality)) as Uint8Array<ArrayBuffer>;
+    if (data.length <= MOST_BYTES) break;
+  }
+  return { name: 'listing.jpg', data };
+}
