@@ -10,7 +10,7 @@ from functools import lru_cache
 from types import SimpleNamespace
 
 import numpy as np
-from kit.body import Body
+from kit.body import Body, extent
 from kit.place import on_plate
 from parts.registry import part
 from parts.settings import check, clean, color, number, select, text
@@ -19,19 +19,25 @@ from . import solid
 from .bodies import BODIES
 from .body import Figure
 from .color import dark, light, mixed
-from .field import slope, trace, unit
+from .field import mesh, slope, smax, trace, unit
 from .hair import Scalp
 from .rig import turn
 from .tailor import Tailor, capped
 
 __all__ = ['Wearer', 'both', 'check', 'choice', 'color', 'dark', 'factor', 'light', 'mixed', 'number', 'text', 'wear']
 
+BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
 """What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
 it, `hand` the one that does, `bald` shows no hair below it."""
 
 
 def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=False, look=None, **more):
+    if look is None:
+        # Seen from behind where it's worn on the back; blades from their broad side.
+        behind = sub in ('Tails', 'Wings') or id in BEHIND
+        look = {'turn': 152} if behind else {'turn': 64} if kind == 'hold' and more.get('hand') != 'l' else None
+
     def add(f):
         @part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)
         def make(p, fig=None):
@@ -59,27 +65,82 @@ def choice(key, label, default, **options):
     return select(key, label, default, options)
 
 
-@lru_cache(4)
-def reference(four=False):
-    """The 150 mm body that parts are shown and printed on when no figure wears them."""
-    return Figure(BODIES['woman'])
+HEADWEAR = ('Hats', 'Horns', 'Ears')
+HEAD_PARTS = ('headphones', 'halo', 'third_eye', 'fangs', 'antenna_set', 'crown', 'tiara')
+
+
+@lru_cache(2)
+def reference(who):
+    """The 150 mm bodies on which parts are shown, and printed when no figure wears them."""
+    return Figure(BODIES[who])
+
+
+def on_head(id):
+    one = WORN[id]
+    return one.cat in ('hair', 'face') or one.sub in HEADWEAR or id in HEAD_PARTS or id.startswith('helmet')
 
 
 def built(id, f, p, fig):
-    """Bodies named by what they move with; without a figure the part alone, lying as it prints best."""
+    """Bodies named by what they move with. Without a figure: the part alone, lying as it prints best, and how
+    its picture shows it."""
     one = WORN[id]
-    w = Wearer(fig or reference(), one.color, one.more.get('hand', 'r'))
-    if fig is None and one.kind == 'hold':
-        w.loose = True
+    alone = fig is None
+    fig = fig or reference('child' if on_head(id) else 'woman')
+    w = Wearer(fig, one.color, one.more.get('hand', 'r'))
+    w.loose = alone and one.kind == 'hold'
     bodies = [Body(how, c, *s) for c, s, how in f(w, **vars(p))]
-    if fig is not None or one.kind == 'base':
+    if not alone:
         return bodies
+    if one.kind == 'base':
+        return on_plate(bodies)
     if w.flat:
-        bodies = [b.mapped(lambda q: q[:, [0, 2, 1]] * (1, 1, -1)) for b in bodies]
-    elif w.loose:
+        return on_plate([b.mapped(lambda q: q[:, [0, 2, 1]] * (1, 1, -1)) for b in bodies]), bodies
+    if w.loose:
         # What is held stands upright in the hand and prints lying on its side.
-        bodies = [b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]
-    return on_plate(bodies)
+        return on_plate([b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]), bodies
+    return on_plate(bodies), [*bodies, *(head_stand(one) if on_head(id) else form(bodies))]
+
+
+@lru_cache(1)
+def bare_head():
+    from .hair import short
+
+    fig = reference('child')
+    w = fig.w
+    neck = fig.c[2] - 1.16 * w
+    f = fig.skin('head', 'torso')
+
+    def cut(P):
+        d = smax(f(P), neck - P[:, 2], 0.5)
+        return smax(d, np.hypot(P[:, 0], P[:, 1]) - 0.34 * w - 4 * np.maximum(P[:, 2] - neck - 0.2 * w, 0), 0.8)
+
+    s = mesh(cut, fig.c - (1.4 * w, 1.3 * w, 1.25 * w), fig.c + (1.4 * w, 1.3 * w, 1.3 * w), 1.1, mirror=True)
+    face = [Body('face', c, *x) for c, x, _ in fig.features('smile')]
+    return [Body('head', fig.spec['skin'], *s), *face], [Body('hair', '#6b4a32', *x) for x in short(fig)]
+
+
+def head_stand(one):
+    """A child's head under a hat or a beard."""
+    head, hair = bare_head()
+    if one.cat == 'hair' or one.more.get('bald'):
+        return head
+    if one.more.get('hat'):
+        fig = reference('child')
+        return head + [Body('hair', b.color, *capped(fig, (b.points, b.faces))) for b in hair]
+    return head + hair
+
+
+def form(bodies):
+    """A pale tailor's form as far as the part reaches."""
+    fig = reference('woman')
+    low, high = extent(bodies)
+    low, high = max(low[2] - 9, -1), min(high[2] + 5, fig.R[-1, 0] - 3)
+    body = fig.skin(*(n for n in fig.named if n != 'head'))
+    a, b = fig.box
+    a, b = a.copy(), b.copy()
+    a[2], b[2] = low - 2, high + 2
+    s = mesh(lambda P: smax(smax(body(P), P[:, 2] - high, 0.5), low - P[:, 2], 0.5), a, b, 1.3, mirror=True)
+    return [Body('form', '#eadfce', *s)]
 
 
 class Wearer(Tailor):

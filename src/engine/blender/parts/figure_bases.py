@@ -179,7 +179,8 @@ def base_nameplate(w, text, shape, height, letters, **k):
     out = []
     span = 0.0
     if len(words):
-        low, top = (np.array(q) for q in box(words))
+        x0, y0, x1, y1 = box(words)
+        low, top = np.array((x0, y0)), np.array((x1, y1))
         span = float(top[0] - low[0])
     if shape == 'rect':
         half = max(r, span / 2 + 4)

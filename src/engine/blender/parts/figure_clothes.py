@@ -472,14 +472,14 @@ def bent(s, lean, start=0.4, side=0.0):
 
 def band(r0, r1, z0, z1, thick=0.03):
     """A ribbon around a hat."""
-    return solid.lathe([(r0 * 1.11, z0), (r0 * 1.11 + thick, z0), (r1 * 1.11 + thick, z1), (r1 * 1.11, z1)], 48, closed=True)
+    return solid.lathe([(r0 * 1.11 - 0.08, z0), (r0 * 1.11 + thick, z0), (r1 * 1.11 + thick, z1), (r1 * 1.11 - 0.08, z1)], 48, closed=True)
 
 
 def put(w, s, c=None, line=0.42, tilt=-7):
     return w.head(s, c, tilt, (0, 0.10, line))
 
 
-def brim(r0, r1, z=0.0, thick=0.06, curl=0.0, droop=0.0, squash=(1, 1), wave=0.0):
+def brim(r0, r1, z=0.0, thick=0.09, curl=0.0, droop=0.0, squash=(1, 1), wave=0.0):
     """A hat's brim; `curl` lifts its sides, `wave` ripples it."""
     a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
     rows = []
@@ -488,7 +488,7 @@ def brim(r0, r1, z=0.0, thick=0.06, curl=0.0, droop=0.0, squash=(1, 1), wave=0.0
         for u in us if side == 0 else us[::-1]:
             r = 1.11 * (r0 + (r1 - r0) * u)
             h = z - droop * u**2 + curl * u**2 * np.cos(a) ** 2 + wave * u * np.sin(5 * a)
-            h = h + (0 if side == 0 else thick * (1 - 0.35 * u))
+            h = h + (0 if side == 0 else thick * (1 - 0.25 * u))
             rows.append(np.stack([r * np.cos(a) * squash[0], r * np.sin(a) * squash[1], h + a * 0], 1))
     return solid.loop(np.array(rows))
 
@@ -501,7 +501,7 @@ def cap_baseball(w, size, turn, visor):
     a = np.linspace(-1, 1, 19)
     rows = []
     # The visor: widest in the middle, bent down at its sides.
-    for lift in (0, 0.055):
+    for lift in (0, 0.085):
         for u in np.linspace(0, 1, 7) if not lift else np.linspace(1, 0, 7):
             reach = 1.0 + u * 0.62 * np.sqrt(np.clip(1 - (a * 0.97) ** 2, 0, 1)) * size
             t = a * 1.02
@@ -548,7 +548,7 @@ def pom(c, r):
 def top_hat(w, size, height, **k):
     h = 1.15 * height * size
     s = solid.lathe(np.array([(0.98, -0.02), (0.95, h * 0.3), (0.95, h * 0.7), (1.02, h * 0.97), (0.97, h), (0.01, h)]) * (1.11, 1), 56)
-    return [put(w, s), put(w, brim(0.9, 1.52 * size**0.5, 0, 0.07, 0.12)), put(w, band(0.97, 0.95, 0.06, 0.28), k['band'])]
+    return [put(w, s), put(w, brim(0.9, 1.52 * size**0.5, 0, 0.09, 0.12)), put(w, band(0.97, 0.95, 0.06, 0.28), k['band'])]
 
 
 @wear('cowboy_hat', 'Cowboy hat', 'clothes', 'Hats', '#a9713f', SIZE, factor('brim', 'Brim', 1.0, 0.7, 1.4), color('band', 'Band', '#4a2f1d'), hat=True)
@@ -561,7 +561,7 @@ def cowboy_hat(w, size, **k):
     p[:, 2] -= 0.24 * size * t**3 * np.exp(-((p[:, 0] / 0.30) ** 2))
     p[:, 0] *= 1 - 0.20 * t**2 * np.clip(0.4 - p[:, 1], 0, 1.2)
     r = 1.0 + 0.78 * k['brim']
-    return [put(w, (p, f)), put(w, brim(0.9, r, 0, 0.07, 0.36 * k['brim'], 0.10, (1, 0.92))), put(w, band(1.0, 0.985, 0.05, 0.2), k['band'])]
+    return [put(w, (p, f)), put(w, brim(0.9, r, 0, 0.09, 0.36 * k['brim'], 0.10, (1, 0.92))), put(w, band(1.0, 0.985, 0.05, 0.2), k['band'])]
 
 
 @wear('wizard_hat', 'Wizard hat', 'clothes', 'Hats', '#3f3a8c', SIZE, factor('height', 'Height', 1.0, 0.6, 1.6), factor('bend', 'Bend', 1.0, 0.0, 2.0), check('stars', 'Stars'), color('band', 'Band and stars', GOLD), hat=True)
@@ -572,7 +572,7 @@ def wizard_hat(w, size, height, bend, stars, **k):
     prof = np.stack([r * 1.11, us * h], 1)
     lean = 0.24 * bend / height
     s = bent(solid.lathe([(1.09, -0.03), *prof], 56), lean, 0.5, 0.04 * bend)
-    out = [put(w, s), put(w, brim(0.9, 1.75, 0, 0.07, 0, 0.10, wave=0.035)), put(w, band(0.99, 0.92, 0.04, 0.2, 0.035), k['band'])]
+    out = [put(w, s), put(w, brim(0.9, 1.75, 0, 0.09, 0, 0.10, wave=0.035)), put(w, band(0.99, 0.92, 0.04, 0.2, 0.035), k['band'])]
     if stars:
         a5 = np.linspace(0, 2 * np.pi, 10, endpoint=False) + np.pi / 2
         star = np.stack([np.cos(a5), np.sin(a5)], 1) * np.where(np.arange(10) % 2, 0.45, 1)[:, None]
@@ -596,7 +596,7 @@ def witch_hat(w, size, bend, **k):
     r = 0.99 * (1 - us) ** 0.8 * (1 + 0.07 * np.sin(us * 17 + 1) * (1 - us)) + 0.02
     s = bent(solid.lathe([(1.09, -0.03), *np.stack([r * 1.11, us * h], 1)], 56), 0.20 * bend, 0.55, 0.36 * bend)
     buckle = solid.joined(*(solid.box(*b) for b in (((-0.2, -1.2, 0.02), (-0.13, -1.0, 0.3)), ((0.13, -1.2, 0.02), (0.2, -1.0, 0.3)), ((-0.2, -1.2, 0.02), (0.2, -1.0, 0.08)), ((-0.2, -1.2, 0.24), (0.2, -1.0, 0.3)))))
-    return [put(w, s), put(w, brim(0.9, 1.95, 0, 0.07, 0, 0.05, wave=0.05)), put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD)]
+    return [put(w, s), put(w, brim(0.9, 1.95, 0, 0.09, 0, 0.05, wave=0.05)), put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD)]
 
 
 @wear('chef_hat', 'Chef hat', 'clothes', 'Hats', '#f7f5ef', SIZE, factor('puff', 'Puff', 1.0, 0.5, 1.6), hat=True)
@@ -706,7 +706,7 @@ def bow_tie(w, size, dots):
         out.append((w.color, solid.sweep(path, [1.1 * s, 2.2 * s, 3.2 * s], 16, up=(0, 1, 0), flat=0.5, smooth=12), 'chest'))
         if dots:
             for d in ((2.4, 0.8), (4.2, -1.1), (4.5, 1.4)):
-                out.append((WHITE, solid.ball(at + (x * d[0] * s, -(0.8 + 0.18 * d[0]) * s, d[1] * s), 0.5 * s, 8), 'chest'))
+                out.append((WHITE, solid.ball(at + (x * d[0] * s, -(0.7 + 0.18 * d[0]) * s, d[1] * s), 0.68 * s, 10), 'chest'))
     out.append((dark(w.color, 0.2), solid.ball(at - (0, 0.3, 0), (1.2 * s, 1.4 * s, 1.5 * s), 14), 'chest'))
     return out
 
@@ -807,7 +807,7 @@ def chain_necklace(w, thick, pendant):
         up = way[i] if i % 2 else np.cross(t, way[i])
         a = np.linspace(0, 2 * np.pi, 12, endpoint=False)[:, None]
         r = np.linalg.norm(np.roll(P, -1, 0)[i] - p) * 0.66
-        out.append((w.color, solid.sweep(p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, 0.45 * thick * s, 6, closed=True), 'chest'))
+        out.append((w.color, solid.sweep(p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, 0.62 * thick * s, 6, closed=True), 'chest'))
     if pendant != 'none':
         p = P[np.argmin(P[:, 1] + P[:, 2] * 0.3)] - (0, 0.8, 2.8 * s)
         a = np.linspace(0, 2 * np.pi, 40, endpoint=False)

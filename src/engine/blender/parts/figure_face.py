@@ -179,7 +179,7 @@ def spectacles(w, size, shape, thick, c=None):
 def lenses(w, rim, c, thick=0.04):
     out = []
     mid = rim.mean(0)
-    rows = [mid + (rim - mid) * u + (0, dy, 0) for u, dy in ((0.5, 0.02), (1.0, 0.02), (1.0, -0.02), (0.5, -0.035))]
+    rows = [mid + (rim - mid) * u + (0, dy, 0) for u, dy in ((0.5, 0.035), (1.0, 0.035), (1.0, -0.025), (0.5, -0.04))]
     s = solid.grid(np.array(rows))
     for q in (s, solid.mirrored(s)):
         out.append(w.head(q, c))
@@ -242,7 +242,7 @@ def eye_patch(w, eye, skull):
     h = ev + 0.24 + 0.30 * (1 - np.sin(t) * x) * 0.5 + 0.05 * np.cos(t)
     r = np.sqrt(np.clip(1 - h**2, 0.1, 1))
     P = w.scalp.on(np.stack([d[:, 0] * r, d[:, 1] * r, h], 1), 0.07)
-    out.append(w.head(solid.sweep(P, 0.05, 8, closed=True, up=unit(P), flat=0.5)))
+    out.append(w.head(solid.sweep(P, 0.06, 8, closed=True, up=unit(P), flat=0.7)))
     if skull:
         for p in ([(-0.12, -0.1), (0.12, 0.08)], [(-0.12, 0.08), (0.12, -0.1)]):
             uv = np.array(p) + (x * eu, ev)

@@ -384,7 +384,7 @@ def tentacle(w, size, count, cups):
         t, side, up = solid.frames(P)
         for j in range(7, 33, 3):
             d = unit(np.array([0, -1.0, -0.4]) - t[j] * (t[j] @ (0, -1.0, -0.4)))
-            out.append((cups, solid.ball(P[j] + d * r[j] * 0.9, r[j] * 0.42, 8), 'chest'))
+            out.append((cups, solid.ball(P[j] + d * r[j] * 0.9, max(r[j] * 0.42, 0.6), 8), 'chest'))
     return out
 
 
