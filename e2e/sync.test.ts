@@ -67,7 +67,7 @@ test('a result made in the first office appears in the second after Sync now', a
   const second = await open(services);
   const code = await pair(first, second);
   // Keys stay where they are: the second office asks for one.
-  await second.page.getByText('Welcome to Pelmora').waitFor();
+  await second.page.getByText('Add an AI key, so that your agents can work.').waitFor();
   await second.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await second.page.reload();
 

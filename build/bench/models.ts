@@ -13,19 +13,15 @@ import { join } from 'node:path';
 import { convert } from '../../src/editor/back/handoff.js';
 import { inspect } from '../../src/models/back/import3d.js';
 import type { Measured } from './cutlib.js';
+import { pairs, timed } from './measure.js';
 
+const RUNS = 3;
 const MB = 1024 * 1024;
 const FACET =
   'facet normal 0 0 1\nouter loop\nvertex 0.0 0.0 0.0\nvertex 1.0 0.0 0.0\nvertex 0.0 1.0 0.0\nendloop\nendfacet\n';
 
-function timed(run: () => unknown): number {
-  const from = performance.now();
-  run();
-  return performance.now() - from;
-}
-
 /** The largest model that may be opened, as text: a binary one is judged by its first bytes. */
-function checked(dir: string): Measured {
+async function checked(dir: string): Promise<Measured> {
   const path = join(dir, 'large.stl');
   const piece = Buffer.from(FACET.repeat(Math.floor(MB / FACET.length)));
   const file = openSync(path, 'w');
@@ -33,8 +29,11 @@ function checked(dir: string): Measured {
   for (let written = 0; written < 299 * MB; written += piece.length) writeSync(file, piece);
   closeSync(file);
   readFileSync(path);
-  const bare = timed(() => readFileSync(path));
-  return { what: 'Check a 300 MB model', ms: timed(() => inspect(path)), bare, than: 'reading the file' };
+  const pair = await pairs(RUNS, () => ({
+    ms: timed(() => inspect(path)),
+    bare: timed(() => readFileSync(path)),
+  }));
+  return { what: 'Check a 300 MB model', ...pair, than: 'reading the file' };
 }
 
 /** A closed ring of half a million triangles. */
@@ -65,7 +64,7 @@ function ring(path: string): void {
 const ENGINES = join(homedir(), '.cache', 'engine');
 
 /** Against the slicer's own conversion, when a slicer is there. */
-function converted(dir: string): Measured[] {
+async function converted(dir: string): Promise<Measured[]> {
   const found = existsSync(ENGINES) && readdirSync(ENGINES).find((name) => name.startsWith('prusa-slicer'));
   if (!found) {
     console.log("STL to 3MF: skipped, PrusaSlicer isn't installed");
@@ -75,16 +74,13 @@ function converted(dir: string): Measured[] {
   const stl = join(dir, 'ring.stl');
   ring(stl);
   const [ours, theirs] = ['ours.3mf', 'theirs.3mf'].map((name) => join(dir, name));
-  return [
-    {
-      what: 'STL of 25 MB to 3MF',
-      ms: timed(() => convert({ stl, outPath: ours })),
-      bare: timed(() => execFileSync(slicer, ['--export-3mf', '-o', theirs, stl], { stdio: 'ignore' })),
-      than: "PrusaSlicer's own",
-    },
-  ];
+  const pair = await pairs(RUNS, () => ({
+    ms: timed(() => convert({ stl, outPath: ours })),
+    bare: timed(() => execFileSync(slicer, ['--export-3mf', '-o', theirs, stl], { stdio: 'ignore' })),
+  }));
+  return [{ what: 'STL of 25 MB to 3MF', ...pair, than: "PrusaSlicer's own" }];
 }
 
-export function largeModels(dir: string): Measured[] {
-  return [checked(dir), ...converted(dir)];
+export async function largeModels(dir: string): Promise<Measured[]> {
+  return [await checked(dir), ...(await converted(dir))];
 }

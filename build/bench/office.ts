@@ -18,7 +18,8 @@ export function bigOffice(results: number, bytes: number): string {
     text,
     thumb,
     at: Date.now() - i * 1000,
-    status: 'approved' as const,
+    // A few still wait for the owner.
+    status: i < 10 ? ('new' as const) : ('approved' as const),
   }));
   return JSON.stringify(state);
 }

@@ -5,14 +5,23 @@ import { openApp } from '../../e2e/open_app.js';
 import { startServices } from '../../e2e/services/services.js';
 
 const REST = 10_000;
+/** They are on their way for a little longer than that. */
+const WALK = 3000;
 const WALKERS = ['01', '06', '08', '15'];
 const PICTURES = 300;
 
 export interface RoomWork {
-  /** Percent of one processor core while nobody walks: the page itself, and the browser drawing it. */
-  resting: { page: number; drawing: number };
-  /** Milliseconds between two pictures while several agents walk, sorted. */
-  walking: number[];
+  /** While nobody walks, and while several agents do. */
+  resting: Share;
+  working: Share;
+  /** Milliseconds between two pictures while they walk, sorted. */
+  pictures: number[];
+}
+
+/** Percent of one processor core: the page itself, and the browser drawing it. */
+export interface Share {
+  page: number;
+  drawing: number;
 }
 
 export async function roomWork(dataDir: string): Promise<RoomWork> {
@@ -35,14 +44,15 @@ export async function roomWork(dataDir: string): Promise<RoomWork> {
       .locator('.working .tag', { hasText: 'Bringing it to you' })
       .nth(WALKERS.length - 1)
       .waitFor();
-    return { resting, walking: await pictureTimes(page) };
+    const working = await coreShare(page, WALK);
+    return { resting, working, pictures: await pictureTimes(page) };
   } finally {
     await app.close();
     await services.close();
   }
 }
 
-async function coreShare(page: Page, ms: number): Promise<RoomWork['resting']> {
+async function coreShare(page: Page, ms: number): Promise<Share> {
   const browser = await page.context().browser()!.newBrowserCDPSession();
   const used = async (kind: string) => {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
