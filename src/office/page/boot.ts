@@ -7,7 +7,7 @@ import { neighbours } from './neighbours.js';
 import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { checkSchedules } from './schedule/check.js';
-import { KS, refreshKeys } from './state/keys.js';
+import { savedKeys, refreshKeys } from './state/keys.js';
 import { prepareText } from './state/office_text.js';
 import { rollMonth, S, save, tellLoaded } from './state/office.js';
 
@@ -30,7 +30,7 @@ export async function boot(): Promise<void> {
 
   const fresh = !S.settings.setupDone;
   if (fresh) await office.openSetup();
-  else if (!KS[S.settings.provider])
+  else if (!savedKeys[S.settings.provider])
     await office.openSettings({ hint: 'Add an AI key, so that your agents can work.' });
   neighbours.guide?.maybeOffer?.(fresh);
 

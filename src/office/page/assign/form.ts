@@ -58,8 +58,8 @@ export const form = h(
   h('div.assign-about', roleLine, costLine),
   lockCard,
   ideas,
-  h('div.assign-task', taskBox, fileList),
+  h('div.assign-task', taskBox),
   pictureRow,
   for3dRow,
-  h('div.assign-end', h('div.assign-send', attachButton, repeat, whenRow, sendButton), noteLine()),
+  h('div.assign-end', fileList, h('div.assign-send', attachButton, repeat, whenRow, sendButton), noteLine()),
 );

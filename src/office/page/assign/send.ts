@@ -5,7 +5,7 @@ import type { Schedule, TeamEntry } from '../../core/state.js';
 import { office } from '../actions.js';
 import { neighbours } from '../neighbours.js';
 import { makeSchedule } from '../schedule/make.js';
-import { KS, provName, provOf, refreshKeys } from '../state/keys.js';
+import { savedKeys, provName, provOf, refreshKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { pending, removeFiles } from './files.js';
@@ -59,7 +59,7 @@ async function sendNow(): Promise<void> {
   }
   const problem = fileProblem(agent, provOf(id), files) || office.overBudget(id);
   if (problem) return office.note(problem, true);
-  if (meshy && !KS.meshy) {
+  if (meshy && !savedKeys.meshy) {
     const hint = 'Add your Meshy key in Settings first (3D Workshop → Meshy API key).';
     office.note(hint, true);
     return office.openSettings({ section: 'meshy', hint });
@@ -86,12 +86,12 @@ async function sendNow(): Promise<void> {
 }
 
 function keyProblem(id: string, agent: TeamEntry): string {
-  if (!S.settings.setupDone && !PROVIDERS.some((one) => KS[one]))
+  if (!S.settings.setupDone && !PROVIDERS.some((one) => savedKeys[one]))
     return 'Your agents need an AI key first. A free one from Google Gemini will do.';
-  if (agent.img && !KS.openai && !KS.gemini)
+  if (agent.img && !savedKeys.openai && !savedKeys.gemini)
     return `${agent.name} makes pictures with a ChatGPT (OpenAI) or Gemini key. Add one in Settings first.`;
   const provider = provOf(id);
-  return KS[provider] ? '' : `Add your ${provName(provider)} key in Settings first.`;
+  return savedKeys[provider] ? '' : `Add your ${provName(provider)} key in Settings first.`;
 }
 
 async function engineMissing(): Promise<boolean> {

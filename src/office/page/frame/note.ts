@@ -1,6 +1,7 @@
 import { h } from '../../../base/page/dom.js';
 import { provide } from '../actions.js';
 import { whenChanged } from '../events.js';
+import { A } from '../room/records.js';
 import { S } from '../state/office.js';
 
 /** The one line in which the office answers the owner. Its place is under Send, on the Assign tab. */
@@ -25,6 +26,15 @@ whenChanged('inbox', () => {
   const name = S.team[newest?.id ?? '']?.name;
   if (!name || newest!.at < written || line.classList.contains('bad')) return;
   if (line.textContent.startsWith(`${name} `)) line.textContent = '';
+});
+
+/** The same when the whole team was set to work. */
+whenChanged('active', () => {
+  if (
+    line.textContent.startsWith('Your team is on it') &&
+    Object.values(A).every(({ state }) => state === 'idle')
+  )
+    line.textContent = '';
 });
 
 provide({

@@ -117,7 +117,7 @@ interface Answered {
 }
 
 /** Nothing while no answer is being reported. */
-async function raRun(how?: 'email' | 'page'): Promise<Answered | null> {
+async function prepareReport(how?: 'email' | 'page'): Promise<Answered | null> {
   if (!about) return null;
   line.classList.remove('bad');
   try {
@@ -130,25 +130,25 @@ async function raRun(how?: 'email' | 'page'): Promise<Answered | null> {
   return { ok: false, error: REPORT_FAILED };
 }
 
-function raErr(error?: string): void {
+function sayError(error?: string): void {
   say(line, error || REPORT_FAILED, 'bad');
 }
 
 async function copyReport(): Promise<void> {
-  const answered = await raRun();
+  const answered = await prepareReport();
   if (!answered) return;
-  if (!answered.text) raErr(answered.error);
+  if (!answered.text) sayError(answered.error);
   else if (await copyText(answered.text))
     say(line, `Copied. Paste it into the form on the support page, or into an email to ${SUPPORT_EMAIL}.`);
-  else raErr(`Couldn't copy. Email us at ${SUPPORT_EMAIL} instead.`);
+  else sayError(`Couldn't copy. Email us at ${SUPPORT_EMAIL} instead.`);
 }
 
 async function email(): Promise<void> {
-  const answered = await raRun('email');
+  const answered = await prepareReport('email');
   if (!answered) return;
   // Some email apps open without the text.
   if (answered.text) await copyText(answered.text);
-  if (!answered.ok) raErr(answered.error);
+  if (!answered.ok) sayError(answered.error);
   else if (answered.fits)
     say(
       line,
@@ -163,8 +163,8 @@ async function email(): Promise<void> {
 
 async function openPage(event: Event): Promise<void> {
   event.preventDefault();
-  const answered = await raRun('page');
-  if (answered && !answered.ok) raErr(answered.error);
+  const answered = await prepareReport('page');
+  if (answered && !answered.ok) sayError(answered.error);
 }
 
 plm.app

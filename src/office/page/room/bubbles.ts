@@ -24,7 +24,7 @@ export function bubbleSpot(agent: AgentRuntime): Point {
 }
 
 export function drawBubble(g: CanvasRenderingContext2D, [x, y]: Point, [text, colour]: Bubble): void {
-  g.font = 'bold 13px monospace';
+  g.font = 'bold 16px monospace';
   g.textAlign = 'center';
   g.textBaseline = 'middle';
   const w = Math.max(22, Math.ceil(g.measureText(text).width) + 12);
@@ -52,5 +52,8 @@ export function drawBubble(g: CanvasRenderingContext2D, [x, y]: Point, [text, co
   g.fill();
 
   g.fillStyle = colour;
-  g.fillText(text, x, y - h / 2 + 1);
+  // A font's dots are too small to be seen in a small window.
+  if (text.startsWith('.'))
+    for (let i = 0; i < text.trim().length; i++) g.fillRect(x - 9 + i * 7, y - 12, 4, 4);
+  else g.fillText(text, x, y - h / 2 + 1);
 }

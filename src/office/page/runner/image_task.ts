@@ -5,7 +5,7 @@ import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { picturePrompt } from '../../core/picture_prompt.js';
 import { IMG_PROVS } from '../../core/providers.js';
-import { KS, provOf } from '../state/keys.js';
+import { savedKeys, provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { countSpend } from '../state/spend.js';
 import { deliverItem } from './deliver.js';
@@ -16,7 +16,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
   const { id } = agent;
   const me = S.team[id]!;
   const provider = provOf(id);
-  if (!IMG_PROVS.includes(provider) || !KS[provider])
+  if (!IMG_PROVS.includes(provider) || !savedKeys[provider])
     return fail(
       agent,
       job,

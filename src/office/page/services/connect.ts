@@ -11,14 +11,14 @@ import { arrive } from '../runner/deliver.js';
 import { fail, walkOver } from '../runner/ends.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
-import { KS, provOf, refreshKeys } from '../state/keys.js';
+import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { budgetLeft, cost, rollMonth, S, save } from '../state/office.js';
 import { countSpend, overBudget } from '../state/spend.js';
 
 const api: OfficeApi = {
   S,
   get KS() {
-    return KS;
+    return savedKeys;
   },
   get RS() {
     return neighbours.research;

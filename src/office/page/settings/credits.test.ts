@@ -7,7 +7,7 @@ import { CREDITS } from './credits.js';
 test('every package that the application is built with is credited', () => {
   const used = new Set<string>();
   for (const file of globSync('src', (name) => /\.(ts|css)$/.test(name))) {
-    if (file.includes('.test.')) continue;
+    if (/\.test\.|\/fixtures\//.test(file)) continue;
     const imports = readFileSync(file, 'utf8').matchAll(
       /^(?:import|export|} from|@import)\b(?:[^;'"]* from)? ['"]((?:@[\w.-]+\/)?[\w-][\w.-]*)/gm,
     );

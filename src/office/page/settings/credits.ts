@@ -33,6 +33,18 @@ export const CREDITS: readonly Credit[] = [
     notice: 'Copyright (c) 2015-present Jason Miller.',
   },
   {
+    name: 'three.js',
+    pkg: 'three',
+    license: 'MIT License',
+    notice: 'Copyright 2010-2026 three.js authors.',
+  },
+  {
+    name: 'three-mesh-bvh',
+    pkg: 'three-mesh-bvh',
+    license: 'MIT License',
+    notice: 'Copyright (c) 2018 Garrett Johnson.',
+  },
+  {
     name: 'Clipper',
     pkg: 'clipper-lib',
     license: 'Boost Software License 1.0',

@@ -2,7 +2,7 @@ import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
 import { MODELS, PROV, rateFor } from '../../core/providers.js';
-import { KS } from '../state/keys.js';
+import { savedKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { hasKey, mainProvider, newDraft, startOnFreeModel, stash, tabBoxes, type Draft } from './draft.js';
 import { keyTestLine, testKey } from './key_test.js';
@@ -83,7 +83,7 @@ export function syncProviderFields(id: ProviderId, fresh = false): void {
   const { label, co, help: about, free } = PROV[id];
   const boxes = tabBoxes(draft, id);
   keyBox.value = boxes.key;
-  keyBox.placeholder = KS[id]
+  keyBox.placeholder = savedKeys[id]
     ? 'Saved and encrypted. Paste a new key to replace it.'
     : `Paste your ${label} key`;
   keyLabel.textContent = `${label} API key (${co})`;
@@ -106,18 +106,18 @@ export function stashTab(): void {
 export function renderProvTabs(main = mainBox.value as ProviderId | ''): void {
   for (const one of tabs.querySelectorAll('button')) {
     const id = one.dataset.id as ProviderId;
-    const has = hasKey(draft, KS, id);
+    const has = hasKey(draft, savedKeys, id);
     one.ariaSelected = String(id === tab);
     one.tabIndex = id === tab ? 0 : -1;
     const tick = one.querySelector('span')!;
     tick.textContent = has ? '✓' : '';
     tick.title = has ? 'Key added' : '';
   }
-  const chosen = mainProvider(draft, KS, main || S.settings.provider);
+  const chosen = mainProvider(draft, savedKeys, main || S.settings.provider);
   fill(
     mainBox,
     PROVIDERS.map((id) => {
-      const has = hasKey(draft, KS, id);
+      const has = hasKey(draft, savedKeys, id);
       return h('option', { value: id, disabled: !has }, PROV[id].label + (has ? '' : ' (no key yet)'));
     }),
   );

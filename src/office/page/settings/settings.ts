@@ -10,7 +10,7 @@ import { TEMPLATES } from '../../core/templates/index.js';
 import { office, provide, type OfficeActions } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { KS, refreshKeys } from '../state/keys.js';
+import { savedKeys, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
 import { appPart, loginRow, openAppPart, saveAppPart } from './app_part.js';
 import { backupLine } from './backup.js';
@@ -101,8 +101,8 @@ const openSettings: OfficeActions['openSettings'] = async ({
   provider,
   hint,
 } = {}) => {
-  await refreshKeys().catch(() => KS);
-  const free = (firstRun || !S.settings.setupDone) && !PROVIDERS.some((id) => KS[id]);
+  await refreshKeys().catch(() => savedKeys);
+  const free = (firstRun || !S.settings.setupDone) && !PROVIDERS.some((id) => savedKeys[id]);
   title.textContent = firstRun ? 'Welcome to Pelmora' : 'Settings';
   closeButton.hidden = firstRun;
   freeStart.hidden = !free;
@@ -144,10 +144,10 @@ async function submit(): Promise<void> {
 
 async function saveAll(): Promise<void> {
   stashTab();
-  await refreshKeys().catch(() => KS);
+  await refreshKeys().catch(() => savedKeys);
   say(errorLine);
   const main = mainBox.value as ProviderId;
-  const missing = missingKey(draft, KS, main);
+  const missing = missingKey(draft, savedKeys, main);
   if (missing) return refuse(missing.error, missing.box === 'key' ? keyBox : mainBox);
 
   const typed: [KeyName, string][] = PROVIDERS.map((id) => [id, draft.key[id] ?? '']);
@@ -160,7 +160,7 @@ async function saveAll(): Promise<void> {
   const research = await neighbours.research?.settingsSave();
   if (research) return refuse(research, document.querySelector<HTMLElement>('#rsKey'));
 
-  await refreshKeys().catch(() => KS);
+  await refreshKeys().catch(() => savedKeys);
   const { settings } = S;
   settings.provider = main;
   settings.model = { ...draft.model };

@@ -4,7 +4,7 @@ import type { EngineState } from '../../../engine/core/channels.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { neighbours } from '../neighbours.js';
-import { KS } from '../state/keys.js';
+import { savedKeys } from '../state/keys.js';
 import { engineLook } from './engine_line.js';
 import { creditLine, testKey } from './key_test.js';
 
@@ -84,7 +84,7 @@ export async function sync3d(): Promise<void> {
 
 function readyForKey(box: HTMLInputElement, line: HTMLElement, name: KeyName, label: string): void {
   box.value = '';
-  box.placeholder = KS[name]
+  box.placeholder = savedKeys[name]
     ? 'Saved and encrypted. Paste a new key to replace it.'
     : `Paste your ${label} key`;
   say(line);

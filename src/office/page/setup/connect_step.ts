@@ -4,7 +4,7 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import { PIDS, PROV } from '../../core/providers.js';
 import { track } from '../frame/notices.js';
 import { testKey } from '../settings/key_test.js';
-import { KS } from '../state/keys.js';
+import { savedKeys } from '../state/keys.js';
 import { HOW_TO, withBold } from './how_to.js';
 import { createKeyCheck } from './key_check.js';
 import type { Step } from './step.js';
@@ -27,7 +27,7 @@ const providers = h(
   PAID.map((id) =>
     h(
       'label.choice',
-      h('input', { type: 'radio', name: 'wzProvider', value: id, onchange: () => wzProv() }),
+      h('input', { type: 'radio', name: 'wzProvider', value: id, onchange: () => showProvider() }),
       PROV[id].label,
     ),
   ),
@@ -41,7 +41,7 @@ const next = button('Next', () => {}, 'primary');
 
 export const check = createKeyCheck({
   test: testKey,
-  isSaved: (id) => KS[id] === true,
+  isSaved: (id) => savedKeys[id] === true,
   show(message, look) {
     say(line, message, look);
     line.scrollIntoView({ block: 'nearest' });
@@ -78,7 +78,7 @@ export const connectStep: Step = {
 function path(value: string, label: string, about: string): HTMLElement {
   return h(
     'label.choice',
-    h('input', { type: 'radio', name: 'wzPath', value, onchange: () => wzProv() }),
+    h('input', { type: 'radio', name: 'wzPath', value, onchange: () => showProvider() }),
     h('span', label, h('small.hint', about)),
   );
 }
@@ -101,7 +101,7 @@ export function openConnectStep(saved?: ProviderId): void {
   check.reset();
 }
 
-export function wzProv(): void {
+export function showProvider(): void {
   const id = provider();
   providers.hidden = id === 'gemini';
   if (check.use(id)) keyBox.value = '';

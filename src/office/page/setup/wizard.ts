@@ -4,15 +4,15 @@ import { dialog } from '../../../base/page/kit/dialog.js';
 import { PROVIDERS } from '../../../ai/core/providers.js';
 import { office, provide } from '../actions.js';
 import { track } from '../frame/notices.js';
-import { KS, refreshKeys } from '../state/keys.js';
+import { savedKeys, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
 import { businessStep, chosenType, openBusinessStep, shareBox } from './business_step.js';
-import { connectStep, openConnectStep, wzProv, check } from './connect_step.js';
+import { connectStep, openConnectStep, showProvider, check } from './connect_step.js';
 import { drawExamples, examplesStep } from './examples_step.js';
 import { drawFirst, firstStep } from './first_step.js';
 import type { Step, Ways } from './step.js';
 import { handOut } from './tasks.js';
-import { wzSave } from './wizard_save.js';
+import { saveChoices } from './wizard_save.js';
 
 const NAMES = ['Your business', 'See your team', 'Connect AI', 'Start'];
 const steps: Step[] = [businessStep, examplesStep, connectStep, firstStep];
@@ -35,12 +35,12 @@ box.addEventListener('keydown', (event) => {
 let closed: (() => void) | null = null;
 
 async function openSetup(): Promise<void> {
-  await refreshKeys().catch(() => KS);
+  await refreshKeys().catch(() => savedKeys);
   openBusinessStep();
-  openConnectStep(PROVIDERS.find((id) => KS[id]));
+  openConnectStep(PROVIDERS.find((id) => savedKeys[id]));
   // A field of a hidden dialog takes no focus.
   box.hidden = false;
-  wzStep(1);
+  showStep(1);
   return new Promise((resolve) => (closed = resolve));
 }
 
@@ -51,7 +51,7 @@ function close(): void {
   closed = null;
 }
 
-function wzStep(n: number): void {
+function showStep(n: number): void {
   steps.forEach((step, i) => (step.body.hidden = i !== n - 1));
   const step = steps[n - 1]!;
   fill(title, step.title);
@@ -63,7 +63,7 @@ function wzStep(n: number): void {
     ),
   );
   if (n === 2) drawExamples();
-  if (n === 3) wzProv();
+  if (n === 3) showProvider();
   if (n === 4) drawFirst();
   body.scrollTop = 0;
   const first = step.body.querySelector<HTMLElement>('input:checked') ?? step.body.querySelector('input');
@@ -71,18 +71,18 @@ function wzStep(n: number): void {
 }
 
 const ways: Ways = {
-  go: wzStep,
+  go: showStep,
 
   leaveBusiness() {
     S.settings.share = shareBox.checked;
     save();
     track(`setup:biz:${chosenType()}`);
-    wzStep(2);
+    showStep(2);
   },
 
   later() {
     void busy(async () => {
-      await wzSave(false);
+      await saveChoices(false);
       track('setup:later');
       close();
       office.note(
@@ -93,7 +93,7 @@ const ways: Ways = {
   },
 
   finish(start) {
-    void busy(() => wzFinish(start));
+    void busy(() => finish(start));
   },
 };
 
@@ -112,9 +112,9 @@ async function busy(work: () => Promise<void>): Promise<void> {
   }
 }
 
-async function wzFinish(start: boolean): Promise<void> {
+async function finish(start: boolean): Promise<void> {
   firstStep.say('');
-  const failed = await wzSave(true);
+  const failed = await saveChoices(true);
   if (failed) {
     firstStep.say(failed);
     return;

@@ -7,13 +7,13 @@ import { changed } from '../events.js';
 import { chosenBoss } from '../settings/business_part.js';
 import { startOnFreeModel } from '../settings/draft.js';
 import { saveKeys } from '../settings/save_keys.js';
-import { KS, refreshKeys } from '../state/keys.js';
+import { savedKeys, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
 import { chosenType, nameBox, shareBox } from './business_step.js';
 import { check } from './connect_step.js';
 
 /** Stores the wizard's choices, at its end the key too. Answers nothing, or why the key could not be kept. */
-export async function wzSave(final: boolean): Promise<string> {
+export async function saveChoices(final: boolean): Promise<string> {
   const { settings } = S;
   const type = await agreedType();
   if (type !== settings.biz.type) {
@@ -51,7 +51,7 @@ async function connect(): Promise<string> {
     if (failed) return failed;
     if (provider === 'gemini') startOnFreeModel(settings);
   }
-  await refreshKeys().catch(() => KS);
+  await refreshKeys().catch(() => savedKeys);
   settings.provider = provider;
   settings.setupDone = true;
   return '';

@@ -6,15 +6,15 @@ import { S } from './office.js';
 export { provName } from '../../core/providers.js';
 
 /** Which keys are saved, as last read; never a key itself. */
-export let KS: Partial<KeyStatus> = {};
+export let savedKeys: Partial<KeyStatus> = {};
 
-/** A failed call leaves KS as it was and reaches the caller. */
+/** A failed call leaves savedKeys as it was and reaches the caller. */
 export async function refreshKeys(): Promise<Partial<KeyStatus>> {
-  KS = await plm.keys.status();
-  return KS;
+  savedKeys = await plm.keys.status();
+  return savedKeys;
 }
 
 /** The provider an agent runs on now. */
 export function provOf(id: string): ProviderId {
-  return runsOn(S.team[id], S.settings.provider, KS);
+  return runsOn(S.team[id], S.settings.provider, savedKeys);
 }

@@ -2,7 +2,7 @@ import { costNote as costNoteOf } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import { provide } from '../actions.js';
 import { changed } from '../events.js';
-import { KS, provOf } from './keys.js';
+import { savedKeys, provOf } from './keys.js';
 import { rollMonth, S, save } from './office.js';
 
 /** Estimates of the text tasks now running: together they must not pass the monthly limit either. */
@@ -38,7 +38,7 @@ export function countSpend(agent: string, cost: number, inTok = 0, outTok = 0): 
 
 /** The line about money under an agent's role. */
 export function costNote(id: string): string {
-  return costNoteOf(S.settings, S.team[id]!, provOf(id), KS);
+  return costNoteOf(S.settings, S.team[id]!, provOf(id), savedKeys);
 }
 
 provide({ overBudget });

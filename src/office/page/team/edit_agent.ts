@@ -10,7 +10,7 @@ import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
-import { KS, provOf } from '../state/keys.js';
+import { savedKeys, provOf } from '../state/keys.js';
 import { S, save } from '../state/office.js';
 
 const face = h('img.portrait', { alt: '' });
@@ -86,8 +86,8 @@ function fillProviders(agent: TeamEntry, id: string): void {
     h('option', { value: '' }, first),
     PIDS.map((provider) => {
       const draws = !agent.img || IMG_PROVS.includes(provider);
-      const why = !draws ? " (can't make pictures)" : KS[provider] ? '' : ' (add a key in Settings)';
-      const enabled = draws && (KS[provider] || agent.provider === provider);
+      const why = !draws ? " (can't make pictures)" : savedKeys[provider] ? '' : ' (add a key in Settings)';
+      const enabled = draws && (savedKeys[provider] || agent.provider === provider);
       return h('option', { value: provider, disabled: !enabled }, provName(provider) + why);
     }),
   );
@@ -99,8 +99,8 @@ function showCost(): void {
   const agent = S.team[editing]!;
   const chosen = runsOn.value as ProviderId | '';
   const main = agent.img ? provOf(editing) : S.settings.provider;
-  const provider = chosen && KS[chosen] ? chosen : main;
-  const note = costNote(S.settings, { ...agent, web: web.checked, t3d: t3d.checked }, provider, KS);
+  const provider = chosen && savedKeys[chosen] ? chosen : main;
+  const note = costNote(S.settings, { ...agent, web: web.checked, t3d: t3d.checked }, provider, savedKeys);
   const looksUp = research.checked && !t3d.checked && neighbours.research?.available();
   costLine.textContent = note + (looksUp ? ' Live Research adds about 1¢ per lookup.' : '');
 }

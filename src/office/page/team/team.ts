@@ -11,7 +11,7 @@ import { office } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { IDS, pic } from '../room/agents.js';
-import { KS } from '../state/keys.js';
+import { savedKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
 import './edit_agent.js';
 
@@ -31,7 +31,7 @@ export function renderTeam(): void {
 }
 
 function row(id: string): Drawn {
-  const { provider, label, tip, own, missingKey, about, money } = teamRow(S, id, KS);
+  const { provider, label, tip, own, missingKey, about, money } = teamRow(S, id, savedKeys);
   return el(
     'li',
     { key: id },
@@ -57,9 +57,9 @@ function row(id: string): Drawn {
 }
 
 function renderAllOn(): void {
-  const ready = PIDS.filter((id) => KS[id]);
-  const shared = sharedProvider(S, IDS, KS);
-  if (picked && !KS[picked]) picked = null;
+  const ready = PIDS.filter((id) => savedKeys[id]);
+  const shared = sharedProvider(S, IDS, savedKeys);
+  if (picked && !savedKeys[picked]) picked = null;
   allRow.hidden = ready.length < 2;
   draw(
     allRow,
@@ -78,8 +78,8 @@ function renderAllOn(): void {
 }
 
 function putAllOn(): void {
-  const provider = picked ?? sharedProvider(S, IDS, KS);
-  if (!provider || !KS[provider]) return;
+  const provider = picked ?? sharedProvider(S, IDS, savedKeys);
+  if (!provider || !savedKeys[provider]) return;
   picked = null;
   const outcome = setAll(S, IDS, provider);
   save();

@@ -117,7 +117,9 @@ function drawButtons(item: InboxItem): void {
   edit.classList.toggle('primary', viewEditing);
   cancelEdit.hidden = !viewEditing;
   approve.textContent = item.status === 'approved' ? 'Approved ✓' : 'Approve';
-  for (const one of [edit, word, pdf, plain, approve]) one.hidden = item.error === true;
+  send.classList.toggle('primary', !viewEditing);
+  for (const one of [edit, word, pdf, plain]) one.hidden = item.error === true;
+  approve.hidden = item.error === true || viewEditing;
   report.hidden = item.error === true || !reportOn();
   price.textContent = item.cost ? `≈ $${item.cost.toFixed(3)}` : '';
 }
