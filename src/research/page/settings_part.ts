@@ -1,3 +1,4 @@
+import { attempt } from '../../base/page/attempt.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, field, say, tick } from '../../base/page/kit/controls.js';
 import { SITE } from '../../base/core/maker.js';
@@ -112,10 +113,12 @@ export function stateLine({ on, via, usedToday, perDay }: ResearchStatus): strin
   return `On${via === 'gemini' ? ', using your Gemini key (Google Search)' : ''}. ${usedToday} of ${perDay} lookups used today.`;
 }
 
+const NOT_SAVED = "Pelmora couldn't save the research key securely. Try again.";
+
 async function saveKey(key: string): Promise<string> {
-  const answer = await plm.keys.set('perplexity', key).catch(() => ({ ok: false as const, error: '' }));
+  const answer = await attempt(plm.keys.set('perplexity', key), NOT_SAVED);
   if (answer === true || answer.ok) return '';
-  return answer.error || "Pelmora couldn't save the research key securely. Try again.";
+  return answer.error || NOT_SAVED;
 }
 
 function openPage(url: string): void {

@@ -1,3 +1,4 @@
+import { attempt } from '../../base/page/attempt.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, say } from '../../base/page/kit/controls.js';
 import { codeBox } from './code_box.js';
@@ -24,10 +25,10 @@ async function bring(): Promise<void> {
   if (go.ariaBusy) return;
   go.ariaBusy = 'true';
   say(message, 'Bringing over your office…');
-  const answer = await letIn('yes', () => plm.sync.join(typed.value)).catch(() => ({
-    ok: false as const,
-    error: 'Something went wrong. Try again, or restart Pelmora.',
-  }));
+  const answer = await attempt(
+    letIn('yes', () => plm.sync.join(typed.value)),
+    'Something went wrong. Try again, or restart Pelmora.',
+  );
   go.ariaBusy = null;
   if (answer.ok) say(message, 'Your computers are connected. Your office appears here in a moment.', 'good');
   else say(message, answer.error, 'bad');

@@ -12,6 +12,11 @@ export function onEscape<B extends HTMLElement>(button: B): B {
  * hidden stays open. A search field with words in it is emptied first, which the browser does itself.
  */
 export function watchEscape(): void {
+  // A held Enter presses once: after the first press the focus may be on the next button of a list.
+  document.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && event.repeat && event.target instanceof HTMLButtonElement)
+      event.preventDefault();
+  });
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
     const at = event.target;

@@ -1,4 +1,5 @@
 import { $ } from '../../../base/page/dom.js';
+import { moveAlong } from '../../../base/page/kit/drawn.js';
 import { provide, type OfficeActions } from '../actions.js';
 import { noteGoesHome } from './note.js';
 
@@ -29,22 +30,7 @@ function showTab(tab: Tab): void {
   $('#unread').hidden = true;
 }
 
-function move(event: KeyboardEvent): void {
-  const at = buttons.indexOf(event.target as HTMLButtonElement);
-  const last = buttons.length - 1;
-  const to = {
-    ArrowRight: at === last ? 0 : at + 1,
-    ArrowLeft: at === 0 ? last : at - 1,
-    Home: 0,
-    End: last,
-  }[event.key];
-  if (at < 0 || to === undefined) return;
-  event.preventDefault();
-  buttons[to]!.focus();
-  buttons[to]!.click();
-}
-
 for (const button of buttons) button.addEventListener('click', () => showTab(button.dataset.tab as Tab));
-$('#tabs').addEventListener('keydown', move);
+$('#tabs').addEventListener('keydown', moveAlong);
 showTab('assign');
 provide({ showTab });
