@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -29,7 +29,8 @@ function resultsOf(dataDir: string): () => Promise<number> {
   let read = 0;
   return async () => {
     for (;;) {
-      const log = readFileSync(join(dataDir, 'pelmora.log'), 'utf8');
+      const file = join(dataDir, 'pelmora.log');
+      const log = existsSync(file) ? readFileSync(file, 'utf8') : '';
       const found = log.match(/(?<=page bench )[\d.]+/g) ?? [];
       if (found.length > read) return Number(found[read++]);
       await wait(100);
