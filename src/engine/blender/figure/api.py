@@ -344,8 +344,8 @@ def dress(part, outfit, colors=()):
             parts.remove(o)
     changed(part)
     out = []
-    for i, (id, params) in enumerate(OUTFITS[outfit]):
-        out.append(wear(part, id, params, colors[i] if colors and i < len(colors) else None))
+    for i, (id, params, *own) in enumerate(OUTFITS[outfit]):
+        out.append(wear(part, id, params, colors[i] if colors and i < len(colors) else own[0] if own else None))
     return out
 
 

@@ -2,22 +2,29 @@
 
 OUTFITS = {
     'casual': [('tshirt', {}), ('jeans', {}), ('sneakers', {})],
-    'sporty': [('tank_top', {}), ('shorts', {}), ('sneakers', {}), ('cap_baseball', {})],
+    'sporty': [('tank_top', {}), ('shorts', {}, '#2f3f5c'), ('sneakers', {}, '#e8743b'), ('cap_baseball', {})],
     'summer': [('dress', {}), ('sandals', {})],
-    'winter': [('sweater', {}), ('cargo_pants', {}), ('boots', {}), ('beanie', {}), ('scarf', {})],
-    'office': [('button_shirt', {}), ('leggings', {'stripes': False}), ('boots', {}), ('tie', {})],
-    'chef': [('button_shirt', {'sleeves': 'long'}), ('cargo_pants', {}), ('sneakers', {}), ('chef_hat', {})],
-    'cowboy': [('button_shirt', {}), ('jeans', {}), ('cowboy_boots', {}), ('cowboy_hat', {}), ('belt', {})],
-    'wizard': [('robe', {}), ('boots', {}), ('wizard_hat', {}), ('staff_magic', {})],
-    'knight': [('leggings', {'stripes': False}), ('chest_plate', {}), ('gauntlets', {}), ('boots', {}), ('helmet_knight', {}), ('sword_long', {}), ('shield_kite', {})],
-    'superhero': [('leggings', {'stripes': False}), ('tank_top', {}), ('boots', {}), ('belt', {}), ('cape', {})],
-    'royal': [('robe', {}), ('crown', {}), ('cape', {}), ('boots', {})],
-    'fairy': [('dress', {}), ('slippers', {}), ('wings_fairy', {}), ('tiara', {}), ('wand', {})],
-    'space': [('power_armor', {}), ('tech_gauntlets', {}), ('boots', {}), ('jetpack', {}), ('blaster_pistol', {})],
-    'graduation': [('robe', {}), ('grad_cap', {}), ('sneakers', {})],
+    'winter': [('sweater', {}), ('cargo_pants', {}, '#4a5568'), ('boots', {}), ('beanie', {}), ('scarf', {}, '#f0b13c')],
+    'office': [('button_shirt', {}, '#f4f1ea'), ('jeans', {'patches': False}, '#3a4256'), ('boots', {}, '#3a2a22'), ('tie', {})],
+    'suit': [('jeans', {'patches': False}, '#2f3a52'), ('jacket', {'style': 'suit'}, '#2f3a52'), ('boots', {}, '#2a2226'), ('bow_tie', {})],
+    'chef': [('button_shirt', {'pocket': False}, '#f7f5ef'), ('jeans', {'patches': False}, '#4a4f5e'), ('sneakers', {}, '#2f3340'), ('chef_hat', {})],
+    'cowboy': [('button_shirt', {}, '#c8553d'), ('jeans', {}), ('cowboy_boots', {}), ('cowboy_hat', {}), ('belt', {})],
+    'wizard': [('robe', {}), ('boots', {}), ('wizard_hat', {}), ('beard_full', {'length': 2.4}, '#e6e3dc'), ('staff_magic', {})],
+    'witch': [('dress', {'dots': False, 'sleeves': 'long', 'length': 1.6}, '#3a2a4d'), ('boots', {}, '#2b2433'), ('witch_hat', {}), ('wand', {'tip': 'ball', 'glow': '#7be37a'})],
+    'knight': [
+        ('sweater', {'pattern': 'ribs'}, '#8e97a3'), ('leggings', {'stripes': False}, '#6f7784'), ('chest_plate', {}), ('shoulder_pads', {}),
+        ('gauntlets', {}), ('boots', {}, '#7f8896'), ('helmet_knight', {'visor': 'open'}), ('sword_long', {}), ('shield_kite', {}),
+    ],
+    'viking': [('sweater', {'pattern': 'plain'}, '#8a6a48'), ('cargo_pants', {'pockets': False}, '#5a4636'), ('boots', {}), ('belt', {}), ('helmet_viking', {}), ('axe_battle', {}), ('shield_round', {})],
+    'superhero': [('tank_top', {'stripe': False}, '#2f6fd0'), ('leggings', {'stripes': False}, '#2f6fd0'), ('boots', {}, '#d63a3a'), ('belt', {}, '#f0b13c'), ('cape', {}, '#d63a3a')],
+    'royal': [('robe', {}, '#7a2340'), ('boots', {}), ('crown', {}), ('cape', {}, '#c4283c')],
+    'fairy': [('dress', {}, '#ef9ac4'), ('slippers', {'ears': 'plain'}, '#ef9ac4'), ('wings_fairy', {}), ('tiara', {}), ('wand', {})],
+    'space': [('power_armor', {}, '#e8ebf2'), ('tech_gauntlets', {}), ('boots', {}, '#4b5a78'), ('jetpack', {}), ('blaster_pistol', {})],
+    'graduation': [('robe', {'trim': '#f0b13c', 'belt': False}, '#26304f'), ('grad_cap', {}), ('sneakers', {}, '#2b2730')],
+    'santa': [('jacket', {'shirt': '#f4f1ea'}, '#cf2e2e'), ('cargo_pants', {'pockets': False}, '#cf2e2e'), ('boots', {}, '#2b2730'), ('belt', {}, '#2b2730'), ('santa_hat', {}), ('beard_full', {'length': 1.8}, '#f4f1ea')],
     'none': [],
-}
-LABELS = {'none': 'Nothing on'}
+}  # fmt: skip
+"""(part, settings, colour or nothing for its own)"""
 
 # What a starter comes with: the hair, then an outfit with the colours of its pieces.
 COMES = {

@@ -101,7 +101,9 @@ class Tailor:
         flat = high if high is not None and high < self.z(0.7) else None
         if high is None or flat is not None:
             return f
-        y, n, wide = self.ring(high)[2], unit((0, -dip, 1)).astype(F), self.neck_hole
+        y, n = self.ring(high)[2], unit((0, -dip, 1)).astype(F)
+        # Wider than the neck in this cloth, or nothing would be cut away.
+        wide = max(self.neck_hole, self.fig.R[-1, 1] + grow + 1.8)
 
         def opened(P):
             """Open around the neck alone: shoulders may be higher than the neckline."""
@@ -110,7 +112,7 @@ class Tailor:
             return smax(f(P), np.minimum(over, wide - np.hypot(P[:, 0], P[:, 1] - F(y))), F(0.6))
 
         opened.whole, opened.piece = f, f.piece
-        opened.high = high, n, y
+        opened.high = high, n, y, wide
         return opened
 
     def collar(self, f, color, wide=2.0, thick=1.3, lift=0.0):
@@ -120,15 +122,15 @@ class Tailor:
 
     def neckline(self, f, sides=48):
         """The edge around the neck, and the way out of the cloth there."""
-        high, n, y = f.high
+        high, n, y, wide = f.high
         a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
         way = np.stack([np.cos(a), np.sin(a), -(np.sin(a) * n[1]) / n[2]], 1)
         flat = np.stack([np.cos(a), np.sin(a), a * 0], 1)
         P = trace(lambda Q: -f.whole(Q), np.broadcast_to((0, y, high), way.shape), way, far=30)
         r = np.hypot(P[:, 0], P[:, 1] - y)
-        out = r > self.neck_hole
+        out = r > wide
         if out.any():
-            top = np.array([0, y, high + 12]) + flat[out] * self.neck_hole
+            top = np.array([0, y, high + 12]) + flat[out] * wide
             P[out] = trace(f.whole, top, np.array([0, 0, -1.0]))
         for _ in range(2):
             P = (np.roll(P, 1, 0) + 2 * P + np.roll(P, -1, 0)) / 4
@@ -189,6 +191,10 @@ class Tailor:
     def skirt(self, color, top, low, flare=8.0, folds=0, deep=1.0, grow=1.6, thick=1.5, how='skirt', lift=0.0, rows=12, f=None):
         """A shell from the height `top` to `low`, clear of the legs."""
         f = f or self.cloth(grow, leg=1.99, legs_join=6)
+        if low < 14 * self.fig.spec['foot']:
+            # Long hems go around the shoes.
+            legs, feet = f, self.fig.skin('foot', grow=3.4)
+            f = lambda P: smin(legs(P), feet(P), F(8))
         a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
         way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
         out, last = [], None
@@ -255,7 +261,7 @@ def rounded(x, z, wide, high, r=1.0, n=5):
     return np.concatenate([np.linspace(p, q, 3, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
 
 
-def capped(fig, solid_, high=0.40, room=0.12, tilt=0.12):
+def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12):
     """Hair under a hat: pressed to the head above the hat's line."""
     p, f = solid_
     Q = (p - fig.c) / (fig.w, fig.w, fig.w * fig.tall)

@@ -88,7 +88,7 @@ def built(id, f, p, fig):
     fig = fig or reference('child' if on_head(id) else 'woman')
     w = Wearer(fig, one.color, one.more.get('hand', 'r'))
     w.loose = alone and one.kind == 'hold'
-    bodies = [Body(how, c, *s) for c, s, how in f(w, **vars(p))]
+    bodies = [solid_body(how, c, s) for c, s, how in f(w, **vars(p))]
     if not alone:
         return bodies
     if one.kind == 'base':
@@ -98,7 +98,17 @@ def built(id, f, p, fig):
     if w.loose:
         # What is held stands upright in the hand and prints lying on its side.
         return on_plate([b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]), bodies
-    return on_plate(bodies), [*bodies, *(head_stand(one) if on_head(id) else form(bodies))]
+    if one.more.get('form') == 'arms':
+        return on_plate(bodies), one_arm([*bodies, *form(one, bodies)], -1 if id == 'arm_cannon' else 1)
+    return on_plate(bodies), [*bodies, *(head_stand(one) if on_head(id) else form(one, bodies))]
+
+
+def solid_body(name, color, s):
+    """Triangles only: a repeated corner would be a face without area."""
+    f = np.asarray(s[1])
+    if f.shape[1] == 4:
+        f = np.concatenate([f[:, :3], f[f[:, 2] != f[:, 3]][:, [0, 2, 3]]])
+    return Body(name, color, np.asarray(s[0], float), f)
 
 
 @lru_cache(1)
@@ -115,8 +125,8 @@ def bare_head():
         return smax(d, np.hypot(P[:, 0], P[:, 1]) - 0.34 * w - 4 * np.maximum(P[:, 2] - neck - 0.2 * w, 0), 0.8)
 
     s = mesh(cut, fig.c - (1.4 * w, 1.3 * w, 1.25 * w), fig.c + (1.4 * w, 1.3 * w, 1.3 * w), 1.1, mirror=True)
-    face = [Body('face', c, *x) for c, x, _ in fig.features('smile')]
-    return [Body('head', fig.spec['skin'], *s), *face], [Body('hair', '#6b4a32', *x) for x in short(fig)]
+    face = [solid_body('face', c, x) for c, x, _ in fig.features('smile')]
+    return [Body('head', fig.spec['skin'], *s), *face], [solid_body('hair', '#6b4a32', x) for x in short(fig)]
 
 
 def head_stand(one):
@@ -130,17 +140,36 @@ def head_stand(one):
     return head + hair
 
 
-def form(bodies):
+def one_arm(bodies, side):
+    """Both would be far apart in the picture."""
+    out = []
+    for b in bodies:
+        keep = (b.points[b.faces][:, :, 0] * side > 0).all(1)
+        if keep.any():
+            used, faces = np.unique(b.faces[keep], return_inverse=True)
+            out.append(Body(b.name, b.color, b.points[used], faces.reshape(-1, b.faces.shape[1])))
+    return out
+
+
+ARMS = ('fore', 'hand', 'fing', 'tip', 'thumb')
+
+
+def form(one, bodies):
     """A pale tailor's form as far as the part reaches."""
     fig = reference('woman')
     low, high = extent(bodies)
+    side = max(-low[0], high[0]) + 7
     low, high = max(low[2] - 9, -1), min(high[2] + 5, fig.R[-1, 0] - 3)
-    body = fig.skin(*(n for n in fig.named if n != 'head'))
+    body = fig.skin(*(ARMS if one.more.get('form') == 'arms' else (n for n in fig.named if n != 'head')))
     a, b = fig.box
     a, b = a.copy(), b.copy()
     a[2], b[2] = low - 2, high + 2
-    s = mesh(lambda P: smax(smax(body(P), P[:, 2] - high, 0.5), low - P[:, 2], 0.5), a, b, 1.3, mirror=True)
-    return [Body('form', '#eadfce', *s)]
+
+    def f(P):
+        d = smax(smax(body(P), P[:, 2] - high, 0.5), low - P[:, 2], 0.5)
+        return smax(d, np.abs(P[:, 0]) - side, 0.5)
+
+    return [Body('form', '#eadfce', *mesh(f, a, b, 1.3, mirror=True))]
 
 
 class Wearer(Tailor):

@@ -47,7 +47,7 @@ def tiara(w, size, gems):
     a = np.linspace(-1.35, 1.35, 61)
     s = w.scalp
     ways = lambda h: np.stack([np.sin(a) * np.sqrt(1 - h**2), -np.cos(a) * np.sqrt(1 - h**2), h], 1)
-    low = s.on(ways(0.62 + 0.10 * np.abs(a)), 0.16)
+    low = s.on(ways(0.70 + 0.06 * np.abs(a)), 0.25)
     peak = (0.10 + 0.42 * np.exp(-((a / 0.35) ** 2)) + 0.22 * np.exp(-(((np.abs(a) - 0.62) / 0.2) ** 2))) * size
     high = low + np.array([0, 0.06, 1.0]) * peak[:, None]
     rows = []
@@ -108,7 +108,7 @@ def helmet_knight(w, size, visor, plume):
         brow = np.array([top(x, 0.25 + 0.05 * x * x) * (1, 0.995, 1) for x in np.linspace(-0.95, 0.95, 25)])
         out.append(w.head(solid.sweep(brow, 0.06, 10), dark(w.color, 0.2)))
     else:
-        out.append(on_hat(w, solid.lathe(np.array(dome(w, 1.17, 0.84)) * (s, size), 48)))
+        out.append(on_hat(w, solid.lathe(np.array(dome(w, 1.17, 0.96)) * (s, size), 48)))
         a = np.linspace(np.radians(38), np.radians(322), 57) - np.pi / 2
         rows = [np.stack([r * s * np.cos(a), r * s * np.sin(a) + 0.05, z + a * 0], 1) for r, z in ((1.17, 0.5), (1.21, 0.0), (1.16, -0.55), (1.02, -0.98), (0.95, -0.98), (1.08, -0.55), (1.12, 0.0), (1.08, 0.5))]
         out.append(w.head(solid.grid(np.array(rows).transpose(1, 0, 2))))
@@ -129,7 +129,7 @@ def helmet_knight(w, size, visor, plume):
 @armor('helmet_samurai', 'Samurai helmet', '#a32f3a', SIZE, color('crest', 'Crest', GOLD), check('mask', 'Face mask', False), hat=True)
 def helmet_samurai(w, size, crest, mask):
     s = size**0.4
-    p, f = solid.lathe(np.array(dome(w, 1.16, 0.84)) * (s, size), 96)
+    p, f = solid.lathe(np.array(dome(w, 1.16, 0.96)) * (s, size), 96)
     a = np.arctan2(p[:, 1], p[:, 0])
     p = p * np.stack([1 + 0.012 * np.cos(16 * a)] * 2 + [a * 0 + 1], 1)
     out = [on_hat(w, (p, f), dark(w.color, 0.45))]
@@ -171,7 +171,7 @@ def shoulder_pads(w, size, trim, spikes):
     side = np.cross(up, way)
     r = (w.fig.spec['armr'][0] + 3.6) * size**0.7
     for i in range(3):
-        c = A[0] + way * (1.5 + 4.4 * i * w.size * size) - up * 0.6
+        c = A[0] + way * (-4.6 + 4.4 * i * w.size * size) + up * 0.8
         k = r * (1.12 - 0.10 * i)
         u = np.linspace(-1.5, 1.5, 25)
         v = np.array([-0.1, 0.25, 0.6, 0.95, 1.2]) if i == 0 else np.array([0.55, 0.8, 1.05, 1.25])
@@ -258,7 +258,7 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
     return out
 
 
-@armor('gauntlets', 'Gauntlets', STEEL, factor('size', 'Size', 1.0, 0.6, 1.8), color('trim', 'Edges', GOLD))
+@armor('gauntlets', 'Gauntlets', STEEL, factor('size', 'Size', 1.0, 0.6, 1.8), color('trim', 'Edges', GOLD), form='arms')
 def gauntlets(w, size, trim):
     return gauntlet(w, w.color, trim, size)
 

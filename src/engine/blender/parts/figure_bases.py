@@ -12,8 +12,8 @@ SIZE = factor('size', 'Size', 1.0, 0.8, 1.8)
 HEIGHT = factor('height', 'Height', 6.0, 3.0, 16.0, 0.5)
 
 
-def base(id, name, tint, *settings):
-    return wear(id, name, 'bases', None, tint, *settings, kind='base')
+def base(id, name, tint, *settings, **k):
+    return wear(id, name, 'bases', None, tint, *settings, kind='base', **k)
 
 
 def turned(r, high, edge=1.4, sides=96, shape=None):
@@ -85,7 +85,7 @@ def base_rocky(w, size, height, rocks):
 def base_grass(w, size, height, flowers, earth):
     s, r, rng, _ = land(w, size, height, 0.8, 5)
     p, f = s
-    out = [(earth, (p * (0.985, 0.985, 1) - (0, 0, 0), f), 'base')]
+    out = [(earth, (p * (0.985, 0.985, 1) - (0, 0, 1) * (p[:, 2:] > -height + 0.1) * 0.9, f), 'base')]
     # The turf hangs over the edge in soft scallops.
     a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
     q, g = land(w, size, height, 0.8, 5, sides=96)[0]
@@ -167,7 +167,7 @@ def base_crystal(w, size, height, crystals, count):
     return out
 
 
-@base('base_nameplate', 'Nameplate base', '#2f3340', text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'), font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'), factor('height', 'Height', 9.0, 6.0, 14.0, 0.5), color('letters', 'Letters', '#f0b13c'))
+@base('base_nameplate', 'Nameplate base', '#2f3340', text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'), font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'), factor('height', 'Height', 9.0, 6.0, 14.0, 0.5), color('letters', 'Letters', '#f0b13c'), look={'tilt': 26, 'turn': 12})
 def base_nameplate(w, text, shape, height, letters, **k):
     from kit.solid import slab
     from kit.text import text as lettering

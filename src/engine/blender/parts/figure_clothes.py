@@ -362,7 +362,7 @@ def laces(w, f, top_, color_, count=3):
         c = Flat(f, (x, y, 0), (0, 1, 0))
         spots = [(c, top_ * u) for u in np.linspace(0.5, 0.78, count)]
     else:
-        c = Flat(f, (x + 0.5 * s, y - 6.8 * s, 0), (0, 0, -1), (0, -1, 0))
+        c = Flat(f, (x + 0.5 * s, y - 8.0 * s, 0), (0, 0, -1), (0, -1, 0))
         spots = [(c, -1.4 * s + i * 1.9 * s) for i in range(count)]
     for c, v in spots:
         out.append(c.seam([(-1.9 * s, v), (0, v + 0.2), (1.9 * s, v)], 0.5 * s))
@@ -374,7 +374,7 @@ def sneakers(w, sole_=None, laces_=None, cut='low', **k):
     f, s, top_ = shoe(w, 1.4, 1.05 if cut == 'low' else 1.7)
     out = [s, *sole(w, f, k['sole'])]
     p = w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.6)
-    out += w.trim(f, p, (0, 0, 1), k['sole'], 1.6, 1.2)
+    out += w.trim(f, p - (0, 0, 0.5), (0, 0, 1), k['sole'], 1.3, 0.9)
     if k['laces']:
         out += laces(w, f, top_, WHITE if k['sole'] != w.color else INK)
     return out
@@ -497,7 +497,7 @@ def brim(r0, r1, z=0.0, thick=0.09, curl=0.0, droop=0.0, squash=(1, 1), wave=0.0
 def cap_baseball(w, size, turn, visor):
     from figure.rig import turn as rotation
 
-    crown = solid.lathe(np.array([(1.0, -0.05), *dome(0.72 * size, wide=1.0)]) * (1.11, 1), 48)
+    crown = solid.lathe(np.array([(1.0, -0.05), *dome(0.84 * size**0.6, wide=1.0)]) * (1.11, 1), 48)
     a = np.linspace(-1, 1, 19)
     rows = []
     # The visor: widest in the middle, bent down at its sides.
@@ -509,21 +509,19 @@ def cap_baseball(w, size, turn, visor):
     s = solid.grid(np.array(rows).transpose(1, 0, 2))
     R = rotation((0, 0, 1), 180 if turn == 'back' else 0)
     out = [put(w, crown), put(w, solid.moved(s, 0, R), visor)]
-    out.append(put(w, solid.ball((0, 0, 0.73 * size), (0.1, 0.1, 0.05), 12), visor))
+    out.append(put(w, solid.ball((0, 0, 0.85 * size**0.6), (0.1, 0.1, 0.05), 12), visor))
     out.append(put(w, band(1.0, 1.0, -0.06, 0.05, 0.02), dark(w.color, 0.2)))
     for t in np.radians([0, 60, 120]):
         u = np.linspace(0.05, np.pi - 0.05, 25)
-        path = np.stack([np.cos(u) * np.cos(t), np.cos(u) * np.sin(t), np.sin(u)], 1)
-        path = path * (1.11, 1.11, 0.72 * size)
         shape = np.abs(np.cos(u)) ** (2 / 2.3), np.sin(u) ** (2 / 2.3)
-        path = np.stack([np.sign(np.cos(u)) * shape[0] * 1.11 * np.cos(t), np.sign(np.cos(u)) * shape[0] * 1.11 * np.sin(t), shape[1] * 0.72 * size], 1)
+        path = np.stack([np.sign(np.cos(u)) * shape[0] * 1.11 * np.cos(t), np.sign(np.cos(u)) * shape[0] * 1.11 * np.sin(t), shape[1] * 0.84 * size**0.6], 1)
         out.append(put(w, solid.sweep(path, 0.018, 6), dark(w.color, 0.2)))
     return out
 
 
 @wear('beanie', 'Beanie', 'clothes', 'Hats', '#2f9e8f', SIZE, check('pompom', 'Pompom'), color('cuff', 'Cuff', '#f2e6cf'), hat=True)
 def beanie(w, size, pompom, cuff):
-    s = solid.lathe(np.array([(1.0, 0.0), *dome(0.86 * size, wide=1.02, power=2.1)]) * (1.11, 1), 72)
+    s = solid.lathe(np.array([(1.0, 0.0), *dome(0.94 * size**0.7, wide=1.02, power=2.1)]) * (1.11, 1), 72)
     p, f = s
     a = np.arctan2(p[:, 1], p[:, 0])
     s = p * np.stack([1 + 0.018 * np.cos(18 * a)] * 2 + [a * 0 + 1], 1), f
@@ -533,7 +531,7 @@ def beanie(w, size, pompom, cuff):
     ring = p * np.stack([1 + 0.014 * np.cos(36 * a)] * 2 + [a * 0 + 1], 1), f
     out = [put(w, s), put(w, ring, cuff)]
     if pompom:
-        out.append(put(w, pom((0, 0, 0.86 * size + 0.2), 0.27), cuff))
+        out.append(put(w, pom((0, 0, 0.94 * size**0.7 + 0.2), 0.27), cuff))
     return out
 
 
@@ -553,12 +551,12 @@ def top_hat(w, size, height, **k):
 
 @wear('cowboy_hat', 'Cowboy hat', 'clothes', 'Hats', '#a9713f', SIZE, factor('brim', 'Brim', 1.0, 0.7, 1.4), color('band', 'Band', '#4a2f1d'), hat=True)
 def cowboy_hat(w, size, **k):
-    h = 0.88 * size
+    h = 1.06 * size**0.7
     p, f = solid.lathe(np.array([(1.0, -0.02), *dome(h, wide=0.98, power=3.2)]) * (1.11, 1), 64)
     p = p.copy()
     t = np.clip(p[:, 2] / h, 0, 1)
     # A crease along the top and two dents in front.
-    p[:, 2] -= 0.24 * size * t**3 * np.exp(-((p[:, 0] / 0.30) ** 2))
+    p[:, 2] -= 0.2 * size * t**3 * np.exp(-((p[:, 0] / 0.30) ** 2))
     p[:, 0] *= 1 - 0.20 * t**2 * np.clip(0.4 - p[:, 1], 0, 1.2)
     r = 1.0 + 0.78 * k['brim']
     return [put(w, (p, f)), put(w, brim(0.9, r, 0, 0.09, 0.36 * k['brim'], 0.10, (1, 0.92))), put(w, band(1.0, 0.985, 0.05, 0.2), k['band'])]
@@ -636,15 +634,15 @@ def party_hat(w, size, dots):
 
 @wear('grad_cap', 'Graduation cap', 'clothes', 'Hats', '#26304f', SIZE, color('tassel', 'Tassel', GOLD), hat=True)
 def grad_cap(w, size, tassel):
-    s = solid.lathe(np.array([(1.0, -0.08), (1.0, 0.3), (0.9, 0.52), (0.01, 0.55)]) * (1.11, 1), 48)
+    s = solid.lathe(np.array([(1.0, -0.08), (1.0, 0.3), (0.92, 0.7), (0.01, 0.82)]) * (1.11, 1), 48)
     r = 1.42 * size
     o = np.array([(r, 0), (0, r), (-r, 0), (0, -r)])
     o = np.concatenate([np.linspace(p, q, 8, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
-    board = solid.slab(o, 0.5, 0.6, 0.03)
+    board = solid.slab(o, 0.78, 0.89, 0.03)
     t = r * 0.55
-    cord = solid.sweep([(0, 0, 0.62), (t * 0.6, -t * 0.6, 0.64), (t * 0.97, -t * 0.97, 0.6), (t, -t, 0.3), (t, -t, 0.1)], 0.035, 8, smooth=24)
+    cord = solid.sweep([(0, 0, 0.91), (t * 0.6, -t * 0.6, 0.93), (t * 0.97, -t * 0.97, 0.89), (t, -t, 0.59), (t, -t, 0.39)], 0.035, 8, smooth=24)
     tuft = solid.lathe([(0.05, 0.12), (0.09, 0.06), (0.06, 0.02), (0.12, -0.3), (0.01, -0.3)], 16)
-    return [put(w, s), put(w, board), put(w, cord, tassel), put(w, solid.moved(tuft, (t, -t, 0.02)), tassel), put(w, solid.ball((0, 0, 0.61), (0.1, 0.1, 0.05), 12), tassel)]
+    return [put(w, s), put(w, board), put(w, cord, tassel), put(w, solid.moved(tuft, (t, -t, 0.31)), tassel), put(w, solid.ball((0, 0, 0.90), (0.1, 0.1, 0.05), 12), tassel)]
 
 
 # Worn on top -----------------------------------------------------------------------------------------------
@@ -779,12 +777,13 @@ def cape(w, length, width, clasp):
     z = high + 1.5 * s * (1 - u) * (1 - v**2) - (high - low) * u + 0 * v
     top_ = np.stack([x, yy, z], -1)
     flat_ = top_.reshape(-1, 3)
-    d = f(flat_)
+    f_all = w.cloth(3.2, low=None, arm=0.3, leg=1.9, legs_join=9)
+    d = f_all(flat_)
     # Never inside the shirt.
     from figure.field import slope
 
     push = np.maximum(1.4 - d, 0)
-    flat_ = flat_ + (slope(f, flat_) + (0, 0.4, 0)) * push[:, None]
+    flat_ = flat_ + (slope(f_all, flat_) + (0, 0.4, 0)) * push[:, None]
     cloth = solid.sheet(flat_.reshape(m, n, 3), np.full((m, n), 1.5))
     out = [(w.color, cloth, 'cape')]
     c = w.front(f, w.neck - 2.2)
@@ -800,7 +799,7 @@ def cape(w, length, width, clasp):
 def chain_necklace(w, thick, pendant):
     f = w.cloth(2.3, low=w.z(0.1), high=w.neck + 8, arm=0.4)
     s = w.size
-    P, way, _ = w.outline(f, (0, w.ring(w.neck - 3)[2] + 1, w.neck - 2.6), unit((0, -0.55, 1)), 30)
+    P, way, _ = w.outline(f.piece['trunk'], (0, w.ring(w.neck - 3)[2] + 1, w.neck - 2.6), unit((0, -0.55, 1)), 30)
     out = []
     for i, p in enumerate(P):
         t = unit(np.roll(P, -1, 0)[i] - p)

@@ -57,7 +57,7 @@ def tie(w, at, way_, c, r=0.17):
     return (c, solid.sweep(w.scalp.mm(P), 0.07 * w.fig.w, 10, closed=True), 'head')
 
 
-@wear('hair_ponytail', 'Ponytail', 'hair', None, '#b8481f', factor('length', 'Length', 1.0, 0.4, 1.8), VOLUME, check('fringe', 'Fringe'), color('tie', 'Hair tie', '#3d7fd9'))
+@wear('hair_ponytail', 'Ponytail', 'hair', None, '#b8481f', factor('length', 'Length', 1.0, 0.4, 1.8), VOLUME, check('fringe', 'Fringe'), color('tie', 'Hair tie', '#3d7fd9'), look={'turn': 98})
 def hair_ponytail(w, length, volume, fringe, **k):
     s = w.scalp
     goal = (0, 0.86, 0.62)
@@ -118,12 +118,24 @@ def hair_afro(w, size):
     C = np.stack([np.cos(lon) * np.sin(lat), np.sin(lon) * np.sin(lat), np.cos(lat)], 1) + rng.normal(0, 0.02, (n, 3))
     C = unit(C)
 
-    def bumps(Q):
-        d = unit(Q - (0, 0.05, 0.05))
-        near_ = np.max(d.astype('f') @ C.T.astype('f'), axis=1)
-        return 0.34 * size * (0.75 + 0.25 * np.clip(Q[:, 2] + 0.6, 0, 1)) + 0.09 * np.clip((near_ - 0.975) / 0.025, -1, 1)
+    sc, fig = w.scalp, w.fig
+    k = 0.22 + 0.24 * size
 
-    return [(w.color, w.scalp.cap(0.45 * size, bumps=bumps, step=0.042), 'head')]
+    def f(P):
+        Q = (np.asarray(P) - fig.c) / (fig.w, fig.w, fig.w * fig.tall)
+        v = Q - (0, 0.2, 0.3)
+        r = np.linalg.norm(v, axis=1)
+        close = np.max((v / np.maximum(r, 0.1)[:, None]).astype('f') @ C.T.astype('f'), axis=1)
+        ball = r - 1.0 - k - 0.06 * np.clip((close - 0.975) / 0.025, -1, 1)
+        d = np.minimum(ball, sc.f(Q.astype('f')) - 0.1)
+        az = np.degrees(np.arctan2(np.abs(Q[:, 0]), -Q[:, 1]))
+        # The face stays free, the more so the farther out.
+        face_ = np.interp(az, [0, 40, 62, 84, 100, 180], [0.56, 0.5, 0.2, -0.3, -0.62, -0.72])
+        return smax(d, (face_ - Q[:, 2]) * 0.75, 0.16) * fig.w
+
+    b = fig.w * (1.6 + k)
+    s = mesh(f, fig.c - (b, b, 1.2 * fig.w), fig.c + (b, b, b * fig.tall), max(0.8, fig.w * 0.05), mirror=True)
+    return [(w.color, s, 'head')]
 
 
 # Glasses and masks ----------------------------------------------------------------------------------------

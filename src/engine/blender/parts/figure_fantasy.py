@@ -138,7 +138,7 @@ def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 
     P = b + o[:, :1] * up + np.array([0, 1.0, 0]) * bend * (o[:, :1] ** 2)
     out = []
     s = solid.sweep(P, np.maximum(o[:, 1], 0.01), 20, up=(0, -1, 0.05), flat=thick, smooth=18)
-    q = solid.sweep(P[:] + (0, -0.085 * size, 0) + up * 0.02, np.maximum(o[:, 1] * 0.64, 0.008), 16, up=(0, -1, 0.05), flat=thick * 0.75, smooth=18)
+    q = solid.sweep(P[:] + (0, -0.055 * size, 0) + up * 0.02, np.maximum(o[:, 1] * 0.64, 0.008), 16, up=(0, -1, 0.05), flat=thick * 0.75, smooth=18)
     for a, c in ((s, None), (q, inner)):
         out += [w.head(a, c), w.head(solid.mirrored(a), c)]
     return out
@@ -156,7 +156,7 @@ def ears_cat(w, size, inner):
 def ears_fox(w, size, inner, tip):
     out = animal_ear(w, [(0, 0.36), (0.3, 0.36), (0.68, 0.2), (1.06, 0.015)], size, inner, lean=(0.22, 0, 1))
     b = w.scalp.on([unit((0.52, -0.02, 0.82))], -0.06)[0] + unit((0.22, 0, 1)) * 0.72 * size
-    s = solid.sweep([b, b + unit((0.22, 0, 1)) * 0.18 * size, b + unit((0.22, 0, 1)) * 0.37 * size], np.array([0.185, 0.1, 0.012]) * size, 18, up=(0, -1, 0.05), flat=0.42, smooth=8)
+    s = solid.sweep([b, b + unit((0.22, 0, 1)) * 0.18 * size, b + unit((0.22, 0, 1)) * 0.37 * size], np.array([0.235, 0.13, 0.012]) * size, 18, up=(0, -1, 0.05), flat=0.42, smooth=8)
     return [*out, w.head(s, tip), w.head(solid.mirrored(s), tip)]
 
 
@@ -388,7 +388,7 @@ def tentacle(w, size, count, cups):
     return out
 
 
-@grown('claws', 'Claws', 'Details', '#2f2a35', SIZE, align=True)
+@grown('claws', 'Claws', 'Details', '#2f2a35', SIZE, align=True, form='arms')
 def claws(w, size):
     out = []
     h = w.h

@@ -12,6 +12,7 @@ GOLD = '#d8a93a'
 
 
 def prop(id, name, tint, *settings, **k):
+    k.setdefault('look', {'turn': 26})
     return wear(id, name, 'props', None, tint, *settings, kind='hold', **k)
 
 
@@ -129,7 +130,7 @@ def balloon(w, size, shape, string):
     return [*out, w.hold(solid.ball((-5 * s, -7.6 * s, z + 21 * s), (1.4 * s, 1.0 * s, 2.4 * s), 12), light(w.color, 0.65))]
 
 
-@prop('book', 'Book', '#8a2f4a', SIZE, choice('open', 'Book is', 'closed', closed='Closed', open='Open'), color('mark', 'Emblem', GOLD))
+@prop('book', 'Book', '#8a2f4a', SIZE, choice('open', 'Book is', 'closed', closed='Closed', open='Open'), color('mark', 'Emblem', GOLD), look={'turn': 64})
 def book(w, size, mark, **k):
     s = size
     # The spine lies in the hand.
@@ -191,6 +192,8 @@ def guitar(w, size, kind, neck):
 def potion(w, size, bottle, cork):
     s = size
     prof = [(2.6, -13), (6.6, -11), (7.6, -6), (5.6, -1.4), (2.3, 1), (2.1, 4.4), (2.9, 5), (2.9, 6), (0.01, 6)] if bottle == 'round' else [(7.0, -13), (7.4, -12), (2.4, 0.4), (2.1, 4.4), (2.9, 5), (2.9, 6), (0.01, 6)]
+    if bottle == 'round':
+        prof = np.concatenate([[(2.6, -13)], smooth_curve(prof[1:6], 24), prof[6:]])
     out = [w.hold(solid.lathe(np.array(prof) * s, 40), w.color)]
     out.append(w.hold(solid.lathe(np.array([(1.9, 5.6), (2.2, 8.6), (0.01, 8.8)]) * s, 20), cork))
     a = np.linspace(0, 2 * np.pi, 28, endpoint=False)
@@ -201,7 +204,7 @@ def potion(w, size, bottle, cork):
     return out
 
 
-@prop('flag', 'Flag', '#d63a3a', SIZE, color('second', 'Second color', '#f4f1ea'), choice('pattern', 'Pattern', 'stripe', plain='Plain', stripe='Stripe', check='Finish'), check('ball', 'Ball on top'))
+@prop('flag', 'Flag', '#d63a3a', SIZE, color('second', 'Second color', '#f4f1ea'), choice('pattern', 'Pattern', 'stripe', plain='Plain', stripe='Stripe', check='Finish'), check('ball', 'Ball on top'), look={'turn': 64})
 def flag(w, size, second, pattern, ball):
     s = size
     z = 44

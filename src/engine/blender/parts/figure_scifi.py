@@ -91,7 +91,7 @@ def ray_gun_retro(w, size, rings, tip):
     return [*out, w.hold(tube(fin, (1.4, 1.2, 0.6), 10, smooth=12, up=(1, 0, 0), flat=0.5), rings)]
 
 
-@gear('arm_cannon', 'Arm cannon', '#4f79c9', SIZE, GLOW, align=True)
+@gear('arm_cannon', 'Arm cannon', '#4f79c9', SIZE, GLOW, align=True, form='arms')
 def arm_cannon(w, size, glow):
     p, n = w.along('arm', 1.18)
     e = w.fig.A[2] + n * 15 * w.h
@@ -226,7 +226,7 @@ def drone_companion(w, size, glow, side):
     return [*out, ('#dfe8ee', tube([q, q + (x * 3, 1, 9 * s), c - (0, 0, 4 * s)], 1.1, 8, smooth=14), 'chest')]
 
 
-@gear('wrist_holo', 'Wrist hologram', '#6fe3ff', SIZE, color('band', 'Band', INK), align=True)
+@gear('wrist_holo', 'Wrist hologram', '#6fe3ff', SIZE, color('band', 'Band', INK), align=True, form='arms')
 def wrist_holo(w, size, band):
     R, at = w.arm_frame(1.72)
     x = 1
@@ -358,7 +358,7 @@ def mech_shoulders(w, size, trim, glow):
     return out
 
 
-@suit('tech_gauntlets', 'Tech gauntlets', '#4b5a78', factor('size', 'Size', 1.0, 0.6, 1.7), GLOW)
+@suit('tech_gauntlets', 'Tech gauntlets', '#4b5a78', factor('size', 'Size', 1.0, 0.6, 1.7), GLOW, form='arms')
 def tech_gauntlets(w, size, glow):
     out = gauntlet(w, w.color, glow, size, 1.1)
     a, t, n = w.fig.palm
