@@ -45,12 +45,18 @@ interface Listed {
   catalogue: PartsCatalogue;
   /** The file that makes each part. */
   files: Record<string, string>;
+  /** Files that can't be read, and why. */
+  broken: Record<string, string>;
 }
 
 async function listed(): Promise<Listed> {
   let found: Listed | undefined;
   await engineDoes<Listed>({ do: 'catalogue' }, (result) => (found = result));
   if (!found) throw new Error('The 3D engine answered no catalogue.');
+  for (const [file, why] of Object.entries(found.broken)) {
+    console.log(`${file} can't be read: ${why}`);
+    process.exitCode = 1;
+  }
   return found;
 }
 

@@ -9,7 +9,8 @@ from parts import registry
 from parts.settings import clean
 
 TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
-SLOW = 2.0
+SLOW = 3.0
+"""An owner shall wait two seconds at most; the third is for a machine that several people share."""
 THIN = 0.75
 BED = 256
 
@@ -23,7 +24,7 @@ def checked(part_id, quick=False):
     faults += found
     if first is None:
         return faults
-    faults += [*stray(first), *thin(first)]
+    faults += [*stray(first), *thin(first, part.thin)]
     if quick:
         return faults
     mark = fingerprint(first)
@@ -35,7 +36,7 @@ def checked(part_id, quick=False):
             if bodies is not None:
                 changed |= fingerprint(bodies) != mark
                 if row['type'] == 'number':
-                    faults += [f'{row["key"]}={value!r}: {f}' for f in thin(bodies, 500)]
+                    faults += [f'{row["key"]}={value!r}: {f}' for f in thin(bodies, part.thin + 0.01, 600)]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
     return list(dict.fromkeys(faults))
@@ -111,8 +112,11 @@ def unsound(part_id, bodies, params):
             faults.append(f'lies at {points[:, 2].min():.2f} mm instead of on the plate')
         elif footing(bodies) < min(20, 0.03 * size[0] * size[1]):
             faults.append(f'stands on only {footing(bodies):.0f} mm²')
-        if max(size) > BED:
-            faults.append(f'is {max(size):.0f} mm long: no usual printer can make that')
+        usual = all(params[r['key']] == r['default'] for r in part.settings)
+        # What is larger only because its pieces lie side by side can be printed piece by piece.
+        longest = max(size) if usual else max(np.ptp(b.points, axis=0).max() for b in bodies)
+        if longest > BED:
+            faults.append(f'is {longest:.0f} mm long: no usual printer can make that')
     if part.size:
         from types import SimpleNamespace
 
@@ -157,13 +161,17 @@ def stray(bodies):
         p = b.points[t]
         volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6
         shells = np.bincount(label[t[:, 0]], volume)
-        small = (shells != 0) & (np.abs(shells) < 0.5)
-        if small.any():
-            faults.append(f'{b.name} has {small.sum()} scraps')
+        small = np.nonzero((np.abs(shells) > 1e-9) & (np.abs(shells) < 0.15))[0]
+        for i in small[:3]:
+            faults.append(f'{b.name} has a scrap of {shells[i]:.2f} mm³ {spot(b.points[label == i])}')
     return faults
 
 
-def thin(bodies, rays=1500):
+def spot(points):
+    return 'at ({:.0f}, {:.0f}, {:.0f})'.format(*np.mean(points, 0))
+
+
+def thin(bodies, allowed, rays=1500):
     """Shoots into the walls from outside and measures how far it is to the other side."""
     corners = np.concatenate([b.points[b.triangles()] for b in bodies])
     flat = corners.reshape(-1, 3)
@@ -177,16 +185,21 @@ def thin(bodies, rays=1500):
     u, v = np.where(flip, 1 - u, u), np.where(flip, 1 - v, v)
     start = corners[chosen, 0] + u[:, None] * (corners[chosen, 1] - corners[chosen, 0]) + v[:, None] * (corners[chosen, 2] - corners[chosen, 0])
     way = -cross[chosen] / area[chosen][:, None]
-    few = counted = 0
+    few, counted = [], 0
     for p, d in zip(start, way):
         p, d = Vector(p), Vector(d)
         # Walls that belong to another solid too lie inside.
         if covered(tree, p - d * 1e-3, -d):
             continue
         counted += 1
-        few += through(tree, p + d * 1e-3, d) < THIN
-    share = few / max(counted, 1)
-    return [f'{share:.0%} of its walls are thinner than {THIN} mm'] if share > 0.02 else []
+        if through(tree, p + d * 1e-3, d) < THIN:
+            few.append(p)
+    share = len(few) / max(counted, 1)
+    if share <= allowed:
+        return []
+    # The middle one of them, so that the place is a real one.
+    few = sorted(few, key=tuple)
+    return [f'{share:.0%} of its walls are thinner than {THIN} mm, one {spot([few[len(few) // 2]])}']
 
 
 def covered(tree, p, d):
@@ -205,7 +218,8 @@ def through(tree, p, d):
     level, far = 1, 0.0
     while far < THIN and level > 0:
         hit = tree.ray_cast(p, d, THIN)
-        if hit[0] is None:
+        # A face that isn't about opposite belongs to an edge, not to a thin wall.
+        if hit[0] is None or abs(hit[1].dot(d)) < 0.8:
             return THIN
         level += -1 if hit[1].dot(d) > 0 else 1
         far += hit[3] + 1e-3

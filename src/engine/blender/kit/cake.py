@@ -15,7 +15,7 @@ import numpy as np
 
 from .body import Body
 from .heal import healed
-from .plane import distance, inside, loops, neighbours, triangulate, unsplintered
+from .plane import distance, inside, loops, neighbours, splinters, triangulate, unsplintered
 from .work import area, box, buried, shifted
 
 
@@ -46,10 +46,11 @@ def cake(layers, colors):
     names = list(colors)
     middle = p[t].mean(1)
     beside = neighbours(t, len(p))
+    thin = splinters(p, t, beside)
     filled = np.full((len(levels) - 1, len(t)), -1, np.int16)
     high = np.repeat(levels[None], len(p), 0)
     for region, z0, z1, name, how in layers:
-        cover = unsplintered(p, t, beside, inside(middle, region))
+        cover = unsplintered(inside(middle, region), *thin)
         lo, hi = np.searchsorted(levels, np.round([z0, z1], 4))
         filled[lo:hi, cover] = -1 if name is None else names.index(name)
         if how:

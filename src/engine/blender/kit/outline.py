@@ -178,9 +178,12 @@ def voronoi(points, within, gap=2.0, soft=1.0, wrap=None):
     reach = 2 * max(x1 - x0, y1 - y0) + 10
     cells = []
     for p in points[:own]:
-        cell = np.array([(-reach, -reach), (reach, -reach), (reach, reach), (-reach, reach)]) + p
         away = np.hypot(*(points - p).T)
-        for j in np.argsort(away)[1:]:
+        near = np.argsort(away)[1:40]
+        # A small first cell needs few neighbours; only lonely points could reach further.
+        far = min(reach, 4 * away[near[min(4, len(near) - 1)]]) if len(near) else reach
+        cell = np.array([(-far, -far), (far, -far), (far, far), (-far, far)]) + p
+        for j in near:
             if away[j] / 2 > np.hypot(*(cell - p).T).max():
                 break
             n = (points[j] - p) / away[j]

@@ -74,19 +74,23 @@ def neighbours(t, n):
     return np.where(key[order[at]] == back, order[at] // 3, -1).reshape(-1, 3)
 
 
-def unsplintered(p, t, beside, values):
-    """`values` (..., triangles), with splinters taking that of the triangle along their long side.
+def splinters(p, t, beside):
+    """Triangles too thin for their middle to say anything, and the one along the long side of each.
 
-    Where two outlines nearly share a line, splinters lie between them whose middle says nothing.
+    They lie between two outlines that nearly share a line.
     """
     side = np.hypot(*(p[t[:, [1, 2, 0]]] - p[t]).transpose(2, 0, 1))
     height = np.abs(cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])) / np.maximum(side.max(1), 1e-9)
     thin = np.nonzero(height < 3 * GRID)[0]
     thin = thin[np.argsort(-height[thin])]
     along = beside[thin, side[thin].argmax(1)]
+    return thin[along >= 0], along[along >= 0]
+
+
+def unsplintered(values, thin, along):
+    """`values` (..., triangles), with splinters taking that of their neighbour."""
     for _ in range(3):
-        ok = along >= 0
-        values[..., thin[ok]] = values[..., along[ok]]
+        values[..., thin] = values[..., along]
     return values
 
 
@@ -107,7 +111,15 @@ def segments(region):
 def winding(points, region):
     """How often the region's loops run around each point."""
     a, b = segments(region)
-    order = np.argsort(points[:, 1], kind='stable')
+    if not len(a):
+        return np.zeros(len(points), int)
+    near = ((points >= a.min(0)) & (points <= a.max(0))).all(1)
+    if not near.all():
+        out = np.zeros(len(points), int)
+        if near.any():
+            out[near] = winding(points[near], region)
+        return out
+    order = np.argsort(points[:, 1])
     y = points[order, 1]
     up = b[:, 1] > a[:, 1]
     lo = np.searchsorted(y, np.minimum(a[:, 1], b[:, 1]))
@@ -128,7 +140,7 @@ def distance(points, region, reach):
     """Distance from each point to the nearest line of the region, at most `reach`."""
     a, b = segments(region)
     found = np.full(len(points), float(reach))
-    order = np.argsort(points[:, 0], kind='stable')
+    order = np.argsort(points[:, 0])
     x = points[order, 0]
     lo = np.searchsorted(x, np.minimum(a[:, 0], b[:, 0]) - reach)
     hi = np.searchsorted(x, np.maximum(a[:, 0], b[:, 0]) + reach)
@@ -186,7 +198,8 @@ def borders(p, t, keep):
             if here not in after:
                 break
         found.append(straightened(p[line]))
-    return [f for f in found if len(f) > 2]
+    # Specks smaller than a hair are left over from rounding.
+    return [f for f in found if len(f) > 2 and abs(cross(f, np.roll(f, -1, 0)).sum()) > 0.02]
 
 
 def straightened(loop, off=0.4 * GRID):

@@ -7,7 +7,7 @@
 import numpy as np
 
 from .plane import (
-    GRID, borders, cross, distance, inside, loops, neighbours, spans, straightened, tidy, triangulate, unsplintered,
+    GRID, borders, cross, distance, inside, loops, neighbours, spans, splinters, straightened, tidy, triangulate, unsplintered,
 )  # fmt: skip
 
 
@@ -18,7 +18,7 @@ def merged(choose, *regions):
         return []
     middle = p[t].mean(1)
     keep = choose(*(inside(middle, r) for r in regions))
-    return borders(p, t, unsplintered(p, t, neighbours(t, len(p)), keep))
+    return borders(p, t, unsplintered(keep, *splinters(p, t, neighbours(t, len(p)))))
 
 
 def union(*regions):
@@ -48,7 +48,7 @@ def offset(region, by, sharp=False):
     p, t = triangulate([], pieces=pieces[~buried(pieces, lines, abs(by))])
     if not len(t):
         return []
-    keep = unsplintered(p, t, neighbours(t, len(p)), inside(p[t].mean(1), list(curves)))
+    keep = unsplintered(inside(p[t].mean(1), list(curves)), *splinters(p, t, neighbours(t, len(p))))
     return [straightened(a, 0.008) for a in borders(p, t, keep)]
 
 

@@ -23,13 +23,14 @@ class UnknownPart(ValueError):
 
 def part(
     id, name, cat, sub=None, settings=(), blurb=None, note=None, kind='design', color=None, pair=False, align=False,
-    look=None, size=None,
+    look=None, size=None, thin=0.02,
 ):  # fmt: skip
     """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
 
     It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit.
     `look`: how the picture sees it, see tools/picture.py. `size`: function of `p` giving the promised
-    (x, y, z) in mm, None where nothing is promised; the check holds the part to it.
+    (x, y, z) in mm, None where nothing is promised; the check holds the part to it. `thin`: the share of walls
+    that may be under 0.75 mm, for gear teeth and the like.
     A figure part (any other `kind`) gets the figure as second argument.
     """
 
@@ -38,7 +39,7 @@ def part(
             raise ValueError(f'Two parts are called {id}.')
         rows = list(settings)
         PARTS[id] = SimpleNamespace(
-            id=id, make=make, kind=kind, settings=rows, look=look or {}, size=size, module=make.__module__,
+            id=id, make=make, kind=kind, settings=rows, look=look or {}, size=size, thin=thin, module=make.__module__,
             row={
                 'id': id,
                 'name': name,

@@ -1,5 +1,7 @@
 """Designs out of flat layers: the first examples to read."""
 
+from types import SimpleNamespace
+
 import numpy as np
 from kit import props
 from kit.cake import cake, dome
@@ -34,9 +36,18 @@ CHARMS = {'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'flower': 'Flower', 'c
         color('plate', 'Plate', CREAM),
         color('accent', 'Charm color', MUSTARD),
     ],
-    look={'tilt': 60, 'turn': -24},
+    look={'tilt': 62, 'turn': -14},
 )
 def name_keychain(p):
+    bodies, ring_ = keychain(p)
+    # The picture shows a second one: so everybody sees that the name is theirs to choose.
+    other = SimpleNamespace(**{**vars(p), 'name': 'Max', 'font': 'lobster', 'charm': 'star', 'long': 62, 'letters': CREAM, 'plate': TEAL})
+    more, more_ring = keychain(other)
+    return bodies, bodies + ring_ + moved(more + more_ring, -2, -27)
+
+
+def keychain(p):
+    """The keychain, and the steel ring for its picture."""
     word = text(p.name, 17, p.font, fit=(p.long - (28 if p.charm != 'none' else 18), 26), thick=0.15)
     charm = [] if p.charm == 'none' and word else shape(p.charm if p.charm != 'none' else 'heart', 10 if word else 24)
     if word and charm:
@@ -57,7 +68,7 @@ def name_keychain(p):
         ],
         {'Plate': p.plate, 'Letters': p.letters, 'Charm': p.accent},
     )
-    return bodies, bodies + props.key_ring(hole[0] + 1, hole[1], p.thick / 2, 8)
+    return bodies, props.key_ring(hole[0] + 1, hole[1], p.thick / 2, 8)
 
 
 @part(
@@ -137,13 +148,13 @@ def dog_treat_cutters(p):
     look={'tilt': 48, 'turn': 16},
 )
 def rugged_card_case(p):
-    wall, w, h = 2.4, 67.5, 92.5
+    wall, w, h = 3.2, 67.5, 92.5
     deep = max(9.0, p.count * 0.66 / 2 + 1)
     high = deep + wall
     outer = soften(rect(w + 2 * wall, h + 2 * wall), 5, 0)
     reach = 3.4
     at = reach + w / 2 + wall
-    rim = diff(offset(outer, -0.9), offset(outer, -1.7))
+    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
     art = shape(p.icon, w * 0.62, h * 0.56)
     label = text(p.name, 11, 'bebas', fit=(w * 0.8, 12))
     picture = union(move(art, 0, 9), move(label, 0, -h / 2 + 14)) if label else art
@@ -169,7 +180,7 @@ def rugged_card_case(p):
     blurb='A pair of light layered flowers with a leaf that dangles below. Fits any ear wire.',
     note='Wear ear wires of steel or silver; printed plastic only hangs from them.',
     settings=[
-        number('wide', 'Flower width', 30, 18, 45, 1, 'mm'),
+        number('wide', 'Flower width', 30, 24, 45, 1, 'mm'),
         select('style', 'Flower', 'daisy', {'daisy': 'Daisy', 'flower': 'Cherry blossom'}),
         color('petals', 'Petals', BLUSH),
         color('middle', 'Middle', MUSTARD),
@@ -251,7 +262,7 @@ def moth_wall_decor(p):
     sub='Fairy and garden',
     blurb='A curled leaf that keeps rings and earrings together on the nightstand.',
     settings=[
-        number('long', 'Length', 130, 80, 190, 5, 'mm'),
+        number('long', 'Length', 130, 90, 190, 5, 'mm'),
         number('deep', 'Depth', 14, 8, 22, 1, 'mm'),
         color('leaf', 'Leaf', MOSS),
         color('veins', 'Veins', GREEN),

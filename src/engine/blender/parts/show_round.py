@@ -73,11 +73,12 @@ def pet_treat_jar_with_name(p):
 def japandi_ribbed_planter(p):
     r = p.pot / 2 + 4
     line = [(r * 0.8, 0), (r * 0.93, p.high * 0.3), (r, p.high * 0.72), (r, p.high)]
+    flute = min(2.2, r * 2.4 / p.ribs)
     twist = 50 / p.high if p.twist == 'twist' else 0
-    pot = [lathe('Planter', p.color, cup(line, 3.4, 3), 4 * p.ribs if p.ribs > 30 else 6 * p.ribs, ribs(p.ribs, 2.2, twist, True))]
+    pot = [lathe('Planter', p.color, cup(line, 3.4, 3), 4 * p.ribs if p.ribs > 30 else 6 * p.ribs, ribs(p.ribs, flute, twist, True))]
     if p.drain:
         floor = cake([(circle(r * 0.8 - 3), 0, 3, 'Planter'), *[(move(circle(3), *(q * r * 0.42)), 0, 9, None) for q in star(5, 1, 1)[0][::2]]], {'Planter': p.color})
-        pot = [lathe('Planter', p.color, [q for q in cup(line, 3.4, 3) if q[0] > 0.1][:-1] + [(r * 0.8 - 3.8, 3, 0), (r * 0.8 - 3.8, 0, 0)], 144, ribs(p.ribs, 2.2, twist, True))]
+        pot = [lathe('Planter', p.color, [q for q in cup(line, 3.4, 3) if q[0] > 0.1][:-1] + [(r * 0.8 - 3.8, 3, 0), (r * 0.8 - 3.8, 0, 0)], 144, ribs(p.ribs, flute, twist, True))]
         pot += floor
     dish = lathe('Saucer', p.saucer, cup([(r * 0.95, 0), (r * 1.08, 7), (r * 1.12, 14)], 2.6, 2.4), 96)
     plant = props.soil(r - 6, p.high - 10) + moved(props.leaves(p.pot * 1.05), 0, 0, p.high - 10)
@@ -170,7 +171,7 @@ def twisted_square_vase(p):
     blurb='A mushroom cottage for the fairy garden. The roof lifts off and an LED tealight makes the windows glow.',
     note='LED tealight only, never a candle.',
     settings=[
-        number('wide', 'Roof width', 110, 80, 150, 5, 'mm'),
+        number('wide', 'Roof width', 110, 90, 160, 5, 'mm'),
         select('dots', 'Dots on the roof', 'many', {'many': 'Many', 'few': 'Few'}),
         check('chimney', 'Chimney', True),
         color('roof', 'Roof', RED),
@@ -181,7 +182,6 @@ def twisted_square_vase(p):
     look={'tilt': 16, 'turn': 8},
 )
 def toadstool_house(p):
-    k = p.wide / 110
     wall_r = lambda z: 27.5 + 5 * ((np.clip(z, 0, 52) - 26) / 26) ** 2
     ground = cake([(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), 0, 4, 'Garden', {'top': 2, 'foot': 0.4})], {'Garden': p.garden})
     z = np.linspace(0, 52, 16)
@@ -200,25 +200,26 @@ def toadstool_house(p):
     front = lambda h: wall_r(h - 3)
     house = ground + [walls] + stick(entry, front, 4, -90) + stick(window, front, 27, -40) + stick(window, front, 27, -140)
     steps = cake([(move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6}) for x, y, r in ((0, -35, 5), (3, -42, 4), (-1, -47.6, 3.2))], {'Stone': GREY})
-    hedge = [ball('Garden', p.garden, (x, y, 5), s) for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))]
+    hedge = [ball('Garden', p.garden, (x, y, s), s) for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))]
     berries = [ball('Roof', p.roof, (x, y, h), 1.5, 12) for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))]
     house += steps + hedge + berries
     # The roof rests on the wall by an inner ring and prints standing.
-    R = p.wide / 2
-    top = curve([(R - 5, 0), (R, 3.4), (R * 0.93, 16 * k), (R * 0.62, 34 * k), (R * 0.24, 43 * k), (0, 44.5 * k)], 10)
-    inner = [(0, 36 * k), *[(r, 36 * k * np.sqrt(max(0, 1 - (r / (R - 9)) ** 2))) for r in np.linspace(4, R - 9, 18)]]
-    roof = [lathe('Roof', p.roof, [*inner, *top[:-1], (0, 44.5 * k)], 120)]
+    R = 55
+    top = curve([(R - 5, 0), (R, 3.4), (R * 0.93, 16), (R * 0.62, 34), (R * 0.24, 43), (0, 44.5)], 10)
+    inner = [(0, 36), *[(r, 36 * np.sqrt(max(0, 1 - (r / (R - 9)) ** 2))) for r in np.linspace(4, R - 9, 18)]]
+    roof = [lathe('Roof', p.roof, [*inner, *top[:-1], (0, 44.5)], 120)]
     height = lambda r: np.interp(r, top[::-1, 0], top[::-1, 1])
     places = [(0.2, 0, 8.5), *[(0.56, 30 + 72 * i, 7) for i in range(5)], *[(0.88, 66 + 51.4 * i, 6) for i in range(7)]]
     for share, angle, size in places if p.dots == 'many' else places[:6]:
         r = R * share
         slope = np.degrees(np.arctan2(height(r - 1) - height(r + 1), 2))
-        dot = ball('Walls', p.wall, (0, 0, 0), (size * k, size * k, 1.7), 28).turned('y', slope)
+        dot = ball('Walls', p.wall, (0, 0, 0), (size, size, 1.7), 28).turned('y', slope)
         roof.append(dot.moved(r, 0, height(r) + 0.1).turned('z', angle))
     if p.chimney:
         x = R * 0.5
         roof += [rod('Stone', GREY, (x, 4, height(x) - 8), (x, 4, height(x) + 14), 5, 5), lathe('Stone', GREY, [(0, 0), (6.6, 0), (6.6, 3.4), (0, 3.4)], 32).moved(x, 4, height(x) + 13)]
-    return house + moved(roof, R + 54), house + moved(roof, 0, 0, 47)
+    grown = lambda bodies: [b.scaled(p.wide / 110) for b in bodies]
+    return grown(house + moved(roof, R + 54)), grown(house + moved(roof, 0, 0, 47))
 
 
 @part(

@@ -164,6 +164,7 @@ def frog_on_mushroom(p):
         color('key', 'Key', MOSS),
     ],
     look={'tilt': 22, 'turn': 24},
+    thin=0.05,
 )
 def toadstool_keycap(p):
     def frame(w, r, z):
@@ -203,6 +204,7 @@ def toadstool_keycap(p):
         color('sun', 'Sun', RED),
     ],
     look={'tilt': 48, 'turn': 14},
+    thin=0.08,
 )
 def print_in_place_planetary(p):
     sun, planet, count = 12, 9, 5

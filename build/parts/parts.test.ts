@@ -1,0 +1,46 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { PartsCatalogue } from '../../src/parts/core/catalogue.js';
+import { engineDoes } from './engine.js';
+
+/** One for each way in which the kit builds: layers and lettering, threads, joints, soft shapes, photos. */
+const UNLIKE = [
+  'name_keychain',
+  'pet_treat_jar_with_name',
+  'flexi_gecko',
+  'frog_on_mushroom',
+  'litho_cylinder_lamp',
+];
+
+test('unlike designs come out closed, on the plate and thick enough', { timeout: 120_000 }, async () => {
+  const found: Record<string, string[]> = {};
+  await engineDoes<{ id: string; faults: string[] }>({ do: 'check', ids: UNLIKE, quick: true }, (r) => {
+    found[r.id] = r.faults;
+  });
+  expect(found).toEqual(Object.fromEntries(UNLIKE.map((id) => [id, []])));
+});
+
+test('a design printed with odd settings is still one for the printer', { timeout: 60_000 }, async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'parts-'));
+  const params = { name: '  ', long: 9999, letters: 'javascript:', nonsense: [1], font: 'comic' };
+  await engineDoes({ do: 'stl', ids: ['name_keychain'], folder, params }, () => {});
+  const stl = await readFile(join(folder, 'name_keychain.stl'));
+  expect(stl.length).toBe(84 + 50 * stl.readUInt32LE(80));
+  expect(stl.readUInt32LE(80)).toBeGreaterThan(100);
+  await rm(folder, { recursive: true });
+});
+
+test('the catalogue that readers load is what the parts say of themselves', { timeout: 60_000 }, async () => {
+  let said: PartsCatalogue | undefined;
+  await engineDoes<{ catalogue: PartsCatalogue; broken: object }>({ do: 'catalogue' }, (r) => {
+    expect(r.broken).toEqual({});
+    said = r.catalogue;
+  });
+  const read = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
+  const rows = (c?: PartsCatalogue) => c?.parts.map(({ thumb: _, ...row }) => row);
+  expect(rows(read), 'Run "npm run parts -- catalogue".').toEqual(rows(said));
+  expect(read.categories).toHaveLength(57);
+});
