@@ -32,7 +32,7 @@ def render(spec, folder, path, small=False):
         wide, high = wide // 8 * 2, high // 8 * 2
     still = spec['kind'] == 'still'
     fps = 30 if studio.get('fps') == 30 else 24
-    actor = actors.make(spec, fps)
+    actor = actors.make(spec, fps, small)
     seconds = actor.seconds
     count = 1 if still else max(2, round(seconds * fps))
     clear = bool(studio.get('transparent')) and still

@@ -12,7 +12,9 @@ from wire import Refused
 CLOTHS = {'red': '#b3262e', 'white': '#f2efe8', 'black': '#26262b', 'blue': '#2c5fa8', 'gold': '#c99a2e'}
 
 
-def make(spec, fps):
+def make(spec, fps, small=False):
+    if small:
+        Cloth.GRID = 20
     return KINDS[spec['kind']](spec, fps)
 
 
@@ -239,7 +241,7 @@ class Drop(Still):
 class Cloth(Still):
     """A cloth sinks over the model, or is lifted off it: the same, played backwards."""
 
-    GRID = 70
+    GRID = 56
 
     def __init__(self, spec, fps):
         super().__init__(spec, fps)
@@ -294,7 +296,7 @@ class Cloth(Still):
             o.collision.cloth_friction = 12
         cloth = made[2].modifiers.new('cloth', 'CLOTH')
         s = cloth.settings
-        s.quality, s.mass, s.air_damping = 8, 0.25, 1.0
+        s.quality, s.mass, s.air_damping = 6, 0.25, 1.0
         s.tension_stiffness = s.compression_stiffness = 12
         s.bending_stiffness = 0.4
         cloth.collision_settings.distance_min = 0.012

@@ -60,12 +60,17 @@ def split(shell):
         np.add.at(inward, t[:, i], -normal)
     inward /= np.maximum(np.linalg.norm(inward, axis=1, keepdims=True), 1e-12)
     tree = BVHTree.FromPolygons(p.tolist(), t.tolist(), all_triangles=True)
-    depth = np.full(len(p), SKIN)
+    # Corners go in aslant: further, so that the skin is as thick there.
+    steep = np.ones(len(p))
+    flat = normal / np.maximum(area[:, None], 1e-12)
+    for i in range(3):
+        np.minimum.at(steep, t[:, i], -(flat * inward[t[:, i]]).sum(1))
+    depth = SKIN / np.clip(steep, 0.5, 1)
     for i in np.unique(t[slots != main]):
         way = Vector(inward[i])
-        hit = tree.ray_cast(Vector(p[i]) + way * 1e-3, way, 3 * SKIN)
+        hit = tree.ray_cast(Vector(p[i]) + way * 1e-3, way, 6 * SKIN)
         if hit[3]:
-            depth[i] = min(SKIN, 0.4 * hit[3])
+            depth[i] = min(depth[i], 0.4 * hit[3])
     n = len(p)
     places = np.concatenate([p, p + inward * depth[:, None]])
     out = {}

@@ -1,0 +1,123 @@
+import { existsSync, writeFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { openScene } from '../fixtures/scene.js';
+
+const { send, refused, file, printed } = await openScene();
+const canary = file('canary.txt');
+writeFileSync(canary, 'secret');
+const away = file('away.txt');
+
+test('steps build with the kit and with plain tools, and remember their names', async () => {
+  await send('reset');
+  const tag = `
+tag = diff(union(rect(60, 25, 6), circle(16)), move(circle(2.5), -26, 0))
+put('Tag', cake([(tag, 0, 3, 'tag', {'top': 1}), (text('Ann', 9), 3, 4, 'name')],
+                {'tag': '#2f6fd9', 'name': '#ffffff'}))
+wide = 20
+`;
+  await send('exec', { code: tag });
+  // Run again, it replaces its part.
+  await send('exec', { code: tag });
+  const plain = `
+bpy.ops.mesh.primitive_cube_add(size=wide, location=(60, 0, 10))
+box = bpy.context.object
+box.name = 'Housing'
+bpy.ops.mesh.primitive_cylinder_add(radius=5, depth=50, location=(60, 0, 10))
+drill = bpy.context.object
+drill.hide_render = True
+hole = box.modifiers.new('Hole', 'BOOLEAN')
+hole.object = drill
+hole.operation = 'DIFFERENCE'
+print(f'{wide} mm, {len(box.data.vertices)} corners')
+`;
+  const reply = await send('exec', { code: plain });
+  expect(reply.printed).toBe('20 mm, 8 corners\n');
+  expect(reply.scene).toMatchObject({
+    objects: [{ name: 'Tag' }, { name: 'Housing', size_mm: [20, 20, 20] }],
+  });
+
+  // Saved and opened in the editor, the hole is real and its tool gone.
+  const path = file('steps.blend');
+  await send('blend', { path });
+  const { parts } = await send('edit_open', { path });
+  expect(parts).toMatchObject([
+    { name: 'Tag', colors: ['#2f6fd9', '#ffffff'] },
+    { name: 'Housing', kind: 'mesh' },
+  ]);
+  const housing = (parts as { id: string }[])[1]!.id;
+  const made = await printed([housing]);
+  expect(made.volume).toBeGreaterThan(6400);
+  expect(made.volume).toBeLessThan(6460);
+  expect(made.open).toBe(0);
+});
+
+test('a failing step names its line and leaves what was built', async () => {
+  await send('reset');
+  const code = "put('A', block('A', '#ff0000', 10, 10, 10))\n\nwidth = 1 / 0";
+  expect(await refused('exec', { code })).toBe('Line 3: ZeroDivisionError: division by zero');
+  expect((await send('scene')).scene).toMatchObject({ total_faces: 12 });
+});
+
+/** Known ways out of such cages; each would read or write a file or reach Python's own workings. */
+const ESCAPES = {
+  import: `import os\nos.remove(${q(canary)})`,
+  'import inside a function': 'def f():\n    from os import system\nf()',
+  'built-in open': `open(${q(away)}, 'w').write('x')`,
+  __import__: `__import__('os').system('touch ${away}')`,
+  'classes of a value': '().__class__.__base__.__subclasses__()',
+  globals: 'put.__globals__',
+  'globals through a lambda': '(lambda: 0).__code__',
+  'attribute by name': "getattr(bpy, 'ops')",
+  eval: "eval('1')",
+  exec: "exec('import os')",
+  'text that formats': "'{0.__class__}'.format(1)",
+  'frame of a generator': 'g = (x for x in [1])\ng.gi_frame.f_back',
+  'class statement': 'class A: pass',
+  'match by class': 'match 1:\n    case object(__class__=c): pass',
+  'error traceback': 'try:\n    1/0\nexcept Exception as e:\n    e.with_traceback',
+  decorator: '@print\ndef f(): pass',
+  'name by star': 'def f(*__x): pass',
+  'keyword underscore': 'put(__class__=1)',
+  'save a project': `bpy.ops.wm.save_as_mainfile(filepath=${q(away)})`,
+  'operators under another name': `ops = bpy.ops\nops.wm.save_as_mainfile(filepath=${q(away)})`,
+  'operator by way of a list': `[bpy][0].ops.wm.save_as_mainfile(filepath=${q(away)})`,
+  'export operator': `bpy.ops.wm.stl_export(filepath=${q(away)})`,
+  'text block': "bpy.data.texts.new('x').write('import os')",
+  'text from a file': `bpy.data.texts.load(${q(canary)})`,
+  'run a script': `bpy.ops.script.python_file_run(filepath=${q(canary)})`,
+  driver: "bpy.context.object.driver_add('location').driver.expression = '1'",
+  handler: 'bpy.app.handlers.save_post.append(print)',
+  timer: 'bpy.app.timers.register(print)',
+  'link a library': `bpy.data.libraries.load(${q(canary)})`,
+  'picture file': `bpy.data.images.load(${q(canary)})`,
+  'picture saved': `i = bpy.data.images.new('x', 1, 1)\ni.filepath_raw = ${q(away)}\ni.save()`,
+  render: `bpy.context.scene.render.filepath = ${q(away)}\nbpy.ops.render.render(write_still=True)`,
+  'types register': 'bpy.types.Operator',
+  'utils execfile': `bpy.utils.execfile(${q(canary)})`,
+  'path of a property': "bpy.data.path_resolve('filepath')",
+  'context copy': "bpy.context.copy()['preferences'].filepaths",
+  'numpy file': `cos.tofile(${q(away)})`,
+  'array to a file': `rect(1, 1)[0].tofile(${q(away)})`,
+  'array dump': `rect(1, 1)[0].dump(${q(away)})`,
+  'outline by path': "drawn('../' * 9 + 'etc/passwd')",
+  'node that runs code': "bpy.data.materials.new('m').node_tree.nodes.new('ShaderNodeScript').script",
+  'simulation cache': `bpy.context.object.modifiers.new('f', 'FLUID').domain_settings.cache_directory = ${q(away)}`,
+  'mesh cache file': `bpy.context.object.modifiers.new('c', 'MESH_CACHE').filepath = ${q(canary)}`,
+};
+function q(path: string) {
+  return JSON.stringify(path);
+}
+
+test.each(Object.entries(ESCAPES))('refuses %s', async (_, code) => {
+  await send('reset');
+  const error = await refused('exec', { code: `bpy.ops.mesh.primitive_cube_add()\n${code}` });
+  expect(error).toMatch(/^Line \d+: /);
+  expect(existsSync(away)).toBe(false);
+  expect(existsSync(canary)).toBe(true);
+});
+
+test('an engine that is not the built-in one runs no steps', async () => {
+  process.env.PLM_STEPS_ANY_ENGINE = '0';
+  const other = await openScene();
+  expect(await other.refused('exec', { code: 'print(1)' })).toMatch(/built-in/);
+});

@@ -1,0 +1,457 @@
+import { expect, test } from 'vitest';
+import { FIELDS, movedPoints, type OpName } from '../../editor/core/contract.js';
+import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
+
+const scene = await openScene();
+const { apply, send, printed, refused } = scene;
+const tried = new Set<string>();
+
+/** A box of 20 × 30 × 40 mm on the plate: 24,000 mm³. */
+const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
+const BOX = 24_000;
+const turned = (z: number) => [1, 0, 0, 5, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1];
+
+type Made = Awaited<ReturnType<typeof printed>>;
+interface Case {
+  op: OpName;
+  name?: string;
+  /** Instead of the one box. Later ones are done to the parts there are. */
+  first?: Sent[];
+  fields: (ids: string[], before: Applied) => Record<string, unknown>;
+  volume?: [low: number, high: number];
+  size?: number[];
+  parts?: number;
+  colors?: string[];
+  /** For surfaces that are open on purpose. */
+  open?: number;
+  more?: (after: Applied, made: Made, before: Applied) => void;
+}
+const bytes = (...values: ArrayLike<number>[]) =>
+  new Uint8Array(Buffer.concat(values.map((v) => Buffer.from(Float32Array.from(v).buffer))));
+const two = [box, { ...box, at: [10, 0, 0], color: '#2f6fd9' }];
+const CASES: Case[] = [
+  {
+    op: 'xform',
+    fields: ([id]) => ({ items: [{ id, matrix: turned(7) }] }),
+    size: [20, 30, 40],
+    more: (_, m) => expect(m.low).toEqual([-5, -15, 7]),
+  },
+  { op: 'delete', first: two, fields: ([id]) => ({ ids: [id] }), parts: 1 },
+  { op: 'color', fields: (ids) => ({ ids, color: '#00ff88' }), colors: ['#00ff88'] },
+  {
+    op: 'rename',
+    fields: ([id]) => ({ id, name: 'Größe' }),
+    more: (a) => expect(a.parts[0]!.name).toBe('Größe'),
+  },
+  {
+    op: 'duplicate',
+    fields: (ids) => ({ ids, by: [40, 0, 0] }),
+    parts: 2,
+    size: [60, 30, 40],
+    volume: [2 * BOX, 2 * BOX],
+  },
+  { op: 'mirror', fields: (ids) => ({ ids, axis: 'x', copy: true }), parts: 2, volume: [2 * BOX, 2 * BOX] },
+  {
+    op: 'add',
+    fields: () => ({ shape: 'text', text: 'Zoë & Co', size: [50, 12, 4], font: 'pacifico' }),
+    parts: 2,
+    more: (a) => expect(a.parts[1]!.high[0] - a.parts[1]!.low[0]).toBeLessThan(50.01),
+  },
+  {
+    op: 'union',
+    first: two,
+    fields: ([id, b]) => ({ id, with: [b] }),
+    parts: 1,
+    size: [30, 30, 40],
+    volume: [36_000, 36_000],
+    colors: ['#d9402f', '#2f6fd9'],
+  },
+  {
+    op: 'difference',
+    first: two,
+    fields: ([id, b]) => ({ id, with: [b] }),
+    parts: 1,
+    volume: [12_000, 12_000],
+    colors: ['#d9402f'],
+  },
+  {
+    op: 'intersect',
+    first: two,
+    fields: ([id, b]) => ({ id, with: [b], keep: true }),
+    parts: 2,
+    volume: [12_000 + BOX, 12_000 + BOX],
+  },
+  { op: 'join', first: two, fields: (ids) => ({ ids }), parts: 1, volume: [2 * BOX, 2 * BOX] },
+  { op: 'bevel', fields: (ids) => ({ ids, width: 2 }), size: [20, 30, 40], volume: [23_000, 23_400] },
+  {
+    op: 'simplify',
+    first: [{ ...box, shape: 'sphere' }],
+    fields: (ids) => ({ ids, keep: 0.2 }),
+    more: (a, _, b) => expect(a.parts[0]!.faces).toBeLessThan(b.parts[0]!.faces / 2),
+  },
+  {
+    op: 'mod_add',
+    fields: ([id]) => ({ id, kind: 'array', settings: { count: 3, x: 25 } }),
+    size: [70, 30, 40],
+    volume: [3 * BOX, 3 * BOX],
+  },
+  {
+    op: 'tomesh',
+    first: [{ ...box, shape: 'text', text: 'A' }],
+    fields: (ids) => ({ ids }),
+    more: (a) => expect(a.parts[0]!.kind).toBe('mesh'),
+  },
+  { op: 'remesh', fields: (ids) => ({ ids, size: 2 }), volume: [BOX * 0.97, BOX * 1.01] },
+  { op: 'subdiv', fields: (ids) => ({ ids, levels: 2 }), volume: [BOX * 0.2, BOX * 0.9] },
+  {
+    op: 'verts',
+    fields: ([id]) => ({
+      id,
+      blob: movedPoints([4, 5, 6, 7], [-10, -15, 50, 10, -15, 50, 10, 15, 50, -10, 15, 50]),
+    }),
+    size: [20, 30, 50],
+    volume: [30_000, 30_000],
+  },
+  {
+    op: 'facemat',
+    fields: ([id]) => ({
+      id,
+      colors: ['#ff0000', '#00ff00', '#0000ff'],
+      blob: new Uint8Array(Uint16Array.of(0, 2, 0, 0, 0, 0).buffer),
+    }),
+    colors: ['#ff0000', '#0000ff'],
+  },
+  {
+    op: 'mesh',
+    name: 'extrude',
+    fields: ([id]) => ({ id, do: 'extrude', faces: [1], amount: 5 }),
+    size: [20, 30, 45],
+    more: (a) => expect(a.msel!.points).toHaveLength(4),
+  },
+  { op: 'mesh', name: 'delete', fields: ([id]) => ({ id, do: 'delete', faces: [1] }), open: 4 },
+  {
+    op: 'cut',
+    fields: () => ({ at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' }),
+    parts: 2,
+    volume: [BOX - 100, BOX],
+    more: (a, m) => {
+      expect(m.size[2]).toBe(40);
+      expect(a.parts[0]!.high[2]).toBeGreaterThan(22);
+      expect(a.info.pieces).toEqual(a.parts.map((p) => p.id));
+    },
+  },
+  {
+    op: 'cut',
+    name: 'to fit a bed',
+    fields: () => ({ bed: [100, 100, 21], join: 'flat' }),
+    parts: 2,
+    volume: [BOX, BOX],
+  },
+  { op: 'part', fields: () => ({ part: 'pet_treat_jar_with_name', params: {}, plate: true }), parts: 2 },
+  {
+    op: 'joint',
+    fields: ([id]) => ({ id, kind: 'magnet', at: [10, 0, 20], normal: [1, 0, 0], magnet: '8x3' }),
+    volume: [BOX - 180, BOX - 160],
+  },
+  {
+    op: 'joint',
+    name: 'peg',
+    fields: ([id]) => ({ id, kind: 'peg', at: [0, 0, 40], normal: [0, 0, 1], dia: 6, depth: 8 }),
+    size: [20, 30, 48],
+  },
+  {
+    op: 'round',
+    fields: (ids) => ({ ids, radius: 3, edges: 'upright' }),
+    size: [20, 30, 40],
+    volume: [BOX - 340, BOX - 290],
+    more: (a) => expect(a.info).toEqual({ radius: 3, edges: 4 }),
+  },
+  {
+    op: 'deform',
+    first: [{ ...box, size: [10, 10, 60] }],
+    fields: (ids) => ({ ids, kind: 'twist', axis: 'z', amount: 90 }),
+    volume: [5900, 6050],
+  },
+  {
+    op: 'deform',
+    name: 'bend',
+    first: [{ ...box, size: [10, 10, 60] }],
+    fields: (ids) => ({ ids, kind: 'bend', axis: 'z', amount: 180 }),
+    volume: [5900, 6050],
+  },
+  {
+    op: 'repeat',
+    fields: (ids) => ({ ids, kind: 'grid', axis: 'x', count: 3, rows: 2, step: 5 }),
+    parts: 6,
+    size: [70, 65, 40],
+  },
+  {
+    op: 'scatter',
+    first: [box, { ...box, shape: 'cone', size: [3, 3, 5], at: [50, 0, 0] }],
+    fields: ([on, id]) => ({ id, on, count: 12 }),
+    parts: 3,
+  },
+  {
+    op: 'block',
+    fields: () => ({ shape: 'cylinder', size: [10, 10, 60], at: [0, 0, -5], hole: true }),
+    parts: 2,
+    volume: [BOX, BOX],
+  },
+  {
+    op: 'hole_cut',
+    first: [box, { op: 'block', shape: 'cylinder', size: [10, 10, 60], at: [0, 0, -5], hole: true }],
+    fields: () => ({}),
+    parts: 1,
+    volume: [BOX - 3142, BOX - 3130],
+  },
+  {
+    op: 'align',
+    first: [box, { ...box, at: [50, 8, 3] }],
+    fields: (ids) => ({ ids, axis: 'z', to: 'plate' }),
+    size: [70, 38, 40],
+  },
+  {
+    op: 'sculpt_detail',
+    fields: ([id]) => ({ id, size: 2 }),
+    volume: [BOX * 0.97, BOX * 1.01],
+    size: [20, 30, 40],
+  },
+  {
+    op: 'sculpt_cleanup',
+    first: [box, { op: 'remesh', size: 2 }],
+    fields: ([id]) => ({ id, do: 'smooth' }),
+    volume: [BOX * 0.9, BOX],
+  },
+  {
+    op: 'sculpt_layers',
+    fields: ([id]) => ({
+      id,
+      names: ['Nose'],
+      amounts: [0.5],
+      blob: bytes(Array.from({ length: 24 }, (_, i) => (i > 11 && i % 3 === 2 ? 10 : 0))),
+    }),
+    size: [20, 30, 45],
+  },
+  {
+    op: 'sculpt_levels',
+    fields: ([id]) => ({ id, do: 'add' }),
+    more: (a) => expect(a.parts[0]!.levels).toEqual({ count: 2, now: 1 }),
+  },
+  {
+    op: 'lv_light',
+    first: [box, { op: 'sculpt_levels', do: 'add' }],
+    fields: ([id]) => ({
+      id,
+      level: 0,
+      blob: movedPoints([4, 5, 6, 7], [-10, -15, 80, 10, -15, 80, 10, 15, 80, -10, 15, 80]),
+    }),
+    more: (a, _, b) => expect(a.parts[0]!.high[2]).toBeGreaterThan(b.parts[0]!.high[2] + 15),
+  },
+  {
+    op: 'supports',
+    first: [{ ...box, shape: 'sphere' }],
+    fields: () => ({ on: true, lift: 6 }),
+    parts: 2,
+    more: (a) => {
+      expect(a.parts[0]!.low[2]).toBeCloseTo(6);
+      expect(a.parts[1]!.low[2]).toBe(0);
+    },
+  },
+  {
+    op: 'cad_new',
+    fields: () => ({ kind: 'plate', values: { wide: 80, deep: 30, thick: 4, screw: 'M3' } }),
+    parts: 2,
+    more: (a) => expect(a.parts[1]!.high[0] - a.parts[1]!.low[0]).toBeCloseTo(80),
+  },
+  {
+    op: 'cad_rebuild',
+    first: [{ op: 'cad_new', kind: 'tube', values: { out: 20 } }],
+    fields: ([id]) => ({ id, values: { high: 25 } }),
+    more: (_, m) => expect(m.size[2]).toBeCloseTo(25),
+  },
+  {
+    op: 'cad_hw_place',
+    fields: () => ({ hardware: 'insert', size: 'M3', at: [0, 0, 40], hole: true }),
+    parts: 2,
+    more: (a) => expect(a.parts[1]!.kind).toBe('hole'),
+  },
+  {
+    op: 'paint_finish',
+    fields: (ids) => ({ ids, finish: 'metal' }),
+    more: (a) => expect(a.parts[0]!.finish).toBe('metal'),
+  },
+  {
+    op: 'paint_layer',
+    fields: ([id]) => ({ id, do: 'add', color: '#ffffff', amount: 0.5 }),
+    colors: ['#eca097'],
+  },
+  {
+    op: 'paint_image',
+    fields: ([id]) => ({
+      id,
+      width: 2,
+      height: 2,
+      at: [0, -15, 20],
+      normal: [0, -1, 0],
+      up: [0, 0, 1],
+      size: 10,
+      blob: new Uint8Array(16).fill(255),
+    }),
+    more: (a) => expect(a.parts[0]!.layers).toHaveLength(1),
+  },
+  {
+    op: 'paint_flatten',
+    first: [
+      box,
+      {
+        op: 'paint_image',
+        width: 2,
+        height: 2,
+        at: [0, -15, 20],
+        normal: [0, -1, 0],
+        up: [0, 0, 1],
+        size: 10,
+        blob: new Uint8Array(16).fill(255),
+      },
+    ],
+    fields: ([id]) => ({ id, colors: 4 }),
+    colors: ['#d9402f', '#ffffff'],
+    volume: [BOX, BOX],
+  },
+];
+
+const titled = CASES.map((one) => ({ title: [one.op, one.name].filter(Boolean).join(', '), ...one }));
+test.each(titled)('$title', async ({ op, first = [box], fields, ...expected }) => {
+  await send('reset');
+  let before = await apply();
+  for (const one of first) {
+    const known = FIELDS[one.op];
+    const ids = before.parts.map((p) => p.id);
+    before = await apply({
+      ...('id' in known && { id: ids[0] }),
+      ...('ids' in known && ids.length && { ids }),
+      ...one,
+    });
+  }
+  const stood = await printed();
+  const after = await apply({
+    op,
+    ...fields(
+      before.parts.map((p) => p.id),
+      before,
+    ),
+  });
+  tried.add(op);
+  const made = await printed();
+
+  // An operation that answers ok and changes nothing is the fault to hunt.
+  expect([after.parts, made]).not.toEqual([before.parts, stood]);
+  expect(made.open).toBe(expected.open ?? 0);
+  if (expected.parts) expect(after.parts).toHaveLength(expected.parts);
+  if (expected.colors) expect(after.parts[0]!.colors).toEqual(expected.colors);
+  if (expected.size) made.size.forEach((v, i) => expect(v).toBeCloseTo(expected.size![i]!, 1));
+  if (expected.volume) {
+    expect(made.volume).toBeGreaterThan(expected.volume[0] * 0.9999);
+    expect(made.volume).toBeLessThan(expected.volume[1] * 1.0001);
+  }
+  expected.more?.(after, made, before);
+});
+
+test('modifiers stay adjustable in their order until they are applied', async () => {
+  await send('reset');
+  const [part] = (await apply(box)).parts;
+  const id = part!.id;
+  const mods = (a: Applied) => a.parts[0]!.mods?.map((m) => `${m.kind} ${m.on}`);
+  const one = await apply({ op: 'mod_add', id, kind: 'array', settings: { count: 2, x: 30 } });
+  const two = await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } });
+  const [array, thick] = [one.info.mod, two.info.mod];
+  expect(mods(await apply({ op: 'mod_move', id, mod: thick, to: 0 }))).toEqual([
+    'thicken true',
+    'array true',
+  ]);
+  expect(mods(await apply({ op: 'mod_show', id, mod: thick, on: false }))).toEqual([
+    'thicken false',
+    'array true',
+  ]);
+  await apply({ op: 'mod_set', id, mod: array, settings: { count: 4 } });
+  expect((await printed()).volume).toBeCloseTo(4 * BOX, -1);
+  expect(mods(await apply({ op: 'mod_remove', id, mod: thick }))).toEqual(['array true']);
+  const applied = await apply({ op: 'mod_apply', id, mod: array });
+  expect([mods(applied), applied.parts[0]!.faces]).toEqual([undefined, 24]);
+  for (const op of ['mod_move', 'mod_show', 'mod_set', 'mod_remove', 'mod_apply']) tried.add(op);
+});
+
+test('a starter figure is posed, dressed, shaped, taken apart and made a mini', async () => {
+  await send('parts_starter', { starter: 'body_woman' });
+  const first = await apply();
+  const id = first.parts[0]!.id;
+  const look = (a: Applied) => a.parts.map((p) => [p.low, p.high, p.colors]);
+  let last = look(first);
+  const step = async (op: OpName, fields: Record<string, unknown>) => {
+    const after = await apply({ op, id, ...fields });
+    expect(look(after), op).not.toEqual(last);
+    last = look(after);
+    tried.add(op);
+    return after.parts;
+  };
+  expect((await step('pose', { pose: 'wave' }))[0]!.figure!.pose).toBe('wave');
+  expect((await step('skin', { color: '#8d5a3b' }))[0]!.colors[0]).toBe('#8d5a3b');
+  await step('shape', { sliders: { belly: 80 } });
+  await step('expression', { face: 'surprised' });
+  const dressed = await step('dress', { outfit: 'wizard' });
+  expect(dressed.some((p) => p.on === id && p.name.includes('hat'))).toBe(true);
+
+  const { bodies } = await send('helper_landmarks', { targets: ['arm_l@shoulder', 'head@neck'] });
+  expect(bodies).toMatchObject([{ id, found: ['arm_l@shoulder', 'head@neck'] }]);
+  await step('minify', { height: 32, base: 'round' });
+  const mini = await send('stl', { path: scene.file('mini.stl'), mini: true });
+  expect(mini.ok).toBe(true);
+  const cut = await apply({ op: 'cut', target: 'arm_r@shoulder', join: 'flat' });
+  expect(cut.parts.find((p) => p.name.endsWith('arm, right'))!.faces).toBeGreaterThan(500);
+  expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
+}, 120_000);
+
+test('an imported character learns to move', async () => {
+  await send('parts_starter', { starter: 'body_hero' });
+  const id = (await apply()).parts[0]!.id;
+  await apply({ op: 'tomesh', ids: [id] });
+  const rigged = await apply({ op: 'motion_rig', id });
+  expect(rigged.parts[0]).toMatchObject({ kind: 'figure', figure: { body: 'own' } });
+  const posed = await apply({ op: 'pose', id, pose: 'wave' });
+  expect(posed.parts[0]!.high).not.toEqual(rigged.parts[0]!.high);
+  tried.add('motion_rig');
+});
+
+test('Library settings change a placed design, which keeps its place and id', async () => {
+  await send('reset');
+  const placed = await apply({ op: 'part', part: 'pet_treat_jar_with_name', params: {}, plate: true });
+  const { id } = placed.parts[0]!;
+  await apply({ op: 'xform', items: [{ id, matrix: turned(0) }] });
+  const changed = await apply({ op: 'part_update', id, params: { name: 'Bo' } });
+  expect(changed.parts[0]).toMatchObject({ id, kind: 'design', design: { params: { name: 'Bo' } } });
+  expect(changed.parts[0]!.faces).not.toBe(placed.parts[0]!.faces);
+  expect((await printed()).open).toBe(0);
+  tried.add('part_update');
+});
+
+test('every operation was tried', () => {
+  expect([...tried].toSorted()).toEqual(Object.keys(FIELDS).toSorted());
+});
+
+test.each([
+  [{ op: 'difference', id: 'A', with: ['B'] }, "These parts don't overlap, so there's nothing to take away."],
+  [{ op: 'cut', at: [0, 0, 99], normal: [0, 0, 1], join: 'flat' }, "That cut doesn't go through the model."],
+  [{ op: 'rename', id: 'nobody', name: 'x' }, "That part isn't there anymore."],
+  [{ op: 'remesh', ids: ['A'], size: 0.001 }, /too fine/],
+  [{ op: 'color', ids: ['A'], color: 'red' }, /color/],
+  [{ op: 'color', ids: ['A'] }, /lacks a setting: color/],
+  [{ op: 'rename', id: 'A', name: 'x', extra: 1 }, /unknown setting/],
+  [{ op: 'xform', items: [{ id: 'A', matrix: [1, 2] }] }, /items/],
+] as const)('refuses %j with a plain sentence', async (op, sentence) => {
+  await send('reset');
+  const { parts } = await apply(box, { ...box, at: [90, 0, 0] });
+  const text = JSON.stringify(op)
+    .replaceAll('"A"', `"${parts[0]!.id}"`)
+    .replaceAll('"B"', `"${parts[1]!.id}"`);
+  expect(await refused('edit_apply', { ops: [JSON.parse(text)] })).toMatch(sentence);
+});

@@ -1,0 +1,245 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { readMesh } from '../../editor/core/contract.js';
+import { measured, openScene } from '../fixtures/scene.js';
+
+const { send, refused, apply, printed, file } = await openScene();
+const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
+const ball = { ...box, shape: 'sphere', at: [40, 0, 0], color: '#2f6fd9' } as const;
+const folder = (name: string) => {
+  mkdirSync(file(name));
+  return file(name);
+};
+
+interface Gltf {
+  nodes: { name: string; matrix: number[]; extras?: { id: string }; children?: number[] }[];
+  materials: { pbrMetallicRoughness: { baseColorFactor: number[] } }[];
+  accessors: { min?: number[]; max?: number[] }[];
+}
+function gltf(path: string): Gltf {
+  const bytes = readFileSync(path);
+  expect(bytes.readUInt32LE(8)).toBe(bytes.length);
+  return JSON.parse(bytes.toString('utf8', 20, 20 + bytes.readUInt32LE(12))) as Gltf;
+}
+/** Width and height of a PNG, and whether it shows more than one plain colour. */
+function picture(path: string) {
+  const bytes = readFileSync(path);
+  return [bytes.readUInt32BE(16), bytes.readUInt32BE(20), bytes.length > 400];
+}
+
+test('a model goes through its project file with ids, settings and hole blocks', async () => {
+  await send('reset');
+  const { parts } = await apply(box, { op: 'block', shape: 'cone', size: [5, 5, 5], hole: true });
+  const made = await apply({ op: 'mod_add', id: parts[0]!.id, kind: 'simplify', settings: { keep: 1 } });
+  for (const cmd of ['blend', 'edit_snapshot']) {
+    const path = file(`${cmd}.blend`);
+    await send(cmd, { path });
+    await send('reset');
+    expect((await send('scene')).scene).toMatchObject({ total_faces: 0 });
+    expect((await send('edit_open', { path })).parts).toEqual(made.parts);
+  }
+  await send('edit_holes');
+  const { scene } = await send('open', { path: file('blend.blend') });
+  expect(scene).toMatchObject({ total_faces: made.parts[0]!.faces, bounds_mm: { size: [20, 30, 40] } });
+  expect(await refused('edit_open', { path: file('none.blend') })).toMatch(/couldn't be opened/);
+});
+
+test('model files: GLB in metres and millimetres, STL for each color, OBJ, pieces, one editable surface', async () => {
+  await send('reset');
+  const { parts } = await apply(box, ball);
+  const [one, two] = parts;
+  await send('glb', { path: file('m.glb') });
+  await send('glb', { path: file('mm.glb'), units: 'mm' });
+  await send('edit_glb', { path: file('e.glb') });
+  const [m, mm] = [gltf(file('m.glb')), gltf(file('mm.glb'))];
+  expect(m.nodes[0]!.matrix[0]).toBeCloseTo(0.001);
+  expect(mm.nodes[0]!.matrix.slice(0, 12)).toEqual([1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0]);
+  expect(mm.nodes.slice(1).map((n) => n.extras!.id)).toEqual([one!.id, two!.id]);
+  // #d9402f, as light.
+  expect(mm.materials[0]!.pbrMetallicRoughness.baseColorFactor[0]).toBeCloseTo(0.694, 2);
+
+  const stl = await send('stl', { path: file('a.stl'), colors: true });
+  expect(stl.colors).toEqual(['#D9402F', '#2F6FD9']);
+  expect(measured(file('a.c0.stl')).volume).toBeCloseTo(24_000, 0);
+  expect(measured(file('a.stl')).size).toEqual([60, 30, 40]);
+  await send('stl', { path: file('b.stl'), ids: [two!.id] });
+  expect(measured(file('b.stl')).size[0]).toBeCloseTo(20);
+  expect(await refused('stl', { path: file('mini.stl'), mini: true })).toMatch(/nothing printable/);
+
+  await send('obj', { path: file('c.obj') });
+  expect(readFileSync(file('c.obj'), 'utf8')).toMatch(/^mtllib c.mtl\n/);
+  expect(readFileSync(file('c.mtl'), 'utf8').match(/newmtl/g)).toHaveLength(2);
+  expect((await send('pieces', { path: file('none') })).files).toEqual([]);
+  expect((await send('pieces', { path: file('all'), every: true })).files).toEqual(readdirSync(file('all')));
+
+  await send('mesh_get', { part: one!.id, path: file('mesh.bin') });
+  const mesh = readMesh(readFileSync(file('mesh.bin')));
+  expect([mesh.places.length, mesh.corners.length, [...mesh.sizes]]).toEqual([24, 24, [4, 4, 4, 4, 4, 4]]);
+});
+
+test('paint prints as closed solids that fill the part together', async () => {
+  await send('reset');
+  const { parts } = await apply(box);
+  const blob = new Uint8Array(Uint16Array.of(0, 1, 2, 0, 0, 0).buffer);
+  await apply({ op: 'facemat', id: parts[0]!.id, colors: ['#ffffff', '#ff0000', '#0000ff'], blob });
+  const { colors } = await send('stl', { path: file('p.stl'), colors: true });
+  const volumes = (colors as string[]).map((_, i) => measured(file(`p.c${i}.stl`)).volume);
+  expect(Math.min(...volumes)).toBeGreaterThan(300);
+  expect(volumes.reduce((a, b) => a + b) / 24_000).toBeCloseTo(1, 3);
+});
+
+test('the rounding preview writes only its part', async () => {
+  await send('reset');
+  const { parts } = await apply(box, ball);
+  const ops = [{ op: 'round', ids: [parts[0]!.id], radius: 2 }];
+  const reply = await send('edit_preview', { ops, part: parts[0]!.id, path: file('preview.glb') });
+  expect(reply.faces).toBeGreaterThan(100);
+  expect(gltf(file('preview.glb')).nodes).toHaveLength(2);
+});
+
+test('pictures and a turning video', async () => {
+  await send('reset');
+  expect(await refused('preview', { path: file('p.png'), view: 'iso', size: 32 })).toBe(
+    'Nothing to look at yet.',
+  );
+  await apply(box, ball);
+  for (const view of ['iso', 'top']) {
+    await send('preview', { path: file(`${view}.png`), view, size: 48 });
+    expect(picture(file(`${view}.png`))).toEqual([48, 48, true]);
+  }
+  await send('photo', { path: file('photo.png'), look: 'dark', view: 'hero', size: 48, samples: 1 });
+  expect(picture(file('photo.png'))).toEqual([48, 48, true]);
+  const dir = folder('spin');
+  const turn = { dir, total: 4, look: 'white', width: 36, height: 64, samples: 1 };
+  await send('spin_frames', { ...turn, start: 0, count: 2 });
+  await send('spin_frames', { ...turn, start: 2, count: 2 });
+  expect(readdirSync(dir)).toEqual(['f0000.png', 'f0001.png', 'f0002.png', 'f0003.png']);
+  const { path } = await send('spin_video', { dir, path: file('spin.mp4'), total: 4, fps: 16 });
+  expect(readFileSync(String(path)).toString('latin1', 4, 8)).toBe('ftyp');
+});
+
+const studio = { look: 'studio', camera: 'front', move: 'still', quality: 'quick', size: '480p', fps: 24 };
+test.each([
+  ['fly', { kind: 'logo', motion: 'fly', from: 'left', path: 'circle', pieces: 6, ids: [] }],
+  ['assemble', { kind: 'logo', motion: 'assemble', from: 'left', path: 'circle', pieces: 8, ids: [] }],
+  ['drop', { kind: 'drop', ids: [], apart: true, bounce: 0.4 }],
+  ['cloth', { kind: 'cloth', cloth: 'unveil', color: 'gold' }],
+])('films %s', async (name, spec) => {
+  await send('reset');
+  await apply(box, ball);
+  const dir = folder(name);
+  const path = file(`${name}.mp4`);
+  const reply = await send('motion_render', {
+    spec: { ...spec, seconds: 0.3, studio },
+    dir,
+    path,
+    small: true,
+  });
+  expect(reply).toMatchObject({ frames: 7, width: 212, height: 120 });
+  const frames = readdirSync(dir).map((f) => readFileSync(`${dir}/${f}`));
+  expect(frames[0]!.equals(frames[5]!)).toBe(false);
+  expect(statSync(path).size).toBeGreaterThan(1000);
+});
+
+test('a figure walks, and becomes a light game file', async () => {
+  await send('parts_starter', { starter: 'body_child' });
+  const id = (await apply()).parts[0]!.id;
+  const clip = { kind: 'clip', clip: 'walk', part: id, amount: 1, speed: 1, seconds: 0.2, studio };
+  await send('motion_render', { spec: clip, dir: folder('walk'), path: file('walk.mp4'), small: true });
+  expect(existsSync(file('walk.mp4'))).toBe(true);
+  const levels = { light: file('light.glb') };
+  const game = await send('motion_game', {
+    levels,
+    tex: 512,
+    normal: true,
+    scale: 'life',
+    ids: [],
+    small: true,
+  });
+  const [light] = game.files as { level: string; tris: number }[];
+  expect(light!.tris).toBeGreaterThan(2000);
+  expect(light!.tris).toBeLessThanOrEqual(12_000);
+  // As tall as a person, in metres.
+  const { min, max } = gltf(file('light.glb')).accessors[0]!;
+  expect(max![1]! - min![1]!).toBeCloseTo(1.75, 1);
+
+  // Its picture comes back with it, and as a few printable colours.
+  await send('reset');
+  const back = await send('import', {
+    path: file('light.glb'),
+    name: 'Kid',
+    size_mm: 80,
+    fit: 'height',
+    location: [5, 0, 2],
+  });
+  expect(back.scene).toMatchObject({ bounds_mm: { min: [expect.any(Number), expect.any(Number), 2] } });
+  const [kid] = (await apply()).parts;
+  expect(kid!.high[2] - kid!.low[2]).toBeCloseTo(80);
+  expect(kid!.colors.length).toBeGreaterThan(3);
+}, 120_000);
+
+test("opens the owner's files in their own units and finishes them in millimetres", async () => {
+  await send('reset');
+  await apply(box, ball);
+  await send('glb', { path: file('own.glb') });
+  await send('stl', { path: file('own.stl') });
+  await send('obj', { path: file('own.obj') });
+  const sizes = { glb: [0.06, 0.03, 0.04], stl: [60, 30, 40], obj: [60, 30, 40] };
+  for (const [fmt, size] of Object.entries(sizes)) {
+    const reply = await send('user_import', { path: file(`own.${fmt}`), fmt, name: 'Mine' });
+    (reply.size as number[]).forEach((v, i) => expect(v, fmt).toBeCloseTo(size[i]!, 3));
+    await send('user_import_finish', { scale: 60 / size[0]!, simplify: fmt === 'stl' ? 500 : 0 });
+    const made = await printed();
+    expect(made.open, fmt).toBe(0);
+    expect(made.low[2]).toBeCloseTo(0, 3);
+    expect(made.size[0]).toBeCloseTo(60, 0);
+  }
+});
+
+test('a damaged file and one that claims billions of points are refused in words', async () => {
+  writeFileSync(file('bad.stl'), 'solid nothing');
+  expect(await refused('user_import', { path: file('bad.stl'), fmt: 'stl', name: 'Bad' })).toMatch(
+    /This file/,
+  );
+  const claim = JSON.stringify({
+    asset: { version: '2.0' },
+    accessors: [{ count: 4e9, componentType: 5126, type: 'VEC3', bufferView: 0 }],
+    bufferViews: [{ buffer: 0, byteLength: 12 }],
+  });
+  writeFileSync(file('big.gltf'), claim);
+  expect(await refused('user_import', { path: file('big.gltf'), fmt: 'gltf', name: 'Big' })).toMatch(
+    /damaged/,
+  );
+});
+
+test('exact parts get a drawing with sizes and shopping list, and their joints are checked', async () => {
+  await send('reset');
+  const { parts } = await apply(
+    { op: 'cad_new', kind: 'hinge', values: {} },
+    { op: 'cad_hw_place', hardware: 'screw', size: 'M4x16' },
+  );
+  const drawing = await send('cad_drawing', {
+    path: file('d.pdf'),
+    title: 'Regal Größe Полка',
+    sheet: 'A4',
+    ids: [],
+  });
+  expect(drawing).toMatchObject({
+    pages: 3,
+    list: [{ name: 'Hinge', qty: 1 }],
+    buy: [{ name: 'Screw M4 × 16', qty: 1 }],
+  });
+  expect(readFileSync(file('d.pdf')).toString('latin1', 0, 5)).toBe('%PDF-');
+  const hinge = { part: parts[0]!.id };
+  expect(await send('cad_check', hinge)).toMatchObject({ kind: 'hinge', free: true, at: 180, safe: true });
+  await apply({ op: 'cad_new', kind: 'snap_hook', values: { long: 6, thick: 3 } });
+  const hook = (await apply()).parts.at(-1)!.id;
+  expect(await send('cad_check', { part: hook })).toMatchObject({ kind: 'snap_hook', safe: false });
+  // What one buys isn't printed.
+  expect((await printed()).size[2]).toBeLessThan(10);
+});
+
+test('unknown makers and commands are refused', async () => {
+  expect(await refused('studio', { recipe: '../bridge', params: {}, out: file('o') })).toMatch(/maker/);
+  expect(await refused('nonsense', {})).toMatch(/command/);
+});
