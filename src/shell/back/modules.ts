@@ -17,6 +17,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   parts: [],
   photos3d: [],
   photo: [],
+  cutlib: [],
   research: ['perplexity', 'gemini'],
   errreport: [],
 };

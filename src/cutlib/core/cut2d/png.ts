@@ -1,7 +1,11 @@
 import { encodePng, type Deflate } from '../../../base/core/png.js';
+import { PlainError } from '../plain_error.js';
 import type { Sheet } from '../sheet.js';
 import { fillPolys } from './fill.js';
 import { MM_PER_INCH, rgbOf } from './format.js';
+
+/** Each costs some 20 bytes, which no limit on the thread's own memory counts. */
+const MOST_PIXELS = 4100 * 4100;
 
 export interface Picture {
   W: number;
@@ -18,6 +22,7 @@ export function raster(
 ): Picture {
   const W = Math.max(1, Math.round(sheet.W * perMm + 2 * pad));
   const H = Math.max(1, Math.round(sheet.H * perMm + 2 * pad));
+  if (W * H > MOST_PIXELS) throw new PlainError('That came out too big to draw. Pick a smaller size.');
   // Red, green and blue multiplied by the alpha, and the alpha from 0 to 1.
   const mixed = new Float32Array(W * H * 4);
   if (bg) for (let i = 0; i < mixed.length; i += 4) mixed.set([...bg, 1], i);

@@ -1,0 +1,99 @@
+import { Worker } from 'node:worker_threads';
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
+import { isRecord, type Failure } from '../../base/core/result.js';
+import type { Catalog, CutCalls, Thumb, Values } from '../core/channels.js';
+import { LICENCE } from '../core/job.js';
+import { PlainError } from '../core/plain_error.js';
+import { readFonts } from './fonts.js';
+import { CutQueue, isStale, type Thread } from './queue.js';
+import { save } from './save.js';
+
+const HEAP_MB = 1024;
+const MOST_THUMBS = 24;
+
+let fonts: Record<string, Uint8Array> | undefined;
+
+function startThread(): Thread {
+  return new Worker(new URL('./cutlib_worker.js', import.meta.url), {
+    workerData: { fonts: (fonts ??= readFonts()) },
+    resourceLimits: { maxOldGenerationSizeMb: HEAP_MB },
+  });
+}
+
+type Context = Pick<ModuleContext, 'handle' | 'log' | 'jobDir' | 'onPageReset'>;
+
+export function register(ctx: Context, start = startThread): void {
+  const queue = new CutQueue(start);
+  let catalog: Catalog | undefined;
+  let latest = 0;
+  const thumbs = new Map<string, Thumb>();
+  ctx.onPageReset(() => queue.clear());
+
+  /** What fails gets its sentence for the owner here. */
+  const safe =
+    <A extends unknown[], R>(call: string, handler: (...args: A) => Promise<R>) =>
+    (...args: A): Promise<R | Failure> =>
+      handler(...args).catch((error: unknown) => {
+        if (error instanceof PlainError) return { ok: false, error: error.message };
+        ctx.log('cutlib', call, error);
+        return { ok: false, error: fsPlain(error) ?? 'Something went wrong. Try again.' };
+      });
+
+  answer<CutCalls>(ctx, 'cutlib', {
+    catalog: safe('catalog', async () => {
+      if (!catalog) {
+        const made = await queue.ask('catalog');
+        if (isStale(made)) return made;
+        catalog = made;
+      }
+      return { ok: true, ...catalog, licence: LICENCE };
+    }),
+    thumbs: safe('thumbs', async (ids) => {
+      if (!Array.isArray(ids)) throw new PlainError('Nothing to show.');
+      const asked = [...new Set(ids.filter(isId))].slice(0, MOST_THUMBS);
+      const missing = asked.filter((id) => !thumbs.has(id));
+      if (missing.length > 0) {
+        const made = await queue.ask('thumbs', [missing]);
+        if (isStale(made)) return made;
+        for (const thumb of made) {
+          if ('error' in thumb) ctx.log('cutlib thumb', thumb.id, thumb.error);
+          else thumbs.set(thumb.id, thumb);
+        }
+      }
+      return { ok: true, items: asked.flatMap((id) => thumbs.get(id) ?? []) };
+    }),
+    preview: safe('preview', async (id, values, size) => {
+      const wanted = design(id, values, size);
+      const n = ++latest;
+      return await queue.ask('preview', wanted, () => n !== latest);
+    }),
+    export: safe('export', async (id, values, size) => {
+      const made = await queue.ask('files', design(id, values, size));
+      return isStale(made) ? made : { ok: true, ...(await save(made, ctx.jobDir)) };
+    }),
+  });
+}
+
+function isId(id: unknown): id is string {
+  return typeof id === 'string' && /^[a-z0-9-]{3,48}$/.test(id);
+}
+
+/** What the page sent, cleaned; the template checks it further against its fields. */
+function design(id: unknown, values: unknown, size: unknown): [string, Values, number | undefined] {
+  if (!isId(id)) throw new PlainError("That template isn't in the library.");
+  return [id, wordsOf(values), typeof size === 'number' && size > 0 && size < 10_000 ? size : undefined];
+}
+
+function wordsOf(values: unknown): Values {
+  if (values == null) return {};
+  if (!isRecord(values)) throw new PlainError("Those words can't be used.");
+  const kept = Object.entries(values)
+    .slice(0, 16)
+    .flatMap(([key, value]): [string, string | number][] => {
+      if (!/^[a-z][a-z0-9_]{0,15}$/.test(key)) return [];
+      if (typeof value === 'string') return [[key, value.slice(0, 200)]];
+      return typeof value === 'number' && Number.isFinite(value) ? [[key, value]] : [];
+    });
+  return Object.fromEntries(kept);
+}

@@ -1,0 +1,43 @@
+import { mkdirSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isRecord } from '../../base/core/result.js';
+import type { CutFile, MadeFiles } from '../core/channels.js';
+import type { CutFileSet } from '../core/job.js';
+
+type JobDir = (task: string) => string;
+
+/** Writes the files of a design into a new model folder. */
+export async function save(made: CutFileSet, jobDir: JobDir): Promise<MadeFiles> {
+  const { title, sizeText, warnings, dpi } = made;
+  const base = /^[a-z0-9-]{1,48}$/.test(made.base) ? made.base : 'cut-file';
+  const dir = newFolder(`cut file ${made.base.replaceAll('-', ' ')}`, jobDir);
+  const file = (name: string, type: CutFile['type'], label: string) => ({
+    path: join(dir, name),
+    type,
+    label,
+  });
+  const files = [
+    file(`${base}.svg`, 'svg', 'SVG for Cricut Design Space, Silhouette Designer, Inkscape and lasers'),
+    file(`${base}.dxf`, 'dxf', 'DXF for Silhouette Studio Basic and laser cutters'),
+    file(`${base}.png`, 'png', `PNG picture (see-through, ${dpi} DPI) for print then cut`),
+    file('How to cut.txt', 'txt', 'How to cut, step by step'),
+  ];
+  const contents = { svg: made.svg, dxf: made.dxf, png: made.png, txt: made.how };
+  for (const { path, type } of files) await writeFile(path, contents[type]);
+  return { dir, title, sizeText, warnings, dpi, files };
+}
+
+/** Named and made in one go; should the name be taken all the same, the next one is. */
+function newFolder(task: string, jobDir: JobDir): string {
+  for (let tries = 0; ; tries++) {
+    const dir = jobDir(task);
+    mkdirSync(dirname(dir), { recursive: true });
+    try {
+      mkdirSync(dir);
+      return dir;
+    } catch (error) {
+      if (!isRecord(error) || error.code !== 'EEXIST' || tries >= 50) throw error;
+    }
+  }
+}
