@@ -457,6 +457,8 @@ function addLoop(): void {
   const isLine = isStraight(longest);
   const half = (to[longest] >> 1) - first;
   addOnEdge(longest, 0, isLine);
+  // The loop begins in the middle of its longest edge.
+  if (isLine) zone++;
   if (isLine) addLineEnd(longest, half, -1, half);
   else addOnEdge(longest, half, false);
   const shift = steps - first;
@@ -467,6 +469,7 @@ function addLoop(): void {
   const back = ((from[longest] + 1) >> 1) + shift;
   if (isLine) addLineEnd(longest, back, 1, half);
   else addOnEdge(longest, back, false);
+  if (isLine) zone++;
   addEnd(points, nodeX[0], nodeY[0], longest);
   nodeDX[nodes - 1] = nodeDX[0];
   nodeDY[nodes - 1] = nodeDY[0];
