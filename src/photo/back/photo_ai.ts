@@ -50,6 +50,12 @@ const SOON = {
   cutout: 'The photo AI is coming soon, in a free update.',
 };
 
+/** A developer's copy may bring an allow-list, and so a server, of its own. */
+function allowList(packaged: boolean): AllowList {
+  const other = packaged ? undefined : process.env.PELMORA_AI_MODELS;
+  return new AllowList(readAllowList(other), { anyLink: other !== undefined });
+}
+
 /** The photo AI of this computer: what it can run, what it has downloaded, and the page that does the work. */
 export class PhotoAi {
   readonly packs: Packs;
@@ -57,10 +63,11 @@ export class PhotoAi {
   private readonly threads: number;
   private device: Promise<AiDevice> | undefined;
 
-  constructor({ app, DATA }: Pick<ModuleContext, 'app' | 'DATA'>, origin: string) {
-    // A developer's copy may bring an allow-list and a server of its own.
-    const other = app.packaged ? undefined : process.env.PELMORA_AI_MODELS;
-    const list = new AllowList(readAllowList(other), { anyLink: other !== undefined });
+  constructor(
+    { app, DATA }: Pick<ModuleContext, 'app' | 'DATA'>,
+    origin: string,
+    list = allowList(app.packaged),
+  ) {
     this.packs = new Packs(list, join(DATA(), 'ai-runtime'), origin);
     this.page = new HiddenPage(app, origin, this.packs);
     this.threads = (!app.packaged && Number(process.env.PLM_TEST_AI_THREADS)) || 0;

@@ -1,0 +1,189 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { CallHandler } from '../../base/back/context.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import type { AiJob, EnlargeJob } from '../core/jobs.js';
+import { fakeDesktop, ORIGIN } from '../fixtures/fake_page.js';
+import { fileServer } from '../fixtures/file_server.js';
+import { AllowList } from './allow_list.js';
+import { make, preclean } from './makers.js';
+import { PhotoAi } from './photo_ai.js';
+import { PickedFolders } from './picked_folders.js';
+import { register, registerScheme } from './photo.js';
+
+let server: Awaited<ReturnType<typeof fileServer>>;
+beforeAll(async () => void (server = await fileServer()));
+afterAll(() => server.close());
+
+/** The photo AI with small downloads and a page that "cuts out" every picture not named otherwise. */
+function photoAi({ enlarger = true, refuse = (): boolean => false } = {}) {
+  const model = (task: string, label: string, name: string) => ({
+    kind: 'model',
+    task,
+    label,
+    files: [server.add(name, Buffer.alloc(2_000_000, name))],
+  });
+  const list = new AllowList(
+    {
+      packs: {
+        'ort-cpu': {
+          kind: 'runtime',
+          label: 'Engine',
+          entry: 'o',
+          files: [server.add('o', Buffer.alloc(9))],
+        },
+        u2netp: model('cutout', 'Fast cut-out', 'm'),
+        ...(enlarger && { 'esrgan-x4v3': model('enlarge', 'Enlarger', 'e') }),
+      },
+    },
+    { anyLink: true },
+  );
+  const data = Buffer.from('png');
+  const work = (job: AiJob) => {
+    if (job.op === 'probe') return { webgpu: false, coi: true, cores: 8, adapter: '' };
+    if (job.op === 'enlarge')
+      return { files: [{ name: 'enlarged.png', data }], stats: { ms: 2000, out: [800, 600] } };
+    if (refuse()) return { ok: false, plain: true, error: 'No product was found in that photo.' };
+    const names = ['cutout.png', 'listing.jpg', 'preview.png'];
+    return { files: names.map((name) => ({ name, data })), stats: { ms: 1500, out: [2000, 2000] } };
+  };
+  const desktop = fakeDesktop(work);
+  const ai = new PhotoAi({ app: desktop.app, DATA: tempDir }, ORIGIN, list);
+  return { ai, ...desktop };
+}
+
+function job() {
+  const said: string[] = [];
+  const handle = new AbortController();
+  return { said, say: (text: string) => void said.push(text), handle, stopped: false };
+}
+
+async function picture(path: string, width: number, height = 300): Promise<string> {
+  await sharp({ create: { width, height, channels: 3, background: '#a33' } }).toFile(path);
+  return path;
+}
+
+it('asks for the one-time download first, then downloads and makes the listing photo', async () => {
+  const { ai } = photoAi();
+  const dir = tempDir();
+  const image = await picture(join(dir, 'input.png'), 400);
+  const values = { image, background: 'wood', size: 'etsy_square', margin: 8, quality: 'best' };
+  await expect(make(ai, {}, values, dir, job(), {})).rejects.toMatchObject({
+    plain: true,
+    needsDownload: { mb: 3 },
+  });
+  const asked = job();
+  const made = await make(ai, {}, values, dir, asked, { aiDownload: true });
+  expect(asked.said[0]).toMatch(/^Downloading the photo AI \(one time\): \d+% · \d of 2 MB$/);
+  expect(asked.said.join()).not.toContain('100%');
+  expect(made.title).toBe('Listing photo on a wood table');
+  expect(made.files!.map(({ path }) => path.slice(dir.length + 1))).toEqual([
+    'listing-2000x2000.jpg',
+    'cutout.png',
+    'preview.png',
+  ]);
+  expect(made.summary!.split('\n')).toEqual([
+    "Etsy square 2000 × 2000 px listing photo on a wood table with a soft shadow (0 KB, under Etsy's 1 MB).",
+    '- Plus a see-through PNG of just your product, for mockups and your own designs.',
+    '- Made on this PC with Fast cut-out, in 1.5 s. Nothing was uploaded.',
+    "- 'Best edges' isn't available on this version yet, so the next best model was used.",
+    '- Your photo is small (400 × 300 px), so the listing photo looks soft. For a sharper one, run it through the Photo sharpener & enlarger first.',
+  ]);
+  ai.close();
+});
+
+it('makes two photos of each in a folder, and names those it could not use', async () => {
+  const folder = tempDir();
+  for (const name of ['mug 10.png', 'Mug.jpg', 'mug.png', 'mug 2.png'])
+    await picture(join(folder, name), 200);
+  writeFileSync(join(folder, 'broken.jpg'), 'no picture');
+  writeFileSync(join(folder, 'empty.png'), '');
+  const folders = new PickedFolders();
+  const { token, count } = folders.add(folder);
+  expect(count).toBe(5);
+  let cutouts = 0;
+  const { ai } = photoAi({ refuse: () => ++cutouts === 2 });
+  const dir = tempDir();
+  const asked = job();
+  const made = await make(ai, {}, {}, dir, asked, { aiDownload: true, batch: folders.find(token) });
+  expect(made.title).toBe('3 listing photos');
+  expect(made.summary).toContain("- 2 pictures couldn't be used: broken.jpg, mug 10.png");
+  expect(readdirSync(join(dir, 'photos')).toSorted()).toEqual([
+    'Mug cutout.png',
+    'Mug listing.jpg',
+    'mug (2) cutout.png',
+    'mug (2) listing.jpg',
+    'mug 2 cutout.png',
+    'mug 2 listing.jpg',
+  ]);
+  expect(asked.said).toContain('Photo 3 of 5: mug 10.png');
+  ai.close();
+});
+
+it('enlarges as many times as the form says, in words or numbers', async () => {
+  const { ai, jobs } = photoAi();
+  const dir = tempDir();
+  const image = await picture(join(dir, 'input.png'), 400);
+  for (const scale of ['2', 2, '4'])
+    await make(ai, { ai: 'enlarge' }, { image, scale }, dir, job(), { aiDownload: true });
+  const scales = jobs.flatMap((one) => (one.op === 'enlarge' ? [(one as EnlargeJob).opts.scale] : []));
+  expect(scales).toEqual([2, 2, 4]);
+  expect(existsSync(join(dir, 'enlarged-2x.png'))).toBe(true);
+  ai.close();
+});
+
+it('sharpens only small pictures for Image to SVG, and only where that is possible', async () => {
+  const dir = tempDir();
+  const { ai, jobs } = photoAi();
+  const cleaned = async (width: number, by = ai) =>
+    preclean(by, await picture(join(dir, `${width}.png`), width), dir, job(), { aiDownload: true });
+  expect(await cleaned(1600)).toBeUndefined();
+  expect(await cleaned(499)).toBe(join(dir, 'input-cleaned.png'));
+  await cleaned(500);
+  expect(jobs.flatMap((one) => (one.op === 'enlarge' ? [one.opts.scale] : []))).toEqual([4, 2]);
+  expect(await cleaned(499, photoAi({ enlarger: false }).ai)).toBeUndefined();
+  ai.close();
+});
+
+it('answers the page: what there is, and no picture outside the Models folder', async () => {
+  const calls = new Map<string, CallHandler>();
+  const root = tempDir();
+  mkdirSync(join(root, 'inside'));
+  const { app } = fakeDesktop(() => ({ cores: 2 }));
+  registerScheme({ privateScheme: () => ORIGIN });
+  register({
+    app,
+    DATA: () => root,
+    dialogs: { openFile: async () => [join(root, 'inside')] } as never,
+    handle: (channel, handler) => void calls.set(channel, handler),
+    inModels: (path) => (typeof path === 'string' && dirname(path) === root ? path : null),
+    jobDir: () => root,
+    log() {},
+    onPageReset() {},
+  });
+  const call = (name: string, ...args: unknown[]) =>
+    calls.get(`z48:photo:${name}`)!({ url: '', reply() {} }, ...args);
+  expect(await call('avail')).toEqual({ ok: true, cutout: true, enlarge: false });
+  expect(await call('plan', 'photo_studio', { quality: 'best' })).toMatchObject({
+    ok: true,
+    task: 'cutout',
+    available: true,
+    ready: false,
+    mb: 19,
+    bestCutout: false,
+  });
+  expect(await call('plan', 'lithophane', {})).toEqual({
+    ok: false,
+    error: "That maker doesn't use the photo AI.",
+  });
+  expect(await call('pick_folder')).toEqual({ ok: false, error: 'That folder has no PNG or JPG photos.' });
+  expect(await call('cutout', '/etc/passwd')).toEqual({
+    ok: false,
+    error: "That picture isn't in your Models folder.",
+  });
+  const image = await picture(join(root, 'mug.png'), 300);
+  expect(await call('cutout', image)).toMatchObject({ ok: false, needsDownload: { mb: 19 } });
+  expect(readdirSync(root).filter((name) => name.startsWith('Product'))).toEqual([]);
+});
