@@ -44,7 +44,7 @@ const call = async (name: string, request?: object) =>
   (await calls.get(`3d:photos${name}`)!({ url: '', reply() {} }, request)) as PhotoAnswer & { ok: boolean };
 const photos = join(root, 'ring', 'photos');
 
-test('a spin video with its poster, and nothing else left behind', { timeout: 240_000 }, async () => {
+test('a spin video with its poster, and nothing else left behind', async () => {
   const making = call('', { blend, kind: 'spin', look: 'neon' });
   expect(await call('', { blend })).toMatchObject({
     error: expect.stringMatching(/^Pelmora is already making/),
@@ -57,7 +57,7 @@ test('a spin video with its poster, and nothing else left behind', { timeout: 24
   expect(told.map(({ pct }) => pct)).toEqual([2, 3, 14, 26, 37, 48, 59, 71, 82, 96, 100]);
 });
 
-test('Stop during the second photo takes the first one too', { timeout: 120_000 }, async () => {
+test('Stop during the second photo takes the first one too', async () => {
   const before = readdirSync(photos);
   const seen: string[] = [];
   onTold = (text) => {
