@@ -40,7 +40,7 @@ test('the catalogue that readers load is what the parts say of themselves', { ti
     said = r.catalogue;
   });
   const read = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
-  const rows = (c?: PartsCatalogue) => c?.parts.map(({ thumb: _, ...row }) => row);
+  const rows = (c?: PartsCatalogue) => c?.parts.map((row) => ({ ...row, thumb: true }));
   expect(rows(read), 'Run "npm run parts -- catalogue".').toEqual(rows(said));
   expect(read.categories).toHaveLength(57);
 });
