@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { copyOut } from '../../base/back/copy_out.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
+import { SHORT_WAITS } from '../../base/back/whole_file.js';
 import type { Result } from '../../base/core/result.js';
 import { taskName } from '../../base/core/task_name.js';
 import type { AiContext } from './context.js';
@@ -75,7 +77,7 @@ export class PictureFiles {
     });
     if (!target) return { ok: false };
     try {
-      await copyFile(file, target);
+      await copyOut(file, target, SHORT_WAITS);
       return { ok: true, path: target };
     } catch (error) {
       return this.failed(
