@@ -4,7 +4,7 @@ import { Bridge } from './bridge.js';
 import { enginePlace } from './place.js';
 import { realEngine } from '../fixtures/real_engine.js';
 
-const STAND_IN = join(import.meta.dirname, 'fixtures', 'stand_in_engine.mjs');
+const STAND_IN = join(import.meta.dirname, '..', 'fixtures', 'stand_in_engine.mjs');
 const open: Bridge[] = [];
 function bridge(exe = STAND_IN): Bridge {
   const made = new Bridge(exe);
