@@ -123,7 +123,7 @@ def limb(target, chosen, join, size, notes):
         halves = []
         for part in group:
             try:
-                halves.append(api.cut(part, target, 0.8 if part is figure else 3.5))
+                halves.append(api.cut(part, target))
             except Refused:
                 # This piece of clothing doesn't reach there.
                 halves.append(None)

@@ -13,7 +13,7 @@ kind 'worn' with `on` (the figure's id) and `design` (part and params). `part` i
     skin(part, color)   shape(part, sliders)   express(part, face, strength)   dress(part, outfit, colors)
     minify(part, height, base, resin)   one printable body; a new part of kind 'mini'
     landmarks(targets)                  [{id, name, found, cuts: {target: {at, normal}}}] for all figures
-    cut(part, target)                   (rest, limb, at, normal): two closed surfaces in the world, colours kept
+    cut(part, target)                   (rest, limb, at, normal): two closed surfaces in the world; or None
     adopt(part, joints)                 makes an imported character movable
     Film(part, spec)                    .seconds, .show(t) moves figure and clothes to that moment, .end() back
 """
@@ -424,7 +424,7 @@ JOINTS = {
 }
 
 
-def joint(fig, target):
+def joint(fig, target, more=0.0):
     """Place and direction of a cut on the resting body, and the bones beyond it."""
     limb, at = target.split('@')
     if limb == 'head':
@@ -432,6 +432,7 @@ def joint(fig, target):
         return j - (0, 0, 0.5), np.array([0, 0, 1.0]), ['head'], 'neck'
     name, side = limb[:-2], limb[-2:]
     chain, t, bones = JOINTS[f'{name}@{at}']
+    t += more
     J = fig.A if chain == 'arm' else fig.L
     i = 0 if t < 1 else 1
     way = J[i + 1] - J[i]
@@ -441,10 +442,10 @@ def joint(fig, target):
     return p * m, way / np.linalg.norm(way) * m, [b + side for b in bones], chain_bones[i] + side
 
 
-def plane(part, target):
+def plane(part, target, more=0.0):
     """The cut in the world: a place and a direction towards the limb."""
     fig, r = figure(part), record(part)
-    p, n, _, bone = joint(fig, target)
+    p, n, _, bone = joint(fig, target, more)
     R, t = moves(fig, r)[bone]
     m = parts.matrix(part)
     n = m[:3, :3] @ (R @ n)
@@ -465,30 +466,27 @@ def landmarks(targets):
     return out
 
 
-def cut(part, target, grow=0.8):
-    """A plane would go through the whole body: only what lies around the limb is taken off. `part` may also be
-    worn by the figure; then let `grow` reach around the cloth (3.5)."""
-    from .field import mesh, smax
+def cut(part, target):
+    """Takes a limb off: (rest, limb, place, direction), both closed, in the world, with the part's colour numbers.
+
+    A plane alone would go through the whole body. `part` may also be worn by the figure: a sleeve goes with its
+    arm. None where the limb doesn't reach into the part.
+    """
+    from .sever import severed
 
     own = part if 'figure' in parts.facts(part) else parts.find(parts.facts(part)['on'])
     fig, r = figure(own), record(own)
-    p, n, bones, _ = joint(fig, target)
-    side = 1 if target[-1:] and p[0] >= 0 else -1
-    pieces = fig.skin(*dict.fromkeys(b.split('_')[0] for b in bones))
-
-    def f(P):
-        P = np.asarray(P)
-        d = smax(pieces(P) - grow, (p - P) @ n, 0.1)
-        return d if target.startswith('head') else np.maximum(d, -P[:, 0] * side)
-
-    low, high = fig.box
-    s = mesh(f, low - grow - 2, high + grow + 2, 1.3, polish=1)
-    names, W = fig.weights(s[0])
-    q = rig.posed(fig.rig, names, W, s[0], moves(fig, r))
-    cutter = build.from_solid((q, s[1])).moved(parts.matrix(own))
-    whole_ = parts.shape(part, True)
-    at, normal = plane(own, target)
-    return solid.combine(whole_, [cutter], 'difference'), solid.combine(whole_, [cutter], 'intersect'), at, normal
+    names, W = weights(fig, r, part)
+    _, _, bones, _ = joint(fig, target)
+    share = W[:, [i for i, n in enumerate(names) if n in bones]].sum(1)
+    s = parts.shape(part, True, True)
+    # Farther out along the limb until the cut no longer runs into the body.
+    for more in np.arange(0, 0.5, 0.04):
+        at, normal = plane(own, target, more)
+        found = severed(s, share, at, normal)
+        if found or target.startswith('head'):
+            break
+    return (*found, at, normal) if found else None
 
 
 # Minis ------------------------------------------------------------------------------------------------------

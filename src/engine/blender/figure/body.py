@@ -275,6 +275,9 @@ class Figure:
                 continue
             for side, x in (('_l', 1), ('_r', -1)):
                 e = near(self.named[b], P * (x, 1, 1))
+                if b in ('shin', 'foot'):
+                    # Boots may touch: each goes with its own leg.
+                    e = e + np.where(P[:, 0] * x < 0, 12, 0)
                 names.append(b + side), E.append(e), soft.append(SOFT[b] * scale)
         return names, self.settle_weights(names, np.array(E, float).T, np.array(soft))
 

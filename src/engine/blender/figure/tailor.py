@@ -96,7 +96,7 @@ class Tailor:
         f.piece = {
             'trunk': trunk,
             'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
-            'leg': lambda P: near(named['leg'] + named['shin'], half(P)) - F(grow) - F(leg_flare) * np.clip((fig.L[1][2] + 6 - half(P)[:, 2]) / F(fig.L[1][2]), 0, 1),
+            'leg': lambda P: smax(near(named['leg'] + named['shin'], half(P)), F(0.5 + grow) - half(P)[:, 0], F(0.4)) - F(grow) - F(leg_flare) * np.clip((fig.L[1][2] + 6 - half(P)[:, 2]) / F(fig.L[1][2]), 0, 1),
         }
         flat = high if high is not None and high < self.z(0.7) else None
         if high is None or flat is not None:

@@ -327,6 +327,8 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
         d = pieces(P) - grow
         if high > 0.9:
             d = smin(d, shin(P) - shaft, 3.0)
+        # Left and right stay apart.
+        d = smax(d, 0.5 - np.abs(P[:, 0]), 0.3)
         return smax(smax(d, P[:, 2] - top_, 0.5), below - P[:, 2], 0.4)
 
     x = w.fig.L[2][0] + 8 * s + grow + 1
