@@ -29,7 +29,10 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
             ],
           ],
         ]
-      : [['unzip', ['-q', '-o', archive, '-d', folder]]];
+      : [
+          ['unzip', ['-q', '-o', archive, '-d', folder]],
+          ['python3', ['-m', 'zipfile', '-e', archive, folder]],
+        ];
   let cause: unknown;
   for (const [program, args] of ways) {
     try {
