@@ -10,6 +10,8 @@ export const PAGE_SCRIPTS = [
   'research/page/research',
   'office/page/app',
   'workshop/page/workshop',
+  'cutlib/page/cutlib',
+  'photo/page/photo_ui',
   // These reach into the page that the office has made.
   'sync/page/sync',
   'office/page/tools/tools_menu',

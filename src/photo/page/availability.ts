@@ -1,0 +1,35 @@
+import { calls } from '../../base/page/bridge.js';
+import type { PhotoCalls } from '../core/channels.js';
+
+export const photo = calls<PhotoCalls>('photo');
+
+/** Which photo tools this version can run; unknown until the back end has said so, and when it couldn't. */
+let found: { cutout: boolean; enlarge: boolean } | undefined;
+
+export const asked: Promise<void> = photo.avail().then(
+  (answer) => {
+    if (answer.ok) found = answer;
+  },
+  () => {},
+);
+
+export const canEnlarge = (): boolean => found?.enlarge ?? true;
+
+const SOON: Record<string, { tool: 'cutout' | 'enlarge'; message: string }> = {
+  photo_enlarge: {
+    tool: 'enlarge',
+    message:
+      "Coming soon: the photo enlarger arrives in a free update. There's nothing to download or pay for yet.",
+  },
+  photo_studio: {
+    tool: 'cutout',
+    message: 'Coming soon: the product photo studio arrives in a free update.',
+  },
+};
+
+export function soon(maker: string): boolean {
+  const tool = SOON[maker]?.tool;
+  return tool !== undefined && found?.[tool] === false;
+}
+
+export const soonSentence = (maker: string): string => (SOON[maker] ?? SOON.photo_studio!).message;

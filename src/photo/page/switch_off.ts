@@ -1,0 +1,52 @@
+import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
+import { asked, canEnlarge, photo, soon } from './availability.js';
+
+/** Greys out, in the drawn form, what this computer or this version can't do. Each field's box carries its key in data-k. */
+
+const boxOf = (key: string) => document.querySelector<HTMLElement>(`[data-k="${key}"]`);
+
+export async function switchOff(studio: StudioScreen, view: PhotoForm): Promise<void> {
+  if (view.d.id === 'image_svg') {
+    await asked;
+    if (!canEnlarge() && studio.view() === view) noCleanUp(view);
+    return;
+  }
+  if (view.d.local !== 'photo' || soon(view.d.id)) return;
+  const values = { ...view.vals, quality: 'auto', model: 'auto' };
+  const plan = await photo.plan(view.d.id, values).catch(() => null);
+  if (!plan?.ok || studio.view() !== view) return;
+  if (view.d.id === 'photo_enlarge' && !plan.bestEnlarge)
+    noChoice(view, 'model', 'best', plan.webgpu ? 'coming in an update' : 'needs a graphics card');
+  if (view.d.id === 'photo_studio' && !plan.bestCutout)
+    noChoice(view, 'quality', 'best', 'coming in an update');
+}
+
+function noCleanUp(view: PhotoForm): void {
+  view.vals.preclean = false;
+  const box = boxOf('preclean');
+  const input = box?.querySelector('input');
+  if (!box || !input) return;
+  input.checked = false;
+  input.disabled = true;
+  box.title = 'Coming soon, in a free update';
+  box.classList.add('photo-off');
+}
+
+function noChoice(view: PhotoForm, key: string, value: string, reason: string): void {
+  const choices = [
+    ...(boxOf(key)?.querySelectorAll<HTMLInputElement | HTMLOptionElement>('input, option') ?? []),
+  ];
+  const choice = choices.find((one) => one.value === value);
+  if (!choice) return;
+  choice.disabled = true;
+  const shown = choice.closest('label') ?? choice;
+  shown.title = reason;
+  shown.classList.add('photo-off');
+  if (choice instanceof HTMLOptionElement && !choice.text.endsWith(`(${reason})`))
+    choice.text = `${choice.text} (${reason})`;
+  if (view.vals[key] !== value) return;
+  view.vals[key] = 'auto';
+  const auto = choices.find((one) => one.value === 'auto');
+  if (auto instanceof HTMLInputElement) auto.checked = true;
+  else if (auto) auto.selected = true;
+}
