@@ -26,8 +26,6 @@ host.onWillQuit((hold) => {
 
 host.handle('echo', (_from, ...args) => args);
 host.handle('from', (from) => ({ url: from.url, main: from.main }));
-host.handle('swallow', () => null);
-host.handle('bytes', (_from, length) => new Uint8Array(length));
 host.handle('fail', () => {
   throw new Error('Not today.');
 });
