@@ -77,7 +77,7 @@ def fresh(fig, name, skin, shapes=True):
         'pose': 'standing',
         'hands': 'auto',
         'skin': skin,
-        'poses': list(poses.ANIMAL if fig.four_legs else poses.POSES),
+        'poses': [p for p in (poses.ANIMAL if fig.four_legs else poses.POSES) if p != 'gather'],
         'sliders': sliders,
         'outfits': [] if fig.four_legs else list(OUTFITS),
         'face': 'smile',

@@ -152,6 +152,7 @@ class Figure:
 
     four_legs = False
     shapes = SHAPES
+    mid = 0.0
 
     def __init__(self, spec, shape=None):
         s = self.spec = shaped(spec, shape or {})

@@ -114,6 +114,13 @@ ANIMAL = {
         'head': (4, 0, 0),
         'tail': (-14, 0, 0),
     },
+    'gather': {
+        'arms': ((0, -0.6, -1), (0, -0.9, -0.8)),
+        'legs': ((0, 0.85, -0.8), (0, 0.55, -1)),
+        'chest': (8, 0, 0),
+        'head': (-6, 0, 0),
+        'tail': (10, 0, 0),
+    },
     'sit': {'sit': 1, 'tail': (10, 0, 14)},
     'wave': {'sit': 1, 'arm_r': ((0.35, 1, 0.1), (0.1, 0.7, 0.9)), 'head': (0, 10, 0), 'tail': (0, 18, 0)},
     'relaxed': {'head': (4, 8, 14), 'tail': (0, 16, 0)},
@@ -161,7 +168,7 @@ def reach(fig, spot, side):
         out = 0.28 if spot == 'fold_up' else 0.12
         return (-w * out, d - y + thick + (4.2 if spot == 'fold_up' else 1.4), z)
     if spot == 'knee':
-        return (L[0][0] + 9, np.linalg.norm(L[1] - L[0]) * 0.95, z0 + fig.spec['legr'][1] + thick)
+        return (L[0][0] - fig.mid + 9, np.linalg.norm(L[1] - L[0]) * 0.95, z0 + fig.spec['legr'][1] + thick)
     if spot == 'chin':
         return (1 + 0.1 * fig.w, 0.74 * fig.w - fig.c[1] + thick, fig.c[2] - 1.0 * fig.w * fig.tall - 8 * h)
     if spot == 'elbow':
@@ -205,7 +212,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
                 thumb = m * arm[3]
         else:
             # In the chest's own frame: the hands keep to the body when it leans.
-            goal = np.array(reach(fig, arm[1], side)) * m - rest[0]
+            goal = np.array(reach(fig, arm[1], side)) * (x, -1, 1) + (fig.mid, 0, 0) - rest[0]
             up, low = elbow(goal, np.linalg.norm(a0), np.linalg.norm(b0), m * arm[2])
             if len(arm) > 3:
                 thumb = m * arm[3]
@@ -322,6 +329,9 @@ def clip(fig, word, t, amount=1.0, held=()):
     still = solve(fig, 'standing', held=held)
     if word in ('walk', 'run'):
         a, b = pair(word)
+        if fig.four_legs and word == 'run':
+            # A gallop: stretched out, then gathered under the body.
+            b = solve(fig, 'gather')
         u = (1 - cos(2 * pi * t)) / 2
         L = mix(a, b, u)
         if not fig.four_legs:

@@ -9,7 +9,7 @@ from . import api, build, solid
 from .animals import ANIMALS
 from .body import Figure, foot, hand
 from .bodies import BODIES
-from .field import ellipsoid, limb, mesh, near, rings, smax
+from .field import ellipsoid, limb, mesh, near, rings, smax, smin, smooth_curve
 
 STARTERS = {}
 CLAY = '#d08a63'
@@ -107,14 +107,15 @@ def bare_foot():
 def torso(who):
     def make():
         fig = Figure(BODIES[who])
-        f = fig.skin('torso', 'arm', 'leg')
+        f, limb_, trunk = fig.skin('torso', 'arm', 'leg'), fig.skin('arm'), fig.skin('torso')
         top, low = fig.R[-2, 0] + 4, fig.L[0][2] - 7
         arm = (fig.A[1] - fig.A[0]) / np.linalg.norm(fig.A[1] - fig.A[0])
 
         def cut(P):
             P = np.asarray(P)
             Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
-            over = np.maximum(np.maximum(P[:, 2] - top, low - P[:, 2]), (Q - fig.A[0] - arm * 7) @ arm)
+            off = np.where(limb_(P) < trunk(P) + 1.5, (Q - fig.A[0] - arm * 7) @ arm, -9)
+            over = np.maximum(np.maximum(P[:, 2] - top, low - P[:, 2]), off)
             return smax(f(P), over, 0.5)
 
         w = fig.A[0][0] + 16
@@ -125,13 +126,16 @@ def torso(who):
 
 
 def ear():
-    a = ellipsoid((0, 0, 0), (9, 4, 15), k=2)
-    rim = [limb(p, q, (2.6, 2.4), k=2.5) for p, q in zip(*(lambda c: (c[:-1], c[1:]))(np.array([(5, -2.5, -8), (8.4, -2.5, 0), (7.6, -2.5, 9), (1, -2.5, 14), (-6, -2.5, 10.5), (-7, -2.5, 2), (-3, -3, -2)])))]
-    lobe = ellipsoid((3, -1.5, -14), (5, 3, 6), k=4)
-    tragus = ellipsoid((-6.4, -3.6, -4), (2.6, 2.6, 3.6), k=2)
-    bowl = ellipsoid((-0.5, -6, -1), (5.2, 4.4, 8.2))
-    f = lambda P: smax(near([a, *rim, lobe, tragus], P), -bowl.f(np.asarray(P, 'f')), 1.6)
-    return [('#f0c09a', solid.moved(mesh(f, (-13, -9, -22), (14, 7, 19), 0.7), 0, size=1.7))]
+    plate = ellipsoid((0, 0, 0), (9.5, 3.4, 15), k=2)
+    lobe = ellipsoid((-2.5, -0.8, -14), (5.4, 3.0, 6), k=5)
+    line = lambda pts, r: (lambda p, q: [limb(a, b, (x, y), k=1.6) for a, b, x, y in zip(p, p[1:], q, q[1:])])(smooth_curve(np.array(pts, float), 22), smooth_curve(np.array(r, float), 22))
+    helix = line([(-5, -3, 1), (-8, -2.6, 9), (-2, -2.4, 15.4), (6.4, -2.4, 12), (9, -2.4, 2), (6.4, -2.2, -8), (1, -1.8, -14)], (1.4, 2.4, 2.6, 2.6, 2.4, 2.2, 2.0))
+    inner = line([(0.6, -2.8, 9.4), (3.6, -3.0, 4), (3.4, -3.2, -4), (-1.2, -3.0, -9)], (1.4, 1.9, 1.9, 1.8))
+    tragus = ellipsoid((-7, -3.0, -4.5), (2.6, 2.6, 3.8), k=2)
+    bowl = ellipsoid((-2.2, -5.4, -2.4), (4.4, 4.6, 6.4))
+    f = lambda P: near([*helix, *inner, tragus], P)
+    base = lambda P: smax(near([plate, lobe], P), -bowl.f(np.asarray(P, 'f')), 1.6)
+    return [('#f0c09a', solid.moved(mesh(lambda P: smin(base(P), f(P), 1.6), (-13, -9, -23), (14, 7, 20), 0.6), 0, size=1.7))]
 
 
 body_part('head_adult', 'Head', head('man'))
@@ -202,8 +206,8 @@ def bust_field():
         ellipsoid((0, 1, 44), (14, 16, 18), k=0),
         ellipsoid((0, -4, 36), (10.5, 11, 12), k=5),
         limb((0, 3, 34), (0, 4, 14), (8, 8.5), k=4),
-        limb((-17, 4, 8), (17, 4, 8), (8.5, 10, 10.5, 10, 8.5), k=6),
-        rings([(0, 17, 10, 3), (6, 22, 12, 3), (12, 18, 10, 4), (18, 9, 8, 4)], k=5),
+        limb((-15, 4, 11), (15, 4, 11), (7.5, 9, 10.5, 9, 7.5), k=7),
+        rings([(0, 15, 9, 3), (5, 19, 11, 3), (12, 18, 10.5, 4), (20, 9, 8, 4)], k=5),
     ]
     return lambda P: smax(near(pieces, P), 0.5 - np.asarray(P)[:, 2], 0.6)
 

@@ -30,7 +30,7 @@ class Tailor:
         up = np.linspace(R[-1, 0], R[len(R) // 2, 0], 80)
         self.neck = float(up[np.argmax(np.interp(up, R[:, 0], R[:, 1]) > 1.24 * R[-1, 1])])
         self.neck_hole = 1.42 * R[-1, 1] + 1.8
-        self.size = (self.top - self.low) / 34
+        self.size = 1.0 if fig.four_legs else (self.top - self.low) / 34
 
     def z(self, u):
         """0 at the hip joints, 1 at the shoulders."""
@@ -80,7 +80,11 @@ class Tailor:
                 a = near(named['leg'] + (named['shin'] if leg > 1 else []), P) - F(grow)
                 if leg_flare:
                     a = a - F(leg_flare) * np.clip((fig.L[1][2] + 6 - P[:, 2]) / F(fig.L[1][2]), 0, 1)
-                d = smin(d, cut(a, P, p, way), F(legs_join))
+                a = cut(a, P, p, way)
+                if legs_join <= 3:
+                    # Trouser legs stay apart below the crotch, or a stride would stretch them.
+                    a = smax(a, np.minimum(F(0.6) - P[:, 0], (F(fig.R[0, 0] - 3) - P[:, 2]) * F(0.5)), F(0.5))
+                d = smin(d, a, F(legs_join))
             if low is not None:
                 d = smax(d, F(low) - P[:, 2], F(0.6))
             if flat is not None:
@@ -167,6 +171,9 @@ class Tailor:
         path, up = P, way
         t_, side, u = solid.frames(path, up, True)
         rows = path[:, None] + np.array(shape)[None, :, :1] * n + np.array(shape)[None, :, 1:] * up[:, None]
+        if both:
+            # Left and right stay apart, or a stride would stretch them.
+            rows[..., 0] = np.maximum(rows[..., 0], 0.25)
         s = solid.loop(rows)
         bits = [(color, s, how)]
         if both:

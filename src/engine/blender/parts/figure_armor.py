@@ -66,7 +66,7 @@ def dome(w, wide=1.14, high=0.92, low=0.0, power=2.2):
     return [(wide, low), *np.stack([wide * np.cos(t) ** (2 / power) + 0.001, high * np.sin(t) ** (2 / power)], 1)]
 
 
-@armor('helmet_viking', 'Viking helmet', '#9aa5b4', SIZE, color('trim', 'Bands', '#b98a3a'), color('horns', 'Horns', '#efe6d2'), check('nose', 'Nose guard'), hat=True)
+@armor('helmet_viking', 'Viking helmet', '#9aa5b4', SIZE, color('trim', 'Bands', '#b98a3a'), color('horns', 'Horns', '#efe6d2'), check('nose', 'Nose guard'), hat=True, animals=True)
 def helmet_viking(w, size, trim, horns, nose):
     s = size**0.4
     out = [on_hat(w, solid.lathe(np.array(dome(w)) * (s, size), 48))]

@@ -320,7 +320,7 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
     top_ = 7.4 * s * high
     pieces, shin = w.fig.skin('foot'), w.fig.skin('shin')
     # A shaft goes over trousers.
-    shaft = grow + (1.5 if high > 1.2 else 0)
+    shaft = grow + (1.1 if high > 1.2 else 0)
 
     def f(P):
         P = np.asarray(P)

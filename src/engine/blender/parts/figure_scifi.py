@@ -300,8 +300,8 @@ def hover_disc(w, size, glow):
 def reach(w):
     """How far a base has to go to carry the figure."""
     if w.fig.four_legs:
-        low, high = w.fig.box
-        return float(max(high[1] - 6, -low[1] * 0.7, 26))
+        _, front, rear, _, paw = w.fig.a['legs']
+        return float(max(-front, rear) + 2.2 * paw)
     return float(w.fig.L[2][0] + 16 * w.fig.spec['foot'] + 6)
 
 
