@@ -38,14 +38,18 @@ export class Editing {
     readonly sid: string,
     readonly path: string,
     first: EditSnapshot,
-    private readonly changed: () => void,
+    /** `edited`: the model is another one, so what was said of the last one is past. */
+    private readonly changed: (edited?: boolean) => void,
   ) {
     const parts = takeIn(first.glb, first.parts);
     this.saved = { snap: first.snap, ops: [], parts, chosen: first.select ?? [] };
     this.steps = [this.saved];
   }
 
-  static async open(path: string, changed: () => void): Promise<Result<{ editing: Editing }>> {
+  static async open(
+    path: string,
+    changed: (edited?: boolean) => void,
+  ): Promise<Result<{ editing: Editing }>> {
     const answer = await attempt(plm.t3d.editOpen(path));
     return answer.ok ? { ok: true, editing: new Editing(answer.sid, path, answer, changed) } : answer;
   }
@@ -84,11 +88,11 @@ export class Editing {
 
   undo(): void {
     if (this.canUndo) this.at--;
-    this.changed();
+    this.changed(true);
   }
   redo(): void {
     if (this.canRedo) this.at++;
-    this.changed();
+    this.changed(true);
   }
 
   /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
@@ -105,7 +109,7 @@ export class Editing {
   private push(step: Step): void {
     this.steps = [...this.steps.slice(0, this.at + 1), step];
     this.at++;
-    this.changed();
+    this.changed(true);
   }
 
   private each(ids: readonly string[], change: (part: Part) => Part): Part[] {

@@ -7,9 +7,9 @@ import { gizmo, stage } from './view/view.js';
 /** The tools' letters work everywhere in the Workshop except where one types. */
 export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): unknown }): void {
   // Whoever came to the view with Tab goes on with Tab; whoever clicked into it changes the mode.
-  let clicked = false;
-  root.addEventListener('pointerdown', () => (clicked = true), true);
-  root.addEventListener('focusin', ({ target }) => target !== stage().canvas && (clicked = false));
+  const { canvas } = stage();
+  canvas.addEventListener('pointerdown', () => (canvas.dataset.clicked = ''));
+  canvas.addEventListener('blur', () => delete canvas.dataset.clicked);
 
   document.addEventListener(
     'keydown',
@@ -18,7 +18,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
       const { editing } = shop;
       const at = event.target as HTMLElement;
       const typing = at.matches('input:not([type=checkbox], [type=range], [type=color]), textarea, select');
-      const inView = at === stage().canvas || at === document.body;
+      const inView = at === canvas || at === document.body;
       const key = event.key.toLowerCase();
       if (event.key === 'Escape') {
         if (!typing && escape()) event.preventDefault();
@@ -36,7 +36,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
       }
       if (typing || editing.busy || hand().busy || gizmo().dragging || shop.panel?.full) return;
       if (event.key === 'Tab') {
-        if (!clicked || !inView || event.shiftKey) return;
+        if (!('clicked' in canvas.dataset) || !inView || event.shiftKey) return;
         void takeMode(shop.mode === 'edit' ? 'object' : 'edit');
         return event.preventDefault();
       }

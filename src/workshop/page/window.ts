@@ -48,6 +48,9 @@ window.addEventListener('beforeunload', (event) => {
   if (losing()) event.preventDefault();
 });
 
+/** From the front, a little from the right and above. */
+const FRONT = [0.5, -0.34] as const;
+
 /** Whether closing the editor now would lose something. */
 const losing = () =>
   shop.editing !== null &&
@@ -111,7 +114,7 @@ export async function view(item: Shown): Promise<Result> {
   Object.assign(shop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
   redrawNow();
-  stage().fit(undefined, [0.5, -0.34], false);
+  stage().fit(undefined, FRONT, false);
   return { ok: true };
 }
 
@@ -120,13 +123,13 @@ async function edit(): Promise<void> {
   if (!item?.model || shop.editing) return;
   shop.waiting = { text: 'Opening the editor…' };
   say();
-  const answer = await Editing.open(item.model.blend, redraw);
+  const answer = await Editing.open(item.model.blend, (edited) => (edited ? say() : redraw()));
   shop.waiting = null;
   if (!answer.ok) return say(answer.error, true);
   Object.assign(shop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
   redrawNow();
   // The columns beside the view have come.
-  stage().fit(undefined, undefined, false);
+  stage().fit(undefined, FRONT, false);
 }
 
 async function save(): Promise<void> {
@@ -369,12 +372,13 @@ function side(): Drawn {
       el('div.ws-side-body.scroll', { key: `${panel.id} body` }, panel.side()),
     ];
   return [
-    el(
-      'section.about',
-      { key: 'about' },
-      el('h3', 'Edit model'),
-      el('p.hint', 'Saving makes a new version. Your original files stay as they are.'),
-    ),
+    shop.mode === 'object' &&
+      el(
+        'section.about',
+        { key: 'about' },
+        el('h3', 'Edit model'),
+        el('p.hint', 'Saving makes a new version. Your original files stay as they are.'),
+      ),
     el(
       'div.ws-side-body.scroll',
       { key: shop.mode },

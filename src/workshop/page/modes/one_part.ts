@@ -1,6 +1,6 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Part } from '../../core/parts.js';
-import { redraw, say, shop, told } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { looks, partsList } from '../side/parts_list.js';
 import { stage } from '../view/view.js';
 
@@ -27,7 +27,9 @@ export async function workOn(id?: string): Promise<boolean> {
   }
   editing.choose([part.id]);
   if (part.surface.faces) return true;
-  return told(await editing.editable(part.id));
+  const answer = await editing.editable(part.id);
+  if (!answer.ok && answer.error) say(answer.error, true);
+  return answer.ok;
 }
 
 let tried: Part | undefined;

@@ -1,13 +1,14 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
+import { colorNames } from '../../../editor/core/filaments.js';
 import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from '../../core/paint.js';
 import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
 import { segments, slider, toolButton } from '../frame/tool_button.js';
 import { redraw, shop } from '../shop.js';
-import { colorRow, nameOf } from '../side/colors.js';
+import { colorRow } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
 import { Ring } from '../view/ring.js';
@@ -130,6 +131,8 @@ export const paintMode: Mode = {
 };
 
 function colors(): Drawn {
+  const all = palette();
+  const names = colorNames(all);
   const add = (color: string) => {
     if (!palette().includes(color)) extra.push(color);
     adding = false;
@@ -141,7 +144,7 @@ function colors(): Drawn {
     el('h3', 'Colors'),
     el(
       'ul#wsColors',
-      palette().map((color, i) =>
+      all.map((color, i) =>
         el(
           'li',
           { key: color },
@@ -149,7 +152,7 @@ function colors(): Drawn {
             'button',
             { type: 'button', 'aria-pressed': String(color === now.color), onclick: () => set({ color }) },
             el('i.swatch', { style: `background: ${color}` }),
-            el('span.grow', nameOf(color)),
+            el('span.grow', names[i]),
             i < 9 && el('kbd', i + 1),
           ),
         ),

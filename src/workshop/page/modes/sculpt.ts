@@ -22,9 +22,6 @@ const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
   { id: 'inflate', label: 'Inflate', title: 'Blows up; with Ctrl it shrinks' },
   { id: 'pinch', label: 'Pinch', title: 'Draws together into an edge' },
 ];
-/** With fewer points there is nothing to shape. */
-const FEW_POINTS = 1500;
-
 const now = { brush: 'grab' as Brush, size: 0, strength: 50, both: true };
 let ring: Ring | null = null;
 
@@ -137,10 +134,10 @@ export const sculptMode: Mode = {
     if (!hit || shop.editing!.busy) return null;
     if (tookOther(hit)) return { move() {}, end() {}, cancel() {} };
     const part = atWork()!;
-    if (part.surface.places.length / 3 < FEW_POINTS) {
-      void finer(part, 70).then(async (ok) => {
-        if (ok && (await workOn(part.id))) say('Its surface is fine enough now. Go on and shape it.');
-      });
+    if (sideOf(part, hit.triangle) > now.size) {
+      void finer(part, Math.min(200, Math.max(70, (3 * longest(part)) / now.size))).then(
+        (ok) => ok && say('Its surface is fine enough now. Go on and shape it.'),
+      );
       return { move() {}, end() {}, cancel() {} };
     }
     return stroke(part, point);
@@ -157,6 +154,13 @@ export const sculptMode: Mode = {
 
   changed: keepReady,
 };
+
+/** The longest side of a triangle. Faces larger than the brush have nothing in between that it could move. */
+function sideOf(part: Part, triangle: number): number {
+  const { places, tris } = part.surface;
+  const [a, b, c] = [0, 1, 2].map((i) => new Vector3().fromArray(places, 3 * tris[3 * triangle + i]));
+  return Math.max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)) * scaleOf(part);
+}
 
 /** About how many faces lie along its longest side. */
 const detail = (part: Part) => Math.sqrt(part.record.points / 3);

@@ -151,8 +151,10 @@ function colors(): Drawn {
 
 function combining(): Drawn {
   const parts = chosen();
-  const small = [...parts].sort((a, b) => volume(a.record) - volume(b.record));
-  const largest = small.at(-1)!;
+  // Clearly larger: of two alike the first one in the list stays.
+  const largest = parts.reduce((best, part) =>
+    volume(part.record) > 1.02 * volume(best.record) ? part : best,
+  );
   return el(
     'div.combine',
     press('Join into one', () => combine('union', largest.id), 'small'),

@@ -4,6 +4,8 @@ import type { Box } from '../../core/place.js';
 const UP = new Vector3(0, 0, 1);
 const STEEPEST = (88 * Math.PI) / 180;
 const EASE_MS = 180;
+/** How much of the picture a model fills. */
+const FILLS = 0.74;
 
 /** The camera always stays upright, and everything turns and zooms about the point under the pointer. */
 export class Rig {
@@ -61,19 +63,36 @@ export class Rig {
   fit({ low, high }: Box, view?: readonly [number, number], ease = true): void {
     const before = { at: this.camera.position.clone(), yaw: this.yaw, pitch: this.pitch };
     if (view) [this.yaw, this.pitch] = view;
-    const middle = new Vector3(...low).add(new Vector3(...high)).multiplyScalar(0.5);
     const ahead = this.looking;
     const { right } = this;
     const up = right.clone().cross(ahead);
-    const tall = Math.tan((this.camera.fov * Math.PI) / 360) * 0.74;
-    const wide = tall * this.camera.aspect;
-    let far = 5;
-    for (let corner = 0; corner < 8; corner++) {
-      const at = new Vector3(...[0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i])).sub(middle);
-      const needed = Math.max(Math.abs(at.dot(right)) / wide, Math.abs(at.dot(up)) / tall);
-      far = Math.max(far, needed - at.dot(ahead));
+    const corners = Array.from(
+      { length: 8 },
+      (_, corner) => new Vector3(...[0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i])),
+    );
+    const tall = Math.tan((this.camera.fov * Math.PI) / 360);
+    const to = corners[0].clone().add(corners[7]).multiplyScalar(0.5);
+    to.addScaledVector(ahead, -3 * corners[0].distanceTo(corners[7]) - 5);
+    // What is nearer looks larger, so the middle of the picture isn't the middle of the box: a few steps find it.
+    for (let i = 0; i < 8; i++) {
+      const seen = corners.map((corner) => {
+        const way = corner.clone().sub(to);
+        const deep = way.dot(ahead);
+        return { x: way.dot(right) / deep / tall / this.camera.aspect, y: way.dot(up) / deep / tall, deep };
+      });
+      const deep = seen.reduce((sum, one) => sum + one.deep / 8, 0);
+      const [x, y] = (['x', 'y'] as const).map((side) => {
+        const all = seen.map((one) => one[side]);
+        return {
+          middle: (Math.max(...all) + Math.min(...all)) / 2,
+          half: (Math.max(...all) - Math.min(...all)) / 2,
+        };
+      });
+      to.addScaledVector(right, x.middle * deep * tall * this.camera.aspect);
+      to.addScaledVector(up, y.middle * deep * tall);
+      const nearest = Math.min(...seen.map((one) => one.deep));
+      to.addScaledVector(ahead, Math.min(nearest * 0.6, deep * (1 - Math.max(x.half, y.half) / FILLS)));
     }
-    const to = middle.addScaledVector(ahead, -far);
     if (ease && !matchMedia('(prefers-reduced-motion: reduce)').matches) {
       this.easing = {
         from: before.at,

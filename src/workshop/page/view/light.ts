@@ -13,8 +13,8 @@ import type { Box } from '../../core/place.js';
 
 /** One warm lamp high on the left and, where the graphics card can do it, the reflection of a room with soft boxes. */
 export class Light {
-  readonly lamp = new DirectionalLight('#fff1da', 2.1);
-  readonly sky = new HemisphereLight('#fffaf0', '#c9bb9f', 2.35);
+  readonly lamp = new DirectionalLight('#fff1da', 1.55);
+  readonly sky = new HemisphereLight('#fffaf0', '#cfc2a8', 2.6);
 
   constructor(
     private readonly scene: Scene,
@@ -52,7 +52,7 @@ export class Light {
     const maker = new PMREMGenerator(renderer);
     this.scene.environment?.dispose();
     this.scene.environment = maker.fromScene(room, 0.03).texture;
-    this.scene.environmentIntensity = 0.72;
+    this.scene.environmentIntensity = 0.6;
     maker.dispose();
   }
 
