@@ -12,6 +12,7 @@ import {
   toTensor,
   type Box,
 } from '../../core/photo_core.js';
+import { dropCrumbs } from '../../core/crumbs.js';
 import { decode, drawn, encode, fromPixels, newCanvas, pixelsOf, preview, type Canvas } from './canvas.js';
 import { loadModel, threads } from './model.js';
 import { Plain } from './plain.js';
@@ -49,7 +50,9 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
   const ms = performance.now() - from;
 
   say('Cutting it out');
-  const box = cut(photo, toMask(found, sw * sh, post ?? 'minmax'), sw, sh);
+  const mask = toMask(found, sw * sh, post ?? 'minmax');
+  dropCrumbs(mask, sw, sh);
+  const box = cut(photo, mask, sw, sh);
   const around = padBox(box, W, H, 0.02);
   const alone = newCanvas(around.w, around.h);
   alone.ctx.drawImage(photo.canvas, -around.x, -around.y);
