@@ -7,18 +7,20 @@ import bpy
 import numpy as np
 from commands import command
 from scene import glb as glb_file
-from scene import parts, stl as stl_file, surface
+from scene import layers, parts, stl as stl_file, surface
 from wire import Refused
 
 
 @command('blend')
 def blend(path):
+    layers.drop_unused()
     bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=True, check_existing=False)
     return {'photos': parts.photos()}
 
 
 @command('edit_snapshot')
 def edit_snapshot(path):
+    layers.drop_unused()
     bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=False, check_existing=False)
 
 

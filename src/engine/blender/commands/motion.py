@@ -4,13 +4,12 @@ import os
 
 from commands import command
 from scene import parts, video
+from scene.look import Studio
 from wire import Refused
 
 
 @command('spin_frames')
 def spin_frames(dir, start, count, total, look='studio', width=540, height=960, samples=10):
-    from scene.look import Studio
-
     shown = parts.solid()
     if not shown:
         raise Refused('Nothing to look at yet.')
@@ -18,7 +17,7 @@ def spin_frames(dir, start, count, total, look='studio', width=540, height=960, 
         studio.all_round()
         for i in range(start, min(start + count, total)):
             studio.aim((28 + 360 * i / total, 18), width, height)
-            studio.shoot(os.path.join(dir, f'f{i:04d}.png'), samples)
+            studio.shoot(os.path.join(dir, f'f{i:04d}.png'), samples, 85)
 
 
 @command('spin_video')

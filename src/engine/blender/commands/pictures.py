@@ -1,7 +1,8 @@
 """Pictures of the model."""
 
 from commands import command
-from scene import look, parts
+from scene import parts
+from scene.look import Studio
 from wire import Refused
 
 
@@ -14,15 +15,13 @@ def _shown():
 
 @command('preview')
 def preview(path, view='iso', size=768):
-    with look.Studio(_shown()) as studio:
+    with Studio(_shown()) as studio:
         studio.aim(view, size, size)
-        studio.shoot(path, 24)
+        studio.shoot(path, 24, 45)
 
 
 @command('photo')
 def photo(path, look='studio', view='hero', size=1024, samples=48):
-    from scene.look import Studio
-
     with Studio(_shown(), look) as studio:
         studio.aim(view, size, size)
-        studio.shoot(path, samples)
+        studio.shoot(path, samples, 170)

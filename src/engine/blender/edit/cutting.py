@@ -5,6 +5,7 @@ from math import ceil
 import numpy as np
 from edit import op
 from edit.whole import settle
+from mathutils import Vector
 from scene import parts, shapes, slice, solid
 from wire import Refused
 
@@ -30,32 +31,29 @@ def tinted(shape, base):
     return shape
 
 
-def joined(low, high, at, normal, join, size):
-    """Both halves with what joins them; and a note when nothing fits."""
-    if join == 'flat':
-        return low, high, None
+NARROW = 'The cut is too narrow for pegs or magnets there, so its faces are flat.'
+
+
+def fittings(low, high, at, normal, join, size):
+    """Pins for both cut faces, as slice.halves takes them."""
     found = slice.spots(low, at, normal)
+    pins = []
     if join == 'magnets':
         dia, deep = pocket(size or '6x2')
-        found = [place for place, free in found if free >= dia / 2 + 0.8]
-        for place in found:
-            low = solid.combine(low, [tinted(pin(place, -normal, dia, deep, False), low)], 'difference')
-            high = solid.combine(high, [tinted(pin(place, normal, dia, deep, False), high)], 'difference')
-    else:
-        # The peg stands on the lower piece and points up; the other prints with its hole on the plate.
-        up = normal[2] >= 0
-        way = normal if up else -normal
-        found = [(place, min(free * 0.5, 4)) for place, free in found if free >= 1.6]
-        for place, r in found:
-            one, other = (low, high) if up else (high, low)
-            long = min(2 * r + 1, solid.room(other, place, way) - 1.2 - 2 * PLAY)
-            if long < 1.5:
-                continue
-            peg, hole = pin(place, way, 2 * r, long), pin(place, way, 2 * (r + PLAY), long + 2 * PLAY)
-            other = solid.combine(other, [tinted(hole, other)], 'difference')
-            one = solid.combine(one, [tinted(peg, one)], 'union')
-            low, high = (one, other) if up else (other, one)
-    return low, high, None if found else 'The cut is too narrow for pegs or magnets there, so its faces are flat.'
+        for place, free in found:
+            if free >= dia / 2 + 0.8:
+                pins += [(place, 0, [(dia / 2, 0), (dia / 2, -deep)]), (place, 1, [(dia / 2, 0), (dia / 2, deep)])]
+        return pins
+    # The peg stands on the lower piece and points up; the other prints with its hole on the plate.
+    up = 1 if normal[2] >= 0 else -1
+    for place, free in found:
+        r = min(free * 0.5, 4)
+        long = min(2 * r + 1, solid.room(high if up > 0 else low, place, normal * up) - 1.2 - 2 * PLAY)
+        if free >= 1.6 and long >= 1.5:
+            peg = [(r, 0), (r, up * (long - 0.4 * r)), (0.65 * r, up * long)]
+            hole = [(r + PLAY, 0), (r + PLAY, up * (long + 2 * PLAY))]
+            pins += [(place, 0 if up > 0 else 1, peg), (place, 1 if up > 0 else 0, hole)]
+    return pins
 
 
 def divide(part, at, normal, join, size, notes):
@@ -66,9 +64,12 @@ def divide(part, at, normal, join, size, notes):
     low, high = slice.halves(whole, at, normal)
     if min(abs(low.volume()), abs(high.volume())) < 1e-5 * abs(whole.volume()):
         return [part]
-    low, high, note = joined(low, high, np.asarray(at, float), normal, join, size)
-    if note and note not in notes:
-        notes.append(note)
+    if join != 'flat':
+        pins = fittings(low, high, np.asarray(at, float), normal, join, size)
+        if pins:
+            low, high = slice.halves(whole, at, normal, pins)
+        elif NARROW not in notes:
+            notes.append(NARROW)
     other = parts.copy(part)
     palette = parts.palette(part)
     settle(part, low, palette, forget=True)
@@ -109,6 +110,29 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 
+def plugged(rest, off, at, normal, join, size, notes):
+    """One peg or a pair of magnets in the middle of a joint, whose faces needn't be flat."""
+    if join == 'flat':
+        return rest, off
+    thick = min(solid.room(s, at + way * 0.3, way) for s, way in ((off, normal), (rest, -normal)))
+    side = Vector(normal).orthogonal().normalized()
+    across = Vector(normal).cross(side)
+    ways = (side, across, -side, -across)
+    free = min(solid.room(off, np.array(at) + normal * 0.6, np.array(w)) for w in ways)
+    if join == 'magnets':
+        dia, deep = pocket(size or '6x2')
+    else:
+        dia, deep = min(free, 8), min(free + 2, thick * 0.6)
+    if free < dia / 2 + 0.6 or deep < 1.5 or thick < deep + 1:
+        notes.append(NARROW)
+        return rest, off
+    if join == 'magnets':
+        rest = solid.combine(rest, [tinted(pin(at, -normal, dia, deep, False), rest)], 'difference')
+        return rest, solid.combine(off, [tinted(pin(at, normal, dia, deep, False), off)], 'difference')
+    off = solid.combine(off, [tinted(pin(at, normal, dia + 2 * PLAY, deep + 2 * PLAY), off)], 'difference')
+    return solid.attached(rest, tinted(pin(at, normal, dia, deep, back=0.8), rest), at - normal * 0.5), off
+
+
 def limb(target, chosen, join, size, notes):
     """Takes an arm, a leg, the head ... off a figure, with the sleeve or shoe around it."""
     from figure import api
@@ -132,17 +156,12 @@ def limb(target, chosen, join, size, notes):
         if halves[0] is None:
             raise Refused("This figure can't be cut there. Pick another joint.")
         rest, off, at, normal = halves[0]
-        rest, off, note = joined(rest, off, at, normal, join, size)
-        if note and note not in notes:
-            notes.append(note)
+        rest, off = plugged(rest, off, at, normal, join, size, notes)
         halves[0] = rest, off, at, normal
-        # A hand that brushes the trousers doesn't take a scrap of them along.
-        for i, half in enumerate(halves[1:], 1):
-            if half and half[1].volume() < 0.04 * half[0].volume():
-                halves[i] = None
         word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
         for part, half in zip(group, halves):
-            if half:
+            # Hair goes whole with the head, without leaving a tip behind.
+            if half and half[0].volume() > 0.04 * half[1].volume():
                 palette = parts.palette(part)
                 other = parts.copy(part, name=f'{parts.facts(part)["name"][:40]} {word}')
                 settle(part, half[0], palette, forget=True)
@@ -188,7 +207,8 @@ def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
         raise Refused('Give it a width of at least 0.5 mm and a depth of at least 0.2 mm.')
     shape = parts.shape(part, True)
     if kind == 'peg':
-        new = solid.combine(shape, [tinted(pin(at, normal, dia, depth, back=0.8), shape)], 'union')
+        peg = tinted(pin(at, normal, dia, depth, back=0.8), shape)
+        new = solid.attached(shape, peg, np.array(at) - normal * 0.5)
     else:
         new = solid.combine(shape, [tinted(pin(at, -normal, dia, depth, False, 0.5), shape)], 'difference')
     settle(part, new, parts.palette(part))

@@ -88,7 +88,7 @@ def paint_image(id, width, height, at, normal, up, size, path, name='Picture'):
         'at': (back[:3, :3] @ at + back[:3, 3]).tolist(),
         'normal': (np.linalg.inv(back[:3, :3]).T @ normal).tolist(),
         'up': (back[:3, :3] @ up).tolist(),
-        'size': size * scale * (width + 2) / width,
+        'size': float(size * scale * (width + 2) / width),
     }
     if next(paint.skins(_with(part, layer)), None) is None:
         _without(part, layer)
@@ -138,10 +138,6 @@ def paint_flatten(id, colors):
     shape.colors = slots
     settle(part, shape.moved(parts.matrix(part)), names)
     parts.note(part, under=None)
-    for layer in pictures:
-        image = bpy.data.images.get(layer['image'])
-        if image:
-            image.use_fake_user = False
     return {'select': [id], 'info': {'colors': len(names)}}
 
 

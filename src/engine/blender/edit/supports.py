@@ -48,17 +48,19 @@ def spots(shape, t, tree, gap):
     places = tips(shape, t) + places
     out, taken = [], np.zeros((0, 3))
     for x, y in places:
-        z, floor = low[2] - 1, 0.0
+        # Parts that lie on each other count as one: only what is seen from free air needs support.
+        z, floor, free = low[2] - 1, 0.0, True
         while len(out) < 3000:
             hit, normal, _, _ = tree.ray_cast(Vector((x, y, z)), UP)
             if hit is None:
                 break
-            if normal.z < -0.6 and hit.z - floor > 0.6:
+            if free and normal.z < -0.6 and hit.z - floor > 0.6:
                 spot = np.array([x, y, hit.z])
                 if not len(taken) or np.linalg.norm(taken - spot, axis=1).min() > 0.6 * gap:
                     out.append((x, y, floor, hit.z))
                     taken = np.vstack([taken, spot])
-            elif normal.z > 0:
+            free = normal.z > 0
+            if free:
                 floor = hit.z
             z = hit.z + 1e-3
     return out
@@ -80,7 +82,10 @@ def pillar(x, y, z0, z1, tip):
     long = z1 - z0
     point = min(2.0, long * 0.45)
     # The tip reaches a little into the model; a foot on the model is as thin as the tip.
-    foot = [(r * 3, 0), (r * 3, 0.4), (r, 1.2)] if z0 == 0 and long > 3 else [(tip / 2, -0.15), (r, min(1, long * 0.3))]
+    if z0:
+        foot = [(tip / 2, -0.15), (r, min(1, long * 0.3))]
+    else:
+        foot = [(r * 3, 0), (r * 3, 0.4), (r, 1.2)] if long > 3.5 else [(r * 2, 0), (r, min(0.4, long * 0.3))]
     shape = shapes.lathe([*foot, (r, long - point), (tip / 2, long + 0.15)], 10)
     shape.points += (x, y, z0)
     return shape

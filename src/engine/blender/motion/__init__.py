@@ -24,6 +24,8 @@ MINUTES = {'quick': 17, 'best': 54}
 
 
 def render(spec, folder, path, small=False):
+    if spec.get('kind') not in actors.KINDS:
+        raise Refused('Pick what to make.')
     if not parts.solid():
         raise Refused("There's nothing to film yet.")
     studio = spec.get('studio', {})

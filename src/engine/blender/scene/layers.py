@@ -71,6 +71,14 @@ def skins(part):
         yield p + normal * size * 4e-4 * i, t, q[used][:, :2], image, layer['amount'], layer['id']
 
 
+def drop_unused():
+    """Pictures of layers that are gone don't stay in the project file."""
+    used = {l.get('image') for p in parts.every() for l in parts.facts(p).get('layers', [])}
+    for image in bpy.data.images:
+        if image.name.startswith('layer '):
+            image.use_fake_user = image.name in used
+
+
 def skin_object(part, points, triangles, uv, image, amount):
     """A picture's skin as an object for a photo."""
     mesh = bpy.data.meshes.new('skin')

@@ -205,8 +205,9 @@ class Studio:
         base = Vector((self.middle[0], self.middle[1], self.low[2] - 0.0005 * r))
         o.matrix_basis = Matrix.Translation(base) @ Matrix.Rotation(a, 4, 'Z')
 
-    def shoot(self, path, samples=24):
+    def shoot(self, path, samples=24, seconds=0):
+        """After so many seconds a slow computer stops refining and keeps what it has."""
+        self.scene.cycles.time_limit = seconds
         self.scene.cycles.samples = int(samples)
         self.scene.render.filepath = path
-        bpy.context.window.scene = self.scene if bpy.context.window else self.scene
         bpy.ops.render.render(write_still=True, scene=self.scene.name)

@@ -15,10 +15,17 @@ def frame(at, normal):
     return m
 
 
-def halves(shape, at, normal):
-    """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour."""
+def halves(shape, at, normal, pins=()):
+    """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
+
+    `pins` are pegs and holes on the cut faces: (place in the world, 0 for the lower or 1 for the upper half,
+    profile), the profile being (radius, height along the normal) from the cut face on. They are part of the lid:
+    no Boolean work, however fine the surface is.
+    """
     place = frame(at, normal)
     local = shape.moved(np.linalg.inv(place))
+    back = np.linalg.inv(place)
+    pins = [((back[:3, :3] @ p + back[:3, 3])[:2], side, profile) for p, side, profile in pins]
     low, high = [], []
     for piece in solid.pieces(local):
         z = piece.points[:, 2]
@@ -27,14 +34,14 @@ def halves(shape, at, normal):
         elif z.min() >= -1e-4:
             high.append(piece)
         else:
-            a, b = _cut(piece)
+            a, b = _cut(piece, pins)
             low.append(a)
             high.append(b)
     nothing = shape.faces_kept(np.zeros(len(shape.sizes), bool))
     return [surface.merged(part).moved(place) if part else nothing for part in (low, high)]
 
 
-def _cut(piece):
+def _cut(piece, pins):
     t, owner = piece.triangles()
     colors = piece.colors[owner]
     p = piece.points.copy()
@@ -57,24 +64,69 @@ def _cut(piece):
     rest = np.concatenate([np.stack([xy, y, z], 1), np.stack([xy, z, xz], 1)])
     mine = colors[through]
     border = np.where(above[:, None], np.stack([xy, xz], 1), np.stack([xz, xy], 1))
-    lid = _lid(new, border - len(p)) + len(p)
     lid_color = np.bincount(mine).argmax()
     out = []
-    for side in (False, True):
+    for side in (0, 1):
+        lid, spots, held = _lid(new, border - len(p), [pin for pin in pins if pin[1] == side])
         other = np.tile(above != side, 2)
+        # The lid's own points come after all others.
+        lid = np.where(lid < len(new), lid + len(p), lid - len(new) + len(points))
         faces = [t[n == 3 * side], tip[above == side], rest[other], lid[:, ::-1] if side else lid]
-        tint = [colors[n == 3 * side], mine[above == side], np.tile(mine, 2)[other]]
-        tint.append(np.full(len(lid), lid_color))
-        out.append(surface.from_triangles(points, np.concatenate(faces), np.concatenate(tint)).welded(1e-5))
+        tint = [colors[n == 3 * side], mine[above == side], np.tile(mine, 2)[other], np.full(len(lid), lid_color)]
+        half = surface.from_triangles(np.concatenate([points, spots]), np.concatenate(faces), np.concatenate(tint))
+        for sides in _pin_sides(held):
+            sides.colors[:] = lid_color
+            half = surface.merged([half, sides.flipped() if side else sides])
+        out.append(half.welded(1e-5))
     full = piece.volume()
-    if any(s.open_edges() for s in out) or abs(sum(s.volume() for s in out) - full) > 1e-3 * abs(full):
+    changed = sum(_pin_volume(profile, side) for _, side, profile in pins)
+    if any(s.open_edges() for s in out) or abs(sum(s.volume() for s in out) - full) > 1e-3 * abs(full) + abs(changed):
+        if pins:
+            return _cut(piece, [])
         return _sturdy(piece)
     return out
 
 
-def _lid(points, edges):
-    """Triangles that fill the outline, looking up. `edges` run with the solid on their left, seen from above."""
-    flat = points[:, :2]
+def _pin_volume(profile, side):
+    """At most this much more or less than without the pin."""
+    return np.pi * max(r for r, _ in profile) ** 2 * abs(profile[-1][1]) * 1.05
+
+
+RING = 40
+
+
+def _ring(center, r):
+    a = np.arange(RING) * 2 * np.pi / RING
+    return center + r * np.stack([np.cos(a), np.sin(a)], 1)
+
+
+def _pin_sides(held):
+    """The walls and ends of pegs and pockets, open where they meet the lid."""
+    for center, _, profile in held:
+        rings = [np.column_stack([_ring(center, r), np.full(RING, z)]) for r, z in profile]
+        points = np.concatenate([*rings, [[*center, profile[-1][1]]]])
+        i = np.arange(RING)
+        j = (i + 1) % RING
+        faces = []
+        for k in range(len(rings) - 1):
+            a, b = k * RING, (k + 1) * RING
+            faces += [np.stack([a + i, a + j, b + j], 1), np.stack([a + i, b + j, b + i], 1)]
+        last = (len(rings) - 1) * RING
+        faces.append(np.stack([last + i, last + j, np.full(RING, len(points) - 1)], 1))
+        yield surface.from_triangles(points, np.concatenate(faces))
+
+
+def _lid(points, edges, pins):
+    """Triangles that fill the outline, looking up, with the pins' circles left out; points added for those circles
+    (numbered after the others); and the pins that lie on this lid. `edges` run with the solid on one side."""
+    held = [pin for pin in pins if _around(np.array([pin[0]]), points[:, :2], edges)[0]]
+    circles = [_ring(center, profile[0][0]) for center, _, profile in held]
+    extra = np.concatenate([*circles, np.zeros((0, 2))])
+    border = edges
+    for k in range(len(held)):
+        i = len(points) + k * RING + np.arange(RING)
+        edges = np.concatenate([edges, np.stack([i, np.roll(i, -1)], 1)])
+    flat = np.concatenate([points[:, :2], extra])
     grid = np.round(flat / 1e-5).astype(np.int64)
     _, first, same = np.unique(grid, axis=0, return_index=True, return_inverse=True)
     same = same.reshape(-1)
@@ -92,16 +144,34 @@ def _lid(points, edges):
     a, b, c = (spots[t[:, i]] for i in range(3))
     turn = (b - a)[:, 0] * (c - a)[:, 1] - (b - a)[:, 1] * (c - a)[:, 0]
     t[turn < 0] = t[turn < 0][:, ::-1]
-    middle = spots[t].mean(1)
-    start, end = spots[edges[:, 0]], spots[edges[:, 1]]
-    winding = np.zeros(len(t))
-    for i in range(0, len(t), 2000):
-        q = middle[i : i + 2000, None]
+    # Lines bound areas; the largest triangle of each tells whether it belongs to the lid. Slivers along a straight
+    # border couldn't tell by themselves.
+    sides = np.sort(np.stack([t, t[:, [1, 2, 0]]], 2).reshape(-1, 2), 1) @ [len(spots), 1]
+    order = np.argsort(sides, kind='stable')
+    pair = np.flatnonzero(sides[order][1:] == sides[order][:-1])
+    pair = pair[~np.isin(sides[order][pair], np.sort(edges, 1) @ [len(spots), 1])]
+    area = surface.linked(len(t), order[pair] // 3, order[pair + 1] // 3)
+    size = np.abs(turn)
+    largest = np.lexsort((size, area))
+    largest = largest[np.append(np.diff(area[largest]) != 0, True)]
+    middle = spots[t[largest]].mean(1)
+    keep = _around(middle, points[:, :2], border) & (size[largest] > 1e-7)
+    for center, _, profile in held:
+        keep &= np.linalg.norm(middle - center, axis=1) > profile[0][0]
+    return first[t[np.isin(area, area[largest[keep]])]], np.column_stack([extra, np.zeros(len(extra))]), held
+
+
+def _around(places, points, edges):
+    """Whether an outline runs around each place."""
+    start, end = points[edges[:, 0]], points[edges[:, 1]]
+    out = np.zeros(len(places), bool)
+    for i in range(0, len(places), 1000):
+        q = places[i : i + 1000, None]
         side = (end - start)[:, 0] * (q[..., 1] - start[:, 1]) - (end - start)[:, 1] * (q[..., 0] - start[:, 0])
         rising = (start[:, 1] <= q[..., 1]) & (end[:, 1] > q[..., 1]) & (side > 0)
         falling = (start[:, 1] > q[..., 1]) & (end[:, 1] <= q[..., 1]) & (side < 0)
-        winding[i : i + 2000] = rising.sum(1) - falling.sum(1)
-    return first[t[winding != 0]]
+        out[i : i + 1000] = rising.sum(1) != falling.sum(1)
+    return out
 
 
 def _sturdy(piece):

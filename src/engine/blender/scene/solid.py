@@ -25,8 +25,10 @@ def boxes_meet(a, b, slack=1e-4):
 
 def _object(shape, slots):
     mesh = surface.write(shape)
-    for _ in range(slots):
-        mesh.materials.append(None)
+    for i in range(slots):
+        # Empty slots would do in 4.x; 5.x takes them all for one colour.
+        name = f'slot {i}'
+        mesh.materials.append(bpy.data.materials.get(name) or bpy.data.materials.new(name))
     o = bpy.data.objects.new('solid', mesh)
     bpy.context.scene.collection.objects.link(o)
     return o
@@ -221,4 +223,13 @@ def combine(base, others, how):
         raise Refused('Nothing would be left. Move or resize the parts first.')
     if how == 'difference' and before - after < 1e-6 * before:
         raise Refused("These parts don't overlap, so there's nothing to take away.")
+    return surface.merged(found)
+
+
+def attached(base, peg, root):
+    """Grows a peg out of the one solid of the base that holds its root; the others stay as they are."""
+    found = pieces(base)
+    holds = [i for i, s in enumerate(found) if boxes_meet(s, peg) and inside(_tree(s), root)]
+    i = max(holds or range(len(found)), key=lambda i: found[i].volume())
+    found[i] = pair(found[i], peg, 'union')
     return surface.merged(found)

@@ -108,7 +108,8 @@ class Surface:
         t = to.reshape(-1)[t]
         real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])
         t, owner = t[real], owner[real]
-        return from_triangles(grid[first] * step, t, self.colors[owner])
+        used, t = np.unique(t, return_inverse=True)
+        return from_triangles(grid[first[used]] * step, t, self.colors[owner])
 
     def printable(self):
         """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
@@ -118,19 +119,24 @@ class Surface:
 
     def shells(self):
         """The separate pieces, as a number for each face."""
-        label = np.arange(len(self.points))
-        a, b = self.edges()
-        while True:
-            low = np.minimum(label[a], label[b])
-            new = label.copy()
-            np.minimum.at(new, a, low)
-            np.minimum.at(new, b, low)
-            new = new[new]
-            if (new == label).all():
-                break
-            label = new
+        label = linked(len(self.points), *self.edges())
         _, of_face = np.unique(label[self.corners[self.starts()]], return_inverse=True)
         return of_face
+
+
+def linked(count, a, b):
+    """Numbers that are the same for all things connected by pairs (a, b), directly or through others."""
+    label = np.arange(count)
+    while True:
+        one, two = label[a], label[b]
+        apart = one != two
+        if not apart.any():
+            return label
+        a, b, one, two = a[apart], b[apart], one[apart], two[apart]
+        # Whole groups join at their first members, so a few rounds do for any number.
+        np.minimum.at(label, np.maximum(one, two), np.minimum(one, two))
+        while (label[label] != label).any():
+            label = label[label]
 
 
 def _cut_up(shape):
