@@ -1,7 +1,10 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
+import { DIST } from '../build/build_app.js';
+import { findChromium } from '../src/desktop/back/chromium/find.js';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { fileServer } from '../src/photo/fixtures/file_server.js';
 import { openApp } from './open_app.js';
@@ -81,3 +84,96 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
   expect(alone.hasAlpha).toBe(true);
   expect(Math.abs(alone.width - 320)).toBeLessThan(30);
 });
+
+/** Answers every tile four times as large, in one colour that tells its values. */
+const ENLARGER = `
+export const env = { wasm: {} };
+export class Tensor {
+  constructor(type, data, dims) { Object.assign(this, { type, data, dims }); }
+}
+export const InferenceSession = {
+  create: async () => ({
+    inputNames: ['in'],
+    outputNames: ['out'],
+    release: async () => {},
+    async run({ in: { data, dims: [, , h, w] } }) {
+      const out = new Float32Array(3 * 16 * w * h);
+      for (let c = 0; c < 3; c++)
+        for (let y = 0; y < 4 * h; y++)
+          for (let x = 0; x < 4 * w; x++)
+            out[(c * 4 * h + y) * 4 * w + x] = data[(c * h + (y >> 2)) * w + (x >> 2)];
+      return { out: new Tensor('float32', out) };
+    },
+  }),
+};`;
+
+test('a see-through picture is enlarged tile by tile, however thin it is', async () => {
+  const browser = await chromium.launch({ executablePath: findChromium()!, args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.route('https://ai.test/**', async (route) => {
+    const name = new URL(route.request().url()).pathname.slice(1);
+    const body = name === 'ort.mjs' ? ENLARGER : readFileSync(join(DIST, 'photo/page', name));
+    await route.fulfill({ body, contentType: name.endsWith('.html') ? 'text/html' : 'text/javascript' });
+  });
+  await page.addInitScript(() => {
+    const listeners: ((job: object) => void)[] = [];
+    const work = (job: object) =>
+      new Promise((done) => {
+        const said: string[] = [];
+        Object.assign(ai, { done: (answer: object) => done({ ...answer, said }) });
+        Object.assign(ai, { progress: (_id: number, text: string) => said.push(text) });
+        listeners[0]!(job);
+      });
+    const ai = { onJob: (f: (job: object) => void) => void listeners.push(f), ready() {} };
+    Object.assign(globalThis, { plmAi: ai, work });
+  });
+  await page.goto('https://ai.test/worker.html');
+  await page.waitForLoadState();
+
+  const enlarge = async (width: number, height: number, scale: number) => {
+    const create = { width: Math.ceil(width / 2), height, channels: 4 as const, background: '#c04020' };
+    const input = await sharp({ create: { width, height, channels: 4, background: '#0000' } })
+      .composite([{ input: { create }, left: 0, top: 0 }])
+      .png()
+      .toBuffer();
+    const answer = await page.evaluate(
+      async ([bytes, wished]) => {
+        const { work } = globalThis as unknown as { work(job: object): Promise<EnlargedAnswer> };
+        const answer = await work({
+          id: 1,
+          op: 'enlarge',
+          input: Uint8Array.from(bytes),
+          model: { id: 'm', url: '/m', io: { scale: 4, tile: 256, pad: 10 } },
+          rt: { pack: 'ort-cpu', base: 'https://ai.test/', entry: 'ort.mjs', gpu: false, threads: 0 },
+          opts: { scale: wished, maxMP: 36 },
+        });
+        return { ...answer, files: answer.files?.map((file) => [...file.data]) };
+      },
+      [[...input], scale] as const,
+    );
+    return { ...answer, files: answer.files?.map((bytes) => Buffer.from(bytes)) };
+  };
+
+  const made = await enlarge(300, 200, 2);
+  expect(made.said).toContain('Enlarging: part 2 of 2');
+  const { data, info } = await sharp(made.files![0]).raw().toBuffer({ resolveWithObject: true });
+  expect([info.width, info.height]).toEqual([600, 400]);
+  const at = (x: number, y: number) => [...data.subarray((y * 600 + x) * 4, (y * 600 + x) * 4 + 4)];
+  expect(at(100, 200)).toEqual([0xc0, 0x40, 0x20, 255]);
+  expect(at(500, 200)[3]).toBe(0);
+
+  const thin = await enlarge(1500, 1, 4);
+  expect(await sharp(thin.files![1]).metadata()).toMatchObject({ width: 640, height: 1 });
+  expect(await enlarge(1600, 1600, 4)).toMatchObject({
+    ok: false,
+    plain: true,
+    error: expect.stringMatching(/41 megapixels.*1500 px/),
+  });
+});
+
+interface EnlargedAnswer {
+  ok: boolean;
+  said: string[];
+  files?: { data: Uint8Array }[];
+}
