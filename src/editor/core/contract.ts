@@ -146,6 +146,10 @@ export const FIELDS = {
   minify: { id: 'id', height: 'number', base: 'none|round|square|hex', resin: 'flag?' },
 
   // Shape tools.
+  /**
+   * `axis`: the way the shape is long. `amount`: degrees over its whole length for bend and twist; for taper and
+   * stretch the factor at the far end, 1 for none.
+   */
   deform: { ids: 'ids', kind: 'bend|twist|taper|stretch', axis: 'x|y|z', amount: 'number' },
   /** `step`: the gap between copies on a line or in a grid; `angle`: how far a circle goes round. */
   repeat: {
@@ -179,14 +183,14 @@ export const FIELDS = {
   sculpt_cleanup: { id: 'id', do: 'holes|smooth|loose|all' },
   /**
    * Named layers of strokes that can be turned down later. Bytes: for each name one offset (3 × f32) a point.
-   * `amounts` are 0 to 1.
+   * `amounts` are 0 to 1. With no bytes the named layers keep their strokes and only the amounts change.
    */
   sculpt_layers: { id: 'id', names: 'texts', amounts: 'numbers' },
   /** Finer levels of the same surface: large forms on the light one, detail on the fine one. */
   sculpt_levels: { id: 'id', do: 'add|remove|apply|show', level: 'number?' },
   /** Strokes made on a lighter level. Bytes as in `verts`. */
   lv_light: { id: 'id', level: 'number' },
-  /** Resin supports under everything, or taken away. */
+  /** Resin supports under everything, or taken away. `gap` from pillar to pillar; `lift` above the plate. */
   supports: { on: 'flag', gap: 'number?', tip: 'number?', lift: 'number?' },
 
   // Exact parts. Kinds and their numbers: cad_kinds.json beside the engine's exact parts.
@@ -281,7 +285,10 @@ export interface ScenePart {
   /** The figure it is worn or held by. */
   on?: string;
   exact?: { kind: string; values: Record<string, string | number | boolean> };
-  layers?: readonly { id: string; name: string; on: boolean; amount: number }[];
+  /** Paint layers, lowest first. A picture is a node of its own below the part's in the viewer copy: `extras.layer`. */
+  layers?: readonly { id: string; name: string; on: boolean; amount: number; color?: string }[];
+  /** Layers of sculpting strokes. */
+  strokes?: readonly { name: string; amount: number }[];
   /** Sculpting levels: how many there are and which one shows. */
   levels?: { count: number; now: number };
 }
