@@ -53,7 +53,9 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
   };
   writeFileSync(join(root, 'models.json'), JSON.stringify({ packs }));
   const app = await openApp({ env: { PELMORA_AI_MODELS: join(root, 'models.json') } });
-  onTestFinished(async () => void (await app.close()));
+  onTestFinished(async () => {
+    await app.close();
+  });
 
   const folder = join(app.documents, 'Pelmora', 'Models', 'mug');
   mkdirSync(folder, { recursive: true });
