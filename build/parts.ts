@@ -61,13 +61,16 @@ async function listed(): Promise<Listed> {
 }
 
 /** The parts meant by categories, ids and file names; all without any. */
-function chosen({ catalogue, files }: Listed, names: string[]) {
+function chosen({ catalogue, files }: Listed, names: string[], starters = false) {
+  const all: { id: string; name: string; cat: string }[] = [
+    ...catalogue.parts,
+    ...(starters ? catalogue.starters : []),
+  ];
   const means = (name: string, p: { id: string; cat: string }) =>
-    name === p.id || name === p.cat || files[p.id].endsWith(`.${name.replace(/^.*\/|\.py$/g, '')}`);
+    name === p.id || name === p.cat || files[p.id]?.endsWith(`.${name.replace(/^.*\/|\.py$/g, '')}`);
   for (const name of names)
-    if (!catalogue.parts.some((p) => means(name, p)))
-      throw new Error(`"${name}" is no category, part or file.`);
-  return catalogue.parts.filter((p) => names.length === 0 || names.some((name) => means(name, p)));
+    if (!all.some((p) => means(name, p))) throw new Error(`"${name}" is no category, part or file.`);
+  return all.filter((p) => names.length === 0 || names.some((name) => means(name, p)));
 }
 
 async function check() {
@@ -95,7 +98,7 @@ async function pictures(ids: string[], folder: string, size: number, samples: nu
 async function sheet() {
   const out = asked.pop();
   if (!out?.endsWith('.png') || asked.length === 0) throw new Error(HELP);
-  const parts = chosen(await listed(), asked);
+  const parts = chosen(await listed(), asked, true);
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const size = option('size', 256);
   try {
@@ -114,7 +117,7 @@ async function sheet() {
 }
 
 async function thumbs() {
-  const parts = chosen(await listed(), asked);
+  const parts = chosen(await listed(), asked, true);
   const ids = parts
     .map((p) => p.id)
     .filter((id) => !options.has('missing') || !existsSync(join(PICTURES, `${id}.jpg`)));

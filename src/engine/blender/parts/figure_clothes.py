@@ -595,7 +595,7 @@ def witch_hat(w, size, bend, **k):
     us = np.linspace(0, 1, 24)
     r = 0.99 * (1 - us) ** 0.8 * (1 + 0.07 * np.sin(us * 17 + 1) * (1 - us)) + 0.02
     s = bent(solid.lathe([(1.09, -0.03), *np.stack([r * 1.11, us * h], 1)], 56), 0.20 * bend, 0.55, 0.36 * bend)
-    buckle = solid.joined(*(solid.box(*b) for b in (((-0.2, -1.2, 0.02), (-0.13, -1.0, 0.3)), ((0.13, -1.2, 0.02), (0.2, -1.0, 0.3)), ((-0.2, -1.2, 0.02), (0.2, -1.0, 0.08)), ((-0.2, -1.2, 0.24), (0.2, -1.0, 0.3)))))
+    buckle = solid.joined(*(solid.box(*b) for b in (((-0.2, -1.2, 0.03), (-0.13, -1.0, 0.29)), ((0.13, -1.2, 0.03), (0.2, -1.0, 0.29)), ((-0.21, -1.21, 0.02), (0.21, -1.01, 0.08)), ((-0.21, -1.21, 0.24), (0.21, -1.01, 0.3)))))
     return [put(w, s), put(w, brim(0.9, 1.95, 0, 0.09, 0, 0.05, wave=0.05)), put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD)]
 
 
@@ -808,7 +808,7 @@ def chain_necklace(w, thick, pendant):
         up = way[i] if i % 2 else np.cross(t, way[i])
         a = np.linspace(0, 2 * np.pi, 12, endpoint=False)[:, None]
         r = np.linalg.norm(np.roll(P, -1, 0)[i] - p) * 0.66
-        out.append((w.color, solid.sweep(p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, 0.62 * thick * s, 6, closed=True), 'chest'))
+        out.append((w.color, solid.sweep(p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, max(0.66 * thick * s, 0.48), 7, closed=True), 'chest'))
     if pendant != 'none':
         p = P[np.argmin(P[:, 1] + P[:, 2] * 0.3)] - (0, 0.8, 2.8 * s)
         a = np.linspace(0, 2 * np.pi, 40, endpoint=False)

@@ -122,7 +122,7 @@ def antlers_deer(w, size, points):
 def ears_elf(w, size):
     at = np.array([0.97, 0.10, -0.16])
     P = [at - (0.10, 0, 0.14), at + np.array([0.20, 0.10, 0.10]) * size, at + np.array([0.52, 0.24, 0.42]) * size, at + np.array([0.86, 0.36, 0.78]) * size]
-    s = solid.sweep(P, np.array([0.22, 0.27, 0.15, 0.012]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.42, smooth=20)
+    s = solid.sweep(P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.42, smooth=20)
     dish = solid.sweep(np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.09, 0.01]) * size, 14, up=(0.45, -0.9, 0.0), flat=0.3, smooth=16)
     # The colour of the skin they grow from, unless the owner paints them.
     c = w.fig.spec['skin'] if w.color == '#f0c09a' else w.color
@@ -149,12 +149,12 @@ INNER = color('inner', 'Inside', '#f3b9c4')
 
 @grown('ears_cat', 'Cat ears', 'Ears', '#3b3340', SIZE, INNER, pair=True)
 def ears_cat(w, size, inner):
-    return animal_ear(w, [(0, 0.34), (0.25, 0.33), (0.55, 0.18), (0.82, 0.015)], size, inner)
+    return animal_ear(w, [(0, 0.34), (0.25, 0.33), (0.55, 0.19), (0.82, 0.035)], size, inner)
 
 
 @grown('ears_fox', 'Fox ears', 'Ears', '#e0672b', SIZE, color('inner', 'Inside', '#fbf1e4'), color('tip', 'Tips', '#3a2823'), pair=True)
 def ears_fox(w, size, inner, tip):
-    out = animal_ear(w, [(0, 0.36), (0.3, 0.36), (0.68, 0.2), (1.06, 0.015)], size, inner, lean=(0.22, 0, 1))
+    out = animal_ear(w, [(0, 0.36), (0.3, 0.36), (0.68, 0.21), (1.06, 0.035)], size, inner, lean=(0.22, 0, 1))
     b = w.scalp.on([unit((0.52, -0.02, 0.82))], -0.06)[0] + unit((0.22, 0, 1)) * 0.72 * size
     s = solid.sweep([b, b + unit((0.22, 0, 1)) * 0.18 * size, b + unit((0.22, 0, 1)) * 0.37 * size], np.array([0.235, 0.13, 0.012]) * size, 18, up=(0, -1, 0.05), flat=0.42, smooth=8)
     return [*out, w.head(s, tip), w.head(solid.mirrored(s), tip)]
@@ -396,9 +396,9 @@ def claws(w, size):
     for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
         p = w.fig.A[2] + h * (a * (7.4 + length) + t * (2.75 - 1.85 * i) + n * 0.9)
         tip = p + h * size * (a * 3.4 + n * 1.5)
-        out += both(w.color, 'tip', solid.sweep([p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip], (1.0 * h, 0.85 * h, 0.2), 10, smooth=8))
+        out += both(w.color, 'tip', solid.sweep([p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip], (1.05 * h, 0.95 * h, 0.42), 10, smooth=8))
     p = w.fig.A[2] + h * (a * 7.6 + t * 6.4 + n * 1.9)
-    out += both(w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 2.6 + t * 1.2)], (1.1 * h, 0.2), 10))
+    out += both(w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 2.6 + t * 1.2)], (1.15 * h, 0.42), 10))
     return out
 
 
@@ -411,7 +411,7 @@ def fangs(w, size):
     out = []
     for x in (1, -1):
         P = k.at([(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.17 * size)], [0.02, 0.045, 0.02])[0]
-        out.append((w.color, solid.sweep(P, np.array([0.052, 0.045, 0.008]) * w.fig.w * size**0.6, 12, smooth=10), 'head'))
+        out.append((w.color, solid.sweep(P, np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 12, smooth=10), 'head'))
     return out
 
 
@@ -478,7 +478,7 @@ def wings_angel(w, size, tips, spread):
             a = np.radians(-100 + 92 * u**1.5)
             ln = long * (0.62 + 0.42 * np.sin(np.pi * (0.25 + 0.62 * u))) * s
             q = p + ln * np.array([np.cos(a) * spread**0.5, 0.26 * np.cos(a), np.sin(a)])
-            out.append((c, feather(p, q, wide * s, (0.25, -1, 0), 0.26, 0.6 * s), 'chest'))
+            out.append((c, feather(p, q, max(wide * s, 2.6), (0.25, -1, 0), 0.28, 0.6 * s), 'chest'))
     return pair_(out)
 
 
@@ -505,7 +505,7 @@ def insect(w, size, lobes, edge, veins, spots=()):
     out = []
     for k, (pts, c) in enumerate(lobes):
         o = lobe(pts, s)
-        q, at = panel(w, r - (0, k * 0.8, 0), o, 1.2 * s**0.5)
+        q, at = panel(w, r - (0, k * 0.8, 0), o, max(1.2 * s**0.5, 1.25))
         out.append((c, q, 'chest'))
         rim = at(o)
         out.append((edge, solid.sweep(rim, 0.95 * s**0.6, 8, closed=True), 'chest'))

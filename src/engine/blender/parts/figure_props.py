@@ -137,12 +137,12 @@ def book(w, size, mark, **k):
     if k['open'] == 'closed':
         c = np.array([0, -7.5 * s, 2 * s])
         b = lambda lo, hi: solid.box(c + np.array(lo) * s, c + np.array(hi) * s)
-        out = [w.hold(b((-2.5, -7.2, -10), (-1.5, 8, 10))), w.hold(b((1.5, -7.2, -10), (2.5, 8, 10))), w.hold(solid.sweep([c + (0, 7.8 * s, -10 * s), c + (0, 7.8 * s, 10 * s)], 2.5 * s, 14))]
+        out = [w.hold(b((-2.7, -7.2, -10), (-1.3, 8, 10))), w.hold(b((1.3, -7.2, -10), (2.7, 8, 10))), w.hold(solid.sweep([c + (0, 7.8 * s, -10 * s), c + (0, 7.8 * s, 10 * s)], 2.5 * s, 14))]
         out.append(w.hold(b((-1.7, -6.4, -9.2), (1.7, 7, 9.2)), '#f4ead2'))
         for x in (-1, 1):
             o = circle(3.6 * s, 32)
             p, f = solid.slab(o, 0, 0.8, 0.3)
-            out.append(w.hold(solid.outward((np.stack([x * (p[:, 2] + 2.4 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)), mark))
+            out.append(w.hold(solid.outward((np.stack([x * (p[:, 2] + 2.5 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)), mark))
         return out
     out = []
     for x in (1, -1):

@@ -12,7 +12,7 @@ GRIP = color('grip', 'Grip', LEATHER)
 GUARD = color('guard', 'Guard', GOLD)
 
 
-def blade(rows, thick=0.9, curve=0.0, edge=0.42, groove=0.0, wave=0.0):
+def blade(rows, thick=0.9, curve=0.0, edge=0.45, groove=0.0, wave=0.0):
     """A blade through rows of (height, front half width, back half width)."""
     rows = np.asarray(rows, float)
     z0, z1 = rows[0, 0], rows[-1, 0]
@@ -65,7 +65,7 @@ def sword_long(w, length, width, grip, guard):
 @sword('katana', 'Katana', '#d5dbe3', factor('curve', 'Curve', 1.0, 0.3, 2.0), color('grip', 'Grip', '#a32f3a'), color('guard', 'Guard', '#2b2730'))
 def katana(w, length, curve, grip, guard):
     z = np.linspace(0, 1, 14)
-    wide = np.interp(z, [0, 0.9, 1], [1.9, 1.6, 0.25])
+    wide = np.interp(z, [0, 0.9, 1], [1.9, 1.6, 0.45])
     rows = np.stack([4 + z * 64 * length, wide * np.interp(z, [0.9, 1], [1, 0.2]), wide], 1)
     s = blade(rows, 0.85, -7 * curve)
     disc = solid.lathe([(0.1, 4.0), (3.9, 4.0), (4.2, 4.6), (3.9, 5.2), (0.1, 5.2)], 28)
@@ -95,7 +95,7 @@ def scimitar(w, length, curve, grip, guard):
 
 @sword('rapier', 'Rapier', '#d5dbe3', GRIP, GUARD)
 def rapier(w, length, grip, guard):
-    out = [w.hold(blade(straight(70 * length, 1.15, taper=0.75, tip=0.05), 0.95)), *hilt(w, grip, guard, 7.5)]
+    out = [w.hold(blade(straight(70 * length, 1.3, taper=0.8, tip=0.05), 1.05)), *hilt(w, grip, guard, 7.5)]
     cup = solid.lathe([(0.8, 3.2), (4.2, 4.0), (5.6, 6.4), (5.0, 6.6), (3.6, 5.2), (0.8, 4.6)], 32)
     out.append(w.hold(cup, guard))
     for t in (1, -1):
@@ -211,7 +211,7 @@ def hammer_war(w, length, size, shaft, trim):
 @melee('spear', 'Spear', STEEL, SHAFT, check('ribbon', 'Ribbon'))
 def spear(w, length, shaft, ribbon):
     z = 46 * length
-    tip = blade([(z, 1.4, 1.4), (z + 4, 3.4, 3.4), (z + 9, 2.8, 2.8), (z + 17, 0.3, 0.3)], 1.2)
+    tip = blade([(z, 1.4, 1.4), (z + 4, 3.4, 3.4), (z + 9, 2.8, 2.8), (z + 17, 0.45, 0.45)], 1.2)
     out = [w.hold(pole(-44 * length, z + 2, 1.3), shaft), w.hold(tip), w.hold(solid.lathe([(1.7, z - 3), (2.0, z), (1.4, z + 2)], 14), dark(w.color))]
     if ribbon:
         for t in (0.4, -0.5):
@@ -224,7 +224,7 @@ def scythe(w, length, shaft):
     z = 46 * length
     u = np.linspace(0, 1, 16)
     path = np.stack([u * 0, -u * 34 * length, z + 5 * np.sin(u * 2.6) - 11 * u**2], 1)
-    s = solid.sweep(path, np.interp(u, [0, 0.15, 1], [3.4, 4.0, 0.25]), up=(1, 0, 0), flat=0.26, shape=[(1.2, 0.4), (0.2, 1), (-1, 0.9), (-1, -0.9), (0.2, -1), (1.2, -0.4)])
+    s = solid.sweep(path, np.interp(u, [0, 0.15, 1], [3.4, 4.0, 1.5]), up=(1, 0, 0), flat=0.26, shape=[(1.2, 0.4), (0.2, 1), (-1, 0.9), (-1, -0.9), (0.2, -1), (1.2, -0.4)])
     q = [(0, 0, -42 * length), (0, 1.5, -10), (0, -0.5, 20), (0, 0, z + 2)]
     return [w.hold(solid.sweep(q, 1.4, 14, smooth=28), shaft), w.hold(s), w.hold(solid.lathe([(2.1, z - 3), (2.4, z), (2.1, z + 3.4)], 14), dark(w.color)), w.hold(solid.sweep([(0, 0, 16), (0, -6, 17)], 1.2, 10), shaft)]
 
@@ -248,7 +248,7 @@ def mace(w, length, spikes, grip):
 def sai_twin(w, length, grip):
     out = [w.hold(solid.sweep([(0, 0, 4), (0, 0, 34 * length), (0, 0, 38 * length)], (1.3, 1.0, 0.25), 12)), w.hold(handle(-6, 5, 1.45), grip), w.hold(pommel(-7, 1.9))]
     for y in (1, -1):
-        out.append(w.hold(solid.sweep([(0, 0, 5), (0, y * 5, 5.6), (0, y * 7.2, 10), (0, y * 6.4, 18 * length)], (1.2, 1.1, 1.0, 0.25), 10, smooth=18)))
+        out.append(w.hold(solid.sweep([(0, 0, 5), (0, y * 5, 5.6), (0, y * 7.2, 10), (0, y * 6.4, 18 * length)], (1.2, 1.1, 1.0, 0.42), 10, smooth=18)))
     return out
 
 
@@ -258,9 +258,9 @@ def trident(w, length, shaft):
     out = [w.hold(pole(-44 * length, z, 1.3), shaft), w.hold(solid.lathe([(1.7, z - 5), (2.3, z - 2), (1.6, z + 1)], 16))]
     for y in (1, -1):
         out.append(w.hold(solid.sweep([(0, 0, z), (0, y * 6, z + 2), (0, y * 8, z + 8), (0, y * 7, z + 17)], (1.5, 1.4, 1.2, 0.7), 12, smooth=18)))
-        out.append(w.hold(moved(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.25, 0.25)], 1.0), (0, y * 7, 0))))
+        out.append(w.hold(moved(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.45, 0.45)], 1.0), (0, y * 7, 0))))
     out.append(w.hold(solid.sweep([(0, 0, z), (0, 0, z + 20)], (1.4, 1.1), 12)))
-    out.append(w.hold(blade([(z + 18, 1.3, 1.3), (z + 21, 2.8, 2.8), (z + 30, 0.25, 0.25)], 1.1)))
+    out.append(w.hold(blade([(z + 18, 1.3, 1.3), (z + 21, 2.8, 2.8), (z + 30, 0.45, 0.45)], 1.1)))
     return out
 
 

@@ -64,7 +64,8 @@ def starter(id, name, cat):
     """Registers a shape that a new model can begin with; the function takes nothing and returns Bodies."""
 
     def register(make):
-        STARTER_SHAPES[id] = SimpleNamespace(make=make, row={'id': id, 'name': name, 'cat': cat, 'thumb': True})
+        row = {'id': id, 'name': name, 'cat': cat, 'thumb': True}
+        STARTER_SHAPES[id] = SimpleNamespace(id=id, make=lambda p: make(), kind='design', settings=[], look={}, row=row)
         return make
 
     return register
@@ -96,6 +97,8 @@ def find(part_id):
         load(f"'{part_id}'")
     if part_id not in PARTS:
         load()
+    if part_id in STARTER_SHAPES:
+        return STARTER_SHAPES[part_id]
     if part_id not in PARTS:
         raise UnknownPart('This design is not in the Library any more.')
     return PARTS[part_id]

@@ -1,0 +1,26 @@
+"""The starter shapes in the Library's list, and how their pictures show them. Made in figure/starters.py."""
+
+import numpy as np
+from figure.starters import STARTERS
+from kit.body import Body
+from parts.registry import starter
+
+
+def bodies(id):
+    """Built in the scene like the real one, then taken out of it."""
+    from scene import parts
+
+    out = []
+    for part in STARTERS[id].make():
+        s, palette = parts.shape(part, True), parts.palette(part)
+        t, owner = s.triangles()
+        color = s.colors[owner]
+        for i in np.unique(color):
+            used, faces = np.unique(t[color == i], return_inverse=True)
+            out.append(Body(f'{id} {i}', palette[i], s.points[used], faces.reshape(-1, 3)))
+        parts.remove(part)
+    return out
+
+
+for _one in STARTERS.values():
+    starter(_one.id, _one.name, _one.cat)(lambda id=_one.id: bodies(id))
