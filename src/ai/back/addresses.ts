@@ -7,6 +7,9 @@ const DEFAULTS = {
   deepseek: 'https://api.deepseek.com',
   perplexity: 'https://api.perplexity.ai',
   researchGemini: 'https://generativelanguage.googleapis.com/v1beta',
+  tripo: 'https://api.tripo3d.ai',
+  tripoOlder: 'https://api.tripo3d.ai',
+  meshy: 'https://api.meshy.ai',
 };
 
 export type AddressName = keyof typeof DEFAULTS;
@@ -20,6 +23,9 @@ const VARIABLES: Record<AddressName, string> = {
   deepseek: 'PLM_DEEPSEEK',
   perplexity: 'PLM_PERPLEXITY',
   researchGemini: 'PLM_RESEARCH_GEMINI',
+  tripo: 'PLM_TRIPO',
+  tripoOlder: 'PLM_TRIPO2',
+  meshy: 'PLM_MESHY',
 };
 
 // An owner's copy must never send a key where a variable of the environment says, so this stays off until the

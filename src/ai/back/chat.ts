@@ -64,7 +64,7 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
 }
 
 /** Some providers bill the tokens of reasoning and tell them only in the total. */
-function tokens(usage: unknown, input: string, output: string): { inTok: number; outTok: number } {
+export function tokens(usage: unknown, input: string, output: string): { inTok: number; outTok: number } {
   const told = fields(usage);
   const inTok = count(told[input]);
   const total = count(told.total_tokens);

@@ -1,1 +1,2 @@
 export { importFolder } from './imports.js';
+export { fetchModel, modelUrlOk, type ModelDownload } from './fetch_model.js';

@@ -1,10 +1,11 @@
 import { sentenceOf, testKey, whyOf } from '../../ai/back/api.js';
-import { isProvider, KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
+import { KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
 import { answerPage, type Log } from '../../base/back/context.js';
 import { isPlain } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { testKey as testResearchKey } from '../../research/back/api.js';
+import { meshyBalance, testTripo } from '../../threed/back/api.js';
 import { KEYS, type KeyStatus, type KeyTest } from '../core/channels.js';
 import type { Channels } from './channels.js';
 import type { Vault } from './vault.js';
@@ -78,7 +79,8 @@ async function testOne(name: KeyName, key: string, model: string): Promise<KeyTe
     await testResearchKey(key);
     return {};
   }
-  if (!isProvider(name)) throw new Error("Pelmora can't test this key in this version yet.");
+  if (name === 'tripo') return testTripo(key);
+  if (name === 'meshy') return meshyBalance(key);
   const found = await testKey(name, key, model);
   if (found === true) return {};
   return {

@@ -16,6 +16,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   editor: [],
   parts: [],
   photos3d: [],
+  threed: ['anthropic', 'openai', 'gemini', 'grok', 'tripo', 'meshy'],
   photo: [],
   cutlib: [],
   research: ['perplexity', 'gemini'],

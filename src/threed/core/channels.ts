@@ -4,7 +4,7 @@ import type { Failure } from '../../base/core/result.js';
 import type { FinishedModel, ModelFiles, Size } from '../../models/core/model.js';
 
 /** US dollars per million tokens. */
-interface Rates {
+export interface Rates {
   in: number;
   out: number;
 }
@@ -59,7 +59,7 @@ export interface BuildError {
   stopped?: boolean;
   needKey?: string | boolean;
 }
-type BuildNews =
+export type BuildNews =
   | { type: 'status'; text: string }
   | {
       type: 'step';

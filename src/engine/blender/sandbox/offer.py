@@ -6,9 +6,11 @@ import bmesh
 import bpy
 import mathutils
 import numpy as np
-from kit import cake, fits, flexi, outline, outlines, place, solid, text, work
-from scene import parts, solid as solids, surface
+from kit import cake, field, fits, flexi, outline, outlines, place, solid, text, work
+from scene import colors, parts, solid as solids, surface
 from wire import Refused
+
+from . import ready
 
 PLAIN = (
     abs, all, any, bool, dict, enumerate, filter, float, int, isinstance, len, list, map, max, min, range, reversed,
@@ -23,6 +25,8 @@ KIT = {
     text: 'text',
     fits: 'screw_jar screw_lid press_lid hinge magnet_hole',
     flexi: 'joints flexi',
+    field: 'egg chain cube blend cut patch above mirrored rough skin',
+    ready: 'designs design figure',
 }
 # These take whole lists of numbers as well, which the kit's functions of (x, y, z) need.
 MATHS = 'sin cos tan sqrt exp radians degrees floor ceil hypot arctan2 clip where linspace minimum maximum'
@@ -62,15 +66,17 @@ def named(name):
     return [p for p in parts.every() if parts.facts(p)['name'] == name]
 
 
-def put(name, bodies, x=0, y=0, z=0):
+def put(name, bodies, x=0, y=0, z=0, finish='matte'):
     """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again."""
+    if finish not in colors.FINISHES:
+        raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
     for old in named(name):
         parts.remove(old)
     shape, palette = surface.from_bodies(listed(bodies))
     m = np.eye(4)
     m[:3, 3] = x, y, z
-    parts.make(name, shape, palette, matrix=m)
+    parts.make(name, shape, palette, matrix=m, finish=finish)
 
 
 def remove(name):

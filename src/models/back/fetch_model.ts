@@ -1,0 +1,114 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { stopError } from '../../base/back/stopped.js';
+import { ImportError, inspect } from './import3d.js';
+
+/** Where the services keep their files. Others are fetched too, as services move, but noted. */
+const MODEL_HOSTS = ['tripo3d.ai', 'tripo3d.com', 'bcebos.com', 'meshy.ai'];
+const LOCAL = /(^|\.)(localhost|local|internal|lan|home|corp|intranet)$/;
+const MOST_REQUESTS = 5;
+const MB = 1024 * 1024;
+
+export interface ModelDownload {
+  /** The service, as the messages name it. */
+  who?: string;
+  /** Megabytes. */
+  max?: number;
+  signal?: AbortSignal;
+  /** Milliseconds for the whole download. */
+  timeout?: number;
+  /** It has to pass the check of an owner's own GLB file. */
+  glb?: boolean;
+  /** One more origin, for the stand-in services of tests. */
+  also?: string;
+}
+
+function parsed(link: string, from?: string): URL | null {
+  return URL.canParse(link, from) ? new URL(link, from) : null;
+}
+
+/** Whether a link from a service's answer may be followed: https, and no address in the owner's own network. */
+export function modelUrlOk(link: string, also?: string): boolean {
+  const url = parsed(link);
+  if (!url || url.username || url.password) return false;
+  if (also && url.origin === parsed(also)?.origin) return true;
+  const host = url.hostname.toLowerCase().replace(/\.$/, '');
+  if (url.protocol !== 'https:') return false;
+  if (MODEL_HOSTS.some((known) => host === known || host.endsWith(`.${known}`))) return true;
+  if (/^[\d.]*$|:|^\[/.test(host) || LOCAL.test(host) || !host.includes('.')) return false;
+  console.warn(`[plm] model download from an unlisted host: ${host}`);
+  return true;
+}
+
+/** Brings a model that a service made for the owner into `file`, and gives its bytes. */
+export async function fetchModel(link: string, file: string, options: ModelDownload = {}): Promise<Buffer> {
+  const { who = 'the model maker', max = 300, signal: stop, timeout = 300_000, glb = false, also } = options;
+  const limit = AbortSignal.timeout(timeout);
+  const signal = stop ? AbortSignal.any([stop, limit]) : limit;
+  const failed = (sentence: string) => (stop?.aborted ? stopError() : new ImportError(sentence));
+
+  const answer = await follow(link, who, signal, failed, also);
+  const tooLarge = () => new ImportError(`The model from ${who} is too large.`);
+  if (!answer.ok) {
+    await answer.body?.cancel();
+    throw new ImportError(`Couldn't download the model from ${who} (${answer.status}).`);
+  }
+  if (Number(answer.headers.get('content-length')) > max * MB) {
+    await answer.body?.cancel();
+    throw tooLarge();
+  }
+  const parts: Uint8Array[] = [];
+  let size = 0;
+  try {
+    for await (const part of answer.body ?? []) {
+      size += part.length;
+      // Leaving the loop closes the connection.
+      if (size > max * MB) break;
+      parts.push(part);
+    }
+  } catch {
+    throw failed(`The download from ${who} was cut off. Try again.`);
+  }
+  if (size > max * MB) throw tooLarge();
+
+  const bytes = Buffer.concat(parts);
+  writeFileSync(file, bytes);
+  if (glb) checked(file, who);
+  return bytes;
+}
+
+async function follow(
+  link: string,
+  who: string,
+  signal: AbortSignal,
+  failed: (sentence: string) => Error,
+  also?: string,
+): Promise<Response> {
+  for (let request = 1; ; request++) {
+    if (!modelUrlOk(link, also)) {
+      console.warn(`[plm] model download refused: ${parsed(link)?.hostname ?? 'bad url'}`);
+      throw new ImportError(
+        `${who} sent a download link Pelmora doesn't recognize, so the model wasn't downloaded. Try again.`,
+      );
+    }
+    const answer = await fetch(link, { redirect: 'manual', signal }).catch(() => {
+      throw failed(`Couldn't download the model from ${who}. Check your internet connection and try again.`);
+    });
+    const next = answer.headers.get('location');
+    if (answer.status < 300 || answer.status > 399 || next === null || request === MOST_REQUESTS)
+      return answer;
+    await answer.body?.cancel();
+    link = parsed(next, link)?.href ?? '';
+  }
+}
+
+function checked(file: string, who: string): void {
+  try {
+    inspect(file, 'glb');
+  } catch (error) {
+    console.warn(`[plm] ${who} model refused by the file check: ${String(error).slice(0, 160)}`);
+    rmSync(file, { force: true });
+    throw new ImportError(
+      `The model from ${who} didn't pass Pelmora's file check, so it wasn't opened. Try making it again.`,
+    );
+  }
+}

@@ -1,0 +1,3 @@
+export { balance as meshyBalance, CREDIT_USD, grab, imageTo3d } from './meshy.js';
+export { countStudio, running } from './running.js';
+export { testTripo } from './tripo.js';

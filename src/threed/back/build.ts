@@ -1,0 +1,246 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { sentenceOf } from '../../ai/back/api.js';
+import type { Log } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
+import { list } from '../../base/core/read.js';
+import {
+  Bridge,
+  openEdges,
+  Refusal,
+  sceneFaces,
+  sceneSize,
+  wasStopped,
+  type EngineCommand,
+  type EngineReply,
+} from '../../engine/back/api.js';
+import type { BuildNews } from '../core/channels.js';
+import { cleanNews } from './clean_news.js';
+
+const PHOTO_MS = 6 * 60_000;
+const NO_MONEY =
+  "Stopped at the spending limit before anything was built. Raise the limit in Settings or this agent's budget in the Team tab.";
+const NOTHING = "The agent didn't build anything. Try describing the model in more detail.";
+const NOT_SAVED =
+  "The model couldn't be saved. Check that your disk has free space and that Pelmora may write to your Documents folder, then try again.";
+
+export interface BuildOptions {
+  id: string;
+  /** The engine's program. */
+  exe: string;
+  /** The new model's folder, made by the build. */
+  dir: string;
+  task: string;
+  /** Dollars that may be spent; null is no limit. */
+  budget: number | null;
+  /** Save every object as a file of its own too. */
+  pieces: boolean;
+  emit: (news: BuildNews) => void;
+  log: Log;
+}
+
+/** One new model, from the start of the engine to its saved files. It ends with exactly one `done` or `error`. */
+export abstract class ModelBuild {
+  readonly usage = { inTok: 0, outTok: 0, credits: 0 };
+  /** Dollars that other builds spent since this one began: they share one budget. */
+  othersSpent = (): number => 0;
+  protected summary = '';
+  protected finished = false;
+  protected budgetHit = false;
+  protected stepNo = 0;
+  private readonly ac = new AbortController();
+  private bridge?: Bridge;
+  /** The project file, as last saved. A step that kills the engine must not take the paid work with it. */
+  private kept: string | null = null;
+
+  constructor(private readonly options: BuildOptions) {}
+
+  abstract cost(): number;
+  /** Everything up to the finished scene. */
+  protected abstract make(): Promise<void>;
+
+  get stopped(): boolean {
+    return this.ac.signal.aborted;
+  }
+  protected get signal(): AbortSignal {
+    return this.ac.signal;
+  }
+
+  /** Ends requests at once; what was built so far is saved. */
+  stop(): void {
+    this.ac.abort();
+  }
+  /** For the end of the application. */
+  kill(): void {
+    this.stop();
+    this.bridge?.kill();
+  }
+
+  overBudget(extra = 0): boolean {
+    const { budget } = this.options;
+    return budget !== null && this.cost() + this.othersSpent() + extra >= budget;
+  }
+
+  /** Fails only when the folder can't be made; everything later is told as an event. */
+  async run(): Promise<void> {
+    await mkdir(this.options.dir, { recursive: true });
+    try {
+      await this.make();
+      await this.wrapUp();
+    } catch (error) {
+      await this.fail(error);
+    } finally {
+      await this.bridge?.quit();
+      await rm(this.f('live.glb'), { force: true }).catch(() => {});
+    }
+  }
+
+  protected emit(news: BuildNews): void {
+    this.options.emit(cleanNews(news));
+  }
+  protected status(text: string): void {
+    this.emit({ type: 'status', text });
+  }
+  protected tellUsage(): void {
+    this.emit({ type: 'usage', usage: { ...this.usage }, cost: this.cost() });
+  }
+
+  protected f(name: string): string {
+    return join(this.options.dir, name);
+  }
+
+  /** The engine's version. */
+  protected async startEngine(): Promise<string> {
+    this.status('Starting the 3D engine');
+    const bridge = (this.bridge = new Bridge(this.options.exe));
+    const ended = () => bridge.kill();
+    this.signal.addEventListener('abort', ended);
+    try {
+      if (this.stopped) throw nothingYet();
+      await bridge.start();
+      return bridge.version;
+    } catch (error) {
+      throw this.stopped ? nothingYet() : error;
+    } finally {
+      this.signal.removeEventListener('abort', ended);
+    }
+  }
+
+  /** Stop waits for a running command: the scene has to stay whole. */
+  protected send(command: EngineCommand, ms?: number): Promise<EngineReply> {
+    return this.bridge!.send(command, ms);
+  }
+
+  /** Shows the owner the model as it is now. */
+  protected async pushModel(): Promise<void> {
+    const scene = await this.send({ cmd: 'scene' });
+    const faces = sceneFaces(scene);
+    if (!faces) return;
+    const path = this.f('live.glb');
+    const { ok } = await this.send({ cmd: 'glb', path, units: 'mm' });
+    if (ok) this.emit({ type: 'model', glb: await readFile(path), faces, size: sceneSize(scene) });
+    await this.keep();
+  }
+
+  private async keep(): Promise<boolean> {
+    const path = this.f('model.blend');
+    const { ok } = await this.send({ cmd: 'blend', path });
+    const saved = ok && existsSync(path);
+    if (saved) this.kept = path;
+    return saved;
+  }
+
+  private async wrapUp(): Promise<void> {
+    const { dir, pieces } = this.options;
+    this.status('Saving files');
+    const scene = await this.send({ cmd: 'scene' });
+    const faces = sceneFaces(scene);
+    if (!faces) throw this.stopped ? nothingYet() : new Error(this.budgetHit ? NO_MONEY : NOTHING);
+
+    const picture = this.f('preview.png');
+    const seen = await this.send({ cmd: 'preview', path: picture, view: 'iso', size: 1024 });
+    if (!(await this.keep())) throw new Error(NOT_SAVED);
+    const stl = await this.send({ cmd: 'stl', path: this.f('model.stl') });
+    const split = pieces ? await this.extra({ cmd: 'pieces', path: this.f('pieces'), every: true }) : null;
+    const glb = await this.send({ cmd: 'glb', path: this.f('model.glb') });
+    if (!glb.ok || !existsSync(this.f('model.glb'))) throw new Error(NOT_SAVED);
+    const check = await this.extra({ cmd: 'check' });
+    // The model is whole by now: a Stop ends the photo, and it's a finished model all the same.
+    const { stopped } = this;
+    const photo = await this.photo();
+
+    const count = list(split?.files).length;
+    const files = {
+      dir,
+      blend: this.f('model.blend'),
+      glb: this.f('model.glb'),
+      stl: stl.ok && existsSync(this.f('model.stl')) ? this.f('model.stl') : null,
+      preview: seen.ok && existsSync(picture) ? picture : null,
+      photo,
+    };
+    const best = photo ?? files.preview;
+    this.emit({
+      type: 'done',
+      summary:
+        this.lastWords(stopped) +
+        (count ? `\n- ${count} pieces saved as separate STL files in the "pieces" folder (Show files).` : ''),
+      files,
+      preview: best && (await readFile(best, 'base64')),
+      faces,
+      size: sceneSize(scene),
+      openEdges: openEdges(check),
+      steps: this.stepNo,
+      usage: { ...this.usage },
+      cost: this.cost(),
+      finished: this.finished,
+      stopped,
+    });
+  }
+
+  private lastWords(stopped: boolean): string {
+    if (this.summary) return this.summary;
+    if (stopped) return "Stopped by you. Here's what was built so far.";
+    if (this.budgetHit) return "Stopped at this agent's budget. Here's what was built so far.";
+    return this.finished
+      ? "Here's the model as far as the agent got."
+      : "The agent ran out of steps. Here's the model as far as it got. Send it back to keep refining.";
+  }
+
+  private async photo(): Promise<string | null> {
+    if (this.stopped) return null;
+    this.status('Taking a photo of the model');
+    const path = this.f('photo.png');
+    const look = { look: 'studio', view: 'hero', size: 1024, samples: 48 };
+    const ended = () => this.bridge?.kill();
+    this.signal.addEventListener('abort', ended);
+    const reply = await this.extra({ cmd: 'photo', path, ...look }, PHOTO_MS);
+    this.signal.removeEventListener('abort', ended);
+    return reply && existsSync(path) ? path : null;
+  }
+
+  /** A step that the result may do without. */
+  private async extra(command: EngineCommand, ms?: number): Promise<EngineReply | null> {
+    const reply = await this.send(command, ms).catch(() => null);
+    return reply?.ok ? reply : null;
+  }
+
+  private async fail(error: unknown): Promise<void> {
+    const stopped = wasStopped(error);
+    if (!stopped) this.options.log('3d build', error, error instanceof Refusal ? error.cause : '');
+    const built = await this.extra({ cmd: 'scene' }).catch(() => null);
+    if (sceneFaces(built)) await this.keep().catch(() => false);
+    this.emit({
+      type: 'error',
+      error: fsPlain(error) ?? sentenceOf(error),
+      usage: { ...this.usage },
+      cost: this.cost(),
+      files: this.kept ? { dir: this.options.dir, blend: this.kept } : null,
+      ...(stopped && { stopped }),
+    });
+  }
+}
+
+function nothingYet(): Error {
+  return Object.assign(new Error('Stopped before anything was built.'), { stopped: true });
+}

@@ -1,0 +1,155 @@
+import { ApiError, claudeRequest, post } from '../../ai/back/api.js';
+import { count, fields, list, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import type { BuildUsage } from '../core/channels.js';
+import {
+  KEEP_IMAGES,
+  MOST_TOKENS,
+  PRUNED,
+  TURN_MS,
+  type Chat,
+  type ChatOptions,
+  type Picture,
+  type ToolResult,
+  type Turn,
+} from './chat.js';
+
+/** Each change of earlier messages costs the provider's cache of them, so pictures go in batches. */
+const PRUNE_AT = KEEP_IMAGES + 3;
+const CACHED = { cache_control: { type: 'ephemeral' } };
+const NO_REPLY = { type: 'text', text: '(no reply)' };
+const BINDING_BETA = 'thinking-binding-controls-2026-08-01';
+const THINK_BOUND =
+  /bound to a different conversation|prefix_mismatch|invalid `?signature`? in `?(redacted_)?thinking`? block/i;
+
+interface Message {
+  role: 'user' | 'assistant';
+  content: Fields[];
+}
+
+/** Builds with Claude. */
+export class AnthropicChat implements Chat {
+  private readonly messages: Message[] = [];
+  private readonly tools: object[];
+  /**
+   * Claude signs its thinking to the exact conversation before it, which changes when old pictures go. How earlier
+   * thinking is sent then: as it came, with the wish to drop what doesn't match, or not at all.
+   */
+  private binding: 'keep' | 'drop' | 'strip' = 'keep';
+
+  constructor(private readonly options: ChatOptions) {
+    this.tools = options.tools.map(({ name, description, parameters }) => ({
+      name,
+      description,
+      input_schema: parameters,
+    }));
+  }
+
+  start(words: string, pictures: Picture[]): void {
+    this.ask([...pictures.map(picture), { type: 'text', text: words }]);
+  }
+
+  say(words: string): void {
+    this.ask([{ type: 'text', text: words }]);
+  }
+
+  results(results: ToolResult[], note?: string): void {
+    const answers = results.map(({ id, text: words, error, image }) => ({
+      type: 'tool_result',
+      tool_use_id: id,
+      ...(error && { is_error: true }),
+      content: [
+        { type: 'text', text: words },
+        ...(image ? [picture({ mime: 'image/png', data: image })] : []),
+      ],
+    }));
+    this.ask(note ? [...answers, { type: 'text', text: note }] : answers);
+  }
+
+  async turn(usage: BuildUsage, signal: AbortSignal): Promise<Turn> {
+    const data = await this.send(signal);
+    const used = fields(data.usage);
+    usage.inTok += Math.round(
+      count(used.input_tokens) +
+        1.25 * count(used.cache_creation_input_tokens) +
+        0.1 * count(used.cache_read_input_tokens),
+    );
+    usage.outTok += count(used.output_tokens);
+    const content = list(data.content).map(fields);
+    this.messages.push({ role: 'assistant', content: content.length ? content : [NO_REPLY] });
+    return {
+      text: content
+        .map((block) => (block.type === 'text' ? text(block.text) : ''))
+        .join('')
+        .trim(),
+      calls: content
+        .filter(({ type }) => type === 'tool_use')
+        .map(({ id, name, input }) => ({ id: text(id), name: text(name), input: fields(input) })),
+      cut: data.stop_reason === 'max_tokens',
+    };
+  }
+
+  prune(): void {
+    const results = this.messages
+      .flatMap(({ content }) => content)
+      .filter(({ type }) => type === 'tool_result')
+      .map(({ content }) => content as Fields[]);
+    const seen = results.flatMap((content) => content.filter(({ type }) => type === 'image'));
+    if (seen.length <= PRUNE_AT) return;
+    const old = new Set(seen.slice(0, -KEEP_IMAGES));
+    for (const content of results)
+      content.forEach((block, i) => {
+        if (old.has(block)) content[i] = PRUNED;
+      });
+  }
+
+  private ask(content: Fields[]): void {
+    this.messages.push({ role: 'user', content });
+  }
+
+  private async send(signal: AbortSignal): Promise<Fields> {
+    const { key, model, system } = this.options;
+    const { url, headers } = claudeRequest(key);
+    for (;;) {
+      const dropping = this.binding === 'drop';
+      const body = {
+        model,
+        max_tokens: MOST_TOKENS,
+        system: [{ type: 'text', text: system, ...CACHED }],
+        tools: this.tools,
+        messages: this.sent(),
+        ...(dropping && {
+          thinking: { type: 'adaptive', block_binding: { prefix_mismatch_behavior: 'drop_block' } },
+        }),
+      };
+      try {
+        return await post(url, { ...headers, ...(dropping && { 'anthropic-beta': BINDING_BETA }) }, body, {
+          provider: 'anthropic',
+          timeoutMs: TURN_MS,
+          signal,
+        });
+      } catch (error) {
+        if (!(error instanceof ApiError) || error.status !== 400) throw error;
+        if (dropping) this.binding = 'strip';
+        else if (this.binding === 'keep' && THINK_BOUND.test(error.message)) this.binding = 'drop';
+        else throw error;
+      }
+    }
+  }
+
+  /** The conversation as this request sends it, marked for the provider's cache up to its end. */
+  private sent(): Message[] {
+    const messages = this.messages.map(({ role, content }) => {
+      if (this.binding !== 'strip' || role === 'user') return { role, content };
+      const said = content.filter(({ type }) => type !== 'thinking' && type !== 'redacted_thinking');
+      return { role, content: said.length ? said : [NO_REPLY] };
+    });
+    const last = messages.at(-1)!;
+    const content = [...last.content.slice(0, -1), { ...last.content.at(-1), ...CACHED }];
+    return [...messages.slice(0, -1), { ...last, content }];
+  }
+}
+
+function picture({ mime, data }: Picture): Fields {
+  return { type: 'image', source: { type: 'base64', media_type: mime, data } };
+}

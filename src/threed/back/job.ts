@@ -1,0 +1,255 @@
+import { readFile } from 'node:fs/promises';
+import { isChatProvider } from '../../ai/back/api.js';
+import type { Attachment } from '../../ai/core/request.js';
+import { isPlain } from '../../base/back/plain_errors.js';
+import { amount, list, number, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { Refusal } from '../../engine/back/api.js';
+import type { BuildRequest, Rates } from '../core/channels.js';
+import { ModelBuild, type BuildOptions } from './build.js';
+import type { Chat, ToolCall, ToolResult } from './chat.js';
+import { AnthropicChat } from './claude_chat.js';
+import { withoutMarks } from './clean_news.js';
+import { firstMessage, systemPrompt } from './instructions.js';
+import { OpenAIChat } from './openai_chat.js';
+import { ServiceError } from './service.js';
+import { tools, VIEWS } from './tools.js';
+import { download, tripoCreate, tripoWait } from './tripo.js';
+
+const MAX_TURNS = 34;
+const MOST_NUDGES = 2;
+const LONGEST_STEP = 60_000;
+const TRIPO_CREDIT_USD = 0.01;
+/** What must be left of the budget for a sculpted part. */
+const TRIPO_USD = 0.4;
+const KEEP_GOING =
+  'Keep going with the tools: build with run_blender_code, check with look, and call finish when the model is complete.';
+const LAST_TURNS = 'You have 3 turns left. Finish the most important parts, look once, then call finish.';
+
+export interface JobOptions extends BuildOptions {
+  provider: string;
+  key: string;
+  model: string;
+  tripoKey: string | null;
+  attachments: Attachment[];
+  ctx: Partial<BuildRequest['ctx']>;
+  /** The project file of an earlier model to revise. */
+  from: string | null;
+  rates: Rates;
+}
+
+type Outcome = Omit<ToolResult, 'id'>;
+const failed = (words: string): Outcome => ({ text: words, error: true });
+
+/** The AI 3D designer: a chat model writes one build step at a time, looks at its work and says when it's done. */
+export class Job extends ModelBuild {
+  private looks = 0;
+  /** The scene changed since the last look. */
+  private dirty = false;
+  private finishNudged = false;
+
+  constructor(private readonly job: JobOptions) {
+    super(job);
+  }
+
+  cost(): number {
+    const { rates } = this.job;
+    const { inTok, outTok, credits } = this.usage;
+    return (inTok * rates.in + outTok * rates.out) / 1e6 + credits * TRIPO_CREDIT_USD;
+  }
+
+  protected async make(): Promise<void> {
+    const { ctx, tripoKey, attachments } = this.job;
+    const blender = await this.startEngine();
+    const task = await this.begin();
+    const first = await firstMessage(task, attachments);
+    const chat = this.chat(systemPrompt({ ...ctx, blender, tripo: tripoKey !== null }));
+    chat.start(first.text, first.pictures);
+    this.status('Planning');
+    await this.talk(chat);
+  }
+
+  /** The scene as the AI finds it, and its task. */
+  private async begin(): Promise<string> {
+    const { from, task } = this.job;
+    if (!from) {
+      await this.send({ cmd: 'reset' });
+      return task;
+    }
+    const opened = await this.send({ cmd: 'open', path: from });
+    if (!opened.ok) {
+      const why = isPlain(opened.error) ? `: ${opened.error}` : '.';
+      throw new Refusal({ ok: false, error: opened.error }, `Couldn't open the earlier model${why}`);
+    }
+    await this.pushModel();
+    return `You are revising a model you built earlier. It is already loaded. Current scene:\n${JSON.stringify(opened.scene)}\n\nChanges requested:\n${task}`;
+  }
+
+  private chat(system: string): Chat {
+    const { provider, key, model, tripoKey } = this.job;
+    const options = { key, model, system, tools: tools(tripoKey !== null) };
+    if (!isChatProvider(provider)) return new AnthropicChat(options);
+    const onWait = (seconds: number) => this.status(waitText(seconds));
+    return new OpenAIChat({ ...options, provider, onWait });
+  }
+
+  private async talk(chat: Chat): Promise<void> {
+    let nudges = 0;
+    for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {
+      if (this.mustEnd()) return;
+      const reply = await chat.turn(this.usage, this.signal).catch((error: unknown) => {
+        if (this.stopped) return null;
+        throw error;
+      });
+      if (!reply) return;
+      this.tellUsage();
+      const said = withoutMarks(reply.text);
+      if (said) this.emit({ type: 'say', text: said.slice(0, 1500) });
+      if (this.mustEnd()) return;
+      if (!reply.calls.length) {
+        if (++nudges > MOST_NUDGES) return;
+        chat.say(KEEP_GOING);
+        continue;
+      }
+      const results: ToolResult[] = [];
+      for (const call of reply.calls) results.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
+      const last = !this.finished && turn === MAX_TURNS - 4;
+      chat.results(results, last ? LAST_TURNS : undefined);
+      chat.prune();
+    }
+  }
+
+  private mustEnd(): boolean {
+    if (this.stopped) return true;
+    this.budgetHit = this.overBudget();
+    return this.budgetHit;
+  }
+
+  private async answer(call: ToolCall, cut: boolean): Promise<Outcome> {
+    if (cut) return failed('Your message was cut off because it was too long. Send smaller steps.');
+    if (this.stopped) return failed('Stopped by the user.');
+    this.status(STATUS[call.name] ?? 'Building');
+    return this.tool(call);
+  }
+
+  private async tool({ name, input }: ToolCall): Promise<Outcome> {
+    if (!input) return failed("Your tool call arguments weren't valid JSON. Try again with a smaller step.");
+    switch (name) {
+      case 'run_blender_code':
+        return this.step(input);
+      case 'look':
+        return this.look(input.view);
+      case 'generate_detailed_mesh':
+        return this.sculpt(input);
+      case 'finish':
+        return this.finish(input);
+      default:
+        return failed(`Unknown tool ${name}.`);
+    }
+  }
+
+  private async step({ step, code }: Fields): Promise<Outcome> {
+    const n = ++this.stepNo;
+    const label = (text(step) || `Step ${n}`).slice(0, 120);
+    if (typeof code !== 'string' || !code) return failed('No code was given.');
+    if (code.length > LONGEST_STEP) return failed('That step is too long. Split it into smaller steps.');
+    this.emit({ type: 'step', n, label, state: 'running' });
+    const { ok, error, printed, scene } = await this.send({ cmd: 'exec', code });
+    if (ok) {
+      this.dirty = true;
+      await this.pushModel();
+    }
+    this.emit({
+      type: 'step',
+      n,
+      label,
+      ...(ok ? { state: 'ok' } : { state: 'error', error: lastLine(error) }),
+    });
+    const answer = { ok, ...(error && { error }), ...(printed ? { printed } : {}), scene };
+    return { text: JSON.stringify(answer), ...(!ok && { error: true }) };
+  }
+
+  private async look(wanted: unknown): Promise<Outcome> {
+    const view = VIEWS.find((one) => one === wanted) ?? 'iso';
+    const path = this.f(`look_${++this.looks}.png`);
+    const { ok, error } = await this.send({ cmd: 'preview', path, view, size: 768 });
+    if (!ok) return failed(error || 'Nothing to look at yet.');
+    const image = await readFile(path, 'base64');
+    this.emit({ type: 'preview', png: image, view });
+    this.dirty = false;
+    return { text: `The ${view} view of the model right now.`, image };
+  }
+
+  private async finish({ summary }: Fields): Promise<Outcome> {
+    if ((this.dirty || !this.looks) && !this.finishNudged) {
+      this.finishNudged = true;
+      const seen = await this.look('iso');
+      if (!seen.error)
+        return {
+          ...seen,
+          text: "Here is the model as it stands. If it's right, call finish again. If anything looks off, fix it first.",
+        };
+    }
+    this.summary = withoutMarks(text(summary));
+    this.finished = true;
+    return { text: 'Saved.' };
+  }
+
+  /** A part that Tripo sculpts. It costs from the moment Tripo takes the order, whatever becomes of it. */
+  private async sculpt(input: Fields): Promise<Outcome> {
+    const { tripoKey } = this.job;
+    if (!tripoKey) return failed('No detail generator is connected. Build it from primitives instead.');
+    if (this.overBudget(TRIPO_USD))
+      return failed(
+        "There isn't enough budget left for the detail generator. Build it from primitives instead.",
+      );
+    const n = ++this.stepNo;
+    const label = `Sculpting ${(text(input.name) || 'detail mesh').slice(0, 60)}`;
+    const tell = (state: 'running' | 'ok' | 'error', more: { progress?: number; error?: string } = {}) =>
+      this.emit({ type: 'step', n, label, state, tripo: true, ...more });
+    tell('running');
+    try {
+      const task = await tripoCreate(tripoKey, text(input.prompt), input.detail);
+      const mesh = await tripoWait(tripoKey, task, (progress) => tell('running', { progress }), this.signal);
+      this.charge(mesh.credits);
+      const path = this.f(`sculpt_${n}.glb`);
+      await download(mesh.url, path, this.signal);
+      const place = list(input.location).map(number);
+      const { ok, error, scene } = await this.send({
+        cmd: 'import',
+        path,
+        name: (text(input.name) || 'Sculpt').slice(0, 60),
+        size_mm: amount(number(input.size_mm)) || 100,
+        location: place.length === 3 && place.every(Number.isFinite) ? place : [0, 0, 0],
+      });
+      if (!ok) throw new Error(error);
+      this.dirty = true;
+      await this.pushModel();
+      tell('ok');
+      return { text: JSON.stringify({ ok: true, scene }) };
+    } catch (error) {
+      if (error instanceof ServiceError && error.credits) this.charge(error.credits);
+      const why = error instanceof Error ? error.message : String(error);
+      tell('error', { error: lastLine(why) });
+      return failed(`The detail generator failed: ${why} Continue by building it from primitives.`);
+    }
+  }
+
+  private charge(credits: number): void {
+    this.usage.credits += credits;
+    this.tellUsage();
+  }
+}
+
+const STATUS: Record<string, string> = {
+  look: 'Checking the model',
+  finish: 'Wrapping up',
+  generate_detailed_mesh: 'Sculpting detail',
+};
+
+export const waitText = (seconds: number) =>
+  `Waiting for Google's limit (about ${Math.max(1, Math.round(seconds))} s)`;
+
+export function lastLine(words = ''): string {
+  return words.trim().split('\n').at(-1)!.trim();
+}

@@ -1,0 +1,144 @@
+import { forAi, isPackaged } from '../../ai/back/api.js';
+import type { Attachment } from '../../ai/core/request.js';
+import { pause, STOPPED } from '../../base/back/stopped.js';
+import { fields, number, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { fetchModel } from '../../models/back/api.js';
+import { checkPictureSize } from '../../studio/core/picture_size.js';
+import { ask, ServiceError, standIn } from './service.js';
+
+/** US dollars. */
+export const CREDIT_USD = 0.02;
+/** What a model is taken to cost when Meshy doesn't say. */
+export const EST_CREDITS = 30;
+const REQUEST_MS = 120_000;
+const LONGEST_MS = 20 * 60_000;
+const MODELS = '/openapi/v1/image-to-3d';
+const ACCOUNT = 'meshy.ai';
+
+export interface MeshyModel {
+  glb: string;
+  /** A picture of it. */
+  thumb: string | null;
+  credits: number;
+}
+
+const STOP = () => new ServiceError(STOPPED, { stopped: true });
+
+/** The key test. */
+export async function balance(key: string): Promise<{ balance?: number }> {
+  const { balance: left } = await mfetch('/openapi/v1/balance', key);
+  return typeof left === 'number' ? { balance: left } : {};
+}
+
+export async function mfetch(
+  path: string,
+  key: string,
+  options: { body?: object; signal?: AbortSignal } = {},
+): Promise<Fields> {
+  const answer = await ask('meshy', path, key, { ...options, timeout: REQUEST_MS });
+  if (!answer)
+    throw options.signal?.aborted
+      ? STOP()
+      : new ServiceError("Couldn't reach Meshy. Check your internet connection.", { network: true });
+  const { ok, status, body } = answer;
+  if (ok) return body;
+  const said = (text(body.message) || text(body.error)).slice(0, 200);
+  throw new ServiceError(refusal(status, said), { status });
+}
+
+function refusal(status: number, said: string): string {
+  const words = said ? `: ${said.replace(/\.$/, '')}` : '';
+  if (status === 401) return 'Your Meshy key was rejected. Check it in Settings.';
+  if (status === 402 || /credit|balance|insufficient/i.test(said))
+    return `Your Meshy account is out of credits. Add credits at ${ACCOUNT}, then try again.`;
+  if (status === 403)
+    return `Meshy refused the request. Meshy's API needs a paid Meshy plan (Pro or higher): upgrade at ${ACCOUNT}, then try again.${said && ` (${said})`}`;
+  if (status === 429)
+    return "Meshy is busy or you're sending too many models at once. Try again in a minute.";
+  if (status === 400 || status === 422)
+    return `Meshy couldn't use that picture${words}. Try a clear PNG or JPG of one object.`;
+  return `Meshy returned an error${words || ` (${status})`}.`;
+}
+
+/** Turns a picture into a textured model. Once Meshy has taken the order, every failure carries the credits it bills. */
+export async function imageTo3d(
+  key: string,
+  picture: Pick<Attachment, 'mime' | 'data'>,
+  { onProgress, signal }: { onProgress: (percent: number) => void; signal: AbortSignal },
+): Promise<MeshyModel> {
+  if (signal.aborted) throw STOP();
+  const { mime, data } = await smaller(picture);
+  const order = await mfetch(MODELS, key, {
+    signal,
+    body: {
+      image_url: `data:${mime};base64,${data}`,
+      ai_model: 'latest',
+      should_texture: true,
+      enable_pbr: false,
+      should_remesh: true,
+      topology: 'triangle',
+      target_polycount: 150_000,
+      target_formats: ['glb'],
+    },
+  });
+  const id = text(order.result);
+  if (!id) throw new ServiceError("Meshy didn't start the model. Try again.");
+  try {
+    return await finished(key, id, onProgress, signal);
+  } catch (error) {
+    if (error instanceof ServiceError) error.credits ??= EST_CREDITS;
+    throw error;
+  }
+}
+
+async function smaller(picture: Pick<Attachment, 'mime' | 'data'>) {
+  if (!/^image\/(png|jpeg)$/.test(picture.mime)) return picture;
+  const bytes = Buffer.from(picture.data, 'base64');
+  checkPictureSize(bytes, 'png');
+  return forAi(bytes, picture.mime);
+}
+
+async function finished(
+  key: string,
+  id: string,
+  onProgress: (percent: number) => void,
+  signal: AbortSignal,
+): Promise<MeshyModel> {
+  const end = Date.now() + LONGEST_MS;
+  while (Date.now() < end) {
+    await pause(pollMs(), signal);
+    if (signal.aborted) throw STOP();
+    const task = await mfetch(`${MODELS}/${encodeURIComponent(id)}`, key, { signal }).catch(
+      (error: unknown) => {
+        // The work goes on over there, whatever happens to the connection.
+        if (error instanceof ServiceError && (error.network || (error.status ?? 0) >= 500)) return null;
+        throw error;
+      },
+    );
+    if (!task) continue;
+    const billed = typeof task.consumed_credits === 'number' ? Math.max(0, task.consumed_credits) : undefined;
+    if (task.status === 'SUCCEEDED') {
+      const glb = text(fields(task.model_urls).glb);
+      if (!glb) throw new ServiceError('Meshy finished but sent no model file.', { credits: billed });
+      return { glb, thumb: text(task.thumbnail_url) || null, credits: billed ?? EST_CREDITS };
+    }
+    if (task.status === 'FAILED' || task.status === 'CANCELED') {
+      const why = text(fields(task.task_error).message).slice(0, 160);
+      throw new ServiceError(
+        `Meshy couldn't make a model from that picture${why && ` (${why})`}. Try a clearer picture of one object on a plain background.`,
+        { credits: 0 },
+      );
+    }
+    onProgress(Math.min(Math.max(number(task.progress) || 0, 0), 99));
+  }
+  throw new ServiceError('Meshy took more than 20 minutes, so Pelmora stopped waiting. Try again later.');
+}
+
+const pollMs = () => (!isPackaged() && Number(process.env.PLM_MESHY_POLL)) || 4000;
+
+/** Downloads what Meshy made: a model is checked, a picture isn't. `max` in megabytes. */
+export function grab(url: string, file: string, max = 300, signal?: AbortSignal): Promise<Buffer> {
+  const also = standIn('PLM_MESHY_FILES');
+  return fetchModel(url, file, { who: 'Meshy', max, signal, glb: /\.glb$/i.test(file), also });
+}

@@ -1,0 +1,107 @@
+import { bearer, CHAT, chatTokens, chatUrl, gemini, post, type ChatProvider } from '../../ai/back/api.js';
+import { fields, list, text } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import type { BuildUsage } from '../core/channels.js';
+import {
+  KEEP_IMAGES,
+  MOST_TOKENS,
+  PRUNED,
+  TURN_MS,
+  type Chat,
+  type ChatOptions,
+  type Picture,
+  type ToolResult,
+  type Turn,
+} from './chat.js';
+
+interface Options extends ChatOptions {
+  provider: ChatProvider;
+  /** Told the seconds of each wait for Gemini's limits. */
+  onWait?: (seconds: number) => void;
+}
+
+/** Builds with ChatGPT, Gemini or Grok. */
+export class OpenAIChat implements Chat {
+  private readonly messages: Fields[];
+  private readonly tools: object[];
+
+  constructor(private readonly options: Options) {
+    this.messages = [{ role: 'system', content: options.system }];
+    this.tools = options.tools.map((tool) => ({ type: 'function', function: tool }));
+  }
+
+  start(words: string, pictures: Picture[]): void {
+    this.messages.push({ role: 'user', content: [{ type: 'text', text: words }, ...pictures.map(picture)] });
+  }
+
+  say(words: string): void {
+    this.messages.push({ role: 'user', content: words });
+  }
+
+  /** These providers take no pictures in a tool's answer: they follow as if the owner had sent them. */
+  results(results: ToolResult[], note?: string): void {
+    for (const { id, text: content } of results)
+      this.messages.push({ role: 'tool', tool_call_id: id, content });
+    const pictures = results.flatMap(({ image }) => (image ? [{ mime: 'image/png', data: image }] : []));
+    const words = [pictures.length ? 'Preview image from look:' : '', note ?? ''].filter(Boolean);
+    if (words.length) this.start(words.join('\n'), pictures);
+  }
+
+  async turn(usage: BuildUsage, signal: AbortSignal): Promise<Turn> {
+    const data = await this.send(signal);
+    const used = chatTokens(data.usage, 'prompt_tokens', 'completion_tokens');
+    usage.inTok += used.inTok;
+    usage.outTok += used.outTok;
+    const choice = fields(list(data.choices)[0]);
+    const message = fields(choice.message);
+    const calls = list(message.tool_calls);
+    // As they came: Gemini wants its own marks in them back.
+    this.messages.push({
+      role: 'assistant',
+      content: text(message.content),
+      ...(calls.length && { tool_calls: calls }),
+    });
+    return {
+      text: text(message.content).trim(),
+      calls: calls.map(fields).map(({ id, function: asked }) => {
+        const { name, arguments: given } = fields(asked);
+        return { id: text(id), name: text(name), input: argumentsOf(text(given)) };
+      }),
+      cut: choice.finish_reason === 'length',
+    };
+  }
+
+  prune(): void {
+    let kept = 0;
+    for (const { content } of this.messages.toReversed()) {
+      if (!Array.isArray(content)) continue;
+      for (let i = content.length - 1; i >= 0; i--)
+        if (fields(content[i]).type === 'image_url' && ++kept > KEEP_IMAGES) content[i] = PRUNED;
+    }
+  }
+
+  private send(signal: AbortSignal): Promise<Fields> {
+    const { provider, key, model, onWait } = this.options;
+    const body = {
+      model,
+      messages: this.messages,
+      tools: this.tools,
+      [CHAT[provider].cap]: MOST_TOKENS,
+    };
+    if (provider === 'gemini') return gemini.turn(bearer(key), body, { signal, onWait });
+    return post(chatUrl(provider), bearer(key), body, { provider, timeoutMs: TURN_MS, signal });
+  }
+}
+
+function argumentsOf(given: string): Fields | null {
+  try {
+    const read: unknown = JSON.parse(given || '{}');
+    return isRecord(read) ? read : null;
+  } catch {
+    return null;
+  }
+}
+
+function picture({ mime, data }: Picture): Fields {
+  return { type: 'image_url', image_url: { url: `data:${mime};base64,${data}` } };
+}

@@ -1,0 +1,45 @@
+import type { Attachment } from '../../ai/core/request.js';
+import { jobId } from '../../base/back/jobs.js';
+import { amount, fields, list, text } from '../../base/core/read.js';
+import type { Rates } from '../core/channels.js';
+
+/** The page's request as a build may rely on it. */
+export function readRequest(sent: unknown) {
+  const asked = fields(sent);
+  const ctx = fields(asked.ctx);
+  return {
+    id: jobId(asked.jobId) ?? crypto.randomUUID(),
+    meshy: asked.meshy === true,
+    provider: text(asked.provider),
+    model: text(asked.model),
+    task: text(asked.task),
+    from: asked.from || null,
+    pieces: asked.pieces === true,
+    attachments: list(asked.attachments).map(attachment),
+    ctx: {
+      agentName: text(ctx.agentName),
+      role: text(ctx.role),
+      instructions: text(ctx.instructions),
+      biz: text(ctx.biz),
+      about: text(ctx.about),
+    },
+    rates: { in: amount(fields(asked.rates).in), out: amount(fields(asked.rates).out) },
+    // An odd budget is none to spend, not one without end.
+    budget: typeof asked.budget === 'number' ? (Number.isNaN(asked.budget) ? 0 : asked.budget) : null,
+    altRates: fields(asked.altRates),
+  };
+}
+
+/** The price of a model that stands in, when the page knows it. */
+export function ratesOf(value: unknown): Rates | null {
+  const { in: input, out } = fields(value);
+  const good = [input, out].every(
+    (price) => typeof price === 'number' && Number.isFinite(price) && price >= 0,
+  );
+  return good ? { in: input as number, out: out as number } : null;
+}
+
+function attachment(value: unknown): Attachment {
+  const { name, mime, data } = fields(value);
+  return { name: text(name), mime: text(mime), data: text(data) };
+}

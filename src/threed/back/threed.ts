@@ -1,0 +1,175 @@
+import { existsSync } from 'node:fs';
+import { gemini, sentenceOf } from '../../ai/back/api.js';
+import { gemName } from '../../ai/core/gemini.js';
+import { isProvider, PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { userErr } from '../../base/back/plain_errors.js';
+import { userPath } from '../../base/back/platform.js';
+import type { Failure } from '../../base/core/result.js';
+import {
+  countBuilds,
+  engineText,
+  ensurePinned,
+  NOT_SET_UP,
+  STOPPED_ANSWER,
+  wasStopped,
+} from '../../engine/back/api.js';
+import { BUILDS, type BuildAnswer, type BuildNews, type BuildRefused, type Rates } from '../core/channels.js';
+import type { ModelBuild } from './build.js';
+import { Job, waitText } from './job.js';
+import { MeshyJob } from './meshy_job.js';
+import { ratesOf, readRequest } from './request.js';
+import { running } from './running.js';
+
+const MODELS = userPath(['Pelmora', 'Models']);
+
+type Request = ReturnType<typeof readRequest>;
+type Context = Pick<
+  ModuleContext,
+  'handle' | 'toWin' | 'keyFor' | 'inModels' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'
+> & { app: Pick<ModuleContext['app'], 'onWillQuit'> };
+
+const refuse = (error: string): Failure => ({ ok: false, error });
+
+/** Models that agents build: by the AI designer, or by Meshy from a picture. At most two at once. */
+export function register(ctx: Context): void {
+  countBuilds(() => running.count);
+  ctx.onPageReset(() => running.stopAll());
+  ctx.app.onWillQuit(() => running.killAll());
+  answerPage(ctx, BUILDS, {
+    run: (request) => begin(ctx, readRequest(request)),
+    stop(id) {
+      running.stop(id);
+      return true;
+    },
+  });
+}
+
+async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
+  const { id, meshy, task } = request;
+  // Up to the place taken in the table nothing waits, so two requests can't both get the last one.
+  const no = meshy ? noPicture(ctx, request) : noDesigner(ctx, request);
+  if (no) return no;
+  if (running.full)
+    return refuse('Two 3D models are already being built. Wait for one to finish, then send this again.');
+  const from = meshy || request.from === null ? null : ctx.inModels(request.from);
+  if (!meshy && request.from !== null && !(from && existsSync(from)))
+    return refuse(
+      "The earlier model file is missing, so it can't be revised. Send it as a new task instead.",
+    );
+  if (running.has(id)) return refuse('That 3D job is already running.');
+  let dir: string;
+  try {
+    dir = ctx.jobDir(task);
+  } catch (error) {
+    return refuse(
+      userErr(ctx.log, '3d dir', error, "The model's folder couldn't be made. Try again.", MODELS),
+    );
+  }
+  const waiting = new AbortController();
+  const { signal } = waiting;
+  running.set(id, { stop: () => waiting.abort(), cost: () => 0 });
+
+  const emit = (news: BuildNews) => ctx.toWin(BUILDS.onProgress, { jobId: id, ...news });
+  const status = (text: string) => emit({ type: 'status', text });
+  let build: ModelBuild;
+  try {
+    const ensure = meshy ? ctx.ensureEngine : ensurePinned;
+    const exe = await ensure((state) => status(engineText(state)), signal).catch((error: unknown) => {
+      throw new NotReady(signal, error, () =>
+        userErr(ctx.log, '3d engine', error, NOT_SET_UP, "the app's data folder"),
+      );
+    });
+    const used =
+      request.provider === 'gemini' && !meshy
+        ? await pickGemini(ctx, request, status, signal)
+        : { model: request.model, rates: request.rates };
+    if (signal.aborted) throw new NotReady(signal);
+    const options = {
+      id,
+      exe,
+      dir,
+      task,
+      budget: request.budget,
+      pieces: request.pieces,
+      emit,
+      log: ctx.log,
+    };
+    build = meshy
+      ? new MeshyJob({ ...options, meshyKey: ctx.keyFor('meshy'), image: pictureOf(request)! })
+      : new Job({
+          ...options,
+          ...used,
+          provider: request.provider,
+          key: ctx.keyFor(request.provider),
+          tripoKey: ctx.keyFor('tripo') || null,
+          attachments: request.attachments,
+          ctx: request.ctx,
+          from,
+        });
+  } catch (error) {
+    running.end(id);
+    if (error instanceof NotReady) return error.answer;
+    throw error;
+  }
+  build.othersSpent = running.othersSpent(build);
+  running.set(id, build);
+  void build
+    .run()
+    .catch((error: unknown) => {
+      const why = userErr(ctx.log, '3d job', error, 'Try again, or restart Pelmora.', MODELS);
+      emit({ type: 'error', error: `The 3D build couldn't start. ${why}`, cost: build.cost() });
+    })
+    .finally(() => running.end(id));
+  return { ok: true, jobId: id, dir };
+}
+
+/** Why a build doesn't get to its start, as the page's answer. */
+class NotReady extends Error {
+  readonly answer: Failure;
+  constructor(signal: AbortSignal, error?: unknown, sentence = () => '') {
+    super();
+    this.answer = signal.aborted || wasStopped(error) ? STOPPED_ANSWER : refuse(sentence());
+  }
+}
+
+const pictureOf = ({ attachments }: Request) =>
+  attachments.find(({ mime }) => mime === 'image/png' || mime === 'image/jpeg');
+
+function noPicture(ctx: Context, request: Request): BuildRefused | null {
+  if (!ctx.keyFor('meshy'))
+    return { ...refuse('Add your Meshy key in Settings first (Settings → Image to 3D).'), needKey: 'meshy' };
+  return pictureOf(request)
+    ? null
+    : refuse('Image to 3D needs a PNG or JPG picture. Attach one and send it again.');
+}
+
+function noDesigner(ctx: Context, { provider }: Request): BuildRefused | null {
+  if (!isProvider(provider) || !PROVIDER_FACTS[provider].t3d)
+    return refuse(
+      'The 3D designer works with Claude, ChatGPT, Gemini or Grok. Switch this agent in the Team tab.',
+    );
+  return ctx.keyFor(provider)
+    ? null
+    : refuse(`Add your ${PROVIDER_FACTS[provider].label} key in Settings first.`);
+}
+
+/** A build stays on one model from start to end, so the one that answers now is chosen before it begins. */
+async function pickGemini(
+  ctx: Context,
+  { model, rates, altRates }: Request,
+  status: (text: string) => void,
+  signal: AbortSignal,
+): Promise<{ model: string; rates: Rates }> {
+  const onWait = (seconds: number) => status(waitText(seconds));
+  const pick = await gemini
+    .pick(ctx.keyFor('gemini'), model, { use: '3d', signal, onWait })
+    .catch((error: unknown) => {
+      throw new NotReady(signal, error, () => sentenceOf(error));
+    });
+  if (pick.from && pick.why !== '3d')
+    status(`${gemName(pick.from)} isn't answering well right now, so this build uses ${gemName(pick.model)}`);
+  else if (pick.last)
+    status('Gemini is answering slowly right now, so this build may take longer than usual');
+  return { model: pick.model, rates: (pick.model !== model && ratesOf(altRates[pick.model])) || rates };
+}
