@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import { loadCatalog } from '../back/catalog.js';
+import { catalogOf } from './catalog.js';
+import type { MakerField } from './channels.js';
+import { sanitize } from './values.js';
+
+const makers = await loadCatalog();
+
+it('has 35 makers whose forms fit together', () => {
+  expect(makers.map(({ id }) => id)).toHaveLength(35);
+  const fields = makers.flatMap((maker) => maker.fields);
+  const count = (type: string) => fields.filter((field) => field.type === type).length;
+  expect(['number', 'select', 'check', 'color', 'text', 'font', 'textarea'].map(count)).toEqual([
+    142, 102, 47, 29, 18, 8, 5,
+  ]);
+  for (const maker of makers) {
+    const values = sanitize(maker, {});
+    // A default that its own field refuses, or a field that waits for one that isn't there.
+    for (const { key, default: first, show } of maker.fields) {
+      expect([maker.id, key, values[key]]).toEqual([maker.id, key, first]);
+      for (const other of Object.keys(show ?? {})) expect(values, `${maker.id}.${key}`).toHaveProperty(other);
+    }
+  }
+});
+
+it('drops what is no maker, and the second of two with one id', () => {
+  const maker = { id: 'logo_maker', title: 'First', group: 'logo', needs: 'picture' };
+  const fields = [{ key: 'Size' }, { key: 'a-b' }, { key: 'x'.repeat(41) }, null];
+  const found = catalogOf([
+    [{ ...maker, fields }, { ...maker, id: 'x' }, 7],
+    'no list',
+    [
+      { ...maker, title: 'Second' },
+      { ...maker, id: 'other', group: 'test' },
+    ],
+  ]);
+  expect(found).toEqual([{ ...maker, needs: 'none', fields: [{ key: 'Size' }] }]);
+});
+
+const number = { type: 'number', default: 50, min: 30, max: 200 } as const;
+const choice = { type: 'select', default: 'b', options: ['a', ['b', 'B'], [2, 'Two']] } as const;
+const cases: [Partial<MakerField>, unknown, unknown][] = [
+  [number, '12,5', 30],
+  [number, '250mm', 200],
+  [number, '', 50],
+  [number, true, 50],
+  [number, null, 50],
+  [{ type: 'check' }, 'yes', false],
+  [{ type: 'check', default: true }, undefined, true],
+  [choice, 'c', 'b'],
+  [choice, '2', 2],
+  [{ type: 'select', options: [] }, 'x', ''],
+  [{ type: 'color' }, '#AABBCC', '#aabbcc'],
+  [{ type: 'color', default: '#abc' }, 'red', '#888888'],
+  [{ type: 'font', default: 'lobster' }, 'arial', 'lobster'],
+  [{ type: 'text', max: 3 }, 'a😀bc', 'a😀b'],
+  [{ type: 'text' }, 'a\r\n\tb\u0007\ud800', 'a b'],
+  [{ type: 'textarea' }, 'a\r\nb', 'a\nb'],
+  [{ type: 'text' }, 'x'.repeat(300), 'x'.repeat(200)],
+  [{ type: 'text', max: 9000 }, 'x'.repeat(6000), 'x'.repeat(5000)],
+];
+it.each(cases)('cleans a value of %j: %j', (field, given, clean) => {
+  const fields = [{ key: 'k', label: '', ...field } as MakerField];
+  expect(sanitize({ fields }, { k: given, other: 1 })).toEqual({ k: clean });
+});

@@ -1,0 +1,31 @@
+import { isRecord } from '../../base/core/result.js';
+import type { Maker } from './channels.js';
+
+/** In the order of the catalogue. */
+export const GROUPS = ['print', 'logo', 'tools', 'scenes', 'photo'] as const;
+
+const NEEDS = ['none', 'image', 'model', 'models'];
+const ID = /^[a-z0-9_]{2,30}$/;
+const KEY = /^[a-z0-9_]{1,40}$/i;
+
+/** The makers of all tables, in their order. What isn't a maker is left out, and of two with one id the second. */
+export function catalogOf(tables: readonly unknown[]): Maker[] {
+  const makers = new Map<string, Maker>();
+  for (const entry of tables.flatMap((table) => (Array.isArray(table) ? (table as unknown[]) : []))) {
+    if (!isRecord(entry)) continue;
+    const { id, title, group, needs, fields } = entry;
+    if (typeof id !== 'string' || !ID.test(id) || makers.has(id)) continue;
+    if (typeof title !== 'string' || !GROUPS.some((one) => one === group)) continue;
+    const kept = Array.isArray(fields) ? fields.filter(isField) : [];
+    makers.set(id, {
+      ...entry,
+      needs: NEEDS.includes(needs as string) ? needs : 'none',
+      fields: kept,
+    } as unknown as Maker);
+  }
+  return [...makers.values()];
+}
+
+function isField(field: unknown): boolean {
+  return isRecord(field) && typeof field.key === 'string' && KEY.test(field.key);
+}

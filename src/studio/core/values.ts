@@ -1,0 +1,71 @@
+import { isRecord } from '../../base/core/result.js';
+import { DEFAULT_FONT, FONT_IDS } from '../../cutlib/core/fonts.js';
+import type { FieldValue, Maker, MakerField } from './channels.js';
+
+export type Values = Record<string, FieldValue>;
+
+const COLOR = /^#[0-9a-f]{6}$/i;
+const MOST_LETTERS = 5000;
+
+/** One clean value for every field of the maker, whatever came; what isn't a field is left out. */
+export function sanitize({ fields }: Pick<Maker, 'fields'>, raw: unknown): Values {
+  const given = isRecord(raw) ? raw : {};
+  return Object.fromEntries(
+    fields.map((field) => {
+      const value = Object.hasOwn(given, field.key) ? given[field.key] : undefined;
+      return [field.key, clean(field, value ?? undefined)];
+    }),
+  );
+}
+
+function clean(field: MakerField, given: unknown): FieldValue {
+  const { type, default: otherwise } = field;
+  const value = given ?? otherwise;
+  switch (type) {
+    case 'number':
+      return clamp(field, [read(value), Number(otherwise)].find(Number.isFinite) ?? 0);
+    case 'check':
+      return given === undefined ? Boolean(otherwise) : [true, 'true', 1, '1', 'on'].includes(given as never);
+    case 'select': {
+      const choices = (field.options ?? []).map(valueOf);
+      const like = (wanted: unknown) => choices.find((choice) => String(choice) === String(wanted));
+      return like(value) ?? like(otherwise) ?? choices[0] ?? '';
+    }
+    case 'color':
+      return (
+        [value, otherwise]
+          .map(String)
+          .find((one) => COLOR.test(one))
+          ?.toLowerCase() ?? '#888888'
+      );
+    case 'font':
+      return [value, otherwise].map(String).find((one) => FONT_IDS.has(one)) ?? DEFAULT_FONT;
+    default:
+      return words(field, String(value ?? ''));
+  }
+}
+
+/** The value of a choice, which may stand alone or before its label. */
+export function valueOf(choice: NonNullable<MakerField['options']>[number]): FieldValue {
+  return typeof choice === 'object' ? choice[0] : choice;
+}
+
+/** A number as people write it: "12,5 mm" is 12.5. */
+export function read(value: unknown): number {
+  return typeof value === 'number' ? value : parseFloat(String(value ?? '').replace(',', '.'));
+}
+
+export function clamp({ min, max }: Pick<MakerField, 'min' | 'max'>, n: number): number {
+  return Math.min(max ?? Infinity, Math.max(min ?? -Infinity, n));
+}
+
+function words({ type, max }: MakerField, value: string): string {
+  const long = type === 'textarea';
+  const text = value
+    // eslint-disable-next-line no-control-regex
+    .replace(/[\u0000-\u0008\u000b-\u001f\u007f]/g, '')
+    .replace(/\p{Surrogate}/gu, '');
+  const most = Math.min(MOST_LETTERS, Math.max(1, max || (long ? 2000 : 200)));
+  // By whole characters, so that none is cut in two.
+  return [...(long ? text : text.replace(/[\n\t]+/g, ' '))].slice(0, most).join('');
+}
