@@ -177,7 +177,7 @@ def shoulder_pads(w, size, trim, spikes):
         v = np.array([-0.1, 0.25, 0.6, 0.95, 1.2]) if i == 0 else np.array([0.55, 0.8, 1.05, 1.25])
         rows = []
         for t, off in [*((q, 0) for q in v), *((q, 2.2) for q in v[::-1])]:
-            rr = (k - off) * np.sin(np.clip(t, 0.12, 2) * 1.25 if i == 0 else 1.2 + 0.2 * t)
+            rr = max(k * np.sin(np.clip(t, 0.12, 2) * 1.25 if i == 0 else 1.2 + 0.2 * t) - off, 0.2)
             z = way * ((t - 0.5) * k * 0.95)
             rows.append(c + z + rr * (np.sin(u)[:, None] * side + np.cos(u)[:, None] * up))
         s = solid.grid(np.array(rows).transpose(1, 0, 2))

@@ -90,8 +90,8 @@ def base_grass(w, size, height, flowers, earth):
     a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
     q, g = land(w, size, height, 0.8, 5, sides=96)[0]
     rows = q[:-2].reshape(-1, 96, 3).copy()
-    rows[0, :, 2] = -height * (0.52 + 0.13 * np.cos(11 * a))
-    rows[1, :, 2] = -height * 0.42
+    rows[0, :, 2] = -height * (0.78 + 0.12 * np.cos(11 * a))
+    rows[1, :, 2] = -height * 0.5
     rows[:2, :, :2] *= 1.025
     rows[2:, :, 2] += 0.4 * (np.arange(2, len(rows))[:, None] < len(rows) * 0.4)
     del g
@@ -102,7 +102,7 @@ def base_grass(w, size, height, flowers, earth):
         for k in range(3):
             d = np.array([rng.uniform(-1, 1), rng.uniform(-1, 1), 0]) * 1.4
             h = rng.uniform(3.5, 6)
-            out.append((light(w.color, 0.14 * k), solid.sweep([c + d * 0.4 - (0, 0, 1.5), c + d + (0, 0, h * 0.6), c + d * 2.2 + (0, 0, h)], (1.0, 0.8, 0.35), 6, smooth=6), 'base'))
+            out.append((light(w.color, 0.14 * k), solid.sweep([c + d * 0.4 - (0, 0, 1.5), c + d + (0, 0, h * 0.6), c + d * 2.2 + (0, 0, h)], (1.05, 0.95, 0.55), 7, smooth=6), 'base'))
     for i in range(int(flowers)):
         t = 2.4 * i + 0.9
         u = rng.uniform(0.72, 0.9)

@@ -44,7 +44,7 @@ def tank_top(w, fit, length, stripe):
         p, n = p * (side, 1, 1), n * (side, 0, 0.25)
         out += w.trim(f, p - n * 2.6, n, dark(w.color, 0.18), 1.8, both=False)
     if stripe:
-        out += w.band(f, w.z(0.56), WHITE, 3.2, 0.8)
+        out += w.band(f, w.z(0.56), WHITE, 3.2, 1.5)
     return out
 
 
@@ -599,7 +599,7 @@ def witch_hat(w, size, bend, **k):
     return [put(w, s), put(w, brim(0.9, 1.95, 0, 0.09, 0, 0.05, wave=0.05)), put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD)]
 
 
-@wear('chef_hat', 'Chef hat', 'clothes', 'Hats', '#f7f5ef', SIZE, factor('puff', 'Puff', 1.0, 0.5, 1.6), hat=True)
+@wear('chef_hat', 'Chef hat', 'clothes', 'Hats', '#f7f5ef', SIZE, factor('puff', 'Puff', 1.0, 0.7, 1.6), hat=True)
 def chef_hat(w, size, puff):
     h = 0.62 * size
     b = solid.lathe(np.array([(1.0, -0.03), (1.02, h), (0.01, h)]) * (1.11, 1), 48)

@@ -321,7 +321,7 @@ def mustache_handlebar(w, size, curl):
     out = []
     for x in (1, -1):
         p = [(0, v + 0.02), (0.18, v + 0.0), (0.36, v - 0.07), (0.50, v - 0.02 + 0.03 * curl), (0.52, v + 0.11 * curl), (0.44, v + 0.13 * curl)]
-        out.append(whisker(k, w, np.array([(x * a * size, b) for a, b in p]), np.array([0.05, 0.09, 0.07, 0.045, 0.03, 0.012]) * size))
+        out.append(whisker(k, w, np.array([(x * a * size, b) for a, b in p]), np.array([0.05, 0.09, 0.07, 0.045, 0.04, 0.036]) * size))
     return out
 
 
@@ -361,7 +361,7 @@ def beard_full(w, length, mustache):
     return beard(w, length, 78) + (mustache_classic(w, 1.05) if mustache else [])
 
 
-@wear('goatee', 'Goatee', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 2.5), check('mustache', 'Mustache', False))
+@wear('goatee', 'Goatee', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 2.0), check('mustache', 'Mustache', False))
 def goatee(w, length, mustache):
     return beard(w, length * 0.8, 27, fullness=0.8) + (mustache_classic(w, 0.85) if mustache else [])
 

@@ -8,6 +8,7 @@ from figure.wings import bat, feather
 
 SIZE = factor('size', 'Size', 1.0, 0.4, 2.5)
 BONE = '#d8c9a8'
+EAR_SIZE = factor('size', 'Size', 1.0, 0.6, 2.0)
 
 
 def grown(id, name, sub, tint, *settings, **k):
@@ -27,6 +28,7 @@ def horn(w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), twist=False,
     R = r * ((1 - u) ** power * (1 - tip) + tip)
     if ridges:
         R = R * (1 + 0.13 * np.sin(u * 2 * np.pi * ridges) * (1 - u))
+    R = np.maximum(R, 0.42 / w.fig.w)
     a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
     shape = np.stack([np.cos(a), np.sin(a)], 1) * (1 + (0.16 * np.cos(3 * a) if twist else 0 * a))[:, None]
     s = solid.sweep(P, R, shape=shape, twist=twist * 720 if twist else 0)
@@ -54,14 +56,14 @@ def horn_unicorn(w, size, spiral):
     b = w.scalp.on([unit((0, -0.62, 0.78))], 0.02)[0]
     way = unit((0, -0.42, 1))
     long = 1.15 * size
-    out = [w.head(solid.sweep([b - way * 0.15, b + way * long * 0.5, b + way * long], (0.19 * size, 0.11 * size, 0.015), 22, smooth=20))]
+    out = [w.head(solid.sweep([b - way * 0.15, b + way * long * 0.5, b + way * long], (0.19 * size, 0.11 * size, 0.03), 22, smooth=20))]
     u = np.linspace(0.02, 0.93, 90)
     a = u * 2 * np.pi * 5
     e1 = np.array([1.0, 0, 0])
     e2 = np.cross(way, e1)
     r = 0.19 * size * (1 - u * 0.97)
     P = b + way * (u * long)[:, None] + r[:, None] * (np.cos(a)[:, None] * e1 + np.sin(a)[:, None] * e2)
-    return [*out, w.head(solid.sweep(P, 0.036 * size * (1.15 - u), 8), spiral)]
+    return [*out, w.head(solid.sweep(P, np.maximum(0.036 * size * (1.15 - u), 0.42 / w.fig.w), 8), spiral)]
 
 
 @grown('horn_bull', 'Bull horns', 'Horns', '#efe6d2', SIZE, color('tip', 'Tips', '#3a2f2b'), pair=True)
@@ -118,18 +120,18 @@ def antlers_deer(w, size, points):
 # Ears ------------------------------------------------------------------------------------------------------
 
 
-@grown('ears_elf', 'Elf ears', 'Ears', '#f0c09a', SIZE, pair=True)
+@grown('ears_elf', 'Elf ears', 'Ears', '#f0c09a', EAR_SIZE, pair=True)
 def ears_elf(w, size):
     at = np.array([0.97, 0.10, -0.16])
     P = [at - (0.10, 0, 0.14), at + np.array([0.20, 0.10, 0.10]) * size, at + np.array([0.52, 0.24, 0.42]) * size, at + np.array([0.86, 0.36, 0.78]) * size]
-    s = solid.sweep(P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.42, smooth=20)
+    s = solid.sweep(P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.68, smooth=20)
     dish = solid.sweep(np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.09, 0.01]) * size, 14, up=(0.45, -0.9, 0.0), flat=0.3, smooth=16)
     # The colour of the skin they grow from, unless the owner paints them.
     c = w.fig.spec['skin'] if w.color == '#f0c09a' else w.color
     return [w.head(q, t) for a, t in ((s, c), (dish, dark(c, 0.12))) for q in (a, solid.mirrored(a))]
 
 
-def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 1), thick=0.3, bend=0.0):
+def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 1), thick=0.38, bend=0.0):
     """A flat ear from rows of (height, half width), with a coloured inside."""
     b = w.scalp.on([unit(base)], -0.06)[0]
     up = unit(lean)
@@ -147,12 +149,12 @@ def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 
 INNER = color('inner', 'Inside', '#f3b9c4')
 
 
-@grown('ears_cat', 'Cat ears', 'Ears', '#3b3340', SIZE, INNER, pair=True)
+@grown('ears_cat', 'Cat ears', 'Ears', '#3b3340', EAR_SIZE, INNER, pair=True)
 def ears_cat(w, size, inner):
     return animal_ear(w, [(0, 0.34), (0.25, 0.33), (0.55, 0.19), (0.82, 0.035)], size, inner)
 
 
-@grown('ears_fox', 'Fox ears', 'Ears', '#e0672b', SIZE, color('inner', 'Inside', '#fbf1e4'), color('tip', 'Tips', '#3a2823'), pair=True)
+@grown('ears_fox', 'Fox ears', 'Ears', '#e0672b', EAR_SIZE, color('inner', 'Inside', '#fbf1e4'), color('tip', 'Tips', '#3a2823'), pair=True)
 def ears_fox(w, size, inner, tip):
     out = animal_ear(w, [(0, 0.36), (0.3, 0.36), (0.68, 0.21), (1.06, 0.035)], size, inner, lean=(0.22, 0, 1))
     b = w.scalp.on([unit((0.52, -0.02, 0.82))], -0.06)[0] + unit((0.22, 0, 1)) * 0.72 * size
@@ -160,7 +162,7 @@ def ears_fox(w, size, inner, tip):
     return [*out, w.head(s, tip), w.head(solid.mirrored(s), tip)]
 
 
-@grown('ears_bunny', 'Bunny ears', 'Ears', '#f4f1ea', SIZE, INNER, choice('fold', 'One ear folded', 'no', no='No', yes='Yes'), pair=True)
+@grown('ears_bunny', 'Bunny ears', 'Ears', '#f4f1ea', EAR_SIZE, INNER, choice('fold', 'One ear folded', 'no', no='No', yes='Yes'), pair=True)
 def ears_bunny(w, size, inner, fold):
     out = animal_ear(w, [(0, 0.2), (0.4, 0.25), (0.95, 0.26), (1.4, 0.18), (1.62, 0.03)], size, inner, (0.3, 0.02, 0.94), (0.16, 0.05, 1), 0.36)
     if fold == 'yes':
@@ -183,7 +185,7 @@ def ears_bunny(w, size, inner, fold):
     return out
 
 
-@grown('ears_bear', 'Bear ears', 'Ears', '#8a5a38', SIZE, color('inner', 'Inside', '#e3bf94'), pair=True)
+@grown('ears_bear', 'Bear ears', 'Ears', '#8a5a38', EAR_SIZE, color('inner', 'Inside', '#e3bf94'), pair=True)
 def ears_bear(w, size, inner):
     b = w.scalp.on([unit((0.62, 0.0, 0.82))], 0.30 * size)[0]
     out = []
@@ -192,11 +194,11 @@ def ears_bear(w, size, inner):
     return out
 
 
-@grown('ears_dog', 'Dog ears', 'Ears', '#8a5530', SIZE, pair=True)
+@grown('ears_dog', 'Dog ears', 'Ears', '#8a5530', EAR_SIZE, pair=True)
 def ears_dog(w, size):
     b = w.scalp.on([unit((0.60, 0.0, 0.80))], 0.12)[0]
     P = [b, b + np.array([0.22, -0.04, 0.18]) * size, b + np.array([0.46, -0.08, -0.08]) * size, b + np.array([0.52, -0.10, -0.58]) * size]
-    s = solid.sweep(P, np.array([0.2, 0.24, 0.3, 0.16]) * size, 18, up=(0.8, 0, 0.6), flat=0.36, smooth=22)
+    s = solid.sweep(P, np.array([0.2, 0.24, 0.3, 0.16]) * size, 18, up=(0.8, 0, 0.6), flat=0.46, smooth=22)
     return [w.head(s), w.head(solid.mirrored(s))]
 
 

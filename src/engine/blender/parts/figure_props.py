@@ -71,12 +71,12 @@ def coffee_cup(w, size, kind, accent):
         c = lambda *q: solid.moved(solid.lathe([(r * s, h * s) for r, h in q], 36), (0, -1.5 * s, 0))
         return [w.hold(c((3.1, -7.5), (4.2, 7), (0.01, 7))), w.hold(c((3.62, -3), (3.98, 3.0), (4.1, 3.0), (3.72, -3)), accent), w.hold(c((4.5, 6.8), (4.6, 8), (4.1, 8.4), (3.9, 9.4), (0.01, 9.4)), '#3a2f2b')]
     at = (0, -7.2 * s, 0)
-    out = [w.hold(solid.moved(solid.lathe([(4.6 * s, -6 * s), (5.4 * s, -5 * s), (5.6 * s, 6 * s), (4.7 * s, 6 * s), (4.6 * s, 4.2 * s), (0.01, 4.2 * s)], 40), at))]
-    out.append(w.hold(solid.moved(solid.lathe([(4.8 * s, 3.6 * s), (4.8 * s, 4.6 * s), (0.01, 4.7 * s)], 32), at), '#5a3a22'))
+    out = [w.hold(solid.moved(solid.lathe([(4.6 * s, -6 * s), (5.4 * s, -5 * s), (5.6 * s, 6 * s), (4.2 * s, 6 * s), (4.1 * s, 4.2 * s), (0.01, 4.2 * s)], 40), at))]
+    out.append(w.hold(solid.moved(solid.lathe([(4.4 * s, 2.4 * s), (4.4 * s, 4.6 * s), (0.01, 4.7 * s)], 32), at), '#5a3a22'))
     out.append(w.hold(solid.sweep([(0, -2.6 * s, 4 * s), (0, 0.5 * s, 3.8 * s), (0, 1.0 * s, 0), (0, 0, -3.2 * s), (0, -2.6 * s, -3.6 * s)], 1.15 * s**0.5, 12, smooth=26)))
     t = np.linspace(0, 2 * np.pi, 40)
     heart = np.stack([16 * np.sin(t) ** 3, 13 * np.cos(t) - 5 * np.cos(2 * t) - 2 * np.cos(3 * t) - np.cos(4 * t)], 1)[:-1] / 6.4 * s
-    p, f = solid.slab(heart, -0.8, 0.8, 0.3, (0, 0))
+    p, f = solid.slab(heart, -1.0, 0.9, 0.3, (0, 0))
     y = -np.sqrt(np.maximum((5.5 * s) ** 2 - p[:, 0] ** 2, 1))
     return [*out, w.hold(solid.outward((np.stack([p[:, 0], at[1] + y - p[:, 2], p[:, 1] + 0.4 * s], 1), f)), accent)]
 
@@ -89,7 +89,7 @@ def microphone(w, size, head):
     a = np.linspace(0, 2 * np.pi, 36, endpoint=False)
     for t in (-0.5, 0, 0.5):
         r, h = 4.25 * s * np.cos(t), 4.25 * s * np.sin(t)
-        out.append(w.hold(solid.sweep(np.stack([r * np.cos(a), r * np.sin(a), z + 3.6 * s + h + a * 0], 1), 0.45 * s, 6, closed=True), dark(head, 0.2)))
+        out.append(w.hold(solid.sweep(np.stack([r * np.cos(a), r * np.sin(a), z + 3.6 * s + h + a * 0], 1), max(0.5 * s, 0.45), 8, closed=True), dark(head, 0.2)))
     out.append(w.hold(solid.sweep(np.stack([2.9 * s * np.cos(a), 2.9 * s * np.sin(a), z + a * 0 + 0.5], 1), 0.8 * s, 8, closed=True), GOLD))
     return [*out, w.hold(solid.ball((0, -1.9, 2), (0.7, 0.6, 1.3), 10), '#d63a3a')]
 
@@ -181,7 +181,7 @@ def guitar(w, size, kind, neck):
     out.append(w.hold(put(solid.slab(rounded(0, -11.5 * s, 7 * s, 1.8 * s, 0.5), face - 0.6, face + 1.2, 0.3)), neck))
     for x in (-1.0, 0, 1.0):
         p = np.array([(x * s, -(face + 0.9) + 0.6 * s, z - 11.5 * s), (x * 0.75 * s, -1.5, z + 10 * s), (x * 0.7, -1.5, 15 * s)])
-        out.append(w.hold(solid.sweep(p, 0.42, 6), '#e8e4da'))
+        out.append(w.hold(solid.sweep(p, 0.5, 8), '#e8e4da'))
     for y in (2, 4.4, 6.8):
         for x in (1, -1):
             out.append(w.hold(solid.ball((x * 2.9 * s, 0, (15 + y) * s), 0.9 * s, 8), '#d8a93a'))

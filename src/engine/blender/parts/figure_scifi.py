@@ -55,7 +55,7 @@ def blaster_pistol(w, size, glow, grip):
     out = [w.hold(body), pistol_grip(w, grip), w.hold(tube([(0, -8 * s, z), (0, -16 * s, z)], 1.25 * s**0.5), dark(w.color, 0.45))]
     out.append(w.hold(tube([(0, -15 * s, z), (0, -15.6 * s, z), (0, -17.4 * s, z), (0, -18 * s, z)], np.array([1.2, 2.1, 2.1, 1.3]) * s**0.5), glow))
     for i in range(3):
-        out.append(w.hold(tube([(0, (-2.4 - 2.4 * i) * s, z), (0, (-3.4 - 2.4 * i) * s, z)], 3.0 * s**0.5, 16, up=(1, 0, 0), flat=0.76), glow))
+        out.append(w.hold(tube([(0, (-2.4 - 2.4 * i) * s, z), (0, (-2.4 - 2.4 * i) * s - 1.2, z)], 3.0 * s**0.5, 16, up=(1, 0, 0), flat=0.76), glow))
     out.append(w.hold(tube([(0, 1, z + 2.4 * s**0.5), (0, -4 * s, z + 3.2 * s**0.5)], 0.8, 8), dark(w.color, 0.45)))
     guard = [(0, -0.6, 3.6), (0, -4.4, 3.0), (0, -4.0, -0.6), (0, -1.2, -0.8)]
     return [*out, w.hold(tube(guard, 0.6, 8, smooth=16), dark(w.color, 0.45))]
@@ -217,9 +217,9 @@ def drone_companion(w, size, glow, side):
         out.append((dark(w.color, 0.25), tube([c + (t * 5 * s, 0, 0), p + (t * 2 * s, 0, 0)], 1.2 * s, 10), 'chest'))
         a = np.linspace(0, 2 * np.pi, 28, endpoint=False)
         ring = p + (t * 4.6 * s, 0, 0) + np.stack([np.cos(a), np.sin(a), a * 0], 1) * 4.2 * s
-        out.append((dark(w.color, 0.45), tube(ring, 0.9 * s, 10, closed=True), 'chest'))
-        out.append((glow, solid.ball(p + (t * 4.6 * s, 0, 0), np.array([3.6, 3.6, 0.8]) * s, 14), 'chest'))
-    out.append((INK, tube([c + (0, 0, 5 * s), c + (0, 0.5, 10 * s)], 0.7 * s, 8), 'chest'))
+        out.append((dark(w.color, 0.45), tube(ring, max(0.9 * s, 0.6), 10, closed=True), 'chest'))
+        out.append((glow, solid.ball(p + (t * 4.6 * s, 0, 0), np.array([3.6, 3.6, 1.1]) * s, 14), 'chest'))
+    out.append((INK, tube([c + (0, 0, 5 * s), c + (0, 0.5, 10 * s)], max(0.7 * s, 0.55), 8), 'chest'))
     out.append((glow, solid.ball(c + (0, 0.5, 10.4 * s), 1.3 * s, 10), 'chest'))
     # A clear stalk holds it when it is printed.
     q = np.array([x * (A[0] - 1), 1.0, A[2] + w.fig.spec['armr'][0] * 0.5])

@@ -66,8 +66,8 @@ def sword_long(w, length, width, grip, guard):
 def katana(w, length, curve, grip, guard):
     z = np.linspace(0, 1, 14)
     wide = np.interp(z, [0, 0.9, 1], [1.9, 1.6, 0.45])
-    rows = np.stack([4 + z * 64 * length, wide * np.interp(z, [0.9, 1], [1, 0.2]), wide], 1)
-    s = blade(rows, 0.85, -7 * curve)
+    rows = np.stack([4 + z * 64 * length, wide * np.interp(z, [0.9, 1], [1, 0.4]), wide], 1)
+    s = blade(rows, 1.0, edge=0.55, curve= -7 * curve)
     disc = solid.lathe([(0.1, 4.0), (3.9, 4.0), (4.2, 4.6), (3.9, 5.2), (0.1, 5.2)], 28)
     p, f = handle(-9.5, 4.4, 1.5, 1)
     out = [w.hold(s), w.hold(disc, guard), w.hold((p, f), grip), w.hold(solid.lathe([(1.7, -10.2), (1.75, -9), (1.6, -8.6)], 18), guard)]
@@ -75,7 +75,7 @@ def katana(w, length, curve, grip, guard):
         a = np.linspace(0, 2 * np.pi, 14, endpoint=False)
         for t in (1, -1):
             ring = np.stack([1.55 * np.cos(a), 1.55 * np.sin(a), -7.6 + i * 2.6 + 0.7 * t * np.cos(a)], 1)
-            out.append(w.hold(solid.sweep(ring, 0.35, 6, closed=True), light(guard, 0.15)))
+            out.append(w.hold(solid.sweep(ring, 0.5, 8, closed=True), light(guard, 0.15)))
     return out
 
 
@@ -95,7 +95,7 @@ def scimitar(w, length, curve, grip, guard):
 
 @sword('rapier', 'Rapier', '#d5dbe3', GRIP, GUARD)
 def rapier(w, length, grip, guard):
-    out = [w.hold(blade(straight(70 * length, 1.3, taper=0.8, tip=0.05), 1.05)), *hilt(w, grip, guard, 7.5)]
+    out = [w.hold(blade(straight(70 * length, 1.6, taper=0.9, tip=0.04), 1.15, edge=0.7)), *hilt(w, grip, guard, 7.5)]
     cup = solid.lathe([(0.8, 3.2), (4.2, 4.0), (5.6, 6.4), (5.0, 6.6), (3.6, 5.2), (0.8, 4.6)], 32)
     out.append(w.hold(cup, guard))
     for t in (1, -1):
