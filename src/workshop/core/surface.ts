@@ -230,6 +230,38 @@ function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Arou
   return Uint32Array.from(found);
 }
 
+/**
+ * The same surface with far fewer triangles, for while it turns: all vertices in one cell of a grid become its first
+ * one. Thin things may vanish. The vertices themselves stay, so it costs one more list of numbers.
+ */
+export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells = 96) {
+  const low = [Infinity, Infinity, Infinity];
+  const high = [-Infinity, -Infinity, -Infinity];
+  for (let p = 0; p < places.length; p++) {
+    low[p % 3] = Math.min(low[p % 3], places[p]);
+    high[p % 3] = Math.max(high[p % 3], places[p]);
+  }
+  const cell = Math.max(high[0] - low[0], high[1] - low[1], high[2] - low[2], 1e-6) / (cells - 1);
+  const first = new Int32Array(cells ** 3).fill(-1);
+  const to = new Uint32Array(points.length);
+  for (let vertex = 0; vertex < points.length; vertex++) {
+    const p = 3 * points[vertex];
+    const [x, y, z] = [0, 1, 2].map((i) => Math.floor((places[p + i] - low[i]) / cell));
+    const at = x + cells * (y + cells * z);
+    if (first[at] < 0) first[at] = vertex;
+    to[vertex] = first[at];
+  }
+  const kept: number[] = [];
+  const looks: number[] = [];
+  for (let t = 0; t < colors.length; t++) {
+    const [a, b, c] = [to[vertices[3 * t]], to[vertices[3 * t + 1]], to[vertices[3 * t + 2]]];
+    if (a === b || b === c || a === c) continue;
+    kept.push(a, b, c);
+    looks.push(colors[t]);
+  }
+  return { vertices: Uint32Array.from(kept), colors: Uint16Array.from(looks) };
+}
+
 /** Triangles in the order of their looks, and how many each look has: one draw call a color. */
 export function byColor(colors: Uint16Array, vertices: Uint32Array, looks: number) {
   const counts = new Uint32Array(looks);

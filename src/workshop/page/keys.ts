@@ -1,6 +1,7 @@
 import { topLayer } from '../../base/page/kit/layers.js';
 import { mode, takeMode } from './modes/modes.js';
 import { closePanel, shop } from './shop.js';
+import { isTyped } from './side/number.js';
 import type { Hand } from './view/hand.js';
 import { gizmo, stage } from './view/view.js';
 
@@ -27,7 +28,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
       if (!editing || shop.asking) return;
       if (event.ctrlKey || event.metaKey) {
         if (key === 's') void ways.save();
-        else if (typing || event.altKey) return;
+        else if ((typing && isWriting(at)) || event.altKey) return;
         else if (key === 'z' && event.shiftKey) editing.redo();
         else if (key === 'z') editing.undo();
         else if (key === 'y') editing.redo();
@@ -64,3 +65,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
     return true;
   }
 }
+
+/** Ctrl+Z takes back letters only where some were just typed. */
+const isWriting = (field: HTMLElement) =>
+  field.closest('.number') ? isTyped() : !(field instanceof HTMLSelectElement);

@@ -189,6 +189,8 @@ async function leaving(): Promise<boolean> {
     Object.assign(shop, { item: null, parts: [], screen: 'models' });
   } else shop.parts = first;
   say();
+  redrawNow();
+  stage().fit(undefined, undefined, false);
   return true;
 }
 
@@ -232,6 +234,9 @@ function drawAll(): void {
   const { editing, screen, build, panel } = shop;
   root.classList.toggle('editing', editing !== null);
   root.dataset.screen = screen;
+  // First, since its size is shown beside it.
+  if (has3d && screen === 'build' && build) follow(build);
+  if (has3d && screen !== 'models') stage().show(inView());
   const column = side();
   draw(
     root,
@@ -248,9 +253,7 @@ function drawAll(): void {
     foot({ edit, save, close: leaving }),
   );
   if (!has3d || screen === 'models' || panel?.full) return;
-  if (screen === 'build' && build) follow(build);
   const view3d = stage();
-  view3d.show(inView());
   view3d.mark(
     editing && shop.mode === 'object' ? editing.chosen : [],
     screen === 'build' && !build?.end ? seen.fresh : [],
@@ -372,16 +375,16 @@ function side(): Drawn {
       el('div.ws-side-body.scroll', { key: `${panel.id} body` }, panel.side()),
     ];
   return [
-    shop.mode === 'object' &&
-      el(
-        'section.about',
-        { key: 'about' },
-        el('h3', 'Edit model'),
-        el('p.hint', 'Saving makes a new version. Your original files stay as they are.'),
-      ),
     el(
       'div.ws-side-body.scroll',
       { key: shop.mode },
+      shop.mode === 'object' &&
+        el(
+          'section.about',
+          { key: 'about' },
+          el('h3', 'Edit model'),
+          el('p.hint', 'Saving makes a new version. Your original files stay as they are.'),
+        ),
       el('fieldset', { disabled: editing.busy !== null }, mode().side()),
     ),
     el('p.hint.keys', { key: 'keys' }, mode().hint),

@@ -57,7 +57,7 @@ export const add: Panel = {
           redraw();
         },
       }),
-      press('Add 3D text', () => {}, 'small', { type: 'submit', disabled: !text.trim() }),
+      press('Add 3D text', () => {}, 'small', { type: 'submit' }),
     ),
   ],
 };

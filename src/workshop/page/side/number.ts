@@ -5,6 +5,8 @@ import { redraw } from '../shop.js';
 /** What is being typed, which must not be drawn over. */
 let typed: { id: string; text: string } | null = null;
 
+export const isTyped = () => typed !== null;
+
 /** A number with its unit. One change when it is done: Enter, Tab, or a click elsewhere; the arrows count too. */
 export function numberField(parts: {
   id: string;

@@ -16,7 +16,7 @@ import {
   type Texture,
 } from 'three';
 import type { Matrix } from '../../../editor/core/contract.js';
-import { byColor, type Look, type Surface } from '../../core/surface.js';
+import { byColor, coarser, type Look, type Surface } from '../../core/surface.js';
 import { shadingOf } from './caches.js';
 
 export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Matrix4['set']>));
@@ -83,6 +83,8 @@ export class Body extends Group {
   readonly solid = new Mesh<BufferGeometry, Material[]>();
   readonly lines: LineSegments;
   surface!: Surface;
+  private fine: BufferGeometry | null = null;
+  private coarse: BufferGeometry | null = null;
 
   constructor(private readonly materials: Materials) {
     super();
@@ -95,8 +97,8 @@ export class Body extends Group {
 
   show(surface: Surface): void {
     if (surface === this.surface) return;
-    this.surface = surface;
     this.free();
+    this.surface = surface;
     const { points, vertices, normals, uv, edges } = shadingOf(surface);
     const { solid, lines } = this;
     solid.geometry = new BufferGeometry();
@@ -127,6 +129,8 @@ export class Body extends Group {
 
   /** New colors for the same faces. */
   colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
+    this.hurry(false);
+    this.coarse = null;
     const { geometry } = this.solid;
     const { index, groups } = byColor(colors, shadingOf(this.surface).vertices, looks.length);
     (geometry.index!.array as Uint32Array).set(index);
@@ -136,12 +140,38 @@ export class Body extends Group {
     this.solid.material = looks.map((look) => this.materials.of(look));
   }
 
+  /** Fewer triangles and no lines, while it turns. */
+  hurry(on: boolean): void {
+    if (on === (this.fine !== null)) return;
+    this.lines.visible = !on;
+    if (!on) {
+      this.solid.geometry = this.fine!;
+      this.fine = null;
+      return;
+    }
+    this.fine = this.solid.geometry;
+    if (!this.coarse) {
+      const { surface } = this;
+      const less = coarser(surface, shadingOf(surface));
+      const { index, groups } = byColor(less.colors, less.vertices, surface.looks.length);
+      this.coarse = new BufferGeometry();
+      for (const [name, attribute] of Object.entries(this.fine.attributes))
+        this.coarse.setAttribute(name, attribute);
+      this.coarse.setIndex(new BufferAttribute(index, 1));
+      for (const { look, start, count } of groups) this.coarse.addGroup(start, count, look);
+    }
+    this.solid.geometry = this.coarse;
+  }
+
   place(matrix: Matrix4): void {
     this.matrix.copy(matrix);
     this.updateMatrixWorld(true);
   }
 
   free(): void {
+    this.hurry(false);
+    this.coarse?.dispose();
+    this.coarse = null;
     this.solid.geometry.dispose();
     this.lines.geometry.dispose();
   }

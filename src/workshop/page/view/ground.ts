@@ -63,6 +63,8 @@ export class Ground extends Group {
 
   constructor() {
     super();
+    // It is always in front of the camera, wherever that is.
+    this.blur.frustumCulled = false;
     this.plate = new Mesh(
       new PlaneGeometry(1, 1),
       new ShaderMaterial({

@@ -36,11 +36,16 @@ export class Outline {
         void main() {
           vec3 here = texture2D(mask, at).rgb;
           vec3 most = vec3(0.);
-          for (float i = 0.; i < 12.; i++) {
-            vec2 way = vec2(cos(i * .5236), sin(i * .5236));
-            most = max(most, texture2D(mask, at + way * pixel * 2.2).rgb);
-            most = max(most, texture2D(mask, at + way * pixel * 1.1).rgb);
-          }
+          vec2 far = pixel * 2.2;
+          vec2 slant = pixel * 1.56;
+          most = max(most, texture2D(mask, at + vec2(far.x, 0.)).rgb);
+          most = max(most, texture2D(mask, at - vec2(far.x, 0.)).rgb);
+          most = max(most, texture2D(mask, at + vec2(0., far.y)).rgb);
+          most = max(most, texture2D(mask, at - vec2(0., far.y)).rgb);
+          most = max(most, texture2D(mask, at + slant).rgb);
+          most = max(most, texture2D(mask, at - slant).rgb);
+          most = max(most, texture2D(mask, at + vec2(slant.x, -slant.y)).rgb);
+          most = max(most, texture2D(mask, at + vec2(-slant.x, slant.y)).rgb);
           vec3 line = most * (1. - here);
           if (line.r > .02) gl_FragColor = vec4(chosen, line.r);
           else if (line.b > .02) gl_FragColor = vec4(fresh, line.b);
@@ -51,6 +56,7 @@ export class Outline {
   );
 
   constructor(cuts: Plane[]) {
+    this.border.frustumCulled = false;
     this.masks = ['#ff0000', '#00ff00', '#0000ff'].map(
       (color) => new MeshBasicMaterial({ color, side: DoubleSide, toneMapped: false, clippingPlanes: cuts }),
     );

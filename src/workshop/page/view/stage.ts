@@ -40,6 +40,9 @@ export interface Hit {
 /** Searching through a surface this large for a hover would stop the pointer the first time. */
 const MANY_TRIANGLES = 250_000;
 const SPIN_A_SECOND = 0.35;
+/** More than this, and the view turns with fewer: with a graphics card, and without. */
+const HEAVY = { card: 1_500_000, none: 120_000 };
+const STILL_MS = 160;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -62,6 +65,7 @@ export class Stage {
   private waiting = 0;
   private stale = true;
   private last = 0;
+  private turned = 0;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
@@ -78,6 +82,8 @@ export class Stage {
     renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
     renderer.localClippingEnabled = true;
     renderer.autoClear = false;
+    // Until something was drawn three clears to solid black.
+    renderer.setClearAlpha(0);
     renderer.shadowMap.enabled = !this.soft;
     renderer.shadowMap.type = PCFSoftShadowMap;
     renderer.shadowMap.autoUpdate = false;
@@ -256,6 +262,23 @@ export class Stage {
     this.waiting ||= requestAnimationFrame((now) => this.paint(now));
   }
 
+  /** The camera moves: heavy models are drawn with fewer triangles until it rests. */
+  turning(): void {
+    const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
+    if (heavy > HEAVY[this.soft ? 'none' : 'card']) {
+      for (const body of this.bodies.values()) body.hurry(true);
+      clearTimeout(this.turned);
+      this.turned = window.setTimeout(() => this.rested(), STILL_MS);
+    }
+    this.draw();
+  }
+
+  private rested(): void {
+    this.turned = 0;
+    for (const body of this.bodies.values()) body.hurry(false);
+    this.draw();
+  }
+
   private paint(now: number): void {
     this.waiting = 0;
     if (!this.canvas.clientWidth) return;
@@ -263,12 +286,14 @@ export class Stage {
     const { camera } = rig;
     const box = this.box();
     if (this.spinning && this.last && box) {
+      this.turning();
       const middle = new Vector3(...box.low).add(new Vector3(...box.high)).multiplyScalar(0.5);
       rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
     }
     this.last = this.spinning ? now : 0;
     rig.step();
     if (this.stale) {
+      if (this.turned) this.rested();
       this.stale = false;
       const bodies = [...this.bodies.values()];
       this.light.over(box);
@@ -285,7 +310,7 @@ export class Stage {
     const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
       ids.flatMap((id) => this.bodies.get(id) ?? []),
     );
-    this.outline.draw(renderer, scene, camera, groups);
+    if (!this.turned || !this.soft) this.outline.draw(renderer, scene, camera, groups);
     for (const after of this.afters) after();
     // Who watches from outside can tell when the view has come to rest.
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
