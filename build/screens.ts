@@ -40,6 +40,19 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'Next' }).click();
     await page.getByRole('button', { name: 'Connect my AI' }).click();
   },
+  'cut-files': async (page) => {
+    await page.locator('#toolsBtn').click();
+    await page.locator('#cutBtn').click();
+    await page.locator('#cutlBox img').nth(5).waitFor();
+  },
+  'cut-template': async (page) => {
+    await SCREENS['cut-files']!(page);
+    await page.getByRole('searchbox').fill('age topper');
+    await page.locator('[data-id=bday-name-age-topper]').click();
+    await page.locator('#cutlF_name').fill('Mila');
+    await page.getByRole('button', { name: 'Make my files' }).click();
+    await page.getByText('Your files are ready').waitFor();
+  },
   kit: async (page) => {
     await page.evaluate(() => {
       location.hash = 'kit';

@@ -1,8 +1,9 @@
 import { Worker } from 'node:worker_threads';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
-import { isRecord, type Failure } from '../../base/core/result.js';
-import type { Catalog, CutCalls, Thumb, Values } from '../core/channels.js';
+import { isRecord } from '../../base/core/result.js';
+import type { Catalog, Thumb, Values } from '../core/catalog.js';
+import type { CutCalls } from '../core/channels.js';
 import { LICENCE } from '../core/job.js';
 import { PlainError } from '../core/plain_error.js';
 import { readFonts } from './fonts.js';
@@ -33,7 +34,7 @@ export function register(ctx: Context, start = startThread): void {
   /** What fails gets its sentence for the owner here. */
   const safe =
     <A extends unknown[], R>(call: string, handler: (...args: A) => Promise<R>) =>
-    (...args: A): Promise<R | Failure> =>
+    (...args: A): Promise<R | { ok: false; error: string }> =>
       handler(...args).catch((error: unknown) => {
         if (error instanceof PlainError) return { ok: false, error: error.message };
         ctx.log('cutlib', call, error);

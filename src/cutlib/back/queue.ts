@@ -1,6 +1,6 @@
+import type { Catalog, CutPreview, Thumb } from '../core/catalog.js';
 import type { Stale } from '../core/channels.js';
-import type { CutFileSet, CutPreview, Thumb } from '../core/job.js';
-import type { Catalog } from '../core/library.js';
+import type { CutFileSet } from '../core/job.js';
 import { PlainError } from '../core/plain_error.js';
 import type { CutAnswer, CutRequest } from '../core/work.js';
 

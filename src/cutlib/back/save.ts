@@ -1,7 +1,6 @@
-import { mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
-import { isRecord } from '../../base/core/result.js';
+import { join } from 'node:path';
+import { newFolder } from '../../base/back/new_folder.js';
 import type { CutFile, MadeFiles } from '../core/channels.js';
 import type { CutFileSet } from '../core/job.js';
 
@@ -26,18 +25,4 @@ export async function save(made: CutFileSet, jobDir: JobDir): Promise<MadeFiles>
   const contents = { svg: made.svg, dxf: made.dxf, png: made.png, txt: made.how };
   for (const { path, type } of files) await writeFile(path, contents[type]);
   return { dir, title, sizeText, warnings, dpi, files };
-}
-
-/** Named and made in one go; should the name be taken all the same, the next one is. */
-function newFolder(task: string, jobDir: JobDir): string {
-  for (let tries = 0; ; tries++) {
-    const dir = jobDir(task);
-    mkdirSync(dirname(dir), { recursive: true });
-    try {
-      mkdirSync(dir);
-      return dir;
-    } catch (error) {
-      if (!isRecord(error) || error.code !== 'EEXIST' || tries >= 50) throw error;
-    }
-  }
 }

@@ -1,11 +1,4 @@
-import type { Failure } from '../../base/core/result.js';
-import type { CutPreview, Thumb } from './job.js';
-import type { Catalog } from './library.js';
-import type { Values } from './template.js';
-
-export type { Catalog, CutPreview, Thumb, Values };
-export type CutTemplate = Catalog['templates'][number];
-export type CutField = CutTemplate['fields'][number];
+import type { Catalog, CutPreview, Thumb, Values } from './catalog.js';
 
 /** Nobody waits for this answer any more: a newer picture was asked for, or the page was loaded again. */
 export interface Stale {
@@ -14,7 +7,10 @@ export interface Stale {
   error?: undefined;
 }
 
-type Answer<T> = ({ ok: true } & T) | (Failure & { stale?: undefined }) | Stale;
+/** `licence` says what the owner may do with the designs. */
+export type CutLibrary = Catalog & { licence: string };
+
+type Answer<T> = ({ ok: true } & T) | Stale | { ok: false; error: string; stale?: undefined };
 
 export interface CutFile {
   path: string;
@@ -34,7 +30,7 @@ export interface MadeFiles {
 
 /** `size` is the length of the longest side in mm; without one the template's own holds. */
 export interface CutCalls {
-  catalog(): Answer<Catalog & { licence: string }>;
+  catalog(): Answer<CutLibrary>;
   /** The little pictures of up to 24 templates; one that can't be drawn is missing. */
   thumbs(ids: readonly string[]): Answer<{ items: Thumb[] }>;
   preview(id: string, values: Values, size?: number): Answer<CutPreview>;

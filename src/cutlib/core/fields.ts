@@ -1,19 +1,7 @@
 import { isRecord } from '../../base/core/result.js';
 import { DEFAULT_FONT, FONT_IDS } from './fonts.js';
-import type { FieldRecord, Values } from './template.js';
-
-interface Base {
-  key: string;
-  label: string;
-  optional: boolean;
-  hint?: string;
-}
-/** One box that a customer fills in, with nothing left open. */
-export type TemplateField =
-  | (Base & { type: 'text'; def: string; max: number })
-  | (Base & { type: 'font'; def: string })
-  | (Base & { type: 'choice'; def: string; options: readonly (readonly [value: string, label: string])[] })
-  | (Base & { type: 'number'; def: number; min: number; max: number });
+import type { TemplateField, Values } from './catalog.js';
+import type { FieldRecord } from './template.js';
 
 const clamp = (n: number, min: number, max: number): number => Math.min(max, Math.max(min, n));
 

@@ -1,4 +1,5 @@
 import type { Deflate } from '../../base/core/png.js';
+import type { CutPreview, Thumb } from './catalog.js';
 import { check, ringArea } from './cut2d/check.js';
 import { dxf } from './cut2d/dxf.js';
 import { fmt, MM_PER_INCH, pathData, rgbOf } from './cut2d/format.js';
@@ -7,7 +8,6 @@ import { svg } from './cut2d/svg.js';
 import { PlainError } from './plain_error.js';
 import { render, type DesignSheet } from './render.js';
 import type { Sheet } from './sheet.js';
-import type { Values } from './template.js';
 
 export { catalog } from './library.js';
 
@@ -42,28 +42,9 @@ export function isLight(sheet: Sheet): boolean {
   return total > 0 && light / total > 0.82;
 }
 
-export interface Thumb {
-  id: string;
-  svg: string;
-  /** Show it on a dark ground. */
-  dark: boolean;
-}
-
 export function thumb(id: string): Thumb {
   const sheet = render(id);
   return { id, svg: viewSvg(sheet, sheet.W > 150 ? 1 : 2), dark: isLight(sheet) };
-}
-
-export interface CutPreview extends Thumb {
-  ok: true;
-  size: [w: number, h: number];
-  sizeText: string;
-  warnings: string[];
-  values: Values;
-  layers: { name: string; color: string }[];
-  /** For each layer, how many separate pieces it has. */
-  pieces: number[];
-  title: string;
 }
 
 export function preview(id: string, values: unknown, size?: number): CutPreview {

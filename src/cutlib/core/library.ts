@@ -1,7 +1,8 @@
-import { normalizeField, type TemplateField } from './fields.js';
+import type { Catalog, TemplateField, Use } from './catalog.js';
+import { normalizeField } from './fields.js';
 import { FONTS } from './fonts.js';
 import { kit } from './helpers.js';
-import type { TemplateFile, TemplateRecord, Use } from './template.js';
+import type { TemplateFile, TemplateRecord } from './template.js';
 import { birthday } from './templates/birthday.js';
 import { christmas } from './templates/christmas.js';
 import { decals } from './templates/decals.js';
@@ -96,17 +97,6 @@ export function get(id: string): Template | undefined {
   return load().find((template) => template.id === id);
 }
 
-export interface Catalog {
-  cats: { id: string; label: string; count: number }[];
-  fonts: { id: string; label: string }[];
-  uses: Readonly<Record<string, string>>;
-  templates: (Omit<Template, 'build' | 'fields' | 'pieces' | 'note'> & {
-    pieces: number;
-    note: string;
-    fields: (TemplateField & { hint: string })[];
-  })[];
-}
-
 /** Everything that the page needs to show the catalogue. */
 export function catalog(): Catalog {
   const all = load();
@@ -125,7 +115,7 @@ export function catalog(): Catalog {
       min,
       max,
       note,
-      fields: fields.map((field) => ({ ...field, hint: field.hint ?? '' })),
+      fields,
     })),
   };
 }

@@ -5,7 +5,7 @@ import { kit, type FittedWords } from './helpers.js';
 import { get, type Template } from './library.js';
 import { PlainError } from './plain_error.js';
 import type { Sheet, SheetLayer } from './sheet.js';
-import type { Use, Values } from './template.js';
+import type { Use, Values } from './catalog.js';
 
 /** Empty sheet around the design, in mm. */
 export const MARGIN = 1;

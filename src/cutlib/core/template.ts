@@ -1,3 +1,4 @@
+import type { Use, Values } from './catalog.js';
 import { DEFAULT_FONT } from './fonts.js';
 import type { DesignLayer, TemplateKit } from './helpers.js';
 
@@ -17,13 +18,9 @@ export interface FieldRecord<K extends string = string, T extends FieldType = Fi
   hint?: string;
 }
 
-export type Values = Record<string, string | number>;
-
 export type ValuesOf<F extends readonly FieldRecord[]> = {
   [E in F[number] as E['key']]: E extends { type?: 'number' } ? number : string;
 };
-
-export type Use = 'vinyl' | 'paper' | 'layered' | 'laser' | 'any';
 
 /** One template as its file writes it. What is left out gets its default when the library is loaded. */
 export interface TemplateRecord {

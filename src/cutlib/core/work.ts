@@ -1,5 +1,6 @@
 import type { Deflate } from '../../base/core/png.js';
-import { catalog, files, preview, thumb, type Thumb } from './job.js';
+import type { Thumb } from './catalog.js';
+import { catalog, files, preview, thumb } from './job.js';
 import { PlainError } from './plain_error.js';
 
 /** What the back end asks the cut-file worker. */

@@ -9,6 +9,8 @@ export interface DialogParts {
   body: Child;
   /** One line under the title; a low window leaves it out. */
   about?: Child;
+  /** A drawn sign before the title. */
+  sign?: Child;
   /** The search field in the head, 290 px wide. It has the focus when the dialog opens. */
   search?: HTMLInputElement;
   /**
@@ -32,12 +34,13 @@ export interface DialogParts {
  * closes it; the page's frame does the rest (focus, Tab, Escape, what lies under it).
  */
 export function dialog(parts: DialogParts): HTMLElement {
-  const { id, title, body, about, search, close, foot, size, onsubmit } = parts;
+  const { id, title, body, about, sign, search, close, foot, size, onsubmit } = parts;
   if (search) search.autofocus = true;
   const heading = h(`h2#${id}Title`, title);
   const inside = [
     h(
       'header.modal-head',
+      sign,
       about == null ? heading : h('div.modal-title', heading, h('p.hint', about)),
       search && h('div.modal-search', search),
       close && onEscape(button('Close', () => close(layer), search ? '' : 'push')),

@@ -44,15 +44,26 @@ export interface PictureCard {
   note?: Drawn;
   /** A sign in the corner of the picture. */
   mark?: Drawn;
+  title?: string;
   look?: string;
   onclick: () => void;
 }
 
 /** A thing on a shelf: the whole card is the button. */
-export function pictureCard({ key, picture, name, about, note, mark, look, onclick }: PictureCard): VNode {
+export function pictureCard({
+  key,
+  picture,
+  name,
+  about,
+  note,
+  mark,
+  title,
+  look,
+  onclick,
+}: PictureCard): VNode {
   return el(
     'button.picture-card',
-    { key, type: 'button', class: look, onclick },
+    { key, type: 'button', class: look, title, 'data-id': key, onclick },
     el(
       'span.picture',
       picture && el('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async' }),
@@ -75,19 +86,36 @@ export function fileRow(type: string, label: string, ...buttons: Drawn[]): VNode
 
 /**
  * One thing of a shelf, open: a wide column, and a tinted one of 440 px beside it, or below it in a narrow window.
- * The way back is top left, and Escape takes it.
+ * The way back is top left, and Escape takes it. Ctrl+Enter makes it from any field.
+ *
+ * Its fields stand in a `.fields`, two a row; `.whole` takes a row for itself. The one button that makes it stands in
+ * a `.at-hand`, which a low window keeps at the lower edge: drop that class once there is a result below the button.
  */
 export function oneOpen(parts: {
   back: string;
   onback: () => void;
+  /** Stands at the end of the line with the way back. */
+  beside?: Drawn;
   wide: Drawn;
   side: Drawn;
   backIn?: 'wide' | 'side';
+  make?: () => unknown;
 }): VNode {
-  const { back, onback, wide, side, backIn = 'wide' } = parts;
-  const link = el('button.link.back', { type: 'button', 'data-escape': '', onclick: onback }, `‹ ${back}`);
+  const { back, onback, beside, wide, side, backIn = 'wide', make } = parts;
+  const link = el(
+    'div.back-line',
+    el('button.link', { type: 'button', 'data-escape': '', onclick: onback }, `‹ ${back}`),
+    beside,
+  );
   return el(
     'div.one-open',
+    {
+      onkeydown: (event: KeyboardEvent) => {
+        if (event.key !== 'Enter' || event.repeat || !(event.ctrlKey || event.metaKey)) return;
+        event.preventDefault();
+        make?.();
+      },
+    },
     el('div.wide-part', backIn === 'wide' && link, wide),
     el('div.side-part', backIn === 'side' && link, side),
   );

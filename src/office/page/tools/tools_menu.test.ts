@@ -48,9 +48,12 @@ test('the arrows go round, past a hidden tool, and Escape comes back', () => {
   expect([menu.hidden, document.activeElement]).toEqual([true, button]);
 });
 
-test('without the 3D Studio there is no Tools button', async () => {
+test('product photos come and go with the 3D Studio, the button with the last tool', async () => {
   button.click();
   studio.hidden = true;
+  await settled();
+  expect([menu.querySelector<HTMLElement>('#photoToolBtn')!.hidden, menu.hidden]).toEqual([true, false]);
+  for (const id of ['sellBtn', 'watchBtn']) menu.querySelector<HTMLElement>(`#${id}`)!.hidden = true;
   await settled();
   expect([document.querySelector<HTMLElement>('#toolsWrap')!.hidden, menu.hidden]).toEqual([true, true]);
 });

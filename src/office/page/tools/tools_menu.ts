@@ -62,6 +62,16 @@ function build(studio: HTMLButtonElement): void {
       tool.append(h('small', about));
     }
     mirrorDots();
+    showMenu();
+  }
+
+  /** Without any tool to open there is no menu. */
+  function showMenu(): void {
+    const none = !menu.querySelector('.tools-item:not([hidden])');
+    // The header is watched: the same value written again would bring us back here without end.
+    if (wrap.hidden === none) return;
+    wrap.hidden = none;
+    if (none) close();
   }
 
   const items = () =>
@@ -138,8 +148,7 @@ function build(studio: HTMLButtonElement): void {
   addEventListener('resize', () => close());
 
   new MutationObserver(() => {
-    wrap.hidden = photos.hidden = studio.hidden;
-    if (studio.hidden) close();
+    photos.hidden = studio.hidden;
   }).observe(studio, { attributes: true, attributeFilter: ['hidden'] });
   new MutationObserver(() => {
     const outside = SLOTS.some(({ id }) => {
@@ -147,7 +156,10 @@ function build(studio: HTMLButtonElement): void {
       return tool !== null && !menu.contains(tool);
     });
     if (outside) adopt();
-    else mirrorDots();
+    else {
+      mirrorDots();
+      showMenu();
+    }
   }).observe(studio.parentElement!, {
     subtree: true,
     childList: true,

@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import { catalog } from './library.js';
+import { search } from './search.js';
+import { to3d } from './to_3d.js';
+
+const all = catalog();
+
+it('searches names and tags, and categories only when nothing else is found', () => {
+  const found = search(all, 'Ornament NAME');
+  expect(found.length).toBeGreaterThan(5);
+  expect(new Set(found.map(({ cat }) => cat)).size).toBeGreaterThan(1);
+  expect(new Set(search(all, 'fall halloween fun').map(({ id }) => id)).size).toBe(0);
+  const cats = [{ id: 'pets', label: 'Pets & friends', count: 0 }];
+  expect(search({ ...all, cats }, 'friends').every(({ cat }) => cat === 'pets')).toBe(true);
+});
+
+it.each([
+  ['bday-name-age-topper', 160, '3D sign', 160, { kind: 'sign', sign_shape: 'outline', sign_size: 160 }],
+  ['xmas-gift-tag-snowflake', 60, '3D keychain', 60, { kind: 'keychain', keychain_size: 60 }],
+  ['xmas-gift-tag-snowflake', 120, '3D sign', 120, { sign_size: 120 }],
+  ['ear-star', 20, '3D keychain', 25, {}],
+  ['winter-cookie-cutter', 500, 'Cookie cutter', 200, { kind: 'cookie_cutter', cutter_size: 200 }],
+])('%s of %d mm makes a %s of %d mm', (id, size, word, mm, params) => {
+  const template = all.templates.find((one) => one.id === id) ?? { id, name: '', cat: 'home' };
+  expect(to3d(template, size)).toMatchObject({
+    word,
+    mm,
+    params,
+    stencil: Math.min(400, Math.max(30, size)),
+  });
+});

@@ -1,0 +1,81 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { fieldOf } from '../../base/page/kit/drawn.js';
+import type { TemplateField } from '../core/catalog.js';
+
+type Value = string | number;
+
+/** Texts up to this long share a row. */
+const SHORT = 8;
+
+/** One field of a template. What is typed stays as it is; `change` gets what it means. */
+export function fieldFor(
+  field: TemplateField,
+  value: Value,
+  fonts: readonly { id: string; label: string }[],
+  change: (value: Value) => void,
+): Drawn {
+  const { key, label } = field;
+  const id = `cutlF_${key}`;
+  switch (field.type) {
+    case 'text':
+      return textField(field, String(value), change);
+    case 'number': {
+      const { min, max } = field;
+      const oninput = ({ target }: Event) => {
+        const n = Math.round(Number((target as HTMLInputElement).value));
+        if (Number.isFinite(n)) change(Math.min(max, Math.max(min, n)));
+      };
+      return fieldOf(
+        label,
+        el('input', { id, type: 'number', min, max, step: 1, defaultValue: value, oninput }),
+      );
+    }
+    case 'font':
+    case 'choice': {
+      const options =
+        field.type === 'choice' ? field.options : fonts.map((font) => [font.id, font.label] as const);
+      return fieldOf(
+        label,
+        el(
+          'select',
+          { id, value, onchange: ({ target }: Event) => change((target as HTMLSelectElement).value) },
+          options.map(([option, words]) => el('option', { value: option }, words)),
+        ),
+      );
+    }
+  }
+}
+
+function textField(
+  { key, label, max, optional, hint }: TemplateField & { type: 'text' },
+  value: string,
+  change: (value: Value) => void,
+): Drawn {
+  const typed = [...value].length;
+  const full = typed >= max;
+  return el(
+    'label.field',
+    { class: max > SHORT ? 'whole' : '' },
+    el(
+      'span.cut-label',
+      label,
+      el('small.num', { 'aria-hidden': 'true', class: full ? 'full' : '' }, `${typed}/${max}`),
+    ),
+    el('input', {
+      id: `cutlF_${key}`,
+      value,
+      maxlength: max,
+      placeholder: optional ? '(optional)' : '',
+      spellcheck: false,
+      autocomplete: 'off',
+      oninput: ({ target }: Event) => change((target as HTMLInputElement).value),
+    }),
+    full &&
+      max > 1 &&
+      el(
+        'small',
+        `That's the most letters this one fits (${max}). Shorten the words if the end got cut off.`,
+      ),
+    hint && el('small', hint),
+  );
+}

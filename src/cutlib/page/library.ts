@@ -1,0 +1,163 @@
+import './cutlib.css';
+import { attempt } from '../../base/page/attempt.js';
+import { h } from '../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { dialog, hide } from '../../base/page/kit/dialog.js';
+import { pictureCard } from '../../base/page/kit/drawn.js';
+import type { CutTemplate } from '../core/catalog.js';
+import type { CutLibrary } from '../core/channels.js';
+import { search } from '../core/search.js';
+import { cut } from './calls.js';
+import { OneTemplate } from './one_template.js';
+import { Pictures } from './pictures.js';
+import { SCISSORS } from './signs.js';
+
+const MATERIALS: Record<string, string> = {
+  vinyl: 'Vinyl',
+  paper: 'Cardstock',
+  layered: 'Layered',
+  laser: 'Laser',
+  any: 'Any material',
+};
+const ALL = 'all';
+
+const find = h('input.input', {
+  type: 'search',
+  placeholder: 'Search: ornament, name, wedding...',
+  'aria-label': 'Search the cut-file library',
+  spellcheck: 'false',
+  autocomplete: 'off',
+  oninput: () => browse(category),
+});
+const layer = dialog({
+  id: 'cutlBox',
+  title: 'Cut-file library',
+  about:
+    'Ready-made cut files for Cricut, Silhouette and laser cutters. Pick one, type your words, make the files.',
+  sign: SCISSORS,
+  size: 'full',
+  search: find,
+  close: hide,
+  body: null,
+});
+const body = layer.querySelector('.modal-body')!;
+
+let library: CutLibrary | undefined;
+let category = 'christmas';
+let one: OneTemplate | undefined;
+/** Kept while a template is open: drawing it again then costs nothing. */
+let shelf: Drawn;
+const pictures = new Pictures(show);
+let watcher: IntersectionObserver | undefined;
+
+export async function open(): Promise<void> {
+  layer.hidden = false;
+  if (one) one.focus();
+  if (library) return;
+  draw(body, el('p.shelf', el('span.spinner', 'Opening the library...')));
+  const answer = await attempt(cut.catalog());
+  if (answer.ok) {
+    library = answer;
+    show();
+  } else {
+    const why = answer.error ?? "The library couldn't open. Try again.";
+    draw(body, el('p.shelf', el('span.message.bad', { role: 'alert' }, why)));
+  }
+}
+
+function show(): void {
+  if (!library) return;
+  if (!one) shelf = grid(library);
+  draw(body, el('div.cut-library', { hidden: one !== undefined }, shelf), one?.view());
+  if (!one) watch();
+}
+
+/** Shows a category, or what is searched for, from its top. */
+function browse(id: string): void {
+  category = id;
+  one = undefined;
+  show();
+  body.querySelector('.shelf')?.scrollTo(0, 0);
+}
+
+function pick(template: CutTemplate): void {
+  if (!library) return;
+  one = new OneTemplate(template, library, pictures.get(template.id), {
+    changed: show,
+    back() {
+      one = undefined;
+      show();
+    },
+    close: () => hide(layer),
+    body,
+  });
+  show();
+  one.focus();
+}
+
+function grid({ cats, templates, licence }: CutLibrary): Drawn {
+  const words = find.value.trim();
+  const kinds = [{ id: ALL, label: 'Everything', count: templates.length }, ...cats];
+  const labelOf = (id: string) => kinds.find((kind) => kind.id === id)?.label;
+  const list = words
+    ? search({ templates, cats }, words)
+    : templates.filter(({ cat }) => category === ALL || cat === category);
+  return [
+    el(
+      'nav.cut-kinds',
+      { 'aria-label': 'Kinds of cut files' },
+      kinds.map(({ id, label, count }) =>
+        el(
+          'button',
+          {
+            key: id,
+            type: 'button',
+            'aria-pressed': String(!words && id === category),
+            onclick() {
+              find.value = '';
+              browse(id);
+            },
+          },
+          label,
+          el('span.num', count),
+        ),
+      ),
+      el('p.hint', licence),
+    ),
+    el(
+      'div.shelf',
+      el('h3', words ? `${list.length} found` : labelOf(category)),
+      list.length === 0 &&
+        el('p', `Nothing matches "${words}". Try another word, like "name", "heart" or "sign".`),
+      el(
+        'div.cards',
+        { role: 'group', 'aria-label': 'Templates' },
+        list.map((template) => {
+          const { id, name, cat, use } = template;
+          const picture = pictures.get(id);
+          return pictureCard({
+            key: id,
+            picture: picture?.url,
+            look: picture?.dark ? 'dark' : '',
+            name,
+            title: name,
+            note: words ? `${labelOf(cat)} · ${MATERIALS[use]}` : MATERIALS[use],
+            onclick: () => pick(template),
+          });
+        }),
+      ),
+    ),
+  ];
+}
+
+/** Cards without a picture get theirs when they come near the visible part of the grid. */
+function watch(): void {
+  watcher ??= new IntersectionObserver(
+    (seen) => {
+      for (const { target, isIntersecting } of seen)
+        pictures.near((target as HTMLElement).dataset.id!, isIntersecting);
+    },
+    { root: body.querySelector('.shelf'), rootMargin: '300px' },
+  );
+  for (const card of body.querySelectorAll('.picture-card:not(:has(img))')) watcher.observe(card);
+}
