@@ -15,7 +15,7 @@ export type Log = (...parts: unknown[]) => void;
  */
 export interface ModuleContext {
   handle(channel: string, handler: CallHandler): void;
-  app: Pick<DesktopHost, 'version' | 'packaged' | 'path' | 'onWillQuit' | 'openHidden' | 'on'>;
+  app: Pick<DesktopHost, 'version' | 'packaged' | 'path' | 'onWillQuit' | 'openHidden' | 'on' | 'printPdf'>;
   seal: Sealing;
   shell: Pick<DesktopHost, 'openExternal' | 'openPath' | 'showInFolder' | 'trash'>;
   dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;

@@ -18,6 +18,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   photos3d: [],
   threed: ['anthropic', 'openai', 'gemini', 'grok', 'tripo', 'meshy'],
   photo: [],
+  studio: ['anthropic', 'openai', 'gemini', 'grok', 'deepseek', 'meshy'],
   cutlib: [],
   research: ['perplexity', 'gemini'],
   errreport: [],

@@ -1,0 +1,83 @@
+import { call, forAi, sentenceOf } from '../../ai/back/api.js';
+import { isProvider, PROVIDER_FACTS, PROVIDERS } from '../../ai/core/providers.js';
+import type { ModuleContext } from '../../base/back/context.js';
+import { stopError } from '../../base/back/stopped.js';
+import { amount, fields, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { PlainError } from '../../cutlib/core/plain_error.js';
+import { floorplan } from '../core/plan/floorplan.js';
+import { remodel } from '../core/plan/remodel.js';
+import type { PlanKind } from '../core/plan/rules.js';
+import type { Values } from '../core/values.js';
+import type { Job } from './job.js';
+import type { InputPicture } from './pictures.js';
+
+const KINDS: Record<'ai_remodel' | 'ai_floorplan', PlanKind> = {
+  ai_remodel: remodel,
+  ai_floorplan: floorplan,
+};
+const MILLION = 1_000_000;
+
+/** The owner's AI looks at the picture and plans what the engine will build. It is asked again once. */
+export async function aiPlan(
+  pre: keyof typeof KINDS,
+  values: Values,
+  picture: InputPicture | null,
+  request: Fields,
+  job: Job,
+  { keyFor, log }: Pick<ModuleContext, 'keyFor' | 'log'>,
+  ask: typeof call = call,
+): Promise<object> {
+  const { provider } = request;
+  if (!isProvider(provider) || !PROVIDER_FACTS[provider].img) throw new PlainError(noEyes());
+  const { label } = PROVIDER_FACTS[provider];
+  const key = keyFor(provider);
+  if (!key)
+    throw Object.assign(new PlainError(`Add your ${label} key in Settings first.`), { needKey: provider });
+  if (!picture || picture.mime === 'image/svg+xml')
+    throw new PlainError('Use a PNG or JPG picture for this one.');
+
+  const { system, user, parse } = KINDS[pre];
+  const attachment = { name: picture.name, ...(await forAi(picture.bytes, picture.mime)) };
+  const rates = fields(request.rates);
+  const count = ({ inTok, outTok }: { inTok?: unknown; outTok?: unknown }) => {
+    job.usage.inTok += amount(inTok);
+    job.usage.outTok += amount(outTok);
+    job.usage.cost += (amount(inTok) * amount(rates.in) + amount(outTok) * amount(rates.out)) / MILLION;
+  };
+  let task = user(values);
+  for (const line of [`Your AI (${label}) is looking at the picture`, 'Asking your AI again']) {
+    job.say(line);
+    const { signal } = job.handle;
+    const model = text(request.aiModel);
+    const answer = await ask({
+      provider,
+      key,
+      model,
+      system,
+      task,
+      attachments: [attachment],
+      signal,
+    }).catch((error: unknown) => {
+      // A request that fails or is stopped may have been billed all the same.
+      count(fields(fields(error).used));
+      if (job.stopped) throw stopError();
+      throw new PlainError(sentenceOf(error));
+    });
+    count(answer);
+    try {
+      return parse(answer.text);
+    } catch (error) {
+      log('studio ai parse', error instanceof Error ? error.message : error);
+      task += '\n\nReturn ONLY the JSON, with no other text before or after it.';
+    }
+  }
+  throw new PlainError(
+    "Your AI's answer couldn't be read. Try again, or pick a different AI model in Settings.",
+  );
+}
+
+function noEyes(): string {
+  const able = PROVIDERS.filter((id) => PROVIDER_FACTS[id].img).map((id) => PROVIDER_FACTS[id].label);
+  return `This needs an AI that can look at pictures: ${able.slice(0, -1).join(', ')} or ${able.at(-1)}. Pick one as your main provider in Settings.`;
+}

@@ -1,0 +1,22 @@
+import type { StudioJob } from '../core/recipe_reply.js';
+
+const MOST_LETTERS = 200;
+
+/** One run of a maker, from the place it takes to its answer. */
+export class Job implements StudioJob {
+  readonly handle = new AbortController();
+  /** What it has spent, also when nothing comes of it. */
+  readonly usage = { cost: 0, inTok: 0, outTok: 0, credits: 0 };
+
+  constructor(private readonly tell: (text: string) => void) {}
+
+  get stopped(): boolean {
+    return this.handle.signal.aborted;
+  }
+  say(text: string): void {
+    if (!this.stopped) this.tell(text.slice(0, MOST_LETTERS));
+  }
+  stop(): void {
+    this.handle.abort();
+  }
+}

@@ -1,0 +1,74 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { isFile } from '../../base/back/is_file.js';
+import { text } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { PlainError } from '../../cutlib/core/plain_error.js';
+import type { Maker } from '../core/channels.js';
+import { checkPictureSize } from '../core/picture_size.js';
+
+export const MOST_BYTES = 40 << 20;
+const KINDS = { png: 'image/png', jpg: 'image/jpeg', svg: 'image/svg+xml' };
+type Kind = keyof typeof KINDS;
+
+export interface InputPicture {
+  /** Its copy in the job's folder. */
+  file: string;
+  name: string;
+  mime: string;
+  bytes: Buffer;
+}
+
+interface Sent {
+  name: string;
+  bytes: Buffer;
+}
+
+/** The request's picture, checked and written into the job's folder as it came. */
+export async function writePicture(
+  request: Fields,
+  { accept }: Pick<Maker, 'accept'>,
+  dir: string,
+  inModels: (path: unknown) => string | null,
+): Promise<InputPicture> {
+  const logo = accept === 'logo';
+  const kinds = logo ? 'PNG, JPG or SVG' : 'PNG or JPG';
+  const sent = isRecord(request.image) && request.image.data ? sentPicture(request.image, logo, kinds) : null;
+  const { name, bytes } = sent ?? (await earlier(request.imagePath, inModels));
+  if (bytes.length === 0) throw new PlainError('Pick a picture first.');
+  if (bytes.length > MOST_BYTES) throw tooLarge();
+  const kind = kindOf(bytes, logo);
+  if (!kind) throw new PlainError(`That file isn't a ${kinds} picture.`);
+  checkPictureSize(bytes, kind);
+  const file = join(dir, `input.${kind}`);
+  await writeFile(file, bytes);
+  return { file, name, mime: KINDS[kind], bytes };
+}
+
+const tooLarge = () => new PlainError('That picture is over 40 MB. Use a smaller one.');
+
+function sentPicture({ name, mime, data }: Fields, logo: boolean, kinds: string): Sent {
+  if (mime !== KINDS.png && mime !== KINDS.jpg && !(logo && mime === KINDS.svg))
+    throw new PlainError(`Use a ${kinds} picture.`);
+  return { name: (text(name) || 'picture').slice(0, 120), bytes: Buffer.from(text(data), 'base64') };
+}
+
+/** A picture of an earlier job. */
+async function earlier(given: unknown, inModels: (path: unknown) => string | null): Promise<Sent> {
+  if (!text(given)) return { name: '', bytes: Buffer.alloc(0) };
+  const path = inModels(given);
+  if (!path || !isPicture(path))
+    throw new PlainError('The earlier picture is no longer there. Pick the picture again.');
+  if ((await stat(path)).size > MOST_BYTES) throw tooLarge();
+  return { name: basename(path), bytes: await readFile(path) };
+}
+
+export const isPicture = (path: string): boolean => /\.(png|jpe?g|svg)$/i.test(path) && isFile(path);
+
+/** By what the bytes are, whatever the file is called. */
+function kindOf(bytes: Buffer, logo: boolean): Kind | undefined {
+  const head = bytes.toString('latin1', 0, 4096);
+  if (head.startsWith('\x89PNG')) return 'png';
+  if (head.startsWith('\xff\xd8\xff')) return 'jpg';
+  return logo && /<svg[\s>]/i.test(head) ? 'svg' : undefined;
+}

@@ -1,0 +1,137 @@
+import { existsSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
+import { isFile } from '../../base/back/is_file.js';
+import { isPlain } from '../../base/back/plain_errors.js';
+import { count, fields, list, text } from '../../base/core/read.js';
+import { PlainError } from '../../cutlib/core/plain_error.js';
+import { engine as reportEngine } from '../../errreport/back/api.js';
+import type { Size } from '../../models/core/model.js';
+import type { Maker, StudioFile, StudioResult } from '../core/channels.js';
+import type { RecipeReply } from '../core/recipe_reply.js';
+import type { Job } from './job.js';
+
+const TYPES = 'png jpg mp4 svg dxf html pdf 3mf usdz glb stl csv txt zip blend obj'.split(' ');
+const MAP_CREDIT =
+  'Elevation data: Mapzen Terrain Tiles (AWS Open Data); place search © OpenStreetMap contributors';
+const PDF = 'PDF to print or send';
+
+/** The real path of a file that a worker named, when it lies in the job's folder. */
+export function inside(dir: string, path: unknown): string | null {
+  const real = inDir(dir, path);
+  return real && isFile(real) ? real : null;
+}
+
+/** Fails with the owner's sentence when the worker made nothing. `hide` takes the owner's secrets out. */
+export function checkReply(
+  reply: Partial<RecipeReply> | undefined,
+  { id }: Maker,
+  log: ModuleContext['log'],
+  hide: (text: string) => string,
+): asserts reply is RecipeReply {
+  const detail = hide(text(reply?.detail));
+  if (detail) {
+    log('studio recipe', id, detail.slice(-1500));
+    try {
+      reportEngine(detail);
+    } catch {
+      // The owner's result matters more than the report.
+    }
+  }
+  if (reply?.ok) return;
+  const error = hide(text(reply?.error)).trim();
+  const last = error.split('\n').at(-1)!.slice(0, 400);
+  if (isPlain(last)) throw new PlainError(last);
+  if (error) log('studio recipe error', id, error.slice(-1500));
+  throw new PlainError('Something went wrong while making that. Try different settings.');
+}
+
+/** Prints the guide or the like that a recipe wrote as a page. Without it the run goes on. */
+export async function printPage(
+  reply: RecipeReply,
+  dir: string,
+  job: Job,
+  { app, log }: Pick<ModuleContext, 'app' | 'log'>,
+): Promise<void> {
+  const page = inside(dir, reply.pdf_from_html);
+  const pdf = inDir(dir, reply.pdf_path);
+  if (!page || !/\.html?$/i.test(page) || !pdf || !/\.pdf$/i.test(pdf) || !existsSync(dirname(pdf))) return;
+  if (existsSync(pdf)) return;
+  job.say('Making the PDF');
+  try {
+    const bytes = await app.printPdf(page, {
+      paper: reply.pdf_page === 'A4' ? 'A4' : 'Letter',
+      landscape: reply.pdf_landscape === true,
+      background: true,
+      cssSize: true,
+    });
+    await writeFile(pdf, bytes, { flag: 'wx' });
+  } catch (error) {
+    log('studio pdf', error);
+  }
+}
+
+type Made = Extract<StudioResult, { ok: true }>;
+
+/** What the owner gets of a worker's answer: only files that lie in the job's folder. */
+export async function resultOf(
+  reply: RecipeReply,
+  maker: Maker,
+  dir: string,
+): Promise<Pick<Made, 'kind' | 'title' | 'summary' | 'files' | 'preview' | 'model' | 'stats'>> {
+  const files = filesOf(reply, dir);
+  const kind = reply.kind === 'model' ? 'model' : 'files';
+  const model = kind === 'model' ? modelOf(reply, dir) : null;
+  if (files.length === 0 && !model) throw new PlainError('Nothing was made. Try different settings.');
+  const preview = inside(dir, reply.preview);
+  const said = text(reply.summary).replaceAll('\r', '').slice(0, 3000).trim();
+  return {
+    kind,
+    title: (text(reply.title) || maker.title).slice(0, 120),
+    summary: maker.pre === 'terrain' ? `${said}\n${MAP_CREDIT}`.trim() : said,
+    files,
+    preview: preview && /\.png$/i.test(preview) ? await readFile(preview, 'base64') : null,
+    model,
+    stats: { ...fields(reply.stats) },
+  };
+}
+
+function filesOf(reply: RecipeReply, dir: string): StudioFile[] {
+  const found = new Map<string, StudioFile>();
+  const add = (entry: unknown) => {
+    const { path: given, label, type } = fields(entry);
+    const path = inside(dir, given);
+    if (!path || found.has(path.toLowerCase())) return;
+    const kinds = [type, extname(path).slice(1).toLowerCase().replace('jpeg', 'jpg')];
+    found.set(path.toLowerCase(), {
+      path,
+      label: (text(label) || basename(path)).slice(0, 80),
+      type: TYPES.find((one) => kinds[0] === one) ?? TYPES.find((one) => kinds[1] === one) ?? 'file',
+    });
+  };
+  list(reply.files).forEach(add);
+  add({ path: reply.pdf_path, label: text(reply.pdf_label) || PDF, type: 'pdf' });
+  return [...found.values()];
+}
+
+function modelOf(reply: RecipeReply, dir: string): Made['model'] {
+  const named = fields(reply.model);
+  const file = (name: string) => inside(dir, named[name]);
+  const [blend, glb] = [file('blend'), file('glb')];
+  if (!blend || !glb) throw new PlainError("The model files weren't saved. Try again.");
+  const { faces, size_mm } = fields(reply.stats);
+  const size = list(size_mm).map(Number);
+  return {
+    dir,
+    blend,
+    glb,
+    stl: file('stl'),
+    preview: file('preview'),
+    photo: file('photo'),
+    faces: count(faces),
+    size: size.length === 3 && size.every(Number.isFinite) ? (size as Size) : null,
+    openEdges: count(reply.open_edges),
+  };
+}

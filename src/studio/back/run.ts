@@ -1,0 +1,280 @@
+import { randomUUID } from 'node:crypto';
+import { readdir, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { isFile } from '../../base/back/is_file.js';
+import { jobId } from '../../base/back/jobs.js';
+import { newFolder } from '../../base/back/new_folder.js';
+import { STOPPED, stopError, wasStopped } from '../../base/back/stopped.js';
+import { fields, list, text } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { PlainError } from '../../cutlib/core/plain_error.js';
+import { EngineRun, engineText } from '../../engine/back/api.js';
+import { titleOf } from '../../models/back/api.js';
+import { stuKeep } from '../../office/core/secrets.js';
+import * as photo from '../../photo/back/api.js';
+import { CREDIT_USD, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
+import * as vector from '../../vector/back/api.js';
+import type { Maker, StudioResult } from '../core/channels.js';
+import { makeQr } from '../core/qr.js';
+import type { RecipeReply } from '../core/recipe_reply.js';
+import { sanitize, type Values } from '../core/values.js';
+import { aiPlan } from './ai_plan.js';
+import { Job } from './job.js';
+import { writePicture, type InputPicture } from './pictures.js';
+import { checkReply, printPage, resultOf } from './reply.js';
+import { terrain, type MapServices } from './terrain.js';
+
+export type RunContext = Pick<
+  ModuleContext,
+  'inModels' | 'jobDir' | 'ensureEngine' | 'keyFor' | 'log' | 'app'
+>;
+
+export interface RunOptions {
+  makers: readonly Maker[];
+  /** Shows what a job does now. */
+  tell(news: { jobId: string; text: string }): void;
+  maps?: Pick<MapServices, 'geocodeUrl' | 'terrainUrl'>;
+}
+
+/** The engine gets them beside the form's values, some as lists and records. */
+type Params = Record<string, unknown>;
+
+type Refused = Extract<StudioResult, { ok: false }>;
+
+const MINUTE = 60_000;
+const MOST_MODELS = 40;
+const jobs = new Map<string, Job>();
+
+export const running = (): number => jobs.size;
+
+export function stop(id: unknown): boolean {
+  const job = jobs.get(String(id));
+  job?.stop();
+  return job !== undefined;
+}
+export function stopAll(): void {
+  for (const job of jobs.values()) job.stop();
+}
+
+/** Carries out one maker. Every way it can go ends in an answer, with what it has spent. */
+export async function run(given: unknown, ctx: RunContext, options: RunOptions): Promise<StudioResult> {
+  const request = fields(given);
+  const refuse = (error: string) => ({ ok: false as const, error });
+  const maker = options.makers.find(({ id }) => id === request.recipe);
+  if (!maker) return refuse("That 3D Studio tool isn't available in this version.");
+  if (maker.pre === 'meshy' && !ctx.keyFor('meshy'))
+    return {
+      ...refuse('Add your Meshy key in Settings first (Settings → Image to 3D).'),
+      needKey: 'meshy',
+    };
+  // Up to the place taken nothing waits, so that two requests can't both get the last one.
+  if (builds.full) return refuse('Two 3D jobs are already running. Wait for one to finish, then try again.');
+  const id = jobId(request.jobId) ?? randomUUID();
+  if (jobs.has(id)) return refuse('That job is already running.');
+  const job = new Job((line) => options.tell({ jobId: id, text: line }));
+  jobs.set(id, job);
+
+  const work = new Work(maker, request, job, ctx, options);
+  try {
+    return { ok: true, jobId: id, ...(await work.make()), ...job.usage };
+  } catch (error) {
+    await work.tidy();
+    return { ok: false, ...work.whyNot(error), ...job.usage };
+  } finally {
+    jobs.delete(id);
+  }
+}
+
+class Work {
+  private dir = '';
+  private readonly values: Values;
+
+  constructor(
+    private readonly maker: Maker,
+    private readonly request: Fields,
+    private readonly job: Job,
+    private readonly ctx: RunContext,
+    private readonly options: RunOptions,
+  ) {
+    this.values = sanitize(maker, request.params);
+  }
+
+  async make() {
+    const { maker, request, job, ctx } = this;
+    const models = this.models();
+    const dir = (this.dir = newFolder(text(request.title) || maker.title, ctx.jobDir));
+    const batch = this.folder();
+    const picture = batch ? null : await this.picture();
+    const params: Params = { ...this.values, ...models, ...(picture && { image: picture.file }) };
+    Object.assign(params, await this.before(picture));
+    this.check();
+
+    const reply = await this.worker(params, batch);
+    checkReply(reply, maker, ctx.log, this.hide);
+    await printPage(reply, dir, job, ctx);
+    return { ...(await resultOf(reply, maker, dir)), dir, input: picture?.file ?? null };
+  }
+
+  whyNot(error: unknown): Omit<Refused, 'ok'> {
+    if (this.job.stopped || wasStopped(error)) return { stopped: true, error: STOPPED };
+    if (error instanceof PlainError) {
+      const { needKey, needsDownload } = error as Pick<Refused, 'needKey' | 'needsDownload'>;
+      return { error: error.message, needKey, needsDownload };
+    }
+    const { message, stack } = error instanceof Error ? error : { message: String(error) };
+    this.ctx.log('studio run', this.maker.id, this.hide(stack ?? message));
+    const engines = /3D (engine|step)/.test(message);
+    return { error: engines ? message : 'Something went wrong while making that. Try again.' };
+  }
+
+  /** A run that failed early leaves no folder behind; one with anything made in it stays. */
+  async tidy(): Promise<void> {
+    if (!this.dir) return;
+    const left = await readdir(this.dir).catch(() => ['unknown']);
+    if (left.every((name) => name === 'tiles' || name.startsWith('input.')))
+      await rm(this.dir, { recursive: true, force: true }).catch(() => {});
+  }
+
+  private check(): void {
+    if (this.job.stopped) throw stopError();
+  }
+
+  /** Takes passwords and the like out of what is logged or reported. */
+  private readonly hide = (words: string): string => {
+    const kept = stuKeep(this.values);
+    const secrets = Object.entries(this.values).filter(([key, value]) => !(key in kept) && value !== '');
+    return secrets.reduce((rest, [, value]) => {
+      const escaped = JSON.stringify(String(value)).slice(1, -1);
+      return rest.replaceAll(String(value), '…').replaceAll(escaped, '…');
+    }, words);
+  };
+
+  /** The owner's models that the maker works on. */
+  private models(): Params {
+    const { request, ctx } = this;
+    const find = (path: unknown, kind: string) => {
+      const file = ctx.inModels(path);
+      return file?.toLowerCase().endsWith(kind) && isFile(file) ? file : null;
+    };
+    if (this.maker.needs === 'model') {
+      const open = find(request.model, '.blend');
+      if (!open)
+        throw new PlainError(
+          'Pick one of your 3D models first. (If you picked one, its files were moved or deleted.)',
+        );
+      return { open, model_name: (text(request.modelName) || titleOf(dirname(open))).slice(0, 80) };
+    }
+    if (this.maker.needs !== 'models') return {};
+    const picked = list(request.models).slice(0, MOST_MODELS).map(fields);
+    if (picked.length === 0) throw new PlainError('Pick at least one of your 3D models first.');
+    const models = picked.map(({ stl: path, name, count }) => {
+      const stl = find(path, '.stl');
+      if (!stl) throw new PlainError('One of the models you picked was moved or deleted. Pick them again.');
+      // eslint-disable-next-line no-control-regex
+      const called = (text(name) || titleOf(dirname(stl))).replace(/[\u0000-\u001f]/g, ' ').slice(0, 80);
+      return { stl, name: called, count: Math.min(50, Math.max(1, Math.round(Number(count)) || 1)) };
+    });
+    return { models };
+  }
+
+  /** A folder of photos that the owner picked instead of one picture. */
+  private folder() {
+    const { maker, request } = this;
+    if (maker.local !== 'photo' || !maker.batch || !text(request.batchToken)) return null;
+    const folder = photo.batchFor(request.batchToken);
+    if (!folder) throw new PlainError('Pick the folder again.');
+    return folder;
+  }
+
+  private async picture(): Promise<InputPicture | null> {
+    const { maker, request } = this;
+    const given = (isRecord(request.image) && request.image.data) || request.imagePath;
+    if (maker.needs !== 'image' || (maker.imageOptional && !given)) return null;
+    return writePicture(request, maker, this.dir, this.ctx.inModels);
+  }
+
+  /** What the engine can't do itself. */
+  private async before(picture: InputPicture | null): Promise<Params> {
+    const { maker, values, job, ctx, request } = this;
+    switch (maker.pre) {
+      case 'qr':
+        return { qr: makeQr(values) };
+      case 'terrain': {
+        const services = { ...this.options.maps, log: ctx.log, version: ctx.app.version };
+        return { ...(await terrain(values, this.dir, job, services)) };
+      }
+      case 'meshy':
+        return { mesh: await this.mesh(picture) };
+      case 'ai_remodel':
+      case 'ai_floorplan':
+        return { plan: await aiPlan(maker.pre, values, picture, request, job, ctx) };
+      default:
+        return {};
+    }
+  }
+
+  private async mesh(picture: InputPicture | null): Promise<string> {
+    const { job, ctx } = this;
+    if (!picture || picture.mime === 'image/svg+xml')
+      throw new PlainError('Image to 3D needs a PNG or JPG picture.');
+    const charge = (credits: unknown) => {
+      job.usage.credits += Number(credits) || 0;
+      job.usage.cost = job.usage.credits * CREDIT_USD;
+    };
+    job.say('Sending your picture to Meshy');
+    const { signal } = job.handle;
+    const onProgress = (percent: number) =>
+      job.say(`Meshy is turning your picture into 3D: ${Math.round(percent)}%`);
+    const file = join(this.dir, 'meshy.glb');
+    try {
+      const sent = { mime: picture.mime, data: picture.bytes.toString('base64') };
+      const model = await imageTo3d(ctx.keyFor('meshy'), sent, { signal, onProgress });
+      charge(model.credits);
+      job.say('Downloading the model from Meshy');
+      await grab(model.glb, file, 300, signal);
+    } catch (error) {
+      // Meshy bills a model that it has begun, also when nobody waits for it any more.
+      charge(fields(error).credits);
+      this.check();
+      throw new PlainError(error instanceof Error ? error.message : String(error));
+    }
+    return file;
+  }
+
+  private async worker(params: Params, batch: ReturnType<Work['folder']>): Promise<RecipeReply | undefined> {
+    const { maker, dir, job, request } = this;
+    const deps = { aiDownload: request.aiDownload === true };
+    if (maker.local === 'photo') return photo.make(maker, params, dir, job, { ...deps, batch });
+    if (maker.local !== 'vector') return this.recipe(params);
+    const cleaner = params.preclean === true && (await photo.preclean(String(params.image), dir, job, deps));
+    return vector.make(maker, { ...params, ...(cleaner && { image: cleaner }) }, dir, job);
+  }
+
+  private async recipe({ open, ...params }: Params): Promise<RecipeReply> {
+    const { maker, job, ctx, dir } = this;
+    const engine = new EngineRun();
+    const kill = () => engine.stop();
+    job.handle.signal.addEventListener('abort', kill);
+    try {
+      const exe = await engine.engine(ctx.ensureEngine, (state) => job.say(engineText(state)));
+      job.say('Starting the 3D engine');
+      await engine.start(exe);
+      // What is secret has done its work by now, as in the Wi-Fi code; the engine never sees it.
+      const secret = Object.keys(this.values).filter((key) => !(key in stuKeep(this.values)));
+      const safe = { ...params, ...Object.fromEntries(secret.map((key) => [key, ''])) };
+      const minutes = Math.min(120, Math.max(1, maker.timeout ?? maker.timeout_min ?? 20));
+      const command = {
+        cmd: 'studio',
+        recipe: maker.id,
+        params: safe,
+        out: dir,
+        ...(open != null && { open }),
+      };
+      return await engine.bridge!.send(command, minutes * MINUTE, (line) => job.say(line));
+    } finally {
+      job.handle.signal.removeEventListener('abort', kill);
+      void engine.end();
+    }
+  }
+}

@@ -1,0 +1,80 @@
+import { readFile, stat } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { copyOut } from '../../base/back/copy_out.js';
+import { isFile } from '../../base/back/is_file.js';
+import { userErr } from '../../base/back/plain_errors.js';
+import { FONTS } from '../../cutlib/core/fonts.js';
+import { titleOf } from '../../models/back/api.js';
+import { countStudio } from '../../threed/back/api.js';
+import { STUDIO } from '../core/channels.js';
+import { loadCatalog } from './catalog.js';
+import { isPicture, MOST_BYTES } from './pictures.js';
+import { run, running, stop, stopAll } from './run.js';
+
+/** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
+const OPENED = new Set('png jpg jpeg mp4 svg dxf html pdf 3mf usdz glb stl csv txt zip'.split(' '));
+const GONE = { ok: false, error: 'That file is no longer there.' } as const;
+
+const kindOf = (file: string) => extname(file).slice(1).toLowerCase();
+
+export function register(ctx: ModuleContext): void {
+  countStudio(running);
+  ctx.onPageReset(stopAll);
+  ctx.app.onWillQuit(stopAll);
+
+  /** A developer's copy sees changed makers at once, and may be pointed to stand-in services. */
+  const own = !ctx.app.packaged;
+  const env = own ? process.env : {};
+  const makers = () => loadCatalog({ fresh: own, test: env.PLM_STUDIO_TEST === '1', log: ctx.log });
+
+  answerPage(ctx, STUDIO, {
+    catalog: async () => ({
+      items: await makers(),
+      fonts: FONTS.map(({ id, label, file }) => [id, label, file] as const),
+    }),
+    run: async (request) =>
+      run(request, ctx, {
+        makers: await makers(),
+        tell: (news) => ctx.toWin(STUDIO.onProgress, news),
+        maps: { geocodeUrl: env.PLM_GEOCODE, terrainUrl: env.PLM_TERRAIN },
+      }),
+    stop,
+    async file(given, how) {
+      const path = ctx.inModels(given);
+      if (!path || !isFile(path)) return GONE;
+      if (how === 'save') return save(ctx, path);
+      try {
+        if (how === 'folder' || !OPENED.has(kindOf(path))) ctx.shell.showInFolder(path);
+        else await ctx.shell.openPath(path);
+        return { ok: true };
+      } catch (error) {
+        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      }
+    },
+    async picture(given) {
+      const path = ctx.inModels(given);
+      if (!path || !isPicture(path) || (await stat(path)).size > MOST_BYTES) return { ok: false };
+      const mime = { svg: 'image/svg+xml', png: 'image/png' }[kindOf(path)] ?? 'image/jpeg';
+      return { ok: true, name: basename(path), mime, data: await readFile(path, 'base64') };
+    },
+  });
+}
+
+async function save({ dialogs, app, log }: ModuleContext, path: string) {
+  const kind = kindOf(path);
+  const title = titleOf(dirname(path));
+  const name = /^model\./i.test(basename(path)) ? `${title}.${kind}` : `${title} ${basename(path)}`;
+  const target = await dialogs.saveFile({
+    path: join(app.path('desktop'), name),
+    filters: [{ name: kind.toUpperCase(), extensions: [kind] }],
+  });
+  if (!target) return { ok: false as const };
+  try {
+    await copyOut(path, target);
+    return { ok: true as const, path: target };
+  } catch (error) {
+    const sorry = "The file couldn't be saved. Pick another folder and try again.";
+    return { ok: false as const, error: userErr(log, 'studio:file', error, sorry, 'that folder') };
+  }
+}
