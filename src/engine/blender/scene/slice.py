@@ -34,7 +34,12 @@ def halves(shape, at, normal, pins=()):
         elif z.min() >= -1e-4:
             high.append(piece)
         else:
+            # Points on the plane would leave slivers: look for a free height some thousandths of a millimetre away.
+            heights = (0, 0.0011, -0.0017, 0.0029, -0.0037, 0.0053)
+            off = max(heights, key=lambda h: min(np.abs(z - h).min(), 4e-4))
+            piece.points = piece.points - (0, 0, off)
             a, b = _cut(piece, pins)
+            a.points, b.points = a.points + (0, 0, off), b.points + (0, 0, off)
             low.append(a)
             high.append(b)
     nothing = shape.faces_kept(np.zeros(len(shape.sizes), bool))
@@ -149,16 +154,26 @@ def _lid(points, edges, pins):
     sides = np.sort(np.stack([t, t[:, [1, 2, 0]]], 2).reshape(-1, 2), 1) @ [len(spots), 1]
     order = np.argsort(sides, kind='stable')
     pair = np.flatnonzero(sides[order][1:] == sides[order][:-1])
-    pair = pair[~np.isin(sides[order][pair], np.sort(edges, 1) @ [len(spots), 1])]
-    area = surface.linked(len(t), order[pair] // 3, order[pair + 1] // 3)
+    line = np.isin(sides[order][pair], np.sort(edges, 1) @ [len(spots), 1])
+    one, two = order[pair] // 3, order[pair + 1] // 3
+    area = surface.linked(len(t), one[~line], two[~line])
     size = np.abs(turn)
     largest = np.lexsort((size, area))
     largest = largest[np.append(np.diff(area[largest]) != 0, True)]
     middle = spots[t[largest]].mean(1)
-    keep = _around(middle, points[:, :2], border) & (size[largest] > 1e-7)
+    keep = _around(middle, points[:, :2], border)
     for center, _, profile in held:
         keep &= np.linalg.norm(middle - center, axis=1) > profile[0][0]
-    return first[t[np.isin(area, area[largest[keep]])]], np.column_stack([extra, np.zeros(len(extra))]), held
+    # An area of nothing but slivers is the opposite of what lies across its border.
+    number = np.searchsorted(area[largest], area)
+    corners = spots[t[largest]]
+    thin = size[largest] < 1e-3 * np.linalg.norm(corners - np.roll(corners, 1, 1), axis=2).max(1)
+    one, two = number[one[line]], number[two[line]]
+    keep[thin] = False
+    for a, b in ((one, two), (two, one)):
+        beside = thin[a] & ~thin[b]
+        keep[a[beside]] = ~keep[b[beside]]
+    return first[t[keep[number]]], np.column_stack([extra, np.zeros(len(extra))]), held
 
 
 def _around(places, points, edges):
