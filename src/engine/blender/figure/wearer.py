@@ -160,7 +160,9 @@ def form(one, bodies):
     low, high = extent(bodies)
     side = max(-low[0], high[0]) + 7
     low, high = max(low[2] - 9, -1), min(high[2] + 5, fig.R[-1, 0] - 3)
-    body = fig.skin(*(ARMS if one.more.get('form') == 'arms' else (n for n in fig.named if n != 'head')))
+    low_down = high < fig.A[0][2] - 6
+    bones = [n for n in fig.named if n != 'head' and not (low_down and n in (*ARMS, 'arm'))]
+    body = fig.skin(*(ARMS if one.more.get('form') == 'arms' else bones))
     a, b = fig.box
     a, b = a.copy(), b.copy()
     a[2], b[2] = low - 2, high + 2

@@ -320,7 +320,7 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
     top_ = 7.4 * s * high
     pieces, shin = w.fig.skin('foot'), w.fig.skin('shin')
     # A shaft goes over trousers.
-    shaft = grow + (1.1 if high > 1.2 else 0)
+    shaft = grow + (1.1 if high > 1.4 else 0)
 
     def f(P):
         P = np.asarray(P)
@@ -373,7 +373,7 @@ def laces(w, f, top_, color_, count=3):
 
 @wear('sneakers', 'Sneakers', 'clothes', 'Shoes', '#e5484d', color('sole', 'Sole', WHITE), check('laces', 'Laces'), choice('cut', 'Cut', 'low', low='Low', high='High'), cover=True)
 def sneakers(w, sole_=None, laces_=None, cut='low', **k):
-    f, s, top_ = shoe(w, 1.4, 1.05 if cut == 'low' else 1.7)
+    f, s, top_ = shoe(w, 1.4, 1.24 if cut == 'low' else 1.8)
     out = [s, *sole(w, f, k['sole'])]
     p = w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.6)
     out += w.trim(f, p - (0, 0, 0.5), (0, 0, 1), k['sole'], 1.3, 0.9)
@@ -771,11 +771,10 @@ def cape(w, length, width, clasp):
     wd, dp, y = w.ring(w.z(0.86))
     top_w = min(wd * 0.92, w.fig.A[0][0])
     # Around the shoulders above, a falling curtain below.
-    half = top_w * (1 - u) ** 2 + u**0.8 * (wd + 6 * s + 9 * s * u) * width
-    half = np.maximum(half, top_w * (0.9 + 0.2 * u))
+    half = top_w + ((wd + 15 * s) * width - top_w) * u**0.85
     x = half * v
-    back = y + dp + 3.4 + 15 * s * u**1.4
-    yy = back - (dp + 3.0) * (1 - u) ** 1.5 * np.abs(v) ** 2.2 * 1.5 - 7 * s * u * v**2 + 1.5 * s * u**0.7 * np.cos(v * 15)
+    back = y + dp + 3.4 + 17 * s * u**1.05
+    yy = back - (dp + 3.0) * (1 - u) ** 1.5 * np.abs(v) ** 2.2 * 1.5 - 7 * s * u * v**2 + 2.3 * s * u**0.6 * np.cos(v * 13)
     z = high + 1.5 * s * (1 - u) * (1 - v**2) - (high - low) * u + 0 * v
     top_ = np.stack([x, yy, z], -1)
     flat_ = top_.reshape(-1, 3)

@@ -41,9 +41,11 @@ def horn_ram(w, size, curl, ridges):
     t = np.linspace(0.0, 5.6 * curl, 22)
     r = 0.52 * size * (1 - 0.085 * t)
     # A spiral beside the ear that moves outwards as it turns.
-    p = np.stack([0.10 + 0.16 * t * size**0.5, 0.34 * size - r * np.cos(t) + 0.14 * size, r * np.sin(t) * 1.0 + 0.02], 1)
+    # Turned half to the front, or nobody would see that it curls.
+    along = -r * np.cos(t)
+    p = np.stack([0.66 * along + 0.075 * t * size, 0.75 * along - 0.05 * t, r * np.sin(t)], 1)
     p = p - p[0]
-    return horn(w, p[1:] + (0.05, 0, 0), 0.25 * size, 12 if ridges else 0, base=(0.66, 0.05, 0.74), power=0.7, tip=0.06)
+    return horn(w, p[1:] + (0.05, 0, 0), 0.24 * size, 14 if ridges else 0, base=(0.7, -0.05, 0.72), power=0.6, tip=0.06)
 
 
 @grown('horn_devil', 'Devil horns', 'Horns', '#c2263f', SIZE, factor('curve', 'Curve', 1.0, 0.0, 2.0), pair=True)
@@ -248,11 +250,9 @@ def tail_dragon(w, size, spikes):
         up = unit(np.array([0, 0, 1.0]) - t * t[2])
         out.append((spikes, solid.sweep([P[i] + up * r * 0.5, P[i] + up * r * 1.9 + t * r * 0.7], (r * 0.62, 0.25), 10, up=t), 'hips'))
     e, t = P[-1], unit(P[-1] - P[-3])
-    s = np.array([(0, 0), (0.55, 0.34), (1.0, 0.0), (0.55, -0.34)]) * 13 * size * w.size
-    o = np.concatenate([np.linspace(p, q, 4, endpoint=False) for p, q in zip(s, np.roll(s, -1, 0))])
-    f = solid.slab(o, -0.9, 0.9, 0.4)
-    side = unit(np.cross(t, (0, 0, 1)))
-    return [*out, (spikes, solid.outward((f[0] @ np.stack([t, side, np.cross(t, side)]) + e - t * 1.5, f[1])), 'hips')]
+    k = size * w.size
+    leaf = solid.sweep([e - t * 2 * k, e + t * 3.5 * k, e + t * 12 * k], (1.2 * k, 4.6 * k, 0.5), 14, up=(0, 0, 1), flat=0.32, smooth=16)
+    return [*out, (spikes, leaf, 'hips')]
 
 
 @grown('tail_devil', 'Devil tail', 'Tails', '#c2263f', SIZE)
@@ -293,13 +293,13 @@ def tail_mermaid(w, length, fin):
     out = [(w.color, s, 'cloth')]
     out += w.trim(lambda P: smin(torso(P), legs(P), 6) - 1.6, (0, w.ring(top)[2], top - 1), (0, 0, 1), fin, 2.4, 1.4, both=False)
     # Scales in rows.
-    for row, z in enumerate(np.arange(top - 5, 12, -5.2)):
-        n = 14
+    for row, z in enumerate(np.arange(top - 5, 12, -4.3)):
+        n = 18
         a = (np.arange(n) + row % 2 * 0.5) / n * 2 * np.pi
         way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
         P = trace(f, np.array([0, 0.8, z]) + way * 40, -way)
         for p, d in zip(P, way):
-            out.append((light(w.color, 0.16 + 0.12 * (row % 2)), solid.ball(p - d * 0.5, (1.9, 1.9, 2.4), 8), 'cloth'))
+            out.append((light(w.color, 0.16 + 0.12 * (row % 2)), solid.ball(p - d * 1.1, (2.0, 2.0, 2.5), 8), 'cloth'))
     # The fluke lies on the ground around the feet, which makes it a firm stand.
     k = fig.spec['foot']
     o = smooth_curve(np.array([(0, 9), (12, 9), (24, 13), (33, 6), (27, -9), (15, -21), (5, -19), (0, -15), (-5, -19), (-15, -21), (-27, -9), (-33, 6), (-24, 13), (-12, 9), (0, 9)]) * (k * length**0.5, k), 121)[:-1]
@@ -412,7 +412,7 @@ def fangs(w, size):
     v = w.fig.spec['mouth'] - 0.02
     out = []
     for x in (1, -1):
-        P = k.at([(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.17 * size)], [0.02, 0.045, 0.02])[0]
+        P = k.at([(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.23 * size)], [0.02, 0.05, 0.03])[0]
         out.append((w.color, solid.sweep(P, np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 12, smooth=10), 'head'))
     return out
 
