@@ -1,4 +1,6 @@
-import { list } from '../../src/base/core/read.js';
+import { fields, list } from '../../src/base/core/read.js';
+import type { Fields } from '../../src/base/core/result.js';
+import { builds, buildTurn } from './builder.js';
 import { answerFor, tokens, type Question } from './answers.js';
 import { FOUND } from './found.js';
 import type { Reply, Service } from './server.js';
@@ -31,6 +33,7 @@ export const anthropic: Service = {
     if (!headers['anthropic-version'])
       return refuse(400, 'invalid_request_error', 'anthropic-version: header is required');
     if (!body.max_tokens) return refuse(400, 'invalid_request_error', 'max_tokens: Field required');
+    if (builds(body.tools)) return designer(body);
     const question: Question = { system: String(body.system ?? ''), messages: list(body.messages) };
     const text = answerFor(question);
     const searches = list(body.tools).some((tool) => JSON.stringify(tool).includes('web_search_')) ? 1 : 0;
@@ -72,4 +75,49 @@ function search(): object[] {
       })),
     },
   ];
+}
+
+/** A turn of the 3D designer: words and a tool call, with the conversation so far read from the cache. */
+function designer({ model, messages, system }: Fields): Reply {
+  const turns = list(messages).map(fields);
+  const wrong = unanswered(turns);
+  if (wrong) return refuse(400, 'invalid_request_error', wrong);
+  const { text, call } = buildTurn(turns);
+  const before = turns.length > 1 ? tokens(turns.slice(0, -1)) : 0;
+  return {
+    headers: { 'request-id': 'req_011CTest' },
+    body: {
+      id: 'msg_01Test',
+      type: 'message',
+      role: 'assistant',
+      model,
+      content: [
+        ...(text ? [{ type: 'text', text }] : []),
+        { type: 'tool_use', id: `toolu_01Test${turns.length}`, ...call },
+      ],
+      stop_reason: 'tool_use',
+      stop_sequence: null,
+      usage: {
+        input_tokens: 12,
+        cache_creation_input_tokens: tokens(turns.at(-1)) + (before ? 0 : tokens(system)),
+        cache_read_input_tokens: before && before + tokens(system),
+        output_tokens: tokens([text, call]),
+      },
+    },
+  };
+}
+
+/** Every tool call has to be answered in the very next message. */
+function unanswered(turns: Fields[]): string {
+  for (const [i, { role, content }] of turns.entries()) {
+    if (role !== 'assistant') continue;
+    const ids = list(content)
+      .map(fields)
+      .filter(({ type }) => type === 'tool_use')
+      .map(({ id }) => id);
+    const answered = list(turns[i + 1]?.content).map((block) => fields(block).tool_use_id);
+    if (ids.some((id) => !answered.includes(id)))
+      return `messages.${i}: \`tool_use\` ids were found without \`tool_result\` blocks immediately after: ${ids.join(', ')}.`;
+  }
+  return '';
 }

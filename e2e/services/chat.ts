@@ -1,13 +1,22 @@
 import { list } from '../../src/base/core/read.js';
+import { builds, buildTurn } from './builder.js';
 import { answerFor, tokens, type Question } from './answers.js';
 import type { Asked, Reply } from './server.js';
 
 /** The chat-completions answer that four providers share. */
 export function completion({ body }: Asked): Reply {
   const question: Question = { system: '', messages: list(body.messages) };
-  const text = answerFor(question);
+  const built = builds(body.tools) ? buildTurn(question.messages) : null;
+  const text = built ? built.text : answerFor(question);
+  const tool_calls = built && [
+    {
+      id: `call_${question.messages.length}Test`,
+      type: 'function',
+      function: { name: built.call.name, arguments: JSON.stringify(built.call.input) },
+    },
+  ];
   const prompt_tokens = tokens(question);
-  const completion_tokens = tokens(text);
+  const completion_tokens = tokens([text, tool_calls]);
   return {
     body: {
       id: 'chatcmpl-Test',
@@ -17,9 +26,14 @@ export function completion({ body }: Asked): Reply {
       choices: [
         {
           index: 0,
-          message: { role: 'assistant', content: text, refusal: null },
+          message: {
+            role: 'assistant',
+            content: text || null,
+            refusal: null,
+            ...(tool_calls && { tool_calls }),
+          },
           logprobs: null,
-          finish_reason: 'stop',
+          finish_reason: tool_calls ? 'tool_calls' : 'stop',
         },
       ],
       usage: { prompt_tokens, completion_tokens, total_tokens: prompt_tokens + completion_tokens },

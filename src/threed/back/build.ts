@@ -146,6 +146,8 @@ export abstract class ModelBuild {
   private async keep(): Promise<boolean> {
     const path = this.f('model.blend');
     const { ok } = await this.send({ cmd: 'blend', path });
+    // The engine puts the file's last version aside.
+    await rm(`${path}1`, { force: true });
     const saved = ok && existsSync(path);
     if (saved) this.kept = path;
     return saved;

@@ -1,0 +1,6 @@
+# Plan: the same model, a fifth larger.
+# Step: Everything a fifth larger
+for part in {parts}:
+    put(part, [body.scaled(1.2) for body in take(part)])
+# Look: iso
+# Finish: The same model, now {size} mm.

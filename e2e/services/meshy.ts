@@ -1,0 +1,55 @@
+import { hasKey } from './chat.js';
+import { drawing } from './drawing.js';
+import { sculpture } from './sculpture.js';
+import type { Reply, Service } from './server.js';
+
+const refuse = (status: number, message: string): Reply => ({ status, body: { message } });
+const POLLS = 4;
+
+/** Meshy's image-to-3D: an order, its state until it's done, and the files. */
+export const meshy: Service = {
+  name: 'meshy',
+  env: (url) => ({ PLM_MESHY: url, PLM_MESHY_FILES: new URL(url).origin, PLM_MESHY_POLL: '700' }),
+  refusals: {
+    'wrong key': refuse(401, 'Invalid API key'),
+    'no credit': refuse(402, 'Insufficient funds'),
+    'free plan': refuse(403, 'NoMorePlan: upgrade to a paid plan to use the API'),
+    'bad picture': refuse(400, 'Image is not valid'),
+    'too fast': refuse(429, 'RateLimitExceeded'),
+    broken: refuse(503, 'Service unavailable'),
+  },
+  async answer(asked) {
+    const { path, method, headers, body } = asked;
+    const here = `http://${headers.host}/meshy`;
+    if (path === '/files/model.glb') return { body: sculpture() };
+    if (path === '/files/preview.png') return { body: await drawing('A bird', 512, 512) };
+    if (!hasKey(asked)) return refuse(401, 'Invalid API key');
+    if (path === '/openapi/v1/balance') return { body: { balance: 870 } };
+    if (path === '/openapi/v1/image-to-3d' && method === 'POST') {
+      if (!/^data:image\/(png|jpeg);base64,/.test(String(body.image_url)))
+        return refuse(400, 'image_url: must be a PNG or JPEG');
+      const id = `018a210d-8ba4-705c-b111-${String(orders.size).padStart(12, '0')}`;
+      orders.set(id, 0);
+      return { status: 202, body: { result: id } };
+    }
+    const id = /^\/openapi\/v1\/image-to-3d\/([\w-]+)$/.exec(path)?.[1] ?? '';
+    const polls = orders.get(id);
+    if (polls === undefined) return refuse(404, 'Task not found');
+    orders.set(id, polls + 1);
+    const done = polls >= POLLS;
+    return {
+      body: {
+        id,
+        status: done ? 'SUCCEEDED' : polls ? 'IN_PROGRESS' : 'PENDING',
+        progress: Math.round((100 * polls) / POLLS),
+        model_urls: done ? { glb: `${here}/files/model.glb` } : {},
+        thumbnail_url: done ? `${here}/files/preview.png` : '',
+        task_error: { message: '' },
+        consumed_credits: done ? 30 : 0,
+      },
+    };
+  },
+};
+
+/** How often each was asked for. */
+const orders = new Map<string, number>();

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startServices, type Services } from '../../../e2e/services/services.js';
+import { setPackaged } from '../../ai/back/addresses.js';
+import { AnthropicChat } from './claude_chat.js';
+import { firstMessage, systemPrompt } from './instructions.js';
+import { OpenAIChat } from './openai_chat.js';
+import { tools } from './tools.js';
+
+let services: Services;
+beforeEach(async () => {
+  services = await startServices();
+  Object.assign(process.env, services.env);
+  setPackaged(false);
+});
+afterEach(() => services.close());
+
+const options = { key: 'sk', model: 'm', system: 'You build.', tools: tools(false) };
+const { signal } = new AbortController();
+const usage = () => ({ inTok: 0, outTok: 0 });
+const sent = () => JSON.stringify(services.requests.at(-1)!.body);
+const pictures = () => [...sent().matchAll(/PIC\d+/g)].map(String);
+const refused = (message: string) => ({ status: 400, body: { error: { message } } });
+
+test('Claude: thinking that no longer fits the conversation is dropped, then left out, for good', async () => {
+  const chat = new AnthropicChat(options);
+  chat.start('A cup', []);
+  const thought = { type: 'thinking', thinking: 'Hm.', signature: 's' };
+  const counted = {
+    input_tokens: 7,
+    cache_read_input_tokens: 1000,
+    cache_creation_input_tokens: 1000,
+    output_tokens: 5,
+  };
+  services.next('anthropic', { body: { content: [thought], usage: counted } });
+  const used = usage();
+  expect(await chat.turn(used, signal)).toEqual({ text: '', calls: [], cut: false });
+  expect(used).toEqual({ inTok: 7 + 100 + 1250, outTok: 5 });
+
+  chat.say('Go on');
+  const bound = refused('messages.1: `thinking` block is bound to a different conversation');
+  services.next('anthropic', bound, refused('no'), { body: { stop_reason: 'max_tokens' } });
+  expect(await chat.turn(usage(), signal)).toMatchObject({ cut: true });
+  const [, keep, drop, strip] = services.requests;
+  expect(JSON.stringify(keep!.body)).toContain('Hm.');
+  expect(drop!.headers['anthropic-beta']).toBe('thinking-binding-controls-2026-08-01');
+  expect(drop!.body.thinking).toMatchObject({ type: 'adaptive' });
+  expect(JSON.stringify(strip!.body)).not.toContain('Hm.');
+  expect(JSON.stringify(strip!.body)).toContain('(no reply)');
+
+  chat.say('And?');
+  services.next('anthropic', refused('prompt is too long'));
+  await expect(chat.turn(usage(), signal)).rejects.toThrow('prompt is too long');
+  expect(services.requests).toHaveLength(5);
+});
+
+test.each([
+  ['Claude', () => new AnthropicChat(options), 6, 'PIC0 PIC5 PIC6 PIC7'],
+  ['the others', () => new OpenAIChat({ ...options, provider: 'grok' }), 2, 'PIC5 PIC6 PIC7'],
+])('old pictures leave the conversation with %s', async (_, make, kept, left) => {
+  const chat = make();
+  chat.start('Like this', [{ mime: 'image/png', data: 'PIC0' }]);
+  for (let n = 1; n <= 7; n++) {
+    const { calls } = await chat.turn(usage(), signal);
+    if (n === kept + 1) expect(pictures()).toHaveLength(kept + 1);
+    chat.results([{ id: calls[0]!.id, text: 'The view.', image: `PIC${n}` }]);
+    chat.prune();
+  }
+  await chat.turn(usage(), signal);
+  expect(pictures()).toEqual(left.split(' '));
+  expect(sent()).toContain('[older preview image removed]');
+});
+
+test('arguments that are no record are told from good ones', async () => {
+  const chat = new OpenAIChat({ ...options, provider: 'openai' });
+  chat.start('A cup', []);
+  const call = (given: string) => ({ id: given, function: { name: 'look', arguments: given } });
+  const tool_calls = ['null', '5', '{"view"', '', '{"view":"top"}'].map(call);
+  services.next('openai', { body: { choices: [{ message: { tool_calls }, finish_reason: 'length' }] } });
+  const turn = await chat.turn(usage(), signal);
+  expect(turn.cut).toBe(true);
+  expect(turn.calls.map(({ input }) => input)).toEqual([null, null, null, {}, { view: 'top' }]);
+});
+
+test('the first message carries texts and pictures, and refuses what no designer can use', async () => {
+  const file = (name: string, mime: string, content = 'x') => ({
+    name,
+    mime,
+    data: Buffer.from(content).toString('base64'),
+  });
+  const { text, pictures: seen } = await firstMessage('A cup', [
+    file('sizes.csv', 'text/csv', 'a'.repeat(100_000)),
+    file('a.gif', 'image/gif'),
+    file('b.json', 'application/json', '{}'),
+  ]);
+  expect(text.replace(/a{9,}/, (all) => String(all.length))).toBe(
+    'A cup\n\n--- File: sizes.csv ---\n60000\n\n--- File: b.json ---\n{}\n\nReference images are attached.',
+  );
+  expect(seen).toHaveLength(1);
+  await expect(firstMessage('', [file('plan.pdf', 'application/pdf')])).rejects.toThrow(
+    /^The 3D designer can use .*"plan.pdf"/,
+  );
+});
+
+test('a Tripo key gives the designer its sculpting tool', () => {
+  expect(tools(true).map(({ name }) => name)).toContain('generate_detailed_mesh');
+  expect(systemPrompt({ blender: '5.2.1', tripo: true })).toMatch(/call generate_detailed_mesh/);
+  expect(systemPrompt({ blender: '5.2.1', tripo: false, biz: 'Oak', agentName: 'Mia' })).toMatch(
+    /^You are Mia, the 3D designer at Oak\. [^]*adding a Tripo key/,
+  );
+});

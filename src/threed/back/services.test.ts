@@ -1,0 +1,156 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { drawing } from '../../../e2e/services/drawing.js';
+import { tinyPictures } from '../../engine/fixtures/real_engine.js';
+import { sizeFrom } from '../core/size_from.js';
+import type { JobEvent } from '../core/channels.js';
+import { workshop } from '../fixtures/workshop.js';
+import { meshyBalance, testTripo } from './api.js';
+
+tinyPictures();
+
+const picture = async () => ({
+  name: 'bird.png',
+  mime: 'image/png',
+  data: (await drawing('A bird', 300, 300)).toString('base64'),
+});
+const steps = (events: JobEvent[]) =>
+  events.flatMap((event) => (event.type === 'step' ? [`${event.label}: ${event.state}`] : []));
+
+test('a picture sent as "120 mm tall" comes back as a model 120 mm high', async () => {
+  const { build, events } = await workshop();
+  const done = await build({ meshy: true, task: 'Make this 120 mm tall', attachments: [await picture()] });
+  expect(done).toMatchObject({
+    type: 'done',
+    size: [expect.any(Number), expect.any(Number), expect.closeTo(120, 1)],
+    cost: 0.6,
+    usage: { credits: 30 },
+    openEdges: 0,
+  });
+  expect(done.type === 'done' && done.summary).toMatch(
+    /× 120 mm .*\n- Colors.*\n- Need a base.*\n- Meshy credits used: 30 \(about \$0\.60\)\.$/,
+  );
+  const { dir } = done.files!;
+  expect(readdirSync(dir!)).toEqual(expect.arrayContaining(['meshy.glb', 'meshy_thumb.png', 'model.stl']));
+  expect(new Set(steps(events))).toEqual(
+    new Set(
+      [
+        'Sending your picture to Meshy',
+        'Meshy is turning the picture into a 3D model',
+        'Sizing it for print: 120 mm tall',
+      ].flatMap((label) => [`${label}: running`, `${label}: ok`]),
+    ),
+  );
+  expect(events.flatMap((event) => (event.type === 'preview' ? [event.view] : []))).toEqual([
+    'picture',
+    'meshy',
+  ]);
+});
+
+test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal and a failure do not', async () => {
+  const { build, run, stop, end, until, services } = await workshop();
+  const asked = { meshy: true, attachments: [await picture()] };
+  services.next('meshy', { body: { result: 'x' } });
+  services.always('meshy', ({ method }) =>
+    method === 'GET' ? { body: { status: 'IN_PROGRESS', progress: 100 } } : undefined,
+  );
+  await run({ ...asked, jobId: 'half_way' });
+  const step = await until(
+    (event): event is JobEvent & { type: 'step' } => event.type === 'step' && event.progress === 99,
+  );
+  expect(step.meshy).toBe(true);
+  stop('half_way');
+  expect(await end('half_way')).toMatchObject({ type: 'error', stopped: true, cost: 0.6, files: null });
+  services.always('meshy', null);
+
+  services.next('meshy', { body: { result: 'x' } }, 'broken', { lost: 'before' }, 'wrong key');
+  expect(await build(asked)).toMatchObject({
+    error: 'Your Meshy key was rejected. Check it in Settings.',
+    cost: 0.6,
+  });
+  const failed = { status: 'FAILED', task_error: { message: 'too dark' }, consumed_credits: 30 };
+  services.next('meshy', { body: { result: 'x' } }, { body: failed });
+  expect(await build(asked)).toMatchObject({ error: expect.stringContaining('(too dark)'), cost: 0 });
+  services.next('meshy', 'free plan');
+  expect(await build(asked)).toMatchObject({ error: expect.stringMatching(/paid Meshy plan/), cost: 0 });
+  services.requests.length = 0;
+  expect(await build({ ...asked, budget: 0.59 })).toMatchObject({
+    error: expect.stringMatching(/^There isn't enough/),
+  });
+  expect(services.requests).toEqual([]);
+});
+
+/** Claude orders a dragon's head, then ends. */
+const dragon = {
+  body: {
+    content: [
+      {
+        type: 'tool_use',
+        id: 'a',
+        name: 'generate_detailed_mesh',
+        input: { prompt: 'A dragon head', name: 'Dragon head', size_mm: '80', location: [0, 0, 10] },
+      },
+      { type: 'tool_use', id: 'b', name: 'look', input: { view: 'from above' } },
+      { type: 'tool_use', id: 'c', name: 'finish', input: { summary: '# A dragon' } },
+    ],
+    stop_reason: 'tool_use',
+    usage: { input_tokens: 0, output_tokens: 0 },
+  },
+};
+
+test('Tripo sculpts a part into the scene, also by its older address, and its credits are counted', async () => {
+  const { build, events, keys, services } = await workshop();
+  keys.tripo = 'tsk';
+  services.next('anthropic', dragon);
+  services.next('tripo', 'not there');
+  const done = await build();
+  expect(done).toMatchObject({ type: 'done', summary: 'A dragon', cost: 0.3, usage: { credits: 30 } });
+  expect(Math.max(...(done.files ? (done as { size: number[] }).size : []))).toBeCloseTo(80, 0);
+  expect(existsSync(join(done.files!.dir!, 'sculpt_1.glb'))).toBe(true);
+  expect(services.requests.map(({ path }) => path)).toContain('/v2/openapi/task');
+
+  // What Tripo took on costs, whatever becomes of it, unless Tripo itself gives up.
+  const taken = { body: { data: { task_id: 'task-test' } } };
+  for (const [reply, cost, why] of [
+    ['wrong key', 0.2, 'Your Tripo key was rejected'],
+    [{ body: { data: { status: 'banned', credits_consumed: 30 } } }, 0, 'Tripo refused that description'],
+    [{ body: { data: { status: 'success', output: {} } } }, 0.2, 'sent no model file'],
+  ] as const) {
+    services.requests.length = 0;
+    services.next('anthropic', dragon);
+    services.next('tripo', taken, reply);
+    expect(await build()).toMatchObject({
+      type: 'error',
+      cost,
+      error: expect.stringMatching(/didn't build anything/),
+    });
+    expect(events.findLast((event) => event.type === 'step')).toMatchObject({
+      state: 'error',
+      error: expect.stringContaining(why),
+    });
+  }
+});
+
+test('the key tests tell what is left', async () => {
+  const { services } = await workshop();
+  expect(await testTripo('k')).toEqual({ balance: 540 });
+  expect(await meshyBalance('k')).toEqual({ balance: 870 });
+  services.next('tripo', 'no credit');
+  await expect(testTripo('k')).rejects.toThrow(/out of credits/);
+  services.next('meshy', { lost: 'before' });
+  await expect(meshyBalance('k')).rejects.toThrow("Couldn't reach Meshy. Check your internet connection.");
+});
+
+test.each([
+  ['make it 120 mm tall', 120, 'height', true],
+  ['4 inches wide', 101.6, 'longest', true],
+  ['a 5" bowl', 127, 'height', true],
+  ['12 x 8 cm', 80, 'height', true],
+  ['put 2 in the box', 50.8, 'height', true],
+  ['1 mm', 5, 'height', true],
+  ['20 millimeters, no: 2000mm high', 20, 'height', true],
+  ['a cup for 4 people', 100, 'height', false],
+])('the size in "%s"', (task, mm, fit, said) => {
+  expect(sizeFrom(task)).toEqual({ mm, fit, said });
+});

@@ -1,0 +1,214 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { Bridge } from '../../engine/back/bridge.js';
+import { tinyPictures } from '../../engine/fixtures/real_engine.js';
+import type { JobEvent } from '../core/channels.js';
+import { workshop } from '../fixtures/workshop.js';
+import { countStudio } from './running.js';
+
+tinyPictures();
+
+const isStep =
+  (state: string, n = 0) =>
+  (event: JobEvent): event is JobEvent & { type: 'step' } =>
+    event.type === 'step' && event.state === state && event.n >= n;
+
+test('a keychain grows step by step, a refused step is repaired, and all files are there', async () => {
+  const { build, events, services } = await workshop();
+  const done = await build();
+  expect(done).toMatchObject({
+    type: 'done',
+    summary: expect.stringMatching(/^A keychain for Luna with a paw, 7\d × 2\d × 4 mm\./),
+    finished: true,
+    stopped: false,
+    steps: 3,
+    openEdges: 0,
+    size: [expect.any(Number), expect.any(Number), expect.closeTo(4.4)],
+  });
+  const { dir } = done.files!;
+  await expect.poll(() => existsSync(join(dir, 'live.glb'))).toBe(false);
+  expect(readdirSync(dir).toSorted()).toEqual(
+    [
+      'look_1.png',
+      'look_2.png',
+      'model.blend',
+      'model.glb',
+      'model.stl',
+      'photo.png',
+      'preview.png',
+    ].toSorted(),
+  );
+  const steps = events.filter((event) => event.type === 'step');
+  expect(steps.map(({ n, state }) => `${n} ${state}`)).toEqual([
+    '1 running', '1 error', '2 running', '2 ok', '3 running', '3 ok',
+  ]); // prettier-ignore
+  expect(events.filter(({ type }) => type === 'model')).toHaveLength(2);
+  const shown = events.map((event) => JSON.stringify({ ...event, glb: '', png: '', preview: '', files: '' }));
+  expect(shown.join('\n')).not.toMatch(/blender|bpy|rect\(/i);
+
+  // Paid for at every turn, and the total is what the provider counted.
+  const costs = events.flatMap((event) => (event.type === 'usage' ? [event.cost] : []));
+  expect(costs).toHaveLength(6);
+  expect(costs.toSorted((a, b) => a - b)).toEqual(costs);
+  expect(done.cost).toBe(costs.at(-1));
+  const { inTok, outTok } = done.usage!;
+  expect(done.cost).toBeCloseTo((inTok * 3 + outTok * 15) / 1e6);
+
+  // The AI saw why its step was refused, and what it had built.
+  const sent = services.requests.map(({ body }) => JSON.stringify(body.messages));
+  expect(sent[1]).toMatch(/"is_error":true.*imports can't be used/);
+  expect(sent.at(-1)).toContain('"media_type":"image/png"');
+});
+
+test.each([
+  ['openai', 'gpt-5-mini'],
+  ['gemini', 'gemini-3.6-flash'],
+  ['grok', 'grok-4'],
+])('%s builds the same model, and a revision of it goes to a new folder', async (provider, model) => {
+  const { build, services } = await workshop();
+  const first = await build({ provider, model, pieces: true });
+  expect(first).toMatchObject({ type: 'done', finished: true, openEdges: 0 });
+  expect(readdirSync(join(first.files!.dir!, 'pieces'))).toEqual(['01 Keychain.stl']);
+  expect(JSON.stringify(services.requests.at(-1)!.body)).toContain('data:image/png;base64,');
+  if (provider !== 'openai') return;
+  const before = readFileSync(first.files!.blend!);
+  const second = await build({ provider, model, from: first.files!.blend, task: 'Make it larger' });
+  expect(second).toMatchObject({
+    type: 'done',
+    size: [expect.any(Number), expect.any(Number), expect.closeTo(5.28)],
+  });
+  expect(second.files!.dir).not.toBe(first.files!.dir);
+  expect(readFileSync(first.files!.blend!)).toEqual(before);
+});
+
+test('Stop keeps what is there: the running step ends, nothing more is paid for', async () => {
+  const { run, stop, end, until, services } = await workshop();
+  const answer = await run({ jobId: 'stop-me' });
+  expect(answer).toMatchObject({ ok: true, jobId: 'stop-me' });
+  await until(isStep('running', 2));
+  stop('stop-me');
+  const done = await end('stop-me');
+  expect(done).toMatchObject({
+    type: 'done',
+    stopped: true,
+    summary: "Stopped by you. Here's what was built so far.",
+    files: { photo: null },
+  });
+  expect(existsSync(done.files!.blend!)).toBe(true);
+  expect(services.requests).toHaveLength(2);
+});
+
+test('Stop while the engine starts, or while the AI thinks, ends the build at once', async () => {
+  const { run, stop, end, until, services } = await workshop();
+  await run({ jobId: 'early' });
+  stop('early');
+  expect(await end('early')).toMatchObject({ type: 'error', stopped: true, cost: 0, files: null });
+  services.next('anthropic', { silent: true });
+  await run({ jobId: 'thinking' });
+  await until((event): event is JobEvent => event.type === 'status' && event.text === 'Planning');
+  await expect.poll(() => services.requests.length).toBe(1);
+  stop('thinking');
+  expect(await end('thinking')).toMatchObject({ stopped: true, error: 'Stopped before anything was built.' });
+});
+
+test('the money ends a build, and what it paid for stays', async () => {
+  const { build, services } = await workshop();
+  expect(await build({ budget: 0 })).toMatchObject({
+    type: 'error',
+    error: expect.stringMatching(/^Stopped at the spending limit before anything was built/),
+    cost: 0,
+  });
+  expect(await build({ budget: NaN })).toMatchObject({ type: 'error', cost: 0 });
+  expect(services.requests).toHaveLength(0);
+  // The fourth turn reaches it.
+  const part = await build({ budget: 0.04, rates: { in: 10, out: 'x' } });
+  expect(part).toMatchObject({
+    type: 'done',
+    finished: false,
+    summary: "Stopped at this agent's budget. Here's what was built so far.",
+  });
+});
+
+test('an AI that only talks is asked twice to go on, then the build ends', async () => {
+  const { build, services } = await workshop();
+  const talk = {
+    body: { content: [{ type: 'text', text: '**Sure!** I use Blender.' }], usage: { output_tokens: 5 } },
+  };
+  services.always('anthropic', talk);
+  expect(await build()).toMatchObject({
+    type: 'error',
+    error: expect.stringMatching(/didn't build anything/),
+  });
+  expect(services.requests).toHaveLength(3);
+});
+
+test('a step that kills the engine, or a key that is refused, leaves the project file', async () => {
+  const { run, until, end, build, services } = await workshop();
+  const engines: Bridge[] = [];
+  const start = Bridge.prototype.start;
+  vi.spyOn(Bridge.prototype, 'start').mockImplementation(function (this: Bridge, ...rest) {
+    engines.push(this);
+    return start.apply(this, rest);
+  });
+  await run({ jobId: 'dies' });
+  await until(isStep('running', 3));
+  engines[0]!.proc!.kill('SIGKILL');
+  const failed = await end('dies');
+  expect(failed).toMatchObject({ type: 'error', error: 'The 3D engine closed unexpectedly.' });
+  expect(existsSync(failed.files!.blend!)).toBe(true);
+
+  services.next('anthropic', 'wrong key');
+  expect(await build()).toMatchObject({
+    error: 'Your Claude key was rejected. Check it in Settings.',
+    files: null,
+  });
+});
+
+test('two builds at once; who asks for a third, or for what cannot be built, reads why', async () => {
+  const { run, keys, services, stop, end, status } = await workshop();
+  services.always('anthropic', { silent: true });
+  await run({ jobId: 'first' });
+  countStudio(() => 1);
+  const full = 'Two 3D models are already being built. Wait for one to finish, then send this again.';
+  expect(await run()).toEqual({ ok: false, error: full });
+  countStudio(() => 0);
+  expect(await run({ jobId: 'first' })).toMatchObject({ error: 'That 3D job is already running.' });
+  expect(await run({ from: '/etc/passwd' })).toMatchObject({
+    error: expect.stringMatching(/^The earlier model/),
+  });
+  const odd = await run({ jobId: 'a b' });
+  expect(odd).toMatchObject({ ok: true, jobId: expect.stringMatching(/^[0-9a-f-]{36}$/) });
+  expect(status()).toMatchObject({ running: 2 });
+  expect(await run()).toEqual({ ok: false, error: full });
+  for (const id of ['first', odd.ok ? odd.jobId : '']) {
+    stop(id);
+    await end(id);
+  }
+  delete keys.openai;
+  expect(await run({ provider: 'openai' })).toMatchObject({
+    error: 'Add your ChatGPT key in Settings first.',
+  });
+  expect(await run({ provider: 'deepseek' })).toMatchObject({
+    error: expect.stringMatching(/^The 3D designer works/),
+  });
+  expect(await run({ meshy: true })).toMatchObject({ error: expect.stringMatching(/needs a PNG or JPG/) });
+  delete keys.meshy;
+  expect(await run({ meshy: true })).toMatchObject({ needKey: 'meshy' });
+});
+
+test('Stop during a first set-up of the engine answers the request, without an event', async () => {
+  const { run, stop, events } = await workshop({
+    ensureEngine: (status, signal) =>
+      new Promise((_done, fail) => {
+        status({ state: 'downloading', pct: 12 });
+        signal.addEventListener('abort', () => fail(new Error('left')));
+      }),
+  });
+  const picture = { name: 'cup.png', mime: 'image/png', data: '' };
+  const answer = run({ jobId: 'wait', meshy: true, attachments: [picture] });
+  await expect.poll(() => events).toMatchObject([{ text: 'Setting up the 3D engine (one time): 12%' }]);
+  stop('wait');
+  expect(await answer).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
+  expect(events).toHaveLength(1);
+});
