@@ -148,7 +148,9 @@ def _lid(points, edges, pins):
     t = back[t]
     a, b, c = (spots[t[:, i]] for i in range(3))
     turn = (b - a)[:, 0] * (c - a)[:, 1] - (b - a)[:, 1] * (c - a)[:, 0]
-    t[turn < 0] = t[turn < 0][:, ::-1]
+    if turn.sum() < 0:
+        # All alike: a sliver's own turn may be read wrong.
+        t = t[:, ::-1]
     # Lines bound areas; the largest triangle of each tells whether it belongs to the lid. Slivers along a straight
     # border couldn't tell by themselves.
     sides = np.sort(np.stack([t, t[:, [1, 2, 0]]], 2).reshape(-1, 2), 1) @ [len(spots), 1]
