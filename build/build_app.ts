@@ -81,7 +81,7 @@ async function buildPage(): Promise<void> {
     bundle: true,
     splitting: true,
     chunkNames: 'shared/[name]-[hash]',
-    loader: { '.png': 'file', '.svg': 'text', '.woff2': 'file' },
+    loader: { '.png': 'file', '.svg': 'text', '.woff2': 'file', '.ttf': 'file' },
     assetNames: 'assets/[name]-[hash]',
     external: ['assets/*'],
   });
@@ -100,6 +100,8 @@ async function buildPage(): Promise<void> {
   );
   const assets = join(ROOT, 'src/office/page/assets');
   if (existsSync(assets)) await cp(assets, join(out, 'assets'), { recursive: true });
+  const examples = join(ROOT, 'src/studio/page/assets');
+  if (existsSync(examples)) await cp(examples, join(out, 'assets/studio'), { recursive: true });
   // Heavy: the page adds this script when the Library is first needed.
   await cp(join(ROOT, 'src/parts/core/catalogue_data.cjs'), join(out, 'parts_catalogue.js'));
 }

@@ -10,6 +10,7 @@ export const PAGE_SCRIPTS = [
   'research/page/research',
   'office/page/app',
   'workshop/page/workshop',
+  'studio/page/studio',
   'cutlib/page/cutlib',
   'photo/page/photo_ui',
   // These reach into the page that the office has made.

@@ -53,6 +53,17 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'Make my files' }).click();
     await page.getByText('Your files are ready').waitFor();
   },
+  studio: async (page) => {
+    await page.locator('#studioBtn').click();
+    await page.locator('#studioBox .picture-card').first().waitFor();
+  },
+  'studio-form': async (page) => {
+    await SCREENS.studio!(page);
+    await page.locator('[data-id=qr_plaque]').click();
+    await page.getByText('Wi-Fi login').click();
+    await page.getByLabel('Wi-Fi name').fill('Moon & Mint Guests');
+    await page.getByLabel('Wi-Fi password').fill('lavender-latte');
+  },
   kit: async (page) => {
     await page.evaluate(() => {
       location.hash = 'kit';

@@ -1,0 +1,200 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import type { FieldValue, MakerField } from '../core/channels.js';
+import { clamp, read, valueOf } from '../core/values.js';
+import type { StudioView } from './view.js';
+
+export type Fonts = readonly (readonly [id: string, label: string, file: string])[];
+
+const MOST_SEGMENTS = 4;
+const LONGEST_SEGMENT = 16;
+const NO_SPELLING = ['url', 'password'];
+
+const typedIn = ({ target }: Event) => (target as HTMLInputElement).value;
+
+/** The form's fields that matter now. Those hidden by the others' values keep their own. */
+export function fieldsOf(view: StudioView, fonts: Fonts, changed: () => void): Drawn {
+  const shown = view.d.fields.filter((field) => isShown(field, view.vals));
+  return shown.map((field) => {
+    const set = (value: FieldValue) => {
+      view.vals[field.key] = value;
+      changed();
+    };
+    return oneField(field, view, fonts, set);
+  });
+}
+
+export function isShown({ show }: MakerField, values: StudioView['vals']): boolean {
+  return Object.entries(show ?? {}).every(([key, allowed]) =>
+    [allowed].flat().some((value) => String(value) === String(values[key])),
+  );
+}
+
+type Set = (value: FieldValue) => void;
+
+function oneField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): Drawn {
+  const { key, type, max } = field;
+  const value = view.vals[key] ?? '';
+  const id = `stuF_${key}`;
+  const oninput = (event: Event) => set(typedIn(event));
+  switch (type) {
+    case 'number':
+      return box(field, '', numberBox(field, view, id, set));
+    case 'color':
+      return box(field, '', colorBox(field, view, id, set));
+    case 'check': {
+      const checked = String(value) === 'true';
+      const onchange = ({ target }: Event) => set((target as HTMLInputElement).checked);
+      return el(
+        'div.stu-switch',
+        { key, 'data-k': key },
+        el('label.switch', el('input', { id, type: 'checkbox', checked, onchange }), el('span', field.label)),
+      );
+    }
+    case 'select':
+      return choice(field, value, id, set);
+    case 'font': {
+      const options = fonts.map(([font, label]) => ({
+        value: font,
+        label: el('span', { style: { fontFamily: `"plmf-${font}", var(--font)` } }, label),
+      }));
+      return radios(field, options, value, 'stu-fonts', set);
+    }
+    case 'textarea':
+      return box(
+        field,
+        'whole',
+        el('textarea.input', {
+          id,
+          rows: 3,
+          maxlength: max || 2000,
+          placeholder: field.placeholder,
+          value,
+          oninput,
+        }),
+      );
+    default:
+      return box(
+        field,
+        '',
+        el('input.input', {
+          id,
+          maxlength: max || 200,
+          placeholder: field.placeholder,
+          spellcheck: !NO_SPELLING.includes(key),
+          autocomplete: 'off',
+          value,
+          oninput,
+        }),
+      );
+  }
+}
+
+function box({ key, label }: MakerField, look: string, control: Drawn): Drawn {
+  return el(
+    'div.field',
+    { key, class: look, 'data-k': key },
+    el('label.stu-label', { for: `stuF_${key}` }, label),
+    control,
+  );
+}
+
+/** While it is typed a number may be out of range, or none; when its box is left it is set right. */
+function numberBox(field: MakerField, view: StudioView, id: string, set: Set): Drawn {
+  const { key, min, max, step, unit, default: usual } = field;
+  const meant = (text: string) => [read(text), Number(usual)].find(Number.isFinite) ?? 0;
+  return el(
+    'div.stu-number',
+    el('input.input', {
+      id,
+      type: 'number',
+      min,
+      max,
+      step: step || 'any',
+      value: view.typed[key] ?? view.vals[key],
+      oninput(event: Event) {
+        view.typed[key] = typedIn(event);
+        set(meant(typedIn(event)));
+      },
+      onchange(event: Event) {
+        delete view.typed[key];
+        set(clamp(field, meant(typedIn(event))));
+      },
+    }),
+    unit && el('span.hint', { 'aria-hidden': 'true' }, unit),
+  );
+}
+
+function colorBox({ key, label }: MakerField, view: StudioView, id: string, set: Set): Drawn {
+  const now = String(view.vals[key]);
+  const value = /^#[0-9a-f]{6}$/i.test(now) ? now : '#888888';
+  return el(
+    'div.stu-color',
+    el('input', { id, type: 'color', value, oninput: (event: Event) => set(typedIn(event)) }),
+    el('input.input', {
+      maxlength: 7,
+      spellcheck: false,
+      'aria-label': `${label} hex code`,
+      value: view.typed[key] ?? value,
+      oninput(event: Event) {
+        const text = (view.typed[key] = typedIn(event));
+        const digits = /^#?([0-9a-f]{6})$/i.exec(text.trim())?.[1];
+        set(digits ? `#${digits.toLowerCase()}` : value);
+      },
+      onchange() {
+        delete view.typed[key];
+        set(String(view.vals[key]));
+      },
+    }),
+  );
+}
+
+function choice(field: MakerField, value: FieldValue, id: string, set: Set): Drawn {
+  const options = (field.options ?? []).map((option) => ({
+    value: String(valueOf(option)),
+    label: String(typeof option === 'object' ? option[1] : option),
+  }));
+  if (options.length <= MOST_SEGMENTS && options.every(({ label }) => label.length <= LONGEST_SEGMENT))
+    return radios(field, options, value, 'stu-segments', set);
+  return box(
+    field,
+    '',
+    el(
+      'select.input',
+      { id, value: String(value), onchange: (event: Event) => set(typedIn(event)) },
+      options.map((option) => el('option', { key: option.value, value: option.value }, option.label)),
+    ),
+  );
+}
+
+function radios(
+  { key, label }: MakerField,
+  options: { value: string; label: Drawn }[],
+  value: FieldValue,
+  look: string,
+  set: Set,
+): Drawn {
+  const name = `stuF_${key}`;
+  return el(
+    'div.field',
+    { key, 'data-k': key, class: options.length > 2 ? 'whole' : '' },
+    el('span.stu-label', { id: name }, label),
+    el(
+      'div',
+      { class: look, role: 'radiogroup', 'aria-labelledby': name },
+      options.map((option) =>
+        el(
+          'label',
+          { key: option.value },
+          el('input', {
+            type: 'radio',
+            name,
+            value: option.value,
+            checked: option.value === String(value),
+            onchange: () => set(option.value),
+          }),
+          option.label,
+        ),
+      ),
+    ),
+  );
+}

@@ -1,0 +1,153 @@
+import { el, markup, type Drawn } from '../../base/page/draw.js';
+import { oneOpen, press, running } from '../../base/page/kit/drawn.js';
+import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { fieldsOf, type Fonts } from './fields.js';
+import { inputOf, thumbOf } from './inputs.js';
+import { usesAi, usesMeshy } from './make.js';
+import { own } from './own.js';
+import { resultOf, type Around } from './result.js';
+import { runs, stopRun } from './runs.js';
+import { CLOCK_SVG, signSvg } from './signs.js';
+import { usableModels, type StudioView } from './view.js';
+import type { Maker } from '../core/channels.js';
+
+interface FormAround extends Around {
+  back(): void;
+  make(): unknown;
+  fonts: Fonts;
+  /** The address of a maker's example picture. */
+  example(maker: string): string | undefined;
+}
+
+const soon = (id: string) => globalThis.PLM_PHOTO?.soon(id) ?? false;
+
+export function badges(d: Maker): Drawn[] {
+  return [
+    soon(d.id) && el('span.tag', 'Coming soon'),
+    usesAi(d) && el('span.tag.warn', 'Uses your AI key'),
+    usesMeshy(d) && el('span.tag.warn', 'Uses Image to 3D credits'),
+  ];
+}
+
+/** One maker, open: what it works on, its fields, and beside them the picture, the button and what was made. */
+export function form(view: StudioView, around: FormAround): Drawn {
+  const { d } = view;
+  return oneOpen({
+    back: 'All makers',
+    onback: () => around.back(),
+    make: () => around.make(),
+    wide: el(
+      'div.stu-form',
+      { class: d.group },
+      el(
+        'header.stu-head',
+        markup(signSvg(d.icon), 'span.stu-sign.large'),
+        el(
+          'div',
+          el('h2', d.title, badges(d), d.est && el('span.tag.stu-est', markup(CLOCK_SVG, 'i'), d.est)),
+          el('p', d.blurb),
+        ),
+      ),
+      inputOf(view, () => around.changed()),
+      el(
+        'div.fields',
+        fieldsOf(view, around.fonts, () => around.changed()),
+      ),
+    ),
+    side: el('div.stu-side', { class: d.group }, side(view, around)),
+  });
+}
+
+function side(view: StudioView, around: FormAround): Drawn {
+  const { d, result, jobId, err, info, needKey } = view;
+  const run = jobId ? runs.get(jobId) : undefined;
+  const coming = soon(d.id);
+  const said = err || info || (globalThis.PLM_PHOTO?.soonMsg(d.id) ?? '');
+  return [
+    preview(view, around),
+    d.tips && el('p.hint.stu-tip', el('b', 'Tip '), d.tips),
+    run &&
+      running({
+        line: run.status || 'Working…',
+        clock: clock(Date.now() - run.started),
+        onstop: run.stopping ? undefined : () => stopRun(jobId!),
+      }),
+    resultOf(view, around),
+    el(
+      'p.message#stuMsg',
+      { class: err ? 'bad' : '', role: 'status' },
+      said,
+      needKey && [
+        ' ',
+        el('button.link', { type: 'button', onclick: () => settings(view, around) }, 'Open Settings'),
+      ],
+    ),
+    el(
+      'div.stu-go',
+      { class: result ? '' : 'at-hand' },
+      press(
+        run ? 'Making it…' : coming ? 'Coming soon' : result ? 'Make another' : 'Make it',
+        // Not awaited: the button isn't busy while the form tells how the work goes.
+        () => void around.make(),
+        result ? 'block big' : 'block big primary',
+        { id: 'stuGo', disabled: run !== undefined || coming },
+      ),
+      el(
+        'p.hint',
+        run ? 'You can close this window. It keeps going and lands in your inbox.' : coming ? '' : terms(d),
+      ),
+    ),
+  ];
+}
+
+function clock(ms: number): string {
+  const seconds = Math.round(ms / 1000);
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
+/** How long it takes and what it costs. */
+function terms(d: Maker): string {
+  const { provider } = own.office.S.settings;
+  const cost = usesAi(d)
+    ? `Uses your ${PROVIDER_FACTS[provider].label} key: a few cents.`
+    : usesMeshy(d)
+      ? 'Uses about 30 Meshy credits (roughly $0.60).'
+      : 'Made on this PC: free.';
+  return [d.est && `Takes ${d.est}.`, cost, 'Lands in your inbox.'].filter(Boolean).join(' ');
+}
+
+function settings({ needKey }: StudioView, around: Around): void {
+  around.close();
+  void own.office.openSettings(needKey === 'meshy' ? { section: 'meshy' } : {});
+}
+
+function preview(view: StudioView, around: FormAround): Drawn {
+  const { d, result, pic, model } = view;
+  const picked = usableModels(d).find(({ uid }) => uid === model);
+  const own = result?.thumb ?? pic?.url ?? (d.needs === 'model' ? thumbOf(picked?.thumb) : undefined);
+  const shown = own ?? around.example(d.id);
+  const compared = globalThis.PLM_PHOTO?.preview(view);
+  return el(
+    'div.stage#stuPrev',
+    { class: own ? 'fit' : '' },
+    compared ||
+      (shown
+        ? [
+            el('img', {
+              key: shown.length,
+              src: shown,
+              alt: own ? 'Preview' : 'An example of what it makes',
+            }),
+            result?.thumb ? el('span.corner.ready', 'Ready') : !own && el('span.corner', 'Example'),
+          ]
+        : el(
+            'div.stu-blank',
+            markup(signSvg(d.icon), 'i'),
+            soon(d.id)
+              ? 'Coming soon in a free update'
+              : d.output === 'model'
+                ? 'Makes a 3D model you can print'
+                : 'Makes files you can use right away',
+          )),
+  );
+}

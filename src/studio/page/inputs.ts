@@ -1,0 +1,188 @@
+import { el, markup, type Drawn } from '../../base/page/draw.js';
+import type { Maker } from '../core/channels.js';
+import { UPLOAD_SVG } from './signs.js';
+import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
+
+const MOST_BYTES = 40 << 20;
+const JPEG = /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/;
+const KINDS: Record<string, string> = { '.png': 'image/png', '.jpg': 'image/jpeg', '.svg': 'image/svg+xml' };
+
+export const thumbOf = (thumb?: string | null): string | undefined =>
+  thumb && JPEG.test(thumb) ? thumb : undefined;
+const kindsOf = ({ accept }: Maker) => (accept === 'logo' ? 'PNG, JPG or SVG' : 'PNG or JPG');
+
+/** What the maker works on, besides its fields. */
+export function inputOf(view: StudioView, changed: () => void): Drawn {
+  if (view.d.needs === 'image') return picture(view, changed);
+  return view.d.needs === 'model' || view.d.needs === 'models' ? models(view, changed) : null;
+}
+
+function picture(view: StudioView, changed: () => void): Drawn {
+  const { d, pic } = view;
+  const take = (files?: FileList | null) => {
+    if (files?.[0]) void pick(view, files[0]).then(changed);
+  };
+  const accept = Object.values(KINDS).slice(0, d.accept === 'logo' ? 3 : 2);
+  const over = (on: boolean) => (event: DragEvent) => {
+    event.preventDefault();
+    (event.currentTarget as HTMLElement).classList.toggle('over', on);
+  };
+  return el(
+    'div.stu-in',
+    el(
+      'span.stu-label',
+      d.imageOptional ? ['Your artwork ', el('small.hint', '(optional)')] : 'Your picture',
+    ),
+    el(
+      'label.stu-drop#stuDrop',
+      {
+        class: [pic && 'has', view.batch && 'faded'].filter(Boolean).join(' '),
+        ondragover: over(true),
+        ondragleave: over(false),
+        ondrop(event: DragEvent) {
+          over(false)(event);
+          take(event.dataTransfer?.files);
+        },
+      },
+      el('input.sr-only#stuFile', {
+        type: 'file',
+        accept: accept.join(),
+        'aria-label': pic ? 'Pick another picture' : 'Pick a picture',
+        onchange({ target }: Event) {
+          const input = target as HTMLInputElement;
+          take(input.files);
+          // So that the same file can be picked again.
+          input.value = '';
+        },
+      }),
+      pic
+        ? [
+            el('img', { src: pic.url, alt: '' }),
+            el(
+              'span',
+              el('b', { 'data-raw': true }, pic.name),
+              el('small', 'Click or drop another picture to change it'),
+            ),
+          ]
+        : [
+            markup(UPLOAD_SVG, 'i'),
+            el('b', 'Drop a picture here'),
+            el('small', `or click to choose one · ${kindsOf(d)}`),
+          ],
+    ),
+    globalThis.PLM_PHOTO?.inputExtra(view),
+  );
+}
+
+async function pick(view: StudioView, file: File): Promise<void> {
+  const logo = view.d.accept === 'logo';
+  const svg = logo && (file.type.includes('svg') || /\.svg$/i.test(file.name));
+  const mime = svg ? KINDS['.svg']! : file.type;
+  view.err = '';
+  if (!svg && mime !== KINDS['.png'] && mime !== KINDS['.jpg']) {
+    view.err = `Pick a ${kindsOf(view.d)} picture.`;
+    return;
+  }
+  if (file.size > MOST_BYTES) {
+    view.err = 'That picture is over 40 MB. Pick a smaller one.';
+    return;
+  }
+  const data = await base64(file);
+  if (!data) return;
+  const name = file.name.slice(0, 120);
+  Object.assign(view, { pic: { name, mime, data, url: dataUrl({ mime, data }) }, result: null, batch: null });
+}
+
+function base64(file: File): Promise<string> {
+  return new Promise((done) => {
+    const reader = new FileReader();
+    reader.onload = () => done(String(reader.result).split(',')[1] ?? '');
+    reader.onerror = () => done('');
+    reader.readAsDataURL(file);
+  });
+}
+
+const WHEN = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+});
+
+function models(view: StudioView, changed: () => void): Drawn {
+  const several = view.d.needs === 'models';
+  const found = shownModels(view.d);
+  const heading = several ? 'Pick your models and how many of each' : 'Pick one of your models';
+  if (found.length === 0)
+    return el(
+      'div.stu-in',
+      el('span.stu-label', several ? 'Your models' : heading),
+      el(
+        'p.empty',
+        "You don't have any 3D models yet. Make one with a Print maker, or ask your 3D designer for one.",
+      ),
+    );
+  const choose = (uid: string, on: boolean) => {
+    if (!several) view.model = uid;
+    else if (on) view.models.set(uid, view.models.get(uid) ?? 1);
+    else view.models.delete(uid);
+    view.err = '';
+    changed();
+  };
+  return el(
+    'div.stu-in',
+    el('span.stu-label', { id: 'stuModels' }, heading),
+    el(
+      'div.stu-models',
+      { role: several ? 'group' : 'radiogroup', 'aria-labelledby': 'stuModels' },
+      found.map((item) => {
+        const { uid, model, at } = item;
+        const picked = several ? view.models.has(uid) : view.model === uid;
+        const size = model?.size?.map((mm) => Math.round(mm)).join('×');
+        return el(
+          'div.choice',
+          { key: uid },
+          el('input', {
+            type: several ? 'checkbox' : 'radio',
+            name: 'stuModel',
+            value: uid,
+            checked: picked,
+            'aria-label': nameOf(item).slice(0, 90),
+            onchange: ({ target }: Event) => choose(uid, (target as HTMLInputElement).checked),
+          }),
+          thumbOf(item.thumb) ? el('img', { src: thumbOf(item.thumb), alt: '' }) : el('i'),
+          el(
+            'span.grow',
+            el('b.clip', { 'data-raw': true }, nameOf(item).slice(0, 90)),
+            el('small.hint', [WHEN.format(at), size && `${size} mm`].filter(Boolean).join(' · ')),
+          ),
+          several && picked && howMany(view, uid, changed),
+        );
+      }),
+    ),
+  );
+}
+
+function howMany(view: StudioView, uid: string, changed: () => void): Drawn {
+  const set = ({ target }: Event) => {
+    const n = Math.round(Number((target as HTMLInputElement).value)) || 1;
+    view.models.set(uid, Math.min(50, Math.max(1, n)));
+  };
+  return el(
+    'label.stu-count',
+    '×',
+    el('input.input', {
+      type: 'number',
+      min: 1,
+      max: 50,
+      'aria-label': 'How many',
+      defaultValue: view.models.get(uid),
+      oninput: set,
+      onchange(event: Event) {
+        set(event);
+        (event.target as HTMLInputElement).value = String(view.models.get(uid));
+        changed();
+      },
+    }),
+  );
+}

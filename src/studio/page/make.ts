@@ -1,0 +1,154 @@
+import { uid } from '../../base/core/uid.js';
+import { stuKeep } from '../../office/core/secrets.js';
+import type { InboxItem } from '../../office/core/state.js';
+import type { Maker, StudioRequest, StudioResult } from '../core/channels.js';
+import { own } from './own.js';
+import { runs, runsChanged } from './runs.js';
+import { nameOf, usableModels, type StudioView } from './view.js';
+
+const MOST = 2;
+
+type Made = Extract<StudioResult, { ok: true }>;
+type Refused = Extract<StudioResult, { ok: false }>;
+
+/** It costs something beside the owner's own computer. */
+export const usesAi = ({ pre }: Maker): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
+export const usesMeshy = ({ pre }: Maker): boolean => pre === 'meshy';
+
+/** Runs the maker of the form. `onScreen` tells whether the owner is looking at that form. */
+export async function make(view: StudioView, onScreen: () => boolean, redraw: () => void): Promise<void> {
+  if (view.jobId || globalThis.PLM_PHOTO?.soon(view.d.id)) return;
+  view.needKey = null;
+  view.err = whyNot(view);
+  redraw();
+  if (view.err) return;
+  const more = await (globalThis.PLM_PHOTO?.beforeRun(view) ?? {});
+  if (more === false || view.jobId || !onScreen()) return;
+
+  const { S } = own.office;
+  const { provider } = S.settings;
+  const id = uid() + uid();
+  const request: StudioRequest = {
+    jobId: id,
+    recipe: view.d.id,
+    title: view.d.title,
+    params: { ...view.vals },
+    provider,
+    aiModel: S.settings.model[provider] ?? '',
+    rates: S.settings.rates[provider] ?? { in: 0, out: 0 },
+    ...inputs(view),
+    ...more,
+  };
+  runs.set(id, { d: view.d, view, status: 'Starting…', started: Date.now() });
+  Object.assign(view, { jobId: id, err: '', info: '', result: null });
+  runsChanged();
+  const answer = await plm.studio
+    .run(request)
+    .catch((error: unknown): Refused => ({ ok: false, error: `Something went wrong: ${messageOf(error)}` }));
+  runs.delete(id);
+  view.jobId = null;
+  const agent = own.office.designerId();
+  own.office.countSpend(agent, answer.cost ?? 0, answer.inTok, answer.outTok);
+  if (answer.ok) await arrived(view, request, answer, onScreen());
+  else failed(view, request, answer, onScreen());
+  runsChanged();
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Empty, or why nothing can be made now. */
+function whyNot(view: StudioView): string {
+  const { d, pic, batch } = view;
+  if (d.needs === 'image' && !pic && !d.imageOptional && !batch) return 'Pick a picture first.';
+  const usable = usableModels(d).map((item) => item.uid);
+  if (d.needs === 'model' && !usable.includes(view.model ?? '')) return 'Pick one of your models first.';
+  if (d.needs === 'models') {
+    for (const picked of view.models.keys()) if (!usable.includes(picked)) view.models.delete(picked);
+    if (view.models.size === 0) return 'Pick at least one of your models first.';
+  }
+  const { office } = own;
+  const builds = Object.values(office.A).filter(({ state, job }) => state === 'working' && job?.t3d);
+  if (runs.size + builds.length >= MOST)
+    return 'Two 3D jobs are already running. Wait for one to finish, then try again.';
+  return usesAi(d) || usesMeshy(d) ? office.overBudget(office.designerId()) : '';
+}
+
+function inputs({ d, pic, model, models }: StudioView): Partial<StudioRequest> {
+  const item = (id: string) => usableModels(d).find((one) => one.uid === id)!;
+  if (d.needs === 'model') {
+    const one = item(model!);
+    return { model: one.model!.blend, modelName: nameOf(one).slice(0, 80) };
+  }
+  if (d.needs === 'models')
+    return {
+      models: [...models].map(([id, count]) => {
+        const one = item(id);
+        return { stl: one.model!.stl!, name: nameOf(one).slice(0, 60), count };
+      }),
+    };
+  if (d.needs !== 'image' || !pic) return {};
+  const { name, mime, data, path } = pic;
+  return data === undefined ? { imagePath: path } : { image: { name, mime, data } };
+}
+
+function itemOf(request: StudioRequest, title: string, more: Partial<InboxItem>): InboxItem {
+  const { recipe, params = {}, imagePath, model = null, models = null } = request;
+  return {
+    uid: uid(),
+    id: own.office.designerId(),
+    task: `3D Studio · ${title}`,
+    files: [],
+    text: '',
+    at: Date.now(),
+    ...more,
+    // What "Make another" begins with; passwords are typed again.
+    studio: { recipe, params: stuKeep(params), input: imagePath ?? null, model, models, ...more.studio },
+  };
+}
+
+async function arrived(
+  view: StudioView,
+  request: StudioRequest,
+  answer: Made,
+  showing: boolean,
+): Promise<void> {
+  const { office } = own;
+  const { kind, title, summary, files, preview, model, dir, input, cost, inTok, outTok } = answer;
+  const thumb = preview && (await office.thumbOf(preview, 'image/png', kind === 'files'));
+  const picture = files.find(({ type }) => type === 'png')?.path;
+  const item = itemOf(request, title, {
+    text: summary,
+    thumb: thumb || null,
+    cost,
+    inTok,
+    outTok,
+    status: 'new',
+    ...(model ? { kind: '3d', model } : { kind: 'studio', out: { title, dir, files, preview: picture } }),
+    ...(input && { studio: { input } }),
+  });
+  office.S.stats.delivered += 1;
+  office.arrive(item);
+  office.track(`studio:${view.d.id}`);
+  view.result = {
+    uid: item.uid,
+    kind,
+    title,
+    summary,
+    files,
+    model: model ?? undefined,
+    thumb: preview ? `data:image/png;base64,${preview}` : undefined,
+  };
+  if (!showing) office.note(`3D Studio finished: ${title}. It's in your inbox.`);
+}
+
+function failed(view: StudioView, request: StudioRequest, answer: Refused, showing: boolean): void {
+  if (answer.stopped) {
+    view.info = 'Stopped. Nothing was made.';
+    return;
+  }
+  view.err = answer.error ?? 'Something went wrong.';
+  view.needKey = answer.needKey ?? null;
+  if (showing) return;
+  own.office.arrive(itemOf(request, view.d.title, { text: view.err, error: true }));
+  own.office.note(`3D Studio: ${view.err}`, true);
+}

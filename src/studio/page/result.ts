@@ -1,0 +1,125 @@
+import { attempt } from '../../base/page/attempt.js';
+import { el, type Drawn } from '../../base/page/draw.js';
+import { fileRow, press } from '../../base/page/kit/drawn.js';
+import type { InboxItem } from '../../office/core/state.js';
+import { neighbours } from '../../office/page/api.js';
+import { own } from './own.js';
+import type { OpenOptions, Result, StudioView } from './view.js';
+
+export interface Around {
+  changed(): void;
+  close(): void;
+  open(options: OpenOptions): Promise<void>;
+  /** Whether the catalogue has this maker. */
+  has(maker: string): boolean;
+}
+
+const SLICED = /\.(3mf|stl|obj)$/i;
+const FROM_SVG = [
+  ['stencil', 'Stencil', 'A stencil with bridges, to cut or 3D print'],
+  ['cut_files', 'Cut files', 'Laser lines or a sticker cut line'],
+  ['logo_maker', '3D logo', 'A 3D print: cookie cutter, sign, keychain...'],
+] as const;
+
+/** The files for a slicer, the best first. */
+export function printable({ files, model }: Pick<Result, 'files' | 'model'>): string[] {
+  const paths = files.map(({ path }) => path);
+  const kind = (end: string) => paths.filter((path) => path.toLowerCase().endsWith(end));
+  const whole = kind('.3mf').filter((path) => /(pieces|tests|threads)\.3mf$/i.test(path));
+  const all = [...whole, ...kind('.3mf'), model?.stl, ...kind('.stl'), model?.obj, ...kind('.obj')];
+  return [...new Set(all.filter((path): path is string => SLICED.test(path ?? '')))].slice(0, 20);
+}
+
+/** What was made, and where it can go. One button is the amber one: the likely next step. */
+export function resultOf(view: StudioView, around: Around): Drawn {
+  const { result, d } = view;
+  if (!result) return null;
+  const { title, summary, files, model } = result;
+  const say = (err: string, info = '') => {
+    Object.assign(view, { err, info });
+    around.changed();
+  };
+  const file = async (path: string, how: 'open' | 'folder' | 'save') => {
+    const answer = await attempt(plm.studio.file(path, how));
+    if (!answer.ok) {
+      if (answer.error) say(answer.error);
+    } else if (how === 'save') say('', 'Your copy is saved.');
+  };
+  const item = () => own.office.S.inbox.find(({ uid }) => uid === result.uid);
+  const withItem = (use: (found: InboxItem) => unknown) => () => {
+    const found = item();
+    if (!found) return say('That result was removed from your inbox.');
+    around.close();
+    return use(found);
+  };
+  const sliced = globalThis.PLM_SLICER ? printable(result) : [];
+  const slice = async () => {
+    const answer = await PLM_SLICER.open(sliced, title);
+    if (answer.ok) say('', `Opened in ${answer.name}.`);
+    else if (answer.error && !('none' in answer && answer.none)) say(answer.error);
+  };
+  const first = files[0]?.path ?? model?.blend ?? '';
+  const main = sliced.length > 0 ? 'slicer' : model ? 'view' : 'files';
+  const look = (name: string) => (name === main ? 'primary' : '');
+  const svg = d.local === 'vector' && files.find(({ type }) => type === 'svg');
+  return el(
+    'div.stu-result#stuRes',
+    el('h3.message.good', `✓ ${title}`),
+    summary && el('p.stu-summary', summary),
+    !model &&
+      el(
+        'ul.files',
+        files.map(({ path, label, type }) =>
+          fileRow(
+            type,
+            label,
+            press('Open', () => file(path, 'open'), 'small'),
+            press('Save as', () => file(path, 'save'), 'small'),
+          ),
+        ),
+      ),
+    el(
+      'div.stu-next',
+      model && press('View in 3D', withItem(view3d), look('view')),
+      model &&
+        neighbours.photos &&
+        press(
+          'Photos & video',
+          withItem((one) => neighbours.photos?.open(one)),
+        ),
+      sliced.length > 0 &&
+        press('Open in slicer', slice, `${look('slicer')} whole`, {
+          title: 'Open it in your slicer, ready to print',
+        }),
+      press('Show files', () => file(first, 'folder'), look('files')),
+      press('Open in inbox', () => showInInbox(result.uid, around)),
+    ),
+    svg &&
+      el(
+        'div.row',
+        el('span.hint', 'Make more from this SVG:'),
+        FROM_SVG.filter(([id]) => around.has(id)).map(([recipe, label, about]) =>
+          press(label, () => around.open({ recipe, input: svg.path }), 'small', {
+            key: recipe,
+            title: about,
+          }),
+        ),
+      ),
+    globalThis.PLM_PHOTO?.resultExtra(view),
+  );
+}
+
+async function view3d(item: InboxItem): Promise<void> {
+  const { office } = own;
+  const { name, role } = office.S.team[item.id] ?? { name: item.id, role: '' };
+  const shown = neighbours.workshop?.view?.({ ...item, name, role, pic: office.pic(item.id) });
+  const answer = shown && (await attempt(shown));
+  if (answer && !answer.ok && answer.error) office.note(answer.error, true);
+}
+
+function showInInbox(uid: string, around: Around): void {
+  around.close();
+  own.office.showTab('inbox');
+  // Once the tab is drawn.
+  setTimeout(() => document.querySelector(`#tab-inbox [data-uid="${uid}"]`)?.scrollIntoView(), 30);
+}

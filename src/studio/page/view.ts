@@ -1,0 +1,94 @@
+import type { Attachment } from '../../ai/core/request.js';
+import type { InboxItem } from '../../office/core/state.js';
+import type { FieldValue, Maker, StudioFile } from '../core/channels.js';
+import type { PhotoForm } from '../core/photo_hooks.js';
+import { own } from './own.js';
+
+/** What others may open the Studio with. */
+export interface OpenOptions {
+  /** A group of makers. */
+  tab?: string;
+  /** A maker, and what its form begins with. */
+  recipe?: string;
+  params?: Record<string, FieldValue>;
+  /** A picture in the Models folder. */
+  input?: string | null;
+  /** A model's project file; or several models by their STLs. */
+  model?: string | null;
+  models?: { stl: string; count?: number }[] | null;
+  /** The same by the Inbox entry. */
+  modelUid?: string;
+  /** A run in flight. */
+  jobId?: string;
+}
+
+export type Picture = { url: string; name: string; mime: string } & (
+  { data: string; path?: undefined } | { data?: undefined; path: string }
+);
+
+export interface Result {
+  /** The Inbox entry. */
+  uid: string;
+  kind: 'model' | 'files';
+  title: string;
+  summary: string;
+  files: StudioFile[];
+  model: InboxItem['model'];
+  thumb?: string;
+}
+
+/** One maker's form, with its run and what that made. The photo makers' add-on keeps things of its own in it. */
+export interface StudioView extends PhotoForm {
+  vals: Record<string, FieldValue>;
+  /** What stands in a number's or a colour's box while it is typed; `vals` has what it means. */
+  typed: Record<string, string>;
+  pic: Picture | null;
+  /** Inbox entries: the one model, or several with how many of each. */
+  model: string | null;
+  models: Map<string, number>;
+  result: Result | null;
+  /** The key that Settings has to be opened for. */
+  needKey: string | null;
+}
+
+const MOST_SHOWN = 60;
+
+export const nameOf = (item: InboxItem): string => item.task.replace(/^3D Studio · /, '');
+
+/** The owner's models that a maker can work on, newest first. */
+export function usableModels({ needs }: Maker): InboxItem[] {
+  return own.office.S.inbox.filter(
+    ({ kind, error, model }) => kind === '3d' && !error && model?.blend && (needs !== 'models' || model.stl),
+  );
+}
+export const shownModels = (maker: Maker): InboxItem[] => usableModels(maker).slice(0, MOST_SHOWN);
+
+export function newView(d: Maker, options: OpenOptions): StudioView {
+  const { params = {}, modelUid, model, models } = options;
+  const vals = d.fields.map(({ key, default: first = '' }) => [
+    key,
+    Object.hasOwn(params, key) ? params[key] : first,
+  ]);
+  const usable = usableModels(d);
+  const wanted = usable.find(({ uid }) => uid === modelUid);
+  const several = (models ?? []).flatMap(({ stl, count = 1 }): [string, number][] => {
+    const item = usable.find((one) => one.model!.stl === stl);
+    return item ? [[item.uid, count]] : [];
+  });
+  return {
+    d,
+    vals: Object.fromEntries(vals) as Record<string, FieldValue>,
+    typed: {},
+    pic: null,
+    model: (wanted ?? usable.find((one) => model && one.model!.blend === model))?.uid ?? null,
+    models: new Map(models ? several : wanted ? [[wanted.uid, 1]] : []),
+    jobId: null,
+    result: null,
+    err: '',
+    info: '',
+    needKey: null,
+  };
+}
+
+export const dataUrl = ({ mime, data }: Pick<Attachment, 'mime' | 'data'>): string =>
+  `data:${mime};base64,${data}`;
