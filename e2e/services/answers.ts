@@ -44,6 +44,8 @@ export function answerFor(question: Question): string {
   const task = asked.split('=== WEB RESEARCH NOTES')[0].trim();
   if (task === 'Reply with OK.') return 'OK';
   if (system.startsWith("You read a small business's website")) return read('profile.json');
+  if (system.startsWith('You are an interior designer')) return read('remodel.md');
+  if (system.startsWith('You read architectural floor plans')) return read('floorplan.md');
   const [, agent = 'Your assistant', role = '', biz = 'your business'] =
     /^You are (.+?), the (.+?) on the AI team at (.+?) \(/.exec(system) ?? [];
   const [file] = ANSWERS.find(([, fits]) => fits.test(task) && fits.source !== '(?:)') ??

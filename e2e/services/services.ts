@@ -3,6 +3,7 @@ import { deepseek } from './deepseek.js';
 import { gemini } from './gemini.js';
 import { grok } from './grok.js';
 import { maker } from './maker.js';
+import { maps } from './maps.js';
 import { meshy } from './meshy.js';
 import { openai } from './openai.js';
 import { perplexity } from './perplexity.js';
@@ -22,6 +23,7 @@ const SERVICES: Service[] = [
   tripo,
   meshy,
   maker,
+  maps,
   website,
 ];
 

@@ -1,0 +1,50 @@
+import sharp from 'sharp';
+import type { Reply, Service } from './server.js';
+
+const PLACES: Record<string, object> = {
+  'mount rainier': {
+    lat: '46.8521',
+    lon: '-121.7575',
+    display_name: 'Mount Rainier, Pierce County, Washington, United States',
+  },
+  'maple falls': {
+    lat: '48.9243',
+    lon: '-122.0776',
+    display_name: 'Maple Falls, Whatcom County, Washington',
+  },
+};
+const SIDE = 256;
+
+/** The place search and the elevation tiles. */
+export const maps: Service = {
+  name: 'maps',
+  env: (url) => ({ PLM_GEOCODE: url, PLM_TERRAIN: `${url}/tiles/` }),
+
+  refusals: { busy: { status: 503, body: '<html>Busy</html>' } },
+
+  answer({ path, headers }) {
+    const { pathname, searchParams } = new URL(path, 'http://maps');
+    const tile = /^\/tiles\/(\d+)\/(\d+)\/(\d+)\.png$/.exec(pathname);
+    if (tile) return heights(Number(tile[1]), Number(tile[2]), Number(tile[3]));
+    if (!headers['user-agent']?.startsWith('Pelmora/')) return { status: 403, body: 'Say who you are.' };
+    const found = PLACES[searchParams.get('q')!.toLowerCase()];
+    return { body: found ? [found] : [] };
+  },
+};
+
+/** Hills and a lake that go on from tile to tile; the height is red * 256 + green + blue / 256 - 32768 metres. */
+async function heights(zoom: number, column: number, row: number): Promise<Reply> {
+  const pixels = Buffer.alloc(SIDE * SIDE * 3);
+  const scale = 600 / (SIDE * 2 ** zoom);
+  for (let y = 0; y < SIDE; y++)
+    for (let x = 0; x < SIDE; x++) {
+      const [u, v] = [(column * SIDE + x) * scale, (row * SIDE + y) * scale];
+      const hills = Math.sin(u * 9) * Math.cos(v * 7) + Math.sin(u * 31 + v * 17) / 4;
+      const metres = Math.max(0, 900 + hills * 1100) + 32768;
+      const at = (y * SIDE + x) * 3;
+      pixels[at] = metres >> 8;
+      pixels[at + 1] = metres & 255;
+    }
+  const raw = { width: SIDE, height: SIDE, channels: 3 as const };
+  return { headers: { 'content-type': 'image/png' }, body: await sharp(pixels, { raw }).png().toBuffer() };
+}

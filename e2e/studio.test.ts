@@ -1,0 +1,53 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ownersApp } from './owner.js';
+
+test('a maker is found, filled in and made on the real engine; the Inbox keeps it, and makes another', async () => {
+  const { app } = await ownersApp({
+    settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
+  });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.getByRole('button', { name: '3D Studio' }).click();
+  const box = page.getByRole('dialog', { name: '3D Studio' });
+  const cards = box.locator('.picture-card:visible');
+  await expect.poll(() => cards.count()).toBe(35);
+
+  // By a word of its tips, which its card doesn't show.
+  await box.getByRole('searchbox').fill('test-scan');
+  await expect.poll(() => cards.count()).toBe(1);
+  await page.keyboard.press('Enter');
+  await box.getByRole('heading', { name: 'QR code plaques' }).waitFor();
+
+  const models = join(app.documents, 'Pelmora', 'Models');
+  const make = box.getByRole('button', { name: 'Make it', exact: true });
+  await make.click();
+  await box.getByText('Type the link the code should open.').waitFor();
+  expect(existsSync(models) ? readdirSync(models) : []).toEqual([]);
+
+  await box.getByText('Wi-Fi login').click();
+  expect(await box.getByLabel('Link', { exact: true }).count()).toBe(0);
+  await box.getByLabel('Wi-Fi name').fill('Moon & Mint');
+  await box.getByLabel('Wi-Fi password').fill('lavender-latte');
+  const width = box.getByLabel('Plate width');
+  await width.fill('500');
+  expect(await width.inputValue()).toBe('500');
+  await width.press('Tab');
+  expect(await width.inputValue()).toBe('200');
+  await width.fill('60');
+  await page.keyboard.press('Control+Enter');
+  await box.getByText('You can close this window.').waitFor();
+  expect(await page.locator('#studioDot').textContent()).toBe('1');
+
+  await box.getByText('Ready', { exact: true }).waitFor({ timeout: 90_000 });
+  await box.getByRole('button', { name: 'Open in inbox' }).click();
+  const entry = page.locator('#tab-inbox [data-uid]').first();
+  expect(await entry.textContent()).toContain('3D Studio');
+
+  await entry.getByRole('button', { name: 'Make another' }).click();
+  await expect.poll(() => box.getByLabel('Wi-Fi name').inputValue()).toBe('Moon & Mint');
+  expect(await box.getByLabel('Wi-Fi password').inputValue()).toBe('');
+  expect(await width.inputValue()).toBe('60');
+}, 150_000);
