@@ -1,0 +1,324 @@
+"""Round animals that wiggle: a soft body along a spine, cut into pieces that stay linked.
+
+    a = Critter([(-20, 0), (10, 4), (40, -4)], [11, 13, 6], [0.4, 0.7], p.long / 70, 'Body', p.color)
+    a.paws(0, 0.15, 5)                        # piece, share of the spine, size
+    a.put(head(p.color, ears='round'), 0, 40) # at a share of the spine, turned 40 degrees to the viewer
+    return a.bodies()
+
+Drawn at any handy size and scaled by the third number; the joints keep their real clearance whatever the scale.
+The first end of the spine is the head. A cut needs a half width of 6 and turns 25 degrees each way; the ring
+around its pin can't be pulled, lifted or dropped off.
+"""
+
+import numpy as np
+
+from . import field as f
+from .body import extent, joined
+from .colors import BLUSH, CREAM, INK
+from .outline import circle, curve, polygon
+from .solid import ball, lathe, slab, tube
+from .work import diff
+
+GAP = 0.45
+SLOPE = np.tan(np.radians(11))
+
+
+def soft(name, color, field, at=(0, 0, 0), reach=45, step=0.8):
+    """The skin of a field standing on the plate; finds by itself how large it is, within `reach` around a point."""
+    field = f.above(field)
+    side = np.arange(-reach, reach + 1, 4.0)
+    grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, reach * 1.5, 4.0), indexing='ij'), 3).reshape(-1, 3)
+    near = grid[field(grid) < 3.6]
+    return f.skin(name, color, field, near.min(0) - 3 - (0, 0, near[:, 2].min() and 0), near.max(0) + 3, step)
+
+
+def hit(field, start, way):
+    """Where a line from outside first meets the surface."""
+    t = np.arange(0, 90, 0.2)
+    way = np.asarray(way, float) / np.linalg.norm(way)
+    inside = field(np.asarray(start, float) + t[:, None] * way) < 0
+    return np.asarray(start, float) + way * t[np.argmax(inside)]
+
+
+def front(field, x, z):
+    return hit(field, (x, -45, z), (0, 1, 0))
+
+
+def eyes(field, x, z, r=2.3, color=INK, sparkle=True):
+    """A pair of dark eyes on the front of a head, each with a glint."""
+    out = []
+    for s in (-1, 1):
+        at = front(field, s * x, z) + (0, 0.5, 0)
+        out.append(ball('Eyes', color, at, (r, r * 0.75, r * 1.12), 20))
+        if sparkle:
+            out.append(ball('Glint', '#ffffff', at + (r * 0.32, -r * 0.62, r * 0.45), r * 0.3, 10))
+    return out
+
+
+def smile(field, z, wide=3.0, x=0.0, deep=1.2):
+    t = np.linspace(-1, 1, 9)
+    path = [front(field, x + wide * u, z + deep * u * u) for u in t]
+    return [tube('Eyes', INK, path, 0.5, 8)]
+
+
+def cheeks(field, x, z, r=2.0, color=BLUSH):
+    return [ball('Cheeks', color, front(field, s * x, z) + (0, 0.4, 0), (r, 0.9, r * 0.75), 16) for s in (-1, 1)]
+
+
+def ear(kind, r):
+    """Right ear and its inner side, as fields on a head of radius r."""
+    if kind == 'round':
+        return f.egg((r * 0.66, 1, r * 1.62), (r * 0.3, r * 0.2, r * 0.3)), f.egg((r * 0.66, -1.4, r * 1.62), (r * 0.18, r * 0.16, r * 0.18))
+    if kind == 'tiny':
+        return f.egg((r * 0.62, 2, r * 1.6), (r * 0.17, r * 0.14, r * 0.2)), None
+    if kind == 'point':
+        return f.rod((r * 0.58, 1, r * 1.35), (r * 0.82, 1.6, r * 2.05), r * 0.32, r * 0.07), f.rod((r * 0.6, -2, r * 1.42), (r * 0.78, 0, r * 1.84), r * 0.19, r * 0.05)
+    if kind == 'big':
+        return f.rod((r * 0.62, 1, r * 1.35), (r * 1.1, 2, r * 2.2), r * 0.42, r * 0.1), f.rod((r * 0.66, -2.6, r * 1.45), (r * 1.02, -0.6, r * 1.96), r * 0.26, r * 0.06)
+    if kind == 'long':
+        turn = f.turned(y=10)
+        return f.egg((r * 0.46, 2, r * 2.4), (r * 0.24, r * 0.17, r * 0.85), turn), f.egg((r * 0.46, -0.2, r * 2.4), (r * 0.13, r * 0.12, r * 0.62), turn)
+    if kind == 'flop':
+        return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=-14)), None
+    if kind == 'side':
+        return f.egg((r * 1.14, 1, r * 1.2), (r * 0.42, r * 0.16, r * 0.22), f.turned(y=16)), None
+    return None, None
+
+
+def head(color, r=12, ears='round', wide=1.08, muzzle=(0.5, 0.42, 0.36), light=CREAM, inner=None, nose=INK, eye=0.17, apart=0.48, mask=None, ear_color=None, blush=True, more=(), grin=True):  # fmt: skip
+    """A head standing on the plate and looking to the front. `muzzle`: width, length, height to the radius.
+
+    `light`: the muzzle's colour. `mask`: a function of r giving a (colour, field) marking. `more`: fields that melt in.
+    """
+    skull = f.egg((0, 0, r * 0.86), (r * wide, r * 0.95, r * 0.96))
+    mz = r * 0.56
+    snout = f.egg((0, -r * 0.82, mz), (r * muzzle[0], r * muzzle[1], r * muzzle[2])) if muzzle else None
+    outer, inside = ear(ears, r)
+    whole = f.blend(2, skull, *more)
+    parts = [f.blend(1.4, whole, f.mirrored(outer)) if outer and not ear_color else whole]
+    out = [soft('Body', color, parts[0])]
+    if outer and ear_color:
+        out.append(soft('Ears', ear_color, f.mirrored(outer)))
+    if inside:
+        out.append(soft('Ears', inner or BLUSH, f.mirrored(inside), step=0.7))
+    look = whole
+    for tint, region in mask(r) if mask else ():
+        out.append(soft('Mask', tint, f.patch(look, region), step=0.7))
+    if snout:
+        out.append(soft('Muzzle', light or color, snout, step=0.7))
+        look = f.blend(0, whole, snout)
+        if nose:
+            out.append(ball('Eyes', nose, front(look, 0, mz + r * muzzle[2] * 0.55) + (0, 0.3, 0), (r * 0.15, r * 0.1, r * 0.105), 16))
+    out += eyes(f.grown(whole, 0.4) if mask else whole, r * apart, r * 1.02, r * eye)
+    if grin:
+        out += smile(look, mz - r * 0.16, r * 0.2, deep=r * 0.09)
+    if blush:
+        out += cheeks(whole, r * 0.76, r * 0.68, r * 0.15)
+    return out
+
+
+def rounded(d, e, soft=5.0):
+    """What lies in both, with a soft edge."""
+    h = np.maximum(soft - np.abs(d - e), 0)
+    return np.maximum(d, e) + h * h / (4 * soft)
+
+
+def cone(name, color, at, way, r, long, tip=0.5):
+    way = np.asarray(way, float) / np.linalg.norm(way)
+    at = np.asarray(at, float)
+    return tube(name, color, [at, at + way * long * 0.5, at + way * long], [r, r * 0.6, tip], 14)
+
+
+def gather(sets, across=0, gap=4.0):
+    """Several animals in rows, the first ones in front; `across`: how many beside each other."""
+    across = across or (1 if len(sets) < 4 else 2)
+    out, y = [], 0.0
+    for i in range(0, len(sets), across):
+        some = [(b, *extent(b)) for b in sets[i : i + across]]
+        deep = max(hi[1] - lo[1] for _, lo, hi in some)
+        x = -(sum(hi[0] - lo[0] for _, lo, hi in some) + gap * (len(some) - 1)) / 2
+        for bodies, lo, hi in some:
+            out += [b.moved(x - lo[0], y + (deep - hi[1] - lo[1]) / 2, 0) for b in bodies]
+            x += hi[0] - lo[0] + gap
+        y += deep + gap
+    return merged(out)
+
+
+class Critter:
+    def __init__(self, path, radii, cuts, k=1.0, name='Body', color=CREAM, tall=0.9, bead=0.2, colors=None, joint=1.0):
+        self.path = curve(path, 10)[:, :2] if len(path) > 2 else np.linspace(*np.asarray(path, float), 20)
+        step = np.hypot(*np.diff(self.path, axis=0).T)
+        self.far = np.concatenate([[0], np.cumsum(step)])
+        self.radii, self.cuts, self.k = radii, list(cuts), k
+        self.name, self.color, self.tall, self.bead, self.joint = name, color, tall, bead, joint
+        self.colors = colors
+        self.more = [[] for _ in range(len(self.cuts) + 1)]
+        self.out = []
+
+    def at(self, share):
+        """Place, direction towards the tail (radians) and half width at a share of the spine."""
+        d = np.clip(share, 0, 1) * self.far[-1]
+        x, y = (np.interp(d, self.far, self.path[:, i]) for i in (0, 1))
+        a, b = (np.array([np.interp(np.clip(d + e, 0, self.far[-1]), self.far, self.path[:, i]) for i in (0, 1)]) for e in (-2, 2))
+        r = np.interp(share, np.linspace(0, 1, len(self.radii)), self.radii)
+        return x, y, float(np.arctan2(*(b - a)[::-1])), float(r)
+
+    def spot(self, share, ahead=0.0, side=0.0, z=0.0):
+        """A point beside the spine: `ahead` towards the tail, `side` to the left of that."""
+        x, y, a, _ = self.at(share)
+        return np.array([x + ahead * np.cos(a) - side * np.sin(a), y + ahead * np.sin(a) + side * np.cos(a), z])
+
+    def tint(self, i):
+        return self.colors[i % len(self.colors)] if self.colors else self.color
+
+    def add(self, i, *fields):
+        """Melts fields into piece i."""
+        self.more[i] += fields
+
+    def paws(self, i, share, size=5.0, out=0.0, ahead=-2.0, long=1.35):
+        """A pair of short legs lying on the plate."""
+        _, _, a, r = self.at(share)
+        for s in (-1, 1):
+            self.add(i, f.egg(self.spot(share, ahead, s * (r * 0.92 + size * 0.35 + out), size * 0.5), (size * long, size * 0.95, size * 0.85), f.turned(z=np.degrees(a) - s * 32)))
+
+    def limb(self, i, share, points, radii):
+        """A pair of longer legs: points (towards the tail, outwards, up)."""
+        for s in (-1, 1):
+            self.add(i, f.chain([self.spot(share, u, s * v, w) for u, v, w in points], radii, 0))
+
+    def put(self, bodies, share=0.0, turn=0.0, ahead=0.0, side=0.0, z=0.0):
+        """Finished bodies that look to the front (-y), set on the spine; `turn`: from the spine's own direction to the viewer."""
+        a = np.degrees(self.at(share)[2]) - 90 + turn
+        at = self.spot(share, ahead, side, z)
+        self.out += [b.turned('z', a).moved(*at) for b in bodies]
+        return self
+
+    def core(self, i):
+        ends = [0, *self.cuts, 1]
+        a, b = ends[i], ends[i + 1]
+        if i:
+            a -= 7 / self.far[-1]
+        n = 12
+        shares = np.linspace(max(a, 0), b, n)
+        pts = [self.at(s) for s in shares]
+        u = np.linspace(-1, 1, n)
+        r = np.array([q[3] for q in pts]) * (1 + self.bead * (0.45 - u**4))
+        line = np.array([(x, y, 0.45 * q) for (x, y, _, _), q in zip(pts, r)])
+        bars = [f.rod(line[j], line[j + 1], r[j], r[j + 1]) for j in range(n - 1)]
+        tall = np.array([1, 1, 1 / self.tall])
+        
+        def field(p):
+            # Softly, or the bars' ends would show as rings around the belly.
+            d = np.array([g(p * tall) for g in bars])
+            low = d.min(0)
+            return low - 0.9 * np.log(np.exp((low - d) / 0.9).sum(0)) + 0.9
+
+        return field
+
+    def link(self, share):
+        """The joint's measures: place, heading, pin, flare, ring, reach, ring height, play."""
+        x, y, a, r = self.at(share)
+        g = GAP / self.k
+        s = float(np.clip(r / 10, 0.66, 1.0)) * self.joint
+        pin, flare = 1.75 * s, max(1.15 * s, g + 0.4)
+        outer = pin + flare + g + max(1.25 * s, 0.95)
+        return x, y, a, pin, flare, outer, outer + g + 0.3, 4.5 * s, g, r
+
+    def piece(self, i):
+        """The field of one piece, with its cut faces and the hollow for its neighbour's ring."""
+        fields = [self.core(i), *self.more[i]]
+        whole = f.blend(2.2, *fields) if len(fields) > 1 else fields[0]
+        before = self.link(self.cuts[i - 1]) if i else None
+        after = self.link(self.cuts[i]) if i < len(self.cuts) else None
+
+        def local(p, link):
+            c, s = np.cos(link[2]), np.sin(link[2])
+            q = p[:, :2] - link[:2]
+            return q[:, 0] * c + q[:, 1] * s, np.abs(q[:, 1] * c - q[:, 0] * s)
+
+        def field(p):
+            d = whole(p)
+            if after:
+                u, v = local(p, after)
+                d = rounded(d, (u + after[6] + after[8] + SLOPE * np.minimum(v, after[9])) * 0.97)
+            if before:
+                _, _, _, pin, _, outer, back, ring, g, r = before
+                u, v = local(p, before)
+                d = rounded(d, (SLOPE * np.minimum(v, r) - u - back) * 0.97)
+                slot = np.maximum((v - pin - 0.5 - g + u * 0.47) * 0.9, u)
+                hole = np.maximum(np.minimum(np.hypot(u, v) - outer - g - 0.05, slot), p[:, 2] - ring - g - 0.1)
+                d = np.maximum(d, -hole)
+            return d
+
+        return field
+
+    def height(self, x, y):
+        """How high the body is at a place."""
+        whole = f.blend(0, *(self.core(i) for i in range(len(self.more))))
+        return float(hit(whole, (x, y, 60), (0, 0, -1))[2])
+
+    def clear(self, share, r):
+        """The nearest share where something of this radius doesn't bridge a gap between two pieces."""
+        for cut in self.cuts:
+            link = self.link(cut)
+            gap, need = cut - (link[6] + link[8] / 2) / self.far[-1], (r + 0.9) / self.far[-1]
+            if abs(share - gap) < need:
+                return gap + (need if share > gap else -need)
+        return share
+
+    def ridge(self, shares, size, color, name='Spikes', side=0.0, lean=20, thick=0.42):
+        """Cones standing on the back, the largest in the middle of the list."""
+        shares = np.asarray(list(shares), float)
+        for n, share in enumerate(shares):
+            grow = size * (0.72 + 0.28 * np.sin(np.pi * (n + 0.5) / len(shares)))
+            share = self.clear(share, grow * thick + 0.4)
+            x, y, a, r = self.at(share)
+            q = self.spot(share, 0, side * r)
+            z = self.height(q[0], q[1])
+            way = np.array([np.cos(a) * np.sin(np.radians(lean)), np.sin(a) * np.sin(np.radians(lean)), np.cos(np.radians(lean))])
+            way += np.array([-np.sin(a), np.cos(a), 0]) * side * 0.7
+            way /= np.linalg.norm(way)
+            self.out.append(cone(name, color, np.array((q[0], q[1], z)) - way * 2.4, way, grow * thick, grow + 2.4))
+        return self
+
+    def dots(self, places, r, color, name='Markings', thick=0.5):
+        """Round spots on the back: (share, side from -1 to 1, size factor)."""
+        for share, side, big in places:
+            share = self.clear(share, r * big)
+            x, y, a, w = self.at(share)
+            q = self.spot(share, 0, side * w)
+            z = self.height(q[0], q[1])
+            tilt = np.degrees(np.arcsin(np.clip(side, -0.9, 0.9))) * self.tall
+            one = ball(name, color, (0, 0, 0), (r * big, r * big, thick + 0.5), 20).turned('x', -tilt).turned('z', np.degrees(a))
+            self.out.append(one.moved(q[0], q[1], z - 0.4))
+        return self
+
+    def bodies(self, step=0.8):
+        for a, b in zip(self.cuts, self.cuts[1:]):
+            one, two = self.link(a), self.link(b)
+            room, need = (b - a) * self.far[-1], one[5] + one[8] + two[6] + two[8] + 2.4
+            if room < need:
+                raise ValueError(f'Cuts at {a:.2f} and {b:.2f} are {room:.1f} apart and need {need:.1f}.')
+        out = []
+        for i in range(len(self.more)):
+            ends = [0, *self.cuts, 1]
+            middle = self.spot((ends[i] + ends[i + 1]) / 2)
+            out.append(soft(self.name, self.tint(i), self.piece(i), np.round(middle), 56, step))
+        for i, share in enumerate(self.cuts):
+            x, y, a, pin, flare, outer, back, ring, g, _ = self.link(share)
+            top = ring + g + 1.3
+            post = lathe(self.name, self.tint(i + 1), [(0, 0), (pin + flare, 0), (pin + flare, 0.35), (pin, 0.35 + flare), (pin, top), (0, top)], 32)
+            eye = lathe(self.name, self.tint(i), [(outer - 0.4, 0), (outer, 0.5), (outer, ring - 0.8), (outer - 0.8, ring), (pin + g, ring), (pin + g, 0.55 + flare), (pin + flare + g, 0.55), (pin + flare + g, 0)], 40)
+            w = pin + 0.3
+            arm = diff(polygon([(-back - g - 2.2, -w), (-outer + 1.2, -w), (-outer + 1.2, w), (-back - g - 2.2, w)]), circle(outer - 0.5))
+            bar = slab(self.name, self.tint(i), arm, 0, ring)
+            out += [b.turned('z', np.degrees(a)).moved(x, y) for b in (post, eye, bar)]
+        return merged([b.scaled(self.k) for b in out + self.out])
+
+
+def merged(bodies):
+    """One body for each name and colour."""
+    groups = {}
+    for b in bodies:
+        groups.setdefault((b.name, b.color), []).append(b)
+    return [joined(*key, some) for key, some in groups.items()]
