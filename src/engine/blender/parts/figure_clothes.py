@@ -2,7 +2,7 @@
 
 import numpy as np
 from figure import solid
-from figure.field import mesh, smax, smin, smooth_curve, unit
+from figure.field import mesh, smax, smin, smooth_curve, trace, unit
 from figure.tailor import rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 
@@ -764,35 +764,35 @@ def straps(w, f, color_, top_, low, wide=1.8):
 @wear('cape', 'Cape', 'clothes', 'Wearables', '#c4283c', factor('length', 'Length', 1.0, 0.4, 1.15), factor('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD))
 def cape(w, length, width, clasp):
     s = w.size
-    f = w.cloth(3.2, low=w.z(0.0), high=w.neck, arm=0.3)
-    high, low = w.neck - 1.0, max(w.neck - (w.neck - 3) * length * 0.94, 2)
-    m, n = 26, 49
-    u, v = np.linspace(0, 1, m)[:, None], np.linspace(-1, 1, n)[None]
-    wd, dp, y = w.ring(w.z(0.86))
-    top_w = min(wd * 0.92, w.fig.A[0][0])
-    # Around the shoulders above, a falling curtain below.
-    half = top_w + ((wd + 15 * s) * width - top_w) * u**0.85
-    x = half * v
-    back = y + dp + 3.4 + 17 * s * u**1.05
-    yy = back - (dp + 3.0) * (1 - u) ** 1.5 * np.abs(v) ** 2.2 * 1.5 - 7 * s * u * v**2 + 2.3 * s * u**0.6 * np.cos(v * 13)
-    z = high + 1.5 * s * (1 - u) * (1 - v**2) - (high - low) * u + 0 * v
-    top_ = np.stack([x, yy, z], -1)
-    flat_ = top_.reshape(-1, 3)
-    f_all = w.cloth(3.2, low=None, arm=0.3, leg=1.9, legs_join=9)
-    d = f_all(flat_)
-    # Never inside the shirt.
-    from figure.field import slope
-
-    push = np.maximum(1.4 - d, 0)
-    flat_ = flat_ + (slope(f_all, flat_) + (0, 0.4, 0)) * push[:, None]
-    cloth = solid.sheet(flat_.reshape(m, n, 3), np.full((m, n), 1.5))
-    out = [(w.color, cloth, 'cape')]
-    c = w.front(f, w.neck - 2.2)
-    r = w.ring(w.neck)[0] + 3.4
-    for x in (1, -1):
-        p = c.at([(x * min(r, 0.62 * wd), 0)])[0][0]
-        out.append((clasp, solid.ball(p, (1.9 * s, 1.2 * s, 1.9 * s), 14), 'chest'))
-    out.append(w.collar(f, w.color, 3.0, 1.8, 0.3))
+    f = w.cloth(3.0, low=w.z(-0.2), high=w.neck, arm=0.4)
+    P, way = w.neckline(f)
+    low = max(w.neck - (w.neck - 3) * length * 0.94, 2)
+    n = 49
+    v = np.linspace(-1, 1, n)
+    y0 = w.ring(w.z(0.9))[2]
+    # From the neckline over the shoulders, then behind the arms to the hem: (height, half width, depth, how far
+    # round to the front in degrees).
+    a = np.arctan2(P[:, 0], P[:, 1] - y0)
+    order = np.argsort(a)
+    around = np.radians(112) * v
+    ring = np.stack([np.interp(around, a[order], P[order, i], period=2 * np.pi) for i in range(3)], 1)
+    rows = [ring + (0, 0, 0.6)]
+    A = w.fig.A[0]
+    deep = lambda z: max(w.ring(q)[1] + w.ring(q)[2] - y0 for q in np.linspace(z, w.top, 6))
+    over = np.stack([(A[0] + 1.5) * np.sin(around), y0 + (deep(w.z(0.9)) + 3.5) * np.cos(around)], 1)
+    top_ = trace(f.whole, np.concatenate([over, np.full((n, 1), w.neck + 14)], 1), np.array([0, 0, -1.0]), far=34)[:, 2]
+    rows.append(np.concatenate([over, np.clip(top_ + 0.8, w.top - 9 * s, w.neck - 0.5)[:, None]], 1))
+    wide = A[0] + 3
+    for u, far, out_ in ((0.25, 74, 4.5), (0.55, 62, 9), (0.8, 60, 13), (1.0, 60, 16)):
+        z = w.top - 7 * s - (w.top - 7 * s - low) * (u - 0.12) / 0.88
+        t = np.radians(far) * v
+        x = (wide * (0.94 + 0.2 * u) + 9 * s * u) * width * np.sin(t) / np.sin(np.radians(62))
+        y = y0 + (deep(max(z, w.low)) + 3 + out_ * s) * (0.45 + 0.55 * np.cos(t)) + 2.4 * s * u * np.cos(v * 14)
+        rows.append(np.stack([x, y, np.full(n, z)], 1))
+    cloth = smooth_curve(np.array(rows).reshape(len(rows), -1), 30).reshape(30, n, 3)
+    out = [(w.color, solid.sheet(cloth, np.full((30, n), 1.5)), 'cape'), w.collar(f, w.color, 2.6, 1.8, 0.4)]
+    for i in (0, -1):
+        out.append((clasp, solid.ball(ring[i] + unit((ring[i] - (0, y0, ring[i][2])) * (1, 1, 0)) * 1.2, (1.9 * s, 1.6 * s, 1.9 * s), 14), 'chest'))
     return out
 
 

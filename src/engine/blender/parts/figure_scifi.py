@@ -125,7 +125,7 @@ def energy_staff(w, length, glow):
     return out
 
 
-@gun('energy_shield', 'Energy shield', '#6fe3ff', SIZE, color('frame', 'Frame', METAL), hand='l')
+@gun('energy_shield', 'Energy shield', '#6fe3ff', SIZE, color('frame', 'Frame', METAL), hand='l', pair=True)
 def energy_shield(w, size, frame):
     a = np.linspace(0, 2 * np.pi, 48, endpoint=False)
     six = np.cos(np.pi / 6) / np.cos((a + np.pi / 6) % (np.pi / 3) - np.pi / 6)
