@@ -79,6 +79,7 @@ export function watch(build: Build): void {
     Object.assign(shop, { screen: 'build', build, item: null, parts: [], spin: true });
     seen = { build, glb: null, ids: [] };
     show();
+    if (has3d) stage().fit(undefined, FRONT, false);
   });
 }
 
@@ -127,6 +128,8 @@ async function edit(): Promise<void> {
   shop.waiting = null;
   if (!answer.ok) return say(answer.error, true);
   Object.assign(shop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
+  // With one part there is nothing to ask.
+  if (answer.editing.parts.length === 1) answer.editing.choose([answer.editing.parts[0].id]);
   redrawNow();
   // The columns beside the view have come.
   stage().fit(undefined, FRONT, false);
@@ -229,6 +232,17 @@ function follow(build: Build): void {
   stage().fit();
 }
 
+/** The new part's name stands beside it, however the model turns. */
+let freshLabel: HTMLElement | null = null;
+if (has3d)
+  stage().whenDrawn(() => {
+    const box = freshLabel && seen.fresh?.length && stage().box(seen.fresh);
+    if (!box) return;
+    const { x, y } = stage().pixel([box.high[0], box.high[1], box.high[2]]);
+    const right = place.clientWidth - freshLabel!.offsetWidth - 12;
+    freshLabel!.style.translate = `${Math.min(right, x + 26)}px ${Math.max(12, y - 34)}px`;
+  });
+
 function drawAll(): void {
   if (root.hidden) return;
   const { editing, screen, build, panel } = shop;
@@ -250,6 +264,7 @@ function drawAll(): void {
     ),
     screen === 'models' && !panel?.full && el('div.ws-main.scroll', { key: 'models' }, modelsScreen()),
     panel?.full && el('div.ws-main', { key: panel.id }, panel.full()),
+    busyCard(),
     foot({ edit, save, close: leaving }),
   );
   if (!has3d || screen === 'models' || panel?.full) return;
@@ -301,7 +316,6 @@ function viewPart(): Drawn {
   const box = has3d && screen !== 'models' && inView().length ? stage().box() : null;
   const size = box && sizeOf(box);
   const busy = editing?.busy ?? shop.waiting;
-  const stop = editing?.busy?.stop ? () => editing.stop() : shop.waiting?.stop;
   const starting = screen === 'build' && !build?.glb && !build?.end;
   return el(
     'div.ws-view',
@@ -322,7 +336,10 @@ function viewPart(): Drawn {
         { key: 'empty' },
         'Your plate is empty. Click Add to put something on it.',
       ),
-    screen === 'build' && seen.name && !build?.end && el('p.fresh', { key: 'fresh' }, `New: ${seen.name}`),
+    screen === 'build' &&
+      seen.name &&
+      !build?.end &&
+      el('p.fresh', { key: 'fresh', ref: (label) => (freshLabel = label) }, `New: ${seen.name}`),
     screen === 'build' &&
       build?.check &&
       el(
@@ -331,12 +348,6 @@ function viewPart(): Drawn {
         el('img', { src: `data:image/png;base64,${build.check}`, alt: '' }),
         el('figcaption', "Agent's check"),
       ),
-    el(
-      'div#wsBusy.card',
-      { key: 'busy', hidden: !busy },
-      el('span#wsBusyText.spinner', { role: 'status' }, busy?.text ?? 'Working…'),
-      stop && press('Stop', stop, 'small', { id: 'wsStopStep' }),
-    ),
     editing && IN_VIEW.map((part) => part()),
     el(
       'div.ws-camera',
@@ -357,6 +368,19 @@ function viewPart(): Drawn {
       ),
       press('Fit', () => stage().fit(editing?.chosen), '', { id: 'wsFit', title: 'Frame the whole model' }),
     ),
+  );
+}
+
+/** What goes on now, over whatever is in view: the old model can still be turned. */
+function busyCard(): Drawn {
+  const { editing, waiting } = shop;
+  const busy = editing?.busy ?? waiting;
+  const stop = editing?.busy?.stop ? () => editing.stop() : waiting?.stop;
+  return el(
+    'div#wsBusy.card',
+    { key: 'busy', hidden: !busy },
+    el('span#wsBusyText.spinner', { role: 'status' }, busy?.text ?? 'Working…'),
+    stop && press('Stop', stop, 'small', { id: 'wsStopStep' }),
   );
 }
 

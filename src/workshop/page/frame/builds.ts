@@ -88,6 +88,8 @@ export function progress(event: JobEvent): void {
       break;
     case 'done':
       build.cost = event.cost;
+      for (const step of build.steps)
+        if (step.state === 'running') step.state = event.stopped ? 'error' : 'ok';
       build.end = { ok: !event.stopped, words: event.summary, done: event };
       break;
     case 'error':

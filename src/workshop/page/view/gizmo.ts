@@ -116,7 +116,7 @@ export class Gizmo {
   private arrow(
     from: { x: number; y: number },
     to: { x: number; y: number },
-    { line, tip, reach }: Record<'line' | 'tip' | 'reach', SVGPathElement>,
+    { back, line, tip, reach }: Record<'back' | 'line' | 'tip' | 'reach', SVGPathElement>,
     cube: boolean,
   ): void {
     const [dx, dy] = [to.x - from.x, to.y - from.y];
@@ -126,7 +126,7 @@ export class Gizmo {
       `${from.x + x * along - y * aside} ${from.y + y * along + x * aside}`;
     // Seen from its end an arrow can't be pulled.
     const seen = long > 20;
-    line.setAttribute('d', seen ? `M${at(11, 0)}L${at(long - 8, 0)}` : '');
+    for (const path of [back, line]) path.setAttribute('d', seen ? `M${at(11, 0)}L${at(long - 8, 0)}` : '');
     const shape = cube
       ? `M${at(long - 9, -7)}L${at(long + 5, -7)}L${at(long + 5, 7)}L${at(long - 9, 7)}Z`
       : `M${at(long - 10, -8)}L${at(long + 8, 0)}L${at(long - 10, 8)}Z`;

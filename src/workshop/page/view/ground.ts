@@ -1,4 +1,5 @@
 import {
+  CanvasTexture,
   Color,
   DoubleSide,
   Group,
@@ -9,6 +10,7 @@ import {
   PlaneGeometry,
   ShaderMaterial,
   ShadowMaterial,
+  SRGBColorSpace,
   Vector2,
   WebGLRenderTarget,
   type Object3D,
@@ -61,6 +63,8 @@ export class Ground extends Group {
     }),
   );
 
+  private labels: Mesh[] = [];
+
   constructor() {
     super();
     // It is always in front of the camera, wherever that is.
@@ -111,7 +115,15 @@ export class Ground extends Group {
     this.bed(220, 220);
   }
 
+  /** The printer's plate; its size is written along two of its edges. */
   bed(width: number, depth: number): void {
+    this.remove(...this.labels);
+    this.labels = [label(`${width} mm`), label(`${depth} mm`)];
+    const [across, along] = this.labels;
+    across.position.set(0, -depth / 2 - 8, 0);
+    along.position.set(width / 2 + 8, 0, 0);
+    along.rotation.z = Math.PI / 2;
+    this.add(...this.labels);
     this.plate.scale.set(width, depth, 1);
     this.plate.material.uniforms.size.value.set(width, depth);
   }
@@ -124,7 +136,7 @@ export class Ground extends Group {
     const size = Math.max(w, d) * 1.5 + 10;
     const x = (box.low[0] + box.high[0]) / 2;
     const y = (box.low[1] + box.high[1]) / 2;
-    this.shade.position.set(x, y, 0.02);
+    this.shade.position.set(x, y, Math.min(0.02, size / 3000));
     this.shade.scale.set(size, -size, 1);
     const { below } = this;
     [below.left, below.right, below.bottom, below.top] = [-size / 2, size / 2, -size / 2, size / 2];
@@ -166,4 +178,24 @@ export class Ground extends Group {
     renderer.shadowMap.enabled = shadows;
     renderer.toneMapping = toneMapping;
   }
+}
+
+function label(text: string): Mesh {
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = [256, 64];
+  const pen = canvas.getContext('2d')!;
+  pen.font = '600 44px "Figtree Variable", system-ui, sans-serif';
+  pen.textAlign = 'center';
+  pen.textBaseline = 'middle';
+  pen.fillStyle = '#8a7650';
+  pen.fillText(text, 128, 34);
+  const map = new CanvasTexture(canvas);
+  map.colorSpace = SRGBColorSpace;
+  map.anisotropy = 8;
+  const made = new Mesh(
+    new PlaneGeometry(32, 8),
+    new MeshBasicMaterial({ map, transparent: true, depthWrite: false, toneMapped: false }),
+  );
+  made.renderOrder = -9;
+  return made;
 }

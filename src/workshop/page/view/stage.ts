@@ -64,6 +64,8 @@ export class Stage {
   private apart = 0;
   private waiting = 0;
   private stale = true;
+  private width = 0;
+  private height = 0;
   private last = 0;
   private turned = 0;
   /** Turns the model slowly while nobody touches it. */
@@ -82,8 +84,6 @@ export class Stage {
     renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
     renderer.localClippingEnabled = true;
     renderer.autoClear = false;
-    // Until something was drawn three clears to solid black.
-    renderer.setClearAlpha(0);
     renderer.shadowMap.enabled = !this.soft;
     renderer.shadowMap.type = PCFSoftShadowMap;
     renderer.shadowMap.autoUpdate = false;
@@ -188,6 +188,8 @@ export class Stage {
   }
 
   fit(ids?: readonly string[], view?: readonly [number, number], ease = true): void {
+    // The view may just have been given another place.
+    this.resize();
     const box = this.box(ids?.length ? ids : undefined) ?? { low: [-60, -60, 0], high: [60, 60, 60] };
     const push = (v: Vec, by: number) => v.map((c) => c * (1 + by)) as unknown as Vec;
     this.rig.fit(
@@ -285,7 +287,7 @@ export class Stage {
     const { renderer, scene, rig } = this;
     const { camera } = rig;
     const box = this.box();
-    if (this.spinning && this.last && box) {
+    if (this.spinning && this.last && box && !rig.moving) {
       this.turning();
       const middle = new Vector3(...box.low).add(new Vector3(...box.high)).multiplyScalar(0.5);
       rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
@@ -294,6 +296,8 @@ export class Stage {
     rig.step();
     if (this.stale) {
       if (this.turned) this.rested();
+      // A new or restored context clears to solid black until something was drawn.
+      renderer.setClearAlpha(0);
       this.stale = false;
       const bodies = [...this.bodies.values()];
       this.light.over(box);
@@ -319,7 +323,8 @@ export class Stage {
 
   private resize(): void {
     const { clientWidth: width, clientHeight: height } = this.canvas.parentElement!;
-    if (!width || !height) return;
+    if (!width || !height || (width === this.width && height === this.height)) return;
+    [this.width, this.height] = [width, height];
     this.renderer.setPixelRatio(this.soft ? 1 : Math.min(2, devicePixelRatio));
     this.renderer.setSize(width, height, false);
     this.rig.camera.aspect = width / height;

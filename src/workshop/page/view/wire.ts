@@ -10,6 +10,9 @@ import {
   Points,
   PointsMaterial,
 } from 'three';
+import { LineMaterial } from 'three/examples/jsm/lines/LineMaterial.js';
+import { LineSegments2 } from 'three/examples/jsm/lines/LineSegments2.js';
+import { LineSegmentsGeometry } from 'three/examples/jsm/lines/LineSegmentsGeometry.js';
 import { allEdges, edgeEnds, type Elements } from '../../core/elements.js';
 import type { Surface } from '../../core/surface.js';
 
@@ -27,11 +30,17 @@ export class Wire extends Group {
   );
   private readonly chosenDots = new Points(
     new BufferGeometry(),
-    new PointsMaterial({ color: CHOSEN, size: 9, sizeAttenuation: false, depthTest: false }),
+    new PointsMaterial({
+      color: CHOSEN,
+      size: 9,
+      sizeAttenuation: false,
+      depthTest: false,
+      transparent: true,
+    }),
   );
-  private readonly chosenLines = new LineSegments(
-    new BufferGeometry(),
-    new LineBasicMaterial({ color: CHOSEN, depthTest: false }),
+  private readonly chosenLines = new LineSegments2(
+    undefined,
+    new LineMaterial({ color: CHOSEN, linewidth: 4, depthTest: false, transparent: true }),
   );
   private readonly chosenFaces = new Mesh(
     new BufferGeometry(),
@@ -69,7 +78,8 @@ export class Wire extends Group {
       this.lines.geometry.setIndex(new BufferAttribute(allEdges(faces), 1));
     }
     const attribute = new BufferAttribute(places, 3);
-    for (const one of this.children as Mesh[]) one.geometry.setAttribute('position', attribute);
+    for (const one of [this.lines, this.dots, this.chosenFaces, this.chosenDots])
+      one.geometry.setAttribute('position', attribute);
     this.dots.visible = dots;
     const tris: number[] = [];
     if (chosen.faces.size)
@@ -77,7 +87,13 @@ export class Wire extends Group {
         (face, t) => chosen.faces.has(face) && tris.push(...surface.tris.subarray(3 * t, 3 * t + 3)),
       );
     this.chosenFaces.geometry.setIndex(tris);
-    this.chosenLines.geometry.setIndex([...chosen.edges].flatMap(edgeEnds));
+    this.chosenLines.visible = chosen.edges.size > 0;
+    if (chosen.edges.size) {
+      const ends = [...chosen.edges].flatMap(edgeEnds);
+      this.chosenLines.geometry.dispose();
+      this.chosenLines.geometry = new LineSegmentsGeometry();
+      this.chosenLines.geometry.setPositions(ends.flatMap((p) => [...places.subarray(3 * p, 3 * p + 3)]));
+    }
     this.chosenDots.geometry.setIndex(dots ? [...chosen.points] : []);
   }
 }
