@@ -73,5 +73,7 @@ function textOf(content: unknown): string {
 
 /** About as many tokens as a provider would count. */
 export function tokens(value: unknown): number {
-  return Math.ceil(JSON.stringify(value).length / 4);
+  // A picture counts by its size on the screen, not by its bytes.
+  const words = JSON.stringify(value).replace(/[\w+/]{2000,}=*/g, 'x'.repeat(4000));
+  return Math.ceil(words.length / 4);
 }

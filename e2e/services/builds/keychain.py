@@ -1,4 +1,4 @@
-# Plan: a soft plate that follows the name, the name in raised letters, a paw beside it and a hole for the ring.
+# Plan: I'll make a soft plate that follows the name, the name in raised letters, a paw beside it and a hole for the ring.
 # Step: Plate in the shape of the name
 import math
 letters = text('{name}', 14, 'pacifico')

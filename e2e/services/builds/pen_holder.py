@@ -1,4 +1,4 @@
-# Plan: a rounded base, a ribbed cup for pens, a little fox that leans against it, and leaves around the foot.
+# Plan: I'll build a rounded base, a ribbed cup for pens, a little fox that leans against it, and leaves around the foot.
 # Step: Rounded base
 base = soften(union(move(circle(37), -12, 6), move(circle(30), 26, -6)), 0, 30)
 put('Base', slab('Base', '#a9784c', base, 0, 6, top=2, foot=0.5), finish='wood')

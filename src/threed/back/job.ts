@@ -19,6 +19,8 @@ import { download, tripoCreate, tripoWait } from './tripo.js';
 const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
 const LONGEST_STEP = 60_000;
+/** Enough to judge a shape by; the owner waits for every look. */
+const LOOK_SAMPLES = 8;
 const TRIPO_CREDIT_USD = 0.01;
 /** What must be left of the budget for a sculpted part. */
 const TRIPO_USD = 0.4;
@@ -172,7 +174,7 @@ export class Job extends ModelBuild {
   private async look(wanted: unknown): Promise<Outcome> {
     const view = VIEWS.find((one) => one === wanted) ?? 'iso';
     const path = this.f(`look_${++this.looks}.png`);
-    const { ok, error } = await this.send({ cmd: 'preview', path, view, size: 768 });
+    const { ok, error } = await this.send({ cmd: 'preview', path, view, size: 768, samples: LOOK_SAMPLES });
     if (!ok) return failed(error || 'Nothing to look at yet.');
     const image = await readFile(path, 'base64');
     this.emit({ type: 'preview', png: image, view });

@@ -32,7 +32,7 @@ export function buildSide(build: Build): Drawn {
           ),
         ),
       ),
-      !steps.length && !end && el('p.spinner', status),
+      !end && !steps.some(({ state }) => state === 'running') && el('p.spinner', status),
       end && el('p.message', { class: end.ok ? 'good' : '' }, end.words),
     ),
     said && !end && el('div.says', { key: 'says' }, el('img', { src: pic, alt: '' }), el('p', said)),
