@@ -23,10 +23,9 @@ export function register(ctx: ModuleContext): void {
   ctx.onPageReset(stopAll);
   ctx.app.onWillQuit(stopAll);
 
-  /** A developer's copy sees changed makers at once, and may be pointed to stand-in services. */
-  const own = !ctx.app.packaged;
-  const env = own ? process.env : {};
-  const makers = () => loadCatalog({ fresh: own, test: env.PLM_STUDIO_TEST === '1', log: ctx.log });
+  /** Only a developer's copy may have other makers, or be pointed to stand-in services. */
+  const env = ctx.app.packaged ? {} : process.env;
+  const makers = () => loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1');
 
   answerPage(ctx, STUDIO, {
     catalog: async () => ({

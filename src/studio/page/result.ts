@@ -80,7 +80,7 @@ export function resultOf(view: StudioView, around: Around): Drawn {
       ),
     el(
       'div.stu-next',
-      model && press('View in 3D', withItem(view3d), look('view')),
+      model && press('View in 3D', withItem(view3d), `${look('view')} ${neighbours.photos ? '' : 'whole'}`),
       model &&
         neighbours.photos &&
         press(
