@@ -68,7 +68,7 @@ function side(view: StudioView, around: FormAround): Drawn {
     d.tips && el('p.hint.stu-tip', el('b', 'Tip '), d.tips),
     run &&
       running({
-        line: run.status || 'Working…',
+        line: run.stopping ? 'Stopping…' : run.status || 'Working…',
         clock: clock(Date.now() - run.started),
         onstop: run.stopping ? undefined : () => stopRun(jobId!),
       }),

@@ -92,7 +92,11 @@ export const catalogue = (): readonly Maker[] => makers;
 export const redraw = (): void => show();
 
 export async function open(options: OpenOptions = {}): Promise<void> {
-  const answer = await plm.studio.catalog().catch(() => null);
+  const [answer] = await Promise.all([
+    plm.studio.catalog().catch(() => null),
+    // Which of the photo makers are still to come.
+    globalThis.PLM_PHOTO?.ready(),
+  ]);
   makers = Array.isArray(answer?.items) ? answer.items : [];
   fonts = answer?.fonts ?? [];
   layer.hidden = false;
@@ -181,7 +185,10 @@ function one(view: StudioView): Drawn {
       open,
       changed: show,
       has: (id) => makers.some((maker) => maker.id === id),
-      make: () => make(view, () => shown === view && !layer.hidden, show),
+      async make() {
+        await make(view, () => shown === view && !layer.hidden, show);
+        if (shown === view) body.querySelector('#stuRes')?.scrollIntoView({ block: 'nearest' });
+      },
     }),
   );
 }

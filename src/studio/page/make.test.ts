@@ -1,0 +1,149 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { OfficeApi } from '../../office/core/context.js';
+import type { InboxItem } from '../../office/core/state.js';
+import type { Maker, StudioResult } from '../core/channels.js';
+import { isShown } from './fields.js';
+import { make } from './make.js';
+import { own } from './own.js';
+import { printable } from './result.js';
+import { activeHtml, runs } from './runs.js';
+import { newView } from './view.js';
+
+const model = (uid: string, stl: string | null = `/${uid}.stl`) =>
+  ({ uid, kind: '3d', task: `3D Studio · ${uid}`, model: { blend: `/${uid}.blend`, stl } }) as InboxItem;
+const maker = (more: Partial<Maker> = {}): Maker => ({
+  id: 'qr_plaque',
+  group: 'print',
+  title: 'QR <codes>',
+  blurb: '',
+  fields: [{ key: 'password', label: '', type: 'text', default: 'secret' }],
+  ...more,
+});
+const spent = { cost: 0.5, inTok: 10, outTok: 2, credits: 0 };
+const good = {
+  ok: true,
+  jobId: 'j',
+  kind: 'files',
+  title: 'A plaque',
+  summary: 'Nice',
+  files: [{ path: '/d/a.png', label: 'A', type: 'png' }],
+  preview: null,
+  model: null,
+  stats: {},
+  dir: '/d',
+  input: '/d/input.png',
+  ...spent,
+} satisfies StudioResult;
+
+const run = vi.fn<(request: unknown) => Promise<StudioResult>>();
+let office: Record<'countSpend' | 'arrive' | 'note' | 'overBudget', ReturnType<typeof vi.fn>>;
+const arrivals = () => office.arrive.mock.calls.map(([item]) => item as InboxItem);
+
+beforeEach(() => {
+  run.mockReset().mockResolvedValue(good);
+  office = { countSpend: vi.fn(), arrive: vi.fn(), note: vi.fn(), overBudget: vi.fn(() => '') };
+  const S = {
+    settings: { provider: 'anthropic', model: {}, rates: {} },
+    stats: { delivered: 0 },
+    inbox: [model('dragon'), model('open', null)],
+  };
+  const A = {};
+  own.office = { ...office, S, A, designerId: () => '04', changed() {}, track() {} } as unknown as OfficeApi;
+  Object.assign(globalThis, { plm: { studio: { run } } });
+});
+
+const start = async (d: Maker, showing = true, options = {}) => {
+  const view = newView(d, options);
+  await make(
+    view,
+    () => showing || runs.size === 0,
+    () => {},
+  );
+  return view;
+};
+
+test('a result lands in the Inbox with its cost, and remembers how to make another without the password', async () => {
+  const view = await start(maker());
+  expect(office.countSpend).toHaveBeenCalledWith('04', 0.5, 10, 2);
+  expect(arrivals()).toMatchObject([
+    {
+      task: '3D Studio · A plaque',
+      kind: 'studio',
+      out: { preview: '/d/a.png' },
+      studio: { recipe: 'qr_plaque', params: {}, input: '/d/input.png' },
+    },
+  ]);
+  expect(arrivals()[0]!.studio!.params).toEqual({});
+  expect(view.result?.title).toBe('A plaque');
+  expect(own.office.S.stats.delivered).toBe(1);
+  expect(runs.size).toBe(0);
+});
+
+test('money spent on a failure counts; away from its form the failure goes into the Inbox, a Stop nowhere', async () => {
+  run.mockResolvedValue({ ok: false, error: 'No walls.', needKey: 'anthropic', ...spent });
+  expect(await start(maker())).toMatchObject({ err: 'No walls.', needKey: 'anthropic' });
+  expect(office.countSpend).toHaveBeenCalledWith('04', 0.5, 10, 2);
+  expect(office.arrive).not.toHaveBeenCalled();
+
+  const view = newView(maker(), {});
+  let showing = true;
+  run.mockImplementation(async () => {
+    showing = false;
+    return { ok: false, error: 'No walls.' };
+  });
+  await make(
+    view,
+    () => showing,
+    () => {},
+  );
+  expect(arrivals()).toMatchObject([{ error: true, text: 'No walls.' }]);
+  expect(office.note).toHaveBeenCalledWith('3D Studio: No walls.', true);
+
+  run.mockResolvedValue({ ok: false, stopped: true, error: 'Stopped.' });
+  expect(await start(maker())).toMatchObject({ err: '', info: 'Stopped. Nothing was made.' });
+  expect(office.arrive).toHaveBeenCalledTimes(1);
+});
+
+test('what is missing is said before anything is sent', async () => {
+  const why = async (more: Partial<Maker>, options = {}) => (await start(maker(more), true, options)).err;
+  expect(await why({ needs: 'image' })).toBe('Pick a picture first.');
+  expect(await why({ needs: 'model' })).toBe('Pick one of your models first.');
+  expect(await why({ needs: 'models' }, { modelUid: 'open' })).toBe(
+    'Pick at least one of your models first.',
+  );
+  office.overBudget.mockReturnValue('Monthly limit reached.');
+  expect(await why({ pre: 'meshy' })).toBe('Monthly limit reached.');
+  const building = { state: 'working', job: { t3d: true } };
+  Object.assign(own.office.A, { a: building, b: building });
+  expect(await why({})).toContain('Two 3D jobs are already running');
+  expect(run).not.toHaveBeenCalled();
+});
+
+test('sends the picked models by their files, and shows the run meanwhile', async () => {
+  let row = '';
+  run.mockImplementation(async () => {
+    row = activeHtml();
+    return good;
+  });
+  await start(maker({ needs: 'models' }), true, {
+    models: [{ stl: '/dragon.stl', count: 3 }, { stl: '/gone.stl' }],
+  });
+  expect(run.mock.calls[0]![0]).toMatchObject({ models: [{ stl: '/dragon.stl', name: 'dragon', count: 3 }] });
+  expect(row).toContain('QR &lt;codes&gt; · Starting…');
+});
+
+test('a field shows while all that it waits for holds; a slicer gets the whole set first', () => {
+  const field = { key: 'a', label: '', type: 'text', show: { kind: ['x', 'y'], split: true } } as const;
+  const shown = (kind: string, split?: boolean) =>
+    isShown(field, { kind, ...(split !== undefined && { split }) });
+  expect([shown('y', true), shown('z', true), shown('x', false), shown('x')]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+
+  const paths = ['/a.stl', '/b.3mf', '/all_pieces.3mf', '/c.png', '/A.obj', '/a.stl'];
+  const files = paths.map((path) => ({ path, label: '', type: '' }));
+  expect(printable({ files, model: undefined })).toEqual(['/all_pieces.3mf', '/b.3mf', '/a.stl', '/A.obj']);
+});
