@@ -9,9 +9,9 @@ it('searches names and tags, and categories only when nothing else is found', ()
   const found = search(all, 'Ornament NAME');
   expect(found.length).toBeGreaterThan(5);
   expect(new Set(found.map(({ cat }) => cat)).size).toBeGreaterThan(1);
-  expect(new Set(search(all, 'fall halloween fun').map(({ id }) => id)).size).toBe(0);
-  const cats = [{ id: 'pets', label: 'Pets & friends', count: 0 }];
-  expect(search({ ...all, cats }, 'friends').every(({ cat }) => cat === 'pets')).toBe(true);
+  const cats = [{ id: 'pets', label: 'Furry pals', count: 13 }];
+  expect(search({ ...all, cats }, 'furry name')).toHaveLength(8);
+  expect(search(all, 'nothing of the kind')).toEqual([]);
 });
 
 it.each([

@@ -42,10 +42,12 @@ export interface DesignLayer {
   shape: Shape;
 }
 
-/** How tall words came out in the drawing, for the warning about letters that are too small to cut. */
+/** How words came out in the drawing, for the warnings about what is too small to cut. */
 export interface FittedWords {
   h: number;
   font: string;
+  /** Their thinnest lines. */
+  line: number;
 }
 
 /** The words of the build that runs now. Rendering empties the list first and reads it afterwards. */
@@ -65,9 +67,46 @@ function fit(
   h: number,
   options: T.Cleaning & T.Fitting = {},
 ): Shape {
-  const s = T.fitText(T.clean(str, font, options), font, x, y, w, h, options);
-  if (s.length > 0) notes.push({ h: G.bbox(s).h, font });
+  const words = T.clean(str, font, options);
+  const s = T.fitText(words, font, x, y, w, h, options);
+  if (s.length === 0) return s;
+  const box = G.bbox(s);
+  const size = box.w / T.width(words, font, 1, options.spacing);
+  notes.push({ h: box.h, font, line: T.thinnest(font, size) });
   return s;
+}
+
+/** As `fit`, but smaller if need be, so that the words lie in `room` whatever they are. */
+function within(room: Shape, ...[str, font, x, y, w, h, options = {}]: Parameters<typeof fit>): Shape {
+  const words = T.fitText(T.clean(str, font, options), font, x, y, w, h, options);
+  const [cx, cy] = [x + w * (options.ax ?? 0.5), y + h * (options.ay ?? 0.5)];
+  const lies = (k: number): boolean => G.area(G.diff(G.scale(words, k, cx, cy), room)) < 0.01;
+  let [fits, most] = [lies(1) ? 1 : 0, 1];
+  for (let i = 0; i < 6 && fits < 1; i++) {
+    const k = (fits + most) / 2;
+    if (lies(k)) fits = k;
+    else most = k;
+  }
+  const k = fits || 0.5;
+  return fit(str, font, cx - (cx - x) * k, cy - (cy - y) * k, w * k, h * k, {
+    ...options,
+    maxSize: (options.maxSize ?? Infinity) * k,
+  });
+}
+
+/** `s`, moved along (dx, dy) just far enough to be `gap` mm away from `from`. */
+function clear(s: Shape, from: Shape, [dx, dy]: Point, gap = 1.2): Shape {
+  const around = G.offset(from, gap);
+  const free = (d: number): boolean => G.inter(G.move(s, dx * d, dy * d), around).length === 0;
+  if (s.length === 0 || free(0)) return s;
+  let [near, far] = [0, 1];
+  while (!free(far) && far < 500) [near, far] = [far, 2 * far];
+  while (far - near > 0.1) {
+    const d = (near + far) / 2;
+    if (free(d)) far = d;
+    else near = d;
+  }
+  return G.move(s, dx * far, dy * far);
 }
 
 type ArcOptions = T.Cleaning & T.ArcSetting;
@@ -221,6 +260,8 @@ export const kit = {
   A,
   C,
   fit,
+  within,
+  clear,
   arc,
   arcFit,
   solid,

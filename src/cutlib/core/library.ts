@@ -1,7 +1,7 @@
 import type { Catalog, TemplateField, Use } from './catalog.js';
 import { normalizeField } from './fields.js';
 import { FONTS } from './fonts.js';
-import { kit } from './helpers.js';
+import { kit, type TemplateKit } from './helpers.js';
 import type { TemplateFile, TemplateRecord } from './template.js';
 import { birthday } from './templates/birthday.js';
 import { christmas } from './templates/christmas.js';
@@ -72,10 +72,10 @@ function normalize(record: TemplateRecord, cat: string): Template {
 }
 
 /** Reads template files. A record that the catalogue can't hold is a fault of its file. */
-export function readTemplates(cats: readonly Category[]): Template[] {
+export function readTemplates(cats: readonly Category[] = CATS, tools: TemplateKit = kit): Template[] {
   const seen = new Set<string>();
   return cats.flatMap(({ id: own, file }) =>
-    file(kit).map((record) => {
+    file(tools).map((record) => {
       const { id, cat = own } = record;
       if (!/^[a-z0-9-]{3,48}$/.test(id) || seen.has(id)) {
         throw new Error(`cutlib: bad or repeated template id ${id}`);

@@ -58,7 +58,6 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     throw new PlainError('That came out too small to cut. Make it bigger or use shorter words.');
   }
 
-  const warning = smallWords(kit.notes, template.use, k);
   return {
     W: sheetSide(box.w * k),
     H: sheetSide(box.h * k),
@@ -68,7 +67,7 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     base: baseName(template, values),
     values,
     template: template.id,
-    warnings: warning ? [warning] : [],
+    warnings: smallWords(kit.notes, template.use, k) ?? thinLines(kit.notes, template.use, k) ?? [],
   };
 }
 
@@ -85,12 +84,25 @@ function leastHeight(use: Use, font: string): number {
   return SCRIPTS.has(font) ? 5 : 3.5;
 }
 
-function smallWords(words: readonly FittedWords[], use: Use, k: number): string | undefined {
+function smallWords(words: readonly FittedWords[], use: Use, k: number): string[] | undefined {
   const small = words.filter(({ h, font }) => h * k < leastHeight(use, font)).map(({ h }) => h * k);
   if (small.length === 0) return undefined;
   const least = Math.min(...small);
   const inches = (least / MM_PER_INCH).toFixed(2);
-  return `Some words come out only ${tenths(least)} mm (${inches} in) tall. Use fewer letters or make it bigger so they cut cleanly.`;
+  return [
+    `Some words come out only ${tenths(least)} mm (${inches} in) tall. Use fewer letters or make it bigger so they cut cleanly.`,
+  ];
+}
+
+/** What a blade can still follow, in mm. */
+const THINNEST_LINE = 0.3;
+
+function thinLines(words: readonly FittedWords[], use: Use, k: number): string[] | undefined {
+  const thin = words.some(({ line }) => line * k < THINNEST_LINE);
+  if (!thin || use === 'laser') return undefined;
+  return [
+    'Some lines of the letters come out very thin. Make it bigger or pick bolder letters so they cut cleanly.',
+  ];
 }
 
 function baseName(template: Template, values: Values): string {

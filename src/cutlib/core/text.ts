@@ -2,7 +2,7 @@ import { create, type Font, type Glyph, type Outline } from 'fontkit';
 import { DEFAULT_FONT, FONTS } from './fonts.js';
 import { TOL, type Shape } from './geom/clip.js';
 import { bez, quad } from './geom/curves.js';
-import { bbox, fromRings, move, scale, union, type Placing, type Point } from './geom/shape.js';
+import { bbox, fromRings, move, offset, scale, union, type Placing, type Point } from './geom/shape.js';
 
 /** Fonts whose small letters are capitals too. */
 const CAPITALS = new Set(['bebas', 'luckiest-guy']);
@@ -16,6 +16,15 @@ const SWAP: Record<string, string> = {
   '\u2026': '...',
   '\u00A0': ' ',
 };
+/** Letters that touch in a point when they are set as the font says tear there. In em. */
+const APART: Record<string, number> = { 'luckiest-guy': 0.04, 'permanent-marker': 0.055 };
+/** How thin the lines of scripts get, in em. */
+const HAIRLINES: Record<string, number> = { 'great-vibes': 0.013, lobster: 0.024 };
+/** What a blade cuts and vinyl holds, in mm. */
+const THINNEST = 0.42;
+/** More than this, in em, would fill a letter's own holes. */
+const MOST_GROWTH = 0.04;
+
 /** Size, in mm per em, at which words are first laid out to see how large they can be. */
 const REFERENCE = 100;
 const ROUGH_TOL = 1.5;
@@ -78,12 +87,13 @@ interface Letter {
 function letters(str: string, id: string, size: number, spacing: number): { k: number; set: Letter[] } {
   const f = font(id);
   const k = size / f.unitsPerEm;
+  const apart = spacing + (APART[id] ?? 0);
   const { glyphs, positions } = f.layout(str);
   const set = glyphs.map((glyph, i): Letter => {
     const advance = glyph.advanceWidth * k;
     const last = i === glyphs.length - 1;
     const { xAdvance, xOffset, yOffset } = positions[i];
-    const step = last ? advance : xAdvance * k + spacing * size;
+    const step = last ? advance : xAdvance * k + apart * size;
     return { glyph, advance, step, dx: xOffset * k, dy: -yOffset * k };
   });
   return { k, set };
@@ -194,11 +204,23 @@ export function fitText(
 
   const box = bbox(block);
   if (box.empty) return [];
-  const k = Math.min(w / box.w, h / box.h, maxSize / size);
+  // What the lines grow by has to fit into the box too.
+  const grow = Math.min(growth(id, size), 0.2 * h);
+  const k = Math.min((w - grow) / box.w, (h - grow) / box.h, maxSize / size);
   const corner = move(block, -box.x, -box.y);
-  const exact = Math.abs(k - 1) > 0.0001 ? scale(corner, k) : corner;
+  const exact = offset(Math.abs(k - 1) > 0.0001 ? scale(corner, k) : corner, grow / 2);
   const ink = bbox(exact);
   return move(exact, x + (w - ink.w) * ax, y + (h - ink.h) * ay);
+}
+
+/** By how much the lines of letters grow so that they hold when they are cut. `size` is their mm per em. */
+function growth(id: string, size: number): number {
+  return Math.max(0, Math.min(THINNEST - (HAIRLINES[id] ?? 1) * size, MOST_GROWTH * size));
+}
+
+/** How thin the lines of fitted words are, in mm. */
+export function thinnest(id: string, size: number): number {
+  return (HAIRLINES[id] ?? 1) * size + growth(id, size);
 }
 
 /** The block's size at the reference size, from coarse outlines that nothing has to weld. */

@@ -155,10 +155,29 @@ export function fish(cx: number, cy: number, w: number): Shape {
       [-1, 0.36],
     ]),
   );
+  const fins = opened(
+    union(
+      poly(
+        times(u, [
+          [-0.46, -0.2],
+          [-0.38, -0.6],
+          [0.2, -0.28],
+        ]),
+      ),
+      poly(
+        times(u, [
+          [-0.3, 0.2],
+          [-0.3, 0.54],
+          [0.06, 0.3],
+        ]),
+      ),
+    ),
+    0.04 * u,
+  );
   const drawn = diff(
-    union(ellipse(-0.1 * u, 0, 0.62 * u, 0.38 * u), tail),
-    circle(0.25 * u, -0.08 * u, 0.06 * u),
-    stroke(arcPts(0.05 * u, 0, 0.3 * u, -40, 40), 0.04 * u),
+    union(ellipse(-0.1 * u, 0, 0.62 * u, 0.38 * u), tail, fins),
+    circle(0.29 * u, -0.09 * u, 0.06 * u),
+    stroke(arcPts(-0.22 * u, 0, 0.3 * u, -40, 40), 0.05 * u),
   );
   return move(drawn, cx, cy);
 }
@@ -261,7 +280,7 @@ export function book(cx: number, cy: number, w: number): Shape {
   const edge = bez(p(0, -0.28), p(0.3, -0.42), p(0.7, -0.42), p(1, -0.3));
   edge.push(p(1, 0.42));
   const page = poly(bez(p(1, 0.42), p(0.7, 0.32), p(0.3, 0.32), p(0, 0.46), edge));
-  const gutter = stroke([p(0, -0.26), p(0, 0.44)], 0.04 * u);
+  const gutter = stroke([p(0, -0.5), p(0, 0.6)], 0.05 * u);
   return move(diff(union(page, mirror(page)), gutter), cx, cy);
 }
 

@@ -5,7 +5,7 @@ import { topper } from './topper.js';
 const AGE = (def: number) => number('age', 'Age', def, 0, 120);
 
 export function birthday(kit: TemplateKit): TemplateRecord[] {
-  const { G, T, A, C, fit, L, grid } = kit;
+  const { G, T, A, C, fit, clear, L, grid } = kit;
 
   return [
     template({
@@ -161,16 +161,12 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
         AGE(40),
         text('line3', 'Bottom words', 'years', 10),
       ],
-      build: ({ line1, age, line3 }) =>
-        topper(
-          kit,
-          G.union(
-            fit(line1, 'great-vibes', -50, -46, 100, 26),
-            fit(String(age), 'bebas', -26, -18, 52, 46),
-            fit(line3, 'great-vibes', -30, 28, 60, 22),
-          ),
-          { top: C.gold, back: C.charcoal },
-        ),
+      build: ({ line1, age, line3 }) => {
+        const top = fit(line1, 'great-vibes', -50, -46, 100, 26);
+        const years = clear(fit(String(age), 'bebas', -26, -18, 52, 46), top, [0, 1]);
+        const below = clear(fit(line3, 'great-vibes', -30, 28, 60, 22), years, [0, 1]);
+        return topper(kit, G.union(top, years, below), { top: C.gold, back: C.charcoal });
+      },
     }),
     template({
       id: 'bday-first-birthday-topper',

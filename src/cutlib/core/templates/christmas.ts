@@ -12,12 +12,14 @@ const SNOW = choice('flake', 'Snowflake', [
 ]);
 
 export function christmas(kit: TemplateKit): TemplateRecord[] {
-  const { G, A, C, fit, arcFit, hangRing, L } = kit;
+  const { G, A, C, fit, within, arcFit, hangRing, L } = kit;
   const { circle, union, diff, offset } = G;
 
   /** A thin line just inside a circle. */
   const ringLine = (r: number, w: number): Shape => A.outline(circle(0, 0, r), w);
-  const frameLine = (s: Shape, inside: number, w: number): Shape => A.outline(offset(s, -inside), w);
+  /** Where it runs into itself, as around a hole near the edge, the gap is filled. */
+  const frameLine = (s: Shape, inside: number, w: number): Shape =>
+    offset(offset(A.outline(offset(s, -inside), w), 0.5), -0.5);
 
   return [
     template({
@@ -74,7 +76,11 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
         const star = A.star5(0, 0, 45, 0.07);
         return [
           L('Star', C.gold, union(star, hangRing(0, -43, 3, 2))),
-          L('Name', C.white, union(frameLine(star, 3.2, 1.2), fit(name, font, -15, -9, 30, 14))),
+          L(
+            'Name',
+            C.white,
+            union(frameLine(star, 3.2, 1.2), within(offset(star, -5), name, font, -15, -9, 30, 14)),
+          ),
         ];
       },
     }),
@@ -86,9 +92,9 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       size: 100,
       fields: [NAME('Ava', 10), letters('pacifico')],
       build: ({ name, font }) => [
-        L('Tree', C.green, union(A.tree(0, 0, 70, 90), hangRing(0, -44.5, 3, 2))),
-        L('Banner', C.gold, A.ribbon(0, 12, 78, 17)),
-        L('Name', C.red, fit(name, font, -29, 5.5, 58, 13)),
+        L('Tree', C.green, union(A.tree(0, 0, 80, 90), hangRing(0, -44.5, 3, 2))),
+        L('Banner', C.red, A.ribbon(0, 10, 94, 20)),
+        L('Name', C.white, fit(name, font, -35, 2, 70, 16)),
       ],
     }),
     template({
@@ -105,7 +111,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
         const top = G.bbox(arms).y;
         return [
           L('Snowflake', C.sky, union(arms, disc, hangRing(0, top - 2.4, 2.8, 1.8))),
-          L('Initial', C.navy, fit(initial, font, -9, -9, 18, 18)),
+          L('Initial', C.navy, within(circle(0, 0, 11.8), initial, font, -9, -9, 18, 18)),
         ];
       },
     }),
@@ -188,8 +194,8 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
           C.white,
           union(
             fit(top, 'montserrat', -20, -18, 40, 6),
-            fit(name, font, -24, top ? -8 : -12, 48, 22),
-            ringLine(28, 0.9),
+            within(circle(0, 0, 26), name, font, -24, top ? -8 : -12, 48, 22),
+            diff(ringLine(28, 0.9), circle(0, -27, 4.2)),
           ),
         ),
       ],
@@ -365,11 +371,16 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       use: 'layered',
       size: 90,
       fields: [NAME('Grace', 10), letters('great-vibes')],
-      build: ({ name, font }) => [
-        L('Bell', C.gold, A.bell(0, 0, 90).bell),
-        L('Bow', C.red, A.bow(0, -25, 32)),
-        L('Name', C.white, fit(name, font, -22, -6, 44, 24)),
-      ],
+      build: ({ name, font }) => {
+        const { bell } = A.bell(0, 0, 90);
+        const bow = A.bow(0, -25, 32);
+        const room = diff(offset(bell, -1.5), offset(bow, 1.2));
+        return [
+          L('Bell', C.gold, bell),
+          L('Bow', C.red, bow),
+          L('Name', C.white, within(room, name, font, -22, -6, 44, 24)),
+        ];
+      },
     }),
     template({
       id: 'xmas-santa-hat-name',

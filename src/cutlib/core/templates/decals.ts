@@ -3,7 +3,7 @@ import type { TemplateKit } from '../helpers.js';
 import { letters, template, text, type TemplateRecord } from '../template.js';
 import { entries } from './entries.js';
 
-export function decals({ G, A, C, fit, arcFit, L }: TemplateKit): TemplateRecord[] {
+export function decals({ G, A, C, fit, clear, arcFit, L }: TemplateKit): TemplateRecord[] {
   const { heart, rect, union, diff } = G;
   const sparkle = (x: number, y: number, r: number): Shape => G.star(x, y, r, 0.28 * r, 4);
 
@@ -78,7 +78,8 @@ export function decals({ G, A, C, fit, arcFit, L }: TemplateKit): TemplateRecord
           ),
         );
         const drop = G.drop(0, rows.length > 0 ? 8 : 14, 7, 10);
-        return [L('Tracker', C.white, union(fit(words, 'great-vibes', -26, -17, 56, 24), drop, ...rows))];
+        const top = fit(words, 'great-vibes', -26, -17, 56, 24);
+        return [L('Tracker', C.white, union(top, clear(union(drop, ...rows), top, [0, 1])))];
       },
     }),
     template({

@@ -78,14 +78,9 @@ export function halloween({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
         L(
           'Words and bats',
           C.black,
-          union(
-            fit(words, 'luckiest-guy', -80, -40, 160, 26),
-            A.bat(-66, 32, 30),
-            A.bat(66, -50, 24),
-            A.bat(68, 38, 18),
-          ),
+          union(fit(words, 'luckiest-guy', -80, -40, 160, 26), A.bat(-60, 14, 40), A.bat(60, 14, 40)),
         ),
-        L('Name', C.orange, fit(name, font, -46, -8, 92, 58)),
+        L('Name', C.orange, fit(name, font, -37, -9, 74, 48)),
       ],
     }),
     template({
@@ -96,11 +91,11 @@ export function halloween({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       size: 140,
       fields: [text('words', 'Words', 'Boo!', 10), letters('luckiest-guy')],
       build: ({ words, font }) => {
-        const { ghost, face } = A.ghost(-25, 0, 90);
+        const { ghost, face } = A.ghost(0, -16, 90);
         return [
           L('Outline', C.black, offset(union(ghost, face), 1.8)),
           L('Ghost', C.white, ghost),
-          L('Words', C.black, fit(words, font, 20, -46, 58, 30)),
+          L('Words', C.black, fit(words, font, -50, 34, 100, 32)),
         ];
       },
     }),
@@ -162,16 +157,16 @@ export function halloween({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       fields: [
         text('line1', 'Top words', 'Happy', 12),
         text('line2', 'Big words', 'Halloween', 14),
-        letters('great-vibes'),
+        letters('pacifico'),
       ],
       build: ({ line1, line2, font }) => [
-        L('Moon', C.yellow, A.moon(-66, -32, 16)),
+        L('Moon', C.yellow, A.moon(-62, -24, 19)),
         L(
           'Words',
           C.orange,
-          union(fit(line1, font, -36, -46, 72, 42), fit(line2, 'luckiest-guy', -80, 2, 160, 36)),
+          union(fit(line1, font, -36, -46, 72, 40), fit(line2, 'luckiest-guy', -80, 2, 160, 36)),
         ),
-        L('Bats', C.black, union(A.bat(-47, -40, 22), A.bat(56, -34, 26), A.bat(76, -20, 15))),
+        L('Bats', C.black, union(A.bat(58, -32, 40), A.bat(71, -12, 22))),
       ],
     }),
     template({

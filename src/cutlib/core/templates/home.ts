@@ -4,7 +4,7 @@ import { entries } from './entries.js';
 
 const SCRIPT = letters('great-vibes');
 
-export function home({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[] {
+export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRecord[] {
   const { circle, heart, rect, union, diff } = G;
 
   return [
@@ -47,16 +47,13 @@ export function home({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[] {
       build: ({ words, name, font }) => {
         const word = fit(words, font, -90, -30, 180, 60);
         const { x, y, x1, y1 } = G.bbox(word);
+        const right = union(A.leaf(x1 + 8, y1 - 16, 22, 10, 50), A.leaf(x1 + 14, y1 - 4, 18, 8, 100));
         return [
           L('Words', C.charcoal, union(word, fit(name, 'montserrat', -50, 38, 100, 10, { upper: true }))),
           L(
             'Leaves',
             C.green,
-            union(
-              A.leaf(x1 + 8, y1 - 16, 22, 10, 50),
-              A.leaf(x1 + 14, y1 - 4, 18, 8, 100),
-              A.leaf(x - 8, y + 14, 22, 10, -130),
-            ),
+            union(clear(right, word, [1, 0]), clear(A.leaf(x - 8, y + 14, 22, 10, -130), word, [-1, 0])),
           ),
         ];
       },
@@ -85,7 +82,10 @@ export function home({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[] {
       build: ({ words, font }) => {
         const word = fit(words, font, -90, -30, 170, 60);
         const { x1, y } = G.bbox(word);
-        return [L('Words', C.charcoal, word), L('Heart', C.red, heart(x1 + 8, y + 10, 18))];
+        return [
+          L('Words', C.charcoal, word),
+          L('Heart', C.red, clear(heart(x1 + 8, y + 10, 18), word, [1, 0])),
+        ];
       },
     }),
     template({
@@ -104,7 +104,7 @@ export function home({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[] {
           ? [fit(line2, 'great-vibes', -40, 12, 80, 28), rect(-90, 24, 40, 1.4), rect(50, 24, 40, 1.4)]
           : [];
         const big = fit(line1, font, -90, -32, 180, 44, { upper: true });
-        return [L('Words', C.charcoal, union(big, ...small))];
+        return [L('Words', C.charcoal, union(big, clear(union(...small), big, [0, 1], 2)))];
       },
     }),
     template({
@@ -182,22 +182,16 @@ export function home({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[] {
         text('line2', 'Bottom words', 'your hands', 14),
         SCRIPT,
       ],
-      build: ({ line1, line2, font }) => [
-        L(
-          'Words',
-          C.navy,
-          union(fit(line1, 'bebas', -50, -40, 100, 40, { upper: true }), fit(line2, font, -60, 4, 120, 38)),
-        ),
-        L(
-          'Bubbles',
-          C.sky,
-          union(
-            A.outline(circle(62, -26, 9), 1.4),
-            A.outline(circle(72, -41, 6), 1.2),
-            A.outline(circle(-62, 8, 7), 1.3),
-          ),
-        ),
-      ],
+      build: ({ line1, line2, font }) => {
+        const first = fit(line1, 'bebas', -50, -40, 100, 40, { upper: true });
+        const words = union(first, clear(fit(line2, font, -60, 4, 120, 38), first, [0, 1]));
+        const right = union(A.outline(circle(62, -26, 9), 1.4), A.outline(circle(72, -41, 6), 1.2));
+        const left = A.outline(circle(-62, 8, 7), 1.3);
+        return [
+          L('Words', C.navy, words),
+          L('Bubbles', C.sky, union(clear(right, words, [1, 0], 2), clear(left, words, [-1, 0], 2))),
+        ];
+      },
     }),
     template({
       id: 'home-bloom-planted',

@@ -9,7 +9,7 @@ const HOLE = 0.8;
 const KEY_HOLE = 2.75;
 
 export function jewelry(kit: TemplateKit): TemplateRecord[] {
-  const { G, A, C, fit, arcFit, backing, joinAll, L } = kit;
+  const { G, A, C, fit, within, arcFit, backing, joinAll, L } = kit;
   const { circle, rect, union, diff } = G;
 
   const beside = (earring: Shape, second: Shape): Shape =>
@@ -46,7 +46,10 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
       'ear-teardrop-cutout',
       'Teardrop earrings with a cut-out',
       ['earrings', 'teardrop', 'laser', 'acrylic', 'wood'],
-      () => [L('Cut', CUT, pair(diff(G.drop(0, 0, 26, 40), G.drop(0, 5, 14, 22), hole(-16.5))))],
+      () => {
+        const whole = union(G.drop(0, 0, 26, 40), circle(0, -17.5, 2.5));
+        return [L('Cut', CUT, pair(diff(whole, G.drop(0, 5, 14, 22), hole(-17.5))))];
+      },
     ),
     earrings(
       'ear-hexagon-geo',
@@ -192,7 +195,7 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
             ENG,
             union(
               fit(initial, font, -12, -14, 24, 26),
-              arcFit(name, 'montserrat', 0, 0, 20.5, 5, 120, around),
+              arcFit(name, 'montserrat', 0, 0, 19.8, 5, 120, around),
               A.outline(circle(0, 0, 21.5), 0.6),
             ),
           ),
@@ -210,9 +213,11 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
       build: ({ name, font }) => {
         const heart = G.heart(0, 0, 52);
         const cleft = G.bbox(G.inter(heart, rect(-0.2, -60, 0.4, 120))).y;
+        const ring = circle(0, cleft + 5, KEY_HOLE);
+        const room = diff(G.offset(heart, -1.5), G.offset(ring, 1.5));
         return [
-          L('Cut', CUT, diff(heart, circle(0, cleft + 5, KEY_HOLE))),
-          L('Engrave', ENG, fit(name, font, -16, -3, 32, 13)),
+          L('Cut', CUT, diff(heart, ring)),
+          L('Engrave', ENG, within(room, name, font, -19, -6, 38, 13)),
         ];
       },
     }),

@@ -6,7 +6,7 @@ import { entries } from './entries.js';
 const MOST_NAMES = 5;
 const KIDS = (def: string) => text('kids', 'Names (with commas)', def, 48);
 
-export function parents({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
+export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord[] {
   const { heart, rect, union } = G;
   const both = (s: Shape): Shape => union(s, G.mirror(s));
 
@@ -21,7 +21,7 @@ export function parents({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       build: ({ words, font }) => {
         const drawn = fit(words, font, -60, -24, 110, 48);
         const { x1, y } = G.bbox(drawn);
-        return [L('Words', C.rose, union(drawn, heart(x1 + 6, y + 4, 14)))];
+        return [L('Words', C.rose, union(drawn, clear(heart(x1 + 6, y + 4, 14), drawn, [1, 0])))];
       },
     }),
     template({
@@ -77,7 +77,8 @@ export function parents({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
         const names = entries(kids, MOST_NAMES).map((name, i) =>
           fit(name, 'montserrat', -40, 12 + 11 * i, 80, 8),
         );
-        return [L('Words', C.rose, union(fit(words, font, -55, -40, 110, 44), heart(0, 6, 8), ...names))];
+        const word = fit(words, font, -55, -40, 110, 44);
+        return [L('Words', C.rose, union(word, clear(union(heart(0, 6, 8), ...names), word, [0, 1])))];
       },
     }),
     template({

@@ -4,7 +4,7 @@ import { choice, letters, number, template, text, type TemplateRecord } from '..
 
 const PET = (def: string, max = 12) => text('name', "Pet's name", def, max);
 
-export function pets({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
+export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateRecord[] {
   const { circle, heart, union, diff } = G;
 
   /** A paw print at each side, turned outwards. */
@@ -34,17 +34,17 @@ export function pets({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
         text('phone', 'Phone number (small)', '555-0123', 16, { optional: true }),
         letters('luckiest-guy'),
       ],
-      build: ({ name, phone, font }) => [
-        L('Cut', C.sky, diff(A.bone(0, 0, 60, 28), circle(-23.5, 0, 2.2))),
-        L(
-          'Engrave',
-          C.navy,
-          union(
-            phone ? fit(name, font, -15, -7, 34, 9) : fit(name, font, -15, -6, 34, 12),
-            fit(phone, 'montserrat', -13, 4, 30, 4),
-          ),
-        ),
-      ],
+      build: ({ name, phone, font }) => {
+        const bone = A.bone(0, 0, 60, 28);
+        const room = G.offset(bone, -1.1);
+        const top = phone
+          ? within(room, name, font, -16, -6.2, 36, 7.4)
+          : within(room, name, font, -16, -6, 36, 12);
+        return [
+          L('Cut', C.sky, diff(bone, circle(-23.5, 0, 2.2))),
+          L('Engrave', C.navy, union(top, within(room, phone, 'montserrat', -15, 2.6, 34, 3.6))),
+        ];
+      },
     }),
     template({
       id: 'pet-cat-face-name',
@@ -141,14 +141,11 @@ export function pets({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       ],
       build: ({ line1, line2, font }) => {
         const whole = heart(-48, -2, 46);
-        const paw = A.paw(-48, -2, 24);
+        const paw = G.offset(G.offset(A.paw(-48, -2, 24), 0.5), -0.5);
+        const first = fit(line1, 'bebas', -18, -28, 84, 30, { upper: true });
         return [
           L('Heart', C.pink, union(diff(whole, G.offset(paw, 1.2)), G.inter(paw, whole))),
-          L(
-            'Words',
-            C.charcoal,
-            union(fit(line1, 'bebas', -18, -28, 84, 30, { upper: true }), fit(line2, font, -14, 2, 80, 30)),
-          ),
+          L('Words', C.charcoal, union(first, clear(fit(line2, font, -16, 2, 80, 30), first, [0, 1]))),
         ];
       },
     }),
@@ -220,18 +217,30 @@ export function pets({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       use: 'vinyl',
       size: 150,
       fields: [PET('Bubbles'), letters('pacifico')],
-      build: ({ name, font }) => [
-        L('Fish', C.orange, A.fish(-46, 2, 50)),
-        L(
-          'Name and bubbles',
-          C.teal,
-          union(
-            fit(name, font, -22, -10, 92, 34),
-            A.outline(circle(-28, -14, 4), 1),
-            A.outline(circle(-24, -23, 2.6), 0.9),
+      build: ({ name, font }) => {
+        const words = fit(name, font, -14, -18, 100, 40, { ax: 0 });
+        const wave = Array.from(
+          { length: 61 },
+          (_, i) => [-72 + 2.6 * i, 29 + 2 * Math.sin(i / 2.4)] as const,
+        );
+        const bubbles = [
+          [-22, -16, 4.2],
+          [-29, -26, 3],
+          [-21, -33, 2.2],
+        ].map(([x, y, r]) => A.outline(circle(x!, y!, r!), 1.1));
+        return [
+          L('Fish', C.orange, A.fish(-46, 3, 58)),
+          L(
+            'Name and bubbles',
+            C.teal,
+            union(
+              words,
+              clear(union(...bubbles), words, [-1, 0]),
+              clear(G.stroke(wave, 2.2), words, [0, 1], 2),
+            ),
           ),
-        ),
-      ],
+        ];
+      },
     }),
     template({
       id: 'pet-cat-sitting-name',

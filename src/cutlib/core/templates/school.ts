@@ -37,7 +37,7 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
           L('Wood tip', C.tan, tip),
           L('Lead and band', C.charcoal, union(lead, band)),
           L('Eraser', C.pink, eraser),
-          L('Name', C.charcoal, fit(name, font, -50, -10, 110, 20)),
+          L('Name', C.charcoal, fit(name, font, -51, -9, 95, 18)),
         ];
       },
     }),

@@ -9,7 +9,7 @@ const SWEETS = [
   { x: 40, y: 36, color: 'yellow' },
 ] as const;
 
-export function valentine({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
+export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateRecord[] {
   const { heart, rect, union, diff, offset } = G;
 
   return [
@@ -26,18 +26,14 @@ export function valentine({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       ],
       build: ({ a, b, font }) => {
         const whole = heart(0, 0, 100);
+        const room = offset(whole, -6);
+        const first = within(room, a, font, -37, -19, 74, 18);
+        const and = clear(fit('&', 'great-vibes', -5, 0, 10, 8), first, [0, 1]);
+        const free = diff(room, offset(union(first, and), 1.2));
+        const second = within(free, b, font, -21, G.bbox(and).y1 + 1.5, 42, 15, { ay: 0 });
         return [
           L('Heart', C.red, whole),
-          L(
-            'Names',
-            C.white,
-            union(
-              fit(a, font, -35, -28, 70, 23),
-              fit('&', 'great-vibes', -6, -3, 12, 10),
-              fit(b, font, -18, 7, 36, 14),
-              A.outline(offset(whole, -3.5), 1.1),
-            ),
-          ),
+          L('Names', C.white, union(first, and, second, A.outline(offset(whole, -3.5), 1.1))),
         ];
       },
     }),
@@ -60,10 +56,13 @@ export function valentine({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       use: 'layered',
       size: 100,
       fields: [text('words', 'Words', 'Be Mine', 12), letters('pacifico')],
-      build: ({ words, font }) => [
-        L('Heart', C.pink, heart(0, 0, 100)),
-        L('Words', C.white, fit(words, font, -36, -24, 72, 34)),
-      ],
+      build: ({ words, font }) => {
+        const whole = heart(0, 0, 100);
+        return [
+          L('Heart', C.pink, whole),
+          L('Words', C.white, within(offset(whole, -3), words, font, -36, -24, 72, 34)),
+        ];
+      },
     }),
     template({
       id: 'val-conversation-hearts',
@@ -150,14 +149,17 @@ export function valentine({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
         text('small', 'Small words', 'Love you', 12, { optional: true }),
         letters('pacifico'),
       ],
-      build: ({ to, small, font }) => [
-        L('Tag', C.red, diff(heart(0, 0, 70), G.circle(0, -11.5, 2.6))),
-        L(
-          'Words',
-          C.white,
-          union(fit(to, font, -22, -7, 44, 16), fit(small, 'montserrat', -10.5, 11.5, 21, 5)),
-        ),
-      ],
+      build: ({ to, small, font }) => {
+        const whole = heart(0, 0, 70);
+        const punched = G.circle(0, -11.5, 2.6);
+        const room = diff(offset(whole, -1.5), offset(punched, 1.2));
+        const name = within(room, to, font, -22, -7, 44, 16);
+        const free = diff(room, offset(name, 1));
+        return [
+          L('Tag', C.red, diff(whole, punched)),
+          L('Words', C.white, union(name, within(free, small, 'montserrat', -10.5, 11.5, 21, 5))),
+        ];
+      },
     }),
     template({
       id: 'val-class-valentine',
@@ -199,9 +201,14 @@ export function valentine({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
         const left = G.rotate(A.heartLine(-18, 0, 64, 5), -14, -18, 0);
         const right = G.rotate(A.heartLine(18, 0, 64, 5), 14, 18, 0);
         const over = G.inter(left, rect(-60, -40, 60, 25));
+        const free = diff(rect(-80, -60, 160, 120), offset(union(left, right), 1.5));
         return [
           L('Hearts', C.red, union(left, diff(right, offset(over, 1.4)))),
-          L('Initials', C.rose, union(fit(a, font, -30, -8, 18, 18), fit(b, font, 12, -8, 18, 18))),
+          L(
+            'Initials',
+            C.rose,
+            union(within(free, a, font, -36.5, -10, 19, 19), within(free, b, font, 17.5, -10, 19, 19)),
+          ),
         ];
       },
     }),

@@ -7,7 +7,7 @@ const SCRIPT = letters('great-vibes');
 const DATE = text('date', 'Date', '06.20.2027', 16, { optional: true });
 
 export function wedding(kit: TemplateKit): TemplateRecord[] {
-  const { G, A, C, fit, L } = kit;
+  const { G, A, C, fit, within, clear, L } = kit;
   const { heart, rect, union, diff } = G;
 
   /** Two sprigs that mirror each other. */
@@ -74,17 +74,13 @@ export function wedding(kit: TemplateKit): TemplateRecord[] {
       use: 'vinyl',
       size: 150,
       fields: [text('word', 'Word', 'Table', 12), number('num', 'Number', 1, 0, 99), SCRIPT],
-      build: ({ word, num, font }) => [
-        L(
-          'Words',
-          C.charcoal,
-          union(
-            fit(word, font, -31, -38, 62, 24),
-            fit(String(num), 'bebas', -32, -8, 64, 50),
-            laurels(6, 58, 100, 240, 9),
-          ),
-        ),
-      ],
+      build: ({ word, num, font }) => {
+        const wreath = laurels(6, 58, 100, 240, 9);
+        const free = diff(rect(-60, -60, 120, 130), G.offset(wreath, 1.5));
+        const top = within(free, word, font, -31, -38, 62, 24);
+        const number = clear(fit(String(num), 'bebas', -32, -8, 64, 50), top, [0, 1]);
+        return [L('Words', C.charcoal, union(top, number, wreath))];
+      },
     }),
     template({
       id: 'wed-welcome-sign',
@@ -122,19 +118,14 @@ export function wedding(kit: TemplateKit): TemplateRecord[] {
       use: 'vinyl',
       size: 150,
       fields: [text('a', 'First initial', 'S', 1), text('b', 'Second initial', 'M', 1), DATE, SCRIPT],
-      build: ({ a, b, date, font }) => [
-        L(
-          'Monogram',
-          C.gold,
-          union(
-            laurels(0, 60, 105, 255, 10),
-            fit(a, font, -36, -30, 30, 40),
-            fit('&', 'great-vibes', -6, -6, 12, 14),
-            fit(b, font, 6, -24, 30, 40),
-            fit(date, 'montserrat', -22, 26, 44, 7),
-          ),
-        ),
-      ],
+      build: ({ a, b, date, font }) => {
+        const and = fit('&', 'great-vibes', -6, -6, 12, 14);
+        const left = clear(fit(a, font, -36, -30, 30, 40), and, [-1, 0]);
+        const right = clear(fit(b, font, 6, -24, 30, 40), union(and, left), [1, 0]);
+        const initials = union(left, and, right);
+        const under = clear(fit(date, 'montserrat', -22, 26, 44, 7), initials, [0, 1]);
+        return [L('Monogram', C.gold, union(laurels(0, 60, 105, 255, 10), initials, under))];
+      },
     }),
     template({
       id: 'wed-just-married',
