@@ -32,6 +32,11 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await tab(page, 'Team');
     await page.locator('#tab-team li button').first().click();
   },
+  workshop: (page) => page.locator('#wsBtn').click(),
+  'workshop-object': (page) => editing(page, 'object'),
+  'workshop-edit': (page) => editing(page, 'edit'),
+  'workshop-sculpt': (page) => editing(page, 'sculpt'),
+  'workshop-paint': (page) => editing(page, 'paint'),
   settings: (page) => page.locator('#settingsBtn').click(),
   about: (page) => fromSettings(page, 'About your business…'),
   starter: (page) => fromSettings(page, 'Run the starter pack'),
@@ -74,6 +79,20 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
 
 /** Screens of an office that nobody has set up yet. */
 export const NEW_OFFICE = ['setup', 'setup-key'];
+
+async function editing(page: Page, mode: string): Promise<void> {
+  await page.locator('#wsBtn').click();
+  await page.locator('.model-card', { hasText: 'A frog' }).click();
+  await page.locator('#wsEdit').click();
+  await page.locator('#wsParts button').first().click();
+  await page.keyboard.press('g');
+  await page.locator('#wsFit').click();
+  await page.locator(`[data-mode=${mode}]`).click();
+  await page.locator(`[data-mode=${mode}][aria-selected=true]`).waitFor();
+  const { x, y, width, height } = (await page.locator('#wsCanvas').boundingBox())!;
+  await page.mouse.move(x + width * 0.46, y + height * 0.6);
+  await page.waitForTimeout(1000);
+}
 
 async function fromSettings(page: Page, button: string): Promise<void> {
   await page.locator('#settingsBtn').click();

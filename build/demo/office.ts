@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { defaults, teamFrom } from '../../src/office/core/defaults.js';
 import type { InboxItem, OfficeState, Schedule } from '../../src/office/core/state.js';
+import { demoModels } from './models.js';
 import { png, post, preview, thumb } from './pictures.js';
 import { RESULTS } from './results.js';
 import { glb, stl, vase } from './vase.js';
@@ -42,9 +43,12 @@ export async function demoOffice(documents: string, now = new Date()): Promise<O
       turns: result.turns.map((turn) => ({ ...turn, answer: result.text, at: at(ago) })),
     }),
   }));
-  state.inbox = [...written, await vaseItem(documents, at(28)), await postItem(documents, at(20))].sort(
-    (a, b) => b.at - a.at,
-  );
+  const models = await demoModels(documents, at);
+  state.inbox = [
+    ...written,
+    ...(models.length ? models : [await vaseItem(documents, at(28))]),
+    await postItem(documents, at(20)),
+  ].sort((a, b) => b.at - a.at);
   state.schedules = schedules(at(24 * 20), at(1.5));
 
   Object.assign(state.usage, {

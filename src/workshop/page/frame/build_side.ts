@@ -33,7 +33,12 @@ export function buildSide(build: Build): Drawn {
         ),
       ),
       !end && !steps.some(({ state }) => state === 'running') && el('p.spinner', status),
-      end && el('p.message', { class: end.ok ? 'good' : '' }, end.words),
+      end &&
+        end.words
+          .split('\n')
+          .map((line, i) =>
+            el(i ? 'p' : 'p.message', { key: `w${i}`, class: !i && end.ok ? 'good' : '' }, line),
+          ),
     ),
     said && !end && el('div.says', { key: 'says' }, el('img', { src: pic, alt: '' }), el('p', said)),
   ];

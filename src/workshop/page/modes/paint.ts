@@ -1,14 +1,13 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
-import { colorNames } from '../../../editor/core/filaments.js';
 import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from '../../core/paint.js';
 import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
 import { segments, slider, toolButton } from '../frame/tool_button.js';
 import { redraw, shop } from '../shop.js';
-import { colorRow } from '../side/colors.js';
+import { colorRow, namesOf } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
 import { Ring } from '../view/ring.js';
@@ -54,6 +53,8 @@ export const paintMode: Mode = {
     const part = atWork();
     if (part) {
       const { low, high } = part.record;
+      const [first, second] = palette();
+      if (!palette().includes(now.color)) now.color = second ?? first;
       now.size = Math.max(1, Math.round(Math.max(...low.map((v, i) => high[i] - v)) / 9));
     }
     return ready;
@@ -132,7 +133,7 @@ export const paintMode: Mode = {
 
 function colors(): Drawn {
   const all = palette();
-  const names = colorNames(all);
+  const names = namesOf(all);
   const add = (color: string) => {
     if (!palette().includes(color)) extra.push(color);
     adding = false;
@@ -159,7 +160,7 @@ function colors(): Drawn {
       ),
     ),
     adding
-      ? colorRow('New color', undefined, add, 12)
+      ? colorRow('New color', undefined, add, 15)
       : press(
           'Add a color',
           () => {

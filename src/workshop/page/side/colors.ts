@@ -13,11 +13,27 @@ export const FILAMENTS: readonly { name: string; color: string }[] = [
   { name: 'Blush', color: '#eba79a' },
   { name: 'Lilac', color: '#b79ad6' },
   { name: 'Green', color: '#2f7d46' },
+  { name: 'Lime', color: '#6fb042' },
+  { name: 'Orange', color: '#e8792b' },
+  { name: 'White', color: '#ffffff' },
   { name: 'Black', color: '#2b2b33' },
 ];
 
+const rgb = (color: string) => [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
+
+/** The filament that comes nearest. */
 export function nameOf(color: string): string {
-  return FILAMENTS.find((one) => one.color === color.toLowerCase())?.name ?? color.toUpperCase();
+  const far = (other: string) => rgb(other).reduce((sum, c, i) => sum + (c - rgb(color)[i]) ** 2, 0);
+  return FILAMENTS.reduce((best, one) => (far(one.color) < far(best.color) ? one : best)).name;
+}
+
+/** Alike ones are numbered: "Red", "Red 2". */
+export function namesOf(colors: readonly string[]): string[] {
+  const names = colors.map(nameOf);
+  return names.map((name, i) => {
+    const before = names.slice(0, i).filter((other) => other === name).length;
+    return before ? `${name} ${before + 1}` : name;
+  });
 }
 
 /** A row of filaments, and + for any other color. */
