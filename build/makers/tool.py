@@ -1,0 +1,65 @@
+"""Runs inside the engine for `npm run makers`: makes what the jobs on standard input ask for, one JSON line each."""
+
+import hashlib
+import json
+import os
+import sys
+import time
+import traceback
+import zlib
+from pathlib import Path
+
+# The engine writes its own remarks to standard output.
+OUT = os.fdopen(os.dup(1), 'wb', buffering=0)
+os.dup2(os.open(os.devnull, os.O_WRONLY), 1)
+sys.dont_write_bytecode = True
+sys.path[:0] = [str(Path(__file__).parents[2] / 'src/engine/blender'), str(Path(__file__).parent)]
+
+import commands  # noqa: E402
+import wire  # noqa: E402
+
+commands.load()
+
+
+def say(**result):
+    line = json.dumps(wire._plain(result), ensure_ascii=False).encode() + b'\n'
+    while line:
+        line = line[OUT.write(line) :]
+
+
+def run(job):
+    """Makes one thing the way the application does."""
+    from makers.shared import pictures
+
+    pictures.QUALITY.update(job.get('quality') or {'scale': 1.0, 'samples': 1.0})
+    os.makedirs(job['out'], exist_ok=True)
+    start = time.process_time()
+    command = {k: job[k] for k in ('recipe', 'params', 'out', 'open') if job.get(k) is not None}
+    try:
+        reply = {'ok': True, **commands.run('studio', command)}
+    except wire.Refused as error:
+        reply = {'ok': False, 'error': str(error)}
+    except Exception:
+        reply = {'ok': False, 'error': 'crashed', 'detail': traceback.format_exc()[-3000:]}
+    answer = {'id': job.get('id'), 'reply': reply, 'seconds': round(time.process_time() - start, 1)}
+    if job.get('judge') and reply['ok']:
+        from judge import faults, print_of
+
+        answer['faults'] = faults(reply, job)
+        answer['print'] = print_of(reply, job['out'])
+    return answer
+
+
+def main():
+    for line in sys.stdin.buffer:
+        job = json.loads(line)
+        if job.get('do') == 'things':
+            from things import write
+
+            say(things=write(job['out']))
+        else:
+            say(**run(job))
+    os._exit(0)
+
+
+main()

@@ -1,0 +1,205 @@
+"""A logo as a cookie cutter, stamp, sign, magnet, keychain or coaster."""
+
+import numpy as np
+from kit.cake import cake
+from kit.outline import circle, rect
+from kit.plane import distance, inside
+from kit.place import moved, turned
+from kit.props import key_ring
+from kit.solid import lathe
+from kit.work import area, box, center, diff, filled, inter, mirror, move, offset, ring, scale, size, soften, tied, union
+
+from .shared.answer import asked, model
+from .shared.trace import bolder, traced
+
+SIZES = {
+    'cookie_cutter': 'cutter_size', 'stamp': 'stamp_size', 'sign': 'sign_size', 'magnet': 'magnet_size',
+    'keychain': 'keychain_size', 'coaster': 'coaster_size',
+}  # fmt: skip
+PASTRY = '#7a55c4'
+
+
+def run(params, out, say):
+    p = asked(params)
+    say('Tracing your logo')
+    p.size = getattr(p, SIZES[p.kind])
+    colored = p.own_color and p.kind not in ('cookie_cutter', 'stamp')
+    logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored)
+    say('Building it')
+    title, bodies, tip, more = KINDS[p.kind](p, logo)
+    return model(out, bodies, title, tip, say, look='logo', **more)
+
+
+def whole(region, reach):
+    """One outline around everything, without holes and without notches that dough would stick in."""
+    region = filled(offset(filled(region), reach))
+    if len(region) > 1:
+        region = filled(tied(region, reach * 2.5))
+    region = soften(filled(offset(region, -reach)), 0, reach * 0.5)
+    return [max(region, key=lambda line: area([line]))]
+
+
+def to(region, longest):
+    w, h = size(region)
+    return scale(region, longest / max(w, h))
+
+
+def inked(logo, longest, least=0.9):
+    """The logo as layers for a cake, the lowest colour first, thin strokes wide enough for a nozzle."""
+    k = longest / max(size(logo.ink))
+    rows = [(c, scale(r, k)) for c, r in logo.colors] or [(None, scale(logo.ink, k))]
+    return [(c, bolder(r, least)) for c, r in rows]
+
+
+def layers_of(p, rows, z0, z1, **how):
+    """Cake layers and colours; near-equal colours would be one filament anyway."""
+    names = {}
+    layers = []
+    for i, (c, region) in enumerate(rows, 1):
+        name = 'Logo' if len(rows) == 1 else f'Logo color {i}'
+        names[name] = c or p.logo_color
+        layers.append((region, z0, z1, name, how) if how else (region, z0, z1, name))
+    return layers, names
+
+
+def cookie_cutter(p, logo):
+    shape = center(mirror(to(whole(logo.ink, 2.5), p.size)))
+    h, edge = p.cutter_height, p.wall
+    around = lambda by: diff(offset(shape, by), shape)
+    body = cake(
+        [(around(edge + 3.6), 0, 2.4, 'Cutter', {'foot': 0.4}), (around(edge + 0.9), 2.4, h * 0.6, 'Cutter'), (around(edge), h * 0.6, h, 'Cutter')],
+        {'Cutter': PASTRY},
+    )
+    title, tip = 'Cookie cutter', 'Print it as it lies, the cutting edge up. Wash it by hand.'
+    show = body
+    if p.inner != 'none':
+        # What faces the dough is the mirror image, like the cutter itself.
+        art = center(mirror(logo.ink))
+        k = p.size / max(size(whole(logo.ink, 2.5)))
+        art = scale(art, k)
+        x0, y0, x1, y1 = box(shape)
+        plate = offset(shape, -0.7)
+        art = bolder(art, 1.2)
+        inner = offset(plate, -1.0)
+        art = inter(art, inner)
+        if p.inner == 'press':
+            layers = [(plate, 0, 3, 'Embosser', {'foot': 0.4}), (art, 3, 5.5, 'Embosser')]
+        else:
+            layers = [(plate, 0, 5.5, 'Embosser', {'foot': 0.4}), (art, 3, 9, None)]
+        stamp = cake(layers, {'Embosser': '#e0a33a'})
+        grip = lathe('Knob', '#e0a33a', [(0, 0), (9, 0), (10, 1), (10, 4), (6, 10), (6, 14), (0, 14)], 48)
+        gap = x1 - x0 + 12
+        body = body + moved(stamp, gap) + [grip.moved(gap / 2, y0 - 16)]
+        show = body
+        title = 'Cookie cutter and embosser'
+        tip += ' Glue the knob to the embosser\'s back.'
+    return title, body, tip, {'show': show, 'colored': False, 'shot': {'view': (16, 44)}}
+
+
+def stamp(p, logo):
+    art = bolder(center(mirror(to(logo.ink, p.size))), 0.8)
+    w, h = size(art)
+    plate = rect(w + 5, h + 5, 3)
+    neck = min(5.0, min(w, h) / 2 - 1)
+    layers = [(plate, 0, 5, 'Stamp', {'foot': 0.4}), (art, 5, 7.4, 'Stamp'), (circle(neck + 0.15), 0, 3.2, None)]
+    bodies = cake(layers, {'Stamp': PASTRY})
+    grip = min(13, max(8, min(w, h) / 2))
+    profile = [(0, 0), (grip - 2, 0), (grip, 2), (grip * 0.95, 12), (grip * 0.55, 24), (grip * 0.8, 32), (neck, 32), (neck, 34.9), (0, 34.9)]
+    handle = lathe('Handle', '#e0a33a', profile, 64)
+    x = w / 2 + grip + 10
+    tip = 'Print it with the picture up; it is mirrored, so its print reads right. The handle pushes into the back.'
+    return 'Stamp', [*bodies, handle.moved(x)], tip, {'colored': False, 'shot': {'view': (22, 42)}}
+
+
+def sign(p, logo):
+    pad = p.size * 0.07
+    if p.sign_shape == 'outline':
+        rows = inked(logo, p.size * 0.9)
+        plate = whole(union(*[r for _, r in rows]), p.size * 0.02)
+        plate = offset(plate, p.size * 0.05)
+    elif p.sign_shape == 'circle':
+        w, h = size(logo.ink)
+        rows = inked(logo, (p.size - 2 * pad) * max(w, h) / np.hypot(w, h) * 1.02)
+        plate = circle(p.size / 2)
+    else:
+        rows = inked(logo, p.size - 2 * pad)
+        w, h = size([line for _, r in rows for line in r])
+        plate = rect(w + 2 * pad, h + 2 * pad, pad)
+    t = p.sign_thickness
+    layers, names = layers_of(p, rows, t, t + p.sign_relief)
+    bodies = cake([(plate, 0, t, 'Base', {'top': min(1, t / 3), 'foot': 0.4}), *layers], {'Base': p.base_color, **names})
+    high = size(plate)[1]
+    show = moved(turned(bodies, 'x', 80), 0, 0, high / 2)
+    return 'Logo sign', bodies, 'Print it flat. Hang it with strong tape.', {'show': show, 'shot': {'view': (16, 12)}}
+
+
+def magnet(p, logo):
+    edge = max(1.6, p.size * 0.035)
+    rows = inked(logo, p.size - 2 * edge)
+    plate = offset(whole(union(*[r for _, r in rows]), 1.5), edge)
+    deep = p.magnet_h + 0.2
+    t = deep + 1.0
+    # The pocket goes where the plate is widest.
+    x, y, free = roomiest(plate)
+    r = p.magnet_d / 2 + 0.15
+    if free < r + 0.8:
+        plate = soften(union(plate, move(circle(r + 1.6), x, y)), 0, 2)
+    layers, names = layers_of(p, rows, t, t + 1.2)
+    layers = [(plate, 0, t, 'Base', {'top': 0.6, 'foot': 0.3}), *layers, (move(circle(r), x, y), 0, deep, None)]
+    bodies = cake(layers, {'Base': p.base_color, **names})
+    tip = f'Glue a {p.magnet_d:g} × {p.magnet_h:g} mm magnet into the pocket on its back.'
+    return 'Fridge magnet', bodies, tip, {'shot': {'view': (10, 62)}}
+
+
+def roomiest(region):
+    x0, y0, x1, y1 = box(region)
+    xs, ys = np.meshgrid(np.linspace(x0, x1, 50), np.linspace(y0, y1, 50))
+    at = np.column_stack([xs.ravel(), ys.ravel()])
+    at = at[inside(at, region)]
+    d = distance(at, region, max(x1 - x0, y1 - y0))
+    # The middle wins where several places are about as wide.
+    i = int((d - 0.02 * np.hypot(at[:, 0] - (x0 + x1) / 2, at[:, 1] - (y0 + y1) / 2)).argmax())
+    return float(at[i, 0]), float(at[i, 1]), float(d[i])
+
+
+def keychain(p, logo):
+    edge = 2.2
+    rows = inked(logo, p.size - 2 * edge - 5, 0.8)
+    art = union(*[r for _, r in rows])
+    plate = offset(whole(art, 2), edge)
+    points = np.concatenate(plate)
+    top = points[points[:, 1] > points[:, 1].max() - 1]
+    x, y = float(top[:, 0].mean()), float(top[:, 1].max()) + 2.2
+    hole = move(circle(2.3), x, y)
+    plate = diff(soften(union(plate, move(circle(4.6), x, y), move(rect(8, 4), x, y - 3)), 0, 2), hole)
+    k = p.size / max(size(plate))
+    plate, hole, rows = scale(plate, k), (x * k, y * k), [(c, scale(r, k)) for c, r in rows]
+    layers, names = layers_of(p, rows, 3, 4.2)
+    bodies = cake([(plate, 0, 3, 'Base', {'top': 0.5, 'foot': 0.3}), *layers], {'Base': p.base_color, **names})
+    loop = [b.turned('z', -90) for b in key_ring(0, 0, 0)]
+    show = [*bodies, *moved(loop, hole[0], hole[1], 1.5)]
+    return 'Logo keychain', bodies, 'Print it flat; it takes a normal key ring.', {'show': show, 'shot': {'view': (12, 55)}}
+
+
+def coaster(p, logo):
+    plate = circle(p.size / 2) if p.coaster_shape == 'round' else rect(p.size, p.size, p.size * 0.09)
+    rows = inked(logo, p.size * p.logo_scale / 100)
+    w, h = size([line for _, r in rows for line in r])
+    far = np.hypot(w, h) / 2 if p.coaster_shape == 'round' else max(w, h) / 2
+    room = p.size / 2 - 4.5
+    if far > room and p.coaster_shape == 'round':
+        # Only corners that are really drawn count.
+        far = max(float(np.hypot(*line.T).max()) for _, r in rows for line in r)
+        rows = [(c, scale(r, min(1, room / far))) for c, r in rows]
+    # The logo lies flush, so that a glass stands flat; the rim keeps drops in.
+    layers, names = layers_of(p, rows, 2.2, 3)
+    bodies = cake(
+        [(plate, 0, 3, 'Base', {'foot': 0.4}), *layers, (ring(plate, 2.2), 3, 4.6, 'Base', {'top': 0.6})],
+        {'Base': p.base_color, **names},
+    )
+    return 'Coaster', bodies, 'The logo lies flush in the plate: print it in two or more colors.', {'shot': {'view': (12, 52)}}
+
+
+KINDS = {
+    'cookie_cutter': cookie_cutter, 'stamp': stamp, 'sign': sign, 'magnet': magnet, 'keychain': keychain, 'coaster': coaster,
+}  # fmt: skip

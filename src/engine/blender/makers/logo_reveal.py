@@ -1,0 +1,88 @@
+"""Five seconds in which a logo arrives: as video, poster and 3D file."""
+
+import os
+
+import numpy as np
+from kit.cake import cake
+from kit.place import stand
+from kit.work import size
+from scene import parts, stl
+from commands import files as write
+
+from .shared import film, finish
+from .shared.answer import asked, entry, only_files, parted
+from .shared.trace import bolder, traced
+
+SECONDS = 5.0
+ARRIVED = 2.4
+BACKS = {
+    # backdrop, the air's light, key light, rim light
+    'dark': ('#15171d', 0.5, 0.9, 1.6),
+    'light': ('#e9ebef', 0.9, 1.0, 0.5),
+}
+
+
+def run(params, out, say):
+    p = asked(params)
+    say('Tracing your logo')
+    own = p.style in ('glossy', 'neon')
+    logo = traced(p.image, p.detail, p.threshold, p.invert, 100, own)
+    say('Making it 3D')
+    rows = logo.colors or [('#2a2a2e', logo.ink)]
+    names = {f'Logo {i}': shining(c) if p.style == 'neon' else c for i, (c, _) in enumerate(rows, 1)}
+    layers = [(bolder(r, 0.7), 0, 9, name, {'top': 0.9, 'foot': 0.5}) for name, (_, r) in zip(names, rows)]
+    high = size(logo.ink)[1]
+    made = parted(stand(cake(layers, names), 0, 4.5, high / 2))
+    glb, solid = os.path.join(out, 'logo.glb'), os.path.join(out, 'logo.stl')
+    stl.save(solid, stl.whole(made))
+    for part in made:
+        finish.dressed(part, p.style)
+    write.glb(glb)
+    back = BACKS.get(p.background) or (p.bg_color, 0.7, 0.9, 1.0)
+    if p.style == 'neon':
+        back = (back[0], back[1] * 0.4, back[2] * 0.25, back[3] * 0.4)
+    px = int(p.quality)
+    frame = (px * 16 // 9, px) if p.aspect == 'wide' else (px, px)
+    starts = [parts.matrix(part) for part in made]
+    middle = (0, 0, high / 2)
+    sweep = []
+
+    def light(studio):
+        finish.mirrored(studio, 0.25 if p.style == 'neon' else 0.9)
+        sweep.append(finish.strip(studio, (-160, -130, high), middle, (14, 160), 0.0 if p.style == 'neon' else 4e5))
+
+    def move(t, _):
+        k = film.ease(t / ARRIVED)
+        # After its arrival it never stands quite still.
+        drift = 5 * np.sin((t - ARRIVED) * 0.9) * k
+        how = {
+            'spin': {'angle': (1 - k) * -540 + drift, 'scale': 0.15 + 0.85 * k},
+            'rise': {'angle': drift, 'shift': (0, 0, (1 - k) * -1.3 * high)},
+            'flip': {'angle': (1 - k) * -360 + drift * 0.6, 'axis': 'X', 'scale': 0.3 + 0.7 * k},
+        }[p.motion]
+        for part, start in zip(made, starts):
+            film.turned_by(part, start, about=middle, **how)
+        # A band of light wanders over the front.
+        x = -190 + 380 * min(max((t - 0.8) / 3.2, 0), 1)
+        sweep[0].location = (x, -150, high * 0.8)
+
+    poster = os.path.join(out, 'poster.png')
+    video = film.shoot(
+        made, os.path.join(out, 'logo.mp4'), back, frame, SECONDS, move, say, light, (0, 4), 20, 0.82, poster=(poster, SECONDS - 0.9, [v * 1080 // px for v in frame]),
+    )  # fmt: skip
+    files = [
+        entry(video, f'Video, {p.quality}p'),
+        entry(poster, 'Poster picture'),
+        entry(glb, '3D file for presentations and web pages'),
+        entry(solid, 'STL to print it'),
+    ]
+    return only_files('Logo animation', f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.', files, poster)
+
+
+def shining(color):
+    """Black can't glow."""
+    light = [int(color[i : i + 2], 16) for i in (1, 3, 5)]
+    if max(light) < 70:
+        return '#38c9ff'
+    k = 255 / max(light)
+    return '#' + ''.join(f'{min(255, round(v * k)):02x}' for v in light)

@@ -1,0 +1,198 @@
+"""Names as keychains, signs, cake toppers and desk name plates; base and letters are parts of their own."""
+
+import numpy as np
+from kit.cake import cake
+from kit.outline import circle, polygon, rect
+from kit.place import moved, turned
+from kit.props import key_ring
+from kit.solid import loft
+from kit.text import text
+from kit.work import box, center, diff, filled, move, offset, ring, scale, size, soften, tied, union
+from wire import Refused
+
+from .shared.answer import asked, model
+
+THICK = 3.0
+LOOP = 2.3
+"""Radius of the hole for a key ring"""
+
+
+def run(params, out, say):
+    # `raise` is a word of Python's own.
+    p = asked({**params, 'letters': params['raise']})
+    words = '\n'.join(row.strip() for row in p.text.split('\n') if row.strip())
+    if not text(words or ' ', 10, p.font):
+        raise Refused('Type a name or some words first.')
+    say('Drawing the letters')
+    bodies, show, tip, shot = KINDS[p.kind](p, words)
+    name = ' '.join(words.split())
+    kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[p.kind]
+    return model(out, bodies, f'{name} {kind}', tip, say, show=show, shot=shot)
+
+
+def fitted(draw, wide):
+    """`draw(text width)` gives the outline whose whole width has to be `wide`."""
+    inner = wide * 0.8
+    for _ in range(5):
+        whole = draw(inner)[0]
+        inner += wide - size(whole)[0]
+    return draw(max(inner, 5))
+
+
+def keychain(p, words):
+    words = words.replace('\n', ' ')
+
+    def draw(inner):
+        name = text(words, 100, p.font)
+        w, h = size(name)
+        k = min(inner / w, inner * 0.75 / h)
+        name = scale(name, k)
+        if p.style != 'letters':
+            name = offset(name, 0.15)
+        if p.style == 'plate':
+            w, h = size(name)
+            plate = rect(max(w, h * 0.8) + 7, h + 8, (h + 8) * 0.28)
+        elif p.style == 'letters':
+            name = tied(offset(name, 0.35), 2.2)
+            plate = name
+        else:
+            plate = soften(filled(offset(name, 2.6)), 0, 3)
+            if sum(1 for _ in plate) > 1:
+                plate = filled(tied(plate, 5))
+        x0, y0, x1, y1 = box(plate)
+        # The loop sits where the plate reaches furthest to the left, so that it always hangs together.
+        points = np.concatenate(plate)
+        y = float(points[points[:, 0] < x0 + 1.5][:, 1].mean())
+        hole = move(circle(LOOP), x0 - LOOP - 0.3, y)
+        eye = move(circle(LOOP + 2.2), x0 - LOOP - 0.3, y)
+        arm = move(rect(6, 4.4), x0 + 0.5, y) if p.style == 'letters' else move(rect(5, 4.4), x0 + 0.4, y)
+        plate = diff(soften(union(plate, eye, arm), 0, 1.2 if p.style == 'outline' else 0), hole)
+        return plate, name, hole
+
+    plate, name, hole = fitted(draw, p.kc_width)
+    x = -(box(plate)[0] + box(plate)[2]) / 2
+    plate, name, hole = (move(r, x) for r in (plate, name, hole))
+    if p.style == 'letters':
+        layers = [(plate, 0, THICK, 'Base', {'foot': 0.3}), (name, 1.2, THICK + p.letters, 'Text', {'top': 0.3})]
+    else:
+        layers = [(plate, 0, THICK, 'Base', {'top': 0.5, 'foot': 0.3}), (name, THICK, THICK + p.letters, 'Text', {'top': 0.3})]
+    if p.border and p.style != 'letters':
+        layers.append((ring(plate, 1.2), THICK - 0.6, THICK + p.letters, 'Text'))
+    elif p.border:
+        layers.append((diff(offset(plate, 1.4), hole), 0, 1.2, 'Base'))
+    bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
+    at = (np.array(box(hole)[:2]) + box(hole)[2:]) / 2
+    show = [*bodies, *as_list(key_ring(at[0], at[1], THICK / 2))]
+    return bodies, show, 'Print it flat; it takes a normal key ring.', {'view': (14, 50)}
+
+
+def as_list(bodies):
+    return bodies if isinstance(bodies, list) else [bodies]
+
+
+def plate_of(p, words, wide, share=0.14):
+    """A text in a rectangle of this width with good margins: (width, height, text)."""
+    name = text(words, 100, p.font, leading=1.45)
+    w, h = size(name)
+    pad = wide * share / 2
+    k = min((wide - 2 * pad) / w, wide * 0.62 / h)
+    name = center(scale(name, k))
+    return max(h * k + 2 * pad * 0.9, wide * 0.2), name
+
+
+def sign(p, words):
+    wide = p.sign_width
+    high, name = plate_of(p, words, wide)
+    r = min(high * 0.18, 14)
+    holes = []
+    if p.mount == 'screws':
+        wide_free = size(name)[0]
+        if wide_free > wide - 34:
+            name = scale(name, (wide - 34) / wide_free)
+        holes = [move(circle(2.3), x, 0) for x in (-wide / 2 + 8, wide / 2 - 8)]
+    thick = 4.0
+    plate = rect(wide, high, r)
+    layers = [(plate, 0, thick, 'Base', {'top': 0.8, 'foot': 0.4}), (name, thick, thick + p.letters, 'Text', {'top': 0.3})]
+    if p.border:
+        layers.append((diff(offset(plate, -2.5), offset(plate, -4.5)), thick, thick + p.letters, 'Text'))
+    for h in holes:
+        layers += [(h, 0, 99, None), (offset(h, 2), thick - 2, 99, None)]
+    bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
+    if p.mount != 'stand':
+        tip = 'Two countersunk holes take 4 mm screws.' if holes else 'Hang it with tape, or lean it on a shelf.'
+        return bodies, moved(turned(bodies, 'x', 82), 0, 0, high / 2), tip, {'view': (16, 12)}
+    foot, show = stand_for(wide, high, thick, p.base_color, bodies)
+    return bodies + foot, show, 'Push the sign into the groove of its stand.', {'view': (18, 14)}
+
+
+def stand_for(wide, high, thick, color, bodies, lean=12):
+    """A separate foot with a groove that holds a plate leaning back: (foot beside the plate, the two assembled)."""
+    long, deep = min(wide * 0.62, 160), max(28, high * 0.42)
+    t = thick + 0.3
+    tan = np.tan(np.radians(lean))
+    # Seen from the side; the groove leans like the plate.
+    side = polygon([(-deep / 2, 0), (deep / 2, 0), (deep / 2, 5), (deep * 0.12 + 9, 12), (-deep * 0.12 - 7, 12), (-deep / 2, 5)])
+    x = -t / 2 - 1
+    groove = polygon([(x, 4), (x + t, 4), (x + t + 10 * tan, 14), (x + 10 * tan, 14)])
+    foot = cake([(soften(diff(side, groove), 0.4, 0), 0, long, 'Stand', {'foot': 0.4, 'top': 0.4})], {'Stand': color})
+    upright = moved(turned(turned(foot, 'x', 90), 'z', 90), -long / 2)
+    lying = moved(upright, 0, -high / 2 - deep / 2 - 8)
+    plate = turned(bodies, 'x', 90 - lean)
+    c, s = np.cos(np.radians(90 - lean)), np.sin(np.radians(90 - lean))
+    low = np.array([-high / 2 * c, -high / 2 * s])
+    return lying, [*moved(plate, 0, x + t - low[0], 4 - low[1]), *upright]
+
+
+def topper(p, words):
+    """Letters and lines tied together, on a bar with two stakes."""
+    bar = 4.0
+
+    def draw(inner):
+        name = text(words, 100, p.font, leading=1.3)
+        w, h = size(name)
+        name = offset(scale(name, inner / w), 0.35 if p.font == 'great-vibes' else 0.2)
+        x0, y0, x1, y1 = box(name)
+        word = tied(name, 2.6)
+        # The bar catches the feet of the lowest letters.
+        low = lowest(name, p.font)
+        rail = move(rect((x1 - x0) * 0.8, bar, bar / 2), (x0 + x1) / 2, low - bar / 2 + 1.2)
+        return union(word, rail), low - bar + 1.2
+
+    whole, y = fitted(draw, p.topper_width)
+    whole = tied(whole, 3)
+    wide = size(whole)[0]
+    long = 65
+    stake = lambda x: polygon([(x - 2.4, y + 3), (x - 2.4, y - long + 9), (x, y - long), (x + 2.4, y - long + 9), (x + 2.4, y + 3)])
+    x0, _, x1, _ = box(whole)
+    mid = (x0 + x1) / 2
+    whole = union(whole, stake(mid - wide * 0.27), stake(mid + wide * 0.27))
+    bodies = cake([(center(whole), 0, THICK, 'Text', {'top': 0.4})], {'Text': p.text_color})
+    high = size(whole)[1]
+    return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), 'One piece; print it lying flat, in a food-safe filament.', {'view': (14, 6)}
+
+
+def lowest(name, _font):
+    """Where most letters stand: descenders hang through the bar."""
+    bottoms = sorted(box([line])[1] for line in name if len(line) > 2)
+    low = [b for b in bottoms if b < bottoms[0] + (box(name)[3] - box(name)[1]) * 0.22]
+    return float(np.median(low))
+
+
+def name_plate(p, words):
+    """A wedge whose front leans back; prints standing as it is used."""
+    wide = p.plate_width
+    high, name = plate_of(p, words, wide, 0.1)
+    high = min(max(high, 28), 90)
+    lean = 62
+    tall, run_ = high * np.sin(np.radians(lean)), high * np.cos(np.radians(lean))
+    deep = run_ + max(14, high * 0.35)
+    side = soften(polygon([(0, 0), (deep, 0), (run_ + 6, tall), (run_, tall)]), 1.2, 0)[0]
+    rings = np.array([np.column_stack([np.full(len(side), x), side]) for x in (-wide / 2, wide / 2)])
+    base = loft('Base', p.base_color, rings)
+    letters = cake([(name, -0.4, p.letters, 'Text', {'top': 0.3})], {'Text': p.text_color})
+    letters = moved(turned(letters, 'x', lean), 0, run_ / 2, tall / 2)
+    bodies = [base, *letters]
+    return bodies, None, 'It stands on your desk and prints as it stands, without supports.', {'view': (18, 16)}
+
+
+KINDS = {'keychain': keychain, 'sign': sign, 'cake_topper': topper, 'name_plate': name_plate}

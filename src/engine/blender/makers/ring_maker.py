@@ -1,0 +1,199 @@
+"""Rings, bangles and cuffs: a band drawn flat, rolled to the exact inner size, then shaped on its outside."""
+
+import numpy as np
+from kit.body import Body, joined
+from kit.cake import cake
+from kit.outline import circle, rect
+from kit.place import moved, turned, wrapped
+from kit.solid import lathe, loft, pull, rod, tube
+from kit.text import text
+from kit.work import diff, mirror, offset, scale, size
+from scene import solid
+
+from .shared.answer import asked, body_of, model, surface_of
+
+US = dict(zip([f'{n / 2:g}' for n in range(6, 27)], [*(14.1 + 0.4 * i for i in range(13)), *(19.4 + 0.4 * i for i in range(8))]))
+UK = {letter: 14.0 + 0.4 * i for i, letter in enumerate('FGHIJKLMNOPQRSTUVWXYZ')}
+WRISTS = {'s': 15, 'm': 17, 'l': 19}
+HAND = 4.0
+"""Centimetres that a closed bangle needs more than the wrist, to slip over the hand"""
+OPENING = 28.0
+GOLD = '#d9a63a'
+
+
+def inside(p):
+    """The inner diameter in mm."""
+    if p.kind == 'ring':
+        return {'us': lambda: US[p.size_us], 'uk': lambda: UK[p.size_uk], 'eu': lambda: p.size_eu / np.pi}[p.size_system]()
+    wrist = p.wrist_cm if p.wrist == 'custom' else WRISTS[p.wrist]
+    return 10 * (wrist + (HAND if p.kind == 'bangle' else 1.2)) / np.pi
+
+
+def run(params, out, say):
+    p = asked(params)
+    small = p.kind == 'ring'
+    wide, thick = (p.band_w, p.band_t) if small else (p.bangle_w, p.bangle_t)
+    if p.style == 'stackable':
+        wide, thick = max(1.5, wide * 0.5), max(1.0, thick * 0.8)
+    fdm = p.printer == 'fdm'
+    d = inside(p)
+    r = d / 2
+    color = GOLD
+    say('Bending the band')
+    bodies = [band(p, r, wide, thick, color, fdm)]
+    gem = []
+    if small and p.style == 'signet':
+        bodies.append(signet(p, r, wide, thick, color))
+    if small and p.stone != 'none':
+        head, gem = stone(p, r, wide, thick, color, fdm)
+        bodies += head
+    low = min(b.points[:, 2].min() for b in bodies)
+    bodies, gem = moved(bodies, 0, 0, -low), moved(gem, 0, 0, -low)
+    name = {'ring': 'Ring', 'bangle': 'Bangle', 'cuff': 'Cuff'}[p.kind]
+    sizes = {'us': f'US {p.size_us}', 'uk': f'UK {p.size_uk}', 'eu': f'EU {p.size_eu:g}'}
+    fits = f'{sizes[p.size_system]}, {d:.1f} mm inside' if small else f'{d:.0f} mm inside'
+    tip = 'Print it lying flat in 0.12 mm layers.' if fdm else 'Print it in castable or tough resin.'
+    if gem:
+        tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
+    title = f'{name}, {sizes[p.size_system]}' if small else name
+    show = [turned(b, 'x', -78) for b in [*bodies, *gem]] if small else bodies
+    return model(out, bodies, title, f'{fits}. {tip}', say, show=show, colored=False, shot={'view': (24, 20), 'finish': 'metal'})
+
+
+def band(p, r, wide, thick, color, fdm):
+    """Inside exactly round; comfort, twist and braid only change what lies outside it."""
+    one = bent(p, r, wide, thick, color) if p.kind == 'cuff' else smooth(p, r, wide, thick, color, fdm)
+    words = p.engrave.strip()
+    if words:
+        long = 2 * np.pi * r
+        deep = min(0.5 if fdm else 0.3, thick * 0.4)
+        room = long - OPENING - wide if p.kind == 'cuff' else long * 0.94
+        letters = text(words, min(wide * 0.55, 9), p.font, fit=(room, wide * 0.66))
+        if letters:
+            # A twisted band is thinner between its strands: there the letters go deeper.
+            if p.style in ('twisted', 'braided'):
+                deep = max(deep, thick * 0.55)
+            outside = p.engrave_where == 'outside' or p.kind == 'cuff'
+            layer = (letters, thick - deep, thick + 1, 'Cut') if outside else (mirror(letters), -1, deep, 'Cut')
+            cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2)
+            one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
+    return one.turned('z', -90)
+
+
+def bent(p, r, wide, thick, color):
+    """An open band with round ends."""
+    strip = rect(2 * np.pi * r - OPENING, wide, wide / 2.2)
+    edge = {'comfort': 0.45, 'twisted': 0.3, 'braided': 0.3}.get(p.style, 0.15) * min(thick, wide / 2)
+    foot = min(edge * 0.6, thick * 0.3) if p.style == 'comfort' else 0.1
+    fine = 1.1 if p.printer == 'fdm' else 0.8
+    one = wrapped([(strip, 0, thick, 'Band', {'top': edge, 'foot': foot})], {'Band': color}, r, 0, fine)[0]
+    if p.style not in ('twisted', 'braided'):
+        return one
+    far = np.hypot(one.points[:, 0], one.points[:, 1])
+    new = patterned(p, r, wide, thick, np.arctan2(one.points[:, 1], one.points[:, 0]), far, one.points[:, 2])
+    return Body('Band', color, one.points * np.column_stack([new / far, new / far, np.ones(len(far))]), one.faces)
+
+
+def smooth(p, r, wide, thick, color, fdm):
+    """Without letters it is simply turned, with as many sides as a jeweller's."""
+    comfort = p.style == 'comfort'
+    out = min(thick * (0.45 if comfort else 0.25), wide * 0.35, 0.6 if fdm else 1.5)
+    inn = min(thick * 0.3, wide * 0.2) if comfort else 0.1
+    a = np.linspace(0, np.pi / 2, 7)
+    half = wide / 2
+    corner = lambda rr, x, y, sx, sy: [(x + sx * rr * np.sin(t), y + sy * rr * np.cos(t)) for t in a]
+    upper = corner(out, r + thick - out, half - out, 1, 1)[::-1]
+    lower = corner(inn, r + inn, half - inn, -1, 1)
+    profile = [*upper, *lower]
+    profile += [(x, -y) for x, y in profile[::-1]]
+    mod = (lambda b, q, z: patterned(p, r, wide, thick, b, q, z)) if p.style in ('twisted', 'braided') else None
+    sides = int(np.clip(r * (12 if fdm else 18), 160, 480))
+    return lathe('Band', color, profile, sides, mod, wide / 14 if mod else None)
+
+
+def patterned(p, r, wide, thick, a, far, z):
+    """The new distance from the middle; the inside stays round."""
+    z = z / (wide / 2)
+    n = max(8, round(2 * np.pi * r / (wide * 0.9 if p.style == 'braided' else max(wide * 0.55, 1.6))))
+    if p.style == 'twisted':
+        wave = np.abs(np.sin(n * a / 2 + z * 1.3))
+    else:
+        wave = np.maximum(np.abs(np.cos(n * a / 2 + z * 1.6)), np.abs(np.cos(n * a / 2 - z * 1.6)))
+    share = np.clip((far - r) / thick, 0, 1)
+    return r + (far - r) * (1 - 0.42 * share * (1 - wave))
+
+
+def outwards(bodies, r):
+    """Drawn lying on z = 0, now on the front of a ring that lies flat, looking out."""
+    return [b.turned('x', 90).moved(0, -r) for b in bodies]
+
+
+def signet(p, r, wide, thick, color):
+    """An oval plate that widens out of the band, with the initials cut in."""
+    high = max(wide * 1.5, 9.0)
+    plate = circle(high * 0.56, squash=0.88)
+    # It begins just outside the finger and ends a little above the band.
+    base, up = r + 0.35, thick + 0.3
+    root = [line * (0.9, min(0.95, wide * 1.1 / high)) for line in plate]
+    rings = [np.column_stack([line, np.full(len(line), z)]) for line, z in ((root[0], 0), (plate[0], up))]
+    neck = loft('Band', color, np.array(rings))
+    layers = [(plate, up - 0.1, up + 1.1, 'Band', {'top': 0.3})]
+    letters = p.signet_text.strip()
+    if letters:
+        cut = text(letters, high * 0.5, p.font, fit=(high * 0.8, high * 0.5))
+        layers.append((cut, up + 0.6, 9 + up, None))
+    return merged(outwards([neck, *cake(layers, {'Band': color})], base), color)
+
+
+def merged(bodies, color):
+    return joined('Band', color, bodies)
+
+
+def stone(p, r, wide, thick, color, fdm):
+    """A seat with prongs or a rim, open below so that light comes in, and the stone for the picture."""
+    s = p.stone_mm
+    play = 0.15 if fdm else 0.05
+    wire = max(0.9 if fdm else 0.6, s * 0.11)
+    shape = {'round': circle(s / 2), 'oval': circle(s / 2, squash=0.76), 'princess': rect(s * 0.9, s * 0.9, 0.15)}[p.stone]
+    lift = 2.5 if p.style == 'signet' else 0
+    z0 = 0.4 * thick + lift
+    deep = s * 0.42
+    table = z0 + deep + 0.8
+    out = []
+    rim = scale(shape, (s + 2 * play) / s)
+    if p.setting == 'bezel':
+        wall = diff(offset(rim, wire), rim)
+        seat = diff(offset(rim, wire), offset(rim, -0.6))
+        out += cake([(seat, z0, table, 'Band'), (wall, table, table + s * 0.16, 'Band', {'top': 0.25})], {'Band': color})
+        out += [pull('Band', color, offset(rim, wire * 0.5), [(-s * 0.2, 0.1), (0, z0 + 0.3), (-0.9, z0 + 0.3), (-s * 0.2 - 0.9, 0.1)], closed=True)]
+    else:
+        n = 6 if p.setting == 'prong6' else 4
+        w, h = size(shape)
+        angles = np.radians(45 + 360 / n * np.arange(n))
+        if p.stone == 'princess':
+            angles = np.radians(45 + 90 * np.arange(4)) if n == 4 else np.radians([45, 90, 135, 225, 270, 315])
+        for a in angles:
+            way = np.array([np.cos(a), np.sin(a)])
+            if p.stone == 'princess':
+                edge = way * (s * 0.45 + play) / max(abs(way))
+            else:
+                edge = way * (w / 2 + play, h / 2 + play)
+            foot = edge * 0.42
+            tip = edge + way * wire * 0.2
+            out.append(rod('Band', color, (*foot, 0), (*tip, table), wire / 2 * 1.15, wire / 2, 16))
+            out.append(rod('Band', color, (*tip, table - 0.1), (*(tip - way * wire * 0.35), table + s * 0.17), wire / 2, wire * 0.4, 16))
+        # Two wires hold the prongs together and carry the stone.
+        for share, z in ((0.62, table * 0.38), (0.86, table * 0.76)):
+            ring_ = scale(shape, share + 0.04)[0]
+            out.append(tube('Band', color, np.column_stack([ring_, np.full(len(ring_), z)]), wire * 0.42, 12, closed=True))
+    gem = facets(shape, s, table)
+    base = r + thick * 0.5
+    head = outwards(out, base)
+    return [merged(head, color)], outwards(gem, base)
+
+
+def facets(shape, s, table):
+    """A cut stone, for the picture."""
+    ring_ = shape[0][:: max(1, len(shape[0]) // 16)] if len(shape[0]) > 12 else shape[0]
+    levels = [(0.04, table - s * 0.42), (1, table), (1, table + s * 0.03), (0.6, table + s * 0.16)]
+    return [loft('Stone', '#bfe3f2', np.array([np.column_stack([ring_ * k, np.full(len(ring_), z)]) for k, z in levels]))]

@@ -1,0 +1,116 @@
+"""What a maker gives back: the model with its files, or files alone, and the sentence that goes with them."""
+
+import os
+import re
+from types import SimpleNamespace
+
+import numpy as np
+from commands import files as write
+from kit.body import Body
+from scene import parts, stl, surface
+from wire import Refused
+
+from . import pictures, threemf
+
+
+def asked(params):
+    """The form's values as p.width instead of params['width']."""
+    return SimpleNamespace(**params)
+
+
+def mm(*sizes):
+    """'60 × 25 × 3 mm'"""
+    return ' × '.join(f'{v:.0f}' if v >= 10 or abs(v - round(v)) < 0.05 else f'{v:.1f}' for v in sizes) + ' mm'
+
+
+def count(n, word):
+    return f'{n} {word}' if n == 1 else f'{n} {word}s'
+
+
+def file_name(text, ending):
+    """A name that every system takes."""
+    name = re.sub(r'[^\w -]+', '', text.replace('\n', ' ')).strip()[:50].strip() or 'Model'
+    return f'{name}.{ending}'
+
+
+def free(out, name):
+    """A path in the job's folder that is still free."""
+    base, ending = os.path.splitext(name)
+    path, n = os.path.join(out, name), 2
+    while os.path.exists(path):
+        path, n = os.path.join(out, f'{base} {n}{ending}'), n + 1
+    return path
+
+
+def entry(path, label, type_=None):
+    return {'path': path, 'label': label, 'type': type_ or os.path.splitext(path)[1][1:]}
+
+
+def parted(bodies):
+    """The kit's bodies as the model's parts, one for each name."""
+    groups = {}
+    for b in bodies:
+        groups.setdefault(b.name, []).append(b)
+    return [parts.make(name, *surface.from_bodies(group)) for name, group in groups.items()]
+
+
+def model(out, bodies, title, summary, say=None, show=None, files=(), look='print', shot=None, colored=True, size=True):
+    """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
+    the picture shows instead; `shot`: how, see pictures.take. `colored`: several colours also as one 3MF."""
+    files = list(files)
+    if bodies is not None and not bodies:
+        raise Refused('Nothing was left to make. Try other settings.')
+    if say:
+        say('Taking its picture')
+    preview = os.path.join(out, 'preview.png')
+    if bodies is not None:
+        pictures.of_bodies(show or bodies, preview, look, **(shot or {}))
+        parted(bodies)
+    else:
+        pictures.of_parts(parts.solid(), preview, look, **(shot or {}))
+    if say:
+        say('Saving the files')
+    printed = parts.printed()
+    low, high = parts.bounds(printed)
+    whole = stl.whole(printed)
+    place = {k: os.path.join(out, 'model.' + k) for k in ('blend', 'glb', 'stl')}
+    stl.save(place['stl'], whole)
+    write.blend(place['blend'])
+    write.glb(place['glb'])
+    tints = {c for part in printed for c in parts.palette(part)}
+    if colored and len(tints) > 1:
+        path = free(out, file_name(title, '3mf'))
+        threemf.save(path, threemf.of_parts(printed))
+        files.append(entry(path, 'All colors in one file, for multicolor printers'))
+    dims = mm(*(high - low))
+    return {
+        'kind': 'model',
+        'title': title,
+        'summary': f'{dims}. {summary}' if size else summary,
+        'files': files,
+        'preview': preview,
+        'model': {**place, 'preview': preview},
+        'stats': {'faces': len(whole.sizes), 'size_mm': np.round(high - low, 2)},
+        'open_edges': whole.open_edges(),
+    }
+
+
+def only_files(title, summary, files, preview=None, **more):
+    return {'kind': 'files', 'title': title, 'summary': summary, 'files': files, 'preview': preview, **more}
+
+
+def of_part(part, name=None):
+    """A part of the open model as one body for each of its colours, for pictures and files."""
+    shape = parts.shape(part, True)
+    t, owner = shape.triangles()
+    names = parts.palette(part)
+    slots = np.minimum(shape.colors[owner], len(names) - 1)
+    return [Body(name or parts.facts(part)['name'], names[s], shape.points, t[slots == s]) for s in np.unique(slots)]
+
+
+def surface_of(bodies):
+    return surface.from_bodies(bodies if isinstance(bodies, list) else [bodies])[0]
+
+
+def body_of(shape, name, color):
+    return Body(name, color, shape.points, shape.triangles()[0])

@@ -1,0 +1,100 @@
+"""Materials and light for pictures that have to impress: gold, chrome, neon, real filaments."""
+
+import bpy
+import numpy as np
+from mathutils import Matrix, Vector
+from scene import colors
+
+LOOKS = {
+    # colour (None: the given one), roughness, metal, coat, glow
+    'gold': ('#e8b23c', 0.16, 1, 0, 0),
+    'chrome': ('#dfe3e8', 0.07, 1, 0, 0),
+    'glossy': (None, 0.18, 0, 1, 0),
+    'matte': ('#1b1b1e', 0.42, 0, 0.15, 0),
+    'neon': (None, 0.4, 0, 0, 5.5),
+    'balloon': (None, 0.1, 0.25, 1, 0),
+    'stone': (None, 0.85, 0, 0, 0),
+}
+
+
+def material(look, color):
+    fixed, rough, metal, coat, glow = LOOKS[look]
+    tint = fixed or color
+    m = bpy.data.materials.new(f'{look} {tint}')
+    m['color'] = tint
+    m.use_nodes = True
+    node = colors.principled(m)
+    light = (*colors.linear(tint), 1)
+    node.inputs['Base Color'].default_value = light
+    node.inputs['Roughness'].default_value = rough
+    node.inputs['Metallic'].default_value = metal
+    node.inputs['Coat Weight'].default_value = coat
+    if glow:
+        # The hottest part of a tube is nearly white.
+        node.inputs['Emission Color'].default_value = (*(0.82 * c + 0.18 for c in light[:3]), 1)
+        node.inputs['Emission Strength'].default_value = glow
+    if look == 'stone':
+        weathered(m.node_tree, node, light)
+    return m
+
+
+def weathered(tree, node, light):
+    place = tree.nodes.new('ShaderNodeTexCoord')
+    noise = tree.nodes.new('ShaderNodeTexNoise')
+    noise.inputs['Scale'].default_value = 0.35
+    noise.inputs['Detail'].default_value = 9
+    ramp = tree.nodes.new('ShaderNodeValToRGB')
+    ramp.color_ramp.elements[0].color = (*(c * 0.35 for c in light[:3]), 1)
+    ramp.color_ramp.elements[0].position = 0.3
+    ramp.color_ramp.elements[1].color = light
+    ramp.color_ramp.elements[1].position = 0.62
+    bump = tree.nodes.new('ShaderNodeBump')
+    bump.inputs['Strength'].default_value = 0.55
+    bump.inputs['Distance'].default_value = 0.8
+    tree.links.new(place.outputs['Object'], noise.inputs['Vector'])
+    tree.links.new(noise.outputs['Fac'], ramp.inputs['Fac'])
+    tree.links.new(ramp.outputs['Color'], node.inputs['Base Color'])
+    tree.links.new(noise.outputs['Fac'], bump.inputs['Height'])
+    tree.links.new(bump.outputs['Normal'], node.inputs['Normal'])
+
+
+def dressed(part, look, color=None):
+    """Gives a part such a material in place of its own."""
+    names = [colors.of(m) for m in part.data.materials]
+    for i, own in enumerate(names):
+        part.data.materials[i] = material(look, color or own)
+    return part
+
+
+def mirrored(studio, strength=1.0):
+    """Something bright for metal to mirror: a sky with a light band, a dark ground."""
+    tree = studio.scene.world.node_tree
+    back = next(n for n in tree.nodes if n.type == 'BACKGROUND')
+    place = tree.nodes.new('ShaderNodeTexCoord')
+    split = tree.nodes.new('ShaderNodeSeparateXYZ')
+    shift = tree.nodes.new('ShaderNodeMath')
+    shift.operation = 'MULTIPLY_ADD'
+    shift.inputs[1].default_value = shift.inputs[2].default_value = 0.5
+    ramp = tree.nodes.new('ShaderNodeValToRGB')
+    ramp.color_ramp.elements[0].color = (0.02, 0.02, 0.03, 1)
+    ramp.color_ramp.elements[0].position = 0.3
+    ramp.color_ramp.elements[1].color = (0.25, 0.27, 0.33, 1)
+    for at, light in ((0.49, 0.12), (0.54, 1.9), (0.64, 1.2), (0.72, 0.16)):
+        one = ramp.color_ramp.elements.new(at)
+        one.color = (light, light * 0.97, light * 0.92, 1)
+    tree.links.new(place.outputs['Generated'], split.inputs['Vector'])
+    tree.links.new(split.outputs['Z'], shift.inputs[0])
+    tree.links.new(shift.outputs[0], ramp.inputs['Fac'])
+    tree.links.new(ramp.outputs['Color'], back.inputs['Color'])
+    back.inputs['Strength'].default_value = strength
+
+
+def strip(studio, at, to, size, power, color='#ffffff'):
+    """A lamp of this (width, height) at a place, looking at another."""
+    light = bpy.data.lights.new('light strip', 'AREA')
+    light.shape, light.size, light.size_y = 'RECTANGLE', *size
+    light.energy, light.color = power, colors.linear(color)
+    o = studio.add('light strip', light)
+    way = Vector(np.array(at, float) - np.array(to, float))
+    o.matrix_basis = Matrix.Translation(Vector(at)) @ way.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+    return o

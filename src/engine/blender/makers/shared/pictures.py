@@ -1,0 +1,162 @@
+"""Photos of what a maker made, in the Studio's one light, on a backdrop tinted by the maker's group."""
+
+import os
+import tempfile
+
+import bpy
+import numpy as np
+from scene import colors, parts, surface, textures
+from scene.look import LOOKS, Studio
+
+BACKDROPS = {
+    # for dark and coloured things, and for pale ones, which would vanish on the first
+    'print': ('#f3e2c0', '#e0bd80'),
+    'logo': ('#e6d9f2', '#bba3d8'),
+    'tools': ('#dbe6f3', '#a3bcd9'),
+    'scenes': ('#dcead8', '#a5c4a3'),
+    'night': ('#2a2740', '#2a2740'),
+}
+for name, (pale, deep) in BACKDROPS.items():
+    light = (0.12, 0.25, 0.5) if name == 'night' else (0.75, 1.0, 0.5)
+    LOOKS[name] = (pale, *light)
+    LOOKS[name + ' deep'] = (deep, light[0] * 0.72, light[1] * 0.85, light[2])
+
+QUALITY = {'scale': 1.0, 'samples': 1.0}
+"""The checks turn this down: there it only matters whether a picture changed."""
+
+
+def looked(chosen, look):
+    """The deeper backdrop for pale things."""
+    if look not in BACKDROPS:
+        return look
+    light = total = 0.0
+    for part in chosen:
+        shape = parts.shape(part, True)
+        area = np.linalg.norm(shape.normals(), axis=1)
+        names = parts.palette(part)
+        tint = np.array([sum(colors.linear(c)) / 3 for c in names])
+        light += float((tint[np.minimum(shape.colors, len(names) - 1)] * area).sum())
+        total += float(area.sum())
+    return look + (' deep' if total and light / total > 0.62 else '')
+
+
+def of_parts(chosen, path, look='print', view='hero', wide=640, high=640, samples=32, transparent=False, zoom=1.0, lights=None, floor=True):
+    """`lights(studio)` may add what else the picture needs."""
+    k = QUALITY['scale']
+    with Studio(chosen, looked(chosen, look), transparent, floor) as studio:
+        studio.aim(view, max(16, wide * k), max(16, high * k), zoom)
+        if lights:
+            lights(studio)
+        studio.shoot(path, max(1, samples * QUALITY['samples']), 120)
+
+
+def of_bodies(bodies, path, look='print', finish='matte', flat=False, **how):
+    """As of_parts, of things that aren't part of the model. A body's `glow` shines; `flat` shows every facet."""
+    made = [shown(b, 'clear' if b.name == 'Stone' else finish) for b in bodies]
+    if flat:
+        for part in made:
+            part.data.shade_flat()
+    try:
+        of_parts(made, path, look, **how)
+    finally:
+        for part in made:
+            parts.remove(part)
+
+
+def shown(body, finish='matte'):
+    part = parts.make(body.name, *surface.from_bodies([body]), finish=finish)
+    if np.ndim(body.glow) or body.glow:
+        glowing(part, body)
+    return part
+
+
+def glowing(part, body):
+    mesh = part.data
+    m = colors.material(body.color).copy()
+    m['color'] = body.color
+    node = colors.principled(m)
+    light = [a * b for a, b in zip(colors.linear(body.color), (1, 0.76, 0.44))]
+    node.inputs['Emission Color'].default_value = (*light, 1)
+    if np.ndim(body.glow):
+        layer = mesh.attributes.new('glow', 'FLOAT', 'POINT')
+        layer.data.foreach_set('value', np.asarray(body.glow, np.float32))
+        value = m.node_tree.nodes.new('ShaderNodeAttribute')
+        value.attribute_name = 'glow'
+        m.node_tree.links.new(value.outputs['Fac'], node.inputs['Emission Strength'])
+    else:
+        node.inputs['Emission Strength'].default_value = body.glow
+    mesh.materials[0] = m
+
+
+def read(path, most=2400):
+    """(height, width, 4) from 0 to 1, top row first and upright, whatever way the camera was held."""
+    image = bpy.data.images.load(path)
+    try:
+        w, h = image.size
+        if not w or not h:
+            from wire import Refused
+
+            raise Refused("That picture can't be read. Save it again as a PNG or JPG and try again.")
+        if max(w, h) > most:
+            k = most / max(w, h)
+            image.scale(max(1, round(w * k)), max(1, round(h * k)))
+        image.alpha_mode = 'STRAIGHT'
+        out = textures.pixels(image)[::-1]
+    finally:
+        bpy.data.images.remove(image)
+    way = orientation(path)
+    if way in (2, 4, 5, 7):
+        out = out[:, ::-1]
+    if way in (3, 4):
+        out = out[::-1, ::-1]
+    elif way in (5, 8):
+        out = np.rot90(out, 1)
+    elif way in (6, 7):
+        out = np.rot90(out, -1)
+    return np.ascontiguousarray(out)
+
+
+def orientation(path):
+    """How a camera was held, as the JPEG says; 1 is upright."""
+    with open(path, 'rb') as file:
+        d = file.read(1 << 18)
+    i = 2
+    while d[:2] == b'\xff\xd8' and i + 4 < len(d) and d[i] == 0xFF and d[i + 1] != 0xDA:
+        size = int.from_bytes(d[i + 2 : i + 4], 'big')
+        if d[i + 1] == 0xE1 and d[i + 4 : i + 10] == b'Exif\0\0':
+            t = d[i + 10 : i + 2 + size]
+            order = 'little' if t[:2] == b'II' else 'big'
+            at = int.from_bytes(t[4:8], order)
+            for k in range(int.from_bytes(t[at : at + 2], order)):
+                row = t[at + 2 + 12 * k : at + 14 + 12 * k]
+                if int.from_bytes(row[:2], order) == 0x112:
+                    way = int.from_bytes(row[8:10], order)
+                    return way if 1 <= way <= 8 else 1
+        i += 2 + max(size, 2)
+    return 1
+
+
+def image(array, name='picture'):
+    """An array as `read` gives it, for materials."""
+    h, w = array.shape[:2]
+    made = bpy.data.images.new(name, w, h, alpha=True)
+    made.pixels.foreach_set(np.ascontiguousarray(array[::-1], np.float32).reshape(-1))
+    made.pack()
+    return made
+
+
+def write(array, path):
+    """A PNG of an array as `read` gives it."""
+    made = image(array)
+    made.filepath_raw, made.file_format = path, 'PNG'
+    made.save()
+    bpy.data.images.remove(made)
+
+
+def frames():
+    """A folder for a video's pictures, gone after use."""
+    return tempfile.TemporaryDirectory()
+
+
+def frame(folder, i):
+    return os.path.join(folder, f'{i:04d}.png')

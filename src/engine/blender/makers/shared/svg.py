@@ -1,0 +1,382 @@
+"""Reads an SVG drawing as coloured regions, without entities, outside references or scripts: what isn't plain
+geometry in the file itself is left out."""
+
+import math
+import re
+import xml.etree.ElementTree as tree
+
+import numpy as np
+from kit import work
+from kit.outline import stroke
+from kit.plane import borders, neighbours, splinters, triangulate, unsplintered, winding
+from wire import Refused
+
+BAD = "That SVG picture can't be read. Save it again from your design app and try again."
+EMPTY = 'There are no shapes in that SVG. Turn its text into outlines (or export a PNG) and try again.'
+NUMBER = re.compile(r'[-+]?(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?')
+SHAPES = ('path', 'rect', 'circle', 'ellipse', 'polygon', 'polyline', 'line')
+HIDDEN = ('defs', 'symbol', 'clipPath', 'mask', 'marker', 'pattern', 'metadata', 'title', 'desc', 'style', 'script')
+INHERITED = ('fill', 'stroke', 'stroke-width', 'fill-rule', 'color', 'visibility', 'fill-opacity', 'stroke-opacity', 'stroke-linecap')
+WORDS = {
+    'black': '#000000', 'white': '#ffffff', 'red': '#ff0000', 'green': '#008000', 'blue': '#0000ff', 'yellow': '#ffff00',
+    'orange': '#ffa500', 'purple': '#800080', 'pink': '#ffc0cb', 'brown': '#a52a2a', 'gray': '#808080', 'grey': '#808080',
+    'silver': '#c0c0c0', 'gold': '#ffd700', 'navy': '#000080', 'teal': '#008080', 'maroon': '#800000', 'lime': '#00ff00',
+    'aqua': '#00ffff', 'cyan': '#00ffff', 'magenta': '#ff00ff', 'fuchsia': '#ff00ff', 'olive': '#808000', 'crimson': '#dc143c',
+    'tomato': '#ff6347', 'coral': '#ff7f50', 'beige': '#f5f5dc', 'ivory': '#fffff0', 'darkgreen': '#006400', 'darkblue': '#00008b',
+    'darkred': '#8b0000', 'lightgray': '#d3d3d3', 'lightgrey': '#d3d3d3', 'darkgray': '#a9a9a9', 'darkgrey': '#a9a9a9',
+    'steelblue': '#4682b4', 'turquoise': '#40e0d0', 'indigo': '#4b0082', 'violet': '#ee82ee', 'chocolate': '#d2691e',
+}  # fmt: skip
+MOST = 20_000
+"""Shapes; a drawing with more isn't a logo."""
+
+
+def shapes(path):
+    """[(colour, region)] in painting order, y upwards, in the drawing's own units."""
+    with open(path, 'rb') as file:
+        data = file.read()
+    text = data.decode('utf-16' if data[:2] in (b'\xff\xfe', b'\xfe\xff') else 'utf-8-sig', 'replace')
+    # Old design apps keep namespaces in entities; none is ever expanded.
+    text = re.sub(r'<!DOCTYPE[^>\[]*(\[.*?\]\s*)?>', '', text, count=1, flags=re.S | re.I)
+    text = re.sub(r'<\?xml[^>]*\?>', '', text, count=1)
+    text = re.sub(r'&(?!(amp|lt|gt|quot|apos|#\d+|#x[0-9a-fA-F]+);)[\w.:-]*;?', 'x', text)
+    if '<!ENTITY' in text:
+        raise Refused(BAD)
+    try:
+        root = tree.fromstring(text.strip())
+    except (tree.ParseError, ValueError):
+        raise Refused(BAD) from None
+    reader = Reader(root)
+    try:
+        reader.walk(root, np.eye(3), {'fill': 'black', 'stroke': 'none', 'stroke-width': '1'}, 0)
+    except (ValueError, IndexError, OverflowError, RecursionError, ZeroDivisionError):
+        raise Refused(BAD) from None
+    if not reader.found:
+        raise Refused(EMPTY)
+    return reader.found
+
+
+def local(tag):
+    return tag.split('}')[-1] if isinstance(tag, str) else ''
+
+
+class Reader:
+    def __init__(self, root):
+        self.ids = {e.get('id'): e for e in root.iter() if e.get('id')}
+        self.rules = []
+        for e in root.iter():
+            if local(e.tag) == 'style' and e.text:
+                for names, body in re.findall(r'([^{}]+)\{([^{}]*)\}', re.sub(r'/\*.*?\*/', '', e.text, flags=re.S)):
+                    self.rules += [(n.strip(), declared(body)) for n in names.split(',')]
+        self.found = []
+
+    def look(self, e, above):
+        out = {k: above[k] for k in INHERITED if k in above}
+        own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in ('opacity', 'display')}
+        classes = (e.get('class') or '').split()
+        for name, rule in self.rules:
+            if name == local(e.tag) or (name[:1] == '.' and name[1:] in classes) or (name[:1] == '#' and name[1:] == e.get('id')):
+                own.update(rule)
+        own.update(declared(e.get('style') or ''))
+        out.update({k: v for k, v in own.items() if v != 'inherit'})
+        return out
+
+    def walk(self, e, m, above, depth):
+        tag = local(e.tag)
+        if depth > 60 or len(self.found) > MOST:
+            raise ValueError('too deep')
+        if tag in HIDDEN and depth:
+            return
+        look = self.look(e, above)
+        if look.get('display') == 'none' or amount(look.get('opacity')) < 0.02:
+            return
+        m = m @ transform(e.get('transform'))
+        if tag == 'use':
+            link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
+            target = self.ids.get(link[1:]) if link.startswith('#') else None
+            if target is not None:
+                m = m @ moved(length(e.get('x')), length(e.get('y')))
+                if local(target.tag) == 'symbol':
+                    m = m @ view(target, length(e.get('width')), length(e.get('height')))
+                    for child in target:
+                        self.walk(child, m, self.look(target, look), depth + 8)
+                else:
+                    self.walk(target, m, look, depth + 8)
+            return
+        if tag in SHAPES:
+            if look.get('visibility') != 'hidden':
+                self.draw(e, tag, m, look)
+            return
+        if tag == 'svg' and depth:
+            m = m @ moved(length(e.get('x')), length(e.get('y'))) @ view(e, length(e.get('width')), length(e.get('height')))
+        if tag in ('svg', 'g', 'a', 'switch'):
+            for child in e:
+                self.walk(child, m, look, depth + 1)
+
+    def tint(self, value, look):
+        value = (value or 'none').strip().lower()
+        if value.startswith('url('):
+            name = re.search(r'#([^)"\']+)', value)
+            return self.gradient(name and next((i for i in self.ids if i.lower() == name[1]), None), 0)
+        if value == 'currentcolor':
+            value = look.get('color', 'black').strip().lower()
+        return color(value)
+
+    def gradient(self, name, depth):
+        e = self.ids.get(name)
+        if e is None or depth > 5:
+            return None
+        stops = [s for s in e if local(s.tag) == 'stop']
+        if stops:
+            s = stops[len(stops) // 2]
+            return color({**s.attrib, **declared(s.get('style') or '')}.get('stop-color', 'black').strip().lower())
+        link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
+        return self.gradient(link[1:], depth + 1) if link.startswith('#') else None
+
+    def draw(self, e, tag, m, look):
+        lines = outline(e, tag)
+        flip = np.diag([1, -1, 1]) @ m
+        place = lambda line: line @ flip[:2, :2].T + flip[:2, 2]
+        fill = self.tint(look.get('fill'), look)
+        if fill and tag != 'line' and amount(look.get('fill-opacity')) > 0.05:
+            region = settled([place(p) for p, _ in lines if len(p) > 2], look.get('fill-rule') == 'evenodd')
+            if region:
+                self.found.append((fill, region))
+        pen = self.tint(look.get('stroke'), look)
+        wide = length(look.get('stroke-width'), 1) * math.sqrt(abs(np.linalg.det(m[:2, :2])))
+        if pen and wide > 0 and amount(look.get('stroke-opacity')) > 0.05:
+            ends = 'flat' if look.get('stroke-linecap', 'butt') == 'butt' else 'round'
+            drawn = []
+            for p, closed in lines:
+                if len(p) > 1:
+                    q = place(np.concatenate([p, p[:2]]) if closed else p)
+                    drawn += stroke(q, wide, ends)
+            if drawn:
+                self.found.append((pen, work.union(drawn)))
+
+
+def declared(text):
+    out = {}
+    for row in text.split(';'):
+        key, _, value = row.partition(':')
+        if value:
+            out[key.strip().lower()] = value.replace('!important', '').strip()
+    return out
+
+
+def amount(value):
+    found = NUMBER.match((value or '1').strip())
+    return float(found[0]) / (100 if '%' in (value or '') else 1) if found else 1.0
+
+
+def length(value, usual=0.0):
+    found = NUMBER.match((value or '').strip())
+    if not found or '%' in value:
+        return usual
+    unit = value.strip()[found.end() :].strip()
+    return float(found[0]) * {'pt': 4 / 3, 'pc': 16, 'mm': 96 / 25.4, 'cm': 96 / 2.54, 'in': 96}.get(unit, 1)
+
+
+def color(value):
+    if re.fullmatch(r'#[0-9a-f]{3,4}', value):
+        return '#' + ''.join(c * 2 for c in value[1:4])
+    if re.fullmatch(r'#[0-9a-f]{6}([0-9a-f]{2})?', value):
+        return value[:7]
+    if value.startswith('rgb'):
+        numbers = re.findall(r'[\d.]+%?', value)
+        if len(numbers) > 3 and amount(numbers[3]) < 0.02:
+            return None
+        parts = [float(n.rstrip('%')) * (2.55 if n.endswith('%') else 1) for n in numbers[:3]]
+        return '#' + ''.join(f'{min(255, max(0, round(v))):02x}' for v in parts) if len(parts) == 3 else None
+    if value in ('none', 'transparent'):
+        return None
+    return WORDS.get(value, '#444444')
+
+
+def moved(x, y):
+    return np.array([[1, 0, x], [0, 1, y], [0, 0, 1]], float)
+
+
+def view(e, wide, high):
+    box = [float(n) for n in NUMBER.findall(e.get('viewBox') or '')]
+    if len(box) != 4 or not box[2] or not box[3]:
+        return np.eye(3)
+    k = min(wide / box[2] if wide else 1e9, high / box[3] if high else 1e9)
+    k = 1 if k == 1e9 else k
+    x = (wide - box[2] * k) / 2 if wide else 0
+    y = (high - box[3] * k) / 2 if high else 0
+    return moved(x, y) @ np.diag([k, k, 1]) @ moved(-box[0], -box[1])
+
+
+def transform(text):
+    m = np.eye(3)
+    for name, inner in re.findall(r'(\w+)\s*\(([^)]*)\)', text or ''):
+        v = [float(n) for n in NUMBER.findall(inner)]
+        if name == 'matrix' and len(v) == 6:
+            m = m @ np.array([[v[0], v[2], v[4]], [v[1], v[3], v[5]], [0, 0, 1]])
+        elif name == 'translate' and v:
+            m = m @ moved(v[0], v[1] if len(v) > 1 else 0)
+        elif name == 'scale' and v:
+            m = m @ np.diag([v[0], v[1] if len(v) > 1 else v[0], 1])
+        elif name == 'rotate' and v:
+            a = math.radians(v[0])
+            turn = np.array([[math.cos(a), -math.sin(a), 0], [math.sin(a), math.cos(a), 0], [0, 0, 1]])
+            m = m @ (moved(*v[1:3]) @ turn @ moved(-v[1], -v[2]) if len(v) > 2 else turn)
+        elif name == 'skewX' and v:
+            m = m @ np.array([[1, math.tan(math.radians(v[0])), 0], [0, 1, 0], [0, 0, 1]])
+        elif name == 'skewY' and v:
+            m = m @ np.array([[1, 0, 0], [math.tan(math.radians(v[0])), 1, 0], [0, 0, 1]])
+    return m
+
+
+def settled(lines, evenodd):
+    """Loops in any direction as a clean region, by the drawing's own rule for holes."""
+    # The drawing's units may be tiny or huge; the kit works on a fixed grid.
+    if not lines:
+        return []
+    span = max(np.ptp(np.concatenate(lines), axis=0).max(), 1e-9)
+    k = 400 / span
+    lines = [line * k for line in lines]
+    p, t = triangulate(lines)
+    if not len(t):
+        return []
+    turns = winding(p[t].mean(1), lines)
+    keep = turns % 2 == 1 if evenodd else turns != 0
+    return [line / k for line in borders(p, t, unsplintered(keep, *splinters(p, t, neighbours(t, len(p)))))]
+
+
+def outline(e, tag):
+    """[(points, closed)] in the shape's own place."""
+    n = lambda name: length(e.get(name))
+    if tag == 'path':
+        return traced(e.get('d') or '')
+    if tag == 'line':
+        return [(np.array([(n('x1'), n('y1')), (n('x2'), n('y2'))]), False)]
+    if tag in ('polygon', 'polyline'):
+        v = [float(x) for x in NUMBER.findall(e.get('points') or '')]
+        return [(np.array(v[: len(v) // 2 * 2]).reshape(-1, 2), tag == 'polygon')]
+    a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
+    if tag in ('circle', 'ellipse'):
+        rx, ry = (n('r'), n('r')) if tag == 'circle' else (n('rx'), n('ry'))
+        if not rx or not ry:
+            return []
+        return [(np.stack([n('cx') + rx * np.cos(a), n('cy') + ry * np.sin(a)], 1), True)]
+    w, h = n('width'), n('height')
+    rx, ry = n('rx') or n('ry'), n('ry') or n('rx')
+    rx, ry = min(rx, w / 2), min(ry, h / 2)
+    if not w or not h:
+        return []
+    if not rx:
+        return [(np.array([(0, 0), (w, 0), (w, h), (0, h)]) + (n('x'), n('y')), True)]
+    q = np.linspace(0, np.pi / 2, 12)
+    corners = [(w - rx, h - ry), (rx, h - ry), (rx, ry), (w - rx, ry)]
+    line = [np.stack([cx + rx * np.cos(q + i * np.pi / 2), cy + ry * np.sin(q + i * np.pi / 2)], 1) for i, (cx, cy) in enumerate(corners)]
+    return [(np.concatenate(line) + (n('x'), n('y')), True)]
+
+
+TAKES = {'m': 2, 'l': 2, 'h': 1, 'v': 1, 'c': 6, 's': 4, 'q': 4, 't': 2, 'a': 7, 'z': 0}
+
+
+def traced(d):
+    """A path's lines, its curves as short pieces."""
+    out, line = [], []
+    at, start, last, kind = np.zeros(2), np.zeros(2), np.zeros(2), ''
+    i, command = 0, ''
+    steps = np.linspace(0, 1, 13)[1:, None]
+
+    def numbers(count, i, flags=False):
+        values = []
+        for k in range(count):
+            while i < len(d) and d[i] in ' ,\t\r\n':
+                i += 1
+            # The two flags of an arc may be written without anything between them.
+            if flags and k in (3, 4):
+                values.append(float(d[i]))
+                i += 1
+                continue
+            found = NUMBER.match(d, i)
+            if not found:
+                return None, i
+            values.append(float(found[0]))
+            i = found.end()
+        return values, i
+
+    def finish(closed):
+        if len(line) > 1:
+            out.append((np.array(line), closed))
+
+    while True:
+        while i < len(d) and d[i] in ' ,\t\r\n':
+            i += 1
+        if i >= len(d):
+            break
+        if d[i].isalpha():
+            command = d[i]
+            i += 1
+        elif not command or command in 'zZ':
+            break
+        low, near = command.lower(), command.islower()
+        if low not in TAKES:
+            break
+        if low == 'z':
+            finish(True)
+            line, at, kind = [start], start, low
+            continue
+        v, i = numbers(TAKES[low], i, low == 'a')
+        if v is None:
+            # A damaged path is drawn up to its fault.
+            break
+        base = at if near else np.zeros(2)
+        if low == 'm':
+            finish(False)
+            at = start = base + v
+            line = [at]
+            command = 'l' if near else 'L'
+        elif low in 'lhv':
+            if low == 'l':
+                at = base + v
+            elif low == 'h':
+                at = np.array([base[0] + v[0], at[1]])
+            else:
+                at = np.array([at[0], base[1] + v[0]])
+            line.append(at)
+        elif low in 'cs':
+            p = [base + v[k : k + 2] for k in range(0, len(v), 2)]
+            if low == 's':
+                p.insert(0, 2 * at - last if kind in 'cs' and kind else at)
+            a, b, c = p
+            line += list((1 - steps) ** 3 * at + 3 * (1 - steps) ** 2 * steps * a + 3 * (1 - steps) * steps**2 * b + steps**3 * c)
+            last, at = b, c
+        elif low in 'qt':
+            if low == 'q':
+                a, b = base + v[:2], base + v[2:]
+            else:
+                a, b = (2 * at - last if kind in 'qt' and kind else at), base + v
+            line += list((1 - steps) ** 2 * at + 2 * (1 - steps) * steps * a + steps**2 * b)
+            last, at = a, b
+        else:
+            end = base + v[5:]
+            line += arc(at, end, abs(v[0]), abs(v[1]), math.radians(v[2]), v[3] > 0.5, v[4] > 0.5)
+            at = end
+        kind = low
+    finish(False)
+    return out
+
+
+def arc(a, b, rx, ry, tilt, large, sweep):
+    if not rx or not ry or np.allclose(a, b):
+        return [b]
+    turn = np.array([[math.cos(tilt), math.sin(tilt)], [-math.sin(tilt), math.cos(tilt)]])
+    x, y = turn @ (a - b) / 2
+    grow = (x / rx) ** 2 + (y / ry) ** 2
+    if grow > 1:
+        rx, ry = rx * math.sqrt(grow), ry * math.sqrt(grow)
+    under = (rx * y) ** 2 + (ry * x) ** 2
+    f = math.sqrt(max(0, (rx * ry) ** 2 / under - 1)) * (-1 if large == sweep else 1)
+    cx, cy = f * rx * y / ry, -f * ry * x / rx
+    middle = turn.T @ (cx, cy) + (a + b) / 2
+    start = math.atan2((y - cy) / ry, (x - cx) / rx)
+    end = math.atan2((-y - cy) / ry, (-x - cx) / rx)
+    way = (end - start) % (2 * math.pi)
+    way = way if sweep else way - 2 * math.pi
+    t = start + way * np.linspace(0, 1, max(4, int(abs(way) * 10)))[1:]
+    return list(np.stack([rx * np.cos(t), ry * np.sin(t)], 1) @ turn + middle)[:-1] + [b]

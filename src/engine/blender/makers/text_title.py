@@ -1,0 +1,123 @@
+"""Big words in 3D, for thumbnails, banners and stories, and a file to print them."""
+
+import os
+
+import numpy as np
+from kit.cake import cake, dome
+from kit.outline import rect
+from kit.place import stand
+from kit.text import text
+from kit.work import box, move, offset, scale, size, tied, union
+from scene import parts, stl, surface
+from wire import Refused
+
+from .shared import film, finish, pictures
+from .shared.answer import asked, entry, only_files, parted
+
+SIZES = {'thumb': (1920, 1080), 'square': (1080, 1080), 'story': (1080, 1920)}
+VIEWS = {'straight': (0, 3), 'slight': (-16, 10), 'dynamic': (-30, -8)}
+STUDIO = ('#1a1d26', 0.45, 1.0, 1.5)
+SECONDS = 3.0
+
+
+def run(params, out, say):
+    p = asked(params)
+    wide, high = SIZES[p.preset]
+    art = words(p, wide / high)
+    say('Building the letters')
+    how = {'lift': dome(7), 'foot': 0.5} if p.style == 'balloon' else {'top': 1.0, 'foot': 0.5}
+    deep = 7 if p.style == 'balloon' else 16
+    bodies = cake([(art, 0, deep, 'Title', how)], {'Title': p.color})
+    tall = size(art)[1]
+    print_ = printable(art, p.color)
+    solid = os.path.join(out, 'title.stl')
+    stl.save(solid, surface.from_bodies(print_)[0].printable())
+    made = parted(stand(bodies, 0, deep / 2, tall / 2))
+    for part in made:
+        finish.dressed(part, p.style)
+    picture = os.path.join(out, 'title.png')
+    say('Painting the picture')
+    clear = p.background != 'dark'
+    light = lighting(p.style, tall)
+    look = STUDIO if p.style != 'neon' else (STUDIO[0], 0.16, 0.2, 0.5)
+    pictures.LOOKS['title'] = look if not clear else ('#9aa0ad', 0.7, 1.0, 1.2)
+    pictures.of_parts(
+        made, picture, 'title', view=VIEWS[p.angle], wide=wide, high=high, samples=72, transparent=clear, lights=light, zoom=1.06,
+    )  # fmt: skip
+    if p.background == 'gradient':
+        over_gradient(picture, p.bg_color)
+    label = f'Picture, {wide} × {high} pixels' + (', see-through' if p.background == 'transparent' else '')
+    files = [entry(picture, label)]
+    if p.animate:
+        k = 720 / min(wide, high)
+        back = (p.bg_color, 0.7, 0.9, 1.1) if p.background == 'gradient' else look
+        path = fly_in(p, made, out, back, (round(wide * k), round(high * k)), light, tall, say)
+        files.append(entry(path, 'Fly-in video'))
+    files.append(entry(solid, 'STL to print it as one piece'))
+    line = ' '.join(f'{p.text} {p.text2}'.split())
+    return only_files(line[:60], 'Ready for your thumbnail, banner or story. You can print it, too.', files, picture)
+
+
+def words(p, shape):
+    """One or two lines, both as wide as the frame allows."""
+    rows = [r for r in (text(t, 30, p.font) for t in (p.text, p.text2)) if r]
+    if not rows:
+        raise Refused('Type the words for your title.')
+    if shape < 1 and len(rows) == 1 and ' ' in p.text.strip():
+        # Upright pictures like short lines.
+        parts_ = p.text.split()
+        half = (len(parts_) + 1) // 2
+        rows = [text(' '.join(t), 30, p.font) for t in (parts_[:half], parts_[half:])]
+    out, y = [], 0.0
+    for i, row in enumerate(rows):
+        w, h = size(row)
+        k = min(150 / w, 52 / h)
+        row = scale(row, k * (1 if i == 0 else 0.9))
+        top = box(row)[3]
+        out += move(row, 0, y - top)
+        y -= size(row)[1] + 7
+    art = union(out)
+    x0, y0, x1, y1 = box(art)
+    return move(art, -(x0 + x1) / 2, -(y0 + y1) / 2)
+
+
+def printable(art, color):
+    """Tied together and with a foot, it stands on a shelf."""
+    x0, y0, x1, _ = box(art)
+    whole = tied(offset(art, 0.2), 4)
+    foot = move(rect((x1 - x0) * 0.94, 5, 1), (x0 + x1) / 2, y0 - 1.2)
+    bodies = cake([(tied(union(whole, foot), 4), 0, 14, 'Title', {'foot': 0.3})], {'Title': color})
+    return bodies
+
+
+def lighting(style, tall):
+    def light(studio):
+        finish.mirrored(studio, {'neon': 0.15, 'stone': 0.35, 'glossy': 0.6, 'balloon': 0.7}.get(style, 1.0))
+        if style != 'neon':
+            finish.strip(studio, (-120, -170, tall + 60), (0, 0, tall / 2), (20, 140), 3e5)
+
+    return light
+
+
+def over_gradient(path, color):
+    """Lighter in the middle, so that the words stand out."""
+    top = pictures.read(path)
+    h, w = top.shape[:2]
+    y, x = np.mgrid[0:h, 0:w]
+    far = np.hypot((x / w - 0.5) * w / max(w, h), (y / h - 0.45) * h / max(w, h)) * 1.7
+    tint = np.array([int(color[i : i + 2], 16) / 255 for i in (1, 3, 5)])
+    light, dark = tint + (1 - tint) * 0.42, tint * 0.42
+    back = light + (dark - light) * np.clip(far, 0, 1)[..., None]
+    a = top[..., 3:]
+    pictures.write(np.concatenate([top[..., :3] * a + back * (1 - a), np.ones_like(a)], 2), path)
+
+
+def fly_in(p, made, out, back, frame, light, tall, say):
+    starts = [parts.matrix(part) for part in made]
+
+    def move_(t, _):
+        k = film.ease(t / 1.3)
+        for part, start in zip(made, starts):
+            film.turned_by(part, start, (1 - k) * 70 + 4 * np.sin(t), scale=0.3 + 0.7 * k, shift=(0, (1 - k) * 500, (1 - k) * 60), about=(0, 0, tall / 2))
+
+    return film.shoot(made, os.path.join(out, 'title.mp4'), back, frame, SECONDS, move_, say, light, VIEWS[p.angle], 16)

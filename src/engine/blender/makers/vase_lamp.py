@@ -1,0 +1,131 @@
+"""Vases and lamp shades: a smooth silhouette with ribs that wind around it, or low-poly facets."""
+
+import numpy as np
+from kit.body import Body
+from kit.cake import cake
+from kit.heal import healed
+from kit.outline import circle, curve, pie
+from kit.place import turned
+from kit.solid import grid, lathe
+from kit.work import diff, inter, union
+
+from .shared.answer import asked, model
+
+PROFILES = {
+    # (radius, height), both from 0 to 1
+    'classic': [(0.52, 0), (0.72, 0.1), (1, 0.42), (0.82, 0.7), (0.5, 0.88), (0.62, 1)],
+    'bulb': [(0.5, 0), (0.86, 0.13), (1, 0.33), (0.72, 0.58), (0.4, 0.76), (0.38, 1)],
+    'cylinder': [(0.97, 0), (1, 0.5), (0.97, 1)],
+    'tulip': [(0.5, 0), (0.74, 0.16), (0.78, 0.45), (0.84, 0.75), (1, 1)],
+    'bottle': [(0.9, 0), (1, 0.12), (0.98, 0.45), (0.5, 0.7), (0.36, 0.82), (0.4, 1)],
+    'hourglass': [(0.95, 0), (0.86, 0.18), (0.55, 0.5), (0.84, 0.82), (1, 1)],
+}
+E27 = 20.3
+"""Radius of the hole that the ring of an E27 lamp holder clamps"""
+
+
+def run(params, out, say):
+    p = asked(params)
+    say('Turning the shape')
+    shade = p.mode == 'shade'
+    solid = not shade and not p.hollow
+    line = curve(PROFILES[p.profile], 8)
+    ribs, deep = round(p.ribs), p.rib_depth if round(p.ribs) else 0
+    widest = max(p.width / 2 - deep / 2, 8)
+    r, z = line[:, 0] * widest / line[:, 0].max(), line[:, 1] * p.height
+    if shade:
+        # The end that holds the lamp lies on the plate.
+        r = np.maximum(r, E27 + 8) if r[0] < E27 + 8 else r
+    twist = np.radians(p.twist) / p.height
+
+    def shape(inset):
+        def mod(a, q, h):
+            out_ = q
+            if deep:
+                out_ = out_ + deep / 2 * np.cos(ribs * (a + twist * h))
+            return np.maximum(out_ - inset, 2)
+
+        return mod
+
+    if p.faceted:
+        body = faceted(p, r, z, twist, 0 if solid else p.wall, shade)
+    else:
+        sides = int(np.clip(max(120, ribs * 12), 120, 480))
+        step = max(1.2, p.height / 110)
+        h = np.linspace(0, p.height, int(p.height / step) + 1)
+        outside = np.column_stack([np.interp(h, z, r), h])
+        body = turned_wall(p, outside, shape, sides, 0 if solid else p.wall, shade)
+    bodies = [body]
+    if shade:
+        bodies += [holder(np.interp(0, z, r) - p.wall - deep / 2 + 0.8, p.color)]
+        show = turned(bodies, 'x', 180)
+        tip = 'It fits an E27 holder with a clamping ring. Use an LED bulb. Print it as it lies, without supports.'
+    else:
+        show = None
+        tip = 'Slice it in vase mode (spiral vase).' if solid else 'It is hollow already: print it with normal settings. PETG holds water better than PLA.'
+    title = 'Lamp shade' if shade else 'Vase'
+    return model(out, bodies, title, tip, say, show=show, shot={'view': (20, 10), 'flat': p.faceted})
+
+
+def turned_wall(p, outside, shape, sides, wall, shade):
+    """Follows the ribs inside as well, so that the wall is even everywhere."""
+    if not wall:
+        return lathe('Vase', p.color, [(0, 0, 0), *[(*q, 1) for q in outside], (0, p.height, 0)], sides, shape(0), 99)
+    a = np.arange(sides) * 2 * np.pi / sides
+    rings = [ring(a, shape(0)(a, np.full(sides, r), h), h) for r, h in outside]
+    floor = 0 if shade else wall * 1.3
+    inner = [(np.interp(h, outside[:, 1], outside[:, 0]), h) for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor)]
+    rings += [ring(a, shape(wall)(a, np.full(sides, r), h), h) for r, h in inner]
+    if not shade:
+        rings = [ring(a, np.zeros(sides), 0), *rings, ring(a, np.zeros(sides), floor)]
+    points = np.concatenate(rings)
+    return Body('Shade' if shade else 'Vase', p.color, *healed(points, grid(len(rings), sides, True)))
+
+
+def ring(a, r, h):
+    return np.column_stack([r * np.cos(a), r * np.sin(a), np.full(len(a), float(h))])
+
+
+def faceted(p, r, z, twist, wall, shade):
+    """Few corners and few rings, each turned by half a side against the last: big flat triangles."""
+    sides = int(np.clip(round(p.ribs) or 9, 5, 24))
+    levels = np.linspace(0, p.height, max(4, round(p.height / max(p.width, 40) * 5)) + 1)
+    half = np.pi / sides
+    a = np.arange(sides) * 2 * half
+    bulge = p.rib_depth * (np.arange(len(levels)) % 2 - 0.5)
+    radius = np.maximum(np.interp(levels, z, r) + bulge, 4)
+
+    def at(k, inset, h):
+        return ring(a + k * half + twist * levels[k], np.full(sides, max(radius[k] - inset, 2)), h)
+
+    body = [at(k, 0, h) for k, h in enumerate(levels)]
+    ways = [1] * (len(levels) - 1)
+    if wall:
+        inset = wall / np.cos(half) + 0.15 * wall
+        floor = 0 if shade else wall * 1.3
+        body += [at(k, inset, levels[k]) for k in range(len(levels) - 1, 0, -1)] + [at(0, inset, floor)]
+        ways += [0] + [-1] * (len(levels) - 1)
+    if shade:
+        body.append(body[0])
+        ways.append(0)
+    else:
+        body = [body[0] * 0, *body, body[0] * 0 + (0, 0, body[-1][0, 2])]
+        ways = [0, *ways, 0]
+    i = np.arange(sides)
+    j = (i + 1) % sides
+    faces = []
+    for n, way in enumerate(ways):
+        low, up = n * sides, (n + 1) * sides
+        if way > 0:
+            faces += [np.stack([low + i, low + j, up + i], 1), np.stack([low + j, up + j, up + i], 1)]
+        else:
+            faces += [np.stack([low + i, low + j, up + j], 1), np.stack([low + i, up + j, up + i], 1)]
+    return Body('Shade' if shade else 'Vase', p.color, *healed(np.concatenate(body), np.concatenate(faces)))
+
+
+def holder(reach, color):
+    """A ring for the lamp holder, on three broad arms that let warm air out."""
+    hub = circle(E27 + 4.5)
+    arms = [inter(diff(circle(reach), circle(E27)), pie(2 * reach, a - 14, a + 14)) for a in (90, 210, 330)]
+    rim = diff(circle(reach), circle(max(reach - 2.5, E27 + 1)))
+    return cake([(diff(union(hub, rim, *arms), circle(E27)), 0, 2.8, 'Shade')], {'Shade': color})[0]
