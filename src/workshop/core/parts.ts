@@ -82,6 +82,28 @@ function equal(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
   return true;
 }
 
+/**
+ * The part with its size and turn worked into its points, so that only its place is left. Not for parts that are made
+ * anew from settings: those would lose it.
+ */
+export function bakeable({ record: { kind, mods }, surface }: Part): boolean {
+  return !mods?.length && !surface.uv && ['mesh', 'text', 'hole'].includes(kind);
+}
+
+export function baked(part: Part, m: Matrix): Part {
+  const { surface } = part;
+  const places = new Float32Array(surface.places.length);
+  for (let p = 0; p < places.length; p += 3)
+    for (let i = 0; i < 3; i++)
+      places[p + i] =
+        m[4 * i] * surface.places[p] +
+        m[4 * i + 1] * surface.places[p + 1] +
+        m[4 * i + 2] * surface.places[p + 2];
+  const faces = surface.faces && { ...surface.faces, mesh: { ...surface.faces.mesh, places } };
+  const matrix = [1, 0, 0, m[3], 0, 1, 0, m[7], 0, 0, 1, m[11], 0, 0, 0, 1];
+  return reshaped({ ...part, matrix }, { ...surface, places, faces });
+}
+
 /** The part at another place, with its new measures. */
 export function placed(part: Part, matrix: Matrix): Part {
   return { ...part, matrix, record: { ...part.record, ...bounds(part.surface.places, matrix) } };

@@ -11,6 +11,23 @@ export function times(a: Matrix, b: Matrix): Matrix {
   });
 }
 
+/**
+ * Whether it slants what was upright, as pulling a turned part wider does. The engine keeps a place, a turn and a size
+ * for each part, and no slant.
+ */
+export function slants(m: Matrix): boolean {
+  const column = (i: number) => [m[i], m[4 + i], m[8 + i]];
+  const dot = (a: number[], b: number[]) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+  return [
+    [0, 1],
+    [1, 2],
+    [0, 2],
+  ].some(([i, j]) => {
+    const [a, b] = [column(i), column(j)];
+    return Math.abs(dot(a, b)) > 1e-4 * Math.sqrt(dot(a, a) * dot(b, b));
+  });
+}
+
 export interface Box {
   low: Vec;
   high: Vec;

@@ -1,8 +1,16 @@
+import { Matrix4, Quaternion, Vector3 } from 'three';
 import { attempt } from '../../base/page/attempt.js';
 import type { EditNotes, EditSnapshot, SavedVersion } from '../../editor/core/channels.js';
-import { readMesh, type Edit, type Matrix, type MeshSelection } from '../../editor/core/contract.js';
+import {
+  movedPoints,
+  readMesh,
+  type Edit,
+  type Matrix,
+  type MeshSelection,
+} from '../../editor/core/contract.js';
 import type { Result } from '../../base/core/result.js';
-import { colored, placed, reshaped, squeezed, takeIn, type Part } from '../core/parts.js';
+import { baked, bakeable, colored, placed, reshaped, squeezed, takeIn, type Part } from '../core/parts.js';
+import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
 
 /** The model after one gesture. Going back is showing an earlier one. */
@@ -18,6 +26,13 @@ export interface Applied extends EditNotes {
   msel: MeshSelection | null;
 }
 
+/** The nearest place, turn and size without a slant. */
+function upright(matrix: Matrix): Matrix {
+  const [at, turn, size] = [new Vector3(), new Quaternion(), new Vector3()];
+  new Matrix4().set(...(matrix as Parameters<Matrix4['set']>)).decompose(at, turn, size);
+  return new Matrix4().compose(at, turn, size).transpose().elements;
+}
+
 /** Quick edits wait for the engine until there are this many. */
 const MOST_WAITING = 120;
 const MOST_BYTES = 50_000_000;
@@ -29,8 +44,6 @@ const MOST_BYTES = 50_000_000;
 export class Editing {
   private steps: Step[];
   private at = 0;
-  /** The step that the files on the disk equal. */
-  private saved: Step;
   /** What the engine does now, for the owner. */
   busy: { text: string; stop: boolean } | null = null;
 
@@ -42,8 +55,7 @@ export class Editing {
     private readonly changed: (edited?: boolean) => void,
   ) {
     const parts = takeIn(first.glb, first.parts);
-    this.saved = { snap: first.snap, ops: [], parts, chosen: first.select ?? [] };
-    this.steps = [this.saved];
+    this.steps = [{ snap: first.snap, ops: [], parts, chosen: first.select ?? [] }];
   }
 
   static async open(
@@ -70,9 +82,9 @@ export class Editing {
   get selected(): Part[] {
     return this.parts.filter(({ id }) => this.chosen.includes(id));
   }
-  /** Steps since the last save. */
+  /** Steps since the model was opened; saving ends the session. */
   get unsaved(): number {
-    return Math.abs(this.at - this.steps.indexOf(this.saved));
+    return this.at;
   }
   get canUndo(): boolean {
     return this.at > 0 && !this.busy;
@@ -96,10 +108,10 @@ export class Editing {
   }
 
   /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
-  private quick(op: Edit, parts: readonly Part[], chosen = this.chosen): boolean {
+  private quick(op: Edit | readonly Edit[], parts: readonly Part[], chosen = this.chosen): boolean {
     if (this.busy) return false;
     const { snap, ops } = this.now;
-    this.push({ snap, ops: [...ops, op], parts, chosen });
+    this.push({ snap, ops: ops.concat(op), parts, chosen });
     const waiting = this.now.ops;
     const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
     if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
@@ -118,10 +130,22 @@ export class Editing {
 
   place(moves: readonly { id: string; matrix: Matrix }[]): boolean {
     const to = new Map(moves.map(({ id, matrix }) => [id, matrix]));
-    return this.quick(
-      { op: 'xform', items: moves },
-      this.each([...to.keys()], (part) => placed(part, to.get(part.id)!)),
-    );
+    const points: Edit[] = [];
+    const parts = this.each([...to.keys()], (part) => {
+      const matrix = to.get(part.id)!;
+      if (!slants(matrix)) return placed(part, matrix);
+      if (!bakeable(part)) return placed(part, upright(matrix));
+      const made = baked(part, matrix);
+      const { places } = made.surface;
+      points.push({
+        op: 'verts',
+        id: part.id,
+        blob: movedPoints([...Array(places.length / 3).keys()], places),
+      });
+      return made;
+    });
+    const items = parts.filter(({ id }) => to.has(id)).map(({ id, matrix }) => ({ id, matrix }));
+    return this.quick([...points, { op: 'xform', items }], parts);
   }
 
   color(ids: readonly string[], color: string, slot?: number): boolean {
@@ -217,11 +241,15 @@ export class Editing {
 
   async save(): Promise<Result<SavedVersion>> {
     const step = this.now;
-    return this.run('Saving a new version…', false, async () => {
-      const answer = await attempt(plm.t3d.editSave(this.sid, step.snap, squeezed(step.ops)));
-      if (answer.ok) this.saved = step;
-      return answer;
-    });
+    return this.run('Saving a new version…', false, () =>
+      attempt(plm.t3d.editSave(this.sid, step.snap, squeezed(step.ops))),
+    );
+  }
+
+  /** The engine's own words on a long step. */
+  progress(text: string): void {
+    if (this.busy) this.busy = { ...this.busy, text };
+    this.changed();
   }
 
   stop(): void {

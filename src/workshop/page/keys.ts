@@ -1,4 +1,6 @@
+import { Vector3 } from 'three';
 import { topLayer } from '../../base/page/kit/layers.js';
+import { middleOf } from '../core/place.js';
 import { mode, takeMode } from './modes/modes.js';
 import { closePanel, shop } from './shop.js';
 import { isTyped } from './side/number.js';
@@ -25,6 +27,8 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
         if (!typing && escape()) event.preventDefault();
         return;
       }
+      if (inView && !event.ctrlKey && !event.metaKey && !editing?.chosen.length && look(key))
+        return event.preventDefault();
       if (!editing || shop.asking) return;
       if (event.ctrlKey || event.metaKey) {
         if (key === 's') void ways.save();
@@ -64,6 +68,25 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
     shop.editing.choose([]);
     return true;
   }
+}
+
+/** Without anything chosen the arrows turn the view, plus and minus zoom. */
+function look(key: string): boolean {
+  const { rig } = stage();
+  const box = stage().box();
+  const middle = box ? new Vector3(...middleOf(box)) : new Vector3();
+  const turns: Record<string, [number, number]> = {
+    arrowleft: [-0.15, 0],
+    arrowright: [0.15, 0],
+    arrowup: [0, -0.12],
+    arrowdown: [0, 0.12],
+  };
+  if (turns[key]) rig.turn(middle, ...turns[key]);
+  else if (key === '+' || key === '=') rig.zoom(middle, 0.85);
+  else if (key === '-') rig.zoom(middle, 1.18);
+  else return false;
+  stage().turning();
+  return true;
 }
 
 /** Ctrl+Z takes back letters only where some were just typed. */

@@ -44,6 +44,13 @@ whenMade(async (uid) => {
   if (shown.ok) await edit();
   return shown;
 });
+plm.t3d.onEditProgress(({ sid, text }) => {
+  if (shop.editing?.sid === sid) shop.editing.progress(text);
+});
+plm.models.onImport(({ text }) => {
+  if (shop.waiting) shop.waiting.text = text;
+  redraw();
+});
 window.addEventListener('beforeunload', (event) => {
   if (losing()) event.preventDefault();
 });

@@ -3,7 +3,7 @@ import { h } from '../../base/page/dom.js';
 import { addFeature } from '../../office/page/api.js';
 import { openFiles } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
-import { shop } from './shop.js';
+import { redraw, shop } from './shop.js';
 
 /** There from the start: others tell by it whether the Workshop is open. */
 const root = h('section#workshop.ws', { hidden: true, 'aria-label': '3D Workshop' });
@@ -35,6 +35,8 @@ addFeature({
   ],
   create: (office) => {
     shop.office = office;
+    // A finished build can be opened as soon as it's in the Inbox.
+    office.whenChanged('inbox', redraw);
     return {
       workshop: {
         begin(job) {

@@ -1,5 +1,6 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Part } from '../../core/parts.js';
+import { step } from '../actions.js';
 import { redraw, say, shop } from '../shop.js';
 import { looks, partsList } from '../side/parts_list.js';
 import { stage } from '../view/view.js';
@@ -27,6 +28,12 @@ export async function workOn(id?: string): Promise<boolean> {
   }
   editing.choose([part.id]);
   if (part.surface.faces) return true;
+  // Points and faces are those of the finished shape.
+  if (
+    part.record.mods?.length &&
+    !(await step('Making its changes final…', { op: 'tomesh', ids: [part.id] }))
+  )
+    return false;
   const answer = await editing.editable(part.id);
   if (!answer.ok && answer.error) say(answer.error, true);
   return answer.ok;

@@ -1,0 +1,121 @@
+import { expect, test, vi } from 'vitest';
+import type { Edit, ScenePart } from '../../editor/core/contract.js';
+import { Editing } from './editing.js';
+
+const record = (id: string): ScenePart => ({
+  id,
+  name: id,
+  kind: 'mesh',
+  faces: 1,
+  points: 3,
+  low: [0, 0, 0],
+  high: [1, 1, 0],
+  colors: ['#ff0000'],
+});
+
+/** One triangle a part, as the engine writes it. */
+function glb(ids: string[]): Uint8Array {
+  const body = new Uint8Array(48);
+  new Float32Array(body.buffer, 0, 9).set([0, 0, 0, 1, 0, 0, 0, 1, 0]);
+  new Uint32Array(body.buffer, 36, 3).set([0, 1, 2]);
+  const text = JSON.stringify({
+    scenes: [{ nodes: [0] }],
+    nodes: [{ name: 'model', children: ids.map((_, i) => i + 1) }, ...ids.map((name) => ({ name, mesh: 0 }))],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, indices: 1, material: 0 }] }],
+    materials: [{ name: '#ff0000' }],
+    accessors: [
+      { bufferView: 0, componentType: 5126, count: 3 },
+      { bufferView: 1, componentType: 5125, count: 3 },
+    ],
+    bufferViews: [{ byteLength: 36 }, { byteOffset: 36, byteLength: 12 }],
+  });
+  const head = new TextEncoder().encode(text.padEnd(Math.ceil(text.length / 4) * 4));
+  const out = new Uint8Array(28 + head.length + body.length);
+  new Uint32Array(out.buffer, 0, 5).set([0x46546c67, 2, out.length, head.length, 0x4e4f534a]);
+  out.set(head, 20);
+  out.set(body, 28 + head.length);
+  return out;
+}
+
+const answer = (snap: number, ids: string[]) => ({
+  ok: true,
+  snap,
+  glb: glb(ids),
+  parts: ids.map(record),
+  select: null,
+  notes: [],
+  info: {},
+  msel: null,
+});
+
+const at = (x: number) => [1, 0, 0, x, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+
+test('quick edits wait for the next engine step, survive its refusal, and are one undo step each', async () => {
+  const editApply = vi.fn();
+  vi.stubGlobal('plm', {
+    t3d: { editOpen: () => Promise.resolve({ ...answer(0, ['a', 'b']), sid: 's' }), editApply },
+  });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const [first] = editing.parts;
+
+  editing.place([{ id: 'a', matrix: at(5) }]);
+  editing.color(['b'], '#0000ff');
+  expect(editing.parts.map(({ record: { low, colors } }) => [low[0], colors[0]])).toEqual([
+    [5, '#ff0000'],
+    [0, '#0000ff'],
+  ]);
+  expect(editApply).not.toHaveBeenCalled();
+
+  const join: Edit = { op: 'join', ids: ['a', 'b'] };
+  editApply.mockResolvedValueOnce({ ok: false, error: 'No.' });
+  expect(await editing.apply([join], 'Joining…')).toMatchObject({ ok: false, error: 'No.' });
+  expect(editing.unsaved).toBe(2);
+
+  let done: (answer: unknown) => void = () => {};
+  editApply.mockReturnValueOnce(new Promise((end) => (done = end)));
+  const joining = editing.apply([join], 'Joining…');
+  // Nothing may slip in between: the answer wouldn't know of it.
+  expect(editing.remove(['a'])).toBe(false);
+  done(answer(1, ['a']));
+  await joining;
+  expect(editApply).toHaveBeenLastCalledWith('s', 0, [
+    { op: 'xform', items: [{ id: 'a', matrix: at(5) }] },
+    { op: 'color', ids: ['b'], color: '#0000ff' },
+    join,
+  ]);
+
+  expect(editing.parts).toHaveLength(1);
+  editing.undo();
+  editing.undo();
+  expect(editing.parts[0].record.low[0]).toBe(5);
+  editing.undo();
+  expect(editing.parts[0]).toBe(first);
+  expect(editing.unsaved).toBe(0);
+
+  // From here it goes another way, on the first snapshot.
+  editing.remove(['b']);
+  expect(editing.canRedo).toBe(false);
+  editApply.mockResolvedValueOnce(answer(2, ['a']));
+  await editing.apply([{ op: 'duplicate', ids: ['a'] }], 'Making a copy…');
+  expect(editApply.mock.lastCall!.slice(0, 2)).toEqual(['s', 0]);
+});
+
+test('widening a turned part keeps what is shown and what the engine gets the same', async () => {
+  const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
+  const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const turn = Math.SQRT1_2;
+  // Turned by 45°, then twice as wide: a slant that a part can't have.
+  editing.place([{ id: 'a', matrix: [2 * turn, -2 * turn, 0, 3, turn, turn, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }]);
+  expect(editing.parts[0]).toMatchObject({ matrix: at(3) });
+  expect(editing.parts[0].record.low[0]).toBeCloseTo(3 - 2 * turn);
+  await editing.settle();
+  const [points, place] = editApply.mock.lastCall![2] as Edit[];
+  expect(points).toMatchObject({ op: 'verts', id: 'a' });
+  expect(place).toEqual({ op: 'xform', items: [{ id: 'a', matrix: at(3) }] });
+});
