@@ -28,7 +28,11 @@ def find_joints(points, given):
         wide.append(np.percentile(near_, 90) if len(r) > 4 else 9e9)
     neck = float(levels[int(np.argmin(wide))])
     body = neck
-    hand = points[np.argmax(x - mid)] if high[0] - mid > mid - low[0] else points[np.argmin(x)] * (-1, 1, 1) + (2 * mid, 0, 0)
+    hand = (
+        points[np.argmax(x - mid)]
+        if high[0] - mid > mid - low[0]
+        else points[np.argmin(x)] * (-1, 1, 1) + (2 * mid, 0, 0)
+    )
     # Arms hang or point out: the tip is the farthest point above the knees.
     up = points[z > at(0.25 * body)]
     hand = up[np.argmax(np.abs(up[:, 0] - mid))].copy()
@@ -43,13 +47,9 @@ def find_joints(points, given):
     ankle = np.array([fx, deep(0.06), at(0.05)])
     found = {
         'neck': np.array([mid, deep(neck), at(neck)]),
-        'head': np.array([mid, deep(min(neck + 0.05, 0.95)), at(neck + 0.03)]),
-        'shoulder_l': shoulder,
-        'elbow_l': (shoulder + wrist) / 2,
-        'wrist_l': wrist,
-        'hip_l': hip,
-        'knee_l': (hip + ankle) / 2 - (0, 0.01 * tall, 0),
-        'ankle_l': ankle,
+        'head': np.array([mid, deep(min(neck + 0.05, 0.95)), at(neck + 0.03)]), 'shoulder_l': shoulder,
+        'elbow_l': (shoulder + wrist) / 2, 'wrist_l': wrist, 'hip_l': hip,
+        'knee_l': (hip + ankle) / 2 - (0, 0.01 * tall, 0), 'ankle_l': ankle,
     }
     for k, v in given.items():
         v = np.asarray(v, float)
@@ -77,20 +77,22 @@ class Adopted:
         half = max(J['shoulder_l'][0] - mid, 1e-3)
         z0, z1 = self.L[0][2], J['neck'][2]
         self.R = np.array([(z0 + (z1 - z0) * u, half * 0.85, half * 0.6, J['neck'][1]) for u in np.linspace(0, 1, 6)])
-        self.w, self.c = (J['high'][2] - J['neck'][2]) / 2, (J['neck'] + J['high'] * (0, 0, 1) + J['neck'] * (1, 1, 0)) / 2
+        self.w, self.c = (
+            (J['high'][2] - J['neck'][2]) / 2, (J['neck'] + J['high'] * (0, 0, 1) + J['neck'] * (1, 1, 0)) / 2,
+        )
         along = unit(self.A[2] - self.A[1])
         t = unit(np.array([0, -1.0, 0]) + along[1] * along)
         self.palm = along, t, np.cross(t, along) * -np.sign(np.cross(t, along)[0] or 1)
         self.spec = {'hand': k, 'legr': (6 * k,) * 5, 'armr': (4 * k,) * 5}
         self.mid = mid
         bones = {
-            'hips': ('', (mid, self.L[0][1], z0)),
-            'chest': ('hips', (mid, self.L[0][1], z0 + (z1 - z0) * 0.35)),
-            'neck': ('chest', tuple(J['neck'])),
-            'head': ('neck', tuple(J['head'])),
+            'hips': ('', (mid, self.L[0][1], z0)), 'chest': ('hips', (mid, self.L[0][1], z0 + (z1 - z0) * 0.35)),
+            'neck': ('chest', tuple(J['neck'])), 'head': ('neck', tuple(J['head'])),
         }
         for side, x in (('_l', 1), ('_r', -1)):
-            for limb_, names, up in ((self.A, ('arm', 'fore', 'hand'), 'chest'), (self.L, ('leg', 'shin', 'foot'), 'hips')):
+            for limb_, names, up in (
+                (self.A, ('arm', 'fore', 'hand'), 'chest'), (self.L, ('leg', 'shin', 'foot'), 'hips'),
+            ):
                 for p, n in zip(limb_, names):
                     bones[n + side] = (up, tuple((p - (mid, 0, 0)) * (x, 1, 1) + (mid, 0, 0)))
                     up = n + side
@@ -121,6 +123,8 @@ class Adopted:
         E = np.array(E).T
         W = np.clip(1 - (E - E.min(1)[:, None]) / (SOFT * self.tall), 0, 1) ** 2
         up = [self.rig.bones[n][0] for n in names]
-        family = np.array([[i == k or up[k] == n or up[i] == m for k, m in enumerate(names)] for i, n in enumerate(names)])
+        family = np.array(
+            [[i == k or up[k] == n or up[i] == m for k, m in enumerate(names)] for i, n in enumerate(names)]
+        )
         W *= family[E.argmin(1)]
         return names, W / W.sum(1, keepdims=True)

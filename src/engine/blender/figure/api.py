@@ -21,15 +21,20 @@ kind 'worn' with `on` (the figure's id) and `design` (part and params). `part` i
 from functools import lru_cache
 
 import numpy as np
-from scene import parts, solid, surface
+
+from parts import registry
+from scene import colors, parts, solid, surface
 from wire import Refused
 
-from . import build, pose as poses, rig
+from . import build, rig
+from . import pose as poses
 from .bodies import BODIES
-from .body import SHAPES, Figure
+from .body import Figure
 from .face import FACES
 from .outfits import COMES, HAIR, OUTFITS
-from .wearer import WORN
+from .sever import severed
+from .solid import slab
+from .wearer import WORN, dark, light
 
 NOT_FIGURE = 'Pick a figure first.'
 
@@ -66,24 +71,17 @@ def values(r, group):
 
 def fresh(fig, name, skin, shapes=True):
     sliders = [
-        {'id': i, 'label': label, 'group': 'pose', 'min': lo, 'max': hi, 'value': 0} for i, label, lo, hi in poses.SLIDERS
+        {'id': i, 'label': label, 'group': 'pose', 'min': lo, 'max': hi, 'value': 0}
+        for i, label, lo, hi in poses.SLIDERS
     ]
     if shapes:
         sliders += [
             {'id': i, 'label': label, 'group': 'shape', 'min': -100, 'max': 100, 'value': 0} for i, label in fig.shapes
         ]
     return {
-        'body': name,
-        'pose': 'standing',
-        'hands': 'auto',
-        'skin': skin,
-        'poses': [p for p in (poses.ANIMAL if fig.four_legs else poses.POSES) if p != 'gather'],
-        'sliders': sliders,
-        'outfits': [] if fig.four_legs else list(OUTFITS),
-        'face': 'smile',
-        'strength': 1,
-        'held': [],
-        'drop': 0,
+        'body': name, 'pose': 'standing', 'hands': 'auto', 'skin': skin,
+        'poses': [p for p in (poses.ANIMAL if fig.four_legs else poses.POSES) if p != 'gather'], 'sliders': sliders,
+        'outfits': [] if fig.four_legs else list(OUTFITS), 'face': 'smile', 'strength': 1, 'held': [], 'drop': 0,
     }
 
 
@@ -208,14 +206,18 @@ def whole(fig, face, strength, palette):
 
 
 def takes(id):
-    from parts import registry
-
     return registry.find(id).kind != 'design'
+
+
+def known(id):
+    """What the figure has to know of a part; its file may not be read yet."""
+    registry.find(id)
+    return WORN[id]
 
 
 def slot(id):
     """What takes the same place: a second one replaces the first."""
-    one = WORN[id]
+    one = known(id)
     if one.cat == 'hair' or one.kind == 'base':
         return one.cat if one.cat == 'hair' else 'base'
     if one.sub in ('Hats', 'Bottoms', 'Shoes'):
@@ -228,14 +230,12 @@ def slot(id):
 
 
 def made(fig, id, params, side='r', hatted=False):
-    if fig.four_legs and not WORN[id].animals:
+    if fig.four_legs and not known(id).animals:
         raise Refused('That part fits people. Animals take hats, horns, wings and glasses.')
-    return build.from_bits(fig, WORN[id].bits(fig, params, side, hatted))
+    return build.from_bits(fig, known(id).bits(fig, params, side, hatted))
 
 
 def wear(part, id, params=None, color=None):
-    from parts import registry
-
     row = registry.find(id).row
     r, fig = record(part), figure(part)
     if r['body'] == 'own':
@@ -243,11 +243,11 @@ def wear(part, id, params=None, color=None):
     now = worn(part)
     side = None
     if row['kind'] == 'hold':
-        side = WORN[id].more.get('hand', 'r')
+        side = known(id).more.get('hand', 'r')
         taken = {parts.facts(o)['side']: o for o in now if parts.facts(o).get('side')}
         if side in taken and parts.facts(taken[side])['design']['part'] != id:
             other = 'l' if side == 'r' else 'r'
-            if other not in taken and not WORN[id].more.get('two'):
+            if other not in taken and not known(id).more.get('two'):
                 side = other
         if side in taken:
             parts.remove(taken[side])
@@ -258,12 +258,12 @@ def wear(part, id, params=None, color=None):
     s, palette, names, W = made(fig, id, params or {}, side or 'r', hatted(part))
     built_palette = list(palette)
     if color:
-        main = WORN[id].color.lower()
+        main = known(id).color.lower()
         palette = [color if c == main else retinted(c, main, color) for c in palette]
     new = parts.make(
         row['name'], s, palette, 'worn', parts.matrix(part), on=parts.id_of(part), side=side,
         design={'part': id, 'params': params or {}}, built=built_palette,
-    )  # fmt: skip
+    )
     build.keep_weights(new.data, names, W)
     put_points(new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new))
     changed(part, new)
@@ -272,8 +272,6 @@ def wear(part, id, params=None, color=None):
 
 def retinted(c, main, color):
     """Trims are shades of the part's colour: they follow it."""
-    from .wearer import dark, light
-
     for f in (dark, light):
         for t in np.arange(0.04, 0.81, 0.01):
             if f(main, round(float(t), 2)) == c:
@@ -282,7 +280,7 @@ def retinted(c, main, color):
 
 
 def hatted(part):
-    return any(WORN[parts.facts(o)['design']['part']].more.get('hat') for o in worn(part))
+    return any(known(parts.facts(o)['design']['part']).more.get('hat') for o in worn(part))
 
 
 def changed(part, new=None):
@@ -291,6 +289,7 @@ def changed(part, new=None):
     held = sorted({parts.facts(o)['side'] for o in worn(part) if parts.facts(o).get('side')})
     hat = hatted(part)
     if held != r['held'] or (new is not None and parts.facts(new).get('side')):
+
         def change(r):
             r['held'] = held
             # A hanging arm would point a sword at the floor.
@@ -304,7 +303,7 @@ def changed(part, new=None):
         r['hat'] = hat
         parts.note(part, figure=r)
         for o in worn(part):
-            if WORN[parts.facts(o)['design']['part']].cat == 'hair':
+            if known(parts.facts(o)['design']['part']).cat == 'hair':
                 rewear(o)
     ground(part)
 
@@ -340,7 +339,7 @@ def dress(part, outfit, colors=()):
     if figure(part).four_legs:
         raise Refused('Outfits fit people. Put hats and wings on animals one by one.')
     for o in worn(part):
-        if WORN[parts.facts(o)['design']['part']].cat != 'hair':
+        if known(parts.facts(o)['design']['part']).cat != 'hair':
             parts.remove(o)
     changed(part)
     out = []
@@ -369,8 +368,6 @@ def pose(part, pose=None, hands=None, sliders=None):
 
 
 def skin(part, color):
-    from scene import colors
-
     r = record(part)
     part.data.materials[0] = colors.material(color, parts.facts(part).get('finish', 'matte'))
     r['skin'] = color
@@ -417,10 +414,8 @@ def express(part, face, strength=None):
 JOINTS = {
     'arm@shoulder': ('arm', 0.14, ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb')),
     'arm@elbow': ('arm', 1.0, ('fore', 'hand', 'fing', 'tip', 'thumb')),
-    'hand@wrist': ('arm', 1.94, ('hand', 'fing', 'tip', 'thumb')),
-    'leg@hip': ('leg', 0.22, ('leg', 'shin', 'foot')),
-    'leg@knee': ('leg', 1.0, ('shin', 'foot')),
-    'foot@ankle': ('leg', 1.9, ('foot',)),
+    'hand@wrist': ('arm', 1.94, ('hand', 'fing', 'tip', 'thumb')), 'leg@hip': ('leg', 0.22, ('leg', 'shin', 'foot')),
+    'leg@knee': ('leg', 1.0, ('shin', 'foot')), 'foot@ankle': ('leg', 1.9, ('foot',)),
 }
 
 
@@ -472,8 +467,6 @@ def cut(part, target):
     A plane alone would go through the whole body. `part` may also be worn by the figure: a sleeve goes with its
     arm. None where the limb doesn't reach into the part.
     """
-    from .sever import severed
-
     own = part if 'figure' in parts.facts(part) else parts.find(parts.facts(part)['on'])
     fig, r = figure(own), record(own)
     names, W = weights(fig, r, part)
@@ -521,7 +514,9 @@ def minify(part, height=32.0, base='round', resin=False):
     if foot:
         feet = np.concatenate([s.points[s.points[:, 2] < 0.06 * height] for s in shapes])
         reach = max(np.linalg.norm(feet[:, :2], axis=1).max() + 0.04 * height, 0.24 * height)
-        shapes = [s.moved(np.array([[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, foot - 0.02 * foot], [0, 0, 0, 1]])) for s in shapes]
+        shapes = [
+            s.moved(np.array([[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, foot - 0.02 * foot], [0, 0, 0, 1]])) for s in shapes
+        ]
         palette.append('#3a3d46')
         shapes.append(plinth(base, reach, foot, len(palette) - 1))
     one = solid.remeshed(surface.merged(shapes), max(height / 360, 0.09 if resin else 0.12))
@@ -545,8 +540,6 @@ def point_normals(s):
 
 
 def plinth(base, reach, high, color):
-    from .solid import slab
-
     a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
     o = np.stack([np.cos(a), np.sin(a)], 1)
     if base in ('square', 'hex'):
@@ -600,7 +593,10 @@ class Film:
             t = 0.0
             for k in spec['keys']:
                 word = self.r['pose'] if k['pose'] == 'current' else k['pose']
-                L = poses.solve(self.fig, word, k['hands'], k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}), self.r['held'])
+                L = poses.solve(
+                    self.fig, word, k['hands'],
+                    k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}), self.r['held'],
+                )
                 if self.keys:
                     t += k['move']
                 self.keys.append((t, t + k['hold'], L, k['ease']))

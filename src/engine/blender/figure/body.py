@@ -13,6 +13,7 @@ SIDES = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'leg', 'shin', 'foot')
 SOFT = {'hips': 9, 'chest': 9, 'neck': 6, 'head': 5, 'arm': 10, 'fore': 6, 'hand': 4, 'fing': 2, 'tip': 2}
 SOFT |= {'thumb': 2, 'leg': 9, 'shin': 6, 'foot': 5, 'tail': 8}
 
+
 def shaped(spec, shape):
     """The body with its shape sliders, each from -100 to 100, 0 as designed."""
     s = deepcopy(spec)
@@ -61,18 +62,9 @@ def shaped(spec, shape):
 
 
 SHAPES = [
-    ('build', 'Slim to sturdy'),
-    ('belly', 'Belly'),
-    ('muscle', 'Muscles'),
-    ('shoulders', 'Shoulders'),
-    ('hips', 'Hips'),
-    ('legs', 'Leg length'),
-    ('head', 'Head size'),
-    ('eyes', 'Eye size'),
-    ('nose', 'Nose size'),
-    ('ears', 'Ear size'),
-    ('hands', 'Hand size'),
-    ('feet', 'Foot size'),
+    ('build', 'Slim to sturdy'), ('belly', 'Belly'), ('muscle', 'Muscles'), ('shoulders', 'Shoulders'),
+    ('hips', 'Hips'), ('legs', 'Leg length'), ('head', 'Head size'), ('eyes', 'Eye size'), ('nose', 'Nose size'),
+    ('ears', 'Ear size'), ('hands', 'Hand size'), ('feet', 'Foot size'),
 ]
 
 
@@ -84,9 +76,7 @@ def hand(wrist, along, s, k=1.0, side=''):
     if n[0] > 0:
         n = -n
     at = lambda i, j, h=0.0: wrist + s * (a * i + t * j + n * h)
-    out = [
-        ellipsoid(at(4.0, 0), np.array([5.2, 4.0, 2.5]) * s, np.array([a, t, n]), bone='hand', k=2.0 * s)
-    ]
+    out = [ellipsoid(at(4.0, 0), np.array([5.2, 4.0, 2.5]) * s, np.array([a, t, n]), bone='hand', k=2.0 * s)]
     for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
         j = 2.75 - 1.85 * i
         b, m = at(7.2 - abs(i - 1.2) * 0.3, j), at(7.6 + length * 0.5, j * 1.04, 0.25)
@@ -171,29 +161,23 @@ class Figure:
             z = np.interp(0.62, [0, 1], [self.R[0, 0], self.R[-1, 0]])
             b = s['bust']
             y, d = np.interp(z, self.R[:, 0], self.R[:, 3]), np.interp(z, self.R[:, 0], self.R[:, 2])
-            P.append(
-                ellipsoid((5.4, y - d * 0.66, z - 2), (4.6 * b, 4.2 * b, 4.6 * b), bone='torso', k=3.0)
-            )
+            P.append(ellipsoid((5.4, y - d * 0.66, z - 2), (4.6 * b, 4.2 * b, 4.6 * b), bone='torso', k=3.0))
         if m:
             z = np.interp(0.63, [0, 1], [self.R[0, 0], self.R[-1, 0]])
             y, d = np.interp(z, self.R[:, 0], self.R[:, 3]), np.interp(z, self.R[:, 0], self.R[:, 2])
             w = np.interp(z, self.R[:, 0], self.R[:, 1])
             if not s['bust']:
-                P.append(
-                    ellipsoid((w * 0.44, y - d * 0.72, z), (w * 0.44, 4.2 * m, 5.6), bone='torso', k=1.4)
-                )
+                P.append(ellipsoid((w * 0.44, y - d * 0.72, z), (w * 0.44, 4.2 * m, 5.6), bone='torso', k=1.4))
             up = unit(A[1] - A[0])
             P.append(
-                ellipsoid(A[0] + up * 2, np.array([8, 6.6, 6.6]) * s['armr'][0] / 7 * (0.8 + 0.2 * m), bone='arm', k=2.0)
+                ellipsoid(
+                    A[0] + up * 2, np.array([8, 6.6, 6.6]) * s['armr'][0] / 7 * (0.8 + 0.2 * m), bone='arm', k=2.0
+                )
             )
         arm_k = 0.3 * a0[0] + 1.6
         P += [
-            limb(A[0], A[1], a0, bone='arm', k=arm_k),
-            limb(A[1], A[2], a1, bone='fore', k=1.5),
-            *hand_pieces,
-            limb(L[0], L[1], l0, bone='leg', k=3.0),
-            limb(L[1], L[2], l1, bone='shin', k=1.5),
-            *foot(L[2], s['foot']),
+            limb(A[0], A[1], a0, bone='arm', k=arm_k), limb(A[1], A[2], a1, bone='fore', k=1.5), *hand_pieces,
+            limb(L[0], L[1], l0, bone='leg', k=3.0), limb(L[1], L[2], l1, bone='shin', k=1.5), *foot(L[2], s['foot']),
             head(s),
         ]
         self.pieces = P
@@ -209,22 +193,15 @@ class Figure:
         z = lambda u: R[0, 0] + (R[-1, 0] - R[0, 0]) * u
         neck = s['rings'][-3][0] + 1
         bones = {
-            'hips': ('', (0, 0.6, L[0][2] + 3)),
-            'chest': ('hips', (0, 0.6, z(0.34))),
-            'neck': ('chest', (0, 1, neck)),
+            'hips': ('', (0, 0.6, L[0][2] + 3)), 'chest': ('hips', (0, 0.6, z(0.34))), 'neck': ('chest', (0, 1, neck)),
             'head': ('neck', (0, 0.6 + self.c[1] * 0.5, self.c[2] - 0.78 * self.w * self.tall)),
         }
         for side, x in (('_l', 1), ('_r', -1)):
             m = np.array([x, 1, 1])
             for name, parent, j in (
-                ('arm', 'chest', A[0]),
-                ('fore', 'arm', A[1]),
-                ('hand', 'fore', A[2]),
-                ('fing', 'hand', A[2] + h * a * 7.2),
-                ('tip', 'fing', A[2] + h * (a * 10.9 + n * 0.2)),
-                ('thumb', 'hand', A[2] + h * (a * 1.8 + t * 2.6)),
-                ('leg', 'hips', L[0]),
-                ('shin', 'leg', L[1]),
+                ('arm', 'chest', A[0]), ('fore', 'arm', A[1]), ('hand', 'fore', A[2]),
+                ('fing', 'hand', A[2] + h * a * 7.2), ('tip', 'fing', A[2] + h * (a * 10.9 + n * 0.2)),
+                ('thumb', 'hand', A[2] + h * (a * 1.8 + t * 2.6)), ('leg', 'hips', L[0]), ('shin', 'leg', L[1]),
                 ('foot', 'shin', L[2]),
             ):
                 up = parent if parent in ('chest', 'hips') else parent + side
@@ -267,8 +244,7 @@ class Figure:
         for b, e in (
             ('hips', torso + np.maximum(0, z - waist)),
             ('chest', torso + np.maximum(0, waist - z) + np.maximum(0, z - neck)),
-            ('neck', torso + np.maximum(0, neck - z)),
-            ('head', self.skin('head')(P)),
+            ('neck', torso + np.maximum(0, neck - z)), ('head', self.skin('head')(P)),
         ):
             names.append(b), E.append(e), soft.append(SOFT[b] * scale)
         for b in SIDES:

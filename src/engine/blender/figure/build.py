@@ -1,6 +1,7 @@
 """From bits to surfaces that know which bones move them."""
 
 import numpy as np
+
 from scene import surface
 from scene.surface import Surface
 

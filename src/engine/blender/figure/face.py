@@ -116,8 +116,7 @@ def draw(fig, expression='smile', strength=1.0, colors=None):
         y = ev + ry * 1.0 + 0.15
         big = 0.032 if s['lash'] >= 1 else 0.042
         b = [
-            (side * (eu - rx * 1.05), y + inner),
-            (side * eu, y + 0.055 + (inner + outer) / 2),
+            (side * (eu - rx * 1.05), y + inner), (side * eu, y + 0.055 + (inner + outer) / 2),
             (side * (eu + rx * 1.15), y + outer),
         ]
         out.append((hue['brow'], k.strand(b, (big, big * 1.1, big * 0.45), lift=0.3, flat=0.8)))

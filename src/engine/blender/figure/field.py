@@ -5,7 +5,8 @@
 A field takes (N, 3) places and gives millimetres to the surface, negative inside.
 """
 
-from dataclasses import dataclass, field as member
+from dataclasses import dataclass
+from dataclasses import field as member
 from typing import Callable
 
 import numpy as np
@@ -258,9 +259,10 @@ def average(points, faces, share=0.5):
     a = faces.ravel()
     b = np.roll(faces, -1, 1).ravel()
     count = np.bincount(a, minlength=n) + np.bincount(b, minlength=n)
-    mean = np.stack(
-        [np.bincount(a, points[b, i], n) + np.bincount(b, points[a, i], n) for i in range(3)], 1
-    ) / np.maximum(count, 1)[:, None]
+    mean = (
+        np.stack([np.bincount(a, points[b, i], n) + np.bincount(b, points[a, i], n) for i in range(3)], 1)
+        / np.maximum(count, 1)[:, None]
+    )
     return points + (mean - points) * share
 
 

@@ -3,10 +3,12 @@
 import numpy as np
 
 from . import solid
-from .field import ellipsoid, mesh, smax, smin, smooth_curve, trace, unit
+from .field import ellipsoid, mesh, slope, smax, smin, smooth_curve, trace, unit
 
 # Azimuth from the front (degrees) and height of the hairline, in half widths of the head.
-LINE = [(0, 0.60), (30, 0.56), (52, 0.40), (70, 0.12), (82, -0.12), (96, -0.10), (112, -0.42), (140, -0.60), (180, -0.64)]
+LINE = [
+    (0, 0.60), (30, 0.56), (52, 0.40), (70, 0.12), (82, -0.12), (96, -0.10), (112, -0.42), (140, -0.60), (180, -0.64),
+]
 CROWN = np.array([0.0, 0.22, 1.0])
 
 
@@ -119,11 +121,15 @@ def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.
     r = P[-1]
     z = np.linspace(r[2], end, 10)[1:]
     u = np.linspace(0, 1, 10)[1:]
-    drop = np.stack([r[0] + np.sin(a) * fig.w * (0.04 + out_) * u + curl * np.sin(u * 5) * 0.05 * fig.w, r[1] - np.cos(a) * fig.w * 0.04 * u, z], 1)
+    drop = np.stack(
+        [
+            r[0] + np.sin(a) * fig.w * (0.04 + out_) * u + curl * np.sin(u * 5) * 0.05 * fig.w,
+            r[1] - np.cos(a) * fig.w * 0.04 * u, z,
+        ],
+        1,
+    )
     # Lie on shoulders and back instead of sinking in.
     body = fig.skin('torso', 'arm')
-    from .field import slope
-
     for _ in range(2):
         d = body(drop)
         n = slope(body, drop) * (1, 1, 0.15)

@@ -2,6 +2,7 @@
 
 import numpy as np
 from mathutils.geometry import tessellate_polygon
+
 from scene.surface import from_triangles
 
 

@@ -7,7 +7,6 @@ import numpy as np
 
 from .field import smooth_curve, unit
 
-
 FLIP = [1, 0, 3, 2]
 """Turns a face over, keeping a repeated corner last."""
 
@@ -104,9 +103,7 @@ def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shap
     if twist:
         a = np.radians(np.linspace(0, twist, len(path)))[:, None]
         side, u = side * np.cos(a) + u * np.sin(a), u * np.cos(a) - side * np.sin(a)
-    rows = path[:, None] + radii[:, None, None] * (
-        shape[None, :, :1] * side[:, None] + shape[None, :, 1:] * u[:, None]
-    )
+    rows = path[:, None] + radii[:, None, None] * (shape[None, :, :1] * side[:, None] + shape[None, :, 1:] * u[:, None])
     return loop(rows) if closed else grid(rows)
 
 
@@ -127,9 +124,7 @@ def lathe(profile, sides=40, turn=None, smooth=0, closed=False, squash=(1, 1)):
         p[:, 0] = np.maximum(p[:, 0], 0.01)
     a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
     c = np.stack([np.cos(a) * squash[0], np.sin(a) * squash[1]], 1)
-    rows = np.concatenate(
-        [p[:, None, :1] * c[None], np.broadcast_to(p[:, None, 1:], (len(p), sides, 1))], -1
-    )
+    rows = np.concatenate([p[:, None, :1] * c[None], np.broadcast_to(p[:, None, 1:], (len(p), sides, 1))], -1)
     return loop(rows) if closed else grid(rows)
 
 
@@ -162,7 +157,9 @@ def slab(outline, low, high, round=0.0, middle=None):
     steps = [(0, low), (0, high - r)]
     if r:
         steps += [(r * (1 - np.cos(a)), high - r + r * np.sin(a)) for a in np.radians((30, 60, 90))]
-    rows = [np.concatenate([c + (o - c) * (1 - d / np.maximum(span, 1e-6)), np.full((len(o), 1), z)], 1) for d, z in steps]
+    rows = [
+        np.concatenate([c + (o - c) * (1 - d / np.maximum(span, 1e-6)), np.full((len(o), 1), z)], 1) for d, z in steps
+    ]
     return grid(np.array(rows))
 
 

@@ -52,7 +52,10 @@ class Tailor:
         r = self.fig.spec['armr' if limb == 'arm' else 'legr']
         return float(np.interp(t, np.linspace(0, 2, 5), r))
 
-    def cloth(self, grow, low=None, high=None, arm=None, leg=None, flare=0.0, sleeve=None, dip=0.3, k=None, leg_flare=0.0, legs_join=3.0):
+    def cloth(
+        self, grow, low=None, high=None, arm=None, leg=None, flare=0.0, sleeve=None, dip=0.3, k=None, leg_flare=0.0,
+        legs_join=3.0,
+    ):
         """The field of a garment. `low`, `high`: heights where it ends; `arm`, `leg`: how far along the limbs it
         goes; `flare`: how much wider it gets towards `low`; `dip`: how far the neckline falls to the front."""
         fig = self.fig
@@ -93,14 +96,19 @@ class Tailor:
 
         def trunk(P):
             P = half(P)
-            g = F(grow) + F(flare if low is not None else 0) * np.clip((chest - P[:, 2]) / F(max(chest - (low or 0), 1)), 0, 1.2) ** F(1.5)
+            g = F(grow) + F(flare if low is not None else 0) * np.clip(
+                (chest - P[:, 2]) / F(max(chest - (low or 0), 1)), 0, 1.2
+            ) ** F(1.5)
             return near(named['torso'] + (named['leg'] if leg is not None else []), P) - g
 
         # Trims are traced on one piece alone: a cuff must not run on through the armpit.
         f.piece = {
-            'trunk': trunk,
-            'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
-            'leg': lambda P: smax(near(named['leg'] + named['shin'], half(P)), F(0.5 + grow) - half(P)[:, 0], F(0.4)) - F(grow) - F(leg_flare) * np.clip((fig.L[1][2] + 6 - half(P)[:, 2]) / F(fig.L[1][2]), 0, 1),
+            'trunk': trunk, 'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
+            'leg': lambda P: (
+                smax(near(named['leg'] + named['shin'], half(P)), F(0.5 + grow) - half(P)[:, 0], F(0.4))
+                - F(grow)
+                - F(leg_flare) * np.clip((fig.L[1][2] + 6 - half(P)[:, 2]) / F(fig.L[1][2]), 0, 1)
+            ),
         }
         flat = high if high is not None and high < self.z(0.7) else None
         if high is None or flat is not None:
@@ -122,7 +130,9 @@ class Tailor:
     def collar(self, f, color, wide=2.0, thick=1.3, lift=0.0):
         """A band along the neckline."""
         P, up = self.neckline(f)
-        return (color, solid.sweep(P + up * (0.1 + lift), wide * 0.62, 10, closed=True, up=up, flat=thick / wide), 'chest')
+        return (
+            color, solid.sweep(P + up * (0.1 + lift), wide * 0.62, 10, closed=True, up=up, flat=thick / wide), 'chest',
+        )
 
     def neckline(self, f, sides=48):
         """The edge around the neck, and the way out of the cloth there."""
@@ -195,7 +205,9 @@ class Tailor:
         way = (0, -1, 0) if back else (0, 1, 0)
         return Flat(f, (x, self.ring(z)[2], z), way)
 
-    def skirt(self, color, top, low, flare=8.0, folds=0, deep=1.0, grow=1.6, thick=1.5, how='skirt', lift=0.0, rows=12, f=None):
+    def skirt(
+        self, color, top, low, flare=8.0, folds=0, deep=1.0, grow=1.6, thick=1.5, how='skirt', lift=0.0, rows=12, f=None
+    ):
         """A shell from the height `top` to `low`, clear of the legs."""
         f = f or self.cloth(grow, leg=1.99, legs_join=6)
         if low < 14 * self.fig.spec['foot']:

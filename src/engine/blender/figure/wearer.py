@@ -10,6 +10,7 @@ from functools import lru_cache
 from types import SimpleNamespace
 
 import numpy as np
+
 from kit.body import Body, extent
 from kit.place import on_plate
 from parts.registry import part
@@ -19,7 +20,7 @@ from . import solid
 from .bodies import BODIES
 from .body import Figure
 from .color import dark, light, mixed
-from .field import mesh, slope, smax, trace, unit
+from .field import mesh, smax, unit
 from .hair import Scalp
 from .rig import turn
 from .tailor import Tailor, capped
@@ -51,7 +52,7 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         WORN[id] = SimpleNamespace(
             make=f, bits=bits, color=color, kind=kind, settings=settings, cat=cat, sub=sub, more=more,
             animals=more.get('animals', sub in ('Hats', 'Horns') or kind == 'base'),
-        )  # fmt: skip
+        )
         return f
 
     return add
@@ -189,23 +190,6 @@ class Wearer(Tailor):
         p, f = s
         p = p @ turn((1, 0, 0), tilt).T + at
         return (color or self.color, (self.scalp.mm(p), f), how)
-
-    def hat(self, profile, color=None, line=0.42, tilt=-7, sides=48, smooth=0, lean=0.0, back=0.04, round=1.0):
-        """A turned solid that stands on the hat's line; radii count in hat widths."""
-        s = solid.lathe(np.asarray(profile, float) * (1.11, 1), sides, smooth=smooth)
-        return self.head(s, color, tilt, (0, 0.06 + back, line))
-
-    def on_scalp(self, azimuth, high, lift=0.1):
-        """A place on the hair and the way out of it, in millimetres."""
-        a = np.radians(azimuth)
-        r = np.sqrt(max(1 - high * high, 0))
-        way = np.array([[np.sin(a) * r, -np.cos(a) * r, high]])
-        return self.scalp.mm(self.scalp.on(way, lift))[0], unit(way[0] * (1, 1, 1 / self.fig.tall))
-
-    def on_skin(self, spot, way):
-        """Where a ray in direction `way` meets the body, and the slope there."""
-        P = trace(self.fig.field, np.asarray([spot], float), np.asarray(way, float))
-        return P[0], slope(self.fig.field, P)[0]
 
     def back(self, z, room=2.0):
         """The middle of the back over a shirt."""

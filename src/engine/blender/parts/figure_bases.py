@@ -1,9 +1,14 @@
 """Stands under a figure. Their top is at height 0, where the feet are."""
 
 import numpy as np
+
 from figure import solid
 from figure.field import unit
+from figure.tailor import rounded
 from figure.wearer import choice, color, dark, factor, light, wear
+from kit.solid import slab
+from kit.text import text as lettering
+from kit.work import box
 from parts.figure_scifi import reach
 from parts.figure_weapons import crystal
 from parts.settings import font, text
@@ -18,7 +23,13 @@ def base(id, name, tint, *settings, **k):
 
 def turned(r, high, edge=1.4, sides=96, shape=None):
     """A disc with a rounded upper edge and a step at its foot."""
-    p, f = solid.lathe([(r, -high), (r, -high + 1.2), (r * 0.975, -high + 1.5), (r * 0.95, -edge), (r * 0.95 - edge * 0.35, -edge * 0.3), (r * 0.95 - edge, 0), (0.01, 0)], sides)
+    p, f = solid.lathe(
+        [
+            (r, -high), (r, -high + 1.2), (r * 0.975, -high + 1.5), (r * 0.95, -edge),
+            (r * 0.95 - edge * 0.35, -edge * 0.3), (r * 0.95 - edge, 0), (0.01, 0),
+        ],
+        sides,
+    )
     if shape is not None:
         a = np.arctan2(p[:, 1], p[:, 0])
         p = p * np.stack([shape(a)] * 2 + [a * 0 + 1], 1)
@@ -32,7 +43,20 @@ def poly(n):
 @base('base_round', 'Round base', '#3a3f4c', SIZE, HEIGHT, color('ring', 'Ring', '#d8a93a'))
 def base_round(w, size, height, ring):
     r = reach(w) * size
-    return [(w.color, turned(r, height), 'base'), (ring, solid.lathe([(r * 0.93, -height * 0.62), (r * 0.985, -height * 0.62), (r * 0.985, -height * 0.4), (r * 0.93, -height * 0.4)], 96, closed=True), 'base')]
+    return [
+        (w.color, turned(r, height), 'base'),
+        (
+            ring,
+            solid.lathe(
+                [
+                    (r * 0.93, -height * 0.62), (r * 0.985, -height * 0.62), (r * 0.985, -height * 0.4),
+                    (r * 0.93, -height * 0.4),
+                ],
+                96, closed=True,
+            ),
+            'base',
+        ),
+    ]
 
 
 @base('base_hex', 'Hexagon base', '#4b5a78', SIZE, HEIGHT, color('ring', 'Tiles', '#6f83a8'))
@@ -47,7 +71,16 @@ def base_hex(w, size, height, ring):
                 continue
             a = np.radians(np.arange(6) * 60)
             o = np.stack([x + k * 0.92 * np.cos(a), y + k * 0.92 * np.sin(a)], 1)
-            out.append((ring, solid.slab(np.concatenate([np.linspace(p, q, 4, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))]), -1.2, 0.5, 0.3), 'base'))
+            out.append(
+                (
+                    ring,
+                    solid.slab(
+                        np.concatenate([np.linspace(p, q, 4, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))]),
+                        -1.2, 0.5, 0.3,
+                    ),
+                    'base',
+                )
+            )
     return out
 
 
@@ -57,44 +90,53 @@ def land(w, size, height, rough, seed, sides=64, rings=18, flat=0.45):
     rng = np.random.default_rng(seed)
     ph, a = rng.uniform(0, 6.28, 8), np.linspace(0, 2 * np.pi, sides, endpoint=False)
     edge = r * (1.05 + 0.05 * np.sin(2 * a + ph[0]) + 0.04 * np.sin(3 * a + ph[1]) + 0.03 * np.sin(5 * a + ph[2]))
-    hill = lambda x, y: np.sin(x / r * 4 + ph[3]) * np.sin(y / r * 3.4 + ph[4]) + 0.5 * np.sin(x / r * 8 + ph[5]) * np.sin(y / r * 9 + ph[6])
-    rows = [np.stack([edge * np.cos(a), edge * np.sin(a), a * 0 - height], 1), np.stack([edge * 1.02 * np.cos(a), edge * 1.02 * np.sin(a), a * 0 - height * 0.55], 1)]
+    hill = lambda x, y: (
+        np.sin(x / r * 4 + ph[3]) * np.sin(y / r * 3.4 + ph[4])
+        + 0.5 * np.sin(x / r * 8 + ph[5]) * np.sin(y / r * 9 + ph[6])
+    )
+    rows = [
+        np.stack([edge * np.cos(a), edge * np.sin(a), a * 0 - height], 1),
+        np.stack([edge * 1.02 * np.cos(a), edge * 1.02 * np.sin(a), a * 0 - height * 0.55], 1),
+    ]
     for u in np.linspace(1, 0.03, rings):
         x, y = edge * u * np.cos(a), edge * u * np.sin(a)
         t = np.clip((u - flat) / (1 - flat), 0, 1)
         z = rough * hill(x, y) * np.sin(np.pi * t) * 1.2 - height * 0.38 * t**3
         rows.append(np.stack([x, y, np.maximum(z, -height + 1.2)], 1))
-    top = lambda q: q
-    return solid.grid(np.array(rows)), r, rng, top
+    return solid.grid(np.array(rows)), r, rng
 
 
 @base('base_rocky', 'Rocky base', '#8b8f98', SIZE, HEIGHT, factor('rocks', 'Rocks', 7, 0, 14, 1))
 def base_rocky(w, size, height, rocks):
-    s, r, rng, _ = land(w, size, height, 1.3, 3)
+    s, r, rng = land(w, size, height, 1.3, 3)
     out = [(w.color, s, 'base')]
     for i in range(int(rocks)):
         a, u = 2.4 * i + 0.6, rng.uniform(0.76, 0.95)
         k = rng.uniform(0.10, 0.2) * r
         p, f = solid.ball((0, 0, 0), 1, 9)
         p = p * (1 + rng.uniform(-0.2, 0.2, (len(p), 1))) * k * np.array([1.15, 1, 0.85])
-        out.append((dark(w.color, rng.uniform(0, 0.2)), (p + (r * u * np.cos(a), r * u * np.sin(a), -0.4 * k), f), 'base'))
+        out.append(
+            (dark(w.color, rng.uniform(0, 0.2)), (p + (r * u * np.cos(a), r * u * np.sin(a), -0.4 * k), f), 'base')
+        )
     return out
 
 
-@base('base_grass', 'Grassy base', '#6fae4f', SIZE, HEIGHT, factor('flowers', 'Flowers', 6, 0, 14, 1), color('earth', 'Earth', '#8a5f3c'))
+@base(
+    'base_grass', 'Grassy base', '#6fae4f', SIZE, HEIGHT, factor('flowers', 'Flowers', 6, 0, 14, 1),
+    color('earth', 'Earth', '#8a5f3c'),
+)
 def base_grass(w, size, height, flowers, earth):
-    s, r, rng, _ = land(w, size, height, 0.8, 5)
+    s, r, rng = land(w, size, height, 0.8, 5)
     p, f = s
     out = [(earth, (p * (0.985, 0.985, 1) - (0, 0, 1) * (p[:, 2:] > -height + 0.1) * 0.9, f), 'base')]
     # The turf hangs over the edge in soft scallops.
     a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
-    q, g = land(w, size, height, 0.8, 5, sides=96)[0]
+    q, _ = land(w, size, height, 0.8, 5, sides=96)[0]
     rows = q[:-2].reshape(-1, 96, 3).copy()
     rows[0, :, 2] = -height * (0.78 + 0.12 * np.cos(11 * a))
     rows[1, :, 2] = -height * 0.5
     rows[:2, :, :2] *= 1.025
     rows[2:, :, 2] += 0.4 * (np.arange(2, len(rows))[:, None] < len(rows) * 0.4)
-    del g
     out.append((w.color, solid.grid(rows), 'base'))
     for i in range(26):
         t, u = rng.uniform(0, 6.28), rng.uniform(0.7, 0.93)
@@ -102,7 +144,16 @@ def base_grass(w, size, height, flowers, earth):
         for k in range(3):
             d = np.array([rng.uniform(-1, 1), rng.uniform(-1, 1), 0]) * 1.4
             h = rng.uniform(3.5, 6)
-            out.append((light(w.color, 0.14 * k), solid.sweep([c + d * 0.4 - (0, 0, 1.5), c + d + (0, 0, h * 0.6), c + d * 2.2 + (0, 0, h)], (1.05, 0.95, 0.55), 7, smooth=6), 'base'))
+            out.append(
+                (
+                    light(w.color, 0.14 * k),
+                    solid.sweep(
+                        [c + d * 0.4 - (0, 0, 1.5), c + d + (0, 0, h * 0.6), c + d * 2.2 + (0, 0, h)],
+                        (1.05, 0.95, 0.55), 7, smooth=6,
+                    ),
+                    'base',
+                )
+            )
     for i in range(int(flowers)):
         t = 2.4 * i + 0.9
         u = rng.uniform(0.72, 0.9)
@@ -112,7 +163,9 @@ def base_grass(w, size, height, flowers, earth):
         for k in range(5):
             b = 2 * np.pi * k / 5
             out.append((tint, solid.ball(c + (1.5 * np.cos(b), 1.5 * np.sin(b), 0.2), (1.15, 1.15, 0.75), 8), 'base'))
-        out.append(('#e08a2e' if tint != '#f6d365' else '#7a4a22', solid.ball(c + (0, 0, 0.5), (0.95, 0.95, 0.8), 8), 'base'))
+        out.append(
+            ('#e08a2e' if tint != '#f6d365' else '#7a4a22', solid.ball(c + (0, 0, 0.5), (0.95, 0.95, 0.8), 8), 'base')
+        )
     return out
 
 
@@ -122,16 +175,38 @@ def base_lava(w, size, height, lava):
     out = [(lava, turned(r, height, 1.2), 'base')]
     # Plates of cooled rock float on the glow.
     rng = np.random.default_rng(8)
-    cells = [(0, 0, 0.50)] + [(0.72 * np.cos(t), 0.72 * np.sin(t), 0.24) for t in np.linspace(0, 2 * np.pi, 8, endpoint=False)]
+    cells = [(0, 0, 0.50)] + [
+        (0.72 * np.cos(t), 0.72 * np.sin(t), 0.24) for t in np.linspace(0, 2 * np.pi, 8, endpoint=False)
+    ]
     for i, (x, y, k) in enumerate(cells):
         n = 9
         a = np.sort(np.linspace(0, 2 * np.pi, n, endpoint=False) + rng.uniform(-0.2, 0.2, n))
-        o = np.stack([x * r + k * r * np.cos(a) * rng.uniform(0.9, 1.08, n), y * r + k * r * np.sin(a) * rng.uniform(0.9, 1.08, n)], 1)
+        o = np.stack(
+            [
+                x * r + k * r * np.cos(a) * rng.uniform(0.9, 1.08, n),
+                y * r + k * r * np.sin(a) * rng.uniform(0.9, 1.08, n),
+            ],
+            1,
+        )
         o = np.concatenate([np.linspace(p, q, 3, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
-        out.append((dark(w.color, 0.1 * (i % 2)), solid.slab(o, -1.5, 0 if i == 0 else rng.uniform(0.5, 1.8), 0.6), 'base'))
+        out.append(
+            (dark(w.color, 0.1 * (i % 2)), solid.slab(o, -1.5, 0 if i == 0 else rng.uniform(0.5, 1.8), 0.6), 'base')
+        )
     for t in np.linspace(0.2, 6.4, 9):
         c = np.array([r * 0.96 * np.cos(t), r * 0.96 * np.sin(t), -1.0])
-        out.append((lava, solid.sweep([c, c * (1.045, 1.045, 1) - (0, 0, 1.5), c * (1.05, 1.05, 1) - (0, 0, height * rng.uniform(0.45, 0.85))], (2.1, 2.0, 2.3), 10, smooth=10), 'base'))
+        out.append(
+            (
+                lava,
+                solid.sweep(
+                    [
+                        c, c * (1.045, 1.045, 1) - (0, 0, 1.5),
+                        c * (1.05, 1.05, 1) - (0, 0, height * rng.uniform(0.45, 0.85)),
+                    ],
+                    (2.1, 2.0, 2.3), 10, smooth=10,
+                ),
+                'base',
+            )
+        )
     return out
 
 
@@ -151,9 +226,12 @@ def base_cloud(w, size, puffs):
     return out
 
 
-@base('base_crystal', 'Crystal base', '#5a4a78', SIZE, HEIGHT, color('crystals', 'Crystals', '#7fe0ff'), factor('count', 'Crystals', 9, 3, 16, 1))
+@base(
+    'base_crystal', 'Crystal base', '#5a4a78', SIZE, HEIGHT, color('crystals', 'Crystals', '#7fe0ff'),
+    factor('count', 'Crystals', 9, 3, 16, 1),
+)
 def base_crystal(w, size, height, crystals, count):
-    s, r, rng, _ = land(w, size, height, 1.0, 9)
+    s, r, rng = land(w, size, height, 1.0, 9)
     out = [(w.color, s, 'base')]
     for i in range(int(count)):
         # Tall ones stand behind the figure.
@@ -163,16 +241,26 @@ def base_crystal(w, size, height, crystals, count):
         h = (9 + 13 * max(back, 0) + rng.uniform(-2, 3)) * size
         way = unit((0.5 * np.cos(a), 0.5 * np.sin(a), 1.6))
         out.append((crystals if i % 3 else light(crystals, 0.4), crystal(c, h, 2.2 + 0.09 * h, way, flat=0.95), 'base'))
-        out.append((light(crystals, 0.25), crystal(c + (rng.uniform(-3, 3), rng.uniform(-3, 3), 0), h * 0.5, 1.8 + 0.05 * h, unit(way + rng.uniform(-0.3, 0.3, 3)), flat=0.95), 'base'))
+        out.append(
+            (
+                light(crystals, 0.25),
+                crystal(
+                    c + (rng.uniform(-3, 3), rng.uniform(-3, 3), 0), h * 0.5, 1.8 + 0.05 * h,
+                    unit(way + rng.uniform(-0.3, 0.3, 3)), flat=0.95,
+                ),
+                'base',
+            )
+        )
     return out
 
 
-@base('base_nameplate', 'Nameplate base', '#2f3340', text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'), font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'), factor('height', 'Height', 9.0, 6.0, 14.0, 0.5), color('letters', 'Letters', '#f0b13c'), look={'tilt': 26, 'turn': 12})
+@base(
+    'base_nameplate', 'Nameplate base', '#2f3340', text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'),
+    font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'),
+    factor('height', 'Height', 9.0, 6.0, 14.0, 0.5), color('letters', 'Letters', '#f0b13c'),
+    look={'tilt': 26, 'turn': 12},
+)
 def base_nameplate(w, text, shape, height, letters, **k):
-    from kit.solid import slab
-    from kit.text import text as lettering
-    from kit.work import box
-
     r = reach(w)
     high = height - 2.6
     words = lettering(text.strip() or ' ', high, k['font']) if text.strip() else []
@@ -184,9 +272,13 @@ def base_nameplate(w, text, shape, height, letters, **k):
         span = float(top[0] - low[0])
     if shape == 'rect':
         half = max(r, span / 2 + 4)
-        from figure.tailor import rounded
-
-        out.append((w.color, solid.moved(solid.slab(rounded(0, 0, 2 * half, 2 * r * 0.9, 4, 8), 0, height, 1.2), (0, 0, -height)), 'base'))
+        out.append(
+            (
+                w.color,
+                solid.moved(solid.slab(rounded(0, 0, 2 * half, 2 * r * 0.9, 4, 8), 0, height, 1.2), (0, 0, -height)),
+                'base',
+            )
+        )
         far = r * 0.9
     else:
         r = max(r, span / 2.1)

@@ -1,9 +1,11 @@
 """Clothes for figures. All fit by construction: they grow out of the body's own measures."""
 
 import numpy as np
+
 from figure import solid
-from figure.field import mesh, smax, smin, smooth_curve, trace, unit
-from figure.tailor import rounded
+from figure.field import mesh, settle, slope, smax, smin, smooth_curve, trace, unit
+from figure.rig import turn as rotation
+from figure.tailor import Flat, rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 
 FIT = factor('fit', 'Looseness', 1.0, 0.5, 2.5)
@@ -31,12 +33,12 @@ def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1
     return f, out, low, high
 
 
-@wear('tshirt', 'T-shirt', 'clothes', 'Tops', '#3d7fd9', FIT, LENGTH, SLEEVES, cover=True)
+@wear('tshirt', 'T-shirt', 'clothes', 'Tops', '#3d7fd9', FIT, LENGTH, SLEEVES)
 def tshirt(w, fit, length, sleeves):
     return top(w, fit, length, 0.62 if sleeves == 'short' else 1.88)[1]
 
 
-@wear('tank_top', 'Tank top', 'clothes', 'Tops', '#e8743b', FIT, LENGTH, check('stripe', 'Chest stripe'), cover=True)
+@wear('tank_top', 'Tank top', 'clothes', 'Tops', '#e8743b', FIT, LENGTH, check('stripe', 'Chest stripe'))
 def tank_top(w, fit, length, stripe):
     f, out, low, high = top(w, fit, length, None, neck=1.0, base=1.6)
     for side in (1, -1):
@@ -49,8 +51,8 @@ def tank_top(w, fit, length, stripe):
 
 
 @wear(
-    'hoodie', 'Hoodie', 'clothes', 'Tops', '#6c5bb5', FIT, LENGTH,
-    check('pocket', 'Front pocket'), check('strings', 'Strings'), cover=True, layer=2,
+    'hoodie', 'Hoodie', 'clothes', 'Tops', '#6c5bb5', FIT, LENGTH, check('pocket', 'Front pocket'),
+    check('strings', 'Strings'), layer=2,
 )
 def hoodie(w, fit, length, pocket, strings):
     f, out, low, high = top(w, fit, length, 1.86, base=2.5, cuff=3.6, flare=0.6, collar=False, hem=0.0)
@@ -69,7 +71,9 @@ def hoodie(w, fit, length, pocket, strings):
     if strings:
         for x in (1, -1):
             f2 = w.front(f, high - 4)
-            out.append((WHITE, f2.seam([(x * 2.6 * s, 0), (x * 3.1 * s, -4 * s), (x * 2.8 * s, -9 * s)], 0.55), 'cloth'))
+            out.append(
+                (WHITE, f2.seam([(x * 2.6 * s, 0), (x * 3.1 * s, -4 * s), (x * 2.8 * s, -9 * s)], 0.55), 'cloth')
+            )
     return out
 
 
@@ -95,7 +99,7 @@ def flaps(w, f, high, color_, long=6.0, wide=5.0):
 
 @wear(
     'button_shirt', 'Button shirt', 'clothes', 'Tops', '#7fb3d9', FIT, LENGTH,
-    choice('sleeves', 'Sleeves', 'long', short='Short', long='Long'), check('pocket', 'Chest pocket'), cover=True,
+    choice('sleeves', 'Sleeves', 'long', short='Short', long='Long'), check('pocket', 'Chest pocket'),
 )
 def button_shirt(w, fit, length, sleeves, pocket):
     f, out, low, high = top(w, fit, length, 0.62 if sleeves == 'short' else 1.88, trim=light(w.color, 0.25))
@@ -110,27 +114,41 @@ def button_shirt(w, fit, length, sleeves, pocket):
 
 @wear(
     'jacket', 'Jacket', 'clothes', 'Tops', '#8a3b32', FIT, LENGTH, color('shirt', 'Shirt below', '#f0ead8'),
-    choice('style', 'Style', 'bomber', bomber='Bomber', suit='Suit'), cover=True, layer=3,
+    choice('style', 'Style', 'bomber', bomber='Bomber', suit='Suit'), layer=3,
 )
 def jacket(w, fit, length, shirt, style):
     suit = style == 'suit'
-    f, out, low, high = top(w, fit, length, 1.9, base=2.9, cuff=1.6 if suit else 3.2, hem=-0.06 if suit else 0.06, collar=not suit)
+    f, out, low, high = top(
+        w, fit, length, 1.9, base=2.9, cuff=1.6 if suit else 3.2, hem=-0.06 if suit else 0.06, collar=not suit
+    )
     c, s = w.front(f, high - 1), w.size
     tall = high - low
     deep = tall * (0.58 if suit else 0.9)
-    o = np.array([(-3.6, 0.5), (3.6, 0.5), (1.9 if not suit else 0.3, -deep / s), (-1.9 if not suit else -0.3, -deep / s)]) * s
+    o = (
+        np.array(
+            [(-3.6, 0.5), (3.6, 0.5), (1.9 if not suit else 0.3, -deep / s), (-1.9 if not suit else -0.3, -deep / s)]
+        )
+        * s
+    )
     o = np.concatenate([np.linspace(p, q, 9, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
     out.append((shirt, c.patch(o, 0.35, 0.25), 'cloth'))
     if suit:
         for x in (1, -1):
-            o = np.array([(3.0, 1.6), (6.4, 0.4), (7.0, -deep * 0.36 / s), (5.2, -deep * 0.42 / s), (0.2, -deep / s)]) * (x * s, s)
+            o = np.array(
+                [(3.0, 1.6), (6.4, 0.4), (7.0, -deep * 0.36 / s), (5.2, -deep * 0.42 / s), (0.2, -deep / s)]
+            ) * (x * s, s)
             o = np.concatenate([np.linspace(p, q, 6, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
             out.append((dark(w.color, 0.2), c.patch(o, 0.9, 0.3), 'cloth'))
         for z in (0, 4.6):
             out.append((INK, c.button(0.4, -deep - 2.2 - z * s, 0.9, 0.8), 'cloth'))
     else:
         for x in (1, -1):
-            out.append((light(w.color, 0.55), c.seam([(x * 3.5 * s, 0), (x * 2.6 * s, -deep * 0.5), (x * 2.1 * s, -deep)], 0.6), 'cloth'))
+            out.append(
+                (
+                    light(w.color, 0.55),
+                    c.seam([(x * 3.5 * s, 0), (x * 2.6 * s, -deep * 0.5), (x * 2.1 * s, -deep)], 0.6), 'cloth',
+                )
+            )
             p = w.front(f, w.z(0.24))
             out.append((dark(w.color, 0.3), p.seam([(x * 6.4 * s, -2.4 * s), (x * 8.6 * s, 2.4 * s)], 0.7), 'cloth'))
     return out
@@ -138,7 +156,7 @@ def jacket(w, fit, length, shirt, style):
 
 @wear(
     'sweater', 'Sweater', 'clothes', 'Tops', '#c8553d', FIT, LENGTH,
-    choice('pattern', 'Pattern', 'rows', plain='Plain', rows='Snowy rows', ribs='Ribs'), cover=True, layer=2,
+    choice('pattern', 'Pattern', 'rows', plain='Plain', rows='Snowy rows', ribs='Ribs'), layer=2,
 )
 def sweater(w, fit, length, pattern):
     f, out, low, high = top(w, fit, length, 1.86, base=2.3, cuff=3.4)
@@ -175,7 +193,7 @@ def leg_length(length, most=1.84):
 
 @wear(
     'jeans', 'Jeans', 'clothes', 'Bottoms', '#3a5a8c', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
-    check('patches', 'Pockets and seams'), cover=True,
+    check('patches', 'Pockets and seams'),
 )
 def jeans(w, fit, length, patches):
     f, out, z = trousers(w, fit, leg_length(length), wide=2.6, cuff=light(w.color, 0.35))
@@ -184,14 +202,16 @@ def jeans(w, fit, length, patches):
         c, b = w.front(f, z - 3), w.front(f, z - 7 * s, back=True)
         for x in (1, -1):
             r = w.ring(z)[0]
-            out.append((thread, c.seam([(x * r * 0.35, -0.4), (x * r * 0.5, -4 * s), (x * r * 0.86, -5 * s)], 0.38), 'cloth'))
+            out.append(
+                (thread, c.seam([(x * r * 0.35, -0.4), (x * r * 0.5, -4 * s), (x * r * 0.86, -5 * s)], 0.38), 'cloth')
+            )
             out.append((dark(w.color, 0.14), b.patch(rounded(x * r * 0.46, 0, 6 * s, 6 * s, 0.9), 0.5, 0.25), 'cloth'))
         out.append((thread, c.button(0, 1.6, 1.0, 0.9), 'cloth'))
         out.append((thread, c.seam([(1.5, 0), (1.7, -4 * s), (0.2, -7 * s)], 0.36), 'cloth'))
     return out
 
 
-@wear('shorts', 'Shorts', 'clothes', 'Bottoms', '#e0a73c', FIT, LENGTH, check('stripes', 'Side stripes'), cover=True)
+@wear('shorts', 'Shorts', 'clothes', 'Bottoms', '#e0a73c', FIT, LENGTH, check('stripes', 'Side stripes'))
 def shorts(w, fit, length, stripes):
     f, out, z = trousers(w, fit, leg_length(length, 0.86), base=1.6, flare=1.2)
     if stripes:
@@ -200,8 +220,6 @@ def shorts(w, fit, length, stripes):
 
 
 def side_stripes(w, f, z, leg, tint):
-    from figure.tailor import Flat
-
     out = []
     for x in (1, -1):
         p, _ = w.along('leg', leg)
@@ -212,10 +230,11 @@ def side_stripes(w, f, z, leg, tint):
     return out
 
 
-@wear('cargo_pants', 'Cargo pants', 'clothes', 'Bottoms', '#7b7a4b', FIT, factor('length', 'Length', 1.0, 0.4, 1.05), check('pockets', 'Side pockets'), cover=True)
+@wear(
+    'cargo_pants', 'Cargo pants', 'clothes', 'Bottoms', '#7b7a4b', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
+    check('pockets', 'Side pockets'),
+)
 def cargo_pants(w, fit, length, pockets):
-    from figure.tailor import Flat
-
     f, out, z = trousers(w, fit, leg_length(length), base=1.7, wide=2.8)
     if pockets and length > 0.45:
         s = w.size
@@ -229,14 +248,17 @@ def cargo_pants(w, fit, length, pockets):
 
 @wear(
     'leggings', 'Leggings', 'clothes', 'Bottoms', '#3b3552', factor('length', 'Length', 1.0, 0.4, 1.05),
-    check('stripes', 'Side stripes'), cover=True, layer=0,
+    check('stripes', 'Side stripes'), layer=0,
 )
 def leggings(w, length, stripes):
     f, out, z = trousers(w, 1.0, leg_length(length, 1.9), base=0.8, cuff=dark(w.color, 0.1), wide=1.4)
     return out + (side_stripes(w, f, z, leg_length(length, 1.9), '#ef7f9a') if stripes else [])
 
 
-@wear('overalls', 'Overalls', 'clothes', 'Bottoms', '#4a76ad', FIT, factor('length', 'Length', 1.0, 0.4, 1.05), color('buttons', 'Buttons', GOLD), cover=True, layer=2)
+@wear(
+    'overalls', 'Overalls', 'clothes', 'Bottoms', '#4a76ad', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
+    color('buttons', 'Buttons', GOLD), layer=2,
+)
 def overalls(w, fit, length, buttons):
     f, out, z = trousers(w, fit, leg_length(length), base=2.3, high=0.36, wide=2.8, cuff=light(w.color, 0.35))
     s = w.size
@@ -251,12 +273,16 @@ def overalls(w, fit, length, buttons):
         up = [(x * r * 0.5, w.z(0.72) - w.z(0.56)), (x * r * 0.52, w.z(0.92) - w.z(0.56))]
         P = [c.at(p, 0.6)[0][0] for p in up]
         b = w.front(over, w.z(0.56), back=True)
-        Q = [b.at(p, 0.6)[0][0] for p in [(-x * r * 0.48, w.z(0.9) - w.z(0.56)), (x * r * 0.02, w.z(0.62) - w.z(0.56)), (x * r * 0.42, w.z(0.32) - w.z(0.56))]]
+        Q = [
+            b.at(p, 0.6)[0][0]
+            for p in [
+                (-x * r * 0.48, w.z(0.9) - w.z(0.56)), (x * r * 0.02, w.z(0.62) - w.z(0.56)),
+                (x * r * 0.42, w.z(0.32) - w.z(0.56)),
+            ]
+        ]
         over_top = (P[-1] + Q[0]) / 2
-        over_top[2] = w.ring(w.z(1))[1] * 0 + max(P[-1][2], Q[0][2]) + 3.4 * s
+        over_top[2] = max(P[-1][2], Q[0][2]) + 3.4 * s
         path = np.array([*P, over_top, *Q])
-        from figure.field import settle, slope
-
         path = smooth_curve(path, 40)
         path = settle(over, path, 6)
         n = slope(over, path)
@@ -265,7 +291,10 @@ def overalls(w, fit, length, buttons):
     return out
 
 
-@wear('skirt', 'Skirt', 'clothes', 'Bottoms', '#d9568c', factor('length', 'Length', 1.0, 0.5, 2.2), factor('flare', 'Flare', 1.0, 0.2, 2.0), check('pleats', 'Pleats'), cover=False)
+@wear(
+    'skirt', 'Skirt', 'clothes', 'Bottoms', '#d9568c', factor('length', 'Length', 1.0, 0.5, 2.2),
+    factor('flare', 'Flare', 1.0, 0.2, 2.0), check('pleats', 'Pleats'),
+)
 def skirt(w, length, flare, pleats):
     z = w.z(0.32)
     low = max(w.z(0.1) - 0.34 * w.low * length, 5)
@@ -274,7 +303,11 @@ def skirt(w, length, flare, pleats):
     return out + w.band(f, z - 0.3, dark(w.color, 0.2), 3.0, 1.2)
 
 
-@wear('dress', 'Dress', 'clothes', 'Tops', '#e2604f', factor('length', 'Length', 1.0, 0.5, 2.0), factor('flare', 'Flare', 1.0, 0.2, 2.0), choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'), check('dots', 'Dots'), cover=True)
+@wear(
+    'dress', 'Dress', 'clothes', 'Tops', '#e2604f', factor('length', 'Length', 1.0, 0.5, 2.0),
+    factor('flare', 'Flare', 1.0, 0.2, 2.0),
+    choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'), check('dots', 'Dots'),
+)
 def dress(w, length, flare, sleeves, dots):
     waist = w.z(0.36)
     sleeve = {'none': None, 'short': 0.5, 'long': 1.88}[sleeves]
@@ -293,7 +326,10 @@ def dress(w, length, flare, sleeves, dots):
     return out
 
 
-@wear('robe', 'Robe', 'clothes', 'Tops', '#4b3f8f', factor('length', 'Length', 1.0, 0.6, 1.1), color('trim', 'Trim', GOLD), check('belt', 'Belt'), cover=True, layer=2)
+@wear(
+    'robe', 'Robe', 'clothes', 'Tops', '#4b3f8f', factor('length', 'Length', 1.0, 0.6, 1.1),
+    color('trim', 'Trim', GOLD), check('belt', 'Belt'), layer=2,
+)
 def robe(w, length, trim, belt):
     waist = w.z(0.34)
     f = w.cloth(2.3, low=waist - 2, high=w.neck, arm=1.8, sleeve=3.0)
@@ -341,8 +377,6 @@ def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
     c = w.fig.L[2] * (1, 1, 0) + np.array([0.4 * s, -4.6 * s, 2.0])
     a = np.linspace(0, 2 * np.pi, 56, endpoint=False)
     way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
-    from figure.field import trace
-
     P = trace(lambda Q: -f(Q), np.broadcast_to(c, way.shape), way) + way * out
     t = solid.slab(P[:, :2], 0, high - low, 0.5, c[:2])
     p = t[0] + (0, 0, low)
@@ -355,8 +389,6 @@ def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
 
 def laces(w, f, top_, color_, count=3):
     """Over the instep, or up the shaft of a boot."""
-    from figure.tailor import Flat
-
     s = w.fig.spec['foot']
     x, y, _ = w.fig.L[2]
     out = []
@@ -371,7 +403,10 @@ def laces(w, f, top_, color_, count=3):
     return both(color_, 'foot', *out)
 
 
-@wear('sneakers', 'Sneakers', 'clothes', 'Shoes', '#e5484d', color('sole', 'Sole', WHITE), check('laces', 'Laces'), choice('cut', 'Cut', 'low', low='Low', high='High'), cover=True)
+@wear(
+    'sneakers', 'Sneakers', 'clothes', 'Shoes', '#e5484d', color('sole', 'Sole', WHITE), check('laces', 'Laces'),
+    choice('cut', 'Cut', 'low', low='Low', high='High'),
+)
 def sneakers(w, sole_=None, laces_=None, cut='low', **k):
     f, s, top_ = shoe(w, 1.4, 1.24 if cut == 'low' else 1.8)
     out = [s, *sole(w, f, k['sole'])]
@@ -382,14 +417,23 @@ def sneakers(w, sole_=None, laces_=None, cut='low', **k):
     return out
 
 
-@wear('boots', 'Boots', 'clothes', 'Shoes', '#6b4a33', factor('height', 'Height', 1.0, 0.7, 1.6), color('sole', 'Sole', '#2f2622'), cover=True)
+@wear(
+    'boots', 'Boots', 'clothes', 'Shoes', '#6b4a33', factor('height', 'Height', 1.0, 0.7, 1.6),
+    color('sole', 'Sole', '#2f2622'),
+)
 def boots(w, height, **k):
     f, s, top_ = shoe(w, 1.6, 2.3 * height)
     p = w.fig.L[2] * (1, 1, 0) + (0, 0, top_ - 1.2)
-    return [s, *sole(w, f, k['sole'], -2.6, 0.8, 0.7, 0.0), *w.trim(f, p, (0, 0, 1), light(w.color, 0.2), 2.8, 1.4), *laces(w, f, top_, GOLD, 3)]
+    return [
+        s, *sole(w, f, k['sole'], -2.6, 0.8, 0.7, 0.0), *w.trim(f, p, (0, 0, 1), light(w.color, 0.2), 2.8, 1.4),
+        *laces(w, f, top_, GOLD, 3),
+    ]
 
 
-@wear('heels', 'Heels', 'clothes', 'Shoes', '#c2263f', factor('height', 'Heel height', 1.0, 0.5, 1.6), check('strap', 'Ankle strap'), cover=False)
+@wear(
+    'heels', 'Heels', 'clothes', 'Shoes', '#c2263f', factor('height', 'Heel height', 1.0, 0.5, 1.6),
+    check('strap', 'Ankle strap'),
+)
 def heels(w, height, strap):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 0.9, 0.5)
@@ -399,13 +443,22 @@ def heels(w, height, strap):
     h = 5.2 * height + 1.0
     heel = solid.lathe([(2.5 * s, 0.5), (1.9 * s, -h * 0.5), (1.7 * s, -h)], 20)
     toe = solid.lathe([(4.6 * s, 0.5), (4.4 * s, -h)], 28, squash=(1, 1.1))
-    out = [body, *both(dark(w.color, 0.2), 'foot', solid.moved(heel, (x, y + 3.2 * s, 0.2)), solid.moved(toe, (x + 0.4, y - 8 * s, 0.2)))]
+    out = [
+        body,
+        *both(
+            dark(w.color, 0.2), 'foot', solid.moved(heel, (x, y + 3.2 * s, 0.2)),
+            solid.moved(toe, (x + 0.4, y - 8 * s, 0.2)),
+        ),
+    ]
     if strap:
         out += w.trim(w.fig.skin('foot', 'shin'), w.fig.L[2] + (0, 0, 1.5), (0, 0, 1), w.color, 1.4, 1.1)
     return out
 
 
-@wear('sandals', 'Sandals', 'clothes', 'Shoes', '#a8713d', color('sole', 'Sole', '#5d4330'), factor('straps', 'Straps', 2, 1, 3, 1))
+@wear(
+    'sandals', 'Sandals', 'clothes', 'Shoes', '#a8713d', color('sole', 'Sole', '#5d4330'),
+    factor('straps', 'Straps', 2, 1, 3, 1),
+)
 def sandals(w, straps, **k):
     s = w.fig.spec['foot']
     f = w.fig.skin('foot')
@@ -418,7 +471,10 @@ def sandals(w, straps, **k):
     return out
 
 
-@wear('slippers', 'Slippers', 'clothes', 'Shoes', '#f2a0b5', choice('ears', 'Look', 'bunny', plain='Plain', bunny='Bunny'), cover=True)
+@wear(
+    'slippers', 'Slippers', 'clothes', 'Shoes', '#f2a0b5',
+    choice('ears', 'Look', 'bunny', plain='Plain', bunny='Bunny'),
+)
 def slippers(w, ears):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 2.0, 0.82)
@@ -428,13 +484,22 @@ def slippers(w, ears):
         x, y, _ = w.fig.L[2]
         top_ = lambda dx, dy: np.array([x + dx * s, y + dy * s, 6.0 * s])
         for d in (1.7, -1.7):
-            out += both(w.color, 'foot', solid.sweep([top_(d, -9), top_(d * 1.4, -8) + (0, 0, 4 * s), top_(d * 1.6, -5.6) + (0, 0, 7 * s)], [1.0 * s, 1.7 * s, 0.4 * s], 10, flat=0.6, up=(0, -1, 0), smooth=12))
+            out += both(
+                w.color, 'foot',
+                solid.sweep(
+                    [top_(d, -9), top_(d * 1.4, -8) + (0, 0, 4 * s), top_(d * 1.6, -5.6) + (0, 0, 7 * s)],
+                    [1.0 * s, 1.7 * s, 0.4 * s], 10, flat=0.6, up=(0, -1, 0), smooth=12,
+                ),
+            )
             out += both(INK, 'foot', solid.ball((x + d * 0.8 * s + 0.4, y - 14.6 * s - 0.6, 4.4 * s), 0.7 * s, 10))
         out += both('#e0607f', 'foot', solid.ball((x + 0.4, y - 15.6 * s - 1, 3.2 * s), 0.8 * s, 10))
     return out
 
 
-@wear('cowboy_boots', 'Cowboy boots', 'clothes', 'Shoes', '#9a5b34', factor('height', 'Height', 1.0, 0.7, 1.4), color('trim', 'Stitching', '#f0d9a8'), cover=True)
+@wear(
+    'cowboy_boots', 'Cowboy boots', 'clothes', 'Shoes', '#9a5b34', factor('height', 'Height', 1.0, 0.7, 1.4),
+    color('trim', 'Stitching', '#f0d9a8'),
+)
 def cowboy_boots(w, height, trim):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 1.7, 2.9 * height)
@@ -442,8 +507,6 @@ def cowboy_boots(w, height, trim):
     heel = solid.box((x - 3.4 * s, y + 0.5 * s, -3.2), (x + 3.6 * s, y + 5.4 * s, 0.5))
     out = [body, *sole(w, f, dark(w.color, 0.45), -1.6, 0.5, 0.5), *both(dark(w.color, 0.45), 'foot', heel)]
     out += w.trim(f, np.array([x, y + 0.2, top_ - 0.8]), (0, 0, 1), trim, 1.6, 1.2)
-    from figure.tailor import Flat
-
     for x2 in (1, -1):
         c = Flat(f, (x * x2 + 0, y, top_ * 0.66), (0, 1, 0))
         v = [(-2.6 * s, top_ * 0.2), (0, -top_ * 0.06), (2.6 * s, top_ * 0.2)]
@@ -474,7 +537,10 @@ def bent(s, lean, start=0.4, side=0.0):
 
 def band(r0, r1, z0, z1, thick=0.03):
     """A ribbon around a hat."""
-    return solid.lathe([(r0 * 1.11 - 0.08, z0), (r0 * 1.11 + thick, z0), (r1 * 1.11 + thick, z1), (r1 * 1.11 - 0.08, z1)], 48, closed=True)
+    return solid.lathe(
+        [(r0 * 1.11 - 0.08, z0), (r0 * 1.11 + thick, z0), (r1 * 1.11 + thick, z1), (r1 * 1.11 - 0.08, z1)], 48,
+        closed=True,
+    )
 
 
 def put(w, s, c=None, line=0.42, tilt=-7):
@@ -495,10 +561,12 @@ def brim(r0, r1, z=0.0, thick=0.09, curl=0.0, droop=0.0, squash=(1, 1), wave=0.0
     return solid.loop(np.array(rows))
 
 
-@wear('cap_baseball', 'Baseball cap', 'clothes', 'Hats', '#d63a3a', SIZE, choice('turn', 'Visor', 'front', front='To the front', back='To the back'), color('visor', 'Visor', '#274472'), hat=True)
+@wear(
+    'cap_baseball', 'Baseball cap', 'clothes', 'Hats', '#d63a3a', SIZE,
+    choice('turn', 'Visor', 'front', front='To the front', back='To the back'), color('visor', 'Visor', '#274472'),
+    hat=True,
+)
 def cap_baseball(w, size, turn, visor):
-    from figure.rig import turn as rotation
-
     crown = solid.lathe(np.array([(1.0, -0.05), *dome(0.84 * size**0.6, wide=1.0)]) * (1.11, 1), 48)
     a = np.linspace(-1, 1, 19)
     rows = []
@@ -507,7 +575,15 @@ def cap_baseball(w, size, turn, visor):
         for u in np.linspace(0, 1, 7) if not lift else np.linspace(1, 0, 7):
             reach = 1.0 + u * 0.62 * np.sqrt(np.clip(1 - (a * 0.97) ** 2, 0, 1)) * size
             t = a * 1.02
-            rows.append(np.stack([np.sin(t) * reach * 1.09, -np.cos(t) * reach * 1.09, lift - 0.02 - 0.15 * a**2 * u - 0.10 * u * u + a * 0], 1))
+            rows.append(
+                np.stack(
+                    [
+                        np.sin(t) * reach * 1.09, -np.cos(t) * reach * 1.09,
+                        lift - 0.02 - 0.15 * a**2 * u - 0.10 * u * u + a * 0,
+                    ],
+                    1,
+                )
+            )
     s = solid.grid(np.array(rows).transpose(1, 0, 2))
     R = rotation((0, 0, 1), 180 if turn == 'back' else 0)
     out = [put(w, crown), put(w, solid.moved(s, 0, R), visor)]
@@ -516,12 +592,21 @@ def cap_baseball(w, size, turn, visor):
     for t in np.radians([0, 60, 120]):
         u = np.linspace(0.05, np.pi - 0.05, 25)
         shape = np.abs(np.cos(u)) ** (2 / 2.3), np.sin(u) ** (2 / 2.3)
-        path = np.stack([np.sign(np.cos(u)) * shape[0] * 1.11 * np.cos(t), np.sign(np.cos(u)) * shape[0] * 1.11 * np.sin(t), shape[1] * 0.84 * size**0.6], 1)
+        path = np.stack(
+            [
+                np.sign(np.cos(u)) * shape[0] * 1.11 * np.cos(t), np.sign(np.cos(u)) * shape[0] * 1.11 * np.sin(t),
+                shape[1] * 0.84 * size**0.6,
+            ],
+            1,
+        )
         out.append(put(w, solid.sweep(path, 0.018, 6), dark(w.color, 0.2)))
     return out
 
 
-@wear('beanie', 'Beanie', 'clothes', 'Hats', '#2f9e8f', SIZE, check('pompom', 'Pompom'), color('cuff', 'Cuff', '#f2e6cf'), hat=True)
+@wear(
+    'beanie', 'Beanie', 'clothes', 'Hats', '#2f9e8f', SIZE, check('pompom', 'Pompom'), color('cuff', 'Cuff', '#f2e6cf'),
+    hat=True,
+)
 def beanie(w, size, pompom, cuff):
     s = solid.lathe(np.array([(1.0, 0.0), *dome(0.94 * size**0.7, wide=1.02, power=2.1)]) * (1.11, 1), 72)
     p, f = s
@@ -544,14 +629,25 @@ def pom(c, r):
     return p * bump[:, None] * r + np.asarray(c), f
 
 
-@wear('top_hat', 'Top hat', 'clothes', 'Hats', '#2b2a33', SIZE, factor('height', 'Height', 1.0, 0.5, 1.8), color('band', 'Band', '#b3263a'), hat=True)
+@wear(
+    'top_hat', 'Top hat', 'clothes', 'Hats', '#2b2a33', SIZE, factor('height', 'Height', 1.0, 0.5, 1.8),
+    color('band', 'Band', '#b3263a'), hat=True,
+)
 def top_hat(w, size, height, **k):
     h = 1.15 * height * size
-    s = solid.lathe(np.array([(0.98, -0.02), (0.95, h * 0.3), (0.95, h * 0.7), (1.02, h * 0.97), (0.97, h), (0.01, h)]) * (1.11, 1), 56)
-    return [put(w, s), put(w, brim(0.9, 1.52 * size**0.5, 0, 0.09, 0.12)), put(w, band(0.97, 0.95, 0.06, 0.28), k['band'])]
+    s = solid.lathe(
+        np.array([(0.98, -0.02), (0.95, h * 0.3), (0.95, h * 0.7), (1.02, h * 0.97), (0.97, h), (0.01, h)]) * (1.11, 1),
+        56,
+    )
+    return [
+        put(w, s), put(w, brim(0.9, 1.52 * size**0.5, 0, 0.09, 0.12)), put(w, band(0.97, 0.95, 0.06, 0.28), k['band']),
+    ]
 
 
-@wear('cowboy_hat', 'Cowboy hat', 'clothes', 'Hats', '#a9713f', SIZE, factor('brim', 'Brim', 1.0, 0.7, 1.4), color('band', 'Band', '#4a2f1d'), hat=True)
+@wear(
+    'cowboy_hat', 'Cowboy hat', 'clothes', 'Hats', '#a9713f', SIZE, factor('brim', 'Brim', 1.0, 0.7, 1.4),
+    color('band', 'Band', '#4a2f1d'), hat=True,
+)
 def cowboy_hat(w, size, **k):
     h = 1.06 * size**0.7
     p, f = solid.lathe(np.array([(1.0, -0.02), *dome(h, wide=0.98, power=3.2)]) * (1.11, 1), 64)
@@ -561,10 +657,16 @@ def cowboy_hat(w, size, **k):
     p[:, 2] -= 0.2 * size * t**3 * np.exp(-((p[:, 0] / 0.30) ** 2))
     p[:, 0] *= 1 - 0.20 * t**2 * np.clip(0.4 - p[:, 1], 0, 1.2)
     r = 1.0 + 0.78 * k['brim']
-    return [put(w, (p, f)), put(w, brim(0.9, r, 0, 0.09, 0.36 * k['brim'], 0.10, (1, 0.92))), put(w, band(1.0, 0.985, 0.05, 0.2), k['band'])]
+    return [
+        put(w, (p, f)), put(w, brim(0.9, r, 0, 0.09, 0.36 * k['brim'], 0.10, (1, 0.92))),
+        put(w, band(1.0, 0.985, 0.05, 0.2), k['band']),
+    ]
 
 
-@wear('wizard_hat', 'Wizard hat', 'clothes', 'Hats', '#3f3a8c', SIZE, factor('height', 'Height', 1.0, 0.6, 1.6), factor('bend', 'Bend', 1.0, 0.0, 2.0), check('stars', 'Stars'), color('band', 'Band and stars', GOLD), hat=True)
+@wear(
+    'wizard_hat', 'Wizard hat', 'clothes', 'Hats', '#3f3a8c', SIZE, factor('height', 'Height', 1.0, 0.6, 1.6),
+    factor('bend', 'Bend', 1.0, 0.0, 2.0), check('stars', 'Stars'), color('band', 'Band and stars', GOLD), hat=True,
+)
 def wizard_hat(w, size, height, bend, stars, **k):
     h = 2.0 * height * size
     us = np.linspace(0, 1, 26)
@@ -572,11 +674,17 @@ def wizard_hat(w, size, height, bend, stars, **k):
     prof = np.stack([r * 1.11, us * h], 1)
     lean = 0.24 * bend / height
     s = bent(solid.lathe([(1.09, -0.03), *prof], 56), lean, 0.5, 0.04 * bend)
-    out = [put(w, s), put(w, brim(0.9, 1.75, 0, 0.09, 0, 0.10, wave=0.035)), put(w, band(0.99, 0.92, 0.04, 0.2, 0.035), k['band'])]
+    out = [
+        put(w, s), put(w, brim(0.9, 1.75, 0, 0.09, 0, 0.10, wave=0.035)),
+        put(w, band(0.99, 0.92, 0.04, 0.2, 0.035), k['band']),
+    ]
     if stars:
         a5 = np.linspace(0, 2 * np.pi, 10, endpoint=False) + np.pi / 2
         star = np.stack([np.cos(a5), np.sin(a5)], 1) * np.where(np.arange(10) % 2, 0.45, 1)[:, None]
-        for az, u, r5 in ((-15, 0.24, 0.2), (38, 0.40, 0.15), (-50, 0.45, 0.14), (100, 0.28, 0.18), (160, 0.42, 0.16), (-110, 0.26, 0.18), (215, 0.2, 0.17), (5, 0.56, 0.11)):
+        for az, u, r5 in (
+            (-15, 0.24, 0.2), (38, 0.40, 0.15), (-50, 0.45, 0.14), (100, 0.28, 0.18), (160, 0.42, 0.16),
+            (-110, 0.26, 0.18), (215, 0.2, 0.17), (5, 0.56, 0.11),
+        ):
             a = np.radians(az)
             rad = 1.11 * float(np.interp(u, us, r))
             slope_ = np.arctan2(1.0, h)
@@ -589,21 +697,41 @@ def wizard_hat(w, size, height, bend, stars, **k):
     return out
 
 
-@wear('witch_hat', 'Witch hat', 'clothes', 'Hats', '#3a2a4d', SIZE, factor('bend', 'Bend', 1.0, 0.0, 2.0), color('band', 'Band', '#e2762b'), hat=True)
+@wear(
+    'witch_hat', 'Witch hat', 'clothes', 'Hats', '#3a2a4d', SIZE, factor('bend', 'Bend', 1.0, 0.0, 2.0),
+    color('band', 'Band', '#e2762b'), hat=True,
+)
 def witch_hat(w, size, bend, **k):
     h = 1.75 * size
     us = np.linspace(0, 1, 24)
     r = 0.99 * (1 - us) ** 0.8 * (1 + 0.07 * np.sin(us * 17 + 1) * (1 - us)) + 0.02
     s = bent(solid.lathe([(1.09, -0.03), *np.stack([r * 1.11, us * h], 1)], 56), 0.20 * bend, 0.55, 0.36 * bend)
-    buckle = solid.joined(*(solid.box(*b) for b in (((-0.2, -1.2, 0.03), (-0.13, -1.0, 0.29)), ((0.13, -1.2, 0.03), (0.2, -1.0, 0.29)), ((-0.21, -1.21, 0.02), (0.21, -1.01, 0.08)), ((-0.21, -1.21, 0.24), (0.21, -1.01, 0.3)))))
-    return [put(w, s), put(w, brim(0.9, 1.95, 0, 0.09, 0, 0.05, wave=0.05)), put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD)]
+    buckle = solid.joined(
+        *(
+            solid.box(*b)
+            for b in (
+                ((-0.2, -1.2, 0.03), (-0.13, -1.0, 0.29)), ((0.13, -1.2, 0.03), (0.2, -1.0, 0.29)),
+                ((-0.21, -1.21, 0.02), (0.21, -1.01, 0.08)), ((-0.21, -1.21, 0.24), (0.21, -1.01, 0.3)),
+            )
+        )
+    )
+    return [
+        put(w, s), put(w, brim(0.9, 1.95, 0, 0.09, 0, 0.05, wave=0.05)),
+        put(w, band(1.0, 0.9, 0.04, 0.28, 0.035), k['band']), put(w, buckle, GOLD),
+    ]
 
 
 @wear('chef_hat', 'Chef hat', 'clothes', 'Hats', '#f7f5ef', SIZE, factor('puff', 'Puff', 1.0, 0.7, 1.6), hat=True)
 def chef_hat(w, size, puff):
     h = 0.62 * size
     b = solid.lathe(np.array([(1.0, -0.03), (1.02, h), (0.01, h)]) * (1.11, 1), 48)
-    prof = smooth_curve([(0.95, h - 0.1), (1.08 + 0.16 * puff, h + 0.18), (1.12 + 0.2 * puff, h + 0.42 * puff), (0.9, h + 0.66 * puff), (0.4, h + 0.72 * puff), (0.01, h + 0.7 * puff)], 22)
+    prof = smooth_curve(
+        [
+            (0.95, h - 0.1), (1.08 + 0.16 * puff, h + 0.18), (1.12 + 0.2 * puff, h + 0.42 * puff),
+            (0.9, h + 0.66 * puff), (0.4, h + 0.72 * puff), (0.01, h + 0.7 * puff),
+        ],
+        22,
+    )
     p, f = solid.lathe(np.maximum(prof, (0.01, 0)) * (1.11, 1), 90)
     a = np.arctan2(p[:, 1], p[:, 0])
     p = p * np.stack([1 + 0.055 * np.cos(11 * a)] * 2 + [a * 0 + 1], 1)
@@ -612,7 +740,13 @@ def chef_hat(w, size, puff):
 
 @wear('santa_hat', 'Santa hat', 'clothes', 'Hats', '#cf2e2e', SIZE, factor('droop', 'Droop', 1.0, 0.3, 1.5), hat=True)
 def santa_hat(w, size, droop):
-    path = smooth_curve([(0, 0, -0.05), (0, 0, 0.45), (0.16 * droop, 0.05, 0.95), (0.72 * droop, 0.1, 1.2 - 0.2 * droop), (1.16 * droop, 0.12, 1.1 - 0.75 * droop)], 26) * (1, 1, size)
+    path = smooth_curve(
+        [
+            (0, 0, -0.05), (0, 0, 0.45), (0.16 * droop, 0.05, 0.95), (0.72 * droop, 0.1, 1.2 - 0.2 * droop),
+            (1.16 * droop, 0.12, 1.1 - 0.75 * droop),
+        ],
+        26,
+    ) * (1, 1, size)
     s = solid.sweep(path, smooth_curve([1.1, 1.08, 0.66, 0.34, 0.12], 26), 40, up=(0, 1, 0))
     p, f = solid.lathe([(1.0, -0.12), (1.24, -0.1), (1.31, 0.05), (1.24, 0.2), (1.0, 0.22)], 80, closed=True)
     a = np.arctan2(p[:, 1], p[:, 0])
@@ -626,7 +760,12 @@ def party_hat(w, size, dots):
     r = 0.6 * size
     s = solid.lathe([(r, 0), (r * 0.5, h * 0.5), (0.03, h)], 40)
     at = lambda s, c=None: w.head(s, c, 0, (0.1, 0.02, 0.98))
-    out = [at(s), at(pom((0, 0, h), 0.16), dots), at(solid.lathe([(r * 0.9, -0.04), (r * 1.08, -0.03), (r * 1.08, 0.07), (r * 0.9, 0.07)], 40, closed=True), dots)]
+    out = [
+        at(s), at(pom((0, 0, h), 0.16), dots),
+        at(
+            solid.lathe([(r * 0.9, -0.04), (r * 1.08, -0.03), (r * 1.08, 0.07), (r * 0.9, 0.07)], 40, closed=True), dots
+        ),
+    ]
     for i, u in enumerate((0.22, 0.42, 0.62)):
         for a in np.linspace(0, 2 * np.pi, 7 - 2 * i, endpoint=False) + i:
             q = r * (1 - u)
@@ -642,30 +781,61 @@ def grad_cap(w, size, tassel):
     o = np.concatenate([np.linspace(p, q, 8, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
     board = solid.slab(o, 0.78, 0.89, 0.03)
     t = r * 0.55
-    cord = solid.sweep([(0, 0, 0.91), (t * 0.6, -t * 0.6, 0.93), (t * 0.97, -t * 0.97, 0.89), (t, -t, 0.59), (t, -t, 0.39)], 0.035, 8, smooth=24)
+    cord = solid.sweep(
+        [(0, 0, 0.91), (t * 0.6, -t * 0.6, 0.93), (t * 0.97, -t * 0.97, 0.89), (t, -t, 0.59), (t, -t, 0.39)], 0.035, 8,
+        smooth=24,
+    )
     tuft = solid.lathe([(0.05, 0.12), (0.09, 0.06), (0.06, 0.02), (0.12, -0.3), (0.01, -0.3)], 16)
-    return [put(w, s), put(w, board), put(w, cord, tassel), put(w, solid.moved(tuft, (t, -t, 0.31)), tassel), put(w, solid.ball((0, 0, 0.90), (0.1, 0.1, 0.05), 12), tassel)]
+    return [
+        put(w, s), put(w, board), put(w, cord, tassel), put(w, solid.moved(tuft, (t, -t, 0.31)), tassel),
+        put(w, solid.ball((0, 0, 0.90), (0.1, 0.1, 0.05), 12), tassel),
+    ]
 
 
 # Worn on top -----------------------------------------------------------------------------------------------
 
 
-@wear('scarf', 'Scarf', 'clothes', 'Wearables', '#d9483b', factor('thick', 'Thickness', 1.0, 0.6, 1.6), color('stripes', 'Stripes', '#f5e9d0'))
+@wear(
+    'scarf', 'Scarf', 'clothes', 'Wearables', '#d9483b', factor('thick', 'Thickness', 1.0, 0.6, 1.6),
+    color('stripes', 'Stripes', '#f5e9d0'),
+)
 def scarf(w, thick, stripes):
     f = w.cloth(2.2, low=w.z(0.1), high=w.neck + 9, arm=0.4)
     s = w.size * thick
-    z = w.neck + 0.6
+    w.neck + 0.6
     P, way = w.neckline(w.cloth(1.9, low=w.z(0.1), high=w.neck, arm=0.4))
     a = np.linspace(0, 2 * np.pi, len(P), endpoint=False)
-    out = [(w.color, solid.sweep(P + way * 1.0 * s + np.array([0, 0, 1]) * (1.0 + 0.5 * np.sin(a * 2))[:, None], 2.5 * s, 12, closed=True, flat=0.8, up=way), 'chest')]
-    out.append((w.color, solid.sweep(P + way * 1.3 * s - np.array([0, 0, 2.0]), 2.3 * s, 12, closed=True, flat=0.8, up=way), 'chest'))
+    out = [
+        (
+            w.color,
+            solid.sweep(
+                P + way * 1.0 * s + np.array([0, 0, 1]) * (1.0 + 0.5 * np.sin(a * 2))[:, None], 2.5 * s, 12,
+                closed=True, flat=0.8, up=way,
+            ),
+            'chest',
+        )
+    ]
+    out.append(
+        (
+            w.color, solid.sweep(P + way * 1.3 * s - np.array([0, 0, 2.0]), 2.3 * s, 12, closed=True, flat=0.8, up=way),
+            'chest',
+        )
+    )
     c = w.front(f, w.neck - 3)
     x = 4.4 * w.size
-    long = (w.z(0.9) - w.z(0.28))
+    long = w.z(0.9) - w.z(0.28)
     path, n = c.at(np.stack([np.linspace(x, x * 1.15, 16), np.linspace(1, -long, 16)], 1), 1.4 * s)
     out.append((w.color, solid.sweep(path, 3.0 * s, 14, up=n, flat=0.42), 'cloth'))
     for i in (9, 11, 13):
-        out.append((stripes, solid.sweep(np.linspace(path[i], path[i] * 0.6 + path[i + 1] * 0.4, 3), 3.15 * s, 14, up=n[i], flat=0.46), 'cloth'))
+        out.append(
+            (
+                stripes,
+                solid.sweep(
+                    np.linspace(path[i], path[i] * 0.6 + path[i + 1] * 0.4, 3), 3.15 * s, 14, up=n[i], flat=0.46
+                ),
+                'cloth',
+            )
+        )
     for dx in np.linspace(-2.2, 2.2, 5) * s:
         e = path[-1] + (dx, 0, 0)
         out.append((stripes, solid.sweep([e + (0, 0, 0.4), e - (0, 0.2, 2.6 * s)], [0.6 * s, 0.45 * s], 7), 'cloth'))
@@ -673,7 +843,10 @@ def scarf(w, thick, stripes):
     return out
 
 
-@wear('tie', 'Tie', 'clothes', 'Wearables', '#b3263a', LENGTH, choice('pattern', 'Pattern', 'stripes', plain='Plain', stripes='Stripes'))
+@wear(
+    'tie', 'Tie', 'clothes', 'Wearables', '#b3263a', LENGTH,
+    choice('pattern', 'Pattern', 'stripes', plain='Plain', stripes='Stripes'),
+)
 def tie(w, length, pattern):
     f = w.cloth(2.5, low=w.z(0.0), high=w.neck, arm=0.4, flare=1.2)
     c, s = w.front(f, w.neck - 2), w.size
@@ -689,9 +862,12 @@ def tie(w, length, pattern):
     if pattern == 'stripes':
         for u in np.arange(0.22, 0.85, 0.17):
             x = wide(u) * 0.86
-            out.append((light(w.color, 0.65), c.seam([(-x, -L * u - 1.1 * s), (0, -L * u), (x, -L * u + 1.1 * s)], 0.5), 'cloth'))
-            a = c.at([(0, -L * u)])[0]
-            del a
+            out.append(
+                (
+                    light(w.color, 0.65), c.seam([(-x, -L * u - 1.1 * s), (0, -L * u), (x, -L * u + 1.1 * s)], 0.5),
+                    'cloth',
+                )
+            )
     return [(k, (p - (0, 1.25, 0) if k == light(w.color, 0.65) else p, q), h) for k, (p, q), h in out]
 
 
@@ -703,15 +879,22 @@ def bow_tie(w, size, dots):
     out = [w.collar(f, w.color, 1.8, 1.2, 0.5)]
     for x in (1, -1):
         path = [at + (x * 0.3 * s, 0, 0), at + (x * 2.4 * s, 0, 0), at + (x * 5.6 * s, 0.6, 0)]
-        out.append((w.color, solid.sweep(path, [1.1 * s, 2.2 * s, 3.2 * s], 16, up=(0, 1, 0), flat=0.5, smooth=12), 'chest'))
+        out.append(
+            (w.color, solid.sweep(path, [1.1 * s, 2.2 * s, 3.2 * s], 16, up=(0, 1, 0), flat=0.5, smooth=12), 'chest')
+        )
         if dots:
             for d in ((2.4, 0.8), (4.2, -1.1), (4.5, 1.4)):
-                out.append((WHITE, solid.ball(at + (x * d[0] * s, -(0.7 + 0.18 * d[0]) * s, d[1] * s), 0.68 * s, 10), 'chest'))
+                out.append(
+                    (WHITE, solid.ball(at + (x * d[0] * s, -(0.7 + 0.18 * d[0]) * s, d[1] * s), 0.68 * s, 10), 'chest')
+                )
     out.append((dark(w.color, 0.2), solid.ball(at - (0, 0.3, 0), (1.2 * s, 1.4 * s, 1.5 * s), 14), 'chest'))
     return out
 
 
-@wear('belt', 'Belt', 'clothes', 'Wearables', '#6b4226', factor('width', 'Width', 1.0, 0.6, 1.8), color('buckle', 'Buckle', GOLD))
+@wear(
+    'belt', 'Belt', 'clothes', 'Wearables', '#6b4226', factor('width', 'Width', 1.0, 0.6, 1.8),
+    color('buckle', 'Buckle', GOLD),
+)
 def belt(w, width, buckle):
     f = w.cloth(2.6, low=w.z(-0.1), high=w.z(0.8), leg=0.4, legs_join=6, flare=0.5)
     z, s = w.z(0.2), w.size
@@ -719,7 +902,9 @@ def belt(w, width, buckle):
     out = w.band(f, z, w.color, wide, 1.2)
     c = w.front(f, z)
     at, n = c.at([(0, 0)])
-    for o, k in ((rounded(0, 0, 6.4 * s, wide + 2, 1.0), buckle), (rounded(0, 0, 3.6 * s, wide - 1, 0.5), dark(w.color, 0.3))):
+    for o, k in (
+        (rounded(0, 0, 6.4 * s, wide + 2, 1.0), buckle), (rounded(0, 0, 3.6 * s, wide - 1, 0.5), dark(w.color, 0.3)),
+    ):
         out.append((k, c.patch(o, 1.3 if k == buckle else 1.75, 0.2), 'cloth'))
     return out
 
@@ -738,20 +923,30 @@ def backpack(w, size, pocket):
     flap = solid.slab(rounded(0, 5.6 * s, 17.6 * s, 8 * s, 3.4 * s, 7), 0, 1.6 * s, 0.8 * s)
     out.append((dark(w.color, 0.2), solid.outward(stand(flap, (0, 7.2 * s - 1.5, 0))), 'chest'))
     out.append((pocket, solid.ball(at + (0, 8.6 * s, 2.6 * s), 1.1 * s, 10), 'chest'))
-    out.append((dark(w.color, 0.2), solid.sweep([at + (-2.4 * s, 1, 9.6 * s), at + (0, 1.4, 13 * s), at + (2.4 * s, 1, 9.6 * s)], 0.8 * s, 8, smooth=14), 'chest'))
+    out.append(
+        (
+            dark(w.color, 0.2),
+            solid.sweep(
+                [at + (-2.4 * s, 1, 9.6 * s), at + (0, 1.4, 13 * s), at + (2.4 * s, 1, 9.6 * s)], 0.8 * s, 8, smooth=14
+            ),
+            'chest',
+        )
+    )
     f = w.cloth(2.7, low=w.z(0.1), high=w.neck + 4, arm=0.5)
     return out + straps(w, f, dark(w.color, 0.2), z + 8 * s, z - 7 * s)
 
 
 def straps(w, f, color_, top_, low, wide=1.8):
     """Two straps from the back over the shoulders and under the arms."""
-    from figure.field import settle, slope
-
     r = w.ring(w.z(0.8))[0] * 0.56
     out = []
     y = w.ring(w.z(0.6))[2]
     d = w.ring(w.z(0.6))[1] + 4
-    pts = [(r * 0.8, y + d, top_), (r, y + d * 0.4, w.top + 6), (r * 1.05, y - d * 0.3, w.top + 5), (r * 1.08, y - d, w.z(0.72)), (r * 1.2, y - d, w.z(0.5)), (r * 1.75, y - d * 0.3, w.z(0.34)), (r * 1.5, y + d, low)]
+    pts = [
+        (r * 0.8, y + d, top_), (r, y + d * 0.4, w.top + 6), (r * 1.05, y - d * 0.3, w.top + 5),
+        (r * 1.08, y - d, w.z(0.72)), (r * 1.2, y - d, w.z(0.5)), (r * 1.75, y - d * 0.3, w.z(0.34)),
+        (r * 1.5, y + d, low),
+    ]
     path = settle(f, smooth_curve(pts, 48), 9)
     path = settle(f, path, 5)
     n = slope(f, path)
@@ -761,7 +956,10 @@ def straps(w, f, color_, top_, low, wide=1.8):
     return out
 
 
-@wear('cape', 'Cape', 'clothes', 'Wearables', '#c4283c', factor('length', 'Length', 1.0, 0.4, 1.15), factor('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD))
+@wear(
+    'cape', 'Cape', 'clothes', 'Wearables', '#c4283c', factor('length', 'Length', 1.0, 0.4, 1.15),
+    factor('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD),
+)
 def cape(w, length, width, clasp):
     s = w.size
     f = w.cloth(3.0, low=w.z(-0.2), high=w.neck, arm=0.4)
@@ -792,11 +990,22 @@ def cape(w, length, width, clasp):
     cloth = smooth_curve(np.array(rows).reshape(len(rows), -1), 30).reshape(30, n, 3)
     out = [(w.color, solid.sheet(cloth, np.full((30, n), 1.5)), 'cape'), w.collar(f, w.color, 2.6, 1.8, 0.4)]
     for i in (0, -1):
-        out.append((clasp, solid.ball(ring[i] + unit((ring[i] - (0, y0, ring[i][2])) * (1, 1, 0)) * 1.2, (1.9 * s, 1.6 * s, 1.9 * s), 14), 'chest'))
+        out.append(
+            (
+                clasp,
+                solid.ball(
+                    ring[i] + unit((ring[i] - (0, y0, ring[i][2])) * (1, 1, 0)) * 1.2, (1.9 * s, 1.6 * s, 1.9 * s), 14
+                ),
+                'chest',
+            )
+        )
     return out
 
 
-@wear('chain_necklace', 'Chain necklace', 'clothes', 'Wearables', GOLD, factor('thick', 'Thickness', 1.0, 0.6, 1.8), choice('pendant', 'Pendant', 'star', none='None', star='Star', heart='Heart', coin='Coin'))
+@wear(
+    'chain_necklace', 'Chain necklace', 'clothes', 'Wearables', GOLD, factor('thick', 'Thickness', 1.0, 0.6, 1.8),
+    choice('pendant', 'Pendant', 'star', none='None', star='Star', heart='Heart', coin='Coin'),
+)
 def chain_necklace(w, thick, pendant):
     f = w.cloth(2.3, low=w.z(0.1), high=w.neck + 8, arm=0.4)
     s = w.size
@@ -807,14 +1016,27 @@ def chain_necklace(w, thick, pendant):
         up = way[i] if i % 2 else np.cross(t, way[i])
         a = np.linspace(0, 2 * np.pi, 12, endpoint=False)[:, None]
         r = np.linalg.norm(np.roll(P, -1, 0)[i] - p) * 0.66
-        out.append((w.color, solid.sweep(p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, max(0.66 * thick * s, 0.48), 7, closed=True), 'chest'))
+        out.append(
+            (
+                w.color,
+                solid.sweep(
+                    p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, max(0.66 * thick * s, 0.48), 7,
+                    closed=True,
+                ),
+                'chest',
+            )
+        )
     if pendant != 'none':
         p = P[np.argmin(P[:, 1] + P[:, 2] * 0.3)] - (0, 0.8, 2.8 * s)
         a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
         o = {
-            'star': np.stack([np.sin(a), np.cos(a)], 1) * (1 - 0.28 * (1 - np.abs((a * 5 / (2 * np.pi) % 1) * 2 - 1)) * 2 * 0.9)[:, None] * 3,
-            'heart': np.stack([16 * np.sin(a) ** 3, 13 * np.cos(a) - 5 * np.cos(2 * a) - 2 * np.cos(3 * a) - np.cos(4 * a)], 1) / 6,
-            'coin': np.stack([np.sin(a), np.cos(a)], 1) * 2.7,
+            'star': np.stack([np.sin(a), np.cos(a)], 1)
+            * (1 - 0.28 * (1 - np.abs((a * 5 / (2 * np.pi) % 1) * 2 - 1)) * 2 * 0.9)[:, None]
+            * 3,
+            'heart': np.stack(
+                [16 * np.sin(a) ** 3, 13 * np.cos(a) - 5 * np.cos(2 * a) - 2 * np.cos(3 * a) - np.cos(4 * a)], 1
+            )
+            / 6, 'coin': np.stack([np.sin(a), np.cos(a)], 1) * 2.7,
         }[pendant] * s
         b = solid.slab(o, -0.6, 0.9, 0.5, (0, 0))
         out.append((w.color, solid.outward((np.stack([b[0][:, 0], -b[0][:, 2], b[0][:, 1]], 1) + p, b[1])), 'chest'))

@@ -1,10 +1,12 @@
 """Hair, beards and what is worn on the face."""
 
 import numpy as np
+
 from figure import hair, solid
-from figure.face import Canvas, ellipse
+from figure.face import Canvas
 from figure.field import mesh, smax, smooth_curve, unit
 from figure.wearer import check, choice, color, dark, factor, light, wear
+from figure.wings import feather
 
 VOLUME = factor('volume', 'Volume', 1.0, 0.5, 1.8)
 BROWN = '#5a3a22'
@@ -14,12 +16,18 @@ def locks(w, solids, c=None, how='head'):
     return [(c or w.color, s, how) for s in solids]
 
 
-@wear('hair_short', 'Short hair', 'hair', None, BROWN, VOLUME, factor('fringe', 'Fringe', 1.0, 0.0, 1.3), choice('parting', 'Parting', 'left', left='Left', right='Right'))
+@wear(
+    'hair_short', 'Short hair', 'hair', None, BROWN, VOLUME, factor('fringe', 'Fringe', 1.0, 0.0, 1.3),
+    choice('parting', 'Parting', 'left', left='Left', right='Right'),
+)
 def hair_short(w, volume, fringe, parting):
     return locks(w, hair.short(w.fig, volume, 1 if parting == 'left' else -1, fringe))
 
 
-@wear('hair_long', 'Long hair', 'hair', None, '#6b3a1f', factor('length', 'Length', 1.0, 0.4, 2.0), VOLUME, choice('parting', 'Parting', 'left', left='Left', right='Right'))
+@wear(
+    'hair_long', 'Long hair', 'hair', None, '#6b3a1f', factor('length', 'Length', 1.0, 0.4, 2.0), VOLUME,
+    choice('parting', 'Parting', 'left', left='Left', right='Right'),
+)
 def hair_long(w, length, volume, parting):
     s, p = w.scalp, 1 if parting == 'left' else -1
     out = [s.cap(0.07)]
@@ -40,7 +48,11 @@ def tail(w, root, way_, length, wide, drop=1.0, count=5):
     for i in range(count):
         t = (i - (count - 1) / 2) / count
         side = np.array([t * 1.1, 0.06 * np.cos(i * 2), 0])
-        p = [root, root + np.array(way_) * 0.35 + side * 0.3, root + np.array(way_) * 0.6 + side + (0, 0.05, -0.35 * drop * length), root + np.array(way_) * 0.4 + side * 0.7 + (0, 0, -1.25 * length * drop)]
+        p = [
+            root, root + np.array(way_) * 0.35 + side * 0.3,
+            root + np.array(way_) * 0.6 + side + (0, 0.05, -0.35 * drop * length),
+            root + np.array(way_) * 0.4 + side * 0.7 + (0, 0, -1.25 * length * drop),
+        ]
         path = smooth_curve(w.scalp.mm(np.array(p)), 20)
         b = np.linspace(0, 2 * np.pi, 18, endpoint=False)
         shape = np.stack([np.cos(b), np.sin(b) * (1 + 0.14 * np.cos(6 * b) * (np.sin(b) > 0))], 1)
@@ -57,7 +69,10 @@ def tie(w, at, way_, c, r=0.17):
     return (c, solid.sweep(w.scalp.mm(P), 0.07 * w.fig.w, 10, closed=True), 'head')
 
 
-@wear('hair_ponytail', 'Ponytail', 'hair', None, '#b8481f', factor('length', 'Length', 1.0, 0.4, 1.8), VOLUME, check('fringe', 'Fringe'), color('tie', 'Hair tie', '#3d7fd9'), look={'turn': 98})
+@wear(
+    'hair_ponytail', 'Ponytail', 'hair', None, '#b8481f', factor('length', 'Length', 1.0, 0.4, 1.8), VOLUME,
+    check('fringe', 'Fringe'), color('tie', 'Hair tie', '#3d7fd9'), look={'turn': 98},
+)
 def hair_ponytail(w, length, volume, fringe, **k):
     s = w.scalp
     goal = (0, 0.86, 0.62)
@@ -69,7 +84,10 @@ def hair_ponytail(w, length, volume, fringe, **k):
     return [*bits, tie(w, root + np.array((0, 0.75, 0.22)) * 0.22, (0, 0.75, 0.22), k['tie'], 0.2)]
 
 
-@wear('hair_bun', 'Hair bun', 'hair', None, '#5a3a22', factor('size', 'Bun size', 1.0, 0.6, 1.8), choice('buns', 'Buns', 'one', one='One', two='Two'), check('fringe', 'Fringe', False))
+@wear(
+    'hair_bun', 'Hair bun', 'hair', None, '#5a3a22', factor('size', 'Bun size', 1.0, 0.6, 1.8),
+    choice('buns', 'Buns', 'one', one='One', two='Two'), check('fringe', 'Fringe', False),
+)
 def hair_bun(w, size, buns, fringe):
     s = w.scalp
     out = hair.pulled(s, (0, 0.55, 0.9) if buns == 'one' else (0, 0.3, 1), 1.0)
@@ -83,7 +101,9 @@ def hair_bun(w, size, buns, fringe):
         v = np.cross(way_, u)
         lat = (t - 0.5) * np.pi
         a = t * 2 * np.pi * 4.2
-        P = c + r * 0.82 * (np.cos(lat)[:, None] * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v) + np.sin(lat)[:, None] * way_)
+        P = c + r * 0.82 * (
+            np.cos(lat)[:, None] * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v) + np.sin(lat)[:, None] * way_
+        )
         out.append(solid.sweep(s.mm(P), 0.135 * size * w.fig.w, 10))
         b = solid.ball((0, 0, 0), r * 0.85, 18)
         out.append((s.mm(b[0] + c), b[1]))
@@ -92,7 +112,10 @@ def hair_bun(w, size, buns, fringe):
     return locks(w, out)
 
 
-@wear('hair_mohawk', 'Mohawk', 'hair', None, '#e0406b', factor('height', 'Height', 1.0, 0.4, 2.0), color('sides', 'Sides', '#4a3328'))
+@wear(
+    'hair_mohawk', 'Mohawk', 'hair', None, '#e0406b', factor('height', 'Height', 1.0, 0.4, 2.0),
+    color('sides', 'Sides', '#4a3328'),
+)
 def hair_mohawk(w, height, sides):
     s = w.scalp
     out = [(sides, s.cap(0.03), 'head')]
@@ -105,7 +128,16 @@ def hair_mohawk(w, height, sides):
             q = [p + (x, 0, 0), p + d * h * 0.5 + (x * 1.1, 0.02, 0), p + d * h + lean * h * 0.7 + (x * 0.4, 0, 0)]
             b = np.linspace(0, 2 * np.pi, 14, endpoint=False)
             shape = np.stack([np.cos(b), np.sin(b)], 1)
-            out.append((w.color, solid.sweep(s.mm(np.array(q)), np.array([0.2, 0.19, 0.015]) * w.fig.w, up=(1, 0, 0), flat=0.55, shape=shape, smooth=12), 'head'))
+            out.append(
+                (
+                    w.color,
+                    solid.sweep(
+                        s.mm(np.array(q)), np.array([0.2, 0.19, 0.015]) * w.fig.w, up=(1, 0, 0), flat=0.55, shape=shape,
+                        smooth=12,
+                    ),
+                    'head',
+                )
+            )
     return out
 
 
@@ -154,7 +186,13 @@ def frames_(w, size=1.0, shape='round', thick=0.035):
         r = r * (1.08, 0.86)
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     p = {'round': 2.0, 'square': 4.2, 'cat': 2.6}[shape]
-    o = np.stack([np.sign(np.cos(a)) * np.abs(np.cos(a)) ** (2 / p) * r[0], np.sign(np.sin(a)) * np.abs(np.sin(a)) ** (2 / p) * r[1]], 1)
+    o = np.stack(
+        [
+            np.sign(np.cos(a)) * np.abs(np.cos(a)) ** (2 / p) * r[0],
+            np.sign(np.sin(a)) * np.abs(np.sin(a)) ** (2 / p) * r[1],
+        ],
+        1,
+    )
     if shape == 'cat':
         o[:, 1] += np.clip(o[:, 0], 0, 1) * np.clip(o[:, 1], 0, 1) * 1.4
         o[:, 0] += np.clip(o[:, 1], 0, 1) * 0.12
@@ -163,10 +201,8 @@ def frames_(w, size=1.0, shape='round', thick=0.035):
     Q = (P - w.fig.c) / (w.fig.w, w.fig.w, w.fig.w * w.fig.tall)
     # A flat lens just clear of cheek, brow and lashes.
     slope_ = (Q[0, 1] - Q[1, 1]) / (Q[0, 0] - Q[1, 0]) * 0.75
-    y = lambda x: Q[4, 1] + slope_ * (x - Q[4, 0])
     y0 = min(float((Q[:, 1] - slope_ * (Q[:, 0] - Q[4, 0])).min()), Q[4, 1]) - 0.10
     at = lambda uv: np.stack([uv[:, 0], y0 + slope_ * (uv[:, 0] - Q[4, 0]), uv[:, 1]], 1)
-    del y
     rim = at(c + o)
     out = [(rim, True)]
     bridge = np.array([rim[np.argmin(rim[:, 0] - 0.12 * rim[:, 2])]])
@@ -174,7 +210,17 @@ def frames_(w, size=1.0, shape='round', thick=0.035):
     out.append((np.array([b, (b[0] * 0.4, b[1] - 0.02, b[2] + 0.05), (0, b[1] - 0.02, b[2] + 0.06)]), False))
     e = rim[np.argmax(rim[:, 0] + 0.3 * rim[:, 2])]
     ear = 1.1
-    out.append((np.array([e, (max(e[0] + 0.1, ear * 0.96), e[1] * 0.55, e[2]), (ear, 0.02, e[2]), (ear - 0.02, 0.26, e[2] - 0.16)]), False))
+    out.append(
+        (
+            np.array(
+                [
+                    e, (max(e[0] + 0.1, ear * 0.96), e[1] * 0.55, e[2]), (ear, 0.02, e[2]),
+                    (ear - 0.02, 0.26, e[2] - 0.16),
+                ]
+            ),
+            False,
+        )
+    )
     return out, rim, thick
 
 
@@ -201,21 +247,35 @@ def lenses(w, rim, c, thick=0.04):
 SHAPE = choice('shape', 'Shape', 'round', round='Round', square='Square', cat='Cat eye')
 
 
-@wear('glasses', 'Glasses', 'face', 'Accessories', '#3a3550', factor('size', 'Size', 1.0, 0.8, 1.3), SHAPE, factor('thick', 'Frame thickness', 1.0, 0.7, 2.0), animals=True)
+@wear(
+    'glasses', 'Glasses', 'face', 'Accessories', '#3a3550', factor('size', 'Size', 1.0, 0.8, 1.3), SHAPE,
+    factor('thick', 'Frame thickness', 1.0, 0.7, 2.0), animals=True,
+)
 def glasses(w, size, shape, thick):
     return spectacles(w, size, shape, 0.034 * thick)[0]
 
 
-@wear('sunglasses', 'Sunglasses', 'face', 'Accessories', '#2a2730', factor('size', 'Size', 1.0, 0.8, 1.4), choice('shape', 'Shape', 'square', round='Round', square='Square', cat='Cat eye'), color('lens', 'Lenses', '#4a5a78'), animals=True)
+@wear(
+    'sunglasses', 'Sunglasses', 'face', 'Accessories', '#2a2730', factor('size', 'Size', 1.0, 0.8, 1.4),
+    choice('shape', 'Shape', 'square', round='Round', square='Square', cat='Cat eye'),
+    color('lens', 'Lenses', '#4a5a78'), animals=True,
+)
 def sunglasses(w, size, shape, lens):
     out, rim = spectacles(w, size * 1.08, shape, 0.045)
     return out + lenses(w, rim, lens)
 
 
-@wear('goggles', 'Goggles', 'face', 'Accessories', '#8a5a32', choice('place', 'Worn', 'up', up='On the forehead', eyes='Over the eyes'), color('lens', 'Lenses', '#7fd0d9'), color('rim', 'Rims', '#d8a93a'), animals=True)
+@wear(
+    'goggles', 'Goggles', 'face', 'Accessories', '#8a5a32',
+    choice('place', 'Worn', 'up', up='On the forehead', eyes='Over the eyes'), color('lens', 'Lenses', '#7fd0d9'),
+    color('rim', 'Rims', '#d8a93a'), animals=True,
+)
 def goggles(w, place, lens, rim):
     v = 0.62 if place == 'up' else w.fig.spec['eye'][1]
-    f = lambda P: w.scalp.f(((np.asarray(P) - w.fig.c) / (w.fig.w, w.fig.w, w.fig.w * w.fig.tall)).astype('f')) * w.fig.w - 0.13 * w.fig.w
+    f = lambda P: (
+        w.scalp.f(((np.asarray(P) - w.fig.c) / (w.fig.w, w.fig.w, w.fig.w * w.fig.tall)).astype('f')) * w.fig.w
+        - 0.13 * w.fig.w
+    )
     k = canvas(w, f)
     a = np.linspace(0, 2 * np.pi, 64, endpoint=False)
     ways = np.stack([np.sin(a), -np.cos(a), np.full(64, 0.0)], 1)
@@ -239,7 +299,10 @@ def goggles(w, place, lens, rim):
     return out
 
 
-@wear('eye_patch', 'Eye patch', 'face', 'Accessories', '#26222b', choice('eye', 'Eye', 'left', left='Left', right='Right'), check('skull', 'Bone mark', False))
+@wear(
+    'eye_patch', 'Eye patch', 'face', 'Accessories', '#26222b',
+    choice('eye', 'Eye', 'left', left='Left', right='Right'), check('skull', 'Bone mark', False),
+)
 def eye_patch(w, eye, skull):
     x = 1 if eye == 'left' else -1
     eu, ev, rx, ry = w.fig.spec['eye']
@@ -263,7 +326,10 @@ def eye_patch(w, eye, skull):
     return out
 
 
-@wear('mask_masquerade', 'Masquerade mask', 'face', 'Accessories', '#7a2f8f', color('trim', 'Trim', '#d8a93a'), check('feathers', 'Feathers'))
+@wear(
+    'mask_masquerade', 'Masquerade mask', 'face', 'Accessories', '#7a2f8f', color('trim', 'Trim', '#d8a93a'),
+    check('feathers', 'Feathers'),
+)
 def mask_masquerade(w, trim, feathers):
     eu, ev, rx, ry = w.fig.spec['eye']
     k = canvas(w)
@@ -271,7 +337,13 @@ def mask_masquerade(w, trim, feathers):
     # Half a mask with the eye cut out: a ring between the eye's hole and the mask's edge.
     a = np.linspace(0, 2 * np.pi, n, endpoint=False)
     hole = np.stack([eu + np.cos(a) * rx * 1.3, ev + np.sin(a) * ry * 1.16], 1)
-    edge = np.stack([eu + np.cos(a) * np.where(np.cos(a) > 0, 0.46, eu + 0.005), ev + np.sin(a) * 0.36 + 0.10 * np.clip(np.cos(a), 0, 1) * (np.sin(a) > -0.3)], 1)
+    edge = np.stack(
+        [
+            eu + np.cos(a) * np.where(np.cos(a) > 0, 0.46, eu + 0.005),
+            ev + np.sin(a) * 0.36 + 0.10 * np.clip(np.cos(a), 0, 1) * (np.sin(a) > -0.3),
+        ],
+        1,
+    )
     edge[:, 0] = np.maximum(edge[:, 0], 0.0)
     edge[:, 1] = np.where(edge[:, 0] < 0.06, np.clip(edge[:, 1], ev - 0.12, ev + 0.2), edge[:, 1])
     out = []
@@ -286,12 +358,15 @@ def mask_masquerade(w, trim, feathers):
             c = np.array([eu + 0.36 * np.cos(t), ev + 0.30 * np.sin(t) + 0.05])
             out.append((trim, solid.ball(k.at([c * (x, 1)], 0.11)[0][0], 0.045 * w.fig.w, 10), 'head'))
     if feathers:
-        from figure.wings import feather
-
         for i, (dx, h) in enumerate(((0.10, 0.75), (0.0, 0.95), (-0.1, 0.8))):
             p = k.at([(eu + 0.34, ev + 0.3)], 0.08)[0][0]
             q = p + w.fig.w * np.array([0.28 + dx * 2.2, 0.05 * i, h])
-            out.append(((trim, w.color, light(w.color, 0.4))[i], feather(p, q, 0.14 * w.fig.w, (0.2, -1, 0), 0.3, 0.1 * w.fig.w), 'head'))
+            out.append(
+                (
+                    (trim, w.color, light(w.color, 0.4))[i],
+                    feather(p, q, 0.14 * w.fig.w, (0.2, -1, 0), 0.3, 0.1 * w.fig.w), 'head',
+                )
+            )
     return out
 
 
@@ -310,18 +385,43 @@ def mustache_classic(w, size):
     k, v = canvas(w), w.fig.spec['mouth'] + 0.13
     out = []
     for x in (1, -1):
-        out.append(whisker(k, w, [(x * 0.0, v + 0.02), (x * 0.13 * size, v + 0.02), (x * 0.27 * size, v - 0.03), (x * 0.42 * size, v - 0.13)], np.array([0.05, 0.095, 0.085, 0.01]) * size))
-        out.append(whisker(k, w, [(x * 0.02, v + 0.05), (x * 0.16 * size, v + 0.055), (x * 0.36 * size, v - 0.03)], np.array([0.04, 0.06, 0.01]) * size, 0.8))
+        out.append(
+            whisker(
+                k, w,
+                [
+                    (x * 0.0, v + 0.02), (x * 0.13 * size, v + 0.02), (x * 0.27 * size, v - 0.03),
+                    (x * 0.42 * size, v - 0.13),
+                ],
+                np.array([0.05, 0.095, 0.085, 0.01]) * size,
+            )
+        )
+        out.append(
+            whisker(
+                k, w, [(x * 0.02, v + 0.05), (x * 0.16 * size, v + 0.055), (x * 0.36 * size, v - 0.03)],
+                np.array([0.04, 0.06, 0.01]) * size, 0.8,
+            )
+        )
     return out
 
 
-@wear('mustache_handlebar', 'Handlebar mustache', 'face', 'Facial hair', '#3a2419', SIZE, factor('curl', 'Curl', 1.0, 0.2, 1.8))
+@wear(
+    'mustache_handlebar', 'Handlebar mustache', 'face', 'Facial hair', '#3a2419', SIZE,
+    factor('curl', 'Curl', 1.0, 0.2, 1.8),
+)
 def mustache_handlebar(w, size, curl):
     k, v = canvas(w), w.fig.spec['mouth'] + 0.12
     out = []
     for x in (1, -1):
-        p = [(0, v + 0.02), (0.18, v + 0.0), (0.36, v - 0.07), (0.50, v - 0.02 + 0.03 * curl), (0.52, v + 0.11 * curl), (0.44, v + 0.13 * curl)]
-        out.append(whisker(k, w, np.array([(x * a * size, b) for a, b in p]), np.array([0.05, 0.09, 0.07, 0.045, 0.04, 0.036]) * size))
+        p = [
+            (0, v + 0.02), (0.18, v + 0.0), (0.36, v - 0.07), (0.50, v - 0.02 + 0.03 * curl), (0.52, v + 0.11 * curl),
+            (0.44, v + 0.13 * curl),
+        ]
+        out.append(
+            whisker(
+                k, w, np.array([(x * a * size, b) for a, b in p]),
+                np.array([0.05, 0.09, 0.07, 0.045, 0.04, 0.036]) * size,
+            )
+        )
     return out
 
 
@@ -349,21 +449,31 @@ def beard(w, long, wide, sideburns=True, fullness=1.0):
             d0 = hair.way(az, float(top))
             p0 = s.on([unit(d0)], lift * fullness - 0.03)[0]
             chin = np.array([p0[0] * 0.62, -0.80 + 0.25 * abs(az) / 80, -1.06])
-            tip = chin + np.array([-p0[0] * 0.15, -0.06, -0.42 * long * share * np.cos(np.radians(az)) ** 0.7 + 0.12 * row])
+            tip = chin + np.array(
+                [-p0[0] * 0.15, -0.06, -0.42 * long * share * np.cos(np.radians(az)) ** 0.7 + 0.12 * row]
+            )
             mid = (p0 + chin) / 2 + (p0 * (1, 1, 0)) * 0.10
             path = smooth_curve([p0, mid, chin, tip], 16)
-            out.append((w.color if row == 0 else dark(w.color, 0.0), s.strand(path, unit(path * (1, 1, 0.2)), 0.16, 0.5), 'head'))
+            out.append(
+                (
+                    w.color if row == 0 else dark(w.color, 0.0), s.strand(path, unit(path * (1, 1, 0.2)), 0.16, 0.5),
+                    'head',
+                )
+            )
     return out
 
 
-@wear('beard_full', 'Full beard', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 3.0), check('mustache', 'Mustache'))
+@wear(
+    'beard_full', 'Full beard', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 3.0),
+    check('mustache', 'Mustache'),
+)
 def beard_full(w, length, mustache):
     return beard(w, length, 78) + (mustache_classic(w, 1.05) if mustache else [])
 
 
-@wear('goatee', 'Goatee', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 2.0), check('mustache', 'Mustache', False))
+@wear(
+    'goatee', 'Goatee', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 2.0),
+    check('mustache', 'Mustache', False),
+)
 def goatee(w, length, mustache):
     return beard(w, length * 0.8, 27, fullness=0.8) + (mustache_classic(w, 0.85) if mustache else [])
-
-
-del ellipse

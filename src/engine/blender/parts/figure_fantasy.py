@@ -1,8 +1,10 @@
 """Horns, wings, tails, ears and magic: fastened to the head, back and hands."""
 
 import numpy as np
+
 from figure import solid
-from figure.field import smooth_curve, trace, unit
+from figure.face import Canvas, ellipse
+from figure.field import mesh, slope, smax, smin, smooth_curve, trace, unit
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 from figure.wings import bat, feather
 
@@ -18,7 +20,9 @@ def grown(id, name, sub, tint, *settings, **k):
 # Horns: head units, from the hair outwards ------------------------------------------------------------------
 
 
-def horn(w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), twist=False, pair=True, sides=18, tip=0.02, power=1.0):
+def horn(
+    w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), twist=False, pair=True, sides=18, tip=0.02, power=1.0
+):
     """A tapering horn from `base` through offsets `path`, with rings if wanted."""
     b = w.scalp.on([unit(base)], 0.0)[0]
     P = b + np.array([(0, 0, 0), *path], float)
@@ -36,7 +40,10 @@ def horn(w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), twist=False,
     return out + ([w.head(solid.mirrored(s), tint)] if pair else [])
 
 
-@grown('horn_ram', 'Ram curl horns', 'Horns', BONE, SIZE, factor('curl', 'Curl', 1.0, 0.3, 1.6), check('ridges', 'Ridges'), pair=True)
+@grown(
+    'horn_ram', 'Ram curl horns', 'Horns', BONE, SIZE, factor('curl', 'Curl', 1.0, 0.3, 1.6), check('ridges', 'Ridges'),
+    pair=True,
+)
 def horn_ram(w, size, curl, ridges):
     t = np.linspace(0.0, 5.6 * curl, 22)
     r = 0.52 * size * (1 - 0.085 * t)
@@ -50,7 +57,11 @@ def horn_ram(w, size, curl, ridges):
 
 @grown('horn_devil', 'Devil horns', 'Horns', '#c2263f', SIZE, factor('curve', 'Curve', 1.0, 0.0, 2.0), pair=True)
 def horn_devil(w, size, curve):
-    return horn(w, np.array([(0.14, -0.06, 0.26), (0.18 - 0.04 * curve, -0.10 * curve, 0.52), (0.10 - 0.14 * curve, -0.06, 0.74)]) * size, 0.17 * size)
+    return horn(
+        w,
+        np.array([(0.14, -0.06, 0.26), (0.18 - 0.04 * curve, -0.10 * curve, 0.52), (0.10 - 0.14 * curve, -0.06, 0.74)])
+        * size, 0.17 * size,
+    )
 
 
 @grown('horn_unicorn', 'Unicorn horn', 'Horns', '#f6d365', SIZE, color('spiral', 'Spiral', '#ffffff'), pair=False)
@@ -58,7 +69,13 @@ def horn_unicorn(w, size, spiral):
     b = w.scalp.on([unit((0, -0.62, 0.78))], 0.02)[0]
     way = unit((0, -0.42, 1))
     long = 1.15 * size
-    out = [w.head(solid.sweep([b - way * 0.15, b + way * long * 0.5, b + way * long], (0.19 * size, 0.11 * size, 0.03), 22, smooth=20))]
+    out = [
+        w.head(
+            solid.sweep(
+                [b - way * 0.15, b + way * long * 0.5, b + way * long], (0.19 * size, 0.11 * size, 0.03), 22, smooth=20
+            )
+        )
+    ]
     u = np.linspace(0.02, 0.93, 90)
     a = u * 2 * np.pi * 5
     e1 = np.array([1.0, 0, 0])
@@ -79,17 +96,32 @@ def horn_bull(w, size, tip):
     return [*out, w.head(s, tip), w.head(solid.mirrored(s), tip)]
 
 
-@grown('horn_goat', 'Goat horns', 'Horns', '#a89878', SIZE, factor('curve', 'Curve', 1.0, 0.2, 1.8), check('ridges', 'Ridges'), pair=True)
+@grown(
+    'horn_goat', 'Goat horns', 'Horns', '#a89878', SIZE, factor('curve', 'Curve', 1.0, 0.2, 1.8),
+    check('ridges', 'Ridges'), pair=True,
+)
 def horn_goat(w, size, curve, ridges):
-    p = np.array([(0.08, 0.02, 0.40), (0.20, 0.22 * curve, 0.78), (0.34, 0.66 * curve, 1.00), (0.46, 1.02 * curve, 0.92)]) * size
+    p = (
+        np.array(
+            [(0.08, 0.02, 0.40), (0.20, 0.22 * curve, 0.78), (0.34, 0.66 * curve, 1.00), (0.46, 1.02 * curve, 0.92)]
+        )
+        * size
+    )
     return horn(w, p, 0.18 * size, 13 if ridges else 0, base=(0.36, -0.2, 0.9), power=0.8)
 
 
 @grown('horn_dragon', 'Dragon horns', 'Horns', '#5d4a66', SIZE, color('tip', 'Small horns', '#c9a2e0'), pair=True)
 def horn_dragon(w, size, tip):
-    out = horn(w, np.array([(0.16, 0.22, 0.28), (0.30, 0.62, 0.40), (0.36, 1.04, 0.78)]) * size, 0.19 * size, 9, base=(0.5, 0.0, 0.84))
-    out += horn(w, np.array([(0.22, 0.16, 0.06), (0.36, 0.40, 0.16)]) * size, 0.12 * size, tint=tip, base=(0.82, 0.0, 0.5))
-    return out + horn(w, np.array([(0.22, 0.14, -0.02), (0.34, 0.34, 0.02)]) * size, 0.09 * size, tint=tip, base=(0.93, 0.12, 0.16))
+    out = horn(
+        w, np.array([(0.16, 0.22, 0.28), (0.30, 0.62, 0.40), (0.36, 1.04, 0.78)]) * size, 0.19 * size, 9,
+        base=(0.5, 0.0, 0.84),
+    )
+    out += horn(
+        w, np.array([(0.22, 0.16, 0.06), (0.36, 0.40, 0.16)]) * size, 0.12 * size, tint=tip, base=(0.82, 0.0, 0.5)
+    )
+    return out + horn(
+        w, np.array([(0.22, 0.14, -0.02), (0.34, 0.34, 0.02)]) * size, 0.09 * size, tint=tip, base=(0.93, 0.12, 0.16)
+    )
 
 
 @grown('horn_demon', 'Demon horns', 'Horns', '#2f2a35', SIZE, color('glow', 'Rings', '#e8542e'), pair=True)
@@ -109,13 +141,24 @@ def horn_demon(w, size, glow):
 def antlers_deer(w, size, points):
     base = unit((0.42, 0.0, 0.88))
     b = w.scalp.on([base], 0.0)[0]
-    main = smooth_curve(b + size * np.array([(0, 0, 0), (0.22, 0.10, 0.46), (0.56, 0.10, 0.92), (0.60, -0.04, 1.5)]), 24)
+    main = smooth_curve(
+        b + size * np.array([(0, 0, 0), (0.22, 0.10, 0.46), (0.56, 0.10, 0.92), (0.60, -0.04, 1.5)]), 24
+    )
     solids = [solid.sweep(main, np.linspace(0.115, 0.035, 24) * size, 12)]
-    for k, (i, d) in enumerate((((5), (0.06, -0.42, 0.34)), ((11), (0.36, -0.06, 0.40)), ((15), (-0.26, 0.02, 0.44)), ((19), (0.30, 0.0, 0.28)))):
+    for k, (i, d) in enumerate(
+        (
+            ((5), (0.06, -0.42, 0.34)), ((11), (0.36, -0.06, 0.40)), ((15), (-0.26, 0.02, 0.44)),
+            ((19), (0.30, 0.0, 0.28)),
+        )
+    ):
         if k < points:
             p = main[i]
             d = np.array(d) * size
-            solids.append(solid.sweep([p, p + d * 0.55 + (0, 0, -0.05 * size), p + d], np.array([0.08, 0.07, 0.02]) * size, 10, smooth=10))
+            solids.append(
+                solid.sweep(
+                    [p, p + d * 0.55 + (0, 0, -0.05 * size), p + d], np.array([0.08, 0.07, 0.02]) * size, 10, smooth=10
+                )
+            )
     return [w.head(q) for s in solids for q in (s, solid.mirrored(s))]
 
 
@@ -125,9 +168,15 @@ def antlers_deer(w, size, points):
 @grown('ears_elf', 'Elf ears', 'Ears', '#f0c09a', EAR_SIZE, pair=True)
 def ears_elf(w, size):
     at = np.array([0.97, 0.10, -0.16])
-    P = [at - (0.10, 0, 0.14), at + np.array([0.20, 0.10, 0.10]) * size, at + np.array([0.52, 0.24, 0.42]) * size, at + np.array([0.86, 0.36, 0.78]) * size]
+    P = [
+        at - (0.10, 0, 0.14), at + np.array([0.20, 0.10, 0.10]) * size, at + np.array([0.52, 0.24, 0.42]) * size,
+        at + np.array([0.86, 0.36, 0.78]) * size,
+    ]
     s = solid.sweep(P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.68, smooth=20)
-    dish = solid.sweep(np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.09, 0.01]) * size, 14, up=(0.45, -0.9, 0.0), flat=0.3, smooth=16)
+    dish = solid.sweep(
+        np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.09, 0.01]) * size, 14, up=(0.45, -0.9, 0.0),
+        flat=0.3, smooth=16,
+    )
     # The colour of the skin they grow from, unless the owner paints them.
     c = w.fig.spec['skin'] if w.color == '#f0c09a' else w.color
     return [w.head(q, t) for a, t in ((s, c), (dish, dark(c, 0.12))) for q in (a, solid.mirrored(a))]
@@ -142,7 +191,10 @@ def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 
     P = b + o[:, :1] * up + np.array([0, 1.0, 0]) * bend * (o[:, :1] ** 2)
     out = []
     s = solid.sweep(P, np.maximum(o[:, 1], 0.01), 20, up=(0, -1, 0.05), flat=thick, smooth=18)
-    q = solid.sweep(P[:] + (0, -0.055 * size, 0) + up * 0.02, np.maximum(o[:, 1] * 0.64, 0.008), 16, up=(0, -1, 0.05), flat=thick * 0.75, smooth=18)
+    q = solid.sweep(
+        P[:] + (0, -0.055 * size, 0) + up * 0.02, np.maximum(o[:, 1] * 0.64, 0.008), 16, up=(0, -1, 0.05),
+        flat=thick * 0.75, smooth=18,
+    )
     for a, c in ((s, None), (q, inner)):
         out += [w.head(a, c), w.head(solid.mirrored(a), c)]
     return out
@@ -156,17 +208,29 @@ def ears_cat(w, size, inner):
     return animal_ear(w, [(0, 0.34), (0.25, 0.33), (0.55, 0.19), (0.82, 0.035)], size, inner)
 
 
-@grown('ears_fox', 'Fox ears', 'Ears', '#e0672b', EAR_SIZE, color('inner', 'Inside', '#fbf1e4'), color('tip', 'Tips', '#3a2823'), pair=True)
+@grown(
+    'ears_fox', 'Fox ears', 'Ears', '#e0672b', EAR_SIZE, color('inner', 'Inside', '#fbf1e4'),
+    color('tip', 'Tips', '#3a2823'), pair=True,
+)
 def ears_fox(w, size, inner, tip):
     out = animal_ear(w, [(0, 0.36), (0.3, 0.36), (0.68, 0.21), (1.06, 0.035)], size, inner, lean=(0.22, 0, 1))
     b = w.scalp.on([unit((0.52, -0.02, 0.82))], -0.06)[0] + unit((0.22, 0, 1)) * 0.72 * size
-    s = solid.sweep([b, b + unit((0.22, 0, 1)) * 0.18 * size, b + unit((0.22, 0, 1)) * 0.37 * size], np.array([0.235, 0.13, 0.012]) * size, 18, up=(0, -1, 0.05), flat=0.42, smooth=8)
+    s = solid.sweep(
+        [b, b + unit((0.22, 0, 1)) * 0.18 * size, b + unit((0.22, 0, 1)) * 0.37 * size],
+        np.array([0.235, 0.13, 0.012]) * size, 18, up=(0, -1, 0.05), flat=0.42, smooth=8,
+    )
     return [*out, w.head(s, tip), w.head(solid.mirrored(s), tip)]
 
 
-@grown('ears_bunny', 'Bunny ears', 'Ears', '#f4f1ea', EAR_SIZE, INNER, choice('fold', 'One ear folded', 'no', no='No', yes='Yes'), pair=True)
+@grown(
+    'ears_bunny', 'Bunny ears', 'Ears', '#f4f1ea', EAR_SIZE, INNER,
+    choice('fold', 'One ear folded', 'no', no='No', yes='Yes'), pair=True,
+)
 def ears_bunny(w, size, inner, fold):
-    out = animal_ear(w, [(0, 0.2), (0.4, 0.25), (0.95, 0.26), (1.4, 0.18), (1.62, 0.03)], size, inner, (0.3, 0.02, 0.94), (0.16, 0.05, 1), 0.36)
+    out = animal_ear(
+        w, [(0, 0.2), (0.4, 0.25), (0.95, 0.26), (1.4, 0.18), (1.62, 0.03)], size, inner, (0.3, 0.02, 0.94),
+        (0.16, 0.05, 1), 0.36,
+    )
     if fold == 'yes':
         # The right ear falls forwards from half its height.
         half = []
@@ -191,7 +255,10 @@ def ears_bunny(w, size, inner, fold):
 def ears_bear(w, size, inner):
     b = w.scalp.on([unit((0.62, 0.0, 0.82))], 0.30 * size)[0]
     out = []
-    for s, c in ((solid.ball(b, np.array([0.34, 0.17, 0.34]) * size, 22), None), (solid.ball(b - (0, 0.10 * size, 0.02), np.array([0.21, 0.12, 0.21]) * size, 18), inner)):
+    for s, c in (
+        (solid.ball(b, np.array([0.34, 0.17, 0.34]) * size, 22), None),
+        (solid.ball(b - (0, 0.10 * size, 0.02), np.array([0.21, 0.12, 0.21]) * size, 18), inner),
+    ):
         out += [w.head(s, c), w.head(solid.mirrored(s), c)]
     return out
 
@@ -199,7 +266,10 @@ def ears_bear(w, size, inner):
 @grown('ears_dog', 'Dog ears', 'Ears', '#8a5530', EAR_SIZE, pair=True)
 def ears_dog(w, size):
     b = w.scalp.on([unit((0.60, 0.0, 0.80))], 0.12)[0]
-    P = [b, b + np.array([0.22, -0.04, 0.18]) * size, b + np.array([0.46, -0.08, -0.08]) * size, b + np.array([0.52, -0.10, -0.58]) * size]
+    P = [
+        b, b + np.array([0.22, -0.04, 0.18]) * size, b + np.array([0.46, -0.08, -0.08]) * size,
+        b + np.array([0.52, -0.10, -0.58]) * size,
+    ]
     s = solid.sweep(P, np.array([0.2, 0.24, 0.3, 0.16]) * size, 18, up=(0.8, 0, 0.6), flat=0.46, smooth=22)
     return [w.head(s), w.head(solid.mirrored(s))]
 
@@ -236,7 +306,9 @@ def tail_fox(w, size, tip):
     t = smooth_curve(radii * w.size, 32).clip(0.25)
     b = np.linspace(0, 2 * np.pi, 24, endpoint=False)
     zig = 1.04 + 0.04 * np.cos(6 * b)
-    return [a, (tip, solid.sweep(P[22:], t[22:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]), 'hips')]
+    return [
+        a, (tip, solid.sweep(P[22:], t[22:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]), 'hips'),
+    ]
 
 
 @grown('tail_dragon', 'Dragon tail', 'Tails', '#4fae7b', SIZE, color('spikes', 'Spikes', '#f2a24a'))
@@ -248,10 +320,19 @@ def tail_dragon(w, size, spikes):
         r = np.interp(i, [0, 31], [6.2, 1.2]) * w.size * size**0.7
         t = unit(P[i + 1] - P[i - 1])
         up = unit(np.array([0, 0, 1.0]) - t * t[2])
-        out.append((spikes, solid.sweep([P[i] + up * r * 0.5, P[i] + up * r * 1.9 + t * r * 0.7], (r * 0.62, 0.25), 10, up=t), 'hips'))
+        out.append(
+            (
+                spikes,
+                solid.sweep([P[i] + up * r * 0.5, P[i] + up * r * 1.9 + t * r * 0.7], (r * 0.62, 0.25), 10, up=t),
+                'hips',
+            )
+        )
     e, t = P[-1], unit(P[-1] - P[-3])
     k = size * w.size
-    leaf = solid.sweep([e - t * 2 * k, e + t * 3.5 * k, e + t * 12 * k], (1.2 * k, 4.6 * k, 0.5), 14, up=(0, 0, 1), flat=0.32, smooth=16)
+    leaf = solid.sweep(
+        [e - t * 2 * k, e + t * 3.5 * k, e + t * 12 * k], (1.2 * k, 4.6 * k, 0.5), 14, up=(0, 0, 1), flat=0.32,
+        smooth=16,
+    )
     return [*out, (spikes, leaf, 'hips')]
 
 
@@ -267,13 +348,14 @@ def tail_devil(w, size):
     return [a, (w.color, solid.outward((f[0] @ np.stack([t, side, np.cross(t, side)]) + P[-1], f[1])), 'hips')]
 
 
-@grown('tail_mermaid', 'Mermaid tail', 'Tails', '#2fa7a0', factor('length', 'Length', 1.0, 0.7, 1.4), color('fin', 'Fin', '#f08fb5'))
+@grown(
+    'tail_mermaid', 'Mermaid tail', 'Tails', '#2fa7a0', factor('length', 'Length', 1.0, 0.7, 1.4),
+    color('fin', 'Fin', '#f08fb5'),
+)
 def tail_mermaid(w, length, fin):
     # Takes the place of the legs: hips flow into one tail around both of them.
-    from figure.field import mesh, near, smax, smin
-
     fig = w.fig
-    top, knee, foot_ = w.z(0.26), fig.L[1][2], 5.0
+    top, _knee, foot_ = w.z(0.26), fig.L[1][2], 5.0
     legs, torso = fig.skin('leg', 'shin', 'foot'), fig.skin('torso')
 
     def f(P):
@@ -287,11 +369,12 @@ def tail_mermaid(w, length, fin):
         d = smin(d, smin(torso(P), legs(P), 6) - 1.6, 4)
         return smax(d, P[:, 2] - top, 0.6)
 
-    del near
     x = fig.R[:, 1].max() + 8
     s = mesh(f, (-x, -22, 0), (x, 20, top + 2), 1.2, mirror=True)
     out = [(w.color, s, 'cloth')]
-    out += w.trim(lambda P: smin(torso(P), legs(P), 6) - 1.6, (0, w.ring(top)[2], top - 1), (0, 0, 1), fin, 2.4, 1.4, both=False)
+    out += w.trim(
+        lambda P: smin(torso(P), legs(P), 6) - 1.6, (0, w.ring(top)[2], top - 1), (0, 0, 1), fin, 2.4, 1.4, both=False
+    )
     # Scales in rows.
     for row, z in enumerate(np.arange(top - 5, 12, -4.3)):
         n = 18
@@ -302,7 +385,15 @@ def tail_mermaid(w, length, fin):
             out.append((light(w.color, 0.16 + 0.12 * (row % 2)), solid.ball(p - d * 1.1, (2.0, 2.0, 2.5), 8), 'cloth'))
     # The fluke lies on the ground around the feet, which makes it a firm stand.
     k = fig.spec['foot']
-    o = smooth_curve(np.array([(0, 9), (12, 9), (24, 13), (33, 6), (27, -9), (15, -21), (5, -19), (0, -15), (-5, -19), (-15, -21), (-27, -9), (-33, 6), (-24, 13), (-12, 9), (0, 9)]) * (k * length**0.5, k), 121)[:-1]
+    o = smooth_curve(
+        np.array(
+            [
+                (0, 9), (12, 9), (24, 13), (33, 6), (27, -9), (15, -21), (5, -19), (0, -15), (-5, -19), (-15, -21),
+                (-27, -9), (-33, 6), (-24, 13), (-12, 9), (0, 9),
+            ]
+        )
+        * (k * length**0.5, k), 121,
+    )[:-1]
     rows = []
     for u, z in ((1.0, 0), (1.03, 1.2), (0.97, 3.0), (0.8, 6.4 * k), (0.55, 9.2 * k), (0.2, 10.4 * k)):
         rows.append(np.concatenate([o * u * (1, 1) + (0, -3 * k * (1 - u)), np.full((len(o), 1), z)], 1))
@@ -312,7 +403,9 @@ def tail_mermaid(w, length, fin):
             t = np.linspace(0, 1, 10)[:, None]
             q = (np.array(a) + (np.array(b) - a) * t) * (x_ * k, k)
             z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + 2.9
-            out.append((dark(fin, 0.15), solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8), 'hips'))
+            out.append(
+                (dark(fin, 0.15), solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8), 'hips')
+            )
     return out
 
 
@@ -329,22 +422,33 @@ def tail_dino(w, size, plates):
         s = np.array([(-0.7, 0), (-0.62, 0.7), (0, 1.35), (0.62, 0.7), (0.7, 0)]) * h
         o = np.concatenate([np.linspace(p, q, 4, endpoint=False) for p, q in zip(s, np.roll(s, -1, 0))])[::-1]
         f = solid.slab(o, -0.9, 0.9, 0.4)
-        out.append((plates, solid.outward((f[0] @ np.stack([t, up, np.cross(t, up)]) + P[i] + up * r * 0.8, f[1])), 'hips'))
+        out.append(
+            (plates, solid.outward((f[0] @ np.stack([t, up, np.cross(t, up)]) + P[i] + up * r * 0.8, f[1])), 'hips')
+        )
     return out
 
 
 # Details ---------------------------------------------------------------------------------------------------
 
 
-@grown('halo', 'Halo', 'Details', '#ffd23f', SIZE, factor('height', 'Height above', 1.0, 0.3, 2.0), check('stand', 'Hidden stand'), animals=True)
+@grown(
+    'halo', 'Halo', 'Details', '#ffd23f', SIZE, factor('height', 'Height above', 1.0, 0.3, 2.0),
+    check('stand', 'Hidden stand'), animals=True,
+)
 def halo(w, size, height, stand):
     a = np.linspace(0, 2 * np.pi, 56, endpoint=False)
     z = 1.22 + 0.3 * height
     r = 0.72 * size
-    out = [w.head(solid.sweep(np.stack([r * np.cos(a), 0.1 + r * np.sin(a), z + 0.06 * np.sin(a)], 1), 0.085, 14, closed=True))]
+    out = [
+        w.head(
+            solid.sweep(np.stack([r * np.cos(a), 0.1 + r * np.sin(a), z + 0.06 * np.sin(a)], 1), 0.085, 14, closed=True)
+        )
+    ]
     if stand:
         # It has to be held up when it is printed.
-        out.append(w.head(solid.sweep([(0, 0.7, 0.7), (0, 0.1 + r + 0.12, 1.0), (0, 0.1 + r, z + 0.06)], 0.05, 8, smooth=10)))
+        out.append(
+            w.head(solid.sweep([(0, 0.7, 0.7), (0, 0.1 + r + 0.12, 1.0), (0, 0.1 + r, z + 0.06)], 0.05, 8, smooth=10))
+        )
     return out
 
 
@@ -353,12 +457,12 @@ def spine_path(w, n):
     zs = np.linspace(w.neck, w.z(0.06), n)
     f = w.cloth(2.0, low=w.z(-0.2), high=None, arm=0.3)
     P = trace(f, np.stack([zs * 0, zs * 0 + 50, zs], 1), np.array([0, -1.0, 0]))
-    from figure.field import slope
-
     return P, slope(f, P)
 
 
-@grown('spikes_row', 'Spikes down the back', 'Details', '#7a5a8f', SIZE, factor('count', 'Spikes', 7, 3, 12, 1), align=True)
+@grown(
+    'spikes_row', 'Spikes down the back', 'Details', '#7a5a8f', SIZE, factor('count', 'Spikes', 7, 3, 12, 1), align=True
+)
 def spikes_row(w, size, count):
     P, n = spine_path(w, int(count))
     out = []
@@ -366,11 +470,19 @@ def spikes_row(w, size, count):
         h = 8.5 * w.size * size * (0.62 + 0.5 * np.sin(np.pi * (i + 1) / (count + 1)))
         r = min(h * 0.4, 17 * w.size / count * 1.25)
         tip = p + d * h + (0, 0, h * 0.28)
-        out.append((w.color, solid.sweep([p - d * 2, p + d * h * 0.5, tip], (r, r * 0.62, 0.25), 14, smooth=10), 'chest' if p[2] > w.z(0.3) else 'hips'))
+        out.append(
+            (
+                w.color, solid.sweep([p - d * 2, p + d * h * 0.5, tip], (r, r * 0.62, 0.25), 14, smooth=10),
+                'chest' if p[2] > w.z(0.3) else 'hips',
+            )
+        )
     return out
 
 
-@grown('tentacle', 'Tentacles', 'Elemental', '#7a4fb0', SIZE, factor('count', 'Tentacles', 4, 1, 6, 1), color('cups', 'Suckers', '#e6b3e0'), align=True)
+@grown(
+    'tentacle', 'Tentacles', 'Elemental', '#7a4fb0', SIZE, factor('count', 'Tentacles', 4, 1, 6, 1),
+    color('cups', 'Suckers', '#e6b3e0'), align=True,
+)
 def tentacle(w, size, count, cups):
     out, s = [], w.size * size
     b = w.back(w.z(0.55), 0.0)
@@ -380,7 +492,13 @@ def tentacle(w, size, count, cups):
         k = i // 2
         e = np.array([x * (16 + 7 * k), 20 - 3 * k, 22 - 22 * k]) * s
         curl = np.array([x * 6, -3, 5 if k < 2 else -5]) * s
-        P = smooth_curve([b + (x * 2.5, -2, 3 - 4 * k), b + e * (0.4, 0.9, 0.2), b + e, b + e + curl, b + e + curl * (0.2, 1.4, 2.0)], 34)
+        P = smooth_curve(
+            [
+                b + (x * 2.5, -2, 3 - 4 * k), b + e * (0.4, 0.9, 0.2), b + e, b + e + curl,
+                b + e + curl * (0.2, 1.4, 2.0),
+            ],
+            34,
+        )
         r = np.linspace(3.4, 0.7, 34) * s**0.8
         out.append((w.color, solid.sweep(P, r, 14), 'chest'))
         t, side, up = solid.frames(P)
@@ -398,7 +516,13 @@ def claws(w, size):
     for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
         p = w.fig.A[2] + h * (a * (7.4 + length) + t * (2.75 - 1.85 * i) + n * 0.9)
         tip = p + h * size * (a * 3.4 + n * 1.5)
-        out += both(w.color, 'tip', solid.sweep([p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip], (1.05 * h, 0.95 * h, 0.42), 10, smooth=8))
+        out += both(
+            w.color, 'tip',
+            solid.sweep(
+                [p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip], (1.05 * h, 0.95 * h, 0.42),
+                10, smooth=8,
+            ),
+        )
     p = w.fig.A[2] + h * (a * 7.6 + t * 6.4 + n * 1.9)
     out += both(w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 2.6 + t * 1.2)], (1.15 * h, 0.42), 10))
     return out
@@ -406,26 +530,29 @@ def claws(w, size):
 
 @grown('fangs', 'Fangs', 'Details', '#fdfcf8', SIZE, align=True)
 def fangs(w, size):
-    from figure.face import Canvas
-
     k = Canvas(w.fig.skin('head'), w.fig.c, w.fig.w, tall=w.fig.tall)
     v = w.fig.spec['mouth'] - 0.02
     out = []
     for x in (1, -1):
-        P = k.at([(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.23 * size)], [0.02, 0.05, 0.03])[0]
-        out.append((w.color, solid.sweep(P, np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 12, smooth=10), 'head'))
+        P = k.at([(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.23 * size)], [0.02, 0.05, 0.03])[
+            0
+        ]
+        out.append(
+            (w.color, solid.sweep(P, np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 12, smooth=10), 'head')
+        )
     return out
 
 
 @grown('third_eye', 'Third eye', 'Details', '#8a3ffc', SIZE, color('rim', 'Lids', '#d8a93a'), align=True)
 def third_eye(w, size, rim):
-    from figure.face import Canvas, ellipse
-
     k = Canvas(w.fig.skin('head'), w.fig.c, w.fig.w, tall=w.fig.tall)
     c = np.array([0, 0.42])
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     o = np.stack([np.cos(a) * 0.25, np.sin(a) * 0.155 * np.abs(np.sin(a)) ** 0.25], 1) * size
-    out = [('#fdfcf8', k.sticker(o + c, 0.02, 0.03), 'head'), (w.color, k.sticker(ellipse(c, np.array([0.11, 0.11]) * size), 0.045, 0.035), 'head')]
+    out = [
+        ('#fdfcf8', k.sticker(o + c, 0.02, 0.03), 'head'),
+        (w.color, k.sticker(ellipse(c, np.array([0.11, 0.11]) * size), 0.045, 0.035), 'head'),
+    ]
     out.append(('#17110f', k.sticker(ellipse(c, np.array([0.05, 0.085]) * size), 0.07, 0.02), 'head'))
     out.append((rim, solid.sweep(k.at(o * 1.06 + c, 0.02)[0], 0.035 * w.fig.w, 10, closed=True), 'head'))
     return out
@@ -466,13 +593,17 @@ def wings_demon_tattered(w, size, bones):
     return pair_(bat(root(w), 50 * size * w.size, w.color, bones, 5, 0.04, torn=True, claw='#b8a88a'))
 
 
-@winged('wings_angel', 'Angel wings', '#f8f5ec', color('tips', 'Tips', '#dfe6f0'), factor('spread', 'Spread', 1.0, 0.4, 1.4))
+@winged(
+    'wings_angel', 'Angel wings', '#f8f5ec', color('tips', 'Tips', '#dfe6f0'), factor('spread', 'Spread', 1.0, 0.4, 1.4)
+)
 def wings_angel(w, size, tips, spread):
     s, r = size * w.size, root(w)
     at = lambda x, z: r + np.array([x * spread, 1.5 + 0.35 * x * spread, z]) * s
     arm = smooth_curve([at(0, 0), at(8, 12), at(19, 19), at(30, 18), at(37, 12)], 30)
     out = [(w.color, solid.sweep(arm, np.linspace(3.0, 1.6, 30) * s, 12, up=(0, 1, 0), flat=0.8), 'chest')]
-    for row, (n, long, wide, dy, c) in enumerate(((11, 40, 3.5, 0.0, tips), (10, 26, 3.3, -0.9, w.color), (9, 14, 3.0, -1.7, w.color))):
+    for row, (n, long, wide, dy, c) in enumerate(
+        ((11, 40, 3.5, 0.0, tips), (10, 26, 3.3, -0.9, w.color), (9, 14, 3.0, -1.7, w.color))
+    ):
         for i in range(n):
             u = i / (n - 1)
             p = arm[int(u * 27) + 1] + (0, dy * s, 0)
@@ -493,7 +624,17 @@ def panel(w, r, outline, thick=1.3, bow=0.2, back=0.35, hub=None):
     y = back * Q[..., 0] + bow * np.sqrt(np.abs(Q[..., 0]) + 1)
     h = np.array([-1, -1, -1, -0.7, 0.7, 1, 1, 1])[:, None] * thick / 2
     P = np.stack([Q[..., 0], y + h, Q[..., 1]], -1) + r
-    at = lambda uv, lift=0.0: r + np.stack([np.asarray(uv)[..., 0], back * np.asarray(uv)[..., 0] + bow * np.sqrt(np.abs(np.asarray(uv)[..., 0]) + 1) + lift, np.asarray(uv)[..., 1]], -1)
+    at = lambda uv, lift=0.0: (
+        r
+        + np.stack(
+            [
+                np.asarray(uv)[..., 0],
+                back * np.asarray(uv)[..., 0] + bow * np.sqrt(np.abs(np.asarray(uv)[..., 0]) + 1) + lift,
+                np.asarray(uv)[..., 1],
+            ],
+            -1,
+        )
+    )
     return solid.grid(P), at
 
 
@@ -514,7 +655,7 @@ def insect(w, size, lobes, edge, veins, spots=()):
         for v in veins[k]:
             line = smooth_curve(np.array(v, float) * s, 16)
             out.append((edge, solid.sweep(at(line), np.linspace(0.95, 0.6, 16) * s**0.5, 8), 'chest'))
-    for (x, z, rr, c) in spots:
+    for x, z, rr, c in spots:
         a = np.linspace(0, 2 * np.pi, 24, endpoint=False)
         o = np.stack([x + rr * np.cos(a), z + rr * np.sin(a)], 1) * s
         out.append((c, panel(w, r, o, 2.4 * s**0.5)[0], 'chest'))
@@ -529,12 +670,20 @@ def wings_fairy(w, size, edge):
     return insect(w, size, [(up, w.color), (low, light(w.color, 0.35))], edge, veins)
 
 
-@winged('wings_butterfly', 'Butterfly wings', '#f28a2e', color('edge', 'Edges', '#2b2433'), color('spots', 'Spots', '#ffe9a8'))
+@winged(
+    'wings_butterfly', 'Butterfly wings', '#f28a2e', color('edge', 'Edges', '#2b2433'),
+    color('spots', 'Spots', '#ffe9a8'),
+)
 def wings_butterfly(w, size, edge, spots):
     up = [(0, 0), (6, 12), (17, 28), (33, 36), (42, 31), (40, 18), (30, 5), (14, 0)]
     low = [(0, -1), (14, -1), (29, -3), (33, -15), (25, -27), (14, -27), (6, -14)]
-    veins = [[[(1, 1), (14, 14), (33, 33)], [(1, 1), (18, 9), (39, 22)]], [[(1, -2), (14, -9), (28, -16)], [(1, -2), (10, -13), (17, -25)]]]
-    marks = [(33, 28, 2.6, spots), (36, 20, 1.9, spots), (26, 26, 1.8, spots), (26, -19, 2.4, spots), (28, -10, 1.7, spots)]
+    veins = [
+        [[(1, 1), (14, 14), (33, 33)], [(1, 1), (18, 9), (39, 22)]],
+        [[(1, -2), (14, -9), (28, -16)], [(1, -2), (10, -13), (17, -25)]],
+    ]
+    marks = [
+        (33, 28, 2.6, spots), (36, 20, 1.9, spots), (26, 26, 1.8, spots), (26, -19, 2.4, spots), (28, -10, 1.7, spots),
+    ]
     return insect(w, size, [(up, w.color), (low, dark(w.color, 0.12))], edge, veins, marks)
 
 
@@ -546,7 +695,10 @@ def wings_bee(w, size, edge):
     return insect(w, size, [(up, w.color), (low, light(w.color, 0.4))], edge, veins)
 
 
-@winged('wings_mech', 'Mechanical wings', '#9aa9bd', color('glow', 'Lights', '#38d6ff'), factor('plates', 'Plates', 5, 3, 7, 1))
+@winged(
+    'wings_mech', 'Mechanical wings', '#9aa9bd', color('glow', 'Lights', '#38d6ff'),
+    factor('plates', 'Plates', 5, 3, 7, 1),
+)
 def wings_mech(w, size, glow, plates):
     s, r = size * w.size, root(w)
     at = lambda x, z: r + np.array([x, 1.5 + 0.3 * x, z]) * s

@@ -1,12 +1,14 @@
 """Blasters, jetpacks and armour from the future."""
 
 import numpy as np
+
 from figure import solid
-from figure.field import mesh, smax, smooth_curve, unit
+from figure.field import unit
 from figure.tailor import rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 from parts.figure_armor import gauntlet
-from parts.figure_weapons import circle, handle, plate, pole, rim
+from parts.figure_clothes import straps
+from parts.figure_weapons import handle, plate, pole, rim
 
 SIZE = factor('size', 'Size', 1.0, 0.6, 1.6)
 GLOW = color('glow', 'Lights', '#38d6ff')
@@ -25,11 +27,22 @@ def tube(path, r, sides=20, **k):
     return solid.sweep(path, r, sides, **k)
 
 
-@gun('laser_sword', 'Laser sword', '#4be37a', factor('length', 'Length', 1.0, 0.6, 1.5), choice('blades', 'Blades', 'one', one='One', two='Two'), color('grip', 'Grip', '#3a3f4c'))
+@gun(
+    'laser_sword', 'Laser sword', '#4be37a', factor('length', 'Length', 1.0, 0.6, 1.5),
+    choice('blades', 'Blades', 'one', one='One', two='Two'), color('grip', 'Grip', '#3a3f4c'),
+)
 def laser_sword(w, length, blades, grip):
     z = 62 * length
     rod = solid.lathe([(1.3, 7), (1.7, 8), (1.7, z - 3), (1.4, z - 0.8), (0.01, z)], 20)
-    out = [w.hold(rod), w.hold(solid.lathe([(1.6, -8), (1.9, -7.6), (1.6, -6), (1.6, 5), (2.3, 5.6), (2.3, 8), (1.9, 8.6), (0.01, 8.6)], 24), grip)]
+    out = [
+        w.hold(rod),
+        w.hold(
+            solid.lathe(
+                [(1.6, -8), (1.9, -7.6), (1.6, -6), (1.6, 5), (2.3, 5.6), (2.3, 8), (1.9, 8.6), (0.01, 8.6)], 24
+            ),
+            grip,
+        ),
+    ]
     for i in range(6):
         a = np.radians(60 * i)
         d = np.array([np.cos(a), np.sin(a), 0]) * 1.7
@@ -51,11 +64,33 @@ def pistol_grip(w, c):
 def blaster_pistol(w, size, glow, grip):
     s = size
     z = 6.4
-    body = tube([(0, 5, z), (0, 3.4, z), (0, -6 * s, z), (0, -9 * s, z - 0.3)], np.array([1.8, 2.9, 2.7, 1.9]) * s**0.5, 16, up=(1, 0, 0), flat=0.72, smooth=18)
-    out = [w.hold(body), pistol_grip(w, grip), w.hold(tube([(0, -8 * s, z), (0, -16 * s, z)], 1.25 * s**0.5), dark(w.color, 0.45))]
-    out.append(w.hold(tube([(0, -15 * s, z), (0, -15.6 * s, z), (0, -17.4 * s, z), (0, -18 * s, z)], np.array([1.2, 2.1, 2.1, 1.3]) * s**0.5), glow))
+    body = tube(
+        [(0, 5, z), (0, 3.4, z), (0, -6 * s, z), (0, -9 * s, z - 0.3)], np.array([1.8, 2.9, 2.7, 1.9]) * s**0.5, 16,
+        up=(1, 0, 0), flat=0.72, smooth=18,
+    )
+    out = [
+        w.hold(body), pistol_grip(w, grip),
+        w.hold(tube([(0, -8 * s, z), (0, -16 * s, z)], 1.25 * s**0.5), dark(w.color, 0.45)),
+    ]
+    out.append(
+        w.hold(
+            tube(
+                [(0, -15 * s, z), (0, -15.6 * s, z), (0, -17.4 * s, z), (0, -18 * s, z)],
+                np.array([1.2, 2.1, 2.1, 1.3]) * s**0.5,
+            ),
+            glow,
+        )
+    )
     for i in range(3):
-        out.append(w.hold(tube([(0, (-2.4 - 2.4 * i) * s, z), (0, (-2.4 - 2.4 * i) * s - 1.2, z)], 3.0 * s**0.5, 16, up=(1, 0, 0), flat=0.76), glow))
+        out.append(
+            w.hold(
+                tube(
+                    [(0, (-2.4 - 2.4 * i) * s, z), (0, (-2.4 - 2.4 * i) * s - 1.2, z)], 3.0 * s**0.5, 16, up=(1, 0, 0),
+                    flat=0.76,
+                ),
+                glow,
+            )
+        )
     out.append(w.hold(tube([(0, 1, z + 2.4 * s**0.5), (0, -4 * s, z + 3.2 * s**0.5)], 0.8, 8), dark(w.color, 0.45)))
     guard = [(0, -0.6, 3.6), (0, -4.4, 3.0), (0, -4.0, -0.6), (0, -1.2, -0.8)]
     return [*out, w.hold(tube(guard, 0.6, 8, smooth=16), dark(w.color, 0.45))]
@@ -65,8 +100,23 @@ def blaster_pistol(w, size, glow, grip):
 def plasma_rifle(w, size, glow, grip):
     s, z = size, 7.2
     out = [pistol_grip(w, grip)]
-    out.append(w.hold(tube([(0, 5, z), (0, 2, z + 0.4), (0, -14 * s, z + 0.2), (0, -20 * s, z)], np.array([2.3, 3.2, 3.0, 2.1]), 16, up=(1, 0, 0), flat=0.72, smooth=20)))
-    out.append(w.hold(tube([(0, 4, z), (0, 10 * s, z - 1), (0, 17 * s, z - 2.6)], (1.9, 1.7, 2.9), 12, up=(1, 0, 0), flat=0.62, smooth=12), dark(w.color, 0.3)))
+    out.append(
+        w.hold(
+            tube(
+                [(0, 5, z), (0, 2, z + 0.4), (0, -14 * s, z + 0.2), (0, -20 * s, z)], np.array([2.3, 3.2, 3.0, 2.1]),
+                16, up=(1, 0, 0), flat=0.72, smooth=20,
+            )
+        )
+    )
+    out.append(
+        w.hold(
+            tube(
+                [(0, 4, z), (0, 10 * s, z - 1), (0, 17 * s, z - 2.6)], (1.9, 1.7, 2.9), 12, up=(1, 0, 0), flat=0.62,
+                smooth=12,
+            ),
+            dark(w.color, 0.3),
+        )
+    )
     out.append(w.hold(tube([(0, -18 * s, z), (0, -34 * s, z)], 1.4), dark(w.color, 0.45)))
     for i in range(4):
         y = (-21 - 3.2 * i) * s
@@ -77,15 +127,33 @@ def plasma_rifle(w, size, glow, grip):
     return [*out, w.hold(tube([(0, 0, z + 2.6), (0, 0, z + 5), (0, -3, z + 5.2)], 0.9, 8), dark(w.color, 0.45))]
 
 
-@gun('ray_gun_retro', 'Retro ray gun', '#e2574c', SIZE, color('rings', 'Rings', '#f6d365'), color('tip', 'Tip', '#7fe0d4'))
+@gun(
+    'ray_gun_retro', 'Retro ray gun', '#e2574c', SIZE, color('rings', 'Rings', '#f6d365'),
+    color('tip', 'Tip', '#7fe0d4'),
+)
 def ray_gun_retro(w, size, rings, tip):
     s, z = size, 6.6
     out = [pistol_grip(w, dark(w.color, 0.35))]
-    out.append(w.hold(tube([(0, 7, z), (0, 4, z), (0, -1, z), (0, -8 * s, z), (0, -11 * s, z)], np.array([0.4, 3.4, 4.5, 3.0, 1.4]) * s**0.5, 24, smooth=26)))
+    out.append(
+        w.hold(
+            tube(
+                [(0, 7, z), (0, 4, z), (0, -1, z), (0, -8 * s, z), (0, -11 * s, z)],
+                np.array([0.4, 3.4, 4.5, 3.0, 1.4]) * s**0.5, 24, smooth=26,
+            )
+        )
+    )
     out.append(w.hold(tube([(0, -9 * s, z), (0, -20 * s, z)], 1.15), light(w.color, 0.5)))
     for i, r in enumerate((4.0, 3.3, 2.6)):
         y = (-11 - 2.8 * i) * s
-        out.append(w.hold(solid.moved(solid.lathe([(0.9, -0.5), (r, -0.5), (r + 0.2, 0), (r, 0.5), (0.9, 0.5)], 28), (0, y, z), np.array([[1, 0, 0], [0, 0, -1], [0, 1, 0]])), rings))
+        out.append(
+            w.hold(
+                solid.moved(
+                    solid.lathe([(0.9, -0.5), (r, -0.5), (r + 0.2, 0), (r, 0.5), (0.9, 0.5)], 28), (0, y, z),
+                    np.array([[1, 0, 0], [0, 0, -1], [0, 1, 0]]),
+                ),
+                rings,
+            )
+        )
     out.append(w.hold(solid.ball((0, -21 * s, z), 2.1, 16), tip))
     fin = np.array([(0, 6, z + 2), (0, 4, z + 7.5), (0, -2, z + 4)], float)
     return [*out, w.hold(tube(fin, (1.4, 1.2, 0.6), 10, smooth=12, up=(1, 0, 0), flat=0.5), rings)]
@@ -117,7 +185,15 @@ def energy_staff(w, length, glow):
     for t in range(3):
         a = np.radians(120 * t + 30)
         d = np.array([np.cos(a), np.sin(a), 0])
-        out.append(w.hold(tube([(0, 0, z - 1), d * 5.4 + (0, 0, z + 4), d * 5.0 + (0, 0, z + 11), d * 1.6 + (0, 0, z + 16)], (1.2, 1.3, 1.0, 0.3), 10, smooth=20), light(w.color, 0.3)))
+        out.append(
+            w.hold(
+                tube(
+                    [(0, 0, z - 1), d * 5.4 + (0, 0, z + 4), d * 5.0 + (0, 0, z + 11), d * 1.6 + (0, 0, z + 16)],
+                    (1.2, 1.3, 1.0, 0.3), 10, smooth=20,
+                ),
+                light(w.color, 0.3),
+            )
+        )
     out.append(w.hold(solid.ball((0, 0, z + 6.4), 3.6, 20), glow))
     out.append(w.hold(tube([(0, 0, z), (0, 0, z + 4)], 1.0, 10), light(w.color, 0.3)))
     for q in (z - 6, -38 * length):
@@ -138,15 +214,27 @@ def energy_shield(w, size, frame):
         t = np.radians(60 * i + 30)
         line = np.linspace(0.42, 0.96, 8)[:, None] * np.array([np.cos(t), 1.2 * np.sin(t)]) * 14.8 * size
         out.append(w.strap(solid.sweep(at(line), 0.5, 8), light(w.color, 0.55)))
-    return [*out, w.strap(solid.box((-3, -2.4, -7 * size), (3, 2.0, 7 * size)), frame), w.strap(solid.ball((0, -5.0, 0), (3, 1.6, 3), 16), frame)]
+    return [
+        *out, w.strap(solid.box((-3, -2.4, -7 * size), (3, 2.0, 7 * size)), frame),
+        w.strap(solid.ball((0, -5.0, 0), (3, 1.6, 3), 16), frame),
+    ]
 
 
 @gun('plasma_whip', 'Plasma whip', '#ff5fb0', factor('length', 'Length', 1.0, 0.5, 1.6), color('grip', 'Grip', INK))
 def plasma_whip(w, length, grip):
     t = np.linspace(0, 1, 60)
-    path = np.stack([7 * np.sin(t * 9) * t, -4 - 42 * t * length + 5 * np.sin(t * 7), 8 + 22 * np.sin(t * 3.4) * length - 26 * t**2 * length], 1)
+    path = np.stack(
+        [
+            7 * np.sin(t * 9) * t, -4 - 42 * t * length + 5 * np.sin(t * 7),
+            8 + 22 * np.sin(t * 3.4) * length - 26 * t**2 * length,
+        ],
+        1,
+    )
     path = np.concatenate([[(0, 0, 6)], path])
-    out = [w.hold(tube(path, np.linspace(1.5, 0.6, 61), 12)), w.hold(handle(-7, 6.5, 1.7, 5), grip), w.hold(solid.lathe([(1.7, 5), (2.6, 5.6), (2.6, 7), (1.6, 7.8)], 20), light(grip, 0.4))]
+    out = [
+        w.hold(tube(path, np.linspace(1.5, 0.6, 61), 12)), w.hold(handle(-7, 6.5, 1.7, 5), grip),
+        w.hold(solid.lathe([(1.7, 5), (2.6, 5.6), (2.6, 7), (1.6, 7.8)], 20), light(grip, 0.4)),
+    ]
     for i in (14, 26, 38, 50):
         out.append(w.hold(solid.ball(path[i], 1.8 - i * 0.012, 12), light(w.color, 0.5)))
     return out
@@ -158,28 +246,47 @@ def plasma_whip(w, length, grip):
 def flame(at, r, long, c1, c2, how='chest'):
     at = np.asarray(at, float)
     return [
-        (c1, tube([at + (0, 0, 1), at - (0, 0, long * 0.3), at - (0, 0, long)], (r * 0.9, r * 1.05, 0.3), 16, smooth=14), how),
-        (c2, tube([at + (0, -r * 0.7, 0.6), at - (0, r * 0.75, long * 0.22), at - (0, r * 0.3, long * 0.6)], (r * 0.5, r * 0.6, 0.25), 12, smooth=12), how),
+        (
+            c1,
+            tube([at + (0, 0, 1), at - (0, 0, long * 0.3), at - (0, 0, long)], (r * 0.9, r * 1.05, 0.3), 16, smooth=14),
+            how,
+        ),
+        (
+            c2,
+            tube(
+                [at + (0, -r * 0.7, 0.6), at - (0, r * 0.75, long * 0.22), at - (0, r * 0.3, long * 0.6)],
+                (r * 0.5, r * 0.6, 0.25), 12, smooth=12,
+            ),
+            how,
+        ),
     ]
 
 
 @gear('jetpack', 'Jetpack', '#d7dce6', SIZE, color('trim', 'Stripes', '#e2574c'), check('flames', 'Flames'))
 def jetpack(w, size, trim, flames):
-    from parts.figure_clothes import straps
-
     s = w.size * size
     b = w.back(w.z(0.56), 1.2)
     out = []
     for x in (1, -1):
         c = b + (x * 5.2 * s, 5.0 * s, 0)
         at = lambda z, c=c: c + (0, 0, z * s)
-        out.append((w.color, tube([at(-9), at(-8), at(7), at(10), at(12.4)], np.array([4.0, 4.8, 4.8, 3.4, 0.5]) * s, 24), 'chest'))
+        out.append(
+            (
+                w.color, tube([at(-9), at(-8), at(7), at(10), at(12.4)], np.array([4.0, 4.8, 4.8, 3.4, 0.5]) * s, 24),
+                'chest',
+            )
+        )
         out.append((trim, tube([at(2.6), at(5)], 4.98 * s, 24), 'chest'))
         out.append((trim, tube([at(10.2), at(11), at(13.4)], np.array([3.3, 2.6, 0.4]) * s, 20), 'chest'))
-        out.append((dark(w.color, 0.55), tube([at(-8), at(-9.4), at(-12.5)], np.array([2.4, 2.6, 4.2]) * s, 20), 'chest'))
+        out.append(
+            (dark(w.color, 0.55), tube([at(-8), at(-9.4), at(-12.5)], np.array([2.4, 2.6, 4.2]) * s, 20), 'chest')
+        )
         if flames:
             out += flame(at(-12), 3.1 * s, 15 * s, '#f28a2e', '#ffd23f')
-        fin = tube([at(-2) + (x * 4 * s, 0, 0), at(-8) + (x * 9 * s, 1, 0), at(-11) + (x * 8.4 * s, 1, 0)], np.array([2.4, 2.0, 0.6]) * s, 10, up=(0, 1, 0), flat=0.4, smooth=12)
+        fin = tube(
+            [at(-2) + (x * 4 * s, 0, 0), at(-8) + (x * 9 * s, 1, 0), at(-11) + (x * 8.4 * s, 1, 0)],
+            np.array([2.4, 2.0, 0.6]) * s, 10, up=(0, 1, 0), flat=0.4, smooth=12,
+        )
         out.append((trim, fin, 'chest'))
     out.append((dark(w.color, 0.4), solid.box(b + np.array((-5, -1.5, -6)) * s, b + np.array((5, 5, 6)) * s), 'chest'))
     f = w.cloth(2.7, low=w.z(0.1), high=w.neck + 4, arm=0.5)
@@ -197,13 +304,22 @@ def mech_thrusters(w, size, glow):
             d = np.array([x * np.cos(a), 0.45, np.sin(a)])
             p = b + (x * 4 * s, 2.5 * s, 1.5 * s)
             e = p + d * ln * s
-            out.append((w.color, tube([p, p + d * 4 * s, p + d * ln * 0.8 * s, e], np.array([1.6, 2.6, 3.6, 4.4]) * s, 8, smooth=0), 'chest'))
+            out.append(
+                (
+                    w.color,
+                    tube([p, p + d * 4 * s, p + d * ln * 0.8 * s, e], np.array([1.6, 2.6, 3.6, 4.4]) * s, 8, smooth=0),
+                    'chest',
+                )
+            )
             out.append((glow, tube([e - d * 0.8 * s, e + d * 0.5 * s], 3.3 * s, 20), 'chest'))
             out.append((light(w.color, 0.3), tube([p + d * 8 * s, p + d * 10 * s], 3.5 * s, 8), 'chest'))
     return out
 
 
-@gear('drone_companion', 'Drone companion', '#f1f3f7', SIZE, GLOW, choice('side', 'Side', 'left', left='Left', right='Right'), pair=True)
+@gear(
+    'drone_companion', 'Drone companion', '#f1f3f7', SIZE, GLOW,
+    choice('side', 'Side', 'left', left='Left', right='Right'), pair=True,
+)
 def drone_companion(w, size, glow, side):
     x = 1 if side == 'left' else -1
     s = w.size * size
@@ -228,7 +344,6 @@ def drone_companion(w, size, glow, side):
 
 @gear('wrist_holo', 'Wrist hologram', '#6fe3ff', SIZE, color('band', 'Band', INK), align=True, form='arms')
 def wrist_holo(w, size, band):
-    R, at = w.arm_frame(1.72)
     x = 1
     p, n = w.along('arm', 1.72)
     f = w.fig.skin('fore')
@@ -241,14 +356,19 @@ def wrist_holo(w, size, band):
     side = np.cross(n, up)
     o = rounded(0, 0, 19 * size * w.size, 13 * size * w.size, 1.6)
     q = solid.slab(o, -0.7, 0.7, 0.3)
-    M = np.stack([n, side, up])
     mid = c + up * 11 * w.size * size
     out.append((w.color, solid.outward((q[0] @ np.stack([n, up, np.cross(n, up)]) + mid, q[1])), 'fore_l'))
     for i, ln in enumerate((7, 5, 6)):
         b = mid + up * (3.6 - 3.2 * i) * w.size * size
-        out.append((light(w.color, 0.7), tube([b - n * ln * w.size * size, b + n * ln * 0.6 * w.size * size], 1.1, 8), 'fore_l'))
-    out.append((light(w.color, 0.4), tube([c, mid - up * 5 * w.size * size], (1.2, 2.6), 10, up=side, flat=0.4), 'fore_l'))
-    del R, at, M
+        out.append(
+            (
+                light(w.color, 0.7), tube([b - n * ln * w.size * size, b + n * ln * 0.6 * w.size * size], 1.1, 8),
+                'fore_l',
+            )
+        )
+    out.append(
+        (light(w.color, 0.4), tube([c, mid - up * 5 * w.size * size], (1.2, 2.6), 10, up=side, flat=0.4), 'fore_l')
+    )
     return out
 
 
@@ -260,16 +380,34 @@ def energy_core(w, size, ring):
     p, d = at[0], n[0]
     u = unit(np.cross((0, 0, 1.0), d))
     R = np.stack([u, np.cross(d, u), d], 1)
-    out = [(ring, solid.moved(solid.lathe([(3.2, -1.5), (6.2, -1.5), (6.0, 1.0), (5.0, 2.0), (3.8, 2.0), (3.2, 1.2)], 32, closed=True), p, R, s), 'chest')]
-    out.append((w.color, solid.moved(solid.lathe([(3.5, -1.5), (3.5, 1.2), (2.2, 2.4), (0.01, 2.8)], 28), p, R, s), 'chest'))
+    out = [
+        (
+            ring,
+            solid.moved(
+                solid.lathe(
+                    [(3.2, -1.5), (6.2, -1.5), (6.0, 1.0), (5.0, 2.0), (3.8, 2.0), (3.2, 1.2)], 32, closed=True
+                ),
+                p, R, s,
+            ),
+            'chest',
+        )
+    ]
+    out.append(
+        (w.color, solid.moved(solid.lathe([(3.5, -1.5), (3.5, 1.2), (2.2, 2.4), (0.01, 2.8)], 28), p, R, s), 'chest')
+    )
     for i in range(6):
         a = np.radians(60 * i)
         b = np.array([np.cos(a), np.sin(a), 0])
-        out.append((light(w.color, 0.5), solid.moved(solid.ball(b * 5.0 + (0, 0, 1.7), (0.8, 0.8, 0.6), 8), p, R, s), 'chest'))
+        out.append(
+            (light(w.color, 0.5), solid.moved(solid.ball(b * 5.0 + (0, 0, 1.7), (0.8, 0.8, 0.6), 8), p, R, s), 'chest')
+        )
     return out
 
 
-@gear('antenna_set', 'Antennas', '#4a5568', SIZE, color('tips', 'Tips', '#ff6b6b'), choice('style', 'Style', 'spring', spring='Springs', rod='Rods'), pair=True, animals=True)
+@gear(
+    'antenna_set', 'Antennas', '#4a5568', SIZE, color('tips', 'Tips', '#ff6b6b'),
+    choice('style', 'Style', 'spring', spring='Springs', rod='Rods'), pair=True, animals=True,
+)
 def antenna_set(w, size, tips, style):
     b = w.scalp.on([unit((0.36, -0.15, 0.92))], 0.05)[0]
     way = unit((0.34, -0.05, 1))
@@ -289,11 +427,22 @@ def antenna_set(w, size, tips, style):
 def hover_disc(w, size, glow):
     r = reach(w) * size
     body = solid.lathe([(r * 0.5, -11), (r * 0.98, -8), (r * 1.08, -5), (r, -1.4), (r * 0.86, 0), (0.01, 0)], 72)
-    out = [(w.color, body, 'base'), (glow, solid.lathe([(r * 0.96, -6), (r * 1.13, -5.8), (r * 1.13, -4.2), (r * 0.96, -4)], 72, closed=True), 'base')]
+    out = [
+        (w.color, body, 'base'),
+        (
+            glow, solid.lathe([(r * 0.96, -6), (r * 1.13, -5.8), (r * 1.13, -4.2), (r * 0.96, -4)], 72, closed=True),
+            'base',
+        ),
+    ]
     out.append((glow, solid.lathe([(r * 0.2, -13), (r * 0.52, -13), (r * 0.6, -10), (r * 0.2, -10)], 56), 'base'))
     for i in range(8):
         a = np.radians(45 * i + 22)
-        out.append((light(w.color, 0.35), solid.ball((r * 0.92 * np.cos(a), r * 0.92 * np.sin(a), -0.7), (1.6, 1.6, 1.2), 10), 'base'))
+        out.append(
+            (
+                light(w.color, 0.35),
+                solid.ball((r * 0.92 * np.cos(a), r * 0.92 * np.sin(a), -0.7), (1.6, 1.6, 1.2), 10), 'base',
+            )
+        )
     return out
 
 
@@ -312,7 +461,10 @@ def suit(id, name, tint, *settings, **k):
     return wear(id, name, 'scifi', 'Armor & suits', tint, *settings, **k)
 
 
-@suit('power_armor', 'Power armor', '#c23b3b', factor('fit', 'Bulk', 1.0, 0.6, 1.8), color('trim', 'Plates', '#e9b83a'), GLOW, slot='armor')
+@suit(
+    'power_armor', 'Power armor', '#c23b3b', factor('fit', 'Bulk', 1.0, 0.6, 1.8), color('trim', 'Plates', '#e9b83a'),
+    GLOW, slot='armor',
+)
 def power_armor(w, fit, trim, glow):
     grow = 1.7 + 0.9 * fit
     high = w.neck - 0.5
@@ -340,7 +492,10 @@ def power_armor(w, fit, trim, glow):
     return out
 
 
-@suit('mech_shoulders', 'Mech shoulders', '#5b6b8c', factor('size', 'Size', 1.0, 0.6, 1.7), color('trim', 'Stripes', '#f0b13c'), GLOW)
+@suit(
+    'mech_shoulders', 'Mech shoulders', '#5b6b8c', factor('size', 'Size', 1.0, 0.6, 1.7),
+    color('trim', 'Stripes', '#f0b13c'), GLOW,
+)
 def mech_shoulders(w, size, trim, glow):
     A = w.fig.A
     r = (w.fig.spec['armr'][0] + 4.4) * size**0.8
@@ -354,7 +509,9 @@ def mech_shoulders(w, size, trim, glow):
     out += both(trim, 'arm', put(q))
     for y in (-0.55, 0.55):
         out += both(glow, 'arm', put(solid.ball((0.98 * r, y * r, 0.1 * r), np.array([0.2, 0.26, 0.26]) * r, 14)))
-    out += both(dark(w.color, 0.35), 'arm', put(tube([(0.2 * r, 0.6 * r, 0.7 * r), (0.2 * r, 0.7 * r, 1.7 * r)], 0.14 * r, 10)))
+    out += both(
+        dark(w.color, 0.35), 'arm', put(tube([(0.2 * r, 0.6 * r, 0.7 * r), (0.2 * r, 0.7 * r, 1.7 * r)], 0.14 * r, 10))
+    )
     return out
 
 
@@ -371,6 +528,3 @@ def tech_gauntlets(w, size, glow):
         out += both(light(w.color, 0.3), 'fore', solid.ball(p, np.array([2.0, 1.8, 1.8]) * w.h * size**0.5, 12))
     p = A[2] + w.h * (a * 4.2) + up * 3.4 * w.h
     return out + both(glow, 'hand', solid.ball(p, np.array([2.0, 2.0, 1.9]) * w.h, 14))
-
-
-del mesh, smax, smooth_curve, circle

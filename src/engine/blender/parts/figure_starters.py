@@ -1,6 +1,7 @@
 """The starter shapes in the Library's list, and how their pictures show them. Made in figure/starters.py."""
 
 import numpy as np
+
 from figure.starters import STARTERS
 from kit.body import Body
 from parts.registry import starter

@@ -1,8 +1,10 @@
 """What figures hold to fight with. Drawn upright around the grip: point up, cutting edge to the front (-y)."""
 
 import numpy as np
+
 from figure import solid
 from figure.field import smooth_curve, unit
+from figure.tailor import rounded
 from figure.wearer import check, choice, color, dark, factor, light, wear
 
 STEEL, LEATHER, GOLD, WOOD = '#c3cbd6', '#6b4226', '#d8a93a', '#8a5a32'
@@ -22,7 +24,15 @@ def blade(rows, thick=0.9, curve=0.0, edge=0.45, groove=0.0, wave=0.0):
         t = max(thick * min(1, (a + b) / 1.6), edge)
         g = t * (1 - groove)
         y = -curve * u * u + wave * np.sin(u * 18) * (1 - u * 0.6)
-        out.append([(x, y + q, z) for x, q in ((edge, -a), (t, -a * 0.45), (g, 0), (t, b * 0.45), (edge, b), (-edge, b), (-t, b * 0.45), (-g, 0), (-t, -a * 0.45), (-edge, -a))])
+        out.append(
+            [
+                (x, y + q, z)
+                for x, q in (
+                    (edge, -a), (t, -a * 0.45), (g, 0), (t, b * 0.45), (edge, b), (-edge, b), (-t, b * 0.45), (-g, 0),
+                    (-t, -a * 0.45), (-edge, -a),
+                )
+            ]
+        )
     return solid.grid(np.array(out))
 
 
@@ -62,15 +72,21 @@ def sword_long(w, length, width, grip, guard):
     return [w.hold(blade(straight(62 * length, 3.2 * width), 1.1, groove=0.3)), *hilt(w, grip, guard, 9.5)]
 
 
-@sword('katana', 'Katana', '#d5dbe3', factor('curve', 'Curve', 1.0, 0.3, 2.0), color('grip', 'Grip', '#a32f3a'), color('guard', 'Guard', '#2b2730'))
+@sword(
+    'katana', 'Katana', '#d5dbe3', factor('curve', 'Curve', 1.0, 0.3, 2.0), color('grip', 'Grip', '#a32f3a'),
+    color('guard', 'Guard', '#2b2730'),
+)
 def katana(w, length, curve, grip, guard):
     z = np.linspace(0, 1, 14)
     wide = np.interp(z, [0, 0.9, 1], [1.9, 1.6, 0.45])
     rows = np.stack([4 + z * 64 * length, wide * np.interp(z, [0.9, 1], [1, 0.4]), wide], 1)
-    s = blade(rows, 1.0, edge=0.55, curve= -7 * curve)
+    s = blade(rows, 1.0, edge=0.55, curve=-7 * curve)
     disc = solid.lathe([(0.1, 4.0), (3.9, 4.0), (4.2, 4.6), (3.9, 5.2), (0.1, 5.2)], 28)
     p, f = handle(-9.5, 4.4, 1.5, 1)
-    out = [w.hold(s), w.hold(disc, guard), w.hold((p, f), grip), w.hold(solid.lathe([(1.7, -10.2), (1.75, -9), (1.6, -8.6)], 18), guard)]
+    out = [
+        w.hold(s), w.hold(disc, guard), w.hold((p, f), grip),
+        w.hold(solid.lathe([(1.7, -10.2), (1.75, -9), (1.6, -8.6)], 18), guard),
+    ]
     for i in range(5):
         a = np.linspace(0, 2 * np.pi, 14, endpoint=False)
         for t in (1, -1):
@@ -81,7 +97,10 @@ def katana(w, length, curve, grip, guard):
 
 @sword('sword_broad', 'Broadsword', STEEL, WIDTH, GRIP, GUARD)
 def sword_broad(w, length, width, grip, guard):
-    return [w.hold(blade(straight(50 * length, 5.0 * width, taper=0.9, tip=0.2), 1.3, groove=0.45)), *hilt(w, grip, guard, 8.5, 2.2, r=2.5)]
+    return [
+        w.hold(blade(straight(50 * length, 5.0 * width, taper=0.9, tip=0.2), 1.3, groove=0.45)),
+        *hilt(w, grip, guard, 8.5, 2.2, r=2.5),
+    ]
 
 
 @sword('scimitar', 'Scimitar', '#d5dbe3', factor('curve', 'Curve', 1.0, 0.3, 1.8), GRIP, GUARD)
@@ -90,7 +109,10 @@ def scimitar(w, length, curve, grip, guard):
     front = np.interp(z, [0, 0.55, 0.8, 1], [2.0, 3.0, 3.9, 0.15])
     back = np.interp(z, [0, 0.7, 1], [2.0, 2.0, 0.2])
     s = blade(np.stack([4 + z * 52 * length, front, back], 1), 1.0, -14 * curve)
-    return [w.hold(s), w.hold(handle(), grip), w.hold(bar(6, curve=1.6), guard), w.hold(solid.sweep([(0, 0, -6), (0, 0.6, -8), (0, 2.8, -9)], (1.6, 1.9, 1.1), 12, smooth=8), guard)]
+    return [
+        w.hold(s), w.hold(handle(), grip), w.hold(bar(6, curve=1.6), guard),
+        w.hold(solid.sweep([(0, 0, -6), (0, 0.6, -8), (0, 2.8, -9)], (1.6, 1.9, 1.1), 12, smooth=8), guard),
+    ]
 
 
 @sword('rapier', 'Rapier', '#d5dbe3', GRIP, GUARD)
@@ -109,23 +131,37 @@ def sword_viking(w, length, width, grip, guard):
     s = blade(straight(52 * length, 3.7 * width, taper=0.84, tip=0.1), 1.15, groove=0.5)
     thick = solid.box((-1.5, -6.4, 3.8), (1.5, 6.4, 6.0))
     lobes = [solid.ball((0, y, -7.8 - (0.8 if not y else 0)), (1.7, 2.1, 2.0), 14) for y in (-2.6, 0, 2.6)]
-    return [w.hold(s), w.hold(handle(), grip), w.hold(thick, guard), w.hold(solid.box((-1.4, -4.6, -7.4), (1.4, 4.6, -5.8)), guard), *(w.hold(q, guard) for q in lobes)]
+    return [
+        w.hold(s), w.hold(handle(), grip), w.hold(thick, guard),
+        w.hold(solid.box((-1.4, -4.6, -7.4), (1.4, 4.6, -5.8)), guard), *(w.hold(q, guard) for q in lobes),
+    ]
 
 
 @sword('greatsword', 'Greatsword', '#b4bfcc', WIDTH, GRIP, GUARD)
 def greatsword(w, length, width, grip, guard):
     rows = straight(84 * length, 5.4 * width, 6.0, 0.14, 0.92)
     rows[:2, 1:] *= 0.72
-    out = [w.hold(blade(rows, 1.5, groove=0.4)), w.hold(handle(-14, 6, 1.6, 8), grip), w.hold(bar(12, 6, 1.4, -2.0), guard), w.hold(pommel(-15.4, 2.8), guard)]
+    out = [
+        w.hold(blade(rows, 1.5, groove=0.4)), w.hold(handle(-14, 6, 1.6, 8), grip),
+        w.hold(bar(12, 6, 1.4, -2.0), guard), w.hold(pommel(-15.4, 2.8), guard),
+    ]
     for y in (1, -1):
-        out.append(w.hold(solid.sweep([(0, y * 2.8, 14), (0, y * 6.6, 16.4), (0, y * 8.4, 18.6)], (1.5, 1.2, 0.3), 10, smooth=8), w.color))
+        out.append(
+            w.hold(
+                solid.sweep([(0, y * 2.8, 14), (0, y * 6.6, 16.4), (0, y * 8.4, 18.6)], (1.5, 1.2, 0.3), 10, smooth=8),
+                w.color,
+            )
+        )
     return out
 
 
 @sword('sword_crystal', 'Crystal sword', '#7fd6e8', GRIP, color('guard', 'Guard', '#8a8fb8'))
 def sword_crystal(w, length, grip, guard):
     out = [*hilt(w, grip, guard, 6.5, 2)]
-    for x, y, h, r, lean in ((0, 0, 58, 4.4, 0), (0, -3.4, 30, 2.6, -0.18), (0, 3.4, 36, 2.8, 0.14), (1.2, -1.4, 19, 2.0, -0.3), (-1.2, 1.6, 22, 2.0, 0.26)):
+    for x, y, h, r, lean in (
+        (0, 0, 58, 4.4, 0), (0, -3.4, 30, 2.6, -0.18), (0, 3.4, 36, 2.8, 0.14), (1.2, -1.4, 19, 2.0, -0.3),
+        (-1.2, 1.6, 22, 2.0, 0.26),
+    ):
         out.append(w.hold(crystal((x, y, 4), h * length, r, (0, lean, 1)), w.color if h > 40 else light(w.color, 0.35)))
     return out
 
@@ -134,7 +170,9 @@ def crystal(at, high, r, way=(0, 0, 1), sides=6, flat=0.55):
     at, way = np.asarray(at, float), unit(way)
     p = [at, at + way * high * 0.12, at + way * high * 0.74, at + way * high]
     a = np.linspace(0, 2 * np.pi, sides, endpoint=False) + 0.3
-    return solid.sweep(p, (r * 0.8, r, r * 0.86, 0.1), up=(1, 0, 0.001), flat=flat, shape=np.stack([np.cos(a), np.sin(a)], 1))
+    return solid.sweep(
+        p, (r * 0.8, r, r * 0.86, 0.1), up=(1, 0, 0.001), flat=flat, shape=np.stack([np.cos(a), np.sin(a)], 1)
+    )
 
 
 @sword('sword_flame', 'Flame sword', '#f2762e', color('core', 'Core', '#ffd23f'), GRIP, GUARD)
@@ -145,7 +183,15 @@ def sword_flame(w, length, core, grip, guard):
     inner = blade(np.stack([4 + z * 46 * length, wide * 0.42, wide * 0.42], 1), 1.55, wave=1.5)
     out = [w.hold(s), w.hold(inner, core), *hilt(w, grip, guard, 7, 3)]
     for y, h in ((1, 12), (-1, 18)):
-        out.append(w.hold(solid.sweep([(0, y * 2, h), (0, y * 5.4, h + 5), (0, y * 4.6, h + 11)], (1.8, 1.4, 0.2), 10, smooth=12, flat=0.6, up=(1, 0, 0)), w.color))
+        out.append(
+            w.hold(
+                solid.sweep(
+                    [(0, y * 2, h), (0, y * 5.4, h + 5), (0, y * 4.6, h + 11)], (1.8, 1.4, 0.2), 10, smooth=12,
+                    flat=0.6, up=(1, 0, 0),
+                ),
+                w.color,
+            )
+        )
     return out
 
 
@@ -178,7 +224,9 @@ def crescent(high, reach, z, thick=1.1, back=1.0, edge=0.4, hook=0.0):
         y = -(0.6 + reach * far - 0.24 * reach * t * u**2)
         th = thick * (1 - t) + edge * t
         rows.append((half, y, th))
-    top = np.array([np.stack([u * 0 + th, y, z + u * half - hook * t * 0], 1) for (half, y, th), t in zip(rows, (0, 0.35, 0.8, 1))])
+    top = np.array(
+        [np.stack([u * 0 + th, y, z + u * half - hook * t * 0], 1) for (half, y, th), t in zip(rows, (0, 0.35, 0.8, 1))]
+    )
     low = top * (-1, 1, 1)
     ring = np.concatenate([top, low[::-1]])
     return solid.grid(ring.transpose(1, 0, 2))
@@ -187,7 +235,10 @@ def crescent(high, reach, z, thick=1.1, back=1.0, edge=0.4, hook=0.0):
 @melee('axe_battle', 'Battle axe', STEEL, choice('blades', 'Blades', 'two', one='One', two='Two'), SHAFT)
 def axe_battle(w, length, blades, shaft):
     z = 40 * length
-    out = [w.hold(pole(-18, z + 5), shaft), w.hold(crescent(11, 13, z)), w.hold(solid.lathe([(2.2, z - 4), (2.5, z), (2.2, z + 4)], 16), dark(w.color))]
+    out = [
+        w.hold(pole(-18, z + 5), shaft), w.hold(crescent(11, 13, z)),
+        w.hold(solid.lathe([(2.2, z - 4), (2.5, z), (2.2, z + 4)], 16), dark(w.color)),
+    ]
     if blades == 'two':
         p, f = crescent(11, 13, z)
         out.append(w.hold((p * (-1, -1, 1), f)))
@@ -197,14 +248,36 @@ def axe_battle(w, length, blades, shaft):
     return out
 
 
-@melee('hammer_war', 'War hammer', '#9aa5b4', factor('size', 'Head size', 1.0, 0.6, 1.8), SHAFT, color('trim', 'Bands', GOLD))
+@melee(
+    'hammer_war', 'War hammer', '#9aa5b4', factor('size', 'Head size', 1.0, 0.6, 1.8), SHAFT,
+    color('trim', 'Bands', GOLD),
+)
 def hammer_war(w, length, size, shaft, trim):
     z, s = 34 * length, size
-    o = lambda r: np.stack([np.cos(np.linspace(0, 2 * np.pi, 8, endpoint=False) + np.pi / 8), np.sin(np.linspace(0, 2 * np.pi, 8, endpoint=False) + np.pi / 8)], 1) * r
-    head = solid.sweep([(0, -11 * s, z), (0, -9.5 * s, z), (0, -5 * s, z), (0, 5 * s, z), (0, 9.5 * s, z), (0, 11 * s, z)], np.array([5.4, 6.4, 5.2, 5.2, 6.4, 5.4]) * s, shape=o(1), up=(0, 0, 1))
+    o = lambda r: (
+        np.stack(
+            [
+                np.cos(np.linspace(0, 2 * np.pi, 8, endpoint=False) + np.pi / 8),
+                np.sin(np.linspace(0, 2 * np.pi, 8, endpoint=False) + np.pi / 8),
+            ],
+            1,
+        )
+        * r
+    )
+    head = solid.sweep(
+        [(0, -11 * s, z), (0, -9.5 * s, z), (0, -5 * s, z), (0, 5 * s, z), (0, 9.5 * s, z), (0, 11 * s, z)],
+        np.array([5.4, 6.4, 5.2, 5.2, 6.4, 5.4]) * s, shape=o(1), up=(0, 0, 1),
+    )
     out = [w.hold(pole(-16, z + 4), shaft), w.hold(head)]
     for y in (-7.4, 0, 7.4):
-        out.append(w.hold(solid.sweep([(0, (y - 0.8) * s, z), (0, (y + 0.8) * s, z)], 6.35 * s if y else 5.9 * s, shape=o(1), up=(0, 0, 1)), trim))
+        out.append(
+            w.hold(
+                solid.sweep(
+                    [(0, (y - 0.8) * s, z), (0, (y + 0.8) * s, z)], 6.35 * s if y else 5.9 * s, shape=o(1), up=(0, 0, 1)
+                ),
+                trim,
+            )
+        )
     return [*out, w.hold(pommel(-17, 2.2), trim)]
 
 
@@ -212,10 +285,21 @@ def hammer_war(w, length, size, shaft, trim):
 def spear(w, length, shaft, ribbon):
     z = 46 * length
     tip = blade([(z, 1.4, 1.4), (z + 4, 3.4, 3.4), (z + 9, 2.8, 2.8), (z + 17, 0.45, 0.45)], 1.2)
-    out = [w.hold(pole(-44 * length, z + 2, 1.3), shaft), w.hold(tip), w.hold(solid.lathe([(1.7, z - 3), (2.0, z), (1.4, z + 2)], 14), dark(w.color))]
+    out = [
+        w.hold(pole(-44 * length, z + 2, 1.3), shaft), w.hold(tip),
+        w.hold(solid.lathe([(1.7, z - 3), (2.0, z), (1.4, z + 2)], 14), dark(w.color)),
+    ]
     if ribbon:
         for t in (0.4, -0.5):
-            out.append(w.hold(solid.sweep([(0, 1, z - 3), (t * 3, 4, z - 6), (t * 5, 4.4, z - 12), (t * 8, 6, z - 17)], (0.9, 1.6, 1.8, 0.7), 10, up=(1, 0, 0), flat=0.4, smooth=20), '#d63a3a'))
+            out.append(
+                w.hold(
+                    solid.sweep(
+                        [(0, 1, z - 3), (t * 3, 4, z - 6), (t * 5, 4.4, z - 12), (t * 8, 6, z - 17)],
+                        (0.9, 1.6, 1.8, 0.7), 10, up=(1, 0, 0), flat=0.4, smooth=20,
+                    ),
+                    '#d63a3a',
+                )
+            )
     return out
 
 
@@ -224,15 +308,25 @@ def scythe(w, length, shaft):
     z = 46 * length
     u = np.linspace(0, 1, 16)
     path = np.stack([u * 0, -u * 34 * length, z + 5 * np.sin(u * 2.6) - 11 * u**2], 1)
-    s = solid.sweep(path, np.interp(u, [0, 0.15, 1], [3.4, 4.0, 1.5]), up=(1, 0, 0), flat=0.26, shape=[(1.2, 0.4), (0.2, 1), (-1, 0.9), (-1, -0.9), (0.2, -1), (1.2, -0.4)])
+    s = solid.sweep(
+        path, np.interp(u, [0, 0.15, 1], [3.4, 4.0, 1.5]), up=(1, 0, 0), flat=0.26,
+        shape=[(1.2, 0.4), (0.2, 1), (-1, 0.9), (-1, -0.9), (0.2, -1), (1.2, -0.4)],
+    )
     q = [(0, 0, -42 * length), (0, 1.5, -10), (0, -0.5, 20), (0, 0, z + 2)]
-    return [w.hold(solid.sweep(q, 1.4, 14, smooth=28), shaft), w.hold(s), w.hold(solid.lathe([(2.1, z - 3), (2.4, z), (2.1, z + 3.4)], 14), dark(w.color)), w.hold(solid.sweep([(0, 0, 16), (0, -6, 17)], 1.2, 10), shaft)]
+    return [
+        w.hold(solid.sweep(q, 1.4, 14, smooth=28), shaft), w.hold(s),
+        w.hold(solid.lathe([(2.1, z - 3), (2.4, z), (2.1, z + 3.4)], 14), dark(w.color)),
+        w.hold(solid.sweep([(0, 0, 16), (0, -6, 17)], 1.2, 10), shaft),
+    ]
 
 
 @melee('mace', 'Mace', '#9aa5b4', factor('spikes', 'Spikes', 1.0, 0.0, 2.0), GRIP)
 def mace(w, length, spikes, grip):
     z = 32 * length
-    out = [w.hold(pole(4, z), dark(w.color, 0.2)), w.hold(handle(-7, 5, 1.7), grip), w.hold(solid.ball((0, 0, z), 6.2, 24)), w.hold(pommel(-8.2, 2.1))]
+    out = [
+        w.hold(pole(4, z), dark(w.color, 0.2)), w.hold(handle(-7, 5, 1.7), grip),
+        w.hold(solid.ball((0, 0, z), 6.2, 24)), w.hold(pommel(-8.2, 2.1)),
+    ]
     if spikes > 0.05:
         n = 22
         g = np.arange(n) + 0.5
@@ -240,25 +334,50 @@ def mace(w, length, spikes, grip):
         for d in np.stack([np.cos(lon) * np.sin(lat), np.sin(lon) * np.sin(lat), np.cos(lat)], 1):
             if d[2] > -0.9:
                 c = np.array([0, 0, z])
-                out.append(w.hold(solid.sweep([c + d * 5.4, c + d * (6.4 + 3.0 * spikes)], (1.6, 0.25), 8), light(w.color, 0.3)))
+                out.append(
+                    w.hold(
+                        solid.sweep([c + d * 5.4, c + d * (6.4 + 3.0 * spikes)], (1.6, 0.25), 8), light(w.color, 0.3)
+                    )
+                )
     return out
 
 
 @melee('sai_twin', 'Sai', '#c3cbd6', color('grip', 'Grip', '#a32f3a'))
 def sai_twin(w, length, grip):
-    out = [w.hold(solid.sweep([(0, 0, 4), (0, 0, 34 * length), (0, 0, 38 * length)], (1.3, 1.0, 0.25), 12)), w.hold(handle(-6, 5, 1.45), grip), w.hold(pommel(-7, 1.9))]
+    out = [
+        w.hold(solid.sweep([(0, 0, 4), (0, 0, 34 * length), (0, 0, 38 * length)], (1.3, 1.0, 0.25), 12)),
+        w.hold(handle(-6, 5, 1.45), grip), w.hold(pommel(-7, 1.9)),
+    ]
     for y in (1, -1):
-        out.append(w.hold(solid.sweep([(0, 0, 5), (0, y * 5, 5.6), (0, y * 7.2, 10), (0, y * 6.4, 18 * length)], (1.2, 1.1, 1.0, 0.42), 10, smooth=18)))
+        out.append(
+            w.hold(
+                solid.sweep(
+                    [(0, 0, 5), (0, y * 5, 5.6), (0, y * 7.2, 10), (0, y * 6.4, 18 * length)], (1.2, 1.1, 1.0, 0.42),
+                    10, smooth=18,
+                )
+            )
+        )
     return out
 
 
 @melee('trident', 'Trident', GOLD, SHAFT)
 def trident(w, length, shaft):
     z = 44 * length
-    out = [w.hold(pole(-44 * length, z, 1.3), shaft), w.hold(solid.lathe([(1.7, z - 5), (2.3, z - 2), (1.6, z + 1)], 16))]
+    out = [
+        w.hold(pole(-44 * length, z, 1.3), shaft), w.hold(solid.lathe([(1.7, z - 5), (2.3, z - 2), (1.6, z + 1)], 16)),
+    ]
     for y in (1, -1):
-        out.append(w.hold(solid.sweep([(0, 0, z), (0, y * 6, z + 2), (0, y * 8, z + 8), (0, y * 7, z + 17)], (1.5, 1.4, 1.2, 0.7), 12, smooth=18)))
-        out.append(w.hold(moved(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.45, 0.45)], 1.0), (0, y * 7, 0))))
+        out.append(
+            w.hold(
+                solid.sweep(
+                    [(0, 0, z), (0, y * 6, z + 2), (0, y * 8, z + 8), (0, y * 7, z + 17)], (1.5, 1.4, 1.2, 0.7), 12,
+                    smooth=18,
+                )
+            )
+        )
+        out.append(
+            w.hold(moved(blade([(z + 15, 1.2, 1.2), (z + 17, 2.4, 2.4), (z + 24, 0.45, 0.45)], 1.0), (0, y * 7, 0)))
+        )
     out.append(w.hold(solid.sweep([(0, 0, z), (0, 0, z + 20)], (1.4, 1.1), 12)))
     out.append(w.hold(blade([(z + 18, 1.3, 1.3), (z + 21, 2.8, 2.8), (z + 30, 0.45, 0.45)], 1.1)))
     return out
@@ -269,7 +388,10 @@ moved = solid.moved
 # Ranged ----------------------------------------------------------------------------------------------------
 
 
-@wear('bow', 'Bow', 'weapons', 'Ranged', WOOD, factor('size', 'Size', 1.0, 0.6, 1.5), color('grip', 'Grip', '#a32f3a'), check('arrow', 'Arrow'), kind='hold')
+@wear(
+    'bow', 'Bow', 'weapons', 'Ranged', WOOD, factor('size', 'Size', 1.0, 0.6, 1.5), color('grip', 'Grip', '#a32f3a'),
+    check('arrow', 'Arrow'), kind='hold',
+)
 def bow(w, size, grip, arrow):
     s = size
     u = np.linspace(-1, 1, 33)
@@ -286,24 +408,46 @@ def bow(w, size, grip, arrow):
         out.append(w.hold(solid.sweep([(0, -21 * s, z), (0, -22 * s, z), (0, -27 * s, z)], (0.7, 1.8, 0.2), 4), STEEL))
         for a in range(3):
             t = np.radians(90 + 120 * a)
-            f = solid.sheet(np.array([[(0, back - 1, 0), (0, back - 1, 2.2)], [(0, back - 6, 0), (0, back - 5, 2.2)], [(0, back - 8, 0), (0, back - 8, 0.4)]], float), np.full((3, 2), 0.8))
+            f = solid.sheet(
+                np.array(
+                    [
+                        [(0, back - 1, 0), (0, back - 1, 2.2)], [(0, back - 6, 0), (0, back - 5, 2.2)],
+                        [(0, back - 8, 0), (0, back - 8, 0.4)],
+                    ],
+                    float,
+                ),
+                np.full((3, 2), 0.8),
+            )
             R = np.array([[np.cos(t), 0, np.sin(t)], [0, 1, 0], [-np.sin(t), 0, np.cos(t)]])
             out.append(w.hold(moved(f, (0, 0, z), R), '#d63a3a'))
     return out
 
 
-@wear('crossbow', 'Crossbow', 'weapons', 'Ranged', WOOD, factor('size', 'Size', 1.0, 0.6, 1.5), color('metal', 'Metal', STEEL), kind='hold')
+@wear(
+    'crossbow', 'Crossbow', 'weapons', 'Ranged', WOOD, factor('size', 'Size', 1.0, 0.6, 1.5),
+    color('metal', 'Metal', STEEL), kind='hold',
+)
 def crossbow(w, size, metal):
     s = size
-    stock = solid.sweep([(0, 15, 3), (0, 10, 5), (0, 0, 6.5), (0, -30 * s, 7)], (3.0, 2.4, 1.9, 1.8), 10, up=(1, 0, 0), flat=0.75, smooth=18)
+    stock = solid.sweep(
+        [(0, 15, 3), (0, 10, 5), (0, 0, 6.5), (0, -30 * s, 7)], (3.0, 2.4, 1.9, 1.8), 10, up=(1, 0, 0), flat=0.75,
+        smooth=18,
+    )
     u = np.linspace(-1, 1, 25)
     arms = np.stack([u * 22 * s, -27 * s + 8 * s * u**2, u * 0 + 7.4], 1)
-    out = [w.hold(stock), w.hold(handle(-5, 5, 1.6, 3), dark(w.color, 0.3)), w.hold(solid.sweep(arms, np.interp(np.abs(u), [0, 1], [1.9, 0.9]), 10, up=(0, 0, 1), flat=0.8), metal)]
+    out = [
+        w.hold(stock), w.hold(handle(-5, 5, 1.6, 3), dark(w.color, 0.3)),
+        w.hold(solid.sweep(arms, np.interp(np.abs(u), [0, 1], [1.9, 0.9]), 10, up=(0, 0, 1), flat=0.8), metal),
+    ]
     out.append(w.hold(solid.sweep([arms[1], (0, -5, 8.6), arms[-2]], 0.5, 8), '#f4f1ea'))
     out.append(w.hold(solid.sweep([(0, -5, 9), (0, -33 * s, 9)], 0.75, 8), '#e8d8b8'))
     out.append(w.hold(solid.sweep([(0, -32 * s, 9), (0, -33 * s, 9), (0, -38 * s, 9)], (0.8, 1.7, 0.2), 4), metal))
     a = np.linspace(0, 2 * np.pi, 16, endpoint=False)
-    out.append(w.hold(solid.sweep(np.stack([3.0 * np.cos(a), a * 0 - 31 * s, 7 + 3.0 * np.sin(a)], 1), 0.7, 8, closed=True), metal))
+    out.append(
+        w.hold(
+            solid.sweep(np.stack([3.0 * np.cos(a), a * 0 - 31 * s, 7 + 3.0 * np.sin(a)], 1), 0.7, 8, closed=True), metal
+        )
+    )
     return out
 
 
@@ -328,7 +472,14 @@ def plate(outline, deep=2.6, thick=1.8, inset=1.0):
             p = c + (o - c) * u * inset
             y = -deep * (1 - u * u) - (thick if side else 0)
             rows.append(np.stack([p[:, 0], p[:, 0] * 0 + y, p[:, 1]], 1))
-    return solid.grid(np.array(rows)), lambda uv: np.stack([np.asarray(uv)[..., 0], -thick - deep * (1 - np.clip(((np.asarray(uv) - c) ** 2).sum(-1) / ((o - c) ** 2).sum(1).max(), 0, 1)), np.asarray(uv)[..., 1]], -1)
+    return solid.grid(np.array(rows)), lambda uv: np.stack(
+        [
+            np.asarray(uv)[..., 0],
+            -thick - deep * (1 - np.clip(((np.asarray(uv) - c) ** 2).sum(-1) / ((o - c) ** 2).sum(1).max(), 0, 1)),
+            np.asarray(uv)[..., 1],
+        ],
+        -1,
+    )
 
 
 def rim(outline, r=1.2, thick=1.8):
@@ -338,7 +489,7 @@ def rim(outline, r=1.2, thick=1.8):
 
 def emblem(kind, at, r, z=0.0):
     """Raised marks, as solids on the plate's face."""
-    a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
+    np.linspace(0, 2 * np.pi, 40, endpoint=False)
     if kind == 'star':
         t = np.linspace(0, 2 * np.pi, 10, endpoint=False)
         o = np.stack([np.sin(t), np.cos(t)], 1) * np.where(np.arange(10) % 2, 0.42, 1)[:, None] * r
@@ -350,7 +501,6 @@ def emblem(kind, at, r, z=0.0):
         shapes = [box_(0.3 * r, 1.7 * r)]
     else:
         return []
-    del a
     out = []
     for o in shapes:
         u = np.array([0.05, 0.5, 1.0, 1.0, 0.5, 0.05])[:, None, None]
@@ -393,14 +543,18 @@ def shield_round(w, size, emblem, trim):
 
 @shield('shield_kite', 'Kite shield', '#2f6fd0', EMBLEM, TRIM)
 def shield_kite(w, size, emblem, trim):
-    o = smooth_curve([(0, 17), (8, 17), (13, 12), (12.5, 2), (8, -12), (0, -25), (-8, -12), (-12.5, 2), (-13, 12), (-8, 17), (0, 17)], 81)[:-1]
+    o = smooth_curve(
+        [
+            (0, 17), (8, 17), (13, 12), (12.5, 2), (8, -12), (0, -25), (-8, -12), (-12.5, 2), (-13, 12), (-8, 17),
+            (0, 17),
+        ],
+        81,
+    )[:-1]
     return finished(w, o[::-1], size, trim, emblem, 3.0, 6.8 * size, 3 * size)
 
 
 @shield('shield_tower', 'Tower shield', '#8a3b32', EMBLEM, TRIM)
 def shield_tower(w, size, emblem, trim):
-    from figure.tailor import rounded
-
     return finished(w, rounded(0, 0, 27, 47, 4, 6), size, trim, emblem, 4.2, 7.5 * size, rivets=8)
 
 
