@@ -1,7 +1,7 @@
 import type { Matrix } from '../../editor/core/contract.js';
 import { linHex } from '../../editor/core/mesh.js';
 import { weld } from '../../editor/core/weld.js';
-import { NO_CHANGE, times } from './place.js';
+import { NO_CHANGE } from './place.js';
 import type { Look, Surface } from './surface.js';
 
 /** One part of a model file. */
@@ -10,6 +10,8 @@ export interface ShownPart {
   name: string;
   matrix: Matrix;
   surface: Surface;
+  /** Pictures that lie on it. */
+  skins?: readonly Surface[];
 }
 
 interface Gltf {
@@ -81,6 +83,7 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
       metal: metallicFactor,
       glow: Boolean(material.emissiveFactor),
       alpha: material.alphaMode === 'BLEND' ? baseColorFactor[3] : 1,
+      clear: material.alphaMode === 'BLEND',
       ...(picture && {
         picture: {
           type: image!.mimeType,
@@ -123,18 +126,22 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     return { places: verts, tris: tri, colors, looks, uv };
   };
 
-  const parts: ShownPart[] = [];
-  const visit = (number: number, above: Matrix) => {
-    const { name = '', matrix, mesh, children = [], extras } = gltf.nodes![number];
-    const here = matrix ? times(above, across(matrix)) : above;
-    if (mesh !== undefined)
-      parts.push({ id: name, name: extras?.name ?? name, matrix: here, surface: surface(mesh) });
-    for (const child of children) visit(child, here);
-  };
   // Below the root lengths are millimetres and z is up, as everywhere in the editor.
-  for (const root of gltf.scenes?.[0]?.nodes ?? [])
-    for (const child of gltf.nodes![root].children ?? []) visit(child, NO_CHANGE);
-  return parts;
+  const parts = (gltf.scenes?.[0]?.nodes ?? []).flatMap((root) => gltf.nodes![root].children ?? []);
+  return parts.flatMap((number): ShownPart[] => {
+    const { name = '', matrix, mesh, children = [], extras } = gltf.nodes![number];
+    if (mesh === undefined) return [];
+    const skins = children.flatMap((child) => gltf.nodes![child].mesh ?? []).map(surface);
+    return [
+      {
+        id: name,
+        name: extras?.name ?? name,
+        matrix: matrix ? across(matrix) : NO_CHANGE,
+        surface: surface(mesh),
+        ...(skins.length && { skins }),
+      },
+    ];
+  });
 }
 
 /** From column after column to row after row. */

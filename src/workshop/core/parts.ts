@@ -9,6 +9,7 @@ export interface Part {
   readonly record: ScenePart;
   readonly matrix: Matrix;
   readonly surface: Surface;
+  readonly skins?: readonly Surface[];
 }
 
 /** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */
@@ -25,7 +26,13 @@ export function takeIn(
     const surface = part ? inOrder(part.surface, record) : NOTHING;
     const old = before.find((other) => other.id === id);
     const same = old && !changed.has(id) && alike(old, surface, record);
-    return { id, record, matrix: part?.matrix ?? old?.matrix ?? UNIT, surface: same ? old.surface : surface };
+    return {
+      id,
+      record,
+      matrix: part?.matrix ?? old?.matrix ?? UNIT,
+      surface: same ? old.surface : surface,
+      skins: part?.skins,
+    };
   });
 }
 

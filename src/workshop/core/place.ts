@@ -3,14 +3,6 @@ import type { Matrix, Vec } from '../../editor/core/contract.js';
 /** Places and turns of parts: 4 by 4, row after row. */
 export const NO_CHANGE: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
-/** First `b`, then `a`. */
-export function times(a: Matrix, b: Matrix): Matrix {
-  return Array.from({ length: 16 }, (_, i) => {
-    const row = i - (i % 4);
-    return [0, 1, 2, 3].reduce((sum, k) => sum + a[row + k] * b[4 * k + (i % 4)], 0);
-  });
-}
-
 /**
  * Whether it slants what was upright, as pulling a turned part wider does. The engine keeps a place, a turn and a size
  * for each part, and no slant.

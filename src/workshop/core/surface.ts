@@ -10,6 +10,8 @@ export interface Look {
   glow?: boolean;
   /** 1 is solid. */
   alpha?: number;
+  /** Its picture may have holes. */
+  clear?: boolean;
   picture?: { type: string; bytes: Uint8Array<ArrayBuffer> };
 }
 

@@ -14,9 +14,10 @@ import { Ring } from '../view/ring.js';
 import type { Hit } from '../view/stage.js';
 import { stage } from '../view/view.js';
 import type { Mode } from './mode.js';
+import { layers, layPicture, pickPicture, pictureSize } from './layers.js';
 import { atWork, folded, keepReady, scaleOf, tookOther, workOn } from './one_part.js';
 
-type Tool = 'brush' | 'area' | 'bucket';
+type Tool = 'brush' | 'area' | 'bucket' | 'picture';
 const FINISHES = [
   { id: 'matte', label: 'Matte' },
   { id: 'silk', label: 'Silk' },
@@ -84,13 +85,30 @@ export const paintMode: Mode = {
       on: now.tool === 'bucket',
       onclick: () => set({ tool: 'bucket' }),
     }),
+    toolButton({
+      id: 'picture',
+      icon: 'picture',
+      label: 'Picture',
+      title: 'Lays a picture on the model',
+      on: now.tool === 'picture',
+      onclick: async () => {
+        if (await pickPicture()) set({ tool: 'picture' });
+      },
+    }),
     now.tool === 'brush' && [
       el('hr', { key: 'line' }),
       slider({ label: 'Brush size', min: 1, max: 60, value: now.size, oninput: (size) => set({ size }) }),
     ],
   ],
 
-  side: () => [folded(), colors(), finish(), fineness()],
+  side: () => [
+    folded(),
+    now.tool === 'picture' && pictureSize(),
+    colors(),
+    finish(),
+    layers(atWork()),
+    fineness(),
+  ],
 
   hover(point) {
     const hit = point && stage().hit(point.x, point.y, undefined, true);
@@ -113,6 +131,10 @@ export const paintMode: Mode = {
     if (tookOther(hit)) return still;
     const part = atWork()!;
     if (now.tool === 'brush') return stroke(part, point);
+    if (now.tool === 'picture') {
+      void layPicture(part, hit).then((laid) => laid && set({ tool: 'brush' }));
+      return still;
+    }
     const surface = part.surface as Paintable;
     const area = areaAround(surface, shadingOf(surface).around, surface.faces.of[hit.triangle]);
     commit(part, ...mixed(surface, area));

@@ -1,4 +1,5 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { colorNames } from '../../../editor/core/filaments.js';
 
 /** Filaments that most makers have on the shelf. */
 export const FILAMENTS: readonly { name: string; color: string }[] = [
@@ -21,10 +22,11 @@ export const FILAMENTS: readonly { name: string; color: string }[] = [
 
 const rgb = (color: string) => [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
 
-/** The filament that comes nearest. */
+/** What a filament this near is called, else the plain name of its hue. */
 export function nameOf(color: string): string {
-  const far = (other: string) => rgb(other).reduce((sum, c, i) => sum + (c - rgb(color)[i]) ** 2, 0);
-  return FILAMENTS.reduce((best, one) => (far(one.color) < far(best.color) ? one : best)).name;
+  const far = (other: string) => Math.hypot(...rgb(other).map((c, i) => c - rgb(color)[i]));
+  const nearest = FILAMENTS.reduce((best, one) => (far(one.color) < far(best.color) ? one : best));
+  return far(nearest.color) < 48 ? nearest.name : colorNames([color])[0];
 }
 
 /** Alike ones are numbered: "Red", "Red 2". */

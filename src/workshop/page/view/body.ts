@@ -3,6 +3,7 @@ import {
   BufferGeometry,
   DoubleSide,
   Group,
+  LinearFilter,
   LineBasicMaterial,
   LineSegments,
   Matrix4,
@@ -36,17 +37,17 @@ export class Materials {
   }
 
   of(look: Look): Material {
-    const { color, rough = 0.5, metal = 0, glow = false, alpha = 1, picture } = look;
-    const key = [color, rough, metal, glow, alpha, picture && this.texture(picture).uuid].join();
+    const { color, rough = 0.5, metal = 0, glow = false, alpha = 1, clear = alpha < 1, picture } = look;
+    const key = [color, rough, metal, glow, alpha, clear, picture && this.texture(picture).uuid].join();
     let material = this.made.get(key);
     if (material) return material;
     const shared = {
       color: picture ? '#ffffff' : color,
       map: picture ? this.texture(picture) : null,
       ...(glow && { emissive: color, emissiveIntensity: 0.55 }),
-      transparent: alpha < 1,
+      transparent: clear,
       opacity: alpha,
-      depthWrite: alpha === 1,
+      depthWrite: !clear,
       side: DoubleSide,
       // Lets the ink lines lie on top of the faces they border.
       polygonOffset: true,
@@ -72,6 +73,9 @@ export class Materials {
       });
       texture.colorSpace = SRGBColorSpace;
       texture.flipY = false;
+      // Smaller copies would smear a picture's clear border over the whole part.
+      texture.generateMipmaps = false;
+      texture.minFilter = LinearFilter;
       this.textures.set(picture.bytes.buffer, texture);
     }
     return texture;
@@ -83,6 +87,7 @@ export class Body extends Group {
   readonly solid = new Mesh<BufferGeometry, Material[]>();
   readonly lines: LineSegments;
   surface!: Surface;
+  private skins: Body[] = [];
   private fine: BufferGeometry | null = null;
   private coarse: BufferGeometry | null = null;
 
@@ -110,6 +115,23 @@ export class Body extends Group {
     lines.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * edges.length), 3));
     this.colors(surface);
     this.shape(surface.places);
+  }
+
+  /** Pictures that lie on it. */
+  cover(skins: readonly Surface[]): void {
+    if (skins.length === this.skins.length && skins.every((skin, i) => skin === this.skins[i].surface))
+      return;
+    for (const skin of this.skins) {
+      skin.free();
+      skin.removeFromParent();
+    }
+    this.skins = skins.map((surface) => {
+      const skin = new Body(this.materials);
+      skin.show(surface);
+      skin.lines.visible = false;
+      this.add(skin);
+      return skin;
+    });
   }
 
   /** Drops what a broken-off stroke left. */

@@ -26,6 +26,7 @@ export interface InView {
   id: string;
   matrix: Matrix;
   surface: Surface;
+  skins?: readonly Surface[];
 }
 
 /** What lies under a pixel. */
@@ -115,13 +116,14 @@ export class Stage {
         this.scene.remove(body);
         this.bodies.delete(id);
       }
-    for (const { id, surface } of items) {
+    for (const { id, surface, skins } of items) {
       let body = this.bodies.get(id);
       if (!body) {
         this.bodies.set(id, (body = new Body(this.materials)));
         this.scene.add(body);
       }
       body.show(surface);
+      body.cover(skins ?? []);
     }
     this.restore();
   }
