@@ -49,7 +49,7 @@ const jobs = new Map<string, Job>();
 export const running = (): number => jobs.size;
 
 export function stop(id: unknown): boolean {
-  const job = jobs.get(String(id));
+  const job = jobs.get(text(id));
   job?.stop();
   return job !== undefined;
 }

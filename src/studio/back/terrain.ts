@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { stopError } from '../../base/back/stopped.js';
 import { SITE } from '../../base/core/maker.js';
-import { fields, list, text } from '../../base/core/read.js';
+import { fields, list, number, text } from '../../base/core/read.js';
 import { PlainError } from '../../cutlib/core/plain_error.js';
 import { areaAround, pickZoom, tilesOf, within, type Spot } from '../core/map.js';
 import type { StudioJob } from '../core/recipe_reply.js';
@@ -76,7 +76,7 @@ async function search(
     );
   }
   const { lat, lon, display_name } = fields(list(answer)[0]);
-  const spot = { lat: parseFloat(String(lat)), lon: parseFloat(String(lon)) };
+  const spot = { lat: number(lat), lon: number(lon) };
   if (!Number.isFinite(spot.lat + spot.lon))
     throw new PlainError(
       `Couldn't find "${place.slice(0, 60)}". Try a nearby town or a better-known name, or type the coordinates like 36.10, -112.11.`,

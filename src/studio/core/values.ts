@@ -13,7 +13,7 @@ export function sanitize({ fields }: Pick<Maker, 'fields'>, raw: unknown): Value
   return Object.fromEntries(
     fields.map((field) => {
       const value = Object.hasOwn(given, field.key) ? given[field.key] : undefined;
-      return [field.key, clean(field, value ?? undefined)];
+      return [field.key, clean(field, typeof value === 'object' ? undefined : value)];
     }),
   );
 }
@@ -50,9 +50,14 @@ export function valueOf(choice: NonNullable<MakerField['options']>[number]): Fie
   return typeof choice === 'object' ? choice[0] : choice;
 }
 
+/** Whatever came as text. A record has none, and may even break when it is asked for it. */
+export function asText(value: unknown): string {
+  return value === undefined || typeof value === 'object' ? '' : String(value);
+}
+
 /** A number as people write it: "12,5 mm" is 12.5. */
 export function read(value: unknown): number {
-  return typeof value === 'number' ? value : parseFloat(String(value ?? '').replace(',', '.'));
+  return typeof value === 'number' ? value : parseFloat(asText(value).replace(',', '.'));
 }
 
 export function clamp({ min, max }: Pick<MakerField, 'min' | 'max'>, n: number): number {

@@ -62,4 +62,10 @@ export const CREDITS: readonly Credit[] = [
     license: 'MIT License',
     notice: 'Copyright Devon Govett.',
   },
+  {
+    name: 'uqr',
+    pkg: 'uqr',
+    license: 'MIT License',
+    notice: 'Copyright (c) Project Nayuki. Copyright (c) 2023 Anthony Fu.',
+  },
 ];

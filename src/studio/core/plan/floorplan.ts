@@ -1,6 +1,7 @@
 import { isRecord, type Fields } from '../../../base/core/result.js';
 import { list } from '../../../base/core/read.js';
 import { extractJson } from './answer.js';
+import { asText } from '../values.js';
 import { ALIASES, FLOORS } from './remodel.js';
 import { eachOf, first, num, oneOf, prompt, str, word, type PlanKind } from './rules.js';
 
@@ -188,7 +189,7 @@ function wallOf(entry: unknown): Wall | undefined {
   const [x1, y1] = pointOf(ends);
   const [x2, y2] = pointOf(ends.slice(2));
   if (Math.hypot(x2 - x1, y2 - y1) < SHORTEST_WALL) return undefined;
-  return wall(x1, y1, x2, y2, /int/i.test(String(own.type ?? '')) ? 'interior' : 'exterior');
+  return wall(x1, y1, x2, y2, /int/i.test(asText(own.type)) ? 'interior' : 'exterior');
 }
 
 function room(entry: Fields) {

@@ -1,5 +1,6 @@
 import { isRecord, type Fields } from '../../../base/core/result.js';
 import { extractJson } from './answer.js';
+import { asText } from '../values.js';
 import { eachOf, first, hex, num, oneOf, prompt, str, word, type PlanKind } from './rules.js';
 
 const WALLS = ['north', 'east', 'south', 'west'] as const;
@@ -196,7 +197,7 @@ function roomOf(answer: Fields) {
 function wallsOf(answer: Fields) {
   const walls = isRecord(answer.walls) ? answer.walls : { color: answer.wall_color };
   const color = first(walls, 'color');
-  const name = first(walls, 'color_name') ?? (String(color ?? '#').startsWith('#') ? '' : color);
+  const name = first(walls, 'color_name') ?? ((asText(color) || '#').startsWith('#') ? '' : color);
   const accent = { accent_wall: oneOf(walls.accent_wall, WALLS), accent_color: hex(walls.accent_color) };
   return {
     color: hex(first(walls, 'color', 'colour', 'paint')),
@@ -210,7 +211,7 @@ function materialOf<T extends string>(
   list: readonly T[],
   words: readonly (readonly [RegExp, T])[],
 ): T | undefined {
-  const text = String(given ?? '').toLowerCase();
+  const text = asText(given).toLowerCase();
   return oneOf(given, list) ?? words.find(([held]) => held.test(text))?.[1];
 }
 
@@ -232,7 +233,7 @@ function countertopOf(answer: Fields) {
 }
 
 function opening(entry: Fields) {
-  const door = /door/i.test(String(first(entry, 'type', 'kind') ?? ''));
+  const door = /door/i.test(asText(first(entry, 'type', 'kind')));
   const size = (name: string, low: number, high: number, otherwise: number) =>
     num(first(entry, `${name}_m`, name), low, high, otherwise);
   return {
@@ -246,7 +247,7 @@ function opening(entry: Fields) {
 }
 
 function typeOf(entry: Fields): string | undefined {
-  const name = word(String(first(entry, 'type', 'item', 'name') ?? '').trim());
+  const name = word(asText(first(entry, 'type', 'item', 'name')).trim());
   if (ITEM_TYPES.includes(name)) return name;
   return (
     ALIASES.get(name) ?? ALIASES.get(name.replace(/s$/, '')) ?? ITEM_TYPES.find((type) => type === `${name}s`)
@@ -258,7 +259,7 @@ function item(entry: Fields) {
   if (!type) return undefined;
   const given = <T>(value: unknown, make: (value: unknown) => T) =>
     value === undefined ? undefined : make(value);
-  const wall = String(entry.wall ?? '').toLowerCase();
+  const wall = asText(entry.wall).toLowerCase();
   return {
     type,
     wall:

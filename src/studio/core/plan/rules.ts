@@ -1,5 +1,5 @@
 import { isRecord } from '../../../base/core/result.js';
-import { clamp, read } from '../values.js';
+import { asText, clamp, read } from '../values.js';
 
 /** How the fields of an AI's plan are read. None of these fails. */
 
@@ -58,7 +58,7 @@ export function num<T = number>(value: unknown, low: number, high: number, other
 }
 
 export const word = (value: unknown): string =>
-  String(value ?? '')
+  asText(value)
     .toLowerCase()
     .replace(/[\s-]+/g, '_');
 
@@ -67,7 +67,7 @@ export function oneOf<T extends string, D = undefined>(
   list: readonly T[],
   otherwise?: D,
 ): T | D {
-  const wanted = word(String(value ?? '').trim());
+  const wanted = word(asText(value).trim());
   const bare = (text: string) => text.replaceAll('_', '');
   return (
     list.find((one) => one === wanted) ?? list.find((one) => bare(one) === bare(wanted)) ?? (otherwise as D)
@@ -76,7 +76,7 @@ export function oneOf<T extends string, D = undefined>(
 
 export function str(value: unknown, max: number): string {
   return (
-    String(value ?? '')
+    asText(value)
       // eslint-disable-next-line no-control-regex
       .replace(/[\u0000-\u001f]/g, ' ')
       .trim()
@@ -85,9 +85,7 @@ export function str(value: unknown, max: number): string {
 }
 
 export function hex(value: unknown): string | undefined {
-  const text = String(value ?? '')
-    .trim()
-    .toLowerCase();
+  const text = asText(value).trim().toLowerCase();
   const digits = /^#?([0-9a-f]{6}|[0-9a-f]{3})$/.exec(text)?.[1];
   if (digits) return `#${digits.length === 6 ? digits : digits.replace(/./g, '$&$&')}`;
   return COLOR_NAMES.get(text) ?? BY_LENGTH.find(([name]) => text.includes(name))?.[1];
