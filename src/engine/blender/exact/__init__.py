@@ -1,7 +1,7 @@
 """Exact parts: plates, brackets, boxes, gears, hinges ... built from their numbers, and ready hardware.
 
 To add a kind, write a function in kinds.py. The page reads all kinds, their numbers and the hardware from
-cad_kinds.json, which `listed()` gives; the engine's test writes it anew when told to (`-u`).
+cad_kinds.json, which `listed()` gives; exact_kinds.test.ts writes it anew when told to (`-u`).
 """
 
 from wire import Refused

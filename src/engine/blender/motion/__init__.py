@@ -49,6 +49,7 @@ def render(spec, folder, path, small=False):
             shot.aim(*camera(studio, i / count, wide, high))
             file = path if still else os.path.join(folder, f'f{i:04d}.png')
             pace.shoot(file)
+    actor.end()
     if not still:
         say('Joining the frames')
         path = video.join(folder, path, fps, (wide, high))

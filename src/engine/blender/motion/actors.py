@@ -1,5 +1,5 @@
-"""What moves in a video. An actor has `shown` (the objects to film), `seconds`, `show(t)`, and `room(points)`: what
-the picture must have room for."""
+"""What moves in a video. An actor has `shown` (the objects to film), `seconds`, `show(t)`, `end()`, and
+`room(points)`: what the picture must have room for."""
 
 from math import cos, pi, sin
 
@@ -9,12 +9,14 @@ from mathutils import Matrix
 from scene import parts, shapes, slice, surface
 from wire import Refused
 
+from . import cloth
+
 CLOTHS = {'red': '#b3262e', 'white': '#f2efe8', 'black': '#26262b', 'blue': '#2c5fa8', 'gold': '#c99a2e'}
 
 
 def make(spec, fps, small=False):
     if small:
-        Cloth.GRID = 20
+        Cloth.GRID = 24
     return KINDS[spec['kind']](spec, fps)
 
 
@@ -25,12 +27,18 @@ class Still:
         self.spec, self.fps = spec, fps
         self.seconds = float(spec.get('seconds', 4))
         self.shown = parts.solid()
+        self.homes = [(p, p.matrix_basis.copy()) for p in self.shown]
 
     def room(self, points):
         return points
 
     def show(self, t):
         pass
+
+    def end(self):
+        """Leaves the model as it was."""
+        for part, place in self.homes:
+            part.matrix_basis = place
 
 
 class Figure(Still):
@@ -55,6 +63,9 @@ class Figure(Still):
 
     def show(self, t):
         self.film.show(t)
+
+    def end(self):
+        self.film.end()
 
 
 def chosen(spec):
@@ -241,33 +252,29 @@ class Drop(Still):
 class Cloth(Still):
     """A cloth sinks over the model, or is lifted off it: the same, played backwards."""
 
-    GRID = 56
+    GRID = 64
+    """Points along each side of the cloth."""
 
     def __init__(self, spec, fps):
         super().__init__(spec, fps)
         shape = surface.merged([parts.shape(p, True) for p in self.shown])
         low, high = shape.points.min(0), shape.points.max(0)
         size = float((high - low).max())
-        k = SOLID / size
         base = np.array([*((low + high) / 2)[:2], low[2]])
-        model = surface.Surface((shape.points - base) * k, shape.corners, shape.sizes, shape.colors)
-        if len(model.sizes) > 30_000:
-            from edit.faces import simpler
-
-            model = simpler(model, 30_000 / len(model.sizes))
+        shape.points = (shape.points - base) / size
         n = self.GRID
-        wide = SOLID * 1.5
-        top = (high[2] - low[2]) * k
-        steps = np.linspace(-wide / 2, wide / 2, n)
-        x, y = np.meshgrid(steps, steps)
-        points = np.stack([x, y, np.full_like(x, top + 0.12)], 2).reshape(-1, 3)
+        frames = max(60, round(min(self.seconds, 5) * 24))
+        top = float(shape.points[:, 2].max())
+        self.moves = [p * size + base for p in cloth.drape(shape, n, 1.5, top + 0.06, frames)]
+        # What comes after it lies still isn't worth watching.
+        speed = [np.abs(b - a).max() for a, b in zip(self.moves, self.moves[1:])]
+        lively = np.flatnonzero(np.array(speed) > 0.006 * size)
+        self.moves = self.moves[: max(8, lively.max(initial=0) + 2)]
+        self.size = size
         i = (np.arange(n - 1)[:, None] * n + np.arange(n - 1)).reshape(-1)
         quads = np.stack([i, i + 1, i + n + 1, i + n], 1)
-        sheet = surface.Surface(points, quads.reshape(-1).astype(np.int32), np.full(len(quads), 4, np.int32), np.zeros(len(quads), np.int32))
-        frames = max(48, round(min(self.seconds, 4) * 24))
-        moves = self.simulated(sheet, model, frames)
-        self.moves = [p / k + base for p in moves]
-        sheet.points = self.moves[0]
+        four = np.full(len(quads), 4, np.int32)
+        sheet = surface.Surface(self.moves[0], quads.reshape(-1).astype(np.int32), four, np.zeros_like(four))
         part = parts.make('Cloth', sheet, [CLOTHS.get(spec.get('color'), CLOTHS['red'])])
         part.data.polygons.foreach_set('use_smooth', [True] * len(quads))
         thick = part.modifiers.new('thick', 'SOLIDIFY')
@@ -277,53 +284,19 @@ class Cloth(Still):
         self.cloth = part
         self.shown = [*self.shown, part]
 
-    def simulated(self, sheet, model, frames):
-        scene = bpy.data.scenes.new('drape')
-        old = bpy.context.window.scene
-        bpy.context.window.scene = scene
-        scene.render.fps = 24
-        scene.frame_end = frames
-        floor = shapes.box((30, 30, 0.5))
-        floor.points[:, 2] -= 0.5
-        made = []
-        for name, shape in (('model', model), ('floor', floor), ('cloth', sheet)):
-            o = bpy.data.objects.new(name, surface.write(shape))
-            scene.collection.objects.link(o)
-            made.append(o)
-        for o in made[:2]:
-            o.modifiers.new('hit', 'COLLISION')
-            o.collision.thickness_outer = 0.012
-            o.collision.cloth_friction = 12
-        cloth = made[2].modifiers.new('cloth', 'CLOTH')
-        s = cloth.settings
-        s.quality, s.mass, s.air_damping = 6, 0.25, 1.0
-        s.tension_stiffness = s.compression_stiffness = 12
-        s.bending_stiffness = 0.4
-        cloth.collision_settings.distance_min = 0.012
-        cloth.collision_settings.use_self_collision = False
-        cloth.point_cache.frame_end = frames
-        out = []
-        for f in range(1, frames + 1):
-            scene.frame_set(f)
-            seen = made[2].evaluated_get(bpy.context.evaluated_depsgraph_get())
-            out.append(surface.read(seen.to_mesh()).points)
-            seen.to_mesh_clear()
-        bpy.context.window.scene = old
-        bpy.data.scenes.remove(scene)
-        for o in made:
-            bpy.data.objects.remove(o)
-        return out
-
     def room(self, points):
         return np.concatenate([points, self.moves[0], self.moves[-1]])
 
     def show(self, t):
         u = min(t / self.seconds, 1)
-        # Time to look at the end of it.
-        u = min(u / 0.85, 1) if self.spec['cloth'] == 'drape' else 1 - max((u - 0.1) / 0.9, 0)
-        at = u * (len(self.moves) - 1)
+        if self.spec['cloth'] == 'drape':
+            # Time to look at the end of it.
+            at, lift = min(u / 0.85, 1), 0
+        else:
+            at, lift = 1 - np.clip((u - 0.1) / 0.6, 0, 1), max(u - 0.6, 0) / 0.4
+        at *= len(self.moves) - 1
         i = min(int(at), len(self.moves) - 2)
-        p = self.moves[i] + (self.moves[i + 1] - self.moves[i]) * (at - i)
+        p = self.moves[i] + (self.moves[i + 1] - self.moves[i]) * (at - i) + (0, 0, 2 * self.size * lift**2)
         self.cloth.data.attributes['position'].data.foreach_set('vector', p.astype(np.float32).reshape(-1))
         self.cloth.data.update()
 
