@@ -20,10 +20,19 @@ def xform(items):
 
 @op('delete')
 def delete(ids):
+    undressed = set()
     for part in parts.every():
         f = parts.facts(part)
         if f['id'] in ids or f.get('on') in ids:
+            undressed.add(f.get('on'))
             parts.remove(part)
+    left = [p for p in parts.every(('figure',)) if parts.id_of(p) in undressed]
+    if left:
+        from figure import api
+
+        # Hair springs back from under a hat, an empty hand opens.
+        for figure in left:
+            api.changed(figure)
 
 
 @op('color')
@@ -59,13 +68,19 @@ def rename(id, name):
 
 @op('duplicate')
 def duplicate(ids, by=(10, 10, 0)):
-    made = []
-    for id in ids:
+    made = {}
+    # A figure takes along what it wears.
+    worn = [parts.id_of(p) for p in parts.every() if parts.facts(p).get('on') in ids]
+    for id in dict.fromkeys([*ids, *worn]):
         part = parts.find(id)
         m = parts.matrix(part)
         m[:3, 3] += by
-        made.append(parts.id_of(parts.copy(part, m)))
-    return {'select': made}
+        new = parts.copy(part, m)
+        made[id] = parts.id_of(new)
+        on = parts.facts(new).get('on')
+        if on in made:
+            parts.note(new, on=made[on])
+    return {'select': [made[id] for id in ids]}
 
 
 def together(id, with_):

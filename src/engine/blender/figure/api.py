@@ -392,7 +392,7 @@ def shape(part, sliders):
 def rebuilt(part):
     r, fig = record(part), figure(part)
     now = parts.palette(part)
-    s, palette, names, W = whole(fig, r['face'], r['strength'], now[:2])
+    s, palette, names, W = whole(fig, r['face'], r['strength'], (now * 2)[:2] if len(now) < 2 else now[:2])
     parts.reshape(part, s, palette)
     build.keep_weights(part.data, names, W)
     put_points(part, rig.posed(fig.rig, names, W, points(part), moves(fig, r)))

@@ -162,6 +162,9 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
             up, low = elbow(goal, np.linalg.norm(a0), np.linalg.norm(b0), m * arm[2])
             if len(arm) > 3:
                 thumb = m * arm[3]
+        if pose == 'wave' and side[1] in held:
+            # What the waving hand holds points forwards, not at the face.
+            thumb = m * (0.2, 1, 0.2)
         lift = v['arm' + side]
         if lift:
             R = turn((0, -x, 0), lift)
