@@ -1,12 +1,10 @@
 """Runs inside the engine for `npm run makers`: makes what the jobs on standard input ask for, one JSON line each."""
 
-import hashlib
 import json
 import os
 import sys
 import time
 import traceback
-import zlib
 from pathlib import Path
 
 # The engine writes its own remarks to standard output.
@@ -32,6 +30,8 @@ def run(job):
     from makers.shared import pictures
 
     pictures.QUALITY.update(job.get('quality') or {'scale': 1.0, 'samples': 1.0})
+    pictures.CARD.clear()
+    pictures.CARD.update(job.get('card') or {})
     os.makedirs(job['out'], exist_ok=True)
     start = time.process_time()
     command = {k: job[k] for k in ('recipe', 'params', 'out', 'open') if job.get(k) is not None}

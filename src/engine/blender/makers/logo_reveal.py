@@ -3,11 +3,11 @@
 import os
 
 import numpy as np
+from commands import files as write
 from kit.cake import cake
 from kit.place import stand
 from kit.work import size
 from scene import parts, stl
-from commands import files as write
 
 from .shared import film, finish
 from .shared.answer import asked, entry, only_files, parted
@@ -30,7 +30,11 @@ def run(params, out, say):
     say('Making it 3D')
     rows = logo.colors or [('#2a2a2e', logo.ink)]
     names = {f'Logo {i}': shining(c) if p.style == 'neon' else c for i, (c, _) in enumerate(rows, 1)}
-    layers = [(bolder(r, 0.7), 0, 9, name, {'top': 0.9, 'foot': 0.5}) for name, (_, r) in zip(names, rows)]
+    if p.style == 'neon':
+        layers = [layer for name, (_, r) in zip(names, rows) for layer in finish.neon(bolder(r, 3.4), 6, name)]
+        names.update({f'{name} back': finish.DARK for name in names})
+    else:
+        layers = [(bolder(r, 0.7), 0, 9, name, {'top': 0.9, 'foot': 0.5}) for name, (_, r) in zip(names, rows)]
     high = size(logo.ink)[1]
     made = parted(stand(cake(layers, names), 0, 4.5, high / 2))
     glb, solid = os.path.join(out, 'logo.glb'), os.path.join(out, 'logo.stl')

@@ -27,7 +27,8 @@ def run(params, out, say):
     say('Building the letters')
     how = {'lift': dome(7), 'foot': 0.5} if p.style == 'balloon' else {'top': 1.0, 'foot': 0.5}
     deep = 7 if p.style == 'balloon' else 16
-    bodies = cake([(art, 0, deep, 'Title', how)], {'Title': p.color})
+    layers = finish.neon(art, 9, 'Title') if p.style == 'neon' else [(art, 0, deep, 'Title', how)]
+    bodies = cake(layers, {'Title': p.color, 'Title back': finish.DARK})
     tall = size(art)[1]
     print_ = printable(art, p.color)
     solid = os.path.join(out, 'title.stl')

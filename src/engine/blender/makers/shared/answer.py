@@ -63,11 +63,12 @@ def model(out, bodies, title, summary, say=None, show=None, files=(), look='prin
     if say:
         say('Taking its picture')
     preview = os.path.join(out, 'preview.png')
+    shot = {**pictures.CARD, **(shot or {})}
     if bodies is not None:
-        pictures.of_bodies(show or bodies, preview, look, **(shot or {}))
+        pictures.of_bodies(show or bodies, preview, look, **shot)
         parted(bodies)
     else:
-        pictures.of_parts(parts.solid(), preview, look, **(shot or {}))
+        pictures.of_parts(parts.solid(), preview, look, **shot)
     if say:
         say('Saving the files')
     printed = parts.printed()

@@ -2,6 +2,7 @@
 
 import bpy
 import numpy as np
+from kit.work import diff, offset
 from mathutils import Matrix, Vector
 from scene import colors
 
@@ -11,7 +12,7 @@ LOOKS = {
     'chrome': ('#dfe3e8', 0.07, 1, 0, 0),
     'glossy': (None, 0.18, 0, 1, 0),
     'matte': ('#1b1b1e', 0.42, 0, 0.15, 0),
-    'neon': (None, 0.4, 0, 0, 5.5),
+    'neon': (None, 0.4, 0, 0, 3.2),
     'balloon': (None, 0.1, 0.25, 1, 0),
     'stone': (None, 0.85, 0, 0, 0),
 }
@@ -30,8 +31,7 @@ def material(look, color):
     node.inputs['Metallic'].default_value = metal
     node.inputs['Coat Weight'].default_value = coat
     if glow:
-        # The hottest part of a tube is nearly white.
-        node.inputs['Emission Color'].default_value = (*(0.82 * c + 0.18 for c in light[:3]), 1)
+        node.inputs['Emission Color'].default_value = light
         node.inputs['Emission Strength'].default_value = glow
     if look == 'stone':
         weathered(m.node_tree, node, light)
@@ -58,11 +58,21 @@ def weathered(tree, node, light):
     tree.links.new(bump.outputs['Normal'], node.inputs['Normal'])
 
 
+DARK = '#1d1e26'
+"""What neon tubes are mounted on"""
+
+
+def neon(region, deep, name):
+    """Cake layers of dark letters with a glowing tube along their edge."""
+    tube = diff(offset(region, -0.5), offset(region, -2.0))
+    return [(region, 0, deep, f'{name} back', {'foot': 0.4}), (tube, deep, deep + 1.4, name, {'top': 0.7})]
+
+
 def dressed(part, look, color=None):
     """Gives a part such a material in place of its own."""
     names = [colors.of(m) for m in part.data.materials]
     for i, own in enumerate(names):
-        part.data.materials[i] = material(look, color or own)
+        part.data.materials[i] = material('matte' if own == DARK else look, color or own)
     return part
 
 

@@ -23,6 +23,8 @@ for name, (pale, deep) in BACKDROPS.items():
 
 QUALITY = {'scale': 1.0, 'samples': 1.0}
 """The checks turn this down: there it only matters whether a picture changed."""
+CARD = {}
+"""The cards' example pictures are wide: `npm run makers -- pictures` sets `wide` and `high` here."""
 
 
 def looked(chosen, look):
@@ -40,14 +42,29 @@ def looked(chosen, look):
     return look + (' deep' if total and light / total > 0.62 else '')
 
 
-def of_parts(chosen, path, look='print', view='hero', wide=640, high=640, samples=32, transparent=False, zoom=1.0, lights=None, floor=True):
-    """`lights(studio)` may add what else the picture needs."""
+def of_parts(chosen, path, look='print', view='hero', wide=640, high=640, samples=32, transparent=False, zoom=1.0, lights=None, floor=True, apart=()):
+    """`lights(studio)` may add what else the picture needs. The parts in `apart` move away from each other."""
+    if len(apart) > 1:
+        return pulled_apart(apart, chosen, path, look, view=view, wide=wide, high=high, samples=samples, lights=lights)
     k = QUALITY['scale']
     with Studio(chosen, looked(chosen, look), transparent, floor) as studio:
         studio.aim(view, max(16, wide * k), max(16, high * k), zoom)
         if lights:
             lights(studio)
         studio.shoot(path, max(1, samples * QUALITY['samples']), 120)
+
+
+def pulled_apart(made, chosen, path, look, **how):
+    from .pieces import exploded
+
+    before = [parts.matrix(part) for part in made]
+    try:
+        for part, m, old in zip(made, exploded(made), before):
+            parts.place(part, m @ old)
+        of_parts(chosen, path, look, **how)
+    finally:
+        for part, old in zip(made, before):
+            parts.place(part, old)
 
 
 def of_bodies(bodies, path, look='print', finish='matte', flat=False, **how):

@@ -1,0 +1,194 @@
+"""Holds what a maker made to what it promises, measured on the files."""
+
+import glob
+import hashlib
+import os
+import zlib
+
+import numpy as np
+from mathutils.bvhtree import BVHTree
+from scene import surface
+
+MUST = ('kind', 'title', 'summary', 'files', 'preview')
+
+
+def faults(reply, job):
+    out = [f'answers no {key}' for key in MUST if not reply.get(key)] if reply['kind'] == 'files' else []
+    found = [f['path'] for f in reply['files']] + [reply['preview']] + [*reply.get('model', {}).values()]
+    out += [f'names a file that is not there: {os.path.basename(p)}' for p in found if not p or not os.path.isfile(p)]
+    out += [f'wrote outside its folder: {p}' for p in found if p and not os.path.realpath(p).startswith(os.path.realpath(job['out']))]
+    out += [f'a label is too long: {f["label"]}' for f in reply['files'] if len(f['label']) > 80]
+    if len(reply['title']) > 120:
+        out.append('its title is too long')
+    if reply['kind'] == 'model':
+        shape = read_stl(reply['model']['stl'])
+        out += sound(shape, 'model.stl')
+        if shape.points[:, 2].min() < -0.02:
+            out.append(f'reaches {shape.points[:, 2].min():.2f} mm below the plate')
+    promise = PROMISES.get(job['recipe'])
+    return out + (promise(reply, job) if promise else [])
+
+
+def sound(shape, name):
+    if not len(shape.sizes):
+        return [f'{name} is empty']
+    out = []
+    if shape.open_edges():
+        out.append(f'{name} is open at {shape.open_edges()} edges')
+    if shape.volume() <= 0:
+        out.append(f'{name} is inside out')
+    return out
+
+
+def read_stl(path):
+    with open(path, 'rb') as file:
+        data = file.read()
+    n = int.from_bytes(data[80:84], 'little')
+    rows = np.frombuffer(data, [('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')], n, 84)
+    return surface.from_triangles(rows['points'].reshape(-1, 3).astype(float), np.arange(n * 3).reshape(-1, 3)).welded(1e-5)
+
+
+def every_stl(job, pattern='*.stl'):
+    return {os.path.basename(p): read_stl(p) for p in sorted(glob.glob(os.path.join(glob.escape(job['out']), pattern))) if not p.endswith('model.stl')}
+
+
+def ring(reply, job):
+    from makers.ring_maker import inside
+    from makers.shared.answer import asked
+
+    wanted = inside(asked(job['params']))
+    p = read_stl(reply['model']['stl']).points
+    # The band alone: signets and stones move the middle of the whole.
+    real = 2 * np.hypot(p[:, 0], p[:, 1]).min()
+    return [] if abs(real - wanted) < 0.12 else [f'is {real:.2f} mm wide inside instead of {wanted:.2f}']
+
+
+def fits_bed(job, shapes):
+    from makers.shared.answer import asked
+    from makers.shared.beds import volume
+
+    bed = np.array(volume(asked(job['params'])))
+    out = []
+    for name, shape in shapes.items():
+        size = np.ptp(shape.points, axis=0)
+        if (size > bed + 0.05).any() and (size[[1, 0, 2]] > bed + 0.05).any():
+            out.append(f'{name} is {size.round(1).tolist()} mm: too big for the printer')
+        out += sound(shape, name)
+    return out
+
+
+def split(reply, job):
+    if job['params']['mode'] != 'auto':
+        return []
+    return fits_bed(job, every_stl(job))
+
+
+def helmet(reply, job):
+    return fits_bed(job, every_stl(job)) if job['params']['split'] else []
+
+
+def plates(reply, job):
+    shapes = every_stl(job, 'plate_*.stl')
+    wanted = sum(m['count'] for m in job['params']['models'] if m['name'] == 'Badge')
+    out = fits_bed(job, shapes)
+    # A badge is one shell of its own size.
+    found = 0
+    for shape in shapes.values():
+        label = shape.shells()
+        for i in range(label.max() + 1):
+            p = shape.faces_kept(label == i).points
+            found += abs(np.ptp(p[:, 0]) * np.ptp(p[:, 1]) - 989) < 60
+    return out + ([] if found == wanted else [f'holds {found} badges instead of {wanted}'])
+
+
+def stencil(reply, job):
+    pieces = read_stl(reply['model']['stl']).shells().max() + 1
+    return [] if pieces == 1 else [f'falls into {pieces} pieces']
+
+
+def tree(shape, angle=0.0, up=0.0, out=0.0):
+    c, s = np.cos(angle), np.sin(angle)
+    p = shape.points @ np.array([[c, s, 0], [-s, c, 0], [0, 0, 1]]) + (out, 0, up)
+    return BVHTree.FromPolygons(p.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
+
+
+def threads(reply, job):
+    """Screwed together they don't touch, at any angle; pulled apart without turning they do."""
+    from makers.thread_maker import thread
+
+    p = job['params']
+    shapes = every_stl(job)
+    if p['preset'] == 'jar':
+        pitch, male, female = 4.0, shapes['Jar.stl'], shapes['Lid.stl']
+        # The lid comes on top down.
+        turned = female.moved(np.diag([1.0, -1, -1, 1]))
+        top = p['jar_h'] + 2.4
+        start = [(0.0, top + 0.05 + k * pitch / 24) for k in range(24)]
+        female = turned
+    else:
+        pitch = thread(int(p['size'][1:]))[0]
+        names = {'bolt': ('Bolt', 'Nut'), 'hole': ('Screw', 'Block'), 'rod': ('Rod', 'Cap')}[p['preset']]
+        male, female = (shapes[f'{n}.stl'] for n in names)
+        if p['preset'] == 'bolt':
+            base = np.ceil((int(p['size'][1:]) * 0.6 + 1) / pitch) * pitch
+            start = [(0.0, base)]
+        else:
+            female = female.moved(np.diag([1.0, -1, -1, 1]))
+            high = male.points[:, 2].max()
+            start = [(0.0, high + 2.0 + k * pitch / 24) for k in range(24)]
+    fixed = tree(male)
+    free = [(a, z) for a, z in start if not fixed.overlap(tree(female, a, z))]
+    if not free:
+        return ['its thread does not fit']
+    a, z = free[0]
+    for k in range(1, 9):
+        turn = k * np.pi / 4
+        if fixed.overlap(tree(female, a + turn, z + pitch * turn / (2 * np.pi))):
+            return [f'its thread jams after {np.degrees(turn):.0f} degrees']
+    if not fixed.overlap(tree(female, a, z + pitch / 2)):
+        return ['its thread holds nothing']
+    return []
+
+
+def cut_files(reply, job):
+    with open(os.path.join(job['out'], 'logo.svg'), encoding='utf-8') as file:
+        head = file.read(400)
+    sizes = [float(head.split(f'{side}="')[1].split('mm')[0]) for side in ('width', 'height')]
+    more = 2 * job['params']['contour_mm'] if job['params']['contour'] else 0
+    return [] if abs(max(sizes) - job['params']['size'] - more) < 1.2 else [f'is {max(sizes):.1f} mm long']
+
+
+PROMISES = {
+    'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
+    'cut_files': cut_files,
+}  # fmt: skip
+
+
+def print_of(reply, folder):
+    """Changes with anything the owner gets. Pictures count by their pixels: their files hold the time."""
+    total = hashlib.sha1((reply['title'] + reply['summary'] + str([f['label'] for f in reply['files']])).encode())
+    for path in sorted(glob.glob(os.path.join(glob.escape(folder), '*'))):
+        name = os.path.basename(path)
+        if name.endswith('.blend') or name.startswith('input.') or not os.path.isfile(path):
+            continue
+        with open(path, 'rb') as file:
+            data = file.read()
+        if name.endswith('.png'):
+            data = pixels(data)
+        elif name.endswith('.html'):
+            # Step pictures lie in the page.
+            data = data[:0] if b'data:image/png' in data else data
+        elif name.endswith('.mp4'):
+            data = data[data.find(b'mdat') :]
+        total.update(data)
+    return total.hexdigest()
+
+
+def pixels(data):
+    out, at = b'', 8
+    while at < len(data):
+        size = int.from_bytes(data[at : at + 4], 'big')
+        if data[at + 4 : at + 8] in (b'IDAT', b'IHDR'):
+            out += data[at + 8 : at + 8 + size]
+        at += 12 + size
+    return out[:13] + zlib.decompress(out[13:])

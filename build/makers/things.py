@@ -1,0 +1,86 @@
+"""What the makers work on in checks and pictures: models with several colours, a helmet, a mascot, map tiles."""
+
+import os
+
+import numpy as np
+from commands.scene import empty
+from commands.files import blend, glb
+from kit import field as f
+from kit.cake import cake
+from kit.critter import head
+from kit.outline import circle, rect, star
+from kit.solid import ball, lathe
+from kit.work import move
+from makers.shared import pictures
+from makers.shared.answer import parted
+from scene import parts, stl
+
+LAND = {'west': -122.0, 'south': 46.7, 'east': -121.5, 'north': 47.05}
+ZOOM = 10
+
+
+def tower():
+    """A castle tower: five parts, overhangs, a hollow."""
+    wall = lathe('Tower', '#c9b79a', [(0, 0), (30, 0), (30, 6), (26, 10), (24, 80), (31, 90), (31, 100), (25, 100), (25, 90), (0, 90)], 64)
+    roof = lathe('Roof', '#c0392b', [(0, 100), (34, 100), (32, 104), (0, 150)], 64)
+    door = cake([(move(rect(14, 22, 7), 0, 12), 0, 3, 'Door')], {'Door': '#6b4229'})[0].turned('x', 90).moved(0, -25.5)
+    flag = cake([(star(5, 6, 2.6), 0, 3, 'Star')], {'Star': '#e2a233'})[0].turned('x', 90).moved(0, 1.5, 153)
+    window = [ball('Windows', '#27336b', (24.5 * np.cos(a), 24.5 * np.sin(a), 62), (3, 3, 5), 20) for a in np.radians([-60, -120, 0, 180])]
+    return [wall, roof.moved(0, 0, -0.2), door, flag, *window]
+
+
+def helmet():
+    """A shell with a neck opening below and a visor in front, smaller than a head."""
+    egg = f.egg((0, 0, 100), (82, 98, 112))
+    hollow = f.egg((0, 0, 98), (78, 94, 108))
+    visor = f.cube((0, -100, 108), (110, 70, 34), 12)
+    neck = f.egg((0, 4, 0), (62, 74, 60))
+    return [f.skin('Helmet', '#5f7f96', f.above(f.cut(egg, hollow, visor, neck), 14), (-90, -106, 13), (90, 106, 216), 1.6)]
+
+
+def save(folder, name, bodies):
+    empty()
+    parted(bodies)
+    place = {k: os.path.join(folder, f'{name}.{k}') for k in ('blend', 'stl', 'glb')}
+    blend(place['blend'])
+    stl.save(place['stl'], stl.whole(parts.printed()))
+    glb(place['glb'])
+    return place
+
+
+def tiles(folder):
+    """A mountain by a lake as elevation tiles."""
+    n = 2**ZOOM
+    column = lambda lon: (lon + 180) / 360 * n
+    row = lambda lat: (1 - np.log(np.tan(np.radians(lat)) + 1 / np.cos(np.radians(lat))) / np.pi) / 2 * n
+    out = []
+    x0, x1, y0, y1 = column(LAND['west']), column(LAND['east']), row(LAND['north']), row(LAND['south'])
+    for y in range(int(y0), int(y1) + 1):
+        for x in range(int(x0), int(x1) + 1):
+            v, u = np.mgrid[0:256, 0:256] / 256
+            a, b = (u + x - x0) / (x1 - x0), (v + y - y0) / (y1 - y0)
+            peak = 4200 * np.exp(-(((a - 0.55) ** 2 + (b - 0.45) ** 2) * 9)) + 900 * np.exp(-(((a - 0.2) ** 2 + (b - 0.25) ** 2) * 40))
+            ridge = sum(np.abs(np.sin(a * k * 7 + np.sin(b * k * 5) * 1.7 + k)) / k for k in (1, 2, 4, 8)) * 420
+            height = np.where((a - 0.2) ** 2 + (b - 0.8) ** 2 * 1.6 < 0.022, 300, np.maximum(peak + ridge - 250, 300))
+            code = np.round((height + 32768) * 256).astype(int)
+            rgba = np.stack([code >> 16 & 255, code >> 8 & 255, code & 255, code * 0 + 255], 2) / 255
+            path = os.path.join(folder, f'{ZOOM}_{x}_{y}.png')
+            pictures.write(rgba.astype(np.float32), path)
+            out.append({'path': path, 'x': x, 'y': y})
+    return {'tiles': out, 'zoom': ZOOM, 'bbox': LAND, 'center': {'lat': 46.87, 'lon': -121.75}, 'place_label': 'Silver Peak'}
+
+
+def write(folder):
+    os.makedirs(folder, exist_ok=True)
+    mascot = [b.moved(0, 0, 40) for b in head('#e07f3a', 14, 'point')]
+    body = f.blend(6, f.egg((0, 0, 20), (13, 11, 20)), f.rod((-9, -4, 26), (-17, -8, 14), 4, 3.4), f.rod((9, -4, 26), (17, -8, 14), 4, 3.4),
+                   f.egg((-7, -3, 3), (6.5, 9, 5)), f.egg((7, -3, 3), (6.5, 9, 5)))  # fmt: skip
+    mascot.append(f.skin('Body', '#e07f3a', f.above(body), (-24, -16, 0), (24, 16, 44), 0.8))
+    mascot.append(ball('Belly', '#f3e8d3', (0, -5.5, 19), (8, 6.5, 12), 32))
+    found = {'tower': save(folder, 'tower', tower()), 'helmet': save(folder, 'helmet', helmet()), 'mascot': save(folder, 'mascot', mascot)}
+    badge = cake([(star(7, 16, 11), 0, 4, 'Badge', {'top': 0.6}), (circle(5), 4, 6, 'Badge')], {'Badge': '#1f7f80'})
+    found['badge'] = save(folder, 'badge', badge)
+    empty()
+    found['land'] = tiles(folder)
+    return found
+

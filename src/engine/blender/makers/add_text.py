@@ -1,0 +1,110 @@
+"""Raised or cut-in words on a side of a model, bent over its surface."""
+
+import numpy as np
+from edit.whole import settle
+from kit.cake import cake
+from kit.text import text
+from kit.work import size
+from mathutils import Vector
+from scene import parts, refine, solid, surface
+from wire import Refused
+
+from .shared import pieces
+from .shared.answer import asked, model, surface_of
+from .shared.inspect import tree_of
+
+SIDES = {
+    # the way out of the model, and what is up there
+    'front': ((0, -1, 0), (0, 0, 1)), 'back': ((0, 1, 0), (0, 0, 1)), 'left': ((-1, 0, 0), (0, 0, 1)), 'right': ((1, 0, 0), (0, 0, 1)),
+    'top': ((0, 0, 1), (0, 1, 0)), 'bottom': ((0, 0, -1), (0, -1, 0)),
+}  # fmt: skip
+ROOT = 0.4
+"""How deep raised letters stand in the model"""
+VIEWS = {'front': (12, 14), 'back': (192, 14), 'left': (-78, 14), 'right': (102, 14), 'top': (12, 60), 'bottom': (12, -50)}
+
+
+def run(params, out, say):
+    p = asked(params)
+    words = '\n'.join([row.strip() for row in p.text.split('\n') if row.strip()][:3])
+    letters = text(words, p.height, p.font, leading=1.45) if words else []
+    if not letters:
+        raise Refused('Type the text first.')
+    chosen = parts.printed()
+    if not chosen:
+        raise Refused("There's nothing printable in that model.")
+    say('Placing the text')
+    whole, _ = pieces.whole(chosen)
+    low, high = whole.points.min(0), whole.points.max(0)
+    out_, up = (np.array(v, float) for v in SIDES[p.place])
+    right = np.cross(up, out_)
+    wide, tall = abs((high - low) @ right), abs((high - low) @ up)
+    w, h = size(letters)
+    fits = min(1, 0.98 * wide / w, 0.98 * tall / h)
+    note = ''
+    if fits < 1:
+        letters = text(words, p.height * fits, p.font, leading=1.45)
+        note = f' The letters are {p.height * fits:.1f} mm high, so that they fit on that side.'
+    middle = (low + high) / 2 + right * wide * p.offset_h / 100 + up * tall * p.offset_v / 100
+    bent = laid(letters, whole, middle, right, up, out_, p)
+    if p.style == 'emboss':
+        parts.make('Text', bent, [p.color])
+        tip = 'The text is a part of its own: print it in a second color.'
+    else:
+        say('Cutting the letters')
+        cut(chosen, bent)
+        tip = 'The letters are cut in.'
+    name = params.get('model_name') or 'Model'
+    line = ' '.join(words.split())
+    return model(out, None, f'{name} with "{line}"'[:120], tip + note, say, look='tools', shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'})
+
+
+def laid(letters, whole, middle, right, up, way, p):
+    """The letters as a solid whose bottom and top follow the model's surface."""
+    body = cake([(letters, 0, 1, 'Text')], {'Text': p.color})[0]
+    step = max(0.5, min(size(letters)) / 40)
+    flat = refine.refined(surface_of(body), step if p.conform else 1e9, most=250_000)
+    tree = tree_of(whole)
+    far = float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
+    xy, which = np.unique(np.round(flat.points[:, :2], 4), axis=0, return_inverse=True)
+    start = middle + xy[:, :1] * right + xy[:, 1:] * up
+    start = start - way * ((start - middle) @ way)[:, None] + way * far
+    depth = np.full(len(xy), np.nan)
+    for i, at in enumerate(start):
+        hit = tree.ray_cast(Vector(at), Vector(-way))
+        if hit[0] is not None:
+            depth[i] = far - hit[3]
+    missed = np.isnan(depth)
+    if missed.mean() > 0.35:
+        raise Refused("There isn't enough surface there for the text. Move it, make it smaller, or pick another side.")
+    if missed.any():
+        # Beside the model the letters go on as they end on it.
+        known = np.flatnonzero(~missed)
+        for i in np.flatnonzero(missed):
+            depth[i] = depth[known[np.hypot(*(xy[known] - xy[i]).T).argmin()]]
+    # Something far behind, seen through a gap, isn't the side that was meant.
+    front = np.percentile(depth, 90)
+    depth = np.maximum(depth, front - max(0.25 * far, 6)) if p.conform else depth
+    top, bottom = (depth, depth) if p.conform else (np.full_like(depth, depth.max()), np.full_like(depth, depth.min()))
+    if p.style == 'emboss':
+        high, low = top + p.depth, bottom - ROOT
+    else:
+        high, low = top + 1, (bottom if p.conform else top) - p.depth
+    which = which.reshape(-1)
+    z = np.where(flat.points[:, 2] > 0.5, high[which], low[which])
+    part_way = (flat.points[:, 2] > 1e-6) & (flat.points[:, 2] < 1 - 1e-6)
+    z = np.where(part_way, low[which] + (high - low)[which] * flat.points[:, 2], z)
+    points = middle + flat.points[:, :1] * right + flat.points[:, 1:2] * up + way * z[:, None]
+    return surface.from_triangles(points, flat.triangles()[0])
+
+
+def cut(chosen, tool):
+    hit = False
+    for part in chosen:
+        shape = parts.shape(part, True)
+        if not solid.overlap(shape, tool):
+            continue
+        tool.colors[:] = np.bincount(shape.colors).argmax()
+        settle(part, solid.combine(shape, [tool], 'difference'), parts.palette(part), forget=True)
+        hit = True
+    if not hit:
+        raise Refused("The text doesn't touch the model there. Move it, or pick another side.")

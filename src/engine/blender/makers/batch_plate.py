@@ -1,0 +1,147 @@
+"""Many copies on as few plates as possible."""
+
+import os
+
+import numpy as np
+from kit.cake import cake
+from kit.outline import rect
+from scene import importing, parts, stl, surface
+from wire import Refused
+
+from .shared import pictures
+from .shared.answer import asked, count as counted, entry, model
+from .shared.beds import volume
+
+COLORS = ('#3f76b5', '#f0a83a', '#4f9d69', '#c65a4a', '#8a6bc0', '#4aa3a8')
+MOST_FACES = 12_000_000
+
+
+def run(params, out, say):
+    p = asked(params)
+    bed = volume(p)
+    say('Reading the models')
+    shapes = [read(m, bed) for m in p.models]
+    copies = [(i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(p.models) for _ in range(int(m['count']))]
+    if sum(len(shapes[i].sizes) for i, _ in copies) > MOST_FACES:
+        raise Refused('So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.')
+    say('Filling the plates')
+    plates = packed(copies, bed, p.spacing, p.rotate)
+    files = []
+    for n, plate in enumerate(plates, 1):
+        say(f'Writing plate {n} of {len(plates)}')
+        found = [placed(shapes[i], x, y, turn) for i, x, y, turn in plate]
+        # Together in the middle of the bed.
+        whole = surface.merged(found)
+        low, high = whole.points.min(0), whole.points.max(0)
+        way = np.array([*(np.array(bed[:2]) - low[:2] - high[:2]) / 2, 0])
+        whole.points = whole.points + way
+        path = os.path.join(out, f'plate_{n}.stl')
+        stl.save(path, whole)
+        files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
+        whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in found]).astype(np.int32)
+        whole.points = whole.points + ((n - 1) * (bed[0] + 25), 0, 0)
+        used, whole.colors = np.unique(whole.colors, return_inverse=True)
+        whole.colors = whole.colors.astype(np.int32)
+        parts.make(f'Plate {n}', whole, [COLORS[c] for c in used])
+    total = len(copies)
+    text = f'{counted(total, "piece")} on {counted(len(plates), "plate")}, {p.spacing:g} mm apart. Print one copy first to check it.'
+    return model(out, None, f'{counted(total, "piece")} on {counted(len(plates), "plate")}', text, say, files=files, look='tools', colored=False,
+                 size=False, shot={'view': (14, 50), 'lights': sheets(len(plates), bed)})  # fmt: skip
+
+
+def sheets(count, bed):
+    """The printer's plates, for the picture."""
+
+    def add(studio):
+        for n in range(min(count, 6)):
+            body = cake([(rect(bed[0], bed[1], 8), -2.5, -0.05, 'Bed')], {'Bed': '#4b4f5a'})[0].moved(bed[0] / 2 + n * (bed[0] + 25), bed[1] / 2)
+            part = pictures.shown(body)
+            mesh = part.data.copy()
+            parts.remove(part)
+            studio.add('sheet', mesh)
+
+    return add
+
+
+def read(row, bed):
+    """The model lying at (0, 0, 0) and reaching to the right and back."""
+    made = importing.parts_of(row['stl'], 'stl', row['name'] or 'Model')
+    shape = surface.merged([parts.shape(part, True) for part in made])
+    for part in made:
+        parts.remove(part)
+    low, high = shape.points.min(0), shape.points.max(0)
+    shape.points = shape.points - low
+    size = high - low
+    if (size > np.add(bed, 0.01)).any() and (size[[1, 0, 2]] > np.add(bed, 0.01)).any():
+        raise Refused(f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. Split it first.')
+    shape.colors[:] = 0
+    return shape
+
+
+def placed(shape, x, y, turn):
+    m = np.eye(4)
+    if turn:
+        m[:2, :2] = [[0, -1], [1, 0]]
+        m[0, 3] = shape.points[:, 1].max()
+    m[0, 3] += x
+    m[1, 3] += y
+    return shape.moved(m)
+
+
+def packed(copies, bed, gap, turns):
+    """[[(model, x, y, turned)]]: the big ones first, each into the tightest free rectangle of the first plate with room."""
+    order = sorted(copies, key=lambda c: (-max(c[1]), -min(c[1]), c[0]))
+    best = None
+    # No single rule packs best: the plates of the luckiest count.
+    for rule in (short_side, long_side, low_left):
+        plates, spaces = [], []
+        for i, size in order:
+            w, h = size + gap
+            ways = [(w, h, 0)] + ([(h, w, 1)] if turns and abs(w - h) > 0.01 else [])
+            for n in range(len(plates) + 1):
+                if n == len(plates):
+                    plates.append([])
+                    # What stands at the edge needs no space beyond it.
+                    spaces.append([(0.0, 0.0, bed[0] + gap, bed[1] + gap)])
+                fits = [(rule(s, a, b), s[0], s[1], a, b, t) for s in spaces[n] for a, b, t in ways if a <= s[2] - s[0] + 1e-6 and b <= s[3] - s[1] + 1e-6]
+                if fits:
+                    _, x, y, a, b, t = min(fits)
+                    plates[n].append((i, x, y, t))
+                    spaces[n] = left(spaces[n], (x, y, x + a, y + b))
+                    break
+                if not plates[n]:
+                    raise Refused('One of the models only fits that printer when it is turned. Turn on "Turn pieces to fit more".')
+        if best is None or len(plates) < len(best) or (len(plates) == len(best) and len(plates[-1]) < len(best[-1])):
+            best = plates
+    return best
+
+
+def short_side(s, w, h):
+    return min(s[2] - s[0] - w, s[3] - s[1] - h)
+
+
+def long_side(s, w, h):
+    return max(s[2] - s[0] - w, s[3] - s[1] - h)
+
+
+def low_left(s, _, h):
+    return s[1] + h
+
+
+def left(spaces, taken):
+    """The largest free rectangles once this one is taken; they may overlap."""
+    x0, y0, x1, y1 = taken
+    out = []
+    for a, b, c, d in spaces:
+        if x0 >= c - 1e-9 or x1 <= a + 1e-9 or y0 >= d - 1e-9 or y1 <= b + 1e-9:
+            out.append((a, b, c, d))
+            continue
+        out += [r for r in ((a, b, x0, d), (x1, b, c, d), (a, b, c, y0), (a, y1, c, d)) if r[2] - r[0] > 1 and r[3] - r[1] > 1]
+    keep = []
+    for i, r in enumerate(out):
+        inside = any(
+            j != i and o[0] <= r[0] and o[1] <= r[1] and o[2] >= r[2] and o[3] >= r[3] and (o != r or j < i) for j, o in enumerate(out)
+        )
+        if not inside:
+            keep.append(r)
+    return keep

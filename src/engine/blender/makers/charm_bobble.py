@@ -1,0 +1,90 @@
+"""A bag charm, a bobblehead or a figurine from a photo's 3D model."""
+
+import numpy as np
+from kit.solid import tube
+from scene import parts, slice, solid
+
+from .shared import pieces
+from .shared.answer import asked, model, parted
+from .shared.figures import brought, footprint, main_color, piece, plinth, sound
+
+
+def run(params, out, say):
+    p = asked(params)
+    say('Shaping the figure')
+    return {'bag_charm': charm, 'bobblehead': bobblehead, 'figurine': figurine}[p.kind](p, out, say)
+
+
+def charm(p, out, say):
+    """The loop counts for its height, as it hangs."""
+    r = p.hole / 2 + 1.25
+    made = brought(p.mesh, p.charm_height - 2 * r + 1.4)
+    shape, palette = sound(made)
+    top = shape.points[:, 2].max()
+    crown = shape.points[shape.points[:, 2] > top - 0.035 * np.ptp(shape.points[:, 2])]
+    x, y = (crown[:, :2].min(0) + crown[:, :2].max(0)) / 2
+    a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
+    path = np.column_stack([x + r * np.cos(a), np.full(40, y), top - 1.4 + r + r * np.sin(a)])
+    # It reaches into the head as far as it takes to hold.
+    loop = tube('Loop', main_color(shape, palette), path, 1.25, 16, closed=True)
+    root = tube('Loop', loop.color, [(x, y, top - 3.5), (x, y, top + 0.2)], 1.9)
+    parted([loop, root])
+    tip = f'The loop takes a {p.hole:g} mm ring or cord. Print it with tree supports.'
+    return model(out, None, 'Bag charm', tip, say, look='scenes', shot={'view': (16, 10)})
+
+
+def figurine(p, out, say):
+    made = brought(p.mesh, p.figure_height)
+    shape, _ = sound(made)
+    place(p, made, shape)
+    return model(out, None, titled(p, 'Figurine'), 'Print it with tree supports.', say, look='scenes', shot={'view': (16, 10)})
+
+
+def place(p, made, shape):
+    """The figure sinks a little into its base, so that both print as one."""
+    middle, r = footprint(shape)
+    base, high = plinth(p.base_shape, max(r * 1.22, 12), p.name, p.font, p.base_color, p.name_color)
+    parted([b.moved(0, 0, high) for b in base])
+    for part in made:
+        m = parts.matrix(part)
+        m[:3, 3] += [-middle[0], -middle[1], high - 0.5]
+        parts.place(part, m)
+
+
+def titled(p, kind):
+    name = p.name.strip()
+    return f'{name}, {kind.lower()}' if name else kind
+
+
+def bobblehead(p, out, say):
+    """The head rests on a tip in a wide hollow: touch it and it nods."""
+    made = brought(p.mesh, p.bobble_height)
+    shape, palette = sound(made)
+    for part in made:
+        parts.remove(part)
+    z = p.bobble_height * p.neck / 100
+    up = np.array([0, 0, 1.0])
+    low, high = slice.halves(shape, (0, 0, z), up)
+    spots = slice.spots(low, (0, 0, z), up, 1)
+    nods = bool(spots) and spots[0][1] > 2.6
+    if nods:
+        spot, free = spots[0]
+        r = min(free * 0.42, 4.0)
+        deep = min(solid.room(high, spot, up) * 0.6, 5 * r)
+        if deep > 3:
+            peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
+            hollow = [(min(free - 0.8, r * 2.1), 0), (r * 0.7, deep)]
+            low, high = slice.halves(shape, (0, 0, z), up, [(spot, 0, peg), (spot, 1, hollow)])
+        else:
+            nods = False
+    body = piece('Body', low, palette)
+    head = piece('Head', high, palette)
+    place(p, [body, head], low)
+    if nods:
+        m = parts.matrix(head)
+        m[2, 3] += 1.2
+        parts.place(head, m)
+    files = pieces.files(parts.printed(), out)
+    tip = 'Head, body and base are files of their own. '
+    tip += 'Set the head on its tip: it nods.' if nods else 'The neck is too thin for a joint: glue the head on a small spring.'
+    return model(out, None, titled(p, 'Bobblehead'), f'{tip} Print them with tree supports.', say, files=files, look='scenes', shot={'view': (16, 10)})

@@ -1,0 +1,207 @@
+"""A fixed copy of a model: closed, lying well, hollow if wanted, its thin walls found."""
+
+import os
+
+import bmesh
+import numpy as np
+from edit.faces import worked
+from edit.whole import settle, together
+from kit.solid import ball
+from scene import importing, parts, shapes, solid, stl, surface
+from wire import Refused
+
+from .shared import inspect, pictures, voxels
+from .shared.answer import asked, entry, model, of_part
+from .shared.beds import volume
+
+
+def run(params, out, say):
+    p = asked(params)
+    chosen = parts.printed()
+    if not chosen:
+        raise Refused("There's nothing printable in that model.")
+    notes, files = [], []
+    if p.make_solid:
+        say('Closing holes')
+        mended(chosen, p.solid_mode, notes)
+        chosen = parts.printed()
+    if p.auto_orient:
+        say('Finding the best way up')
+        turn = np.eye(4)
+        turn[:3, :3] = inspect.upright(stl.whole(chosen))
+        if np.allclose(turn, np.eye(4), atol=0.01):
+            notes.append('It already lies the best way.')
+        else:
+            for part in parts.every():
+                parts.place(part, turn @ parts.matrix(part))
+            notes.append('It now lies the way that needs the least support.')
+    if p.fit_bed:
+        shrunk(chosen, volume(p), notes)
+    parts.drop(parts.every())
+    if p.hollow:
+        say('Hollowing it out')
+        hollowed(chosen, p, notes)
+    if p.thin_walls:
+        say('Checking the walls')
+        files += thin_walls(chosen, p.min_wall, out, notes)
+    name = params.get('model_name') or 'Model'
+    title = f'{name}, fixed'
+    return model(out, None, title[:120], ' '.join(notes) or 'Nothing had to be changed.', say, files=files, look='tools', colored=False)
+
+
+def mended(chosen, how, notes):
+    before = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
+    if how != 'repair' and len(chosen) > 1:
+        # One solid: the parts' own colours stay on its faces.
+        first, others, found, palette = together(parts.id_of(chosen[0]), [parts.id_of(part) for part in chosen[1:]])
+        for other in others:
+            parts.remove(other)
+        chosen = [first]
+    else:
+        found = [parts.shape(part, True) for part in chosen]
+        palette = None
+    for part, shape in zip(chosen, found if palette is None else [surface.merged(found)]):
+        names = palette or parts.palette(part)
+        shape = closed(shape)
+        if how == 'merge':
+            shape = solid.one(shape)
+        elif how == 'rebuild':
+            shape = solid.remeshed(shape, solid.fine(shape, 220))
+        settle(part, shape, names, forget=True)
+    left = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
+    if before and not left:
+        notes.append('Its holes are closed.')
+    elif left:
+        notes.append('Some holes stayed open. Try "Rebuild as one clean solid".')
+    else:
+        notes.append('It is solid and closed.')
+
+
+def closed(shape):
+    """Points welded, holes filled, every piece with its outside out."""
+
+    def work(bm):
+        bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * 1e-5))
+        loose = [v for v in bm.verts if not v.link_faces]
+        bmesh.ops.delete(bm, geom=loose, context='VERTS')
+        for _ in range(3):
+            border = [e for e in bm.edges if e.is_boundary]
+            if not border:
+                break
+            bmesh.ops.holes_fill(bm, edges=border, sides=0)
+            bmesh.ops.triangulate(bm, faces=[f for f in bm.faces if len(f.verts) > 4])
+        bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
+
+    out = worked(shape, work)
+    label = out.shells()
+    found = []
+    for i in range(label.max(initial=-1) + 1):
+        piece = out.faces_kept(label == i)
+        # A crumb without volume is no piece of anything.
+        if len(piece.sizes) < 4:
+            continue
+        found.append(piece)
+    outer = inside_out(found)
+    return surface.merged(outer) if outer else out
+
+
+def inside_out(found):
+    """Pieces turned right; a piece within another stays a hollow if it was one."""
+    out = []
+    for piece in found:
+        box = piece.points.min(0), piece.points.max(0)
+        within = any(
+            other is not piece and (other.points.min(0) < box[0]).all() and (other.points.max(0) > box[1]).all() for other in found
+        )
+        out.append(piece.flipped() if piece.volume() < 0 and not within else piece)
+    return out
+
+
+def shrunk(chosen, bed, notes):
+    low, high = parts.bounds(chosen)
+    size = high - low
+    turned = size[[1, 0, 2]]
+    k = max(min(np.divide(bed, size)), min(np.divide(bed, turned)))
+    if k >= 1:
+        notes.append('It fits that printer as it is.')
+        return
+    k *= 0.998
+    importing.scaled(parts.every(), k)
+    if min(np.divide(bed, size)) < min(np.divide(bed, turned)):
+        turn = np.array([[0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]], float)
+        for part in parts.every():
+            parts.place(part, turn @ parts.matrix(part))
+    notes.append(f'It is now {k:.0%} of its size, to fit that printer.')
+
+
+def hollowed(chosen, p, notes):
+    saved = full = 0.0
+    drilled = 0
+    for part in chosen:
+        shape = parts.shape(part, True)
+        if shape.open_edges() or shape.volume() < 8 * p.shell**3:
+            continue
+        room = voxels.hollow(shape, p.shell)
+        full += shape.volume()
+        if room is None or room.volume() < 100:
+            continue
+        room.colors[:] = np.bincount(shape.colors).argmax()
+        saved += room.volume()
+        shape = surface.merged([shape, room.flipped()])
+        holes = drains(shape, room, round(p.holes), p.hole_d, p.shell)
+        for hole in holes:
+            hole.colors[:] = room.colors[0]
+            shape = solid.combine(shape, [hole], 'difference')
+            drilled += 1
+        settle(part, shape, parts.palette(part), forget=True)
+    if not saved:
+        notes.append('There was no room to hollow it out: its walls are thin already.')
+        return
+    notes.append(f'Hollow inside: {saved / full:.0%} less material.')
+    if drilled:
+        notes.append(f'{drilled} drain {"hole" if drilled == 1 else "holes"} in the bottom.')
+
+
+def drains(shape, room, count, wide, wall):
+    """Holes from below into the lowest places of the room, well apart."""
+    if not count:
+        return []
+    low = room.points[:, 2].min()
+    reach = np.ptp(room.points[:, 2])
+    spots = room.points[room.points[:, 2] < low + max(0.12 * reach, wall)]
+    middle = spots[:, :2].mean(0)
+    picked = [spots[np.linalg.norm(spots[:, :2] - middle, axis=1).argmin() if count == 1 else np.linalg.norm(spots[:, :2] - middle, axis=1).argmax()]]
+    while len(picked) < count:
+        gap = np.min([np.linalg.norm(spots[:, :2] - q[:2], axis=1) for q in picked], 0)
+        if gap.max() < wide * 1.5:
+            break
+        picked.append(spots[gap.argmax()])
+    out = []
+    for x, y, z in picked:
+        # Towards the middle, so that the hole doesn't cut into the side wall.
+        way = middle - (x, y)
+        far = np.linalg.norm(way)
+        x, y = (x, y) + way / max(far, 1e-9) * min(far, wide / 2 + 0.3 * wall)
+        floor = shape.points[:, 2].min()
+        hole = shapes.cylinder((wide, wide, z + wide * 0.6 + wall - floor + 1))
+        hole.points += (x, y, floor - 1)
+        out.append(hole)
+    return out
+
+
+def thin_walls(chosen, least, out, notes):
+    spots, worst = [], 0.0
+    for part in chosen:
+        found, share = inspect.thin(parts.shape(part, True), least)
+        spots += list(found)
+        worst = max(worst, share)
+    if worst < 0.003:
+        notes.append(f'All walls are at least {least:g} mm thick.')
+        return []
+    path = os.path.join(out, 'thin walls.png')
+    size = float(np.linalg.norm(np.subtract(*parts.bounds(chosen))))
+    marks = [ball('Thin', '#e02424', at, size * 0.008, 8) for at in spots[:: max(1, len(spots) // 250)]]
+    model_ = [b.named(color='#dfe3e8') for part in chosen for b in of_part(part)]
+    pictures.of_bodies([*model_, *marks], path, 'tools', wide=800, high=800)
+    notes.append(f'About {max(worst, 0.01):.0%} of its walls are thinner than {least:g} mm; the picture marks them red.')
+    return [entry(path, 'Thin walls, marked red')]

@@ -1,0 +1,184 @@
+"""Resizes a helmet to a head with foam, and cuts it for the printer."""
+
+import re
+
+import numpy as np
+from mathutils import Vector
+from scene import parts
+from wire import Refused
+
+from .shared import joints, pieces
+from .shared.answer import asked, model, parted
+from .shared.beds import volume
+from .shared.inspect import tree_of, walls
+
+SIDES = {'x-': (-1, 0, 0), 'x+': (1, 0, 0), 'y-': (0, -1, 0), 'y+': (0, 1, 0), 'z-': (0, 0, -1), 'z+': (0, 0, 1)}
+EASE = {'snug': 1.5, 'normal': 4.0, 'loose': 8.0}
+"""Millimetres of air on each side"""
+JOINS = {'magnets': 'magnets', 'pegs': 'pegs', 'both': 'pegs_magnets', 'none': 'none'}
+
+
+def run(params, out, say):
+    p = asked(params)
+    chosen = parts.printed()
+    if not chosen:
+        raise Refused("There's nothing printable in that model.")
+    name = params.get('model_name') or 'Helmet'
+    say('Measuring the helmet')
+    shape, palette = pieces.whole(chosen)
+    shape.points = shape.points - (shape.points.min(0) + shape.points.max(0)) / 2
+    shape = turned(shape, p)
+    inner = measured(shape)
+    head = head_of(p)
+    gap = float(p.padding) + EASE[p.fit]
+    wanted = head + (2 * gap, 2 * gap, gap)
+    scale = scales(wanted / inner['room'], p.keep_look / 100)
+    notes = []
+    # Foam gives way when the head slips through; ears and cheeks do too.
+    tight = float(((head[:2] * 0.97) / (inner['neck'] * scale[:2])).max())
+    if tight > 1:
+        if p.if_tight == 'grow':
+            scale = scale * tight
+            notes.append(f'Made {tight - 1:.0%} bigger so that your head fits through the neck opening.')
+        else:
+            w = inner['neck'] * scale[:2]
+            notes.append(
+                f'Careful: the neck opening is {w[0]:.0f} × {w[1]:.0f} mm and your head {head[0]:.0f} × {head[1]:.0f} mm. '
+                'It may not go through; choose "Make it bigger", or cut the back open.'
+            )
+    shape.points = shape.points * scale
+    thickened(shape, p.wall_min, notes)
+    shape.points[:, 2] -= shape.points[:, 2].min()
+    room = inner['room'] * scale
+    fits = f'Inside it is now {room[0]:.0f} × {room[1]:.0f} mm wide, for a {p.head_circ:g} {p.head_unit} head with {p.padding} mm foam.'
+    join = joints.Joining(JOINS[p.join], 5, 0.25, p.magnet)
+    found = [shape]
+    if p.split:
+        low, high = shape.points.min(0), shape.points.max(0)
+        found = joints.divided(shape, joints.cuts(low, high, volume(p), join.room()), join, say)
+    for part in parts.every():
+        parts.remove(part)
+    made = pieces.parted(found, name, palette)
+    pins = joints.separate_pins(join, '#e0a33a')
+    if pins:
+        parted(pins)
+    files = pieces.files(parts.printed(), out) if len(found) > 1 else []
+    if len(found) > 1:
+        notes.append(f'{len(found)} pieces. {joints.words(join)}'.strip())
+    notes.append('Print one piece first and try it on.')
+    return model(
+        out, None, f'{name}, fitted'[:120], ' '.join([fits, *notes]), say, files=files, look='tools', colored=False, shot={'apart': made},
+    )  # fmt: skip
+
+
+def typed(text, unit):
+    found = re.search(r'\d+(?:[.,]\d+)?', text)
+    return float(found[0].replace(',', '.')) * unit if found else None
+
+
+def head_of(p):
+    """Width, length and height of the head in mm; what isn't typed follows from its girth, as heads usually do."""
+    unit = 25.4 if p.head_unit == 'in' else 10.0
+    around = p.head_circ * unit
+    if not 380 <= around <= 800:
+        raise Refused('Heads are 40 to 75 cm around (16 to 30 inches). Check the head size and its unit.')
+    usual = around * np.array([0.272, 0.345, 0.40])
+    asked_ = [typed(t, unit) for t in (p.head_width, p.head_length, p.head_height)]
+    out = np.array([a or u for a, u in zip(asked_, usual)])
+    if (out < 80).any() or (out > 400).any():
+        raise Refused('One of the head measures looks wrong. Type it in the unit you picked, or leave it empty.')
+    return out
+
+
+def seen_through(shape):
+    """For each side, how much of a bundle of rays from the middle leaves the helmet there."""
+    tree = tree_of(shape)
+    span = np.ptp(shape.points, axis=0)
+    out = {}
+    for name, way in SIDES.items():
+        way = np.array(way, float)
+        across = [a for a in np.eye(3) if abs(a @ way) < 0.5]
+        free = 0
+        for u in np.linspace(-0.3, 0.3, 9):
+            for v in np.linspace(-0.3, 0.3, 9):
+                start = across[0] * u * (span @ across[0]) + across[1] * v * (span @ across[1])
+                free += tree.ray_cast(Vector(start), Vector(way))[0] is None
+        out[name] = free / 81
+    return out
+
+
+def turned(shape, p):
+    """The neck opening down, the face to the front."""
+    free = seen_through(shape) if 'auto' in (p.opening, p.facing) else {}
+    down = p.opening
+    if down == 'auto':
+        # Most models stand upright already.
+        down = max(free, key=lambda s: free[s] + (0.25 if s == 'z-' else 0))
+    face = p.facing
+    if face == 'auto' or face[0] == down[0]:
+        sides = [s for s in SIDES if s[0] != down[0]]
+        free = free or seen_through(shape)
+        face = max(sides, key=lambda s: free[s] + (0.1 if s == 'y-' else 0))
+    z, y = -np.array(SIDES[down], float), -np.array(SIDES[face], float)
+    m = np.eye(4)
+    m[:3, :3] = np.stack([np.cross(y, z), y, z])
+    return shape.moved(m)
+
+
+def measured(shape):
+    """The room inside (width, length, height) and the neck opening (width, length)."""
+    tree = tree_of(shape)
+    low, high = shape.points.min(0), shape.points.max(0)
+    span = high - low
+    middle = (low + high) / 2
+
+    def free(z, way):
+        hit = tree.ray_cast(Vector((middle[0], middle[1], z)), Vector(way))
+        return hit[3] if hit[0] is not None else None
+
+    def across(z, way):
+        a, b = free(z, way), free(z, [-v for v in way])
+        # Through the visor one sees out; the face then begins where the other side's wall says.
+        return (a or b or 0) + (b or a or 0)
+
+    heights = np.linspace(low[2] + 0.35 * span[2], low[2] + 0.8 * span[2], 12)
+    wide = max(across(z, (1, 0, 0)) for z in heights)
+    long = max(across(z, (0, 1, 0)) for z in heights)
+    top = free(middle[2], (0, 0, 1))
+    tall = (middle[2] - low[2]) + (top or span[2] / 2)
+    if wide < 0.25 * span[0] or long < 0.25 * span[1]:
+        raise Refused("That model isn't hollow, so no head fits in. Pick a helmet, or hollow it out with Fix model first.")
+    necks = np.linspace(low[2] + 0.01 * span[2], low[2] + 0.3 * span[2], 14)
+    rows = [(across(z, (1, 0, 0)), across(z, (0, 1, 0))) for z in necks]
+    neck = np.array([min((r[i] for r in rows if r[i]), default=(wide, long)[i]) for i in (0, 1)])
+    return {'room': np.array([wide, long, tall]), 'neck': neck}
+
+
+def scales(needed, keep):
+    """The smallest helmet that fits and doesn't stretch more one way than another than allowed."""
+    most = needed[:2].max()
+    return np.clip(needed, most / (1 + keep), most)
+
+
+def thickened(shape, least, notes):
+    """Walls that came out too thin grow outwards; the room for the head stays."""
+    _, thick = walls(shape, 1500)
+    real = thick[np.isfinite(thick)]
+    now = float(np.percentile(real, 25)) if len(real) else least
+    if now >= least - 0.05:
+        notes.append(f'Its walls are about {now:.1f} mm thick.')
+        return
+    t = shape.triangles()[0]
+    p = shape.points
+    n = np.zeros_like(p)
+    cross = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
+    for i in range(3):
+        np.add.at(n, t[:, i], cross)
+    n /= np.maximum(np.linalg.norm(n, axis=1, keepdims=True), 1e-12)
+    # Outside is what looks away from the middle.
+    middle = (p.min(0) + p.max(0)) / 2
+    away = p - middle
+    away /= np.maximum(np.linalg.norm(away, axis=1, keepdims=True), 1e-9)
+    out = np.clip((n * away).sum(1) * 3, 0, 1)
+    shape.points = p + n * (out * (least - now))[:, None]
+    notes.append(f'Its walls were {now:.1f} mm thick and are {least:g} mm now.')

@@ -1,0 +1,269 @@
+"""Boxes to fold: cut and crease lines as SVG and DXF, and a picture of the finished box."""
+
+import os
+
+import numpy as np
+from kit.cake import cake
+from kit.outline import polygon, rect
+from kit.place import moved, turned
+from kit.work import diff, move, offset, size, union
+from scene import parts
+
+from .shared import pictures, sheet, stage
+from .shared.answer import asked, entry, mm, only_files
+
+CUT, CREASE, BLEED = '#ff0000', '#0000ff', '#00a651'
+
+
+def run(params, out, say):
+    p = asked(params)
+    say('Drawing the box')
+    sheets = STYLES[p.style](p)
+    files = []
+    for name, net in sheets:
+        rows = net.rows(p.bleed)
+        for kind, label in (('svg', 'SVG'), ('dxf', 'DXF')):
+            path = os.path.join(out, f'{name.lower()}.{kind}')
+            getattr(sheet, kind)(path, rows, *(['Dieline: ' + name] if kind == 'svg' else []))
+            files.append(entry(path, f'{name}, {label}'))
+    say('Folding it for the picture')
+    art = stage.artwork(params['image'], p.knockout) if params.get('image') else None
+    MOCKUPS[p.style](p, art)
+    picture = os.path.join(out, 'mockup.png')
+    stage.photo(parts.every(), picture, p.background, (28, 20), 1400, 1400, 64)
+    files.append(entry(picture, '3D mockup'))
+    w, h = size(sheets[0][1].outline())
+    text = f'Inside {mm(p.length, p.width, p.height)}; the flat sheet is {mm(w, h)}. Red lines are cut, blue ones creased'
+    text += ', green ones show how far your print should reach. Test-fold one first.' if p.bleed else '. Test-fold one first.'
+    return only_files({'tuck_end': 'Tuck box', 'mailer': 'Mailer box', 'sleeve': 'Sleeve and tray'}[p.style], text, files, picture)
+
+
+class Net:
+    """Panels that lie side by side, and the creases between them."""
+
+    def __init__(self):
+        self.panels, self.creases, self.cuts = [], [], []
+
+    def panel(self, *points):
+        self.panels.append(polygon(points))
+
+    def box(self, x0, y0, x1, y1):
+        self.panel((x0, y0), (x1, y0), (x1, y1), (x0, y1))
+
+    def crease(self, *points):
+        self.creases.append(np.array(points, float))
+
+    def cut(self, *points):
+        """A cut inside the outline."""
+        self.cuts.append(np.array(points, float))
+
+    def outline(self):
+        return union(*self.panels)
+
+    def rows(self, bleed):
+        line = self.outline()
+        out = [('Cut', CUT, 'line', line), ('Crease', CREASE, 'path', self.creases)]
+        if self.cuts:
+            out.append(('Inner cuts', CUT, 'path', self.cuts))
+        if bleed:
+            out.append(('Bleed', BLEED, 'line', offset(line, bleed, sharp=True)))
+        return out
+
+
+def tuck_end(p):
+    """Reverse tuck end: back, side, front, side; the top closes to the front, the bottom to the back."""
+    t = p.thickness
+    long, wide, high = p.length + t, p.width + t, p.height + 2 * t
+    glue = min(15, wide * 0.8)
+    tuck = min(max(wide * 0.28, 9), 16)
+    dust = min(wide * 0.75, long / 2 - 1)
+    # The last panel is a little narrower, so that the glued side doesn't bulge.
+    x = [0, long, long + wide, 2 * long + wide, 2 * long + 2 * wide - t]
+    net = Net()
+    for a, b in zip(x, x[1:]):
+        net.box(a, 0, b, high)
+    net.panel((0.0, 1), (0.0, high - 1), (-glue, high - min(glue, high / 3)), (-glue, min(glue, high / 3)))
+    net.crease((0, 0), (0, high))
+    for v in x[1:-1]:
+        net.crease((v, 0), (v, high))
+
+    def closure(a, b, y, way):
+        """A lid with its tuck; corners rounded by a slant, and a hair narrower than the box."""
+        g = 0.6 + t / 2
+        net.panel((a + g, y), (b - g, y), (b - g, y + way * wide), (a + g, y + way * wide))
+        s = min(tuck * 0.6, (b - a) / 4)
+        far = y + way * (wide + tuck)
+        net.panel((a + g, y + way * wide), (b - g, y + way * wide), (b - g, far - way * s), (b - g - s, far), (a + g + s, far), (a + g, far - way * s))
+        net.crease((a + g, y), (b - g, y))
+        net.crease((a + g, y + way * wide), (b - g, y + way * wide))
+
+    def dust_flap(a, b, y, way):
+        s = min(4, (b - a) / 6)
+        net.panel((a + 0.5, y), (b - 0.5, y), (b - s, y + way * dust), (a + s * 2, y + way * dust), (a + 0.5, y + way * s * 2))
+        net.crease((a + 0.5, y), (b - 0.5, y))
+
+    closure(x[0], x[1], high, 1)
+    closure(x[2], x[3], 0, -1)
+    for a, b in ((x[1], x[2]), (x[3], x[4])):
+        dust_flap(a, b, high, 1)
+        dust_flap(a, b, 0, -1)
+    return [('Tuck box', net)]
+
+
+def mailer(p):
+    """Roll end, front tuck: walls of two layers, a hinged lid with ears."""
+    t = p.thickness
+    long, wide, high = p.length + 2 * t, p.width + 2 * t, p.height + t
+    net = Net()
+    roll = 2 * t + 0.5
+    ear = min(high * 0.9, wide * 0.3)
+    # The base, and what stands up around it.
+    net.box(0, 0, long, wide)
+    net.box(0, -high, long, 0)
+    net.box(0, wide, long, wide + high)
+    for y in (0, wide):
+        net.crease((0, y), (long, y))
+    for side, x in ((-1, 0.0), (1, long)):
+        a, b, c = x + side * high, x + side * (high + roll), x + side * (2 * high + roll - t)
+        net.box(min(x, a), 0, max(x, a), wide)
+        net.box(min(a, b), t, max(a, b), wide - t)
+        net.box(min(b, c), t, max(b, c), wide - t)
+        for v in (x, a, b):
+            net.crease((v, t if v != x else 0), (v, wide - t if v != x else wide))
+        # Tabs at the inner wall's end lock into slots of the base.
+        tab = min(14.0, wide / 5)
+        for y in (wide * 0.28, wide * 0.72):
+            net.panel((c - side * 0.1, y - tab / 2), (c - side * 0.1, y + tab / 2), (c + side * t * 1.5, y + tab / 2 - 1), (c + side * t * 1.5, y - tab / 2 + 1))
+            slot = x - side * t
+            net.cut((slot, y - tab / 2 - 0.4), (slot, y + tab / 2 + 0.4), (slot - side * (t + 0.2), y + tab / 2 + 0.4), (slot - side * (t + 0.2), y - tab / 2 - 0.4), (slot, y - tab / 2 - 0.4))
+        # Flaps of front and back wall go between the side wall's two layers.
+        flap = min(high * 0.95, wide / 2 - 2)
+        for y0, y1 in ((-high + 0.5, -0.8), (wide + 0.8, wide + high - 0.5)):
+            s = min(4, high / 5)
+            net.panel((x, y0), (x, y1), (x + side * flap, y1 - (s if y1 > wide else 0)), (x + side * flap, y0 + (s if y1 < wide else 0)))
+            net.crease((x, y0), (x, y1))
+    # The lid, its front flap that tucks in, and ears at both sides.
+    y = wide + high
+    net.box(0.5, y, long - 0.5, y + wide + t)
+    net.crease((0.5, y), (long - 0.5, y))
+    top = y + wide + t
+    s = min(high * 0.5, long / 5)
+    net.panel((1.5, top), (long - 1.5, top), (long - 1.5, top + high * 0.5), (long - 1.5 - s, top + high - t), (1.5 + s, top + high - t), (1.5, top + high * 0.5))
+    net.crease((1.5, top), (long - 1.5, top))
+    for side, x in ((-1, 0.5), (1, long - 0.5)):
+        net.panel((x, y + wide * 0.25), (x, top - 1), (x + side * ear, top - ear * 0.4), (x + side * ear, y + wide * 0.25 + ear * 0.6))
+        net.crease((x, y + wide * 0.25), (x, top - 1))
+    return [('Mailer box', net)]
+
+
+def sleeve(p):
+    """A tray with glued corners, and a sleeve that slides over it along the length."""
+    t = p.thickness
+    long, wide, high = p.length + t, p.width + t, p.height + t
+    tray = Net()
+    tray.box(0, 0, long, wide)
+    for y0, y1 in ((-high, 0), (wide, wide + high)):
+        tray.box(0, y0, long, y1)
+        y = 0 if y0 < 0 else wide
+        tray.crease((0, y), (long, y))
+    tab = min(high * 0.9, wide / 2 - 1, 18)
+    for side, x in ((-1, 0.0), (1, long)):
+        tray.box(min(x, x + side * high), 0, max(x, x + side * high), wide)
+        tray.crease((x, 0), (x, wide))
+        for y, way in ((0, -1), (wide, 1)):
+            s = min(tab * 0.4, high * 0.3)
+            a, b = x + side * 0.5, x + side * (high - 0.5)
+            tray.panel((a, y), (b, y), (b - side * s, y + way * tab), (a + side * s * 0.3, y + way * tab))
+            tray.crease((a, y), (b, y))
+    around = Net()
+    play = 0.8
+    w, h = wide + 2 * t + play, high + 2 * t + play
+    glue = min(14, h * 0.9)
+    ys = [0, w, w + h, 2 * w + h, 2 * w + 2 * h - t]
+    for a, b in zip(ys, ys[1:]):
+        around.box(0, a, long + 2 * t, b)
+    end = long + 2 * t
+    around.panel((1, 0), (end - 1, 0), (end - glue * 0.5, -glue), (glue * 0.5, -glue))
+    for v in ys[:-1]:
+        around.crease((0, v), (end, v))
+    return [('Sleeve', around), ('Tray', tray)]
+
+
+STYLES = {'tuck_end': tuck_end, 'mailer': mailer, 'sleeve': sleeve}
+
+
+def board(p, region, high, at=(0, 0, 0), tilt=None):
+    """A piece of cardboard."""
+    t = max(p.thickness, 0.012 * max(p.length, p.width, p.height))
+    body = cake([(region, 0, high if high else t, 'Box', {'top': min(0.2 * t, 0.3)})], {'Box': p.box_color})
+    if tilt:
+        body = turned(body, tilt[0], tilt[1])
+    return [pictures.shown(b) for b in moved(body, *at)]
+
+
+def art_on(art, at, right, up, wide, high):
+    if art is None:
+        return
+    image, shape = art
+    w = min(wide, high * shape)
+    stage.printed(image, stage.flat(at, right, up), w, w / shape, steps=(1, 1), gloss=0.6)
+
+
+def stood_tuck(p, art):
+    """Standing, its lid a little open."""
+    x, y, z = p.length, p.width, p.height
+    t = max(p.thickness, 0.012 * max(x, y, z))
+    walls = union(rect(x, y))
+    inner = offset(walls, -t)
+    board(p, diff(walls, inner), z)
+    board(p, rect(x, y), t)
+    # The lid hangs at the back wall.
+    angle = 38
+    a = np.radians(angle)
+    board(p, move(rect(x - t, y), 0, -y / 2), t, (0, y / 2, z), ('x', -angle))
+    edge = np.array([0, y / 2 - y * np.cos(a), z + y * np.sin(a)])
+    board(p, move(rect(x - t, y * 0.25, 2), 0, -y * 0.125), t, tuple(edge), ('x', 52 - angle * 0.2))
+    for side in (-1, 1):
+        body = cake([(rect(y * 0.7, y * 0.86, 1), 0, t, 'Box')], {'Box': p.box_color})
+        body = moved(turned(moved(body, -side * y * 0.35), 'y', side * 28), side * x / 2, 0, z - t)
+        for b in body:
+            pictures.shown(b)
+    art_on(art, (0, -y / 2 - 0.15, z / 2), (1, 0, 0), (0, 0, 1), x * 0.82, z * 0.82)
+
+
+def stood_mailer(p, art):
+    """Open, so that one sees the lid's inside and the room."""
+    x, y, z = p.length, p.width, p.height
+    t = max(p.thickness, 0.012 * max(x, y, z))
+    outer = rect(x + 4 * t, y + 2 * t)
+    board(p, outer, t)
+    board(p, diff(outer, rect(x, y)), z + t)
+    lean = 68
+    board(p, move(rect(x + 3 * t, y + t), 0, -(y + t) / 2), t, (0, y / 2 + t, z + t), ('x', -(180 - lean)))
+    a = np.radians(lean)
+    top = np.array([0, y / 2 + t + (y + t) * np.cos(a), z + t + (y + t) * np.sin(a)])
+    flap = polygon([(-x / 2, 0), (x / 2, 0), (x / 2 - z * 0.3, -z), (-x / 2 + z * 0.3, -z)])
+    board(p, flap, t, tuple(top), ('x', 12))
+    art_on(art, (0, -y / 2 - t - 0.15, (z + t) / 2), (1, 0, 0), (0, 0, 1), x * 0.8, z * 0.78)
+    inner = np.array([0, y / 2 + t + (y + t) / 2 * np.cos(a), z + t + (y + t) / 2 * np.sin(a)]) - np.array([0, np.sin(a), -np.cos(a)]) * (t + 0.3)
+    art_on(art, inner, (1, 0, 0), (0, np.cos(a), np.sin(a)), x * 0.7, y * 0.7)
+
+
+def stood_sleeve(p, art):
+    """The tray pulled out by a third."""
+    x, y, z = p.length, p.width, p.height
+    t = max(p.thickness, 0.012 * max(x, y, z))
+    tray = rect(x, y)
+    out = x * 0.34
+    board(p, tray, t, (out, 0, t))
+    board(p, diff(tray, offset(tray, -t)), z, (out, 0, t))
+    side = diff(rect(y + 2.4 * t, z + 2.4 * t), rect(y + 0.4 * t, z + 0.4 * t))
+    body = cake([(side, 0, x, 'Sleeve')], {'Sleeve': p.box_color})
+    body = moved(turned(turned(body, 'x', 90), 'z', 90), -x / 2, 0, (z + 2.4 * t) / 2)
+    for b in body:
+        pictures.shown(b)
+    art_on(art, (0, 0, z + 2.4 * t + 0.2), (1, 0, 0), (0, 1, 0), x * 0.8, y * 0.8)
+    art_on(art, (0, -y / 2 - 1.2 * t - 0.15, z / 2 + t), (1, 0, 0), (0, 0, 1), x * 0.7, z * 0.7)
+
+
+MOCKUPS = {'tuck_end': stood_tuck, 'mailer': stood_mailer, 'sleeve': stood_sleeve}

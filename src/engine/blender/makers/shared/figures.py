@@ -1,0 +1,72 @@
+"""Figures from a photo: the model that Image to 3D made, on a base with a name."""
+
+import numpy as np
+from kit.cake import cake
+from kit.outline import circle, ngon
+from kit.place import moved, stand, stick
+from kit.text import text
+from scene import importing, parts, solid
+from wire import Refused
+
+from .pieces import whole
+
+
+def brought(path, high):
+    """The model as parts, standing on the plate around the middle, so many mm high."""
+    made = importing.parts_of(path, 'glb', 'Figure')
+    low, top = parts.bounds(made)
+    if top[2] - low[2] < 1e-9:
+        raise Refused('The 3D model of your picture came out empty. Try a clearer picture.')
+    importing.scaled(made, high / (top[2] - low[2]))
+    low, top = parts.bounds(made)
+    for part in made:
+        m = parts.matrix(part)
+        m[:3, 3] -= [*((low + top) / 2)[:2], low[2]]
+        parts.place(part, m)
+    return made
+
+
+def sound(made):
+    """One closed surface of all parts and its colours; damaged ones get a new skin."""
+    shape, palette = whole(made)
+    shape = shape.welded(1e-3)
+    if shape.open_edges() or shape.volume() <= 0:
+        shape = solid.remeshed(shape, solid.fine(shape, 260))
+    return shape, palette
+
+
+def footprint(shape, share=0.12):
+    """Middle and radius of what stands near the ground."""
+    p = shape.points[shape.points[:, 2] < shape.points[:, 2].min() + share * np.ptp(shape.points[:, 2])]
+    middle = (p[:, :2].min(0) + p[:, :2].max(0)) / 2
+    return middle, float(np.hypot(*(p[:, :2] - middle).T).max())
+
+
+def plinth(kind, radius, name, font, tint, ink):
+    """A base whose top is at z = 0, its name on the front."""
+    high = float(np.clip(radius * 0.32, 6, 14))
+    top = min(1.2, high / 6)
+    out = cake([(circle(radius) if kind == 'round' else ngon(6, radius * 1.12), -high, 0, 'Base', {'top': top, 'foot': 0.5})], {'Base': tint})
+    if name.strip():
+        room = radius * (1.5 if kind == 'round' else 1.0)
+        words = text(name.strip(), high * 0.56, font, fit=(room, high * 0.66))
+        letters = cake([(words, 0, 1.2, 'Name')], {'Name': ink})
+        if kind == 'round':
+            out += stick(letters, radius, -high / 2, sink=0.3)
+        else:
+            out += moved(stand(letters), 0, -radius * 1.12 * np.cos(np.pi / 6) + 0.3, -high / 2)
+    return out, high
+
+
+def piece(name, shape, palette):
+    """A surface as a part with just the colours it has."""
+    used = np.unique(shape.colors)
+    shape.colors = np.searchsorted(used, shape.colors).astype(np.int32)
+    return parts.make(name, shape, [palette[min(int(c), len(palette) - 1)] for c in used])
+
+
+def main_color(shape, palette):
+    area = np.linalg.norm(shape.normals(), axis=1)
+    return palette[min(int(np.bincount(shape.colors, area).argmax()), len(palette) - 1)]
+
+

@@ -1,0 +1,171 @@
+"""Cuts models into pieces and shapes what joins them: pegs, pins, magnets, dovetails."""
+
+from dataclasses import dataclass, field
+
+import numpy as np
+from kit.solid import lathe
+from scene import shapes, slice, solid
+from wire import Refused
+
+MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
+MOST = 120
+"""Pieces of one model"""
+
+
+@dataclass
+class Joining:
+    kind: str
+    """dowel, pegs, dovetail, magnets, pegs_magnets or none"""
+    pin: float = 5.0
+    play: float = 0.25
+    magnet: str = '6x2'
+    pins: list = field(default_factory=list)
+    """Lengths of the separate pins that are needed."""
+    magnets: int = 0
+    flat: int = 0
+    """Cuts too narrow for any joint."""
+
+    def room(self):
+        """How far a peg may stand out of its piece."""
+        return {'pegs': 1.6 * self.pin, 'pegs_magnets': 1.6 * self.pin, 'dovetail': 7}.get(self.kind, 0)
+
+
+def cuts(low, high, bed, room):
+    """[(axis, place)]: the fewest equal pieces that fit the printer, its width and depth whichever way fits better."""
+    span = high - low
+
+    def needed(bed_):
+        out = []
+        for axis in range(3):
+            n = 1
+            while n < 60 and span[axis] / n + (room if n > 1 else 0) > bed_[axis] + 1e-3:
+                n += 1
+            out.append(n)
+        return out
+
+    best = min((needed(b) for b in (bed, (bed[1], bed[0], bed[2]))), key=np.prod)
+    if np.prod(best) > MOST:
+        raise Refused(f'That would take {np.prod(best)} pieces. Make the model smaller first, or use a bigger printer.')
+    return [(axis, low[axis] + span[axis] * i / n) for axis, n in enumerate(best) for i in range(1, n)]
+
+
+def divided(shape, places, joining, say):
+    """The shape cut at every (axis, place), as pieces."""
+    found = [shape]
+    for i, (axis, at) in enumerate(places):
+        say(f'Cutting: {i + 1} of {len(places)}')
+        found = [half for piece in found for half in halved(piece, axis, at, joining)]
+    return [s for s in found if len(s.sizes)]
+
+
+def halved(shape, axis, at, joining):
+    p = shape.points[:, axis]
+    if p.max() <= at + 1e-3 or p.min() >= at - 1e-3:
+        return [shape]
+    normal = np.eye(3)[axis]
+    place = (shape.points.min(0) + shape.points.max(0)) / 2
+    place[axis] = at
+    low, high = slice.halves(shape, place, normal)
+    if not len(low.sizes) or not len(high.sizes):
+        return [shape]
+    if joining.kind == 'none':
+        return [low, high]
+    if joining.kind == 'dovetail':
+        return dovetail(low, high, axis, at, joining)
+    pins = fittings(low, high, place, normal, joining)
+    if not pins:
+        joining.flat += 1
+        return [low, high]
+    return slice.halves(shape, place, normal, pins)
+
+
+def fittings(low, high, place, normal, joining):
+    """Pegs and holes for both cut faces, as slice.halves takes them."""
+    found = slice.spots(low, place, normal, 4 if joining.kind == 'pegs_magnets' else 3)
+    out = []
+    wide, deep = MAGNETS[joining.magnet]
+    for i, (spot, free) in enumerate(found):
+        magnet = joining.kind == 'magnets' or (joining.kind == 'pegs_magnets' and i % 2 == 0)
+        if magnet:
+            r, d = wide / 2 + joining.play / 2, deep + 0.2
+            if free >= r + 0.8 and min(solid.room(low, spot, -normal), solid.room(high, spot, normal)) > d + 0.8:
+                out += [(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])]
+                joining.magnets += 2
+            continue
+        # Thin places take a thinner peg: better than none.
+        r = min(joining.pin / 2, free - joining.play - 0.8)
+        if r < 1:
+            continue
+        # The peg stands up where it can, so that the other piece prints with its hole open.
+        up = min(solid.room(high, spot, normal), 3.2 * r + joining.play + 1.2) - 1.2 - joining.play
+        down = min(solid.room(low, spot, -normal), 3.2 * r + joining.play + 1.2) - 1.2 - joining.play
+        hole = r + joining.play / 2
+        if joining.kind == 'dowel':
+            if min(up, down) >= 2:
+                out += [(spot, 0, [(hole, 0), (hole, -down - joining.play)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
+                joining.pins.append((round(r, 2), round(up + down, 1)))
+        elif up >= 1.5:
+            out += [(spot, 0, [(r, 0), (r, up - 0.4 * r), (0.65 * r, up)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
+    return out
+
+
+def dovetail(low, high, axis, at, joining):
+    """A tongue on the lower piece that slides into the other from the side."""
+    # It runs along the cut's longer way; upright cuts slide from above.
+    across = [a for a in range(3) if a != axis]
+    run = 2 if axis != 2 else max(across, key=lambda a: np.ptp(low.points[:, a]))
+    side = next(a for a in across if a != run)
+    face = low.points[np.abs(low.points[:, axis] - at) < 1e-2]
+    if len(face) < 3:
+        joining.flat += 1
+        return [low, high]
+    middle, wide = (face[:, side].min() + face[:, side].max()) / 2, np.ptp(face[:, side])
+    deep = float(np.clip(wide * 0.14, 2, 6))
+    half = float(np.clip(wide * 0.16, 1.6, 9))
+
+    def tongue(more):
+        start, end = low.points[:, run].min() - 1, low.points[:, run].max() + 1
+        box = shapes.box((1, 1, 1))
+        q = box.points.copy()
+        out = np.zeros_like(q)
+        tip = q[:, 2] > 0.5
+        out[:, axis] = np.where(tip, at + deep + more, at - 0.6)
+        out[:, side] = middle + np.sign(q[:, 0]) * np.where(tip, half * 1.45 + more, half * 0.9 + more)
+        out[:, run] = np.where(q[:, 1] > 0, end, start)
+        box.points = out
+        return box if box.volume() > 0 else box.flipped()
+
+    key = solid.pair(high, tongue(0), 'intersect')
+    if not len(key.sizes) or key.volume() < 1:
+        joining.flat += 1
+        return [low, high]
+    # A little longer than the gap, so that the two become one.
+    key.points[np.abs(key.points[:, axis] - at) < 2e-3, axis] = at - 0.3
+    return [solid.pair(low, key, 'union'), solid.combine(high, [tongue(joining.play)], 'difference')]
+
+
+def separate_pins(joining, color):
+    """The loose pins, lying in rows."""
+    out, x, y = [], 0.0, 0.0
+    for i, (r, long) in enumerate(joining.pins):
+        c = min(0.5, r / 3)
+        pin = lathe('Pins', color, [(0, 0), (r - c, 0), (r, c), (r, long - c), (r - c, long), (0, long)], 32)
+        out.append(pin.moved(x, y))
+        x += 2 * r + 3
+        if i % 10 == 9:
+            x, y = 0.0, y + 2 * r + 4
+    return out
+
+
+def words(joining):
+    """What the owner has to have at hand."""
+    out = []
+    if joining.pins:
+        out.append(f'{len(joining.pins)} pins to print join them.')
+    if joining.magnets:
+        w, h = MAGNETS[joining.magnet]
+        out.append(f'You need {joining.magnets} magnets, {w} × {h} mm. Mind their poles when you glue them in.')
+    if joining.flat:
+        out.append('Where a cut was too narrow for a joint its faces are flat: glue them.')
+    return ' '.join(out)
+

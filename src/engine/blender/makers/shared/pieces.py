@@ -1,0 +1,72 @@
+"""A model that comes in several pieces: each its own STL, all of them on plates in one 3MF."""
+
+import os
+
+import numpy as np
+from scene import parts, stl, surface
+
+from . import threemf
+from .answer import entry, file_name
+
+
+def parted(found, name, palette):
+    """Replaces the model by its pieces as parts, standing where they belong."""
+    made = []
+    for i, shape in enumerate(found, 1):
+        used = np.unique(shape.colors)
+        shape.colors = np.searchsorted(used, shape.colors)
+        made.append(parts.make(f'{name[:40]} {i}' if len(found) > 1 else name[:40], shape, [palette[min(int(c), len(palette) - 1)] for c in used], piece=True))
+    return made
+
+
+def files(made, out, ending='pieces', label='All pieces in one file'):
+    """An STL for each part, standing on the plate by itself, and one 3MF with all of them side by side."""
+    found, rows, palette = [], [], []
+    x = y = deep = 0.0
+    for part in made:
+        shape = parts.shape(part, True).printable()
+        low, high = shape.points.min(0), shape.points.max(0)
+        shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+        name = parts.facts(part)['name']
+        path = os.path.join(out, file_name(name, 'stl'))
+        stl.save(path, shape)
+        found.append(entry(path, name))
+        size = high - low
+        if x and x + size[0] > 900:
+            x, y, deep = 0.0, y + deep + 8, 0.0
+        tint = parts.palette(part)[0]
+        palette += [] if tint in palette else [tint]
+        t = shape.triangles()[0]
+        rows.append((name, shape.points + (x + size[0] / 2, y + size[1] / 2, 0), t, np.full(len(t), palette.index(tint))))
+        x, deep = x + size[0] + 8, max(deep, size[1])
+    if len(rows) > 1:
+        path = os.path.join(out, f'all {ending}.3mf')
+        threemf.save(path, (rows, palette), apart=True)
+        found.insert(0, entry(path, label))
+    return found
+
+
+def whole(chosen):
+    """All parts in one surface, with one list of colours."""
+    palette, shapes = [], []
+    for part in chosen:
+        shape, names = parts.shape(part, True), parts.palette(part)
+        for c in names:
+            palette += [] if c in palette else [c]
+        shape.colors = np.array([palette.index(c) for c in names])[np.minimum(shape.colors, len(names) - 1)].astype(np.int32)
+        shapes.append(shape)
+    return surface.merged(shapes), palette
+
+
+def exploded(made, by=0.22):
+    """How far each part moves away from the middle for a picture: a 4 x 4 matrix for each."""
+    low, high = parts.bounds(made)
+    middle, span = (low + high) / 2, (high - low).max()
+    out = []
+    for part in made:
+        a, b = parts.bounds([part])
+        m = np.eye(4)
+        way = (a + b) / 2 - middle
+        m[:3, 3] = way * by * 2.2 * max(1, 0.6 * span / max(np.abs(way).max() * 2, 0.3 * span))
+        out.append(m)
+    return out

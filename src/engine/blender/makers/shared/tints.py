@@ -1,0 +1,36 @@
+"""Colours by distance and by name."""
+
+import numpy as np
+
+NAMES = {
+    'White': '#f5f5f3', 'Light gray': '#c8c8c8', 'Gray': '#8a8a8a', 'Dark gray': '#4a4a4a', 'Black': '#161616', 'Cream': '#f1e6d0',
+    'Beige': '#d8c3a0', 'Brown': '#6f4526', 'Red': '#d02a24', 'Dark red': '#7c1a1a', 'Orange': '#f28a1d', 'Yellow': '#f6cf34',
+    'Gold': '#c99b35', 'Lime': '#9ccc3c', 'Green': '#2f8f46', 'Dark green': '#1f5132', 'Teal': '#1f8683', 'Sky blue': '#7fc1ea',
+    'Blue': '#2459c4', 'Navy': '#1c2a5a', 'Purple': '#7442b0', 'Lilac': '#b79be0', 'Pink': '#f19bb5', 'Magenta': '#cf2d84',
+    'Skin': '#eebd98',
+}  # fmt: skip
+
+
+def rgb(color):
+    return np.array([int(color[i : i + 2], 16) for i in (1, 3, 5)]) / 255
+
+
+def apart(a, b):
+    """0 for the same colour, about 1 for black and white; greens count more than blues, as for the eye."""
+    return float(np.sqrt((((rgb(a) - rgb(b)) ** 2) * (0.3, 0.5, 0.2)).sum()))
+
+
+def named(color):
+    return min(NAMES, key=lambda n: apart(NAMES[n], color))
+
+
+def grouped(weights, near, most):
+    """{colour: the one that stands for it}: the heaviest colours stay, others within `near` join them, and at most
+    `most` are left."""
+    left = sorted(weights, key=lambda c: -weights[c])
+    heads = []
+    for c in left:
+        if all(apart(c, h) > near for h in heads):
+            heads.append(c)
+    heads = heads[: max(1, int(most))]
+    return {c: c if c in heads else min(heads, key=lambda h: apart(h, c)) for c in left}

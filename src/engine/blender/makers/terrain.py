@@ -1,0 +1,138 @@
+"""A relief map of a real place, from the elevation tiles in the job's folder."""
+
+import numpy as np
+from kit.cake import cake
+from kit.outline import circle, contour, ngon, rect
+from kit.text import around, text
+from kit.work import area, box, diff, inter, move, offset, size
+from wire import Refused
+
+from .shared import pictures
+from .shared.answer import asked, model
+from .shared.trace import blurred
+
+SEA, SNOW = '#3f87b8', '#ffffff'
+RIM = 10.5
+"""Width of the strip that carries the name"""
+
+
+def run(params, out, say):
+    p = asked(params)
+    say('Reading the heights')
+    height = heights(p)
+    n = len(height)
+    meters = p.area_km * 1000 / p.size_mm
+    water = still(height)
+    if p.flatten_water:
+        height = np.maximum(height, 0)
+    floor = float(np.percentile(height, 0.2))
+    relief = np.maximum(height - floor, 0) / meters * p.exaggeration
+    if relief.max() > 3 * p.size_mm:
+        raise Refused('That would be higher than it is wide. Use less height exaggeration.')
+    if p.flatten_water:
+        # A little lower than its shore, so that one sees it in a single colour, too.
+        relief = relief + 0.8 * (1 - blurred(water.astype(float), 0.8))
+    say('Building the mountains')
+    plate = {'square': lambda: rect(p.size_mm, p.size_mm, 1.5), 'round': lambda: circle(p.size_mm / 2), 'hexagon': lambda: ngon(6, p.size_mm / 2)}[p.shape]()
+    name = (p.label_text.strip() or short(params.get('place_label') or p.place)) if p.label != 'none' else ''
+    land, strip, words = labelled(p, plate, name)
+    step = p.size_mm / n
+    half = p.size_mm / 2
+
+    def lift(x, y, _):
+        i = np.clip((x + half) / step - 0.5, 0, n - 1.001)
+        j = np.clip((half - y) / step - 0.5, 0, n - 1.001)
+        a, b = i.astype(int), j.astype(int)
+        u, v = i - a, j - b
+        return (relief[b, a] * (1 - u) + relief[b, a + 1] * u) * (1 - v) + (relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u) * v
+
+    base = p.base_mm
+    layers = [(land, 0, base, 'Land', {'lift': lift, 'grid': max(0.4, p.size_mm / 300)})]
+    colors = {'Land': p.color}
+    if p.color_bands:
+        grid = lambda mask: [line for line in contour(blurred(mask.astype(float), 1.6)[::-1] - 0.5, 0, step / 2 - half, step / 2 - half, step) if abs(area([line])) > 3]
+        top = height > height.min() + 0.66 * (height.max() - height.min())
+        for label, mask, tint in (('Water', water, SEA), ('Peaks', top & ~water, SNOW)):
+            region = inter(grid(mask), land) if mask.any() else []
+            if region:
+                layers.append((region, min(0.6, base / 3), base, label))
+                colors[label] = tint
+    if strip:
+        layers.append((strip, 0, base, 'Land', {'top': 0.5}))
+        if words:
+            if p.label == 'raised':
+                layers.append((words, base, base + 1.2, 'Land' if not p.color_bands else 'Name', {'top': 0.2}))
+                colors['Name'] = '#2b2b30'
+            else:
+                layers.append((words, base - min(0.8, base / 2), 99, None))
+    bodies = cake(layers, colors)
+    tall = relief.max() + base
+    title = f'{short(params.get("place_label") or "Terrain")} relief map'
+    tip = f'{p.area_km:g} km across, mountains {p.exaggeration:g} times as high as they are.'
+    if tall < base + 2:
+        tip += ' This place is quite flat: more height exaggeration shows its hills better.'
+    return model(out, bodies, title[:120], tip, say, look='scenes', shot={'view': (18, 40)})
+
+
+def short(label):
+    """The place itself, without its county and country; coordinates stay whole."""
+    first = label.split(',')[0].strip()
+    return label if first.replace('.', '').replace('-', '').isdigit() else first
+
+
+def labelled(p, plate, name):
+    """The land, the strip before it, and the letters on that."""
+    if not name:
+        return plate, [], []
+    rim = min(RIM, p.size_mm * 0.11)
+    if p.shape == 'round':
+        land = offset(plate, -rim)
+        strip = diff(plate, land)
+        words = around(name, p.size_mm / 2 - rim * 0.5 - rim * 0.24, rim * 0.48, p.font, bottom=True)
+        if size(words)[0] > p.size_mm * 0.86:
+            words = around(name[:40], p.size_mm / 2 - rim * 0.5 - rim * 0.15, rim * 0.32, p.font, bottom=True)
+        return land, strip, inter(words, strip)
+    x0, y0, x1, _ = box(plate)
+    band = move(rect(x1 - x0 + 2, rim), 0, y0 + rim / 2)
+    strip, land = inter(plate, band), diff(plate, band)
+    # A hexagon's strip is shorter at its foot.
+    room = min(size(strip)[0], p.size_mm * (0.5 if p.shape == 'hexagon' else 1)) - 6
+    words = text(name.upper() if p.font in ('bebas', 'montserrat') else name, rim * 0.5, p.font, fit=(room, rim * 0.62), spacing=0.3)
+    return land, strip, move(words, 0, y0 + rim / 2)
+
+
+def heights(p):
+    """The land as a square grid of metres, north at the top, from the tiles that cover it."""
+    size_ = 256
+    columns, rows = sorted({t['x'] for t in p.tiles}), sorted({t['y'] for t in p.tiles})
+    whole = np.zeros((len(rows) * size_, len(columns) * size_))
+    for t in p.tiles:
+        rgb = np.round(pictures.read(t['path'])[..., :3] * 255)
+        y, x = rows.index(t['y']) * size_, columns.index(t['x']) * size_
+        whole[y : y + size_, x : x + size_] = rgb @ (256.0, 1.0, 1 / 256) - 32768
+    n = 2**p.zoom
+    count = int(np.clip(p.size_mm / 0.4, 200, 420))
+    lon = np.linspace(p.bbox['west'], p.bbox['east'], count)
+    lat = np.radians(np.linspace(p.bbox['north'], p.bbox['south'], count))
+    x = ((lon + 180) / 360 * n - columns[0]) * size_ - 0.5
+    y = ((1 - np.log(np.tan(lat) + 1 / np.cos(lat)) / np.pi) / 2 * n - rows[0]) * size_ - 0.5
+    x, y = np.clip(x, 0, whole.shape[1] - 1.001), np.clip(y, 0, whole.shape[0] - 1.001)
+    a, b = x.astype(int), y.astype(int)
+    u, v = (x - a)[None], (y - b)[:, None]
+    top = whole[b][:, a] * (1 - u) + whole[b][:, a + 1] * u
+    out = top * (1 - v) + (whole[b + 1][:, a] * (1 - u) + whole[b + 1][:, a + 1] * u) * v
+    # Small areas have few measured points: steps between them would show.
+    return blurred(out, max(0.6, count / max(x[-1] - x[0], 1) * 0.45))
+
+
+def still(height):
+    """Where the ground is exactly level over some distance, or below the sea."""
+    flat = np.ones(height.shape, bool)
+    for axis in (0, 1):
+        for step in (1, 3):
+            gap = np.abs(height - np.roll(height, step, axis))
+            flat &= gap < 0.12 * step
+    mask = blurred(flat.astype(float), 2.5) > 0.55
+    return mask | (height < 0.3)
+
+
