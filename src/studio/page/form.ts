@@ -124,21 +124,18 @@ function settings({ needKey }: StudioView, around: Around): void {
 function preview(view: StudioView, around: FormAround): Drawn {
   const { d, result, pic, model } = view;
   const picked = usableModels(d).find(({ uid }) => uid === model);
-  const own = result?.thumb ?? pic?.url ?? (d.needs === 'model' ? thumbOf(picked?.thumb) : undefined);
-  const shown = own ?? around.example(d.id);
+  const real = result?.thumb ?? pic?.url ?? (d.needs === 'model' ? thumbOf(picked?.thumb) : undefined);
+  const shown = real ?? around.example(d.id);
   const compared = globalThis.PLM_PHOTO?.preview(view);
   return el(
     'div.stage#stuPrev',
-    { class: own ? 'fit' : '' },
+    { class: real ? 'fit' : '' },
     compared ||
       (shown
         ? [
-            el('img', {
-              key: shown.length,
-              src: shown,
-              alt: own ? 'Preview' : 'An example of what it makes',
-            }),
-            result?.thumb ? el('span.corner.ready', 'Ready') : !own && el('span.corner', 'Example'),
+            real && el('img.behind', { src: real, alt: '' }),
+            el('img', { src: shown, alt: real ? 'Preview' : 'An example of what it makes' }),
+            result?.thumb ? el('span.corner.ready', 'Ready') : !real && el('span.corner', 'Example'),
           ]
         : el(
             'div.stu-blank',
