@@ -1,0 +1,98 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import type { Maker } from '../../src/studio/core/channels.js';
+import { floorplan } from '../../src/studio/core/plan/floorplan.js';
+import { remodel } from '../../src/studio/core/plan/remodel.js';
+import { makeQr } from '../../src/studio/core/qr.js';
+import { sanitize, type Values } from '../../src/studio/core/values.js';
+import { engineDoes, type Job, type Things } from './engine.js';
+
+const INPUTS = join(import.meta.dirname, 'inputs');
+const PHOTO = join(import.meta.dirname, '../../src/engine/blender/kit/sample_photo.jpg');
+
+/** What every maker gets from the application besides its form. */
+export interface Samples {
+  things: Things;
+  /** A badge with fine lines: as drawing, see-through PNG and poor JPG. */
+  logo: { svg: string; png: string; jpg: string };
+  plans: { remodel: string; floorplan: string };
+}
+
+export async function makeSamples(folder: string): Promise<Samples> {
+  let things: Things | undefined;
+  await engineDoes([{ do: 'things', out: join(folder, 'things') }], (done) => (things = done.things));
+  if (!things) throw new Error('The 3D engine made no models to work on.');
+  const svg = join(INPUTS, 'logo.svg');
+  // The drawing's old-fashioned head is for our own reader.
+  const plain = (await readFile(svg, 'utf8'))
+    .replace(/<!DOCTYPE[\s\S]*?\]>/, '')
+    .replace(/ xmlns:x="[^"]*"/, '');
+  const [png, jpg] = [join(folder, 'logo.png'), join(folder, 'logo.jpg')];
+  await sharp(Buffer.from(plain)).resize(700).png().toFile(png);
+  await sharp(Buffer.from(plain))
+    .resize(420)
+    .flatten({ background: '#fbf7ee' })
+    .jpeg({ quality: 38 })
+    .toFile(jpg);
+  const answer = (name: string) => readFile(join(INPUTS, name), 'utf8');
+  return {
+    things,
+    logo: { svg, png, jpg },
+    plans: { remodel: await answer('remodel.json'), floorplan: await answer('floorplan.json') },
+  };
+}
+
+/** Texts without which a form's default makes nothing. */
+const WORDS: Record<string, Values> = {
+  qr_plaque: { url: 'mybakery.com/menu', ssid: 'Bakery', password: 'croissant', qr_text: 'Fresh at seven.' },
+  add_text: { text: 'Ava' },
+  stencil: { text: 'HOME' },
+  terrain: { place: 'Silver Peak' },
+  remodel: { wishes: 'white shaker cabinets, an island' },
+};
+
+const LOGOS = ['logo_maker', 'logo_reveal', 'cut_files', 'stencil', 'product_mockup', 'packaging'];
+const ON_HELMET = ['helmet_fit'];
+
+/** The values as the engine gets them, and what the steps before it were told. */
+export function jobOf(maker: Maker, given: Values, samples: Samples, out: string): Job & { told: string } {
+  const { things, logo, plans } = samples;
+  const values = sanitize(maker, { ...WORDS[maker.id], ...given });
+  const params: Record<string, unknown> = { ...values };
+  let told = '';
+  if (maker.needs === 'image') params.image = given.image ?? (LOGOS.includes(maker.id) ? logo.png : PHOTO);
+  if (maker.pre === 'qr') params.qr = makeQr(values);
+  if (maker.pre === 'meshy') params.mesh = things.mascot.glb;
+  if (maker.pre === 'terrain') {
+    Object.assign(params, things.land);
+    told = String(values.place);
+  }
+  if (maker.pre === 'ai_remodel') {
+    params.plan = remodel.parse(plans.remodel);
+    told = remodel.user(values);
+  }
+  if (maker.pre === 'ai_floorplan') {
+    params.plan = floorplan.parse(plans.floorplan);
+    told = floorplan.user(values);
+  }
+  if (maker.needs === 'models')
+    params.models = [
+      { stl: things.badge.stl, name: 'Badge', count: 20 },
+      { stl: things.tower.stl, name: 'Tower', count: 3 },
+    ];
+  const thing = ON_HELMET.includes(maker.id) ? things.helmet : things.tower;
+  if (maker.needs === 'model') params.model_name = thing === things.helmet ? 'Space helmet' : 'Castle tower';
+  return {
+    recipe: maker.id,
+    params,
+    out,
+    told,
+    ...(maker.needs === 'model' ? { open: thing.blend } : {}),
+  };
+}
+
+export async function shrunk(picture: string, out: string): Promise<void> {
+  const card = sharp(picture).resize(800, 500, { fit: 'cover' }).flatten({ background: '#ffffff' });
+  await writeFile(out, await card.jpeg({ quality: 84, mozjpeg: true }).toBuffer());
+}

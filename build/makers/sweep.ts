@@ -1,0 +1,109 @@
+import { join } from 'node:path';
+import type { FieldValue, Maker, MakerField } from '../../src/studio/core/channels.js';
+import { sanitize, valueOf, type Values } from '../../src/studio/core/values.js';
+import type { Done, Job } from './engine.js';
+import { jobOf, type Samples } from './samples.js';
+
+/** Fields that are always shown but work only together with others. */
+const TOGETHER: Record<string, Record<string, Values>> = {
+  lithophane: { base_color: { shape: 'nightlight' } },
+  vase_lamp: { wall: { hollow: true } },
+  organizer: { desk_t: { clip_mount: 'desk' } },
+  charm_bobble: { font: { name: 'Biscuit' }, name_color: { name: 'Biscuit' } },
+  mascot: { font: { name: 'Foxy' }, name_color: { name: 'Foxy' } },
+  ring_maker: {
+    font: { engrave: 'Ava' },
+    engrave_where: { engrave: 'Ava' },
+    wrist_cm: { wrist: 'custom' },
+  },
+  text_title: { color: { style: 'glossy' } },
+  fix_model: {
+    bed: { fit_bed: true },
+    bed_w: { fit_bed: true },
+    bed_d: { fit_bed: true },
+    bed_h: { fit_bed: true },
+    shell: { hollow: true },
+    holes: { hollow: true },
+    hole_d: { hollow: true },
+  },
+  name_sign: { base_color: { border: true } },
+};
+/** Text that makes sense where any other text would be refused or change nothing. */
+const TEXTS: Record<string, string> = {
+  cuts: '30, 70',
+  head_length: '21',
+  head_width: '17',
+  head_height: '26',
+  signet_text: 'AB',
+};
+
+export interface Try {
+  /** What is tried: "width = 250". */
+  what: string;
+  job: Job;
+  /** Its print has to differ from that of this try. */
+  unlike?: string;
+  told: string;
+}
+
+/** The maker with its defaults, each choice of each list, and every other field at its ends. */
+export function tries(maker: Maker, samples: Samples, folder: string): Try[] {
+  const made = new Map<string, Try>();
+  const add = (what: string, values: Values, unlike?: string) => {
+    const clean = sanitize(maker, values);
+    const key = JSON.stringify(clean);
+    if (made.has(key)) return key;
+    const { told, ...job } = jobOf(maker, values, samples, join(folder, `${maker.id}-${made.size}`));
+    made.set(key, { what, job: { ...job, id: key }, told, unlike });
+    return key;
+  };
+  add('defaults', {});
+  for (const field of maker.fields) {
+    const base = { ...shownBy(maker, field), ...TOGETHER[maker.id]?.[field.key] };
+    const others = changes(field, sanitize(maker, base)[field.key]);
+    const first = add(`${Object.keys(base).join(', ') || 'defaults'} set`, base);
+    for (const value of others)
+      add(`${field.key} = ${String(value)}`, { ...base, [field.key]: value }, first);
+  }
+  return [...made.values()];
+}
+
+/** The values of other fields with which the form shows this one. */
+function shownBy(maker: Maker, field: MakerField): Values {
+  const out: Values = {};
+  for (const [key, allowed] of Object.entries(field.show ?? {})) {
+    const list = [allowed].flat();
+    const other = maker.fields.find((one) => one.key === key)!;
+    if (!list.includes(other.default ?? '')) out[key] = list[0];
+    Object.assign(out, shownBy(maker, other));
+  }
+  return out;
+}
+
+function changes(field: MakerField, now: FieldValue): FieldValue[] {
+  const { type, min = 0, max = 100, key } = field;
+  if (type === 'select') return (field.options ?? []).map(valueOf).filter((value) => value !== now);
+  if (type === 'number') return [min, max].filter((value) => value !== now);
+  if (type === 'check') return [!now];
+  if (type === 'color') return [now === '#12ab9f' ? '#b0123c' : '#12ab9f'];
+  if (type === 'font') return [now === 'bebas' ? 'lobster' : 'bebas'];
+  return [TEXTS[key] ?? 'Zoë & <b>'];
+}
+
+/** One line for each fault. */
+export function verdict(all: readonly Try[], done: ReadonlyMap<string, Done>): string[] {
+  const prints = (id: string) => {
+    const one = all.find((t) => t.job.id === id);
+    return `${done.get(id)?.print ?? id}${one?.told ?? ''}`;
+  };
+  return all.flatMap(({ what, job, unlike }) => {
+    const answer = done.get(job.id!);
+    if (!answer) return [`${what}: no answer`];
+    const { reply, faults = [] } = answer;
+    // A sentence for the owner is an answer too: not everything can be made at every size.
+    if (!reply.ok)
+      return reply.detail || what === 'defaults' ? [`${what}: ${reply.detail ?? reply.error}`] : [];
+    const same = unlike !== undefined && prints(unlike) === prints(job.id!);
+    return [...faults, ...(same ? ['changes nothing'] : [])].map((fault) => `${what}: ${fault}`);
+  });
+}
