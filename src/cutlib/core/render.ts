@@ -85,7 +85,7 @@ function leastHeight(use: Use, font: string): number {
 }
 
 function smallWords(words: readonly FittedWords[], use: Use, k: number): string[] | undefined {
-  const small = words.filter(({ h, font }) => h * k < leastHeight(use, font)).map(({ h }) => h * k);
+  const small = words.filter(({ h, font }) => h * k < leastHeight(use, font) - 0.05).map(({ h }) => h * k);
   if (small.length === 0) return undefined;
   const least = Math.min(...small);
   const inches = (least / MM_PER_INCH).toFixed(2);
@@ -95,7 +95,7 @@ function smallWords(words: readonly FittedWords[], use: Use, k: number): string[
 }
 
 /** What a blade can still follow, in mm. */
-const THINNEST_LINE = 0.3;
+const THINNEST_LINE = 0.35;
 
 function thinLines(words: readonly FittedWords[], use: Use, k: number): string[] | undefined {
   const thin = words.some(({ line }) => line * k < THINNEST_LINE);

@@ -18,12 +18,19 @@ const SWAP: Record<string, string> = {
 };
 /** Letters that touch in a point when they are set as the font says tear there. In em. */
 const APART: Record<string, number> = { 'luckiest-guy': 0.04, 'permanent-marker': 0.055 };
-/** How thin the lines of scripts get, in em. */
-const HAIRLINES: Record<string, number> = { 'great-vibes': 0.013, lobster: 0.024 };
+/** How thin the lines of each font get, in em. */
+const HAIRLINES: Record<string, number> = {
+  'great-vibes': 0.013,
+  lobster: 0.024,
+  pacifico: 0.046,
+  'roboto-slab': 0.054,
+  bebas: 0.069,
+  montserrat: 0.074,
+};
 /** What a blade cuts and vinyl holds, in mm. */
 const THINNEST = 0.42;
 /** More than this, in em, would fill a letter's own holes. */
-const MOST_GROWTH = 0.04;
+const MOST_GROWTH = 0.05;
 
 /** Size, in mm per em, at which words are first laid out to see how large they can be. */
 const REFERENCE = 100;
@@ -215,12 +222,12 @@ export function fitText(
 
 /** By how much the lines of letters grow so that they hold when they are cut. `size` is their mm per em. */
 function growth(id: string, size: number): number {
-  return Math.max(0, Math.min(THINNEST - (HAIRLINES[id] ?? 1) * size, MOST_GROWTH * size));
+  return Math.max(0, Math.min(THINNEST - (HAIRLINES[id] ?? 0.065) * size, MOST_GROWTH * size));
 }
 
 /** How thin the lines of fitted words are, in mm. */
 export function thinnest(id: string, size: number): number {
-  return (HAIRLINES[id] ?? 1) * size + growth(id, size);
+  return (HAIRLINES[id] ?? 0.065) * size + growth(id, size);
 }
 
 /** The block's size at the reference size, from coarse outlines that nothing has to weld. */

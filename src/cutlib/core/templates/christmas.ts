@@ -12,14 +12,18 @@ const SNOW = choice('flake', 'Snowflake', [
 ]);
 
 export function christmas(kit: TemplateKit): TemplateRecord[] {
-  const { G, A, C, fit, within, arcFit, hangRing, L } = kit;
+  const { G, A, C, fit, within, clear, arcFit, hangRing, solid, L } = kit;
   const { circle, union, diff, offset } = G;
 
   /** A thin line just inside a circle. */
   const ringLine = (r: number, w: number): Shape => A.outline(circle(0, 0, r), w);
-  /** Where it runs into itself, as around a hole near the edge, the gap is filled. */
-  const frameLine = (s: Shape, inside: number, w: number): Shape =>
-    offset(offset(A.outline(offset(s, -inside), w), 0.5), -0.5);
+  const frameLine = (s: Shape, inside: number, w: number): Shape => A.outline(offset(s, -inside), w);
+  /** It stops at both sides of the punched hole. */
+  const tagFrame = (tag: Shape, inside: number): Shape => {
+    const whole = solid(tag);
+    const line = diff(frameLine(whole, inside, 0.8), offset(diff(whole, tag), 1.6));
+    return G.pieces(line).toSorted((a, b) => G.area(b) - G.area(a))[0]!;
+  };
 
   return [
     template({
@@ -167,11 +171,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
           L(
             'Name and snowflake',
             C.white,
-            union(
-              frameLine(tag, 2.4, 0.8),
-              fit(name, font, -23, -11, 36, 22),
-              A.snowflake(26, 0, 11, +flake),
-            ),
+            union(tagFrame(tag, 2.4), fit(name, font, -23, -11, 36, 22), A.snowflake(26, 0, 11, +flake)),
           ),
         ];
       },
@@ -228,9 +228,9 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
         const words = fit(name, font, 0, 0, 100, 34);
         const b = G.bbox(words);
         const stars = [
-          A.star5(b.x - 6, b.y + 3, 4.5),
-          A.star5(b.x1 + 6, b.y1 - 3, 4.5),
-          A.star5(b.x1 + 1, b.y - 2, 2.6),
+          clear(A.star5(b.x - 6, b.y + 3, 4.5), words, [-1, 0]),
+          clear(A.star5(b.x1 + 6, b.y1 - 3, 4.5), words, [1, 0]),
+          clear(A.star5(b.x1 + 1, b.y - 2, 2.6), words, [0, -1]),
         ];
         return [L('Decal', C.white, union(words, ...stars))];
       },
@@ -306,7 +306,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
               diff(offset(cane, 0.8), cane),
               stripes,
               fit(name, font, -5, -11, 42, 22),
-              frameLine(tag, 2.2, 0.8),
+              tagFrame(tag, 2.2),
             ),
           ),
         ];

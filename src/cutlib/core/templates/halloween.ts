@@ -4,7 +4,7 @@ import { letters, template, text, type TemplateRecord } from '../template.js';
 
 const NAME = (def: string, max = 12) => text('name', 'Name', def, max);
 
-export function halloween({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
+export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRecord[] {
   const { circle, union, diff, offset } = G;
 
   /** A spider on a thread, to hang in a corner web of radius 90. */
@@ -263,10 +263,13 @@ export function halloween({ G, A, C, fit, L }: TemplateKit): TemplateRecord[] {
       fields: [NAME('Grandpa Joe', 16), letters('great-vibes')],
       build: ({ name, font }) => {
         const { nut, cap } = A.acorn(38, -14, 20);
+        const card = G.rect(-50, -28, 100, 56, 4);
+        const leaf = A.maple(-38, -15, 18);
+        const free = diff(card, offset(union(leaf, nut, cap), 1.2));
         return [
-          L('Card', C.cream, G.rect(-50, -28, 100, 56, 4)),
-          L('Name and acorn cap', C.brown, union(fit(name, font, -42, -6, 84, 28), cap)),
-          L('Leaf and acorn', C.orange, union(A.maple(-38, -15, 18), nut)),
+          L('Card', C.cream, card),
+          L('Name and acorn cap', C.brown, union(within(free, name, font, -42, -6, 84, 28), cap)),
+          L('Leaf and acorn', C.orange, union(leaf, nut)),
         ];
       },
     }),

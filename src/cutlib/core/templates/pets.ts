@@ -7,6 +7,8 @@ const PET = (def: string, max = 12) => text('name', "Pet's name", def, max);
 export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateRecord[] {
   const { circle, heart, union, diff } = G;
 
+  /** Without the slivers that would tear. */
+  const sturdy = (s: Shape): Shape => G.offset(G.offset(s, -0.4), 0.4);
   /** A paw print at each side, turned outwards. */
   const paws = (x: number, y: number, w: number): Shape => union(A.paw(-x, y, w, -20), A.paw(x, y, w, 20));
 
@@ -141,10 +143,10 @@ export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateR
       ],
       build: ({ line1, line2, font }) => {
         const whole = heart(-48, -2, 46);
-        const paw = G.offset(G.offset(A.paw(-48, -2, 24), 0.5), -0.5);
+        const paw = A.paw(-48, -2, 24);
         const first = fit(line1, 'bebas', -18, -28, 84, 30, { upper: true });
         return [
-          L('Heart', C.pink, union(diff(whole, G.offset(paw, 1.2)), G.inter(paw, whole))),
+          L('Heart', C.pink, union(sturdy(diff(whole, G.offset(paw, 1.2))), sturdy(G.inter(paw, whole)))),
           L('Words', C.charcoal, union(first, clear(fit(line2, font, -16, 2, 80, 30), first, [0, 1]))),
         ];
       },
