@@ -14,6 +14,7 @@ const PLACES: Record<string, object> = {
   },
 };
 const SIDE = 256;
+const WAVES = [9, 17, 35, 71, 139, 283, 569, 1139];
 
 /** The place search and the elevation tiles. */
 export const maps: Service = {
@@ -39,7 +40,10 @@ async function heights(zoom: number, column: number, row: number): Promise<Reply
   for (let y = 0; y < SIDE; y++)
     for (let x = 0; x < SIDE; x++) {
       const [u, v] = [(column * SIDE + x) * scale, (row * SIDE + y) * scale];
-      const hills = Math.sin(u * 9) * Math.cos(v * 7) + Math.sin(u * 31 + v * 17) / 4;
+      const hills = WAVES.reduce(
+        (sum, f, k) => sum + Math.sin(u * f + k) * Math.cos(v * f - k) * 0.55 ** k,
+        0,
+      );
       const metres = Math.max(0, 900 + hills * 1100) + 32768;
       const at = (y * SIDE + x) * 3;
       pixels[at] = metres >> 8;

@@ -133,7 +133,9 @@ function preview(view: StudioView, around: FormAround): Drawn {
     compared ||
       (shown
         ? [
-            real && el('img.behind', { src: real, alt: '' }),
+            result?.kind === 'model' &&
+              result.thumb &&
+              el('i', { style: { borderImageSource: `url(${result.thumb})` } }),
             el('img', { src: shown, alt: real ? 'Preview' : 'An example of what it makes' }),
             result?.thumb ? el('span.corner.ready', 'Ready') : !real && el('span.corner', 'Example'),
           ]
