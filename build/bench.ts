@@ -8,6 +8,7 @@ import { roomWork, type Share } from './bench/room.js';
 import { office } from './bench/saving.js';
 import { starts } from './bench/start.js';
 import { tracing } from './bench/tracing.js';
+import { workshop } from './bench/workshop.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
 
@@ -40,6 +41,7 @@ const PARTS: Record<string, () => Promise<void>> = {
   async models() {
     for (const { what, than, ...pair } of await largeModels(temp)) row(what, pair, than);
   },
+  workshop: () => workshop(temp),
   async tracing() {
     for (const line of await tracing()) console.log(line);
   },

@@ -353,7 +353,7 @@ function viewPart(): Drawn {
         'figure.check',
         { key: 'check' },
         el('img', { src: `data:image/png;base64,${build.check}`, alt: '' }),
-        el('figcaption', "Agent's check"),
+        el('figcaption', build.checkLabel ?? "Agent's check"),
       ),
     editing && IN_VIEW.map((part) => part()),
     el(

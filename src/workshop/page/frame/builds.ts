@@ -30,6 +30,8 @@ export interface Build extends Job {
   glb: Uint8Array | null;
   /** The agent's latest look at its own work: a PNG in base64. */
   check: string;
+  /** What that picture is when it's no look: the owner's own, or Meshy's. */
+  checkLabel?: string;
   stopping: boolean;
   end: { ok: boolean; words: string; done?: BuildDone } | null;
 }
@@ -84,7 +86,7 @@ export function progress(event: JobEvent): void {
       Object.assign(build, { glb: event.glb, faces: event.faces, size: event.size ?? build.size });
       break;
     case 'preview':
-      build.check = event.png;
+      Object.assign(build, { check: event.png, checkLabel: event.label });
       break;
     case 'done':
       build.cost = event.cost;

@@ -65,8 +65,10 @@ export class Ground extends Group {
 
   private labels: Mesh[] = [];
 
-  constructor() {
+  constructor(light: boolean) {
     super();
+    // Without shadows it would only cost time.
+    this.sun.visible = !light;
     // It is always in front of the camera, wherever that is.
     this.blur.frustumCulled = false;
     this.plate = new Mesh(

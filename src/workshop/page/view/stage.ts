@@ -53,7 +53,7 @@ export class Stage {
   readonly cuts: Plane[] = [];
   readonly soft: boolean;
   private readonly renderer: WebGLRenderer;
-  private readonly ground = new Ground();
+  private readonly ground: Ground;
   private readonly light: Light;
   private readonly materials: Materials;
   private readonly outline: Outline;
@@ -68,7 +68,8 @@ export class Stage {
   private width = 0;
   private height = 0;
   private last = 0;
-  private turned = 0;
+  private turned = false;
+  private resting = 0;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
@@ -81,6 +82,7 @@ export class Stage {
       antialias: !this.soft,
       powerPreference: 'high-performance',
     });
+    this.ground = new Ground(this.soft);
     const { renderer, scene } = this;
     renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
     renderer.localClippingEnabled = true;
@@ -270,15 +272,16 @@ export class Stage {
   turning(): void {
     const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
     if (heavy > HEAVY[this.soft ? 'none' : 'card']) {
+      clearTimeout(this.resting);
+      this.turned = true;
       for (const body of this.bodies.values()) body.hurry(true);
-      clearTimeout(this.turned);
-      this.turned = window.setTimeout(() => this.rested(), STILL_MS);
     }
     this.draw();
   }
 
   private rested(): void {
-    this.turned = 0;
+    clearTimeout(this.resting);
+    this.turned = false;
     for (const body of this.bodies.values()) body.hurry(false);
     this.draw();
   }
@@ -320,6 +323,9 @@ export class Stage {
     for (const after of this.afters) after();
     // Who watches from outside can tell when the view has come to rest.
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
+    // Counted from the picture on: a slow computer would never get to the next one otherwise.
+    clearTimeout(this.resting);
+    if (this.turned) this.resting = window.setTimeout(() => this.rested(), STILL_MS);
     if (this.spinning || rig.moving) this.draw();
   }
 
