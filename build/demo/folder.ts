@@ -19,6 +19,7 @@ export async function demoFolder(dir: string, fresh: boolean): Promise<Record<st
     ).edit((secrets) => {
       secrets.anthropic = 'demo';
       secrets.perplexity = 'demo';
+      secrets.meshy = 'demo';
     });
     writeFileSync(join(dir, 'research.json'), JSON.stringify({ on: true }));
     writeFileSync(join(dir, 'state.json'), JSON.stringify(await demoOffice(documents)));

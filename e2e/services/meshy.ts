@@ -1,12 +1,13 @@
+import sharp from 'sharp';
+import { drawn, glb, vase } from '../../build/demo/vase.js';
 import { hasKey } from './chat.js';
-import { drawing } from './drawing.js';
-import { sculpture } from './sculpture.js';
 import type { Reply, Service } from './server.js';
 
 const refuse = (status: number, message: string): Reply => ({ status, body: { message } });
 const POLLS = 4;
+const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="512">${drawn(vase())}</svg>`;
 
-/** Meshy's image-to-3D: an order, its state until it's done, and the files. */
+/** Meshy's image-to-3D: an order, its state until it's done, and the files. Every picture becomes the demo's vase. */
 export const meshy: Service = {
   name: 'meshy',
   env: (url) => ({ PLM_MESHY: url, PLM_MESHY_FILES: new URL(url).origin, PLM_MESHY_POLL: '700' }),
@@ -21,8 +22,8 @@ export const meshy: Service = {
   async answer(asked) {
     const { path, method, headers, body } = asked;
     const here = `http://${headers.host}/meshy`;
-    if (path === '/files/model.glb') return { body: sculpture() };
-    if (path === '/files/preview.png') return { body: await drawing('A bird', 512, 512) };
+    if (path === '/files/model.glb') return { body: glb(vase()) };
+    if (path === '/files/preview.png') return { body: await sharp(Buffer.from(PICTURE)).png().toBuffer() };
     if (!hasKey(asked)) return refuse(401, 'Invalid API key');
     if (path === '/openapi/v1/balance') return { body: { balance: 870 } };
     if (path === '/openapi/v1/image-to-3d' && method === 'POST') {

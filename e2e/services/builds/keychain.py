@@ -1,6 +1,6 @@
 # Plan: I'll make a soft plate that follows the name, the name in raised letters, a paw beside it and a hole for the ring.
 # Step: Plate in the shape of the name
-import math
+import numpy as np
 letters = text('{name}', 14, 'pacifico')
 # Step: Plate in the shape of the name
 letters = text('{name}', 14, 'pacifico')

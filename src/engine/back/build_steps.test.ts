@@ -51,6 +51,28 @@ print(f'{wide} mm, {len(box.data.vertices)} corners')
   expect(made.open).toBe(0);
 });
 
+test('figures and Library designs are ready to use; a needless import is no reason to refuse a step', async () => {
+  await send('reset');
+  const code = `
+import bpy, math
+from mathutils import Vector
+put('Dog', figure('dog', 50))
+print(designs('name keychain'))
+put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
+  const { printed: said, scene } = await send('exec', { code });
+  expect(said).toMatch(/^name_keychain: .*charm heart\|/);
+  expect(scene).toMatchObject({
+    objects: [{ name: 'Dog', size_mm: [expect.any(Number), expect.any(Number), 50] }, { name: 'Tag' }],
+  });
+  expect((await printed()).open).toBe(0);
+  for (const [wrong, why] of [
+    ["figure('yeti')", /There are: dog, cat/],
+    ["design('no_such')", /no design called no_such/],
+    ["design('litho_cylinder_lamp', photo='/etc/passwd')", /no setting called photo/],
+  ] as const)
+    expect(await refused('exec', { code: wrong })).toMatch(why);
+});
+
 test('a failing step names its line and leaves what was built', async () => {
   await send('reset');
   const code = "put('A', block('A', '#ff0000', 10, 10, 10))\n\nwidth = 1 / 0";

@@ -72,7 +72,7 @@ put('Tag', cake([(plate, 0, 3, 'plate', {'top': 0.8, 'foot': 0.4}), (text('Ann',
 - Soft shapes melt together: skin(name, color, above(blend(4, egg((0, 0, 12), (13, 11, 14)), chain([(0, 0, 24), (0, -4, 40)], [8, 3]))), low_corner, high_corner, 0.8).
 - Placing: stand(bodies) turns what was drawn lying to face the front; on_plate(bodies) centers it at z = 0; stick(bodies, radius, z) and wrapped(layers, colors, radius, z) bend flat things around a round wall; around(bodies, count, radius); each body has .moved(x, y, z) .turned('z', 45) .scaled(2) .mirrored().
 - Solids: minus(a, b...) plus(a, b...) common(a, b).
-- Things that fit: screw_jar(name, color, inside_r, high) with screw_lid(name, color, inside_r); press_lid(outline) gives the cake layers of a lid for a box with 2 mm walls; hinge(long, high); magnet_hole('6x2', z); flexi for jointed animals.
+- Things that fit: screw_jar(name, color, inside_r, high) with screw_lid(name, color, inside_r); press_lid(outline) gives the cake layers of a lid for a box with 2 mm walls; hinge(long, high) gives the bodies of its left and of its right half; magnet_hole('6x2', z) gives the first three members of a layer. Jointed animals that move: layers, cuts = flexi(outline, joints([(-20, 0), (20, 0)], 4), high, 'Body'), then cake([*layers, *cuts], colors).
 - figure(kind, high) gives a finished, friendly one: dog cat bear bunny fox horse elephant dragon bird penguin child toddler woman man hero heroine grandma grandpa.
 - The Library has tested designs: print(designs('keychain')) lists those for a word with their settings, design('name_keychain', name='Luna', charm='paw') builds one. Start from one that fits and add what the owner asked for.`;
 

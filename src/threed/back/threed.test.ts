@@ -5,6 +5,7 @@ import { Bridge } from '../../engine/back/bridge.js';
 import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
+import { systemPrompt } from './instructions.js';
 import { countStudio } from './running.js';
 
 tinyPictures();
@@ -100,15 +101,16 @@ test('Stop keeps what is there: the running step ends, nothing more is paid for'
 });
 
 test('Stop while the engine starts, or while the AI thinks, ends the build at once', async () => {
-  const { run, stop, end, until, services } = await workshop();
+  const { run, stop, reset, end, until, services } = await workshop();
   await run({ jobId: 'early' });
   stop('early');
   expect(await end('early')).toMatchObject({ type: 'error', stopped: true, cost: 0, files: null });
   services.next('anthropic', { silent: true });
   await run({ jobId: 'thinking' });
   await until((event): event is JobEvent => event.type === 'status' && event.text === 'Planning');
-  await expect.poll(() => services.requests.length).toBe(1);
-  stop('thinking');
+  await expect.poll(() => services.requests.length, { timeout: 20_000 }).toBe(1);
+  // As when the page is loaded anew.
+  reset();
   expect(await end('thinking')).toMatchObject({ stopped: true, error: 'Stopped before anything was built.' });
 });
 
@@ -144,7 +146,7 @@ test('an AI that only talks is asked twice to go on, then the build ends', async
 });
 
 test('a step that kills the engine, or a key that is refused, leaves the project file', async () => {
-  const { run, until, end, build, services } = await workshop();
+  const { run, until, end, build, quit, services } = await workshop();
   const engines: Bridge[] = [];
   const start = Bridge.prototype.start;
   vi.spyOn(Bridge.prototype, 'start').mockImplementation(function (this: Bridge, ...rest) {
@@ -157,6 +159,14 @@ test('a step that kills the engine, or a key that is refused, leaves the project
   const failed = await end('dies');
   expect(failed).toMatchObject({ type: 'error', error: 'The 3D engine closed unexpectedly.' });
   expect(existsSync(failed.files!.blend!)).toBe(true);
+
+  services.requests.length = 0;
+  services.next('anthropic', { silent: true });
+  await run({ jobId: 'quits' });
+  await expect.poll(() => services.requests.length, { timeout: 20_000 }).toBe(1);
+  quit();
+  expect(engines[1]!.dead).toBe(true);
+  await end('quits');
 
   services.next('anthropic', 'wrong key');
   expect(await build()).toMatchObject({
@@ -211,4 +221,19 @@ test('Stop during a first set-up of the engine answers the request, without an e
   stop('wait');
   expect(await answer).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
   expect(events).toHaveLength(1);
+});
+
+test('everything the instructions name is there, and their example prints', async () => {
+  const { services, build } = await workshop();
+  const [, kit = ''] = systemPrompt({ blender: '5', tripo: false }).split('The building kit');
+  const example = /```\n([^]*?)```/.exec(kit)![1]!;
+  const words = new Set([...kit.matchAll(/(?<![.\w])([a-z_]+)\(/g)].map(([, word]) => word!));
+  expect(words.size).toBeGreaterThan(50);
+  const outlines = /ready outlines: ([^.]*)\./.exec(kit)![1]!.split(' ');
+  const code = `${example}\nall([${[...words].join(', ')}])\nprint(sum([area(drawn(one, 20)) > 20 for one in ${JSON.stringify(outlines)}]))`;
+  const step = { type: 'tool_use', id: 'a', name: 'run_blender_code', input: { code } };
+  services.next('anthropic', { body: { content: [step] } });
+  expect(await build()).toMatchObject({ type: 'done', openEdges: 0 });
+  const answer = JSON.stringify(services.requests[1]!.body.messages);
+  expect(answer).toContain(String.raw`\"printed\":\"${outlines.length}`);
 });

@@ -24,6 +24,7 @@ def run(code):
     error = None
     try:
         tree = ast.parse(code, '<step>')
+        tree.body = [node for node in tree.body if not needless(node)]
         check.step(tree)
         exec(compile(tree, '<step>', 'exec'), _names)
     except check.Forbidden as why:
@@ -38,6 +39,15 @@ def run(code):
         bpy.ops.object.mode_set(mode='OBJECT')
     parts.found()
     return ''.join(printed)[:20_000], error
+
+
+def needless(node):
+    """AIs begin steps with imports out of habit. Of what is there anyway they do no harm; sending the step back costs."""
+    if isinstance(node, ast.Import):
+        return all(a.name in ('bpy', 'bmesh', 'math', 'mathutils') and not a.asname for a in node.names)
+    if isinstance(node, ast.ImportFrom):
+        return node.module in ('math', 'mathutils') and all(a.name in _names and not a.asname for a in node.names)
+    return False
 
 
 def line(error):

@@ -39,6 +39,7 @@ append extend insert pop index count sort reverse copy items keys values get upd
 intersection upper lower title strip split join replace startswith endswith zfill ljust rjust
 moved turned scaled mirrored named mapped volume points faces color name
 sin cos tan asin acos atan atan2 sqrt pi tau e radians degrees floor ceil hypot pow exp log fabs isclose fmod dist
+copysign trunc gcd sinh cosh tanh factorial inf
 Vector Matrix Euler Quaternion Color x y z w xy xz yz xyz length length_squared normalized normalize cross dot lerp
 angle rotation_difference to_track_quat to_matrix to_3x3 to_4x4 to_euler to_quaternion inverted transposed
 Translation Rotation Scale Diagonal Identity translation row col determinant rotate resized to_3d to_2d freeze
@@ -103,7 +104,7 @@ def step(tree):
             continue
         at = f'Line {getattr(node, "lineno", "?")}: '
         if not isinstance(node, STATEMENTS + VALUES):
-            raise Forbidden(f'{at}{kind(node)} can\'t be used in a build step. See the list of what steps may use.')
+            raise Forbidden(f'{at}{kind(node)} can\'t be used in a build step. What a step may use is there without it.')
         if isinstance(node, ast.Call):
             chain = dotted(node.func)
             if chain[:2] in (['bpy', 'ops'], ['bmesh', 'ops']):
