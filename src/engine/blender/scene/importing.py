@@ -7,8 +7,9 @@ import json
 import os
 import re
 import struct
-import xml.etree.ElementTree as tree
 import zipfile
+from array import array
+from xml.parsers.expat import ExpatError, ParserCreate
 
 import bpy
 import numpy as np
@@ -18,8 +19,8 @@ from . import colors, parts, surface, textures
 
 DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
-MOST_FACES = 20_000_000
-MOST_BYTES = 1_500_000_000
+MOST_FACES = 10_000_000
+MOST_BYTES = 1_000_000_000
 MOST_PARTS = 60
 UPRIGHT = np.array([[1, 0, 0, 0], [0, 0, -1, 0], [0, 1, 0, 0], [0, 0, 0, 1]], float)
 
@@ -190,10 +191,6 @@ def check_gltf(path):
         raise Refused(TOO_BIG)
 
 
-def number(text):
-    return float(text or 0)
-
-
 def from_3mf(path):
     """Objects, their placement and their colours. Lengths stay in the file's own unit."""
     objects, tints, build = {}, {}, []
@@ -204,8 +201,9 @@ def from_3mf(path):
             left = MOST_BYTES
             for name in models:
                 with pack.open(name) as file:
-                    left = read_model(Limited(file, left), name, objects, tints, build if name == main else [])
-    except (zipfile.BadZipFile, tree.ParseError, IndexError, KeyError, ValueError, EOFError):
+                    model = Model(name, objects, tints, build if name == main else [])
+                    left = model.read(file, left)
+    except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, EOFError):
         raise Refused(DAMAGED) from None
     out = []
     for key, m in build or [(k, np.eye(4)) for k in objects]:
@@ -213,52 +211,62 @@ def from_3mf(path):
     return out
 
 
-class Limited:
-    """Reads a packed file only so far: a small zip can unpack to anything."""
+class Model:
+    """Reads one model file of a 3MF package as it comes in, keeping numbers only: a small package can unpack to
+    anything."""
 
-    def __init__(self, file, left):
-        self.file, self.left = file, left
+    def __init__(self, name, objects, tints, build):
+        self.name, self.objects, self.tints, self.build = name, objects, tints, build
+        self.group = None
+        self.fresh({})
 
-    def read(self, n=-1):
-        data = self.file.read(n if n >= 0 else 1 << 20)
-        self.left -= len(data)
-        if self.left < 0:
-            raise Refused(TOO_BIG)
-        if b'<!DOCTYPE' in data or b'<!ENTITY' in data:
-            raise Refused(DAMAGED)
-        return data
+    def fresh(self, here):
+        self.here, self.points, self.faces, self.paint, self.kids = here, array('d'), array('q'), [], []
+        self.last = None
 
-
-def read_model(file, name, objects, tints, build):
-    here, points, faces, paint, kids = None, [], [], [], []
-    for event, e in tree.iterparse(file, events=('start', 'end')):
-        tag = e.tag.rsplit('}', 1)[-1]
-        get = {k.rsplit('}', 1)[-1]: v for k, v in e.attrib.items()}
-        if event == 'start':
-            if tag == 'object':
-                here, points, faces, paint, kids = get, [], [], [], []
-            continue
-        if tag == 'vertex':
-            points.append((number(get.get('x')), number(get.get('y')), number(get.get('z'))))
-        elif tag == 'triangle':
-            faces.append((int(get['v1']), int(get['v2']), int(get['v3'])))
-            paint.append((get.get('pid') or here.get('pid'), get.get('p1') or here.get('pindex') or '0'))
-            if len(faces) > MOST_FACES:
+    def read(self, file, left):
+        parser = ParserCreate()
+        parser.StartElementHandler, parser.EndElementHandler = self.start, self.end
+        parser.StartDoctypeDeclHandler = self.refuse
+        while data := file.read(1 << 20):
+            left -= len(data)
+            if left < 0 or len(self.points) > 3 * MOST_FACES or len(self.faces) > 3 * MOST_FACES:
                 raise Refused(TOO_BIG)
-        elif tag == 'component':
-            kids.append(((get.get('path', name).lstrip('/'), get['objectid']), matrix(get.get('transform'))))
-        elif tag in ('base', 'color'):
-            color = get.get('displaycolor') or get.get('color') or colors.PLAIN
-            tints.setdefault((name, None), []).append(color[:7].lower())
-        elif tag in ('basematerials', 'colorgroup'):
-            tints[(name, get['id'])] = tints.pop((name, None), [])
+            parser.Parse(data, False)
+        parser.Parse(b'', True)
+        return left
+
+    def refuse(self, *_):
+        raise Refused(DAMAGED)
+
+    def start(self, tag, get):
+        tag = tag.rsplit(':', 1)[-1]
+        if tag == 'vertex':
+            self.points.extend((float(get['x']), float(get['y']), float(get['z'])))
+        elif tag == 'triangle':
+            self.faces.extend((int(get['v1']), int(get['v2']), int(get['v3'])))
+            paint = get.get('pid') or self.here.get('pid'), get.get('p1') or self.here.get('pindex') or '0'
+            # Most faces look like the one before.
+            self.last = self.last if paint == self.last else paint
+            self.paint.append(self.last)
         elif tag == 'object':
-            label = get.get('name', '')
-            objects[(name.lstrip('/'), get['id'])] = (label, mesh_of(points, faces, paint, tints, name), kids)
-        elif tag == 'item':
-            build.append(((get.get('path', name).lstrip('/'), get['objectid']), matrix(get.get('transform'))))
-        e.clear()
-    return file.left
+            self.fresh(get)
+        elif tag in ('component', 'item'):
+            path = next((v for k, v in get.items() if k.rsplit(':', 1)[-1] == 'path'), self.name)
+            where = self.kids if tag == 'component' else self.build
+            where.append(((path.lstrip('/'), get['objectid']), matrix(get.get('transform'))))
+        elif tag in ('basematerials', 'colorgroup'):
+            self.group = self.tints.setdefault((self.name, get['id']), [])
+        elif tag in ('base', 'color') and self.group is not None:
+            self.group.append((get.get('displaycolor') or get.get('color') or colors.PLAIN)[:7].lower())
+
+    def end(self, tag):
+        if tag.rsplit(':', 1)[-1] == 'object':
+            points = np.array(self.points).reshape(-1, 3)
+            faces = np.array(self.faces).reshape(-1, 3)
+            shape = mesh_of(points, faces, self.paint, self.tints, self.name)
+            self.objects[(self.name.lstrip('/'), self.here['id'])] = self.here.get('name', ''), shape, self.kids
+            self.fresh({})
 
 
 def matrix(text):
@@ -269,9 +277,8 @@ def matrix(text):
 
 
 def mesh_of(points, faces, paint, tints, name):
-    if not faces:
+    if not len(faces):
         return None
-    faces = np.array(faces)
     if faces.min() < 0 or faces.max() >= len(points):
         raise ValueError('a face without its point')
     palette, seen = [], {}
