@@ -18,7 +18,7 @@ export function askForDownload({ mb, parts }: PhotoPlan, maker: string): Promise
     const layer = dialog({
       id: 'photoAsk',
       title: 'One-time download: the photo AI',
-      body: [
+      body: h('div.stack', [
         h(
           'p',
           `${maker} runs on this PC, so your photos never leave it and it's free to use. The first time, Pelmora downloads the photo AI once: `,
@@ -33,7 +33,7 @@ export function askForDownload({ mb, parts }: PhotoPlan, maker: string): Promise
           'p.hint',
           "It comes from the open-source projects' own download servers and is checked before it's used. You can stop it at any time; it carries on where it stopped.",
         ),
-      ],
+      ]),
       foot: [onEscape(button('Not now', () => end(false))), yes],
     });
     layer.addEventListener('click', ({ target }) => {
