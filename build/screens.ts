@@ -45,6 +45,13 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'Next' }).click();
     await page.getByRole('button', { name: 'Connect my AI' }).click();
   },
+  build: async (page) => {
+    await page.locator('#agentSel').selectOption('04');
+    await page.locator('#task').fill('A pen holder for my desk, with a little fox');
+    await page.locator('#send').click();
+    await page.locator('.build-steps').getByText('Leaves around the foot').waitFor({ timeout: 120_000 });
+    await page.waitForTimeout(3000);
+  },
   'cut-files': async (page) => {
     await page.locator('#toolsBtn').click();
     await page.locator('#cutBtn').click();

@@ -147,7 +147,7 @@ export abstract class ModelBuild {
     const path = this.f('model.blend');
     const { ok } = await this.send({ cmd: 'blend', path });
     // The engine puts the file's last version aside.
-    await rm(`${path}1`, { force: true });
+    await rm(`${path}1`, { force: true }).catch(() => {});
     const saved = ok && existsSync(path);
     if (saved) this.kept = path;
     return saved;

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Bridge } from '../../engine/back/bridge.js';
@@ -6,7 +6,7 @@ import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
 import { systemPrompt } from './instructions.js';
-import { countStudio } from './running.js';
+import { countStudio, RunningBuilds } from './running.js';
 
 tinyPictures();
 
@@ -236,4 +236,31 @@ test('everything the instructions name is there, and their example prints', asyn
   expect(await build()).toMatchObject({ type: 'done', openEdges: 0 });
   const answer = JSON.stringify(services.requests[1]!.body.messages);
   expect(answer).toContain(String.raw`\"printed\":\"${outlines.length}`);
+});
+
+test('a model that could not be written whole is no finished one, but its project file is told', async () => {
+  const { run, end } = await workshop();
+  const answer = await run({ jobId: 'blocked' });
+  mkdirSync(join(answer.ok ? answer.dir : '', 'model.glb'), { recursive: true });
+  const { files, ...error } = await end('blocked');
+  expect(error).toMatchObject({
+    type: 'error',
+    error: expect.stringMatching(/^The model couldn't be saved/),
+  });
+  expect(statSync(files!.blend!).isFile()).toBe(true);
+});
+
+test('two builds share one budget', () => {
+  const builds = new RunningBuilds();
+  const mine = { spent: 0, stop() {}, cost: () => mine.spent };
+  const other = { spent: 1, stop() {}, cost: () => other.spent };
+  builds.set('other', other);
+  const others = builds.othersSpent(mine);
+  builds.set('mine', mine);
+  expect(others()).toBe(0);
+  other.spent = 1.5;
+  mine.spent = 4;
+  expect(others()).toBe(0.5);
+  builds.end('other');
+  expect(others()).toBe(0.5);
 });
