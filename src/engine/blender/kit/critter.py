@@ -23,11 +23,11 @@ GAP = 0.45
 SLOPE = np.tan(np.radians(11))
 
 
-def soft(name, color, field, at=(0, 0, 0), reach=45, step=0.8):
+def soft(name, color, field, at=(0, 0, 0), reach=84, step=0.8):
     """The skin of a field standing on the plate; finds by itself how large it is, within `reach` around a point."""
     field = f.above(field)
     side = np.arange(-reach, reach + 1, 4.0)
-    grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, reach * 1.5, 4.0), indexing='ij'), 3).reshape(-1, 3)
+    grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, 80, 4.0), indexing='ij'), 3).reshape(-1, 3)
     near = grid[field(grid) < 3.6]
     return f.skin(name, color, field, near.min(0) - 3 - (0, 0, near[:, 2].min() and 0), near.max(0) + 3, step)
 
@@ -236,15 +236,18 @@ class Critter:
             q = p[:, :2] - link[:2]
             return q[:, 0] * c + q[:, 1] * s, np.abs(q[:, 1] * c - q[:, 0] * s)
 
+        # A leg may reach past a cut, beside the neighbour.
+        past = lambda v, r: 2 * np.maximum(v - r * 1.1 - 0.5, 0)
+
         def field(p):
             d = whole(p)
             if after:
                 u, v = local(p, after)
-                d = rounded(d, (u + after[6] + after[8] + SLOPE * np.minimum(v, after[9])) * 0.97)
+                d = rounded(d, (u + after[6] + after[8] + SLOPE * np.minimum(v, after[9])) * 0.97 - past(v, after[9]))
             if before:
                 _, _, _, pin, _, outer, back, ring, g, r = before
                 u, v = local(p, before)
-                d = rounded(d, (SLOPE * np.minimum(v, r) - u - back) * 0.97)
+                d = rounded(d, (SLOPE * np.minimum(v, r) - u - back) * 0.97 - past(v, r))
                 slot = np.maximum((v - pin - 0.5 - g + u * 0.47) * 0.9, u)
                 hole = np.maximum(np.minimum(np.hypot(u, v) - outer - g - 0.05, slot), p[:, 2] - ring - g - 0.1)
                 d = np.maximum(d, -hole)
@@ -261,7 +264,7 @@ class Critter:
         """The nearest share where something of this radius doesn't bridge a gap between two pieces."""
         for cut in self.cuts:
             link = self.link(cut)
-            gap, need = cut - (link[6] + link[8] / 2) / self.far[-1], (r + 0.9) / self.far[-1]
+            gap, need = cut - (link[6] + link[8] / 2) / self.far[-1], (r + 2) / self.far[-1]
             if abs(share - gap) < need:
                 return gap + (need if share > gap else -need)
         return share
@@ -293,6 +296,13 @@ class Critter:
             self.out.append(one.moved(q[0], q[1], z - 0.4))
         return self
 
+    def sail(self, share, region, color, name='Fins', thick=2.6, sink=1.0):
+        """A fin standing on the back: drawn with x towards the tail and y up."""
+        x, y, a, _ = self.at(share)
+        one = slab(name, color, region, 0, thick, top=min(0.8, thick / 3)).turned('x', 90).moved(0, thick / 2)
+        self.out.append(one.turned('z', np.degrees(a)).moved(x, y, self.height(x, y) - sink))
+        return self
+
     def bodies(self, step=0.8):
         for a, b in zip(self.cuts, self.cuts[1:]):
             one, two = self.link(a), self.link(b)
@@ -303,7 +313,7 @@ class Critter:
         for i in range(len(self.more)):
             ends = [0, *self.cuts, 1]
             middle = self.spot((ends[i] + ends[i + 1]) / 2)
-            out.append(soft(self.name, self.tint(i), self.piece(i), np.round(middle), 56, step))
+            out.append(soft(self.name, self.tint(i), self.piece(i), middle, 56, step))
         for i, share in enumerate(self.cuts):
             x, y, a, pin, flare, outer, back, ring, g, _ = self.link(share)
             top = ring + g + 1.3

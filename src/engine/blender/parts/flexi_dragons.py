@@ -138,12 +138,12 @@ def galaxy_scale_flexi_dragon(p):
 def twin_head_flexi_dragon(p):
     k = p.long / 140
     out = []
-    for spine, turn in ((((-42, -34), (-25, -17), (4, 0)), 24), (((-52, 17), (-28, 18), (4, 4)), 46)):
-        neck = Critter(spine, (9, 10, 10.5, 12), (0.45, 0.75), k, 'Body', p.body, 0.95)
+    for spine, turn in ((((-40, -44), (-22, -24), (5, -4)), 14), (((-52, 25), (-26, 26), (5, 9)), 46)):
+        neck = Critter(spine, (9, 9.5, 9.5, 11), (0.4, 0.69), k, 'Body', p.body, 0.95)
         neck.put(dragon_head(p.body, p.horns, 13.5, p.horns), 0, turn, -4)
         neck.ridge((0.36, 0.58), 6, p.accent)
         out += neck.bodies()
-    a = Critter(((0, 2), (20, 4), (44, 2), (60, -16), (50, -38), (28, -44)), (14, 15, 13, 10.5, 9, 7.5, 5, 2.4), (0.24, 0.41, 0.55, 0.68, 0.8), k, 'Body', p.body, 0.95)
+    a = Critter(((7, 3), (22, 4), (44, 2), (60, -16), (50, -38), (28, -44)), (12, 15, 13, 10.5, 9, 7.5, 5, 2.4), (0.24, 0.41, 0.55, 0.68, 0.8), k, 'Body', p.body, 0.95)
     a.paws(0, 0.06, 6, 1.5, 3)
     a.paws(2, 0.47, 6, 1.5)
     raised(a, 0.07, fan(36, p.accent, p.body))
@@ -288,7 +288,7 @@ def dragon_egg_twist(p):
     id='dragon_egg_six_pack', name='Dragon egg six pack', cat='flexi', sub='Dragons and eggs',
     blurb='Half a dozen dragon eggs in their own carton. Each twists open and has room for a surprise.',
     note='Print the eggs two by two if your plate is small.',
-    settings=[number('wide', 'Egg width', 42, 36, 56, 1, 'mm'), color('one', 'First pair', RED), color('two', 'Second pair', TEAL), color('three', 'Third pair', LILAC), color('box', 'Carton', '#c9b08a')],
+    settings=[number('wide', 'Egg width', 42, 36, 43, 1, 'mm'), color('one', 'First pair', RED), color('two', 'Second pair', TEAL), color('three', 'Third pair', LILAC), color('box', 'Carton', '#c9b08a')],
     look={'tilt': 34, 'turn': 20},
 )  # fmt: skip
 def dragon_egg_six_pack(p):

@@ -1,66 +1,15 @@
-"""Soft shapes, moving joints and gears."""
+"""Soft shapes and gears."""
 
 import numpy as np
 from kit import field as f
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.flexi import flexi, joints
 from kit.outline import circle, curve, gear, ngon, rect, stroke
 from kit.solid import ball, lathe, loft, tube
 from kit.work import diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
-
-
-@part(
-    id='flexi_gecko',
-    name='Flexi gecko',
-    cat='flexi',
-    sub='Reptiles and bugs',
-    blurb='A gecko that wiggles from neck to tail, straight off the printer. Nothing to assemble.',
-    note='Print without supports. Not for children under 3.',
-    settings=[
-        number('long', 'Length', 150, 110, 240, 5, 'mm'),
-        select('pattern', 'Back', 'spots', {'spots': 'Spots', 'bands': 'Bands', 'plain': 'Plain'}),
-        color('body', 'Body', MOSS),
-        color('marks', 'Markings', MUSTARD),
-    ],
-    look={'tilt': 58, 'turn': -12},
-)
-def flexi_gecko(p):
-    k = p.long / 150
-    spine = curve([(-50, 8), (-34, 7), (-12, 0), (10, -2), (32, 4), (50, 13), (64, 12), (72, 3), (68, -7)], 8)
-    trunk = stroke(spine, [17, 14, 21, 24, 22, 17, 14, 12, 10, 8, 5.5])
-    head = soften(union(move(circle(12, squash=0.9), -52, 8), move(circle(8, squash=0.95), -63, 8)), 0, 5)
-    legs = []
-    for x, y, side, back in ((-19, 2, 1, -1), (-19, 2, -1, -1), (10, -2, 1, 1), (10, -2, -1, 1)):
-        elbow, hand = (x, y + side * 17), (x + back * 9, y + side * 27)
-        legs.append(stroke(curve([(x, y + side * 4), elbow, hand]), [9, 7.5, 6.5]))
-        for a in (-70, -23, 23, 70):
-            t = np.radians(side * 90 + a + 12 * back * side)
-            tip = (hand[0] + 8.4 * np.cos(t), hand[1] + 8.4 * np.sin(t))
-            legs += [stroke([hand, tip], 3), move(circle(2.5), *tip)]
-    shape = soften(union(trunk, head, *legs), 0, 1.6)
-    shape = [a * k for a in shape]
-    high = 9.0
-    places = joints(spine * k, [0.1, 0.335, 0.56, 0.66, 0.75, 0.84])
-    body, cuts = flexi(shape, places, high, 'Body', top=3.4, wide=13 * k)
-    middle = inter(offset([a * k for a in trunk], -4), offset(body[0][0], -1.6))
-    rng = np.random.default_rng(6)
-    marks = []
-    if p.pattern == 'spots':
-        for x, y, _ in joints(spine * k, 26)[1:22]:
-            marks.append(move(circle(rng.uniform(1.3, 2.4)), x + rng.uniform(-1, 1), y + rng.uniform(-4, 4) * k))
-    elif p.pattern == 'bands':
-        for x, y, a in joints(spine * k, 17)[1:]:
-            marks.append(move(spin(rect(3, 40), a), x, y))
-    marks = inter(union(*marks), middle) if marks else []
-    eyes = []
-    for s in (-1, 1):
-        at = (-58 * k, (8 + s * 7) * k, high - 1.2)
-        eyes += [ball('Markings', p.marks, at, (3.9, 3.7, 3.8)), ball('Eyes', INK, (at[0] - 0.8, at[1] + s * 1.5, at[2] + 1.2), (2.6, 2.5, 3))]
-    return cake(body + [(marks, high - 1, high, 'Markings')] + cuts, {'Body': p.body, 'Markings': p.marks}) + eyes
 
 
 @part(
