@@ -14,6 +14,7 @@ def denoise(cycles):
     cycles.use_denoising = bool(getattr(_cycles, 'with_openimagedenoise', False))
     if cycles.use_denoising:
         cycles.denoiser = 'OPENIMAGEDENOISE'
+    return cycles.use_denoising
 
 
 def picture_format(settings, transparent=False):

@@ -26,13 +26,13 @@ LOOKS = {
 TINTS = {'sunset': ('#ffc78a', '#ff7a5c'), 'neon': ('#ff4fb4', '#38c9ff'), 'outdoor': ('#fff2d8', '#dcecff')}
 VIEWS = {
     # how far round from the front to the right, and how far up, in degrees
-    'iso': (32, 28),
+    'iso': (28, 28),
     'front': (0, 8),
     'back': (180, 8),
     'side': (90, 8),
     'left': (-90, 8),
     'top': (0, 89.9),
-    'hero': (28, 20),
+    'hero': (20, 19),
 }
 LENS = 85
 
@@ -105,7 +105,7 @@ class Studio:
         scene.cycles.caustics_reflective = scene.cycles.caustics_refractive = False
         scene.cycles.use_adaptive_sampling = True
         scene.cycles.adaptive_threshold = 0.02
-        versions.denoise(scene.cycles)
+        self.clean = versions.denoise(scene.cycles)
         versions.picture_format(scene.render.image_settings, self.transparent)
         scene.render.film_transparent = self.transparent
         scene.display_settings.display_device = 'sRGB'
