@@ -81,7 +81,9 @@ test(
     expect(await page.locator('#workshop.editing').count()).toBe(0);
     await app.close();
     const { inbox } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
-    expect(inbox).toMatchObject([{ kind: '3d', by: 'you', version: 2, model: { openEdges: 0 } }]);
+    expect(inbox).toMatchObject([
+      { kind: '3d', by: 'you', task: 'Box', version: 2, model: { openEdges: 0 } },
+    ]);
     const [part] = readGlb(readFileSync(inbox[0].model!.glb));
     expect(part.surface.looks.map(({ color }) => color)).toContain('#2f8f8c');
     // The brush has built something up beyond the box's own 20 mm.

@@ -236,7 +236,7 @@ function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Arou
  * The same surface with far fewer triangles, for while it turns: all vertices in one cell of a grid become its first
  * one. Thin things may vanish. The vertices themselves stay, so it costs one more list of numbers.
  */
-export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells = 96) {
+export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells = 64) {
   const low = [Infinity, Infinity, Infinity];
   const high = [-Infinity, -Infinity, -Infinity];
   for (let p = 0; p < places.length; p++) {

@@ -149,7 +149,9 @@ async function save(): Promise<void> {
   const answer = await editing.save();
   if (!answer.ok) return say(answer.error, true);
   const { files, faces, size, openEdges, version, preview, glb } = answer;
+  const task = item.draft ? nameFor(editing, item.task) : item.task;
   const detail = {
+    task,
     oldBlend: editing.path,
     files,
     faces,
@@ -160,9 +162,17 @@ async function save(): Promise<void> {
   };
   window.dispatchEvent(new CustomEvent('plm-model-saved', { detail }));
   ended();
-  shop.item = { ...item, draft: undefined, version, model: { ...files, faces, size, openEdges } };
+  shop.item = { ...item, task, draft: undefined, version, model: { ...files, faces, size, openEdges } };
   shop.parts = readGlb(glb);
   say(`Saved as version ${version}.`);
+}
+
+/** Ten models called "New model" would be hard to tell apart: what is written on it names it, else its largest part. */
+function nameFor({ parts }: Editing, given: string): string {
+  if (given !== 'New model' || !parts.length) return given;
+  const volume = ({ record }: (typeof parts)[number]) => sizeOf(record).reduce((all, side) => all * side, 1);
+  const largest = parts.reduce((best, part) => (volume(part) > volume(best) ? part : best));
+  return (parts.find(({ record }) => record.kind === 'text') ?? largest).record.name;
 }
 
 function ended(): void {

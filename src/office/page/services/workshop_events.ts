@@ -13,6 +13,8 @@ interface SavedModel extends Pick<NonNullable<InboxItem['model']>, 'faces' | 'si
   files: ModelFiles;
   version: number;
   preview?: string;
+  /** For a model that had no name of its own yet. */
+  task?: string;
 }
 
 declare global {
@@ -36,12 +38,13 @@ function splitModel(blend: string): void {
 
 /** A draft joins the Inbox with its first save; every entry of that model moves on to the new version. */
 async function modelSaved(saved: SavedModel): Promise<void> {
-  const { oldBlend, files, faces, size, openEdges, version, preview } = saved;
+  const { oldBlend, files, faces, size, openEdges, version, preview, task } = saved;
   const thumb = preview ? await thumbOf(preview) : null;
   const drafts = [...DRAFTS.values()].filter((draft) => draft.model?.blend === oldBlend);
   for (const draft of drafts) {
     DRAFTS.delete(draft.uid);
     delete draft.draft;
+    if (task) draft.task = task;
     draft.at = Date.now();
     S.inbox = [draft, ...S.inbox];
   }

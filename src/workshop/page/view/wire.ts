@@ -75,7 +75,10 @@ export class Wire extends Group {
     const places = change ? movedPlaces(surface.places, chosen.points, change) : surface.places;
     if (surface !== this.surface) {
       this.surface = surface;
-      this.lines.geometry.setIndex(new BufferAttribute(allEdges(faces), 1));
+      const edges = allEdges(faces);
+      this.lines.geometry.setIndex(new BufferAttribute(edges, 1));
+      // Very many lines would black out what they are on.
+      this.lines.material.opacity = Math.min(0.45, Math.max(0.08, 4000 / edges.length));
     }
     const attribute = new BufferAttribute(places, 3);
     for (const one of [this.lines, this.dots, this.chosenFaces, this.chosenDots])
