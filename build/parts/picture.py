@@ -36,7 +36,7 @@ def draw(bodies, file, look=None, size=400, samples=64, threads=0):
     turn = look.get('turn', 10 if tilt > 50 else 22)
     scene = fresh(size, samples, threads)
     view, place = framed(points, tilt, turn, look.get('zoom', 1))
-    objects = [shown(scene, b, place, i) for i, b in enumerate(bodies)]
+    objects = [shown(scene, b, place, i, 5 if look.get('facets') else 38) for i, b in enumerate(bodies)]
     camera(scene, view)
     for at, wide, power, tint in LIGHTS:
         light(scene, at, wide, power * (0.12 if look.get('dark') else 1), tint, turn)
@@ -102,7 +102,7 @@ def framed(points, tilt, turn, zoom):
     return view, Matrix.Translation(offset) @ Matrix.Scale(scale, 4)
 
 
-def shown(scene, body, place, rank):
+def shown(scene, body, place, rank, crease=38):
     mesh = bpy.data.meshes.new(body.name)
     tris = body.triangles()
     mesh.vertices.add(len(body.points))
@@ -118,7 +118,7 @@ def shown(scene, body, place, rank):
     mesh.vertex_normals.foreach_get('vector', normals)
     out = rank % 12 * 2e-4 / place.median_scale
     mesh.vertices.foreach_set('co', (body.points + normals.reshape(-1, 3) * out).astype(np.float32).ravel())
-    mesh.set_sharp_from_angle(angle=math.radians(38))
+    mesh.set_sharp_from_angle(angle=math.radians(crease))
     if np.ndim(body.glow):
         glow = mesh.attributes.new('glow', 'FLOAT', 'POINT')
         glow.data.foreach_set('value', np.asarray(body.glow, np.float32))
