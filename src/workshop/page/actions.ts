@@ -37,7 +37,7 @@ export function nudge(way: Vec): void {
 /** A step of the engine; afterwards the foot says what came of it. */
 export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
   const { editing } = shop;
-  if (!editing || editing.busy) return false;
+  if (!editing || editing.locked) return false;
   const ok = told(await editing.apply(ops, text));
   redrawNow();
   // New parts may stand beside what was in view.

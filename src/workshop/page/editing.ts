@@ -45,7 +45,11 @@ export class Editing {
   private steps: Step[];
   private at = 0;
   /** What the engine does now, for the owner. */
-  busy: { text: string; stop: boolean } | null = null;
+  busy: { text: string; stop: boolean; live?: boolean } | null = null;
+  /** Settings that are being moved or typed, the newest value of each. */
+  private readonly adjusting = new Map<string, { op: Edit; text: string }>();
+  private adjusted: { gesture: string; step: Step } | null = null;
+  private working: Promise<unknown> = Promise.resolve();
 
   private constructor(
     readonly sid: string,
@@ -84,13 +88,17 @@ export class Editing {
   }
   /** Steps since the model was opened; saving ends the session. */
   get unsaved(): number {
-    return this.at;
+    return this.at + (this.busy?.live ? 1 : 0);
+  }
+  /** Nothing else can be done now. While settings are being adjusted it can: it waits for them. */
+  get locked(): boolean {
+    return this.busy !== null && !this.busy.live;
   }
   get canUndo(): boolean {
-    return this.at > 0 && !this.busy;
+    return this.at > 0 && !this.locked;
   }
   get canRedo(): boolean {
-    return this.at < this.steps.length - 1 && !this.busy;
+    return this.at < this.steps.length - 1 && !this.locked;
   }
 
   choose(ids: readonly string[]): void {
@@ -99,12 +107,25 @@ export class Editing {
   }
 
   undo(): void {
-    if (this.canUndo) this.at--;
-    this.changed(true);
+    this.soon(() => {
+      if (this.canUndo) this.at--;
+      this.changed(true);
+      return true;
+    });
   }
   redo(): void {
-    if (this.canRedo) this.at++;
-    this.changed(true);
+    this.soon(() => {
+      if (this.canRedo) this.at++;
+      this.changed(true);
+      return true;
+    });
+  }
+
+  /** At once, or right after the settings that are being adjusted. */
+  private soon(change: () => boolean): boolean {
+    if (!this.busy?.live) return change();
+    void this.working.then(change);
+    return true;
   }
 
   /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
@@ -150,9 +171,11 @@ export class Editing {
 
   color(ids: readonly string[], color: string, slot?: number): boolean {
     const op: Edit = { op: 'color', ids, color, ...(slot !== undefined && { slot }) };
-    return this.quick(
-      op,
-      this.each(ids, (part) => colored(part, color, slot)),
+    return this.soon(() =>
+      this.quick(
+        op,
+        this.each(ids, (part) => colored(part, color, slot)),
+      ),
     );
   }
 
@@ -165,10 +188,12 @@ export class Editing {
 
   remove(ids: readonly string[]): boolean {
     const gone = (part: Part) => ids.includes(part.id) || (part.record.on && ids.includes(part.record.on));
-    return this.quick(
-      { op: 'delete', ids },
-      this.parts.filter((part) => !gone(part)),
-      [],
+    return this.soon(() =>
+      this.quick(
+        { op: 'delete', ids },
+        this.parts.filter((part) => !gone(part)),
+        [],
+      ),
     );
   }
 
@@ -182,17 +207,48 @@ export class Editing {
 
   /** A change that only the engine can do. The old model stays in view until it is done. */
   async apply(ops: readonly Edit[], text: string): Promise<Result<Applied>> {
-    return this.run(text, true, async () => {
-      const { snap, ops: waiting, parts } = this.now;
-      const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
-      if (!answer.ok) return answer;
-      const remade = new Set(ops.flatMap((op) => (op.op === 'mesh' ? [op.id] : [])));
-      const now = takeIn(answer.glb, answer.parts, parts, remade);
-      const ids = now.map(({ id }) => id);
-      const chosen = (answer.select ?? this.chosen).filter((id) => ids.includes(id));
-      this.push({ snap: answer.snap, ops: [], parts: now, chosen });
-      return answer;
-    });
+    return this.run(text, true, () => this.step(ops));
+  }
+
+  private async step(ops: readonly Edit[], gesture?: string): Promise<Result<Applied>> {
+    const { snap, ops: waiting, parts } = this.now;
+    const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
+    if (!answer.ok) return answer;
+    const remade = new Set(ops.flatMap((op) => (op.op === 'mesh' ? [op.id] : [])));
+    const now = takeIn(answer.glb, answer.parts, parts, remade);
+    const ids = now.map(({ id }) => id);
+    const chosen = (answer.select ?? this.chosen).filter((id) => ids.includes(id));
+    // The step of the same gesture gives way to this one: Undo goes back to before both.
+    if (gesture && this.adjusted?.gesture === gesture && this.adjusted.step === this.now) this.at--;
+    this.push({ snap: answer.snap, ops: [], parts: now, chosen });
+    this.adjusted = gesture ? { gesture, step: this.now } : null;
+    return answer;
+  }
+
+  /**
+   * A setting that changes the model while one looks. Values that come faster than the engine works are passed over
+   * for newer ones; all with the same `gesture` (one pull at a slider, one name typed) are one step.
+   */
+  async adjust(gesture: string, op: Edit, text: string): Promise<Result> {
+    this.adjusting.set(gesture, { op, text });
+    if (this.busy?.live) return { ok: true };
+    let last: Result = { ok: true };
+    const all = await this.run(
+      text,
+      true,
+      async () => {
+        for (const [name, next] of this.adjusting) {
+          this.adjusting.delete(name);
+          this.busy = { text: next.text, stop: true, live: true };
+          const answer = await this.step([next.op], name);
+          if (!answer.ok) last = answer;
+        }
+        return last;
+      },
+      true,
+    );
+    this.adjusting.clear();
+    return all;
   }
 
   /** Lets the engine catch up with the quick edits; no step of the owner's. */
@@ -233,16 +289,14 @@ export class Editing {
 
   /** What the round edges would look like; nothing changes. */
   async preview(ops: readonly Edit[], part: string) {
-    const { snap, ops: waiting } = this.now;
     return this.run('Trying it out…', false, () =>
-      attempt(plm.t3d.editPreview(this.sid, snap, [...squeezed(waiting), ...ops], part)),
+      attempt(plm.t3d.editPreview(this.sid, this.now.snap, [...squeezed(this.now.ops), ...ops], part)),
     );
   }
 
   async save(): Promise<Result<SavedVersion>> {
-    const step = this.now;
     return this.run('Saving a new version…', false, () =>
-      attempt(plm.t3d.editSave(this.sid, step.snap, squeezed(step.ops))),
+      attempt(plm.t3d.editSave(this.sid, this.now.snap, squeezed(this.now.ops))),
     );
   }
 
@@ -264,9 +318,13 @@ export class Editing {
     text: string,
     stop: boolean,
     work: () => Promise<Result<T & object>>,
+    live = false,
   ): Promise<Result<T & object>> {
+    while (this.busy?.live) await this.working;
     if (this.busy) return { ok: false, busy: true };
-    this.busy = { text, stop };
+    this.busy = { text, stop, live };
+    let done = () => {};
+    this.working = new Promise<void>((end) => (done = end));
     this.changed();
     try {
       return await work();
@@ -275,6 +333,7 @@ export class Editing {
       return { ok: false, error: "That step's result couldn't be shown. Undo it and try again." };
     } finally {
       this.busy = null;
+      done();
       this.changed();
     }
   }

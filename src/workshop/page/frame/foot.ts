@@ -66,7 +66,7 @@ function question(answer: (discard: boolean) => void): Drawn {
 
 function editorButtons({ save, close }: FootWays): Drawn {
   const editing = shop.editing!;
-  const busy = editing.busy !== null;
+  const busy = editing.locked;
   return [
     press('↶ Undo', () => editing.undo(), '', {
       key: 'undo',

@@ -7,7 +7,7 @@ const GROUPS = ['in', 'change', 'out'] as const;
 
 /** Everything one can put in, change or take out. Arrow keys move along it. */
 export function rail(): Drawn {
-  const busy = Boolean(shop.editing?.busy || shop.waiting);
+  const busy = Boolean(shop.editing?.locked || shop.waiting);
   return el(
     'nav.rail',
     { key: 'rail', 'aria-label': 'Tools', onkeydown: along },

@@ -3,8 +3,14 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
 import { running, type Build } from './builds.js';
 
+export interface TopWays {
+  hide: () => void;
+  models: () => unknown;
+  watch: (build: Build) => void;
+}
+
 /** Who works here, running builds, and the ways to everything else. */
-export function top(ways: { hide: () => void; models: () => unknown; watch: (build: Build) => void }): Drawn {
+export function top(ways: TopWays): Drawn {
   const { screen, item, build, editing } = shop;
   const maker = screen === 'build' ? build : screen === 'models' ? null : item;
   const jobs = running();
