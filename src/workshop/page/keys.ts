@@ -39,7 +39,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
         else return;
         return event.preventDefault();
       }
-      if (typing || editing.busy || hand().busy || gizmo().dragging || shop.panel?.full) return;
+      if (typing || editing.locked || hand().busy || gizmo().dragging || shop.panel?.full) return;
       if (event.key === 'Tab') {
         if (!('clicked' in canvas.dataset) || !inView || event.shiftKey) return;
         void takeMode(shop.mode === 'edit' ? 'object' : 'edit');
@@ -59,7 +59,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
     if (hand().cancel() || gizmo().cancel()) return true;
     if (shop.asking) return false;
     if (shop.panel) {
-      closePanel();
+      if (!shop.panel.escape?.()) closePanel();
       return true;
     }
     // A step inside a panel has its own way back.

@@ -37,11 +37,11 @@ export async function wait<T extends { ok: boolean; error?: string }>(
   }
 }
 
-export async function newEmpty(): Promise<void> {
-  const answer = await wait('Starting an empty model…', attempt(plm.parts.newEmpty()), () =>
-    plm.parts.stop(),
-  );
-  if (answer.ok) await made(answer, answer.name, true);
+/** With a name it is there for one design of the Library. */
+export async function newEmpty(name?: string): Promise<boolean> {
+  const text = name ? `Getting the plate ready for your ${name.toLowerCase()}…` : 'Starting an empty model…';
+  const answer = await wait(text, attempt(plm.parts.newEmpty(name)), () => plm.parts.stop());
+  return answer.ok && (await made(answer, name ?? answer.name, true)).ok;
 }
 
 /** From a starter shape. */

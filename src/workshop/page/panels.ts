@@ -35,6 +35,8 @@ export interface Panel {
   press?: () => unknown;
   opened?: () => void;
   closed?: () => void;
+  /** Its own first way back; answers false when there is none and the panel may close. */
+  escape?: () => boolean;
 }
 
 /** In the order of the rail. */

@@ -136,7 +136,7 @@ async function edit(): Promise<void> {
 
 async function save(): Promise<void> {
   const { editing, item } = shop;
-  if (!editing || !item || editing.busy) return;
+  if (!editing || !item || editing.locked) return;
   say();
   const answer = await editing.save();
   if (!answer.ok) return say(answer.error, true);
@@ -177,7 +177,7 @@ function ended(): void {
 async function leaving(): Promise<boolean> {
   const { editing, item } = shop;
   if (!editing) return true;
-  if (editing.busy) {
+  if (editing.locked) {
     say('Wait until this step is done, or stop it.');
     return false;
   }

@@ -90,7 +90,8 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
     screen === 'models' && !panel?.full && el('div.ws-main.scroll', { key: 'models' }, modelsScreen()),
     panel?.full && el('div.ws-main', { key: panel.id }, panel.full()),
     busyCard(),
-    foot(ways),
+    // What fills the window has its own last line.
+    (!panel?.full || shop.asking) && foot(ways),
   );
   if (!canShow() || screen === 'models' || panel?.full) return;
   const view3d = stage();
@@ -235,7 +236,7 @@ function side(): Drawn {
           el('h3', 'Edit model'),
           el('p.hint', 'Saving makes a new version. Your original files stay as they are.'),
         ),
-      el('fieldset', { disabled: editing.busy !== null }, mode().side()),
+      el('fieldset', { disabled: editing.locked }, mode().side()),
     ),
     el('p.hint.keys', { key: 'keys' }, mode().hint),
   ];
