@@ -35,6 +35,7 @@ const TEXTS: Record<string, string> = {
   head_width: '17',
   head_height: '26',
   signet_text: 'AB',
+  url: 'example.com/new',
 };
 
 export interface Try {

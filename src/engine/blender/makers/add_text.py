@@ -61,8 +61,8 @@ def run(params, out, say):
 def laid(letters, whole, middle, right, up, way, p):
     """The letters as a solid whose bottom and top follow the model's surface."""
     body = cake([(letters, 0, 1, 'Text')], {'Text': p.color})[0]
-    step = max(0.5, min(size(letters)) / 40)
-    flat = refine.refined(surface_of(body), step if p.conform else 1e9, most=250_000)
+    step = max(0.7, min(size(letters)) / 14)
+    flat = refine.refined(surface_of(body), step if p.conform else 1e9, most=60_000)
     tree = tree_of(whole)
     far = float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
     xy, which = np.unique(np.round(flat.points[:, :2], 4), axis=0, return_inverse=True)

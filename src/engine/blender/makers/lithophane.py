@@ -80,7 +80,7 @@ def cropped(gray, shape):
 def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
     """`place(x, y, out)` puts the wall in space. Its back is made of upright strips: it bends one way only."""
     step, most = CELLS[p.detail]
-    step = max(step, (wide * high / most) ** 0.5)
+    step = max(step, (wide * high / (most * pictures.QUALITY['scale'])) ** 0.5)
     nx, ny = max(8, round(wide / step)), max(8, round(high / step))
     x = np.arange(nx) * wide / nx if closed else np.linspace(0, wide, nx + 1)
     y = np.linspace(0, high, ny + 1)

@@ -183,6 +183,7 @@ def name_plate(p, words):
     wide = p.plate_width
     high, name = plate_of(p, words, wide, 0.1)
     high = min(max(high, 28), 90)
+    name = scale(name, min(1, high * 0.72 / size(name)[1]))
     lean = 62
     tall, run_ = high * np.sin(np.radians(lean)), high * np.cos(np.radians(lean))
     deep = run_ + max(14, high * 0.35)

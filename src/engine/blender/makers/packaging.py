@@ -216,7 +216,7 @@ def stood_tuck(p, art):
     walls = union(rect(x, y))
     inner = offset(walls, -t)
     board(p, diff(walls, inner), z)
-    board(p, rect(x, y), t)
+    board(p, inner, t)
     # The lid hangs at the back wall.
     angle = 38
     a = np.radians(angle)
@@ -236,7 +236,7 @@ def stood_mailer(p, art):
     x, y, z = p.length, p.width, p.height
     t = max(p.thickness, 0.012 * max(x, y, z))
     outer = rect(x + 4 * t, y + 2 * t)
-    board(p, outer, t)
+    board(p, rect(x, y), t)
     board(p, diff(outer, rect(x, y)), z + t)
     lean = 68
     board(p, move(rect(x + 3 * t, y + t), 0, -(y + t) / 2), t, (0, y / 2 + t, z + t), ('x', -(180 - lean)))
@@ -255,7 +255,7 @@ def stood_sleeve(p, art):
     t = max(p.thickness, 0.012 * max(x, y, z))
     tray = rect(x, y)
     out = x * 0.34
-    board(p, tray, t, (out, 0, t))
+    board(p, offset(tray, -t), t, (out, 0, t))
     board(p, diff(tray, offset(tray, -t)), z, (out, 0, t))
     side = diff(rect(y + 2.4 * t, z + 2.4 * t), rect(y + 0.4 * t, z + 0.4 * t))
     body = cake([(side, 0, x, 'Sleeve')], {'Sleeve': p.box_color})

@@ -44,14 +44,22 @@ def run(params, out, say):
 
 
 def laid_out(sets):
-    """In two rows, about as long as each other."""
-    wide = [np.subtract(*extent(bodies)[::-1])[0] for bodies in sets]
-    half = int(np.searchsorted(np.cumsum(wide), sum(wide) * 0.5)) + 1 if len(sets) > 3 else len(sets)
-    back = row(sets[:half], 10)
-    if half >= len(sets):
-        return back
-    front = row(sets[half:], 10)
-    return back + moved(front, 0, extent(back)[0][1] - extent(front)[1][1] - 14)
+    """In rows about as long as the longest test."""
+    wide = [float((extent(bodies)[1] - extent(bodies)[0])[0]) for bodies in sets]
+    rows, free = [], 0.0
+    for i in np.argsort(wide)[::-1]:
+        if wide[i] > free:
+            rows.append([])
+            free = max(wide) + 20
+        rows[-1].append(sets[i])
+        free -= wide[i] + 10
+    out, y = [], 0.0
+    for some in rows:
+        line = row(some, 10)
+        low, high = extent(line)
+        out += moved(line, 0, y - low[1])
+        y += high[1] - low[1] + 12
+    return out
 
 
 def temperature(p):

@@ -51,7 +51,7 @@ def placed(bodies, finish='matte'):
 
 def mug(p, art, shape):
     r = 41.0
-    outside = [(r - 4, 0), (r - 0.6, 2.2), (r, 6), (r, 60), (r, 95)]
+    outside = [(r - 4, 0), (r - 0.9, 1.6), (r, 6), *[(r, z) for z in range(12, 96, 12)], (r, 95)]
     body = lathe('Mug', p.product_color, cup(outside, 3.6), 128)
     handle = tube('Mug', p.product_color, curve([(r - 2, 0, 78), (r + 18, 0, 80), (r + 27, 0, 58), (r + 20, 0, 32), (r - 2, 0, 20)], 12), [5.4, 4.8, 5.4], 24)
     handle = handle.scaled(1, 1.35, 1)
@@ -92,7 +92,7 @@ def cloth(region, name, color, high, reach):
 def t_shirt(p, art, shape):
     """Lying flat, as shops photograph them."""
     outline = half(
-        [(0, 300), (52, 318, 1), (86, 326), (120, 314), (176, 288), (262, 186, 1), (206, 138, 1), (168, 176, 1), (162, 60), (164, -330, 1), (0, -334)], 10
+        [(0, 300), (52, 318, 1), (86, 326), (120, 314), (176, 288), (262, 186, 1), (206, 138, 1), (168, 176, 1), (163, 40), (166, -176, 1), (0, -180)], 10
     )
     body, top = cloth(outline, 'Shirt', p.product_color, 9, 40)
     neck = curve([(-86, 326), (-62, 284), (0, 262), (62, 284), (86, 326)], 14)
@@ -100,7 +100,7 @@ def t_shirt(p, art, shape):
     inside = cake([(stroke(np.array(curve([(-74, 322), (-40, 300), (0, 292), (40, 300), (74, 322)], 12)), 34), 9, 11.6, 'Inside', {'top': 2})], {'Inside': darker(p.product_color)})
     placed([*body, *collar, *inside])
     w, h = fitted(shape, 230, 260, p.art_size)
-    cloth_print(art, top, w, h, 0, 120 - (0 if h < 200 else 30))
+    cloth_print(art, top, w, h, 0, 90 - max(0, h - 200) / 2)
     return (0, 70), (-14, 48), (10, 55)
 
 
@@ -185,8 +185,8 @@ def business_cards(p, art, shape):
     for i in range(26):
         out += card(luck.normal(0, 0.35), luck.normal(0, 0.35) + 22, i * 0.47, luck.normal(0, 0.5))
     tops[:-1] = []
-    out += card(-42, -42, 0, 14)
-    out += card(44, -50, 0, -9)
+    out += card(-50, -44, 0, 12)
+    out += card(50, -56, 0.6, -9)
     placed(out)
     w, h = fitted(shape, wide - 10, high - 8, p.art_size)
     for at, right, up in tops:
@@ -196,7 +196,8 @@ def business_cards(p, art, shape):
 
 def water_bottle(p, art, shape):
     r = 36.0
-    profile = [(0, 0), (r - 3, 0), (r, 3), *curve([(r, 3), (r, 90), (r, 172), (r - 3, 188), (r - 12, 200), (22, 208)], 8), (22, 214), (0, 214)]
+    shoulder = curve([(r, 160), (r, 172), (r - 3, 188), (r - 12, 200), (22, 208)], 8)[8:]
+    profile = [(0, 0), (r - 3, 0), (r, 3), *shoulder, (22, 214), (0, 214)]
     body = lathe('Bottle', p.product_color, profile, 128)
     cap = lathe('Cap', '#2b2d33', [(0, 212), (23.5, 212), (24.5, 213), (24.5, 236), (22, 240), (0, 240)], 96)
     loop = tube('Cap', '#2b2d33', curve([(-17, 0, 236), (-15, 0, 252), (0, 0, 259), (15, 0, 252), (17, 0, 236)], 10), 3.2, 16)

@@ -64,16 +64,17 @@ def words(p, shape):
     rows = [r for r in (text(t, 30, p.font) for t in (p.text, p.text2)) if r]
     if not rows:
         raise Refused('Type the words for your title.')
-    if shape < 1 and len(rows) == 1 and ' ' in p.text.strip():
-        # Upright pictures like short lines.
-        parts_ = p.text.split()
-        half = (len(parts_) + 1) // 2
-        rows = [text(' '.join(t), 30, p.font) for t in (parts_[:half], parts_[half:])]
+    w, h = size(rows[0])
+    if len(rows) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
+        # A long line would be small in the frame: two short ones fill it.
+        found = p.text.split()
+        half = (len(found) + 1) // 2
+        rows = [text(' '.join(t), 30, p.font) for t in (found[:half], found[half:])]
     out, y = [], 0.0
     for i, row in enumerate(rows):
         w, h = size(row)
-        k = min(150 / w, 52 / h)
-        row = scale(row, k * (1 if i == 0 else 0.9))
+        k = min(150 / w, (90 if shape < 1.2 else 58) / h)
+        row = scale(row, k * (1 if i == 0 or not p.text2.strip() else 0.9))
         top = box(row)[3]
         out += move(row, 0, y - top)
         y -= size(row)[1] + 7

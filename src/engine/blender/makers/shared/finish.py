@@ -89,7 +89,7 @@ def mirrored(studio, strength=1.0):
     ramp.color_ramp.elements[0].color = (0.02, 0.02, 0.03, 1)
     ramp.color_ramp.elements[0].position = 0.3
     ramp.color_ramp.elements[1].color = (0.25, 0.27, 0.33, 1)
-    for at, light in ((0.49, 0.12), (0.54, 1.9), (0.64, 1.2), (0.72, 0.16)):
+    for at, light in ((0.47, 0.14), (0.52, 3.0), (0.66, 2.0), (0.76, 0.3)):
         one = ramp.color_ramp.elements.new(at)
         one.color = (light, light * 0.97, light * 0.92, 1)
     tree.links.new(place.outputs['Generated'], split.inputs['Vector'])

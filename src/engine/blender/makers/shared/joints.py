@@ -4,7 +4,7 @@ from dataclasses import dataclass, field
 
 import numpy as np
 from kit.solid import lathe
-from scene import shapes, slice, solid
+from scene import slice, solid, surface
 from wire import Refused
 
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
@@ -71,7 +71,7 @@ def halved(shape, axis, at, joining):
     if joining.kind == 'none':
         return [low, high]
     if joining.kind == 'dovetail':
-        return dovetail(low, high, axis, at, joining)
+        return dovetail(shape, low, high, axis, at, joining)
     pins = fittings(low, high, place, normal, joining)
     if not pins:
         joining.flat += 1
@@ -109,39 +109,42 @@ def fittings(low, high, place, normal, joining):
     return out
 
 
-def dovetail(low, high, axis, at, joining):
-    """A tongue on the lower piece that slides into the other from the side."""
-    # It runs along the cut's longer way; upright cuts slide from above.
+def dovetail(shape, low, high, axis, at, joining):
+    """A tongue on the lower piece that slides into the other from the side. All by plane cuts, which hold on any
+    model; what belongs together overlaps by a hair, and the slicer makes it one."""
     across = [a for a in range(3) if a != axis]
+    # Upright cuts slide from above, level ones along their longer side.
     run = 2 if axis != 2 else max(across, key=lambda a: np.ptp(low.points[:, a]))
     side = next(a for a in across if a != run)
     face = low.points[np.abs(low.points[:, axis] - at) < 1e-2]
-    if len(face) < 3:
+    wide = float(np.ptp(face[:, side])) if len(face) > 2 else 0.0
+    if wide < 8:
         joining.flat += 1
         return [low, high]
-    middle, wide = (face[:, side].min() + face[:, side].max()) / 2, np.ptp(face[:, side])
-    deep = float(np.clip(wide * 0.14, 2, 6))
-    half = float(np.clip(wide * 0.16, 1.6, 9))
+    middle = float(face[:, side].min() + wide / 2)
+    deep, half = float(np.clip(wide * 0.14, 2, 6)), float(np.clip(wide * 0.16, 1.6, 9))
+    n, hair, play = np.eye(3)[axis], 0.04, joining.play
 
-    def tongue(more):
-        start, end = low.points[:, run].min() - 1, low.points[:, run].max() + 1
-        box = shapes.box((1, 1, 1))
-        q = box.points.copy()
-        out = np.zeros_like(q)
-        tip = q[:, 2] > 0.5
-        out[:, axis] = np.where(tip, at + deep + more, at - 0.6)
-        out[:, side] = middle + np.sign(q[:, 0]) * np.where(tip, half * 1.45 + more, half * 0.9 + more)
-        out[:, run] = np.where(q[:, 1] > 0, end, start)
-        box.points = out
-        return box if box.volume() > 0 else box.flipped()
+    def flank(sign, more):
+        """A point of a slanted side, and its way out of the tongue."""
+        out = np.zeros(3)
+        out[side], out[axis] = sign * deep, -half * 0.5
+        place = np.zeros(3)
+        place[side], place[axis] = middle + sign * (half + more), at
+        return place, out / np.linalg.norm(out)
 
-    key = solid.pair(high, tongue(0), 'intersect')
-    if not len(key.sizes) or key.volume() < 1:
+    place = lambda z: n * z
+    tongue = slice.halves(slice.halves(shape, place(at - hair), n)[1], place(at + deep), n)[0]
+    for sign in (-1, 1):
+        tongue = slice.halves(tongue, *flank(sign, 0))[0]
+    above = slice.halves(high, place(at + deep + play), n)[1]
+    beside = slice.halves(high, place(at + deep + play + hair), n)[0]
+    cheeks = [slice.halves(beside, *flank(sign, play))[1] for sign in (-1, 1)]
+    parts_ = [s for s in (above, *cheeks) if len(s.sizes)]
+    if not len(tongue.sizes) or not parts_:
         joining.flat += 1
         return [low, high]
-    # A little longer than the gap, so that the two become one.
-    key.points[np.abs(key.points[:, axis] - at) < 2e-3, axis] = at - 0.3
-    return [solid.pair(low, key, 'union'), solid.combine(high, [tongue(joining.play)], 'difference')]
+    return [surface.merged([low, tongue]), surface.merged(parts_)]
 
 
 def separate_pins(joining, color):

@@ -19,7 +19,7 @@ BACKDROPS = {
 for name, (pale, deep) in BACKDROPS.items():
     light = (0.12, 0.25, 0.5) if name == 'night' else (0.75, 1.0, 0.5)
     LOOKS[name] = (pale, *light)
-    LOOKS[name + ' deep'] = (deep, light[0] * 0.72, light[1] * 0.85, light[2])
+    LOOKS[name + ' deep'] = (deep, light[0] * 0.85, light[1], light[2])
 
 QUALITY = {'scale': 1.0, 'samples': 1.0}
 """The checks turn this down: there it only matters whether a picture changed."""

@@ -10,7 +10,7 @@ from . import pictures
 
 FLOORS = {
     # wall behind, the air's light, key light, rim light
-    'white': ('#f7f7f6', 0.95, 0.95, 0.4), 'wood': ('#e9dccb', 0.7, 1.05, 0.6), 'marble': ('#eceae6', 0.85, 1.0, 0.5), 'dark': ('#2b2d33', 0.4, 1.1, 1.5),
+    'white': ('#f1f1f0', 0.62, 1.0, 0.5), 'wood': ('#e9dccb', 0.7, 1.05, 0.6), 'marble': ('#e3e1dc', 0.62, 1.0, 0.5), 'dark': ('#2b2d33', 0.4, 1.1, 1.5),
 }  # fmt: skip
 
 
