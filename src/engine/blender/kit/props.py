@@ -129,3 +129,30 @@ def plank(wide, deep, z=0.0, color='#c99b66'):
 
 def stick_between(a, b, radius=1.0, color=SILVER):
     return [rod('Rod', color, a, b, radius)]
+
+
+def pampas(high=150.0, count=5, spread=0.3, color='#e3cda6'):
+    """Dried grass for a vase, its stems meeting at (0, 0, 0)."""
+    out = []
+    for i in range(count):
+        a, lean = i * 2.4, spread * (0.35 + 0.65 * ((i * 0.618) % 1))
+        long = high * (0.78 + 0.22 * ((i * 3) % count) / count)
+        at = lambda t: (np.cos(a) * lean * long * t**1.6, np.sin(a) * lean * long * t**1.6, long * t)
+        out.append(tube('Stem', '#b79a63', [at(t) for t in np.linspace(0, 0.75, 8)], 0.9, 8))
+        out.append(tube('Plume', color, [at(t) for t in np.linspace(0.6, 1, 9)], [high * 0.01, high * 0.035, high * 0.032, high * 0.02, 0.4], 12))
+    return out
+
+
+def blooms(high=110.0, colors=('#eda08f', '#f3e8d3', '#e2a233'), count=5, spread=0.3, size=9.0):
+    """Fresh round flowers with a few leaves, their stems meeting at (0, 0, 0)."""
+    out = []
+    for i in range(count):
+        a, lean = i * 2.4 + 0.5, spread * (0.3 + 0.7 * ((i * 0.618) % 1))
+        long = high * (1 - 0.25 * ((i * 2) % count) / count)
+        tip = np.array((np.cos(a) * lean * long, np.sin(a) * lean * long, long))
+        out.append(tube('Stem', '#5c8a4a', [(0, 0, 0), tip * (0.45, 0.45, 0.55), tip], 0.9, 8))
+        petal = ball('Petal', colors[i % len(colors)], (size * 0.55, 0, 0), (size * 0.5, size * 0.3, size * 0.2), 14).turned('y', -18)
+        head = around(petal, 8) + [ball('Middle', '#8a5a2c', (0, 0, 0.4), (size * 0.26, size * 0.26, size * 0.2), 14)]
+        out += [b.turned('x', 34).turned('z', 12 * i).moved(*tip) for b in head]
+        out.append(leafy(size * 2, size * 0.7, 40, '#6f9c58').turned('z', np.degrees(a) + 40).moved(*(tip * 0.55)))
+    return out
