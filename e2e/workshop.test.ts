@@ -85,7 +85,7 @@ test(
       { kind: '3d', by: 'you', task: 'Box', version: 2, model: { openEdges: 0 } },
     ]);
     const [part] = readGlb(readFileSync(inbox[0].model!.glb));
-    expect(part.surface.looks.map(({ color }) => color)).toContain('#2f8f8c');
+    expect(part.surface.looks.map(({ color }) => color)).toContain('#1f7f80');
     // The brush has built something up beyond the box's own 20 mm.
     expect(inbox[0].model!.size!.some((mm) => mm > 20.2)).toBe(true);
   },

@@ -7,7 +7,8 @@ const STOP = new Set(
     ' ',
   ),
 );
-const SYN: Readonly<Record<string, string>> = {
+/** What people also call it. */
+export const SYNONYMS: Readonly<Record<string, string>> = {
   mugs: 'mug',
   keyring: 'keychain',
   keyrings: 'keychain',
@@ -38,7 +39,7 @@ export function words(value: unknown): string[] {
     .replace(/[^\p{L}\p{N}\s-]/gu, ' ')
     .split(/[\s-]+/)
     .filter((word) => word.length >= 3 && !STOP.has(word))
-    .map((word) => singular(Object.hasOwn(SYN, word) ? SYN[word] : word));
+    .map((word) => singular(Object.hasOwn(SYNONYMS, word) ? SYNONYMS[word] : word));
 }
 
 function singular(word: string): string {

@@ -1,7 +1,11 @@
 import type { Drawn } from '../../base/page/draw.js';
 import { add } from './panels/add.js';
+import { designSettings } from './library/params.js';
+import { library } from './panels/library.js';
 import { shapeTools } from './panels/shape_tools.js';
+import { slice } from './panels/slice.js';
 import type { IconName } from './frame/icons.js';
+import type { Handy } from './view/hand.js';
 
 /**
  * A thing on the rail. Each has one file in panels/ and one place in the list below; the frame does the rest: its
@@ -19,6 +23,8 @@ export interface Panel {
   /** The button's element id. */
   id: string;
   label: string;
+  /** Over its side, where that isn't the label. */
+  heading?: string;
   title?: string;
   icon: IconName;
   /** Put in, change, take out. */
@@ -33,6 +39,8 @@ export interface Panel {
   full?: () => Drawn;
   /** Opens something of its own instead. */
   press?: () => unknown;
+  /** What the pointer does in the view while it is open, instead of the mode's own. */
+  hand?: Handy;
   opened?: () => void;
   closed?: () => void;
   /** Its own first way back; answers false when there is none and the panel may close. */
@@ -40,11 +48,11 @@ export interface Panel {
 }
 
 /** In the order of the rail. */
-export const PANELS: readonly Panel[] = [add, shapeTools];
+export const PANELS: readonly Panel[] = [add, library, slice, shapeTools];
 
 /** Small things that the window has room for: the robot helper's corner of the view. */
 export const IN_VIEW: readonly (() => Drawn)[] = [];
 /** More buttons in the foot: for the model being edited, or the one in view. */
 export const IN_FOOT: readonly (() => Drawn)[] = [];
 /** Settings of the chosen part that come before its size: a design's own settings, a figure's. */
-export const IN_SETTINGS: readonly (() => Drawn)[] = [];
+export const IN_SETTINGS: readonly (() => Drawn)[] = [designSettings];

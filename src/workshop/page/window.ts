@@ -29,7 +29,9 @@ export { openOwn };
 const root = document.getElementById('workshop')!;
 shop.panels = PANELS;
 const has3d = canShow();
-const hand = has3d ? new Hand(stage(), () => (shop.editing && !shop.editing.busy ? mode() : {})) : null;
+const hand = has3d
+  ? new Hand(stage(), () => (shop.editing && !shop.editing.busy ? (shop.panel?.hand ?? mode()) : {}))
+  : null;
 if (hand) watchKeys(root, () => hand, { save });
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
 whenMade(async (uid) => {

@@ -34,6 +34,8 @@ const ART = {
     'nnnnnnnnn...|nwwwwwwwnn..|nwbbbbbwwnn.|nwbwwwbwwwn.|nwbwwwbwwwn.|nwbbbbbwwwn.|nwwwwwwwwwn.|nwnnnnnnwwn.|nwwwwwwwwwn.|nwnnnnwwwwn.|nnnnnnnnnnn.|............',
   camera:
     '............|...nnnnn....|nnnngggnnnnn|nggggggggggn|nggnnnnngggn|nggnbbbngyyn|nggnbbbngggn|nggnbbbngggn|nggnnnnngggn|nggggggggggn|nnnnnnnnnnnn|............',
+  search:
+    '..nnnn......|.nwwwwn.....|nwwwwwwn....|nwwwwwwn....|nwwwwwwn....|nwwwwwwn....|.nwwwwn.....|..nnnnnn....|......nnn...|.......nnn..|........nnn.|.........nn.',
   select:
     '.n..........|.nn.........|.nwn........|.nwwn.......|.nwwwn......|.nwwwwn.....|.nwwwwwn....|.nwwwwwwn...|.nwwwnnnn...|.nwnnwn.....|.nn.nwwn....|.....nn.....',
   move: '.....nn.....|....nnnn....|...n.nn.n...|..n..nn..n..|.nn..nn..nn.|nnnnnnnnnnnn|nnnnnnnnnnnn|.nn..nn..nn.|..n..nn..n..|...n.nn.n...|....nnnn....|.....nn.....',

@@ -220,7 +220,7 @@ function side(): Drawn {
       el(
         'header.ws-side-head',
         { key: panel.id },
-        el('h3', panel.label),
+        el('h3', panel.heading ?? panel.label),
         press('Done', closePanel, 'small', { 'data-escape': '' }),
       ),
       el('div.ws-side-body.scroll', { key: `${panel.id} body` }, panel.side()),

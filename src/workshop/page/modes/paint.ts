@@ -25,7 +25,7 @@ const FINISHES = [
   { id: 'wood', label: 'Wood' },
 ] as const;
 
-const now = { tool: 'brush' as Tool, size: 9, color: '#d1432f' };
+const now = { tool: 'brush' as Tool, size: 9, color: '#d8392b' };
 /** Colors the owner added and hasn't used yet. */
 const extra: string[] = [];
 let adding = false;

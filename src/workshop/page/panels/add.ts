@@ -13,7 +13,7 @@ const SHAPES = [
   { shape: 'ring', label: 'Ring' },
 ] as const;
 /** New parts get the next filament, so that one tells them apart. */
-const COLORS = ['#d1432f', '#f3b544', '#27407c', '#7fa35a', '#2f8f8c', '#eba79a'];
+const COLORS = ['#d8392b', '#e2a233', '#27336b', '#8aa653', '#1f7f80', '#eda08f'];
 
 let text = '';
 

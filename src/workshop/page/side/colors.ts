@@ -1,20 +1,20 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { colorNames } from '../../../editor/core/filaments.js';
 
-/** Filaments that most makers have on the shelf. */
+/** Filaments that most makers have on the shelf; the Library's designs come in the first twelve. */
 export const FILAMENTS: readonly { name: string; color: string }[] = [
-  { name: 'Cream', color: '#f3e6cf' },
-  { name: 'Red', color: '#d1432f' },
-  { name: 'Night blue', color: '#27407c' },
-  { name: 'Mustard', color: '#f3b544' },
-  { name: 'Grey', color: '#8f8f9e' },
-  { name: 'Moss', color: '#7fa35a' },
-  { name: 'Teal', color: '#2f8f8c' },
-  { name: 'Brown', color: '#8a5a3c' },
-  { name: 'Blush', color: '#eba79a' },
-  { name: 'Lilac', color: '#b79ad6' },
-  { name: 'Green', color: '#2f7d46' },
-  { name: 'Lime', color: '#6fb042' },
+  { name: 'Cream', color: '#f3e8d3' },
+  { name: 'Red', color: '#d8392b' },
+  { name: 'Night blue', color: '#27336b' },
+  { name: 'Mustard', color: '#e2a233' },
+  { name: 'Teal', color: '#1f7f80' },
+  { name: 'Moss', color: '#8aa653' },
+  { name: 'Blush', color: '#eda08f' },
+  { name: 'Brown', color: '#6b4229' },
+  { name: 'Grey', color: '#8b93a3' },
+  { name: 'Lilac', color: '#a98fd0' },
+  { name: 'Green', color: '#2f7d4f' },
+  { name: 'Wood', color: '#b8793f' },
   { name: 'Orange', color: '#e8792b' },
   { name: 'White', color: '#ffffff' },
   { name: 'Black', color: '#2b2b33' },
@@ -60,7 +60,7 @@ export function colorRow(
       '+',
       el('input', {
         type: 'color',
-        value: now ?? '#d1432f',
+        value: now ?? '#d8392b',
         'aria-label': 'Any other color',
         onchange: (event) => pick((event.target as HTMLInputElement).value),
       }),

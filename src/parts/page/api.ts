@@ -1,0 +1,25 @@
+import type { PartsCatalogue } from '../core/catalogue.js';
+
+declare global {
+  /** There once loadCatalogue() has ended. */
+  var PLM_PARTS: PartsCatalogue | undefined;
+}
+
+let loading: Promise<PartsCatalogue> | null = null;
+
+/** The Library's catalogue. It is heavy, so the page fetches it when it is first needed; after a failure, again. */
+export function loadCatalogue(): Promise<PartsCatalogue> {
+  loading ??= new Promise<PartsCatalogue>((done, fail) => {
+    if (globalThis.PLM_PARTS) return done(globalThis.PLM_PARTS);
+    const script = document.createElement('script');
+    script.src = 'parts_catalogue.js';
+    script.onload = () =>
+      globalThis.PLM_PARTS ? done(globalThis.PLM_PARTS) : fail(new Error('The catalogue is empty.'));
+    script.onerror = () => fail(new Error('The catalogue is missing.'));
+    document.head.append(script);
+  }).catch((error: unknown) => {
+    loading = null;
+    throw error;
+  });
+  return loading;
+}

@@ -1,0 +1,160 @@
+import type { VNode } from 'preact';
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { LibraryPart, PartParam } from '../../../parts/core/catalogue.js';
+import { FONTS } from '../../../parts/core/fonts.js';
+import { adjust, gestureEnds, valueOf } from '../live.js';
+import { say } from '../shop.js';
+import { colorRow } from '../side/colors.js';
+import { numberField } from '../side/number.js';
+import { chosen } from '../actions.js';
+import { partOf } from './stock.js';
+
+/** A placed design's own settings. Each changes it while one looks. */
+export function designSettings(): Drawn {
+  const [one] = chosen();
+  const { design } = one.record;
+  const part = design && partOf(design.part);
+  if (!part) return null;
+  const now = (param: PartParam) =>
+    valueOf(`${one.id} ${param.key}`, design.params[param.key] ?? param.default);
+  return [
+    part.params.length > 0 &&
+      el(
+        'div.wl-params',
+        { key: `params ${one.id}` },
+        part.params.map((param) => setting(one.id, param, now(param))),
+      ),
+    about(part),
+  ];
+}
+
+function about({ blurb, note }: LibraryPart): Drawn {
+  return (
+    (blurb || note) &&
+    el(
+      'details.fold',
+      { key: 'about design', open: true },
+      el('summary', 'About this design'),
+      blurb && el('p.hint', blurb),
+      note && el('p.hint', note),
+    )
+  );
+}
+
+/** The photos' own names, which their copies don't have. */
+const photoNames = new Map<string, string>();
+
+type Value = string | number | boolean;
+
+function setting(id: string, param: PartParam, now: Value): VNode {
+  const { key, label, hint } = param;
+  const name = `${id} ${key}`;
+  const set = (value: Value) => {
+    // A field tells of its value once more when it is left.
+    if (value !== now)
+      adjust(name, value, { op: 'part_update', id, params: { [key]: value } }, 'Updating your design…');
+  };
+  const once = (value: Value) => {
+    set(value);
+    gestureEnds();
+  };
+  const row = (control: Drawn, look = '') =>
+    el(
+      'div.param',
+      { key, class: look, role: 'group', 'aria-label': label },
+      el('span', label),
+      control,
+      hint && el('small.hint', hint),
+    );
+  switch (param.type) {
+    case 'number':
+      return row(numberRow({ ...param, id: name, value: Number(now), set, done: once }));
+    case 'color':
+      return row(colorRow(label, String(now), once));
+    case 'check':
+      return el(
+        'label.check',
+        { key },
+        el('input', { type: 'checkbox', checked: now === true, onchange: () => once(now !== true) }),
+        el('span', label, hint && el('small', hint)),
+      );
+    case 'select':
+    case 'font':
+      return row(
+        el(
+          'select.input',
+          {
+            value: now,
+            'aria-label': label,
+            onchange: (event) => once((event.target as HTMLSelectElement).value),
+          },
+          (param.type === 'font' ? FONTS : param.options).map(([value, words]) =>
+            el('option', { key: value, value }, words),
+          ),
+        ),
+      );
+    case 'text':
+      return row(
+        el(param.long ? 'textarea.input.wl-text' : 'input.input.wl-text', {
+          ...(param.long ? { rows: 3 } : { type: 'text' }),
+          value: now,
+          maxlength: param.max,
+          placeholder: param.placeholder,
+          'aria-label': label,
+          autocomplete: 'off',
+          spellcheck: false,
+          oninput: (event: Event) => set((event.target as HTMLInputElement).value),
+          onchange: (event: Event) => once((event.target as HTMLInputElement).value),
+        }),
+        'wide',
+      );
+    case 'photo':
+      return row(
+        el(
+          'div.row',
+          press(now ? 'Pick another photo' : 'Pick a photo', async () => {
+            const answer = await attempt(plm.library.pickPhoto(), "The photo couldn't be picked. Try again.");
+            if (answer.ok) {
+              photoNames.set(answer.path, answer.name);
+              once(answer.path);
+            } else if (answer.error) say(answer.error, true);
+          }),
+          now && el('span.clip', photoNames.get(String(now)) ?? 'Your photo'),
+        ),
+        'wide',
+      );
+  }
+}
+
+/** A slider for the eye and a box for the exact number. */
+export function numberRow(parts: {
+  id: string;
+  label: string;
+  min: number;
+  max: number;
+  step: number;
+  unit?: string;
+  value: number;
+  set: (value: number) => void;
+  done: (value: number) => void;
+}): Drawn {
+  const { id, label, min, max, step, unit = '', value, set, done } = parts;
+  const read = (event: Event) => Number((event.target as HTMLInputElement).value);
+  return el(
+    'div.slider',
+    el('input', {
+      type: 'range',
+      'aria-label': label,
+      min,
+      max,
+      step,
+      value,
+      style: `--part: ${(100 * (value - min)) / (max - min)}%`,
+      oninput: (event) => set(read(event)),
+      onchange: (event) => done(read(event)),
+    }),
+    numberField({ id, label, min, max, step, unit: unit === 'deg' ? '°' : unit, value, onchange: done }),
+  );
+}

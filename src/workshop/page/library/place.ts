@@ -1,0 +1,71 @@
+import { calls } from '../../../base/page/bridge.js';
+import type { DesignsCalls } from '../../../designs/core/channels.js';
+import type { LibraryPart } from '../../../parts/core/catalogue.js';
+import type { Ware } from '../../../parts/core/shelves.js';
+import { sizeOf } from '../../core/place.js';
+import { boxOf, step } from '../actions.js';
+import { newEmpty, newFrom } from '../new_models.js';
+import { closePanel, redrawNow, shop } from '../shop.js';
+import { stage } from '../view/view.js';
+import { visit } from './browse.js';
+
+/** Something for a figure was picked before there is one. */
+let waiting: Ware | null = null;
+export const waitingFor = () => waiting;
+export function forgetWaiting(): void {
+  waiting = null;
+}
+
+export const hasFigure = () => shop.editing?.parts.some(({ record }) => record.kind === 'figure') ?? false;
+
+/** From the shelf onto the plate, with no page in between. */
+export async function take(ware: Ware): Promise<void> {
+  if (shop.waiting || shop.editing?.locked) return;
+  const { part } = ware;
+  if (!part) return startWith(ware);
+  if (part.kind !== 'design' && !hasFigure()) {
+    waiting = ware;
+    visit('s:bodies');
+    return;
+  }
+  if (!shop.editing && !(await newEmpty(part.name))) return;
+  if (shop.editing) await put(part);
+}
+
+async function startWith({ id, name }: Ware): Promise<void> {
+  const next = waiting;
+  waiting = null;
+  if ((await newFrom(id, name)) && next?.part && hasFigure()) await put(next.part);
+}
+
+async function put(part: LibraryPart): Promise<void> {
+  if (shop.panel) closePanel();
+  const editing = shop.editing!;
+  const first = editing.parts.length === 0;
+  const [chosen] = editing.selected;
+  const on = chosen?.record.kind === 'figure' ? chosen.id : chosen?.record.on;
+  const done = await step(`Making your ${part.name.toLowerCase()}…`, {
+    op: 'part',
+    part: part.id,
+    params: {},
+    plate: part.kind === 'design',
+    ...(part.kind !== 'design' && on && { on }),
+  });
+  if (!done) return;
+  if (part.kind === 'design')
+    void calls<DesignsCalls>('designs')
+      .placed(part.id)
+      .catch(() => {});
+  if (first) look();
+  redrawNow();
+  const text = document.querySelector<HTMLInputElement>('.wl-params :is(input[type=text].wl-text, textarea)');
+  text?.focus({ preventScroll: true });
+  text?.select();
+}
+
+/** What lies flat is read from above. */
+function look(): void {
+  const box = boxOf(shop.editing!.parts);
+  const [x, y, z] = box ? sizeOf(box) : [1, 1, 1];
+  stage().fit(undefined, z < 0.25 * Math.max(x, y) && z < 0.6 * Math.min(x, y) ? [0.22, -0.95] : undefined);
+}

@@ -1,0 +1,274 @@
+import './library.css';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { Shelf } from '../../../parts/core/shelves.js';
+import { icon } from '../frame/icons.js';
+import { along } from '../frame/rail.js';
+import { newEmpty } from '../new_models.js';
+import { closePanel, shop } from '../shop.js';
+import { at, found, go, searching, shelfNow, shown, visit } from './browse.js';
+import { hasFigure, waitingFor } from './place.js';
+import { missing, stock, tryAgain } from './stock.js';
+import { focusTile, tiles } from './tiles.js';
+
+/**
+ * The Library fills the window. In the order in which Tab goes: search, categories, sub-categories, tiles, and the ways
+ * out; where they stand is the style sheet's business.
+ */
+export function libraryScreen(): Drawn {
+  const all = stock();
+  return el(
+    'section#wsLib.lib',
+    { 'aria-label': 'Library' },
+    searchField(),
+    all ? categories(all) : el('nav.lib-side'),
+    el(
+      'div.lib-shelf',
+      all
+        ? [title(), shown().length > 0 ? tiles() : nothing()]
+        : missing
+          ? el('div.lib-none', el('p', "The Library couldn't be opened."), press('Try again', tryAgain))
+          : null,
+    ),
+    line(),
+    el(
+      'div.lib-ways',
+      press('Find me a model', () => PLM_FINDMODEL(at.query.trim() || undefined), '', {
+        title: 'Search free model sites on the web',
+      }),
+      press('×', closePanel, 'quiet sign', { id: 'wlClose', 'aria-label': 'Close the Library' }),
+    ),
+  );
+}
+
+function searchField(): Drawn {
+  const input = (event: Event) => go({ query: (event.target as HTMLInputElement).value, within: '' });
+  return el(
+    'label.lib-search',
+    icon('search'),
+    el('input#wlQ.input', {
+      type: 'text',
+      role: 'searchbox',
+      placeholder: 'Search all designs and parts',
+      'aria-label': 'Search all designs and parts',
+      autocomplete: 'off',
+      spellcheck: false,
+      maxlength: 120,
+      value: at.query,
+      oninput: input,
+      onkeydown: (event) => {
+        if (event.key === 'ArrowDown' || event.key === 'Enter') focusTile(0);
+        else if (event.key !== 'Escape') return;
+        else if (at.query) go({ query: '', within: '' });
+        else closePanel();
+        event.preventDefault();
+        event.stopPropagation();
+      },
+    }),
+    at.query &&
+      el(
+        'button',
+        {
+          type: 'button',
+          'aria-label': 'Clear the search',
+          tabindex: -1,
+          onclick: () => {
+            go({ query: '', within: '' });
+            document.getElementById('wlQ')?.focus();
+          },
+        },
+        '×',
+      ),
+  );
+}
+
+const sum = (all: readonly Shelf[]) => all.reduce((n, { wares }) => n + wares.length, 0);
+
+function categories(all: readonly Shelf[]): Drawn {
+  const of = (group: Shelf['group']) => all.filter((shelf) => shelf.group === group);
+  const designs = of('designs');
+  const figure = of('figure');
+  const starters = of('starters');
+  const now = shelfNow()?.id;
+  const open = at.figureParts || figure.some(({ id }) => id === now);
+  return el(
+    'nav.lib-side',
+    { 'aria-label': 'Categories' },
+    searching()
+      ? [el('h3', { key: 'found' }, 'Found in'), foundIn(all)]
+      : [
+          el('h3', { key: 'designs' }, 'Print-ready designs', count(sum(designs))),
+          el(
+            'div#wlTabs.lib-list.scroll',
+            { key: 'tabs', role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
+            designs.map((shelf) => tab(shelf, now)),
+          ),
+          figure.length > 0 &&
+            el(
+              'div.lib-figure',
+              { key: 'figure' },
+              el(
+                'button.lib-fold',
+                {
+                  type: 'button',
+                  'aria-expanded': String(open),
+                  onclick: () => {
+                    at.figureParts = !open;
+                    if (open && figure.some(({ id }) => id === now)) visit('p:gifts');
+                    else if (!open) visit(figure[0].id);
+                  },
+                },
+                'Parts for a figure',
+                count(sum(figure)),
+              ),
+              open &&
+                el(
+                  'div.lib-list.scroll',
+                  { role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
+                  figure.map((shelf) => tab(shelf, now)),
+                ),
+            ),
+        ],
+    el(
+      'div.lib-starters',
+      { key: 'starters' },
+      el('h3', 'New from a starter'),
+      el(
+        'div',
+        starters.map(({ id, label }) =>
+          press(label, () => visit(id), 'small', {
+            key: id,
+            'data-tab': id,
+            'aria-pressed': String(!searching() && id === now),
+          }),
+        ),
+      ),
+      !shop.editing &&
+        el('button.link', { type: 'button', onclick: () => void newEmpty() }, 'Start an empty model'),
+    ),
+  );
+}
+
+const count = (n: number) => el('span.num', n);
+
+function tab({ id, label, wares }: Shelf, now?: string): Drawn {
+  const on = id === now;
+  return el(
+    'button',
+    {
+      key: id,
+      type: 'button',
+      role: 'tab',
+      'data-tab': id,
+      'aria-selected': String(on),
+      tabindex: on || (!now?.startsWith('p:') && id === 'p:gifts') ? 0 : -1,
+      onclick: () => visit(id),
+      ref: on ? seen : undefined,
+    },
+    el('span.clip', label),
+    count(wares.length),
+  );
+}
+
+/** The chosen category is in sight when the Library opens. */
+const seen = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'nearest' });
+
+function alongTabs(event: KeyboardEvent): void {
+  along(event);
+  if (event.defaultPrevented) (document.activeElement as HTMLElement).click();
+}
+
+function foundIn(all: readonly Shelf[]): Drawn {
+  const hits = found();
+  const entry = (id: string, label: string, n: number) =>
+    el(
+      'button',
+      {
+        key: id,
+        type: 'button',
+        role: 'tab',
+        'data-tab': id || 'all',
+        'aria-selected': String(id === at.within),
+        tabindex: id === at.within ? 0 : -1,
+        onclick: () => go({ within: id }),
+      },
+      el('span.clip', label),
+      count(n),
+    );
+  return el(
+    'div#wlTabs.lib-list.scroll',
+    { key: 'hits', role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
+    entry('', 'Everything', hits.length),
+    all
+      .map(({ id, label }) => ({ id, label, n: hits.filter(({ shelf }) => shelf === id).length }))
+      .filter(({ n }) => n > 0)
+      .sort((a, b) => b.n - a.n)
+      .map(({ id, label, n }) => entry(id, label, n)),
+  );
+}
+
+function title(): Drawn {
+  const wares = shown();
+  if (searching())
+    return el(
+      'header.lib-title',
+      { key: 'title' },
+      el('h2', `${wares.length} ${wares.length === 1 ? 'design' : 'designs'} for “${at.query.trim()}”`),
+    );
+  const { label, subs, wares: whole } = shelfNow()!;
+  const chip = (sub: string, words: string, n: number) =>
+    el(
+      'button',
+      { key: sub, type: 'button', 'aria-pressed': String(sub === at.sub), onclick: () => go({ sub }) },
+      words,
+      count(n),
+    );
+  return el(
+    'header.lib-title',
+    { key: 'title' },
+    el('h2', label),
+    subs.length > 1 &&
+      el(
+        'div.lib-subs',
+        { role: 'group', 'aria-label': label, onkeydown: along },
+        chip('', 'All', whole.length),
+        subs.map((sub) => chip(sub.label, sub.label, sub.count)),
+      ),
+  );
+}
+
+function nothing(): Drawn {
+  const words = at.query.trim();
+  return el(
+    'div.lib-none',
+    { key: 'none' },
+    el('p', `Nothing here for “${words}”.`),
+    el('p.hint', 'Other makers may have it: look on the free model sites.'),
+    press(`Find “${words.slice(0, 40)}” on the web`, () => PLM_FINDMODEL(words), 'primary'),
+  );
+}
+
+/** Tells of the tile under the mouse or the focus; what went wrong comes first. */
+function line(): Drawn {
+  const { news } = shop;
+  const ware = shown().find(({ id }) => id === at.tile);
+  const waiting = waitingFor();
+  const text = news?.bad
+    ? el('p.message.bad', news.text)
+    : waiting
+      ? el('p', el('b', waiting.name), ' goes onto a figure. Pick one, and it comes wearing it.')
+      : ware && el('p', el('b', ware.name), ' ', ware.about);
+  const does = !ware?.part
+    ? 'Click to start a new model'
+    : ware.part.kind === 'design'
+      ? 'Click to put it on the build plate'
+      : hasFigure()
+        ? 'Click to use it on your figure'
+        : 'Click to pick a figure for it';
+  return el(
+    'footer.lib-line',
+    { role: 'status' },
+    text ?? el('p.hint', 'Point at something to read what it is.'),
+    ware && !waiting && el('span.hint', does),
+  );
+}

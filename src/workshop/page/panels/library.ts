@@ -1,0 +1,27 @@
+import { go, searching } from '../library/browse.js';
+import { forgetWaiting } from '../library/place.js';
+import { libraryScreen } from '../library/screen.js';
+import type { Panel } from '../panels.js';
+import { LIBRARY, redrawNow } from '../shop.js';
+
+/** Ready-made designs, parts for a figure, and shapes to start with. */
+export const library: Panel = {
+  id: LIBRARY,
+  label: 'Library',
+  title: 'Ready-made designs and parts',
+  icon: 'library',
+  group: 'in',
+  full: libraryScreen,
+  opened: () => {
+    redrawNow();
+    document.getElementById('wlQ')?.focus({ preventScroll: true });
+  },
+  closed: forgetWaiting,
+  escape: () => {
+    if (searching()) {
+      go({ query: '', within: '' });
+      document.getElementById('wlQ')?.focus({ preventScroll: true });
+    } else return false;
+    return true;
+  },
+};

@@ -1,0 +1,390 @@
+import './print.css';
+import { Vector3 } from 'three';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { fieldOf, press } from '../../../base/page/kit/drawn.js';
+import type { Edit, Vec } from '../../../editor/core/contract.js';
+import type { Part } from '../../core/parts.js';
+import { sizeOf, together, type Box } from '../../core/place.js';
+import { fitOn, PRINTERS } from '../../core/printers.js';
+import { crosses, sectionOf, things, type Plane, type Section } from '../../core/section.js';
+import { step } from '../actions.js';
+import { segments, slider } from '../frame/tool_button.js';
+import type { Panel } from '../panels.js';
+import { redraw, say, shop } from '../shop.js';
+import { numberField } from '../side/number.js';
+import { CutPlane, type PieceLabel } from '../view/cut_plane.js';
+import type { Drag, Point } from '../view/hand.js';
+import { stage } from '../view/view.js';
+
+const WAYS = [
+  { id: 'click', label: 'Click where' },
+  { id: 'line', label: 'Draw a line' },
+  { id: 'exact', label: 'Exact' },
+] as const;
+const DIRECTIONS = [
+  {
+    id: 'z',
+    label: 'Flat',
+    title: 'A flat cut, like slicing the top off',
+    names: ['Bottom piece', 'Top piece'],
+  },
+  {
+    id: 'x',
+    label: 'Side to side',
+    title: 'An upright cut: a left piece and a right piece',
+    names: ['Left piece', 'Right piece'],
+  },
+  {
+    id: 'y',
+    label: 'Front to back',
+    title: 'An upright cut: a front piece and a back piece',
+    names: ['Front piece', 'Back piece'],
+  },
+] as const;
+const JOINS = [
+  { id: 'pegs', label: 'Pegs and holes' },
+  { id: 'magnets', label: 'Magnet holes (6 × 2 mm magnets)' },
+  { id: 'flat', label: 'Nothing: flat faces for glue' },
+] as const;
+const SIDES = ['too wide', 'too deep', 'too tall'];
+const COUNTS = ['No', 'One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine', 'Ten'];
+
+const now = {
+  way: 'exact' as (typeof WAYS)[number]['id'],
+  axis: 'z' as 'x' | 'y' | 'z',
+  /** Percent of the model's length along the axis. */
+  where: 50,
+  join: 'pegs' as (typeof JOINS)[number]['id'],
+  /** From "Draw a line", or a click: its own plane instead of `where`. */
+  drawn: null as Plane | null,
+  apart: 0,
+  custom: [220, 220, 250] as [number, number, number],
+};
+
+const OWN = PRINTERS.length;
+const KEY = 'plm.printer';
+const printer = (): number => {
+  const at = Number(localStorage.getItem(KEY) ?? 0);
+  return Number.isInteger(at) && at >= 0 && at <= OWN ? at : 0;
+};
+const bed = (): Vec => PRINTERS[printer()]?.bed ?? now.custom;
+
+let view: CutPlane | null = null;
+const plate = () => stage().bed(bed()[0], bed()[1]);
+
+const number = (axis: 'x' | 'y' | 'z') => 'xyz'.indexOf(axis) as 0 | 1 | 2;
+
+function set(changes: Partial<typeof now>): void {
+  Object.assign(now, changes);
+  stage().explode(now.apart / 100);
+  redraw();
+}
+
+/** What can be cut, and its bounds. */
+function cuttable(): { found: Part[][]; box: Box | null } {
+  const found = things(shop.editing?.parts ?? []);
+  return { found, box: together(found.flat().map(({ record }) => record)) };
+}
+
+function planeNow(box: Box): Plane | null {
+  if (now.drawn) return now.drawn;
+  if (now.way !== 'exact') return null;
+  const i = number(now.axis);
+  const at = [0, 1, 2].map((k) => (box.low[k] + box.high[k]) / 2);
+  at[i] = box.low[i] + (now.where / 100) * (box.high[i] - box.low[i]);
+  return { at: at as unknown as Vec, normal: [0, 1, 2].map((k) => (k === i ? 1 : 0)) as unknown as Vec };
+}
+
+/** Going through all triangles is only done for another plane or model. */
+let known: { parts: unknown; key: string; section: Section } | null = null;
+function section(plane: Plane, found: Part[][]): Section {
+  const key = String([...plane.at, ...plane.normal]);
+  const parts = shop.editing?.parts;
+  if (known?.key !== key || known.parts !== parts)
+    known = { parts, key, section: sectionOf(found.flat(), plane) };
+  return known.section;
+}
+
+/** The view follows every change of the panel. */
+function showCut(plane: Plane | null, box: Box | null, found: Part[][]): void {
+  if (!plane || !box || now.apart > 0 || shop.editing?.busy) {
+    view?.show(null);
+    return;
+  }
+  const cut = section(plane, found);
+  const i = plane.normal.findIndex((v) => v === 1) as 0 | 1 | 2;
+  const names = DIRECTIONS.find(({ id }) => id === 'xyz'[i])?.names;
+  const label = (side: Box | null, name: string): PieceLabel => {
+    if (!side || i < 0) return { name, size: '', fits: true };
+    const fits = !fitOn(bed(), [side]).over;
+    return { name, size: `${Math.round(sizeOf(side)[i])} mm, ${fits ? 'fits' : 'too big'}`, fits };
+  };
+  view?.show({
+    plane,
+    section: cut,
+    box,
+    ...(names &&
+      i >= 0 && {
+        along: { axis: i as 0 | 1 | 2, labels: [label(cut.low, names[0]), label(cut.high, names[1])] },
+      }),
+  });
+}
+
+/** Parts that touch become one first: pegs then hold whole pieces together, not each part by itself. */
+function joined(thingsToCut: Part[][]): Edit[] {
+  return thingsToCut
+    .filter((thing) => thing.length > 1)
+    .map((thing): Edit => ({ op: 'join', ids: thing.map(({ id }) => id) }));
+}
+
+async function cutHere(): Promise<void> {
+  const { found, box } = cuttable();
+  const plane = box && planeNow(box);
+  if (!plane) return say('Click the model where you want to cut it.', true);
+  const hit = found.filter((thing) => crosses(plane, together(thing.map(({ record }) => record))!));
+  if (!hit.length) return say("That cut doesn't go through the model.", true);
+  const ids = hit.map(([largest]) => largest.id);
+  const { at, normal } = plane;
+  if (await step('Cutting…', ...joined(hit), { op: 'cut', ids, at, normal, join: now.join }))
+    // Slightly apart one sees the cut and its pegs.
+    set({ apart: 15, drawn: null });
+}
+
+async function splitToFit(): Promise<void> {
+  const { found } = cuttable();
+  const large = found.filter((thing) => fitOn(bed(), [together(thing.map(({ record }) => record))!]).over);
+  const boxes = large.map((thing) => together(thing.map(({ record }) => record))!);
+  const ids = large.map(([largest]) => largest.id);
+  const fit = fitOn(bed(), boxes).bed;
+  if (await step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed: fit, join: now.join }))
+    set({ apart: 15, drawn: null });
+}
+
+function askDesigner(): void {
+  const blend = shop.item?.model?.blend;
+  if (!blend) return;
+  if (shop.item?.draft || shop.editing?.unsaved)
+    return say('Save your changes first: your 3D designer works on the saved model.', true);
+  window.dispatchEvent(new CustomEvent('plm-split-ai', { detail: { blend } }));
+}
+
+function cutting(box: Box): Drawn {
+  const i = number(now.axis);
+  const long = box.high[i] - box.low[i];
+  const hint = {
+    click: 'Click the model where you want to cut it.',
+    line: now.drawn
+      ? 'Turn the view to look at it. Click "Draw a line" again for another one.'
+      : 'Draw a line across the model.',
+    exact: '',
+  }[now.way];
+  return el(
+    'section.stack.tight',
+    { key: 'cut' },
+    el('h3', 'Cut'),
+    segments('How', WAYS, now.way, (way) => set({ way, drawn: null, apart: 0 })),
+    now.way !== 'line' &&
+      segments('Direction', DIRECTIONS, now.axis, (axis) => set({ axis, drawn: null, where: 50, apart: 0 })),
+    hint && el('p.hint', hint),
+    now.way === 'exact' &&
+      el(
+        'div.where',
+        slider({
+          label: 'Where',
+          min: 1,
+          max: 99,
+          step: 0.1,
+          value: now.where,
+          unit: '',
+          oninput: (where) => set({ where, apart: 0 }),
+        }),
+        numberField({
+          id: 'where mm',
+          label: 'Where, in millimetres',
+          value: (now.where / 100) * long,
+          min: long / 100,
+          max: long * 0.99,
+          onchange: (mm) => set({ where: (100 * mm) / long, apart: 0 }),
+        }),
+      ),
+    fieldOf(
+      'Join the pieces with',
+      el(
+        'select.input#wsJoin',
+        {
+          value: now.join,
+          onchange: (event) => set({ join: (event.target as HTMLSelectElement).value as never }),
+        },
+        JOINS.map(({ id, label }) => el('option', { value: id }, label)),
+      ),
+    ),
+    press('Cut here', cutHere, 'block primary', { id: 'wsCut' }),
+  );
+}
+
+function fitting(found: Part[][]): Drawn {
+  const fit = fitOn(
+    bed(),
+    found.map((thing) => together(thing.map(({ record }) => record))!),
+  );
+  const { over, pieces } = fit;
+  return el(
+    'section.stack.tight',
+    { key: 'fit' },
+    el('h3', 'Fit my printer'),
+    el(
+      'select.input#wsPrinter',
+      {
+        'aria-label': 'Your printer',
+        value: String(printer()),
+        onchange: (event) => {
+          localStorage.setItem(KEY, (event.target as HTMLSelectElement).value);
+          plate();
+          redraw();
+        },
+      },
+      PRINTERS.map(({ name, bed: size }, i) =>
+        el('option', { value: i }, `${name} (${size.join(' × ')} mm)`),
+      ),
+      el('option', { value: OWN }, 'Another printer…'),
+    ),
+    printer() === OWN &&
+      el(
+        'div.measures',
+        ['Width', 'Depth', 'Height'].map((label, i) =>
+          numberField({
+            id: `bed ${label}`,
+            label,
+            value: now.custom[i],
+            min: 50,
+            max: 1000,
+            onchange: (mm) => {
+              now.custom[i] = mm;
+              plate();
+              redraw();
+            },
+          }),
+        ),
+      ),
+    el(
+      'p#wsFitLine',
+      { role: 'status' },
+      over
+        ? [
+            el('b.too-big', `${Math.ceil(over.mm)} mm ${SIDES[over.side]}.`),
+            ` ${COUNTS[pieces] ?? pieces} pieces will fit.`,
+          ]
+        : el('b.fits', found.length > 1 ? 'Every piece fits.' : 'It fits.'),
+    ),
+    press('Split to fit', splitToFit, 'block', { id: 'wsSplit', disabled: !over }),
+  );
+}
+
+export const slice: Panel = {
+  id: 'wsSliceBtn',
+  label: 'Slice',
+  heading: 'Print Prep',
+  title: 'Slice into printable parts',
+  icon: 'slice',
+  group: 'change',
+  opened() {
+    view ??= new CutPlane(stage(), (mm) => {
+      const { box } = cuttable();
+      if (!box) return;
+      if (now.drawn) {
+        const { at, normal } = now.drawn;
+        set({ drawn: { normal, at: at.map((v, i) => v + mm * normal[i]) as unknown as Vec } });
+        return;
+      }
+      const i = number(now.axis);
+      const percent = now.where + (100 * mm) / (box.high[i] - box.low[i]);
+      set({ where: Math.min(99, Math.max(1, percent)) });
+    });
+    Object.assign(now, { drawn: null, apart: 0 });
+    plate();
+  },
+  closed() {
+    view?.show(null);
+    stage().explode(0);
+  },
+  side() {
+    const { found, box } = cuttable();
+    showCut(box && planeNow(box), box, found);
+    if (!box) return el('section', el('p.hint', 'Put something on the plate first.'));
+    return [
+      el(
+        'section.stack.tight',
+        { key: 'apart' },
+        slider({
+          label: 'Exploded view',
+          min: 0,
+          max: 100,
+          value: now.apart,
+          unit: '',
+          oninput: (apart) => set({ apart }),
+        }),
+        el(
+          'p.hint',
+          'Slides the parts apart so you can see how it goes together. Just a view: nothing is changed.',
+        ),
+      ),
+      cutting(box),
+      fitting(found),
+      el(
+        'section.stack.tight',
+        { key: 'designer' },
+        el('h3', 'Split into parts'),
+        el(
+          'p.hint',
+          'Your 3D designer cuts it where it naturally comes apart (head, body, base) and adds pegs. Uses your AI key, a few cents.',
+        ),
+        press('Ask the 3D designer', askDesigner, 'block', { id: 'wsSplitAi' }),
+      ),
+      el(
+        'p.hint.keys',
+        { key: 'undo' },
+        'Cuts can be undone. Save as new version also saves every piece as its own STL.',
+      ),
+    ];
+  },
+  hand: {
+    hover(point) {
+      const hit =
+        now.way === 'click' && now.apart === 0 && point && stage().hit(point.x, point.y, undefined, true);
+      stage().canvas.style.cursor = now.way === 'line' || hit ? 'crosshair' : '';
+    },
+    click(point) {
+      if (now.way !== 'click') return;
+      if (now.apart > 0) set({ apart: 0 });
+      const hit = stage().hit(point.x, point.y);
+      if (!hit) return;
+      const i = number(now.axis);
+      set({
+        drawn: { at: hit.at.toArray(), normal: [0, 1, 2].map((k) => (k === i ? 1 : 0)) as unknown as Vec },
+      });
+    },
+    press(from): Drag | null {
+      if (now.way !== 'line' || now.drawn) return null;
+      return {
+        move(to) {
+          const drawn = through(from, to);
+          if (drawn) set({ drawn, apart: 0 });
+        },
+        end() {},
+        cancel: () => set({ drawn: null }),
+      };
+    },
+  },
+};
+
+/** The plane that a line across the picture stands for: it goes straight away from the owner. */
+function through(from: Point, to: Point): Plane | null {
+  if (Math.hypot(to.x - from.x, to.y - from.y) < 12) return null;
+  const [a, b] = [from, to].map(({ x, y }) => stage().ray(x, y).ray);
+  const normal = a.direction.clone().cross(b.direction).normalize();
+  if (normal.z < -0.01 || (Math.abs(normal.z) <= 0.01 && normal.x + normal.y < 0)) normal.negate();
+  const { box } = cuttable();
+  const middle = new Vector3(...box!.low).add(new Vector3(...box!.high)).multiplyScalar(0.5);
+  const off = middle.clone().sub(a.origin).dot(normal);
+  return { at: middle.addScaledVector(normal, -off).toArray(), normal: normal.toArray() };
+}
