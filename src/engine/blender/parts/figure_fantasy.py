@@ -52,7 +52,7 @@ def horn_ram(w, size, curl, ridges):
     along = -r * np.cos(t)
     p = np.stack([0.66 * along + 0.075 * t * size, 0.75 * along - 0.05 * t, r * np.sin(t)], 1)
     p = p - p[0]
-    return horn(w, p[1:] + (0.05, 0, 0), 0.24 * size, 14 if ridges else 0, base=(0.7, -0.05, 0.72), power=0.6, tip=0.06)
+    return horn(w, p[1:] + (0.05, 0, 0), 0.24 * size, int(3 + 11 * min(curl, 1)) if ridges else 0, base=(0.7, -0.05, 0.72), power=0.6, tip=0.06)
 
 
 @grown('horn_devil', 'Devil horns', 'Horns', '#c2263f', SIZE, factor('curve', 'Curve', 1.0, 0.0, 2.0), pair=True)
@@ -174,8 +174,8 @@ def ears_elf(w, size):
     ]
     s = solid.sweep(P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.68, smooth=20)
     dish = solid.sweep(
-        np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.09, 0.01]) * size, 14, up=(0.45, -0.9, 0.0),
-        flat=0.3, smooth=16,
+        np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.11, 0.05]) * size, 14, up=(0.45, -0.9, 0.0),
+        flat=0.5, smooth=16,
     )
     # The colour of the skin they grow from, unless the owner paints them.
     c = w.fig.spec['skin'] if w.color == '#f0c09a' else w.color
@@ -538,7 +538,7 @@ def fangs(w, size):
             0
         ]
         out.append(
-            (w.color, solid.sweep(P, np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 12, smooth=10), 'head')
+            (w.color, solid.sweep(P, np.maximum(np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 0.5), 12, smooth=10), 'head')
         )
     return out
 

@@ -118,7 +118,7 @@ def scimitar(w, length, curve, grip, guard):
 @sword('rapier', 'Rapier', '#d5dbe3', GRIP, GUARD)
 def rapier(w, length, grip, guard):
     out = [w.hold(blade(straight(70 * length, 1.6, taper=0.9, tip=0.04), 1.15, edge=0.7)), *hilt(w, grip, guard, 7.5)]
-    cup = solid.lathe([(0.8, 3.2), (4.2, 4.0), (5.6, 6.4), (5.0, 6.6), (3.6, 5.2), (0.8, 4.6)], 32)
+    cup = solid.lathe([(0.8, 3.2), (4.2, 4.0), (5.7, 6.4), (4.5, 6.8), (3.2, 5.4), (0.8, 4.6)], 32)
     out.append(w.hold(cup, guard))
     for t in (1, -1):
         bow = [(t * 1.0, -5.0, 4.6), (t * 1.6, -6.2, 0), (0.0, -2.0, -7)]
