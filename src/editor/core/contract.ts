@@ -284,6 +284,8 @@ export interface ScenePart {
   };
   /** The figure it is worn or held by. */
   on?: string;
+  /** It was cut off from another one, to be printed by itself. */
+  piece?: boolean;
   exact?: { kind: string; values: Record<string, string | number | boolean> };
   /** Paint layers, lowest first. A picture is a node of its own below the part's in the viewer copy: `extras.layer`. */
   layers?: readonly { id: string; name: string; on: boolean; amount: number; color?: string }[];

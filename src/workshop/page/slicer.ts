@@ -1,5 +1,10 @@
 import { attempt } from '../../base/page/attempt.js';
-import type { SlicerAnswer, SlicerRequest } from '../../editor/core/channels.js';
+import { draw, el } from '../../base/page/draw.js';
+import { h } from '../../base/page/dom.js';
+import { button } from '../../base/page/kit/controls.js';
+import { dialog } from '../../base/page/kit/dialog.js';
+import { onEscape } from '../../base/page/kit/escape.js';
+import type { SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
 
 declare global {
   interface WindowEventMap {
@@ -8,17 +13,111 @@ declare global {
   }
 }
 
+/** Asks which slicer to use; afterwards it shows where the print file is when there is none. */
+const body = h('div.stack');
+const open = button('Open', () => answer(picked), 'primary');
+const cancel = onEscape(button('Cancel', () => answer(null)));
+const show = button('Show file in folder', () => void plm.app.showFile(file), 'primary');
+open.id = 'wspOpen';
+cancel.id = 'wspCancel';
+show.id = 'wspShow';
+const box = dialog({
+  id: 'wsSlicerPick',
+  title: 'Open in my slicer',
+  body,
+  foot: h('div.row.push', cancel, show, open),
+});
+box.classList.add('ws-slbox');
+
+let answer: (id: string | null) => void = () => {};
+let picked = '';
+let file = '';
+
+/** Every print goes to the same one until the owner picks another. */
+export async function pickSlicer(list: readonly SlicerView[], pick: string | null): Promise<string | null> {
+  picked = pick ?? list[0].id;
+  const redraw = (): void =>
+    draw(
+      body,
+      el('p', 'Which slicer do you use? Pelmora remembers it.'),
+      el(
+        'fieldset.choices',
+        { 'aria-label': 'Slicers on this computer' },
+        list.map(({ id, name }) =>
+          el(
+            'label.choice',
+            { key: id },
+            el('input', {
+              type: 'radio',
+              name: 'wsSlicer',
+              checked: id === picked,
+              onchange: () => {
+                picked = id;
+                redraw();
+              },
+            }),
+            el('b', name),
+          ),
+        ),
+      ),
+    );
+  redraw();
+  ready(true);
+  const id = await new Promise<string | null>((done) => (answer = done));
+  box.hidden = true;
+  if (id) await attempt(plm.slicer.pick(id));
+  return id;
+}
+
+function ready(asks: boolean): void {
+  open.hidden = !asks;
+  show.hidden = asks;
+  cancel.textContent = asks ? 'Cancel' : 'Close';
+  box.hidden = false;
+}
+
+function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void {
+  file = path ?? '';
+  draw(
+    body,
+    el('p#wspNone', 'No slicer was found on this computer. A slicer turns a model into a print.'),
+    el(
+      'p',
+      kept
+        ? 'Your print file is ready in Documents › Pelmora › Print files. Open it from there once you have a slicer; most are free, and your printer’s maker names the right one.'
+        : "Your print file is ready, but it couldn't be put into your Documents. Save it from its folder.",
+    ),
+  );
+  answer = () => (box.hidden = true);
+  ready(false);
+  show.hidden = !file;
+}
+
+/** The slicers that are there now; a new one is found without a restart. */
+export async function slicers(): Promise<{ list: SlicerView[]; pick: string | null }> {
+  const nothing = { list: [], pick: null };
+  const known = await plm.slicer.list().catch(() => nothing);
+  return known.list.length ? known : plm.slicer.list(true).catch(() => nothing);
+}
+
 /** Hands a model to the owner's slicer and tells the first-print guide what came of it. */
 export async function handOver(request: SlicerRequest): Promise<SlicerAnswer> {
-  const answer = await attempt<SlicerAnswer>(
-    plm.slicer.open(request),
+  const { list, pick } = await slicers();
+  const slicer = list.length > 1 ? (pick ?? (await pickSlicer(list, pick))) : list[0]?.id;
+  if (slicer === null) return { ok: false };
+  const given = await attempt<SlicerAnswer>(
+    plm.slicer.open({ ...request, ...(slicer && { slicer }) }),
     "The slicer couldn't be opened. Try again.",
   );
-  const detail = { ok: answer.ok, ...(answer.ok && { name: answer.name }) };
+  const detail = { ok: given.ok, ...(given.ok && { name: given.name }) };
   window.dispatchEvent(new CustomEvent('plm-slicer', { detail }));
-  if (!answer.ok && 'none' in answer && answer.none)
-    window.dispatchEvent(new CustomEvent('plm-printfile', { detail: { kept: answer.kept === true } }));
-  return answer;
+  // Perhaps it was taken off this computer: the next try looks again.
+  if (!given.ok) void plm.slicer.list(true).catch(() => {});
+  if (!given.ok && 'none' in given && given.none) {
+    window.dispatchEvent(new CustomEvent('plm-printfile', { detail: { kept: given.kept === true } }));
+    tellNone(given);
+  }
+  return given;
 }
 
 /** The files of a finished model, in the order the caller prefers them. */

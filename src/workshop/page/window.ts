@@ -8,6 +8,7 @@ import { drawWindow } from './frame/layout.js';
 import { watchKeys } from './keys.js';
 import { leaveMode, mode } from './modes/modes.js';
 import { openOwn, whenMade } from './new_models.js';
+import { plate } from './panels/slice.js';
 import { PANELS } from './panels.js';
 import {
   closePanel,
@@ -32,7 +33,10 @@ const has3d = canShow();
 const hand = has3d
   ? new Hand(stage(), () => (shop.editing && !shop.editing.busy ? (shop.panel?.hand ?? mode()) : {}))
   : null;
-if (hand) watchKeys(root, () => hand, { save });
+if (hand) {
+  watchKeys(root, () => hand, { save });
+  plate();
+}
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
 whenMade(async (uid) => {
   const shown = await PLM_MODELS.open(uid);

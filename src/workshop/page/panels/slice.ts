@@ -70,7 +70,8 @@ const printer = (): number => {
 const bed = (): Vec => PRINTERS[printer()]?.bed ?? now.custom;
 
 let view: CutPlane | null = null;
-const plate = () => stage().bed(bed()[0], bed()[1]);
+/** The plate in view is that of the owner's printer. */
+export const plate = () => stage().bed(bed()[0], bed()[1]);
 
 const number = (axis: 'x' | 'y' | 'z') => 'xyz'.indexOf(axis) as 0 | 1 | 2;
 
@@ -147,7 +148,7 @@ async function cutHere(): Promise<void> {
   const { at, normal } = plane;
   if (await step('Cutting…', ...joined(hit), { op: 'cut', ids, at, normal, join: now.join }))
     // Slightly apart one sees the cut and its pegs.
-    set({ apart: 15, drawn: null });
+    set({ apart: 40, drawn: null });
 }
 
 async function splitToFit(): Promise<void> {
@@ -157,7 +158,7 @@ async function splitToFit(): Promise<void> {
   const ids = large.map(([largest]) => largest.id);
   const fit = fitOn(bed(), boxes).bed;
   if (await step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed: fit, join: now.join }))
-    set({ apart: 15, drawn: null });
+    set({ apart: 40, drawn: null });
 }
 
 function askDesigner(): void {
@@ -313,7 +314,7 @@ export const slice: Panel = {
     if (!box) return el('section', el('p.hint', 'Put something on the plate first.'));
     return [
       el(
-        'section.stack.tight',
+        'section.apart',
         { key: 'apart' },
         slider({
           label: 'Exploded view',

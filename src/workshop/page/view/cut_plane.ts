@@ -81,7 +81,7 @@ export class CutPlane {
       const middle = new Vector3(...at);
       for (const [i, way] of [u, v].entries())
         middle.addScaledVector(way, (spans[i][0] + spans[i][1]) / 2 - middle.dot(way));
-      const size = spans.map(([a, b]) => (b - a) * 1.3 + 12);
+      const size = spans.map(([a, b]) => (b - a) * 1.12 + 12);
       this.pane.matrixAutoUpdate = false;
       this.pane.matrix
         .makeBasis(u, v, n)

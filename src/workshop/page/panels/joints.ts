@@ -1,0 +1,118 @@
+import { el } from '../../../base/page/draw.js';
+import { fieldOf } from '../../../base/page/kit/drawn.js';
+import type { Edit } from '../../../editor/core/contract.js';
+import { MAGNETS } from '../../../helper/core/plan_rules.js';
+import { step } from '../actions.js';
+import { segments } from '../frame/tool_button.js';
+import type { Panel } from '../panels.js';
+import { redraw, shop } from '../shop.js';
+import { numberField } from '../side/number.js';
+import type { Hit } from '../view/stage.js';
+import { Ring } from '../view/ring.js';
+import { stage } from '../view/view.js';
+
+const KINDS = [
+  { id: 'magnet', label: 'Magnet', about: 'A pocket that a disc magnet presses into.' },
+  { id: 'peg', label: 'Peg', about: 'A pin that grows out of the surface.' },
+  { id: 'hole', label: 'Hole', about: 'A round hole. For a peg make it 0.4 mm wider than the peg.' },
+] as const;
+
+const now = {
+  kind: 'magnet' as (typeof KINDS)[number]['id'],
+  magnet: MAGNETS[0] as (typeof MAGNETS)[number],
+};
+const size = { peg: { dia: 5, depth: 6 }, hole: { dia: 5.4, depth: 6.4 } };
+
+let ring: Ring | null = null;
+
+function under(x: number, y: number, hovering = false): Hit | null {
+  const hit = stage().hit(x, y, undefined, hovering);
+  const kind = shop.editing?.parts.find(({ id }) => id === hit?.id)?.record.kind;
+  return kind === 'hole' || kind === 'support' ? null : hit;
+}
+
+const width = () => (now.kind === 'magnet' ? Number.parseInt(now.magnet, 10) : size[now.kind].dia);
+
+export const joints: Panel = {
+  id: 'wsJointBtn',
+  label: 'Magnets & pegs',
+  title: 'Put magnet pockets, pegs and holes where you click',
+  icon: 'magnet',
+  group: 'change',
+  opened: () => {
+    ring ??= new Ring(stage());
+    ring.hide();
+  },
+  closed: () => {
+    ring?.hide();
+    stage().canvas.style.cursor = '';
+  },
+  side: () => {
+    const { kind } = now;
+    return el(
+      'section.stack.tight',
+      segments('What to put in', KINDS, kind, (id) => {
+        now.kind = id;
+        redraw();
+      }),
+      el('p.hint', KINDS.find(({ id }) => id === kind)!.about),
+      kind === 'magnet'
+        ? fieldOf(
+            'Magnet size',
+            el(
+              'select.input',
+              {
+                value: now.magnet,
+                onchange: (event) => {
+                  now.magnet = (event.target as HTMLSelectElement).value as typeof now.magnet;
+                  redraw();
+                },
+              },
+              MAGNETS.map((one) => el('option', { value: one }, `${one.replace('x', ' × ')} mm`)),
+            ),
+          )
+        : el(
+            'div.measures',
+            (['dia', 'depth'] as const).map((name) =>
+              numberField({
+                id: `${kind} ${name}`,
+                label: name === 'dia' ? 'Width' : kind === 'peg' ? 'Length' : 'Depth',
+                value: size[kind][name],
+                min: 1,
+                max: 100,
+                step: 0.5,
+                onchange: (mm) => {
+                  size[kind][name] = mm;
+                  redraw();
+                },
+              }),
+            ),
+          ),
+      el('b', 'Click the model where it goes.'),
+      el('p.hint', 'Each click makes one. Undo takes the last one back.'),
+    );
+  },
+  hand: {
+    hover(point) {
+      const hit = point && under(point.x, point.y, true);
+      stage().canvas.style.cursor = hit ? 'crosshair' : '';
+      if (hit) ring?.show(hit.at, hit.normal, width() / 2, 'rgb(47 107 208 / 55%)');
+      else ring?.hide();
+    },
+    click({ x, y }) {
+      const hit = under(x, y);
+      if (!hit) return;
+      ring?.hide();
+      const { kind } = now;
+      const op: Edit = {
+        op: 'joint',
+        id: hit.id,
+        kind,
+        at: hit.at.toArray(),
+        normal: hit.normal.toArray(),
+        ...(kind === 'magnet' ? { magnet: now.magnet } : size[kind]),
+      };
+      void step(`Making the ${kind}…`, op);
+    },
+  },
+};

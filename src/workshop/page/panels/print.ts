@@ -1,0 +1,129 @@
+import './print.css';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { SlicerView } from '../../../editor/core/channels.js';
+import { squeezed } from '../../core/parts.js';
+import { chosenIds } from '../actions.js';
+import { segments } from '../frame/tool_button.js';
+import type { Panel } from '../panels.js';
+import { redraw, say, shop } from '../shop.js';
+import { handOver, pickSlicer, slicers } from '../slicer.js';
+
+let what: 'all' | 'chosen' = 'all';
+let found: { list: SlicerView[]; pick: string | null } | null = null;
+
+async function look(): Promise<void> {
+  found = await slicers();
+  redraw();
+}
+
+async function openSlicer(): Promise<void> {
+  const { editing, item } = shop;
+  const title = item?.task;
+  say('Getting your print file ready…');
+  const only = chosenIds();
+  const answer = editing
+    ? await handOver({
+        sid: editing.sid,
+        base: editing.now.snap,
+        ops: squeezed(editing.now.ops),
+        title,
+        ...(what === 'chosen' && only.length > 0 && { only }),
+      })
+    : await handOver({ files: [item?.model?.obj, item?.model?.stl].filter((file) => file != null), title });
+  if (answer.ok) say(`Opened in ${answer.name}.`);
+  else if ('none' in answer && answer.none) say();
+  else say(answer.error, Boolean(answer.error));
+  void look();
+}
+
+const slicerButton = (look: string) =>
+  el(
+    'div#wsSlicerGrp',
+    { key: 'slicer' },
+    press('Open in my slicer', openSlicer, look, { id: 'wsSlicerBtn' }),
+  );
+
+/** For a finished model in view. */
+export const printButton = (): Drawn => shop.screen === 'view' && slicerButton('');
+
+function which(): Drawn {
+  const { editing } = shop;
+  const some = chosenIds().length;
+  if (!editing || some === 0 || some === editing.parts.length) return null;
+  return segments(
+    'What to print',
+    [
+      { id: 'all', label: 'Everything' },
+      { id: 'chosen', label: some === 1 ? 'The selected part' : `${some} selected parts` },
+    ],
+    what,
+    (id) => {
+      what = id;
+      redraw();
+    },
+  );
+}
+
+function opensIn(): Drawn {
+  if (!found) return el('p.hint', 'Looking for your slicer…');
+  const { list, pick } = found;
+  if (!list.length)
+    return el(
+      'p.hint',
+      'No slicer was found on this computer yet. The print file is kept in your Documents until you have one.',
+    );
+  const name = list.find(({ id }) => id === pick)?.name ?? (list.length === 1 ? list[0].name : null);
+  return el(
+    'p.hint',
+    name ? `Opens in ${name}. ` : 'You pick the slicer the first time. ',
+    list.length > 1 &&
+      name &&
+      el(
+        'button.link',
+        {
+          type: 'button',
+          onclick: async () => {
+            await pickSlicer(list, pick);
+            await look();
+          },
+        },
+        'Use another one',
+      ),
+  );
+}
+
+export const print: Panel = {
+  id: 'wsPrintBtn',
+  label: 'Print',
+  title: 'Send it to your slicer',
+  icon: 'print',
+  group: 'out',
+  opened: () => {
+    what = 'all';
+    void look();
+  },
+  side: () => [
+    el(
+      'section.stack.tight',
+      { key: 'slicer' },
+      el('h3', 'Make a print file'),
+      which(),
+      slicerButton('block primary'),
+      opensIn(),
+      el(
+        'p.hint',
+        'Colors come along where your slicer can use them. Holes that were not cut out are left out.',
+      ),
+    ),
+    el(
+      'section.stack.tight',
+      { key: 'printers' },
+      el('h3', 'Your printers'),
+      el(
+        'p.hint',
+        "Pelmora can't send a print straight to a printer yet. Your slicer can: open the model there, slice it and press its Print button.",
+      ),
+    ),
+  ],
+};
