@@ -39,6 +39,9 @@ export interface Things {
   helmet: Thing;
   mascot: Thing;
   badge: Thing;
+  flower: Thing;
+  /** Too big for any printer. */
+  giant: Thing;
   land: Record<string, unknown>;
 }
 

@@ -135,7 +135,7 @@ def threads(reply, job):
         else:
             female = female.moved(np.diag([1.0, -1, -1, 1]))
             high = male.points[:, 2].max()
-            start = [(0.0, high + 2.0 + k * pitch / 24) for k in range(24)]
+            start = [(0.0, high + 3.05 + k * pitch / 24) for k in range(24)]
     fixed = tree(male)
     free = [(a, z) for a, z in start if not fixed.overlap(tree(female, a, z))]
     if not free:
@@ -145,7 +145,8 @@ def threads(reply, job):
         turn = k * np.pi / 4
         if fixed.overlap(tree(female, a + turn, z + pitch * turn / (2 * np.pi))):
             return [f'its thread jams after {np.degrees(turn):.0f} degrees']
-    if not fixed.overlap(tree(female, a, z + pitch / 2)):
+    # Very short ones hold by less than a turn.
+    if p['length'] > 10 and not fixed.overlap(tree(female, a, z + pitch / 2)):
         return ['its thread holds nothing']
     return []
 

@@ -6,7 +6,7 @@ import { floorplan } from '../../src/studio/core/plan/floorplan.js';
 import { remodel } from '../../src/studio/core/plan/remodel.js';
 import { makeQr } from '../../src/studio/core/qr.js';
 import { sanitize, type Values } from '../../src/studio/core/values.js';
-import { engineDoes, type Job, type Things } from './engine.js';
+import { engineDoes, type Job, type Thing, type Things } from './engine.js';
 
 const INPUTS = join(import.meta.dirname, 'inputs');
 const PHOTO = join(import.meta.dirname, '../../src/engine/blender/kit/sample_photo.jpg');
@@ -53,7 +53,9 @@ const WORDS: Record<string, Values> = {
 };
 
 const LOGOS = ['logo_maker', 'logo_reveal', 'cut_files', 'stencil', 'product_mockup', 'packaging'];
-const ON_HELMET = ['helmet_fit'];
+/** Other models than the castle tower. */
+const ON: Record<string, keyof Things> = { helmet_fit: 'helmet', color_3mf: 'flower', fix_model: 'giant', split_model: 'giant' };
+const NAMES: Record<string, string> = { helmet: 'Space helmet', flower: 'Flower', giant: 'Castle tower' };
 
 /** The values as the engine gets them, and what the steps before it were told. */
 export function jobOf(maker: Maker, given: Values, samples: Samples, out: string): Job & { told: string } {
@@ -81,14 +83,14 @@ export function jobOf(maker: Maker, given: Values, samples: Samples, out: string
       { stl: things.badge.stl, name: 'Badge', count: 20 },
       { stl: things.tower.stl, name: 'Tower', count: 3 },
     ];
-  const thing = ON_HELMET.includes(maker.id) ? things.helmet : things.tower;
-  if (maker.needs === 'model') params.model_name = thing === things.helmet ? 'Space helmet' : 'Castle tower';
+  const on = ON[maker.id] ?? 'tower';
+  if (maker.needs === 'model') params.model_name = NAMES[on] ?? 'Castle tower';
   return {
     recipe: maker.id,
     params,
     out,
     told,
-    ...(maker.needs === 'model' ? { open: thing.blend } : {}),
+    ...(maker.needs === 'model' ? { open: (things[on] as Thing).blend } : {}),
   };
 }
 

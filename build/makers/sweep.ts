@@ -44,18 +44,20 @@ export interface Try {
   job: Job;
   /** Its print has to differ from that of this try. */
   unlike?: string;
+  /** It is enough when one try of this field differs: a bigger printer changes nothing for a small model. */
+  loose?: string;
   told: string;
 }
 
 /** The maker with its defaults, each choice of each list, and every other field at its ends. */
 export function tries(maker: Maker, samples: Samples, folder: string): Try[] {
   const made = new Map<string, Try>();
-  const add = (what: string, values: Values, unlike?: string) => {
+  const add = (what: string, values: Values, unlike?: string, loose?: string) => {
     const clean = sanitize(maker, values);
     const key = JSON.stringify(clean);
     if (made.has(key)) return key;
     const { told, ...job } = jobOf(maker, values, samples, join(folder, `${maker.id}-${made.size}`));
-    made.set(key, { what, job: { ...job, id: key }, told, unlike });
+    made.set(key, { what, job: { ...job, id: key }, told, unlike, loose });
     return key;
   };
   add('defaults', {});
@@ -97,14 +99,16 @@ export function verdict(all: readonly Try[], done: ReadonlyMap<string, Done>): s
     const one = all.find((t) => t.job.id === id);
     return `${done.get(id)?.print ?? id}${one?.told ?? ''}`;
   };
-  return all.flatMap(({ what, job, unlike }) => {
+  const changed = ({ job, unlike }: Try) => unlike === undefined || prints(unlike) !== prints(job.id!);
+  return all.flatMap((one) => {
+    const { what, job, loose } = one;
     const answer = done.get(job.id!);
     if (!answer) return [`${what}: no answer`];
     const { reply, faults = [] } = answer;
     // A sentence for the owner is an answer too: not everything can be made at every size.
     if (!reply.ok)
       return reply.detail || what === 'defaults' ? [`${what}: ${reply.detail ?? reply.error}`] : [];
-    const same = unlike !== undefined && prints(unlike) === prints(job.id!);
+    const same = !changed(one) && !(loose && all.some((other) => other.loose === loose && changed(other)));
     return [...faults, ...(same ? ['changes nothing'] : [])].map((fault) => `${what}: ${fault}`);
   });
 }

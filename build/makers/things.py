@@ -10,10 +10,11 @@ from kit.cake import cake
 from kit.critter import head
 from kit.outline import circle, rect, star
 from kit.solid import ball, lathe
-from kit.work import move
+from kit.work import move, spin
 from makers.shared import pictures
 from makers.shared.answer import parted
 from scene import parts, stl
+from scene.colors import PLAIN
 
 LAND = {'west': -122.0, 'south': 46.7, 'east': -121.5, 'north': 47.05}
 ZOOM = 10
@@ -38,6 +39,15 @@ def helmet():
     return [f.skin('Helmet', '#5f7f96', f.above(f.cut(egg, hollow, visor, neck), 14), (-90, -106, 13), (90, 106, 216), 1.6)]
 
 
+def flower():
+    """Ten petals in ten colours, some of them nearly the same, around a middle without one."""
+    tints = ('#d02a24', '#d12c26', '#f28a1d', '#f6cf34', '#f3c92c', '#2f8f46', '#2459c4', '#2a63cf', '#7442b0', '#f19bb5')
+    petal = circle(9, squash=1.7)
+    layers = [(spin(move(petal, 0, 22), 36 * i), 0, 4, f'Petal {i + 1}', {'top': 1}) for i in range(10)]
+    names = {f'Petal {i + 1}': c for i, c in enumerate(tints)}
+    return cake([*layers, (circle(10), 0, 7, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN})
+
+
 def save(folder, name, bodies):
     empty()
     parted(bodies)
@@ -46,6 +56,26 @@ def save(folder, name, bodies):
     stl.save(place['stl'], stl.whole(parts.printed()))
     glb(place['glb'])
     return place
+
+
+def mountains(a, b):
+    """Ridges that branch and get finer: noise folded at its middle, octave on octave."""
+    luck = np.random.default_rng(11)
+    total, weight, size = 0.0, 1.0, 3.0
+    for _ in range(7):
+        grid = luck.random((64, 64))
+        x, y = a * size + 3, b * size + 5
+        i, j = x.astype(int) % 63, y.astype(int) % 63
+        u, v = x % 1, y % 1
+        u, v = u * u * (3 - 2 * u), v * v * (3 - 2 * v)
+        noise = (grid[j, i] * (1 - u) + grid[j, i + 1] * u) * (1 - v) + (grid[j + 1, i] * (1 - u) + grid[j + 1, i + 1] * u) * v
+        ridge = (1 - np.abs(2 * noise - 1)) ** 2
+        total = total + ridge * weight
+        # Fine ridges grow on high ones only: valleys stay smooth.
+        weight = np.clip(ridge * weight * 1.6, 0, 1) * 0.5
+        size *= 2.1
+    peak = np.exp(-((a - 0.58) ** 2 + (b - 0.42) ** 2) * 7)
+    return 500 + 2700 * total * (0.25 + 0.75 * peak) + 1500 * peak
 
 
 def tiles(folder):
@@ -59,9 +89,8 @@ def tiles(folder):
         for x in range(int(x0), int(x1) + 1):
             v, u = np.mgrid[0:256, 0:256] / 256
             a, b = (u + x - x0) / (x1 - x0), (v + y - y0) / (y1 - y0)
-            peak = 4200 * np.exp(-(((a - 0.55) ** 2 + (b - 0.45) ** 2) * 9)) + 900 * np.exp(-(((a - 0.2) ** 2 + (b - 0.25) ** 2) * 40))
-            ridge = sum(np.abs(np.sin(a * k * 7 + np.sin(b * k * 5) * 1.7 + k)) / k for k in (1, 2, 4, 8)) * 420
-            height = np.where((a - 0.2) ** 2 + (b - 0.8) ** 2 * 1.6 < 0.022, 300, np.maximum(peak + ridge - 250, 300))
+            lake = (a - 0.24) ** 2 + (b - 0.74) ** 2 * 1.7 < 0.02
+            height = np.where(lake, 900, np.maximum(mountains(a, b), 900))
             code = np.round((height + 32768) * 256).astype(int)
             rgba = np.stack([code >> 16 & 255, code >> 8 & 255, code & 255, code * 0 + 255], 2) / 255
             path = os.path.join(folder, f'{ZOOM}_{x}_{y}.png')
@@ -79,6 +108,8 @@ def write(folder):
     mascot.append(ball('Belly', '#f3e8d3', (0, -5.5, 19), (8, 6.5, 12), 32))
     found = {'tower': save(folder, 'tower', tower()), 'helmet': save(folder, 'helmet', helmet()), 'mascot': save(folder, 'mascot', mascot)}
     badge = cake([(star(7, 16, 11), 0, 4, 'Badge', {'top': 0.6}), (circle(5), 4, 6, 'Badge')], {'Badge': '#1f7f80'})
+    found['giant'] = save(folder, 'giant', [b.scaled(2.5) for b in tower()])
+    found['flower'] = save(folder, 'flower', flower())
     found['badge'] = save(folder, 'badge', badge)
     empty()
     found['land'] = tiles(folder)

@@ -24,15 +24,17 @@ def run(params, out, say):
     words = text(p.label, p.width * 0.1, fit=(p.width * 0.82, p.width * 0.12)) if p.label.strip() else []
     below = work.size(words)[1] + module * 2.5 if words else 0
     above = 9 if p.hole and p.style == 'flat' else 0
-    high = p.width + below + above
+    # The foot of a standing plate hides its lower edge.
+    rim = 5 if p.style == 'stand' else 0
+    high = p.width + below + above + rim
     plate = rect(p.width, high, min(6, p.width * 0.06))
-    middle = (below - above) / 2
+    middle = (below + rim - above) / 2
     layers = [
         (plate, 0, THICK, 'Plate', {'top': 0.5, 'foot': 0.4}),
         (work.move(code, 0, middle), THICK, THICK + p.code_height, 'Code'),
     ]
     if words:
-        y = -high / 2 + module * 2.5 + work.size(words)[1] / 2
+        y = -high / 2 + rim + module * 2.5 + work.size(words)[1] / 2
         layers.append((work.move(words, 0, y), THICK, THICK + p.code_height, 'Code'))
     if above:
         layers.append((work.move(circle(2.5), 0, high / 2 - 7), 0, 9, None))

@@ -88,9 +88,9 @@ def labelled(p, plate, name):
     if p.shape == 'round':
         land = offset(plate, -rim)
         strip = diff(plate, land)
-        words = around(name, p.size_mm / 2 - rim * 0.5 - rim * 0.24, rim * 0.48, p.font, bottom=True)
+        words = around(name, p.size_mm / 2 - rim * 0.26, rim * 0.48, p.font, bottom=True)
         if size(words)[0] > p.size_mm * 0.86:
-            words = around(name[:40], p.size_mm / 2 - rim * 0.5 - rim * 0.15, rim * 0.32, p.font, bottom=True)
+            words = around(name[:40], p.size_mm / 2 - rim * 0.34, rim * 0.32, p.font, bottom=True)
         return land, strip, inter(words, strip)
     x0, y0, x1, _ = box(plate)
     band = move(rect(x1 - x0 + 2, rim), 0, y0 + rim / 2)

@@ -10,7 +10,7 @@ from scene.look import LOOKS, Studio
 
 BACKDROPS = {
     # for dark and coloured things, and for pale ones, which would vanish on the first
-    'print': ('#f3e2c0', '#e0bd80'),
+    'print': ('#f3e2c0', '#e8cb98'),
     'logo': ('#e6d9f2', '#bba3d8'),
     'tools': ('#dbe6f3', '#a3bcd9'),
     'scenes': ('#dcead8', '#a5c4a3'),

@@ -1,0 +1,86 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import jsQR from 'jsqr';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { loadCatalog } from '../../src/studio/back/catalog.js';
+import type { Values } from '../../src/studio/core/values.js';
+import { engineDoes, type Done, type Job } from './engine.js';
+import { jobOf, makeSamples, type Samples } from './samples.js';
+
+const ROUGH = { scale: 0.08, samples: 0.04 };
+let folder = '';
+let samples: Samples;
+let count = 0;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'makers-'));
+  samples = await makeSamples(folder);
+}, 90_000);
+afterAll(() => rm(folder, { recursive: true, force: true }));
+
+async function made(
+  works: [id: string, values: Values][],
+  quality = ROUGH,
+): Promise<(Done & { job: Job })[]> {
+  const makers = await loadCatalog();
+  const jobs = works.map(([id, values]) => {
+    const maker = makers.find((one) => one.id === id)!;
+    return { ...jobOf(maker, values, samples, join(folder, String(++count))), judge: true, quality };
+  });
+  const done: (Done & { job: Job })[] = [];
+  await engineDoes(jobs, (one) => done.push({ ...one, job: jobs[done.length]! }));
+  return done;
+}
+
+test('what the cards promise, measured on the files', { timeout: 240_000 }, async () => {
+  const done = await made([
+    ['name_sign', { text: 'Zoë' }],
+    ['ring_maker', { size_us: '7' }],
+    ['thread_maker', {}],
+    ['batch_plate', {}],
+    ['split_model', { bed: 'custom', bed_w: 60, bed_d: 70, bed_h: 80, connector: 'dovetail' }],
+    ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
+    ['stencil', { image: samples.logo.svg }],
+    ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
+  ]);
+  const faults = done.map(({ job, reply, faults: found }) => [job.recipe, reply.error ?? found]);
+  expect(faults).toEqual(done.map(({ job }) => [job.recipe, []]));
+  const page = await readFile(done.at(-1)!.reply.files![0]!.path, 'utf8');
+  expect(page).not.toContain('<img');
+});
+
+test('a phone reads the code from a photo of the sign', { timeout: 120_000 }, async () => {
+  const quality = { scale: 1, samples: 1 };
+  const [sign] = await made(
+    [['qr_plaque', { qr_kind: 'wifi', ssid: 'Moon; Mint', password: 'pa"ss' }]],
+    quality,
+  );
+  const photo = sharp(sign!.reply.preview).ensureAlpha().raw();
+  const { data, info } = await photo.toBuffer({ resolveWithObject: true });
+  const read = jsQR(new Uint8ClampedArray(data), info.width, info.height);
+  expect(read?.data).toBe('WIFI:T:WPA;S:Moon\\; Mint;P:pa\\"ss;;');
+});
+
+test('a drawing brings nothing from outside and no bomb', { timeout: 120_000 }, async () => {
+  const secret = join(folder, 'secret.txt');
+  await writeFile(secret, 'M0 0H90V90H0z');
+  const head = `<!DOCTYPE svg [<!ENTITY a SYSTEM "file://${secret}"><!ENTITY b "&a;&a;&a;">]>`;
+  const draw = async (name: string, inner: string) => {
+    const file = join(folder, name);
+    await writeFile(
+      file,
+      `${head}<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${inner}</svg>`,
+    );
+    return file;
+  };
+  const empty = await draw('empty.svg', `<path d="&b;"/><use href="file://${secret}#x"/>`);
+  const shape = await draw('shape.svg', '<script>1</script><path d="M0 0h50v20h-50z"/><text>&b;</text>');
+  const [refused, cut] = await made([
+    ['cut_files', { image: empty }],
+    ['cut_files', { image: shape }],
+  ]);
+  expect(refused!.reply.error).toMatch('no shapes in that SVG');
+  expect(cut!.reply.summary).toMatch('100 × 40 mm, 1 piece.');
+});
