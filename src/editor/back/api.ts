@@ -1,2 +1,15 @@
 export { editorLeft, sessionOf } from './open_sessions.js';
 export type { EditSession } from './session.js';
+export {
+  failed,
+  folderFor,
+  freeFile,
+  MadeFiles,
+  modelNow,
+  onModel,
+  partIdOf,
+  partIds,
+  plainName,
+  titleOf,
+  type ModelNow,
+} from './extras.js';

@@ -16,6 +16,8 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   editor: [],
   parts: [],
   photos3d: [],
+  cad: [],
+  motion: [],
   threed: ['anthropic', 'openai', 'gemini', 'grok', 'tripo', 'meshy'],
   photo: [],
   studio: ['anthropic', 'openai', 'gemini', 'grok', 'deepseek', 'meshy'],

@@ -1,0 +1,134 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { isPlain, userErr } from '../../base/back/plain_errors.js';
+import type { Failure, Result } from '../../base/core/result.js';
+import { checkOps, type EditOp } from '../core/edit_ops.js';
+import { sessionOf } from './open_sessions.js';
+import type { EditSession } from './session.js';
+
+/** For features that make something of the open model: drawings, videos, game files. */
+
+const ELSEWHERE = "This model isn't in your Models folder.";
+
+/** The model as the page shows it: a step of the editor, with changes the engine doesn't know yet. */
+export interface ModelNow {
+  session: EditSession;
+  base: number;
+  ops: unknown[];
+}
+
+/** Fails with the owner's sentence. */
+export function modelNow(
+  ctx: Pick<ModuleContext, 'edits' | 'inModels'>,
+  sid: unknown,
+  base: unknown,
+  ops: unknown,
+): ModelNow {
+  const session = sessionOf(ctx, sid);
+  if (!ctx.inModels(session.src)) throw new Error(ELSEWHERE);
+  if (!Number.isInteger(base) || (base as number) < 0) throw new Error("That step isn't available anymore.");
+  if (!Array.isArray(ops)) throw new Error('Bad request.');
+  return { session, base: base as number, ops };
+}
+
+/** Runs engine work on the model as it is shown; the editor's own steps wait meanwhile. Nothing of it is kept. */
+export function onModel<T>({ session, base, ops }: ModelNow, work: () => Promise<T>): Promise<T> {
+  return session.q(async () => {
+    const checked: EditOp[] = checkOps(ops);
+    await session.goTo(base);
+    if (checked.length > 0) await session.change(checked);
+    return work();
+  });
+}
+
+const PART_ID = /^[\w-]{1,40}$/;
+export const partIdOf = (id: unknown): string | null =>
+  typeof id === 'string' && PART_ID.test(id) ? id : null;
+export const partIds = (ids: unknown): string[] =>
+  Array.isArray(ids) ? ids.filter((id) => partIdOf(id) !== null).slice(0, 200) : [];
+
+/** Letters that every file system takes. */
+export function plainName(title: string, otherwise: string): string {
+  const name = title
+    .replace(/[^\w -]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return name.slice(0, 40).trim() || otherwise;
+}
+
+/** The model folder's words, without the date and time before them. */
+export const titleOf = ({ session }: ModelNow): string =>
+  plainName(basename(session.dir).split(' ').slice(2).join(' '), 'Model');
+
+/** A folder beside the model's files, made when it isn't there. */
+export function folderFor(
+  ctx: Pick<ModuleContext, 'inModels'>,
+  { session }: ModelNow,
+  name: 'videos' | 'photos' | 'game' | '',
+): string {
+  const dir = ctx.inModels(join(session.dir, name));
+  if (!dir) throw new Error(ELSEWHERE);
+  mkdirSync(dir, { recursive: true });
+  return dir;
+}
+
+/** Nothing the owner has is written over. */
+export function freeFile(dir: string, name: string, ext: string): string {
+  for (let n = 1; n < 500; n++) {
+    const path = join(dir, `${name}${n > 1 ? ` (${n})` : ''}${ext}`);
+    if (!existsSync(path)) return path;
+  }
+  return join(dir, `${name} ${randomBytes(3).toString('hex')}${ext}`);
+}
+
+/** Files made since the start. The page names them by tokens, never by paths. */
+export class MadeFiles {
+  private readonly files = new Map<string, string>();
+
+  constructor(
+    private readonly ctx: Pick<ModuleContext, 'inModels' | 'shell' | 'log'>,
+    private readonly most: number,
+    private readonly words: { gone: string; noProgram: string },
+  ) {}
+
+  add(path: string): string {
+    const token = randomBytes(12).toString('hex');
+    this.files.set(token, path);
+    if (this.files.size > this.most) this.files.delete(this.files.keys().next().value!);
+    return token;
+  }
+
+  private find(token: unknown): string | null {
+    const path = this.ctx.inModels(this.files.get(String(token)));
+    return path && existsSync(path) ? path : null;
+  }
+
+  async open(token: unknown): Promise<Result> {
+    const path = this.find(token);
+    if (!path) return { ok: false, error: this.words.gone };
+    try {
+      await this.ctx.shell.openPath(path);
+      return { ok: true };
+    } catch (error) {
+      this.ctx.log('open file', error);
+      return { ok: false, error: this.words.noProgram };
+    }
+  }
+
+  show(token: unknown): Result {
+    const path = this.find(token);
+    if (!path) return { ok: false, error: this.words.gone };
+    this.ctx.shell.showInFolder(path);
+    return { ok: true };
+  }
+}
+
+/** Every failure reaches the page as a sentence. */
+export function failed(log: ModuleContext['log'], tag: string, error: unknown): Failure {
+  const message = error instanceof Error ? error.message : '';
+  // A program's own fault, such as "x is not a function", is no sentence for the owner.
+  const own = error instanceof TypeError || error instanceof ReferenceError || !isPlain(message);
+  return { ok: false, error: userErr(log, tag, own ? '' : error, 'Something went wrong. Try again.') };
+}

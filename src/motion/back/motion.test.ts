@@ -1,0 +1,67 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openModel } from '../../editor/fixtures/open_model.js';
+import type { GameFile, MotionFile } from '../core/channels.js';
+import { register } from './motion.js';
+
+vi.stubEnv('PLM_TEST_MOTION', '1');
+// Others may be filming on this computer.
+vi.stubEnv('TMPDIR', tempDir());
+const { ctx, base, call, dir, events, session, whenTold, reset } = await openModel([
+  { op: 'add', shape: 'box', size: [40, 30, 20] },
+]);
+register(ctx);
+const copies = () => readdirSync(tmpdir()).filter((name) => name.startsWith('plm-motion-'));
+
+test('a video is made while the editor stays usable; a second one has to wait', async () => {
+  const before = copies();
+  const making = call<MotionFile>('motion:make', 'open', base, [], { kind: 'drop', seconds: 1 });
+  expect(await call('motion:game', 'open', base, [], { levels: ['light'] })).toMatchObject({
+    error: 'A video or game export is already being made. Wait for it, or press Stop.',
+  });
+  expect((await session.apply(base, [{ op: 'add', shape: 'cone' }])).parts).toHaveLength(2);
+  const made = await making;
+  expect(made).toMatchObject({ ok: true, name: 'shelf bracket drop.mp4', frames: 24, still: false });
+  expect(readFileSync(join(dir, 'videos', made.name)).toString('latin1', 4, 8)).toBe('ftyp');
+  expect(events).toContainEqual({ text: 'Drawing frame 12 of 24', pct: 50 });
+  expect(events.at(-1)).toEqual({ text: 'Video ready', pct: 100 });
+  expect(await call('motion:busy')).toEqual({ ok: true, busy: false });
+  expect(copies()).toEqual(before);
+});
+
+test('Stop ends it at once, and so does a page that reloads', async () => {
+  const before = copies();
+  for (const stop of [() => void call('motion:stop'), reset]) {
+    whenTold((data) => {
+      if ((data as { text: string }).text.startsWith('Drawing frame')) stop();
+    });
+    expect(await call('motion:make', 'open', base, [], { kind: 'logo' })).toEqual({
+      ok: false,
+      stopped: true,
+      error: 'Stopped.',
+    });
+  }
+  whenTold(() => {});
+  expect(copies()).toEqual(before);
+});
+
+test('game files in two levels, and a still of what is shown', async () => {
+  const { files } = await call<{ files: GameFile[] }>('motion:game', 'open', base, [], {
+    levels: ['light', 'full'],
+    tex: 512,
+  });
+  expect(files.map(({ level }) => level)).toEqual(['full', 'light']);
+  for (const { name } of files)
+    expect(readFileSync(join(dir, 'game', name)).toString('latin1', 0, 4)).toBe('glTF');
+  const still = await call<MotionFile>('motion:make', 'open', base, [], { kind: 'still' });
+  expect(still).toMatchObject({ name: 'shelf bracket photo.png', still: true });
+  expect(await call('motion:make', 'open', base, [], { kind: 'Still' })).toMatchObject({
+    error: 'Pick what to make.',
+  });
+  expect(await call('motion:game', 'open', base, [], { levels: [] })).toMatchObject({
+    error: 'Pick at least one version.',
+  });
+});
