@@ -121,7 +121,9 @@ async function starter(run: EngineRun, dir: string, id: string, label: string): 
   const stl = join(dir, 'model.stl');
   const hasStl = await run.extra({ cmd: 'stl', path: stl }, MINUTES_2);
   const picture = join(dir, 'preview.png');
-  const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, MINUTES_2);
+  // Small, since the owner waits for it; the first save makes a large one.
+  const look = { view: 'iso', size: 400, samples: 16 };
+  const seen = await run.extra({ cmd: 'preview', path: picture, ...look }, MINUTES_2);
   const preview = seen && (await readFile(picture, 'base64').catch(() => null));
   const scene = await run.extra({ cmd: 'scene' });
   return {
