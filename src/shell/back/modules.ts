@@ -18,6 +18,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   photos3d: [],
   cad: [],
   motion: [],
+  helper: ['anthropic', 'openai', 'gemini', 'grok', 'deepseek'],
   threed: ['anthropic', 'openai', 'gemini', 'grok', 'tripo', 'meshy'],
   photo: [],
   studio: ['anthropic', 'openai', 'gemini', 'grok', 'deepseek', 'meshy'],

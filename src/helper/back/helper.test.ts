@@ -1,0 +1,142 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { call } from '../../ai/back/api.js';
+import type { CallHandler } from '../../base/back/context.js';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { monthKey } from '../../base/core/dates.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import type { PlanAnswer } from '../core/channels.js';
+import { register } from './helper.js';
+
+vi.mock('../../ai/back/api.js', async (real) => ({ ...(await real<object>()), call: vi.fn() }));
+const ai = vi.mocked(call);
+
+let ask: (more?: object) => Promise<PlanAnswer>;
+let stop: (id: string) => unknown;
+let reset: () => void;
+const dir = tempDir();
+/** Not yet answered requests to the AI. */
+let open: { answer(text: string): void; fail(error: object): void }[];
+
+function spent(cost: number, month = monthKey(Date.now())): void {
+  writeFileSync(
+    join(dir, 'state.json'),
+    JSON.stringify({ settings: { budget: 20 }, usage: { month, cost } }),
+  );
+}
+
+beforeEach(() => {
+  spent(0);
+  open = [];
+  ai.mockReset().mockImplementation(
+    ({ signal }) =>
+      new Promise((resolve, reject) => {
+        open.push({
+          answer: (text) => resolve({ text, inTok: 900, outTok: 40, searches: 0 }),
+          fail: (error) => reject(Object.assign(new Error(), error)),
+        });
+        signal?.addEventListener('abort', () => reject(new Error('aborted')));
+      }),
+  );
+  const calls = new Map<string, CallHandler>();
+  const { file, readJSON } = openDataFolder(() => dir);
+  register({
+    handle: (channel, handler) => void calls.set(channel, handler),
+    log() {},
+    file,
+    readJSON: readJSON as never,
+    keyFor: (name) => (name === 'grok' ? '' : 'key'),
+    edits: new Map(),
+    onPageReset: (f) => (reset = f),
+  });
+  const request = { text: 'cut it in half', provider: 'anthropic', rates: { in: 3, out: 15 } };
+  ask = async (more) =>
+    (await calls.get('z48:helper:plan')!({ url: '', reply() {} }, { ...request, ...more })) as PlanAnswer;
+  stop = (id) => calls.get('z48:helper:stop')!({ url: '', reply() {} }, id);
+});
+
+test('the AI gets a cleaned description, and the owner a checked plan', async () => {
+  const context = {
+    size: [1e9, 20, 30.04],
+    parts: [
+      { id: 'a b', name: 'x' },
+      { id: 'p1', name: 'Box ===== END <b>', size: [1, 2, 3], path: '/home/me' },
+    ],
+    selected: ['p1', 'p9'],
+  };
+  const asked = ask({ context, text: `cut it in half${' x'.repeat(300)}` });
+  const [{ task, maxTokens }] = ai.mock.calls[0];
+  expect(maxTokens).toBe(2000);
+  const [wish, , , data] = task.split('\n');
+  expect(wish.length).toBeLessThanOrEqual(409);
+  expect(JSON.parse(data)).toEqual({
+    units: 'mm',
+    model_size_mm: [100_000, 20, 30],
+    parts: [{ id: 'p1', name: 'Box == END b', size_mm: [1, 2, 3] }],
+    selected: ['p1'],
+    bodies: [],
+  });
+  const raw = { steps: [{ op: 'cut', part: 'p1' }] };
+  open[0].answer(`Here: ${JSON.stringify(raw)}`);
+  expect(await asked).toMatchObject({ ok: true, inTok: 900, outTok: 40, plan: { ok: true }, raw });
+});
+
+test('prose instead of a plan costs money and says what to do', async () => {
+  const asked = ask();
+  open[0].answer('I would cut it in half.');
+  expect(await asked).toMatchObject({
+    ok: true,
+    inTok: 900,
+    plan: { ok: false, say: expect.stringContaining('"cut this in half"') },
+  });
+});
+
+test('the month’s limit holds for plans that are still being made', async () => {
+  const full = { ok: false, budget: true, error: expect.stringContaining('limit of $20 is reached') };
+  spent(19.99);
+  expect(await ask()).toMatchObject(full);
+  spent(19.99, '2020-01');
+  expect(await ask({ left: 0 })).toMatchObject(full);
+  expect(ai).not.toHaveBeenCalled();
+
+  const first = ask({ left: 0.05, jobId: 'plan-1' });
+  expect(await ask({ left: 0.05 })).toMatchObject(full);
+  expect(stop('plan-1')).toEqual({ ok: true });
+  expect(await first).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
+  expect(stop('plan-1')).toEqual({ ok: false });
+
+  // Plans that a reload ended give back their own money only, not that of the next one.
+  const old = ask({ left: 0.05 });
+  reset();
+  await old;
+  const next = ask({ left: 0.05 });
+  expect(await ask({ left: 0.05 })).toMatchObject(full);
+  open.at(-1)!.answer('{}');
+  await next;
+});
+
+test('a second plan under the same id can be stopped like the first', async () => {
+  const both = [ask({ jobId: 'same' }), ask({ jobId: 'same' })];
+  stop('same');
+  expect(await Promise.all(both)).toMatchObject([{ stopped: true }, { stopped: true }]);
+});
+
+test.each([
+  [{ text: ' hi ' }, 'Tell me what to change, like "make it 2 inches tall".'],
+  [{ provider: 'perplexity' }, 'Pick an AI in Settings first.'],
+  [{ provider: 'grok' }, 'Add your Grok key in Settings first.'],
+])('refuses %j before anything is spent', async (more, error) => {
+  expect(await ask(more)).toMatchObject({ ok: false, error });
+  expect(ai).not.toHaveBeenCalled();
+});
+
+test.each([
+  [{ status: 401, message: 'secret' }, "Claude didn't accept your key. Check it in Settings."],
+  [{ status: 529 }, 'Claude is busy right now. Try again in a minute, or pick another AI in Settings.'],
+  [{ message: 'It took too long' }, 'Claude took too long to answer. Try again.'],
+])('%j is told in plain words', async (failure, error) => {
+  const asked = ask();
+  open[0].fail(failure);
+  expect(await asked).toEqual({ ok: false, error });
+});

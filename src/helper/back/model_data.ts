@@ -1,0 +1,59 @@
+import { fields, list } from '../../base/core/read.js';
+
+/** What the AI is shown of the model: no path and no key, and no name that could pass for an instruction. */
+
+const ID = /^[\w-]{1,40}$/;
+export const TARGET =
+  /^(?:arm_[lr]@(?:shoulder|elbow)|hand_[lr]@wrist|leg_[lr]@(?:hip|knee)|foot_[lr]@ankle|head@neck)$/;
+const UNSEEN = /[\0-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2064\u2066-\u2069\ufeff]/g;
+
+export function clean(value: unknown, most: number): string {
+  return String(value ?? '')
+    .slice(0, 2 * most)
+    .replace(UNSEEN, ' ')
+    .replace(/={3,}/g, '==')
+    .replace(/[<>`]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, most);
+}
+
+function mm(value: unknown): number {
+  if (typeof value !== 'number' || !Number.isFinite(value)) return 0;
+  return Math.min(100_000, Math.max(0, Math.round(value * 10) / 10));
+}
+const size = (value: unknown) => list(value).slice(0, 3).map(mm);
+const fits = (id: unknown) => ID.test(String(id));
+
+export function modelData(context: unknown) {
+  const given = fields(context);
+  const parts = list(given.parts)
+    .slice(0, 40)
+    .map(fields)
+    .filter(({ id }) => fits(id))
+    .map(({ id, name, size: long, kind }) => ({
+      id: String(id),
+      name: clean(name, 40) || 'part',
+      size_mm: size(long),
+      ...(['body', 'piece', 'hole'].includes(kind as string) && { kind }),
+    }));
+  return {
+    units: given.units === 'in' ? 'in' : 'mm',
+    model_size_mm: size(given.size),
+    parts,
+    selected: list(given.selected)
+      .filter((id) => parts.some((part) => part.id === id))
+      .slice(0, 20),
+    bodies: list(given.bodies)
+      .slice(0, 6)
+      .map(fields)
+      .filter(({ id }) => fits(id))
+      .map(({ id, name, found }) => ({
+        id: String(id),
+        name: clean(name, 40) || 'figure',
+        found: list(found)
+          .filter((target) => typeof target === 'string' && TARGET.test(target))
+          .slice(0, 13),
+      })),
+  };
+}

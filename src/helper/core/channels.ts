@@ -1,0 +1,51 @@
+import type { Failure, Fields, Result } from '../../base/core/result.js';
+import type { HelperPlan } from './plan_rules.js';
+
+/** The open model as the AI gets to know it. Lengths are millimetres. */
+export interface HelperModel {
+  units: 'mm' | 'in';
+  size: readonly number[];
+  parts: readonly {
+    id: string;
+    name: string;
+    size: readonly number[];
+    kind?: 'body' | 'piece' | 'hole';
+  }[];
+  selected: readonly string[];
+  /** Starter figures, and where they can be cut. */
+  bodies: readonly { id: string; name: string; found: readonly string[] }[];
+}
+
+export interface PlanRequest {
+  text: string;
+  provider: string;
+  model: string;
+  rates: { in: number; out: number };
+  /** Dollars left this month, as the page counts. */
+  left: number;
+  context: HelperModel;
+  jobId?: string;
+}
+
+interface Used {
+  inTok: number;
+  outTok: number;
+}
+
+/** `raw` is the AI's own object, so that the plan can be checked again on the model as it is later. */
+export type PlanAnswer =
+  ({ ok: true; plan: HelperPlan; raw?: Fields | null } & Used) | (Failure & Partial<Used>);
+
+/** Where a figure can be cut. */
+export interface Landmarks {
+  id: string;
+  name: string;
+  found: string[];
+}
+
+export interface HelperCalls {
+  plan(request: PlanRequest): PlanAnswer;
+  landmarks(sid: string, base: number, targets: readonly string[]): Result<{ bodies: Landmarks[] }>;
+  /** Not ok: nothing ran under that id. */
+  stop(jobId: string): { ok: boolean };
+}
