@@ -270,6 +270,8 @@ export interface ScenePart {
     pose: string;
     hands: string;
     skin: string;
+    /** Its expression; an imported character has none. */
+    face?: string;
     poses: readonly string[];
     /** Body shape and pose sliders: name, label, lowest, highest, now. */
     sliders: readonly {

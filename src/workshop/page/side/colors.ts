@@ -44,16 +44,15 @@ export function colorRow(
   now: string | undefined,
   pick: (color: string) => void,
   most = 8,
+  from: readonly string[] = FILAMENTS.map(({ color }) => color),
 ): Drawn {
-  const shown = FILAMENTS.slice(0, most);
-  const other = now && !shown.some(({ color }) => color === now) ? now : undefined;
+  const shown = from.slice(0, most);
+  const other = now && !shown.includes(now) ? now : undefined;
   return el(
     'div.colors',
     { role: 'group', 'aria-label': label },
     other && swatch(other, nameOf(other), true, pick),
-    shown
-      .slice(0, other ? most - 1 : most)
-      .map(({ name, color }) => swatch(color, name, color === now, pick)),
+    shown.slice(0, other ? most - 1 : most).map((color) => swatch(color, nameOf(color), color === now, pick)),
     el(
       'label.swatch.more',
       { title: 'Any other color' },

@@ -1,0 +1,308 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { Edit } from '../../../editor/core/contract.js';
+import type { Part } from '../../core/parts.js';
+import { chosen, step } from '../actions.js';
+import { segments } from '../frame/tool_button.js';
+import { visit } from '../library/browse.js';
+import { adjust, gestureEnds, valueOf } from '../live.js';
+import type { Panel } from '../panels.js';
+import { LIBRARY, openPanel, redraw, shop } from '../shop.js';
+import { colorRow } from '../side/colors.js';
+import './figure.css';
+
+type Figure = NonNullable<Part['record']['figure']>;
+
+/** For what the engine calls differently than people do; the others are said as they are. */
+const WORDS: Record<string, string> = {
+  hips: 'Hands on hips',
+  crossed: 'Arms crossed',
+  hold: 'Ready to hold',
+  grip2: 'With both hands',
+  grip: 'Holding',
+  sit: 'Sitting',
+  walk: 'Walking',
+  run: 'Running',
+  think: 'Thinking',
+  wave: 'Waving',
+  hero: 'Heroic',
+  space: 'Astronaut',
+  none: 'Nothing on',
+  auto: 'By itself',
+};
+const said = (id: string) => WORDS[id] ?? id[0].toUpperCase() + id.slice(1).replaceAll('_', ' ');
+
+const HANDS = ['auto', 'open', 'relaxed', 'fist', 'grip'] as const;
+const FACES = ['neutral', 'smile', 'laugh', 'sad', 'angry', 'surprised', 'wink', 'sleepy'] as const;
+const SKINS = ['#ffdcc2', '#f0c09a', '#dba27a', '#b97a50', '#8a5434', '#5c3622', '#8fc06b', '#7fb2e6'];
+const BASES = [
+  { id: 'round', label: 'Round' },
+  { id: 'square', label: 'Square' },
+  { id: 'hex', label: 'Hexagon' },
+  { id: 'none', label: 'None' },
+] as const;
+/** How tall tabletop figures are. */
+const HEIGHTS = [
+  { id: '28', label: '28 mm' },
+  { id: '32', label: '32 mm' },
+  { id: '54', label: '54 mm' },
+  { id: '75', label: '75 mm' },
+] as const;
+
+const TABS = [
+  { id: 'pose', label: 'Pose' },
+  { id: 'body', label: 'Body' },
+  { id: 'outfit', label: 'Outfit' },
+  { id: 'mini', label: 'Mini' },
+] as const;
+
+const now = {
+  tab: 'pose' as (typeof TABS)[number]['id'],
+  height: '32' as (typeof HEIGHTS)[number]['id'],
+  base: 'round' as (typeof BASES)[number]['id'],
+  resin: false,
+};
+
+function set(changes: Partial<typeof now>): void {
+  Object.assign(now, changes);
+  redraw();
+}
+
+/** The chosen figure, or that of the chosen hat; else the first there is. */
+function figureNow(): Part | undefined {
+  const figures = shop.editing?.parts.filter(({ record }) => record.figure) ?? [];
+  const [one] = chosen();
+  return figures.find(({ id }) => id === one?.id || id === one?.record.on) ?? figures[0];
+}
+
+function body(): Drawn {
+  const part = figureNow();
+  if (!part)
+    return el(
+      'section.stack.tight',
+      el('p', 'There is no figure here yet.'),
+      el('p.hint', 'Start with a person or an animal from the Library, then pose and dress it here.'),
+      press(
+        'Pick a figure',
+        () => {
+          openPanel(LIBRARY);
+          visit('s:bodies');
+        },
+        'primary',
+      ),
+    );
+  const figure = part.record.figure!;
+  return [
+    el(
+      'section.figure-tabs',
+      { key: 'tabs' },
+      segments('What to change', TABS, now.tab, (tab) => set({ tab })),
+    ),
+    { pose: posing, body: shaping, outfit: dressing, mini: shrinking }[now.tab](part.id, figure),
+  ];
+}
+
+/** A change that shows at once, as one step. */
+function once(name: string, value: string, op: Edit, text = 'Moving…'): void {
+  gestureEnds();
+  adjust(name, value, op, text);
+  gestureEnds();
+}
+
+function choices(
+  label: string,
+  all: readonly string[],
+  current: string | undefined,
+  pick: (id: string) => void,
+): Drawn {
+  return el(
+    'div.figure-choices',
+    { role: 'group', 'aria-label': label },
+    all.map((id) =>
+      el(
+        'button',
+        { key: id, type: 'button', 'aria-pressed': String(id === current), onclick: () => pick(id) },
+        said(id),
+      ),
+    ),
+  );
+}
+
+function posing(id: string, figure: Figure): Drawn {
+  const pose = valueOf(`${id} pose`, figure.pose);
+  const hands = valueOf(`${id} hands`, figure.hands);
+  return el(
+    'section.stack.tight',
+    { key: 'pose' },
+    choices('Pose', figure.poses, pose, (to) => once(`${id} pose`, to, { op: 'pose', id, pose: to })),
+    figure.outfits.length > 0 && [
+      el('h3', 'Hands'),
+      choices('Hands', HANDS, hands, (to) =>
+        once(`${id} hands`, to, { op: 'pose', id, pose: 'current', hands: to as (typeof HANDS)[number] }),
+      ),
+    ],
+    el('h3', 'A little more'),
+    sliders(id, figure, 'pose'),
+  );
+}
+
+function sliders(id: string, figure: Figure, group: 'pose' | 'shape'): Drawn {
+  return figure.sliders
+    .filter((one) => one.group === group)
+    .map(({ id: slider, label, min, max, value: known }) => {
+      const name = `${id} ${slider}`;
+      const value = valueOf(name, known);
+      const to = (next: number) => {
+        const part = { [slider]: next };
+        const op: Edit =
+          group === 'pose'
+            ? { op: 'pose', id, pose: 'current', sliders: part }
+            : { op: 'shape', id, sliders: part };
+        if (next !== value) adjust(name, next, op, group === 'pose' ? 'Moving…' : 'Changing the body…');
+      };
+      const read = (event: Event) => Number((event.target as HTMLInputElement).value);
+      // From the middle, where it was made, to either side.
+      const [zero, at] = [0, value].map((v) => (100 * (v - min)) / (max - min));
+      return el(
+        'label.slider.figure-slider',
+        { key: slider },
+        el('span', label),
+        el('input', {
+          type: 'range',
+          min,
+          max,
+          value,
+          style: `--from: ${Math.min(zero, at)}%; --part: ${Math.max(zero, at)}%`,
+          title: 'Double-click for the middle',
+          oninput: (event) => to(read(event)),
+          onchange: (event) => {
+            to(read(event));
+            gestureEnds();
+          },
+          ondblclick: () => {
+            to(0);
+            gestureEnds();
+          },
+        }),
+      );
+    });
+}
+
+function shaping(id: string, figure: Figure): Drawn {
+  const own = figure.body === 'own';
+  const face = valueOf(`${id} face`, figure.face ?? '');
+  return el(
+    'section.stack.tight',
+    { key: 'body' },
+    el('h3', figure.outfits.length ? 'Skin' : 'Coat'),
+    colorRow(
+      'Skin',
+      valueOf(`${id} skin`, figure.skin),
+      (color) => once(`${id} skin`, color, { op: 'skin', id, color }, 'Coloring…'),
+      8,
+      SKINS,
+    ),
+    !own && [
+      el('h3', 'Expression'),
+      choices('Expression', FACES, face, (to) =>
+        once(
+          `${id} face`,
+          to,
+          { op: 'expression', id, face: to as (typeof FACES)[number] },
+          'Changing the face…',
+        ),
+      ),
+    ],
+    figure.sliders.some(({ group }) => group === 'shape') && [
+      el('h3', 'Body shape'),
+      sliders(id, figure, 'shape'),
+    ],
+  );
+}
+
+function dressing(id: string, figure: Figure): Drawn {
+  const shelf = (to: string) => () => {
+    openPanel(LIBRARY);
+    visit(to);
+  };
+  return el(
+    'section.stack.tight',
+    { key: 'outfit' },
+    figure.outfits.length > 0 && [
+      el('p.hint', 'A whole outfit takes the place of what it wears; its hair stays.'),
+      choices(
+        'Outfit',
+        figure.outfits,
+        undefined,
+        (outfit) => void step('Getting dressed…', { op: 'dress', id, outfit }),
+      ),
+    ],
+    el('h3', 'One by one'),
+    el(
+      'div.figure-choices',
+      [
+        ['p:clothes', 'Clothes and hats'],
+        ['p:hair', 'Hair'],
+        ['p:face', 'Glasses and beards'],
+        ['p:weapons', 'Swords and shields'],
+        ['p:props', 'Things to hold'],
+        ['p:fantasy', 'Horns and wings'],
+      ].map(([to, label]) => el('button', { key: to, type: 'button', onclick: shelf(to) }, label)),
+    ),
+  );
+}
+
+function shrinking(id: string): Drawn {
+  return el(
+    'section.stack.tight',
+    { key: 'mini' },
+    el('p.hint', 'The figure with all it wears becomes one solid piece on a base, ready to print and paint.'),
+    el('h3', 'Height'),
+    segments('Height', HEIGHTS, now.height, (height) => set({ height })),
+    el('h3', 'Base'),
+    segments('Base', BASES, now.base, (base) => set({ base })),
+    el(
+      'label.check',
+      el('input', { type: 'checkbox', checked: now.resin, onchange: () => set({ resin: !now.resin }) }),
+      el('span', 'For a resin printer', el('small', 'Keeps finer detail.')),
+    ),
+    press(
+      'Make the mini',
+      () =>
+        step('Making your mini…', {
+          op: 'minify',
+          id,
+          height: Number(now.height),
+          base: now.base,
+          resin: now.resin,
+        }),
+      'block primary',
+    ),
+  );
+}
+
+export const figure: Panel = {
+  id: 'wsPoseBtn',
+  label: 'Pose',
+  title: 'Pose, shape and dress a figure, or make a mini of it',
+  icon: 'pose',
+  group: 'change',
+  side: body,
+};
+
+/** The way there from a chosen figure. */
+export function figureSettings(): Drawn {
+  const [one] = chosen();
+  if (!one.record.figure) return null;
+  const open = (tab: typeof now.tab) => () => {
+    now.tab = tab;
+    openPanel(figure.id);
+  };
+  return el(
+    'div.row',
+    { key: 'figure' },
+    press('Pose', open('pose'), 'small'),
+    press('Body and face', open('body'), 'small'),
+    press('Outfit', open('outfit'), 'small'),
+  );
+}
