@@ -1,0 +1,73 @@
+"""Faceted bodies: crystals, gems, rocks and dice, from nothing but their corners.
+
+    gem = hull('Gem', p.color, points)          # the tight skin around them
+    gem = resting(gem)                          # its largest face on the plate
+"""
+
+import numpy as np
+
+from .body import Body
+
+
+def hull(name, color, points, tidy=1e-5):
+    """For up to about 60 corners: every plane with all others on one side is a face."""
+    p = np.unique(np.round(np.asarray(points, float), 5), axis=0)
+    i, j, k = np.array([(a, b, c) for a in range(len(p)) for b in range(a + 1, len(p)) for c in range(b + 1, len(p))]).T
+    n = np.cross(p[j] - p[i], p[k] - p[i])
+    size = np.linalg.norm(n, axis=1)
+    ok = size > 1e-7
+    n, i = n[ok] / size[ok][:, None], i[ok]
+    near = tidy * max(np.ptp(p), 1)
+    side = n @ p.T - (n * p[i]).sum(1)[:, None]
+    out, faces, seen = side.max(1) <= near, [], set()
+    inward = (side.min(1) >= -near) & ~out
+    for way, s in [*zip(n[out], side[out]), *zip(-n[inward], side[inward])]:
+        on = np.flatnonzero(np.abs(s) <= near)
+        if tuple(on) in seen:
+            continue
+        seen.add(tuple(on))
+        middle = p[on].mean(0)
+        x = p[on[0]] - middle
+        y = np.cross(way, x)
+        ring = on[np.argsort(np.arctan2((p[on] - middle) @ y, (p[on] - middle) @ x))]
+        faces += [(ring[0], ring[m], ring[m + 1]) for m in range(1, len(ring) - 1)]
+    return Body(name, color, p, np.array(faces))
+
+
+def resting(body):
+    """Turned so that its largest flat side lies at z = 0, its middle above (0, 0)."""
+    t = body.triangles()
+    n = np.cross(body.points[t[:, 1]] - body.points[t[:, 0]], body.points[t[:, 2]] - body.points[t[:, 0]])
+    way = n / np.maximum(np.linalg.norm(n, axis=1), 1e-12)[:, None]
+    total = ((way @ way.T) > 0.9999) @ np.linalg.norm(n, axis=1)
+    down = way[np.argmax(np.round(total, 3))]
+    x = np.cross(down, (0, 0, 1) if abs(down[2]) < 0.9 else (1, 0, 0))
+    x /= np.linalg.norm(x)
+    turn = np.stack([x, np.cross(-down, x), -down])
+    q = body.points @ turn.T
+    low, high = q.min(0), q.max(0)
+    q = q - ((low[0] + high[0]) / 2, (low[1] + high[1]) / 2, low[2])
+    q[np.abs(q[:, 2]) < 1e-3, 2] = 0
+    return Body(body.name, body.color, q, body.faces)
+
+
+def rock(name, color, size, seed=1, count=26):
+    """An angular stone; `size` is its width, depth and height."""
+    q = np.random.default_rng(seed).normal(size=(count, 3))
+    q /= np.linalg.norm(q, axis=1)[:, None]
+    q = q * np.asarray(size, float) / 2
+    # Cut a little above its lower end, so that it stands.
+    floor = -0.28 * size[2]
+    foot = q[q[:, 2] < floor + size[2] * 0.25] * (0.86, 0.86, 0)
+    q = np.concatenate([q[q[:, 2] > floor], foot + (0, 0, floor)]) if len(foot) > 2 else q
+    one = hull(name, color, q)
+    return one.moved(0, 0, -one.points[:, 2].min())
+
+
+def crystal(name, color, radius, high, sides=6, tip=0.3):
+    """A standing crystal with a slanted point."""
+    a = np.arange(sides) * 2 * np.pi / sides
+    c, s = np.cos(a), np.sin(a)
+    low = np.column_stack([c * radius * 0.8, s * radius * 0.8, 0 * a])
+    wide = np.column_stack([c * radius, s * radius, 0 * a + high * (1 - tip)])
+    return hull(name, color, [*low, *wide, (radius * 0.2, 0, high)])
