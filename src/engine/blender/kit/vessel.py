@@ -10,8 +10,9 @@ from .body import Body
 from .cake import cake
 from .heal import healed
 from .outline import circle
-from .solid import cup, grid, lathe, pull
-from .work import move
+from .plane import loops
+from .solid import cup, grid, lathe, loft, pull
+from .work import area, move
 
 
 def planter(name, color, line, wall=3.0, drain=True, mod=None, sides=120, floor=3.0):
@@ -25,11 +26,20 @@ def planter(name, color, line, wall=3.0, drain=True, mod=None, sides=120, floor=
     return [lathe(name, color, cup(line, wall, 0), sides, mod), *base]
 
 
-def dish(name, color, region, high, flare=4.0, wall=2.4, floor=2.4):
-    """A tray of any outline whose wall leans outwards by `flare`. Its corners need a radius above `wall`."""
+def dish(name, color, region, high, flare=4.0, wall=2.4, floor=2.4, radial=False):
+    """A tray of any outline whose wall leans outwards by `flare`. Its corners need a radius above `wall`.
+
+    `radial`: for petals, shells and scalloped edges, which would fold where their notches are tight.
+    """
     at = lambda z: flare * z / high
     steps = [(-0.5, 0), (at(0.5), 0.5), (at(high - 0.6), high - 0.6), (flare - 0.5, high), (flare - wall + 0.5, high)]
-    return pull(name, color, region, [*steps, (at(high - 0.6) - wall, high - 0.6), (at(floor) - wall, floor)])
+    steps += [(at(high - 0.6) - wall, high - 0.6), (at(floor) - wall, floor)]
+    if not radial:
+        return pull(name, color, region, steps)
+    line = max(loops(region), key=lambda a: abs(area([a])))
+    # Measured at the notches, where the wall is thinnest.
+    r = np.median(np.hypot(*line.T))
+    return loft(name, color, [np.column_stack([line * (r + by) / r, np.full(len(line), z)]) for by, z in steps])
 
 
 def gem(name, color, line, sides=8, wall=4.0, floor=3.0):

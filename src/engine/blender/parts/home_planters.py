@@ -4,7 +4,7 @@ import numpy as np
 from kit import field as f
 from kit import props
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MOSS, MUSTARD, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, TEAL, WOOD
 from kit.outline import arc, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, stand, stick, turned

@@ -4,14 +4,14 @@ import numpy as np
 from kit import field as f
 from kit import props
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.hull import hull
-from kit.outline import arc, circle, curve, polygon, rect, stroke
+from kit.outline import circle, curve, polygon, rect
 from kit.outlines import shape
 from kit.place import lit, moved, row, stand, turned
 from kit.solid import ball, block, cup, lathe, ribs, tube
 from kit.text import text
-from kit.work import both, diff, inter, move, offset, soften, union
+from kit.work import diff, inter, move, offset, soften, union
 
 from .registry import part
 from .settings import check, color, number, select

@@ -1,0 +1,405 @@
+"""Lights, candles, trays and a clock for tables and shelves."""
+
+from dataclasses import replace
+
+import numpy as np
+from kit import field as f
+from kit import props
+from kit.cake import cake
+from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
+from kit.outlines import shape
+from kit.place import lit, moved, row, stand, turned
+from kit.solid import ball, lathe, ribs, rod, tube
+from kit.text import text
+from kit.vessel import dish
+from kit.work import diff, inter, mirror, move, offset, soften, spin, union
+
+from .registry import part
+from .settings import check, color, font, number, select
+from .settings import text as words
+
+def shining(body, strength, count):
+    """A shade lit from inside, for the picture: brighter at its lower edge, its ribs still to be seen."""
+    q = body.points
+    a, z = np.arctan2(q[:, 1], q[:, 0]), (q[:, 2] - q[:, 2].min()) / np.ptp(q[:, 2])
+    return [replace(body, glow=strength * (1 - 0.65 * z) * (1 + (0.3 * np.cos(count * a) if count else 0)))]
+
+
+LED = 'LED light only: no candle and no hot bulb.'
+
+
+@part(
+    id='mushroom_lamp',
+    name='Mushroom lamp',
+    cat='home',
+    sub='Candles and lights',
+    blurb='A soft glowing cap on a sturdy stem. A round battery or USB light up to 70 mm lies hidden on top of the stem.',
+    note=LED,
+    settings=[
+        number('wide', 'Cap width', 150, 100, 200, 5, 'mm'),
+        number('high', 'Height', 150, 100, 210, 5, 'mm'),
+        select('cap', 'Cap', 'ribs', {'ribs': 'Fine gills', 'plain': 'Smooth'}),
+        color('shade', 'Cap color', '#f3cf9e'),
+        color('stem', 'Stem', '#c9694a'),
+    ],
+    look={'dark': True, 'tilt': 10},
+)
+def mushroom_lamp(p):
+    r, h = p.wide / 2, p.high
+    cap = h * 0.5
+    body = lathe('Stem', p.stem, [(0, 0), *curve([(r * 0.5, 0), (r * 0.44, h * 0.08), (r * 0.26, h * 0.3), (r * 0.3, h * 0.5), (r * 0.5, h * 0.6)], 8), (r * 0.5, h * 0.64), (r * 0.46, h * 0.64), (r * 0.46, h * 0.61), (0, h * 0.61)], 96)
+    outer = curve([(r * 0.97, 0), (r, cap * 0.14), (r * 0.86, cap * 0.55), (r * 0.46, cap * 0.92), (0.5, cap)], 10)
+    inner = [(max(0, a - 2), z - 2 * (z / cap) ** 0.6) for a, z in outer]
+    dome = lathe('Cap', p.shade, [*outer[:-1], (0, cap), (0, cap - 2), *inner[::-1][1:]], 180, ribs(48, 1.4) if p.cap == 'ribs' else None)
+    seat = lathe('Cap', p.shade, [(r * 0.52, 0), (r * 0.56, 0), (r * 0.56, cap * 0.78), (r * 0.52, cap * 0.78)], 72)
+    lamp = shining(dome, 1.1, 48 if p.cap == 'ribs' else 0) + lit([body], 0.08)
+    return [dome, seat, body.moved(r * 1.6 + 6)], moved(lamp[:1], 0, 0, h - cap) + lamp[1:]
+
+
+@part(
+    id='pendant_shade_ribbed',
+    name='Ribbed pendant shade',
+    cat='home',
+    sub='Candles and lights',
+    blurb='Deep ribs that spread warm light over the table. Slips onto the ring of a usual lamp socket.',
+    note='LED bulbs up to 7 W only. Measure the ring of your socket first: 40 mm for E27, 28 mm for E14.',
+    settings=[
+        number('wide', 'Width', 200, 120, 240, 5, 'mm'),
+        number('high', 'Height', 130, 80, 200, 5, 'mm'),
+        number('socket', 'Socket hole', 41, 27, 46, 0.5, 'mm'),
+        number('ribs', 'Ribs', 40, 16, 60, 2),
+        color('shade', 'Shade', CREAM),
+    ],
+    look={'dark': True, 'tilt': -6},
+)
+def pendant_shade_ribbed(p):
+    r, h, s = p.wide / 2, p.high, p.socket / 2
+    outer = curve([(r, 0), (r * 0.97, h * 0.2), (r * 0.7, h * 0.6), (s + 14, h * 0.86), (s + 9, h)], 10)
+    inner = [(q - 2, z) for q, z in outer if z < h * 0.84]
+    flute = lambda a, q, z: q + np.clip(q / r, 0.25, 1) * 2.6 * np.cos(p.ribs * a)
+    shade = lathe('Shade', p.shade, [*[(q, z, 1) for q, z in outer], (s, h, 0), (s, h - 3, 0), (s + 5, h - 7, 0), *[(q, z, 1) for q, z in inner[::-1]]], p.ribs * 6, flute)
+    bulb = lit([ball('Bulb', '#ffe2ae', (0, 0, h * 0.42), (22, 22, 25))], 8)
+    cord = [rod('Socket', '#b98b45', (0, 0, h - 24), (0, 0, h + 20), s * 0.8, s * 0.5), rod('Cord', '#c9c2b4', (0, 0, h + 10), (0, 0, h + 130), 2.4)]
+    return [shade], shining(shade, 0.85, p.ribs) + bulb + lit(cord, 0.15)
+
+
+@part(
+    id='candle_plate',
+    name='Candle plate with handle',
+    cat='home',
+    sub='Candles and lights',
+    blurb='The old bedside candlestick, made for an LED tealight that you can carry to bed.',
+    note='LED candles only: printed plastic softens near a flame.',
+    settings=[
+        number('candle', 'Candle width', 39, 20, 80, 1, 'mm'),
+        select('edge', 'Edge', 'scallop', {'scallop': 'Scalloped', 'round': 'Round'}),
+        color('plate', 'Plate', TEAL),
+        color('rim', 'Candle ring', MUSTARD),
+    ],
+    look={'tilt': 32, 'turn': 30},
+)
+def candle_plate(p):
+    c = p.candle / 2
+    r = c + 30
+    edge = soften(wave(r, 14, 5), 0, 4) if p.edge == 'scallop' else circle(r)
+    plate = dish('Plate', p.plate, edge, 14, 9, 3, 2.6, radial=True)
+    cupped = cake([(diff(circle(c + 4), circle(c + 0.6)), 2, 13, 'Ring', {'top': 1.4})], {'Ring': p.rim})
+    a = np.linspace(-2.4, 2.4, 40)
+    loop = tube('Plate', p.plate, np.column_stack([r + 14 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)]), 3.2, 16)
+    light = props.tealight(0, 0, 2.6) if c < 23 else [lathe('Candle', CREAM, [(0, 2), (c, 2), (c, 50 + c), (c - 2, 52 + c), (0, 48 + c)], 60), *moved(props.tealight()[1:], 0, 0, 36 + c)]
+    return [plate, loop, *cupped], [plate, loop, *cupped, *light]
+
+
+@part(
+    id='pillar_candle_holder_trio',
+    name='Pillar candle holder trio',
+    cat='home',
+    sub='Candles and lights',
+    blurb='Three turned candlesticks in three heights: a row on the mantelpiece, or a group on the table.',
+    note='LED candles only: printed plastic softens near a flame.',
+    settings=[
+        number('high', 'Tallest', 150, 90, 220, 5, 'mm'),
+        number('candle', 'Candle width', 60, 40, 80, 1, 'mm'),
+        color('one', 'Tall', NIGHT),
+        color('two', 'Middle', MUSTARD),
+        color('three', 'Small', BLUSH),
+    ],
+    look={'tilt': 14, 'turn': 14},
+)
+def pillar_candle_holder_trio(p):
+    c = p.candle / 2
+
+    def holder(name, tint, h, kind):
+        neck = c * 0.32
+        knots = {
+            0: [(neck, 0.26), (neck * 1.9, 0.34), (neck, 0.42), (neck * 0.9, 0.6), (neck * 1.5, 0.68), (neck * 0.9, 0.76)],
+            1: [(neck * 0.9, 0.3), (neck * 2.2, 0.52), (neck * 0.9, 0.74)],
+            2: [(neck * 1.1, 0.34), (neck * 1.9, 0.46), (neck * 1.1, 0.58), (neck * 1.2, 0.7)],
+        }[kind]
+        foot = curve([(c * 0.95, 4), (c * 0.8, h * 0.1), *[(r, z * h) for r, z in knots], (c * 0.9, h - 8)], 8)
+        line = [(0, 0), (c, 0), (c, 4), *foot, (c + 4, h - 5), (c + 4, h), (c + 1, h), (c + 0.8, h - 4), (0, h - 4)]
+        stick_ = lathe(name, tint, line, 96)
+        candle = lathe('Candle', CREAM, [(0, h - 4), (c, h - 4), (c, h + c * 1.7), (c - 2, h + c * 1.7 + 2), (c - 5, h + c * 1.7), (0, h + c * 1.6)], 60)
+        flame = lathe('Flame', '#ffc95e', [(0, 0), (2.6, 3), (3.2, 6), (0, 16)], 20).moved(0, 0, h + c * 1.6)
+        return [stick_], [stick_, candle, lit(flame, 1.2)]
+
+    sets = [holder('Tall', p.one, p.high, 0), holder('Middle', p.two, p.high * 0.72, 1), holder('Small', p.three, p.high * 0.46, 2)]
+    spots = ((-c * 1.7, c * 0.5), (c * 1.5, c * 0.7), (c * 0.2, -c * 1.9))
+    return row([s[0] for s in sets], 6), [b for s, (x, y) in zip(sets, spots) for b in moved(s[1], x, y)]
+
+
+@part(
+    id='waterfall_incense_burner',
+    name='Waterfall incense burner',
+    cat='home',
+    sub='Candles and lights',
+    blurb='Smoke that flows downhill like water: over three ledges into a pool. For backflow incense cones.',
+    note='Glows on top: put the cone on a metal washer, the burner on a plate, and stay in the room. Print it in PETG or ABS.',
+    settings=[
+        number('high', 'Height', 120, 80, 180, 5, 'mm'),
+        number('hole', 'Smoke hole', 5, 3, 7, 0.5, 'mm'),
+        check('tree', 'Little pine', True),
+        color('rock', 'Rock', '#6f7683'),
+        color('pool', 'Moss', MOSS),
+    ],
+    look={'tilt': 14, 'turn': 22},
+)
+def waterfall_incense_burner(p):
+    k = p.high / 120
+    rock = f.blend(3, f.egg((0, 18, 20), (36, 24, 40)), f.egg((-6, 24, 62), (22, 17, 42)), f.egg((22, 18, 34), (17, 16, 34)), f.egg((-28, 12, 22), (17, 18, 30)))
+    rock = f.rough(rock, 5, 12, 4)
+    top = f.egg((-6, 20, 101), (17, 16, 14))
+    ledges = [f.cube((x, y, z), (w, 22, 8), 3) for x, y, z, w in ((-4, 2, 78, 24), (6, -8, 52, 28), (-4, -18, 28, 34))]
+    bowls = [f.egg((x, y, z), (w, 8.4, 5)) for x, y, z, w in ((-4, -1, 83.6, 8.5), (6, -11, 57.6, 10.5), (-4, -21, 33.6, 13))]
+    spill = [f.rod((x, y, z), (x, y - 14, z - 3), 2.6) for x, y, z in ((-4, -3, 82.6), (6, -13, 56.6), (-4, -23, 32.6))]
+    base = f.cut(f.egg((0, -6, 3), (52, 48, 10)), f.egg((0, -29, 15), (27, 17, 11)))
+    whole = f.blend(3, rock, top, *[f.rough(g, 1.6, 9, i) for i, g in enumerate(ledges)])
+    channel = f.blend(0, f.rod((-6, 20, 120), (-6, 20, 94), p.hole / 2 / k), f.rod((-6, 20, 94), (-5, -6, 85), 3))
+    seat = f.rod((-6, 20, 110), (-6, 20, 124), 9)
+    whole = f.cut(f.blend(3, whole, base), *bowls, *spill, channel, seat)
+    out = [f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 118), 1.2)]
+    tufts = [(-40, -6, 9, 8), (-33, -16, 8, 6), (38, -12, 8, 8), (43, 0, 7, 7), (30, 34, 8, 7), (-30, 32, 9, 8)]
+    out += [f.skin('Moss', p.pool, f.above(f.blend(3, *[f.egg((x + dx, y + dy, z - 3), (r, r, r * 0.8)) for dx, dy in ((0, 0), (r * 0.7, 3), (-r * 0.6, 2))])), (x - 20, y - 14, 0), (x + 20, y + 16, 24), 1) for x, y, z, r in tufts]
+    if p.tree:
+        out += [rod('Trunk', BROWN, (27, 16, 50), (27, 16, 76), 2.4), *[lathe('Moss', p.pool, [(0, 0), (12 - 2.6 * i, 0), (0, 17 - 2 * i)], 9).moved(27, 16, 68 + 8.5 * i) for i in range(3)]]
+    smoke = []
+    for path, r in (
+        ([(-4, -1, 86), (-4, -12, 83), (-3, -16, 72), (2, -14, 60), (6, -14, 59)], [3, 4.4, 4, 5]),
+        ([(6, -12, 60), (6, -23, 57), (4, -27, 46), (-2, -26, 36), (-4, -24, 35)], [4, 5.4, 5, 6]),
+        ([(-4, -22, 36), (-4, -34, 32), (-4, -38, 20), (-3, -36, 11), (0, -32, 9)], [5, 7, 7, 10]),
+    ):
+        smoke.append(tube('Smoke', '#f4f4f4', curve(path, 6), r, 18).scaled(1, 1, 1))
+    smoke.append(ball('Smoke', '#f4f4f4', (0, -29, 9), (25, 14, 4)))
+    cone = [lathe('Cone', '#a5673f', [(0, 110), (6, 110), (1, 130), (0, 131)], 24).moved(-6, 20, 0)]
+    grown = lambda bodies: [b.scaled(k) for b in bodies]
+    return grown(out), grown(out + lit(smoke, 0.15) + cone)
+
+
+@part(
+    id='y2k_bubble_lamp',
+    name='Bubble cube lamp',
+    cat='home',
+    sub='Candles and lights',
+    blurb='Twenty-seven bubbles in a cube, straight from the year 2000. Glows softly with a small LED light inside.',
+    note=LED,
+    settings=[
+        number('wide', 'Width', 90, 60, 150, 5, 'mm'),
+        number('rows', 'Bubbles a side', 3, 2, 5),
+        color('shade', 'Bubbles', '#f2a6c4'),
+    ],
+    look={'dark': True, 'tilt': 20, 'turn': 36},
+)
+def y2k_bubble_lamp(p):
+    # Drawn 90 mm wide.
+    n = p.rows
+    s = 90 / n
+    r = s * 0.565
+
+    def bubbles(q):
+        local = q - (0, 0, 45)
+        near = np.clip(np.round(local / s + (n - 1) / 2), 0, n - 1) - (n - 1) / 2
+        return np.linalg.norm(local - near * s, axis=1) - r
+
+    hollow = f.cube((0, 0, 34), (62, 62, 88), 12)
+    core = lambda q: np.maximum(bubbles(q) + 2.4, hollow(q))
+    shell = f.cut(bubbles, core, f.rod((0, 0, -20), (0, 0, 6), 25))
+    body = f.skin('Bubbles', p.shade, f.above(shell, 1), (-52, -52, 0), (52, 52, 100), 1.0).moved(0, 0, -1)
+    body = body.scaled(p.wide / 90)
+    z = body.points[:, 2] / p.wide
+    far = np.linalg.norm(body.points - (0, 0, p.wide / 2), axis=1) / p.wide
+    return [body], [replace(body, glow=np.clip(1.9 - 2.1 * far, 0.3, 1.4) + 0 * z)]
+
+
+@part(
+    id='valet_tray',
+    name='Valet tray',
+    cat='home',
+    sub='Shelf and table',
+    blurb='Phone, keys, coins and watch each have their place by the door, so that they are there in the morning.',
+    settings=[
+        number('long', 'Length', 220, 180, 240, 5, 'mm'),
+        number('phone', 'Phone width', 80, 70, 90, 1, 'mm'),
+        words('name', 'Initials', '', 6, placeholder='e.g. J.M.'),
+        color('tray', 'Tray', NIGHT),
+        color('inlay', 'Inlay', WOOD),
+    ],
+    look={'tilt': 46, 'turn': 18},
+)
+def valet_tray(p):
+    w, h, high = p.long, 172, 20
+    outer = rect(w, h, 18)
+    a = p.phone + 6
+    left = -w / 2 + 7
+    phone = move(rect(a, h - 14, 12), left + a / 2, 0)
+    rest = w - 21 - a
+    x = left + a + 7 + rest / 2
+    keys = move(rect(rest, 82, 12), x, -h / 2 + 7 + 41)
+    coins = move(circle(min(31, rest / 4 + 8)), x - rest / 2 + min(31, rest / 4 + 8), h / 2 - 7 - 35)
+    left_over = rest - 2 * min(31, rest / 4 + 8) - 7
+    watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
+    wells = union(phone, keys, coins, watch)
+    layers = [(outer, 0, high, 'Tray', {'top': 2, 'foot': 1}), (wells, 3, high + 9, None), (offset(wells, -0.4), 2.2, 3.6, 'Inlay')]
+    word = move(text(p.name, 20, 'great-vibes', fit=(rest - 14, 40), thick=0.3), x, -h / 2 + 48)
+    layers.append((word, 3.6, 4.4, 'Tray'))
+    out = cake(layers, {'Tray': p.tray, 'Inlay': p.inlay})
+    silver = props.SILVER
+    things = [b for b in moved([q.turned('x', -90) for q in props.phone(p.phone - 6, 148, screen='#a9c3cf')], left + a / 2, -74, 10)]
+    key = cake([(spin(shape('key', 46), 30), 0, 2.4, 'Key')], {'Key': silver}) + moved(cake([(spin(shape('key', 42), -20), 0, 2.4, 'Key')], {'Key': '#d6b25e'}), 6, -8, 2)
+    things += moved(key, x, -h / 2 + 46, 4)
+    for i, (dx, dy) in enumerate(((-8, 4), (7, 8), (2, -9), (0, 2))):
+        things.append(rod('Coin', (silver, '#d6b25e', '#c98a54', silver)[i], (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 3.6 + i * 0.8), (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 5.6 + i * 0.8), 10 - i % 3))
+    return out, out + things
+
+
+@part(
+    id='scalloped_decorative_tray',
+    name='Scalloped tray',
+    cat='home',
+    sub='Shelf and table',
+    blurb='An oval tray with a shell edge for perfume, candles or the good soap.',
+    settings=[
+        number('long', 'Length', 220, 120, 240, 5, 'mm'),
+        number('waves', 'Scallops', 18, 12, 26, 2),
+        number('high', 'Edge height', 16, 10, 28, 1, 'mm'),
+        color('tray', 'Tray', BLUSH),
+        color('inlay', 'Inlay', CREAM),
+    ],
+    look={'tilt': 38, 'turn': 16},
+)
+def scalloped_decorative_tray(p):
+    r = p.long / 2 - 9
+    a = np.linspace(0, 2 * np.pi, p.waves * 14, endpoint=False)
+    q = r * (1 + 0.075 * (np.abs(np.cos(a * p.waves / 2)) ** 0.8 - 0.6))
+    edge = soften([np.column_stack([q * np.cos(a), 0.72 * q * np.sin(a)])], 0, 2)
+    body = dish('Tray', p.tray, edge, p.high, 7, 3, 2.8, radial=True)
+    e = circle(r * 0.8, squash=0.72)
+    inlay = cake([(diff(e, offset(e, -2.4)), 2.4, 3.8, 'Inlay', {'top': 0.5})], {'Inlay': p.inlay})
+    feather = cake([(union(*[stroke([(0.34 * r * np.cos(t), 0.245 * r * np.sin(t)), (0.7 * r * np.cos(t), 0.5 * r * np.sin(t))], [1.4, 2.8]) for t in np.arange(p.waves) * 2 * np.pi / p.waves]), 2.4, 3.5, 'Inlay', {'top': 0.4})], {'Inlay': p.inlay})
+    bottle = [lathe('Perfume', '#e7b56a', [(0, 0), (17, 0), (19, 4), (19, 30), (13, 38), (6, 40), (0, 40)], 8), lathe('Cap', INK, [(0, 39), (7, 39), (8, 54), (0, 56)], 40)]
+    jar = [lathe('Jar', TEAL, [(0, 0), (20, 0), (21, 2), (21, 19), (0, 19)], 60), lathe('Lid', CREAM, [(0, 19), (21.6, 19), (21.6, 27), (20, 29), (0, 29)], 60)]
+    s = min(1, r / 90)
+    things = moved(bottle, -r * 0.3 / s, r * 0.2 / s, 4) + moved(jar, r * 0.26 / s, -r * 0.06 / s, 4)
+    return [body, *inlay, *feather], [body, *inlay, *feather, *[b.scaled(s) for b in things]]
+
+
+@part(
+    id='trinket_dish_trio',
+    name='Trinket dish trio',
+    cat='home',
+    sub='Shelf and table',
+    blurb='A heart, a flower and a shell for rings, earrings and whatever is in your pockets at night.',
+    settings=[
+        number('wide', 'Width', 84, 60, 120, 2, 'mm'),
+        number('high', 'Height', 16, 10, 26, 1, 'mm'),
+        color('one', 'Heart', RED),
+        color('two', 'Flower', CREAM),
+        color('three', 'Shell', TEAL),
+    ],
+    look={'tilt': 44, 'turn': 12},
+)
+def trinket_dish_trio(p):
+    w = p.wide - 10
+    a = np.radians(np.linspace(-38, 218, 120))
+    ridge = lambda t: 1 + 0.055 * np.abs(np.cos((t - np.pi / 2) * 4.5))
+    q = w * 0.5 * ridge(a)
+    fan = polygon(np.column_stack([q * np.cos(a), q * np.sin(a)]).tolist() + [(-9, -w * 0.5), (9, -w * 0.5)])
+    outlines = [soften(shape('heart', w), 5, 5), soften(shape('flower', w), 4, 4), soften(fan, 4, 4)]
+    heart, flower, shell = (dish(n, c, o, p.high, 5, 2.8, 2.4, radial=True) for n, c, o in zip(('Heart', 'Flower', 'Shell'), (p.one, p.two, p.three), outlines))
+    veins = union(*[stroke([(0, -w * 0.36), (0.4 * w * np.cos(t), 0.4 * w * np.sin(t))], [1.2, 2.6]) for t in np.radians(np.linspace(0, 180, 7))])
+    shells = [shell, *cake([(veins, 2, 3.6, 'Shell', {'top': 0.5})], {'Shell': p.three})]
+    flowers = [flower, *cake([(circle(w * 0.13), 2, 3.8, 'Heart', {'top': 0.8})], {'Heart': MUSTARD})]
+    flowers[1].name = 'Middle'
+    far = w + 16
+    spots = ((-far * 0.52, 0), (far * 0.52, 0), (0, -far * 0.88))
+    out = [b for s, at in zip(([heart], flowers, shells), spots) for b in moved(s, *at)]
+    t = np.linspace(0, 2 * np.pi, 49)[:-1]
+    ring = lambda x, y, tint, stone: [tube('Ring', tint, np.column_stack([x + 9 * np.cos(t), y + 9 * np.sin(t), np.full(48, 4.4)]), 1.1, 10, closed=True), ball('Stone', stone, (x, y - 9.6, 5.2), 2.8, 8)]
+    return out, out + ring(-far * 0.55, 4, '#d6b25e', TEAL) + ring(6, -far * 0.8, props.SILVER, RED) + ring(-far * 0.42, -8, props.SILVER, '#ffffff')
+
+
+@part(
+    id='shoe_horn',
+    name='Shoe horn',
+    cat='home',
+    sub='Bath and tidy',
+    blurb='Long enough that you hardly bend, with a hole to hang it by the door and a name if you like.',
+    note='Print with four walls, so that it stays stiff.',
+    settings=[
+        number('long', 'Length', 200, 120, 240, 5, 'mm'),
+        number('wide', 'Width', 44, 36, 56, 1, 'mm'),
+        words('name', 'Name', 'Papa', 10),
+        font(default='pacifico'),
+        color('horn', 'Shoe horn', WOOD),
+        color('ink', 'Name color', CREAM),
+    ],
+    look={'tilt': 46, 'turn': 32},
+)
+def shoe_horn(p):
+    l, w = p.long, p.wide / 2
+    side = [(-l / 2, 0), (-l / 2 + 9, w * 0.84), (-l / 2 + w * 1.4, w), (-l * 0.08, w * 0.7), (l * 0.24, w * 0.5), (l / 2 - 14, w * 0.62), (l / 2, 0)]
+    body = blob(side + [(x, -y) for x, y in side[-2:0:-1]], 14)
+    rim = 6.5
+    bend = lambda x, y, d: rim * np.clip(1 - d / 13, 0, 1) ** 1.4
+    word = text(p.name, 13, p.font, fit=(l * 0.3, w * 0.82), thick=0.15)
+    horn = cake([(body, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}), (move(word, l * 0.14), 2.6, 3.8, 'Name'), (move(circle(4), l / 2 - 12), -1, 30, None)], {'Horn': p.horn, 'Name': p.ink})
+    return horn
+
+
+@part(
+    id='minimal_desk_clock',
+    name='Minimal desk clock',
+    cat='home',
+    sub='Clocks and frames',
+    blurb='An arch, two hands and twelve quiet marks. A usual quartz movement fits in from behind.',
+    note='For quartz movements of 56 x 56 mm with an 8 mm shaft; use its own hands or glue the printed ones on.',
+    settings=[
+        number('wide', 'Width', 120, 90, 180, 5, 'mm'),
+        select('form', 'Shape', 'arch', {'arch': 'Arch', 'round': 'Round', 'hill': 'Pebble'}),
+        select('marks', 'Marks', 'dots', {'dots': 'Dots', 'lines': 'Lines', 'four': 'Only four'}),
+        color('case', 'Clock', '#c9694a'),
+        color('ink', 'Marks and hands', CREAM),
+        color('second', 'Short hand', MUSTARD),
+    ],
+    look={'tilt': 10, 'turn': 24},
+)
+def minimal_desk_clock(p):
+    r = p.wide / 2
+    body = {
+        'arch': union(circle(r), move(rect(2 * r, r * 0.95), 0, -r * 0.475)),
+        'round': union(circle(r), move(rect(r * 0.9, 12, 3), 0, -r + 4)),
+        'hill': blob([(-r * 1.1, -r * 0.8), (-r * 0.95, r * 0.3), (0, r * 0.98), (r * 0.95, r * 0.36), (r * 1.15, -r * 0.8), (0, -r * 0.96)], 14),
+    }[p.form]
+    floor = {'arch': -r * 0.95, 'round': -r - 2, 'hill': -r * 0.88}[p.form]
+    body = soften(inter(body, move(rect(900, 900), 0, 450 + floor)), 4, 0)
+    mark = {'dots': circle(r * 0.035), 'lines': rect(r * 0.03 + 1, r * 0.14), 'four': circle(r * 0.06)}[p.marks]
+    marks = union(*[spin(move(mark, 0, r * 0.78), 30 * i) for i in range(0, 12, 3 if p.marks == 'four' else 1)])
+    layers = [(body, 0, 38, 'Clock', {'top': 1, 'foot': 1}), (rect(58, 58, 2), 3, 50, None), (circle(4.2), -1, 9, None), (mirror(marks), 0, 0.8, 'Marks')]
+    case = cake(layers, {'Clock': p.case, 'Marks': p.ink})
+    hand = lambda long, wide: diff(union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(1.7))
+    hands = [cake([(hand(r * a, r * 0.055 + 1), 0, 1.4, n)], {n: c}) for a, n, c in ((0.68, 'Long hand', p.ink), (0.46, 'Short hand', p.second))]
+    shown = stand(turned(case, 'y', 180), 0, 0)
+    for h, turn, z in ((hands[1], 60, -1), (hands[0], -60, -3)):
+        shown += stand(turned(h, 'z', turn), 0, z)
+    shown += stand(cake([(circle(2.6), 0, 6, 'Pin')], {'Pin': p.ink}))
+    return case + moved(hands[0], r * 1.2 + 12) + moved(hands[1], r * 1.2 + 24), shown

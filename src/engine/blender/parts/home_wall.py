@@ -1,0 +1,527 @@
+"""For walls and doors: hooks, frames, shelves, clocks and art."""
+
+import numpy as np
+from kit import props
+from kit.cake import cake, dome
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, TEAL, WOOD
+from kit.outline import circle, curve, polygon, rect, scatter, stroke
+from kit.outlines import drawing, shape
+from kit.place import moved, row, stand, turned
+from kit.solid import ball, block, lathe, loft, rod, tube
+from kit.text import text
+from kit.work import area, box, diff, filled, inter, mirror, move, offset, scale, soften, spin, union
+
+from .registry import part
+from .settings import check, color, font, number, select
+from .settings import text as words
+
+
+def peg(name, tint, x, y, z=2.0, out=26.0, thick=4.6):
+    """A hook on something that lies on its back: it leans so that it prints without supports."""
+    path = curve([(x, y, 0.6), (x, y, z + 2), (x, y + 1.4, z + out * 0.5), (x, y + out * 0.42, z + out)], 8)
+    return [tube(name, tint, path, [thick * 1.25, thick, thick * 0.95], 20, ends='flat'), ball(name, tint, path[-1], thick * 1.3, 20)]
+
+
+def keys(x, y, z, tint='#d6b25e'):
+    """A bunch that hangs from a point, for the picture; upright already."""
+    one = cake([(spin(shape('key', 44), -90 + 12), 0, 2, 'Key')], {'Key': tint})
+    two = cake([(spin(shape('key', 38), -90 - 14), 0, 2, 'Key')], {'Key': props.SILVER})
+    t = np.linspace(0, 2 * np.pi, 41)[:-1]
+    loop = tube('Ring', props.SILVER, np.column_stack([x + 10 * np.cos(t), np.full(40, y), z - 9 + 10 * np.sin(t)]), 1, 8, closed=True)
+    return [loop, *stand(one, x - 4, y - 1.6, z - 40), *stand(two, x + 6, y + 1, z - 36)]
+
+
+@part(
+    id='picture_ledge',
+    name='Picture ledge',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='A slim shelf with a lip: lean pictures, cards and records on it and change them when you like.',
+    note='Two screws into the wall; up to 2 kg. Put several in a row for a long one.',
+    settings=[
+        number('long', 'Length', 230, 120, 240, 5, 'mm'),
+        number('deep', 'Depth', 60, 30, 100, 5, 'mm'),
+        select('lip', 'Front edge', 'wave', {'wave': 'Waves', 'plain': 'Straight'}),
+        color('ledge', 'Ledge', WOOD),
+    ],
+    look={'tilt': 14, 'turn': 24, 'wall': True},
+)
+def picture_ledge(p):
+    l, d = p.long, p.deep
+    shelf = cake([(move(rect(l, d, 2), 0, -d / 2), 0, 5, 'Ledge', {'foot': 0.6})], {'Ledge': p.ledge})
+    back = diff(move(rect(l, 40, 5), 0, 20), *[move(circle(2.3), s * l * 0.36, 28) for s in (-1, 1)])
+    back = stand(cake([(back, 0, 5, 'Ledge', {'top': 0.8})], {'Ledge': p.ledge}))
+    x = np.linspace(-l / 2, l / 2, 160)
+    edge = 13 + (4 * np.cos((x + l / 2) / l * 2 * np.pi * max(3, round(l / 30))) if p.lip == 'wave' else 0 * x)
+    lip = polygon([(-l / 2, 0), (l / 2, 0), *np.column_stack([x, edge])[::-1]])
+    lip = stand(cake([(lip, 0, 4, 'Ledge', {'top': 1})], {'Ledge': p.ledge}), 0, -d + 4)
+    out = shelf + back + lip
+
+    def picture(w, h, frame, art, x):
+        layers = [(rect(w, h, 2), 0, 7, 'Frame', {'top': 1}), (rect(w - 10, h - 10), 5, 8, None), (rect(w - 10, h - 10), 4, 5, 'Paper'), *[(inter(a, rect(w - 10, h - 10)), 4.9, 5.3, f'Art {i}') for i, (a, _) in enumerate(art)]]
+        made = cake(layers, {'Frame': frame, 'Paper': '#fbf6ea', **{f'Art {i}': c for i, (_, c) in enumerate(art)}})
+        return [b.turned('x', 78).moved(x, -d * 0.62, 6 + h / 2) for b in made]
+
+    k = l / 230
+    art = picture(70 * k, 100 * k, INK, [(move(shape('mountain', 60 * k), 0, -18 * k), TEAL), (move(circle(9 * k), 10 * k, 22 * k), MUSTARD)], -62 * k)
+    art += picture(56 * k, 70 * k, CREAM, [(shape('monstera', 40 * k), GREEN)], 8 * k)
+    art += picture(52 * k, 84 * k, BROWN, [(shape('moon', 32 * k), NIGHT)], 74 * k)
+    return out, out + art
+
+
+@part(
+    id='switch_plate_decor',
+    name='Light switch plate decor',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='Leaves and flowers climb around the switch. Goes on with the screws of the old plate.',
+    note='Switch the power off at the breaker before you take the old plate off.',
+    settings=[
+        select('switch', 'Switch', 'toggle', {'toggle': 'Toggle (US)', 'rocker': 'Rocker (US)', 'europe': 'Square rocker 55 mm (EU)'}),
+        select('flower', 'Flowers', 'daisy', {'daisy': 'Daisies', 'flower': 'Blossoms', 'mushroom': 'Toadstools'}),
+        number('grow', 'Leaf size', 22, 16, 30, 1, 'mm'),
+        color('plate', 'Plate', CREAM),
+        color('leaf', 'Leaves', GREEN),
+        color('accent', 'Flowers', BLUSH),
+    ],
+    look={'tilt': 70, 'turn': -12},
+)
+def switch_plate_decor(p):
+    w, h = (82, 82) if p.switch == 'europe' else (72, 117)
+    hole, screws = {
+        'toggle': (rect(10.6, 24.4), [(0, 30.2), (0, -30.2)]),
+        'rocker': (rect(33.6, 67), [(0, 48.4), (0, -48.4)]),
+        'europe': (rect(55.6, 55.6), []),
+    }[p.switch]
+    g = p.grow
+    leaf, veins = drawing('leaf', 99, g)
+    vine = stroke(curve([(w / 2 - 2, -h / 2 - 6), (w / 2 + 3, -h / 5), (w / 2 - 3, h / 8), (w / 2 + 1, h / 2 + 2), (w / 5, h / 2 + 4), (-w / 4, h / 2 + 1), (-w / 2 - 4, h / 2 + 4)]), 3.4)
+    second = stroke(curve([(w / 4, -h / 2 - 3), (-w / 6, -h / 2 - 1), (-w / 2 - 2, -h / 2 - 2), (-w / 2 - 1, -h / 5), (-w / 2 + 2, 0)]), 3.4)
+    spots = [(w / 2 + 9, -h * 0.36, -60), (w / 2 - 4, -h * 0.12, 30), (w / 2 + 10, h * 0.08, -50), (w / 2 + 8, h * 0.36, -40), (w * 0.3, h / 2 + 11, 20), (-w * 0.06, h / 2 - 4, 110), (-w * 0.28, h / 2 + 11, 40), (-w / 2 - 9, -h * 0.3, 50), (-w / 2 + 3, -h * 0.1, -20), (-w * 0.24, -h / 2 - 9, 120), (w * 0.1, -h / 2 - 10, 80), (-w / 2 - 8, -h * 0.02, 30)]
+    keep = offset(hole, 4)
+    place = lambda r, x, y, a: move(spin(r, a), x, y)
+    leaves = diff(union(*[place(leaf, *s) for s in spots]), keep)
+    bloom = shape(p.flower, g * 0.95)
+    blooms = [(w / 2 + 2, h / 2 + 3), (w / 2 - 1, -h / 2 + 2), (-w / 2 + 1, -h / 2 + 2), (-w / 2 - 2, h / 2 - 6)]
+    flowers = diff(union(*[move(spin(bloom, 20 * i), x, y) if p.flower != 'mushroom' else move(bloom, x, y) for i, (x, y) in enumerate(blooms)]), keep)
+    green = soften(union(vine, second, leaves, flowers), 0, 1)
+    lines = union(*[place(veins, *s) for s in spots])
+    hearts = union(*[move(circle(g * 0.14), x, y) for x, y in blooms])
+    layers = [
+        (rect(w, h, 5), 0, 3.4, 'Plate', {'top': 1}), (green, 0, 4.4, 'Leaves', {'top': 0.6}), (lines, 3.8, 6, None),
+        (flowers, 0, 3.4, 'Leaves'), (flowers, 3.4, 5.8, 'Flowers', {'top': 0.7}), (hearts, 5.6, 6.8, 'Middles', {'top': 0.6}), (hole, -1, 20, None),
+        *[(move(circle(2), *s), -1, 20, None) for s in screws],
+    ]  # fmt: skip
+    out = cake(layers, {'Plate': p.plate, 'Leaves': p.leaf, 'Flowers': p.accent, 'Middles': MUSTARD})
+    lever = cake([(offset(hole, -1.2), 0, 3 if p.switch != 'toggle' else 2, 'Switch'), *([(move(rect(7, 9, 1), 0, 4), 2, 13, 'Switch', {'top': 1})] if p.switch == 'toggle' else [])], {'Switch': '#fbfaf5'})
+    pins = [ball('Screw', props.SILVER, (*s, 3.2), (3, 3, 1), 16) for s in screws]
+    return out, out + lever + pins
+
+
+@part(
+    id='shadow_box_frame',
+    name='Shadow box frame',
+    cat='home',
+    sub='Clocks and frames',
+    blurb='A deep frame with three layers of landscape: hills, firs and a moon, one behind the other. Leave the layers out for keepsakes.',
+    note='Slide the layers in from behind and close with the back.',
+    settings=[
+        number('wide', 'Width', 120, 100, 220, 5, 'mm'),
+        number('deep', 'Depth', 38, 26, 60, 2, 'mm'),
+        check('scene', 'With landscape', True),
+        color('frame', 'Frame', WOOD),
+        color('sky', 'Sky', '#f0b48c'),
+        color('far', 'Far hills', '#c9694a'),
+        color('near', 'Near hills', NIGHT),
+    ],
+    look={'tilt': 10, 'turn': 16},
+)
+def shadow_box_frame(p):
+    w = p.wide
+    h = w * 1.02
+    outer, inner = rect(w, h, 3), rect(w - 18, h - 18)
+    room = rect(w - 8, h - 8)
+    frame = cake([(outer, 0, p.deep, 'Frame', {'foot': 1}), (inner, -1, 5, None), (room, 4, 99, None)], {'Frame': p.frame})
+    panel = offset(room, -0.4)
+    a = w / 150
+    s = lambda r: [q * a for q in r]
+    moon = s(move(circle(17), 22, 34))
+    back = cake([(panel, 0, 2.4, 'Sky'), (moon, 2.4, 3.2, 'Moon', {'top': 0.4})], {'Sky': p.sky, 'Moon': CREAM})
+    under = lambda line: inter(s(polygon([(-90, -100), (90, -100), *curve(line, 10)[::-1]])), panel)
+    far = under([(-90, 4), (-50, 20), (-16, -4), (20, 12), (52, -2), (90, 14)])
+    near = under([(-90, -32), (-40, -22), (0, -40), (44, -30), (90, -46)])
+    firs = s(union(*[move(shape('tree', 99, q), x, y) for x, y, q in ((-50, -6, 42), (-30, -10, 34), (48, -16, 44), (31, -24, 30), (60, -20, 30))]))
+    near = inter(union(near, firs), panel)
+    hold = lambda r, name, tint: cake([(union(r, diff(panel, offset(panel, -3.4))), 0, 2, name, {})], {name: tint})
+    hills, woods = hold(far, 'Far hills', p.far), hold(near, 'Near hills', p.near)
+    show = stand(turned(frame, 'y', 180), 0, 0)
+    flat = frame + moved(back, w + 6)
+    y = lambda z: z
+    show += stand(back, 0, p.deep - 1)
+    if p.scene:
+        flat += moved(hills, 0, -h - 6) + moved(woods, w + 6, -h - 6)
+        show += stand(hills, 0, p.deep * 0.64) + stand(woods, 0, p.deep * 0.32)
+    return flat, show
+
+
+@part(
+    id='curtain_tieback',
+    name='Curtain tieback',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='A big blossom on a stem that holds the curtain aside. Tuck the cloth behind it and let the sun in.',
+    note='Screw the foot to the wall, then push the stem onto it. Print both as a pair.',
+    settings=[
+        select('form', 'Head', 'flower', {'flower': 'Blossom', 'sun': 'Sun', 'monstera': 'Leaf', 'star': 'Star'}),
+        number('wide', 'Head width', 80, 50, 110, 2, 'mm'),
+        number('reach', 'Stem', 65, 40, 100, 5, 'mm'),
+        color('head', 'Head color', MUSTARD),
+        color('stem', 'Stem color', BROWN),
+    ],
+    look={'tilt': 10, 'turn': 18, 'wall': True},
+)
+def curtain_tieback(p):
+    w = p.wide
+    head = soften(shape(p.form, w), 0.6, 0.6)
+    art = [(union(head, circle(13)), 0, 5, 'Head', {'top': 1.4})]
+    if p.form == 'flower':
+        art += [(spin(shape('flower', w * 0.62), 36), 5, 8, 'Head', {'top': 1.2}), (circle(w * 0.13), 5, 9.6, 'Stem', {'lift': dome(3)})]
+    else:
+        art += [(offset(head, -w * 0.09), 5, 6.6, 'Head', {'top': 0.6})]
+    flower = cake(art, {'Head': p.head, 'Stem': p.stem})
+    socket = 8.4
+    # The stem is a tube that slips onto the pin of the wall plate.
+    stem = cake([(circle(socket + 3), 0, p.reach, 'Stem', {'top': 0.6}), (circle(socket / 2 + 2.2), 4, 200, None)], {'Stem': p.stem})
+    plate = cake([(circle(21), 0, 4, 'Stem', {'top': 1}), (circle(socket / 2 + 2), 0, 18, 'Stem', {'top': 0.8}), (move(circle(2.2), 14), -1, 9, None), (move(circle(2.2), -14), -1, 9, None)], {'Stem': p.stem})
+    flat = flower + moved(stem, w / 2 + 16) + moved(plate, -w / 2 - 26)
+    # In the picture the cloth hangs on the left of the stem.
+    rows = []
+    t = np.linspace(0, 1, 240)
+    for z in np.linspace(-130, 190, 40):
+        tight = np.exp(-((z / 62) ** 2))
+        wide = 170 * (1 - 0.78 * tight)
+        x = 26 - wide * t + (1 - tight) * 16 * (z < 0)
+        y = -p.reach * 0.45 + (8 + 5 * tight) * np.sin(t * 2 * np.pi * 7)
+        line = np.column_stack([x, y, np.full(240, z)])
+        rows.append(np.concatenate([line, line[::-1] + (0, 1.6, 0)]))
+    cloth = loft('Curtain', '#dfe5e2', np.array(rows))
+    up = stand(flower, 0, -p.reach - 2, 0) + [rod('Stem', p.stem, (0, -p.reach, 0), (0, 0, 0), socket + 3)]
+    return flat, up + [cloth.moved(10, 0, 0)]
+
+
+@part(
+    id='over_door_hook',
+    name='Over-door hook',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='Hangs on the door without a screw: a big hook for the bathrobe, a small one for the bag.',
+    note='Prints on its side, which makes it strong. Up to 4 kg in PETG.',
+    settings=[
+        number('door', 'Door thickness', 40, 15, 60, 0.5, 'mm'),
+        number('wide', 'Width', 26, 16, 50, 1, 'mm'),
+        check('second', 'Second hook', True),
+        select('sign', 'Ornament', 'heart', {'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'none': 'None'}),
+        color('hook', 'Hook', TEAL),
+        color('accent', 'Ornament color', CREAM),
+    ],
+    look={'tilt': 12, 'turn': 42, 'wall': True},
+)
+def over_door_hook(p):
+    t, d = 4.4, p.door
+    # From the side: the door behind x = 0, its top at y = 0.
+    band = stroke([(-d - t / 2, -38), (-d - t / 2, t / 2), (t / 2, t / 2), (t / 2, -120)], t)
+    hook = stroke(curve([(t / 2, -96), (t / 2 + 1, -116), (16, -126), (34, -118), (40, -98)]), [t, t + 1, t])
+    parts = [band, hook, move(circle(4.2), 40, -97)]
+    if p.second:
+        parts += [stroke(curve([(t / 2, -44), (6, -58), (17, -64), (26, -58), (29, -46)]), t), move(circle(3.8), 29, -45)]
+    side = soften(union(*parts), 0, 3)
+    out = cake([(side, 0, p.wide, 'Hook', {'top': 0.8, 'foot': 0.5})], {'Hook': p.hook})
+    up = [b.turned('x', 90).turned('z', -90).moved(-p.wide / 2) for b in out]
+    sign = []
+    if p.sign != 'none':
+        size_ = p.wide + 16
+        sign = cake([(circle(size_ / 2), 0, 3, 'Hook', {'top': 0.8}), (shape(p.sign, size_ * 0.62), 3, 4.4, 'Ornament', {'top': 0.5})], {'Hook': p.hook, 'Ornament': p.accent})
+        up += stand(sign, 0, -t + 0.4, -18)
+    door = block('Door', '#efe4cf', 96, d, 166, 1, (0, d / 2, -166))
+    strap = stroke(curve([(-12, -60), (-8, 40), (0, 58), (8, 40), (12, -60)]), 4)
+    bag = cake([(union(rect(58, 52, 8), move(rect(50, 20, 4), 0, 18)), 0, 13, 'Bag', {'top': 4}), (move(strap, 0, 55), 4, 9, 'Strap')], {'Bag': '#c9694a', 'Strap': BROWN})
+    return out + moved(sign, -d - 40, -70), up + [door] + stand(bag, 0, -26, -228 + 0)
+
+
+@part(
+    id='moon_phase_wall_art',
+    name='Moon phase wall art',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='Seven moons from the first crescent to the last, with craters that catch the light. Hang them in a row or an arc.',
+    note='Each moon hangs on a small nail or on a strip of tape.',
+    settings=[
+        number('wide', 'Full moon', 76, 50, 120, 2, 'mm'),
+        select('count', 'Moons', '7', {'5': 'Five', '7': 'Seven'}),
+        check('craters', 'Craters', True),
+        color('moon', 'Moonlight', CREAM),
+        color('night', 'Shadow', NIGHT),
+    ],
+    look={'tilt': 62, 'turn': 0},
+)
+def moon_phase_wall_art(p):
+    phases = {'5': (0.25, 0.5, 1, -0.5, -0.25), '7': (0.22, 0.5, 0.78, 1, -0.78, -0.5, -0.22)}[p.count]
+    R = p.wide / 2
+    holes = scatter(circle(0.86), 0.34, 5)
+    out, show, x = [], [], 0
+    for i, phase in enumerate(phases):
+        r = R * (1 if abs(phase) == 1 else 0.66 + 0.16 * abs(phase))
+        disc = circle(r)
+        # The line between light and shadow is half an ellipse.
+        inner = 1 - 2 * abs(phase)
+        t = np.linspace(-np.pi / 2, np.pi / 2, 40)
+        light = polygon([*np.column_stack([r * np.cos(t), r * np.sin(t)]), *np.column_stack([inner * r * np.cos(t[::-1]), r * np.sin(t[::-1])])[1:-1]]) if abs(phase) < 1 else disc
+        # A little larger than the moon, so that no sliver stays at its edge.
+        light = inter(scale(light if phase > 0 else mirror(light), 1.04), disc)
+        layers = [(disc, 0, 4, 'Shadow', {'top': 1}), (light, 0, 5, 'Moonlight', {'top': 0.8})]
+        if p.craters:
+            pits = [move(circle(r * (0.06 + 0.07 * ((k * 0.618 + i * 0.3) % 1))), *(q * r)) for k, q in enumerate(holes)]
+            pits = inter(union(*pits), offset(light, -1.6)) if pits else []
+            pits = [c for c in pits if abs(area([c])) > 4]
+            layers += [(pits, 4.2, 9, None), (pits, 3.4, 4.2, 'Craters')]
+        layers.append((move(circle(2), 0, r * 0.72), -1, 2.6, None))
+        one = cake(layers, {'Shadow': p.night, 'Moonlight': p.moon, 'Craters': '#d3bf97'})
+        out.append(one)
+        x += r
+        arc_ = (i - (len(phases) - 1) / 2) / (len(phases) - 1) * 2
+        show += moved(one, x, -R * 2.6 * arc_**2)
+        x += r + 5
+    return [b for i in range(3) for b in moved(row(out[i::3], 4), 0, -i * (2 * R + 4))], show
+
+
+@part(
+    id='double_sided_hanging_clock',
+    name='Double-sided station clock',
+    cat='home',
+    sub='Clocks and frames',
+    blurb='The clock of an old railway platform, on its iron arm. Both faces tell the time; or put a name on one.',
+    note='For two quartz movements of 56 x 56 mm. Two screws through the wall plate.',
+    settings=[
+        number('wide', 'Clock width', 120, 100, 220, 5, 'mm'),
+        words('name', 'Station', 'Home', 14),
+        select('marks', 'Numbers', 'roman', {'roman': 'Roman', 'lines': 'Lines'}),
+        color('case', 'Case and arm', '#2c3a35'),
+        color('face', 'Face', CREAM),
+        color('ink', 'Numbers and hands', INK),
+    ],
+    look={'tilt': 8, 'turn': 30, 'wall': True},
+)
+def double_sided_hanging_clock(p):
+    r = p.wide / 2
+    tints = {'Case': p.case, 'Face': p.face, 'Ink': p.ink}
+    roman = ('XII', 'I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI')
+    if p.marks == 'roman':
+        numbers = union(*[spin(move(text(n, r * 0.17, 'roboto-slab', thick=0.1), 0, r * 0.69), -30 * i) for i, n in enumerate(roman)])
+    else:
+        numbers = union(*[spin(move(rect(r * (0.07 if i % 3 == 0 else 0.035), r * 0.2), 0, r * 0.7), 30 * i) for i in range(12)])
+    name = move(text(p.name, r * 0.12, 'bebas', fit=(r * 0.6, r * 0.15)), 0, -r * 0.32)
+    minutes = diff(circle(r * 0.86), circle(r * 0.84))
+    half = [
+        (circle(r, 120), 0, 24, 'Case', {'foot': 1.6}), (circle(r * 0.88, 120), -1, 2, None), (circle(r * 0.88, 120), 2, 4, 'Face'),
+        (mirror(union(numbers, name, minutes)), 2, 2.8, 'Ink'), (circle(r - 4, 120), 4, 99, None), (circle(4.2), -1, 9, None),
+    ]  # fmt: skip
+    case = cake(half, tints)
+    hand = lambda long, wide: diff(union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(1.7))
+    hands = [cake([(hand(r * a, w), 0, 1.4, 'Ink')], tints) for a, w in ((0.7, r * 0.06), (0.46, r * 0.085))]
+    far, top = r + 34, r * 0.62
+    bar = stroke([(0, top), (far, top)], 8)
+    curl = lambda x, y, q, s: stroke([(x + s * q * (1 - k / 60) * np.cos(k / 6), y + q * (1 - k / 60) * np.sin(k / 6)) for k in range(0, 44)], [4, 2.4])
+    scroll = union(stroke(curve([(far, -top * 0.7), (far * 0.72, -top * 0.1), (far * 0.5, top * 0.8)]), 5), curl(far * 0.82, top * 0.48, r * 0.2, 1), move(circle(6), 0, top))
+    plate = stroke([(far + 2, -top - 8), (far + 2, top + 16)], 10)
+    arm = cake([(soften(union(bar, scroll, plate), 0, 1.5), 0, 10, 'Case', {'top': 1})], tints)
+    flange = cake([(rect(34, 2 * top + 40, 8), 0, 5, 'Case', {'top': 1}), *[(move(circle(2.4), 0, s * (top + 12)), -1, 9, None) for s in (-1, 1)]], tints)
+    hang = cake([(diff(stroke([(0, r - 4), (0, r + 16)], 12), move(circle(3), 0, r + 14)), 0, 10, 'Case')], tints)
+    front = stand(turned(case, 'y', 180), 0, -24)
+    back = [b.turned('z', 180) for b in front]
+    up = front + back + stand(turned(hands[0], 'z', -50), 0, -23.6) + stand(turned(hands[1], 'z', 62), 0, -22.6)
+    up += moved(stand(arm, 0, 5), 0, 0, r + 12 - top) + stand(hang, 0, 5)
+    wall = moved(turned(stand(flange), 'z', -90), far + 12, 0, r + 12 - top)
+    flat = case + moved(case, 0, -2 * r - 6) + moved(arm, r + 12, 0) + moved(flange, r + 30, -2 * r - 6) + moved(hands[0], r + 60, -2 * r - 6) + moved(hands[1], r + 76, -2 * r - 6) + moved(hang, r + 95, -3 * r - 20)
+    return flat, up + wall
+
+
+@part(
+    id='scalloped_round_mirror_frame',
+    name='Scalloped mirror frame',
+    cat='home',
+    sub='Clocks and frames',
+    blurb='Petals all around a small round mirror. Craft shops sell the glass in every size.',
+    note='Glue the mirror into the recess from the front.',
+    settings=[
+        number('mirror', 'Mirror width', 120, 60, 160, 1, 'mm'),
+        number('waves', 'Petals', 14, 8, 22),
+        number('rim', 'Frame width', 30, 18, 40, 1, 'mm'),
+        color('frame', 'Frame', BLUSH),
+        color('line', 'Inner ring', MUSTARD),
+    ],
+    look={'tilt': 74, 'turn': 14},
+)
+def scalloped_round_mirror_frame(p):
+    m = p.mirror / 2 + 0.4
+    r = m + p.rim
+    size_ = np.pi * (r - 4) / p.waves
+    petal = lambda k, by: spin(move(circle(size_ * 1.06 - by, squash=1), r - size_), 360 * k / p.waves)
+    outer = filled(union(circle(r - size_), *[petal(k, 0) for k in range(p.waves)]))
+    fans = [stroke([(m + 6, 0), (r - 5, 0)], [1.6, 3.4]), spin(stroke([(m + 6, 0), (r - 8, 0)], [1.4, 2.6]), 150 / p.waves * 0.6), spin(stroke([(m + 6, 0), (r - 8, 0)], [1.4, 2.6]), -150 / p.waves * 0.6)]
+    rays = union(*[spin(union(*fans), 360 * k / p.waves) for k in range(p.waves)])
+    puff = lambda x, y, d: 5 * np.sqrt(np.clip(d / 9, 0, 1))
+    frame = cake(
+        [(outer, 0, 4, 'Frame', {'lift': puff, 'foot': 0.6}), (inter(rays, offset(outer, -3)), 6, 30, None), (circle(m + 5), 3, 30, None), (diff(circle(m + 5, 120), circle(m, 120)), 0, 9, 'Ring', {'top': 1.6}), (circle(m, 120), 2, 30, None), (move(circle(2.4), 0, m + 9), -1, 3, None)],
+        {'Frame': p.frame, 'Ring': p.line},
+    )
+    glass = cake([(circle(m - 0.4, 120), 2, 5, 'Mirror'), (inter(union(stroke([(-m, -m * 0.2), (m * 0.4, m)], m * 0.22), stroke([(-m * 0.6, -m * 0.4), (m * 0.7, m * 0.75)], m * 0.07)), circle(m - 3)), 5, 5.1, 'Shine')], {'Mirror': '#b9ccd6', 'Shine': '#e3edf1'})
+    return frame, frame + glass
+
+
+@part(
+    id='floating_photo_frame',
+    name='Floating photo frame',
+    cat='home',
+    sub='Clocks and frames',
+    blurb='Your photo hovers in an open frame, held only at its corners. Stands on its own foot.',
+    settings=[
+        select('photo', 'Photo', 'small', {'small': '4 x 6 in (10 x 15 cm)', 'square': 'Square 10 x 10 cm', 'instant': 'Instant picture 54 x 86 mm'}),
+        number('gap', 'Free space', 16, 8, 30, 1, 'mm'),
+        select('turn', 'Picture', 'upright', {'upright': 'Upright', 'wide': 'Sideways'}),
+        color('frame', 'Frame', BROWN),
+        color('corners', 'Corners', MUSTARD),
+    ],
+    look={'tilt': 10, 'turn': 24},
+)
+def floating_photo_frame(p):
+    w, h = {'small': (102, 152), 'square': (100, 100), 'instant': (54, 86)}[p.photo]
+    if p.turn == 'wide':
+        w, h = h, w
+    # A square picture turned shows it by a broader frame below, as posters have.
+    low = 10 if p.photo == 'square' and p.turn == 'wide' else 0
+    inner = rect(w + 2 * p.gap, h + 2 * p.gap)
+    outer = union(offset(inner, 8, True), move(rect(w + 2 * p.gap + 16, 10 + low), 0, -h / 2 - p.gap - 4 - low / 2))
+    arms, pockets = [], []
+    for sx in (-1, 1):
+        for sy in (-1, 1):
+            a = np.array((sx * (w / 2 - 3), sy * (h / 2 - 3)))
+            b = np.array((sx * (w / 2 + p.gap + 2), sy * (h / 2 + p.gap + 2)))
+            arms += stroke([a, b], 4)
+            pockets += polygon([(sx * (w / 2 + 2), sy * (h / 2 + 2)), (sx * (w / 2 - 15), sy * (h / 2 + 2)), (sx * (w / 2 + 2), sy * (h / 2 - 15))])
+    slot = inter(union(*[[q] for q in pockets]), rect(w + 0.8, h + 0.8))
+    frame = cake([(diff(outer, inner), 0, 12, 'Frame', {'top': 1, 'foot': 0.5}), (union(*[[q] for q in arms]), 0, 3, 'Frame'), (union(*[[q] for q in pockets]), 0, 5.2, 'Corners', {'top': 0.5}), (slot, 2, 3.2, None)], {'Frame': p.frame, 'Corners': p.corners})
+    bottom = -h / 2 - p.gap - 8 - (1 + low if low else 1)
+    foot_w = min(w, 90)
+    foot = cake([(rect(foot_w, 62, 8), 0, 9, 'Frame', {'top': 1.6, 'foot': 0.5}), (rect(foot_w + 9, 12.5), 4, 20, None)], {'Frame': p.frame})
+    up = stand(frame, 0, 6, -bottom + 4)
+    view = rect(w, h)
+    layers = [(view, 2.2, 2.8, 'Sky'), (move(circle(min(w, h) * 0.13), w * 0.16, h * 0.18), 2.8, 3, 'Sun'), (inter(polygon([(-w, -h), (w, -h), *curve([(-w, -h * 0.1), (-w * 0.3, h * 0.08), (0, -h * 0.1), (w * 0.3, h * 0.02), (w, -h * 0.16)])[::-1]]), view), 2.8, 3, 'Hills'), (inter(polygon([(-w, -h), (w, -h), *curve([(-w, -h * 0.2), (0, -h * 0.32), (w, -h * 0.18)])[::-1]]), view), 2.9, 3.1, 'Meadow')]
+    photo = cake(layers, {'Sky': '#f4d2a8', 'Sun': '#f7f0dc', 'Hills': TEAL, 'Meadow': MOSS})
+    return frame + moved(foot, w / 2 + p.gap + foot_w / 2 + 16), up + foot + stand(photo, 0, 6, -bottom + 4)
+
+
+@part(
+    id='diamond_geometric_wall_shelf',
+    name='Diamond wall shelf',
+    cat='home',
+    sub='Shelf and table',
+    blurb='A diamond with four small floors for crystals, succulents and other treasures.',
+    note='One screw through the back bar; up to 1 kg.',
+    settings=[
+        number('wide', 'Width', 230, 140, 240, 5, 'mm'),
+        number('deep', 'Depth', 60, 40, 90, 5, 'mm'),
+        select('inside', 'Inside', 'cross', {'cross': 'Four rooms', 'floor': 'Two floors'}),
+        color('shelf', 'Shelf', WOOD),
+    ],
+    look={'tilt': 10, 'turn': 22, 'wall': True},
+)
+def diamond_geometric_wall_shelf(p):
+    r = p.wide / 2
+    diamond = polygon([(-r, 0), (0, -r), (r, 0), (0, r)])
+    inside = offset(diamond, -5, True)
+    if p.inside == 'cross':
+        walls = union(rect(2 * r, 4), move(rect(4, r), 0, -r / 2), move(rect(r, 4), 0, r * 0.42), stroke([(-r * 0.5, -r * 0.5), (0, 0)], 4, 'flat'))
+    else:
+        walls = union(move(rect(2 * r, 4), 0, -r * 0.3), move(rect(2 * r, 4), 0, r * 0.28))
+    walls = inter(walls, offset(diamond, -2))
+    back = inter(move(rect(2 * r, 16), 0, r * 0.72), offset(diamond, -2))
+    out = cake([(union(diff(diamond, inside), walls), 0, p.deep, 'Shelf', {'top': 1, 'foot': 0.5}), (back, 0, 4, 'Shelf'), (move(circle(2.4), 0, r * 0.72), -1, 9, None)], {'Shelf': p.shelf})
+    k = r / 115
+    pot = lambda tint: [lathe('Pot', tint, [(0, 0), (11, 0), (15, 20), (0, 20)], 40), *moved(props.succulent(15), 0, 0, 20)]
+    gem = [lathe('Crystal', t, [(0, 0), (6, 0), (6.6, h * 0.6), (0, h)], 6).moved(x) for t, h, x in ((LILAC, 38, 0), ('#c9b6e6', 26, 9), (LILAC, 20, -8))]
+    candle = props.tealight()
+    y = -p.deep / 2
+    floors = ((0, 2), (r * 0.42, 2)) if p.inside == 'cross' else ((-r * 0.3, 2), (r * 0.28, 2))
+    place = lambda things, x, z: moved([b.scaled(k) for b in things], x, y, z)
+    things = place(pot(CREAM), -r * 0.42, floors[0][0] + 2) + place(gem, r * 0.36, floors[0][0] + 2) + place(pot(TEAL), 0, floors[1][0] + 2)
+    if p.inside == 'cross':
+        things += place(candle, 0, 2) if r > 100 else []
+    return out, stand(out) + things
+
+
+@part(
+    id='shaped_wall_hook_set',
+    name='Shaped wall hook set',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='Three friendly hooks for small coats and bags, each its own figure.',
+    note='One screw or strong tape each; up to 2 kg with a screw.',
+    settings=[
+        select('theme', 'Figures', 'animals', {'animals': 'Fox, bear and bunny', 'sky': 'Sun, cloud and star', 'forest': 'Mushroom, tree and acorn'}),
+        number('wide', 'Size', 70, 50, 110, 2, 'mm'),
+        number('out', 'Hook length', 28, 18, 45, 1, 'mm'),
+        color('one', 'First', '#dd6b2c'),
+        color('two', 'Second', BROWN),
+        color('three', 'Third', CREAM),
+    ],
+    look={'tilt': 30, 'turn': 36, 'wall': True},
+)
+def shaped_wall_hook_set(p):
+    names = {'animals': ('fox', 'bear', 'bunny'), 'sky': ('sun', 'cloud', 'star'), 'forest': ('mushroom', 'tree', 'acorn')}[p.theme]
+    sets = []
+    for name, tint in zip(names, (p.one, p.two, p.three)):
+        region, lines = drawing(name, p.wide)
+        low = box(region)[1]
+        body = union(region, move(rect(22, 34, 9), 0, low + 1))
+        line = INK if tint != BROWN else CREAM
+        flat = cake([(soften(body, 0, 2), 0, 5, 'Figure', {'top': 1.2}), (lines, 5, 6, 'Lines', {}), (move(circle(2.2), 0, low - 12), -1, 9, None)], {'Figure': tint, 'Lines': line})
+        sets.append(flat + peg('Figure', tint, 0, low - 3, 3, p.out))
+    return row(sets, 8), stand(row(sets, 6))
+
+
+@part(
+    id='custom_key_hook_rack',
+    name='Key rack with name',
+    cat='home',
+    sub='Wall and hooks',
+    blurb='A little house by the door with your name on it and a hook for every key.',
+    note='Two screws or strong tape.',
+    settings=[
+        words('name', 'Text', 'The Millers', 18),
+        font(default='lobster'),
+        number('hooks', 'Hooks', 4, 2, 7),
+        number('long', 'Length', 200, 130, 240, 5, 'mm'),
+        color('plate', 'Rack', TEAL),
+        color('ink', 'Text color', CREAM),
+        color('hook', 'Hooks color', MUSTARD),
+    ],
+    look={'tilt': 10, 'turn': 16, 'wall': True},
+)
+def custom_key_hook_rack(p):
+    l = p.long
+    roof = polygon([(-l / 2 - 4, 30), (0, 30 + l * 0.2), (l / 2 + 4, 30)])
+    stack = move(rect(l * 0.08, l * 0.17), l * 0.27, 30 + l * 0.12)
+    house = soften(union(move(rect(l, 64), 0, 0), roof, stack), 2, 1)
+    word = text(p.name, 24, p.font, fit=(l * 0.86, 30), thick=0.2)
+    eaves = diff(roof, move(offset(roof, -5, True), 0, -2))
+    heart = move(shape('heart', l * 0.08), 0, 28 + l * 0.09)
+    xs = (np.arange(p.hooks) - (p.hooks - 1) / 2) * (l - 24) / max(p.hooks - 1, 1) * (1 if p.hooks > 2 else 0.7)
+    screws = union(*[move(circle(2.2), s * (l / 2 - 8), 22) for s in (-1, 1)])
+    rack = cake([(house, 0, 4.4, 'Rack', {'top': 1, 'foot': 0.4}), (eaves, 4.4, 6, 'Text', {'top': 0.5}), (heart, 4.4, 6, 'Hooks', {'top': 0.5}), (move(word, 0, 11), 4.4, 6.2, 'Text', {'top': 0.3}), (screws, -1, 20, None)], {'Rack': p.plate, 'Text': p.ink, 'Hooks': p.hook})
+    for x in xs:
+        rack += peg('Hooks', p.hook, x, -20, 3, 19, 3.2)
+    up = stand(rack)
+    for i, x in enumerate(xs):
+        if i % 2 == 0:
+            up += keys(x, -16, -15)
+    return rack, up
