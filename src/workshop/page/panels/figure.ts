@@ -27,14 +27,14 @@ const WORDS: Record<string, string> = {
   wave: 'Waving',
   hero: 'Heroic',
   space: 'Astronaut',
-  none: 'Nothing on',
+  none: 'None',
   auto: 'By itself',
 };
 const said = (id: string) => WORDS[id] ?? id[0].toUpperCase() + id.slice(1).replaceAll('_', ' ');
 
 const HANDS = ['auto', 'open', 'relaxed', 'fist', 'grip'] as const;
 const FACES = ['neutral', 'smile', 'laugh', 'sad', 'angry', 'surprised', 'wink', 'sleepy'] as const;
-const SKINS = ['#ffdcc2', '#f0c09a', '#dba27a', '#b97a50', '#8a5434', '#5c3622', '#8fc06b', '#7fb2e6'];
+const SKINS = ['#ffdcc2', '#f0c09a', '#dba27a', '#b97a50', '#8a5434', '#5c3622', '#8fc06b'];
 const BASES = [
   { id: 'round', label: 'Round' },
   { id: 'square', label: 'Square' },
@@ -134,7 +134,9 @@ function posing(id: string, figure: Figure): Drawn {
   return el(
     'section.stack.tight',
     { key: 'pose' },
-    choices('Pose', figure.poses, pose, (to) => once(`${id} pose`, to, { op: 'pose', id, pose: to })),
+    choices('Pose', figure.poses, pose, (to) =>
+      once(`${id} pose`, to, { op: 'pose', id, pose: to, sliders: straight(figure) }),
+    ),
     figure.outfits.length > 0 && [
       el('h3', 'Hands'),
       choices('Hands', HANDS, hands, (to) =>
@@ -145,6 +147,10 @@ function posing(id: string, figure: Figure): Drawn {
     sliders(id, figure, 'pose'),
   );
 }
+
+/** A pose is taken as it is meant, without what was pulled before. */
+const straight = ({ sliders: all }: Figure) =>
+  Object.fromEntries(all.filter(({ group }) => group === 'pose').map(({ id }) => [id, 0]));
 
 function sliders(id: string, figure: Figure, group: 'pose' | 'shape'): Drawn {
   return figure.sliders
@@ -199,7 +205,7 @@ function shaping(id: string, figure: Figure): Drawn {
       'Skin',
       valueOf(`${id} skin`, figure.skin),
       (color) => once(`${id} skin`, color, { op: 'skin', id, color }, 'Coloring…'),
-      8,
+      7,
       SKINS,
     ),
     !own && [
@@ -229,7 +235,7 @@ function dressing(id: string, figure: Figure): Drawn {
     'section.stack.tight',
     { key: 'outfit' },
     figure.outfits.length > 0 && [
-      el('p.hint', 'A whole outfit takes the place of what it wears; its hair stays.'),
+      el('p.hint', 'A whole outfit takes the place of what it wears. The hair stays.'),
       choices(
         'Outfit',
         figure.outfits,
