@@ -1,7 +1,7 @@
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { together } from '../core/place.js';
-import type { Part } from '../core/parts.js';
+import { squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
@@ -32,6 +32,12 @@ export function change(ids: readonly string[], by: Matrix4): void {
 
 export function nudge(way: Vec): void {
   change(chosenIds(), new Matrix4().makeTranslation(...way));
+}
+
+/** The open model as it is shown, for calls beside the editor's own. */
+export function shownModel() {
+  const { sid, now } = shop.editing!;
+  return [sid, now.snap, squeezed(now.ops)] as const;
 }
 
 /** A step of the engine; afterwards the foot says what came of it. */

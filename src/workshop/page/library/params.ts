@@ -2,6 +2,7 @@ import type { VNode } from 'preact';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import type { Edit } from '../../../editor/core/contract.js';
 import type { LibraryPart, PartParam } from '../../../parts/core/catalogue.js';
 import { FONTS } from '../../../parts/core/fonts.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
@@ -48,13 +49,15 @@ const photoNames = new Map<string, string>();
 
 type Value = string | number | boolean;
 
-function setting(id: string, param: PartParam, now: Value): VNode {
+const updated = (id: string, params: Record<string, Value>): Edit => ({ op: 'part_update', id, params });
+
+/** One setting of a placed part; `op` is the step that changes it. */
+export function setting(id: string, param: PartParam, now: Value, op = updated): VNode {
   const { key, label, hint } = param;
   const name = `${id} ${key}`;
   const set = (value: Value) => {
     // A field tells of its value once more when it is left.
-    if (value !== now)
-      adjust(name, value, { op: 'part_update', id, params: { [key]: value } }, 'Updating your design…');
+    if (value !== now) adjust(name, value, op(id, { [key]: value }), 'Updating it…');
   };
   const once = (value: Value) => {
     set(value);

@@ -2,8 +2,7 @@ import './print.css';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
-import { squeezed } from '../../core/parts.js';
-import { chosenIds } from '../actions.js';
+import { chosenIds, shownModel } from '../actions.js';
 import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
 import { redraw, say, shop } from '../shop.js';
@@ -22,11 +21,12 @@ async function openSlicer(): Promise<void> {
   const title = item?.task;
   say('Getting your print file ready…');
   const only = chosenIds();
+  const [sid, base, ops] = editing ? shownModel() : [];
   const answer = editing
     ? await handOver({
-        sid: editing.sid,
-        base: editing.now.snap,
-        ops: squeezed(editing.now.ops),
+        sid,
+        base,
+        ops,
         title,
         ...(what === 'chosen' && only.length > 0 && { only }),
       })

@@ -1,0 +1,214 @@
+import './print.css';
+import { attempt } from '../../../base/page/attempt.js';
+import { calls } from '../../../base/page/bridge.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { fieldOf, fileRow, press } from '../../../base/page/kit/drawn.js';
+import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.js';
+import exact from '../../../engine/blender/exact/cad_kinds.json';
+import type { PartParam } from '../../../parts/core/catalogue.js';
+import { chosen, shownModel, step } from '../actions.js';
+import { segments } from '../frame/tool_button.js';
+import { setting } from '../library/params.js';
+import { valueOf } from '../live.js';
+import type { Panel } from '../panels.js';
+import { redraw, say, shop } from '../shop.js';
+
+/** Parts that are built from their numbers, hardware to buy, and drawings of them. */
+
+const cad = calls<CadCalls>('cad');
+const { kinds, hardware } = exact;
+const kindOf = (id: string | undefined) => kinds.find((kind) => kind.id === id);
+
+const now = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: 'A4' as 'A4' | 'Letter' };
+let drawing: Drawing | null = null;
+/** What the last check said, for as long as the part stays as it was. */
+let checked: { part: unknown; answer: JointCheck } | null = null;
+
+/** The exact part's own numbers, among the settings of what is selected. */
+export function exactSettings(): Drawn {
+  const [one] = chosen();
+  const kind = kindOf(one.record.exact?.kind);
+  if (!kind) return null;
+  const { values } = one.record.exact!;
+  const params = kind.values as unknown as PartParam[];
+  return el(
+    'div.wl-params',
+    { key: `exact ${one.id}` },
+    params.map((param) =>
+      setting(
+        one.id,
+        param,
+        valueOf(`${one.id} ${param.key}`, values[param.key] ?? param.default),
+        (id, changed) => ({
+          op: 'cad_rebuild',
+          id,
+          values: changed,
+        }),
+      ),
+    ),
+    kind.joint && press('Does it move freely?', check, 'small', { id: 'wsCheckJoint' }),
+    kind.joint && checked?.part === one.surface && verdict(checked.answer),
+  );
+}
+
+function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
+  const look = free && safe ? 'good' : free ? '' : 'bad';
+  return el(
+    'p.message',
+    { class: look, role: 'status' },
+    text,
+    strain !== null && ` It bends by ${strain} %.`,
+  );
+}
+
+async function check(): Promise<void> {
+  const [one] = chosen();
+  const answer = await attempt(cad.check(...shownModel(), one.id));
+  if (answer.ok) checked = { part: one.surface, answer };
+  else say(answer.error, true);
+  redraw();
+}
+
+async function draw(): Promise<void> {
+  const title = shop.item?.task.slice(0, 60);
+  const answer = await attempt(cad.drawing(...shownModel(), { sheet: now.sheet, title }));
+  if (answer.ok) drawing = answer;
+  else say(answer.error, true);
+  redraw();
+}
+
+const told = async (call: Promise<{ ok: boolean; error?: string }>) => {
+  const answer = await attempt(call);
+  if (!answer.ok) say(answer.error, true);
+};
+
+function sheets(): Drawn {
+  return el(
+    'section.stack.tight',
+    { key: 'drawing' },
+    el('h3', 'Drawing sheet'),
+    el('p.hint', 'A PDF with every part from all sides, its sizes, and a list of what to print and buy.'),
+    segments(
+      'Paper',
+      [
+        { id: 'A4', label: 'A4' },
+        { id: 'Letter', label: 'US Letter' },
+      ],
+      now.sheet,
+      (sheet) => {
+        now.sheet = sheet;
+        redraw();
+      },
+    ),
+    press('Make a drawing', draw, 'block', { id: 'wsDrawing', disabled: !shop.editing?.parts.length }),
+    drawing && [
+      el(
+        'ul.files',
+        fileRow(
+          'pdf',
+          drawing.name,
+          press('Open', () => told(cad.open(drawing!.token)), 'small'),
+          press('Show', () => told(cad.show(drawing!.token)), 'small quiet'),
+        ),
+      ),
+      drawing.buy.length > 0 &&
+        el('p.hint', `To buy: ${drawing.buy.map(({ name, qty }) => `${qty} × ${name}`).join(', ')}.`),
+    ],
+  );
+}
+
+function buying(): Drawn {
+  const { sizes } = hardware.find(({ id }) => id === now.hardware)!;
+  const select = (label: string, value: string, options: [string, string][], set: (value: string) => void) =>
+    fieldOf(
+      label,
+      el(
+        'select.input',
+        {
+          value,
+          onchange: (event) => {
+            set((event.target as HTMLSelectElement).value);
+            redraw();
+          },
+        },
+        options.map(([id, words]) => el('option', { key: id, value: id }, words)),
+      ),
+    );
+  return el(
+    'section.stack.tight',
+    { key: 'hardware' },
+    el('h3', 'Screws and hardware'),
+    el('p.hint', 'To see how it all fits. They are listed to buy and never printed.'),
+    el(
+      'div.pair',
+      select(
+        'What',
+        now.hardware,
+        hardware.map(({ id, name }) => [id, name]),
+        (id) => {
+          now.hardware = id;
+          now.size = hardware.find((one) => one.id === id)!.sizes[0];
+        },
+      ),
+      select(
+        'Size',
+        now.size,
+        sizes.map((size) => [size, size.replace('x', ' × ')]),
+        (size) => (now.size = size),
+      ),
+    ),
+    el(
+      'div.row',
+      press('Add it', () => place(false), 'small'),
+      press('Add a hole for it', () => place(true), 'small', {
+        title: 'Move the hole into a part, then cut it out under Shape tools',
+      }),
+    ),
+  );
+}
+
+const place = (hole: boolean) =>
+  step(hole ? 'Adding the hole…' : 'Adding it…', {
+    op: 'cad_hw_place',
+    hardware: now.hardware,
+    size: now.size,
+    hole,
+  });
+
+export const maker: Panel = {
+  id: 'wsMakerBtn',
+  label: 'Part maker',
+  title: 'Exact parts, screws, drawings',
+  icon: 'maker',
+  group: 'in',
+  opened: () => (drawing = null),
+  side: () => [
+    chosen().length === 1 &&
+      kindOf(chosen()[0].record.exact?.kind) &&
+      el('section.stack.tight', { key: 'now' }, el('h3', chosen()[0].record.name), exactSettings()),
+    el(
+      'section.stack.tight',
+      { key: 'kinds' },
+      el('h3', 'Add an exact part'),
+      el(
+        'div.kinds',
+        kinds.map(({ id, name, blurb }) =>
+          el(
+            'button',
+            {
+              key: id,
+              type: 'button',
+              title: blurb,
+              'data-kind': id,
+              onclick: () =>
+                step(`Making the ${name.toLowerCase()}…`, { op: 'cad_new', kind: id, values: {} }),
+            },
+            name,
+          ),
+        ),
+      ),
+    ),
+    buying(),
+    sheets(),
+  ],
+};
