@@ -13,7 +13,7 @@ export const maker: Service = {
     const { path, method } = asked;
     if (path.startsWith('/sync/')) return answerSync(asked);
     if (method !== 'POST') return { status: 405 };
-    if (path === '/hit' || path === '/error-report') return { status: 204 };
+    if (['/hit', '/error-report', '/design-usage'].includes(path)) return { status: 204 };
     if (path === '/feedback') return { body: { ok: true } };
     return { status: 404, body: { error: 'Not found' } };
   },

@@ -7,6 +7,7 @@ import { plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
 import { registerImports } from './imports.js';
+import { registerPhotos } from './photos.js';
 
 /** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
 const OPENED = new Set(
@@ -22,6 +23,7 @@ type Context = Pick<ModuleContext, 'handle' | 'inModels' | 'shell' | 'dialogs' |
 export function register(ctx: ModuleContext): void {
   registerFiles(ctx);
   registerImports(ctx);
+  registerPhotos(ctx);
 }
 
 /** The page opens, copies and shows a model's files; it names them by the paths of earlier answers. */

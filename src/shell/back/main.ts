@@ -5,6 +5,7 @@ import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
+import { cleanPhotosLater } from '../../models/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
 import { registerScheme } from '../../photo/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
@@ -151,6 +152,12 @@ async function start(): Promise<void> {
   // Before the window: the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
   answerRest(channels);
+  cleanPhotosLater({
+    dir: folders.LIB_PHOTOS,
+    models: folders.MODELS_DIR,
+    log,
+    hold: sync.holdCleanup,
+  });
   window.open();
   sync.start();
   tray.create();

@@ -15,6 +15,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   models: [],
   editor: [],
   parts: [],
+  designs: [],
   photos3d: [],
   cad: [],
   motion: [],

@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { Result } from '../../../base/core/result.js';
+import type { DesignsCalls } from '../../../designs/core/channels.js';
 import { h } from '../../../base/page/dom.js';
 import { button, tick } from '../../../base/page/kit/controls.js';
 import { appLine, checkButton, restartButton, sayInApp } from '../frame/update.js';
@@ -13,7 +14,7 @@ import { WHATS_NEW } from './whats_new.js';
 
 const NOT_KEPT = "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
 
-const designs = calls<{ get(): Result<{ share: boolean }>; set(to: { share: boolean }): Result }>('designs');
+const designs = calls<DesignsCalls>('designs');
 const errreport = calls<{ get(): Result<{ on: boolean }>; set(to: { on: boolean }): Result }>('errreport');
 
 const box = (id: string) => h(`input#${id}`, { type: 'checkbox' });

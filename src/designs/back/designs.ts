@@ -1,0 +1,83 @@
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { makerApi } from '../../base/back/maker.js';
+import { fields, text } from '../../base/core/read.js';
+import type { DesignsCalls } from '../core/channels.js';
+import { clean, placed, without, type Usage } from './counts.js';
+
+const FILE = 'design_usage.json';
+const FIRST = 3 * 60_000;
+const EVERY = 4 * 60 * 60_000;
+
+type Context = Pick<ModuleContext, 'handle' | 'app' | 'log' | 'readJSON' | 'writeJSON'>;
+
+export function register(ctx: Context): void {
+  const read = () => clean(ctx.readJSON<unknown>(FILE, {}));
+  const write = (usage: Usage) => ctx.writeJSON(FILE, clean(usage));
+  const safely =
+    <T extends object>(name: string, work: (given?: unknown) => T) =>
+    (given?: unknown) => {
+      try {
+        return { ok: true as const, ...work(given) };
+      } catch (error) {
+        ctx.log('designs', name, error);
+        return { ok: false as const };
+      }
+    };
+
+  answer<DesignsCalls>(ctx, 'designs', {
+    get: safely('get', () => ({ share: read().share })),
+    set: safely('set', (choice) => {
+      const share = Boolean(fields(choice).share);
+      write({ ...read(), share });
+      return { share };
+    }),
+    placed: safely('placed', (id) => {
+      const usage = placed(read(), text(id));
+      if (usage) write(usage);
+      return { counted: usage !== null };
+    }),
+  });
+
+  const send = sender(ctx, read, write);
+  const attempt = () => void send().catch(() => {});
+  setTimeout(attempt, FIRST).unref();
+  setInterval(attempt, EVERY).unref();
+}
+
+/** Sends the counts, at most once a UTC day; answers whether they arrived. */
+export function sender(
+  { app, log }: Pick<Context, 'app' | 'log'>,
+  read: () => Usage,
+  write: (usage: Usage) => void,
+  now = Date.now,
+): () => Promise<boolean> {
+  let underWay = false;
+  /** Holds also when the file can't be written. */
+  let lastTry = '';
+  return async () => {
+    const { share, counts, sentDay } = read();
+    const today = new Date(now()).toISOString().slice(0, 10);
+    if (underWay || !share || Object.keys(counts).length === 0 || [sentDay, lastTry].includes(today))
+      return false;
+    underWay = true;
+    lastTry = today;
+    try {
+      const { status } = await fetch(`${makerApi(app.packaged)}/design-usage`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ v: 1, counts }),
+        signal: AbortSignal.timeout(15_000),
+      });
+      // Refused for good: asking again tomorrow would change nothing.
+      const done = [204, 400, 413].includes(status);
+      write({ ...(done ? without(read(), counts) : read()), sentDay: today });
+      return status === 204;
+    } catch (error) {
+      write({ ...read(), sentDay: today });
+      log('design usage send', (error instanceof Error ? error.message : String(error)).slice(0, 120));
+      return false;
+    } finally {
+      underWay = false;
+    }
+  };
+}

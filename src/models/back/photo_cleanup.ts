@@ -1,0 +1,116 @@
+import { existsSync, lstatSync, realpathSync, rmSync } from 'node:fs';
+import { dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
+import type { Log } from '../../base/back/context.js';
+import { isRecord } from '../../base/core/result.js';
+import { forCompare, readIndex, writeIndex } from './photo_index.js';
+
+const DAY = 24 * 60 * 60_000;
+const AFTER_START = 3 * 60_000;
+
+export interface CleanUp {
+  /** The Library photos folder. */
+  dir: string;
+  models: string;
+  now?: number;
+  minAge?: number;
+  /** Fails when it can't tell. */
+  exists?: (path: string) => boolean;
+}
+
+/**
+ * Removes copies that no saved model uses any more. A photo stays whenever there is doubt: a drive that is away, a moved
+ * Models folder, a list that was ever too long. Nothing waits in here, so that no pick or save can come in between.
+ */
+export function cleanUnused({ dir, models, now = Date.now(), minAge = DAY, exists = existsSync }: CleanUp): {
+  deleted: number;
+  kept: number;
+  skipped?: string;
+} {
+  const skip = (skipped: string) => ({ deleted: 0, kept: 0, skipped });
+  const is = (path: string, wanted: boolean) => {
+    try {
+      return exists(path) === wanted;
+    } catch {
+      return false;
+    }
+  };
+  const index = readIndex(dir);
+  if (index === 'damaged') return skip('index damaged');
+  if (index === 'none') return skip('no index');
+  if (!isAbsolute(models) || !is(models, true)) return skip('models folder missing');
+  const listed = Object.values(index.refs).flat().filter(isAbsolute);
+  if (![...new Set(listed.map((path) => parse(path).root))].every((root) => is(root, true)))
+    return skip('drive offline');
+
+  const inside = basesOf(models);
+  const gone = (path: string) =>
+    isAbsolute(path) &&
+    inside.some((base) => forCompare(path).startsWith(base)) &&
+    is(dirname(path), true) &&
+    is(path, false);
+  let changed = false;
+  for (const [name, users] of Object.entries(index.refs)) {
+    const left = users.filter((path) => !gone(path));
+    changed ||= left.length < users.length;
+    if (left.length > 0) index.refs[name] = left;
+    else delete index.refs[name];
+  }
+
+  const count = { deleted: 0, kept: 0 };
+  for (const [name, { created, picked }] of Object.entries(index.copies)) {
+    const used = name in index.refs || index.full?.includes(name);
+    const what =
+      used || now - Math.max(created, picked) <= minAge ? 'kept' : remove(join(dir, name), now - minAge);
+    if (what !== 'missing') count[what]++;
+    if (what === 'kept') continue;
+    delete index.copies[name];
+    changed = true;
+  }
+  if (changed) writeIndex(dir, index);
+  return count;
+}
+
+function basesOf(models: string): string[] {
+  let real = models;
+  try {
+    real = realpathSync.native(models);
+  } catch {
+    // the path as given will do
+  }
+  const ended = (path: string) => forCompare(resolve(path).replace(/[\\/]$/, '') + sep);
+  return [...new Set([ended(models), ended(real)])];
+}
+
+function remove(path: string, oldest: number): 'deleted' | 'kept' | 'missing' {
+  try {
+    const about = lstatSync(path);
+    if (!about.isFile() || about.mtimeMs >= oldest) return 'kept';
+    rmSync(path);
+    return 'deleted';
+  } catch (error) {
+    return isRecord(error) && error.code === 'ENOENT' ? 'missing' : 'kept';
+  }
+}
+
+/** Once a start, when the owner's morning rush is over. */
+export function scheduleClean(parts: {
+  dir: () => string;
+  models: () => string;
+  log: Log;
+  /** Another computer's files are still coming in. */
+  hold?: () => boolean;
+  delayMs?: number;
+}): NodeJS.Timeout {
+  const { dir, models, log, hold = () => false, delayMs = AFTER_START } = parts;
+  return setTimeout(() => {
+    try {
+      if (hold()) return log('library photos', 'clean skipped (sync is still bringing files in)');
+      const { deleted, kept, skipped } = cleanUnused({ dir: dir(), models: models() });
+      const why = skipped ? ` (${skipped})` : '';
+      if (deleted > 0 || (skipped && skipped !== 'no index'))
+        log('library photos', `removed ${deleted} unused, kept ${kept}${why}`);
+    } catch {
+      log('library photos', 'clean failed');
+    }
+  }, delayMs).unref();
+}

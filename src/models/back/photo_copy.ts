@@ -1,0 +1,108 @@
+import { createHash } from 'node:crypto';
+import { closeSync, mkdirSync, openSync, readFileSync, readSync, statSync, utimesSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { replaceFile } from '../../base/back/whole_file.js';
+import type { Result } from '../../base/core/result.js';
+import { imageSize } from '../../studio/core/picture_size.js';
+import { noteCopy } from './photo_index.js';
+
+const MAX_BYTES = 40 * 1024 * 1024;
+const MAX_PIXELS = 100_000_000;
+const NOT_OPENED = "That photo couldn't be opened. Pick it again.";
+const NO_PHOTO = "That file isn't a PNG or JPG photo.";
+
+class Refused extends Error {}
+
+/**
+ * Copies a picked photo to where the 3D engine may read it, named after its content. The model then needs the owner's own
+ * file no more.
+ */
+export function copyIn(src: unknown, dir: string, now = Date.now()): Result<{ path: string; name: string }> {
+  try {
+    const bytes = checkedPhoto(src);
+    const name = `${createHash('sha256').update(bytes).digest('hex')}${kind(bytes)}`;
+    const path = join(dir, name);
+    keep(bytes, path, dir, name, now);
+    return { ok: true, path, name: basename(String(src)).slice(0, 120) };
+  } catch (error) {
+    const sorry = "The photo couldn't be copied. Check there's free disk space, then try again.";
+    return { ok: false, error: error instanceof Refused ? error.message : sorry };
+  }
+}
+
+function checkedPhoto(src: unknown): Buffer {
+  if (typeof src !== 'string' || src.length > 4096 || !/^\.(png|jpe?g)$/i.test(extname(src)))
+    throw new Refused('Pick a PNG or JPG photo.');
+  const { size, file, first } = opened(src);
+  if (!file) throw new Refused('Pick a PNG or JPG photo.');
+  if (size === 0) throw new Refused('That photo is empty. Pick another one.');
+  if (size > MAX_BYTES) throw new Refused('That photo is bigger than 40 MB. Pick a smaller one.');
+  if (!kind(first)) throw new Refused(NO_PHOTO);
+  const bytes = orRefuse(() => readFileSync(src));
+  if (bytes.length === 0 || bytes.length > MAX_BYTES)
+    throw new Refused('That photo changed while it was being read. Pick it again.');
+  if (!kind(bytes)) throw new Refused(NO_PHOTO);
+  const { w, h } = imageSize(bytes) ?? { w: 0, h: 0 };
+  if (w * h === 0)
+    throw new Refused(
+      "That photo couldn't be read. Open it in Photos or Paint, save it again as PNG or JPG, then pick it.",
+    );
+  if (w * h > MAX_PIXELS)
+    throw new Refused(
+      `That photo is too large (about ${Math.round((w * h) / 1e6)} megapixels, ${w} × ${h} pixels). ` +
+        'Save a smaller copy, for example 6000 × 4000 pixels, and pick that one.',
+    );
+  return bytes;
+}
+
+/** Its size and first bytes: a film by mistake is not read whole. */
+function opened(src: string) {
+  return orRefuse(() => {
+    const about = statSync(src);
+    const first = Buffer.alloc(8);
+    if (about.isFile() && about.size <= MAX_BYTES) {
+      const fd = openSync(src, 'r');
+      try {
+        readSync(fd, first);
+      } finally {
+        closeSync(fd);
+      }
+    }
+    return { size: about.size, file: about.isFile(), first };
+  });
+}
+
+function orRefuse<T>(read: () => T): T {
+  try {
+    return read();
+  } catch {
+    throw new Refused(NOT_OPENED);
+  }
+}
+
+/** By the content: names lie. */
+function kind(bytes: Buffer): '.png' | '.jpg' | null {
+  if (bytes.subarray(0, 8).equals(Buffer.from('89504e470d0a1a0a', 'hex'))) return '.png';
+  return bytes.subarray(0, 3).equals(Buffer.from('ffd8ff', 'hex')) ? '.jpg' : null;
+}
+
+function keep(bytes: Buffer, path: string, dir: string, name: string, now: number): void {
+  mkdirSync(dir, { recursive: true });
+  const there = same(path, bytes);
+  if (there)
+    try {
+      utimesSync(path, now / 1000, now / 1000);
+    } catch {
+      // only makes it look older than it is; the index knows better
+    }
+  else replaceFile(path, bytes);
+  noteCopy(dir, name, now, there);
+}
+
+function same(path: string, bytes: Buffer): boolean {
+  try {
+    return readFileSync(path).equals(bytes);
+  } catch {
+    return false;
+  }
+}

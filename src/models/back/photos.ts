@@ -1,0 +1,25 @@
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { Bridge } from '../../engine/back/api.js';
+import { LIBRARY } from '../core/channels.js';
+import { copyIn } from './photo_copy.js';
+import { recordUse } from './photo_index.js';
+
+type Context = Pick<ModuleContext, 'handle' | 'dialogs' | 'file' | 'inModels'>;
+
+/** Photos for Library designs: picked once, kept for as long as a model uses them. */
+export function registerPhotos(ctx: Context): void {
+  const dir = () => ctx.file('Library photos');
+  Bridge.onPhotos = (file, names) => {
+    const model = ctx.inModels(file);
+    if (model) recordUse(dir(), model, names);
+  };
+  answerPage(ctx, LIBRARY, {
+    async pickPhoto() {
+      const [picked] = await ctx.dialogs.openFile({
+        title: 'Pick a photo',
+        filters: [{ name: 'Photos (PNG, JPG)', extensions: ['png', 'jpg', 'jpeg'] }],
+      });
+      return picked ? copyIn(picked, dir()) : { ok: false, canceled: true };
+    },
+  });
+}
