@@ -318,9 +318,9 @@ def botanical_leaf_tile(p):
 def feather_relief(p):
     vane = polygon(curve([(0, 90), (11, 72), (18, 36), (19, 0), (15, -32), (6, -52), (0, -56), (-5, -50), (-13, -30), (-16, 2), (-15, 38), (-9, 74), (0, 90)], 8)[:-1])
     quill = curve([(0, 84), (1.4, 40), (0, -10), (-3, -60), (-9, -92)], 12)
-    side = lambda s: union(*[stroke([(0, y), (s * 9, y + 7), (s * 20, y + 17)], 1.2) for y in np.arange(-60, 84, 7)])
+    side = lambda s: union(*[stroke([(0, y), (s * 9, y + 7), (s * 20, y + 17)], 1.2) for y in np.arange(-58, 84, 7.6)])
     barbs = union(side(1), side(-1))
-    nicks = union(*[polygon([(s * 2, y), (s * 24, y + 22), (s * 24, y + 16)]) for s, y in ((1, 16), (1, -34), (-1, 34), (-1, -18))])
+    nicks = union(*[polygon([(s * 5, y + 3), (s * 24, y + 22), (s * 24, y + 16)]) for s, y in ((1, 16), (1, -34), (-1, 34), (-1, -18))])
     vane = soften(diff(vane, nicks), 0.6, 0.3)
     # A hair wider, or slivers of the vane stay beside the stripes.
     edge = offset(vane, 0.04)
