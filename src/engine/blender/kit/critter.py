@@ -29,7 +29,9 @@ def soft(name, color, field, at=(0, 0, 0), reach=84, step=0.8):
     side = np.arange(-reach, reach + 1, 4.0)
     grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, 80, 4.0), indexing='ij'), 3).reshape(-1, 3)
     near = grid[field(grid) < 3.6]
-    return f.skin(name, color, field, near.min(0) - 3 - (0, 0, near[:, 2].min() and 0), near.max(0) + 3, step)
+    # Overlapping bodies on the same raster would share edges on the plate.
+    shift = field(np.array([(1.3, 2.1, 0.7), (3.1, 0.4, 0.2)])) % 1 * step
+    return f.skin(name, color, field, near.min(0) - (*(2.5 + shift), 3), near.max(0) + 3, step)
 
 
 def hit(field, start, way):
@@ -145,19 +147,24 @@ def gather(sets, across=0, gap=4.0):
 
 
 class Critter:
-    def __init__(self, path, radii, cuts, k=1.0, name='Body', color=CREAM, tall=0.9, bead=0.2, colors=None, joint=1.0):
-        self.path = curve(path, 10)[:, :2] if len(path) > 2 else np.linspace(*np.asarray(path, float), 20)
+    def __init__(self, path, radii, cuts, k=1.0, name='Body', color=CREAM, tall=0.9, bead=0.2, colors=None, joint=1.0, closed=False):
+        self.path = curve(path, 10, closed)[:, :2] if len(path) > 2 else np.linspace(*np.asarray(path, float), 20)
+        self.closed = closed
+        if closed:
+            self.path = np.vstack([self.path, self.path[:1]])
         step = np.hypot(*np.diff(self.path, axis=0).T)
         self.far = np.concatenate([[0], np.cumsum(step)])
         self.radii, self.cuts, self.k = radii, list(cuts), k
         self.name, self.color, self.tall, self.bead, self.joint = name, color, tall, bead, joint
         self.colors = colors
-        self.more = [[] for _ in range(len(self.cuts) + 1)]
+        self.more = [[] for _ in range(len(self.cuts) + (not closed))]
         self.out = []
+        self.taken = set()
 
     def at(self, share):
         """Place, direction towards the tail (radians) and half width at a share of the spine."""
-        d = np.clip(share, 0, 1) * self.far[-1]
+        share = share % 1 if self.closed else np.clip(share, 0, 1)
+        d = share * self.far[-1]
         x, y = (np.interp(d, self.far, self.path[:, i]) for i in (0, 1))
         a, b = (np.array([np.interp(np.clip(d + e, 0, self.far[-1]), self.far, self.path[:, i]) for i in (0, 1)]) for e in (-2, 2))
         r = np.interp(share, np.linspace(0, 1, len(self.radii)), self.radii)
@@ -193,13 +200,17 @@ class Critter:
         self.out += [b.turned('z', a).moved(*at) for b in bodies]
         return self
 
+    def ends(self, i):
+        """Where a piece begins and ends; in a ring piece i begins at cut i."""
+        ends = [*self.cuts, self.cuts[0] + 1] if self.closed else [0, *self.cuts, 1]
+        return ends[i], ends[i + 1]
+
     def core(self, i):
-        ends = [0, *self.cuts, 1]
-        a, b = ends[i], ends[i + 1]
-        if i:
+        a, b = self.ends(i)
+        if i or self.closed:
             a -= 7 / self.far[-1]
         n = 12
-        shares = np.linspace(max(a, 0), b, n)
+        shares = np.linspace(a if self.closed else max(a, 0), b, n)
         pts = [self.at(s) for s in shares]
         u = np.linspace(-1, 1, n)
         r = np.array([q[3] for q in pts]) * (1 + self.bead * (0.45 - u**4))
@@ -228,8 +239,9 @@ class Critter:
         """The field of one piece, with its cut faces and the hollow for its neighbour's ring."""
         fields = [self.core(i), *self.more[i]]
         whole = f.blend(2.2, *fields) if len(fields) > 1 else fields[0]
-        before = self.link(self.cuts[i - 1]) if i else None
-        after = self.link(self.cuts[i]) if i < len(self.cuts) else None
+        a, b = self.ends(i)
+        before = self.link(a) if i or self.closed else None
+        after = self.link(b) if i < len(self.cuts) else None
 
         def local(p, link):
             c, s = np.cos(link[2]), np.sin(link[2])
@@ -290,10 +302,13 @@ class Critter:
             share = self.clear(share, r * big)
             x, y, a, w = self.at(share)
             q = self.spot(share, 0, side * w)
+            if (round(share, 3), side) in self.taken:
+                continue
+            self.taken.add((round(share, 3), side))
             z = self.height(q[0], q[1])
             tilt = np.degrees(np.arcsin(np.clip(side, -0.9, 0.9))) * self.tall
-            one = ball(name, color, (0, 0, 0), (r * big, r * big, thick + 0.5), 20).turned('x', -tilt).turned('z', np.degrees(a))
-            self.out.append(one.moved(q[0], q[1], z - 0.4))
+            one = ball(name, color, (0, 0, 0), (r * big, r * big, thick + 0.7), 20).turned('x', -tilt).turned('z', np.degrees(a))
+            self.out.append(one.moved(q[0], q[1], z - 0.6))
         return self
 
     def sail(self, share, region, color, name='Fins', thick=2.6, sink=1.0):
@@ -311,12 +326,12 @@ class Critter:
                 raise ValueError(f'Cuts at {a:.2f} and {b:.2f} are {room:.1f} apart and need {need:.1f}.')
         out = []
         for i in range(len(self.more)):
-            ends = [0, *self.cuts, 1]
-            middle = self.spot((ends[i] + ends[i + 1]) / 2)
+            middle = self.spot(sum(self.ends(i)) / 2)
             out.append(soft(self.name, self.tint(i), self.piece(i), middle, 56, step))
         for i, share in enumerate(self.cuts):
             x, y, a, pin, flare, outer, back, ring, g, _ = self.link(share)
             top = ring + g + 1.3
+            i -= self.closed
             post = lathe(self.name, self.tint(i + 1), [(0, 0), (pin + flare, 0), (pin + flare, 0.35), (pin, 0.35 + flare), (pin, top), (0, top)], 32)
             eye = lathe(self.name, self.tint(i), [(outer - 0.4, 0), (outer, 0.5), (outer, ring - 0.8), (outer - 0.8, ring), (pin + g, ring), (pin + g, 0.55 + flare), (pin + flare + g, 0.55), (pin + flare + g, 0)], 40)
             w = pin + 0.3

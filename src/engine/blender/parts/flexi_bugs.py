@@ -2,15 +2,12 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.colors import CREAM, GREEN, INK, MOSS, MUSTARD, RED
 from kit.critter import Critter, cheeks, cone, eyes, gather, head, merged, smile, soft
-from kit.outline import polygon
 from kit.solid import ball, tube
-from kit.work import soften
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number, select
 
 NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 
@@ -167,7 +164,7 @@ def flexi_spider(p):
 
 def beetle(k, coat, shell, marks, kind='horn', feet=True):
     """Head, breast and back are three pieces; the back carries the wing cases."""
-    a = Critter(((-30, -4), (-10, 2), (34, 2)), (10, 12, 14, 15.5, 13, 6), (0.24, 0.47), k, 'Body', coat, 0.8)
+    a = Critter(((-30, -4), (-10, 2), (34, 2)), (10, 12, 14, 15.5, 13, 6), (0.25, 0.49), k, 'Body', coat, 0.8)
     r = 12.5
     face = head(coat, r, None, 1.05, None, None, eye=0.19)
     if kind == 'horn':
@@ -185,7 +182,7 @@ def beetle(k, coat, shell, marks, kind='horn', feet=True):
             z = 5 + 17 * np.sqrt(1 - (u / 21) ** 2 - (v / 18) ** 2)
             a.out.append(ball('Marks', marks, (q[0] + u, q[1] + s * v, z - 0.3), (d, d, 1.5), 18))
     if feet:
-        a.limb(1, 0.335, [(0, 9, 4), (0, 18, 3.6), (-3, 24, 2.4)], [3.4, 3.2, 2.6])
+        a.limb(1, 0.295, [(0, 9, 4), (0, 18, 3.8), (-2, 24, 2.6)], [4, 3.6, 2.8])
         a.limb(2, 0.62, [(0, 14, 4), (1, 24, 3.4), (3, 27, 2.2)], [3.6, 3, 2.4])
         a.limb(2, 0.82, [(0, 12, 4), (5, 22, 3.4), (10, 25, 2.2)], [3.6, 3, 2.4])
     return a
@@ -204,7 +201,7 @@ def flexi_beetle(p):
 
 def wing_pair(a, share, color):
     """Two round wings standing on the back, leaning outwards."""
-    x, y, d, r = a.at(share)
+    _, _, d, r = a.at(share)
     for s in (-1, 1):
         q = a.spot(share, 0, s * r * 0.4)
         way = np.array([-np.sin(d) * s * 0.55, np.cos(d) * s * 0.55, 0.84])
@@ -228,7 +225,7 @@ def caterpillar(k, one, two, feet):
         face += [tube('Feet', feet, [(s * 4, -2, 21), (s * 6, -4, 29)], [1.5, 1.3], 12), ball('Feet', feet, (s * 6, -4, 30), 2.6, 16)]
     a = Critter(((-14, -2), (6, 4), (28, 0), (50, 4), (66, -2)), (10, 11, 11, 10.5, 9.5, 6.5), (0.22, 0.4, 0.58, 0.76), k, 'Body', one, 1.0, bead=0.34, colors=[one, two])
     a.put(face, 0, 60, -5, 1)
-    for i, u in enumerate((0.1, 0.29, 0.47, 0.65, 0.84)):
+    for u in (0.08, 0.245, 0.425, 0.605, 0.84):
         for s in (-1, 1):
             a.out.append(ball('Feet', feet, a.spot(u, 0, s * (a.at(u)[3] * 0.96), 2.2), (3, 3, 2.2), 16))
     return a.bodies()
@@ -269,10 +266,10 @@ def flexi_praying_mantis(p):
         a.add(0, f.chain([at(0, 5, 4.6), at(0, 16, 5), at(-15, 24, 4.6)], [4.2, 3.8, 4.4]), f.chain([at(-15, 24, 4.4), at(-30, 17, 3.6)], [4, 1.8]))
         for u, v in ((-19, 18.6), (-24, 16.4)):
             a.out.append(cone('Eyes', p.eyes, at(u, v + 1, 3), at(u + 1, v - 4, 3.4) - at(u, v + 1, 3), 1.4, 4.6))
-    for i, u, w in ((2, 0.4, -4), (3, 0.56, 3), (4, 0.71, 8)):
+    for i, u, w in ((2, 0.375, -3), (3, 0.53, 1), (4, 0.68, 3)):
         a.limb(i, u, [(0, 7, 5), (w * 0.5, 20, 7), (w, 31, 2)], [3, 2.5, 2])
-    for i, u in ((3, 0.555), (4, 0.705), (5, 0.86)):
+    for i, u in ((3, 0.53), (4, 0.68), (5, 0.87)):
         x, y, d, r = a.at(u)
         for s in (-1, 1):
-            a.out.append(soft('Wings', p.wings, f.egg(a.spot(u, 1 if i < 5 else 3, s * r * 0.42, r * 1.25), (5.4 if i < 5 else 11, r * 0.5, 3.4), f.turned(x=-s * 16, z=np.degrees(d))), step=0.7))
+            a.out.append(soft('Wings', p.wings, f.egg(a.spot(u, 0 if i < 5 else 3, s * r * 0.42, r * 1.25), (5.4 if i < 5 else 11, r * 0.5, 3.4), f.turned(x=-s * 16, z=np.degrees(d))), step=0.7))
     return a.bodies()

@@ -1,18 +1,16 @@
 """Dragons, their eggs and their little ones."""
 
 import numpy as np
-from kit import field as f
 from kit.cake import cake
-from kit.colors import BLUSH, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.critter import Critter, cone, gather, head, merged, soft
+from kit.colors import BLUSH, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.critter import Critter, cone, gather, head, merged
 from kit.fits import DEEP, THREAD_PLAY, thread
-from kit.outline import arc, circle, ngon, polygon, star, stroke
-from kit.place import around
+from kit.outline import circle, ngon, polygon, star, stroke
 from kit.solid import ball, lathe, tube
-from kit.work import inter, move, offset, soften, union
+from kit.work import move, soften, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import check, color, number
 
 NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 40, 'turn': 8}
@@ -177,7 +175,7 @@ def flat_wings(a, share, size, skin, bone, back=0.35):
     look={'tilt': 50, 'turn': -24},
 )  # fmt: skip
 def flexi_wyvern(p):
-    a = Critter(((0, -44), (0, -22), (0, 4), (5, 32), (-3, 62), (-18, 84)), (9, 11, 14, 12, 10, 8.5, 7, 4.5, 2.2), (0.17, 0.42, 0.54, 0.65, 0.75, 0.84), p.long / 150, 'Body', p.body, 0.95)
+    a = Critter(((0, -44), (0, -22), (0, 4), (5, 32), (-3, 62), (-18, 84)), (9, 11, 14, 12, 10, 9, 8, 6.5, 3), (0.17, 0.42, 0.54, 0.65, 0.75, 0.84), p.long / 150, 'Body', p.body, 0.95)
     a.put(dragon_head(p.body, p.horns, 15, p.horns), 0, 0, -4)
     flat_wings(a, 0.29, p.wing, p.wings, p.body)
     a.ridge((0.13, 0.23, 0.29, 0.35, 0.46, 0.58, 0.69, 0.78, 0.88), 7, p.wings)
@@ -333,7 +331,7 @@ def hatchling_in_egg(p):
     one = [b.scaled(k) for b in [shell, *dots]]
     small = baby(1.0, p.body, p.accent, p.accent)
     inside = [b.turned('z', 30).turned('y', 36).moved(1, -6, 33 * k) for b in small]
-    return one + [b.moved(p.wide / 2 + 32) for b in small], one + inside
+    return one + [b.moved(p.wide / 2 + 38) for b in small], one + inside
 
 
 @part(

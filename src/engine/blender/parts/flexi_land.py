@@ -2,13 +2,12 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.critter import Critter, cone, eyes, front, gather, head, merged, smile, soft
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, RED, TEAL, WOOD
+from kit.critter import Critter, cone, front, gather, head, soft
 from kit.outline import curve
 from kit.solid import ball, tube
 
-from .flexi_minis import capybara, mini
+from .flexi_minis import mini
 from .flexi_sea import axolotl, hump
 from .registry import part
 from .settings import check, color, number, select
@@ -108,7 +107,7 @@ def flexi_breed_dog(p):
             a.out.append(soft('Paws', p.light, f.egg(a.spot(share, -2, s * (r + 1.5), 2.8), (7.4, 5.4, 4.8), f.turned(z=np.degrees(d) - s * 32))))
     x, y, d, r = a.at(0.11)
     t = np.linspace(0, np.pi, 21)
-    band = [a.spot(0.11, 0, (r + 0.6) * np.cos(q), 1.6 + 17 * np.sin(q)) for q in t]
+    band = [a.spot(0.11, 0, (r + 0.6) * np.cos(q), 1.9 + 17 * np.sin(q)) for q in t]
     a.out.append(tube('Collar', p.collar, band, 1.8, 12))
     return a.bodies()
 
@@ -140,15 +139,15 @@ def flexi_fox(p):
 def flexi_bunny(p):
     face = head(p.body, 15, p.ears, 1.06, (0.4, 0.26, 0.28), p.light, nose='#d77a78')
     for s in (-1, 1):
-        face.append(ball('Muzzle', '#ffffff', (s * 0.95, -17.6, 3.4), (0.9, 0.8, 1.6), 10))
+        face.append(ball('Muzzle', '#ffffff', (s * 0.95, -13.8, 4), (0.9, 0.8, 1.6), 10))
     a = mini(p.long / 90, p.body, face, (0.3, 0.52, 0.74), (10, 12.5, 14, 14.5, 13, 9), ((-20, -4), (2, 4), (26, 5), (46, -4)), paws=0)
     a.paws(0, 0.14, 5.4, 1.5)
     a.paws(3, 0.88, 6.2, 1, -3, 1.8)
     a.out.append(soft('Tail', p.light, f.rough(f.egg(a.spot(1, 7, 0, 8), (7, 7, 7)), 0.8, 3)))
     at, way = a.spot(0.12, 12, -29), np.array([1.0, 0.2, 0])
-    a.out.append(tube('Carrot', p.carrot, [at + (0, 0, 3.4), at + way * 9 + (0, 0, 3.2), at + way * 22 + (0, 0, 1.6)], [3.6, 3.4, 1.2], 16))
+    a.out.append(tube('Carrot', p.carrot, [at + (0, 0, 3.8), at + way * 9 + (0, 0, 3.5), at + way * 22 + (0, 0, 1.6)], [3.6, 3.4, 1.2], 16))
     for s in (-1, 0, 1):
-        a.out.append(tube('Leaves', GREEN, [at + (0, 0, 3), at + (-8, s * 4 + 2.4, 1.9)], [1.8, 1.8], 12))
+        a.out.append(tube('Leaves', GREEN, [at + (1, 0, 3), at + (-8, s * 4, 1.9)], [1.8, 1.8], 12))
     return a.bodies()
 
 
@@ -241,7 +240,7 @@ def mini_farm_set(p):
     look=LOOK,
 )  # fmt: skip
 def flexi_axolotl(p):
-    a = axolotl(p.long / 95, p.body, p.gills, p.spots, 16, (0.3, 0.52, 0.73), ((-18, -2), (4, 4), (30, 4), (54, -6), (62, -18)), (10.5, 13, 12, 8.5, 5, 2.6), 0.9)
+    a = axolotl(p.long / 95, p.body, p.gills, p.spots, 16, (0.3, 0.52, 0.73), ((-18, -2), (4, 4), (30, 4), (54, -6), (62, -18)), (10.5, 13, 12.5, 9.5, 6.8, 3), 0.9)
     a.sail(0.86, hump(20, 8), p.gills, 'Gills')
     return a.bodies()
 

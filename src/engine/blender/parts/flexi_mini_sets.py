@@ -3,15 +3,15 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.critter import Critter, cone, eyes, gather, head, merged, soft, smile
-from kit.outline import circle, curve, polygon, stroke, wave
-from kit.solid import ball, tube
-from kit.work import both, diff, inter, offset, soften, union
+from kit.colors import BLUSH, BROWN, CREAM, GREY, LILAC, MOSS, MUSTARD, NIGHT, TEAL, WOOD
+from kit.critter import Critter, cone, eyes, gather, head, soft, smile
+from kit.outline import curve, stroke, wave
+from kit.solid import ball
+from kit.work import offset, soften, union
 
 from .flexi_minis import NOTE, bird, long, mini, wings
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number
 
 LOOK = {'tilt': 38, 'turn': 8}
 

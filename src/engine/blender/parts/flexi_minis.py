@@ -3,13 +3,13 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, MUSTARD, TEAL, WOOD
 from kit.critter import Critter, cone, front, gather, head, soft
 from kit.outlines import shape
-from kit.solid import ball, tube
+from kit.solid import ball
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import check, color, number
 
 NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 34, 'turn': 8}

@@ -3,14 +3,13 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, RED, TEAL
 from kit.critter import Critter, cheeks, cone, eyes, front, head, merged, smile, soft
-from kit.outline import blob, polygon
+from kit.outline import polygon
 from kit.solid import ball, tube
-from kit.work import soften
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number, select
 
 NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 42, 'turn': 8}
@@ -111,7 +110,7 @@ def lizard_head(coat, light, r=12.5, wide=1.0, more=(), eye=0.24):
     out = [soft('Body', coat, skull)]
     for s in (-1, 1):
         at = np.array([s * r * 0.72 * wide, -r * 0.28, r * 1.14])
-        out += [ball('Eyelids', light, at, r * (eye + 0.08)), ball('Eyes', INK, at + (s * r * 0.08, -r * 0.14, r * 0.06), r * eye), ball('Glint', '#ffffff', at + (s * r * 0.1, -r * 0.33, r * 0.2), r * 0.07, 10)]
+        out += [ball('Eyelids', light, at, r * (eye + 0.08)), ball('Eyes', INK, at + (s * r * 0.08, -r * 0.14, r * 0.06), r * eye), ball('Glint', '#ffffff', at + np.array((s * 0.42, -1.38, 0.83)) * r * eye, r * 0.07, 10)]
     return out + smile(skull, r * 0.46, r * 0.44) + cheeks(skull, r * 0.72 * wide, r * 0.52, r * 0.13)
 
 
@@ -191,12 +190,12 @@ def flexi_chameleon(p):
         way = np.array([s * 0.8, -0.6, 0.2])
         face += [ball('Crest', p.crest, at, r * 0.36), ball('Eyes', INK, at + way * r * 0.25, r * 0.2), ball('Glint', '#ffffff', at + way * r * 0.4 + (0, 0, 1), r * 0.07, 10)]
     t = np.linspace(0, 1, 13)
-    curl = np.column_stack([(20 - 13.5 * t) * np.cos(np.radians(90 - 395 * t)), (20 - 13.5 * t) * np.sin(np.radians(90 - 395 * t))]) + (54, -16)
+    curl = np.column_stack([(22 - 15.5 * t) * np.cos(np.radians(90 - 395 * t)), (22 - 15.5 * t) * np.sin(np.radians(90 - 395 * t))]) + (58, -16)
     path = np.vstack([[(-42, -14), (-22, 0), (2, 6), (28, 8)], curl])
     a = Critter(path, (9, 11, 13, 12, 9.5, 8, 7, 6, 5, 4.4, 4), (0.13, 0.25, 0.37, 0.47, 0.57, 0.67), p.long / 125, 'Body', p.body, 1.0, colors=[p.body, p.body, p.bands, p.body, p.bands, p.body, p.bands])
     a.put(face, 0, 44, -5)
     for i, share in ((1, 0.185), (3, 0.425)):
-        a.limb(i, share, [(0, 7, 5), (0, 17, 4), (0, 21, 3)], [4.4, 3.6, 4])
+        a.limb(i, share, [(0, 7, 5), (0, 14, 4), (-2, 18, 3)], [4.4, 3.6, 4])
     a.ridge((0.1, 0.17, 0.21, 0.29, 0.33, 0.41, 0.44, 0.51, 0.61), 5, p.crest, 'Crest')
     return a.bodies()
 
@@ -222,7 +221,7 @@ def flexi_dino_skeleton(p):
     a = Critter(spine, (7, 7.5, 8, 8, 7.6, 7.2, 6.8, 6.2, 4, 2), (0.15, 0.25, 0.35, 0.45, 0.55, 0.65, 0.75, 0.85), p.long / 140, 'Bones', p.bone, 0.86, bead=0.3)
     a.put(face, 0, 44, -4)
     for i in range(1, 8):
-        share = (a.cuts[i - 1] + a.cuts[i]) / 2 - 0.014
+        share = (a.cuts[i - 1] + a.cuts[i]) / 2 - 5.6 / a.far[-1]
         wide = (0, 9, 12, 12, 10, 7, 5, 3)[i]
         z = a.at(share)[3]
         if i < 5:

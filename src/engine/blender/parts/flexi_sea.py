@@ -3,14 +3,14 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake, dome
-from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.critter import Critter, cheeks, cone, eyes, gather, head, merged, smile, soft
-from kit.outline import blob, circle, polygon
+from kit.colors import BLUSH, CREAM, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.critter import Critter, cheeks, eyes, front, gather, head, merged, smile, soft
+from kit.outline import blob, polygon
 from kit.solid import ball, tube
-from kit.work import move, soften
+from kit.work import soften
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import check, color, number
 
 NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 40, 'turn': 8}
@@ -166,12 +166,12 @@ def flexi_squid(p):
     skull = f.egg((0, -4, 12), (16, 14, 15))
     hood.out += [soft('Body', p.body, skull)] + eyes(skull, 8, 17, 3.4) + smile(skull, 11.6, 3.4) + cheeks(skull, 12, 12.5, 2.2)
     out = hood.bodies()
-    for i, a in enumerate(np.radians([-166, -128, -90, -52, -14])):
+    for i, a in enumerate(np.radians([-170, -130, -90, -50, -10])):
         way = np.array([np.cos(a), np.sin(a)])
         down = np.array([way[0] * 0.5, -1.0])
         far = 1.3 if i in (1, 3) else 1.0
         pts = [way * 9 + (0, -6), way * 23 + (0, -6), way * 26 + (0, -6) + down * 15 * far, way * 29 + (0, -6) + down * 27 * far]
-        arm = Critter(pts, (6.8, 6.8, 6.4, 5, 4.4), (0.42,), k, 'Body', p.body, 0.9)
+        arm = Critter(pts, (6.2, 6.2, 6.2, 5, 4.2), (0.42,), k, 'Body', p.body, 0.9)
         out += arm.bodies(0.9)
     return merged(out)
 
@@ -191,7 +191,7 @@ def shark(k, coat, belly, spine, hammer=False):
         for s in (-1, 1):
             face += [ball('Eyes', INK, (s * r * 1.74, -r * 0.85, r * 0.92), 2.6, 18), ball('Glint', '#ffffff', (s * r * 1.74 + 0.8, -r * 1.0, r * 1.04), 0.8, 10)]
     skull = f.blend(2, f.egg((0, 0, r * 0.86), (r, r * 0.95, r * 0.96)), *more)
-    teeth = [ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(*(f_ := front_at(skull, x, r * 0.5 + 0.03 * x * x))) for x in np.linspace(-6.5, 6.5, 6)]
+    teeth = [ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(*front(skull, x, r * 0.5 + 0.03 * x * x)) for x in np.linspace(-6.5, 6.5, 6)]
     face += smile(skull, r * 0.56, r * 0.55, deep=r * 0.14) + teeth
     a = Critter(spine, (12, 14.5, 14, 11.5, 9, 7, 5), (0.25, 0.42, 0.57, 0.71, 0.84), k, 'Body', coat, 0.95)
     a.put(face, 0, 50, -4, 1)
@@ -202,12 +202,6 @@ def shark(k, coat, belly, spine, hammer=False):
     tail = soften(polygon([(-6, -6), (3, -6), (8, -2), (9, 6), (20, 24), (4, 15), (-4, 4)]), 1, 2)
     a.sail(0.97, tail, coat, 'Body', 3.4)
     return a
-
-
-def front_at(field, x, z):
-    from kit.critter import front
-
-    return front(field, x, z)
 
 
 SWIM = ((-34, -12), (-8, 2), (20, 6), (46, -4), (62, -26), (50, -48))
@@ -301,9 +295,6 @@ def flexi_whale(p):
 )  # fmt: skip
 def flexi_sea_turtle(p):
     k = p.long / 120
-    out = []
-    # The belly plate holds the joints; the shell's dome begins above them.
-    rim = soft('Body', p.skin, f.egg((0, 0, 4), (30, 34, 8)))
     out = []
     limbs = [
         (((0, -14), (0, -34), (0, -52)), (8, 8, 8, 8), 0.66),

@@ -4,12 +4,12 @@ import numpy as np
 from kit import field as f
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.outline import circle, curve, gear, ngon, rect, stroke
+from kit.outline import circle, curve, gear, ngon, rect
 from kit.solid import ball, lathe, loft, tube
-from kit.work import diff, inter, move, offset, soften, spin, union
+from kit.work import diff, move, soften, spin, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import check, color, number
 
 
 @part(
@@ -156,7 +156,11 @@ def toadstool_keycap(p):
     thin=0.08,
 )
 def print_in_place_planetary(p):
-    sun, planet, count = 12, 9, 5
+    return planetary(p)
+
+
+def planetary(p, sun=12, planet=9, count=5, hole=None):
+    """Gears that run around each other; `hole`: an opening through the middle one."""
     ring_teeth = sun + 2 * planet
     m = (p.wide - 9) / (ring_teeth + 2.6)
 
@@ -179,7 +183,7 @@ def print_in_place_planetary(p):
     rim = soften(diff(circle(r), *[move(circle(3), *(a * (r + 1.2))) for a in ngon(20, 1)[0]]), 0.8, 0)
     out = [
         herringbone('Ring', p.ring, diff(rim, gear(ring_teeth, m, p.play, inner=True)), ring_teeth, -1),
-        herringbone('Sun', p.sun, diff(gear(sun, m, p.play), ngon(6, m * sun * 0.24)), sun, 1),
+        herringbone('Sun', p.sun, diff(gear(sun, m, p.play), hole or ngon(6, m * sun * 0.24)), sun, 1),
     ]
     far = m * (sun + planet) / 2
     holes = union(*[spin(move(circle(m * 0.9), m * planet * 0.19), 72 * j) for j in range(5)])
