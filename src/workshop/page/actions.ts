@@ -34,9 +34,11 @@ export function nudge(way: Vec): void {
   change(chosenIds(), new Matrix4().makeTranslation(...way));
 }
 
-/** The open model as it is shown, for calls beside the editor's own. */
-export function shownModel() {
-  const { sid, now } = shop.editing!;
+/** The open model as it is shown, for calls beside the editor's own; with what was typed a moment ago. */
+export async function shownModel() {
+  const editing = shop.editing!;
+  await editing.settings();
+  const { sid, now } = editing;
   return [sid, now.snap, squeezed(now.ops)] as const;
 }
 

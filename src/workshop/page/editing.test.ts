@@ -119,3 +119,39 @@ test('widening a turned part keeps what is shown and what the engine gets the sa
   expect(points).toMatchObject({ op: 'verts', id: 'a' });
   expect(place).toEqual({ op: 'xform', items: [{ id: 'a', matrix: at(3) }] });
 });
+
+test('a setting that is typed is one step, passes over what came too fast, and lets nothing after it get lost', async () => {
+  const answers: ((snap: number) => void)[] = [];
+  const editApply = vi.fn(
+    (..._given: unknown[]) => new Promise((done) => answers.push((snap) => done(answer(snap, ['a'])))),
+  );
+  vi.stubGlobal('plm', {
+    t3d: { editOpen: () => Promise.resolve({ ...answer(0, ['a']), sid: 's' }), editApply },
+  });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const type = (name: string, gesture = 'name') =>
+    editing.adjust(gesture, { op: 'part_update', id: 'a', params: { name } }, 'Updating your design…');
+
+  const all = type('M');
+  void type('Mi');
+  void type('Mia');
+  editing.color(['a'], '#00ff00');
+  const saved = editing.settings().then(() => editing.now.snap);
+  answers[0](1);
+  await vi.waitFor(() => expect(editApply).toHaveBeenCalledTimes(2));
+  answers[1](2);
+  await all;
+  expect(await saved).toBe(2);
+  expect(editApply.mock.calls.map(([, , ops]) => (ops as Edit<'part_update'>[])[0].params.name)).toEqual([
+    'M',
+    'Mia',
+  ]);
+  expect(editing.parts[0].record.colors).toEqual(['#00ff00']);
+  editing.undo();
+  expect(editing.now.snap).toBe(2);
+  editing.undo();
+  expect(editing.now.snap).toBe(0);
+  expect(editing.canUndo).toBe(false);
+});

@@ -205,6 +205,11 @@ export class Editing {
     );
   }
 
+  /** Until the settings that are being adjusted are part of the model. */
+  async settings(): Promise<void> {
+    while (this.busy?.live) await this.working;
+  }
+
   /** A change that only the engine can do. The old model stays in view until it is done. */
   async apply(ops: readonly Edit[], text: string): Promise<Result<Applied>> {
     return this.run(text, true, () => this.step(ops));
@@ -320,7 +325,8 @@ export class Editing {
     work: () => Promise<Result<T & object>>,
     live = false,
   ): Promise<Result<T & object>> {
-    while (this.busy?.live) await this.working;
+    // Not always: whoever calls relies on it being busy at once.
+    if (this.busy?.live) await this.settings();
     if (this.busy) return { ok: false, busy: true };
     this.busy = { text, stop, live };
     let done = () => {};

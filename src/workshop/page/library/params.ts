@@ -117,7 +117,7 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
       return row(
         el(
           'div.row',
-          press(now ? 'Pick another photo' : 'Pick a photo', async () => {
+          press('Pick a photo', async () => {
             const answer = await attempt(plm.library.pickPhoto(), "The photo couldn't be picked. Try again.");
             if (answer.ok) {
               photoNames.set(answer.path, answer.name);

@@ -63,7 +63,7 @@ function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
 
 async function check(): Promise<void> {
   const [one] = chosen();
-  const answer = await attempt(cad.check(...shownModel(), one.id));
+  const answer = await attempt(cad.check(...(await shownModel()), one.id));
   if (answer.ok) checked = { part: one.surface, answer };
   else say(answer.error, true);
   redraw();
@@ -71,7 +71,7 @@ async function check(): Promise<void> {
 
 async function draw(): Promise<void> {
   const title = shop.item?.task.slice(0, 60);
-  const answer = await attempt(cad.drawing(...shownModel(), { sheet: now.sheet, title }));
+  const answer = await attempt(cad.drawing(...(await shownModel()), { sheet: now.sheet, title }));
   if (answer.ok) drawing = answer;
   else say(answer.error, true);
   redraw();

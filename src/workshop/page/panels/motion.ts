@@ -257,14 +257,14 @@ async function run<T extends { ok: boolean; error?: string; stopped?: boolean }>
 }
 
 async function make(): Promise<void> {
-  const answer = await run(film.make(...shownModel(), request()));
+  const answer = await run(film.make(...(await shownModel()), request()));
   if (answer?.ok) made = [answer, ...made].slice(0, 6);
   if (answer?.ok) say(`${answer.name} is in the model's folder.`);
 }
 
 async function games(): Promise<void> {
   const options: GameOptions = { levels: now.levels, scale: now.life ? 'life' : 'printed' };
-  const answer = await run(film.game(...shownModel(), options));
+  const answer = await run(film.game(...(await shownModel()), options));
   if (answer?.ok) made = [...answer.files, ...made].slice(0, 6);
   if (answer?.ok) say("Your game files are in the model's folder.");
 }

@@ -1,6 +1,7 @@
 import './print.css';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, shownModel } from '../actions.js';
 import { segments } from '../frame/tool_button.js';
@@ -21,7 +22,7 @@ async function openSlicer(): Promise<void> {
   const title = item?.task;
   say('Getting your print file ready…');
   const only = chosenIds();
-  const [sid, base, ops] = editing ? shownModel() : [];
+  const [sid, base, ops] = editing ? await shownModel() : [];
   const answer = editing
     ? await handOver({
         sid,
@@ -44,8 +45,17 @@ const slicerButton = (look: string) =>
     press('Open in my slicer', openSlicer, look, { id: 'wsSlicerBtn' }),
   );
 
-/** For a finished model in view. */
-export const printButton = (): Drawn => shop.screen === 'view' && slicerButton('');
+/** What one does with a model once it is right. The slicer is in sight while it's made, too. */
+export function finishedButtons(): Drawn {
+  const { screen, item, panel } = shop;
+  if (screen === 'edit' && panel?.id !== print.id) return slicerButton('');
+  if (screen !== 'view' || !item) return null;
+  const { photos } = neighbours;
+  return [
+    photos && press('Photos & video', () => photos.open(item), '', { key: 'photos', id: 'wsPhotos' }),
+    slicerButton(''),
+  ];
+}
 
 function which(): Drawn {
   const { editing } = shop;

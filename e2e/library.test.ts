@@ -1,0 +1,44 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { unzipEntry } from '../src/base/back/unzip.js';
+import { ownersApp } from './owner.js';
+
+test(
+  'the first minutes: a name keychain from the Library, with a name typed, becomes a print file',
+  { timeout: 180_000 },
+  async () => {
+    const { app } = await ownersApp({ settings: { setupDone: true } });
+    const { page } = app;
+    await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+    await page.reload();
+    await page.locator('#libTopBtn').click();
+    await page.locator('#wlTabs [data-tab="p:gifts"]').waitFor();
+    await page.keyboard.type('name keychian');
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('Enter');
+
+    // Its name is selected, so that one types over it at once.
+    const name = page.locator('.wl-params').getByLabel('Name', { exact: true });
+    await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true);
+    await page.keyboard.type('Mila');
+    const print = page.locator('#wsSlicerBtn');
+    await print.click();
+    await page.locator('#wspNone').waitFor();
+    await page.locator('#wspCancel').click();
+
+    const file = (title: string) => {
+      const path = join(app.documents, 'Pelmora', 'Print files', `${title}.3mf`);
+      return unzipEntry(readFileSync(path), '3D/3dmodel.model')!;
+    };
+    const first = file('Name keychain');
+    await page.locator('#wsUndo').click();
+    expect(await name.inputValue()).not.toBe('Mila');
+    await page.locator('#wsRedo').click();
+    expect(await name.inputValue()).toBe('Mila');
+    await print.click();
+    await page.locator('#wspNone').waitFor();
+    // What was typed the moment before was in the first one already.
+    expect(file('Name keychain (2)').equals(first)).toBe(true);
+  },
+);
