@@ -10,6 +10,7 @@ export const PAGE_SCRIPTS = [
   'research/page/research',
   'office/page/app',
   'workshop/page/workshop',
+  'photos3d/page/photos3d',
   'studio/page/studio',
   'cutlib/page/cutlib',
   'photo/page/photo_ui',

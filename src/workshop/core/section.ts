@@ -1,6 +1,6 @@
-import type { Matrix, Vec } from '../../editor/core/contract.js';
+import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import type { Part } from './parts.js';
-import { middleOf, sizeOf, type Box } from './place.js';
+import { middleOf, sizeOf, together, type Box } from './place.js';
 import type { Surface } from './surface.js';
 
 export interface Plane {
@@ -96,4 +96,19 @@ export function things(parts: readonly Part[]): Part[][] {
 export function crosses({ at, normal }: Plane, box: Box): boolean {
   const reach = sizeOf(box).reduce((sum, side, i) => sum + (side / 2) * Math.abs(normal[i]), 0);
   return Math.abs(dot(middleOf(box), normal) - dot(at, normal)) < reach;
+}
+
+/** The steps of a cut, or none when the plane misses everything. */
+export function cutOps(parts: readonly Part[], plane: Plane, join: Edit<'cut'>['join']): Edit[] {
+  const hit = things(parts).filter((thing) => crosses(plane, together(thing.map(({ record }) => record))!));
+  if (!hit.length) return [];
+  const ids = hit.map(([largest]) => largest.id);
+  return [...joined(hit), { op: 'cut', ids, at: plane.at, normal: plane.normal, join }];
+}
+
+/** Parts that touch become one first: pegs then hold whole pieces together, not each part by itself. */
+export function joined(found: readonly Part[][]): Edit[] {
+  return found
+    .filter((thing) => thing.length > 1)
+    .map((thing): Edit => ({ op: 'join', ids: thing.map(({ id }) => id) }));
 }

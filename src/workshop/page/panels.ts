@@ -6,7 +6,7 @@ import { figure, figureSettings } from './panels/figure.js';
 import { library } from './panels/library.js';
 import { exactSettings, maker } from './panels/maker.js';
 import { motion } from './panels/motion.js';
-import { print, printButton } from './panels/print.js';
+import { print, finishedButtons } from './panels/print.js';
 import { shapeTools } from './panels/shape_tools.js';
 import { slice } from './panels/slice.js';
 import type { IconName } from './frame/icons.js';
@@ -68,6 +68,6 @@ export const PANELS: readonly Panel[] = [
 /** Small things that the window has room for: the robot helper's corner of the view. */
 export const IN_VIEW: readonly (() => Drawn)[] = [];
 /** More buttons in the foot: for the model being edited, or the one in view. */
-export const IN_FOOT: readonly (() => Drawn)[] = [printButton];
+export const IN_FOOT: readonly (() => Drawn)[] = [finishedButtons];
 /** Settings of the chosen part that come before its size: a design's own settings, a figure's. */
 export const IN_SETTINGS: readonly (() => Drawn)[] = [designSettings, exactSettings, figureSettings];

@@ -2,11 +2,11 @@ import './print.css';
 import { Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { fieldOf, press } from '../../../base/page/kit/drawn.js';
-import type { Edit, Vec } from '../../../editor/core/contract.js';
+import type { Vec } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
 import { sizeOf, together, type Box } from '../../core/place.js';
 import { fitOn, PRINTERS } from '../../core/printers.js';
-import { crosses, sectionOf, things, type Plane, type Section } from '../../core/section.js';
+import { cutOps, joined, sectionOf, things, type Plane, type Section } from '../../core/section.js';
 import { step } from '../actions.js';
 import { segments, slider } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
@@ -131,22 +131,13 @@ function showCut(plane: Plane | null, box: Box | null, found: Part[][]): void {
   });
 }
 
-/** Parts that touch become one first: pegs then hold whole pieces together, not each part by itself. */
-function joined(thingsToCut: Part[][]): Edit[] {
-  return thingsToCut
-    .filter((thing) => thing.length > 1)
-    .map((thing): Edit => ({ op: 'join', ids: thing.map(({ id }) => id) }));
-}
-
 async function cutHere(): Promise<void> {
   const { found, box } = cuttable();
   const plane = box && planeNow(box);
   if (!plane) return say('Click the model where you want to cut it.', true);
-  const hit = found.filter((thing) => crosses(plane, together(thing.map(({ record }) => record))!));
-  if (!hit.length) return say("That cut doesn't go through the model.", true);
-  const ids = hit.map(([largest]) => largest.id);
-  const { at, normal } = plane;
-  if (await step('Cutting…', ...joined(hit), { op: 'cut', ids, at, normal, join: now.join }))
+  const ops = cutOps(found.flat(), plane, now.join);
+  if (!ops.length) return say("That cut doesn't go through the model.", true);
+  if (await step('Cutting…', ...ops))
     // Slightly apart one sees the cut and its pegs.
     set({ apart: 40, drawn: null });
 }

@@ -1,0 +1,242 @@
+import './photo_box.css';
+import { attempt } from '../../base/page/attempt.js';
+import { h } from '../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { button, say } from '../../base/page/kit/controls.js';
+import { dialog, hide } from '../../base/page/kit/dialog.js';
+import { press } from '../../base/page/kit/drawn.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import type { InboxItem } from '../../office/core/state.js';
+import { neighbours } from '../../office/page/api.js';
+import type { PhotoLook } from '../core/channels.js';
+
+const LOOKS: readonly { id: PhotoLook; label: string; about: string }[] = [
+  { id: 'studio', label: 'Studio', about: 'Soft gray, like a product shoot' },
+  { id: 'white', label: 'White background', about: 'For Etsy, Amazon and your shop' },
+  { id: 'dark', label: 'Dark', about: 'Moody, premium look for social posts' },
+];
+const OTHER_RUNS =
+  "Pelmora is making photos or a video of another model. Wait for it to finish, or open that model's Photos & video to stop it.";
+
+let office: OfficeApi;
+/** The item whose dialog is open or was opened last, and the one being rendered: they can differ. */
+let shown = '';
+let rendered: string | null = null;
+let look: PhotoLook = 'studio';
+let stopping = false;
+
+const task = h('p.hint#phTask');
+const message = h('p.message.grow#phMsg', { role: 'status' });
+const bar = h('progress.progress#phBar', { max: 100, 'aria-label': 'Progress' });
+const stop = button('Stop', halt, 'small');
+stop.id = 'phStop';
+const looks = h('fieldset.choices.looks', { 'aria-label': 'Look' });
+const photos = button('Make 3 listing photos', () => make('photos'), 'primary');
+const spin = button('Make a spin video', () => make('spin'));
+photos.id = 'phPhotos';
+spin.id = 'phSpin';
+const grid = h('ul#phGrid');
+const folder = button('Show files', showFolder, 'quiet');
+folder.id = 'phFolder';
+
+const box = dialog({
+  id: 'photoBox',
+  title: 'Photos and video',
+  size: 'wide',
+  close: hide,
+  body: h(
+    'div.stack',
+    task,
+    looks,
+    h('div.row', photos, spin),
+    h(
+      'p.hint',
+      "Made on this PC by the built-in 3D engine, so they're free. A photo takes under a minute with a graphics card, a few minutes without; the spin video takes longer.",
+    ),
+    h('div.row.photo-run', bar, stop),
+    message,
+    grid,
+  ),
+  foot: folder,
+});
+box.querySelector('.modal-head .btn')!.id = 'phClose';
+
+plm.t3d.onPhoto(({ text, pct }) => {
+  if (rendered === null || rendered !== shown) return;
+  if (!stopping) say(message, text);
+  if (pct !== undefined) bar.value = pct;
+});
+
+const itemOf = (uid: string) => office.S.inbox.find((item) => item.uid === uid);
+const isShown = (uid: string) => !box.hidden && shown === uid;
+
+export function openPhotos(api: OfficeApi, item: InboxItem): void {
+  office = api;
+  shown = item.uid;
+  task.textContent = item.task.slice(0, 160);
+  say(message, rendered === shown ? 'Still working on it…' : '');
+  look = LOOKS.find(({ id }) => id === item.photos?.look)?.id ?? 'studio';
+  drawLooks();
+  drawRun();
+  drawGrid();
+  box.hidden = false;
+}
+
+function drawLooks(): void {
+  draw(
+    looks,
+    LOOKS.map(({ id, label, about }) =>
+      el(
+        'label.choice',
+        { key: id },
+        el('input', {
+          type: 'radio',
+          name: 'phLook',
+          value: id,
+          checked: id === look,
+          onchange: () => {
+            look = id;
+            drawLooks();
+          },
+        }),
+        el('span', label, el('small', about)),
+      ),
+    ),
+  );
+}
+
+function drawRun(): void {
+  photos.disabled = spin.disabled = rendered !== null;
+  bar.hidden = stop.hidden = rendered !== shown;
+  if (rendered !== null && rendered !== shown) say(message, OTHER_RUNS);
+}
+
+async function make(kind: 'photos' | 'spin'): Promise<void> {
+  const item = itemOf(shown);
+  if (!item?.model || rendered !== null) return;
+  const { uid } = item;
+  rendered = uid;
+  stopping = false;
+  stop.disabled = false;
+  stop.textContent = 'Stop';
+  bar.value = 2;
+  say(message, 'Starting…');
+  drawRun();
+  const answer = await attempt(
+    plm.t3d.photos({ blend: item.model.blend, kind, look }),
+    "The photos couldn't be made. Try again.",
+  );
+  rendered = null;
+  const here = isShown(uid);
+  if (!box.hidden) say(message);
+  drawRun();
+  if (!answer.ok) {
+    if (here && answer.stopped) say(message, 'Stopped. Nothing was changed.');
+    else if (here) say(message, answer.error, 'bad');
+    else if (!answer.stopped) office.note(answer.error ?? '', true);
+    return;
+  }
+  // The item may have been removed meanwhile; its files stay in the folder.
+  const now = itemOf(uid);
+  if (now && kind === 'photos') {
+    now.photos = { look: answer.look, files: answer.files };
+    const first = await picture(answer.files[0]);
+    const thumb = first && (await office.thumbOf(first, 'image/png', true));
+    if (thumb) now.thumb = thumb;
+  } else if (now) now.spin = { file: answer.files[0], poster: answer.poster ?? '' };
+  office.track(kind);
+  const ready = kind === 'photos' ? 'Your 3 photos are ready' : 'Your spin video is ready';
+  const next =
+    kind === 'photos'
+      ? ". They're also in the model's photos folder."
+      : ' (it loops). Post it as a Reel or TikTok, or add it to a listing.';
+  const them = kind === 'photos' ? 'them' : 'it';
+  if (isShown(uid)) say(message, ready + next, 'good');
+  else office.note(`${ready}. Open Photos & video on the model to see ${them}.`);
+  office.save();
+  office.changed('inbox');
+  if (isShown(uid)) drawGrid();
+}
+
+function halt(): void {
+  stopping = true;
+  stop.disabled = true;
+  stop.textContent = 'Stopping…';
+  void attempt(plm.t3d.photosStop());
+}
+
+/** What was read of the pictures, by path. */
+const pictures = new Map<string, string>();
+async function picture(path: string): Promise<string | null> {
+  const known = pictures.get(path);
+  if (known) return known;
+  const answer = await attempt(plm.t3d.image(path));
+  if (!answer.ok || !/^[\w+/]+=*$/.test(answer.data)) return null;
+  if (pictures.size > 12) pictures.clear();
+  pictures.set(path, answer.data);
+  return answer.data;
+}
+
+async function told(call: Promise<{ ok: boolean; error?: string }>, done?: string): Promise<void> {
+  const answer = await attempt(call);
+  if (answer.ok) {
+    if (done) say(message, done, 'good');
+  } else if (answer.error) say(message, answer.error, 'bad');
+}
+
+function showFolder(): unknown {
+  const item = itemOf(shown);
+  const path = item?.photos?.files[0] ?? item?.spin?.file ?? item?.model?.blend;
+  return path && told(plm.t3d.open(path, 'folder'));
+}
+
+/** The photos, then the video. */
+function drawGrid(): void {
+  const item = itemOf(shown);
+  const files = (item?.photos?.files ?? []).map((path) => ({ path, poster: path, video: false }));
+  if (item?.spin) files.push({ path: item.spin.file, poster: item.spin.poster, video: true });
+  draw(
+    grid,
+    files.map(({ path, poster, video }): Drawn => {
+      const data = pictures.get(poster);
+      if (!data && poster && !asked.has(poster)) {
+        asked.add(poster);
+        void picture(poster).then((found) => found && drawGrid());
+      }
+      const open = () => told(plm.t3d.open(path, 'open'));
+      return el(
+        'li',
+        { key: path },
+        el(
+          'button.shot',
+          { type: 'button', title: video ? 'Play' : 'Open', onclick: open },
+          data && el('img', { src: `data:image/png;base64,${data}`, alt: video ? 'Spin video' : 'Photo' }),
+          video && el('span.play', '▶'),
+        ),
+        el(
+          'div.row',
+          press(video ? 'Play' : 'Open', open, 'small'),
+          press('Save as', () => told(plm.t3d.save(path), 'Saved.'), 'small quiet'),
+          toPhone(item!, path, video),
+        ),
+      );
+    }),
+  );
+}
+const asked = new Set<string>();
+
+/** Only while a phone is paired. */
+function toPhone(item: InboxItem, path: string, video: boolean): Drawn {
+  const { phone } = neighbours;
+  if (!phone?.buttonHtml('tophone', '', item.uid)) return null;
+  const title = `${(item.task || 'Model').slice(0, 50)} ${video ? 'spin video' : 'photo'}`;
+  return el(
+    'button.btn.small.quiet',
+    {
+      type: 'button',
+      onclick: (event: MouseEvent) =>
+        phone.send(event.currentTarget as HTMLElement, 'send_file', { path, title, uid: item.uid }),
+    },
+    'Send to phone',
+  );
+}

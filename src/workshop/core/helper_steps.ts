@@ -1,0 +1,264 @@
+import type { Edit, Vec } from '../../editor/core/contract.js';
+import type { PlanStep } from '../../helper/core/plan_rules.js';
+import type { Part } from './parts.js';
+import { middleOf, sizeOf, together, type Box } from './place.js';
+import { cutOps, type Plane } from './section.js';
+
+/** What a step of the robot helper's plan means on the model as it is now. */
+export type Deed =
+  | { do: 'edit'; text: string; ops: Edit[] }
+  /** A hole block that is cut out as soon as it stands there. */
+  | { do: 'block'; text: string; block: Edit<'block'> }
+  /** A change of place, turn or size of these parts together: factors first, then degrees, then the move. */
+  | {
+      do: 'place';
+      ids: string[];
+      about: Vec;
+      size?: Vec;
+      turn?: { axis: 'x' | 'y' | 'z'; degrees: number };
+      move?: Vec;
+    }
+  /** The owner shows where. */
+  | { do: 'click'; then: (at: Vec, normal: Vec, id: string) => Deed }
+  | { do: 'say'; text: string }
+  | { do: 'fail'; text: string };
+
+export interface Spot {
+  id: string;
+  at: Vec;
+}
+
+const AXES = ['x', 'y', 'z'] as const;
+const axisOf = (axis: 'X' | 'Y' | 'Z') => 'XYZ'.indexOf(axis) as 0 | 1 | 2;
+const along = (i: number, by = 1): Vec => [0, 1, 2].map((k) => (k === i ? by : 0)) as unknown as Vec;
+const SIDES = {
+  left: { i: 0, out: -1 },
+  right: { i: 0, out: 1 },
+  front: { i: 1, out: -1 },
+  back: { i: 1, out: 1 },
+  bottom: { i: 2, out: -1 },
+  top: { i: 2, out: 1 },
+} as const;
+
+export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly string[]): Deed {
+  if (step.op === 'supports')
+    return {
+      do: 'edit',
+      text: step.on ? 'Building supports…' : 'Taking the supports away…',
+      ops: [{ op: 'supports', on: step.on }],
+    };
+  if (step.op === 'cut' && step.how === 'body')
+    return {
+      do: 'edit',
+      text: 'Cutting…',
+      ops: [{ op: 'cut', ids: [step.body], target: step.target, join: step.conn }],
+    };
+  const { part } = step as Extract<PlanStep, { part: string }>;
+  const parts = all.filter(
+    ({ id, record }) =>
+      (part === 'all' && record.kind !== 'hole') ||
+      (part === 'selected' && chosen.includes(id)) ||
+      id === part,
+  );
+  const box = together(parts.map(({ record }) => record));
+  if (!box)
+    return {
+      do: 'fail',
+      text: part === 'selected' ? 'Select a part first.' : "That part isn't there anymore.",
+    };
+  const ids = parts.map(({ id }) => id);
+  const size = sizeOf(box);
+  const middle = middleOf(box);
+  const foot: Vec = [middle[0], middle[1], box.low[2]];
+  const move = (by: Vec): Deed => ({ do: 'place', ids, about: middle, move: by });
+
+  switch (step.op) {
+    case 'cut': {
+      const cut = (plane: Plane): Deed => {
+        const ops = cutOps(parts, plane, step.conn);
+        return ops.length
+          ? { do: 'edit', text: 'Cutting…', ops }
+          : { do: 'fail', text: "That cut doesn't go through the model." };
+      };
+      if (step.how === 'click')
+        return { do: 'click', then: (at) => cut({ at, normal: along(axisOf(step.axis)) }) };
+      if (step.how === 'half') {
+        const i = step.axis === 'auto' ? size.indexOf(Math.max(...size)) : axisOf(step.axis);
+        return cut({ at: middle, normal: along(i) });
+      }
+      const { i, out } = SIDES[step.from];
+      const at = middle.map((v, k) =>
+        k === i ? (out > 0 ? box.high[i] - step.dist : box.low[i] + step.dist) : v,
+      ) as unknown as Vec;
+      return cut({ at, normal: along(i) });
+    }
+    case 'hole': {
+      const { kind, where } = step;
+      const more = kind === 'magnet' ? { magnet: step.magnet } : { dia: step.dia, depth: step.depth };
+      const put = (at: Vec, normal: Vec, id: string): Deed => ({
+        do: 'edit',
+        text: `Making the ${kind}…`,
+        ops: [{ op: 'joint', id, kind, at, normal, ...more }],
+      });
+      if (where === 'click') return { do: 'click', then: put };
+      const { i, out } = SIDES[where];
+      const spot = spotOn(parts, box, i, out);
+      return put(spot.at, along(i, out), spot.id);
+    }
+    case 'hole_block': {
+      const dig = (at: Vec, down: boolean): Deed => {
+        const deep = step.depth ?? size[2];
+        const long = deep + (step.depth === null ? 2 : 1);
+        // It sticks out a millimetre, so that no skin is left over the hole.
+        const z = step.depth === null ? box.low[2] - 1 : down ? at[2] - deep : at[2] - 1;
+        return {
+          do: 'block',
+          text: 'Making the hole…',
+          block: {
+            op: 'block',
+            shape: step.shape === 'round' ? 'cylinder' : 'box',
+            size: [step.size, step.size, long],
+            at: [at[0], at[1], z],
+            hole: true,
+          },
+        };
+      };
+      if (step.where === 'click') return { do: 'click', then: (at, normal) => dig(at, normal[2] >= 0) };
+      const down = step.where === 'top';
+      return dig(spotOn(parts, box, 2, down ? 1 : -1).at, down);
+    }
+    case 'scale': {
+      let factor = 'percent' in step ? step.percent / 100 : 0;
+      if ('dim' in step) {
+        const now = { width: size[0], depth: size[1], height: size[2], longest: Math.max(...size) }[step.dim];
+        factor = step.size / Math.max(now, 0.001);
+      }
+      return { do: 'place', ids, about: foot, size: [factor, factor, factor] };
+    }
+    case 'move':
+      return move([step.dx, step.dy, step.dz]);
+    case 'rotate':
+      return { do: 'place', ids, about: middle, turn: { axis: AXES[axisOf(step.axis)], degrees: step.deg } };
+    case 'mirror':
+      return { do: 'edit', text: 'Mirroring…', ops: [{ op: 'mirror', ids, axis: AXES[axisOf(step.axis)] }] };
+    case 'drop':
+      return move([0, 0, -box.low[2]]);
+    case 'center':
+      return move([-middle[0], -middle[1], 0]);
+    case 'simplify':
+      return { do: 'edit', text: 'Simplifying…', ops: [{ op: 'simplify', ids, keep: step.percent / 100 }] };
+    case 'measure': {
+      const [width, depth, height] = size.map((mm) => +mm.toFixed(1));
+      return { do: 'say', text: `It is ${width} mm wide, ${depth} mm deep and ${height} mm tall.` };
+    }
+  }
+}
+
+/** The place on the surface in the middle of one side: what a straight look at that side meets first. */
+function spotOn(parts: readonly Part[], box: Box, i: number, out: 1 | -1): Spot {
+  const [a, b] = [0, 1, 2].filter((k) => k !== i);
+  const middle = middleOf(box);
+  let best: Spot | null = null;
+  let next: Spot = { id: parts[0].id, at: middle };
+  let near = Infinity;
+  for (const { id, matrix: m, surface } of parts) {
+    const { places, tris } = surface;
+    const point = (n: number) =>
+      [0, 1, 2].map(
+        (r) =>
+          m[4 * r] * places[3 * n] +
+          m[4 * r + 1] * places[3 * n + 1] +
+          m[4 * r + 2] * places[3 * n + 2] +
+          m[4 * r + 3],
+      );
+    for (let t = 0; t < tris.length; t += 3) {
+      const [p, q, r] = [point(tris[t]), point(tris[t + 1]), point(tris[t + 2])];
+      const area = (q[a] - p[a]) * (r[b] - p[b]) - (r[a] - p[a]) * (q[b] - p[b]);
+      if (Math.abs(area) < 1e-9) continue;
+      const u = ((middle[a] - p[a]) * (r[b] - p[b]) - (r[a] - p[a]) * (middle[b] - p[b])) / area;
+      const v = ((q[a] - p[a]) * (middle[b] - p[b]) - (middle[a] - p[a]) * (q[b] - p[b])) / area;
+      if (u >= 0 && v >= 0 && u + v <= 1) {
+        const at = middle.slice() as [number, number, number];
+        at[i] = p[i] + u * (q[i] - p[i]) + v * (r[i] - p[i]);
+        if (!best || (at[i] - best.at[i]) * out > 0) best = { id, at };
+      }
+      if (best) continue;
+      // A ring has nothing in its middle: then the nearest place of that side.
+      const at = [0, 1, 2].map((k) => (p[k] + q[k] + r[k]) / 3) as unknown as Vec;
+      const far =
+        Math.hypot(at[a] - middle[a], at[b] - middle[b]) +
+        2 * (out > 0 ? box.high[i] - at[i] : at[i] - box.low[i]);
+      if (far < near) [next, near] = [{ id, at }, far];
+    }
+  }
+  return best ?? next;
+}
+
+const CONN = { pegs: ', joined with pegs', magnets: ', with magnet holes', flat: '' };
+const CLICKED = ' where you click';
+
+/** What a step does, for the owner to read before it runs. */
+export function wordsFor(step: PlanStep, nameOf: (id: string) => string): string {
+  const what =
+    'part' in step
+      ? ({ all: 'the model', selected: 'the selected part' }[step.part] ?? nameOf(step.part))
+      : '';
+  const mm = (v: number) => `${+v.toFixed(1)} mm`;
+  switch (step.op) {
+    case 'cut':
+      if (step.how === 'body') {
+        const [limb, joint] = step.target.split('@');
+        const [name, side] = limb.split('_');
+        const which = { l: 'left ', r: 'right ' }[side] ?? '';
+        return `Cut the ${which}${name} off at the ${joint}${CONN[step.conn]}`;
+      }
+      if (step.how === 'click') return `Cut ${what}${CLICKED}${CONN[step.conn]}`;
+      return step.how === 'half'
+        ? `Cut ${what} in half${CONN[step.conn]}`
+        : `Cut ${what} ${mm(step.dist)} from the ${step.from}${CONN[step.conn]}`;
+    case 'hole': {
+      const where = step.where === 'click' ? CLICKED : ` on the ${step.where}`;
+      if (step.kind === 'magnet')
+        return `Add a pocket for a ${step.magnet.replace('x', ' × ')} mm magnet${where} of ${what}`.replace(
+          `${CLICKED} of ${what}`,
+          CLICKED,
+        );
+      return `Add a ${step.kind}, ${mm(step.dia)} wide and ${mm(step.depth)} ${step.kind === 'peg' ? 'long' : 'deep'},${where}`;
+    }
+    case 'hole_block': {
+      const deep = step.depth === null ? 'right through' : `${mm(step.depth)} deep`;
+      const where = step.where === 'click' ? CLICKED : ` from the ${step.where}`;
+      return `Make a ${step.shape} hole, ${mm(step.size)} wide, ${deep},${where}`;
+    }
+    case 'scale': {
+      if ('percent' in step) return `Make ${what} ${step.percent} % of its size`;
+      const word = { height: 'tall', width: 'wide', depth: 'deep', longest: 'on its longest side' }[step.dim];
+      return `Make ${what} ${mm(step.size)} ${word}`;
+    }
+    case 'move': {
+      const ways = [
+        [step.dx, 'right', 'left'],
+        [step.dy, 'back', 'forward'],
+        [step.dz, 'up', 'down'],
+      ] as const;
+      const said = ways
+        .filter(([by]) => by !== 0)
+        .map(([by, to, fro]) => `${mm(Math.abs(by))} ${by > 0 ? to : fro}`);
+      return `Move ${what} ${said.join(', ')}`;
+    }
+    case 'rotate':
+      return `Turn ${what} by ${step.deg}°`;
+    case 'mirror':
+      return `Mirror ${what} ${{ X: 'left to right', Y: 'front to back', Z: 'top to bottom' }[step.axis]}`;
+    case 'drop':
+      return `Put ${what} down on the plate`;
+    case 'center':
+      return `Put ${what} in the middle of the plate`;
+    case 'measure':
+      return `Measure ${what}`;
+    case 'simplify':
+      return `Simplify ${what}, keeping ${step.percent} % of its surface`;
+    case 'supports':
+      return step.on ? 'Add resin supports' : 'Take the supports away';
+  }
+}
