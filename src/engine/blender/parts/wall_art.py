@@ -6,7 +6,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, MOSS, MUSTARD, NIGHT, R
 from kit.outline import circle, contour, curve, polygon, rect, scatter, star, stroke, voronoi
 from kit.outlines import drawing
 from kit.relief import levels, noise, relief
-from kit.work import area, diff, filled, inter, move, offset, ring, scale, soften, spin, union
+from kit.work import area, diff, inter, move, offset, ring, scale, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -327,6 +327,8 @@ def feather_relief(p):
     tip = inter(edge, polygon([(-30, 100), (30, 100), (30, 50), (0, 32), (-30, 50)]))
     bar = inter(edge, polygon([(-30, 36), (0, 18), (30, 36), (30, 28), (0, 10), (-30, 28)]))
 
+    half = np.linspace(0.7, 1.8, len(quill))[:, None] * (1, 0)
+    stem = polygon(np.concatenate([quill + half, (quill - half)[::-1]]))
     barbs = [a for a in inter(barbs, offset(vane, -1.6)) if abs(area([a])) > 0.5]
 
     def one(k, angle, x):
@@ -334,7 +336,7 @@ def feather_relief(p):
         lift = {'lift': dome(2 * k, 14 * k)}
         return [
             (s(vane), 0, 2.4, 'Feather', lift), (s(tip), 0, 2.4, 'Tips', lift), (s(bar), 0, 2.4, 'Tips', lift),
-            (s(barbs), 1.6, 20, None), (s(filled(stroke(quill, [1.6, 2.6, 3.6]))), 0, 3.6, 'Quill', {'top': 0.8}),
+            (s(barbs), 1.6, 20, None), (s(stem), 0, 3.6, 'Quill', {'top': 0.8}),
         ]  # fmt: skip
 
     k = p.long / 186
