@@ -1,0 +1,584 @@
+"""For mugs, glasses, cans and tumblers."""
+
+import numpy as np
+from kit import field as f
+from kit import props
+from kit.cake import cake, dome
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.household import bottle, c_clip, drink, face_down, face_up, glass, mug, screw_holes, side, tin
+from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke, wave
+from kit.outlines import drawing, shape
+from kit.place import around, moved, row, stand, stick, turned, wrapped
+from kit.solid import ball, cup, lathe, rod, tube
+from kit.text import text
+from kit.work import both, box, diff, filled, inter, mirror, move, offset, ring, size, soften, spin, tied, union
+
+from .registry import part
+from .settings import check, color, font, number, select
+from .settings import text as words
+
+
+def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
+    """A big insulated cup with lid and straw, for pictures."""
+    out = [
+        lathe('Tumbler', color, [(0, 0), (foot - 1, 0), (foot, 1), (foot + 1, high * 0.42), (top, high * 0.55), (top, high - 4), (0, high - 4)], 72),
+        lathe('Steel', props.SILVER, [(0, high - 4), (top, high - 4), (top, high), (0, high)], 72),
+        lathe('Cover', CREAM, [(0, high), (top - 2, high), (top - 3, high + 6), (0, high + 6)], 72),
+    ]
+    return out + ([rod('Straw', straw, (0, 0, high), (8, 0, high + 62), 4)] if straw else [])
+
+
+@part(
+    id='tumbler_sleeve_handle',
+    name='Tumbler sleeve with handle',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='Slides over a tumbler from below and gives it a handle. The open ribs keep it light.',
+    note='PETG for cups that stand in a hot car.',
+    settings=[
+        number('foot', 'Tumbler width below', 73, 60, 90, 0.5, 'mm'),
+        number('top', 'Width at the sleeve\'s top', 78, 62, 104, 0.5, 'mm'),
+        number('high', 'Sleeve height', 95, 70, 130, 5, 'mm'),
+        color('sleeve', 'Sleeve', TEAL),
+    ],
+    look={'tilt': 15, 'turn': 20},
+)
+def tumbler_sleeve_handle(p):
+    t, h = 3.0, p.high
+    r0 = p.foot / 2 + 0.3
+    r1 = max(p.top / 2 + 0.3, r0)
+    wall = lambda z: r0 + (r1 - r0) * np.clip(z / h, 0, 1)
+    mean = (r0 + r1) / 2 + t
+    long = 2 * np.pi * mean
+    n = 10
+    window = stroke([(0, 24), (0, h - 24)], long / n * 0.55)
+    holes = union(*[move(window, -long / 2 + (i + 0.5) * long / n) for i in range(n)])
+    grip = wrapped([(move(rect(long, h), 0, h / 2), 0, t, 'Sleeve'), (holes, -2, 9, None)], {'Sleeve': p.sleeve}, (mean, lambda a, z: wall(z)), 0)
+    floor = cake([(circle(r0 + t - 0.3), 0, 3, 'Sleeve', {'foot': 0.5}), (circle(r0 - 10), -1, 9, None)], {'Sleeve': p.sleeve})
+    bead = lathe('Sleeve', p.sleeve, [(r1, h - 6), (r1 + t, h - 6), (r1 + t + 1.6, h - 3), (r1 + t, h), (r1, h)], 96)
+    # The handle leaves the wall at 45 degrees, so that it prints standing.
+    path = curve([(wall(8) + 1, 0, 8), (wall(8) + 24, 0, 30), (wall(h) + 34, 0, h * 0.6), (wall(h) + 24, 0, h - 10), (wall(h) + 1, 0, h - 7)], 10)
+    handle = tube('Sleeve', p.sleeve, path, [8, 6.5, 7, 6.5, 7], 28)
+    out = [*grip, *floor, bead, handle]
+    return out, out + moved(tumbler(r0 - 1, max(r1 + 2, 45), 185, CREAM, RED), 0, 0, 3)
+
+
+@part(
+    id='name_straw_topper',
+    name='Name straw topper',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='Your name rides on your straw. Nobody takes the wrong cup at the party or the gym again.',
+    settings=[
+        words('name', 'Name', 'Chloe', 12),
+        font(),
+        number('straw', 'Straw width', 8, 5, 13, 0.5, 'mm'),
+        number('long', 'Length', 62, 35, 90, 1, 'mm'),
+        color('plate', 'Plate', CREAM),
+        color('ink', 'Name', RED),
+    ],
+    look={'tilt': 12, 'turn': -16},
+)
+def name_straw_topper(p):
+    word = text(p.name, 17, p.font, fit=(p.long - 7, 26), thick=0.2) or shape('heart', 22)
+    plate = tied(soften(filled(offset(word, 3.2)), 0, 4), 10)
+    plate = union(plate, rect(16, min(18, size(plate)[1])))
+    r = p.straw / 2 + 0.15
+    clip = c_clip(r, 2, 95)
+    deep = min(15, size(plate)[1] - 4)
+    tag = face_down(plate, word, 2.6, {'Plate': p.plate, 'Name': p.ink})
+    hold = moved(stand(cake([(clip, 0, deep, 'Plate')], {'Plate': p.plate})), 0, deep / 2, 2.2 + r + 1.6)
+    out = tag + hold
+    up = turned(out, 'y', 180)
+    up = moved(turned(up, 'x', 90), 0, 0, 0)
+    back = 2.2 + r + 1.6
+    show = moved(up, 0, -back, 0)
+    straw = [rod('Straw', TEAL, (0, 0, -95), (0, 0, 40), p.straw / 2)]
+    return out, show + straw + moved(glass(33, 74, LILAC), 0, 0, -98)
+
+
+@part(
+    id='tumbler_name_tag',
+    name='Tumbler name tag',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='A name plate with a ring that snaps around the neck or the handle of your tumbler.',
+    settings=[
+        words('name', 'Name', 'Harper', 12),
+        font(default='lobster'),
+        select('icon', 'Little picture', 'daisy', {'daisy': 'Daisy', 'paw': 'Paw', 'heart': 'Heart', 'star': 'Star'}),
+        number('bar', 'Handle thickness', 16, 8, 30, 1, 'mm'),
+        color('plate', 'Plate', NIGHT),
+        color('ink', 'Name', CREAM),
+        color('accent', 'Picture', MUSTARD),
+    ],
+    look={'tilt': 60, 'turn': -14},
+)
+def tumbler_name_tag(p):
+    word = text(p.name, 15, p.font, fit=(54, 20), thick=0.2)
+    plate = rect(70, 28, 14)
+    hoop = move(spin(c_clip(p.bar / 2 + 0.3, 3.4, 80), -90), 35 + p.bar / 2 + 2, 0)
+    # The ring opens at its end, so that the plate hangs from the handle.
+    body = soften(union(plate, hoop), 0, 2)
+    icon = move(shape(p.icon, 13), -24, 0)
+    return cake(
+        [(body, 0, 3.4, 'Plate', {'top': 0.9, 'foot': 0.3}), (ring(offset(plate, -1.8), 1), 3.4, 4, 'Picture'), (icon, 3.4, 4.8, 'Picture', {'top': 0.4}), (move(scale_to(word, 40), 6, 0), 3.4, 4.8, 'Name')],
+        {'Plate': p.plate, 'Name': p.ink, 'Picture': p.accent},
+    )
+
+
+def scale_to(region, wide):
+    w = size(region)[0] if region else 1
+    return [a * min(1, wide / w) for a in region]
+
+
+@part(
+    id='tumbler_snack_ring',
+    name='Tumbler snack ring',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='A bowl that sits on your tumbler, with the straw through its middle: popcorn and drink in one hand.',
+    note='Wash by hand; line it with paper for open snacks.',
+    settings=[
+        number('top', 'Tumbler width at the top', 92, 70, 110, 1, 'mm'),
+        number('wide', 'Bowl width', 150, 120, 200, 5, 'mm'),
+        number('rooms', 'Rooms', 3, 1, 5),
+        color('bowl', 'Bowl', RED),
+        color('walls', 'Walls', CREAM),
+    ],
+    look={'tilt': 34, 'turn': 14},
+)
+def tumbler_snack_ring(p):
+    r, R = p.top / 2 + 0.5, p.wide / 2
+    z = 12.0
+    # A skirt goes around the tumbler's rim; the bowl rises from it at 45 degrees.
+    bowl = [(r, 0), (r + 3, 0), (r + 3, z - 4), (max(r + 5, R - 22), z + 2), (R, z + 30), (R - 1.2, z + 31.4), (R - 2.6, z + 30), (max(r + 2, R - 24), z + 5), (17, z + 5), (17, z + 26), (15.6, z + 27), (14.2, z + 26), (14.2, z + 2), (r, z + 2)]
+    out = [lathe('Bowl', p.bowl, bowl, 120)]
+    if p.rooms > 1:
+        panel = polygon([(16, z + 4), (max(r + 1, R - 25), z + 4), (R - 8, z + 22), (R - 9, z + 24), (16, z + 24)])
+        wall = stand(cake([(panel, 0, 2.4, 'Walls')], {'Walls': p.walls}))
+        out += around(moved(wall, 0, 1.2), p.rooms, 0, 50)
+    rng = np.random.default_rng(2)
+    food = []
+    for i in range(130):
+        a, q = i * 2.4, rng.uniform(22, R - 12)
+        tint = ('#f6dfa0', '#b5652f', '#7fb04a')[int((np.degrees(a) - 50) % 360 / 360 * p.rooms) % 3]
+        food.append(ball('Snack', tint, (q * np.cos(a), q * np.sin(a), z + 11 + max(0, q - r) * 0.9 + rng.uniform(0, 4)), (5.5, 4.6, 4), 10))
+    cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None)[:2], 0, 0, -108)
+    return out, out + food + cup_ + [rod('Straw', MUSTARD, (0, 0, 0), (6, 0, 85), 4)]
+
+
+@part(
+    id='tumbler_car_cup_adapter',
+    name='Car cup holder adapter',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='Big bottles and tumblers stand firmly in a small car cup holder: the foot fits the car, the cup fits your drink.',
+    note='Print in PETG or ASA: a parked car softens PLA.',
+    settings=[
+        number('car', 'Car holder width', 72, 62, 90, 0.5, 'mm'),
+        number('drink', 'Bottle width', 92, 74, 115, 0.5, 'mm'),
+        number('high', 'Cup height', 62, 40, 90, 2, 'mm'),
+        check('gap', 'Opening for a handle', True),
+        color('body', 'Adapter', NIGHT),
+        color('band', 'Band', MUSTARD),
+    ],
+    look={'tilt': 22, 'turn': 28},
+)
+def tumbler_car_cup_adapter(p):
+    a, b, h = p.car / 2 - 0.5, p.drink / 2 + 0.8, p.high
+    foot = 62.0
+    rise = max(4.0, (b + 3 - a) * 1.1)
+    z = foot + rise
+    outline_ = [(a - 3, 0), (a, 3), (a, foot), (b + 3, z), (b + 3, z + h - 1.5), (b + 1.5, z + h), (b, z + h - 1.5), (b, z + 3), (a - 3.6, z + 3 - 0.01), (a - 3.6, 8), (a - 7, 3), (0, 3), (0, 0)]
+    body = lathe('Adapter', p.body, outline_, 120)
+    grip = [lathe('Band', p.band, [(b + 2.4, z + q), (b + 4.2, z + q + 1.8), (b + 4.2, z + q + 5), (b + 2.4, z + q + 6.8)], 120) for q in (h * 0.62,)]
+    fins = [b_ for i in range(12) for b_ in [rod('Band', p.band, (a - 0.6, 0, 12), (a - 0.6, 0, foot - 6), 1.5, None, 12).turned('z', 30 * i)]]
+    out = [body, *fins]
+    if not p.gap:
+        return out + grip
+    # One cake layer a ring: a lathe can't be open at a side.
+    gate = move(rect(60, 30), b + 10, 0)
+    shell = lambda r, z0, z1, name: (diff(circle(r), circle(b), gate), z0, z1, name, {})
+    floor = z + 3
+    base = lathe('Adapter', p.body, [*outline_[:4], (b + 3, floor), *outline_[8:]], 120)
+    walls = cake([shell(b + 3, floor - 0.5, z + h, 'Adapter'), shell(b + 4.2, z + h * 0.62, z + h * 0.62 + 6, 'Band')], {'Adapter': p.body, 'Band': p.band})
+    return [base, *fins, *walls]
+
+
+@part(
+    id='name_lid_charm',
+    name='Name lid charm',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='Letter beads in a row with a cute charm: tie it to the lid or the handle of your cup.',
+    settings=[
+        words('name', 'Name', 'LILY', 8),
+        select('icon', 'Charm', 'strawberry', {'strawberry': 'Strawberry', 'butterfly': 'Butterfly', 'star': 'Star', 'cat': 'Cat'}),
+        number('bead', 'Bead size', 15, 11, 22, 1, 'mm'),
+        color('one', 'First beads', BLUSH),
+        color('two', 'Second beads', TEAL),
+        color('ink', 'Letters', CREAM),
+        color('charm', 'Charm color', RED),
+    ],
+    look={'tilt': 58, 'turn': -14},
+)
+def name_lid_charm(p):
+    b = p.bead
+    parts = []
+    for i, char in enumerate((p.name.strip() or 'HI').replace(' ', '')):
+        name, tint = (('First beads', p.one), ('Second beads', p.two))[i % 2]
+        letter = text(char, b * 0.6, 'luckiest-guy', fit=(b * 0.74, b * 0.66))
+        # Each bead is two halves high: the thread runs through a slot between them.
+        bead = rect(b, b, b * 0.3)
+        channel = rect(b + 9, 2.6)
+        parts.append((cake([(bead, 0, 6.6, name, {'top': 1.2, 'foot': 0.5}), (channel, 2, 4.6, None), (letter, 6.6, 7.6, 'Letters')], {name: tint, 'Letters': p.ink}), b))
+    art, lines = drawing(p.icon, b * 1.9)
+    eye = move(circle(3.6), 0, b * 0.95 + 1.4)
+    charm = cake([(union(art, eye), 0, 3, 'Charm', {'top': 0.6}), (inter(lines, art), 2, 3.8, 'Letters'), (move(circle(1.6), 0, b * 0.95 + 2), -1, 9, None)], {'Charm': p.charm, 'Letters': p.ink})
+    out = row([q for q, _ in parts] + [charm], 2.5)
+    line, x = [], 0.0
+    for q, w in parts:
+        line += moved(q, x)
+        x += w + 0.8
+    line += moved(turned(charm, 'z', 90), x + b * 0.7 + 1)
+    loop = np.array([(-b / 2 - 15 + 11 * np.cos(t), 10 * np.sin(t), 3.3) for t in np.linspace(0.05, 2 * np.pi - 0.05, 40)])
+    cord = [tube('Cord', BROWN, loop, 1, 10), rod('Cord', BROWN, (-b / 2 - 8, 0, 3.3), (x, 0, 3.3), 1)]
+    return out, line + cord
+
+
+@part(
+    id='tumbler_wall_shelf',
+    name='Tumbler wall shelf',
+    cat='cups',
+    sub='Coasters and holders',
+    blurb='Your tumbler collection on the wall instead of in the way: each cup hangs safely in its own ring.',
+    note='Two screws into a stud or good plugs. Up to 3 kg.',
+    settings=[
+        number('count', 'Tumblers', 2, 1, 3),
+        number('wide', 'Tumbler width', 78, 65, 100, 1, 'mm', hint='Measured where it shall rest, below its widest place.'),
+        color('shelf', 'Shelf', WOOD),
+    ],
+    look={'tilt': 18, 'turn': 26, 'wall': True},
+)
+def tumbler_wall_shelf(p):
+    w, r = p.wide, p.wide / 2 + 1
+    step = w + 18
+    long = step * p.count + 4
+    at = [(i - (p.count - 1) / 2) * step for i in range(p.count)]
+    deep = w + 14
+    plate = diff(move(rect(long, deep, 14), 0, -deep / 2), *[move(circle(r), x, -deep / 2 - 1) for x in at])
+    plate = union(plate, move(rect(long, 8), 0, -4))
+    shelf = cake([(plate, 0, 7, 'Shelf', {'top': 2, 'foot': 0.8})], {'Shelf': p.shelf})
+    back = diff(move(rect(long, 46, 6), 0, 23), screw_holes((-long / 2 + 14, 32), (long / 2 - 14, 32)))
+    back = stand(cake([(back, 0, 6, 'Shelf', {'top': 1})], {'Shelf': p.shelf}))
+    out = shelf + back
+    for x in [-long / 2 + 3, *[(a + b) / 2 for a, b in zip(at, at[1:])], long / 2 - 3]:
+        # In front of the back, in view from the side.
+        out += [b.scaled(1, -1, 1) for b in side('Shelf', p.shelf, polygon([(0, 5), (34, 5), (0, 40)]), 5, x)]
+    cups = [b.moved(x, -deep / 2 - 1, -95) for x, tint in zip(at, (TEAL, BLUSH, MUSTARD)) for b in tumbler(w / 2 - 1.5, w / 2 + 7, 180, tint, CREAM)]
+    return out, out + cups
+
+
+@part(
+    id='flex_fin_cup_holder_expander',
+    name='Flexible cup holder expander',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='Curved fins bend around whatever you put in: a slim can, a coffee to go or a wide bottle, none of them rattles.',
+    note='Print in TPU for the softest grip, else in PETG. Not in PLA: cars get hot.',
+    settings=[
+        number('car', 'Car holder width', 78, 65, 100, 0.5, 'mm'),
+        number('small', 'Slimmest drink', 54, 45, 70, 1, 'mm'),
+        number('fins', 'Fins', 9, 6, 14),
+        number('high', 'Height', 45, 30, 70, 1, 'mm'),
+        color('body', 'Expander', TEAL),
+    ],
+    look={'tilt': 42, 'turn': 12},
+)
+def flex_fin_cup_holder_expander(p):
+    r = p.car / 2
+    s = min(p.small / 2, r - 9)
+    outer = diff(circle(r), circle(r - 2.4))
+    fins = []
+    for i in range(p.fins):
+        t = np.linspace(0, 1, 14)
+        a = np.radians(360 * i / p.fins) + t**1.4 * 0.85
+        q = r - 1.2 - (r - 1.2 - s) * np.sin(t * np.pi / 2)
+        fins += stroke(np.column_stack([q * np.cos(a), q * np.sin(a)]), [2, 1.4])
+    return cake(
+        [
+            (circle(r), 0, 2.4, 'Expander', {'foot': 0.6}),
+            (circle(s - 8), -1, 9, None),
+            (union(outer, fins), 2.4, p.high, 'Expander', {'top': 0.5}),
+            (diff(circle(r + 3.4), circle(r - 2.4)), p.high - 3.4, p.high, 'Expander', {'top': 0.8, 'foot': 3.2}),
+        ],
+        {'Expander': p.body},
+    )
+
+
+@part(
+    id='straw_tip_covers',
+    name='Straw tip covers',
+    cat='cups',
+    sub='Tumbler add-ons',
+    blurb='A toadstool, a flower, a cloud and a cat keep dust and bugs out of your straws.',
+    note='Choking hazard: not for children under 3. Wash by hand.',
+    settings=[
+        number('straw', 'Straw width', 8, 5, 13, 0.5, 'mm'),
+        number('size', 'Size', 22, 20, 32, 1, 'mm'),
+        color('one', 'Toadstool', RED),
+        color('two', 'Flower', BLUSH),
+        color('three', 'Cloud', TEAL),
+        color('four', 'Cat', MUSTARD),
+    ],
+    look={'tilt': 16, 'turn': 12},
+)
+def straw_tip_covers(p):
+    r, s = p.straw / 2 + 0.15, max(p.size, p.straw + 12)
+    k = s / 22
+
+    def socket(name, tint, deep=15):
+        return lathe(name, tint, [(r, 0), (r + 1.8, 0), (r + 1.8, deep + 1.8), (0, deep + 1.8), (0, deep)], 40)
+
+    hat = [socket('Cream', CREAM, 12), lathe('Toadstool', p.one, [(r + 1, 12.5 - 3), (10.4 * k, 9.5), *curve([(11 * k, 11), (9.6 * k, 15.4), (5.6 * k, 19), (0, 20.4)], 6).tolist(), (0, 13.2), (r + 1, 13.2)], 56)]
+    hat += around(ball('Cream', CREAM, (8.2 * k, 0, 16.4), (2.2 * k, 2.2 * k, 1.1), 16), 5) + [ball('Cream', CREAM, (0, 0, 20.2), (2.6 * k, 2.6 * k, 0.8), 16)]
+
+    def flat(region, name, tint, extra=()):
+        """A drawing that stands on the straw, thick enough to hide its end."""
+        thick = 2 * r + 3.4
+        _, low, _, _ = box(region)
+        one = stand(cake([(region, 0, thick, name, {'top': 1.6, 'foot': 1.2}), *extra(thick)], {name: tint, 'Cream': CREAM, 'Ink': INK}), 0, thick / 2, -low + 8)
+        return one + [socket(name, tint, 11)]
+
+    petals = lambda t: [(circle(3.6 * k), t, t + 1.4, 'Cream', {'lift': dome(1)})]
+    face = lambda t: [(union(move(circle(1.3 * k), -4 * k, 0), move(circle(1.3 * k), 4 * k, 0)), t, t + 0.7, 'Ink'), (stroke(arc(2 * k, 200, 340, 12) + (0, -0.6 * k), 0.9), t, t + 0.7, 'Ink')]
+    flower = flat(union(shape('flower', s), move(rect(6, 4), 0, -s * 0.42)), 'Flower', p.two, petals)
+    cloud = flat(shape('cloud', s * 1.2), 'Cloud', p.three, face)
+    cat = flat(shape('cat', s), 'Cat', p.four, face)
+    sets = [hat, flower, cloud, cat]
+    show = []
+    for i, (one, tint) in enumerate(zip(sets, (TEAL, MUSTARD, CREAM, NIGHT))):
+        high = 44 + (i % 2) * 10
+        x = (i - 1.5) * (s * 1.2 + 3)
+        show += moved(one, x, 0, high - 11) + [rod('Straw', tint, (x, 0, 0), (x, 0, high), p.straw / 2)]
+    return row(sets, 5), show
+
+
+@part(
+    id='letter_wine_glass_charms',
+    name='Letter wine glass charms',
+    cat='cups',
+    sub='Cups and glasses',
+    blurb='A letter for each guest snaps around the stem, so every glass finds its way back. Write your guests\' initials.',
+    settings=[
+        words('letters', 'Letters', 'AJMT', 8),
+        font(default='roboto-slab', only=('roboto-slab', 'montserrat', 'luckiest-guy', 'lobster')),
+        number('stem', 'Stem width', 8, 6, 12, 0.5, 'mm'),
+        number('high', 'Letter height', 20, 14, 30, 1, 'mm'),
+        color('one', 'First color', RED),
+        color('two', 'Second color', TEAL),
+        color('three', 'Third color', MUSTARD),
+    ],
+    look={'tilt': 50, 'turn': 12},
+)
+def letter_wine_glass_charms(p):
+    out, tints = [], (p.one, p.two, p.three)
+    r = p.stem / 2 + 0.2
+    for i, char in enumerate((p.letters.replace(' ', '').replace(',', '') or 'AB')[:8]):
+        letter = tied(text(char, p.high, p.font, thick=0.3) or shape('star', p.high), 3)
+        y = box(letter)[3]
+        clip = move(c_clip(r, 2.6, 84), 0, y + r + 1.8)
+        out.append(cake([(soften(union(letter, clip, move(rect(3.4, 5), 0, y)), 0, 0.8), 0, 3.4, f'Color {i % 3 + 1}', {'top': 0.8, 'foot': 0.3})], {f'Color {i % 3 + 1}': tints[i % 3]}))
+    half_ = (len(out) + 1) // 2
+    flat = row(out, 5)
+    if len(out) > 4:
+        flat = moved(row(out[:half_], 5), 0, p.high + p.stem + 12) + row(out[half_:], 5)
+    wine = lathe('Glass', '#dfe6e2', [(0, 0), (33, 0), (33, 1.2), (5, 3), (3.6, 8), (3.6, 62), (8, 68), *curve([(30, 84), (36, 104), (31, 140)], 8).tolist(), (29.6, 140), *curve([(34.4, 104), (28.6, 85), (0, 71)], 8).tolist()], 72)
+    red = lathe('Wine', '#8f2436', [(0, 72), *curve([(28.4, 86), (34, 104)], 6).tolist(), (34, 106), (0, 106)], 64)
+    lay = turned(out[0], 'x', 90)
+    glasses = [wine, red] + moved(lay, 0, -6, 30)
+    side_ = [b.moved(64 + i * 4, -24 + i * 34, 0) for i, one in enumerate(out[1:3]) for b in turned(one, 'z', 14 - 26 * i)]
+    return flat, glasses + side_
+
+
+@part(
+    id='name_bottle_stopper',
+    name='Name bottle stopper',
+    cat='cups',
+    sub='Cups and glasses',
+    blurb='Keeps the rest of the wine for tomorrow, with your name or a toast standing on the bottle.',
+    note='Wrap the cone with a strip of cling film for a tight seal, or slip on an O-ring.',
+    settings=[
+        words('name', 'Word', 'Cheers', 10),
+        font(default='lobster'),
+        number('neck', 'Bottle neck, inside', 18.5, 15, 24, 0.5, 'mm'),
+        number('long', 'Word length', 64, 35, 90, 1, 'mm'),
+        color('letters', 'Word color', RED),
+        color('stopper', 'Stopper', CREAM),
+    ],
+    look={'tilt': 12, 'turn': -16},
+)
+def name_bottle_stopper(p):
+    word = text(p.name, 26, p.font, fit=(p.long, 32), thick=0.6) or shape('heart', 30)
+    x0, y0, x1, _ = box(word)
+    foot = move(rect(16, 9, 1), 0, y0 - 1)
+    sign = cake([(tied(union(word, foot, move(rect(min(x1 - x0, 44), 3.4, 1.6), 0, y0 + 1.8)), 4), 0, 6.4, 'Word', {'top': 1})], {'Word': p.letters})
+    r = p.neck / 2
+    plug = [(0, 5), (14.6, 5), (14.6, 7), (r + 0.5, 8), (r + 0.5, 13), (r - 0.4, 14), (r + 0.2, 17), (r - 0.7, 19), (r - 0.1, 22), (r - 1.2, 24), (r - 1.6, 32), (r - 3, 33.4), (0, 33.4)]
+    # It prints with the slot for the word downwards.
+    body = cake([(circle(16.4), 0, 6, 'Stopper', {'foot': 0.6, 'top': 1}), (rect(16.4, 6.8), 0, 5, None)], {'Stopper': p.stopper})
+    body.append(lathe('Stopper', p.stopper, plug, 72))
+    standing = stand(sign, 0, 3.2, -(y0 - 5.5) - 5)
+    neck = lathe('Bottle', '#355c3a', [(r + 0.7, -60), (r + 5, -60), (r + 4, -8), (r + 6.4, -7), (r + 6.4, 0), (r + 0.7, 0)], 64)
+    shoulder = lathe('Bottle', '#355c3a', [(0, -110), (38, -110), (38, -92), (r + 5, -58), (0, -58)], 64)
+    return row([sign, body], 8), moved(standing, 0, 0, 6) + moved(turned(body, 'x', 180), 0, 0, 6) + [neck, shoulder]
+
+
+@part(
+    id='hex_can_cooler_shell',
+    name='Hex can cooler',
+    cat='cups',
+    sub='Sleeves and koozies',
+    blurb='A honeycomb shell around your can: air in its cells keeps the drink cold and your hand dry.',
+    settings=[
+        select('can', 'Can', 'standard', {'standard': 'Standard 12 oz', 'slim': 'Slim 12 oz', 'bottle': 'Beer bottle 12 oz'}),
+        number('cell', 'Honeycomb size', 15, 10, 24, 1, 'mm'),
+        words('name', 'Name', '', 10, placeholder='e.g. Dad'),
+        color('shell', 'Shell', NIGHT),
+        color('comb', 'Honeycomb', MUSTARD),
+    ],
+    look={'tilt': 20, 'turn': 10},
+)
+def hex_can_cooler_shell(p):
+    r, high = {'standard': (33.5, 100), 'slim': (29.2, 125), 'bottle': (31.4, 110)}[p.can]
+    inner = lathe('Shell', p.shell, [(0, 0), (r + 1.4, 0), (r + 2.2, 0.8), (r + 2.2, high), (r + 0.4, high), (r + 0.4, 3), (0, 3)], 120)
+    mean = r + 2
+    long = 2 * np.pi * mean
+    n = round(long / p.cell)
+    step = long / n
+    up = step * np.sqrt(3) / 2
+    cells = [move(ngon(6, step * 0.49, False), (i + (j % 2) / 2) * step - long / 2, (j + 0.5) * up + 3) for j in range(int((high - 6) / up)) for i in range(n)]
+    top = (int((high - 6) / up) + 0.15) * up + 3
+    band = move(rect(long, top - 1), 0, (top + 1) / 2)
+    # Raised rims around the cells; half a cell may stand over the seam.
+    comb = wrapped([(band, 0, 2.6, 'Honeycomb', {}), *[(c, -1, 9, None) for c in (union(*cells, *[move(c, long) for c in cells[::1] if box(c)[0] < -long / 2], *[move(c, -long) for c in cells if box(c)[2] > long / 2]),)]], {'Honeycomb': p.comb}, mean, 1)
+    out = [inner, *comb]
+    if p.name.strip():
+        word = text(p.name, 18, 'luckiest-guy', fit=(r * 1.5, 20))
+        plate = soften(filled(offset(word, 3.4)), 0, 4)
+        out += stick(cake([(plate, 0, 3.4, 'Shell', {'top': 0.6}), (word, 3.4, 4.4, 'Honeycomb')], {'Shell': p.shell, 'Honeycomb': p.comb}), mean, high * 0.52)
+    return out, out + moved(tin(RED, r - 0.4, 122 if p.can == 'standard' else high + 28), 0, 0, 3)
+
+
+@part(
+    id='wall_mug_peg_rack',
+    name='Wall mug rack',
+    cat='cups',
+    sub='Mugs',
+    blurb='Three favorite mugs hang on soft round pegs beside the coffee machine, with a word of your own above them.',
+    note='Two screws into the wall. Up to 1 kg a peg.',
+    settings=[
+        words('text', 'Words', 'but first, coffee', 24),
+        number('count', 'Pegs', 3, 2, 4),
+        number('apart', 'Space for a mug', 76, 60, 110, 2, 'mm'),
+        color('board', 'Board', CREAM),
+        color('ink', 'Words and pegs', BROWN),
+    ],
+    look={'tilt': 14, 'turn': 24, 'wall': True},
+)
+def wall_mug_peg_rack(p):
+    long = p.apart * p.count
+    board = diff(rect(long, 74, 14), screw_holes((-long / 2 + 12, 0), (long / 2 - 12, 0)))
+    word = move(text(p.text, 17, 'pacifico', fit=(long - 46, 24), thick=0.2), 0, 16)
+    xs = [(i - (p.count - 1) / 2) * p.apart for i in range(p.count)]
+    flat = cake([(board, 0, 6, 'Board', {'top': 1.4, 'foot': 0.4}), (word, 6, 7.4, 'Pegs', {'top': 0.3})], {'Board': p.board, 'Pegs': p.ink})
+    for x in xs:
+        path = curve([(x, -24, 3), (x, -23.4, 12), (x, -18, 34), (x, -8, 48)], 8)
+        flat += [tube('Pegs', p.ink, path, [8, 6, 5.4], 24, ends='flat'), ball('Pegs', p.ink, path[-1], 7)]
+    up = stand(flat)
+    mugs = []
+    for x, tint in zip(xs, (TEAL, MUSTARD, BLUSH, MOSS)):
+        mugs += [b.turned('y', -90).turned('z', -90).moved(x, -16, -70) for b in mug(tint, 33, 74, '#e9dcc6')]
+    return flat, up + mugs
+
+
+@part(
+    id='monogram_coaster_set',
+    name='Monogram coaster set',
+    cat='cups',
+    sub='Coasters and holders',
+    blurb='Four coasters with your initial in a wreath, and a little stand that keeps them together.',
+    settings=[
+        words('letter', 'Initial', 'B', 3),
+        font(default='roboto-slab'),
+        number('wide', 'Coaster width', 92, 80, 110, 1, 'mm'),
+        select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'hex': 'Hexagon', 'wave': 'Scalloped'}),
+        color('one', 'Coasters', TEAL),
+        color('ink', 'Initial', CREAM),
+        color('stand', 'Stand', WOOD),
+    ],
+    look={'tilt': 32, 'turn': 16},
+)
+def monogram_coaster_set(p):
+    w = p.wide
+    outline_ = {'round': circle(w / 2), 'square': rect(w, w, 12), 'hex': soften(ngon(6, w * 0.56), 5), 'wave': wave(w / 2 - 2, 16, 4)}[p.shape]
+    letter = text(p.letter, w * 0.34, p.font, fit=(w * 0.42, w * 0.36)) or shape('heart', w * 0.36)
+    leaf = [spin(move(spin(shape('drop', 99, w * 0.1), -38 if i % 2 else 38), (w * 0.335 if i % 2 else w * 0.29)), -76 + i * 8.6) for i in range(20)]
+    wreath = both(union(*leaf, stroke(arc(w * 0.312, -88, 88, 30), 1.1)))
+    one = cake([(outline_, 0, 4, 'Coasters', {'top': 0.8, 'foot': 0.4}), (offset(outline_, -2.6), 3, 9, None), (union(wreath, letter), 3, 4, 'Initial')], {'Coasters': p.one, 'Initial': p.ink})
+    r = w / 2 + 1.6
+    base = union(circle(r + 3.4))
+    walls = inter(diff(circle(r + 3.4), circle(r)), union(*[spin(move(rect(w, 22), w / 2), a) for a in (30, 150, 270)])) if p.shape in ('round', 'wave') else []
+    if not walls:
+        r = offset(outline_, 1.2)
+        base = offset(outline_, 4.4)
+        walls = diff(inter(diff(base, r), union(*[spin(move(rect(w * 1.4, 22), w * 0.7), a) for a in (30, 150, 270)])), [])
+    holder = cake([(base, 0, 3, 'Stand', {'foot': 0.4}), (walls, 3, 27, 'Stand', {'top': 1.2})], {'Stand': p.stand})
+    stack = holder + [b for i in range(3) for b in moved(one, 0, 0, 3 + i * 4.2)]
+    leaning = moved(turned(turned(one, 'x', 0), 'z', -12), w * 0.94, -w * 0.42)
+    prints = [one, one, one, one, holder]
+    flat = row(prints[:2], 5) + moved(row(prints[2:4], 5), 0, -w - 12) + moved(holder, 1.5 * w + 18, -w / 2)
+    return flat, stack + leaning + moved([b.scaled(0.86) for b in mug(RED)], w * 0.94, -w * 0.42, 4)
+
+
+@part(
+    id='rim_clip_drink_markers',
+    name='Rim clip drink markers',
+    cat='cups',
+    sub='Cups and glasses',
+    blurb='Six little characters clip onto the rim of a glass, so that everybody knows theirs. Fun for parties and kids.',
+    note='Small parts: not for children under 3.',
+    settings=[
+        select('set', 'Set', 'garden', {'garden': 'Garden', 'animals': 'Animals', 'party': 'Party'}),
+        number('rim', 'Glass thickness', 2.4, 1, 5, 0.2, 'mm'),
+        number('size', 'Size', 26, 22, 38, 1, 'mm'),
+        color('one', 'First color', RED),
+        color('two', 'Second color', MUSTARD),
+        color('three', 'Third color', TEAL),
+        color('lines', 'Details', CREAM),
+    ],
+    look={'tilt': 22, 'turn': 14},
+)
+def rim_clip_drink_markers(p):
+    kinds = {'garden': ['strawberry', 'butterfly', 'bee', 'daisy', 'snail', 'mushroom'], 'animals': ['cat', 'fox', 'frog', 'bunny', 'bear', 'owl'], 'party': ['crown', 'star', 'cupcake', 'guitar', 'diamond', 'unicorn']}[p.set]
+    parts = []
+    for i, kind in enumerate(kinds):
+        region, lines = drawing(kind, p.size)
+        name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
+        low = box(region)[1]
+        # A tongue behind the figure, joined to it above: the glass goes between them.
+        deep = p.size * 0.72
+        root = move(rect(9, 7, 2), 0, low + deep)
+        tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 3)
+        lap = 2.4
+        z = lap + p.rim
+        parts.append(cake([(tongue, 0, lap, name, {'foot': 0.3}), (root, lap, z, name), (region, z, z + 2.4, name, {'top': 0.4}), (inter(lines, offset(region, -0.4)), z + 1.6, z + 2.9, 'Details')], {name: tint, 'Details': p.lines}))
+    flat = row(parts[:3], 5) + moved(row(parts[3:], 5), 0, -p.size - 8)
+    tumblers = []
+    for i, one in enumerate(parts[:3]):
+        x = (i - 1) * 62
+        tumblers += moved(glass(27, 82, ('#dfe6e2', '#e9dcc6', '#d5e3e4')[i]) + drink(22, 50, ('#e7a13a', '#c8434b', '#7fb08a')[i]), x, (i % 2) * -18)
+        low, back = box(shape(kinds[i], p.size))[1], 27
+        tumblers += [b.turned('x', 90).moved(x, (i % 2) * -18 - back + 2.4 + 1, 82 - low - p.size * 0.72 + 3) for b in one]
+    return flat, tumblers
