@@ -44,6 +44,7 @@ export function answerFor(question: Question): string {
   const task = asked.split('=== WEB RESEARCH NOTES')[0].trim();
   if (task === 'Reply with OK.') return 'OK';
   if (system.startsWith("You read a small business's website")) return read('profile.json');
+  if (system.startsWith('You are the robot helper')) return planFor(task);
   if (system.startsWith('You are an interior designer')) return read('remodel.md');
   if (system.startsWith('You read architectural floor plans')) return read('floorplan.md');
   const [, agent = 'Your assistant', role = '', biz = 'your business'] =
@@ -69,6 +70,23 @@ function textOf(content: unknown): string {
     .map((part) => fields(part).text)
     .filter((text) => typeof text === 'string')
     .join('\n');
+}
+
+/** The robot helper's plans; what it can't do it says so. */
+function planFor(task: string): string {
+  const [wish] = task.split('\n');
+  const conn = /magnet/i.test(wish) ? 'magnets' : /peg/i.test(wish) ? 'pegs' : 'none';
+  const [, size, unit] = /(\d+) ?(mm|cm|in)/i.exec(wish) ?? [];
+  const plan = /cut/i.test(wish)
+    ? { steps: [{ op: 'cut', how: /click|here/i.test(wish) ? 'click' : 'half', conn }] }
+    : /magnet/i.test(wish)
+      ? { steps: [{ op: 'hole', kind: 'magnet', where: /click/i.test(wish) ? 'click' : 'bottom' }] }
+      : size
+        ? { steps: [{ op: 'scale', dim: 'height', size: { value: Number(size), unit } }, { op: 'drop' }] }
+        : /bigger|smaller/i.test(wish)
+          ? { ask: 'size' }
+          : { cant: { tool: /colou?r|red|blue/i.test(wish) ? 'paint' : 'none' } };
+  return JSON.stringify(plan);
 }
 
 /** About as many tokens as a provider would count. */

@@ -19,7 +19,7 @@ export type Deed =
       move?: Vec;
     }
   /** The owner shows where. */
-  | { do: 'click'; then: (at: Vec, normal: Vec, id: string) => Deed }
+  | { do: 'click'; next: (at: Vec, normal: Vec, id: string) => Deed }
   | { do: 'say'; text: string }
   | { do: 'fail'; text: string };
 
@@ -81,7 +81,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
           : { do: 'fail', text: "That cut doesn't go through the model." };
       };
       if (step.how === 'click')
-        return { do: 'click', then: (at) => cut({ at, normal: along(axisOf(step.axis)) }) };
+        return { do: 'click', next: (at) => cut({ at, normal: along(axisOf(step.axis)) }) };
       if (step.how === 'half') {
         const i = step.axis === 'auto' ? size.indexOf(Math.max(...size)) : axisOf(step.axis);
         return cut({ at: middle, normal: along(i) });
@@ -100,7 +100,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
         text: `Making the ${kind}…`,
         ops: [{ op: 'joint', id, kind, at, normal, ...more }],
       });
-      if (where === 'click') return { do: 'click', then: put };
+      if (where === 'click') return { do: 'click', next: put };
       const { i, out } = SIDES[where];
       const spot = spotOn(parts, box, i, out);
       return put(spot.at, along(i, out), spot.id);
@@ -123,7 +123,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
           },
         };
       };
-      if (step.where === 'click') return { do: 'click', then: (at, normal) => dig(at, normal[2] >= 0) };
+      if (step.where === 'click') return { do: 'click', next: (at, normal) => dig(at, normal[2] >= 0) };
       const down = step.where === 'top';
       return dig(spotOn(parts, box, 2, down ? 1 : -1).at, down);
     }

@@ -1,27 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ScenePart, Vec } from '../../editor/core/contract.js';
-import type { Part } from './parts.js';
+import type { Vec } from '../../editor/core/contract.js';
+import { box } from '../fixtures/box.js';
 import { fitOn } from './printers.js';
 import { sectionOf, things } from './section.js';
-
-/** A box of triangles with its lowest corner at `at`. */
-function box(id: string, at: Vec, size: Vec, more: Partial<ScenePart> = {}): Part {
-  const places = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((c) => size.map((s, i) => (c & (1 << i) ? s : 0)));
-  const quads = [0, 1, 3, 2, 4, 6, 7, 5, 0, 4, 5, 1, 2, 3, 7, 6, 0, 2, 6, 4, 1, 5, 7, 3];
-  const tris = [0, 4, 8, 12, 16, 20].flatMap((q) => [0, 1, 2, 0, 2, 3].map((i) => quads[q + i]));
-  const high = at.map((v, i) => v + size[i]) as unknown as Vec;
-  return {
-    id,
-    matrix: [1, 0, 0, at[0], 0, 1, 0, at[1], 0, 0, 1, at[2], 0, 0, 0, 1],
-    surface: {
-      places: new Float32Array(places),
-      tris: new Uint32Array(tris),
-      colors: new Uint16Array(12),
-      looks: [{ color: '#ffffff' }],
-    },
-    record: { id, name: id, kind: 'mesh', faces: 6, points: 8, low: at, high, colors: ['#ffffff'], ...more },
-  };
-}
 
 test('a cut shows its line on the surface and how large both pieces get', () => {
   const { lines, low, high } = sectionOf([box('a', [5, 0, 0], [20, 10, 30])], {

@@ -57,6 +57,10 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
   /** First a drag, then a panel, then the selection. */
   function escape(): boolean {
     if (hand().cancel() || gizmo().cancel()) return true;
+    if (shop.picking) {
+      shop.picking.stop();
+      return true;
+    }
     if (shop.asking) return false;
     if (shop.panel) {
       if (!shop.panel.escape?.()) closePanel();

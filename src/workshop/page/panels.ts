@@ -9,6 +9,7 @@ import { motion } from './panels/motion.js';
 import { print, finishedButtons } from './panels/print.js';
 import { shapeTools } from './panels/shape_tools.js';
 import { slice } from './panels/slice.js';
+import { helper } from './helper/helper.js';
 import type { IconName } from './frame/icons.js';
 import type { Handy } from './view/hand.js';
 
@@ -66,7 +67,7 @@ export const PANELS: readonly Panel[] = [
 ];
 
 /** Small things that the window has room for: the robot helper's corner of the view. */
-export const IN_VIEW: readonly (() => Drawn)[] = [];
+export const IN_VIEW: readonly (() => Drawn)[] = [helper];
 /** More buttons in the foot: for the model being edited, or the one in view. */
 export const IN_FOOT: readonly (() => Drawn)[] = [finishedButtons];
 /** Settings of the chosen part that come before its size: a design's own settings, a figure's. */

@@ -6,6 +6,7 @@ import type { Surface } from '../core/surface.js';
 import type { Build } from './frame/builds.js';
 import type { Editing } from './editing.js';
 import type { Panel } from './panels.js';
+import type { Handy } from './view/hand.js';
 
 /** What the Workshop shows: the owner's models, one of them, the editor, or a running build. */
 export type Screen = 'models' | 'view' | 'edit' | 'build';
@@ -36,6 +37,8 @@ export const shop = {
   news: null as { text: string; bad: boolean } | null,
   /** Something other than the editor keeps the owner waiting, such as a new model being made. */
   waiting: null as { text: string; stop?: () => unknown } | null,
+  /** The next click on the model is an answer to something; `stop` takes the question back. */
+  picking: null as (Handy & { stop(): void }) | null,
   /** "Discard your changes?" stands in the foot; the answer goes here. */
   asking: null as ((discard: boolean) => void) | null,
 };

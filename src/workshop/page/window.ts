@@ -31,7 +31,9 @@ const root = document.getElementById('workshop')!;
 shop.panels = PANELS;
 const has3d = canShow();
 const hand = has3d
-  ? new Hand(stage(), () => (shop.editing && !shop.editing.busy ? (shop.panel?.hand ?? mode()) : {}))
+  ? new Hand(stage(), () =>
+      shop.editing && !shop.editing.busy ? (shop.picking ?? shop.panel?.hand ?? mode()) : {},
+    )
   : null;
 if (hand) {
   watchKeys(root, () => hand, { save });
@@ -174,6 +176,7 @@ function nameFor({ parts }: Editing, given: string): string {
 }
 
 function ended(): void {
+  shop.picking?.stop();
   leaveMode();
   if (shop.panel) closePanel();
   Object.assign(shop, { editing: null, asking: null, screen: 'view', trial: null, moving: null });

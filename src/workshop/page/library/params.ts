@@ -64,13 +64,7 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
     gestureEnds();
   };
   const row = (control: Drawn, look = '') =>
-    el(
-      'div.param',
-      { key, class: look, role: 'group', 'aria-label': label },
-      el('span', label),
-      control,
-      hint && el('small.hint', hint),
-    );
+    el('div.param', { key, class: look }, el('span', label), control, hint && el('small.hint', hint));
   switch (param.type) {
     case 'number':
       return row(numberRow({ ...param, id: name, value: Number(now), set, done: once }));

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { validate, type PlanStep } from '../../helper/core/plan_rules.js';
+import { box } from '../fixtures/box.js';
+import { deedOf, wordsFor } from './helper_steps.js';
+
+/** A tower on a wide foot, and something beside it. */
+const parts = [
+  box('foot', [0, 0, 0], [40, 30, 10]),
+  box('tower', [15, 10, 10], [10, 10, 50]),
+  box('cube', [80, 0, 0], [20, 20, 20]),
+];
+const context = { ids: parts.map(({ id }) => id) };
+function step(raw: object): PlanStep {
+  const plan = validate({ steps: [raw] }, context);
+  if (!plan.ok) throw new Error(plan.say);
+  return plan.steps[0];
+}
+const deed = (raw: object, chosen: string[] = []) => deedOf(step(raw), parts, chosen);
+
+test.each<[string, object, object]>([
+  [
+    'Cut the model 5 mm from the top, joined with pegs',
+    { op: 'cut', how: 'at', from: 'top', at: 5, conn: 'pegs' },
+    // Only the tower is that high, and its foot comes along as one thing.
+    {
+      ops: [
+        { op: 'join', ids: ['foot', 'tower'] },
+        { op: 'cut', ids: ['foot'], at: [50, 15, 55], normal: [0, 0, 1], join: 'pegs' },
+      ],
+    },
+  ],
+  [
+    'Cut cube in half',
+    { op: 'cut', part: 'cube', axis: 'X' },
+    { ops: [{ op: 'cut', ids: ['cube'], at: [90, 10, 10], normal: [1, 0, 0] }] },
+  ],
+  [
+    'Add a pocket for a 6 × 2 mm magnet on the top of tower',
+    { op: 'hole', where: 'top', part: 'tower' },
+    { ops: [{ op: 'joint', id: 'tower', kind: 'magnet', at: [20, 15, 60], normal: [0, 0, 1] }] },
+  ],
+  [
+    'Make a round hole, 5 mm wide, right through, from the top',
+    { op: 'hole_block', size: 5, part: 'cube' },
+    { block: { shape: 'cylinder', size: [5, 5, 22], at: [90, 10, -1] } },
+  ],
+  [
+    'Make cube 50.8 mm tall',
+    { op: 'scale', dim: 'height', size: { value: 2, unit: 'in' }, part: 'cube' },
+    { ids: ['cube'], about: [90, 10, 0], size: [2.54, 2.54, 2.54] },
+  ],
+  ['Measure the model', { op: 'measure' }, { text: 'It is 100 mm wide, 30 mm deep and 60 mm tall.' }],
+])('%s', (words, raw, expected) => {
+  expect(wordsFor(step(raw), (id) => id)).toBe(words);
+  expect(deed(raw)).toMatchObject(expected);
+});
+
+test('without a selection there is nothing selected to change', () => {
+  const turn = { op: 'rotate', degrees: 90, part: 'selected' };
+  expect(deed(turn)).toEqual({ do: 'fail', text: 'Select a part first.' });
+  expect(deed(turn, ['cube'])).toMatchObject({ ids: ['cube'], turn: { axis: 'z', degrees: 90 } });
+});

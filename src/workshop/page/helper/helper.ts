@@ -1,0 +1,321 @@
+import './helper.css';
+import { attempt } from '../../../base/page/attempt.js';
+import { calls } from '../../../base/page/bridge.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { uid } from '../../../base/core/uid.js';
+import type { Fields } from '../../../base/core/result.js';
+import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js';
+import { validate, type HelperPlan, type PlanStep } from '../../../helper/core/plan_rules.js';
+import { wordsFor } from '../../core/helper_steps.js';
+import { sizeOf, together } from '../../core/place.js';
+import { icon } from '../frame/icons.js';
+import { redraw, shop } from '../shop.js';
+import { carryOut } from './work.js';
+
+/** The robot in the corner of the view: the owner says what to change, reads the plan, and lets it run. */
+
+const back = calls<HelperCalls>('helper');
+const EXAMPLES = ['Cut it in half with pegs', 'Make it 10 cm tall', 'Add a magnet on the bottom'];
+const CUTS = [
+  ...['l', 'r'].flatMap((side) => [
+    `arm_${side}@shoulder`,
+    `arm_${side}@elbow`,
+    `hand_${side}@wrist`,
+    `leg_${side}@hip`,
+    `leg_${side}@knee`,
+    `foot_${side}@ankle`,
+  ]),
+  'head@neck',
+];
+
+type State =
+  | { at: 'asking' }
+  | { at: 'thinking'; jobId: string }
+  | { at: 'plan'; raw: Fields; steps: PlanStep[] }
+  | { at: 'working'; click: boolean }
+  | { at: 'told'; text: string; tip?: string; more?: Drawn; undo?: number; needKey?: boolean };
+
+let open = false;
+let wish = '';
+let state: State = { at: 'asking' };
+let asked: { provider: string; model: string } | null = null;
+
+function go(next: State): void {
+  state = next;
+  redraw();
+}
+
+function describe(): HelperModel {
+  const { parts, chosen } = shop.editing!;
+  const box = together(parts.map(({ record }) => record));
+  return {
+    units: 'mm',
+    size: box ? sizeOf(box) : [0, 0, 0],
+    parts: parts.map(({ id, record }) => ({
+      id,
+      name: record.name,
+      size: sizeOf(record),
+      kind:
+        record.kind === 'figure'
+          ? 'body'
+          : record.kind === 'hole'
+            ? 'hole'
+            : record.piece
+              ? 'piece'
+              : undefined,
+    })),
+    selected: chosen,
+    bodies: parts
+      .filter(({ record }) => record.kind === 'figure')
+      .map(({ id, record }) => ({ id, name: record.name, found: CUTS })),
+  };
+}
+
+const thinks = (jobId: string) => state.at === 'thinking' && state.jobId === jobId;
+
+async function ask(text: string): Promise<void> {
+  wish = text.trim();
+  if (!wish || state.at === 'thinking' || state.at === 'working') return;
+  const limit = PLM_AI.limit();
+  if (limit) return go({ at: 'told', text: limit, needKey: true });
+  const jobId = uid(12);
+  go({ at: 'thinking', jobId });
+  asked = await PLM_AI.pick();
+  if (!asked)
+    return go({
+      at: 'told',
+      text: 'I need an AI key to understand you. Add one in Settings.',
+      needKey: true,
+    });
+  const { provider, model } = asked;
+  const answer = await attempt(
+    back.plan({
+      text: wish,
+      provider,
+      model,
+      rates: PLM_AI.rates(provider),
+      left: PLM_AI.left(),
+      context: describe(),
+      jobId,
+    }),
+    "The helper couldn't do that right now. Try again.",
+  );
+  if ('inTok' in answer) PLM_AI.count(answer, provider, 'helper');
+  // It was stopped, or the editor closed meanwhile.
+  if (!thinks(jobId) || !shop.editing) return;
+  if (!answer.ok)
+    return answer.stopped
+      ? go({ at: 'asking' })
+      : go({ at: 'told', text: answer.error ?? '', needKey: answer.needKey || answer.budget });
+  const { plan, raw } = answer;
+  if (plan.ok && raw) go({ at: 'plan', raw, steps: plan.steps });
+  else refuse(plan);
+}
+
+function refuse(plan: HelperPlan): void {
+  if (plan.ok) return;
+  const { say, tip, ask: question, fallback } = plan;
+  const again = (label: string, words = label) =>
+    press(label, () => ask(`${wish}, ${words.toLowerCase()}`), 'small');
+  const more: Record<string, () => Drawn> = {
+    side: () => [again('The left one'), again('The right one')],
+    size: () => [again('50 mm tall'), again('100 mm tall'), again('150 mm tall')],
+    part: () =>
+      shop.editing!.parts.slice(0, 8).map(({ id, record }) =>
+        press(
+          record.name,
+          () => {
+            shop.editing!.choose([id]);
+            return ask(`${wish}, the selected part`);
+          },
+          'small',
+        ),
+      ),
+  };
+  go({
+    at: 'told',
+    text: say,
+    tip,
+    more: fallback
+      ? press('Show where', () => run([fallback]), 'small primary')
+      : question && more[question](),
+  });
+}
+
+async function run(steps: readonly PlanStep[]): Promise<void> {
+  const { editing } = shop;
+  if (!editing) return;
+  const before = editing.unsaved;
+  go({ at: 'working', click: false });
+  const { ok, text } = await carryOut(steps, (click) => go({ at: 'working', click }));
+  const undo = editing.unsaved - before;
+  go({
+    at: 'told',
+    text: text ?? (ok ? 'Done.' : "That didn't work. The reason is at the foot of the window."),
+    undo,
+  });
+}
+
+/** The model may have changed since the plan was made. */
+function start(raw: Fields): Promise<void> | void {
+  const { parts } = shop.editing!;
+  const bodies = parts.filter(({ record }) => record.kind === 'figure').map(({ id }) => id);
+  const plan = validate(raw, { ids: parts.map(({ id }) => id), bodies });
+  return plan.ok ? run(plan.steps) : refuse(plan);
+}
+
+const nameOf = (id: string) => shop.editing?.parts.find((part) => part.id === id)?.record.name ?? 'that part';
+
+function report(steps: readonly PlanStep[]): Drawn {
+  if (!PLM_REPORT.on()) return null;
+  const plan = { agent: 'Robot helper', ...asked, task: wish, at: Date.now() };
+  const text = steps.map((step) => wordsFor(step, nameOf)).join('\n');
+  return press('Report', () => PLM_REPORT.open({ ...plan, text }), 'small quiet', {
+    title: 'Report a problem with this AI answer',
+  });
+}
+
+function talk(): Drawn {
+  switch (state.at) {
+    case 'thinking': {
+      const { jobId } = state;
+      const stop = () => {
+        void back.stop(jobId);
+        go({ at: 'asking' });
+      };
+      return el(
+        'div.row',
+        el('p.grow.spinner', { role: 'status' }, 'Thinking about it…'),
+        press('Stop', stop, 'small'),
+      );
+    }
+    case 'working':
+      return state.click
+        ? el(
+            'div.row',
+            el('b.grow', { role: 'status' }, 'Click the model where you want it.'),
+            press('Cancel', () => shop.picking?.stop(), 'small'),
+          )
+        : el('p.spinner', { role: 'status' }, 'Working on it…');
+    case 'plan': {
+      const { raw, steps } = state;
+      return [
+        el('b', steps.length > 1 ? "Here's my plan:" : 'I would do this:'),
+        el(
+          'ol#hpPlan',
+          steps.map((step, i) => el('li', { key: i }, `${wordsFor(step, nameOf)}.`)),
+        ),
+        el(
+          'div.row',
+          press('Do it', () => start(raw), 'small primary', {
+            id: 'hpGo',
+            ref: (button: HTMLElement | null) => button?.focus({ preventScroll: true }),
+          }),
+          press('No, thanks', () => go({ at: 'asking' }), 'small'),
+          report(steps),
+        ),
+      ];
+    }
+    case 'told': {
+      const { text, tip, more, undo = 0, needKey } = state;
+      return [
+        el('p', { role: 'status' }, text, tip && ` ${tip}`),
+        (more || undo > 0 || needKey) &&
+          el(
+            'div.row',
+            more,
+            undo > 0 &&
+              press(
+                'Undo it',
+                () => {
+                  for (let i = 0; i < undo; i++) shop.editing!.undo();
+                  go({ at: 'asking' });
+                },
+                'small',
+              ),
+            needKey && press('Open Settings', () => PLM_AI.settings(), 'small'),
+          ),
+        asking(),
+      ];
+    }
+    default:
+      return [
+        el('p', 'Tell me what to change, and I show you a plan first.'),
+        el(
+          'div.row.examples',
+          EXAMPLES.map((one) =>
+            el('button.chip', { key: one, type: 'button', onclick: () => ask(one) }, one),
+          ),
+        ),
+        asking(),
+      ];
+  }
+}
+
+function asking(): Drawn {
+  return el(
+    'form.row',
+    {
+      key: 'ask',
+      onsubmit: (event) => {
+        event.preventDefault();
+        void ask(wish);
+      },
+    },
+    el('input.input.grow#hpText', {
+      value: wish,
+      maxlength: 400,
+      placeholder: 'Make it 2 inches tall',
+      'aria-label': 'What should I change?',
+      autocomplete: 'off',
+      oninput: (event) => {
+        wish = (event.target as HTMLInputElement).value;
+      },
+    }),
+    press('Ask', () => {}, 'small', { type: 'submit' }),
+  );
+}
+
+function toggle(): void {
+  open = !open;
+  if (!open) shop.picking?.stop();
+  if (state.at === 'told') state = { at: 'asking' };
+  redraw();
+  if (open) requestAnimationFrame(() => document.getElementById('hpText')?.focus({ preventScroll: true }));
+}
+
+export function helper(): Drawn {
+  return el(
+    'div#wsHelper',
+    { key: 'helper' },
+    open &&
+      el(
+        'section.card.stack.tight',
+        {
+          key: 'talk',
+          'aria-label': 'Robot helper',
+          onkeydown: (event) => {
+            if (event.key !== 'Escape') return;
+            event.preventDefault();
+            event.stopPropagation();
+            toggle();
+            document.getElementById('wsHelperBtn')?.focus();
+          },
+        },
+        talk(),
+      ),
+    el(
+      'button#wsHelperBtn',
+      {
+        key: 'button',
+        type: 'button',
+        title: 'Robot helper: say what to change',
+        'aria-expanded': String(open),
+        onclick: toggle,
+      },
+      icon('robot'),
+      open ? 'Close' : 'Ask',
+    ),
+  );
+}
