@@ -160,7 +160,7 @@ def flexi_squid(p):
     k = p.long / 140
     # The hood points away from the viewer, the face and the arms towards him.
     hood = Critter(((0, 0), (0, 22), (0, 62)), (14, 15, 13, 8, 2.5), (0.3, 0.56), k, 'Body', p.body, 0.95)
-    fin = soften(polygon([(0, 70), (7, 66), (27, 46), (9, 38), (-9, 38), (-27, 46), (-7, 66)]), 1.5, 2)
+    fin = soften(polygon([(0, 70), (7, 66), (27, 50), (9, 43), (-9, 43), (-27, 50), (-7, 66)]), 1.5, 2)
     hood.out += cake([(fin, 0, 4, 'Fins', {'top': 1.6})], {'Fins': p.fins})
     hood.dots([(0.14, -0.35, 1), (0.4, 0.3, 1.2), (0.46, -0.35, 0.9)], 2.8, p.fins, 'Fins')
     skull = f.egg((0, -4, 12), (16, 14, 15))
@@ -185,11 +185,11 @@ def shark(k, coat, belly, spine, hammer=False):
     more = [f.rod((0, -r * 0.4, r * 0.95), (0, -r * 1.62, r * 1.22), r * 0.7, r * 0.2)]
     if hammer:
         more = [f.egg((0, -r * 0.75, r * 0.85), (r * 1.9, r * 0.5, r * 0.4))]
-    face = head(coat, r, None, 1.0, None, None, mask=mask, eye=0.13, apart=0.68, grin=False, more=more, blush=False)
+    face = head(coat, r, None, 1.0, None, None, mask=mask, eye=0.16, apart=0.66, grin=False, more=more, blush=False)
     if hammer:
         face = [b for b in face if b.name not in ('Eyes', 'Glint')]
         for s in (-1, 1):
-            face += [ball('Eyes', INK, (s * r * 1.74, -r * 0.85, r * 0.92), 2.6, 18), ball('Glint', '#ffffff', (s * r * 1.74 + 0.8, -r * 1.0, r * 1.04), 0.8, 10)]
+            face += [ball('Eyes', INK, (s * r * 1.74, -r * 0.85, r * 0.98), 3.7, 20), ball('Glint', '#ffffff', (s * r * 1.74 + 1, -r * 1.07, r * 1.12), 1.1, 10)]
     skull = f.blend(2, f.egg((0, 0, r * 0.86), (r, r * 0.95, r * 0.96)), *more)
     teeth = [ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(*front(skull, x, r * 0.5 + 0.03 * x * x)) for x in np.linspace(-6.5, 6.5, 6)]
     face += smile(skull, r * 0.56, r * 0.55, deep=r * 0.14) + teeth
