@@ -1,17 +1,16 @@
 """For mugs, glasses, cans and tumblers."""
 
 import numpy as np
-from kit import field as f
 from kit import props
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.household import bottle, c_clip, drink, face_down, face_up, glass, mug, screw_holes, side, tin
+from kit.colors import BLUSH, BROWN, CREAM, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.household import c_clip, drink, face_down, glass, mug, screw_holes, side, tin
 from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
 from kit.place import around, moved, row, stand, stick, turned, wrapped
-from kit.solid import ball, cup, lathe, rod, tube
+from kit.solid import ball, lathe, rod, tube
 from kit.text import text
-from kit.work import both, box, diff, filled, inter, mirror, move, offset, ring, size, soften, spin, tied, union
+from kit.work import both, box, diff, filled, inter, move, offset, ring, size, soften, spin, tied, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -255,8 +254,8 @@ def name_lid_charm(p):
     blurb='Your tumbler collection on the wall instead of in the way: each cup hangs safely in its own ring.',
     note='Two screws into a stud or good plugs. Up to 3 kg.',
     settings=[
-        number('count', 'Tumblers', 2, 1, 3),
-        number('wide', 'Tumbler width', 78, 65, 100, 1, 'mm', hint='Measured where it shall rest, below its widest place.'),
+        number('count', 'Tumblers', 2, 1, 2),
+        number('wide', 'Tumbler width', 78, 65, 98, 1, 'mm', hint='Measured where it shall rest, below its widest place.'),
         color('shelf', 'Shelf', WOOD),
     ],
     look={'tilt': 18, 'turn': 26, 'wall': True},
@@ -480,8 +479,8 @@ def hex_can_cooler_shell(p):
     note='Two screws into the wall. Up to 1 kg a peg.',
     settings=[
         words('text', 'Words', 'but first, coffee', 24),
-        number('count', 'Pegs', 3, 2, 4),
-        number('apart', 'Space for a mug', 76, 60, 110, 2, 'mm'),
+        number('count', 'Pegs', 3, 1, 3),
+        number('apart', 'Space for a mug', 76, 60, 82, 2, 'mm'),
         color('board', 'Board', CREAM),
         color('ink', 'Words and pegs', BROWN),
     ],
@@ -538,7 +537,8 @@ def monogram_coaster_set(p):
     stack = holder + [b for i in range(3) for b in moved(one, 0, 0, 3 + i * 4.2)]
     leaning = moved(turned(turned(one, 'x', 0), 'z', -12), w * 0.94, -w * 0.42)
     prints = [one, one, one, one, holder]
-    flat = row(prints[:2], 5) + moved(row(prints[2:4], 5), 0, -w - 12) + moved(holder, 1.5 * w + 18, -w / 2)
+    flat = row(prints[:2], 5) + moved(row(prints[2:4], 5), 0, -w - 17) + moved(turned(holder, 'z', 0), 0, -2 * w - 36)
+    # What doesn't fit beside each other is stacked: four coasters lie two by two, the stand in the next row.
     return flat, stack + leaning + moved([b.scaled(0.86) for b in mug(RED)], w * 0.94, -w * 0.42, 4)
 
 

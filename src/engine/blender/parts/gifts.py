@@ -3,7 +3,7 @@
 import numpy as np
 from kit import props
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.household import side
 from kit.outline import arc, circle, curve, polygon, rect, star, stroke
 from kit.outlines import shape
@@ -281,7 +281,7 @@ def love_lock_pair(p):
         words('north', 'Latitude', '40.7829° N', 16),
         words('east', 'Longitude', '73.9654° W', 16),
         words('line', 'Line above', 'WHERE WE MET', 20),
-        number('long', 'Length', 68, 45, 110, 1, 'mm'),
+        number('long', 'Length', 68, 55, 110, 1, 'mm'),
         color('plate', 'Tag', NIGHT),
         color('ink', 'Words', CREAM),
         color('pin', 'Pin', RED),
@@ -293,8 +293,8 @@ def coordinates_tag(p):
     plate = [a * k for a in soften(union(rect(68, 30, 8), move(circle(15.5), -20, 0), move(circle(6), -38, 0)), 0, 4)]
     pin = [a * k for a in move(union(circle(7.4), polygon([(-6.6, -3.4), (6.6, -3.4), (0, -14)])), -20, 3)]
     heart = move(shape('heart', 6.6 * k), -20 * k, 3 * k)
-    rows = [(p.line, 3.2, 8.4), (p.north, 5, 1.2), (p.east, 5, -7.4)]
-    ink = union(*[move(text(t, h * k, 'montserrat' if i else 'bebas', fit=(36 * k, h * 1.3 * k), spacing=0.3), 12 * k, y * k) for i, (t, h, y) in enumerate(rows)])
+    rows = [(p.line, 4, 8.8), (p.north, 5, 1.2), (p.east, 5, -7.4)]
+    ink = union(*[move(text(t, h * k, 'montserrat', fit=(38 * k, h * 1.3 * k), spacing=0.2, thick=0.1), 12 * k, y * k) for t, h, y in rows])
     hole = (-39 * k, 0)
     out = cake(
         [(plate, 0, 3, 'Tag', {'top': 0.9, 'foot': 0.3}), (pin, 3, 4.8, 'Pin', {'top': 0.6}), (heart, 4, 5.2, 'Words'), (ink, 3, 4, 'Words'), (move(circle(2.2), *hole), 0, 9, None)],
@@ -354,8 +354,8 @@ def initial_bookends(p):
     blurb='A soft cap for the head of a house key, so that you find the right one in the dark: a letter, a house, a paw or a heart.',
     note='Nicest in TPU. In PLA it slips on too; a drop of glue keeps it there.',
     settings=[
-        select('icon', 'Picture', 'house', {'house': 'House', 'paw': 'Paw', 'heart': 'Heart', 'car': 'Car', 'letter': 'A letter'}),
-        words('letter', 'Letter', 'M', 2),
+        select('icon', 'Picture', 'house', {'house': 'House', 'paw': 'Paw', 'heart': 'Heart', 'car': 'Car'}),
+        words('letter', 'Letter instead of the picture', '', 2, placeholder='e.g. M'),
         number('head', 'Key head width', 25, 18, 34, 0.5, 'mm'),
         number('thick', 'Key thickness', 2.4, 1.6, 4, 0.1, 'mm'),
         color('cap', 'Cover', MUSTARD),
@@ -369,7 +369,7 @@ def key_cap_cover(p):
     outer = inter(offset(circle(w / 2 + 0.3), 2.2), move(rect(99, 99), 0, 99 / 2 - w * 0.42))
     ear = move(circle(4.4), 0, w / 2 + 4)
     outer = soften(union(outer, ear), 0.6, 2)
-    art = text(p.letter or 'M', w * 0.5, 'luckiest-guy', fit=(w * 0.7, w * 0.5)) if p.icon == 'letter' else shape(p.icon, w * 0.62)
+    art = text(p.letter, w * 0.5, 'luckiest-guy', fit=(w * 0.7, w * 0.5)) or shape(p.icon, w * 0.62)
     high = 2 * t + p.thick + 0.3
 
     def cover(art, tint):

@@ -1,20 +1,18 @@
 """Racks, dispensers and boxes for kitchen cabinets and counters."""
 
 import numpy as np
-from kit import props
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import MAGNET
-from kit.household import cloth, drink, glass, mug, screw_holes, side, slot, tin
-from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL
+from kit.household import cloth, mug, side, tin
+from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import around, moved, row, stand, turned
-from kit.solid import ball, block, lathe, loft, rod, tube
+from kit.place import moved, on_plate, row, stand, turned
+from kit.solid import ball, block, lathe, loft
 from kit.text import text
 from kit.work import both, box, diff, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
-from .settings import check, color, font, number, select
+from .settings import color, font, number, select
 from .settings import text as words
 
 
@@ -273,17 +271,12 @@ def recipe_box_with_name(p):
     front = stand(cake([(move(rect(w, h, 3), 0, h / 2), 0, t, 'Box', {'top': 0.8}), (move(word, 0, h * 0.52), t, t + 1.4, 'Words'), (move(ring(rect(w - 8, h - 8, 4), 1.2), 0, h / 2), t, t + 0.8, 'Words')], {'Box': p.box, 'Words': p.ink}), 0, -d / 2 + t)
     back = stand(cake([(move(rect(w, ch * 0.9, 3), 0, ch * 0.45), 0, t, 'Box')], {'Box': p.box}), 0, d / 2)
     out = floor + walls + front + back
-    tabs = []
+    # The dividers grow between the side walls, so nothing has to be put in.
     for i in range(p.parts):
-        tab = union(rect(cw, ch, 3), move(rect(cw * 0.19, 14, 3), -cw * 0.39 + i * cw * 0.195, ch / 2 + 1))
-        tabs.append(cake([(tab, 0, 1.4, 'Dividers')], {'Dividers': p.tabs}))
-    inside = [b for i, one in enumerate(tabs) for b in stand(one, 0, -p.deep / 2 + (i + 1) * p.deep / (p.parts + 1), ch / 2 + t)]
-    plain = moved(cards(cw, ch - 6, 9, p.deep - 6), 0, 0, t)
-    flat = [b for i, one in enumerate(tabs) for b in moved(one, 0, d / 2 + 10 + ch / 2 + i * (ch + 12))]
-    if p.parts > 1:
-        # Stacked with a gap a slicer could not free: they lie side by side in two columns.
-        flat = [b for i, one in enumerate(tabs) for b in moved(turned(one, 'z', 90), -w / 2 + ch / 2 + (i % 2) * (ch + 12), d / 2 + 10 + cw / 2 + (i // 2) * (cw + 5))]
-    return out + flat, out + inside + plain
+        tab = union(move(rect(w - t, ch * 0.8), 0, ch * 0.4 + 1), move(rect(cw * 0.2, 20, 4), -cw * 0.39 + i * cw * 0.195, ch * 0.8 + 3))
+        out += stand(cake([(tab, 0, 1.6, 'Dividers')], {'Dividers': p.tabs}), 0, -p.deep / 2 + (i + 1) * p.deep / (p.parts + 1))
+    plain = moved(cards(cw, ch - 16, 9, p.deep - 6), 0, 0, t)
+    return out, out + plain
 
 
 @part(
@@ -380,7 +373,7 @@ def sponge_saddle(p):
     out = back + ribs_ + rail
     sponge = [block('Sponge', '#f0c64a', p.sponge, p.thick * 0.74, 62, 4, (0, -s / 2 - 2 + p.thick * 0.13 - 4, -43)), block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43))]
     # Prints on its side, all ribs in the air only across short bridges.
-    return turned(out, 'y', 90), out + sponge
+    return on_plate(turned(out, 'y', 90)), out + sponge
 
 
 @part(
@@ -458,7 +451,7 @@ def rolling_egg_ramp(p):
             shell = lathe('Egg', ('#f3dcc0', '#e0b48c', '#fbf3e2', '#cfe0d4')[(i + lane) % 4], [(p.egg / 2 * np.sin(t) * (1 + 0.1 * np.cos(t)), p.egg * 0.64 * -np.cos(t)) for t in np.linspace(0, np.pi, 20)], 40)
             eggs.append(shell.turned('y', 90).moved((lane - (n - 1) / 2) * (e + 3), y, z))
     # Lies on its rail: the ramp then needs no support.
-    return turned(out, 'y', 90), out + eggs
+    return on_plate(turned(out, 'y', 90)), out + eggs
 
 
 @part(
@@ -490,7 +483,7 @@ def pot_lid_divider_rack(p):
     for i in range(p.count):
         r = (80, 92, 70, 100, 84, 75, 90)[i] * 0.9
         lid = [lathe('Lid', ('#c9d2d8', '#b9bec6')[i % 2], [(0, 6), (r * 0.6, 4.5), (r - 3, 0), (r, 0), (r, 2), (r * 0.6, 7), (0, 9)], 64), lathe('Knob', ('#23232b', MUSTARD, TEAL)[i % 3], [(0, 8), (6, 8), (6, 14), (13, 18), (12, 23), (0, 24)], 32)]
-        lids += [b.turned('y', -84).moved(-long / 2 + a * (i + 0.5) + 4, 0, r + 6) for b in lid]
+        lids += [b.turned('y', 84).moved(-long / 2 + a * (i + 0.5) - 4, 0, r + 6) for b in lid]
     return rail, up + lids
 
 

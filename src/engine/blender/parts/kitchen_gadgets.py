@@ -1,0 +1,573 @@
+"""Small helpers for cooking, opening and closing."""
+
+import numpy as np
+from kit import props
+from kit.cake import cake, dome
+from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.fits import cutter
+from kit.household import mug, screw_holes, side, spoon
+from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
+from kit.outlines import drawing, shape
+from kit.place import moved, row, stand, stick, turned
+from kit.solid import ball, cup, lathe, loft, tube
+from kit.text import text
+from kit.work import both, box, diff, inter, mirror, move, offset, soften, spin, union
+
+from .registry import part
+from .settings import color, number, select
+from .settings import text as words
+
+HAND = 'Wash by hand: the dishwasher bends PLA.'
+
+
+def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
+    """The outline with small teeth along it, for a firm grip on a lid."""
+    line = region[0]
+    step = np.hypot(*(np.roll(line, -1, 0) - line).T)
+    way = np.concatenate([[0], np.cumsum(step)])
+    n = max(12, int(way[-1] / apart)) * 4
+    at = np.arange(n) / n * way[-1]
+    loop = np.vstack([line, line[:1]])
+    p = np.column_stack([np.interp(at, way, loop[:, 0]), np.interp(at, way, loop[:, 1])])
+    ahead = np.roll(p, -1, 0) - np.roll(p, 1, 0)
+    ahead /= np.maximum(np.hypot(*ahead.T), 1e-9)[:, None]
+    normal = np.column_stack([ahead[:, 1], -ahead[:, 0]])
+    return soften([p + normal * np.where(np.arange(n) % 4 < 2, deep / 2, -deep / 2)[:, None]], gentle * 0.5, 0)
+
+
+@part(
+    id='jar_opener',
+    name='Jar opener',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='One long handle, a toothed mouth for every lid from soda bottle to pickle jar. Gentle on hands that hurt.',
+    note='Print with four walls and 40 % infill.',
+    settings=[
+        number('big', 'Biggest lid', 88, 60, 100, 1, 'mm'),
+        number('handle', 'Handle length', 105, 70, 130, 5, 'mm'),
+        number('thick', 'Thickness', 9, 7, 14, 1, 'mm'),
+        color('body', 'Opener', RED),
+        color('grip', 'Grip', CREAM),
+    ],
+    look={'tilt': 56, 'turn': 18},
+)
+def jar_opener(p):
+    r = p.big / 2
+    # A mouth that narrows: every lid finds the place where it sits tight.
+    mouth = soften(union(move(circle(r), 0, 0), move(circle(r * 0.42), 0, -r * 1.28), polygon([(-r * 0.93, -r * 0.36), (r * 0.93, -r * 0.36), (r * 0.4, -r * 1.42), (-r * 0.4, -r * 1.42)])), 1, 2)
+    frame = offset(mouth, 9)
+    low = box(frame)[1]
+    handle = stroke(curve([(0, low + 8), (1, low - p.handle * 0.5), (-2, low - p.handle)]), [28, 22, 30])
+    body = soften(union(frame, handle), 0, 12)
+    grip = [move(spin(circle(9, squash=0.28), 0), 0, low - p.handle * (0.3 + 0.12 * i)) for i in range(6)]
+    hole = move(circle(5), -2, low - p.handle)
+    out = cake([(body, 0, p.thick, 'Opener', {'top': 1.6, 'foot': 0.5}), (toothed(mouth, 1.4, 5), -1, 99, None), (union(*grip), p.thick, p.thick + 1.2, 'Grip', {'top': 0.5}), (hole, -1, 99, None)], {'Opener': p.body, 'Grip': p.grip})
+    out = [b.turned('z', 40) for b in out]
+    # Under it a jar, its lid held fast.
+    k = r * 0.86
+    jar = [lathe('Jar', '#8fae62', [(0, -85), (k, -85), (k + 3, -80), (k + 3, -14), (k - 4, -5), (0, -5)], 64), lathe('Lid', MUSTARD, [(0, -6), (k, -6), (k, p.thick - 1), (k - 1.5, p.thick + 0.4), (0, p.thick + 0.4)], 64)]
+    return out, out + moved(jar, 0, 0)
+
+
+@part(
+    id='under_cabinet_jar_opener',
+    name='Under-cabinet jar opener',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='Hidden under a cabinet: push the lid into the toothed wedge and turn the jar with both hands.',
+    note='Four countersunk screws, shorter than the cabinet\'s floor is thick.',
+    settings=[
+        number('big', 'Biggest lid', 95, 60, 120, 1, 'mm'),
+        number('small', 'Smallest lid', 25, 18, 45, 1, 'mm'),
+        color('body', 'Opener', TEAL),
+        color('teeth', 'Teeth', MUSTARD),
+    ],
+    look={'tilt': 48, 'turn': 16},
+)
+def under_cabinet_jar_opener(p):
+    a, b, l = p.big / 2, p.small / 2, p.big * 1.45
+    wedge = polygon([(-a, -1), (a, -1), (b * 0.8, l), (-b * 0.8, l)])
+    teeth = [polygon([(a + (b * 0.8 - a) * t, l * t), (a + (b * 0.8 - a) * (t + 0.5 / n) - 2.6, l * (t + 0.6 / n)), (a + (b * 0.8 - a) * (t + 1 / n), l * (t + 1 / n))]) for n in [int(l / 6)] for t in np.arange(n) / n]
+    plate = soften(polygon([(-a - 20, 0), (a + 20, 0), (b + 24, l + 16), (-b - 24, l + 16)]), 12, 0)
+    jaw = diff(plate, wedge)
+    strip = both(union(*teeth, stroke([(a + 1.6, 1), (b * 0.8 + 1.6, l)], 4)))
+    strip = inter(strip, offset(plate, -0.6))
+    holes = both(screw_holes((a + 10, 12), (b + 13, l - 2)))
+    sink = both(screw_holes((a + 10, 12), (b + 13, l - 2), radius=4.4))
+    shield = move(text('OPEN', 9, 'bebas', spacing=1), 0, l + 9)
+    out = cake([(plate, 0, 3, 'Opener', {'foot': 0.5}), (jaw, 3, 12, 'Opener', {'top': 1.4}), (strip, 3, 12, 'Teeth'), (shield, 12, 12.8, 'Teeth'), (holes, -1, 99, None), (sink, 8, 99, None)], {'Opener': p.body, 'Teeth': p.teeth})
+    return out
+
+
+COOKIES = {'heart': 'Heart', 'star': 'Star', 'cat': 'Cat', 'dinosaur': 'Dinosaur', 'unicorn': 'Unicorn', 'flower': 'Flower', 'rocket': 'Rocket', 'tree': 'Tree', 'pumpkin': 'Pumpkin', 'bunny': 'Bunny', 'gingerbread': 'Gingerbread man'}
+
+
+@part(
+    id='cookie_cutter',
+    name='Cookie cutter',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='Pick a shape and the size of your cookies. A broad rim for the hand, a thin edge for the dough.',
+    note=HAND,
+    settings=[
+        select('shape', 'Shape', 'dinosaur', COOKIES),
+        number('wide', 'Cookie size', 80, 40, 130, 1, 'mm'),
+        number('high', 'Height', 15, 11, 25, 1, 'mm'),
+        color('cutter', 'Cutter', RED),
+    ],
+    look={'tilt': 44, 'turn': 14},
+)
+def cookie_cutter(p):
+    region, lines = drawing(p.shape, p.wide)
+    region = soften(offset(region, 0.6), 0.4, 1.2)
+    out = cake(cutter(region, p.high, 'Cutter'), {'Cutter': p.cutter})
+    small = offset(region, -0.8)
+    cookie = cake([(small, 0, 6, 'Cookie', {'top': 2.2}), (inter(offset(lines, 0.3), offset(small, -2)) if lines else [], 5.4, 6.8, 'Icing')], {'Cookie': '#d9a25f', 'Icing': '#fdf6e6'})
+    return out, out + moved(turned(cookie, 'z', -14), p.wide * 0.72, -p.wide * 0.62)
+
+
+@part(
+    id='flex_chip_bag_clips',
+    name='Chip bag clips',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='Print flat, fold once and click: three clips in three lengths keep chips crisp and flour shut.',
+    note='PETG or tough PLA; the hinge is a thin strip that likes to be bent slowly the first time.',
+    settings=[
+        number('long', 'Longest clip', 150, 90, 230, 5, 'mm'),
+        number('count', 'Clips', 3, 1, 4),
+        color('one', 'First color', RED),
+        color('two', 'Second color', MUSTARD),
+        color('three', 'Third color', TEAL),
+    ],
+    look={'tilt': 50, 'turn': 18},
+)
+def flex_chip_bag_clips(p):
+    parts, shut = [], []
+    for i in range(p.count):
+        l = p.long * (1 - 0.2 * i)
+        name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
+        # Two arms side by side, joined at one end by a bow that bends; a hook on the other end.
+        arm = lambda y: stroke([(0, y), (l, y)], 7)
+        bow = stroke(arc(8.5, 90, 270, 24) + (0, 0), 1.6)
+        ridge = stroke([(6, 3.6), (l - 6, 3.6)], 2)
+        groove = stroke([(4, -5.2), (l - 4, -5.2)], 2.8)
+        hook = union(stroke([(l, 8.5), (l + 8, 8), (l + 8, -4)], 3.4), polygon([(l + 8, -6), (l + 3.6, -4.6), (l + 8, -0.5)]))
+        body = soften(diff(union(arm(8.5), arm(-8.5), bow, hook, ridge), groove), 0.3, 0.6)
+        face = union(*[move(circle(1.4), x, 8.8) for x in np.linspace(16, l - 16, int(l / 14))])
+        one = cake([(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (face, 10, 11, 'Dots', {})], {name: tint, 'Dots': CREAM})
+        parts.append([b.moved(0, -i * 34) for b in one])
+        shut.append(one)
+    flat = [b for one in parts for b in one]
+    bag = cake([(soften(rect(118, 150), 4), 0, 16, 'Bag', {'lift': dome(14, 50)}), (move(rect(118, 8), 0, 0), 0, 0.1, 'Bag'), (shape('star', 44), 16, 17, 'Star', {})], {'Bag': '#e6b64a', 'Star': RED})
+    on = moved(turned(shut[0], 'z', 4), -p.long / 2, 74, 9)
+    lying = [b for i, one in enumerate(shut[1:]) for b in moved(turned(one, 'z', 84), 82 + i * 26, -64)]
+    return flat, moved(bag, 0, 0) + on + lying
+
+
+@part(
+    id='ribbed_citrus_juicer',
+    name='Citrus juicer',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='A ribbed cone on a saucer that holds back the pips and pours without a drop beside the glass.',
+    note='Wash right after use, by hand. Print with 4 walls so that no juice seeps in.',
+    settings=[
+        select('fruit', 'Fruit', 'lemon', {'lemon': 'Lemons and limes', 'orange': 'Oranges'}),
+        number('ribs', 'Ribs', 9, 6, 14),
+        number('wide', 'Saucer width', 120, 100, 160, 5, 'mm'),
+        color('juicer', 'Juicer', MUSTARD),
+    ],
+    look={'tilt': 32, 'turn': 30},
+)
+def ribbed_citrus_juicer(p):
+    R = p.wide / 2
+    cr, ch = (24, 40) if p.fruit == 'lemon' else (33, 52)
+    flute = lambda a, r, z: r * (1 - 0.2 * np.abs(np.sin(a * p.ribs / 2)) ** 0.7 * np.clip((ch + 6 - z) / ch * 1.5, 0, 1))
+    cone = lathe('Juicer', p.juicer, [(0, 2), (cr, 2), *[(cr * np.cos(t) ** 0.75, 4 + ch * np.sin(t)) for t in np.linspace(0, np.pi / 2 - 0.08, 22)], (0, ch + 4.6)], p.ribs * 14, flute, 1.6)
+
+    def lip(a, r, z):
+        near = np.exp(-((np.angle(np.exp(1j * (a + np.pi / 2))) / 0.2) ** 2))
+        return r + near * np.clip((z - 9) / 12, 0, 1) * 10
+
+    bowl = lathe('Juicer', p.juicer, cup([(R * 0.72, 0), (R * 0.95, 8), (R, 22)], 2.6, 2.6, smooth_inside=False), 160, lip, 1.5)
+    dam = [lathe('Juicer', p.juicer, [(0, 0), (1.6, 0), (1.6, 8), (0, 9)], 16).moved(cr + 5).turned('z', 360 * i / 24) for i in range(24)]
+    out = [cone, bowl, *dam]
+    half_ = [lathe('Lemon', '#f2c230', [(0, 0), (26, 0), (26, 2), *[(26 * np.cos(t), 2 + 26 * np.sin(t)) for t in np.linspace(0, 1.5, 12)], (0, 29)], 48), lathe('Pulp', '#fae38e', [(0, -0.4), (23, -0.4), (23, 1), (0, 1)], 48)]
+    half_ += [b.moved(0, 0, -0.8) for b in cake([(union(*[spin(stroke([(3, 0), (21, 0)], 1.4), 45 * i) for i in range(8)]), 0, 1, 'Pith')], {'Pith': '#fdf6dc'})]
+    lying = [b.turned('x', 62).turned('z', 24).moved(R + 30, -R * 0.6, 24) for b in half_]
+    return out, out + lying
+
+
+@part(
+    id='level_measuring_spoons',
+    name='Level measuring spoons',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='From a quarter teaspoon to a tablespoon: flat rims to strike level, clear numbers on the handles, one ring for all.',
+    note=HAND,
+    settings=[
+        select('set', 'Set', 'four', {'four': '1 tbsp, 1 tsp, ½, ¼', 'six': 'With ¾ and ⅛ teaspoon'}),
+        number('handle', 'Handle length', 68, 50, 100, 2, 'mm'),
+        color('one', 'First color', TEAL),
+        color('two', 'Second color', MUSTARD),
+        color('ink', 'Numbers', CREAM),
+    ],
+    look={'tilt': 50, 'turn': -20},
+)
+def level_measuring_spoons(p):
+    sizes = [('1 TBSP', 14.79), ('1 TSP', 4.93), ('1/2 TSP', 2.46), ('1/4 TSP', 1.23)]
+    if p.set == 'six':
+        sizes = [sizes[0], sizes[1], ('3/4 TSP', 3.7), *sizes[2:], ('1/8 TSP', 0.62)]
+    parts = []
+    for i, (label, ml) in enumerate(sizes):
+        name, tint = (('First', p.one), ('Second', p.two))[i % 2]
+        # A straight cup holds exactly pi r² h; h = r.
+        r = (ml * 1000 / np.pi) ** (1 / 3)
+        t = 1.6
+        high = r + t
+        cup_ = circle(r + t)
+        handle = soften(union(stroke([(0, 0), (r + p.handle, 0)], 13), cup_), 0, 5)
+        word = move(text(label, 6.4, 'montserrat', fit=(p.handle - 16, 7)), r + p.handle / 2 - 1, 0)
+        end = move(circle(2.4), r + p.handle, 0)
+        # Upside down the rims and handles lie flat on the plate; so the numbers are inlaid there.
+        one = cake([(handle, 0, 2.6, name), (cup_, 0, high, name, {'top': 1.2}), (circle(r), -1, high - t, None), (mirror_y(word), 0, 0.8, 'Numbers'), (end, -1, 9, None)], {name: tint, 'Numbers': p.ink})
+        parts.append(one)
+    flat, y = [], 0.0
+    for i, one in enumerate(parts):
+        r = (sizes[i][1] * 1000 / np.pi) ** (1 / 3) + 1.6
+        flat += moved(one, 0, -y - max(r, 7))
+        y += 2 * max(r, 7) + 4
+    up = []
+    for i, one in enumerate(parts):
+        ends = (sizes[i][1] * 1000 / np.pi) ** (1 / 3) + p.handle
+        high = (sizes[i][1] * 1000 / np.pi) ** (1 / 3) + 1.6
+        spread = (i - (len(parts) - 1) / 2) * (100 / len(parts) + 6)
+        up += [b.turned('x', 180).moved(-ends, 0, high).turned('z', spread) for b in one]
+    return flat, up + props.key_ring(9, 0, 16, 9)
+
+
+def mirror_y(region):
+    return [(a * (1, -1))[::-1] for a in region]
+
+
+@part(
+    id='oval_spoon_rest',
+    name='Oval spoon rest',
+    cat='kitchen',
+    sub='Table',
+    blurb='A shallow leaf-smooth dish beside the stove. The notch holds the handle, the dish catches the sauce.',
+    note='Keep it beside the stove, not on it. ' + HAND,
+    settings=[
+        number('long', 'Length', 165, 120, 220, 5, 'mm'),
+        number('deep', 'Depth', 16, 10, 26, 1, 'mm'),
+        words('text', 'Words', 'stir it up', 20),
+        color('dish', 'Dish', TEAL),
+        color('ink', 'Words', CREAM),
+    ],
+    look={'tilt': 40, 'turn': 24},
+)
+def oval_spoon_rest(p):
+    l = p.long
+    egg = blob([(-l * 0.5, 0), (-l * 0.36, l * 0.24), (0, l * 0.25), (l * 0.38, l * 0.12), (l * 0.5, 0), (l * 0.38, -l * 0.12), (0, -l * 0.25), (-l * 0.36, -l * 0.24)], 10)
+    wall = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.5), 0, 1) ** 1.3 * (1 - 0.8 * np.exp(-((y / 13) ** 2)) * (x > l * 0.2))
+    ink = move(text(p.text, 15, 'pacifico', fit=(l * 0.56, l * 0.17), thick=0.3), -l * 0.07, 0)
+    out = cake([(egg, 0, 2.6, 'Dish', {'lift': wall, 'foot': p.deep * 0.9, 'top': 0.8}), (ink, 2, 3, 'Words')], {'Dish': p.dish, 'Words': p.ink})
+    wood = [b.turned('y', -4).moved(-l * 0.3, l * 0.03, 6) for b in spoon(l * 1.25, l * 0.2)]
+    return out, out + [b.turned('z', -6) for b in moved(wood, 0, l * 0.1)]
+
+
+@part(
+    id='turntable_utensil_caddy',
+    name='Turning utensil caddy',
+    cat='kitchen',
+    sub='Storage and racks',
+    blurb='Four rooms for spoons, whisks and spatulas. It turns on its foot, so what you need comes to the front.',
+    settings=[
+        number('wide', 'Width', 130, 100, 180, 5, 'mm'),
+        number('high', 'Height', 125, 90, 170, 5, 'mm'),
+        number('rooms', 'Rooms', 4, 2, 6),
+        color('caddy', 'Caddy', TEAL),
+        color('foot', 'Foot', CREAM),
+    ],
+    look={'tilt': 20, 'turn': 20},
+)
+def turntable_utensil_caddy(p):
+    r, h = p.wide / 2, p.high
+    fluted = lambda a, q, z: q + 1.1 * np.abs(np.cos(a * 18)) * (q > r - 2.2)
+    shell = lathe('Caddy', p.caddy, [(5.4, 0), (r - 3, 0), (r, 3), (r, h - 1.4), (r - 1.4, h), (r - 2.8, h - 1.4), (r - 2.8, 3.4), (7.6, 3.4), (7.6, 14), (0, 17), (0, 13.5), (5.4, 11)], 216, fluted, 6)
+    walls = cake([(union(*[spin(move(rect(r - 2, 2.4), (r - 2) / 2), 360 * i / p.rooms) for i in range(p.rooms)]), 3, h * 0.86, 'Caddy', {'top': 0.8}), (circle(6.5), 0, 13, None)], {'Caddy': p.caddy})
+    foot = [lathe('Foot', p.foot, [(0, 0), (r + 3, 0), (r + 4, 1), (r + 4, 3), (r + 2.6, 4.4), (r - 12, 4.4), (r - 13, 6), (r - 17, 6), (r - 18, 4.4), (5, 4.4), (5, 13), (4, 14.4), (0, 15)], 96)]
+    tools = []
+    for i, (x, y, lean, tint) in enumerate(((-r * 0.45, r * 0.4, -9, '#c08a4e'), (r * 0.4, r * 0.45, 8, RED), (-r * 0.35, -r * 0.35, -5, '#e0bd86'), (r * 0.45, -r * 0.3, 11, MUSTARD))):
+        long = 190 + 14 * (i % 3)
+        if i == 1:
+            head = diff(rect(44, 58, 8), *[move(rect(4, 34, 2), k, 0) for k in (-10, 0, 10)])
+            tool = cake([(union(move(head, 0, long), stroke([(0, 0), (0, long - 28)], 9)), 0, 4, 'Tool', {'top': 1})], {'Tool': tint})
+        else:
+            tool = cake([(union(move(circle(19, squash=1.4), 0, long), stroke([(0, 0), (0, long - 20)], [10, 8])), 0, 5, 'Tool', {'top': 1.6})], {'Tool': tint})
+        tools += [b.turned('y', lean).moved(x * 0.7, y, 9) for b in stand(tool)]
+    return [shell, *walls, *moved(foot, 2 * r + 14)], moved([shell, *walls], 0, 0, 6.3) + foot + tools
+
+
+@part(
+    id='spice_lid_word_toppers',
+    name='Spice lid labels',
+    cat='kitchen',
+    sub='Storage and racks',
+    blurb='Round caps that sit on your spice jars and say what is inside. Read from above, in the drawer.',
+    settings=[
+        words('names', 'Spices, with commas', 'Basil, Curry, Paprika, Cumin, Thyme, Chili', 110, long=True),
+        number('lid', 'Lid width', 44, 30, 70, 0.5, 'mm'),
+        number('deep', 'Rim height', 8, 4, 14, 1, 'mm'),
+        color('cap', 'Caps', GREEN),
+        color('ink', 'Words', CREAM),
+    ],
+    look={'tilt': 48, 'turn': 14},
+)
+def spice_lid_word_toppers(p):
+    names = [n.strip() for n in p.names.replace('\n', ',').split(',') if n.strip()][:9] or ['Salt', 'Pepper']
+    r = p.lid / 2 + 0.25
+    icons = ['leaf', 'flame', 'flower', 'star', 'wheat_sprig', 'sun']
+    caps = []
+    for i, name in enumerate(names):
+        word = text(name, r * 0.42, 'montserrat', fit=(r * 1.62, r * 0.5))
+        art = move(shape(icons[i % 6], r * 0.56), 0, r * 0.56)
+        line = move(rect(r * 0.9, 1, 0.5), 0, -r * 0.46)
+        # They print on their faces.
+        caps.append(cake([(circle(r + 2), 0, 2.4, 'Caps', {'foot': 0.5}), (diff(circle(r + 2), circle(r)), 2.4, 2.4 + p.deep, 'Caps'), (mirror(union(word, art, line)), 0, 0.8, 'Words')], {'Caps': p.cap, 'Words': p.ink}))
+    n = 3 if len(caps) > 2 else len(caps)
+    flat = [b for i, one in enumerate(caps) for b in moved(one, (i % n) * (2 * r + 9), -(i // n) * (2 * r + 9))]
+    show = []
+    for i, one in enumerate(caps):
+        x, y = (i % n) * (2 * r + 10), -(i // n) * (2 * r + 10)
+        tint = ('#7d9a4b', '#d99a2b', '#b8402a', '#b58a4c', '#5f7f4a', '#a62b20')[i % 6]
+        show += [lathe('Jar', tint, [(0, 0), (r + 0.6, 0), (r + 0.6, 34), (r - 2, 38), (0, 38)], 48).moved(x, y)] + [b.turned('y', 180).moved(x, y, 48) for b in one]
+    return flat, show
+
+
+def knife(x, y, z, long, tint=INK, lean=0.0):
+    """A knife's handle looking out of a block."""
+    grip = soften(union(rect(22, 96, 8), move(rect(26, 12, 5), 0, 42)), 0, 4)
+    rivets = union(*[move(circle(2), 0, k) for k in (-26, 0, 26)])
+    out = stand(cake([(move(grip, 0, 48), 0, 13, 'Handle', {'top': 3, 'foot': 3}), (move(rivets, 0, 48), 13, 13.5, 'Rivets')], {'Handle': tint, 'Rivets': props.SILVER}), 0, 6.5)
+    out += stand(cake([(move(rect(long, 40), 0, -19), 0, 2.4, 'Blade')], {'Blade': props.SILVER}), 0, 1.2)
+    return [b.turned('x', lean).moved(x, y, z) for b in out]
+
+
+@part(
+    id='slotted_universal_knife_block',
+    name='Universal knife block',
+    cat='kitchen',
+    sub='Storage and racks',
+    blurb='Rows of slim fins take any knife in any place. Leans toward you, lifts out for cleaning.',
+    note='Weigh it down: fill the hollow foot with sand or print with 30 % infill.',
+    settings=[
+        number('wide', 'Width', 130, 90, 180, 5, 'mm'),
+        number('high', 'Height', 170, 120, 220, 5, 'mm'),
+        number('gap', 'Room between fins', 5, 3.5, 8, 0.5, 'mm'),
+        color('block', 'Block', WOOD),
+        color('fins', 'Fins', NIGHT),
+    ],
+    look={'tilt': 26, 'turn': 30},
+)
+def slotted_universal_knife_block(p):
+    w, h, d = p.wide, p.high, 90.0
+    lean = 14
+    shift = np.tan(np.radians(lean))
+    outer, inner = rect(w, d, 16, 6)[0], rect(w - 8, d - 8, 12, 6)[0]
+    at = lambda loop, z: np.column_stack([loop[:, 0], loop[:, 1] + z * shift, np.full(len(loop), z)])
+    shell = loft('Block', p.block, [at(outer, 0), at(outer, h), at(inner, h), at(inner, 3.4)])
+    n = int((w - 12) / (p.gap + 2.4))
+    fin = polygon([(-d / 2 + 3 + 3 * shift, 3), (d / 2 - 3 + 3 * shift, 3), (d / 2 - 3 + (h - 6) * shift, h - 6), (-d / 2 + 3 + (h - 6) * shift, h - 6)])
+    fins = [b for i in range(n) for b in side('Fins', p.fins, fin, 2.4, (i - (n - 1) / 2) * (p.gap + 2.4))]
+    # A long toe under the lean keeps it from tipping over.
+    toe = cake([(move(rect(w, d + h * shift * 0.9, 16), 0, h * shift * 0.45), 0, 5, 'Block', {'foot': 0.6, 'top': 2})], {'Block': p.block})
+    out = [shell, *fins, *toe]
+    knives = []
+    for i, (x, y) in enumerate(((-0.3, 14), (-0.05, 10), (0.2, 16), (0.36, 8), (-0.18, -22), (0.1, -24))):
+        x = round(x * w / (p.gap + 2.4)) * (p.gap + 2.4) + (0 if n % 2 == 0 else (p.gap + 2.4) / 2)
+        k = knife(0, 0, 0, 2, (INK, RED, INK, TEAL, INK, MUSTARD)[i])
+        knives += [b.turned('z', 90).scaled(0.82 if i > 3 else 0.95).turned('x', -lean).moved(x, y + h * shift, h - 2) for b in k]
+    return out, out + knives
+
+
+@part(
+    id='teapot_tea_bag_rest',
+    name='Teapot tea bag rest',
+    cat='kitchen',
+    sub='Table',
+    blurb='A little teapot-shaped saucer for the used tea bag. A set of two, one for you and one for company.',
+    note=HAND,
+    settings=[
+        number('wide', 'Width', 115, 85, 150, 5, 'mm'),
+        words('text', 'Words', 'tea time', 16),
+        color('one', 'First', TEAL),
+        color('two', 'Second', BLUSH),
+        color('ink', 'Words', CREAM),
+    ],
+    look={'tilt': 50, 'turn': 14},
+)
+def teapot_tea_bag_rest(p):
+    k = p.wide / 115
+    belly = move(circle(38, squash=0.88), -2, 0)
+    spout = stroke(curve([(28, -12), (42, -4), (47, 14), (55, 22)]), [22, 16, 11, 10])
+    handle = diff(move(circle(22, squash=1.05), -41, 2), move(circle(13, squash=1.1), -42, 2))
+    lid = union(move(circle(25, squash=0.5), -2, 29), move(circle(6), -2, 45))
+    pot = [a * k for a in soften(union(belly, spout, handle, lid), 1, 2)]
+    hollow = [a * k for a in soften(union(offset(belly, -4)), 1)]
+    word = move(text(p.text, 13 * k, 'pacifico', fit=(52 * k, 17 * k), thick=0.2), -2 * k, 0)
+    seam = [a * k for a in inter(stroke(arc(40, 50, 130, 20) + (-2, -3), 1.6), offset(union(belly, lid), -2))]
+
+    def one(name, tint):
+        return cake([(pot, 0, 9, name, {'top': 2, 'foot': 0.6}), (hollow, 2.6, 99, None), (word, 2.6, 3.6, 'Words'), (seam, 8, 10, 'Words')], {name: tint, 'Words': p.ink})
+
+    a, b = one('First', p.one), one('Second', p.two)
+    flat = moved(a, 0, 52 * k) + moved(b, 0, -52 * k)
+    tag = cake([(union(rect(26, 34, 3)), 0, 4, 'Bag', {'top': 1.6}), (shape('leaf', 99, 16), 4, 4.6, 'Leaf')], {'Bag': '#e9d9b4', 'Leaf': '#8a6a3c'})
+    return flat, moved(a, 0, 0) + moved(turned(b, 'z', -10), 78 * k, -74 * k) + [c.turned('z', 24).moved(-4, 2, 4) for c in tag]
+
+
+@part(
+    id='coffee_scoop_bag_clip',
+    name='Coffee scoop and bag clip',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='Measures a heaped two tablespoons, then its long handle clamps the bag shut. Never lose the scoop again.',
+    note=HAND,
+    settings=[
+        number('ml', 'Scoop', 30, 10, 45, 1, hint='In milliliters. 30 are two tablespoons.'),
+        number('long', 'Handle length', 110, 80, 150, 5, 'mm'),
+        color('scoop', 'Scoop', RED),
+        color('art', 'Cup', CREAM),
+    ],
+    look={'tilt': 34, 'turn': -24},
+)
+def coffee_scoop_bag_clip(p):
+    r = (p.ml * 1000 / np.pi / 1.1) ** (1 / 3)
+    high = 1.1 * r + 2
+    l = p.long
+    # The handle is two springy arms; the bag's rolled edge slides in between from the end.
+    start = r + 1
+    arms = union(stroke([(start - 3, 4.6), (start + l, 4.0), (start + l + 6, 7.5)], 6), stroke([(start - 3, -4.6), (start + l, -4.0), (start + l + 6, -7.5)], 6), move(circle(9), start + 4, 0))
+    teeth = union(*[move(circle(1.5), x, 1.9 if i % 2 else -1.9) for i, x in enumerate(np.arange(start + 26, start + l - 4, 6))])
+    slit = stroke([(start + 16, 0), (start + l + 14, 0)], [2.4, 1.4])
+    body = diff(arms, slit)
+    handle = cake([(union(body, inter(teeth, arms)), 0, 9, 'Scoop', {'top': 1.2, 'foot': 0.4}), (circle(r), -1, 99, None)], {'Scoop': p.scoop})
+    bowl = [lathe('Scoop', p.scoop, [(0, 0), (r + 1, 0), (r + 2, 1), (r + 2, high - 0.6), (r + 1.4, high), (r + 0.4, high), (r, high - 0.6), (r, 2), (0, 2)], 80)]
+    art = stick(cake([(shape('coffee_cup', high * 0.66), 0, 1.4, 'Cup')], {'Cup': p.art}), r + 2, high * 0.52, -90)
+    out = handle + bowl + art
+    beans = [ball('Beans', '#4a2c1a', (q * np.cos(a), q * np.sin(a), high - 3 + (1 - q / r) * 6), (4.4, 3, 2.6), 12) for a, q in ((i * 2.4, r * 0.84 * (i / 26) ** 0.5) for i in range(26))]
+    spilled = [ball('Beans', '#4a2c1a', (x, y, 2.4), (4.4, 3, 2.4), 12) for x, y in ((-r - 10, -8), (-r - 16, 4), (-r * 0.6, -r - 12), (r * 0.5, -r - 9))]
+    return out, out + beans + spilled
+
+
+@part(
+    id='pour_over_coffee_stand',
+    name='Pour-over coffee stand',
+    cat='kitchen',
+    sub='Table',
+    blurb='Holds your dripper above the mug, so that you see how much is in. The foot catches the last drops.',
+    note='Hot water stays in the dripper; print in PETG all the same.',
+    settings=[
+        number('ring', 'Dripper, below its rim', 78, 55, 110, 1, 'mm'),
+        number('high', 'Height', 150, 110, 200, 5, 'mm', hint='Your mug plus the dripper\'s lower part.'),
+        color('stand', 'Stand', WOOD),
+        color('tray', 'Drip tray', INK),
+    ],
+    look={'tilt': 16, 'turn': 26},
+)
+def pour_over_coffee_stand(p):
+    r, h = p.ring / 2, p.high
+    w = max(120, 2 * r + 34)
+    foot = rect(w, w, 26)
+    base = cake([(foot, 0, 10, 'Stand', {'top': 2.4, 'foot': 0.6}), (circle(w * 0.39), 4, 99, None), (diff(circle(w * 0.385), *[move(rect(w * 0.6, 3.4, 1.7), 0, y) for y in np.arange(-w * 0.24, w * 0.25, 8)]), 6.6, 8.8, 'Tray'), (diff(circle(w * 0.385), circle(w * 0.35)), 4, 6.6, 'Tray'), (move(rect(w * 0.62, 16.4, 2), 0, w / 2 - 15), 3.4, 99, None)], {'Stand': p.stand, 'Tray': p.tray})
+    # The back and the ring are one panel each; the panels slot together.
+    top = soften(union(circle(r + 12), move(rect(w * 0.62, 30, 6), 0, w / 2 - 22)), 0, 16)
+    top = cake([(top, 0, 9, 'Stand', {'top': 1.6, 'foot': 0.6}), (circle(r), -1, 99, None), (move(rect(w * 0.4, 16.4, 2), 0, w / 2 - 15), -1, 6, None)], {'Stand': p.stand})
+    wide = w * 0.62 - 0.5
+    back = union(move(rect(wide, h - 12, 2), 0, (h - 12) / 2), move(rect(w * 0.4 - 0.5, h - 4.5, 2), 0, (h - 4.5) / 2))
+    window = move(stroke([(0, h * 0.3), (0, h * 0.66)], wide * 0.5), 0, 0)
+    panel = cake([(back, 0, 16, 'Stand', {'top': 1}), (window, -1, 99, None)], {'Stand': p.stand})
+    up = base + moved(stand(panel), 0, w / 2 - 7, 3.6) + moved(top, 0, 0, h - 8)
+    drip = [lathe('Dripper', CREAM, [(8, -26), (r - 8, -2), (r - 2, -2), (r - 2, 0), (r + 8, 0), (r + 8, 3), (r, 3), (r + 18, 46), (r + 15, 46), (r - 4, 3), (6, -22)], 80), lathe('Filter', '#fbf8ef', [(0, 2), (r + 13.6, 44), (r + 17, 54), (r + 15.6, 54), (r + 12, 43), (0, 6)], 80), lathe('Coffee', '#4a2c1a', [(0, 26), (r + 6, 30), (r + 6, 32), (0, 29)], 60)]
+    see = up + moved(drip, 0, 0, h + 1) + [b.scaled(0.92, 0.92, 0.8).turned('z', -30).moved(0, 0, 9) for b in mug(RED, 36, 82)]
+    return base + moved(top, w + 16) + moved(panel, 0, w / 2 + 12), see
+
+
+@part(
+    id='herb_leaf_stripper',
+    name='Herb leaf stripper',
+    cat='kitchen',
+    sub='Gadgets',
+    blurb='Pull a stem of thyme, rosemary or kale through the hole that fits: the leaves stay behind.',
+    note=HAND,
+    settings=[
+        number('long', 'Length', 125, 90, 170, 5, 'mm'),
+        number('thick', 'Thickness', 3.4, 2.4, 5, 0.2, 'mm'),
+        color('leaf', 'Leaf', GREEN),
+        color('veins', 'Veins', MOSS),
+    ],
+    look={'tilt': 56, 'turn': -22},
+)
+def herb_leaf_stripper(p):
+    k = p.long / 125
+    leaf = union(blob([(-50, 0, 1), (-30, 24), (8, 30), (44, 14), (62, 0, 1), (44, -14), (8, -30), (-30, -24)], 12), stroke([(-62, -3), (-46, 0)], [6, 8]))
+    spots = [(36, 0, 1.5), (20, 0, 2.3), (1, 0, 3.3), (-21, 0, 4.8)]
+    veins = union(stroke([(-56, -1), (54, 0)], [3, 1.4]), *[stroke(curve([(x, 0), (x + 9, s * 10), (x + 15, s * y)]), [2.2, 1]) for x, y in ((-40, 19), (-24, 24), (-8, 25), (9, 20), (25, 13)) for s in (-1, 1)])
+    veins = diff(inter(veins, offset(leaf, -2)), *[move(circle(r + 2.4), x, y) for x, y, r in spots])
+    holes = union(*[move(circle(r), x, y) for x, y, r in spots])
+    rims = union(*[move(circle(r + 2.2), x, y) for x, y, r in spots])
+    s = lambda q: [a * k for a in q]
+    edge = move(s(union(*[move(circle(2.4), x, -28 - 0.02 * (x - 8) ** 2) for x in range(-14, 30, 6)])), 0, -1.4)
+    out = cake([(diff(s(leaf), edge), 0, p.thick, 'Leaf', {'top': 0.9, 'foot': 0.3}), (s(veins), p.thick, p.thick + 0.8, 'Veins'), (s(rims), p.thick, p.thick + 1.2, 'Veins', {'top': 0.5}), (s(holes), -1, 99, None)], {'Leaf': p.leaf, 'Veins': p.veins})
+    sprig = []
+    t = np.linspace(0, 1, 20)
+    path = np.column_stack([-21 * k + 0 * t + 8 * t, -4 * t, -26 + 74 * t])
+    sprig.append(tube('Stem', '#7a6a3a', path, 1.1, 10))
+    for i in range(22):
+        q = path[6 + int(i * 13 / 22)]
+        if q[2] > 8:
+            sprig.append(ball('Sprig', '#4f7a45', (5, 0, 0), (5, 1.5, 1), 10).turned('y', -30).turned('z', i * 137).moved(*q))
+    return out, out + [b for b in sprig if b.points[:, 2].max() > 3]
+
+
+@part(
+    id='photo_fridge_magnet_frames',
+    name='Fridge magnet photo frames',
+    cat='kitchen',
+    sub='Table',
+    blurb='Little frames for instant photos on the fridge door. Slide the picture in from above; magnets sit behind.',
+    note='Glue 6 × 2 mm magnets into the four holes. Not for small children: magnets are dangerous when swallowed.',
+    settings=[
+        select('photo', 'Photo', 'mini', {'mini': 'Instant mini, 54 × 86 mm', 'square': 'Instant square, 72 × 86 mm', 'wallet': 'Wallet print, 64 × 89 mm'}),
+        select('edge', 'Frame', 'wave', {'wave': 'Wavy', 'plain': 'Plain', 'polaroid': 'With heart'}),
+        number('rim', 'Frame width', 8, 6, 16, 1, 'mm'),
+        color('one', 'First frame', MUSTARD),
+        color('two', 'Second frame', TEAL),
+    ],
+    look={'tilt': 62, 'turn': -10},
+)
+def photo_fridge_magnet_frames(p):
+    pw, ph = {'mini': (54, 86), 'square': (72, 86), 'wallet': (64, 89)}[p.photo]
+    w, h = pw + 2 * p.rim, ph + 2 * p.rim
+    plate = rect(w, h, 6)
+    if p.edge == 'wave':
+        n, m = round(w / 13), round(h / 13)
+        bumps = [move(circle(w / n * 0.56), -w / 2 + w * (i + 0.5) / n, s * (h / 2 - 1)) for i in range(n) for s in (-1, 1)] + [move(circle(h / m * 0.56), s * (w / 2 - 1), -h / 2 + h * (i + 0.5) / m) for i in range(m) for s in (-1, 1)]
+        plate = soften(union(plate, *bumps), 0, 1)
+    heart = move(shape('heart', 17), w / 2 - 5, -h / 2 + 5) if p.edge == 'polaroid' else []
+    window = rect(pw - 8, ph - 16, 3)
+    slot = union(rect(pw + 0.8, ph + 0.8), move(rect(pw + 0.8, 40), 0, ph / 2 + 10))
+    magnets = union(*[move(circle(3.1), x * (pw / 2 - 9), y * (ph / 2 - 9)) for x in (-1, 1) for y in (-1, 1)])
+
+    def one(name, tint):
+        return cake([(union(plate, heart) if heart else plate, 0, 6.4, name, {'top': 1.2, 'foot': 0.3}), (slot, 3.2, 4.4, None), (window, 4.4, 99, None), (magnets, 0, 2.2, None), (heart, 6.4, 7.6, 'Heart', {'top': 0.5})], {name: tint, 'Heart': RED})
+
+    def picture(sky, hill, sun):
+        land = inter(union(move(circle(pw * 0.6), -pw * 0.24, -ph * 0.62), move(circle(pw * 0.5), pw * 0.34, -ph * 0.6)), window)
+        return cake([(rect(pw, ph), 3.3, 4.1, 'Sky'), (land, 4.1, 4.5, 'Hills'), (move(circle(pw * 0.13), pw * 0.14, ph * 0.14), 4.1, 4.4, 'Sun')], {'Sky': sky, 'Hills': hill, 'Sun': sun})
+
+    a, b = one('First frame', p.one), one('Second frame', p.two)
+    flat = row([a, b], 8)
+    return flat, turned(a + picture('#a9d3df', '#5c9a5a', '#fff3c4'), 'z', 6) + moved(turned(b + picture('#f3b79a', '#7a5a94', '#fbe28c'), 'z', -8), w + 12, -8)
