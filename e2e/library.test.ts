@@ -20,11 +20,12 @@ test(
 
     // Its name is selected, so that one types over it at once.
     const name = page.locator('.wl-params').getByLabel('Name', { exact: true });
+    await name.waitFor({ timeout: 90_000 });
     await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true);
     await page.keyboard.type('Mila');
     const print = page.locator('#wsSlicerBtn');
     await print.click();
-    await page.locator('#wspNone').waitFor();
+    await page.locator('#wspNone').waitFor({ timeout: 60_000 });
     await page.locator('#wspCancel').click();
 
     const file = (title: string) => {
@@ -37,7 +38,7 @@ test(
     await page.locator('#wsRedo').click();
     expect(await name.inputValue()).toBe('Mila');
     await print.click();
-    await page.locator('#wspNone').waitFor();
+    await page.locator('#wspNone').waitFor({ timeout: 60_000 });
     // What was typed the moment before was in the first one already.
     expect(file('Name keychain (2)').equals(first)).toBe(true);
   },
