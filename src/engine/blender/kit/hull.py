@@ -51,6 +51,23 @@ def resting(body):
     return Body(body.name, body.color, q, body.faces)
 
 
+def faceted(kind, r, name='Die', tint='#d8392b'):
+    """One of the five regular solids (4, 6, 8, 12 or 20 faces), on a face."""
+    g = (1 + 5**0.5) / 2
+    signs = [(a, b) for a in (-1, 1) for b in (-1, 1)]
+    cube = [(a, b, c) for a, b in signs for c in (-1, 1)]
+    turns = lambda x, y: [q for a, b in signs for q in ((0, a * x, b * y), (a * x, b * y, 0), (b * y, 0, a * x))]
+    points = {
+        4: [(1, 1, 1), (1, -1, -1), (-1, 1, -1), (-1, -1, 1)],
+        6: cube,
+        8: [(1, 0, 0), (-1, 0, 0), (0, 1, 0), (0, -1, 0), (0, 0, 1), (0, 0, -1)],
+        12: cube + turns(1 / g, g),
+        20: turns(1, g),
+    }[kind]
+    q = np.array(points, float)
+    return resting(hull(name, tint, q / np.linalg.norm(q[0]) * r))
+
+
 def rock(name, color, size, seed=1, count=26):
     """An angular stone; `size` is its width, depth and height."""
     q = np.random.default_rng(seed).normal(size=(count, 3))

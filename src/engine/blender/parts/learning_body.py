@@ -81,10 +81,10 @@ def brain_hemispheres_model(p):
         return np.sin(bent[:, 0] * 0.5 + 1) + np.sin(bent[:, 1] * 0.54) + np.sin(bent[:, 2] * 0.58 + 2)
 
     shape = f.blend(6, f.egg((13, -6, 4), (19, 37, 27)), f.egg((14, 14, 2), (19, 31, 25)), f.egg((21, -6, -12), (12, 24, 11)))
-    half = lambda q: shape(q) + 3.0 * p.folds / 100 * np.exp(-((folds(q) / 0.34) ** 2))
+    half = lambda q: shape(q) + 3.0 * p.folds / 100 * np.exp(-((folds(q) / 0.46) ** 2))
     small = f.egg((9, 31, -21), (15, 13, 10))
     small_ = lambda q: small(q) + 0.7 * np.sin(q[:, 2] * 2.1)
-    stem = f.rod((0, 10, -14), (0, 19, -38), 7, 5)
+    stem = f.rod((0, 10, -14), (0, 17, -27), 7, 5)
     holes = [lambda q, y=y: np.maximum(np.hypot(q[:, 1] - y, q[:, 2] - 6) - 3.1 / k, q[:, 0] - 2.3 / k) for y in (-22, 24)]
     # The field is asked lying on its inner side, so that this comes out perfectly flat.
     lying = lambda field: f.above(lambda q: field(np.column_stack([q[:, 2], q[:, 1], -q[:, 0]])))
@@ -96,7 +96,7 @@ def brain_hemispheres_model(p):
 
     right, left = side('Right half', p.right), [b.mirrored() for b in side('Left half', p.left)]
     show = moved(turned(left, 'y', -90), -1.2) + moved(turned(right, 'y', 90), 1.2)
-    return moved(right, -36 * k) + moved(left, 36 * k), moved(show, 0, 0, 43 * k)
+    return moved(right, -36 * k) + moved(left, 36 * k), moved(show, 0, 0, 33 * k)
 
 
 @part(

@@ -4,7 +4,7 @@ import numpy as np
 from kit.body import extent
 from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.hull import hull, resting
+from kit.hull import faceted
 from kit.outline import circle, ngon, pie, polygon, rect, star
 from kit.outlines import shape
 from kit.place import moved, row, turned
@@ -111,23 +111,6 @@ def base_ten_blocks(p):
     for i in range(p.ones):
         out += moved(die, (i % 10 - 4.5) * (u + 3.5), -5 * u - 10 - (i // 10) * (u + 3.5))
     return out
-
-
-def faceted(kind, r, name, tint):
-    """One of the five regular solids, on a face."""
-    g = (1 + 5**0.5) / 2
-    signs = [(a, b) for a in (-1, 1) for b in (-1, 1)]
-    cube = [(a, b, c) for a, b in signs for c in (-1, 1)]
-    turns = lambda x, y: [q for a, b in signs for q in ((0, a * x, b * y), (a * x, b * y, 0), (b * y, 0, a * x))]
-    points = {
-        4: [(1, 1, 1), (1, -1, -1), (-1, 1, -1), (-1, -1, 1)],
-        6: cube,
-        8: [(1, 0, 0), (-1, 0, 0), (0, 1, 0), (0, -1, 0), (0, 0, 1), (0, 0, -1)],
-        12: cube + turns(1 / g, g),
-        20: turns(1, g),
-    }[kind]
-    q = np.array(points, float)
-    return resting(hull(name, tint, q / np.linalg.norm(q[0]) * r))
 
 
 @part(

@@ -49,3 +49,9 @@ def drawing(name, wide=30.0, high=None):
 
 def shape(name, wide=30.0, high=None):
     return drawing(name, wide, high)[0]
+
+
+def emblem(name, wide=30.0, high=None):
+    """The outline with its inner lines cut out: a picture in one colour."""
+    outline, lines = drawing(name, wide, high)
+    return work.diff(outline, lines) if lines else outline
