@@ -12,6 +12,8 @@ export interface Look {
   alpha?: number;
   /** Its picture may have holes. */
   clear?: boolean;
+  /** A lamp stands behind it; `light` of the surface tells how much comes through. */
+  lit?: boolean;
   picture?: { type: string; bytes: Uint8Array<ArrayBuffer> };
 }
 
@@ -29,6 +31,8 @@ export interface Surface {
   looks: readonly Look[];
   /** Where each corner lies on its picture: two numbers a corner. */
   uv?: Float32Array;
+  /** Of each point, 0 to 1. */
+  light?: Float32Array;
   /** Only of surfaces that are being edited. */
   faces?: Faces;
 }

@@ -3,6 +3,7 @@ import { moveAlong, press } from '../../../base/page/kit/drawn.js';
 import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';
 import { mode, MODES, takeMode } from '../modes/modes.js';
+import { litParts } from '../library/lit.js';
 import { IN_VIEW } from '../panels.js';
 import { closePanel, redraw, shop } from '../shop.js';
 import type { InView } from '../view/stage.js';
@@ -22,8 +23,8 @@ let shown: { parts: unknown; trial: unknown; items: readonly InView[] } = {
   items: [],
 };
 function inView(): readonly InView[] {
-  const parts = shop.editing?.parts ?? shop.parts;
-  const { trial } = shop;
+  const { editing, trial } = shop;
+  const parts = editing ? (shop.mode === 'object' ? litParts(editing.parts) : editing.parts) : shop.parts;
   if (parts !== shown.parts || trial !== shown.trial) {
     const items = trial
       ? parts.map((part) => (part.id === trial.id ? { ...part, surface: trial.surface } : part))

@@ -10,7 +10,7 @@ import { validate, type HelperPlan, type PlanStep } from '../../../helper/core/p
 import { wordsFor } from '../../core/helper_steps.js';
 import { sizeOf, together } from '../../core/place.js';
 import { icon } from '../frame/icons.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, redrawNow, shop } from '../shop.js';
 import { carryOut } from './work.js';
 
 /** The robot in the corner of the view: the owner says what to change, reads the plan, and lets it run. */
@@ -109,8 +109,10 @@ async function ask(text: string): Promise<void> {
       ? go({ at: 'asking' })
       : go({ at: 'told', text: answer.error ?? '', needKey: answer.needKey || answer.budget });
   const { plan, raw } = answer;
-  if (plan.ok && raw) go({ at: 'plan', raw, steps: plan.steps });
-  else refuse(plan);
+  if (!plan.ok || !raw) return refuse(plan);
+  state = { at: 'plan', raw, steps: plan.steps };
+  redrawNow();
+  document.getElementById('hpGo')?.focus({ preventScroll: true });
 }
 
 function refuse(plan: HelperPlan): void {
@@ -208,10 +210,7 @@ function talk(): Drawn {
         ),
         el(
           'div.row',
-          press('Do it', () => start(raw), 'small primary', {
-            id: 'hpGo',
-            ref: (button: HTMLElement | null) => button?.focus({ preventScroll: true }),
-          }),
+          press('Do it', () => start(raw), 'small primary', { id: 'hpGo' }),
           press('No, thanks', () => go({ at: 'asking' }), 'small'),
           report(steps),
         ),

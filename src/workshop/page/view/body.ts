@@ -1,6 +1,7 @@
 import {
   BufferAttribute,
   BufferGeometry,
+  Color,
   DoubleSide,
   Group,
   LinearFilter,
@@ -8,6 +9,7 @@ import {
   LineSegments,
   Matrix4,
   Mesh,
+  MeshBasicMaterial,
   MeshLambertMaterial,
   MeshStandardMaterial,
   SRGBColorSpace,
@@ -25,6 +27,7 @@ export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Mat
 /** Materials are shared by all parts of one look. */
 export class Materials {
   private readonly made = new Map<string, Material>();
+  private lamp?: Material;
   private readonly textures = new Map<object, Texture>();
   readonly ink = new LineBasicMaterial({ color: '#1f2747', transparent: true, opacity: 0.28 });
 
@@ -38,6 +41,12 @@ export class Materials {
 
   of(look: Look): Material {
     const { color, rough = 0.5, metal = 0, glow = false, alpha = 1, clear = alpha < 1, picture } = look;
+    if (look.lit)
+      return (this.lamp ??= new MeshBasicMaterial({
+        vertexColors: true,
+        side: DoubleSide,
+        clippingPlanes: this.cuts,
+      }));
     const key = [color, rough, metal, glow, alpha, clear, picture && this.texture(picture).uuid].join();
     let material = this.made.get(key);
     if (material) return material;
@@ -110,6 +119,8 @@ export class Body extends Group {
     solid.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * points.length), 3));
     solid.geometry.setAttribute('normal', new BufferAttribute(normals, 3));
     if (uv) solid.geometry.setAttribute('uv', new BufferAttribute(uv, 2));
+    if (surface.light) solid.geometry.setAttribute('color', shining(surface.light, points));
+    lines.visible = !surface.light;
     solid.geometry.setIndex(new BufferAttribute(new Uint32Array(vertices.length), 1));
     lines.geometry = new BufferGeometry();
     lines.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * edges.length), 3));
@@ -165,7 +176,7 @@ export class Body extends Group {
   /** Fewer triangles and no lines, while it turns. */
   hurry(on: boolean): void {
     if (on === (this.fine !== null)) return;
-    this.lines.visible = !on;
+    this.lines.visible = !on && !this.surface.light;
     if (!on) {
       this.solid.geometry = this.fine!;
       this.fine = null;
@@ -210,4 +221,14 @@ function gather(places: Float32Array, points: Uint32Array, geometry: BufferGeome
   }
   attribute.needsUpdate = true;
   geometry.computeBoundingSphere();
+}
+
+const [DARK, BRIGHT] = ['#5f3210', '#fff0cf'].map((color) => new Color(color));
+/** Warm light through white plastic: brown where it is thick. */
+function shining(light: Float32Array, points: Uint32Array): BufferAttribute {
+  const out = new Float32Array(3 * points.length);
+  const color = new Color();
+  for (let i = 0; i < points.length; i++)
+    color.lerpColors(DARK, BRIGHT, light[points[i]]).toArray(out, 3 * i);
+  return new BufferAttribute(out, 3);
 }
