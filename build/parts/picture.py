@@ -39,8 +39,8 @@ def draw(bodies, file, look=None, size=400, samples=64, threads=0):
     objects = [shown(scene, b, place, i, 5 if look.get('facets') else 38) for i, b in enumerate(bodies)]
     camera(scene, view)
     for at, wide, power, tint in LIGHTS:
-        light(scene, at, wide, power * (0.12 if look.get('dark') else 1), tint, turn)
-    world(scene, 0.1 if look.get('dark') else 0.55)
+        light(scene, at, wide, power * (0.2 if look.get('dark') else 1), tint, turn)
+    world(scene, 0.16 if look.get('dark') else 0.55)
     with tempfile.TemporaryDirectory() as folder:
         body = rendered(scene, folder)
         shade = None
