@@ -64,7 +64,7 @@ def star_map_plaque(p):
 
 def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):
     """A word on a foot of its own that slips into a plank; `front`: a region on the plank's face."""
-    x0, y0, x1, y1 = box(word)
+    x0, y0, x1, _ = box(word)
     wide = x1 - x0
     foot = move(rect(wide * 0.86, 9, 1), (x0 + x1) / 2, y0 - 1.5)
     sign = cake([(tied(union(word, foot), 4), 0, deep, 'Letters', {'top': 0.8})], {'Letters': tint})
@@ -219,7 +219,6 @@ def family_tree_plaque(p):
     plate = s(move(rect(150, 160, 22), 0, -5))
     trunk = union(stroke(curve([(0, -56), (-2, -30), (0, -4), (0, 20)]), [20, 11, 9, 6]), stroke(curve([(-26, -60), (-8, -56), (0, -40)]), [3, 8]), stroke(curve([(26, -60), (8, -56), (0, -40)]), [3, 8]))
     boughs = [stroke(curve([(0, -18), (x * 0.5, y * 0.35 - 8), (x, y)]), [7, 5, 3]) for x, y in spots]
-    leaf = lambda i: spin(soften(offset(circle(16.5, squash=0.52), 0.01), 0), (i % 2 * 2 - 1) * 5)
     cover = union(*[move(circle(17, squash=0.56), x, y) for x, y in spots])
     small = [move(spin(shape('drop', 99, 12), 47 * i), 62 * np.cos(a) * q, 18 + 46 * np.sin(a) * q) for i, (a, q) in enumerate(zip(np.linspace(-0.25, np.pi + 0.25, 15), [1.03, 0.98] * 8))]
     ink = union(*[move(text(n, 7 * k, 'montserrat', fit=(26 * k, 8 * k)), x * k, y * k) for n, (x, y) in zip(names, spots)])
@@ -336,7 +335,7 @@ def initial_bookends(p):
     a, wa = one(p.one.strip(), p.left, 1, 'Left letter')
     b, wb = one(p.two.strip(), p.right, -1, 'Right letter')
     books, x = [], 0.0
-    for i, (thick, high, tint) in enumerate(((19, 1.2, NIGHT), (13, 1.05, MUSTARD), (24, 1.3, BLUSH), (15, 1.12, GREEN), (17, 1.24, GREY))):
+    for thick, high, tint in ((19, 1.2, NIGHT), (13, 1.05, MUSTARD), (24, 1.3, BLUSH), (15, 1.12, GREEN), (17, 1.24, GREY)):
         h = high * p.high
         books += [b_.moved(x, 3, 2.4) for b_ in side('Book', tint, move(rect(p.deep + 14, h, 2), p.deep / 2, h / 2), thick, thick / 2)]
         books += [b_.moved(x, -5, 2.4) for b_ in side('Band', CREAM, move(rect(1, 3), 0.6, h * 0.8), thick, thick / 2)]

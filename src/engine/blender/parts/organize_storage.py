@@ -3,18 +3,17 @@
 import numpy as np
 from kit import props
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.household import bottle, ring_prop, screw_holes, side
-from kit.outline import circle, curve, ngon, polygon, rect, stroke
+from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.household import side
+from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import around, moved, on_plate, row, stand, turned
+from kit.place import moved, on_plate, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
-from kit.vessel import dish
-from kit.work import both, box, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number, select
 from .settings import text as words
 
 
@@ -210,7 +209,7 @@ def skincare_step_riser(p):
     settings=[
         number('jar', 'Jar width', 45, 35, 60, 1, 'mm'),
         number('long', 'Jar length', 100, 70, 120, 5, 'mm'),
-        number('tiers', 'Tiers', 2, 1, 3),
+        number('tiers', 'Tiers', 2, 1, 2),
         number('count', 'Jars in a tier', 3, 1, 5),
         color('insert', 'Insert', TEAL),
     ],
@@ -295,10 +294,10 @@ def bin_lip_pantry_labels(p):
         number('shelf', 'Shelf thickness', 18, 8, 32, 0.5, 'mm'),
         number('wide', 'Width', 160, 90, 240, 5, 'mm'),
         number('deep', 'Depth', 130, 80, 180, 5, 'mm'),
-        number('high', 'Basket height', 70, 40, 110, 5, 'mm'),
+        number('high', 'Basket height', 85, 40, 110, 5, 'mm'),
         color('basket', 'Basket', MUSTARD),
     ],
-    look={'tilt': 12, 'turn': 30, 'wall': True},
+    look={'tilt': 4, 'turn': 30, 'wall': True},
 )
 def under_shelf_hanging_basket(p):
     w, d, h, s = p.wide, p.deep, p.high, p.shelf + 0.6
@@ -319,7 +318,7 @@ def under_shelf_hanging_basket(p):
     web = diff(gable, *[move(rect((d - 30) / 4, h * 0.34, 4), 18 + (d - 20) / 4 * (i + 0.3), -h * 0.72) for i in range(4)])
     for x in (-w / 2 + 2, w / 2 - 2):
         out += side('Basket', p.basket, web, 4, x)
-    board = [block('Shelf', '#d9b483', w + 90, d + 50, p.shelf, 1, (0, d * 0.5 - 22, 0.3))]
+    board = [block('Shelf', '#d9b483', w + 30, d + 10, p.shelf, 1, (0, d * 0.5 - 8, 0.3))]
     things = [rod('Napkins', ('#fbf6ea', BLUSH, '#cfe0d4')[i % 3], (-w * 0.4, 22 + i * 26, -h + 16), (w * 0.4, 22 + i * 26, -h + 16), 12) for i in range(max(2, int((d - 20) / 26)))]
     return on_plate(turned(out, 'y', 90)), out + board + things
 
