@@ -89,7 +89,7 @@ async function pictures() {
     const work = makers.map((maker) => {
       const example = EXAMPLES[maker.id]?.(samples) ?? {};
       const job = jobOf(maker, example.values ?? {}, samples, join(folder, maker.id));
-      const quality = draft ? { scale: 0.5, samples: 0.4 } : { scale: 1, samples: 2 };
+      const quality = draft ? { scale: 0.5, samples: 0.4 } : (example.quality ?? { scale: 1, samples: 1.6 });
       return {
         ...job,
         open: example.open ?? job.open,

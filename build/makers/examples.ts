@@ -7,14 +7,31 @@ interface Example {
   open?: string;
   /** A file of the result that shows it better than its preview. */
   picture?: string;
+  /** Videos take long at full size. */
+  quality?: { scale: number; samples: number };
 }
 
 /** What the cards show, where the defaults alone don't say it best. */
 export const EXAMPLES: Record<string, (samples: Samples) => Example> = {
-  logo_reveal: () => ({ values: { aspect: 'wide' } }),
+  logo_maker: ({ logo }) => ({ values: { image: logo.cat } }),
+  cut_files: ({ logo }) => ({ values: { image: logo.cat, contour: true } }),
+  stencil: ({ logo }) => ({ values: { image: logo.cat } }),
+  logo_reveal: () => ({ values: { aspect: 'wide' }, quality: { scale: 0.45, samples: 0.7 } }),
   ring_maker: () => ({ values: { stone: 'round' } }),
-  product_mockup: () => ({ values: { background: 'wood', angles: '2' } }),
+  product_mockup: ({ logo }) => ({ values: { background: 'wood', angles: '2', image: logo.png } }),
   charm_bobble: () => ({ values: { kind: 'bobblehead', name: 'Biscuit' } }),
   mascot: () => ({ values: { name: 'Foxy', video: false } }),
+  packaging: ({ logo }) => ({ values: { image: logo.png, background: 'wood' } }),
+  split_model: ({ things }) => ({
+    values: { bed: 'custom', bed_w: 60, bed_d: 70, bed_h: 80 },
+    open: things.tower.blend,
+  }),
+  fix_model: ({ things }) => ({ open: things.tower.blend }),
+  helmet_fit: () => ({ values: { bed: 'mini', join: 'pegs' } }),
+  viewer_html: ({ things }) => ({ open: things.mascot.blend }),
+  ar_files: ({ things }) => ({ open: things.mascot.blend }),
+  terrain: () => ({
+    values: { shape: 'round', color_bands: true, color: '#8aa653', exaggeration: 2, area_km: 38 },
+  }),
   add_text: () => ({ values: { text: 'Ava', height: 12 } }),
 };

@@ -15,7 +15,7 @@ const PHOTO = join(import.meta.dirname, '../../src/engine/blender/kit/sample_pho
 export interface Samples {
   things: Things;
   /** A badge with fine lines: as drawing, see-through PNG and poor JPG. */
-  logo: { svg: string; png: string; jpg: string };
+  logo: { svg: string; png: string; jpg: string; /** The cat without its ring. */ cat: string };
   plans: { remodel: string; floorplan: string };
 }
 
@@ -28,17 +28,20 @@ export async function makeSamples(folder: string): Promise<Samples> {
   const plain = (await readFile(svg, 'utf8'))
     .replace(/<!DOCTYPE[\s\S]*?\]>/, '')
     .replace(/ xmlns:x="[^"]*"/, '');
-  const [png, jpg] = [join(folder, 'logo.png'), join(folder, 'logo.jpg')];
+  const png = join(folder, 'logo.png');
+  const jpg = join(folder, 'logo.jpg');
+  const cat = join(folder, 'cat.svg');
+  await writeFile(cat, plain.replace(/<path class="ring"[^>]*>/, ''));
   await sharp(Buffer.from(plain)).resize(700).png().toFile(png);
   await sharp(Buffer.from(plain))
     .resize(420)
-    .flatten({ background: '#fbf7ee' })
+    .flatten({ background: '#ffffff' })
     .jpeg({ quality: 38 })
     .toFile(jpg);
   const answer = (name: string) => readFile(join(INPUTS, name), 'utf8');
   return {
     things,
-    logo: { svg, png, jpg },
+    logo: { svg, png, jpg, cat },
     plans: { remodel: await answer('remodel.json'), floorplan: await answer('floorplan.json') },
   };
 }
@@ -52,9 +55,16 @@ const WORDS: Record<string, Values> = {
   remodel: { wishes: 'white shaker cabinets, an island' },
 };
 
-const LOGOS = ['logo_maker', 'logo_reveal', 'cut_files', 'stencil', 'product_mockup', 'packaging'];
+const LOGOS = ['logo_maker', 'logo_reveal', 'cut_files', 'stencil'];
+/** Their owner's logo lies on paper. */
+const ON_PAPER = ['product_mockup', 'packaging'];
 /** Other models than the castle tower. */
-const ON: Record<string, keyof Things> = { helmet_fit: 'helmet', color_3mf: 'flower', fix_model: 'giant', split_model: 'giant' };
+const ON: Record<string, keyof Things> = {
+  helmet_fit: 'helmet',
+  color_3mf: 'flower',
+  fix_model: 'giant',
+  split_model: 'giant',
+};
 const NAMES: Record<string, string> = { helmet: 'Space helmet', flower: 'Flower', giant: 'Castle tower' };
 
 /** The values as the engine gets them, and what the steps before it were told. */
@@ -63,7 +73,10 @@ export function jobOf(maker: Maker, given: Values, samples: Samples, out: string
   const values = sanitize(maker, { ...WORDS[maker.id], ...given });
   const params: Record<string, unknown> = { ...values };
   let told = '';
-  if (maker.needs === 'image') params.image = given.image ?? (LOGOS.includes(maker.id) ? logo.png : PHOTO);
+  if (maker.needs === 'image') {
+    const usual = ON_PAPER.includes(maker.id) ? logo.jpg : LOGOS.includes(maker.id) ? logo.png : PHOTO;
+    params.image = given.image ?? usual;
+  }
   if (maker.pre === 'qr') params.qr = makeQr(values);
   if (maker.pre === 'meshy') params.mesh = things.mascot.glb;
   if (maker.pre === 'terrain') {

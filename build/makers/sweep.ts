@@ -65,8 +65,9 @@ export function tries(maker: Maker, samples: Samples, folder: string): Try[] {
     const base = { ...shownBy(maker, field), ...TOGETHER[maker.id]?.[field.key] };
     const others = changes(field, sanitize(maker, base)[field.key]);
     const first = add(`${Object.keys(base).join(', ') || 'defaults'} set`, base);
+    const loose = field.type === 'number' || field.key === 'bed' ? field.key : undefined;
     for (const value of others)
-      add(`${field.key} = ${String(value)}`, { ...base, [field.key]: value }, first);
+      add(`${field.key} = ${String(value)}`, { ...base, [field.key]: value }, first, loose);
   }
   return [...made.values()];
 }

@@ -45,7 +45,7 @@ def flower():
     petal = circle(9, squash=1.7)
     layers = [(spin(move(petal, 0, 22), 36 * i), 0, 4, f'Petal {i + 1}', {'top': 1}) for i in range(10)]
     names = {f'Petal {i + 1}': c for i, c in enumerate(tints)}
-    return cake([*layers, (circle(10), 0, 7, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN})
+    return cake([*layers, (circle(10), 0, 24, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN})
 
 
 def save(folder, name, bodies):

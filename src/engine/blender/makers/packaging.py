@@ -222,9 +222,9 @@ def stood_tuck(p, art):
     a = np.radians(angle)
     board(p, move(rect(x - t, y), 0, -y / 2), t, (0, y / 2, z), ('x', -angle))
     edge = np.array([0, y / 2 - y * np.cos(a), z + y * np.sin(a)])
-    board(p, move(rect(x - t, y * 0.25, 2), 0, -y * 0.125), t, tuple(edge), ('x', 52 - angle * 0.2))
+    board(p, move(rect(x - t, y * 0.25), 0, -y * 0.125), t, tuple(edge), ('x', 52 - angle * 0.2))
     for side in (-1, 1):
-        body = cake([(rect(y * 0.7, y * 0.86, 1), 0, t, 'Box')], {'Box': p.box_color})
+        body = cake([(rect(y * 0.7, y * 0.86), 0, t, 'Box')], {'Box': p.box_color})
         body = moved(turned(moved(body, -side * y * 0.35), 'y', side * 28), side * x / 2, 0, z - t)
         for b in body:
             pictures.shown(b)

@@ -7,15 +7,15 @@ from html import escape
 import numpy as np
 from scene import parts, stl
 
-from .shared import pictures
+from .shared import pictures, voxels
 from .shared.answer import asked, entry, only_files
 
 DENSITY = {'PLA': 1.24, 'PETG': 1.27, 'ABS': 1.04, 'ASA': 1.07, 'TPU': 1.21, 'Resin': 1.12}
 SPEEDS = {
     # mm a second on walls and inside, most mm³ a second, seconds a layer for moves and turns, minutes to heat up
-    'fast': (115, 190, 17, 1.3, 6),
-    'normal': (52, 85, 9, 2.2, 5),
-    'slow': (38, 55, 6, 2.6, 6),
+    'fast': (82, 150, 15, 1.3, 6),
+    'normal': (38, 62, 8, 2.2, 5),
+    'slow': (30, 48, 6, 2.6, 6),
 }
 LINE = 0.45
 
@@ -58,10 +58,9 @@ def clock(minutes):
 
 def filament(p, shape):
     """Plastic in cm³ and minutes. The solid shell is what walls, floors and ceilings take of each direction."""
-    volume = max(shape.volume(), 1e-6)
-    area = np.abs(shape.normals() / 2)
+    volume, area = measured(shape)
     thick = np.array([p.walls * LINE, p.walls * LINE, max(4, np.ceil(0.8 / p.layer)) * p.layer])
-    shell = volume * (1 - np.prod(1 - np.minimum(area.sum(0) * thick / volume, 1)))
+    shell = volume * (1 - np.prod(1 - np.minimum(area * thick / volume, 1)))
     inner = (volume - shell) * p.infill / 100
     supports = 0.0
     if p.supports:
@@ -79,10 +78,23 @@ def filament(p, shape):
     return (shell + inner + supports) / 1000, seconds * soft / 60 + warm
 
 
+def measured(shape):
+    """The volume, and the surface that looks along each axis, without what overlapping parts hide in each other."""
+    step = max(float(np.ptp(shape.points, axis=0).max()) / 170, 0.25)
+    cells, _ = voxels.filled(shape, step)
+    volume = float(cells.sum()) * step**3
+    plain = shape.volume()
+    if volume < 0.6 * plain:
+        # Walls thinner than a cell fall through the grid.
+        return max(plain, 1e-6), np.abs(shape.normals() / 2).sum(0)
+    faces = [np.count_nonzero(np.diff(cells.astype(np.int8), axis=axis)) for axis in range(3)]
+    return max(volume, 1e-6), np.array(faces) * step**2
+
+
 def resin(p, shape):
     """Every layer takes the same time, however much lies on the plate; a tenth more for supports."""
     layers = np.ptp(shape.points[:, 2]) / p.resin_layer
-    return shape.volume() * 1.12 / 1000, layers * 8.5 / 60 + 4
+    return measured(shape)[0] * 1.12 / 1000, layers * 8.5 / 60 + 4
 
 
 def sums(p, grams, minutes):

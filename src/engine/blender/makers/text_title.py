@@ -43,7 +43,7 @@ def run(params, out, say):
     look = STUDIO if p.style != 'neon' else (STUDIO[0], 0.16, 0.2, 0.5)
     pictures.LOOKS['title'] = look if not clear else ('#9aa0ad', 0.7, 1.0, 1.2)
     pictures.of_parts(
-        made, picture, 'title', view=VIEWS[p.angle], wide=wide, high=high, samples=72, transparent=clear, lights=light, zoom=1.06,
+        made, picture, 'title', view=VIEWS[p.angle], wide=wide, high=high, samples=72, transparent=clear, lights=light, zoom=0.97,
     )  # fmt: skip
     if p.background == 'gradient':
         over_gradient(picture, p.bg_color)

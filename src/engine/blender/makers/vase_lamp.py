@@ -42,7 +42,8 @@ def run(params, out, say):
         def mod(a, q, h):
             out_ = q
             if deep:
-                out_ = out_ + deep / 2 * np.cos(ribs * (a + twist * h))
+                # Round ribs with sharp valleys between them: they catch the light.
+                out_ = out_ + deep * (np.abs(np.cos(ribs / 2 * (a + twist * h))) - 0.5)
             return np.maximum(out_ - inset, 2)
 
         return mod

@@ -63,7 +63,7 @@ def model(out, bodies, title, summary, say=None, show=None, files=(), look='prin
     if say:
         say('Taking its picture')
     preview = os.path.join(out, 'preview.png')
-    shot = {**pictures.CARD, **(shot or {})}
+    shot = shot or {}
     if bodies is not None:
         pictures.of_bodies(show or bodies, preview, look, **shot)
         parted(bodies)

@@ -47,6 +47,7 @@ def of_parts(chosen, path, look='print', view='hero', wide=640, high=640, sample
     if len(apart) > 1:
         return pulled_apart(apart, chosen, path, look, view=view, wide=wide, high=high, samples=samples, lights=lights)
     k = QUALITY['scale']
+    wide, high = CARD.get('wide', wide), CARD.get('high', high)
     with Studio(chosen, looked(chosen, look), transparent, floor) as studio:
         studio.aim(view, max(16, wide * k), max(16, high * k), zoom)
         if lights:
