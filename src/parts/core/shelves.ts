@@ -90,9 +90,18 @@ export function wordsOf(text: string): string[] {
 export function search(all: readonly Shelf[], query: string): Ware[] {
   const words = wordsOf(query);
   if (!words.length) return [];
-  const exact = found(all, words, begins);
-  // A slip of the finger still finds it.
-  return exact.length ? exact : found(all, words, nearly);
+  const ways = [
+    () => found(all, words, begins),
+    // "key ring" is a keyring.
+    () => found(all, [words.join('')], begins),
+    // A slip of the finger still finds it.
+    () => found(all, words, nearly),
+  ];
+  for (const way of ways) {
+    const hits = way();
+    if (hits.length) return hits;
+  }
+  return [];
 }
 
 type Same = (word: string, typed: string) => boolean;
