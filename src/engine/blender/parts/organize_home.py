@@ -289,7 +289,7 @@ def floating_sneaker_shelf(p):
     blurb='Soft domes that carry hats and caps without a dent. One screw each, in any pattern on the wall.',
     note='One screw each, through the hole in the middle; the cap hides it.',
     settings=[
-        number('wide', 'Knob width', 62, 40, 90, 2, 'mm'),
+        number('wide', 'Knob width', 56, 40, 90, 2, 'mm'),
         number('count', 'Knobs', 3, 1, 6),
         number('out', 'Distance from the wall', 42, 25, 70, 1, 'mm'),
         color('one', 'First color', MUSTARD),
@@ -322,7 +322,7 @@ def round_knob_hat_rack(p):
     sub='Drawers and boxes',
     blurb='Belts, ties and scarves rolled up in a honeycomb. One look into the drawer and you find yours.',
     settings=[
-        number('cell', 'Cell width', 72, 50, 95, 1, 'mm'),
+        number('cell', 'Cell width', 70, 50, 76, 1, 'mm'),
         number('count', 'Cells', 7, 3, 7),
         number('high', 'Height', 45, 25, 80, 5, 'mm'),
         color('cells', 'Honeycomb', MUSTARD),
@@ -430,7 +430,7 @@ def bathroom_counter_caddy(p):
     soap = [lathe('Bottle', MUSTARD, [(0, 0), (b - 4, 0), (b - 3, 2), (b - 3, 96), (b * 0.5, 112), (9, 116), (0, 116)], 56), lathe('Pump', INK, [(0, 114), (10, 114), (10, 124), (4, 126), (4, 138), (0, 138)], 32), rod('Pump', INK, (4, 0, 136), (-30, 0, 134), 4, 3, 16)]
     x2, y2, r2 = spots[1]
     wool = [ball('Cotton', '#fdfaf3', (x2 + q * np.cos(a), y2 + q * np.sin(a), h - 6 + (7 if q < 5 else 0)), 11, 18) for a, q in [(0, 0)] + [(k * 1.05, r2 * 0.56) for k in range(6)]]
-    x3, y3, r3 = spots[2]
+    x3, y3, _ = spots[2]
     brushes = toothbrushes([(x3 - 6, y3 - 4, 5), (x3 + 6, y3 + 3, 5)], (RED, BLUSH), 175)
     return caddy + moved(saucer, 0, 2 * b + 34), moved(caddy + moved(soap, x, 0, 3) + wool + brushes, 0, 0, 4.4) + saucer
 
@@ -493,9 +493,9 @@ def toothbrush_block_with_tray(p):
     blurb='Carry sprays, sponge and cloths from room to room with one hand.',
     note='Print the handle with five walls. Up to 3 kg.',
     settings=[
-        number('wide', 'Width', 225, 160, 245, 5, 'mm'),
-        number('deep', 'Depth', 150, 110, 200, 5, 'mm'),
-        number('high', 'Box height', 75, 50, 110, 5, 'mm'),
+        number('wide', 'Width', 220, 160, 245, 5, 'mm'),
+        number('deep', 'Depth', 110, 100, 200, 5, 'mm'),
+        number('high', 'Box height', 60, 50, 110, 5, 'mm'),
         color('box', 'Box', RED),
         color('handle', 'Handle', CREAM),
     ],
@@ -504,7 +504,7 @@ def toothbrush_block_with_tray(p):
 def handled_cleaning_caddy(p):
     w, d, h = p.wide, p.deep, p.high
     body = dish('Box', p.box, rect(w - 16, d - 16, 16), h, 8, 3, 3)
-    grip = 2.1 * h
+    grip = 2 * h
     arch = union(move(rect(w - 20, h * 0.8), 0, h * 0.4), stroke(curve([(-w / 2 + 20, h * 0.7), (-w * 0.26, grip - 12), (0, grip), (w * 0.26, grip - 12), (w / 2 - 20, h * 0.7)], 10), [22, 20, 24, 20, 22]))
     arch = soften(arch, 0, 14)
     arch = inter(arch, move(rect(w - 21, 400), 0, 201.5))
@@ -517,4 +517,4 @@ def handled_cleaning_caddy(p):
         r = d * 0.17
         things += [lathe('Spray', tint, [(0, 0), (r, 0), (r, tall * 0.5), *curve([(r * 0.9, tall * 0.6), (r * 0.4, tall * 0.74)]).tolist(), (0, tall * 0.74)], 40).moved(x, y, 4), rod('Neck', cap, (x, y, tall * 0.72), (x, y, tall * 0.84), r * 0.5), block('Head', cap, r * 1.8, r * 0.8, r * 0.7, 3, (x - r * 0.3, y, tall * 0.82 + 4)), rod('Trigger', cap, (x - r * 0.6, y, tall * 0.84), (x - r * 0.9, y, tall * 0.68), 2.6)]
     things += [block('Sponge', '#f0c64a', 60, 30, h + 8, 6, (w * 0.3, -d * 0.22, 4)), block('Cloth', BLUSH, 62, 40, h + 4, 12, (w * 0.3, d * 0.22, 4))]
-    return [body, *rail] + moved(wall, 0, d / 2 + 14), [body, *rail] + moved(up, 0, 0, 3) + things
+    return [body, *rail] + moved(wall, 0, d / 2 + 5), [body, *rail] + moved(up, 0, 0, 3) + things
