@@ -19,19 +19,39 @@ def hull(name, color, points, tidy=1e-5):
     n, i = n[ok] / size[ok][:, None], i[ok]
     near = tidy * max(np.ptp(p), 1)
     side = n @ p.T - (n * p[i]).sum(1)[:, None]
-    out, faces, seen = side.max(1) <= near, [], set()
-    inward = (side.min(1) >= -near) & ~out
-    for way, s in [*zip(n[out], side[out]), *zip(-n[inward], side[inward])]:
-        on = np.flatnonzero(np.abs(s) <= near)
-        if tuple(on) in seen:
+    outer = side.max(1) <= near
+    inner = (side.min(1) >= -near) & ~outer
+    planes = {}
+    for way, s in [*zip(n[outer], side[outer]), *zip(-n[inner], side[inner])]:
+        planes.setdefault(tuple(np.flatnonzero(np.abs(s) <= near)), way)
+    faces, done = [], []
+    # The largest first: slim triangles within them see only some of their corners.
+    for on, way in sorted(planes.items(), key=lambda q: -len(q[0])):
+        if any(len(seen.intersection(on)) > 2 for seen in done):
             continue
-        seen.add(tuple(on))
-        middle = p[on].mean(0)
-        x = p[on[0]] - middle
-        y = np.cross(way, x)
-        ring = on[np.argsort(np.arctan2((p[on] - middle) @ y, (p[on] - middle) @ x))]
+        done.append(set(on))
+        ring = corners(p, on, way)
         faces += [(ring[0], ring[m], ring[m + 1]) for m in range(1, len(ring) - 1)]
-    return Body(name, color, p, np.array(faces))
+    faces = np.array(faces)
+    used, at = np.unique(faces, return_inverse=True)
+    return Body(name, color, p[used], at.reshape(-1, 3))
+
+
+def corners(p, on, way):
+    """Of points in one plane those that are its corners, anticlockwise seen from outside."""
+    x = p[on[1]] - p[on[0]]
+    x = x / np.linalg.norm(x)
+    flat = sorted((float(p[i] @ x), float(p[i] @ np.cross(way, x)), i) for i in on)
+
+    def chain(points):
+        out = []
+        for q in points:
+            while len(out) > 1 and (out[-1][0] - out[-2][0]) * (q[1] - out[-2][1]) - (out[-1][1] - out[-2][1]) * (q[0] - out[-2][0]) <= 1e-6:
+                out.pop()
+            out.append(q)
+        return out[:-1]
+
+    return [q[2] for q in chain(flat) + chain(flat[::-1])]
 
 
 def resting(body):

@@ -115,3 +115,8 @@ def barrel(r, high, wood, iron, at=(0, 0, 0)):
         z *= high
         out.append(lathe('Iron', iron, [(at_z(z) - 1, z - 0.9), (at_z(z) + 0.35, z - 0.6), (at_z(z) + 0.35, z + 0.6), (at_z(z) - 1, z + 0.9)], 48))
     return moved(out, *at)
+
+
+def grounded(bodies):
+    """Slanted ends that reach a hair below the plate are cut level with it."""
+    return [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)])) for b in bodies]

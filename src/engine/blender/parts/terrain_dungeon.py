@@ -7,7 +7,7 @@ from kit.outline import circle, ngon, polygon, rect, stroke
 from kit.outlines import emblem
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, block, lathe, rod
-from kit.terrain import INCH, barrel, crate, floor, wall
+from kit.terrain import INCH, barrel, floor, grounded, wall
 from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
@@ -42,6 +42,7 @@ def torch(at):
         color('door', 'Door', BROWN),
     ],
     look=GRID,
+    thin=0.05,
 )  # fmt: skip
 def dungeon_tile_starter(p):
     u, k = 4 * INCH, p.grid / INCH
@@ -167,9 +168,9 @@ def chest(open_=0.0, wood=WOOD, iron=MUSTARD, w=26.0, d=16.0):
     """A treasure chest; `open_` turns the lid back by so many degrees."""
     low = [block('Wood', wood, w, d, 10, 0.8)]
     low += [block('Iron', iron, 3, d + 1, 10.2, 0.3, (x, 0, 0)) for x in (-w * 0.33, w * 0.33)] + [block('Iron', iron, w + 0.8, d + 0.8, 1.8, 0.4, (0, 0, 8.4))]
-    bow = union(inter(circle(d / 2 * 1.06), move(rect(99, 99), 0, 49.5)), [])
+    bow = inter(circle(d / 2 * 1.06), move(rect(99, 99), 0, 49.5))
     top = [cake([(bow, 0, w, 'Wood')], {'Wood': wood})[0].turned('x', 90).turned('z', 90).moved(-w / 2, 0, 0)]
-    band = union(inter(circle(d / 2 * 1.06 + 0.6), move(rect(99, 99), 0, 49.5)), [])
+    band = inter(circle(d / 2 * 1.06 + 0.6), move(rect(99, 99), 0, 49.5))
     for x in (-w * 0.33, w * 0.33):
         top.append(cake([(band, 0, 3, 'Iron')], {'Iron': iron})[0].turned('x', 90).turned('z', 90).moved(x - 1.5, 0, 0))
     lock = stand(cake([(union(rect(5, 5, 1), move(circle(2.5), 0, -2)), 0, 1.8, 'Iron', {'top': 0.4}), (move(circle(0.8), 0, -0.8), 1, 9, None)], {'Iron': iron}), 0, -d / 2 - 0.2, 9.4)
@@ -189,7 +190,7 @@ def hoard(r, high, at=(0, 0, 0), seed=1):
     for i, tint in enumerate((RED, TEAL, LILAC)):
         a = i * 2.3 + 3.6
         out.append(lathe('Gems', tint, [(0, 0), (1.6, 1.4), (1.2, 2.8), (0, 2.8)], 6).moved(r * 0.5 * np.cos(a), r * 0.5 * np.sin(a), high * 0.66))
-    return moved(out, *at)
+    return moved(grounded(out), *at)
 
 
 @part(
@@ -222,6 +223,7 @@ def treasure_chest_props(p):
         color('mugs', 'Mugs and plates', MUSTARD),
     ],
     look={'tilt': 32, 'turn': 24},
+    thin=0.06,
 )  # fmt: skip
 def tavern_furniture_set(p):
     def top(w, d, z, r=1.0):
@@ -244,7 +246,7 @@ def tavern_furniture_set(p):
     keg = [b.turned('x', 90) for b in barrel(6.4, 15, p.wood, INK)]
     keg = moved(keg, 22, 7, 18.6 + 6.4) + [block('Dark wood', p.dark, 9, 10, 3, 0, (22, 0, 18.4))]
     flat = moved(bar + keg, 4, 34) + moved(table, -18, 2) + moved(bench, -18, 19) + moved(bench, -18, -16) + moved(round_, 32, 0) + moved(stool, 32, -19) + moved(stool, 48, 8) + moved(stool, 19, 13)
-    return [b.scaled(p.scale / 100) for b in flat]
+    return [b.scaled(p.scale / 100) for b in grounded(flat)]
 
 
 @part(
@@ -281,7 +283,7 @@ def scifi_crates_barrels(p):
     slope = np.degrees(np.arctan2(9, 10))
     screen = cake([(rect(17, 9, 1), -1, 0.8, 'Lights', {'top': 0.3}), ([q for i in range(4) for q in move(rect(2.6, 1), i * 4 - 6, -2.6)] + move(rect(13, 3, 0.5), 0, 1.4), 0.8, 1.4, 'Marks')], {'Lights': p.glow, 'Marks': p.warn})
     console += moved(turned(screen, 'x', slope), 0, -3, 17.5)
-    flat = moved(box(36, 24, 20), -22, 12) + moved(turned(box(20, 20, 16), 'z', 0), 12, 14) + moved(drum(), 0, -10) + moved(drum(), 15, -8) + moved(drum(), 8, -22) + moved(console, -24, -18) + moved(box(18, 16, 13), 34, 10)
+    flat = moved(box(36, 24, 20), -22, 12) + moved(box(20, 20, 16), 12, 14) + moved(drum(), 0, -10) + moved(drum(), 15, -8) + moved(drum(), 8, -22) + moved(console, -24, -18) + moved(box(18, 16, 13), 34, 10)
     show = moved(box(36, 24, 20), -16, 14) + moved(turned(box(20, 20, 16), 'z', 14), -18, 14, 20.9) + moved(drum(), 12, 10) + moved(drum(), 26, 12) + moved(drum(), 20, -2) + moved(turned(console, 'z', -10), -18, -16) + moved(turned(box(18, 16, 13), 'z', 20), 6, -16)
     return [b.scaled(p.scale / 100) for b in flat], [b.scaled(p.scale / 100) for b in show]
 
@@ -297,6 +299,7 @@ def scifi_crates_barrels(p):
         color('glow', 'Lights', '#3fc7c0'),
     ],
     look={'tilt': 18, 'turn': 24},
+    thin=0.12,
 )  # fmt: skip
 def scifi_bulkhead_walls(p):
     k = p.high / 48
@@ -321,8 +324,7 @@ def scifi_bulkhead_walls(p):
     core = [block('Walls', p.hull, wide + 1, 6, h, 0, (0, 0, 3.6))]
     panel = sides([(vents, -1, 1, 'Frames'), *[(q, -1, 1.6, 'Walls', {'top': 0.5}) for q in plates], (slits, 0.9, 9, None), (slits, 0.6, 1.2, 'Frames'), (lamp, 1, 2.4, 'Lights', {'top': 0.4}), (art, 1, 2.4, 'Frames', {'top': 0.4}), (move(cut(5, 10, 1.5), 0, 24), 1.6, 3, 'Lights')])
     a = foot + posts + beam + core + panel
-    gate = union(cut(34, 34, 8), [])
-    gate = move(gate, 0, 18)
+    gate = move(cut(34, 34, 8), 0, 18)
     stripes = inter(union(*[polygon([(x, -5), (x + 3.4, -5), (x + 48.4, 40), (x + 45, 40)]) for x in np.arange(-90, 60, 7)]), diff(offset(gate, 3.6), gate))
     teeth = union(stroke([(0, 0), (0, 9), (4, 13), (4, 23), (0, 27), (0, 40)], 1.2, 'flat'))
     rib = [q for s in (-1, 1) for y in (8, 28) for q in move(rect(8, 5, 1), s * 10.4, y)]
