@@ -53,3 +53,10 @@ export const middleOf = ({ low, high }: Box): Vec => [
   (low[1] + high[1]) / 2,
   (low[2] + high[2]) / 2,
 ];
+
+/** From the front, a little from the right and above; what lies flat is read from above. */
+export const FRONT = [0.5, -0.34] as const;
+export function viewOf(box: Box | null): readonly [number, number] {
+  const [x, y, z] = box ? sizeOf(box) : [1, 1, 1];
+  return z < 0.25 * Math.max(x, y) && z < 0.6 * Math.min(x, y) ? [0.22, -0.95] : FRONT;
+}

@@ -1,7 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { readGlb } from '../core/glb.js';
-import { sizeOf } from '../core/place.js';
+import { FRONT, sizeOf, viewOf } from '../core/place.js';
 import { Editing } from './editing.js';
 import type { Build } from './frame/builds.js';
 import { drawWindow } from './frame/layout.js';
@@ -55,9 +55,6 @@ plm.models.onImport(({ text }) => {
 window.addEventListener('beforeunload', (event) => {
   if (losing()) event.preventDefault();
 });
-
-/** From the front, a little from the right and above. */
-const FRONT = [0.5, -0.34] as const;
 
 /** Whether closing the editor now would lose something. */
 const losing = () =>
@@ -122,7 +119,7 @@ export async function view(item: Shown): Promise<Result> {
   Object.assign(shop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
   redrawNow();
-  stage().fit(undefined, FRONT, false);
+  stage().fit(undefined, viewOf(stage().box()), false);
   return { ok: true };
 }
 
@@ -139,7 +136,7 @@ async function edit(): Promise<void> {
   if (answer.editing.parts.length === 1) answer.editing.choose([answer.editing.parts[0].id]);
   redrawNow();
   // The columns beside the view have come.
-  stage().fit(undefined, FRONT, false);
+  stage().fit(undefined, viewOf(stage().box()), false);
 }
 
 async function save(): Promise<void> {

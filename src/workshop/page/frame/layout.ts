@@ -92,7 +92,7 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
     panel?.full && el('div.ws-main', { key: panel.id }, panel.full()),
     busyCard(),
     // What fills the window has its own last line.
-    (!panel?.full || shop.asking) && foot(ways),
+    (shop.asking || (!panel?.full && (screen !== 'models' || shop.news))) && foot(ways),
   );
   if (!canShow() || screen === 'models' || panel?.full) return;
   const view3d = stage();

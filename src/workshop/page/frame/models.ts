@@ -1,6 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { pictureCard, press } from '../../../base/page/kit/drawn.js';
 import { shortDate } from '../../../base/core/dates.js';
+import { visit } from '../library/browse.js';
 import { newEmpty, openOwn } from '../new_models.js';
 import { hasLibrary, LIBRARY, openPanel, say } from '../shop.js';
 
@@ -28,8 +29,11 @@ export function modelsScreen(): Drawn {
     },
     {
       label: 'New from a starter',
-      about: 'Start from a design in the Library.',
-      go: () => openPanel(LIBRARY),
+      about: 'A person, an animal or a lump of clay.',
+      go: () => {
+        openPanel(LIBRARY);
+        visit('s:bodies');
+      },
     },
     {
       label: 'Start an empty model',
@@ -56,6 +60,7 @@ export function modelsScreen(): Drawn {
               key: uid,
               picture: thumb,
               name: task,
+              title: task,
               look: 'model-card',
               note: [
                 el('img.portrait', { src: pic, alt: '' }),

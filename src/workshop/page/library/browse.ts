@@ -1,6 +1,6 @@
 import { search, type Shelf, type Ware } from '../../../parts/core/shelves.js';
 import { redraw } from '../shop.js';
-import { stock } from './stock.js';
+import { recent, stock } from './stock.js';
 
 /** Where the owner is in the Library; it opens there again. */
 export const at = {
@@ -36,6 +36,7 @@ export function found(): readonly Ware[] {
 export const searching = () => at.query.trim() !== '';
 export const shelfNow = (): Shelf | undefined => {
   const all = stock();
+  if (at.shelf === 'recent') return recent() ?? all?.[0];
   return all?.find(({ id }) => id === at.shelf) ?? all?.[0];
 };
 

@@ -2,12 +2,13 @@ import { calls } from '../../../base/page/bridge.js';
 import type { DesignsCalls } from '../../../designs/core/channels.js';
 import type { LibraryPart } from '../../../parts/core/catalogue.js';
 import type { Ware } from '../../../parts/core/shelves.js';
-import { sizeOf } from '../../core/place.js';
-import { boxOf, step } from '../actions.js';
+import { viewOf } from '../../core/place.js';
+import { step } from '../actions.js';
 import { newEmpty, newFrom } from '../new_models.js';
 import { closePanel, redrawNow, shop } from '../shop.js';
 import { stage } from '../view/view.js';
 import { visit } from './browse.js';
+import { used } from './stock.js';
 
 /** Something for a figure was picked before there is one. */
 let waiting: Ware | null = null;
@@ -22,6 +23,7 @@ export const hasFigure = () => shop.editing?.parts.some(({ record }) => record.k
 export async function take(ware: Ware): Promise<void> {
   if (shop.waiting || shop.editing?.locked) return;
   const { part } = ware;
+  used(ware.id);
   if (!part) return startWith(ware);
   if (part.kind !== 'design' && !hasFigure()) {
     waiting = ware;
@@ -56,16 +58,9 @@ async function put(part: LibraryPart): Promise<void> {
     void calls<DesignsCalls>('designs')
       .placed(part.id)
       .catch(() => {});
-  if (first) look();
+  if (first) stage().fit(undefined, viewOf(stage().box()));
   redrawNow();
   const text = document.querySelector<HTMLInputElement>('.wl-params :is(input[type=text].wl-text, textarea)');
   text?.focus({ preventScroll: true });
   text?.select();
-}
-
-/** What lies flat is read from above. */
-function look(): void {
-  const box = boxOf(shop.editing!.parts);
-  const [x, y, z] = box ? sizeOf(box) : [1, 1, 1];
-  stage().fit(undefined, z < 0.25 * Math.max(x, y) && z < 0.6 * Math.min(x, y) ? [0.22, -0.95] : undefined);
 }

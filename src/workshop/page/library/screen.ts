@@ -8,7 +8,7 @@ import { newEmpty } from '../new_models.js';
 import { closePanel, shop } from '../shop.js';
 import { at, found, go, searching, shelfNow, shown, visit } from './browse.js';
 import { hasFigure, waitingFor } from './place.js';
-import { missing, stock, tryAgain } from './stock.js';
+import { missing, recent, stock, tryAgain } from './stock.js';
 import { focusTile, tiles } from './tiles.js';
 
 /**
@@ -25,7 +25,9 @@ export function libraryScreen(): Drawn {
     el(
       'div.lib-shelf',
       all
-        ? [title(), shown().length > 0 ? tiles() : nothing()]
+        ? shown().length > 0
+          ? [title(), tiles()]
+          : nothing()
         : missing
           ? el('div.lib-none', el('p', "The Library couldn't be opened."), press('Try again', tryAgain))
           : null,
@@ -89,6 +91,7 @@ function categories(all: readonly Shelf[]): Drawn {
   const designs = of('designs');
   const figure = of('figure');
   const starters = of('starters');
+  const lately = recent();
   const now = shelfNow()?.id;
   const open = at.figureParts || figure.some(({ id }) => id === now);
   return el(
@@ -101,6 +104,7 @@ function categories(all: readonly Shelf[]): Drawn {
           el(
             'div#wlTabs.lib-list.scroll',
             { key: 'tabs', role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
+            lately && tab(lately, now),
             designs.map((shelf) => tab(shelf, now)),
           ),
           figure.length > 0 &&
@@ -161,7 +165,7 @@ function tab({ id, label, wares }: Shelf, now?: string): Drawn {
       role: 'tab',
       'data-tab': id,
       'aria-selected': String(on),
-      tabindex: on || (!now?.startsWith('p:') && id === 'p:gifts') ? 0 : -1,
+      tabindex: on || (now?.startsWith('s:') && id === 'p:gifts') ? 0 : -1,
       onclick: () => visit(id),
       ref: on ? seen : undefined,
     },

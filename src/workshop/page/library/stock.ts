@@ -24,6 +24,30 @@ export function stock(): readonly Shelf[] | null {
   return all;
 }
 
+const RECENT = 'plm.library.recent';
+const MOST = 12;
+
+function recentIds(): string[] {
+  try {
+    return (JSON.parse(localStorage.getItem(RECENT) ?? '[]') as unknown[]).map(String);
+  } catch {
+    return [];
+  }
+}
+
+export function used(id: string): void {
+  const ids = [id, ...recentIds().filter((other) => other !== id)];
+  localStorage.setItem(RECENT, JSON.stringify(ids.slice(0, MOST)));
+}
+
+/** What the owner used last, as a shelf of its own. */
+export function recent(): Shelf | null {
+  const wares = recentIds().flatMap(
+    (id) => all?.flatMap((shelf) => shelf.wares.filter((w) => w.id === id)) ?? [],
+  );
+  return wares.length > 0 ? { id: 'recent', label: 'Used lately', group: 'designs', subs: [], wares } : null;
+}
+
 export function tryAgain(): void {
   asked = false;
   redraw();
