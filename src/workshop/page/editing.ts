@@ -292,6 +292,15 @@ export class Editing {
     });
   }
 
+  /** The whole model as the changes would make it; nothing of it is kept. */
+  async rehearse(ops: readonly Edit[]): Promise<Result<{ parts: readonly Part[] }>> {
+    return this.run('Trying it out…', false, async () => {
+      const { snap, ops: waiting, parts } = this.now;
+      const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
+      return answer.ok ? { ok: true, parts: takeIn(answer.glb, answer.parts, parts) } : answer;
+    });
+  }
+
   /** What the round edges would look like; nothing changes. */
   async preview(ops: readonly Edit[], part: string) {
     return this.run('Trying it out…', false, () =>

@@ -2,6 +2,7 @@ import type { Matrix4 } from 'three';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { ShownPart } from '../core/glb.js';
+import type { Part } from '../core/parts.js';
 import type { Surface } from '../core/surface.js';
 import type { Build } from './frame/builds.js';
 import type { Editing } from './editing.js';
@@ -32,6 +33,8 @@ export const shop = {
   moving: null as Matrix4 | null,
   /** Tried out on one part, not done yet. */
   trial: null as { id: string; surface: Surface } | null,
+  /** Shown in the model's place for a moment. */
+  rehearsal: null as readonly Part[] | null,
   snap: true,
   /** One sentence in the foot. */
   news: null as { text: string; bad: boolean } | null,

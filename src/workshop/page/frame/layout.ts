@@ -24,7 +24,8 @@ let shown: { parts: unknown; trial: unknown; items: readonly InView[] } = {
 };
 function inView(): readonly InView[] {
   const { editing, trial } = shop;
-  const parts = editing ? (shop.mode === 'object' ? litParts(editing.parts) : editing.parts) : shop.parts;
+  const now = editing ? (shop.mode === 'object' ? litParts(editing.parts) : editing.parts) : shop.parts;
+  const parts = shop.rehearsal ?? now;
   if (parts !== shown.parts || trial !== shown.trial) {
     const items = trial
       ? parts.map((part) => (part.id === trial.id ? { ...part, surface: trial.surface } : part))

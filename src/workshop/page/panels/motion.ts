@@ -7,7 +7,6 @@ import { fieldOf, fileRow, press, running as runningBar } from '../../../base/pa
 import { MOTION_PROGRESS, type MotionCalls } from '../../../motion/core/channels.js';
 import type { GameOptions, KeyPose, Level, MotionRequest, Studio } from '../../../motion/core/spec.js';
 import type { Vec } from '../../../editor/core/contract.js';
-import { readGlb } from '../../core/glb.js';
 import { onTheWay, type ViewMotion } from '../../core/motion_preview.js';
 import { middleOf, sizeOf, together } from '../../core/place.js';
 import { chosenIds, shownModel } from '../actions.js';
@@ -287,7 +286,7 @@ function endPreview(): void {
   cancelAnimationFrame(playing);
   if (!playing) return;
   playing = 0;
-  shop.trial = null;
+  shop.rehearsal = null;
   stage().restore();
   redraw();
 }
@@ -331,12 +330,9 @@ async function playPoses(poses: readonly string[]): Promise<void> {
   if (!id) return;
   playing = -1;
   for (const pose of poses) {
-    if (pose === 'current') shop.trial = null;
-    else {
-      const answer = await shop.editing!.preview([{ op: 'pose', id, pose }], id);
-      if (!answer.ok || !playing) break;
-      shop.trial = { id, surface: readGlb(answer.glb)[0].surface };
-    }
+    const answer = pose === 'current' ? null : await shop.editing!.rehearse([{ op: 'pose', id, pose }]);
+    if (answer?.ok === false || !playing) break;
+    shop.rehearsal = answer?.parts ?? null;
     redraw();
     await new Promise((next) => setTimeout(next, 900));
   }
