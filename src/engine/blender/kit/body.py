@@ -80,3 +80,22 @@ def joined(name, color, bodies):
         faces.append(b.triangles() + n)
         n += len(b.points)
     return Body(name, color, np.concatenate(points), np.concatenate(faces))
+
+
+def scrapless(bodies, least=0.15):
+    """Without the loose crumbs that nearly equal outlines leave where they cross; `least` in mm³."""
+    out = []
+    for b in bodies:
+        t = b.triangles()
+        label = np.arange(len(b.points))
+        while True:
+            new = label.copy()
+            np.minimum.at(new, t.ravel(), np.repeat(label[t].min(1), 3))
+            new = new[new]
+            if (new == label).all():
+                break
+            label = new
+        p = b.points[t]
+        volume = np.bincount(label[t[:, 0]], np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6, len(label))
+        out.append(replace(b, faces=t[np.abs(volume[label[t[:, 0]]]) > least]))
+    return out

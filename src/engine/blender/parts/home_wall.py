@@ -4,6 +4,7 @@ import numpy as np
 from kit import props
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, TEAL, WOOD
+from kit.fits import peg
 from kit.outline import circle, curve, polygon, rect, scatter, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
@@ -14,12 +15,6 @@ from kit.work import area, box, diff, filled, inter, mirror, move, offset, scale
 from .registry import part
 from .settings import check, color, font, number, select
 from .settings import text as words
-
-
-def peg(name, tint, x, y, z=2.0, out=26.0, thick=4.6):
-    """A hook on something that lies on its back: it leans so that it prints without supports."""
-    path = curve([(x, y, 0.6), (x, y, z + 2), (x, y + 1.4, z + out * 0.5), (x, y + out * 0.42, z + out)], 8)
-    return [tube(name, tint, path, [thick * 1.25, thick, thick * 0.95], 20, ends='flat'), ball(name, tint, path[-1], thick * 1.3, 20)]
 
 
 def keys(x, y, z, tint='#d6b25e'):
@@ -473,6 +468,7 @@ def diamond_geometric_wall_shelf(p):
         color('one', 'First', '#dd6b2c'),
         color('two', 'Second', BROWN),
         color('three', 'Third', CREAM),
+        color('hook', 'Hooks', MUSTARD),
     ],
     look={'tilt': 30, 'turn': 36, 'wall': True},
 )
@@ -485,7 +481,7 @@ def shaped_wall_hook_set(p):
         body = union(region, move(rect(22, 34, 9), 0, low + 1))
         line = INK if tint != BROWN else CREAM
         flat = cake([(soften(body, 0, 2), 0, 5, 'Figure', {'top': 1.2}), (lines, 5, 6, 'Lines', {}), (move(circle(2.2), 0, low - 12), -1, 9, None)], {'Figure': tint, 'Lines': line})
-        sets.append(flat + peg('Figure', tint, 0, low - 3, 3, p.out))
+        sets.append(flat + peg('Hooks', p.hook, 0, low - 3, 3, p.out))
     return row(sets, 8), stand(row(sets, 6))
 
 

@@ -2,6 +2,7 @@
 
 import numpy as np
 from kit import props
+from kit.body import scrapless
 from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import arc, circle, polygon, rect, stroke
@@ -10,7 +11,7 @@ from kit.photo import dimmed, litho_panel, litho_plate
 from kit.photo import photo as picture
 from kit.place import lit, moved, row, stand, turned
 from kit.text import text
-from kit.work import area, box, diff, inter, move, offset, ring, size, soften, spin, tied, union
+from kit.work import box, diff, inter, move, offset, ring, size, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, photo, select
@@ -166,8 +167,7 @@ def litho_moon_disc_lamp(p):
     plug = move(rect(w * 0.36, 22 + w * 0.05), 0, -w * 0.5)
     plate = litho_plate('Photo', p.shade, picture(p.photo, 1), disc)
     solid = diff(union(moon, holder, diff(union(arms, links), disc), plug, *stars), disc)
-    solid = [a for a in solid if abs(area([a])) > 0.5]
-    plate += cake([(solid, 0, 3.4, 'Frame', {'top': 0.6}), (union(offset(moon, -1.6)), 3.4, 4.4, 'Frame', {'top': 0.5})], {'Frame': p.frame})
+    plate += scrapless(cake([(solid, 0, 3.4, 'Frame', {'top': 0.6}), (union(offset(moon, -1.6)), 3.4, 4.4, 'Frame', {'top': 0.5})], {'Frame': p.frame}))
     foot_, at = base(w * 0.84, w * 0.36, p.base, p.words)
     low = -w * 0.525 - 11
     return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + foot_
@@ -230,9 +230,9 @@ def litho_name_night_light(p):
     word = text(p.name, 26, p.font, fit=(w * 0.84, 30), thick=0.3)
     if not word:
         return bodies, show
-    word = [a for a in tied(word, 4) if abs(area([a])) > 0.5]
+    word = tied(word, 4)
     low = box(word)[1]
-    letters = cake([(word, 0, 5, 'Name', {'top': 0.8}), (move(rect(size(word)[0] + 2, 5, 1), 0, low - 1), 0, 5, 'Name')], {'Name': p.ink})
+    letters = scrapless(cake([(word, 0, 5, 'Name', {'top': 0.8}), (move(rect(size(word)[0] + 2, 5, 1), 0, low - 1), 0, 5, 'Name')], {'Name': p.ink}))
     x0, y0, _, _ = box(rect(w, w * 0.76))
     return bodies + moved(letters, 0, w * 0.38 + 22), show + stand(letters, 0, -28, 16 - low + 3)
 

@@ -11,7 +11,7 @@ from kit.outline import circle, curve, polygon, rect
 from kit.outlines import shape
 from kit.place import moved, stand, stick, turned
 from kit.solid import ball, lathe, rod, tube
-from kit.work import diff, inter, move, offset, union
+from kit.work import diff, move, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -32,6 +32,7 @@ def belt(z, r, tint=BROWN, buckle=MUSTARD):
     blurb='Long beard, crooked hat and a staff with a glowing crystal. Knows the spell, forgot the key.',
     settings=[HIGH, select('beard', 'Beard', 'long', {'long': 'Long', 'short': 'Short', 'none': 'None'}), color('robe', 'Robe', NIGHT), color('trim', 'Trim and stars', MUSTARD), color('crystal', 'Crystal', '#3fc7c0')],
     look=LOOK,
+    thin=0.06,
 )  # fmt: skip
 def wizard_hero_mini(p):
     one = person(top=p.robe, robe=True, hands=((9.2, -4.6, 15), (-8, -6, 14)), face=[f.egg((0, -7.2, HEAD - 0.8), (1.2, 1.7, 1.3))], brow='#e9e6df')
@@ -57,6 +58,7 @@ def wizard_hero_mini(p):
     blurb='Full plate, a plume and a shield with your emblem. First through every door.',
     settings=[HIGH, select('emblem', 'Emblem', 'dragon', {'dragon': 'Dragon', 'crown': 'Crown', 'star': 'Star', 'sun': 'Sun'}), color('armor', 'Armor', STEEL), color('cloth', 'Shield and plume', RED), color('trim', 'Trim', MUSTARD)],
     look=LOOK,
+    thin=0.06,
 )  # fmt: skip
 def knight_hero_mini(p):
     one = person(skin=p.armor, top=p.armor, legs='#7d8493', boots=p.armor, gloves='#7d8493', hands=((9, -5, 15.5), (-8, -6.4, 13)), look=False, bulk=1.06)
@@ -71,7 +73,7 @@ def knight_hero_mini(p):
     one.append(tube('Trim', p.trim, [(0, -6.6, HEAD + 4.4), (0, -4, HEAD + 7.2), (0, 0, HEAD + 8.3), (0, 4.6, HEAD + 6.6)], 0.9, 10))
     plume = f.blend(1.5, f.egg((0, 0, HEAD + 10), (1.8, 3.6, 3)), f.chain([(0, 1, HEAD + 11), (0, 6.6, HEAD + 10), (0, 9.6, HEAD + 4), (0, 9.4, HEAD - 2)], [3, 1.2], 1))
     one.append(soft('Cloth', p.cloth, plume, step=STEP))
-    tabard = union(polygon([(-3.6, 9), (3.6, 9), (4.4, -4), (0, -6.4), (-4.4, -4)]))
+    tabard = polygon([(-3.6, 9), (3.6, 9), (4.4, -4), (0, -6.4), (-4.4, -4)])
     one += stand(cake([(tabard, 0, 1.4, 'Cloth', {'top': 0.3}), (move(shape('crown', 4.6), 0, 3), 1.4, 2, 'Trim')], {'Cloth': p.cloth, 'Trim': p.trim}), 0, -4, 10) + belt(11, 6.5, BROWN, p.trim)
     form = polygon([(-6.4, 6), (0, 7.4), (6.4, 6), (6, -1.4), (0, -8.6), (-6, -1.4)])
     art = shape(p.emblem, 7.4, 8)
@@ -130,21 +132,14 @@ def cleric_hero_mini(p):
     cap = f.cut(f.egg((0, 0.6, HEAD + 0.9), (7.3, 7, 7)), f.egg((0, -7.6, HEAD - 2.2), (6.2, 6, 6.6)), soft=1.4)
     one.append(soft('Hair', p.hair, f.blend(1.6, cap, f.egg((0, 3, HEAD + 8), (3, 3, 2.7)), f.mirrored(f.egg((6, 0.6, HEAD - 3.4), (1.9, 2.6, 4)))), step=0.5))
     hem = lathe('Trim', p.trim, [(6, 0), (8.7, 0), (8.5, 1.8), (6, 1.8)], 48)
-    strip = [(x * 1.0, 0) for x in (-1,)]
     stole = []
     for s in (-1, 1):
         path = curve([(s * 3.4, 1.4, 21), (s * 3.6, -4.2, 19), (s * 2.8, -6.1, 13), (s * 3, -7.6, 5)])
         stole.append(tube('Stole', p.cloth, path, 1.0, section=rect(3, 1.3, 0.4, 3)))
     one += [hem, *stole] + belt(12, 6.2, p.trim, p.trim)
-    halo = [lathe('Trim', p.trim, [(7.4, 0), (8.8, 0), (8.8, 1.3), (7.4, 1.3)], 48).turned('x', 90).moved(0, 7, HEAD + 2)]
-    rays = cake([(union(diff(circle(9.4), circle(7.4)), *[turn for turn in [[q for a in range(0, 360, 30) for q in spin_(polygon([(-1.3, 9), (0, 12.4), (1.3, 9)]), a)]]]), 0, 1.5, 'Trim', {'top': 0.3})], {'Trim': p.trim})
+    rays = cake([(union(diff(circle(9.4), circle(7.4)), *[spin(polygon([(-1.3, 9), (0, 12.4), (1.3, 9)]), a) for a in range(0, 360, 30)]), 0, 1.5, 'Trim', {'top': 0.3})], {'Trim': p.trim})
     halo = moved(stand(rays), 0, 7.6, HEAD + 2) + [rod('Trim', p.trim, (0, 6.8, 18), (0, 6.8, HEAD - 5.6), 1.1)]
     mace = [rod('Shaft', BROWN, (0, 0, -6), (0, 0, 9), 0.95), lathe('Mace', STEEL, [(0, 8), (1.4, 8), (3, 10.4), (3, 12), (1.4, 14.6), (0, 15)], 36, lambda a, q, z: q * (1 + 0.3 * np.cos(6 * a)))]
     sun = shape('sun', 10)
     return based(one + halo + moved(turned(mace, 'y', 12), 9, -5.4, 15) + shield((-8.8, -8, 14), circle(6.6), p.cloth, p.trim, sun, p.trim, -16), p.high, drawn=44)
 
-
-def spin_(region, a):
-    from kit.work import spin
-
-    return spin(region, a)

@@ -6,14 +6,16 @@ from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.critter import eyes, front, soft
 from kit.minis import HEAD, STEEL, STEP, axe, based, bones, bow, person, shield, spear, sword
-from kit.outline import circle, curve, polygon, rect
+from kit.outline import circle, curve, ngon, stroke
 from kit.outlines import emblem, shape
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, lathe, rod, tube
-from kit.work import both, diff, inter, move, offset, union
+from kit.terrain import grounded
+from kit.work import diff, inter, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number
+from .terrain_dungeon import chest
 
 SUB = 'Hero and monster minis'
 NOTE = 'Print with 0.12 mm layers and tree supports below the arms.'
@@ -80,7 +82,7 @@ def orc_raiders_set(p):
         jaw = [f.egg((0, -4.2, z - 3.4), (5.4, 4.2, 3.2)), f.egg((0, -6.8, z - 0.2), (1.8, 1.3, 1.2))]
         one = person(skin=p.skin, top=p.skin, legs=p.cloth, boots=p.fur, hands=hands, bulk=1.3, head=6.2, ears=(1.7, 1.4, 1.7), brow='#2f4a26', face=jaw)
         one += [lathe('Tusks', CREAM, [(0, 0), (0.9, 0), (0.2, 3.4), (0, 3.4)], 12).moved(s * 2.8, -7.8, z - 4) for s in (-1, 1)]
-        fur = f.rough(f.egg((0, 0.6, 20.8), (9.4, 6.6, 2.6)), 0.8, 2, 4)
+        fur = f.rough(f.egg((0, 0.6, 20.8), (9.6, 6.8, 2.8)), 0.5, 2.4, 4)
         one.append(soft('Fur', p.fur, fur, step=0.5))
         one += [lathe('Armor', p.armor, [(4, 9.6), (7.3, 9.6), (7.3, 12.2), (4, 12.2)], 40).scaled(1, 0.82, 1)]
         one += stand(cake([(emblem('skull', 5), 0, 1.4, 'Tusks')], {'Tusks': CREAM}), 0, -5.6, 11)
@@ -89,11 +91,11 @@ def orc_raiders_set(p):
             one.append(soft('Hair', INK, f.chain([(0, -2, z + 6), (0, 3, z + 7), (0, 7, z + 3)], [1.6, 2, 1.2], 1), step=0.5))
         return one
 
-    big = lambda at, lean, turn: axe(at, p.armor, lean, turn, 26) + [b.mirrored() for b in []]
+    big = lambda at, lean, turn: axe(at, p.armor, lean, turn, 26)
     a = orc(((11, -6.4, 14), (-11, -4, 15)), True) + big((11, -7, 14), 8, 10)
     pad = soft('Armor', p.armor, f.egg((9, 0, 21), (4.6, 4.6, 3.6)), step=STEP)
     spikes = [lathe('Tusks', CREAM, [(0, 0), (1.1, 0), (0.2, 4), (0, 4)], 12).turned('y', a_).moved(9 + 3 * np.sin(np.radians(a_)), 0, 22.6 + 1.6 * np.cos(np.radians(a_))) for a_ in (-30, 10, 50)]
-    b = orc(((11, -7, 17), (-10.6, -7.4, 13)), False) + [pad, *spikes] + sword((11, -7.6, 17), 20, '#8f8a84', p.fur, 16, 12, 4.4) + shield((-11, -9.4, 13), diff(circle(7.4), []) if 0 else circle(7.4), WOOD, p.armor, shape('sun', 8), p.cloth, -12)
+    b = orc(((11, -7, 17), (-10.6, -7.4, 13)), False) + [pad, *spikes] + sword((11, -7.6, 17), 20, '#8f8a84', p.fur, 16, 12, 4.4) + shield((-11, -9.4, 13), circle(7.4), WOOD, p.armor, shape('sun', 8), p.cloth, -12)
     flat = row([based(x, p.high, '#7b6a55', r=15, drawn=40) for x in (a, b)], 3)
     return flat
 
@@ -104,6 +106,7 @@ def orc_raiders_set(p):
     note='The legs print without supports when the mini is over 40 mm wide.',
     settings=[number('wide', 'Width', 60, 40, 130, 2, 'mm'), color('body', 'Body', '#3b3540'), color('mark', 'Markings', RED), color('eyes', 'Eyes', '#b7e34d'), color('web', 'Web', CREAM)],
     look={'tilt': 26, 'turn': 26},
+    thin=0.13,
 )  # fmt: skip
 def giant_spider_mini(p):
     rear, chest = f.egg((0, 9.6, 14), (9.4, 10.6, 9)), f.egg((0, -4.4, 11), (6, 6.4, 4.8))
@@ -126,21 +129,11 @@ def giant_spider_mini(p):
             out.append(ball('Eyes', p.eyes, front(f.blend(2.4, head, chest), s * x, z), r, 12))
     out = moved(out, 0, 0, 2.4)
     r = 33.0
-    ring = [curve([(0.96 * q * np.cos(t), 0.96 * q * np.sin(t)) for t in np.arange(9) * np.pi / 4]) for q in (11, 19, 27)]
-    threads = [rect_line(t, r) for t in np.arange(4) * np.pi / 4]
-    from kit.outline import ngon, stroke
-
+    threads = [stroke([(-r * np.cos(t), -r * np.sin(t)), (r * np.cos(t), r * np.sin(t))], 1.2) for t in np.arange(4) * np.pi / 4]
     web = inter(union(*threads, *[diff(ngon(8, q + 0.6, flat=False), ngon(8, q - 0.6, flat=False)) for q in (9, 16, 23, 30)]), circle(r - 1.6))
     base = cake([(circle(r), 0, 2.4, 'Ground', {'top': 0.8, 'foot': 0.3}), (web, 2.4, 3.2, 'Web')], {'Ground': '#5c5a66', 'Web': p.web})
     cocoon = [lathe('Web', p.web, [(0, 0), (2.6, 1), (3.2, 5), (2.2, 9), (0, 11)], 28, lambda a, q, z: q + 0.25 * np.sin(z * 3 + 2 * a), 0.4).turned('x', 80).moved(20, -14, 5.4)]
     return [b.scaled(p.wide / (2 * r)) for b in base + out + cocoon]
-
-
-def rect_line(t, r):
-    from kit.outline import stroke
-
-    c, s = r * np.cos(t), r * np.sin(t)
-    return stroke([(-c, -s), (c, s)], 1.2)
 
 
 @part(
@@ -185,10 +178,7 @@ def owl_bear_beast(p):
     look={'tilt': 14, 'turn': 22},
 )  # fmt: skip
 def mimic_chest_mini(p):
-    from .terrain_dungeon import chest
-
-    body = [b for b in chest(48, p.wood, p.iron)]
-    out = list(body)
+    out = chest(48, p.wood, p.iron)
     tooth = lambda r, h: lathe('Teeth', p.teeth, [(0, 0), (r, 0), (r * 0.8, h * 0.4), (0.2, h), (0, h)], 14)
     for i, x in enumerate(np.linspace(-11, 11, 8)):
         out.append(tooth(1.5, 4.6 if i % 2 else 3.4).moved(x, -7.2, 9.8))
@@ -200,12 +190,9 @@ def mimic_chest_mini(p):
     out.append(ball('Mouth', '#5a1f35', (0, 0.4, 9.6), (11.6, 7, 2.2), 32))
     tongue = curve([(1, 4, 11), (0, -4, 13), (-1, -9.4, 12), (-2, -12, 6.6), (-0.6, -13, 1.9), (3, -17, 1.3)], 8)
     out.append(tube('Tongue', p.tongue, tongue, [3.2, 3, 2.6, 1.2], section=[c * (1, 0.46) for c in circle(1, 24)]))
-    at = np.array((0, 0.6, 17.4))
     for x, r in ((-4.6, 2.6), (4.6, 3.3)):
         out += [tube('Tongue', p.tongue, [(x, 5, 10), (x, 2.6, 17)], 1.2, 12), ball('Eyes', '#f0dc6a', (x, 1.2, 18.6), r, 20), ball('Pupils', INK, (x, 1.2 - r * 0.82, 18.6), (r * 0.24, r * 0.34, r * 0.7), 14)]
     for s in (-1, 1):
         for y in (-5, 5):
             out.append(tube('Claws', p.iron, curve([(s * 11, y, 3), (s * 15.4, y * 1.2, 4.4), (s * 17, y * 1.3, 0.8)]), [1.6, 0.8], 12))
-    from kit.terrain import grounded
-
     return [b.scaled(p.wide / 26) for b in grounded(out)]

@@ -48,7 +48,7 @@ def pet_treat_jar_with_name(p):
     paw = shape('paw', out * 1.15)
     top = cake([(circle(out - 1.2), 0, 1.4, 'Lid'), (mirror(paw), 0, 0.8, 'Name')], {'Lid': p.lid, 'Name': p.ink})
     lid = top + [screw_lid('Lid', p.lid, inside).moved(0, 0, 0.8)]
-    closed = moved(turned(lid, 'x', 180), 0, 0, p.high + 3.4)
+    closed = moved(turned(lid, 'y', 180), 0, 0, p.high + 3.4)
     return [jar, *label, *moved(lid, 2 * out + 8)], [jar, *label, *closed]
 
 

@@ -42,6 +42,7 @@ def tufts(places, tint=GREEN):
     blurb='Two stalls with striped roofs, fruit, bread and barrels. Good for shopping, better for chases.',
     settings=[SCALE, color('roof', 'First roof', RED), color('second', 'Second roof', TEAL), color('wood', 'Wood', WOOD), color('cloth', 'Stripes', CREAM)],
     look={'tilt': 20, 'turn': 26},
+    thin=0.06,
 )  # fmt: skip
 def market_stall_terrain(p):
     def stall(tint, name, goods):
@@ -63,7 +64,7 @@ def market_stall_terrain(p):
         for i, g in enumerate(goods):
             x = (i - (len(goods) - 1) / 2) * 14.4
             tray = cake([(rect(12.4, 12, 0.8), 0, 3.4, 'Wood'), (rect(10.6, 10.2), 1, 9, None)], {'Wood': p.wood})
-            out += moved(turned(tray, 'x', 0), x, -d * 0.1, 14.2)
+            out += moved(tray, x, -d * 0.1, 14.2)
             r = (1.9, 2.3, 1.6)[i % 3]
             rng = np.random.default_rng(i)
             out += [ball('Goods', g, (x + u * 3.4 + rng.uniform(-0.4, 0.4), -d * 0.1 + v * 3.3, 16.2 + 1.2 * ((u + v) % 2 == 0)), r, 12) for u in (-1, 0, 1) for v in (-1, 0, 1)]
@@ -71,7 +72,7 @@ def market_stall_terrain(p):
 
     a, b = stall(p.roof, 'First roof', (RED, MUSTARD, MOSS)), stall(p.second, 'Second roof', ('#c9894a', '#e8662c', LILAC))
     extra = barrel(5, 12, p.wood, INK, (0, -10, 0)) + crate(10, 'Wood', p.wood, BROWN, (0, 4, 0), 12)
-    return sized(moved(a, -32) + extra + moved(b, 32), p), sized(moved(turned(a, 'z', 0), -28, 8) + moved(extra, 4, -4) + moved(turned(b, 'z', -24), 38, -2), p)
+    return sized(moved(a, -32) + extra + moved(b, 32), p), sized(moved(a, -28, 8) + moved(extra, 4, -4) + moved(turned(b, 'z', -24), 38, -2), p)
 
 
 @part(
@@ -97,9 +98,9 @@ def ruined_tower_terrain(p):
     slit = union(*[move(rect(5, 15, 2), x, h * 0.5) for x in (long * 0.12, long * 0.36)])
     keep = diff(form, gate, slit)
     core = wrapped([(keep, -t, 0, 'Joints')], {'Joints': DARK}, r, 0, 3)
-    skin_ = inter(bricks(long, h, size=(11.0, 6.4), seed=4), offset(keep, -0.3))
+    skin_ = soften(inter(bricks(long, h, size=(11.0, 6.4), seed=4), offset(keep, -0.3)), 0.4, 0)
     face = wrapped([(skin_, -0.4, 1.2, 'Stone')], {'Stone': p.stone}, r, 0, 3)
-    inner = wrapped([(inter(bricks(long, h, size=(11.0, 6.4), seed=8), offset(keep, -0.3)), -t - 1, -t + 0.4, 'Stone')], {'Stone': p.stone}, r, 0, 3)
+    inner = wrapped([(soften(inter(bricks(long, h, size=(11.0, 6.4), seed=8), offset(keep, -0.3)), 0.4, 0), -t - 1, -t + 0.4, 'Stone')], {'Stone': p.stone}, r, 0, 3)
     ground = floor(2 * r + 26, 2 * r + 26, 'Stone', p.stone, DARK, 3, 3, form=blob([(r + 9, 0), (r * 0.8, r * 0.8), (0, r + 10), (-r * 0.85, r * 0.74), (-r - 8, -4), (-r * 0.7, -r * 0.9), (0, -r - 12), (r * 0.9, -r * 0.7)]))
     # Half a floor upstairs, on corbels at 45 degrees.
     z = 42.0 if h > 70 else h * 0.45
@@ -120,6 +121,7 @@ def ruined_tower_terrain(p):
     blurb='Firs, an old oak with a face and a bare haunted tree. Scatter them and the table is a forest.',
     settings=[SCALE, color('needles', 'Firs', GREEN), color('leaves', 'Oak leaves', MOSS), color('bark', 'Bark', BROWN)],
     look={'tilt': 16, 'turn': 16},
+    thin=0.09,
 )  # fmt: skip
 def forest_tree_set(p):
     foot = lambda r, i: cake([(blob([(r, 0), (r * 0.6, r * 0.8), (-r * 0.4, r * 0.9), (-r, r * 0.1), (-r * 0.6, -r * 0.8), (r * 0.5, -r * 0.85)]), 0, 3, 'Meadow', {'top': 1.5, 'foot': 0.3})], {'Meadow': '#a9a45c'})
@@ -197,9 +199,9 @@ def river_bridge_set(p):
     stones = diff(offset(arch, 4), arch)
     joints = union(*[spin(rect(0.9, 400), a) for a in range(9, 180, 15)])
     mid = cake([(diff(body, arch), 0, 32, 'Bridge')], {'Bridge': p.stone})
-    side = cake([(diff(rail, arch), 0, 4, 'Joints'), (inter(bricks(span, 40, size=(10, 5.4), seed=3), offset(diff(rail, offset(arch, 4.4)), -0.4)), 4, 5, 'Bridge', {'top': 0.3}), (inter(diff(stones, joints), offset(rail, -0.4)), 4, 5.6, 'Bridge', {'top': 0.4}), (move(rect(999, 99), 0, -49.5), -9, 99, None)], {'Joints': DARK, 'Bridge': p.stone})
+    side = cake([(diff(rail, arch), 0, 4, 'Joints'), (soften(inter(bricks(span, 40, size=(10, 5.4), seed=3), offset(diff(rail, offset(arch, 4.4)), -0.4)), 0.5, 0), 4, 5, 'Bridge', {'top': 0.3}), (soften(inter(diff(stones, joints), offset(rail, -0.4)), 0.5, 0), 4, 5.6, 'Bridge', {'top': 0.4})], {'Joints': DARK, 'Bridge': p.stone})
     bridge = moved(stand(mid), 0, 16) + moved(stand(side), 0, -15) + turned(moved(stand(side), 0, -15), 'z', 180)
-    paving = cake([([q for i in range(int(span / 7)) for j in range(4) for q in move(rect(6, 6.4, 1), (i + 0.5) * 7 - span / 2 + 1, (j - 1.5) * 7.2 + 0 * i)], 0, 1, 'Joints', {'top': 0.3})], {'Joints': DARK})
+    paving = cake([([q for i in range(int(span / 7)) for j in range(4) for q in move(rect(6, 6.4, 1), (i + 0.5) * 7 - span / 2 + 1, (j - 1.5) * 7.2)], 0, 1, 'Joints', {'top': 0.3})], {'Joints': DARK})
     paving = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], q[:, 2] - 0.3 + np.interp(q[:, 0], x, road + 4)])) for b in paving]
     bridge += paving
     a, b = piece(1), piece(4)
@@ -227,7 +229,7 @@ def graveyard_terrain(p):
         foot = block('Stones', p.stone, 17, 7, 2.4, 0.8, (0, 0, -1.6), top=0.5)
         out += moved(turned(turned(one, 'y', lean), 'z', turn) + [foot], x, y, 6)
     # A bony hand reaches out of the open grave.
-    out += [tube('Bones', p.bone, curve([(14, -14, 1), (14, -14, 8), (14, -14.4, 11)]), [1.6, 1.4], 12), ball('Bones', p.bone, (14, -14.6, 12), (2.6, 1.4, 2.2), 14)]
+    out += [tube('Bones', p.bone, curve([(14, -14, 2.8), (14, -14, 8), (14, -14.4, 11)]), [1.6, 1.4], 12), ball('Bones', p.bone, (14, -14.6, 12), (2.6, 1.4, 2.2), 14)]
     out += [tube('Bones', p.bone, curve([(14 + s * 0.9, -14.6, 13), (14 + s * 1.7, -15, 16), (14 + s * 2, -16.6, 18.4 - abs(s) * 0.7)]), [0.8, 0.6], 10) for s in (-2, -1, 0, 1, 2)]
     for x in np.arange(-54, 55, 6):
         if abs(x + 6) > 4:
@@ -243,7 +245,7 @@ def graveyard_terrain(p):
     blurb='Cobbles, planks, meadow, lava, ice and ruins: six round bases that bring any mini to a place.',
     settings=[number('wide', 'Base width', 32, 20, 80, 1, 'mm'), select('rim', 'Shape', 'round', {'round': 'Round', 'hex': 'Hexagon', 'square': 'Square'}), check('magnet', 'Hole for a 6 x 2 mm magnet', False), color('edge', 'Edge', INK), color('stone', 'Stone', GREY)],
     look={'tilt': 44, 'turn': 12},
-    thin=0.05,
+    thin=0.2,
 )  # fmt: skip
 def textured_mini_bases(p):
     from kit.hull import crystal
@@ -259,7 +261,7 @@ def textured_mini_bases(p):
     plates = inter(voronoi(scatter(rect(34, 34), 9, seed=8), rect(34, 34), 1.7, 0.4), inner)
     planks = inter(union(*[move(rect(5, 40), x, 0) for x in np.arange(-15, 16, 5.8)]), inner)
     nails = [q for x in np.arange(-9.2, 10, 5.8) for y in (-8, 7) for q in move(circle(0.6, 10), x, y)]
-    flags = [inter(s, inner) for s in flagstones(34, 34, 15, 6)]
+    flags = [soften(inter(s, inner), 0.4, 0) for s in flagstones(34, 34, 15, 6)]
     kinds = [
         ('#55524e', [(cells, 'Stone', p.stone, 1.5, {'top': 0.6})], []),
         (BROWN, [(planks, 'Planks', WOOD, 1.2, {'top': 0.3}), (nails, 'Nails', INK, 1.6, {})], []),

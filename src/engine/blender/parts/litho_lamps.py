@@ -1,0 +1,356 @@
+"""Lamps that stand around their light: photo lanterns, shades, toadstools, clouds and signs."""
+
+import numpy as np
+from kit import field as f
+from kit.cake import cake
+from kit.colors import BLUSH, CREAM, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.garden import blossom, cap, grass
+from kit.outline import circle, curve, ngon, polygon, rect
+from kit.outlines import shape
+from kit.photo import dimmed, litho_panel, litho_sheet, litho_tube
+from kit.photo import photo as picture
+from kit.place import lit, moved, on_plate, row, stand, stick, turned, wrapped
+from kit.solid import ball, facets, lathe, tube
+from kit.text import text
+from kit.work import box, diff, inter, move, offset, ring, size, soften, spin, tied, union
+
+from .registry import part
+from .settings import check, color, font, number, photo, select
+from .settings import text as words
+
+WHITE = '#f4f1ea'
+NOTE = 'LED only, never a candle. Print the picture in white, 100 % infill, 0.12 mm layers.'
+LED = 'LED only, never a candle.'
+DARK = {'dark': True, 'tilt': 12, 'turn': 0}
+
+
+def plinth(r, tint, high=14, room=20.0):
+    """A round foot; the shade of the radius `r` stands around its collar, an LED tealight in it."""
+    return lathe('Base', tint, [(0, 0), (r + 7, 0), (r + 8, 1), (r + 8, high - 5), (r + 5, high), (r - 0.4, high), (r - 0.4, high + 4), (r - 3, high + 4), (min(room, r - 4), 3), (0, 3)], 96)
+
+
+@part(
+    id='litho_moon_lamp', name='Photo moon lamp', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    blurb='A full moon with craters, and your photo among them as soon as it glows.',
+    settings=[photo(), number('wide', 'Width', 120, 80, 180, 5, 'mm'), select('show', 'Moon', 'photo', {'photo': 'With photo', 'moon': 'Only craters'}), color('moon', 'Moon', WHITE), color('stand', 'Stand', WOOD)],
+)  # fmt: skip
+def litho_moon_lamp(p):
+    r = p.wide / 2 - 3
+    see = picture(p.photo, 1)
+    rng = np.random.default_rng(8)
+    holes = rng.normal(size=(46, 3))
+    holes /= np.linalg.norm(holes, axis=1)[:, None]
+    deep = rng.uniform(0.06, 0.2, 46)
+    seas = f.rough(lambda q: np.zeros(len(q)), 1, 0.8, 3)
+    low = -np.pi / 2 + 0.42
+
+    def light(u, v):
+        a, b = u * 2 * np.pi - np.pi * 1.5, low + v * (np.pi / 2 - 0.02 - low)
+        q = np.stack([np.cos(a) * np.cos(b), np.sin(a) * np.cos(b), np.sin(b)], -1)
+        flat = q.reshape(-1, 3)
+        out = 0.76 + 0.22 * seas(flat)
+        for c, s in zip(holes, deep):
+            d = np.linalg.norm(flat - c, axis=1) / s
+            out -= 0.22 * (d < 0.8) - 0.16 * np.exp(-(((d - 1) / 0.16) ** 2))
+        out = np.clip(out.reshape(u.shape), 0.1, 1)
+        if p.show == 'moon':
+            return out
+        x, z = q[..., 0] / 0.78, q[..., 2] / 0.78
+        inside = np.clip((1 - np.hypot(x, z)) / 0.22, 0, 1) * (q[..., 1] < 0)
+        return out * (1 - inside) + see(x / 2 + 0.5, z / 2 + 0.5) * inside
+
+    def place(x, y, out):
+        a, b = x / (2 * np.pi * r) * 2 * np.pi - np.pi * 1.5, low + y / (np.pi * r) * (np.pi / 2 - 0.02 - low)
+        q = r + out
+        return np.stack([q * np.cos(a) * np.cos(b), q * np.sin(a) * np.cos(b), q * np.sin(b)], 2)
+
+    moon = litho_sheet('Moon', p.moon, light, 2 * np.pi * r, np.pi * r, place, 0.7, closed=True)
+    moon = moon.moved(0, 0, -moon.points[:, 2].min())
+    neck = r * np.cos(low)
+    foot = lathe('Stand', p.stand, [(0, 0), (neck + 12, 0), (neck + 13, 1.4), (neck + 8, 10), (neck + 7, 15), (neck + 4.4, 15), (neck + 1.6, 11), (neck - 3, 11), (neck - 3, 3), (0, 3)], 96)
+    return dimmed([moon]) + [foot.moved(p.wide / 2 + neck + 22)], [moon.moved(0, 0, 11), foot]
+
+
+@part(
+    id='litho_cube_lamp', name='Photo cube lamp', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 20, 'turn': 34},
+    blurb='Four photos on four sides: a cube of light that you turn to the memory of the day.',
+    settings=[photo(), photo('second', 'Second photo'), photo('third', 'Third photo'), photo('fourth', 'Fourth photo'), number('wide', 'Width', 90, 70, 130, 2, 'mm'), color('shade', 'Pictures', WHITE), color('frame', 'Frame', TEAL)],
+)  # fmt: skip
+def litho_cube_lamp(p):
+    w = p.wide
+    files = [p.photo, p.second or p.photo, p.third or p.photo, p.fourth or p.photo]
+    panels = [litho_panel('Photo', p.shade, picture(q, 1), w - 10, w - 10, step=0.6) for q in files]
+    outer = rect(w, w, 4)
+    # Posts with a groove on both inner sides; the panels slide in from above.
+    posts = [c for a in (-1, 1) for b in (-1, 1) for c in move(rect(9, 9, 2), a * (w / 2 - 4.5), b * (w / 2 - 4.5))]
+    slots = union(*[spin(move(rect(w - 9, 3.6), 0, -w / 2 + 5), 90 * i) for i in range(4)])
+    frame = cake([(outer, 0, 7, 'Frame', {'foot': 0.8}), (posts, 7, w - 1, 'Frame'), (slots, 5, 999, None), (circle(20), 3, 999, None)], {'Frame': p.frame})
+    lid = cake([(outer, 0, 4, 'Frame', {'foot': 1}), (diff(offset(outer, -9), offset(outer, -12)), 4, 8, 'Frame'), (offset(outer, -18), -1, 9, None)], {'Frame': p.frame})
+    up = [b.turned('z', 90 * i) for i, b in enumerate(moved(panels, 0, -w / 2 + 6.6, 5.2))]
+    flat = [turned(q, 'x', -90) for q in panels]
+    flat = [on_plate([b])[0].moved((w + 4) * (0.5 + i % 2) - (w + 4), -(w + 6) - (w - 4) * (i // 2) + 4) for i, b in enumerate(flat)]
+    show = frame + up + moved(turned(lid, 'x', 180), 0, 0, w + 3)
+    if p.wide > 90:
+        return dimmed(flat) + frame + moved(lid, w + 6), show
+    return dimmed(flat) + moved(frame, -w / 2 - 2, 0) + moved(lid, w / 2 + 2), show
+
+
+@part(
+    id='litho_lantern_6', name='Six-sided photo lantern', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 14, 'turn': 0},
+    blurb='A lantern with a little roof and three of your photos, twice around.',
+    settings=[photo(), photo('second', 'Second photo'), photo('third', 'Third photo'), number('high', 'Picture height', 90, 60, 130, 2, 'mm'), number('side', 'Picture width', 52, 46, 75, 1, 'mm'), color('shade', 'Pictures', WHITE), color('frame', 'Frame and roof', NIGHT), color('ring', 'Ring', MUSTARD)],
+)  # fmt: skip
+def litho_lantern_6(p):
+    s, h = p.side + 7, p.high
+    R = s  # a hexagon's side is its radius
+    apothem = R * np.cos(np.pi / 6)
+    hexagon = ngon(6, R + 3)
+    posts = union(*[spin(move(circle(4), R - 2.4), 60 * i) for i in range(6)])
+    slots = union(*[spin(move(rect(p.side + 0.6, 3.7), 0, -apothem + 3.2), 60 * i) for i in range(6)])
+    frame = cake([(offset(hexagon, 4), 0, 4, 'Frame', {'top': 1.2, 'foot': 0.4}), (hexagon, 4, 8, 'Frame'), (posts, 8, h + 7, 'Frame'), (slots, 6, 999, None), (circle(20), 3, 999, None)], {'Frame': p.frame})
+    files = [p.photo, p.second or p.photo, p.third or p.photo] * 2
+    panels = [litho_panel('Photo', p.shade, picture(q, p.side / h), p.side, h, step=0.6) for q in files[:3]]
+    up = [panels[i % 3].moved(0, -apothem + 5, 6).turned('z', 60 * i) for i in range(6)]
+    out = R + 8
+    roof = lathe('Roof', p.frame, [(R - 4, 0), (out, 0), (out, 2), (R * 0.35, R * 0.52), (R * 0.3, R * 0.62), (0, R * 0.62), (0, R * 0.62 - 4), (R * 0.25, R * 0.44), (R - 4, 3)], 96, facets(6))
+    loop = tube('Ring', p.ring, np.column_stack([10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]), np.zeros(40), R * 0.62 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1])]), 2, 14, closed=True)
+    flat = row([[on_plate([turned(b, 'x', -90)])[0]] for b in panels], 4)
+    twice = moved(flat, 0, 0) + moved(flat, 0, -h - 4)
+    ring_ = on_plate([turned(loop, 'x', 90)])
+    return dimmed(moved(twice, 0, -R - 14 - h / 2)) + moved(frame, -R - 6, 2) + [roof.moved(R + 12, 2)] + moved(ring_, 0, R), frame + up + moved([roof, loop], 0, 0, h + 7)
+
+
+@part(
+    id='litho_tealight_sleeve', name='Photo tealight sleeve', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    blurb='Slips over an LED tealight: a small photo light for every place at the table.',
+    settings=[photo(), number('high', 'Height', 62, 45, 100, 1, 'mm'), number('light', 'Tealight width', 39, 36, 50, 0.5, 'mm'), check('feet', 'Scalloped rims', True), color('shade', 'Picture', WHITE), color('rim', 'Rims', BLUSH)],
+)  # fmt: skip
+def litho_tealight_sleeve(p):
+    r = p.light / 2 + 1.4
+    tube_ = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / p.high), r, p.high, 3, repeat=2)
+    wave = (lambda a, q, z: np.where(q > r + 3, q + 0.9 * np.cos(a * 18), q)) if p.feet else None
+    edge = lathe('Rims', p.rim, [(r - 0.6, 0), (r + 4, 0, 1), (r + 4, 3.4, 1), (r - 0.6, 3.4)], 144, wave)
+    return dimmed([tube_]) + [edge, edge.moved(0, 0, p.high + 2.6)], [tube_, edge, edge.moved(0, 0, p.high + 2.6)]
+
+
+@part(
+    id='litho_cylinder_name_lamp', name='Photo lamp with name', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    blurb='Your photo in a round shade, a name in big letters around its foot.',
+    settings=[photo(), words('name', 'Name', 'Sophie', 14), font(default='luckiest-guy'), number('wide', 'Width', 80, 60, 120, 2, 'mm'), number('high', 'Picture height', 95, 60, 160, 5, 'mm'), color('shade', 'Picture', WHITE), color('base', 'Base', TEAL), color('ink', 'Name', CREAM)],
+)  # fmt: skip
+def litho_cylinder_name_lamp(p):
+    r = p.wide / 2 - 3
+    shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / p.high), r, p.high, repeat=2)
+    high = 30
+    foot = plinth(r, p.base, high)
+    word = text(p.name, 17, p.font, fit=((r + 8) * 2, 19), thick=0.2)
+    name = stick(cake([(word, 0, 2.4, 'Name', {'top': 0.4})], {'Name': p.ink}), r + 8, 12.6) if word else []
+    return dimmed([shade]) + moved([foot, *name], 2 * r + 26), [shade.moved(0, 0, high), foot, *name]
+
+
+@part(
+    id='litho_round_lantern', name='Round photo lantern', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 10, 'turn': 8},
+    blurb='A storm lantern with a photo for its glass: hat, handle and all.',
+    settings=[photo(), number('wide', 'Width', 76, 60, 110, 2, 'mm'), number('high', 'Picture height', 80, 60, 130, 5, 'mm'), color('shade', 'Picture', WHITE), color('metal', 'Lantern', RED), color('handle', 'Handle', GREY)],
+)  # fmt: skip
+def litho_round_lantern(p):
+    r, h = p.wide / 2 - 3, p.high
+    shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
+    foot = plinth(r, p.metal, 20)
+    hat_line = [(r - 5, 0), (r - 0.6, 0), (r - 0.6, 4), (r + 7, 4), (r + 8, 7), (r + 2, 12), (r * 0.62, 22), (r * 0.55, 23), (r * 0.55, 31), (r * 0.42, 35), (0, 36), (0, 32), (r * 0.35, 30), (r * 0.45, 20), (r - 5, 6)]
+    hat = lathe('Lantern', p.metal, hat_line, 96)
+    # Printed top down the hat would need supports: its collar is the lowest part.
+    top = 20 + h
+    bow = tube('Handle', p.handle, curve([(-r - 6, 0, 16), (-r - 13, 0, top * 0.6), (-r * 0.7, 0, top + 46), (0, 0, top + 56), (r * 0.7, 0, top + 46), (r + 13, 0, top * 0.6), (r + 6, 0, 16)], 10), 2.2, 14)
+    flat_bow = [bow.turned('x', -90)]
+    flat_bow = on_plate(flat_bow)
+    return dimmed([shade]) + [foot.moved(2 * r + 24)] + moved([hat], 0, 2 * r + 22) + moved(flat_bow, 2 * r + 24, 2 * r + 40), [shade.moved(0, 0, 20), foot, hat.moved(0, 0, top - 4), bow]
+
+
+@part(
+    id='spiral_lamp_shade', name='Spiral lamp shade', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 14},
+    blurb='Deep waves wind up around the light and throw a soft spiral on the wall.',
+    settings=[number('wide', 'Width', 130, 80, 200, 5, 'mm'), number('high', 'Height', 140, 80, 220, 5, 'mm'), number('waves', 'Waves', 14, 6, 28), number('turn', 'Twist', 120, 0, 300, 10, 'deg'), select('fits', 'Opening on top', 'e27', {'e27': 'E26/E27 lamp holder', 'none': 'Open'}), color('shade', 'Shade', '#f6dcb0')],
+)  # fmt: skip
+def spiral_lamp_shade(p):
+    r, h = p.wide / 2, p.high
+    deep = min(r * 0.13, r * 3 / p.waves)
+
+    def wave(a, q, z):
+        t = z / h
+        return q + deep * np.sin(p.waves * (a + np.radians(p.turn) * t)) * np.clip(np.minimum(t, 1.04 - t) * 8, 0.1, 1)
+
+    line = curve([(r * 0.66, 0), (r * 0.88, h * 0.3), (r * 0.86, h * 0.6), (r * 0.5, h)], 16)
+    profile = [(q, z) for q, z in line] + [(q - 1.6, z) for q, z in line[::-1]]
+    out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]
+    if p.fits == 'e27':
+        R = r * 0.5 - 1
+        holder = diff(circle(R + deep * 0.2), circle(20.8)) if R > 24 else diff(circle(26), circle(20.8))
+        spokes = cake([(diff(union(diff(circle(25), circle(20.8)), *[spin(move(rect(R, 7), R / 2), 120 * i) for i in range(3)]), circle(20.8)), h - 3, h, 'Shade')], {'Shade': p.shade})
+        out += spokes if R > 24 else cake([(holder, h - 3, h, 'Shade')], {'Shade': p.shade})
+    # It prints upside down, so that the holder lies on the plate.
+    return turned(out, 'x', 180, (0, 0, h / 2)), lit(out, 0.55)
+
+
+@part(
+    id='hexagon_lamp_shade', name='Hexagon lamp shade', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 16},
+    blurb='A honeycomb around your light: dark frame, warm cells.',
+    settings=[number('wide', 'Width', 110, 80, 180, 5, 'mm'), number('rows', 'Rows of cells', 5, 2, 8), number('cells', 'Cells around', 12, 8, 20), color('frame', 'Frame', NIGHT), color('cell', 'Cells', '#f6c667')],
+)  # fmt: skip
+def hexagon_lamp_shade(p):
+    r = p.wide / 2 - 3
+    long = 2 * np.pi * r
+    s = long / p.cells
+    up = s * 0.866
+    h = up * (p.rows + 0.4)
+    cells = [c for j in range(-1, p.rows + 1) for i in range(p.cells) for c in move(ngon(6, s / 1.732 - 1.5, flat=False), (i + (j % 2) / 2) * s - long / 2, (j + 0.5) * up - h / 2 + up * 0.2)]
+    band = rect(long, h)
+    inside = inter(cells, rect(long * 2, h - 7))
+    bodies = wrapped([(band, 0, 4, 'Frame'), (inside, -1, 9, None)], {'Frame': p.frame}, r, h / 2)
+    glass = [lathe('Cells', p.cell, [(r - 0.9, 0), (r + 0.1, 0), (r + 0.1, h), (r - 0.9, h)], 120)]
+    return bodies + glass, bodies + lit(glass, 1.1)
+
+
+@part(
+    id='toadstool_lamp', name='Toadstool lamp', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 12, 'turn': 14},
+    blurb='A glowing mushroom for the nightstand. The cap lifts off, a small LED light goes into the stem.',
+    settings=[number('wide', 'Cap width', 130, 90, 190, 5, 'mm'), number('high', 'Stem height', 80, 60, 130, 5, 'mm'), color('cap', 'Cap', '#e8573f'), color('stem', 'Stem and dots', WHITE), color('base', 'Meadow', MOSS)],
+)  # fmt: skip
+def toadstool_lamp(p):
+    R, h = p.wide / 2, p.high
+    r = R * 0.42 + 2
+    line = curve([(r * 1.3, 0), (r * 1.08, h * 0.3), (r, h * 0.75), (r * 1.1, h)], 10)
+    trunk = lathe('Stem', p.stem, [*line.tolist(), *[(q - 1.8, z) for q, z in line[::-1].tolist()]], 96)
+    hat = cap(R, R * 0.74, p.cap, p.stem, room=R - 5)
+    # Under the cap a plate with a hole carries it on the stem.
+    under = cake([(diff(circle(R - 5.2), circle(r * 1.1 + 0.4)), 0, 2, 'Cap'), (diff(circle(r * 1.1 + 3), circle(r * 1.1 + 0.4)), 0, 6, 'Cap')], {'Cap': p.cap})
+    turf = grass(soften(union(circle(r * 1.9), move(circle(r * 0.7), r * 1.3, -r)), 0, 8), p.base, 7)
+    ring_ = cake([(diff(circle(r * 1.3 - 2.2), circle(r * 1.3 - 4.4)), 6, 11, 'Garden')], {'Garden': p.base})
+    flowers = [b for x, y, t in ((r * 1.5, -r * 1.05, BLUSH), (r * 1.1, -r * 1.45, MUSTARD), (-r * 1.4, -r * 0.6, '#fbf6ea')) for b in moved(blossom(5, t), x, y, 7.4)]
+    foot = turf + ring_ + flowers
+    glow = lit(hat, 0.5)
+    return [trunk] + moved(foot, r * 4.2) + moved(hat + under, 0, R + r * 1.6 + 6), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 3) + moved(lit(under, 0.4), 0, 0, h + 3)
+
+
+@part(
+    id='cloud_lamp', name='Cloud lamp', cat='litho', sub='Lamp shades', note='LED only, never a candle. 15 % gyroid infill gives the softest glow.', look={'dark': True, 'tilt': 10, 'turn': 8},
+    blurb='A fluffy cloud that glows from inside, with drops that rain from it if you like.',
+    settings=[number('wide', 'Width', 150, 100, 220, 5, 'mm'), select('face', 'Face', 'sleepy', {'sleepy': 'Sleeping', 'none': 'None'}), check('moon', 'A moon behind it', True), color('cloud', 'Cloud', WHITE), color('accent', 'Moon', MUSTARD)],
+)  # fmt: skip
+def cloud_lamp(p):
+    k = p.wide / 150
+    puffs = [(-48, 0, 24, 26), (-20, -6, 34, 33), (16, 2, 40, 38), (50, 0, 25, 27), (0, -18, 22, 25), (-30, 14, 24, 24), (32, -14, 22, 24)]
+    out = f.blend(5, *[f.ball((x, y, z), r) for x, y, z, r in puffs])
+    cloud = f.above(f.cut(out, f.above(f.grown(out, -2.6), -40)), 0)
+    body = f.skin('Cloud', p.cloud, cloud, (-80, -50, 0), (82, 46, 84), 1.25)
+    bodies = [body]
+    if p.face == 'sleepy':
+        for s in (-1, 1):
+            a = np.linspace(np.pi * 1.1, np.pi * 1.9, 12)
+            eye = np.column_stack([-4 + s * 17 + 6 * np.cos(a), np.zeros(12), 36 + 5 * np.sin(a)])
+            bodies.append(onto(out, eye, 'Face', NIGHT, 1.3))
+            cheek = np.array([[-4 + s * 27, 0, 26]])
+            bodies.append(ball('Cheeks', BLUSH, reached(out, cheek)[0], (4.4, 1.6, 2.8), 16))
+        smile = np.column_stack([np.linspace(-9, 1, 9), np.zeros(9), 27 + 0.13 * (np.linspace(-5, 5, 9)) ** 2])
+        bodies.append(onto(out, smile, 'Face', NIGHT, 1.2))
+    extra = []
+    if p.moon:
+        moon = diff(circle(32), move(circle(27), 13, 6))
+        foot = move(rect(26, 10), -14, -32)
+        extra = cake([(soften(union(moon, foot), 0.8, 1), 0, 6, 'Moon', {'top': 1.2})], {'Moon': p.accent})
+    grown = lambda b: [q.scaled(k) for q in b]
+    show = lit([body], 0.8) + bodies[1:] + lit(moved(stand(extra), 42, 42, 62), 0.5) if extra else lit([body], 0.8) + bodies[1:]
+    return grown(bodies + moved(extra, 0, 84)), grown(show)
+
+
+def reached(field, points):
+    """Each point moved along y to the front of the field."""
+    out = points.astype(float).copy()
+    out[:, 1] = -70
+    for _ in range(60):
+        out[:, 1] += np.maximum(field(out), 0) * 0.9
+    return out
+
+
+def onto(field, path, name, tint, thick):
+    return tube(name, tint, reached(field, path), thick, 10)
+
+
+@part(
+    id='moon_phase_lamp', name='Moon phase light', cat='litho', sub='Lamp shades', note='LED strip or fairy lights only.', look={'dark': True, 'tilt': 12, 'turn': 10},
+    blurb='The moon waxes and wanes along your wall. Fairy lights or an LED strip go behind it.',
+    settings=[number('long', 'Length', 230, 150, 250, 5, 'mm'), select('count', 'Moons', '5', {'5': 'Five', '7': 'Seven'}), color('moon', 'Lit side', '#f6e3b4'), color('dark', 'Dark side', NIGHT), color('frame', 'Rail', WOOD)],
+)  # fmt: skip
+def moon_phase_lamp(p):
+    n = int(p.count)
+    middle = n // 2
+    sizes = [1 - 0.13 * abs(i - middle) for i in range(n)]
+    r = (p.long - 3.0 * (n - 1)) / 2 / sum(sizes)
+    layers, x = [], -p.long / 2
+    for i, s in enumerate(sizes):
+        q = r * s
+        x += q
+        disc = move(circle(q), x, 0)
+        t = (i - middle) / (middle + 0.6)
+        # The shadow's edge is half an ellipse.
+        edge = [(x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(a), q * np.sin(a)) for a in np.linspace(-np.pi / 2, np.pi / 2, 30)] if t else []
+        bright = disc
+        if t:
+            side = [(x - np.sign(t) * q * 1.2, q * 1.1), (x - np.sign(t) * q * 1.2, -q * 1.1)]
+            bright = inter(disc, polygon([*edge, *side]))
+        layers += [(disc, 0, 2, 'Dark side'), (ring(disc, 2), 0, 12, 'Dark side', {'top': 0.6})]
+        inside = inter(bright, offset(disc, -2))
+        rng = np.random.default_rng(i)
+        craters = [move(circle(q * k), x + q * a, q * b) for k, a, b in zip(rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6))]
+        layers += [(inside, 0, 2, 'Lit side'), (inter(union(*craters), inside), 1.3, 9, None)]
+        x += q + 3.0
+    rail = move(rect(p.long - r * 1.2, 9, 3), 0, 0)
+    flat = cake(layers, {'Dark side': p.dark, 'Lit side': p.moon})
+    beam = cake([(rail, 0, 4, 'Rail', {'top': 0.6}), (union(move(circle(2.2), -p.long * 0.3), move(circle(2.2), p.long * 0.3)), -1, 9, None)], {'Rail': p.frame})
+    up = stand(flat)
+    glow = [*lit([b for b in up if b.name == 'Lit side'], 1.1), *[b for b in up if b.name != 'Lit side']]
+    return flat + moved(beam, 0, -r - 12), glow + moved(stand(beam), 0, 4.4, 0)
+
+
+@part(
+    id='led_name_sign', name='LED name sign', cat='litho', sub='Light-up signs', note='For an LED strip up to 8 mm wide, 5 V from a USB plug.', look={'dark': True, 'tilt': 14, 'turn': -14},
+    blurb='A name that glows like neon: dark letters\' sides, a bright face, an LED strip inside.',
+    settings=[words('name', 'Name', 'Lena', 12), font(default='pacifico'), number('long', 'Length', 200, 110, 245, 5, 'mm'), number('deep', 'Depth', 20, 14, 32, 1, 'mm'), color('side', 'Sides', NIGHT), color('face', 'Glowing face', '#ffb3c7')],
+)  # fmt: skip
+def led_name_sign(p):
+    word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, 110), thick=1.2), 9)
+    outer = offset(word, 3)
+    outer = soften(outer, 0, 1)
+    low = box(outer)[1]
+    plug = union(outer, move(rect(size(outer)[0] * 0.7, 7, 2), 0, low + 2))
+    # The face lies on the plate; the letters' sides rise around it and leave room for the strip.
+    room = offset(plug, -1.8)
+    flat = cake([(room, 0, 1.4, 'Face'), (diff(plug, room), 0, p.deep, 'Sides')], {'Face': p.face, 'Sides': p.side})
+    lid = cake([(offset(plug, -2.1), 0, 1.6, 'Back'), (move(circle(3), 0, low + 3), -1, 9, None)], {'Back': p.side})
+    # Mirrored, so that it reads right from the side that lay on the plate.
+    flat = [b.mirrored() for b in flat]
+    front = [b.turned('x', 90).turned('z', 180) for b in flat]
+    show = [*lit([b for b in front if b.name == 'Face'], 1.5), *[b for b in front if b.name != 'Face']]
+    high = size(plug)[1]
+    return flat + moved(lid, 0, -high - 6), show
+
+
+@part(
+    id='edge_lit_sign_base', name='Base for an acrylic sign', cat='litho', sub='Light-up signs', note='For clear acrylic, engraved or scratched, and an LED strip of 8 or 10 mm.', look={'dark': True, 'tilt': 16, 'turn': 18},
+    blurb='Holds a clear sheet over an LED strip: whatever is engraved in it begins to glow.',
+    settings=[number('sheet', 'Sheet width', 150, 80, 230, 5, 'mm'), number('thick', 'Sheet thickness', 3, 2, 6, 0.5, 'mm'), words('words', 'Words on the base', 'Open', 18), color('base', 'Base', WOOD), color('ink', 'Words', CREAM)],
+)  # fmt: skip
+def edge_lit_sign_base(p):
+    w = p.sheet
+    foot = cake(
+        [(rect(w + 18, 46, 8), 0, 24, 'Base', {'top': 1.6, 'foot': 0.5}), (rect(w + 0.8, p.thick + 0.4), 9, 99, None), (rect(w + 0.8, 11), -1, 9, None), (move(rect(7, 40), -w * 0.3, 20), -1, 5, None)],
+        {'Base': p.base},
+    )
+    word = text(p.words, 12, 'pacifico', fit=(w, 16), thick=0.2)
+    foot += stand(cake([(word, 0, 1.6, 'Words')], {'Words': p.ink}), 0, -22.6, 12) if word else []
+    high = w * 0.72
+    art = union(ring(rect(w - 16, high - 16, 6), 1.4), move(shape('coffee_cup', high * 0.5), 0, high * 0.08), move(text('open', high * 0.13, 'pacifico', thick=0.1), 0, -high * 0.3))
+    sheet = cake([(rect(w, high, 4), 0, p.thick, 'Sheet'), (art, p.thick - 0.2, p.thick + 0.2, 'Glow')], {'Sheet': '#39485f', 'Glow': '#bfe6ff'})
+    up = stand(sheet, 0, p.thick / 2, 9 + high / 2 + 5)
+    show = foot + [b if b.name != 'Glow' else lit([b], 1.8)[0] for b in up]
+    return foot, show
