@@ -33,6 +33,23 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('#tab-team li button').first().click();
   },
   workshop: (page) => page.locator('#wsBtn').click(),
+  library: async (page) => {
+    await page.locator('#libTopBtn').click();
+    await page.locator('#wlGrid button').first().hover();
+  },
+  'library-design': async (page) => {
+    await SCREENS.library!(page);
+    await page.locator('[data-id=name_keychain]').click();
+    await page.locator('.wl-params').waitFor({ timeout: 60_000 });
+    await page.waitForTimeout(1000);
+  },
+  'library-figure': async (page) => {
+    await SCREENS.library!(page);
+    await page.locator('[data-tab="s:bodies"]').click();
+    await page.locator('[data-id=body_child]').click();
+    await page.locator('#wsPoseBtn').click({ timeout: 60_000 });
+    await page.waitForTimeout(1000);
+  },
   'workshop-object': (page) => editing(page, 'object'),
   'workshop-edit': (page) => editing(page, 'edit'),
   'workshop-sculpt': (page) => editing(page, 'sculpt'),
