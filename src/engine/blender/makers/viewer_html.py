@@ -3,6 +3,7 @@
 import base64
 import json
 import os
+import re
 from html import escape
 
 import numpy as np
@@ -42,11 +43,12 @@ def run(params, out, say):
     light = sum(int(p.background[i : i + 2], 16) for i in (1, 3, 5)) > 380
     # The facts stand inside a script: nothing in them may end it.
     safe = json.dumps(facts).replace('<', '\\u003c')
-    for key, value in {
+    values = {
         'TITLE': escape(title), 'BACK': p.background, 'INK': '#222a44' if light else '#ffffff', 'FACTS': safe,
         'DATA': base64.b64encode(corner.tobytes()).decode(),
-    }.items():  # fmt: skip
-        page = page.replace('{{' + key + '}}', value, 1)
+    }  # fmt: skip
+    # In one go: a title may hold such a mark itself.
+    page = re.sub(r'\{\{([A-Z]+)\}\}', lambda m: values[m[1]], page)
     path = os.path.join(out, file_name(title, 'html'))
     with open(path, 'w', encoding='utf-8', newline='\n') as file:
         file.write(page)
