@@ -125,7 +125,7 @@ def statement_drop_earrings(p):
     note=WIRES,
     settings=[
         number('wide', 'Width', 42, 28, 65, 1, 'mm'),
-        number('thick', 'Thickness', 6, 4, 10, 0.5, 'mm'),
+        number('thick', 'Thickness', 6, 4, 8, 0.5, 'mm'),
         number('wild', 'Waves', 4, 0, 9),
         color('hoop', 'Hoop', BLUSH),
         color('pearls', 'Pearls', CREAM),
@@ -490,7 +490,7 @@ def flower_hair_stick(p):
     blurb='A sleepy moon with a plump bee on its lap. Glue a pin bar into the groove behind.',
     note='Fits common 25 mm brooch bars.',
     settings=[
-        number('high', 'Height', 48, 34, 75, 1, 'mm'),
+        number('high', 'Height', 48, 40, 75, 1, 'mm'),
         color('moon', 'Moon', CREAM),
         color('bee', 'Bee', MUSTARD),
         color('dark', 'Stripes', INK),
@@ -505,8 +505,8 @@ def bee_moon_brooch(p):
     body = move(spin(circle(9.4, squash=0.78), 22), 7, -3)
     stripes = inter(union(*[move(spin(rect(2.7, 30), 22), 7 + x * np.cos(0.38), -3 - x * np.sin(0.38)) for x in (-3, 2.6, 7.6)]), body)
     wings = union(move(spin(circle(4.8, squash=1.7), 24), 6, 8), move(spin(circle(4, squash=1.6), -34), 14, 5))
-    feelers = union(stroke(curve([(-1, 3), (-4, 7), (-7, 7)]), 1), stroke(curve([(0, 4), (-1, 9), (-4, 11)]), 1), move(circle(1.1), -7, 7), move(circle(1.1), -4, 11))
-    lid = stroke(arc(2.6, 200, 340, 14) + (-16, 4), 0.9)
+    feelers = union(stroke(curve([(-1, 3), (-4, 7), (-7, 7)]), 1.5), stroke(curve([(0, 4), (-1, 9), (-4, 11)]), 1.5), move(circle(1.6), -7, 7), move(circle(1.6), -4, 11))
+    lid = stroke(arc(2.6, 200, 340, 14) + (-16, 4), 1.2)
     cheek = move(circle(1.9), -15.4, -1.4)
     sparkles = union(move(shape('star', 8), 14, 18), move(shape('star', 5), 22, 10))
     return cake(
