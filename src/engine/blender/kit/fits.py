@@ -9,7 +9,8 @@ import numpy as np
 
 from . import outline, work
 from .cake import cake
-from .solid import lathe
+from .outline import curve
+from .solid import ball, lathe, tube
 
 PLAY = 0.25
 """Between parts that are pushed together"""
@@ -119,3 +120,9 @@ def cutter(region, high=14.0, name='Cutter'):
     region = work.filled(region)
     grip, wall, edge = (work.diff(work.offset(region, by), region) for by in (4.2, 1.6, 0.8))
     return [(grip, 0, 2.4, name, {'foot': 0.4}), (wall, 2.4, high - 4, name), (edge, high - 4, high, name)]
+
+
+def peg(name, tint, x, y, z=2.0, out=26.0, thick=4.6):
+    """A hook on something that lies on its back: it leans so that it prints without supports."""
+    path = curve([(x, y, 0.6), (x, y, z + 2), (x, y + 1.4, z + out * 0.5), (x, y + out * 0.42, z + out)], 8)
+    return [tube(name, tint, path, [thick * 1.25, thick, thick * 0.95], 20, ends='flat'), ball(name, tint, path[-1], thick * 1.3, 20)]

@@ -156,3 +156,13 @@ def blooms(high=110.0, colors=('#eda08f', '#f3e8d3', '#e2a233'), count=5, spread
         out += [b.turned('x', 34).turned('z', 12 * i).moved(*tip) for b in head]
         out.append(leafy(size * 2, size * 0.7, 40, '#6f9c58').turned('z', np.degrees(a) + 40).moved(*(tip * 0.55)))
     return out
+
+
+def lettuce(radius, z=0.0, color='#8cc152'):
+    """A head of salad, its middle at (0, 0, z)."""
+    out = []
+    for i, (count, long, bend) in enumerate(((7, 1, 34), (6, 0.85, 54), (5, 0.62, 72))):
+        leaf = leafy(radius * long * 1.25, radius * 0.85 * (1 - i * 0.1), bend, color if i % 2 else '#6fae45')
+        ruffle = leaf.mapped(lambda q: q + np.column_stack([0 * q[:, 0], 0 * q[:, 0], radius * 0.06 * np.sin(q[:, 1] / radius * 16) * np.abs(q[:, 1]) / radius * 3]))
+        out += around(ruffle, count, 0, i * 27)
+    return [b.moved(0, 0, z) for b in out]

@@ -101,6 +101,7 @@ def switch_plate_decor(p):
     flowers = diff(union(*[move(spin(bloom, 20 * i), x, y) if p.flower != 'mushroom' else move(bloom, x, y) for i, (x, y) in enumerate(blooms)]), keep)
     green = soften(union(vine, second, leaves, flowers), 0, 1)
     lines = union(*[place(veins, *s) for s in spots])
+    flowers = soften(flowers, 0.4, 0)
     hearts = union(*[move(circle(g * 0.14), x, y) for x, y in blooms])
     layers = [
         (rect(w, h, 5), 0, 3.4, 'Plate', {'top': 1}), (green, 0, 4.4, 'Leaves', {'top': 0.6}), (lines, 3.8, 6, None),

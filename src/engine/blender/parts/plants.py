@@ -1,0 +1,644 @@
+"""Plants: hydroponics, pots, supports and tools."""
+
+import numpy as np
+from kit import field as f
+from kit import props
+from kit.cake import cake
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, RED, TEAL, WOOD
+from kit.outline import arc, circle, curve, polygon, rect, stroke
+from kit.outlines import shape
+from kit.place import moved, row, stand, stick, turned, wrapped
+from kit.solid import ball, cup, lathe, loft, rod, tube
+from kit.text import text
+from kit.vessel import planter
+from kit.work import mirror, both, box, diff, inter, move, offset, ring, soften, spin, union
+
+from .registry import part
+from .settings import check, color, number, select
+from .settings import text as words
+
+CLAY = '#c9694a'
+
+
+def roots(radius, z, long):
+    out = []
+    for i in range(9):
+        a = i * 2.4
+        path = [(radius * 0.6 * np.cos(a) * (1 + 0.3 * t) + 2 * np.sin(7 * t + i), radius * 0.6 * np.sin(a) * (1 + 0.3 * t), z - long * t * (0.7 + 0.3 * (i % 3) / 2)) for t in np.linspace(0, 1, 12)]
+        out.append(tube('Roots', '#efe4cd', path, [1.1, 0.8, 0.4], 6))
+    return out
+
+
+def clay(radius, z, count=44):
+    return [ball('Clay', ('#b5654a', '#9c5540')[i % 2], (radius * np.sqrt((i + 0.5) / count) * np.cos(i * 2.4), radius * np.sqrt((i + 0.5) / count) * np.sin(i * 2.4), z), radius * 0.17, 10) for i in range(count)]
+
+
+def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
+    """A basket: a cone with slots all around and a floor with slots."""
+    r = lambda a, z: low + (top - low) * np.clip(z / high, 0, 1)
+    mean = (top + low) / 2
+    long = 2 * np.pi * mean
+    step = long / bars
+    tall = (high - 10) / floors
+    slots = [move(rect(step * 0.56, tall - 3.4, step * 0.26), (i + 0.5) * step - long / 2, -high / 2 + 6 + (k + 0.5) * tall) for i in range(bars) for k in range(floors)]
+    side = wrapped([(rect(long, high), -wall, 0, name), ([q for s in slots for q in s], -9, 9, None)], {name: tint}, (mean, r), high / 2, 2)
+    rays = union(*[spin(move(rect(low * 0.5, 2.6, 1.2), low * 0.58), 360 * i / 10) for i in range(10)])
+    return side + cake([(circle(low - 0.2), 0, 2, name), (rays, -1, 9, None)], {name: tint})
+
+
+@part(
+    id='net_cup',
+    name='Net cup',
+    cat='plants',
+    sub='Hydroponics',
+    blurb='The basket for water gardens: roots grow out through the slots, the rim hangs in any hole.',
+    note='PETG: PLA gets brittle in nutrient solution.',
+    settings=[
+        number('hole', 'Hole that it hangs in', 50, 30, 100, 1, 'mm'),
+        number('high', 'Height', 55, 30, 100, 1, 'mm'),
+        number('bars', 'Bars', 16, 10, 24, 2),
+        color('cup', 'Cup', INK),
+    ],
+    look={'tilt': 20, 'turn': 16},
+)
+def net_cup(p):
+    r = p.hole / 2 - 0.5
+    body = net('Cup', p.cup, r, r * 0.72, p.high, p.bars)
+    rim = cake([(diff(circle(r + 5), circle(r - 1.8)), p.high - 2, p.high + 0.8, 'Cup', {'top': 0.6, 'foot': 1})], {'Cup': p.cup})
+    one = body + rim
+    full = one + clay(r * 0.8, p.high - 7) + props.lettuce(r * 1.5, p.high - 4) + roots(r * 0.9, p.high * 0.3, p.high * 0.3)
+    return one, full + moved(one, 2.5 * r + 8, -r * 0.9)
+
+
+@part(
+    id='kratky_jar_lid',
+    name='Jar lid for a water garden',
+    cat='plants',
+    sub='Hydroponics',
+    blurb='Lettuce from a preserving jar, without a pump or soil. The basket is built into the lid, and a flap lets you top up the water.',
+    note='Wrap the jar in paper or paint it: light makes algae grow.',
+    settings=[
+        select('jar', 'Jar', 'wide', {'wide': 'Wide mouth (86 mm)', 'regular': 'Regular mouth (70 mm)'}),
+        number('basket', 'Basket depth', 50, 30, 80, 5, 'mm'),
+        words('label', 'Label', 'Lettuce', 12),
+        color('lid', 'Lid', TEAL),
+        color('ink', 'Label color', CREAM),
+    ],
+    look={'tilt': 24, 'turn': 8},
+)
+def kratky_jar_lid(p):
+    r = (87 if p.jar == 'wide' else 71) / 2
+    n = r * 0.56
+    hole = move(circle(n), 0, r * 0.14)
+    refill = move(circle(r * 0.13 + 1), r * 0.5, -r * 0.58)
+    # Prints top down: the basket and the rim grow out of the plate.
+    word = text(p.label, r * 0.24, 'pacifico', fit=(r * 0.95, r * 0.3), thick=0.15)
+    word = move(word, -r * 0.22, -r * 0.67)
+    top = cake([(circle(r + 3), 0, 3, 'Lid', {'foot': 0.8}), (diff(circle(r + 3), circle(r + 0.3)), 3, 15, 'Lid', {'top': 0.5}), (mirror(word), 0, 0.8, 'Label'), (mirror(union(hole, refill)), -1, 4, None)], {'Lid': p.lid, 'Label': p.ink})
+    long = 2 * np.pi * (n - 1)
+    basket = [b.turned('x', 180).moved(0, r * 0.14, p.basket) for b in net('Lid', p.lid, n + 0.6, n * 0.75, p.basket, 14)]
+    flat = top + basket
+    up = moved(turned(flat, 'y', 180), 0, 0, 3)
+    h = r * 3.6
+    glass = lathe('Jar', '#c9e2e0', [(0, -h), (r * 1.02, -h), (r * 1.14, -h + 5), (r * 1.14, -r * 0.66), (r * 0.98, -r * 0.3), (r * 0.98, 0), (0, 0)], 72)
+    water = stick(cake([(shape('drop', r * 0.5), 0, 0.6, 'Drop')], {'Drop': '#7fb9c9'}), r * 1.14, -h * 0.6)
+    bands = [lathe('Water line', '#8fc0cc', [(r, -h * 0.42), (r * 1.145, -h * 0.42), (r * 1.145, -h * 0.42 + 1.4), (r, -h * 0.42 + 1.4)], 72)]
+    return flat, up + [glass] + water + bands + moved(props.lettuce(r * 0.95, 2) + clay(n * 0.85, 1, 30), 0, r * 0.14)
+
+
+@part(
+    id='hydro_tower_pot',
+    name='Hydroponic tower pot',
+    cat='plants',
+    sub='Hydroponics',
+    blurb='Stack as many as you like: every floor feeds three plants, and the water trickles down inside.',
+    note='PETG. A small pump in the bucket below lifts the water to the top.',
+    settings=[
+        number('wide', 'Tower width', 90, 70, 120, 5, 'mm'),
+        number('cup', 'Net cup hole', 44, 34, 52, 1, 'mm'),
+        number('pockets', 'Pockets', 3, 2, 4),
+        color('tower', 'Tower', CREAM),
+        color('ring', 'Second color', GREEN),
+    ],
+    look={'tilt': 10, 'turn': 14},
+)
+def hydro_tower_pot(p):
+    r, c = p.wide / 2, p.cup / 2
+    h = c * 2 + 62
+    # Pockets lean out at 45 degrees and so need no supports.
+    dirs = [np.radians(360 * i / p.pockets - 90) for i in range(p.pockets)]
+    foot, far = r * 0.5, r + c * 0.9
+    z1 = h - 14
+    arm = lambda a, q, end=0.0: f.rod((foot * np.cos(a), foot * np.sin(a), z1 - (far - foot) * 1.05), ((far + end) * np.cos(a), (far + end) * np.sin(a), z1 + end * 1.05), q)
+    shell = f.rod((0, 0, -40), (0, 0, h + 40), r)
+    slab = lambda q: np.maximum(q[:, 2] - h, -q[:, 2])
+    outer = f.blend(7, shell, *[arm(a, c + 3) for a in dirs])
+    inner = f.blend(0, f.rod((0, 0, -60), (0, 0, h + 60), r - 3), *[arm(a, c, 40) for a in dirs])
+    mouths = lambda q: np.max([(q @ np.array((np.cos(a), np.sin(a), 1.05))) - (far + z1 * 1.05) for a in dirs], 0)
+    body = f.cut(f.common(outer, slab, mouths), inner)
+    reach = far + c + 4
+    tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
+    # The collar below goes into the floor underneath.
+    collar = cake([(diff(circle(r - 3.4), circle(r - 6)), 0, 14, 'Ring', {'foot': 0.6}), (diff(circle(r + 0.6), circle(r - 6)), 14, 18, 'Ring')], {'Ring': p.ring})
+    top = cake([(diff(circle(r + 1.6), circle(r - 2.9)), 0, 4, 'Ring', {'top': 0.8})], {'Ring': p.ring})
+    # Between two pockets there is room for the collar on the plate.
+    spot = moved(collar, c + r + 16, r - reach) if p.pockets == 3 else moved(collar, reach + r + 4)
+    green = []
+    for i, a in enumerate(dirs):
+        head = props.lettuce(c * 1.4, 0, ('#8cc152', '#a6c957', '#8a4f5c')[i % 3])
+        green += [b.turned('y', 36).turned('z', np.degrees(a)).moved(far * 0.98 * np.cos(a), far * 0.98 * np.sin(a), z1 - 2) for b in head]
+    ring = cake([(diff(circle(r + 1.8), circle(r - 2.8)), 0, 5, 'Ring', {'top': 1, 'foot': 1})], {'Ring': p.ring})
+    floor = [tower, *moved(ring, 0, 0, -2.5), *green]
+    second = [b.turned('z', 180 / p.pockets).moved(0, 0, h + 1) for b in floor]
+    bucket = [lathe('Bucket', '#5f6f86', [(0, -r * 1.5), (r * 1.5, -r * 1.5), (r * 1.7, -2), (0, -2)], 60)]
+    return [tower, *spot], bucket + floor + second
+
+
+@part(
+    id='orchid_pot',
+    name='Orchid pot',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='Orchids breathe with their roots. This pot lets air in on all sides and has a saucer for the rest.',
+    settings=[
+        number('wide', 'Width', 110, 80, 180, 5, 'mm'),
+        number('high', 'Height', 105, 70, 170, 5, 'mm'),
+        select('holes', 'Openings', 'leaf', {'leaf': 'Petals', 'round': 'Round'}),
+        color('pot', 'Pot', LILAC),
+        color('saucer', 'Saucer', CREAM),
+    ],
+    look={'tilt': 12, 'turn': 14},
+)
+def orchid_pot(p):
+    r, h = p.wide / 2, p.high
+    radius = lambda a, z: r * (0.74 + 0.26 * np.sin(np.clip(z / h, 0, 1) * np.pi / 2))
+    mean = r * 0.9
+    long = 2 * np.pi * mean
+    n = 12
+    step = long / n
+    one = (lambda k: circle(step * 0.26, squash=2.0 if k == 1 else 1.5)) if p.holes == 'leaf' else (lambda k: circle(step * (0.3 if k == 1 else 0.22)))
+    holes = [q for i in range(n) for k, z in enumerate((0.22, 0.5, 0.78)) for q in move(one(k), (i + 0.5 * (k == 1) + 0.25) * step - long / 2, (z - 0.5) * h)]
+    wall = wrapped([(rect(long, h), -3, 0, 'Pot'), (holes, -9, 9, None)], {'Pot': p.pot}, (mean, radius), h / 2 + 0.03, 2.4)
+    base = cake([(circle(r * 0.74 - 0.3), 0, 3, 'Pot'), *[(spin(move(rect(r * 0.3, 5, 2.4), r * 0.42), 45 * i), -1, 9, None) for i in range(8)], (diff(circle(r + 1.4), circle(r - 3)), h - 4, h + 1, 'Pot', {'top': 1.4, 'foot': 1.4})], {'Pot': p.pot})
+    dish = lathe('Saucer', p.saucer, cup([(r * 0.86, 0), (r * 1.0, 7), (r * 1.04, 14)], 2.6, 2.4), 96)
+    bark = [ball('Bark', ('#7d5a36', '#9a7045', '#5f4329')[i % 3], (r * 0.86 * np.sqrt((i + 0.5) / 60) * np.cos(i * 2.4), r * 0.86 * np.sqrt((i + 0.5) / 60) * np.sin(i * 2.4), h - 10 + i % 3), (r * 0.14, r * 0.1, r * 0.08), 8).turned('z', 0) for i in range(60)]
+    show = wall + base + bark + moved(orchid(h * 1.35), 0, 0, h - 8)
+    return wall + base + [dish.moved(2.1 * r + 10)], moved(show, 0, 0, 2.6) + [dish]
+
+
+def orchid(high):
+    """Broad leaves and an arching stem with blossoms."""
+    out = [props.leafy(high * 0.5, high * 0.16, b, '#4b8a4a').turned('z', a) for a, b in ((-10, 18), (170, 22), (75, 40), (-100, 34), (215, 48))]
+    stem = curve([(0, 0, 0), (-high * 0.03, 0, high * 0.5), (high * 0.06, 0, high * 0.92), (high * 0.32, -2, high * 1.0), (high * 0.52, -4, high * 0.84)], 10)
+    out.append(tube('Stem', '#6b8a45', stem, high * 0.011, 10))
+    petal = ball('Petals', '#e7a6c8', (0, high * 0.062, 0), (high * 0.045, high * 0.062, high * 0.012), 16)
+    for share, k in ((0.55, 1), (0.68, 1.05), (0.81, 1), (0.92, 0.8), (1, 0.6)):
+        at = stem[int(share * (len(stem) - 1))]
+        head = [petal.turned('z', 72 * i).scaled(k) for i in range(5)] + [ball('Lip', '#b5407a', (0, -high * 0.012, high * 0.012), high * 0.02 * k, 12)]
+        out += [b.turned('x', 78).turned('z', 10).moved(at[0], at[1] - high * 0.03, at[2] - high * 0.02) for b in head]
+    return out
+
+
+@part(
+    id='moss_pole',
+    name='Moss pole',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='Climbing plants root in the moss inside and grow bigger leaves. Pieces stack, so the pole grows with them.',
+    note='Fill it with damp sphagnum moss. Stack it by its pins; the spike goes into the soil.',
+    settings=[
+        number('wide', 'Width', 55, 35, 80, 1, 'mm'),
+        number('high', 'Height of a piece', 170, 100, 230, 5, 'mm'),
+        number('mesh', 'Mesh', 15, 11, 22, 1, 'mm'),
+        check('spike', 'Spike for the soil', True),
+        color('pole', 'Pole', BROWN),
+    ],
+    look={'tilt': 8, 'turn': 16},
+)
+def moss_pole(p):
+    r, h = p.wide / 2, p.high
+    long = 2 * np.pi * r
+    n = max(5, round(long / p.mesh))
+    step = long / n
+    rows = int((h - 16) / step / 0.87)
+    holes = [q for k in range(rows) for i in range(n) for q in move(spin(polygon(arc(step * 0.46, 0, 300, 6)), 30), (i + 0.5 * (k % 2) + 0.25) * step - long / 2, -h / 2 + 10 + (k + 0.5) * step * 0.87)]
+    pole = wrapped([(rect(long, h), -2.2, 0, 'Pole'), (holes, -9, 9, None)], {'Pole': p.pole}, r, h / 2, 3)
+    rim = cake([(diff(circle(r + 0.8), circle(r - 2.4)), 0, 4, 'Pole'), (diff(circle(r + 0.8), circle(r - 2.4)), h - 4, h, 'Pole', {'foot': 0.8}), (diff(circle(r - 0.1), circle(r - 2.4)), h - 3, h, 'Pole')], {'Pole': p.pole})
+    out = pole + rim
+    flat = list(out)
+    if p.spike:
+        blade = [b for a in (0, 90) for b in turned(stand(cake([(polygon([(-r * 0.8, 2), (r * 0.8, 2), (1, -58), (-1, -58)]), 0, 3, 'Pole')], {'Pole': p.pole}), 0, 1.5), 'z', a)]
+        # Printed with the spike upwards.
+        whole = [lathe('Pole', p.pole, [(0, 0), (r + 0.8, 0), (r + 0.8, 3), (0, 3)], 60), *[b.turned('x', 180).moved(0, 0, 3) for b in blade]]
+        flat += moved(whole, 2 * r + 14)
+    moss = [f.skin('Moss', '#8f9a4e', f.rough(f.rod((0, 0, 4), (0, 0, h - 8), r - 2.6), 1.6, 6), (-r, -r, 0), (r, r, h + 12), 1.8)]
+    pot = [lathe('Pot', CREAM, [(0, -r * 2.1), (r * 1.5, -r * 2.1), (r * 2.0, -4), (r * 2.0, 4), (r * 1.86, 4), (r * 1.8, -6), (0, -6)], 72), *props.soil(r * 1.82, -3)]
+    leaves = []
+    for i, (z, a, s) in enumerate(((0.12, -150, 0.72), (0.28, -40, 0.85), (0.46, -128, 0.95), (0.64, -56, 1.05), (0.84, -110, 1.15))):
+        size_ = r * 2.5 * s
+        leaf = cake([(move(shape('monstera', size_), 0, -size_ * 0.62), 0, 1.6, 'Leaf', {'top': 0.5})], {'Leaf': ('#3f7f49', '#4f9450')[i % 2]})
+        c, q = np.cos(np.radians(a)), np.sin(np.radians(a))
+        at = ((r + 16) * c, (r + 16) * q, h * z + 22)
+        leaves += [b.turned('x', 58).turned('z', a + 90).moved(*at) for b in leaf]
+        leaves.append(tube('Stem', '#5c8a4a', curve([(r * 0.95 * c, r * 0.95 * q, h * z - 6), ((r + 10) * c, (r + 10) * q, h * z + 12), at]), 1.7, 8))
+    return flat, out + moss + pot + leaves
+
+
+@part(
+    id='pot_trellis',
+    name='Pot trellis',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='A little climbing frame for the windowsill: ivy, hoya and sweet peas find their own way up.',
+    settings=[
+        select('form', 'Shape', 'moon', {'moon': 'Moon', 'heart': 'Heart', 'leaf': 'Leaf', 'ladder': 'Ladder'}),
+        number('wide', 'Width', 120, 70, 170, 5, 'mm'),
+        number('legs', 'Leg length', 75, 40, 110, 5, 'mm'),
+        color('trellis', 'Trellis', MUSTARD),
+    ],
+    look={'tilt': 8, 'turn': 14},
+)
+def pot_trellis(p):
+    w, t = p.wide, 4.4
+    r = w / 2
+    if p.form == 'moon':
+        full = circle(r, 96)
+        inside = diff(full, move(circle(r * 0.74, 96), r * 0.16, r * 0.1))
+        bars = union(*[stroke([(0, 0), (1.2 * r * np.cos(a), 1.2 * r * np.sin(a))], 3) for a in np.radians(np.arange(110, 350, 22))])
+        cells = union(diff(inside, offset(inside, -3.6)), inter(bars, inside))
+        star = move(soften(shape('star', r * 0.46), 0.8, 0.8), r * 0.36, r * 0.18)
+        hang = inter(move(rect(3, 2 * r), r * 0.36, r * 1.1), full)
+        body = union(cells, star, hang)
+    elif p.form == 'heart':
+        full = shape('heart', w)
+        small = offset(full, -r * 0.36)
+        body = union(diff(full, offset(full, -t)), diff(small, offset(small, -3)), inter(union(rect(3, 2 * w), stroke([(-w, -w * 0.7), (w, w * 0.9)], 3), stroke([(w, -w * 0.7), (-w, w * 0.9)], 3)), diff(full, offset(small, -1))))
+    elif p.form == 'leaf':
+        from kit.outline import half
+
+        full = half([(0, r * 1.25, 1), (r * 0.62, r * 0.55), (r * 0.74, -r * 0.2), (r * 0.34, -r * 0.95), (0, -r * 1.15, 1)], 12)
+        veins = both(union(*[stroke(curve([(0, y), (r * 0.4, y + r * 0.24), (r, y + r * 0.42)]), 3) for y in np.linspace(-r * 0.95, r * 0.7, 6)]))
+        body = union(diff(full, offset(full, -t)), inter(union(veins, rect(4, 9 * r)), full))
+    else:
+        body = union(both(stroke([(r * 0.5, -r), (r * 0.82, r * 1.3)], t)), stroke([(0, -r), (0, r * 1.4)], 3.4), *[stroke([(-r * (0.56 + 0.14 * i), y), (r * (0.56 + 0.14 * i), y)], 3.4) for i, y in enumerate(np.linspace(-r * 0.66, r * 1.16, 5) * 1.0)])
+    low = box(body)[1]
+    x = {'moon': r * 0.42, 'heart': r * 0.16, 'leaf': r * 0.14, 'ladder': r * 0.5}[p.form]
+    base = {'moon': low + r * 0.12, 'heart': low + r * 0.2, 'leaf': low + r * 0.14, 'ladder': low + 3}[p.form]
+    legs = both(stroke([(x, base + 2), (x * 0.94, low - p.legs)], [5.4, 5, 2.4]))
+    flat = cake([(union(body, legs), 0, 4, 'Trellis', {'top': 1, 'foot': 0.4})], {'Trellis': p.trellis})
+    up = stand(flat, 0, 2, -low)
+    pot = [lathe('Pot', CLAY, [(0, -p.legs - 8), (30, -p.legs - 8), (40, -14), (44, -14), (44, 2), (40, 2), (39, -7), (0, -7)], 72), *props.soil(39, -4)]
+    vine = []
+    for s, phase in ((-1, 0), (1, 1.4)):
+        t_ = np.linspace(0, 1, 60)
+        z = t_ * w * 0.98
+        edge = r * 0.34 + r * 0.55 * np.sin(np.pi * np.clip(t_ * 0.98, 0, 1)) ** 0.8
+        path = np.column_stack([s * edge * (0.86 + 0.1 * np.sin(9 * t_)), 4 * np.sin(16 * t_ + phase), z - 4])
+        vine.append(tube('Vine', '#4f8f4d', path, [1.5, 1], 8))
+        for k in range(4, 58, 5):
+            leaf = props.leafy(w * 0.13, w * 0.085, 10, ('#5c9a4b', '#4f8f4d')[k % 2])
+            vine.append(leaf.turned('x', 70).turned('y', -60 + (k * 67) % 120).moved(path[k, 0], path[k, 1] - 3, path[k, 2]))
+    return flat, up + pot + vine
+
+
+@part(
+    id='propagation_station',
+    name='Propagation station',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='Three glass tubes under an arch: cuttings root on your desk and look like flowers in a vase.',
+    note='For glass tubes of the width that you choose; craft shops sell them in sets.',
+    settings=[
+        number('tubes', 'Tubes', 3, 1, 5),
+        number('tube', 'Tube width', 25, 14, 36, 1, 'mm'),
+        number('high', 'Tube length', 110, 70, 160, 5, 'mm'),
+        color('stand', 'Stand', WOOD),
+        color('base', 'Foot', CREAM),
+    ],
+    look={'tilt': 12, 'turn': 20},
+)
+def propagation_station(p):
+    t, n = p.tube, p.tubes
+    step = t + 15
+    w = n * step + 26
+    h = p.high * 0.84
+    r = min(w / 2, 34)
+    outer = union(move(rect(w, h, 0), 0, h / 2), move(rect(w, 2 * r, r), 0, h))
+    arch = diff(outer, offset(union(outer, move(rect(w, 60), 0, -28)), -8))
+    # Arch and shelf are flat pieces; the shelf is pushed over the arch from above.
+    xs = (np.arange(n) - (n - 1) / 2) * step
+    deep = t + 14
+    shelf = cake([(rect(w - 16.5, deep, 6), 0, 6, 'Stand', {'top': 1, 'foot': 0.5}), *[(move(circle(t / 2 + 0.4), x, 0), -1, 9, None) for x in xs]], {'Stand': p.stand})
+    rests = both(move(rect(4, 12), w / 2 - 9, h * 0.66))
+    arch = cake([(union(arch, rests), 0, 12, 'Stand', {'top': 1.4, 'foot': 0.5})], {'Stand': p.stand})
+    foot = cake([(rect(w + 16, deep + 16, 12), 0, 10, 'Foot', {'top': 2, 'foot': 0.6}), *[(move(circle(t / 2 + 0.4), x, 0), 4, 20, None) for x in xs], *[(move(rect(8.5, 12.5), s * (w / 2 - 4)), 4, 20, None) for s in (-1, 1)]], {'Foot': p.base})
+    up = foot + stand(arch, 0, 6, 4) + moved(shelf, 0, 0, 4 + h * 0.66 + 6)
+    show = []
+    for i, x in enumerate(xs):
+        glass = lathe('Glass', '#cfe6e6', [(0, 4), (t * 0.3, 4), (t / 2, 4 + t * 0.3), (t / 2, p.high), (t / 2 + 1.4, p.high + 1), (0, p.high + 1)], 40)
+        water = lathe('Water', '#a3cdd3', [(0, 6), (t * 0.3, 6), (t / 2 + 0.15, 8 + t * 0.3), (t / 2 + 0.15, p.high * 0.55), (0, p.high * 0.55)], 40)
+        show += moved([glass, water, *moved(props.leaves(58 + 8 * (i % 2), ('#4f8f4d', '#7fae58', '#3f7f49')[i % 3], 5), 0, 0, p.high - 4)], x)
+    return moved(arch, 0, 0) + moved(shelf, 0, -deep / 2 - 8) + moved(foot, 0, -1.5 * deep - 32), up + show
+
+
+@part(
+    id='propagation_dome',
+    name='Seedling dome',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='A greenhouse for the windowsill: cells for seeds below, a clear dome with a vent above.',
+    note='Print the dome in clear PETG with 0.3 mm layers and two walls.',
+    settings=[
+        number('cells', 'Cells', 7, 4, 7, 3),
+        number('wide', 'Width', 110, 90, 220, 5, 'mm'),
+        number('high', 'Dome height', 65, 45, 120, 5, 'mm'),
+        color('tray', 'Tray', GREEN),
+        color('dome', 'Dome', '#cfe6e4'),
+    ],
+    look={'tilt': 28, 'turn': 16},
+)
+def propagation_dome(p):
+    r = p.wide / 2
+    c = (r - 9) / 3 - 1.5 if p.cells == 7 else (r - 9) * 0.38
+    far = r - 8 - c
+    spots = [(0, 0)] * (p.cells == 7) + [(far * np.cos(a), far * np.sin(a)) for a in np.arange(p.cells - (p.cells == 7)) * 2 * np.pi / (p.cells - (p.cells == 7)) + 0.3]
+    cells = union(*[move(circle(c), *s) for s in spots])
+    tray = cake([(circle(r, 96), 0, 34, 'Tray', {'foot': 1}), (diff(circle(r + 4, 96), circle(r - 1, 96)), 22, 26, 'Tray', {'foot': 3}), (cells, 3, 99, None), *[(move(circle(2), *s), -1, 9, None) for s in spots]], {'Tray': p.tray})
+    h = p.high
+    a = np.linspace(0, np.pi / 2, 20)
+    outer = [(r + 3.4, 0), (r + 3.4, 8), *[((r + 3.4) * np.cos(t) ** 0.8, 8 + (h - 8) * np.sin(t)) for t in a[1:-2]]]
+    end = outer[-1]
+    inner = [(max(q - 1.6, 0.1), z - 1.4 * (z > 9)) for q, z in outer]
+    dome = [lathe('Dome', p.dome, [*outer, *inner[::-1]], 96)]
+    # Closed by a knob with a vent that turns.
+    knob = lathe('Tray', p.tray, [(end[0] - 2, 0), (end[0] + 3, 0), (end[0] + 3, 3), (9, 4), (8, 12), (5, 14), (0, 14), (0, 0)], 48)
+    ribs_ = [tube('Dome', p.dome, [((q + 0.2) * np.cos(t), (q + 0.2) * np.sin(t), z) for q, z in outer[1:]], 1.5, 8) for t in np.arange(8) * np.pi / 4]
+    dome += ribs_
+    soil = cake([(offset(cells, -0.2), 4, 30, 'Soil')], {'Soil': '#4a3427'})
+    sprouts = []
+    for i, (x, y) in enumerate(spots):
+        tall = 20 + 7 * (i % 3)
+        sprouts.append(tube('Stem', '#8cc152', [(x, y, 30), (x + 1, y, 30 + tall * 0.7)], 1.2, 8))
+        sprouts += moved([props.leafy(tall * 0.75, tall * 0.42, 16, '#76b341').turned('z', t + i * 40) for t in (0, 180)], x + 1, y, 30 + tall * 0.66)
+    lifted = [b.turned('x', 58).moved(0, r * 0.98, r * 0.94 + 4) for b in dome + [knob.moved(0, 0, end[1] - 0.5)]]
+    return tray + moved(dome, 0, 2 * r + 14) + [knob.moved(r + end[0] + 12, r + 8)], tray + soil + sprouts + lifted
+
+
+@part(
+    id='pot_feet',
+    name='Pot feet',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='Bare feet, cat paws or frogs carry the pot, so that water runs off and the balcony stays clean.',
+    note='Four carry up to 15 kg. ASA or PETG outdoors.',
+    settings=[
+        select('kind', 'Feet', 'feet', {'feet': 'Bare feet', 'paws': 'Cat paws', 'frogs': 'Frogs'}),
+        number('long', 'Length', 62, 45, 90, 1, 'mm'),
+        number('count', 'Set of', 3, 3, 4),
+        color('feet', 'Feet color', '#e0a583'),
+        color('accent', 'Nails, pads or bellies', RED),
+    ],
+    look={'tilt': 20, 'turn': 20},
+)
+def pot_feet(p):
+    k = p.long / 62
+    low, high = (-34, -48, 0), (34, 34, 44)
+    flat_top = lambda q: np.where(q[:, 1] > -4, q[:, 2] - 21, -9)
+    if p.kind == 'feet':
+        def foot(s):
+            toes = [f.egg((s * x, y, 4.6), (r, r * 1.1, r * 0.95)) for x, y, r in ((-8, -29, 6.4), (-0.6, -31, 4.6), (5.6, -29, 4.2), (10.8, -26, 3.8), (15, -22, 3.4))]
+            body = f.blend(5, f.egg((0, -12, 6), (14, 18, 9)), f.egg((0, 14, 9), (12, 14, 13)), f.rod((0, 12, 8), (0, 14, 30), 11, 12))
+            body = f.common(f.blend(2, body, *toes), flat_top)
+            nails = [ball('Accent', p.accent, (s * x, y - r * 0.72, 4.6 + r * 0.55), (r * 0.46, r * 0.5, r * 0.3), 12) for x, y, r in ((-8, -29, 6.4), (-0.6, -31, 4.6), (5.6, -29, 4.2), (10.8, -26, 3.8), (15, -22, 3.4))]
+            return [f.skin('Feet', p.feet, f.above(body), low, high, 0.9), *nails]
+    elif p.kind == 'paws':
+        def foot(s):
+            toes = [f.egg((x, -24 + abs(x) * 0.25, 7), (6.6, 9, 7.4)) for x in (-13.5, -4.6, 4.6, 13.5)]
+            body = f.common(f.blend(3, f.egg((0, -8, 9), (18, 18, 11)), f.rod((0, 12, 8), (0, 14, 30), 15, 15), *toes), flat_top)
+            lines = [tube('Accent', p.accent, curve([(x, -29.4, 2.6), (x, -30.4, 7), (x, -27, 12)]), 1, 8) for x in (-9, 0, 9)]
+            return [f.skin('Feet', p.feet, f.above(body), low, high, 0.9), *lines]
+    else:
+        def foot(s):
+            eyes = f.mirrored(f.egg((8.4, -18, 20), (6, 6, 6.4)))
+            body = f.blend(3, f.egg((0, -12, 12), (17, 15, 11)), f.egg((0, 12, 10), (17, 18, 16)), f.mirrored(f.egg((17, 6, 6), (7, 14, 8))), f.mirrored(f.egg((11, -24, 2.6), (6, 7, 3))))
+            body = f.blend(2, f.common(body, flat_top), eyes)
+            face = [ball('Eyes', INK, (t * 8.8, -23, 21.4), (2.9, 2, 3.2), 16) for t in (-1, 1)] + [tube('Eyes', INK, curve([(-8, -25.2, 12), (0, -27.4, 9.6), (8, -25.2, 12)]), 0.7, 8)]
+            belly = f.skin('Accent', p.accent, f.patch(body, f.egg((0, -28, 4.4), (8, 8, 4.4))), low, high, 0.9)
+            return [f.skin('Feet', p.feet, f.above(body), low, high, 0.9), belly, *face]
+    pair = [foot(-1), foot(1)]
+    pair = [[b.scaled(k) for b in q] for q in pair]
+    sets = [pair[i % 2] for i in range(p.count)]
+    r = 32 * k
+    z = 21 * k
+    pot = [lathe('Pot', CREAM, [(0, z), (r * 1.25, z), (r * 1.6, z + 62 * k), (r * 1.72, z + 62 * k), (r * 1.72, z + 80 * k), (r * 1.58, z + 80 * k), (r * 1.5, z + 66 * k), (0, z + 66 * k)], 80), *props.soil(r * 1.55, z + 70 * k), *moved(props.leaves(86 * k), 0, 0, z + 68 * k)]
+    show = []
+    if p.kind == 'feet':
+        show = moved(pair[0], -19 * k, -r * 0.5) + moved(pair[1], 17 * k, -r * 0.5)
+    else:
+        for i in range(p.count):
+            show += turned(moved(pair[0], 0, -r * 1.0), 'z', 360 / p.count * i + (0 if p.count == 3 else 45))
+    return row(sets, 6), show + pot
+
+
+@part(
+    id='window_herb_rail',
+    name='Window herb rail',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='Fresh herbs at eye level: little pots hang from a rail on the window and turn around for watering.',
+    note='For suction cups with a head of 8 to 10 mm, at least three; or two screws.',
+    settings=[
+        number('pots', 'Pots', 3, 2, 4),
+        number('pot', 'Pot width', 64, 45, 76, 1, 'mm'),
+        number('high', 'Pot height', 62, 45, 90, 1, 'mm'),
+        color('rail', 'Rail', WOOD),
+        color('pots_color', 'Pots color', CREAM),
+        color('second', 'Every second pot', TEAL),
+    ],
+    look={'tilt': 14, 'turn': 20, 'wall': True},
+)
+def window_herb_rail(p):
+    r, h, n = p.pot / 2, p.high, p.pots
+    step = min(p.pot + 13, 238 / n)
+    w = n * step
+    # Hooks of the pots drop into the gap between rail and pane.
+    xs = (np.arange(n) - (n - 1) / 2) * step
+    keys = union(*[union(move(circle(5.4), x, -2), move(rect(5.2, 12), x, 5)) for x in np.linspace(-w * 0.4, w * 0.4, 3)])
+    rail = cake([(rect(w, 24, 6), 0, 4, 'Rail', {'foot': 0.5}), (keys, -1, 9, None), (union(*[move(rect(min(26, step - 10), 6), x, -9) for x in xs]), 4, 10, 'Rail'), (union(*[move(rect(min(26, step - 10), 14, 1), x, -5) for x in xs]), 10, 13, 'Rail', {'top': 0.6})], {'Rail': p.rail})
+
+    def pot(tint, name):
+        body = planter(name, tint, [(r * 0.72, 0), (r * 0.9, h * 0.5), (r, h)], 2.4, False)
+        hook = stroke([(0, -10), (0, 5), (7, 5), (7, -7)], 3)
+        hook = cake([(hook, 0, 18, name, {'top': 0.5})], {name: tint})
+        side = [b.turned('x', 90).turned('z', 90).moved(-9, r - 1.8, h - 6.5) for b in hook]
+        return body + side
+
+    names = ['Pot', 'Second pot']
+    tints = [p.pots_color, p.second]
+    sets = [pot(tints[i % 2], names[i % 2]) for i in range(n)]
+    herbs = []
+    for i, x in enumerate(xs):
+        tint = ('#5c9a4b', '#3f7f49', '#7fae58', '#8a9a5c')[i]
+        plant = props.leaves((50, 42, 60, 46)[i], tint, (16, 22, 13, 18)[i])
+        herbs += moved(sets[i] + props.soil(r - 3, h - 6) + moved(plant, 0, 0, h - 7), x, -r - 11, -h)
+    flat = moved(rail, 0, r + 22) + (row(sets, 4) if w < 250 else row(sets[:2], 4))
+    cups = [rod('Suction cup', '#d5e3e6', (x, 1, -3), (x, 8, -3), 8, 16) for x in np.linspace(-w * 0.4, w * 0.4, 3)]
+    return flat, stand(rail) + herbs + cups
+
+
+@part(
+    id='air_plant_holder',
+    name='Air plant snail',
+    cat='plants',
+    sub='Pots and supports',
+    blurb='A snail that carries an air plant for a house. Every plant gives it another one.',
+    note='Take the plant out for its weekly bath and let it dry before it goes back.',
+    settings=[
+        number('long', 'Length', 95, 60, 160, 5, 'mm'),
+        number('seat', 'Plant foot', 24, 16, 32, 1, 'mm', hint='For a snail of 95 mm; it grows with the length.'),
+        color('snail', 'Snail', MUSTARD),
+        color('ring', 'Seat', TEAL),
+    ],
+    look={'tilt': 14, 'turn': 34},
+)
+def air_plant_holder(p):
+    k = p.long / 82
+    s = p.seat / 2
+    body = f.blend(4, f.egg((2, 0, 3), (36, 10, 6.4)), f.chain([(18, 0, 5), (28, 0, 9), (32, 0, 17), (33, 0, 24)], [6.4, 7, 6, 6]), f.egg((34, 0, 27), (8.6, 7.8, 7.8)), f.rod((-6, 0, 2), (-6, 0, 11), 10, s * 0.8))
+    out = [f.skin('Snail', p.snail, f.above(body), (-36, -17, 0), (46, 17, 40), 0.8)]
+    seat = lathe('Seat', p.ring, [(0, 7), (s * 0.6, 7), (s + 2.2, 14), (s + 2.8, 19), (s + 2, 20), (s + 0.4, 19), (s * 0.5, 11), (0, 10.4)], 72, lambda a, r, z: r * (1 + 0.05 * np.cos(9 * a) * (z > 12))).moved(-6)
+    out.append(seat)
+    for q in (-1, 1):
+        eye = (38.5, q * 4.6, 41)
+        out += [tube('Snail', p.snail, curve([(36, q * 3, 31), (37.4, q * 3.6, 36), eye]), [1.9, 1.5], 14), ball('Eyes', INK, eye, 3)]
+        out += [ball('Glint', '#ffffff', (eye[0] + 1, eye[1] - 2, eye[2] + 1.5), 0.8, 12), ball('Cheeks', BLUSH, (39.8, q * 5.2, 24.6), (2.1, 1.5, 1.6))]
+    out.append(tube('Eyes', INK, curve([(41.4, -2.6, 25.2), (42.4, 0, 24), (41.4, 2.6, 25.2)]), 0.55, 10))
+    plant = []
+    for i in range(34):
+        t, up = i * 2.4, 0.25 + 0.75 * i / 34
+        x, y = np.cos(t), np.sin(t)
+        far = 36 * (1.1 - up * 0.8)
+        plant.append(tube('Plant', ('#7fa883', '#96b98f', '#8a9f7c')[i % 3], curve([(-6 + x * 3, y * 3, 12), (-6 + x * far * 0.5, y * far * 0.5, 20 + 26 * up), (-6 + x * far, y * far, 24 + 34 * up), (-6 + x * far * 1.25, y * far * 1.25, 17 + 38 * up)]), [2.8, 2.2, 1.3, 0.3], 8))
+    grown = lambda q: [b.scaled(k) for b in q]
+    return grown(out), grown(out + plant)
+
+
+@part(
+    id='repotting_funnel',
+    name='Repotting funnel',
+    cat='plants',
+    sub='Tools',
+    blurb='Sits on the pot and catches the soil that would land on the table. The gap leaves room for the plant.',
+    settings=[
+        number('pot', 'Pot opening', 110, 60, 165, 5, 'mm'),
+        number('high', 'Height', 65, 40, 100, 5, 'mm'),
+        number('gap', 'Gap for the plant', 70, 30, 110, 5, 'deg'),
+        color('funnel', 'Funnel', RED),
+    ],
+    look={'tilt': 30, 'turn': 20},
+)
+def repotting_funnel(p):
+    r, h = p.pot / 2 - 2, p.high
+    t = 2.4
+    line = [(r - 4, 0), (r, 16), (r + h * 0.62, 16 + h)]
+    big = r + h * 0.62
+    half = np.radians(p.gap) / 2
+    # Rings of the wall, open towards the front.
+    a = np.linspace(-np.pi / 2 + half, 1.5 * np.pi - half, 90)
+    section = [(r - 3, 0), (r, 14), (big, 14 + h), (big + 3, 14 + h), (big + 3, 16 + h), (big - 1.4, 16 + h), (r - t, 16), (r - 3 - t, 0)]
+    rings = np.array([[(q * np.cos(x), q * np.sin(x), z) for q, z in section] for x in a])
+    body = loft('Funnel', p.funnel, rings)
+    flat = body.turned('x', 180).moved(0, 0, 16 + h)
+    pot = [lathe('Pot', CLAY, [(0, -r * 1.5), (r * 0.72, -r * 1.5), (r * 0.98, -8), (r + 8, -8), (r + 8, 14), (r + 2.6, 14), (r + 2, 0), (0, 0)], 80)]
+    soil = [f.skin('Soil', '#4a3427', f.rough(f.egg((0, r * 0.3, 6), (r * 0.96, r * 0.8, h * 0.6)), 3, 9), (-r - 6, -r - 6, 0), (r + 6, r * 1.3, h), 2.4)]
+    plant = moved(props.leaves(r * 1.9, '#4f8f4d', 11), 0, -r * 0.24, h * 0.4)
+    return [flat], [body, *pot, *soil, *plant]
+
+
+@part(
+    id='seed_dispenser',
+    name='Seed dispenser',
+    cat='plants',
+    sub='Tools',
+    blurb='Turn the dial to the size of your seeds and tap: they roll out one by one instead of all at once.',
+    settings=[
+        number('wide', 'Width', 70, 55, 100, 1, 'mm'),
+        number('smallest', 'Smallest hole', 2, 1.5, 3, 0.1, 'mm'),
+        number('largest', 'Largest hole', 8, 5, 10, 0.5, 'mm'),
+        color('case', 'Case', GREEN),
+        color('dial', 'Dial', MUSTARD),
+    ],
+    look={'tilt': 44, 'turn': 24},
+)
+def seed_dispenser(p):
+    r, h = p.wide / 2, 20
+    spout = r + 26
+    nose = union(circle(r), polygon([(-r * 0.62, -r * 0.66), (r * 0.62, -r * 0.66), (4.6, -spout), (-4.6, -spout)]))
+    nose = soften(nose, 0, 10)
+    room = offset(nose, -2.2)
+    gate = polygon([(-5, -r - 1), (5, -r - 1), (4, -spout - 9), (-4, -spout - 9)])
+    case = cake([(nose, 0, h, 'Case', {'foot': 1}), (room, 2, h + 9, None), (gate, 2, h + 9, None), (circle(3.4), 0, h - 0.2, 'Case'), (circle(2), 0, h + 5.6, 'Case', {'top': 0.5})], {'Case': p.case})
+    # The lid has one window; the dial below it, one hole for each size.
+    window = polygon([(-6.4, -r * 0.36), (6.4, -r * 0.36), (7.4, -r * 0.8), (-7.4, -r * 0.8)])
+    sizes = np.linspace(p.smallest, p.largest, 6)
+    holes = union(*[spin(move(circle(s / 2 + 0.2), 0, -r * 0.68), 60 * i) for i, s in enumerate(sizes)])
+    grip = union(circle(r - 0.6), *[spin(move(circle(5), 0, r - 1), 30 * i) for i in range(12)])
+    numbers = union(*[spin(move(text(str(i + 1), r * 0.19, 'montserrat', thick=0.1), 0, -r * 0.38), 60 * i) for i in range(6)])
+    dial = cake([(soften(grip, 0, 2), 0, 3.6, 'Dial', {'top': 0.8}), (holes, -1, 9, None), (circle(2.3), -1, 9, None), (numbers, 3.6, 4.4, 'Case')], {'Dial': p.dial, 'Case': p.case})
+    cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(1.95), -1, 2.4, None)], {'Case': p.case})
+    seeds = [ball('Seeds', ('#d9b36a', '#8a5a2c')[i % 2], ((i * 0.618 % 1 - 0.5) * (6 + i * 1.4), -spout - 5 - i * 3.2, 1.6), (2.2, 1.6, 1.5), 10) for i in range(9)]
+    up = case + moved(turned(dial, 'z', 24), 0, 0, h + 0.4) + moved(cap, 0, 0, h + 4.2)
+    return case + moved(dial, 2 * r + 16) + moved(cap, r + 12, -r - 12), up + seeds
+
+
+@part(
+    id='bottle_watering_head',
+    name='Bottle watering head',
+    cat='plants',
+    sub='Tools',
+    blurb='Turns an empty drinks bottle into a watering can: a soft shower for seedlings or one fine stream.',
+    note='Fits bottles with the usual 28 mm neck. PETG with four walls keeps tight.',
+    settings=[
+        select('head', 'Head', 'rose', {'rose': 'Shower', 'spout': 'Long spout'}),
+        number('wide', 'Head width', 44, 34, 64, 1, 'mm'),
+        number('hole', 'Holes', 1.6, 1, 3, 0.1, 'mm'),
+        color('cap', 'Head color', TEAL),
+        color('face', 'Face', MUSTARD),
+    ],
+    look={'tilt': 10, 'turn': 12, 'wall': True},
+)
+def bottle_watering_head(p):
+    inside, pitch, high = 14.0, 2.7, 12.0
+    r = p.wide / 2
+
+    def threaded(a, q, z):
+        at = (z / pitch - a / (2 * np.pi)) % 1 * pitch
+        ridge = np.clip(pitch / 2 - 0.2 - np.abs(at - pitch / 2), 0, 1.0)
+        return np.where(q < inside + 0.1, q - ridge * np.clip((high - z) / 1.4, 0, 1) * np.clip(z / 1.0, 0, 1), q - 0.5 * (1 + np.cos(24 * a)))
+
+    tall = 22 if p.head == 'rose' else 64
+    end = r if p.head == 'rose' else 6.0
+    top = high + 2 + tall
+    rim = 12.0
+    line = [(inside, 0, 1), (inside, high, 1), (rim, high, 0), (rim, high + 2, 0), (end - 2.4, top, 0), (end, top, 0), (17.4, high + 4, 0), (17.4, high + 3, 1), (17.4, 0.6, 1), (16.8, 0, 0)]
+    body = lathe('Head', p.cap, line, 144, threaded, 0.5)
+    if p.head == 'rose':
+        holes = union(circle(p.hole / 2), *[spin(move(circle(p.hole / 2), q), 360 * i / n + 10 * n) for q, n in ((r * 0.28, 6), (r * 0.52, 11), (r * 0.76, 16)) for i in range(n)])
+        petals = soften(union(circle(r * 0.9), *[spin(move(circle(r * 0.3), r * 0.84), 36 * i) for i in range(10)]), 0, 0.8)
+        face = cake([(circle(r), 0, 1.8, 'Face'), (diff(petals, circle(r - 0.5)), 0, 1.8, 'Face'), (holes, -1, 9, None), (diff(circle(r - 2.7), circle(r - 4.4)), 1.8, 5, 'Face')], {'Face': p.face})
+    else:
+        face = cake([(circle(end), 0, 1.8, 'Face'), (circle(p.hole / 2 + 0.6), -1, 9, None), (diff(circle(end - 2.7), circle(end - 4.1)), 1.8, 5, 'Face')], {'Face': p.face})
+    up = [body, *moved(turned(face, 'x', 180), 0, 0, top + 1.8)]
+    bottle = lathe('Bottle', '#bcdde2', [(0, -118), (24, -118), (32, -114), (33, -90), (31, -84), (33, -78), (33, -52), (26, -26), (13, -8), (13, 8), (0, 8)], 72)
+    label = lathe('Label', GREEN, [(32, -110), (33.5, -110), (33.5, -92), (32, -92)], 72)
+    # It pours towards the viewer, so that one sees the holes.
+    pour = lambda q: [b.turned('x', 108).turned('z', 34) for b in q]
+    a, z_turn = np.radians(108), np.radians(34)
+    drops = []
+    for i in range(9 if p.head == 'rose' else 1):
+        x, y = (r * 0.76 * np.cos(i * 2.4), r * 0.76 * np.sin(i * 2.4)) if p.head == 'rose' else (0, 0)
+        for t in np.arange(3, 46, 6.5):
+            q = np.array((x * (1 + t / 60), np.cos(a) * y - np.sin(a) * (top + 2 + t), np.sin(a) * y + np.cos(a) * (top + 2) - t * 0.3 - t * t * 0.016))
+            at = (np.cos(z_turn) * q[0] - np.sin(z_turn) * q[1], np.sin(z_turn) * q[0] + np.cos(z_turn) * q[1], q[2])
+            drops.append(ball('Water', '#7fbfd4', at, (1.3, 1.3, 2), 10))
+    return [body, *moved(face, r + 22)], pour([*up, bottle, label]) + drops
