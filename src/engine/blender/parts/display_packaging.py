@@ -36,7 +36,7 @@ def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
     blurb='A folding ladder for market day: earring cards hang from its rungs, and it packs flat afterwards.',
     note='The two halves lean together in the notches at the top.',
     settings=[
-        number('wide', 'Width', 170, 90, 240, 5, 'mm'),
+        number('wide', 'Width', 150, 90, 240, 5, 'mm'),
         number('high', 'Height', 210, 140, 245, 5, 'mm'),
         number('rungs', 'Rungs', 3, 2, 5),
         color('ladder', 'Ladder', WOOD),
@@ -146,7 +146,7 @@ def ring_sizer_belt(p):
     numbers = [move(text(n, h * 0.34, 'montserrat', fit=(2.9 if p.unit == 'mm' else 2.3, h * 0.36)), start + s - 2, -h * 0.16) for s, n in sizes]
     shop = move(text(p.text, h * 0.36, 'montserrat', fit=(30, h * 0.42)), start + 19, 0)
     arrow = move(polygon([(-2, 0), (1.6, 1.8), (1.6, -1.8)]), 8.7, 0)
-    one = cake([(union(belt, head), 0, t, 'Belt', {}), (head, t, t + 0.8, 'Belt', {}), (gate, -1, 9, None), (union(*marks, *numbers, shop), t, t + 0.45, 'Numbers'), (arrow, t + 0.8, t + 1.2, 'Numbers')], {'Belt': p.belt, 'Numbers': p.ink})
+    one = cake([(union(belt, head), 0, t, 'Belt', {}), (head, t, t + 0.8, 'Belt', {}), (gate, -1, 9, None), (union(*marks, *numbers, shop), t, t + 0.8, 'Numbers'), (arrow, t + 0.8, t + 1.6, 'Numbers')], {'Belt': p.belt, 'Numbers': p.ink})
     r = 9.6
 
     def curl(b):
@@ -181,7 +181,7 @@ def branch_jewelry_tree(p):
     h = p.high
     k = h / 200
     trunk = curve([(0, 0, 2), (-4, 1, h * 0.3), (3, -2, h * 0.6), (0, 0, h * 0.93)], 14)
-    out = [tube('Tree', p.tree, trunk, [10 * k, 6.5 * k, 4.6 * k, 2.6 * k], 20)]
+    out = [tube('Tree', p.tree, trunk, [10 * k, 6.5 * k, 4.6 * k, 2.6 * k], 20, ends='flat')]
     out += [tube('Tree', p.tree, curve([(0, 0, 14 * k), (9 * np.cos(a) * k, 9 * np.sin(a) * k, 6 * k), (20 * np.cos(a) * k, 20 * np.sin(a) * k, 2.6)], 6), [5 * k, 4 * k, 2], 12) for a in np.arange(5) * 1.257]
     tips = []
     for i in range(p.branches):
