@@ -8,11 +8,12 @@ import { MOTION_PROGRESS, type MotionCalls } from '../../../motion/core/channels
 import type { GameOptions, KeyPose, Level, MotionRequest, Studio } from '../../../motion/core/spec.js';
 import type { Vec } from '../../../editor/core/contract.js';
 import { onTheWay, type ViewMotion } from '../../core/motion_preview.js';
+import type { Part } from '../../core/parts.js';
 import { middleOf, sizeOf, together } from '../../core/place.js';
 import { chosenIds, shownModel } from '../actions.js';
 import { segments, slider } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, redrawNow, say, shop } from '../shop.js';
 import { about } from '../view/gizmo.js';
 import { stage } from '../view/view.js';
 
@@ -279,6 +280,14 @@ function choice(label: string, value: string, options: Options, choose: (id: str
   );
 }
 
+/** The moments of a clip that say most. */
+const CLIP_POSES = {
+  wave: ['wave', 'relaxed', 'wave'],
+  walk: ['walk', 'standing', 'walk'],
+  run: ['run', 'standing', 'run'],
+  dance: ['hero', 'wave', 'hips'],
+};
+
 /** A first look in the view: parts move there as they will, figures take the poses one after the other. */
 let playing = 0;
 
@@ -296,10 +305,7 @@ const canPreview = () => !['still', 'cloth'].includes(preset().request.kind);
 function play(): unknown {
   if (playing) return endPreview();
   const { request: wanted, figure } = preset();
-  if (figure)
-    return playPoses(
-      wanted.kind === 'clip' ? [wanted.clip === 'dance' ? 'hero' : wanted.clip!, 'current'] : now.keys,
-    );
+  if (figure) return playPoses(wanted.kind === 'clip' ? CLIP_POSES[wanted.clip!] : now.keys);
   const parts = shop.editing!.parts.filter(({ record }) => record.kind !== 'hole');
   const box = together(parts.map(({ record }) => record));
   if (!box) return undefined;
@@ -329,12 +335,17 @@ async function playPoses(poses: readonly string[]): Promise<void> {
   const id = figureId();
   if (!id) return;
   playing = -1;
+  const known = new Map<string, readonly Part[]>();
   for (const pose of poses) {
-    const answer = pose === 'current' ? null : await shop.editing!.rehearse([{ op: 'pose', id, pose }]);
-    if (answer?.ok === false || !playing) break;
-    shop.rehearsal = answer?.parts ?? null;
-    redraw();
-    await new Promise((next) => setTimeout(next, 900));
+    if (pose !== 'current' && !known.has(pose)) {
+      const answer = await shop.editing!.rehearse([{ op: 'pose', id, pose }]);
+      if (!answer.ok) break;
+      known.set(pose, answer.parts);
+    }
+    if (!playing) break;
+    shop.rehearsal = known.get(pose) ?? null;
+    redrawNow();
+    await new Promise((next) => setTimeout(next, 1200));
   }
   endPreview();
 }
