@@ -96,7 +96,12 @@ def head(color, r=12, ears='round', wide=1.08, muzzle=(0.5, 0.42, 0.36), light=C
     mz = r * 0.56
     snout = f.egg((0, -r * 0.82, mz), (r * muzzle[0], r * muzzle[1], r * muzzle[2])) if muzzle else None
     outer, inside = ear(ears, r)
-    whole = f.blend(2, skull, *more)
+    # Under cheeks and snout it leans out at 45 degrees at most, so that nothing hangs in the air.
+    chin = lambda p: np.maximum(np.hypot(p[:, 0] / wide, p[:, 1]) - np.minimum(0.62 * r + 0.8 * p[:, 2], 0.84 * r), p[:, 2] - 0.5 * r) * 0.7
+    if snout:
+        w, far = r * muzzle[0], r * muzzle[1]
+        snout = f.blend(1, snout, f.rod((0, -0.58 * r, 0), (0, -0.82 * r - 0.35 * far, mz * 0.8), 0.5 * w, 0.62 * min(w, r * muzzle[2] * 1.3)))
+    whole = f.blend(2, f.blend(0, skull, chin), *more)
     parts = [f.blend(1.4, whole, f.mirrored(outer)) if outer and not ear_color else whole]
     out = [soft('Body', color, parts[0])]
     if outer and ear_color:
