@@ -5,11 +5,11 @@ from kit import field as f
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import blossom, cap, grass
-from kit.outline import circle, curve, ngon, polygon, rect
+from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import shape
 from kit.photo import dimmed, litho_panel, litho_sheet, litho_tube
 from kit.photo import photo as picture
-from kit.place import lit, moved, on_plate, row, stand, stick, turned, wrapped
+from kit.place import lit, moved, on_plate, stand, stick, turned, wrapped
 from kit.solid import ball, facets, lathe, tube
 from kit.text import text
 from kit.work import box, diff, inter, move, offset, ring, size, soften, spin, tied, union
@@ -87,12 +87,11 @@ def litho_cube_lamp(p):
     frame = cake([(outer, 0, 7, 'Frame', {'foot': 0.8}), (posts, 7, w - 1, 'Frame'), (slots, 5, 999, None), (circle(20), 3, 999, None)], {'Frame': p.frame})
     lid = cake([(outer, 0, 4, 'Frame', {'foot': 1}), (diff(offset(outer, -9), offset(outer, -12)), 4, 8, 'Frame'), (offset(outer, -18), -1, 9, None)], {'Frame': p.frame})
     up = [b.turned('z', 90 * i) for i, b in enumerate(moved(panels, 0, -w / 2 + 6.6, 5.2))]
-    flat = [turned(q, 'x', -90) for q in panels]
-    flat = [on_plate([b])[0].moved((w + 4) * (0.5 + i % 2) - (w + 4), -(w + 6) - (w - 4) * (i // 2) + 4) for i, b in enumerate(flat)]
+    # Pictures print best standing.
+    flat = [b for i, q in enumerate(panels) for b in on_plate([q.turned('z', 90)])]
+    flat = [b.moved(w + 8 + 7 * i, w / 2) for i, b in enumerate(flat)]
     show = frame + up + moved(turned(lid, 'x', 180), 0, 0, w + 3)
-    if p.wide > 90:
-        return dimmed(flat) + frame + moved(lid, w + 6), show
-    return dimmed(flat) + moved(frame, -w / 2 - 2, 0) + moved(lid, w / 2 + 2), show
+    return dimmed(flat) + frame + moved(lid, 0, w + 6), show
 
 
 @part(
@@ -114,10 +113,9 @@ def litho_lantern_6(p):
     out = R + 8
     roof = lathe('Roof', p.frame, [(R - 4, 0), (out, 0), (out, 2), (R * 0.35, R * 0.52), (R * 0.3, R * 0.62), (0, R * 0.62), (0, R * 0.62 - 4), (R * 0.25, R * 0.44), (R - 4, 3)], 96, facets(6))
     loop = tube('Ring', p.ring, np.column_stack([10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]), np.zeros(40), R * 0.62 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1])]), 2, 14, closed=True)
-    flat = row([[on_plate([turned(b, 'x', -90)])[0]] for b in panels], 4)
-    twice = moved(flat, 0, 0) + moved(flat, 0, -h - 4)
-    ring_ = on_plate([turned(loop, 'x', 90)])
-    return dimmed(moved(twice, 0, -R - 14 - h / 2)) + moved(frame, -R - 6, 2) + [roof.moved(R + 12, 2)] + moved(ring_, 0, R), frame + up + moved([roof, loop], 0, 0, h + 7)
+    flat = [on_plate([panels[i % 3].turned('z', 90)])[0].moved(R + 18 + 7 * (i // 3), (i % 3 - 1) * (p.side + 4)) for i in range(6)]
+    ring_ = moved(on_plate([turned(loop, 'x', 90)]), R + 40)
+    return dimmed(flat) + moved(frame, 0, -R) + [roof.moved(0, R + 4)] + ring_, frame + up + moved([roof, loop], 0, 0, h + 7)
 
 
 @part(
@@ -170,18 +168,18 @@ def litho_round_lantern(p):
 @part(
     id='spiral_lamp_shade', name='Spiral lamp shade', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 14},
     blurb='Deep waves wind up around the light and throw a soft spiral on the wall.',
-    settings=[number('wide', 'Width', 130, 80, 200, 5, 'mm'), number('high', 'Height', 140, 80, 220, 5, 'mm'), number('waves', 'Waves', 14, 6, 28), number('turn', 'Twist', 120, 0, 300, 10, 'deg'), select('fits', 'Opening on top', 'e27', {'e27': 'E26/E27 lamp holder', 'none': 'Open'}), color('shade', 'Shade', '#f6dcb0')],
+    settings=[number('wide', 'Width', 130, 80, 200, 5, 'mm'), number('high', 'Height', 140, 80, 220, 5, 'mm'), number('waves', 'Waves', 14, 6, 28), number('turn', 'Twist', 120, 0, 240, 10, 'deg'), select('fits', 'Opening on top', 'e27', {'e27': 'E26/E27 lamp holder', 'none': 'Open'}), color('shade', 'Shade', '#f6dcb0')],
 )  # fmt: skip
 def spiral_lamp_shade(p):
     r, h = p.wide / 2, p.high
-    deep = min(r * 0.13, r * 3 / p.waves)
+    deep = min(r * 0.13, r * 1.2 / p.waves)
 
     def wave(a, q, z):
         t = z / h
         return q + deep * np.sin(p.waves * (a + np.radians(p.turn) * t)) * np.clip(np.minimum(t, 1.04 - t) * 8, 0.1, 1)
 
     line = curve([(r * 0.66, 0), (r * 0.88, h * 0.3), (r * 0.86, h * 0.6), (r * 0.5, h)], 16)
-    profile = [(q, z) for q, z in line] + [(q - 1.6, z) for q, z in line[::-1]]
+    profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
     out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]
     if p.fits == 'e27':
         R = r * 0.5 - 1
@@ -259,7 +257,7 @@ def cloud_lamp(p):
         foot = move(rect(26, 10), -14, -32)
         extra = cake([(soften(union(moon, foot), 0.8, 1), 0, 6, 'Moon', {'top': 1.2})], {'Moon': p.accent})
     grown = lambda b: [q.scaled(k) for q in b]
-    show = lit([body], 0.8) + bodies[1:] + lit(moved(stand(extra), 42, 42, 62), 0.5) if extra else lit([body], 0.8) + bodies[1:]
+    show = lit([body], 0.8) + bodies[1:] + lit(moved(stand(extra), 44, 40, 74), 0.5) if extra else lit([body], 0.8) + bodies[1:]
     return grown(bodies + moved(extra, 0, 84)), grown(show)
 
 
@@ -284,32 +282,34 @@ def onto(field, path, name, tint, thick):
 def moon_phase_lamp(p):
     n = int(p.count)
     middle = n // 2
-    sizes = [1 - 0.13 * abs(i - middle) for i in range(n)]
+    sizes = [1 - 0.17 * abs(i - middle) for i in range(n)]
     r = (p.long - 3.0 * (n - 1)) / 2 / sum(sizes)
     layers, x = [], -p.long / 2
     for i, s in enumerate(sizes):
         q = r * s
         x += q
-        disc = move(circle(q), x, 0)
         t = (i - middle) / (middle + 0.6)
+        y = -r * 1.5 * t * t
+        disc = move(circle(q), x, y)
         # The shadow's edge is half an ellipse.
-        edge = [(x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(a), q * np.sin(a)) for a in np.linspace(-np.pi / 2, np.pi / 2, 30)] if t else []
+        edge = [(x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(a), y + q * np.sin(a)) for a in np.linspace(-np.pi / 2, np.pi / 2, 30)] if t else []
         bright = disc
         if t:
-            side = [(x - np.sign(t) * q * 1.2, q * 1.1), (x - np.sign(t) * q * 1.2, -q * 1.1)]
+            side = [(x - np.sign(t) * q * 1.2, y + q * 1.1), (x - np.sign(t) * q * 1.2, y - q * 1.1)]
             bright = inter(disc, polygon([*edge, *side]))
         layers += [(disc, 0, 2, 'Dark side'), (ring(disc, 2), 0, 12, 'Dark side', {'top': 0.6})]
         inside = inter(bright, offset(disc, -2))
         rng = np.random.default_rng(i)
-        craters = [move(circle(q * k), x + q * a, q * b) for k, a, b in zip(rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6))]
+        craters = [move(circle(q * k), x + q * a, y + q * b) for k, a, b in zip(rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6))]
         layers += [(inside, 0, 2, 'Lit side'), (inter(union(*craters), inside), 1.3, 9, None)]
         x += q + 3.0
-    rail = move(rect(p.long - r * 1.2, 9, 3), 0, 0)
+    span = np.linspace(-1, 1, 25)
+    rail = stroke(np.column_stack([span * (p.long / 2 - r * 0.8), -r * 0.85 * span**2]), 8)
     flat = cake(layers, {'Dark side': p.dark, 'Lit side': p.moon})
-    beam = cake([(rail, 0, 4, 'Rail', {'top': 0.6}), (union(move(circle(2.2), -p.long * 0.3), move(circle(2.2), p.long * 0.3)), -1, 9, None)], {'Rail': p.frame})
+    beam = cake([(rail, 0, 4, 'Rail', {'top': 0.6}), (union(move(circle(2.2), -p.long * 0.2, -r * 0.2), move(circle(2.2), p.long * 0.2, -r * 0.2)), -1, 9, None)], {'Rail': p.frame})
     up = stand(flat)
     glow = [*lit([b for b in up if b.name == 'Lit side'], 1.1), *[b for b in up if b.name != 'Lit side']]
-    return flat + moved(beam, 0, -r - 12), glow + moved(stand(beam), 0, 4.4, 0)
+    return flat + moved(beam, 0, -r * 2.3 - 12), glow + moved(stand(beam), 0, 4.4, 0)
 
 
 @part(
@@ -318,15 +318,14 @@ def moon_phase_lamp(p):
     settings=[words('name', 'Name', 'Lena', 12), font(default='pacifico'), number('long', 'Length', 200, 110, 245, 5, 'mm'), number('deep', 'Depth', 20, 14, 32, 1, 'mm'), color('side', 'Sides', NIGHT), color('face', 'Glowing face', '#ffb3c7')],
 )  # fmt: skip
 def led_name_sign(p):
-    word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, 110), thick=1.2), 9)
-    outer = offset(word, 3)
-    outer = soften(outer, 0, 1)
+    word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, 110), thick=0.4), 6)
+    outer = offset(word, 1.4)
     low = box(outer)[1]
-    plug = union(outer, move(rect(size(outer)[0] * 0.7, 7, 2), 0, low + 2))
+    plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))
     # The face lies on the plate; the letters' sides rise around it and leave room for the strip.
-    room = offset(plug, -1.8)
+    room = offset(plug, -1.3)
     flat = cake([(room, 0, 1.4, 'Face'), (diff(plug, room), 0, p.deep, 'Sides')], {'Face': p.face, 'Sides': p.side})
-    lid = cake([(offset(plug, -2.1), 0, 1.6, 'Back'), (move(circle(3), 0, low + 3), -1, 9, None)], {'Back': p.side})
+    lid = cake([(offset(plug, -1.6), 0, 1.6, 'Back'), (move(circle(2.4), 0, low - 1), -1, 9, None)], {'Back': p.side})
     # Mirrored, so that it reads right from the side that lay on the plate.
     flat = [b.mirrored() for b in flat]
     front = [b.turned('x', 90).turned('z', 180) for b in flat]
