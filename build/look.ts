@@ -43,7 +43,7 @@ try {
 } finally {
   await app.close();
   await services.close();
-  rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  rmSync(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 }
 // The stand-in services may still be thinking about an answer.
 process.exit();

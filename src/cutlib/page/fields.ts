@@ -57,7 +57,7 @@ function textField(
     'label.field',
     { class: max > SHORT ? 'whole' : '' },
     el(
-      'span.cut-label',
+      'span.cut-words',
       label,
       el('small.num', { 'aria-hidden': 'true', class: full ? 'full' : '' }, `${typed}/${max}`),
     ),
