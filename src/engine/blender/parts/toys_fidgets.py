@@ -26,8 +26,11 @@ def barrel(r, high, swell):
     return [(r, 0), (r + swell, high / 2), (r, high)]
 
 
-def groove(region, high, grow=1.6, name=None, steps=8, slack=0.0):
-    """Cake layers whose outline swells towards half the height; as a cut, what is inside stays inside."""
+def groove(region, high, grow=1.0, name=None, steps=10, slack=0.0):
+    """Cake layers whose outline swells towards half the height; as a cut, what is inside stays inside.
+
+    A step must be smaller than the gap, or it touches the neighbour one layer higher.
+    """
     out = []
     for i in range(steps):
         z0, z1 = high * i / steps, high * (i + 1) / steps
@@ -59,14 +62,14 @@ def spinner_ring(p):
 
 @part(
     id='gear_spinner_ring', name='Gear spinner ring', cat='toys', sub='Fidgets',
-    blurb='Put a finger through the middle and roll the rim with your thumb: nine gears run around inside.',
+    blurb='Put a finger through the middle and roll the rim with your thumb: gears run around inside.',
     note=NOTE,
     settings=[number('wide', 'Width', 62, 56, 90, 2, 'mm'), number('high', 'Height', 9, 7, 14, 1, 'mm'), number('play', 'Play between teeth', 0.16, 0.1, 0.3, 0.02, 'mm', hint='More when the gears stick together.'), color('ring', 'Rim', RED), color('planets', 'Gears', CREAM), color('sun', 'Finger ring', NIGHT)],
     look={'tilt': 46, 'turn': 12}, thin=0.1,
 )  # fmt: skip
 def gear_spinner_ring(p):
-    m = (p.wide - 9) / (39 + 2.6)
-    return planetary(p, 23, 8, 6, circle(min(11, m * 23 / 2 - m * 1.25 - 1.6)))
+    m = (p.wide - 9) / (41 + 2.6)
+    return planetary(p, 23, 9, 6, circle(min(11, m * 23 / 2 - m * 1.25 - 1.6)))
 
 
 @part(
@@ -235,7 +238,7 @@ def slide(long, wide, high, name='Slider'):
     """Layers of a track and the slider that was printed in it."""
     travel = rect(long, wide, wide * 0.3)
     shoe = move(rect(long * 0.42, wide, wide * 0.3), -long * 0.2)
-    return groove(travel, high, 1.6), groove(shoe, high, 1.6, name, slack=-GAP)
+    return groove(travel, high), groove(shoe, high, name=name, slack=-GAP - 0.1)
 
 
 @part(
@@ -250,11 +253,12 @@ def ratchet_slider_fidget(p):
     long_ = p.long - 14
     track, shoe = slide(long_, wide, high)
     frame = rect(p.long, 36, 12)
-    # Bumps on both rails, thin enough to give way, and a nose on the slider that clicks over them.
-    step = (long_ * 0.56) / p.notch
-    rails = [move(circle(0.9), -long_ * 0.2 + step * (i + 0.5), s * (wide / 2 + 0.5)) for i in range(p.notch) for s in (-1, 1)]
+    # Low bumps on both rails; none beside the slider where it is printed, or they would grow together.
+    first = long_ * 0.01 + 2.4
+    step = (long_ / 2 - 4 - first) / max(p.notch - 1, 1)
+    rails = [move(circle(0.9), first + step * i, s * (wide / 2 + 0.8)) for i in range(p.notch) for s in (-1, 1)]
     grips = [move(rect(2.4, wide - 5, 1.1), -long_ * 0.2 + x) for x in (-7.5, -2.5, 2.5, 7.5)]
-    scale_ = [move(rect(1.6, 3.4, 0.7), -long_ * 0.2 + step * i, s * 14.6) for i in range(p.notch + 1) for s in (-1, 1)]
+    scale_ = [move(rect(1.2, 3.4, 0.5), first + step * i, s * 14.6) for i in range(p.notch) for s in (-1, 1)]
     layers = [(frame, 0, high, 'Frame', {'top': 1.2, 'foot': 0.5}), *[(q[0], q[1], q[2], None) for q in track], (union(*rails), 0, 2.4, 'Frame'), *shoe]
     layers += [(union(*grips), high, high + 2, 'Slider', {'top': 0.6}), (union(*scale_), high, high + 0.8, 'Slider')]
     return cake(layers, {'Frame': p.frame, 'Slider': p.slider})
@@ -296,8 +300,8 @@ def magnetic_slider_fidget(p):
 def bead_fidget_ring(p):
     r = p.size / 2
     y = -r - 7.6
-    reach = 13.4
-    posts = union(*[stroke([(s * r * 0.86, -r * 0.6), (s * reach, y)], 4.4) for s in (-1, 1)])
+    reach = 14.4
+    posts = union(*[stroke([(s * (r + 0.8), -2), (s * reach, -r - 1), (s * reach, y)], 4.4) for s in (-1, 1)])
     band = cake([(diff(union(posts, circle(r + 2.4)), circle(r)), 0, 7, 'Ring', {'top': 0.8, 'foot': 0.5})], {'Ring': p.ring})
     band.append(tube('Ring', p.ring, [(-reach, y, 3.6), (reach, y, 3.6)], 1.35, 20))
     for i, x in enumerate((-7.3, 0, 7.3)):
@@ -457,10 +461,10 @@ def wave_slider_board(p):
     for i in range(p.tracks):
         y = (i - (p.tracks - 1) / 2) * apart
         line = np.column_stack([u, y + 2.9 * np.sin((u - u[0]) * 2 * np.pi / 44)])
-        layers += [(q[0], q[1], q[2], None) for q in groove(stroke(line, 2 * r), high, 1.5, steps=6)]
+        layers += [(q[0], q[1], q[2], None) for q in groove(stroke(line, 2 * r), high)]
         x0, y0 = line[(8, 44, 26, 12)[i]]
         name = names[i % 3]
-        pucks += groove(move(circle(r), x0, y0), high, 1.5, name, 6, -GAP)
+        pucks += groove(move(circle(r), x0, y0), high, name=name, slack=-GAP - 0.1)
         pucks += [(move(circle(r - 1.2), x0, y0), high, high + 2.6, name, {'top': 0.8}), (move(circle(r - 3.4), x0, y0), high + 1.4, high + 9, None)]
     return cake(layers + pucks, {'Board': p.board, **dict(zip(names, tints))})
 
