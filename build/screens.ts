@@ -54,6 +54,28 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
   'workshop-edit': (page) => editing(page, 'edit'),
   'workshop-sculpt': (page) => editing(page, 'sculpt'),
   'workshop-paint': (page) => editing(page, 'paint'),
+  ...Object.fromEntries(
+    ['Slice', 'Joint', 'Maker', 'Motion', 'Print'].map((name) => [
+      `workshop-${name.toLowerCase()}`,
+      async (page: Page) => {
+        await editing(page, 'object');
+        await page.locator(`#ws${name}Btn`).click();
+        await page.waitForTimeout(500);
+      },
+    ]),
+  ),
+  'workshop-helper': async (page) => {
+    await editing(page, 'object');
+    await page.locator('#wsHelperBtn').click();
+    await page.locator('#hpText').fill('Cut it in half with pegs');
+    await page.locator('#hpText').press('Enter');
+    await page.locator('#hpGo').waitFor();
+  },
+  photos: async (page) => {
+    await page.locator('#wsBtn').click();
+    await page.locator('.model-card', { hasText: 'A frog' }).click();
+    await page.locator('#wsPhotos').click();
+  },
   settings: (page) => page.locator('#settingsBtn').click(),
   about: (page) => fromSettings(page, 'About your business…'),
   starter: (page) => fromSettings(page, 'Run the starter pack'),
