@@ -1,4 +1,4 @@
-import { redraw, say, shop, type ModeName } from '../shop.js';
+import { closePanel, redraw, say, shop, type ModeName } from '../shop.js';
 import { gizmo, stage } from '../view/view.js';
 import { editMode } from './edit.js';
 import type { Mode } from './mode.js';
@@ -12,6 +12,8 @@ export const mode = (): Mode => MODES.find(({ id }) => id === shop.mode)!;
 
 export async function takeMode(id: ModeName): Promise<void> {
   const next = MODES.find((one) => one.id === id);
+  // Its colors and brushes need the place beside the view.
+  if (shop.panel?.side && !shop.editing?.busy) closePanel();
   if (!next || id === shop.mode || shop.editing?.busy) return;
   say();
   if ((await next.enter?.()) === false) return;
