@@ -11,12 +11,12 @@ import numpy as np
 from . import field as f
 from .bones import skull
 from .cake import cake
-from .colors import BLUSH, BROWN, CREAM, GREY, INK, MUSTARD, WOOD
-from .critter import eyes, front, smile, soft
-from .outline import circle, curve, polygon, rect, star
+from .colors import BROWN, CREAM, GREY, INK, MUSTARD
+from .critter import eyes, front, soft
+from .outline import circle, curve, polygon, rect
 from .place import moved, stand, turned
 from .solid import ball, lathe, rod, tube
-from .work import diff, move, offset, soften, union
+from .work import diff, move, offset, soften
 
 SKIN = '#e8b58f'
 STEP = 0.55
@@ -54,7 +54,9 @@ def person(skin=SKIN, top=GREY, legs=BROWN, boots='#4a3428', hands=((8.4, -5, 13
         whole = f.blend(1, whole, f.mirrored(f.rod((head * 0.8, 0, at[2]), (head * ears[0], 1.4, at[2] + ears[1]), ears[2], 0.6)))
     out.append(soft('Face', skin, whole, step=STEP))
     if look:
-        out += eyes(whole, head * 0.38, at[2] + head * 0.04, head * 0.155)
+        r = head * 0.165
+        out += eyes(whole, head * 0.38, at[2] + head * 0.04, r, sparkle=False)
+        out += [ball('Glint', '#ffffff', front(whole, s * head * 0.38, at[2] + head * 0.04) + (r * 0.36, 0.1 - r * 0.5, r * 0.46), 0.5, 10) for s in (-1, 1)]
         if brow:
             for s in (-1, 1):
                 a, c = front(whole, s * head * 0.2, at[2] + head * 0.3), front(whole, s * head * 0.56, at[2] + head * 0.42)
@@ -119,7 +121,7 @@ def hood(tint, r=6.6, cape=True, name='Hood'):
     parts = [f.cut(outer, hole, soft=1), f.egg((0, 0.6, HEAD - 6.6), (6.8, 5.4, 2.6))]
     if cape:
         # Grows wider downwards to the ground: no supports.
-        back = lambda q: np.maximum(f.rod((0, 2.6, 2), (0, 1.6, 20), 8.6, 5.4)(q), 2.2 - q[:, 1] + 0.1 * (20 - q[:, 2]) * 0)
+        back = lambda q: np.maximum(f.rod((0, 2.6, 2), (0, 1.6, 20), 8.6, 5.4)(q), 2.2 - q[:, 1])
         parts.append(back)
     return [soft(name, tint, f.blend(1, *parts), step=STEP)]
 

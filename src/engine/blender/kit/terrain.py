@@ -42,7 +42,7 @@ def floor(wide, high, name, tint, mortar, seed=1, thick=4.0, form=None):
     layers = [(form, 0, thick, 'Mortar', {'foot': 0.3})]
     for i, stones in enumerate(flagstones(wide, high, seed=seed)):
         if stones:
-            layers.append((work.inter(stones, work.offset(form, -0.3)), thick, thick + 0.9 + 0.35 * i, name, {'top': 0.35}))
+            layers.append((work.soften(work.inter(stones, work.offset(form, -0.3)), 0.4, 0), thick, thick + 0.9 + 0.35 * i, name, {'top': 0.35}))
     return cake(layers, {'Mortar': mortar, name: tint})
 
 
@@ -73,7 +73,7 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
     inner = work.offset(keep, -0.25)
     for k in (0, 1):
         side = work.mirror(inner) if k else inner
-        face = cake([(work.inter(bricks(wide, high, seed=seed + k), side), 0, 1.3, name, {'top': 0.4})], {name: tint})
+        face = cake([(work.soften(work.inter(bricks(wide, high, seed=seed + k), side), 0.4, 0), 0, 1.3, name, {'top': 0.4})], {name: tint})
         face = moved(stand(face), 0, -thick / 2 + 1.3)
         out += turned(face, 'z', 180) if k else face
     return out

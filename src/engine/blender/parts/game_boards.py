@@ -3,15 +3,15 @@
 import numpy as np
 from kit import props
 from kit.body import extent
-from kit.cake import cake, dome
+from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.game_props import d20, deck, pawn, table_mix, tokens
+from kit.game_props import deck, pawn, table_mix, tokens
 from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import emblem
-from kit.place import moved, row, stand, turned
-from kit.solid import ball, block, lathe, pull, rod
+from kit.place import moved, stand, turned
+from kit.solid import lathe, rod
 from kit.text import text
-from kit.work import both, diff, inter, move, offset, ring, soften, spin, union
+from kit.work import diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select

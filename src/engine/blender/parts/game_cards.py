@@ -1,18 +1,16 @@
 """Cards, tokens and pawns: boxes, trays and stands."""
 
 import numpy as np
-from kit.body import extent
 from kit.cake import cake
-from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import magnet_hole
+from kit.colors import BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.game_props import d20, deck, meeple, pawn, table_mix, tokens
-from kit.outline import circle, ngon, polygon, rect, star
+from kit.outline import circle, ngon, polygon, rect
 from kit.outlines import emblem, shape
 from kit.place import moved, row, stand, turned
 from kit.props import pencil
 from kit.solid import block, lathe
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, size, soften, spin, union
+from kit.work import both, diff, mirror, move, offset, size, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select

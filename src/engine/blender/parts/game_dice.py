@@ -1,23 +1,21 @@
 """Everything for dice: boxes, trays and towers."""
 
 import numpy as np
-from kit import field as f
 from kit import props
-from kit.bones import skull
-from kit.cake import cake, dome
-from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import bin_, hinge, magnet_hole
+from kit.cake import cake
+from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.fits import hinge
 from kit.game_props import d20
 from kit.hull import hull
-from kit.outline import blob, circle, ngon, polygon, rect, star, stroke
+from kit.outline import circle, ngon, polygon, rect
 from kit.outlines import emblem, shape
 from kit.place import moved, split, stand, stick, turned, wrapped
-from kit.solid import ball, block, lathe, rod, tube
+from kit.solid import ball, block, lathe, rod
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, ring, size, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, size, soften, spin, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number, select
 from .settings import text as words
 
 EMBLEMS = {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword', 'crown': 'Crown'}

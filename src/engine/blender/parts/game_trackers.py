@@ -1,18 +1,17 @@
 """What counts points, lives, rounds and spells."""
 
 import numpy as np
-from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.game_props import d20
-from kit.outline import circle, gear, ngon, polygon, rect, star, stroke, wave
+from kit.cake import cake
+from kit.colors import BROWN, CREAM, GREEN, GREY, INK, MOSS, NIGHT, RED, TEAL
+from kit.outline import circle, ngon, polygon, rect, stroke, wave
 from kit.outlines import emblem, shape
-from kit.place import moved, row, turned
+from kit.place import moved, turned
 from kit.solid import ball, lathe
 from kit.text import around, text
-from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, soften, spin, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number, select
 from .settings import text as words
 
 

@@ -4,15 +4,15 @@ import numpy as np
 from kit import field as f
 from kit.bones import skull
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.outline import circle, rect
+from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT, RED, TEAL
+from kit.outline import rect
 from kit.place import moved, turned
 from kit.solid import lathe
 from kit.text import text
-from kit.work import move, union
+from kit.work import move
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import check, color, number
 from .settings import text as words
 
 

@@ -2,16 +2,15 @@
 
 import numpy as np
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BROWN, CREAM, GREY, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import circle, gear, ngon, polygon, rect, star, stroke
-from kit.outlines import shape
-from kit.place import around, moved, row, stand, turned, twisted
-from kit.solid import ball, block, lathe, rod
+from kit.place import moved, row, stand, turned, twisted
+from kit.solid import ball, block, lathe
 from kit.text import text
-from kit.work import both, diff, inter, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number
 
 PLAY = 0.25
 

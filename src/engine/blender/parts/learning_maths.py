@@ -1,19 +1,18 @@
 """Maths to hold in the hand: fractions, tens, shapes and counting."""
 
 import numpy as np
-from kit.body import extent
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.hull import faceted
 from kit.outline import circle, ngon, pie, polygon, rect, star
 from kit.outlines import shape
 from kit.place import moved, row, turned
-from kit.solid import ball, block, lathe, rod
+from kit.solid import block, lathe
 from kit.text import text
-from kit.work import center, diff, fit, move, offset, ring, soften, spin, union
+from kit.work import center, diff, move, offset, soften, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import check, color, number
 
 RAINBOW = (RED, MUSTARD, MOSS, TEAL, LILAC, BLUSH, NIGHT, GREEN)
 

@@ -2,11 +2,11 @@
 
 import numpy as np
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import circle, contour, ngon, polygon, rect, stroke
 from kit.outlines.world import CONTINENTS, ISLANDS, land
-from kit.place import moved, row, stand, turned
-from kit.solid import ball, lathe, slab
+from kit.place import moved, turned
+from kit.solid import ball, lathe
 from kit.text import text
 from kit.work import box, center, diff, inter, move, offset, size, soften, tied, union
 

@@ -3,7 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake
-from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BROWN, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.critter import front, soft
 from kit.hull import crystal
 from kit.minis import HEAD, SKIN, STEEL, STEP, based, bow, hood, person, shield, staff, sword

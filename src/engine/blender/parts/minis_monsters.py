@@ -3,13 +3,13 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.critter import eyes, front, soft
+from kit.colors import BROWN, CREAM, INK, MUSTARD, RED, WOOD
+from kit.critter import front, soft
 from kit.minis import HEAD, STEEL, STEP, axe, based, bones, bow, person, shield, spear, sword
 from kit.outline import circle, curve, ngon, stroke
 from kit.outlines import emblem, shape
-from kit.place import moved, row, stand, turned
-from kit.solid import ball, lathe, rod, tube
+from kit.place import moved, row, stand
+from kit.solid import ball, lathe, tube
 from kit.terrain import grounded
 from kit.work import diff, inter, union
 

@@ -1,9 +1,9 @@
 """Dungeon rooms and starships for minis on a one-inch grid."""
 
 import numpy as np
-from kit.cake import cake, dome
-from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.outline import circle, ngon, polygon, rect, stroke
+from kit.cake import cake
+from kit.colors import BROWN, CREAM, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.outline import circle, polygon, rect, stroke
 from kit.outlines import emblem
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, block, lathe, rod
@@ -11,7 +11,7 @@ from kit.terrain import INCH, barrel, floor, grounded, wall
 from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
-from .settings import check, color, number, select
+from .settings import color, number
 
 DARK = '#5d6472'
 GRID = {'tilt': 36, 'turn': 26}

@@ -2,12 +2,11 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.cake import cake
+from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, RED, TEAL, WOOD
 from kit.critter import soft
 from kit.outline import blob, circle, curve, ngon, polygon, rect, stroke
-from kit.outlines import emblem
-from kit.place import around, moved, row, stand, turned, wrapped
+from kit.place import moved, row, stand, turned, wrapped
 from kit.solid import ball, block, lathe, rod, tube
 from kit.terrain import barrel, boulders, bricks, crate, floor, grounded, pine
 from kit.text import text

@@ -1,0 +1,403 @@
+"""Masks, helmets, crowns: what is worn on the head, in real sizes."""
+
+import numpy as np
+from kit import field as f
+from kit.cake import cake, dome
+from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
+from kit.hull import crystal
+from kit.outline import arc, blob, circle, curve, gear, half, ngon, polygon, rect, stroke
+from kit.outlines import shape
+from kit.place import moved, stand, stick, turned, wrapped
+from kit.solid import ball, lathe, rod, tube
+from kit.work import both, diff, inter, move, offset, scale, soften, spin, union
+
+from .registry import part
+from .settings import check, color, number, select
+
+STEEL = '#aab1be'
+FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and breathe less below it.'
+
+
+@part(
+    id='crusader_bucket_helm', name='Crusader bucket helm', cat='cosplay', sub='Masks and headwear', note=FIT,
+    blurb='The great helm with a golden cross, narrow slits and a pattern of breathing holes. Prints on its flat top.',
+    settings=[number('wide', 'Inner width', 180, 150, 205, 1, 'mm'), number('high', 'Height', 240, 200, 250, 5, 'mm'), color('steel', 'Steel', STEEL), color('cross', 'Cross', MUSTARD)],
+    look={'tilt': 10, 'turn': 24},
+)  # fmt: skip
+def crusader_bucket_helm(p):
+    r, h = p.wide / 2 + 3.4, p.high
+    long = 2 * np.pi * r
+    front = -long / 4
+    deep = 1.16
+
+    def wall(a, z):
+        u = np.clip(z / h, 0, 1)
+        oval = 1 + (deep - 1) * np.sin(a) ** 2
+        return r * oval * (0.95 + 0.06 * np.sin(np.pi * np.clip(u * 1.04, 0, 1)) - 0.1 * np.clip((u - 0.62) / 0.38, 0, 1))
+
+    eye = h * 0.62
+    slits = [move(rect(62, 8, 3), front + s * 43, eye) for s in (-1, 1)]
+    holes = [q for s in (-1, 1) for i in range(5) for j in range(4) if i + j < 7 for q in move(circle(2.6, 14), front + s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)]
+    upright = union(move(rect(17, h), front, h / 2), move(rect(168, 23), front, eye), both_at(front, move(rect(9, 34, 3), 84, eye)))
+    cross = diff(upright, *[offset(s, 0.1) for s in slits])
+    rivets = [q for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)] + [(s * q, eye + 8 * 0) for s in (-1, 1) for q in (12,)] for q in move(circle(3), front + x, y)]
+    body = wrapped(
+        [(move(rect(long, h), 0, h / 2), 0, 3.4, 'Steel'), (cross, 3.4, 5.8, 'Cross'), (rivets, 5.8, 7.4, 'Cross'), (move(rect(long, 6), 0, h * 0.745), 3.4, 5, 'Steel'), (union(*slits), -9, 99, None), (holes, -9, 99, None)],
+        {'Steel': p.steel, 'Cross': p.cross}, (r, lambda a, z: wall(a, z) - 3.4), 0, 5,
+    )  # fmt: skip
+    oval = [np.column_stack([wall(a, h) * np.cos(a), wall(a, h) * np.sin(a)]) for a in [np.linspace(0, 2 * np.pi, 97)[:-1]]]
+    lid = cake([(oval, h - 3, h, 'Steel'), (union(rect(17, 400), rect(400, 17)), h, h, 'Cross')], {'Steel': p.steel, 'Cross': p.cross})
+    helm = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.clip(q[:, 2], 0, h)])) for b in body] + lid
+    return turned(helm, 'x', 180, (0, 0, h / 2)), helm
+
+
+def both_at(x, region):
+    return union(move(region, x), [c * (-1, 1) for c in []] or move(scale(region, -1, 1), x))
+
+
+@part(
+    id='scifi_visor_helmet', name='Space helmet with visor', cat='cosplay', sub='Masks and headwear', note=FIT + ' The visor prints in clear PETG; see through it before you walk.',
+    blurb='A smooth pilot\'s helmet with a wide visor, ear pods and an antenna.',
+    settings=[number('wide', 'Inner width', 185, 155, 205, 1, 'mm'), check('antenna', 'Antenna', True), color('shell', 'Shell', CREAM), color('visor', 'Visor', '#e8862c'), color('trim', 'Trim', NIGHT), color('stripe', 'Stripes', RED)],
+    look={'tilt': 10, 'turn': 24},
+)  # fmt: skip
+def scifi_visor_helmet(p):
+    k = (p.wide / 2 + 4) / 100
+    R, H = 100.0, 232.0
+
+    def radius(z):
+        t = np.clip((z - 112) / 120, -1, 1)
+        upper = R * np.sqrt(np.clip(1 - np.clip(t, 0, 1) ** 2.2, 0, 1))
+        lower = R * (1 - 0.16 * np.clip(-t, 0, 1) ** 1.6)
+        return np.where(z > 112, upper, lower)
+
+    zs = np.concatenate([np.linspace(0, 200, 34), 232 - 32 * (1 - np.linspace(0.06, 1, 14)) ** 2])
+    outer = [(float(radius(z)), z) for z in zs[:-1]] + [(0, H)]
+    inner = [(max(float(radius(z)) - 4, 0), z) for z in zs[:-1] if radius(z) > 24]
+    shell = lathe('Shell', p.shell, outer + [(0, H - 5)] + inner[::-1], 112)
+    form = half([(0, 38), (40, 37), (74, 28), (88, 6), (78, -20), (44, -38), (0, -44)], 10)
+    visor = cake([(diff(offset(form, 8), form), -1, 5, 'Trim', {'top': 1.6}), (form, -1, 3, 'Visor', {'top': 1.4}), (move(rect(130, 3, 1), 0, 22), 3, 3.5, 'Shine')], {'Trim': p.trim, 'Visor': p.visor, 'Shine': '#ffd9a8'})
+    out = [shell, *stick(visor, lambda z: radius(np.asarray(z, float)), 126)]
+    collar = lathe('Trim', p.trim, [(80, 0), (90, 0), (92, 4), (92, 12), (88, 16), (80, 16)], 96)
+    out.append(collar)
+    mouth = cake([(move(rect(66, 26, 9), 0, 0), -1, 5, 'Trim', {'top': 1.6}), ([q for i in range(5) for q in move(rect(5, 15, 2), (i - 2) * 10.5, 0)], 5, 6.4, 'Stripes', {'top': 0.5})], {'Trim': p.trim, 'Stripes': p.stripe})
+    out += stick(mouth, lambda z: radius(np.asarray(z, float)), 46)
+    stripe = cake([(move(rect(16, 60, 3), 0, 0), -1, 2, 'Stripes', {'top': 0.6})], {'Stripes': p.stripe})
+    out += stick(stripe, lambda z: radius(np.asarray(z, float)), 199) + stick(cake([(rect(10, 44, 3), -1, 2, 'Stripes')], {'Stripes': p.stripe}), lambda z: radius(np.asarray(z, float)), 190, -68) + stick(cake([(rect(10, 44, 3), -1, 2, 'Stripes')], {'Stripes': p.stripe}), lambda z: radius(np.asarray(z, float)), 190, -112)
+    for s in (-1, 1):
+        pod = [lathe('Trim', p.trim, [(0, 0), (32, 0), (32, 8), (26, 14), (0, 14)], 56), lathe('Stripes', p.stripe, [(0, 13), (19, 13), (17, 18), (0, 18)], 48), lathe('Trim', p.trim, [(0, 17), (9, 17), (8, 21), (0, 21)], 8)]
+        out += moved(turned(pod, 'y', s * 90), s * 95, 6, 112)
+    if p.antenna:
+        out += [rod('Trim', p.trim, (108, 10, 122), (112, 14, 214), 3, 2), ball('Stripes', p.stripe, (112, 14, 216), 6, 20)]
+    helm = [b.scaled(k, k * 1.12, k) for b in out]
+    return helm
+
+
+@part(
+    id='brass_steampunk_goggles', name='Steampunk goggles', cat='cosplay', sub='Masks and headwear',
+    blurb='Brass rims with gears, rivets and side vents. Lenses of 50 mm drop in, a leather strap goes through the slots.',
+    note='For looks only: these are no safety goggles.',
+    settings=[number('lens', 'Lens width', 50, 40, 60, 0.5, 'mm'), number('apart', 'Between the eyes', 68, 62, 80, 1, 'mm'), color('brass', 'Brass', '#c8923a'), color('copper', 'Gears and screws', '#8f4f2c'), color('glass', 'Lenses', '#2f8f86')],
+    look={'tilt': 30, 'turn': 16},
+)  # fmt: skip
+def brass_steampunk_goggles(p):
+    r, x = p.lens / 2, max(p.apart, p.lens + 15) / 2
+    a = np.linspace(0, 2 * np.pi, 9)[:-1]
+    # They print on the side of the face; the lenses look up.
+    cups = []
+    for s in (-1, 1):
+        line = [(r + 7, 0), (r + 6, 1), (r + 4.4, 12), (r + 4.4, 19), (r + 7, 21), (r + 7, 27), (r + 4, 29), (r - 2, 29), (r - 2, 26), (r + 0.3, 26), (r + 0.3, 22), (r - 2, 20), (r + 1, 12), (r + 3.4, 0)]
+        cups.append(lathe('Brass', p.brass, line, 96).moved(s * x))
+        cups += [ball('Copper', p.copper, (s * x + (r + 4.6) * np.cos(q), (r + 4.6) * np.sin(q), 28.4), (1.9, 1.9, 1.3), 14) for q in a + 0.39]
+        vents = [ball('Copper', p.copper, (s * x + (r + 5) * np.cos(q), (r + 5) * np.sin(q), 11), (2.4, 2.4, 3.4), 14) for q in np.radians((60, 90, 120, 240, 270, 300))]
+        cups += vents
+        strap = cake([(diff(rect(16, 30, 4), rect(5, 24, 1.5)), 0, 5, 'Brass', {'top': 1, 'foot': 0.4})], {'Brass': p.brass})
+        cups += moved(strap, s * (x + r + 12), 0, 0)
+    bridge = tube('Brass', p.brass, curve([(-x + r + 3, 4, 9), (0, 8, 13), (x - r - 3, 4, 9)]), 4)
+    cog = cake([(diff(gear(12, 1.9, 0), circle(4)), 0, 3.4, 'Copper', {'top': 0.5}), (circle(3), 0, 4.4, 'Brass', {'top': 0.8})], {'Copper': p.copper, 'Brass': p.brass})
+    small = cake([(diff(gear(9, 1.6, 0), circle(2.6)), 0, 3.2, 'Copper', {'top': 0.5})], {'Copper': p.copper})
+    deco = moved(cog, x + r * 0.98, r * 0.72, 28) + moved(small, x + r * 0.46, r * 1.12, 28.4)
+    post = [rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 0), (x + r * 0.98, r * 0.72, 28.6), 4.2)]
+    body = cups + [bridge] + deco + post
+    glass = [lathe('Lens', p.glass, [(0, 22.4), (r, 22.4), (r, 24), (0, 25.4)], 64).moved(s * x) for s in (-1, 1)]
+    belt_ = [plate_strap(s, x + r + 12) for s in (-1, 1)]
+    show = body + glass + belt_
+    return body, show
+
+
+def plate_strap(s, x):
+    path = curve([(s * (x - 1), 0, 3), (s * (x + 12), 0, 1), (s * (x + 22), 0, -14), (s * (x + 16), 0, -34)])
+    return tube('Strap', BROWN, path, 1, section=rect(22, 2.4, 0.8, 3)) if 0 else tube('Strap', BROWN, path, 1, section=rect(2.4, 22, 0.8, 3))
+
+
+@part(
+    id='filigree_masquerade_mask', name='Filigree masquerade mask', cat='cosplay', sub='Masks and headwear',
+    blurb='Swirls like lace around the eyes and a jewel on the forehead. Light enough for a whole ball.',
+    note='Prints flat; warm it in hot water and bend it gently to your face. Tie it with a ribbon.',
+    settings=[number('wide', 'Width', 175, 140, 200, 5, 'mm'), number('thick', 'Thickness', 2.4, 1.6, 4, 0.2, 'mm'), color('lace', 'Lace', NIGHT), color('edge', 'Edges and swirls', MUSTARD), color('jewel', 'Jewels', RED)],
+    look={'tilt': 64, 'turn': -8},
+)  # fmt: skip
+def filigree_masquerade_mask(p):
+    k = p.wide / 175
+    right = [(0, 20), (14, 34), (30, 46), (52, 50), (74, 62), (92, 70, 1), (86, 44), (80, 14), (66, -16), (44, -28), (22, -24), (9, -10), (0, -6)]
+    form = half(right, 10)
+    eye = both(blob([(14, 2), (28, 15), (48, 17), (62, 8, 1), (50, -6), (30, -9)], 10))
+    rim = diff(offset(eye, 3.4), eye)
+    swirl = lambda x, y, r, a, s=1: stroke([(x + s * r * (1 - t) ** 0.9 * np.cos(np.radians(a) + s * 7.4 * t), y + r * (1 - t) ** 0.9 * np.sin(np.radians(a) + s * 7.4 * t)) for t in np.linspace(0, 0.93, 34)], [3, 1.8])
+    lines = union(swirl(68, 34, 15, 200), swirl(44, 33, 12, 250, -1), swirl(22, 25, 10, 200), swirl(71, 8, 10, 100, -1), swirl(52, -17, 9, 60), swirl(30, -16, 7, 120, -1), stroke(curve([(62, 8), (72, 24), (80, 46), (90, 66)]), [3, 2]), stroke(curve([(6, 8), (16, 20), (34, 24), (56, 26), (66, 20)]), [2.4, 2]))
+    lines = inter(both(lines), offset(form, -0.6))
+    edge = diff(form, offset(form, -2.6))
+    # Holes between the swirls make the lace.
+    from kit.outline import scatter
+
+    dots = [q for x, y in scatter(offset(form, -6), 7.2, seed=5) for q in move(circle(1.9, 12), x, y)]
+    holes = diff(dots, offset(union(lines, rim), 0.9))
+    ties = both(move(circle(2.2), 82, 34))
+    gem = union(move(circle(5.4, squash=1.5), 0, 17), both(union(move(circle(2.6), 14, 33), move(circle(2.2), 66, 8))))
+    t = p.thick
+    out = cake(
+        [(form, 0, t, 'Lace'), (holes, -1, 99, None), (union(edge, lines, rim), 0.6, t + 1.4, 'Edges', {'top': 0.5}), (offset(gem, 1.4), 0.6, t + 1.6, 'Edges', {'top': 0.4}), (gem, t + 0.4, t + 1.8, 'Jewels', {'lift': dome(2.4)}), (eye, -1, 99, None), (ties, -1, 99, None)],
+        {'Lace': p.lace, 'Edges': p.edge, 'Jewels': p.jewel},
+    )  # fmt: skip
+    return [b.scaled(k, k, 1) for b in out]
+
+
+def face_shell(extra=(), wide=82.0, high=104.0, deep=62.0, thick=3.6, melt=10.0):
+    """A face lying on its back, up is +y: outer field and the hollow below it."""
+    solid = f.blend(melt, f.egg((0, 0, 0), (wide, high, deep)), *extra)
+    return solid, f.cut(solid, f.grown(solid, -thick))
+
+
+@part(
+    id='kitsune_fox_mask', name='Kitsune fox mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print lying, with supports inside.',
+    blurb='The clever fox of the shrine: pointed ears, slanted eyes and painted signs in red and gold.',
+    settings=[number('wide', 'Width', 165, 130, 190, 5, 'mm'), color('mask', 'Mask', '#f6efe2'), color('red', 'Signs', RED), color('gold', 'Gold', MUSTARD), color('ink', 'Nose and lines', INK)],
+    look={'tilt': 58, 'turn': -10},
+)  # fmt: skip
+def kitsune_fox_mask(p):
+    k = p.wide / 164
+    ear = f.blend(6, f.rod((50, 78, 4), (66, 136, 10), 22, 5), f.rod((34, 70, 10), (64, 130, 10), 13, 4))
+    snout = f.rod((0, -28, 36), (0, -52, 74), 25, 13)
+    brow = f.egg((30, 30, 46), (26, 11, 11), f.turned(z=24))
+    cheek = f.egg((40, -28, 22), (30, 25, 24))
+    solid = f.blend(12, f.egg((0, 6, 0), (80, 92, 56)), f.mirrored(ear), snout, f.mirrored(brow), f.mirrored(cheek))
+    eye = f.mirrored(lambda q: np.maximum(two(q, blob([(15, 6), (30, 16), (54, 27, 1), (44, 10), (28, 3)])), 12 - q[:, 2]))
+    dip = f.mirrored(f.egg((55, 104, 24), (10, 22, 9), f.turned(z=-14)))
+    whole = f.cut(solid, dip, soft=4)
+    shell = f.cut(whole, f.grown(whole, -3.8), eye)
+    low, high = (-96, -96, 0), (96, 150, 100)
+    out = [f.skin('Mask', p.mask, f.above(shell), low, high, 1.5)]
+
+    def paint(name, tint, region, proud=0.8):
+        mark = lambda q: np.maximum(two(q, region), 5 - q[:, 2])
+        skin_ = f.cut(f.common(f.grown(whole, proud), mark), f.grown(whole, -1.6), eye)
+        out.append(f.skin(name, tint, f.above(skin_), low, high, 1.25))
+
+    sym = lambda r: both(r)
+    around_eye = sym(diff(blob([(10, 4), (28, 22), (64, 38, 1), (50, 8), (28, -4)]), blob([(14, 6), (30, 17), (54, 28, 1), (45, 9), (28, 2)])))
+    whisk = sym(union(stroke(curve([(30, -28), (46, -26), (64, -16)]), [6, 2]), stroke(curve([(29, -40), (44, -41), (58, -34)]), [5, 2])))
+    ears = sym(blob([(47, 88), (56, 84), (64, 122, 1)]))
+    paint('Signs', p.red, union(around_eye, whisk, ears))
+    flame = union(move(shape('drop', 13, 30), 0, 56), sym(move(spin(shape('drop', 9, 20), -28), 12, 49)))
+    paint('Gold', p.gold, flame)
+    nose = f.egg((0, -56, 86), (8.5, 6.4, 5))
+    out.append(f.skin('Nose', p.ink, nose, (-12, -70, 76), (12, -44, 96), 0.9))
+    return [b.scaled(k) for b in out]
+
+
+def two(q, region):
+    """A flat outline as a field: the distance to its edge, negative inside."""
+    from kit.plane import distance, inside
+
+    flat = q[:, :2]
+    near = distance(flat, region, 12.0)
+    return np.where(inside(flat, region), -near, near)
+
+
+@part(
+    id='plague_doctor_beak_mask', name='Plague doctor mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print lying, the beak upwards, with supports inside.',
+    blurb='The long beak, round glasses and stitched seams. Put dried lavender inside, as they did.',
+    settings=[number('wide', 'Width', 160, 130, 185, 5, 'mm'), number('beak', 'Beak length', 120, 70, 160, 5, 'mm'), color('leather', 'Leather', '#5b3a26'), color('brass', 'Brass', '#c8923a'), color('glass', 'Glasses', '#3a6f66')],
+    look={'tilt': 34, 'turn': 34},
+)  # fmt: skip
+def plague_doctor_beak_mask(p):
+    k = p.wide / 156
+    B = p.beak / k
+    line = [(0, -16, 34), (0, -22, 40 + B * 0.3), (0, -34, 40 + B * 0.68), (0, -56, 40 + B)]
+    beak = f.chain(curve(line, 5), [31, 22, 13, 4.5], 4)
+    solid = f.blend(10, f.egg((0, 4, 0), (76, 92, 50)), beak, f.mirrored(f.egg((33, 26, 36), (24, 22, 12))))
+    holes = f.mirrored(f.rod((33, 26, 0), (33, 26, 90), 15.5))
+    air = f.mirrored(lambda q: np.min([f.rod((0, -30 - i * 2.4, 54 + i * 9), (60, -30 - i * 2.4, 54 + i * 9), 2)(q) for i in range(3)], 0))
+    shell = f.cut(solid, f.grown(solid, -3.8), holes, air)
+    top = 60 + B
+    out = [f.skin('Leather', p.leather, f.above(shell), (-92, -100, 0), (92, 110, top), 1.6)]
+
+    def height(x, y):
+        z = np.arange(140, 0, -0.5)
+        return z[np.argmax(solid(np.column_stack([np.full_like(z, x), np.full_like(z, y), z])) < 0)]
+
+    z = height(33, 26)
+    ring_ = [lathe('Brass', p.brass, [(14, -5), (21, -5), (21, 3), (19, 6), (16, 6), (14, 3)], 56), *[ball('Brass', p.brass, (18 * np.cos(a), 18 * np.sin(a), 5.6), (2, 2, 1.4), 12) for a in np.arange(6) * np.pi / 3]]
+    for s in (-1, 1):
+        out += moved(ring_, s * 33, 26, z)
+    path = [(0, y, height(0, y) + 0.4) for y in np.arange(88, 20, -6)]
+    out.append(tube('Leather', p.leather, path, 2.4, 12))
+    for x, y0 in ((0, 0),):
+        for y in np.arange(84, 22, -10):
+            out.append(tube('Brass', p.brass, [(-5, y, height(-5, y) + 1), (0, y, height(0, y) + 3), (5, y, height(5, y) + 1)], 1.2, 10))
+    c = curve(line, 9)
+    for i in (7, 12, 17, 22):
+        way = c[i + 1] - c[i - 1]
+        way /= np.linalg.norm(way)
+        r = np.interp(i / (len(c) - 1), [0, 1 / 3, 2 / 3, 1], [31, 22, 13, 4.5]) + 0.7
+        u = np.array((1.0, 0, 0))
+        v = np.cross(way, u)
+        a = np.linspace(0, 2 * np.pi, 41)[:-1]
+        out.append(tube('Brass', p.brass, c[i] + r * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v), 1.5, 10, closed=True))
+    glass = [lathe('Glass', p.glass, [(0, -1), (15, -1), (15, 1), (0, 4)], 48).moved(s * 33, 26, z) for s in (-1, 1)]
+    grown = lambda bodies: [b.scaled(k) for b in bodies]
+    return grown(out), turned(grown(out + glass), 'x', 62)
+
+
+@part(
+    id='pointed_elf_ear_tips', name='Elf ear tips', cat='cosplay', sub='Masks and headwear',
+    blurb='A pair of tips that slip over your own ears. Try them on, paint them in your skin color, speak fluent forest.',
+    note='Print in soft TPU for a long evening. Size 100 % fits most grown-up ears.',
+    settings=[number('size', 'Size', 100, 75, 125, 5, '%'), number('tip', 'Length of the tip', 34, 12, 70, 2, 'mm'), color('skin', 'Color', '#e8b58f'), check('ring', 'With an ear cuff', True), color('cuff', 'Cuff', MUSTARD)],
+    look={'tilt': 8, 'turn': 0},
+)  # fmt: skip
+def pointed_elf_ear_tips(p):
+    t = p.tip
+    outer = f.blend(5, f.egg((0, 0, 17), (17, 8.5, 21)), f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7))
+    shell = f.blend(1, f.cut(outer, f.grown(outer, -1.9)), [][0] if 0 else f.cut(outer, f.grown(outer, -1.9)))
+    rim = f.chain(curve([(-15, -6.6, 4), (-15.5, -7, 18), (-9, -8, 31), (2 + t * 0.1, -5.6, 38 + t * 0.4), (8 + t * 0.16, -0.6, 34 + t)], 6), [2.6, 2.4, 1.5], 1)
+    fold = f.chain(curve([(8, -6.6, 8), (8, -8, 20), (2, -8.6, 29), (4, -7, 37)], 5), [1.8, 1.4], 1)
+    bowl = f.egg((-2, -9, 17), (7, 4.6, 11))
+    whole = f.cut(f.blend(2.4, outer, rim, fold), bowl, soft=2)
+    hollow = f.cut(whole, f.grown(f.blend(5, f.egg((0, 1.4, 14), (15, 7, 20)), f.rod((3, 1, 24), (6, 1.4, 34), 6.4, 2)), -0.6))
+    ear = [f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75)]
+    if p.ring:
+        a = np.linspace(0, 2 * np.pi, 41)[:-1]
+        z = 33 + t * 0.18
+        x = 4 + t * 0.04
+        ear += [tube('Cuff', p.cuff, np.column_stack([x + 11.4 * np.cos(a), 9.6 * np.sin(a) - 0.6, z + d + 2.4 * np.cos(a)]), 1.2, 12, closed=True) for d in (0, 3.4)]
+        ear.append(ball('Jewel', GREEN, (x - 1, -10.8, z + 1.6), 2.6, 16))
+    k = p.size / 100
+    ear = [b.scaled(k) for b in ear]
+    return moved(ear, 30 * k) + moved([b.mirrored() for b in ear], -30 * k)
+
+
+def headband(tint, inner=140.0, wide=9.0, name='Band'):
+    """Lies flat and springs a little."""
+    r = inner / 2
+    path = [(x * 1.0, y * 1.18) for x, y in arc(r, -42, 222, 60)]
+    return cake([(union(stroke(path, [3.4, 4.6, 3.4]), move(circle(3.4), *path[0]), move(circle(3.4), *path[-1])), 0, wide, name, {'top': 0.8, 'foot': 0.6})], {name: tint})
+
+
+@part(
+    id='curved_horns_headband', name='Horned headband', cat='cosplay', sub='Masks and headwear',
+    blurb='Ribbed horns that curl back from a springy headband. Demon, ram or dragon: the rest is up to you.',
+    note='Glue the horns on their pegs. Print them with supports.',
+    settings=[number('head', 'Headband width', 140, 115, 160, 1, 'mm'), number('long', 'Horn length', 100, 50, 150, 5, '%'), select('style', 'Horns', 'ram', {'ram': 'Curled', 'demon': 'Upright'}), color('horn', 'Horns', '#4a3340'), color('tip', 'Rings', MUSTARD), color('band', 'Band', INK)],
+    look={'tilt': 10, 'turn': 16},
+)  # fmt: skip
+def curved_horns_headband(p):
+    k = p.long / 100
+    if p.style == 'ram':
+        t = np.linspace(0, 1, 46)
+        a = np.radians(100 - 330 * t)
+        q = 34 * (1 - 0.5 * t)
+        path = np.column_stack([8 + 34 * t, 24 - q * np.cos(a) * 0.9 - 6, 6 + q * np.sin(a) + 0 * t])
+        path = path - path[0]
+    else:
+        path = curve([(0, 0, 0), (14, 0, 26), (22, -2, 56), (12, -8, 88), (2, -12, 104)], 12)
+    path = path * k
+    n = len(path)
+    u = np.linspace(0, 1, n)
+    thick = 14.5 * (1 - u) ** 0.8 + 1.4
+    fine = np.linspace(0, n - 1, 130)
+    path = np.column_stack([np.interp(fine, np.arange(n), path[:, i]) for i in range(3)])
+    u = fine / (n - 1)
+    thick = np.interp(fine, np.arange(n), thick) * (1 + 0.07 * np.sin(u * 92)) * (0.75 + 0.25 * min(k, 1.2))
+    horn = [tube('Horns', p.horn, path, thick, 28)]
+    way = path[9] - path[5]
+    way /= np.linalg.norm(way)
+    side = np.cross(way, (0, 1, 0.2))
+    side /= np.linalg.norm(side)
+    other = np.cross(way, side)
+    a = np.linspace(0, 2 * np.pi, 41)[:-1]
+    r = thick[7] * 1.04
+    horn.append(tube('Rings', p.tip, path[7] + r * (np.cos(a)[:, None] * side + np.sin(a)[:, None] * other), 2.2, 12, closed=True))
+    band = headband(p.band, p.head)
+    top = p.head / 2 * 1.18
+    up = moved(stand(band), 0, 4.5, p.head * 0.4)
+    at = np.radians(52)
+    x, z = p.head / 2 * np.cos(at), top * np.sin(at) + p.head * 0.4
+    right = moved(turned(horn, 'y', 20), x, 0, z)
+    show = up + right + [b.mirrored() for b in right]
+    low = min(b.points[:, 2].min() for b in horn)
+    # A flat cut at the foot glues well and holds on the plate.
+    flat = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], low * 0.45)])).moved(0, 0, -low * 0.45) for b in horn]
+    return band + moved(flat, -38, 12) + moved([b.mirrored() for b in flat], 38, 12), show
+
+
+@part(
+    id='pointed_fantasy_crown', name='Fantasy crown', cat='cosplay', sub='Masks and headwear',
+    blurb='High points, pearls and stones all around. Heavy is the head, light is the crown.',
+    settings=[number('head', 'Head width', 175, 140, 200, 1, 'mm', hint='Measured across; the crown is a little oval.'), number('high', 'Height', 78, 45, 120, 1, 'mm'), number('points', 'Points', 10, 6, 14), color('gold', 'Crown', MUSTARD), color('stone', 'Stones', RED), color('pearl', 'Pearls', CREAM)],
+    look={'tilt': 18, 'turn': 10},
+)  # fmt: skip
+def pointed_fantasy_crown(p):
+    r = p.head / 2 + 2.6
+    long = 2 * np.pi * r
+    n, h = p.points, p.high
+    s = long / n
+    low = h * 0.32
+    parts, holes, lines, gems = [move(rect(long, low), 0, low / 2)], [], [], []
+    tips = []
+    for i in range(n):
+        x = (i + 0.5) * s - long / 2
+        top = h if i % 2 == 0 else h * 0.74
+        parts.append(soften(polygon([(x - s * 0.5, low - 1), (x - s * 0.16, low + (top - low) * 0.4), (x, top), (x + s * 0.16, low + (top - low) * 0.4), (x + s * 0.5, low - 1)]), 0.6, 0))
+        holes.append(move(shape('drop', s * 0.17, (top - low) * 0.36), x, low + (top - low) * 0.2))
+        gems.append((x, i))
+        tips.append((x / r, top))
+    form = union(*parts)
+    body = wrapped([(form, 0, 2.8, 'Crown'), (move(rect(long, 4), 0, 2), 2.8, 4.6, 'Crown'), (move(rect(long, 3), 0, low - 1.5), 2.8, 4.4, 'Crown'), (union(*holes), -1, 99, None)], {'Crown': p.gold}, (r, lambda a, z: r + 0.12 * z), 0, 4)
+    stones = []
+    for x, i in gems:
+        a = np.degrees(x / r)
+        one = cake([(diff(ngon(4, low * 0.36, flat=False), ngon(4, low * 0.25, flat=False)) if i % 2 else diff(circle(low * 0.28), circle(low * 0.19)), -1, 2.2, 'Crown', {'top': 0.5}), (ngon(4, low * 0.27, flat=False) if i % 2 else circle(low * 0.21), -1, 1.4, 'Stones', {'lift': dome(1.8)})], {'Crown': p.gold, 'Stones': p.stone if i % 2 == 0 else TEAL})
+        stones += stick(one, r + 3.4, low * 0.52, a)
+    pearls = [ball('Pearls', p.pearl, ((r + 0.12 * z + 1.4) * np.cos(a), (r + 0.12 * z + 1.4) * np.sin(a), z), 3.4, 20) for a, z in tips]
+    stones = [b.named('Stones ' + b.color[1:]) if b.name == 'Stones' else b for b in stones]
+    return [b.scaled(0.97, 1.08, 1) for b in body + stones + pearls]
+
+
+@part(
+    id='crystal_spike_tiara', name='Crystal tiara', cat='cosplay', sub='Masks and headwear',
+    blurb='Crystals grow from the forehead to the temples on a band that springs. For ice queens and moon witches.',
+    note='Translucent filament catches the light.',
+    settings=[number('head', 'Head width', 150, 120, 170, 1, 'mm'), number('high', 'Longest crystal', 62, 30, 100, 2, 'mm'), number('count', 'Crystals', 13, 7, 17, 2), color('crystal', 'Crystals', '#9fd3e6'), color('second', 'Second color', LILAC), color('band', 'Band', '#c9ced8')],
+    look={'tilt': 16, 'turn': 10},
+)  # fmt: skip
+def crystal_spike_tiara(p):
+    r = p.head / 2
+    path = [(x, y) for x, y in arc(r, -205, 25, 70)]
+    band = cake([(union(stroke(path, [3.4, 6, 3.4]), move(circle(3.2), *path[0]), move(circle(3.2), *path[-1])), 0, 8, 'Band', {'top': 0.8, 'foot': 0.5})], {'Band': p.band})
+    out, m = list(band), p.count // 2
+    for i in range(-m, m + 1):
+        u = abs(i) / m
+        a = -90 + i * 66 / m
+        h = p.high * (1 - 0.72 * u**0.9) * (1 if i % 2 == 0 else 0.72)
+        size = 5.6 * (1 - 0.36 * u)
+        tint, name = (p.crystal, 'Crystals') if i % 2 == 0 else (p.second, 'Second crystals')
+        one = crystal(name, tint, size, h, 6, 0.32).turned('z', i * 23).turned('y', 0).turned('x', 5)
+        lean = one.turned('y', i * 14 / m)
+        # Points away from the face and to its own side.
+        out.append(lean.moved(r * np.cos(np.radians(a)), r * np.sin(np.radians(a)), 1.4))
+        if i % 2:
+            out.append(crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34).turned('x', 16).turned('z', 0).moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6))
+    from kit.terrain import grounded
+
+    return grounded(out)
