@@ -8,7 +8,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, TEAL, WOOD
 from kit.outline import arc, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, stand, stick, turned
-from kit.solid import ball, lathe, pull, rod, tube
+from kit.solid import ball, lathe, loft, mitred, rod, tube
 from kit.text import text
 from kit.vessel import gem, planter
 from kit.work import both, diff, inter, move, offset, union
@@ -410,7 +410,10 @@ def wall_pocket_planter_trio(p):
     def pocket(tint, accent, kind):
         half = polygon([(-r * 0.8, 0), *arc(r * 0.8, 180, 360, 40)[1:-1], (r * 0.8, 0)])
         half = offset(offset(half, -4), 4)
-        body = pull('Pocket', tint, half, [(0, 0), (r * 0.2, h), (r * 0.2 - 2.4, h), (-2.4, 2.6)])
+        # It widens from the middle of its back, which so stays flat on the wall.
+        line, thin = half[0], mitred(half[0], -2.2)
+        ring = lambda q, z: np.column_stack([q * (1 + 0.25 * z / h), np.full(len(q), z)])
+        body = loft('Pocket', tint, [ring(line, 0), ring(line, h), ring(thin, h), ring(thin, 2.6)])
         front = lambda z: r * (0.8 + 0.2 * z / h)
         lines = {
             'arcs': union(*[diff(move(circle(q), x, h * 0.3), move(circle(q - 2), x, h * 0.3), move(rect(300, 200), 0, h * 0.3 - 100)) for x in (-r * 0.62, r * 0.62) for q in (8, 14, 20)], *[diff(move(circle(q), 0, h * 0.62), move(circle(q - 2), 0, h * 0.62), move(rect(300, 200), 0, h * 0.62 - 100)) for q in (8, 14, 20)]),

@@ -35,7 +35,7 @@ LED = 'LED light only: no candle and no hot bulb.'
     cat='home',
     sub='Candles and lights',
     blurb='A soft glowing cap on a sturdy stem. A round battery or USB light up to 70 mm lies hidden on top of the stem.',
-    note=LED,
+    note=LED + ' The cap needs supports inside.',
     settings=[
         number('wide', 'Cap width', 150, 100, 200, 5, 'mm'),
         number('high', 'Height', 150, 100, 210, 5, 'mm'),
@@ -108,7 +108,10 @@ def candle_plate(p):
     a = np.linspace(-2.4, 2.4, 40)
     loop = tube('Plate', p.plate, np.column_stack([r + 14 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)]), 3.2, 16)
     light = props.tealight(0, 0, 2.6) if c < 23 else [lathe('Candle', CREAM, [(0, 2), (c, 2), (c, 50 + c), (c - 2, 52 + c), (0, 48 + c)], 60), *moved(props.tealight()[1:], 0, 0, 36 + c)]
-    return [plate, loop, *cupped], [plate, loop, *cupped, *light]
+    # Without it the handle would stand on a point.
+    pad = cake([(stroke([(r, 0), (r + 19, 0)], 9), 0, 3, 'Plate', {'top': 1})], {'Plate': p.plate})
+    out = [plate, loop, *pad, *cupped]
+    return out, out + light
 
 
 @part(

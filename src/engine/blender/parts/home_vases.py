@@ -350,7 +350,7 @@ def alley_book_nook(p):
     gate = union(move(rect(w * 0.44, h * 0.42), 0, h * 0.21), move(circle(w * 0.22), 0, h * 0.41))
     moon = move(circle(w * 0.14), w * 0.14, h * 0.8)
     back = cake([(move(rect(w, h), 0, h / 2), 0, t, 'Night'), (move(rect(w, h * 0.62), 0, h * 0.31), t, t + 1.4, 'Stone'), (diff(offset(gate, 4), gate, move(rect(300, 20), 0, -10)), t, t + 4, 'Stone', {'top': 0.8}), (gate, t - 1, t + 9, None), (gate, 0, t, 'Light'), (moon, t, t + 1, 'Sign')], {**tints, 'Night': NIGHT})
-    opening = union(move(rect(w - 12, h - 34), 0, h / 2 - 12), move(circle((w - 12) / 2, squash=0.5), 0, h - 29))
+    opening = union(move(rect(w - 12, h - 62), 0, (h - 62) / 2 + 5), move(circle((w - 12) / 2, squash=0.85), 0, h - 57))
     opening = inter(opening, move(rect(w, h), 0, h / 2 + 5))
     name = text(p.name, 12, 'lobster', fit=(w * 0.6, 13), thick=0.2)
     board = move(rect(w * 0.74, 18, 4), 0, h - 16)

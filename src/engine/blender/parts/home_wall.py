@@ -239,9 +239,11 @@ def over_door_hook(p):
         sign = cake([(circle(size_ / 2), 0, 3, 'Hook', {'top': 0.8}), (shape(p.sign, size_ * 0.62), 3, 4.4, 'Ornament', {'top': 0.5})], {'Hook': p.hook, 'Ornament': p.accent})
         up += stand(sign, 0, -t + 0.4, -18)
     door = block('Door', '#efe4cf', 96, d, 166, 1, (0, d / 2, -166))
+    panel = cake([(diff(rect(76, 120, 2), rect(66, 110)), 0, 2, 'Panel', {'top': 0.6}), (diff(rect(58, 102), rect(55, 99)), 0, 1, 'Panel')], {'Panel': '#cdbd9f'})
+    door = [door, *stand(panel, 0, 0.2, -94)]
     strap = stroke(curve([(-12, -60), (-8, 40), (0, 58), (8, 40), (12, -60)]), 4)
     bag = cake([(union(rect(58, 52, 8), move(rect(50, 20, 4), 0, 18)), 0, 13, 'Bag', {'top': 4}), (move(strap, 0, 55), 4, 9, 'Strap')], {'Bag': '#c9694a', 'Strap': BROWN})
-    return out + moved(sign, -d - 40, -70), up + [door] + stand(bag, 0, -26, -228 + 0)
+    return out + moved(sign, -d - 40, -70), up + door + stand(bag, 0, -26, -228 + 0)
 
 
 @part(

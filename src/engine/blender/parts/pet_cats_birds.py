@@ -21,7 +21,7 @@ from .settings import check, color, number
     cat='petgear',
     sub='Cats and small pets',
     blurb='Light enough for a paw, loud enough for the whole flat: a second ball rattles inside.',
-    note='Print in PETG. Throw it away when a bar has broken.',
+    note='Print in PETG with a brim. Throw it away when a bar has broken.',
     settings=[
         number('wide', 'Width', 55, 40, 90, 1, 'mm'),
         number('bar', 'Bar thickness', 3, 2.4, 5, 0.2, 'mm'),

@@ -86,7 +86,7 @@ def name_bowl_stand(p):
     body = cake([(diff(outer, offset(outer, -3.6)), 0, h, 'Stand', {'top': 1.4}), (diff(outer, holes), h - 5, h, 'Stand', {'top': 1.4})], {'Stand': p.stand})
     room = w - d * 0.72 - 6
     name = text(p.name, h * 0.52, p.font, fit=(room, h * 0.62), thick=0.2)
-    sign = [(move(name, 0, h * 0.46), 0, 2.6, 'Name', {'top': 0.3})]
+    sign = [(move(name, 0, h * 0.46), 0, 2, 'Name')]
     paw = shape('paw', h * 0.26)
     if name and box(name)[2] + h * 0.36 < room / 2:
         sign.append((both(move(paw, box(name)[2] + h * 0.22, h * 0.46)), 0, 2.2, 'Name', {}))
@@ -278,7 +278,11 @@ def ball_thrower(p):
     line = np.column_stack([np.cos(seam) + 0.44 * np.cos(3 * seam), np.sin(seam) - 0.44 * np.sin(3 * seam), 1.33 * np.sin(2 * seam)])
     line = line / np.linalg.norm(line, axis=1)[:, None] * r
     tennis = [ball('Ball', '#cfe04a', centre, r - 0.3, 64), tube('Seam', '#fbfaf0', line + centre, 1, 8, closed=True)]
-    return [scoop, *foot], [scoop, *foot, *tennis]
+    # A cone below the cup carries it while it prints.
+    c, R = centre[2], cup
+    bed = [((r + 1.6) * np.sin(t), c - (r + 1.6) * np.cos(t)) for t in np.linspace(np.pi / 4, 0, 10)]
+    cone = lathe('Thrower', p.arm, [(0, 0), (1.414 * R - c, 0), (0.707 * R, c - 0.707 * R), *bed[:-1], (0, bed[-1][1])], 64).moved(x)
+    return [scoop, cone, *foot], [scoop, cone, *foot, *tennis]
 
 
 @part(

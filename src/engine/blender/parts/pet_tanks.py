@@ -193,7 +193,7 @@ def reptile_rock_hide(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='An arch to climb over and to rest under, for geckos, turtles or fish.',
-    note='Not under a hot lamp: take PETG or ABS. For water: ' + SAFE,
+    note='Needs supports under the arch. Not under a hot lamp: take PETG or ABS. For water: ' + SAFE,
     settings=[
         number('long', 'Length', 180, 100, 235, 5, 'mm'),
         number('steps', 'Foot size', 26, 18, 36, 1, 'mm'),
@@ -225,7 +225,7 @@ def reptile_rock_bridge_hide(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='A humid hide for shedding time: damp moss inside, a little pool on the roof that keeps it cool.',
-    note='PETG. Change the moss weekly.',
+    note='PETG, with supports inside the dome. Change the moss weekly.',
     settings=[
         number('wide', 'Width', 130, 90, 200, 5, 'mm'),
         number('door', 'Door width', 42, 30, 60, 1, 'mm'),
@@ -333,7 +333,7 @@ def glass_clip_rock_ledge(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='Three little pockets in a piece of bark for moss and ferns. Turns the bare glass into a jungle.',
-    note='Hangs on two suction cups with a head of 8 to 10 mm, or on a drop of aquarium silicone.',
+    note='Print with a brim. Hangs on two suction cups with a head of 8 to 10 mm, or on a drop of aquarium silicone.',
     settings=[
         number('wide', 'Width', 130, 80, 200, 5, 'mm'),
         number('pocket', 'Pocket depth', 34, 22, 50, 1, 'mm'),
@@ -531,7 +531,7 @@ def coral_frag_plug_rack(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='Three new homes in growing sizes. Hermit crabs move house when they grow, and they are choosy.',
-    note='Smooth the opening with fine sandpaper. Natural PLA or PETG without pigments is safest.',
+    note='Print with a brim, smooth the opening with fine sandpaper. Natural PLA or PETG without pigments is safest.',
     settings=[
         number('mouth', 'Smallest opening', 14, 12, 26, 1, 'mm'),
         number('grow', 'Next size', 25, 10, 40, 5, '%'),
