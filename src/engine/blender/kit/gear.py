@@ -39,6 +39,32 @@ def front(name, tint, region, y, z, x=0.0, high=1.2, **how):
     return stand(cake([(region, 0, high + 0.4, name, how)], {name: tint}), x, y + 0.4, z) if len(region) else []
 
 
+def rest(name, tint, region, thick, lean, y, z, **how):
+    """A panel drawn from its lower edge up that leans back by so many degrees; its foot sinks into the base."""
+    return [b.turned('x', -lean).moved(0, y, z) for b in stand(cake([(region, 0, thick, name, how)], {name: tint}))]
+
+
+def leaning(device, lean, y, z):
+    """A standing phone, tablet or console against such a panel."""
+    return [b.turned('x', -lean).moved(0, y, z) for b in device]
+
+
+TRIPOD_NUT = 11.3, 5.8
+"""Across the flats and depth of a pocket for a quarter inch nut, which is what tripods screw into"""
+
+
+def nut_pocket(z, x=0.0, y=0.0):
+    """Cake layers: a pocket for that nut from z up, and the screw's way through everything."""
+    return [(work.move(outline.ngon(6, TRIPOD_NUT[0] / 2 / np.cos(np.pi / 6)), x, y), z, z + TRIPOD_NUT[1], None), (work.move(circle(3.4), x, y), -99, 99, None)]
+
+
+def fingers(name, tint, count=3, high=22.0, gap=3.3):
+    """The hinge of an action camera's mount, standing at z = 0, its screw's axis along x; three fingers or two."""
+    eye = work.diff(work.union(work.move(circle(7.5), 0, high - 7.5), work.move(rect(15, high - 7), 0, (high - 8) / 2)), work.move(circle(2.6), 0, high - 7.5))
+    pitch = 3.0 + gap
+    return [b for i in range(count) for b in side(name, tint, eye, 3.0, (i - (count - 1) / 2) * pitch)]
+
+
 # What follows is for pictures only.
 
 
@@ -154,3 +180,21 @@ def seamed(tint, seam, radius, kind='basket'):
         rings = [t / np.linalg.norm(t, axis=1)[:, None]]
     out += [tube('Seam', seam, q * r * 1.0, r * 0.024, 10, closed=True) for q in rings]
     return [b.turned('z', 25).turned('x', 18).moved(0, 0, r) for b in out]
+
+
+def watch(strap_tint='#eda08f'):
+    """A smart watch lying on its back, its strap open along y."""
+    band = cake([(work.union(work.move(rect(22, 92, 8), 0, 62), work.move(rect(22, 78, 8), 0, -56)), 0, 3, 'Strap', {'top': 0.8}), (rect(38, 44, 10), -1, 10, 'Watch', {'top': 3, 'foot': 2}), (rect(32, 38, 8), 10, 10.3, 'Screen'), (work.diff(circle(13), circle(10)), 10.3, 10.6, 'Ring'), (outline.stroke([(0, 7), (0, 0), (5, 3)], 1.8), 10.3, 10.7, 'Hands')], {'Strap': strap_tint, 'Watch': SILVER, 'Screen': INK, 'Ring': '#8fd06a', 'Hands': '#fbf8ef'})
+    return band
+
+
+def camera(at=(0, 0, 0), tint='#3c4050'):
+    """A photo camera standing at a place, its lens to the front."""
+    body = stand(cake([(work.union(rect(112, 66, 9), work.move(rect(40, 20, 6), 0, 36)), 0, 34, 'Camera', {'top': 3, 'foot': 3}), (rect(112, 34), 33.6, 34.6, 'Grip')], {'Camera': SILVER, 'Grip': tint}), 0, 17, 33)
+    lens = [lathe('Lens', tint, [(0, 0), (26, 0), (26, 16), (24, 18), (24, 34), (20, 34), (18, 30), (0, 30)], 56), lathe('Glass', '#5779b8', [(0, 29), (17, 29), (10, 32), (0, 33)], 40), lathe('Ring', '#d8392b', [(0, 16), (24.6, 16), (24.6, 18), (0, 18)], 56)]
+    return placed(body + [b.turned('x', 90).moved(0, -17, 30) for b in lens] + [rod('Button', '#d8392b', (42, 0, 64), (42, 0, 70), 6)], at)
+
+
+def action_camera(at=(0, 0, 0), tint='#3c4050'):
+    body = stand(cake([(rect(66, 48, 7), 0, 26, 'Camera', {'top': 3, 'foot': 3}), (work.move(rect(24, 24, 5), 16, 8), 26, 31, 'Lens', {'top': 1.5}), (work.move(circle(8), 16, 8), 31, 31.6, 'Glass'), (work.move(rect(24, 18, 2), -15, 6), 26, 26.4, 'Screen')], {'Camera': tint, 'Lens': INK, 'Glass': '#5779b8', 'Screen': '#8fc1cf'}), 0, 13, 24)
+    return placed(body, at)
