@@ -9,7 +9,7 @@ from . import field as f
 from .colors import BLUSH, CREAM, INK
 from .outline import curve
 from .place import moved
-from .solid import ball, lathe, tube
+from .solid import ball, block, lathe, tube
 
 
 def cat(high=100.0, fur='#e2933f', light=CREAM):
@@ -91,3 +91,8 @@ def bowl(radius, high, z=0.0, food=True, color='#c3c8cf'):
     """A steel bowl whose rim rests at z."""
     out = [lathe('Bowl', color, [(0, z - high), (radius * 0.7, z - high), (radius - 2, z - 1), (radius + 5, z), (radius + 5, z + 1.6), (radius - 3, z + 1.6), (radius * 0.68, z - high + 2), (0, z - high + 2)], 72)]
     return out + (moved(kibble(radius * 0.86, z - high * 0.25), 0, 0, 0) if food else [])
+
+
+def pane(x, y, wide, high, thick, z=0.0):
+    """A piece of glass standing from left to right, for the picture."""
+    return [block('Glass', '#c4e0e2', wide, thick, high, 0.5, (x, y, z))]
