@@ -31,7 +31,9 @@ def rect(wide, high, radius=0.0, steps=None):
     for i, (cx, cy) in enumerate([(x - r, y - r), (r - x, y - r), (r - x, r - y), (x - r, r - y)]):
         c, s = [(1, 0), (0, 1), (-1, 0), (0, -1)][i]
         out.append(quarter @ np.array([(c, s), (-s, c)]) + (cx, cy))
-    return [np.concatenate(out)]
+    line = np.concatenate(out)
+    # Where two quarters meet without a straight between them, a point would stand twice.
+    return [line if steps else line[np.hypot(*(line - np.roll(line, 1, 0)).T) > 1e-6]]
 
 
 def ngon(sides, radius, flat=True):

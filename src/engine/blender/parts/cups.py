@@ -507,11 +507,12 @@ def wall_mug_peg_rack(p):
     name='Monogram coaster set',
     cat='cups',
     sub='Coasters and holders',
-    blurb='Four coasters with your initial in a wreath, and a little stand that keeps them together.',
+    blurb='Coasters with your initial in a wreath, and a little stand that keeps them together.',
     settings=[
         words('letter', 'Initial', 'B', 3),
         font(default='roboto-slab'),
         number('wide', 'Coaster width', 92, 80, 110, 1, 'mm'),
+        number('count', 'Coasters', 3, 1, 4),
         select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'hex': 'Hexagon', 'wave': 'Scalloped'}),
         color('one', 'Coasters', TEAL),
         color('ink', 'Initial', CREAM),
@@ -534,11 +535,11 @@ def monogram_coaster_set(p):
         base = offset(outline_, 4.4)
         walls = diff(inter(diff(base, r), union(*[spin(move(rect(w * 1.4, 22), w * 0.7), a) for a in (30, 150, 270)])), [])
     holder = cake([(base, 0, 3, 'Stand', {'foot': 0.4}), (walls, 3, 27, 'Stand', {'top': 1.2})], {'Stand': p.stand})
-    stack = holder + [b for i in range(3) for b in moved(one, 0, 0, 3 + i * 4.2)]
+    stack = holder + [b for i in range(p.count) for b in moved(one, 0, 0, 3 + i * 4.2)]
     leaning = moved(turned(turned(one, 'x', 0), 'z', -12), w * 0.94, -w * 0.42)
-    prints = [one, one, one, one, holder]
-    flat = row(prints[:2], 5) + moved(row(prints[2:4], 5), 0, -w - 17) + moved(turned(holder, 'z', 0), 0, -2 * w - 36)
-    # What doesn't fit beside each other is stacked: four coasters lie two by two, the stand in the next row.
+    step = w + 6
+    spots = [(0, 0), (step, 0), (0, -step), (step, -step)][: p.count]
+    flat = [b for x, y in spots for b in moved(one, x, y)] + moved(holder, step + 5, -5 - step * (1 if p.count < 4 else 2))
     return flat, stack + leaning + moved([b.scaled(0.86) for b in mug(RED)], w * 0.94, -w * 0.42, 4)
 
 

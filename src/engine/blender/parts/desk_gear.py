@@ -47,7 +47,7 @@ def under_desk_drawer(p):
     outer = rect(w, d, 5)
     grip = move(circle(17, squash=0.7), 0, h)
     drawer = cake([(outer, 0, h, 'Drawer', {'foot': 0.8, 'top': 0.6}), (offset(outer, -2.4), 2, h + 9, None)], {'Drawer': p.drawer})
-    front = diff(move(rect(w + 22, h + 3, 5), 0, h / 2), grip)
+    front = diff(move(rect(w + 22, h + 3, 5), 0, (h + 3) / 2), grip)
     drawer += stand(cake([(front, 0, 4, 'Drawer', {'top': 1.4})], {'Drawer': p.drawer}), 0, -d / 2 + 0.6)
     # Wings along both edges run in the rails; below them the wall slants out at 45 degrees.
     wing = polygon([(w / 2 - 1, h - 9), (w / 2 + 5, h - 3), (w / 2 + 5, h), (w / 2 - 1, h)])
@@ -284,7 +284,7 @@ def letter_opener(p):
         guard = union(stroke(curve([(start + 5, -24), (start - 2, -10), (start - 3, 0), (start - 2, 10), (start + 5, 24)]), 7.5), move(circle(5.4), start + 5, 24), move(circle(5.4), start + 5, -24))
     else:
         leaf = spin(shape('leaf', 99, 34), -62)
-        guard = union(move(leaf, start + 1, 15), move([(a * (1, -1))[::-1] for a in leaf], start + 1, -15), move(circle(6), start - 4))
+        guard = soften(union(move(leaf, start + 1, 15), move([(a * (1, -1))[::-1] for a in leaf], start + 1, -15), move(circle(8), start - 3)), 0.3, 0.8)
     wraps = [inter(move(spin(rect(2.2, 40), 24), x), offset(grip, 0.01)) for x in np.arange(-l / 2 + 24, start - 8, 6.5)]
     letter = move(text(p.letter, 11, 'roboto-slab', fit=(14, 12)) or shape('star', 12), -l / 2 + 12)
     return cake(
@@ -346,7 +346,7 @@ def pocket_card_case(p):
     look={'tilt': 46, 'turn': 18},
 )
 def dongle_case(p):
-    t, high, reach = 2.4, 15.0, 3.4
+    t, high, reach = 3.2, 15.0, 3.4
     w = 66.0
     l = max(p.sticks * 15 + 8, p.cards * 7 + 34) + 2 * t + 22
     outer = rect(w, l, 8)
@@ -356,9 +356,9 @@ def dongle_case(p):
     bay = [move(rect(w - 2 * t - 22, 12.6, 1.5), -8, y0 - 7 - i * 15) for i in range(p.sticks)]
     sd = [move(rect(13, 3.2, 0.5), w / 2 - t - 8, y0 - 6 - i * 7.2) for i in range(p.cards)]
     word = spin(text(p.text, 19, 'luckiest-guy', fit=(l - 26, 22)), 90)
-    rim = diff(offset(outer, -0.8), offset(outer, -1.7))
+    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
     half_ = lambda x, layers: cake([(move(r[0], x), *r[1:]) for r in [(outer, 0, high, 'Case', {'foot': 0.8}), *layers]], {'Case': p.case, 'Letters': p.ink})
-    tray = half_(at, [(room, high - 5, 99, None), (union(*bay, *sd), 3, 99, None), (move(rect(w - 2 * t - 8, 13, 4), 0, -l / 2 + t + 10), 3, 99, None), (offset(rim, 0.25), high - 1.6, 99, None)])
+    tray = half_(at, [(room, high - 5, 99, None), (union(*bay, *sd), 3, 99, None), (move(rect(w - 2 * t - 8, 13, 4), 0, -l / 2 + t + 10), 3, 99, None), (offset(rim, 0.2), high - 1.6, 99, None)])
     lid = half_(-at, [(room, t, 99, None), (mirror(word), 0, 0.8, 'Letters'), (rim, high, high + 1.3, 'Case')])
     left, right = hinge(l - 22, high, p.case)
     things = []

@@ -516,7 +516,7 @@ def bee_moon_brooch(p):
             (s(wings), 0, 3.6, 'Wings', {'top': 0.6}),
             (s(feelers), 0, 4, 'Stripes'),
             (s(body), 0, 4, 'Bee', {'lift': dome(2.2 * k)}),
-            (s(stripes), 4, 4.6, 'Stripes', {}),
+            (s(stripes), 4, 5, 'Stripes'),
             (s(union(lid, move(circle(1.1), 0.4, 0.4))), 3.4, 4.6, 'Stripes'),
             (s(cheek), 3.4, 4, 'Cheek'),
             (s(move(spin(rect(26, 4.8), 8), -8, -18.4)), -1, 1.2, None),
