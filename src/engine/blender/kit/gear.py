@@ -50,12 +50,14 @@ def leaning(device, lean, y, z):
 
 
 TRIPOD_NUT = 11.3, 5.8
-"""Across the flats and depth of a pocket for a quarter inch nut, which is what tripods screw into"""
+"""Across the flats and depth of the room for a quarter inch nut, which is what tripods screw into"""
 
 
-def nut_pocket(z, x=0.0, y=0.0):
-    """Cake layers: a pocket for that nut from z up, and the screw's way through everything."""
-    return [(work.move(outline.ngon(6, TRIPOD_NUT[0] / 2 / np.cos(np.pi / 6)), x, y), z, z + TRIPOD_NUT[1], None), (work.move(circle(3.4), x, y), -99, 99, None)]
+def nut_slot(z, x=0.0, y=0.0):
+    """Cake layers: the nut slides in from behind at height z, the tripod's screw comes from below and pulls it tight."""
+    flats, deep = TRIPOD_NUT
+    way = work.union(outline.ngon(6, flats / 2 / np.cos(np.pi / 6)), work.move(rect(flats, 99), 0, 49.5))
+    return [(work.move(way, x, y), z, z + deep, None), (work.move(circle(3.4), x, y), -99, z + 0.1, None)]
 
 
 def fingers(name, tint, count=3, high=22.0, gap=3.3):
