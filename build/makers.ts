@@ -89,12 +89,13 @@ async function pictures() {
     const work = makers.map((maker) => {
       const example = EXAMPLES[maker.id]?.(samples) ?? {};
       const job = jobOf(maker, example.values ?? {}, samples, join(folder, maker.id));
-      const quality = draft ? { scale: 0.5, samples: 0.4 } : (example.quality ?? { scale: 1, samples: 1.6 });
+      const quality = draft ? { scale: 0.5, samples: 0.4 } : (example.quality ?? { scale: 1, samples: 0.9 });
       return {
         ...job,
         open: example.open ?? job.open,
         id: maker.id,
-        card: { wide: 960, high: 600 },
+        card: { wide: 800, high: 500 },
+        shot: example.shot ?? 0,
         quality,
       };
     });

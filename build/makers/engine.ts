@@ -15,7 +15,9 @@ export interface Job {
   judge?: boolean;
   /** Of all pictures: below 1 smaller and rougher. */
   quality?: { scale: number; samples: number };
-  /** The preview's size. */
+  /** The one picture that is wanted, counted from 0; the others stay rough. */
+  shot?: number;
+  /** The size of all pictures. */
   card?: { wide: number; high: number };
 }
 

@@ -7,6 +7,8 @@ interface Example {
   open?: string;
   /** A file of the result that shows it better than its preview. */
   picture?: string;
+  /** Which of its pictures the card shows; usually the first. */
+  shot?: number;
   /** Videos take long at full size. */
   quality?: { scale: number; samples: number };
 }
@@ -16,17 +18,18 @@ export const EXAMPLES: Record<string, (samples: Samples) => Example> = {
   logo_maker: ({ logo }) => ({ values: { image: logo.cat } }),
   cut_files: ({ logo }) => ({ values: { image: logo.cat, contour: true } }),
   stencil: ({ logo }) => ({ values: { image: logo.cat } }),
-  logo_reveal: () => ({ values: { aspect: 'wide' }, quality: { scale: 0.45, samples: 0.7 } }),
+  logo_reveal: () => ({ values: { aspect: 'wide' }, quality: { scale: 0.42, samples: 0.6 }, shot: 101 }),
   ring_maker: () => ({ values: { stone: 'round' } }),
   product_mockup: ({ logo }) => ({ values: { background: 'wood', angles: '2', image: logo.png } }),
   charm_bobble: () => ({ values: { kind: 'bobblehead', name: 'Biscuit' } }),
-  mascot: () => ({ values: { name: 'Foxy', video: false } }),
+  mascot: () => ({ values: { name: 'Foxy', video: false }, shot: 3 }),
   packaging: ({ logo }) => ({ values: { image: logo.png, background: 'wood' } }),
   split_model: ({ things }) => ({
     values: { bed: 'custom', bed_w: 60, bed_d: 70, bed_h: 80 },
     open: things.tower.blend,
   }),
-  fix_model: ({ things }) => ({ open: things.tower.blend }),
+  fix_model: ({ things }) => ({ open: things.tower.blend, shot: 1 }),
+  color_3mf: () => ({ shot: 1 }),
   helmet_fit: () => ({ values: { bed: 'mini', join: 'pegs' } }),
   viewer_html: ({ things }) => ({ open: things.mascot.blend }),
   ar_files: ({ things }) => ({ open: things.mascot.blend }),

@@ -18,6 +18,10 @@ import wire  # noqa: E402
 
 commands.load()
 
+from scene.look import Studio  # noqa: E402
+
+SHOOT = Studio.shoot
+
 
 def say(**result):
     line = json.dumps(wire._plain(result), ensure_ascii=False).encode() + b'\n'
@@ -32,6 +36,7 @@ def run(job):
     pictures.QUALITY.update(job.get('quality') or {'scale': 1.0, 'samples': 1.0})
     pictures.CARD.clear()
     pictures.CARD.update(job.get('card') or {})
+    only(job.get('shot'))
     os.makedirs(job['out'], exist_ok=True)
     start = time.process_time()
     command = {k: job[k] for k in ('recipe', 'params', 'out', 'open') if job.get(k) is not None}
@@ -48,6 +53,16 @@ def run(job):
         answer['faults'] = faults(reply, job)
         answer['print'] = print_of(reply, job['out'])
     return answer
+
+
+def only(wanted):
+    """Of all pictures that the next maker takes just one is wanted; the others stay rough."""
+    count = iter(range(10_000))
+
+    def shoot(self, path, samples=24, seconds=0):
+        return SHOOT(self, path, samples if wanted is None or next(count) == wanted else 1, seconds)
+
+    Studio.shoot = shoot
 
 
 def main():

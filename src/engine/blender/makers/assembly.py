@@ -8,7 +8,7 @@ import numpy as np
 from scene import parts
 from wire import Refused
 
-from .shared import pictures, pieces, tints
+from .shared import pictures, tints
 from .shared.answer import asked, entry, mm, only_files
 
 MOST = 24

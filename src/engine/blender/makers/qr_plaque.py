@@ -4,11 +4,11 @@ import numpy as np
 from kit import work
 from kit.cake import cake
 from kit.outline import circle, rect
-from kit.place import moved, turned
 from kit.text import text
 
-from .name_sign import stand_for
 from .shared.answer import asked, model
+from .shared.stand import stand_for
+from .shared.tints import bright
 
 QUIET = 4
 """Light modules around a code, as readers want them"""
@@ -52,10 +52,6 @@ def run(params, out, say):
         show, shot = None, {'view': (10, 62)}
     title = {'wifi': 'Wi-Fi QR sign', 'text': 'QR sign'}.get(p.qr_kind, 'QR sign')
     return model(out, bodies, title, f'{tip} Scan it once before you sell it.', say, show=show, shot=shot)
-
-
-def bright(color):
-    return sum(int(color[i : i + 2], 16) * k for i, k in ((1, 0.299), (3, 0.587), (5, 0.114))) / 255
 
 
 def modules(dark, module):

@@ -6,7 +6,6 @@ from html import escape
 import numpy as np
 from kit import work
 
-INCH = 25.4
 ACI = {'#ff0000': 1, '#00ff00': 3, '#0000ff': 5, '#ff00ff': 6, '#000000': 7}
 
 

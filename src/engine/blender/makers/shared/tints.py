@@ -15,6 +15,11 @@ def rgb(color):
     return np.array([int(color[i : i + 2], 16) for i in (1, 3, 5)]) / 255
 
 
+def bright(color):
+    """From 0 to 1, as the eye sees it."""
+    return float(rgb(color) @ (0.299, 0.587, 0.114))
+
+
 def apart(a, b):
     """0 for the same colour, about 1 for black and white; greens count more than blues, as for the eye."""
     return float(np.sqrt((((rgb(a) - rgb(b)) ** 2) * (0.3, 0.5, 0.2)).sum()))

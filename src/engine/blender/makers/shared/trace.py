@@ -15,6 +15,7 @@ from scene import textures
 from wire import Refused
 
 from . import pictures, svg
+from .tints import bright
 
 NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light and dark.'
 DETAIL = {
@@ -67,10 +68,6 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
     x, y = (np.add(*p) / 2 for p in ((work.box(ink)[0], work.box(ink)[2]), (work.box(ink)[1], work.box(ink)[3])))
     fit = lambda region: work.scale(work.move(region, -x, -y), f)
     return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r])
-
-
-def bright(color):
-    return sum(int(color[i : i + 2], 16) * k for i, k in ((1, 0.299), (3, 0.587), (5, 0.114))) / 255
 
 
 def drawn(found, threshold, invert, colored):
