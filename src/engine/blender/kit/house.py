@@ -11,7 +11,8 @@ from .garden import door as planks
 from .garden import gable
 from .outline import circle, polygon, rect
 from .place import lit, moved, stand, turned
-from .work import diff, inter, move, offset, union
+from .solid import block, lathe
+from .work import diff, inter, mirror, move, offset, soften, union
 
 PANE = '#ffd27a'
 SNOW = '#fbf8f0'
@@ -47,7 +48,7 @@ def house(w, d, h, up, wall, roof, door='#1f7f80', trim=WOOD, snow=True, windows
     for s in (-1, 1):
         out += turned(stand(side, 0, -w / 2 + t), 'z', s * 90)
     lean = np.degrees(np.arctan2(up, w / 2))
-    long, deep = np.hypot(w / 2, up) + over, d + 2 * over * 0.8
+    long, deep = np.hypot(w / 2, up) + over, d + (4 if over else 2)
     slab = move(rect(long, deep), long / 2)
     more = []
     if snow:
@@ -60,6 +61,11 @@ def house(w, d, h, up, wall, roof, door='#1f7f80', trim=WOOD, snow=True, windows
     half = cake([(slab, 0, 2, 'Roof'), *more], {'Roof': roof, 'Snow': SNOW})
     right = turned(half, 'y', lean)
     left = turned(turned(half, 'z', 180), 'y', -lean)
+    if over:
+        # Eaves would begin in the air: a cornice carries them from the wall at 45 degrees.
+        far, low = over * np.cos(np.radians(lean)), h - 0.6 - over * np.sin(np.radians(lean))
+        under = polygon([(w / 2 - 1.5, h), (w / 2 + far, low + 0.2), (w / 2 - 1.5, low - far - 1.3)])
+        out += stand(cake([(union(under, mirror(under)), 0, deep, 'Roof')], {'Roof': roof}), 0, deep / 2)
     return out + moved(right + left, 0, 0, h + up - 0.6)
 
 
@@ -69,16 +75,12 @@ def glowing(bodies, strength=1.3):
 
 
 def chimney(x, y, z, high, tint=BROWN, cap=None):
-    from .solid import block
-
     out = [block('Chimney', tint, 7, 7, high, 0.6, (x, y, z))]
     return out + [block('Snow' if cap == SNOW else 'Chimney', cap or tint, 9, 9, 2.4, 1, (x, y, z + high - 0.4))]
 
 
 def fir(high, green, snow=True, at=(0, 0, 0)):
     """A little fir out of three skirts."""
-    from .solid import lathe
-
     r = high * 0.3
     out = [lathe('Trunk', BROWN, [(0, 0), (r * 0.22, 0), (r * 0.22, high * 0.3), (0, high * 0.3)], 16)]
     for i, (z, s) in enumerate(((0.16, 1), (0.4, 0.78), (0.62, 0.55))):
@@ -96,6 +98,4 @@ def drift(region, tint=SNOW, high=4.0, name='Snow'):
 
 def mound(wide, deep):
     """A soft oval for a small landscape."""
-    from .work import soften
-
     return soften(union(circle(wide / 2, squash=deep / wide), move(circle(wide * 0.17), wide * 0.36, -deep * 0.3), move(circle(wide * 0.14), -wide * 0.38, deep * 0.2)), 0, wide * 0.1)

@@ -8,7 +8,7 @@ from kit import props
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.house import drift, glowing, house, mound
-from kit.outline import arc, circle, curve, polygon, rect, stroke
+from kit.outline import arc, circle, curve, half, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
 from kit.place import lit, moved, row, stand, stick, turned, wrapped
 from kit.plane import distance, inside
@@ -85,7 +85,7 @@ def haunted(wall, roof, trim=MUSTARD, door=PURPLE):
 @part(
     id='haunted_house_light', name='Haunted house light', **HALLOWEEN, note=LED, look=DARK,
     blurb='A leaning house with a tower; its windows glow as if somebody were at home. Set it over an LED tealight.',
-    settings=[number('high', 'Height', 130, 90, 190, 5, 'mm'), check('bats', 'Bats', True), color('wall', 'Walls', '#4c4869'), color('roof', 'Roof', INK), color('door', 'Door', ORANGE)],
+    settings=[number('high', 'Height', 130, 90, 190, 5, 'mm'), check('bats', 'Bats', True), color('wall', 'Walls', '#8377bd'), color('roof', 'Roof', '#3a3550'), color('door', 'Door', ORANGE)],
 )  # fmt: skip
 def haunted_house_light(p):
     k = p.high / 131
@@ -98,7 +98,7 @@ def haunted_house_light(p):
 
 
 @part(
-    id='halloween_village_set', name='Halloween village', **HALLOWEEN, note='LED tealights fit under the houses.', look={'tilt': 20, 'turn': 14},
+    id='halloween_village_set', thin=0.05, name='Halloween village', **HALLOWEEN, note='LED tealights fit under the houses.', look={'tilt': 20, 'turn': 14},
     blurb='Haunted house, crypt, crooked tree, graves and pumpkins for your own scary street.',
     settings=[number('size', 'Size', 80, 50, 120, 5, '%'), words('sign', 'On the crypt', 'BOO', 6), color('wall', 'Haunted house', PURPLE), color('roof', 'Roofs', INK), color('stone', 'Stones', GREY), color('pumpkin', 'Pumpkins', ORANGE)],
 )  # fmt: skip
@@ -183,7 +183,7 @@ def pumpkin_lamp_shell(p):
     stalk = tube('Stalk', p.stalk, curve([(0, 0, 70), (1, 0, 86), (9, 0, 97)], 8), [7, 4.6], 20)
     k = p.wide / 114
     light = lit([ball('Light', '#ffc14d', (0, 2, 36), (30, 26, 28))], 4)
-    return scaled([shell, stalk], k), scaled([shell, stalk, *light], k)
+    return scaled([shell, stalk], k), scaled([*lit([shell], 0.22), stalk, *light], k)
 
 
 @part(
@@ -198,6 +198,7 @@ def witch_hat_tealight(p):
     wall = rect(long, 72)
     marks = [c for j, (n, y, s) in enumerate(((5, -12, 17), (4, 8, 14), (3, 24, 12))) for i in range(n) for c in move(shape(p.icon, s), (i + 0.5 * (j % 2)) * long / n - long / 2 + long / 2 / n * (1 - j % 2), y)]
     shell = wrapped([(wall, -2.2, 0, 'Hat'), (marks, -9, 9, None), (marks, -1.4, 0, 'Light')], {'Hat': p.hat, 'Light': p.light}, (R, radius), 36)
+    shell = moved(shell, 0, 0, -min(b.points[:, 2].min() for b in shell))
     tip = tube('Hat', p.hat, curve([(0, 0, 71), (2, 0, 86), (12, 0, 96), (21, 0, 92)], 8), [7.4, 4.6, 2], 24)
     band = lathe('Band', p.band, [(R + 1.8, 0), (R + 3.6, 0), (R + 1.2, 11), (R - 0.6, 11)], 80)
     buckle = stick(cake([(diff(rect(16, 14, 2), rect(9, 7, 1)), 0, 2.2, 'Buckle', {'top': 0.5})], {'Buckle': MUSTARD}), R + 2.4, 5.6)
@@ -288,7 +289,7 @@ def skull_face_planter(p):
 
 
 @part(
-    id='ghost_planter', name='Ghost planter', **HALLOWEEN, look={'tilt': 16, 'turn': 14},
+    id='ghost_planter', thin=0.04, name='Ghost planter', **HALLOWEEN, look={'tilt': 16, 'turn': 14},
     blurb='A small startled ghost that carries your plant on its head.',
     settings=[number('wide', 'Plant pot width', 60, 40, 100, 5, 'mm'), select('mood', 'Mood', 'boo', {'boo': 'Boo!', 'happy': 'Happy'}), check('drain', 'Drain hole', False), color('ghost', 'Ghost', '#f4f0e6'), color('face', 'Face', INK)],
 )  # fmt: skip
@@ -388,8 +389,9 @@ def bat_wall_flock(p):
         eyes = both(move(circle(w * 0.012), w * 0.025, w * 0.1))
         bat = cake([(region, 0, 2.4, name, {'top': 0.6}), (inter(move(circle(w * 0.1, squash=1.7), 0, 0), region), 0, 3, name, {'lift': dome(w * 0.03)}), (eyes, 2, 99, None)], {name: tint})
         flat += moved(bat, (i % 3) * p.wide * 0.84 - p.wide * (0.84, 0.9, 1.06)[i % 3], low - (i // 3) * p.wide * 0.5)
-        t = i / max(1, p.count - 1)
-        show += moved(turned(bat, 'z', float(rng.uniform(-30, 30))), p.wide * (-1.5 + 3 * t), p.wide * (1.0 * np.sin(t * 5.2) + rng.uniform(-0.15, 0.15)), 3)
+        # Rows that are shifted against each other, for the picture.
+        x, y = (-0.95, 0.02, 0.68)[i % 3] + 0.22 * (i // 3 % 2), -0.5 * (i // 3) + (0, 0.1, -0.06)[i % 3]
+        show += moved(turned(bat, 'z', float(rng.uniform(-20, 20))), p.wide * x, p.wide * y, 3)
     return flat, show
 
 
@@ -496,8 +498,6 @@ def halloween_door_sign(p):
     settings=[number('high', 'Height', 170, 100, 240, 5, 'mm'), words('name', 'Name on the forehead', '', 12, placeholder='e.g. Abuela'), color('skull', 'Skull', '#f8f2e4'), color('one', 'Flowers', RED), color('two', 'Leaves', TEAL), color('three', 'Dots', MUSTARD), color('ink', 'Eyes', NIGHT)],
 )  # fmt: skip
 def sugar_skull_plaque(p):
-    from kit.outline import half, wave
-
     skull = half([(0, 85), (34, 79), (56, 54), (60, 22), (52, -6), (42, -22), (36, -40), (34, -68), (20, -80), (0, -82)], 10)
     sockets = both(move(wave(18, 9, 5), 25, 10))
     eyes = both(move(circle(11), 25, 10))
@@ -552,12 +552,10 @@ def potion_bottle_set(p):
         top = line[-1][1]
         name = f'Bottle {i + 1}'
         smooth = curve(line, 8)
-        glass = lathe(name, tint, cup(line, 2, 2.4), 6 if False else 64)
+        glass = lathe(name, tint, cup(line, 2, 2.4), 64)
         lip = lathe(name, tint, [(6.6, top - 4), (11, top - 4), (11, top), (6.6, top)], 40)
         cork = lathe('Corks', WOOD, [(0, top - 8), (6, top - 8), (7.4, top + 8), (6.6, top + 9), (0, top + 9)], 32)
-        high = np.sort(smooth[:, 1])
         wall = lambda q, s=smooth: np.interp(q, s[:, 1], s[:, 0])
-        del high
         label = rect(34, 19, 3)
         glyph = text(word, 9, 'luckiest-guy', fit=(28, 10))
         tag = stick(cake([(label, 0, 1.2, 'Labels', {'top': 0.3}), (glyph, 1.2, 2, 'Words')], {'Labels': CREAM, 'Words': INK}), wall, z)

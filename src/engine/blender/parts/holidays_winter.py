@@ -11,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, stick, turned
 from kit.solid import ball, block, lathe, tube
 from kit.text import text
-from kit.work import both, diff, inter, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -27,7 +27,7 @@ def scaled(bodies, k):
 
 
 @part(
-    id='village_house_light', name='Village house light', **VILLAGE, note=LED, look=DARK,
+    id='village_house_light', thin=0.04, name='Village house light', **VILLAGE, note=LED, look=DARK,
     blurb='A snowed-in house with glowing windows. It is hollow: set it over an LED tealight.',
     settings=[number('wide', 'Width', 70, 55, 120, 5, 'mm'), color('wall', 'Walls', BLUSH), color('roof', 'Roof', RED), color('door', 'Door', TEAL)],
 )  # fmt: skip
@@ -37,7 +37,7 @@ def village_house_light(p):
 
 
 @part(
-    id='village_cottages', name='Village cottages', **VILLAGE, note=LED, look={'tilt': 20, 'turn': 16},
+    id='village_cottages', thin=0.04, name='Village cottages', **VILLAGE, note=LED, look={'tilt': 20, 'turn': 16},
     blurb='Three houses, each its own: put them along the window with fairy lights inside.',
     settings=[number('size', 'Size', 100, 70, 140, 5, '%'), color('one', 'First house', RED), color('two', 'Second house', TEAL), color('three', 'Third house', MUSTARD), color('roof', 'Roofs', BROWN)],
 )  # fmt: skip
@@ -51,7 +51,7 @@ def village_cottages(p):
 
 
 @part(
-    id='village_church', name='Village church', **VILLAGE, note=LED, look={'tilt': 14, 'turn': 26},
+    id='village_church', thin=0.04, name='Village church', **VILLAGE, note=LED, look={'tilt': 14, 'turn': 26},
     blurb='The white church of the village, with a steeple, tall windows and snow on its roof.',
     settings=[number('high', 'Steeple height', 130, 90, 200, 5, 'mm'), color('wall', 'Walls', CREAM), color('roof', 'Roof', TEAL), color('door', 'Door', RED), color('cross', 'Top', MUSTARD)],
 )  # fmt: skip
@@ -129,11 +129,10 @@ def tiny_elf_door(p):
     berries = [(move(circle(1.9), 15 * np.cos(a), 72 + 15 * np.sin(a)), 8, 11.6, 'Door', {'top': 0.8}) for a in np.arange(0.3, 6.4, 1.05)]
     bow = (move(shape('ribbon_bow', 19), 0, 56), 5, 12.4, 'Bow', {'top': 0.8})
     name = move(text(p.name, 13, 'pacifico', fit=(w - 10, 16), thick=0.25), 0, 26)
-    cane = stroke([*[(s, 0) for s in (0,)], (0, 44), *(arc(8, 180, 0, 10) + (8, 44)).tolist()], 6.5)
+    cane = stroke([(0, 0), (0, 44), *(arc(8, 180, 0, 10) + (8, 44)).tolist()], 6.5)
     sticks, bands = [], []
     for s in (-1, 1):
-        one = move(cane if s > 0 else spin([a * (-1, 1) for a in cane][::1], 0), 0)
-        one = [a[::-1] if s < 0 else a for a in one]
+        one = cane if s > 0 else mirror(cane)
         sticks += move(one, s * 44, 0)
         bands += inter(union(*[move(spin(rect(30, 4), 30 * s), s * 44 + s * 4, y) for y in range(0, 60, 10)]), move(one, s * 44, 0))
     layers = [(offset(leaf, 0.5), 0, 5, 'Door'), (gaps, 4, 9, None), (frame, 0, 8, 'Frame', {'top': 2}), *wreath, *berries, bow, (name, 5, 6.6, 'Name', {'top': 0.3}), (move(circle(2.8), 24, 42), 5, 8.6, 'Bow', {'lift': dome(1.4)}), (sticks, 0, 9, 'Name', {'top': 1.4}), (bands, 5, 9.6, 'Door'), (move(rect(w + 56, 6, 1.5), 0, -3), 0, 28, 'Step', {'top': 1})]
@@ -176,7 +175,7 @@ def reindeer_food_scoop(p):
         (bowl, 0, 26, 'Scoop', {'foot': 1, 'top': 0.6}), (offset(bowl, -wall), 2, 99, None), (move(rect(100, 40), 0, 58), 5, 99, None),
         (diff(soften(union(handle, move(rect(34, 10), 0, 0)), 0, 6), bowl), 0, 5, 'Scoop', {'top': 1.4, 'foot': 0.5}),
         (move(face, 0, -66), 0, 7, 'Reindeer', {'top': 0.8}), (inter(move(lines, 0, -66), move(circle(40), 0, -50)), 6, 9, None), (nose, 5, 9, 'Scoop', {'top': 1}),
-        (spin(text(p.name, 9, 'pacifico', fit=(32, 11), thick=0.2), 90, (0, 0)) and move(spin(text(p.name, 9, 'pacifico', fit=(32, 11), thick=0.2), 90), 0, -25), 5, 6, 'Name'),
+        (move(spin(text(p.name, 9, 'pacifico', fit=(32, 11), thick=0.2), 90), 0, -25), 5, 6, 'Name'),
     ]  # fmt: skip
     out = scaled(cake(layers, {'Scoop': p.scoop, 'Reindeer': p.deer, 'Name': p.ink}), p.long / 140)
     rng = np.random.default_rng(2)
@@ -204,7 +203,7 @@ def stocking_holder(p):
     up = turned(turned(iron, 'x', 90), 'z', 90)
     sock = cake([(move(shape('stocking', 92), 0, -60), 0, 16, 'Stocking', {'lift': dome(8, 20)}), (move(rect(44, 19, 4), -14, -22), 0, 24, 'Cuff', {'top': 3})], {'Stocking': RED, 'Cuff': SNOW})
     mantel = [block('Mantel', WOOD, w + 120, 66, 14, 2, (0, 16, -17))]
-    show = stand(front, 0, -deep / 2 + 4, -low) + moved(tank, 0, 4) + moved(up, -6, -deep / 2 + 14, -1) + mantel + moved(stand(sock), 12, -deep / 2 - r + 16, -44)
+    show = stand(front, 0, -deep / 2 + 4, -low) + moved(tank, 0, 4) + moved(up, -6, -deep / 2 + 14, -1) + mantel + moved(stand(sock), 10, -deep / 2 - r + 12, -13)
     return front + moved(tank, w + 8) + moved(iron, w + 8, -deep - 6), show
 
 
@@ -260,7 +259,8 @@ def gift_name_tags(p):
         band = move(rect(w * 0.98, 18, 6), 0, -w * 0.1)
         body = soften(union(soften(region, 1, 1), band), 0, 2)
         top = max(a[:, 1].max() for a in body)
-        x = [a for a in body for a in [a[a[:, 1].argmax()]]][0][0]
+        edge = np.concatenate(body)
+        x = edge[edge[:, 1].argmax()][0]
         body = union(body, move(circle(4.4), x, top))
         tint = 'Tags' if i % 2 == 0 else 'Other tags'
         layers = [(body, 0, 2.6, tint, {'top': 0.8}), (diff(inter(lines, offset(region, -1)), offset(band, 1)) if lines else [], 2.6, 3.4, 'Names'), (band, 2.6, 3.6, tint, {'top': 0.5}), (move(word, 0, -w * 0.1), 3.6, 4.8, 'Names', {'top': 0.3}), (move(circle(1.9), x, top + 0.4), -1, 9, None)]
@@ -269,7 +269,7 @@ def gift_name_tags(p):
 
 
 @part(
-    id='burst_star_topper', name='Star tree topper', **WINTER, look={'tilt': 10, 'turn': 18},
+    id='burst_star_topper', thin=0.04, name='Star tree topper', **WINTER, look={'tilt': 10, 'turn': 18},
     blurb='A many-pointed star for the top of the tree, its rays sharp as frost. The cone fits the tip.',
     settings=[number('wide', 'Width', 150, 90, 220, 5, 'mm'), number('rays', 'Rays', 10, 6, 16), color('star', 'Star', MUSTARD), color('middle', 'Inner star', CREAM)],
 )  # fmt: skip
@@ -399,8 +399,8 @@ def advent_calendar_box(p):
     for (x, y), day in zip(cells, order):
         show += moved(drawers[day], x, -1.4 - (16 if day in (1, 9) else 0), y - h / 2 + 0.4)
     if p.print == 'house':
-        # One drawer comes along as a trial.
-        return box_ + moved(drawers[1], -W / 2 - w / 2 - 8, p.deep / 2), show
+        # One drawer of each color comes along as a trial.
+        return box_ + moved(drawers[7], -W / 2 - w / 2 - 8, p.deep / 2) + moved(drawers[18], -W / 2 - w / 2 - 8, p.deep * 1.5 + 8), show
     days = range(1, 13) if p.print == 'drawers' else range(13, 25)
     return [b for i, d in enumerate(days) for b in moved(drawers[d], (i % 4) * (w + 5), -(i // 4) * (p.deep + 8))], show
 
@@ -408,7 +408,7 @@ def advent_calendar_box(p):
 @part(
     id='advent_drawer_tree', name='Advent drawer tree', **WINTER, look={'tilt': 12, 'turn': 16},
     blurb='A tree of ten round boxes around a trunk. Fill them for the last days before Christmas.',
-    settings=[number('wide', 'Width', 170, 130, 230, 5, 'mm'), number('deep', 'Depth', 42, 30, 60, 1, 'mm'), color('tree', 'Tree', GREEN), color('one', 'Cups', RED), color('ink', 'Numbers', CREAM), color('star', 'Star', MUSTARD)],
+    settings=[number('wide', 'Width', 150, 130, 210, 5, 'mm'), number('deep', 'Depth', 42, 30, 60, 1, 'mm'), color('tree', 'Tree', GREEN), color('one', 'Cups', RED), color('ink', 'Numbers', CREAM), color('star', 'Star', MUSTARD)],
 )  # fmt: skip
 def advent_drawer_tree(p):
     r = p.wide / 8.6
@@ -419,11 +419,11 @@ def advent_drawer_tree(p):
     body = union([a for a in body if a[:, 0].min() < -r], trunk)
     holes = [c for q in spots for c in move(circle(r), *q)]
     tip = (0, 3 * pitch * 0.87 + r * 1.7)
-    frame = cake([(union(body, []) if False else body, 0, p.deep, 'Tree', {'foot': 0.4, 'top': 0.8}), (holes, 2, 999, None), (trunk, 0, p.deep, 'Trunk', {'top': 0.8}), (move(shape('star', r * 1.7), *tip), 0, p.deep * 0.5, 'Star', {'top': 1})], {'Tree': p.tree, 'Trunk': BROWN, 'Star': p.star})
+    frame = cake([(body, 0, p.deep, 'Tree', {'foot': 0.4, 'top': 0.8}), (holes, 2, 999, None), (trunk, 0, p.deep, 'Trunk', {'top': 0.8}), (move(shape('star', r * 1.7), *tip), 0, p.deep * 0.5, 'Star', {'top': 1})], {'Tree': p.tree, 'Trunk': BROWN, 'Star': p.star})
     cups = []
     for i in range(10):
         number_ = text(str(24 - i), r * 0.75, 'luckiest-guy', fit=(r * 1.2, r))
-        from_front = cake([(circle(r - 0.5), 0, 2.4, 'Cups', {'top': 0.6}), (number_, 2.4, 3.4, 'Numbers', {'top': 0.3})], {'Cups': p.one, 'Numbers': p.ink})
+        from_front = cake([(circle(r - 0.5), 0, 2.4, 'Cups', {'top': 0.6}), (number_, 2.4, 3.4, 'Numbers')], {'Cups': p.one, 'Numbers': p.ink})
         from_front += [lathe('Knob', p.star, [(0, 2), (r * 0.14, 2), (r * 0.2, 6), (0, 7.4)], 20).moved(0, -r * 0.68)]
         sleeve = lathe('Cups', p.one, [(r - 2, -p.deep + 4), (r - 0.5, -p.deep + 4), (r - 0.5, 0.5), (r - 2, 0.5)], 56)
         cups.append([*from_front, sleeve])
@@ -431,8 +431,8 @@ def advent_drawer_tree(p):
     for q, c in zip(spots, cups):
         show += stand(moved(c, *q), 0, 0.6)
     # They print face up: the bottom ring stands, the face bridges it.
-    flat = [b for i, c in enumerate(cups) for b in moved(on_plate(c), (i % 5) * (2 * r + 5), -(i // 5) * (2 * r + 5))]
-    return frame + moved(flat, -4 * r - 10, -4.4 * r - 4), show
+    flat = [b for i, c in enumerate(cups) for b in moved(on_plate(c), (i % 2) * (2 * r + 4), (i // 2) * (2 * r + 4))]
+    return frame + moved(flat, p.wide / 2 + r + 6, -r), show
 
 
 @part(
