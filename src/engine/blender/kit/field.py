@@ -256,3 +256,23 @@ def settled(field, points, faces, step):
     move = -slope * (d / long)[:, None]
     size = np.linalg.norm(move, axis=1)
     return p + move * np.minimum(1, 0.6 * step / np.maximum(size, 1e-9))[:, None]
+
+
+def whole(body, least=1.0):
+    """Without loose scraps and bubbles under so many mm³, as thin places may leave them."""
+    t = body.triangles()
+    label = np.arange(len(body.points))
+    while True:
+        new = label.copy()
+        low = label[t].min(1)
+        for i in range(3):
+            np.minimum.at(new, t[:, i], low)
+        new = new[new]
+        if (new == label).all():
+            break
+        label = new
+    a, b, c = (body.points[t[:, i]] for i in range(3))
+    volume = np.bincount(label[t[:, 0]], np.einsum('ij,ij->i', a, np.cross(b, c)) / 6, len(label))
+    kept = t[np.abs(volume[label[t[:, 0]]]) >= least]
+    used, at = np.unique(kept, return_inverse=True)
+    return Body(body.name, body.color, body.points[used], at.reshape(-1, 3))

@@ -5,9 +5,9 @@ import numpy as np
 from . import outline, work
 from .cake import cake
 from .colors import BROWN, GREEN, GREY
-from .hull import hull, rock
+from .hull import rock
 from .place import moved, stand, turned
-from .solid import ball, block, lathe
+from .solid import block, lathe
 
 INCH = 25.4
 
@@ -38,11 +38,14 @@ def flagstones(wide, high, size=INCH, seed=1, gap=1.1):
 
 def floor(wide, high, name, tint, mortar, seed=1, thick=4.0, form=None):
     """A paved piece of ground, `form` its outline if it isn't a rectangle."""
-    form = outline.rect(wide, high) if form is None else form
+    plain = form is None
+    form = outline.rect(wide, high) if plain else form
     layers = [(form, 0, thick, 'Mortar', {'foot': 0.3})]
     for i, stones in enumerate(flagstones(wide, high, seed=seed)):
         if stones:
-            layers.append((work.soften(work.inter(stones, work.offset(form, -0.3)), 0.4, 0), thick, thick + 0.9 + 0.35 * i, name, {'top': 0.35}))
+            # Cutting to a free outline leaves splinters; a rectangle needs no cutting.
+            stones = stones if plain else work.soften(work.inter(stones, work.offset(form, -0.3)), 0.7, 0)
+            layers.append((stones, thick, thick + 0.9 + 0.35 * i, name, {'top': 0.35}))
     return cake(layers, {'Mortar': mortar, name: tint})
 
 
@@ -73,7 +76,10 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
     inner = work.offset(keep, -0.25)
     for k in (0, 1):
         side = work.mirror(inner) if k else inner
-        face = cake([(work.soften(work.inter(bricks(wide, high, seed=seed + k), side), 0.4, 0), 0, 1.3, name, {'top': 0.4})], {name: tint})
+        stones = bricks(wide, high, seed=seed + k)
+        if holes or len(form[0]) > 4:
+            stones = work.soften(work.inter(stones, side), 0.4, 0)
+        face = cake([(stones, 0, 1.3, name, {'top': 0.4})], {name: tint})
         face = moved(stand(face), 0, -thick / 2 + 1.3)
         out += turned(face, 'z', 180) if k else face
     return out

@@ -8,7 +8,8 @@ from kit.outlines import emblem, shape
 from kit.place import moved, stand, turned
 from kit.plate import plate
 from kit.solid import ball, lathe, tube
-from kit.work import both, diff, inter, move, offset, spin, union
+from kit.terrain import grounded
+from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -161,13 +162,14 @@ def layered_pauldron_set(p):
     for i, s in enumerate(sheets):
         one += moved(s, 0, 0, i * 21)
     flat = cap + [b for i, s in enumerate(sheets) for b in moved(s, 0, -(i + 1) * 40)]
-    return flat, moved(turned(one, 'z', -14), -R * 1.22) + moved(turned(one, 'z', 14), R * 1.22)
+    left, right = turned(turned(one, 'z', -24), 'y', -24), turned(turned(one, 'z', 24), 'y', 24)
+    return grounded(flat), moved(left, -R * 1.35) + moved(right, R * 1.35)
 
 
 @part(
     id='segmented_chest_plate', name='Segmented chest plate', cat='cosplay', sub='Armor', note=STRAP,
     blurb='Two halves for the chest and three bands for the waist, each small enough for a usual printer.',
-    settings=[number('wide', 'Chest width', 320, 240, 400, 10, 'mm'), select('emblem', 'Emblem', 'dragon', {'dragon': 'Dragon', 'crown': 'Crown', 'sun': 'Sun', 'wings': 'None'}), color('steel', 'Steel', STEEL), color('trim', 'Edges', MUSTARD), color('art', 'Emblem color', RED)],
+    settings=[number('wide', 'Chest width', 320, 240, 350, 10, 'mm'), select('print', 'Print', 'chest', {'chest': 'The chest', 'waist': 'The waist'}), select('emblem', 'Emblem', 'dragon', {'dragon': 'Dragon', 'crown': 'Crown', 'sun': 'Sun', 'wings': 'None'}), color('steel', 'Steel', STEEL), color('trim', 'Edges', MUSTARD), color('art', 'Emblem color', RED)],
     look={'tilt': 10, 'turn': 18},
 )  # fmt: skip
 def segmented_chest_plate(p):
@@ -176,7 +178,7 @@ def segmented_chest_plate(p):
 
     def chest(u, v):
         """The right half from the middle (u = 0) to the arm."""
-        top = 1 - 0.34 * np.exp(-(((u - 0.02) / 0.3) ** 2)) - 0.16 * np.clip((u - 0.62) / 0.38, 0, 1) ** 1.4
+        top = 0.8 + 0.26 * np.exp(-(((u - 0.5) / 0.15) ** 2)) - 0.2 * np.clip((u - 0.6) / 0.4, 0, 1)
         z = high * v * top
         arm = 1 - 0.3 * np.clip(v - 0.4, 0, 1) ** 1.2
         x = 160 * u * arm * (0.84 + 0.16 * np.clip(v * 2, 0, 1))
@@ -192,7 +194,7 @@ def segmented_chest_plate(p):
         def band(u, v, i=i):
             a = np.radians(-168 + 156 * u)
             r = 1 - 0.035 * i + 0.05 * (1 - v) * (i == 2)
-            return 134 * r * np.cos(a), 88 * r * np.sin(a) + 4, 44 * v
+            return 114 * r * np.cos(a), 80 * r * np.sin(a) + 4, 44 * v
 
         edge = lambda u, v, f=band: (lambda x, y, z: (x * 1.014, y * 1.02, z))(*f(u, 0.12 * v))
         studs = [ball('Edges', p.trim, tuple(np.ravel(np.array(band(np.array(u), np.array(0.6))))), 3.6, 14) for u in (0.16, 0.39, 0.61, 0.84)]
@@ -205,10 +207,12 @@ def segmented_chest_plate(p):
         show += moved(b, 0, 0, -34 * (i + 1) + 2)
     show += moved(turned(art, 'x', 6), 0, -92, 82)
     grown = lambda bodies: [b.scaled(k) for b in bodies]
-    flat = moved(half_, 10) + moved(left, -10) + [b for i, s in enumerate(bands) for b in moved(s, 0, 60 + 40 * i)]
-    lying = moved(turned(art, 'x', -90), 0, -170) if art else []
+    if p.print == 'waist':
+        return grown(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)])), grown(show)
+    # One half stands behind the other: side by side they would be wider than a printer.
+    lying = moved(turned(art, 'x', -90), 120, 60) if art else []
     low = min([b.points[:, 2].min() for b in lying] or [0])
-    return grown(flat + moved(lying, 0, 0, -low)), grown(show)
+    return grown(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low))), grown(show)
 
 
 @part(
@@ -226,7 +230,7 @@ def emblem_round_shield(p):
     arts = [q for i in range(4) for q in spin(move(emblem(p.emblem, r * 0.46, r * 0.42), 0, r * 0.6), 90 * i)]
     bow = lambda x, y, d: r * 0.1 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
     face = cake(
-        [(form, 0, 6, 'Planks', {'lift': bow, 'grid': r / 30}), (diff(form, offset(form, -r * 0.11)), 6, 9, 'Iron', {'top': 1}), (lines, 5, 99, None), (diff(arts, lines), 6, 7.6, 'Emblem', {'top': 0.4}), (rivets, 9, 10.6, 'Iron', {'top': 0.8}), (diff(circle(r * 0.29), circle(r * 0.2)), 6, 8.6, 'Iron', {'top': 0.8})],
+        [(form, 0, 6, 'Planks', {'lift': bow, 'grid': r / 30}), (diff(form, offset(form, -r * 0.11)), 6, 9, 'Iron', {'top': 1}), (lines, 5, 99, None), (soften(diff(arts, lines), 0.5, 0), 6, 7.6, 'Emblem', {'top': 0.4}), (rivets, 9, 10.6, 'Iron', {'top': 0.8}), (diff(circle(r * 0.29), circle(r * 0.2)), 6, 8.6, 'Iron', {'top': 0.8})],
         {'Planks': p.wood, 'Iron': p.iron, 'Emblem': p.art},
     )  # fmt: skip
     a = np.linspace(0, np.pi / 2, 16)

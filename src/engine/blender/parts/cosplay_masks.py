@@ -9,7 +9,8 @@ from kit.outline import arc, blob, circle, curve, gear, half, ngon, polygon, rec
 from kit.outlines import shape
 from kit.place import moved, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
-from kit.work import both, diff, inter, move, offset, scale, soften, spin, union
+from kit.terrain import grounded
+from kit.work import both, box, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -40,7 +41,7 @@ def crusader_bucket_helm(p):
     holes = [q for s in (-1, 1) for i in range(5) for j in range(4) if i + j < 7 for q in move(circle(2.6, 14), front + s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)]
     upright = union(move(rect(17, h), front, h / 2), move(rect(168, 23), front, eye), both_at(front, move(rect(9, 34, 3), 84, eye)))
     cross = diff(upright, *[offset(s, 0.1) for s in slits])
-    rivets = [q for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)] + [(s * q, eye + 8 * 0) for s in (-1, 1) for q in (12,)] for q in move(circle(3), front + x, y)]
+    rivets = [q for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)] for q in move(circle(3), front + x, y)]
     body = wrapped(
         [(move(rect(long, h), 0, h / 2), 0, 3.4, 'Steel'), (cross, 3.4, 5.8, 'Cross'), (rivets, 5.8, 7.4, 'Cross'), (move(rect(long, 6), 0, h * 0.745), 3.4, 5, 'Steel'), (union(*slits), -9, 99, None), (holes, -9, 99, None)],
         {'Steel': p.steel, 'Cross': p.cross}, (r, lambda a, z: wall(a, z) - 3.4), 0, 5,
@@ -52,7 +53,7 @@ def crusader_bucket_helm(p):
 
 
 def both_at(x, region):
-    return union(move(region, x), [c * (-1, 1) for c in []] or move(scale(region, -1, 1), x))
+    return move(both(region), x)
 
 
 @part(
@@ -119,15 +120,14 @@ def brass_steampunk_goggles(p):
     deco = moved(cog, x + r * 0.98, r * 0.72, 28) + moved(small, x + r * 0.46, r * 1.12, 28.4)
     post = [rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 0), (x + r * 0.98, r * 0.72, 28.6), 4.2)]
     body = cups + [bridge] + deco + post
+    loose = [lathe('Lens', p.glass, [(0, 0), (r - 0.2, 0), (r - 0.2, 1.6), (0, 2.4)], 64).moved(s * (r + 4), -2 * r - 22) for s in (-1, 1)]
     glass = [lathe('Lens', p.glass, [(0, 22.4), (r, 22.4), (r, 24), (0, 25.4)], 64).moved(s * x) for s in (-1, 1)]
-    belt_ = [plate_strap(s, x + r + 12) for s in (-1, 1)]
-    show = body + glass + belt_
-    return body, show
+    return body + loose, body + glass + [strap_end(s, x + r + 12) for s in (-1, 1)]
 
 
-def plate_strap(s, x):
+def strap_end(s, x):
     path = curve([(s * (x - 1), 0, 3), (s * (x + 12), 0, 1), (s * (x + 22), 0, -14), (s * (x + 16), 0, -34)])
-    return tube('Strap', BROWN, path, 1, section=rect(22, 2.4, 0.8, 3)) if 0 else tube('Strap', BROWN, path, 1, section=rect(2.4, 22, 0.8, 3))
+    return tube('Strap', BROWN, path, 1, section=rect(2.4, 22, 0.8, 3))
 
 
 @part(
@@ -136,6 +136,7 @@ def plate_strap(s, x):
     note='Prints flat; warm it in hot water and bend it gently to your face. Tie it with a ribbon.',
     settings=[number('wide', 'Width', 175, 140, 200, 5, 'mm'), number('thick', 'Thickness', 2.4, 1.6, 4, 0.2, 'mm'), color('lace', 'Lace', NIGHT), color('edge', 'Edges and swirls', MUSTARD), color('jewel', 'Jewels', RED)],
     look={'tilt': 64, 'turn': -8},
+    thin=0.13,
 )  # fmt: skip
 def filigree_masquerade_mask(p):
     k = p.wide / 175
@@ -162,56 +163,65 @@ def filigree_masquerade_mask(p):
     return [b.scaled(k, k, 1) for b in out]
 
 
-def face_shell(extra=(), wide=82.0, high=104.0, deep=62.0, thick=3.6, melt=10.0):
-    """A face lying on its back, up is +y: outer field and the hollow below it."""
-    solid = f.blend(melt, f.egg((0, 0, 0), (wide, high, deep)), *extra)
-    return solid, f.cut(solid, f.grown(solid, -thick))
-
-
 @part(
     id='kitsune_fox_mask', name='Kitsune fox mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print lying, with supports inside.',
     blurb='The clever fox of the shrine: pointed ears, slanted eyes and painted signs in red and gold.',
     settings=[number('wide', 'Width', 165, 130, 190, 5, 'mm'), color('mask', 'Mask', '#f6efe2'), color('red', 'Signs', RED), color('gold', 'Gold', MUSTARD), color('ink', 'Nose and lines', INK)],
-    look={'tilt': 58, 'turn': -10},
+    look={'tilt': 56, 'turn': -12},
 )  # fmt: skip
 def kitsune_fox_mask(p):
     k = p.wide / 164
     ear = f.blend(6, f.rod((50, 78, 4), (66, 136, 10), 22, 5), f.rod((34, 70, 10), (64, 130, 10), 13, 4))
-    snout = f.rod((0, -28, 36), (0, -52, 74), 25, 13)
+    snout = f.rod((0, -24, 34), (0, -46, 82), 23, 11)
     brow = f.egg((30, 30, 46), (26, 11, 11), f.turned(z=24))
-    cheek = f.egg((40, -28, 22), (30, 25, 24))
-    solid = f.blend(12, f.egg((0, 6, 0), (80, 92, 56)), f.mirrored(ear), snout, f.mirrored(brow), f.mirrored(cheek))
-    eye = f.mirrored(lambda q: np.maximum(two(q, blob([(15, 6), (30, 16), (54, 27, 1), (44, 10), (28, 3)])), 12 - q[:, 2]))
+    cheek = f.egg((44, -12, 20), (28, 26, 22), f.turned(z=30))
+    solid = f.blend(12, f.egg((0, 20, 0), (78, 70, 54)), f.egg((0, -32, 0), (48, 44, 30)), f.mirrored(ear), snout, f.mirrored(brow), f.mirrored(cheek))
+    eye = f.mirrored(upright(blob([(15, 6), (30, 16), (54, 27, 1), (44, 10), (28, 3)]), 12))
     dip = f.mirrored(f.egg((55, 104, 24), (10, 22, 9), f.turned(z=-14)))
     whole = f.cut(solid, dip, soft=4)
     shell = f.cut(whole, f.grown(whole, -3.8), eye)
-    low, high = (-96, -96, 0), (96, 150, 100)
-    out = [f.skin('Mask', p.mask, f.above(shell), low, high, 1.5)]
+    low, high = (-96, -96, 0), (96, 150, 104)
+    out = [f.skin('Mask', p.mask, f.above(shell), low, high, 1.8)]
 
     def paint(name, tint, region, proud=0.8):
-        mark = lambda q: np.maximum(two(q, region), 5 - q[:, 2])
+        mark = upright(region, 5)
         skin_ = f.cut(f.common(f.grown(whole, proud), mark), f.grown(whole, -1.6), eye)
-        out.append(f.skin(name, tint, f.above(skin_), low, high, 1.25))
+        x0, y0, x1, y1 = box(region)
+        one = f.whole(f.skin(name, tint, f.above(skin_), (x0 - 3, y0 - 3, 0), (x1 + 3, y1 + 3, 104), 1.2), 4)
+        out.extend([one, one.mirrored()] if x0 > 1 else [one])
 
-    sym = lambda r: both(r)
-    around_eye = sym(diff(blob([(10, 4), (28, 22), (64, 38, 1), (50, 8), (28, -4)]), blob([(14, 6), (30, 17), (54, 28, 1), (45, 9), (28, 2)])))
-    whisk = sym(union(stroke(curve([(30, -28), (46, -26), (64, -16)]), [6, 2]), stroke(curve([(29, -40), (44, -41), (58, -34)]), [5, 2])))
-    ears = sym(blob([(47, 88), (56, 84), (64, 122, 1)]))
-    paint('Signs', p.red, union(around_eye, whisk, ears))
-    flame = union(move(shape('drop', 13, 30), 0, 56), sym(move(spin(shape('drop', 9, 20), -28), 12, 49)))
+    around_eye = diff(blob([(10, 4), (28, 22), (64, 38, 1), (50, 8), (28, -4)]), blob([(14, 6), (30, 17), (54, 28, 1), (45, 9), (28, 2)]))
+    whisk = union(stroke(curve([(30, -26), (44, -25), (60, -16)]), [6, 2]), stroke(curve([(27, -38), (36, -40), (46, -36)]), [5, 2]))
+    ears = blob([(47, 88), (56, 84), (64, 122, 1)])
+    for sign in (around_eye, whisk, ears):
+        paint('Signs', p.red, sign)
+    flame = union(move(shape('drop', 13, 30), 0, 56), both(move(spin(shape('drop', 9, 20), -28), 12, 49)))
     paint('Gold', p.gold, flame)
-    nose = f.egg((0, -56, 86), (8.5, 6.4, 5))
-    out.append(f.skin('Nose', p.ink, nose, (-12, -70, 76), (12, -44, 96), 0.9))
+    nose = f.egg((0, -47, 93), (8, 6.4, 5))
+    out.append(f.skin('Nose', p.ink, nose, (-12, -60, 84), (12, -36, 102), 0.9))
     return [b.scaled(k) for b in out]
 
 
-def two(q, region):
-    """A flat outline as a field: the distance to its edge, negative inside."""
+def upright(region, low):
+    """The outline pulled up from a height as a field. Its distances are looked up in a grid: a mask asks for millions."""
     from kit.plane import distance, inside
 
-    flat = q[:, :2]
-    near = distance(flat, region, 12.0)
-    return np.where(inside(flat, region), -near, near)
+    x0, y0, x1, y1 = box(region)
+    xs, ys = np.arange(x0 - 6, x1 + 7), np.arange(y0 - 6, y1 + 7)
+    flat = np.stack(np.meshgrid(xs, ys, indexing='ij'), 2).reshape(-1, 2)
+    far = distance(flat, region, 9.0)
+    far = np.where(inside(flat, region), -far, far).reshape(len(xs), len(ys))
+
+    def field(q):
+        u = np.clip(q[:, 0] - xs[0], 0, len(xs) - 1.001)
+        v = np.clip(q[:, 1] - ys[0], 0, len(ys) - 1.001)
+        i, j = u.astype(int), v.astype(int)
+        s, t = u - i, v - j
+        d = (far[i, j] * (1 - s) + far[i + 1, j] * s) * (1 - t) + (far[i, j + 1] * (1 - s) + far[i + 1, j + 1] * s) * t
+        beyond = np.hypot(q[:, 0] - xs[0] - u, q[:, 1] - ys[0] - v)
+        return np.maximum(d + beyond, low - q[:, 2])
+
+    return field
 
 
 @part(
@@ -242,9 +252,8 @@ def plague_doctor_beak_mask(p):
         out += moved(ring_, s * 33, 26, z)
     path = [(0, y, height(0, y) + 0.4) for y in np.arange(88, 20, -6)]
     out.append(tube('Leather', p.leather, path, 2.4, 12))
-    for x, y0 in ((0, 0),):
-        for y in np.arange(84, 22, -10):
-            out.append(tube('Brass', p.brass, [(-5, y, height(-5, y) + 1), (0, y, height(0, y) + 3), (5, y, height(5, y) + 1)], 1.2, 10))
+    for y in np.arange(84, 22, -10):
+        out.append(tube('Brass', p.brass, [(-5, y, height(-5, y) + 1), (0, y, height(0, y) + 3), (5, y, height(5, y) + 1)], 1.2, 10))
     c = curve(line, 9)
     for i in (7, 12, 17, 22):
         way = c[i + 1] - c[i - 1]
@@ -256,7 +265,8 @@ def plague_doctor_beak_mask(p):
         out.append(tube('Brass', p.brass, c[i] + r * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v), 1.5, 10, closed=True))
     glass = [lathe('Glass', p.glass, [(0, -1), (15, -1), (15, 1), (0, 4)], 48).moved(s * 33, 26, z) for s in (-1, 1)]
     grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(out), turned(grown(out + glass), 'x', 62)
+    loose = [lathe('Glass', p.glass, [(0, 0), (15, 0), (15, 1.6), (0, 2.6)], 48).moved(s * 20, -120) for s in (-1, 1)]
+    return grown(out + loose), turned(grown(out + glass), 'x', 62)
 
 
 @part(
@@ -265,17 +275,17 @@ def plague_doctor_beak_mask(p):
     note='Print in soft TPU for a long evening. Size 100 % fits most grown-up ears.',
     settings=[number('size', 'Size', 100, 75, 125, 5, '%'), number('tip', 'Length of the tip', 34, 12, 70, 2, 'mm'), color('skin', 'Color', '#e8b58f'), check('ring', 'With an ear cuff', True), color('cuff', 'Cuff', MUSTARD)],
     look={'tilt': 8, 'turn': 0},
+    thin=0.06,
 )  # fmt: skip
 def pointed_elf_ear_tips(p):
     t = p.tip
     outer = f.blend(5, f.egg((0, 0, 17), (17, 8.5, 21)), f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7))
-    shell = f.blend(1, f.cut(outer, f.grown(outer, -1.9)), [][0] if 0 else f.cut(outer, f.grown(outer, -1.9)))
     rim = f.chain(curve([(-15, -6.6, 4), (-15.5, -7, 18), (-9, -8, 31), (2 + t * 0.1, -5.6, 38 + t * 0.4), (8 + t * 0.16, -0.6, 34 + t)], 6), [2.6, 2.4, 1.5], 1)
     fold = f.chain(curve([(8, -6.6, 8), (8, -8, 20), (2, -8.6, 29), (4, -7, 37)], 5), [1.8, 1.4], 1)
-    bowl = f.egg((-2, -9, 17), (7, 4.6, 11))
+    bowl = f.egg((-2, -11, 17), (7, 4.2, 11))
     whole = f.cut(f.blend(2.4, outer, rim, fold), bowl, soft=2)
-    hollow = f.cut(whole, f.grown(f.blend(5, f.egg((0, 1.4, 14), (15, 7, 20)), f.rod((3, 1, 24), (6, 1.4, 34), 6.4, 2)), -0.6))
-    ear = [f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75)]
+    hollow = f.cut(whole, f.grown(f.blend(5, f.egg((0, 1.4, 14), (14.4, 5.6, 19)), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)), -0.4))
+    ear = [f.whole(f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75))]
     if p.ring:
         a = np.linspace(0, 2 * np.pi, 41)[:-1]
         z = 33 + t * 0.18
@@ -305,9 +315,9 @@ def curved_horns_headband(p):
     k = p.long / 100
     if p.style == 'ram':
         t = np.linspace(0, 1, 46)
-        a = np.radians(100 - 330 * t)
-        q = 34 * (1 - 0.5 * t)
-        path = np.column_stack([8 + 34 * t, 24 - q * np.cos(a) * 0.9 - 6, 6 + q * np.sin(a) + 0 * t])
+        a = np.radians(165 - 400 * t)
+        q = 37 * (1 - 0.62 * t)
+        path = np.column_stack([q * np.cos(a), -26 * t, q * np.sin(a)])
         path = path - path[0]
     else:
         path = curve([(0, 0, 0), (14, 0, 26), (22, -2, 56), (12, -8, 88), (2, -12, 104)], 12)
@@ -353,7 +363,7 @@ def pointed_fantasy_crown(p):
     n, h = p.points, p.high
     s = long / n
     low = h * 0.32
-    parts, holes, lines, gems = [move(rect(long, low), 0, low / 2)], [], [], []
+    parts, holes, gems = [], [], []
     tips = []
     for i in range(n):
         x = (i + 0.5) * s - long / 2
@@ -363,15 +373,18 @@ def pointed_fantasy_crown(p):
         gems.append((x, i))
         tips.append((x / r, top))
     form = union(*parts)
-    body = wrapped([(form, 0, 2.8, 'Crown'), (move(rect(long, 4), 0, 2), 2.8, 4.6, 'Crown'), (move(rect(long, 3), 0, low - 1.5), 2.8, 4.4, 'Crown'), (union(*holes), -1, 99, None)], {'Crown': p.gold}, (r, lambda a, z: r + 0.12 * z), 0, 4)
+    body = wrapped([(form, 0, 2.8, 'Crown'), (union(*holes), -1, 99, None)], {'Crown': p.gold}, (r, lambda a, z: r + 0.12 * z), 0, 4)
+    out_ = lambda z: r + 0.12 * z
+    body.append(lathe('Crown', p.gold, [(out_(0), 0), (out_(0) + 4.6, 0), (out_(4) + 4.6, 3.4), (out_(5) + 2.8, 5.4), (out_(low) + 2.8, low - 4.6), (out_(low) + 4.4, low - 3), (out_(low) + 4.4, low - 0.6), (out_(low) + 3, low), (out_(low), low)], 140))
     stones = []
     for x, i in gems:
         a = np.degrees(x / r)
-        one = cake([(diff(ngon(4, low * 0.36, flat=False), ngon(4, low * 0.25, flat=False)) if i % 2 else diff(circle(low * 0.28), circle(low * 0.19)), -1, 2.2, 'Crown', {'top': 0.5}), (ngon(4, low * 0.27, flat=False) if i % 2 else circle(low * 0.21), -1, 1.4, 'Stones', {'lift': dome(1.8)})], {'Crown': p.gold, 'Stones': p.stone if i % 2 == 0 else TEAL})
-        stones += stick(one, r + 3.4, low * 0.52, a)
+        q, far = x / r, r + 4.4 + 0.06 * low
+        gem = lathe('Stones' if i % 2 == 0 else 'Second stones', p.stone if i % 2 == 0 else TEAL, [(0, -2), (low * 0.22, -2), (low * 0.22, 0), (low * 0.12, 1.8), (0, 1.8)], 4 if i % 2 else 28)
+        rim = lathe('Crown', p.gold, [(low * 0.19, -2.4), (low * 0.3, -2.4), (low * 0.3, 0.4), (low * 0.27, 1), (low * 0.19, 1)], 4 if i % 2 else 28)
+        stones += [b.turned('y', 90).turned('z', a).moved(far * np.cos(q), far * np.sin(q), low * 0.52) for b in (gem, rim)]
     pearls = [ball('Pearls', p.pearl, ((r + 0.12 * z + 1.4) * np.cos(a), (r + 0.12 * z + 1.4) * np.sin(a), z), 3.4, 20) for a, z in tips]
-    stones = [b.named('Stones ' + b.color[1:]) if b.name == 'Stones' else b for b in stones]
-    return [b.scaled(0.97, 1.08, 1) for b in body + stones + pearls]
+    return [b.scaled(0.97, 1.08, 1) for b in grounded(body + stones + pearls)]
 
 
 @part(
@@ -392,12 +405,10 @@ def crystal_spike_tiara(p):
         h = p.high * (1 - 0.72 * u**0.9) * (1 if i % 2 == 0 else 0.72)
         size = 5.6 * (1 - 0.36 * u)
         tint, name = (p.crystal, 'Crystals') if i % 2 == 0 else (p.second, 'Second crystals')
-        one = crystal(name, tint, size, h, 6, 0.32).turned('z', i * 23).turned('y', 0).turned('x', 5)
+        one = crystal(name, tint, size, h, 6, 0.32).turned('z', i * 23).turned('x', 5)
         lean = one.turned('y', i * 14 / m)
         # Points away from the face and to its own side.
         out.append(lean.moved(r * np.cos(np.radians(a)), r * np.sin(np.radians(a)), 1.4))
         if i % 2:
-            out.append(crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34).turned('x', 16).turned('z', 0).moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6))
-    from kit.terrain import grounded
-
+            out.append(crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34).turned('x', 16).moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6))
     return grounded(out)

@@ -73,22 +73,14 @@ def spiral_wood_look_wand(p):
         out += moved(stand(cake([(shape('star', 24), 0, 7, 'Rings', {'top': 1})], {'Rings': p.trim})), 0, 3.5, -9)
     lying = turned(out, 'y', 90)
     flat = moved(lying, 0, 0, 4.4)
-    return grounded(flat), turned(lying, 'z', 0)
-
-
-def blade_part(x0, x1, wide, tip, thick=9.0):
-    """One piece of a blade seen from above, its ridge in the middle."""
-    w = wide / 2
-    if tip:
-        return polygon([(x0, -w), (x1 - wide * 1.1, -w * 0.86), (x1, 0), (x1 - wide * 1.1, w * 0.86), (x0, w)])
-    return polygon([(x0, -w), (x1, -w), (x1, w), (x0, w)])
+    return grounded(flat), lying
 
 
 @part(
     id='segmented_fantasy_sword', name='Fantasy sword in pieces', cat='cosplay', sub='Props',
     blurb='A sword of nearly a metre from a usual printer: blade pieces plug together, guard and grip slide on.',
     note='Glue the joints; a 6 mm dowel in the channel makes it stiff. Edges stay blunt: it is a costume piece.',
-    settings=[number('pieces', 'Blade pieces', 3, 2, 4), number('each', 'Length of a piece', 200, 120, 235, 5, 'mm'), number('wide', 'Blade width', 54, 36, 70, 2, 'mm'), color('blade', 'Blade', STEEL), color('guard', 'Guard', MUSTARD), color('grip', 'Grip', '#6b2530'), color('gem', 'Gem and runes', '#3f8fc7')],
+    settings=[number('pieces', 'Blade pieces', 3, 2, 4), number('each', 'Length of a piece', 200, 120, 235, 5, 'mm'), number('wide', 'Blade width', 46, 36, 70, 2, 'mm'), color('blade', 'Blade', STEEL), color('guard', 'Guard', MUSTARD), color('grip', 'Grip', '#6b2530'), color('gem', 'Gem and runes', '#3f8fc7')],
     look={'tilt': 60, 'turn': 38},
 )  # fmt: skip
 def segmented_fantasy_sword(p):
@@ -106,10 +98,6 @@ def segmented_fantasy_sword(p):
         tenon = move(rect(2 * tongue - 1, w * 0.42), L, 0)
         fuller = move(rect(L * (0.5 if tip else 0.86), w * 0.1, w * 0.05), L * (0.3 if tip else 0.5), 0)
         art = spin(shape(runes[i], w * 0.3), -90)
-        layers = [(form, 0, 4, 'Blade', {'lift': ridge, 'foot': 1.2, 'grid': 3.0})]
-        if not tip:
-            layers.append((diff(tenon, form), 0.0, 4, 'Blade'))
-        one = cake(layers, {'Blade': p.blade})
         deco = cake([(diff(fuller, offset(move(art, L * 0.5), 3)), 9.2, 10.2, 'Blade'), (move(art, L * (0.42 if tip else 0.5)), 8.6, 10.4, 'Runes', {'top': 0.3})], {'Blade': '#8f97a6', 'Runes': p.gem})
         # A pocket below takes the neighbour's tongue.
         one = cake([(diff(form, sock), 0, 4.3, 'Blade'), (form, 4.3, 4.6, 'Blade', {'lift': ridge, 'grid': 3.0}), *([(diff(tenon, form), 0, 4, 'Blade')] if not tip else [])], {'Blade': p.blade})
@@ -120,7 +108,7 @@ def segmented_fantasy_sword(p):
     hilt += cake([(wing, 0, 16, 'Guard', {'top': 2.5, 'foot': 1}), (move(circle(w * 0.2), -w * 0.16, 0), 16, 17, 'Runes', {'lift': dome(5)}), (diff(move(circle(w * 0.28), -w * 0.16, 0), move(circle(w * 0.2), -w * 0.16, 0)), 15, 18.6, 'Guard', {'top': 0.8}), (move(rect(2 * tongue, w * 0.42 + 0.5), w * 0.26, 0), -1, 4.4, None)], {'Guard': p.guard, 'Runes': p.gem})
     long = 120
     grip = cake([(move(rect(long, 24, 6), -long / 2, 0), 0, 17, 'Grip', {'top': 5, 'foot': 2})], {'Grip': p.grip})
-    wraps = cake([([q for i in range(9) for q in move(spin(rect(4.4, 27, 1.5), 14), -14 - i * 11.6, 0)], 0, 18.4, 'Wrap', {'top': 4, 'foot': 1.6})], {'Wrap': p.guard if 0 else '#8a3a46'})
+    wraps = cake([([q for i in range(9) for q in move(spin(rect(4.4, 27, 1.5), 14), -14 - i * 11.6, 0)], 0, 18.4, 'Wrap', {'top': 4, 'foot': 1.6})], {'Wrap': '#8a3a46'})
     knob = cake([(move(ngon(8, 19), -long - 10, 0), 0, 19, 'Guard', {'top': 4, 'foot': 2}), (move(circle(8), -long - 10, 0), 18, 20, 'Runes', {'lift': dome(3)})], {'Guard': p.guard, 'Runes': p.gem})
     handle = moved(grip + wraps + knob, -w * 0.34)
     flat = [b for i, q in enumerate(pieces) for b in moved(q, -L / 2, i * (w + 6))] + moved(turned(hilt, 'z', 90), 0, -w * 0.95) + moved(handle, 110, -w * 1.9 - 8)
@@ -159,11 +147,11 @@ def toy_scifi_blaster(p):
         out.append(round_('Tip', p.tip, [(0, 90), (7, 90), (12.5, 99), (13, 104), (8, 112), (0, 113)]))
         out.append(round_('Trim', p.trim, [(0, -70), (9, -70), (11, -66), (11, -60), (0, -60)]))
         tank = ball('Tank', p.glow, (-16, 30, 0), (22, 11, 11), 36)
-        out += [tank, *[tube('Trim', p.trim, [(-16 + dx + 0, 30 + 11.4 * np.sqrt(max(0, 1 - (dx / 22) ** 2)) * np.cos(a), 11.4 * np.sqrt(max(0, 1 - (dx / 22) ** 2)) * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 33)[:-1]], 1.5, 10, closed=True) for dx in (-9, 0, 9)]]
+        out += [tank, *[tube('Trim', p.trim, [(-16 + dx, 30 + 11.4 * np.sqrt(max(0, 1 - (dx / 22) ** 2)) * np.cos(a), 11.4 * np.sqrt(max(0, 1 - (dx / 22) ** 2)) * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 33)[:-1]], 1.5, 10, closed=True) for dx in (-9, 0, 9)]]
         fin = polygon([(-58, 12), (-30, 20), (-44, 46), (-66, 54), (-62, 32)])
         out += cake([(soften(fin, 2, 1), -3.4, 3.4, 'Trim', {'top': 1})], {'Trim': p.trim})
         grip = soften(polygon([(-46, -14), (-16, -20), (-26, -50), (-34, -78), (-64, -74), (-54, -44)]), 6, 3)
-        out += cake([(grip, -11, 11, 'Trim', {'top': 4}), ([q for i in range(5) for q in inter(move(spin(rect(40, 2.6), 8), -45 - i * 2.6, -36 - i * 7.4), offset(grip, -4))], 9, 12.4, 'Body', {'top': 0.4})], {'Trim': p.trim, 'Body': p.body})
+        out += cake([(grip, -11, 11, 'Trim', {'top': 4}), ([q for i in range(5) for q in soften(inter(move(spin(rect(40, 2.6), 8), -45 - i * 2.6, -36 - i * 7.4), offset(grip, -4)), 0.6, 0)], 9, 12.4, 'Body', {'top': 0.4})], {'Trim': p.trim, 'Body': p.body})
         guard = diff(soften(polygon([(-22, -18), (16, -14), (8, -42), (-28, -44)]), 8, 0), soften(polygon([(-18, -10), (10, -10), (3, -37), (-23, -39)]), 6, 0))
         trigger = stroke(curve([(-8, -20), (-11, -28), (-6, -35)]), [6, 3.6])
         out += cake([(guard, -4, 4, 'Body', {'top': 1}), (trigger, -3.4, 3.4, 'Tip', {'top': 0.8})], {'Body': p.body, 'Tip': p.tip})
@@ -172,7 +160,7 @@ def toy_scifi_blaster(p):
 
     whole = side()
     # Everything is symmetrical, so what lies below the cut can simply be pressed flat.
-    left = [b for b in grounded(whole)]
+    left = grounded(whole)
     right = [b.scaled(1, -1, 1) for b in left]
     grown = lambda bodies: [b.scaled(k) for b in bodies]
     up = [b.turned('x', 90) for b in whole]
@@ -202,11 +190,9 @@ def belt_pouch_and_buckle(p):
     loops_ = []
     for s in (-1, 1):
         side = polygon([(0, h * 0.94), (9.4, h * 0.94 - 9.4), (9.4, h * 0.9 - p.belt - 10), (0, h * 0.9 - p.belt - 19), (0, h * 0.9 - p.belt - 12), (5.6, h * 0.9 - p.belt - 6.4), (5.6, h * 0.86 - 5), (0, h * 0.86 + 0.6)])
-        side = [c * (1, 1) for c in side]
         loops_.append(cake([(side, 0, 14, 'Pouch')], {'Pouch': p.leather})[0].turned('x', 90).turned('z', 90).moved(s * w * 0.27 - 7, d / 2 - 0.3, 0))
     pouch = body + seam + loops_
     b = p.belt
-    ring_ = diff(soften(rect(b + 22, b + 24), 9, 0), move(soften(rect(b * 0.42, b + 4), 2, 0), -b * 0.28, 0))
     hoop = soften(rect(b + 26, b + 24), 10, 0)
     slot = move(rect(7, b + 3, 2), -b / 2 - 3, 0)
     knot = emblem(p.emblem, b * 0.7)

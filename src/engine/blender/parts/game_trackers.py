@@ -235,7 +235,7 @@ def condition_ring_markers(p):
         high = min(wide * 0.56, 5)
         sign = around(word, inner + wide * 0.24, high, 'bebas')
         low = around(word, inner + wide * 0.24, high, 'bebas', bottom=True)
-        label = inter(union(sign, low) if len(word) < 9 else sign, offset(form, -0.3)) if word.strip() else []
+        label = (union(sign, low) if len(word) < 9 else sign) if word.strip() else []
         one = cake([(plate, 0, 3, f'Ring {name + 1}', {'top': 0.5, 'foot': 0.3}), (label, 3, 3.6, 'Words')], {f'Ring {name + 1}': tint, 'Words': p.ink})
         step = 2 * (inner + wide) + 9
         out += moved(one, (i % 3 - 1) * step, (0.5 - i // 3) * step)

@@ -92,7 +92,7 @@ def brain_hemispheres_model(p):
     lobe = f.cut(half, *holes) if p.magnets else half
 
     def side(name, tint):
-        return [f.skin(name, tint, lying(lobe), low, high, 0.9).scaled(k), f.skin('Cerebellum', p.small, lying(f.blend(0, small_, stem)), low, high, 0.8).scaled(k)]
+        return [f.whole(f.skin(name, tint, lying(lobe), low, high, 0.9)).scaled(k), f.skin('Cerebellum', p.small, lying(f.blend(0, small_, stem)), low, high, 0.8).scaled(k)]
 
     right, left = side('Right half', p.right), [b.mirrored() for b in side('Left half', p.left)]
     show = moved(turned(left, 'y', -90), -1.2) + moved(turned(right, 'y', 90), 1.2)

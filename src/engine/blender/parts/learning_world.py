@@ -209,7 +209,7 @@ PLANETS = (
     blurb='Eight planets around the sun. Each has its dimple on its own orbit, so a child can put them back in order.',
     note='Not to scale: beside a sun of this size the earth would be a grain. Not for children under 3.',
     settings=[
-        number('wide', 'Width', 220, 170, 250, 5, 'mm'),
+        number('wide', 'Width', 210, 170, 250, 5, 'mm'),
         check('names', 'Names', True),
         color('base', 'Sky', NIGHT),
         color('sun', 'Sun', MUSTARD),

@@ -256,11 +256,11 @@ def textured_mini_bases(p):
     low, top = shapes[p.rim]
     k = p.wide / 32
     inner = offset(top, -0.3)
-    cells = inter(voronoi(scatter(rect(34, 34), 6.4, seed=3), rect(34, 34), 1.1, 0.8), inner)
+    cells = soften(inter(voronoi(scatter(rect(34, 34), 6.4, seed=3), rect(34, 34), 1.1, 0.8), inner), 0.5, 0)
     plates = inter(voronoi(scatter(rect(34, 34), 9, seed=8), rect(34, 34), 1.7, 0.4), inner)
     planks = inter(union(*[move(rect(5, 40), x, 0) for x in np.arange(-15, 16, 5.8)]), inner)
     nails = [q for x in np.arange(-9.2, 10, 5.8) for y in (-8, 7) for q in move(circle(0.6, 10), x, y)]
-    flags = [soften(inter(s, inner), 0.4, 0) for s in flagstones(34, 34, 15, 6)]
+    flags = [soften(inter(s, inner), 0.8, 0) for s in flagstones(34, 34, 15, 6)]
     kinds = [
         ('#55524e', [(cells, 'Stone', p.stone, 1.5, {'top': 0.6})], []),
         (BROWN, [(planks, 'Planks', WOOD, 1.2, {'top': 0.3}), (nails, 'Nails', INK, 1.6, {})], []),
