@@ -9,6 +9,7 @@ from kit import field as f
 from kit.cake import cake
 from kit.critter import head
 from kit.outline import circle, rect, star
+from kit.place import stand
 from kit.solid import ball, lathe
 from kit.work import move, spin
 from makers.shared import pictures
@@ -45,7 +46,7 @@ def flower():
     petal = circle(9, squash=1.7)
     layers = [(spin(move(petal, 0, 22), 36 * i), 0, 4, f'Petal {i + 1}', {'top': 1}) for i in range(10)]
     names = {f'Petal {i + 1}': c for i, c in enumerate(tints)}
-    return cake([*layers, (circle(10), 0, 24, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN})
+    return stand(cake([*layers, (circle(10), 0, 7, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN}), 0, 0, 38)
 
 
 def save(folder, name, bodies):
