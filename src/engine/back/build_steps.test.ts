@@ -1,6 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openScene } from '../fixtures/scene.js';
+import { Bridge } from './bridge.js';
 
 const { send, refused, file, printed } = await openScene();
 const canary = file('canary.txt');
@@ -60,7 +61,7 @@ put('Dog', figure('dog', 50))
 print(designs('name keychain'))
 put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
   const { printed: said, scene } = await send('exec', { code });
-  expect(said).toMatch(/^name_keychain: .*charm heart\|/);
+  expect(said).toMatch(/^name_keychain: .*charm heart\|/m);
   expect(scene).toMatchObject({
     objects: [{ name: 'Dog', size_mm: [expect.any(Number), expect.any(Number), 50] }, { name: 'Tag' }],
   });
@@ -142,4 +143,14 @@ test('an engine that is not the built-in one runs no steps', async () => {
   process.env.PLM_STEPS_ANY_ENGINE = '0';
   const other = await openScene();
   expect(await other.refused('exec', { code: 'print(1)' })).toMatch(/built-in/);
+});
+
+test('where the sandbox should hold and does not, no steps run', async () => {
+  const { launch } = Bridge.place;
+  vi.spyOn(Bridge.place, 'launch').mockImplementation((exe) => {
+    const made = launch(exe);
+    return { ...made, env: { ...made.env, PLM_PINNED: '1', PLM_SANDBOXED: '1' } };
+  });
+  const open = await openScene();
+  expect(await open.refused('exec', { code: 'print(1)' })).toMatch(/didn't shut the 3D engine in/);
 });

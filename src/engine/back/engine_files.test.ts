@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -38,6 +38,8 @@ test('only the files of the build start an engine', async () => {
     expect(check, name).toThrow(BROKEN);
     rmSync(join(root, name));
   }
+  symlinkSync(tempDir(), join(root, 'json'), 'junction');
+  expect(check).toThrow(BROKEN);
 });
 
 test('another set of scripts gets a fresh cache', async () => {

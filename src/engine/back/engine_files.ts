@@ -43,7 +43,12 @@ function refuseStrangers(root: string, files: object, folder = ''): void {
     const name = folder + entry.name;
     // The engine keeps its compiled scripts elsewhere and reads none of these.
     if (entry.isDirectory() && entry.name !== '__pycache__') refuseStrangers(root, files, `${name}/`);
-    else if (!entry.isDirectory() && LOADABLE.test(name) && !Object.hasOwn(files, name))
+    // A link may lead to a folder of scripts.
+    else if (
+      !entry.isDirectory() &&
+      (LOADABLE.test(name) || entry.isSymbolicLink()) &&
+      !Object.hasOwn(files, name)
+    )
       throw new Error(`${name} was added`);
   }
 }

@@ -17,8 +17,10 @@ import wire  # noqa: E402
 wire.open_wire()
 
 import commands  # noqa: E402
+import contain  # noqa: E402
 import versions  # noqa: E402
 
+contain.shut_in()
 commands.load()
 wire.tell({'ready': True, 'blender': versions.name()})
 wire.serve(commands.run)

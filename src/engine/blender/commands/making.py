@@ -4,6 +4,7 @@ import importlib
 import os
 import re
 
+import contain
 import numpy as np
 from commands import command
 from commands.scene import empty
@@ -94,6 +95,10 @@ def helper_landmarks(targets):
 def exec_(code):
     if not os.environ.get('PLM_PINNED') and not os.environ.get('PLM_STEPS_ANY_ENGINE'):
         raise Refused('Build steps run only in the built-in 3D engine.')
+    if os.environ.get('PLM_SANDBOXED') and not contain.holds():
+        raise Refused(
+            "This Mac didn't shut the 3D engine in, so no build steps run in it. Restart your Mac, then try again."
+        )
     import sandbox
 
     printed, error = sandbox.run(code)

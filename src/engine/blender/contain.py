@@ -1,0 +1,104 @@
+"""Shuts the engine in as far as the system allows, because it runs steps that an AI wrote. check.py in sandbox/ is
+the first wall, this the second."""
+
+import ctypes
+import os
+import socket
+import sys
+from functools import lru_cache
+
+MEMORY = 0.6
+"""Of the computer's; on a Mac the back end watches over it."""
+
+
+def shut_in():
+    """At the engine's start: on Windows it may start no other program and can't take all memory."""
+    if sys.platform != 'win32':
+        return
+    try:
+        join_job()
+    except (OSError, AttributeError) as error:
+        print(f'The engine runs without its limits: {error}', file=sys.stderr)
+
+
+class Basic(ctypes.Structure):
+    _fields_ = [
+        ('process_time', ctypes.c_int64), ('job_time', ctypes.c_int64), ('flags', ctypes.c_uint32),
+        ('least_set', ctypes.c_size_t), ('most_set', ctypes.c_size_t), ('processes', ctypes.c_uint32),
+        ('affinity', ctypes.c_size_t), ('priority', ctypes.c_uint32), ('scheduling', ctypes.c_uint32),
+    ]  # fmt: skip
+
+
+class Limits(ctypes.Structure):
+    _fields_ = [
+        ('basic', Basic), ('io', ctypes.c_uint64 * 6), ('process_memory', ctypes.c_size_t),
+        ('job_memory', ctypes.c_size_t), ('process_peak', ctypes.c_size_t), ('job_peak', ctypes.c_size_t),
+    ]  # fmt: skip
+
+
+class Memory(ctypes.Structure):
+    _fields_ = [
+        ('length', ctypes.c_uint32), ('load', ctypes.c_uint32), ('total', ctypes.c_uint64),
+        ('rest', ctypes.c_uint64 * 6),
+    ]  # fmt: skip
+
+
+EXTENDED_LIMITS = 9
+ONE_PROCESS = 0x8
+PROCESS_MEMORY = 0x100
+
+
+def join_job():
+    kernel = ctypes.WinDLL('kernel32', use_last_error=True)
+    handle, pointer = ctypes.c_void_p, ctypes.c_void_p
+    kernel.CreateJobObjectW.restype = kernel.GetCurrentProcess.restype = handle
+    kernel.CreateJobObjectW.argtypes = [pointer, pointer]
+    kernel.SetInformationJobObject.argtypes = [handle, ctypes.c_int, pointer, ctypes.c_uint32]
+    kernel.AssignProcessToJobObject.argtypes = [handle, handle]
+    kernel.GlobalMemoryStatusEx.argtypes = [pointer]
+
+    def done(answer):
+        if not answer:
+            raise ctypes.WinError(ctypes.get_last_error())
+        return answer
+
+    memory = Memory(length=ctypes.sizeof(Memory))
+    done(kernel.GlobalMemoryStatusEx(ctypes.byref(memory)))
+    limits = Limits(process_memory=int(memory.total * MEMORY))
+    limits.basic.flags, limits.basic.processes = ONE_PROCESS | PROCESS_MEMORY, 1
+    job = done(kernel.CreateJobObjectW(None, None))
+    done(kernel.SetInformationJobObject(job, EXTENDED_LIMITS, ctypes.byref(limits), ctypes.sizeof(limits)))
+    done(kernel.AssignProcessToJobObject(job, kernel.GetCurrentProcess()))
+
+
+@lru_cache
+def holds():
+    """Whether the sandbox that the engine was started in really keeps it from all that it should."""
+    return all(refused(act) for act in (write_outside, start_program, reach_out))
+
+
+def refused(act):
+    try:
+        act()
+    except PermissionError:
+        return True
+    except OSError:
+        pass
+    return False
+
+
+def write_outside():
+    path = os.path.join(os.path.expanduser('~'), f'.pelmora-{os.getpid()}')
+    with open(path, 'x'):
+        os.remove(path)
+
+
+def start_program():
+    os.waitpid(os.posix_spawn('/usr/bin/true', ['true'], {}), 0)
+
+
+def reach_out():
+    # Nothing needs to listen there: being turned away by the computer itself is an answer too.
+    with socket.socket() as line:
+        line.settimeout(1)
+        line.connect(('127.0.0.1', 9))
