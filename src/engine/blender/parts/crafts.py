@@ -179,7 +179,7 @@ def swirl_slot_yarn_bowl(p):
     out = wall + foot
     if p.style == 'dots':
         n = 8
-        hearts = [move(shape('heart', h * 0.2), -long / 4 + long * i / n, h * 0.56) for i in range(2, n - 1)]
+        hearts = [move(shape('heart', h * 0.2), -long / 4 + long * i / n, h * 0.56) for i in range(1, n)]
         out += wrapped([(union(*hearts), 0, 1.6, 'Hearts')], {'Hearts': p.art}, (mean, lambda a, z: shape_(a, z) + t - 0.4), 0, 1.5)
     else:
         out += [lathe('Hearts', p.art, [(shape_(0, h * 0.08) + t - 1.6, h * 0.05), (shape_(0, h * 0.08) + t + 1.2, h * 0.05 + 2.6), (shape_(0, h * 0.1) + t + 1.2, h * 0.05 + 4), (shape_(0, h * 0.1) + t - 1.6, h * 0.05 + 6.6)], 96)]
@@ -554,8 +554,10 @@ def washi_tape_dispenser(p):
     n = int((l + 4) / 3)
     teeth = polygon([(-l / 2 - 2, 0), (l / 2 + 2, 0), *[(l / 2 + 2 - (l + 4) * i / (2 * n), 3.4 if i % 2 == 0 else 5.6) for i in range(2 * n + 1)]])
     front += stand(cake([(teeth, 0, 2.2, 'Bar')], {'Bar': p.bar}), 0, -r - 18.9, 15)
-    hub = [rod('Bar', p.bar, (-l / 2 + 0.6, 0, 0), (l / 2 - 0.6, 0, 0), core, None, 64), rod('Bar', p.bar, (-l / 2 - 6, 0, 0), (l / 2 + 6, 0, 0), 4.9, None, 32)]
-    upright = [b.turned('y', 90) for b in hub]
+    taper = min(core - 4.4, l / 3)
+    # It prints standing on one end, so that end widens at 45 degrees.
+    hub = [rod('Bar', p.bar, (-l / 2 + 0.6 + taper, 0, 0), (l / 2 - 0.6, 0, 0), core, None, 64), rod('Bar', p.bar, (-l / 2 + 0.6, 0, 0), (-l / 2 + 0.7 + taper, 0, 0), 4.8, core, 64), rod('Bar', p.bar, (-l / 2 - 6, 0, 0), (l / 2 + 6, 0, 0), 4.9, None, 32)]
+    upright = [b.turned('y', -90) for b in hub]
     up = moved(hub, 0, 0, z)
     rolls, x = [], -l / 2 + 2
     tints = (RED, MUSTARD, '#7fb0d0', BLUSH, GREEN, LILAC, CREAM, NIGHT, MOSS, TEAL, WOOD, RED)

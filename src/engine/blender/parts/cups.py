@@ -149,12 +149,13 @@ def scale_to(region, wide):
 )
 def tumbler_snack_ring(p):
     r, R = p.top / 2 + 0.5, p.wide / 2
-    z = 12.0
-    # A skirt goes around the tumbler's rim; the bowl rises from it at 45 degrees.
-    bowl = [(r, 0), (r + 3, 0), (r + 3, z - 4), (max(r + 5, R - 22), z + 2), (R, z + 30), (R - 1.2, z + 31.4), (R - 2.6, z + 30), (max(r + 2, R - 24), z + 5), (17, z + 5), (17, z + 26), (15.6, z + 27), (14.2, z + 26), (14.2, z + 2), (r, z + 2)]
+    h = max(27.0, (R - r - 5) * 0.95)
+    # The tumbler's rim stands in a groove below the floor; the wall rises at 45 degrees.
+    bowl = [(14.2, 0), (r - 5, 0), (r - 5, 3), (r, 3), (r, 0), (r + 4, 0), (r + 5, 1), (R, h), (R - 1.2, h + 1.4), (R - 2.6, h), (r + 3.4, 5), (17, 5), (17, h * 0.8), (15.6, h * 0.8 + 1), (14.2, h * 0.8)]
     out = [lathe('Bowl', p.bowl, bowl, 120)]
     if p.rooms > 1:
-        panel = polygon([(16, z + 4), (max(r + 1, R - 25), z + 4), (R - 8, z + 22), (R - 9, z + 24), (16, z + 24)])
+        reach = lambda z: r + 3.4 + (R - r - 6) * (z - 5) / (h - 5)
+        panel = polygon([(16, 4), (r + 3, 4), (reach(h - 7) + 1, h - 7), (reach(h - 7), h - 5), (16, h - 5)])
         wall = stand(cake([(panel, 0, 2.4, 'Walls')], {'Walls': p.walls}))
         out += around(moved(wall, 0, 1.2), p.rooms, 0, 50)
     rng = np.random.default_rng(2)
@@ -162,8 +163,8 @@ def tumbler_snack_ring(p):
     for i in range(130):
         a, q = i * 2.4, rng.uniform(22, R - 12)
         tint = ('#f6dfa0', '#b5652f', '#7fb04a')[int((np.degrees(a) - 50) % 360 / 360 * p.rooms) % 3]
-        food.append(ball('Snack', tint, (q * np.cos(a), q * np.sin(a), z + 11 + max(0, q - r) * 0.9 + rng.uniform(0, 4)), (5.5, 4.6, 4), 10))
-    cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None)[:2], 0, 0, -108)
+        food.append(ball('Snack', tint, (q * np.cos(a), q * np.sin(a), 11 + max(0, q - r) * 0.9 + rng.uniform(0, 4)), (5.5, 4.6, 4), 10))
+    cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None)[:2], 0, 0, -117.2)
     return out, out + food + cup_ + [rod('Straw', MUSTARD, (0, 0, 0), (6, 0, 85), 4)]
 
 
@@ -498,7 +499,7 @@ def wall_mug_peg_rack(p):
     up = stand(flat)
     mugs = []
     for x, tint in zip(xs, (TEAL, MUSTARD, BLUSH, MOSS)):
-        mugs += [b.turned('y', -90).turned('z', -90).moved(x, -16, -70) for b in mug(tint, 33, 74, '#e9dcc6')]
+        mugs += [b.turned('y', -90).turned('z', 90).moved(x, -4, -70) for b in mug(tint, 33, 74, '#e9dcc6')]
     return flat, up + mugs
 
 

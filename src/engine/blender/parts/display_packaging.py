@@ -132,6 +132,7 @@ def hand_ring_holder(p):
         color('ink', 'Numbers', CREAM),
     ],
     look={'tilt': 40, 'turn': -16},
+    thin=0.06,
 )
 def ring_sizer_belt(p):
     h, t = p.high, 1.0
@@ -143,8 +144,8 @@ def ring_sizer_belt(p):
     head = move(rect(15, h + 7, 3), 3.5)
     gate = move(rect(2.6, h + 0.8), 5)
     marks = [move(rect(0.7, h * 0.36), start + s - 2, h * 0.3) for s, _ in sizes]
-    numbers = [move(text(n, h * 0.34, 'montserrat', fit=(2.9 if p.unit == 'mm' else 2.3, h * 0.36)), start + s - 2, -h * 0.16) for s, n in sizes]
-    shop = move(text(p.text, h * 0.36, 'montserrat', fit=(30, h * 0.42)), start + 19, 0)
+    numbers = [move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s - 2, -h * 0.16) for s, n in sizes[::2]]
+    shop = move(text(p.text, h * 0.42, 'montserrat', fit=(34, h * 0.5), thick=0.1), start + 19, 0)
     arrow = move(polygon([(-2, 0), (1.6, 1.8), (1.6, -1.8)]), 8.7, 0)
     one = cake([(union(belt, head), 0, t, 'Belt', {}), (head, t, t + 0.8, 'Belt', {}), (gate, -1, 9, None), (union(*marks, *numbers, shop), t, t + 0.8, 'Numbers'), (arrow, t + 0.8, t + 1.6, 'Numbers')], {'Belt': p.belt, 'Numbers': p.ink})
     r = 9.6

@@ -195,7 +195,7 @@ def ribbed_citrus_juicer(p):
     out = [cone, bowl, *dam]
     half_ = [lathe('Lemon', '#f2c230', [(0, 0), (26, 0), (26, 2), *[(26 * np.cos(t), 2 + 26 * np.sin(t)) for t in np.linspace(0, 1.5, 12)], (0, 29)], 48), lathe('Pulp', '#fae38e', [(0, -0.4), (23, -0.4), (23, 1), (0, 1)], 48)]
     half_ += [b.moved(0, 0, -0.8) for b in cake([(union(*[spin(stroke([(3, 0), (21, 0)], 1.4), 45 * i) for i in range(8)]), 0, 1, 'Pith')], {'Pith': '#fdf6dc'})]
-    lying = [b.turned('x', 62).turned('z', 24).moved(R + 30, -R * 0.6, 24) for b in half_]
+    lying = [b.turned('x', -128).turned('z', 20).moved(R + 30, -R * 0.6, 22) for b in half_]
     return out, out + lying
 
 
