@@ -34,6 +34,27 @@ def on_side(bodies):
     return on_plate(turned(bodies, 'y', 90))
 
 
+def faced(bodies, y=0.0, z=0.0):
+    """What printed on its face stands up and shows it to the front; the face is at y."""
+    return [b.turned('x', -90).turned('y', 180).moved(0, y, z) for b in bodies]
+
+
+def bored(name, tint, region, wide, holes, x=0.0, **how):
+    """Like `side`, with round holes that cross the drawing: (at, radius, from, to, 'y' or 'z').
+
+    'y': through the drawing from front to back at height `at`; 'z': upwards at depth `at`. Always mid-width.
+    """
+    layers = [(region, 0, wide, name, how)]
+    for at, radius, low, high, way in holes:
+        edges = np.linspace(-radius, radius, 15)
+        for a, b in zip(edges, edges[1:]):
+            half = np.sqrt(radius**2 - ((a + b) / 2) ** 2)
+            cut = rect(high - low, 2 * half) if way == 'y' else rect(2 * half, high - low)
+            to = ((low + high) / 2, at) if way == 'y' else (at, (low + high) / 2)
+            layers.append((work.move(cut, *to), wide / 2 + a, wide / 2 + b, None))
+    return [b.turned('x', 90).turned('z', 90).moved(x - wide / 2) for b in cake(layers, {name: tint})]
+
+
 def front(name, tint, region, y, z, x=0.0, high=1.2, **how):
     """Letters or an emblem on an upright face."""
     return stand(cake([(region, 0, high + 0.4, name, how)], {name: tint}), x, y + 0.4, z) if len(region) else []

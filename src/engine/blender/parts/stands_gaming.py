@@ -255,14 +255,14 @@ def slim_console_wall_brackets(p):
     t = p.thick + 1.5
     region = union(stroke([(-3, 96), (-3, 3), (-t - 9, 3), (-t - 9, 3 + p.lip)], 6), polygon([(-3, -26), (-3, 4), (-t * 0.75, 4)]))
     region = soften(region, 1.2, 3)
-    # The screws go through behind the console's upper edge.
-    one = side('Brackets', p.bracket, region, p.wide, top=1, foot=1)
+    # Two screws go in behind the console, their heads sunk.
+    holes = [q for z in (30, 80) for q in ((z, 2.4, -9, 3, 'y'), (z, 4.6, -9, -3, 'y'))]
+    one = gear.bored('Brackets', p.bracket, region, p.wide, holes, top=1, foot=1)
     flat = on_side(one)
     body = row([flat, flat], 8)
-    hole = [rod('Screw', '#b9bec6', (x, -7, 84), (x, -5.6, 84), 4.4) for x in (-92, 92)]
     w, h = 285.0, 190.0
     console = stand(cake([(rect(w, h, 10), 0, p.thick, 'Console', {'top': 4, 'foot': 4}), (move(rect(w * 0.94, 2.4), 0, -h * 0.1), p.thick, p.thick + 0.6, 'Line'), (move(circle(3), w * 0.42, h * 0.36), p.thick, p.thick + 0.8, 'Light'), (move(rect(96, 3, 1), -w * 0.2, h * 0.25), p.thick, p.thick + 0.4, 'Line')], {'Console': CREAM, 'Line': INK, 'Light': TEAL}), 0, -6.4, h / 2 + 6.2)
-    return body, moved(one, -92) + moved(one, 92) + hole + console
+    return body, moved(one, -92) + moved(one, 92) + console
 
 
 @part(
