@@ -201,7 +201,7 @@ def witch_hat_tealight(p):
     shell = moved(shell, 0, 0, -min(b.points[:, 2].min() for b in shell))
     tip = tube('Hat', p.hat, curve([(0, 0, 71), (2, 0, 86), (12, 0, 96), (21, 0, 92)], 8), [7.4, 4.6, 2], 24)
     band = lathe('Band', p.band, [(R + 1.8, 0), (R + 3.6, 0), (R + 1.2, 11), (R - 0.6, 11)], 80)
-    buckle = stick(cake([(diff(rect(16, 14, 2), rect(9, 7, 1)), 0, 2.2, 'Buckle', {'top': 0.5})], {'Buckle': MUSTARD}), R + 2.4, 5.6)
+    buckle = stick(cake([(diff(rect(16, 14, 2), rect(9, 7, 1)), 0, 2.2, 'Buckle', {'top': 0.5})], {'Buckle': MUSTARD}), R + 2.4, 7.1)
     brim = [lathe('Brim', p.hat, [(19.6, 0), (50, 0), (54, 1.4), (52, 3), (R + 5, 4), (R + 5, 8), (R + 4, 8), (R + 4, 4), (19.6, 3)], 96, lambda a, r, z: r)]
     k = p.wide / 108
     cone = [*shell, tip, band, *buckle]
