@@ -96,7 +96,7 @@ def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0
     for i, one in enumerate([*fingers, thumb]):
         flat += moved(one, i * 30 - 30, 78)
     grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(flat), grown(show)
+    return grown(grounded(flat)), grown(show)
 
 
 HAND = number('size', 'Hand size', 100, 75, 120, 5, '%', hint='100 % fits a hand about 90 mm wide.')

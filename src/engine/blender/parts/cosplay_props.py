@@ -80,7 +80,7 @@ def spiral_wood_look_wand(p):
     id='segmented_fantasy_sword', name='Fantasy sword in pieces', cat='cosplay', sub='Props',
     blurb='A sword of nearly a metre from a usual printer: blade pieces plug together, guard and grip slide on.',
     note='Glue the joints; a 6 mm dowel in the channel makes it stiff. Edges stay blunt: it is a costume piece.',
-    settings=[number('pieces', 'Blade pieces', 3, 2, 4), number('each', 'Length of a piece', 200, 120, 235, 5, 'mm'), number('wide', 'Blade width', 46, 36, 70, 2, 'mm'), color('blade', 'Blade', STEEL), color('guard', 'Guard', MUSTARD), color('grip', 'Grip', '#6b2530'), color('gem', 'Gem and runes', '#3f8fc7')],
+    settings=[number('pieces', 'Blade pieces', 3, 2, 4), number('each', 'Length of a piece', 200, 120, 225, 5, 'mm'), number('wide', 'Blade width', 46, 36, 70, 2, 'mm'), color('blade', 'Blade', STEEL), color('guard', 'Guard', MUSTARD), color('grip', 'Grip', '#6b2530'), color('gem', 'Gem and runes', '#3f8fc7')],
     look={'tilt': 60, 'turn': 38},
 )  # fmt: skip
 def segmented_fantasy_sword(p):
