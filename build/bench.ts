@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { cutFiles } from './bench/cutlib.js';
+import { engineWork } from './bench/engine.js';
 import { at, row, row60 } from './bench/measure.js';
 import { largeModels } from './bench/models.js';
 import { roomWork, type Share } from './bench/room.js';
@@ -40,6 +41,9 @@ const PARTS: Record<string, () => Promise<void>> = {
   },
   async models() {
     for (const { what, than, ...pair } of await largeModels(temp)) row(what, pair, than);
+  },
+  async engine() {
+    for (const { what, than, ...pair } of await engineWork(temp)) row(what, pair, than);
   },
   workshop: () => workshop(temp),
   async tracing() {

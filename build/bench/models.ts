@@ -36,9 +36,9 @@ async function checked(dir: string): Promise<Measured> {
   return { what: 'Check a 300 MB model', ...pair, than: 'reading the file' };
 }
 
-/** A closed ring of half a million triangles. */
-function ring(path: string): void {
-  const [around, along] = [500, 500];
+/** A closed ring of 2 × sides × sides triangles. */
+export function ring(path: string, sides = 500): void {
+  const [around, along] = [sides, sides];
   const place = (u: number, v: number) => {
     const [a, b] = [(2 * Math.PI * (u % around)) / around, (2 * Math.PI * (v % along)) / along];
     const r = 40 + 15 * Math.cos(b);

@@ -1,0 +1,136 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { convert } from '../../src/editor/back/handoff.js';
+import { EditSession } from '../../src/editor/back/session.js';
+import { Bridge } from '../../src/engine/back/bridge.js';
+import { findEngine } from '../../src/engine/back/find.js';
+import type { Measured } from './cutlib.js';
+import { pairs } from './measure.js';
+import { ring } from './models.js';
+
+const RUNS = 3;
+/** Sides of a ring that has about so many faces. */
+const MODELS = [
+  { faces: '10,000', sides: 71 },
+  { faces: '300,000', sides: 387 },
+];
+
+async function took(work: () => Promise<unknown>): Promise<number> {
+  const from = performance.now();
+  await work();
+  return performance.now() - from;
+}
+
+/** An engine without our scripts, ready for Python. */
+async function plainEngine(exe: string) {
+  const script = join(import.meta.dirname, 'plain_engine.py');
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python', script];
+  const engine = spawn(exe, args, { stdio: ['pipe', 'pipe', 'ignore'] });
+  const lines = createInterface(engine.stdout)[Symbol.asyncIterator]();
+  const done = async () => {
+    for (;;) {
+      const { value, done: ended } = await lines.next();
+      if (ended) throw new Error('The plain engine ended.');
+      if (value === '@@done') return;
+    }
+  };
+  await done();
+  return {
+    run(code: string) {
+      engine.stdin.write(`${JSON.stringify(code)}\n`);
+      return done();
+    },
+    kill: () => engine.kill(),
+  };
+}
+
+async function starting(exe: string): Promise<Measured> {
+  const pair = await pairs(RUNS, async () => {
+    const ours = new Bridge(exe);
+    const ms = await took(() => ours.start());
+    ours.kill();
+    let plain: Awaited<ReturnType<typeof plainEngine>> | undefined;
+    const bare = await took(async () => (plain = await plainEngine(exe)));
+    plain?.kill();
+    return { ms, bare };
+  });
+  return { what: '3D engine, start to ready', ...pair, than: 'plain Blender' };
+}
+
+async function working(exe: string, dir: string, faces: string, sides: number): Promise<Measured[]> {
+  mkdirSync(dir);
+  const [stl, blend] = [join(dir, 'ring.stl'), join(dir, 'model.blend')];
+  ring(stl, sides);
+  const maker = new Bridge(exe);
+  await maker.start();
+  for (const cmd of [
+    { cmd: 'user_import', path: stl, fmt: 'stl', name: 'Ring' },
+    { cmd: 'user_import_finish', scale: 1 },
+    { cmd: 'blend', path: blend },
+  ]) {
+    const { ok, error } = await maker.send(cmd);
+    if (!ok) throw new Error(error);
+  }
+  maker.kill();
+
+  const session = new EditSession({ exe, src: blend });
+  const plain = await plainEngine(exe);
+  const q = (name: string) => JSON.stringify(join(dir, name));
+  const saved = `bpy.ops.wm.save_as_mainfile(filepath=${q('plain.blend')}, copy=True)`;
+  const glb = `bpy.ops.export_scene.gltf(filepath=${q('plain.glb')})`;
+  const print = `bpy.ops.wm.stl_export(filepath=${q('plain.stl')})`;
+  try {
+    await plain.run(
+      `bpy.ops.object.select_all(action='SELECT'); bpy.ops.object.delete(); bpy.ops.wm.stl_import(filepath=${q('ring.stl')})`,
+    );
+    let { snap, parts } = await session.open();
+    const edit = await pairs(RUNS, async () => ({
+      ms: await took(async () => {
+        const ids = parts.map(({ id }) => id);
+        ({ snap, parts } = await session.apply(snap, [{ op: 'mirror', ids, axis: 'x' }]));
+      }),
+      bare: await took(() =>
+        plain.run(
+          `bpy.ops.transform.mirror(constraint_axis=(True, False, False)); bpy.ops.object.transform_apply(); ${saved}; ${glb}`,
+        ),
+      ),
+    }));
+    const save = await pairs(RUNS, async () => ({
+      ms: await took(() => session.save(snap, [])),
+      bare: await took(() =>
+        plain.run(`${saved}; ${glb}; ${print}; bpy.ops.wm.obj_export(filepath=${q('plain.obj')})`),
+      ),
+    }));
+    const handOver = await pairs(RUNS, async () => ({
+      ms: await took(async () => {
+        const { file } = await session.exportStl(snap, [], join(dir, 'print.stl'));
+        convert({ stl: file, outPath: join(dir, 'print.3mf') });
+      }),
+      bare: await took(() => plain.run(print)),
+    }));
+    return [
+      { what: `Edit ${faces} faces`, ...edit, than: 'plain Blender' },
+      { what: `Save ${faces} faces`, ...save, than: "plain Blender's four files" },
+      { what: `3MF of ${faces} faces`, ...handOver, than: "plain Blender's STL" },
+    ];
+  } finally {
+    plain.kill();
+    await session.close();
+    rmSync(dir, { recursive: true, force: true });
+  }
+}
+
+/** Each step as the editor does it, against the engine doing the same with nothing of ours around it. */
+export async function engineWork(temp: string): Promise<Measured[]> {
+  const exe = findEngine('');
+  if (!exe) {
+    console.log("3D engine: skipped, it isn't here");
+    return [];
+  }
+  const found = [await starting(exe)];
+  for (const { faces, sides } of MODELS)
+    found.push(...(await working(exe, join(temp, `faces-${sides}`), faces, sides)));
+  return found;
+}
