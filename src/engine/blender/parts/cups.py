@@ -499,7 +499,7 @@ def wall_mug_peg_rack(p):
     up = stand(flat)
     mugs = []
     for x, tint in zip(xs, (TEAL, MUSTARD, BLUSH, MOSS)):
-        mugs += [b.turned('y', -90).turned('z', 90).moved(x, -4, -70) for b in mug(tint, 33, 74, '#e9dcc6')]
+        mugs += [b.turned('y', -90).turned('z', 90).moved(x, -4, -70) for b in mug(tint, 33, 74, None)]
     return flat, up + mugs
 
 

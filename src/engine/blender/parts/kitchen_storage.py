@@ -351,7 +351,7 @@ def under_cabinet_towel_brackets(p):
     name='Sponge saddle',
     cat='kitchen',
     sub='Handles and helpers',
-    blurb='Rides on the edge between two sinks or on the faucet\'s neck. The sponge dries on its ribs and drips into the sink.',
+    blurb='Rides on the edge between two sinks or on the faucet\'s neck. The sponge dries on its ridges and drips into the sink.',
     note='PETG likes hot water better than PLA.',
     settings=[
         number('edge', 'Edge thickness', 22, 4, 45, 1, 'mm'),
@@ -366,11 +366,12 @@ def sponge_saddle(p):
     # From the side: a U over the edge, an open tray hanging in front.
     saddle = union(stroke([(e + 4, -34), (e + 4, 2), (0, 2), (0, -46), (-s - 4, -46), (-s - 4, -8)], 4))
     saddle = soften(saddle, 0, 4)
-    rib = [x for x in np.linspace(-l / 2 + 4, l / 2 - 4, 7)]
-    back = side('Saddle', p.saddle, inter(saddle, move(rect(300, 300), 150 - 2.2, 0)), l)
-    ribs_ = [b for x in rib for b in side('Saddle', p.saddle, saddle, 8, x)]
-    rail = side('Saddle', p.saddle, union(stroke([(-s - 4, -12), (-s - 4, -8)], 5.5), move(rect(6, 5), -s / 2 - 2, -46)), l)
-    out = back + ribs_ + rail
+    # The back and the floor are one profile; the front has drop-shaped windows that need no supports.
+    ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
+    body = inter(union(saddle, ridges), move(rect(300, 300), 150 - s - 3.9, 0))
+    drops = union(*[move(spin(shape('drop', 99, 20), 90), x, -27) for x in np.linspace(-l / 2 + 18, l / 2 - 18, max(3, int(l / 26)))])
+    front = diff(move(rect(l, 38), 0, -27), drops)
+    out = side('Saddle', p.saddle, body, l) + stand(cake([(front, 0, 4, 'Saddle')], {'Saddle': p.saddle}), 0, -s - 2)
     sponge = [block('Sponge', '#f0c64a', p.sponge, p.thick * 0.74, 62, 4, (0, -s / 2 - 2 + p.thick * 0.13 - 4, -43)), block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43))]
     # Prints on its side, all ribs in the air only across short bridges.
     return on_plate(turned(out, 'y', 90)), out + sponge
@@ -382,6 +383,7 @@ def sponge_saddle(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Pods slide in from the top and queue between two rails on each side; take one out below.',
+    note='Switch on supports for the openings below.',
     settings=[
         number('pod', 'Pod rim width', 37.5, 30, 56, 0.5, 'mm', hint='Small espresso pods 37.5, big ones 51.'),
         number('high', 'Height', 170, 100, 230, 5, 'mm'),
@@ -422,6 +424,7 @@ def pod_rail_tower(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Fresh eggs go in behind, the oldest rolls to the front. Looks like a little slide on the counter or in the fridge.',
+    note='Lies on its side: switch on supports in the slicer.',
     settings=[
         number('egg', 'Egg width', 46, 38, 54, 1, 'mm'),
         number('long', 'Length', 220, 150, 240, 5, 'mm'),

@@ -200,7 +200,7 @@ def mail_and_key_wall_organizer(p):
     cat='organize',
     sub='Entry and closet',
     blurb='A slanted rail on the wall and bins that hang on it: move them around as you like, add more later.',
-    note='The rail needs two screws. Up to 1 kg a bin.',
+    note='The rail needs two screws. Up to 1 kg a bin. The hooks of the bins need supports.',
     settings=[
         number('rail', 'Rail length', 230, 120, 240, 5, 'mm'),
         number('wide', 'Bin width', 60, 45, 110, 1, 'mm'),

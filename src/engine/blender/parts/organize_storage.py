@@ -290,6 +290,7 @@ def bin_lip_pantry_labels(p):
     cat='organize',
     sub='Kitchen and pantry',
     blurb='Slides onto a shelf and uses the air below it: for wraps, napkins, tea or the phone charger.',
+    note='Lies on its side for strength: switch on supports in the slicer.',
     settings=[
         number('shelf', 'Shelf thickness', 18, 8, 32, 0.5, 'mm'),
         number('wide', 'Width', 160, 90, 240, 5, 'mm'),
