@@ -40,7 +40,7 @@ test('what the cards promise, measured on the files', { timeout: 240_000 }, asyn
     ['ring_maker', { size_us: '7' }],
     ['thread_maker', {}],
     ['batch_plate', {}],
-    ['split_model', { bed: 'custom', bed_w: 60, bed_d: 70, bed_h: 80, connector: 'dovetail' }],
+    ['split_model', { bed: 'mini', connector: 'dovetail' }],
     ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
     ['stencil', { image: samples.logo.svg }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],

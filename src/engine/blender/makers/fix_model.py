@@ -2,9 +2,7 @@
 
 import os
 
-import bmesh
 import numpy as np
-from edit.faces import worked
 from edit.whole import settle, together
 from kit.solid import ball
 from scene import importing, parts, shapes, solid, stl, surface
@@ -13,6 +11,7 @@ from wire import Refused
 from .shared import inspect, pictures, voxels
 from .shared.answer import asked, entry, model, of_part
 from .shared.beds import volume
+from .shared.mend import closed
 
 
 def run(params, out, say):
@@ -75,46 +74,6 @@ def mended(chosen, how, notes):
         notes.append('Some holes stayed open. Try "Rebuild as one clean solid".')
     else:
         notes.append('It is solid and closed.')
-
-
-def closed(shape):
-    """Points welded, holes filled, every piece with its outside out."""
-
-    def work(bm):
-        bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * 1e-5))
-        loose = [v for v in bm.verts if not v.link_faces]
-        bmesh.ops.delete(bm, geom=loose, context='VERTS')
-        for _ in range(3):
-            border = [e for e in bm.edges if e.is_boundary]
-            if not border:
-                break
-            bmesh.ops.holes_fill(bm, edges=border, sides=0)
-            bmesh.ops.triangulate(bm, faces=[f for f in bm.faces if len(f.verts) > 4])
-        bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
-
-    out = worked(shape, work)
-    label = out.shells()
-    found = []
-    for i in range(label.max(initial=-1) + 1):
-        piece = out.faces_kept(label == i)
-        # A crumb without volume is no piece of anything.
-        if len(piece.sizes) < 4:
-            continue
-        found.append(piece)
-    outer = inside_out(found)
-    return surface.merged(outer) if outer else out
-
-
-def inside_out(found):
-    """Pieces turned right; a piece within another stays a hollow if it was one."""
-    out = []
-    for piece in found:
-        box = piece.points.min(0), piece.points.max(0)
-        within = any(
-            other is not piece and (other.points.min(0) < box[0]).all() and (other.points.max(0) > box[1]).all() for other in found
-        )
-        out.append(piece.flipped() if piece.volume() < 0 and not within else piece)
-    return out
 
 
 def shrunk(chosen, bed, notes):

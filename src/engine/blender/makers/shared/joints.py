@@ -7,6 +7,8 @@ from kit.solid import lathe
 from scene import slice, solid, surface
 from wire import Refused
 
+from .mend import patched
+
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 MOST = 120
 """Pieces of one model"""
@@ -55,7 +57,7 @@ def divided(shape, places, joining, say):
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
         found = [half for piece in found for half in halved(piece, axis, at, joining)]
-    return [s for s in found if len(s.sizes)]
+    return [patched(s) for s in found if len(s.sizes)]
 
 
 def halved(shape, axis, at, joining):

@@ -1,0 +1,57 @@
+"""Makes damaged surfaces whole."""
+
+import bmesh
+import numpy as np
+from edit.faces import worked
+from scene import solid, surface
+
+
+def closed(shape):
+    """Points welded, holes filled, every piece with its outside out."""
+
+    def work(bm):
+        bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * 1e-5))
+        loose = [v for v in bm.verts if not v.link_faces]
+        bmesh.ops.delete(bm, geom=loose, context='VERTS')
+        for _ in range(3):
+            border = [e for e in bm.edges if e.is_boundary]
+            if not border:
+                break
+            bmesh.ops.holes_fill(bm, edges=border, sides=0)
+            bmesh.ops.triangulate(bm, faces=[f for f in bm.faces if len(f.verts) > 4])
+        bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
+
+    out = worked(shape, work)
+    label = out.shells()
+    found = []
+    for i in range(label.max(initial=-1) + 1):
+        piece = out.faces_kept(label == i)
+        # A crumb without volume is no piece of anything.
+        if len(piece.sizes) < 4:
+            continue
+        found.append(piece)
+    outer = inside_out(found)
+    return surface.merged(outer) if outer else out
+
+
+def inside_out(found):
+    """Pieces turned right; a piece within another stays a hollow if it was one."""
+    out = []
+    for piece in found:
+        box = piece.points.min(0), piece.points.max(0)
+        within = any(
+            other is not piece and (other.points.min(0) < box[0]).all() and (other.points.max(0) > box[1]).all() for other in found
+        )
+        out.append(piece.flipped() if piece.volume() < 0 and not within else piece)
+    return out
+
+
+def patched(shape):
+    """Cuts may leave a crack as fine as a hair in one of many pieces: only such pieces are touched."""
+    sound = shape.printable()
+    if not sound.open_edges():
+        return shape
+    label = sound.shells()
+    found = [sound.faces_kept(label == i) for i in range(label.max() + 1)]
+    whole = surface.merged([closed(s) if s.open_edges() else s for s in found if len(s.sizes) > 3])
+    return solid.recolored(whole, shape)
