@@ -492,7 +492,7 @@ def pour_over_coffee_stand(p):
     up = base + moved(stand(panel), 0, w / 2 - 7, 3.6) + moved(top, 0, 0, h - 8)
     drip = [lathe('Dripper', CREAM, [(8, -26), (r - 8, -2), (r - 2, -2), (r - 2, 0), (r + 8, 0), (r + 8, 3), (r, 3), (r + 18, 46), (r + 15, 46), (r - 4, 3), (6, -22)], 80), lathe('Filter', '#fbf8ef', [(0, 2), (r + 13.6, 44), (r + 17, 54), (r + 15.6, 54), (r + 12, 43), (0, 6)], 80), lathe('Coffee', '#4a2c1a', [(0, 26), (r + 6, 30), (r + 6, 32), (0, 29)], 60)]
     see = up + moved(drip, 0, 0, h + 1) + [b.scaled(0.92, 0.92, 0.8).turned('z', -30).moved(0, 0, 9) for b in mug(RED, 36, 82)]
-    return base + moved(top, w + 16) + moved(turned(panel, 'z', 90), h / 2, w / 2 + 12 + wide / 2), see
+    return base + moved(top, w + 10) + moved(turned(panel, 'z', 90), h / 2, w / 2 + 12 + wide / 2), see
 
 
 @part(

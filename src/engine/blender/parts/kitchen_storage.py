@@ -368,7 +368,7 @@ def sponge_saddle(p):
     saddle = soften(saddle, 0, 4)
     # The back and the floor are one profile; the front has drop-shaped windows that need no supports.
     ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
-    body = inter(union(saddle, ridges), move(rect(300, 300), 150 - s - 3.9, 0))
+    body = diff(union(saddle, ridges), move(rect(40, 60), -s - 21.8, -14))
     drops = union(*[move(spin(shape('drop', 99, 20), 90), x, -27) for x in np.linspace(-l / 2 + 18, l / 2 - 18, max(3, int(l / 26)))])
     front = diff(move(rect(l, 38), 0, -27), drops)
     out = side('Saddle', p.saddle, body, l) + stand(cake([(front, 0, 4, 'Saddle')], {'Saddle': p.saddle}), 0, -s - 2)
