@@ -53,7 +53,9 @@ export async function saveVersion(
   const pieces = await extra({ cmd: 'pieces', path: name('model', '_pieces') });
   const obj = await extra({ cmd: 'obj', path: name('model', '.obj') }, 120_000);
   const picture = name('preview', '.png');
-  const preview = await extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, 120_000);
+  // The owner waits for this one: on a slow computer a rougher picture will do.
+  const view = { view: 'iso', size: 768, seconds: 10 };
+  const preview = await extra({ cmd: 'preview', path: picture, ...view }, 120_000);
   const check = await extra({ cmd: 'check' });
   const scene = await extra({ cmd: 'scene' });
   const parts = list(pieces?.files).length;

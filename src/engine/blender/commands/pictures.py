@@ -14,10 +14,10 @@ def _shown():
 
 
 @command('preview')
-def preview(path, view='iso', size=768, samples=24):
+def preview(path, view='iso', size=768, samples=24, seconds=45):
     with Studio(_shown()) as studio:
         studio.aim(view, size, size)
-        studio.shoot(path, samples, 45)
+        studio.shoot(path, samples, seconds)
 
 
 @command('photo')
