@@ -185,7 +185,7 @@ def travel_toothbrush_case(p):
     body = cake([(outer, 0, low, 'Case', {'foot': 1.6, 'top': 0.4}), (offset(inner, wall), low - 0.5, low + lap, 'Case', {'top': 0.5}), (inner, 2, 999, None)], {'Case': p.case})
     vents = union(*[move(circle(1.8), x, y) for x in (-6, 0, 6) for y in (-4, 4)])
     cap = cake([(outer, 0, high + 1, 'Cap', {'foot': 1.6, 'top': 0.4}), (inner, 2, 999, None), (offset(inner, wall + PLAY), high - lap - 0.6, 999, None), (vents, -1, 9, None)], {'Cap': p.cap})
-    name = spin(text(p.name, 12, 'pacifico', fit=(low - 24, 13), thick=0.25), 90)
+    name = spin(text(p.name, 12, 'pacifico', fit=(low - 24, 13), thick=0.25), -90)
     y = -d / 2 - 2 * wall - PLAY
     ink = front('Name', p.ink, name, y, low / 2, high=0.8)
     # Lying with the name up, the cap pulled off and the brush looking out.

@@ -232,8 +232,8 @@ def bedside_phone_shelf(p):
     box = cake([(floor, 0, 4, 'Shelf', {'foot': 0.8}), (diff(floor, offset(floor, -3.2)), 4, 30, 'Shelf', {'top': 1.2}), (inter(floor, move(rect(w, 4), 0, -2)), 0, 66, 'Shelf', {'top': 1}), (move(cable, 0, 0), -1, 99, None)], {'Shelf': p.shelf})
     art = move(shape(p.cut, 40, 20), -w * 0.14, 16)
     box += stand(cake([(art, 0, 1.8, 'Cut-out', {'top': 0.4})], {'Cut-out': p.trim}), 0, -d + 0.4)
-    # The hook goes over the board; its underside bridges a short way.
-    clip = polygon([(-3.8, 60), (-3.8, 66), (g + 4, 66), (g + 4, 30), (g, 33), (g, 60)])
+    # The hook goes over the board; its back leg reaches the plate, so only the top is a bridge.
+    clip = polygon([(-3.8, 60), (-3.8, 66), (g + 5, 66), (g + 5, 0), (g, 0), (g, 60)])
     box += [b for s in (-1, 1) for b in side('Shelf', p.shelf, clip, 30, s * (w / 2 - 24), top=1, foot=1)]
     bed = [block('Board', '#c99b66', w + 110, p.board, 150, 3, (0, g / 2 + 0.1, -90)), block('Pillow', CREAM, w + 90, 90, 40, 30, (0, g + 60, 10), top=16)]
     phone = [b.turned('x', -14).moved(-w * 0.24, -d * 0.44, 4.5) for b in lively_phone()]

@@ -64,14 +64,16 @@ def ball_wall_cradle(p):
     wide, high = r * 1.7, max(44.0, R * 0.5)
     plate = diff(move(rect(wide, high, 8), 0, high / 2), screw_holes((-wide / 2 + 9, high - 10), (wide / 2 - 9, high - 10)))
     body += stand(cake([(plate, 0, 5, 'Cradle', {'top': 1})], {'Cradle': p.cradle}), 0, far)
-    # The name hangs on the ring's front, below the ball's belly.
+    drop = np.sqrt(R * R - (r - t / 2 + 1) ** 2)
+    # The name stands in front of the ring, clear of the ball's belly.
     tall = max(13.0, r * 0.36)
     word = text(p.name, tall * 0.62, 'bebas', fit=(r * 1.2, tall * 0.7), thick=0.1)
     if word:
-        sign = move(rect(size(word)[0] + 16, tall + 4, 5), 0, tall / 2 + 2)
-        body += stand(cake([(sign, 0, 5, 'Cradle', {'top': 1}), (move(word, 0, tall / 2 + 2), 5, 6.2, 'Letters')], {'Cradle': p.cradle, 'Letters': p.ink}), 0, -r - t / 2 + 4)
-    body += [b for s in (-1, 1) for b in side('Cradle', p.cradle, polygon([(far - 4, 2), (far - high * 0.7, 2), (far - 4, high * 0.8)]), 5, s * (wide / 2 - 3))]
-    drop = np.sqrt(R * R - (r - t / 2 + 1) ** 2)
+        wide = size(word)[0] + 16
+        y = -np.sqrt(R * R - max(lift + drop - tall - 5, 0) ** 2) - 5
+        sign = move(rect(wide, tall + 4, 5), 0, tall / 2 + 2)
+        body += stand(cake([(sign, 0, 4, 'Cradle', {'top': 1}), (move(word, 0, tall / 2 + 2), 4, 5.2, 'Letters')], {'Cradle': p.cradle, 'Letters': p.ink}), 0, y + 4)
+        body.append(block('Cradle', p.cradle, wide * 0.7, abs(y) - r + 2, 8, 1, (0, (y - r) / 2, 0)))
     return body, body + moved(sphere(p.ball_), 0, 0, lift - R + drop + 0.6)
 
 
