@@ -28,14 +28,19 @@ def without_scraps(faces, n):
     """Drops faces without area and pairs that lie on each other back to back."""
     a, b, c = faces.T
     faces = faces[(a != b) & (b != c) & (c != a)]
+    return np.delete(faces, back_to_back(faces, n), 0)
+
+
+def back_to_back(faces, n):
+    """The numbers of triangles that lie on each other in pairs and hold nothing."""
     rank = np.sort(faces, 1)
     key = (rank[:, 0] * n + rank[:, 1]) * n + rank[:, 2] if n < 2_000_000 else None
     if key is None:
-        return faces
+        return []
     order = np.argsort(key, kind='stable')
     double = np.nonzero(key[order][1:] == key[order][:-1])[0]
     if not len(double):
-        return faces
+        return []
     drop = set()
     groups = {}
     for i in double.tolist():
@@ -47,7 +52,7 @@ def without_scraps(faces, n):
             ways[(x < y) + (y < z) + (z < x) == 2].append(f)
         for f, g in zip(ways[True], ways[False]):
             drop |= {f, g}
-    return np.delete(faces, list(drop), 0)
+    return sorted(drop)
 
 
 def unpinched(points, faces):

@@ -208,9 +208,22 @@ def _mesh(surface, name):
     return mesh
 
 
+def _unfolded(surface):
+    """Of two triangles back to back Blender keeps one, which tears the solid open: both go."""
+    from kit.heal import back_to_back
+
+    three = np.flatnonzero(surface.sizes == 3)
+    gone = back_to_back(surface.corners[surface.starts()[three][:, None] + [0, 1, 2]], len(surface.points))
+    if not len(gone):
+        return surface
+    keep = np.ones(len(surface.sizes), bool)
+    keep[three[gone]] = False
+    return surface.faces_kept(keep, False)
+
+
 def write(surface, name='part'):
     """A new Blender mesh."""
-    mesh = _mesh(surface, name)
+    mesh = _mesh(_unfolded(surface), name)
     mesh.update(calc_edges=True)
     mesh.validate()
     shade(mesh)
