@@ -9,11 +9,14 @@ def designs(words=''):
     from parts import catalogue
 
     wanted = str(words).lower().split()
-    lines = []
+    found = []
     for row in catalogue()['parts']:
         said = ' '.join(str(row.get(k) or '') for k in ('id', 'name', 'cat', 'sub', 'blurb')).lower()
         if row['kind'] == 'design' and all(word in said for word in wanted):
-            lines.append(f'{row["id"]}: {row["name"]} ({", ".join(setting(r) for r in row["params"] if usable(r))})')
+            line = f'{row["id"]}: {row["name"]} ({", ".join(setting(r) for r in row["params"] if usable(r))})'
+            found.append((sum(word in row['name'].lower() for word in wanted), line))
+    # Only the first are told: those whose very name is asked for.
+    lines = [line for _, line in sorted(found, key=lambda one: -one[0])]
     return '\n'.join(lines[:25]) or 'The Library has nothing for that.'
 
 
