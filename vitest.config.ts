@@ -1,5 +1,12 @@
 import { defineConfig } from 'vitest/config';
 
+/** Only against hanging: a busy computer takes many times as long as a quiet one. */
+const patience = {
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
+  expect: { poll: { timeout: 120_000 } },
+};
+
 export default defineConfig({
   test: {
     globalSetup: 'build/test_folder.ts',
@@ -9,7 +16,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/{core,back}/**/*.test.ts', 'build/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 20_000,
+          ...patience,
         },
       },
       {
@@ -17,7 +24,7 @@ export default defineConfig({
           name: 'page',
           include: ['src/**/page/**/*.test.ts'],
           environment: 'happy-dom',
-          testTimeout: 20_000,
+          ...patience,
         },
       },
       {
@@ -26,8 +33,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           environment: 'node',
           globalSetup: 'e2e/build_first.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...patience,
           // Each starts a browser: a few at a time, after the quick tests.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },

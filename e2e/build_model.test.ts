@@ -5,44 +5,40 @@ import { teamFrom } from '../src/office/core/defaults.js';
 import type { OfficeState } from '../src/office/core/state.js';
 import { ownersApp } from './owner.js';
 
-test(
-  'a keychain asked for in plain words grows in the Workshop and comes to the Inbox with its files and its cost',
-  { timeout: 240_000 },
-  async () => {
-    const { app } = await ownersApp({
-      team: teamFrom('printing3d'),
-      settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
-    });
-    const { page } = app;
-    await page.evaluate(async () => {
-      await plm.keys.set('anthropic', 'sk-ant-test');
-      await plm.keys.set('meshy', 'msy-test');
-    });
-    await page.reload();
-    await page.locator('#agentSel').selectOption('04');
-    await page.locator('#task').fill('A keychain with a paw and the name Luna');
-    await page.locator('#send').click();
+test('a keychain asked for in plain words grows in the Workshop and comes to the Inbox with its files and its cost', async () => {
+  const { app } = await ownersApp({
+    team: teamFrom('printing3d'),
+    settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
+  });
+  const { page } = app;
+  await page.evaluate(async () => {
+    await plm.keys.set('anthropic', 'sk-ant-test');
+    await plm.keys.set('meshy', 'msy-test');
+  });
+  await page.reload();
+  await page.locator('#agentSel').selectOption('04');
+  await page.locator('#task').fill('A keychain with a paw and the name Luna');
+  await page.locator('#send').click();
 
-    // The owner watches: what went wrong and was repaired, and the model as it grows.
-    const workshop = page.locator('#workshop');
-    await workshop.getByText('Raised letters and a little paw').waitFor({ timeout: 60_000 });
-    // Everything is saved before the photo: a Stop only leaves that out.
-    await workshop.getByText('Taking a photo of the model').waitFor({ timeout: 120_000 });
-    await workshop.getByRole('button', { name: 'Stop' }).click();
-    await workshop.getByText(/A keychain for Luna with a paw, 73 × 23 × 4 mm/).waitFor({ timeout: 120_000 });
-    expect(await workshop.textContent()).not.toMatch(/blender|bpy/i);
-    await workshop.getByRole('button', { name: 'Open the model' }).click();
-    await workshop.getByRole('button', { name: 'Edit model' }).waitFor();
-    await page.keyboard.press('Escape');
+  // The owner watches: what went wrong and was repaired, and the model as it grows.
+  const workshop = page.locator('#workshop');
+  await workshop.getByText('Raised letters and a little paw').waitFor();
+  // Everything is saved before the photo: a Stop only leaves that out.
+  await workshop.getByText('Taking a photo of the model').waitFor();
+  await workshop.getByRole('button', { name: 'Stop' }).click();
+  await workshop.getByText(/A keychain for Luna with a paw, 73 × 23 × 4 mm/).waitFor();
+  expect(await workshop.textContent()).not.toMatch(/blender|bpy/i);
+  await workshop.getByRole('button', { name: 'Open the model' }).click();
+  await workshop.getByRole('button', { name: 'Edit model' }).waitFor();
+  await page.keyboard.press('Escape');
 
-    await page.locator('#unread').getByText('1').waitFor();
-    await app.close();
-    const { inbox, usage } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
-    expect(inbox).toMatchObject([{ kind: '3d', model: { openEdges: 0 }, status: 'new' }]);
-    const { model, cost = 0 } = inbox[0]!;
-    for (const file of [model!.blend, model!.glb, model!.stl, model!.preview])
-      expect(existsSync(file!)).toBe(true);
-    expect(cost).toBeGreaterThan(0);
-    expect(usage.cost).toBeCloseTo(cost);
-  },
-);
+  await page.locator('#unread').getByText('1').waitFor();
+  await app.close();
+  const { inbox, usage } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  expect(inbox).toMatchObject([{ kind: '3d', model: { openEdges: 0 }, status: 'new' }]);
+  const { model, cost = 0 } = inbox[0]!;
+  for (const file of [model!.blend, model!.glb, model!.stl, model!.preview])
+    expect(existsSync(file!)).toBe(true);
+  expect(cost).toBeGreaterThan(0);
+  expect(usage.cost).toBeCloseTo(cost);
+});

@@ -16,7 +16,7 @@ test('a cut file is found, filled with a name, made and copied; Escape goes back
   await page.locator('#cutBtn').click();
   const box = page.getByRole('dialog', { name: 'Cut-file library' });
   const pictures = box.locator('.picture-card img');
-  await expect.poll(() => pictures.count(), { timeout: 20_000 }).toBeGreaterThan(5);
+  await expect.poll(() => pictures.count()).toBeGreaterThan(5);
 
   await page.keyboard.type('age topper');
   await box.getByText(/^\d found$/).waitFor();

@@ -4,42 +4,38 @@ import { expect, test } from 'vitest';
 import { unzipEntry } from '../src/base/back/unzip.js';
 import { ownersApp } from './owner.js';
 
-test(
-  'the first minutes: a name keychain from the Library, with a name typed, becomes a print file',
-  { timeout: 180_000 },
-  async () => {
-    const { app } = await ownersApp({ settings: { setupDone: true } });
-    const { page } = app;
-    await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
-    await page.reload();
-    await page.locator('#libTopBtn').click();
-    await page.locator('#wlTabs [data-tab="p:gifts"]').waitFor();
-    await page.keyboard.type('name keychian');
-    await page.keyboard.press('ArrowDown');
-    await page.keyboard.press('Enter');
+test('the first minutes: a name keychain from the Library, with a name typed, becomes a print file', async () => {
+  const { app } = await ownersApp({ settings: { setupDone: true } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#libTopBtn').click();
+  await page.locator('#wlTabs [data-tab="p:gifts"]').waitFor();
+  await page.keyboard.type('name keychian');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
 
-    // Its name is selected, so that one types over it at once.
-    const name = page.locator('.wl-params').getByLabel('Name', { exact: true });
-    await name.waitFor({ timeout: 90_000 });
-    await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true);
-    await page.keyboard.type('Mila');
-    const print = page.locator('#wsSlicerBtn');
-    await print.click();
-    await page.locator('#wspNone').waitFor({ timeout: 60_000 });
-    await page.locator('#wspCancel').click();
+  // Its name is selected, so that one types over it at once.
+  const name = page.locator('.wl-params').getByLabel('Name', { exact: true });
+  await name.waitFor();
+  await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.type('Mila');
+  const print = page.locator('#wsSlicerBtn');
+  await print.click();
+  await page.locator('#wspNone').waitFor();
+  await page.locator('#wspCancel').click();
 
-    const file = (title: string) => {
-      const path = join(app.documents, 'Pelmora', 'Print files', `${title}.3mf`);
-      return unzipEntry(readFileSync(path), '3D/3dmodel.model')!;
-    };
-    const first = file('Name keychain');
-    await page.locator('#wsUndo').click();
-    expect(await name.inputValue()).not.toBe('Mila');
-    await page.locator('#wsRedo').click();
-    expect(await name.inputValue()).toBe('Mila');
-    await print.click();
-    await page.locator('#wspNone').waitFor({ timeout: 60_000 });
-    // What was typed the moment before was in the first one already.
-    expect(file('Name keychain (2)').equals(first)).toBe(true);
-  },
-);
+  const file = (title: string) => {
+    const path = join(app.documents, 'Pelmora', 'Print files', `${title}.3mf`);
+    return unzipEntry(readFileSync(path), '3D/3dmodel.model')!;
+  };
+  const first = file('Name keychain');
+  await page.locator('#wsUndo').click();
+  expect(await name.inputValue()).not.toBe('Mila');
+  await page.locator('#wsRedo').click();
+  expect(await name.inputValue()).toBe('Mila');
+  await print.click();
+  await page.locator('#wspNone').waitFor();
+  // What was typed the moment before was in the first one already.
+  expect(file('Name keychain (2)').equals(first)).toBe(true);
+});

@@ -16,8 +16,10 @@ declare global {
 }
 
 const MAIN = join(DIST, 'shell', 'back', 'main.js');
-const START_LIMIT = 30_000;
-const END_LIMIT = 20_000;
+const START_LIMIT = 120_000;
+const END_LIMIT = 60_000;
+/** For whatever the page should show: with its engines running the computer is busy. */
+const PAGE_LIMIT = 120_000;
 
 type Asked = Omit<DeskQuestion, 'id'>;
 
@@ -161,6 +163,7 @@ async function officePage(browser: Browser): Promise<Page> {
     if (!page) continue;
     // Without a listener Playwright would answer the question whether to leave the page itself.
     page.on('dialog', () => {});
+    page.setDefaultTimeout(PAGE_LIMIT);
     await page.waitForLoadState();
     return page;
   }

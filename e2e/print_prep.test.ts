@@ -4,64 +4,60 @@ import { expect, test, vi } from 'vitest';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { ownersApp } from './owner.js';
 
-test(
-  'a model is cut for a small printer, changed by the robot helper, and opened in the slicer',
-  { timeout: 180_000 },
-  async () => {
-    const programs = tempDir();
-    vi.stubEnv('PLM_TEST_SLICER_ROOT', programs);
-    const { app } = await ownersApp({
-      settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
-    });
-    const { page } = app;
-    await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
-    await page.reload();
-    await page.locator('#wsBtn').click();
-    await page.getByRole('button', { name: 'Start an empty model' }).click();
-    await page.locator('#workshop.editing').waitFor();
-    await page.locator('#wsMakerBtn').click();
-    await page.locator('[data-kind=plate]').click();
-    const parts = () => page.locator('#wsParts li').count();
-    await page.getByRole('button', { name: 'Done' }).click();
-    await expect.poll(parts).toBe(1);
+test('a model is cut for a small printer, changed by the robot helper, and opened in the slicer', async () => {
+  const programs = tempDir();
+  vi.stubEnv('PLM_TEST_SLICER_ROOT', programs);
+  const { app } = await ownersApp({
+    settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
+  });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#wsBtn').click();
+  await page.getByRole('button', { name: 'Start an empty model' }).click();
+  await page.locator('#workshop.editing').waitFor();
+  await page.locator('#wsMakerBtn').click();
+  await page.locator('[data-kind=plate]').click();
+  const parts = () => page.locator('#wsParts li').count();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(parts).toBe(1);
 
-    // The helper says what it will do before anything happens.
-    await page.locator('#wsHelperBtn').click();
-    await page.locator('#hpText').fill('make it 30 mm tall');
-    await page.keyboard.press('Enter');
-    await page.getByText('Make the model 30 mm tall.').waitFor();
-    const size = page.locator('#wsDims');
-    expect(await size.textContent()).toBe('60 × 40 × 3 mm');
-    await page.keyboard.press('Enter');
-    await expect.poll(() => size.textContent()).toBe('600 × 400 × 30 mm');
-    await page.locator('#wsHelperBtn').click();
+  // The helper says what it will do before anything happens.
+  await page.locator('#wsHelperBtn').click();
+  await page.locator('#hpText').fill('make it 30 mm tall');
+  await page.keyboard.press('Enter');
+  await page.getByText('Make the model 30 mm tall.').waitFor();
+  const size = page.locator('#wsDims');
+  expect(await size.textContent()).toBe('60 × 40 × 3 mm');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => size.textContent()).toBe('600 × 400 × 30 mm');
+  await page.locator('#wsHelperBtn').click();
 
-    await page.locator('#wsSliceBtn').click();
-    await page.locator('#wsPrinter').selectOption({ label: 'Prusa MINI (180 × 180 × 180 mm)' });
-    await page.getByText('420 mm too wide.').waitFor();
-    await page.locator('#wsSplit').click();
-    await page.getByText('Every piece fits.').waitFor({ timeout: 60_000 });
-    await page.getByRole('button', { name: 'Done' }).click();
-    expect(await parts()).toBe(12);
+  await page.locator('#wsSliceBtn').click();
+  await page.locator('#wsPrinter').selectOption({ label: 'Prusa MINI (180 × 180 × 180 mm)' });
+  await page.getByText('420 mm too wide.').waitFor();
+  await page.locator('#wsSplit').click();
+  await page.getByText('Every piece fits.').waitFor();
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect(await parts()).toBe(12);
 
-    // Without a slicer the print file is kept; one that was installed since is found.
-    await page.locator('#wsSlicerBtn').click();
-    await page.locator('#wspNone').waitFor({ timeout: 60_000 });
-    await page.locator('#wspCancel').click();
-    expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['New model.3mf']);
-    const opened = join(programs, 'opened');
-    const slicer = join(programs, 'OrcaSlicer', 'orca-slicer.exe');
-    mkdirSync(join(programs, 'OrcaSlicer'));
-    writeFileSync(slicer, `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`);
-    chmodSync(slicer, 0o755);
-    await page.locator('#wsSlicerBtn').click();
-    await page.getByText('Opened in OrcaSlicer.').waitFor({ timeout: 60_000 });
-    await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toMatch(/New-model\.3mf$/);
+  // Without a slicer the print file is kept; one that was installed since is found.
+  await page.locator('#wsSlicerBtn').click();
+  await page.locator('#wspNone').waitFor();
+  await page.locator('#wspCancel').click();
+  expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['New model.3mf']);
+  const opened = join(programs, 'opened');
+  const slicer = join(programs, 'OrcaSlicer', 'orca-slicer.exe');
+  mkdirSync(join(programs, 'OrcaSlicer'));
+  writeFileSync(slicer, `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`);
+  chmodSync(slicer, 0o755);
+  await page.locator('#wsSlicerBtn').click();
+  await page.getByText('Opened in OrcaSlicer.').waitFor();
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toMatch(/New-model\.3mf$/);
 
-    await page.keyboard.press('Control+s');
-    await page.getByText('Saved as version 2.').waitFor({ timeout: 60_000 });
-    const models = join(app.documents, 'Pelmora', 'Models');
-    const [folder] = readdirSync(models);
-    expect(readdirSync(join(models, folder, 'model_v2_pieces'))).toHaveLength(12);
-  },
-);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved as version 2.').waitFor();
+  const models = join(app.documents, 'Pelmora', 'Models');
+  const [folder] = readdirSync(models);
+  expect(readdirSync(join(models, folder, 'model_v2_pieces'))).toHaveLength(12);
+});

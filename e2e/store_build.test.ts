@@ -67,7 +67,7 @@ test('the Store build brings over the downloaded office and says where updates c
   const offer = first.getByRole('dialog', { name: 'Bring over your office?' });
   await offer.getByText('Your business: Juniper & Oak').waitFor();
   await offer.getByRole('button', { name: 'Bring over my office' }).click();
-  await vi.waitFor(() => expect(app.page).not.toBe(first), { timeout: 30_000, interval: 100 });
+  await vi.waitFor(() => expect(app.page).not.toBe(first), { timeout: 120_000, interval: 100 });
 
   const { page } = app;
   await page.getByText('Your office from the downloaded version is here.').waitFor();

@@ -41,7 +41,7 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await box.getByText('You can close this window.').waitFor();
   expect(await page.locator('#studioDot').textContent()).toBe('1');
 
-  await box.getByText('Ready', { exact: true }).waitFor({ timeout: 90_000 });
+  await box.getByText('Ready', { exact: true }).waitFor();
   await box.getByRole('button', { name: 'Open in inbox' }).click();
   const entry = page.locator('#tab-inbox [data-uid]').first();
   expect(await entry.textContent()).toContain('3D Studio');
@@ -50,4 +50,4 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await expect.poll(() => box.getByLabel('Wi-Fi name').inputValue()).toBe('Moon & Mint');
   expect(await box.getByLabel('Wi-Fi password').inputValue()).toBe('');
   expect(await width.inputValue()).toBe('60');
-}, 150_000);
+});

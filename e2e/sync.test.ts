@@ -100,7 +100,7 @@ test('a result made in the first office appears in the second after Sync now', a
   const began = Date.now();
   await second.close();
   expect(Date.now() - began).toBeLessThan(8000);
-}, 120_000);
+});
 
 test('cut off, killed and away for weeks, two offices still end alike', async () => {
   const services = await play();
@@ -176,7 +176,7 @@ test('cut off, killed and away for weeks, two offices still end alike', async ()
     ]);
   expect(readFileSync(join(second.documents, 'Pelmora', 'Videos', 'spin.mp4')).equals(video)).toBe(true);
   for (const app of [first, second]) expect(existsSync(join(app.documents, 'Pelmora', 'old.md'))).toBe(false);
-}, 120_000);
+});
 
 function item(uid: string, at: number) {
   return { uid, id: '02', task: uid, files: [], text: `The ${uid}.`, at };

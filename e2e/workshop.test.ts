@@ -6,90 +6,84 @@ import type { OfficeState } from '../src/office/core/state.js';
 import { readGlb } from '../src/workshop/core/glb.js';
 import { ownersApp } from './owner.js';
 
-test(
-  'a model is started, moved, cut, painted, shaped like clay, undone, redone and saved',
-  { timeout: 180_000 },
-  async () => {
-    const { app } = await ownersApp({
-      settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
-    });
-    const { page } = app;
-    await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
-    await page.reload();
-    await page.locator('#wsBtn').click();
-    await page.getByRole('button', { name: 'Start an empty model' }).click();
-    await page.locator('#workshop.editing').waitFor();
-    for (const shape of ['Box', 'Sphere']) {
-      await page.locator('#wsAddBtn').click();
-      await page.getByRole('menuitem', { name: shape }).click();
-      await page.locator('#wsParts [aria-pressed=true]', { hasText: shape }).waitFor();
-    }
-    const steps = () => page.locator('#wsMeta').textContent();
+test('a model is started, moved, cut, painted, shaped like clay, undone, redone and saved', async () => {
+  const { app } = await ownersApp({
+    settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
+  });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#wsBtn').click();
+  await page.getByRole('button', { name: 'Start an empty model' }).click();
+  await page.locator('#workshop.editing').waitFor();
+  for (const shape of ['Box', 'Sphere']) {
+    await page.locator('#wsAddBtn').click();
+    await page.getByRole('menuitem', { name: shape }).click();
+    await page.locator('#wsParts [aria-pressed=true]', { hasText: shape }).waitFor();
+  }
+  const steps = () => page.locator('#wsMeta').textContent();
 
-    // The arrow pulls it along, in whole millimetres, as one step.
-    await page.keyboard.press('g');
-    const left = page.getByLabel('Left, right');
-    const before = Number(await left.inputValue());
-    const arrow = (await page.locator('[data-handle=x] .tip').boundingBox())!;
-    await page.mouse.move(arrow.x + 8, arrow.y + 8);
-    await page.mouse.down();
-    await page.mouse.move(arrow.x + 60, arrow.y + 12, { steps: 2 });
-    await page.mouse.up();
-    await expect.poll(async () => Number(await left.inputValue())).toBeGreaterThan(before + 2);
-    expect(Number(await left.inputValue()) % 1).toBe(0);
-    await page.keyboard.press('Control+z');
-    await expect.poll(async () => Number(await left.inputValue())).toBe(before);
+  // The arrow pulls it along, in whole millimetres, as one step.
+  await page.keyboard.press('g');
+  const left = page.getByLabel('Left, right');
+  const before = Number(await left.inputValue());
+  const arrow = (await page.locator('[data-handle=x] .tip').boundingBox())!;
+  await page.mouse.move(arrow.x + 8, arrow.y + 8);
+  await page.mouse.down();
+  await page.mouse.move(arrow.x + 60, arrow.y + 12, { steps: 2 });
+  await page.mouse.up();
+  await expect.poll(async () => Number(await left.inputValue())).toBeGreaterThan(before + 2);
+  expect(Number(await left.inputValue()) % 1).toBe(0);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => Number(await left.inputValue())).toBe(before);
 
-    // A ball-shaped dent in the top of the box.
-    await left.fill('0');
-    await page.getByLabel('Up, down').fill('14');
-    await page.keyboard.press('Enter');
-    await page.locator('#wsCanvas').focus();
-    await page.keyboard.press('a');
-    await page.getByRole('button', { name: 'Cut out' }).click();
-    await expect.poll(() => page.locator('#wsParts li').count()).toBe(1);
-    await page.locator('#wsFit').click();
-    await rest(page);
+  // A ball-shaped dent in the top of the box.
+  await left.fill('0');
+  await page.getByLabel('Up, down').fill('14');
+  await page.keyboard.press('Enter');
+  await page.locator('#wsCanvas').focus();
+  await page.keyboard.press('a');
+  await page.getByRole('button', { name: 'Cut out' }).click();
+  await expect.poll(() => page.locator('#wsParts li').count()).toBe(1);
+  await page.locator('#wsFit').click();
+  await rest(page);
 
-    await mode(page, 'paint');
-    await page.getByRole('button', { name: 'Fill an area' }).click();
-    await page.getByRole('button', { name: 'Add a color' }).click();
-    await page.getByRole('button', { name: 'Teal' }).click();
-    const { x, y } = await middle(page);
-    await page.mouse.click(x, y);
-    await page.locator('#wsColors').getByText('Teal').waitFor();
-    const painted = await steps();
+  await mode(page, 'paint');
+  await page.getByRole('button', { name: 'Fill an area' }).click();
+  await page.getByRole('button', { name: 'Add a color' }).click();
+  await page.getByRole('button', { name: 'Teal' }).click();
+  const { x, y } = await middle(page);
+  await page.mouse.click(x, y);
+  await page.locator('#wsColors').getByText('Teal').waitFor();
+  const painted = await steps();
 
-    await mode(page, 'sculpt');
-    // The first touch makes a few large faces fine enough.
-    await page.mouse.click(x, y);
-    await page.getByText('Go on and shape it.').waitFor({ timeout: 30_000 });
-    await page.getByRole('button', { name: 'Draw', exact: true }).click();
-    await page.mouse.move(x, y);
-    await page.mouse.down();
-    await page.mouse.move(x + 30, y, { steps: 3 });
-    await page.mouse.up();
-    await expect.poll(steps).not.toBe(painted);
-    const shaped = await steps();
-    await page.keyboard.press('Control+z');
-    await expect.poll(steps).not.toBe(shaped);
-    await page.keyboard.press('Control+Shift+Z');
-    await expect.poll(steps).toBe(shaped);
+  await mode(page, 'sculpt');
+  // The first touch makes a few large faces fine enough.
+  await page.mouse.click(x, y);
+  await page.getByText('Go on and shape it.').waitFor();
+  await page.getByRole('button', { name: 'Draw', exact: true }).click();
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 30, y, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(steps).not.toBe(painted);
+  const shaped = await steps();
+  await page.keyboard.press('Control+z');
+  await expect.poll(steps).not.toBe(shaped);
+  await page.keyboard.press('Control+Shift+Z');
+  await expect.poll(steps).toBe(shaped);
 
-    await page.keyboard.press('Control+s');
-    await page.getByText('Saved as version 2.').waitFor({ timeout: 60_000 });
-    expect(await page.locator('#workshop.editing').count()).toBe(0);
-    await app.close();
-    const { inbox } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
-    expect(inbox).toMatchObject([
-      { kind: '3d', by: 'you', task: 'Box', version: 2, model: { openEdges: 0 } },
-    ]);
-    const [part] = readGlb(readFileSync(inbox[0].model!.glb));
-    expect(part.surface.looks.map(({ color }) => color)).toContain('#1f7f80');
-    // The brush has built something up beyond the box's own 20 mm.
-    expect(inbox[0].model!.size!.some((mm) => mm > 20.2)).toBe(true);
-  },
-);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved as version 2.').waitFor();
+  expect(await page.locator('#workshop.editing').count()).toBe(0);
+  await app.close();
+  const { inbox } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  expect(inbox).toMatchObject([{ kind: '3d', by: 'you', task: 'Box', version: 2, model: { openEdges: 0 } }]);
+  const [part] = readGlb(readFileSync(inbox[0].model!.glb));
+  expect(part.surface.looks.map(({ color }) => color)).toContain('#1f7f80');
+  // The brush has built something up beyond the box's own 20 mm.
+  expect(inbox[0].model!.size!.some((mm) => mm > 20.2)).toBe(true);
+});
 
 async function mode(page: Page, name: string): Promise<void> {
   await page.locator(`[data-mode=${name}]`).click();

@@ -17,7 +17,7 @@ let count = 0;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'makers-'));
   samples = await makeSamples(folder);
-}, 90_000);
+});
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
 async function made(
@@ -34,7 +34,7 @@ async function made(
   return done;
 }
 
-test('what the cards promise, measured on the files', { timeout: 240_000 }, async () => {
+test('what the cards promise, measured on the files', async () => {
   const done = await made([
     ['name_sign', { text: 'Zoë' }],
     ['ring_maker', { size_us: '7' }],
@@ -51,7 +51,7 @@ test('what the cards promise, measured on the files', { timeout: 240_000 }, asyn
   expect(page).not.toContain('<img');
 });
 
-test('a phone reads the code from a photo of the sign', { timeout: 120_000 }, async () => {
+test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(
     [['qr_plaque', { qr_kind: 'wifi', ssid: 'Moon; Mint', password: 'pa"ss' }]],
@@ -63,7 +63,7 @@ test('a phone reads the code from a photo of the sign', { timeout: 120_000 }, as
   expect(read?.data).toBe('WIFI:T:WPA;S:Moon\\; Mint;P:pa\\"ss;;');
 });
 
-test('a drawing brings nothing from outside and no bomb', { timeout: 120_000 }, async () => {
+test('a drawing brings nothing from outside and no bomb', async () => {
   const secret = join(folder, 'secret.txt');
   await writeFile(secret, 'M0 0H90V90H0z');
   const head = `<!DOCTYPE svg [<!ENTITY a SYSTEM "file://${secret}"><!ENTITY b "&a;&a;&a;">]>`;

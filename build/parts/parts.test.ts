@@ -15,7 +15,7 @@ const UNLIKE = [
   'litho_cylinder_lamp',
 ];
 
-test('unlike designs come out closed, on the plate and thick enough', { timeout: 120_000 }, async () => {
+test('unlike designs come out closed, on the plate and thick enough', async () => {
   const found: Record<string, string[]> = {};
   await engineDoes<{ id: string; faults: string[] }>({ do: 'check', ids: UNLIKE, quick: true }, (r) => {
     found[r.id] = r.faults;
@@ -23,7 +23,7 @@ test('unlike designs come out closed, on the plate and thick enough', { timeout:
   expect(found).toEqual(Object.fromEntries(UNLIKE.map((id) => [id, []])));
 });
 
-test('a design printed with odd settings is still one for the printer', { timeout: 60_000 }, async () => {
+test('a design printed with odd settings is still one for the printer', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const params = { name: '  ', long: 9999, letters: 'javascript:', nonsense: [1], font: 'comic' };
   await engineDoes({ do: 'stl', ids: ['name_keychain'], folder, params }, () => {});
@@ -33,14 +33,21 @@ test('a design printed with odd settings is still one for the printer', { timeou
   await rm(folder, { recursive: true });
 });
 
-test('the catalogue that readers load is what the parts say of themselves', { timeout: 60_000 }, async () => {
+test('the catalogue that readers load is what the parts say of themselves', async () => {
   let said: PartsCatalogue | undefined;
   await engineDoes<{ catalogue: PartsCatalogue; broken: object }>({ do: 'catalogue' }, (r) => {
     expect(r.broken).toEqual({});
     said = r.catalogue;
   });
   const read = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
-  const rows = (c?: PartsCatalogue) => c?.parts.map((row) => ({ ...row, thumb: true }));
-  expect(rows(read), 'Run "npm run parts -- catalogue".').toEqual(rows(said));
+  const rows = (c?: PartsCatalogue) =>
+    new Map(c?.parts.map((row) => [row.id, JSON.stringify({ ...row, thumb: true })]));
+  const [written, wanted] = [rows(read), rows(said)];
+  const stale = [...new Set([...written.keys(), ...wanted.keys()])].filter(
+    (id) => written.get(id) !== wanted.get(id),
+  );
+  const todo = 'The catalogue is out of date. Run "npm run parts -- catalogue".';
+  expect(stale, todo).toEqual([]);
+  expect([...written.keys()], todo).toEqual([...wanted.keys()]);
   expect(read.categories).toHaveLength(57);
 });

@@ -22,7 +22,7 @@ beforeAll(async () => {
     await engine.send({ cmd: 'blend', path });
   }
   await engine.quit();
-}, 60_000);
+});
 
 const CLOSED = { ok: false, error: 'The editor was closed. Open it again.' };
 

@@ -23,7 +23,7 @@ beforeAll(async () => {
   await engine.send({ cmd: 'blend', path });
   await engine.quit();
   empty = readFileSync(path);
-}, 60_000);
+});
 afterAll(() => open.forEach((session) => session.kill()));
 
 /** A model folder with an empty model, open in the editor. */

@@ -137,45 +137,41 @@ describe('a saved model', () => {
   });
 });
 
-test(
-  'the open model goes as one part a color, and a real slicer takes it as it is',
-  { timeout: 60_000 },
-  async () => {
-    const { home } = slicers();
-    const engine = new Bridge(realEngine());
-    await engine.start();
-    await engine.send({ cmd: 'reset' });
-    await engine.send({ cmd: 'blend', path: join(home, 'model.blend') });
-    await engine.quit();
-    const session = new EditSession({ exe: realEngine(), src: join(home, 'model.blend') });
-    await session.open();
-    const { open } = slicers(new Map([['a', session]]));
-    const add = (color: string, x: number) => ({
-      op: 'add',
-      shape: 'box',
-      size: [10, 10, 10],
-      at: [x, 0, 0],
-      color,
-    });
-    const ops = [add('#ff0000', 0), add('#0000ff', 20)];
-    const sent = await open({ slicer: 'bambu', sid: 'a', base: 0, ops, title: 'Two' });
-    expect(sent).toMatchObject({ ok: true });
-    expect(readdirSync(dirname(sent.file))).toEqual(['Two.3mf']);
-    expect((await open({ slicer: 'bambu', sid: 'a', base: 0, ops: [ops[0]] })).file).toMatch(/\.stl$/);
-    expect(await open({ sid: 'b' })).toEqual({ ok: false, error: 'The editor was closed. Open it again.' });
-    session.kill();
+test('the open model goes as one part a color, and a real slicer takes it as it is', async () => {
+  const { home } = slicers();
+  const engine = new Bridge(realEngine());
+  await engine.start();
+  await engine.send({ cmd: 'reset' });
+  await engine.send({ cmd: 'blend', path: join(home, 'model.blend') });
+  await engine.quit();
+  const session = new EditSession({ exe: realEngine(), src: join(home, 'model.blend') });
+  await session.open();
+  const { open } = slicers(new Map([['a', session]]));
+  const add = (color: string, x: number) => ({
+    op: 'add',
+    shape: 'box',
+    size: [10, 10, 10],
+    at: [x, 0, 0],
+    color,
+  });
+  const ops = [add('#ff0000', 0), add('#0000ff', 20)];
+  const sent = await open({ slicer: 'bambu', sid: 'a', base: 0, ops, title: 'Two' });
+  expect(sent).toMatchObject({ ok: true });
+  expect(readdirSync(dirname(sent.file))).toEqual(['Two.3mf']);
+  expect((await open({ slicer: 'bambu', sid: 'a', base: 0, ops: [ops[0]] })).file).toMatch(/\.stl$/);
+  expect(await open({ sid: 'b' })).toEqual({ ok: false, error: 'The editor was closed. Open it again.' });
+  session.kill();
 
-    const prusa = readdirSync(fetchedFolder()).find((name) => name.startsWith('prusa-slicer-'))!;
-    const gcode = join(home, 'two.gcode');
-    const args = ['--export-gcode', '--center', '100,100', '-o', gcode, sent.file];
-    const said = execFileSync(join(fetchedFolder(), prusa, 'prusa-slicer'), args, {
-      encoding: 'utf8',
-      stdio: 'pipe',
-    });
-    expect(said).not.toMatch(/repair|open edges/i);
-    expect(readFileSync(gcode, 'utf8')).toMatch(/G1 X/);
-  },
-);
+  const prusa = readdirSync(fetchedFolder()).find((name) => name.startsWith('prusa-slicer-'))!;
+  const gcode = join(home, 'two.gcode');
+  const args = ['--export-gcode', '--center', '100,100', '-o', gcode, sent.file];
+  const said = execFileSync(join(fetchedFolder(), prusa, 'prusa-slicer'), args, {
+    encoding: 'utf8',
+    stdio: 'pipe',
+  });
+  expect(said).not.toMatch(/repair|open edges/i);
+  expect(readFileSync(gcode, 'utf8')).toMatch(/G1 X/);
+});
 
 test('names that Windows keeps for devices are never file names', async () => {
   expect(basename(slicerFile('CON', '3mf'))).toBe('CON-model.3mf');

@@ -409,7 +409,7 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   const cut = await apply({ op: 'cut', target: 'arm_r@shoulder', join: 'flat' });
   expect(cut.parts.find((p) => p.name.endsWith('arm, right'))!.faces).toBeGreaterThan(500);
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
-}, 120_000);
+});
 
 test('an imported character learns to move', async () => {
   await send('parts_starter', { starter: 'body_hero' });

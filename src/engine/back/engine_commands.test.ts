@@ -179,7 +179,7 @@ test('a figure walks, and becomes a light game file', async () => {
   const [kid] = (await apply()).parts;
   expect(kid!.high[2] - kid!.low[2]).toBeCloseTo(80);
   expect(kid!.colors.length).toBeGreaterThan(3);
-}, 120_000);
+});
 
 test("opens the owner's files in their own units and finishes them in millimetres", async () => {
   await send('reset');

@@ -113,18 +113,20 @@ test('it ends when the last who waits has stopped, and goes on from there', asyn
 test('an interrupted body, a refused range and a server that sends all again', async () => {
   const cut = 1000;
   let turn = 0;
+  const engine = setup();
+  const cutOff = async (answer: ServerResponse, request: IncomingMessage) => {
+    answer.writeHead(200, { 'content-length': archive.length });
+    answer.write(archive.subarray(0, cut));
+    await expect.poll(() => existsSync(engine.part) && statSync(engine.part).size).toBe(cut);
+    request.destroy();
+  };
   serve = (path, from, answer, request) => {
     turn++;
-    if (turn === 1) {
-      answer.writeHead(200, { 'content-length': archive.length });
-      answer.write(archive.subarray(0, cut), () => setTimeout(() => request.destroy(), 30));
-    } else if (turn === 2) answer.writeHead(416).end();
-    else if (turn === 3) {
-      answer.writeHead(200, { 'content-length': archive.length });
-      answer.write(archive.subarray(0, cut), () => setTimeout(() => request.destroy(), 30));
-    } else whole(path, turn === 4 ? 0 : from, answer, request);
+    if (turn === 1 || turn === 3) void cutOff(answer, request);
+    else if (turn === 2) answer.writeHead(416).end();
+    else whole(path, turn === 4 ? 0 : from, answer, request);
   };
-  await setup().setup();
+  await engine.setup();
   expect(asked).toEqual(['/main 0', `/main ${cut}`, '/main 0', `/main ${cut}`]);
 });
 

@@ -92,7 +92,7 @@ describe("the owner's own file", () => {
     const small = file('tiny.obj', block(0.1, 0.1, 0.1));
     const { pick, call, models } = imports(50);
     const { token } = (await pick(small)) as ImportQuestion;
-    await expect.poll(() => existsSync(join(models, 'tiny')), { timeout: 5000 }).toBe(false);
+    await expect.poll(() => existsSync(join(models, 'tiny'))).toBe(false);
     expect(await call('-finish', token, {})).toMatchObject({ ok: false });
 
     const other = imports();

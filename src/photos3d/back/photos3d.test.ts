@@ -24,7 +24,7 @@ beforeAll(async () => {
   });
   await engine.send({ cmd: 'blend', path: blend });
   await engine.quit();
-}, 60_000);
+});
 
 const calls = new Map<string, CallHandler>();
 let onTold = (_text: string) => {};

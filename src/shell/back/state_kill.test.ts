@@ -68,4 +68,4 @@ test('killed a hundred times while saving, the office is the last one saved or n
     }
   };
   await Promise.all([0, 1, 2, 3].map(owner));
-}, 120_000);
+});

@@ -73,7 +73,7 @@ test('killed in the middle of sync again and again, two computers still agree on
   const made = one!.parts[0]!.qty + one!.parts[1]!.qty;
   expect(made).toBeGreaterThan(20);
   expect(one!.spools[0]!.grams).toBe(100_000 - made);
-}, 60_000);
+});
 
 interface Book {
   spools: { grams: number }[];

@@ -108,7 +108,7 @@ test('Stop while the engine starts, or while the AI thinks, ends the build at on
   services.next('anthropic', { silent: true });
   await run({ jobId: 'thinking' });
   await until((event): event is JobEvent => event.type === 'status' && event.text === 'Planning');
-  await expect.poll(() => services.requests.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => services.requests.length).toBe(1);
   // As when the page is loaded anew.
   reset();
   expect(await end('thinking')).toMatchObject({ stopped: true, error: 'Stopped before anything was built.' });
@@ -163,7 +163,7 @@ test('a step that kills the engine, or a key that is refused, leaves the project
   services.requests.length = 0;
   services.next('anthropic', { silent: true });
   await run({ jobId: 'quits' });
-  await expect.poll(() => services.requests.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => services.requests.length).toBe(1);
   quit();
   expect(engines[1]!.dead).toBe(true);
   await end('quits');

@@ -21,8 +21,7 @@ beforeAll(async () => {
     .composite([{ input: { create: { width: 200, height: 100, channels: 3, background: '#dc1e28' } } }])
     .png()
     .toFile(logo);
-  // The tracer may have to be compiled first.
-}, 60_000);
+});
 
 function job() {
   const said: string[] = [];
