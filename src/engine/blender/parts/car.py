@@ -349,8 +349,8 @@ def bucket_rim_rod_holder(p):
     # The tube stands; the clip beside it goes over the rim, its roof slanted for the printer.
     body = [lathe('Holder', p.holder, [(0, 0), (r + 2, 0), (r + 3, 1), (r + 3, h - 4), (r + 5.4, h), (r + 2, h), (r, h - 5), (r, 4), (0, 4)], 72)]
     y = r + 2
-    clip = polygon([(y - 2, h * 0.3), (y + 1.6, h * 0.3), (y + 1.6, h - 14), (y + 1.6 + g, h - 14 + g), (y + 1.6 + g, h * 0.42), (y + 5.6 + g, h * 0.42 + 3), (y + 5.6 + g, h - 4), (y - 2, h - 4)])
-    body += side('Holder', p.holder, soften(clip, 0.8, 0), 30, top=1, foot=1)
+    clip = polygon([(y - 2, h * 0.3), (y + 1.6, h * 0.3), (y + 1.6, h - 14), (y + 1.6 + g, h - 14 + g), (y + 1.6 + g, 0), (y + 5.6 + g, 0), (y + 5.6 + g, h - 4), (y - 2, h - 4)])
+    body += side('Holder', p.holder, clip, 30, top=1, foot=1)
     R, z = 118.0, h - 15
     inside = y + 1.6 + g / 2 + R
     bucket = [lathe('Bucket', TEAL, [(0, z - 210), (R - 24, z - 210), (R + g / 2 - 0.2, z), (R - g / 2 + 0.2, z), (R - 27, z - 207), (0, z - 207)], 80).moved(0, inside)]

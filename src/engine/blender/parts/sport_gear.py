@@ -290,7 +290,7 @@ def racket(tint=TEAL):
     strings = [tube('String', '#fbf8ef', [(x, 0, 178 - h), (x, 0, 178 + h)], 1, 6, ends='flat') for x in range(-84, 85, 14) for h in [134 * np.sqrt(1 - (x / 104) ** 2)]]
     strings += [tube('String', '#fbf8ef', [(-w, 0, 178 + z), (w, 0, 178 + z)], 1, 6, ends='flat') for z in range(-112, 113, 14) for w in [104 * np.sqrt(1 - (z / 134) ** 2)]]
     throat = [tube('Racket', tint, curve([(s * 66, 0, 72), (s * 34, 0, 10), (s * 8, 0, -50)]), 7, 14) for s in (-1, 1)]
-    grip = [tube('Grip', INK, [(0, 0, -46), (0, 0, -210)], 15, 8, ends='flat'), rod('Cap', tint, (0, 0, -208), (0, 0, -216), 17)]
+    grip = [tube('Grip', INK, [(0, 0, -46), (0, 0, -150)], 15, 8, ends='flat'), rod('Cap', tint, (0, 0, -148), (0, 0, -156), 17)]
     return [head, *strings, *throat, *grip]
 
 

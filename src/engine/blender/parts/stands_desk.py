@@ -254,9 +254,10 @@ def two_slot_laptop_dock(p):
     base = cake([(rect(wide + 46, L + 10, 14), 0, 9, 'Dock', {'top': 2.5, 'foot': 0.8})], {'Dock': p.dock})
     arches = []
     for x, high in zip(xs, (72, 60, 48)):
-        # Drawn from the side of the laptops: an arch with an arch cut out.
+        # Drawn from the side of the laptops: an arch with a tent cut out.
         gate = inter(union(move(circle(L / 2, squash=high / (L / 2)), 0, 0)), move(rect(999, 400), 0, 200))
-        hole = inter(move(circle(L / 2 - 15, squash=(high - 15) / (L / 2 - 15)), 0, 0), move(rect(999, 400), 0, 200))
+        # Pointed, because a round arch this wide would sag.
+        hole = soften(polygon([(18 - L / 2, 0), (L / 2 - 18, 0), (0, high - 14)]), 3, 0)
         one = cake([(diff(gate, hole), 0, wall, 'Arches', {'top': 2, 'foot': 2})], {'Arches': p.arch})
         arches += [b.turned('x', 90).turned('z', 90).moved(x - wide / 2, 0, 8) for b in one]
     laptops = []
