@@ -33,7 +33,7 @@ def without_scraps(faces, n):
 
 def back_to_back(faces, n):
     """The numbers of triangles that lie on each other in pairs and hold nothing."""
-    rank = np.sort(faces, 1)
+    rank = np.sort(faces, 1).astype(np.int64)
     key = (rank[:, 0] * n + rank[:, 1]) * n + rank[:, 2] if n < 2_000_000 else None
     if key is None:
         return []
