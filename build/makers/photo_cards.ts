@@ -7,7 +7,7 @@
 import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
 import { openApp } from '../../e2e/open_app.js';
 import { fileServer } from '../../src/photo/fixtures/file_server.js';
 import { DIST } from '../build_app.js';
@@ -59,7 +59,7 @@ async function imageToSvg(folder: string) {
   const values = { image, preset: 'logo', colors: 3, size: 100, background: 'remove', detail: 'less' };
   const made = await make({}, values, folder, job);
   const svg = made.files!.find(({ type }) => type === 'svg')!.path;
-  const onPaper = async (picture: sharp.Sharp) => {
+  const onPaper = async (picture: Sharp) => {
     const input = await picture.flatten({ background: '#fff' }).png().toBuffer();
     return sharp({ create: { width: WIDE, height: HIGH, channels: 3, background: '#fff' } })
       .composite([{ input, gravity: 'centre' }])
