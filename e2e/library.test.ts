@@ -31,9 +31,9 @@ test('the first minutes: a name keychain from the Library, with a name typed, be
   };
   const first = file('Name keychain');
   await page.locator('#wsUndo').click();
-  expect(await name.inputValue()).not.toBe('Mila');
+  await expect.poll(() => name.inputValue()).not.toBe('Mila');
   await page.locator('#wsRedo').click();
-  expect(await name.inputValue()).toBe('Mila');
+  await expect.poll(() => name.inputValue()).toBe('Mila');
   await print.click();
   await page.locator('#wspNone').waitFor();
   // What was typed the moment before was in the first one already.

@@ -5,7 +5,7 @@ import type { Shelf } from '../../../parts/core/shelves.js';
 import { icon } from '../frame/icons.js';
 import { along } from '../frame/rail.js';
 import { newEmpty } from '../new_models.js';
-import { closePanel, shop } from '../shop.js';
+import { closePanel, redrawNow, shop } from '../shop.js';
 import { at, found, go, searching, shelfNow, shown, visit } from './browse.js';
 import { hasFigure, waitingFor } from './place.js';
 import { missing, recent, stock, tryAgain } from './stock.js';
@@ -59,8 +59,11 @@ function searchField(): Drawn {
       value: at.query,
       oninput: input,
       onkeydown: (event) => {
-        if (event.key === 'ArrowDown' || event.key === 'Enter') focusTile(0);
-        else if (event.key !== 'Escape') return;
+        if (event.key === 'ArrowDown' || event.key === 'Enter') {
+          // Whoever types fast means what was found, not what still stands there.
+          redrawNow();
+          focusTile(0);
+        } else if (event.key !== 'Escape') return;
         else if (at.query) go({ query: '', within: '' });
         else closePanel();
         event.preventDefault();
