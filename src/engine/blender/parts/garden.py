@@ -3,10 +3,10 @@
 import numpy as np
 from kit import props
 from kit.cake import cake
-from kit.colors import BLUSH, CREAM, GREEN, INK, MUSTARD, RED
+from kit.colors import BLUSH, CREAM, GREEN, INK, MUSTARD, RED, TEAL
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
-from kit.place import moved
+from kit.place import moved, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.vessel import dish
 from kit.work import diff, inter, move, offset, soften, spin, union
@@ -26,9 +26,9 @@ from .settings import color, number, select
         number('board', 'Board thickness', 24, 12, 45, 0.5, 'mm'),
         number('high', 'Height', 140, 80, 220, 5, 'mm'),
         select('top', 'Top', 'ball', {'ball': 'Ball', 'acorn': 'Acorn', 'flat': 'Flat, to stack'}),
-        color('corner', 'Corner', GREEN),
+        color('corner', 'Corner', TEAL),
     ],
-    look={'tilt': 36, 'turn': 45},
+    look={'tilt': 30, 'turn': 34},
 )
 def raised_bed_corner(p):
     b, h, t = p.board + 0.6, p.high, 4
@@ -48,13 +48,18 @@ def raised_bed_corner(p):
         out.append(lathe('Corner', p.corner, [(0, h - 2), (r * 0.9, h - 2), (r * 0.9, h + 3), (r * 0.5, h + 6), *[(r * np.cos(a), h + 6 + r * 0.82 + r * np.sin(a)) for a in np.linspace(-0.95, 1.5, 18)], (0, h + 6 + r * 1.82)], 60))
     elif p.top == 'acorn':
         out.append(lathe('Corner', p.corner, [(0, h - 2), (r * 0.9, h - 2), (r * 0.9, h + 2), (r * 0.55, h + 5), (r * 0.98, h + 5 + r * 0.5), (r * 1.02, h + 5 + r * 0.7), (r * 0.82, h + 5 + r * 0.95), *curve([(r * 0.84, h + 5 + r), (r * 0.66, h + 5 + r * 1.7), (r * 0.1, h + 5 + r * 2.2)], 8), (0, h + 5 + r * 2.3)], 60))
-    wood = []
-    for turn in (0, 90):
-        boards = [block('Boards', ('#c99b66', '#b98a55')[k], 190, p.board, h / 2 - 5, 1, (w / 2 + 95 + 2, 0, 5 + k * h / 2 - 2)) for k in (0, 1)]
-        wood += [b.turned('z', turn) for b in boards]
-    soil = [block('Soil', '#4a3427', 170, 170, h - 40, 3, (w / 2 + 83, w / 2 + 83, 6))]
-    salad = [b for i, (x, y) in enumerate(((45, 45), (120, 40), (42, 118), (118, 118))) for b in moved(props.lettuce(34, 0, ('#8cc152', '#8a4f5c')[i % 3 == 1]), w / 2 + x, w / 2 + y, h - 34)]
-    return out, out + wood + soil + salad
+    # A whole bed with four of them.
+    half = h * 1.35
+    show = [part_.moved(-half, -half).turned('z', 90 * i) for i in range(4) for part_ in out]
+    for i in range(4):
+        boards = [block('Boards', ('#d2a26c', '#c08f58')[k], 2 * half - w - 4, p.board, h / 2 - 5, 1, (0, -half, 5 + k * h / 2 - 2)) for k in (0, 1)]
+        show += turned(boards, 'z', 90 * i)
+    show.append(block('Soil', '#4a3427', 2 * half - w, 2 * half - w, h - 30, 3, (0, 0, 6)))
+    for i, (x, y) in enumerate((x, y) for y in (-0.55, 0, 0.55) for x in (-0.55, 0, 0.55)):
+        kind = (x > 0.1) + 2 * (y > 0.1)
+        plant = props.lettuce(h * 0.32, 0, ('#8cc152', '#9c4f64')[i % 2]) if kind == 0 else [ball('Tomatoes', RED, (h * 0.2 * np.cos(a), h * 0.2 * np.sin(a), h * 0.24 + 4 * a), h * 0.075, 16) for a in range(6)] + props.leaves(h * 0.5, '#4f8f4d', 14) if kind > 1 else props.leaves(h * 0.42, '#6fa04a', 16) + [ball('Carrots', '#e8792b', (0, 0, 2), (h * 0.09, h * 0.09, h * 0.07), 16)]
+        show += moved(plant, x * half, y * half, h - 25)
+    return out, show
 
 
 @part(

@@ -5,6 +5,7 @@ from kit import field as f
 from kit import props
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, TEAL, WOOD
+from kit.heal import healed
 from kit.outline import arc, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, stand, stick, turned
@@ -74,11 +75,11 @@ def self_watering_herb_trough(p):
     settings=[
         number('wide', 'Width', 100, 70, 150, 5, 'mm'),
         number('facets', 'Facets around', 7, 6, 12),
-        number('high', 'Pot height', 85, 60, 130, 5, 'mm'),
-        color('pot', 'Pot', CREAM),
+        number('high', 'Pot height', 75, 60, 130, 5, 'mm'),
+        color('pot', 'Pot', BLUSH),
         color('bowl', 'Water bowl', TEAL),
     ],
-    look={'tilt': 18, 'facets': True},
+    look={'tilt': 20, 'facets': True},
 )
 def wick_fed_diamond_pot(p):
     r, h = p.wide / 2, p.high
@@ -86,15 +87,12 @@ def wick_fed_diamond_pot(p):
     pot = opened(line, p.facets, p.pot)
     bowl = gem('Bowl', p.bowl, [(r * 0.6, 0), (r * 0.86, 18), (r * 0.8, 34)], p.facets, 3)
     bridge = cake([(diff(circle(r * 0.72), circle(r * 0.2)), 0, 3, 'Pot')], {'Pot': p.pot})
-    seat = moved(bridge, 0, 0, 0)
-    return pot + [bowl.moved(2 * r + 8)] + moved(seat, 0, 2 * r + 4), moved(pot + greenery(r * 0.66, h - 9), 0, 0, 33) + [bowl] + moved(seat, 0, 0, 32)
+    plant = props.soil(r * 0.62, h - 7) + moved(props.leaves(r * 1.7, '#4f8f4d', 16), 0, 0, h - 8) + moved(props.succulent(r * 0.9, '#8db85a'), 0, 0, h - 4)
+    return pot + [bowl.moved(2 * r + 8)] + moved(bridge, 0, 2 * r + 4), moved(pot + plant, 0, 0, 33) + [bowl] + moved(bridge, 0, 0, 32)
 
 
 def opened(line, sides, tint):
     """A gem without a floor, and a floor with a hole for the wick."""
-    from kit.heal import healed
-    from kit.solid import loft
-
     rows = [(r, z, k) for k, (r, z) in enumerate(line)]
     rows += [(r - 4.4, z, k) for r, z, k in rows[::-1]]
     a = np.arange(sides) * 2 * np.pi / sides

@@ -3,9 +3,10 @@
 import numpy as np
 from kit import props
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import peg
-from kit.outline import circle, curve, polygon, rect, scatter, stroke
+from kit.household import cloth
+from kit.outline import arc, circle, curve, polygon, rect, scatter, star, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, block, lathe, loft, rod, tube
@@ -217,10 +218,10 @@ def curtain_tieback(p):
         number('wide', 'Width', 26, 16, 50, 1, 'mm'),
         check('second', 'Second hook', True),
         select('sign', 'Ornament', 'heart', {'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'none': 'None'}),
-        color('hook', 'Hook', TEAL),
+        color('hook', 'Hook', MUSTARD),
         color('accent', 'Ornament color', CREAM),
     ],
-    look={'tilt': 12, 'turn': 42, 'wall': True},
+    look={'tilt': 26, 'turn': 34, 'wall': True},
 )
 def over_door_hook(p):
     t, d = 4.4, p.door
@@ -235,15 +236,15 @@ def over_door_hook(p):
     up = [b.turned('x', 90).turned('z', -90).moved(-p.wide / 2) for b in out]
     sign = []
     if p.sign != 'none':
-        size_ = p.wide + 16
-        sign = cake([(circle(size_ / 2), 0, 3, 'Hook', {'top': 0.8}), (shape(p.sign, size_ * 0.62), 3, 4.4, 'Ornament', {'top': 0.5})], {'Hook': p.hook, 'Ornament': p.accent})
-        up += stand(sign, 0, -t + 0.4, -18)
-    door = block('Door', '#efe4cf', 96, d, 166, 1, (0, d / 2, -166))
-    panel = cake([(diff(rect(76, 120, 2), rect(66, 110)), 0, 2, 'Panel', {'top': 0.6}), (diff(rect(58, 102), rect(55, 99)), 0, 1, 'Panel')], {'Panel': '#cdbd9f'})
-    door = [door, *stand(panel, 0, 0.2, -94)]
-    strap = stroke(curve([(-12, -60), (-8, 40), (0, 58), (8, 40), (12, -60)]), 4)
-    bag = cake([(union(rect(58, 52, 8), move(rect(50, 20, 4), 0, 18)), 0, 13, 'Bag', {'top': 4}), (move(strap, 0, 55), 4, 9, 'Strap')], {'Bag': '#c9694a', 'Strap': BROWN})
-    return out + moved(sign, -d - 40, -70), up + door + stand(bag, 0, -26, -228 + 0)
+        size_ = p.wide + 22
+        sign = cake([(circle(size_ / 2), 0, 3, 'Hook', {'top': 0.8}), (shape(p.sign, size_ * 0.66), 3, 4.4, 'Ornament', {'top': 0.5})], {'Hook': p.hook, 'Ornament': p.accent})
+        up += stand(sign, 0, -t + 0.4, -22)
+    green = '#6f9a8d'
+    door = [block('Door', green, 190, d, 190, 1, (0, d / 2, -190))]
+    panel = cake([(diff(rect(150, 160, 2), rect(138, 148)), 0, 2.4, 'Panel', {'top': 1})], {'Panel': '#86ada1'})
+    door += stand(panel, 0, 0.2, -104)
+    towel = cloth(62, 92, CREAM, RED)
+    return out + moved(sign, -d - 40, -70), up + door + moved(towel, 0, -24, -108)
 
 
 @part(
@@ -251,24 +252,26 @@ def over_door_hook(p):
     name='Moon phase wall art',
     cat='home',
     sub='Wall and hooks',
-    blurb='Seven moons from the first crescent to the last, with craters that catch the light. Hang them in a row or an arc.',
-    note='Each moon hangs on a small nail or on a strip of tape.',
+    blurb='A sleeping full moon under an arch of its own phases, with stars between. Hang the pieces as shown, or in a row over the bed.',
+    note='Each piece hangs on a small nail or on a strip of tape.',
     settings=[
-        number('wide', 'Full moon', 76, 50, 120, 2, 'mm'),
-        select('count', 'Moons', '7', {'5': 'Five', '7': 'Seven'}),
-        check('craters', 'Craters', True),
+        number('wide', 'Full moon', 110, 70, 170, 5, 'mm'),
+        select('count', 'Phases', '6', {'4': 'Four', '6': 'Six'}),
+        check('face', 'Sleeping face', True),
+        check('stars', 'Stars', True),
         color('moon', 'Moonlight', CREAM),
         color('night', 'Shadow', NIGHT),
+        color('gold', 'Stars and cheeks', MUSTARD),
     ],
-    look={'tilt': 62, 'turn': 0},
+    look={'tilt': 66, 'turn': 0},
 )
 def moon_phase_wall_art(p):
-    phases = {'5': (0.25, 0.5, 1, -0.5, -0.25), '7': (0.22, 0.5, 0.78, 1, -0.78, -0.5, -0.22)}[p.count]
+    phases = {'4': (0.3, 0.6, -0.6, -0.3), '6': (0.2, 0.5, 0.8, -0.8, -0.5, -0.2)}[p.count]
     R = p.wide / 2
+    colors = {'Shadow': p.night, 'Moonlight': p.moon, 'Craters': '#dcc9a0', 'Gold': p.gold}
     holes = scatter(circle(0.86), 0.34, 5)
-    out, show, x = [], [], 0
-    for i, phase in enumerate(phases):
-        r = R * (1 if abs(phase) == 1 else 0.66 + 0.16 * abs(phase))
+
+    def moon(r, phase, face=False):
         disc = circle(r)
         # The line between light and shadow is half an ellipse.
         inner = 1 - 2 * abs(phase)
@@ -276,20 +279,29 @@ def moon_phase_wall_art(p):
         light = polygon([*np.column_stack([r * np.cos(t), r * np.sin(t)]), *np.column_stack([inner * r * np.cos(t[::-1]), r * np.sin(t[::-1])])[1:-1]]) if abs(phase) < 1 else disc
         # A little larger than the moon, so that no sliver stays at its edge.
         light = inter(scale(light if phase > 0 else mirror(light), 1.04), disc)
-        layers = [(disc, 0, 4, 'Shadow', {'top': 1}), (light, 0, 5, 'Moonlight', {'top': 0.8})]
-        if p.craters:
-            pits = [move(circle(r * (0.06 + 0.07 * ((k * 0.618 + i * 0.3) % 1))), *(q * r)) for k, q in enumerate(holes)]
-            pits = inter(union(*pits), offset(light, -1.6)) if pits else []
-            pits = [c for c in pits if abs(area([c])) > 4]
-            layers += [(pits, 4.2, 9, None), (pits, 3.4, 4.2, 'Craters')]
-        layers.append((move(circle(2), 0, r * 0.72), -1, 2.6, None))
-        one = cake(layers, {'Shadow': p.night, 'Moonlight': p.moon, 'Craters': '#d3bf97'})
-        out.append(one)
-        x += r
-        arc_ = (i - (len(phases) - 1) / 2) / (len(phases) - 1) * 2
-        show += moved(one, x, -R * 2.6 * arc_**2)
-        x += r + 5
-    return [b for i in range(3) for b in moved(row(out[i::3], 4), 0, -i * (2 * R + 4))], show
+        pits = [move(circle(r * (0.05 + 0.06 * ((k * 0.618 + phase) % 1))), *(q * r)) for k, q in enumerate(holes) if not face or abs(q[1] - 0.05) > 0.42 or abs(q[0]) > 0.72]
+        pits = [c for c in inter(union(*pits), offset(light, -1.6)) if abs(area([c])) > 4]
+        layers = [(disc, 0, 4, 'Shadow', {'top': 1}), (light, 0, 5, 'Moonlight', {'top': 0.8}), (pits, 4.2, 9, None), (pits, 3.4, 4.2, 'Craters')]
+        if face:
+            lid = [stroke(arc(r * 0.17, 200, 340) + (s * r * 0.36, r * 0.1), r * 0.05) for s in (-1, 1)]
+            lashes = [stroke([(s * r * 0.36 + r * 0.17 * np.cos(a), r * 0.1 + r * 0.17 * np.sin(a)), (s * r * 0.36 + r * 0.25 * np.cos(a), r * 0.1 + r * 0.25 * np.sin(a))], r * 0.04) for s in (-1, 1) for a in np.radians((215, 270, 325))]
+            smile = stroke(arc(r * 0.2, 215, 325) + (0, -r * 0.1), r * 0.05)
+            layers += [(union(*lid, *lashes, smile), 5, 6, 'Shadow'), (union(*[move(circle(r * 0.11), s * r * 0.58, -r * 0.17) for s in (-1, 1)]), 5, 5.8, 'Gold', {'top': 0.4})]
+        return cake([*layers, (move(circle(2), 0, r * 0.72), -1, 2.6, None)], colors)
+
+    small = R * (0.36 if len(phases) == 6 else 0.46)
+    out, show = [moon(R, 1, p.face)], moon(R, 1, p.face)
+    for phase, a in zip(phases, np.radians(np.linspace(186, -6, len(phases)))):
+        out.append(moon(small, phase))
+        show += moved(out[-1], R * 1.58 * np.cos(a), R * 1.58 * np.sin(a))
+    if p.stars:
+        for i, a in enumerate(np.radians((214, 166, 90, 14, -34))):
+            one = cake([(star(4 if i % 2 else 5, R * 0.15, R * (0.05 if i % 2 else 0.07)), 0, 4, 'Gold', {'top': 0.6})], colors)
+            out.append(one)
+            far = R * (1.32, 2.04, 2.04, 2.04, 1.32)[i]
+            show += moved(one, far * np.cos(a), far * np.sin(a))
+    rest = row(out[1:4], 4), row(out[4:7], 4), row(out[7:], 4) if out[7:] else []
+    return out[0] + [b for i, r in enumerate(rest) for b in moved(r, 0, -R - 6 - small - i * (2 * small + 4))], show
 
 
 @part(

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit.cake import cake
-from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, MUSTARD, RED, TEAL, WOOD
 from kit.flexi import flexi, joints
 from kit.outline import blob, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
@@ -159,10 +159,10 @@ def litter_scoop_holder(p):
         number('sill', 'Sill thickness', 25, 15, 45, 1, 'mm'),
         number('reach', 'Board depth', 190, 120, 205, 5, 'mm'),
         number('wide', 'Bracket width', 28, 20, 45, 1, 'mm'),
-        color('bracket', 'Brackets', NIGHT),
-        color('paw', 'Paws', MUSTARD),
+        color('bracket', 'Brackets', TEAL),
+        color('paw', 'Paws', CREAM),
     ],
-    look={'tilt': 6, 'turn': 58, 'wall': True},
+    look={'tilt': 10, 'turn': 32, 'wall': True},
 )
 def cat_window_sill_brackets(p):
     s, r = p.sill + 0.6, p.reach
@@ -174,14 +174,17 @@ def cat_window_sill_brackets(p):
     hole = soften(polygon([(11, -8), (r - 62, -8), (11, -s - 38)]), 6, 0)
     side = soften(diff(side, hole), 1.6, 2)
     flat = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6})], {'Bracket': p.bracket})
-    paw = cake([(circle(17), 0, 5, 'Bracket', {'top': 1}), (shape('paw', 24), 5, 6.4, 'Paw', {'top': 0.5})], {'Bracket': p.bracket, 'Paw': p.paw})
-    paw = moved(paw, 26, -s - 18, p.wide - 4)
+    paw = cake([(circle(22), 0, 5, 'Bracket', {'top': 1}), (shape('paw', 32), 5, 6.4, 'Paw', {'top': 0.5})], {'Bracket': p.bracket, 'Paw': p.paw})
+    paw = moved(paw, 30, -s - 18, p.wide - 4)
     one = flat + paw
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
-    up = place(-64) + place(92)
-    sill = [block('Sill', '#efe9dc', 300, 70, p.sill, 2, (0, 35, -p.sill)), block('Wall', '#d9cdb6', 300, 30, 100, 1, (0, 66, -p.sill - 100))]
-    board = [block('Board', WOOD, 260, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2), block('Cushion', TEAL, 200, r - 46, 16, 20, (0, -r / 2, 22), top=7)]
-    return one + moved(one, 0, -s - 86), up + sill + board + moved(turned(cat(190), 'z', -14), 10, -r / 2 + 12, 36)
+    up = place(-104) + place(84)
+    # The window that the cat looks after, with its sill and a piece of the wall below.
+    frame = union(diff(rect(330, 300, 3), rect(298, 268)), rect(12, 290), rect(290, 9))
+    window = stand(cake([(frame, 0, 16, 'Frame', {'top': 2}), (rect(300, 270), 4, 6, 'Sky'), (move(circle(24), 84, 84), 6, 7, 'Sun'), (inter(rect(298, 268), union(move(circle(120), -70, -190), move(circle(150), 90, -226))), 6, 7, 'Hill')], {'Frame': '#fbf7ee', 'Sky': '#a9d3e0', 'Sun': '#f4d67a', 'Hill': '#8fb573'}), 0, 66, 150)
+    sill = [block('Sill', '#fbf7ee', 350, 70, p.sill, 2, (0, 35, -p.sill)), block('Wall', '#cfa58e', 330, 30, 100, 1, (0, 66, -p.sill - 100))]
+    board = [block('Board', WOOD, 270, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2), block('Cushion', RED, 210, r - 46, 16, 20, (0, -r / 2, 22), top=7)]
+    return one + moved(one, 0, -s - 86), up + window + sill + board + moved(turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36)
 
 
 @part(

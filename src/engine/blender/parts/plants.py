@@ -5,13 +5,13 @@ from kit import field as f
 from kit import props
 from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, RED, TEAL, WOOD
-from kit.outline import arc, circle, curve, polygon, rect, stroke
+from kit.outline import arc, circle, curve, half, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, row, stand, stick, turned, wrapped
 from kit.solid import ball, cup, lathe, rod, tube
 from kit.text import text
 from kit.vessel import planter
-from kit.work import mirror, both, box, diff, inter, move, offset, ring, soften, spin, union
+from kit.work import both, box, diff, inter, move, offset, ring, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -75,35 +75,36 @@ def net_cup(p):
     name='Jar lid for a water garden',
     cat='plants',
     sub='Hydroponics',
-    blurb='Lettuce from a preserving jar, without a pump or soil. The basket is built into the lid, and a flap lets you top up the water.',
+    blurb='Lettuce from a preserving jar, without a pump or soil. The basket is built into the lid, and a hole lets you top up the water.',
     note='Wrap the jar in paper or paint it: light makes algae grow.',
     settings=[
         select('jar', 'Jar', 'wide', {'wide': 'Wide mouth (86 mm)', 'regular': 'Regular mouth (70 mm)'}),
         number('basket', 'Basket depth', 50, 30, 80, 5, 'mm'),
         words('label', 'Label', 'Lettuce', 12),
-        color('lid', 'Lid', TEAL),
+        color('lid', 'Lid', RED),
         color('ink', 'Label color', CREAM),
     ],
-    look={'tilt': 24, 'turn': 8},
+    look={'tilt': 16, 'turn': 8},
 )
 def kratky_jar_lid(p):
     r = (87 if p.jar == 'wide' else 71) / 2
-    n = r * 0.56
+    n, rim = r * 0.56, 19.0
     hole = move(circle(n), 0, r * 0.14)
     refill = move(circle(r * 0.13 + 1), r * 0.5, -r * 0.58)
     # Prints top down: the basket and the rim grow out of the plate.
-    word = text(p.label, r * 0.24, 'pacifico', fit=(r * 0.95, r * 0.3), thick=0.15)
-    word = move(word, -r * 0.22, -r * 0.67)
-    top = cake([(circle(r + 3), 0, 3, 'Lid', {'foot': 0.8}), (diff(circle(r + 3), circle(r + 0.3)), 3, 15, 'Lid', {'top': 0.5}), (mirror(word), 0, 0.8, 'Label'), (mirror(union(hole, refill)), -1, 4, None)], {'Lid': p.lid, 'Label': p.ink})
-    long = 2 * np.pi * (n - 1)
+    top = cake([(circle(r + 3), 0, 3, 'Lid', {'foot': 0.8}), (diff(circle(r + 3), circle(r + 0.3)), 3, rim, 'Lid', {'top': 0.5}), (union(hole, refill), -1, 4, None)], {'Lid': p.lid})
+    word = text(p.label, 10, 'pacifico', fit=(r * 1.7, 13), thick=0.2)
+    top += [b.turned('y', 180).moved(0, 0, rim) for b in stick(cake([(word, 0, 1.6, 'Label')], {'Label': p.ink}), r + 3, rim / 2 - 0.4)]
     basket = [b.turned('x', 180).moved(0, r * 0.14, p.basket) for b in net('Lid', p.lid, n + 0.6, n * 0.75, p.basket, 14)]
     flat = top + basket
     up = moved(turned(flat, 'y', 180), 0, 0, 3)
-    h = r * 3.6
-    glass = lathe('Jar', '#c9e2e0', [(0, -h), (r * 1.02, -h), (r * 1.14, -h + 5), (r * 1.14, -r * 0.66), (r * 0.98, -r * 0.3), (r * 0.98, 0), (0, 0)], 72)
-    water = stick(cake([(shape('drop', r * 0.5), 0, 0.6, 'Drop')], {'Drop': '#7fb9c9'}), r * 1.14, -h * 0.6)
-    bands = [lathe('Water line', '#8fc0cc', [(r, -h * 0.42), (r * 1.145, -h * 0.42), (r * 1.145, -h * 0.42 + 1.4), (r, -h * 0.42 + 1.4)], 72)]
-    return flat, up + [glass] + water + bands + moved(props.lettuce(r * 0.95, 2) + clay(n * 0.85, 1, 30), 0, r * 0.14)
+    h, w = r * 2.5, r * 1.16
+    line = [(0, -h), (w - 6, -h), (w, -h + 6), (w, -r * 0.9), (r * 0.99, -r * 0.5), (r * 0.99, 0), (0, 0)]
+    glass = [lathe('Jar', '#d3e7e6', line, 72), lathe('Water', '#8fc4d2', [(0, -h + 5), (w + 0.3, -h + 7), (w + 0.3, -h * 0.56), (0, -h * 0.56)], 72)]
+    # Roots seen through the glass.
+    strands = union(*[stroke(curve([(x * 0.35, 34), (x * 0.6 + 3, 12), (x, -6 - (i % 3) * 7), (x * 1.15 - 3, -22 - (i % 2) * 9)]), [2.4, 1.6, 0.9]) for i, x in enumerate(np.linspace(-r * 0.62, r * 0.62, 8))])
+    glass += stick(cake([(strands, 0, 1.2, 'Roots', {'top': 0.4})], {'Roots': '#fbf4e2'}), w + 0.4, -h * 0.6)
+    return flat, up + glass + moved(props.lettuce(r * 1.25, 2) + clay(n * 0.85, 1, 30), 0, r * 0.14)
 
 
 @part(
@@ -118,9 +119,9 @@ def kratky_jar_lid(p):
         number('cup', 'Net cup hole', 44, 34, 52, 1, 'mm'),
         number('pockets', 'Pockets', 3, 2, 4),
         color('tower', 'Tower', CREAM),
-        color('ring', 'Second color', GREEN),
+        color('ring', 'Second color', TEAL),
     ],
-    look={'tilt': 10, 'turn': 14},
+    look={'tilt': 12, 'turn': 0},
 )
 def hydro_tower_pot(p):
     r, c = p.wide / 2, p.cup / 2
@@ -140,18 +141,19 @@ def hydro_tower_pot(p):
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
     # The collar below goes into the floor underneath.
     collar = cake([(diff(circle(r - 3.4), circle(r - 6)), 0, 14, 'Ring', {'foot': 0.6}), (diff(circle(r + 0.6), circle(r - 6)), 14, 18, 'Ring')], {'Ring': p.ring})
-    top = cake([(diff(circle(r + 1.6), circle(r - 2.9)), 0, 4, 'Ring', {'top': 0.8})], {'Ring': p.ring})
     # Between two pockets there is room for the collar on the plate.
     spot = moved(collar, c + r + 16, r - reach) if p.pockets == 3 else moved(collar, reach + r + 4)
-    green = []
-    for i, a in enumerate(dirs):
-        head = props.lettuce(c * 1.4, 0, ('#8cc152', '#a6c957', '#8a4f5c')[i % 3])
-        green += [b.turned('y', 36).turned('z', np.degrees(a)).moved(far * 0.98 * np.cos(a), far * 0.98 * np.sin(a), z1 - 2) for b in head]
-    ring = cake([(diff(circle(r + 1.8), circle(r - 2.8)), 0, 5, 'Ring', {'top': 1, 'foot': 1})], {'Ring': p.ring})
-    floor = [tower, *moved(ring, 0, 0, -2.5), *green]
-    second = [b.turned('z', 180 / p.pockets).moved(0, 0, h + 1) for b in floor]
-    bucket = [lathe('Bucket', '#5f6f86', [(0, -r * 1.5), (r * 1.5, -r * 1.5), (r * 1.7, -2), (0, -2)], 60)]
-    return [tower, *spot], bucket + floor + second
+    ring = cake([(diff(circle(r + 3), circle(r - 2.8)), 0, 9, 'Ring', {'top': 2, 'foot': 2})], {'Ring': p.ring})
+    show = [lathe('Bucket', p.ring, [(0, -r * 1.25), (r * 1.6, -r * 1.25), (r * 1.85, -8), (r * 1.95, -8), (r * 1.95, -2), (0, -2)], 60)]
+    for k in range(3):
+        green = []
+        for i, a in enumerate(dirs):
+            head = props.lettuce(c * 2.1, 0, ('#8cc152', '#a6c957', '#9c4f64')[(i + k) % 3])
+            if (i + k) % 3 == 1:
+                head += [ball('Berries', '#d8392b', (c * 1.3 * np.cos(b), c * 1.3 * np.sin(b), c * 0.9), (6, 6, 8), 14) for b in np.arange(0, 6, 1.05)]
+            green += [b.turned('y', 36).turned('z', np.degrees(a)).moved(far * 0.98 * np.cos(a), far * 0.98 * np.sin(a), z1 - 2) for b in head]
+        show += [b.turned('z', 180 / p.pockets * k).moved(0, 0, k * (h + 1)) for b in [tower, *moved(ring, 0, 0, -4.5), *green]]
+    return [tower, *spot], show + moved(props.lettuce(r * 1.2, 0, '#a6c957'), 0, 0, 3 * h)
 
 
 @part(
@@ -274,8 +276,6 @@ def pot_trellis(p):
         small = offset(full, -r * 0.36)
         body = union(diff(full, offset(full, -t)), diff(small, offset(small, -3)), inter(union(rect(3, 2 * w), stroke([(-w, -w * 0.7), (w, w * 0.9)], 3), stroke([(w, -w * 0.7), (-w, w * 0.9)], 3)), diff(full, offset(small, -1))))
     elif p.form == 'leaf':
-        from kit.outline import half
-
         full = half([(0, r * 1.25, 1), (r * 0.62, r * 0.55), (r * 0.74, -r * 0.2), (r * 0.34, -r * 0.95), (0, -r * 1.15, 1)], 12)
         veins = both(union(*[stroke(curve([(0, y), (r * 0.4, y + r * 0.24), (r, y + r * 0.42)]), 3) for y in np.linspace(-r * 0.95, r * 0.7, 6)]))
         body = union(diff(full, offset(full, -t)), inter(union(veins, rect(4, 9 * r)), full))

@@ -5,10 +5,10 @@ from kit import field as f
 from kit import props
 from kit.cake import cake
 from kit.colors import GREEN, MUSTARD, RED, TEAL
-from kit.outline import circle, polygon
+from kit.outline import circle, polygon, rect
+from kit.outlines import shape
 from kit.place import moved, turned
-from kit.solid import ball, lathe, loft
-from kit.text import text
+from kit.solid import ball, lathe, loft, tube
 from kit.work import diff, move, offset, soften, spin, union
 
 from .registry import part
@@ -62,7 +62,7 @@ def repotting_funnel(p):
         color('case', 'Case', GREEN),
         color('dial', 'Dial', MUSTARD),
     ],
-    look={'tilt': 44, 'turn': 24},
+    look={'tilt': 34, 'turn': 26},
 )
 def seed_dispenser(p):
     r, h = p.wide / 2, 20
@@ -73,16 +73,20 @@ def seed_dispenser(p):
     gate = polygon([(-5, -r - 1), (5, -r - 1), (4, -spout - 9), (-4, -spout - 9)])
     case = cake([(nose, 0, h, 'Case', {'foot': 1}), (room, 2, h + 9, None), (gate, 2, h + 9, None), (circle(3.4), 0, h - 0.2, 'Case'), (circle(2), 0, h + 5.6, 'Case', {'top': 0.5})], {'Case': p.case})
     # The lid has one window; the dial below it, one hole for each size.
-    window = polygon([(-6.4, -r * 0.36), (6.4, -r * 0.36), (7.4, -r * 0.8), (-7.4, -r * 0.8)])
     sizes = np.linspace(p.smallest, p.largest, 6)
-    holes = union(*[spin(move(circle(s / 2 + 0.2), 0, -r * 0.68), 60 * i) for i, s in enumerate(sizes)])
+    holes = union(*[spin(move(circle(s / 2 + 0.2), 0, -r * 0.76), 60 * i) for i, s in enumerate(sizes)])
     grip = union(circle(r - 0.6), *[spin(move(circle(5), 0, r - 1), 30 * i) for i in range(12)])
-    numbers = union(*[spin(move(text(str(i + 1), r * 0.19, 'montserrat', thick=0.1), 0, -r * 0.38), 60 * i) for i in range(6)])
-    dial = cake([(soften(grip, 0, 2), 0, 3.6, 'Dial', {'top': 0.8}), (holes, -1, 9, None), (circle(2.3), -1, 9, None), (numbers, 3.6, 4.4, 'Case')], {'Dial': p.dial, 'Case': p.case})
+    sprout = shape('leaf', r * 0.5)
+    dial = cake([(soften(grip, 0, 2), 0, 3.6, 'Dial', {'top': 0.8}), (holes, -1, 9, None), (circle(2.3), -1, 9, None), (union(*[spin(move(sprout, 0, r * 0.36), 60 * i + 30) for i in range(6)]), 3.6, 4.4, 'Case')], {'Dial': p.dial, 'Case': p.case})
     cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(1.95), -1, 2.4, None)], {'Case': p.case})
-    seeds = [ball('Seeds', ('#d9b36a', '#8a5a2c')[i % 2], ((i * 0.618 % 1 - 0.5) * (6 + i * 1.4), -spout - 5 - i * 3.2, 1.6), (2.2, 1.6, 1.5), 10) for i in range(9)]
-    up = case + moved(turned(dial, 'z', 24), 0, 0, h + 0.4) + moved(cap, 0, 0, h + 4.2)
-    return case + moved(dial, 2 * r + 16) + moved(cap, r + 12, -r - 12), up + seeds
+    up = case + moved(turned(dial, 'z', 0), 0, 0, h + 0.4) + moved(cap, 0, 0, h + 4.2)
+    # Tipped over a bed with a furrow: behind it the first rows are up already.
+    up = moved(turned(up, 'x', 32), 0, 0, 44)
+    bed = cake([(rect(150, 116, 12), -14, 0, 'Bed', {'top': 3}), *[(move(rect(130, 5, 2.5), 0, y), -3, 1, None) for y in (-38, -12, 14, 40)]], {'Bed': '#5b3d2b'})
+    y0 = -spout * np.cos(np.radians(32))
+    seeds = [ball('Seeds', '#f0cf8a', (x, -2, -1.4), (3, 2.2, 2.2), 10) for x in (0, 16, 32, 48, 62)] + [ball('Seeds', '#f0cf8a', (0, 0, z), (2.6, 2, 2.4), 10) for z in (7, 16)]
+    green = [b for x in range(-60, 61, 20) for y in (26, 52) for b in moved([tube('Sprout', '#7fb04f', [(0, 0, 0), (0, 0, 8)], 1.2, 8), *[ball('Sprout', '#7fb04f', (s * 4, 0, 10), (5, 2.6, 1.4), 12).turned('y', -s * 18) for s in (-1, 1)]], x, y - 12 - 2, -1)]
+    return case + moved(dial, 2 * r + 16) + moved(cap, r + 12, -r - 12), up + moved(bed + green, 0, y0 + 12) + moved(seeds, 0, y0)
 
 
 @part(

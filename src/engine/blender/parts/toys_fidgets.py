@@ -353,7 +353,7 @@ def coiled(shapes, colors, p):
         a = p.wide / 2 - 4
         one += [tube(one[0].name, one[0].color, [(side / 2, -a, r), (side / 2, a, r)], 2.6, ends='flat'), tube(one[0].name, one[0].color, [(side / 2 - 6, 0, r + 2.5), (side / 2, 0, r + 0.6)], 2, section=rect(2 * a, 3.4))]
         out += turned(one, 'y', 360 * i / n)
-    return moved(turned(out, 'z', 0), (n - 1) * side / 2, p.wide * 1.5, r + 9)
+    return moved(turned(out, 'z', 58), (n - 1) * side / 2, p.wide * 2.1, r + 9)
 
 
 @part(

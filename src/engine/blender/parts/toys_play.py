@@ -7,7 +7,7 @@ from kit.colors import BROWN, CREAM, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOO
 from kit.critter import merged, soft
 from kit.outline import arc, circle, curve, polygon, rect, star, stroke, wave
 from kit.outlines import shape
-from kit.place import moved, turned
+from kit.place import moved, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod, tube
 from kit.work import diff, inter, move, offset, ring, soften, spin, union
 
@@ -120,48 +120,37 @@ def mini_catapult(p):
     id='maze_lid_puzzle_box', name='Maze lid puzzle box', cat='toys', sub='Puzzles and building',
     blurb='Only who finds the way through the hidden maze gets the lid off. Put money, a ring or a riddle inside.',
     note='Grease the maze lightly with a candle.',
-    settings=[number('wide', 'Width', 52, 44, 80, 1, 'mm'), number('high', 'Height', 82, 66, 120, 2, 'mm'), select('maze', 'Maze', 'easy', {'easy': 'Easy', 'hard': 'Hard'}), color('box', 'Box', MUSTARD), color('lid', 'Lid', NIGHT)],
-    look={'tilt': 24, 'turn': 12},
+    settings=[number('wide', 'Width', 56, 44, 80, 1, 'mm'), number('high', 'Height', 82, 66, 120, 2, 'mm'), select('maze', 'Maze', 'easy', {'easy': 'Easy', 'hard': 'Hard'}), color('box', 'Box', MUSTARD), color('way', 'Way through the maze', NIGHT), color('lid', 'Lid', RED)],
+    look={'tilt': 20, 'turn': 12},
 )  # fmt: skip
 def maze_lid_puzzle_box(p):
     r, base = p.wide / 2 - 5.2, 14.0
     high = p.high - 4
     # Corners of the way, in turns around the box and shares of its height; dead ends lead astray.
-    way = [(0, 1.04), (0, 0.84), (0.2, 0.84), (0.2, 0.62), (-0.1, 0.62), (-0.1, 0.4), (0.3, 0.4), (0.3, 0.16)]
-    astray = [[(0.2, 0.84), (0.36, 0.84)], [(-0.1, 0.62), (-0.3, 0.62), (-0.3, 0.8)]]
+    way = [(0, 1.2), (0, 0.84), (0.2, 0.84), (0.2, 0.62), (-0.1, 0.62), (-0.1, 0.4), (0.3, 0.4), (0.3, 0.14)]
+    astray = [[(0.2, 0.84), (0.36, 0.84)], [(-0.1, 0.62), (-0.3, 0.62), (-0.3, 0.84), (-0.16, 0.84)], [(-0.1, 0.4), (-0.34, 0.4), (-0.34, 0.16), (0.12, 0.16)]]
     if p.maze == 'hard':
-        way = [(0, 1.04), (0, 0.88), (0.34, 0.88), (0.34, 0.72), (0.1, 0.72), (0.1, 0.56), (0.5, 0.56), (0.5, 0.4), (0.22, 0.4), (0.22, 0.26), (-0.12, 0.26), (-0.12, 0.12)]
-        astray += [[(0.1, 0.56), (-0.2, 0.56), (-0.2, 0.74)], [(0.5, 0.4), (0.66, 0.4), (0.66, 0.6)], [(0.22, 0.26), (0.4, 0.26)]]
+        way = [(0, 1.2), (0, 0.88), (0.34, 0.88), (0.34, 0.72), (0.1, 0.72), (0.1, 0.56), (0.5, 0.56), (0.5, 0.4), (0.22, 0.4), (0.22, 0.26), (-0.12, 0.26), (-0.12, 0.12)]
+        astray = [[(0.1, 0.56), (-0.2, 0.56), (-0.2, 0.74)], [(0.5, 0.4), (0.66, 0.4), (0.66, 0.6)], [(0.22, 0.26), (0.4, 0.26)]]
     room = high - base
     long = 2 * np.pi * r
-    lines = [np.array([(u * long, base + 3 + v * (room - 3)) for u, v in path]) for path in (way, *astray)]
-
-    def carved(a, q, z):
-        u = a * r
-        best = np.full(np.broadcast(a, z).shape, 99.0)
-        for line in lines:
-            for (x0, y0), (x1, y1) in zip(line, line[1:]):
-                t = np.clip(((z - y0) * (y1 - y0)) / max((y1 - y0) ** 2, 1e-9), 0, 1) if abs(x1 - x0) < 1e-6 else None
-                for shift in (-long, 0, long):
-                    if t is None:
-                        dx = np.clip(u, min(x0, x1) + shift, max(x0, x1) + shift) - u
-                        d = np.hypot(dx, z - y0)
-                    else:
-                        d = np.hypot(u - x0 - shift, z - (y0 + t * (y1 - y0)))
-                    best = np.minimum(best, d)
-        return q - np.clip((3.1 - best) * 1.1, 0, 1.9)
-
-    inner = r - 3.9
-    box = lathe('Box', p.box, [(0, 0, 0), (r + 4.4, 0, 0), (r + 5.2, 0.8, 0), (r + 5.2, base - 1, 0), (r + 4.4, base, 0), (r, base, 0), (r, base + 0.4, 1), (r, high, 1), (inner, high, 0), (inner, 2.4, 0), (0, 2.4, 0)], 200, carved, 0.6)
+    paths = [stroke([(u * long + shift, base + 3 + v * (room - 3)) for u, v in path], 5.8) for path in (way, *astray) for shift in (-long, 0, long)]
+    maze = inter(union(*paths), rect(long, 4 * high))
+    core = r - 2
+    box = lathe('Way', p.way, [(core - 2.4, 2.4), (core - 2.4, high), (core + 0.1, high), (core + 0.1, base - 2), (core - 1, 2.4)], 120)
+    walls = wrapped([(move(rect(long, room + 1), 0, base + room / 2 - 0.5), -2, 0, 'Box', {'top': 0.5}), (maze, -3, 3, None)], {'Box': p.box}, r)
+    foot = lathe('Box', p.box, [(0, 0), (r + 4.4, 0), (r + 5.2, 0.8), (r + 5.2, base - 1), (r + 4.4, base), (core - 0.4, base), (core - 1.4, 2.4), (0, 2.4)], 120)
     grip = ribs(12, 1.6)
     lid_high = room + 2.6
     hole = r + 0.35
     lid = lathe('Lid', p.lid, [(0, 0, 0), (r + 4, 0, 1), (r + 5.2, 1.2, 1), (r + 5.2, lid_high, 1), (hole, lid_high, 0), (hole, 2.4, 0), (0, 2.4, 0)], 120, lambda a, q, z: np.where(q > hole + 1, grip(a, q, z) - 0.8, q), 2)
-    nose = rod('Lid', p.lid, (hole + 1, 0, lid_high - 3), (hole - 1.5, 0, lid_high - 3), 2.6, 1.2)
-    sign = cake([(star(5, r * 0.66, r * 0.32), 0, 0.8, 'Box')], {'Box': p.box})
+    nose = rod('Lid', p.lid, (hole + 1, 0, lid_high - 3), (hole - 1.5, 0, lid_high - 3), 2.4, 1.2)
     lid_bodies = [lid, nose]
-    up = [b.turned('x', 180).turned('z', 20).moved(p.wide * 0.98, -12, lid_high) for b in lid_bodies] + [b.moved(p.wide * 0.98, -12, lid_high - 0.2) for b in sign]
-    return [box] + moved(lid_bodies, p.wide + 8), [box.turned('z', -100)] + up
+    star_ = cake([(star(5, r * 0.7, r * 0.34), 0, 0.8, 'Box', {'top': 0.3})], {'Box': p.box})
+    off = [b.turned('x', 180).moved(0, 0, lid_high) for b in lid_bodies] + moved(star_, 0, 0, lid_high - 0.1)
+    off = [b.turned('y', 26).moved(p.wide * 0.16, 0, high + 22) for b in off]
+    gem_ = [ball('Coin', '#d9b24a', (0, 0, 0), (9, 2, 9), 24).turned('z', 30).moved(-4, 0, high + 5)]
+    return [box, foot, *walls] + moved(lid_bodies, p.wide + 8), [b.turned('z', -80) for b in [box, foot, *walls]] + off + gem_
 
 
 @part(
