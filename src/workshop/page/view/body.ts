@@ -10,7 +10,6 @@ import {
   Matrix4,
   Mesh,
   MeshBasicMaterial,
-  MeshLambertMaterial,
   MeshStandardMaterial,
   SRGBColorSpace,
   TextureLoader,
@@ -21,6 +20,7 @@ import {
 import type { Matrix } from '../../../editor/core/contract.js';
 import { byColor, coarser, type Look, type Surface } from '../../core/surface.js';
 import { shadingOf } from './caches.js';
+import { softMaterial } from './soft_look.js';
 
 export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Matrix4['set']>));
 
@@ -53,7 +53,6 @@ export class Materials {
     const shared = {
       color: picture ? '#ffffff' : color,
       map: picture ? this.texture(picture) : null,
-      ...(glow && { emissive: color, emissiveIntensity: 0.55 }),
       transparent: clear,
       opacity: alpha,
       depthWrite: !clear,
@@ -66,8 +65,13 @@ export class Materials {
       clipShadows: true,
     };
     material = this.light
-      ? new MeshLambertMaterial(shared)
-      : new MeshStandardMaterial({ ...shared, roughness: Math.max(0.22, rough), metalness: metal * 0.85 });
+      ? softMaterial(shared, rough, glow)
+      : new MeshStandardMaterial({
+          ...shared,
+          ...(glow && { emissive: color, emissiveIntensity: 0.55 }),
+          roughness: Math.max(0.22, rough),
+          metalness: metal * 0.85,
+        });
     this.made.set(key, material);
     return material;
   }

@@ -6,34 +6,26 @@ import {
   Mesh,
   MeshBasicMaterial,
   NoToneMapping,
-  OrthographicCamera,
   PlaneGeometry,
   ShaderMaterial,
-  ShadowMaterial,
   SRGBColorSpace,
   Vector2,
-  WebGLRenderTarget,
   type Object3D,
   type Scene,
   type WebGLRenderer,
 } from 'three';
 import type { Box } from '../../core/place.js';
+import { LAMP } from './light.js';
+import { PlateShadow } from './plate_shadow.js';
 
-const ACROSS = 'varying vec2 at; void main() { at = uv; gl_Position = vec4(position.xy, 0., 1.); }';
-const PIXELS = 256;
+/** How far a shadow lies from what throws it, for each millimetre of height. */
+const AWAY = [-LAMP[0] / LAMP[2], -LAMP[1] / LAMP[2]];
 
 /** The build plate with its 10 mm grid, and the soft shadow that makes things stand on it. */
 export class Ground extends Group {
   private readonly plate: Mesh<PlaneGeometry, ShaderMaterial>;
-  private readonly shade: Mesh<PlaneGeometry, MeshBasicMaterial>;
-  private readonly sun = new Mesh(
-    new PlaneGeometry(1, 1),
-    new ShadowMaterial({ color: '#4a3a1c', opacity: 0.16 }),
-  );
-  private readonly below = new OrthographicCamera(-0.5, 0.5, 0.5, -0.5, 0, 1);
-  private readonly targets = [0, 1].map(() => new WebGLRenderTarget(PIXELS, PIXELS));
-  private readonly height = new ShaderMaterial({
-    side: DoubleSide,
+  /** Right under things, dark where they touch the plate. */
+  private readonly contact = new PlateShadow('#3d2f14', 0.5, {
     uniforms: { reach: { value: 50 } },
     vertexShader: `varying float up;
       void main() {
@@ -44,33 +36,19 @@ export class Ground extends Group {
     fragmentShader: `varying float up; uniform float reach;
       void main() { gl_FragColor = vec4(0., 0., 0., pow(clamp(1. - up / reach, 0., 1.), 2.)); }`,
   });
-  private readonly blur = new Mesh(
-    new PlaneGeometry(2, 2),
-    new ShaderMaterial({
-      depthTest: false,
-      uniforms: { picture: { value: null }, way: { value: new Vector2() } },
-      vertexShader: ACROSS,
-      fragmentShader: `varying vec2 at; uniform sampler2D picture; uniform vec2 way;
-        void main() {
-          float sum = 0., weight = 0.;
-          for (float i = -9.; i <= 9.; i++) {
-            float w = exp(-i * i / 36.);
-            sum += w * texture2D(picture, at + i * way).a;
-            weight += w;
-          }
-          gl_FragColor = vec4(0., 0., 0., sum / weight);
-        }`,
-    }),
-  );
-
+  /** What the lamp throws to the side. */
+  private readonly cast = new PlateShadow('#4a3a1c', 0.2, {
+    vertexShader: `void main() {
+        vec4 world = modelMatrix * vec4(position, 1.);
+        world.xy += max(0., world.z) * vec2(${AWAY.map((way) => way.toFixed(4)).join()});
+        gl_Position = projectionMatrix * viewMatrix * world;
+      }`,
+    fragmentShader: 'void main() { gl_FragColor = vec4(0., 0., 0., 1.); }',
+  });
   private labels: Mesh[] = [];
 
-  constructor(light: boolean) {
+  constructor() {
     super();
-    // Without shadows it would only cost time.
-    this.sun.visible = !light;
-    // It is always in front of the camera, wherever that is.
-    this.blur.frustumCulled = false;
     this.plate = new Mesh(
       new PlaneGeometry(1, 1),
       new ShaderMaterial({
@@ -97,23 +75,8 @@ export class Ground extends Group {
           }`,
       }),
     );
-    this.shade = new Mesh(
-      new PlaneGeometry(1, 1),
-      new MeshBasicMaterial({
-        map: this.targets[0].texture,
-        color: '#3d2f14',
-        transparent: true,
-        opacity: 0.5,
-        side: DoubleSide,
-        depthWrite: false,
-      }),
-    );
-    this.shade.material.toneMapped = false;
-    this.sun.receiveShadow = true;
-    this.sun.scale.setScalar(4000);
-    this.sun.position.z = -0.02;
-    [this.plate, this.sun, this.shade].forEach((mesh, i) => (mesh.renderOrder = i - 10));
-    this.add(this.plate, this.sun, this.shade);
+    [this.plate, this.cast, this.contact].forEach((mesh, i) => (mesh.renderOrder = i - 10));
+    this.add(this.plate, this.cast, this.contact);
     this.bed(220, 220);
   }
 
@@ -130,55 +93,36 @@ export class Ground extends Group {
     this.plate.material.uniforms.size.value.set(width, depth);
   }
 
-  /** Bakes the shadow anew; only needed after a change. */
+  /** Bakes the shadows anew; only needed after a change. */
   bake(renderer: WebGLRenderer, scene: Scene, bodies: readonly Object3D[], box: Box | null): void {
-    this.shade.visible = box !== null;
+    this.contact.visible = this.cast.visible = box !== null;
     if (!box) return;
-    const [w, d, h] = [0, 1, 2].map((i) => box.high[i] - box.low[i]);
-    const size = Math.max(w, d) * 1.5 + 10;
-    const x = (box.low[0] + box.high[0]) / 2;
-    const y = (box.low[1] + box.high[1]) / 2;
-    this.shade.position.set(x, y, Math.min(0.02, size / 3000));
-    this.shade.scale.set(size, -size, 1);
-    const { below } = this;
-    [below.left, below.right, below.bottom, below.top] = [-size / 2, size / 2, -size / 2, size / 2];
-    below.position.set(x, y, -1);
-    below.up.set(0, 1, 0);
-    // Looking up from under the plate mirrors left and right; this turns the picture back.
-    below.rotation.set(Math.PI, 0, 0);
-    below.far = h + Math.max(0, box.high[2]) + 10;
-    below.updateProjectionMatrix();
-    below.updateMatrixWorld();
-    this.height.uniforms.reach.value = Math.max(6, 0.3 * Math.max(w, d, h));
+    const { low, high } = box;
+    const [w, d, h] = [0, 1, 2].map((i) => high[i] - low[i]);
+    const top = Math.max(0, high[2]);
+    const [x, y] = AWAY.map((way) => way * top);
 
-    const { toneMapping } = renderer;
-    const hidden = scene.children.filter((child) => !bodies.includes(child) && child.visible);
-    const lines = bodies.flatMap((body) => body.children.slice(1)).filter((line) => line.visible);
-    for (const one of [...hidden, ...lines]) one.visible = false;
+    const { toneMapping, shadowMap } = renderer;
+    const shadows = shadowMap.enabled;
+    const lines = bodies.flatMap((body) => body.children.slice(1));
+    const hidden = [...scene.children.filter((child) => !bodies.includes(child)), ...lines].filter(
+      (one) => one.visible,
+    );
+    for (const one of hidden) one.visible = false;
     renderer.toneMapping = NoToneMapping;
-    const shadows = renderer.shadowMap.enabled;
-    renderer.shadowMap.enabled = false;
-    scene.overrideMaterial = this.height;
-    renderer.setRenderTarget(this.targets[0]);
-    renderer.clear();
-    renderer.render(scene, below);
-    scene.overrideMaterial = null;
-    for (const one of [...hidden, ...lines]) one.visible = true;
-    const { uniforms } = this.blur.material;
-    const reach = 1.1 / PIXELS;
-    for (const [from, to, way] of [
-      [0, 1, [reach, 0]],
-      [1, 0, [0, reach]],
-    ] as const) {
-      uniforms.picture.value = this.targets[from].texture;
-      uniforms.way.value.set(...way);
-      renderer.setRenderTarget(this.targets[to]);
-      renderer.clear();
-      renderer.render(this.blur, below);
-    }
+    shadowMap.enabled = false;
+    this.contact.darkness.uniforms.reach.value = Math.max(6, 0.3 * Math.max(w, d, h));
+    this.contact.bake(renderer, scene, low, high);
+    this.cast.bake(
+      renderer,
+      scene,
+      [low[0] + Math.min(0, x), low[1] + Math.min(0, y), low[2]],
+      [high[0] + Math.max(0, x), high[1] + Math.max(0, y), high[2]],
+    );
     renderer.setRenderTarget(null);
-    renderer.shadowMap.enabled = shadows;
+    shadowMap.enabled = shadows;
     renderer.toneMapping = toneMapping;
+    for (const one of hidden) one.visible = true;
   }
 }
 

@@ -9,7 +9,12 @@ import {
   Scene,
   type WebGLRenderer,
 } from 'three';
+import type { Vec } from '../../../editor/core/contract.js';
 import type { Box } from '../../core/place.js';
+
+/** Where the lamp is, seen from the model. */
+const ASIDE: Vec = [-0.9, -1.35, 1.6];
+export const LAMP = ASIDE.map((way) => way / Math.hypot(...ASIDE));
 
 /** One warm lamp high on the left and, where the graphics card can do it, the reflection of a room with soft boxes. */
 export class Light {
@@ -63,9 +68,9 @@ export class Light {
     const { lamp } = this;
     lamp.target.position.set((low[0] + high[0]) / 2, (low[1] + high[1]) / 2, (low[2] + high[2]) / 2);
     lamp.position.copy(lamp.target.position);
-    lamp.position.x -= reach * 0.9;
-    lamp.position.y -= reach * 1.35;
-    lamp.position.z += reach * 1.6;
+    lamp.position.x += reach * ASIDE[0];
+    lamp.position.y += reach * ASIDE[1];
+    lamp.position.z += reach * ASIDE[2];
     const { camera } = lamp.shadow;
     [camera.left, camera.right, camera.bottom, camera.top] = [-reach, reach, -reach, reach];
     [camera.near, camera.far] = [0.1, reach * 5];

@@ -44,6 +44,11 @@ const SPIN_A_SECOND = 0.35;
 /** More than this, and the view turns with fewer: with a graphics card, and without. */
 const HEAVY = { card: 1_500_000, none: 120_000 };
 const STILL_MS = 160;
+/**
+ * Pixels of a picture, at most: with a graphics card; without one while something moves; and once it rests, when each
+ * pixel of the screen is made of four, which is what smooth edges are.
+ */
+const PIXELS = { card: 9e6, moving: 1.3e6, still: 6e6 };
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -68,7 +73,9 @@ export class Stage {
   private width = 0;
   private height = 0;
   private last = 0;
-  private turned = false;
+  /** The picture is drawn quickly rather than finely; `hurried`: with fewer triangles too. */
+  private moving = false;
+  private hurried = false;
   private resting = 0;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
@@ -82,7 +89,7 @@ export class Stage {
       antialias: !this.soft,
       powerPreference: 'high-performance',
     });
-    this.ground = new Ground(this.soft);
+    this.ground = new Ground();
     const { renderer, scene } = this;
     renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
     renderer.localClippingEnabled = true;
@@ -261,29 +268,32 @@ export class Stage {
   /** The model changed its shape or place: shadows too. */
   changed(): void {
     this.stale = true;
-    this.draw();
+    this.hurry();
   }
 
   draw(): void {
     this.waiting ||= requestAnimationFrame((now) => this.paint(now));
   }
 
-  /** The camera moves: heavy models are drawn with fewer triangles until it rests. */
+  /** The camera moves: drawn more coarsely until it rests, heavy models with fewer triangles too. */
   turning(): void {
     const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
     if (heavy > HEAVY[this.soft ? 'none' : 'card']) {
-      clearTimeout(this.resting);
-      this.turned = true;
+      this.hurried = true;
       for (const body of this.bodies.values()) body.hurry(true);
     }
+    this.hurry();
+  }
+
+  private hurry(): void {
+    clearTimeout(this.resting);
+    this.moving = true;
     this.draw();
   }
 
-  private rested(): void {
-    clearTimeout(this.resting);
-    this.turned = false;
+  private allTriangles(): void {
+    this.hurried = false;
     for (const body of this.bodies.values()) body.hurry(false);
-    this.draw();
   }
 
   private paint(now: number): void {
@@ -298,9 +308,11 @@ export class Stage {
       rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
     }
     this.last = this.spinning ? now : 0;
+    if (rig.moving) this.moving = true;
     rig.step();
+    this.sharpen();
     if (this.stale) {
-      if (this.turned) this.rested();
+      if (this.hurried) this.allTriangles();
       // A new or restored context clears to solid black until something was drawn.
       renderer.setClearAlpha(0);
       this.stale = false;
@@ -319,22 +331,35 @@ export class Stage {
     const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
       ids.flatMap((id) => this.bodies.get(id) ?? []),
     );
-    if (!this.turned || !this.soft) this.outline.draw(renderer, scene, camera, groups);
+    if (!this.hurried || !this.soft) this.outline.draw(renderer, scene, camera, groups);
     for (const after of this.afters) after();
     // Who watches from outside can tell when the view has come to rest.
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
     // Counted from the picture on: a slow computer would never get to the next one otherwise.
     clearTimeout(this.resting);
-    if (this.turned) this.resting = window.setTimeout(() => this.rested(), STILL_MS);
+    if (this.moving)
+      this.resting = window.setTimeout(() => {
+        this.moving = false;
+        if (this.soft || this.hurried) this.draw();
+        if (this.hurried) this.allTriangles();
+      }, STILL_MS);
     if (this.spinning || rig.moving) this.draw();
+  }
+
+  private sharpen(): void {
+    const { renderer, width, height } = this;
+    const most = this.soft ? (this.moving ? PIXELS.moving : PIXELS.still) : PIXELS.card;
+    const wanted = this.soft ? 2 : Math.min(2, devicePixelRatio);
+    const ratio = Math.min(wanted, Math.sqrt(most / width / height));
+    const before = renderer.getSize(new Vector2());
+    if (ratio !== renderer.getPixelRatio()) renderer.setPixelRatio(ratio);
+    if (before.x !== width || before.y !== height) renderer.setSize(width, height, false);
   }
 
   private resize(): void {
     const { clientWidth: width, clientHeight: height } = this.canvas.parentElement!;
     if (!width || !height || (width === this.width && height === this.height)) return;
     [this.width, this.height] = [width, height];
-    this.renderer.setPixelRatio(this.soft ? 1 : Math.min(2, devicePixelRatio));
-    this.renderer.setSize(width, height, false);
     this.rig.camera.aspect = width / height;
     this.rig.camera.updateProjectionMatrix();
     // At once: the browser has emptied the canvas already.
