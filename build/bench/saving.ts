@@ -58,21 +58,19 @@ export async function office(temp: string, what: string, bytes: number): Promise
     const next = resultsOf(dataDir);
     await app.page.evaluate((times) => {
       void (async () => {
-        let office = '';
-        for (const step of Array.from({ length: times }, () => ['load', 'save']).flat()) {
+        const office = JSON.stringify(plm.state.load()?.data);
+        for (let i = 0; i < times; i++) {
           await new Promise((done) => setTimeout(done, 1500));
           const from = performance.now();
-          if (step === 'load') office = JSON.stringify(plm.state.load()?.data);
-          else await plm.state.save(office);
+          await plm.state.save(office);
           await plm.app.log(`bench ${performance.now() - from}`);
         }
       })();
     }, TIMES);
     await app.page.context().browser()?.close();
     const [loads, saves, stills]: Pair[][] = [[], [], []];
+    await stoodStill(app);
     for (let i = 0; i < TIMES; i++) {
-      loads!.push({ ms: await next(), bare: timed(() => readFileSync(file, 'utf8')) });
-      await stoodStill(app);
       const ms = await next();
       const still = await stoodStill(app);
       const bare = write();
@@ -81,10 +79,12 @@ export async function office(temp: string, what: string, bytes: number): Promise
     }
     row(`Save ${size}`, middlePair(saves!), 'bare write');
     row('  the back end stands still for', middlePair(stills!), 'bare write');
-    row(`Load ${size}`, middlePair(loads!), 'bare read');
 
-    // The page started on an empty office; now it has this one.
-    await app.restart();
+    for (let i = 0; i < TIMES; i++) {
+      await app.restart();
+      loads!.push({ ms: await waitedForOffice(app), bare: timed(() => readFileSync(file, 'utf8')) });
+    }
+    row(`Load ${size}`, middlePair(loads!), 'bare read');
     for (const [click, ms] of Object.entries(await inboxClicks(app.page))) row60(`  ${click}`, ms);
     await app.restart();
     await freezes(app, next, false);
@@ -94,6 +94,13 @@ export async function office(temp: string, what: string, bytes: number): Promise
     await app.close();
     await services.close();
   }
+}
+
+/** How long the page's scripts were held until they had the office. */
+function waitedForOffice({ page }: App): Promise<number> {
+  return page.evaluate(
+    () => performance.getEntriesByType('resource').find(({ name }) => name.endsWith('/ahead'))!.duration,
+  );
 }
 
 /** The owner approves results; each is saved. How long does the page, and the back end, answer nothing? */

@@ -14,6 +14,8 @@ declare global {
     last: string;
     refuse: boolean;
     events: unknown[];
+    first: string;
+    fetched: number;
   }
 }
 
@@ -57,6 +59,17 @@ describe('one window', () => {
       return wrong;
     });
     expect(problems).toEqual([]);
+  });
+
+  it('has the answer that the page starts with before it asks, and a fresh one later', async () => {
+    const found = await app.page.evaluate(() => ({
+      first: window.first.slice(0, 3),
+      long: window.first.length,
+      // Only the script that the page waits for; a call that has to fetch its answer would be there too.
+      fetched: window.fetched,
+      later: (api.sync('first') as string).slice(0, 3),
+    }));
+    expect(found).toEqual({ first: '1 x', long: 2_000_002, fetched: 1, later: '2 x' });
   });
 
   it('rejects a failed call with its own message', async () => {

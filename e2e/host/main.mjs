@@ -33,6 +33,8 @@ host.handle('events', (from, count) => {
   for (let i = 0; i < count; i++) from.reply('event', i % 2 ? i : { i, fill: 'x'.repeat(400_000) });
 });
 host.handleSync('sync', (_from, value) => value);
+let asked = 0;
+host.handleSync('first', () => `${++asked} ${'x'.repeat(2_000_000)}`);
 host.handleSync('last', (_from, text) => writeFileSync(join(host.path('userData'), 'last.txt'), text));
 host.handle('stay', (_from, on) => (staysOpen = on));
 host.handle('pdf', (_from, file, options) => host.printPdf(file, options));
@@ -77,6 +79,7 @@ const window = host.openWindow({
   bounds: { x: 20, y: 30, width: 1000, height: 700 },
   minWidth: 300,
   minHeight: 200,
+  ahead: ['first'],
   isPage: (url) => url.split('#')[0] === pageUrl,
   leave: { message: 'Leave?', buttons: ['Stay', 'Leave'], cancelId: 0 },
   onKept: () => say('kept'),

@@ -65,6 +65,8 @@ export interface WindowOptions {
   minWidth: number;
   minHeight: number;
   uiPlatform?: string;
+  /** Synchronous calls without arguments that the page makes first of all. A host may answer them before. */
+  ahead?: readonly string[];
   /** Navigation anywhere else is refused; https links go to openExternal. */
   isPage(url: string): boolean;
   /** Asked when the page refuses to unload; button 0 keeps it. */

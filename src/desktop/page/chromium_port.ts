@@ -1,9 +1,9 @@
 import type { BridgePort } from '../../base/core/port.js';
-import { BINDING, HOST_PATH, INBOX, type FromPage, type ToPage } from '../core/messages.js';
+import { BINDING, HOST_PATH, INBOX, type Announced, type FromPage, type ToPage } from '../core/messages.js';
 import { decode, encode, inPieces, MORE, SAID } from '../core/wire.js';
 import { base64 } from './base64.js';
 import { outgoing } from './outgoing.js';
-import { fetchParts, largeFiles } from './pieces.js';
+import { largeFiles } from './pieces.js';
 
 /** Set by the host in front of this script. */
 declare const setup: { platform: string; uiPlatform?: string };
@@ -27,10 +27,15 @@ function ask(message: (id: number) => FromPage): Promise<unknown> {
   });
 }
 
-/** While a long event is being fetched, the later ones wait for it. */
+/** Answers of synchronous calls that came before the call. */
+const ahead = new Map<string, unknown>();
+// They are for the page's start; later calls want to know what is true by then.
+window.addEventListener('DOMContentLoaded', () => ahead.clear());
+
+/** While a long event is on its way, the later ones wait for it. */
 let events: Promise<void> | undefined;
 
-function inOrder(event: Promise<ToPage> | ToPage): void {
+function inOrder(event: Promise<ToPage> | ToPage): Promise<void> {
   const turn = (events ?? Promise.resolve())
     .then(() => event)
     .then(deliver)
@@ -39,19 +44,48 @@ function inOrder(event: Promise<ToPage> | ToPage): void {
       if (events === turn) events = undefined;
     });
   events = turn;
+  return turn;
 }
 
-function receive(message: ToPage): void {
-  if (message[0] === 'event' && events) inOrder(message);
-  else if (message[0] !== 'fetch') deliver(message);
-  else {
-    const [, id, lengths, call] = message;
-    const whole = fetchParts(id, lengths).then(
-      ([text, ...raw]) => decode(new TextDecoder().decode(text), base64, raw) as ToPage,
-    );
-    if (call === undefined) inOrder(whole);
-    else whole.then(deliver, () => deliver(['error', call, 'The answer was lost.']));
-  }
+/** Long messages that were announced and are yet to come, as a file each. */
+const announced = new Map<number, { take(file?: File): void; read: Promise<void> }>();
+
+function announce(id: number, lengths: number[], call?: number): void {
+  let take: (file?: File) => void = () => {};
+  const whole = new Promise<File | undefined>((done) => (take = done)).then((file) =>
+    readMessage(file, lengths),
+  );
+  const read =
+    call === undefined
+      ? inOrder(whole)
+      : whole.then(deliver, () => deliver(['error', call, 'The answer was lost.']));
+  announced.set(id, { take, read });
+}
+
+/** Without a file the message is lost. */
+function bring(id: number, file?: File): Promise<void> | undefined {
+  const message = announced.get(id);
+  announced.delete(id);
+  message?.take(file);
+  return message?.read;
+}
+
+async function readMessage(file: File | undefined, [length, ...lengths]: number[]): Promise<ToPage> {
+  if (!file) throw new Error('A message was lost.');
+  let at = length;
+  const raw = lengths.map((l) => file.slice(at, (at += l)).arrayBuffer());
+  const text = await file.slice(0, length).text();
+  return decode(
+    text,
+    base64,
+    (await Promise.all(raw)).map((b) => new Uint8Array(b)),
+  ) as ToPage;
+}
+
+function receive(message: ToPage | Announced): void {
+  if (message[0] === 'file') announce(message[1], message[2], message[3]);
+  else if (message[0] === 'event' && events) void inOrder(message);
+  else deliver(message);
 }
 
 function deliver(message: ToPage): void {
@@ -65,11 +99,12 @@ function deliver(message: ToPage): void {
     }
     return;
   }
+  if (message[0] === 'ahead') return void ahead.set(message[1], message[2]);
   const id = message[1];
   const call = waiting.get(id);
   waiting.delete(id);
   if (message[0] === 'error') call?.failed(new Error(message[2]));
-  else if (message[0] === 'answer') call?.done(message[2]);
+  else call?.done(message[2]);
 }
 
 function waitForAnswer(id: number): unknown {
@@ -84,12 +119,20 @@ function waitForAnswer(id: number): unknown {
   }
 }
 
-Object.defineProperty(globals, INBOX, { value: (text: string) => receive(decode(text, base64) as ToPage) });
+Object.defineProperty(globals, INBOX, {
+  value: (said: string | number, file?: File) =>
+    typeof said === 'number' ? bring(said, file) : receive(decode(said, base64) as ToPage | Announced),
+});
 
 export const port: BridgePort = {
   ...setup,
   invoke: (channel, ...args) => ask((id) => ['invoke', id, channel, args]),
   sync(channel, ...args) {
+    if (ahead.has(channel)) {
+      const answer = ahead.get(channel);
+      ahead.delete(channel);
+      return answer;
+    }
     const id = next++;
     tell(['sync', id, channel, args], true);
     try {

@@ -1,4 +1,4 @@
-import { HOST_PATH, IN_PIECES, PIECE } from '../core/messages.js';
+import { IN_PIECES, PIECE } from '../core/messages.js';
 
 const AT_ONCE = 4;
 const plainFetch = window.fetch.bind(window);
@@ -7,20 +7,6 @@ async function bytesOf(address: string, init?: RequestInit): Promise<Uint8Array<
   const answer = await plainFetch(address, init);
   if (!answer.ok) throw new Error(`Status ${answer.status}`);
   return new Uint8Array(await answer.arrayBuffer());
-}
-
-/** The parts of a long message, a few pieces at a time. */
-export async function fetchParts(id: number, lengths: number[]): Promise<Uint8Array[]> {
-  const parts = lengths.map((length) => new Uint8Array(length));
-  const pieces = lengths.flatMap((length, part) =>
-    Array.from({ length: Math.ceil(length / PIECE) }, (_, i) => ({ part, from: i * PIECE })),
-  );
-  const work = async (): Promise<void> => {
-    for (let p = pieces.shift(); p; p = pieces.shift())
-      parts[p.part].set(await bytesOf(`${HOST_PATH}${id}/${p.part}/${p.from}`), p.from);
-  };
-  await Promise.all(Array.from({ length: AT_ONCE }, work));
-  return parts;
 }
 
 /** Files that are too large for one answer of the host come as one all the same. */

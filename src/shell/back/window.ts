@@ -4,6 +4,7 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { PLAT } from '../../base/back/platform.js';
 import { fields } from '../../base/core/read.js';
 import type { DesktopHost, Gone, HostWindow } from '../../desktop/back/api.js';
+import { STATE } from '../core/channels.js';
 import { BUILT, ICON, PAGE_FILE } from './folders.js';
 import { windowBounds } from './window_bounds.js';
 
@@ -72,6 +73,7 @@ export function mainWindow(deps: Deps): MainWindow {
       minWidth: 960,
       minHeight: 600,
       uiPlatform: shownPlatform(host.packaged),
+      ahead: [STATE.load.channel],
       isPage: deps.isAppPage,
       leave: {
         type: 'warning',

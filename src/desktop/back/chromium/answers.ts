@@ -6,20 +6,12 @@ interface Slot {
   fill(pieces: Iterator<string, void>): void;
   owner?: object;
 }
-interface Parts {
-  parts: Uint8Array[];
-  /** Bytes that the page hasn't fetched yet. */
-  left: number;
-  owner: object;
-}
 
-/** What pages fetch, because it is too long for a message. */
+/** The answers of synchronous calls, which pages fetch: while they wait they take no message. */
 export class Answers {
   readonly #slots = new Map<number, Slot>();
-  readonly #parts = new Map<number, Parts>();
-  #next = 1;
 
-  /** The answer of a synchronous call; the page may ask for it before it is there. */
+  /** The page may ask for it before it is there. */
   put(id: number, text: string, owner: object): void {
     const slot = this.#slot(id);
     slot.owner = owner;
@@ -32,24 +24,9 @@ export class Answers {
     return piece;
   }
 
-  /** Parts that are fetched in pieces, several at a time. */
-  putParts(parts: Uint8Array[], owner: object): number {
-    const id = this.#next++;
-    this.#parts.set(id, { parts, left: parts.reduce((sum, p) => sum + p.length, 0), owner });
-    return id;
-  }
-
-  piece(id: number, part: number, from: number): Uint8Array | undefined {
-    const kept = this.#parts.get(id);
-    const piece = kept?.parts[part]?.subarray(from, from + PIECE);
-    if (kept && piece && (kept.left -= piece.length) <= 0) this.#parts.delete(id);
-    return piece;
-  }
-
   /** A page that was left fetches nothing any more. */
   forget(owner: object): void {
-    for (const kept of [this.#slots, this.#parts])
-      for (const [id, { owner: whose }] of kept) if (whose === owner) kept.delete(id);
+    for (const [id, { owner: whose }] of this.#slots) if (whose === owner) this.#slots.delete(id);
   }
 
   #slot(id: number): Slot {

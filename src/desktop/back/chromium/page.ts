@@ -1,20 +1,23 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Caller, Gone, HostPage, Wire } from '../host.js';
-import { BINDING, INBOX, type FromPage, type ToPage } from '../../core/messages.js';
+import { BINDING, INBOX, type Announced, type FromPage, type ToPage } from '../../core/messages.js';
 import { decode, encode, MORE } from '../../core/wire.js';
 import { base64 } from './base64.js';
 import type { Channels } from './calls.js';
 import type { Cdp } from './cdp.js';
+import type { Files } from './files.js';
 import type { Site } from './site.js';
 
-/** Above this length the page fetches a message faster than it takes it. */
+/** Above this length a message arrives sooner as a file. */
 const LONG = 1_000_000;
 
 export interface Shared {
   cdp: Cdp;
   site: Site;
   channels: Channels;
+  /** Brings long messages to the pages. */
+  files: Files;
 }
 
 interface Context {
@@ -100,7 +103,7 @@ export class Page implements HostPage {
   }
 
   send(channel: string, data?: Wire): void {
-    this.#tell(['event', channel, data]);
+    void this.#tell(['event', channel, data]);
   }
   onLoading(f: () => void): void {
     this.#loading.push(f);
@@ -134,22 +137,34 @@ export class Page implements HostPage {
   }
 
   protected answer(id: number, value: Wire, context?: number): void {
-    this.#tell(['answer', id, value], context);
+    void this.#tell(['answer', id, value], context);
   }
 
-  #tell(message: ToPage, contextId?: number): void {
+  /** Settles when the page has all of it. */
+  async #tell(message: ToPage, contextId?: number): Promise<void> {
     if (this.destroyed || !this.#session) return;
+    let brought: Promise<void> | undefined;
     const raw: Uint8Array[] = [];
     let text = encode(message, base64, raw);
     if (raw.length > 0 || text.length > LONG) {
       const parts = [Buffer.from(text), ...raw];
-      const id = this.shared.site.answers.putParts(parts, this);
+      const id = this.shared.files.next();
       const call = message[0] === 'answer' ? message[1] : undefined;
-      const fetch: ToPage = ['fetch', id, parts.map((p) => p.length), call];
-      text = encode(fetch, base64);
+      // It holds the message's place among the others.
+      const file: Announced = ['file', id, parts.map((p) => p.length), call];
+      text = encode(file, base64);
+      brought = this.shared.files.bring(id, parts, this.#session, contextId);
     }
     const expression = `${INBOX}(${JSON.stringify(text)})`;
-    this.shared.cdp.tell('Runtime.evaluate', { expression, contextId }, this.#session);
+    // The page may well be gone by then.
+    await Promise.allSettled([this.do('Runtime.evaluate', { expression, contextId }), brought]);
+  }
+
+  /** Answers synchronous calls before the page makes them. */
+  protected async answerAhead(url: string, channels: readonly string[]): Promise<void> {
+    const from: Caller = { url, main: true, reply() {} };
+    for (const channel of channels)
+      await this.#tell(['ahead', channel, await this.shared.channels.answer(channel, from, [])]);
   }
 
   #receive(message: FromPage, context: number): void {
@@ -157,7 +172,7 @@ export class Page implements HostPage {
     const from: Caller = {
       url: this.shared.site.fileAddress(this.#frames.get(frame) ?? ''),
       main: frame === this.#target,
-      reply: (channel, data) => this.#tell(['event', channel, data], context),
+      reply: (channel, data) => void this.#tell(['event', channel, data], context),
     };
     if (message[0] === 'invoke') void this.#invoke(message[1], message[2], message[3], from, context);
     else if (message[0] === 'sync') void this.#sync(message[1], message[2], message[3], from);
@@ -169,7 +184,7 @@ export class Page implements HostPage {
     try {
       this.answer(id, await this.shared.channels.answer(channel, from, args), context);
     } catch (e) {
-      this.#tell(['error', id, e instanceof Error ? e.message : String(e)], context);
+      void this.#tell(['error', id, e instanceof Error ? e.message : String(e)], context);
     }
   }
 

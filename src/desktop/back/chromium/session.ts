@@ -1,5 +1,6 @@
 import { PAGE_ORIGIN } from '../../core/messages.js';
 import { launch } from './browser.js';
+import { Files } from './files.js';
 import type { Cdp } from './cdp.js';
 import { Site } from './site.js';
 
@@ -9,6 +10,7 @@ const FIRST_PAGE = 'data:text/html,<title>Pelmora</title><body style="background
 export interface Session {
   cdp: Cdp;
   site: Site;
+  files: Files;
   /** The page in the window that Chromium opens by itself. */
   firstPage: Promise<string>;
   /** Everything that isn't granted is refused without a question. */
@@ -23,6 +25,7 @@ export function openSession(
   const extra = o.underTest ? ['--remote-debugging-port=0', '--use-fake-device-for-media-stream'] : [];
   const { cdp, end } = launch(profile, FIRST_PAGE, { headless: o.headless, extra, onEnd: o.onEnd });
   const site = new Site(cdp);
+  const files = new Files(cdp, profile);
   const grantCamera = async (yes: boolean): Promise<void> => {
     const permissions = ['clipboardSanitizedWrite', ...(yes ? ['videoCapture'] : [])];
     await cdp.call('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions });
@@ -41,5 +44,5 @@ export function openSession(
   const firstPage = prepare();
   // Whoever opens the window hears of it.
   firstPage.catch(() => {});
-  return { cdp, site, firstPage, grantCamera, end };
+  return { cdp, site, files, firstPage, grantCamera, end };
 }

@@ -1,6 +1,6 @@
 import { extname, join, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { HOST_PATH, PAGE_ORIGIN } from '../../core/messages.js';
+import { AHEAD, HOST_PATH, PAGE_ORIGIN } from '../../core/messages.js';
 import { Answers } from './answers.js';
 import { base64 } from './base64.js';
 import type { Cdp } from './cdp.js';
@@ -40,6 +40,8 @@ export class Site {
   readonly answers = new Answers();
   /** Whether the window may go there. */
   mayVisit: (url: string, frame: string) => boolean = () => true;
+  /** Gives a page what its scripts ask for first. */
+  beforeScripts: (frame: string) => Promise<void> = () => Promise.resolve();
   #folder = '';
 
   constructor(private readonly cdp: Cdp) {
@@ -71,7 +73,7 @@ export class Site {
       if (!serve) return refuse('BlockedByClient');
       const range = request.headers.Range ?? request.headers.range;
       const reply = pathname.startsWith(HOST_PATH)
-        ? await this.#answer(pathname.slice(HOST_PATH.length).split('/').map(Number))
+        ? await this.#answer(pathname.slice(HOST_PATH.length), frameId)
         : await serve(request.method, request.url, range);
       this.cdp.tell(
         'Fetch.fulfillRequest',
@@ -99,14 +101,19 @@ export class Site {
     if (extname(file) !== '.html') return reply;
     // The page's policy lets it connect to nothing: make room for its answers.
     const html = Buffer.from(reply.body).toString('utf8');
-    const open = html.replace(/connect-src /, `connect-src ${PAGE_ORIGIN}${HOST_PATH} `);
+    const open = html
+      .replace(/connect-src /, `connect-src ${PAGE_ORIGIN}${HOST_PATH} `)
+      // The page's own scripts are modules, which run when the whole page is read.
+      .replace('</body>', `<script src="${HOST_PATH}${AHEAD}"></script></body>`);
     return { ...reply, body: Buffer.from(open) };
   }
 
-  async #answer([id, part, from]: number[]): Promise<Reply> {
+  async #answer(asked: string, frame: string): Promise<Reply> {
     const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' };
-    const body =
-      part === undefined ? Buffer.from(await this.answers.next(id)) : this.answers.piece(id, part, from);
-    return body ? { status: 200, headers, body } : { status: 404, headers, body: new Uint8Array() };
+    if (asked !== AHEAD)
+      return { status: 200, headers, body: Buffer.from(await this.answers.next(Number(asked))) };
+    // Without them it asks for itself.
+    await this.beforeScripts(frame).catch(() => {});
+    return { status: 200, headers: { 'content-type': TYPES['.js'] }, body: new Uint8Array() };
   }
 }

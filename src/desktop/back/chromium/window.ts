@@ -1,4 +1,5 @@
 import { basename, dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Caller, HostWindow, Rect, WindowOptions } from '../host.js';
 import type { FromPage } from '../../core/messages.js';
 import type { Desk } from './desk.js';
@@ -78,6 +79,9 @@ export class Window extends Page implements HostWindow {
       if (frame !== target || this.#options.isPage(site.fileAddress(url))) return true;
       this.#around.outside(url);
       return false;
+    };
+    site.beforeScripts = async (frame) => {
+      if (frame === target) await this.answerAhead(pathToFileURL(page).href, this.#options.ahead ?? []);
     };
     await this.do('Page.navigate', { url: site.open(dirname(page), basename(page)) });
     setInterval(() => void this.#look().catch(() => {}), LOOK_EVERY).unref();

@@ -1,0 +1,78 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { open, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { INBOX } from '../../core/messages.js';
+import type { Cdp } from './cdp.js';
+
+const TAKE = `function (id) { return ${INBOX}(id, this.files[0]); }`;
+
+/** Memory that looks like a folder, for a disk that is full. */
+const SPARE = '/dev/shm';
+
+/**
+ * Brings what is long to a page as if a person had chosen a file there: the browser then reads it itself, several
+ * times faster than through its debugging pipe.
+ */
+export class Files {
+  readonly #dir: string;
+  #last = 0;
+
+  constructor(
+    private readonly cdp: Cdp,
+    profile: string,
+  ) {
+    this.#dir = join(profile, 'messages');
+    // A run that was cut off left its own.
+    rmSync(this.#dir, { recursive: true, force: true });
+    try {
+      mkdirSync(this.#dir, { recursive: true, mode: 0o700 });
+    } catch {
+      // a full disk: there is somewhere else
+    }
+  }
+
+  next(): number {
+    return ++this.#last;
+  }
+
+  /** Settles when the page has read it, or is gone. */
+  async bring(id: number, parts: Uint8Array[], session: string, contextId?: number): Promise<void> {
+    let path = join(this.#dir, String(id));
+    try {
+      await write(path, parts).catch(() => {
+        path = join(SPARE, `pelmora-${randomUUID()}`);
+        return write(path, parts);
+      });
+      const { result } = await this.cdp.call<{ result: { objectId: string } }>(
+        'Runtime.evaluate',
+        { expression: `Object.assign(document.createElement('input'), { type: 'file' })`, contextId },
+        session,
+      );
+      const { objectId } = result;
+      await this.cdp.call('DOM.setFileInputFiles', { objectId, files: [path] }, session);
+      await this.cdp.call(
+        'Runtime.callFunctionOn',
+        { objectId, functionDeclaration: TAKE, arguments: [{ value: id }], awaitPromise: true },
+        session,
+      );
+    } catch {
+      // What comes after it must not wait for it.
+      this.cdp.tell('Runtime.evaluate', { expression: `${INBOX}(${id})`, contextId }, session);
+    } finally {
+      await rm(path, { force: true });
+    }
+  }
+}
+
+async function write(path: string, parts: Uint8Array[]): Promise<void> {
+  const file = await open(path, 'wx', 0o600);
+  try {
+    for (const part of parts) await file.writeFile(part);
+  } catch (e) {
+    await rm(path, { force: true });
+    throw e;
+  } finally {
+    await file.close();
+  }
+}
