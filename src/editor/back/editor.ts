@@ -47,6 +47,9 @@ export function registerEditor(ctx: Context): void {
     leaving.delete(session);
   }
 
+  const progressOf = (sid: unknown) => (line: string) =>
+    ctx.toWin(EDITOR.onEditProgress, { sid: text(sid), text: line.slice(0, 200) });
+
   /** Every failure reaches the page as a sentence. */
   async function answer<T extends object>(work: () => Promise<T>): Promise<Result<T>> {
     try {
@@ -78,19 +81,14 @@ export function registerEditor(ctx: Context): void {
           throw error;
         }
       }),
-    editApply: (sid, base, ops) =>
-      answer(async () =>
-        known(sid).apply(base, ops, (line) =>
-          ctx.toWin(EDITOR.onEditProgress, { sid: text(sid), text: line.slice(0, 200) }),
-        ),
-      ),
+    editApply: (sid, base, ops) => answer(async () => known(sid).apply(base, ops, progressOf(sid))),
     editPreview: (sid, base, ops, part) => answer(async () => known(sid).preview(base, ops, part)),
     editMesh: (sid, base, id) => answer(async () => ({ data: await known(sid).meshGet(base, id) })),
     editCancel: (sid) => ({ ok: edits.get(text(sid))?.cancel() ?? false }),
     editSave: (sid, base, ops) =>
       answer(async () => {
         const session = known(sid);
-        const saved = await session.save(base, ops);
+        const saved = await session.save(base, ops, progressOf(sid));
         void leave(text(sid), session);
         await rm(join(session.dir, DRAFT_MARK), { force: true }).catch(() => {});
         return saved;

@@ -23,22 +23,25 @@ interface EditSession {
   work: string;
   goTo: (base: unknown) => Promise<void>;
   goBack: (base: unknown) => Promise<void>;
-  change: (ops: readonly EditOp[]) => Promise<unknown>;
+  change: (ops: readonly EditOp[], onProgress?: (text: string) => void) => Promise<unknown>;
+  /** Set when the owner stopped the save. */
+  cancelled: boolean;
   cutHoles: () => Promise<void>;
   ask: (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
   send: (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
 }
 
-/** Runs as one step of the session. */
+/** Runs as one step of the session. Stopped at any moment, it leaves the model folder as it was. */
 export async function saveVersion(
   session: EditSession,
   base: unknown,
   ops: readonly EditOp[],
+  onProgress?: (text: string) => void,
 ): Promise<SavedVersion> {
   await session.goTo(base);
   if (ops.length > 0)
     try {
-      await session.change(ops);
+      await session.change(ops, onProgress);
     } catch (error) {
       await session.goBack(base);
       throw error;
@@ -46,13 +49,32 @@ export async function saveVersion(
   await session.cutHoles();
   await sweepSaving(session.dir);
 
-  const { version, name, stl, mini } = await writeModel(session);
-  const extra = (cmd: EngineCommand, ms?: number): Promise<EngineReply | null> =>
-    session.send(cmd, ms).catch(() => null);
-  // The model is safe now. What follows is only missing when it can't be made.
+  const written = await writeModel(session);
+  try {
+    return await finish(session, written, onProgress);
+  } catch (error) {
+    if (session.cancelled) await takeBack(written.name);
+    throw error;
+  }
+}
+
+/** The model is safe now. What is made here is only missing when it can't be made. */
+async function finish(
+  session: EditSession,
+  { version, name, stl, mini }: Written,
+  onProgress?: (text: string) => void,
+): Promise<SavedVersion> {
+  const extra = async (cmd: EngineCommand, ms?: number): Promise<EngineReply | null> => {
+    const reply = await session.send(cmd, ms).catch(() => null);
+    unlessStopped(session);
+    // An engine that died over it leaves half a file.
+    if (!reply && typeof cmd.path === 'string') await remove(cmd.path);
+    return reply;
+  };
   const pieces = await extra({ cmd: 'pieces', path: name('model', '_pieces') });
   const obj = await extra({ cmd: 'obj', path: name('model', '.obj') }, 120_000);
   const picture = name('preview', '.png');
+  onProgress?.('Taking its picture…');
   // The owner waits for this one: on a slow computer a rougher picture will do.
   const view = { view: 'iso', size: 768, seconds: 10 };
   const preview = await extra({ cmd: 'preview', path: picture, ...view }, 120_000);
@@ -60,6 +82,8 @@ export async function saveVersion(
   const scene = await extra({ cmd: 'scene' });
   const parts = list(pieces?.files).length;
   const png = preview && (await readFile(picture).catch(() => null));
+  const glb = await readFile(name('model', '.glb'));
+  unlessStopped(session);
   return {
     version,
     pieces: parts > 0 ? { dir: name('model', '_pieces'), count: parts } : null,
@@ -72,7 +96,7 @@ export async function saveVersion(
       obj: obj && existsSync(name('model', '.obj')) ? name('model', '.obj') : null,
       preview: png ? picture : null,
     },
-    glb: await readFile(name('model', '.glb')),
+    glb,
     preview: png ? png.toString('base64') : null,
     size: sceneSize(scene),
     faces: sceneFaces(scene),
@@ -82,10 +106,15 @@ export async function saveVersion(
 
 type Name = (what: 'model' | 'preview', ending: string) => string;
 
+interface Written {
+  version: number;
+  name: Name;
+  stl: boolean;
+  mini: boolean;
+}
+
 /** Everything is written aside first: no file in the model folder is ever half a model. */
-async function writeModel(
-  session: EditSession,
-): Promise<{ version: number; name: Name; stl: boolean; mini: boolean }> {
+async function writeModel(session: EditSession): Promise<Written> {
   let claim = claimVersion(session.dir);
   const tag = `~plm-saving-${randomBytes(4).toString('hex')}-v${claim.n}`;
   const aside = (ending: string) => join(session.work, tag + ending);
@@ -95,6 +124,7 @@ async function writeModel(
     await session.send({ cmd: 'glb', path: aside('.glb') });
     const stl = await session.ask({ cmd: 'stl', path: aside('.stl') });
     const mini = await session.send({ cmd: 'stl', path: aside('.mini.stl'), mini: true }).catch(() => null);
+    unlessStopped(session);
     if (!existsSync(aside('.blend')) || !existsSync(aside('.glb'))) throw new Error(NOT_SAVED);
 
     // The owner's other computer may have brought a version of that number meanwhile.
@@ -114,9 +144,23 @@ async function writeModel(
     };
   } finally {
     claim.release();
-    for (const ending of ['.blend', '.glb', '.stl', '.mini.stl'])
-      await rm(aside(ending), { force: true }).catch(() => {});
+    for (const ending of ['.blend', '.glb', '.stl', '.mini.stl']) await remove(aside(ending));
   }
+}
+
+function unlessStopped({ cancelled }: EditSession): void {
+  if (cancelled) throw new Error('Stopped.');
+}
+
+/** The project file goes first: without it the rest is no version. */
+async function takeBack(name: Name): Promise<void> {
+  for (const ending of ['.blend', '.glb', '.stl', '_mini.stl', '.obj', '.mtl', '_pieces'])
+    await remove(name('model', ending));
+  await remove(name('preview', '.png'));
+}
+
+async function remove(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
 }
 
 function tellPhotos(file: string, names: unknown[]): void {

@@ -102,6 +102,32 @@ describe('one model in the editor', () => {
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
 
+  test('a save that is stopped or cut off leaves the earlier versions and the changes', async () => {
+    const { session, dir } = await editor();
+    await session.apply(0, [box(10)]);
+    const kill = () => !!session.bridge?.proc?.kill('SIGKILL');
+    for (const [end, at, result] of [
+      [() => session.cancel(), 'edit_apply', 'Stopped. No new version was saved.'],
+      [() => session.cancel(), 'glb', 'Stopped. No new version was saved.'],
+      [() => session.cancel(), 'preview', 'Stopped. No new version was saved.'],
+      [kill, 'edit_apply', 'The 3D engine closed unexpectedly.'],
+      [kill, 'glb', 'The 3D engine closed unexpectedly.'],
+    ] as const) {
+      const sent = commands();
+      const saving = session.save(1, [box(20)]).catch((error: Error) => error.message);
+      await expect.poll(() => sent().some(({ cmd }) => cmd === at) && end(), { interval: 1 }).toBe(true);
+      expect(await saving, at).toBe(result);
+      expect(readdirSync(dir)).toEqual(['model.blend']);
+      expect(session.cancel()).toBe(false);
+    }
+    // Once the version is in place, an engine that dies costs no more than its picture.
+    const sent = commands();
+    const saving = session.save(1, [box(20)]);
+    await expect.poll(() => sent().some(({ cmd }) => cmd === 'obj') && kill(), { interval: 1 }).toBe(true);
+    expect(await saving).toMatchObject({ version: 2, files: { preview: null } });
+    expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
+  });
+
   test('an export leaves hole blocks out, the next step still has them', async () => {
     const { session, dir } = await editor();
     const block: Edit<'block'> = { op: 'block', shape: 'box', size: [4, 4, 40], at: [0, 0, 0], hole: true };

@@ -44,7 +44,8 @@ export class EditSession {
   closed = false;
   private chain: Promise<unknown> = Promise.resolve();
   private blobN = 0;
-  private cancelled = false;
+  /** The owner stopped the running step. */
+  cancelled = false;
   private running = false;
 
   constructor({ exe, src }: { exe: string; src: string }) {
@@ -163,24 +164,32 @@ export class EditSession {
     return this.q(async () => {
       const ops = checkOps(given);
       await this.goTo(base);
-      this.cancelled = false;
-      this.running = true;
       let reply: EngineReply;
       try {
-        reply = await this.change(ops, onProgress);
+        reply = await this.stoppable('Stopped. Nothing was changed.', () => this.change(ops, onProgress));
       } catch (error) {
-        this.running = false;
         await this.goBack(base);
-        throw this.cancelled ? new Error('Stopped. Nothing was changed.') : error;
-      } finally {
-        this.running = false;
+        throw error;
       }
       const msel = (reply.msel as EditedModel['msel']) ?? null;
       return { ...(await this.snapshot(reply)), msel, ...notesOf(reply) };
     });
   }
 
-  /** Ends a running apply at once; false when there is none. */
+  /** Work that `cancel` ends; it then fails with that sentence. */
+  private async stoppable<T>(stopped: string, work: () => Promise<T>): Promise<T> {
+    this.cancelled = false;
+    this.running = true;
+    try {
+      return await work();
+    } catch (error) {
+      throw this.cancelled ? new Error(stopped, { cause: error }) : error;
+    } finally {
+      this.running = false;
+    }
+  }
+
+  /** Ends a running apply or save at once; false when there is none. */
   cancel(): boolean {
     if (!this.running || !this.bridge || this.bridge.dead) return false;
     this.cancelled = true;
@@ -270,8 +279,13 @@ export class EditSession {
   }
 
   /** Writes the next version beside the files the model was opened from. */
-  save(base: unknown, given: unknown): Promise<SavedVersion> {
-    return this.q(() => saveVersion(this, base, checkOps(given)));
+  save(base: unknown, given: unknown, onProgress?: (text: string) => void): Promise<SavedVersion> {
+    return this.q(async () => {
+      const ops = checkOps(given);
+      return this.stoppable('Stopped. No new version was saved.', () =>
+        saveVersion(this, base, ops, onProgress),
+      );
+    });
   }
 
   /** Ends the session after the steps before it; later ones fail. */

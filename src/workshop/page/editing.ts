@@ -309,7 +309,7 @@ export class Editing {
   }
 
   async save(): Promise<Result<SavedVersion>> {
-    return this.run('Saving a new version…', false, () =>
+    return this.run('Saving a new version…', true, () =>
       attempt(plm.t3d.editSave(this.sid, this.now.snap, squeezed(this.now.ops))),
     );
   }
