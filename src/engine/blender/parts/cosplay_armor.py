@@ -5,6 +5,7 @@ from kit.cake import cake
 from kit.colors import BROWN, CREAM, MUSTARD, RED, TEAL
 from kit.outline import circle, curve, rect
 from kit.outlines import emblem, shape
+from kit.people import torso
 from kit.place import moved, stand, turned
 from kit.plate import plate
 from kit.solid import ball, lathe, tube
@@ -162,8 +163,8 @@ def layered_pauldron_set(p):
     for i, s in enumerate(sheets):
         one += moved(s, 0, 0, i * 21)
     flat = cap + [b for i, s in enumerate(sheets) for b in moved(s, 0, -(i + 1) * 40)]
-    left, right = turned(turned(one, 'z', -24), 'y', -24), turned(turned(one, 'z', 24), 'y', 24)
-    return grounded(flat), moved(left, -R * 1.35) + moved(right, R * 1.35)
+    worn = lambda s: moved(turned(turned(one, 'z', s * 44), 'y', s * 7), s * (R + 58), -4, 104 - R * 0.3)
+    return grounded(flat), worn(-1) + worn(1) + torso('#7d3b34')
 
 
 @part(
@@ -205,7 +206,7 @@ def segmented_chest_plate(p):
     show = half_ + left
     for i, b in enumerate(bands):
         show += moved(b, 0, 0, -34 * (i + 1) + 2)
-    show += moved(turned(art, 'x', 6), 0, -92, 82)
+    show += moved(turned(art, 'x', 6), 0, -92, 82) + torso('#7d3b34')
     grown = lambda bodies: [b.scaled(k) for b in bodies]
     if p.print == 'waist':
         return grown(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)])), grown(show)

@@ -5,8 +5,9 @@ from kit import field as f
 from kit.cake import cake, dome
 from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.hull import crystal
-from kit.outline import arc, blob, circle, curve, gear, half, ngon, polygon, rect, stroke
+from kit.outline import arc, blob, circle, curve, gear, half, polygon, rect, stroke
 from kit.outlines import shape
+from kit.people import head
 from kit.place import moved, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.terrain import grounded
@@ -273,7 +274,7 @@ def plague_doctor_beak_mask(p):
     id='pointed_elf_ear_tips', name='Elf ear tips', cat='cosplay', sub='Masks and headwear',
     blurb='A pair of tips that slip over your own ears. Try them on, paint them in your skin color, speak fluent forest.',
     note='Print in soft TPU for a long evening. Size 100 % fits most grown-up ears.',
-    settings=[number('size', 'Size', 100, 75, 125, 5, '%'), number('tip', 'Length of the tip', 34, 12, 70, 2, 'mm'), color('skin', 'Color', '#e8b58f'), check('ring', 'With an ear cuff', True), color('cuff', 'Cuff', MUSTARD)],
+    settings=[number('size', 'Size', 100, 75, 125, 5, '%'), number('tip', 'Length of the tip', 46, 12, 70, 2, 'mm'), color('skin', 'Color', '#e8b58f'), check('ring', 'With an ear cuff', True), color('cuff', 'Cuff', MUSTARD)],
     look={'tilt': 8, 'turn': 0},
     thin=0.06,
 )  # fmt: skip
@@ -294,7 +295,9 @@ def pointed_elf_ear_tips(p):
         ear.append(ball('Jewel', GREEN, (x - 1, -10.8, z + 1.6), 2.6, 16))
     k = p.size / 100
     ear = [b.scaled(k) for b in ear]
-    return moved(ear, 30 * k) + moved([b.mirrored() for b in ear], -30 * k)
+    other = [b.mirrored() for b in ear]
+    worn = lambda bodies, s: moved(turned(bodies, 'y', s * 16), s * 74, -2, -18)
+    return moved(ear, 30 * k) + moved(other, -30 * k), worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)
 
 
 def headband(tint, inner=140.0, wide=9.0, name='Band'):

@@ -250,25 +250,26 @@ def mini_bug_set(p):
     blurb='Huge eyes, folded arms and a long, jointed body. It sits on a plant pot and keeps watch.',
     note=NOTE,
     settings=[long(140, 125, 210), color('body', 'Mantis', '#6fae3f'), color('wings', 'Wings', '#b7d272'), color('eyes', 'Eyes', MUSTARD)],
-    look={'tilt': 40, 'turn': 10},
+    look={'tilt': 24, 'turn': 12},
 )  # fmt: skip
 def flexi_praying_mantis(p):
-    a = Critter(((-40, -14), (-18, 0), (8, 6), (36, 2), (62, -14)), (7.4, 7.6, 8, 11, 12, 11, 8.5, 4), (0.18, 0.34, 0.5, 0.65, 0.8), p.long / 140, 'Body', p.body, 1.0)
-    skull = f.blend(3, f.mirrored(f.egg((6, -1, 19), (8, 7, 7))), f.rod((0, 0, 15), (0, -4, 6), 7, 4.4), f.egg((0, 0, 4), (8, 8, 7)))
-    face = [soft('Body', p.body, skull)] + smile(skull, 9.4, 2.4)
+    a = Critter(((-44, -14), (-18, 0), (8, 6), (36, 2), (62, -14)), (9, 8.6, 9, 11, 12, 11, 8.5, 4), (0.22, 0.38, 0.53, 0.67, 0.81), p.long / 140, 'Body', p.body, 1.0)
+    # It sits up to pray: the neck leans forward, the arms are folded on the plate.
+    neck = f.chain([(0, 8, 4), (0, 5, 16), (0, 0, 30), (0, -3, 42)], [8, 6.4, 5.4, 4.6])
+    skull = f.blend(3, f.mirrored(f.egg((8, -5, 55), (8, 6.6, 6.4))), f.rod((0, -5, 54), (0, -9, 42), 8, 3.4))
+    face = [soft('Body', p.body, f.blend(2, neck, skull))] + smile(skull, 45.4, 2.6)
     for s in (-1, 1):
-        at = np.array([s * 11.6, -3, 21])
-        face += [ball('Eyes', p.eyes, at, (5, 5, 6)), ball('Pupils', INK, at + (s * 0.6, -3.6, 0.6), (2.4, 1.8, 3)), ball('Glint', '#ffffff', at + (s * 0.6 + 0.8, -5.2, 2), 0.8, 10)]
-        face.append(tube('Body', p.body, [(s * 3, 0, 24), (s * 6, 3, 34), (s * 12, 6, 40)], [1.4, 1.1], 12))
-    a.put(face, 0, 52, -3)
-    for s in (-1, 1):
-        at = lambda u, v, z: a.spot(0.1, u, s * v, z)
-        a.add(0, f.chain([at(0, 5, 4.6), at(0, 16, 5), at(-15, 24, 4.6)], [4.2, 3.8, 4.4]), f.chain([at(-15, 24, 4.4), at(-30, 17, 3.6)], [4, 1.8]))
-        for u, v in ((-19, 18.6), (-24, 16.4)):
-            a.out.append(cone('Eyes', p.eyes, at(u, v + 1, 3), at(u + 1, v - 4, 3.4) - at(u, v + 1, 3), 1.4, 4.6))
-    for i, u, w in ((2, 0.375, -3), (3, 0.53, 1), (4, 0.68, 3)):
-        a.limb(i, u, [(0, 7, 5), (w * 0.5, 20, 7), (w, 31, 2)], [3, 2.5, 2])
-    for i, u in ((3, 0.53), (4, 0.68), (5, 0.87)):
+        at = np.array([s * 15, -7, 58])
+        face += [ball('Eyes', p.eyes, at, (6.6, 6.4, 8)), ball('Pupils', INK, at + (s * 0.2, -4.8, 0.4), (3, 2.4, 4)), ball('Glint', '#ffffff', at + (s * 0.2 + 1.2, -7, 2.4), 1.1, 10)]
+        face.append(tube('Body', p.body, [(s * 4, -3, 60), (s * 7, 0, 71), (s * 15, 1, 78)], [1.5, 1.1], 12))
+        face.append(soft('Body', p.body, f.chain([(s * 5, 1, 28), (s * 13, -7, 16), (s * 15, -17, 3.4)], [4.4, 4.6, 4.2])))
+        face.append(soft('Wings', p.wings, f.chain([(s * 15, -17, 3.6), (s * 12, -19, 18), (s * 8, -17, 33)], [4.2, 3.8, 2.6])))
+        face.append(soft('Body', p.body, f.rod((s * 8, -17, 33), (s * 7, -25, 25), 2.7, 1.2)))
+        face += [cone('Eyes', p.eyes, (s * 12.4 - s * 0.1 * z, -21.6 + 0.06 * z, z), (0, -1, 0.3), 1.5, 4.4) for z in (12, 18, 24)]
+    a.put(face, 0.07, 46, -1)
+    for i, u, w in ((2, 0.45, -3), (3, 0.6, 1), (4, 0.74, 3)):
+        a.limb(i, u, [(0, 7, 5), (w * 0.5, 20, 9), (w, 31, 2)], [3, 2.5, 2])
+    for i, u in ((3, 0.6), (4, 0.74), (5, 0.9)):
         x, y, d, r = a.at(u)
         for s in (-1, 1):
             a.out.append(soft('Wings', p.wings, f.egg(a.spot(u, 0 if i < 5 else 3, s * r * 0.42, r * 1.25), (5.4 if i < 5 else 11, r * 0.5, 3.4), f.turned(x=-s * 16, z=np.degrees(d))), step=0.7))

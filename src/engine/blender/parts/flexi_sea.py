@@ -176,6 +176,18 @@ def flexi_squid(p):
     return merged(out)
 
 
+def hammer_head(coat, belly, r):
+    """Flat and wide, an eye at each end; the bar's lower side leans out at 45 degrees."""
+    bar = f.mirrored(f.chain([(0, -r * 1.05, r * 0.62), (r * 1.3, -r * 1.0, r * 0.62), (r * 2.2, -r * 0.62, r * 0.62)], [r * 0.56, r * 0.5, r * 0.5]))
+    foot = f.mirrored(f.rod((0, -r * 0.95, 0), (r * 2.0, -r * 0.62, 0), r * 0.4, r * 0.3))
+    skull = f.blend(4, f.egg((0, r * 0.1, r * 0.62), (r * 0.86, r * 1.25, r * 0.74)), f.blend(2, bar, foot))
+    face = [soft('Body', coat, skull), soft('Mask', belly, f.patch(skull, lambda q: q[:, 2] - r * 0.42), step=0.7)]
+    for s in (-1, 1):
+        at = np.array((s * r * 2.42, -r * 0.9, r * 0.86))
+        face += [ball('Eyes', INK, at, r * 0.25, 20), ball('Glint', '#ffffff', at + (r * 0.07, -r * 0.17, r * 0.13), r * 0.08, 10)]
+    return face, skull
+
+
 def shark(k, coat, belly, spine, hammer=False):
     r = 15
 
@@ -183,14 +195,10 @@ def shark(k, coat, belly, spine, hammer=False):
         yield belly, f.egg((0, -r * 0.55, r * 0.16), (r * 1.1, r * 1.1, r * 0.5))
 
     more = [f.rod((0, -r * 0.4, r * 0.95), (0, -r * 1.62, r * 1.22), r * 0.7, r * 0.2)]
-    if hammer:
-        more = [f.egg((0, -r * 0.75, r * 0.85), (r * 1.9, r * 0.5, r * 0.4))]
     face = head(coat, r, None, 1.0, None, None, mask=mask, eye=0.16, apart=0.66, grin=False, more=more, blush=False)
-    if hammer:
-        face = [b for b in face if b.name not in ('Eyes', 'Glint')]
-        for s in (-1, 1):
-            face += [ball('Eyes', INK, (s * r * 1.74, -r * 0.85, r * 0.98), 3.7, 20), ball('Glint', '#ffffff', (s * r * 1.74 + 1, -r * 1.07, r * 1.12), 1.1, 10)]
     skull = f.blend(2, f.egg((0, 0, r * 0.86), (r, r * 0.95, r * 0.96)), *more)
+    if hammer:
+        face, skull = hammer_head(coat, belly, r)
     teeth = [ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(*front(skull, x, r * 0.5 + 0.03 * x * x)) for x in np.linspace(-6.5, 6.5, 6)]
     face += smile(skull, r * 0.56, r * 0.55, deep=r * 0.14) + teeth
     a = Critter(spine, (12, 14.5, 14, 11.5, 9, 7, 5), (0.25, 0.42, 0.57, 0.71, 0.84), k, 'Body', coat, 0.95)
@@ -222,7 +230,7 @@ def flexi_great_white(p):
     id='flexi_hammerhead', name='Flexi hammerhead', cat='flexi', sub='Sea life',
     blurb='Eyes far out on its broad hammer: it sees everything on your desk.',
     note=NOTE,
-    settings=[long(140, 120, 220), color('body', 'Back', '#4f7fa3'), color('belly', 'Belly', CREAM)],
+    settings=[long(140, 120, 220), color('body', 'Back', TEAL), color('belly', 'Belly', CREAM)],
     look=LOOK,
 )  # fmt: skip
 def flexi_hammerhead(p):

@@ -2,7 +2,8 @@
 
 import numpy as np
 from kit.cake import cake
-from kit.colors import BROWN, CREAM, GREEN, GREY, INK, MOSS, NIGHT, RED, TEAL
+from kit.colors import BROWN, CREAM, GREEN, MOSS, NIGHT, RED, TEAL
+from kit.minis import based, hood, person, sword
 from kit.outline import circle, ngon, polygon, rect, stroke, wave
 from kit.outlines import emblem, shape
 from kit.place import moved, turned
@@ -218,30 +219,34 @@ def spell_slot_tracker(p):
         words('own', 'A word of your own', 'CURSED', 12),
         color('one', 'Poisoned, blessed', GREEN),
         color('two', 'Burning, own word', RED),
-        color('three', 'Stunned, frozen', NIGHT),
+        color('three', 'Stunned, frozen', TEAL),
         color('ink', 'Words', CREAM),
     ],
-    look={'tilt': 50, 'turn': 12},
+    look={'tilt': 34, 'turn': 0},
     thin=0.07,
 )  # fmt: skip
 def condition_ring_markers(p):
-    inner, wide = p.base / 2 + 0.8, max(6.4, p.base * 0.22)
+    inner, wide = p.base / 2 + 0.8, max(7.4, p.base * 0.28)
     out, show = [], []
-    for i, (word, name) in enumerate((('POISONED', 0), ('BURNING', 1), ('STUNNED', 2), ('BLESSED', 0), (p.own.upper(), 1), ('FROZEN', 2))):
+    step = 2 * (inner + wide) + 9
+    for i, (word, name) in enumerate((('POISONED', 0), ('BURNING', 1), ('FROZEN', 2), ('BLESSED', 0), (p.own.upper(), 1), ('STUNNED', 2))):
         tint = (p.one, p.two, p.three)[name]
-        form = diff(circle(inner + wide), circle(inner))
-        spikes = [[], union(*[spin(move(shape('flame', wide * 1.0), 0, inner + wide + 1.0), a) for a in range(0, 360, 40)]), union(*[spin(polygon([(-2.4, inner + wide - 1), (0, inner + wide + 3), (2.4, inner + wide - 1)]), a) for a in range(0, 360, 30)])][name]
-        plate = soften(union(form, diff(spikes, circle(inner + 1)) if len(spikes) else []), 0.3, 0.5) if name else diff(wave(inner + wide + 0.6, 14, 1.8), circle(inner))
-        high = min(wide * 0.56, 5)
-        sign = around(word, inner + wide * 0.24, high, 'bebas')
-        low = around(word, inner + wide * 0.24, high, 'bebas', bottom=True)
+        far = inner + wide
+        edge = [
+            wave(far + 0.6, 12, 2.4),
+            union(circle(far), *[spin(move(shape('flame', wide * 1.25), 0, far + 1.6), a) for a in range(0, 360, 36)]),
+            union(circle(far), *[spin(polygon([(-3.4, far - 1), (0, far + 4.6), (3.4, far - 1)]), a) for a in range(0, 360, 24)]),
+        ][name]
+        plate = soften(diff(edge, circle(inner)), 0.3, 0.5)
+        high = min(wide * 0.64, 6)
+        sign = around(word, inner + wide * 0.2, high, 'bebas')
+        low = around(word, inner + wide * 0.2 + high, high, 'bebas', bottom=True)
         label = (union(sign, low) if len(word) < 9 else sign) if word.strip() else []
         one = cake([(plate, 0, 3, f'Ring {name + 1}', {'top': 0.5, 'foot': 0.3}), (label, 3, 3.6, 'Words')], {f'Ring {name + 1}': tint, 'Words': p.ink})
-        step = 2 * (inner + wide) + 9
         out += moved(one, (i % 3 - 1) * step, (0.5 - i // 3) * step)
-    one = [lathe('Base', INK, [(0, 0), (p.base / 2, 0), (p.base / 2 - 1, 3), (0, 3)], 40)]
-    from kit.game_props import pawn
-
-    step = 2 * (inner + wide) + 9
-    extra = moved(one, -step, step / 2) + pawn((-step, step / 2, 3), GREY, p.base * 0.9) + moved(one, step, -step / 2) + pawn((step, -step / 2, 3), GREY, p.base * 0.9)
-    return out, out + extra
+        if i < 3:
+            at = ((-0.52, 0.1), (0.5, 0.16), (0, -0.72))[i]
+            coat, hat = (('#7a5a9a', '#5a3f78'), ('#8b93a3', '#6d7280'), ('#b8793f', '#6b4229'))[i]
+            mini = person(top=coat, legs=hat) + hood(hat) + sword((8.4, -5, 13.5), blade='#c3c8d0')
+            show += moved(one + based(mini, 1.45 * p.base, r=12.5, drawn=36), at[0] * step, at[1] * step)
+    return out, show

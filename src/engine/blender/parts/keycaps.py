@@ -7,6 +7,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NI
 from kit.keycap import TOP, UNIT, keycap
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import drawing
+from kit.people import hand
 from kit.place import moved, row, turned
 from kit.solid import ball, cup, lathe, tube
 from kit.text import text
@@ -177,18 +178,24 @@ def legend(region, name='Legend', z=TOP):
     sub='Keycaps',
     blurb='A name, one key for each letter: for the keyboard, or on a desk as a tiny sign.',
     note=FINE,
-    settings=[words('name', 'Name', 'EMMA', 10), font(default='luckiest-guy'), PLAY, color('key', 'Keys', CREAM), color('other', 'Every other key', BLUSH), color('ink', 'Letters', TEAL)],
-    look={'tilt': 50, 'turn': 14},
+    settings=[words('name', 'Name', 'ZOE', 10), font(default='luckiest-guy'), PLAY, color('key', 'Keys', MUSTARD), color('other', 'Every other key', TEAL), color('ink', 'Letters', CREAM)],
+    look={'tilt': 44, 'turn': 12},
     thin=0.05,
 )
 def name_letter_keycaps(p):
     keys = []
     for i, letter in enumerate(p.name.replace(' ', '') or '♥'):
-        glyph = text(letter, 8, p.font, fit=(10, 10), thick=0.1)
-        keys.append(keycap('Keys', p.other if i % 2 else p.key, p.fit) + cake(legend(glyph), {'Legend': p.ink}))
+        glyph = text(letter, 9.5, p.font, fit=(11, 11), thick=0.1)
+        keys.append(keycap('Other keys' if i % 2 else 'Keys', p.other if i % 2 else p.key, p.fit) + cake(legend(glyph), {'Legend': p.ink}))
     long = len(keys) > 6
     half = (len(keys) + 1) // 2 if long else len(keys)
-    return moved(row(keys[:half], 3), 0, 11 if long else 0) + (moved(row(keys[half:], 3), 0, -11) if long else [])
+    flat = moved(row(keys[:half], 3), 0, 11 if long else 0) + (moved(row(keys[half:], 3), 0, -11) if long else [])
+    # In their place on a keyboard, between plain keys.
+    wide = len(keys[:half]) * UNIT
+    board = cake([(rect(wide + 8, 3 * UNIT + 8, 6), -7, 2, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'})
+    plain = [b for y in (-UNIT, UNIT) for i in range(half) for b in moved(keycap('Plain keys', '#e9e2d4', 0.1), (i + 0.5) * UNIT - wide / 2, y, 1)]
+    mine = [b for i, key in enumerate(keys[:half]) for b in moved(key, (i + 0.5) * UNIT - wide / 2, 0, 1)]
+    return flat, flat if long else board + plain + mine
 
 
 @part(
@@ -224,16 +231,24 @@ def icon_escape_keycap(p):
         font(default='pacifico'),
         select('units', 'Size', 'usual', {'usual': '6.25 units', 'long': '7 units'}),
         PLAY,
-        color('key', 'Key', TEAL),
+        color('key', 'Key', RED),
         color('ink', 'Text color', CREAM),
     ],
-    look={'tilt': 50, 'turn': 18},
+    look={'tilt': 46, 'turn': 12},
     thin=0.05,
 )
 def custom_text_spacebar(p):
     units = 6.25 if p.units == 'usual' else 7
-    word = text(p.words, 8.5, p.font, fit=(units * UNIT - 14, 11), thick=0.12)
-    return keycap('Key', p.key, p.fit, units) + cake(legend(word), {'Legend': p.ink})
+    word = text(p.words, 10, p.font, fit=(units * UNIT - 14, 12.4), thick=0.12)
+    bar = keycap('Key', p.key, p.fit, units) + cake(legend(word), {'Legend': p.ink})
+    # Where it goes: below three rows of a keyboard.
+    wide = units * UNIT
+    show = cake([(move(rect(wide + 8, 4 * UNIT + 8, 6), 0, 1.5 * UNIT), -7, 2, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'})
+    for j, letters in enumerate(('ZXCVBN', 'ASDFGH', 'QWERTY')):
+        for i, letter in enumerate(letters):
+            key = keycap('Letters', '#e9e2d4') + cake(legend(text(letter, 5, 'montserrat')), {'Legend': '#3c4050'})
+            show += moved(key, (i - 2.5) * wide / 6, (j + 1) * UNIT, 1)
+    return bar, moved(bar, 0, 0, 1) + show
 
 
 @part(
@@ -297,13 +312,13 @@ def switch_puller_tweezer(p):
     blurb='A rounded rest at the height of your keyboard. Prints in two halves that lock with a dovetail.',
     note='Stick thin felt or silicone feet underneath so that it doesn\'t slide.',
     settings=[
-        select('size', 'Keyboard', 'tkl', {'compact': 'Compact, 300 mm', 'tkl': 'Without number pad, 360 mm', 'full': 'Full size, 440 mm'}),
+        select('size', 'Keyboard', 'compact', {'compact': 'Compact, 300 mm', 'tkl': 'Without number pad, 360 mm', 'full': 'Full size, 440 mm'}),
         number('deep', 'Depth', 75, 55, 95, 1, 'mm'),
         number('high', 'Height', 18, 12, 26, 1, 'mm'),
-        color('rest', 'Palm rest', WOOD),
-        color('other', 'Second half', WOOD),
+        color('rest', 'Palm rest', MUSTARD),
+        color('other', 'Second half', MUSTARD),
     ],
-    look={'tilt': 34, 'turn': 24},
+    look={'tilt': 40, 'turn': 16},
 )
 def contoured_palm_rest(p):
     half = {'compact': 150, 'tkl': 180, 'full': 220}[p.size]
@@ -319,11 +334,13 @@ def contoured_palm_rest(p):
         return cake([(outline, 0, p.high, name, {'lift': top, 'top': 3.4 if side else 1, 'foot': 0.6, 'grid': 4})], {name: tint})
 
     left, right = piece(-1, p.rest, 'Left half'), piece(1, p.other, 'Right half')
-    keys = cake([(move(rect(half * 2, 64, 6), 0, p.deep / 2 + 36), 0, p.high + 1, 'Keyboard', {'top': 1.5})], {'Keyboard': '#e9e2d4'})
+    far = p.deep / 2
+    keys = cake([(move(rect(half * 2, 88, 6), 0, far + 48), 0, p.high + 1, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'})
     size = half * 2 / int(half * 2 / UNIT)
-    board = [(move(rect(size - 2.4, UNIT - 2.4, 2), (i + 0.5) * size - half, p.deep / 2 + 14 + UNIT * (j + 0.5)), p.high, p.high + 7, ('Keys', 'Accent')[(i * 5 + j * 3) % 11 == 0], {'top': 1}) for i in range(int(half * 2 / UNIT)) for j in range(3)]
-    keys += cake(board, {'Keys': '#f8f4ea', 'Accent': TEAL})
-    return moved(left, half / 2, -p.deep / 2 - 4) + moved(right, -half / 2, p.deep / 2 + 4), left + right + keys
+    board = [(move(rect(size - 2.4, UNIT - 2.4, 2), (i + 0.5) * size - half, far + 10 + UNIT * (j + 0.5)), p.high, p.high + 7, ('Keys', 'Accent')[(i * 5 + j * 3) % 11 == 0], {'top': 1}) for i in range(int(half * 2 / UNIT)) for j in range(4)]
+    keys += cake(board, {'Keys': '#f8f4ea', 'Accent': RED})
+    hands = [b for s in (-1, 1) for b in moved(turned(hand(sleeve=TEAL, side=s), 'z', s * 12), s * half * 0.56, -far - 34, p.high - 5)]
+    return moved(left, half / 2, -p.deep / 2 - 4) + moved(right, -half / 2, p.deep / 2 + 4), left + right + keys + hands
 
 
 @part(

@@ -4,7 +4,7 @@ import numpy as np
 from kit import field as f
 from kit.bones import skull
 from kit.cake import cake
-from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT, RED, TEAL
+from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT, RED
 from kit.outline import rect
 from kit.place import moved, turned
 from kit.solid import lathe
@@ -64,8 +64,8 @@ def stylized_heart_model(p):
         number('long', 'Length', 100, 60, 150, 5, 'mm'),
         number('folds', 'Depth of the folds', 100, 50, 150, 10, '%'),
         check('magnets', 'Holes for 6 x 2 mm magnets', True),
-        color('left', 'Left half', BLUSH),
-        color('right', 'Right half', TEAL),
+        color('left', 'Left half', '#e58f86'),
+        color('right', 'Right half', BLUSH),
         color('small', 'Cerebellum', MUSTARD),
     ],
     look={'tilt': 24, 'turn': 58},
