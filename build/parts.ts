@@ -76,10 +76,12 @@ function chosen({ catalogue, files }: Listed, names: string[], starters = false)
 async function check() {
   const ids = chosen(await listed(), asked).map((p) => p.id);
   let faults = 0;
+  let done = 0;
   const job = { do: 'check', ids, quick: options.has('quick') } as const;
   await enginesDo<{ id: string; faults: string[] }>(option('jobs', 2), job, ({ id, faults: found }) => {
     for (const fault of found) console.log(`${id}: ${fault}`);
     faults += found.length;
+    if (++done % 50 === 0) console.error(`${done} of ${ids.length} checked`);
   });
   console.log(`${ids.length} parts, ${faults} faults`);
   if (faults > 0) process.exitCode = 1;

@@ -68,10 +68,7 @@ def guides(layers):
     for region, z0, z1, _, how in layers:
         for r in {how.get('top', 0), how.get('foot', 0)} - {0}:
             for by in steps(r) if r == how.get('top') else [r]:
-                for line in region:
-                    side = shifted(line, -by, False)[1]
-                    side = side[~buried(side, region, by)]
-                    pieces.append(side[inside(side.mean(1), region)])
+                pieces.append(inner_line(region, by))
         if 'lift' in how:
             x0, y0, x1, y1 = box(region)
             step = how.get('grid') or max(0.4, (area(region) ** 0.5) / 45)
@@ -81,14 +78,18 @@ def guides(layers):
             grid = grid[inside(grid, region)]
             dots.append(grid[distance(grid, region, step) > step * 0.35])
             for by in (0.3 * step, 0.8 * step):
-                for line in region:
-                    side = shifted(line, -by, False)[1]
-                    side = side[~buried(side, region, by)]
-                    pieces.append(side[inside(side.mean(1), region)])
+                pieces.append(inner_line(region, by))
     return (
         np.concatenate(dots) if dots else None,
         np.concatenate(pieces) if pieces else None,
     )
+
+
+def inner_line(region, by):
+    """The pieces of a line inside the region, everywhere `by` mm from its edge."""
+    side = shifted(region, -by)[1]
+    side = side[~buried(side, region, by)]
+    return side[inside(side.mean(1), region)]
 
 
 def shape(high, p, at, region, lo, hi, levels, how):

@@ -66,3 +66,14 @@ def hand(tint=SKIN, sleeve=None, side=1):
     if sleeve:
         out.append(tube('Sleeve', sleeve, [(0, -120, 26), (0, -34, 21)], [36, 31], 32, ends='flat'))
     return out if side > 0 else [b.mirrored() for b in out]
+
+
+def pointing(tint=SKIN, sleeve=None, long=62.0):
+    """A fist with one finger up, its root at (0, 0, 0); the finger is 17 mm thick."""
+    fist = f.blend(6, f.egg((14, 0, -27), (34, 17, 27)), f.rod((16, 2, -44), (18, 4, -90), 21, 23))
+    bent = [f.chain([(x, -4, -8), (x, -20, -10), (x, -19, -30), (x, -8, -34)], [9, 9, 8.4, 8]) for x in (17, 33, 47)]
+    thumb = f.chain([(-12, -4, -40), (-8, -24, -32), (14, -31, -26)], [10, 9, 8])
+    finger = f.chain([(0, 2, -20), (0, 0, 20), (0, 0, long)], [9.6, 8.6, 7.6])
+    out = [f.skin('Hand', tint, f.blend(3, f.blend(1.5, fist, *bent), thumb, finger), (-34, -46, -90), (66, 34, long + 12), 1.6)]
+    out.append(ball('Nail', '#f6d9cc', (0, -7, long + 1), (4.6, 1.6, 6), 18))
+    return out + ([tube('Sleeve', sleeve, [(18, 4, -120), (17, 3, -74)], [34, 30], 32, ends='flat')] if sleeve else [])

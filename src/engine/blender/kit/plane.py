@@ -101,11 +101,22 @@ def spans(lo, hi):
     return row, np.arange(len(row)) - np.repeat(np.cumsum(n) - n, n) + np.repeat(lo, n)
 
 
+def loop_steps(lengths):
+    """For all points of loops written one after the other: the numbers of the one before and the one after."""
+    lengths = np.asarray(lengths)
+    ends = np.cumsum(lengths)
+    i = np.arange(ends[-1])
+    before, after = i - 1, i + 1
+    before[ends - lengths], after[ends - 1] = ends - 1, ends - lengths
+    return before, after
+
+
 def segments(region):
     region = loops(region)
     if not region:
         return np.zeros((0, 2)), np.zeros((0, 2))
-    return np.concatenate(region), np.concatenate([np.roll(r, -1, 0) for r in region])
+    a = np.concatenate(region)
+    return a, a[loop_steps([len(r) for r in region])[1]]
 
 
 def winding(points, region):

@@ -7,6 +7,7 @@ from .cake import cake
 from .colors import BROWN, GREEN, GREY
 from .hull import rock
 from .place import moved, stand, turned
+from .plane import distance, inside
 from .solid import block, lathe
 
 INCH = 25.4
@@ -36,6 +37,16 @@ def flagstones(wide, high, size=INCH, seed=1, gap=1.1):
     return out
 
 
+def trimmed(stones, form, edge=0.4):
+    """The stones cut to an outline, their new corners rounded. Those that lie well inside stay as they are."""
+    stones = work.loops(stones)
+    points = np.concatenate(stones)
+    free = inside(points, form) & (distance(points, form, 1.0) > 0.5)
+    whole = np.logical_and.reduceat(free, np.cumsum([0] + [len(s) for s in stones[:-1]]))
+    cut = [s for s, keep in zip(stones, whole) if not keep]
+    return [s for s, keep in zip(stones, whole) if keep] + (work.soften(work.inter(cut, form), edge, 0) if cut else [])
+
+
 def floor(wide, high, name, tint, mortar, seed=1, thick=4.0, form=None):
     """A paved piece of ground, `form` its outline if it isn't a rectangle."""
     plain = form is None
@@ -43,8 +54,8 @@ def floor(wide, high, name, tint, mortar, seed=1, thick=4.0, form=None):
     layers = [(form, 0, thick, 'Mortar', {'foot': 0.3})]
     for i, stones in enumerate(flagstones(wide, high, seed=seed)):
         if stones:
-            # Cutting to a free outline leaves splinters; a rectangle needs no cutting.
-            stones = stones if plain else work.soften(work.inter(stones, work.offset(form, -0.3)), 0.7, 0)
+            # A rectangle needs no cutting. Otherwise keep off the line that the rounded foot draws.
+            stones = stones if plain else trimmed(stones, work.offset(form, -0.5), 0.7)
             layers.append((stones, thick, thick + 0.9 + 0.35 * i, name, {'top': 0.35}))
     return cake(layers, {'Mortar': mortar, name: tint})
 
@@ -78,7 +89,7 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
         side = work.mirror(inner) if k else inner
         stones = bricks(wide, high, seed=seed + k)
         if holes or len(form[0]) > 4:
-            stones = work.soften(work.inter(stones, side), 0.4, 0)
+            stones = trimmed(stones, side)
         face = cake([(stones, 0, 1.3, name, {'top': 0.4})], {name: tint})
         face = moved(stand(face), 0, -thick / 2 + 1.3)
         out += turned(face, 'z', 180) if k else face

@@ -7,7 +7,7 @@
 import numpy as np
 
 from .plane import (
-    GRID, borders, cross, distance, inside, loops, neighbours, spans, splinters, straightened, tidy, triangulate, unsplintered,
+    GRID, borders, cross, distance, inside, loop_steps, loops, neighbours, spans, splinters, straightened, tidy, triangulate, unsplintered,
 )  # fmt: skip
 
 
@@ -42,13 +42,12 @@ def offset(region, by, sharp=False):
     lines = [line for line in lines if len(line) > 2]
     if not lines:
         return []
-    curves, sides = zip(*(shifted(line, by, sharp) for line in lines))
-    pieces = np.concatenate(sides)
+    curves, pieces = shifted(lines, by, sharp)
     # Most of the raw curve lies deep inside, where only its winding counts.
     p, t = triangulate([], pieces=pieces[~buried(pieces, lines, abs(by))])
     if not len(t):
         return []
-    keep = unsplintered(inside(p[t].mean(1), list(curves)), *splinters(p, t, neighbours(t, len(p))))
+    keep = unsplintered(inside(p[t].mean(1), curves), *splinters(p, t, neighbours(t, len(p))))
     return [straightened(a, 0.008) for a in borders(p, t, keep)]
 
 
@@ -62,34 +61,37 @@ def buried(pieces, lines, by):
     return np.bincount(row, free, len(pieces)) == 0
 
 
-def shifted(line, by, sharp):
-    """The raw curve beside a loop, closed, and of it the pieces that can become the new outline.
+def shifted(lines, by, sharp=False):
+    """The raw curves beside loops, closed, and of them the pieces that can become the new outline.
 
-    Where the curve crosses itself it winds backwards, so that the winding number tells what to keep.
+    Where a curve crosses itself it winds backwards, so that the winding number tells what to keep.
     """
-    step = np.roll(line, -1, 0) - line
+    # All loops at once: a wall has hundreds of bricks.
+    line = np.concatenate(lines)
+    before, after = loop_steps([len(a) for a in lines])
+    step = line[after] - line
     step /= np.hypot(*step.T)[:, None]
     normal = np.stack([step[:, 1], -step[:, 0]], 1)
-    before = np.roll(normal, 1, 0)
-    turn = np.arctan2(cross(before, normal), (before * normal).sum(1))
-    start = np.arctan2(before[:, 1], before[:, 0])
-    out, firm = [], []
-    for i in range(len(line)):
-        if turn[i] * by <= 0:
-            corner = [line[i] + by * before[i], line[i], line[i] + by * normal[i]]
-            firm += [False, False, True]
-        elif abs(turn[i]) < (2.2 if sharp else 0.25):
-            way = before[i] + normal[i]
-            corner = [line[i] + by * way * 2 / (way @ way)]
-            firm.append(True)
-        else:
-            n = int(np.ceil(abs(turn[i]) / arc_step(abs(by))))
-            angle = start[i] + turn[i] * np.arange(n + 1) / n
-            corner = line[i] + by * np.stack([np.cos(angle), np.sin(angle)], 1)
-            firm += [True] * (n + 1)
-        out.extend(corner)
-    out = np.array(out)
-    return out, np.stack([out, np.roll(out, -1, 0)], 1)[firm]
+    last = normal[before]
+    turn = np.arctan2(cross(last, normal), (last * normal).sum(1))
+    inward = turn * by <= 0
+    plain = ~inward & (np.abs(turn) < (2.2 if sharp else 0.25))
+    arc = ~inward & ~plain
+    count = np.where(inward, 3, np.where(plain, 1, np.ceil(np.abs(turn) / arc_step(abs(by))).astype(int) + 1))
+    at = np.cumsum(count) - count
+    out, firm = np.empty((count.sum(), 2)), np.ones(count.sum(), bool)
+    out[at[inward]] = (line + by * last)[inward]
+    out[at[inward] + 1] = line[inward]
+    out[at[inward] + 2] = (line + by * normal)[inward]
+    firm[at[inward]] = firm[at[inward] + 1] = False
+    way = (last + normal)[plain]
+    out[at[plain]] = line[plain] + by * way * 2 / (way * way).sum(1)[:, None]
+    row, k = spans(np.zeros(arc.sum(), int), count[arc])
+    angle = np.arctan2(last[:, 1], last[:, 0])[arc][row] + turn[arc][row] * k / (count[arc][row] - 1)
+    out[at[arc][row] + k] = line[arc][row] + by * np.stack([np.cos(angle), np.sin(angle)], 1)
+    ends = np.cumsum([len(a) for a in lines])
+    curves = np.split(out, (at + count)[ends[:-1] - 1])
+    return curves, np.stack([out, out[loop_steps([len(a) for a in curves])[1]]], 1)[firm]
 
 
 def arc_step(radius, off=0.02):

@@ -8,7 +8,7 @@ from kit.critter import soft
 from kit.outline import blob, circle, curve, ngon, polygon, rect, stroke
 from kit.place import moved, row, stand, turned, wrapped
 from kit.solid import ball, block, lathe, rod, tube
-from kit.terrain import barrel, boulders, bricks, crate, floor, grounded, pine
+from kit.terrain import barrel, boulders, bricks, crate, floor, grounded, pine, trimmed
 from kit.text import text
 from kit.work import both, diff, inter, move, offset, soften, spin, union
 
@@ -96,10 +96,10 @@ def ruined_tower_terrain(p):
     gate = union(move(rect(20, 24), front, 11), move(circle(10), front, 23))
     slit = union(*[move(rect(5, 15, 2), x, h * 0.5) for x in (long * 0.12, long * 0.36)])
     keep = diff(form, gate, slit)
+    within = offset(keep, -0.3)
+    shell = lambda seed, z0, z1: wrapped([(trimmed(bricks(long, h, size=(11.0, 6.4), seed=seed), within), z0, z1, 'Stone')], {'Stone': p.stone}, r, 0, 3)
     core = wrapped([(keep, -t, 0, 'Joints')], {'Joints': DARK}, r, 0, 3)
-    skin_ = soften(inter(bricks(long, h, size=(11.0, 6.4), seed=4), offset(keep, -0.3)), 0.4, 0)
-    face = wrapped([(skin_, -0.4, 1.2, 'Stone')], {'Stone': p.stone}, r, 0, 3)
-    inner = wrapped([(soften(inter(bricks(long, h, size=(11.0, 6.4), seed=8), offset(keep, -0.3)), 0.4, 0), -t - 1, -t + 0.4, 'Stone')], {'Stone': p.stone}, r, 0, 3)
+    face, inner = shell(4, -0.4, 1.2), shell(8, -t - 1, -t + 0.4)
     ground = floor(2 * r + 26, 2 * r + 26, 'Stone', p.stone, DARK, 3, 3, form=blob([(r + 9, 0), (r * 0.8, r * 0.8), (0, r + 10), (-r * 0.85, r * 0.74), (-r - 8, -4), (-r * 0.7, -r * 0.9), (0, -r - 12), (r * 0.9, -r * 0.7)]))
     # Half a floor upstairs, on corbels at 45 degrees.
     z = 42.0 if h > 70 else h * 0.45
