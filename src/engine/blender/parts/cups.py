@@ -292,9 +292,9 @@ def tumbler_wall_shelf(p):
         number('small', 'Slimmest drink', 54, 45, 70, 1, 'mm'),
         number('fins', 'Fins', 9, 6, 14),
         number('high', 'Height', 45, 30, 70, 1, 'mm'),
-        color('body', 'Expander', TEAL),
+        color('body', 'Expander', MUSTARD),
     ],
-    look={'tilt': 42, 'turn': 12},
+    look={'tilt': 36, 'turn': 20},
 )
 def flex_fin_cup_holder_expander(p):
     r = p.car / 2
@@ -306,7 +306,7 @@ def flex_fin_cup_holder_expander(p):
         a = np.radians(360 * i / p.fins) + t**1.4 * 0.85
         q = r - 1.2 - (r - 1.2 - s) * np.sin(t * np.pi / 2)
         fins += stroke(np.column_stack([q * np.cos(a), q * np.sin(a)]), [2, 1.4])
-    return cake(
+    one = cake(
         [
             (circle(r), 0, 2.4, 'Expander', {'foot': 0.6}),
             (circle(s - 8), -1, 9, None),
@@ -315,6 +315,13 @@ def flex_fin_cup_holder_expander(p):
         ],
         {'Expander': p.body},
     )
+    # The console between the seats: one holder in use, one free.
+    apart, z = 2 * r + 24, p.high - 3.6
+    holes = both(move(circle(r + 0.5), apart / 2))
+    console = cake([(rect(apart + 2 * r + 34, 2 * r + 34, 26), -8, z, 'Console', {'top': 5, 'foot': 2}), (holes, 0, z + 9, None)], {'Console': '#3c4050'})
+    cup = [lathe('Cup', CREAM, [(0, 3), (s - 0.4, 3), (s + 8, 104), (0, 104)], 64), lathe('Sleeve', TEAL, [(s + 2.6, 48), (s + 4.4, 48), (s + 8, 84), (s + 5, 84)], 64), lathe('Lid', RED, [(0, 102), (s + 10, 102), (s + 10, 107), (s + 6, 109), (s + 5, 115), (s + 1, 115), (s, 112), (0, 112)], 64)]
+    heart = stick(cake([(shape('heart', 20), 0, 1, 'Heart', {'top': 0.4})], {'Heart': CREAM}), lambda h: s + 4.4 + (h - 48) * 0.1, 66, -70)
+    return one, moved(one, -apart / 2) + moved(one, apart / 2) + console + moved(cup + heart, -apart / 2)
 
 
 @part(

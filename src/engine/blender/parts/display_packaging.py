@@ -3,15 +3,16 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import screw_jar, screw_lid
 from kit.household import ring_prop, side
 from kit.outline import blob, circle, curve, ngon, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
+from kit.people import pointing
 from kit.place import moved, on_plate, row, split, stand, stick, turned
 from kit.solid import ball, block, lathe, rod, tube
-from kit.text import around as round_text
 from kit.text import text
+from kit.text import around as round_text
 from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
@@ -24,7 +25,7 @@ GOLD = '#d6b25e'
 def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
     """An earring card hanging from its slot at the top, for pictures."""
     w, h = size
-    card = cake([(diff(rect(w, h, 4), move(rect(14, 4, 2), 0, h / 2 - 6)), 0, 0.8, 'Card'), (both(move(shape(art, 14), 11, -2)), 0.8, 3, 'Earring', {'top': 0.7}), (move(rect(w * 0.4, 1.6), 0, -h / 2 + 9), 0.8, 1, 'Line')], {'Card': '#fdfaf3', 'Earring': tint, 'Line': GREY})
+    card = cake([(diff(rect(w, h, 4), move(rect(14, 4, 2), 0, h / 2 - 6)), 0, 0.8, 'Card'), (both(move(shape(art, w * 0.4), w * 0.24, -h * 0.06)), 0.8, 3, 'Earring', {'top': 0.7})], {'Card': tint, 'Earring': '#fdf3dc'})
     return [b.turned('x', 90 + lean).moved(x, y, z) for b in moved(card, 0, -h / 2 + 6)]
 
 
@@ -37,8 +38,8 @@ def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
     note='The two halves lean together in the notches at the top.',
     settings=[
         number('wide', 'Width', 150, 90, 240, 5, 'mm'),
-        number('high', 'Height', 210, 140, 245, 5, 'mm'),
-        number('rungs', 'Rungs', 3, 2, 5),
+        number('high', 'Height', 190, 140, 245, 5, 'mm'),
+        number('rungs', 'Rungs', 2, 2, 5),
         color('ladder', 'Ladder', WOOD),
     ],
     look={'tilt': 14, 'turn': 24},
@@ -61,12 +62,12 @@ def ladder_earring_card_rack(p):
     cards = []
     n = max(2, int(w / 62))
     arts = ['heart', 'star', 'flower', 'moon', 'leaf', 'cloud', 'cat', 'drop', 'daisy']
-    tall = min(62, (h - 44) / p.rungs - 3)
+    tall = min(74, (h - 44) / p.rungs - 3)
     for i, y in enumerate(ys):
         for j, x in enumerate(np.linspace(-w * 0.3, w * 0.3, n)):
             z = (y + h / 2) * c + 3
             depth = -h / 2 * np.sin(np.radians(lean)) + y * np.sin(np.radians(lean)) - t - 4
-            cards += card_with_earrings(x, depth, z + 4, arts[(i * n + j) % 9], (RED, TEAL, MUSTARD, BLUSH, LILAC, GREEN)[(i * 2 + j) % 6], -4, (min(50, w / n - 8), tall))
+            cards += card_with_earrings(x, depth, z + 4, arts[(i * n + j) % 9], (RED, TEAL, NIGHT, GREEN, MUSTARD, LILAC)[(i * 2 + j) % 6], -4, (min(66, w / n - 8), tall))
     return panel + moved(rear, w * 0.78 + 12), up + cards
 
 
@@ -131,7 +132,7 @@ def hand_ring_holder(p):
         color('belt', 'Belt', TEAL),
         color('ink', 'Numbers', CREAM),
     ],
-    look={'tilt': 40, 'turn': -16},
+    look={'tilt': 14, 'turn': 8, 'wall': True},
     thin=0.06,
 )
 def ring_sizer_belt(p):
@@ -148,18 +149,20 @@ def ring_sizer_belt(p):
     shop = move(text(p.text, h * 0.42, 'montserrat', fit=(34, h * 0.5), thick=0.1), start + 19, 0)
     arrow = move(polygon([(-2, 0), (1.6, 1.8), (1.6, -1.8)]), 8.7, 0)
     one = cake([(union(belt, head), 0, t, 'Belt', {}), (head, t, t + 0.8, 'Belt', {}), (gate, -1, 9, None), (union(*marks, *numbers, shop), t, t + 0.8, 'Numbers'), (arrow, t + 0.8, t + 1.6, 'Numbers')], {'Belt': p.belt, 'Numbers': p.ink})
-    r = 9.6
+    # Once around the finger; what is left over points to the side, numbers to the front.
+    r = 9.2
+    round_ = 2 * np.pi * r
 
     def curl(b):
         def bend(q):
-            a = -np.pi / 2 + (q[:, 0] - 8) / r
-            out = r + q[:, 2] + 1.6 * np.clip((q[:, 0] - 20) / 44, 0, 1.4)
-            return np.column_stack([out * np.cos(a), out * np.sin(a), q[:, 1] + h / 2 + 3.5])
+            a = -np.pi / 2 + np.clip(q[:, 0], 0, round_) / r
+            out = r + q[:, 2] + 1.6 * np.clip(q[:, 0] / round_, 0, 1)
+            rest = np.clip(q[:, 0] - round_, 0, None)
+            return np.column_stack([out * np.cos(a) + rest, out * np.sin(a), q[:, 1] + 24])
 
         return split(b, 1.4).mapped(bend)
 
-    worn = [curl(b) for b in one]
-    return on_plate(one), moved(one, -end / 2, -20) + moved([b.turned('z', 24) for b in worn], 6, 2)
+    return on_plate(one), [curl(b) for b in one] + pointing()
 
 
 @part(

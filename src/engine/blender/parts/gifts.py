@@ -2,6 +2,7 @@
 
 import numpy as np
 from kit import props
+from kit.body import scrapless
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.household import side
@@ -34,32 +35,34 @@ MONTHS = dict(zip(map(str, range(1, 13)), 'January February March April May June
         number('north', 'Latitude', 42, -60, 70, 1, 'deg', hint='New York 41, London 51, Sydney -34.'),
         number('wide', 'Width', 130, 100, 180, 5, 'mm'),
         color('sky', 'Sky', NIGHT),
-        color('stars', 'Stars and words', CREAM),
+        color('plate', 'Plate', CREAM),
+        color('stars', 'Stars and words', MUSTARD),
     ],
-    look={'tilt': 64, 'turn': -10},
+    look={'tilt': 64, 'turn': -8},
 )
 def star_map_plaque(p):
-    w, r = p.wide, p.wide * 0.42
+    w, r = p.wide, p.wide * 0.43
     k = w / 130
     plate = move(rect(w, w * 1.3, 8), 0, -w * 0.15)
-    dots, lines = sky(int(p.month), p.day, p.hour, p.north, r * 0.97)
+    dots, lines = sky(int(p.month), p.day, p.hour, p.north, r * 0.94)
     inside = circle(r - 1)
-    threads = inter(union(*[stroke([a, b], 1.1) for a, b in lines]), inside) if lines else []
-    points = union(*[move(star(4, 4.6 * k, 1.7 * k) if bright else circle(1.7 * k), x, y) for x, y, bright in dots])
-    names = move(text(p.names, 10 * k, 'great-vibes', fit=(w * 0.86, 13 * k), thick=0.3), 0, -w * 0.56)
-    line = move(text(p.line, 4 * k, 'montserrat', fit=(w * 0.8, 5 * k)), 0, -w * 0.69)
-    return cake(
+    threads = inter(union(*[stroke([a, b], 1.2 * k) for a, b in lines]), inside) if lines else []
+    points = union(*[move(star(4, 6 * k, 2 * k) if bright else circle(1.5 * k), x, y) for x, y, bright in dots])
+    names = move(text(p.names, 13 * k, 'great-vibes', fit=(w * 0.88, 17 * k), thick=0.5), 0, -w * 0.565)
+    line = move(text(p.line, 5 * k, 'montserrat', fit=(w * 0.8, 6 * k)), 0, -w * 0.705)
+    bodies = cake(
         [
-            (plate, 0, 3, 'Stars', {'top': 0.8}),
-            (offset(plate, -2.4 * k), 2, 3.6, 'Sky'),
-            (ring(circle(r + 2 * k), 1.6 * k), 3.6, 4.6, 'Stars'),
-            (threads, 3.6, 4.2, 'Stars'),
-            (inter(points, inside), 3.6, 4.8, 'Stars'),
-            (names, 3.6, 4.8, 'Stars'),
-            (line, 3.6, 4.6, 'Stars'),
+            (plate, 0, 3, 'Plate', {'top': 0.8}),
+            (circle(r), 3, 4, 'Sky'),
+            (ring(circle(r + 2 * k), 2.6 * k), 3, 5, 'Stars', {'top': 0.5}),
+            (threads, 4, 4.6, 'Threads'),
+            (inter(points, inside), 4, 5.2, 'Stars'),
+            (names, 3, 4.4, 'Sky'),
+            (line, 3, 4.2, 'Sky'),
         ],
-        {'Sky': p.sky, 'Stars': p.stars},
+        {'Sky': p.sky, 'Plate': p.plate, 'Stars': p.stars, 'Threads': p.plate},
     )
+    return scrapless(bodies)
 
 
 def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):

@@ -2,16 +2,17 @@
 
 import numpy as np
 from kit import field as f
+from kit.body import scrapless
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import arch
 from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
-from kit.outline import arc, circle, curve, polygon, rect, star, stroke
+from kit.outline import arc, blob, circle, curve, polygon, rect, star, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, stick, turned
 from kit.solid import ball, block, lathe, tube
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, ring, size, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -208,19 +209,24 @@ def stocking_holder(p):
 
 
 @part(
-    id='mantel_stocking_hanger', name='Mantel stocking clip', **WINTER, note='For shelves up to 40 mm thick; up to 1 kg. Felt inside spares the wood.', look={'tilt': 16, 'turn': 30},
+    id='mantel_stocking_hanger', name='Mantel stocking clip', **WINTER, note='For shelves up to 40 mm thick; up to 1 kg. Felt inside spares the wood.', look={'tilt': 16, 'turn': 26},
     blurb='Clamps onto the mantel and carries a stocking, with a star, tree or snowflake in front.',
-    settings=[number('shelf', 'Mantel thickness', 28, 12, 40, 1, 'mm'), select('icon', 'Picture', 'snowflake', {'snowflake': 'Snowflake', 'star': 'Star', 'reindeer': 'Reindeer', 'tree': 'Tree'}), color('clip', 'Clip', RED), color('icon_color', 'Picture', CREAM)],
+    settings=[number('shelf', 'Mantel thickness', 28, 12, 40, 1, 'mm'), select('icon', 'Picture', 'snowflake', {'snowflake': 'Snowflake', 'star': 'Star', 'reindeer': 'Reindeer', 'tree': 'Tree'}), color('clip', 'Clip', GREEN), color('icon_color', 'Picture', CREAM)],
 )  # fmt: skip
 def mantel_stocking_hanger(p):
     t = p.shelf
     side = stroke([(58, t / 2 + 3), (0, t / 2 + 3), (0, -t / 2 - 2.6), (50, -t / 2 - 1.6)], 6)
     hook = stroke([(0, -t / 2 - 2), *(arc(10, 180, 380, 16) * (1, 1) + (-10 + 10, -t / 2 - 16) + (-10, 0)).tolist()], 6)
     clip = cake([(soften(union(side, hook), 0, 1.4), 0, 24, 'Clip', {'top': 1, 'foot': 0.4})], {'Clip': p.clip})
-    badge = cake([(circle(25), 0, 3, 'Clip', {'top': 1}), (shape(p.icon, 37), 3, 5, 'Picture', {'top': 0.5})], {'Clip': p.clip, 'Picture': p.icon_color})
+    badge = cake([(circle(27), 0, 3, 'Clip', {'top': 1}), (shape(p.icon, 42), 3, 5, 'Picture', {'top': 0.5})], {'Clip': p.clip, 'Picture': p.icon_color})
     up = moved(turned(turned(clip, 'x', 90), 'z', 90), -12)
-    shelf = [block('Mantel', WOOD, 150, 90, t, 2, (0, 49, -t / 2))]
-    return clip + moved(badge, 30, -t - 56), up + stand(badge, 0, -2.8, 4) + shelf
+    shelf = [block('Mantel', WOOD, 170, 70, t, 2, (0, 39, -t / 2), top=1.5), block('Molding', '#a2672f', 152, 50, 10, 2, (0, 49, -t / 2 - 10))]
+    # A stocking with a cuff hangs from the hook.
+    foot = [a * 1.35 for a in blob([(-18, 40), (18, 40), (18, -4), (26, -18), (46, -24), (50, -40), (38, -50), (0, -50), (-18, -34)])]
+    sock = [(foot, 0, 15, 'Stocking', {'top': 5, 'foot': 4}), (inter(foot, union(move(circle(22), 64, -54), move(circle(17), -24, -62))), 4, 15.4, 'Cuff', {'top': 4}), (move(rect(60, 26, 9), 0, 50), -2, 18, 'Cuff', {'top': 4, 'foot': 3})]
+    sock = moved(stand(cake(sock, {'Stocking': RED, 'Cuff': CREAM})), -4, 2, -t / 2 - 88)
+    loop = tube('Loop', RED, curve([(-8, -6, -t / 2 - 30), (-6, -8, -t / 2 - 18), (4, -8, -t / 2 - 18), (8, -6, -t / 2 - 30)]), 1.6, 10)
+    return clip + moved(badge, 30, -t - 56), up + stand(badge, 0, -2.8, 6) + shelf + sock + [loop]
 
 
 @part(
@@ -244,28 +250,31 @@ def stocking_cuff_tag(p):
 
 
 @part(
-    id='gift_name_tags', name='Gift name tags', **WINTER, look={'tilt': 60, 'turn': 12},
+    id='gift_name_tags', name='Gift name tags', **WINTER, look={'tilt': 60, 'turn': 8},
     blurb='Tags in four shapes, one for each name you type: reusable every year.',
-    settings=[words('names', 'Names, one a line', 'Emma\nLiam\nGrandma\nMax', 90, long=True), number('wide', 'Width', 58, 45, 85, 1, 'mm'), color('one', 'Tags', RED), color('two', 'Other tags', GREEN), color('ink', 'Names', CREAM)],
+    settings=[words('names', 'Names, one a line', 'Emma\nLiam\nMia\nMax', 90, long=True), number('wide', 'Width', 58, 45, 85, 1, 'mm'), color('one', 'Tags', RED), color('two', 'Other tags', GREEN), color('ink', 'Names', CREAM)],
 )  # fmt: skip
 def gift_name_tags(p):
     rows = [n.strip() for n in p.names.split('\n') if n.strip()][:9] or ['For you']
     kinds = ('christmas_bauble', 'mitten', 'tree', 'star')
-    w, out = p.wide, []
+    w, out, cords = p.wide, [], []
+    across = 2 if len(rows) < 5 else 3
     for i, name in enumerate(rows):
-        word = text(name, 11, 'pacifico', fit=(w * 0.86, 15), thick=0.25)
+        word = text(name, 15, 'pacifico', fit=(w * 0.94, 18), thick=0.3)
         high = w * 1.12
         region, lines = drawing(kinds[i % 4], w, high)
-        band = move(rect(w * 0.98, 18, 6), 0, -w * 0.1)
+        band = move(rect(max(size(word)[0] + 10, w * 0.7), 21, 8), 0, -w * 0.1)
         body = soften(union(soften(region, 1, 1), band), 0, 2)
         top = max(a[:, 1].max() for a in body)
         edge = np.concatenate(body)
         x = edge[edge[:, 1].argmax()][0]
         body = union(body, move(circle(4.4), x, top))
-        tint = 'Tags' if i % 2 == 0 else 'Other tags'
-        layers = [(body, 0, 2.6, tint, {'top': 0.8}), (diff(inter(lines, offset(region, -1)), offset(band, 1)) if lines else [], 2.6, 3.4, 'Names'), (band, 2.6, 3.6, tint, {'top': 0.5}), (move(word, 0, -w * 0.1), 3.6, 4.8, 'Names', {'top': 0.3}), (move(circle(1.9), x, top + 0.4), -1, 9, None)]
-        out += moved(cake(layers, {'Tags': p.one, 'Other tags': p.two, 'Names': p.ink}), (i % 3) * (w + 10), -(i // 3) * (high + 12))
-    return out
+        tint, other = ('Tags', 'Other tags')[:: 1 if i % 2 == 0 else -1]
+        layers = [(body, 0, 2.6, tint, {'top': 0.8}), (diff(inter(lines, offset(region, -1)), offset(band, 1)) if lines else [], 2.6, 3.4, 'Names'), (band, 2.6, 3.6, other, {'top': 0.5}), (move(word, 0, -w * 0.1), 3.6, 4.8, 'Names', {'top': 0.3}), (move(circle(1.9), x, top + 0.4), -1, 9, None)]
+        at = (i % across) * (w + 12), -(i // across) * (high + 14)
+        out += moved(scrapless(cake(layers, {'Tags': p.one, 'Other tags': p.two, 'Names': p.ink})), *at)
+        cords.append(tube('Cord', MUSTARD, curve([(x, top, 1), (x - 5, top + 8, 3), (x - 1, top + 15, 2), (x + 5, top + 8, 1), (x, top, 4)]), 0.9, 8).moved(*at))
+    return out, out + cords
 
 
 @part(

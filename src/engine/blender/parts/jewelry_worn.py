@@ -1,7 +1,9 @@
 """Jewelry to wear: earrings, pendants, rings, pins and charms."""
 
 import numpy as np
+from kit import field as f
 from kit import props
+from kit.body import scrapless
 from kit.cake import cake, dome
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import arc, blob, circle, curve, ngon, polygon, rect, scatter, star, stroke, voronoi, wave
@@ -452,6 +454,19 @@ def decorative_hair_comb(p):
     return cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
 
 
+def bun(r, hair='#6b3f26'):
+    """The back of a head with twisted hair; the bun is at (0, 0, 0)."""
+    t = np.linspace(0, 1, 90)
+    a = 2 * np.pi * 2.6 * t
+    q = r * (0.84 - 0.76 * t)
+    out = [tube('Hair', hair, np.column_stack([q * np.cos(a), -r * 0.1 - r * 0.5 * t, q * np.sin(a)]), [r * 0.2, r * 0.24, r * 0.2], 20), ball('Hair', hair, (0, 2, 0), (r * 0.94, r * 0.5, r * 0.94), 40)]
+    head_ = f.egg((0, r * 1.5, -r * 0.7), (r * 1.75, r * 1.5, r * 1.9))
+    strands = lambda q: head_(q) + r * 0.025 * np.cos(26 * np.arctan2(q[:, 0], q[:, 2]))
+    out.append(f.skin('Hair', hair, f.common(strands, lambda q: -q[:, 2] - r * 2.1), (-r * 2, -r * 0.3, -r * 2.3), (r * 2, r * 3.2, r * 1.5), r * 0.04))
+    neck = f.blend(r * 0.3, f.rod((0, r * 1.5, -r * 1.6), (0, r * 1.5, -r * 3), r * 0.8), f.mirrored(f.egg((r * 1.78, r * 1.2, -r * 1.0), (r * 0.2, r * 0.34, r * 0.48))))
+    return [*out, f.skin('Neck', '#e8b58f', neck, (-r * 2.2, 0, -r * 2.9), (r * 2.2, r * 3, -r * 0.3), r * 0.06)]
+
+
 @part(
     id='flower_hair_stick',
     name='Flower hair stick',
@@ -461,13 +476,13 @@ def decorative_hair_comb(p):
     note='Print it lying flat with four walls; sand the tip.',
     settings=[
         number('long', 'Length', 150, 110, 200, 5, 'mm'),
-        number('flower', 'Flower width', 36, 22, 55, 1, 'mm'),
+        number('flower', 'Flower width', 42, 22, 55, 1, 'mm'),
         select('kind', 'Flower', 'lotus', {'lotus': 'Lotus', 'daisy': 'Daisy', 'rose': 'Rose'}),
-        color('stick', 'Stick', WOOD),
+        color('stick', 'Stick', MUSTARD),
         color('petals', 'Petals', RED),
         color('middle', 'Middle', MUSTARD),
     ],
-    look={'tilt': 56, 'turn': -30},
+    look={'tilt': 18, 'turn': 0, 'wall': True},
 )
 def flower_hair_stick(p):
     l, s = p.long, p.flower / 20
@@ -478,8 +493,10 @@ def flower_hair_stick(p):
     layers += [([a * s for a in spin(r[0], 90)], r[1] + 2.4, r[2] + 2.4, r[3], *r[4:]) for r in bloom(month)]
     # What stands beside the stick reaches down to the plate.
     layers.insert(1, ([a * s for a in spin(union(*[r[0] for r in bloom(month)[:2] if r[3]]), 90)], 0, 2.4, 'Leaves', {'foot': 0.4}))
-    one = cake(layers, {'Stick': p.stick, 'Leaves': GREEN, 'Petals': p.petals, 'Middle': p.middle})
-    return one
+    one = scrapless(cake(layers, {'Stick': p.stick, 'Leaves': GREEN, 'Petals': p.petals, 'Middle': p.middle}))
+    # In a bun, seen from behind.
+    worn = moved(turned(turned(one, 'x', 90), 'y', 32), -l * 0.42, -4, l * 0.27)
+    return one, worn + bun(l * 0.3)
 
 
 @part(

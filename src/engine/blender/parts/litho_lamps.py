@@ -5,7 +5,7 @@ from kit import field as f
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import blossom, cap, grass
-from kit.outline import circle, curve, ngon, polygon, rect, stroke
+from kit.outline import arc, circle, curve, ngon, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.photo import dimmed, litho_panel, litho_sheet, litho_tube
 from kit.photo import photo as picture
@@ -275,24 +275,23 @@ def onto(field, path, name, tint, thick):
 
 
 @part(
-    id='moon_phase_lamp', name='Moon phase light', cat='litho', sub='Lamp shades', note='LED strip or fairy lights only.', look={'dark': True, 'tilt': 12, 'turn': 10},
-    blurb='The moon waxes and wanes along your wall. Fairy lights or an LED strip go behind it.',
-    settings=[number('long', 'Length', 230, 150, 250, 5, 'mm'), select('count', 'Moons', '5', {'5': 'Five', '7': 'Seven'}), color('moon', 'Lit side', '#f6e3b4'), color('dark', 'Dark side', NIGHT), color('frame', 'Rail', WOOD)],
+    id='moon_phase_lamp', name='Moon phase light', cat='litho', sub='Lamp shades', note='LED strip or fairy lights only.', look={'dark': True, 'tilt': 8, 'turn': 0},
+    blurb='The moon waxes and wanes in an arch on your wall. Fairy lights or an LED strip go behind it.',
+    settings=[number('long', 'Width', 230, 150, 250, 5, 'mm'), select('count', 'Moons', '5', {'5': 'Five', '7': 'Seven'}), color('moon', 'Lit side', '#f6e3b4'), color('dark', 'Dark side', NIGHT), color('frame', 'Stars and rail', MUSTARD)],
 )  # fmt: skip
 def moon_phase_lamp(p):
     n = int(p.count)
     middle = n // 2
-    sizes = [1 - 0.17 * abs(i - middle) for i in range(n)]
-    r = (p.long - 3.0 * (n - 1)) / 2 / sum(sizes)
-    layers, x = [], -p.long / 2
-    for i, s in enumerate(sizes):
-        q = r * s
-        x += q
+    near = np.sin(np.pi / 2 / (n - 1))
+    R = p.long / 2 / (1 + 0.9 * near)
+    layers = []
+    for i, a in enumerate(np.linspace(np.pi, 0, n)):
         t = (i - middle) / (middle + 0.6)
-        y = -r * 1.5 * t * t
+        q = R * near * (0.9 if t else 1.06)
+        x, y = R * np.cos(a), R * np.sin(a)
         disc = move(circle(q), x, y)
         # The shadow's edge is half an ellipse.
-        edge = [(x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(a), y + q * np.sin(a)) for a in np.linspace(-np.pi / 2, np.pi / 2, 30)] if t else []
+        edge = [(x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(b), y + q * np.sin(b)) for b in np.linspace(-np.pi / 2, np.pi / 2, 30)] if t else []
         bright = disc
         if t:
             side = [(x - np.sign(t) * q * 1.2, y + q * 1.1), (x - np.sign(t) * q * 1.2, y - q * 1.1)]
@@ -300,16 +299,16 @@ def moon_phase_lamp(p):
         layers += [(disc, 0, 2, 'Dark side'), (ring(disc, 2), 0, 12, 'Dark side', {'top': 0.6})]
         inside = inter(bright, offset(disc, -2))
         rng = np.random.default_rng(i)
-        craters = [move(circle(q * k), x + q * a, y + q * b) for k, a, b in zip(rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6))]
+        craters = [move(circle(q * k), x + q * u, y + q * v) for k, u, v in zip(rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6))]
         layers += [(inside, 0, 2, 'Lit side'), (inter(union(*craters), inside), 1.3, 9, None)]
-        x += q + 3.0
-    span = np.linspace(-1, 1, 25)
-    rail = stroke(np.column_stack([span * (p.long / 2 - r * 0.8), -r * 0.85 * span**2]), 8)
     flat = cake(layers, {'Dark side': p.dark, 'Lit side': p.moon})
-    beam = cake([(rail, 0, 4, 'Rail', {'top': 0.6}), (union(move(circle(2.2), -p.long * 0.2, -r * 0.2), move(circle(2.2), p.long * 0.2, -r * 0.2)), -1, 9, None)], {'Rail': p.frame})
+    # Behind the moons a rail holds them; from its foot three stars look up at them.
+    rail = stroke(arc(R, 0, 180, 40), 9)
+    beam = cake([(rail, 0, 4, 'Rail', {'top': 0.6}), (union(*[move(circle(2.2), R * np.cos(a), R * np.sin(a)) for a in np.radians((45, 135))]), -1, 9, None)], {'Rail': p.frame})
+    sky = cake([(union(*[move(star(5, R * s, R * s * 0.46), R * x, R * y) for x, y, s in ((0, 0.26, 0.2), (-0.38, 0.06, 0.11), (0.38, 0.1, 0.13))]), 0, 3, 'Stars', {'top': 0.5})], {'Stars': p.frame})
     up = stand(flat)
     glow = [*lit([b for b in up if b.name == 'Lit side'], 1.1), *[b for b in up if b.name != 'Lit side']]
-    return flat + moved(beam, 0, -r * 2.3 - 12), glow + moved(stand(beam), 0, 4.4, 0)
+    return flat + sky + moved(beam, 0, -R * 1.5), glow + moved(stand(beam), 0, 4.4, 0) + lit(stand(sky), 0.5)
 
 
 @part(

@@ -176,7 +176,7 @@ def litho_moon_disc_lamp(p):
 @part(
     id='litho_heart_frame', name='Photo heart frame', cat='litho', sub='Keepsakes', note=NOTE, look=DARK,
     blurb='A square frame with a heart-shaped window: stands in front of a light or on the windowsill.',
-    settings=[photo(), number('wide', 'Width', 110, 80, 170, 5, 'mm'), words('words', 'Words', 'Family', 16), color('shade', 'Picture', WHITE), color('frame', 'Frame', BLUSH), color('ink', 'Words', RED)],
+    settings=[photo(), number('wide', 'Width', 110, 80, 170, 5, 'mm'), words('words', 'Words', 'Family', 16), color('shade', 'Picture', WHITE), color('frame', 'Frame', '#fbf1e0'), color('ink', 'Words', RED)],
 )  # fmt: skip
 def litho_heart_frame(p):
     w = p.wide

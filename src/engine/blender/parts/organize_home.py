@@ -296,7 +296,7 @@ def floating_sneaker_shelf(p):
         color('two', 'Second color', TEAL),
         color('three', 'Third color', BLUSH),
     ],
-    look={'tilt': 10, 'turn': 30, 'wall': True},
+    look={'tilt': 12, 'turn': 26, 'wall': True},
 )
 def round_knob_hat_rack(p):
     r, h = p.wide / 2, p.out
@@ -308,11 +308,12 @@ def round_knob_hat_rack(p):
         knob = lathe(name, tint, line, 80)
         cap = lathe('Cap', CREAM, [(0, 0), (9, 0), (9, 0.8), (7.5, 1.8), (4.55, 2), (4.5, 7), (0, 7)], 48)
         parts.append([knob, cap.moved(r + 13)])
-        x, z = ((0, 0), (1.9, 0.9), (3.8, 0), (0.95, -1.7), (2.85, -1.7), (4.75, 0.9))[i]
-        up += [b.turned('x', -90).moved(x * r * 2.1, -h, z * r * 1.7) for b in (knob, cap.moved(0, 0, -0.6))]
-    hat = [lathe('Hat', WOOD, [(0, 60), *curve([(40, 60), (56, 50), (60, 8), (66, 0), (112, -6), (112, -9)], 6).tolist(), (62, -4), (56, 6), (50, 50), (0, 56)], 96), lathe('Band', RED, [(58, 8), (62, 8), (61.6, 24), (58, 24)], 96)]
-    hat = [b.scaled(0.8).turned('x', 72).moved(0, -22, -26) for b in hat]
-    return row(parts, 6), up + hat
+        x, z = ((78, 62), (78, -34), (-42, 44), (-42, -110), (78, -130), (-42, 130))[i]
+        up += [b.turned('x', -90).moved(x, -h, z) for b in (knob, cap.moved(0, 0, -0.6))]
+    hat = [lathe('Hat', '#d9a860', [(0, 60), *curve([(40, 60), (56, 50), (60, 8), (66, 0), (106, -6), (106, -9)], 6).tolist(), (62, -4), (56, 6), (50, 50), (0, 56)], 96), lathe('Band', RED, [(58, 8), (62, 8), (61.6, 24), (58, 24)], 96)]
+    hat = [b.scaled(0.8).turned('x', 64).moved(-42, -26, 30) for b in hat] if p.count > 2 else []
+    wall = cake([(rect(290, 260, 12), -4, 0, 'Wall', {'top': 2})], {'Wall': '#dfe6dc'})
+    return row(parts, 6), up + hat + stand(wall)
 
 
 @part(

@@ -3,12 +3,13 @@
 import numpy as np
 from kit import props
 from kit.cake import cake
-from kit.colors import BLUSH, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.colors import BLUSH, CREAM, GREEN, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.fits import PLAY
 from kit.gear import front
 from kit.outline import arc, blob, circle, curve, pie, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import lit, moved, turned
+from kit.plate import plate
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
 from kit.work import diff, inter, mirror, move, offset, soften, spin, union
@@ -95,10 +96,10 @@ def canister_stabilizer(p):
         number('long', 'Length', 70, 55, 100, 1, 'mm'),
         number('wide', 'Width', 20, 14, 32, 1, 'mm'),
         number('cloth', 'Cloth thickness', 0.8, 0.2, 3, 0.1, 'mm'),
-        color('jaws', 'Jaws', NIGHT),
-        color('slide', 'Slider', ORANGE),
+        color('jaws', 'Jaws', RED),
+        color('slide', 'Slider', MUSTARD),
     ],
-    look={'tilt': 30, 'turn': 36},
+    look={'tilt': 12, 'turn': 52, 'wall': True},
 )
 def tarp_clip(p):
     L, w, g = p.long, p.wide, p.cloth
@@ -111,11 +112,13 @@ def tarp_clip(p):
     slide = cake([(diff(rect(high + 7, w + 8, 4), rect(high, w + 0.8, 1)), 0, 13, 'Slider', {'top': 1, 'foot': 0.6})], {'Slider': p.slide})
     up = [b.turned('x', 90).moved(0, w / 2, 0) for b in jaws]
     on = [b.turned('y', 90).moved(L * 0.5, 0, 0) for b in slide]
-    a = np.linspace(0, 1, 20)
-    fold = np.column_stack([L * 0.6 + a * 74, 8 * np.sin(a * 5) * a])
-    tarp = [b.turned('x', 90).moved(0, 42, 0) for b in cake([(stroke(fold, max(g, 1)), 0, 84, 'Tarp')], {'Tarp': MOSS})]
-    line = cord([(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-32, 4, 2), (-50, 0, 5)], 2, CREAM, RED)
-    return jaws + moved(slide, L * 0.3, -w / 2 - 24), up + on + tarp + line
+    # The tarp hangs from it in folds.
+    along = lambda u: -62 + 124 * u
+    wave_ = lambda u, v: 9 * v * np.sin(along(u) * 0.16) * np.clip(np.abs(along(u)) / 26, 0, 1)
+    sag = lambda u: 0.0042 * along(u) ** 2
+    tarp = [plate('Tarp', '#4f8a72', lambda u, v: (L * 0.58 + sag(u) * (1 - v) + 92 * v, along(u), wave_(u, v)), 1.4, 90, 24, tidy=False)]
+    line = cord([(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-32, 4, 2), (-58, 0, 0)], 2.4, CREAM, NIGHT)
+    return jaws + moved(slide, L * 0.3, -w / 2 - 24), turned(up + on + tarp + line, 'y', 90)
 
 
 @part(

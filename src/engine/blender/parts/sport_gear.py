@@ -1,14 +1,14 @@
 """Trophies on show, and gear that has its place on the wall."""
 
 import numpy as np
-from kit import props
 from kit import field as f
+from kit import props
 from kit.body import scrapless
 from kit.cake import cake
-from kit.fits import peg
 from kit.colors import CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.fits import peg
 from kit.gear import bored, front, on_side, seamed
-from kit.household import c_clip, screw_holes, side
+from kit.household import c_clip, screw_holes
 from kit.outline import circle, curve, pie, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.place import moved, row, stand
@@ -66,7 +66,7 @@ def ball_wall_cradle(p):
     body += stand(cake([(plate, 0, 5, 'Cradle', {'top': 1})], {'Cradle': p.cradle}), 0, far)
     drop = np.sqrt(R * R - (r - t / 2 + 1) ** 2)
     # The name stands in front of the ring, clear of the ball's belly.
-    tall = max(13.0, r * 0.36)
+    tall = max(13.0, r * 0.46)
     word = text(p.name, tall * 0.62, 'bebas', fit=(r * 1.2, tall * 0.7), thick=0.1)
     if word:
         wide = size(word)[0] + 16
@@ -322,7 +322,7 @@ def racket_wall_mount(p):
         path = curve([(x, 0, 3), (x, 0.6, 10 + d * 0.5), (x, 7, 6 + d)], 8)
         out += [tube('Mount', p.mount, path, [10, 7, 7], 24, ends='flat'), ball('Mount', p.mount, path[-1], 9.4, 24)]
     up = stand(out)
-    return out, up + moved(racket(), 0, -d * 0.55, 2)
+    return out, up + moved([b.scaled(0.62) for b in racket()], 0, -d * 0.55, 8)
 
 
 def skateboard(long=560.0, wide=190.0):

@@ -4,12 +4,12 @@ import numpy as np
 from kit import gear
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
-from kit.gear import leaning, on_side, rest
+from kit.gear import controller, leaning, on_side, rest
 from kit.household import screw_holes, side
 from kit.outline import arc, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, on_plate, row, stand, turned
-from kit.solid import ball, block, rod, tube
+from kit.solid import ball, block, tube
 from kit.text import text
 from kit.work import diff, inter, move, soften, spin, union
 
@@ -245,11 +245,13 @@ def game_cartridge_wall_display(p):
     note='PETG, 40 % infill. Screw into a stud or use wall plugs; up to 4 kg.',
     settings=[
         number('thick', 'Console thickness', 62, 30, 110, 1, 'mm'),
-        number('wide', 'Bracket width', 34, 24, 60, 1, 'mm'),
-        number('lip', 'Front lip', 34, 18, 60, 1, 'mm'),
+        number('wide', 'Bracket width', 38, 24, 60, 1, 'mm'),
+        number('lip', 'Front lip', 40, 18, 60, 1, 'mm'),
+        check('signs', 'Cross and ring on the lips', True),
         color('bracket', 'Brackets', MUSTARD),
+        color('ink', 'Signs', NIGHT),
     ],
-    look={'tilt': 16, 'turn': 34, 'wall': True},
+    look={'tilt': 14, 'turn': 30, 'wall': True},
 )
 def slim_console_wall_brackets(p):
     t = p.thick + 1.5
@@ -258,11 +260,16 @@ def slim_console_wall_brackets(p):
     # Two screws go in behind the console, their heads sunk.
     holes = [q for z in (30, 80) for q in ((z, 2.4, -9, 3, 'y'), (z, 4.6, -9, -3, 'y'))]
     one = gear.bored('Brackets', p.bracket, region, p.wide, holes, top=1, foot=1)
-    flat = on_side(one)
-    body = row([flat, flat], 8)
-    w, h = 285.0, 190.0
-    console = stand(cake([(rect(w, h, 10), 0, p.thick, 'Console', {'top': 4, 'foot': 4}), (move(rect(w * 0.94, 2.4), 0, -h * 0.1), p.thick, p.thick + 0.6, 'Line'), (move(circle(3), w * 0.42, h * 0.36), p.thick, p.thick + 0.8, 'Light'), (move(rect(96, 3, 1), -w * 0.2, h * 0.25), p.thick, p.thick + 0.4, 'Line')], {'Console': CREAM, 'Line': INK, 'Light': TEAL}), 0, -6.4, h / 2 + 6.2)
-    return body, moved(one, -92) + moved(one, 92) + console
+    pair = []
+    s = min(p.wide, p.lip + 6) * 0.6
+    for sign in (union(rect(s, s * 0.32, 1), rect(s * 0.32, s, 1)), diff(circle(s / 2), circle(s * 0.27))):
+        art = stand(cake([(sign, 0, 1.2, 'Signs', {'top': 0.3})], {'Signs': p.ink}), 0, -t - 11.8, 2 + p.lip / 2) if p.signs else []
+        pair.append(one + art)
+    w, h = 250.0, 170.0
+    case = [(rect(w, h, 12), 0, p.thick, 'Console', {'top': 5, 'foot': 4}), (move(rect(w, 5), 0, h * 0.2), p.thick - 1, p.thick + 0.6, 'Light'), (move(rect(70, 5, 2.5), -w * 0.24, h * 0.34), p.thick, p.thick + 0.5, 'Slot'), (move(circle(6), w * 0.38, h * 0.34), p.thick, p.thick + 1, 'Light')]
+    console = stand(cake(case, {'Console': '#3c4050', 'Light': '#6fc7d6', 'Slot': INK}), 0, -6.4, h / 2 + 6.2)
+    pad = [b.turned('x', 74).moved(0, -p.thick * 0.5, h + 58) for b in controller()]
+    return row([on_side(b) for b in pair], 8), moved(pair[0], -72) + moved(pair[1], 72) + console + pad
 
 
 @part(
