@@ -76,7 +76,7 @@ async function finish(
   const picture = name('preview', '.png');
   onProgress?.('Taking its picture…');
   // The owner waits for this one: on a slow computer a rougher picture will do.
-  const view = { view: 'iso', size: 768, seconds: 10 };
+  const view = { view: 'iso', size: 768, samples: 6, seconds: 3 };
   const preview = await extra({ cmd: 'preview', path: picture, ...view }, 120_000);
   const check = await extra({ cmd: 'check' });
   const scene = await extra({ cmd: 'scene' });

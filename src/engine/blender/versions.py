@@ -24,6 +24,14 @@ def picture_format(settings, transparent=False):
     settings.color_mode = 'RGBA' if transparent else 'RGB'
 
 
+def layers_format(settings):
+    """Everything a render knows of its picture, as plain numbers."""
+    if hasattr(settings, 'media_type'):
+        settings.media_type = 'MULTI_LAYER_IMAGE'
+    settings.file_format = 'OPEN_EXR_MULTILAYER'
+    settings.exr_codec, settings.color_depth = 'NONE', '16'
+
+
 def video_format(settings):
     if hasattr(settings, 'media_type'):
         settings.media_type = 'VIDEO'

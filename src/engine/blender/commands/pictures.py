@@ -14,7 +14,7 @@ def _shown():
 
 
 @command('preview')
-def preview(path, view='iso', size=768, samples=24, seconds=45):
+def preview(path, view='iso', size=768, samples=8, seconds=45):
     with Studio(_shown()) as studio:
         studio.aim(view, size, size)
         studio.shoot(path, samples, seconds)

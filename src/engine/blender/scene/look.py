@@ -12,7 +12,7 @@ import numpy as np
 import versions
 from mathutils import Matrix, Vector
 
-from . import colors, layers, parts
+from . import colors, grain, layers, parts
 
 LOOKS = {
     # backdrop, the air's light, key light, rim light
@@ -105,8 +105,9 @@ class Studio:
         scene.cycles.caustics_reflective = scene.cycles.caustics_refractive = False
         scene.cycles.use_adaptive_sampling = True
         scene.cycles.adaptive_threshold = 0.02
-        self.clean = versions.denoise(scene.cycles)
-        versions.picture_format(scene.render.image_settings, self.transparent)
+        self.grainy = not versions.denoise(scene.cycles)
+        if self.grainy:
+            grain.prepare(scene)
         scene.render.film_transparent = self.transparent
         scene.display_settings.display_device = 'sRGB'
         for view in ('Khronos PBR Neutral', 'Standard'):
@@ -205,9 +206,12 @@ class Studio:
         base = Vector((self.middle[0], self.middle[1], self.low[2] - 0.0005 * r))
         o.matrix_basis = Matrix.Translation(base) @ Matrix.Rotation(a, 4, 'Z')
 
-    def shoot(self, path, samples=24, seconds=0):
+    def shoot(self, path, samples=8, seconds=0):
         """After so many seconds a slow computer stops refining and keeps what it has."""
         self.scene.cycles.time_limit = seconds
         self.scene.cycles.samples = int(samples)
         self.scene.render.filepath = path
+        versions.picture_format(self.scene.render.image_settings, self.transparent)
         bpy.ops.render.render(write_still=True, scene=self.scene.name)
+        if self.grainy:
+            grain.clean(self.scene, path)
