@@ -7,7 +7,7 @@ from figure.field import unit
 from figure.tailor import rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 from parts.figure_armor import gauntlet
-from parts.figure_clothes import straps
+from parts.figure_wearables import straps
 from parts.figure_weapons import handle, plate, pole, rim
 
 SIZE = factor('size', 'Size', 1.0, 0.6, 1.6)

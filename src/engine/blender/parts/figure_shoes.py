@@ -1,0 +1,175 @@
+"""Shoes and boots, each with its own sole."""
+
+import numpy as np
+
+from figure import solid
+from figure.field import mesh, smax, smin, trace, unit
+from figure.tailor import Flat
+from figure.wearer import both, check, choice, color, dark, factor, light, wear
+
+WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
+
+
+def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
+    """The foot in leather up to `high` (in foot heights); both feet as one solid."""
+    s = w.fig.spec['foot']
+    top_ = 7.4 * s * high
+    pieces, shin = w.fig.skin('foot'), w.fig.skin('shin')
+    # A shaft goes over trousers.
+    shaft = grow + (1.1 if high > 1.4 else 0)
+
+    def f(P):
+        P = np.asarray(P)
+        d = pieces(P) - grow
+        if high > 0.9:
+            d = smin(d, shin(P) - shaft, 3.0)
+        # Left and right stay apart.
+        d = smax(d, 0.5 - np.abs(P[:, 0]), 0.3)
+        return smax(smax(d, P[:, 2] - top_, 0.5), below - P[:, 2], 0.4)
+
+    x = w.fig.L[2][0] + 8 * s + grow + 1
+    lo, hi = np.array([-x, -17 * s - grow - 3, below - 1]), np.array([x, 9 * s + grow, top_ + 1.5])
+    return f, (color_ or w.color, mesh(f, lo, hi, 1.0, mirror=True), 'cloth'), top_
+
+
+def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
+    s = w.fig.spec['foot']
+    c = w.fig.L[2] * (1, 1, 0) + np.array([0.4 * s, -4.6 * s, 2.0])
+    a = np.linspace(0, 2 * np.pi, 56, endpoint=False)
+    way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
+    P = trace(lambda Q: -f(Q), np.broadcast_to(c, way.shape), way) + way * out
+    t = solid.slab(P[:, :2], 0, high - low, 0.5, c[:2])
+    p = t[0] + (0, 0, low)
+    if heel:
+        p = p.copy()
+        back = np.clip((p[:, 1] - c[1]) / (8 * s), -1, 1)
+        p[:, 2] -= np.where(p[:, 2] < low + 0.01, heel * np.clip(back * 4, 0, 1), 0)
+    return both(color_, 'foot', (p, t[1]))
+
+
+def laces(w, f, top_, color_, count=3):
+    """Over the instep, or up the shaft of a boot."""
+    s = w.fig.spec['foot']
+    x, y, _ = w.fig.L[2]
+    out = []
+    if top_ > 10 * s:
+        c = Flat(f, (x, y, 0), (0, 1, 0))
+        spots = [(c, top_ * u) for u in np.linspace(0.5, 0.78, count)]
+    else:
+        c = Flat(f, (x + 0.5 * s, y - 8.0 * s, 0), (0, 0, -1), (0, -1, 0))
+        spots = [(c, -1.4 * s + i * 1.9 * s) for i in range(count)]
+    for c, v in spots:
+        out.append(c.seam([(-1.9 * s, v), (0, v + 0.2), (1.9 * s, v)], 0.5 * s))
+    return both(color_, 'foot', *out)
+
+
+@wear(
+    'sneakers', 'Sneakers', 'clothes', 'Shoes', '#e5484d', color('sole', 'Sole', WHITE), check('laces', 'Laces'),
+    choice('cut', 'Cut', 'low', low='Low', high='High'),
+)
+def sneakers(w, sole_=None, laces_=None, cut='low', **k):
+    f, s, top_ = shoe(w, 1.4, 1.24 if cut == 'low' else 1.8)
+    out = [s, *sole(w, f, k['sole'])]
+    p = w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.6)
+    out += w.trim(f, p - (0, 0, 0.5), (0, 0, 1), k['sole'], 1.3, 0.9)
+    if k['laces']:
+        out += laces(w, f, top_, WHITE if k['sole'] != w.color else INK)
+    return out
+
+
+@wear(
+    'boots', 'Boots', 'clothes', 'Shoes', '#6b4a33', factor('height', 'Height', 1.0, 0.7, 1.6),
+    color('sole', 'Sole', '#2f2622'),
+)
+def boots(w, height, **k):
+    f, s, top_ = shoe(w, 1.6, 2.3 * height)
+    p = w.fig.L[2] * (1, 1, 0) + (0, 0, top_ - 1.2)
+    return [
+        s, *sole(w, f, k['sole'], -2.6, 0.8, 0.7, 0.0), *w.trim(f, p, (0, 0, 1), light(w.color, 0.2), 2.8, 1.4),
+        *laces(w, f, top_, GOLD, 3),
+    ]
+
+
+@wear(
+    'heels', 'Heels', 'clothes', 'Shoes', '#c2263f', factor('height', 'Heel height', 1.0, 0.5, 1.6),
+    check('strap', 'Ankle strap'),
+)
+def heels(w, height, strap):
+    s = w.fig.spec['foot']
+    f, body, top_ = shoe(w, 0.9, 0.5)
+    # Open on top: the instep shows.
+    out = [body, *sole(w, f, dark(w.color, 0.3), -2.0 * height - 1, 0.9, 0.3)]
+    x, y, _ = w.fig.L[2]
+    h = 5.2 * height + 1.0
+    heel = solid.lathe([(2.5 * s, 0.5), (1.9 * s, -h * 0.5), (1.7 * s, -h)], 20)
+    toe = solid.lathe([(4.6 * s, 0.5), (4.4 * s, -h)], 28, squash=(1, 1.1))
+    out = [
+        body,
+        *both(
+            dark(w.color, 0.2), 'foot', solid.moved(heel, (x, y + 3.2 * s, 0.2)),
+            solid.moved(toe, (x + 0.4, y - 8 * s, 0.2)),
+        ),
+    ]
+    if strap:
+        out += w.trim(w.fig.skin('foot', 'shin'), w.fig.L[2] + (0, 0, 1.5), (0, 0, 1), w.color, 1.4, 1.1)
+    return out
+
+
+@wear(
+    'sandals', 'Sandals', 'clothes', 'Shoes', '#a8713d', color('sole', 'Sole', '#5d4330'),
+    factor('straps', 'Straps', 2, 1, 3, 1),
+)
+def sandals(w, straps, **k):
+    s = w.fig.spec['foot']
+    f = w.fig.skin('foot')
+    out = sole(w, lambda P: f(P) - 0.8, k['sole'], -1.8, 0.5, 0.5)
+    x, y, _ = w.fig.L[2]
+    for i in range(int(straps)):
+        p = np.array([x + 0.6 * s, y - (9.4 - 4.0 * i) * s, 2.4 * s])
+        out += w.trim(f, p, unit((0, -1, 0.25)), w.color, 2.4 * s, 1.2)
+    out += w.trim(w.fig.skin('foot', 'shin'), w.fig.L[2] + (0, 0, 0.5), (0, 0.1, 1), w.color, 1.6, 1.2)
+    return out
+
+
+@wear(
+    'slippers', 'Slippers', 'clothes', 'Shoes', '#f2a0b5',
+    choice('ears', 'Look', 'bunny', plain='Plain', bunny='Bunny'),
+)
+def slippers(w, ears):
+    s = w.fig.spec['foot']
+    f, body, top_ = shoe(w, 2.0, 0.82)
+    out = [body, *sole(w, f, WHITE, -2.0, 0.4, 0.3)]
+    out += w.trim(f, w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.5), (0, 0, 1), WHITE, 1.8, 2.0)
+    if ears == 'bunny':
+        x, y, _ = w.fig.L[2]
+        top_ = lambda dx, dy: np.array([x + dx * s, y + dy * s, 6.0 * s])
+        for d in (1.7, -1.7):
+            out += both(
+                w.color, 'foot',
+                solid.sweep(
+                    [top_(d, -9), top_(d * 1.4, -8) + (0, 0, 4 * s), top_(d * 1.6, -5.6) + (0, 0, 7 * s)],
+                    [1.0 * s, 1.7 * s, 0.4 * s], 10, flat=0.6, up=(0, -1, 0), smooth=12,
+                ),
+            )
+            out += both(INK, 'foot', solid.ball((x + d * 0.8 * s + 0.4, y - 14.6 * s - 0.6, 4.4 * s), 0.7 * s, 10))
+        out += both('#e0607f', 'foot', solid.ball((x + 0.4, y - 15.6 * s - 1, 3.2 * s), 0.8 * s, 10))
+    return out
+
+
+@wear(
+    'cowboy_boots', 'Cowboy boots', 'clothes', 'Shoes', '#9a5b34', factor('height', 'Height', 1.0, 0.7, 1.4),
+    color('trim', 'Stitching', '#f0d9a8'),
+)
+def cowboy_boots(w, height, trim):
+    s = w.fig.spec['foot']
+    f, body, top_ = shoe(w, 1.7, 2.9 * height)
+    x, y, _ = w.fig.L[2]
+    heel = solid.box((x - 3.4 * s, y + 0.5 * s, -3.2), (x + 3.6 * s, y + 5.4 * s, 0.5))
+    out = [body, *sole(w, f, dark(w.color, 0.45), -1.6, 0.5, 0.5), *both(dark(w.color, 0.45), 'foot', heel)]
+    out += w.trim(f, np.array([x, y + 0.2, top_ - 0.8]), (0, 0, 1), trim, 1.6, 1.2)
+    for x2 in (1, -1):
+        c = Flat(f, (x * x2 + 0, y, top_ * 0.66), (0, 1, 0))
+        v = [(-2.6 * s, top_ * 0.2), (0, -top_ * 0.06), (2.6 * s, top_ * 0.2)]
+        out.append((trim, c.seam(v, 0.5), 'cloth'))
+        out.append((trim, c.seam([(a, b - 3.2) for a, b in v], 0.45), 'cloth'))
+    return out
