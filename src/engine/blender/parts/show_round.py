@@ -3,11 +3,13 @@
 import numpy as np
 from kit import props
 from kit.cake import cake
-from kit.colors import BROWN, CREAM, GREY, MOSS, MUSTARD, RED, TEAL, WOOD
+from kit.colors import BROWN, CREAM, GREY, MOSS, RED, TEAL, WOOD
 from kit.fits import lid_radius, screw_jar, screw_lid
-from kit.outline import circle, curve, polygon, rect, scatter, star, voronoi
+from kit.garden import cap, door, grass, roof_line, window
+from kit.outline import circle, polygon, rect, scatter, star, voronoi
 from kit.outlines import shape
-from kit.photo import litho_tube, photo as picture
+from kit.photo import litho_tube
+from kit.photo import photo as picture
 from kit.place import lit, moved, stand, stick, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod
 from kit.text import text
@@ -183,41 +185,20 @@ def twisted_square_vase(p):
 )
 def toadstool_house(p):
     wall_r = lambda z: 27.5 + 5 * ((np.clip(z, 0, 52) - 26) / 26) ** 2
-    ground = cake([(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), 0, 4, 'Garden', {'top': 2, 'foot': 0.4})], {'Garden': p.garden})
     z = np.linspace(0, 52, 16)
     walls = lathe('Walls', p.wall, [(wall_r(h), 3 + h) for h in z] + [(wall_r(h) - 3, 3 + h) for h in z[::-1]], 96)
-    wood = BROWN
-    arch = lambda w, h: union(move(rect(w, h), 0, h / 2), move(circle(w / 2), 0, h))
-    frame, door = arch(17, 16), arch(13, 16)
-    planks = union(*[move(rect(0.7, 40), x, 12) for x in (-3.2, 0, 3.2)])
-    entry = cake(
-        [(diff(frame, door), 0, 2.8, 'Wood', {'top': 0.6}), (door, 0, 2.0, 'Door'), (inter(planks, door), 1.5, 4, None), (move(circle(1.2), 4, 9), 2, 3.4, 'Knob', {'top': 0.5})],
-        {'Wood': wood, 'Door': p.door, 'Knob': MUSTARD},
-    )
-    pane = circle(6)
-    cross = inter(union(rect(1.4, 20), rect(20, 1.4)), pane)
-    window = cake([(diff(offset(pane, 1.8), pane), 0, 2.6, 'Wood', {'top': 0.6}), (pane, 0, 1.6, 'Knob'), (cross, 1.6, 2.4, 'Wood')], {'Wood': wood, 'Knob': MUSTARD})
     front = lambda h: wall_r(h - 3)
-    house = ground + [walls] + stick(entry, front, 4, -90) + stick(window, front, 27, -40) + stick(window, front, 27, -140)
-    steps = cake([(move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6}) for x, y, r in ((0, -35, 5), (3, -42, 4), (-1, -47.6, 3.2))], {'Stone': GREY})
-    hedge = [ball('Garden', p.garden, (x, y, s), s) for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))]
-    berries = [ball('Roof', p.roof, (x, y, h), 1.5, 12) for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))]
-    house += steps + hedge + berries
-    # The roof rests on the wall by an inner ring and prints standing.
-    R = 55
-    top = curve([(R - 5, 0), (R, 3.4), (R * 0.93, 16), (R * 0.62, 34), (R * 0.24, 43), (0, 44.5)], 10)
-    inner = [(0, 36), *[(r, 36 * np.sqrt(max(0, 1 - (r / (R - 9)) ** 2))) for r in np.linspace(4, R - 9, 18)]]
-    roof = [lathe('Roof', p.roof, [*inner, *top[:-1], (0, 44.5)], 120)]
-    height = lambda r: np.interp(r, top[::-1, 0], top[::-1, 1])
-    places = [(0.2, 0, 8.5), *[(0.56, 30 + 72 * i, 7) for i in range(5)], *[(0.88, 66 + 51.4 * i, 6) for i in range(7)]]
-    for share, angle, size in places if p.dots == 'many' else places[:6]:
-        r = R * share
-        slope = np.degrees(np.arctan2(height(r - 1) - height(r + 1), 2))
-        dot = ball('Walls', p.wall, (0, 0, 0), (size, size, 1.7), 28).turned('y', slope)
-        roof.append(dot.moved(r, 0, height(r) + 0.1).turned('z', angle))
+    house = grass(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), p.garden) + [walls]
+    house += stick(cake(*door(13, 22, p.door)), front, 4, -90) + stick(window(6), front, 27, -40) + stick(window(6), front, 27, -140)
+    house += cake([(move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6}) for x, y, r in ((0, -35, 5), (3, -42, 4), (-1, -47.6, 3.2))], {'Stone': GREY})
+    house += [ball('Garden', p.garden, (x, y, s), s) for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))]
+    house += [ball('Cap', p.roof, (x, y, h), 1.5, 12) for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))]
+    # The roof rests on the wall and prints standing.
+    R, high = 55, 44.5
+    roof = cap(R, high, p.roof, p.wall, room=wall_r(52) + 0.6, few=p.dots == 'few')
     if p.chimney:
-        x = R * 0.5
-        roof += [rod('Stone', GREY, (x, 4, height(x) - 8), (x, 4, height(x) + 14), 5, 5), lathe('Stone', GREY, [(0, 0), (6.6, 0), (6.6, 3.4), (0, 3.4)], 32).moved(x, 4, height(x) + 13)]
+        x, up = R * 0.5, np.interp(-R * 0.5, -roof_line(R, high)[:, 0], roof_line(R, high)[:, 1])
+        roof += [rod('Stone', GREY, (x, 4, up - 8), (x, 4, up + 14), 5, 5), lathe('Stone', GREY, [(0, 0), (6.6, 0), (6.6, 3.4), (0, 3.4)], 32).moved(x, 4, up + 13)]
     grown = lambda bodies: [b.scaled(p.wide / 110) for b in bodies]
     return grown(house + moved(roof, R + 54)), grown(house + moved(roof, 0, 0, 47))
 

@@ -4,8 +4,11 @@ import numpy as np
 from kit import field as f
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.outline import circle, curve, gear, ngon, rect
-from kit.solid import ball, lathe, loft, tube
+from kit.garden import cap, toadstool
+from kit.keycap import TOP, keycap
+from kit.outline import circle, curve, gear, ngon
+from kit.place import moved
+from kit.solid import ball, lathe, tube
 from kit.work import diff, move, soften, spin, union
 
 from .registry import part
@@ -105,7 +108,7 @@ def frog_on_mushroom(p):
     blurb='A tiny toadstool on a meadow for the escape key. Fits the common cross-shaped switches.',
     note='Print slowly with 0.1 mm layers; a resin printer makes it finer still.',
     settings=[
-        number('high', 'Mushroom height', 11, 8, 14, 0.5, 'mm'),
+        number('high', 'Mushroom height', 12, 8, 14, 0.5, 'mm'),
         check('baby', 'A little one beside it', True),
         number('fit', 'Stem play', 0.1, 0, 0.25, 0.05, 'mm', hint='More when it sits too tight.'),
         color('cap', 'Mushroom', RED),
@@ -116,25 +119,10 @@ def frog_on_mushroom(p):
     thin=0.05,
 )
 def toadstool_keycap(p):
-    def frame(w, r, z):
-        ring = rect(w, w, r, 5)[0]
-        return np.column_stack([ring, np.full(len(ring), z)])
-
-    key = loft('Key', p.key, [frame(12.6, 1, 5.2), frame(15.4, 1, 0), frame(18, 1.6, 0), frame(17.6, 1.8, 2), frame(14, 2.4, 7.4), frame(13, 2.6, 8)])
-    cross = union(rect(4 + p.fit, 1.2 + p.fit), rect(1.2 + p.fit, 4 + p.fit))
-    post = cake([(circle(2.8), 0, 5.6, 'Key'), (cross, 0, 4.2, None)], {'Key': p.key})
-
-    def toadstool(size, x, y):
-        s = size / 11
-        stalk = lathe('Stem', p.stem, [(0, 0), (2.6, 0), (2, 2.4), (1.9, 6), (0, 6)], 32)
-        hat = lathe('Mushroom', p.cap, [(0, 5.4), (2, 5.2), (4.9, 4.6), *curve([(5.4, 5.2), (4.6, 8.2), (2.4, 10.4), (0, 11)], 8).tolist()], 56)
-        dots = [ball('Stem', p.stem, (0, 0, 10.8), (1.3, 1.3, 0.5), 16)]
-        for i in range(5):
-            dots.append(ball('Stem', p.stem, (0, 0, 0), (1.05, 1.05, 0.45), 16).turned('y', 56).moved(4.45, 0, 8.2).turned('z', 72 * i + 20))
-        return [b.scaled(s).moved(x, y, 7.7) for b in (stalk, hat, *dots)]
-
+    grown = lambda high, x, y: [b.scaled(high / 60).moved(x, y, TOP - 0.3) for b in toadstool(30, 60, p.cap, p.stem)]
     tufts = [ball('Key', p.key, (x, y, 8), r, 16) for x, y, r in ((-4.4, -3.6, 1.2), (3.4, -4.4, 1), (-4.6, 3.8, 1.4), (4.4, 1.2, 1))]
-    return [key, *post, *toadstool(p.high, -0.6 if p.baby else 0, 0.8 if p.baby else 0), *(toadstool(p.high * 0.45, 4, -3.6) if p.baby else []), *tufts]
+    little = grown(p.high * 0.45, 4, -3.6) if p.baby else []
+    return keycap('Key', p.key, p.fit) + grown(p.high, -0.6 if p.baby else 0, 0.8 if p.baby else 0) + little + tufts
 
 
 @part(
