@@ -2,12 +2,12 @@
 
 import numpy as np
 from kit import field as f
+from kit.body import scrapless
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.garden import cap, toadstool
 from kit.keycap import TOP, keycap
 from kit.outline import circle, curve, gear, ngon
-from kit.place import moved
 from kit.solid import ball, lathe, tube
 from kit.work import diff, move, soften, spin, union
 
@@ -121,8 +121,8 @@ def frog_on_mushroom(p):
 def toadstool_keycap(p):
     grown = lambda high, x, y: [b.scaled(high / 60).moved(x, y, TOP - 0.3) for b in toadstool(30, 60, p.cap, p.stem)]
     tufts = [ball('Key', p.key, (x, y, 8), r, 16) for x, y, r in ((-4.4, -3.6, 1.2), (3.4, -4.4, 1), (-4.6, 3.8, 1.4), (4.4, 1.2, 1))]
-    little = grown(p.high * 0.45, 4, -3.6) if p.baby else []
-    return keycap('Key', p.key, p.fit) + grown(p.high, -0.6 if p.baby else 0, 0.8 if p.baby else 0) + little + tufts
+    little = scrapless(grown(p.high * 0.62, 3.6, -3.4)) if p.baby else []
+    return keycap('Key', p.key, p.fit) + grown(p.high, -1.4 if p.baby else 0, 1.4 if p.baby else 0) + little + tufts
 
 
 @part(
