@@ -32,11 +32,16 @@ def run(params, out, say):
 
 def whole(region, reach):
     """One outline around everything, without holes and without notches that dough would stick in."""
-    region = filled(offset(filled(region), reach))
-    if len(region) > 1:
-        region = filled(tied(region, reach * 2.5))
-    region = soften(filled(offset(region, -reach)), 0, reach * 0.5)
-    return [max(region, key=lambda line: area([line]))]
+    region = filled(region)
+    # Parts that lie apart are wrapped together, ever more loosely, until no narrow neck holds them.
+    for more in (1, 1.7, 2.6, 4, 6, 9):
+        wrap = filled(offset(filled(offset(region, reach * more)), -reach * more))
+        if len(filled(offset(wrap, -reach))) == 1:
+            break
+    else:
+        wrap = filled(tied(wrap, reach * 2.5))
+    wrap = soften(wrap, 0, reach * 0.5)
+    return [max(wrap, key=lambda line: area([line]))]
 
 
 def to(region, longest):
@@ -63,7 +68,7 @@ def layers_of(p, rows, z0, z1, **how):
 
 
 def cookie_cutter(p, logo):
-    shape = center(mirror(to(whole(logo.ink, 2.5), p.size)))
+    shape = center(mirror(to(whole(logo.ink, 3.5), p.size)))
     h, edge = p.cutter_height, p.wall
     around = lambda by: diff(offset(shape, by), shape)
     body = cake(
@@ -75,7 +80,7 @@ def cookie_cutter(p, logo):
     if p.inner != 'none':
         # What faces the dough is the mirror image, like the cutter itself.
         art = center(mirror(logo.ink))
-        k = p.size / max(size(whole(logo.ink, 2.5)))
+        k = p.size / max(size(whole(logo.ink, 3.5)))
         art = scale(art, k)
         x0, y0, x1, y1 = box(shape)
         plate = offset(shape, -0.7)

@@ -9,7 +9,7 @@ from kit.work import box, fit, move, offset, ring, size, union
 
 from .shared import pictures
 from .shared.answer import asked, model
-from .shared.trace import blurred, resized
+from .shared.grid import blurred, resized
 
 
 def run(params, out, say):

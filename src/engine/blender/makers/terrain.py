@@ -9,7 +9,7 @@ from wire import Refused
 
 from .shared import pictures
 from .shared.answer import asked, model
-from .shared.trace import blurred
+from .shared.grid import blurred
 
 SEA, SNOW = '#3f87b8', '#ffffff'
 RIM = 10.5

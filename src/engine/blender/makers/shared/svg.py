@@ -378,5 +378,5 @@ def arc(a, b, rx, ry, tilt, large, sweep):
     end = math.atan2((-y - cy) / ry, (-x - cx) / rx)
     way = (end - start) % (2 * math.pi)
     way = way if sweep else way - 2 * math.pi
-    t = start + way * np.linspace(0, 1, max(4, int(abs(way) * 10)))[1:]
+    t = start + way * np.linspace(0, 1, max(4, int(abs(way) * 16)))[1:]
     return list(np.stack([rx * np.cos(t), ry * np.sin(t)], 1) @ turn + middle)[:-1] + [b]

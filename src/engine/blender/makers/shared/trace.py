@@ -9,19 +9,19 @@ from dataclasses import dataclass
 
 import numpy as np
 from kit import work
-from kit.outline import contour, rect
+from kit.outline import rect
 from kit.plane import straightened
-from scene import textures
 from wire import Refused
 
 from . import pictures, svg
-from .tints import bright
+from .seen import seen
+from .tints import apart, bright
 
 NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light and dark.'
 DETAIL = {
     # pixels on the longest side, blur, how far a line may be straightened (mm of 100), smallest speck (mm² of 100²)
     'more': (1100, 0.7, 0.03, 0.15),
-    'normal': (760, 1.1, 0.06, 0.6),
+    'normal': (760, 1.1, 0.04, 0.6),
     'less': (420, 2.2, 0.14, 5.0),
 }
 
@@ -35,6 +35,8 @@ class Logo:
 def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False):
     size, blur, off, speck = DETAIL.get(detail, DETAIL['normal'])
     if path.lower().endswith('.svg'):
+        # A drawing has no specks: its smallest dots are meant.
+        off, speck = off / 3, speck / 12
         ink, tints = drawn(svg.shapes(path), threshold, invert, colored)
     else:
         ink, tints = seen(pictures.read(path, 1600), size, blur, threshold, invert, colored)
@@ -58,10 +60,8 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
     if not ink:
         raise Refused(NOTHING)
     tints = [(c, placed(r)) for c, r in tints]
-    if len(tints) > 1 and not path.lower().endswith('.svg'):
-        # Every outline was straightened by itself: up to the ink's edge a colour takes the ink's own.
-        rim = work.ring(ink, longest * 0.006)
-        tints = [tints[0], *((c, work.union(r, work.inter(work.offset(r, longest * 0.008), rim))) for c, r in tints[1:] if r)]
+    if len(tints) > 1:
+        tints = [(c, work.inter(r, ink)) for c, r in tints if r]
     # Straightening may have moved the outline a little.
     w, h = work.size(ink)
     f = longest / max(w, h)
@@ -116,133 +116,17 @@ def drawn(found, threshold, invert, colored):
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
 
 
-def apart(a, b):
-    return max(abs(int(a[i : i + 2], 16) - int(b[i : i + 2], 16)) for i in (1, 3, 5)) / 255
-
-
-def blurred(a, radius):
-    """A Gaussian's look by four short means."""
-    n = max(1, round(radius * 1.2))
-    for axis in (0, 1):
-        for _ in range(2):
-            pad = [(0, 0)] * a.ndim
-            pad[axis] = (n, n)
-            sums = np.cumsum(np.pad(a, pad, mode='edge'), axis, dtype=np.float64)
-            sums = np.concatenate([np.zeros_like(np.take(sums, [0], axis)), sums], axis)
-            m = a.shape[axis]
-            a = (np.take(sums, np.arange(m) + 2 * n + 1, axis) - np.take(sums, np.arange(m), axis)) / (2 * n + 1)
-    return a
-
-
-def resized(a, longest):
-    h, w = a.shape[:2]
-    k = longest / max(h, w)
-    if k < 1:
-        # Means first, so that thin lines grow paler instead of breaking up.
-        a = blurred(a, 0.42 / k) if k < 0.7 else a
-    nh, nw = max(2, round(h * k)), max(2, round(w * k))
-    y, x = (np.arange(nh) + 0.5) * h / nh - 0.5, (np.arange(nw) + 0.5) * w / nw - 0.5
-    y, x = np.clip(y, 0, h - 1), np.clip(x, 0, w - 1)
-    i, j = np.minimum(y.astype(int), max(h - 2, 0)), np.minimum(x.astype(int), max(w - 2, 0))
-    u, v = (y - i).reshape(-1, 1, *[1] * (a.ndim - 2)), (x - j).reshape(1, -1, *[1] * (a.ndim - 2))
-    i2, j2 = np.minimum(i + 1, h - 1), np.minimum(j + 1, w - 1)
-    top = a[i][:, j] * (1 - v) + a[i][:, j2] * v
-    return top * (1 - u) + (a[i2][:, j] * (1 - v) + a[i2][:, j2] * v) * u
-
-
-def otsu(values, weights=None):
-    """The cut that parts the values best into two kinds."""
-    n, edges = np.histogram(values, 128, (0, 1), weights=weights)
-    middle = (edges[1:] + edges[:-1]) / 2
-    low = np.cumsum(n)
-    high = low[-1] - low
-    sums = np.cumsum(n * middle)
-    with np.errstate(divide='ignore', invalid='ignore'):
-        between = low * high * (sums / low - (sums[-1] - sums) / high) ** 2
-    between = np.nan_to_num(between)
-    best = np.flatnonzero(between >= between.max() * 0.9999)
-    return float(edges[1:][best].mean())
-
-
-def seen(rgba, size, blur, threshold, invert, colored):
-    rgba = rgba.astype(np.float64)
-    alpha = rgba[..., 3:]
-    clear = (alpha < 0.5).mean() > 0.01
-    # What is see-through has no colour of its own that could bleed into edges.
-    rgb = rgba[..., :3] * alpha + (1 - alpha)
-    small = resized(np.concatenate([rgb, alpha], 2), size)
-    rgb, alpha = small[..., :3], small[..., 3]
-    gray = rgb @ (0.299, 0.587, 0.114)
-    if threshold:
-        height = threshold / 100 - blurred(gray, blur)
-        if clear:
-            height = np.minimum(height, blurred(alpha, blur) - 0.5)
-    else:
-        if clear:
-            solid = alpha > 0.9
-            light = gray[solid].mean() if solid.any() else 1
-            if light > 0.85:
-                far, cut = alpha, 0.5
-            else:
-                far, cut = np.abs(1 - rgb).max(2), 0.3
-        else:
-            edge = np.concatenate([rgb[:2].reshape(-1, 3), rgb[-2:].reshape(-1, 3), rgb[:, :2].reshape(-1, 3), rgb[:, -2:].reshape(-1, 3)])
-            paper = np.median(edge, 0)
-            far = np.abs(rgb - paper).max(2)
-            far = far / max(np.percentile(far, 99.5), 0.08)
-            cut = min(max(otsu(np.clip(far, 0, 1)), 0.2), 0.5)
-        height = blurred(far, blur) - cut
-    if invert:
-        height = -height
-        if clear:
-            # The picture's own box becomes the stone that the logo is cut from.
-            pass
-    step = 1.0
-    rows = height[::-1]
-    ink = contour(rows, 0, 0, 0, step)
-    if not colored or not ink:
-        return ink, []
-    return ink, tinted(rgb, alpha, height, rows, blur)
-
-
-def tinted(rgb, alpha, height, rows, blur):
-    """The ink by its colours: each pixel goes to the nearest, smoothed so that edges stay clean."""
-    # Edge pixels mix ink and paper and would come out as colours of their own.
-    firm = blurred((height > 0).astype(float), 1.5) > 0.93
-    firm = firm if firm.sum() > 50 else height > 0
-    pixels = rgb[firm]
-    names, near = textures.few(pixels, 6)
-    share = np.bincount(near, minlength=len(names)) / len(near)
-    keep = []
-    for i in np.argsort(-share):
-        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.16 for k in keep):
-            keep.append(i)
-    keep = keep or [int(share.argmax())]
-    tints = np.array([[int(names[i][k : k + 2], 16) / 255 for k in (1, 3, 5)] for i in keep])
-    near = ((rgb[..., None, :] - tints) ** 2).sum(3).argmin(2)
-    near[~firm] = -1
-    soft = np.stack([blurred((near == i).astype(float), max(blur, 1.2)) for i in range(len(keep))])
-    out = []
-    whole = contour(rows, 0, 0, 0, 1.0)
-    for i in range(len(keep)):
-        if i == 0:
-            out.append((names[keep[0]], whole))
-            continue
-        others = np.delete(soft, i, 0).max(0)
-        region = contour((soft[i] - others - 1e-3)[::-1], 0, 0, 0, 1.0)
-        # Reaches over the ink's edge, so that no rim of the lowest colour stays.
-        if region:
-            out.append((names[keep[i]], work.inter(work.offset(region, 1.2), whole)))
-    return out
-
-
 def bolder(region, least=0.8):
-    """Strokes thinner than a nozzle are drawn that wide; everything else stays."""
+    """Strokes thinner than a nozzle are drawn about that wide; everything else stays."""
     region = work.union(region)
-    core = work.offset(region, -least / 2)
-    thick = work.offset(core, least / 2 + 0.02) if core else []
-    thin = work.diff(region, thick) if thick else region
-    thin = [line for line in thin if abs(work.area([line])) > 0.02]
-    if not thin:
-        return region
-    return work.union(region, work.offset(thin, least * 0.3))
+    out = [region]
+    # The thinner a stroke, the more it gets.
+    for width, more in ((1, 0.1), (0.75, 0.22), (0.45, 0.36)):
+        core = work.offset(region, -least * width / 2)
+        thick = work.offset(core, least * width / 2 + 0.02) if core else []
+        thin = work.diff(region, thick) if thick else region
+        thin = [line for line in thin if abs(work.area([line])) > 0.02]
+        if not thin:
+            break
+        out.append(work.offset(thin, least * more))
+    return work.union(*out) if len(out) > 1 else region

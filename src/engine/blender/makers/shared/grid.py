@@ -1,0 +1,33 @@
+"""Pictures and heights as numpy grids: softer, and in another size."""
+
+import numpy as np
+
+
+def blurred(a, radius):
+    """A Gaussian's look by four short means."""
+    n = max(1, round(radius * 1.2))
+    for axis in (0, 1):
+        for _ in range(2):
+            pad = [(0, 0)] * a.ndim
+            pad[axis] = (n, n)
+            sums = np.cumsum(np.pad(a, pad, mode='edge'), axis, dtype=np.float64)
+            sums = np.concatenate([np.zeros_like(np.take(sums, [0], axis)), sums], axis)
+            m = a.shape[axis]
+            a = (np.take(sums, np.arange(m) + 2 * n + 1, axis) - np.take(sums, np.arange(m), axis)) / (2 * n + 1)
+    return a
+
+
+def resized(a, longest):
+    h, w = a.shape[:2]
+    k = longest / max(h, w)
+    if k < 1:
+        # Means first, so that thin lines grow paler instead of breaking up.
+        a = blurred(a, 0.42 / k) if k < 0.7 else a
+    nh, nw = max(2, round(h * k)), max(2, round(w * k))
+    y, x = (np.arange(nh) + 0.5) * h / nh - 0.5, (np.arange(nw) + 0.5) * w / nw - 0.5
+    y, x = np.clip(y, 0, h - 1), np.clip(x, 0, w - 1)
+    i, j = np.minimum(y.astype(int), max(h - 2, 0)), np.minimum(x.astype(int), max(w - 2, 0))
+    u, v = (y - i).reshape(-1, 1, *[1] * (a.ndim - 2)), (x - j).reshape(1, -1, *[1] * (a.ndim - 2))
+    i2, j2 = np.minimum(i + 1, h - 1), np.minimum(j + 1, w - 1)
+    top = a[i][:, j] * (1 - v) + a[i][:, j2] * v
+    return top * (1 - u) + (a[i2][:, j] * (1 - v) + a[i2][:, j2] * v) * u

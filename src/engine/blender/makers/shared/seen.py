@@ -1,0 +1,135 @@
+"""Finds a logo in the pixels of its picture, and which of its colours each part has."""
+
+import numpy as np
+from kit.outline import contour
+from scene import textures
+
+from .grid import blurred, resized
+from .tints import apart
+
+
+def otsu(values, weights=None):
+    """The cut that parts the values best into two kinds."""
+    n, edges = np.histogram(values, 128, (0, 1), weights=weights)
+    middle = (edges[1:] + edges[:-1]) / 2
+    low = np.cumsum(n)
+    high = low[-1] - low
+    sums = np.cumsum(n * middle)
+    with np.errstate(divide='ignore', invalid='ignore'):
+        between = low * high * (sums / low - (sums[-1] - sums) / high) ** 2
+    between = np.nan_to_num(between)
+    best = np.flatnonzero(between >= between.max() * 0.9999)
+    return float(edges[1:][best].mean())
+
+
+def seen(rgba, size, blur, threshold, invert, colored):
+    """The ink, and [(colour, region)] when colours are wanted: the first is all of it, the others lie on it and reach over its edge."""
+    rgba = rgba.astype(np.float64)
+    clear = (rgba[..., 3] < 0.5).mean() > 0.01
+    # What is see-through has no colour of its own that could bleed into edges.
+    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + (1 - rgba[..., 3:])
+    paper = np.ones(3) if clear else np.median(border(rgba[..., :3]), 0)
+    if not threshold and not invert:
+        rgba = cropped(rgba, paper)
+    small = resized(rgba, size)
+    rgb, alpha = small[..., :3], small[..., 3]
+    if threshold:
+        height = threshold / 100 - blurred(rgb @ (0.299, 0.587, 0.114), blur)
+        if clear:
+            height = np.minimum(height, blurred(alpha, blur) - 0.5)
+    elif clear:
+        solid = alpha > 0.9
+        # A white logo on nothing shows by its edge alone.
+        pale = not solid.any() or (rgb[solid] @ (0.299, 0.587, 0.114)).mean() > 0.85
+        height = blurred(alpha, blur) - 0.5 if pale else inked(np.abs(1 - rgb).max(2), 0.3, blur)
+    else:
+        far = np.abs(rgb - paper).max(2)
+        far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
+        height = inked(far, min(max(otsu(far), 0.2), 0.5), blur)
+    rows = (-height if invert else height)[::-1]
+    ink = contour(rows, 0, 0, 0, 1.0)
+    if not colored or not ink:
+        return ink, []
+    return ink, tinted(rgb, paper, rows[::-1] > 0, ink, blur)
+
+
+def border(rgb):
+    return np.concatenate([side.reshape(-1, 3) for side in (rgb[:2], rgb[-2:], rgb[:, :2], rgb[:, -2:])])
+
+
+def cropped(rgba, paper):
+    """Without the empty paper around a small logo, which would cost it its details."""
+    far = blurred(np.abs(rgba[..., :3] - paper).max(2), 1)
+    mark = far > 0.4 * np.percentile(far, 99.5)
+    rows, columns = np.flatnonzero(mark.any(1)), np.flatnonzero(mark.any(0))
+    if not len(rows):
+        return rgba
+    more = round(0.06 * max(rgba.shape[:2]))
+    (top, bottom), (left, right) = ((max(i[0] - more, 0), i[-1] + more + 1) for i in (rows, columns))
+    return rgba[top:bottom, left:right]
+
+
+def inked(far, cut, blur):
+    """Above 0 where there is ink. A thin line is paler than the cut; it counts where it stands out from its surroundings."""
+    soft = blurred(far, blur)
+    low, high = widest(soft, 4, np.minimum), widest(soft, 4, np.maximum)
+    fine = np.minimum(soft - (low + high) / 2, high - low - 0.16)
+    return np.maximum(soft - cut, fine)
+
+
+def widest(a, reach, pick):
+    """The lowest or highest value around each pixel."""
+    for axis in (0, 1):
+        n = a.shape[axis]
+        padded = np.pad(a, [(reach, reach) if i == axis else (0, 0) for i in (0, 1)], mode='edge')
+        a = pick.reduce([np.take(padded, np.arange(n) + i, axis) for i in range(2 * reach + 1)])
+    return a
+
+
+def tinted(rgb, paper, ink, whole, blur):
+    """The ink by its colours."""
+    # Edge pixels mix ink and paper and would come out as colours of their own.
+    firm = blurred(ink.astype(float), 1.5) > 0.93
+    firm = firm if firm.sum() > 50 else ink
+    names, near = textures.few(rgb[firm], 6)
+    share = np.bincount(near, minlength=len(names)) / len(near)
+    keep = []
+    for i in np.argsort(-share):
+        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.16 for k in keep):
+            keep.append(i)
+    names = [names[i] for i in keep or [int(share.argmax())]]
+    tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])
+    near = np.where(firm, nearest(rgb, tints, paper), nearest(strongest(rgb, paper), tints, paper))
+    # A little beyond the ink too: its outline cuts the colours off.
+    near[~widest(ink, 2, np.maximum)] = -1
+    soft = np.stack([blurred((near == i).astype(float), max(blur, 1.2)) for i in range(len(names))])
+    out = [(names[0], whole)]
+    for i in range(1, len(names)):
+        region = contour((soft[i] - np.delete(soft, i, 0).max(0) - 1e-3)[::-1], 0, 0, 0, 1.0)
+        if region:
+            out.append((names[i], region))
+    return out
+
+
+def nearest(rgb, tints, paper):
+    """The number of each pixel's colour, which may be mixed with some paper."""
+    away = []
+    for tint in tints:
+        way = tint - paper
+        share = np.clip((rgb - paper) @ way / max(way @ way, 1e-6), 0.3, 1)
+        away.append(np.linalg.norm(rgb - paper - share[..., None] * way, axis=2) + 0.25 * (1 - share))
+    return np.argmin(away, 0)
+
+
+def strongest(rgb, paper):
+    """For each pixel the colour around it that is least like paper: the middle of its line."""
+    best, far = rgb, np.abs(rgb - paper).max(2)
+    h, w = far.shape
+    padded = np.pad(rgb, ((2, 2), (2, 2), (0, 0)), mode='edge')
+    for y in range(5):
+        for x in range(5):
+            other = padded[y : y + h, x : x + w]
+            there = np.abs(other - paper).max(2)
+            best = np.where((there > far)[..., None], other, best)
+            far = np.maximum(far, there)
+    return best
