@@ -237,35 +237,42 @@ function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Arou
 }
 
 /**
- * The same surface with far fewer triangles, for while it turns: all vertices in one cell of a grid become its first
- * one. Thin things may vanish. The vertices themselves stay, so it costs one more list of numbers.
+ * The same surface with far fewer triangles: all vertices in one cell of a grid become its first one. Thin things may
+ * vanish. The vertices themselves stay, so it costs one more list of numbers.
  */
-export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells = 64) {
+export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells: number) {
   const low = [Infinity, Infinity, Infinity];
   const high = [-Infinity, -Infinity, -Infinity];
-  for (let p = 0; p < places.length; p++) {
-    low[p % 3] = Math.min(low[p % 3], places[p]);
-    high[p % 3] = Math.max(high[p % 3], places[p]);
-  }
-  const cell = Math.max(high[0] - low[0], high[1] - low[1], high[2] - low[2], 1e-6) / (cells - 1);
-  const first = new Int32Array(cells ** 3).fill(-1);
+  for (let p = 0; p < places.length; p += 3)
+    for (let i = 0; i < 3; i++) {
+      if (places[p + i] < low[i]) low[i] = places[p + i];
+      if (places[p + i] > high[i]) high[i] = places[p + i];
+    }
+  const size = Math.max(high[0] - low[0], high[1] - low[1], high[2] - low[2], 1e-6);
+  const scale = (cells - 1) / size;
+  const [x, y, z] = low;
+  const deep = Math.floor((high[2] - z) * scale) + 1;
+  const first = new Int32Array(cells * cells * deep).fill(-1);
   const to = new Uint32Array(points.length);
   for (let vertex = 0; vertex < points.length; vertex++) {
     const p = 3 * points[vertex];
-    const [x, y, z] = [0, 1, 2].map((i) => Math.floor((places[p + i] - low[i]) / cell));
-    const at = x + cells * (y + cells * z);
+    const row = Math.floor((places[p + 1] - y) * scale) + cells * Math.floor((places[p + 2] - z) * scale);
+    const at = Math.floor((places[p] - x) * scale) + cells * row;
     if (first[at] < 0) first[at] = vertex;
     to[vertex] = first[at];
   }
-  const kept: number[] = [];
-  const looks: number[] = [];
+  const kept = new Uint32Array(vertices.length);
+  const looks = new Uint16Array(colors.length);
+  let count = 0;
   for (let t = 0; t < colors.length; t++) {
     const [a, b, c] = [to[vertices[3 * t]], to[vertices[3 * t + 1]], to[vertices[3 * t + 2]]];
     if (a === b || b === c || a === c) continue;
-    kept.push(a, b, c);
-    looks.push(colors[t]);
+    kept[3 * count] = a;
+    kept[3 * count + 1] = b;
+    kept[3 * count + 2] = c;
+    looks[count++] = colors[t];
   }
-  return { vertices: Uint32Array.from(kept), colors: Uint16Array.from(looks) };
+  return { vertices: kept.slice(0, 3 * count), colors: looks.slice(0, count) };
 }
 
 /** Triangles in the order of their looks, and how many each look has: one draw call a color. */

@@ -7,7 +7,7 @@ import type { Build } from './frame/builds.js';
 import { drawWindow } from './frame/layout.js';
 import { watchKeys } from './keys.js';
 import { leaveMode, mode } from './modes/modes.js';
-import { openOwn, whenMade } from './new_models.js';
+import { openOwn, wait, whenMade } from './new_models.js';
 import { plate } from './panels/slice.js';
 import { PANELS } from './panels.js';
 import {
@@ -40,8 +40,12 @@ if (hand) {
   plate();
 }
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
+/** The editor brings the model itself: no need to load it twice. */
+let straightToEdit = false;
 whenMade(async (uid) => {
+  straightToEdit = true;
   const shown = await PLM_MODELS.open(uid);
+  straightToEdit = false;
   if (shown.ok) await edit();
   return shown;
 });
@@ -109,12 +113,18 @@ export async function view(item: Shown): Promise<Result> {
   show();
   if (shop.editing && shop.item?.uid === item.uid) return { ok: true };
   if (!(await leaving())) return { ok: true };
-  const answer = await attempt(plm.t3d.load(item.model.glb), "That model couldn't be opened. Try again.");
-  if (!answer.ok) return answer;
-  try {
-    shop.parts = readGlb(answer.glb);
-  } catch {
-    return { ok: false, error: "That model file can't be read." };
+  if (straightToEdit) shop.parts = [];
+  else {
+    const answer = await wait(
+      'Opening the model…',
+      attempt(plm.t3d.load(item.model.glb), "That model couldn't be opened. Try again."),
+    );
+    if (!answer.ok) return answer;
+    try {
+      shop.parts = readGlb(answer.glb);
+    } catch {
+      return { ok: false, error: "That model file can't be read." };
+    }
   }
   Object.assign(shop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
@@ -130,7 +140,10 @@ async function edit(): Promise<void> {
   say();
   const answer = await Editing.open(item.model.blend, (edited) => (edited ? say() : redraw()));
   shop.waiting = null;
-  if (!answer.ok) return say(answer.error, true);
+  if (!answer.ok) {
+    if (!shop.parts.length) await view(item);
+    return say(answer.error, true);
+  }
   Object.assign(shop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
   // With one part there is nothing to ask.
   if (answer.editing.parts.length === 1) answer.editing.choose([answer.editing.parts[0].id]);

@@ -99,7 +99,7 @@ function clicked() {
         else ring!.hide();
       },
       click({ x, y }) {
-        const hit = stage().hit(x, y);
+        const hit = stage().hit(x, y, undefined, true);
         if (hit) end(hit);
       },
       stop: () => end(null),

@@ -85,7 +85,7 @@ export const objectMode: Mode = {
   },
 
   click({ x, y, shift }) {
-    const hit = stage().hit(x, y);
+    const hit = stage().hit(x, y, undefined, true);
     const now = chosenIds();
     if (!hit) return shift ? undefined : shop.editing!.choose([]);
     const rest = now.filter((id) => id !== hit.id);
@@ -94,7 +94,7 @@ export const objectMode: Mode = {
   },
 
   double({ x, y }) {
-    const hit = stage().hit(x, y);
+    const hit = stage().hit(x, y, undefined, true);
     if (hit) stage().fit([hit.id]);
   },
 
@@ -139,7 +139,7 @@ export const objectMode: Mode = {
 /** With Move in hand a part can simply be pulled over the plate. */
 function pull(point: Point): Drag | null {
   const { x, y } = point;
-  const hit = stage().hit(x, y);
+  const hit = stage().hit(x, y, undefined, true);
   if (!hit) return null;
   const before = chosenIds();
   const ids = before.includes(hit.id) ? before : [hit.id];

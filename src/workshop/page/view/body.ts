@@ -11,6 +11,7 @@ import {
   Mesh,
   MeshBasicMaterial,
   MeshStandardMaterial,
+  Sphere,
   SRGBColorSpace,
   TextureLoader,
   type Material,
@@ -18,8 +19,8 @@ import {
   type Texture,
 } from 'three';
 import type { Matrix } from '../../../editor/core/contract.js';
-import { byColor, coarser, type Look, type Surface } from '../../core/surface.js';
-import { shadingOf } from './caches.js';
+import { byColor, type Look, type Surface } from '../../core/surface.js';
+import { coarserOf, shadingOf } from './caches.js';
 import { softMaterial } from './soft_look.js';
 
 export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Matrix4['set']>));
@@ -101,8 +102,9 @@ export class Body extends Group {
   readonly lines: LineSegments;
   surface!: Surface;
   private skins: Body[] = [];
-  private fine: BufferGeometry | null = null;
-  private coarse: BufferGeometry | null = null;
+  private whole = new BufferGeometry();
+  /** With fewer triangles, by how many cells they come from. */
+  private readonly coarse = new Map<number, BufferGeometry>();
 
   constructor(private readonly materials: Materials) {
     super();
@@ -119,7 +121,7 @@ export class Body extends Group {
     this.surface = surface;
     const { points, vertices, normals, uv, edges } = shadingOf(surface);
     const { solid, lines } = this;
-    solid.geometry = new BufferGeometry();
+    solid.geometry = this.whole = new BufferGeometry();
     solid.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * points.length), 3));
     solid.geometry.setAttribute('normal', new BufferAttribute(normals, 3));
     if (uv) solid.geometry.setAttribute('uv', new BufferAttribute(uv, 2));
@@ -159,16 +161,15 @@ export class Body extends Group {
   /** New places for the same points, as a brush makes them. The shading's normals belong to the brush. */
   shape(places: Float32Array): void {
     const { points, edges } = shadingOf(this.surface);
-    gather(places, points, this.solid.geometry);
+    gather(places, points, this.whole);
     gather(places, edges, this.lines.geometry);
-    this.solid.geometry.attributes.normal.needsUpdate = true;
+    this.whole.attributes.normal.needsUpdate = true;
   }
 
   /** New colors for the same faces. */
   colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
-    this.hurry(false);
-    this.coarse = null;
-    const { geometry } = this.solid;
+    this.dropCoarse();
+    const geometry = this.whole;
     const { index, groups } = byColor(colors, shadingOf(this.surface).vertices, looks.length);
     (geometry.index!.array as Uint32Array).set(index);
     geometry.index!.needsUpdate = true;
@@ -177,27 +178,41 @@ export class Body extends Group {
     this.solid.material = looks.map((look) => this.materials.of(look));
   }
 
-  /** Fewer triangles and no lines, while it turns. */
-  hurry(on: boolean): void {
-    if (on === (this.fine !== null)) return;
-    this.lines.visible = !on && !this.surface.light;
-    if (!on) {
-      this.solid.geometry = this.fine!;
-      this.fine = null;
+  /** From how many cells across its triangles come; 0 shows every one of them. */
+  detail(cells: number): void {
+    this.lines.visible = !cells && !this.surface.light;
+    if (!cells) {
+      this.solid.geometry = this.whole;
       return;
     }
-    this.fine = this.solid.geometry;
-    if (!this.coarse) {
+    let coarse = this.coarse.get(cells);
+    if (!coarse) {
       const { surface } = this;
-      const less = coarser(surface, shadingOf(surface));
+      const less = coarserOf(surface, cells);
       const { index, groups } = byColor(less.colors, less.vertices, surface.looks.length);
-      this.coarse = new BufferGeometry();
-      for (const [name, attribute] of Object.entries(this.fine.attributes))
-        this.coarse.setAttribute(name, attribute);
-      this.coarse.setIndex(new BufferAttribute(index, 1));
-      for (const { look, start, count } of groups) this.coarse.addGroup(start, count, look);
+      this.coarse.set(cells, (coarse = new BufferGeometry()));
+      for (const [name, attribute] of Object.entries(this.whole.attributes))
+        coarse.setAttribute(name, attribute);
+      coarse.setIndex(new BufferAttribute(index, 1));
+      coarse.boundingSphere = this.whole.boundingSphere;
+      for (const { look, start, count } of groups) coarse.addGroup(start, count, look);
     }
-    this.solid.geometry = this.coarse;
+    this.solid.geometry = coarse;
+  }
+
+  private dropCoarse(): void {
+    this.solid.geometry = this.whole;
+    for (const coarse of this.coarse.values()) {
+      // They are those of the whole, which stays.
+      for (const name of Object.keys(coarse.attributes)) coarse.deleteAttribute(name);
+      coarse.dispose();
+    }
+    this.coarse.clear();
+  }
+
+  /** It lies wholly inside. */
+  get ball(): Sphere {
+    return this.whole.boundingSphere!.clone().applyMatrix4(this.matrixWorld);
   }
 
   place(matrix: Matrix4): void {
@@ -206,10 +221,9 @@ export class Body extends Group {
   }
 
   free(): void {
-    this.hurry(false);
-    this.coarse?.dispose();
-    this.coarse = null;
-    this.solid.geometry.dispose();
+    for (const coarse of this.coarse.values()) coarse.dispose();
+    this.coarse.clear();
+    this.whole.dispose();
     this.lines.geometry.dispose();
   }
 }

@@ -1,10 +1,13 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { CENTER, INTERSECTED, MeshBVH, NOT_INTERSECTED } from 'three-mesh-bvh';
-import { shade, type Shaded, type Surface } from '../../core/surface.js';
+import { coarser, shade, type Shaded, type Surface } from '../../core/surface.js';
 
 /** What is worked out from a surface, once, as long as somebody holds the surface. */
 const shadings = new WeakMap<Surface, Shaded>();
 const trees = new WeakMap<Surface, MeshBVH>();
+
+/** Cells across a surface that nobody can tell from the whole one in a full window. */
+export const ROUGH = 256;
 
 export function shadingOf(surface: Surface): Shaded {
   let found = shadings.get(surface);
@@ -12,20 +15,46 @@ export function shadingOf(surface: Surface): Shaded {
   return found;
 }
 
-/** The search tree that finds the triangle under the pointer. */
-export function treeOf(surface: Surface): MeshBVH {
-  let found = trees.get(surface);
-  if (!found) {
-    const geometry = new BufferGeometry();
-    geometry.setAttribute('position', new BufferAttribute(surface.places, 3));
-    geometry.setIndex(new BufferAttribute(surface.tris, 1));
-    // "indirect" leaves the triangles in their order, by which everything else counts them.
-    trees.set(surface, (found = new MeshBVH(geometry, { strategy: CENTER, indirect: true })));
-  }
+const fewer = new WeakMap<Surface, Map<number, ReturnType<typeof coarser>>>();
+
+export function coarserOf(surface: Surface, cells: number): ReturnType<typeof coarser> {
+  const known = fewer.get(surface) ?? new Map<number, ReturnType<typeof coarser>>();
+  fewer.set(surface, known);
+  let found = known.get(cells);
+  if (!found) known.set(cells, (found = coarser(surface, shadingOf(surface), cells)));
   return found;
 }
 
-export const hasTree = (surface: Surface) => trees.has(surface);
+function grow(places: Float32Array, tris: Uint32Array): MeshBVH {
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(places, 3));
+  geometry.setIndex(new BufferAttribute(tris, 1));
+  // "indirect" leaves the triangles in their order, by which everything else counts them.
+  return new MeshBVH(geometry, { strategy: CENTER, indirect: true });
+}
+
+/** The search tree that finds the triangle under the pointer. */
+export function treeOf(surface: Surface): MeshBVH {
+  let found = trees.get(surface);
+  if (!found) trees.set(surface, (found = grow(surface.places, surface.tris)));
+  return found;
+}
+
+/** A tree for all triangles of a surface this large would stop the pointer for a moment. */
+const MANY_TRIANGLES = 250_000;
+const roughTrees = new WeakMap<Surface, MeshBVH>();
+
+/** Finds the place under the pointer to a hair, but not always the triangle: its numbers mean nothing. */
+export function roughTreeOf(surface: Surface): MeshBVH {
+  if (surface.colors.length <= MANY_TRIANGLES || trees.has(surface)) return treeOf(surface);
+  let found = roughTrees.get(surface);
+  if (!found) {
+    const { points } = shadingOf(surface);
+    const tris = coarserOf(surface, ROUGH).vertices.map((vertex) => points[vertex]);
+    roughTrees.set(surface, (found = grow(surface.places, tris)));
+  }
+  return found;
+}
 
 /** The tree goes by these places from now on; only what a brush touched is looked at again. */
 export function reshapeTree(surface: Surface, places: Float32Array, at?: Vector3, radius = 0): void {
@@ -62,4 +91,6 @@ export function share(from: Surface, to: Surface): void {
 export function forget(surface: Surface): void {
   shadings.delete(surface);
   trees.delete(surface);
+  fewer.delete(surface);
+  roughTrees.delete(surface);
 }

@@ -103,7 +103,8 @@ export class Hand {
     }
     const from = this.point(event);
     const slides = event.button !== 0;
-    const boxes = !slides && from.shift && this.handy().boxed && !this.stage.hit(from.x, from.y);
+    const boxes =
+      !slides && from.shift && this.handy().boxed && !this.stage.hit(from.x, from.y, undefined, true);
     this.drag = slides || boxes ? null : (this.handy().press?.(from) ?? null);
     const about = this.center(from);
     let last = from;

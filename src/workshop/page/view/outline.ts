@@ -8,7 +8,7 @@ import {
   ShaderMaterial,
   Vector2,
   WebGLRenderTarget,
-  type Camera,
+  type PerspectiveCamera,
   type Plane,
   type Scene,
   type WebGLRenderer,
@@ -63,12 +63,19 @@ export class Outline {
   }
 
   /** Chosen parts in blue, what a click would take in pale blue, what has just come in yellow. */
-  draw(renderer: WebGLRenderer, scene: Scene, camera: Camera, groups: readonly (readonly Body[])[]): void {
+  draw(
+    renderer: WebGLRenderer,
+    scene: Scene,
+    camera: PerspectiveCamera,
+    groups: readonly (readonly Body[])[],
+  ): void {
     if (groups.every((bodies) => !bodies.length)) return;
     const size = renderer.getDrawingBufferSize(new Vector2());
     this.target.setSize(size.x, size.y);
     const scale = renderer.getPixelRatio();
     this.border.material.uniforms.pixel.value.set(scale / size.x, scale / size.y);
+    // Most of the picture has no line to draw, and every pixel costs.
+    const [x, y, width, height] = around(groups.flat(), camera, size).map(Math.round);
     const visible = scene.children.map((child) => child.visible);
     const { toneMapping } = renderer;
     renderer.toneMapping = NoToneMapping;
@@ -89,7 +96,32 @@ export class Outline {
     scene.overrideMaterial = null;
     scene.children.forEach((child, i) => (child.visible = visible[i]));
     renderer.setRenderTarget(null);
+    renderer.setScissor(x / scale, y / scale, width / scale, height / scale);
+    renderer.setScissorTest(true);
     renderer.render(this.border, camera);
+    renderer.setScissorTest(false);
     renderer.toneMapping = toneMapping;
   }
+}
+
+/** The part of a picture that these bodies can be in: left, bottom, width and height in pixels. */
+function around(
+  bodies: readonly Body[],
+  camera: PerspectiveCamera,
+  { x: width, y: height }: Vector2,
+): [number, number, number, number] {
+  const [low, high] = [new Vector2(Infinity, Infinity), new Vector2(-Infinity, -Infinity)];
+  for (const { ball } of bodies) {
+    const middle = ball.center.applyMatrix4(camera.matrixWorldInverse);
+    const near = -middle.z - ball.radius;
+    if (near < camera.near) return [0, 0, width, height];
+    const reach = ((ball.radius / near) * height) / 2 / Math.tan((camera.fov * Math.PI) / 360) + 8;
+    const at = middle.applyMatrix4(camera.projectionMatrix);
+    const pixel = new Vector2(((at.x + 1) * width) / 2, ((at.y + 1) * height) / 2);
+    low.min(pixel.clone().subScalar(reach));
+    high.max(pixel.addScalar(reach));
+  }
+  low.clampScalar(0, Infinity);
+  high.min(new Vector2(width, height));
+  return [low.x, low.y, Math.max(1, high.x - low.x), Math.max(1, high.y - low.y)];
 }

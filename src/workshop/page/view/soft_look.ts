@@ -20,7 +20,7 @@ export function softMaterial(
       .replace(
         '#include <common>',
         `#include <common>
-        varying vec4 front; varying vec3 back; uniform float gloss; uniform float glow;
+        varying vec4 front; varying vec4 back; uniform float gloss; uniform float glow;
         const vec3 LAMP = vec3(${LAMP.map(float).join()});
         vec3 lit(vec3 n) {
           float up = .5 + .5 * n.z;
@@ -35,13 +35,14 @@ export function softMaterial(
         vec3 eye = normalize(cameraPosition - (modelMatrix * vec4(transformed, 1.)).xyz);
         float shine = pow(max(0., dot(n, normalize(LAMP + eye))), 18.) + .35 * pow(1. - max(0., dot(n, eye)), 4.) * (.5 + .5 * n.z);
         front = vec4(lit(n), shine * gloss);
-        back = lit(-n);`,
+        // A few triangles of a coarse model look the wrong way; their points don't.
+        back = vec4(lit(-n), dot(n, eye));`,
       );
     shader.fragmentShader = shader.fragmentShader
-      .replace('#include <common>', '#include <common>\nvarying vec4 front; varying vec3 back;')
+      .replace('#include <common>', '#include <common>\nvarying vec4 front; varying vec4 back;')
       .replace(
         '#include <opaque_fragment>',
-        `outgoingLight = gl_FrontFacing ? outgoingLight * front.rgb + front.a : outgoingLight * back;
+        `outgoingLight = gl_FrontFacing || back.a > 0. ? outgoingLight * front.rgb + front.a : outgoingLight * back.rgb;
         #include <opaque_fragment>`,
       );
   };

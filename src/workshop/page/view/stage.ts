@@ -16,7 +16,7 @@ import type { Matrix, Vec } from '../../../editor/core/contract.js';
 import { bounds, together, type Box } from '../../core/place.js';
 import type { Surface } from '../../core/surface.js';
 import { Body, Materials, matrixOf } from './body.js';
-import { hasTree, treeOf } from './caches.js';
+import { ROUGH, roughTreeOf, treeOf } from './caches.js';
 import { Rig } from './camera.js';
 import { Ground } from './ground.js';
 import { Light } from './light.js';
@@ -38,11 +38,11 @@ export interface Hit {
   triangle: number;
 }
 
-/** Searching through a surface this large for a hover would stop the pointer the first time. */
-const MANY_TRIANGLES = 250_000;
 const SPIN_A_SECOND = 0.35;
-/** More than this, and the view turns with fewer: with a graphics card, and without. */
-const HEAVY = { card: 1_500_000, none: 120_000 };
+/** Models with more triangles are drawn with fewer: while they turn, and at rest; with a graphics card, and without. */
+const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 400_000 } };
+/** Cells across a heavy model while it turns. */
+const COARSE = 64;
 const STILL_MS = 160;
 /**
  * Pixels of a picture, at most: with a graphics card; without one while something moves; and once it rests, when each
@@ -73,9 +73,10 @@ export class Stage {
   private width = 0;
   private height = 0;
   private last = 0;
-  /** The picture is drawn quickly rather than finely; `hurried`: with fewer triangles too. */
+  /** The picture is drawn quickly rather than finely. */
   private moving = false;
-  private hurried = false;
+  /** A button is held: whoever stops for a moment goes on. */
+  private held = false;
   private resting = 0;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
@@ -102,6 +103,12 @@ export class Stage {
     this.materials = new Materials(this.soft, this.cuts, () => this.draw());
     this.outline = new Outline(this.cuts);
     scene.add(this.ground);
+    canvas.addEventListener('pointerdown', () => (this.held = true));
+    for (const end of ['pointerup', 'pointercancel'])
+      canvas.addEventListener(end, () => {
+        this.held = false;
+        this.rest();
+      });
     new ResizeObserver(() => this.resize()).observe(canvas.parentElement!);
     canvas.addEventListener('webglcontextrestored', () => {
       this.light.bake(renderer);
@@ -234,16 +241,15 @@ export class Stage {
     return caster;
   }
 
-  /** `x` and `y` are pixels from the view's corner. */
-  hit(x: number, y: number, only?: readonly string[], hovering = false): Hit | null {
+  /** `x` and `y` are pixels from the view's corner. `roughly` is quick on any model, but doesn't know the triangle. */
+  hit(x: number, y: number, only?: readonly string[], roughly = false): Hit | null {
     const { ray } = this.ray(x, y);
     let best: (Intersection & { id: string; body: Body }) | null = null;
     for (const [id, body] of this.bodies) {
       const { surface } = body;
       if (!surface.tris.length || (only && !only.includes(id))) continue;
-      if (hovering && !hasTree(surface) && surface.tris.length / 3 > MANY_TRIANGLES) continue;
       const back = body.matrix.clone().invert();
-      const found = treeOf(surface)
+      const found = (roughly ? roughTreeOf : treeOf)(surface)
         .raycast(ray.clone().applyMatrix4(back), DoubleSide)
         .map((one) => ({ ...one, point: one.point.applyMatrix4(body.matrix) }))
         .filter(({ point }) => this.cuts.every((cut) => cut.distanceToPoint(point) >= 0))
@@ -268,32 +274,27 @@ export class Stage {
   /** The model changed its shape or place: shadows too. */
   changed(): void {
     this.stale = true;
-    this.hurry();
+    this.turning();
   }
 
   draw(): void {
     this.waiting ||= requestAnimationFrame((now) => this.paint(now));
   }
 
-  /** The camera moves: drawn more coarsely until it rests, heavy models with fewer triangles too. */
+  /** The camera moves: drawn more coarsely until it rests. */
   turning(): void {
-    const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
-    if (heavy > HEAVY[this.soft ? 'none' : 'card']) {
-      this.hurried = true;
-      for (const body of this.bodies.values()) body.hurry(true);
-    }
-    this.hurry();
-  }
-
-  private hurry(): void {
     clearTimeout(this.resting);
     this.moving = true;
     this.draw();
   }
 
-  private allTriangles(): void {
-    this.hurried = false;
-    for (const body of this.bodies.values()) body.hurry(false);
+  /** As many triangles as can be drawn in time. */
+  private detail(): void {
+    const { moving, soft, bodies } = this;
+    const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
+    const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
+    const cells = moving && heavy > most ? (soft ? COARSE : ROUGH) : heavy > still ? ROUGH : 0;
+    for (const body of bodies.values()) body.detail(cells);
   }
 
   private paint(now: number): void {
@@ -311,8 +312,8 @@ export class Stage {
     if (rig.moving) this.moving = true;
     rig.step();
     this.sharpen();
+    this.detail();
     if (this.stale) {
-      if (this.hurried) this.allTriangles();
       // A new or restored context clears to solid black until something was drawn.
       renderer.setClearAlpha(0);
       this.stale = false;
@@ -331,19 +332,25 @@ export class Stage {
     const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
       ids.flatMap((id) => this.bodies.get(id) ?? []),
     );
-    if (!this.hurried || !this.soft) this.outline.draw(renderer, scene, camera, groups);
+    this.outline.draw(renderer, scene, camera, groups);
     for (const after of this.afters) after();
     // Who watches from outside can tell when the view has come to rest.
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
     // Counted from the picture on: a slow computer would never get to the next one otherwise.
-    clearTimeout(this.resting);
-    if (this.moving)
-      this.resting = window.setTimeout(() => {
-        this.moving = false;
-        if (this.soft || this.hurried) this.draw();
-        if (this.hurried) this.allTriangles();
-      }, STILL_MS);
+    this.rest();
     if (this.spinning || rig.moving) this.draw();
+  }
+
+  /** Once nothing has moved for a moment, the fine picture. */
+  private rest(): void {
+    clearTimeout(this.resting);
+    if (!this.moving || this.held) return;
+    this.resting = window.setTimeout(() => {
+      this.moving = false;
+      this.draw();
+      // So that the first click doesn't have to wait for it.
+      for (const { surface } of this.items) if (surface.tris.length) roughTreeOf(surface);
+    }, STILL_MS);
   }
 
   private sharpen(): void {
