@@ -4,6 +4,7 @@ import { SPRITES, type Sheet, type SheetName } from '../../core/sprites.js';
 import { HIRES } from '../../core/templates/index.js';
 import { IMG, isMan, who } from './pictures.js';
 import { A, FIGURES } from './records.js';
+import { waves } from './walking.js';
 
 /** Every walker is drawn this tall, whatever its pictures. */
 export const WALK_H = 62;
@@ -68,14 +69,17 @@ function drawCutOut(
   if (head) g.drawImage(head, x, y + headDy);
 }
 
+/** Everyone who walks does it in a round of so many steps. */
+export const STEPS = 4;
+
 /** Who is on the way, with the feet at 0, 0. */
-export function drawFigure(g: CanvasRenderingContext2D, agent: AgentRuntime): void {
+export function drawFigure(g: CanvasRenderingContext2D, agent: AgentRuntime, step: number): void {
   g.fillStyle = 'rgba(0, 0, 0, 0.22)';
   g.beginPath();
   g.ellipse(0, 0, 13, 4, 0, 0, Math.PI * 2);
   g.fill();
 
-  const { figure, lift, mirror } = poseOf(agent);
+  const { figure, lift, mirror } = poseOf(agent, step);
   if (!figure) return;
   g.save();
   g.translate(0, -lift);
@@ -90,17 +94,14 @@ interface Pose {
   mirror: boolean;
 }
 
-function poseOf(agent: AgentRuntime): Pose {
-  const moving = agent.pause <= 0;
-  const eighths = moving ? Math.floor(agent.walkT * 8) : 0;
+function poseOf(agent: AgentRuntime, step: number): Pose {
   const left = agent.dir === 'left';
 
-  if (!moving && agent.state === 'delivering') {
+  if (agent.pause > 0 && agent.state === 'delivering') {
     const hand = sheetFor(agent.id, 'hand');
-    // Hands the work over, then waves.
     if (hand)
       return {
-        figure: frameOf(agent.id, 'hand', hand, agent.pause > 0.8 ? 0 : 1),
+        figure: frameOf(agent.id, 'hand', hand, waves(agent) ? 1 : 0),
         lift: 0,
         mirror: (agent.aside ?? 0) > 0,
       };
@@ -109,11 +110,10 @@ function poseOf(agent: AgentRuntime): Pose {
   const name = agent.dir === 'up' || agent.dir === 'down' ? (`walk_${agent.dir}` as const) : 'walk_right';
   const sheet = sheetFor(agent.id, name);
   if (sheet) {
-    const lift = sheet.frames === 1 ? eighths % 2 : 0;
-    return { figure: frameOf(agent.id, name, sheet, eighths % sheet.frames), lift, mirror: left };
+    const lift = sheet.frames === 1 ? step % 2 : 0;
+    return { figure: frameOf(agent.id, name, sheet, step % sheet.frames), lift, mirror: left };
   }
 
-  const step = eighths % 4;
   const leg = step === 1 ? 'a' : step === 3 ? 'b' : '';
   const standing = `agent_${who(agent.id)}`;
   const legKey = `step_${who(agent.id)}_${leg}`;

@@ -23,9 +23,11 @@ export function hit(x: number, y: number): string | undefined {
   });
 }
 
-export function watchPointer(map: HTMLCanvasElement): void {
+/** `stepAll` brings everyone to where they are at this moment: between two frames they walk on. */
+export function watchPointer(map: HTMLCanvasElement, stepAll: () => void): void {
   const tip = $('#mapTip');
   const under = (event: MouseEvent) => {
+    stepAll();
     const shown = map.getBoundingClientRect();
     return hit(
       ((event.clientX - shown.left) / shown.width) * MAP_W,

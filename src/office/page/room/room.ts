@@ -6,7 +6,7 @@ import { Scene } from './scene.js';
 import { Walkers } from './walkers.js';
 import { releasePendingWalks, seatWalkers, stepAgent, untilTurn } from './walking.js';
 
-/** Milliseconds between frames while somebody works or walks, and while nobody does. */
+/** Milliseconds between frames while somebody types, and while nobody does. */
 const TYPING = 83;
 const RESTING = 166;
 
@@ -19,21 +19,30 @@ let clock = 0;
 export function startRoom(): void {
   const map = $<HTMLCanvasElement>('#map');
   const g = map.getContext('2d', { alpha: false })!;
-  g.imageSmoothingEnabled = false;
   scene = new Scene(g);
   walkers = new Walkers($('#walkers'));
-  watchPointer(map);
+  watchPointer(map, stepAll);
   map.addEventListener('contextrestored', () => scene.forget());
+  new ResizeObserver(([{ devicePixelContentBoxSize: size }]) => {
+    scene.fit(size[0].inlineSize);
+    scene.paint(clock);
+  }).observe(map, { box: 'device-pixel-content-box' });
   document.addEventListener('visibilitychange', onVisibility);
   requestAnimationFrame(frame);
 }
 
-function frame(now: number): void {
-  const seconds = Math.max(0, (now - last) / 1000);
+function stepAll(): void {
+  const now = performance.now();
+  const seconds = (now - last) / 1000;
   last = now;
-  clock += Math.min(seconds, 0.2);
   // A stalled frame never makes anyone jump.
-  for (const id of IDS) stepAgent(A[id], Math.min(seconds, 0.1));
+  const passed = Math.min(seconds, 0.2);
+  clock += passed;
+  for (const id of IDS) stepAgent(A[id], passed);
+}
+
+function frame(): void {
+  stepAll();
   nextFrame();
   walkers.show(IDS.map((id) => A[id]).filter(({ path }) => path));
   scene.paint(clock);
@@ -41,14 +50,13 @@ function frame(now: number): void {
 
 function nextFrame(): void {
   const agents = IDS.map((id) => A[id]);
-  const walking = agents.filter(({ path }) => path);
   // Timers cost far less than animation frames, but only those stop while the window is hidden.
   if (document.hidden) requestAnimationFrame(frame);
   else {
-    const busy = walking.length > 0 || agents.some(({ state }) => state === 'working');
+    const beat = agents.some(({ state }) => state === 'working') ? TYPING : RESTING;
     // Nobody waits at a corner for the next beat.
-    const turns = walking.map((agent) => untilTurn(agent) * 1000);
-    setTimeout(() => frame(performance.now()), Math.min(busy ? TYPING : RESTING, ...turns));
+    const turns = agents.filter(({ path }) => path).map((agent) => untilTurn(agent) * 1000);
+    setTimeout(frame, Math.min(beat, ...turns));
   }
 }
 

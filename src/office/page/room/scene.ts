@@ -15,6 +15,8 @@ interface Piece {
   paint(g: Pen): void;
 }
 
+/** What lies beside a place shines into its edge when it is scaled. */
+const MARGIN = 2;
 const WHOLE: Box = [0, 0, MAP_W, MAP_H];
 
 /** From back to front. */
@@ -83,8 +85,25 @@ const overlap = (a: Box, b: Box) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] &&
  */
 export class Scene {
   private shown = new Map<string, Piece>();
+  /** Pixels of the screen to one of the map. */
+  private scale = 1;
+  /** Each place is put together here in the map's own pixels and then scaled as a whole, so that no seams show. */
+  private draft = document.createElement('canvas').getContext('2d', { alpha: false })!;
 
   constructor(private g: Pen) {}
+
+  /**
+   * Gives the picture as many pixels as its place on the screen has. The browser would otherwise scale all of it anew
+   * for every step that anybody takes over it.
+   */
+  fit(width: number): void {
+    const { canvas } = this.g;
+    if (canvas.width === width) return;
+    canvas.width = width;
+    canvas.height = Math.round((width * MAP_H) / MAP_W);
+    this.scale = width / MAP_W;
+    this.forget();
+  }
 
   /** The canvas may have lost its picture. */
   forget(): void {
@@ -106,12 +125,23 @@ export class Scene {
   }
 
   private repaint(box: Box, pieces: Piece[]): void {
-    const [x0, y0, x1, y1] = [Math.floor(box[0]), Math.floor(box[1]), Math.ceil(box[2]), Math.ceil(box[3])];
-    this.g.save();
-    this.g.beginPath();
-    this.g.rect(x0, y0, x1 - x0, y1 - y0);
-    this.g.clip();
-    for (const piece of pieces) if (overlap(piece.box, [x0, y0, x1, y1])) piece.paint(this.g);
-    this.g.restore();
+    const { g, draft, scale } = this;
+    // Whole pixels of the screen, so that no edge of it stays half old.
+    const [x0, y0] = [Math.floor(box[0] * scale), Math.floor(box[1] * scale)];
+    const [x1, y1] = [Math.ceil(box[2] * scale), Math.ceil(box[3] * scale)];
+    const left = Math.floor(x0 / scale) - MARGIN;
+    const top = Math.floor(y0 / scale) - MARGIN;
+    const right = Math.ceil(x1 / scale) + MARGIN;
+    const bottom = Math.ceil(y1 / scale) + MARGIN;
+    const { canvas } = draft;
+    [canvas.width, canvas.height] = [right - left, bottom - top];
+    draft.translate(-left, -top);
+    for (const piece of pieces) if (overlap(piece.box, [left, top, right, bottom])) piece.paint(draft);
+    g.save();
+    g.beginPath();
+    g.rect(x0, y0, x1 - x0, y1 - y0);
+    g.clip();
+    g.drawImage(canvas, left * scale, top * scale, canvas.width * scale, canvas.height * scale);
+    g.restore();
   }
 }

@@ -2,8 +2,10 @@ import { h } from '../../../base/page/dom.js';
 import type { AgentRuntime, Point } from '../../core/job.js';
 import { MAP_W, MASTER_DESK } from '../../core/routes.js';
 import { bubbleOf, drawBubble } from './bubbles.js';
-import { drawFigure, WALK_H } from './figures.js';
-import { untilTurn } from './walking.js';
+import { drawFigure, STEPS, WALK_H } from './figures.js';
+import { facing, untilTurn, waves } from './walking.js';
+
+const STEPS_A_SECOND = 8;
 
 /** A walker's own little picture, in map pixels: room for the figure, an outstretched arm and the bubble. */
 const W = 96;
@@ -18,16 +20,17 @@ function feetAt({ aside = 0 }: AgentRuntime, [x, y]: Point): string {
 }
 
 interface Walker {
-  picture: HTMLCanvasElement;
-  /** The straight part of the way that the browser moves it along now. */
+  place: HTMLElement;
+  /** The steps of its walk side by side, of which the place shows one. */
+  steps: HTMLCanvasElement;
+  moves: Animation[];
+  /** The straight part of the way, or what it does at the desk. */
   leg: string;
-  walk?: Animation;
-  look: string;
 }
 
 /**
- * Who walks is a small picture of its own over the map, and the browser moves it along each straight part of the way
- * by itself. Painted into the map, every step would put the whole page on the screen anew.
+ * Who walks is a small picture of its own over the map, and the browser moves it and its legs along each straight part
+ * of the way by itself. Painted into the map, every step would put the whole page on the screen anew.
  */
 export class Walkers {
   private shown = new Map<string, Walker>();
@@ -35,50 +38,64 @@ export class Walkers {
   constructor(private place: HTMLElement) {}
 
   show(agents: AgentRuntime[]): void {
-    for (const [id, { picture }] of this.shown)
+    for (const [id, { place }] of this.shown)
       if (!agents.some((agent) => agent.id === id)) {
-        picture.remove();
+        place.remove();
         this.shown.delete(id);
       }
-    for (const agent of agents) this.move(agent, this.shown.get(agent.id) ?? this.add(agent.id));
+    const byDepth = agents.toSorted((a, b) => a.pos[1] - b.pos[1]);
+    for (const [depth, agent] of byDepth.entries()) {
+      const walker = this.shown.get(agent.id) ?? this.add(agent.id);
+      const { style } = walker.place;
+      // The browser arranges the whole page anew for each change.
+      if (style.zIndex !== String(depth)) style.zIndex = String(depth);
+      const leg = [agent.state, agent.seg, agent.pause > 0, waves(agent)].join(' ');
+      if (leg !== walker.leg) go(agent, walker);
+      walker.leg = leg;
+    }
   }
 
   private add(id: string): Walker {
-    const picture = h('canvas.walker', { width: W, height: H, style: `width: ${(100 * W) / MAP_W}%` });
-    const walker = { picture, leg: '', look: '' };
-    this.place.append(picture);
+    const steps = h('canvas', { width: W * STEPS, height: H });
+    const place = h('div.walker', { style: `width: ${(100 * W) / MAP_W}%` }, steps);
+    const walker = { place, steps, moves: [], leg: '' };
+    this.place.append(place);
     this.shown.set(id, walker);
     return walker;
   }
+}
 
-  private move(agent: AgentRuntime, walker: Walker): void {
-    const { picture } = walker;
-    picture.style.zIndex = String(Math.round(agent.pos[1]));
-    const leg = [agent.state, agent.seg, agent.pause > 0].join(' ');
-    if (leg !== walker.leg) {
-      walker.leg = leg;
-      const to = agent.pause > 0 ? agent.pos : (agent.path?.[agent.seg + 1] ?? agent.pos);
-      walker.walk?.cancel();
-      walker.walk = picture.animate(
-        [{ transform: feetAt(agent, agent.pos) }, { transform: feetAt(agent, to) }],
-        {
-          duration: untilTurn(agent) * 1000,
-          fill: 'forwards',
-        },
-      );
-    }
-    const bubble = bubbleOf(agent, 0);
-    const look = [agent.dir, Math.floor(agent.walkT * 8), agent.pause > 0, agent.pause > 0.8, bubble].join(
-      ' ',
-    );
-    if (look === walker.look) return;
-    walker.look = look;
-    const g = walker.picture.getContext('2d')!;
-    g.clearRect(0, 0, W, H);
+function go(agent: AgentRuntime, walker: Walker): void {
+  const { place, steps } = walker;
+  const { pos, path, seg, pause, walkT } = agent;
+  const to = pause > 0 ? pos : (path?.[seg + 1] ?? pos);
+  // At a corner the agent itself turns with its next step.
+  const dir = to === pos ? agent.dir : facing(to[0] - pos[0], to[1] - pos[1]);
+  const g = steps.getContext('2d')!;
+  g.clearRect(0, 0, steps.width, H);
+  const bubble = bubbleOf(agent, 0);
+  for (let step = 0; step < STEPS; step++) {
     g.save();
-    g.translate(FOOT_X, FOOT_Y);
-    drawFigure(g, agent);
+    g.translate(step * W + FOOT_X, FOOT_Y);
+    drawFigure(g, { ...agent, dir }, step);
     if (bubble) drawBubble(g, [0, -WALK_H - 4], bubble);
     g.restore();
   }
+
+  for (const move of walker.moves) move.cancel();
+  walker.moves = [
+    place.animate([{ transform: feetAt(agent, pos) }, { transform: feetAt(agent, to) }], {
+      duration: untilTurn(agent) * 1000,
+      fill: 'forwards',
+    }),
+  ];
+  if (pause > 0) return;
+  const round = (1000 * STEPS) / STEPS_A_SECOND;
+  const legs = steps.animate([{ transform: 'translateX(0)' }, { transform: 'translateX(-100%)' }], {
+    duration: round,
+    easing: `steps(${STEPS})`,
+    iterations: Infinity,
+  });
+  legs.currentTime = (walkT * 1000) % round;
+  walker.moves.push(legs);
 }

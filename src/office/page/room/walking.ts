@@ -61,14 +61,18 @@ export function stepAgent(agent: AgentRuntime, seconds: number): void {
   }
 }
 
-/** Seconds until the agent comes to its next turn, or goes on after a pause. */
-export function untilTurn({ path, seg, pos, pause }: AgentRuntime): number {
-  if (pause > 0) return pause;
+/** Hands the work over, then waves. */
+export const waves = ({ pause }: AgentRuntime): boolean => pause > 0 && pause <= HAND_OVER / 2;
+
+/** Seconds until the agent comes to its next turn, or does something else at the desk. */
+export function untilTurn(agent: AgentRuntime): number {
+  const { path, seg, pos, pause } = agent;
+  if (pause > 0) return waves(agent) ? pause : pause - HAND_OVER / 2;
   const to = path?.[seg + 1];
   return to ? Math.hypot(to[0] - pos[0], to[1] - pos[1]) / WALK_SPEED : 0;
 }
 
-function facing(dx: number, dy: number): AgentRuntime['dir'] {
+export function facing(dx: number, dy: number): AgentRuntime['dir'] {
   if (Math.abs(dx) > Math.abs(dy)) return dx > 0 ? 'right' : 'left';
   return dy > 0 ? 'down' : 'up';
 }
