@@ -264,6 +264,8 @@ export interface ScenePart {
   }[];
   /** A Library design with its settings. */
   design?: { part: string; params: Record<string, string | number | boolean> };
+  /** Shaped or painted since its settings made it: another setting would make it anew, without that. */
+  byHand?: boolean;
   /** What the figure can do; `body` is the starter it comes from. */
   figure?: {
     body: string;

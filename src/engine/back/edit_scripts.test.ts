@@ -431,6 +431,15 @@ test('Library settings change a placed design, which keeps its place and id', as
   expect(changed.parts[0]).toMatchObject({ id, kind: 'design', design: { params: { name: 'Bo' } } });
   expect(changed.parts[0]!.faces).not.toBe(placed.parts[0]!.faces);
   expect((await printed()).open).toBe(0);
+
+  // Another color stays; what is shaped by hand is told, since settings would undo it.
+  await apply({ op: 'color', ids: [id], color: '#123456', slot: 0 });
+  const [colored] = (await apply({ op: 'part_update', id, params: { name: 'Kit' } })).parts;
+  expect(colored!.colors[0]).toBe('#123456');
+  expect(colored!.byHand).toBeUndefined();
+  const [shaped] = (await apply({ op: 'verts', id, blob: movedPoints([0], [1, 2, 3]) })).parts;
+  expect(shaped!.byHand).toBe(true);
+  expect((await apply({ op: 'part_update', id, params: {} })).parts[0]!.byHand).toBeUndefined();
   tried.add('part_update');
 });
 

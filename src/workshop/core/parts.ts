@@ -128,6 +128,12 @@ export function reshaped(part: Part, surface: Surface): Part {
   return { ...part, surface, record };
 }
 
+/** Its own settings would make it anew, without what was done to it. */
+export function byHand(part: Part): Part {
+  const { design, exact } = part.record;
+  return design || exact ? { ...part, record: { ...part.record, byHand: true } } : part;
+}
+
 /** In one color, or with one of its colors changed. */
 export function colored(part: Part, color: string, slot?: number): Part {
   const { surface } = part;

@@ -9,7 +9,17 @@ import {
   type MeshSelection,
 } from '../../editor/core/contract.js';
 import type { Result } from '../../base/core/result.js';
-import { baked, bakeable, colored, placed, reshaped, squeezed, takeIn, type Part } from '../core/parts.js';
+import {
+  baked,
+  bakeable,
+  byHand,
+  colored,
+  placed,
+  reshaped,
+  squeezed,
+  takeIn,
+  type Part,
+} from '../core/parts.js';
 import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
 
@@ -201,7 +211,7 @@ export class Editing {
   surface(op: Edit<'verts' | 'facemat'>, surface: Surface): boolean {
     return this.quick(
       op,
-      this.each([op.id], (part) => reshaped(part, surface)),
+      this.each([op.id], (part) => byHand(reshaped(part, surface))),
     );
   }
 

@@ -3,7 +3,7 @@
 import numpy as np
 from edit import op
 from edit.add import stand
-from scene import parts, surface
+from scene import made, parts, surface
 from wire import Refused
 
 
@@ -17,6 +17,7 @@ def cad_new(kind, values):
     shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
     name = exact.kinds.KINDS[kind].row['name']
     new = parts.make(name, shape, palette, 'exact', stand(shape, None), exact={'kind': kind, 'values': used})
+    made.done(new, palette)
     return {'select': [parts.id_of(new)]}
 
 
@@ -32,8 +33,8 @@ def cad_rebuild(id, values):
     shape, palette = surface.from_bodies(bodies)
     low, high = shape.points.min(0), shape.points.max(0)
     shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
-    mine = parts.palette(part)
-    parts.reshape(part, shape, mine if len(mine) == len(palette) else palette)
+    parts.reshape(part, shape, made.palette(part, palette))
+    made.done(part, palette)
     parts.note(part, exact={'kind': now['kind'], 'values': used})
     return {'select': [id]}
 

@@ -4,7 +4,7 @@ import os
 
 import numpy as np
 from edit import op
-from scene import parts, surface
+from scene import made, parts, surface
 from wire import Refused
 
 
@@ -57,6 +57,7 @@ def part(part, params, plate=False, on=None, replace=None):
         x, y = parts.free_spot(*(high - low)[:2])
         m[:2, 3] = x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2
     new = parts.make(one.row['name'], shape, palette, 'design', m, design={'part': part, 'params': params})
+    made.done(new, palette)
     if plate:
         parts.drop([new])
     return {'select': [parts.id_of(new)]}
@@ -89,6 +90,7 @@ def part_update(id, params):
         api.rewear(old, params)
     else:
         shape, palette = design(one, params)
-        parts.reshape(old, shape, palette)
+        parts.reshape(old, shape, made.palette(old, palette))
+        made.done(old, palette)
         parts.note(old, design={'part': one.id, 'params': params})
     return {'select': [id]}

@@ -239,6 +239,10 @@ def record(part):
     for key in ('finish', 'mods', 'design', 'figure', 'on', 'exact', 'layers', 'levels', 'strokes', 'piece'):
         if key in f:
             row[key] = f[key]
+    from scene import made
+
+    if made.by_hand(part):
+        row['byHand'] = True
     return row
 
 

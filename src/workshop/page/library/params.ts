@@ -5,8 +5,10 @@ import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { LibraryPart, PartParam } from '../../../parts/core/catalogue.js';
 import { FONTS } from '../../../parts/core/fonts.js';
+import type { Part } from '../../core/parts.js';
+import type { Surface } from '../../core/surface.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
-import { say } from '../shop.js';
+import { redraw, say } from '../shop.js';
 import { colorRow } from '../side/colors.js';
 import { numberField } from '../side/number.js';
 import { chosen } from '../actions.js';
@@ -22,13 +24,39 @@ export function designSettings(): Drawn {
     valueOf(`${one.id} ${param.key}`, design.params[param.key] ?? param.default);
   return [
     part.params.length > 0 &&
-      el(
-        'div.wl-params',
-        { key: `params ${one.id}` },
-        part.params.map((param) => setting(one.id, param, now(param))),
-      ),
+      (remaking(one) ||
+        el(
+          'div.wl-params',
+          { key: `params ${one.id}` },
+          part.params.map((param) => setting(one.id, param, now(param))),
+        )),
     about(part),
   ];
+}
+
+/** Its settings give it its colors. */
+export const colorsItself = ({ record: { design, byHand } }: Part) =>
+  !byHand && partOf(design?.part ?? '')?.params.some(({ type }) => type === 'color') === true;
+
+/** Parts whose hand work the owner gives up for other settings. */
+const givenUp = new WeakSet<Surface>();
+
+/** Stands before the settings of a part that they would make anew, without what was shaped or painted since. */
+export function remaking({ id, record, surface }: Part): Drawn {
+  if (!record.byHand || givenUp.has(surface)) return null;
+  return el(
+    'div.card.stack.tight',
+    { key: `remake ${id}` },
+    el('p', 'You shaped or painted this part. Other settings make it anew, without that.'),
+    press(
+      'Change the settings',
+      () => {
+        givenUp.add(surface);
+        redraw();
+      },
+      'small',
+    ),
+  );
 }
 
 function about({ blurb, note }: LibraryPart): Drawn {

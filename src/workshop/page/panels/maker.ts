@@ -8,7 +8,7 @@ import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';
 import { chosen, shownModel, step } from '../actions.js';
 import { segments } from '../frame/tool_button.js';
-import { setting } from '../library/params.js';
+import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panels.js';
 import { redraw, say, shop } from '../shop.js';
@@ -34,18 +34,19 @@ export function exactSettings(): Drawn {
   return el(
     'div.wl-params',
     { key: `exact ${one.id}` },
-    params.map((param) =>
-      setting(
-        one.id,
-        param,
-        valueOf(`${one.id} ${param.key}`, values[param.key] ?? param.default),
-        (id, changed) => ({
-          op: 'cad_rebuild',
-          id,
-          values: changed,
-        }),
+    remaking(one) ||
+      params.map((param) =>
+        setting(
+          one.id,
+          param,
+          valueOf(`${one.id} ${param.key}`, values[param.key] ?? param.default),
+          (id, changed) => ({
+            op: 'cad_rebuild',
+            id,
+            values: changed,
+          }),
+        ),
       ),
-    ),
     kind.joint && press('Does it move freely?', check, 'small', { id: 'wsCheckJoint' }),
     kind.joint && checked?.part === one.surface && verdict(checked.answer),
   );

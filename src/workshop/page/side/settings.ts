@@ -3,6 +3,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { middleOf, sizeOf, type Box } from '../../core/place.js';
 import { boxOf, change, chosen, chosenIds, combine, duplicate, mirror, nudge, remove } from '../actions.js';
+import { colorsItself } from '../library/params.js';
 import { IN_SETTINGS } from '../panels.js';
 import { redraw, shop } from '../shop.js';
 import { about } from '../view/gizmo.js';
@@ -31,7 +32,7 @@ export function settings(): Drawn {
     parts.length > 1 && combining(),
     parts.length === 1 && IN_SETTINGS.map((draw) => draw()),
     measures(shown(box)),
-    colors(),
+    !(parts.length === 1 && colorsItself(one)) && colors(),
     el(
       'div.row.actions',
       press('Duplicate', duplicate, 'small', { title: 'Duplicate (Shift+D)' }),

@@ -1,0 +1,37 @@
+"""Parts that settings have made: what the owner did to them since, which the next setting would undo."""
+
+import zlib
+
+from scene import parts
+
+
+def prints(part):
+    """Of its points, and of the colour of each face."""
+    s = parts.shape(part, plain=True)
+    return [zlib.crc32(s.points.astype('<f4').tobytes()), zlib.crc32(s.colors.astype('<i4').tobytes())]
+
+
+def done(part, palette):
+    """Right after its settings have made it, in these colours."""
+    parts.note(part, made=[*prints(part), palette])
+
+
+def by_hand(part):
+    """Shaped or painted since. A part in one colour was only given that colour."""
+    made = parts.facts(part).get('made')
+    if not made:
+        return False
+    points, faces = prints(part)
+    return points != made[0] or (faces != made[1] and len(part.data.materials) > 1)
+
+
+def palette(part, new):
+    """The colours of its new surface: those the owner chose for it stay."""
+    now = parts.palette(part)
+    *_, old = parts.facts(part).get('made', [now])
+    if len(now) == 1 < len(old):
+        return now * len(new)
+    if len(now) != len(old):
+        return new
+    own = {a: b for a, b in zip(old, now) if a != b}
+    return [own.get(c, c) for c in new]
