@@ -170,8 +170,8 @@ export const bunting =
 export const plate =
   (text: string): Hung =>
   (c) => {
-    c.rect(0, 0, 21, 14, PAL.walnut + 1);
-    c.rect(1, 1, 19, 12, PAL.navy + 3);
+    c.rect(0, 0, 23, 16, PAL.walnut + 1);
+    c.rect(1, 1, 21, 14, PAL.navy + 3);
     writeNumber(c, text, 4, 3, PAL.paper + 7);
   };
 

@@ -5,7 +5,7 @@ import type { Person } from './person.js';
 import { paintFromBehind, paintSheetOfWork, paintSide, type Beat } from './turned.js';
 
 /** Room for an arm stretched out to the side. */
-const WIDE = 96;
+const WIDE = 120;
 
 const STEPS: Step[] = ['none', 'left', 'none', 'right'];
 

@@ -12,15 +12,15 @@ export type Beat = 0 | 1 | 2 | 3;
 const LIFT = 3;
 
 /** Where a finished sheet lies on the owner's desk, seen from the feet of who stands before it. */
-const SHEET = { x: 24, y: -44, w: 20, h: 18 };
+const SHEET = { x: 32, y: -52, w: 24, h: 26 };
 
 /** Large and white, so that it is seen in a small window too. */
 export function paintSheetOfWork(c: Canvas): void {
   const { x, y, w, h } = SHEET;
   c.rect(x - 1, y - 1, w + 2, h + 2, PAL.walnut + 0);
   c.rect(x, y, w, h, PAL.paper + 7);
-  c.rect(x + 3, y + 3, 9, 2, PAL.navy + 4);
-  for (const line of [7, 10, 13]) c.rect(x + 3, y + line, line === 13 ? 8 : 14, 1, PAL.steel + 4);
+  c.rect(x + 4, y + 4, 10, 3, PAL.navy + 4);
+  for (const line of [11, 15, 19]) c.rect(x + 4, y + line, line === 19 ? 9 : 16, 2, PAL.steel + 5);
 }
 
 /** A person who walks away from us, feet at the origin. */
@@ -50,23 +50,7 @@ export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = f
   const cloth = PAL[p.topColor] + 4;
   for (const side of [-1, 1]) {
     const x = side < 0 ? -b - 4 : b - 1;
-    if (offers && side > 0) {
-      paintSheetOfWork(c);
-      shape(c, (s) =>
-        s.poly(
-          [
-            [b - 4, chin + 2],
-            [b + 1, chin + 2],
-            [SHEET.x - 1, SHEET.y + 8],
-            [SHEET.x - 1, SHEET.y + 13],
-            [b - 2, chin + 9],
-          ],
-          sleeves(p),
-        ),
-      );
-      shape(c, (s) => s.soft(SHEET.x - 2, SHEET.y + 8, 6, 6, PAL[p.skin] + 5), { round: 1 });
-      continue;
-    }
+    if (offers && side > 0) continue;
     shape(c, (s) => s.soft(x + (side < 0 ? 1 : 0), hip - 1, 4, 5, PAL[p.skin] + 4), { round: 1 });
     shape(c, (s) => s.soft(x, chin + 3, 5, hip - chin - 2, sleeves(p)));
   }
@@ -86,6 +70,28 @@ export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = f
   if (p.top === 'plaid') paintPlaid(c, p, [-b + 1, b - 1], [chin + 1, hip - 1]);
   else c.rect(-1, chin + 5, 1, hip - chin - 7, cloth - 1);
   paintBackOfHead(c.at(0, chin), p);
+  if (offers) paintOfferingArm(c, p, chin);
+}
+
+/** Stretched out to the side and over any hair, so that it is seen from behind. */
+function paintOfferingArm(c: Canvas, p: Person, chin: number): void {
+  const { x, y, h } = SHEET;
+  const hand = y + h - 10;
+  paintSheetOfWork(c);
+  shape(c, (s) =>
+    s.poly(
+      [
+        [p.build - 5, chin + 3],
+        [p.build, chin + 2],
+        [x - 3, hand],
+        [x - 3, hand + 5],
+        [p.build, chin + 9],
+        [p.build - 5, chin + 9],
+      ],
+      sleeves(p),
+    ),
+  );
+  shape(c, (s) => s.soft(x - 4, hand - 1, 8, 7, PAL[p.skin] + 5), { round: 1 });
 }
 
 function paintBackOfHead(c: Canvas, p: Person): void {

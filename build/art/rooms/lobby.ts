@@ -19,7 +19,7 @@ const nameWall: Piece = {
   draw: (c) => {
     block(c, 0, 0, 136, 8, 34, PAL.navy + 3);
     for (let x = 6; x < 132; x += 5) c.rect(x, -31, 1, 28, PAL.navy + 2);
-    write(c, 'PELMORA', 8, -32, PAL.gold + 6, PAL.navy + 0, 3);
+    write(c, 'PELMORA', 12, -32, PAL.gold + 6, PAL.navy + 0);
   },
 };
 

@@ -94,9 +94,9 @@ const rug = (
 /** A mat with the room's number before each door of the lower row. */
 export function paintMats(c: Canvas): void {
   for (const [id, x] of Object.entries({ '06': 163, '07': 385, '08': 607, '09': 823, '10': 1034 })) {
-    c.soft(x - 17, 495, 34, 15, PAL.walnut + 2);
-    c.soft(x - 16, 496, 32, 13, PAL.teal + 2);
-    writeNumber(c, id, x - 6, 498, PAL.paper + 7);
+    c.soft(x - 17, 494, 34, 17, PAL.walnut + 2);
+    c.soft(x - 16, 495, 32, 15, PAL.teal + 2);
+    writeNumber(c, id, x - 7, 498, PAL.paper + 7);
   }
 }
 

@@ -26,9 +26,9 @@ function sheets(at: string, sizes: Partial<Record<SheetName, [frames: number, fw
 
 /** The desk agents come towards us with their portrait and two step pictures. */
 const desk = (id: string): Sheets =>
-  sheets(`sprites/${id}/`, { walk_up: [4, 40], walk_right: [4, 40], hand: [2, 92] });
+  sheets(`sprites/${id}/`, { walk_up: [4, 40], walk_right: [4, 40], hand: [2, 116] });
 const hire = (id: string): Sheets =>
-  sheets(`hire/${id}_`, { walk_down: [4, 33], walk_up: [1, 31], walk_right: [4, 33], hand: [2, 92] });
+  sheets(`hire/${id}_`, { walk_down: [4, 33], walk_up: [1, 31], walk_right: [4, 33], hand: [2, 116] });
 
 /** Where a sheet is missing, an agent walks with the portrait and the step pictures. */
 export const SPRITES: Readonly<Record<string, Sheets>> = {

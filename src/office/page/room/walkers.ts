@@ -8,15 +8,35 @@ import { facing, untilTurn, waves } from './walking.js';
 const STEPS_A_SECOND = 8;
 
 /** A walker's own little picture, in map pixels: room for the figure, an outstretched arm and the bubble. */
-const W = 96;
+const W = 124;
 const H = 104;
 /** Where its feet stand in it. */
 const [FOOT_X, FOOT_Y] = [W / 2, H - 8];
 
-/** At the owner's desk everybody has a place of their own. */
-function feetAt({ aside = 0 }: AgentRuntime, [x, y]: Point): string {
-  const shown = x === MASTER_DESK[0] && y === MASTER_DESK[1] ? x + aside : x;
-  return `translate(${(100 * (shown - FOOT_X)) / W}%, ${(100 * (y - FOOT_Y)) / H}%)`;
+/** Whoever comes to the owner's desk, or leaves it, passes in front of those who stand there. */
+const LANE = MASTER_DESK[1] + 28;
+
+/** One straight part of the way as it is seen: at the desk everybody has a place of their own. */
+export function seenWay(aside: number, from: Point, to: Point): Point[] {
+  const [x, y] = MASTER_DESK;
+  const atDesk = (p: Point) => p[0] === x && p[1] === y;
+  const inLane = (p: Point): Point => [p[0], p[1] === y ? LANE : p[1]];
+  const place: Point[] = [
+    [x + aside, y],
+    [x + aside, LANE],
+  ];
+  if (atDesk(from)) return atDesk(to) ? [place[0], place[0]] : [...place, inLane(to)];
+  return atDesk(to) ? [inLane(from), ...place.toReversed()] : [inLane(from), inLane(to)];
+}
+
+function keyframes(way: Point[]): Keyframe[] {
+  const lengths = way.map(([x, y], i) => (i ? Math.hypot(x - way[i - 1][0], y - way[i - 1][1]) : 0));
+  const whole = lengths.reduce((sum, length) => sum + length) || 1;
+  let gone = 0;
+  return way.map(([x, y], i) => ({
+    offset: i < way.length - 1 ? (gone += lengths[i]) / whole : 1,
+    transform: `translate(${(100 * (x - FOOT_X)) / W}%, ${(100 * (y - FOOT_Y)) / H}%)`,
+  }));
 }
 
 interface Walker {
@@ -43,7 +63,8 @@ export class Walkers {
         place.remove();
         this.shown.delete(id);
       }
-    const byDepth = agents.toSorted((a, b) => a.pos[1] - b.pos[1]);
+    const depthOf = ({ pos, pause }: AgentRuntime) => pos[1] + (pause > 0 ? 0 : 1);
+    const byDepth = agents.toSorted((a, b) => depthOf(a) - depthOf(b));
     for (const [depth, agent] of byDepth.entries()) {
       const walker = this.shown.get(agent.id) ?? this.add(agent.id);
       const { style } = walker.place;
@@ -84,7 +105,7 @@ function go(agent: AgentRuntime, walker: Walker): void {
 
   for (const move of walker.moves) move.cancel();
   walker.moves = [
-    place.animate([{ transform: feetAt(agent, pos) }, { transform: feetAt(agent, to) }], {
+    place.animate(keyframes(seenWay(agent.aside ?? 0, pos, to)), {
       duration: untilTurn(agent) * 1000,
       fill: 'forwards',
     }),

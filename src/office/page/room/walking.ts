@@ -10,7 +10,7 @@ const WALK_SPEED = 140;
 const HAND_OVER = 1.6;
 
 /** The places before the desk, taken in this order. */
-const PLACES = [-46, 46, -92, 92];
+const PLACES = [-74, 74, -134];
 
 function freePlace(): number {
   const taken = Object.values(A).map(({ aside }) => aside);
