@@ -103,12 +103,14 @@ def follow(fig, how, P):
     if how == 'cloth':
         return fig.weights(P)
     if how == 'skirt':
-        # Hips above, both thighs below, blended from side to side so that the cloth doesn't tear.
+        # Hips above, then the thighs, then the shins, blended from side to side so that the cloth doesn't tear.
         hip, knee = fig.L[0][2], fig.L[1][2]
-        down = np.clip((hip + 4 - P[:, 2]) / (hip + 4 - knee), 0, 1) * 0.85
-        side = 0.5 + 0.5 * np.clip(P[:, 0] / (fig.L[0][0] * 1.6), -1, 1)
-        side = side * side * (3 - 2 * side)
-        return ['hips', 'leg_l', 'leg_r'], np.stack([1 - down, down * side, down * (1 - side)], 1)
+        down = np.clip((hip + 5 - P[:, 2]) / (hip + 5 - knee) / 0.5, 0, 1)
+        shin = np.clip((knee + 3 - P[:, 2]) / (0.5 * (hip - knee)), 0, 1) * 0.9
+        side = 0.5 + 0.5 * np.clip(P[:, 0] / (fig.L[0][0] * 1.2), -1, 1)
+        down, shin, side = (v * v * (3 - 2 * v) for v in (down, shin, side))
+        rows = [1 - down, *(w * s for w in (down * (1 - shin), down * shin) for s in (side, 1 - side))]
+        return ['hips', 'leg_l', 'leg_r', 'shin_l', 'shin_r'], np.stack(rows, 1)
     if how == 'cape':
         t = np.clip((fig.A[0][2] - P[:, 2]) / 40, 0, 1)[:, None]
         return ['chest', 'hips'], np.concatenate([1 - t, t], 1)

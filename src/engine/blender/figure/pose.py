@@ -152,6 +152,9 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
         rest = [joint(b + side) for b in ('arm', 'fore', 'hand')]
         a0, b0 = rest[1] - rest[0], rest[2] - rest[1]
         thumb = None
+        if side[1] in held and arm[1] in ('fold_up', 'fold_low', 'elbow', 'chin'):
+            # An axe stays down instead of in the face.
+            arm = ('to', (0.4, -0.05, -1), (0.2, 0.3, -1))
         if arm[0] == 'to':
             up, low = m * arm[1], m * arm[2]
             if len(arm) > 3:
@@ -165,6 +168,8 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
         if pose == 'wave' and side[1] in held:
             # What the waving hand holds points forwards, not at the face.
             thumb = m * (0.2, 1, 0.2)
+        if pose == 'run' and side[1] in held:
+            thumb = m * (0.5, -0.35, 0.9)
         lift = v['arm' + side]
         if lift:
             R = turn((0, -x, 0), lift)

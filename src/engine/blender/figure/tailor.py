@@ -208,7 +208,10 @@ class Tailor:
     def skirt(
         self, color, top, low, flare=8.0, folds=0, deep=1.0, grow=1.6, thick=1.5, how='skirt', lift=0.0, rows=12, f=None
     ):
-        """A shell from the height `top` to `low`, clear of the legs."""
+        """From the height `top` to `low`, clear of the legs; its first rows * 96 points are the outside.
+
+        It is closed a little above the hem, so that nobody looks in when she sits.
+        """
         f = f or self.cloth(grow, leg=1.99, legs_join=6)
         if low < 14 * self.fig.spec['foot']:
             # Long hems go around the shoes.
@@ -236,9 +239,10 @@ class Tailor:
             s = r + flare * v**0.85 + folds_at(a, folds) * deep * min(1, v * 2)
             out.append(np.array([0, y, z + lift * u]) + way * s[:, None])
         out = np.array(out)
-        inner = out - way * thick
-        ringed = np.concatenate([out, inner[::-1]])
-        return color, solid.loop(np.array(ringed)), how
+        edge = out[-1] - way * thick
+        middle = edge.mean(0)
+        lining = [middle + (edge - middle) * s + (0, 0, 3 * (1 - s**4)) for s in (1, 0.9, 0.6, 0.3, 0.1)]
+        return color, solid.outward(solid.grid(np.concatenate([out, lining]))), how
 
 
 def folds_at(a, n):

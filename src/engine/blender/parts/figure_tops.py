@@ -190,7 +190,7 @@ def dress(w, length, flare, sleeves, dots):
     if sleeve:
         out += w.cuffs(f, 'arm', sleeve, light(w.color, 0.75), 1.8)
     if dots:
-        p = s[1][0].reshape(24, 96, 3)
+        p = s[1][0][: 12 * 96].reshape(12, 96, 3)
         for i in (3, 6, 9):
             for j in range((i // 3) % 2 * 4, 96, 8):
                 out.append((light(w.color, 0.8), solid.ball(p[i, j], 1.15 * w.size, 8), 'skirt'))
@@ -208,7 +208,7 @@ def robe(w, length, trim, belt):
     out = [w.sew(f, w.color, waist - 2, w.neck + 6)]
     s = w.skirt(w.color, waist, low, 7 * w.size, 11, 0.8, grow=2.2, f=w.cloth(2.3, leg=1.99, legs_join=6))
     out += [s, *w.cuffs(f, 'arm', 1.8, trim, 2.4), w.collar(f, trim, 2.4, 1.6)]
-    hem = s[1][0].reshape(24, 96, 3)[11]
+    hem = s[1][0][11 * 96 : 12 * 96]
     out.append((trim, solid.sweep(hem + (0, 0, 0.8), 1.1, 8, closed=True), 'skirt'))
     c = w.front(f, w.z(0.66))
     t = w.z(0.98) - w.z(0.66)
