@@ -89,6 +89,8 @@ function opened(): Engine {
 }
 /** The engine's program, set up first when there is none. */
 export const ensureEngine: Engine['ensure'] = async (...args) => opened().ensure(...args);
+/** There is an engine to use now. */
+export const engineReady = (): boolean => Boolean(engine?.exe());
 /** The one that steps written by an AI may run on. */
 export const ensurePinned: Engine['ensurePinned'] = async (...args) => opened().ensurePinned(...args);
 

@@ -1,5 +1,5 @@
-import type { Failure, Fields, Result } from '../../base/core/result.js';
-import type { HelperPlan } from './plan_rules.js';
+import type { Failure, Result } from '../../base/core/result.js';
+import type { HelperPlan, RawPlan } from './plan_rules.js';
 
 /** The open model as the AI gets to know it. Lengths are millimetres. */
 export interface HelperModel {
@@ -32,9 +32,9 @@ interface Used {
   outTok: number;
 }
 
-/** `raw` is the AI's own object, so that the plan can be checked again on the model as it is later. */
+/** `raw` comes along so that the plan can be checked again on the model as it is later. */
 export type PlanAnswer =
-  ({ ok: true; plan: HelperPlan; raw?: Fields | null } & Used) | (Failure & Partial<Used>);
+  ({ ok: true; plan: HelperPlan; raw?: RawPlan | null } & Used) | (Failure & Partial<Used>);
 
 /** Where a figure can be cut. */
 export interface Landmarks {

@@ -1,5 +1,5 @@
 import { objectIn } from '../../base/core/ai_json.js';
-import { isRecord, type Fields } from '../../base/core/result.js';
+import { isRecord } from '../../base/core/result.js';
 import { checkStep, type PlanStep } from './steps.js';
 import { CAN, has, MAX_STEPS, QUESTIONS, TOOLS, type Question } from './tables.js';
 import { PlanError, str } from './values.js';
@@ -17,7 +17,10 @@ export type HelperPlan =
   | { ok: true; steps: PlanStep[] }
   | { ok: false; kind: PlanError['kind']; say: string; tip?: string; ask?: Question; fallback?: PlanStep };
 
-export function parseReply(answer: unknown): Fields | null {
+/** The AI's plan as it came. Only `validate` reads it. */
+export type RawPlan = { readonly [M in 'cant' | 'ask' | 'steps']?: unknown };
+
+export function parseReply(answer: unknown): RawPlan | null {
   return objectIn((typeof answer === 'string' ? answer : '').slice(0, 20_000));
 }
 

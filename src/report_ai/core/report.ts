@@ -1,5 +1,4 @@
 import { SUPPORT_EMAIL, SUPPORT_PAGE } from '../../base/core/maker.js';
-import type { Fields } from '../../base/core/result.js';
 import { clean, cut, oneLine } from './clean.js';
 
 export const REPORT_FAILED = `The report couldn't be made. Please email us at ${SUPPORT_EMAIL} and tell us what went wrong.`;
@@ -19,6 +18,21 @@ const KINDS = new Map([
   ['helper', '3D Workshop helper plan'],
 ]);
 
+/** What the page says about an answer and what the owner finds wrong with it. */
+export interface ReportRequest {
+  kind: string;
+  agent: string;
+  provider: string;
+  model: string;
+  task: string;
+  answer: string;
+  at: number;
+  note: string;
+  /** Task and answer go along. */
+  include: boolean;
+}
+type Given = { readonly [M in keyof ReportRequest]?: unknown };
+
 export interface Report {
   /** The whole report, to copy. */
   text: string;
@@ -27,9 +41,9 @@ export interface Report {
   fits: boolean;
 }
 
-/** Makes the report from what the page says about the answer. Nothing in it is trusted. */
+/** Nothing of what is given is trusted. */
 export function build(
-  about: Fields,
+  about: Given,
   { version, store, now }: { version: string; store: boolean; now: number },
 ): Report {
   const answer = about.include === false ? '' : clean(about.answer, 6000);
@@ -52,7 +66,7 @@ export function build(
   };
 }
 
-function headOf(about: Fields, version: string, store: boolean, now: number): string[] {
+function headOf(about: Given, version: string, store: boolean, now: number): string[] {
   const provider = oneLine(about.provider, 40);
   const model = oneLine(about.model, 60);
   const at = Number(about.at);
@@ -71,7 +85,7 @@ function headOf(about: Fields, version: string, store: boolean, now: number): st
   ];
 }
 
-function tailOf(about: Fields, start: string): string[] {
+function tailOf(about: Given, start: string): string[] {
   if (about.include === false) return ['', '(Task and answer not included.)'];
   const task = clean(about.task, 600) || '(none)';
   return ['', `Task: ${task}`, '', `Answer (start): ${start || '(no text)'}`];

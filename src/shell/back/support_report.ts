@@ -8,6 +8,7 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { words } from '../../base/back/platform.js';
 import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
+import { engineReady } from '../../engine/back/api.js';
 import { redact } from '../../errreport/back/api.js';
 import type { StorePaths } from '../../ms_store/back/api.js';
 import { elsewhere } from './backups.js';
@@ -58,7 +59,7 @@ function reportText(
     `${words().os}: ${release()} ${arch()} · ${memory} GB RAM`,
     `Keys saved for: ${keys} (keys themselves are not included)`,
     `Vault readable: ${vault.readable()}`,
-    '3D engine: not set up',
+    `3D engine: ${engineReady() ? 'ready' : 'not set up'}`,
     ...(from.store ? [`Installed from: Microsoft Store${from.moved ? '' : ' (data folder not moved)'}`] : []),
     `App info: ${(JSON.stringify(pageInfo) ?? '').slice(0, 4000)}`,
     '',

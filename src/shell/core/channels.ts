@@ -1,6 +1,7 @@
 import type { KeyName } from '../../ai/core/providers.js';
 import { call, event, sync } from '../../base/core/channels.js';
 import type { Failure, Result } from '../../base/core/result.js';
+import type { ArchiveItem } from '../../office/core/archive.js';
 
 export type KeyStatus = Record<KeyName, boolean>;
 
@@ -33,7 +34,7 @@ export const STATE = {
   load: sync<() => LoadedState | null>('state:load'),
   save: call<(text: string) => Result>('state:save'),
   saveNow: sync<(text: string) => boolean>('state:save-now'),
-  archive: call<(items: object[]) => Result<{ dir: string }>>('state:archive'),
+  archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),
 };
 

@@ -4,9 +4,8 @@ import { calls } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { uid } from '../../../base/core/uid.js';
-import type { Fields } from '../../../base/core/result.js';
 import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js';
-import { validate, type HelperPlan, type PlanStep } from '../../../helper/core/plan_rules.js';
+import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
 import { wordsFor } from '../../core/helper_steps.js';
 import { sizeOf, together } from '../../core/place.js';
 import { icon } from '../frame/icons.js';
@@ -32,7 +31,7 @@ const CUTS = [
 type State =
   | { at: 'asking' }
   | { at: 'thinking'; jobId: string }
-  | { at: 'plan'; raw: Fields; steps: PlanStep[] }
+  | { at: 'plan'; raw: RawPlan; steps: PlanStep[] }
   | { at: 'working'; click: boolean }
   | { at: 'told'; text: string; tip?: string; more?: Drawn; undo?: number; needKey?: boolean };
 
@@ -160,7 +159,7 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
 }
 
 /** The model may have changed since the plan was made. */
-function start(raw: Fields): Promise<void> | void {
+function start(raw: RawPlan): Promise<void> | void {
   const { parts } = shop.editing!;
   const bodies = parts.filter(({ record }) => record.kind === 'figure').map(({ id }) => id);
   const plan = validate(raw, { ids: parts.map(({ id }) => id), bodies });
