@@ -155,6 +155,7 @@ async function edit(): Promise<void> {
 async function save(): Promise<void> {
   const { editing, item } = shop;
   if (!editing || !item || editing.locked) return;
+  if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();
   const answer = await editing.save();
   if (!answer.ok) return say(answer.error, true);

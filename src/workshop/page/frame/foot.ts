@@ -45,7 +45,7 @@ function facts(): string {
   if (!item || screen === 'models') return '';
   const version = item.draft ? 'not saved yet' : `version ${item.version ?? 1}`;
   const { unsaved } = editing ?? { unsaved: 0 };
-  const changes = unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'} not saved`;
+  const changes = !item.draft && unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'} not saved`;
   const faces = !editing && item.model?.faces && `${item.model.faces.toLocaleString()} faces`;
   const open = !editing && item.model?.openEdges && 'has open edges: your slicer may repair it';
   return [item.task, version, changes, faces, open].filter(Boolean).join(' · ');
@@ -67,6 +67,7 @@ function question(answer: (discard: boolean) => void): Drawn {
 function editorButtons({ save, close }: FootWays): Drawn {
   const editing = shop.editing!;
   const busy = editing.locked;
+  const empty = !editing.parts.length;
   return [
     press('↶ Undo', () => editing.undo(), '', {
       key: 'undo',
@@ -86,7 +87,7 @@ function editorButtons({ save, close }: FootWays): Drawn {
       key: 'save',
       id: 'wsSave',
       title: 'Save as new version (Ctrl+S)',
-      disabled: busy,
+      disabled: busy || empty,
     }),
   ];
 }

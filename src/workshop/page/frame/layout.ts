@@ -4,8 +4,9 @@ import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';
 import { mode, MODES, takeMode } from '../modes/modes.js';
 import { litParts } from '../library/lit.js';
+import { add } from '../panels/add.js';
 import { IN_VIEW } from '../panels.js';
-import { closePanel, redraw, shop } from '../shop.js';
+import { closePanel, hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
 import type { InView } from '../view/stage.js';
 import { canShow, gizmo, place, stage } from '../view/view.js';
 import type { Build } from './builds.js';
@@ -161,9 +162,11 @@ function viewPart(): Drawn {
       !editing.parts.length &&
       !busy &&
       el(
-        'p.ws-caption.empty-plate',
+        'div.ws-caption.empty-plate',
         { key: 'empty' },
-        'Your plate is empty. Click Add to put something on it.',
+        el('p', 'Your plate is empty. Put something on it:'),
+        press('Add a shape or text', () => openPanel(add.id)),
+        hasLibrary() && press('Pick a design', () => openPanel(LIBRARY)),
       ),
     screen === 'build' &&
       seen.name &&

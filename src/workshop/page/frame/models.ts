@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { pictureCard, press } from '../../../base/page/kit/drawn.js';
 import { shortDate } from '../../../base/core/dates.js';
 import { visit } from '../library/browse.js';
+import { firstModel, type Way } from './first_model.js';
 import { newEmpty, openOwn } from '../new_models.js';
 import { hasLibrary, LIBRARY, openPanel, say } from '../shop.js';
 
@@ -20,7 +21,7 @@ async function open(uid: string): Promise<void> {
 /** Everything the owner has in 3D, newest first. */
 export function modelsScreen(): Drawn {
   const models = PLM_MODELS.list();
-  const ways = [
+  const ways: Way[] = [
     { label: 'Find me a model', about: 'Search the web for something to print.', go: () => PLM_FINDMODEL() },
     {
       label: 'Open my own 3D file',
@@ -48,7 +49,7 @@ export function modelsScreen(): Drawn {
       el(
         'div.grow',
         el('h2', 'Your 3D models'),
-        el('p.hint', 'Pick one to view it, then click Edit model to change it.'),
+        models.length > 0 && el('p.hint', 'Pick one to view it, then click Edit model to change it.'),
       ),
       models.length > 0 && ways.map(({ label, go }) => press(label, go)),
     ),
@@ -71,10 +72,6 @@ export function modelsScreen(): Drawn {
             }),
           ),
         )
-      : el(
-          'div.first-models',
-          el('p', 'No models yet. Here is how to get the first one:'),
-          ways.map(({ label, about, go }) => el('div', press(label, go, 'block'), el('p.hint', about))),
-        ),
+      : firstModel(ways),
   );
 }

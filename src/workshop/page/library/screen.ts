@@ -30,7 +30,7 @@ export function libraryScreen(): Drawn {
           : nothing()
         : missing
           ? el('div.lib-none', el('p', "The Library couldn't be opened."), press('Try again', tryAgain))
-          : null,
+          : el('div.lib-grid.lib-coming', { 'aria-busy': 'true' }, COMING),
     ),
     line(),
     el(
@@ -42,6 +42,9 @@ export function libraryScreen(): Drawn {
     ),
   );
 }
+
+/** Where the tiles will be in a moment. */
+const COMING = Array.from({ length: 18 }, (_, i) => el('i', { key: i }));
 
 function searchField(): Drawn {
   const input = (event: Event) => go({ query: (event.target as HTMLInputElement).value, within: '' });

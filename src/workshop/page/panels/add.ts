@@ -1,5 +1,6 @@
 import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { viewOf } from '../../core/place.js';
 import { step } from '../actions.js';
 import type { Panel } from '../panels.js';
 import { redraw, shop } from '../shop.js';
@@ -25,7 +26,7 @@ async function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: str
   stage().canvas.focus({ preventScroll: true });
   const first = !shop.editing?.parts.length;
   const done = await step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
-  if (done && first) stage().fit();
+  if (done && first) stage().fit(undefined, viewOf(stage().box()));
 }
 
 export const add: Panel = {

@@ -42,7 +42,10 @@ const slicerButton = (look: string) =>
   el(
     'div#wsSlicerGrp',
     { key: 'slicer' },
-    press('Open in my slicer', openSlicer, look, { id: 'wsSlicerBtn' }),
+    press('Open in my slicer', openSlicer, look, {
+      id: 'wsSlicerBtn',
+      disabled: shop.editing?.parts.length === 0,
+    }),
   );
 
 /** What one does with a model once it is right. The slicer is in sight while it's made, too. */

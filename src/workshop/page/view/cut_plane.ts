@@ -121,6 +121,10 @@ export class CutPlane {
       return stage.pixel(at);
     };
     const ends = [box.low[axis], plane.at[axis], box.high[axis]].map(point);
+    if (axis === 2) {
+      const left = Math.min(...ends.map(({ x }) => x));
+      for (const end of ends) end.x = left;
+    }
     // Upright brackets stand to the left of the model, the others lie below it.
     const out = axis === 2 ? { x: -26, y: 0 } : { x: 0, y: 24 };
     const tick = axis === 2 ? { x: 10, y: 0 } : { x: 0, y: -10 };
