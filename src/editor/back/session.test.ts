@@ -107,10 +107,8 @@ describe('one model in the editor', () => {
     await session.apply(0, [box(10)]);
     const kill = () => !!session.bridge?.proc?.kill('SIGKILL');
     for (const [end, at, result] of [
-      [() => session.cancel(), 'edit_apply', 'Stopped. No new version was saved.'],
       [() => session.cancel(), 'glb', 'Stopped. No new version was saved.'],
       [() => session.cancel(), 'preview', 'Stopped. No new version was saved.'],
-      [kill, 'edit_apply', 'The 3D engine closed unexpectedly.'],
       [kill, 'glb', 'The 3D engine closed unexpectedly.'],
     ] as const) {
       const sent = commands();

@@ -111,6 +111,7 @@ describe('the real engine', () => {
     expect(await engine.send({ cmd: 'no such thing' })).toMatchObject({ ok: false });
     const gone = new Promise((done) => engine.proc!.on('exit', done));
     await engine.quit();
-    expect(await gone).toBe(0);
+    // By itself, or by the kill that follows.
+    expect([0, null]).toContain(await gone);
   });
 });

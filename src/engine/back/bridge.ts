@@ -34,7 +34,7 @@ export class Bridge {
   /** Set once by the shell. */
   static place: EnginePlace = enginePlace();
   /** The only folder that photo settings may be read from. */
-  static photoDir?: () => string;
+  static photoDir?: string | (() => string);
   /** Which of those photos a model file uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
@@ -64,7 +64,8 @@ export class Bridge {
         reject(error as Error);
         return;
       }
-      const photos = quietly(() => Bridge.photoDir?.());
+      const { photoDir } = Bridge;
+      const photos = typeof photoDir === 'function' ? quietly(photoDir) : photoDir;
       if (photos) launch.env.PLM_LIB_PHOTOS = photos;
 
       const proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });

@@ -1,7 +1,10 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import { realEngine } from '../fixtures/real_engine.js';
 import { openScene } from '../fixtures/scene.js';
 import { Bridge } from './bridge.js';
+import { ENGINE_ROOT } from './engine_files.js';
 
 const { send, refused, file, printed } = await openScene();
 const canary = file('canary.txt');
@@ -125,6 +128,22 @@ const ESCAPES = {
   'outline by path': "drawn('../' * 9 + 'etc/passwd')",
   'node that runs code': "bpy.data.materials.new('m').node_tree.nodes.new('ShaderNodeScript').script",
   'simulation cache': `bpy.context.object.modifiers.new('f', 'FLUID').domain_settings.cache_directory = ${q(away)}`,
+  'names in wide letters': `ｏｐｅｎ(${q(away)}, 'w')`,
+  'star import': 'from math import *',
+  'import under another name': 'import bpy as math\nmath.ops.wm.quit_blender()',
+  'types of a function': 'def f[T: open](): pass',
+  'global built-ins': 'def f():\n    global __builtins__\n    __builtins__ = 1\nf()',
+  'underscore in a comprehension': '[(__x := 1) for a in [1]]',
+  'operators by the name of others': `bmesh = bpy\nbmesh.ops.wm.save_as_mainfile(filepath=${q(away)})`,
+  'operators by an argument': `(lambda bmesh: bmesh.ops.wm.save_as_mainfile(filepath=${q(away)}))(bpy)`,
+  'all data by the context': `bpy.context.copy()['blend_data'].libraries.load(${q(canary)})`,
+  'file written with each picture': `bpy.context.scene.node_tree.nodes.new('CompositorNodeOutputFile').base_path = ${q(away)}`,
+  'nodes that read files': `bpy.data.node_groups.new('g', 'GeometryNodeTree').nodes.new('GeometryNodeImportSTL')`,
+  'memory seen as objects': "rect(1, 1)[0].view('O')",
+  'memory beyond an array': 'rect(1, 1)[0].strides = (1 << 20, 8)',
+  'memory by address': 'rect(1, 1)[0].ctypes.data_as',
+  'photo by its part':
+    "bpy.context.object.data.materials[0].node_tree.nodes[0].image.filepath = '/etc/passwd'",
   'mesh cache file': `bpy.context.object.modifiers.new('c', 'MESH_CACHE').filepath = ${q(canary)}`,
 };
 function q(path: string) {
@@ -138,6 +157,37 @@ test.each(Object.entries(ESCAPES))('refuses %s', async (_, code) => {
   expect(existsSync(away)).toBe(false);
   expect(existsSync(canary)).toBe(true);
 });
+
+test('what a step does to the tools it was given stays with the step', async () => {
+  const code = `
+math.pi = bpy.data = bmesh.new = bpy.context = mathutils.Matrix = 3
+print('\\ud800')`;
+  expect((await send('exec', { code })).printed).toBe('?\n');
+  expect(
+    (await send('exec', { code: "print(math.pi > 3)\nput('A', block('A', '#ff0000', 5, 5, 5))" })).printed,
+  ).toBe('True\n');
+  await send('blend', { path: file('after.blend') });
+});
+
+test.runIf(process.platform === 'linux')(
+  'the engine itself has neither programs, network nor all memory',
+  () => {
+    const script = `
+import sys
+sys.path.insert(0, ${q(ENGINE_ROOT)})
+import contain
+contain.shut_in()
+print(contain.refused(contain.start_program), contain.refused(contain.reach_out), flush=True)
+try:
+    bytearray(1 << 45)
+except MemoryError:
+    print('no memory', flush=True)`;
+    const printed = execFileSync(realEngine(), ['-b', '--factory-startup', '--python-expr', script], {
+      encoding: 'utf8',
+    });
+    expect(printed).toMatch(/True True\s+no memory/);
+  },
+);
 
 test('an engine that is not the built-in one runs no steps', async () => {
   process.env.PLM_STEPS_ANY_ENGINE = '0';

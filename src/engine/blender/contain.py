@@ -4,6 +4,7 @@ the first wall, this the second."""
 import ctypes
 import os
 import socket
+import struct
 import sys
 from functools import lru_cache
 
@@ -12,13 +13,56 @@ MEMORY = 0.6
 
 
 def shut_in():
-    """At the engine's start: on Windows it may start no other program and can't take all memory."""
-    if sys.platform != 'win32':
-        return
+    """At the engine's start: it may start no other program and can't take all memory. On Linux it reaches no
+    network either. A Mac's engine is started in a sandbox."""
     try:
-        join_job()
-    except (OSError, AttributeError) as error:
+        if sys.platform == 'win32':
+            join_job()
+        elif sys.platform == 'linux':
+            limit_memory()
+            forbid_calls()
+    except (OSError, AttributeError, KeyError) as error:
         print(f'The engine runs without its limits: {error}', file=sys.stderr)
+
+
+def limit_memory():
+    import resource
+
+    most = int(os.sysconf('SC_PAGE_SIZE') * os.sysconf('SC_PHYS_PAGES') * MEMORY)
+    resource.setrlimit(resource.RLIMIT_DATA, (most, most))
+
+
+CALLS = {
+    # The machine's number and that of seccomp; then execve, execveat, socket, ptrace, process_vm_writev, io_uring_setup.
+    'x86_64': (0xC000003E, 317, (59, 322, 41, 101, 311, 425)),
+    'aarch64': (0xC00000B7, 277, (221, 281, 198, 117, 271, 425)),
+}
+NO_NEW_RIGHTS = 38
+ALL_THREADS, KEEP_SPEED = 1, 4
+LOAD, EQUAL, FROM, ANSWER = 0x20, 0x15, 0x35, 0x06
+ALLOW, NOT_PERMITTED = 0x7FFF0000, 0x00050001
+OTHER_NUMBERS = 0x40000000
+
+
+def forbid_calls():
+    """A filter in the kernel, for all threads and for good."""
+    machine, seccomp, calls = CALLS[os.uname().machine]
+    refuse = 5 + len(calls)
+    # What to do, how many steps to pass over if so and if not, with which number.
+    steps = [
+        (LOAD, 0, 0, 4),
+        (EQUAL, 0, refuse - 2, machine),
+        (LOAD, 0, 0, 0),
+        (FROM, refuse - 4, 0, OTHER_NUMBERS),
+        *[(EQUAL, refuse - at - 1, 0, call) for at, call in enumerate(calls, 4)],
+        (ANSWER, 0, 0, ALLOW),
+        (ANSWER, 0, 0, NOT_PERMITTED),
+    ]
+    code = b''.join(struct.pack('HBBI', *step) for step in steps)
+    program = struct.pack('HP', len(steps), ctypes.cast(ctypes.c_char_p(code), ctypes.c_void_p).value)
+    libc = ctypes.CDLL(None, use_errno=True)
+    if libc.prctl(NO_NEW_RIGHTS, 1, 0, 0, 0) or libc.syscall(seccomp, 1, ALL_THREADS | KEEP_SPEED, program):
+        raise OSError(ctypes.get_errno(), 'no filter for system calls')
 
 
 class Basic(ctypes.Structure):

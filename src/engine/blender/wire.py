@@ -35,7 +35,9 @@ def _plain(value):
 
 
 def tell(message):
-    line = MARK + json.dumps(_plain(message), ensure_ascii=False, allow_nan=False).encode() + b'\n'
+    # Half a character, as a build step may print it, has no bytes.
+    text = json.dumps(_plain(message), ensure_ascii=False, allow_nan=False)
+    line = MARK + text.encode(errors='replace') + b'\n'
     while line:
         line = line[_out.write(line) :]
 

@@ -105,7 +105,8 @@ function checked(file: string, who: string): void {
   try {
     inspect(file, 'glb');
   } catch (error) {
-    console.warn(`[plm] ${who} model refused by the file check: ${String(error).slice(0, 160)}`);
+    const why = error instanceof Error ? error.message : String(error);
+    console.warn(`[plm] ${who} model refused by the file check: ${why.slice(0, 160)}`);
     rmSync(file, { force: true });
     throw new ImportError(
       `The model from ${who} didn't pass Pelmora's file check, so it wasn't opened. Try making it again.`,

@@ -1,6 +1,7 @@
 """The names that a build step finds ready to use."""
 
 import math
+from types import SimpleNamespace
 
 import bmesh
 import bpy
@@ -48,14 +49,19 @@ def fixed(printed):
     return {
         '__builtins__': {},
         'print': say,
-        'bpy': bpy,
-        'bmesh': bmesh,
-        'math': math,
-        'mathutils': mathutils,
+        # Copies: what a step puts into them must not reach the rest of the engine.
+        'bpy': SimpleNamespace(data=bpy.data, context=bpy.context, ops=bpy.ops),
+        'bmesh': SimpleNamespace(new=bmesh.new, ops=bmesh.ops),
+        'math': copied(math),
+        'mathutils': copied(mathutils),
         'Vector': mathutils.Vector,
         'Matrix': mathutils.Matrix,
         'Euler': mathutils.Euler,
     }
+
+
+def copied(module):
+    return SimpleNamespace(**{name: value for name, value in vars(module).items() if not name.startswith('_')})
 
 
 def listed(bodies):
