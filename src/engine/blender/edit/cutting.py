@@ -7,6 +7,7 @@ from edit import op
 from edit.whole import settle
 from mathutils import Vector
 from scene import parts, shapes, slice, solid
+from scene.mend import closed_part
 from wire import Refused
 
 PLAY = 0.2
@@ -56,20 +57,29 @@ def fittings(low, high, at, normal, join, size):
     return pins
 
 
-def divide(part, at, normal, join, size, notes):
+SINK = 0.03
+
+
+def depths(chosen):
+    """Clothes and the body in them are cut by one plane: where two cut faces would lie on each other and flicker,
+    the later part's lies back by a hair."""
+    shapes = [parts.shape(p, True) for p in chosen]
+    return [SINK * sum(solid.boxes_meet(s, other) for other in shapes[:i]) for i, s in enumerate(shapes)]
+
+
+def divide(part, at, normal, join, size, notes, sunk=0.0):
     """Cuts one part in two; returns the new parts, or the old one when the plane misses it."""
     normal = np.asarray(normal, float)
     normal = normal / np.linalg.norm(normal)
-    whole = parts.shape(part, True)
+    whole = closed_part(part)
     low, high = slice.halves(whole, at, normal)
     if min(abs(low.volume()), abs(high.volume())) < 1e-5 * abs(whole.volume()):
         return [part]
-    if join != 'flat':
-        pins = fittings(low, high, np.asarray(at, float), normal, join, size)
-        if pins:
-            low, high = slice.halves(whole, at, normal, pins)
-        elif NARROW not in notes:
-            notes.append(NARROW)
+    pins = fittings(low, high, np.asarray(at, float), normal, join, size) if join != 'flat' else []
+    if join != 'flat' and not pins and NARROW not in notes:
+        notes.append(NARROW)
+    if pins or sunk:
+        low, high = slice.halves(whole, at, normal, pins, sunk)
     other = parts.copy(part)
     palette = parts.palette(part)
     settle(part, low, palette, forget=True)
@@ -84,7 +94,7 @@ def named(found, name):
 
 @op('cut')
 def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None):
-    chosen = [parts.find(id) for id in ids] if ids else parts.solid()
+    chosen = parts.dressed(ids) if ids else parts.solid()
     notes = []
     if target:
         return limb(target, chosen, join, magnet, notes)
@@ -93,12 +103,12 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     if bed and min(bed) < 20:
         raise Refused('The print bed must be at least 20 mm in each direction.')
     pieces = []
-    for part in chosen:
+    for part, sunk in zip(chosen, depths(chosen)):
         name = parts.facts(part)['name']
         if bed:
-            found = fitted(part, bed, join, magnet, notes)
+            found = fitted(part, bed, join, magnet, notes, sunk)
         else:
-            found = divide(part, at, normal, join, magnet, notes)
+            found = divide(part, at, normal, join, magnet, notes, sunk)
         if len(found) > 1:
             named(found, name)
             pieces += found
@@ -145,9 +155,9 @@ def limb(target, chosen, join, size, notes):
         name = parts.facts(figure)['name']
         group = [figure, *api.worn(figure)]
         halves = []
-        for part in group:
+        for part, sunk in zip(group, depths(group)):
             try:
-                halves.append(api.cut(part, target))
+                halves.append(api.cut(part, target, sunk))
             except Refused:
                 # This piece of clothing doesn't reach there.
                 halves.append(None)
@@ -175,7 +185,7 @@ def limb(target, chosen, join, size, notes):
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 
-def fitted(part, bed, join, size, notes):
+def fitted(part, bed, join, size, notes, sunk):
     """As many equal pieces as it takes; pegs need room too."""
     found = [part]
     room = 9 if join == 'pegs' else 0
@@ -189,7 +199,7 @@ def fitted(part, bed, join, size, notes):
         for i in range(1, count):
             at = (low + high) / 2
             at[axis] = low[axis] + span * i / count
-            found = [new for old in found for new in divide(old, at, normal, join, size, notes)]
+            found = [new for old in found for new in divide(old, at, normal, join, size, notes, sunk)]
     return found
 
 
@@ -205,7 +215,7 @@ def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
         dia, depth = dia or 5, depth or 6
     if not (0.5 <= dia <= 200 and 0.2 <= depth <= 500):
         raise Refused('Give it a width of at least 0.5 mm and a depth of at least 0.2 mm.')
-    shape = parts.shape(part, True)
+    shape = closed_part(part)
     if kind == 'peg':
         peg = tinted(pin(at, normal, dia, depth, back=0.8), shape)
         new = solid.attached(shape, peg, np.array(at) - normal * 0.5)

@@ -6,27 +6,14 @@ import bmesh
 import bpy
 import numpy as np
 from edit import op
-from edit.whole import repainted, settle
+from edit.whole import repainted, reworked, settle
 from mathutils import Vector
 from mathutils.kdtree import KDTree
 from scene import parts, solid, surface, textures
-from wire import Refused
+from scene.mend import closed_part, worked
+from wire import Refused, say
 
 MOST = 3_000_000
-
-
-def worked(shape, work):
-    """Runs `work(bm)` on a surface as Blender's edit mesh; returns the new surface."""
-    mesh = surface.write(shape)
-    bm = bmesh.new()
-    bm.from_mesh(mesh)
-    try:
-        work(bm)
-        bm.to_mesh(mesh)
-        return surface.read(mesh)
-    finally:
-        bm.free()
-        bpy.data.meshes.remove(mesh)
 
 
 def with_modifier(shape, kind, **settings):
@@ -54,18 +41,20 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
     before = shape.volume()
     # Blender's own limit would shrink the rounding without a word; only very large surfaces need it.
     huge = len(shape.sizes) > 40_000
+    if not huge:
+        # Splinters that earlier cuts left in flat faces would stop the rounding.
+        shape = worked(
+            shape,
+            lambda bm: bmesh.ops.dissolve_limit(
+                bm, angle_limit=radians(0.2), verts=bm.verts, edges=bm.edges, delimit={'MATERIAL'}
+            ),
+        )
     for _ in range(9):
         done = 0
 
         def work(bm):
             nonlocal done
-            # Splinters that earlier cuts left in flat faces would stop the rounding.
-            bmesh.ops.dissolve_limit(bm, angle_limit=radians(0.2), verts=bm.verts, edges=bm.edges, delimit={'MATERIAL'})
-            sharp = [
-                e
-                for e in bm.edges
-                if len(e.link_faces) == 2 and e.calc_face_angle(0) > radians(angle) and which(e, low, high)
-            ]
+            sharp = steep(bm, angle, which, low, high)
             done = len(sharp)
             if sharp:
                 bmesh.ops.bevel(
@@ -89,26 +78,32 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
         sound = out.volume() > 0.05 * before and not (closed and out.open_edges())
         if inside and sound and not crossing(out):
             return out, radius, done
-        if radius < asked * 0.4 and closed and len(shape.sizes) > 60:
+        if huge or (radius < asked * 0.4 and closed and len(shape.sizes) > 60):
             # Only simple blocks are simply too small for it.
             break
         radius *= 0.75
     return softened(shape, asked, angle, which), asked, done
 
 
+def steep(bm, angle, which, low, high):
+    return [
+        e for e in bm.edges if len(e.link_faces) == 2 and e.calc_face_angle(0) > radians(angle) and which(e, low, high)
+    ]
+
+
 def softened(shape, radius, angle, which):
     """Rounding for what a bevel can't do: an evenly fine surface, worn down along the chosen edges."""
+    say('Rounding the edges')
     found = []
     low, high = shape.points.min(0), shape.points.max(0)
-    size = max(radius / 5, float((high - low).max()) / 700)
+    area = np.linalg.norm(shape.normals(), axis=1).sum() / 2
+    size = max(radius / 5, float((high - low).max()) / 700, (area / 500_000) ** 0.5)
 
     def work(bm):
-        bmesh.ops.dissolve_limit(bm, angle_limit=radians(0.2), verts=bm.verts, edges=bm.edges)
-        for e in bm.edges:
-            if len(e.link_faces) == 2 and e.calc_face_angle(0) > radians(angle) and which(e, low, high):
-                a, b = (np.array(v.co) for v in e.verts)
-                n = max(2, int(np.linalg.norm(b - a) / size) + 2)
-                found.append(a + (b - a) * np.linspace(0, 1, n)[:, None])
+        for e in steep(bm, angle, which, low, high):
+            a, b = (np.array(v.co) for v in e.verts)
+            n = max(2, int(np.linalg.norm(b - a) / size) + 2)
+            found.append(a + (b - a) * np.linspace(0, 1, n)[:, None])
 
     worked(shape, work)
     check_size(shape, size)
@@ -201,29 +196,40 @@ def round_(ids, radius, edges='all', shape='round'):
 @op('simplify')
 def simplify(ids, keep):
     keep = min(max(keep, 0.02), 1)
+    done = 0
     for id in ids:
         part = parts.find(id)
         shape = parts.shape(part, True)
         new = simpler(shape, keep)
+        if new is shape:
+            continue
+        done += 1
         # Flat on the plate, as before.
         new.points[:, 2] += shape.points[:, 2].min() - new.points[:, 2].min()
         settle(part, new, parts.palette(part))
+    if not done:
+        raise Refused("That's as simple as it can get without losing its form.")
     return {'select': ids}
 
 
 def simpler(shape, keep):
-    out = with_modifier(shape, 'DECIMATE', ratio=keep, use_collapse_triangulate=True)
-    # Collapsed edges may leave a few faces back to back.
-    if out.open_edges() and not shape.open_edges():
-        out = shape
-    return out
+    """Fewer faces, as long as the solid stays closed and keeps its form; else the shape as it was."""
+    whole, full = not shape.open_edges(), shape.volume()
+    while keep < 0.95:
+        out = with_modifier(shape, 'DECIMATE', ratio=keep, use_collapse_triangulate=True)
+        if not len(out.sizes) < len(shape.triangles()[0]):
+            break
+        if not whole or (not out.open_edges() and abs(out.volume() - full) < 0.1 * abs(full)):
+            return out
+        keep = (1 + keep) / 2
+    return shape
 
 
 @op('remesh')
 def remesh(ids, size):
     for id in ids:
         part = parts.find(id)
-        shape = parts.shape(part, True)
+        shape = closed_part(part)
         check_size(shape, size)
         settle(part, solid.remeshed(shape, size), parts.palette(part))
     return {'select': ids}
@@ -250,7 +256,7 @@ def subdiv(ids, levels, smooth=True):
         if len(shape.corners) * 4 ** (levels - 1) > MOST:
             raise Refused('That would be too many faces. Use fewer levels.')
         kind = 'CATMULL_CLARK' if smooth else 'SIMPLE'
-        settle(part, with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind), parts.palette(part))
+        settle(part, with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False), parts.palette(part))
     return {'select': ids}
 
 
@@ -273,6 +279,7 @@ def verts(id, path):
     numbers, places = moved_points(path, len(shape.points))
     shape.points[numbers] = places
     reposition(part, shape.points)
+    reworked(part)
 
 
 def reposition(part, points):
@@ -347,6 +354,7 @@ def mesh(id, do, points=(), edges=(), faces=(), amount=None, segments=None):
     palette = parts.palette(part)
     mods = parts.facts(part).get('mods')
     parts.reshape(part, new, palette)
+    reworked(part)
     if mods:
         from edit.mods import rebuild
 

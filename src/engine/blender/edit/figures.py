@@ -1,6 +1,7 @@
 """Starter figures; the work itself is done in figure/."""
 
 from edit import op
+from edit.whole import settle
 from scene import parts
 from wire import Refused
 
@@ -58,5 +59,7 @@ def minify(id, height, base, resin=False):
 def motion_rig(id, joints=None):
     from figure import api
 
-    api.adopt(parts.find(id), joints)
+    part = parts.find(id)
+    settle(part, parts.shape(part, True), parts.palette(part), forget=True)
+    api.adopt(part, joints)
     return {'select': [id], 'info': {'joints': parts.facts(parts.find(id))['figure'].get('joints')}}

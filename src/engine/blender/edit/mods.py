@@ -4,6 +4,7 @@ anew from that list."""
 import secrets
 from math import radians
 
+import numpy as np
 from edit import op
 from edit.whole import settle
 from scene import parts
@@ -11,8 +12,11 @@ from wire import Refused
 
 
 def _mirror(part, s):
+    low, high = parts.shape(part).points.min(0), parts.shape(part).points.max(0)
     m = part.modifiers.new('mirror', 'MIRROR')
     m.use_axis = [bool(s['x']), bool(s['y']), bool(s['z'])]
+    # What reaches over its own middle would lie on its mirror image: one half is mirrored instead.
+    m.use_bisect_axis = [bool(s[a] and low[i] < -1e-4 and high[i] > 1e-4) for i, a in enumerate('xyz')]
     m.use_mirror_merge = True
     m.merge_threshold = 0.001
     m.use_clip = False
@@ -35,13 +39,33 @@ def _bevel(part, s):
 
 
 def _thicken(part, s):
+    solid = not parts.shape(part).open_edges()
     m = part.modifiers.new('thicken', 'SOLIDIFY')
-    m.thickness = s['thickness']
-    m.offset = 0
+    m.thickness = s['thickness'] / 2 if solid else s['thickness']
+    m.offset = 1 if solid else 0
     m.use_even_offset = True
+    if solid:
+        # Sheets get a thickness, but a solid would become hollow: of its two skins only the outer one stays.
+        m.shell_vertex_group = part.vertex_groups.new(name='inner').name
+        outer = part.modifiers.new('outer', 'MASK')
+        outer.vertex_group, outer.invert_vertex_group = m.shell_vertex_group, True
+
+
+def _finer(part):
+    """Long faces can neither bend nor get soft: they would fold or shrink."""
+    shape = parts.shape(part)
+    a, b = (shape.points[i] for i in shape.edges())
+    longest = np.linalg.norm(a - b, axis=1).max(initial=0)
+    levels, allowed = 0, np.ptp(shape.points, axis=0).max(initial=0) / 14
+    while longest > allowed * 2**levels and len(shape.sizes) * 4 ** (levels + 1) < 150_000:
+        levels += 1
+    if levels:
+        m = part.modifiers.new('finer', 'SUBSURF')
+        m.subdivision_type, m.levels = 'SIMPLE', levels
 
 
 def _smooth(part, s):
+    _finer(part)
     m = part.modifiers.new('smooth', 'SMOOTH')
     m.factor = min(max(s['strength'], 0), 1)
     m.iterations = int(max(1, min(s['rounds'], 100)))
@@ -49,11 +73,13 @@ def _smooth(part, s):
 
 def _simplify(part, s):
     m = part.modifiers.new('simplify', 'DECIMATE')
-    m.ratio = min(max(s['keep'], 0.02), 1)
+    # Below a few dozen faces nothing keeps its form.
+    m.ratio = max(min(s['keep'], 1), 0.02, min(1, 40 / max(len(parts.shape(part).triangles()[0]), 1)))
 
 
 def _bent(kind):
     def build(part, s):
+        _finer(part)
         m = part.modifiers.new(kind, 'SIMPLE_DEFORM')
         m.deform_method = kind.upper()
         m.deform_axis = s['axis'].upper() if str(s['axis']).lower() in ('x', 'y', 'z') else 'Z'
@@ -69,7 +95,8 @@ def _wire(part, s):
     m = part.modifiers.new('wire', 'WIREFRAME')
     m.thickness = max(s['thickness'], 0.05)
     m.use_boundary = True
-    m.use_even_offset = True
+    # Even offsets shoot far out of sharp corners.
+    m.use_even_offset = False
 
 
 KINDS = {
@@ -88,6 +115,7 @@ KINDS = {
 
 def rebuild(part, mods):
     part.modifiers.clear()
+    part.vertex_groups.clear()
     for mod in mods:
         if mod['on']:
             KINDS[mod['kind']][0](part, mod['settings'])

@@ -1,12 +1,12 @@
 """The steps around sculpting: fine faces, clean-up, stroke layers, and lighter levels of the same surface."""
 
-import bmesh
 import numpy as np
 from edit import op
-from edit.faces import check_size, moved_points, reposition, with_modifier, worked
-from edit.whole import settle
+from edit.faces import check_size, moved_points, reposition, with_modifier
+from edit.whole import reworked, settle
 from mathutils.bvhtree import BVHTree
-from scene import parts, solid, surface
+from scene import parts, refine, solid, surface
+from scene.mend import closed, closed_part
 from wire import Refused
 
 MOST = 3_000_000
@@ -15,7 +15,7 @@ MOST = 3_000_000
 @op('sculpt_detail')
 def sculpt_detail(id, size):
     part = parts.find(id)
-    shape = parts.shape(part, True)
+    shape = closed_part(part)
     check_size(shape, size)
     new = solid.remeshed(shape, size)
     # The new net rounds edges off by a face: pull it back onto the old surface.
@@ -38,9 +38,9 @@ def sculpt_cleanup(id, do):
     if do in ('holes', 'all'):
         before = shape.open_edges()
         if before:
-            shape = worked(shape, filled)
+            shape = closed(shape)
             left = shape.open_edges()
-            notes.append('All holes are closed.' if not left else 'Some holes are too tangled to close. Rebuild the surface.')
+            notes.append('All holes are closed.' if not left else 'Some holes are too large to close. Thicken the part first.')
         elif do == 'holes':
             notes.append('There are no holes.')
     if do in ('loose', 'all'):
@@ -51,19 +51,10 @@ def sculpt_cleanup(id, do):
             notes.append('There are no loose bits.')
         shape = shape.faces_kept(keep[label])
     if do in ('smooth', 'all'):
-        shape = smoothed(shape, 4)
+        # A handful of points has no detail to even out: the whole form would go.
+        shape = smoothed(refine.refined(shape, np.ptp(shape.points, axis=0).max() / 40), 4)
     settle(part, shape, parts.palette(part))
     return {'select': [id], 'notes': notes}
-
-
-def filled(bm):
-    bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-4)
-    for _ in range(3):
-        border = [e for e in bm.edges if e.is_boundary]
-        if not border:
-            break
-        bmesh.ops.holes_fill(bm, edges=border, sides=0)
-    bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
 
 
 def smoothed(shape, rounds):
@@ -121,6 +112,7 @@ def sculpt_layers(id, names, amounts, path):
         base = base + amount * np.asarray(offset)
         rows.append({'name': layer.name.removeprefix('strokes '), 'amount': amount})
     reposition(part, base)
+    reworked(part)
     parts.note(part, strokes=rows or None)
 
 
@@ -128,7 +120,7 @@ def sculpt_layers(id, names, amounts, path):
 
 
 def finer(shape):
-    return with_modifier(shape, 'SUBSURF', levels=1, subdivision_type='CATMULL_CLARK')
+    return with_modifier(shape, 'SUBSURF', levels=1, subdivision_type='CATMULL_CLARK', use_limit_surface=False)
 
 
 @op('sculpt_levels')

@@ -5,9 +5,10 @@ from math import pi, radians
 import numpy as np
 from edit import op
 from edit.add import stand
-from edit.whole import settle
+from edit.whole import frozen, moved, settle
 from mathutils import Euler, Vector
 from scene import colors, parts, refine, shapes, solid, surface
+from scene.mend import closed_part
 from wire import Refused
 
 MOST = 400
@@ -45,28 +46,34 @@ def deformed(points, kind, axis, amount, low, high):
 
 @op('deform')
 def deform(ids, kind, axis, amount):
-    chosen = [parts.find(id) for id in ids]
+    chosen = parts.dressed(ids)
     limits = {'twist': (-3600, 3600), 'bend': (-350, 350), 'taper': (0.02, 20), 'stretch': (0.05, 20)}
     low, high = limits[kind]
     if not low <= amount <= high:
         raise Refused(f'Use an amount between {low} and {high}.')
     low, high = parts.bounds(chosen)
     way = np.eye(3)['xyz'.index(axis)]
+    notes = frozen(chosen)
+    # Five degrees from face to face look smooth; finer than this nobody sees, and it takes its time.
+    steps = np.clip(abs(amount) / 5, 8, 72) if kind in ('bend', 'twist') else 8
+    fine = max((high - low) @ way / steps, float((high - low).max()) / 150)
     for part in chosen:
         shape = parts.shape(part, True)
         if kind != 'stretch':
-            fine = 48 if kind == 'bend' else max(24, abs(amount) / 6 if kind == 'twist' else 0)
-            shape = refine.refined(shape, (high - low) @ way / fine, way if kind != 'twist' else None, 600_000)
+            shape = refine.refined(shape, fine, way if kind != 'twist' else None, 600_000)
         shape.points = deformed(shape.points, kind, axis, amount, low, high)
         if shape.volume() < 0:
             raise Refused('That is more than this shape can take. Use a smaller amount.')
         settle(part, shape, parts.palette(part), forget=True)
-    return {'select': ids}
+    if abs(low[2]) < 0.01:
+        # What stood on the plate still does.
+        parts.drop(chosen)
+    return {'select': ids, 'notes': notes}
 
 
 @op('repeat')
 def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
-    chosen = [parts.find(id) for id in ids]
+    chosen = parts.dressed(ids)
     count, rows = int(count), int(rows)
     total = count * (rows if kind == 'grid' else 1)
     if not 2 <= total <= MOST:
@@ -92,11 +99,9 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
         for j in range(rows if kind == 'grid' else 1):
             for i in range(count):
                 if i or j:
-                    m = np.eye(4)
-                    m[a, 3], m[b, 3] = i * (size[a] + gap), j * (size[b] + gap)
-                    moves.append(m)
-    made = [parts.copy(part, m @ parts.matrix(part)) for m in moves for part in chosen]
-    return {'select': ids + [parts.id_of(p) for p in made]}
+                    moves.append(moved(np.eye(3)[a] * i * (size[a] + gap) + np.eye(3)[b] * j * (size[b] + gap)))
+    made = [parts.id_of(p) for m in moves for p in parts.copies(chosen, m)[: len(ids)]]
+    return {'select': ids + made}
 
 
 @op('scatter')
@@ -162,9 +167,9 @@ def hole_cut(ids=None):
     cutters = [parts.shape(h, True) for h in holes]
     hit = []
     for part in parts.solid():
-        shape = parts.shape(part, True)
-        near = [c for c in cutters if solid.overlap(shape, c)]
+        near = [c for c in cutters if solid.overlap(parts.shape(part, True), c)]
         if near:
+            shape = closed_part(part)
             main = np.bincount(shape.colors).argmax()
             for c in near:
                 c.colors[:] = main
@@ -179,23 +184,23 @@ def hole_cut(ids=None):
 
 @op('align')
 def align(ids, axis, to):
-    chosen = [parts.find(id) for id in ids]
-    boxes = [parts.bounds([p]) for p in chosen]
+    # A figure with all it wears is one thing here.
+    chosen = [parts.dressed([id]) for id in ids if parts.facts(parts.find(id)).get('on') not in ids]
+    boxes = [parts.bounds(group) for group in chosen]
     a = 'xyz'.index(axis)
 
-    def move(part, way):
-        m = parts.matrix(part)
-        m[:3, 3] += way
-        parts.place(part, m)
+    def move(group, way):
+        for part in group:
+            parts.place(part, moved(way) @ parts.matrix(part))
 
     if to == 'plate':
-        for part in chosen:
-            parts.drop([part])
+        for group in chosen:
+            parts.drop(group)
     elif to == 'plate_center':
-        low, high = parts.bounds(chosen)
+        low, high = parts.bounds([part for group in chosen for part in group])
         middle = (low + high) / 2
-        for part in chosen:
-            move(part, [-middle[0], -middle[1], 0])
+        for group in chosen:
+            move(group, [-middle[0], -middle[1], 0])
     elif to == 'spread':
         if len(chosen) < 3:
             raise Refused('Pick at least three parts to spread.')
@@ -211,18 +216,19 @@ def align(ids, axis, to):
             raise Refused('Pick at least two parts to line up.')
         share = {'low': 0, 'middle': 0.5, 'high': 1}[to]
         goal = boxes[0][0][a] + share * (boxes[0][1][a] - boxes[0][0][a])
-        for part, (low, high) in zip(chosen[1:], boxes[1:]):
-            move(part, np.eye(3)[a] * (goal - low[a] - share * (high[a] - low[a])))
+        for group, (low, high) in zip(chosen[1:], boxes[1:]):
+            move(group, np.eye(3)[a] * (goal - low[a] - share * (high[a] - low[a])))
     return {'select': ids}
 
 
 @op('mirror')
 def mirror(ids, axis, copy=False):
-    chosen = [parts.find(id) for id in ids]
+    chosen = parts.dressed(ids)
     low, high = parts.bounds(chosen)
     a = 'xyz'.index(axis)
     m = np.eye(4)
     m[a, a], m[a, 3] = -1, low[a] + high[a]
+    notes = frozen(chosen)
     out = []
     for part in chosen:
         target = parts.copy(part) if copy else part
@@ -230,4 +236,4 @@ def mirror(ids, axis, copy=False):
         # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
         settle(target, shape, parts.palette(part), forget=True)
         out.append(parts.id_of(target))
-    return {'select': out}
+    return {'select': out[: len(ids)], 'notes': notes}

@@ -3,6 +3,7 @@
 import numpy as np
 from edit import op
 from scene import colors, parts, solid, surface, textures
+from scene.mend import closed_part
 
 
 @op('xform')
@@ -68,29 +69,24 @@ def rename(id, name):
 
 @op('duplicate')
 def duplicate(ids, by=(10, 10, 0)):
-    made = {}
-    # A figure takes along what it wears.
-    worn = [parts.id_of(p) for p in parts.every() if parts.facts(p).get('on') in ids]
-    for id in dict.fromkeys([*ids, *worn]):
-        part = parts.find(id)
-        m = parts.matrix(part)
-        m[:3, 3] += by
-        new = parts.copy(part, m)
-        made[id] = parts.id_of(new)
-        on = parts.facts(new).get('on')
-        if on in made:
-            parts.note(new, on=made[on])
-    return {'select': [made[id] for id in ids]}
+    made = parts.copies(parts.dressed(ids), moved(by))
+    return {'select': [parts.id_of(p) for p in made[: len(ids)]]}
 
 
-def together(id, with_):
+def moved(by):
+    m = np.eye(4)
+    m[:3, 3] = by
+    return m
+
+
+def together(id, with_, read=lambda part: parts.shape(part, True)):
     """The first part, the others, and all their surfaces in the world with one colour list."""
     first = parts.find(id)
     others = [parts.find(other) for other in with_ if other != id]
     palette = parts.palette(first)
-    shapes = [parts.shape(first, True)]
+    shapes = [read(first)]
     for other in others:
-        s, names = parts.shape(other, True), parts.palette(other)
+        s, names = read(other), parts.palette(other)
         for c in names:
             if c not in palette:
                 palette.append(c)
@@ -100,6 +96,12 @@ def together(id, with_):
 
 
 FIGURE = ('figure', 'worn')
+FROZEN = "It keeps this form now: the figure can't be posed anymore."
+
+
+def frozen(chosen):
+    """Notes for steps after which a figure's joints no longer fit."""
+    return [FROZEN] if any(parts.facts(p)['kind'] == 'figure' for p in chosen) else []
 
 
 def settle(part, shape, palette, forget=False):
@@ -118,8 +120,14 @@ def settle(part, shape, palette, forget=False):
         parts.note(part, kind='mesh', design=None, figure=None, on=None, **gone)
 
 
+def reworked(part):
+    """After points were moved by hand: building the figure again would undo it."""
+    if parts.facts(part)['kind'] in FIGURE:
+        parts.note(part, edited=True)
+
+
 def _combined(how, id, with_, keep):
-    first, others, shapes, palette = together(id, with_)
+    first, others, shapes, palette = together(id, with_, closed_part)
     if how == 'difference':
         # The cut shows the colour of what was cut.
         for s in shapes[1:]:

@@ -368,34 +368,59 @@ def pose(part, pose=None, hands=None, sliders=None):
 
 
 def skin(part, color):
-    r = record(part)
-    part.data.materials[0] = colors.material(color, parts.facts(part).get('finish', 'matte'))
+    r, now = record(part), parts.palette(part)
+    # Painted figures may list their skin anywhere.
+    slot = now.index(r['skin']) if r['skin'] in now else 0
+    part.data.materials[slot] = colors.material(color, parts.facts(part).get('finish', 'matte'))
     r['skin'] = color
     parts.note(part, figure=r)
 
 
 def shape(part, sliders):
     """Builds the body and all it wears again."""
-    r = record(part)
+    r, paint = record(part), painted(part)
     if r['body'] == 'own':
         raise Refused('Body shape works on the starter figures.')
     for s in r['sliders']:
         if s['group'] == 'shape' and s['id'] in sliders:
             s['value'] = float(np.clip(float(sliders[s['id']]), s['min'], s['max']))
     parts.note(part, figure=r)
-    rebuilt(part)
+    rebuilt(part, paint)
     for o in worn(part):
         rewear(o)
     again(part, record(part), lambda r: None)
 
 
-def rebuilt(part):
+def painted(part):
+    """The body as the owner painted it, with its colours; None when it is as it came."""
+    r = record(part)
+    if r['body'] == 'own':
+        return None
+    now, plain = parts.shape(part, plain=True), rested(figure(part))[0]
+    n = len(plain.sizes)
+    if len(now.sizes) < n or (now.colors[:n] == plain.colors).all():
+        return None
+    return now.faces_kept(np.arange(len(now.sizes)) < n), parts.palette(part)
+
+
+def rebuilt(part, paint):
     r, fig = record(part), figure(part)
     now = parts.palette(part)
+    if paint:
+        now = [r['skin'], fig.spec.get('suit') or r['skin']]
     s, palette, names, W = whole(fig, r['face'], r['strength'], (now * 2)[:2] if len(now) < 2 else now[:2])
+    P = rig.posed(fig.rig, names, W, s.points, moves(fig, r))
+    if paint:
+        n = len(rested(fig)[0].sizes)
+        old, tints = paint
+        body_ = surface.Surface(P, s.corners, s.sizes, s.colors.copy()).faces_kept(np.arange(len(s.sizes)) < n)
+        palette = palette + [c for c in tints if c not in palette]
+        s.colors[:n] = np.array([palette.index(c) for c in tints])[solid.recolored(body_, old).colors]
+        used, s.colors = np.unique(s.colors, return_inverse=True)
+        palette = [palette[i] for i in used]
     parts.reshape(part, s, palette)
     build.keep_weights(part.data, names, W)
-    put_points(part, rig.posed(fig.rig, names, W, points(part), moves(fig, r)))
+    put_points(part, P)
 
 
 def express(part, face, strength=None):
@@ -404,9 +429,10 @@ def express(part, face, strength=None):
         raise Refused('Expressions work on the starter figures.')
     if face not in FACES:
         raise Refused("That expression isn't there anymore. Pick another one.")
+    paint = painted(part)
     r['face'], r['strength'] = face, 1.0 if strength is None else float(np.clip(strength, 0, 1.3))
     parts.note(part, figure=r)
-    rebuilt(part)
+    rebuilt(part, paint)
 
 
 # Cutting ----------------------------------------------------------------------------------------------------
@@ -461,7 +487,7 @@ def landmarks(targets):
     return out
 
 
-def cut(part, target):
+def cut(part, target, sunk=0.0):
     """Takes a limb off: (rest, limb, place, direction), both closed, in the world, with the part's colour numbers.
 
     A plane alone would go through the whole body. `part` may also be worn by the figure: a sleeve goes with its
@@ -476,7 +502,7 @@ def cut(part, target):
     # Farther out along the limb until the cut no longer runs into the body.
     for more in np.arange(0, 0.5, 0.04):
         at, normal = plane(own, target, more)
-        found = severed(s, share, at, normal)
+        found = severed(s, share, at, normal, sunk)
         if found or target.startswith('head'):
             break
     return (*found, at, normal) if found else None

@@ -6,10 +6,10 @@ from mathutils.geometry import tessellate_polygon
 from scene.surface import from_triangles
 
 
-def severed(surface, share, at, normal):
+def severed(surface, share, at, normal, sunk=0.0):
     """(rest, limb), both closed, or None when the plane runs on into the body.
 
-    `share`: how far each point belongs to the limb, 0 to 1.
+    `share`: how far each point belongs to the limb, 0 to 1. `sunk`: how far the cut faces lie back behind the plane.
     """
     P = surface.points
     T, owner = surface.triangles()
@@ -67,7 +67,9 @@ def severed(surface, share, at, normal):
         np.concatenate([color[count == 0], np.array(rest_c, int), np.full(len(caps), main)]),
         np.concatenate([color[count == 3], np.array(limb_c, int), np.full(len(caps), main)]),
     ]
-    return tuple(compact(points, t, c) for t, c in zip((rest, cut_off), colors))
+    cut = np.arange(len(points))[:, None] >= len(P)
+    moved = [points + cut * way * sunk * normal for way in (-1, 1)]
+    return tuple(compact(p, t, c) for p, t, c in zip(moved, (rest, cut_off), colors))
 
 
 def grouped(n, T, out):

@@ -6,12 +6,12 @@ import numpy as np
 from edit.whole import settle, together
 from kit.solid import ball
 from scene import importing, parts, shapes, solid, stl, surface
+from scene.mend import closed
 from wire import Refused
 
 from .shared import inspect, pictures, voxels
 from .shared.answer import asked, entry, model, of_part
 from .shared.beds import volume
-from .shared.mend import closed
 
 
 def run(params, out, say):

@@ -106,6 +106,11 @@ def find(id):
     raise Refused("That part isn't there anymore.")
 
 
+def dressed(ids):
+    """These parts, and what the figures among them wear: that goes wherever they go."""
+    return [find(id) for id in ids] + [p for p in every() if facts(p).get('on') in ids and id_of(p) not in ids]
+
+
 def id_of(part):
     return facts(part)['id']
 
@@ -156,6 +161,16 @@ def copy(part, matrix=None, name=None):
     if matrix is not None:
         new.matrix_world = Matrix(np.asarray(matrix, float).tolist())
     return new
+
+
+def copies(chosen, move):
+    """Copies moved by a matrix; clothes among them belong to the copied figure."""
+    made = {id_of(p): copy(p, move @ matrix(p)) for p in chosen}
+    for new in made.values():
+        on = made.get(facts(new).get('on'))
+        if on:
+            note(new, on=id_of(on))
+    return list(made.values())
 
 
 def remove(part):

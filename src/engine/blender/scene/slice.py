@@ -15,12 +15,12 @@ def frame(at, normal):
     return m
 
 
-def halves(shape, at, normal, pins=()):
+def halves(shape, at, normal, pins=(), sunk=0.0):
     """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
 
     `pins` are pegs and holes on the cut faces: (place in the world, 0 for the lower or 1 for the upper half,
     profile), the profile being (radius, height along the normal) from the cut face on. They are part of the lid:
-    no Boolean work, however fine the surface is.
+    no Boolean work, however fine the surface is. `sunk`: how far both cut faces lie back behind the plane.
     """
     place = frame(at, normal)
     local = shape.moved(np.linalg.inv(place))
@@ -39,7 +39,9 @@ def halves(shape, at, normal, pins=()):
             off = max(heights, key=lambda h: min(np.abs(z - h).min(), 4e-4))
             piece.points = piece.points - (0, 0, off)
             a, b = _cut(piece, pins)
-            a.points, b.points = a.points + (0, 0, off), b.points + (0, 0, off)
+            for half, into in ((a, -sunk), (b, sunk)):
+                half.points[np.abs(half.points[:, 2]) < 1e-5, 2] = into
+                half.points = half.points + (0, 0, off)
             low.append(a)
             high.append(b)
     nothing = shape.faces_kept(np.zeros(len(shape.sizes), bool))
@@ -204,13 +206,15 @@ def _sturdy(piece):
     return out
 
 
-def spots(lower, at, normal, most=2):
-    """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart."""
+def spots(lower, at, normal, most=2, enough=np.inf):
+    """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart. More room
+    than `enough` doesn't count: on a wide face the pegs then stand far from each other."""
     place = frame(at, normal)
     local = lower.moved(np.linalg.inv(place))
     t, _ = local.triangles()
     p = local.points
-    t = t[(np.abs(p[t][:, :, 2]) < 1e-3).all(1)]
+    # The face may lie some thousandths beside the plane, see halves.
+    t = t[(np.abs(p[t][:, :, 2]) < 8e-3).all(1)]
     if not len(t):
         return []
     a, b, c = (p[t[:, i], :2] for i in range(3))
@@ -232,6 +236,7 @@ def spots(lower, at, normal, most=2):
         d = q[i : i + 500, None] - start
         along = np.clip((d * way).sum(2) / np.maximum((way * way).sum(1), 1e-12), 0, 1)
         free[i : i + 500] = np.linalg.norm(d - along[..., None] * way, axis=2).min(1)
+    free = np.minimum(free, enough)
     out, worth = [], free.copy()
     for _ in range(most):
         i = int(worth.argmax())

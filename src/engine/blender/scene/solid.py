@@ -122,17 +122,27 @@ def _right(out, a, b, how):
     return v <= min(va, vb) + slack
 
 
+WAYS = ((0.5377, 0.3121, 0.7832), (-0.4121, 0.8013, 0.4337), (0.2719, -0.6151, -0.7401))
+
+
 def inside(tree, point):
-    """Whether a point lies in the solid: odd crossings on a slanted ray."""
+    """Whether a point lies in the solid: odd crossings on a slanted ray. A ray that grazes an edge may miscount,
+    so most of three decide."""
     from mathutils import Vector
 
-    way, at, count = Vector((0.5377, 0.3121, 0.7832)).normalized(), Vector(point), 0
-    while count < 500:
-        hit = tree.ray_cast(at, way)
-        if hit[0] is None:
-            break
-        at, count = hit[0] + way * 1e-4, count + 1
-    return count % 2 == 1
+    def odd(way):
+        at, count, last = Vector(point), 0, None
+        for _ in range(1000):
+            place, _, face, _ = tree.ray_cast(at, way)
+            if place is None:
+                break
+            # A long face may be hit again from just behind it.
+            count += face != last
+            at, last = place + way * 1e-4, face
+        return count % 2 == 1
+
+    one, two = (odd(Vector(way).normalized()) for way in WAYS[:2])
+    return one if one == two else odd(Vector(WAYS[2]).normalized())
 
 
 def room(shape, at, way):
@@ -155,6 +165,7 @@ def overlap(a, b):
 def pair(a, b, how):
     """Of two closed solids."""
     empty = a.faces_kept(np.zeros(len(a.sizes), bool))
+    a, b = a.unbent(), b.unbent()
     if not overlap(a, b):
         return {'union': lambda: surface.merged([a, b]), 'difference': lambda: a}.get(how, lambda: empty)()
     tries = [
@@ -192,27 +203,60 @@ def pieces(shape):
 
 
 def one(shape):
-    """Overlapping solids of one surface united."""
-    found = pieces(shape)
-    out = found[0]
+    """Solids of one surface that run into each other united; those that only touch stay, each with its colour."""
+    found = sorted(pieces(shape), key=lambda s: -s.volume())
+    # What lies apart goes in together: each round works through the whole base again.
+    out, rounds, rest = found[0], [], []
     for s in found[1:]:
-        out = pair(out, s, 'union')
-    return out
+        if not any(deep(s, other) for other in found if other is not s):
+            rest.append(s)
+            continue
+        free = next((r for r in rounds if not any(boxes_meet(s, other) for other in r)), None)
+        if free is None:
+            rounds.append([s])
+        else:
+            free.append(s)
+    for r in rounds:
+        out = pair(out, surface.merged(r), 'union')
+    return surface.merged([out, *rest])
+
+
+def deep(a, b):
+    """Whether two solids share more than a touching face."""
+    if not boxes_meet(a, b):
+        return False
+    for one_, other in ((a, _tree(b)), (b, _tree(a))):
+        t = one_.triangles()[0]
+        spots = np.concatenate([one_.points, one_.points[t].mean(1)])
+        low, high = (b if one_ is a else a).points.min(0), (b if one_ is a else a).points.max(0)
+        spots = spots[((spots > low) & (spots < high)).all(1)]
+        for p in spots[:: max(1, len(spots) // 200)]:
+            if other.find_nearest(p)[3] > 0.01 and inside(other, p):
+                return True
+    return False
+
+
+def united(found, new):
+    """A solid put into a row of them: it grows together with the largest it meets, the others make room for it."""
+    met = sorted((i for i, s in enumerate(found) if overlap(s, new)), key=lambda i: -found[i].volume())
+    if not met:
+        return [*found, new]
+    out = [s for i, s in enumerate(found) if i not in met]
+    out.append(pair(found[met[0]], new, 'union'))
+    return out + [s for s in (pair(found[i], new, 'difference') for i in met[1:]) if len(s.sizes)]
 
 
 def combine(base, others, how):
     """`base` united with, less, or shared with all the others. Each separate solid of the base is worked on by
     itself: what belongs to different colours only touches, and the solver doesn't like that in one mesh."""
-    if how == 'union':
-        out = base
-        for s in others:
-            out = pair(out, s, how)
-        return out
     found = pieces(base)
     before = sum(s.volume() for s in found)
     for other in others:
         cutters = pieces(other)
-        if how == 'difference':
+        if how == 'union':
+            for c in cutters:
+                found = united(found, c)
+        elif how == 'difference':
             for c in cutters:
                 found = [pair(s, c, how) for s in found]
         else:

@@ -49,6 +49,26 @@ class Surface:
             owner.append(many[face])
         return np.concatenate(out).astype(np.int32), np.concatenate(owner)
 
+    def unbent(self):
+        """Bent faces as triangles: each program would fold them its own way."""
+        if (self.sizes == 3).all():
+            return self
+        normal = self.normals()
+        normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
+        starts = self.starts()
+        off = np.repeat(normal, self.sizes, 0) * (self.points[self.corners] - np.repeat(self.points[self.corners[starts]], self.sizes, 0))
+        bent = np.maximum.reduceat(np.abs(off.sum(1)), starts) > 1e-5 * float(np.ptp(self.points, axis=0).max())
+        if not bent.any():
+            return self
+        rest = self.faces_kept(~bent, False)
+        t, owner = self.faces_kept(bent, False).triangles()
+        return Surface(
+            self.points,
+            np.concatenate([rest.corners, t.reshape(-1)]),
+            np.concatenate([rest.sizes, np.full(len(t), 3, np.int32)]),
+            np.concatenate([rest.colors, self.colors[bent][owner]]),
+        )
+
     def normals(self):
         """One for each face, as long as twice its area."""
         p = self.points[self.corners]

@@ -1,9 +1,37 @@
 """Makes damaged surfaces whole."""
 
 import bmesh
+import bpy
 import numpy as np
-from edit.faces import worked
-from scene import solid, surface
+from wire import Refused
+
+from . import parts, solid, surface
+
+
+def worked(shape, work):
+    """Runs `work(bm)` on a surface as Blender's edit mesh; returns the new surface."""
+    mesh = surface.write(shape)
+    bm = bmesh.new()
+    bm.from_mesh(mesh)
+    try:
+        work(bm)
+        bm.to_mesh(mesh)
+        return surface.read(mesh)
+    finally:
+        bm.free()
+        bpy.data.meshes.remove(mesh)
+
+
+def closed_part(part):
+    """A part's surface in the world, as one needs it to cut and combine. Many files have small holes; where they
+    can't be closed, the owner has to hear it, or half the shape would vanish."""
+    shape = parts.shape(part, True)
+    if not shape.open_edges():
+        return shape
+    shape = closed(shape)
+    if shape.open_edges():
+        raise Refused(f'"{parts.facts(part)["name"][:40]}" has holes that are too large to close. Thicken it, or use "Fix model" in the 3D Studio first.')
+    return shape
 
 
 def closed(shape):

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import type { OpName } from '../../editor/core/contract.js';
+import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
+
+const { apply, send, printed, refused } = await openScene();
+
+/** 24,000 mm³ */
+const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
+const can = { ...box, shape: 'cylinder' } as const;
+
+async function only(...ops: Sent[]): Promise<string> {
+  await send('reset');
+  return (await apply(...ops)).parts[0]!.id;
+}
+
+test('a shape with a hole is closed before it is cut, drilled or rebuilt', async () => {
+  for (const step of [
+    { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' },
+    { op: 'joint', kind: 'hole', at: [0, -15, 20], normal: [0, -1, 0], dia: 2, depth: 3 },
+    { op: 'remesh', size: 1 },
+  ] as const) {
+    const id = await only(can);
+    const { volume } = await printed();
+    await apply({ op: 'mesh', id, do: 'delete', faces: [97] });
+    await apply({ ...step, ...(step.op === 'joint' ? { id } : { ids: [id] }) });
+    const made = await printed();
+    expect(made.open, step.op).toBe(0);
+    expect(made.volume / volume, step.op).toBeCloseTo(1, 1);
+  }
+});
+
+test.each([
+  ['smoothing', { op: 'sculpt_cleanup', do: 'smooth' }, [0.95, 1.01]],
+  ['a smooth modifier', { op: 'mod_add', kind: 'smooth' }, [0.9, 1]],
+  ['a twist', { op: 'mod_add', kind: 'twist', settings: { angle: 90 } }, [0.98, 1.01]],
+  ['thickening a solid', { op: 'mod_add', kind: 'thicken', settings: { thickness: 2 } }, [1.23, 1.24]],
+  ['mirroring around its own middle', { op: 'mod_add', kind: 'mirror' }, [0.999, 1.001]],
+  [
+    'a half of it lying on the plate, bent',
+    { op: 'deform', kind: 'bend', axis: 'z', amount: 60 },
+    [0.99, 1.01],
+  ],
+] as const)('%s leaves a plain box its body', async (_, step, [least, most]) => {
+  const id = await only(box);
+  await apply({ ...step, ...(step.op === 'deform' ? { ids: [id] } : { id }) } as Sent);
+  const made = await printed();
+  expect(made.open).toBe(0);
+  expect(made.volume / 24_000).toBeGreaterThan(least);
+  expect(made.volume / 24_000).toBeLessThan(most);
+  if (step.op === 'deform') expect(made.low[2]).toBeCloseTo(0, 3);
+});
+
+test('a box has no faces to spare', async () => {
+  const id = await only(box);
+  expect(await refused('edit_apply', { ops: [{ op: 'simplify', ids: [id], keep: 0.3 }] })).toMatch(/simple/);
+});
+
+test('cut faces of parts within each other never lie in one plane', async () => {
+  await only(box, { ...box, size: [30, 40, 40] });
+  const { parts } = await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
+  const heights = parts.flatMap(({ low, high }) => [low[2], high[2]]).filter((z) => z > 1 && z < 39);
+  expect(heights.toSorted((a, b) => a - b)).toEqual([19.97, 20, 20, 20.03]);
+});
+
+test('what a figure wears goes where it goes, and its paint survives a new face', async () => {
+  await send('parts_starter', { starter: 'body_woman' });
+  const first = await apply();
+  const id = first.parts[0]!.id;
+  const apart = (a: Applied) => a.parts.map((p) => +(p.low[0] - a.parts[0]!.low[0]).toFixed(2));
+  const steps: [OpName, Record<string, unknown>][] = [
+    ['xform', { items: [{ id, matrix: [1, 0, 0, 80, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }] }],
+    ['align', { ids: [id], axis: 'x', to: 'plate_center' }],
+  ];
+  for (const [op, fields] of steps) expect(apart(await apply({ op, ...fields })), op).toEqual(apart(first));
+  const copied = await apply({ op: 'repeat', ids: [id], kind: 'line', axis: 'x', count: 2 });
+  expect(copied.parts).toHaveLength(2 * first.parts.length);
+
+  const blob = new Uint8Array(new Uint16Array(first.parts[0]!.faces).map((_, i) => i % 2).buffer);
+  await apply({ op: 'facemat', id, colors: [first.parts[0]!.colors[0], '#00ff00'], blob });
+  const laughing = await apply({ op: 'expression', id, face: 'laugh' });
+  expect(laughing.parts[0]!.colors).toContain('#00ff00');
+});
