@@ -64,7 +64,9 @@ export function fill<E extends Element>(element: E, ...children: Child[]): E {
   const at = [...element.querySelectorAll('button')].findIndex((button) => button === document.activeElement);
   element.replaceChildren();
   add(element, children);
-  if (at >= 0) [...element.querySelectorAll('button')][at]?.focus({ preventScroll: true });
+  if (at < 0) return element;
+  const buttons = [...element.querySelectorAll('button')];
+  buttons[Math.min(at, buttons.length - 1)]?.focus({ preventScroll: true });
   return element;
 }
 

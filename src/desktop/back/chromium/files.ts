@@ -23,9 +23,9 @@ export class Files {
     profile: string,
   ) {
     this.#dir = join(profile, 'messages');
-    // A run that was cut off left its own.
-    rmSync(this.#dir, { recursive: true, force: true });
     try {
+      // A run that was cut off left its own.
+      rmSync(this.#dir, { recursive: true, force: true });
       mkdirSync(this.#dir, { recursive: true, mode: 0o700 });
     } catch {
       // a full disk: there is somewhere else

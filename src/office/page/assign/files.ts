@@ -72,11 +72,17 @@ export function removeFiles(files: readonly Attachment[]): void {
   changed('files');
 }
 
+/** Who works by keyboard goes on at the next file, or where files are added. */
+function takeOff(file: Attachment): void {
+  removeFiles([file]);
+  if (!pending.length) attachButton.focus();
+}
+
 function renderFiles(): void {
   fill(
     chips,
     pending.map((file) => {
-      const remove = button('×', () => removeFiles([file]), 'quiet sign small');
+      const remove = button('×', () => takeOff(file), 'quiet sign small');
       remove.setAttribute('aria-label', `Remove ${file.name}`);
       return h('li.chip', { 'data-raw': true }, h('span.clip', { title: file.name }, file.name), remove);
     }),
