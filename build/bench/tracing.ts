@@ -14,10 +14,12 @@ import {
   imagetracerTrace,
   vtracerTrace,
   type FallbackTracer,
+  type TracedShape,
   type TracerExports,
 } from '../../src/vector/core/tracers.js';
 import { apt, hasApt } from '../apt.js';
 import { tracers } from '../tracers.js';
+import { middle } from './measure.js';
 
 /** Our tracer against two well-known ones, on drawings whose true outlines are known. */
 
@@ -55,17 +57,29 @@ function labelsOf(drawing: readonly Polygon[]): Uint8Array {
   return labels;
 }
 
-function potrace(labels: Uint8Array): SubPath[] {
+/** What a tracer made, and the processor time it took in ms: a busy computer stretches every other measure. */
+interface Traced {
+  subs: SubPath[];
+  ms: number;
+}
+
+function timed(run: () => TracedShape[]): Traced {
+  const from = process.cpuUsage();
+  const subs = run().flatMap((shape) => shape.subs);
+  const { user, system } = process.cpuUsage(from);
+  return { subs, ms: (user + system) / 1000 };
+}
+
+function potrace(labels: Uint8Array): Traced {
   const bits = Buffer.alloc((SIDE / 8) * SIDE);
   labels.forEach((label, i) => {
     if (label === 0) bits[i >> 3] |= 128 >> (i & 7);
   });
   const input = Buffer.concat([Buffer.from(`P4\n${SIDE} ${SIDE}\n`), bits]);
-  const { stdout } = spawnSync('potrace', ['-b', 'svg', '--flat', '-o', '-', '-'], {
-    input,
-    maxBuffer: 1 << 28,
-  });
-  return readPotrace(stdout.toString());
+  const command = "TIMEFORMAT='%3U %3S'; time potrace -b svg --flat -o - -";
+  const { stdout, stderr } = spawnSync('bash', ['-c', command], { input, maxBuffer: 1 << 28 });
+  const [user, system] = stderr.toString().trim().split(' ').map(Number);
+  return { subs: readPotrace(stdout.toString()), ms: (user + system) * 1000 };
 }
 
 /** Its path data is in tenths of a pixel from the bottom, each point relative to the one before. */
@@ -165,7 +179,7 @@ function judge(subs: readonly SubPath[], truth: Outline, corners: readonly [numb
   return { curves, off: (sum / traced.points.length) * 2, kept: kept / corners.length };
 }
 
-const RUNS = 3;
+const RUNS = 7;
 
 /** Lines to print: for each drawing and tracer its curves, distance from the truth, corners and time. */
 export async function tracing(): Promise<string[]> {
@@ -175,13 +189,10 @@ export async function tracing(): Promise<string[]> {
   const { corner, length, splice } = DETAIL.normal;
   const cfg = { corner, length, splice, speck: 0 };
   const black = [[0, 0, 0]] as const;
-  const all: Record<string, (labels: Uint8Array) => SubPath[]> = {
-    ours: (labels) => {
-      const tracer = new WebAssembly.Instance(wasm).exports as unknown as TracerExports;
-      return vtracerTrace(tracer, labels, SIDE, SIDE, black, cfg).flatMap(({ subs }) => subs);
-    },
-    imagetracerjs: (labels) =>
-      imagetracerTrace(fallback, labels, SIDE, SIDE, black, cfg).flatMap(({ subs }) => subs),
+  const tracer = new WebAssembly.Instance(wasm).exports as unknown as TracerExports;
+  const all: Record<string, (labels: Uint8Array) => Traced> = {
+    ours: (labels) => timed(() => vtracerTrace(tracer, labels, SIDE, SIDE, black, cfg)),
+    imagetracerjs: (labels) => timed(() => imagetracerTrace(fallback, labels, SIDE, SIDE, black, cfg)),
   };
   if (!spawnSync('potrace', ['--version']).error) all.potrace = potrace;
 
@@ -190,14 +201,11 @@ export async function tracing(): Promise<string[]> {
     const labels = labelsOf(drawing);
     const truth = new Outline(drawing);
     const corners = cornersOf(drawing);
-    for (const [name, run] of Object.entries(all)) {
-      let ms = Infinity;
-      let subs: SubPath[] = [];
-      for (let i = 0; i < RUNS; i++) {
-        const from = performance.now();
-        subs = run(labels);
-        ms = Math.min(ms, performance.now() - from);
-      }
+    // In turns, so that the computer's moods meet all of them.
+    const runs = Array.from({ length: RUNS }, () => Object.values(all).map((run) => run(labels)));
+    for (const [i, name] of Object.keys(all).entries()) {
+      const { subs } = runs[0][i];
+      const ms = middle(runs.map((one) => one[i].ms));
       const { curves, off, kept } = judge(subs, truth, corners);
       lines.push(
         `Trace ${what}, ${name}`.padEnd(40) +

@@ -34,10 +34,12 @@ export function labelImage(
     one.set([...rgb, 255]);
     return new Uint32Array(one.buffer)[0];
   };
-  colours.fill(pack(key));
+  const background = pack(key);
+  colours.fill(background);
   palette.forEach((rgb, k) => (colours[k] = pack(rgb)));
   const pixels = new Uint32Array(out.buffer, out.byteOffset, w * h);
-  for (let i = 0; i < pixels.length; i++) pixels[i] = colours[labels[i]];
+  pixels.fill(background);
+  for (let i = 0; i < pixels.length; i++) if (labels[i] !== BG) pixels[i] = colours[labels[i]];
   return out;
 }
 

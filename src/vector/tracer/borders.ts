@@ -10,10 +10,10 @@ export const OUTSIDE: i32 = 255;
 
 let width: i32 = 0;
 let height: i32 = 0;
-/** The labels with a ring of OUTSIDE around them. */
-let labels: Uint8Array = new Uint8Array(0);
+/** Where the labels lie, a byte each, with a ring of OUTSIDE around them. */
+let labels: usize = 0;
 /** Which edges were walked, by the grid point at their top or left end: 1 the one going east, 2 south. */
-let walked: Uint8Array = new Uint8Array(0);
+let walked: usize = 0;
 
 /** The piece walked last: its grid points, and whether it returned to its start. */
 export let xs: Int32Array = new Int32Array(1024);
@@ -23,18 +23,20 @@ export let closed: bool = false;
 export let leftLabel: i32 = 0;
 export let rightLabel: i32 = 0;
 
-export function open(ringed: Uint8Array, w: i32, h: i32): void {
+/** The place behind the labels must be free too, for as many bytes again. */
+export function open(ringed: usize, w: i32, h: i32): void {
   width = w;
   height = h;
   labels = ringed;
-  walked = new Uint8Array((w + 1) * (h + 1));
+  walked = ringed + <usize>((w + 2) * (h + 2));
+  memory.fill(walked, 0, <usize>((w + 1) * (h + 1)));
 }
 
 /** The label left of the edge that leaves the grid point in this direction. */
 function left(x: i32, y: i32, direction: i32): i32 {
   const right = direction === 0 || direction === 1 ? 1 : 0;
   const below = direction === 1 || direction === 2 ? 1 : 0;
-  return labels[(y + below) * (width + 2) + x + right];
+  return load<u8>(labels + <usize>((y + below) * (width + 2) + x + right));
 }
 
 function hasEdge(x: i32, y: i32, direction: i32): bool {
@@ -61,7 +63,7 @@ function near(label: i32, x: i32, y: i32): i32 {
   const right = min(width + 1, x + 4);
   for (let row = max(0, y - 3); row <= bottom; row++)
     for (let column = max(0, x - 3); column <= right; column++)
-      if (labels[row * (width + 2) + column] === <u8>label) found++;
+      if (load<u8>(labels + <usize>(row * (width + 2) + column)) === <u8>label) found++;
   return found;
 }
 
@@ -83,7 +85,7 @@ function onward(x: i32, y: i32, back: i32): i32 {
 function isWalked(x: i32, y: i32, direction: i32): bool {
   if (direction === 2) x--;
   if (direction === 3) y--;
-  return (walked[y * (width + 1) + x] & (<u8>(1 + (direction & 1)))) !== 0;
+  return (load<u8>(walked + <usize>(y * (width + 1) + x)) & (<u8>(1 + (direction & 1)))) !== 0;
 }
 
 function push(x: i32, y: i32): void {
@@ -112,8 +114,8 @@ export function walk(x: i32, y: i32, direction: i32): bool {
   while (true) {
     const cornerX = direction === 2 ? x - 1 : x;
     const cornerY = direction === 3 ? y - 1 : y;
-    const at = cornerY * (width + 1) + cornerX;
-    walked[at] = walked[at] | (<u8>(1 + (direction & 1)));
+    const at = walked + <usize>(cornerY * (width + 1) + cornerX);
+    store<u8>(at, load<u8>(at) | (<u8>(1 + (direction & 1))));
     if (direction === 0) x++;
     else if (direction === 1) y++;
     else if (direction === 2) x--;

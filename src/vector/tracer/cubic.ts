@@ -1,7 +1,9 @@
 /** Fits one cubic curve to a stretch of border points. */
 
 export const TOLERANCE: f64 = 0.7;
-const SAMPLES: i32 = 20;
+const SAMPLES: i32 = 14;
+/** The samples are moved along the curve and fitted again while the farthest is within so many square tolerances. */
+const PROMISING: StaticArray<f64> = [10, 2.5, 1.4, 1];
 
 /** The curve's control points after a fit that succeeded. */
 export let ax: f64 = 0;
@@ -14,33 +16,8 @@ const sampleY = new StaticArray<f64>(SAMPLES);
 const sampleT = new StaticArray<f64>(SAMPLES);
 let samples: i32 = 0;
 
-/** Up to four unknowns, each row followed by its right side. */
-const rows = new StaticArray<f64>(4 * 5);
-const inX = new StaticArray<f64>(4);
-const inY = new StaticArray<f64>(4);
-
-function addEquation(parts: StaticArray<f64>, unknowns: i32, rest: f64): void {
-  for (let i: i32 = 0; i < unknowns; i++) {
-    for (let j: i32 = 0; j < unknowns; j++) rows[i * 5 + j] += parts[i] * parts[j];
-    rows[i * 5 + 4] += parts[i] * rest;
-  }
-}
-
-function solve(unknowns: i32): bool {
-  for (let i: i32 = 0; i < unknowns; i++) {
-    const pivot = rows[i * 5 + i];
-    if (pivot < 1e-9) return false;
-    for (let k: i32 = 0; k < unknowns; k++) {
-      if (k === i) continue;
-      const part = rows[k * 5 + i] / pivot;
-      if (part === 0) continue;
-      for (let j = i; j < unknowns; j++) rows[k * 5 + j] -= part * rows[i * 5 + j];
-      rows[k * 5 + 4] -= part * rows[i * 5 + 4];
-    }
-  }
-  for (let i: i32 = 0; i < unknowns; i++) rows[i * 5 + 4] /= rows[i * 5 + i];
-  return true;
-}
+/** A faint pull towards the straight line: with few points a free handle could lie anywhere. */
+const PULL: f64 = 1e-3;
 
 /**
  * Fits a curve from (x0, y0) to (x3, y3) to the points from..to (the end not included). `lengths` tells how far
@@ -61,9 +38,6 @@ export function fit(
   dx3: f64,
   dy3: f64,
 ): bool {
-  const chord = Math.sqrt((x3 - x0) * (x3 - x0) + (y3 - y0) * (y3 - y0));
-  const free0 = dx0 === 0 && dy0 === 0;
-  const free3 = dx3 === 0 && dy3 === 0;
   samples = min(SAMPLES, to - from);
   if (samples < 1) {
     // So short that its ends say it all.
@@ -80,83 +54,109 @@ export function fit(
     lengths[last] + Math.sqrt((xs[last] - x3) * (xs[last] - x3) + (ys[last] - y3) * (ys[last] - y3));
   const whole = end - begin;
   if (whole <= 0) return false;
+  const apart = <f64>(to - from) / <f64>samples;
+  const scale = 1 / whole;
   for (let i: i32 = 0; i < samples; i++) {
-    const at = from + <i32>(((<f64>i + 0.5) * <f64>(to - from)) / <f64>samples);
+    const at = from + <i32>((<f64>i + 0.5) * apart);
     sampleX[i] = xs[at];
     sampleY[i] = ys[at];
-    sampleT[i] = (lengths[at] - begin) / whole;
+    sampleT[i] = (lengths[at] - begin) * scale;
   }
 
-  const first = free0 ? 2 : 1;
-  const unknowns = first + (free3 ? 2 : 1);
-  for (let round: i32 = 0; round < 4; round++) {
-    for (let i: i32 = 0; i < 20; i++) rows[i] = 0;
-    for (let i: i32 = 0; i < samples; i++) {
-      const t = sampleT[i];
-      const s = 1 - t;
-      const b1 = 3 * t * s * s;
-      const b2 = 3 * t * t * s;
-      let b0 = s * s * s;
-      let b3 = t * t * t;
-      inX[0] = b1;
-      inY[0] = 0;
-      if (free0) {
-        inX[1] = 0;
-        inY[1] = b1;
-      } else {
-        inX[0] = b1 * dx0;
-        inY[0] = b1 * dy0;
-        b0 += b1;
-      }
-      if (free3) {
-        inX[first] = b2;
-        inY[first] = 0;
-        inX[first + 1] = 0;
-        inY[first + 1] = b2;
-      } else {
-        inX[first] = -b2 * dx3;
-        inY[first] = -b2 * dy3;
-        b3 += b2;
-      }
-      addEquation(inX, unknowns, sampleX[i] - b0 * x0 - b3 * x3);
-      addEquation(inY, unknowns, sampleY[i] - b0 * y0 - b3 * y3);
-    }
-    // With few points a free handle could lie anywhere: a faint pull holds it near the straight line.
-    const pull = 1e-3;
-    for (let i: i32 = 0; i < unknowns; i++) rows[i * 5 + i] += pull;
-    if (free0) {
-      rows[4] += pull * (x0 + (x3 - x0) / 3);
-      rows[9] += pull * (y0 + (y3 - y0) / 3);
-    } else rows[4] += (pull * chord) / 3;
-    if (free3) {
-      rows[first * 5 + 4] += pull * (x3 - (x3 - x0) / 3);
-      rows[first * 5 + 9] += pull * (y3 - (y3 - y0) / 3);
-    } else rows[first * 5 + 4] += (pull * chord) / 3;
-    if (!solve(unknowns)) return false;
-
-    if (free0) {
-      ax = rows[4];
-      ay = rows[9];
-    } else {
-      if (rows[4] <= 0) return false;
-      ax = x0 + rows[4] * dx0;
-      ay = y0 + rows[4] * dy0;
-    }
-    if (free3) {
-      bx = rows[first * 5 + 4];
-      by = rows[first * 5 + 9];
-    } else {
-      if (rows[first * 5 + 4] <= 0) return false;
-      bx = x3 - rows[first * 5 + 4] * dx3;
-      by = y3 - rows[first * 5 + 4] * dy3;
-    }
-
-    const far = farthest(x0, y0, x3, y3);
+  for (let round: i32 = 0; round < PROMISING.length; round++) {
+    if (!placeHandles(x0, y0, dx0, dy0, x3 - x0, y3 - y0, dx3, dy3)) return false;
+    const most = PROMISING[round] * TOLERANCE * TOLERANCE;
+    const far = farthest(x0, y0, x3, y3, most);
     if (far <= TOLERANCE * TOLERANCE) return !strays(x0, y0, x3, y3, whole);
-    // Moving the samples along the curve helps a little each time, never that much.
-    if (far > 36 * TOLERANCE * TOLERANCE || (round > 0 && far > 4 * TOLERANCE * TOLERANCE)) return false;
+    if (far > most) return false;
   }
   return false;
+}
+
+/**
+ * The handles with the least squares over all samples, from a start at (x0, y0) to an end (ex, ey) away. A handle with
+ * a direction may only move along it; false when it would have to go backwards.
+ */
+function placeHandles(x0: f64, y0: f64, dx0: f64, dy0: f64, ex: f64, ey: f64, dx3: f64, dy3: f64): bool {
+  // Sums over the samples of the two handles' weights, and of what each handle has to explain.
+  let aa = PULL;
+  let ab: f64 = 0;
+  let bb = PULL;
+  let aX: f64 = 0;
+  let aY: f64 = 0;
+  let bX: f64 = 0;
+  let bY: f64 = 0;
+  for (let i: i32 = 0; i < samples; i++) {
+    const t = sampleT[i];
+    const s = 1 - t;
+    const st = 3 * s * t;
+    const a = st * s;
+    const b = st * t;
+    const end = t * t * t;
+    const x = sampleX[i] - x0 - end * ex;
+    const y = sampleY[i] - y0 - end * ey;
+    aa += a * a;
+    ab += a * b;
+    bb += b * b;
+    aX += a * x;
+    aY += a * y;
+    bX += b * x;
+    bY += b * y;
+  }
+  const third = Math.sqrt(ex * ex + ey * ey) / 3;
+  const free0 = dx0 === 0 && dy0 === 0;
+  const free3 = dx3 === 0 && dy3 === 0;
+  if (free0) {
+    aX += (PULL * ex) / 3;
+    aY += (PULL * ey) / 3;
+  }
+  if (free3) {
+    bX += (PULL * ex * 2) / 3;
+    bY += (PULL * ey * 2) / 3;
+  }
+  if (free0 && free3) {
+    const whole = aa * bb - ab * ab;
+    ax = x0 + (aX * bb - bX * ab) / whole;
+    ay = y0 + (aY * bb - bY * ab) / whole;
+    bx = x0 + (bX * aa - aX * ab) / whole;
+    by = y0 + (bY * aa - aY * ab) / whole;
+    return true;
+  }
+  if (free0) {
+    const uX = (aX - ab * ex) / aa;
+    const uY = (aY - ab * ey) / aa;
+    const b = bb - PULL;
+    const rest = dx3 * (ab * uX + b * ex - bX) + dy3 * (ab * uY + b * ey - bY);
+    const back = (PULL * third + rest) / (bb - (ab * ab) / aa);
+    if (back <= 0) return false;
+    bx = x0 + ex - back * dx3;
+    by = y0 + ey - back * dy3;
+    ax = x0 + uX + (ab / aa) * back * dx3;
+    ay = y0 + uY + (ab / aa) * back * dy3;
+    return true;
+  }
+  if (free3) {
+    const rest = dx0 * (aX - (ab * bX) / bb) + dy0 * (aY - (ab * bY) / bb);
+    const on = (PULL * third + rest) / (aa - (ab * ab) / bb);
+    if (on <= 0) return false;
+    ax = x0 + on * dx0;
+    ay = y0 + on * dy0;
+    bx = x0 + (bX - ab * on * dx0) / bb;
+    by = y0 + (bY - ab * on * dy0) / bb;
+    return true;
+  }
+  const turned = -ab * (dx0 * dx3 + dy0 * dy3);
+  const a = PULL * third + dx0 * (aX - ab * ex) + dy0 * (aY - ab * ey);
+  const b = PULL * third - dx3 * (bX - (bb - PULL) * ex) - dy3 * (bY - (bb - PULL) * ey);
+  const whole = aa * bb - turned * turned;
+  const on = (a * bb - b * turned) / whole;
+  const back = (b * aa - a * turned) / whole;
+  if (on <= 0 || back <= 0) return false;
+  ax = x0 + on * dx0;
+  ay = y0 + on * dy0;
+  bx = x0 + ex - back * dx3;
+  by = y0 + ey - back * dy3;
+  return true;
 }
 
 /** A handle longer than the border itself makes a loop or a spike. */
@@ -166,21 +166,35 @@ function strays(x0: f64, y0: f64, x3: f64, y3: f64, whole: f64): bool {
   return max(a, b) > whole * whole * 0.7;
 }
 
-/** The largest square distance of a sample from the curve; moves each sample to its nearest place on the way. */
-function farthest(x0: f64, y0: f64, x3: f64, y3: f64): f64 {
+/**
+ * The largest square distance of a sample from the curve, or the first one over `limit`. Moves each sample to its
+ * nearest place on the way.
+ */
+function farthest(x0: f64, y0: f64, x3: f64, y3: f64, limit: f64): f64 {
+  // The curve and its speed as polynomials.
+  const x1 = 3 * (ax - x0);
+  const y1 = 3 * (ay - y0);
+  const x2 = 3 * (bx - ax) - x1;
+  const y2 = 3 * (by - ay) - y1;
+  const cx = x3 - x0 - x1 - x2;
+  const cy = y3 - y0 - y1 - y2;
   let most: f64 = 0;
   for (let i: i32 = 0; i < samples; i++) {
     const t = sampleT[i];
-    const s = 1 - t;
-    const ex = s * s * s * x0 + 3 * t * s * s * ax + 3 * t * t * s * bx + t * t * t * x3 - sampleX[i];
-    const ey = s * s * s * y0 + 3 * t * s * s * ay + 3 * t * t * s * by + t * t * t * y3 - sampleY[i];
-    const vx = 3 * (s * s * (ax - x0) + 2 * t * s * (bx - ax) + t * t * (x3 - bx));
-    const vy = 3 * (s * s * (ay - y0) + 2 * t * s * (by - ay) + t * t * (y3 - by));
+    const ex = ((cx * t + x2) * t + x1) * t + x0 - sampleX[i];
+    const ey = ((cy * t + y2) * t + y1) * t + y0 - sampleY[i];
+    const vx = (3 * cx * t + 2 * x2) * t + x1;
+    const vy = (3 * cy * t + 2 * y2) * t + y1;
     const speed2 = vx * vx + vy * vy;
-    const along = ex * vx + ey * vy;
-    const off = speed2 > 1e-9 ? ex * ex + ey * ey - (along * along) / speed2 : ex * ex + ey * ey;
+    let off = ex * ex + ey * ey;
+    if (speed2 > 1e-9) {
+      const along = ex * vx + ey * vy;
+      const back = along / speed2;
+      off -= along * back;
+      sampleT[i] = min(1, max(0, t - back));
+    }
     if (off > most) most = off;
-    if (speed2 > 1e-9) sampleT[i] = min(1, max(0, t - along / speed2));
+    if (off > limit) return off;
   }
   return most;
 }

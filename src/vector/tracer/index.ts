@@ -2,12 +2,21 @@
 import * as borders from './borders';
 import * as outline from './outline';
 
+// Pictures come one after the other: the last one's place serves again. New memory costs more than tracing in it.
+let spare: usize = 0;
+let spareBytes: i32 = 0;
+
 export function plm_alloc(bytes: i32): usize {
-  return heap.alloc(bytes);
+  if (bytes > spareBytes) return heap.alloc(bytes);
+  const address = spare;
+  spareBytes = 0;
+  return address;
 }
 
-export function plm_free(address: usize, _bytes: i32): void {
-  heap.free(address);
+export function plm_free(address: usize, bytes: i32): void {
+  if (bytes <= spareBytes) return;
+  spare = address;
+  spareBytes = bytes;
 }
 
 let answer: Float64Array = new Float64Array(0);
@@ -35,36 +44,46 @@ function labelOf(colour: u32): i32 {
   return label;
 }
 
-function readLabels(pixels: usize, width: i32, height: i32): Uint8Array | null {
-  const ringed = new Uint8Array((width + 2) * (height + 2));
-  ringed.fill(<u8>borders.OUTSIDE);
+/** Up to this side length a picture's own place is too small for what its tracing notes. */
+const SMALL: i32 = 5;
+
+let row: Uint8Array = new Uint8Array(0);
+
+/** Replaces the picture by its labels with a ring of OUTSIDE around them; answers where, or 0 with too many colours. */
+function readLabels(pixels: usize, width: i32, height: i32): usize {
+  const stride = <usize>(width + 2);
+  const small = width < SMALL || height < SMALL;
+  const ringed = small ? heap.alloc(2 * stride * <usize>(height + 2)) : pixels;
+  if (row.length < width) row = new Uint8Array(width);
   colourCount = 0;
   for (let y: i32 = 0; y < height; y++) {
-    const row = pixels + 4 * <usize>(y * width);
+    const line = pixels + 4 * <usize>(y * width);
     let x: i32 = 0;
     while (x < width) {
-      const colour = load<u32>(row + 4 * <usize>x);
+      const colour = load<u32>(line + 4 * <usize>x);
       const label = labelOf(colour);
-      if (label === borders.OUTSIDE) return null;
+      if (label === borders.OUTSIDE) return 0;
       const first = x;
       const two = ((<u64>colour) << 32) | (<u64>colour);
-      while (x + 2 <= width && load<u64>(row + 4 * <usize>x) === two) x += 2;
-      while (x < width && load<u32>(row + 4 * <usize>x) === colour) x++;
-      memory.fill(
-        ringed.dataStart + <usize>((y + 1) * (width + 2) + first + 1),
-        <u8>label,
-        <usize>(x - first),
-      );
+      while (x + 2 <= width && load<u64>(line + 4 * <usize>x) === two) x += 2;
+      while (x < width && load<u32>(line + 4 * <usize>x) === colour) x++;
+      memory.fill(row.dataStart + <usize>first, <u8>label, <usize>(x - first));
     }
+    // A whole row at a time, so that no pixel is overwritten before it was read.
+    const to = ringed + stride * <usize>(y + 1);
+    store<u8>(to, <u8>borders.OUTSIDE);
+    memory.copy(to + 1, row.dataStart, <usize>width);
+    store<u8>(to + stride - 1, <u8>borders.OUTSIDE);
   }
+  memory.fill(ringed, <u8>borders.OUTSIDE, stride);
+  memory.fill(ringed + stride * <usize>(height + 1), <u8>borders.OUTSIDE, stride);
   return ringed;
 }
 
 /** How many grid points from here on lie within one label, as most do: eight are looked at together. */
-function plainAhead(labels: Uint8Array, at: i32, width: i32, left: i32): i32 {
-  const above = labels.dataStart + <usize>at;
+function plainAhead(above: usize, width: i32, left: i32): i32 {
   const below = above + <usize>(width + 2);
-  const pair = ((<u64>labels[at]) << 8) | (<u64>labels[at]);
+  const pair = ((<u64>load<u8>(above)) << 8) | (<u64>load<u8>(above));
   const four = (pair << 16) | pair;
   const same = (four << 32) | four;
   let ahead: i32 = 0;
@@ -142,7 +161,7 @@ export function plm_trace(
   splice: f64,
 ): i32 {
   const labels = readLabels(pixels, width, height);
-  if (labels === null) return TOO_MANY_COLOURS;
+  if (labels === 0) return TOO_MANY_COLOURS;
   borders.open(labels, width, height);
   outline.setUp(corner, length, splice);
   pieces = [];
@@ -151,15 +170,14 @@ export function plm_trace(
   for (let loops: i32 = 0; loops < 2; loops++)
     for (let y: i32 = 0; y <= height; y++)
       for (let x: i32 = 0; x <= width; x++) {
-        const at = y * (width + 2) + x;
-        const ahead = plainAhead(labels, at, width, width + 2 - x);
+        const at = labels + <usize>(y * (width + 2) + x);
+        const ahead = plainAhead(at, width, width + 2 - x);
         if (ahead > 0) {
           x += ahead - 1;
           continue;
         }
-        const label = labels[at];
-        if (label === labels[at + 1] && label === labels[at + width + 2] && label === labels[at + width + 3])
-          continue;
+        const below = load<u16>(at + <usize>(width + 2));
+        if (load<u16>(at) === below && (below & 255) === below >> 8) continue;
         if (loops === 0 && !borders.isJunction(x, y)) continue;
         for (let d: i32 = 0; d < 4; d++) if (borders.walk(x, y, d)) addPiece(speck, stride);
       }

@@ -21,6 +21,9 @@ const MEETING: f64 = 3;
 const AROUND: i32 = 4;
 /** After so many nodes in a row that no curve reaches, farther ones aren't tried. */
 const GIVE_UP: i32 = 9;
+/** How many nodes farther than the best so far the others are tried. */
+const BEYOND: i32 = 6;
+const NONE: i32 = 1 << 30;
 /** Steps between the places where a straight line may end. */
 const LINE_END: i32 = 6;
 
@@ -28,6 +31,7 @@ export function setUp(corner: f64, size: f64, sharp: f64): void {
   cornerTurn = (corner * Math.PI) / 180;
   cornerSize = size;
   sharpTurn = (sharp * Math.PI) / 180;
+  curveCount = 0;
 }
 
 /** All curves so far: two handles and an end each. Pieces begin at a point of their own. */
@@ -96,7 +100,8 @@ let nodeY: Float64Array = new Float64Array(0);
 let line: Int32Array = new Int32Array(0);
 let zones: Int32Array = new Int32Array(0);
 let zone: i32 = 0;
-let cost: Float64Array = new Float64Array(0);
+/** How many curves lead to each node, or NONE. */
+let cost: Int32Array = new Int32Array(0);
 let before: Int32Array = new Int32Array(0);
 let handles: Float64Array = new Float64Array(0);
 
@@ -119,7 +124,7 @@ function makeRoom(vertices: i32, steps: i32): void {
     nodeY = new Float64Array(room * 6);
     line = new Int32Array(room * 6);
     zones = new Int32Array(room * 6);
-    cost = new Float64Array(room * 6);
+    cost = new Int32Array(room * 6);
     before = new Int32Array(room * 6);
     handles = new Float64Array(room * 24);
   }
@@ -396,22 +401,39 @@ function reaches(i: i32, j: i32): bool {
 
 /** The fewest curves from the first node to the last; false when some stretch can't be fitted. */
 function connect(): bool {
-  for (let i: i32 = 0; i < nodes; i++) cost[i] = Infinity;
+  for (let i: i32 = 0; i < nodes; i++) cost[i] = NONE;
   cost[0] = 0;
-  for (let i: i32 = 0; i < nodes - 1; i++) {
-    if (cost[i] === Infinity) continue;
-    let missed: i32 = 0;
-    for (let j = i + 1; j < nodes; j++) {
-      // Straight lines stay straight: no curve passes over their middles.
-      if (zones[j] !== zones[i] && (line[i] === 0 || line[i] !== line[j])) break;
-      const near = at[j] - at[i] < 2 && j < nodes - 1;
-      if (!near && cost[i] + 1 < cost[j]) {
-        if (reaches(i, j)) missed = 0;
-        else if (++missed >= GIVE_UP) break;
-      }
+  let begin: i32 = 0;
+  let reached: i32 = 0;
+  for (let curves: i32 = 1; cost[nodes - 1] === NONE; curves++) {
+    // From the last node that takes so many curves on: it sees the farthest, which saves the others the attempt.
+    const end = reached;
+    for (let i = end; i >= begin; i--) {
+      if (cost[i] !== curves - 1) continue;
+      const farthest = connectFrom(i, i < end && reached > end ? reached + BEYOND : nodes - 1);
+      if (farthest > reached) reached = farthest;
     }
+    if (reached === end) return false;
+    while (cost[begin] < curves) begin++;
   }
-  return cost[nodes - 1] !== Infinity;
+  return true;
+}
+
+/** Tries curves from one node on, up to another; answers the farthest node that one reached. */
+function connectFrom(i: i32, last: i32): i32 {
+  let missed: i32 = 0;
+  let farthest: i32 = 0;
+  for (let j = i + 1; j < nodes && j <= last; j++) {
+    // Straight lines stay straight: no curve passes over their middles.
+    if (zones[j] !== zones[i] && (line[i] === 0 || line[i] !== line[j])) break;
+    const near = at[j] - at[i] < 2 && j < nodes - 1;
+    if (near || cost[j] <= cost[i] + 1) continue;
+    if (reaches(i, j)) {
+      missed = 0;
+      farthest = j;
+    } else if (++missed >= GIVE_UP) break;
+  }
+  return farthest;
 }
 
 function addPath(j: i32): void {

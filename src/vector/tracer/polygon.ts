@@ -8,6 +8,9 @@
 const NEAR: f64 = 0.7;
 /** So many steps in one direction may be an edge of their own. */
 const LONG: i32 = 3;
+/** So many places after the earliest one possible are tried for a vertex: enough to find every corner. */
+const CHOICE: i32 = 16;
+const NEVER: i32 = 1 << 30;
 
 /** The piece's grid points; a closed one ends where it began. */
 let px: Int32Array = new Int32Array(0);
@@ -21,6 +24,8 @@ let places: Int32Array = new Int32Array(0);
 let turns: Int32Array = new Int32Array(0);
 let cost: Float64Array = new Float64Array(0);
 let before: Int32Array = new Int32Array(0);
+/** How many edges it takes from each place to the end; NEVER where no vertex is wanted. */
+let ahead: Int32Array = new Int32Array(0);
 let placeCount: i32 = 0;
 let turnCount: i32 = 0;
 
@@ -44,6 +49,7 @@ function prepare(): void {
     turns = new Int32Array((steps + 1) * 2);
     cost = new Float64Array((steps + 1) * 4);
     before = new Int32Array((steps + 1) * 4);
+    ahead = new Int32Array((steps + 1) * 4);
     vertices = new Int32Array((steps + 1) * 4);
   }
   for (let i: i32 = 0; i < steps; i++) {
@@ -102,11 +108,14 @@ export function find(x: Int32Array, y: Int32Array, count: i32): void {
   py = y;
   steps = count - 1;
   prepare();
+  countAhead();
   for (let i: i32 = 1; i < placeCount; i++) cost[i] = Infinity;
   cost[0] = 0;
   let firstTurn: i32 = 0;
   for (let i: i32 = 0; i < placeCount - 1; i++) {
     const from = places[i];
+    // No polygon with the fewest edges has a vertex here.
+    if (cost[i] + <f64>ahead[i] >= <f64>(ahead[0] + 1)) continue;
     while (firstTurn < turnCount && 2 * turns[firstTurn] - 1 <= from) firstTurn++;
     reach(i, from, firstTurn);
   }
@@ -137,12 +146,12 @@ function narrow(place: i32): bool {
   const r2 = dx * dx + dy * dy;
   if (r2 > farthest) farthest = r2;
   if (r2 <= NEAR * NEAR) return true;
-  const sin = NEAR / Math.sqrt(r2);
-  const cos = Math.sqrt(1 - sin * sin);
-  const lx = dx * cos + dy * sin;
-  const ly = dy * cos - dx * sin;
-  const hx = dx * cos - dy * sin;
-  const hy = dy * cos + dx * sin;
+  // Sine and cosine, both times the distance: only directions are compared.
+  const cos = Math.sqrt(r2 - NEAR * NEAR);
+  const lx = dx * cos + dy * NEAR;
+  const ly = dy * cos - dx * NEAR;
+  const hx = dx * cos - dy * NEAR;
+  const hy = dy * cos + dx * NEAR;
   if (!bound) {
     bound = true;
     lowX = lx;
@@ -163,12 +172,52 @@ function narrow(place: i32): bool {
   return true;
 }
 
-/** Tries every edge that starts at one place. */
-function reach(i: i32, from: i32, turn: i32): void {
-  x0 = xAt(from);
-  y0 = yAt(from);
+function lookFrom(place: i32): void {
+  x0 = xAt(place);
+  y0 = yAt(place);
   bound = false;
   farthest = 0;
+}
+
+/** Whether an edge to this place passes near all that was looked at. */
+function passes(place: i32): bool {
+  const dx = xAt(place) - x0;
+  const dy = yAt(place) - y0;
+  const length2 = dx * dx + dy * dy;
+  // An edge must not turn back, as the walk around a thin line's end does.
+  if (length2 === 0 || (length2 < farthest && Math.sqrt(length2) + NEAR < Math.sqrt(farthest))) return false;
+  return !bound || (lowX * dy - lowY * dx >= 0 && dx * highY - dy * highX >= 0);
+}
+
+/** Takes the longest edges from the end backwards. */
+function countAhead(): void {
+  let end = placeCount - 1;
+  let turn = turnCount - 1;
+  ahead[end] = 0;
+  for (let edges: i32 = 1; end > 0; edges++) {
+    const to = places[end];
+    lookFrom(to);
+    while (turn >= 0 && 2 * turns[turn] + 1 >= to) turn--;
+    let first = end - 1;
+    let t = turn;
+    let open: bool = true;
+    for (let j = end - 1; j >= 0 && open; j--) {
+      const from = places[j];
+      while (open && t >= 0 && 2 * turns[t] > from) {
+        const corner = 2 * turns[t];
+        open = (corner + 1 >= to || narrow(corner + 1)) && (corner - 1 <= from || narrow(corner - 1));
+        t--;
+      }
+      if (open && passes(from)) first = j;
+    }
+    for (let j = first; j < end; j++) ahead[j] = j - first < CHOICE ? edges : NEVER;
+    end = first;
+  }
+}
+
+/** Tries every edge that starts at one place. */
+function reach(i: i32, from: i32, turn: i32): void {
+  lookFrom(from);
   for (let j = i + 1; j < placeCount; j++) {
     const to = places[j];
     // The steps before and after each turn between the two.
@@ -178,13 +227,9 @@ function reach(i: i32, from: i32, turn: i32): void {
       if (corner + 1 < to && !narrow(corner + 1)) return;
       turn++;
     }
-    const dx = xAt(to) - x0;
-    const dy = yAt(to) - y0;
-    const length = Math.sqrt(dx * dx + dy * dy);
-    // An edge must not turn back, as the walk around a thin line's end does.
-    if (length + NEAR < Math.sqrt(farthest) || length === 0) continue;
-    if (bound && (lowX * dy - lowY * dx < 0 || dx * highY - dy * highX < 0)) continue;
-    const made = cost[i] + 1 + 0.02 * Math.sqrt(max(0, spread(from, to)));
+    if (cost[i] + 1 >= cost[j] || cost[i] + <f64>ahead[j] >= <f64>ahead[0] || !passes(to)) continue;
+    // Among polygons with as few edges the one lying closest.
+    const made = cost[i] + 1 + 1e-5 * Math.sqrt(max(0, spread(from, to)));
     if (made < cost[j]) {
       cost[j] = made;
       before[j] = i;
