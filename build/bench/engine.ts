@@ -80,10 +80,11 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
   const q = (name: string) => JSON.stringify(join(dir, name));
   const saved = `bpy.ops.wm.save_as_mainfile(filepath=${q('plain.blend')}, copy=True)`;
   const glb = `bpy.ops.export_scene.gltf(filepath=${q('plain.glb')})`;
+  const picture = `s = bpy.context.scene; s.render.engine = 'CYCLES'; s.cycles.samples = 6; s.cycles.use_denoising = False; s.render.resolution_x = s.render.resolution_y = 768; s.render.filepath = ${q('plain.png')}; bpy.ops.render.render(write_still=True)`;
   const print = `bpy.ops.wm.stl_export(filepath=${q('plain.stl')})`;
   try {
     await plain.run(
-      `bpy.ops.object.select_all(action='SELECT'); bpy.ops.object.delete(); bpy.ops.wm.stl_import(filepath=${q('ring.stl')})`,
+      `bpy.ops.object.select_all(action='SELECT'); bpy.data.objects['Camera'].select_set(False); bpy.ops.object.delete(); bpy.ops.wm.stl_import(filepath=${q('ring.stl')})`,
     );
     let { snap, parts } = await session.open();
     const edit = await pairs(RUNS, async () => ({
@@ -100,7 +101,9 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
     const save = await pairs(RUNS, async () => ({
       ms: await took(() => session.save(snap, [])),
       bare: await took(() =>
-        plain.run(`${saved}; ${glb}; ${print}; bpy.ops.wm.obj_export(filepath=${q('plain.obj')})`),
+        plain.run(
+          `${saved}; ${glb}; ${print}; bpy.ops.wm.obj_export(filepath=${q('plain.obj')}); ${picture}`,
+        ),
       ),
     }));
     const handOver = await pairs(RUNS, async () => ({
@@ -112,7 +115,7 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
     }));
     return [
       { what: `Edit ${faces} faces`, ...edit, than: 'plain Blender' },
-      { what: `Save ${faces} faces`, ...save, than: "plain Blender's four files" },
+      { what: `Save ${faces} faces`, ...save, than: "plain Blender's files and picture" },
       { what: `3MF of ${faces} faces`, ...handOver, than: "plain Blender's STL" },
     ];
   } finally {
