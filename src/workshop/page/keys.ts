@@ -5,10 +5,16 @@ import { mode, takeMode } from './modes/modes.js';
 import { closePanel, shop } from './shop.js';
 import { isTyped } from './side/number.js';
 import type { Hand } from './view/hand.js';
+import type { KeyPointer } from './view/key_pointer.js';
 import { gizmo, stage } from './view/view.js';
 
 /** The tools' letters work everywhere in the Workshop except where one types. */
-export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): unknown }): void {
+export function watchKeys(
+  root: HTMLElement,
+  hand: Hand,
+  pointer: KeyPointer,
+  ways: { save(): unknown },
+): void {
   // Whoever came to the view with Tab goes on with Tab; whoever clicked into it changes the mode.
   const { canvas } = stage();
   canvas.addEventListener('pointerdown', () => (canvas.dataset.clicked = ''));
@@ -27,8 +33,8 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
         if (!typing && escape()) event.preventDefault();
         return;
       }
-      if (inView && !event.ctrlKey && !event.metaKey && !editing?.chosen.length && look(key))
-        return event.preventDefault();
+      const turns = event.altKey || (!editing?.chosen.length && !pointing());
+      if (inView && !event.ctrlKey && !event.metaKey && turns && look(key)) return event.preventDefault();
       if (!editing || shop.asking) return;
       if (event.ctrlKey || event.metaKey) {
         if (key === 's') void ways.save();
@@ -39,7 +45,8 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
         else return;
         return event.preventDefault();
       }
-      if (typing || editing.locked || hand().busy || gizmo().dragging || shop.panel?.full) return;
+      if (typing || editing.locked || hand.busy || gizmo().dragging || shop.panel?.full) return;
+      if (at === canvas && pointing() && pointer.key(event)) return event.preventDefault();
       if (event.key === 'Tab') {
         if (!('clicked' in canvas.dataset) || !inView || event.shiftKey) return;
         void takeMode(shop.mode === 'edit' ? 'object' : 'edit');
@@ -56,7 +63,7 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
 
   /** First a drag, then a panel, then the selection. */
   function escape(): boolean {
-    if (hand().cancel() || gizmo().cancel()) return true;
+    if (hand.cancel() || pointer.cancel() || gizmo().cancel()) return true;
     if (shop.picking) {
       shop.picking.stop();
       return true;
@@ -74,7 +81,12 @@ export function watchKeys(root: HTMLElement, hand: () => Hand, ways: { save(): u
   }
 }
 
-/** Without anything chosen the arrows turn the view, plus and minus zoom. */
+/** Brushes, cuts and magnets ask for a place on the model. */
+const pointing = () =>
+  shop.editing !== null &&
+  (shop.picking !== null || (shop.panel ? shop.panel.hand !== undefined : shop.mode !== 'object'));
+
+/** Without anything chosen the arrows turn the view, plus and minus zoom; with Alt they always do. */
 function look(key: string): boolean {
   const { rig } = stage();
   const box = stage().box();

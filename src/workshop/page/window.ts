@@ -23,6 +23,7 @@ import {
   type Shown,
 } from './shop.js';
 import { Hand } from './view/hand.js';
+import { KeyPointer } from './view/key_pointer.js';
 import { canShow, stage } from './view/view.js';
 
 export { openOwn };
@@ -30,13 +31,10 @@ export { openOwn };
 const root = document.getElementById('workshop')!;
 shop.panels = PANELS;
 const has3d = canShow();
-const hand = has3d
-  ? new Hand(stage(), () =>
-      shop.editing && !shop.editing.busy ? (shop.picking ?? shop.panel?.hand ?? mode()) : {},
-    )
-  : null;
-if (hand) {
-  watchKeys(root, () => hand, { save });
+if (has3d) {
+  const handy = () =>
+    shop.editing && !shop.editing.busy ? (shop.picking ?? shop.panel?.hand ?? mode()) : {};
+  watchKeys(root, new Hand(stage(), handy), new KeyPointer(stage(), handy), { save });
   plate();
 }
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));

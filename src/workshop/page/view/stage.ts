@@ -73,8 +73,9 @@ export class Stage {
   private width = 0;
   private height = 0;
   private last = 0;
-  /** The picture is drawn quickly rather than finely. */
+  /** The picture is drawn quickly rather than finely; `turned`: with fewer triangles too. */
   private moving = false;
+  private turned = false;
   /** A button is held: whoever stops for a moment goes on. */
   private held = false;
   private resting = 0;
@@ -284,16 +285,16 @@ export class Stage {
   /** The camera moves: drawn more coarsely until it rests. */
   turning(): void {
     clearTimeout(this.resting);
-    this.moving = true;
+    this.moving = this.turned = true;
     this.draw();
   }
 
   /** As many triangles as can be drawn in time. */
   private detail(): void {
-    const { moving, soft, bodies } = this;
+    const { turned, soft, bodies } = this;
     const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
     const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
-    const cells = moving && heavy > most ? (soft ? COARSE : ROUGH) : heavy > still ? ROUGH : 0;
+    const cells = turned && heavy > most ? (soft ? COARSE : ROUGH) : heavy > still ? ROUGH : 0;
     for (const body of bodies.values()) body.detail(cells);
   }
 
@@ -309,7 +310,8 @@ export class Stage {
       rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
     }
     this.last = this.spinning ? now : 0;
-    if (rig.moving) this.moving = true;
+    // A brush draws too, but what it does has to be seen.
+    if (rig.moving || this.held) this.moving = true;
     rig.step();
     this.sharpen();
     this.detail();
@@ -346,7 +348,7 @@ export class Stage {
     clearTimeout(this.resting);
     if (!this.moving || this.held) return;
     this.resting = window.setTimeout(() => {
-      this.moving = false;
+      this.moving = this.turned = false;
       this.draw();
       // So that the first click doesn't have to wait for it.
       for (const { surface } of this.items) if (surface.tris.length) roughTreeOf(surface);

@@ -1,0 +1,76 @@
+import { h } from '../../../base/page/dom.js';
+import type { Drag, Handy, Point } from './hand.js';
+import type { Stage } from './stage.js';
+
+const STEP = 12;
+const WAYS: Record<string, readonly [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+/** Whoever has no mouse moves this cross with the arrows, and the space bar is its button: held, it drags. */
+export class KeyPointer {
+  private readonly cross = h('div.key-pointer', { hidden: true, 'aria-hidden': 'true' });
+  private at: { x: number; y: number } | null = null;
+  private pressed: { drag: Drag | null } | null = null;
+
+  constructor(
+    private readonly stage: Stage,
+    private readonly handy: () => Handy,
+  ) {
+    const { canvas } = stage;
+    canvas.parentElement!.append(this.cross);
+    canvas.addEventListener('pointerdown', () => this.hide());
+    canvas.addEventListener('blur', () => this.hide());
+    canvas.addEventListener('keyup', (event) => event.key === ' ' && this.release());
+  }
+
+  /** Answers whether the key was one of its own. */
+  key(event: KeyboardEvent): boolean {
+    const way = WAYS[event.key];
+    if (event.key !== ' ' && !way) return false;
+    const { clientWidth, clientHeight } = this.stage.canvas;
+    const { x, y } = this.at ?? { x: clientWidth / 2, y: clientHeight / 2 };
+    const [dx, dy] = this.at && way ? way : [0, 0];
+    const far = event.shiftKey ? 2 : STEP;
+    this.at = {
+      x: Math.min(clientWidth - 1, Math.max(0, x + dx * far)),
+      y: Math.min(clientHeight - 1, Math.max(0, y + dy * far)),
+    };
+    this.cross.hidden = false;
+    this.cross.style.translate = `${this.at.x}px ${this.at.y}px`;
+    const point = this.point(event);
+    if (way && this.pressed) this.pressed.drag?.move(point);
+    else if (way) this.handy().hover?.(point);
+    else if (!event.repeat) this.pressed ??= { drag: this.handy().press?.(point) ?? null };
+    return true;
+  }
+
+  /** As if the button had never been pressed. */
+  cancel(): boolean {
+    const { pressed } = this;
+    this.pressed = null;
+    pressed?.drag?.cancel();
+    return pressed !== null;
+  }
+
+  private release(): void {
+    const { pressed, at } = this;
+    this.pressed = null;
+    if (pressed?.drag) pressed.drag.end();
+    else if (pressed && at) this.handy().click?.(this.point());
+  }
+
+  private hide(): void {
+    this.cancel();
+    this.at = null;
+    this.cross.hidden = true;
+  }
+
+  private point(event?: KeyboardEvent): Point {
+    const ctrl = event?.ctrlKey ?? false;
+    return { ...this.at!, shift: ctrl, ctrl, alt: false, force: 0.5 };
+  }
+}
