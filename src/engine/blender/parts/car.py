@@ -25,7 +25,7 @@ from .settings import text as words
     cat='car',
     sub='Organizers',
     blurb='A soft-cornered cradle that clips onto the air vent. The phone drops in from above and stays put over bumps; the charging plug fits below.',
-    note='PETG or ABS: cars get hot. Turn the heating away from the phone.',
+    note='PETG or ABS: cars get hot. Turn the heating away from the phone. The upper claw needs a support.',
     settings=[
         number('phone', 'Phone width', 78, 62, 92, 0.5, 'mm', hint='With its case.'),
         number('thick', 'Phone thickness', 12, 8, 18, 0.5, 'mm', hint='With its case.'),
@@ -175,9 +175,9 @@ def wedge_seat_gap_filler(p):
         number('long', 'Length', 120, 70, 180, 5, 'mm'),
         number('rope', 'Rope', 8, 4, 14, 1, 'mm'),
         number('screw', 'Screw', 5, 3, 8, 0.5, 'mm'),
-        color('cleat', 'Cleat', MUSTARD),
+        color('cleat', 'Cleat', RED),
     ],
-    look={'tilt': 22, 'turn': 18},
+    look={'tilt': 26, 'turn': 24},
 )
 def horn_tie_down_cleat(p):
     L, r = p.long, p.rope
@@ -188,11 +188,16 @@ def horn_tie_down_cleat(p):
     region = soften(inter(union(horns, posts, foot), move(rect(999, 999), 0, 499.5)), 0, 6)
     holes = [q for s in (-1, 1) for q in ((s * L * 0.38, p.screw / 2 + 0.2, -1, 9, 'z'), (s * L * 0.38, p.screw + 0.3, 5, z - 2, 'z'))]
     up = [b.turned('z', 90) for b in gear.bored('Cleat', p.cleat, region, wide, holes, top=4, foot=4)]
-    e = wide / 2 + r / 2
-    path = [(-L * 0.52, -e - 16, r / 2), (-L * 0.2, -e, z - 9), (L * 0.2, -e, z - 9), (L * 0.31, 0, z - 8), (L * 0.2, e, z - 6), (0, 0, z + 11 + r / 2), (-L * 0.2, -e, z - 5), (-L * 0.31, 0, z - 7), (-L * 0.2, e, z - 5), (0, 0, z + 11 + 1.4 * r), (L * 0.2, -e, z - 2), (L * 0.32, 0, z - 6), (L * 0.26, e, z - 8), (L * 0.5, e + 14, r / 2)]
-    line = curve(path, 12)
+    # On a jetty: one turn around the foot, a figure of eight over the horns, the rest lies coiled.
+    e, low = wide / 2 + r / 2, 8 + r / 2
+    path = [(-L * 0.6, -e - 26, r / 2), (-L * 0.36, -e - 4, low), (0, -e, low), (L * 0.3, -e * 0.6, low), (L * 0.34, 0, low), (L * 0.28, e, low + 2), (0, 0, z + 12 + r / 2), (-L * 0.28, -e, z - 2), (-L * 0.35, 0, z - 5), (-L * 0.28, e, z - 2), (0, 0, z + 12 + r * 1.4), (L * 0.28, -e, z - 1), (L * 0.46, -e - 6, low), (L * 0.34 + 34, -e - 34, r / 2)]
+    a = np.linspace(0, 5.4 * np.pi, 70)
+    q = 34 - 1.02 * r * a / 2 / np.pi
+    coil = np.column_stack([L * 0.34 + q * np.cos(a), -e - 34 + q * np.sin(a), 0 * a + r / 2])
+    line = np.concatenate([curve(path, 12)[:-6], coil[2:]])
     twist = r / 2 * (1 + 0.08 * np.cos(np.arange(len(line)) * 2.1))
-    return on_plate(turned(up, 'x', -90)), [*up, tube('Rope', CREAM, line, twist, 16)]
+    planks = [block('Jetty', ('#b98a55', '#c99b66')[i % 2], L * 1.5, 27, 8, 2, (L * 0.06, -70 + 28.4 * i, -8), top=1) for i in range(4)]
+    return on_plate(turned(up, 'x', -90)), [*up, tube('Rope', CREAM, line, twist, 16), *planks]
 
 
 @part(
@@ -250,7 +255,7 @@ def strap_bar_phone_mount(p):
     # From the end: jaws that hug the phone, a saddle for the bar below.
     jaws = soften(union(stroke([(-w / 2 + 5, t + 2.2), (-w / 2 - 2, t + 2), (-w / 2 - 2, -2), (w / 2 + 2, -2), (w / 2 + 2, t + 2), (w / 2 - 5, t + 2.2)], 4)), 0, 1.4)
     long = 70.0
-    holder = cake([(jaws, 0, long, 'Mount', {'top': 1, 'foot': 0.5}), (both(move(rect(40, 60), w / 2 + 2, t / 2 + 30)), 20, long - 20, None)], {'Mount': p.mount})
+    holder = cake([(jaws, 0, long, 'Mount', {'top': 1, 'foot': 0.5}), (both(move(rect(40, 60), w / 2 + 2, t / 2 + 30)), 20, 36, None), *[(both(move(rect(40, 60), w / 2 + 2, t / 2 + 30 + i)), 36 + i, 37 + i, None) for i in range(14)]], {'Mount': p.mount})
     saddle = diff(polygon([(-r - 3, 0), (r + 3, 0), (r - 1, -r * 0.7 - 6), (-r + 1, -r * 0.7 - 6)]), move(circle(r), 0, -r - 5))
     saddle = union(saddle, rect(2 * r + 6, 4))
     # Holder and saddle print standing on their ends and are joined by the straps' slots.
@@ -289,8 +294,9 @@ def snap_bottle_cage(p):
     spine = soften(spine, 0, 2)
     opening = move(rect(R * 1.1, 99), 0, -R - 20)
     body = [(circle(R + 3.4), 0, 3, 'Cage', {'foot': 0.8}), (circle(R * 0.62), -1, 4, None), (wall, 3, 20, 'Cage'), (diff(wall, opening), 20, h, 'Cage', {'top': 1})]
-    windows = union(*[diff(pie(R + 9, a, a + 40), circle(R - 1)) for a in (-20, 30, 110, 160)])
-    body += [(windows, 30, h - 16, None), (diff(spine, circle(R)), 0, h, 'Cage', {'top': 1, 'foot': 0.5})]
+    windows = lambda by: union(*[diff(pie(R + 9, a + by, a + 40 - by), circle(R - 1)) for a in (-20, 30, 110, 160)])
+    # Their tops close slowly: a wide opening would sag.
+    body += [(windows(0), 30, h - 27, None), *[(windows(1.5 * i), h - 28 + i, h - 27 + i, None) for i in range(1, 12)], (diff(spine, circle(R)), 0, h, 'Cage', {'top': 1, 'foot': 0.5})]
     cage = cake(body, {'Cage': p.cage})
     drink = moved(bottle(TEAL, p.bottle / 2, 195, MUSTARD, CREAM), 0, 0, 3.4)
     frame = [rod('Frame', NIGHT, (0, back, -70), (0, back, 220), r - 0.1)]

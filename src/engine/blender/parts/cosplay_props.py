@@ -7,7 +7,7 @@ from kit.hull import crystal
 from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import emblem, shape
 from kit.place import moved, stand, turned
-from kit.solid import ball, lathe, tube
+from kit.solid import ball, lathe, rod, tube
 from kit.terrain import grounded
 from kit.work import diff, inter, move, offset, soften, spin
 
@@ -21,7 +21,7 @@ STEEL = '#b4bac6'
     id='wizard_staff_topper_and_cap', name='Wizard staff topper and cap', cat='cosplay', sub='Props',
     blurb='Roots that hold a crystal, and a cap for the other end. Push both on a broomstick and the staff is done.',
     note='A drop of glue or a small screw keeps it on the stick.',
-    settings=[number('stick', 'Stick width', 25, 16, 35, 0.5, 'mm'), number('high', 'Height', 170, 110, 220, 5, 'mm'), color('wood', 'Roots', BROWN), color('crystal', 'Crystal', '#3fc7c0'), color('band', 'Bands', MUSTARD)],
+    settings=[number('stick', 'Stick width', 25, 16, 35, 0.5, 'mm'), number('high', 'Height', 170, 110, 220, 5, 'mm'), color('wood', 'Roots', '#8a5a34'), color('crystal', 'Crystal', '#3fc7c0'), color('band', 'Bands', MUSTARD)],
     look={'tilt': 8, 'turn': 12},
 )  # fmt: skip
 def wizard_staff_topper_and_cap(p):
@@ -41,7 +41,8 @@ def wizard_staff_topper_and_cap(p):
     band = lambda z: lathe('Bands', p.band, [(r + 2, z), (r + 6.4, z + 1.4), (r + 6.4, z + 5.6), (r + 2, z + 7)], 72)
     out += [band(7), band(29 * k)]
     cap = [lathe('Bands', p.band, [(0, 0), (r - 2, 0), (r + 3, 7), (r + 3, 34), (r, 34), (r, 8), (0, 8)], 64), lathe('Roots', p.wood, [(r + 2, 26), (r + 4.4, 27), (r + 4.4, 31), (r + 2, 32)], 64)]
-    return out + moved(cap, 3 * r + 34 * k), out + moved(cap, 2 * r + 34 * k, -20)
+    stick = [rod('Stick', '#c99b66', (0, 0, -70), (0, 0, 20), r - 0.4)]
+    return out + moved(cap, 3 * r + 34 * k), out + stick + moved(cap, 2 * r + 34 * k, -20, -70)
 
 
 @part(

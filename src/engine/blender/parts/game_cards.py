@@ -125,11 +125,11 @@ def stack_component_boxes(p):
         number('count', 'Sleeved cards', 100, 40, 120, 5),
         words('name', 'Name', 'NOVA', 12),
         select('icon', 'Emblem', 'dragon', EMBLEMS),
-        color('box', 'Box', RED),
-        color('lid', 'Lid', NIGHT),
+        color('box', 'Box', NIGHT),
+        color('lid', 'Lid', RED),
         color('trim', 'Emblem', MUSTARD),
     ],
-    look={'tilt': 18, 'turn': 28},
+    look={'tilt': 14, 'turn': 26},
 )  # fmt: skip
 def magnet_lid_deck_box(p):
     deep = p.count * 0.66 + 2
@@ -137,19 +137,24 @@ def magnet_lid_deck_box(p):
     ears = 8.0
     inner = rect(w, deep, 1)
     outer = rect(w + 2 * t + 2 * ears - 8, deep + 2 * t, 5)
-    low = h * 0.62
+    low = h * 0.66
     magnets = both(move(circle(3.1), w / 2 + 4.6, 0))
     neck = offset(inner, 1.3)
     box = cake([(outer, 0, low, 'Box', {'foot': 1}), (neck, low, h - 3, 'Box'), (magnets, low - 2.3, low + 1, None), (inner, 2.4, 999, None)], {'Box': p.box})
     sleeve = offset(neck, 0.3)
     high = h - low + 2.4
     lid = cake([(outer, 0, high, 'Lid', {'foot': 1.4}), (sleeve, 2.6, 99, None), (magnets, high - 2.3, 99, None)], {'Lid': p.lid})
-    art = move(emblem(p.icon, w * 0.6, low * 0.62), 0, low * 0.54)
-    label = move(text(p.name, 9, 'bebas', fit=(w * 0.8, 10)), 0, low * 0.13)
-    picture = stand(cake([(art, -1, 1.2, 'Emblem', {'top': 0.4}), (label, -1, 1.2, 'Emblem')], {'Emblem': p.trim}), 0, -deep / 2 - t + 0.1, 0)
-    body = box + picture
-    cards = deck((0, 0, 3), deep * 0.86, NIGHT, 63, 90, up=True)
-    return body + moved(lid, 0, deep + 14), body + cards + moved(turned(lid, 'x', 180), w + 32, -deep * 0.3, high)
+    gold = {'Emblem': p.trim}
+    front = -deep / 2 - t + 0.1
+    wide = w + 2 * t + 2 * ears - 8
+    frame = diff(rect(wide - 10, low - 9, 4), rect(wide - 13, low - 12, 3))
+    box += stand(cake([(move(frame, 0, low / 2), -1, 1, 'Emblem'), (move(emblem(p.icon, w * 0.72, low * 0.78), 0, low / 2), -1, 1.4, 'Emblem', {'top': 0.4})], gold), 0, front)
+    # The lid prints with its face up: its name stands upside down.
+    label = move(text(p.name, 14, 'bebas', fit=(w * 0.86, high * 0.5)), 0, -high / 2)
+    lid += [b.turned('x', 180).turned('z', 180) for b in stand(cake([(label, -1, 1.2, 'Emblem')], gold), 0, front)] if label else []
+    cards = deck((0, 0, 3), deep * 0.86, CREAM, 63, 90, up=True)
+    lifted = moved(turned(turned(lid, 'x', 180), 'x', -9), 0, 4, h + 30)
+    return box + moved(lid, 0, deep + 14), box + cards + lifted
 
 
 @part(

@@ -192,7 +192,7 @@ def growth_chart(p):
         else:
             layers.append((friend, 3, 4.2, 'Friends', {'top': 0.4}))
         pieces.append(cake(layers, {'Ruler': p.plate, 'Marks': p.ink, 'Friends': p.accent}))
-    return row(pieces, 5)
+    return row(pieces, 5), row(pieces[-3:], 9)
 
 
 SPOTS = [(0, 50), (-30, 38), (30, 38), (-47, 16), (0, 27), (47, 16), (-25, 9), (25, 9)]

@@ -78,7 +78,7 @@ def village_church(p):
 def village_lamp_post(p):
     post = lathe('Post', p.post, [(0, 0), (15, 0), (15, 3), (10, 5), (8, 11), (4, 14), (3.4, 60), (4.8, 64), (3.4, 67), (3.4, 76), (9, 82), (9, 84), (0, 84)], 32)
     glass = lathe('Panes', '#ffd27a', [(0, 83), (7, 83), (10, 102), (0, 102)], 6)
-    hat = lathe('Post', p.post, [(0, 101), (14, 101), (14, 102.6), (3, 112), (2.4, 116), (0, 117)], 6)
+    hat = lathe('Post', p.post, [(0, 97), (9.4, 97), (14, 101.6), (14, 102.8), (3, 112), (2.4, 116), (0, 117)], 6)
     ribs = [tube('Post', p.post, [(7.4 * np.cos(a), 7.4 * np.sin(a), 83), (10.4 * np.cos(a), 10.4 * np.sin(a), 102)], 0.9, 10) for a in np.arange(6) * np.pi / 3]
     out = [post, glass, hat, *ribs, lathe('Snow', SNOW, [(0, 109), (7, 107), (4, 112), (0, 118)], 24)]
     if p.wreath:
@@ -152,8 +152,8 @@ def santa_magic_key(p):
     stem = move(rect(112, 9, 3), 64)
     bits = union(move(rect(8, 26, 1), 112, -13), move(rect(8, 20, 1), 98, -11), move(rect(24, 6, 1), 106, -16), *[move(circle(6.4), x, 0) for x in (14, 20)])
     key = soften(union(bow, stem, bits, circle(15)), 0, 2)
-    board = move(rect(66, 17, 5), 56, 0)
-    name = move(text(p.name, 10, 'pacifico', fit=(60, 13), thick=0.2), 56, 0)
+    board = move(rect(78, 26, 8), 57, 0)
+    name = move(text(p.name, 16, 'pacifico', fit=(71, 20), thick=0.3), 57, 0)
     layers = [(key, 0, 5, 'Key', {'top': 1.4}), (circle(17), 0, 5.6, 'Key', {'top': 1}), (flake, 5.6, 6.8, 'Ribbon'), (board, 0, 6, 'Key', {'top': 1}), (name, 6, 7.2, 'Ribbon', {'top': 0.3})]
     out = cake(layers, {'Key': p.key, 'Ribbon': p.ink})
     tie = tube('Tie', p.ink, curve([(-24, 2, 3), (-52, 12, 2), (-60, -8, 2), (-30, -4, 3)], 10), 1.6, 12)
@@ -343,7 +343,7 @@ def cocoa_bar_sign(p):
     at = lambda r: move(r, -62, 0)
     layers = [
         (board, 0, 4, 'Board', {'top': 1.4}), (diff(offset(board, -3), offset(board, -4.8)), 4, 4.8, 'Words'),
-        (at(union(cup_, ear)), 4, 6, 'Mug', {'lift': dome(2.4)}), (at(foam), 4, 8.4, 'Words', {'top': 1}), (at(steam), 4, 5.6, 'Words', {'top': 0.4}), (at(move(shape('heart', 15), 0, -8)), 7, 9.6, 'Words', {'top': 0.4}),
+        (at(union(cup_, ear)), 4, 6, 'Mug', {'lift': dome(2.4)}), (at(foam), 4, 8.4, 'Words', {'top': 1}), (at(steam), 4, 5.6, 'Words', {'top': 0.4}), (at(move(shape('heart', 15), 0, -8)), 6, 8, 'Words', {'top': 0.4}),
         (move(text(p.top, 22, 'pacifico', fit=(106, 28), thick=0.2), 30, 14), 4, 5.6, 'Words', {'top': 0.4}),
         (move(text(p.low, 20, 'luckiest-guy', fit=(96, 22)), 30, -20), 4, 5.6, 'Mug', {'top': 0.4}),
     ]  # fmt: skip

@@ -158,7 +158,7 @@ def pillar_candle_holder_trio(p):
     cat='home',
     sub='Candles and lights',
     blurb='Smoke that flows downhill like water: over three ledges into a pool. For backflow incense cones.',
-    note='Glows on top: put the cone on a metal washer, the burner on a plate, and stay in the room. Print it in PETG or ABS.',
+    note='Glows on top: put the cone on a metal washer, the burner on a plate, and stay in the room. Print it in PETG or ABS. Print with supports.',
     settings=[
         number('high', 'Height', 120, 80, 180, 5, 'mm'),
         number('hole', 'Smoke hole', 5, 3, 7, 0.5, 'mm'),
@@ -229,9 +229,8 @@ def y2k_bubble_lamp(p):
     shell = f.cut(bubbles, core, f.rod((0, 0, -20), (0, 0, 6), 25))
     body = f.skin('Bubbles', p.shade, f.above(shell, 1), (-52, -52, 0), (52, 52, 100), 1.0).moved(0, 0, -1)
     body = body.scaled(p.wide / 90)
-    z = body.points[:, 2] / p.wide
     far = np.linalg.norm(body.points - (0, 0, p.wide / 2), axis=1) / p.wide
-    return [body], [replace(body, glow=np.clip(1.9 - 2.1 * far, 0.3, 1.4) + 0 * z)]
+    return [body], [replace(body, glow=np.clip(1.35 - 1.9 * far, 0.02, 0.6))]
 
 
 @part(

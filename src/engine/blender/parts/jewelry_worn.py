@@ -69,7 +69,8 @@ def geometric_frame_earrings(p):
     inner = move([a * 0.72 for a in inner], 0, (low - p.line * 0.2) * 0.28 - h * 0.1)
     ear = move(circle(2.6), 0, box(outer)[3] + 1.2)
     hole = (0, box(outer)[3] + 1.5)
-    one = cake([(union(ring(outer, p.line), ear), 0, 2.4, 'Frame', {'top': 0.5}), (inner, 0, 1.8, 'Inner', {'top': 0.4}), (offset(inner, -h * 0.09), 1.8, 3.2, 'Inner', {'top': 0.5}), (move(circle(0.9), *hole), -1, 9, None)], {'Frame': p.frame, 'Inner': p.inner})
+    stem = stroke([(0, box(outer)[1] + p.line / 2), (0, box(inner)[1] + 1.5)], 2.2)
+    one = cake([(union(ring(outer, p.line), ear, stem), 0, 2.4, 'Frame', {'top': 0.5}), (inner, 0, 1.8, 'Inner', {'top': 0.4}), (offset(inner, -h * 0.09), 1.8, 3.2, 'Inner', {'top': 0.5}), (move(circle(0.9), *hole), -1, 9, None)], {'Frame': p.frame, 'Inner': p.inner})
     return pair(one, hole[1])
 
 
@@ -328,7 +329,7 @@ def birth_flower_pendant(p):
         color('two', 'Beaded', BLUSH),
         color('three', 'Faceted', TEAL),
     ],
-    look={'tilt': 24, 'turn': 20},
+    look={'tilt': 28, 'turn': 16},
 )
 def stacking_ring_trio(p):
     r, h = p.finger / 2, p.high
@@ -345,8 +346,11 @@ def stacking_ring_trio(p):
 
     gem = lathe('Faceted', p.three, [(r, 0, 0), (r + 1.3, 0, 1), (r + 2, h / 2, 1), (r + 1.3, h, 1), (r, h, 0)], 168, cut, 0.5)
     sets = [[rope], beads, [gem]]
-    lean = [b.turned('x', 74).turned('z', 12).moved(-2, -1, r + 2.3) for b in sets[1]]
-    return row(sets, 5), [rope.moved(-2 * r - 3, 3)] + moved(lean, r * 0.4, -r * 0.9) + [gem.moved(2 * r + 5, 4)]
+    # In the slots of a ring box.
+    step, low = 2 * r + 10, r + 5
+    cushion = cake([(rect(3 * step + 4, 34, 7), -16, 0, 'Box', {'top': 1, 'foot': 1}), (rect(3 * step - 4, 26, 5), -1, 3, 'Cushion', {'top': 2})], {'Box': NIGHT, 'Cushion': '#f6ecdb'})
+    shown = [b.turned('x', 90).turned('z', 14).moved((i - 1) * step, h / 2, low - 1) for i, one in enumerate(sets) for b in one]
+    return row(sets, 5), shown + cushion
 
 
 @part(
@@ -446,11 +450,11 @@ def decorative_hair_comb(p):
     layers = [(comb, 0, 2.8, 'Comb', {'top': 0.7})]
     k = w / 78
     leaves = [move(spin(shape('leaf', 99, 20 * k), a), x * k, y * k) for x, y, a in ((-38, 9, 60), (-22, 18, 30), (22, 18, -30), (38, 9, -60), (-6, 24, 12), (9, 23, -14))]
-    layers.append((union(*leaves), 2, 4, 'Leaves', {'top': 0.4}))
+    layers.append((union(*leaves), 0, 4, 'Leaves', {'top': 0.4}))
     flowers = [(0, 10, 25, 'Big'), (-24, 7, 19, 'Small'), (24, 7, 19, 'Small'), (-38, 1, 12, 'Big'), (38, 1, 12, 'Big')]
     for i, (x, y, s, name) in enumerate(flowers):
         petal = shape('flower' if name == 'Big' else 'daisy', s * k)
-        layers += [(move(spin(petal, 15 * i), x * k, y * k), 2, 5.4, name, {'top': 0.7}), (move(circle(s * k * 0.15), x * k, y * k), 5.4, 6.2, 'Middle', {'lift': dome(0.8)})]
+        layers += [(move(spin(petal, 15 * i), x * k, y * k), 0, 5.4, name, {'top': 0.7}), (move(circle(s * k * 0.15), x * k, y * k), 5.4, 6.2, 'Middle', {'lift': dome(0.8)})]
     return cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
 
 
@@ -522,7 +526,7 @@ def bee_moon_brooch(p):
     body = move(spin(circle(9.4, squash=0.78), 22), 7, -3)
     stripes = inter(union(*[move(spin(rect(2.7, 30), 22), 7 + x * np.cos(0.38), -3 - x * np.sin(0.38)) for x in (-3, 2.6, 7.6)]), body)
     wings = union(move(spin(circle(4.8, squash=1.7), 24), 6, 8), move(spin(circle(4, squash=1.6), -34), 14, 5))
-    feelers = union(stroke(curve([(-1, 3), (-4, 7), (-7, 7)]), 1.5), stroke(curve([(0, 4), (-1, 9), (-4, 11)]), 1.5), move(circle(1.6), -7, 7), move(circle(1.6), -4, 11))
+    feelers = union(stroke(curve([(3, 0), (-1, 3), (-4, 7), (-7, 7)]), 1.5), stroke(curve([(4, 0), (0, 4), (-1, 9), (-4, 11)]), 1.5), move(circle(1.6), -7, 7), move(circle(1.6), -4, 11))
     lid = stroke(arc(2.6, 200, 340, 14) + (-16, 4), 1.2)
     cheek = move(circle(1.9), -15.4, -1.4)
     sparkles = union(move(shape('star', 8), 14, 18), move(shape('star', 5), 22, 10))
@@ -687,8 +691,8 @@ def initial_cufflinks(p):
     settings=[
         words('text', 'Words', 'BEST DAD', 14),
         number('long', 'Length', 55, 40, 75, 1, 'mm'),
-        number('high', 'Height', 8, 6, 13, 0.5, 'mm'),
-        color('clip', 'Clip', TEAL),
+        number('high', 'Height', 11, 6, 13, 0.5, 'mm'),
+        color('clip', 'Clip', MUSTARD),
         color('ink', 'Words', CREAM),
     ],
     look={'tilt': 62, 'turn': -14},
@@ -701,6 +705,6 @@ def text_tie_clip(p):
     word = text(p.text, h * 0.62, 'montserrat', fit=(l * 0.82, h * 0.66))
     sign = stand(cake([(word, 0, 0.9, 'Words')], {'Words': p.ink}), l * 0.5, -1, h / 2)
     out = body + sign
-    silk = cake([(polygon([(-30, 62), (30, 62), (40, -62), (0, -92), (-40, -62)]), 0, 3, 'Tie', {'top': 1.2}), *[(inter(polygon([(-60, y), (60, y + 60), (60, y + 66), (-60, y + 6)]), polygon([(-29, 61), (29, 61), (39, -61), (0, -90), (-39, -61)])), 2.6, 3.3, 'Stripes') for y in range(-170, 60, 26)]], {'Tie': NIGHT, 'Stripes': RED})
+    silk = cake([(polygon([(-31, 34), (31, 34), (36, -30), (0, -58), (-36, -30)]), 0, 3, 'Tie', {'top': 1.2}), *[(inter(polygon([(-60, y), (60, y + 60), (60, y + 66), (-60, y + 6)]), polygon([(-30, 33), (30, 33), (35, -29), (0, -56), (-35, -29)])), 2.6, 3.3, 'Stripes') for y in range(-170, 60, 26)]], {'Tie': NIGHT, 'Stripes': RED})
     on = [b.turned('x', -90).moved(-l / 2, h / 2 - 4, 4.4) for b in out]
     return out, silk + on

@@ -8,8 +8,8 @@ from kit.fits import cutter
 from kit.household import mug, screw_holes, side, spoon
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
-from kit.place import moved, row, stand, stick, turned
-from kit.solid import ball, cup, lathe, loft, tube
+from kit.place import moved, on_plate, row, stand, stick, turned
+from kit.solid import ball, block, cup, lathe, loft, tube
 from kit.text import text
 from kit.work import both, box, diff, inter, mirror, move, offset, soften, spin, union
 
@@ -82,7 +82,7 @@ def jar_opener(p):
         color('body', 'Opener', TEAL),
         color('teeth', 'Teeth', MUSTARD),
     ],
-    look={'tilt': 48, 'turn': 16},
+    look={'tilt': -28, 'turn': 20, 'wall': True},
 )
 def under_cabinet_jar_opener(p):
     a, b, l = p.big / 2, p.small / 2, p.big * 1.45
@@ -96,7 +96,12 @@ def under_cabinet_jar_opener(p):
     sink = both(screw_holes((a + 10, 12), (b + 13, l - 2), radius=4.4))
     shield = move(text('OPEN', 9, 'bebas', spacing=1), 0, l + 9)
     out = cake([(plate, 0, 3, 'Opener', {'foot': 0.5}), (jaw, 3, 12, 'Opener', {'top': 1.4}), (strip, 3, 12, 'Teeth'), (shield, 12, 12.8, 'Teeth'), (holes, -1, 99, None), (sink, 8, 99, None)], {'Opener': p.body, 'Teeth': p.teeth})
-    return out
+    # Seen from below: the wedge under its cabinet, a jar with its lid in it.
+    up = turned(out, 'y', 180)
+    cabinet = [block('Cabinet', WOOD, 2 * a + 90, l + 70, 30, 3, (0, l / 2 + 8, 0))]
+    y, r = l * 0.3, a + (b * 0.8 - a) * 0.3
+    jar = [lathe('Lid', RED, [(0, -16), (r, -16), (r, -4), (0, -4)], 72), lathe('Jar', '#e9c46a', [(0, -110), (r * 0.9, -110), (r * 1.06, -100), (r * 1.06, -30), (r * 0.9, -18), (0, -16)], 72), lathe('Label', CREAM, [(r, -86), (r * 1.08, -86), (r * 1.08, -46), (r, -46)], 72)]
+    return out, up + cabinet + moved(jar, 0, y)
 
 
 COOKIES = {'heart': 'Heart', 'star': 'Star', 'cat': 'Cat', 'dinosaur': 'Dinosaur', 'unicorn': 'Unicorn', 'flower': 'Flower', 'rocket': 'Rocket', 'tree': 'Tree', 'pumpkin': 'Pumpkin', 'bunny': 'Bunny', 'gingerbread': 'Gingerbread man'}
@@ -190,7 +195,7 @@ def ribbed_citrus_juicer(p):
         near = np.exp(-((np.angle(np.exp(1j * (a + np.pi / 2))) / 0.2) ** 2))
         return r + near * np.clip((z - 9) / 12, 0, 1) * 10
 
-    bowl = lathe('Juicer', p.juicer, cup([(R * 0.72, 0), (R * 0.95, 8), (R, 22)], 2.6, 2.6, smooth_inside=False), 160, lip, 1.5)
+    bowl = lathe('Juicer', p.juicer, cup([(R * 0.74, 0), (R * 0.93, 10), (R, 22)], 2.6, 2.6, smooth_inside=False), 160, lip, 1.5)
     dam = [lathe('Juicer', p.juicer, [(0, 0), (1.6, 0), (1.6, 8), (0, 9)], 16).moved(cr + 5).turned('z', 360 * i / 24) for i in range(24)]
     out = [cone, bowl, *dam]
     half_ = [lathe('Lemon', '#f2c230', [(0, 0), (26, 0), (26, 2), *[(26 * np.cos(t), 2 + 26 * np.sin(t)) for t in np.linspace(0, 1.5, 12)], (0, 29)], 48), lathe('Pulp', '#fae38e', [(0, -0.4), (23, -0.4), (23, 1), (0, 1)], 48)]
@@ -271,10 +276,10 @@ def oval_spoon_rest(p):
     l = p.long
     egg = blob([(-l * 0.5, 0), (-l * 0.36, l * 0.24), (0, l * 0.25), (l * 0.38, l * 0.12), (l * 0.5, 0), (l * 0.38, -l * 0.12), (0, -l * 0.25), (-l * 0.36, -l * 0.24)], 10)
     wall = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.5), 0, 1) ** 1.3 * (1 - 0.8 * np.exp(-((y / 13) ** 2)) * (x > l * 0.2))
-    ink = move(text(p.text, 15, 'pacifico', fit=(l * 0.56, l * 0.17), thick=0.3), -l * 0.07, 0)
+    ink = move(text(p.text, 18, 'pacifico', fit=(l * 0.5, l * 0.2), thick=0.4), -l * 0.17, 0)
     out = cake([(egg, 0, 2.6, 'Dish', {'lift': wall, 'foot': p.deep * 0.9, 'top': 0.8}), (ink, 2, 3, 'Words')], {'Dish': p.dish, 'Words': p.ink})
-    wood = [b.turned('y', -4).moved(-l * 0.3, l * 0.03, 6) for b in spoon(l * 1.25, l * 0.2)]
-    return out, out + [b.turned('z', -6) for b in moved(wood, 0, l * 0.1)]
+    wood = [b.turned('y', -5).moved(l * 0.1, 0, 5) for b in spoon(l * 0.95, l * 0.2)]
+    return out, out + wood
 
 
 @part(
@@ -364,9 +369,9 @@ def knife(x, y, z, long, tint=INK, lean=0.0):
     note='Weigh it down: fill the hollow foot with sand or print with 30 % infill.',
     settings=[
         number('wide', 'Width', 130, 90, 180, 5, 'mm'),
-        number('high', 'Height', 170, 120, 220, 5, 'mm'),
+        number('high', 'Height', 150, 120, 220, 5, 'mm'),
         number('gap', 'Room between fins', 5, 3.5, 8, 0.5, 'mm'),
-        color('block', 'Block', WOOD),
+        color('block', 'Block', CREAM),
         color('fins', 'Fins', NIGHT),
     ],
     look={'tilt': 26, 'turn': 30},
@@ -387,7 +392,7 @@ def slotted_universal_knife_block(p):
     knives = []
     for i, (x, y) in enumerate(((-0.3, 14), (-0.05, 10), (0.2, 16), (0.36, 8), (-0.18, -22), (0.1, -24))):
         x = round(x * w / (p.gap + 2.4)) * (p.gap + 2.4) + (0 if n % 2 == 0 else (p.gap + 2.4) / 2)
-        k = knife(0, 0, 0, 2, (INK, RED, INK, TEAL, INK, MUSTARD)[i])
+        k = knife(0, 0, 24, 20, (RED, TEAL, MUSTARD, RED, TEAL, MUSTARD)[i])
         knives += [b.turned('z', 90).scaled(0.82 if i > 3 else 0.95).turned('x', -lean).moved(x, y + h * shift, h - 2) for b in k]
     return out, out + knives
 
@@ -481,9 +486,9 @@ def pour_over_coffee_stand(p):
     r, h = p.ring / 2, p.high
     w = max(120, 2 * r + 34)
     foot = rect(w, w, 26)
-    base = cake([(foot, 0, 10, 'Stand', {'top': 2.4, 'foot': 0.6}), (circle(w * 0.39), 4, 99, None), (diff(circle(w * 0.385), *[move(rect(w * 0.6, 3.4, 1.7), 0, y) for y in np.arange(-w * 0.24, w * 0.25, 8)]), 6.6, 8.8, 'Tray'), (diff(circle(w * 0.385), circle(w * 0.35)), 4, 6.6, 'Tray'), (move(rect(w * 0.62, 16.4, 2), 0, w / 2 - 15), 3.4, 99, None)], {'Stand': p.stand, 'Tray': p.tray})
+    base = cake([(foot, 0, 10, 'Stand', {'top': 2.4, 'foot': 0.6}), (circle(w * 0.39), 4, 99, None), (diff(circle(w * 0.385), *[move(rect(w * 0.6, 3.4, 1.7), 0, y) for y in np.arange(-w * 0.24, w * 0.25, 8)]), 4, 8.8, 'Tray'), (move(rect(w * 0.62, 16.4, 2), 0, w / 2 - 15), 3.4, 99, None)], {'Stand': p.stand, 'Tray': p.tray})
     # The back and the ring are one panel each; the panels slot together.
-    top = soften(union(circle(r + 12), move(rect(w * 0.62, 30, 6), 0, w / 2 - 22)), 0, 16)
+    top = soften(union(circle(r + 12), move(rect(w * 0.62, 36, 6), 0, w / 2 - 21)), 0, 16)
     top = cake([(top, 0, 9, 'Stand', {'top': 1.6, 'foot': 0.6}), (circle(r), -1, 99, None), (move(rect(w * 0.4, 16.4, 2), 0, w / 2 - 15), -1, 6, None)], {'Stand': p.stand})
     wide = w * 0.62 - 0.5
     back = union(move(rect(wide, h - 12, 2), 0, (h - 12) / 2), move(rect(w * 0.4 - 0.5, h - 4.5, 2), 0, (h - 4.5) / 2))
@@ -538,7 +543,7 @@ def herb_leaf_stripper(p):
     cat='kitchen',
     sub='Table',
     blurb='Little frames for instant photos on the fridge door. Slide the picture in from above; magnets sit behind.',
-    note='Glue 6 × 2 mm magnets into the four holes. Not for small children: magnets are dangerous when swallowed.',
+    note='Glue the fronts on their backs and 6 × 2 mm magnets into the holes. Not for small children: magnets are dangerous when swallowed.',
     settings=[
         select('photo', 'Photo', 'mini', {'mini': 'Instant mini, 54 × 86 mm', 'square': 'Instant square, 72 × 86 mm', 'wallet': 'Wallet print, 64 × 89 mm'}),
         select('edge', 'Frame', 'wave', {'wave': 'Wavy', 'plain': 'Plain', 'polaroid': 'With heart'}),
@@ -562,12 +567,19 @@ def photo_fridge_magnet_frames(p):
     magnets = union(*[move(circle(3.1), x * (pw / 2 - 9), y * (ph / 2 - 9)) for x in (-1, 1) for y in (-1, 1)])
 
     def one(name, tint):
-        return cake([(union(plate, heart) if heart else plate, 0, 6.4, name, {'top': 1.2, 'foot': 0.3}), (slot, 3.2, 4.4, None), (window, 4.4, 99, None), (magnets, 0, 2.2, None), (heart, 6.4, 7.6, 'Heart', {'top': 0.5})], {name: tint, 'Heart': RED})
+        return cake([(union(plate, heart) if heart else plate, 3.2, 6.4, name, {'top': 0.5}), (slot, 3.2, 4.4, None), (window, 4.4, 99, None), (heart, 5.4, 6.4, 'Heart')], {name: tint, 'Heart': RED})
+
+    def back(name, tint):
+        return cake([(union(plate, heart) if heart else plate, 0, 3.2, name, {'foot': 0.3}), (magnets, 0, 2.2, None)], {name: tint})
 
     def picture(sky, hill, sun):
         land = inter(union(move(circle(pw * 0.6), -pw * 0.24, -ph * 0.62), move(circle(pw * 0.5), pw * 0.34, -ph * 0.6)), window)
         return cake([(rect(pw, ph), 3.3, 4.1, 'Sky'), (land, 4.1, 4.5, 'Hills'), (move(circle(pw * 0.13), pw * 0.14, ph * 0.14), 4.1, 4.4, 'Sun')], {'Sky': sky, 'Hills': hill, 'Sun': sun})
 
     a, b = one('First frame', p.one), one('Second frame', p.two)
-    flat = row([a, b], 8)
+    rear = back('First frame', p.one), back('Second frame', p.two)
+    # The fronts lie on their faces: the gap for the photo is open above then.
+    fronts = [on_plate(turned(one_, 'y', 180)) for one_ in (a, b)]
+    flat = row(fronts, 8) + moved(row(rear, 8), 0, -h - 14)
+    a, b = a + rear[0], b + rear[1]
     return flat, turned(a + picture('#a9d3df', '#5c9a5a', '#fff3c4'), 'z', 6) + moved(turned(b + picture('#f3b79a', '#7a5a94', '#fbe28c'), 'z', -8), w + 12, -8)

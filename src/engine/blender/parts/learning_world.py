@@ -274,11 +274,11 @@ def craters(rng, count, reach, wide=(3, 16)):
     settings=[
         number('wide', 'Width', 150, 90, 220, 5, 'mm'),
         number('count', 'Craters', 60, 20, 110, 5),
-        number('depth', 'Relief', 100, 50, 160, 10, '%'),
-        color('land', 'Highlands', '#c8c2b6'),
-        color('sea', 'Dark seas', '#787d8c'),
+        number('depth', 'Relief', 130, 50, 160, 10, '%'),
+        color('land', 'Highlands', '#dcd3c0'),
+        color('sea', 'Dark seas', '#8d90a0'),
     ],
-    look={'tilt': 48, 'turn': 10},
+    look={'tilt': 42, 'turn': 20},
     thin=0.09,
 )  # fmt: skip
 def moon_crater_relief(p):

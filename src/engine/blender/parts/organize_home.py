@@ -260,10 +260,10 @@ def sneaker(tint, sole=CREAM, size=1.0):
         number('wide', 'Shelf width', 92, 75, 120, 1, 'mm'),
         number('deep', 'Shelf depth', 190, 130, 235, 5, 'mm'),
         words('text', 'Front text', 'No. 1', 10),
-        color('shelf', 'Shelf', NIGHT),
-        color('ink', 'Text', CREAM),
+        color('shelf', 'Shelf', MUSTARD),
+        color('ink', 'Text', NIGHT),
     ],
-    look={'tilt': 16, 'turn': 48, 'wall': True},
+    look={'tilt': 12, 'turn': 38, 'wall': True},
 )
 def floating_sneaker_shelf(p):
     w, d = p.wide, p.deep

@@ -74,7 +74,7 @@ def guyline_tensioner(p):
         color('one', 'Pegs', ORANGE),
         color('two', 'Second color', MUSTARD),
     ],
-    look={'tilt': 24, 'turn': 28},
+    look={'tilt': 20, 'turn': 22},
 )
 def tent_peg_y(p):
     c, L = p.rib, p.long
@@ -92,15 +92,17 @@ def tent_peg_y(p):
         cap = cake([(head, 0, 4.4, name, {'top': 1, 'foot': 1})], {name: tint})
         pegs.append([loft(name, tint, rings)] + [b.turned('x', 90).turned('z', 90).moved(-4) for b in cap])
     flat = [b for i, q in enumerate(pegs) for b in moved(q, 0, i * (2 * c + 14))]
-    # One in the ground, with the line that it holds; the others lie beside it.
+    # One in the ground, its line runs up to a tent; another one lies in the grass.
     top = (L - 34) * 0.6
     stump = [loft('Peg 1', p.one, rings[:4]), *pegs[0][1:]]
-    upright = [b.turned('y', 90).turned('z', 90).turned('x', 8).moved(0, 0, top - 8) for b in stump]
-    grass = cake([(soften(union(circle(66), move(circle(40), 56, 14), move(circle(44), -44, 22)), 0, 20), -14, 0, 'Grass', {'top': 5})], {'Grass': MOSS})
+    upright = [b.turned('y', 90).turned('z', 90).turned('x', 8).moved(-52, -40, top - 8) for b in stump]
+    grass = cake([(soften(union(circle(120, squash=0.8), move(circle(60), 96, 40), move(circle(54), -90, 22)), 0, 20), -14, 0, 'Grass', {'top': 5})], {'Grass': MOSS})
+    cloth = cake([(polygon([(-74, 0), (74, 0), (0, 128)]), 0, 120, 'Tent', {'top': 2, 'foot': 2}), (polygon([(-30, 0), (30, 0), (0, 92)]), 119, 120.6, 'Door'), (polygon([(-1.6, 0), (1.6, 0), (0, 90)]), 120.6, 121.6, 'Tent')], {'Tent': TEAL, 'Door': CREAM})
+    tent = [b.turned('x', 90).turned('z', 24).moved(34, 92) for b in cloth]
     z = top - 17
-    line = cord([(0, c + 4, z - 6), (-c - 4, 0, z), (0, -c - 6, z + 2), (c + 5, 0, z + 1), (20, 26, z + 12), (44, 56, z + 34)], 1.8, CREAM, TEAL)
-    spare = [b for i, q in enumerate(pegs[1:3]) for b in moved(turned(q, 'z', 8 + 12 * i), -L * 0.5 - 4 * i, -48 - 34 * i, 0)]
-    return flat, upright + grass + line + spare
+    line = cord([(-52, -36 + c, z - 6), (-52 - c - 4, -40, z), (-52, -46 - c, z + 2), (-47 + c, -40, z + 1), (-30, -22, z + 12), (0, -18, 100), (22, -20, 126)], 2, CREAM, RED)
+    spare = [b for i, q in enumerate(pegs[1:2]) for b in moved(turned(q, 'z', -14), -L * 0.24, -92, 0)]
+    return flat, upright + grass + tent + line + spare
 
 
 @part(

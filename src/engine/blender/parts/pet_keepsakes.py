@@ -75,22 +75,22 @@ def collar_name_slider(p):
         words('name', 'Name', 'Mimi', 10),
         words('phone', 'Phone (back)', '555 0199', 16),
         number('wide', 'Width', 40, 28, 60, 1, 'mm'),
-        color('tag', 'Tag', MUSTARD),
-        color('pet_color', 'Pet color', NIGHT),
+        color('tag', 'Tag', TEAL),
+        color('pet_color', 'Pet and name', CREAM),
     ],
     look={'tilt': 60, 'turn': -10},
     thin=0.05,
 )
 def silhouette_pet_id_tag(p):
     r = p.wide / 2
-    name = text(p.name, r * 0.36, 'luckiest-guy', fit=(r * 1.12, r * 0.36), thick=0.1)
-    room = r * (0.96 if name else 1.3)
-    pet, lines = drawing(p.pet, r * 1.3, room)
-    up = r * 0.3 if name else 0
+    name = text(p.name, r * 0.46, 'luckiest-guy', fit=(r * 1.24, r * 0.44), thick=0.1)
+    room = r * (0.86 if name else 1.3)
+    pet, lines = drawing(p.pet, r * 1.2, room)
+    up = r * 0.32 if name else 0
     phone = text(p.phone, r * 0.3, 'montserrat', fit=(r * 1.6, r * 0.4), thick=0.1)
     layers = [
         (ring(circle(r - 1.2), 1.2), 3, 3.6, 'Pet'), (move(pet, 0, up), 3, 4, 'Pet', {'top': 0.3}), (move(lines, 0, up), 3, 5, None),
-        (move(name, 0, -r * 0.5), 3, 4, 'Pet'), (mirror(phone), 0, 0.8, 'Pet'),
+        (move(name, 0, -r * 0.42), 3, 4, 'Pet'), (mirror(phone), 0, 0.8, 'Pet'),
     ]  # fmt: skip
     out, loop = tag(circle(r), layers, {'Tag': p.tag, 'Pet': p.pet_color}, (0, r + 2.4))
     return out, out + loop
@@ -170,7 +170,7 @@ def cat_head_name_tag(p):
         color('case', 'Holder', NIGHT),
         color('ring', 'Ring', MUSTARD),
     ],
-    look={'tilt': 48, 'turn': 24},
+    look={'tilt': 24, 'turn': 14},
 )
 def round_tracker_collar_holder(p):
     r = p.tag / 2 + 0.3
@@ -180,12 +180,17 @@ def round_tracker_collar_holder(p):
     wing = both(move(rect(14, p.band + 10, 4), out + 4))
     slots = both(move(rect(3.4, p.band + 1, 1), out + 6))
     wings = cake([(diff(wing, circle(r + 1)), 0, 3.4, 'Holder', {'top': 0.8, 'foot': 0.4}), (slots, -1, 9, None)], {'Holder': p.case})
-    paw = shape('paw', r * 1.0)
+    paw = shape('paw', r * 1.25)
     cover = cake([(circle(out + 1.9), 0, 2, 'Ring', {'foot': 0.8}), (mirror(paw), -1, 9, None), (diff(circle(out + 1.9), circle(out + 0.15)), 2, 6, 'Ring'), (diff(circle(out + 1.9), circle(out - 0.2)), 4.6, 5.4, 'Ring')], {'Ring': p.ring})
     high = t + 2.4
     disc = lathe('Tag', '#f7f7f4', [(0, 2), (r - 1.5, 2), (r - 0.4, 3.4), (r - 0.4, t), (r - 2, t + 1.8), (0, t + 2)], 60)
-    half = [tube('Collar', RED, curve([(s * (out + 7), 0, -1), (s * (out + 8), 0, 4.4), (s * (out + 16), 0, 4), (s * (out + 28), 0, 1)]), 1, section=rect(p.band, 2.2)) for s in (-1, 1)]
-    return [jar, *wings, *moved(cover, 0, -2 * out - 14)], [jar, *wings, disc, *half, *moved(turned(cover, 'y', 180), 0, 0, high + 2)]
+    # On a buckled collar, standing.
+    R = 54.0
+    worn = [b.turned('x', 90).moved(0, -R - 1, out + 6) for b in [jar, *wings, disc, *moved(turned(cover, 'y', 180), 0, 0, high + 2)]]
+    z = out + 6
+    collar = [lathe('Collar', RED, [(R - 1.4, z - p.band / 2), (R + 1.4, z - p.band / 2), (R + 1.4, z + p.band / 2), (R - 1.4, z + p.band / 2)], 96)]
+    collar += [lathe('Stitches', CREAM, [(R, z + s * p.band * 0.4 - 0.5), (R + 1.9, z + s * p.band * 0.4 - 0.5), (R + 1.9, z + s * p.band * 0.4 + 0.5), (R, z + s * p.band * 0.4 + 0.5)], 96) for s in (-1, 1)]
+    return [jar, *wings, *moved(cover, 0, -2 * out - 14)], worn + collar
 
 
 def pressed(r, thick, tint):

@@ -1,14 +1,14 @@
 """Where a phone or tablet hangs, leans, clips on or sounds louder."""
 
 import numpy as np
-from kit import gear, props
 from kit import field as f
-from kit.cake import cake
+from kit import gear, props
+from kit.cake import cake, leaning
 from kit.colors import CREAM, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import MAGNET
 from kit.gear import nut_slot, on_side
 from kit.household import c_clip, side
-from kit.outline import circle, curve, ngon, polygon, rect, stroke
+from kit.outline import circle, curve, drop, ngon, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
@@ -90,20 +90,24 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
         select('magnet', 'Magnets', '10x2', {'6x2': '6 x 2 mm', '8x3': '8 x 3 mm', '10x2': '10 x 2 mm'}),
         number('louver', 'Louver thickness', 2.4, 1.2, 4, 0.1, 'mm'),
         select('emblem', 'Emblem', 'paw', {'paw': 'Paw', 'heart': 'Heart', 'star': 'Star', 'lightning': 'Lightning'}),
-        color('mount', 'Mount', TEAL),
+        color('mount', 'Mount', RED),
         color('ink', 'Emblem color', CREAM),
     ],
-    look={'tilt': 12, 'turn': 34, 'wall': True},
+    look={'tilt': 12, 'turn': 30, 'wall': True},
 )
 def phone_vent_mount(p):
     R, (mr, deep) = p.wide / 2, MAGNET[p.magnet]
     spots = union(*[spin(move(circle(mr), R - mr - 2.4), 60 * i) for i in range(6)])
     # It prints on its face, the magnets come in from behind under the cap of the clip's plate.
-    face = [(circle(R), 0, 7, 'Mount', {'foot': 1.4}), (mirror(shape(p.emblem, R * 1.1, R * 1.1)), 0, 0.8, 'Emblem'), (spots, 1.2, 1.2 + deep, None), (spots, 1.2 + deep, 99, None)]
+    face = [(circle(R), 0, 7, 'Mount', {'foot': 1.4}), (mirror(shape(p.emblem, R * 1.3, R * 1.3)), 0, 0.8, 'Emblem'), (spots, 1.2, 1.2 + deep, None), (spots, 1.2 + deep, 99, None)]
     t, g = 2.6, p.louver
     claw = union(*[move(rect(16, t), 0, s * (g + t) / 2) for s in (-1, 1)])
     body = cake([*face, (rect(18, 18, 4), 6, 12, 'Mount'), (claw, 12, 28, 'Mount'), (union(*[move(rect(16, 0.7), 0, s * (g / 2 - 0.1)) for s in (-1, 1)]), 24, 27, 'Mount')], {'Mount': p.mount, 'Emblem': p.ink})
-    return body, gear.faced(body, -13) + vent()
+    # One vent carries the phone, on the other one sees the button.
+    on = gear.faced(body, -13)
+    phone_ = moved(props.phone(screen='#8fc1cf'), -66, -26, -66)
+    route = stand(cake([(stroke(curve([(-18, -50), (-14, -10), (14, 8), (10, 46)]), 7), 0, 0.6, 'Route'), (move(shape('heart', 17), 10, 52), 0, 1, 'Goal')], {'Route': CREAM, 'Goal': RED}), -66, -30.5, 10)
+    return body, moved(on, -66) + moved(on, 56) + vent((-66, 0, 0), 100) + vent((56, 0, 0), 100) + phone_ + route
 
 
 @part(
@@ -162,9 +166,9 @@ def tablet_wall_mount(p):
     # One lower corner, its inner edges along x = 0 and y = 0.
     plate = soften(polygon([(-wall, -wall), (a, -wall), (a, 8), (8, a), (-wall, a)]), 3, 0)
     room = move(rect(400, 400, c), 200, 200)
-    lip = diff(plate, move(rect(400, 400, c), 203.4, 203.4))
+    lip = lambda by: diff(plate, move(rect(400, 400, c), 200 + by, 200 + by))
     hole = move(circle(2.2), a * 0.34, a * 0.34)
-    one = cake([(diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}), (diff(plate, room), 2.4, 2.4 + t, 'Corners'), (lip, 2.4 + t, 4.6 + t, 'Corners', {'top': 0.8})], {'Corners': p.corners})
+    one = cake([(diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}), (diff(plate, room), 2.4, 2.4 + t, 'Corners'), *leaning(lip, 2.4 + t, 5.6 + t, 'Corners', 2.4, top=0.6)], {'Corners': p.corners})
     # The upper pair is lower in front, so that the tablet can be lifted out.
     free = cake([(diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}), (diff(plate, room), 2.4, 2.4 + t, 'Corners', {'top': 0.8})], {'Corners': p.corners})
     spin_all = lambda bodies, angle: turned(bodies, 'z', angle)
@@ -295,15 +299,17 @@ def passive_phone_speaker(p):
     # Drawn from the front: room for the phone behind, two horns that open towards you.
     z0, deep = 8.0, 34.0
     front_, mid = z0 + t + deep, h / 2
-    face = soften(union(*[move(circle(R + 9), s * apart, mid) for s in (-1, 1)], move(rect(2 * apart, h), 0, mid)), 0, 9)
+    q = R + 9
+    foot = polygon([(-apart - 0.42 * q, 0), (apart + 0.42 * q, 0), (apart + 0.71 * q, 0.29 * q), (-apart - 0.71 * q, 0.29 * q)])
+    face = soften(union(*[move(circle(q), s * apart, mid) for s in (-1, 1)], move(rect(2 * apart, h), 0, mid), foot), 0, 9)
     room = move(rect(p.phone + 0.6, 200, 8), 0, 110)
-    layers = [(face, 0, front_, 'Speaker', {'foot': 3, 'top': 3}), (room, z0, z0 + t, None), (move(rect(2 * apart, 12, 4), 0, mid), z0 + t - 0.1, z0 + t + 7, None)]
+    layers = [(face, 0, front_, 'Speaker', {'foot': 1.5, 'top': 1.5}), (room, z0, z0 + t, None), *[(move(rect(2 * apart, 13 - i), 0, mid - i / 2), z0 + t + i - 0.1, z0 + t + i + 1, None) for i in range(7)]]
     for i in range(24):
         a, b = i / 24, (i + 1) / 24
         r = 7 + (R - 7) * a**1.7
         start = z0 + t + 7
-        layers.append((both(move(circle(r), apart, mid)), start + a * (deep - 7), start + b * (deep - 7) + (9 if i == 23 else 0), None))
-    rims = both(move(diff(circle(R + 4), circle(R + 0.4)), apart, mid))
+        layers.append((both(move(drop(r), apart, mid)), start + a * (deep - 7), start + b * (deep - 7) + (9 if i == 23 else 0), None))
+    rims = both(move(diff(offset(drop(R), 2.8), offset(drop(R), 0.4)), apart, mid))
     layers.append((rims, front_ - 2, front_ + 1.6, 'Horns', {'top': 0.8}))
     body = stand(cake(layers, {'Speaker': p.body, 'Horns': p.horns}), 0, front_)
     phone = [b.moved(0, front_ - z0 - t / 2, 11) for b in lively_phone(p.phone - 1, p.thick - 1)]

@@ -383,29 +383,34 @@ def mini_hoop_shooter(p):
     id='desk_catapult_toy', name='Desk catapult with castle', cat='toys', sub='Desk toys',
     blurb='One springy piece that flings paper balls, and a castle wall that is begging to be hit.',
     note='PETG keeps the arm springy. Only for soft things, never at faces. ' + SMALL,
-    settings=[number('long', 'Length', 96, 76, 140, 2, 'mm'), number('blocks', 'Castle blocks', 6, 3, 10), color('arm', 'Catapult', NIGHT), color('stone', 'Castle', GREY), color('flag', 'Flags', RED)],
-    look={'tilt': 18, 'turn': 28},
+    settings=[number('long', 'Length', 96, 76, 140, 2, 'mm'), number('blocks', 'Castle blocks', 6, 3, 10), color('arm', 'Catapult', WOOD), color('wheel', 'Wheels', RED), color('stone', 'Castle', GREY), color('flag', 'Flags', RED)],
+    look={'tilt': 16, 'turn': 30},
 )  # fmt: skip
 def desk_catapult_toy(p):
     k = p.long / 96
-    line = curve([(-40, 3), (30, 3), (44, 9), (40, 19), (24, 22), (-42, 36)], 10)
-    side = union(stroke(line, [6, 6, 5, 3.4, 3, 3.6, 4.4]), move(rect(92, 5, 2), 0, 2.5), stroke([(-42, 36), (-49, 44)], 3.6), stroke([(-31, 34), (-29, 43)], 3.6))
-    body = cake([(soften(side, 0, 1), 0, 22, 'Catapult', {'top': 0.8, 'foot': 0.4})], {'Catapult': p.arm})
+    line = curve([(-40, 13), (30, 13), (44, 19), (40, 29), (24, 32), (-42, 50)], 10)
+    cup_ = stroke(arc(9, 190, 350, 14) + (-49, 61), 3.8)
+    side = union(stroke(line, [7, 7, 5.4, 3.4, 3, 3.6, 4.6]), move(rect(92, 8, 3), 0, 13), cup_)
+    hub = lambda x: move(circle(12), x, 12)
+    spokes = union(*[diff(move(circle(9), x, 12), move(union(rect(3, 30), rect(30, 3)), x, 12), move(circle(4), x, 12)) for x in (-31, 31)])
+    wheels = union(hub(-31), hub(31))
+    layers = [(wheels, 0, 5, 'Wheels', {'foot': 0.4}), (soften(side, 0, 1), 5, 27, 'Catapult'), (wheels, 27, 32, 'Wheels', {'top': 0.8}), (spokes, 29.6, 40, None)]
+    body = cake([(soften(side, 0, 1), 0, 5, 'Catapult', {'foot': 0.4}), *layers], {'Catapult': p.arm, 'Wheels': p.wheel})
     stone = lambda w, h: cake([(diff(rect(w, h), move(rect(w * 0.24, h * 0.3), 0, h / 2), move(rect(w * 0.24, h * 0.3), 0, -h)), 0, 12, 'Castle', {'top': 0.6, 'foot': 0.4})], {'Castle': p.stone})
     one = stone(20, 15)
     flag = cake([(union(rect(2.6, 26, 1), move(polygon([(0, 13), (14, 8), (0, 3)]), 0, 0)), 0, 2.6, 'Flag', {'foot': 0.3})], {'Flag': p.flag})
-    flat, show = list(body), [b.turned('x', 90).moved(-6, 11) for b in body]
-    show.append(ball('Paper', '#fffdf4', (-45, 0, 45), 6.4, 14))
+    flat, show = list(body), [b.turned('x', 90).moved(-8, 16) for b in body]
+    show.append(ball('Paper', '#fffdf4', (-57, 0, 62), 7.6, 14))
     placed, level, room = 0, 0, 4
     while placed < p.blocks:
         row_ = min(room, p.blocks - placed)
         for i in range(row_):
-            show += moved(turned(turned(one, 'x', 90), 'z', 90), 62, (i - (row_ - 1) / 2) * 20.4, 7.5 + level * 15)
+            show += moved(turned(turned(one, 'x', 90), 'z', 90), 66, (i - (row_ - 1) / 2) * 20.4, 7.5 + level * 15)
         placed, level, room = placed + row_, level + 1, max(1, room - 1)
     for i in range(p.blocks):
-        flat += moved(one, -44 + 24 * (i % 5), -24 - 19 * (i // 5))
+        flat += moved(one, -44 + 24 * (i % 5), -16 - 19 * (i // 5))
     flat += moved(flag, 66, 14)
-    show += moved(turned(turned(flag, 'x', 90), 'z', 0), 61, 1, 13 + level * 15 - 4)
+    show += moved(turned(flag, 'x', 90), 65, 1, 13 + level * 15 - 4)
     return [b.scaled(k) for b in flat], [b.scaled(k) for b in show]
 
 
