@@ -116,7 +116,12 @@ export class Editing {
     this.changed();
   }
 
+  /** In the middle of a step that step is what the owner doesn't want. */
   undo(): void {
+    if (this.locked) {
+      if (this.busy!.stop) this.stop();
+      return;
+    }
     this.soon(() => {
       if (this.canUndo) this.at--;
       this.changed(true);
@@ -270,7 +275,7 @@ export class Editing {
   async settle(): Promise<Result> {
     const step = this.now;
     if (!step.ops.length) return { ok: true };
-    return this.run('Catching up…', false, async () => {
+    return this.run('Catching up…', true, async () => {
       const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, squeezed(step.ops)));
       if (!answer.ok) return answer;
       Object.assign(step, {
@@ -304,7 +309,7 @@ export class Editing {
 
   /** The whole model as the changes would make it; nothing of it is kept. */
   async rehearse(ops: readonly Edit[]): Promise<Result<{ parts: readonly Part[] }>> {
-    return this.run('Trying it out…', false, async () => {
+    return this.run('Trying it out…', true, async () => {
       const { snap, ops: waiting, parts } = this.now;
       const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
       return answer.ok ? { ok: true, parts: takeIn(answer.glb, answer.parts, parts) } : answer;
@@ -313,7 +318,7 @@ export class Editing {
 
   /** What the round edges would look like; nothing changes. */
   async preview(ops: readonly Edit[], part: string) {
-    return this.run('Trying it out…', false, () =>
+    return this.run('Trying it out…', true, () =>
       attempt(plm.t3d.editPreview(this.sid, this.now.snap, [...squeezed(this.now.ops), ...ops], part)),
     );
   }

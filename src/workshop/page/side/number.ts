@@ -61,7 +61,8 @@ export function numberField(parts: {
   function take(text: string): void {
     typed = null;
     const given = calculated(text);
-    if (given !== null) {
+    // A size of nothing is a slip of the finger.
+    if (given !== null && (given > 0 || !min || min <= 0)) {
       const fits = Math.min(max ?? Infinity, Math.max(min ?? -Infinity, given));
       if (fits !== Number(shown)) onchange(fits);
     }
