@@ -22,6 +22,8 @@ export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
 const NOTHING = "There's nothing printable in the model yet.";
 
+const UNCHANGED = 'Stopped. Nothing was changed.';
+
 /** No snapshot: the engine's scene is none that could be gone back to. */
 const NONE = -1;
 
@@ -166,7 +168,7 @@ export class EditSession {
       await this.goTo(base);
       let reply: EngineReply;
       try {
-        reply = await this.stoppable('Stopped. Nothing was changed.', () => this.change(ops, onProgress));
+        reply = await this.stoppable(UNCHANGED, () => this.change(ops, onProgress));
       } catch (error) {
         await this.goBack(base);
         throw error;
@@ -189,7 +191,7 @@ export class EditSession {
     }
   }
 
-  /** Ends a running apply or save at once; false when there is none. */
+  /** Ends a running apply, preview or save at once; false when there is none. */
   cancel(): boolean {
     if (!this.running || !this.bridge || this.bridge.dead) return false;
     this.cancelled = true;
@@ -211,7 +213,7 @@ export class EditSession {
       const path = join(this.work, 'preview.glb');
       try {
         const cmd = { cmd: 'edit_preview', ops: await this.withBlobs(ops), part: id, path };
-        const reply = await this.send(cmd, 300_000);
+        const reply = await this.stoppable(UNCHANGED, () => this.send(cmd, 300_000));
         return { glb: await readFile(path), faces: count(reply.faces), ...notesOf(reply) };
       } finally {
         await this.dropBlobs();
