@@ -152,9 +152,9 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
         rest = [joint(b + side) for b in ('arm', 'fore', 'hand')]
         a0, b0 = rest[1] - rest[0], rest[2] - rest[1]
         thumb = None
-        if side[1] in held and arm[1] in ('fold_up', 'fold_low', 'elbow', 'chin'):
-            # An axe stays down instead of in the face.
-            arm = ('to', (0.4, -0.05, -1), (0.2, 0.3, -1))
+        if side[1] in held and arm[0] == 'reach' and pose != 'grip2':
+            # With an axe in the hand nobody folds their arms.
+            arm = POSES['hold']['arm' + side]
         if arm[0] == 'to':
             up, low = m * arm[1], m * arm[2]
             if len(arm) > 3:
