@@ -35,6 +35,8 @@ VIEWS = {
     'hero': (20, 19),
 }
 LENS = 85
+ENOUGH = 32
+"""Samples. The grain is taken out afterwards, so that more would only take longer."""
 
 
 class Studio:
@@ -209,7 +211,7 @@ class Studio:
     def shoot(self, path, samples=8, seconds=0):
         """After so many seconds a slow computer stops refining and keeps what it has."""
         self.scene.cycles.time_limit = seconds
-        self.scene.cycles.samples = int(samples)
+        self.scene.cycles.samples = min(int(samples), ENOUGH)
         self.scene.render.filepath = path
         versions.picture_format(self.scene.render.image_settings, self.transparent)
         bpy.ops.render.render(write_still=True, scene=self.scene.name)
