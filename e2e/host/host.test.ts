@@ -14,7 +14,7 @@ declare global {
     last: string;
     refuse: boolean;
     events: unknown[];
-    first: string;
+    first: { from: string; data: { long: string } };
     fetched: number;
   }
 }
@@ -63,13 +63,13 @@ describe('one window', () => {
 
   it('has the answer that the page starts with before it asks, and a fresh one later', async () => {
     const found = await app.page.evaluate(() => ({
-      first: window.first.slice(0, 3),
-      long: window.first.length,
+      first: window.first.from,
+      long: window.first.data.long.length,
       // Only the script that the page waits for; a call that has to fetch its answer would be there too.
       fetched: window.fetched,
-      later: (api.sync('first') as string).slice(0, 3),
+      later: api.sync('first'),
     }));
-    expect(found).toEqual({ first: '1 x', long: 2_000_002, fetched: 1, later: '2 x' });
+    expect(found).toEqual({ first: 'file', long: 2_000_000, fetched: 1, later: 'asked' });
   });
 
   it('rejects a failed call with its own message', async () => {

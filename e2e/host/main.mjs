@@ -33,8 +33,7 @@ host.handle('events', (from, count) => {
   for (let i = 0; i < count; i++) from.reply('event', i % 2 ? i : { i, fill: 'x'.repeat(400_000) });
 });
 host.handleSync('sync', (_from, value) => value);
-let asked = 0;
-host.handleSync('first', () => `${++asked} ${'x'.repeat(2_000_000)}`);
+host.handleSync('first', () => 'asked');
 host.handleSync('last', (_from, text) => writeFileSync(join(host.path('userData'), 'last.txt'), text));
 host.handle('stay', (_from, on) => (staysOpen = on));
 host.handle('pdf', (_from, file, options) => host.printPdf(file, options));
@@ -70,6 +69,8 @@ host.on('hello', (from) => say('hello from', from.url));
 await host.ready();
 host.allowCamera((_url, video, audio) => process.env.CAMERA === 'yes' && video && !audio);
 const pageUrl = pathToFileURL(join(here, 'page.html')).href;
+const known = join(host.path('userData'), 'known.json');
+writeFileSync(known, JSON.stringify({ long: 'ä'.repeat(2_000_000) }));
 const window = host.openWindow({
   page: join(here, 'page.html'),
   bridge: join(here, 'bridge.js'),
@@ -79,7 +80,10 @@ const window = host.openWindow({
   bounds: { x: 20, y: 30, width: 1000, height: 700 },
   minWidth: 300,
   minHeight: 200,
-  ahead: ['first'],
+  ahead: {
+    channel: 'first',
+    expected: () => ({ answer: { from: 'file' }, member: 'data', file: known }),
+  },
   isPage: (url) => url.split('#')[0] === pageUrl,
   leave: { message: 'Leave?', buttons: ['Stay', 'Leave'], cancelId: 0 },
   onKept: () => say('kept'),

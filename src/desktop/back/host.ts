@@ -54,6 +54,16 @@ export interface HostWindow extends HostPage {
   onClose(f: () => 'close' | 'keep'): void;
 }
 
+/** A synchronous call without arguments that the page makes first of all. A host may answer it before. */
+export interface Ahead {
+  channel: string;
+  /**
+   * Asked at each load of the page: the answer, but for one member that is the content of a JSON file. A page that can't
+   * use the file makes the call. Null: it has to in any case.
+   */
+  expected(): { answer: object; member: string; file: string } | null;
+}
+
 export interface WindowOptions {
   /** Path of the page's HTML file and of the bridge script. */
   page: string;
@@ -65,8 +75,7 @@ export interface WindowOptions {
   minWidth: number;
   minHeight: number;
   uiPlatform?: string;
-  /** Synchronous calls without arguments that the page makes first of all. A host may answer them before. */
-  ahead?: readonly string[];
+  ahead?: Ahead;
   /** Navigation anywhere else is refused; https links go to openExternal. */
   isPage(url: string): boolean;
   /** Asked when the page refuses to unload; button 0 keeps it. */

@@ -26,9 +26,10 @@ export type FromPage =
 /** A long message comes as a file: its text and its byte arrays, of these lengths. `call` is the answered one. */
 export type Announced = ['file', id: number, lengths: number[], call?: number];
 
+/** What a synchronous call will answer, but for one member: the content of the JSON file that comes along. */
+export type Expected = ['ahead', channel: string, answer: Record<string, unknown>, member: string];
+
 export type ToPage =
   | ['answer', id: number, value: unknown]
-  /** What a synchronous call will answer. */
-  | ['ahead', channel: string, value: unknown]
   | ['error', id: number, message: string]
   | ['event', channel: string, data: unknown];

@@ -1,5 +1,13 @@
 import type { BridgePort } from '../../base/core/port.js';
-import { BINDING, HOST_PATH, INBOX, type Announced, type FromPage, type ToPage } from '../core/messages.js';
+import {
+  BINDING,
+  HOST_PATH,
+  INBOX,
+  type Announced,
+  type Expected,
+  type FromPage,
+  type ToPage,
+} from '../core/messages.js';
 import { decode, encode, inPieces, MORE, SAID } from '../core/wire.js';
 import { base64 } from './base64.js';
 import { outgoing } from './outgoing.js';
@@ -70,16 +78,19 @@ function bring(id: number, file?: File): Promise<void> | undefined {
   return message?.read;
 }
 
-async function readMessage(file: File | undefined, [length, ...lengths]: number[]): Promise<ToPage> {
+async function readMessage(file: File | undefined, lengths: number[]): Promise<ToPage> {
   if (!file) throw new Error('A message was lost.');
-  let at = length;
-  const raw = lengths.map((l) => file.slice(at, (at += l)).arrayBuffer());
-  const text = await file.slice(0, length).text();
-  return decode(
-    text,
-    base64,
-    (await Promise.all(raw)).map((b) => new Uint8Array(b)),
-  ) as ToPage;
+  let at = 0;
+  const parts = lengths.map((length) => file.slice(at, (at += length)).arrayBuffer());
+  const [text, ...raw] = (await Promise.all(parts)).map((part) => new Uint8Array(part));
+  return decode(new TextDecoder().decode(text), base64, raw) as ToPage;
+}
+
+async function expect([, channel, answer, member]: Expected, file: File): Promise<void> {
+  // Twice as fast as the file's own text().
+  const content: unknown = JSON.parse(new TextDecoder().decode(await file.arrayBuffer()));
+  if (typeof content === 'object' && content !== null && !Array.isArray(content))
+    ahead.set(channel, { ...answer, [member]: content });
 }
 
 function receive(message: ToPage | Announced): void {
@@ -99,7 +110,6 @@ function deliver(message: ToPage): void {
     }
     return;
   }
-  if (message[0] === 'ahead') return void ahead.set(message[1], message[2]);
   const id = message[1];
   const call = waiting.get(id);
   waiting.delete(id);
@@ -120,8 +130,11 @@ function waitForAnswer(id: number): unknown {
 }
 
 Object.defineProperty(globals, INBOX, {
-  value: (said: string | number, file?: File) =>
-    typeof said === 'number' ? bring(said, file) : receive(decode(said, base64) as ToPage | Announced),
+  value(said: string | number, file?: File) {
+    if (typeof said === 'number') return bring(said, file);
+    const message = decode(said, base64);
+    return file ? expect(message as Expected, file) : receive(message as ToPage | Announced);
+  },
 });
 
 export const port: BridgePort = {

@@ -9,6 +9,7 @@ import { cleanPhotosLater } from '../../models/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
 import { registerScheme } from '../../photo/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
+import { STATE } from '../core/channels.js';
 import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './draft_calls.js';
 import { appPage, openChannels } from './channels.js';
@@ -74,6 +75,7 @@ const window = mainWindow({
   host,
   data,
   isAppPage,
+  ahead: { channel: STATE.load.channel, expected: state.expected },
   staysInTray: () => file.prefs().trayOnClose,
   startHidden,
   quietStart: place.store && !startHidden ? startedByWindows() : undefined,

@@ -1,14 +1,17 @@
-import { mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import type { Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { moveOver, openText, partName, pause, setAside, type Pause } from '../../base/back/whole_file.js';
 import { isRecord } from '../../base/core/result.js';
+import type { Ahead } from '../../desktop/back/api.js';
 import type { LoadedState } from '../core/channels.js';
 import { writeState, type StateWrite } from './state_write.js';
 
 export interface StateFile {
   /** Null: there is no office yet. */
   load(): LoadedState | null;
+  /** What load() will answer the page that begins to load now, unless the file is damaged. Null: not foreseeable. */
+  expected: Ahead['expected'];
   /** Rejects when the office was not saved. */
   save(text: unknown): Promise<void>;
   /** Throws when the office was not saved. */
@@ -134,6 +137,13 @@ export function openStateFile(
       const backup = read(backupPath());
       if (typeof backup === 'object') return { data: backup.office, from: 'backup' };
       return found === 'unusable' ? { data: null, from: 'damaged' } : null;
+    },
+
+    expected() {
+      finish();
+      // After a damaged file, load() has more to do than to read.
+      const usual = !keepBackup && !copyOwed && existsSync(path());
+      return usual ? { answer: { from: 'file' }, member: 'data', file: path() } : null;
     },
 
     async save(given) {

@@ -3,8 +3,7 @@ import type { ToWin } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { PLAT } from '../../base/back/platform.js';
 import { fields } from '../../base/core/read.js';
-import type { DesktopHost, Gone, HostWindow } from '../../desktop/back/api.js';
-import { STATE } from '../core/channels.js';
+import type { Ahead, DesktopHost, Gone, HostWindow } from '../../desktop/back/api.js';
 import { BUILT, ICON, PAGE_FILE } from './folders.js';
 import { windowBounds } from './window_bounds.js';
 
@@ -23,6 +22,7 @@ interface Deps {
   host: DesktopHost;
   data: DataFolder;
   isAppPage: (url: string) => boolean;
+  ahead?: Ahead;
   /** Closing hides the window to the tray. */
   staysInTray: () => boolean;
   startHidden: boolean;
@@ -73,7 +73,7 @@ export function mainWindow(deps: Deps): MainWindow {
       minWidth: 960,
       minHeight: 600,
       uiPlatform: shownPlatform(host.packaged),
-      ahead: [STATE.load.channel],
+      ahead: deps.ahead,
       isPage: deps.isAppPage,
       leave: {
         type: 'warning',

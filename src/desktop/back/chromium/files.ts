@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { INBOX } from '../../core/messages.js';
 import type { Cdp } from './cdp.js';
 
-const TAKE = `function (id) { return ${INBOX}(id, this.files[0]); }`;
+const TAKE = `function (said) { return ${INBOX}(said, this.files[0]); }`;
 
 /** Memory that looks like a folder, for a disk that is full. */
 const SPARE = '/dev/shm';
@@ -36,7 +36,7 @@ export class Files {
     return ++this.#last;
   }
 
-  /** Settles when the page has read it, or is gone. */
+  /** A long message, which the page has been told of under this number. */
   async bring(id: number, parts: Uint8Array[], session: string, contextId?: number): Promise<void> {
     let path = join(this.#dir, String(id));
     try {
@@ -44,24 +44,29 @@ export class Files {
         path = join(SPARE, `pelmora-${randomUUID()}`);
         return write(path, parts);
       });
-      const { result } = await this.cdp.call<{ result: { objectId: string } }>(
-        'Runtime.evaluate',
-        { expression: `Object.assign(document.createElement('input'), { type: 'file' })`, contextId },
-        session,
-      );
-      const { objectId } = result;
-      await this.cdp.call('DOM.setFileInputFiles', { objectId, files: [path] }, session);
-      await this.cdp.call(
-        'Runtime.callFunctionOn',
-        { objectId, functionDeclaration: TAKE, arguments: [{ value: id }], awaitPromise: true },
-        session,
-      );
+      await this.hand(path, id, session, contextId);
     } catch {
       // What comes after it must not wait for it.
       this.cdp.tell('Runtime.evaluate', { expression: `${INBOX}(${id})`, contextId }, session);
     } finally {
       await rm(path, { force: true });
     }
+  }
+
+  /** Settles when the page has read the file, and fails when the page is gone. */
+  async hand(path: string, said: string | number, session: string, contextId?: number): Promise<void> {
+    const { result } = await this.cdp.call<{ result: { objectId: string } }>(
+      'Runtime.evaluate',
+      { expression: `Object.assign(document.createElement('input'), { type: 'file' })`, contextId },
+      session,
+    );
+    const { objectId } = result;
+    await this.cdp.call('DOM.setFileInputFiles', { objectId, files: [path] }, session);
+    await this.cdp.call(
+      'Runtime.callFunctionOn',
+      { objectId, functionDeclaration: TAKE, arguments: [{ value: said }], awaitPromise: true },
+      session,
+    );
   }
 }
 

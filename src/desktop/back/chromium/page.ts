@@ -1,7 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Caller, Gone, HostPage, Wire } from '../host.js';
-import { BINDING, INBOX, type Announced, type FromPage, type ToPage } from '../../core/messages.js';
+import type { Ahead, Caller, Gone, HostPage, Wire } from '../host.js';
+import {
+  BINDING,
+  INBOX,
+  type Announced,
+  type Expected,
+  type FromPage,
+  type ToPage,
+} from '../../core/messages.js';
 import { decode, encode, MORE } from '../../core/wire.js';
 import { base64 } from './base64.js';
 import type { Channels } from './calls.js';
@@ -103,7 +110,7 @@ export class Page implements HostPage {
   }
 
   send(channel: string, data?: Wire): void {
-    void this.#tell(['event', channel, data]);
+    this.#tell(['event', channel, data]);
   }
   onLoading(f: () => void): void {
     this.#loading.push(f);
@@ -137,13 +144,11 @@ export class Page implements HostPage {
   }
 
   protected answer(id: number, value: Wire, context?: number): void {
-    void this.#tell(['answer', id, value], context);
+    this.#tell(['answer', id, value], context);
   }
 
-  /** Settles when the page has all of it. */
-  async #tell(message: ToPage, contextId?: number): Promise<void> {
+  #tell(message: ToPage, contextId?: number): void {
     if (this.destroyed || !this.#session) return;
-    let brought: Promise<void> | undefined;
     const raw: Uint8Array[] = [];
     let text = encode(message, base64, raw);
     if (raw.length > 0 || text.length > LONG) {
@@ -153,18 +158,17 @@ export class Page implements HostPage {
       // It holds the message's place among the others.
       const file: Announced = ['file', id, parts.map((p) => p.length), call];
       text = encode(file, base64);
-      brought = this.shared.files.bring(id, parts, this.#session, contextId);
+      void this.shared.files.bring(id, parts, this.#session, contextId);
     }
     const expression = `${INBOX}(${JSON.stringify(text)})`;
-    // The page may well be gone by then.
-    await Promise.allSettled([this.do('Runtime.evaluate', { expression, contextId }), brought]);
+    this.shared.cdp.tell('Runtime.evaluate', { expression, contextId }, this.#session);
   }
 
-  /** Answers synchronous calls before the page makes them. */
-  protected async answerAhead(url: string, channels: readonly string[]): Promise<void> {
-    const from: Caller = { url, main: true, reply() {} };
-    for (const channel of channels)
-      await this.#tell(['ahead', channel, await this.shared.channels.answer(channel, from, [])]);
+  protected async answerAhead(ahead: Ahead): Promise<void> {
+    const found = ahead.expected();
+    if (!found) return;
+    const message: Expected = ['ahead', ahead.channel, found.answer as Record<string, unknown>, found.member];
+    await this.shared.files.hand(found.file, encode(message, base64), this.#session);
   }
 
   #receive(message: FromPage, context: number): void {
@@ -172,7 +176,7 @@ export class Page implements HostPage {
     const from: Caller = {
       url: this.shared.site.fileAddress(this.#frames.get(frame) ?? ''),
       main: frame === this.#target,
-      reply: (channel, data) => void this.#tell(['event', channel, data], context),
+      reply: (channel, data) => this.#tell(['event', channel, data], context),
     };
     if (message[0] === 'invoke') void this.#invoke(message[1], message[2], message[3], from, context);
     else if (message[0] === 'sync') void this.#sync(message[1], message[2], message[3], from);
@@ -184,7 +188,7 @@ export class Page implements HostPage {
     try {
       this.answer(id, await this.shared.channels.answer(channel, from, args), context);
     } catch (e) {
-      void this.#tell(['error', id, e instanceof Error ? e.message : String(e)], context);
+      this.#tell(['error', id, e instanceof Error ? e.message : String(e)], context);
     }
   }
 

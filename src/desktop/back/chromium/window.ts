@@ -1,5 +1,4 @@
 import { basename, dirname } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Caller, HostWindow, Rect, WindowOptions } from '../host.js';
 import type { FromPage } from '../../core/messages.js';
 import type { Desk } from './desk.js';
@@ -68,7 +67,7 @@ export class Window extends Page implements HostWindow {
   }
 
   async #open(): Promise<void> {
-    const { page, bridge, uiPlatform, bounds } = this.#options;
+    const { page, bridge, uiPlatform, bounds, ahead } = this.#options;
     const { site } = this.shared;
     const target = await this.#around.target;
     await this.attach(target, bridge, uiPlatform);
@@ -81,7 +80,7 @@ export class Window extends Page implements HostWindow {
       return false;
     };
     site.beforeScripts = async (frame) => {
-      if (frame === target) await this.answerAhead(pathToFileURL(page).href, this.#options.ahead ?? []);
+      if (frame === target && ahead) await this.answerAhead(ahead);
     };
     await this.do('Page.navigate', { url: site.open(dirname(page), basename(page)) });
     setInterval(() => void this.#look().catch(() => {}), LOOK_EVERY).unref();
