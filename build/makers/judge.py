@@ -7,7 +7,7 @@ import zlib
 
 import numpy as np
 from mathutils.bvhtree import BVHTree
-from scene import surface
+from scene import parts, surface
 
 MUST = ('kind', 'title', 'summary', 'files', 'preview')
 
@@ -78,13 +78,50 @@ def fits_bed(job, shapes):
 
 
 def split(reply, job):
-    if job['params']['mode'] != 'auto':
-        return []
-    return fits_bed(job, every_stl(job))
+    p = job['params']
+    return (fits_bed(job, every_stl(job)) if p['mode'] == 'auto' else []) + joined(p['connector'], p['clearance'])
 
 
 def helmet(reply, job):
-    return fits_bed(job, every_stl(job)) if job['params']['split'] else []
+    p = job['params']
+    return fits_bed(job, every_stl(job)) + joined(p['join'], 0.25) if p['split'] else []
+
+
+def joined(kind, play):
+    """Put together, neighbouring pieces touch nowhere but on their cut faces, and each joint goes in and holds."""
+    pieces = [parts.shape(part, True) for part in parts.printed() if parts.facts(part).get('piece')]
+    boxes = [(s.points.min(0), s.points.max(0)) for s in pieces]
+    out = []
+    for i, a in enumerate(pieces):
+        for j, b in enumerate(pieces[i + 1 :], i + 1):
+            # How far the two boxes reach into each other: hardly at all across the cut, which pegs may cross.
+            shared = np.minimum(boxes[i][1], boxes[j][1]) - np.maximum(boxes[i][0], boxes[j][0])
+            axis = int(shared.argmin())
+            if shared[axis] < -0.05 or np.sort(shared)[1] < 12:
+                continue
+            way = np.eye(3)[axis] * np.sign((boxes[j][0] + boxes[j][1] - boxes[i][0] - boxes[i][1])[axis])
+            fixed = tree(a)
+            hits = lambda by: bool(fixed.overlap(tree(b.moved(shift(by)))))
+            sides = [np.eye(3)[k] * sign for k in range(3) if k != axis for sign in (1, -1)]
+            if hits(way * 0.03):
+                out.append(f'pieces {i + 1} and {j + 1} do not fit together')
+            elif any(hits(way * 0.03 + side * play * 0.4) for side in sides):
+                out.append(f'pieces {i + 1} and {j + 1} have no play')
+            elif kind == 'dovetail':
+                ways = [k for k in sides if not any(hits(way * 0.03 + k * far) for far in (2, 9, 30))]
+                if not ways:
+                    out.append(f'pieces {i + 1} and {j + 1} do not slide together')
+            elif any(hits(way * far) for far in (1, 3, 8)):
+                out.append(f'pieces {i + 1} and {j + 1} can not be put together')
+            elif 'pegs' in kind and not any(hits(way * 0.03 + side * (play + 0.3)) for side in sides):
+                out.append(f'pieces {i + 1} and {j + 1} are held by nothing')
+    return out
+
+
+def shift(by):
+    m = np.eye(4)
+    m[:3, 3] = by
+    return m
 
 
 def plates(reply, job):

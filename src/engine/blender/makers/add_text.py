@@ -48,6 +48,8 @@ def run(params, out, say):
     bent = laid(letters, whole, middle, right, up, out_, p)
     if p.style == 'emboss':
         parts.make('Text', bent, [p.color])
+        # Letters on the underside lift the model.
+        parts.drop(parts.printed())
         tip = 'The text is a part of its own: print it in a second color.'
     else:
         say('Cutting the letters')

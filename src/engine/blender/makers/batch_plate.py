@@ -25,7 +25,8 @@ def run(params, out, say):
     if sum(len(shapes[i].sizes) for i, _ in copies) > MOST_FACES:
         raise Refused('So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.')
     say('Filling the plates')
-    plates = packed(copies, bed, p.spacing, p.rotate)
+    # A hair apart even without space: what touches would print as one.
+    plates = packed(copies, bed, max(p.spacing, 0.03), p.rotate)
     files = []
     for n, plate in enumerate(plates, 1):
         say(f'Writing plate {n} of {len(plates)}')

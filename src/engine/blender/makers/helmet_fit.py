@@ -7,7 +7,7 @@ from mathutils import Vector
 from scene import parts
 from wire import Refused
 
-from .shared import joints, pieces
+from .shared import blocks, joints, pieces
 from .shared.answer import asked, model, parted
 from .shared.beds import volume
 from .shared.inspect import tree_of, walls
@@ -51,11 +51,15 @@ def run(params, out, say):
     shape.points[:, 2] -= shape.points[:, 2].min()
     room = inner['room'] * scale
     fits = f'Inside it is now {room[0]:.0f} × {room[1]:.0f} mm wide, for a {p.head_circ:g} {p.head_unit} head with {p.padding} mm foam.'
-    join = joints.Joining(JOINS[p.join], 5, 0.25, p.magnet)
+    join = joints.Joining(JOINS[p.join], 5, 0.25, p.magnet, most=8)
     found = [shape]
     if p.split:
         low, high = shape.points.min(0), shape.points.max(0)
-        found = joints.divided(shape, joints.cuts(low, high, volume(p), join.room()), join, say)
+        places = joints.cuts(low, high, volume(p), join.room())
+        if join.kind != 'none' and places:
+            shape, held = blocks.thickened(shape, places, join)
+            notes += ['Small blocks on its inside hold the joints.'] if held else []
+        found = joints.divided(shape, places, join, say)
     for part in parts.every():
         parts.remove(part)
     made = pieces.parted(found, name, palette)

@@ -4,10 +4,12 @@ from dataclasses import dataclass, field
 
 import numpy as np
 from kit.solid import lathe
-from scene import slice, solid, surface
+from mathutils import Vector
+from scene import slice, surface
+from scene.mend import patched
 from wire import Refused
 
-from .mend import patched
+from . import inspect
 
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 MOST = 120
@@ -21,6 +23,8 @@ class Joining:
     pin: float = 5.0
     play: float = 0.25
     magnet: str = '6x2'
+    most: int = 3
+    """On one face between two pieces"""
     pins: list = field(default_factory=list)
     """Lengths of the separate pins that are needed."""
     magnets: int = 0
@@ -56,11 +60,12 @@ def divided(shape, places, joining, say):
     found = [shape]
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
-        found = [half for piece in found for half in halved(piece, axis, at, joining)]
+        found = [half for piece in found for half in halved(piece, axis, at, joining, places[i + 1 :])]
     return [patched(s) for s in found if len(s.sizes)]
 
 
-def halved(shape, axis, at, joining):
+def halved(shape, axis, at, joining, later=()):
+    """`later`: the cuts that the two halves still have to come through."""
     p = shape.points[:, axis]
     if p.max() <= at + 1e-3 or p.min() >= at - 1e-3:
         return [shape]
@@ -74,41 +79,55 @@ def halved(shape, axis, at, joining):
         return [low, high]
     if joining.kind == 'dovetail':
         return dovetail(shape, low, high, axis, at, joining)
-    pins = fittings(low, high, place, normal, joining)
+    cells = [low]
+    for other, there in later:
+        if other != axis:
+            cells = [part for cell in cells for part in slice.halves(cell, np.eye(3)[other] * there, np.eye(3)[other]) if len(part.sizes)]
+    pins = [pin for cell in cells for pin in fittings(cell, low, high, place, normal, joining)]
     if not pins:
         joining.flat += 1
         return [low, high]
     return slice.halves(shape, place, normal, pins)
 
 
-def fittings(low, high, place, normal, joining):
-    """Pegs and holes for both cut faces, as slice.halves takes them."""
-    found = slice.spots(low, place, normal, 4 if joining.kind == 'pegs_magnets' else 3)
+def fittings(cell, low, high, place, normal, joining):
+    """Pegs and holes for both cut faces, as slice.halves takes them, where the lower one belongs to this cell."""
+    found = slice.spots(cell, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2)
+    below, above = inspect.tree_of(low), inspect.tree_of(high)
     out = []
     wide, deep = MAGNETS[joining.magnet]
     for i, (spot, free) in enumerate(found):
         magnet = joining.kind == 'magnets' or (joining.kind == 'pegs_magnets' and i % 2 == 0)
         if magnet:
             r, d = wide / 2 + joining.play / 2, deep + 0.2
-            if free >= r + 0.8 and min(solid.room(low, spot, -normal), solid.room(high, spot, normal)) > d + 0.8:
+            if free >= r + 0.8 and min(depth(below, spot, -normal, r, d), depth(above, spot, normal, r, d)) >= d:
                 out += [(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])]
                 joining.magnets += 2
             continue
         # Thin places take a thinner peg: better than none.
         r = min(joining.pin / 2, free - joining.play - 0.8)
-        if r < 1:
+        if r < 1.2:
             continue
         # The peg stands up where it can, so that the other piece prints with its hole open.
-        up = min(solid.room(high, spot, normal), 3.2 * r + joining.play + 1.2) - 1.2 - joining.play
-        down = min(solid.room(low, spot, -normal), 3.2 * r + joining.play + 1.2) - 1.2 - joining.play
         hole = r + joining.play / 2
+        up = depth(above, spot, normal, hole, 3.2 * r + joining.play) - joining.play
         if joining.kind == 'dowel':
+            down = depth(below, spot, -normal, hole, 3.2 * r + joining.play) - joining.play
             if min(up, down) >= 2:
                 out += [(spot, 0, [(hole, 0), (hole, -down - joining.play)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
                 joining.pins.append((round(r, 2), round(up + down, 1)))
         elif up >= 1.5:
             out += [(spot, 0, [(r, 0), (r, up - 0.4 * r), (0.65 * r, up)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
     return out
+
+
+def depth(tree, spot, way, r, wanted):
+    """How deep a hole of this radius may go into the solid, up to `wanted`, with some wall left all around."""
+    across = np.roll(way, 1), np.roll(way, 2)
+    rim = [np.cos(a) * across[0] + np.sin(a) * across[1] for a in np.arange(8) * np.pi / 4]
+    starts = [spot, *(spot + side * (r + 0.8) for side in rim)]
+    hits = [tree.ray_cast(Vector(start + way * 0.02), Vector(way), wanted + 1.2)[3] for start in starts]
+    return min([wanted, *(hit - 1.2 for hit in hits if hit is not None)])
 
 
 def dovetail(shape, low, high, axis, at, joining):

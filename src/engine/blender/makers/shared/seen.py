@@ -95,7 +95,7 @@ def tinted(rgb, paper, ink, whole, blur):
     share = np.bincount(near, minlength=len(names)) / len(near)
     keep = []
     for i in np.argsort(-share):
-        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.16 for k in keep):
+        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.13 for k in keep):
             keep.append(i)
     names = [names[i] for i in keep or [int(share.argmax())]]
     tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])

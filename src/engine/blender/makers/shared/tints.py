@@ -39,7 +39,3 @@ def grouped(weights, near, most):
             heads.append(c)
     heads = heads[: max(1, int(most))]
     return {c: c if c in heads else min(heads, key=lambda h: apart(h, c)) for c in left}
-
-
-def apart(a, b):
-    return max(abs(int(a[i : i + 2], 16) - int(b[i : i + 2], 16)) for i in (1, 3, 5)) / 255

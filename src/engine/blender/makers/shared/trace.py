@@ -86,7 +86,7 @@ def drawn(found, threshold, invert, colored):
     if threshold:
         is_ink = lambda c: bright(c) < threshold / 100
     elif page:
-        is_ink = lambda c: abs(bright(c) - bright(page)) > 0.25 or apart(c, page) > 0.3
+        is_ink = lambda c: abs(bright(c) - bright(page)) > 0.25 or apart(c, page) > 0.22
     elif min(lights) > 0.85:
         is_ink = lambda c: True
     else:
