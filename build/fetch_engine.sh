@@ -54,6 +54,11 @@ if [ -e "$dest/.ready" ]; then
   finish
 fi
 
+# Pelmora reads here who is at it and how far.
+step() { echo "$$ $1" >"$dest/.fetching"; }
+trap 'rm -f "$dest/.fetching"' EXIT
+step downloading
+
 free=$(df -Pk "$dest" | awk 'NR==2 {print int($4/1024)}')
 [ "$free" -ge 3000 ] || fail "3 GB of free disk space needed in $dest, $free MB there"
 
@@ -66,10 +71,6 @@ mirror=${ENGINE_MIRROR:-$(apt-get indextargets --format '$(RELEASE) $(REPO_URI)'
 rm -rf "$dest"/root "$dest"/blender-* "$dest"/prusa-slicer-*
 # Packages that an interrupted run has fetched are used again.
 work=$dest/.work
-# Pelmora reads here who is at it and how far.
-step() { echo "$$ $1" >"$dest/.fetching"; }
-trap 'rm -f "$dest/.fetching"' EXIT
-step downloading
 mkdir -p "$work"/{etc/apt.conf.d,etc/preferences.d,lists/partial,cache/archives/partial}
 keys=$(ls /usr/share/keyrings/debian-archive-keyring.{gpg,pgp} 2>/dev/null | head -1) || true
 [ -n "$keys" ] || fail "the package debian-archive-keyring is missing"
