@@ -1,6 +1,7 @@
 import { base, gemini } from '../../ai/back/api.js';
 import { GEM_DEFAULT } from '../../ai/core/gemini.js';
 import { fields, list, text } from '../../base/core/read.js';
+import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
 import { cleanText } from '../core/clean.js';
 import { inputOf, instructionsOf } from '../core/question.js';
@@ -54,7 +55,8 @@ export async function geminiLookup(
 }
 
 export function parseGemini(data: unknown): GeminiLookup {
-  const candidate = fields(list(fields(data).candidates)[0]);
+  if (!isRecord(data)) throw new ResearchError('bad', "Gemini sent an answer Pelmora couldn't read.");
+  const candidate = fields(list(data.candidates)[0]);
   const parts = list(fields(candidate.content).parts);
   const grounding = fields(candidate.groundingMetadata);
   const sources: FoundSource[] = [];

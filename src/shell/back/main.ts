@@ -58,8 +58,12 @@ process.on('unhandledRejection', (reason) => {
 
 if (process.platform === 'win32' && !place.store) host.appId('app.pelmora.desktop');
 
-// Possible only before the desktop is ready.
-registerScheme(host);
+// Possible only before the desktop is ready. Without it only the photo AI is missing.
+try {
+  registerScheme(host);
+} catch (error) {
+  log('ai scheme', error);
+}
 const folders = openFolders(host);
 const file = openPrefs(data);
 const vault = openVault(data, host.seal, log);

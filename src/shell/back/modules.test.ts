@@ -23,8 +23,8 @@ test('a missing and a broken module are logged, and the others start in order', 
   expect(failed).toEqual(['cad', 'money']);
   expect(started).toEqual(['printer', 'watch']);
   expect(logged.map((parts) => parts.slice(0, 2))).toEqual([
-    ['module', 'cad'],
-    ['module', 'money'],
+    ['z48 module', 'cad'],
+    ['z48 module', 'money'],
   ]);
 });
 

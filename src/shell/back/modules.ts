@@ -48,7 +48,7 @@ export async function registerModules(
       register(contextFor(name));
     } catch (error) {
       failed.push(name);
-      log('module', name, error);
+      log('z48 module', name, error);
     }
   }
   return failed;
