@@ -5,6 +5,7 @@ import numpy as np
 from figure import solid
 from figure.field import smooth_curve, unit
 from figure.tailor import rounded
+from figure.rig import turn as rotation
 from figure.wearer import check, choice, color, dark, factor, light, wear
 from parts.figure_weapons import circle, crystal, handle, pole
 
@@ -90,7 +91,7 @@ def lantern(w, size, **k):
 
 @prop(
     'coffee_cup', 'Coffee cup', '#f4f1ea', SIZE, choice('kind', 'Cup', 'mug', mug='Mug', togo='To go'),
-    color('accent', 'Accent', '#c8553d'),
+    color('accent', 'Accent', '#c8553d'), look={'turn': 74},
 )
 def coffee_cup(w, size, kind, accent):
     s = size
@@ -123,8 +124,8 @@ def coffee_cup(w, size, kind, accent):
         w.hold(
             solid.sweep(
                 [
-                    (0, -2.6 * s, 4 * s), (0, 0.5 * s, 3.8 * s), (0, 1.0 * s, 0), (0, 0, -3.2 * s),
-                    (0, -2.6 * s, -3.6 * s),
+                    (0, -2.6 * s, 4 * s), (0, 2.2 * s, 3.8 * s), (0, 2.9 * s, 0), (0, 1.4 * s, -3.4 * s),
+                    (0, -2.6 * s, -3.8 * s),
                 ],
                 1.15 * s**0.5, 12, smooth=26,
             )
@@ -138,7 +139,9 @@ def coffee_cup(w, size, kind, accent):
     )
     p, f = solid.slab(heart, -1.0, 0.9, 0.3, (0, 0))
     y = -np.sqrt(np.maximum((5.5 * s) ** 2 - p[:, 0] ** 2, 1))
-    return [*out, w.hold(solid.outward((np.stack([p[:, 0], at[1] + y - p[:, 2], p[:, 1] + 0.4 * s], 1), f)), accent)]
+    # On the side that one sees past the hand.
+    p = np.stack([p[:, 0], y - p[:, 2], p[:, 1] + 0.4 * s], 1) @ rotation((0, 0, 1), 62).T + at
+    return [*out, w.hold(solid.outward((p, f)), accent)]
 
 
 @prop('microphone', 'Microphone', '#33384a', SIZE, color('head', 'Head', '#c3cbd6'))

@@ -32,13 +32,19 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
     return f, (color_ or w.color, mesh(f, lo, hi, 1.0, mirror=True), 'cloth'), top_
 
 
-def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
+def footprint(w, f, out):
+    """A shoe's outline on the ground, seen from its middle."""
     s = w.fig.spec['foot']
     c = w.fig.L[2] * (1, 1, 0) + np.array([0.4 * s, -4.6 * s, 2.0])
     a = np.linspace(0, 2 * np.pi, 56, endpoint=False)
     way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
-    P = trace(lambda Q: -f(Q), np.broadcast_to(c, way.shape), way) + way * out
-    t = solid.slab(P[:, :2], 0, high - low, 0.5, c[:2])
+    return (trace(lambda Q: -f(Q), np.broadcast_to(c, way.shape), way) + way * out)[:, :2], c
+
+
+def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
+    s = w.fig.spec['foot']
+    P, c = footprint(w, f, out)
+    t = solid.slab(P, 0, high - low, 0.5, c[:2])
     p = t[0] + (0, 0, low)
     if heel:
         p = p.copy()
@@ -92,24 +98,26 @@ def boots(w, height, **k):
 
 @wear(
     'heels', 'Heels', 'clothes', 'Shoes', '#c2263f', factor('height', 'Heel height', 1.0, 0.5, 1.6),
-    check('strap', 'Ankle strap'),
+    check('strap', 'Ankle strap'), look={'turn': 58},
 )
 def heels(w, height, strap):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 0.9, 0.5)
     # Open on top: the instep shows.
-    out = [body, *sole(w, f, dark(w.color, 0.3), -2.0 * height - 1, 0.9, 0.3)]
-    x, y, _ = w.fig.L[2]
-    h = 5.2 * height + 1.0
-    heel = solid.lathe([(2.5 * s, 0.5), (1.9 * s, -h * 0.5), (1.7 * s, -h)], 20)
-    toe = solid.lathe([(4.6 * s, 0.5), (4.4 * s, -h)], 28, squash=(1, 1.1))
-    out = [
-        body,
-        *both(
-            dark(w.color, 0.2), 'foot', solid.moved(heel, (x, y + 3.2 * s, 0.2)),
-            solid.moved(toe, (x + 0.4, y - 8 * s, 0.2)),
-        ),
-    ]
+    h = 4.0 * height + 1.0
+    P, c = footprint(w, f, 0.2)
+    back = c[1] + 3.6 * s
+
+    def block(outline, shrink):
+        """From the shoe down to the ground, a little narrower there."""
+        middle = (outline.min(0) + outline.max(0)) / 2
+        rows = [np.column_stack([middle + (outline - middle) * k, np.full(len(P), z)]) for z, k in ((0.7, 1), (-h, shrink))]
+        return solid.outward(solid.grid(np.array(rows)))
+
+    # One piece under the ball of the foot, one under the heel, an arch between.
+    toe = np.column_stack([P[:, 0], np.minimum(P[:, 1], c[1] - 1.0 * s)])
+    heel = np.column_stack([P[:, 0], np.maximum(P[:, 1], back)])
+    out = [body, *both(dark(w.color, 0.25), 'foot', block(toe, 0.97), block(heel, 0.78))]
     if strap:
         out += w.trim(w.fig.skin('foot', 'shin'), w.fig.L[2] + (0, 0, 1.5), (0, 0, 1), w.color, 1.4, 1.1)
     return out

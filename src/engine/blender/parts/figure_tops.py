@@ -12,7 +12,7 @@ SLEEVES = choice('sleeves', 'Sleeves', 'short', short='Short', long='Long')
 WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
 
 
-def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1.5, cuff=2.0, collar=True):
+def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1.0, cuff=2.0, collar=True):
     """Shirt, sleeves and their bands; returns the field and the bits."""
     low = w.z(0.42 + (hem - 0.42) * length)
     grow = base + (fit - 1) * (1.4 if fit > 1 else 0.9)
@@ -38,13 +38,9 @@ def tshirt(w, fit, length, sleeves):
 
 @wear('tank_top', 'Tank top', 'clothes', 'Tops', '#e8743b', FIT, LENGTH, check('stripe', 'Chest stripe'))
 def tank_top(w, fit, length, stripe):
-    f, out, low, high = top(w, fit, length, None, neck=1.0, base=1.6)
-    for side in (1, -1):
-        p, n = w.along('arm', 0.02)
-        p, n = p * (side, 1, 1), n * (side, 0, 0.25)
-        out += w.trim(f, p - n * 2.6, n, dark(w.color, 0.18), 1.8, both=False)
+    f, out, low, high = top(w, fit, length, None, neck=1.0, base=1.9)
     if stripe:
-        out += w.band(f, w.z(0.56), WHITE, 3.2, 1.5)
+        out += w.band(f, w.z(0.68), WHITE, 4.2, 1.2)
     return out
 
 
