@@ -27,6 +27,8 @@ from .tailor import Tailor, capped
 
 __all__ = ['Wearer', 'both', 'check', 'choice', 'color', 'dark', 'factor', 'light', 'mixed', 'number', 'text', 'wear']
 
+SIDE = 64
+"""Where one looks at blades and other things in the hand from, in degrees"""
 BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
 """What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
@@ -37,7 +39,7 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
     if look is None:
         # Seen from behind where it's worn on the back; blades from their broad side.
         behind = sub in ('Tails', 'Wings') or id in BEHIND
-        look = {'turn': 152} if behind else {'turn': 64} if kind == 'hold' and more.get('hand') != 'l' else None
+        look = {'turn': 152} if behind else {'turn': SIDE} if kind == 'hold' and more.get('hand') != 'l' else None
 
     def add(f):
         @part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)
@@ -98,10 +100,19 @@ def built(id, f, p, fig):
         return on_plate([b.mapped(lambda q: q[:, [0, 2, 1]] * (1, 1, -1)) for b in bodies]), bodies
     if w.loose:
         # What is held stands upright in the hand and prints lying on its side.
-        return on_plate([b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]), bodies
+        return on_plate([b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]), slanted(bodies)
     if one.more.get('form') == 'arms':
         return on_plate(bodies), one_arm([*bodies, *form(one, bodies)], -1 if id == 'arm_cannon' else 1)
     return on_plate(bodies), [*bodies, *(head_stand(one) if on_head(id) else form(one, bodies))]
+
+
+def slanted(bodies):
+    """Long thin things fill their picture only from corner to corner."""
+    low, high = extent(bodies)
+    wide, deep, tall = high - low
+    if tall < 3.2 * max(wide, deep):
+        return bodies
+    return [b.turned('z', -SIDE).turned('y', 40).turned('z', SIDE) for b in bodies]
 
 
 def solid_body(name, color, s):
