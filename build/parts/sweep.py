@@ -1,12 +1,16 @@
 """Builds a part with its defaults and with every setting at its ends, and says what is wrong with it."""
 
 import time
+from types import SimpleNamespace
 
 import numpy as np
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
+from kit.body import joined, shells
+from overhang import hanging
 from parts import registry
 from parts.settings import clean
+from pieces import loose
 
 TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
 SLOW = 3.0
@@ -25,10 +29,16 @@ def checked(part_id, quick=False):
     if first is None:
         return faults
     faults += [*stray(first), *thin(first, part.thin)]
+    if part.kind == 'design':
+        faults += joints(part, first, usual)
+        faults += [] if 'support' in (part.row.get('note') or '') else hanging(first)
     if quick:
         return faults
     mark = fingerprint(first)
+    seen = tints(part, usual)
     for row in part.settings:
+        if row['key'] in seen:
+            continue
         changed = False
         for value in variants(row):
             bodies, found = tried(part_id, {**usual, row['key']: value})
@@ -36,10 +46,25 @@ def checked(part_id, quick=False):
             if bodies is not None:
                 changed |= fingerprint(bodies) != mark
                 if row['type'] == 'number':
-                    faults += [f'{row["key"]}={value!r}: {f}' for f in thin(bodies, part.thin + 0.01, 600)]
+                    found = thin(bodies, part.thin + 0.01, 600)
+                    if part.moves:
+                        found += joints(part, bodies, {**usual, row['key']: value})
+                    faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
     return list(dict.fromkeys(faults))
+
+
+def joints(part, bodies, params):
+    moves = part.moves(SimpleNamespace(**params)) if callable(part.moves) else part.moves
+    return loose(bodies, moves, part.nested, part.play)
+
+
+def tints(part, usual):
+    """The colour settings that show on a body as they are. One build tells it of all of them."""
+    own = {r['key']: f'#0000{i + 16:02x}' for i, r in enumerate(part.settings) if r['type'] == 'color'}
+    shown = {b.color for b in tried(part.id, {**usual, **own})[0] or []} if own else set()
+    return {key for key, tint in own.items() if tint in shown}
 
 
 def described(part):
@@ -118,8 +143,6 @@ def unsound(part_id, bodies, params):
         if longest > BED:
             faults.append(f'is {longest:.0f} mm long: no usual printer can make that')
     if part.size:
-        from types import SimpleNamespace
-
         for axis, real, want in zip('xyz', size, part.size(SimpleNamespace(**params))):
             if want is not None and abs(real - want) > 0.5:
                 faults.append(f'is {real:.1f} mm in {axis} instead of {want:.1f}')
@@ -148,22 +171,10 @@ def stray(bodies):
     """Scraps that a cut has left: nobody plans a loose piece smaller than a grain of rice."""
     faults = []
     for b in bodies:
-        t = b.triangles()
-        label = np.arange(len(b.points))
-        for _ in range(200):
-            low = label[t].min(1)
-            new = label.copy()
-            np.minimum.at(new, t.ravel(), np.repeat(low, 3))
-            new = new[new]
-            if (new == label).all():
-                break
-            label = new
-        p = b.points[t]
-        volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6
-        shells = np.bincount(label[t[:, 0]], volume)
-        small = np.nonzero((np.abs(shells) > 1e-9) & (np.abs(shells) < 0.15))[0]
-        for i in small[:3]:
-            faults.append(f'{b.name} has a scrap of {shells[i]:.2f} mm³ {spot(b.points[label == i])}')
+        for p in shells([b]):
+            volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])).sum() / 6
+            if 1e-9 < abs(volume) < 0.15 and len(faults) < 3:
+                faults.append(f'{b.name} has a scrap of {volume:.2f} mm³ {spot(p.reshape(-1, 3))}')
     return faults
 
 
@@ -174,8 +185,8 @@ def spot(points):
 def thin(bodies, allowed, rays=1500):
     """Shoots into the walls from outside and measures how far it is to the other side."""
     corners = np.concatenate([b.points[b.triangles()] for b in bodies])
-    flat = corners.reshape(-1, 3)
-    tree = BVHTree.FromPolygons(flat.tolist(), np.arange(len(flat)).reshape(-1, 3).tolist(), all_triangles=True)
+    whole = joined('all', '', bodies)
+    tree = BVHTree.FromPolygons(whole.points.tolist(), whole.faces.tolist(), all_triangles=True)
     cross = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
     area = np.linalg.norm(cross, axis=1)
     rng = np.random.default_rng(5)

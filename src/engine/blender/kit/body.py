@@ -82,20 +82,36 @@ def joined(name, color, bodies):
     return Body(name, color, np.concatenate(points), np.concatenate(faces))
 
 
+def shells(bodies):
+    """The triangles of every closed surface, (N, 3, 3) each."""
+    out = []
+    for b in bodies:
+        t = b.triangles()
+        of = surfaces(b)
+        order = np.argsort(of, kind='stable')
+        out += [b.points[t[part]] for part in np.split(order, np.nonzero(np.diff(of[order]))[0] + 1)]
+    return out
+
+
+def surfaces(body):
+    """For each triangle the number of the closed surface that it belongs to."""
+    t = body.triangles()
+    label = np.arange(len(body.points))
+    while True:
+        new = label.copy()
+        np.minimum.at(new, t.ravel(), np.repeat(label[t].min(1), 3))
+        new = new[new]
+        if (new == label).all():
+            return label[t[:, 0]]
+        label = new
+
+
 def scrapless(bodies, least=0.15):
     """Without the loose crumbs that nearly equal outlines leave where they cross; `least` in mm³."""
     out = []
     for b in bodies:
-        t = b.triangles()
-        label = np.arange(len(b.points))
-        while True:
-            new = label.copy()
-            np.minimum.at(new, t.ravel(), np.repeat(label[t].min(1), 3))
-            new = new[new]
-            if (new == label).all():
-                break
-            label = new
+        t, of = b.triangles(), surfaces(b)
         p = b.points[t]
-        volume = np.bincount(label[t[:, 0]], np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6, len(label))
-        out.append(replace(b, faces=t[np.abs(volume[label[t[:, 0]]]) > least]))
+        volume = np.bincount(of, np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6)
+        out.append(replace(b, faces=t[np.abs(volume[of]) > least]))
     return out

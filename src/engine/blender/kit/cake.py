@@ -36,6 +36,15 @@ def dome(high, wide=None):
     return lift
 
 
+def leaning(shape, z0, z1, name, far, **how):
+    """Layers that reach out by `far` mm at 45 degrees and then go straight up, for lips and ledges that print without
+    supports. `shape` gives the region for how far it reaches so far: *leaning(lambda by: offset(plate, by), 3, 9, 'Tray', 2.5)
+    """
+    n = int(np.ceil(far / 0.5))
+    slope = [(shape(far * (i + 1) / n), z0 + far * i / n, z0 + far * (i + 1) / n, name) for i in range(n)]
+    return [*slope, (shape(far), z0 + far, z1, name, how)] if z1 > z0 + far else slope
+
+
 def cake(layers, colors):
     layers = [(loops(l[0]), l[1], l[2], l[3], l[4] if len(l) > 4 else {}) for l in layers]
     layers = [l for l in layers if l[0] and l[2] - l[1] > 1e-6]
@@ -49,12 +58,25 @@ def cake(layers, colors):
     thin = splinters(p, t, beside)
     filled = np.full((len(levels) - 1, len(t)), -1, np.int16)
     high = np.repeat(levels[None], len(p), 0)
+    feet = []
     for region, z0, z1, name, how in layers:
         cover = unsplintered(inside(middle, region), *thin)
         lo, hi = np.searchsorted(levels, np.round([z0, z1], 4))
         filled[lo:hi, cover] = -1 if name is None else names.index(name)
         if how:
-            shape(high, p, np.unique(t[cover]), region, lo, hi, levels, how)
+            shape(high, p, np.unique(t[cover]), region, lo, hi, how)
+        if how.get('foot'):
+            feet.append((region, cover, lo, hi, how['foot']))
+    for region, cover, lo, hi, r in feet:
+        # Only where the body really ends: what goes on beside it would lose its hold on the plate.
+        full = np.append(filled[lo] >= 0, False)
+        at = np.setdiff1d(t[cover], t[full[:-1] & ~cover])
+        a, b = np.nonzero(full[:-1, None] & ~full[beside])
+        ends = list(p[np.stack([t[a, b], t[a, (b + 1) % 3]], 1)])
+        d = np.maximum(distance(p[at], region, r + 1e-6), distance(p[at], ends, r + 1e-6))
+        low = high[at, lo] + np.maximum(r - d, 0)
+        # Straight at 45 degrees: a round lower edge would hang in the air.
+        high[at, lo:hi] = np.maximum(high[at, lo:hi], low[:, None])
     return [
         Body(name, colors[name], *healed(*solid(p, t, beside, filled == i, high)))
         for i, name in enumerate(names)
@@ -92,8 +114,8 @@ def inner_line(region, by):
     return side[inside(side.mean(1), region)]
 
 
-def shape(high, p, at, region, lo, hi, levels, how):
-    reach = max(how.get('top', 0), how.get('foot', 0), how.get('reach', 20) if 'lift' in how else 0)
+def shape(high, p, at, region, lo, hi, how):
+    reach = max(how.get('top', 0), how.get('reach', 20) if 'lift' in how else 0)
     d = distance(p[at], region, reach + 1e-6)
     if 'lift' in how:
         high[at, hi:] += how['lift'](p[at, 0], p[at, 1], d)[:, None]
@@ -101,11 +123,6 @@ def shape(high, p, at, region, lo, hi, levels, how):
     if r:
         top = high[at, hi] - r + np.sqrt(np.maximum(r * r - np.maximum(r - d, 0) ** 2, 0))
         high[at, lo + 1 : hi + 1] = np.minimum(high[at, lo + 1 : hi + 1], top[:, None])
-    r = how.get('foot', 0)
-    if r:
-        # Straight at 45 degrees: a round lower edge would hang in the air.
-        low = high[at, lo] + np.maximum(r - d, 0)
-        high[at, lo:hi] = np.maximum(high[at, lo:hi], low[:, None])
 
 
 def solid(p, t, beside, full, high):

@@ -43,7 +43,7 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
     """
     gaps, rings, hollow, pins = [], [], [], []
     for x, y, heading in places:
-        put = lambda region: work.move(work.spin(region, heading), x, y)
+        put = lambda region, x=x, y=y, heading=heading: work.move(work.spin(region, heading), x, y)
         left, right = (reach(outline, x, y, heading + side) for side in (90, -90))
         half = min(left, right)
         pin = float(np.clip(half / 4, 1.3, 1.8))

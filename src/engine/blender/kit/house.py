@@ -85,7 +85,9 @@ def fir(high, green, snow=True, at=(0, 0, 0)):
     out = [lathe('Trunk', BROWN, [(0, 0), (r * 0.22, 0), (r * 0.22, high * 0.3), (0, high * 0.3)], 16)]
     for i, (z, s) in enumerate(((0.16, 1), (0.4, 0.78), (0.62, 0.55))):
         top = high * (z + 0.4 - 0.02 * i)
-        out.append(lathe('Firs', green, [(0, high * z), (r * s, high * z), (r * s * 0.95, high * z + high * 0.04), (0, top)], 28))
+        # Each skirt opens at 45 degrees, so that it doesn't begin in the air.
+        low = max(0.0, high * z - r * s)
+        out.append(lathe('Firs', green, [(0, low), (r * s - high * z + low, low), (r * s, high * z), (r * s * 0.95, high * z + high * 0.04), (0, top)], 28))
         if snow:
             k = 0.52
             out.append(lathe('Snow', SNOW, [(0, high * z + (top - high * z) * (1 - k)), (r * s * k + 0.5, high * z + (top - high * z) * (1 - k) - 0.2), (0, top + 0.7)], 28))

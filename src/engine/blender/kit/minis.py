@@ -129,7 +129,7 @@ def hood(tint, r=6.6, cape=True, name='Hood'):
 def bones(hands, tint=CREAM):
     """A skeleton on its feet."""
     out = [soft('Bones', tint, f.grown(skull(6.0, (0, -0.4, 20.4)), 0.05), step=0.42)]
-    ribs = [rod('Bones', tint, (0, 0.6, 9), (0, 0.6, 21), 1.3)]
+    ribs = [rod('Bones', tint, (0, 0.6, 9), (0, 0.6, 25.5), 1.3)]
     a = np.linspace(0, 2 * np.pi, 25)[:-1]
     for z, w in ((18.6, 4.9), (16.2, 4.9), (13.9, 4.2)):
         ribs.append(tube('Bones', tint, np.column_stack([w * np.cos(a), 3.2 * np.sin(a) - 0.6, z - 0.9 * np.cos(a + np.pi / 2)]), 0.85, 10, closed=True))

@@ -18,6 +18,13 @@ def circle(radius, sides=None, squash=1.0):
     return [np.stack([radius * np.cos(a), radius * squash * np.sin(a)], 1)]
 
 
+def drop(radius):
+    """A round hole for upright walls: its top runs to a blunt point, so that nothing hangs."""
+    a = np.radians(np.linspace(135, 405, 48))
+    r, top = radius, radius * 1.2
+    return [np.vstack([np.column_stack([np.cos(a), np.sin(a)]) * r, [(0.2142 * r, top), (-0.2142 * r, top)]])]
+
+
 def rect(wide, high, radius=0.0, steps=None):
     """A rectangle around the middle, with round corners when asked; `steps` fixes their points, for lofts."""
     x, y = wide / 2, high / 2
@@ -151,8 +158,9 @@ def gear(teeth, m, slack=0.14, inner=False, pressure=20):
     r = teeth * m / 2
     a = radians(pressure)
     base = r * cos(a)
-    top = r + (1.2 if inner else 1.0) * m
-    root = r - (1.0 if inner else 1.25) * m
+    # Short teeth: with the full length small wheels rub at their roots.
+    top = r + (1.2 if inner else 0.8) * m
+    root = r - (0.8 if inner else 1.25) * m
     half_tooth = (pi * m / 2 / 2 + (slack if inner else -slack)) / r
     involute = lambda x: np.tan(x) - x
     rs = np.linspace(max(base, root), top, 7)

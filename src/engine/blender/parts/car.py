@@ -255,7 +255,7 @@ def strap_bar_phone_mount(p):
     # From the end: jaws that hug the phone, a saddle for the bar below.
     jaws = soften(union(stroke([(-w / 2 + 5, t + 2.2), (-w / 2 - 2, t + 2), (-w / 2 - 2, -2), (w / 2 + 2, -2), (w / 2 + 2, t + 2), (w / 2 - 5, t + 2.2)], 4)), 0, 1.4)
     long = 70.0
-    holder = cake([(jaws, 0, long, 'Mount', {'top': 1, 'foot': 0.5}), (both(move(rect(40, 60), w / 2 + 2, t / 2 + 30)), 20, 36, None), *[(both(move(rect(40, 60), w / 2 + 2, t / 2 + 30 + i)), 36 + i, 37 + i, None) for i in range(14)]], {'Mount': p.mount})
+    holder = cake([(jaws, 0, long, 'Mount', {'top': 1, 'foot': 0.5}), (both(move(rect(40, 60), w / 2 + 2, t / 2 + 30)), 20, 36, None), *[(both(move(rect(40, 60), w / 2 + 2, t / 2 + 30 + i)), 36 + i, 37 + i, None) for i in range(11)], (both(move(rect(40, 60), w / 2 + 2, t / 2 + 41)), 47, long - 20, None)], {'Mount': p.mount})
     saddle = diff(polygon([(-r - 3, 0), (r + 3, 0), (r - 1, -r * 0.7 - 6), (-r + 1, -r * 0.7 - 6)]), move(circle(r), 0, -r - 5))
     saddle = union(saddle, rect(2 * r + 6, 4))
     # Holder and saddle print standing on their ends and are joined by the straps' slots.

@@ -142,7 +142,7 @@ def layered_pauldron_set(p):
         return plate(name, tint or p.steel, f, 2.8, 60, 8)
 
     def sheet(i):
-        return [lame(i), lame(i, 'Edges', p.trim, v0=0.0, v1=0.14, grow=1.2)] + [ball('Edges', p.trim, ((R + 5 * (3 - i) * 0.9 - 2) * np.cos(a), (R + 5 * (3 - i) * 0.9 - 2) * 0.72 * np.sin(a), 26), 2.6, 14) for a in np.radians((-160, -125, -90, -55, -20))]
+        return [lame(i), lame(i, 'Edges', p.trim, v0=0.0, v1=0.14, grow=1.2)] + [ball('Edges', p.trim, ((R - 6 + 4.95 * (3 - i)) * np.cos(a), (R - 6 + 4.95 * (3 - i)) * 0.72 * np.sin(a), 26), 2.6, 14) for a in np.radians((-160, -125, -90, -55, -20))]
 
     def cap_(u, v):
         a = np.radians(-200 + 220 * u)

@@ -21,7 +21,7 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
 
 
 @part(
-    id='crusader_bucket_helm', name='Crusader bucket helm', cat='cosplay', sub='Masks and headwear', note=FIT,
+    id='crusader_bucket_helm', name='Crusader bucket helm', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.',
     blurb='The great helm with a golden cross, narrow slits and a pattern of breathing holes. Prints on its flat top.',
     settings=[number('wide', 'Inner width', 180, 150, 205, 1, 'mm'), number('high', 'Height', 240, 200, 250, 5, 'mm'), color('steel', 'Steel', STEEL), color('cross', 'Cross', MUSTARD)],
     look={'tilt': 10, 'turn': 24},
@@ -58,7 +58,7 @@ def both_at(x, region):
 
 
 @part(
-    id='scifi_visor_helmet', name='Space helmet with visor', cat='cosplay', sub='Masks and headwear', note=FIT + ' The visor prints in clear PETG; see through it before you walk.',
+    id='scifi_visor_helmet', name='Space helmet with visor', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.' + ' The visor prints in clear PETG; see through it before you walk.',
     blurb='A smooth pilot\'s helmet with a wide visor, ear pods and an antenna.',
     settings=[number('wide', 'Inner width', 185, 155, 205, 1, 'mm'), check('antenna', 'Antenna', True), color('shell', 'Shell', CREAM), color('visor', 'Visor', '#e8862c'), color('trim', 'Trim', NIGHT), color('stripe', 'Stripes', RED)],
     look={'tilt': 10, 'turn': 24},
@@ -108,7 +108,7 @@ def brass_steampunk_goggles(p):
     # They print on the side of the face; the lenses look up.
     cups = []
     for s in (-1, 1):
-        line = [(r + 7, 0), (r + 6, 1), (r + 4.4, 12), (r + 4.4, 19), (r + 7, 21), (r + 7, 27), (r + 4, 29), (r - 2, 29), (r - 2, 26), (r + 0.3, 26), (r + 0.3, 22), (r - 2, 20), (r + 1, 12), (r + 3.4, 0)]
+        line = [(r + 7, 0), (r + 6, 1), (r + 4.4, 12), (r + 4.4, 18), (r + 7, 20.6), (r + 7, 27), (r + 4, 29), (r - 2, 29), (r - 2, 28), (r + 0.3, 25.7), (r + 0.3, 22), (r - 2, 20), (r + 1, 12), (r + 3.4, 0)]
         cups.append(lathe('Brass', p.brass, line, 96).moved(s * x))
         cups += [ball('Copper', p.copper, (s * x + (r + 4.6) * np.cos(q), (r + 4.6) * np.sin(q), 28.4), (1.9, 1.9, 1.3), 14) for q in a + 0.39]
         vents = [ball('Copper', p.copper, (s * x + (r + 5) * np.cos(q), (r + 5) * np.sin(q), 11), (2.4, 2.4, 3.4), 14) for q in np.radians((60, 90, 120, 240, 270, 300))]
@@ -119,16 +119,15 @@ def brass_steampunk_goggles(p):
     cog = cake([(diff(gear(12, 1.9, 0), circle(4)), 0, 3.4, 'Copper', {'top': 0.5}), (circle(3), 0, 4.4, 'Brass', {'top': 0.8})], {'Copper': p.copper, 'Brass': p.brass})
     small = cake([(diff(gear(9, 1.6, 0), circle(2.6)), 0, 3.2, 'Copper', {'top': 0.5})], {'Copper': p.copper})
     deco = moved(cog, x + r * 0.98, r * 0.72, 28) + moved(small, x + r * 0.46, r * 1.12, 28.4)
-    post = [rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 0), (x + r * 0.98, r * 0.72, 28.6), 4.2)]
+    post = [rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 0), (x + r * 0.98, r * 0.72, 28.6), 4.2), rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 18), (x + r * 0.98, r * 0.72, 28.2), 3, 12.4), rod('Brass', p.brass, (x + r * 0.46, r * 1.12, 20), (x + r * 0.46, r * 1.12, 28.6), 1, 8.6)]
     body = cups + [bridge] + deco + post
     loose = [lathe('Lens', p.glass, [(0, 0), (r - 0.2, 0), (r - 0.2, 1.6), (0, 2.4)], 64).moved(s * (r + 4), -2 * r - 22) for s in (-1, 1)]
     glass = [lathe('Lens', p.glass, [(0, 22.4), (r, 22.4), (r, 24), (0, 25.4)], 64).moved(s * x) for s in (-1, 1)]
-    return body + loose, body + glass + [strap_end(s, x + r + 12) for s in (-1, 1)]
-
-
-def strap_end(s, x):
-    path = curve([(s * (x - 1), 0, 3), (s * (x + 12), 0, 1), (s * (x + 22), 0, -14), (s * (x + 16), 0, -34)])
-    return tube('Strap', BROWN, path, 1, section=rect(2.4, 22, 0.8, 3))
+    # Pushed up onto the forehead, the strap around the head.
+    a = np.radians(np.linspace(-48, 228, 60))
+    band = tube('Strap', BROWN, np.column_stack([87 * np.cos(a), 6 + 100 * np.sin(a), 0 * a]), 1, section=rect(2.6, 22, 1))
+    worn = [b.turned('x', 90).scaled(0.9).moved(0, -76, 0) for b in body + glass] + [band]
+    return body + loose, moved(turned(worn, 'x', -18), 0, 0, 58) + head(hair='#5a3a26')
 
 
 @part(
@@ -136,7 +135,7 @@ def strap_end(s, x):
     blurb='Swirls like lace around the eyes and a jewel on the forehead. Light enough for a whole ball.',
     note='Prints flat; warm it in hot water and bend it gently to your face. Tie it with a ribbon.',
     settings=[number('wide', 'Width', 175, 140, 200, 5, 'mm'), number('thick', 'Thickness', 2.4, 1.6, 4, 0.2, 'mm'), color('lace', 'Lace', NIGHT), color('edge', 'Edges and swirls', MUSTARD), color('jewel', 'Jewels', RED)],
-    look={'tilt': 64, 'turn': -8},
+    look={'tilt': 8, 'turn': 14},
     thin=0.13,
 )  # fmt: skip
 def filigree_masquerade_mask(p):
@@ -161,11 +160,12 @@ def filigree_masquerade_mask(p):
         [(form, 0, t, 'Lace'), (holes, -1, 99, None), (union(edge, lines, rim), 0.6, t + 1.4, 'Edges', {'top': 0.5}), (offset(gem, 1.4), 0.6, t + 1.6, 'Edges', {'top': 0.4}), (gem, t + 0.4, t + 1.8, 'Jewels', {'lift': dome(2.4)}), (eye, -1, 99, None), (ties, -1, 99, None)],
         {'Lace': p.lace, 'Edges': p.edge, 'Jewels': p.jewel},
     )  # fmt: skip
-    return [b.scaled(k, k, 1) for b in out]
+    out = [b.scaled(k, k, 1) for b in out]
+    return out, stick(out, 98, 6) + moved(head(hair='#7a2f3a'), 0, -10, 0)
 
 
 @part(
-    id='kitsune_fox_mask', name='Kitsune fox mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print lying, with supports inside.',
+    id='kitsune_fox_mask', name='Kitsune fox mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.' + ' Print lying, with supports inside.',
     blurb='The clever fox of the shrine: pointed ears, slanted eyes and painted signs in red and gold.',
     settings=[number('wide', 'Width', 165, 130, 190, 5, 'mm'), color('mask', 'Mask', '#f6efe2'), color('red', 'Signs', RED), color('gold', 'Gold', MUSTARD), color('ink', 'Nose and lines', INK)],
     look={'tilt': 56, 'turn': -12},
@@ -226,7 +226,7 @@ def upright(region, low):
 
 
 @part(
-    id='plague_doctor_beak_mask', name='Plague doctor mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print lying, the beak upwards, with supports inside.',
+    id='plague_doctor_beak_mask', name='Plague doctor mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.' + ' Print lying, the beak upwards, with supports inside.',
     blurb='The long beak, round glasses and stitched seams. Put dried lavender inside, as they did.',
     settings=[number('wide', 'Width', 160, 130, 185, 5, 'mm'), number('beak', 'Beak length', 120, 70, 160, 5, 'mm'), color('leather', 'Leather', '#5b3a26'), color('brass', 'Brass', '#c8923a'), color('glass', 'Glasses', '#3a6f66')],
     look={'tilt': 34, 'turn': 34},
@@ -273,7 +273,7 @@ def plague_doctor_beak_mask(p):
 @part(
     id='pointed_elf_ear_tips', name='Elf ear tips', cat='cosplay', sub='Masks and headwear',
     blurb='A pair of tips that slip over your own ears. Try them on, paint them in your skin color, speak fluent forest.',
-    note='Print in soft TPU for a long evening. Size 100 % fits most grown-up ears.',
+    note='Print in soft TPU for a long evening. Size 100 % fits most grown-up ears. Print standing, with supports.',
     settings=[number('size', 'Size', 100, 75, 125, 5, '%'), number('tip', 'Length of the tip', 46, 12, 70, 2, 'mm'), color('skin', 'Color', '#e8b58f'), check('ring', 'With an ear cuff', True), color('cuff', 'Cuff', MUSTARD)],
     look={'tilt': 8, 'turn': 0},
     thin=0.06,
@@ -347,7 +347,8 @@ def curved_horns_headband(p):
     at = np.radians(52)
     x, z = p.head / 2 * np.cos(at), top * np.sin(at) + p.head * 0.4
     right = moved(turned(horn, 'y', 20), x, 0, z)
-    show = up + right + [b.mirrored() for b in right]
+    k_ = p.head / 158
+    show = up + right + [b.mirrored() for b in right] + [b.scaled(k_).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
     low = min(b.points[:, 2].min() for b in horn)
     # A flat cut at the foot glues well and holds on the plate.
     flat = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], low * 0.45)])).moved(0, 0, -low * 0.45) for b in horn]
@@ -387,7 +388,9 @@ def pointed_fantasy_crown(p):
         rim = lathe('Crown', p.gold, [(low * 0.19, -2.4), (low * 0.3, -2.4), (low * 0.3, 0.4), (low * 0.27, 1), (low * 0.19, 1)], 4 if i % 2 else 28)
         stones += [b.turned('y', 90).turned('z', a).moved(far * np.cos(q), far * np.sin(q), low * 0.52) for b in (gem, rim)]
     pearls = [ball('Pearls', p.pearl, ((r + 0.12 * z + 1.4) * np.cos(a), (r + 0.12 * z + 1.4) * np.sin(a), z), 3.4, 20) for a, z in tips]
-    return [b.scaled(0.97, 1.08, 1) for b in grounded(body + stones + pearls)]
+    crown = [b.scaled(0.97, 1.08, 1) for b in grounded(body + stones + pearls)]
+    k = p.head / 188
+    return crown, moved(crown, 0, 4 * k, 56 * k) + [b.scaled(k) for b in head(hair=BROWN)]
 
 
 @part(
@@ -414,4 +417,5 @@ def crystal_spike_tiara(p):
         out.append(lean.moved(r * np.cos(np.radians(a)), r * np.sin(np.radians(a)), 1.4))
         if i % 2:
             out.append(crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34).turned('x', 16).moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6))
-    return grounded(out)
+    worn = [b.scaled(1, 1.16, 1).turned('x', -14).moved(0, 2, 60) for b in grounded(out)]
+    return grounded(out), worn + head(hair='#3f3a52')

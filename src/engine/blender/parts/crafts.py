@@ -302,7 +302,7 @@ def shape_stitch_markers(p):
         art, lines = drawing(kinds[i % 6], p.size)
         top = box(art)[3]
         # A hook with a springy end: the yarn slips in at its side.
-        hook = stroke(np.vstack([[(0, top - 1)], curve([(-2.4, top + 2), (-4, top + 7), (0, top + 11), (4, top + 7), (2.6, top + 2.4)], 8)]), 1.7)
+        hook = stroke(np.vstack([[(0, top - p.size * 0.3)], curve([(-1, top), (-2.4, top + 2), (-4, top + 7), (0, top + 11), (4, top + 7), (2.6, top + 2.4)], 8)]), 1.7)
         one = cake([(union(art, hook), 0, 2.2, name, {'top': 0.5}), (inter(lines, offset(art, -0.5)) if lines else [], 1.4, 3, None)], {name: tint})
         parts.append(one)
     n = 4 if p.count > 4 else p.count
@@ -312,6 +312,7 @@ def shape_stitch_markers(p):
 
 @part(
     id='crochet_hook_case',
+    moves=2,
     name='Crochet hook case',
     cat='craft',
     sub='Yarn and knitting',
@@ -449,7 +450,7 @@ def pin_cushion_cup(p):
     handle = tube('Cup', p.cup, curve([(r * 0.72, 0, h * 0.3), (r * 1.24, 0, h * 0.52), (r * 1.42, 0, h * 0.78), (r * 1.22, 0, h * 0.95), (r * 0.95, 0, h * 0.84)], 10), [3.4, 2.8, 3], 20)
     dots = [ball('Saucer', p.saucer, (r * 0.965 + 0.2, 0, h * 0.66), (1, 3, 3), 14).turned('z', 30 * i + 15) for i in range(12)]
     R = r * 1.7
-    saucer = lathe('Saucer', p.saucer, [(0, 0), (R * 0.55, 0), (R * 0.8, 3.4), (R, 10), (R - 1, 11.6), (R - 2.4, 11.2), (R * 0.78, 5.8), (R * 0.45, 3), (r * 0.56 + 1.4, 3), (r * 0.56 + 0.4, 2), (0, 2)], 120)
+    saucer = lathe('Saucer', p.saucer, [(0, 0), (R * 0.79, 0), (R, R * 0.2), (R - 1, R * 0.2 + 1.6), (R - 2.4, R * 0.2 + 1.2), (R * 0.79 - 1, 3), (r * 0.56 + 1.4, 3), (r * 0.56 + 0.4, 2), (0, 2)], 120)
     out = [body, handle, *dots]
     cushion = [ball('Cushion', RED, (0, 0, h - 2), (r - 3, r - 3, r * 0.62), 48)]
     cushion += [tube('Seam', '#f6b8a8', [((r - 2.6) * np.cos(t) * np.cos(a), (r - 2.6) * np.cos(t) * np.sin(a), h - 2 + (r * 0.63) * np.sin(t)) for t in np.linspace(0.1, np.pi / 2, 14)], 0.7, 8) for a in np.arange(6) * np.pi / 3]

@@ -7,7 +7,7 @@ from kit.colors import BLUSH, BROWN, CREAM, INK, LILAC, MOSS, MUSTARD, NIGHT, RE
 from kit.household import c_clip, drink, face_down, glass, mug, screw_holes, side, tin
 from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
-from kit.place import around, moved, row, stand, stick, turned, wrapped
+from kit.place import around, moved, on_plate, row, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
 from kit.work import both, box, diff, filled, inter, move, offset, ring, size, soften, spin, tied, union
@@ -348,7 +348,7 @@ def straw_tip_covers(p):
     def socket(name, tint, deep=15):
         return lathe(name, tint, [(r, 0), (r + 1.8, 0), (r + 1.8, deep + 1.8), (0, deep + 1.8), (0, deep)], 40)
 
-    hat = [socket('Cream', CREAM, 12), lathe('Toadstool', p.one, [(r + 1, 12.5 - 3), (10.4 * k, 9.5), *curve([(11 * k, 11), (9.6 * k, 15.4), (5.6 * k, 19), (0, 20.4)], 6).tolist(), (0, 13.2), (r + 1, 13.2)], 56)]
+    hat = [socket('Cream', CREAM, 12), lathe('Toadstool', p.one, [(r + 1, max(1, 9.5 - 10.4 * k + r + 1)), (10.4 * k, 9.5), *curve([(11 * k, 11), (9.6 * k, 15.4), (5.6 * k, 19), (0, 20.4)], 6).tolist(), (0, 13.2), (r + 1, 13.2)], 56)]
     hat += around(ball('Cream', CREAM, (8.2 * k, 0, 16.4), (2.2 * k, 2.2 * k, 1.1), 16), 5) + [ball('Cream', CREAM, (0, 0, 20.2), (2.6 * k, 2.6 * k, 0.8), 16)]
 
     def flat(region, name, tint, extra=()):
@@ -467,7 +467,7 @@ def hex_can_cooler_shell(p):
     up = step * np.sqrt(3) / 2
     cells = [move(ngon(6, step * 0.49, False), (i + (j % 2) / 2) * step - long / 2, (j + 0.5) * up + 3) for j in range(int((high - 6) / up)) for i in range(n)]
     top = (int((high - 6) / up) + 0.15) * up + 3
-    band = move(rect(long, top - 1), 0, (top + 1) / 2)
+    band = move(rect(long, top + 1), 0, (top - 1) / 2)
     # Raised rims around the cells; half a cell may stand over the seam.
     comb = wrapped([(band, 0, 2.6, 'Honeycomb', {}), *[(c, -1, 9, None) for c in (union(*cells, *[move(c, long) for c in cells[::1] if box(c)[0] < -long / 2], *[move(c, -long) for c in cells if box(c)[2] > long / 2]),)]], {'Honeycomb': p.comb}, mean, 1)
     out = [inner, *comb]
@@ -579,11 +579,14 @@ def rim_clip_drink_markers(p):
         # A tongue behind the figure, joined to it above: the glass goes between them.
         deep = p.size * 0.72
         root = move(rect(9, 7, 2), 0, low + deep)
-        tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 3)
+        tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 1.5)
         lap = 2.4
         z = lap + p.rim
+        # Both stand on the plate side by side when it prints upright.
+        region, tongue = (inter(q, move(rect(99, 99), 0, low + 51)) for q in (region, tongue))
         parts.append(cake([(tongue, 0, lap, name, {'foot': 0.3}), (root, lap, z, name), (region, z, z + 2.4, name, {'top': 0.4}), (inter(lines, offset(region, -0.4)), z + 1.6, z + 2.9, 'Details')], {name: tint, 'Details': p.lines}))
-    flat = row(parts[:3], 5) + moved(row(parts[3:], 5), 0, -p.size - 8)
+    upright = [on_plate(turned(one, 'x', 90)) for one in parts]
+    flat = row(upright[:3], 5) + moved(row(upright[3:], 5), 0, -22 - p.rim)
     tumblers = []
     for i, one in enumerate(parts[:3]):
         x = (i - 1) * 62

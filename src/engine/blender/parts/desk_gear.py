@@ -326,11 +326,13 @@ def pocket_card_case(p):
         z = t + 0.3 + i * room / 4.4
         one = cake([(rect(cw, ch), z, z + 0.5, 'Card'), (union(move(rect(28, 3.4), 16, 8), move(rect(20, 1.8), 12, 0), move(rect(24, 1.8), 14, -5)), z + 0.5, z + 0.6, 'Print'), (move(circle(5), 34, -14), z + 0.5, z + 0.6, 'Logo')], {'Card': '#fdfaf3', 'Print': GREY, 'Logo': RED})
         cards += [b.turned('z', (i - 1.5) * 4, (-cw / 2, 0, 0)).moved(34 + i * 3) for b in one]
-    return out, out + cards
+    # It stands on its closed end to print: its window would sag over the room for the cards.
+    return on_plate(turned(out, 'y', -90)), out + cards
 
 
 @part(
     id='dongle_case',
+    moves=2,
     name='Dongle case',
     cat='electronics',
     sub='Small helpers',
@@ -398,7 +400,7 @@ def router_wall_shelf(p):
     vents = inter(union(arcs, move(circle(5), 0, -d + 24)), move(rect(w - 24, d - 34), 0, -d / 2 - 2))
     gate = move(rect(62, 22, 8), 0, -4)
     shelf = cake([(plate, 0, 5, 'Shelf', {'foot': 0.6}), (diff(plate, offset(plate, -3.4), move(rect(w, 14), 0, -2)), 5, 5 + p.lip, 'Shelf', {'top': 1.2}), (vents, -1, 5.01, None), (gate, -1, 99, None)], {'Shelf': p.shelf})
-    back = diff(inter(move(rect(w, 66, 8), 0, 24), move(rect(w, 99), 0, 49.5)), screw_holes((-w / 2 + 16, 44), (w / 2 - 16, 44)), move(rect(62, 44, 12), 0, 10))
+    back = diff(inter(move(rect(w, 66, 8), 0, 24), move(rect(w, 99), 0, 49.5)), screw_holes((-w / 2 + 16, 44), (w / 2 - 16, 44)), move(rect(30, 44, 12), 0, 10))
     shelf += stand(cake([(back, 0, 4, 'Shelf', {'top': 1})], {'Shelf': p.shelf}))
     shelf += [b for s in (-1, 1) for b in side('Shelf', p.shelf, polygon([(-0.5, 2), (-44, 2), (-0.5, 50)]), 4, s * (w / 2 - 2))]
     router = cake([(rect(w * 0.78, d * 0.66, 12), 0, 26, 'Router', {'top': 6, 'foot': 2})], {'Router': '#fbf8ef'})

@@ -104,7 +104,7 @@ def hand_ring_holder(p):
     thumb = f.chain([(-14, 0, 60), (-27, -4, 74), (-34, -6, 89)], [8, 6.8, 5.4]) if p.pose == 'open' else f.chain([(-15, -2, 62), (-20, -14, 74), (-6, -20, 80)], [8, 7, 5.6])
     hand = f.blend(3, palm, f.blend(1, *fingers), thumb)
     body = f.skin('Hand', p.hand, f.above(hand, 2), (-48, -34, 1), (40, 24, 150), 0.9)
-    dish = lathe('Dish', p.dish, [(0, 0), (38, 0), (48, 4), (54, 11), (53.2, 12.4), (51.4, 12), (46, 7), (37, 3), (0, 3)], 96)
+    dish = lathe('Dish', p.dish, [(0, 0), (42, 0), (50, 8), (54, 13), (53.2, 14.4), (51.4, 14), (46, 7.6), (40, 3), (0, 3)], 96)
     out = [b.scaled(k) for b in (body, dish, *nails)]
     sparkle = []
     for i, (x, z, lean, long, r) in enumerate(spots):
@@ -521,7 +521,7 @@ def ribbon_dispenser(p):
     cat='packaging',
     sub='Inserts and finishing',
     blurb='A full, round bow that never gets squashed and comes back every Christmas. Ribbon slips through below.',
-    note='Print in silk PLA for the shine of satin.',
+    note='Print in silk PLA for the shine of satin. Print with tree supports.',
     settings=[
         number('wide', 'Width', 100, 60, 160, 5, 'mm'),
         number('loops', 'Loops in a ring', 8, 5, 11),

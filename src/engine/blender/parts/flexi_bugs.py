@@ -49,7 +49,7 @@ def stalks(out, x, y, z, high, color, eye=3.4, lean=0.25):
 
 
 @part(
-    id='flexi_crab', name='Flexi crab', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_crab', moves=9, name='Flexi crab', cat='flexi', sub='Reptiles and bugs',
     blurb='A cheerful crab that waves with both claws. They swing at the elbow, and so do its legs.',
     note=NOTE,
     settings=[long(120, 105, 190, 'Width'), color('body', 'Crab', RED), color('belly', 'Spots', '#f0a58e')],
@@ -77,7 +77,7 @@ def flexi_crab(p):
 
 
 @part(
-    id='flexi_lobster', name='Flexi lobster', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_lobster', moves=8, name='Flexi lobster', cat='flexi', sub='Reptiles and bugs',
     blurb='Two mighty claws, long feelers and a tail of rings that really curls up.',
     note=NOTE,
     settings=[long(150, 130, 220), color('body', 'Lobster', '#c8402e'), color('dark', 'Tail fan and claws', '#8f2a24')],
@@ -105,7 +105,7 @@ def flexi_lobster(p):
 
 
 @part(
-    id='flexi_scorpion', name='Flexi scorpion', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_scorpion', moves=9, name='Flexi scorpion', cat='flexi', sub='Reptiles and bugs',
     blurb='Claws in front, sting behind, and a tail that curls whichever way you like. Glows nicely in UV filament.',
     note=NOTE,
     settings=[long(140, 125, 210), color('body', 'Scorpion', '#3a3442'), color('sting', 'Claws and sting', MUSTARD)],
@@ -133,7 +133,7 @@ def flexi_scorpion(p):
 
 
 @part(
-    id='flexi_spider', name='Flexi spider', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_spider', moves=9, name='Flexi spider', cat='flexi', sub='Reptiles and bugs',
     blurb='Eight striped legs, each with a knee that bends. Too cute to scream at, but you may hide it under a napkin.',
     note=NOTE,
     settings=[long(125, 115, 200, 'Width'), color('body', 'Spider', '#4a3a5c'), color('stripes', 'Stripes', '#e07a2d')],
@@ -189,7 +189,7 @@ def beetle(k, coat, shell, marks, kind='horn', feet=True):
 
 
 @part(
-    id='flexi_beetle', name='Flexi beetle', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_beetle', moves=3, name='Flexi beetle', cat='flexi', sub='Reptiles and bugs',
     blurb='A rhinoceros beetle with a fine horn and shiny wing cases. Head and breast move on their own.',
     note=NOTE,
     settings=[long(95, 85, 160), select('kind', 'Kind', 'horn', {'horn': 'With a horn', 'feelers': 'With feelers'}), color('body', 'Body', '#3a3442'), color('shell', 'Wing cases', GREEN), color('marks', 'Spots', MUSTARD)],
@@ -232,7 +232,7 @@ def caterpillar(k, one, two, feet):
 
 
 @part(
-    id='mini_bug_set', name='Mini bug set', cat='flexi', sub='Mini animals',
+    id='mini_bug_set', moves=12, name='Mini bug set', cat='flexi', sub='Mini animals',
     blurb='A ladybug, a bee and a caterpillar that bend and buzz. For the plant shelf or a garden party.',
     note=NOTE,
     settings=[long(75, 70, 110), number('count', 'Bugs', 3, 1, 6), color('red', 'Ladybug', RED), color('yellow', 'Bee', '#edc23a'), color('green', 'Caterpillar', MOSS), color('dark', 'Dark parts', '#35303c'), color('wing', 'Wings', CREAM)],
@@ -246,7 +246,7 @@ def mini_bug_set(p):
 
 
 @part(
-    id='flexi_praying_mantis', name='Flexi praying mantis', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_praying_mantis', moves=4, name='Flexi praying mantis', cat='flexi', sub='Reptiles and bugs',
     blurb='Huge eyes, folded arms and a long, jointed body. It sits on a plant pot and keeps watch.',
     note=NOTE,
     settings=[long(140, 125, 210), color('body', 'Mantis', '#6fae3f'), color('wings', 'Wings', '#b7d272'), color('eyes', 'Eyes', MUSTARD)],

@@ -87,7 +87,7 @@ def dragon(k, coat, accent, horns, wing, belly=None, spikes=True, r=15, ridge=7.
 
 
 @part(
-    id='crystal_wing_flexi_dragon', name='Crystal wing dragon', cat='flexi', sub='Dragons and eggs',
+    id='crystal_wing_flexi_dragon', moves=8, name='Crystal wing dragon', cat='flexi', sub='Dragons and eggs',
     blurb='A flexible dragon with wings of faceted crystals. Print the wings in a silk or clear filament and let them sparkle.',
     note=NOTE,
     settings=[long(140, 125, 220), number('wing', 'Wing size', 40, 28, 52, 1, 'mm'), color('body', 'Dragon', NIGHT), color('gems', 'Crystals', TEAL), color('light', 'Bright crystals', '#8fd0cf'), color('horns', 'Horns', CREAM)],
@@ -103,7 +103,7 @@ def crystal_wing_flexi_dragon(p):
 
 
 @part(
-    id='galaxy_scale_flexi_dragon', name='Galaxy scale dragon', cat='flexi', sub='Dragons and eggs',
+    id='galaxy_scale_flexi_dragon', moves=8, name='Galaxy scale dragon', cat='flexi', sub='Dragons and eggs',
     blurb='Rows of scales like a night sky, with small stars in between. Every link of the long tail moves.',
     note=NOTE,
     settings=[long(140, 125, 220), check('stars', 'Stars', True), color('body', 'Dragon', NIGHT), color('scales', 'Scales', LILAC), color('light', 'Stars and horns', MUSTARD)],
@@ -127,7 +127,7 @@ def galaxy_scale_flexi_dragon(p):
 
 
 @part(
-    id='twin_head_flexi_dragon', name='Two-headed dragon', cat='flexi', sub='Dragons and eggs',
+    id='twin_head_flexi_dragon', moves=10, name='Two-headed dragon', cat='flexi', sub='Dragons and eggs',
     blurb='Two heads, two opinions, one tail. Both necks bend on their own, so they can quarrel or make up.',
     note=NOTE,
     settings=[long(140, 125, 220), color('body', 'Dragon', GREEN), color('accent', 'Spikes and wings', MUSTARD), color('horns', 'Horns', CREAM)],
@@ -168,7 +168,7 @@ def flat_wings(a, share, size, skin, bone, back=0.35):
 
 
 @part(
-    id='flexi_wyvern', name='Flexi wyvern', cat='flexi', sub='Dragons and eggs',
+    id='flexi_wyvern', moves=7, name='Flexi wyvern', cat='flexi', sub='Dragons and eggs',
     blurb='Wings spread wide and a long tail: the wyvern glides over your desk, or hangs from a thread above the bed.',
     note=NOTE,
     settings=[long(150, 130, 220), number('wing', 'Wing size', 68, 50, 84, 2, 'mm'), color('body', 'Wyvern', RED), color('wings', 'Wings', MUSTARD), color('horns', 'Horns', CREAM)],
@@ -194,7 +194,7 @@ def baby(k, coat, accent, horns, belly=CREAM):
 
 
 @part(
-    id='mini_baby_wyvern', name='Mini baby wyvern', cat='flexi', sub='Mini animals',
+    id='mini_baby_wyvern', moves=4, name='Mini baby wyvern', cat='flexi', sub='Mini animals',
     blurb='Freshly hatched, with wings still far too small and very big eyes. Fits into a trouser pocket.',
     note=NOTE,
     settings=[long(70, 65, 120), color('body', 'Wyvern', TEAL), color('accent', 'Wings', MUSTARD), color('belly', 'Snout', CREAM)],
@@ -205,7 +205,7 @@ def mini_baby_wyvern(p):
 
 
 @part(
-    id='mini_dragon_five_pack', name='Mini dragon five pack', cat='flexi', sub='Mini animals',
+    id='mini_dragon_five_pack', moves=20, name='Mini dragon five pack', cat='flexi', sub='Mini animals',
     blurb='Five baby dragons in five colors: for party bags, the market stall or one very happy child.',
     note=NOTE,
     settings=[long(70, 65, 100), number('count', 'Dragons', 5, 1, 8), color('one', 'First', RED), color('two', 'Second', MOSS), color('three', 'Third', LILAC), color('four', 'Fourth', TEAL), color('five', 'Fifth', BLUSH), color('accent', 'Wings and horns', MUSTARD)],
@@ -268,7 +268,7 @@ def egg(r, shell, top, high=None):
 
 
 @part(
-    id='dragon_egg_twist', name='Twist-open dragon egg', cat='flexi', sub='Dragons and eggs',
+    id='dragon_egg_twist', moves=6, name='Twist-open dragon egg', cat='flexi', sub='Dragons and eggs',
     blurb='A scaly egg that opens with a twist. Hide a flexible baby dragon, sweets or a note inside.',
     note='The halves print side by side without supports. Oil the thread with a drop if it squeaks.',
     settings=[number('wide', 'Width', 76, 56, 110, 2, 'mm'), check('baby', 'Baby dragon with it', True), color('shell', 'Lower half', TEAL), color('top', 'Upper half', '#6fb5ae'), color('baby_color', 'Baby dragon', MUSTARD)],
@@ -308,7 +308,7 @@ def dragon_egg_six_pack(p):
 
 
 @part(
-    id='hatchling_in_egg', name='Hatchling in its egg', cat='flexi', sub='Dragons and eggs',
+    id='hatchling_in_egg', moves=5, name='Hatchling in its egg', cat='flexi', sub='Dragons and eggs',
     blurb='A baby dragon peeks out of its broken shell. Take it out and it wiggles; put it back and it sleeps.',
     note=NOTE,
     settings=[number('wide', 'Egg width', 72, 66, 110, 2, 'mm'), color('egg', 'Eggshell', CREAM), color('spots', 'Spots', TEAL), color('body', 'Dragon', MOSS), color('accent', 'Wings and horns', MUSTARD)],
@@ -335,7 +335,7 @@ def hatchling_in_egg(p):
 
 
 @part(
-    id='flexi_sea_serpent', name='Flexi sea serpent', cat='flexi', sub='Dragons and eggs',
+    id='flexi_sea_serpent', moves=12, name='Flexi sea serpent', cat='flexi', sub='Dragons and eggs',
     blurb='A long sea serpent with a fin along its back and a fluke at the end. It winds around cups, lamps and wrists.',
     note=NOTE,
     settings=[long(150, 130, 220), color('body', 'Serpent', TEAL), color('fins', 'Fins', MUSTARD), color('belly', 'Snout', CREAM)],

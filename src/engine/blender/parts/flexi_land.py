@@ -36,7 +36,7 @@ def furry(k, coat, face, paws=None, radii=(10.5, 12.5, 13.5, 13, 10, 8, 7.4, 7, 
 
 
 @part(
-    id='flexi_longtail_cat', name='Long-tailed cat', cat='flexi', sub='Land animals',
+    id='flexi_longtail_cat', moves=7, name='Long-tailed cat', cat='flexi', sub='Land animals',
     blurb='A tabby with a tail as long as the rest of it. It drapes itself over the edge of your screen.',
     note=NOTE,
     settings=[long(125, 110, 200), color('body', 'Fur', '#d98a3d'), color('stripes', 'Stripes', BROWN), color('light', 'Muzzle and paws', CREAM)],
@@ -54,7 +54,7 @@ def flexi_longtail_cat(p):
 
 
 @part(
-    id='flexi_sphynx_cat', name='Sphynx cat', cat='flexi', sub='Land animals',
+    id='flexi_sphynx_cat', moves=7, name='Sphynx cat', cat='flexi', sub='Land animals',
     blurb='No fur, enormous ears and a wrinkled brow: elegant in its own way, with a thin whip of a tail.',
     note=NOTE,
     settings=[long(120, 105, 190), color('body', 'Skin', '#e0b3a0'), color('ears', 'Inner ears', '#c97f78'), color('eyes', 'Eyes', TEAL)],
@@ -78,7 +78,7 @@ def flexi_sphynx_cat(p):
 
 
 @part(
-    id='flexi_breed_dog', name='Dog of your breed', cat='flexi', sub='Land animals',
+    id='flexi_breed_dog', moves=5, name='Dog of your breed', cat='flexi', sub='Land animals',
     blurb='Pick the ears and the coat of your own dog: hound, shepherd, poodle or dachshund. The tail wags, of course.',
     note=NOTE,
     settings=[
@@ -113,7 +113,7 @@ def flexi_breed_dog(p):
 
 
 @part(
-    id='flexi_fox', name='Flexi fox', cat='flexi', sub='Land animals',
+    id='flexi_fox', moves=7, name='Flexi fox', cat='flexi', sub='Land animals',
     blurb='A clever little fox with dark socks and a thick brush that ends in white.',
     note=NOTE,
     settings=[long(125, 110, 200), color('body', 'Fur', '#d9652b'), color('light', 'Face and tail tip', CREAM), color('socks', 'Paws', '#4a3427')],
@@ -130,7 +130,7 @@ def flexi_fox(p):
 
 
 @part(
-    id='flexi_bunny', name='Flexi bunny', cat='flexi', sub='Land animals',
+    id='flexi_bunny', moves=5, name='Flexi bunny', cat='flexi', sub='Land animals',
     blurb='Long ears, a fluffy tail and a carrot of its own. Hops into every Easter basket.',
     note=NOTE,
     settings=[long(90, 80, 150), select('ears', 'Ears', 'long', {'long': 'Upright', 'flop': 'Hanging'}), color('body', 'Fur', '#cbb29a'), color('light', 'Muzzle and tail', '#fff8ea'), color('carrot', 'Carrot', '#e8862e')],
@@ -152,7 +152,7 @@ def flexi_bunny(p):
 
 
 @part(
-    id='flexi_parrot', name='Flexi parrot', cat='flexi', sub='Land animals',
+    id='flexi_parrot', moves=6, name='Flexi parrot', cat='flexi', sub='Land animals',
     blurb='Three bright colors, a curved beak and a long tail that sways. Perches on shelves and plant pots.',
     note=NOTE,
     settings=[long(130, 115, 200), color('body', 'Feathers', RED), color('wing', 'Wings', '#edc23a'), color('tail', 'Wing tips and tail', '#2f6fb5'), color('beak', 'Beak', '#3a3a42')],
@@ -193,7 +193,7 @@ def cow(k, coat, marks):
 
 def pig(k, coat, snout):
     face = head(coat, 14.5, 'point', 1.08, (0.42, 0.42, 0.34), snout, inner=snout, nose=None)
-    face += [ball('Eyes', INK, (s * 2.2, -19.2, 9), (0.9, 0.8, 1.4), 10) for s in (-1, 1)]
+    face += [ball('Eyes', INK, (s * 2.2, -17.4, 9), (0.9, 0.9, 1.4), 10) for s in (-1, 1)]
     a = mini(k, coat, face, radii=(11, 13, 14, 13.5, 9))
     t = np.linspace(0, 1, 30)
     curl = np.column_stack([3 * np.cos(9 * t), 3 * np.sin(9 * t), 9 + 7 * t])
@@ -219,7 +219,7 @@ def sheep(k, wool, skin):
 
 
 @part(
-    id='mini_farm_set', name='Mini farm set', cat='flexi', sub='Mini animals',
+    id='mini_farm_set', moves=7, name='Mini farm set', cat='flexi', sub='Mini animals',
     blurb='A spotted cow, a pig with a curly tail and a woolly sheep. Add more and the yard is full.',
     note=NOTE,
     settings=[long(76, 70, 110), number('count', 'Animals', 3, 1, 6), color('cow', 'Cow', '#fbf4e6'), color('spots', 'Cow spots', '#4a3a34'), color('pig', 'Pig', BLUSH), color('wool', 'Sheep wool', CREAM), color('skin', 'Sheep face', '#5b4a42')],
@@ -233,7 +233,7 @@ def mini_farm_set(p):
 
 
 @part(
-    id='flexi_axolotl', name='Flexi axolotl', cat='toys', sub='Flexi animals',
+    id='flexi_axolotl', moves=4, name='Flexi axolotl', cat='toys', sub='Flexi animals',
     blurb='The smiling classic for restless hands: short, chubby and quick to print, with soft gills.',
     note=NOTE,
     settings=[long(95, 85, 160), color('body', 'Axolotl', '#9fcfc4'), color('gills', 'Gills', '#d9607a'), color('spots', 'Spots', CREAM)],
@@ -246,7 +246,7 @@ def flexi_axolotl(p):
 
 
 @part(
-    id='flexi_capybara', name='Flexi capybara', cat='toys', sub='Flexi animals',
+    id='flexi_capybara', moves=4, name='Flexi capybara', cat='toys', sub='Flexi animals',
     blurb='Large, calm and unbothered, with a little bird on its back. The right companion for long meetings.',
     note=NOTE,
     settings=[long(105, 85, 170), check('bird', 'Bird on its back', True), color('body', 'Fur', '#a8703f'), color('nose', 'Muzzle', BROWN), color('feathers', 'Bird', '#edc23a')],

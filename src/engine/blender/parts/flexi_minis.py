@@ -43,7 +43,7 @@ def capybara(k, fur, nose, fruit=None, hat=True):
 
 
 @part(
-    id='mini_capybara', name='Mini capybara', cat='flexi', sub='Mini animals',
+    id='mini_capybara', moves=3, name='Mini capybara', cat='flexi', sub='Mini animals',
     blurb='A round little capybara with an orange on its head, calm as ever. Its body wiggles in three pieces.',
     note=NOTE,
     settings=[long(), check('hat', 'Orange on its head', True), color('body', 'Fur', WOOD), color('nose', 'Muzzle', BROWN), color('fruit', 'Orange', MUSTARD)],
@@ -54,7 +54,7 @@ def mini_capybara(p):
 
 
 @part(
-    id='mini_capybara_family', name='Mini capybara family', cat='flexi', sub='Mini animals',
+    id='mini_capybara_family', moves=9, name='Mini capybara family', cat='flexi', sub='Mini animals',
     blurb='A grown-up capybara and its little ones, every one of them flexible. Put them in a row on the shelf.',
     note=NOTE,
     settings=[long(85, 75, 130), number('babies', 'Little ones', 2, 1, 4), color('body', 'Fur', WOOD), color('young', 'Little ones', '#d3a163'), color('nose', 'Muzzles', BROWN), color('fruit', 'Orange', MUSTARD)],
@@ -66,7 +66,7 @@ def mini_capybara_family(p):
 
 
 @part(
-    id='mini_sloth', name='Mini sloth', cat='flexi', sub='Mini animals',
+    id='mini_sloth', moves=3, name='Mini sloth', cat='flexi', sub='Mini animals',
     blurb='A sleepy sloth stretched out on its belly, with long arms, claws and a contented smile.',
     note=NOTE,
     settings=[long(85, 75, 140), color('body', 'Fur', '#9b7f62'), color('face', 'Face', CREAM), color('dark', 'Eye stripes and claws', BROWN)],
@@ -91,7 +91,7 @@ def mini_sloth(p):
 
 
 @part(
-    id='mini_red_panda', name='Mini red panda', cat='flexi', sub='Mini animals',
+    id='mini_red_panda', moves=6, name='Mini red panda', cat='flexi', sub='Mini animals',
     blurb='White cheeks, dark paws and a fluffy ringed tail that swings from side to side.',
     note=NOTE,
     settings=[long(105, 95, 160), color('body', 'Fur', '#c4552d'), color('light', 'Face and rings', CREAM), color('dark', 'Paws', BROWN)],
@@ -111,7 +111,7 @@ def mini_red_panda(p):
 
 
 @part(
-    id='mini_otter', name='Mini otter', cat='flexi', sub='Mini animals',
+    id='mini_otter', moves=6, name='Mini otter', cat='flexi', sub='Mini animals',
     blurb='A sleek otter that guards its favorite shell between its paws. Long, bendy and easy to love.',
     note=NOTE,
     settings=[long(100, 90, 160), color('body', 'Fur', '#7a5238'), color('light', 'Face', '#ecd3ae'), color('shell', 'Shell', TEAL)],
@@ -131,7 +131,7 @@ def mini_otter(p):
 
 
 @part(
-    id='mini_hedgehog', name='Mini hedgehog', cat='flexi', sub='Mini animals',
+    id='mini_hedgehog', moves=3, name='Mini hedgehog', cat='flexi', sub='Mini animals',
     blurb='Soft to look at, prickly on the back: a hedgehog whose rows of spines move as it wiggles.',
     note=NOTE,
     settings=[long(), number('spine', 'Spine length', 5, 3, 7, 0.5, 'mm'), color('body', 'Spines', BROWN), color('face', 'Face', '#ecd3ae')],
@@ -150,7 +150,7 @@ def mini_hedgehog(p):
 
 
 @part(
-    id='mini_bear', name='Mini bear', cat='flexi', sub='Mini animals',
+    id='mini_bear', moves=3, name='Mini bear', cat='flexi', sub='Mini animals',
     blurb='A little bear with a warm cap, ready for a nap on your desk. Wiggles in three pieces.',
     note=NOTE,
     settings=[long(), color('body', 'Fur', '#8a5a3b'), color('light', 'Muzzle', CREAM), color('scarf', 'Cap', '#d8392b')],
@@ -195,7 +195,7 @@ def bird(k, coat, belly, beak, tufts=False, disc=True, bill=(2.6, 3.4, 2), body=
 
 
 @part(
-    id='mini_owl', name='Mini owl', cat='flexi', sub='Mini animals',
+    id='mini_owl', moves=2, name='Mini owl', cat='flexi', sub='Mini animals',
     blurb='Big eyes, tufted ears and feathers on the back: a wise little owl for readers and teachers.',
     note=NOTE,
     settings=[long(65, 60, 120), color('body', 'Feathers', '#8d6a9f'), color('face', 'Face', CREAM), color('beak', 'Beak', MUSTARD)],

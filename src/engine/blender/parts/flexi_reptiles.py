@@ -43,7 +43,7 @@ def even(a, first, last, step):
 
 
 @part(
-    id='flexi_rattlesnake', name='Flexi rattlesnake', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_rattlesnake', moves=14, name='Flexi rattlesnake', cat='flexi', sub='Reptiles and bugs',
     blurb='Coiled up with diamonds on its back and a rattle at the end. It hangs over a monitor or winds around a wrist.',
     note=NOTE,
     settings=[long(115, 100, 180), color('body', 'Snake', '#c79a5b'), color('marks', 'Diamonds', BROWN), color('rattle', 'Rattle and chin', CREAM)],
@@ -64,7 +64,7 @@ def flexi_rattlesnake(p):
 
 
 @part(
-    id='flexi_cobra', name='Flexi cobra', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_cobra', moves=10, name='Flexi cobra', cat='flexi', sub='Reptiles and bugs',
     blurb='Rears up with its hood wide open, as if somebody played the flute. The coil behind it moves.',
     note=NOTE,
     settings=[long(105, 95, 170), color('body', 'Cobra', GREEN), color('belly', 'Belly', MUSTARD), color('marks', 'Hood markings', CREAM)],
@@ -90,7 +90,7 @@ def flexi_cobra(p):
 
 
 @part(
-    id='flexi_rainbow_snake', name='Flexi rainbow snake', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_rainbow_snake', moves=14, name='Flexi rainbow snake', cat='flexi', sub='Reptiles and bugs',
     blurb='Every link in another color of the rainbow. The first toy that many children want to keep wiggling.',
     note=NOTE + ' One color works just as well.',
     settings=[long(120, 105, 190), color('one', 'First color', RED), color('two', 'Second color', '#e8862e'), color('three', 'Third color', '#edc23a'), color('four', 'Fourth color', '#5ea650'), color('five', 'Fifth color', '#3f86c4'), color('six', 'Sixth color', LILAC)],
@@ -131,7 +131,7 @@ def lizard(k, coat, face, spine=((-34, -14), (-14, 2), (10, 8), (36, 4), (58, -1
 
 
 @part(
-    id='flexi_gecko', name='Flexi gecko', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_gecko', moves=7, name='Flexi gecko', cat='flexi', sub='Reptiles and bugs',
     blurb='A gecko that wiggles from neck to tail, straight off the printer, with round toes that seem to stick to the wall.',
     note=NOTE,
     settings=[long(130, 115, 220), select('pattern', 'Back', 'spots', {'spots': 'Spots', 'bands': 'Rings', 'plain': 'Plain'}), color('body', 'Body', MOSS), color('marks', 'Markings and toes', MUSTARD)],
@@ -146,7 +146,7 @@ def flexi_gecko(p):
 
 
 @part(
-    id='flexi_salamander', name='Flexi salamander', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_salamander', moves=7, name='Flexi salamander', cat='flexi', sub='Reptiles and bugs',
     blurb='Shiny black with bold yellow patches, just like the ones that come out after the rain.',
     note=NOTE,
     settings=[long(130, 115, 220), color('body', 'Body', '#2e2e38'), color('marks', 'Patches', '#edc23a')],
@@ -159,7 +159,7 @@ def flexi_salamander(p):
 
 
 @part(
-    id='flexi_iguana', name='Flexi iguana', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_iguana', moves=7, name='Flexi iguana', cat='flexi', sub='Reptiles and bugs',
     blurb='A proud crest from head to tail and a striped tail longer than the rest. Basks on any sunny windowsill.',
     note=NOTE,
     settings=[long(135, 120, 220), number('crest', 'Crest', 8, 4, 11, 0.5, 'mm'), color('body', 'Body', '#5d9a4a'), color('spines', 'Crest', MUSTARD), color('rings', 'Tail rings', GREEN)],
@@ -174,7 +174,7 @@ def flexi_iguana(p):
 
 
 @part(
-    id='flexi_chameleon', name='Flexi chameleon', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_chameleon', moves=7, name='Flexi chameleon', cat='flexi', sub='Reptiles and bugs',
     blurb='Turret eyes, a high crest and a tail rolled into a snail. Print it in a color that changes with the light.',
     note=NOTE,
     settings=[long(125, 110, 200), color('body', 'Body', '#58a65c'), color('bands', 'Bands', TEAL), color('crest', 'Crest and eyes', MUSTARD)],
@@ -201,7 +201,7 @@ def flexi_chameleon(p):
 
 
 @part(
-    id='flexi_dino_skeleton', name='Flexi dino skeleton', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_dino_skeleton', moves=9, name='Flexi dino skeleton', cat='flexi', sub='Reptiles and bugs',
     blurb='Skull, ribs and a rattling tail: a fossil that moves. Glow-in-the-dark filament makes it the star of the night.',
     note=NOTE,
     settings=[long(140, 125, 220), color('bone', 'Bones', CREAM), color('dark', 'Eye holes', '#4a3427')],
@@ -234,7 +234,7 @@ def flexi_dino_skeleton(p):
 
 
 @part(
-    id='flexi_raptor', name='Flexi raptor', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_raptor', moves=7, name='Flexi raptor', cat='flexi', sub='Reptiles and bugs',
     blurb='Quick, clever and slightly cheeky, with a feather crest and the famous big claws.',
     note=NOTE,
     settings=[long(135, 120, 220), color('body', 'Body', TEAL), color('stripes', 'Stripes and crest', '#e07a2d'), color('claws', 'Claws and snout', CREAM)],
@@ -259,7 +259,7 @@ def flexi_raptor(p):
 
 
 @part(
-    id='flexi_long_neck_dino', name='Flexi long-neck dino', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_long_neck_dino', moves=8, name='Flexi long-neck dino', cat='flexi', sub='Reptiles and bugs',
     blurb='A gentle giant with a neck and a tail that both swing. It peeks over the edge of any shelf.',
     note=NOTE,
     settings=[long(150, 130, 220), color('body', 'Dinosaur', LILAC), color('spots', 'Spots', MUSTARD), color('nails', 'Toenails', CREAM)],

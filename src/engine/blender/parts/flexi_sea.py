@@ -60,7 +60,7 @@ def hump(long, high):
 
 
 @part(
-    id='flexi_axolotl_frills', name='Frilly axolotl', cat='flexi', sub='Sea life',
+    id='flexi_axolotl_frills', moves=5, name='Frilly axolotl', cat='flexi', sub='Sea life',
     blurb='A smiling axolotl with big feathery gills. The favorite of every market stall, in any color you like.',
     note=NOTE,
     settings=[long(120, 105, 200), color('body', 'Axolotl', BLUSH), color('gills', 'Gills', RED), color('spots', 'Spots', CREAM)],
@@ -74,7 +74,7 @@ def flexi_axolotl_frills(p):
 
 
 @part(
-    id='baby_axolotl_trio', name='Baby axolotl trio', cat='flexi', sub='Sea life',
+    id='baby_axolotl_trio', moves=9, name='Baby axolotl trio', cat='flexi', sub='Sea life',
     blurb='Three baby axolotls in three colors, each with its own gills. They like to lie in a row.',
     note=NOTE,
     settings=[long(75, 68, 110), number('count', 'Axolotls', 3, 1, 6), color('one', 'First', BLUSH), color('two', 'Second', LILAC), color('three', 'Third', '#e9d9a8'), color('gills', 'Gills', RED)],
@@ -112,7 +112,7 @@ def octopus(k, coat, light, curl, arms=8, r=17, far=46):
 
 
 @part(
-    id='flexi_octopus_curled', name='Curly octopus', cat='flexi', sub='Sea life',
+    id='flexi_octopus_curled', moves=17, name='Curly octopus', cat='flexi', sub='Sea life',
     blurb='Eight bendy arms with curled tips around a round, happy head. Lovely to fiddle with during calls.',
     note=NOTE,
     settings=[number('wide', 'Width', 130, 120, 200, 5, 'mm'), number('curl', 'Curl of the arms', 3, 0, 5, 0.5), color('body', 'Octopus', LILAC), color('spots', 'Spots', CREAM)],
@@ -123,7 +123,7 @@ def flexi_octopus_curled(p):
 
 
 @part(
-    id='mini_octopus_pack', name='Mini octopus pack', cat='flexi', sub='Sea life',
+    id='mini_octopus_pack', moves=21, name='Mini octopus pack', cat='flexi', sub='Sea life',
     blurb='Little octopuses with six short arms, one in each color: small gifts that always find a taker.',
     note=NOTE,
     settings=[number('wide', 'Width', 72, 68, 100, 2, 'mm'), number('count', 'Octopuses', 3, 1, 4), color('one', 'First', TEAL), color('two', 'Second', RED), color('three', 'Third', MUSTARD), color('spots', 'Spots', CREAM)],
@@ -150,7 +150,7 @@ def mini_octopus_pack(p):
 
 
 @part(
-    id='flexi_squid', name='Flexi squid', cat='flexi', sub='Sea life',
+    id='flexi_squid', moves=8, name='Flexi squid', cat='flexi', sub='Sea life',
     blurb='A pointed hood with two fins in front, a bundle of bendy arms behind.',
     note=NOTE,
     settings=[long(140, 125, 210), color('body', 'Squid', RED), color('fins', 'Fins and spots', BLUSH)],
@@ -216,7 +216,7 @@ SWIM = ((-34, -12), (-8, 2), (20, 6), (46, -4), (62, -26), (50, -48))
 
 
 @part(
-    id='flexi_great_white', name='Flexi great white', cat='flexi', sub='Sea life',
+    id='flexi_great_white', moves=6, name='Flexi great white', cat='flexi', sub='Sea life',
     blurb='A great white shark with a toothy grin that is friendlier than it looks. Swims in wide curves.',
     note=NOTE,
     settings=[long(140, 120, 220), color('body', 'Back', GREY), color('belly', 'Belly', CREAM)],
@@ -227,7 +227,7 @@ def flexi_great_white(p):
 
 
 @part(
-    id='flexi_hammerhead', name='Flexi hammerhead', cat='flexi', sub='Sea life',
+    id='flexi_hammerhead', moves=6, name='Flexi hammerhead', cat='flexi', sub='Sea life',
     blurb='Eyes far out on its broad hammer: it sees everything on your desk.',
     note=NOTE,
     settings=[long(140, 120, 220), color('body', 'Back', TEAL), color('belly', 'Belly', CREAM)],
@@ -238,7 +238,7 @@ def flexi_hammerhead(p):
 
 
 @part(
-    id='flexi_manta_ray', name='Flexi manta ray', cat='flexi', sub='Sea life',
+    id='flexi_manta_ray', moves=4, name='Flexi manta ray', cat='flexi', sub='Sea life',
     blurb='Broad wings, a white smile underneath and a long whip of a tail that follows every turn.',
     note=NOTE,
     settings=[number('wide', 'Wingspan', 140, 120, 210, 5, 'mm'), color('body', 'Back', NIGHT), color('spots', 'Markings', '#8fb6cf')],
@@ -268,7 +268,7 @@ def height_of(body, q):
 
 
 @part(
-    id='flexi_whale', name='Flexi whale', cat='flexi', sub='Sea life',
+    id='flexi_whale', moves=5, name='Flexi whale', cat='flexi', sub='Sea life',
     blurb='A gentle giant with a pale, grooved throat and a little fountain. The tail paddles up a storm.',
     note=NOTE,
     settings=[long(130, 115, 210), check('water', 'Fountain', True), color('body', 'Back', NIGHT), color('belly', 'Belly', CREAM), color('drops', 'Fountain color', '#8fc9d6')],
@@ -295,7 +295,7 @@ def flexi_whale(p):
 
 
 @part(
-    id='flexi_sea_turtle', name='Flexi sea turtle', cat='flexi', sub='Sea life',
+    id='flexi_sea_turtle', moves=6, name='Flexi sea turtle', cat='flexi', sub='Sea life',
     blurb='Head, tail and all four flippers move on their own around a domed shell with a soft honeycomb.',
     note=NOTE,
     settings=[long(120, 110, 200), color('skin', 'Turtle', MOSS), color('shell', 'Shell', TEAL), color('marks', 'Shell pattern', MUSTARD)],

@@ -3,7 +3,7 @@
 import numpy as np
 from kit import props
 from kit.body import extent
-from kit.cake import cake
+from kit.cake import cake, leaning
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.game_props import deck, pawn, table_mix, tokens
 from kit.outline import circle, curve, ngon, polygon, rect, stroke
@@ -389,7 +389,7 @@ def puzzle_sort_trays(p):
     for i in range(p.count):
         tint, name = (p.one, p.two)[i % 2], f'Tray {i % 2 + 1}'
         big = shape('puzzle_piece', d * 0.5)
-        one = cake([(offset(form, -2.5), 0, 2.4, name, {'foot': 0.3}), (diff(form, offset(form, -4.2)), 2.4, 4.2, name), (offset(form, -4.1), 2.4, 3.4, name), (diff(form, offset(form, -2)), 4.2, 18, name), (big, 2.6, 99, None)], {name: tint})
+        one = cake([(offset(form, -2.5), 0, 2.4, name, {'foot': 0.3}), *leaning(lambda by: offset(form, by - 2.5), 2.4, 18, name, 2.5), (offset(form, -5), 3.4, 99, None), (offset(form, -2), 5, 99, None), (big, 2.6, 99, None)], {name: tint})
         out += moved(one, 0, i * (d + 16))
         at = (i * w * 0.16, i * d * 0.3, i * 15.6)
         show += moved(one, *at)

@@ -22,7 +22,7 @@ EMBLEMS = {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword
 
 
 @part(
-    id='dice_case_7', name='Case for seven dice', cat='gaming', sub='Dice',
+    id='dice_case_7', moves=2, name='Case for seven dice', cat='gaming', sub='Dice',
     blurb='A flat case with a nest for each die of a role player\'s set. It prints in one piece and folds shut.',
     settings=[
         number('size', 'Room for a die', 25, 20, 32, 1, 'mm'),
@@ -144,7 +144,7 @@ def dice_coffin_box(p):
 
 
 @part(
-    id='barred_dice_jail', name='Dice jail', cat='gaming', sub='Dice',
+    id='barred_dice_jail', thin=0.04, name='Dice jail', cat='gaming', sub='Dice',
     blurb='Rolled a one again? Behind bars with it. The roof lifts off, the sign tells why.',
     settings=[
         words('crime', 'Sign', 'BAD DICE', 14),
@@ -169,7 +169,7 @@ def barred_dice_jail(p):
     bars = cake([(irons, 4.6, high, 'Bars')], {'Bars': p.iron})
     belt = diff(rect(w - post + 3.2, w - post + 3.2), rect(w - post - 3.2, w - post - 3.2))
     bars += cake([(belt, high * 0.5, high * 0.5 + 3, 'Bars')], {'Bars': p.iron})
-    roof = cake([(rect(w + 7, w + 7, 3), 0, 5, 'Stone', {'top': 1}), (diff(rect(w + 5, w + 5, 2), rect(w - 6, w - 6, 1)), 5, 9, 'Stone'), ([q for x in np.linspace(-1, 1, 4) for y in np.linspace(-1, 1, 4) if max(abs(x), abs(y)) > 0.9 for q in move(rect(9, 9, 1), x * (w / 2 - 2), y * (w / 2 - 2))], 9, 15, 'Stone', {'top': 0.8}), ([q for x, y in corners for q in move(circle(2.2), x * (w / 2 - post / 2), y * (w / 2 - post / 2))], -1, 3.2, None)], {'Stone': p.stone})
+    roof = cake([(rect(w + 7, w + 7, 3), 0, 5, 'Stone', {'top': 1}), (diff(rect(w + 5, w + 5, 2), rect(w - 14, w - 14, 1)), 5, 9, 'Stone'), ([q for x in np.linspace(-1, 1, 4) for y in np.linspace(-1, 1, 4) if max(abs(x), abs(y)) > 0.9 for q in move(rect(9, 9, 1), x * (w / 2 - 2), y * (w / 2 - 2))], 9, 15, 'Stone', {'top': 0.8}), ([q for x, y in corners for q in move(circle(2.2), x * (w / 2 - post / 2), y * (w / 2 - post / 2))], -1, 3.2, None)], {'Stone': p.stone})
     pins = cake([([q for x, y in corners for q in move(circle(1.95), x * (w / 2 - post / 2), y * (w / 2 - post / 2))], high, high + 2.8, 'Stone')], {'Stone': p.stone})
     label = text(p.crime, 8, 'bebas', fit=(w * 0.74, 9), thick=0.2)
     sign = cake([(rect(size(label)[0] + 9, 15, 2) if label else [], 0, 2.4, 'Sign', {'top': 0.5}), (label, 2.4, 3.2, 'Bars')], {'Sign': p.sign, 'Bars': p.iron})

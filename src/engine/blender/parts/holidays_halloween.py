@@ -75,7 +75,7 @@ def haunted(wall, roof, trim=MUSTARD, door=PURPLE):
     """A crooked tall house with a tower beside it."""
     main = house(52, 44, 56, 44, wall, roof, door, trim, snow=False, windows=[(0, 72, 11), (-14, 44, 9), (14, 44, 9)], rows=5)
     side = [b for b in house(26, 28, 78, 4, wall, roof, door, trim, snow=False, windows=[(0, 60, 9), (0, 36, 9)], doors=0, over=0) if b.name != 'Roof']
-    spire = lathe('Roof', roof, [(0, 0), (23, 0), (23, 1.6), *curve([(12, 12), (6, 26), (1.4, 50)], 5).tolist(), (0, 51)], 4).turned('z', 45).moved(0, 0, 78)
+    spire = lathe('Roof', roof, [(0, -4.6), (18.4, -4.6), (23, 0), (23, 1.6), *curve([(12, 12), (6, 26), (1.4, 50)], 5).tolist(), (0, 51)], 4).turned('z', 45).moved(0, 0, 78)
     side = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.minimum(q[:, 2], 79)])) for b in side]
     # Leaning a little: nobody straightens a haunted house.
     lean = lambda q: np.column_stack([q[:, 0] + 0.0006 * q[:, 2] ** 2, q[:, 1], q[:, 2]])
@@ -199,10 +199,10 @@ def witch_hat_tealight(p):
     marks = [c for j, (n, y, s) in enumerate(((5, -12, 17), (4, 8, 14), (3, 24, 12))) for i in range(n) for c in move(shape(p.icon, s), (i + 0.5 * (j % 2)) * long / n - long / 2 + long / 2 / n * (1 - j % 2), y)]
     shell = wrapped([(wall, -2.2, 0, 'Hat'), (marks, -9, 9, None), (marks, -1.4, 0, 'Light')], {'Hat': p.hat, 'Light': p.light}, (R, radius), 36)
     shell = moved(shell, 0, 0, -min(b.points[:, 2].min() for b in shell))
-    tip = tube('Hat', p.hat, curve([(0, 0, 71), (2, 0, 86), (12, 0, 96), (21, 0, 92)], 8), [7.4, 4.6, 2], 24)
+    tip = tube('Hat', p.hat, curve([(0, 0, 71), (2, 0, 86), (12, 0, 96), (21, 0, 92)], 8), [9, 4.6, 2], 24)
     band = lathe('Band', p.band, [(R + 1.8, 0), (R + 3.6, 0), (R + 1.2, 11), (R - 0.6, 11)], 80)
     buckle = stick(cake([(diff(rect(16, 14, 2), rect(9, 7, 1)), 0, 2.2, 'Buckle', {'top': 0.5})], {'Buckle': MUSTARD}), R + 2.4, 7.1)
-    brim = [lathe('Brim', p.hat, [(19.6, 0), (50, 0), (54, 1.4), (52, 3), (R + 5, 4), (R + 5, 8), (R + 4, 8), (R + 4, 4), (19.6, 3)], 96, lambda a, r, z: r)]
+    brim = [lathe('Brim', p.hat, [(19.6, 0), (52, 0), (54, 1.6), (53, 3), (R + 5, 4), (R + 5, 8), (R + 4, 8), (R + 4, 4), (19.6, 3)], 96, lambda a, r, z: r)]
     k = p.wide / 108
     cone = [*shell, tip, band, *buckle]
     show = moved([lit([b], 1.4)[0] if b.name == 'Light' else b for b in cone], 0, 0, 4) + brim
@@ -521,7 +521,7 @@ def sugar_skull_plaque(p):
     settings=[number('wide', 'Width', 140, 90, 200, 5, 'mm'), check('slime', 'Slime', True), color('pot', 'Cauldron', '#3a3b4a'), color('slime_color', 'Slime', '#8fc94a'), color('handle', 'Handles', GREY)],
 )  # fmt: skip
 def cauldron_candy_bowl(p):
-    pot = lathe('Cauldron', p.pot, cup([(34, 9), (58, 26), (64, 50), (53, 74), (56, 82)], 3, 3), 112)
+    pot = lathe('Cauldron', p.pot, cup([(31, 0), (58, 27), (64, 50), (53, 74), (56, 82)], 3, 3), 112)
     feet = [f.skin('Cauldron', p.pot, f.above(f.rod((38 * np.cos(a), 38 * np.sin(a), 20), (46 * np.cos(a), 46 * np.sin(a), 3), 9, 6)), (-60, -60, 0), (60, 60, 32), 1.3) for a in np.radians((30, 150, 270))]
     t = np.linspace(0, 2 * np.pi, 33)[:-1]
     loops = [tube('Handles', p.handle, np.column_stack([np.full(32, s * 64.0), 10 * np.cos(t), 56 + 10 * np.sin(t)]), 2.6, 12, closed=True) for s in (-1, 1)]
@@ -553,8 +553,8 @@ def potion_bottle_set(p):
         name = f'Bottle {i + 1}'
         smooth = curve(line, 8)
         glass = lathe(name, tint, cup(line, 2, 2.4), 64)
-        lip = lathe(name, tint, [(6.6, top - 4), (11, top - 4), (11, top), (6.6, top)], 40)
-        cork = lathe('Corks', WOOD, [(0, top - 8), (6, top - 8), (7.4, top + 8), (6.6, top + 9), (0, top + 9)], 32)
+        lip = lathe(name, tint, [(6.6, top - 6.6), (8, top - 6.6), (11, top - 3.6), (11, top), (6.6, top)], 40)
+        cork = lathe('Corks', WOOD, [(0, top - 1), (7.4, top - 1), (7.8, top + 8), (7, top + 9), (0, top + 9)], 32)
         wall = lambda q, s=smooth: np.interp(q, s[:, 1], s[:, 0])
         label = rect(34, 19, 3)
         glyph = text(word, 9, 'luckiest-guy', fit=(28, 10))

@@ -289,7 +289,7 @@ def cat_face_planter(p):
     if p.eyes == 'open':
         face.append((union(move(circle(1.8), -15, 46.6), move(circle(1.8), 19, 46.6)), 2, 2.7, 'Muzzle'))
     face = stick(cake(face, {'Muzzle': p.light, 'Nose': p.nose, 'Ink': INK}), radius)
-    ear = polygon([(-14, -10), (14, -10), (8, 22)])
+    ear = polygon([(-14, -10), (0, -24), (14, -10), (8, 22)])
     ear = [(offset(offset(ear, -3), 3), 0, 7, 'Cat', {'top': 2}), (offset(ear, -5.5), 6, 7.6, 'Nose', {'top': 0.4})]
     one = stand(cake(ear, {'Cat': p.pot, 'Nose': p.nose}), 0, 0)
     ears = moved(turned(one, 'z', 22), 28, -31, 76) + moved(turned([b.mirrored() for b in one], 'z', -22), -28, -31, 76)
@@ -319,6 +319,7 @@ def turtle_succulent_planter(p):
     head = f.blend(5, f.egg((0, -57, 24), (11.5, 12.5, 11.5)), f.rod((0, -34, 12), (0, -50, 19), 8, 7))
     body = f.blend(3, f.egg((0, 0, 10), (40, 44, 10)), legs, head, f.rod((0, 40, 7), (0, 56, 4), 5, 1.6))
     out = [f.skin('Turtle', p.body, f.above(body), (-52, -74, 0), (52, 62, 40), 1.0)]
+    out.append(lathe('Turtle', p.body, [(0, 0), (33, 0), (41, 8), (0, 8)], 96).scaled(1, 1.06, 1))
     w = p.well / 2
     line = [(41, 8), (42.6, 12), (40, 24), (34, 35), (w + 3.2, 43)]
     fine = curve(line, 8)

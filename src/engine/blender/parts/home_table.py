@@ -9,11 +9,12 @@ from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
 from kit.outlines import shape
+from kit.people import shoe
 from kit.place import lit, moved, row, stand, turned
 from kit.solid import ball, lathe, ribs, rod, tube
 from kit.text import text
 from kit.vessel import dish
-from kit.work import diff, inter, mirror, move, offset, soften, spin, union
+from kit.work import diff, inter, mirror, move, offset, ring, scale, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -352,10 +353,10 @@ def trinket_dish_trio(p):
         number('wide', 'Width', 44, 36, 56, 1, 'mm'),
         words('name', 'Name', 'Papa', 10),
         font(default='pacifico'),
-        color('horn', 'Shoe horn', WOOD),
-        color('ink', 'Name color', CREAM),
+        color('horn', 'Shoe horn', MUSTARD),
+        color('ink', 'Name color', RED),
     ],
-    look={'tilt': 46, 'turn': 32},
+    look={'tilt': 16, 'turn': 128},
 )
 def shoe_horn(p):
     l, w = p.long, p.wide / 2
@@ -365,7 +366,8 @@ def shoe_horn(p):
     bend = lambda x, y, d: rim * np.clip(1 - d / 13, 0, 1) ** 1.4
     word = text(p.name, 13, p.font, fit=(l * 0.3, w * 0.82), thick=0.15)
     horn = cake([(body, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}), (move(word, l * 0.14), 2.6, 3.8, 'Name'), (move(circle(4), l / 2 - 12), -1, 30, None)], {'Horn': p.horn, 'Name': p.ink})
-    return horn
+    upright = [b.turned('y', -90).turned('z', 90).turned('x', -16).moved(0, 96, l / 2 + 42) for b in horn]
+    return horn, shoe(TEAL) + upright
 
 
 @part(
@@ -395,11 +397,11 @@ def minimal_desk_clock(p):
     floor = {'arch': -r * 0.95, 'round': -r - 2, 'hill': -r * 0.88}[p.form]
     body = soften(inter(body, move(rect(900, 900), 0, 450 + floor)), 4, 0)
     mark = {'dots': circle(r * 0.035), 'lines': rect(r * 0.03 + 1, r * 0.14), 'four': circle(r * 0.06)}[p.marks]
-    marks = union(*[spin(move(mark, 0, r * 0.78), 30 * i) for i in range(0, 12, 3 if p.marks == 'four' else 1)])
+    marks = union(*[spin(move(scale(mark, 1.8 if i % 3 == 0 else 1.2), 0, r * 0.74), 30 * i) for i in range(0, 12, 3 if p.marks == 'four' else 1)], ring(offset(body, -r * 0.06), r * 0.035))
     layers = [(body, 0, 38, 'Clock', {'top': 1, 'foot': 1}), (rect(58, 58, 2), 3, 50, None), (circle(4.2), -1, 9, None), (mirror(marks), 0, 0.8, 'Marks')]
     case = cake(layers, {'Clock': p.case, 'Marks': p.ink})
     hand = lambda long, wide: diff(union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(1.7))
-    hands = [cake([(hand(r * a, r * 0.055 + 1), 0, 1.4, n)], {n: c}) for a, n, c in ((0.68, 'Long hand', p.ink), (0.46, 'Short hand', p.second))]
+    hands = [cake([(hand(r * a, r * 0.08 + 1), 0, 1.4, n)], {n: c}) for a, n, c in ((0.68, 'Long hand', p.ink), (0.46, 'Short hand', p.second))]
     shown = stand(turned(case, 'y', 180), 0, 0)
     for h, turn, z in ((hands[1], 60, -1), (hands[0], -60, -3)):
         shown += stand(turned(h, 'z', turn), 0, z)

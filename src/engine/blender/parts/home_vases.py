@@ -54,7 +54,7 @@ def organic_wavy_vase(p):
     cat='home',
     sub='Vases',
     blurb='A piece of an old temple for the table: flutes, a square foot and a capital that carries your flowers.',
-    note=GLASS,
+    note=GLASS + ' The scrolls need supports.',
     settings=[
         number('wide', 'Column width', 64, 44, 100, 2, 'mm'),
         number('high', 'Height', 170, 100, 240, 5, 'mm'),
@@ -210,7 +210,7 @@ def low_poly_fox_sculpture(p):
         out.append(hull('Light', p.light, ear([(6.6, -7, 69.4), (12, -6, 66), (11.6, -3, 79), (8, -2, 69)])))
         out.append(hull('Eyes', INK, ear([(6, -18.4, 61.4), (10.4, -14.4, 61.6), (8, -16, 64.4), (8, -13, 60), (6.6, -19, 60.2)])))
     t = np.radians(np.linspace(60, -112, 7))
-    path = np.column_stack([26 * np.cos(t) + 1, 26 * np.sin(t) + 2, np.full(7, 7.4)])
+    path = np.column_stack([26 * np.cos(t) + 1, 26 * np.sin(t) + 2, (4, 5.6, 7, 7.6, 7.2, 6.4, 1)])
     hexagon = lambda name, tint, q, r: tube(name, tint, q, r, 6, ends='flat')
     out += [hexagon('Fox', p.fur, path[:6], [5, 7, 9, 9.6, 9, 8]), hexagon('Light', p.light, path[5:], [8.1, 1])]
     low = min(b.points[:, 2].min() for b in out)
@@ -275,13 +275,13 @@ def dark_academia_bookends(p):
     gothic = polygon([(-w / 2, 0), (w / 2, 0), *side, *[(-x, y) for x, y in side[::-1][1:]]])
     lancet = lambda x, y, a, b: move(polygon([(-a, 0), (a, 0), (a, b), *[(a * np.cos(t) ** 1.4, b + a * 1.7 * np.sin(t)) for t in np.linspace(0.1, 1.57, 8)], *[(-a * np.cos(t) ** 1.4, b + a * 1.7 * np.sin(t)) for t in np.linspace(1.5, 0.1, 8)], (-a, b)]), x, y)
     holes = union(lancet(-18, 12, 13, 66), lancet(18, 12, 13, 66), move(circle(9.6), 0, 114))
-    panel = [(gothic, 0, 7, 'Arches', {'top': 1}), (offset(holes, 2.6), 5, 8, None), (holes, -1, 9, None), (move(diff(shape('flower', 19), circle(2)), 0, 114), 0, 4.6, 'Arches')]
+    panel = [(gothic, 0, 7, 'Arches', {'top': 1}), (offset(holes, 2.6), 5, 8, None), (holes, -1, 9, None), (move(diff(shape('flower', 21), circle(2)), 0, 114), 0, 4.6, 'Arches')]
     panel = stand(cake(panel, {'Arches': p.arch}), 0, 0)
     foot = block('Arches', p.arch, w, 86, 2.2, 3, (0, 36, 0))
 
     def book(tint, wide, deep, thick, z, turn):
-        cover = cake([(rect(wide, deep, 2), 0, thick, 'Cover', {'top': 0.8}), (move(rect(wide - 3, deep, 1), 5, -4), 2.4, thick - 2.4, 'Pages'), (union(*[move(rect(2, 90), x, 0) for x in (-wide / 2 + 10, wide / 2 - 8)]), thick - 0.01, thick + 0.01, 'Trim')], {'Cover': tint, 'Pages': p.bone, 'Trim': MUSTARD})
-        return moved(turned([b for b in cover if b.name != 'Trim'], 'z', turn), 0, -35, z)
+        cover = cake([(rect(wide, deep, 2), 0, thick, 'Cover', {'top': 0.8}), (inter(move(rect(wide - 3, deep, 1), 5, -4), rect(wide, deep, 2)), 2.4, thick - 2.4, 'Pages'), (union(*[move(rect(2, 90), x, 0) for x in (-wide / 2 + 10, wide / 2 - 8)]), thick - 0.01, thick + 0.01, 'Trim')], {'Cover': tint, 'Pages': p.bone, 'Trim': MUSTARD})
+        return moved(turned([b for b in cover if b.name != 'Trim'], 'z', turn), 0, -32, z)
 
     books = book(p.books, 74, 52, 17, 0, 2) + book(p.second, 64, 46, 14, 17, -6)
     cranium = f.blend(4, f.egg((0, 2, 24), (15, 18, 15)), f.cube((0, -9, 8), (15, 14, 16), 4))
@@ -309,7 +309,7 @@ def dark_academia_bookends(p):
     cat='home',
     sub='Sculptures and bookends',
     blurb='A narrow old street between your books, with lit windows, a lantern and a shop with your name.',
-    note='Prints standing, in one piece. LED tealights only, behind the arch.',
+    note='Prints standing, in one piece. LED tealights only, behind the arch. Print with tree supports.',
     settings=[
         words('name', 'Shop sign', 'Books', 10),
         number('high', 'Height', 190, 150, 235, 5, 'mm'),

@@ -332,8 +332,8 @@ def double_sided_hanging_clock(p):
     name = move(text(p.name, r * 0.12, 'bebas', fit=(r * 0.6, r * 0.15)), 0, -r * 0.32)
     minutes = diff(circle(r * 0.86), circle(r * 0.84))
     half = [
-        (circle(r, 120), 0, 24, 'Case', {'foot': 1.6}), (circle(r * 0.88, 120), -1, 2, None), (circle(r * 0.88, 120), 2, 4, 'Face'),
-        (mirror(union(numbers, name, minutes)), 2, 2.8, 'Ink'), (circle(r - 4, 120), 4, 99, None), (circle(4.2), -1, 9, None),
+        (circle(r, 120), 0, 24, 'Case', {'foot': 1.6}), (circle(r * 0.88, 120), 0, 4, 'Face'),
+        (mirror(union(numbers, name, minutes)), 0, 0.8, 'Ink'), (circle(r - 4, 120), 4, 99, None), (circle(4.2), -1, 9, None),
     ]  # fmt: skip
     case = cake(half, tints)
     hand = lambda long, wide: diff(union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(1.7))
@@ -348,7 +348,7 @@ def double_sided_hanging_clock(p):
     hang = cake([(diff(stroke([(0, r - 4), (0, r + 16)], 12), move(circle(3), 0, r + 14)), 0, 10, 'Case')], tints)
     front = stand(turned(case, 'y', 180), 0, -24)
     back = [b.turned('z', 180) for b in front]
-    up = front + back + stand(turned(hands[0], 'z', -50), 0, -23.6) + stand(turned(hands[1], 'z', 62), 0, -22.6)
+    up = front + back + stand(turned(hands[0], 'z', -50), 0, -24.2) + stand(turned(hands[1], 'z', 62), 0, -25.8)
     up += moved(stand(arm, 0, 5), 0, 0, r + 12 - top) + stand(hang, 0, 5)
     wall = moved(turned(stand(flange), 'z', -90), far + 12, 0, r + 12 - top)
     flat = case + moved(case, 0, -2 * r - 6) + moved(arm, r + 12, 0) + moved(flange, r + 30, -2 * r - 6) + moved(hands[0], r + 60, -2 * r - 6) + moved(hands[1], r + 76, -2 * r - 6) + moved(hang, r + 95, -3 * r - 20)
@@ -450,7 +450,7 @@ def diamond_geometric_wall_shelf(p):
     diamond = polygon([(-r, 0), (0, -r), (r, 0), (0, r)])
     inside = offset(diamond, -5, True)
     if p.inside == 'cross':
-        walls = union(rect(2 * r, 4), move(rect(4, r), 0, -r / 2), move(rect(r, 4), 0, r * 0.42), stroke([(-r * 0.5, -r * 0.5), (0, 0)], 4, 'flat'))
+        walls = union(rect(2 * r, 4), move(rect(4, r), 0, -r / 2), move(rect(2 * r, 4), 0, r * 0.42), stroke([(-r * 0.5, -r * 0.5), (0, 0)], 4, 'flat'))
     else:
         walls = union(move(rect(2 * r, 4), 0, -r * 0.3), move(rect(2 * r, 4), 0, r * 0.28))
     walls = inter(walls, offset(diamond, -2))

@@ -8,6 +8,7 @@ from kit.cake import cake, dome
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import arc, blob, circle, curve, ngon, polygon, rect, scatter, star, stroke, voronoi, wave
 from kit.outlines import drawing, shape
+from kit.people import head
 from kit.place import moved, row, stand, turned, wrapped
 from kit.solid import ball, lathe, tube
 from kit.stars import constellation
@@ -127,13 +128,13 @@ def statement_drop_earrings(p):
     blurb='Hoops like poured clay, thick below and slim above, with three pearls that sit in the wave.',
     note=WIRES,
     settings=[
-        number('wide', 'Width', 42, 28, 65, 1, 'mm'),
-        number('thick', 'Thickness', 6, 4, 8, 0.5, 'mm'),
+        number('wide', 'Width', 52, 28, 65, 1, 'mm'),
+        number('thick', 'Thickness', 7, 4, 8, 0.5, 'mm'),
         number('wild', 'Waves', 4, 0, 9),
-        color('hoop', 'Hoop', BLUSH),
+        color('hoop', 'Hoop', TEAL),
         color('pearls', 'Pearls', CREAM),
     ],
-    look={'tilt': 60, 'turn': -10},
+    look={'tilt': 6, 'turn': 12, 'wall': True},
 )
 def organic_hoop_earrings(p):
     r = p.wide / 2 - p.thick / 2
@@ -150,7 +151,9 @@ def organic_hoop_earrings(p):
         i_ = int((t % 360) / 3)
         x, y = (line(1)[i_] + line(-1)[i_]) / 2
         one.append(ball('Pearls', p.pearls, (x, y, 3.4), p.thick * (0.42 if i == 1 else 0.33), 20))
-    return pair(one, top[1] + 1.3)
+    # On the ears.
+    hang = lambda s: moved(stand(one + props.earring_hook(top[0], top[1] + 1.3, 1)), s * 83, -8, -30 - top[1])
+    return row([one, one], 8), hang(-1) + hang(1) + head(hair='#4a2c22')
 
 
 @part(
@@ -439,7 +442,7 @@ def lattice_cuff_bracelet(p):
         color('two', 'Small flowers', BLUSH),
         color('leaf', 'Leaves', GREEN),
     ],
-    look={'tilt': 62, 'turn': -10},
+    look={'tilt': 18, 'turn': 0, 'wall': True},
 )
 def decorative_hair_comb(p):
     w = p.wide
@@ -455,7 +458,10 @@ def decorative_hair_comb(p):
     for i, (x, y, s, name) in enumerate(flowers):
         petal = shape('flower' if name == 'Big' else 'daisy', s * k)
         layers += [(move(spin(petal, 15 * i), x * k, y * k), 0, 5.4, name, {'top': 0.7}), (move(circle(s * k * 0.15), x * k, y * k), 5.4, 6.2, 'Middle', {'lift': dome(0.8)})]
-    return cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
+    comb = cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
+    # Above a bun, seen from behind.
+    r = w * 0.5
+    return comb, moved(turned(stand(comb), 'x', -24), 0, r * 0.3, r * 1.02) + bun(r)
 
 
 def bun(r, hair='#6b3f26'):

@@ -72,11 +72,11 @@ def bag_dispenser_wall(p):
     # The front is its own plate, with the mouth and the leaves, and slides over the wall.
     mouth = move(circle(w * 0.2, squash=0.8), 0, h * 0.24)
     leaves = [move(spin(shape('drop', 99, h * 0.11), a), x * w, y * h) for x, y, a in ((-0.13, 0.62, 40), (0.13, 0.62, -40), (-0.13, 0.73, 40), (0.13, 0.73, -40), (0, 0.82, 0), (-0.13, 0.51, 40), (0.13, 0.51, -40))]
-    shield = move(rect(w * 0.72, h - 10, w * 0.12), 0, h / 2)
+    shield = union(move(rect(w * 0.72, h - 5, w * 0.12), 0, h / 2 - 2.5), move(rect(w * 0.72, h / 2, 1), 0, h / 4))
     panel = cake([(shield, 0, 2.6, 'Opening', {'top': 0.8}), (diff(offset(mouth, 5), mouth), 0, 5.4, 'Opening', {'top': 1.4}), (mouth, -1, 20, None), (union(*leaves, stroke([(0, h * 0.44), (0, h * 0.77)], 2.4)), 2.6, 4, 'Dispenser', {'top': 0.4})], {'Opening': p.ring, 'Dispenser': p.body})
     front = stand(panel, 0, y0 + 0.4)
     # Behind the mouth the wall is open.
-    body = cake([(section, 0, 3, 'Dispenser', {'foot': 0.6}), (diff(section, offset(section, -t)), 3, h, 'Dispenser', {'top': 0.8}), (offset(section, -14), -1, 9, None), (move(rect(w * 0.36, 60), 0, y0 + 10), h * 0.09, h * 0.39, None)], {'Dispenser': p.body})
+    body = cake([(section, 0, 3, 'Dispenser', {'foot': 0.6}), (diff(section, offset(section, -t)), 3, h, 'Dispenser', {'top': 0.8}), (offset(section, -14), -1, 9, None), (move(rect(w * 0.36, 60), 0, y0 + 10), h * 0.09, h * 0.39 - w * 0.12, None), *[(move(rect(w * 0.36 - 2 * i, 60), 0, y0 + 10), h * 0.39 - w * 0.12 + i - 1, h * 0.39 - w * 0.12 + i, None) for i in range(1, int(w * 0.12))]], {'Dispenser': p.body})
     out = body + front
     bag = [ball('Bag', '#fbf8ef', (x, y0 - 6 + y, h * 0.24 + z), r, 20) for x, y, z, r in ((0, 2, 0, 12), (4, -8, -7, 9), (-5, -10, 2, 8), (2, -17, -10, 7), (6, -20, -18, 5))]
     return out, out + bag
@@ -329,7 +329,7 @@ def cabinet_towel_bar(p):
 )
 def under_cabinet_towel_brackets(p):
     drop = p.roll / 2 + 12
-    leaf = soften(union(move(rect(58, 7), 0, -3.5), stroke([(0, -4), (0, -drop)], [40, 24]), move(circle(15), 0, -drop)), 1, 9)
+    leaf = soften(union(move(rect(58, 7), 0, -3.5), stroke([(0, -4), (0, -drop)], [40, 24]), move(circle(p.core / 2), 0, -drop)), 1, 9)
     hub = move(circle(p.core / 2 - 1.5), 0, -drop)
     veins = union(stroke([(0, -12), (0, -drop + 14)], 1.6), *[both(stroke([(0, -q), (7, -q + 7)], 1.4)) for q in np.arange(22, drop - 10, 9)])
 

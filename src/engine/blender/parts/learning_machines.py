@@ -316,7 +316,7 @@ def mini_trebuchet_kit(p):
 @part(
     id='gothic_cathedral_kit', name='Gothic cathedral kit', cat='learning', sub='STEM models',
     blurb='Front, nave, roof and two spires to put together, with pointed arches, buttresses and a rose window.',
-    note='The pieces stand by themselves; a drop of glue makes it lasting.',
+    note='The pieces stand by themselves; a drop of glue makes it lasting. Tree supports keep the arches crisp.',
     settings=[
         number('high', 'Height', 170, 120, 230, 5, 'mm'),
         number('bays', 'Windows on each side', 4, 2, 6),

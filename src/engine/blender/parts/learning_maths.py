@@ -206,7 +206,7 @@ def multiplication_wheel(p):
 
 
 @part(
-    id='abacus', name='Abacus', cat='learning', sub='Maths',
+    id='abacus', nested=True, name='Abacus', cat='learning', sub='Maths',
     blurb='Rows of ten beads that slide with a soft click. Thread them on the rods, lay the rods into the frame and press the rails on.',
     note='Not for children under 3: the beads are small. A drop of glue under the rails holds for good.',
     settings=[
@@ -253,7 +253,7 @@ def abacus(p):
 
 
 @part(
-    id='tangram', name='Tangram', cat='learning', sub='Shapes and puzzles',
+    id='tangram', nested=True, name='Tangram', cat='learning', sub='Shapes and puzzles',
     blurb='Seven pieces, one square and hundreds of figures: cats, boats, swans. The tray keeps them together.',
     note='Not for children under 3: small pieces.',
     settings=[
@@ -286,7 +286,7 @@ PENTOMINOES = 'NZZPPPWUUU NNZPPWWUXU VNZZWWFXXX VNYYYYFFXT VVVLYFFTTT LLLLIIIIIT
 
 
 @part(
-    id='pentominoes', name='Pentominoes', cat='learning', sub='Shapes and puzzles',
+    id='pentominoes', nested=True, name='Pentominoes', cat='learning', sub='Shapes and puzzles',
     blurb='Twelve shapes of five squares fill the tray in 2,339 ways. Finding one takes an evening.',
     note='Not for children under 3: small pieces.',
     settings=[

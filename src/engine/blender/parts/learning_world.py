@@ -401,7 +401,7 @@ def molecule_model_plaques(p):
         for a, x, y in atoms:
             kind = {'C': 'Carbon', 'O': 'Oxygen', 'N': 'Nitrogen', 'H': 'Hydrogen'}[a]
             r = (3.4 if a == 'H' else 4.6 if len(atoms) > 7 else 6) * k
-            one.append(lathe(kind, tints[kind], [(0, 0), *[(r * np.cos(t), r * np.sin(t) + 1) for t in np.linspace(0, np.pi / 2, 10)[:-1]], (0, r + 1)], 32).moved(x, y, 2.6))
+            one.append(lathe(kind, tints[kind], [(0, 0), (r, 0), *[(r * np.cos(t), r * np.sin(t) + 1) for t in np.linspace(0, np.pi / 2, 10)[:-1]], (0, r + 1)], 32).moved(x, y, 2.6))
         wide = p.wide * 0.866 + 2
         out += moved(one, (i % 3 - 1 + (0.25 if i < 3 else -0.25)) * wide, (0.5 - i // 3) * (p.wide * 0.75 + 2))
     return out

@@ -1,5 +1,7 @@
 """Lamps that stand around their light: photo lanterns, shades, toadstools, clouds and signs."""
 
+from dataclasses import replace
+
 import numpy as np
 from kit import field as f
 from kit.cake import cake
@@ -128,7 +130,8 @@ def litho_tealight_sleeve(p):
     tube_ = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / p.high), r, p.high, 3, repeat=2)
     wave = (lambda a, q, z: np.where(q > r + 3, q + 0.9 * np.cos(a * 18), q)) if p.feet else None
     edge = lathe('Rims', p.rim, [(r - 0.6, 0), (r + 4, 0, 1), (r + 4, 3.4, 1), (r - 0.6, 3.4)], 144, wave)
-    return dimmed([tube_]) + [edge, edge.moved(0, 0, p.high + 2.6)], [tube_, edge, edge.moved(0, 0, p.high + 2.6)]
+    upper = lathe('Rims', p.rim, [(r - 0.6, 0), (r + 1.2, 0), (r + 4, 2.8, 1), (r + 4, 4, 1), (r - 0.6, 4)], 144, wave).moved(0, 0, p.high + 2)
+    return dimmed([tube_]) + [edge, upper], [tube_, edge, upper]
 
 
 @part(
@@ -155,7 +158,7 @@ def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
     foot = plinth(r, p.metal, 20)
-    hat_line = [(r - 5, 0), (r - 0.6, 0), (r - 0.6, 4), (r + 7, 4), (r + 8, 7), (r + 2, 12), (r * 0.62, 22), (r * 0.55, 23), (r * 0.55, 31), (r * 0.42, 35), (0, 36), (0, 32), (r * 0.35, 30), (r * 0.45, 20), (r - 5, 6)]
+    hat_line = [(r - 5, 0), (r - 0.6, 0), (r - 0.6, 3), (r + 6.6, 10), (r + 7, 11.4), (r + 2, 14), (r * 0.62, 22), (r * 0.55, 23), (r * 0.55, 31), (r * 0.42, 35), (0, 36), (0, 32), (r * 0.35, 30), (r * 0.45, 20), (r - 5, 6)]
     hat = lathe('Lantern', p.metal, hat_line, 96)
     # Printed top down the hat would need supports: its collar is the lowest part.
     top = 20 + h
@@ -187,7 +190,9 @@ def spiral_lamp_shade(p):
         spokes = cake([(diff(union(diff(circle(25), circle(20.8)), *[spin(move(rect(R, 7), R / 2), 120 * i) for i in range(3)]), circle(20.8)), h - 3, h, 'Shade')], {'Shade': p.shade})
         out += spokes if R > 24 else cake([(holder, h - 3, h, 'Shade')], {'Shade': p.shade})
     # It prints upside down, so that the holder lies on the plate.
-    return turned(out, 'x', 180, (0, 0, h / 2)), lit(out, 0.55)
+    # Brightest around the bulb.
+    glow = lambda z: 0.08 + 0.5 * np.exp(-(((z - h * 0.42) / (h * 0.34)) ** 2))
+    return turned(out, 'x', 180, (0, 0, h / 2)), [replace(b, glow=glow(b.points[:, 2])) for b in out]
 
 
 @part(
@@ -201,7 +206,7 @@ def hexagon_lamp_shade(p):
     s = long / p.cells
     up = s * 0.866
     h = up * (p.rows + 0.4)
-    cells = [c for j in range(-1, p.rows + 1) for i in range(p.cells) for c in move(ngon(6, s / 1.732 - 1.5, flat=False), (i + (j % 2) / 2) * s - long / 2, (j + 0.5) * up - h / 2 + up * 0.2)]
+    cells = [c for j in range(-1, p.rows) for i in range(p.cells) for c in move(ngon(6, s / 1.732 - 1.5, flat=False), (i + (j % 2) / 2) * s - long / 2, (j + 0.5) * up - h / 2 + up * 0.2)]
     band = rect(long, h)
     inside = inter(cells, rect(long * 2, h - 7))
     bodies = wrapped([(band, 0, 4, 'Frame'), (inside, -1, 9, None)], {'Frame': p.frame}, r, h / 2)
@@ -210,7 +215,7 @@ def hexagon_lamp_shade(p):
 
 
 @part(
-    id='toadstool_lamp', name='Toadstool lamp', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 12, 'turn': 14},
+    id='toadstool_lamp', name='Toadstool lamp', cat='litho', sub='Lamp shades', note=LED + ' Print the cap with supports inside, then glue in its plate.', look={'dark': True, 'tilt': 12, 'turn': 14},
     blurb='A glowing mushroom for the nightstand. The cap lifts off, a small LED light goes into the stem.',
     settings=[number('wide', 'Cap width', 130, 90, 190, 5, 'mm'), number('high', 'Stem height', 80, 60, 130, 5, 'mm'), color('cap', 'Cap', '#e8573f'), color('stem', 'Stem and dots', WHITE), color('base', 'Meadow', MOSS)],
 )  # fmt: skip
@@ -227,7 +232,7 @@ def toadstool_lamp(p):
     flowers = [b for x, y, t in ((r * 1.5, -r * 1.05, BLUSH), (r * 1.1, -r * 1.45, MUSTARD), (-r * 1.4, -r * 0.6, '#fbf6ea')) for b in moved(blossom(5, t), x, y, 7.4)]
     foot = turf + ring_ + flowers
     glow = lit(hat, 0.5)
-    return [trunk] + moved(foot, r * 4.2) + moved(hat + under, 0, R + r * 1.6 + 6), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 3) + moved(lit(under, 0.4), 0, 0, h + 3)
+    return [trunk] + moved(foot, r * 4.2) + moved(hat, 0, R + r * 1.6 + 6) + moved(under, 2 * R, R + r * 1.6 + 6), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 3) + moved(lit(under, 0.4), 0, 0, h + 3)
 
 
 @part(
@@ -238,18 +243,19 @@ def toadstool_lamp(p):
 def cloud_lamp(p):
     k = p.wide / 150
     puffs = [(-48, 0, 24, 26), (-20, -6, 34, 33), (16, 2, 40, 38), (50, 0, 25, 27), (0, -18, 22, 25), (-30, 14, 24, 24), (32, -14, 22, 24)]
-    out = f.blend(5, *[f.ball((x, y, z), r) for x, y, z, r in puffs])
+    # Sunk so far that the puffs leave the plate steeply enough to print.
+    out = f.blend(5, *[f.ball((x, y, z - 9), r) for x, y, z, r in puffs])
     cloud = f.above(f.cut(out, f.above(f.grown(out, -2.6), -40)), 0)
     body = f.skin('Cloud', p.cloud, cloud, (-80, -50, 0), (82, 46, 84), 1.25)
     bodies = [body]
     if p.face == 'sleepy':
         for s in (-1, 1):
             a = np.linspace(np.pi * 1.1, np.pi * 1.9, 12)
-            eye = np.column_stack([-4 + s * 17 + 6 * np.cos(a), np.zeros(12), 36 + 5 * np.sin(a)])
+            eye = np.column_stack([-4 + s * 17 + 6 * np.cos(a), np.zeros(12), 27 + 5 * np.sin(a)])
             bodies.append(onto(out, eye, 'Face', NIGHT, 1.3))
-            cheek = np.array([[-4 + s * 27, 0, 26]])
+            cheek = np.array([[-4 + s * 27, 0, 17]])
             bodies.append(ball('Cheeks', BLUSH, reached(out, cheek)[0], (4.4, 1.6, 2.8), 16))
-        smile = np.column_stack([np.linspace(-9, 1, 9), np.zeros(9), 27 + 0.13 * (np.linspace(-5, 5, 9)) ** 2])
+        smile = np.column_stack([np.linspace(-9, 1, 9), np.zeros(9), 18 + 0.13 * (np.linspace(-5, 5, 9)) ** 2])
         bodies.append(onto(out, smile, 'Face', NIGHT, 1.2))
     extra = []
     if p.moon:
@@ -341,7 +347,7 @@ def led_name_sign(p):
 def edge_lit_sign_base(p):
     w = p.sheet
     foot = cake(
-        [(rect(w + 18, 46, 8), 0, 24, 'Base', {'top': 1.6, 'foot': 0.5}), (rect(w + 0.8, p.thick + 0.4), 9, 99, None), (rect(w + 0.8, 11), -1, 9, None), (move(rect(7, 40), -w * 0.3, 20), -1, 5, None)],
+        [(rect(w + 18, 46, 8), 0, 24, 'Base', {'top': 1.6, 'foot': 0.5}), (rect(w + 0.8, p.thick + 0.4), 9, 99, None), (rect(w + 0.8, 11), -1, 9, None), *[(rect(w + 0.8, 11 - i), 8.5 + i / 2, 9 + i / 2, None) for i in range(1, int(11 - p.thick))], (move(rect(7, 40), -w * 0.3, 20), -1, 5, None)],
         {'Base': p.base},
     )
     word = text(p.words, 12, 'pacifico', fit=(w, 16), thick=0.2)

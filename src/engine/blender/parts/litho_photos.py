@@ -161,9 +161,9 @@ def litho_moon_disc_lamp(p):
     moon = diff(circle(w / 2), move(circle(w * 0.41), w * 0.12, w * 0.03))
     disc = move(circle(w * 0.33), w * 0.09, w * 0.03)
     holder = diff(move(circle(w * 0.33 + 3), w * 0.09, w * 0.03), disc)
-    arms = union(*[spin(move(rect(w * 0.14, 3), -w * 0.37, 0), a) for a in (-38, 20, 62)])
+    arms = union(*[spin(move(rect(w * 0.2, 3), -w * 0.34, 0), a) for a in (-38, 20, 62)])
     stars = [move(shape('star', w * s), w * x, w * y) for s, x, y in ((0.13, 0.42, 0.35), (0.08, 0.5, 0.2))]
-    links = union(*[spin(move(rect(w * 0.16, 2.4), w * 0.42, 0), a) for a in (25, 42)])
+    links = union(*[spin(move(rect(w * 0.2, 3), w * 0.44, 0), a) for a in (22, 40)])
     plug = move(rect(w * 0.36, 22 + w * 0.05), 0, -w * 0.5)
     plate = litho_plate('Photo', p.shade, picture(p.photo, 1), disc)
     solid = diff(union(moon, holder, diff(union(arms, links), disc), plug, *stars), disc)
@@ -312,9 +312,9 @@ def litho_book_lamp(p):
         inside = rect(w - 8, h - 8, 1.5)
         page = litho_plate('Page', p.shade, picture(file, (w - 8) / (h - 8)), inside)
         page += cake([(diff(rect(w, h, 2), inside), 0, 3.2, 'Page')], {'Page': p.shade})
-        cover = cake([(move(diff(rect(w + 5, h + 9, 3), rect(w - 10, h - 10)), s * 2.5), -2.4, 0, 'Cover')], {'Cover': p.cover})
+        cover = cake([(diff(move(rect(w + 5, h + 9, 3), s * 2.5), rect(w, h, 2)), 0, 2.4, 'Cover')], {'Cover': p.cover})
         leaf = moved(page + cover, s * (w / 2 + 1), 0, 0)
-        flat += moved(leaf, s * 4, 0, 2.4)
+        flat += moved(leaf, s * 4)
         show += [b.turned('z', s * 24) for b in stand(leaf, 0, 0, h / 2 + 4.5)]
     # The spine holds both halves at their angle.
     slot = cake([(union(circle(7)), 0, h + 9, 'Cover'), *[(spin(move(rect(30, 2.8), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)]], {'Cover': p.cover})

@@ -138,7 +138,7 @@ def cleric_hero_mini(p):
         stole.append(tube('Stole', p.cloth, path, 1.0, section=rect(3, 1.3, 0.4, 3)))
     one += [hem, *stole] + belt(12, 6.2, p.trim, p.trim)
     rays = cake([(union(diff(circle(9.4), circle(7.4)), *[spin(polygon([(-1.3, 9), (0, 12.4), (1.3, 9)]), a) for a in range(0, 360, 30)]), 0, 1.5, 'Trim', {'top': 0.3})], {'Trim': p.trim})
-    halo = moved(stand(rays), 0, 7.6, HEAD + 2) + [rod('Trim', p.trim, (0, 6.8, 18), (0, 6.8, HEAD - 5.6), 1.1)]
+    halo = moved(stand(rays), 0, 7.6, HEAD + 2) + [rod('Trim', p.trim, (0, 3.6, 15), (0, 6.8, HEAD - 5.6), 1.3)]
     mace = [rod('Shaft', BROWN, (0, 0, -6), (0, 0, 9), 0.95), lathe('Mace', STEEL, [(0, 8), (1.4, 8), (3, 10.4), (3, 12), (1.4, 14.6), (0, 15)], 36, lambda a, q, z: q * (1 + 0.3 * np.cos(6 * a)))]
     sun = shape('sun', 10)
     return based(one + halo + moved(turned(mace, 'y', 12), 9, -5.4, 15) + shield((-8.8, -8, 14), circle(6.6), p.cloth, p.trim, sun, p.trim, -16), p.high, drawn=44)

@@ -64,7 +64,7 @@ def goblin_war_band(p):
     thin=0.05,
 )  # fmt: skip
 def skeleton_warriors_set(p):
-    a = bones(((8.6, -5, 15), (-8, -5, 13)), p.bone) + sword((8.6, -5.4, 15), 17, p.rust, BROWN, 10, 12, 2.6) + shield((-8.4, -7.4, 13), circle(6.2), p.cloth, p.rust, emblem('skull', 7), p.bone, -12)
+    a = bones(((8.6, -5, 15), (-8, -5, 13)), p.bone) + sword((8.6, -5.4, 15), 17, p.rust, BROWN, 10, 12, 2.6) + shield((-8.4, -6, 13), circle(6.2), p.cloth, p.rust, emblem('skull', 7), p.bone, -12)
     b = bones(((9, -5.6, 17), (-5.4, -6, 16)), p.bone) + bow((9, -6, 17), 24, BROWN, 26)
     c = bones(((8.8, -4.6, 14), (-7.6, -3, 11)), p.bone) + spear((8.8, -5), 36, p.rust) + [lathe('Helmet', p.rust, [(0, 7.4), (3, 6.6), (5.6, 3.6), (6.5, 0), (5.4, 0), (0, 3)], 36).moved(0, 1.2, 30.4), lathe('Helmet', p.rust, [(0, 0), (0.9, 0), (0.2, 3), (0, 3)], 10).moved(0, 1.2, 37.4)]
     return band([based(x, p.high, '#5f5a66', drawn=38) for x in (a, b, c)])

@@ -1,13 +1,13 @@
 """For the entry, the closet, the bathroom counter and the charger."""
 
 import numpy as np
-from kit import field as f
 from kit import props
 from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.household import ring_prop, screw_holes, side
 from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import shape
+from kit.people import shoe
 from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
@@ -235,20 +235,6 @@ def cleat_rail_with_bins(p):
     return moved(flat_rail, 0, 30) + moved(row(parts, 5), 0, -d / 2 - 6), show
 
 
-def sneaker(tint, sole=CREAM, size=1.0):
-    """One shoe, its toe to the front, 270 mm long at size 1."""
-    body = f.blend(14, f.egg((0, -84, 34), (42, 52, 28)), f.egg((0, 0, 42), (38, 80, 34)), f.egg((0, 76, 58), (34, 46, 52)))
-    hole = f.egg((0, 66, 112), (23, 44, 40))
-    out = [f.skin('Shoe', tint, f.above(f.cut(body, hole, soft=6), 16), (-60, -150, 14), (60, 140, 130), 3)]
-    foot = [q * (1, 1) for q in curve([(0, -142), (40, -110), (42, -50), (33, 20), (35, 90), (0, 126), (-35, 90), (-33, 20), (-42, -50), (-40, -110)], 8, closed=True)]
-    out += cake([([np.array(foot)], 0, 24, 'Sole', {'top': 5, 'foot': 5})], {'Sole': sole})
-    for k in range(4):
-        y = -44 + k * 19
-        z = 63 + k * 8
-        out.append(tube('Laces', sole, curve([(-21, y, z - 2), (0, y - 4, z + 5), (21, y, z - 2)]), 3, 10))
-    return [b.scaled(size) for b in out]
-
-
 @part(
     id='floating_sneaker_shelf',
     name='Floating sneaker shelf',
@@ -277,8 +263,7 @@ def floating_sneaker_shelf(p):
     sign = text(p.text, 9, 'luckiest-guy', fit=(w * 0.6, 9))
     tag = stand(cake([(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')], {'Shelf': p.shelf, 'Text': p.ink}), 0, -d + 2, 7)
     out = shelf + tag
-    shoe = sneaker(RED, CREAM, 0.92)
-    return out, out + moved(shoe, 0, -d * 0.53, 6)
+    return out, out + moved(shoe(RED, size=0.92), 0, -d * 0.53, 6)
 
 
 @part(

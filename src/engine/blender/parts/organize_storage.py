@@ -250,6 +250,7 @@ def tiered_spice_drawer_insert(p):
     cat='organize',
     sub='Kitchen and pantry',
     blurb='Slip them over the rim of a basket or bin: PASTA, SNACKS, BAKING. Change the word, not the glue.',
+    note='Glue a clip behind each label.',
     settings=[
         words('names', 'Words, with commas', 'Pasta, Snacks, Baking', 80, long=True),
         number('long', 'Length', 90, 60, 140, 5, 'mm'),
@@ -262,7 +263,7 @@ def tiered_spice_drawer_insert(p):
 def bin_lip_pantry_labels(p):
     names = [n.strip() for n in p.names.replace('\n', ',').split(',') if n.strip()][:6] or ['Treats']
     l, h = p.long, p.long * 0.4
-    parts = []
+    parts, labels = [], []
     for name in names:
         plate = union(rect(l, h, h * 0.3), both(move(circle(h * 0.16), l / 2, 0)))
         word = text(name, h * 0.42, 'pacifico', fit=(l * 0.82, h * 0.6), thick=0.2)
@@ -270,8 +271,14 @@ def bin_lip_pantry_labels(p):
         lip = move(rect(l * 0.62, h * 0.78, 3), 0, 0)
         root = move(rect(l * 0.62, 4), 0, h * 0.37)
         z = 2.6
+        labels.append(cake([(mirror(plate), 0, z, 'Labels', {'foot': 0.5}), (mirror(union(word, ring(offset(plate, -1.8), 1))), 0, 0.8, 'Words')], {'Labels': p.plate, 'Words': p.ink}))
         parts.append(cake([(mirror(plate), 0, z, 'Labels', {'foot': 0.5}), (root, z, z + p.rim + 0.3, 'Labels'), (lip, z + p.rim + 0.3, z + p.rim + 2.1, 'Labels'), (mirror(union(word, ring(offset(plate, -1.8), 1))), 0, 0.8, 'Words')], {'Labels': p.plate, 'Words': p.ink}))
-    flat = [b for i, one in enumerate(parts) for b in moved(one, (i % 2) * (l + h * 0.4 + 6), -(i // 2) * (h + 6))]
+    # The clips print on their sides: behind the plates they would hang in the air.
+    flat = [b for i, one in enumerate(labels) for b in moved(one, (i % 2) * (l + h * 0.4 + 6), -(i // 2) * (h + 6))]
+    wide = p.rim + 0.3
+    clip = union(move(rect(1.8, h * 0.78), 0, 0), move(rect(wide + 3.6, 3), wide / 2 + 0.9, h * 0.39 - 1.5), move(rect(1.8, h * 0.78), wide + 1.8, 0))
+    clip = cake([(clip, 0, l * 0.4, 'Labels', {'foot': 0.3})], {'Labels': p.plate})
+    flat += [b for i in range(len(names)) for b in moved(clip, l * 0.5 - 4 + (i - len(names)) * (wide + 8), h * 0.5 + h * 0.45 + 6)]
     show = []
     for i, one in enumerate(parts[:3]):
         x = i * (l * 1.32)

@@ -8,6 +8,7 @@ from kit.fits import PLAY
 from kit.gear import front
 from kit.outline import arc, blob, circle, curve, pie, polygon, rect, stroke
 from kit.outlines import shape
+from kit.people import head
 from kit.place import lit, moved, turned
 from kit.plate import plate
 from kit.solid import ball, block, lathe, rod, tube
@@ -72,7 +73,7 @@ def canister_stabilizer(p):
     grip = lambda reach, half: union(*[stroke(arc(reach, a - half, a + half), 4) for a in (90, 210, 330)])
     claws = grip(R + 2, 16)
     lips = union(claws, grip(R + 1.1, 12))
-    body = cake([(star_, 0, 6, 'Feet', {'top': 1.4, 'foot': 1}), (claws, 6, 13, 'Feet'), (lips, 13, 15.5, 'Feet', {'top': 0.8}), (circle(R * 0.3), -1, 99, None)], {'Feet': p.feet})
+    body = cake([(star_, 0, 6, 'Feet', {'top': 1.4, 'foot': 1}), (claws, 0, 13, 'Feet'), (lips, 13, 15.5, 'Feet', {'top': 0.8}), (circle(R * 0.3), -1, 99, None)], {'Feet': p.feet})
     h = {'small': 62, 'mid': 84, 'big': 138}[p.size]
     r = R - p.play - 0.2
     gas = [lathe('Canister', TEAL, [(0, 9), (r - 3, 6.2), (r, 9), (r, h * 0.7), *curve([(r, h * 0.7), (r * 0.86, h * 0.92), (r * 0.3, h)], 6)[1:].tolist(), (0, h)], 72), lathe('Band', CREAM, [(r - 1, h * 0.3), (r + 0.3, h * 0.3), (r + 0.3, h * 0.56), (r - 1, h * 0.56)], 72)]
@@ -136,7 +137,7 @@ def tarp_clip(p):
         color('dome_', 'Dome', CREAM),
         color('star', 'Stars color', MUSTARD),
     ],
-    look={'tilt': 14, 'turn': 30, 'dark': True},
+    look={'tilt': 10, 'turn': 26, 'dark': True},
 )
 def headlamp_diffuser(p):
     R, d, h = p.lamp / 2 + 0.15, p.deep, p.high
@@ -157,8 +158,8 @@ def headlamp_diffuser(p):
     on = [b.turned('x', 90).moved(0, -8, 60) for b in lit(out[:1], 0.5) + out[1:]]
     lamp = [b.turned('x', 90).moved(0, 0, 60) for b in [lathe('Lamp', ORANGE, [(0, -16), (R - 4, -16), (R + 3, -12), (R + 3, 2), (R, 4), (0, 4)], 56)]]
     a = np.linspace(0, 2 * np.pi, 60, endpoint=False)
-    band = tube('Band', TEAL, np.column_stack([74 * np.sin(a), 92 - 82 * np.cos(a), 60 + 0 * a]), 1, 12, closed=True, section=rect(2.4, 24, 1))
-    return out, on + lamp + [band]
+    band = tube('Band', TEAL, np.column_stack([84 * np.sin(a), 106 - 100 * np.cos(a), 60 + 0 * a]), 1, 12, closed=True, section=rect(2.4, 24, 1))
+    return out, on + lamp + [band] + moved(head(hair='#8a5a34'), 0, 95, 6)
 
 
 @part(

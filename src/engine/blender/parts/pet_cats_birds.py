@@ -132,7 +132,7 @@ def litter_scoop_holder(p):
     big = lambda r: [q * s for q in r]
     ear = both(soften(polygon([(18, -8), (50, -8), (46, 26)]), 2, 0))
     inner = both(soften(polygon([(27, -2), (44, -2), (42.6, 17)]), 1.4, 0))
-    ears = cake([(big(ear), 0, 6, 'Cat', {'top': 1}), (big(inner), 6, 6.8, 'Nose')], {'Cat': p.cat, 'Nose': BLUSH})
+    ears = cake([(big(ear), 0, 3, 'Cat', {'top': 0.6}), (big(inner), 3, 3.8, 'Nose')], {'Cat': p.cat, 'Nose': BLUSH})
     face = [
         (both(move(circle(6.4, squash=1.15), 22, 12)), 1.6, 'Eyes'), (both(move(circle(13, squash=0.8), 10, -9)), 2, 'Face'),
         (soften(polygon([(-5, 0), (5, 0), (0, -6)]), 1, 0), 3.4, 'Nose'), (both(stroke(curve([(0, -5), (3, -11), (10, -10)]), 1.8)), 3, 'Eyes'),
@@ -141,7 +141,7 @@ def litter_scoop_holder(p):
     ]  # fmt: skip
     face = cake([(big(r), 0, t, n) for r, t, n in face], {'Eyes': INK, 'Face': p.face, 'Nose': BLUSH})
     front = -d / 2 + 0.3
-    out = box_ + stand(ears, 0, -d / 2 + 6.5, h) + stand(face, 0, front, h * 0.5)
+    out = box_ + stand(ears, 0, -d / 2 + 3.2, h) + stand(face, 0, front, h * 0.5)
     blade = soften(rect(p.scoop - 8, 100, 12), 2, 0)
     slots = union(*[move(rect(5, 62, 2.5), x, -8) for x in np.arange(-p.scoop / 2 + 18, p.scoop / 2 - 13, 12)])
     scoop = cake([(diff(blade, slots), 0, 3, 'Scoop'), (diff(blade, offset(blade, -3), move(rect(300, 30), 0, -50)), 0, 16, 'Scoop', {'top': 1}), (stroke([(0, 46), (0, 130)], [20, 24]), 0, 9, 'Scoop', {'top': 3}), (move(circle(5), 0, 128), -1, 20, None)], {'Scoop': TEAL})
@@ -174,7 +174,7 @@ def cat_window_sill_brackets(p):
     hole = soften(polygon([(11, -8), (r - 62, -8), (11, -s - 38)]), 6, 0)
     side = soften(diff(side, hole), 1.6, 2)
     flat = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6})], {'Bracket': p.bracket})
-    paw = cake([(circle(22), 0, 5, 'Bracket', {'top': 1}), (shape('paw', 32), 5, 6.4, 'Paw', {'top': 0.5})], {'Bracket': p.bracket, 'Paw': p.paw})
+    paw = cake([(circle(22), 4 - p.wide, 5, 'Bracket', {'top': 1}), (shape('paw', 32), 5, 6.4, 'Paw', {'top': 0.5})], {'Bracket': p.bracket, 'Paw': p.paw})
     paw = moved(paw, 30, -s - 18, p.wide - 4)
     one = flat + paw
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
@@ -220,6 +220,7 @@ def cat_wall_shelf_brackets(p):
 
 @part(
     id='jointed_cat_toy_wand',
+    moves=7,
     name='Cat wand with jointed fish',
     cat='petgear',
     sub='Cats and small pets',

@@ -83,7 +83,7 @@ def name_bowl_stand(p):
     outer = rect(w, d, d * 0.36)
     holes = both(move(circle(r, 96), r + 6))
     # Built standing, printed on its top.
-    body = cake([(diff(outer, offset(outer, -3.6)), 0, h, 'Stand', {'top': 1.4}), (diff(outer, holes), h - 5, h, 'Stand', {'top': 1.4})], {'Stand': p.stand})
+    body = cake([(diff(outer, offset(outer, -3.6)), 0, h, 'Stand'), (diff(outer, holes), h - 5, h, 'Stand', {'top': 0.8})], {'Stand': p.stand})
     room = w - d * 0.72 - 6
     name = text(p.name, h * 0.52, p.font, fit=(room, h * 0.62), thick=0.2)
     sign = [(move(name, 0, h * 0.46), 0, 2, 'Name')]
@@ -184,7 +184,7 @@ def poop_bag_dispenser(p):
     knobs = both(union(move(circle(t * 0.36), 38, t * 0.3), move(circle(t * 0.36), 38, -t * 0.3)))
     bone = soften(union(offset(core, 2.4), knobs), 0, 7)
     slot = move(rect(46, 3), 0, -t / 2 - 2)
-    case = cake([(bone, 0, t + 3, 'Bone', {'foot': 1.4}), (core, 2.4, t + 9, None), (move(rect(46, 16), 0, -t / 2 - 3), t * 0.45, t * 0.45 + 3.4, None)], {'Bone': p.case})
+    case = cake([(bone, 0, t + 3, 'Bone', {'foot': 1.4}), (core, 2.4, t + 9, None), (move(rect(38, 16), 0, -t / 2 - 3), t * 0.45, t * 0.45 + 3.4, None)], {'Bone': p.case})
     plug = offset(core, -0.25)
     name = text(p.name, 13, 'luckiest-guy', fit=(50, 16))
     lid = cake([(bone, 0, 3, 'Lid'), (mirror(offset(name, 0.1)), 0, 0.8, 'Name'), (mirror(both(move(shape('paw', 10), 36 + 1, 0))), 0, 0.8, 'Name'), (diff(plug, offset(plug, -1.8)), 3, 8, 'Lid')], {'Lid': p.lid, 'Name': p.ink})
@@ -218,8 +218,8 @@ def screw_cap_poop_bag_holder(p):
     jar = screw_jar('Capsule', p.case, r, high)
     art = stick(cake([(shape(p.sign, out * 0.95), 0, 1.4, 'Picture', {'top': 0.5})], {'Picture': p.cap}), out, high * 0.42, -90)
     lid = opened(r, p.cap)
-    ear = turned(stand(cake([(diff(union(move(circle(8), 0, 8), move(rect(16, 10), 0, 4)), move(circle(4), 0, 9)), 0, 5, 'Capsule', {'top': 1})], {'Capsule': p.case}), 0, 2.5), 'z', 90)
-    ear = [b.turned('y', 90).moved(out - 1.6, 0, high * 0.45) for b in ear]
+    ear = diff(union(move(circle(8), 8, 0), polygon([(0, -17), (13.6, -5.7), (8, 8), (0, 8)])), move(circle(4), 9, 0))
+    ear = stand(cake([(ear, 0, 5, 'Capsule', {'top': 1})], {'Capsule': p.case}), out - 1.6, 2.5, high * 0.45)
     closed = moved(turned([lid], 'x', 180), 0, 0, high + 2.4)
     bag = [tube('Bag', '#9fc6a0', curve([(0, 0, high - 6), (0, 0, high + 12), (3, -6, high + 24), (8, -12, high + 30)]), [0.6, 1, 1.3, 1.6], 10, section=soften(union(rect(11, 3), move(rect(7, 3), 3, 3)), 0.2, 0.6))]
     loop = [b.turned('x', 90).moved(out + 15, 0, high * 0.45 - 8) for b in props.key_ring(8, 0, 0, 8)]

@@ -371,7 +371,7 @@ def paw_print_photo_frame(p):
     low = -86
     big = lambda r: [q * k for q in r]
     layers = [
-        (big(union(body, move(plate, 0, low + 4))), 0, 8, 'Frame', {'top': 2, 'foot': 0.5}), (big(window), -1, 20, None), (big(offset(window, 4)), -1, 4, None),
+        (big(union(body, move(plate, 0, low + 4))), 0, 8, 'Frame', {'top': 2, 'foot': 0.5}), (big(window), -1, 20, None), (big(offset(window, 4)), -1, 3, None), *[(big(offset(window, 4 - i / 2)), 2.5 + i / 2, 3 + i / 2, None) for i in range(1, 8)],
         *[(big(toe(*t, 7)), 8, 9.6, 'Pads', {'top': 1}) for t in toes], (big(ring(offset(window, 5), 2.6)), 8, 9.4, 'Pads', {'top': 0.6}), (big(move(name, 0, low + 4)), 8, 9.8, 'Pads'),
     ]  # fmt: skip
     frame = cake(layers, {'Frame': p.frame, 'Pads': p.pads})

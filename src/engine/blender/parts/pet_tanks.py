@@ -175,7 +175,8 @@ def glass_clip_filter_bracket(p):
     up = turned(body, 'y', 180)
     pipe = [tube('Pipe', '#6f7683', [(0, 0, -70), (0, 0, 24)], t - 0.3, 32, ends='flat'), tube('Pipe', '#6f7683', curve([(0, 0, 20), (0, 0, 34), (4, 12, 42), (10, far + g + 18, 42), (14, far + g + 30, 24), (14, far + g + 30, -40)]), t - 0.6, 28)]
     pipe += [ball('Slits', INK, (0, -t + 0.2, z), (t * 0.55, 0.8, 1.6), 12) for z in np.arange(-64, -26, 6)]
-    return body, up + pipe + pane(0, far + g / 2, 130, 86, p.glass, -94)
+    swim = moved([b.turned('z', 160) for b in fish(44)], 48, far - 22, -30) + moved(fish(36, '#e2b23c'), -44, far - 26, -62)
+    return body, up + pipe + pane(0, far + g / 2, 170, 110, p.glass, -118) + swim
 
 
 @part(

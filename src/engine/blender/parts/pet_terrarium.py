@@ -42,7 +42,8 @@ def reptile_rock_hide(p):
     rock = f.rough(f.blend(1.5, *layers), 3.4, 18, 2)
     a = 150 * p.door / 100 / 2
     door = f.rod((10, -90, a * 0.3), (10, 0, a * 0.3), a * 0.9)
-    room = f.egg((0, 4, 4), (56, 42, 40))
+    # A cone: a wide round ceiling would sag.
+    room = f.rod((0, 4, -4), (0, 4, 42), 50, 5)
     body = f.cut(rock, room, door, soft=2)
     out = [stone(body, p.rock, (-84, -66, 0), (84, 66, 70), 1.5)]
     tufts = [f.egg((x, y, z), (r, r * 0.8, r * 0.5)) for x, y, z, r in ((-36, -14, 59, 14), (-24, -20, 58, 9), (34, 24, 58, 12), (60, -36, 16, 11), (-64, -42, 15, 10), (-66, -26, 30, 8))]

@@ -3,7 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, leaning
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, RED, TEAL, WOOD
 from kit.outline import arc, circle, curve, half, polygon, rect, stroke
 from kit.outlines import shape
@@ -42,7 +42,8 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
     tall = (high - 10) / floors
     slots = [move(rect(step * 0.56, tall - 3.4, step * 0.26), (i + 0.5) * step - long / 2, -high / 2 + 6 + (k + 0.5) * tall) for i in range(bars) for k in range(floors)]
     side = wrapped([(rect(long, high), -wall, 0, name), ([q for s in slots for q in s], -9, 9, None)], {name: tint}, (mean, r), high / 2, 2)
-    rays = union(*[spin(move(rect(low * 0.5, 2.6, 1.2), low * 0.58), 360 * i / 10) for i in range(10)])
+    # Straight bars between the slots: they bridge the cup when it prints upside down.
+    rays = inter(circle(low * 0.84), union(*[move(rect(99, 4.4), 0, y) for y in np.arange(-56, 57, 8)]))
     return side + cake([(circle(low - 0.2), 0, 2, name), (rays, -1, 9, None)], {name: tint})
 
 
@@ -64,7 +65,7 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
 def net_cup(p):
     r = p.hole / 2 - 0.5
     body = net('Cup', p.cup, r, r * 0.72, p.high, p.bars)
-    rim = cake([(diff(circle(r + 5), circle(r - 1.8)), p.high - 2, p.high + 0.8, 'Cup', {'top': 0.6, 'foot': 1})], {'Cup': p.cup})
+    rim = cake(leaning(lambda by: diff(circle(r + by), circle(r - 1.8)), p.high - 4.6, p.high + 1.4, 'Cup', 5, top=0.5), {'Cup': p.cup})
     one = body + rim
     full = one + clay(r * 0.8, p.high - 7) + props.lettuce(r * 1.5, p.high - 4) + roots(r * 0.9, p.high * 0.3, p.high * 0.3)
     return one, full + moved(one, 2.5 * r + 8, -r * 0.9)
@@ -140,7 +141,7 @@ def hydro_tower_pot(p):
     reach = far + c + 4
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
     # The collar below goes into the floor underneath.
-    collar = cake([(diff(circle(r - 3.4), circle(r - 6)), 0, 14, 'Ring', {'foot': 0.6}), (diff(circle(r + 0.6), circle(r - 6)), 14, 18, 'Ring')], {'Ring': p.ring})
+    collar = cake([(diff(circle(r + 0.6), circle(r - 6)), 0, 4, 'Ring', {'foot': 0.6}), (diff(circle(r - 3.4), circle(r - 6)), 4, 18, 'Ring')], {'Ring': p.ring})
     # Between two pockets there is room for the collar on the plate.
     spot = moved(collar, c + r + 16, r - reach) if p.pockets == 3 else moved(collar, reach + r + 4)
     ring = cake([(diff(circle(r + 3), circle(r - 2.8)), 0, 9, 'Ring', {'top': 2, 'foot': 2})], {'Ring': p.ring})
@@ -464,7 +465,7 @@ def window_herb_rail(p):
     # Hooks of the pots drop into the gap between rail and pane.
     xs = (np.arange(n) - (n - 1) / 2) * step
     keys = union(*[union(move(circle(5.4), x, -2), move(rect(5.2, 12), x, 5)) for x in np.linspace(-w * 0.4, w * 0.4, 3)])
-    rail = cake([(rect(w, 24, 6), 0, 4, 'Rail', {'foot': 0.5}), (keys, -1, 9, None), (union(*[move(rect(min(26, step - 10), 6), x, -9) for x in xs]), 4, 10, 'Rail'), (union(*[move(rect(min(26, step - 10), 14, 1), x, -5) for x in xs]), 10, 13, 'Rail', {'top': 0.6})], {'Rail': p.rail})
+    rail = cake([(rect(w, 24, 6), 0, 4, 'Rail', {'foot': 0.5}), (keys, -1, 9, None), *leaning(lambda by: union(*[move(rect(min(26, step - 10), 6 + by), x, by / 2 - 9) for x in xs]), 4, 14, 'Rail', 8, top=0.6)], {'Rail': p.rail})
 
     def pot(tint, name):
         body = planter(name, tint, [(r * 0.72, 0), (r * 0.9, h * 0.5), (r, h)], 2.4, False)

@@ -23,14 +23,16 @@ class UnknownPart(ValueError):
 
 def part(
     id, name, cat, sub=None, settings=(), blurb=None, note=None, kind='design', color=None, pair=False, align=False,
-    look=None, size=None, thin=0.02,
+    look=None, size=None, thin=0.02, moves=None, nested=False, play=0.27,
 ):  # fmt: skip
     """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
 
     It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit.
     `look`: how the picture sees it, see tools/picture.py. `size`: function of `p` giving the promised
     (x, y, z) in mm, None where nothing is promised; the check holds the part to it. `thin`: the share of walls
-    that may be under 0.75 mm, for gear teeth and the like.
+    that may be under 0.75 mm, for gear teeth and the like. `moves`: of a design with joints that print in place, how
+    many pieces come off the plate, a number or a function of `p`. `nested`: pieces lie in each other, as in a puzzle.
+    `play`: the least gap between any of them, in mm; gear teeth get by with less.
     A figure part (any other `kind`) gets the figure as second argument.
     """
 
@@ -39,7 +41,8 @@ def part(
             raise ValueError(f'Two parts are called {id}.')
         rows = list(settings)
         PARTS[id] = SimpleNamespace(
-            id=id, make=make, kind=kind, settings=rows, look=look or {}, size=size, thin=thin, module=make.__module__,
+            id=id, make=make, kind=kind, settings=rows, look=look or {}, size=size, thin=thin, moves=moves, nested=nested, play=play,
+            module=make.__module__,
             row={
                 'id': id,
                 'name': name,

@@ -134,6 +134,7 @@ def dog_treat_cutters(p):
 
 @part(
     id='rugged_card_case',
+    moves=2,
     name='Rugged card case',
     cat='gaming',
     sub='Cards and counters',

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, leaning
 from kit.colors import BROWN, CREAM, GREY, MOSS, RED, TEAL, WOOD
 from kit.fits import lid_radius, screw_jar, screw_lid
 from kit.garden import cap, door, grass, roof_line, window
@@ -162,7 +162,8 @@ def twisted_square_vase(p):
         return radius * (np.abs(np.cos(a)) ** 5 + np.abs(np.sin(a)) ** 5) ** (-1 / 5) * 0.9
 
     line = [(r * 0.72, 0), (r, p.high * 0.36), (r * 0.62, p.high * 0.84), (r * 0.74, p.high)]
-    return [lathe('Vase', p.color, cup(line, 2.4, 3, smooth_inside=False), 128, square, 2.5)]
+    vase = [lathe('Vase', p.color, cup(line, 2.4, 3, smooth_inside=False), 128, square, 2.5)]
+    return vase, vase + moved(props.blooms(p.high * 0.78, count=7, spread=0.42, size=r * 0.52), 0, 0, p.high * 0.8)
 
 
 @part(
@@ -261,7 +262,7 @@ def castle_dice_tower(p):
             tower += [c.turned('x', 90).turned('z', 90).moved(-half + 1, 0, 0) for c in one]
     ring = diff(rect(w + 9, w + 9, 1.5), rect(w - 2 * t, w - 2 * t))
     merlons = [inter(ring, move(rect(9, 9), x, y)) for x in np.linspace(-half, half, 4) for y in np.linspace(-half, half, 4) if max(abs(x), abs(y)) > half - 1]
-    crown = cake([(diff(rect(w + 2 * i * 1.5, w + 2 * i * 1.5, 1), rect(w - 2 * t, w - 2 * t)), h - 6 + i * 1.5, h - 4.5 + i * 1.5, 'Stone') for i in range(4)] + [(ring, h, h + 5, 'Stone'), (union(*merlons), h + 5, h + 13, 'Stone', {'top': 0.8})], {'Stone': p.stone})
+    crown = cake(leaning(lambda by: diff(rect(w + 2 * by, w + 2 * by, 1), rect(w - 2 * t, w - 2 * t)), h - 6, h, 'Stone', 4.5) + [(ring, h, h + 5, 'Stone'), (union(*merlons), h + 5, h + 13, 'Stone', {'top': 0.8})], {'Stone': p.stone})
     yard_w, deep = w + 34, 84
     yard = move(rect(yard_w, deep, 5), 0, -half - deep / 2 + 6)
     rim = diff(yard, offset(yard, -4))

@@ -8,6 +8,7 @@ from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.garden import cap, toadstool
 from kit.keycap import TOP, keycap
 from kit.outline import circle, curve, gear, ngon
+from kit.place import moved
 from kit.solid import ball, lathe, tube
 from kit.work import diff, move, soften, spin, union
 
@@ -60,6 +61,7 @@ def snail_figure(p):
     cat='cottage',
     sub='Mushrooms',
     blurb='A happy frog that rests on a toadstool. Sits on a shelf, in a planter or next to your keyboard.',
+    note='Glue the cap on its stem.',
     settings=[
         number('high', 'Height', 85, 60, 140, 5, 'mm'),
         color('frog', 'Frog', '#6fb042'),
@@ -74,7 +76,8 @@ def frog_on_mushroom(p):
     base = cake([(soften(union(circle(24), move(circle(8), 21, -5), move(circle(7), -20, -9)), 0, 6), 0, 4, 'Grass', {'top': 2, 'foot': 0.4})], {'Grass': p.grass})
     stem = lathe('Stem', p.stem, [(0, 3), *curve([(11, 3), (8, 12), (7.6, 22), (10, 33)], 6).tolist(), (0, 33)], 64)
     top = curve([(28, 30), (30, 32.5), (27, 39), (18, 46), (8, 49), (0, 49.6)], 10)
-    under = [(0, 33), (9, 32), (20, 29.8), (26.6, 29)]
+    # The stem goes into it: the cap prints lying on its flat underside.
+    under = [(0, 33.2), (10.3, 33.2), (10.3, 29), (26.6, 29)]
     cap = lathe('Mushroom', p.cap, [*under, *top], 96)
     out = [*base, stem, cap]
     height = lambda r: np.interp(r, top[::-1, 0], top[::-1, 1])
@@ -97,7 +100,8 @@ def frog_on_mushroom(p):
         out.append(ball('Cheeks', BLUSH, (s * 9.4, -8.4, 67.4), (2.1, 1.2, 1.5)))
     mouth = curve([(-6, -9.6, 68), (-3, -11.2, 66.1), (0, -11.7, 65.5), (3, -11.2, 66.1), (6, -9.6, 68)])
     out.append(tube('Eyes', INK, mouth, 0.5, 10))
-    return [b.scaled(k) for b in out]
+    foot = [*base, stem]
+    return [b.scaled(k) for b in foot + moved(out[len(foot) :], 60, 0, -29)], [b.scaled(k) for b in out]
 
 
 @part(
@@ -127,6 +131,7 @@ def toadstool_keycap(p):
 
 @part(
     id='print_in_place_planetary',
+    moves=7, play=0.14,
     name='Print-in-place planetary',
     cat='learning',
     sub='STEM models',

@@ -4,7 +4,7 @@ import numpy as np
 from kit import field as f
 from kit import props
 from kit.body import scrapless
-from kit.cake import cake
+from kit.cake import cake, leaning
 from kit.colors import CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import peg
 from kit.gear import bored, front, on_side, seamed
@@ -106,7 +106,9 @@ def golf_ball_rack(p):
         y = 26 + j * pitch - R - 1
         rail = move(rect(wide - 6, 4.4, 1), 0, y)
         layers.append((rail, 5, 24, 'Rails'))
-        layers.append((union(*[move(rect(13, 8, 2), x, y + 2.4) for x in ((i - p.columns / 2) * pitch for i in range(p.columns + 1)) if abs(x) < wide / 2 - 6]), 18, 24, 'Rails', {'top': 1}))
+        xs = [x for x in ((i - p.columns / 2) * pitch for i in range(p.columns + 1)) if abs(x) < wide / 2 - 6]
+        tabs = lambda by, y=y, xs=xs: union(*[move(rect(13, 3.8 + by), x, y + 0.3 + by / 2) for x in xs])
+        layers += leaning(tabs, 13.8, 24, 'Rails', 4.2, top=1)
     layers += [(move(word, 0, high + top / 2 + 1), 5, 6.4, 'Rails', {'top': 0.4})] if word else []
     body = cake(layers, {'Rack': p.rack, 'Rails': p.ink})
     tints = ('#fbf8ef', '#fbf8ef', ORANGE, '#fbf8ef', '#f3d35a', '#fbf8ef', '#eda08f')

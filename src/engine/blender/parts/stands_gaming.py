@@ -225,7 +225,7 @@ def game_cartridge_wall_display(p):
             pocket = union(move(rect(w + 5, 10), x, y + 1), *[move(rect(2.4, h * 0.55), x + s * (w / 2 + 1.4), y + h * 0.27) for s in (-1, 1)])
             ledges.append(diff(pocket, move(rect(w + 0.4, h), x, y + h / 2)))
             # The lip in front keeps the label free in the middle.
-            lip = diff(pocket, move(rect(w - 5, h), x, y + h / 2 + 3))
+            lip = diff(pocket, move(rect(w - 2.2, h), x, y + h / 2 + 1.4))
             tips.append(lip)
             tint = tints[(i * 3 + j * 5) % 8]
             cart = cake([(rect(w, h, 1.6), 0, t - 0.6, 'Game', {'top': 0.5}), (rect(w * 0.8, h * 0.66, 1), t - 0.6, t - 0.3, 'Label'), (shape(('star', 'heart', 'lightning', 'mushroom', 'crown', 'ghost')[(i + 2 * j) % 6], w * 0.5, h * 0.42), t - 0.3, t, 'Art')], {'Game': '#4a4d58', 'Label': tint, 'Art': NIGHT if tint in (CREAM, MUSTARD, BLUSH) else CREAM})

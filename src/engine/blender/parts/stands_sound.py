@@ -90,7 +90,7 @@ def desk_edge_headphone_hook(p):
 def desktop_mic_stand(p):
     h, r = p.high, p.mic / 2
     line = curve([(52, 5), (44, 10), (20, 14), (10, 26), (8, h * 0.5), (8, h - 12), (11.4, h - 2)], 8).tolist()
-    foot = [lathe('Stand', p.stand, [(0, 6), (34, 6), (40, 0), (51, 0), *line, (11.4, h), (0, h)], 96)]
+    foot = [lathe('Stand', p.stand, [(0, 6), (17, 6), (17, 0), (51, 0), *line, (11.4, h), (0, h)], 96)]
     foot += moved(fingers('Stand', p.stand, 3, 23), 0, 0, h - 0.6)
     mouth = polygon([(0, 0), (-r * 1.5, r * 2.4), (r * 1.5, r * 2.4)])
     hug = union(soften(diff(circle(r + 3), circle(r), mouth), 1, 0), *[move(circle(2.4), s * (r + 1.6) * 0.53, (r + 1.6) * 0.85) for s in (-1, 1)])
@@ -173,7 +173,7 @@ def dovetail_quick_release(p):
     out = L * 0.42
     screw = [lathe('Screw', props.SILVER, [(0, 14), (7, 14), (7, 17), (3.1, 17), (3.1, 29), (0, 29)], 32).moved(0, -out)]
     tripod = [lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.2), (0, -0.2)], 40), lathe('Tripod', GREY, [(0, -30), (9, -30), (9, -6), (0, -6)], 32)]
-    return base + moved(plate, 0, L + 12), base + moved(plate, 0, -out, 12.1) + screw + tripod
+    return base + moved(plate, 0, L + 12), base + moved(plate, 0, -out, 12.1) + screw + tripod + gear.action_camera((0, -out, 23.4))
 
 
 @part(

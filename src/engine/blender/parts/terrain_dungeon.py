@@ -216,6 +216,7 @@ def treasure_chest_props(p):
 @part(
     id='tavern_furniture_set', name='Tavern furniture', cat='gaming', sub='Dungeon terrain',
     blurb='Tables, benches, stools, a bar with a barrel and mugs. Where every adventure starts.',
+    note='Print with tree supports.',
     settings=[
         number('scale', 'Size', 100, 70, 200, 5, '%', hint='100 % suits minis of 28 to 32 mm.'),
         color('wood', 'Wood', WOOD),
@@ -307,7 +308,7 @@ def scifi_bulkhead_walls(p):
     tints = {'Walls': p.hull, 'Frames': p.dark, 'Marks': p.warn, 'Lights': p.glow}
     foot = cake([(rect(L, 20, 2), 0, 4, 'Frames', {'top': 1, 'foot': 0.4})], {'Frames': p.dark})
     posts = [block('Frames', p.dark, 7, 13, h + 3.6, 1, (x, 0, 0)) for x in (-L / 2 + 3.5, L / 2 - 3.5)]
-    beam = [block('Frames', p.dark, L, 11, 5, 1, (0, 0, h - 1.4))]
+    beam = [block('Frames', p.dark, L, 11, 5, 1, (0, 0, h - 1.4), foot=2.4)]
 
     def sides(layers):
         face = cake(layers, tints)

@@ -39,6 +39,7 @@ def tufts(places, tint=GREEN):
 @part(
     id='market_stall_terrain', name='Market stalls', cat='gaming', sub='Terrain and minis',
     blurb='Two stalls with striped roofs, fruit, bread and barrels. Good for shopping, better for chases.',
+    note='Print with tree supports.',
     settings=[SCALE, color('roof', 'First roof', RED), color('second', 'Second roof', TEAL), color('wood', 'Wood', WOOD), color('cloth', 'Stripes', CREAM)],
     look={'tilt': 20, 'turn': 26},
     thin=0.06,
@@ -49,7 +50,7 @@ def market_stall_terrain(p):
         out = [block('Wood', p.wood, w, d * 0.62, 13, 0.6, (0, -d * 0.1, 0))]
         out += [block('Dark wood', BROWN, 1.6, 0.9, 12, 0, (x, -d * 0.41 - 0.3, 0.5)) for x in np.linspace(-w / 2 + 3, w / 2 - 3, 8)]
         out += [block('Dark wood', BROWN, w + 2, d * 0.62 + 2, 1.8, 0.6, (0, -d * 0.1, 12.6))]
-        out += [rod('Dark wood', BROWN, (x, y, 0), (x, y, 34 if y > 0 else 29), 1.5) for x in (-w / 2 + 1.6, w / 2 - 1.6) for y in (-d * 0.38, d * 0.42)]
+        out += [rod('Dark wood', BROWN, (x, y, 0), (x, y, 36 if y > 0 else 30), 1.5) for x in (-w / 2 + 1.6, w / 2 - 1.6) for y in (-d * 0.38, d * 0.42)]
         # A sloping awning, striped, with scallops in front.
         n = 8
         s = (w + 6) / n
@@ -66,7 +67,7 @@ def market_stall_terrain(p):
             out += moved(tray, x, -d * 0.1, 14.2)
             r = (1.9, 2.3, 1.6)[i % 3]
             rng = np.random.default_rng(i)
-            out += [ball('Goods', g, (x + u * 3.4 + rng.uniform(-0.4, 0.4), -d * 0.1 + v * 3.3, 16.2 + 1.2 * ((u + v) % 2 == 0)), r, 12) for u in (-1, 0, 1) for v in (-1, 0, 1)]
+            out += [ball('Goods', g, (x + u * 3.4 + rng.uniform(-0.4, 0.4), -d * 0.1 + v * 3.3, 15.6 + 1.0 * ((u + v) % 2 == 0)), r + 0.4, 12) for u in (-1, 0, 1) for v in (-1, 0, 1)]
         return out
 
     a, b = stall(p.roof, 'First roof', (RED, MUSTARD, MOSS)), stall(p.second, 'Second roof', ('#c9894a', '#e8662c', LILAC))

@@ -40,7 +40,7 @@ def groove(region, high, grow=1.0, name=None, steps=10, slack=0.0):
 
 
 @part(
-    id='spinner_ring', name='Spinner ring', cat='toys', sub='Fidgets',
+    id='spinner_ring', moves=2, name='Spinner ring', cat='toys', sub='Fidgets',
     blurb='A ring for your finger with a second one that spins around it. Nobody notices, and your hands have something to do.',
     note=NOTE,
     settings=[number('size', 'Finger', 19, 14, 24, 0.5, 'mm', hint='Inner diameter: 17 mm is small, 19 medium, 21 large.'), select('style', 'Outer ring', 'hearts', {'hearts': 'Hearts', 'ribs': 'Ribs', 'facets': 'Facets'}), color('inner', 'Inner ring', MUSTARD), color('outer', 'Spinning ring', TEAL)],
@@ -61,7 +61,7 @@ def spinner_ring(p):
 
 
 @part(
-    id='gear_spinner_ring', name='Gear spinner ring', cat='toys', sub='Fidgets',
+    id='gear_spinner_ring', moves=8, play=0.14, name='Gear spinner ring', cat='toys', sub='Fidgets',
     blurb='Put a finger through the middle and roll the rim with your thumb: gears run around inside.',
     note=NOTE,
     settings=[number('wide', 'Width', 62, 56, 90, 2, 'mm'), number('high', 'Height', 9, 7, 14, 1, 'mm'), number('play', 'Play between teeth', 0.16, 0.1, 0.3, 0.02, 'mm', hint='More when the gears stick together.'), color('ring', 'Rim', RED), color('planets', 'Gears', CREAM), color('sun', 'Finger ring', NIGHT)],
@@ -73,7 +73,7 @@ def gear_spinner_ring(p):
 
 
 @part(
-    id='infinity_flip_chain', name='Infinity flip chain', cat='toys', sub='Fidgets',
+    id='infinity_flip_chain', moves=12, name='Infinity flip chain', cat='toys', sub='Fidgets',
     blurb='A chain without beginning or end. Turn it inside out, twist it, roll it through your fingers, again and again.',
     note=NOTE,
     settings=[number('wide', 'Width', 92, 80, 150, 2, 'mm'), number('beads', 'Links', 12, 9, 14), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD), color('three', 'Third color', CREAM)],
@@ -116,9 +116,7 @@ def quiet_clicker_fidget(p):
         name = 'First buttons' if i in (0, 3) else 'Second buttons'
         slits = spring(r + 0.6, r * 0.55, wide=0.8)
         web = diff(circle(r + 0.4), slits)
-        layers += [(move(circle(r), x, y), 0, 99, None), (move(web, x, y), 2.4, 2.4 + p.soft, 'Body'), (move(circle(r * 0.6), x, y), 2.4, 9, name, {'lift': dome(2.4)}), (move(circle(r * 0.6), x, y), 1.2, 2.4, name)]
-        # Its feet let the springs print without supports; they break off at the first push.
-        layers.append((move(circle(r * 0.32), x, y), 0, 1.2, name))
+        layers += [(move(circle(r), x, y), 0, 99, None), (move(web, x, y), 0, p.soft, 'Body'), (move(circle(r * 0.6), x, y), p.soft, 9, name, {'lift': dome(2.4)})]
     return cake(layers, {'Body': p.body, 'First buttons': p.one, 'Second buttons': p.two})
 
 
@@ -138,7 +136,7 @@ def push_button_keychain(p):
     body = cake(
         [
             (soften(tab, 0, 2), 0, 8, 'Body', {'top': 1.6, 'foot': 0.6}), (circle(inner), 0, 99, None), (move(circle(2.4), 0, r + 3.6), 0, 99, None),
-            (web, 2.4, 4, 'Body'), (circle(inner * 0.36), 0, 2.4, 'Button'), (circle(inner * 0.72), 2.4, 10, 'Button', {'top': 2}), (star(5, inner * 0.44, inner * 0.21), 10, 10.8, 'Star'),
+            (web, 0, 1.6, 'Body'), (circle(inner * 0.72), 1.6, 10, 'Button', {'top': 2}), (star(5, inner * 0.44, inner * 0.21), 10, 10.8, 'Star'),
         ],
         {'Body': p.body, 'Button': p.button, 'Star': p.star},
     )  # fmt: skip
@@ -242,7 +240,7 @@ def slide(long, wide, high, name='Slider'):
 
 
 @part(
-    id='ratchet_slider_fidget', name='Ratchet slider', cat='toys', sub='Fidgets',
+    id='ratchet_slider_fidget', moves=2, name='Ratchet slider', cat='toys', sub='Fidgets',
     blurb='Push the slider along its track and feel every notch. It prints in one piece and can\'t fall out.',
     note=NOTE,
     settings=[number('long', 'Length', 82, 64, 120, 2, 'mm'), number('notch', 'Notches', 7, 4, 10), color('frame', 'Frame', NIGHT), color('slider', 'Slider', MUSTARD)],
@@ -291,7 +289,7 @@ def magnetic_slider_fidget(p):
 
 
 @part(
-    id='bead_fidget_ring', name='Bead ring', cat='toys', sub='Fidgets',
+    id='bead_fidget_ring', moves=4, name='Bead ring', cat='toys', sub='Fidgets',
     blurb='Three colored beads slide along the front of this finger ring. Quiet, small and always with you.',
     note=NOTE,
     settings=[number('size', 'Finger', 19, 14, 24, 0.5, 'mm', hint='Inner diameter: 17 mm is small, 19 medium, 21 large.'), color('ring', 'Ring', MUSTARD), color('one', 'Outer beads', TEAL), color('two', 'Middle bead', RED)],
@@ -327,7 +325,7 @@ def links(shapes, gap_wide, high, colors, names):
 
 
 @part(
-    id='rolling_flat_chain', name='Rolling chain', cat='toys', sub='Flexi and fidgets',
+    id='rolling_flat_chain', moves=8, name='Rolling chain', cat='toys', sub='Flexi and fidgets',
     blurb='Flat on the table, a wheel in your hand: the links roll up until the last one touches the first.',
     note=NOTE,
     settings=[number('count', 'Links', 8, 6, 10), number('wide', 'Width', 26, 20, 40, 1, 'mm'), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD)],
@@ -357,7 +355,7 @@ def coiled(shapes, colors, p):
 
 
 @part(
-    id='coin_flip_chain', name='Coin flip chain', cat='toys', sub='Flexi and fidgets',
+    id='coin_flip_chain', moves=5, name='Coin flip chain', cat='toys', sub='Flexi and fidgets',
     blurb='Five big coins that flip over one after another and stack up in your palm. Heads or tails?',
     note=NOTE,
     settings=[number('count', 'Coins', 5, 3, 7), number('wide', 'Coin width', 28, 24, 32, 1, 'mm'), color('one', 'Gold coins', MUSTARD), color('two', 'Silver coins', GREY), color('sign', 'Signs', CREAM)],
@@ -445,7 +443,7 @@ def mini_gear_box(p):
 
 
 @part(
-    id='wave_slider_board', name='Wave slider board', cat='toys', sub='Fidgets',
+    id='wave_slider_board', moves=4, name='Wave slider board', cat='toys', sub='Fidgets',
     blurb='Three pucks glide along wavy tracks. Follow the curve with your thumb and breathe along.',
     note=NOTE,
     settings=[number('long', 'Length', 110, 90, 160, 5, 'mm'), number('tracks', 'Tracks', 3, 1, 4), color('board', 'Board', NIGHT), color('one', 'First puck', RED), color('two', 'Second puck', MUSTARD), color('three', 'Third puck', TEAL)],

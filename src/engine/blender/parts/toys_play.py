@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake
+from kit.cake import cake, leaning
 from kit.colors import BROWN, CREAM, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.critter import merged, soft
 from kit.outline import arc, circle, curve, polygon, rect, star, stroke, wave
@@ -25,7 +25,7 @@ def marble(x, y, z, r=4.0, color=STEEL):
 @part(
     id='kendama', name='Kendama', cat='toys', sub='Play',
     blurb='The old game of skill from Japan: toss the ball, catch it in a cup, then try for the spike.',
-    note='Print ball and cross with at least 4 walls. Tie them with 40 cm of cord. ' + SMALL,
+    note='Print ball and cross with at least 4 walls and supports. Tie them with 40 cm of cord. ' + SMALL,
     settings=[number('ball', 'Ball', 54, 44, 62, 1, 'mm'), color('wood', 'Handle', WOOD), color('cups', 'Cups', CREAM), color('ball_color', 'Ball color', RED)],
     look={'tilt': 14, 'turn': 14},
 )  # fmt: skip
@@ -154,7 +154,7 @@ def maze_lid_puzzle_box(p):
 
 
 @part(
-    id='tangram_puzzle_set', name='Tangram with tray', cat='toys', sub='Puzzles and building',
+    id='tangram_puzzle_set', nested=True, name='Tangram with tray', cat='toys', sub='Puzzles and building',
     blurb='Seven pieces, a thousand pictures: cats, boats, houses. They live in a tray with a lip for your finger.',
     note=SMALL,
     settings=[number('wide', 'Square', 100, 70, 160, 5, 'mm'), number('thick', 'Thickness', 5, 3, 8, 0.5, 'mm'), color('tray', 'Tray', CREAM), color('one', 'Large triangles', RED), color('two', 'Middle pieces', TEAL), color('three', 'Small pieces', MUSTARD)],
@@ -394,7 +394,7 @@ def desk_catapult_toy(p):
     hub = lambda x: move(circle(12), x, 12)
     spokes = union(*[diff(move(circle(9), x, 12), move(union(rect(3, 30), rect(30, 3)), x, 12), move(circle(4), x, 12)) for x in (-31, 31)])
     wheels = union(hub(-31), hub(31))
-    layers = [(wheels, 0, 5, 'Wheels', {'foot': 0.4}), (soften(side, 0, 1), 5, 27, 'Catapult'), (wheels, 27, 32, 'Wheels', {'top': 0.8}), (spokes, 29.6, 40, None)]
+    layers = [(wheels, 0, 5, 'Wheels', {'foot': 0.4}), (soften(side, 0, 1), 5, 27, 'Catapult'), *leaning(lambda by: union(move(circle(4 + by), -31, 12), move(circle(4 + by), 31, 12)), 19, 27, 'Wheels', 8), (wheels, 27, 32, 'Wheels', {'top': 0.8}), (spokes, 29.6, 40, None)]
     body = cake([(soften(side, 0, 1), 0, 5, 'Catapult', {'foot': 0.4}), *layers], {'Catapult': p.arm, 'Wheels': p.wheel})
     stone = lambda w, h: cake([(diff(rect(w, h), move(rect(w * 0.24, h * 0.3), 0, h / 2), move(rect(w * 0.24, h * 0.3), 0, -h)), 0, 12, 'Castle', {'top': 0.6, 'foot': 0.4})], {'Castle': p.stone})
     one = stone(20, 15)
@@ -424,9 +424,9 @@ def desk_catapult_toy(p):
 def spinning_top_trio(p):
     k = p.wide / 42
     lines = [
-        [(0, 0), (1.4, 0), (3, 1.4), (18, 15), (21, 19), (19, 23), (6, 27), (3, 30), (2.6, 41), (3.4, 43), (0, 43)],
-        [(0, 0), (1.4, 0), (2.8, 2), (5, 8), (13, 15), (16, 22), (13, 28), (5, 31), (2.8, 34), (2.6, 46), (3.4, 48), (0, 48)],
-        [(0, 0), (1.4, 0), (3, 2), (6, 7), (20.4, 18), (21, 20), (21, 23), (18, 24), (5, 25), (2.8, 28), (2.6, 38), (3.4, 40), (0, 40)],
+        [(0, 0), (1.4, 0), (3, 1.4), (18, 15), (21, 19), (20, 21), (7, 33), (3, 37), (2.6, 47), (3.4, 49), (0, 49)],
+        [(0, 0), (1.4, 0), (2.8, 2), (5, 8), (13, 15), (16, 22), (14.6, 26), (5, 35), (2.8, 38), (2.6, 49), (3.4, 51), (0, 51)],
+        [(0, 0), (1.4, 0), (3, 2), (6, 7), (20.4, 18), (21, 20), (21, 22.6), (20, 24), (6, 37), (2.8, 40), (2.6, 50), (3.4, 52), (0, 52)],
     ]
     bands = [((20.1, 17.6), (21.1, 19), (20.5, 21)), ((14.9, 18.6), (16.3, 22), (14.9, 25.4)), ((21, 19.8), (21.5, 21.5), (21, 23.2))]
     flat, show = [], []

@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.colors import CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.gear import front, ledge, on_side
 from kit.household import screw_holes, side
-from kit.outline import circle, curve, ngon, pie, polygon, rect, stroke
+from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import block, lathe, loft, rod, tube
 from kit.text import text
@@ -333,10 +333,10 @@ def spool_rim_filament_clips(p):
     clips = [cake([(region, 0, 9, f'Clip {i % 2 + 1}', {'top': 0.6, 'foot': 0.3})], {f'Clip {i % 2 + 1}': (p.one, p.two)[i % 2]}) for i in range(p.count)]
     rows = [row(clips[i : i + 4], 5) for i in range(0, p.count, 4)]
     flat = [b for j, r in enumerate(rows) for b in moved(r, 0, -j * 27)]
-    # In the picture they sit on a piece of a spool's rim, with a strand in its eye.
+    # In the picture they sit on a spool's rim, with a strand in its eye.
     R, turn = 88.0, (-17, 0, 17)
-    disc = inter(diff(circle(R), circle(R - 46)), pie(R * 2, 55, 125))
-    wound = inter(diff(circle(R - 15), circle(R - 44)), pie(R * 2, 57, 123))
+    disc = diff(circle(R), circle(24), *[spin(move(circle(12), 50), 60 * i) for i in range(6)])
+    wound = diff(circle(R - 15), circle(30))
     piece = cake([(disc, -p.rim / 2, p.rim / 2, 'Spool')], {'Spool': '#3c4050'}) + [b for i in range(14) for b in cake([(offset(wound, -0.5 * (i % 2)), p.rim / 2 + i * 2.2, p.rim / 2 + i * 2.2 + 2.2, 'Filament')], {'Filament': RED})]
     piece += cake([(disc, p.rim / 2 + 30.8, p.rim / 2 + 30.8 + p.rim, 'Spool')], {'Spool': '#3c4050'})
     # The disc's axis lies along x; the wound part is behind the clips' eyes.

@@ -1,0 +1,145 @@
+"""Counts what comes loose when a print is done, and measures the play between pieces that shall move."""
+
+import numpy as np
+from kit.body import shells
+from mathutils import Vector
+from mathutils.bvhtree import BVHTree
+
+NEAR = 0.8
+REACH = 9.0
+"""How far a piece is pulled to see whether something holds it."""
+WAYS = [Vector(w).normalized() * s for w in ((1, 0, 0), (0, 1, 0), (0, 0, 1), (1, 1, 0), (1, -1, 0)) for s in (1, -1)]
+
+
+class Solid:
+    def __init__(self, triangles):
+        flat = triangles.reshape(-1, 3)
+        self.corners = flat
+        self.low, self.high = flat.min(0), flat.max(0)
+        faces = np.arange(len(flat)).reshape(-1, 3)
+        self.tree = BVHTree.FromPolygons(flat.tolist(), faces.tolist(), all_triangles=True)
+        self.some = None
+
+    def spots(self):
+        """Corners and the middles of edges."""
+        if self.some is None:
+            t = self.corners.reshape(-1, 3, 3)
+            both = np.concatenate([t, (t + np.roll(t, 1, 1)) / 2], 1)
+            self.some = np.unique(np.round(both.reshape(-1, 3), 3), axis=0)
+        return self.some
+
+    def holds(self, point):
+        """Whether a point lies inside."""
+        level, way = 0, Vector((0.0137, 0.0291, 0.9995))
+        for _ in range(60):
+            place, normal, *_ = self.tree.ray_cast(point, way)
+            if place is None:
+                break
+            level += 1 if normal[2] > 0 else -1
+            point = place + way * 1e-4
+        return level > 0
+
+    def meets(self, other):
+        return bool(self.tree.overlap(other.tree)) or any(
+            a.holds(b.corners[0].tolist()) for a, b in ((self, other), (other, self))
+        )
+
+    def gap(self, other):
+        """How far two solids are apart, at most NEAR, and where."""
+        best, at = NEAR, None
+        for a, b in ((self, other), (other, self)):
+            some = a.spots()
+            for p in some[((some > b.low - best) & (some < b.high + best)).all(1)].tolist():
+                far = b.tree.find_nearest(p, best)[3]
+                if far is not None and far < best:
+                    best, at = far, p
+                    if best < 0.02:
+                        return best, at
+        return best, at
+
+
+class Groups:
+    def __init__(self, n):
+        self.parent = list(range(n))
+
+    def find(self, i):
+        while self.parent[i] != i:
+            self.parent[i] = self.parent[self.parent[i]]
+            i = self.parent[i]
+        return i
+
+    def join(self, i, j):
+        self.parent[self.find(i)] = self.find(j)
+
+    def all(self):
+        found = {}
+        for i in range(len(self.parent)):
+            found.setdefault(self.find(i), []).append(i)
+        return list(found.values())
+
+
+def pieces(bodies):
+    """The loose pieces as lists of solids, and the gaps between those that lie close: {(i, j): (mm, place)}."""
+    solids = [Solid(t) for t in shells(bodies)]
+    low, high = (np.array([getattr(s, k) for s in solids]) for k in ('low', 'high'))
+    groups, apart = Groups(len(solids)), []
+    for i, one in enumerate(solids):
+        for j in np.nonzero(((low[i] <= high + NEAR) & (high[i] >= low - NEAR)).all(1))[0].tolist():
+            if j <= i or groups.find(i) == groups.find(j):
+                continue
+            if one.meets(solids[j]):
+                groups.join(i, j)
+            else:
+                apart.append((i, j))
+    gaps = []
+    for i, j in apart:
+        if groups.find(i) != groups.find(j):
+            far, at = solids[i].gap(solids[j])
+            if far < 0.02:
+                groups.join(i, j)
+            elif at:
+                gaps.append((far, at, i, j))
+    found = groups.all()
+    number = {i: k for k, group in enumerate(found) for i in group}
+    near = {}
+    for far, at, i, j in sorted(gaps, key=lambda g: g[0]):
+        if number[i] != number[j]:
+            near.setdefault(tuple(sorted((number[i], number[j]))), (far, at))
+    return [[solids[i] for i in group] for group in found], near
+
+
+def slips(piece, others):
+    """Whether a piece can be pulled away from those around it in some direction."""
+
+    def corners(of, around):
+        low, high = (f([getattr(s, k) for s in around], 0) for f, k in ((np.min, 'low'), (np.max, 'high')))
+        p = np.concatenate([s.corners for s in of])
+        p = np.unique(np.round(p[((p > low - REACH) & (p < high + REACH)).all(1)], 2), axis=0)
+        return np.random.default_rng(1).permutation(p)[:6000].tolist()
+
+    own, near = corners(piece, others), corners(others, piece)
+    hit = lambda points, way, solids: any(s.tree.ray_cast(p, way, REACH)[0] for p in points for s in solids)
+    return any(not hit(own, way, others) and not hit(near, -way, piece) for way in WAYS)
+
+
+def loose(bodies, moves, nested, least):
+    """What is wrong with the pieces of a print; the rest is what the part declares."""
+    found, near = pieces(bodies)
+    place = lambda at: 'at ({:.0f}, {:.0f}, {:.0f})'.format(*at)
+    far, at = min(near.values(), default=(NEAR, None))
+    if moves is None and not nested:
+        return [f'has two pieces only {far:.2f} mm apart {place(at)}'] if at else []
+    faults = [f'has only {far:.2f} mm of play {place(at)}'] if far < least else []
+    if moves is None:
+        return faults
+    if len(found) != moves:
+        faults.append(f'comes off the plate in {len(found)} pieces instead of {moves}')
+    chains = Groups(len(found))
+    for pair in near:
+        chains.join(*pair)
+    for chain in chains.all():
+        for i in chain if len(chain) > 1 else []:
+            if slips(found[i], [s for k in chain if k != i for s in found[k]]):
+                middle = np.mean([s.corners.mean(0) for s in found[i]], 0)
+                return [*faults, f'has a piece that falls off {place(middle)}']
+    return faults
