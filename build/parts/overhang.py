@@ -7,8 +7,8 @@ REACH = 2
 """So many cubes may a layer stand out over the one below it; a little more than 45 degrees, as printers do."""
 BRIDGE = 40.0
 """Plastic spans this many mm between two places that hold it."""
-WORST, MOST = 100, 220
-"""Square millimetres that may droop in one layer, and in all."""
+SOME, WORST, MOST = 40, 100, 220
+"""Square millimetres in the air: in one layer below SOME nobody sees them, over WORST it fails; MOST in all others."""
 
 
 def cubes(bodies):
@@ -82,7 +82,7 @@ def drooping(bodies):
         return []
     free, held = free[layers], full[first + 1 :][layers] & ~free[layers]
     safe = np.zeros_like(free)
-    for slope in (0, 0.5, -0.5, 1, -1):
+    for slope in (0, 0.27, -0.27, 0.58, -0.58, 1, -1):
         safe |= bridged(free, held, slope)
         if abs(slope) < 1:
             safe |= bridged(free.transpose(0, 2, 1), held.transpose(0, 2, 1), slope).transpose(0, 2, 1)
@@ -102,7 +102,7 @@ def hanging(bodies):
         # Bridges may run in any direction: a second look, turned, forgives those that lay askew.
         other = drooping([b.turned('z', 23) for b in bodies])
         found = min(found, other, key=lambda f: sum(area for area, _ in f))
-    total, worst = sum(area for area, _ in found), max(found, key=lambda f: f[0], default=(0, None))
+    total, worst = sum(area for area, _ in found if area > SOME), max(found, key=lambda f: f[0], default=(0, None))
     if worst[0] <= WORST and total <= MOST:
         return []
     return [f'prints {total:.0f} mm² into the air, most of it at a height of {worst[1][2]:.0f} mm: change it or say "supports" in its note']

@@ -104,7 +104,7 @@ def pine(at, high=60.0, tint=GREEN, seed=0):
     for i in range(4):
         z, s = high * (0.14 + 0.19 * i), 1 - 0.2 * i
         top = z + high * 0.36 * (1 - 0.08 * i)
-        out.append(lathe('Branches', tint, [(0, z + r * s * 0.5), (r * s, z), (r * s * 0.92, z + 1.4), (0.5, top), (0, top)], 54, fold, 4).turned('z', 17 * i))
+        out.append(lathe('Branches', tint, [(0, max(0, z - r * s)), (max(0, r * s - z), max(0, z - r * s)), (r * s, z), (r * s * 0.92, z + 1.4), (0.5, top), (0, top)], 54, fold, 4).turned('z', 17 * i))
     return moved(out, *at)
 
 

@@ -237,6 +237,7 @@ def initial_tow_hitch_cover(p):
 
 @part(
     id='strap_bar_phone_mount',
+    thin=0.05,
     name='Strap-on bar phone mount',
     cat='car',
     sub='Bike and outdoor',

@@ -310,7 +310,7 @@ def tooth_fairy_box(p):
     cat='cottage',
     sub='Fairy and garden',
     blurb='Bench, fence, bridge, signpost and toadstools: everything a fairy needs in a flower pot.',
-    note='Outdoors print it in PETG or ASA.',
+    note='Outdoors print it in PETG or ASA. Glue the halves of the bridge.',
     settings=[number('size', 'Size', 100, 60, 160, 5, '%'), words('sign', 'Sign', 'Fairies', 10), color('wood', 'Wood', WOOD), color('fence', 'Fence', CREAM), color('cap', 'Toadstools', RED)],
     look={'tilt': 26, 'turn': 16},
 )
@@ -331,12 +331,14 @@ def fairy_garden_set(p):
     rail = [move(stroke(ends, 2.4), 0, 11), *[stroke([q, q + (0, 11)], 2.4) for q in ends[1::3]]]
     bridge = cake([(deck, 0, 30, 'Wood'), (union(*rail), 0, 2.6, 'Wood'), (union(*rail), 27.4, 30, 'Wood')], {'Wood': p.wood})
     bridge = on_plate(turned(bridge, 'x', 90))
-    bridge_flat = on_plate(bridge)
+    # In halves, each lying on its rail.
+    half = cake([(deck, 0, 15, 'Wood'), (union(*rail), 0, 2.6, 'Wood')], {'Wood': p.wood})
+    halves = half + moved([b.mirrored() for b in half], 0, 25)
     tall, small = toadstool(15, 34, p.cap, p.fence), toadstool(10, 22, p.cap, p.fence)
     apart = toadstool(15, 34, p.cap, p.fence, 1), toadstool(10, 22, p.cap, p.fence, 1)
     turf = grass(soften(union(circle(76, squash=0.62), move(circle(30), 50, -20)), 0, 20), MOSS, 4)
     scene = turf + moved(stand(fence), -34, 34, 4) + moved(stand(fence), 30, 34, 4) + moved(bench, -40, 6, 4) + moved(stand(sign), 8, 22, 4) + moved(bridge, 40, -20, 3) + moved(tall, -8, -24, 4) + moved(small, -24, -32, 4)
-    flat = row([fence, sign, bench], 6) + moved(row([bridge_flat, *apart], 6), 0, -66)
+    flat = row([fence, sign, bench], 6) + moved(row([halves, *apart], 6), 0, -66)
     grown = lambda bodies: [b.scaled(k) for b in bodies]
     return grown(flat), grown(scene)
 

@@ -98,8 +98,8 @@ def snap_cross_stitch_frame(p):
         for s in (-1, 1):
             stitches['3'] += move(spin(rect(k * 0.7, k * 0.7), 45), (i - (int(w / k) - 3) / 2) * k, s * (h / 2 - k * 1.4))
     art = cake([(stitches['1'], 8.5, 9.1, 'Red'), (stitches['2'], 8.5, 9.1, 'Pink'), (stitches['3'], 8.5, 9.1, 'Green')], {'Red': RED, 'Pink': '#f6b8a8', 'Green': GREEN})
-    # They print inside each other, apart by the fabric's thickness.
-    return a + b, a + b + cloth + art
+    # Inside each other they would print into one piece.
+    return a + moved(b, w + 17 + p.cloth), a + b + cloth + art
 
 
 @part(

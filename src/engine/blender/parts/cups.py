@@ -68,6 +68,7 @@ def tumbler_sleeve_handle(p):
     cat='cups',
     sub='Tumbler add-ons',
     blurb='Your name rides on your straw. Nobody takes the wrong cup at the party or the gym again.',
+    note='Wash by hand. Small parts: not for children under 3.',
     settings=[
         words('name', 'Name', 'Chloe', 12),
         font(),
@@ -378,6 +379,7 @@ def straw_tip_covers(p):
     cat='cups',
     sub='Cups and glasses',
     blurb='A letter for each guest snaps around the stem, so every glass finds its way back. Write your guests\' initials.',
+    note='Small parts: not for children under 3.',
     settings=[
         words('letters', 'Letters', 'AJMT', 8),
         font(default='roboto-slab', only=('roboto-slab', 'montserrat', 'luckiest-guy', 'lobster')),

@@ -108,6 +108,7 @@ def desk_cup_clamp(p):
     cat='desk',
     sub='Desk add-ons',
     blurb='A slim shelf on top of the screen for a plant, a webcam or the little friend who watches you work.',
+    note='For small things: up to 500 g.',
     settings=[
         number('screen', 'Monitor thickness', 16, 6, 45, 0.5, 'mm', hint='At its upper edge.'),
         number('wide', 'Width', 150, 80, 235, 5, 'mm'),

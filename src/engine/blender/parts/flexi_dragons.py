@@ -270,7 +270,7 @@ def egg(r, shell, top, high=None):
 @part(
     id='dragon_egg_twist', moves=6, name='Twist-open dragon egg', cat='flexi', sub='Dragons and eggs',
     blurb='A scaly egg that opens with a twist. Hide a flexible baby dragon, sweets or a note inside.',
-    note='The halves print side by side without supports. Oil the thread with a drop if it squeaks.',
+    note='The halves print side by side without supports. Oil the thread with a drop if it squeaks. Small parts: not for children under 3.',
     settings=[number('wide', 'Width', 76, 56, 110, 2, 'mm'), check('baby', 'Baby dragon with it', True), color('shell', 'Lower half', TEAL), color('top', 'Upper half', '#6fb5ae'), color('baby_color', 'Baby dragon', MUSTARD)],
     look={'tilt': 20, 'turn': 10},
 )  # fmt: skip
@@ -285,7 +285,7 @@ def dragon_egg_twist(p):
 @part(
     id='dragon_egg_six_pack', name='Dragon egg six pack', cat='flexi', sub='Dragons and eggs',
     blurb='Half a dozen dragon eggs in their own carton. Each twists open and has room for a surprise.',
-    note='Print the eggs two by two if your plate is small.',
+    note='Print the eggs two by two if your plate is small. Small parts: not for children under 3.',
     settings=[number('wide', 'Egg width', 42, 36, 43, 1, 'mm'), color('one', 'First pair', RED), color('two', 'Second pair', TEAL), color('three', 'Third pair', LILAC), color('box', 'Carton', '#c9b08a')],
     look={'tilt': 34, 'turn': 20},
 )  # fmt: skip

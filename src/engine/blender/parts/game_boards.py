@@ -219,6 +219,7 @@ def domino_rack_set(p):
 @part(
     id='mancala_board', name='Mancala board', cat='gaming', sub='Board games',
     blurb='Twelve bowls, two stores and a bag of stones: one of the oldest games there is, learned in two minutes.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('long', 'Length', 240, 190, 250, 5, 'mm'),
         number('stones', 'Printed stones', 48, 24, 72, 12),
@@ -324,7 +325,7 @@ def hex_tile_frames(p):
     knob = lambda grow: union(move(circle(3.4 + grow), corner(-60)[0] - np.sin(way) * 4.6, corner(-60)[1] + np.cos(way) * 4.6), stroke([corner(-60), (corner(-60)[0] - np.sin(way) * 4, corner(-60)[1] + np.cos(way) * 4)], 3.4 + 2 * grow))
     piece = diff(union(inter(ring_, wedge), knob(0)), spin(knob(0.15), -60))
     high = p.thick + 2.6
-    wave = [curve([(x, -far + 6 + 1.6 * (i % 2)) for i, x in enumerate(np.arange(-far * 0.42, far * 0.43, 5))])]
+    wave = [curve([(x, -far + 6 + 1.6 * (i % 2)) for i, x in enumerate(np.arange(-far * 0.42, far * 0.43, 5))], 3)]
     line = stroke(wave[0], 1.6)
     one = cake([(piece, 0, high, 'Frame', {'top': 0.8, 'foot': 0.3}), (inter(line, offset(piece, -1)), high, high + 0.7, 'Waves')], {'Frame': p.frame, 'Waves': p.waves})
     lands = ('#d9b24c', GREEN, MOSS, '#b5603a', GREY, '#d9c08a')

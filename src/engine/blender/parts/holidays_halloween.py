@@ -60,14 +60,14 @@ def tombstone(w, tint, words_='RIP', name='Stones'):
 
 
 def bare_tree(high, tint, name='Trees'):
-    out = [tube(name, tint, curve([(0, 0, 0), (high * 0.05, 0, high * 0.35), (-high * 0.05, 0, high * 0.7), (high * 0.06, 0, high)], 8), [high * 0.08, high * 0.045, high * 0.015], 12)]
+    out = [tube(name, tint, curve([(0, 0, 0), (high * 0.05, 0, high * 0.35), (-high * 0.05, 0, high * 0.7), (high * 0.06, 0, high)], 8), [high * 0.08, high * 0.045, high * 0.015], 12).mapped(lambda q: np.maximum(q, (-1e9, -1e9, 0)))]
     for s, z, q in ((1, 0.42, 0.34), (-1, 0.55, 0.3), (1, 0.7, 0.2)):
         out.append(tube(name, tint, curve([(0, 0, high * z), (s * high * q * 0.6, 0, high * (z + 0.1)), (s * high * q, 0, high * (z + 0.3))], 6), [high * 0.035, high * 0.012], 10))
     return out
 
 
 def pumpkin(r, tint, name='Pumpkins'):
-    body = lathe(name, tint, [(0, 0), (r * 0.5, 0), *curve([(r * 0.8, r * 0.12), (r, r * 0.7), (r * 0.75, r * 1.3), (r * 0.3, r * 1.42)], 6).tolist(), (0, r * 1.3)], 64, lambda a, q, z: q * (0.93 + 0.09 * np.abs(np.cos(a * 4))))
+    body = lathe(name, tint, [(0, 0), (r * 0.64, 0), *curve([(r * 0.86, r * 0.24), (r, r * 0.7), (r * 0.75, r * 1.3), (r * 0.3, r * 1.42)], 6).tolist(), (0, r * 1.3)], 64, lambda a, q, z: q * (0.93 + 0.09 * np.abs(np.cos(a * 4))))
     return [body, tube('Stalks', GREEN, curve([(0, 0, r * 1.25), (r * 0.05, 0, r * 1.6), (r * 0.25, 0, r * 1.8)], 5), [r * 0.14, r * 0.1], 10)]
 
 

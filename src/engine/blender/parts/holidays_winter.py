@@ -475,6 +475,7 @@ def christmas_countdown_block(p):
 @part(
     id='flat_nativity_set', name='Nativity set', **WINTER, look={'tilt': 16, 'turn': 14},
     blurb='Mary, Joseph and the child under a star, simple shapes in soft colors. Stands on any shelf.',
+    note='Small parts: not for children under 3.',
     settings=[number('high', 'Stable height', 120, 80, 180, 5, 'mm'), color('wood', 'Stable', WOOD), color('mary', 'Mary', TEAL), color('joseph', 'Joseph', BROWN), color('star', 'Star', MUSTARD)],
 )  # fmt: skip
 def flat_nativity_set(p):

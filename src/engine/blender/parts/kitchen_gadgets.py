@@ -288,6 +288,7 @@ def oval_spoon_rest(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Four rooms for spoons, whisks and spatulas. It turns on its foot, so what you need comes to the front.',
+    note='Not for hot pans or wet food; wash by hand.',
     settings=[
         number('wide', 'Width', 115, 100, 180, 5, 'mm'),
         number('high', 'Height', 125, 90, 170, 5, 'mm'),
@@ -580,6 +581,6 @@ def photo_fridge_magnet_frames(p):
     rear = back('First frame', p.one), back('Second frame', p.two)
     # The fronts lie on their faces: the gap for the photo is open above then.
     fronts = [on_plate(turned(one_, 'y', 180)) for one_ in (a, b)]
-    flat = row(fronts, 8) + moved(row(rear, 8), 0, -h - 14)
+    flat = row(fronts, 8) + moved(row(rear, 8), 0, -h - 24)
     a, b = a + rear[0], b + rear[1]
     return flat, turned(a + picture('#a9d3df', '#5c9a5a', '#fff3c4'), 'z', 6) + moved(turned(b + picture('#f3b79a', '#7a5a94', '#fbe28c'), 'z', -8), w + 12, -8)

@@ -163,6 +163,7 @@ def undershelf_mug_hooks(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Hooks over a cabinet door and holds a grocery bag open for peels and wrappers. Folds nothing, needs no screws.',
+    note='Up to 2 kg; don\'t fill the bag to the brim.',
     settings=[
         number('door', 'Door thickness', 18, 12, 28, 0.5, 'mm'),
         number('wide', 'Width', 200, 140, 235, 5, 'mm'),
@@ -285,6 +286,7 @@ def recipe_box_with_name(p):
     cat='kitchen',
     sub='Handles and helpers',
     blurb='A round bar over the cabinet door by the sink, always with a dry towel. Hooks on without a screw.',
+    note='For towels, not for leaning on: up to 1 kg.',
     settings=[
         number('door', 'Door thickness', 18, 12, 28, 0.5, 'mm'),
         number('long', 'Bar length', 210, 120, 235, 5, 'mm'),

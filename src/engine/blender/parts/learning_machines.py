@@ -78,6 +78,7 @@ def gear_science_kit(p):
 @part(
     id='gear_ratio_board', name='Gear ratio board', cat='learning', sub='STEM models',
     blurb='Turn the large gear once and count how often the small ones go round. Arrows and numbers make ratios easy to see.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('small', 'Teeth of the small gear', 12, 10, 18, 2),
         number('size', 'Tooth size', 2, 1.6, 2.6, 0.2, 'mm'),
@@ -117,7 +118,7 @@ def gear_ratio_board(p):
 @part(
     id='hand_turned_orrery', name='Hand-turned orrery', cat='learning', sub='STEM models',
     blurb='Push the arm around the sun: the gear rolls along and sends the moon round the earth.',
-    note='The moon goes round four times a year here; the real one needs about thirteen.',
+    note='The moon goes round four times a year here; the real one needs about thirteen. Small parts: not for children under 3.',
     settings=[
         number('sun', 'Sun width', 40, 28, 50, 1, 'mm'),
         number('tooth', 'Tooth size', 1.8, 1.6, 2.4, 0.2, 'mm'),
@@ -161,6 +162,7 @@ def hand_turned_orrery(p):
 @part(
     id='dna_helix_kit', name='DNA helix kit', cat='learning', sub='STEM models',
     blurb='Stack the steps in any order you like: each one turns by itself and the double helix winds upwards.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('steps', 'Steps', 12, 6, 20),
         number('wide', 'Width', 52, 44, 60, 2, 'mm'),
@@ -233,6 +235,7 @@ def double_helix_tower(p):
 @part(
     id='warren_truss_bridge', name='Warren truss bridge', cat='learning', sub='STEM models',
     blurb='Triangles carry the load: put the bridge together, lay books on it and find out how many it holds.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('long', 'Length', 200, 140, 245, 5, 'mm'),
         number('fields', 'Triangles', 5, 3, 7),
@@ -272,7 +275,7 @@ def warren_truss_bridge(p):
 @part(
     id='mini_trebuchet_kit', name='Mini trebuchet kit', cat='learning', sub='STEM models',
     blurb='Fill the bucket with coins, pull the arm down, let go. The heavier the bucket, the farther the paper ball flies.',
-    note='Throw paper or marshmallows only, never at people or animals.',
+    note='Throw paper or marshmallows only, never at people or animals. Small parts: not for children under 3.',
     settings=[
         number('arm', 'Throwing arm', 92, 70, 120, 2, 'mm'),
         number('bucket', 'Bucket width', 26, 22, 28, 1, 'mm'),
@@ -316,7 +319,7 @@ def mini_trebuchet_kit(p):
 @part(
     id='gothic_cathedral_kit', name='Gothic cathedral kit', cat='learning', sub='STEM models',
     blurb='Front, nave, roof and two spires to put together, with pointed arches, buttresses and a rose window.',
-    note='The pieces stand by themselves; a drop of glue makes it lasting. Tree supports keep the arches crisp.',
+    note='The pieces stand by themselves; a drop of glue makes it lasting. Tree supports keep the arches crisp. Small parts: not for children under 3.',
     settings=[
         number('high', 'Height', 170, 120, 230, 5, 'mm'),
         number('bays', 'Windows on each side', 4, 2, 6),

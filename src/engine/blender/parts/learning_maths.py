@@ -115,6 +115,7 @@ def base_ten_blocks(p):
 @part(
     id='platonic_solids_set', name='Platonic solids set', cat='learning', sub='Shapes and puzzles',
     blurb='The only five bodies whose faces are all alike, each on a little stand that tells its number of faces.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('wide', 'Size', 42, 26, 60, 1, 'mm'),
         check('stands', 'Stands with numbers', True),
@@ -148,6 +149,7 @@ def platonic_solids_set(p):
 @part(
     id='geometry_solids', name='Geometry solids', cat='learning', sub='Shapes and puzzles',
     blurb='Ball, cube, cylinder, cone, pyramid and prisms to feel, name and count edges on.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('size', 'Size', 40, 25, 60, 1, 'mm'),
         color('one', 'First color', RED),
@@ -179,6 +181,7 @@ def geometry_solids(p):
 @part(
     id='multiplication_wheel', name='Multiplication wheel', cat='learning', sub='Maths',
     blurb='Turn the arrow to a number and the little window shows the answer. One wheel for each times table.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('table', 'Times table', 7, 2, 12),
         number('wide', 'Width', 120, 100, 160, 2, 'mm'),

@@ -62,7 +62,7 @@ def continent_puzzle(p):
 @part(
     id='braille_letter_tiles', name='Braille letter tiles', cat='learning', sub='Reading and science',
     blurb='Each tile has a letter to see and its braille dots to feel. Lay words with them or learn the alphabet by touch.',
-    note='The notched corner is always at the top right. Print with 0.15 mm layers for smooth dots.',
+    note='The notched corner is always at the top right. Print with 0.15 mm layers for smooth dots. Small parts: not for children under 3.',
     settings=[
         words('letters', 'Letters', 'abcdefghijklmnopqrstuvwxyz', 40),
         number('high', 'Tile height', 38, 30, 60, 1, 'mm'),
@@ -165,6 +165,7 @@ def kid_name_puzzle(p):
 @part(
     id='teaching_clock', name='Teaching clock', cat='learning', sub='Maths',
     blurb='Big hands to turn, hours inside, minutes outside, each hand in the color of its own numbers.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('wide', 'Width', 160, 120, 220, 5, 'mm'),
         select('minutes', 'Outer ring', 'five', {'five': 'Minutes in fives', 'dots': 'Only dots'}),
@@ -378,6 +379,7 @@ MOLECULES = {
 @part(
     id='molecule_model_plaques', name='Molecule model plaques', cat='learning', sub='Reading and science',
     blurb='Six molecules as balls and sticks on honeycomb tiles, in the colors that chemists use. They fit together on a wall.',
+    note='Small parts: not for children under 3.',
     settings=[
         number('wide', 'Tile width', 66, 54, 90, 2, 'mm'),
         color('tile', 'Tiles', NIGHT),

@@ -100,7 +100,7 @@ def litho_pet_paw_lamp(p):
 
 
 @part(
-    id='litho_baby_cloud_lamp', name='Photo cloud lamp', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    id='litho_baby_cloud_lamp', name='Photo cloud lamp', cat='litho', sub='Lamps', note=NOTE + ' Keep the cable away from the cot.', look=DARK,
     blurb='A soft cloud with the baby\'s photo and name, for the quiet light beside the cot.',
     settings=[*shaped(BLUSH, 130), words('name', 'Name', 'Emilia', 14)],
 )  # fmt: skip

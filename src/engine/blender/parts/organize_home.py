@@ -156,7 +156,7 @@ def phone_watch_buds_charging_station(p):
     cat='organize',
     sub='Entry and closet',
     blurb='Letters stay in the wavy pocket, keys hang below: nothing goes missing between door and kitchen.',
-    note='Two screws into the wall.',
+    note='Two screws into the wall. Up to 1 kg.',
     settings=[
         words('text', 'Words', 'home', 16),
         number('wide', 'Width', 180, 120, 240, 5, 'mm'),

@@ -362,7 +362,7 @@ def spinning_treat_puzzle(p):
     cat='petgear',
     sub='Feeding and walking',
     blurb='One scoop is one portion. Choose the amount, and it hangs by its own ear.',
-    note='Filled level it holds the amount that you chose.',
+    note='Filled level it holds the amount that you chose. For dry food. Wash by hand.',
     settings=[
         select('amount', 'Amount', 'half', {'quarter': '1/4 cup (59 ml)', 'half': '1/2 cup (118 ml)', 'full': '1 cup (237 ml)'}),
         words('name', 'Name', 'Milo', 8),

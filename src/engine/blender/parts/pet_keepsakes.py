@@ -205,6 +205,7 @@ def pressed(r, thick, tint):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='Hooks onto the bars of a crate, cage or kennel and says who lives here.',
+    note='Hang it outside the crate, where it can\'t be chewed.',
     settings=[
         words('name', 'Name', 'Oscar', 12),
         words('line', 'Second line', 'sleeps here', 20),

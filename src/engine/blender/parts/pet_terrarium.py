@@ -28,7 +28,7 @@ def stone(body, tint, low, high, step=1.3, name='Rock'):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='A cave of layered rock with a door just big enough. Warm on top, dark inside.',
-    note='Not under a heat lamp above 50 °C: take PETG or ABS, never PLA.',
+    note='Not under a heat lamp above 50 °C: take PETG or ABS, never PLA. Print with supports in the cave.',
     settings=[
         number('wide', 'Width', 150, 90, 230, 5, 'mm'),
         number('door', 'Door', 42, 26, 60, 1, '%'),

@@ -219,6 +219,7 @@ def phone_shower_holder(p):
     cat='phone',
     sub='Stands and docks',
     blurb='A pocket for the night, hooked onto the bed frame: phone and glasses sleep in reach, the cable waits in its slot.',
+    note='Hooks over the bed\'s board; up to 500 g.',
     settings=[
         number('board', 'Bed board thickness', 22, 10, 45, 0.5, 'mm'),
         number('wide', 'Width', 150, 100, 210, 5, 'mm'),

@@ -83,6 +83,7 @@ def ball_wall_cradle(p):
     cat='sportgear',
     sub='Display',
     blurb='Every course has its ball, every ball its seat. Stand it on the shelf or hang it up, with the name of the club on top.',
+    note='Two screws into the wall; a full rack weighs about 1 kg.',
     settings=[
         number('columns', 'In a row', 5, 3, 5),
         number('rows', 'Rows', 4, 1, 4),

@@ -134,12 +134,12 @@ def router_bit_block(p):
     cat='workshop',
     sub='French cleat',
     blurb='Bar clamps hang side by side in deep slots and slide out with one hand. Screw it to the wall or hook it on a French cleat.',
-    note='Print in PETG with four walls. Screw it into wood or a stud: clamps are heavy.',
+    note='Print in PETG with four walls. Screw it into wood or a stud: clamps are heavy. With the cleat it needs supports.',
     settings=[
         number('count', 'Clamps', 4, 2, 6),
         number('bar', 'Bar thickness', 9, 5, 14, 0.5, 'mm'),
         number('deep', 'Depth', 62, 45, 90, 1, 'mm'),
-        check('cleat', 'French cleat hook', True),
+        check('cleat', 'French cleat hook', False),
         color('rack', 'Rack', NIGHT),
     ],
     look={'tilt': 18, 'turn': 28, 'wall': True},
@@ -241,6 +241,7 @@ def padded_tool_battery_caddy(p):
     cat='workshop',
     sub='Jigs and dust',
     blurb='Crevice tool, brush and floor nozzle sit on tapered pegs by the wall, right where the shop vac lives.',
+    note='Two screws into wood or good plugs.',
     settings=[
         number('tube', 'Nozzle opening', 35, 28, 60, 0.5, 'mm', hint='The inside of the end that goes onto the hose.'),
         number('count', 'Nozzles', 3, 1, 4),
