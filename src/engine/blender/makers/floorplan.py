@@ -15,6 +15,7 @@ from .shared import furniture
 from .shared.answer import asked, model
 
 BASE = 1.8
+AMID = ('dining_table', 'coffee_table', 'island')
 WALL = '#f4f1ea'
 ROOM_FLOORS = (('bath', 'tile'), ('wc', 'tile'), ('toilet', 'tile'), ('kitchen', 'tile'), ('hall', 'stone'), ('entr', 'stone'), ('garage', 'concrete'), ('bed', 'carpet'), ('terrace', 'stone'))
 
@@ -75,7 +76,7 @@ def run(params, out, say):
         bodies += furnished(plan, rooms, doors, to, scale, thick)
     metres = span * grow + p.wall_thickness / 100
     tip = f'{metres[0]:.1f} × {metres[1]:.1f} m at 1:{p.print_scale}, {len(rooms)} rooms. Check a length or two against your plan.'
-    return model(out, bodies, 'Floor plan in 3D', tip, say, look='scenes', shot={'view': (18, 52)})
+    return model(out, bodies, 'Floor plan in 3D', tip, say, look='scenes', shot={'view': (14, 60)})
 
 
 def square_ends(line, a, b, thick):
@@ -129,7 +130,8 @@ def furnished(plan, rooms, doors, to, scale, thick):
             a = np.radians(turn)
             at = at + np.array([-np.sin(a), np.cos(a)]) * d / 2
         else:
-            spot = along(rooms[f['room']][1], w, d, taken, doors, thick)
+            free = amid if f['type'] in AMID else along
+            spot = free(rooms[f['room']][1], w, d, taken, doors, thick)
             if spot is None:
                 continue
             at, turn = spot
@@ -178,6 +180,25 @@ def along(region, w, d, taken, doors, thick):
             if inside(shrunk, [line]).all() and not any(crossing(f, t) for t in blocked):
                 return at, turn
     return None
+
+
+def amid(region, w, d, taken, doors, thick):
+    """(place, turn) as far from walls, doors and other furniture as the room allows, chairs included."""
+    line = max(region, key=lambda a: area([a]))
+    x0, y0, x1, y1 = box([line])
+    blocked = [*taken, *[loop for door in doors for loop in offset(door, 3)]]
+    best = None
+    for turn in (0, 90):
+        for x in np.linspace(x0, x1, 13)[1:-1]:
+            for y in np.linspace(y0, y1, 13)[1:-1]:
+                # It stands around this point, its back half its depth away.
+                at = np.array([x, y]) + (np.array([0, d / 2]) if turn == 0 else np.array([-d / 2, 0]))
+                around = foot(at, turn, w, d)
+                around = (x, y) + (around - (x, y)) * (1 + 0.7 * d / np.array([w, d] if turn == 0 else [d, w]))
+                if inside(around, [line]).all() and not any(crossing(around, t) for t in blocked):
+                    off = np.hypot(x - (x0 + x1) / 2, y - (y0 + y1) / 2)
+                    best = min(best or (off, at, turn), (off, at, turn), key=lambda b: b[0])
+    return best and best[1:]
 
 
 def crossing(a, b):

@@ -12,10 +12,10 @@ from kit.place import moved, turned
 from kit.solid import slab
 from kit.work import diff, move
 from mathutils import Matrix
-from scene import colors, parts
+from scene import colors, parts, surface
 
 from .shared import furniture, pictures
-from .shared.answer import asked, entry, only_files, parted
+from .shared.answer import asked, entry, only_files
 
 FLOORS = {
     # colour, width and length of a board or tile in mm (0: none)
@@ -43,6 +43,7 @@ ON_COUNTER = ('sink', 'cooktop')
 BUILT_IN = ('range', 'fridge', 'dishwasher', 'tall_cabinet')
 TURN = {'north': 0, 'west': 90, 'south': 180, 'east': -90}
 THICK = 120.0
+SHINE = {'glass': 'clear', 'mirror': 'metal', 'metal': 'silk', 'handle': 'silk', 'counter': 'silk', 'water': 'shiny', 'screen': 'shiny'}
 
 
 def run(params, out, say):
@@ -57,8 +58,8 @@ def run(params, out, say):
     inside = furnished(items, plan, room, style, p.budget)
     shown = {}
     for name, some in walls.items():
-        shown[name] = parted([b.named(f'{name} {b.name}') for b in some]) if some else []
-    things = parted(inside)
+        shown[name] = built([b.named(f'{name} {b.name}') for b in some])
+    things = built(inside)
     files = []
     shots = [('From the door', ('south',), inner_view), ('The whole room', ('south', 'ceiling'), (0, 38)), ('From the corner', ('south', 'east', 'ceiling'), (38, 30))]
     for i, (label, hidden, view) in enumerate(shots, 1):
@@ -77,6 +78,16 @@ def run(params, out, say):
     kind = {'living': 'Living room', 'office': 'Home office', 'other': 'Room'}.get(plan['room'].get('type'), plan['room'].get('type', 'room').capitalize())
     size = f' The room is {room[0] / 1000:.1f} × {room[1] / 1000:.1f} m, {room[2] / 1000:.1f} m high.'
     return only_files(f'{kind} remodel', text + size, files, files[0]['path'])
+
+
+def built(bodies):
+    """As parts that look like what they are."""
+    made = []
+    for b in bodies:
+        # Daylight stands in the windows.
+        finish = 'glow' if b.name.endswith('Glass') else next((f for role, f in SHINE.items() if b.name.startswith(role)), 'matte')
+        made.append(parts.make(b.name, *surface.from_bodies([b]), finish=finish))
+    return made
 
 
 def size_of(p, plan):
@@ -112,7 +123,8 @@ def against(bodies, name, room, offset=0.0):
 def wall(name, length, room, openings, tint, budget):
     """A wall drawn as seen from inside, x from its left end."""
     high = room[2]
-    face = move(rect(length + 2 * THICK, high), length / 2, high / 2)
+    # Two of the walls fill the corners.
+    face = move(rect(length + (2 * THICK if name in ('north', 'south') else 0), high), length / 2, high / 2)
     holes, frames, panes = [], [], []
     for o in openings:
         w = min(o['width_m'] * 1000, length - 100)

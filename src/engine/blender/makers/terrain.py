@@ -71,7 +71,7 @@ def run(params, out, say):
     tip = f'{p.area_km:g} km across, mountains {p.exaggeration:g} times as high as they are.'
     if tall < base + 2:
         tip += ' This place is quite flat: more height exaggeration shows its hills better.'
-    return model(out, bodies, title[:120], tip, say, look='scenes', shot={'view': (18, 40)})
+    return model(out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 34)})
 
 
 def short(label):

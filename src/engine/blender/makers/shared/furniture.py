@@ -1,16 +1,18 @@
 """Furniture as rounded boxes, in millimetres: its back at y = 0 against the wall, its front towards -y, standing around
-x = 0. A row is (x, y, z, width, depth, height, corner radius, role); y is the box's middle, z its foot. Roles get their
-colours from `TINTS`, 'main' from the plan."""
+x = 0. A row is (x, y, z, width, depth, height, corner radius, role); y is the box's middle, z its foot; with the radius
+ROUND it is an egg. Roles get their colours from `TINTS`, 'main' from the plan."""
 
 import numpy as np
 from kit.body import joined
 from kit.cake import cake
 from kit.outline import rect
+from kit.solid import ball
 from kit.work import move
 
+ROUND = -1
 TINTS = {
-    'main': '#e8e4dc', 'wood': '#b48a64', 'dark': '#3a3d40', 'white': '#f7f6f2', 'metal': '#b9bdc2', 'counter': '#ece9e2', 'glass': '#bcd7df',
-    'green': '#5b8a4f', 'pot': '#c2683e', 'linen': '#f4f1ea', 'screen': '#16181d', 'handle': '#8b9096', 'art': '#c99a2e', 'water': '#dfeef2',
+    'main': '#e8e4dc', 'wood': '#b48a64', 'dark': '#3a3d40', 'white': '#f7f6f2', 'metal': '#b9bdc2', 'counter': '#ece9e2', 'glass': '#eef6f7',
+    'green': '#5b8a4f', 'pot': '#c2683e', 'linen': '#f4f1ea', 'screen': '#16181d', 'handle': '#8b9096', 'art': '#c99a2e', 'water': '#dfeef2', 'mirror': '#dfe6ea',
 }  # fmt: skip
 SIZES = {
     # usual width, depth
@@ -41,7 +43,7 @@ def fronts(w, d, z, h, style, split=600, deep=18, rows_=1):
             out.append((x, -d - deep / 2, zz + 2, each - 6, deep, hh - 4, 2, 'main'))
             if style == 'shaker' and each > 200 and hh > 200:
                 edge = 62
-                for dx, dz, ww, h2 in ((0, 0, each - 6, edge), (0, hh - 4 - edge, each - 6, edge), (-each / 2 + 3 + edge / 2, 0, edge, hh - 4), (each / 2 - 3 - edge / 2, 0, edge, hh - 4)):
+                for dx, dz, ww, h2 in ((0, 0, each - 6, edge), (0, hh - 4 - edge, each - 6, edge), (-each / 2 + 3 + edge / 2, edge, edge, hh - 4 - 2 * edge), (each / 2 - 3 - edge / 2, edge, edge, hh - 4 - 2 * edge)):
                     out.append((x + dx, -d - deep - 4, zz + 2 + dz, ww, 9, h2, 1, 'main'))
             out.append((x + (each / 2 - 55) * (1 if i % 2 == 0 else -1), -d - deep - 18, zz + hh * (0.78 if z < 500 else 0.12), 12, 22, min(130, hh * 0.3), 4, 'handle'))
     return out
@@ -113,7 +115,7 @@ def vanity(w, d, style, _):
 
 
 def mirror(w, d, _s, _c):
-    return [(0, -d / 2, 1080, w, d, 850, 10, 'handle'), (0, -d - 2, 1095, w - 30, 6, 820, 4, 'glass')]
+    return [(0, -d / 2, 1080, w, d, 850, 10, 'handle'), (0, -d - 2, 1095, w - 30, 6, 820, 4, 'mirror')]
 
 
 def toilet(w, d, _s, _c):
@@ -211,12 +213,15 @@ def shelves(w, d, _s, _c):
 
 
 def plant(w, d, _s, _c):
-    leaves = []
-    for i in range(11):
-        a, z = i * 2.4, 430 + i * 62
-        r = w * (0.42 - 0.02 * i)
-        leaves.append((r * np.cos(a) * 0.7, -d / 2 + r * np.sin(a) * 0.7, z, w * 0.62, w * 0.5, 90, 90, 'green'))
-    return [(0, -d / 2, 0, w * 0.8, d * 0.8, 380, w * 0.3, 'pot'), (0, -d / 2, 380, 44, 44, 600, 16, 'wood'), *leaves]
+    """A small tree in a pot."""
+    luck = np.random.default_rng(3)
+    crown = []
+    for i in range(34):
+        a, up = i * 2.4, (i + 0.5) / 34
+        r = w * 0.62 * np.sqrt(1 - (2 * up - 1) ** 2) * luck.uniform(0.8, 1.05)
+        size = luck.uniform(0.3, 0.42) * w
+        crown.append((r * np.cos(a), -d / 2 + r * np.sin(a), 800 + up * w * 1.35, size, size, size * 0.62, ROUND, 'green'))
+    return [(0, -d / 2, 0, w * 0.8, d * 0.8, 330, w * 0.3, 'pot'), (0, -d / 2, 330, 34, 34, 760, 14, 'wood'), *crown]
 
 
 def rug(w, d, _s, _c):
@@ -262,6 +267,9 @@ def bodies(found, tints=None):
     tints = {**TINTS, **(tints or {})}
     groups = {}
     for x, y, z, w, d, h, r, role in found:
+        if r == ROUND:
+            groups.setdefault(role, []).append(ball(role, tints[role], (x, y, z + h / 2), (w / 2, d / 2, h / 2), 14))
+            continue
         outline = move(rect(max(w, 1), max(d, 1), min(r, w / 2 - 0.5, d / 2 - 0.5) if r else 0), x, y)
         soft = min(r * 0.5, h * 0.4, 30) if r > 5 else 0
         groups.setdefault(role, []).append(cake([(outline, z, z + max(h, 1), role, {'top': soft} if soft else {})], {role: tints[role]})[0])
