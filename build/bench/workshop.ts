@@ -77,14 +77,15 @@ export async function workshop(temp: string): Promise<void> {
       return middle(each);
     };
     await page.mouse.click(cx, cy);
-    await page.mouse.click(x + 20, y + height - 20);
+    // Beside the model, and beside everything that lies over the view.
+    await page.mouse.click(x + 20, cy);
     await page.locator('#wsProps').waitFor({ state: 'detached' });
     const click = await took(async () => {
       await page.mouse.click(cx, cy);
       await page.locator('#wsProps').waitFor();
     });
     row60('Click to selection', click);
-    row60('A picture while turning it', await moves(x + 20, y + height - 40));
+    row60('A picture while turning it', await moves(x + 20, cy));
     await page.locator('[data-mode=sculpt]').click();
     await page.locator('[data-mode=sculpt][aria-selected=true]').waitFor();
     await page.keyboard.press('2');

@@ -40,7 +40,7 @@ export interface Hit {
 
 const SPIN_A_SECOND = 0.35;
 /** Models with more triangles are drawn with fewer: while they turn, and at rest; with a graphics card, and without. */
-const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 400_000 } };
+const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 200_000 } };
 /** Cells across a heavy model while it turns. */
 const COARSE = 64;
 const STILL_MS = 160;
@@ -49,6 +49,8 @@ const STILL_MS = 160;
  * pixel of the screen is made of four, which is what smooth edges are.
  */
 const PIXELS = { card: 9e6, moving: 1.3e6, still: 6e6 };
+/** Where even a quick picture takes this long, a fine one would keep the next click waiting. */
+const SLOW_MS = 350;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -82,6 +84,8 @@ export class Stage {
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
+  /** How long the last quick picture took. */
+  private took = 0;
 
   constructor(readonly canvas: HTMLCanvasElement) {
     this.soft = softwareOnly();
@@ -340,6 +344,7 @@ export class Stage {
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
     // Counted from the picture on: a slow computer would never get to the next one otherwise.
     this.rest();
+    if (this.soft && this.moving) this.time();
     if (this.spinning || rig.moving) this.draw();
   }
 
@@ -355,9 +360,26 @@ export class Stage {
     }, STILL_MS);
   }
 
+  /** Drawing goes on after the commands are given, so one has to ask until it's done. */
+  private time(): void {
+    const gl = this.renderer.getContext() as WebGL2RenderingContext;
+    const done = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    if (!done) return;
+    gl.flush();
+    const began = performance.now();
+    const ask = () => {
+      const ended = gl.getSyncParameter(done, gl.SYNC_STATUS) !== gl.UNSIGNALED;
+      if (!ended) return void setTimeout(ask, 8);
+      this.took = performance.now() - began;
+      gl.deleteSync(done);
+    };
+    setTimeout(ask);
+  }
+
   private sharpen(): void {
     const { renderer, width, height } = this;
-    const most = this.soft ? (this.moving ? PIXELS.moving : PIXELS.still) : PIXELS.card;
+    const quick = this.moving || this.took > SLOW_MS;
+    const most = this.soft ? (quick ? PIXELS.moving : PIXELS.still) : PIXELS.card;
     const wanted = this.soft ? 2 : Math.min(2, devicePixelRatio);
     const ratio = Math.min(wanted, Math.sqrt(most / width / height));
     const before = renderer.getSize(new Vector2());
