@@ -6,8 +6,9 @@
 import numpy as np
 
 from . import field as f
-from .colors import BLUSH, INK
-from .outline import arc
+from .cake import cake
+from .colors import BLUSH, CREAM, INK
+from .outline import arc, curve
 from .solid import ball, tube
 
 SKIN = '#e8b58f'
@@ -77,3 +78,17 @@ def pointing(tint=SKIN, sleeve=None, long=62.0):
     out = [f.skin('Hand', tint, f.blend(3, f.blend(1.5, fist, *bent), thumb, finger), (-34, -46, -90), (66, 34, long + 12), 1.6)]
     out.append(ball('Nail', '#f6d9cc', (0, -7, long + 1), (4.6, 1.6, 6), 18))
     return out + ([tube('Sleeve', sleeve, [(18, 4, -120), (17, 3, -74)], [34, 30], 32, ends='flat')] if sleeve else [])
+
+
+def shoe(tint, sole=CREAM, size=1.0):
+    """One shoe, its toe to the front, 270 mm long at size 1."""
+    body = f.blend(14, f.egg((0, -84, 34), (42, 52, 28)), f.egg((0, 0, 42), (38, 80, 34)), f.egg((0, 76, 58), (34, 46, 52)))
+    hole = f.egg((0, 66, 112), (23, 44, 40))
+    out = [f.skin('Shoe', tint, f.above(f.cut(body, hole, soft=6), 16), (-60, -150, 14), (60, 140, 130), 3)]
+    foot = [q * (1, 1) for q in curve([(0, -142), (40, -110), (42, -50), (33, 20), (35, 90), (0, 126), (-35, 90), (-33, 20), (-42, -50), (-40, -110)], 8, closed=True)]
+    out += cake([([np.array(foot)], 0, 24, 'Sole', {'top': 5, 'foot': 5})], {'Sole': sole})
+    for k in range(4):
+        y = -44 + k * 19
+        z = 63 + k * 8
+        out.append(tube('Laces', sole, curve([(-21, y, z - 2), (0, y - 4, z + 5), (21, y, z - 2)]), 3, 10))
+    return [b.scaled(size) for b in out]
