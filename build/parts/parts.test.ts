@@ -4,23 +4,21 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { PartsCatalogue } from '../../src/parts/core/catalogue.js';
-import { engineDoes } from './engine.js';
+import { engineDoes, enginesDo } from './engine.js';
 
-/** One for each way in which the kit builds: layers and lettering, threads, joints, soft shapes, photos. */
-const UNLIKE = [
-  'name_keychain',
-  'pet_treat_jar_with_name',
-  'flexi_gecko',
-  'frog_on_mushroom',
-  'litho_cylinder_lamp',
-];
+const written = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
 
-test('unlike designs come out closed, on the plate and thick enough', async () => {
+test('one of every category comes out closed, on the plate, thick enough and with free joints', async () => {
+  const ids = [
+    ...new Map(written.parts.map(({ cat, id }) => [cat, id])).values(),
+    // Threads, joints and photos are made in their own ways.
+    ...['name_keychain', 'pet_treat_jar_with_name', 'flexi_gecko', 'litho_cylinder_lamp'],
+  ];
   const found: Record<string, string[]> = {};
-  await engineDoes<{ id: string; faults: string[] }>({ do: 'check', ids: UNLIKE, quick: true }, (r) => {
+  await enginesDo<{ id: string; faults: string[] }>(2, { do: 'check', ids, quick: true }, (r) => {
     found[r.id] = r.faults;
   });
-  expect(found).toEqual(Object.fromEntries(UNLIKE.map((id) => [id, []])));
+  expect(found).toEqual(Object.fromEntries(ids.map((id) => [id, []])));
 });
 
 test('a design printed with odd settings is still one for the printer', async () => {
@@ -39,15 +37,14 @@ test('the catalogue that readers load is what the parts say of themselves', asyn
     expect(r.broken).toEqual({});
     said = r.catalogue;
   });
-  const read = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
   const rows = (c?: PartsCatalogue) =>
     new Map(c?.parts.map((row) => [row.id, JSON.stringify({ ...row, thumb: true })]));
-  const [written, wanted] = [rows(read), rows(said)];
-  const stale = [...new Set([...written.keys(), ...wanted.keys()])].filter(
-    (id) => written.get(id) !== wanted.get(id),
+  const [read, wanted] = [rows(written), rows(said)];
+  const stale = [...new Set([...read.keys(), ...wanted.keys()])].filter(
+    (id) => read.get(id) !== wanted.get(id),
   );
   const todo = 'The catalogue is out of date. Run "npm run parts -- catalogue".';
   expect(stale, todo).toEqual([]);
-  expect([...written.keys()], todo).toEqual([...wanted.keys()]);
-  expect(read.categories).toHaveLength(57);
+  expect([...read.keys()], todo).toEqual([...wanted.keys()]);
+  expect(written.categories).toHaveLength(57);
 });
