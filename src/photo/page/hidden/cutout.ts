@@ -13,12 +13,15 @@ import {
   type Box,
 } from '../../core/photo_core.js';
 import { dropCrumbs } from '../../core/crumbs.js';
+import { followEdges } from '../../core/edges.js';
 import { decode, drawn, encode, fromPixels, newCanvas, pixelsOf, preview, type Canvas } from './canvas.js';
 import { loadModel, threads } from './model.js';
 import { Plain } from './plain.js';
 
 /** Plenty for any listing photo. */
 const LONGEST = 4000;
+/** Plenty for finding its edges. */
+const EDGES = 1200;
 /** What counts as product, and how little of it is none. */
 const SOLID = 24;
 const LEAST_AREA = 64;
@@ -83,7 +86,11 @@ function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Bo
   const { width: W, height: H } = photo.canvas;
   const small = new Uint8ClampedArray(sw * sh * 4);
   mask.forEach((alpha, i) => (small[i * 4 + 3] = alpha));
-  const whole = pixelsOf(drawn(fromPixels(small, sw, sh).canvas, W, H));
+  const k = Math.min(1, EDGES / Math.max(W, H));
+  const [ew, eh] = [W, H].map((side) => Math.max(1, Math.round(side * k))) as [number, number];
+  const rough = pixelsOf(drawn(fromPixels(small, sw, sh).canvas, ew, eh));
+  const followed = followEdges(rough, pixelsOf(drawn(photo.canvas, ew, eh)), ew, eh);
+  const whole = pixelsOf(drawn(fromPixels(followed, ew, eh).canvas, W, H));
   const alpha = new Uint8ClampedArray(W * H);
   for (let i = 0; i < alpha.length; i++) alpha[i] = whole[i * 4 + 3]!;
   const firm = refineAlpha(alpha);
