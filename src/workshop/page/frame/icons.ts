@@ -49,8 +49,6 @@ const ART = {
     '...nnn......|..n...n.....|..n.nnnn....|..nnwwwwn...|..nwwwwwwn..|.nwwwwwwwrn.|nwwwwwwwrrr.|.nrrrrrrnrr.|..nrrrrn.rr.|...nrrn..rr.|....nn....r.|............',
   picture:
     '............|nnnnnnnnnnnn|nbbbbbbbbyyn|nbbbbbbbbyyn|nbbbpbbbbbbn|nbbpppbbbpbn|nbpppppbpppn|nppppppppppn|nppppppppppn|nnnnnnnnnnnn|............|............',
-  robot:
-    '.....rr.....|.....nn.....|..nnnnnnnn..|.nwwwwwwwwn.|.nwbnwwbnwn.|.nwbnwwbnwn.|.nwwwwwwwwn.|..nnnnnnnn..|.noyyyyyyon.|nyonyyyynoyn|.nnoyyyyonn.|..nnnnnnnn..',
   points:
     'nnn......nnn|nyn......nyn|nnnggggggnnn|..g......g..|..g......g..|..g......g..|..g......g..|..g......g..|..g......g..|nnnggggggnnn|nnn......nnn|nnn......nnn',
   edges:

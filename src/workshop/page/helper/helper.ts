@@ -8,7 +8,6 @@ import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js'
 import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
 import { wordsFor } from '../../core/helper_steps.js';
 import { sizeOf, together } from '../../core/place.js';
-import { icon } from '../frame/icons.js';
 import { redraw, redrawNow, shop } from '../shop.js';
 import { carryOut } from './work.js';
 
@@ -312,7 +311,7 @@ export function helper(): Drawn {
         'aria-expanded': String(open),
         onclick: toggle,
       },
-      icon('robot'),
+      el('img', { src: 'assets/doduz.png', alt: '' }),
       open ? 'Close' : 'Ask',
     ),
   );

@@ -49,8 +49,10 @@ const STILL_MS = 160;
  * pixel of the screen is made of four, which is what smooth edges are.
  */
 const PIXELS = { card: 9e6, moving: 1.3e6, still: 6e6 };
-/** Where even a quick picture takes this long, a fine one would keep the next click waiting. */
+/** Where quick pictures take this long, a fine one would keep the next click waiting. */
 const SLOW_MS = 350;
+/** So many in a row: the first ones also bring the model to the card. */
+const SLOW_ONES = 4;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -84,8 +86,8 @@ export class Stage {
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
-  /** How long the last quick picture took. */
-  private took = 0;
+  /** How many quick pictures in a row were slow. */
+  private slow = 0;
 
   constructor(readonly canvas: HTMLCanvasElement) {
     this.soft = softwareOnly();
@@ -370,7 +372,7 @@ export class Stage {
     const ask = () => {
       const ended = gl.getSyncParameter(done, gl.SYNC_STATUS) !== gl.UNSIGNALED;
       if (!ended) return void setTimeout(ask, 8);
-      this.took = performance.now() - began;
+      this.slow = performance.now() - began > SLOW_MS ? this.slow + 1 : 0;
       gl.deleteSync(done);
     };
     setTimeout(ask);
@@ -378,7 +380,7 @@ export class Stage {
 
   private sharpen(): void {
     const { renderer, width, height } = this;
-    const quick = this.moving || this.took > SLOW_MS;
+    const quick = this.moving || this.slow >= SLOW_ONES;
     const most = this.soft ? (quick ? PIXELS.moving : PIXELS.still) : PIXELS.card;
     const wanted = this.soft ? 2 : Math.min(2, devicePixelRatio);
     const ratio = Math.min(wanted, Math.sqrt(most / width / height));
