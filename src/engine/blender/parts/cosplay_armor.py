@@ -164,7 +164,7 @@ def layered_pauldron_set(p):
         one += moved(s, 0, 0, i * 21)
     flat = cap + [b for i, s in enumerate(sheets) for b in moved(s, 0, -(i + 1) * 40)]
     worn = lambda s: moved(turned(turned(one, 'z', s * 44), 'y', s * 7), s * (R + 58), -4, 104 - R * 0.3)
-    return grounded(flat), worn(-1) + worn(1) + torso('#7d3b34')
+    return grounded(flat), lambda: worn(-1) + worn(1) + torso('#7d3b34')
 
 
 @part(
@@ -206,14 +206,15 @@ def segmented_chest_plate(p):
     show = half_ + left
     for i, b in enumerate(bands):
         show += moved(b, 0, 0, -34 * (i + 1) + 2)
-    show += moved(turned(art, 'x', 6), 0, -92, 82) + torso('#7d3b34')
+    show += moved(turned(art, 'x', 6), 0, -92, 82)
     grown = lambda bodies: [b.scaled(k) for b in bodies]
+    worn = lambda: grown(show + torso('#7d3b34'))
     if p.print == 'waist':
-        return grown(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)])), grown(show)
+        return grown(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)])), worn
     # One half stands behind the other: side by side they would be wider than a printer.
     lying = moved(turned(art, 'x', -90), 120, 60) if art else []
     low = min([b.points[:, 2].min() for b in lying] or [0])
-    return grown(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low))), grown(show)
+    return grown(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low))), worn
 
 
 @part(

@@ -127,7 +127,7 @@ def brass_steampunk_goggles(p):
     a = np.radians(np.linspace(-48, 228, 60))
     band = tube('Strap', BROWN, np.column_stack([87 * np.cos(a), 6 + 100 * np.sin(a), 0 * a]), 1, section=rect(2.6, 22, 1))
     worn = [b.turned('x', 90).scaled(0.9).moved(0, -76, 0) for b in body + glass] + [band]
-    return body + loose, moved(turned(worn, 'x', -18), 0, 0, 58) + head(hair='#5a3a26')
+    return body + loose, lambda: moved(turned(worn, 'x', -18), 0, 0, 58) + head(hair='#5a3a26')
 
 
 @part(
@@ -161,7 +161,7 @@ def filigree_masquerade_mask(p):
         {'Lace': p.lace, 'Edges': p.edge, 'Jewels': p.jewel},
     )  # fmt: skip
     out = [b.scaled(k, k, 1) for b in out]
-    return out, stick(out, 98, 6) + moved(head(hair='#7a2f3a'), 0, -10, 0)
+    return out, lambda: stick(out, 98, 6) + moved(head(hair='#7a2f3a'), 0, -10, 0)
 
 
 @part(
@@ -297,7 +297,7 @@ def pointed_elf_ear_tips(p):
     ear = [b.scaled(k) for b in ear]
     other = [b.mirrored() for b in ear]
     worn = lambda bodies, s: moved(turned(bodies, 'y', s * 16), s * 74, -2, -18)
-    return moved(ear, 30 * k) + moved(other, -30 * k), worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)
+    return moved(ear, 30 * k) + moved(other, -30 * k), lambda: worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)
 
 
 def headband(tint, inner=140.0, wide=9.0, name='Band'):
@@ -347,8 +347,7 @@ def curved_horns_headband(p):
     at = np.radians(52)
     x, z = p.head / 2 * np.cos(at), top * np.sin(at) + p.head * 0.4
     right = moved(turned(horn, 'y', 20), x, 0, z)
-    k_ = p.head / 158
-    show = up + right + [b.mirrored() for b in right] + [b.scaled(k_).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
+    show = lambda: up + right + [b.mirrored() for b in right] + [b.scaled(p.head / 158).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
     low = min(b.points[:, 2].min() for b in horn)
     # A flat cut at the foot glues well and holds on the plate.
     flat = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], low * 0.45)])).moved(0, 0, -low * 0.45) for b in horn]
@@ -390,7 +389,7 @@ def pointed_fantasy_crown(p):
     pearls = [ball('Pearls', p.pearl, ((r + 0.12 * z + 1.4) * np.cos(a), (r + 0.12 * z + 1.4) * np.sin(a), z), 3.4, 20) for a, z in tips]
     crown = [b.scaled(0.97, 1.08, 1) for b in grounded(body + stones + pearls)]
     k = p.head / 188
-    return crown, moved(crown, 0, 4 * k, 56 * k) + [b.scaled(k) for b in head(hair=BROWN)]
+    return crown, lambda: moved(crown, 0, 4 * k, 56 * k) + [b.scaled(k) for b in head(hair=BROWN)]
 
 
 @part(
@@ -418,4 +417,4 @@ def crystal_spike_tiara(p):
         if i % 2:
             out.append(crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34).turned('x', 16).moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6))
     worn = [b.scaled(1, 1.16, 1).turned('x', -14).moved(0, 2, 60) for b in grounded(out)]
-    return grounded(out), worn + head(hair='#3f3a52')
+    return grounded(out), lambda: worn + head(hair='#3f3a52')

@@ -162,7 +162,7 @@ def ring_sizer_belt(p):
 
         return split(b, 1.4).mapped(bend)
 
-    return on_plate(one), [curl(b) for b in one] + pointing()
+    return on_plate(one), lambda: [curl(b) for b in one] + pointing()
 
 
 @part(

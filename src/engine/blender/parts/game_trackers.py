@@ -227,7 +227,7 @@ def spell_slot_tracker(p):
 )  # fmt: skip
 def condition_ring_markers(p):
     inner, wide = p.base / 2 + 0.8, max(7.4, p.base * 0.28)
-    out, show = [], []
+    out, rings = [], []
     step = 2 * (inner + wide) + 9
     for i, (word, name) in enumerate((('POISONED', 0), ('BURNING', 1), ('FROZEN', 2), ('BLESSED', 0), (p.own.upper(), 1), ('STUNNED', 2))):
         tint = (p.one, p.two, p.three)[name]
@@ -244,9 +244,13 @@ def condition_ring_markers(p):
         label = (union(sign, low) if len(word) < 9 else sign) if word.strip() else []
         one = cake([(plate, 0, 3, f'Ring {name + 1}', {'top': 0.5, 'foot': 0.3}), (label, 3, 3.6, 'Words')], {f'Ring {name + 1}': tint, 'Words': p.ink})
         out += moved(one, (i % 3 - 1) * step, (0.5 - i // 3) * step)
-        if i < 3:
-            at = ((-0.52, 0.1), (0.5, 0.16), (0, -0.72))[i]
-            coat, hat = (('#7a5a9a', '#5a3f78'), ('#8b93a3', '#6d7280'), ('#b8793f', '#6b4229'))[i]
+        rings.append(one)
+
+    def worn():
+        show = []
+        for one, x, y, coat, hat in ((rings[0], -0.52, 0.1, '#7a5a9a', '#5a3f78'), (rings[1], 0.5, 0.16, '#8b93a3', '#6d7280'), (rings[2], 0, -0.72, '#b8793f', '#6b4229')):
             mini = person(top=coat, legs=hat) + hood(hat) + sword((8.4, -5, 13.5), blade='#c3c8d0')
-            show += moved(one + based(mini, 1.45 * p.base, r=12.5, drawn=36), at[0] * step, at[1] * step)
-    return out, show
+            show += moved(one + based(mini, 1.45 * p.base, r=12.5, drawn=36), x * step, y * step)
+        return show
+
+    return out, worn

@@ -367,7 +367,7 @@ def shoe_horn(p):
     word = text(p.name, 13, p.font, fit=(l * 0.3, w * 0.82), thick=0.15)
     horn = cake([(body, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}), (move(word, l * 0.14), 2.6, 3.8, 'Name'), (move(circle(4), l / 2 - 12), -1, 30, None)], {'Horn': p.horn, 'Name': p.ink})
     upright = [b.turned('y', -90).turned('z', 90).turned('x', -16).moved(0, 96, l / 2 + 42) for b in horn]
-    return horn, shoe(TEAL) + upright
+    return horn, lambda: shoe(TEAL) + upright
 
 
 @part(

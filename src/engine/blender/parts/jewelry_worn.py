@@ -153,7 +153,7 @@ def organic_hoop_earrings(p):
         one.append(ball('Pearls', p.pearls, (x, y, 3.4), p.thick * (0.42 if i == 1 else 0.33), 20))
     # On the ears.
     hang = lambda s: moved(stand(one + props.earring_hook(top[0], top[1] + 1.3, 1)), s * 83, -8, -30 - top[1])
-    return row([one, one], 8), hang(-1) + hang(1) + head(hair='#4a2c22')
+    return row([one, one], 8), lambda: hang(-1) + hang(1) + head(hair='#4a2c22')
 
 
 @part(
@@ -461,7 +461,7 @@ def decorative_hair_comb(p):
     comb = cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
     # Above a bun, seen from behind.
     r = w * 0.5
-    return comb, moved(turned(stand(comb), 'x', -24), 0, r * 0.3, r * 1.02) + bun(r)
+    return comb, lambda: moved(turned(stand(comb), 'x', -24), 0, r * 0.3, r * 1.02) + bun(r)
 
 
 def bun(r, hair='#6b3f26'):
@@ -506,7 +506,7 @@ def flower_hair_stick(p):
     one = scrapless(cake(layers, {'Stick': p.stick, 'Leaves': GREEN, 'Petals': p.petals, 'Middle': p.middle}))
     # In a bun, seen from behind.
     worn = moved(turned(turned(one, 'x', 90), 'y', 32), -l * 0.42, -4, l * 0.27)
-    return one, worn + bun(l * 0.3)
+    return one, lambda: worn + bun(l * 0.3)
 
 
 @part(

@@ -339,8 +339,8 @@ def contoured_palm_rest(p):
     size = half * 2 / int(half * 2 / UNIT)
     board = [(move(rect(size - 2.4, UNIT - 2.4, 2), (i + 0.5) * size - half, far + 10 + UNIT * (j + 0.5)), p.high, p.high + 7, ('Keys', 'Accent')[(i * 5 + j * 3) % 11 == 0], {'top': 1}) for i in range(int(half * 2 / UNIT)) for j in range(4)]
     keys += cake(board, {'Keys': '#f8f4ea', 'Accent': RED})
-    hands = [b for s in (-1, 1) for b in moved(turned(hand(sleeve=TEAL, side=s), 'z', s * 12), s * half * 0.56, -far - 34, p.high - 5)]
-    return moved(left, half / 2, -p.deep / 2 - 4) + moved(right, -half / 2, p.deep / 2 + 4), left + right + keys + hands
+    hands = lambda: [b for s in (-1, 1) for b in moved(turned(hand(sleeve=TEAL, side=s), 'z', s * 12), s * half * 0.56, -far - 34, p.high - 5)]
+    return moved(left, half / 2, -p.deep / 2 - 4) + moved(right, -half / 2, p.deep / 2 + 4), lambda: left + right + keys + hands()
 
 
 @part(

@@ -263,7 +263,7 @@ def floating_sneaker_shelf(p):
     sign = text(p.text, 9, 'luckiest-guy', fit=(w * 0.6, 9))
     tag = stand(cake([(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')], {'Shelf': p.shelf, 'Text': p.ink}), 0, -d + 2, 7)
     out = shelf + tag
-    return out, out + moved(shoe(RED, size=0.92), 0, -d * 0.53, 6)
+    return out, lambda: out + moved(shoe(RED, size=0.92), 0, -d * 0.53, 6)
 
 
 @part(

@@ -159,7 +159,7 @@ def headlamp_diffuser(p):
     lamp = [b.turned('x', 90).moved(0, 0, 60) for b in [lathe('Lamp', ORANGE, [(0, -16), (R - 4, -16), (R + 3, -12), (R + 3, 2), (R, 4), (0, 4)], 56)]]
     a = np.linspace(0, 2 * np.pi, 60, endpoint=False)
     band = tube('Band', TEAL, np.column_stack([84 * np.sin(a), 106 - 100 * np.cos(a), 60 + 0 * a]), 1, 12, closed=True, section=rect(2.4, 24, 1))
-    return out, on + lamp + [band] + moved(head(hair='#8a5a34'), 0, 95, 6)
+    return out, lambda: on + lamp + [band] + moved(head(hair='#8a5a34'), 0, 95, 6)
 
 
 @part(

@@ -27,7 +27,8 @@ def part(
 ):  # fmt: skip
     """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
 
-    It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit.
+    It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit, or a
+    function that makes them: whoever moves a slider needn't wait for a dummy that wears the armor.
     `look`: how the picture sees it, see tools/picture.py. `size`: function of `p` giving the promised
     (x, y, z) in mm, None where nothing is promised; the check holds the part to it. `thin`: the share of walls
     that may be under 0.75 mm, for gear teeth and the like. `moves`: of a design with joints that print in place, how
@@ -108,7 +109,7 @@ def find(part_id):
 
 
 def made(part_id, params=None, figure=None):
-    """Bodies to print and bodies to show."""
+    """Bodies to print, and the function that gives those to show."""
     one = find(part_id)
     params = params if isinstance(params, dict) else {}
     p = SimpleNamespace(**{r['key']: clean(r, params.get(r['key'], r['default'])) for r in one.settings})
@@ -117,7 +118,7 @@ def made(part_id, params=None, figure=None):
     bodies = [b for b in bodies if len(b.faces)]
     for b in bodies:
         b.points, b.faces = healed(b.points, b.faces)
-    return bodies, show or bodies
+    return bodies, show if callable(show) else lambda: show or bodies
 
 
 def build(part_id, params=None, figure=None):

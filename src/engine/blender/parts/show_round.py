@@ -100,7 +100,7 @@ def japandi_ribbed_planter(p):
         number('height', 'Height', 120, 80, 180, 1, 'mm'),
         select('print', 'Print', 'both', {'both': 'Shade and base together', 'shade': 'Only the shade', 'base': 'Only the base'}),
         color('shade', 'Shade color', '#f4f1ea'),
-        color('base', 'Base color', BROWN),
+        color('base', 'Base color', '#2d2a32'),
     ],
     look={'dark': True, 'tilt': 10, 'turn': 0},
 )
