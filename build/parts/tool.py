@@ -26,7 +26,7 @@ def draw(job):
         try:
             bodies, show = registry.made(part, job.get('params'))
             file = Path(job['folder']) / f'{part}.{job.get("type", "jpg")}'
-            picture(show, file, registry.find(part).look, job['size'], job['samples'], job['threads'])
+            picture(show(), file, registry.find(part).look, job['size'], job['samples'], job['threads'])
             say(id=part, file=str(file))
         except Exception as error:
             say(id=part, fault=trouble(error))
