@@ -32,7 +32,10 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await tab(page, 'Team');
     await page.locator('#tab-team li button').first().click();
   },
-  workshop: (page) => page.locator('#wsBtn').click(),
+  workshop: async (page) => {
+    await page.locator('#wsBtn').click();
+    await page.locator('#workshop .model-card img').first().waitFor();
+  },
   library: async (page) => {
     await page.locator('#libTopBtn').click();
     await page.locator('#wlGrid button').first().hover();

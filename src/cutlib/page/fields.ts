@@ -1,3 +1,4 @@
+import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fieldOf } from '../../base/page/kit/drawn.js';
 import type { TemplateField } from '../core/catalog.js';
@@ -77,5 +78,6 @@ function textField(
         `That's the most letters this one fits (${max}). Shorten the words if the end got cut off.`,
       ),
     hint && el('small', hint),
+    leftOut(value) && el('small', leftOut(value)),
   );
 }

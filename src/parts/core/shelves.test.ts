@@ -48,6 +48,8 @@ test.each([
   ['keychian', ['name_keychain']],
   ['mushrom', ['mushroom_lamp', 'toadstool_house']],
   ['hero', ['body_hero']],
+  ['I want a name keychain for my daughter Zoë', ['name_keychain']],
+  ['a submarine for the bathtub', []],
   ['  ', []],
 ])('"%s" finds %j', (words, ids) => {
   expect(search(all, words).map(({ id }) => id)).toEqual(ids);

@@ -96,6 +96,7 @@ export function search(all: readonly Shelf[], query: string): Ware[] {
     () => found(all, [words.join('')], begins),
     // A slip of the finger still finds it.
     () => found(all, words, nearly),
+    () => nearest(all, words),
   ];
   for (const way of ways) {
     const hits = way();
@@ -103,6 +104,24 @@ export function search(all: readonly Shelf[], query: string): Ware[] {
   }
   return [];
 }
+
+/** For a whole sentence: the designs that have most of its words in their names. */
+function nearest(all: readonly Shelf[], words: readonly string[]): Ware[] {
+  const telling = words.filter((word) => word.length > 2 && !FILLING.has(word));
+  const wares = all.flatMap((shelf) => shelf.wares);
+  const counts = wares.map(({ name }) => {
+    const place = wordsOf(name);
+    return telling.filter((typed) => place.some((word) => begins(word, typed))).length;
+  });
+  const most = counts.reduce((a, b) => Math.max(a, b), 0);
+  return most > 0 ? wares.filter((_, i) => counts[i] === most) : [];
+}
+
+const FILLING = new Set(
+  'and any can for from get have her him his like make need our some that the their this want with you your'.split(
+    ' ',
+  ),
+);
 
 type Same = (word: string, typed: string) => boolean;
 

@@ -1,3 +1,4 @@
+import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { FieldValue, MakerField } from '../core/channels.js';
 import { clamp, read, valueOf } from '../core/values.js';
@@ -36,6 +37,8 @@ function oneField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
   const value = view.vals[key] ?? '';
   const id = `stuF_${key}`;
   const oninput = (event: Event) => set(typedIn(event));
+  const lettered = view.d.fields.some((one) => one.type === 'font' && isShown(one, view.vals));
+  const note = lettered ? leftOut(String(value)) : '';
   switch (type) {
     case 'number':
       return box(field, '', numberBox(field, view, id, set));
@@ -71,6 +74,7 @@ function oneField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
           value,
           oninput,
         }),
+        note,
       );
     default:
       return box(
@@ -85,16 +89,18 @@ function oneField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
           value,
           oninput,
         }),
+        note,
       );
   }
 }
 
-function box({ key, label }: MakerField, look: string, control: Drawn): Drawn {
+function box({ key, label }: MakerField, look: string, control: Drawn, note = ''): Drawn {
   return el(
     'div.field',
     { key, class: look, 'data-k': key },
     el('label.stu-label', { for: `stuF_${key}` }, label),
     control,
+    note && el('small.hint', note),
   );
 }
 

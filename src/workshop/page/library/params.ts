@@ -1,4 +1,5 @@
 import type { VNode } from 'preact';
+import { leftOut } from '../../../base/core/lettering.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -91,8 +92,8 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
     set(value);
     gestureEnds();
   };
-  const row = (control: Drawn, look = '') =>
-    el('div.param', { key, class: look }, el('span', label), control, hint && el('small.hint', hint));
+  const row = (control: Drawn, look = '', note = hint) =>
+    el('div.param', { key, class: look }, el('span', label), control, note && el('small.hint', note));
   switch (param.type) {
     case 'number':
       return row(numberRow({ ...param, id: name, value: Number(now), set, done: once }));
@@ -134,6 +135,7 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
           onchange: (event: Event) => once((event.target as HTMLInputElement).value),
         }),
         'wide',
+        leftOut(String(now)) || hint,
       );
     case 'photo':
       return row(
