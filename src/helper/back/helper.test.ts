@@ -122,6 +122,14 @@ test('a second plan under the same id can be stopped like the first', async () =
   expect(await Promise.all(both)).toMatchObject([{ stopped: true }, { stopped: true }]);
 });
 
+test('what nobody can read is answered all the same', async () => {
+  const context = { parts: [{ id: 'p1', name: { toString: 1 } }] };
+  expect(await ask({ context })).toEqual({
+    ok: false,
+    error: "The helper couldn't do that right now. Try again.",
+  });
+});
+
 test.each([
   [{ text: ' hi ' }, 'Tell me what to change, like "make it 2 inches tall".'],
   [{ provider: 'perplexity' }, 'Pick an AI in Settings first.'],

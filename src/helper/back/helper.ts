@@ -90,21 +90,27 @@ export function register(ctx: Context): void {
     });
   }
 
+  /** Whatever goes wrong on the way, the page gets an answer. */
+  async function safely<T>(name: string, work: () => Promise<T>) {
+    try {
+      return await work();
+    } catch (error) {
+      ctx.log(`helper ${name}`, error);
+      return { ok: false as const, error: "The helper couldn't do that right now. Try again." };
+    }
+  }
+
   answer<HelperCalls>(ctx, 'helper', {
-    plan,
-    async landmarks(sid, base, targets) {
-      if (!ctx.edits.has(text(sid))) return { ok: false, error: 'The editor was closed. Open it again.' };
-      try {
+    plan: (request) => safely('plan', () => plan(request)),
+    landmarks: (sid, base, targets) =>
+      safely('landmarks', async () => {
+        if (!ctx.edits.has(text(sid))) return { ok: false, error: 'The editor was closed. Open it again.' };
         const wanted = list(targets)
-          .filter((target) => TARGET.test(String(target)))
+          .filter((target) => typeof target === 'string' && TARGET.test(target))
           .slice(0, 4);
         const bodies = await sessionOf(ctx, sid).landmarks(base, wanted);
         return { ok: true, bodies: bodies.slice(0, 6) as Landmarks[] };
-      } catch (error) {
-        ctx.log('helper landmarks', error);
-        return { ok: false, error: "The helper couldn't do that right now. Try again." };
-      }
-    },
+      }),
     stop: (id) => ({ ok: jobs.stop(id) }),
   });
 }

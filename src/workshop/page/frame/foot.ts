@@ -45,7 +45,7 @@ function facts(): string {
   if (!item || screen === 'models') return '';
   const version = item.draft ? 'not saved yet' : `version ${item.version ?? 1}`;
   const { unsaved } = editing ?? { unsaved: 0 };
-  const changes = !item.draft && unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'} not saved`;
+  const changes = unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'}${item.draft ? '' : ' not saved'}`;
   const faces = !editing && item.model?.faces && `${item.model.faces.toLocaleString()} faces`;
   const open = !editing && item.model?.openEdges && 'has open edges: your slicer may repair it';
   return [item.task, version, changes, faces, open].filter(Boolean).join(' · ');
