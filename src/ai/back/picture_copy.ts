@@ -1,5 +1,3 @@
-import sharp from 'sharp';
-
 const MOST_BYTES = 3.6 * 1024 * 1024;
 const SIDES = [2000, 1600, 1200, 900];
 
@@ -13,6 +11,8 @@ export interface PictureCopy {
 export async function forAi(bytes: Uint8Array, mime: string): Promise<PictureCopy> {
   const asIs = { mime, data: Buffer.from(bytes).toString('base64') };
   try {
+    // Heavy, and not needed for a start.
+    const { default: sharp } = await import('sharp');
     const { width, height, orientation = 1 } = await sharp(bytes).metadata();
     if (orientation === 1 && bytes.length <= MOST_BYTES && Math.max(width, height) <= SIDES[0]!) return asIs;
     let copy = asIs;

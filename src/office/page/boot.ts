@@ -8,7 +8,6 @@ import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { checkSchedules } from './schedule/check.js';
 import { savedKeys, refreshKeys } from './state/keys.js';
-import { prepareText } from './state/office_text.js';
 import { rollMonth, S, save, tellLoaded } from './state/office.js';
 
 const REVIEW_MS = 8_000;
@@ -34,7 +33,6 @@ export async function boot(): Promise<void> {
     await office.openSettings({ hint: 'Add an AI key, so that your agents can work.' });
   neighbours.guide?.maybeOffer?.(fresh);
 
-  prepareText(S);
   countOpening();
   void tellLoaded();
   setTimeout(() => office.checkReview(), REVIEW_MS);

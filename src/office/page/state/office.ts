@@ -4,7 +4,7 @@ import { moneyLeft, priceOf, rollUsage } from '../../core/spend.js';
 import type { OfficeState } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
-import { officeText } from './office_text.js';
+import { officeText, prepareText } from './office_text.js';
 import { createSaving } from './saving.js';
 
 /** Where versions before the state file kept the office. */
@@ -39,6 +39,7 @@ export const loadedFrom = loaded.from;
 export const S: OfficeState = loadRepair(loaded.data, Date.now());
 
 export const saving = createSaving({
+  ready: () => prepareText(S),
   text: () => officeText(S),
   write: (text) => plm.state.save(text),
   writeNow: (text) => plm.state.saveNow(text),

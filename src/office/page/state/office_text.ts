@@ -13,7 +13,10 @@ const written = new WeakMap<InboxItem, Written>();
  * kept, because writing out a large Inbox takes long enough to freeze the page at every change.
  */
 export function officeText({ inbox, ...rest }: OfficeState): string {
-  return `{"inbox":[${inbox.map(resultText).join(',')}],${JSON.stringify(rest).slice(1)}`;
+  // Added up, the long texts are copied once, when the whole is sent; join() would copy them here too.
+  let results = '';
+  for (const item of inbox) results += (results && ',') + resultText(item);
+  return `{"inbox":[${results}],${JSON.stringify(rest).slice(1)}`;
 }
 
 function resultText(item: InboxItem): string {
@@ -24,14 +27,30 @@ function resultText(item: InboxItem): string {
   return text;
 }
 
-/** Writes the results out for the first time while the page has nothing else to do. */
-export function prepareText({ inbox }: OfficeState): void {
+/** Half a picture's time: nobody notices. */
+const TURN = 8;
+
+/**
+ * Writes out the results that changed, a few at a time, so that officeText() has little left to do: in a large office
+ * the first time would freeze the page. Nothing to wait for when it is done at once.
+ */
+export function prepareText({ inbox }: OfficeState): Promise<void> | undefined {
   const left = [...inbox];
-  const work: IdleRequestCallback = (idle) => {
-    while (left.length > 0 && idle.timeRemaining() > 2) resultText(left.pop()!);
-    if (left.length > 0) requestIdleCallback(work);
+  const work = (): boolean => {
+    for (const end = performance.now() + TURN; left.length > 0 && performance.now() < end;)
+      resultText(left.pop()!);
+    return left.length === 0;
   };
-  requestIdleCallback(work);
+  if (work()) return undefined;
+  return new Promise((done) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      if (!work()) return port2.postMessage(null);
+      port1.close();
+      done();
+    };
+    port2.postMessage(null);
+  });
 }
 
 function copy(value: unknown): unknown {

@@ -6,9 +6,12 @@ let disk: string[];
 /** Writes that have been asked for and not answered yet. */
 let running: ((ok: boolean) => void)[];
 let warnings: number;
+/** A large office takes a while before it can be written. */
+let preparing: Promise<void> | undefined;
 
 function start() {
   return createSaving({
+    ready: () => preparing,
     text: () => String(office),
     write: (text) =>
       new Promise((resolve) =>
@@ -32,7 +35,7 @@ const answer = async (ok: boolean) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [office, disk, running, warnings] = [0, [], [], 0];
+  [office, disk, running, warnings, preparing] = [0, [], [], 0, undefined];
 });
 
 test('gathers a burst of changes into one write, and changes during it into one more', async () => {
@@ -54,6 +57,15 @@ test('gathers a burst of changes into one write, and changes during it into one 
   expect(disk).toEqual(['20', '30']);
   saving.closeSave();
   expect(disk).toHaveLength(2);
+});
+
+test('a change whose write is still being prepared is not lost on closing', async () => {
+  const saving = start();
+  preparing = new Promise(() => {});
+  saving.save();
+  await vi.advanceTimersByTimeAsync(300);
+  saving.closeSave();
+  expect(disk).toEqual(['closing 0']);
 });
 
 test('a change that could not be written is written on closing; the owner hears of it once', async () => {

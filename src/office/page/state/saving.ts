@@ -1,4 +1,6 @@
 export interface SavingSeams {
+  /** Does the long part of text() before, when there is one. */
+  ready(): Promise<void> | undefined;
   /** The whole office as it is now. */
   text(): string;
   write(text: string): Promise<{ ok: boolean }>;
@@ -17,6 +19,8 @@ const GATHER_MS = 250;
 export function createSaving(seams: SavingSeams) {
   let timer: number | undefined;
   let writing = false;
+  /** A write has begun, but nothing has been sent yet. */
+  let unsent = false;
   /** Asked for while a write was running. */
   let again = false;
   /** The last write failed, so what it held is still owed to the disk. */
@@ -36,7 +40,12 @@ export function createSaving(seams: SavingSeams) {
     again = false;
     let ok = false;
     try {
-      ok = (await seams.write(seams.text())).ok;
+      const ready = seams.ready();
+      unsent = ready !== undefined;
+      if (ready) await ready;
+      unsent = false;
+      // Another office may have come meanwhile.
+      ok = replacing || (await seams.write(seams.text())).ok;
     } catch {
       // counts as a failed write
     }
@@ -76,7 +85,7 @@ export function createSaving(seams: SavingSeams) {
 
     /** The last write, when the window closes. Once sync holds the office, the one on disk is not ours to touch. */
     closeSave(): void {
-      const unsaved = timer !== undefined || again || owed || hold === 'preparing';
+      const unsaved = timer !== undefined || unsent || again || owed || hold === 'preparing';
       if (replacing || hold === 'held' || !unsaved) return;
       cancelTimer();
       again = false;
