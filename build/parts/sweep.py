@@ -7,6 +7,7 @@ import numpy as np
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from kit.body import joined, shells
+from kit.text import FONTS
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
@@ -95,6 +96,8 @@ def variants(row):
         return [v for v in (row['min'], row['max']) if v != row['default']]
     if kind == 'select':
         return [o[0] for o in row['options'] if o[0] != row['default']]
+    if kind == 'font':
+        return [f for f in FONTS if f != row['default']]
     if kind == 'color':
         return ['#123456']
     if kind == 'check':

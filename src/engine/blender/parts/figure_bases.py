@@ -11,7 +11,9 @@ from kit.text import text as lettering
 from kit.work import box
 from parts.figure_scifi import reach
 from parts.figure_weapons import crystal
-from parts.settings import font, text
+from parts.settings import any_font, text
+
+GOLD = '#f0b13c'
 
 SIZE = factor('size', 'Size', 1.0, 0.8, 1.8)
 HEIGHT = factor('height', 'Height', 6.0, 3.0, 16.0, 0.5)
@@ -256,11 +258,11 @@ def base_crystal(w, size, height, crystals, count):
 
 @base(
     'base_nameplate', 'Nameplate base', '#2f3340', text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'),
-    font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'),
-    factor('height', 'Height', 9.0, 6.0, 14.0, 0.5), color('letters', 'Letters', '#f0b13c'),
+    any_font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'),
+    factor('height', 'Height', 9.0, 6.0, 14.0, 0.5),
     look={'tilt': 26, 'turn': 12},
 )
-def base_nameplate(w, text, shape, height, letters, **k):
+def base_nameplate(w, text, shape, height, **k):
     r = reach(w)
     high = height - 2.6
     words = lettering(text.strip() or ' ', high, k['font']) if text.strip() else []
@@ -285,7 +287,7 @@ def base_nameplate(w, text, shape, height, letters, **k):
         out.append((w.color, turned(r, height, 1.2), 'base'))
         far = r * 0.965
     if len(words):
-        b = slab('letters', letters, words, 0, 2.0)
+        b = slab('letters', GOLD, words, 0, 2.0)
         p = b.points.copy()
         p[:, :2] -= (low + top) / 2
         if shape == 'rect':
@@ -296,5 +298,5 @@ def base_nameplate(w, text, shape, height, letters, **k):
             d = far + p[:, 2] - 1.0
             q = np.stack([d * np.sin(a), -d * np.cos(a), p[:, 1] - height / 2 + 0.1], 1)
         t = b.triangles()
-        out.append((letters, solid.outward((q, np.concatenate([t, t[:, 2:]], 1))), 'base'))
+        out.append((GOLD, solid.outward((q, np.concatenate([t, t[:, 2:]], 1))), 'base'))
     return out

@@ -380,30 +380,21 @@ MOLECULES = {
     id='molecule_model_plaques', name='Molecule model plaques', cat='learning', sub='Reading and science',
     blurb='Six molecules as balls and sticks on honeycomb tiles, in the colors that chemists use. They fit together on a wall.',
     note='Small parts: not for children under 3.',
-    settings=[
-        number('wide', 'Tile width', 66, 54, 90, 2, 'mm'),
-        color('tile', 'Tiles', NIGHT),
-        color('carbon', 'Carbon', MUSTARD),
-        color('oxygen', 'Oxygen', RED),
-        color('other', 'Hydrogen and names', CREAM),
-    ],
     look={'tilt': 58, 'turn': 10},
 )  # fmt: skip
 def molecule_model_plaques(p):
-    k, out = p.wide / 66, []
-    tints = {'Carbon': p.carbon, 'Oxygen': p.oxygen, 'Nitrogen': TEAL, 'Hydrogen': p.other}
+    wide, out = 66, []
+    tints = {'Carbon': MUSTARD, 'Oxygen': RED, 'Nitrogen': TEAL, 'Hydrogen': CREAM}
     for i, (name, (formula, atoms, bonds)) in enumerate(MOLECULES.items()):
         atoms = [a.split(',') for a in atoms.split()]
-        atoms = [(a, float(x) * 1.25 * k, (float(y) * 1.1 + 5) * k) for a, x, y in atoms]
-        lines = [stroke([atoms[int(a, 16)][1:], atoms[int(b, 16)][1:]], 2.4 * k) for a, b in bonds.split()]
-        tile = ngon(6, p.wide / 2, flat=False)
-        label = move(text(name, 5.4 * k, 'montserrat', fit=(p.wide * 0.62, 6 * k), thick=0.25), 0, -18.5 * k)
-        rim = diff(offset(tile, -0.6), offset(tile, -2.2 * k))
-        one = cake([(soften(tile, 2, 0), 0, 3, 'Tiles', {'top': 0.6, 'foot': 0.3}), (union(*lines), 3, 4.6, 'Hydrogen'), (label, 3, 3.8, 'Hydrogen')], {'Tiles': p.tile, 'Hydrogen': p.other})
+        atoms = [(a, float(x) * 1.25, float(y) * 1.1 + 5) for a, x, y in atoms]
+        lines = [stroke([atoms[int(a, 16)][1:], atoms[int(b, 16)][1:]], 2.4) for a, b in bonds.split()]
+        tile = ngon(6, wide / 2, flat=False)
+        label = move(text(name, 5.4, 'montserrat', fit=(wide * 0.62, 6), thick=0.25), 0, -18.5)
+        one = cake([(soften(tile, 2, 0), 0, 3, 'Tiles', {'top': 0.6, 'foot': 0.3}), (union(*lines), 3, 4.6, 'Hydrogen'), (label, 3, 3.8, 'Hydrogen')], {'Tiles': NIGHT, 'Hydrogen': CREAM})
         for a, x, y in atoms:
             kind = {'C': 'Carbon', 'O': 'Oxygen', 'N': 'Nitrogen', 'H': 'Hydrogen'}[a]
-            r = (3.4 if a == 'H' else 4.6 if len(atoms) > 7 else 6) * k
+            r = (3.4 if a == 'H' else 4.6 if len(atoms) > 7 else 6)
             one.append(lathe(kind, tints[kind], [(0, 0), (r, 0), *[(r * np.cos(t), r * np.sin(t) + 1) for t in np.linspace(0, np.pi / 2, 10)[:-1]], (0, r + 1)], 32).moved(x, y, 2.6))
-        wide = p.wide * 0.866 + 2
-        out += moved(one, (i % 3 - 1 + (0.25 if i < 3 else -0.25)) * wide, (0.5 - i // 3) * (p.wide * 0.75 + 2))
+        out += moved(one, (i % 3 - 1 + (0.25 if i < 3 else -0.25)) * (wide * 0.866 + 2), (0.5 - i // 3) * (wide * 0.75 + 2))
     return out

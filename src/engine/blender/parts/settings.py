@@ -40,6 +40,11 @@ def font(key='font', label='Lettering', default='pacifico', only=None):
     return select(key, label, default, {k: v for k, v in FONTS if not only or k in only})
 
 
+def any_font(key='font', label='Font', default='pacifico'):
+    """Any of the fonts: the page knows them, so the row needn't list them."""
+    return row(key, label, 'font', default)
+
+
 def row(key, label, kind, default, **members):
     return {
         'key': key,
@@ -67,6 +72,8 @@ def clean(row, value):
         return int(round(value)) if whole else value
     if kind == 'select':
         return value if value in [o[0] for o in row['options']] else default
+    if kind == 'font':
+        return value if value in FONTS else default
     if kind == 'color':
         return value.lower() if isinstance(value, str) and re.fullmatch('#[0-9a-fA-F]{6}', value) else default
     if kind == 'check':
