@@ -58,3 +58,15 @@ test('an element that was built once stays itself', () => {
   expect(place.querySelector('section canvas')).toBe(canvas);
   expect(place.querySelectorAll('canvas')).toHaveLength(1);
 });
+
+test('a question that takes the focus while it is drawn keeps it', () => {
+  const close = el('button', { key: 'close' }, 'Close');
+  draw(place, close);
+  place.querySelector('button')!.focus();
+  draw(
+    place,
+    close,
+    el('button', { key: 'keep', ref: (button: HTMLElement | null) => button?.focus() }, 'Keep'),
+  );
+  expect(document.activeElement?.textContent).toBe('Keep');
+});

@@ -28,6 +28,8 @@ export function draw(into: Element, ...content: Drawn[]): void {
   const before = at !== into && into.contains(at) ? stops(into) : [];
   render(content.map(child), into);
   if (!at || (before.length === 0 && at !== document.body)) return;
+  // What was just drawn may have taken the focus: a question, a field to type in.
+  if (document.activeElement !== at && document.activeElement !== document.body) return;
   if (before.length > 0 && at.checkVisibility()) {
     // An element that had to move has lost the focus on the way.
     if (document.activeElement !== at) (at as HTMLElement).focus({ preventScroll: true });

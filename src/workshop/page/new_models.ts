@@ -68,5 +68,13 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
     if (!done.ok) return;
     model = done;
   } else model = first;
-  await made(model, model.name, false);
+  const opened = await made(model, model.name, false);
+  const longest = Math.max(...(model.size ?? []));
+  if (opened.ok && !first.ask && longest < TINY)
+    say(
+      `It's only ${+longest.toFixed(1)} mm big. Was it drawn in inches? Tick Keep proportions and type its size with “in”, like 2 in.`,
+    );
 }
+
+/** In mm. Few things that people print are smaller; many files that count in inches look as if they were. */
+const TINY = 10;
