@@ -1,4 +1,3 @@
-import './library.css';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Shelf } from '../../../parts/core/shelves.js';

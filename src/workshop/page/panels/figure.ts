@@ -9,7 +9,6 @@ import { adjust, gestureEnds, valueOf } from '../live.js';
 import type { Panel } from '../panels.js';
 import { LIBRARY, openPanel, redraw, shop } from '../shop.js';
 import { colorRow } from '../side/colors.js';
-import './figure.css';
 
 type Figure = NonNullable<Part['record']['figure']>;
 

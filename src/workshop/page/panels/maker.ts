@@ -1,8 +1,8 @@
-import './print.css';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { fieldOf, fileRow, press } from '../../../base/page/kit/drawn.js';
+import type { Editing } from '../editing.js';
 import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.js';
 import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';
@@ -20,7 +20,7 @@ const { kinds, hardware } = exact;
 const kindOf = (id: string | undefined) => kinds.find((kind) => kind.id === id);
 
 const now = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: 'A4' as 'A4' | 'Letter' };
-let drawing: Drawing | null = null;
+let drawing: (Drawing & { of: Editing | null }) | null = null;
 /** What the last check said, for as long as the part stays as it was. */
 let checked: { part: unknown; answer: JointCheck } | null = null;
 
@@ -71,10 +71,12 @@ async function check(): Promise<void> {
 }
 
 async function draw(): Promise<void> {
+  const { editing } = shop;
   const title = shop.item?.task.slice(0, 60);
   const answer = await attempt(cad.drawing(...(await shownModel()), { sheet: now.sheet, title }));
-  if (answer.ok) drawing = answer;
-  else say(answer.error, true);
+  if (!answer.ok) return say(answer.error, true);
+  drawing = { of: editing, ...answer };
+  if (shop.panel !== maker) say('Your drawing is ready. You find it in the Part maker.');
   redraw();
 }
 
@@ -102,19 +104,20 @@ function sheets(): Drawn {
       },
     ),
     press('Make a drawing', draw, 'block', { id: 'wsDrawing', disabled: !shop.editing?.parts.length }),
-    drawing && [
-      el(
-        'ul.files',
-        fileRow(
-          'pdf',
-          drawing.name,
-          press('Open', () => told(cad.open(drawing!.token)), 'small'),
-          press('Show', () => told(cad.show(drawing!.token)), 'small quiet'),
+    drawing &&
+      drawing.of === shop.editing && [
+        el(
+          'ul.files',
+          fileRow(
+            'pdf',
+            drawing.name,
+            press('Open', () => told(cad.open(drawing!.token)), 'small'),
+            press('Show', () => told(cad.show(drawing!.token)), 'small quiet'),
+          ),
         ),
-      ),
-      drawing.buy.length > 0 &&
-        el('p.hint', `To buy: ${drawing.buy.map(({ name, qty }) => `${qty} × ${name}`).join(', ')}.`),
-    ],
+        drawing.buy.length > 0 &&
+          el('p.hint', `To buy: ${drawing.buy.map(({ name, qty }) => `${qty} × ${name}`).join(', ')}.`),
+      ],
   );
 }
 
@@ -182,7 +185,6 @@ export const maker: Panel = {
   title: 'Exact parts, screws, drawings',
   icon: 'maker',
   group: 'in',
-  opened: () => (drawing = null),
   side: () => [
     chosen().length === 1 &&
       kindOf(chosen()[0].record.exact?.kind) &&

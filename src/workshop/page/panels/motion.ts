@@ -1,4 +1,3 @@
-import './print.css';
 import { Matrix4, Vector3 } from 'three';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';

@@ -1,4 +1,3 @@
-import './print.css';
 import { Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { fieldOf, press } from '../../../base/page/kit/drawn.js';
