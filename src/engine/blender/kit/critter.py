@@ -234,7 +234,8 @@ class Critter:
     def link(self, share):
         """The joint's measures: place, heading, pin, flare, ring, reach, ring height, play."""
         x, y, a, r = self.at(share)
-        g = GAP / self.k
+        # Large animals have coarser surfaces, which eat into the gap.
+        g = (GAP + 0.15 * max(0.0, self.k - 1)) / self.k
         s = float(np.clip(r / 10, 0.66, 1.0)) * self.joint
         pin, flare = 1.75 * s, max(1.15 * s, g + 0.4)
         outer = pin + flare + g + max(1.25 * s, 0.95)

@@ -427,7 +427,7 @@ def dough_docker_roller(p):
     dots = lambda size: [c for i in range(n) for j in range(rows) for c in move(circle(size, 12), (i + (j % 2) / 2) * pitch - np.pi * r, (j - (rows - 1) / 2) * 9)]
     # Pointed, so that they print although they stand out sideways.
     wide = min(3.4, pitch / 2 - 0.3)
-    steps = np.linspace(0, 5.4, 8)
+    steps = np.linspace(0, 5.4, 6)
     spikes = [(dots(wide + (1 - wide) * a / 5.4), a, b, 'Pattern') for a, b in zip(steps, steps[1:])]
     return roller(p.long, r, spikes, p.roller, p.spike, p.handle)
 

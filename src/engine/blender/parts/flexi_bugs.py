@@ -232,7 +232,7 @@ def caterpillar(k, one, two, feet):
 
 
 @part(
-    id='mini_bug_set', moves=12, name='Mini bug set', cat='flexi', sub='Mini animals',
+    id='mini_bug_set', moves=lambda p: (0, 3, 8, 12, 15, 20, 24)[p.count], name='Mini bug set', cat='flexi', sub='Mini animals',
     blurb='A ladybug, a bee and a caterpillar that bend and buzz. For the plant shelf or a garden party.',
     note=NOTE,
     settings=[long(75, 70, 110), number('count', 'Bugs', 3, 1, 6), color('red', 'Ladybug', RED), color('yellow', 'Bee', '#edc23a'), color('green', 'Caterpillar', MOSS), color('dark', 'Dark parts', '#35303c'), color('wing', 'Wings', CREAM)],

@@ -205,7 +205,7 @@ def mini_baby_wyvern(p):
 
 
 @part(
-    id='mini_dragon_five_pack', moves=20, name='Mini dragon five pack', cat='flexi', sub='Mini animals',
+    id='mini_dragon_five_pack', moves=lambda p: 4 * p.count, name='Mini dragon five pack', cat='flexi', sub='Mini animals',
     blurb='Five baby dragons in five colors: for party bags, the market stall or one very happy child.',
     note=NOTE,
     settings=[long(70, 65, 100), number('count', 'Dragons', 5, 1, 8), color('one', 'First', RED), color('two', 'Second', MOSS), color('three', 'Third', LILAC), color('four', 'Fourth', TEAL), color('five', 'Fifth', BLUSH), color('accent', 'Wings and horns', MUSTARD)],
@@ -268,7 +268,7 @@ def egg(r, shell, top, high=None):
 
 
 @part(
-    id='dragon_egg_twist', moves=6, name='Twist-open dragon egg', cat='flexi', sub='Dragons and eggs',
+    id='dragon_egg_twist', moves=lambda p: 6 if p.baby else 2, name='Twist-open dragon egg', cat='flexi', sub='Dragons and eggs',
     blurb='A scaly egg that opens with a twist. Hide a flexible baby dragon, sweets or a note inside.',
     note='The halves print side by side without supports. Oil the thread with a drop if it squeaks. Small parts: not for children under 3.',
     settings=[number('wide', 'Width', 76, 56, 110, 2, 'mm'), check('baby', 'Baby dragon with it', True), color('shell', 'Lower half', TEAL), color('top', 'Upper half', '#6fb5ae'), color('baby_color', 'Baby dragon', MUSTARD)],

@@ -78,7 +78,7 @@ def flexi_sphynx_cat(p):
 
 
 @part(
-    id='flexi_breed_dog', moves=5, name='Dog of your breed', cat='flexi', sub='Land animals',
+    id='flexi_breed_dog', moves=lambda p: 6 if p.breed == 'dachshund' else 5, name='Dog of your breed', cat='flexi', sub='Land animals',
     blurb='Pick the ears and the coat of your own dog: hound, shepherd, poodle or dachshund. The tail wags, of course.',
     note=NOTE,
     settings=[
@@ -219,7 +219,7 @@ def sheep(k, wool, skin):
 
 
 @part(
-    id='mini_farm_set', moves=7, name='Mini farm set', cat='flexi', sub='Mini animals',
+    id='mini_farm_set', moves=lambda p: (0, 2, 5, 7, 9, 12, 14)[p.count], name='Mini farm set', cat='flexi', sub='Mini animals',
     blurb='A spotted cow, a pig with a curly tail and a woolly sheep. Add more and the yard is full.',
     note=NOTE,
     settings=[long(76, 70, 110), number('count', 'Animals', 3, 1, 6), color('cow', 'Cow', '#fbf4e6'), color('spots', 'Cow spots', '#4a3a34'), color('pig', 'Pig', BLUSH), color('wool', 'Sheep wool', CREAM), color('skin', 'Sheep face', '#5b4a42')],

@@ -33,7 +33,7 @@ def frog(k, coat, light):
 
 
 @part(
-    id='mini_frog_set', moves=6, name='Mini frog set', cat='flexi', sub='Mini animals',
+    id='mini_frog_set', moves=lambda p: 2 * p.count, name='Mini frog set', cat='flexi', sub='Mini animals',
     blurb='Three little frogs with round eyes and long legs. They bend in the middle, as if about to hop.',
     note=NOTE,
     settings=[long(60, 55, 100), number('count', 'Frogs', 3, 1, 6), color('one', 'First frog', '#6fb042'), color('two', 'Second frog', TEAL), color('three', 'Third frog', MUSTARD), color('spots', 'Spots', CREAM)],
@@ -52,7 +52,7 @@ def duck(k, coat, beak, wing):
 
 
 @part(
-    id='mini_duck_set', moves=6, name='Mini duck set', cat='flexi', sub='Mini animals',
+    id='mini_duck_set', moves=lambda p: 2 * p.count, name='Mini duck set', cat='flexi', sub='Mini animals',
     blurb='Ducklings in a row that waddle with their tails. Hide them around the office and see who finds them.',
     note=NOTE,
     settings=[long(62, 56, 100), number('count', 'Ducks', 3, 1, 8), color('body', 'Ducks', '#f0c23c'), color('wing', 'Wings', CREAM), color('beak', 'Beaks', '#e07a2d')],
@@ -71,7 +71,7 @@ def penguin(k, coat, belly, beak):
 
 
 @part(
-    id='mini_penguin_set', moves=6, name='Mini penguin set', cat='flexi', sub='Mini animals',
+    id='mini_penguin_set', moves=lambda p: 2 * p.count, name='Mini penguin set', cat='flexi', sub='Mini animals',
     blurb='Penguins sliding on their bellies, flippers out. One alone is cute, three are a race.',
     note=NOTE,
     settings=[long(62, 56, 100), number('count', 'Penguins', 3, 1, 6), color('body', 'Coat', NIGHT), color('face', 'Face', CREAM), color('beak', 'Beak and feet', MUSTARD)],
@@ -94,7 +94,7 @@ def cat(k, coat, light, marks=None, tail=((0, 0, 5), (10, 2, 4), (16, 10, 3.6), 
 
 
 @part(
-    id='mini_cat_set', moves=9, name='Mini cat set', cat='flexi', sub='Mini animals',
+    id='mini_cat_set', moves=lambda p: 3 * p.count, name='Mini cat set', cat='flexi', sub='Mini animals',
     blurb='A tabby, a black one and a cream one: three cats stretched out, with tails that curl around.',
     note=NOTE,
     settings=[long(78, 70, 120), number('count', 'Cats', 3, 1, 6), color('one', 'Tabby', '#d98a3d'), color('two', 'Dark cat', '#4a4a58'), color('three', 'Light cat', '#ead6b5'), color('marks', 'Tabby spots', BROWN)],
@@ -119,7 +119,7 @@ def dog(k, coat, light, ears, ear_color=None, patch=None):
 
 
 @part(
-    id='mini_dog_set', moves=9, name='Mini dog set', cat='flexi', sub='Mini animals',
+    id='mini_dog_set', moves=lambda p: 3 * p.count, name='Mini dog set', cat='flexi', sub='Mini animals',
     blurb='Floppy ears, pointy ears and a patch over one eye: three good dogs that wag from nose to tail.',
     note=NOTE,
     settings=[long(76, 68, 120), number('count', 'Dogs', 3, 1, 6), color('one', 'Hound', WOOD), color('two', 'Patch dog', '#f1e6d2'), color('three', 'Spitz', '#d98a3d'), color('ears', 'Ears and patch', BROWN)],
@@ -152,7 +152,7 @@ def dino(k, kind, coat, accent):
 
 
 @part(
-    id='mini_dinosaur_set', moves=12, name='Mini dinosaur set', cat='flexi', sub='Mini animals',
+    id='mini_dinosaur_set', moves=lambda p: 4 * p.count, name='Mini dinosaur set', cat='flexi', sub='Mini animals',
     blurb='A long neck, a plated back and three horns: a pocket herd of dinosaurs with tails that swing.',
     note=NOTE,
     settings=[long(80, 74, 120), number('count', 'Dinosaurs', 3, 1, 6), color('one', 'Plated', MOSS), color('two', 'Three horns', TEAL), color('three', 'Long neck', LILAC), color('accent', 'Plates and spots', MUSTARD)],
@@ -207,7 +207,7 @@ def turtle(k, skin, shell, marks):
 
 
 @part(
-    id='mini_ocean_set', moves=8, name='Mini ocean set', cat='flexi', sub='Mini animals',
+    id='mini_ocean_set', moves=lambda p: (0, 3, 5, 8, 11, 13, 16)[p.count], name='Mini ocean set', cat='flexi', sub='Mini animals',
     blurb='A whale, a shark and a sea turtle for the edge of the bath or the desk. Each one swims when you wiggle it.',
     note=NOTE,
     settings=[long(72, 66, 110), number('count', 'Animals', 3, 1, 6), color('one', 'Whale', NIGHT), color('two', 'Shark', GREY), color('three', 'Turtle', MOSS), color('shell', 'Shell', TEAL), color('light', 'Bellies', CREAM)],
@@ -221,7 +221,7 @@ def mini_ocean_set(p):
 
 
 @part(
-    id='mini_turtle_sandbox', moves=5, name='Mini turtle sandbox', cat='flexi', sub='Mini animals',
+    id='mini_turtle_sandbox', moves=lambda p: 2 * p.count + 1, name='Mini turtle sandbox', cat='flexi', sub='Mini animals',
     blurb='Baby turtles on their way to the sea. They live in a shell-shaped tray that you can fill with play sand.',
     note=NOTE,
     settings=[number('wide', 'Sandbox width', 150, 120, 200, 5, 'mm'), number('count', 'Turtles', 2, 1, 4), color('skin', 'Turtles', MOSS), color('shell', 'Shells', TEAL), color('marks', 'Shell pattern', MUSTARD), color('sand', 'Sandbox', '#e8cf9c')],

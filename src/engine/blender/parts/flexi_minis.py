@@ -54,7 +54,7 @@ def mini_capybara(p):
 
 
 @part(
-    id='mini_capybara_family', moves=9, name='Mini capybara family', cat='flexi', sub='Mini animals',
+    id='mini_capybara_family', moves=lambda p: 3 * p.babies + 3, name='Mini capybara family', cat='flexi', sub='Mini animals',
     blurb='A grown-up capybara and its little ones, every one of them flexible. Put them in a row on the shelf.',
     note=NOTE,
     settings=[long(85, 75, 130), number('babies', 'Little ones', 2, 1, 4), color('body', 'Fur', WOOD), color('young', 'Little ones', '#d3a163'), color('nose', 'Muzzles', BROWN), color('fruit', 'Orange', MUSTARD)],

@@ -74,7 +74,7 @@ def flexi_axolotl_frills(p):
 
 
 @part(
-    id='baby_axolotl_trio', moves=9, name='Baby axolotl trio', cat='flexi', sub='Sea life',
+    id='baby_axolotl_trio', moves=lambda p: 3 * p.count, name='Baby axolotl trio', cat='flexi', sub='Sea life',
     blurb='Three baby axolotls in three colors, each with its own gills. They like to lie in a row.',
     note=NOTE,
     settings=[long(75, 68, 110), number('count', 'Axolotls', 3, 1, 6), color('one', 'First', BLUSH), color('two', 'Second', LILAC), color('three', 'Third', '#e9d9a8'), color('gills', 'Gills', RED)],
@@ -123,7 +123,7 @@ def flexi_octopus_curled(p):
 
 
 @part(
-    id='mini_octopus_pack', moves=21, name='Mini octopus pack', cat='flexi', sub='Sea life',
+    id='mini_octopus_pack', moves=lambda p: 7 * p.count, name='Mini octopus pack', cat='flexi', sub='Sea life',
     blurb='Little octopuses with six short arms, one in each color: small gifts that always find a taker.',
     note=NOTE,
     settings=[number('wide', 'Width', 72, 68, 100, 2, 'mm'), number('count', 'Octopuses', 3, 1, 4), color('one', 'First', TEAL), color('two', 'Second', RED), color('three', 'Third', MUSTARD), color('spots', 'Spots', CREAM)],

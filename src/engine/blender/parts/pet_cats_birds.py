@@ -220,7 +220,7 @@ def cat_wall_shelf_brackets(p):
 
 @part(
     id='jointed_cat_toy_wand',
-    moves=7,
+    moves=lambda p: p.joints + 4,
     name='Cat wand with jointed fish',
     cat='petgear',
     sub='Cats and small pets',
@@ -229,7 +229,7 @@ def cat_wall_shelf_brackets(p):
     settings=[
         number('rod', 'Rod piece', 150, 100, 230, 5, 'mm'),
         number('fish', 'Fish length', 90, 76, 130, 2, 'mm'),
-        number('joints', 'Joints', 3, 2, 4),
+        number('joints', 'Joints', 3, 2, 3),
         color('fish_color', 'Fish', '#e8762c'),
         color('stripes', 'Stripes', CREAM),
         color('wand', 'Rod', TEAL),

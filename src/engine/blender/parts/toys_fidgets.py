@@ -73,7 +73,7 @@ def gear_spinner_ring(p):
 
 
 @part(
-    id='infinity_flip_chain', moves=12, name='Infinity flip chain', cat='toys', sub='Fidgets',
+    id='infinity_flip_chain', moves=lambda p: p.beads, name='Infinity flip chain', cat='toys', sub='Fidgets',
     blurb='A chain without beginning or end. Turn it inside out, twist it, roll it through your fingers, again and again.',
     note=NOTE,
     settings=[number('wide', 'Width', 92, 80, 150, 2, 'mm'), number('beads', 'Links', 12, 9, 14), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD), color('three', 'Third color', CREAM)],
@@ -325,7 +325,7 @@ def links(shapes, gap_wide, high, colors, names):
 
 
 @part(
-    id='rolling_flat_chain', moves=8, name='Rolling chain', cat='toys', sub='Flexi and fidgets',
+    id='rolling_flat_chain', moves=lambda p: p.count, name='Rolling chain', cat='toys', sub='Flexi and fidgets',
     blurb='Flat on the table, a wheel in your hand: the links roll up until the last one touches the first.',
     note=NOTE,
     settings=[number('count', 'Links', 8, 6, 10), number('wide', 'Width', 26, 20, 40, 1, 'mm'), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD)],
@@ -355,7 +355,7 @@ def coiled(shapes, colors, p):
 
 
 @part(
-    id='coin_flip_chain', moves=5, name='Coin flip chain', cat='toys', sub='Flexi and fidgets',
+    id='coin_flip_chain', moves=lambda p: p.count, name='Coin flip chain', cat='toys', sub='Flexi and fidgets',
     blurb='Five big coins that flip over one after another and stack up in your palm. Heads or tails?',
     note=NOTE,
     settings=[number('count', 'Coins', 5, 3, 7), number('wide', 'Coin width', 28, 24, 32, 1, 'mm'), color('one', 'Gold coins', MUSTARD), color('two', 'Silver coins', GREY), color('sign', 'Signs', CREAM)],
@@ -443,7 +443,7 @@ def mini_gear_box(p):
 
 
 @part(
-    id='wave_slider_board', moves=4, name='Wave slider board', cat='toys', sub='Fidgets',
+    id='wave_slider_board', moves=lambda p: p.tracks + 1, name='Wave slider board', cat='toys', sub='Fidgets',
     blurb='Three pucks glide along wavy tracks. Follow the curve with your thumb and breathe along.',
     note=NOTE,
     settings=[number('long', 'Length', 110, 90, 160, 5, 'mm'), number('tracks', 'Tracks', 3, 1, 4), color('board', 'Board', NIGHT), color('one', 'First puck', RED), color('two', 'Second puck', MUSTARD), color('three', 'Third puck', TEAL)],

@@ -172,10 +172,10 @@ def drill_guide_block(p):
         x += d / 2 + 4
     wide = x + 8
     xs = [q - wide / 2 for q in xs]
-    # The notch below runs up at 45 degrees, or it would not print.
+    # The notch below closes steeply, or it would not print.
     whole = rect(wide, 40, 5)
     layers = [(whole, 0, p.high, 'Block', {'top': 1.4})]
-    layers += [(rect(999, 2 * (11 - k)), k, k + 1, None) for k in range(11)]
+    layers += [(rect(999, 2 * (9 - 0.4 * k)), k / 2, k / 2 + 0.5, None) for k in range(22)]
     marks = []
     for q, d in zip(xs, sizes):
         layers += [(move(text(f'{d:g}', 6.4, 'montserrat', fit=(d + 6, 6.4), thick=0.15), q, -13.5), p.high, p.high + 0.8, 'Numbers'), (move(rect(1, 4), q, 17), p.high, p.high + 0.8, 'Numbers')]
