@@ -22,6 +22,7 @@ def picture_format(settings, transparent=False):
         settings.media_type = 'IMAGE'
     settings.file_format = 'PNG'
     settings.color_mode = 'RGBA' if transparent else 'RGB'
+    settings.color_depth = '8'
 
 
 def layers_format(settings):

@@ -1,5 +1,6 @@
 """The Part maker's drawing sheet and joint check."""
 
+import numpy as np
 from commands import command
 from scene import parts
 from wire import Refused
@@ -9,10 +10,11 @@ from wire import Refused
 def cad_check(part):
     from exact import joints
 
-    exact = parts.facts(parts.find(part)).get('exact')
+    one = parts.find(part)
+    exact = parts.facts(one).get('exact')
     if not exact:
         raise Refused('Pick a hinge, a ball joint, a clip or a bolt first.')
-    return joints.check(exact['kind'], exact['values'])
+    return joints.check(exact['kind'], exact['values'], np.linalg.svd(parts.matrix(one)[:3, :3], compute_uv=False).min())
 
 
 @command('cad_drawing')

@@ -4,6 +4,7 @@ import os
 
 from commands import command
 from scene import parts, video
+from scene.frames import Frames
 from scene.look import Studio
 from wire import Refused
 
@@ -15,9 +16,10 @@ def spin_frames(dir, start, count, total, look='studio', width=540, height=960, 
         raise Refused('Nothing to look at yet.')
     with Studio(shown, look) as studio:
         studio.all_round()
+        frames = Frames(studio)
         for i in range(start, min(start + count, total)):
             studio.aim((28 + 360 * i / total, 18), width, height)
-            studio.shoot(os.path.join(dir, f'f{i:04d}.png'), samples, 85)
+            frames.shoot(os.path.join(dir, f'f{i:04d}.png'), samples, 85)
 
 
 @command('spin_video')

@@ -73,7 +73,9 @@ def frame(pdf, title, name, scale, page, total):
     pdf.lines([(box[i], box[(i + 1) % 4]) for i in range(4)], 0.5)
     x, top = w - EDGE - 90, EDGE + 18
     pdf.lines([((x, EDGE), (x, top)), ((x, top), (w - EDGE, top)), ((x, EDGE + 7), (w - EDGE, EDGE + 7))], 0.35)
-    pdf.text(x + 3, EDGE + 10.5, fitting(title, 84, 4.2, True), 4.2, bold=True)
+    # Long titles get smaller before they get shorter.
+    tall = float(np.clip(4.2 * 84 / max(text_width(title, 4.2, True), 1), 2.6, 4.2))
+    pdf.text(x + 3, EDGE + 10.5, fitting(title, 84, tall, True), tall, bold=True)
     pdf.text(x + 3, EDGE + 2.4, fitting(name if name != title else 'All sizes in mm', 42, 2.6), 2.6)
     pdf.text(w - EDGE - 3, EDGE + 2.4, f'{scale}   Sheet {page} of {total}', 2.6, 'right')
 

@@ -10,7 +10,12 @@ PLA_ONCE, PLA_OFTEN = 4.0, 2.0
 """How far PLA may be stretched, in percent: a few times, and again and again."""
 
 
-def check(kind, values):
+LEAST_PLAY = {'hinge': 0.2, 'ball': 0.05}
+"""Closer than this, in mm, the two sides grow together while they print, or don't go into each other."""
+
+
+def check(kind, values, size=1.0):
+    """`size`: how much larger or smaller the part stands in the model; its play went along."""
     from . import build
     from .kinds import KINDS
 
@@ -18,6 +23,12 @@ def check(kind, values):
     if not joint:
         raise Refused('Pick a hinge, a ball joint, a clip or a bolt first.')
     bodies, used = build(kind, values)
+    gap = 'gap' if 'gap' in used else 'play'
+    if gap in used:
+        used[gap] = round(used[gap] * size, 3)
+        if used[gap] < LEAST_PLAY.get(joint, 0):
+            text = f'At this size it has only {used[gap]:.2g} mm of play, so it would stick. Make it larger, or give it more play.'
+            return answer(kind, False, 0, text)
     return CHECKS[joint](kind, bodies, used)
 
 

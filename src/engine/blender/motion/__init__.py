@@ -4,6 +4,7 @@ import os
 import time
 
 from scene import look, parts, video
+from scene.frames import Frames
 from wire import Refused, say
 
 from . import actors
@@ -18,7 +19,7 @@ CAMERAS = {
     'top': (15, 65, 1),
     'close': (20, 12, 1.55),
 }
-SAMPLES = {'quick': 14, 'best': 48}
+SAMPLES = {'quick': 8, 'best': 48}
 MINUTES = {'quick': 17, 'best': 54}
 """A video must be done within these, whatever computer it is."""
 
@@ -45,7 +46,7 @@ def render(spec, folder, path, small=False):
         pace = Pace(shot, studio.get('quality', 'quick'), count, still, small)
         for i in range(count):
             actor.show(i / fps)
-            say(f'Drawing frame {i + 1} of {count}')
+            say(f'Drawing frame {i + 1} of {count}{pace.to_go()}')
             shot.aim(*camera(studio, i / count, wide, high))
             file = path if still else os.path.join(folder, f'f{i:04d}.png')
             pace.shoot(file)
@@ -74,17 +75,24 @@ class Pace:
     """Renders as finely as the time allows."""
 
     def __init__(self, shot, quality, count, still, small):
-        self.shot, self.left = shot, count
+        self.shot, self.left, self.took = shot, count, 0
+        # A single picture is worth the whole of it.
+        self.frames = shot if still else Frames(shot)
         self.samples = 2 if small else 96 if still else SAMPLES.get(quality, 14)
         self.end = time.time() + 60 * MINUTES.get(quality, 17)
         self.share = 100
 
+    def to_go(self):
+        minutes = self.took * self.left / 60
+        return f', about {round(minutes)} minutes to go' if minutes > 1.5 else ''
+
     def shoot(self, path):
         start = time.time()
         self.shot.scene.render.resolution_percentage = self.share
-        self.shot.shoot(path, self.samples)
+        self.frames.shoot(path, self.samples)
         self.left -= 1
-        late = (time.time() - start) * self.left / max(self.end - time.time(), 1)
+        self.took = time.time() - start
+        late = self.took * self.left / max(self.end - time.time(), 1)
         if late > 1:
             # First grain, then sharpness.
             fewer = max(4, int(self.samples / late))

@@ -7,10 +7,13 @@ from wire import Refused
 from . import surface
 
 
+PLAIN = 'montserrat'
+
+
 def solid(words, font, size):
     """`size`: (width it may fill, or 0; height of the capitals; thickness)."""
     wide, high, thick = size
-    face = font if font in [f for f, _ in FONTS] else 'montserrat'
+    face = font if font in [f for f, _ in FONTS] else PLAIN
     region = text(words, high, face, fit=wide or None)
     if not region:
         raise Refused('Type some text first.')

@@ -88,7 +88,7 @@ class Studio:
         z = self.points[:, 2]
         rows = [(r[z >= h].max(), h) for h in np.linspace(self.low[2], self.high[2], 12)]
         rows += [(r[z <= h].max(), h) for h in np.linspace(self.low[2], self.high[2], 12)]
-        angle = np.linspace(0, 2 * pi, 24, endpoint=False)
+        angle = np.linspace(0, 2 * pi, 144, endpoint=False)
         around = [middle * (1, 1, 0) + (q * cos(a), q * sin(a), h) for q, h in rows for a in angle]
         self.frame(np.array(around))
 

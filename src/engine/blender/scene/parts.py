@@ -251,7 +251,7 @@ def record(part):
         'high': world.max(0).round(4),
         'colors': palette(part),
     }
-    for key in ('finish', 'mods', 'design', 'figure', 'on', 'exact', 'layers', 'levels', 'strokes', 'piece'):
+    for key in ('finish', 'mods', 'design', 'figure', 'on', 'exact', 'letters', 'layers', 'levels', 'strokes', 'piece'):
         if key in f:
             row[key] = f[key]
     from scene import made
