@@ -172,18 +172,36 @@ def keychain(p, logo):
     rows = inked(logo, p.size - 2 * edge - 5, 0.8)
     art = union(*[r for _, r in rows])
     plate = offset(whole(art, 2), edge)
-    points = np.concatenate(plate)
-    top = points[points[:, 1] > points[:, 1].max() - 1]
-    x, y = float(top[:, 0].mean()), float(top[:, 1].max()) + 2.2
-    hole = move(circle(2.3), x, y)
-    plate = diff(soften(union(plate, move(circle(4.6), x, y), move(rect(8, 4), x, y - 3)), 0, 2), hole)
+    hole = eye(art)
+    if hole:
+        x, y = np.mean([box(hole)[:2], box(hole)[2:]], axis=0)
+        plate = diff(plate, hole)
+    else:
+        points = np.concatenate(plate)
+        top = points[points[:, 1] > points[:, 1].max() - 1]
+        # Two humps may be equally high: it stands on one of them, not over the valley.
+        x, y = top[np.abs(top[:, 0] - top[:, 0].mean()).argmin()] + (0, 2.2)
+        loop = union(plate, move(circle(4.6), x, y), move(rect(8, 4), x, y - 3))
+        plate = diff(filled(soften(loop, 0, 2)), move(circle(2.3), x, y))
     k = p.size / max(size(plate))
-    plate, hole, rows = scale(plate, k), (x * k, y * k), [(c, scale(r, k)) for c, r in rows]
+    plate, rows = scale(plate, k), [(c, scale(r, k)) for c, r in rows]
     layers, names = layers_of(p, rows, 3, 4.2)
     bodies = cake([(plate, 0, 3, 'Base', {'top': 0.5, 'foot': 0.3}), *layers], {'Base': p.base_color, **names})
-    loop = [b.turned('z', -90) for b in key_ring(0, 0, 0)]
-    show = [*bodies, *moved(loop, hole[0], hole[1], 1.5)]
+    outwards = np.degrees(np.arctan2(y, x)) - 180 if hole else -90
+    loop = [b.turned('z', outwards) for b in key_ring(0, 0, 0)]
+    show = [*bodies, *moved(loop, x * k, y * k, 1.5)]
     return 'Logo keychain', bodies, 'Print it flat; it takes a normal key ring.', {'show': show, 'shot': {'view': (12, 55)}}
+
+
+def eye(art):
+    """The hole for a ring that a drawing of a keychain or tag brings along: its only one, round, and near its end."""
+    holes = diff(filled(art), art)
+    if len(holes) != 1:
+        return None
+    w, h = size(holes)
+    gaps = np.abs(np.subtract(box(holes), box(art)))
+    round_enough = area(holes) > 0.74 * w * h and max(w, h) < 1.1 * min(w, h)
+    return holes if round_enough and 3 < min(w, h) and max(w, h) < 10 and gaps.min() < 7 else None
 
 
 def coaster(p, logo):
