@@ -290,6 +290,8 @@ export interface ScenePart {
   on?: string;
   /** It was cut off from another one, to be printed by itself. */
   piece?: boolean;
+  /** Of 3D text, which `cad_rebuild` changes like an exact part's numbers. */
+  letters?: { text: string; font: string };
   exact?: { kind: string; values: Record<string, string | number | boolean> };
   /** Paint layers, lowest first. A picture is a node of its own below the part's in the viewer copy: `extras.layer`. */
   layers?: readonly { id: string; name: string; on: boolean; amount: number; color?: string }[];

@@ -443,6 +443,24 @@ test('Library settings change a placed design, which keeps its place and id', as
   tried.add('part_update');
 });
 
+test('a text gets other words and letters where it stands', async () => {
+  await send('reset');
+  const [hello] = (await apply({ op: 'add', shape: 'text', text: 'Helo', at: [5, 6, 0], color: '#d8392b' }))
+    .parts;
+  const { id } = hello!;
+  const [mended] = (await apply({ op: 'cad_rebuild', id, values: { text: 'Hello' } })).parts;
+  expect(mended).toMatchObject({
+    id,
+    name: 'Hello',
+    colors: ['#d8392b'],
+    letters: { text: 'Hello' },
+  });
+  expect(mended!.high[0]).toBeGreaterThan(hello!.high[0]);
+  expect(mended!.byHand).toBeUndefined();
+  const [script] = (await apply({ op: 'cad_rebuild', id, values: { font: 'pacifico' } })).parts;
+  expect(script!.faces).not.toBe(mended!.faces);
+});
+
 test('every operation was tried', () => {
   expect([...tried].toSorted()).toEqual(Object.keys(FIELDS).toSorted());
 });

@@ -131,8 +131,8 @@ export function reshaped(part: Part, surface: Surface): Part {
 
 /** Its own settings would make it anew, without what was done to it. */
 export function byHand(part: Part): Part {
-  const { design, exact } = part.record;
-  return design || exact ? { ...part, record: { ...part.record, byHand: true } } : part;
+  const { design, exact, letters } = part.record;
+  return design || exact || letters ? { ...part, record: { ...part.record, byHand: true } } : part;
 }
 
 /** In one color, or with one of its colors changed. */

@@ -1,6 +1,6 @@
 import type { Drawn } from '../../base/page/draw.js';
 import { add } from './panels/add.js';
-import { designSettings } from './library/params.js';
+import { designSettings, textSettings } from './library/params.js';
 import { joints } from './panels/joints.js';
 import { figure, figureSettings } from './panels/figure.js';
 import { library } from './panels/library.js';
@@ -71,4 +71,9 @@ export const IN_VIEW: readonly (() => Drawn)[] = [helper];
 /** More buttons in the foot: for the model being edited, or the one in view. */
 export const IN_FOOT: readonly (() => Drawn)[] = [finishedButtons];
 /** Settings of the chosen part that come before its size: a design's own settings, a figure's. */
-export const IN_SETTINGS: readonly (() => Drawn)[] = [designSettings, exactSettings, figureSettings];
+export const IN_SETTINGS: readonly (() => Drawn)[] = [
+  designSettings,
+  textSettings,
+  exactSettings,
+  figureSettings,
+];

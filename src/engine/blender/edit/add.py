@@ -2,7 +2,7 @@
 
 import numpy as np
 from edit import op
-from scene import colors, parts, shapes
+from scene import colors, lettering, made, parts, shapes
 from wire import Refused
 
 SIZES = {'ring': (40, 40, 8), 'text': (0, 12, 4)}
@@ -24,14 +24,23 @@ def add(shape, size=None, at=None, color=colors.PLAIN, text='Hello', font=None):
     size = size or SIZES.get(shape, (20, 20, 20))
     if min(size[1:]) <= 0 or max(size) > 5000 or (size[0] <= 0 and shape != 'text'):
         raise Refused('Give the new shape a size above 0.')
-    if shape == 'text':
-        from scene import lettering
-
-        made = lettering.solid(text[:60], font, size)
-        name = text.strip()[:30]
-    else:
-        made = shapes.MAKERS[shape](size)
-        name = shape.capitalize()
-    more = {'text': text[:60]} if shape == 'text' else {}
-    part = parts.make(name, made, [color], 'text' if shape == 'text' else 'mesh', stand(made, at), **more)
+    if shape != 'text':
+        solid = shapes.MAKERS[shape](size)
+        return {'select': [parts.id_of(parts.make(shape.capitalize(), solid, [color], 'mesh', stand(solid, at)))]}
+    solid = lettering.solid(text[:60], font, size)
+    facts = {'text': text[:60], 'font': font or lettering.PLAIN, 'size': size}
+    part = parts.make(text.strip()[:30], solid, [color], 'text', stand(solid, at), letters=facts)
+    made.done(part, [color])
     return {'select': [parts.id_of(part)]}
+
+
+def reword(part, values):
+    """Other letters in the place and size of the ones before."""
+    f = parts.facts(part)
+    old = f['letters']
+    now = {**old, **values, 'text': str(values.get('text', old['text']))[:60]}
+    color = parts.palette(part)[:1]
+    parts.reshape(part, lettering.solid(now['text'], now['font'], now['size']), color)
+    made.done(part, color)
+    named = f['name'] == old['text'].strip()[:30]
+    parts.note(part, letters=now, name=now['text'].strip()[:30] if named else f['name'])

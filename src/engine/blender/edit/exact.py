@@ -2,7 +2,7 @@
 
 import numpy as np
 from edit import op
-from edit.add import stand
+from edit.add import reword, stand
 from scene import made, parts, surface
 from wire import Refused
 
@@ -26,6 +26,9 @@ def cad_rebuild(id, values):
     import exact
 
     part = parts.find(id)
+    if 'letters' in parts.facts(part):
+        reword(part, values)
+        return {'select': [id]}
     now = parts.facts(part).get('exact')
     if not now or now['kind'].startswith('hw_'):
         raise Refused('This part has no numbers to change.')

@@ -113,7 +113,7 @@ def settle(part, shape, palette, forget=False):
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
     for key in [k for k in part.keys() if k.startswith('level ')]:
         del part[key]
-    gone = dict.fromkeys(('mods', 'exact', 'levels', 'strokes', 'layers', 'under', 'text'))
+    gone = dict.fromkeys(('mods', 'exact', 'levels', 'strokes', 'layers', 'under', 'letters'))
     if parts.facts(part)['kind'] in FIGURE and not forget:
         parts.note(part, edited=True, **gone)
     else:

@@ -35,6 +35,33 @@ export function designSettings(): Drawn {
   ];
 }
 
+const LETTERS: readonly PartParam[] = [
+  { key: 'text', label: 'Text', type: 'text', default: '', max: 60 },
+  { key: 'font', label: 'Lettering', type: 'font', default: FONTS[0][0] },
+];
+
+/** 3D text can be typed anew at any time. */
+export function textSettings(): Drawn {
+  const [one] = chosen();
+  const { letters } = one.record;
+  if (!letters) return null;
+  return (
+    remaking(one) ||
+    el(
+      'div.wl-params',
+      { key: `letters ${one.id}` },
+      LETTERS.map((param) =>
+        setting(
+          one.id,
+          param,
+          valueOf(`${one.id} ${param.key}`, letters[param.key as 'text']),
+          (id, values) => ({ op: 'cad_rebuild', id, values }),
+        ),
+      ),
+    )
+  );
+}
+
 /** Its settings give it its colors. */
 export const colorsItself = ({ record: { design, byHand } }: Part) =>
   !byHand && partOf(design?.part ?? '')?.params.some(({ type }) => type === 'color') === true;
