@@ -41,6 +41,7 @@ test('what the cards promise, measured on the files', async () => {
     ['thread_maker', {}],
     ['batch_plate', {}],
     ['split_model', { bed: 'mini', connector: 'dovetail' }],
+    ['split_model', { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 150, connector: 'pegs' }],
     ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
     ['stencil', { image: samples.logo.svg }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],

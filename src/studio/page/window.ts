@@ -42,8 +42,9 @@ const find = h('input.input#stuSearch', {
   onkeydown(event) {
     if (event.key !== 'Enter') return;
     event.preventDefault();
-    search();
-    body.querySelector<HTMLElement>('.picture-card')?.click();
+    // Whoever types fast doesn't wait for the cards.
+    if (timer) search();
+    if (!shown) body.querySelector<HTMLElement>('.picture-card')?.click();
   },
 });
 const layer = dialog({
@@ -159,6 +160,7 @@ function searchSoon(): void {
 
 function search(): void {
   clearTimeout(timer);
+  timer = 0;
   if (find.value.trim()) tab = 'all';
   back();
 }
