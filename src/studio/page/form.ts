@@ -68,9 +68,10 @@ function side(view: StudioView, around: FormAround): Drawn {
     d.tips && el('p.hint.stu-tip', el('b', 'Tip '), d.tips),
     run &&
       running({
-        line: run.stopping ? 'Stopping…' : run.status || 'Working…',
+        line: run.status || 'Working…',
         clock: clock(Date.now() - run.started),
-        onstop: run.stopping ? undefined : () => stopRun(jobId!),
+        onstop: () => stopRun(jobId!),
+        stopping: run.stopping,
       }),
     resultOf(view, around),
     el(
@@ -93,7 +94,7 @@ function side(view: StudioView, around: FormAround): Drawn {
         { id: 'stuGo', disabled: run !== undefined || coming },
       ),
       el(
-        'p.hint',
+        'p.hint#stuFoot',
         run ? 'You can close this window. It keeps going and lands in your inbox.' : coming ? '' : terms(d),
       ),
     ),

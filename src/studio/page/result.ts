@@ -21,6 +21,9 @@ const FROM_SVG = [
   ['logo_maker', '3D logo', 'A 3D print: cookie cutter, sign, keychain...'],
 ] as const;
 
+/** Files of which the owner has a copy elsewhere. */
+const saved = new Set<string>();
+
 /** The files for a slicer, the best first. */
 export function printable({ files, model }: Pick<Result, 'files' | 'model'>): string[] {
   const paths = files.map(({ path }) => path);
@@ -43,7 +46,10 @@ export function resultOf(view: StudioView, around: Around): Drawn {
     const answer = await attempt(plm.studio.file(path, how));
     if (!answer.ok) {
       if (answer.error) say(answer.error);
-    } else if (how === 'save') say('', 'Your copy is saved.');
+    } else if (how === 'save') {
+      saved.add(path);
+      around.changed();
+    }
   };
   const item = () => own.office.S.inbox.find(({ uid }) => uid === result.uid);
   const withItem = (use: (found: InboxItem) => unknown) => () => {
@@ -74,7 +80,7 @@ export function resultOf(view: StudioView, around: Around): Drawn {
             type,
             label,
             press('Open', () => file(path, 'open'), 'small'),
-            press('Save as', () => file(path, 'save'), 'small'),
+            press(saved.has(path) ? 'Saved' : 'Save as', () => file(path, 'save'), 'small'),
           ),
         ),
       ),

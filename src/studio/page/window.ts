@@ -170,14 +170,14 @@ function show(): void {
   draw(
     body,
     bar(),
-    el('div.shelf', { hidden: shown !== null, 'aria-label': 'Makers' }, shelf),
+    el('div.shelf#stuGrid', { hidden: shown !== null, 'aria-label': 'Makers' }, shelf),
     shown && one(shown),
   );
 }
 
 function one(view: StudioView): Drawn {
   return el(
-    'div.kept',
+    'div.kept#stuForm',
     { key: formKey(view) },
     form(view, {
       fonts,

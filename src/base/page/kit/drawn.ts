@@ -179,8 +179,10 @@ export function running(parts: {
   line: string;
   clock?: string;
   onstop?: () => unknown;
+  /** Stop was pressed. */
+  stopping?: boolean;
 }): VNode {
-  const { part, line, clock, onstop } = parts;
+  const { part, line, clock, onstop, stopping = false } = parts;
   return el(
     'div.running',
     el('progress.progress', { key: part == null ? 'runs' : 'part', value: part, 'aria-label': line }),
@@ -188,7 +190,7 @@ export function running(parts: {
       'div.row',
       el('span.grow', { role: 'status' }, line),
       clock != null && el('span.hint.num', clock),
-      onstop && press('Stop', onstop, 'small'),
+      onstop && press(stopping ? 'Stopping…' : 'Stop', onstop, 'small', { disabled: stopping }),
     ),
   );
 }
