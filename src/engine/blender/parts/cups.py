@@ -196,15 +196,18 @@ def tumbler_car_cup_adapter(p):
     grip = [lathe('Band', p.band, [(b + 2.4, z + q), (b + 4.2, z + q + 1.8), (b + 4.2, z + q + 5), (b + 2.4, z + q + 6.8)], 120) for q in (h * 0.62,)]
     fins = [b_ for i in range(12) for b_ in [rod('Band', p.band, (a - 0.6, 0, 12), (a - 0.6, 0, foot - 6), 1.5, None, 12).turned('z', 30 * i)]]
     out = [body, *fins]
+    # In a console, a big tumbler in it.
+    console = cake([(rect(2 * a + 74, 2 * a + 60, 22), 4, foot - 4, 'Console', {'top': 4, 'foot': 2}), (circle(a + 1), 0, 99, None)], {'Console': '#3c4050'})
+    seen = moved(tumbler(b * 0.8, b - 1, 190, BLUSH, RED), 0, 0, z + 3) + console
     if not p.gap:
-        return out + grip
+        return out + grip, out + grip + seen
     # One cake layer a ring: a lathe can't be open at a side.
     gate = move(rect(60, 30), b + 10, 0)
     shell = lambda r, z0, z1, name: (diff(circle(r), circle(b), gate), z0, z1, name, {})
     floor = z + 3
     base = lathe('Adapter', p.body, [*outline_[:4], (b + 3, floor), *outline_[8:]], 120)
     walls = cake([shell(b + 3, floor - 0.5, z + h, 'Adapter'), shell(b + 4.2, z + h * 0.62, z + h * 0.62 + 6, 'Band')], {'Adapter': p.body, 'Band': p.band})
-    return [base, *fins, *walls]
+    return [base, *fins, *walls], [base, *fins, *walls, *seen]
 
 
 @part(

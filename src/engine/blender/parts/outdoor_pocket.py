@@ -60,7 +60,7 @@ def earbud_case(p):
         number('thick', 'Thickness', 5, 4, 8, 0.5, 'mm'),
         color('clip', 'Clip', RED),
     ],
-    look={'tilt': 30, 'turn': 24, 'wall': True},
+    look={'tilt': 20, 'turn': 20, 'wall': True},
 )
 def bottle_loop_clip(p):
     r, s = p.neck / 2 + 0.1, p.strap
@@ -72,7 +72,9 @@ def bottle_loop_clip(p):
     one = cake([(diff(region, circle(r)), 0, p.thick, 'Clip', {'top': 1.2, 'foot': 0.5})], {'Clip': p.clip})
     k = r / 14
     flask = [lathe('Bottle', '#bfe0ea', [(0, -118 * k), (30 * k, -118 * k), (33 * k, -114 * k), (33 * k, -62 * k), (r - 1, -14), (r - 1, 9), (0, 9)], 64), lathe('Collar', '#bfe0ea', [(0, p.thick + 0.4), (r + 2.6, p.thick + 0.4), (r + 2.6, p.thick + 2.4), (0, p.thick + 2.4)], 48), lathe('Cap', TEAL, [(0, p.thick + 3), (r + 1, p.thick + 3), (r + 1, p.thick + 17), (0, p.thick + 17)], 40), lathe('Label', CREAM, [(32 * k, -102 * k), (33.4 * k, -102 * k), (33.4 * k, -66 * k), (32 * k, -66 * k)], 64)]
-    belt = [block('Belt', '#6b4229', s - 3, 4, 90, 1, (0, top + 1, -40))]
+    # On the strap of a backpack.
+    belt = [block('Belt', MUSTARD, s - 3, 4, 150, 1, (0, top + 1, -104))]
+    belt += [block('Backpack', '#a8432f', 150, 62, 160, 26, (26, top + 36, -112), top=16), block('Pocket', '#c9563c', 70, 14, 66, 12, (58, top + 2, -100), top=5)]
     return one, one + flask + belt
 
 

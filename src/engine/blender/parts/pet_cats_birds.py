@@ -106,7 +106,7 @@ def cat_scratch_frame(p):
         wave_ = np.column_stack([t, y + 1.2 * (-1.0) ** np.arange(len(t))])
         strips += [*move(rect(l - 18, 0.9), x, y + 2.6), *polygon([*(wave_ - (0, 0.45)), *(wave_ + (0, 0.45))[::-1]])]
     card = cake([(inner, 3, p.high - 7, 'Dark'), (strips, p.high - 7, p.high - 3, 'Cardboard')], {'Cardboard': '#c99b66', 'Dark': '#7d5a36'})
-    return frame + names, frame + names + card
+    return frame + names, lambda: frame + names + card + moved(turned(cat(w * 1.05, GREY), 'z', 16), x - l * 0.16, 6, p.high - 4)
 
 
 @part(

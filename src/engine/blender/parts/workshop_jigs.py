@@ -3,12 +3,12 @@
 import numpy as np
 from kit import gear, props
 from kit.cake import cake
-from kit.colors import CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL
+from kit.colors import CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import MAGNET
 from kit.household import side
 from kit.outline import circle, curve, polygon, rect, stroke, wave
 from kit.place import around, moved, on_plate, row, turned
-from kit.solid import block, lathe, rod, tube
+from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, move, soften, spin, union
 
@@ -418,4 +418,6 @@ def drawer_slide_stop_clip(p):
     rail = cake([(web, -46, 52, 'Rail')], {'Rail': props.SILVER})
     wheel = [b.turned('y', -90).moved(-0.5, p.rail / 2, -24) for b in [lathe('Wheel', CREAM, [(0, 0), (p.rail * 0.42, 0), (p.rail * 0.42, 7), (0, 7)], 48), lathe('Axle', '#3c4050', [(0, 7), (3, 7), (3, 8.4), (0, 8.4)], 24)]]
     show = [b.turned('x', 90).turned('z', 90) for b in rail + clip + wheel]
-    return flat, show + moved(clip, 10, -50, -8)
+    high = p.rail + 46
+    drawer = [block('Drawer', WOOD, 116, 74, high, 2, (-2, 42, -14)), block('Inside', '#7d5a36', 104, 62, 2, 1, (-2, 42, high - 15)), block('Front', TEAL, 8, 92, high + 14, 2, (59, 40, -20), top=1), ball('Knob', MUSTARD, (69, 40, high / 2 - 12), 8)]
+    return flat, show + drawer
