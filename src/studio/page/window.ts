@@ -106,6 +106,8 @@ export async function open(options: OpenOptions = {}): Promise<void> {
   if (options.tab) tab = options.tab;
   const running = runs.get(options.jobId ?? '')?.view;
   const maker = makers.find(({ id }) => id === options.recipe);
+  // An earlier search would hide the makers around this one.
+  if (running || maker) find.value = '';
   if (running) openForm(running);
   else if (maker) await pick(maker, options);
   else if (!options.tab && !preset && shown && makers.some(({ id }) => id === shown!.d.id)) show();

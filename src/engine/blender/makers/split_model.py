@@ -35,13 +35,15 @@ def run(params, out, say):
     files = pieces.files(parts.printed(), out)
     if len(found) == 1:
         note = 'It fits that printer in one piece, so nothing was cut.'
+        title = name
     else:
+        title = f'{name}, split'
         note = f'{len(found)} pieces. {joints.words(join)} Lay each piece on its flat cut face.'
     big = [parts.facts(part)['name'] for part in made if p.mode == 'manual' and too_big(part, volume(p))]
     if big:
         note += f' {len(big)} of them {"is" if len(big) == 1 else "are"} still too big for that printer.'
     return model(
-        out, None, f'{name}, split'[:120], note.replace('  ', ' '), say, files=files, look='tools', colored=False, shot={'apart': made},
+        out, None, title[:120], note.replace('  ', ' '), say, files=files, look='tools', colored=False, shot={'apart': made},
     )  # fmt: skip
 
 

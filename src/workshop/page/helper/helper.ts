@@ -277,30 +277,24 @@ function toggle(): void {
   open = !open;
   if (!open) shop.picking?.stop();
   if (state.at === 'told') state = { at: 'asking' };
-  redraw();
-  if (open) requestAnimationFrame(() => document.getElementById('hpText')?.focus({ preventScroll: true }));
+  redrawNow();
+  if (open) document.getElementById('hpText')?.focus({ preventScroll: true });
 }
 
 export function helper(): Drawn {
   return el(
     'div#wsHelper',
-    { key: 'helper' },
-    open &&
-      el(
-        'section.card.stack.tight',
-        {
-          key: 'talk',
-          'aria-label': 'Robot helper',
-          onkeydown: (event) => {
-            if (event.key !== 'Escape') return;
-            event.preventDefault();
-            event.stopPropagation();
-            toggle();
-            document.getElementById('wsHelperBtn')?.focus();
-          },
-        },
-        talk(),
-      ),
+    {
+      key: 'helper',
+      onkeydown: (event) => {
+        if (event.key !== 'Escape' || !open) return;
+        event.preventDefault();
+        event.stopPropagation();
+        toggle();
+        document.getElementById('wsHelperBtn')?.focus();
+      },
+    },
+    open && el('section.card.stack.tight', { key: 'talk', 'aria-label': 'Robot helper' }, talk()),
     el(
       'button#wsHelperBtn',
       {
