@@ -1,4 +1,5 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { redraw, say, shop } from '../shop.js';
@@ -86,6 +87,23 @@ export function folded(): Drawn {
         ),
     ),
     open && partsList(),
+    part && part.record.faces > MANY && heavy(part),
+  );
+}
+
+/** With more faces than this a brush lags behind the pointer. */
+const MANY = 600_000;
+
+function heavy({ id, record: { faces } }: Part): Drawn {
+  return el(
+    'section.stack.tight',
+    { key: 'heavy' },
+    el('p', `${faces.toLocaleString()} faces make this slow. With fewer it looks the same.`),
+    press(
+      'Make it lighter',
+      () => step('Making it lighter…', { op: 'simplify', ids: [id], keep: (0.5 * MANY) / faces }),
+      'small',
+    ),
   );
 }
 
