@@ -127,11 +127,14 @@ def loose(bodies, moves, nested, least):
     found, near = pieces(bodies)
     place = lambda at: 'at ({:.0f}, {:.0f}, {:.0f})'.format(*at)
     far, at = min(near.values(), default=(NEAR, None))
-    if moves is None and not nested:
-        return [f'has two pieces only {far:.2f} mm apart {place(at)}'] if at else []
-    faults = [f'has only {far:.2f} mm of play {place(at)}'] if far < least else []
     if moves is None:
+        plate = min(s.low[2] for piece in found for s in piece)
+        lows = [min(piece, key=lambda s: s.low[2]).low for piece in found]
+        faults = [f'has a piece that touches nothing {place(low)}' for low in lows if low[2] > plate + 0.1][:1]
+        if at and (not nested or far < least):
+            faults.append(f'has two pieces only {far:.2f} mm apart {place(at)}')
         return faults
+    faults = [f'has only {far:.2f} mm of play {place(at)}'] if far < least else []
     if len(found) != moves:
         faults.append(f'comes off the plate in {len(found)} pieces instead of {moves}')
     chains = Groups(len(found))

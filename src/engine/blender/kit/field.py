@@ -9,7 +9,7 @@ finest detail: 0.5 to 0.8 mm for figures of 40 to 80 mm. Colours are bodies of t
 
 import numpy as np
 
-from .body import Body
+from .body import Body, scrapless
 from .heal import healed
 
 BLOCK = 8
@@ -260,19 +260,6 @@ def settled(field, points, faces, step):
 
 def whole(body, least=1.0):
     """Without loose scraps and bubbles under so many mm³, as thin places may leave them."""
-    t = body.triangles()
-    label = np.arange(len(body.points))
-    while True:
-        new = label.copy()
-        low = label[t].min(1)
-        for i in range(3):
-            np.minimum.at(new, t[:, i], low)
-        new = new[new]
-        if (new == label).all():
-            break
-        label = new
-    a, b, c = (body.points[t[:, i]] for i in range(3))
-    volume = np.bincount(label[t[:, 0]], np.einsum('ij,ij->i', a, np.cross(b, c)) / 6, len(label))
-    kept = t[np.abs(volume[label[t[:, 0]]]) >= least]
-    used, at = np.unique(kept, return_inverse=True)
+    body = scrapless([body], least)[0]
+    used, at = np.unique(body.faces, return_inverse=True)
     return Body(body.name, body.color, body.points[used], at.reshape(-1, 3))

@@ -11,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, diff, filled, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -237,7 +237,8 @@ def journal_stencil(p):
     sets = {'daily': ['sun', 'cloud', 'drop', 'snowflake', 'lightning', 'moon', 'heart', 'star', 'coffee_cup'], 'garden': ['leaf', 'daisy', 'tulip', 'butterfly', 'bee', 'mushroom', 'bird', 'acorn', 'cactus'], 'travel': ['house', 'car', 'tree', 'mountain', 'camera', 'anchor', 'umbrella', 'key', 'gift']}[p.theme]
     cut = []
     for i, name in enumerate(sets):
-        art = shape(name, 13.5)
+        # An inner hole's middle would fall out.
+        art = filled(shape(name, 13.5))
         cut += move(art, (i % 3 - 1) * 18, 60 - (i // 3) * 17)
     # Squares, circles and a ruler for boxes and lines.
     cut += [c for i in range(5) for c in move(rect(6.4, 6.4), (i - 2) * 10.4, 11)]

@@ -92,7 +92,7 @@ def haunted_house_light(p):
     out = haunted(p.wall, p.roof, MUSTARD, p.door)
     if p.bats:
         for x, z, w in ((32, 78, 22), (-36, 66, 17)):
-            out += stand(bat_(w, p.roof), x, -21 if x > 0 else -12.6, z - (34 if x > 0 else 48))
+            out += stand(bat_(w, p.roof), x, -21 if x > 0 else -9.4, z - (34 if x > 0 else 48))
     yard = drift(mound(140, 104), '#3f5a3e', 4, 'Yard') + moved(tombstone(12, GREY), 36, -34, 3) + moved(pumpkin(7, ORANGE), -28, -36, 3) + moved(bare_tree(66, BROWN), 50, -4, 3)
     return scaled(out, k), scaled(glowing(out, 1.7) + moved(yard, -8), k)
 

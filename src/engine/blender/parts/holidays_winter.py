@@ -366,7 +366,7 @@ def snowman_build_kit(p):
     rng = np.random.default_rng(6)
     coals = []
     for i in range(p.coals):
-        lump = f.skin('Coals', p.coal, f.above(f.rough(f.egg((0, 0, 7), (12, 12, 9)), 1.6, 5, i + 1), 0), (-16, -16, 0), (16, 16, 20), 1.5)
+        lump = f.whole(f.skin('Coals', p.coal, f.above(f.rough(f.egg((0, 0, 7), (12, 12, 9)), 1.6, 5, i + 1), 0), (-16, -16, 0), (16, 16, 20), 1.5))
         coals.append([lump.turned('z', float(rng.uniform(0, 300)))])
     button = cake([(circle(13), 0, 4, 'Buttons', {'top': 1.4}), (ring(circle(13), 3), 4, 5, 'Buttons', {'top': 0.6}), (both(union(move(circle(2), 4, 4), move(circle(2), 4, -4))), 1.5, 9, None)], {'Buttons': p.button})
     pipe = cake([(union(move(rect(26, 26, 7), 0, 0), stroke(curve([(8, -8), (30, -14), (56, 4), (76, 8)]), [9, 7, 7])), 0, 12, 'Pipe', {'top': 3, 'foot': 0.6}), (move(rect(30, 5, 2), 0, 11), 0, 14, 'Pipe', {'top': 1})], {'Pipe': p.pipe})

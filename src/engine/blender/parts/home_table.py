@@ -182,7 +182,7 @@ def waterfall_incense_burner(p):
     channel = f.blend(0, f.rod((-6, 20, 120), (-6, 20, 94), p.hole / 2 / k), f.rod((-6, 20, 94), (-5, -6, 85), 3))
     seat = f.rod((-6, 20, 110), (-6, 20, 124), 9)
     whole = f.cut(f.blend(3, whole, base), *bowls, *spill, channel, seat)
-    out = [f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 118), 1.2)]
+    out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 118), 1.2), 400)]
     tufts = [(-40, -6, 9, 8), (-33, -16, 8, 6), (38, -12, 8, 8), (43, 0, 7, 7), (30, 34, 8, 7), (-30, 32, 9, 8)]
     out += [f.skin('Moss', p.pool, f.above(f.blend(3, *[f.egg((x + dx, y + dy, z - 3), (r, r, r * 0.8)) for dx, dy in ((0, 0), (r * 0.7, 3), (-r * 0.6, 2))])), (x - 20, y - 14, 0), (x + 20, y + 16, 24), 1) for x, y, z, r in tufts]
     if p.tree:

@@ -539,6 +539,7 @@ def bee_moon_brooch(p):
     return cake(
         [
             (s(moon), 0, 3.4, 'Moon', {'top': 1}),
+            (s(stroke([(3, -7), (-12, -12)], 3.4)), 0, 2, 'Moon'),
             (s(union(sparkles, stroke([(14, 18), (10, 8)], 1.2), stroke([(22, 10), (14, 4)], 1.2))), 0, 2, 'Wings'),
             (s(wings), 0, 3.6, 'Wings', {'top': 0.6}),
             (s(feelers), 0, 4, 'Stripes'),

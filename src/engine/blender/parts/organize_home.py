@@ -135,7 +135,7 @@ def phone_watch_buds_charging_station(p):
     body = cake([(base, 0, 15, 'Station', {'top': 3, 'foot': 1}), (groove, 7, 30, None), (move(rect(13, 9, 2), px, by), -1, 30, None), (cable, 0, 5, None), (dish_, 10, 30, None)], {'Station': p.body})
     rest = soften(union(rect(70, 88, 20), move(rect(70, 20), 0, -34)), 0)
     rest = diff(rest, move(stroke([(0, -12), (0, 18)], 26), 0, 0))
-    back = [b.turned('x', -14).moved(px, by + p.phone / 2 + 5, 54) for b in stand(cake([(rest, 0, 6, 'Station', {'top': 1.4})], {'Station': p.body}), 0, 3)]
+    back = [b.turned('x', -14).moved(px, by + p.phone / 2 + 15, 54) for b in stand(cake([(rest, 0, 6, 'Station', {'top': 1.4})], {'Station': p.body}), 0, 3)]
     # The watch arm is a post with a ring for the puck, tilted to the eyes.
     r = p.puck / 2 + 0.3
     post = side('Arm', p.accent, soften(union(stroke([(18, 8), (18, 62), (6, 78)], 15)), 0, 6), 20, wx)

@@ -1,6 +1,7 @@
 """For tent, tarp and campfire."""
 
 import numpy as np
+from kit.body import scrapless
 from kit.cake import cake
 from kit.colors import CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.household import side
@@ -164,7 +165,7 @@ def cord_winder(p):
     eye = move(circle(3.6 * k), -40 * k, 5 * k) if p.style == 'fish' else []
     notches = [cut(44 * k, 15 * k, 60), cut(-30 * k, -16 * k, -110)] if p.style == 'fish' else [cut(44 * k, 16 * k, 50), cut(-44 * k, -16 * k, 230)]
     ring_hole = move(circle(3), 40 * k, -9 * k) if p.style == 'fish' else move(circle(3), 40 * k, -12 * k)
-    one = cake([(body, 0, 5, 'Winder', {'top': 1.4, 'foot': 0.6}), (union(eye, ring_hole, *notches), -1, 99, None)], {'Winder': p.winder})
+    one = scrapless(cake([(body, 0, 5, 'Winder', {'top': 1.4, 'foot': 0.6}), (union(eye, ring_hole, *notches), -1, 99, None)], {'Winder': p.winder}), 30)
     # Wound line: many turns, crossing a little.
     w, n = 15 * k, int(44 * k / p.line)
     path = []

@@ -8,6 +8,7 @@ from kit.critter import soft
 from kit.outline import blob, circle, curve, ngon, polygon, rect, stroke
 from kit.place import moved, row, stand, turned, wrapped
 from kit.solid import ball, block, lathe, rod, tube
+from kit.plane import inside
 from kit.terrain import barrel, boulders, bricks, crate, floor, grounded, pine, trimmed
 from kit.text import text
 from kit.work import both, diff, inter, move, offset, soften, spin, union
@@ -111,6 +112,9 @@ def ruined_tower_terrain(p):
     ivy = []
     for i in range(34):
         a, q = np.radians(rng.choice([-50, -140, -62]) + rng.uniform(-11, 11)), rng.uniform(4, h * 0.42)
+        # It clings to the wall, not to the air above it or in the doorway.
+        if not inside(np.array([[a * r, q]]), keep)[0]:
+            continue
         ivy.append(ball('Ivy', p.moss, ((r + 0.8) * np.cos(a), (r + 0.8) * np.sin(a), q), rng.uniform(1.6, 3), 10))
     rubble = boulders([(r * 0.72, -r * 0.92, 9), (r * 0.95, -r * 0.6, 6), (-r * 0.62, -r * 0.98, 7), (-r * 0.3, -r * 1.12, 5)], p.stone, 'Stone')
     return ground + moved(core + face + inner + loft + props_ + ivy, 0, 0, 2.8) + moved(rubble, 0, 0, 2.4)

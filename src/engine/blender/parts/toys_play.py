@@ -7,7 +7,7 @@ from kit.colors import BROWN, CREAM, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOO
 from kit.critter import merged, soft
 from kit.outline import arc, circle, curve, polygon, rect, star, stroke, wave
 from kit.outlines import shape
-from kit.place import moved, turned, wrapped
+from kit.place import moved, on_plate, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod, tube
 from kit.work import diff, inter, move, offset, ring, soften, spin, union
 
@@ -38,7 +38,7 @@ def kendama(p):
     cross = soft('Cups', p.cups, head, step=0.9)
     sphere = f.cut(f.egg((0, 0, 26.4), (27, 27, 27)), lambda q: np.hypot(q[:, 0], q[:, 1]) - 4.6 - np.clip(9 - q[:, 2], 0, 9) * 0.5)
     toy = soft('Ball', p.ball_color, sphere, step=0.9)
-    flat = [b.scaled(k) for b in (grip, cross.moved(46), toy.moved(0, 52))]
+    flat = [b.scaled(k) for b in (grip, *moved(on_plate([cross]), 46), *moved(on_plate([toy]), 0, 52))]
     across = cross.moved(0, 0, -35).turned('y', 90).moved(0, 0, 84)
     hang = toy.moved(66, -6, 0)
     cord = tube('Cord', CREAM, curve([(10, -8, 84), (34, -26, 50), (62, -22, 72), (66, -6, 53)], 10), 1.1, 10)
