@@ -6,6 +6,7 @@ import { track } from './frame/notices.js';
 import { neighbours } from './neighbours.js';
 import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
+import { tellUnfinished } from './runner/unfinished.js';
 import { checkSchedules } from './schedule/check.js';
 import { savedKeys, refreshKeys } from './state/keys.js';
 import { rollMonth, S, save, tellLoaded } from './state/office.js';
@@ -24,6 +25,7 @@ export async function boot(): Promise<void> {
   if (info?.store && (await office.storeFirstRun?.())) return;
 
   if (enableHire('17')) changed('inbox');
+  tellUnfinished();
   await refreshKeys().catch(() => {});
   changed('keys');
 

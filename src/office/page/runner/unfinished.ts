@@ -1,0 +1,39 @@
+import { newItem } from '../../core/deliver.js';
+import type { InboxItem } from '../../core/state.js';
+import { whenChanged } from '../events.js';
+import { A } from '../room/agents.js';
+import { arrive } from './deliver.js';
+
+/** Running work ends with the page. What it was is noted here, so that no task is gone without a word. */
+const KEY = 'plm.unfinished';
+const SENTENCE = 'Pelmora was closed before this was done. Click Try again.';
+
+/** At a start: tasks that the last run of the page took with it become failures in the Inbox. */
+export function tellUnfinished(): void {
+  let lost: InboxItem[] = [];
+  try {
+    lost = JSON.parse(localStorage.getItem(KEY) ?? '[]') as InboxItem[];
+  } catch {
+    // A damaged note says nothing.
+  }
+  for (const item of lost.reverse()) arrive({ ...item, at: Date.now() });
+  whenChanged('active', note);
+  note();
+}
+
+function note(): void {
+  const open = Object.values(A).flatMap((agent) => {
+    const jobs = [...(agent.state === 'working' && agent.job ? [agent.job] : []), ...agent.queue];
+    return jobs
+      .filter(({ stopAsked, biz }: { stopAsked?: boolean; biz?: string }) => !stopAsked && !biz)
+      .map((job) => ({
+        ...newItem(agent.id, job, 0, { text: SENTENCE, error: true }),
+        ...(job.threadOf && { threadOf: job.threadOf }),
+      }));
+  });
+  try {
+    localStorage.setItem(KEY, JSON.stringify(open));
+  } catch {
+    // Very long tasks may not fit; the work itself goes on.
+  }
+}
