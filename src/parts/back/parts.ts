@@ -24,8 +24,9 @@ type Context = Pick<ModuleContext, 'handle' | 'jobDir' | 'ensureEngine' | 'onPag
 type Make = (run: EngineRun, dir: string) => Promise<NewModel>;
 
 interface Kind {
-  /** What the support log calls it. */
+  /** What the support log calls its steps, and its failure as a whole. */
   tag: string;
+  failed: string;
   folder: string;
   draft: boolean;
   sorry: string;
@@ -56,6 +57,7 @@ export function register(ctx: Context): void {
       const name = text(label) || id;
       return one({
         tag: 'starter',
+        failed: 'starter',
         folder: `starter ${name.slice(0, 40)}`,
         draft: false,
         sorry: "The starter shape couldn't be made. Try again, or restart Pelmora.",
@@ -65,6 +67,7 @@ export function register(ctx: Context): void {
     newEmpty: (label) =>
       one({
         tag: 'empty',
+        failed: 'empty model',
         folder: text(label).trim() ? text(label).slice(0, 60) : 'new model',
         draft: true,
         sorry: "A new model couldn't be made. Try again, or restart Pelmora.",
@@ -94,6 +97,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     mkdirSync(dir, { recursive: true });
     if (kind.draft) writeFileSync(join(dir, DRAFT_MARK), '');
   } catch (error) {
+    await removed(dir);
     return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
   }
   try {
@@ -101,29 +105,35 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     return { ok: true, ...(await kind.make(run, dir)) };
   } catch (error) {
     await run.end();
-    await rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+    await removed(dir);
     if (run.stopped) return STOPPED_ANSWER;
-    ctx.log(kind.tag, error);
-    const own = error instanceof Refusal && !kind.draft ? error.message : null;
+    ctx.log(kind.failed, error);
+    const own = error instanceof NoSuchShape ? error.message : null;
     return { ok: false, error: own ?? fsPlain(error, MODELS) ?? kind.sorry };
   } finally {
     void run.end();
   }
 }
 
+const removed = (dir: string) => rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+
+/** The engine's own words about the shape; what goes wrong afterwards is about the files. */
+class NoSuchShape extends Error {}
+
 async function starter(run: EngineRun, dir: string, id: string, label: string): Promise<NewModel> {
-  const sorry = "That starter shape couldn't be made.";
-  const { name } = await run.send({ cmd: 'parts_starter', starter: id }, 240_000, sorry);
+  const { name } = await run
+    .send({ cmd: 'parts_starter', starter: id }, 240_000, "That starter shape couldn't be made.")
+    .catch((error: unknown) => {
+      throw error instanceof Refusal ? new NoSuchShape(error.message, { cause: error }) : error;
+    });
   const blend = join(dir, 'model.blend');
   const glb = join(dir, 'model.glb');
-  await run.send({ cmd: 'blend', path: blend }, MINUTES_2, sorry);
-  await run.send({ cmd: 'glb', path: glb }, MINUTES_2, sorry);
+  await run.send({ cmd: 'blend', path: blend }, MINUTES_2);
+  await run.send({ cmd: 'glb', path: glb }, MINUTES_2);
   const stl = join(dir, 'model.stl');
   const hasStl = await run.extra({ cmd: 'stl', path: stl }, MINUTES_2);
   const picture = join(dir, 'preview.png');
-  // Small, since the owner waits for it; the first save makes a large one.
-  const look = { view: 'iso', size: 400, samples: 16 };
-  const seen = await run.extra({ cmd: 'preview', path: picture, ...look }, MINUTES_2);
+  const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, MINUTES_2);
   const preview = seen && (await readFile(picture, 'base64').catch(() => null));
   const scene = await run.extra({ cmd: 'scene' });
   return {
