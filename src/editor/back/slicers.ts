@@ -20,7 +20,6 @@ interface Slicer extends SlicerView {
 
 const CURA = /^ulti ?maker ?cura/i;
 const LYCHEE = /^(?:lychee ?slicer|mango3d)/i;
-const PRUSA = /^(?:prusa3d|prusa ?slicer)/i;
 
 /** The only programs that a model is ever handed to. */
 export const SLICERS: readonly Slicer[] = [
@@ -32,7 +31,14 @@ export const SLICERS: readonly Slicer[] = [
     folder: /^orca ?slicer/i,
     programs: 'orca-slicer|OrcaSlicer',
   },
-  { id: 'prusa', name: 'PrusaSlicer', prefers: '3mf', folder: PRUSA, programs: 'prusa-slicer' },
+  {
+    id: 'prusa',
+    name: 'PrusaSlicer',
+    prefers: '3mf',
+    folder: /^(?:prusa3d|prusa ?slicer)/i,
+    entry: /^prusa ?slicer/i,
+    programs: 'prusa-slicer',
+  },
   { id: 'cura', name: 'UltiMaker Cura', prefers: '3mf', folder: CURA, programs: 'UltiMaker-Cura|Cura' },
   {
     id: 'creality',

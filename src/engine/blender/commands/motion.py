@@ -15,10 +15,11 @@ def spin_frames(dir, start, count, total, look='studio', width=540, height=960, 
     if not shown:
         raise Refused('Nothing to look at yet.')
     with Studio(shown, look) as studio:
+        up = 42 if studio.flat else 18
         studio.all_round()
         frames = Frames(studio)
         for i in range(start, min(start + count, total)):
-            studio.aim((28 + 360 * i / total, 18), width, height)
+            studio.aim((28 + 360 * i / total, up), width, height)
             frames.shoot(os.path.join(dir, f'f{i:04d}.png'), samples, 85)
 
 

@@ -20,8 +20,16 @@ def preview(path, view='iso', size=768, samples=8, seconds=45):
         studio.shoot(path, samples, seconds)
 
 
+PHOTOS = {
+    # Round and up, for things that stand and for flat ones, which show nothing from the side.
+    'hero': ('hero', 'hero'),
+    'front': ((0, 8), (0, 68)),
+    'side': ((-58, 14), (-42, 34)),
+}
+
+
 @command('photo')
 def photo(path, look='studio', view='hero', size=1024, samples=48):
     with Studio(_shown(), look) as studio:
-        studio.aim(view, size, size)
+        studio.aim(PHOTOS.get(view, PHOTOS['hero'])[studio.flat], size, size)
         studio.shoot(path, samples, 170)

@@ -132,8 +132,6 @@ def _combined(how, id, with_, keep):
         # The cut shows the colour of what was cut.
         for s in shapes[1:]:
             s.colors[:] = np.bincount(shapes[0].colors).argmax()
-    if how == 'union':
-        shapes = [solid.one(s) for s in shapes]
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if not keep:
         for other in others:

@@ -81,6 +81,12 @@ class Studio:
         self.middle = (self.low + self.high) / 2
         self.size = max(float(np.linalg.norm(self.high - self.low)), 1)
 
+    @property
+    def flat(self):
+        """Such things say nothing from the side."""
+        wide, deep, high = self.high - self.low
+        return high < 0.25 * max(wide, deep)
+
     def all_round(self):
         """Leaves room for the model from every side, so that it doesn't jump while it turns."""
         middle = (self.low + self.high) / 2
@@ -130,9 +136,7 @@ class Studio:
 
     def aim(self, view='iso', width=768, height=768, zoom=1.0):
         round_, up = VIEWS[view] if isinstance(view, str) else view
-        wide, deep, high = self.high - self.low
-        if view in ('iso', 'hero') and high < 0.25 * max(wide, deep):
-            # Flat things say nothing from the side.
+        if view in ('iso', 'hero') and self.flat:
             round_, up = 12, 55
         for o in [o for o in self.made if o.name.startswith(('camera', 'light', 'backdrop'))]:
             self.made.remove(o)

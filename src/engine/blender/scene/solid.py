@@ -237,13 +237,13 @@ def deep(a, b):
 
 
 def united(found, new):
-    """A solid put into a row of them: it grows together with the largest it meets, the others make room for it."""
-    met = sorted((i for i, s in enumerate(found) if overlap(s, new)), key=lambda i: -found[i].volume())
+    """A solid put into a row of them: it grows together with the largest it meets. The others, letters on a jar for
+    instance, stay whole within it: cut to touch it they would share edges, which no slicer likes."""
+    met = [i for i, s in enumerate(found) if overlap(s, new)]
     if not met:
         return [*found, new]
-    out = [s for i, s in enumerate(found) if i not in met]
-    out.append(pair(found[met[0]], new, 'union'))
-    return out + [s for s in (pair(found[i], new, 'difference') for i in met[1:]) if len(s.sizes)]
+    main = max(met, key=lambda i: found[i].volume())
+    return [pair(s, new, 'union') if i == main else s for i, s in enumerate(found)]
 
 
 def combine(base, others, how):
