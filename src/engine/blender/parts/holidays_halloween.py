@@ -85,7 +85,7 @@ def haunted(wall, roof, trim=MUSTARD, door=PURPLE):
 @part(
     id='haunted_house_light', name='Haunted house light', **HALLOWEEN, note=LED, look=DARK,
     blurb='A leaning house with a tower; its windows glow as if somebody were at home. Set it over an LED tealight.',
-    settings=[number('high', 'Height', 130, 90, 190, 5, 'mm'), check('bats', 'Bats', True), color('wall', 'Walls', '#8377bd'), color('roof', 'Roof', '#3a3550'), color('door', 'Door', ORANGE)],
+    settings=[number('high', 'Height', 130, 100, 190, 5, 'mm'), check('bats', 'Bats', True), color('wall', 'Walls', '#8377bd'), color('roof', 'Roof', '#3a3550'), color('door', 'Door', ORANGE)],
 )  # fmt: skip
 def haunted_house_light(p):
     k = p.high / 131

@@ -63,7 +63,7 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
     look={'tilt': 20, 'turn': 16},
 )
 def net_cup(p):
-    r = p.hole / 2 - 0.5
+    r = p.hole / 2 - 0.47
     body = net('Cup', p.cup, r, r * 0.72, p.high, p.bars)
     rim = cake(leaning(lambda by: diff(circle(r + by), circle(r - 1.8)), p.high - 4.6, p.high + 1.4, 'Cup', 5, top=0.5), {'Cup': p.cup})
     one = body + rim

@@ -140,7 +140,7 @@ def toadstool_keycap(p):
     settings=[
         number('wide', 'Width', 84, 64, 130, 2, 'mm'),
         number('high', 'Height', 11, 8, 18, 1, 'mm'),
-        number('play', 'Play between teeth', 0.16, 0.1, 0.3, 0.02, 'mm', hint='More when the gears stick together.'),
+        number('play', 'Play between teeth', 0.22, 0.2, 0.4, 0.02, 'mm', hint='More when the gears stick together.'),
         color('ring', 'Ring', NIGHT),
         color('planets', 'Planets', MUSTARD),
         color('sun', 'Sun', RED),

@@ -64,7 +64,7 @@ def spinner_ring(p):
     id='gear_spinner_ring', moves=8, play=0.14, name='Gear spinner ring', cat='toys', sub='Fidgets',
     blurb='Put a finger through the middle and roll the rim with your thumb: gears run around inside.',
     note=NOTE,
-    settings=[number('wide', 'Width', 62, 56, 90, 2, 'mm'), number('high', 'Height', 9, 7, 14, 1, 'mm'), number('play', 'Play between teeth', 0.16, 0.1, 0.3, 0.02, 'mm', hint='More when the gears stick together.'), color('ring', 'Rim', RED), color('planets', 'Gears', CREAM), color('sun', 'Finger ring', NIGHT)],
+    settings=[number('wide', 'Width', 62, 56, 90, 2, 'mm'), number('high', 'Height', 9, 7, 14, 1, 'mm'), number('play', 'Play between teeth', 0.22, 0.2, 0.4, 0.02, 'mm', hint='More when the gears stick together.'), color('ring', 'Rim', RED), color('planets', 'Gears', CREAM), color('sun', 'Finger ring', NIGHT)],
     look={'tilt': 46, 'turn': 12}, thin=0.1,
 )  # fmt: skip
 def gear_spinner_ring(p):
