@@ -5,6 +5,7 @@ from kit.cake import cake
 from kit.outline import circle, contour, ngon, rect
 from kit.text import around, text
 from kit.work import area, box, diff, inter, move, offset, size
+from mathutils import Matrix, Vector
 from wire import Refused
 
 from .shared import pictures
@@ -71,7 +72,19 @@ def run(params, out, say):
     tip = f'{p.area_km:g} km across, mountains {p.exaggeration:g} times as high as they are.'
     if tall < base + 2:
         tip += ' This place is quite flat: more height exaggeration shows its hills better.'
-    return model(out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 34)})
+    return model(out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 38), 'lights': evening})
+
+
+def evening(studio):
+    """A low sun from the left, as on maps: from above, land shows no valleys."""
+    for o in studio.made:
+        if o.name.startswith('light key'):
+            way = Vector((-0.85, 0.0, 0.42)).normalized()
+            o.matrix_basis = Matrix.Translation(Vector(studio.middle) + way * 2.2 * studio.size) @ way.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+            o.data.size *= 0.4
+            o.data.energy *= 1.5
+        elif o.name.startswith('light rim'):
+            o.data.energy *= 0.2
 
 
 def short(label):
