@@ -30,6 +30,13 @@ export function change(ids: readonly string[], by: Matrix4): void {
   if (moves?.length) editing!.place(moves);
 }
 
+/** For sizes and places in numbers: nobody sees beforehand that they lead out of the picture. */
+export function changeInView(ids: readonly string[], by: Matrix4): void {
+  change(ids, by);
+  redrawNow();
+  if (!stage().sees(ids)) stage().fit();
+}
+
 export function nudge(way: Vec): void {
   change(chosenIds(), new Matrix4().makeTranslation(...way));
 }

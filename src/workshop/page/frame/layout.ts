@@ -1,5 +1,6 @@
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { moveAlong, press } from '../../../base/page/kit/drawn.js';
+import { withWorn } from '../actions.js';
 import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';
 import { mode, MODES, takeMode } from '../modes/modes.js';
@@ -99,7 +100,7 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
   if (!canShow() || screen === 'models' || panel?.full) return;
   const view3d = stage();
   view3d.mark(
-    editing && shop.mode === 'object' ? editing.chosen : [],
+    editing && shop.mode === 'object' ? withWorn(editing.chosen) : [],
     screen === 'build' && !build?.end ? seen.fresh : [],
   );
   const spins = shop.spin && !editing;

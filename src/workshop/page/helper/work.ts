@@ -3,8 +3,8 @@ import { calls } from '../../../base/page/bridge.js';
 import type { HelperCalls } from '../../../helper/core/channels.js';
 import type { PlanStep } from '../../../helper/core/plan_rules.js';
 import { deedOf, type Deed } from '../../core/helper_steps.js';
-import { change, step } from '../actions.js';
-import { redraw, redrawNow, shop } from '../shop.js';
+import { changeInView, step } from '../actions.js';
+import { redraw, shop } from '../shop.js';
 import { about } from '../view/gizmo.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
@@ -68,9 +68,8 @@ async function act(deed: Deed): Promise<boolean> {
         );
         made.premultiply(new Matrix4().makeRotationAxis(axis, (turn.degrees * Math.PI) / 180));
       }
-      change(ids, new Matrix4().makeTranslation(...move).multiply(about(new Vector3(...middle), made)));
-      redrawNow();
-      if (!stage().sees(ids)) stage().fit();
+      const there = new Matrix4().makeTranslation(...move);
+      changeInView(ids, there.multiply(about(new Vector3(...middle), made)));
       return true;
     }
     default:

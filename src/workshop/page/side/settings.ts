@@ -2,7 +2,7 @@ import { Matrix4, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { middleOf, sizeOf, type Box } from '../../core/place.js';
-import { boxOf, change, chosen, chosenIds, combine, duplicate, mirror, nudge, remove } from '../actions.js';
+import { boxOf, changeInView, chosen, chosenIds, combine, duplicate, mirror, remove } from '../actions.js';
 import { colorsItself } from '../library/params.js';
 import { IN_SETTINGS } from '../panels.js';
 import { redraw, shop } from '../shop.js';
@@ -76,7 +76,7 @@ function measures(box: Box): Drawn {
     const factor = to / Math.max(size[i], 0.001);
     const factors = [0, 1, 2].map((k) => (keepShape || k === i ? factor : 1));
     const foot = new Vector3(middle[0], middle[1], box.low[2]);
-    change(chosenIds(), about(foot, new Matrix4().makeScale(factors[0], factors[1], factors[2])));
+    changeInView(chosenIds(), about(foot, new Matrix4().makeScale(factors[0], factors[1], factors[2])));
   };
   return el(
     'div.measures',
@@ -88,8 +88,10 @@ function measures(box: Box): Drawn {
         id: label,
         label,
         value: place[i],
-        onchange: (to) =>
-          nudge([0, 1, 2].map((k) => (k === i ? to - place[i] : 0)) as [number, number, number]),
+        onchange: (to) => {
+          const [x, y, z] = [0, 1, 2].map((k) => (k === i ? to - place[i] : 0));
+          changeInView(chosenIds(), new Matrix4().makeTranslation(x, y, z));
+        },
       }),
     ),
     el(

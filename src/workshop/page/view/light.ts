@@ -16,28 +16,22 @@ import type { Box } from '../../core/place.js';
 const ASIDE: Vec = [-0.9, -1.35, 1.6];
 export const LAMP = ASIDE.map((way) => way / Math.hypot(...ASIDE));
 
-/** One warm lamp high on the left and, where the graphics card can do it, the reflection of a room with soft boxes. */
+/** One warm lamp high on the left, and the reflection of a room with soft boxes. Only a graphics card can do it. */
 export class Light {
   readonly lamp = new DirectionalLight('#fff1da', 1.55);
-  readonly sky = new HemisphereLight('#fffaf0', '#cfc2a8', 2.6);
+  readonly sky = new HemisphereLight('#fffaf0', '#cfc2a8', 0.35);
 
-  constructor(
-    private readonly scene: Scene,
-    private readonly light: boolean,
-  ) {
-    this.lamp.castShadow = !light;
+  constructor(private readonly scene: Scene) {
+    this.lamp.castShadow = true;
     this.lamp.shadow.mapSize.set(2048, 2048);
     this.lamp.shadow.radius = 6;
     this.lamp.shadow.bias = -0.0004;
     this.lamp.shadow.intensity = 0.75;
     scene.add(this.lamp, this.lamp.target, this.sky);
-    if (!light) this.sky.intensity = 0.35;
-    else this.lamp.intensity = 1.45;
   }
 
   /** Again after the graphics card has lost everything. */
   bake(renderer: WebGLRenderer): void {
-    if (this.light) return;
     const room = new Scene();
     const wall = new Mesh(
       new BoxGeometry(20, 20, 12),

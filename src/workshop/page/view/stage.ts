@@ -21,6 +21,7 @@ import { Rig } from './camera.js';
 import { Ground } from './ground.js';
 import { Light } from './light.js';
 import { Outline } from './outline.js';
+import { Sharpness } from './sharpness.js';
 
 export interface InView {
   id: string;
@@ -44,15 +45,6 @@ const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 12
 /** Cells across a heavy model while it turns. */
 const COARSE = 64;
 const STILL_MS = 160;
-/**
- * Pixels of a picture, at most: with a graphics card; without one while something moves; and once it rests, when each
- * pixel of the screen is made of four, which is what smooth edges are.
- */
-const PIXELS = { card: 9e6, moving: 1.3e6, still: 6e6 };
-/** Where quick pictures take this long, a fine one would keep the next click waiting. */
-const SLOW_MS = 350;
-/** So many in a row: the first ones also bring the model to the card. */
-const SLOW_ONES = 4;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -62,8 +54,9 @@ export class Stage {
   readonly cuts: Plane[] = [];
   readonly soft: boolean;
   private readonly renderer: WebGLRenderer;
+  private readonly sharpness: Sharpness;
   private readonly ground: Ground;
-  private readonly light: Light;
+  private readonly light: Light | null;
   private readonly materials: Materials;
   private readonly outline: Outline;
   private readonly bodies = new Map<string, Body>();
@@ -86,8 +79,6 @@ export class Stage {
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
-  /** How many quick pictures in a row were slow. */
-  private slow = 0;
 
   constructor(readonly canvas: HTMLCanvasElement) {
     this.soft = softwareOnly();
@@ -97,6 +88,7 @@ export class Stage {
       antialias: !this.soft,
       powerPreference: 'high-performance',
     });
+    this.sharpness = new Sharpness(this.renderer, this.soft);
     this.ground = new Ground();
     const { renderer, scene } = this;
     renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
@@ -105,8 +97,8 @@ export class Stage {
     renderer.shadowMap.enabled = !this.soft;
     renderer.shadowMap.type = PCFSoftShadowMap;
     renderer.shadowMap.autoUpdate = false;
-    this.light = new Light(scene, this.soft);
-    this.light.bake(renderer);
+    this.light = this.soft ? null : new Light(scene);
+    this.light?.bake(renderer);
     this.materials = new Materials(this.soft, this.cuts, () => this.draw());
     this.outline = new Outline(this.cuts);
     scene.add(this.ground);
@@ -118,7 +110,7 @@ export class Stage {
       });
     new ResizeObserver(() => this.resize()).observe(canvas.parentElement!);
     canvas.addEventListener('webglcontextrestored', () => {
-      this.light.bake(renderer);
+      this.light?.bake(renderer);
       this.changed();
     });
     this.resize();
@@ -319,14 +311,14 @@ export class Stage {
     // A brush draws too, but what it does has to be seen.
     if (rig.moving || this.held) this.moving = true;
     rig.step();
-    this.sharpen();
+    this.sharpness.fit(this.width, this.height, this.moving);
     this.detail();
     if (this.stale) {
       // A new or restored context clears to solid black until something was drawn.
       renderer.setClearAlpha(0);
       this.stale = false;
       const bodies = [...this.bodies.values()];
-      this.light.over(box);
+      this.light?.over(box);
       this.ground.bake(renderer, scene, bodies, box);
       renderer.shadowMap.needsUpdate = true;
     }
@@ -346,7 +338,7 @@ export class Stage {
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
     // Counted from the picture on: a slow computer would never get to the next one otherwise.
     this.rest();
-    if (this.soft && this.moving) this.time();
+    if (this.moving) this.sharpness.time();
     if (this.spinning || rig.moving) this.draw();
   }
 
@@ -360,33 +352,6 @@ export class Stage {
       // So that the first click doesn't have to wait for it.
       for (const { surface } of this.items) if (surface.tris.length) roughTreeOf(surface);
     }, STILL_MS);
-  }
-
-  /** Drawing goes on after the commands are given, so one has to ask until it's done. */
-  private time(): void {
-    const gl = this.renderer.getContext() as WebGL2RenderingContext;
-    const done = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
-    if (!done) return;
-    gl.flush();
-    const began = performance.now();
-    const ask = () => {
-      const ended = gl.getSyncParameter(done, gl.SYNC_STATUS) !== gl.UNSIGNALED;
-      if (!ended) return void setTimeout(ask, 8);
-      this.slow = performance.now() - began > SLOW_MS ? this.slow + 1 : 0;
-      gl.deleteSync(done);
-    };
-    setTimeout(ask);
-  }
-
-  private sharpen(): void {
-    const { renderer, width, height } = this;
-    const quick = this.moving || this.slow >= SLOW_ONES;
-    const most = this.soft ? (quick ? PIXELS.moving : PIXELS.still) : PIXELS.card;
-    const wanted = this.soft ? 2 : Math.min(2, devicePixelRatio);
-    const ratio = Math.min(wanted, Math.sqrt(most / width / height));
-    const before = renderer.getSize(new Vector2());
-    if (ratio !== renderer.getPixelRatio()) renderer.setPixelRatio(ratio);
-    if (before.x !== width || before.y !== height) renderer.setSize(width, height, false);
   }
 
   private resize(): void {
