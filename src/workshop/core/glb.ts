@@ -66,6 +66,11 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     if (componentType === 5123) return Uint32Array.from(new Uint16Array(data.buffer, from, count));
     return new Uint32Array(data.buffer, from, count);
   };
+  // Textures are kept by these objects: one for each image, however many parts wear it.
+  const pictures = (gltf.images ?? []).map(({ bufferView, mimeType }) => {
+    const { from, byteLength } = view(bufferView);
+    return { type: mimeType, bytes: new Uint8Array(data.buffer as ArrayBuffer, from, byteLength) };
+  });
   const look = (at: number | undefined): Look => {
     const material = at === undefined ? {} : gltf.materials![at];
     const {
@@ -74,9 +79,8 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
       roughnessFactor = 0.55,
       baseColorTexture,
     } = material.pbrMetallicRoughness ?? {};
-    const image = baseColorTexture && gltf.images![gltf.textures![baseColorTexture.index].source];
+    const picture = baseColorTexture && pictures[gltf.textures![baseColorTexture.index].source];
     const named = /^#[0-9a-f]{6}$/i.test(material.name ?? '') ? material.name!.toLowerCase() : undefined;
-    const picture = image && view(image.bufferView);
     return {
       color: named ?? linHex(baseColorFactor).toLowerCase(),
       rough: roughnessFactor,
@@ -84,12 +88,7 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
       glow: Boolean(material.emissiveFactor),
       alpha: material.alphaMode === 'BLEND' ? baseColorFactor[3] : 1,
       clear: material.alphaMode === 'BLEND',
-      ...(picture && {
-        picture: {
-          type: image!.mimeType,
-          bytes: new Uint8Array(data.buffer as ArrayBuffer, picture.from, picture.byteLength),
-        },
-      }),
+      ...(picture && { picture }),
     };
   };
 

@@ -238,7 +238,7 @@ function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Arou
 
 /**
  * The same surface with far fewer triangles: all vertices in one cell of a grid become its first one. Thin things may
- * vanish. The vertices themselves stay, so it costs one more list of numbers.
+ * vanish. The vertices themselves stay, so it costs two more lists of numbers: `triangles` tells which ones are left.
  */
 export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells: number) {
   const low = [Infinity, Infinity, Infinity];
@@ -262,7 +262,7 @@ export function coarser({ places, colors }: Surface, { points, vertices }: Shade
     to[vertex] = first[at];
   }
   const kept = new Uint32Array(vertices.length);
-  const looks = new Uint16Array(colors.length);
+  const triangles = new Uint32Array(colors.length);
   let count = 0;
   for (let t = 0; t < colors.length; t++) {
     const [a, b, c] = [to[vertices[3 * t]], to[vertices[3 * t + 1]], to[vertices[3 * t + 2]]];
@@ -270,9 +270,9 @@ export function coarser({ places, colors }: Surface, { points, vertices }: Shade
     kept[3 * count] = a;
     kept[3 * count + 1] = b;
     kept[3 * count + 2] = c;
-    looks[count++] = colors[t];
+    triangles[count++] = t;
   }
-  return { vertices: kept.slice(0, 3 * count), colors: looks.slice(0, count) };
+  return { vertices: kept.slice(0, 3 * count), triangles: triangles.slice(0, count) };
 }
 
 /** Triangles in the order of their looks, and how many each look has: one draw call a color. */

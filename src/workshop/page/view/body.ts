@@ -29,7 +29,7 @@ export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Mat
 export class Materials {
   private readonly made = new Map<string, Material>();
   private lamp?: Material;
-  private readonly textures = new Map<object, Texture>();
+  private readonly textures = new WeakMap<NonNullable<Look['picture']>, Texture>();
   readonly ink = new LineBasicMaterial({ color: '#1f2747', transparent: true, opacity: 0.28 });
 
   constructor(
@@ -78,7 +78,7 @@ export class Materials {
   }
 
   private texture(picture: NonNullable<Look['picture']>): Texture {
-    let texture = this.textures.get(picture.bytes.buffer);
+    let texture = this.textures.get(picture);
     if (!texture) {
       const url = URL.createObjectURL(new Blob([picture.bytes], { type: picture.type }));
       texture = new TextureLoader().load(url, () => {
@@ -90,9 +90,20 @@ export class Materials {
       // Smaller copies would smear a picture's clear border over the whole part.
       texture.generateMipmaps = false;
       texture.minFilter = LinearFilter;
-      this.textures.set(picture.bytes.buffer, texture);
+      this.textures.set(picture, texture);
     }
     return texture;
+  }
+
+  /** Pictures take much room on the card: those that nothing wears any more leave it. */
+  sweep(worn: ReadonlySet<Material>): void {
+    for (const [key, material] of this.made) {
+      const { map } = material as MeshBasicMaterial;
+      if (!map || worn.has(material)) continue;
+      map.dispose();
+      material.dispose();
+      this.made.delete(key);
+    }
   }
 }
 
@@ -105,6 +116,8 @@ export class Body extends Group {
   private whole = new BufferGeometry();
   /** With fewer triangles, by how many cells they come from. */
   private readonly coarse = new Map<number, BufferGeometry>();
+  /** As they show, which is ahead of the surface during a stroke. */
+  private painted: Surface['colors'] = new Uint16Array();
 
   constructor(private readonly materials: Materials) {
     super();
@@ -169,6 +182,7 @@ export class Body extends Group {
   /** New colors for the same faces. */
   colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
     this.dropCoarse();
+    this.painted = colors;
     const geometry = this.whole;
     const { index, groups } = byColor(colors, shadingOf(this.surface).vertices, looks.length);
     (geometry.index!.array as Uint32Array).set(index);
@@ -187,9 +201,9 @@ export class Body extends Group {
     }
     let coarse = this.coarse.get(cells);
     if (!coarse) {
-      const { surface } = this;
-      const less = coarserOf(surface, cells);
-      const { index, groups } = byColor(less.colors, less.vertices, surface.looks.length);
+      const { vertices, triangles } = coarserOf(this.surface, cells);
+      const colors = Uint16Array.from(triangles, (triangle) => this.painted[triangle]);
+      const { index, groups } = byColor(colors, vertices, this.solid.material.length);
       this.coarse.set(cells, (coarse = new BufferGeometry()));
       for (const [name, attribute] of Object.entries(this.whole.attributes))
         coarse.setAttribute(name, attribute);

@@ -11,6 +11,7 @@ import {
   Vector3,
   WebGLRenderer,
   type Intersection,
+  type Material,
 } from 'three';
 import type { Matrix, Vec } from '../../../editor/core/contract.js';
 import { bounds, together, type Box } from '../../core/place.js';
@@ -127,6 +128,7 @@ export class Stage {
     const ids = new Set(items.map(({ id }) => id));
     for (const [id, body] of this.bodies)
       if (!ids.has(id)) {
+        body.cover([]);
         body.free();
         this.scene.remove(body);
         this.bodies.delete(id);
@@ -140,6 +142,9 @@ export class Stage {
       body.show(surface);
       body.cover(skins ?? []);
     }
+    const worn = new Set<Material>();
+    this.scene.traverse((one) => one instanceof Body && one.solid.material.forEach((m) => worn.add(m)));
+    this.materials.sweep(worn);
     this.restore();
   }
 
