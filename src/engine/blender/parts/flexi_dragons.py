@@ -9,15 +9,11 @@ from kit.outline import circle, ngon, polygon, star, stroke
 from kit.solid import ball, lathe, tube
 from kit.work import move, soften, union
 
+from .flexi_common import NOTE, long
 from .registry import part
 from .settings import check, color, number
 
-NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 40, 'turn': 8}
-
-
-def long(usual, low, high):
-    return number('long', 'Length', usual, low, high, 5, 'mm')
 
 
 def dragon_head(coat, horns, r=15, belly=None, fins=None):
@@ -213,7 +209,9 @@ def mini_baby_wyvern(p):
 )  # fmt: skip
 def mini_dragon_five_pack(p):
     tints = (p.one, p.two, p.three, p.four, p.five)[: p.count]
-    made = [baby(p.long / 70, tint, p.accent, p.accent) for tint in tints]
+    # They differ only in color: one is hatched, the others are painted.
+    first = baby(p.long / 70, '#010101', p.accent, p.accent)
+    made = [[b.named(color=tint if b.color == '#010101' else b.color) for b in first] for tint in tints]
     return gather([made[i % 5] for i in range(p.count)])
 
 
