@@ -36,7 +36,10 @@ export function watchKeys(
       const turns = event.altKey || (!editing?.chosen.length && !pointing());
       if (inView && !event.ctrlKey && !event.metaKey && turns && look(key)) return event.preventDefault();
       if (!editing || shop.asking) return;
+      const dragging = hand.busy || gizmo().dragging;
       if (event.ctrlKey || event.metaKey) {
+        // A stroke belongs to the model it was begun on.
+        if ((dragging || pointer.busy) && /^[syz]$/.test(key)) return event.preventDefault();
         if (key === 's') void ways.save();
         else if ((typing && isWriting(at)) || event.altKey) return;
         else if (key === 'z' && event.shiftKey) editing.redo();
@@ -45,8 +48,9 @@ export function watchKeys(
         else return;
         return event.preventDefault();
       }
-      if (typing || editing.locked || hand.busy || gizmo().dragging || shop.panel?.full) return;
+      if (typing || editing.locked || dragging || shop.panel?.full) return;
       if (at === canvas && pointing() && pointer.key(event)) return event.preventDefault();
+      if (pointer.busy) return;
       if (event.key === 'Tab') {
         if (!('clicked' in canvas.dataset) || !inView || event.shiftKey) return;
         void takeMode(shop.mode === 'edit' ? 'object' : 'edit');

@@ -181,9 +181,11 @@ export class Hand {
       if (this.fingers.size) return;
       canvas.removeEventListener('pointermove', move);
       canvas.removeEventListener('pointerup', end);
+      canvas.removeEventListener('pointercancel', end);
     };
     canvas.addEventListener('pointermove', move);
     canvas.addEventListener('pointerup', end);
+    canvas.addEventListener('pointercancel', end);
   }
 
   /** A wheel zooms; on a touchpad two fingers turn, with Shift they slide, and a pinch zooms. */

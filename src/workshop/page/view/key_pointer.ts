@@ -23,8 +23,16 @@ export class KeyPointer {
     const { canvas } = stage;
     canvas.parentElement!.append(this.cross);
     canvas.addEventListener('pointerdown', () => this.hide());
-    canvas.addEventListener('blur', () => this.hide());
+    canvas.addEventListener('blur', () => {
+      // A brush's ring would stay behind. The mouse sees to its own.
+      if (this.at) this.handy().hover?.(null);
+      this.hide();
+    });
     canvas.addEventListener('keyup', (event) => event.key === ' ' && this.release());
+  }
+
+  get busy(): boolean {
+    return this.pressed !== null;
   }
 
   /** Answers whether the key was one of its own. */
@@ -41,7 +49,7 @@ export class KeyPointer {
     };
     this.cross.hidden = false;
     this.cross.style.translate = `${this.at.x}px ${this.at.y}px`;
-    const point = this.point(event);
+    const point = this.point(this.at);
     if (way && this.pressed) this.pressed.drag?.move(point);
     else if (way) this.handy().hover?.(point);
     else if (!event.repeat) this.pressed ??= { drag: this.handy().press?.(point) ?? null };
@@ -60,7 +68,7 @@ export class KeyPointer {
     const { pressed, at } = this;
     this.pressed = null;
     if (pressed?.drag) pressed.drag.end();
-    else if (pressed && at) this.handy().click?.(this.point());
+    else if (pressed && at) this.handy().click?.(this.point(at));
   }
 
   private hide(): void {
@@ -69,8 +77,8 @@ export class KeyPointer {
     this.cross.hidden = true;
   }
 
-  private point(event?: KeyboardEvent): Point {
-    const ctrl = event?.ctrlKey ?? false;
-    return { ...this.at!, shift: ctrl, ctrl, alt: false, force: 0.5 };
+  /** Shift is for small steps, and Ctrl for the app's own keys. */
+  private point(at: { x: number; y: number }): Point {
+    return { ...at, shift: false, ctrl: false, alt: false, force: 0.5 };
   }
 }
