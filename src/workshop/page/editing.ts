@@ -77,7 +77,14 @@ export class Editing {
     changed: (edited?: boolean) => void,
   ): Promise<Result<{ editing: Editing }>> {
     const answer = await attempt(plm.t3d.editOpen(path));
-    return answer.ok ? { ok: true, editing: new Editing(answer.sid, path, answer, changed) } : answer;
+    if (!answer.ok) return answer;
+    try {
+      return { ok: true, editing: new Editing(answer.sid, path, answer, changed) };
+    } catch (error) {
+      reportError(error);
+      void attempt(plm.t3d.editClose(answer.sid));
+      return { ok: false, error: "That model file can't be read." };
+    }
   }
 
   /** The model as it was opened. */

@@ -19,6 +19,7 @@ import {
   redrawNow,
   say,
   shop,
+  told,
   whenRedrawn,
   type Shown,
 } from './shop.js';
@@ -38,12 +39,11 @@ if (has3d) {
   plate();
 }
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
-/** The editor brings the model itself: no need to load it twice. */
-let straightToEdit = false;
+/** A new model, by its id: the editor brings it itself, no need to load it twice. */
+let straightToEdit: string | null = null;
 whenMade(async (uid) => {
-  straightToEdit = true;
-  const shown = await PLM_MODELS.open(uid);
-  straightToEdit = false;
+  straightToEdit = uid;
+  const shown = await PLM_MODELS.open(uid).finally(() => (straightToEdit = null));
   if (shown.ok) await edit();
   return shown;
 });
@@ -111,7 +111,7 @@ export async function view(item: Shown): Promise<Result> {
   show();
   if (shop.editing && shop.item?.uid === item.uid) return { ok: true };
   if (!(await leaving())) return { ok: true };
-  if (straightToEdit) shop.parts = [];
+  if (straightToEdit === item.uid) shop.parts = [];
   else {
     const answer = await wait(
       'Opening the model…',
@@ -131,13 +131,18 @@ export async function view(item: Shown): Promise<Result> {
   return { ok: true };
 }
 
+/** The editor is on its way. */
+let opening: Promise<unknown> = Promise.resolve();
+
 async function edit(): Promise<void> {
   const { item } = shop;
-  if (!item?.model || shop.editing) return;
-  shop.waiting = { text: 'Opening the editor…' };
-  say();
-  const answer = await Editing.open(item.model.blend, (edited) => (edited ? say() : redraw()));
-  shop.waiting = null;
+  if (!item?.model || shop.editing || shop.waiting) return;
+  const opened = wait(
+    'Opening the editor…',
+    Editing.open(item.model.blend, (edited) => (edited ? say() : redraw())),
+  );
+  opening = opened;
+  const answer = await opened;
   if (!answer.ok) {
     if (!shop.parts.length) await view(item);
     return say(answer.error, true);
@@ -156,7 +161,7 @@ async function save(): Promise<void> {
   if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();
   const answer = await editing.save();
-  if (!answer.ok) return say(answer.error, true);
+  if (!answer.ok) return void told(answer);
   const { files, faces, size, openEdges, version, preview, glb } = answer;
   const task = item.draft ? nameFor(editing, item.task) : item.task;
   const detail = {
@@ -193,6 +198,8 @@ function ended(): void {
 
 /** Before something else takes the Workshop: false when the owner would rather go on editing. */
 async function leaving(): Promise<boolean> {
+  // It would open over whatever had come meanwhile, and save under that one's name.
+  await opening;
   const { editing, item } = shop;
   if (!editing) return true;
   if (editing.locked) {
