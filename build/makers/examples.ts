@@ -28,7 +28,7 @@ export const EXAMPLES: Record<string, (samples: Samples) => Example> = {
     values: { bed: 'custom', bed_w: 60, bed_d: 70, bed_h: 80 },
     open: things.tower.blend,
   }),
-  fix_model: ({ things }) => ({ open: things.helmet.blend, shot: 1 }),
+  fix_model: ({ things }) => ({ open: things.tower.blend, shot: 1 }),
   filament_preview: ({ things }) => ({
     values: { finish: 'silk', colors: '2', color1: '#d9a62e', color2: '#7a3fb8' },
     open: things.mascot.blend,
