@@ -35,12 +35,19 @@ test('a drawing of the model as it is shown lies in its folder, under a name of 
   expect(parts.map(({ name }) => name)).not.toContain('Spacer block');
 });
 
-test('a hinge folds freely; anything else is no joint', async () => {
+test('a hinge folds freely, made much smaller it sticks; anything else is no joint', async () => {
   expect(await call<JointCheck>('cad:check', 'open', base, [], hinge.id)).toMatchObject({
     ok: true,
     free: true,
     safe: true,
     at: 180,
+  });
+  const smaller = [0.4, 0, 0, 0, 0, 0.4, 0, 0, 0, 0, 0.4, 0, 0, 0, 0, 1];
+  const shrunk = [{ op: 'xform', items: [{ id: hinge.id, matrix: smaller }] }];
+  expect(await call<JointCheck>('cad:check', 'open', base, shrunk, hinge.id)).toMatchObject({
+    free: false,
+    safe: false,
+    text: expect.stringContaining('0.16 mm of play'),
   });
   const { error } = await call('cad:check', 'open', base, [], box.id);
   expect(error).toBe('Pick a hinge, a ball joint, a clip or a bolt first.');

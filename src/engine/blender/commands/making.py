@@ -42,6 +42,8 @@ def user_import_finish(scale, simplify=0):
     from edit.faces import simpler
 
     made = parts.every()
+    if not made:
+        raise Refused('Open the file first.')
     importing.scaled(made, scale)
     faces = sum(len(p.data.polygons) for p in made)
     if simplify and faces > simplify:

@@ -308,6 +308,9 @@ def facemat(id, colors, path):
     repainted(part)
 
 
+STALE = "That selection doesn't fit this part anymore. Select again."
+
+
 def _pick(bm, points, edges, faces):
     for table in (bm.verts, bm.edges, bm.faces):
         table.ensure_lookup_table()
@@ -315,10 +318,10 @@ def _pick(bm, points, edges, faces):
         f = [bm.faces[int(i)] for i in faces]
         e = [bm.edges.get((bm.verts[int(a)], bm.verts[int(b)])) for a, b in edges]
         v = [bm.verts[int(i)] for i in points]
-    except IndexError:
+    except (IndexError, ValueError):
         e = [None]
     if None in e:
-        raise Refused("That selection doesn't fit this part anymore. Select again.")
+        raise Refused(STALE)
     return v, e, f
 
 
@@ -541,7 +544,10 @@ def _separate(part, shape, points, faces):
     """The selected faces as a part of their own."""
     take = np.zeros(len(shape.sizes), bool)
     if len(faces):
-        take[np.array(faces, int)] = True
+        numbers = np.array(faces, int)
+        if numbers.min() < 0 or numbers.max() >= len(take):
+            raise Refused(STALE)
+        take[numbers] = True
     else:
         on = np.isin(shape.corners, np.array(points, int))
         take = np.add.reduceat(on.astype(int), shape.starts()) == shape.sizes

@@ -12,7 +12,8 @@ from wire import Refused
 
 
 def _mirror(part, s):
-    low, high = parts.shape(part).points.min(0), parts.shape(part).points.max(0)
+    shape = parts.shape(part)
+    low, high = shape.points.min(0), shape.points.max(0)
     m = part.modifiers.new('mirror', 'MIRROR')
     m.use_axis = [bool(s['x']), bool(s['y']), bool(s['z'])]
     # What reaches over its own middle would lie on its mirror image: one half is mirrored instead.
@@ -20,6 +21,9 @@ def _mirror(part, s):
     m.use_mirror_merge = True
     m.merge_threshold = 0.001
     m.use_clip = False
+    if not shape.open_edges() and parts.shape(part).open_edges():
+        # Faces that lie in the mirror itself would tear: two whole copies print as one, too.
+        m.use_mirror_merge, m.use_bisect_axis = False, [False] * 3
 
 
 def _array(part, s):

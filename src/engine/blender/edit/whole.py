@@ -4,6 +4,7 @@ import numpy as np
 from edit import op
 from scene import colors, parts, solid, surface, textures
 from scene.mend import closed_part
+from wire import Refused
 
 
 @op('xform')
@@ -12,6 +13,8 @@ def xform(items):
     for move in items:
         part = parts.find(move['id'])
         old, new = parts.matrix(part), np.array(move['matrix'], float).reshape(4, 4)
+        if abs(np.linalg.det(new[:3, :3])) < 1e-15:
+            raise Refused('A part needs a size above 0 in every direction.')
         parts.place(part, new)
         # What a figure wears goes along, unless the page moved it too.
         for worn in parts.every():
@@ -82,7 +85,9 @@ def moved(by):
 def together(id, with_, read=lambda part: parts.shape(part, True)):
     """The first part, the others, and all their surfaces in the world with one colour list."""
     first = parts.find(id)
-    others = [parts.find(other) for other in with_ if other != id]
+    others = [parts.find(other) for other in dict.fromkeys(with_) if other != id]
+    if not others:
+        raise Refused('Pick at least two parts.')
     palette = parts.palette(first)
     shapes = [read(first)]
     for other in others:
