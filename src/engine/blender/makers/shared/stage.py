@@ -93,12 +93,13 @@ def artwork(path, knockout):
 
 
 def cut_out(rgba):
-    """Only white that reaches the border goes; white within the drawing stays."""
+    """Only white that reaches the border goes; white within the drawing stays. On photos of paper it is a little grey."""
     white = rgba[..., :3].min(2)
     border = np.concatenate([white[0], white[-1], white[:, 0], white[:, -1]])
-    if np.median(border) < 0.93:
+    paper = np.median(border)
+    if paper < 0.75:
         return rgba
-    ground = white > 0.9
+    ground = white > min(0.9, paper - 0.08)
     reached = np.zeros_like(ground)
     reached[0], reached[-1], reached[:, 0], reached[:, -1] = ground[0], ground[-1], ground[:, 0], ground[:, -1]
     # Sweeps back and forth fill even winding bays in a few rounds.
@@ -120,7 +121,7 @@ def cut_out(rgba):
     near = reached.copy()
     for axis in (0, 1):
         near |= np.roll(reached, 1, axis) | np.roll(reached, -1, axis)
-    fade = np.clip((1 - white) / 0.45, 0, 1)
+    fade = np.clip((paper - white) / 0.45, 0, 1)
     out[..., 3] = np.where(reached, 0, np.where(near, fade, out[..., 3]))
     return out
 
