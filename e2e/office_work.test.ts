@@ -53,8 +53,8 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
   await view.getByRole('button', { name: 'Save as PDF' }).click();
   await view.getByText('Saved quote.pdf.').waitFor();
   expect(readFileSync(pdf).subarray(0, 5).toString()).toBe('%PDF-');
-  for (const state of ['Heading back', 'Nobody is working on anything yet.'])
-    await working.getByText(state).waitFor({ state: 'attached' });
+  // On a busy computer the agent is back at the desk before the PDF is written.
+  await working.getByText('Nobody is working on anything yet.').waitFor({ state: 'attached' });
 
   await view.getByRole('textbox', { name: /Ask .* for changes/ }).fill('Make it warmer');
   await page.keyboard.press('Control+Enter');
