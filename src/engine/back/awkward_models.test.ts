@@ -62,6 +62,17 @@ test('cut faces of parts within each other never lie in one plane', async () => 
   expect(heights.toSorted((a, b) => a - b)).toEqual([19.97, 20, 20, 20.03]);
 });
 
+test('parts within each other share one peg, and both have its hole', async () => {
+  await only(box, { ...box, size: [30, 40, 40] });
+  const { parts } = await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
+  const volumes = await Promise.all(parts.map(async ({ id }) => (await printed([id])).volume));
+  const [inner, outer, innerTop, outerTop] = volumes as [number, number, number, number];
+  expect(inner).toBeGreaterThan(12_100);
+  expect(outer).toBeLessThan(24_000);
+  expect(12_000 - innerTop).toBeGreaterThan(100);
+  expect(24_000 - outerTop).toBeGreaterThan(12_000 - innerTop);
+});
+
 test('what a figure wears goes where it goes, and its paint survives a new face', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const first = await apply();

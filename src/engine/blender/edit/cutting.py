@@ -6,7 +6,7 @@ import numpy as np
 from edit import op
 from edit.whole import settle
 from mathutils import Vector
-from scene import parts, shapes, slice, solid
+from scene import parts, shapes, slice, solid, surface
 from scene.mend import closed_part
 from wire import Refused
 
@@ -67,24 +67,35 @@ def depths(chosen):
     return [SINK * sum(solid.boxes_meet(s, other) for other in shapes[:i]) for i, s in enumerate(shapes)]
 
 
-def divide(part, at, normal, join, size, notes, sunk=0.0):
-    """Cuts one part in two; returns the new parts, or the old one when the plane misses it."""
+def pocketed(pins, whole, normal):
+    """What another part needs for these pins: only the holes, and only where it is in their way."""
+    tree = solid._tree(whole)
+    met = [pin for pin in pins if solid.inside(tree, pin[0] - 0.05 * normal) or solid.inside(tree, pin[0] + 0.05 * normal)]
+    return [(place, side, profile) for place, side, profile in met if (profile[-1][1] < 0) == (side == 0)], bool(met)
+
+
+def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
+    """Cuts one part in two; returns the new parts, or the old one when the plane misses it, and the pins it got.
+    `pins`: those of the parts around it."""
     normal = np.asarray(normal, float)
     normal = normal / np.linalg.norm(normal)
     whole = closed_part(part)
     low, high = slice.halves(whole, at, normal)
     if min(abs(low.volume()), abs(high.volume())) < 1e-5 * abs(whole.volume()):
-        return [part]
-    pins = fittings(low, high, np.asarray(at, float), normal, join, size) if join != 'flat' else []
-    if join != 'flat' and not pins and NARROW not in notes:
-        notes.append(NARROW)
-    if pins or sunk:
-        low, high = slice.halves(whole, at, normal, pins, sunk)
+        return [part], []
+    own, met = pocketed(pins, whole, normal) if len(pins) else ([], False)
+    new = []
+    if join != 'flat' and not met:
+        own = new = fittings(low, high, np.asarray(at, float), normal, join, size)
+        if not new and not pins and NARROW not in notes:
+            notes.append(NARROW)
+    if own or sunk:
+        low, high = slice.halves(whole, at, normal, own, sunk)
     other = parts.copy(part)
     palette = parts.palette(part)
     settle(part, low, palette, forget=True)
     settle(other, high, palette, forget=True)
-    return [part, other]
+    return [part, other], new
 
 
 def named(found, name):
@@ -103,15 +114,21 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     if bed and min(bed) < 20:
         raise Refused('The print bed must be at least 20 mm in each direction.')
     pieces = []
-    for part, sunk in zip(chosen, depths(chosen)):
-        name = parts.facts(part)['name']
-        if bed:
-            found = fitted(part, bed, join, magnet, notes, sunk)
-        else:
-            found = divide(part, at, normal, join, magnet, notes, sunk)
-        if len(found) > 1:
-            named(found, name)
-            pieces += found
+    names, sunk = [parts.facts(p)['name'] for p in chosen], depths(chosen)
+    for row in grouped(chosen):
+        planes = across([chosen[i] for i in row], bed, join) if bed else [(at, normal)]
+        found = {i: [chosen[i]] for i in row}
+        for place, way in planes:
+            # Clothes and the body in them share their pegs: one part's peg would find the other in its hole.
+            pins = []
+            for i in row:
+                done = [divide(p, place, way, join, magnet, notes, sunk[i], pins) for p in found[i]]
+                found[i] = [piece for made, _ in done for piece in made]
+                pins = pins + [pin for _, new in done for pin in new]
+        for i in row:
+            if len(found[i]) > 1:
+                named(found[i], names[i])
+                pieces += found[i]
     if not pieces:
         if bed:
             return {'notes': ['Everything already fits on the bed.'], 'info': {'pieces': []}}
@@ -121,9 +138,10 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
 
 
 def plugged(rest, off, at, normal, join, size, notes):
-    """One peg or a pair of magnets in the middle of a joint, whose faces needn't be flat."""
+    """One peg or a pair of magnets in the middle of a joint, whose faces needn't be flat. Gives both surfaces, and
+    the hole that each side has: clothes need it, too."""
     if join == 'flat':
-        return rest, off
+        return rest, off, (None, None)
     thick = min(solid.room(s, at + way * 0.3, way) for s, way in ((off, normal), (rest, -normal)))
     side = Vector(normal).orthogonal().normalized()
     across = Vector(normal).cross(side)
@@ -135,12 +153,20 @@ def plugged(rest, off, at, normal, join, size, notes):
         dia, deep = min(free, 8), min(free + 2, thick * 0.6)
     if free < dia / 2 + 0.6 or deep < 1.5 or thick < deep + 1:
         notes.append(NARROW)
-        return rest, off
+        return rest, off, (None, None)
     if join == 'magnets':
-        rest = solid.combine(rest, [tinted(pin(at, -normal, dia, deep, False), rest)], 'difference')
-        return rest, solid.combine(off, [tinted(pin(at, normal, dia, deep, False), off)], 'difference')
-    off = solid.combine(off, [tinted(pin(at, normal, dia + 2 * PLAY, deep + 2 * PLAY), off)], 'difference')
-    return solid.attached(rest, tinted(pin(at, normal, dia, deep, back=0.8), rest), at - normal * 0.5), off
+        holes = pin(at, -normal, dia, deep, False), pin(at, normal, dia, deep, False)
+        return drilled(rest, holes[0]), drilled(off, holes[1]), holes
+    hole = pin(at, normal, dia + 2 * PLAY, deep + 2 * PLAY)
+    rest = solid.attached(rest, tinted(pin(at, normal, dia, deep, back=0.8), rest), at - normal * 0.5)
+    return rest, drilled(off, hole), (None, hole)
+
+
+def drilled(shape, hole):
+    """Less the hole, where it reaches into the shape."""
+    if hole is None or not len(shape.sizes) or not solid.overlap(shape, hole):
+        return shape
+    return solid.combine(shape, [tinted(hole, shape)], 'difference')
 
 
 def limb(target, chosen, join, size, notes):
@@ -166,7 +192,8 @@ def limb(target, chosen, join, size, notes):
         if halves[0] is None:
             raise Refused("This figure can't be cut there. Pick another joint.")
         rest, off, at, normal = halves[0]
-        rest, off = plugged(rest, off, at, normal, join, size, notes)
+        rest, off, holes = plugged(rest, off, at, normal, join, size, notes)
+        halves = [half and (drilled(half[0], holes[0]), drilled(half[1], holes[1]), at, normal) for half in halves]
         halves[0] = rest, off, at, normal
         word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
         for part, half in zip(group, halves):
@@ -185,22 +212,30 @@ def limb(target, chosen, join, size, notes):
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 
-def fitted(part, bed, join, size, notes, sunk):
+def grouped(chosen):
+    """The numbers of parts that hang together, row by row."""
+    shapes = [parts.shape(p, True) for p in chosen]
+    pairs = [(i, j) for i, s in enumerate(shapes) for j in range(i) if solid.boxes_meet(s, shapes[j])]
+    a, b = np.array(pairs, int).reshape(-1, 2).T
+    label = surface.linked(len(chosen), a, b)
+    return [np.flatnonzero(label == k).tolist() for k in np.unique(label)]
+
+
+def across(group, bed, join):
     """As many equal pieces as it takes; pegs need room too."""
-    found = [part]
+    planes = []
     room = 9 if join == 'pegs' else 0
+    low, high = parts.bounds(group)
     for axis in range(3):
-        low, high = parts.bounds([part] if len(found) == 1 else found)
         span = high[axis] - low[axis]
         if span <= bed[axis] + 1e-3:
             continue
         count = ceil(span / max(bed[axis] - room, 10))
-        normal = np.eye(3)[axis]
         for i in range(1, count):
             at = (low + high) / 2
             at[axis] = low[axis] + span * i / count
-            found = [new for old in found for new in divide(old, at, normal, join, size, notes, sunk)]
-    return found
+            planes.append((at, np.eye(3)[axis]))
+    return planes
 
 
 @op('joint')

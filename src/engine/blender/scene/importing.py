@@ -22,7 +22,6 @@ TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export 
 MOST_FACES = 10_000_000
 MOST_BYTES = 1_000_000_000
 MOST_PARTS = 60
-UPRIGHT = np.array([[1, 0, 0, 0], [0, 0, -1, 0], [0, 1, 0, 0], [0, 0, 0, 1]], float)
 
 
 def parts_of(path, fmt, name):

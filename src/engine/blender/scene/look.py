@@ -5,7 +5,7 @@
         studio.shoot('/tmp/a.png', samples=32)
 """
 
-from math import cos, pi, radians, sin, tan
+from math import cos, pi, radians, sin
 
 import bpy
 import numpy as np

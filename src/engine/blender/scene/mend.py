@@ -30,7 +30,8 @@ def closed_part(part):
         return shape
     shape = closed(shape)
     if shape.open_edges():
-        raise Refused(f'"{parts.facts(part)["name"][:40]}" has holes that are too large to close. Thicken it, or use "Fix model" in the 3D Studio first.')
+        name = parts.facts(part)['name'][:40]
+        raise Refused(f'"{name}" has holes that are too large to close. Thicken it, or use "Fix model" in the 3D Studio first.')
     return shape
 
 

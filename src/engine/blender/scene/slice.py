@@ -1,7 +1,7 @@
 """Cuts solids in two along a plane; both halves get the same lid, so they stay closed and fit together."""
 
 import numpy as np
-from mathutils import Matrix, Vector
+from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
 
 from . import shapes, solid, surface

@@ -56,8 +56,9 @@ class Surface:
         normal = self.normals()
         normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
         starts = self.starts()
-        off = np.repeat(normal, self.sizes, 0) * (self.points[self.corners] - np.repeat(self.points[self.corners[starts]], self.sizes, 0))
-        bent = np.maximum.reduceat(np.abs(off.sum(1)), starts) > 1e-5 * float(np.ptp(self.points, axis=0).max())
+        away = self.points[self.corners] - np.repeat(self.points[self.corners[starts]], self.sizes, 0)
+        off = np.abs((np.repeat(normal, self.sizes, 0) * away).sum(1))
+        bent = np.maximum.reduceat(off, starts) > 1e-5 * float(np.ptp(self.points, axis=0).max())
         if not bent.any():
             return self
         rest = self.faces_kept(~bent, False)
