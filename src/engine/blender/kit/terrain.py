@@ -85,10 +85,15 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
     core = cake([(keep, 0, thick - 1.6, 'Mortar')], {'Mortar': mortar})
     out = moved(stand(core), 0, thick / 2 - 0.8)
     inner = work.offset(keep, -0.25)
+    plain = not holes and len(form[0]) <= 4
     for k in (0, 1):
+        if k and plain:
+            # Nobody sees both sides at once.
+            out += turned(face, 'z', 180)
+            break
         side = work.mirror(inner) if k else inner
         stones = bricks(wide, high, seed=seed + k)
-        if holes or len(form[0]) > 4:
+        if not plain:
             stones = trimmed(stones, side)
         face = cake([(stones, 0, 1.3, name, {'top': 0.4})], {name: tint})
         face = moved(stand(face), 0, -thick / 2 + 1.3)
@@ -132,8 +137,3 @@ def barrel(r, high, wood, iron, at=(0, 0, 0)):
         z *= high
         out.append(lathe('Iron', iron, [(at_z(z) - 1, z - 0.9), (at_z(z) + 0.35, z - 0.6), (at_z(z) + 0.35, z + 0.6), (at_z(z) - 1, z + 0.9)], 48))
     return moved(out, *at)
-
-
-def grounded(bodies):
-    """Slanted ends that reach a hair below the plate are cut level with it."""
-    return [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)])) for b in bodies]
