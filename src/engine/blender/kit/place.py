@@ -28,6 +28,10 @@ def turned(bodies, axis, degrees, about=(0, 0, 0)):
     return each(bodies, lambda b: b.turned(axis, degrees, about))
 
 
+def scaled(bodies, k):
+    return each(bodies, lambda b: b.scaled(k))
+
+
 def stand(bodies, x=0, y=0, z=0):
     """What was drawn lying down (up is +y) stands upright and looks to the front."""
     return each(bodies, lambda b: b.turned('x', 90).moved(x, y, z))
@@ -37,6 +41,11 @@ def on_plate(bodies):
     """All together, middle at (0, 0) and lowest point at 0."""
     low, high = extent(bodies)
     return moved(bodies, *(-(low + high)[:2] / 2), -low[2])
+
+
+def grounded(bodies):
+    """Slanted ends that reach a hair below the plate are cut level with it."""
+    return [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)])) for b in bodies]
 
 
 def split(body, longest):

@@ -6,10 +6,9 @@ from kit.colors import BROWN, CREAM, MUSTARD, RED, TEAL
 from kit.outline import circle, curve, rect
 from kit.outlines import emblem, shape
 from kit.people import torso
-from kit.place import moved, stand, turned
+from kit.place import grounded, moved, scaled, stand, turned
 from kit.plate import plate
 from kit.solid import ball, lathe, tube
-from kit.terrain import grounded
 from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
@@ -96,8 +95,7 @@ def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0
     flat = low + moved(hand, 108, 6)
     for i, one in enumerate([*fingers, thumb]):
         flat += moved(one, i * 30 - 30, 78)
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(grounded(flat)), grown(show)
+    return scaled(grounded(flat), k), scaled(show, k)
 
 
 HAND = number('size', 'Hand size', 100, 75, 120, 5, '%', hint='100 % fits a hand about 90 mm wide.')
@@ -207,14 +205,13 @@ def segmented_chest_plate(p):
     for i, b in enumerate(bands):
         show += moved(b, 0, 0, -34 * (i + 1) + 2)
     show += moved(turned(art, 'x', 6), 0, -92, 82)
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    worn = lambda: grown(show + torso('#7d3b34'))
+    worn = lambda: scaled(show + torso('#7d3b34'), k)
     if p.print == 'waist':
-        return grown(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)])), worn
+        return scaled(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)]), k), worn
     # One half stands behind the other: side by side they would be wider than a printer.
     lying = moved(turned(art, 'x', -90), 120, 60) if art else []
     low = min([b.points[:, 2].min() for b in lying] or [0])
-    return grown(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low))), worn
+    return scaled(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low)), k), worn
 
 
 @part(

@@ -8,9 +8,8 @@ from kit.hull import crystal
 from kit.outline import arc, blob, circle, curve, gear, half, polygon, rect, stroke
 from kit.outlines import shape
 from kit.people import head
-from kit.place import moved, stand, stick, turned, wrapped
+from kit.place import grounded, moved, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
-from kit.terrain import grounded
 from kit.work import both, box, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
@@ -265,9 +264,8 @@ def plague_doctor_beak_mask(p):
         a = np.linspace(0, 2 * np.pi, 41)[:-1]
         out.append(tube('Brass', p.brass, c[i] + r * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v), 1.5, 10, closed=True))
     glass = [lathe('Glass', p.glass, [(0, -1), (15, -1), (15, 1), (0, 4)], 48).moved(s * 33, 26, z) for s in (-1, 1)]
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     loose = [lathe('Glass', p.glass, [(0, 0), (15, 0), (15, 1.6), (0, 2.6)], 48).moved(s * 20, -120) for s in (-1, 1)]
-    return grown(out + loose), turned(grown(out + glass), 'x', 62)
+    return scaled(out + loose, k), turned(scaled(out + glass, k), 'x', 62)
 
 
 @part(

@@ -6,9 +6,8 @@ from kit.colors import BROWN, CREAM, MUSTARD, RED, TEAL
 from kit.hull import crystal
 from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import emblem, shape
-from kit.place import moved, stand, turned
+from kit.place import grounded, moved, scaled, stand, turned
 from kit.solid import ball, lathe, rod, tube
-from kit.terrain import grounded
 from kit.work import diff, inter, move, offset, soften, spin
 
 from .registry import part
@@ -163,10 +162,9 @@ def toy_scifi_blaster(p):
     # Everything is symmetrical, so what lies below the cut can simply be pressed flat.
     left = grounded(whole)
     right = [b.scaled(1, -1, 1) for b in left]
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     up = [b.turned('x', 90) for b in whole]
     other = [b.scaled(1, -1, 1) for b in up]
-    return grown(moved(left, 0, 58) + moved(right, 0, -58)), grown(up + other)
+    return scaled(moved(left, 0, 58) + moved(right, 0, -58), k), scaled(up + other, k)
 
 
 @part(

@@ -8,7 +8,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTA
 from kit.garden import arch, blossom, cap, door, dots, gable, grass, roof_line, toadstool, vine, window
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import moved, on_plate, row, stand, stick, turned
+from kit.place import moved, on_plate, row, scaled, stand, stick, turned
 from kit.solid import ball, cup, lathe, loft, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, move, offset, soften, spin, union
@@ -296,12 +296,11 @@ def tooth_fairy_box(p):
     for s in (-1, 1):
         lid += [ball('Face', INK, (s * 5.4, -8.9, 28.5), (1.7, 0.9, 2.1), 16), ball('Cheeks', BLUSH, (s * 9.6, -7.6, 24.6), (2, 1, 1.4), 16)]
     lid.append(tube('Face', INK, curve([(-3, -9.1, 25.4), (0, -9.2, 23.8), (3, -9.1, 25.4)]), 0.6, 10))
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     # The rim of the lid looks down; it prints as a ring, the disc bridges 4 mm beside it.
     disc = moved(lid, 0, 0, -5)
     loose = [b for b in disc if b.points[:, 2].min() >= -0.01]
     rim = [b for b in disc if b.points[:, 2].min() < -0.01]
-    return grown(pot + moved(loose, 2 * r + 12) + moved(on_plate(rim), 0, 2 * r + 12)), grown(pot + moved(lid, 0, 0, h - 5))
+    return scaled(pot + moved(loose, 2 * r + 12) + moved(on_plate(rim), 0, 2 * r + 12), k), scaled(pot + moved(lid, 0, 0, h - 5), k)
 
 
 @part(
@@ -339,8 +338,7 @@ def fairy_garden_set(p):
     turf = grass(soften(union(circle(76, squash=0.62), move(circle(30), 50, -20)), 0, 20), MOSS, 4)
     scene = turf + moved(stand(fence), -34, 34, 4) + moved(stand(fence), 30, 34, 4) + moved(bench, -40, 6, 4) + moved(stand(sign), 8, 22, 4) + moved(bridge, 40, -20, 3) + moved(tall, -8, -24, 4) + moved(small, -24, -32, 4)
     flat = row([fence, sign, bench], 6) + moved(row([halves, *apart], 6), 0, -66)
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(flat), grown(scene)
+    return scaled(flat, k), scaled(scene, k)
 
 
 @part(
@@ -368,8 +366,7 @@ def gnome_house(p):
     tiles = lambda a, q, z: q + 0.9 * np.clip(1 - (z / 7.5 % 1), 0, 1) * (z > 1.5) * (q > 4) * (0.75 + 0.25 * np.cos(a * 26 + np.pi * (z // 7.5)))
     inner = [(0, p.roof * 0.7), (2, p.roof * 0.7), (r + 1.6, 5), (r + 1.6, 0)]
     roof = [lathe('Roof', p.top, [*[(*q, 0) for q in inner], *[(*q, 1) for q in line.tolist()]], 160, tiles, 1.2), ball('Knob', MUSTARD, (0, 0, p.roof + 1.5), 4.2)]
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(out + moved(roof, 102)), grown(out + moved(roof, 0, 0, h + 1.5))
+    return scaled(out + moved(roof, 102), k), scaled(out + moved(roof, 0, 0, h + 1.5), k)
 
 
 @part(
@@ -515,6 +512,5 @@ def tiny_wheelbarrow_planter(p):
         z = 64 + rng.uniform(0, 10)
         plants += [rod('Stalk', GREEN, (x, y, 50), (x, y, z), 1.1)] + [b.turned('x', 24).moved(x, y, z) for b in blossom(7.4, tints[(i * 3) % 4])]
         plants += [ball('Leaves', MOSS, (x + 3, y - 3, 54), (5, 4, 4.6), 12)]
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     low = moved(flat, 0, 44) + moved(flat, 0, 80 + 14) + moved(wheel, 66, 6) + moved(axle, 66, -18)
-    return grown(tub + low), grown(up + plants)
+    return scaled(tub + low, k), scaled(up + plants, k)

@@ -6,14 +6,10 @@ from kit.colors import CREAM, GREEN, INK, MOSS, MUSTARD, RED
 from kit.critter import Critter, cheeks, cone, eyes, gather, head, merged, smile, soft
 from kit.solid import ball, tube
 
+from .flexi_common import NOTE, long
 from .registry import part
 from .settings import color, number, select
 
-NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
-
-
-def long(usual, low, high, name='Length'):
-    return number('long', name, usual, low, high, 5, 'mm')
 
 
 def face_on(skull, z, x=5.0, r=2.8, grin=3.0):

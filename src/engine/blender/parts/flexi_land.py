@@ -9,15 +9,11 @@ from kit.solid import ball, tube
 
 from .flexi_minis import mini
 from .flexi_sea import axolotl, hump
+from .flexi_common import NOTE, long
 from .registry import part
 from .settings import check, color, number, select
 
-NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 38, 'turn': 8}
-
-
-def long(usual, low, high):
-    return number('long', 'Length', usual, low, high, 5, 'mm')
 
 
 def furry(k, coat, face, paws=None, radii=(10.5, 12.5, 13.5, 13, 10, 8, 7.4, 7, 6), cuts=(0.19, 0.34, 0.49, 0.61, 0.72, 0.83), colors=None, size=5.6, spine=None):

@@ -9,7 +9,8 @@ from kit.outline import curve, stroke, wave
 from kit.solid import ball
 from kit.work import offset, soften, union
 
-from .flexi_minis import NOTE, bird, long, mini, wings
+from .flexi_common import NOTE, long
+from .flexi_minis import bird, mini, wings
 from .registry import part
 from .settings import color, number
 

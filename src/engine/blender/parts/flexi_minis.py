@@ -8,15 +8,11 @@ from kit.critter import Critter, cone, front, gather, head, soft
 from kit.outlines import shape
 from kit.solid import ball
 
+from .flexi_common import NOTE, long
 from .registry import part
 from .settings import check, color, number
 
-NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 34, 'turn': 8}
-
-
-def long(usual=75, low=65, high=140):
-    return number('long', 'Length', usual, low, high, 5, 'mm')
 
 
 def mini(k, coat, face, cuts=(0.34, 0.66), radii=(10, 12, 12.5, 12, 7.5), spine=((-14, -2), (2, 3), (18, 3), (33, -4)), turn=62, paws=5.5, colors=None, tall=0.95, paw_turn=1.0):

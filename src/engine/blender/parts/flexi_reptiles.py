@@ -8,15 +8,11 @@ from kit.critter import Critter, cheeks, cone, eyes, front, head, merged, smile,
 from kit.outline import polygon
 from kit.solid import ball, tube
 
+from .flexi_common import NOTE, long
 from .registry import part
 from .settings import color, number, select
 
-NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 42, 'turn': 8}
-
-
-def long(usual, low, high):
-    return number('long', 'Length', usual, low, high, 5, 'mm')
 
 
 def spiral(turns, inner, outer, start=-100, n=16):

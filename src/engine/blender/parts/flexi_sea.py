@@ -9,15 +9,11 @@ from kit.outline import blob, polygon
 from kit.solid import ball, tube
 from kit.work import soften
 
+from .flexi_common import NOTE, long
 from .registry import part
 from .settings import check, color, number
 
-NOTE = 'Prints in one piece, without supports. Wiggle each joint once to free it. Small parts: not for children under 3.'
 LOOK = {'tilt': 40, 'turn': 8}
-
-
-def long(usual, low, high):
-    return number('long', 'Length', usual, low, high, 5, 'mm')
 
 
 def fluke(a, color, size, name='Body', high=4.5, notch=0.35):

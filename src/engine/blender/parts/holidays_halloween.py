@@ -10,7 +10,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RE
 from kit.house import drift, glowing, house, mound
 from kit.outline import arc, circle, curve, half, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
-from kit.place import lit, moved, row, stand, stick, turned, wrapped
+from kit.place import lit, moved, row, scaled, stand, stick, turned, wrapped
 from kit.plane import distance, inside
 from kit.solid import ball, cup, lathe, rod, tube
 from kit.text import around as lettering
@@ -26,10 +26,6 @@ LED = 'LED tealight only, never a candle.'
 HALLOWEEN = {'cat': 'holidays', 'sub': 'Halloween'}
 DARK = {'dark': True, 'tilt': 14, 'turn': 16}
 ORANGE, PURPLE, BONE = '#e8842c', '#6d4fa3', '#f3ead6'
-
-
-def scaled(bodies, k):
-    return [b.scaled(k) for b in bodies]
 
 
 def through(region):

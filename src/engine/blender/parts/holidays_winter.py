@@ -9,7 +9,7 @@ from kit.garden import arch
 from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
 from kit.outline import arc, blob, circle, curve, polygon, rect, star, stroke
 from kit.outlines import drawing, shape
-from kit.place import moved, on_plate, row, stand, stick, turned
+from kit.place import moved, on_plate, row, scaled, stand, stick, turned
 from kit.solid import ball, block, lathe, tube
 from kit.text import text
 from kit.work import both, diff, inter, mirror, move, offset, ring, size, soften, spin, union
@@ -21,10 +21,6 @@ from .settings import text as words
 LED = 'LED tealight or fairy lights only, never a candle.'
 WINTER, VILLAGE = {'cat': 'holidays', 'sub': 'Winter holidays'}, {'cat': 'holidays', 'sub': 'Christmas village'}
 DARK = {'dark': True, 'tilt': 14, 'turn': 20}
-
-
-def scaled(bodies, k):
-    return [b.scaled(k) for b in bodies]
 
 
 @part(

@@ -8,7 +8,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, TEAL, WOOD
 from kit.heal import healed
 from kit.outline import arc, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import moved, stand, stick, turned
+from kit.place import moved, scaled, stand, stick, turned
 from kit.solid import ball, lathe, loft, mitred, rod, tube
 from kit.text import text
 from kit.vessel import gem, planter
@@ -216,9 +216,8 @@ def sleeping_face_planter(p):
     nose = f.blend(4, f.rod((0, -49, 58), (0, -53, 43), 2.4, 4), f.egg((-4.4, -49, 41.6), (3.8, 4, 3.2)), f.egg((4.4, -49, 41.6), (3.8, 4, 3.2)))
     nose = f.skin('Face', p.pot, f.cut(nose, lambda q: np.hypot(q[:, 0], q[:, 1]) - 47), (-12, -62, 34), (12, -42, 66), 0.7)
     k = p.wide / 100
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     out = pot + face + [nose]
-    return grown(out), grown(out + greenery(43, 84, 62))
+    return scaled(out, k), scaled(out + greenery(43, 84, 62), k)
 
 
 @part(
@@ -294,9 +293,8 @@ def cat_face_planter(p):
     one = stand(cake(ear, {'Cat': p.pot, 'Nose': p.nose}), 0, 0)
     ears = moved(turned(one, 'z', 22), 28, -31, 76) + moved(turned([b.mirrored() for b in one], 'z', -22), -28, -31, 76)
     k = p.wide / 100
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     grass = [rod('Grass', '#77ad4d', (x, y, 62), (x * 1.5, y * 1.5, 104 + (i * 7) % 14), 1.5, 0.3, 8) for i, (x, y) in enumerate((q * (0.2 + 0.8 * (i * 0.618 % 1)) for i, q in enumerate(arc(33, 0, 360 * 21, 70))))]
-    return grown(pot + face + ears), grown(pot + face + ears + props.soil(41, 66) + grass)
+    return scaled(pot + face + ears, k), scaled(pot + face + ears + props.soil(41, 66) + grass, k)
 
 
 @part(
@@ -337,8 +335,7 @@ def turtle_succulent_planter(p):
         out.append(ball('Cheeks', BLUSH, (s * 8.8, -65.4, 21.6), (2, 1.5, 1.5), 14))
     out.append(tube('Eyes', INK, curve([(-3.6, -68.4, 20.6), (0, -69.4, 19), (3.6, -68.4, 20.6)]), 0.55, 8))
     k = p.long / 130
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(out), grown(out + greenery(w, 39))
+    return scaled(out, k), scaled(out + greenery(w, 39), k)
 
 
 @part(

@@ -10,7 +10,7 @@ from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
 from kit.outlines import shape
 from kit.people import shoe
-from kit.place import lit, moved, row, stand, turned
+from kit.place import lit, moved, row, scaled, stand, turned
 from kit.solid import ball, lathe, ribs, rod, tube
 from kit.text import text
 from kit.vessel import dish
@@ -196,8 +196,7 @@ def waterfall_incense_burner(p):
         smoke.append(tube('Smoke', '#f4f4f4', curve(path, 6), r, 18).scaled(1, 1, 1))
     smoke.append(ball('Smoke', '#f4f4f4', (0, -29, 9), (25, 14, 4)))
     cone = [lathe('Cone', '#a5673f', [(0, 110), (6, 110), (1, 130), (0, 131)], 24).moved(-6, 20, 0)]
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    return grown(out), grown(out + lit(smoke, 0.15) + cone)
+    return scaled(out, k), scaled(out + lit(smoke, 0.15) + cone, k)
 
 
 @part(

@@ -8,7 +8,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, NIGHT, RED
 from kit.hull import hull
 from kit.outline import circle, curve, polygon, rect
 from kit.outlines import shape
-from kit.place import lit, moved, row, stand, turned
+from kit.place import grounded, lit, moved, row, scaled, stand, turned
 from kit.solid import ball, block, cup, lathe, ribs, tube
 from kit.text import text
 from kit.work import diff, inter, move, offset, soften, union
@@ -213,10 +213,7 @@ def low_poly_fox_sculpture(p):
     path = np.column_stack([26 * np.cos(t) + 1, 26 * np.sin(t) + 2, (4, 5.6, 7, 7.6, 7.2, 6.4, 1)])
     hexagon = lambda name, tint, q, r: tube(name, tint, q, r, 6, ends='flat')
     out += [hexagon('Fox', p.fur, path[:6], [5, 7, 9, 9.6, 9, 8]), hexagon('Light', p.light, path[5:], [8.1, 1])]
-    low = min(b.points[:, 2].min() for b in out)
-    cutoff = lambda b: b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)]))
-    out = [cutoff(b) if low < 0 else b for b in out]
-    return [b.scaled(p.high / 90) for b in out]
+    return scaled(grounded(out), p.high / 90)
 
 
 @part(
@@ -297,10 +294,9 @@ def dark_academia_bookends(p):
     k = p.high / 150
     one = [*panel, foot, *books, skull, *eyes]
     two = [*panel, foot, *[b.mirrored() for b in books], *second]
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
-    pair = grown(moved(one, -48) + moved(two, 48))
+    pair = scaled(moved(one, -48) + moved(two, 48), k)
     flame = [lit(lathe('Flame', '#ffc95e', [(0, 76), (2.6, 79), (3, 82), (0, 91)], 20), 1.2).moved(52.4, -36)] if p.candle else []
-    return pair, pair + grown(flame)
+    return pair, pair + scaled(flame, k)
 
 
 @part(

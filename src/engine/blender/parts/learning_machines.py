@@ -4,7 +4,7 @@ import numpy as np
 from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREY, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import circle, gear, ngon, polygon, rect, star, stroke
-from kit.place import moved, row, stand, turned, twisted
+from kit.place import moved, row, scaled, stand, turned, twisted
 from kit.solid import ball, block, lathe
 from kit.text import text
 from kit.work import both, diff, inter, move, offset, soften, spin, union
@@ -377,7 +377,6 @@ def gothic_cathedral_kit(p):
     ribs = [cake([(gable, 0, long, 'Roofs')], {'Roofs': p.roof})[0].turned('x', 90).moved(0, long / 2, 0)]
     ribs += [cake([(polygon([(-21.4, 0), (21.4, 0), (0, 29)]), 0, 1.6, 'Roofs')], {'Roofs': p.roof})[0].turned('x', 90).moved(0, y + 0.8, 0) for y in np.linspace(-long / 2 + 1, long / 2 - 1, p.bays * 2 + 1)]
     k = p.high / 152
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     show = front + moved(tower + tower_roof, -29) + moved(tower + tower_roof, 29) + moved(nave + moved(ribs, 0, 0, 66), 0, long / 2 + 11)
     flat = front + moved(tower, -34) + moved(tower, 34) + moved(nave, 0, long / 2 + 18) + moved(ribs, 56, long / 2 + 20) + moved(spire, -46, 34) + moved(spire, -46, 62)
-    return grown(flat), grown(show)
+    return scaled(flat, k), scaled(show, k)

@@ -11,7 +11,7 @@ from kit.outline import arc, circle, curve, ngon, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.photo import dimmed, litho_panel, litho_sheet, litho_tube
 from kit.photo import photo as picture
-from kit.place import lit, moved, on_plate, stand, stick, turned, wrapped
+from kit.place import lit, moved, on_plate, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, facets, lathe, tube
 from kit.text import text
 from kit.work import box, diff, inter, move, offset, ring, size, soften, spin, tied, union
@@ -262,9 +262,8 @@ def cloud_lamp(p):
         moon = diff(circle(32), move(circle(27), 13, 6))
         foot = move(rect(26, 10), -14, -32)
         extra = cake([(soften(union(moon, foot), 0.8, 1), 0, 6, 'Moon', {'top': 1.2})], {'Moon': p.accent})
-    grown = lambda b: [q.scaled(k) for q in b]
     show = lit([body], 0.8) + bodies[1:] + lit(moved(stand(extra), 44, 40, 74), 0.5) if extra else lit([body], 0.8) + bodies[1:]
-    return grown(bodies + moved(extra, 0, 84)), grown(show)
+    return scaled(bodies + moved(extra, 0, 84), k), scaled(show, k)
 
 
 def reached(field, points):

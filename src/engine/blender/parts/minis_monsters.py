@@ -8,9 +8,8 @@ from kit.critter import front, soft
 from kit.minis import HEAD, STEEL, STEP, axe, based, bones, bow, person, shield, spear, sword
 from kit.outline import circle, curve, ngon, stroke
 from kit.outlines import emblem, shape
-from kit.place import moved, row, stand
+from kit.place import grounded, moved, row, stand
 from kit.solid import ball, lathe, tube
-from kit.terrain import grounded
 from kit.work import diff, inter, union
 
 from .registry import part

@@ -7,7 +7,7 @@ from kit.cake import cake
 from kit.colors import BROWN, CREAM, MOSS
 from kit.outline import circle, polygon
 from kit.pets import gecko, pane
-from kit.place import moved, turned
+from kit.place import moved, scaled, turned
 from kit.solid import block, lathe, loft
 from kit.work import diff, move, offset, soften, spin, union
 
@@ -49,8 +49,7 @@ def reptile_rock_hide(p):
     tufts = [f.egg((x, y, z), (r, r * 0.8, r * 0.5)) for x, y, z, r in ((-36, -14, 59, 14), (-24, -20, 58, 9), (34, 24, 58, 12), (60, -36, 16, 11), (-64, -42, 15, 10), (-66, -26, 30, 8))]
     out.append(stone(f.rough(f.blend(4, *tufts), 1.5, 5), p.moss, (-84, -66, 5), (84, 66, 76), 1.2, 'Moss'))
     k = p.wide / 150
-    grown = lambda q: [b.scaled(k) for b in q]
-    return grown(out), grown(out + moved(turned(gecko(118), 'z', 56), 14, -62, 0))
+    return scaled(out, k), scaled(out + moved(turned(gecko(118), 'z', 56), 14, -62, 0), k)
 
 
 @part(
@@ -81,8 +80,7 @@ def reptile_rock_bridge_hide(p):
     tufts = [f.egg((x, y, z), (r, r * 0.8, r * 0.45)) for x, y, z, r in ((-34, -14, 60, 12), (-46, -2, 54, 10), (50, 16, 50, 11), (86, -24, 16, 12), (-92, 20, 15, 12))]
     out.append(stone(f.rough(f.blend(4, *tufts), 1.4, 5), p.moss, (-108, -48, 5), (108, 48, 76), 1.1, 'Moss'))
     k = p.long / 206
-    grown = lambda q: [b.scaled(k) for b in q]
-    return grown(out), grown(out + moved(turned(gecko(110, '#7fae58', '#3f6b3a'), 'z', 24), 6, -4, 65) + moved(turned(gecko(84), 'z', 70), 4, -30, 0))
+    return scaled(out, k), scaled(out + moved(turned(gecko(110, '#7fae58', '#3f6b3a'), 'z', 24), 6, -4, 65) + moved(turned(gecko(84), 'z', 70), 4, -30, 0), k)
 
 
 @part(
@@ -228,5 +226,4 @@ def moss_pocket_ledge(p):
         y = -d * 0.4
         green.append(f.skin('Moss', ('#7fae58', '#5c9a4b', '#94b45c')[i], f.rough(f.egg((x, y, z + 19), (r - 4, r - 5, 10)), 2, 5, i), (x - r, y - r, z + 4), (x + r, y + r, z + 36), 1.2))
         green += moved(props.leaves(34, ('#4f8f4d', '#3f7f49', '#6fa04a')[i], 9), x, y, z + 24)
-    grown = lambda q: [b.scaled(k) for b in q]
-    return grown(out), grown(out + green)
+    return scaled(out, k), scaled(out + green, k)

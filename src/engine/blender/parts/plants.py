@@ -7,7 +7,7 @@ from kit.cake import cake, leaning
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, RED, TEAL, WOOD
 from kit.outline import arc, circle, curve, half, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import moved, row, stand, stick, turned, wrapped
+from kit.place import moved, row, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, cup, lathe, rod, tube
 from kit.text import text
 from kit.vessel import planter
@@ -520,5 +520,4 @@ def air_plant_holder(p):
         x, y = np.cos(t), np.sin(t)
         far = 36 * (1.1 - up * 0.8)
         plant.append(tube('Plant', ('#7fa883', '#96b98f', '#8a9f7c')[i % 3], curve([(-6 + x * 3, y * 3, 12), (-6 + x * far * 0.5, y * far * 0.5, 20 + 26 * up), (-6 + x * far, y * far, 24 + 34 * up), (-6 + x * far * 1.25, y * far * 1.25, 17 + 38 * up)]), [2.8, 2.2, 1.3, 0.3], 8))
-    grown = lambda q: [b.scaled(k) for b in q]
-    return grown(out), grown(out + plant)
+    return scaled(out, k), scaled(out + plant, k)

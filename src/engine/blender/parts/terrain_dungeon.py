@@ -5,9 +5,9 @@ from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import circle, polygon, rect, stroke
 from kit.outlines import emblem
-from kit.place import moved, row, stand, turned
+from kit.place import grounded, moved, row, scaled, stand, turned
 from kit.solid import ball, block, lathe, rod
-from kit.terrain import INCH, barrel, floor, grounded, wall
+from kit.terrain import INCH, barrel, floor, wall
 from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
@@ -60,10 +60,9 @@ def dungeon_tile_starter(p):
     corner = base + back() + side + torch((-14, u / 2 - 8, 24)) + torch((16, u / 2 - 8, 24))
     entry = floor(u, u, 'Stone', p.stone, p.mortar, 9) + gate + frame + door + torch((-20, u / 2 - 8, 24)) + torch((20, u / 2 - 8, 24))
     path = floor(u, u / 2, 'Stone', p.stone, p.mortar, 12)
-    grown = lambda bodies: [b.scaled(k) for b in bodies]
     flat = moved(corner, -u / 2 - 2) + moved(entry, u / 2 + 2) + moved(path, 0, -u * 0.75 - 4)
     show = moved(corner, -u / 2, 0) + moved(entry, u / 2, 0) + moved(path, u / 2, -u * 0.75)
-    return grown(flat), grown(show)
+    return scaled(flat, k), scaled(show, k)
 
 
 @part(
@@ -332,5 +331,4 @@ def scifi_bulkhead_walls(p):
     door = sides([(diff(offset(gate, 3.6), gate), -1, 2.2, 'Frames'), (stripes, 1.6, 2.6, 'Marks'), (gate, -1, 0.8, 'Walls'), (inter(teeth, gate), 0, 9, None), (rib, 0.8, 1.6, 'Frames', {'top': 0.4}), (move(circle(2.6), -8, 18), 0.8, 1.8, 'Lights', {'top': 0.4}), (move(rect(4, 8, 1), 25, 20), -1, 2, 'Frames'), (move(rect(2.4, 2.4, 0.5), 25, 22), 1.6, 2.6, 'Lights')])
     b = foot + posts + beam + core + door
     both_ = [moved(a, 0, 12), moved(b, 0, -12)]
-    grown = lambda bodies: [q.scaled(k) for q in bodies]
-    return grown(both_[0] + both_[1]), grown(moved(a, -L / 2) + moved(b, L / 2) + moved(turned(a, 'z', 90), -L - 4, -L / 2 - 2))
+    return scaled(both_[0] + both_[1], k), scaled(moved(a, -L / 2) + moved(b, L / 2) + moved(turned(a, 'z', 90), -L - 4, -L / 2 - 2), k)
