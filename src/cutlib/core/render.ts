@@ -1,7 +1,8 @@
 import { HEX, MM_PER_INCH } from './cut2d/format.js';
 import { complete } from './fields.js';
 import { bbox, toRings } from './geom.js';
-import { kit, type FittedWords } from './helpers.js';
+import { frail } from './frail.js';
+import { kit, type DesignLayer, type FittedWords } from './helpers.js';
 import { get, type Template } from './library.js';
 import { PlainError } from './plain_error.js';
 import type { Sheet, SheetLayer } from './sheet.js';
@@ -67,7 +68,7 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     base: baseName(template, values),
     values,
     template: template.id,
-    warnings: smallWords(kit.notes, template.use, k) ?? thinLines(kit.notes, template.use, k) ?? [],
+    warnings: smallWords(kit.notes, template.use, k) ?? thinLines(kit.notes, drawn, template.use, k) ?? [],
   };
 }
 
@@ -96,10 +97,19 @@ function smallWords(words: readonly FittedWords[], use: Use, k: number): string[
 
 /** What a blade can still follow, in mm. */
 const THINNEST_LINE = 0.35;
+/** Where a piece is narrower it tears, in mm. */
+const THINNEST_PLACE = 0.4;
 
-function thinLines(words: readonly FittedWords[], use: Use, k: number): string[] | undefined {
-  const thin = words.some(({ line }) => line * k < THINNEST_LINE);
-  if (!thin || use === 'laser') return undefined;
+function thinLines(
+  words: readonly FittedWords[],
+  layers: readonly DesignLayer[],
+  use: Use,
+  k: number,
+): string[] | undefined {
+  const thin = use !== 'laser' && words.some(({ line }) => line * k < THINNEST_LINE);
+  // Only words differ from one owner to the next: what the library draws has been looked at.
+  if (!thin && !(words.length > 0 && layers.some(({ shape }) => frail(shape, THINNEST_PLACE / k))))
+    return undefined;
   return [
     'Some lines of the letters come out very thin. Make it bigger or pick bolder letters so they cut cleanly.',
   ];

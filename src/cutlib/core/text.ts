@@ -28,7 +28,7 @@ const HAIRLINES: Record<string, number> = {
   montserrat: 0.074,
 };
 /** What a blade cuts and vinyl holds, in mm. */
-const THINNEST = 0.42;
+const THINNEST = 0.46;
 /** More than this, in em, would fill a letter's own holes. */
 const MOST_GROWTH = 0.05;
 

@@ -193,7 +193,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
           'Words',
           C.white,
           union(
-            fit(top, 'montserrat', -20, -18, 40, 6),
+            fit(top, 'montserrat', -20, -18, 40, 6, { spacing: 0.05 }),
             within(circle(0, 0, 26), name, font, -24, top ? -8 : -12, 48, 22),
             diff(ringLine(28, 0.9), circle(0, -27, 4.2)),
           ),

@@ -28,7 +28,7 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
         const whole = heart(0, 0, 100);
         const room = offset(whole, -6);
         const first = within(room, a, font, -37, -19, 74, 18);
-        const and = clear(fit('&', 'great-vibes', -5, 0, 10, 8), first, [0, 1]);
+        const and = clear(fit('&', 'lobster', -5, 0, 10, 8), first, [0, 1]);
         const free = diff(room, offset(union(first, and), 1.2));
         const second = within(free, b, font, -21, G.bbox(and).y1 + 1.5, 42, 15, { ay: 0 });
         return [
