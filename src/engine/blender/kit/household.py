@@ -8,7 +8,7 @@ import numpy as np
 
 from . import outline, work
 from .cake import cake
-from .place import stand, turned
+from .place import stand
 from .props import SILVER
 from .solid import ball, lathe, rod, tube
 
@@ -30,10 +30,6 @@ def face_down(plate, art, thick, colors, ink=0.8, **how):
     """A tag lying on its picture, which is inlaid in the first layers; `colors`: plate, art."""
     (a, tint), (b, art_tint) = colors.items()
     return cake([(work.mirror(plate), 0, thick, a, how), (work.mirror(work.inter(art, plate)) if art else [], 0, ink, b)], {a: tint, b: art_tint})
-
-
-def face_up(bodies, z=0.0):
-    return turned(bodies, 'y', 180, (0, 0, z / 2))
 
 
 def screw_holes(*spots, radius=2.2):

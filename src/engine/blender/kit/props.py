@@ -8,9 +8,10 @@ import numpy as np
 from . import outline
 from .cake import cake
 from .place import around
-from .solid import ball, block, lathe, loft, rod, tube
+from .solid import ball, block, lathe, loft, tube
 
 SILVER = '#b9bec6'
+GOLD = '#d6b25e'
 LEAF = '#6fa04a'
 
 
@@ -113,22 +114,14 @@ def pegboard(wide, high, y=0.0):
     return [b.turned('x', 90).moved(0, y + 5, 0) for b in board]
 
 
-def shelf_wall(wide, high, y=0.0, color='#e9dcc6'):
-    return [block('Wall', color, wide, 4, high, 2, (0, y + 2, 0))]
-
-
 def earring_hook(x=0.0, y=0.0, z=0.0):
     """A wire hook lying flat, hanging an earring whose hole is at this place (up is +y)."""
     path = outline.curve([(0, -1.6), (1, -0.4), (0, 1.2), (-0.4, 8), (1.6, 13), (5.4, 14), (7.6, 10), (8, 2)])
-    return [tube('Hook', '#d6b25e', np.column_stack([path + (x, y), np.full(len(path), z)]), 0.45, 10)]
+    return [tube('Hook', GOLD, np.column_stack([path + (x, y), np.full(len(path), z)]), 0.45, 10)]
 
 
 def plank(wide, deep, z=0.0, color='#c99b66'):
     return [block('Plank', color, wide, deep, 6, 1.5, (0, 0, z - 6))]
-
-
-def stick_between(a, b, radius=1.0, color=SILVER):
-    return [rod('Rod', color, a, b, radius)]
 
 
 def pampas(high=150.0, count=5, spread=0.3, color='#e3cda6'):

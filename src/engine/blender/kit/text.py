@@ -22,7 +22,6 @@ FONTS = [
     ('luckiest-guy', 'Fun cartoon'),
     ('permanent-marker', 'Marker'),
 ]
-SCRIPTS = ('pacifico', 'lobster', 'great-vibes')
 
 
 def text(words, high=10.0, face='montserrat', fit=None, align='center', spacing=0.0, leading=1.5, thick=0.0):

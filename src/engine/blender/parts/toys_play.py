@@ -74,10 +74,6 @@ def bubble_wand(p):
     return wand + moved(dish, w * 1.02 + 10, low * 0.9)
 
 
-def bandhook(x, y, z, r=2.6):
-    return lathe('Hooks', GREY, [(0, 0), (r, 0), (r, 4), (r + 1.4, 5.4), (r + 1.4, 7), (0, 7)], 24).moved(x, y, z)
-
-
 @part(
     id='mini_catapult', name='Mini catapult', cat='toys', sub='Play',
     blurb='A small siege engine with wheels that fires balls of paper. All it needs is a rubber band.',

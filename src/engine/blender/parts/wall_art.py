@@ -14,7 +14,6 @@ from .settings import color, number, select
 STRIPS = 'Hangs on adhesive strips; several tiles side by side make a wall.'
 NAIL = 'Hangs on one small nail or adhesive strips.'
 LOOK = {'tilt': 62, 'turn': 14}
-NAILHOLE = (circle(2.6), 0, 2.6, None)
 
 
 def tile(default=150):
