@@ -1,12 +1,13 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { fieldOf, fileRow, press } from '../../../base/page/kit/drawn.js';
-import type { Editing } from '../editing.js';
+import { fieldOf, press } from '../../../base/page/kit/drawn.js';
 import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.js';
 import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';
+import type { Surface } from '../../core/surface.js';
 import { chosen, shownModel, step } from '../actions.js';
+import { madeFile } from '../frame/made_file.js';
 import { segments } from '../frame/tool_button.js';
 import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
@@ -20,9 +21,9 @@ const { kinds, hardware } = exact;
 const kindOf = (id: string | undefined) => kinds.find((kind) => kind.id === id);
 
 const now = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: 'A4' as 'A4' | 'Letter' };
-let drawing: (Drawing & { of: Editing | null }) | null = null;
-/** What the last check said, for as long as the part stays as it was. */
-let checked: { part: unknown; answer: JointCheck } | null = null;
+let drawing: (Drawing & { of?: string }) | null = null;
+/** What a check said holds for as long as the part stays as it was. */
+const checked = new WeakMap<Surface, JointCheck>();
 
 /** The exact part's own numbers, among the settings of what is selected. */
 export function exactSettings(): Drawn {
@@ -31,6 +32,7 @@ export function exactSettings(): Drawn {
   if (!kind) return null;
   const { values } = one.record.exact!;
   const params = kind.values as unknown as PartParam[];
+  const found = checked.get(one.surface);
   return el(
     'div.wl-params',
     { key: `exact ${one.id}` },
@@ -48,7 +50,7 @@ export function exactSettings(): Drawn {
         ),
       ),
     kind.joint && press('Does it move freely?', check, 'small', { id: 'wsCheckJoint' }),
-    kind.joint && checked?.part === one.surface && verdict(checked.answer),
+    kind.joint && found && verdict(found),
   );
 }
 
@@ -65,7 +67,7 @@ function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
 async function check(): Promise<void> {
   const [one] = chosen();
   const answer = await attempt(cad.check(...(await shownModel()), one.id));
-  if (answer.ok) checked = { part: one.surface, answer };
+  if (answer.ok) checked.set(one.surface, answer);
   else say(answer.error, true);
   redraw();
 }
@@ -75,15 +77,10 @@ async function draw(): Promise<void> {
   const title = shop.item?.task.slice(0, 60);
   const answer = await attempt(cad.drawing(...(await shownModel()), { sheet: now.sheet, title }));
   if (!answer.ok) return say(answer.error, true);
-  drawing = { of: editing, ...answer };
+  drawing = { of: editing?.sid, ...answer };
   if (shop.panel !== maker) say('Your drawing is ready. You find it in the Part maker.');
   redraw();
 }
-
-const told = async (call: Promise<{ ok: boolean; error?: string }>) => {
-  const answer = await attempt(call);
-  if (!answer.ok) say(answer.error, true);
-};
 
 function sheets(): Drawn {
   return el(
@@ -105,16 +102,8 @@ function sheets(): Drawn {
     ),
     press('Make a drawing', draw, 'block', { id: 'wsDrawing', disabled: !shop.editing?.parts.length }),
     drawing &&
-      drawing.of === shop.editing && [
-        el(
-          'ul.files',
-          fileRow(
-            'pdf',
-            drawing.name,
-            press('Open', () => told(cad.open(drawing!.token)), 'small'),
-            press('Show', () => told(cad.show(drawing!.token)), 'small quiet'),
-          ),
-        ),
+      drawing.of === shop.editing?.sid && [
+        el('ul.files', madeFile(drawing, cad)),
         drawing.buy.length > 0 &&
           el('p.hint', `To buy: ${drawing.buy.map(({ name, qty }) => `${qty} × ${name}`).join(', ')}.`),
       ],

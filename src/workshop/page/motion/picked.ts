@@ -1,0 +1,31 @@
+import type { KeyPose, Studio } from '../../../motion/core/spec.js';
+import { chosenIds } from '../actions.js';
+import { redraw, shop } from '../shop.js';
+import { PRESETS } from './choices.js';
+
+/** What the owner picked, as long as the app runs. */
+export const now = {
+  preset: 'still',
+  seconds: 4,
+  studio: {
+    look: 'studio',
+    camera: 'three_quarter',
+    move: 'still',
+    size: 'square',
+    quality: 'quick',
+  } as Partial<Studio>,
+  keys: ['standing', 'wave', 'standing'] as KeyPose['pose'][],
+  more: {} as Record<string, string>,
+};
+
+export function set(changes: Partial<typeof now>): void {
+  Object.assign(now, changes);
+  redraw();
+}
+
+export const preset = () => PRESETS.find(({ id }) => id === now.preset)!;
+export const figureId = () => {
+  const figures = shop.editing?.parts.filter(({ record }) => record.kind === 'figure') ?? [];
+  return (figures.find(({ id }) => chosenIds().includes(id)) ?? figures[0])?.id;
+};
+export const isStill = () => preset().request.kind === 'still';
