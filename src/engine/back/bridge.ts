@@ -34,7 +34,7 @@ export class Bridge {
   /** Set once by the shell. */
   static place: EnginePlace = enginePlace();
   /** The only folder that photo settings may be read from. */
-  static photoDir?: string | (() => string);
+  static photoDir?: () => string;
   /** Which of those photos a model file uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
@@ -64,8 +64,7 @@ export class Bridge {
         reject(error as Error);
         return;
       }
-      const { photoDir } = Bridge;
-      const photos = typeof photoDir === 'function' ? quietly(photoDir) : photoDir;
+      const photos = quietly(() => Bridge.photoDir?.());
       if (photos) launch.env.PLM_LIB_PHOTOS = photos;
 
       const proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });

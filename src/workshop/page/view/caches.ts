@@ -5,6 +5,9 @@ import { coarser, shade, type Shaded, type Surface } from '../../core/surface.js
 /** What is worked out from a surface, once, as long as somebody holds the surface. */
 const shadings = new WeakMap<Surface, Shaded>();
 const trees = new WeakMap<Surface, MeshBVH>();
+const roughTrees = new WeakMap<Surface, MeshBVH>();
+/** By how many cells they come from. */
+const fewer = new WeakMap<Surface, Map<number, ReturnType<typeof coarser>>>();
 
 /** Cells across a surface that nobody can tell from the whole one in a full window. */
 export const ROUGH = 256;
@@ -14,8 +17,6 @@ export function shadingOf(surface: Surface): Shaded {
   if (!found) shadings.set(surface, (found = shade(surface)));
   return found;
 }
-
-const fewer = new WeakMap<Surface, Map<number, ReturnType<typeof coarser>>>();
 
 export function coarserOf(surface: Surface, cells: number): ReturnType<typeof coarser> {
   const known = fewer.get(surface) ?? new Map<number, ReturnType<typeof coarser>>();
@@ -42,7 +43,6 @@ export function treeOf(surface: Surface): MeshBVH {
 
 /** A tree for all triangles of a surface this large would stop the pointer for a moment. */
 const MANY_TRIANGLES = 250_000;
-const roughTrees = new WeakMap<Surface, MeshBVH>();
 
 /** Finds the place under the pointer to a hair, but not always the triangle: its numbers mean nothing. */
 export function roughTreeOf(surface: Surface): MeshBVH {
