@@ -1,5 +1,7 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { CENTER, INTERSECTED, MeshBVH, NOT_INTERSECTED } from 'three-mesh-bvh';
+import type { Matrix } from '../../../editor/core/contract.js';
+import { bounds, type Box } from '../../core/place.js';
 import { coarser, shade, type Shaded, type Surface } from '../../core/surface.js';
 
 /** What is worked out from a surface, once, as long as somebody holds the surface. */
@@ -93,4 +95,14 @@ export function forget(surface: Surface): void {
   trees.delete(surface);
   fewer.delete(surface);
   roughTrees.delete(surface);
+}
+
+const boxes = new WeakMap<Surface, { matrix: Matrix; box: Box }>();
+/** Around it where it last stood. */
+export function boundsOf(surface: Surface, matrix: Matrix): Box {
+  const known = boxes.get(surface);
+  if (known?.matrix === matrix) return known.box;
+  const box = bounds(surface.places, matrix);
+  boxes.set(surface, { matrix, box });
+  return box;
 }

@@ -17,11 +17,13 @@ import type { Matrix, Vec } from '../../../editor/core/contract.js';
 import { bounds, together, type Box } from '../../core/place.js';
 import type { Surface } from '../../core/surface.js';
 import { Body, Materials, matrixOf } from './body.js';
-import { ROUGH, roughTreeOf, treeOf } from './caches.js';
+import { boundsOf, ROUGH, roughTreeOf, treeOf } from './caches.js';
 import { Rig } from './camera.js';
+import { softwareOnly } from './graphics_card.js';
 import { Ground } from './ground.js';
 import { Light } from './light.js';
 import { Outline } from './outline.js';
+import { Pace } from './pace.js';
 import { Sharpness } from './sharpness.js';
 
 export interface InView {
@@ -45,7 +47,6 @@ const SPIN_A_SECOND = 0.35;
 const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 200_000 } };
 /** Cells across a heavy model while it turns. */
 const COARSE = 64;
-const STILL_MS = 160;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -56,6 +57,7 @@ export class Stage {
   readonly soft: boolean;
   private readonly renderer: WebGLRenderer;
   private readonly sharpness: Sharpness;
+  private readonly pace: Pace;
   private readonly ground: Ground;
   private readonly light: Light | null;
   private readonly materials: Materials;
@@ -71,12 +73,6 @@ export class Stage {
   private width = 0;
   private height = 0;
   private last = 0;
-  /** The picture is drawn quickly rather than finely; `turned`: with fewer triangles too. */
-  private moving = false;
-  private turned = false;
-  /** A button is held: whoever stops for a moment goes on. */
-  private held = false;
-  private resting = 0;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
@@ -103,12 +99,11 @@ export class Stage {
     this.materials = new Materials(this.soft, this.cuts, () => this.draw());
     this.outline = new Outline(this.cuts);
     scene.add(this.ground);
-    canvas.addEventListener('pointerdown', () => (this.held = true));
-    for (const end of ['pointerup', 'pointercancel'])
-      canvas.addEventListener(end, () => {
-        this.held = false;
-        this.rest();
-      });
+    this.pace = new Pace(canvas, () => {
+      this.draw();
+      // So that the first click doesn't have to wait for it.
+      for (const { surface } of this.items) if (surface.tris.length) roughTreeOf(surface);
+    });
     new ResizeObserver(() => this.resize()).observe(canvas.parentElement!);
     canvas.addEventListener('webglcontextrestored', () => {
       this.light?.bake(renderer);
@@ -206,7 +201,7 @@ export class Stage {
     const chosen = this.items.filter(
       ({ id, surface }) => surface.places.length && (!ids || ids.includes(id)),
     );
-    return together(chosen.map(({ surface, matrix }) => boxOf(surface, matrix)));
+    return together(chosen.map(({ surface, matrix }) => boundsOf(surface, matrix)));
   }
 
   fit(ids?: readonly string[], view?: readonly [number, number], ease = true): void {
@@ -287,24 +282,23 @@ export class Stage {
 
   /** The camera moves: drawn more coarsely until it rests. */
   turning(): void {
-    clearTimeout(this.resting);
-    this.moving = this.turned = true;
+    this.pace.turn();
     this.draw();
   }
 
   /** As many triangles as can be drawn in time. */
   private detail(): void {
-    const { turned, soft, bodies } = this;
+    const { pace, soft, bodies } = this;
     const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
     const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
-    const cells = turned && heavy > most ? (soft ? COARSE : ROUGH) : heavy > still ? ROUGH : 0;
+    const cells = pace.turned && heavy > most ? (soft ? COARSE : ROUGH) : heavy > still ? ROUGH : 0;
     for (const body of bodies.values()) body.detail(cells);
   }
 
   private paint(now: number): void {
     this.waiting = 0;
     if (!this.canvas.clientWidth) return;
-    const { renderer, scene, rig } = this;
+    const { renderer, scene, rig, pace, sharpness } = this;
     const { camera } = rig;
     const box = this.box();
     if (this.spinning && this.last && box && !rig.moving) {
@@ -313,10 +307,9 @@ export class Stage {
       rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
     }
     this.last = this.spinning ? now : 0;
-    // A brush draws too, but what it does has to be seen.
-    if (rig.moving || this.held) this.moving = true;
+    pace.beforePicture(rig.moving);
     rig.step();
-    this.sharpness.fit(this.width, this.height, this.moving);
+    sharpness.fit(this.width, this.height, pace.moving);
     this.detail();
     if (this.stale) {
       // A new or restored context clears to solid black until something was drawn.
@@ -341,22 +334,9 @@ export class Stage {
     for (const after of this.afters) after();
     // Who watches from outside can tell when the view has come to rest.
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
-    // Counted from the picture on: a slow computer would never get to the next one otherwise.
-    this.rest();
-    if (this.moving) this.sharpness.time();
+    pace.rest();
+    if (pace.moving) sharpness.time();
     if (this.spinning || rig.moving) this.draw();
-  }
-
-  /** Once nothing has moved for a moment, the fine picture. */
-  private rest(): void {
-    clearTimeout(this.resting);
-    if (!this.moving || this.held) return;
-    this.resting = window.setTimeout(() => {
-      this.moving = this.turned = false;
-      this.draw();
-      // So that the first click doesn't have to wait for it.
-      for (const { surface } of this.items) if (surface.tris.length) roughTreeOf(surface);
-    }, STILL_MS);
   }
 
   private resize(): void {
@@ -369,25 +349,4 @@ export class Stage {
     cancelAnimationFrame(this.waiting);
     this.paint(performance.now());
   }
-}
-
-const boxes = new WeakMap<Surface, { matrix: Matrix; box: Box }>();
-function boxOf(surface: Surface, matrix: Matrix): Box {
-  const known = boxes.get(surface);
-  if (known?.matrix === matrix) return known.box;
-  const box = bounds(surface.places, matrix);
-  boxes.set(surface, { matrix, box });
-  return box;
-}
-
-/** Without a graphics card the processor draws, and only a lighter look turns smoothly. */
-function softwareOnly(): boolean {
-  const wanted = localStorage.getItem('plm.look');
-  if (wanted) return wanted === 'light';
-  const gl = document.createElement('canvas').getContext('webgl2');
-  if (!gl) return true;
-  const info = gl.getExtension('WEBGL_debug_renderer_info');
-  const name = String(gl.getParameter(info ? info.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
-  gl.getExtension('WEBGL_lose_context')?.loseContext();
-  return /swiftshader|llvmpipe|software|basic render/i.test(name);
 }
