@@ -5,8 +5,6 @@ import numpy as np
 from .field import unit
 from .rig import Rig
 
-# What the page may ask the owner to click; missing ones are mirrored or guessed.
-POINTS = ('head', 'neck', 'shoulder_l', 'elbow_l', 'wrist_l', 'hip_l', 'knee_l', 'ankle_l')
 SOFT = 0.045
 
 

@@ -429,7 +429,7 @@ class Animal(Figure):
             for side in (1, -1):
                 if a['ears'] == 'point':
                     o = np.array([(0.44, 0.72), (0.82, 0.66), (0.80, 0.56 + 0.72 * e)]) * (side, 1)
-                    o = np.concatenate([np.linspace(p, q, 8, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+                    o = solid.outline(o, 8)
                     o = o.mean(0) + (o - o.mean(0)) * 0.82
                 elif a['ears'] == 'round':
                     o = ellipse((side * 0.78, 0.78), (0.2 * e, 0.2 * e))

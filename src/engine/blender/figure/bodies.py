@@ -83,7 +83,6 @@ GRANDMA = WOMAN | {
     'arm': [(14, 0.8, 96.6), (29.4, 1.8, 82), (43.6, -0.8, 68.6)], 'armr': (5.4, 4.9, 4.2, 4, 3.1), 'skin': '#f2cbb0',
     'brow': '#c9c5bf', 'iris': '#4d7a5a', 'lash': 0.5, 'lines': 1,
 }
-TEEN = {}
 
 BODIES = {
     'child': CHILD, 'toddler': TODDLER, 'woman': WOMAN, 'man': MAN, 'hero': HERO, 'heroine': HEROINE,

@@ -9,7 +9,6 @@ from .field import ellipsoid, mesh, slope, smax, smin, smooth_curve, trace, unit
 LINE = [
     (0, 0.60), (30, 0.56), (52, 0.40), (70, 0.12), (82, -0.12), (96, -0.10), (112, -0.42), (140, -0.60), (180, -0.64),
 ]
-CROWN = np.array([0.0, 0.22, 1.0])
 
 
 class Scalp:

@@ -11,8 +11,6 @@ import numpy as np
 
 from .field import unit
 
-DOWN = (0.0, 0.0, -1.0)
-
 
 def turn(axis, degrees):
     x, y, z = unit(axis)

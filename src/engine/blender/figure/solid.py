@@ -33,6 +33,12 @@ def mirrored(solid):
     return p * (-1, 1, 1), f[:, FLIP]
 
 
+def outline(corners, n):
+    """The closed line through the corners, with `n` points for each side so that it can bend."""
+    o = np.asarray(corners)
+    return np.concatenate([np.linspace(a, b, n, endpoint=False) for a, b in zip(o, np.roll(o, -1, 0))])
+
+
 def outward(solid):
     """Faces turned to look out."""
     p, f = solid
@@ -80,7 +86,7 @@ def frames(path, up=None, closed=False):
     return t, np.cross(u, t), u
 
 
-def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shape=None, twist=0.0):
+def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shape=None):
     """A tube. `flat`: thickness along `up` as a share; `shape`: an own outline (n, 2) instead of a circle.
 
     `smooth`: that many steps along a soft curve through the points.
@@ -100,9 +106,6 @@ def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shap
         a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
         shape = np.stack([np.cos(a), np.sin(a)], 1)
     shape = np.asarray(shape, float) * (1, flat)
-    if twist:
-        a = np.radians(np.linspace(0, twist, len(path)))[:, None]
-        side, u = side * np.cos(a) + u * np.sin(a), u * np.cos(a) - side * np.sin(a)
     rows = path[:, None] + radii[:, None, None] * (shape[None, :, :1] * side[:, None] + shape[None, :, 1:] * u[:, None])
     return loop(rows) if closed else grid(rows)
 

@@ -281,7 +281,7 @@ def rounded(x, z, wide, high, r=1.0, n=5):
         c = (x + a * (wide / 2 - r), z + b * (high / 2 - r))
         out.append(np.stack([c[0] + r * np.cos(t), c[1] + r * np.sin(t)], 1))
     o = np.concatenate(out)
-    return np.concatenate([np.linspace(p, q, 3, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+    return solid.outline(o, 3)
 
 
 def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12):

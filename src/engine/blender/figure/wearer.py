@@ -25,7 +25,7 @@ from .hair import Scalp
 from .rig import turn
 from .tailor import Tailor, capped
 
-__all__ = ['Wearer', 'both', 'check', 'choice', 'color', 'dark', 'factor', 'light', 'mixed', 'number', 'text', 'wear']
+__all__ = ['Wearer', 'both', 'check', 'choice', 'color', 'dark', 'factor', 'grown', 'light', 'mixed', 'number', 'text', 'wear']
 
 SIDE = 64
 """Where one looks at blades and other things in the hand from, in degrees"""
@@ -58,6 +58,11 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         return f
 
     return add
+
+
+def grown(id, name, sub, tint, *settings, **k):
+    """What belongs to the body of a magic being, such as horns and tails."""
+    return wear(id, name, 'fantasy', sub, tint, *settings, kind='attach', **k)
 
 
 def factor(key, label, default, low, high, step=0.05):

@@ -1,9 +1,8 @@
 """Game files: the model as one light mesh whose colours and fine shape are painted onto it."""
 
-
 import bpy
 import numpy as np
-from edit.faces import simpler, with_modifier
+from edit.faces import with_modifier
 from scene import colors, glb, parts, solid, surface
 from wire import Refused, say
 

@@ -77,7 +77,7 @@ def base_hex(w, size, height, ring):
                 (
                     ring,
                     solid.slab(
-                        np.concatenate([np.linspace(p, q, 4, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))]),
+                        solid.outline(o, 4),
                         -1.2, 0.5, 0.3,
                     ),
                     'base',
@@ -190,7 +190,7 @@ def base_lava(w, size, height, lava):
             ],
             1,
         )
-        o = np.concatenate([np.linspace(p, q, 3, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+        o = solid.outline(o, 3)
         out.append(
             (dark(w.color, 0.1 * (i % 2)), solid.slab(o, -1.5, 0 if i == 0 else rng.uniform(0.5, 1.8), 0.6), 'base')
         )

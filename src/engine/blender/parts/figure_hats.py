@@ -269,7 +269,7 @@ def grad_cap(w, size, tassel):
     s = solid.lathe(np.array([(1.0, -0.08), (1.0, 0.3), (0.92, 0.7), (0.01, 0.82)]) * (1.11, 1), 48)
     r = 1.42 * size
     o = np.array([(r, 0), (0, r), (-r, 0), (0, -r)])
-    o = np.concatenate([np.linspace(p, q, 8, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+    o = solid.outline(o, 8)
     board = solid.slab(o, 0.78, 0.89, 0.03)
     t = r * 0.55
     cord = solid.sweep(

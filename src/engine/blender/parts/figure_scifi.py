@@ -479,7 +479,7 @@ def power_armor(w, fit, trim, glow):
     wd = w.ring(w.z(0.68))[0]
     for x in (1, -1):
         o = np.array([(0.08, 0.36), (0.62, 0.42), (0.70, 0.1), (0.5, -0.36), (0.08, -0.26)]) * wd * (x, 1)
-        o = np.concatenate([np.linspace(p, q, 5, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+        o = solid.outline(o, 5)
         out.append((trim, c.patch(o, 1.0, 0.5), 'chest'))
         k = w.front(f, w.fig.L[1][2], x=x * w.fig.L[1][0])
         out.append((trim, k.patch(rounded(0, 0, 7.4 * s, 8.4 * s, 2 * s), 1.2, 0.9), 'shin_l' if x > 0 else 'shin_r'))

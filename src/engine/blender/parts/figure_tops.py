@@ -60,7 +60,7 @@ def hoodie(w, fit, length, pocket, strings):
     if pocket:
         wide = w.ring(w.z(0.2))[0]
         o = np.array([(-0.62, 0), (0.62, 0), (0.62, 3.5), (0.4, 8.2), (-0.4, 8.2), (-0.62, 3.5)]) * (wide, s)
-        o = np.concatenate([np.linspace(p, q, 6, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+        o = solid.outline(o, 6)
         out.append((dark(w.color, 0.1), front.patch(o, 0.8, 0.4), 'cloth'))
     if strings:
         for x in (1, -1):
@@ -86,7 +86,7 @@ def flaps(w, f, high, color_, long=6.0, wide=5.0):
     c, s, out = w.front(f, high), w.size, []
     for x in (1, -1):
         o = np.array([(0.3, -0.6), (wide, 2.2), (wide + 0.8, -0.5), (2.6, -long)]) * (x * s, s)
-        o = np.concatenate([np.linspace(p, q, 5, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+        o = solid.outline(o, 5)
         out.append((color_, c.patch(o, 1.1, 0.25), 'cloth'))
     return out
 
@@ -124,14 +124,14 @@ def jacket(w, fit, length, shirt, style):
         )
         * s
     )
-    o = np.concatenate([np.linspace(p, q, 9, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+    o = solid.outline(o, 9)
     out.append((shirt, c.patch(o, 0.35, 0.25), 'cloth'))
     if suit:
         for x in (1, -1):
             o = np.array(
                 [(3.0, 1.6), (6.4, 0.4), (7.0, -deep * 0.36 / s), (5.2, -deep * 0.42 / s), (0.2, -deep / s)]
             ) * (x * s, s)
-            o = np.concatenate([np.linspace(p, q, 6, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+            o = solid.outline(o, 6)
             out.append((dark(w.color, 0.2), c.patch(o, 0.9, 0.3), 'cloth'))
         for z in (0, 4.6):
             out.append((INK, c.button(0.4, -deep - 2.2 - z * s, 0.9, 0.8), 'cloth'))

@@ -493,7 +493,7 @@ def emblem(kind, at, r, z=0.0):
     if kind == 'star':
         t = np.linspace(0, 2 * np.pi, 10, endpoint=False)
         o = np.stack([np.sin(t), np.cos(t)], 1) * np.where(np.arange(10) % 2, 0.42, 1)[:, None] * r
-        o = np.concatenate([np.linspace(p, q, 4, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+        o = solid.outline(o, 4)
         shapes = [o]
     elif kind == 'cross':
         shapes = [box_(0.2 * r, 1.5 * r), box_(1.05 * r, 0.2 * r)]
@@ -512,7 +512,7 @@ def emblem(kind, at, r, z=0.0):
 
 def box_(a, b):
     o = np.array([(a, -b), (a, b), (-a, b), (-a, -b)], float)
-    return np.concatenate([np.linspace(p, q, 10, endpoint=False) for p, q in zip(o, np.roll(o, -1, 0))])
+    return solid.outline(o, 10)
 
 
 def finished(w, o, size, trim, mark, deep=2.6, r=None, z=0.0, boss=0.0, rivets=0):

@@ -70,10 +70,10 @@ def tie(w, length, pattern):
     L = (w.z(0.9) - w.z(0.2)) * length
     wide = lambda u: (1.2 + 1.9 * u) * s
     o = [(-wide(0), -2 * s), (wide(0), -2 * s), (wide(1), -L + 3 * s), (0, -L), (-wide(1), -L + 3 * s)]
-    o = np.concatenate([np.linspace(p, q, 7, endpoint=False) for p, q in zip(np.array(o), np.roll(o, -1, 0))])
+    o = solid.outline(o, 7)
     out = [(w.color, c.patch(o, 0.9, 0.5), 'cloth')]
     knot = np.array([(-2.3, 1.0), (2.3, 1.0), (1.3, -2.6), (-1.3, -2.6)]) * s
-    knot = np.concatenate([np.linspace(p, q, 5, endpoint=False) for p, q in zip(knot, np.roll(knot, -1, 0))])
+    knot = solid.outline(knot, 5)
     out.append((dark(w.color, 0.15), c.patch(knot, 1.7, 0.7), 'cloth'))
     out.append(w.collar(f, w.color, 1.8, 1.2, 0.7))
     if pattern == 'stripes':

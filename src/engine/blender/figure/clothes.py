@@ -1,0 +1,151 @@
+"""What a figure wears and holds: put on, exchanged, built again."""
+
+import numpy as np
+
+from parts import registry
+from scene import parts
+from wire import Refused
+
+from . import build, rig
+from .outfits import OUTFITS
+from .state import again, figure, moves, points, put_points, record, worn
+from .wearer import WORN, dark, light
+
+
+def known(id):
+    """What the figure has to know of a part; its file may not be read yet."""
+    registry.find(id)
+    return WORN[id]
+
+
+def slot(id):
+    """What takes the same place: a second one replaces the first."""
+    one = known(id)
+    if one.cat == 'hair' or one.kind == 'base':
+        return one.cat if one.cat == 'hair' else 'base'
+    if one.sub in ('Hats', 'Bottoms', 'Shoes'):
+        return one.sub
+    if one.more.get('slot'):
+        return one.more['slot']
+    if one.sub == 'Tops':
+        return f'top {one.more.get("layer", 1)}'
+    return id
+
+
+def made(fig, id, params, side='r', hatted=False):
+    if fig.four_legs and not known(id).animals:
+        raise Refused('That part fits people. Animals take hats, horns, wings and glasses.')
+    return build.from_bits(fig, known(id).bits(fig, params, side, hatted))
+
+
+def wear(part, id, params=None, color=None):
+    row = registry.find(id).row
+    r, fig = record(part), figure(part)
+    if r['body'] == 'own':
+        raise Refused('Library parts fit the starter figures. Pick one of them first.')
+    now = worn(part)
+    side = None
+    if row['kind'] == 'hold':
+        side = known(id).more.get('hand', 'r')
+        taken = {parts.facts(o)['side']: o for o in now if parts.facts(o).get('side')}
+        if side in taken and parts.facts(taken[side])['design']['part'] != id:
+            other = 'l' if side == 'r' else 'r'
+            if other not in taken and not known(id).more.get('two'):
+                side = other
+        if side in taken:
+            parts.remove(taken[side])
+    else:
+        for o in now:
+            if not parts.facts(o).get('side') and slot(parts.facts(o)['design']['part']) == slot(id):
+                parts.remove(o)
+    s, palette, names, W = made(fig, id, params or {}, side or 'r', hatted(part))
+    built_palette = list(palette)
+    if color:
+        main = known(id).color.lower()
+        palette = [color if c == main else retinted(c, main, color) for c in palette]
+    new = parts.make(
+        row['name'], s, palette, 'worn', parts.matrix(part), on=parts.id_of(part), side=side,
+        design={'part': id, 'params': params or {}}, built=built_palette,
+    )
+    build.keep_weights(new.data, names, W)
+    put_points(new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new))
+    changed(part, new)
+    return new
+
+
+def retinted(c, main, color):
+    """Trims are shades of the part's colour: they follow it."""
+    for f in (dark, light):
+        for t in np.arange(0.04, 0.81, 0.01):
+            if f(main, round(float(t), 2)) == c:
+                return f(color, round(float(t), 2))
+    return c
+
+
+def hatted(part):
+    return any(known(parts.facts(o)['design']['part']).more.get('hat') for o in worn(part))
+
+
+def changed(part, new=None):
+    """After something was put on or taken off: hands close around what they hold, hair goes under hats."""
+    r = record(part)
+    held = sorted({parts.facts(o)['side'] for o in worn(part) if parts.facts(o).get('side')})
+    hat = hatted(part)
+    if held != r['held'] or (new is not None and parts.facts(new).get('side')):
+
+        def change(r):
+            r['held'] = held
+            # A hanging arm would point a sword at the floor.
+            if new is not None and parts.facts(new).get('side') and r['pose'] in ('standing', 'relaxed'):
+                r['pose'] = 'hold'
+
+        again(part, r, change)
+    else:
+        again(part, r, lambda r: None)
+    if hat != r.get('hat', False):
+        r['hat'] = hat
+        parts.note(part, figure=r)
+        for o in worn(part):
+            if known(parts.facts(o)['design']['part']).cat == 'hair':
+                rewear(o)
+    ground(part)
+
+
+def ground(part):
+    """The figure with its base stands where it stood before."""
+    group = [part, *worn(part)]
+    low = parts.bounds(group)[0][2]
+    if abs(low) > 1e-3 and any(parts.facts(o)['design']['part'].startswith('base_') for o in group[1:]):
+        parts.drop(group)
+
+
+def rewear(o, params=None):
+    """Builds a worn part again, on the figure as it is now; colours the owner changed stay."""
+    f = parts.facts(o)
+    part = parts.find(f['on'])
+    fig, r = figure(part), record(part)
+    params = f['design']['params'] if params is None else params
+    s, palette, names, W = made(fig, f['design']['part'], params, f.get('side') or 'r', hatted(part))
+    now, was = parts.palette(o), f.get('built', [])
+    mine = {a: b for a, b in zip(was, now) if a != b} if len(was) == len(now) else {}
+    parts.reshape(o, s, [mine.get(c, c) for c in palette])
+    build.keep_weights(o.data, names, W)
+    if names != ['base']:
+        put_points(o, rig.posed(fig.rig, names, W, points(o), moves(fig, r)))
+    parts.note(o, design={'part': f['design']['part'], 'params': params}, built=palette)
+    return o
+
+
+def dress(part, outfit, colors=()):
+    if outfit not in OUTFITS:
+        raise Refused("That outfit isn't there anymore. Pick another one.")
+    if figure(part).four_legs:
+        raise Refused('Outfits fit people. Put hats and wings on animals one by one.')
+    for o in worn(part):
+        if known(parts.facts(o)['design']['part']).cat != 'hair':
+            parts.remove(o)
+    changed(part)
+    out = []
+    for i, (id, params, *own) in enumerate(OUTFITS[outfit]):
+        out.append(wear(part, id, params, colors[i] if colors and i < len(colors) else own[0] if own else None))
+    return out

@@ -1,0 +1,78 @@
+"""A figure's motion over time."""
+
+import numpy as np
+
+from . import pose as poses
+from . import rig
+from .state import figure, moves, points, put_points, record, values, weights, worn
+
+
+class Film:
+    """A figure's motion over time, from a request with `kind` pose or clip."""
+
+    def __init__(self, part, spec):
+        self.part, self.spec = part, spec
+        self.fig, self.r = figure(part), record(part)
+        old = moves(self.fig, self.r)
+        self.rows = []
+        for o in [part, *worn(part)]:
+            names, W = weights(self.fig, self.r, o)
+            if names != ['base']:
+                P = points(o)
+                self.rows.append((o, names, W, rig.posed(self.fig.rig, names, W, P, None, old), P))
+        self.keys, self.seconds = [], float(spec.get('seconds', 4))
+        if spec['kind'] == 'pose':
+            t = 0.0
+            for k in spec['keys']:
+                word = self.r['pose'] if k['pose'] == 'current' else k['pose']
+                L = poses.solve(
+                    self.fig, word, k['hands'],
+                    k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}), self.r['held'],
+                )
+                if self.keys:
+                    t += k['move']
+                self.keys.append((t, t + k['hold'], L, k['ease']))
+                t += k['hold']
+            if spec.get('loop'):
+                t += spec['keys'][0]['move']
+                self.keys.append((t, t, self.keys[0][2], spec['keys'][0]['ease']))
+            # The owner's length wins: the keys keep their shares of it.
+            self.scale = t / self.seconds if t else 1
+
+    def turns(self, t):
+        s = self.spec
+        if s['kind'] == 'clip':
+            rounds = {'walk': 1.0, 'run': 1.5, 'wave': 0.7, 'dance': 0.8}[s['clip']] * s.get('speed', 1)
+            # Whole rounds, so that the video can loop.
+            rounds = max(1, round(rounds * self.seconds)) / self.seconds
+            return poses.clip(self.fig, s['clip'], (t * rounds) % 1, s.get('amount', 1), self.r['held'])
+        t *= self.scale
+        before = self.keys[0]
+        for k in self.keys:
+            if t < k[0]:
+                u = (t - before[1]) / max(k[0] - before[1], 1e-6)
+                return rig.mix(before[2], k[2], eased(u, k[3]))
+            if t <= k[1]:
+                return k[2]
+            before = k
+        return before[2]
+
+    def show(self, t):
+        L = self.turns(t)
+        new = self.fig.rig.place(L)
+        rows = [(o, rig.posed(self.fig.rig, n, W, P, new)) for o, n, W, P, _ in self.rows]
+        low = min(P[:, 2].min() for _, P in rows)
+        if self.spec.get('clip') == 'run':
+            # Both feet leave the ground between two steps.
+            low -= 3.0 * abs(np.sin(2 * np.pi * t * 1.5)) * self.spec.get('amount', 1)
+        for o, P in rows:
+            put_points(o, P - (0, 0, low))
+
+    def end(self):
+        for o, _, _, _, P in self.rows:
+            put_points(o, P)
+
+
+def eased(u, ease):
+    u = float(np.clip(u, 0, 1))
+    return {'linear': u, 'in': u * u, 'out': u * (2 - u)}.get(ease, u * u * (3 - 2 * u))

@@ -1,0 +1,84 @@
+"""A figure with all it wears as one small body that a nozzle can print."""
+
+import numpy as np
+
+from scene import parts, solid, surface
+from wire import Refused
+
+from . import build
+from .solid import slab
+from .state import worn
+
+
+def minify(part, height=32.0, base='round', resin=False):
+    """Everything as one closed body; thin things grow until a nozzle can print them."""
+    group = [part, *worn(part)]
+    whole_ = [(parts.shape(o, True), parts.palette(o)) for o in group]
+    low = min(s.points[:, 2].min() for s, _ in whole_)
+    top = max(s.points[:, 2].max() for s, _ in whole_)
+    if not 8 <= height <= 400:
+        raise Refused('Give the mini a height between 8 and 400 mm.')
+    foot = 0 if base == 'none' else min(max(height * 0.075, 1.6), 4)
+    k = (height - foot) / (top - low)
+    least = 0.35 if resin else 0.8
+    grow = float(np.clip((least - 1.6 * k) / 2 / k, 0, 1.5)) * k
+    palette, shapes = [], []
+    middle = None
+    for s, own in whole_:
+        s.points = (s.points - (0, 0, low)) * k
+        if middle is None:
+            middle = (s.points.min(0) + s.points.max(0))[:2] / 2
+        s.points[:, :2] -= middle
+        if grow:
+            s.points += grow * point_normals(s)
+        for c in own:
+            if c not in palette:
+                palette.append(c)
+        s.colors = np.array([palette.index(c) for c in own], np.int32)[np.minimum(s.colors, len(own) - 1)]
+        shapes.append(s)
+    if foot:
+        feet = np.concatenate([s.points[s.points[:, 2] < 0.06 * height] for s in shapes])
+        reach = max(np.linalg.norm(feet[:, :2], axis=1).max() + 0.04 * height, 0.24 * height)
+        shapes = [
+            s.moved(np.array([[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, foot - 0.02 * foot], [0, 0, 0, 1]])) for s in shapes
+        ]
+        palette.append('#3a3d46')
+        shapes.append(plinth(base, reach, foot, len(palette) - 1))
+    one = solid.remeshed(surface.merged(shapes), max(height / 360, 0.09 if resin else 0.12))
+    one = biggest(one)
+    one.points[:, 2] -= one.points[:, 2].min()
+    one.points[:, 2][one.points[:, 2] < height / 500] = 0
+    used, one.colors = np.unique(one.colors, return_inverse=True)
+    one.colors = one.colors.astype(np.int32)
+    x, y = parts.free_spot(*np.ptp(one.points, axis=0)[:2])
+    m = np.eye(4)
+    m[:2, 3] = x, y
+    return parts.make(parts.facts(part)['name'] + ' mini', one, [palette[i] for i in used], 'mini', m)
+
+
+def point_normals(s):
+    n = np.zeros_like(s.points)
+    f = np.repeat(s.normals(), s.sizes, 0)
+    for i in range(3):
+        n[:, i] = np.bincount(s.corners, f[:, i], len(n))
+    return n / np.maximum(np.linalg.norm(n, axis=1, keepdims=True), 1e-9)
+
+
+def plinth(base, reach, high, color):
+    a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
+    o = np.stack([np.cos(a), np.sin(a)], 1)
+    if base in ('square', 'hex'):
+        n = 4 if base == 'square' else 6
+        b = (a + (np.pi / 4 if n == 4 else 0)) % (2 * np.pi / n) - np.pi / n
+        o = o * (np.cos(np.pi / n) / np.cos(b))[:, None] * (1.3 if n == 4 else 1.12)
+    return build.from_solid(slab(o * reach, 0, high, high * 0.3, (0, 0)), color)
+
+
+def biggest(s):
+    """Without hollows and loose crumbs."""
+    label = s.shells()
+    if label.max(initial=0) == 0:
+        return s
+    volumes = [s.faces_kept(label == i).volume() for i in range(label.max() + 1)]
+    keep = [i for i, v in enumerate(volumes) if v > 0.01 * max(volumes)]
+    return s.faces_kept(np.isin(label, keep))

@@ -1,0 +1,130 @@
+"""A figure in the scene: the record it is built from, what it wears, and how all of that moves with a pose."""
+
+from functools import lru_cache
+
+import numpy as np
+
+from scene import parts
+from wire import Refused
+
+from . import build, rig
+from . import pose as poses
+from .bodies import BODIES
+from .body import Figure
+from .outfits import OUTFITS
+
+
+def record(part):
+    f = parts.facts(part).get('figure')
+    if not f:
+        raise Refused('Pick a figure first.')
+    return f
+
+
+@lru_cache(12)
+def body(name, shape=()):
+    from .animals import ANIMALS, Animal
+
+    if name in ANIMALS:
+        return Animal(ANIMALS[name], dict(shape))
+    return Figure(BODIES[name], dict(shape))
+
+
+def figure(part):
+    """The body's measures behind a part."""
+    r = record(part)
+    if r['body'] == 'own':
+        from .adopted import Adopted
+
+        return Adopted(r['joints'])
+    return body(r['body'], tuple(sorted((k, v) for k, v in values(r, 'shape').items() if v)))
+
+
+def values(r, group):
+    return {s['id']: s['value'] for s in r['sliders'] if s['group'] == group}
+
+
+def fresh(fig, name, skin, shapes=True):
+    sliders = [
+        {'id': i, 'label': label, 'group': 'pose', 'min': lo, 'max': hi, 'value': 0}
+        for i, label, lo, hi in poses.SLIDERS
+    ]
+    if shapes:
+        sliders += [
+            {'id': i, 'label': label, 'group': 'shape', 'min': -100, 'max': 100, 'value': 0} for i, label in fig.shapes
+        ]
+    return {
+        'body': name, 'pose': 'standing', 'hands': 'auto', 'skin': skin,
+        'poses': [p for p in (poses.ANIMAL if fig.four_legs else poses.POSES) if p != 'gather'], 'sliders': sliders,
+        'outfits': [] if fig.four_legs else list(OUTFITS), 'face': 'smile', 'strength': 1, 'held': [], 'drop': 0,
+    }
+
+
+def turns(fig, r):
+    return poses.solve(fig, r['pose'], r['hands'], values(r, 'pose'), r['held'])
+
+
+def moves(fig, r):
+    return fig.rig.place(turns(fig, r), r['drop'])
+
+
+def worn(part):
+    """What it wears and holds."""
+    id = parts.id_of(part)
+    return [p for p in parts.every() if parts.facts(p).get('on') == id]
+
+
+def points(o):
+    out = np.empty(len(o.data.vertices) * 3, np.float32)
+    o.data.attributes['position'].data.foreach_get('vector', out)
+    return out.reshape(-1, 3).astype(float)
+
+
+def put_points(o, P):
+    o.data.attributes['position'].data.foreach_set('vector', P.astype(np.float32).reshape(-1))
+    o.data.update()
+
+
+def weights(fig, r, o):
+    """A part's bones and weights. A surface made anew takes those of the nearest places on the body."""
+    found = build.weights(o.data)
+    if found:
+        return found
+    from mathutils.kdtree import KDTree
+
+    s, names, W = rested(fig)
+    at = rig.posed(fig.rig, names, W, s.points, moves(fig, r))
+    tree = KDTree(len(at))
+    for i, p in enumerate(at):
+        tree.insert(p, i)
+    tree.balance()
+    W = W[[tree.find(p)[1] for p in points(o)]]
+    build.keep_weights(o.data, names, W)
+    return names, W
+
+
+@lru_cache(4)
+def rested(fig):
+    s = build.body(fig)
+    return s, *fig.weights(s.points)
+
+
+def again(part, r, change):
+    """Moves everything from the pose in `r` to the one after `change(r)` and writes it down."""
+    fig = figure(part)
+    group = [part, *worn(part)]
+    old = moves(fig, r)
+    loose = []
+    for o in group:
+        names, W = weights(fig, r, o)
+        if names != ['base']:
+            loose.append((o, names, W, rig.posed(fig.rig, names, W, points(o), None, old)))
+    change(r)
+    r['drop'] = 0
+    new = moves(fig, r)
+    rows = [(o, rig.posed(fig.rig, names, W, P, new)) for o, names, W, P in loose]
+    low = min(P[:, 2].min() for _, P in rows)
+    for o, P in rows:
+        put_points(o, P - (0, 0, low))
+    r['drop'] = float(low)
+    parts.note(part, figure=r)

@@ -1,0 +1,159 @@
+"""Tails, from a cat's to a mermaid's."""
+
+import numpy as np
+from figure import solid
+from figure.field import mesh, smax, smin, smooth_curve, trace, unit
+from figure.wearer import color, dark, factor, grown, light
+
+SIZE = factor('size', 'Size', 1.0, 0.4, 2.5)
+
+def tail_root(w):
+    if w.fig.four_legs:
+        return np.array(w.fig.a['tail'][0], float)
+    z = w.z(0.06)
+    wide, deep, y = w.ring(z)
+    return np.array([0, y + deep * 0.8, z])
+
+
+def tail(w, path, radii):
+    """A tail as a bit, and the 32 places along it."""
+    s = w.size
+    P = smooth_curve(tail_root(w) + np.array([(0, 0, 0), *path], float) * s, 32)
+    return (w.color, solid.sweep(P, smooth_curve(np.array(radii, float) * s, 32).clip(0.25), 16), 'hips'), P
+
+
+@grown('tail_cat', 'Cat tail', 'Tails', '#3b3340', SIZE, color('tip', 'Tip', '#f4f1ea'))
+def tail_cat(w, size, tip):
+    path = np.array([(0, 8, -3), (1, 17, 4), (-1, 20, 17), (3, 26, 28), (9, 28, 32)]) * size
+    a, P = tail(w, path, np.array([2.0, 2.0, 1.9, 1.8, 1.8, 1.5]) * size**0.5)
+    return [a, (tip, solid.sweep(P[25:], np.linspace(2.0, 1.7, 7) * w.size * size**0.5, 16), 'hips')]
+
+
+@grown('tail_fox', 'Fox tail', 'Tails', '#e0672b', SIZE, color('tip', 'Tip', '#fbf1e4'))
+def tail_fox(w, size, tip):
+    path = np.array([(0, 9, -2), (3, 20, 0), (4, 29, 11), (2, 31, 26), (0, 27, 36)]) * size
+    radii = np.array([2.2, 4.0, 6.8, 7.4, 5.0, 0.4]) * size
+    a, P = tail(w, path, radii)
+    t = smooth_curve(radii * w.size, 32).clip(0.25)
+    b = np.linspace(0, 2 * np.pi, 24, endpoint=False)
+    zig = 1.04 + 0.04 * np.cos(6 * b)
+    return [
+        a, (tip, solid.sweep(P[22:], t[22:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]), 'hips'),
+    ]
+
+
+@grown('tail_dragon', 'Dragon tail', 'Tails', '#4fae7b', SIZE, color('spikes', 'Spikes', '#f2a24a'))
+def tail_dragon(w, size, spikes):
+    path = np.array([(0, 9, -8), (2, 20, -20), (7, 34, -28), (16, 47, -24), (24, 54, -13)]) * size
+    a, P = tail(w, path, np.array([6.4, 5.4, 4.2, 3.0, 1.9, 0.8]) * size**0.7)
+    out = [a]
+    for i in range(3, 30, 4):
+        r = np.interp(i, [0, 31], [6.2, 1.2]) * w.size * size**0.7
+        t = unit(P[i + 1] - P[i - 1])
+        up = unit(np.array([0, 0, 1.0]) - t * t[2])
+        out.append(
+            (
+                spikes,
+                solid.sweep([P[i] + up * r * 0.5, P[i] + up * r * 1.9 + t * r * 0.7], (r * 0.62, 0.25), 10, up=t),
+                'hips',
+            )
+        )
+    e, t = P[-1], unit(P[-1] - P[-3])
+    k = size * w.size
+    leaf = solid.sweep(
+        [e - t * 2 * k, e + t * 3.5 * k, e + t * 12 * k], (1.2 * k, 4.6 * k, 0.5), 14, up=(0, 0, 1), flat=0.32,
+        smooth=16,
+    )
+    return [*out, (spikes, leaf, 'hips')]
+
+
+@grown('tail_devil', 'Devil tail', 'Tails', '#c2263f', SIZE)
+def tail_devil(w, size):
+    path = np.array([(0, 9, -8), (4, 19, -13), (10, 26, -2), (6, 27, 13), (12, 30, 24)]) * size
+    a, P = tail(w, path, np.array([1.7, 1.6, 1.5, 1.4, 1.3, 1.2]) * size**0.4)
+    t = unit(P[-1] - P[-3])
+    side = unit(np.cross(t, (0, 1, 0.1)))
+    s = np.array([(-1, 0), (-2, 3.6), (7, 0), (-2, -3.6)]) * size * w.size * 1.15
+    o = solid.outline(s, 5)
+    f = solid.slab(o, -0.9, 0.9, 0.4, (0.8, 0))
+    return [a, (w.color, solid.outward((f[0] @ np.stack([t, side, np.cross(t, side)]) + P[-1], f[1])), 'hips')]
+
+
+@grown(
+    'tail_mermaid', 'Mermaid tail', 'Tails', '#2fa7a0', factor('length', 'Length', 1.0, 0.7, 1.4),
+    color('fin', 'Fin', '#f08fb5'),
+)
+def tail_mermaid(w, length, fin):
+    # Takes the place of the legs: hips flow into one tail around both of them.
+    fig = w.fig
+    top, _knee, foot_ = w.z(0.26), fig.L[1][2], 5.0
+    legs, torso = fig.skin('leg', 'shin', 'foot'), fig.skin('torso')
+
+    def f(P):
+        P = np.asarray(P, 'f')
+        u = np.clip((w.z(0.0) - P[:, 2]) / max(w.z(0.0) - 6, 1), 0, 1)
+        half = fig.L[0][0] + fig.spec['legr'][0] * (1 - 0.55 * u) + 1.5 - 3.2 * u
+        deep = fig.spec['legr'][0] * (1 - 0.42 * u) + 2.0
+        q = np.sqrt((P[:, 0] / half) ** 2 + ((P[:, 1] - 0.8) / deep) ** 2)
+        d = (q - 1) * np.minimum(half, deep)
+        d = smax(d, foot_ - 4 - P[:, 2], 1.0)
+        d = smin(d, smin(torso(P), legs(P), 6) - 1.6, 4)
+        return smax(d, P[:, 2] - top, 0.6)
+
+    x = fig.R[:, 1].max() + 8
+    s = mesh(f, (-x, -22, 0), (x, 20, top + 2), 1.2, mirror=True)
+    out = [(w.color, s, 'cloth')]
+    out += w.trim(
+        lambda P: smin(torso(P), legs(P), 6) - 1.6, (0, w.ring(top)[2], top - 1), (0, 0, 1), fin, 2.4, 1.4, both=False
+    )
+    # Scales in rows.
+    for row, z in enumerate(np.arange(top - 5, 12, -4.3)):
+        n = 18
+        a = (np.arange(n) + row % 2 * 0.5) / n * 2 * np.pi
+        way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
+        P = trace(f, np.array([0, 0.8, z]) + way * 40, -way)
+        for p, d in zip(P, way):
+            out.append((light(w.color, 0.16 + 0.12 * (row % 2)), solid.ball(p - d * 1.1, (2.0, 2.0, 2.5), 8), 'cloth'))
+    # The fluke lies on the ground around the feet, which makes it a firm stand.
+    k = fig.spec['foot']
+    o = smooth_curve(
+        np.array(
+            [
+                (0, 9), (12, 9), (24, 13), (33, 6), (27, -9), (15, -21), (5, -19), (0, -15), (-5, -19), (-15, -21),
+                (-27, -9), (-33, 6), (-24, 13), (-12, 9), (0, 9),
+            ]
+        )
+        * (k * length**0.5, k), 121,
+    )[:-1]
+    rows = []
+    for u, z in ((1.0, 0), (1.03, 1.2), (0.97, 3.0), (0.8, 6.4 * k), (0.55, 9.2 * k), (0.2, 10.4 * k)):
+        rows.append(np.concatenate([o * u * (1, 1) + (0, -3 * k * (1 - u)), np.full((len(o), 1), z)], 1))
+    out.append((fin, solid.grid(np.array(rows)), 'hips'))
+    for x_ in (1, -1):
+        for a, b in (((6, 4), (26, 7)), ((6, 0), (25, -4)), ((5, -4), (16, -15))):
+            t = np.linspace(0, 1, 10)[:, None]
+            q = (np.array(a) + (np.array(b) - a) * t) * (x_ * k, k)
+            z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + 2.9
+            out.append(
+                (dark(fin, 0.15), solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8), 'hips')
+            )
+    return out
+
+
+@grown('tail_dino', 'Dinosaur tail', 'Tails', '#6fae4f', SIZE, color('plates', 'Plates', '#e2762b'))
+def tail_dino(w, size, plates):
+    path = np.array([(0, 10, -9), (0, 22, -19), (3, 35, -25), (7, 48, -22)]) * size
+    a, P = tail(w, path, np.array([8.5, 7.4, 5.2, 3.0, 0.8]) * size**0.7)
+    out = [a]
+    for i in range(2, 28, 5):
+        r = np.interp(i, [0, 31], [8.6, 1.4]) * w.size * size**0.7
+        t = unit(P[i + 1] - P[i - 1])
+        up = unit(np.array([0, 0.2, 1.0]) - t * (t @ (0, 0.2, 1.0)))
+        h = r * 1.1
+        s = np.array([(-0.7, 0), (-0.62, 0.7), (0, 1.35), (0.62, 0.7), (0.7, 0)]) * h
+        o = solid.outline(s, 4)[::-1]
+        f = solid.slab(o, -0.9, 0.9, 0.4)
+        out.append(
+            (plates, solid.outward((f[0] @ np.stack([t, up, np.cross(t, up)]) + P[i] + up * r * 0.8, f[1])), 'hips')
+        )
+    return out
