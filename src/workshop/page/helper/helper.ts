@@ -7,6 +7,7 @@ import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js'
 import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
 import { wordsFor } from '../../core/helper_steps.js';
 import { sizeOf, together } from '../../core/place.js';
+import type { Editing } from '../editing.js';
 import { redraw, redrawNow, shop } from '../shop.js';
 import { carryOut } from './work.js';
 
@@ -26,12 +27,17 @@ const CUTS = [
   'head@neck',
 ];
 
+/** What the helper did: so many steps, which end here. After the owner's own next one they are no longer the last. */
+interface Undo {
+  steps: number;
+  end: Editing['now'];
+}
 type State =
   | { at: 'asking' }
   | { at: 'thinking'; jobId: string }
   | { at: 'plan'; raw: RawPlan; steps: PlanStep[] }
   | { at: 'working'; click: boolean }
-  | { at: 'told'; text: string; tip?: string; more?: Drawn; undo?: number; needKey?: boolean };
+  | { at: 'told'; text: string; tip?: string; more?: Drawn; undo?: Undo; needKey?: boolean };
 
 let open = false;
 let wish = '';
@@ -76,9 +82,12 @@ async function ask(text: string): Promise<void> {
   if (!wish || state.at === 'thinking' || state.at === 'working') return;
   const limit = PLM_AI.limit();
   if (limit) return go({ at: 'told', text: limit, needKey: true });
+  const { editing } = shop;
+  const context = describe();
   const jobId = uid(12);
   go({ at: 'thinking', jobId });
   asked = await PLM_AI.pick();
+  if (!thinks(jobId)) return;
   if (!asked)
     return go({
       at: 'told',
@@ -93,14 +102,15 @@ async function ask(text: string): Promise<void> {
       model,
       rates: PLM_AI.rates(provider),
       left: PLM_AI.left(),
-      context: describe(),
+      context,
       jobId,
     }),
     "The helper couldn't do that right now. Try again.",
   );
   if ('inTok' in answer) PLM_AI.count(answer, provider, 'helper');
-  // It was stopped, or the editor closed meanwhile.
-  if (!thinks(jobId) || !shop.editing) return;
+  if (!thinks(jobId)) return;
+  // The plan is for a model that was closed meanwhile.
+  if (shop.editing !== editing) return go({ at: 'asking' });
   if (!answer.ok)
     return answer.stopped
       ? go({ at: 'asking' })
@@ -148,11 +158,10 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
   const before = editing.unsaved;
   go({ at: 'working', click: false });
   const { ok, text } = await carryOut(steps, (click) => go({ at: 'working', click }));
-  const undo = editing.unsaved - before;
   go({
     at: 'told',
     text: text ?? (ok ? 'Done.' : "That didn't work. The reason is at the foot of the window."),
-    undo,
+    undo: { steps: editing.unsaved - before, end: editing.now },
   });
 }
 
@@ -214,18 +223,19 @@ function talk(): Drawn {
       ];
     }
     case 'told': {
-      const { text, tip, more, undo = 0, needKey } = state;
+      const { text, tip, more, undo, needKey } = state;
+      const steps = undo && undo.end === shop.editing?.now ? undo.steps : 0;
       return [
         el('p', { role: 'status' }, text, tip && ` ${tip}`),
-        (more || undo > 0 || needKey) &&
+        (more || steps > 0 || needKey) &&
           el(
             'div.row',
             more,
-            undo > 0 &&
+            steps > 0 &&
               press(
                 'Undo it',
                 () => {
-                  for (let i = 0; i < undo; i++) shop.editing!.undo();
+                  for (let i = 0; i < steps; i++) shop.editing!.undo();
                   go({ at: 'asking' });
                 },
                 'small',
