@@ -15,6 +15,7 @@ import { largeFiles } from './pieces.js';
 
 /** Set by the host in front of this script. */
 declare const setup: { platform: string; uiPlatform?: string };
+declare const hidden: boolean;
 
 const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (message: string) => void;
@@ -155,7 +156,8 @@ export const port: BridgePort = {
       return null;
     }
   },
-  send: (channel, ...args) => tell(['send', channel, args]),
+  // Chromium may put a hidden page to sleep before its next turn; nobody minds if it stands still for a moment.
+  send: (channel, ...args) => tell(['send', channel, args], hidden || undefined),
   on(channel, f) {
     const list = listeners.get(channel);
     if (list) list.push(f);
