@@ -42,9 +42,12 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         look = {'turn': 152} if behind else {'turn': SIDE} if kind == 'hold' and more.get('hand') != 'l' else None
 
     def add(f):
-        @part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)
         def make(p, fig=None):
             return built(id, f, p, fig)
+
+        # So that `npm run parts` finds the family's file.
+        make.__module__ = f.__module__
+        part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)(make)
 
         def bits(fig, params, side='r', hatted=False):
             p = {r['key']: clean(r, params.get(r['key'], r['default'])) for r in settings}
