@@ -31,7 +31,8 @@ from .outfits import COMES, HAIR
 from .state import again, body, figure, fresh, moves, put_points, record, rested, worn
 
 __all__ = [
-    'Film', 'adopt', 'changed', 'cut', 'dress', 'express', 'landmarks', 'make_figure', 'minify', 'pose', 'rewear', 'shape', 'skin', 'start', 'wear', 'worn',
+    'Film', 'adopt', 'changed', 'cut', 'dress', 'express', 'landmarks', 'make_figure', 'minify',
+    'pose', 'rewear', 'shape', 'skin', 'start', 'wear', 'worn',
 ]
 
 
