@@ -1,4 +1,5 @@
 import { extname, join, resolve, sep } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { AHEAD, HOST_PATH, PAGE_ORIGIN } from '../../core/messages.js';
 import { Answers } from './answers.js';
@@ -20,6 +21,8 @@ const TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
   '.wasm': 'application/wasm',
 };
+
+const LONGEST_HOLD = 15_000;
 
 /** Answers a request of one origin; `range` is the part of the file that is wanted. */
 export type Serve = (method: string, url: string, range?: string) => Promise<Reply>;
@@ -112,8 +115,11 @@ export class Site {
     const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' };
     if (asked !== AHEAD)
       return { status: 200, headers, body: Buffer.from(await this.answers.next(Number(asked))) };
-    // Without them it asks for itself.
-    await this.beforeScripts(frame).catch(() => {});
+    // Without them, or when they take too long, the page asks for itself.
+    await Promise.race([
+      this.beforeScripts(frame).catch(() => {}),
+      wait(LONGEST_HOLD, undefined, { ref: false }),
+    ]);
     return { status: 200, headers: { 'content-type': TYPES['.js'] }, body: new Uint8Array() };
   }
 }
