@@ -15,7 +15,7 @@ const MOST_THUMBS = 24;
 
 let fonts: Record<string, Uint8Array> | undefined;
 
-function startThread(): Thread {
+function startWorker(): Thread {
   return new Worker(new URL('./cutlib_worker.js', import.meta.url), {
     workerData: { fonts: (fonts ??= readFonts()) },
     resourceLimits: { maxOldGenerationSizeMb: HEAP_MB },
@@ -24,7 +24,7 @@ function startThread(): Thread {
 
 type Context = Pick<ModuleContext, 'handle' | 'log' | 'jobDir' | 'onPageReset'>;
 
-export function register(ctx: Context, start = startThread): void {
+export function register(ctx: Context, start = startWorker): void {
   const queue = new CutQueue(start);
   let catalog: Catalog | undefined;
   let latest = 0;
@@ -52,7 +52,7 @@ export function register(ctx: Context, start = startThread): void {
     }),
     thumbs: safe('thumbs', async (ids) => {
       if (!Array.isArray(ids)) throw new PlainError('Nothing to show.');
-      const asked = [...new Set(ids.filter(isId))].slice(0, MOST_THUMBS);
+      const asked = [...new Set(ids.filter(okId))].slice(0, MOST_THUMBS);
       const missing = asked.filter((id) => !thumbs.has(id));
       if (missing.length > 0) {
         const made = await queue.ask('thumbs', [missing]);
@@ -76,17 +76,21 @@ export function register(ctx: Context, start = startThread): void {
   });
 }
 
-function isId(id: unknown): id is string {
+function okId(id: unknown): id is string {
   return typeof id === 'string' && /^[a-z0-9-]{3,48}$/.test(id);
 }
 
 /** What the page sent, cleaned; the template checks it further against its fields. */
 function design(id: unknown, values: unknown, size: unknown): [string, Values, number | undefined] {
-  if (!isId(id)) throw new PlainError("That template isn't in the library.");
-  return [id, wordsOf(values), typeof size === 'number' && size > 0 && size < 10_000 ? size : undefined];
+  if (!okId(id)) throw new PlainError("That template isn't in the library.");
+  return [id, okValues(values), okSize(size)];
 }
 
-function wordsOf(values: unknown): Values {
+function okSize(size: unknown): number | undefined {
+  return typeof size === 'number' && size > 0 && size < 10_000 ? size : undefined;
+}
+
+function okValues(values: unknown): Values {
   if (values == null) return {};
   if (!isRecord(values)) throw new PlainError("Those words can't be used.");
   const kept = Object.entries(values)

@@ -2,7 +2,7 @@ import './cutlib.css';
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../base/page/draw.js';
-import { dialog, hide } from '../../base/page/kit/dialog.js';
+import { dialog } from '../../base/page/kit/dialog.js';
 import { pictureCard } from '../../base/page/kit/drawn.js';
 import type { CutTemplate } from '../core/catalog.js';
 import type { CutLibrary } from '../core/channels.js';
@@ -11,8 +11,9 @@ import { cut } from './calls.js';
 import { OneTemplate } from './one_template.js';
 import { Pictures } from './pictures.js';
 import { SCISSORS } from './signs.js';
+import { close, ST } from './state.js';
 
-const MATERIALS: Record<string, string> = {
+const USE_SHORT: Record<string, string> = {
   vinyl: 'Vinyl',
   paper: 'Cardstock',
   layered: 'Layered',
@@ -21,87 +22,86 @@ const MATERIALS: Record<string, string> = {
 };
 const ALL = 'all';
 
-const find = h('input.input', {
+const find = h('input.input#cutlSearch', {
   type: 'search',
   placeholder: 'Search: ornament, name, wedding...',
   'aria-label': 'Search the cut-file library',
   spellcheck: 'false',
   autocomplete: 'off',
-  oninput: () => browse(category),
+  oninput: () => choose(ST.cat),
 });
 const layer = dialog({
   id: 'cutlBox',
+  prefix: 'cutl',
   title: 'Cut-file library',
   about:
     'Ready-made cut files for Cricut, Silhouette and laser cutters. Pick one, type your words, make the files.',
   sign: SCISSORS,
   size: 'full',
   search: find,
-  close: hide,
+  close,
   body: null,
 });
 const body = layer.querySelector('.modal-body')!;
 
-let library: CutLibrary | undefined;
-let category = 'christmas';
 let one: OneTemplate | undefined;
 /** Kept while a template is open: drawing it again then costs nothing. */
 let shelf: Drawn;
-const pictures = new Pictures(show);
+const pictures = new Pictures(render, ST.thumbs);
 let watcher: IntersectionObserver | undefined;
 
 export async function open(): Promise<void> {
+  ST.open = true;
   layer.hidden = false;
   if (one) one.focus();
-  if (library) return;
+  if (ST.data) return;
   draw(body, el('p.shelf', el('span.spinner', 'Opening the library...')));
   const answer = await attempt(cut.catalog());
   if (answer.ok) {
-    library = answer;
-    show();
+    ST.data = answer;
+    render();
   } else {
     const why = answer.error ?? "The library couldn't open. Try again.";
     draw(body, el('p.shelf', el('span.message.bad', { role: 'alert' }, why)));
   }
 }
 
-function show(): void {
-  if (!library) return;
-  if (!one) shelf = grid(library);
+function render(): void {
+  if (!ST.data) return;
+  if (!one) shelf = browse(ST.data);
   draw(body, el('div.cut-library', { hidden: one !== undefined }, shelf), one?.view());
   if (!one) watch();
 }
 
 /** Shows a category, or what is searched for, from its top. */
-function browse(id: string): void {
-  category = id;
-  one = undefined;
-  show();
+function choose(id: string): void {
+  ST.cat = id;
+  ST.q = find.value;
+  back();
   body.querySelector('.shelf')?.scrollTo(0, 0);
 }
 
+function back(): void {
+  one = undefined;
+  Object.assign(ST, { view: 'grid', t: null, result: null, err: '' });
+  render();
+}
+
 function pick(template: CutTemplate): void {
-  if (!library) return;
-  one = new OneTemplate(template, library, pictures.get(template.id), {
-    changed: show,
-    back() {
-      one = undefined;
-      show();
-    },
-    close: () => hide(layer),
-    body,
-  });
-  show();
+  if (!ST.data) return;
+  ST.view = 'detail';
+  one = new OneTemplate(template, ST.data, pictures.get(template.id), { changed: render, back, body });
+  render();
   one.focus();
 }
 
-function grid({ cats, templates, licence }: CutLibrary): Drawn {
-  const words = find.value.trim();
+function browse({ cats, templates, licence }: CutLibrary): Drawn {
+  const words = ST.q.trim();
   const kinds = [{ id: ALL, label: 'Everything', count: templates.length }, ...cats];
   const labelOf = (id: string) => kinds.find((kind) => kind.id === id)?.label;
   const list = words
     ? search({ templates, cats }, words)
-    : templates.filter(({ cat }) => category === ALL || cat === category);
+    : templates.filter(({ cat }) => ST.cat === ALL || cat === ST.cat);
   return [
     el(
       'nav.cut-kinds',
@@ -112,10 +112,10 @@ function grid({ cats, templates, licence }: CutLibrary): Drawn {
           {
             key: id,
             type: 'button',
-            'aria-pressed': String(!words && id === category),
+            'aria-pressed': String(!words && id === ST.cat),
             onclick() {
               find.value = '';
-              browse(id);
+              choose(id);
             },
           },
           label,
@@ -126,12 +126,12 @@ function grid({ cats, templates, licence }: CutLibrary): Drawn {
     ),
     el(
       'div.shelf',
-      el('h3', words ? `${list.length} found` : labelOf(category)),
-      list.length === 0 &&
-        el('p', `Nothing matches "${words}". Try another word, like "name", "heart" or "sign".`),
+      el('h3', words ? `${list.length} found` : labelOf(ST.cat)),
       el(
-        'div.cards',
+        'div.cards#cutlGrid',
         { role: 'group', 'aria-label': 'Templates' },
+        list.length === 0 &&
+          el('p', `Nothing matches "${words}". Try another word, like "name", "heart" or "sign".`),
         list.map((template) => {
           const { id, name, cat, use } = template;
           const picture = pictures.get(id);
@@ -141,7 +141,7 @@ function grid({ cats, templates, licence }: CutLibrary): Drawn {
             look: picture?.dark ? 'dark' : '',
             name,
             title: name,
-            note: words ? `${labelOf(cat)} · ${MATERIALS[use]}` : MATERIALS[use],
+            note: words ? `${labelOf(cat)} · ${USE_SHORT[use]}` : USE_SHORT[use],
             onclick: () => pick(template),
           });
         }),

@@ -1,13 +1,14 @@
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fileRow, oneOpen, press } from '../../base/page/kit/drawn.js';
-import type { CutPreview, CutTemplate, Values } from '../core/catalog.js';
+import type { CutTemplate } from '../core/catalog.js';
 import type { CutLibrary, MadeFiles } from '../core/channels.js';
 import { to3d } from '../core/to_3d.js';
 import { cut } from './calls.js';
 import { fieldFor } from './fields.js';
-import { pictureOf, type Picture } from './pictures.js';
+import { svgUrl, type Picture } from './pictures.js';
 import { isSize, sizeField } from './size_field.js';
+import { close, ST } from './state.js';
 import '../../studio/page/api.js';
 
 /** How long after the last key the picture is drawn again. */
@@ -16,7 +17,6 @@ const PAUSE_MS = 260;
 interface Around {
   changed(): void;
   back(): void;
-  close(): void;
   body: Element;
 }
 
@@ -25,19 +25,26 @@ type Outcome = { of: string } & ({ files: MadeFiles } | { error: string });
 
 /** Made here or in an earlier template's view; it only ever shows with its own words and size. */
 let outcome: Outcome | undefined;
-let making = false;
+let timer = 0;
+/** The newest picture asked for. */
+let prevN = 0;
+
+/** The design as it is now. */
+function design(): string {
+  return JSON.stringify([ST.t?.id, ST.size, ST.values]);
+}
+
+function tell(): void {
+  const now = outcome?.of === design() ? outcome : undefined;
+  ST.result = now && 'files' in now ? now.files : null;
+  ST.err = now && 'error' in now ? now.error : '';
+}
 
 /** One template, open: its picture, the customer's words, its size, and the files once they are made. */
 export class OneTemplate {
-  private readonly values: Values;
-  private size: number;
-  /** What the size box holds; `size` is the last good one. */
+  /** What the size box holds; the state keeps the last good one. */
   private typedSize: string;
-  private preview: CutPreview | undefined;
-  private trouble = '';
   private drawing = false;
-  private timer = 0;
-  private asked = 0;
   private said: { text: string; bad: boolean } | undefined;
 
   constructor(
@@ -47,8 +54,13 @@ export class OneTemplate {
     private picture: Picture | undefined,
     private readonly around: Around,
   ) {
-    this.values = Object.fromEntries(template.fields.map(({ key, def }) => [key, def]));
-    this.size = template.size;
+    ST.t = template;
+    ST.values = Object.fromEntries(template.fields.map(({ key, def }) => [key, def]));
+    ST.size = template.size;
+    ST.prev = null;
+    ST.prevErr = '';
+    prevN++;
+    tell();
     this.typedSize = String(template.size);
     this.refresh(0);
   }
@@ -64,15 +76,16 @@ export class OneTemplate {
       onback: () => around.back(),
       backIn: 'side',
       beside: el('span.tag', library.uses[template.use]),
-      make: () => void this.make(),
-      wide: this.stage(),
+      make: () => void this.makeFiles(),
+      wide: this.paintPreview(),
       side: this.form(),
     });
   }
 
-  private stage(): Drawn {
-    const { preview, picture, trouble } = this;
-    const warning = trouble || preview?.warnings.join(' ');
+  private paintPreview(): Drawn {
+    const { picture } = this;
+    const { prev, prevErr } = ST;
+    const warning = prevErr || prev?.warnings.join(' ');
     return el(
       'div.cut-design',
       el(
@@ -83,23 +96,22 @@ export class OneTemplate {
       ),
       el(
         'div.row',
-        el('strong', preview?.sizeText ?? '\u00A0'),
+        el('strong', prev?.sizeText ?? '\u00A0'),
         el(
           'ul.cut-layers',
           { 'aria-label': 'Layers (one per color)' },
-          preview?.layers.map(({ name, color }, i) =>
+          prev?.layers.map(({ name, color }, i) =>
             el('li', { key: i }, el('i', { style: { background: color } }), name),
           ),
         ),
       ),
-      el('p.message', { class: trouble ? 'bad' : 'warn', role: 'status' }, warning),
+      el('p.message', { class: prevErr ? 'bad' : 'warn', role: 'status' }, warning),
     );
   }
 
   private form(): Drawn {
     const { template, library } = this;
-    const now = outcome?.of === this.key() ? outcome : undefined;
-    const files = now && 'files' in now ? now.files : undefined;
+    const { result: files, busy: making } = ST;
     return el(
       'div.cut-form',
       { key: template.id },
@@ -108,18 +120,18 @@ export class OneTemplate {
         'div.fields',
         template.fields.length === 0 && el('p.whole', 'Nothing to fill in: this one is ready as it is.'),
         template.fields.map((field) =>
-          fieldFor(field, this.values[field.key]!, library.fonts, (value) => {
-            this.values[field.key] = value;
+          fieldFor(field, ST.values[field.key]!, library.fonts, (value) => {
+            ST.values[field.key] = value;
             this.change();
           }),
         ),
-        sizeField(template, this.typedSize, this.size, (typed) => {
+        sizeField(template, this.typedSize, ST.size, (typed) => {
           this.typedSize = typed;
-          if (!this.sizeIsGood() || Number(typed) === this.size) {
+          if (!this.sizeIsGood() || Number(typed) === ST.size) {
             this.around.changed();
             return;
           }
-          this.size = Number(typed);
+          ST.size = Number(typed);
           this.change();
         }),
       ),
@@ -128,12 +140,12 @@ export class OneTemplate {
         { class: files ? '' : 'at-hand' },
         press(
           making ? 'Making your files...' : 'Make my files',
-          () => void this.make(),
+          () => void this.makeFiles(),
           files ? 'block big' : 'block big primary',
           { id: 'cutlMake', disabled: !this.sizeIsGood(), 'aria-busy': making ? 'true' : undefined },
         ),
       ),
-      el('p.message.bad', { role: 'status' }, now && 'error' in now && now.error),
+      el('p.message.bad', { role: 'status' }, ST.err),
       el('div.cut-done', { role: 'status' }, files && this.done(files)),
       el('p.hint', library.licence),
     );
@@ -167,9 +179,9 @@ export class OneTemplate {
   }
 
   private prints(input: string): Drawn {
-    const { word, mm, params, stencil } = to3d(this.template, this.size);
+    const { word, mm, params, stencil } = to3d(this.template, ST.size);
     const open = (recipe: string, fields: typeof params) => () => {
-      this.around.close();
+      close();
       return globalThis.PLM_STUDIO_OPEN?.({ recipe, input, params: fields });
     };
     return el(
@@ -190,49 +202,48 @@ export class OneTemplate {
     return isSize(this.typedSize, this.template);
   }
 
-  /** The design as it is now. */
-  private key(): string {
-    return JSON.stringify([this.template.id, this.size, this.values]);
-  }
-
   private change(): void {
     this.said = undefined;
+    tell();
     this.refresh(PAUSE_MS);
     this.around.changed();
   }
 
   private refresh(after: number): void {
-    clearTimeout(this.timer);
-    this.timer = window.setTimeout(() => void this.drawAgain(), after);
+    clearTimeout(timer);
+    timer = window.setTimeout(() => void this.drawAgain(), after);
   }
 
   private async drawAgain(): Promise<void> {
-    const n = ++this.asked;
+    if (ST.t !== this.template) return;
+    const n = ++prevN;
     this.drawing = true;
     this.around.changed();
-    const answer = await attempt(cut.preview(this.template.id, this.values, this.size));
-    if (n !== this.asked || ('stale' in answer && answer.stale)) return;
+    const answer = await attempt(cut.preview(this.template.id, ST.values, ST.size));
+    if (n !== prevN || ST.t !== this.template || ('stale' in answer && answer.stale)) return;
     this.drawing = false;
     if (answer.ok) {
-      this.preview = answer;
-      this.picture = pictureOf(answer);
-      this.trouble = '';
-    } else this.trouble = answer.error ?? "That can't be shown. Try other words.";
+      ST.prev = answer;
+      this.picture = { url: svgUrl(answer.svg), dark: answer.dark };
+      ST.prevErr = '';
+    } else ST.prevErr = answer.error ?? "That can't be shown. Try other words.";
     this.around.changed();
   }
 
-  private async make(): Promise<void> {
-    if (making || !this.sizeIsGood()) return;
-    making = true;
+  private async makeFiles(): Promise<void> {
+    if (ST.busy || !this.sizeIsGood()) return;
+    ST.busy = true;
     outcome = undefined;
+    tell();
     this.said = undefined;
-    const of = this.key();
+    const of = design();
     this.around.changed();
-    const answer = await attempt(cut.export(this.template.id, this.values, this.size));
-    making = false;
+    const answer = await attempt(cut.export(this.template.id, ST.values, ST.size));
+    ST.busy = false;
     outcome = answer.ok
       ? { of, files: answer }
       : { of, error: answer.error ?? "The files couldn't be made. Try again." };
+    tell();
     this.around.changed();
     this.around.body.querySelector('.cut-done')?.scrollIntoView({ block: 'nearest' });
   }

@@ -36,7 +36,7 @@ export function sizeField(
       el('span.hint.num', Number.isFinite(mm) && `= ${inch(mm)} in`),
     ),
     el(
-      'p.message.bad',
+      'p.message.bad#cutlSizeMsg',
       { role: 'status' },
       !good &&
         `Pick ${min} to ${max} mm (${inch(min)} to ${inch(max)} in). Your files stay at ${size} mm until then.`,

@@ -5,6 +5,8 @@ import { onEscape } from './escape.js';
 
 export interface DialogParts {
   id: string;
+  /** Gives the title, the body and Close ids that begin with it. */
+  prefix?: string;
   title: string;
   body: Child;
   /** One line under the title; a low window leaves it out. */
@@ -34,18 +36,20 @@ export interface DialogParts {
  * closes it; the page's frame does the rest (focus, Tab, Escape, what lies under it).
  */
 export function dialog(parts: DialogParts): HTMLElement {
-  const { id, title, body, about, sign, search, close, foot, size, onsubmit } = parts;
+  const { id, prefix, title, body, about, sign, search, close, foot, size, onsubmit } = parts;
   if (search) search.autofocus = true;
-  const heading = h(`h2#${id}Title`, title);
+  const heading = h(`h2#${prefix ?? id}Title`, title);
+  const closer = close && onEscape(button('Close', () => close(layer), search ? '' : 'push'));
+  if (closer && prefix) closer.id = `${prefix}Close`;
   const inside = [
     h(
       'header.modal-head',
       sign,
       about == null ? heading : h('div.modal-title', heading, h('p.hint', about)),
       search && h('div.modal-search', search),
-      close && onEscape(button('Close', () => close(layer), search ? '' : 'push')),
+      closer,
     ),
-    h('div.modal-body', body),
+    h('div.modal-body', { id: prefix && `${prefix}Body` }, body),
     foot != null && h('footer.modal-foot', foot),
   ];
   const send = (event: SubmitEvent) => {
@@ -57,7 +61,7 @@ export function dialog(parts: DialogParts): HTMLElement {
     : h('div.modal-box', { class: size }, inside);
   const layer = h(
     `div.modal#${id}`,
-    { hidden: true, role: 'dialog', 'aria-modal': 'true', 'aria-labelledby': `${id}Title` },
+    { hidden: true, role: 'dialog', 'aria-modal': 'true', 'aria-labelledby': heading.id },
     box,
   );
   document.body.append(layer);
