@@ -5,14 +5,10 @@ import { isRecord } from '../core/result.js';
 
 /** A slicer, an antivirus or a cloud drive holds a file for seconds at times. */
 const HELD = ['EPERM', 'EBUSY', 'EACCES', 'EMFILE', 'ENFILE', 'UNKNOWN'];
-export const HELD_WAITS = [150, 300, 600, 1200, 2400];
+export const DELAYS = [150, 300, 600, 1200, 2400];
 
 /** Puts a copy for the owner in its place, whole or not at all. What was there is replaced. */
-export async function copyOut(
-  from: string,
-  to: string,
-  waits: readonly number[] = HELD_WAITS,
-): Promise<void> {
+export async function copyOut(from: string, to: string, waits: readonly number[] = DELAYS): Promise<void> {
   const part = `${to}.part`;
   try {
     await whileHeld(() => copyFile(from, part, constants.COPYFILE_FICLONE), waits);
@@ -24,10 +20,7 @@ export async function copyOut(
 }
 
 /** Tries again after each of the waits while another program holds the file. */
-export async function whileHeld<T>(
-  step: () => Promise<T>,
-  waits: readonly number[] = HELD_WAITS,
-): Promise<T> {
+export async function whileHeld<T>(step: () => Promise<T>, waits: readonly number[] = DELAYS): Promise<T> {
   for (let i = 0; ; i++) {
     try {
       return await step();

@@ -36,7 +36,7 @@ export function register(ctx: Context): void {
         const path = freeFile(folderFor(ctx, model, ''), `${plainName(title, 'Drawing')} drawing`, '.pdf');
         const size = sheet === 'Letter' ? 'Letter' : 'A4';
         const cmd = { cmd: 'cad_drawing', path, ids: partIds(ids), title, sheet: size };
-        const reply = await ask(model, cmd, 180_000);
+        const reply = await runAt(model, cmd, 180_000);
         if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < 200)
           throw new Error("The drawing couldn't be made. Try again.");
         return {
@@ -56,7 +56,7 @@ export function register(ctx: Context): void {
         const model = modelNow(ctx, sid, base, ops);
         const id = partIdOf(part);
         if (!id) throw new Error('Pick the joint first.');
-        const reply = await ask(model, { cmd: 'cad_check', part: id }, 120_000);
+        const reply = await runAt(model, { cmd: 'cad_check', part: id }, 120_000);
         return {
           ok: true,
           kind: text(reply.kind),
@@ -76,7 +76,7 @@ export function register(ctx: Context): void {
   });
 }
 
-function ask(model: ModelNow, cmd: EngineCommand, ms: number): Promise<EngineReply> {
+function runAt(model: ModelNow, cmd: EngineCommand, ms: number): Promise<EngineReply> {
   return onModel(model, async () => {
     const reply = await model.session.ask(cmd, ms);
     if (!reply.ok) throw new Refusal(reply, SORRY);

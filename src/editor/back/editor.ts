@@ -31,12 +31,13 @@ export function registerEditor(ctx: Context): void {
   const known = (sid: unknown) => sessionOf(ctx, sid);
   const leaving = new Set<EditSession>();
   let page = new AbortController();
-  ctx.onPageReset(() => {
+  function killEdits(): void {
     page.abort();
     page = new AbortController();
     for (const session of [...edits.values(), ...leaving]) session.kill();
     edits.clear();
-  });
+  }
+  ctx.onPageReset(killEdits);
   void sweepStale();
 
   /** Its steps still end in order; nobody has to wait for that. */

@@ -3,7 +3,7 @@ import { constants, existsSync, lstatSync, mkdirSync, readdirSync, rmSync, statS
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
-import { HELD_WAITS, whileHeld } from '../../base/back/copy_out.js';
+import { DELAYS, whileHeld } from '../../base/back/copy_out.js';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { isFile } from '../../base/back/is_file.js';
@@ -15,23 +15,23 @@ export const PRINTABLE = /\.(?:3mf|stl|obj)$/i;
 const DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 const isDevice = (name: string) => DEVICE.test(name.split('.')[0]!.trim());
 
-const handoffs = () => join(tmpdir(), 'pelmora-slicer');
+const SLICER_DIR = join(tmpdir(), 'pelmora-slicer');
 
 /** The path of a new print file for a slicer, in a folder of its own. */
 export function slicerFile(title: string, ext: string): string {
-  mkdirSync(handoffs(), { recursive: true });
+  mkdirSync(SLICER_DIR, { recursive: true });
   sweep();
   const words = (title || 'model').replace(/[^a-zA-Z0-9 _-]+/g, ' ').trim();
   const slug = words.replace(/\s+/g, '-').slice(0, 48) || 'model';
-  const folder = join(handoffs(), randomBytes(4).toString('hex'));
+  const folder = join(SLICER_DIR, randomBytes(4).toString('hex'));
   mkdirSync(folder);
   return join(folder, `${isDevice(slug) ? `${slug}-model` : slug}.${ext}`);
 }
 
 /** A slicer may still have a file open: the newest stay for a week, the others for a day. */
 function sweep(): void {
-  const entries = readdirSync(handoffs()).flatMap((name) => {
-    const path = join(handoffs(), name);
+  const entries = readdirSync(SLICER_DIR).flatMap((name) => {
+    const path = join(SLICER_DIR, name);
     const at = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
     return at === undefined ? [] : [{ path, age: Date.now() - at }];
   });
@@ -44,7 +44,7 @@ function sweep(): void {
       }
 }
 
-export const inSlicerDir = (path: unknown): string | null => inDir(handoffs(), path);
+export const inSlicerDir = (path: unknown): string | null => inDir(SLICER_DIR, path);
 
 export function cleanName(title: string): string {
   const name = title
@@ -62,7 +62,7 @@ export async function keepPrintFile(
   file: string,
   folder: string,
   title: string,
-  { delays = HELD_WAITS, log }: { delays?: readonly number[]; log?: Log } = {},
+  { delays = DELAYS, log }: { delays?: readonly number[]; log?: Log } = {},
 ): Promise<{ ok: true; file: string } | { ok: false; error: string }> {
   try {
     if (!PRINTABLE.test(file) || !isFile(file)) throw new Error('not a print file');

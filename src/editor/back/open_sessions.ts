@@ -9,18 +9,18 @@ export function sessionOf({ edits }: Pick<ModuleContext, 'edits'>, sid: unknown)
   return session as EditSession;
 }
 
-const ending = new Map<string, Promise<void>>();
+const closingEdits = new Map<string, Promise<void>>();
 
 export async function closing(dir: string, end: Promise<void>): Promise<void> {
-  ending.set(dir, end);
+  closingEdits.set(dir, end);
   await end;
-  if (ending.get(dir) === end) ending.delete(dir);
+  if (closingEdits.get(dir) === end) closingEdits.delete(dir);
 }
 
 /** Waits until an editor that is closing has let go of the folder, not longer than 15 seconds. */
 export async function editorLeft(dir: string): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const enough = new Promise<void>((done) => (timer = setTimeout(done, 15_000)));
-  await Promise.race([ending.get(dir), enough]);
+  await Promise.race([closingEdits.get(dir), enough]);
   clearTimeout(timer);
 }

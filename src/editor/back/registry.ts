@@ -1,6 +1,6 @@
 const WINDOWS = 'SOFTWARE\\Microsoft\\Windows\\CurrentVersion';
-export const appPathKeys = ['HKLM', 'HKCU'].map((hive) => `${hive}\\${WINDOWS}\\App Paths`);
-export const uninstallKeys = [
+export const APP_PATHS = ['HKLM', 'HKCU'].map((hive) => `${hive}\\${WINDOWS}\\App Paths`);
+export const REG_ROOTS = [
   `HKLM\\${WINDOWS}\\Uninstall`,
   'HKLM\\SOFTWARE\\WOW6432Node\\Microsoft\\Windows\\CurrentVersion\\Uninstall',
   `HKCU\\${WINDOWS}\\Uninstall`,

@@ -18,28 +18,28 @@ type Context = Pick<ModuleContext, 'handle' | 'app' | 'edits' | 'inModels' | 'lo
 
 /** Hands models to the owner's slicer, or keeps the print file where there is none. */
 export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
-  let scan: { at: number; found: FoundSlicer[] } | null = null;
+  let slicerCache: { at: number; found: FoundSlicer[] } | null = null;
 
-  async function slicers(fresh: boolean): Promise<FoundSlicer[]> {
-    if (!fresh && scan && Date.now() - scan.at < FRESH) return scan.found;
+  async function slicerList(fresh: boolean): Promise<FoundSlicer[]> {
+    if (!fresh && slicerCache && Date.now() - slicerCache.at < FRESH) return slicerCache.found;
     const found = await detectSlicers(io).catch((error: unknown) => {
       ctx.log('slicers', error);
       return [];
     });
-    scan = { at: Date.now(), found };
+    slicerCache = { at: Date.now(), found };
     return found;
   }
 
   /** The last scan will do while the program is still there. */
   async function picked(id: string): Promise<FoundSlicer | undefined> {
     const mine = (found: FoundSlicer[]) => found.find((slicer) => slicer.id === id);
-    const known = mine(scan?.found ?? []);
-    return known && isFile(known.exe) ? known : mine(await slicers(true));
+    const known = mine(slicerCache?.found ?? []);
+    return known && isFile(known.exe) ? known : mine(await slicerList(true));
   }
 
   answerPage(ctx, SLICER, {
     async list(fresh) {
-      const found = await slicers(Boolean(fresh));
+      const found = await slicerList(Boolean(fresh));
       const pick = text(ctx.prefs().slicer);
       return {
         list: found.map(({ id, name, prefers }) => ({ id, name, prefers })),

@@ -7,7 +7,7 @@ import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
 import { bundleExe } from '../../base/back/plist.js';
 import type { SlicerView } from '../core/channels.js';
-import { appPathKeys, parseReg, uninstallKeys, unquote } from './registry.js';
+import { APP_PATHS, parseReg, REG_ROOTS, unquote } from './registry.js';
 
 interface Slicer extends SlicerView {
   /** Its program files, parted by |, without ".exe". */
@@ -133,73 +133,87 @@ const LONGEST = 400;
 const byVersion = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 const newestFirst = (names: string[]) => names.toSorted((a, b) => byVersion.compare(b, a));
 
+/** What a search has found so far: of each slicer the first place. */
+class Found {
+  private readonly slicers = new Map<string, FoundSlicer>();
+
+  has(id: string): boolean {
+    return this.slicers.has(id);
+  }
+  keep({ id, name, prefers }: Slicer, place: Omit<FoundSlicer, keyof SlicerView>): void {
+    this.slicers.set(id, { id, name, prefers, ...place });
+  }
+  missing(): boolean {
+    return this.slicers.size < SLICERS.length;
+  }
+  list(): FoundSlicer[] {
+    return SLICERS.flatMap(({ id }) => this.slicers.get(id) ?? []);
+  }
+}
+
 /** The slicers on this computer, each in its newest version. */
 export async function detectSlicers(io: SlicerIO = slicerIO()): Promise<FoundSlicer[]> {
-  const found = new Map<string, FoundSlicer>();
-  const missing = () => SLICERS.some(({ id }) => !found.has(id));
-  const keep = ({ id, name, prefers }: Slicer, place: Omit<FoundSlicer, keyof SlicerView>) =>
-    found.set(id, { id, name, prefers, ...place });
-  await (isMac(io.platform) ? onMac() : onWindows());
-  return SLICERS.flatMap(({ id }) => found.get(id) ?? []);
-
-  async function onWindows(): Promise<void> {
-    const { path, env } = io;
-    const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
-      if (found.has(slicer.id) || !exe || exe.length > LONGEST || !path.isAbsolute(exe)) return;
-      if (isProgramOf(slicer, path.basename(exe)) && io.isFile(exe)) keep(slicer, { exe, how });
-    };
-    const { LOCALAPPDATA: own } = env;
-    const roots = [
-      env.ProgramW6432,
-      env.ProgramFiles,
-      env['ProgramFiles(x86)'],
-      own && path.join(own, 'Programs'),
-    ];
-    const folders = new Set(roots.filter((root) => root !== undefined && path.isAbsolute(root)) as string[]);
-    for (const slicer of SLICERS)
-      for (const root of folders)
-        for (const name of newestFirst(io.listDirs(root).filter((dir) => slicer.folder.test(dir)))) {
-          const folder = path.join(root, name);
-          const inside = newestFirst(io.listDirs(folder)).slice(0, 40);
-          for (const dir of [folder, ...inside.map((sub) => path.join(folder, sub))])
-            for (const program of programsOf(slicer)) attempt(slicer, path.join(dir, program), 'folder');
-        }
-    if (io.platform !== 'win32' || !io.reg || !missing()) return;
-
-    const read = async (key: string) => parseReg(await io.reg!(key).catch(() => ''));
-    for (const key of appPathKeys)
-      for (const { key: name, values } of await read(key)) {
-        const program = name.slice(name.lastIndexOf('\\') + 1);
-        for (const slicer of SLICERS.filter((known) => isProgramOf(known, program)))
-          attempt(slicer, unquote(values.get('')), 'registry');
+  if (isMac(io.platform)) return detectMacSlicers(io);
+  const found = new Found();
+  const { path, env } = io;
+  const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
+    if (found.has(slicer.id) || !exe || exe.length > LONGEST || !path.isAbsolute(exe)) return;
+    if (isProgramOf(slicer, path.basename(exe)) && io.isFile(exe)) found.keep(slicer, { exe, how });
+  };
+  const { LOCALAPPDATA: own } = env;
+  const roots = [
+    env.ProgramW6432,
+    env.ProgramFiles,
+    env['ProgramFiles(x86)'],
+    own && path.join(own, 'Programs'),
+  ];
+  const folders = new Set(roots.filter((root) => root !== undefined && path.isAbsolute(root)) as string[]);
+  for (const slicer of SLICERS)
+    for (const root of folders)
+      for (const name of newestFirst(io.listDirs(root).filter((dir) => slicer.folder.test(dir)))) {
+        const folder = path.join(root, name);
+        const inside = newestFirst(io.listDirs(folder)).slice(0, 40);
+        for (const dir of [folder, ...inside.map((sub) => path.join(folder, sub))])
+          for (const program of programsOf(slicer)) attempt(slicer, path.join(dir, program), 'folder');
       }
-    for (const key of uninstallKeys)
-      for (const { values } of await read(key)) {
-        const slicer = SLICERS.find(({ entry, folder }) =>
-          (entry ?? folder).test(values.get('DisplayName') ?? ''),
-        );
-        if (!slicer) continue;
-        attempt(slicer, unquote(values.get('DisplayIcon')), 'registry');
-        const place = unquote(values.get('InstallLocation'));
-        if (path.isAbsolute(place))
-          for (const program of programsOf(slicer)) attempt(slicer, path.join(place, program), 'registry');
-      }
-  }
+  if (io.platform !== 'win32' || !io.reg || !found.missing()) return found.list();
 
-  async function onMac(): Promise<void> {
-    const attempt = (slicer: Slicer, app: string, how: FoundSlicer['how']) => {
-      if (found.has(slicer.id) || app.length > LONGEST || !posix.isAbsolute(app)) return;
-      if (!/\.app$/i.test(app) || /\.app\//i.test(app)) return;
-      if (!slicer.folder.test(posix.basename(app).slice(0, -4))) return;
-      const exe = io.bundleExe?.(app)?.exe;
-      if (exe && io.isFile(exe)) keep(slicer, { exe, how, app });
-    };
-    const roots = ['/Applications', ...(io.home ? [posix.join(io.home, 'Applications')] : [])];
-    for (const slicer of SLICERS)
-      for (const root of roots)
-        for (const name of newestFirst(io.listDirs(root))) attempt(slicer, posix.join(root, name), 'folder');
-    if (!missing() || !io.apps) return;
-    for (const app of (await io.apps().catch(() => [])).slice(0, 5000))
-      for (const slicer of SLICERS) attempt(slicer, app, 'spotlight');
-  }
+  const read = async (key: string) => parseReg(await io.reg!(key).catch(() => ''));
+  for (const key of APP_PATHS)
+    for (const { key: name, values } of await read(key)) {
+      const program = name.slice(name.lastIndexOf('\\') + 1);
+      for (const slicer of SLICERS.filter((known) => isProgramOf(known, program)))
+        attempt(slicer, unquote(values.get('')), 'registry');
+    }
+  for (const key of REG_ROOTS)
+    for (const { values } of await read(key)) {
+      const slicer = SLICERS.find(({ entry, folder }) =>
+        (entry ?? folder).test(values.get('DisplayName') ?? ''),
+      );
+      if (!slicer) continue;
+      attempt(slicer, unquote(values.get('DisplayIcon')), 'registry');
+      const place = unquote(values.get('InstallLocation'));
+      if (path.isAbsolute(place))
+        for (const program of programsOf(slicer)) attempt(slicer, path.join(place, program), 'registry');
+    }
+  return found.list();
+}
+
+export async function detectMacSlicers(io: SlicerIO = slicerIO()): Promise<FoundSlicer[]> {
+  const found = new Found();
+  const attempt = (slicer: Slicer, app: string, how: FoundSlicer['how']) => {
+    if (found.has(slicer.id) || app.length > LONGEST || !posix.isAbsolute(app)) return;
+    if (!/\.app$/i.test(app) || /\.app\//i.test(app)) return;
+    if (!slicer.folder.test(posix.basename(app).slice(0, -4))) return;
+    const exe = io.bundleExe?.(app)?.exe;
+    if (exe && io.isFile(exe)) found.keep(slicer, { exe, how, app });
+  };
+  const roots = ['/Applications', ...(io.home ? [posix.join(io.home, 'Applications')] : [])];
+  for (const slicer of SLICERS)
+    for (const root of roots)
+      for (const name of newestFirst(io.listDirs(root))) attempt(slicer, posix.join(root, name), 'folder');
+  if (!found.missing() || !io.apps) return found.list();
+  for (const app of (await io.apps().catch(() => [])).slice(0, 5000))
+    for (const slicer of SLICERS) attempt(slicer, app, 'spotlight');
+  return found.list();
 }

@@ -1,6 +1,6 @@
 import { call, event } from '../../base/core/channels.js';
 import type { Failure, Result } from '../../base/core/result.js';
-import type { FinishedModel, Size } from '../../models/core/model.js';
+import type { ModelResult, Size } from '../../models/core/model.js';
 import type { Edit, MeshSelection, ScenePart } from './contract.js';
 
 /** The open model after a step. `snap` is the step's number, which later calls name as their `base`. */
@@ -22,7 +22,7 @@ export interface EditNotes {
 }
 
 export type EditedModel = EditSnapshot & EditNotes & { msel: MeshSelection | null };
-export type SavedVersion = FinishedModel & {
+export type SavedVersion = ModelResult & {
   version: number;
   pieces: { dir: string; count: number } | null;
   glb: Uint8Array;

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { realEngine } from '../fixtures/real_engine.js';
 import { openScene } from '../fixtures/scene.js';
 import { Bridge } from './bridge.js';
-import { ENGINE_ROOT } from './engine_files.js';
+import { engineRoot } from './engine_files.js';
 
 const { send, refused, file, printed } = await openScene();
 const canary = file('canary.txt');
@@ -174,7 +174,7 @@ test.runIf(process.platform === 'linux')(
   () => {
     const script = `
 import sys
-sys.path.insert(0, ${q(ENGINE_ROOT)})
+sys.path.insert(0, ${q(engineRoot)})
 import contain
 contain.shut_in()
 print(contain.refused(contain.start_program), contain.refused(contain.reach_out), flush=True)

@@ -15,14 +15,14 @@ import { wasStopped } from './stopped.js';
 
 export interface Engine {
   /** The program to use now: the pinned engine, else a suitable one that is installed. */
-  exe: () => string | null;
+  engineExe: () => string | null;
   /** The same, set up first when there is none. A stopped wait fails with `stopped` true. */
   ensure: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
   /** The pinned engine, for steps that an AI wrote: they run on no other in an installed build. */
   ensurePinned: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
   state: () => EngineState;
   onProgress: EngineSetup['onProgress'];
-  cold: () => boolean;
+  pycCold: () => boolean;
 }
 
 interface Options {
@@ -48,7 +48,7 @@ export function openEngine({ data, documents, packaged, preferred }: Options): E
   });
   Bridge.place = place;
 
-  const exe = () => (pinned.installed() ? pinned.exePath() : findEngine(preferred()));
+  const engineExe = () => (pinned.installed() ? pinned.exePath() : findEngine(preferred()));
   async function setUp(onStatus?: (state: EngineState) => void, signal?: AbortSignal): Promise<string> {
     const leave = onStatus && pinned.onProgress(onStatus);
     try {
@@ -58,12 +58,12 @@ export function openEngine({ data, documents, packaged, preferred }: Options): E
     }
   }
   return {
-    exe,
-    ensure: async (onStatus, signal) => exe() ?? setUp(onStatus, signal),
-    ensurePinned: async (onStatus, signal) => (packaged ? null : exe()) ?? setUp(onStatus, signal),
-    state: () => (exe() ? { state: 'ready' } : pinned.status()),
+    engineExe,
+    ensure: async (onStatus, signal) => engineExe() ?? setUp(onStatus, signal),
+    ensurePinned: async (onStatus, signal) => (packaged ? null : engineExe()) ?? setUp(onStatus, signal),
+    state: () => (engineExe() ? { state: 'ready' } : pinned.status()),
     onProgress: pinned.onProgress,
-    cold: place.cold,
+    pycCold: place.pycCold,
   };
 }
 
@@ -90,7 +90,7 @@ function opened(): Engine {
 /** The engine's program, set up first when there is none. */
 export const ensureEngine: Engine['ensure'] = async (...args) => opened().ensure(...args);
 /** There is an engine to use now. */
-export const engineReady = (): boolean => Boolean(engine?.exe());
+export const engineReady = (): boolean => Boolean(engine?.engineExe());
 /** The one that steps written by an AI may run on. */
 export const ensurePinned: Engine['ensurePinned'] = async (...args) => opened().ensurePinned(...args);
 
@@ -109,12 +109,12 @@ export function register(ctx: ModuleContext): void {
 
   answerPage(ctx, ENGINE, {
     status: () => ({
-      found: mine.exe() !== null,
+      found: mine.engineExe() !== null,
       engine: mine.state(),
       tripo: ctx.keyFor('tripo') !== '',
       running: runningBuilds(),
       dir: ctx.MODELS_DIR(),
-      cold: mine.cold(),
+      cold: mine.pycCold(),
     }),
     async engineSetup() {
       try {

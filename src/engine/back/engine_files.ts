@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { isRecord } from '../../base/core/result.js';
 
 /** The engine's own scripts, fonts and starter files. */
-export const ENGINE_ROOT = join(import.meta.dirname, '../blender');
+export const engineRoot = join(import.meta.dirname, '../blender');
+/** The script that every engine starts with. */
+export const bridgePath = (): string => join(engineRoot, 'bridge.py');
 /** Their digests, written by the build. */
 const MANIFEST = join(import.meta.dirname, '../engine_manifest.json');
 
@@ -15,8 +17,8 @@ export const BROKEN =
 const LOADABLE = /\.(?:py|pyw|pyc|pth|so|pyd|dll|dylib)$/i;
 
 /** Checks the engine's files against the build's list; those unchanged since the last check aren't read again. */
-export function fileCheck(root = ENGINE_ROOT, manifest = MANIFEST): () => true {
-  const good = new Map<string, string>();
+export function fileCheck(root = engineRoot, manifest = MANIFEST): () => true {
+  const okStat = new Map<string, string>();
   return () => {
     try {
       const { files } = JSON.parse(readFileSync(manifest, 'utf8')) as { files: unknown };
@@ -25,10 +27,10 @@ export function fileCheck(root = ENGINE_ROOT, manifest = MANIFEST): () => true {
         const path = join(root, ...name.split('/'));
         const { size, mtimeMs } = statSync(path);
         const stamp = `${size}:${mtimeMs}`;
-        if (good.get(name) === stamp) continue;
-        good.delete(name);
+        if (okStat.get(name) === stamp) continue;
+        okStat.delete(name);
         if (sha256(readFileSync(path)) !== digest) throw new Error(`${name} was changed`);
-        good.set(name, stamp);
+        okStat.set(name, stamp);
       }
       refuseStrangers(root, files);
       return true;
@@ -37,6 +39,9 @@ export function fileCheck(root = ENGINE_ROOT, manifest = MANIFEST): () => true {
     }
   };
 }
+
+/** True, or a failure with the owner's sentence. */
+export const engineFilesOk = fileCheck();
 
 function refuseStrangers(root: string, files: object, folder = ''): void {
   for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {

@@ -3,7 +3,14 @@ import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
-import { BROKEN, compiledFolder, ENGINE_ROOT, fileCheck, isEmptyFolder } from './engine_files.js';
+import {
+  BROKEN,
+  bridgePath,
+  compiledFolder,
+  engineFilesOk,
+  engineRoot,
+  isEmptyFolder,
+} from './engine_files.js';
 import { sandboxCommand } from './mac_sandbox.js';
 
 export interface Launch {
@@ -16,7 +23,7 @@ export interface EnginePlace {
   /** Checks our own scripts and says how the engine is started with them; throws a sentence for the owner. */
   launch: (exe: string) => Launch;
   /** The next start first compiles the scripts, which may take a minute. */
-  cold: () => boolean;
+  pycCold: () => boolean;
 }
 
 interface Options {
@@ -32,7 +39,6 @@ interface Options {
   check?: () => true;
 }
 
-const SCRIPT = join(ENGINE_ROOT, 'bridge.py');
 const PYTHON = /python(?:\d(?:\.\d+)?)?(?:\.exe)?$/i;
 const OURS = ['PLM_PINNED', 'PLM_STEPS_ANY_ENGINE', 'PLM_PYC_DIR', 'PLM_LIB_PHOTOS', 'PLM_SANDBOXED'];
 
@@ -44,7 +50,7 @@ export function enginePlace({
   pinned = () => null,
   platform,
   env: outer = process.env,
-  check = fileCheck(),
+  check = engineFilesOk,
 }: Options = {}): EnginePlace {
   let compiled: string | null | undefined;
   const pycDir = () => {
@@ -56,13 +62,13 @@ export function enginePlace({
   };
 
   return {
-    cold: () => isEmptyFolder(pycDir()),
+    pycCold: () => isEmptyFolder(pycDir()),
     launch(exe) {
       if (packaged || outer.PLM_TEST_MANIFEST === '1') check();
       const python = PYTHON.test(exe);
       const args = python
-        ? [SCRIPT]
-        : ['-b', '--factory-startup', '--python-exit-code', '1', '--python', SCRIPT];
+        ? [bridgePath()]
+        : ['-b', '--factory-startup', '--python-exit-code', '1', '--python', bridgePath()];
       const env = { ...outer };
       for (const name of OURS) delete env[name];
       const pyc = pycDir();
@@ -70,12 +76,14 @@ export function enginePlace({
       const isPinned = samePath(exe, pinned());
       if (isPinned) env.PLM_PINNED = '1';
       else if (!packaged && outer.PLM_STEPS_ANY_ENGINE !== '0') env.PLM_STEPS_ANY_ENGINE = '1';
-      return isMac(platform) ? onMac(exe, args, env, isPinned && !python, pyc) : { command: exe, args, env };
+      return isMac(platform)
+        ? macStart(exe, args, env, isPinned && !python, pyc)
+        : { command: exe, args, env };
     },
   };
 
   /** Nothing may be written inside the engine's bundle, whose signature must stay whole. */
-  function onMac(
+  function macStart(
     exe: string,
     args: string[],
     env: NodeJS.ProcessEnv,
@@ -90,12 +98,12 @@ export function enginePlace({
     env.BLENDER_USER_RESOURCES = userRes;
     if (!shutIn) return { command: exe, args, env };
 
-    const profile = join(ENGINE_ROOT, 'agent_engine.sb');
+    const profile = join(engineRoot, 'agent_engine.sb');
     if (!isFile(profile)) throw new Error(BROKEN);
     const work = join(documents(), 'Pelmora');
     make(work);
     env.PLM_SANDBOXED = '1';
-    const folders = {
+    const macDirs = {
       profile,
       work,
       pyc: pyc ?? undefined,
@@ -104,7 +112,7 @@ export function enginePlace({
       appData,
       home: homedir(),
     };
-    return { ...sandboxCommand(exe, args, folders), env };
+    return { ...sandboxCommand(exe, args, macDirs), env };
   }
 }
 

@@ -47,7 +47,7 @@ function setup(mirrors: string[] = [], more: object = {}) {
   const root = join(tempDir(), 'engine');
   const made = engineSetup({
     root: () => root,
-    pace: 0.001,
+    retryMs: 1.5,
     build: {
       version: '5.2.1',
       kind: 'zip',

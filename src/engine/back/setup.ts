@@ -10,7 +10,7 @@ import type { EngineState } from '../core/channels.js';
 import { download } from './download.js';
 import type { EngineBuild } from './mac_engine.js';
 import { stopError, wasStopped } from './stopped.js';
-import { unpackImage, unzipTo, WRONG_PACKAGE } from './unpack.js';
+import { unpackDmg, unzipTo, WRONG_PACKAGE } from './unpack.js';
 
 const NEEDED = 1_600_000_000;
 const NO_SPACE =
@@ -32,8 +32,8 @@ interface Options {
   root: () => string;
   build: EngineBuild;
   freeSpace?: (folder: string) => number | null;
-  /** Shortens the waits between attempts in tests. */
-  pace?: number;
+  /** The base wait before another attempt. */
+  retryMs?: number;
 }
 
 interface Run {
@@ -42,7 +42,7 @@ interface Run {
   waiters: number;
 }
 
-export function engineSetup({ root, build, freeSpace = free, pace }: Options): EngineSetup {
+export function engineSetup({ root, build, freeSpace = free, retryMs }: Options): EngineSetup {
   const { version, kind, size } = build;
   const home = () => join(root(), version);
   const exePath = () => join(home(), build.exe);
@@ -111,7 +111,7 @@ export function engineSetup({ root, build, freeSpace = free, pace }: Options): E
     const image = join(root(), `engine-${version}.${kind}`);
     const part = `${image}.part`;
     report({ state: 'downloading', pct: 0 });
-    await download(build, part, { signal, onBytes: progress(), pace });
+    await download(build, part, { signal, onBytes: progress(), retryMs });
     if (signal.aborted) throw stopError();
 
     report({ state: 'checking' });
@@ -126,7 +126,7 @@ export function engineSetup({ root, build, freeSpace = free, pace }: Options): E
     mkdirSync(unpack);
     if (kind === 'dmg') {
       await rename(part, image);
-      await unpackImage(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
+      await unpackDmg(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
     } else await unzipTo(part, unpack);
     if (!existsSync(join(unpack, build.folder, build.exe))) throw new Error(WRONG_PACKAGE);
 

@@ -45,7 +45,7 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
 }
 
 /** Copies the application out of a Mac's disk image, its signature intact. */
-export async function unpackImage(image: string, unpack: string, folder: string, app: string): Promise<void> {
+export async function unpackDmg(image: string, unpack: string, folder: string, app: string): Promise<void> {
   const mount = join(unpack, 'mnt');
   for (const dir of [mount, join(unpack, folder)]) mkdirSync(dir, { recursive: true });
   const hdiutil = '/usr/bin/hdiutil';

@@ -42,7 +42,7 @@ export function register(ctx: Context): void {
         error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.`,
       };
     const { budget, spent } = money();
-    const price = estimate(rates);
+    const price = estCost(rates);
     const known = typeof pageLeft === 'number' && Number.isFinite(pageLeft) ? pageLeft : Infinity;
     if (Math.min(budget - spent, known) - held < price)
       return {
@@ -83,7 +83,7 @@ export function register(ctx: Context): void {
         const used = { ...(inTok && { inTok }), ...(outTok && { outTok }) };
         if (signal.aborted) return { ok: false, stopped: true, error: 'Stopped.', ...used };
         ctx.log('helper plan', error);
-        return { ok: false, error: sentence(error, provider), ...used };
+        return { ok: false, error: aiError(error, provider), ...used };
       } finally {
         held -= price;
       }
@@ -121,7 +121,7 @@ const UNREADABLE = {
   say: 'I couldn\'t work out what to change. Try saying it another way, like "cut this in half".',
 } as const;
 
-function estimate(rates: unknown): number {
+function estCost(rates: unknown): number {
   const rate = (value: unknown) =>
     typeof value === 'number' && Number.isFinite(value) ? Math.min(500, Math.max(0, value)) : 0;
   const { in: read, out: written } = fields(rates);
@@ -129,7 +129,7 @@ function estimate(rates: unknown): number {
 }
 
 /** The helper's own words for a failed request; never the provider's. */
-function sentence(error: unknown, provider: ProviderId): string {
+function aiError(error: unknown, provider: ProviderId): string {
   const who = PROVIDER_FACTS[provider].label;
   const { status, message } = isRecord(error) ? error : {};
   const code = typeof status === 'number' ? status : 0;

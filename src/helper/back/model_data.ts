@@ -25,7 +25,15 @@ function mm(value: unknown): number {
 const size = (value: unknown) => list(value).slice(0, 3).map(mm);
 const fits = (id: unknown) => ID.test(String(id));
 
-export function modelData(context: unknown) {
+export interface HelperModelData {
+  units: 'in' | 'mm';
+  model_size_mm: number[];
+  parts: { id: string; name: string; size_mm: number[]; kind?: unknown }[];
+  selected: unknown[];
+  bodies: { id: string; name: string; found: unknown[] }[];
+}
+
+export function modelData(context: unknown): HelperModelData {
   const given = fields(context);
   const parts = list(given.parts)
     .slice(0, 40)

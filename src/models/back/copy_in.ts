@@ -58,8 +58,8 @@ export function copyIn(src: string, dir: string, { fmt }: { fmt: Format }): stri
 }
 
 /** Rewrites an OBJ so that it names no other file but its own cleaned colors. */
-function copyObj(src: string, copy: string): void {
-  const out = openSync(copy, 'w');
+function copyObj(src: string, dst: string): void {
+  const out = openSync(dst, 'w');
   let lines: string[] = [];
   let colors = false;
   const write = () => {
@@ -72,7 +72,7 @@ function copyObj(src: string, copy: string): void {
     else if (outside === 'mtllib' && !colors) {
       colors = true;
       const name = line.slice(line.indexOf(outside) + outside.length).trim();
-      if (copyMtl(src, join(dirname(copy), 'original.mtl'), name)) lines.push('mtllib original.mtl');
+      if (copyMtl(src, join(dirname(dst), 'original.mtl'), name)) lines.push('mtllib original.mtl');
     }
     if (lines.length > BATCH) write();
   };
@@ -94,16 +94,16 @@ function copyObj(src: string, copy: string): void {
 }
 
 /** Without its colors an OBJ still opens, so nothing here fails. */
-function copyMtl(obj: string, copy: string, name: string): boolean {
-  if (!MTL_NAME.test(name)) return false;
+function copyMtl(src: string, dst: string, mtl: string): boolean {
+  if (!MTL_NAME.test(mtl)) return false;
   try {
-    const mtl = join(dirname(obj), name);
-    const facts = statSync(mtl);
+    const file = join(dirname(src), mtl);
+    const facts = statSync(file);
     if (!facts.isFile() || facts.size > LARGEST_MTL) return false;
-    const kept = readFileSync(mtl, 'utf8')
+    const kept = readFileSync(file, 'utf8')
       .split(/\r?\n/)
       .filter((line) => MATERIAL.test(line));
-    writeFileSync(copy, `${kept.join('\n')}\n`);
+    writeFileSync(dst, `${kept.join('\n')}\n`);
     return true;
   } catch {
     return false;

@@ -24,6 +24,7 @@ import { nameIt } from './name_it.js';
 import { prepareAsync } from './prepare_async.js';
 
 const MINUTE = 60_000;
+const IMPORT_TIMEOUT = 15 * MINUTE;
 const SIMPLER = 500_000;
 const MODELS = userPath(['Pelmora', 'Models']);
 const BUSY: Failure = {
@@ -51,26 +52,26 @@ type Context = Pick<
   'handle' | 'toWin' | 'dialogs' | 'app' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'
 >;
 
-let current: Import | null = null;
+let importJob: Import | null = null;
 
 /** The folder that an import is filling right now. */
-export const importFolder = (): string | null => current?.dir ?? null;
+export const importFolder = (): string | null => importJob?.dir ?? null;
 
 /** Turns the owner's own 3D file into a model, one at a time. `patience`: how long a question waits. */
-export function registerImports(ctx: Context, patience = 15 * MINUTE, prepare = prepareAsync): void {
+export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare = prepareAsync): void {
   const tell = (text: string) => ctx.toWin(IMPORTS.onImport, { text });
   ctx.onPageReset(() => void cancel());
 
   answerPage(ctx, IMPORTS, {
     async importFile(options) {
-      if (current) return BUSY;
+      if (importJob) return BUSY;
       const [src] = await ctx.dialogs.openFile({
         title: 'Open my own 3D file',
         filters: [{ name: '3D files (STL, OBJ, 3MF, GLB, GLTF, PLY)', extensions: [...EXTS] }],
         ...(fields(options).from === 'downloads' && { dir: ctx.app.path('downloads') }),
       });
       if (!src) return { ok: false, canceled: true };
-      if (current) return BUSY;
+      if (importJob) return BUSY;
       const job: Import = {
         src,
         token: randomBytes(12).toString('hex'),
@@ -82,36 +83,36 @@ export function registerImports(ctx: Context, patience = 15 * MINUTE, prepare = 
         size: [0, 0, 0],
         faces: 0,
       };
-      current = job;
+      importJob = job;
       return work(job, 'import', () => open(job));
     },
-    async importFinish(token, answer) {
-      const job = current;
+    async importFinish(token, ans) {
+      const job = importJob;
       if (!job || token !== job.token || job.busy) return GONE;
-      const { unit, simplify } = fields(answer);
+      const { unit, simplify } = fields(ans);
       const scale = scaleOf(unit, job.size, job.fmt);
       if (!(scale > 0 && Number.isFinite(scale))) return { ok: false, error: 'Pick a size.' };
       return work(job, 'import finish', () => finish(job, scale, simplify === true));
     },
     async importCancel(token) {
-      if (!current) return { ok: true, running: false };
-      if (token != null && token !== current.token) return { ok: false };
+      if (!importJob) return { ok: true, running: false };
+      if (token != null && token !== importJob.token) return { ok: false };
       await cancel();
       return { ok: true, running: true };
     },
   });
 
   async function cancel(): Promise<void> {
-    const job = current;
+    const job = importJob;
     job?.run.stop();
     // A busy one tidies up itself.
-    if (job && !job.busy) await drop(job, false);
+    if (job && !job.busy) await importDrop(job, false);
   }
 
   /** Frees the place for the next import at once. */
-  async function drop(job: Import, keep: boolean): Promise<void> {
+  async function importDrop(job: Import, keep: boolean): Promise<void> {
     clearTimeout(job.timer);
-    if (current === job) current = null;
+    if (importJob === job) importJob = null;
     await job.run.end();
     if (!keep && job.dir) await rm(job.dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   }
@@ -127,13 +128,13 @@ export function registerImports(ctx: Context, patience = 15 * MINUTE, prepare = 
     try {
       return { ok: true, ...(await step()) };
     } catch (error) {
-      await drop(job, false);
+      await importDrop(job, false);
       if (job.run.stopped) return STOPPED_ANSWER;
-      return { ok: false, error: nameIt(sentence(tag, error), job.src) };
+      return { ok: false, error: nameIt(importPlain(tag, error), job.src) };
     }
   }
 
-  function sentence(tag: string, error: unknown): string {
+  function importPlain(tag: string, error: unknown): string {
     if (error instanceof ImportError) return error.message;
     ctx.log(tag, error);
     if (error instanceof Refusal) return error.message;
@@ -173,7 +174,7 @@ export function registerImports(ctx: Context, patience = 15 * MINUTE, prepare = 
     if (!doubtful && !heavy) return finish(job, importBase(fmt), false);
     job.busy = false;
     job.timer = setTimeout(() => {
-      if (current === job && !job.busy) void drop(job, false);
+      if (importJob === job && !job.busy) void importDrop(job, false);
     }, patience).unref();
     return {
       ask: true,
@@ -218,7 +219,7 @@ export function registerImports(ctx: Context, patience = 15 * MINUTE, prepare = 
       faces: sceneFaces(scene),
       openEdges: openEdges(check),
     };
-    await drop(job, true);
+    await importDrop(job, true);
     return model;
   }
 }

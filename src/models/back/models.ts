@@ -7,10 +7,10 @@ import { plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
 import { registerImports } from './imports.js';
-import { registerPhotos } from './photos.js';
+import { registerPhotos } from './libphoto.js';
 
 /** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
-const OPENED = new Set(
+const MODEL_OPEN = new Set(
   'stl 3mf obj glb gltf ply fbx step stp usdz png jpg jpeg webp gif svg dxf pdf mp4 gcode bgcode txt csv html zip'.split(
     ' ',
   ),
@@ -38,7 +38,7 @@ export function registerFiles(ctx: Context): void {
       const file = find(path);
       if (!file) return gone('That file');
       try {
-        if (how === 'folder' || !OPENED.has(kindOf(file))) ctx.shell.showInFolder(file);
+        if (how === 'folder' || !MODEL_OPEN.has(kindOf(file))) ctx.shell.showInFolder(file);
         else await ctx.shell.openPath(file);
         return { ok: true };
       } catch (error) {

@@ -1,7 +1,7 @@
 import { call, event } from '../../base/core/channels.js';
 import { fields } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
-import type { FinishedModel, Size } from './model.js';
+import type { ModelResult, Size } from './model.js';
 
 /** A model's own files. Paths are always some that an earlier answer named. */
 export const MODEL_FILES = {
@@ -12,7 +12,7 @@ export const MODEL_FILES = {
   image: call<(path: string) => Result<{ data: string }>>('3d:image'),
 };
 
-export type ImportedModel = FinishedModel & { name: string; fmt: string; simplified: boolean };
+export type ImportedModel = ModelResult & { name: string; fmt: string; simplified: boolean };
 export type ImportUnit = 'mm' | 'cm' | 'inch' | 'm' | 'fit';
 
 /** The file can't be opened before the owner has answered. */

@@ -4,9 +4,12 @@ export const DRAFT_MARK = '.plm-draft';
 /** Width, depth and height in millimetres. */
 export type Size = [x: number, y: number, z: number];
 
+/** The path of a model's own folder, named by date, time and words. */
+export type ModelFolder = string;
+
 /** The files of one model: absolute paths inside the Models folder. */
 export interface ModelFiles {
-  dir: string;
+  dir: ModelFolder;
   blend: string;
   glb: string;
   stl: string | null;
@@ -19,7 +22,7 @@ export interface ModelFiles {
 }
 
 /** What every call that finishes a model answers, beside its own fields. */
-export interface FinishedModel {
+export interface ModelResult {
   files: ModelFiles;
   /** A PNG in base64. */
   preview: string | null;

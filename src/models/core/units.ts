@@ -1,7 +1,7 @@
 import type { ImportQuestion, ImportUnit } from './channels.js';
 import type { Size } from './model.js';
 
-const MM: Record<Exclude<ImportUnit, 'fit'>, number> = { mm: 1, cm: 10, inch: 25.4, m: 1000 };
+const IMPORT_UNITS: Record<Exclude<ImportUnit, 'fit'>, number> = { mm: 1, cm: 10, inch: 25.4, m: 1000 };
 const ORDER = ['mm', 'cm', 'inch', 'm', 'fit'] as const;
 /** What a file without units most likely counts in comes first. */
 const LIKELY = ['mm', 'm', 'inch', 'cm'] as const;
@@ -14,7 +14,7 @@ export const importBase = (fmt: string): number => (fmt === 'glb' || fmt === 'gl
 export function importUnitChoices(size: Size, fmt: string): NonNullable<ImportQuestion['units']> {
   const longest = Math.max(...size);
   const within = (low: number, high: number) =>
-    LIKELY.find((unit) => longest * MM[unit] >= low && longest * MM[unit] <= high);
+    LIKELY.find((unit) => longest * IMPORT_UNITS[unit] >= low && longest * IMPORT_UNITS[unit] <= high);
   return {
     choices: ORDER.map((id) => ({ id, size: scaled(size, scaleOf(id, size, fmt)) })),
     def: within(5, 1000) ?? within(1, 5000) ?? 'fit',
@@ -25,7 +25,9 @@ export function importUnitChoices(size: Size, fmt: string): NonNullable<ImportQu
 /** The owner's answer as millimetres for one unit of the file. */
 export function scaleOf(unit: unknown, size: Size, fmt: string): number {
   if (unit === 'fit') return FIT / (Math.max(...size) || 1);
-  return typeof unit === 'string' && Object.hasOwn(MM, unit) ? MM[unit as keyof typeof MM] : importBase(fmt);
+  return typeof unit === 'string' && Object.hasOwn(IMPORT_UNITS, unit)
+    ? IMPORT_UNITS[unit as keyof typeof IMPORT_UNITS]
+    : importBase(fmt);
 }
 
 /** Three digits that count, so that a tiny size doesn't read 0. */

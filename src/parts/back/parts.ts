@@ -35,18 +35,18 @@ interface Kind {
 
 /** New models without an agent: a starter shape, or nothing at all. One is made at a time. */
 export function register(ctx: Context): void {
-  let running: EngineRun | null = null;
-  const stop = () => running?.stop();
+  let starterJob: EngineRun | null = null;
+  const stop = () => starterJob?.stop();
   ctx.onPageReset(stop);
 
   async function one(kind: Kind): Promise<Result<NewModel>> {
-    if (running)
+    if (starterJob)
       return { ok: false, error: 'A new model is already being made. Wait for it, or stop it first.' };
-    const run = (running = new EngineRun());
+    const run = (starterJob = new EngineRun());
     try {
       return await makeModel(ctx, run, kind);
     } finally {
-      running = null;
+      starterJob = null;
     }
   }
 
@@ -74,7 +74,7 @@ export function register(ctx: Context): void {
         make: empty,
       }),
     stop() {
-      const was = running !== null;
+      const was = starterJob !== null;
       stop();
       return { ok: true, running: was };
     },

@@ -1,8 +1,8 @@
 import { call } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
-import type { FinishedModel } from '../../models/core/model.js';
+import type { ModelResult } from '../../models/core/model.js';
 
-export type NewModel = FinishedModel & { name: string };
+export type NewModel = ModelResult & { name: string };
 
 /** New models without an agent. */
 export const STARTERS = {

@@ -23,29 +23,29 @@ type Tell = (text: string, pct?: number) => void;
 
 /** Listing photos and spin videos of a finished model, one run at a time. */
 export function register(ctx: Context): void {
-  let running: EngineRun | null = null;
-  const stop = () => running?.stop();
+  let photoJob: EngineRun | null = null;
+  const stop = () => photoJob?.stop();
   ctx.onPageReset(stop);
 
   answerPage(ctx, PHOTOS_3D, {
     async photos(request) {
-      if (running)
+      if (photoJob)
         return { ok: false, error: 'Pelmora is already making photos of a model. Wait for it to finish.' };
       const { blend, kind, look } = fields(request);
       const file = ctx.inModels(blend);
       if (!file || !/\.blend$/i.test(file) || !existsSync(file))
         return { ok: false, error: "The model's project file is missing, so photos can't be made." };
-      const run = (running = new EngineRun());
+      const run = (photoJob = new EngineRun());
       const tell: Tell = (line, pct) =>
         ctx.toWin(PHOTOS_3D.onPhoto, { blend: text(blend), text: line, ...(pct !== undefined && { pct }) });
       try {
         return await shoot(ctx, run, file, kind === 'spin' ? 'spin' : 'photos', cleanLook(look), tell);
       } finally {
-        running = null;
+        photoJob = null;
       }
     },
     photosStop() {
-      const was = running !== null;
+      const was = photoJob !== null;
       stop();
       return { ok: true, running: was };
     },

@@ -20,8 +20,8 @@ const OTHER_RUNS =
 
 let office: OfficeApi;
 /** The item whose dialog is open or was opened last, and the one being rendered: they can differ. */
-let shown = '';
-let rendered: string | null = null;
+let phItem = '';
+let phRunning: string | null = null;
 let look: PhotoLook = 'studio';
 let stopping = false;
 
@@ -31,8 +31,8 @@ const bar = h('progress.progress#phBar', { max: 100, 'aria-label': 'Progress' })
 const stop = button('Stop', halt, 'small');
 stop.id = 'phStop';
 const looks = h('fieldset.choices.looks', { 'aria-label': 'Look' });
-const photos = button('Make 3 listing photos', () => make('photos'), 'primary');
-const spin = button('Make a spin video', () => make('spin'));
+const photos = button('Make 3 listing photos', () => makePhotos('photos'), 'primary');
+const spin = button('Make a spin video', () => makePhotos('spin'));
 photos.id = 'phPhotos';
 spin.id = 'phSpin';
 const grid = h('ul#phGrid');
@@ -62,23 +62,23 @@ const box = dialog({
 box.querySelector('.modal-head .btn')!.id = 'phClose';
 
 plm.t3d.onPhoto(({ text, pct }) => {
-  if (rendered === null || rendered !== shown) return;
+  if (phRunning === null || phRunning !== phItem) return;
   if (!stopping) say(message, text);
   if (pct !== undefined) bar.value = pct;
 });
 
 const itemOf = (uid: string) => office.S.inbox.find((item) => item.uid === uid);
-const isShown = (uid: string) => !box.hidden && shown === uid;
+const isShown = (uid: string) => !box.hidden && phItem === uid;
 
 export function openPhotos(api: OfficeApi, item: InboxItem): void {
   office = api;
-  shown = item.uid;
+  phItem = item.uid;
   task.textContent = item.task.slice(0, 160);
-  say(message, rendered === shown ? 'Still working on it…' : '');
+  say(message, phRunning === phItem ? 'Still working on it…' : '');
   look = LOOKS.find(({ id }) => id === item.photos?.look)?.id ?? 'studio';
   drawLooks();
-  drawRun();
-  drawGrid();
+  phRunUi();
+  renderPhotoGrid();
   box.hidden = false;
 }
 
@@ -105,31 +105,31 @@ function drawLooks(): void {
   );
 }
 
-function drawRun(): void {
-  photos.disabled = spin.disabled = rendered !== null;
-  bar.hidden = stop.hidden = rendered !== shown;
-  if (rendered !== null && rendered !== shown) say(message, OTHER_RUNS);
+function phRunUi(): void {
+  photos.disabled = spin.disabled = phRunning !== null;
+  bar.hidden = stop.hidden = phRunning !== phItem;
+  if (phRunning !== null && phRunning !== phItem) say(message, OTHER_RUNS);
 }
 
-async function make(kind: 'photos' | 'spin'): Promise<void> {
-  const item = itemOf(shown);
-  if (!item?.model || rendered !== null) return;
+async function makePhotos(kind: 'photos' | 'spin'): Promise<void> {
+  const item = itemOf(phItem);
+  if (!item?.model || phRunning !== null) return;
   const { uid } = item;
-  rendered = uid;
+  phRunning = uid;
   stopping = false;
   stop.disabled = false;
   stop.textContent = 'Stop';
   bar.value = 2;
   say(message, 'Starting…');
-  drawRun();
+  phRunUi();
   const answer = await attempt(
     plm.t3d.photos({ blend: item.model.blend, kind, look }),
     "The photos couldn't be made. Try again.",
   );
-  rendered = null;
+  phRunning = null;
   const here = isShown(uid);
   if (!box.hidden) say(message);
-  drawRun();
+  phRunUi();
   if (!answer.ok) {
     if (here && answer.stopped) say(message, 'Stopped. Nothing was changed.');
     else if (here) say(message, answer.error, 'bad');
@@ -155,7 +155,7 @@ async function make(kind: 'photos' | 'spin'): Promise<void> {
   else office.note(`${ready}. Open Photos & video on the model to see ${them}.`);
   office.save();
   office.changed('inbox');
-  if (isShown(uid)) drawGrid();
+  if (isShown(uid)) renderPhotoGrid();
 }
 
 function halt(): void {
@@ -185,14 +185,14 @@ async function told(call: Promise<{ ok: boolean; error?: string }>, done?: strin
 }
 
 function showFolder(): unknown {
-  const item = itemOf(shown);
+  const item = itemOf(phItem);
   const path = item?.photos?.files[0] ?? item?.spin?.file ?? item?.model?.blend;
   return path && told(plm.t3d.open(path, 'folder'));
 }
 
 /** The photos, then the video. */
-function drawGrid(): void {
-  const item = itemOf(shown);
+function renderPhotoGrid(): void {
+  const item = itemOf(phItem);
   const files = (item?.photos?.files ?? []).map((path) => ({ path, poster: path, video: false }));
   if (item?.spin) files.push({ path: item.spin.file, poster: item.spin.poster, video: true });
   draw(
@@ -201,7 +201,7 @@ function drawGrid(): void {
       const data = pictures.get(poster);
       if (!data && poster && !asked.has(poster)) {
         asked.add(poster);
-        void picture(poster).then((found) => found && drawGrid());
+        void picture(poster).then((found) => found && renderPhotoGrid());
       }
       const open = () => told(plm.t3d.open(path, 'open'));
       return el(

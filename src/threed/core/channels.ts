@@ -1,7 +1,7 @@
 import type { Attachment } from '../../ai/core/request.js';
 import { call, event } from '../../base/core/channels.js';
 import type { Failure } from '../../base/core/result.js';
-import type { FinishedModel, ModelFiles, Size } from '../../models/core/model.js';
+import type { ModelFiles, ModelResult, Size } from '../../models/core/model.js';
 
 /** US dollars per million tokens. */
 export interface Rates {
@@ -39,7 +39,7 @@ export interface BuildUsage {
   credits?: number;
 }
 
-export interface BuildDone extends Partial<FinishedModel> {
+export interface BuildDone extends Partial<ModelResult> {
   type: 'done';
   summary: string;
   steps?: number;

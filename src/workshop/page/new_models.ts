@@ -1,7 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
-import type { FinishedModel } from '../../models/core/model.js';
+import type { ModelResult } from '../../models/core/model.js';
 import { askImport } from './import_question.js';
 import { redraw, say, shop } from './shop.js';
 
@@ -13,7 +13,7 @@ export function whenMade(open: (uid: string) => Promise<Result>): void {
   openers.push(open);
 }
 
-async function made(model: FinishedModel, task: string, draft: boolean): Promise<Result> {
+async function made(model: ModelResult, task: string, draft: boolean): Promise<Result> {
   const { files, preview, faces, size, openEdges } = model;
   const uid = await PLM_MODELS.add({ task, files, preview, faces, size, openEdges, draft });
   return openers[0](uid);
