@@ -9,7 +9,7 @@ import { readFonts } from '../src/cutlib/back/fonts.js';
 import { files } from '../src/cutlib/core/job.js';
 import { setFontBytes } from '../src/cutlib/core/text.js';
 import { findChromium } from '../src/desktop/back/chromium/find.js';
-import { vectorize } from '../src/vector/core/vectorize.js';
+import { vectorize } from '../src/vector/core/vector_core.js';
 import { boxes, env } from '../src/vector/fixtures/env.js';
 
 /** Files for cutters, and the size in mm that their design has to have in other people's programs. */

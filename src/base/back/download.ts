@@ -35,15 +35,15 @@ export class DownloadError extends Error {
 export interface DownloadOptions {
   signal: AbortSignal;
   onBytes: (present: number) => void;
-  /** Waits are shortened by this factor in tests. */
-  pace?: number;
+  /** The base wait before another try. */
+  retryMs?: number;
 }
 
 /** Brings a file to its full length, going on where an earlier try stopped. */
 export async function download(
   { urls: servers, size, attempts, words }: Download,
   file: string,
-  { signal, onBytes, pace = 1 }: DownloadOptions,
+  { signal, onBytes, retryMs = 1500 }: DownloadOptions,
 ): Promise<void> {
   const refusals = new Map<string, string>();
   let at = 0;
@@ -74,11 +74,11 @@ export async function download(
         if (++unreached >= servers.length)
           throw new DownloadError('offline', words.offline, { cause: error });
         next();
-        await pause(800 * pace, signal);
+        await pause(Math.min(800, retryMs), signal);
       } else {
         unreached = 0;
         if (attempt % 3 === 2) next();
-        await pause(Math.min(15_000, 1500 * (attempt + 1)) * pace, signal);
+        await pause(Math.min(15_000, retryMs * (attempt + 1)), signal);
       }
     }
   }

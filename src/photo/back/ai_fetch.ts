@@ -18,8 +18,8 @@ export interface FetchOptions {
   signal: AbortSignal;
   /** The owner's words for what is fetched. */
   what?: string;
-  /** Shortens the waits of tests. */
-  pace?: number;
+  /** The base wait before another try. */
+  retryMs?: number;
 }
 
 export async function sha256File(path: string): Promise<string> {
@@ -51,7 +51,7 @@ export async function downloadFile(
   {
     signal,
     what = 'the file',
-    pace,
+    retryMs,
     onBytes = () => {},
   }: FetchOptions & { onBytes?: (have: number) => void },
 ): Promise<string> {
@@ -71,7 +71,7 @@ export async function downloadFile(
   await download({ urls: links, size, attempts: MOST_ATTEMPTS, words }, part, {
     signal,
     onBytes,
-    pace,
+    retryMs,
   }).catch((error: unknown) => {
     if (!(error instanceof DownloadError)) throw error;
     const flags: Record<typeof error.why, Flags> = {

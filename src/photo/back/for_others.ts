@@ -37,6 +37,14 @@ function newFolder(outDir: string, title: string, now = new Date()): string {
   throw plainError("Couldn't make a folder for the photo. Try again.");
 }
 
+/** The folder that a photo goes into. */
+function apiOut(outDir: string | undefined, title: string, jobDir: (title: string) => string): string {
+  if (outDir !== undefined) return newFolder(outDir, title);
+  const dir = jobDir(title);
+  mkdirSync(dir, { recursive: true });
+  return dir;
+}
+
 async function photo(
   ai: PhotoAi,
   jobDir: (title: string) => string,
@@ -47,8 +55,7 @@ async function photo(
   // Before any folder is made.
   await readInput(picture);
   const title = task === 'cutout' ? 'Product photo' : 'Enlarged photo';
-  const dir = outDir === undefined ? jobDir(title) : newFolder(outDir, title);
-  if (outDir === undefined) mkdirSync(dir, { recursive: true });
+  const dir = apiOut(outDir, title, jobDir);
   const handle = new AbortController();
   const stop = () => handle.abort();
   if (signal?.aborted) stop();

@@ -136,7 +136,7 @@ export class HiddenPage {
       if (next) next.go();
       else {
         this.busy = false;
-        this.closing = setTimeout(() => this.discard(), CLOSE_MS).unref();
+        this.closing = setTimeout(() => this.closeWorker(), CLOSE_MS).unref();
       }
     }
   }
@@ -169,7 +169,7 @@ export class HiddenPage {
 
   private async open(signal?: AbortSignal): Promise<void> {
     if (this.page && !this.page.destroyed) return;
-    const stop = () => this.discard(stopError());
+    const stop = () => this.closeWorker(stopError());
     signal?.addEventListener('abort', stop);
     const limit = new AbortController();
     const outcome = new Promise<Error | undefined>((end) => (this.started = end));
@@ -184,14 +184,14 @@ export class HiddenPage {
     });
     this.page = page;
     page.onGone((why) => {
-      if (this.page === page) this.discard(plainError(why === 'memory' ? NO_MEMORY : ENDED));
+      if (this.page === page) this.closeWorker(plainError(why === 'memory' ? NO_MEMORY : ENDED));
     });
     const late = pause(START_MS, limit.signal).then(() => plainError(NOT_STARTED));
     const failure = await Promise.race([outcome, late]);
     limit.abort();
     signal?.removeEventListener('abort', stop);
     if (!failure) return;
-    this.discard();
+    this.closeWorker();
     throw failure;
   }
 
@@ -199,11 +199,11 @@ export class HiddenPage {
     const id = ++this.jobs;
     return new Promise<AiDone>((done, fail) => {
       // A model in the middle of its work can only be ended with the whole page.
-      const stop = () => this.discard(stopError());
+      const stop = () => this.closeWorker(stopError());
       let idle: NodeJS.Timeout | undefined;
       const alive = () => {
         clearTimeout(idle);
-        idle = setTimeout(() => this.discard(plainError(TOO_LONG)), idleMs);
+        idle = setTimeout(() => this.closeWorker(plainError(TOO_LONG)), idleMs);
       };
       const end = () => {
         clearTimeout(idle);
@@ -231,7 +231,7 @@ export class HiddenPage {
   }
 
   /** Throws the page away; the job in it ends with the reason. */
-  private discard(reason: Error = stopError()): void {
+  private closeWorker(reason: Error = stopError()): void {
     const { page } = this;
     this.page = undefined;
     this.started?.(reason);
@@ -243,6 +243,6 @@ export class HiddenPage {
   close(): void {
     clearTimeout(this.closing);
     for (const job of this.waiting.splice(0)) job.fail(stopError());
-    this.discard();
+    this.closeWorker();
   }
 }

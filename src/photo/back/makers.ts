@@ -9,14 +9,14 @@ import { isPlainError, plainError } from './errors.js';
 import type { AiJobContext, PhotoAi, PhotoChoice } from './photo_ai.js';
 import { readInput } from './pictures.js';
 
-export interface Folder {
+export interface PhotoBatch {
   name: string;
   files: string[];
 }
 
 export interface MakerDeps {
   aiDownload?: boolean;
-  batch?: Folder | null;
+  batch?: PhotoBatch | null;
 }
 
 type Values = Record<string, unknown>;
@@ -207,7 +207,7 @@ async function folderOf(
   ai: PhotoAi,
   choice: PhotoChoice,
   values: Values,
-  batch: Folder,
+  batch: PhotoBatch,
   dir: string,
   job: AiJobContext,
 ): Promise<RecipeReply> {

@@ -22,7 +22,7 @@ const refuse =
 function packs(files: AiPackFile[], root = tempDir()) {
   const pack: Partial<AiPack> = { kind: 'model', task: 'cutout', label: 'Small', files };
   const list = new AllowList({ packs: { small: pack } }, { anyLink: true });
-  const made = new Packs(list, root, 'https://ai.test', 0.001);
+  const made = new Packs(list, root, 'https://ai.test', 1.5);
   const folder = join(root, `small-${files[0]!.sha256!.slice(0, 8)}`);
   return { packs: made, root, folder };
 }

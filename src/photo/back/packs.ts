@@ -18,16 +18,16 @@ export class Packs {
     /** Where they lie, and the address under which the hidden page reaches them. */
     private readonly root: string,
     private readonly address: string,
-    private readonly pace?: number,
+    private readonly retryMs?: number,
   ) {}
 
   /** Named after the pack's first file, so that a new version gets a new folder. */
-  private folderName(id: string): string {
+  private packDir(id: string): string {
     return `${id}-${(this.list.pack(id)?.files[0]?.sha256 ?? '').slice(0, 8)}`;
   }
 
   installed(id: string): boolean {
-    const folder = join(this.root, this.folderName(id));
+    const folder = join(this.root, this.packDir(id));
     return (
       this.list.pinned(id) &&
       this.list.pack(id)!.files.every((file) => isInstalled(file, join(folder, file.name)))
@@ -70,10 +70,10 @@ export class Packs {
       const { files, kind } = this.list.pack(id)!;
       const size = this.bytesOf(id);
       const what = kind === 'runtime' ? 'the photo AI engine' : 'the photo AI model';
-      await ensureFiles(files, join(this.root, this.folderName(id)), {
+      await ensureFiles(files, join(this.root, this.packDir(id)), {
         signal,
         what,
-        pace: this.pace,
+        retryMs: this.retryMs,
         // What an earlier try finished of the pack counts too.
         onProgress: (pack) => onProgress({ have: done + size - pack.total + pack.have, total }),
       });
@@ -84,7 +84,7 @@ export class Packs {
 
   /** Removes the packs of earlier versions. */
   private async tidy(): Promise<void> {
-    const current = this.list.availableIds().map((id) => this.folderName(id));
+    const current = this.list.availableIds().map((id) => this.packDir(id));
     for (const name of readdirSync(this.root))
       if (/^[a-z0-9-]+-[0-9a-f]{8}$/.test(name) && !current.includes(name))
         await rm(join(this.root, name), { recursive: true, force: true }).catch(() => {});
@@ -101,14 +101,14 @@ export class Packs {
 
   /** A checked file of a pinned pack, or nothing. */
   find(folder: string, name: string): string | undefined {
-    const id = this.list.availableIds().find((one) => this.folderName(one) === folder);
+    const id = this.list.availableIds().find((one) => this.packDir(one) === folder);
     const file = id && this.list.pack(id)!.files.find((one) => one.name === name);
     const path = join(this.root, folder, name);
     return file && isInstalled(file, path) ? path : undefined;
   }
 
   private addressOf(id: string): string {
-    return `${this.address}/rt/${this.folderName(id)}/`;
+    return `${this.address}/rt/${this.packDir(id)}/`;
   }
 
   runtimeInfo(id: string, threads: number): RuntimeInfo {

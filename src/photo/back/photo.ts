@@ -8,7 +8,7 @@ import type { DesktopHost } from '../../desktop/back/api.js';
 import type { PhotoCalls, PhotoPlan } from '../core/channels.js';
 import { isPlainError, plainError } from './errors.js';
 import { photosFor, type PhotoOptions } from './for_others.js';
-import { make as makeFor, preclean as precleanFor, wanted, type Folder } from './makers.js';
+import { make as makeFor, preclean as precleanFor, wanted, type PhotoBatch } from './makers.js';
 import { PhotoAi, type Task } from './photo_ai.js';
 import { PickedFolders } from './picked_folders.js';
 
@@ -20,11 +20,13 @@ const TASKS: Record<string, Task> = {
 };
 const MB = 1_000_000;
 
+const SCHEME = 'plm-ai';
+
 let origin = '';
 
 /** The hidden page's own addresses; they can be set up only while the desktop starts. */
 export function registerScheme(host: Pick<DesktopHost, 'privateScheme'>): void {
-  origin = host.privateScheme('plm-ai');
+  origin = host.privateScheme(SCHEME);
 }
 
 interface Started {
@@ -44,7 +46,7 @@ type After<F> = F extends (ai: PhotoAi, ...rest: infer R) => infer A ? (...rest:
 /** The photo makers' work for a Studio run, and the clean-up before Image to SVG. */
 export const make: After<typeof makeFor> = async (...rest) => makeFor(tools().ai, ...rest);
 export const preclean: After<typeof precleanFor> = async (...rest) => precleanFor(tools().ai, ...rest);
-export const batchFor = (token: unknown): Folder | null => started?.folders.find(token) ?? null;
+export const batchFor = (token: unknown): PhotoBatch | null => started?.folders.find(token) ?? null;
 export const available = (): { cutout: boolean; enlarge: boolean } => tools().ai.available();
 export const photoCutout = async (picture: string, options?: PhotoOptions): Promise<string> =>
   tools().photos.cutout(picture, options);

@@ -157,7 +157,7 @@ export class PhotoAi {
   }
 
   cutout(input: Uint8Array, choice: PhotoChoice, opts: CutoutOptions, job: AiJobContext): Promise<Made> {
-    return this.run({ op: 'cutout', input, ...this.tools(choice), opts }, job);
+    return this.runOne({ op: 'cutout', input, ...this.tools(choice), opts }, job);
   }
 
   enlarge(
@@ -167,14 +167,14 @@ export class PhotoAi {
     job: AiJobContext,
   ): Promise<Made> {
     const opts = { scale, maxMP: maxOutMP(Math.round(freemem() / MB)) };
-    return this.run({ op: 'enlarge', input, ...this.tools(choice), opts }, job);
+    return this.runOne({ op: 'enlarge', input, ...this.tools(choice), opts }, job);
   }
 
   private tools({ model, runtime }: PhotoChoice) {
     return { model: this.packs.modelInfo(model!), rt: this.packs.runtimeInfo(runtime!, this.threads) };
   }
 
-  private async run(
+  private async runOne(
     work: Extract<AiWork, { input: Uint8Array }>,
     { say, signal }: AiJobContext,
   ): Promise<Made> {

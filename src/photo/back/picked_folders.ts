@@ -3,15 +3,15 @@ import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { PickedFolder } from '../core/channels.js';
 import { plainError } from './errors.js';
-import type { Folder } from './makers.js';
+import type { PhotoBatch } from './makers.js';
 import { listFolder } from './pictures.js';
 
-const MOST = 200;
+const BATCH_MAX = 200;
 const KEPT_MS = 6 * 60 * 60_000;
 
 /** The folders that the owner picked; the page knows each by a token only. */
 export class PickedFolders {
-  private readonly picked = new Map<string, Folder & { at: number }>();
+  private readonly picked = new Map<string, PhotoBatch & { at: number }>();
 
   constructor(private readonly now: () => number = Date.now) {}
 
@@ -22,12 +22,12 @@ export class PickedFolders {
     for (const [token, other] of this.picked) if (at - other.at > KEPT_MS) this.picked.delete(token);
     const token = randomBytes(12).toString('hex');
     const name = basename(folder).slice(0, 60);
-    const kept = files.slice(0, MOST);
+    const kept = files.slice(0, BATCH_MAX);
     this.picked.set(token, { name, files: kept, at });
     return { token, name, count: kept.length, more: files.length - kept.length };
   }
 
-  find(token: unknown): Folder | null {
+  find(token: unknown): PhotoBatch | null {
     const found = typeof token === 'string' ? this.picked.get(token) : undefined;
     return found ? { name: found.name, files: found.files.filter((file) => existsSync(file)) } : null;
   }

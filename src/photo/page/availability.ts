@@ -15,7 +15,7 @@ export const asked: Promise<void> = photo.avail().then(
 
 export const canEnlarge = (): boolean => found?.enlarge ?? true;
 
-const SOON: Record<string, { tool: 'cutout' | 'enlarge'; message: string }> = {
+const SOON_MSG: Record<string, { tool: 'cutout' | 'enlarge'; message: string }> = {
   photo_enlarge: {
     tool: 'enlarge',
     message:
@@ -28,8 +28,8 @@ const SOON: Record<string, { tool: 'cutout' | 'enlarge'; message: string }> = {
 };
 
 export function soon(maker: string): boolean {
-  const tool = SOON[maker]?.tool;
+  const tool = SOON_MSG[maker]?.tool;
   return tool !== undefined && found?.[tool] === false;
 }
 
-export const soonSentence = (maker: string): string => (SOON[maker] ?? SOON.photo_studio!).message;
+export const soonSentence = (maker: string): string => (SOON_MSG[maker] ?? SOON_MSG.photo_studio!).message;

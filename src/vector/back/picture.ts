@@ -3,7 +3,7 @@ import { extname } from 'node:path';
 import sharp from 'sharp';
 import { PlainError } from '../../cutlib/core/plain_error.js';
 import { exifOrientation } from '../core/orientation.js';
-import type { VectorizeInput } from '../core/vectorize.js';
+import type { VectorizeInput } from '../core/vector_core.js';
 
 /** The longest side of the picture that is traced. */
 const WORK_SIDE = 2000;

@@ -8,7 +8,7 @@ import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../cutlib/core/plain_error.js';
 import type { RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { VectorizeResult } from '../core/result.js';
-import type { VectorizeInput } from '../core/vectorize.js';
+import type { VectorizeInput } from '../core/vector_core.js';
 import { decode as decodeFile } from './picture.js';
 import type { TraceJob, TraceMessage, TracerFiles } from './worker_messages.js';
 

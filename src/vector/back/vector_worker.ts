@@ -3,7 +3,7 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { deflateSync } from 'node:zlib';
 import { isRecord } from '../../base/core/result.js';
 import type { FallbackTracer, TracerExports } from '../core/tracers.js';
-import { vectorize } from '../core/vectorize.js';
+import { vectorize } from '../core/vector_core.js';
 import type { TraceJob, TraceMessage, TracerFiles } from './worker_messages.js';
 
 /** The thread that traces one picture. The tracers reach it as bytes; it reads no file. */

@@ -1,5 +1,5 @@
 import type { VectorizeResult } from '../core/result.js';
-import type { VectorizeInput } from '../core/vectorize.js';
+import type { VectorizeInput } from '../core/vector_core.js';
 
 /** The tracers' files, when they are as the build left them. */
 export interface TracerFiles {

@@ -69,18 +69,25 @@ export interface Model {
   run(data: Float32Array, width: number, height: number): Promise<ArrayLike<number>>;
 }
 
+/** The values in the precision that the model takes. */
+function tensorIn(half: boolean, data: Float32Array, dims: readonly number[]): Tensor {
+  const { Tensor } = runtime!.ort;
+  return half ? new Tensor('float16', halfArray(data), dims) : new Tensor('float32', data, dims);
+}
+
+function tensorOut({ type, data }: Tensor): ArrayLike<number> {
+  if (type !== 'float16') return data;
+  return data instanceof Uint16Array ? floatArray(data) : Float32Array.from(data);
+}
+
 export async function loadModel(job: CutoutJob | EnlargeJob): Promise<Model> {
   const { session, half, ep } = await open(job);
-  const { Tensor } = runtime!.ort;
   return {
     ep,
     async run(data, width, height) {
-      const dims = [1, 3, height, width];
-      const input = half ? new Tensor('float16', halfArray(data), dims) : new Tensor('float32', data, dims);
+      const input = tensorIn(half, data, [1, 3, height, width]);
       const outputs = await session.run({ [session.inputNames[0]!]: input });
-      const output = outputs[session.outputNames[0]!]!;
-      if (output.type !== 'float16') return output.data;
-      return output.data instanceof Uint16Array ? floatArray(output.data) : Float32Array.from(output.data);
+      return tensorOut(outputs[session.outputNames[0]!]!);
     },
   };
 }

@@ -6,7 +6,7 @@ import { keyColour, type Rgb } from './colour.js';
 import { BG } from './labels.js';
 import { options } from './options.js';
 import { EMPTY_MSG, quantize } from './quantize.js';
-import { vectorize } from './vectorize.js';
+import { vectorize } from './vector_core.js';
 
 const WHITE: Rgb = [255, 255, 255];
 const RED: Rgb = [220, 30, 40];
