@@ -4,7 +4,7 @@ import { answer, type ModuleContext } from '../../base/back/context.js';
 import { fields, list, text } from '../../base/core/read.js';
 import {
   failed,
-  folderFor,
+  outDir,
   freeFile,
   MadeFiles,
   modelNow,
@@ -33,7 +33,7 @@ export function register(ctx: Context): void {
         const model = modelNow(ctx, sid, base, ops);
         const { sheet, title: given, ids } = fields(options);
         const title = typeof given === 'string' ? given.replace(/[\0-\x1f]/g, ' ').slice(0, 60) : 'Drawing';
-        const path = freeFile(folderFor(ctx, model, ''), `${plainName(title, 'Drawing')} drawing`, '.pdf');
+        const path = freeFile(outDir(ctx, model, ''), `${plainName(title, 'Drawing')} drawing`, '.pdf');
         const size = sheet === 'Letter' ? 'Letter' : 'A4';
         const cmd = { cmd: 'cad_drawing', path, ids: partIds(ids), title, sheet: size };
         const reply = await runAt(model, cmd, 180_000);

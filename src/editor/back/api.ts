@@ -2,7 +2,7 @@ export { editorLeft, sessionOf } from './open_sessions.js';
 export type { EditSession } from './session.js';
 export {
   failed,
-  folderFor,
+  outDir,
   freeFile,
   MadeFiles,
   modelNow,

@@ -63,7 +63,7 @@ export const titleOf = ({ session }: ModelNow): string =>
   plainName(basename(session.dir).split(' ').slice(2).join(' '), 'Model');
 
 /** A folder beside the model's files, made when it isn't there. */
-export function folderFor(
+export function outDir(
   ctx: Pick<ModuleContext, 'inModels'>,
   { session }: ModelNow,
   name: 'videos' | 'photos' | 'game' | '',

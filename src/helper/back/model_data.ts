@@ -18,11 +18,11 @@ export function clean(value: unknown, most: number): string {
     .slice(0, most);
 }
 
-function mm(value: unknown): number {
+function fin(value: unknown): number {
   if (typeof value !== 'number' || !Number.isFinite(value)) return 0;
   return Math.min(100_000, Math.max(0, Math.round(value * 10) / 10));
 }
-const size = (value: unknown) => list(value).slice(0, 3).map(mm);
+const size = (value: unknown) => list(value).slice(0, 3).map(fin);
 const fits = (id: unknown) => ID.test(String(id));
 
 export interface HelperModelData {

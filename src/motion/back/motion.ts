@@ -7,7 +7,7 @@ import { count, fields, list, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
   failed,
-  folderFor,
+  outDir,
   freeFile,
   MadeFiles,
   modelNow,
@@ -38,9 +38,9 @@ interface Job {
 /** Videos, stills and game files, one job at a time, each in an engine of its own. */
 export function register(ctx: Context): void {
   let running: EngineRun | null = null;
-  const stop = () => running?.stop();
-  ctx.onPageReset(stop);
-  ctx.app.onWillQuit(stop);
+  const stopJob = () => running?.stop();
+  ctx.onPageReset(stopJob);
+  ctx.app.onWillQuit(stopJob);
   sweep();
   const small = !ctx.app.packaged && process.env.PLM_TEST_MOTION === '1';
   const made = new MadeFiles(ctx, 60, {
@@ -110,7 +110,7 @@ export function register(ctx: Context): void {
       const { levels, ...options } = cleanGame(given);
       if (!levels.length) return { ok: false, error: 'Pick at least one version.' };
       return job('game', [sid, base, ops], async ({ run, model }) => {
-        const dir = folderFor(ctx, model, 'game');
+        const dir = outDir(ctx, model, 'game');
         const day = new Date().toISOString().slice(0, 10);
         const paths = Object.fromEntries(
           levels.map((level) => [level, freeFile(dir, `${titleOf(model)} ${level} ${day}`, '.glb')]),
@@ -141,7 +141,7 @@ export function register(ctx: Context): void {
     },
     stop() {
       const was = running !== null;
-      stop();
+      stopJob();
       return { ok: true, running: was };
     },
     busy: () => ({ ok: true, busy: running !== null }),
@@ -153,7 +153,7 @@ export function register(ctx: Context): void {
 async function film(ctx: Context, { run, model, work }: Job, spec: MotionSpec, small: boolean, tell: Tell) {
   const still = spec.kind === 'still';
   const path = freeFile(
-    folderFor(ctx, model, still ? 'photos' : 'videos'),
+    outDir(ctx, model, still ? 'photos' : 'videos'),
     `${titleOf(model)} ${wordFor(spec)}`,
     still ? '.png' : '.mp4',
   );
