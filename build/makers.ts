@@ -3,7 +3,7 @@ import { mkdtemp, mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { loadCatalog } from '../src/studio/back/catalog.js';
-import type { Maker } from '../src/studio/core/channels.js';
+import type { MakerDescriptor } from '../src/studio/core/channels.js';
 import type { Values } from '../src/studio/core/values.js';
 import { enginesDo, type Done } from './makers/engine.js';
 import { EXAMPLES } from './makers/examples.js';
@@ -27,7 +27,7 @@ const jobs = Number(option('--jobs') ?? 2);
 const draft = argv.includes('--draft');
 const [task, ...words] = argv.filter((word) => word !== '--draft');
 
-async function chosen(ids: string[]): Promise<Maker[]> {
+async function chosen(ids: string[]): Promise<MakerDescriptor[]> {
   const all = (await loadCatalog(console.error)).filter((maker) => !maker.local);
   for (const id of ids)
     if (!all.some((maker) => maker.id === id)) throw new Error(`"${id}" is no maker of the engine.`);

@@ -14,12 +14,14 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   const box = page.getByRole('dialog', { name: '3D Studio' });
   const cards = box.locator('.picture-card:visible');
   await expect.poll(() => cards.count()).toBe(35);
+  expect(await box.getByRole('tab', { selected: true }).textContent()).toContain('All');
 
   // By a word of its tips, which its card doesn't show.
   await box.getByRole('searchbox').fill('test-scan');
   await expect.poll(() => cards.count()).toBe(1);
   await page.keyboard.press('Enter');
   await box.getByRole('heading', { name: 'QR code plaques' }).waitFor();
+  expect(await box.getByRole('tab', { selected: true }).count()).toBe(0);
 
   const models = join(app.documents, 'Pelmora', 'Models');
   const make = box.getByRole('button', { name: 'Make it', exact: true });

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import type { Maker } from '../../src/studio/core/channels.js';
+import type { MakerDescriptor } from '../../src/studio/core/channels.js';
 import { floorplan } from '../../src/studio/core/plan/floorplan.js';
 import { remodel } from '../../src/studio/core/plan/remodel.js';
 import { makeQr } from '../../src/studio/core/qr.js';
@@ -68,7 +68,12 @@ const ON: Record<string, keyof Things> = {
 const NAMES: Record<string, string> = { helmet: 'Space helmet', flower: 'Flower', giant: 'Castle tower' };
 
 /** The values as the engine gets them, and what the steps before it were told. */
-export function jobOf(maker: Maker, given: Values, samples: Samples, out: string): Job & { told: string } {
+export function jobOf(
+  maker: MakerDescriptor,
+  given: Values,
+  samples: Samples,
+  out: string,
+): Job & { told: string } {
   const { things, logo, plans } = samples;
   const values = sanitize(maker, { ...WORDS[maker.id], ...given });
   const params: Record<string, unknown> = { ...values };

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { FieldValue, Maker, MakerField } from '../../src/studio/core/channels.js';
+import type { FieldValue, MakerDescriptor, MakerField } from '../../src/studio/core/channels.js';
 import { sanitize, valueOf, type Values } from '../../src/studio/core/values.js';
 import type { Done, Job } from './engine.js';
 import { jobOf, type Samples } from './samples.js';
@@ -50,7 +50,7 @@ export interface Try {
 }
 
 /** The maker with its defaults, each choice of each list, and every other field at its ends. */
-export function tries(maker: Maker, samples: Samples, folder: string): Try[] {
+export function tries(maker: MakerDescriptor, samples: Samples, folder: string): Try[] {
   const made = new Map<string, Try>();
   const add = (what: string, values: Values, unlike?: string, loose?: string) => {
     const clean = sanitize(maker, values);
@@ -73,7 +73,7 @@ export function tries(maker: Maker, samples: Samples, folder: string): Try[] {
 }
 
 /** The values of other fields with which the form shows this one. */
-function shownBy(maker: Maker, field: MakerField): Values {
+function shownBy(maker: MakerDescriptor, field: MakerField): Values {
   const out: Values = {};
   for (const [key, allowed] of Object.entries(field.show ?? {})) {
     const list = [allowed].flat();

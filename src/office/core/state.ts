@@ -86,6 +86,14 @@ export interface Turn {
   cost: number;
 }
 
+/** The files that a maker of the 3D Studio made. */
+export interface StudioOutput {
+  title: string;
+  dir: string;
+  files: { path: string; label: string; type: string }[];
+  preview?: string;
+}
+
 export interface InboxItem {
   uid: string;
   /** The agent who did the work. */
@@ -119,12 +127,7 @@ export interface InboxItem {
   by?: 'you';
   draft?: boolean;
   studio?: Record<string, unknown>;
-  out?: {
-    title: string;
-    dir: string;
-    files: { path: string; label: string; type: string }[];
-    preview?: string;
-  };
+  out?: StudioOutput;
   biz?: Record<string, unknown>;
 }
 

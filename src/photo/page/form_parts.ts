@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import type { Result } from '../../base/core/result.js';
-import type { Maker } from '../../studio/core/channels.js';
+import type { MakerDescriptor } from '../../studio/core/channels.js';
 import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
 import type { PickedFolder } from '../core/channels.js';
 import { canEnlarge, photo } from './availability.js';
@@ -164,7 +164,7 @@ export function nextSteps(studio: StudioScreen, view: PhotoForm): Drawn {
   }
   const bigger = result.files.find(({ type, label }) => type === 'png' && label !== 'Preview');
   if (!bigger) return null;
-  const has = (id: string) => studio.cat().some((maker: Maker) => maker.id === id);
+  const has = (id: string) => studio.cat().some((maker: MakerDescriptor) => maker.id === id);
   const use = (recipe: string, label: string, params?: PhotoForm['vals']) =>
     press(label, () => studio.open({ recipe, input: bigger.path, params }), 'small', { key: recipe });
   return el(

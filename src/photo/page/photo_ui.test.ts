@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { draw } from '../../base/page/draw.js';
-import type { Maker } from '../../studio/core/channels.js';
+import type { MakerDescriptor } from '../../studio/core/channels.js';
 import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
 
 const MAKERS = [
@@ -8,7 +8,7 @@ const MAKERS = [
   { id: 'photo_enlarge', title: 'Photo sharpener & enlarger', local: 'photo', ai: 'enlarge' },
   { id: 'photo_relief', title: 'Photo reliefs', enlarge: 1000 },
   { id: 'image_svg', title: 'Image to SVG', local: 'vector' },
-].map((maker) => ({ ...maker, group: 'photo', blurb: '', fields: [] }) as Maker);
+].map((maker) => ({ ...maker, group: 'photo', blurb: '', fields: [] }) as MakerDescriptor);
 
 const answers: Record<string, unknown> = {};
 let shown: PhotoForm;

@@ -1,12 +1,12 @@
 import type { Log } from '../../base/back/context.js';
 import { catalogOf, GROUPS } from '../core/catalog.js';
-import type { Maker } from '../core/channels.js';
+import type { MakerDescriptor } from '../core/channels.js';
 
 /**
  * All makers. A table that can't be read costs only its own. `test` adds those of core/makers/test.ts, where a
  * developer tries some out.
  */
-export async function loadCatalog(log: Log = () => {}, test = false): Promise<Maker[]> {
+export async function loadCatalog(log: Log = () => {}, test = false): Promise<MakerDescriptor[]> {
   const names = test ? [...GROUPS, 'test'] : GROUPS;
   const tables = names.map(async (name) => {
     const file = `../core/makers/${name}.js`;

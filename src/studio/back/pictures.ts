@@ -4,7 +4,7 @@ import { isFile } from '../../base/back/is_file.js';
 import { text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../cutlib/core/plain_error.js';
-import type { Maker } from '../core/channels.js';
+import type { MakerDescriptor } from '../core/channels.js';
 import { checkPictureSize } from '../core/picture_size.js';
 
 export const MOST_BYTES = 40 << 20;
@@ -27,7 +27,7 @@ interface Sent {
 /** The request's picture, checked and written into the job's folder as it came. */
 export async function writePicture(
   request: Fields,
-  { accept }: Pick<Maker, 'accept'>,
+  { accept }: Pick<MakerDescriptor, 'accept'>,
   dir: string,
   inModels: (path: unknown) => string | null,
 ): Promise<InputPicture> {
@@ -37,7 +37,7 @@ export async function writePicture(
   const { name, bytes } = sent ?? (await earlier(request.imagePath, inModels));
   if (bytes.length === 0) throw new PlainError('Pick a picture first.');
   if (bytes.length > MOST_BYTES) throw tooLarge();
-  const kind = kindOf(bytes, logo);
+  const kind = pictureFrom(bytes, logo);
   if (!kind) throw new PlainError(`That file isn't a ${kinds} picture.`);
   checkPictureSize(bytes, kind);
   const file = join(dir, `input.${kind}`);
@@ -66,7 +66,7 @@ async function earlier(given: unknown, inModels: (path: unknown) => string | nul
 export const isPicture = (path: string): boolean => /\.(png|jpe?g|svg)$/i.test(path) && isFile(path);
 
 /** By what the bytes are, whatever the file is called. */
-function kindOf(bytes: Buffer, logo: boolean): Kind | undefined {
+function pictureFrom(bytes: Buffer, logo: boolean): Kind | undefined {
   const head = bytes.toString('latin1', 0, 4096);
   if (head.startsWith('\x89PNG')) return 'png';
   if (head.startsWith('\xff\xd8\xff')) return 'jpg';

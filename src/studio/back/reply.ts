@@ -9,11 +9,11 @@ import { count, fields, list, text } from '../../base/core/read.js';
 import { PlainError } from '../../cutlib/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
 import type { Size } from '../../models/core/model.js';
-import type { Maker, StudioFile, StudioResult } from '../core/channels.js';
+import type { MakerDescriptor, StudioFile, StudioResult } from '../core/channels.js';
 import type { RecipeReply } from '../core/recipe_reply.js';
 import type { Job } from './job.js';
 
-const TYPES = 'png jpg mp4 svg dxf html pdf 3mf usdz glb stl csv txt zip blend obj'.split(' ');
+const FILE_TYPES = 'png jpg mp4 svg dxf html pdf 3mf usdz glb stl csv txt zip blend obj'.split(' ');
 const MAP_CREDIT =
   'Elevation data: Mapzen Terrain Tiles (AWS Open Data); place search © OpenStreetMap contributors';
 const PDF = 'PDF to print or send';
@@ -27,7 +27,7 @@ export function inside(dir: string, path: unknown): string | null {
 /** Fails with the owner's sentence when the worker made nothing. `hide` takes the owner's secrets out. */
 export function checkReply(
   reply: Partial<RecipeReply> | undefined,
-  { id }: Maker,
+  { id }: MakerDescriptor,
   log: ModuleContext['log'],
   hide: (text: string) => string,
 ): asserts reply is RecipeReply {
@@ -78,7 +78,7 @@ type Made = Extract<StudioResult, { ok: true }>;
 /** What the owner gets of a worker's answer: only files that lie in the job's folder. */
 export async function resultOf(
   reply: RecipeReply,
-  maker: Maker,
+  maker: MakerDescriptor,
   dir: string,
 ): Promise<Pick<Made, 'kind' | 'title' | 'summary' | 'files' | 'preview' | 'model' | 'stats'>> {
   const files = filesOf(reply, dir);
@@ -108,7 +108,8 @@ function filesOf(reply: RecipeReply, dir: string): StudioFile[] {
     found.set(path.toLowerCase(), {
       path,
       label: (text(label) || basename(path)).slice(0, 80),
-      type: TYPES.find((one) => kinds[0] === one) ?? TYPES.find((one) => kinds[1] === one) ?? 'file',
+      type:
+        FILE_TYPES.find((one) => kinds[0] === one) ?? FILE_TYPES.find((one) => kinds[1] === one) ?? 'file',
     });
   };
   list(reply.files).forEach(add);

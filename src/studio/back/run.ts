@@ -15,7 +15,7 @@ import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
 import { CREDIT_USD, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
 import * as vector from '../../vector/back/api.js';
-import type { Maker, StudioResult } from '../core/channels.js';
+import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import { makeQr } from '../core/qr.js';
 import type { RecipeReply } from '../core/recipe_reply.js';
 import { sanitize, type Values } from '../core/values.js';
@@ -31,7 +31,7 @@ export type RunContext = Pick<
 >;
 
 export interface RunOptions {
-  makers: readonly Maker[];
+  makers: readonly MakerDescriptor[];
   /** Shows what a job does now. */
   tell(news: { jobId: string; text: string }): void;
   maps?: Pick<MapServices, 'geocodeUrl' | 'terrainUrl'>;
@@ -91,7 +91,7 @@ class Work {
   private readonly values: Values;
 
   constructor(
-    private readonly maker: Maker,
+    private readonly maker: MakerDescriptor,
     private readonly request: Fields,
     private readonly job: Job,
     private readonly ctx: RunContext,

@@ -1,5 +1,5 @@
 import { isRecord } from '../../base/core/result.js';
-import type { Maker } from './channels.js';
+import type { MakerDescriptor } from './channels.js';
 
 /** In the order of the catalogue. */
 export const GROUPS = ['print', 'logo', 'tools', 'scenes', 'photo'] as const;
@@ -9,8 +9,8 @@ const ID = /^[a-z0-9_]{2,30}$/;
 const KEY = /^[a-z0-9_]{1,40}$/i;
 
 /** The makers of all tables, in their order. What isn't a maker is left out, and of two with one id the second. */
-export function catalogOf(tables: readonly unknown[]): Maker[] {
-  const makers = new Map<string, Maker>();
+export function catalogOf(tables: readonly unknown[]): MakerDescriptor[] {
+  const makers = new Map<string, MakerDescriptor>();
   for (const entry of tables.flatMap((table) => (Array.isArray(table) ? (table as unknown[]) : []))) {
     if (!isRecord(entry)) continue;
     const { id, title, group, needs, fields } = entry;
@@ -21,7 +21,7 @@ export function catalogOf(tables: readonly unknown[]): Maker[] {
       ...entry,
       needs: NEEDS.includes(needs as string) ? needs : 'none',
       fields: kept,
-    } as unknown as Maker);
+    } as unknown as MakerDescriptor);
   }
   return [...makers.values()];
 }

@@ -22,7 +22,7 @@ export interface MakerField {
   placeholder?: string;
 }
 
-export interface Maker {
+export interface MakerDescriptor {
   id: string;
   group: string;
   title: string;
@@ -104,7 +104,7 @@ export type StudioResult =
 
 export const STUDIO = {
   catalog:
-    call<() => { items: Maker[]; fonts: (readonly [id: string, label: string, file: string])[] }>(
+    call<() => { items: MakerDescriptor[]; fonts: (readonly [id: string, label: string, file: string])[] }>(
       'studio:catalog',
     ),
   run: call<(request: StudioRequest) => StudioResult>('studio:run'),

@@ -1,10 +1,10 @@
-import type { FieldValue, Maker, StudioFile } from './channels.js';
+import type { FieldValue, MakerDescriptor, StudioFile } from './channels.js';
 
 /** What the Studio's screen and its photo add-on (the page global PLM_PHOTO) know of each other. */
 
 /** One maker's form, as far as the add-on reads and writes it. */
 export interface PhotoForm {
-  readonly d: Maker;
+  readonly d: MakerDescriptor;
   vals: Record<string, FieldValue>;
   /** The chosen picture; `url` shows it. */
   pic: { url: string } | null;
@@ -32,5 +32,5 @@ export interface StudioScreen {
   /** Draws the form's right-hand side, or its picture area, again. */
   side(): void;
   input(): void;
-  cat(): readonly Maker[];
+  cat(): readonly MakerDescriptor[];
 }

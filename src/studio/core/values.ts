@@ -1,6 +1,6 @@
 import { isRecord } from '../../base/core/result.js';
 import { DEFAULT_FONT, FONT_IDS } from '../../cutlib/core/fonts.js';
-import type { FieldValue, Maker, MakerField } from './channels.js';
+import type { FieldValue, MakerDescriptor, MakerField } from './channels.js';
 
 export type Values = Record<string, FieldValue>;
 
@@ -8,7 +8,7 @@ const COLOR = /^#[0-9a-f]{6}$/i;
 const MOST_LETTERS = 5000;
 
 /** One clean value for every field of the maker, whatever came; what isn't a field is left out. */
-export function sanitize({ fields }: Pick<Maker, 'fields'>, raw: unknown): Values {
+export function sanitize({ fields }: Pick<MakerDescriptor, 'fields'>, raw: unknown): Values {
   const given = isRecord(raw) ? raw : {};
   return Object.fromEntries(
     fields.map((field) => {

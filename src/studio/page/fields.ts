@@ -14,17 +14,17 @@ const typedIn = ({ target }: Event) => (target as HTMLInputElement).value;
 
 /** The form's fields that matter now. Those hidden by the others' values keep their own. */
 export function fieldsOf(view: StudioView, fonts: Fonts, changed: () => void): Drawn {
-  const shown = view.d.fields.filter((field) => isShown(field, view.vals));
+  const shown = view.d.fields.filter((field) => stuShowIf(field, view.vals));
   return shown.map((field) => {
     const set = (value: FieldValue) => {
       view.vals[field.key] = value;
       changed();
     };
-    return oneField(field, view, fonts, set);
+    return stuField(field, view, fonts, set);
   });
 }
 
-export function isShown({ show }: MakerField, values: StudioView['vals']): boolean {
+export function stuShowIf({ show }: MakerField, values: StudioView['vals']): boolean {
   return Object.entries(show ?? {}).every(([key, allowed]) =>
     [allowed].flat().some((value) => String(value) === String(values[key])),
   );
@@ -32,12 +32,12 @@ export function isShown({ show }: MakerField, values: StudioView['vals']): boole
 
 type Set = (value: FieldValue) => void;
 
-function oneField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): Drawn {
+function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): Drawn {
   const { key, type, max } = field;
   const value = view.vals[key] ?? '';
   const id = `stuF_${key}`;
   const oninput = (event: Event) => set(typedIn(event));
-  const lettered = view.d.fields.some((one) => one.type === 'font' && isShown(one, view.vals));
+  const lettered = view.d.fields.some((one) => one.type === 'font' && stuShowIf(one, view.vals));
   const note = lettered ? leftOut(String(value)) : '';
   switch (type) {
     case 'number':

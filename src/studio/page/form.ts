@@ -1,27 +1,27 @@
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { oneOpen, press, running } from '../../base/page/kit/drawn.js';
 import { PROVIDER_FACTS } from '../../ai/core/providers.js';
-import { fieldsOf, type Fonts } from './fields.js';
-import { inputOf, thumbOf } from './inputs.js';
+import { fieldsOf } from './fields.js';
+import { stuInputHtml, thumbOf } from './inputs.js';
 import { usesAi, usesMeshy } from './make.js';
 import { own } from './own.js';
 import { resultOf, type Around } from './result.js';
-import { runs, stopRun } from './runs.js';
+import { stopRun } from './runs.js';
 import { CLOCK_SVG, signSvg } from './signs.js';
-import { usableModels, type StudioView } from './view.js';
-import type { Maker } from '../core/channels.js';
+import { STU } from './state.js';
+import { stuModels, type StudioView } from './view.js';
+import type { MakerDescriptor } from '../core/channels.js';
 
 interface FormAround extends Around {
   back(): void;
   make(): unknown;
-  fonts: Fonts;
   /** The address of a maker's example picture. */
   example(maker: string): string | undefined;
 }
 
 const soon = (id: string) => globalThis.PLM_PHOTO?.soon(id) ?? false;
 
-export function badges(d: Maker): Drawn[] {
+export function stuBadges(d: MakerDescriptor): Drawn[] {
   return [
     soon(d.id) && el('span.tag', 'Coming soon'),
     usesAi(d) && el('span.tag.warn', 'Uses your AI key'),
@@ -30,7 +30,7 @@ export function badges(d: Maker): Drawn[] {
 }
 
 /** One maker, open: what it works on, its fields, and beside them the picture, the button and what was made. */
-export function form(view: StudioView, around: FormAround): Drawn {
+export function stuRenderForm(view: StudioView, around: FormAround): Drawn {
   const { d } = view;
   return oneOpen({
     back: 'All makers',
@@ -44,35 +44,36 @@ export function form(view: StudioView, around: FormAround): Drawn {
         markup(signSvg(d.icon), 'span.stu-sign.large'),
         el(
           'div',
-          el('h2', d.title, badges(d), d.est && el('span.tag.stu-est', markup(CLOCK_SVG, 'i'), d.est)),
+          el('h2', d.title, stuBadges(d), d.est && el('span.tag.stu-est', markup(CLOCK_SVG, 'i'), d.est)),
           el('p', d.blurb),
         ),
       ),
-      inputOf(view, () => around.changed()),
+      stuInputHtml(view, () => around.changed()),
       el(
         'div.fields',
-        fieldsOf(view, around.fonts, () => around.changed()),
+        fieldsOf(view, STU.fonts, () => around.changed()),
       ),
     ),
-    side: el('div.stu-side', { class: d.group }, side(view, around)),
+    side: el('div.stu-side', { class: d.group }, stuSide(view, around)),
   });
 }
 
-function side(view: StudioView, around: FormAround): Drawn {
+function stuSide(view: StudioView, around: FormAround): Drawn {
   const { d, result, jobId, err, info, needKey } = view;
-  const run = jobId ? runs.get(jobId) : undefined;
+  const run = jobId ? STU.jobs.get(jobId) : undefined;
   const coming = soon(d.id);
   const said = err || info || (globalThis.PLM_PHOTO?.soonMsg(d.id) ?? '');
   return [
     preview(view, around),
     d.tips && el('p.hint.stu-tip', el('b', 'Tip '), d.tips),
-    run &&
-      running({
-        line: run.status || 'Working…',
-        clock: clock(Date.now() - run.started),
-        onstop: () => stopRun(jobId!),
-        stopping: run.stopping,
-      }),
+    running({
+      ids: { box: 'stuRun', line: 'stuStatus', clock: 'stuTime' },
+      hidden: !run,
+      line: run ? run.status || 'Working…' : 'Starting…',
+      clock: clock(run ? Date.now() - run.started : 0),
+      onstop: () => jobId && stopRun(jobId),
+      stopping: run?.stopping,
+    }),
     resultOf(view, around),
     el(
       'p.message#stuMsg',
@@ -107,7 +108,7 @@ function clock(ms: number): string {
 }
 
 /** How long it takes and what it costs. */
-function terms(d: Maker): string {
+function terms(d: MakerDescriptor): string {
   const { provider } = own.office.S.settings;
   const cost = usesAi(d)
     ? `Uses your ${PROVIDER_FACTS[provider].label} key: a few cents.`
@@ -124,7 +125,7 @@ function settings({ needKey }: StudioView, around: Around): void {
 
 function preview(view: StudioView, around: FormAround): Drawn {
   const { d, result, pic, model } = view;
-  const picked = usableModels(d).find(({ uid }) => uid === model);
+  const picked = stuModels(d).find(({ uid }) => uid === model);
   const real = result?.thumb ?? pic?.url ?? (d.needs === 'model' ? thumbOf(picked?.thumb) : undefined);
   const shown = real ?? around.example(d.id);
   const compared = globalThis.PLM_PHOTO?.preview(view);

@@ -1,5 +1,5 @@
 import { el, markup, type Drawn } from '../../base/page/draw.js';
-import type { Maker } from '../core/channels.js';
+import type { MakerDescriptor } from '../core/channels.js';
 import { UPLOAD_SVG } from './signs.js';
 import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
 
@@ -9,10 +9,10 @@ const KINDS: Record<string, string> = { '.png': 'image/png', '.jpg': 'image/jpeg
 
 export const thumbOf = (thumb?: string | null): string | undefined =>
   thumb && JPEG.test(thumb) ? thumb : undefined;
-const kindsOf = ({ accept }: Maker) => (accept === 'logo' ? 'PNG, JPG or SVG' : 'PNG or JPG');
+const kindsOf = ({ accept }: MakerDescriptor) => (accept === 'logo' ? 'PNG, JPG or SVG' : 'PNG or JPG');
 
 /** What the maker works on, besides its fields. */
-export function inputOf(view: StudioView, changed: () => void): Drawn {
+export function stuInputHtml(view: StudioView, changed: () => void): Drawn {
   if (view.d.needs === 'image') return picture(view, changed);
   return view.d.needs === 'model' || view.d.needs === 'models' ? models(view, changed) : null;
 }
@@ -20,7 +20,7 @@ export function inputOf(view: StudioView, changed: () => void): Drawn {
 function picture(view: StudioView, changed: () => void): Drawn {
   const { d, pic } = view;
   const take = (files?: FileList | null) => {
-    if (files?.[0]) void pick(view, files[0]).then(changed);
+    if (files?.[0]) void stuPick(view, files[0]).then(changed);
   };
   const accept = Object.values(KINDS).slice(0, d.accept === 'logo' ? 3 : 2);
   const over = (on: boolean) => (event: DragEvent) => {
@@ -74,7 +74,7 @@ function picture(view: StudioView, changed: () => void): Drawn {
   );
 }
 
-async function pick(view: StudioView, file: File): Promise<void> {
+async function stuPick(view: StudioView, file: File): Promise<void> {
   const logo = view.d.accept === 'logo';
   const svg = logo && (file.type.includes('svg') || /\.svg$/i.test(file.name));
   const mime = svg ? KINDS['.svg']! : file.type;
@@ -108,6 +108,7 @@ const WHEN = new Intl.DateTimeFormat(undefined, {
   hour: 'numeric',
   minute: '2-digit',
 });
+const stuWhen = (at: number) => WHEN.format(at);
 
 function models(view: StudioView, changed: () => void): Drawn {
   const several = view.d.needs === 'models';
@@ -154,7 +155,7 @@ function models(view: StudioView, changed: () => void): Drawn {
           el(
             'span.grow',
             el('b.clip', { 'data-raw': true }, nameOf(item).slice(0, 90)),
-            el('small.hint', [WHEN.format(at), size && `${size} mm`].filter(Boolean).join(' · ')),
+            el('small.hint', [stuWhen(at), size && `${size} mm`].filter(Boolean).join(' · ')),
           ),
           several && picked && howMany(view, uid, changed),
         );

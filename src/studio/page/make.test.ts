@@ -1,17 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
-import type { Maker, StudioResult } from '../core/channels.js';
-import { isShown } from './fields.js';
-import { make } from './make.js';
+import type { MakerDescriptor, StudioResult } from '../core/channels.js';
+import { stuShowIf } from './fields.js';
+import { stuGo } from './make.js';
 import { own } from './own.js';
-import { printable } from './result.js';
-import { activeHtml, runs } from './runs.js';
+import { stuPrintable } from './result.js';
+import { stuActiveHtml } from './runs.js';
+import { STU } from './state.js';
 import { newView } from './view.js';
 
 const model = (uid: string, stl: string | null = `/${uid}.stl`) =>
   ({ uid, kind: '3d', task: `3D Studio · ${uid}`, model: { blend: `/${uid}.blend`, stl } }) as InboxItem;
-const maker = (more: Partial<Maker> = {}): Maker => ({
+const maker = (more: Partial<MakerDescriptor> = {}): MakerDescriptor => ({
   id: 'qr_plaque',
   group: 'print',
   title: 'QR <codes>',
@@ -52,11 +53,11 @@ beforeEach(() => {
   Object.assign(globalThis, { plm: { studio: { run } } });
 });
 
-const start = async (d: Maker, showing = true, options = {}) => {
+const start = async (d: MakerDescriptor, showing = true, options = {}) => {
   const view = newView(d, options);
-  await make(
+  await stuGo(
     view,
-    () => showing || runs.size === 0,
+    () => showing || STU.jobs.size === 0,
     () => {},
   );
   return view;
@@ -76,7 +77,7 @@ test('a result lands in the Inbox with its cost, and remembers how to make anoth
   expect(arrivals()[0]!.studio!.params).toEqual({});
   expect(view.result?.title).toBe('A plaque');
   expect(own.office.S.stats.delivered).toBe(1);
-  expect(runs.size).toBe(0);
+  expect(STU.jobs.size).toBe(0);
 });
 
 test('money spent on a failure counts; away from its form the failure goes into the Inbox, a Stop nowhere', async () => {
@@ -91,7 +92,7 @@ test('money spent on a failure counts; away from its form the failure goes into 
     showing = false;
     return { ok: false, error: 'No walls.' };
   });
-  await make(
+  await stuGo(
     view,
     () => showing,
     () => {},
@@ -105,7 +106,8 @@ test('money spent on a failure counts; away from its form the failure goes into 
 });
 
 test('what is missing is said before anything is sent', async () => {
-  const why = async (more: Partial<Maker>, options = {}) => (await start(maker(more), true, options)).err;
+  const why = async (more: Partial<MakerDescriptor>, options = {}) =>
+    (await start(maker(more), true, options)).err;
   expect(await why({ needs: 'image' })).toBe('Pick a picture first.');
   expect(await why({ needs: 'model' })).toBe('Pick one of your models first.');
   expect(await why({ needs: 'models' }, { modelUid: 'open' })).toBe(
@@ -122,7 +124,7 @@ test('what is missing is said before anything is sent', async () => {
 test('sends the picked models by their files, and shows the run meanwhile', async () => {
   let row = '';
   run.mockImplementation(async () => {
-    row = activeHtml();
+    row = stuActiveHtml();
     return good;
   });
   await start(maker({ needs: 'models' }), true, {
@@ -135,7 +137,7 @@ test('sends the picked models by their files, and shows the run meanwhile', asyn
 test('a field shows while all that it waits for holds; a slicer gets the whole set first', () => {
   const field = { key: 'a', label: '', type: 'text', show: { kind: ['x', 'y'], split: true } } as const;
   const shown = (kind: string, split?: boolean) =>
-    isShown(field, { kind, ...(split !== undefined && { split }) });
+    stuShowIf(field, { kind, ...(split !== undefined && { split }) });
   expect([shown('y', true), shown('z', true), shown('x', false), shown('x')]).toEqual([
     true,
     false,
@@ -145,5 +147,10 @@ test('a field shows while all that it waits for holds; a slicer gets the whole s
 
   const paths = ['/a.stl', '/b.3mf', '/all_pieces.3mf', '/c.png', '/A.obj', '/a.stl'];
   const files = paths.map((path) => ({ path, label: '', type: '' }));
-  expect(printable({ files, model: undefined })).toEqual(['/all_pieces.3mf', '/b.3mf', '/a.stl', '/A.obj']);
+  expect(stuPrintable({ files, model: undefined })).toEqual([
+    '/all_pieces.3mf',
+    '/b.3mf',
+    '/a.stl',
+    '/A.obj',
+  ]);
 });

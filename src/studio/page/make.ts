@@ -1,10 +1,11 @@
 import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import type { InboxItem } from '../../office/core/state.js';
-import type { Maker, StudioRequest, StudioResult } from '../core/channels.js';
+import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { own } from './own.js';
-import { runs, runsChanged } from './runs.js';
-import { nameOf, usableModels, type StudioView } from './view.js';
+import { runsChanged } from './runs.js';
+import { STU } from './state.js';
+import { nameOf, stuModels, type StudioRerun, type StudioView } from './view.js';
 
 const MOST = 2;
 
@@ -12,11 +13,11 @@ type Made = Extract<StudioResult, { ok: true }>;
 type Refused = Extract<StudioResult, { ok: false }>;
 
 /** It costs something beside the owner's own computer. */
-export const usesAi = ({ pre }: Maker): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
-export const usesMeshy = ({ pre }: Maker): boolean => pre === 'meshy';
+export const usesAi = ({ pre }: MakerDescriptor): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
+export const usesMeshy = ({ pre }: MakerDescriptor): boolean => pre === 'meshy';
 
 /** Runs the maker of the form. `onScreen` tells whether the owner is looking at that form. */
-export async function make(view: StudioView, onScreen: () => boolean, redraw: () => void): Promise<void> {
+export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: () => void): Promise<void> {
   if (view.jobId || globalThis.PLM_PHOTO?.soon(view.d.id)) return;
   view.needKey = null;
   view.err = whyNot(view);
@@ -39,13 +40,13 @@ export async function make(view: StudioView, onScreen: () => boolean, redraw: ()
     ...inputs(view),
     ...more,
   };
-  runs.set(id, { d: view.d, view, status: 'Starting…', started: Date.now() });
+  STU.jobs.set(id, { d: view.d, view, status: 'Starting…', started: Date.now() });
   Object.assign(view, { jobId: id, err: '', info: '', result: null });
   runsChanged();
   const answer = await plm.studio
     .run(request)
     .catch((error: unknown): Refused => ({ ok: false, error: `Something went wrong: ${messageOf(error)}` }));
-  runs.delete(id);
+  STU.jobs.delete(id);
   view.jobId = null;
   const agent = own.office.designerId();
   own.office.countSpend(agent, answer.cost ?? 0, answer.inTok, answer.outTok);
@@ -60,7 +61,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 function whyNot(view: StudioView): string {
   const { d, pic, batch } = view;
   if (d.needs === 'image' && !pic && !d.imageOptional && !batch) return 'Pick a picture first.';
-  const usable = usableModels(d).map((item) => item.uid);
+  const usable = stuModels(d).map((item) => item.uid);
   if (d.needs === 'model' && !usable.includes(view.model ?? '')) return 'Pick one of your models first.';
   if (d.needs === 'models') {
     for (const picked of view.models.keys()) if (!usable.includes(picked)) view.models.delete(picked);
@@ -68,13 +69,13 @@ function whyNot(view: StudioView): string {
   }
   const { office } = own;
   const builds = Object.values(office.A).filter(({ state, job }) => state === 'working' && job?.t3d);
-  if (runs.size + builds.length >= MOST)
+  if (STU.jobs.size + builds.length >= MOST)
     return 'Two 3D jobs are already running. Wait for one to finish, then try again.';
   return usesAi(d) || usesMeshy(d) ? office.overBudget(office.designerId()) : '';
 }
 
 function inputs({ d, pic, model, models }: StudioView): Partial<StudioRequest> {
-  const item = (id: string) => usableModels(d).find((one) => one.uid === id)!;
+  const item = (id: string) => stuModels(d).find((one) => one.uid === id)!;
   if (d.needs === 'model') {
     const one = item(model!);
     return { model: one.model!.blend, modelName: nameOf(one).slice(0, 80) };
@@ -93,6 +94,14 @@ function inputs({ d, pic, model, models }: StudioView): Partial<StudioRequest> {
 
 function itemOf(request: StudioRequest, title: string, more: Partial<InboxItem>): InboxItem {
   const { recipe, params = {}, imagePath, model = null, models = null } = request;
+  // What "Make another" begins with; passwords are typed again.
+  const again: StudioRerun = {
+    recipe,
+    params: stuKeep(params) as typeof params,
+    input: imagePath ?? null,
+    model,
+    models,
+  };
   return {
     uid: uid(),
     id: own.office.designerId(),
@@ -101,8 +110,7 @@ function itemOf(request: StudioRequest, title: string, more: Partial<InboxItem>)
     text: '',
     at: Date.now(),
     ...more,
-    // What "Make another" begins with; passwords are typed again.
-    studio: { recipe, params: stuKeep(params), input: imagePath ?? null, model, models, ...more.studio },
+    studio: { ...again, ...more.studio },
   };
 }
 

@@ -4,12 +4,12 @@ import { fileRow, press } from '../../base/page/kit/drawn.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import { own } from './own.js';
-import type { OpenOptions, Result, StudioView } from './view.js';
+import type { StudioOpenOptions, Result, StudioView } from './view.js';
 
 export interface Around {
   changed(): void;
   close(): void;
-  open(options: OpenOptions): Promise<void>;
+  open(options: StudioOpenOptions): Promise<void>;
   /** Whether the catalogue has this maker. */
   has(maker: string): boolean;
 }
@@ -25,7 +25,7 @@ const FROM_SVG = [
 const saved = new Set<string>();
 
 /** The files for a slicer, the best first. */
-export function printable({ files, model }: Pick<Result, 'files' | 'model'>): string[] {
+export function stuPrintable({ files, model }: Pick<Result, 'files' | 'model'>): string[] {
   const paths = files.map(({ path }) => path);
   const kind = (end: string) => paths.filter((path) => path.toLowerCase().endsWith(end));
   const whole = kind('.3mf').filter((path) => /(pieces|tests|threads)\.3mf$/i.test(path));
@@ -36,7 +36,7 @@ export function printable({ files, model }: Pick<Result, 'files' | 'model'>): st
 /** What was made, and where it can go. One button is the amber one: the likely next step. */
 export function resultOf(view: StudioView, around: Around): Drawn {
   const { result, d } = view;
-  if (!result) return null;
+  if (!result) return el('div.stu-result#stuRes', { hidden: true });
   const { title, summary, files, model } = result;
   const say = (err: string, info = '') => {
     Object.assign(view, { err, info });
@@ -58,7 +58,7 @@ export function resultOf(view: StudioView, around: Around): Drawn {
     around.close();
     return use(found);
   };
-  const sliced = globalThis.PLM_SLICER ? printable(result) : [];
+  const sliced = globalThis.PLM_SLICER ? stuPrintable(result) : [];
   const slice = async () => {
     const answer = await PLM_SLICER.open(sliced, title);
     if (answer.ok) say('', `Opened in ${answer.name}.`);
@@ -70,6 +70,7 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   const svg = d.local === 'vector' && files.find(({ type }) => type === 'svg');
   return el(
     'div.stu-result#stuRes',
+    { hidden: false },
     el('h3.message.good', `✓ ${title}`),
     summary && el('p.stu-summary', summary),
     !model &&

@@ -1,33 +1,20 @@
 import { esc } from '../../base/page/dom.js';
-import type { Maker } from '../core/channels.js';
 import { own } from './own.js';
 import { signSvg } from './signs.js';
-import type { StudioView } from './view.js';
-
-export interface Run {
-  d: Maker;
-  /** The form it was started from. */
-  view: StudioView;
-  status: string;
-  started: number;
-  stopping?: true;
-}
-
-/** The makers at work, in the order they began, whether the window is open or not. */
-export const runs = new Map<string, Run>();
+import { STU } from './state.js';
 
 const listeners = new Set<() => void>();
 export const whenRunsChange = (redraw: () => void): void => void listeners.add(redraw);
 
 export function runsChanged(): void {
-  syncButton();
+  stuBtnSync();
   own.office.changed('active');
   for (const redraw of listeners) redraw();
 }
 
 export function listen(): void {
   plm.studio.onProgress(({ jobId, text }) => {
-    const run = runs.get(jobId);
+    const run = STU.jobs.get(jobId);
     if (!run) return;
     run.status = text;
     runsChanged();
@@ -35,7 +22,7 @@ export function listen(): void {
 }
 
 export function stopRun(id: string): void {
-  const run = runs.get(id);
+  const run = STU.jobs.get(id);
   if (!run) return;
   run.stopping = true;
   void plm.studio.stop(id);
@@ -43,16 +30,16 @@ export function stopRun(id: string): void {
 }
 
 /** How many run, on the Studio's button in the header. */
-export function syncButton(): void {
+export function stuBtnSync(): void {
   const dot = document.getElementById('studioDot');
   if (!dot) return;
-  dot.textContent = runs.size > 0 ? String(runs.size) : '';
-  dot.hidden = runs.size === 0;
+  dot.textContent = STU.jobs.size > 0 ? String(STU.jobs.size) : '';
+  dot.hidden = STU.jobs.size === 0;
 }
 
 /** The rows at the top of Working now. */
-export function activeHtml(): string {
-  return [...runs]
+export function stuActiveHtml(): string {
+  return [...STU.jobs]
     .map(
       ([id, { d, status, stopping }]) => `
     <div class="card working-row">

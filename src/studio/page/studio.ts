@@ -4,8 +4,9 @@ import type { FieldValue } from '../core/channels.js';
 import type { StudioScreen } from '../core/photo_hooks.js';
 import type { MakerRequest } from './api.js';
 import { own } from './own.js';
-import type { OpenOptions } from './view.js';
-import { activeHtml, listen, runs, stopRun, syncButton } from './runs.js';
+import type { StudioOpenOptions } from './view.js';
+import { listen, stopRun, stuActiveHtml, stuBtnSync } from './runs.js';
+import { STU } from './state.js';
 
 let screen: typeof import('./window.js') | undefined;
 /** The forms are heavy, and the office needs only the runs. */
@@ -16,12 +17,12 @@ const MOST_PARAMS = 20;
 /** From other pages: a maker with a file and some of its fields. */
 async function openFor(request?: Partial<MakerRequest>): Promise<void> {
   const { recipe, input, params } = request ?? {};
-  const { open } = await whole();
-  if (typeof recipe !== 'string' || typeof input !== 'string') return open();
+  const { openStudio } = await whole();
+  if (typeof recipe !== 'string' || typeof input !== 'string') return openStudio();
   const kept = Object.entries(params ?? {})
     .slice(0, MOST_PARAMS)
     .filter(([key, value]) => /^[a-z_]{1,30}$/.test(key) && fits(value));
-  return open({ recipe, input, ...(kept.length > 0 && { params: Object.fromEntries(kept) }) });
+  return openStudio({ recipe, input, ...(kept.length > 0 && { params: Object.fromEntries(kept) }) });
 }
 
 function fits(value: FieldValue): boolean {
@@ -35,7 +36,7 @@ addFeature({
       id: 'studioBtn',
       label: '3D Studio',
       title: 'Ready-made makers: prints, logos, model tools and scenes',
-      open: async () => (await whole()).open(),
+      open: async () => (await whole()).openStudio(),
     },
   ],
   create(office) {
@@ -45,20 +46,20 @@ addFeature({
       const { studioShow, studioStop } =
         (target as Element).closest<HTMLElement>('[data-studio-show], [data-studio-stop]')?.dataset ?? {};
       if (studioStop) stopRun(studioStop);
-      if (studioShow) void whole().then(({ open }) => open({ jobId: studioShow }));
+      if (studioShow) void whole().then(({ openStudio }) => openStudio({ jobId: studioShow }));
     });
     globalThis.PLM_STUDIO_OPEN = openFor;
     const studio = {
-      open: async (options: OpenOptions) => (await whole()).open(options),
-      again: async (item: InboxItem) => (await whole()).again(item),
-      activeHtml,
-      activeIds: () => [...runs.keys()],
-      syncButton,
+      open: async (options: StudioOpenOptions) => (await whole()).openStudio(options),
+      again: async (item: InboxItem) => (await whole()).stuAgain(item),
+      activeHtml: stuActiveHtml,
+      activeIds: () => [...STU.jobs.keys()],
+      syncButton: stuBtnSync,
       // For the photo makers' add-on.
-      view: () => screen?.view() ?? null,
+      view: () => STU.view,
       side: () => screen?.redraw(),
       input: () => screen?.redraw(),
-      cat: () => screen?.catalogue() ?? [],
+      cat: () => STU.cat,
     } satisfies StudioScreen & Record<string, unknown>;
     return { studio };
   },

@@ -1,11 +1,11 @@
 import type { Attachment } from '../../ai/core/request.js';
 import type { InboxItem } from '../../office/core/state.js';
-import type { FieldValue, Maker, StudioFile } from '../core/channels.js';
+import type { FieldValue, MakerDescriptor, StudioFile } from '../core/channels.js';
 import type { PhotoForm } from '../core/photo_hooks.js';
 import { own } from './own.js';
 
 /** What others may open the Studio with. */
-export interface OpenOptions {
+export interface StudioOpenOptions {
   /** A group of makers. */
   tab?: string;
   /** A maker, and what its form begins with. */
@@ -21,6 +21,9 @@ export interface OpenOptions {
   /** A run in flight. */
   jobId?: string;
 }
+
+/** What an Inbox entry keeps, to make it again. */
+export type StudioRerun = Pick<StudioOpenOptions, 'recipe' | 'params' | 'input' | 'model' | 'models'>;
 
 export type Picture = { url: string; name: string; mime: string } & (
   { data: string; path?: undefined } | { data?: undefined; path: string }
@@ -56,20 +59,20 @@ const MOST_SHOWN = 60;
 export const nameOf = (item: InboxItem): string => item.task.replace(/^3D Studio · /, '');
 
 /** The owner's models that a maker can work on, newest first. */
-export function usableModels({ needs }: Maker): InboxItem[] {
+export function stuModels({ needs }: MakerDescriptor): InboxItem[] {
   return own.office.S.inbox.filter(
     ({ kind, error, model }) => kind === '3d' && !error && model?.blend && (needs !== 'models' || model.stl),
   );
 }
-export const shownModels = (maker: Maker): InboxItem[] => usableModels(maker).slice(0, MOST_SHOWN);
+export const shownModels = (maker: MakerDescriptor): InboxItem[] => stuModels(maker).slice(0, MOST_SHOWN);
 
-export function newView(d: Maker, options: OpenOptions): StudioView {
+export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioView {
   const { params = {}, modelUid, model, models } = options;
   const vals = d.fields.map(({ key, default: first = '' }) => [
     key,
     Object.hasOwn(params, key) ? params[key] : first,
   ]);
-  const usable = usableModels(d);
+  const usable = stuModels(d);
   const wanted = usable.find(({ uid }) => uid === modelUid);
   const several = (models ?? []).flatMap(({ stl, count = 1 }): [string, number][] => {
     const item = usable.find((one) => one.model!.stl === stl);

@@ -4,16 +4,16 @@ import { draw, el, markup, type Drawn } from '../../base/page/draw.js';
 import { dialog, hide } from '../../base/page/kit/dialog.js';
 import { pictureCard, tabs } from '../../base/page/kit/drawn.js';
 import type { InboxItem } from '../../office/core/state.js';
-import type { Maker } from '../core/channels.js';
-import type { Fonts } from './fields.js';
-import { badges, form } from './form.js';
-import { make } from './make.js';
+import type { MakerDescriptor } from '../core/channels.js';
+import { stuBadges, stuRenderForm } from './form.js';
+import { stuGo } from './make.js';
 import { own } from './own.js';
-import { runs, whenRunsChange } from './runs.js';
+import { whenRunsChange } from './runs.js';
 import { signSvg } from './signs.js';
-import { dataUrl, newView, type OpenOptions, type StudioView } from './view.js';
+import { STU } from './state.js';
+import { dataUrl, newView, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
 
-const GROUPS = [
+const STU_GROUPS = [
   { id: 'all', label: 'All', about: '' },
   { id: 'print', label: 'Print makers', about: 'Ready-to-print products to sell or give' },
   { id: 'logo', label: 'Logos & text', about: 'Your logo or words in 3D, as prints, files and videos' },
@@ -25,7 +25,7 @@ const GROUPS = [
     about: 'Product photos and sharper, bigger pictures, made on this PC',
   },
 ];
-const NEEDS: Record<string, string> = {
+const STU_NEEDS: Record<string, string> = {
   image: 'From a picture',
   model: 'Uses one of your models',
   models: 'Uses your models',
@@ -44,26 +44,21 @@ const find = h('input.input#stuSearch', {
     event.preventDefault();
     // Whoever types fast doesn't wait for the cards.
     if (timer) search();
-    if (!shown) body.querySelector<HTMLElement>('.picture-card')?.click();
+    if (!STU.view) body.querySelector<HTMLElement>('.picture-card')?.click();
   },
 });
 const layer = dialog({
   id: 'studioBox',
+  prefix: 'stu',
   title: '3D Studio',
   about: "Ready-made makers. Pick one, fill in a few things, and it's made on your PC.",
   size: 'full',
   search: find,
-  close,
+  close: closeStudio,
   body: null,
 });
 const body = layer.querySelector('.modal-body')!;
 
-let makers: readonly Maker[] = [];
-let fonts: Fonts = [];
-let tab = 'all';
-let shown: StudioView | null = null;
-/** A model that the next forms begin with. */
-let preset: string | undefined;
 /** Kept while a maker is open: drawing it again then costs nothing. */
 let shelf: Drawn;
 /** Makers whose example picture isn't there. */
@@ -75,7 +70,7 @@ whenRunsChange(() => {
 });
 // The clock of a run.
 setInterval(() => {
-  if (!layer.hidden && shown?.jobId) show();
+  if (!layer.hidden && STU.view?.jobId) show();
 }, 1000);
 body.addEventListener(
   'error',
@@ -88,70 +83,69 @@ body.addEventListener(
   true,
 );
 
-export const view = (): StudioView | null => shown;
-export const catalogue = (): readonly Maker[] => makers;
 export const redraw = (): void => show();
 
-export async function open(options: OpenOptions = {}): Promise<void> {
-  const [answer] = await Promise.all([
-    plm.studio.catalog().catch(() => null),
-    // Which of the photo makers are still to come.
-    globalThis.PLM_PHOTO?.ready(),
-  ]);
-  makers = Array.isArray(answer?.items) ? answer.items : [];
-  fonts = answer?.fonts ?? [];
+export async function openStudio(options: StudioOpenOptions = {}): Promise<void> {
+  // The photo makers' add-on knows which of them are still to come.
+  await Promise.all([stuLoad(), globalThis.PLM_PHOTO?.ready()]);
   layer.hidden = false;
   own.office.track('studio:open');
-  preset = options.modelUid;
-  if (options.tab) tab = options.tab;
-  const running = runs.get(options.jobId ?? '')?.view;
-  const maker = makers.find(({ id }) => id === options.recipe);
+  STU.pre = options.modelUid;
+  if (options.tab) STU.tab = options.tab;
+  const running = STU.jobs.get(options.jobId ?? '')?.view;
+  const maker = STU.cat.find(({ id }) => id === options.recipe);
   // An earlier search would hide the makers around this one.
-  if (running || maker) find.value = '';
-  if (running) openForm(running);
-  else if (maker) await pick(maker, options);
-  else if (!options.tab && !preset && shown && makers.some(({ id }) => id === shown!.d.id)) show();
-  else back();
+  if (running || maker) STU.q = find.value = '';
+  if (running) stuShowForm(running);
+  else if (maker) await stuOpenForm(maker, options);
+  else if (!options.tab && !STU.pre && STU.view && STU.cat.some(({ id }) => id === STU.view!.d.id)) show();
+  else stuShowGrid();
 }
 
-export function close(): void {
+async function stuLoad(): Promise<void> {
+  const answer = await plm.studio.catalog().catch(() => null);
+  STU.cat = Array.isArray(answer?.items) ? answer.items : [];
+  STU.fonts = answer?.fonts ?? [];
+}
+
+export function closeStudio(): void {
   hide(layer);
-  const titles = [...runs.values()].map(({ d }) => d.title.toLowerCase());
+  const titles = [...STU.jobs.values()].map(({ d }) => d.title.toLowerCase());
   if (titles.length === 0) return;
   const what = titles.length === 1 ? `your ${titles[0]}` : `${titles.length} things`;
   own.office.note(`3D Studio is still making ${what}. It lands in your inbox when it's done.`);
 }
 
 /** Opens the maker of a result, or of a failure, with what it was made from. */
-export async function again({ studio = {} }: InboxItem): Promise<void> {
-  await open(studio as OpenOptions);
-  if (!makers.some(({ id }) => id === studio.recipe))
+export async function stuAgain({ studio = {} }: InboxItem): Promise<void> {
+  await openStudio(studio as StudioRerun);
+  if (!STU.cat.some(({ id }) => id === studio.recipe))
     own.office.note("That 3D Studio maker isn't in this version anymore.", true);
 }
 
 /** A maker has at most one run in flight: then that one is shown. */
-async function pick(maker: Maker, options: OpenOptions = {}): Promise<void> {
-  const running = [...runs.values()].find(({ d }) => d.id === maker.id)?.view;
-  const next = running ?? newView(maker, { modelUid: preset, ...options });
-  openForm(next);
+async function stuOpenForm(maker: MakerDescriptor, options: StudioOpenOptions = {}): Promise<void> {
+  const running = [...STU.jobs.values()].find(({ d }) => d.id === maker.id)?.view;
+  const next = running ?? newView(maker, { modelUid: STU.pre, ...options });
+  stuShowForm(next);
   const { input } = options;
   if (running || !input || maker.needs !== 'image') return;
   const answer = await plm.studio.picture(input).catch(() => null);
-  if (!answer?.ok || next.pic || shown !== next) return;
+  if (!answer?.ok || next.pic || STU.view !== next) return;
   const { name, mime } = answer;
   next.pic = { path: input, name, mime, url: dataUrl(answer) };
   show();
 }
 
-function openForm(next: StudioView): void {
-  shown = next;
+function stuShowForm(next: StudioView): void {
+  STU.view = next;
   show();
   for (const part of body.querySelectorAll('.one-open, .one-open > div')) part.scrollTop = 0;
   globalThis.PLM_PHOTO?.afterForm(next);
 }
 
-function back(): void {
-  shown = null;
+function stuShowGrid(): void {
+  STU.view = null;
   show();
 }
 
@@ -163,17 +157,18 @@ function searchSoon(): void {
 function search(): void {
   clearTimeout(timer);
   timer = 0;
-  if (find.value.trim()) tab = 'all';
-  back();
+  STU.q = find.value;
+  if (STU.q.trim()) STU.tab = 'all';
+  stuShowGrid();
 }
 
 function show(): void {
-  if (!shown) shelf = grid();
+  if (!STU.view) shelf = stuGrid();
   draw(
     body,
-    bar(),
-    el('div.shelf#stuGrid', { hidden: shown !== null, 'aria-label': 'Makers' }, shelf),
-    shown && one(shown),
+    stuTabs(),
+    el('div.shelf#stuGrid', { hidden: STU.view !== null, 'aria-label': 'Makers' }, shelf),
+    STU.view ? one(STU.view) : el('div#stuForm', { key: 'none', hidden: true }),
   );
 }
 
@@ -181,17 +176,16 @@ function one(view: StudioView): Drawn {
   return el(
     'div.kept#stuForm',
     { key: formKey(view) },
-    form(view, {
-      fonts,
+    stuRenderForm(view, {
       example,
-      back,
-      close,
-      open,
+      back: stuShowGrid,
+      close: closeStudio,
+      open: openStudio,
       changed: show,
-      has: (id) => makers.some((maker) => maker.id === id),
+      has: (id) => STU.cat.some((maker) => maker.id === id),
       async make() {
-        await make(view, () => shown === view && !layer.hidden, show);
-        if (shown === view) body.querySelector('#stuRes')?.scrollIntoView({ block: 'nearest' });
+        await stuGo(view, () => STU.view === view && !layer.hidden, show);
+        if (STU.view === view) body.querySelector('#stuRes')?.scrollIntoView({ block: 'nearest' });
       },
     }),
   );
@@ -208,60 +202,60 @@ function formKey(view: StudioView): number {
 
 const example = (id: string) => (noPicture.has(id) ? undefined : `assets/studio/${id}.jpg`);
 
-function matching(): Maker[] {
-  const words = find.value.trim().toLowerCase();
-  return makers.filter(({ title, blurb, id, tips = '' }) =>
-    [title, blurb, id.replaceAll('_', ' '), tips].join(' ').toLowerCase().includes(words),
-  );
+function stuMatch({ title, blurb, id, tips = '' }: MakerDescriptor): boolean {
+  const words = STU.q.trim().toLowerCase();
+  return [title, blurb, id.replaceAll('_', ' '), tips].join(' ').toLowerCase().includes(words);
 }
 
-function bar(): Drawn {
-  const found = matching();
+function stuTabs(): Drawn {
+  const found = STU.cat.filter(stuMatch);
   const count = (id: string) => found.filter(({ group }) => id === 'all' || group === id).length;
   return tabs(
     'Kinds of makers',
-    GROUPS.map(({ id, label }) => ({ id, label, count: count(id) })),
-    tab,
+    STU_GROUPS.map(({ id, label }) => ({ id, label, count: count(id) })),
+    STU.tab,
     (id) => {
-      tab = id;
-      back();
+      STU.tab = id;
+      stuShowGrid();
       body.querySelector('.shelf')!.scrollTop = 0;
     },
+    // Over an open form no group is what is shown.
+    { id: 'stuTabs', selected: STU.view === null },
   );
 }
 
-function grid(): Drawn {
-  if (makers.length === 0)
+function stuGrid(): Drawn {
+  if (STU.cat.length === 0)
     return el(
       'p',
       "The 3D Studio makers aren't installed in this copy of Pelmora. Update the app to get them.",
     );
-  const found = matching();
-  const sections = GROUPS.slice(1).flatMap(({ id, label, about }) => {
-    const list = found.filter(({ group }) => group === id && (tab === 'all' || tab === id));
+  const found = STU.cat.filter(stuMatch);
+  const sections = STU_GROUPS.slice(1).flatMap(({ id, label, about }) => {
+    const list = found.filter(({ group }) => group === id && (STU.tab === 'all' || STU.tab === id));
     if (list.length === 0) return [];
     return [
       el(
         'section',
         { key: id, class: id },
         el('h3.shelf-title', label, el('small', about)),
-        el('div.cards', list.map(card)),
+        el('div.cards', list.map(stuCard)),
       ),
     ];
   });
   if (sections.length > 0) return sections;
   const everything = () => {
-    find.value = '';
-    back();
+    STU.q = find.value = '';
+    stuShowGrid();
   };
   return el(
     'p',
-    `Nothing matches "${find.value.trim()}". `,
+    `Nothing matches "${STU.q.trim()}". `,
     el('button.link', { type: 'button', onclick: everything }, 'Show everything'),
   );
 }
 
-function card(maker: Maker): Drawn {
+function stuCard(maker: MakerDescriptor): Drawn {
   const { id, title, blurb, icon, needs = 'none', output } = maker;
   const kind = output === 'model' ? '3D print' : 'Files';
   return pictureCard({
@@ -269,8 +263,8 @@ function card(maker: Maker): Drawn {
     picture: example(id),
     name: title,
     about: blurb,
-    note: [[kind, NEEDS[needs]].filter(Boolean).join(' · '), badges(maker)],
+    note: [[kind, STU_NEEDS[needs]].filter(Boolean).join(' · '), stuBadges(maker)],
     mark: markup(signSvg(icon), 'span.stu-sign'),
-    onclick: () => void pick(maker),
+    onclick: () => void stuOpenForm(maker),
   });
 }

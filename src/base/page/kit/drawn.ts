@@ -127,16 +127,20 @@ export interface Tab<T extends string> {
   count?: number;
 }
 
-/** Tabs: Tab enters them at the chosen one, the arrow keys, Home and End move along. */
+/**
+ * Tabs: Tab enters them at the chosen one, the arrow keys, Home and End move along. `selected: false` while something
+ * else than the chosen tab's content is shown: it keeps its look, but isn't told as selected.
+ */
 export function tabs<T extends string>(
   label: string,
   all: readonly Tab<T>[],
   chosen: T,
   choose: (id: T) => void,
+  { id: own, selected = true }: { id?: string; selected?: boolean } = {},
 ): VNode {
   return el(
     'div.tabs',
-    { role: 'tablist', 'aria-label': label, onkeydown: moveAlong },
+    { id: own, role: 'tablist', 'aria-label': label, onkeydown: moveAlong },
     all.map(({ id, label: words, count }) =>
       el(
         'button',
@@ -144,7 +148,8 @@ export function tabs<T extends string>(
           key: id,
           type: 'button',
           role: 'tab',
-          'aria-selected': String(id === chosen),
+          class: id === chosen ? 'chosen' : '',
+          'aria-selected': String(selected && id === chosen),
           tabindex: id === chosen ? 0 : -1,
           onclick: () => choose(id),
         },
@@ -181,15 +186,18 @@ export function running(parts: {
   onstop?: () => unknown;
   /** Stop was pressed. */
   stopping?: boolean;
+  hidden?: boolean;
+  ids?: { box?: string; line?: string; clock?: string };
 }): VNode {
-  const { part, line, clock, onstop, stopping = false } = parts;
+  const { part, line, clock, onstop, stopping = false, hidden = false, ids = {} } = parts;
   return el(
     'div.running',
+    { id: ids.box, hidden },
     el('progress.progress', { key: part == null ? 'runs' : 'part', value: part, 'aria-label': line }),
     el(
       'div.row',
-      el('span.grow', { role: 'status' }, line),
-      clock != null && el('span.hint.num', clock),
+      el('span.grow', { id: ids.line, role: 'status' }, line),
+      clock != null && el('span.hint.num', { id: ids.clock }, clock),
       onstop && press(stopping ? 'Stopping…' : 'Stop', onstop, 'small', { disabled: stopping }),
     ),
   );

@@ -1,4 +1,4 @@
-import type { Maker } from '../channels.js';
+import type { MakerDescriptor } from '../channels.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
 export default [
@@ -242,4 +242,4 @@ export default [
       check('preclean', 'Small or blurry picture? Sharpen it first (photo AI on this PC)', false),
     ],
   },
-] satisfies Maker[];
+] satisfies MakerDescriptor[];

@@ -1,4 +1,4 @@
-import type { Maker } from '../channels.js';
+import type { MakerDescriptor } from '../channels.js';
 import { check, color, number, select } from './fields.js';
 
 export default [
@@ -61,4 +61,4 @@ export default [
       select('model', 'Quality', 'auto', { auto: 'Standard (any PC)', best: 'Best (graphics card only)' }),
     ],
   },
-] satisfies Maker[];
+] satisfies MakerDescriptor[];

@@ -1,4 +1,4 @@
-import type { Maker } from '../channels.js';
+import type { MakerDescriptor } from '../channels.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
 export default [
@@ -369,4 +369,4 @@ export default [
       }),
     ],
   },
-] satisfies Maker[];
+] satisfies MakerDescriptor[];

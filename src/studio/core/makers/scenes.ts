@@ -1,4 +1,4 @@
-import type { Maker } from '../channels.js';
+import type { MakerDescriptor } from '../channels.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
 export default [
@@ -252,4 +252,4 @@ export default [
       number('min_wall_mm', 'Thinnest wall when printed', 1.2, [0.8, 3, 0.1], 'mm'),
     ],
   },
-] satisfies Maker[];
+] satisfies MakerDescriptor[];

@@ -1,4 +1,4 @@
-import type { Maker, MakerField } from '../channels.js';
+import type { MakerDescriptor } from '../channels.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
 const FDM = ['PLA', 'PETG', 'ABS', 'ASA', 'TPU'];
@@ -30,16 +30,14 @@ const BEDS = {
   custom: 'Other size',
 };
 
-/** The printer that the result has to fit; `show` is what all four fields wait for. */
-function bed(show?: MakerField['show']): MakerField[] {
-  const own = { ...show, bed: ['custom'] };
-  return [
-    select('bed', 'Printer', 'bambu', BEDS, show),
-    number('bed_w', 'Bed width', 220, [50, 2000, 1], 'mm', own),
-    number('bed_d', 'Bed depth', 220, [50, 2000, 1], 'mm', own),
-    number('bed_h', 'Max height', 250, [20, 2000, 1], 'mm', own),
-  ];
-}
+/** The printer that the result has to fit. */
+const BED = select('bed', 'Printer', 'bambu', BEDS);
+const OWN_SIZE = { bed: ['custom'] };
+const BED_SIZE = [
+  number('bed_w', 'Bed width', 220, [50, 2000, 1], 'mm', OWN_SIZE),
+  number('bed_d', 'Bed depth', 220, [50, 2000, 1], 'mm', OWN_SIZE),
+  number('bed_h', 'Max height', 250, [20, 2000, 1], 'mm', OWN_SIZE),
+];
 
 export default [
   {
@@ -108,7 +106,8 @@ export default [
         loose: 'Merge similar shades',
       }),
       color('default_color', 'Color for parts without one', '#f2f2f2'),
-      ...bed(),
+      BED,
+      ...BED_SIZE,
     ],
   },
   {
@@ -167,7 +166,8 @@ export default [
       }),
       check('auto_orient', 'Lay it the best way up (less support)', false),
       check('fit_bed', 'Shrink it to fit the printer if too big', false),
-      ...bed(),
+      BED,
+      ...BED_SIZE,
       check('hollow', 'Hollow it out (saves resin and filament)', false),
       number('shell', 'Wall thickness when hollow', 2, [0.8, 10, 0.2], 'mm'),
       number('holes', 'Drain holes in the bottom', 2, [0, 4, 1]),
@@ -191,7 +191,8 @@ export default [
         auto: 'Automatic: fewest pieces that fit my printer',
         manual: "I'll choose the cuts",
       }),
-      ...bed(),
+      BED,
+      ...BED_SIZE,
       select(
         'axis',
         'Cut across',
@@ -275,7 +276,7 @@ export default [
       select('facing', 'Which way the face points', 'auto', DIRS),
       number('wall_min', 'Thinnest wall', 2, [1.2, 6, 0.2], 'mm'),
       check('split', 'Split for my printer', true),
-      ...bed({ split: [true] }),
+      ...[BED, ...BED_SIZE].map((field) => ({ ...field, show: { split: [true], ...field.show } })),
       select(
         'join',
         'Join the pieces with',
@@ -368,7 +369,8 @@ export default [
     est: 'under a minute',
     tips: 'Every plate is saved as its own STL. Print one copy first to check it.',
     fields: [
-      ...bed(),
+      BED,
+      ...BED_SIZE,
       number('spacing', 'Space between pieces', 5, [0, 50, 1], 'mm'),
       check('rotate', 'Turn pieces to fit more', true),
     ],
@@ -445,4 +447,4 @@ export default [
     tips: 'Use it after Split for printing, or on any model made of several parts.',
     fields: [text('title', 'Title', '', 80, "e.g. Castle tower (empty = the model's name)")],
   },
-] satisfies Maker[];
+] satisfies MakerDescriptor[];

@@ -154,11 +154,11 @@ function parse(given: unknown) {
   const walls = wallsOf(answer);
   const floor = floorOf(answer);
   const openings = [
-    ...eachOf(answer.openings, opening),
-    ...eachOf(answer.windows, (entry) => opening({ type: 'window', ...entry })),
-    ...eachOf(answer.doors, (entry) => opening({ type: 'door', ...entry })),
+    ...eachOf(answer.openings, parseOpening),
+    ...eachOf(answer.windows, (entry) => parseOpening({ type: 'window', ...entry })),
+    ...eachOf(answer.doors, (entry) => parseOpening({ type: 'door', ...entry })),
   ].slice(0, 12);
-  const items = eachOf(first(answer, 'items', 'furniture'), item).slice(0, 40);
+  const items = eachOf(first(answer, 'items', 'furniture'), parseItem).slice(0, 40);
   if (!items.length && !openings.length && !walls.color && !floor.material)
     throw new Error(
       "The AI's plan was empty. Try again with a clearer photo or a few more words about what you want.",
@@ -178,6 +178,7 @@ function parse(given: unknown) {
 }
 
 export const remodel = { system: SYSTEM, user, parse } satisfies PlanKind;
+export type RemodelPlan = ReturnType<typeof parse>;
 
 function roomOf(answer: Fields) {
   const room = isRecord(answer.room) ? answer.room : {};
@@ -232,7 +233,7 @@ function countertopOf(answer: Fields) {
   };
 }
 
-function opening(entry: Fields) {
+function parseOpening(entry: Fields) {
   const door = /door/i.test(asText(first(entry, 'type', 'kind')));
   const size = (name: string, low: number, high: number, otherwise: number) =>
     num(first(entry, `${name}_m`, name), low, high, otherwise);
@@ -254,7 +255,7 @@ function typeOf(entry: Fields): string | undefined {
   );
 }
 
-function item(entry: Fields) {
+function parseItem(entry: Fields) {
   const type = typeOf(entry);
   if (!type) return undefined;
   const given = <T>(value: unknown, make: (value: unknown) => T) =>
