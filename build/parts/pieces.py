@@ -6,7 +6,7 @@ from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
 NEAR = 0.8
-REACH = 9.0
+REACH = 10.0
 """How far a piece is pulled to see whether something holds it."""
 WAYS = [Vector(w).normalized() * s for w in ((1, 0, 0), (0, 1, 0), (0, 0, 1), (1, 1, 0), (1, -1, 0)) for s in (1, -1)]
 

@@ -254,7 +254,7 @@ def ratchet_slider_fidget(p):
     # Low bumps on both rails; none beside the slider where it is printed, or they would grow together.
     first = long_ * 0.01 + 2.4
     step = (long_ / 2 - 4 - first) / max(p.notch - 1, 1)
-    rails = [move(circle(0.9), first + step * i, s * (wide / 2 + 0.8)) for i in range(p.notch) for s in (-1, 1)]
+    rails = [move(circle(1.15), first + step * i, s * (wide / 2 + 0.8)) for i in range(p.notch) for s in (-1, 1)]
     grips = [move(rect(2.4, wide - 5, 1.1), -long_ * 0.2 + x) for x in (-7.5, -2.5, 2.5, 7.5)]
     scale_ = [move(rect(1.2, 3.4, 0.5), first + step * i, s * 14.6) for i in range(p.notch) for s in (-1, 1)]
     layers = [(frame, 0, high, 'Frame', {'top': 1.2, 'foot': 0.5}), *[(q[0], q[1], q[2], None) for q in track], (union(*rails), 0, 2.4, 'Frame'), *shoe]
