@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ownersApp } from './owner.js';
+import type {} from '../src/cutlib/page/cutlib.js';
 
 test('a cut file is found, filled with a name, made and copied; Escape goes back, then out', async () => {
   const { app } = await ownersApp(
@@ -46,4 +47,15 @@ test('a cut file is found, filled with a name, made and copied; Escape goes back
   expect(await box.isVisible()).toBe(true);
   await page.keyboard.press('Escape');
   await box.waitFor({ state: 'hidden' });
+
+  await page.evaluate(() => PLM_CUTLIB.open());
+  await box.locator('#cutlBody #cutlGrid').waitFor();
+  expect(await box.locator('#cutlTitle').textContent()).toBe('Cut-file library');
+  expect(await page.evaluate(() => PLM_CUTLIB.state())).toMatchObject({
+    open: true,
+    q: 'age topper',
+    t: null,
+  });
+  await box.locator('#cutlClose').click();
+  expect(await page.evaluate(() => PLM_CUTLIB.state().open)).toBe(false);
 });
