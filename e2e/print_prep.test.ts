@@ -39,7 +39,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsSplit').click();
   await page.getByText('Every piece fits.').waitFor();
   await page.getByRole('button', { name: 'Done' }).click();
-  expect(await parts()).toBe(12);
+  await expect.poll(parts).toBe(12);
 
   // Without a slicer the print file is kept; one that was installed since is found.
   await page.locator('#wsSlicerBtn').click();

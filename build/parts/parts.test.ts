@@ -12,7 +12,10 @@ test('one of every category comes out closed, on the plate, thick enough and wit
   const ids = [
     ...new Map(written.parts.map(({ cat, id }) => [cat, id])).values(),
     // Threads, joints and photos are made in their own ways.
-    ...['name_keychain', 'pet_treat_jar_with_name', 'flexi_gecko', 'litho_cylinder_lamp'],
+    'name_keychain',
+    'pet_treat_jar_with_name',
+    'flexi_gecko',
+    'litho_cylinder_lamp',
   ];
   const found: Record<string, string[]> = {};
   await enginesDo<{ id: string; faults: string[] }>(2, { do: 'check', ids, quick: true }, (r) => {
