@@ -60,8 +60,10 @@ export function decode(text: string, base64: Base64, raw: Uint8Array[] = []): un
   return restore(JSON.parse(json));
 }
 
-/** In front of a piece that others follow; an encoded value itself begins with a number. */
+/** In front of a piece that others follow. */
 export const MORE = '+';
+/** In front of the last one: a piece may begin with any character, also with a plus. */
+const LAST = '.';
 
 /** What the page says travels in small pieces: Chromium takes three times as long for larger ones. */
 export const SAID = 1 << 16;
@@ -76,5 +78,5 @@ export function* inPieces(text: string, length: number): Generator<string> {
     yield MORE + text.slice(at, end);
     at = end;
   }
-  yield text.slice(at);
+  yield LAST + text.slice(at);
 }

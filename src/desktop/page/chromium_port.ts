@@ -125,8 +125,8 @@ function waitForAnswer(id: number): unknown {
     request.open('GET', HOST_PATH + id, false);
     request.send();
     const piece = request.responseText;
-    if (!piece.startsWith(MORE)) return decode(text + piece, base64);
-    text += piece.slice(MORE.length);
+    text += piece.slice(1);
+    if (!piece.startsWith(MORE)) return decode(text, base64);
   }
 }
 

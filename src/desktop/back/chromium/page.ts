@@ -54,13 +54,13 @@ export class Page implements HostPage {
     const { cdp } = shared;
     this.hear<{ payload: string; executionContextId: number }>('Runtime.bindingCalled', (e) => {
       const context = e.executionContextId;
-      const begun = this.#begun.get(context) ?? '';
+      const said = (this.#begun.get(context) ?? '') + e.payload.slice(1);
       if (e.payload.startsWith(MORE)) {
-        this.#begun.set(context, begun + e.payload.slice(MORE.length));
+        this.#begun.set(context, said);
         return;
       }
       this.#begun.delete(context);
-      this.#receive(decode(begun + e.payload, base64) as FromPage, context);
+      this.#receive(decode(said, base64) as FromPage, context);
     });
     this.hear<{ context: Context }>('Runtime.executionContextCreated', ({ context }) =>
       this.#contexts.set(context.id, context.auxData?.frameId ?? ''),
