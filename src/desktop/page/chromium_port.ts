@@ -15,7 +15,6 @@ import { largeFiles } from './pieces.js';
 
 /** Set by the host in front of this script. */
 declare const setup: { platform: string; uiPlatform?: string };
-declare const hidden: boolean;
 
 const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (message: string) => void;
@@ -156,8 +155,7 @@ export const port: BridgePort = {
       return null;
     }
   },
-  // Chromium may put a hidden page to sleep before its next turn; nobody minds if it stands still for a moment.
-  send: (channel, ...args) => tell(['send', channel, args], hidden || undefined),
+  send: (channel, ...args) => tell(['send', channel, args]),
   on(channel, f) {
     const list = listeners.get(channel);
     if (list) list.push(f);

@@ -29,7 +29,7 @@ export class Hidden extends Page {
       browserContextId,
       hidden: true,
     });
-    await this.attach(targetId, bridge, undefined, true);
+    await this.attach(targetId, bridge);
     if (this.destroyed) cdp.tell('Target.closeTarget', { targetId });
     else await this.do('Page.navigate', { url });
   }

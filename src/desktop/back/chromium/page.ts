@@ -90,7 +90,7 @@ export class Page implements HostPage {
   }
 
   /** Takes over an open target and puts the bridge script in front of whatever it loads from now on. */
-  async attach(target: string, bridge: string, uiPlatform?: string, hidden = false): Promise<void> {
+  async attach(target: string, bridge: string, uiPlatform?: string): Promise<void> {
     const { cdp } = this.shared;
     this.#target = target;
     const { sessionId } = await cdp.call<{ sessionId: string }>('Target.attachToTarget', {
@@ -100,7 +100,7 @@ export class Page implements HostPage {
     this.#session = sessionId;
     const port = readFileSync(join(import.meta.dirname, '..', '..', 'chromium_port.js'), 'utf8');
     const setup = JSON.stringify({ platform: process.platform, uiPlatform });
-    const source = `(() => { const setup = ${setup}, hidden = ${hidden};\n${port}\nconst host = hostPort.port;\n${readFileSync(bridge, 'utf8')}\n})();`;
+    const source = `(() => { const setup = ${setup};\n${port}\nconst host = hostPort.port;\n${readFileSync(bridge, 'utf8')}\n})();`;
     await Promise.all([
       this.do('Runtime.enable'),
       this.do('Page.enable'),
