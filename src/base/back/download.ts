@@ -17,8 +17,8 @@ export interface Download {
   urls: readonly string[];
   size: number;
   attempts: number;
-  /** What the owner reads when it can't be had. `reasons` are status codes, or "wrong file". */
-  words: { offline: string; interrupted: string; refused(reasons: string[]): string };
+  /** What the owner reads when it can't be had. `reasons` are status codes, or "wrong file"; `last` is the latest. */
+  words: { offline: string; interrupted: string; refused(reasons: string[], last: string): string };
 }
 
 /** `why` is a member of the download's words. */
@@ -63,7 +63,7 @@ export async function download(
         refusals.set(servers[at]!, outcome);
         if (refusals.size === new Set(servers).size) {
           restart();
-          throw new DownloadError('refused', words.refused([...new Set(refusals.values())]));
+          throw new DownloadError('refused', words.refused([...new Set(refusals.values())], outcome));
         }
         next();
       } else if (length(file) < size) throw new Error('the connection ended early');

@@ -20,7 +20,7 @@ export type Props = {
  *     h('button.btn.primary#send', { disabled: busy, onclick: send }, 'Send to ', agent.name)
  *     h('p.hint', 'Without props they are simply left out.')
  *
- * Props are attributes; `on...` functions are listeners; false, null and undefined leave a prop out.
+ * Props are attributes; `on...` functions are listeners, `text` is the content; false, null and undefined leave a prop out.
  * What is drawn again when something changes is made with `draw` and `el` in draw.ts instead.
  */
 export function h<S extends string>(what: S, ...rest: [Props, ...Child[]] | Child[]): Built<S> {
@@ -31,8 +31,10 @@ export function h<S extends string>(what: S, ...rest: [Props, ...Child[]] | Chil
   const [props, children] = apart<Child>(rest, (first) => first instanceof Node);
   for (const [name, value] of Object.entries(props)) {
     if (value == null || value === false) continue;
-    if (typeof value === 'function') element.addEventListener(name.slice(2), value as (e: Event) => void);
-    else if (name === 'class') element.classList.add(...String(value).split(' ').filter(Boolean));
+    if (typeof value === 'function' && name.startsWith('on'))
+      element.addEventListener(name.slice(2), value as (e: Event) => void);
+    else if (name === 'text') element.textContent = String(value);
+    else if (name === 'class') element.classList.add(...String(value).split(/\s+/).filter(Boolean));
     else if (name === 'value' || name === 'checked') Reflect.set(element, name, value);
     else element.setAttribute(name, value === true ? '' : String(value));
   }
@@ -40,12 +42,12 @@ export function h<S extends string>(what: S, ...rest: [Props, ...Child[]] | Chil
   return element as unknown as Built<S>;
 }
 
-/** 'button.btn.primary#send' taken apart. */
+/** 'button.btn.primary#send' taken apart. What isn't written so is a plain div. */
 export function readWhat(what: string): { tag: string; id?: string; classes: string[] } {
-  const [tag, ...marks] = what.split(/(?=[.#])/);
+  const [tag, ...marks] = /^[a-z0-9]+([.#][\w-]+)*$/i.test(what) ? what.split(/(?=[.#])/) : ['div'];
   return {
-    tag: tag || 'div',
-    id: marks.find((mark) => mark[0] === '#')?.slice(1),
+    tag,
+    id: marks.findLast((mark) => mark[0] === '#')?.slice(1),
     classes: marks.filter((mark) => mark[0] === '.').map((mark) => mark.slice(1)),
   };
 }

@@ -48,23 +48,19 @@ export function isInstalled(file: AiPackFile, path: string): boolean {
 export async function downloadFile(
   { urls, size, sha256 }: AiPackFile,
   path: string,
-  {
-    signal,
-    what = 'the file',
-    retryMs,
-    onBytes = () => {},
-  }: FetchOptions & { onBytes?: (have: number) => void },
+  { signal, what: named, retryMs, onBytes = () => {} }: FetchOptions & { onBytes?: (have: number) => void },
 ): Promise<string> {
   const links = urls.filter((url) => /^https?:\/\//.test(url));
   if (links.length === 0 || !size || !sha256)
-    throw plainError(`${what} isn't available in this version yet.`, { notPinned: true });
+    throw plainError(`${named ?? 'That download'} isn't available in this version yet.`, { notPinned: true });
+  const what = named ?? 'the file';
   await mkdir(dirname(path), { recursive: true });
   const part = `${path}.part`;
   const words = {
     offline: `Couldn't download ${what}. Check your internet connection, then try again.`,
     interrupted: `The download of ${what} keeps getting interrupted. Check your internet connection and try again.`,
-    refused: (reasons: string[]) =>
-      reasons.every((reason) => reason === 'wrong file')
+    refused: (reasons: string[], last: string) =>
+      last === 'wrong file'
         ? `Couldn't download ${what}: the download servers have a different file than this version expects. Update Pelmora, then try again.`
         : `Couldn't download ${what}: every download server refused (error ${reasons.join(', ')}). This is usually a VPN, firewall or antivirus blocking downloads. Turn the VPN off or try another network, then try again.`,
   };
@@ -91,7 +87,7 @@ export async function downloadFile(
   return path;
 }
 
-async function freeBytes(folder: string): Promise<number> {
+async function freeBytesOf(folder: string): Promise<number> {
   try {
     const { bavail, bsize } = await statfs(folder);
     return bavail * bsize;
@@ -109,16 +105,16 @@ export interface Progress {
 export async function ensureFiles(
   files: readonly AiPackFile[],
   folder: string,
-  options: FetchOptions & { onProgress?: (progress: Progress) => void; free?: typeof freeBytes },
+  options: FetchOptions & { onProgress?: (progress: Progress) => void; freeBytes?: typeof freeBytesOf },
 ): Promise<void> {
-  const { onProgress = () => {}, free = freeBytes } = options;
+  const { onProgress = () => {}, freeBytes = freeBytesOf } = options;
   const missing = files.filter((file) => !isInstalled(file, join(folder, file.name)));
   if (missing.length === 0) return;
   await mkdir(folder, { recursive: true });
   const total = missing.reduce((sum, file) => sum + file.size!, 0);
   const present = missing.reduce((sum, file) => sum + length(join(folder, `${file.name}.part`)), 0);
   const needed = total - present + MIN_FREE;
-  if ((await free(folder)) < needed)
+  if ((await freeBytes(folder)) < needed)
     throw plainError(
       `This needs about ${Math.ceil(needed / MB)} MB of free disk space. Free up some space and try again.`,
       { noSpace: true },

@@ -97,7 +97,7 @@ describe('the photo AI downloads', () => {
   it('wants enough room on the disk first', async () => {
     const asked = ensureFiles([server.add('a.onnx', model)], tempDir(), {
       signal,
-      free: async () => 300_000_000,
+      freeBytes: async () => 300_000_000,
     });
     await expect(asked).rejects.toMatchObject({
       noSpace: true,

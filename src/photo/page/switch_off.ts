@@ -1,3 +1,4 @@
+import { h } from '../../base/page/dom.js';
 import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
 import { asked, canEnlarge, photo, soon } from './availability.js';
 
@@ -26,6 +27,7 @@ function noCleanUp(view: PhotoForm): void {
   const box = boxOf('preclean');
   const input = box?.querySelector('input');
   if (!box || !input) return;
+  if (!input.disabled) box.querySelector('label')?.append(h('small.tag', 'coming soon'));
   input.checked = false;
   input.disabled = true;
   box.title = 'Coming soon, in a free update';
