@@ -4,7 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { CallHandler, ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { Bridge } from '../../engine/back/api.js';
+import { Bridge, stopError } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { registerEditor } from './editor.js';
 import type { EditSession } from './session.js';
@@ -76,6 +76,33 @@ test('a page that is gone when the engine is ready gets no editor', async () => 
   ready(realEngine());
   expect(await opened).toEqual(CLOSED);
   expect(edits.size).toBe(0);
+});
+
+test('an opening that is stopped leaves no engine and no place taken', async () => {
+  const waits: AbortSignal[] = [];
+  const waiting = editor((_status, signal) => {
+    waits.push(signal);
+    return new Promise((_, fail) => signal.addEventListener('abort', () => fail(stopError())));
+  });
+  const stopped = { ok: false, stopped: true, error: 'Stopped.' };
+  const first = waiting.call('open', models[0]);
+  expect(await waiting.call('cancel', models[1])).toEqual({ ok: false });
+  expect(await waiting.call('cancel', models[0])).toEqual({ ok: true });
+  expect(await first).toEqual(stopped);
+  expect(waits[0].aborted).toBe(true);
+
+  const { call, edits } = editor();
+  const opened = call('open', models[0]);
+  await expect.poll(() => edits.size).toBe(1);
+  const [session] = [...edits.values()] as EditSession[];
+  await expect.poll(() => session.bridge?.proc?.pid).toBeTruthy();
+  const gone = new Promise((done) => session.bridge!.proc!.on('exit', done));
+  expect(await call('cancel', models[0])).toEqual({ ok: true });
+  expect(await opened).toEqual(stopped);
+  await gone;
+  expect(edits.size).toBe(0);
+  await expect.poll(() => existsSync(session.work)).toBe(false);
+  expect(await call('cancel', models[0])).toEqual({ ok: false });
 });
 
 test('only project files inside the Models folder open', async () => {

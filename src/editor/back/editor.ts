@@ -5,8 +5,9 @@ import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
+import { STOPPED_ANSWER, stopError, wasStopped } from '../../engine/back/api.js';
 import { DRAFT_MARK } from '../../models/core/model.js';
-import { EDITOR } from '../core/channels.js';
+import { EDITOR, type EditSnapshot } from '../core/channels.js';
 import { closing, sessionOf } from './open_sessions.js';
 import { CLOSED, EditSession } from './session.js';
 import { registerSlicers } from './slicer_calls.js';
@@ -30,6 +31,7 @@ export function registerEditor(ctx: Context): void {
   const edits = ctx.edits as Map<string, EditSession>;
   const known = (sid: unknown) => sessionOf(ctx, sid);
   const leaving = new Set<EditSession>();
+  const openings = new Set<{ src: string; stop: AbortController }>();
   let page = new AbortController();
   function killEdits(): void {
     page.abort();
@@ -56,36 +58,55 @@ export function registerEditor(ctx: Context): void {
     try {
       return { ok: true, ...(await work()) };
     } catch (error) {
-      return ctx.editErr(error);
+      return wasStopped(error) ? STOPPED_ANSWER : ctx.editErr(error);
     }
   }
 
+  async function open(path: unknown): Promise<EditSnapshot & { sid: string }> {
+    const src = ctx.inModels(path);
+    if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new Error(MISSING);
+    const stop = new AbortController();
+    const opening = { src, stop };
+    openings.add(opening);
+    const signal = AbortSignal.any([page.signal, stop.signal]);
+    try {
+      const exe = await ctx.ensureEngine(() => {}, signal);
+      // The page that asked may be gone by now.
+      if (signal.aborted) throw new Error(CLOSED);
+      for (const [sid, session] of edits) if (session.src === src) void leave(sid, session);
+      if (edits.size >= MOST_OPEN)
+        throw new Error('Two models are already open in the editor. Close one first.');
+      const sid = randomBytes(8).toString('hex');
+      const session = new EditSession({ exe, src });
+      edits.set(sid, session);
+      stop.signal.addEventListener('abort', () => session.kill());
+      try {
+        return { sid, ...(await session.open()) };
+      } catch (error) {
+        void closing(session.dir, leave(sid, session));
+        throw error;
+      }
+    } catch (error) {
+      throw stop.signal.aborted ? stopError() : error;
+    } finally {
+      openings.delete(opening);
+    }
+  }
+
+  /** A model that is still opening has no id yet: the page names it by its path. */
+  function stopOpening(path: unknown): boolean {
+    const src = ctx.inModels(path);
+    const mine = [...openings].filter((opening) => opening.src === src);
+    for (const { stop } of mine) stop.abort();
+    return mine.length > 0;
+  }
+
   answerPage(ctx, EDITOR, {
-    editOpen: (path) =>
-      answer(async () => {
-        const { signal } = page;
-        const src = ctx.inModels(path);
-        if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new Error(MISSING);
-        const exe = await ctx.ensureEngine(() => {}, signal);
-        // The page that asked may be gone by now.
-        if (signal.aborted) throw new Error(CLOSED);
-        for (const [sid, session] of edits) if (session.src === src) void leave(sid, session);
-        if (edits.size >= MOST_OPEN)
-          throw new Error('Two models are already open in the editor. Close one first.');
-        const sid = randomBytes(8).toString('hex');
-        const session = new EditSession({ exe, src });
-        edits.set(sid, session);
-        try {
-          return { sid, ...(await session.open()) };
-        } catch (error) {
-          void leave(sid, session);
-          throw error;
-        }
-      }),
+    editOpen: (path) => answer(() => open(path)),
     editApply: (sid, base, ops) => answer(async () => known(sid).apply(base, ops, progressOf(sid))),
     editPreview: (sid, base, ops, part) => answer(async () => known(sid).preview(base, ops, part)),
     editMesh: (sid, base, id) => answer(async () => ({ data: await known(sid).meshGet(base, id) })),
-    editCancel: (sid) => ({ ok: edits.get(text(sid))?.cancel() ?? false }),
+    editCancel: (sid) => ({ ok: stopOpening(sid) || (edits.get(text(sid))?.cancel() ?? false) }),
     editSave: (sid, base, ops) =>
       answer(async () => {
         const session = known(sid);

@@ -35,7 +35,7 @@ export function modelNow(
 
 /** Runs engine work on the model as it is shown; the editor's own steps wait meanwhile. Nothing of it is kept. */
 export function onModel<T>({ session, base, ops }: ModelNow, work: () => Promise<T>): Promise<T> {
-  return session.q(async () => {
+  return session.stoppable(async () => {
     const checked: EditOp[] = checkOps(ops);
     await session.goTo(base);
     if (checked.length > 0) await session.change(checked);

@@ -22,8 +22,6 @@ export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
 const NOTHING = "There's nothing printable in the model yet.";
 
-const UNCHANGED = 'Stopped. Nothing was changed.';
-
 /** No snapshot: the engine's scene is none that could be gone back to. */
 const NONE = -1;
 
@@ -163,12 +161,12 @@ export class EditSession {
   }
 
   apply(base: unknown, given: unknown, onProgress?: (text: string) => void): Promise<EditedModel> {
-    return this.q(async () => {
+    return this.stoppable(async () => {
       const ops = checkOps(given);
       await this.goTo(base);
       let reply: EngineReply;
       try {
-        reply = await this.stoppable(UNCHANGED, () => this.change(ops, onProgress));
+        reply = await this.change(ops, onProgress);
       } catch (error) {
         await this.goBack(base);
         throw error;
@@ -178,8 +176,12 @@ export class EditSession {
     });
   }
 
-  /** Work that `cancel` ends; it then fails with that sentence. */
-  private async stoppable<T>(stopped: string, work: () => Promise<T>): Promise<T> {
+  /** A step that `cancel` ends; it then fails with that sentence. */
+  stoppable<T>(work: () => Promise<T>, stopped = 'Stopped. Nothing was changed.'): Promise<T> {
+    return this.q(() => this.untilStopped(work, stopped));
+  }
+
+  private async untilStopped<T>(work: () => Promise<T>, stopped: string): Promise<T> {
     this.cancelled = false;
     this.running = true;
     try {
@@ -191,7 +193,7 @@ export class EditSession {
     }
   }
 
-  /** Ends a running apply, preview or save at once; false when there is none. */
+  /** Ends the running step at once; false when there is none. */
   cancel(): boolean {
     if (!this.running || !this.bridge || this.bridge.dead) return false;
     this.cancelled = true;
@@ -205,7 +207,7 @@ export class EditSession {
     given: unknown,
     part: unknown,
   ): Promise<EditNotes & { glb: Uint8Array; faces: number }> {
-    return this.q(async () => {
+    return this.stoppable(async () => {
       const ops = checkOps(given);
       const id = partId(part);
       await this.goTo(base);
@@ -213,7 +215,7 @@ export class EditSession {
       const path = join(this.work, 'preview.glb');
       try {
         const cmd = { cmd: 'edit_preview', ops: await this.withBlobs(ops), part: id, path };
-        const reply = await this.stoppable(UNCHANGED, () => this.send(cmd, 300_000));
+        const reply = await this.send(cmd, 300_000);
         return { glb: await readFile(path), faces: count(reply.faces), ...notesOf(reply) };
       } finally {
         await this.dropBlobs();
@@ -224,7 +226,7 @@ export class EditSession {
 
   /** The surface of one part for the Edit mode; `readMesh` reads it. */
   meshGet(base: unknown, part: unknown): Promise<Uint8Array> {
-    return this.q(async () => {
+    return this.stoppable(async () => {
       const id = partId(part);
       await this.goTo(base);
       const path = join(this.work, 'mesh.bin');
@@ -254,7 +256,7 @@ export class EditSession {
     only?: unknown,
     { colors = false }: { colors?: boolean } = {},
   ): Promise<{ file: string; parts: ColorStl[] | null }> {
-    return this.q(async () => {
+    return this.stoppable(async () => {
       const ops = checkOps(given);
       await this.goTo(base);
       if (ops.length > 0) await this.change(ops);
@@ -282,12 +284,10 @@ export class EditSession {
 
   /** Writes the next version beside the files the model was opened from. */
   save(base: unknown, given: unknown, onProgress?: (text: string) => void): Promise<SavedVersion> {
-    return this.q(async () => {
-      const ops = checkOps(given);
-      return this.stoppable('Stopped. No new version was saved.', () =>
-        saveVersion(this, base, ops, onProgress),
-      );
-    });
+    return this.stoppable(
+      () => saveVersion(this, base, checkOps(given), onProgress),
+      'Stopped. No new version was saved.',
+    );
   }
 
   /** Ends the session after the steps before it; later ones fail. */

@@ -44,7 +44,7 @@ export const EDITOR = {
         part: string,
       ) => Result<EditNotes & { glb: Uint8Array; faces: number }>
     >('3d:edit-preview'),
-  /** Not ok: nothing was running. */
+  /** Also stops a model that is still opening, named by its path. Not ok: nothing was running. */
   editCancel: call<(sid: string) => { ok: boolean }>('3d:edit-cancel'),
   onEditProgress: event<{ sid: string; text: string }>('3d:edit-progress'),
 };

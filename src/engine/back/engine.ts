@@ -67,14 +67,6 @@ export function openEngine({ data, documents, packaged, preferred }: Options): E
   };
 }
 
-/** What a job shows while it waits for the engine. */
-export function engineText({ state, pct = 0 }: { state: string; pct?: number }): string {
-  if (state === 'downloading') return `Setting up the 3D engine (one time): ${pct}%`;
-  if (state === 'checking') return 'Setting up the 3D engine: checking the download';
-  if (state === 'unpacking') return 'Setting up the 3D engine: almost ready';
-  return 'Setting up the 3D engine';
-}
-
 let engine: Engine | null = null;
 let runningBuilds = () => 0;
 

@@ -3,7 +3,7 @@ import type { Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
 import type { ModelResult } from '../../models/core/model.js';
 import { askImport } from './import_question.js';
-import { redraw, say, shop } from './shop.js';
+import { redraw, say, shop, told } from './shop.js';
 
 /** Models that the owner makes without an agent. They open for editing at once. */
 
@@ -29,7 +29,7 @@ export async function wait<T extends { ok: boolean; error?: string }>(
   say();
   try {
     const answer = await work;
-    if (!answer.ok) say(answer.error, true);
+    if (!answer.ok) told(answer);
     return answer;
   } finally {
     shop.waiting = null;

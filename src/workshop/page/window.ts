@@ -1,5 +1,6 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
+import { engineText } from '../../engine/core/engine_text.js';
 import { readGlb } from '../core/glb.js';
 import { FRONT, sizeOf, viewOf } from '../core/place.js';
 import { Editing } from './editing.js';
@@ -49,6 +50,12 @@ whenMade(async (uid) => {
 });
 plm.t3d.onEditProgress(({ sid, text }) => {
   if (shop.editing?.sid === sid) shop.editing.progress(text);
+});
+/** The first time, whatever needs the engine waits for its set-up. */
+plm.t3d.onEngine((state) => {
+  if (shop.waiting)
+    shop.waiting.text = state.state === 'ready' ? 'Starting the 3D engine…' : engineText(state);
+  redraw();
 });
 plm.models.onImport(({ text }) => {
   if (shop.waiting) shop.waiting.text = text;
@@ -137,15 +144,24 @@ let opening: Promise<unknown> = Promise.resolve();
 async function edit(): Promise<void> {
   const { item } = shop;
   if (!item?.model || shop.editing || shop.waiting) return;
+  const { blend } = item.model;
+  let stopped = false;
   const opened = wait(
     'Opening the editor…',
-    Editing.open(item.model.blend, (edited) => (edited ? say() : redraw())),
+    Editing.open(blend, (edited) => (edited ? say() : redraw())),
+    () => {
+      stopped = true;
+      return plm.t3d.editCancel(blend);
+    },
   );
   opening = opened;
   const answer = await opened;
-  if (!answer.ok) {
+  if (!answer.ok || stopped) {
+    // It may have been open a moment before.
+    const closed = answer.ok && answer.editing.close();
+    if (stopped && item.draft) return dropDraft(item, closed);
     if (!shop.parts.length) await view(item);
-    return say(answer.error, true);
+    return stopped ? say() : void told(answer);
   }
   Object.assign(shop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
   // With one part there is nothing to ask.
@@ -220,13 +236,17 @@ async function leaving(): Promise<boolean> {
   const first = editing.opened.map(({ record, ...part }) => ({ ...part, name: record.name }));
   ended();
   const closed = editing.close();
-  if (item?.draft) {
-    // The folder can go once the editor has let go of it.
-    void closed.then(() => PLM_MODELS.dropDraft(item.uid));
-    Object.assign(shop, { item: null, parts: [], screen: 'models' });
-  } else shop.parts = first;
+  if (item?.draft) dropDraft(item, closed);
+  else shop.parts = first;
   say();
   redrawNow();
   stage().fit(undefined, undefined, false);
   return true;
+}
+
+/** A new model that was never saved. Its folder can go once the editor has let go of it. */
+function dropDraft({ uid }: Shown, closed: unknown): void {
+  void Promise.resolve(closed).then(() => PLM_MODELS.dropDraft(uid));
+  Object.assign(shop, { item: null, parts: [], screen: 'models' });
+  say();
 }
