@@ -37,7 +37,7 @@ function folderLine(studio: StudioScreen, view: PhotoForm): Drawn {
     studio.side();
   };
   return el(
-    'div.notice',
+    'div.notice.stack',
     el('b', `Folder: ${batch.name}`),
     el('span', `${counted(batch.count)}${left}: one listing photo and one cut-out each.`),
     el('div.row', press('Change', pick, 'small'), press('One photo instead', one, 'small')),
@@ -72,7 +72,7 @@ function smallNote(studio: StudioScreen, view: PhotoForm, enough: number): Drawn
   const soft = `Small photos make soft ${d.title.toLowerCase()}`;
   if (!canEnlarge())
     return el(
-      'div.notice',
+      'div.notice.stack',
       head,
       el(
         'span',
@@ -80,7 +80,7 @@ function smallNote(studio: StudioScreen, view: PhotoForm, enough: number): Drawn
       ),
     );
   return el(
-    'div.notice',
+    'div.notice.stack',
     head,
     el('span', `${soft}. Enlarge it first: 4 times bigger and sharper, on this PC.`),
     el(

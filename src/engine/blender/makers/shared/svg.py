@@ -16,7 +16,7 @@ EMPTY = 'There are no shapes in that SVG. Turn its text into outlines (or export
 NUMBER = re.compile(r'[-+]?(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?')
 SHAPES = ('path', 'rect', 'circle', 'ellipse', 'polygon', 'polyline', 'line')
 HIDDEN = ('defs', 'symbol', 'clipPath', 'mask', 'marker', 'pattern', 'metadata', 'title', 'desc', 'style', 'script')
-INHERITED = ('fill', 'stroke', 'stroke-width', 'fill-rule', 'color', 'visibility', 'fill-opacity', 'stroke-opacity', 'stroke-linecap')
+INHERITED = ('fill', 'stroke', 'stroke-width', 'fill-rule', 'color', 'visibility', 'fill-opacity', 'stroke-opacity', 'stroke-linecap', 'stroke-dasharray', 'stroke-dashoffset')
 WORDS = {
     'black': '#000000', 'white': '#ffffff', 'red': '#ff0000', 'green': '#008000', 'blue': '#0000ff', 'yellow': '#ffff00',
     'orange': '#ffa500', 'purple': '#800080', 'pink': '#ffc0cb', 'brown': '#a52a2a', 'gray': '#808080', 'grey': '#808080',
@@ -28,6 +28,8 @@ WORDS = {
 }  # fmt: skip
 MOST = 20_000
 """Shapes; a drawing with more isn't a logo."""
+MOST_DASHES = 2000
+"""Finer dashes than that run together in print."""
 
 
 def shapes(path):
@@ -148,8 +150,8 @@ class Reader:
             drawn = []
             for p, closed in lines:
                 if len(p) > 1:
-                    q = place(np.concatenate([p, p[:2]]) if closed else p)
-                    drawn += stroke(q, wide, ends)
+                    for piece in dashes(p, closed, look):
+                        drawn += stroke(place(piece), wide, ends)
             if drawn:
                 self.found.append((pen, work.union(drawn)))
 
@@ -226,6 +228,32 @@ def transform(text):
         elif name == 'skewY' and v:
             m = m @ np.array([[1, 0, 0], [math.tan(math.radians(v[0])), 1, 0], [0, 0, 1]])
     return m
+
+
+def dashes(line, closed, look):
+    """The pieces of a line that the pen draws."""
+    whole = [np.concatenate([line, line[:2]]) if closed else line]
+    pattern = [length(v) for v in re.split(r'[\s,]+', (look.get('stroke-dasharray') or '').strip()) if v]
+    if not pattern or min(pattern) < 0 or not sum(pattern):
+        return whole
+    ring = np.concatenate([line, line[:1]]) if closed else line
+    along = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(ring, axis=0), axis=1))])
+    pattern *= 1 + len(pattern) % 2
+    if along[-1] / sum(pattern) * len(pattern) > MOST_DASHES:
+        return whole
+    at = -(length(look.get('stroke-dashoffset')) % sum(pattern))
+    # With round ends a dash without length is a dot.
+    least = 0 if look.get('stroke-linecap', 'butt') == 'butt' else along[-1] / 1e5
+    out = []
+    while at < along[-1]:
+        for on, gap in zip(pattern[::2], pattern[1::2]):
+            low, high = max(at, 0), min(at + max(on, least), along[-1])
+            if low < high:
+                inner = along[(along > low) & (along < high)]
+                stops = np.concatenate([[low], inner, [high]])
+                out.append(np.stack([np.interp(stops, along, ring[:, k]) for k in (0, 1)], 1))
+            at += on + gap
+    return out
 
 
 def settled(lines, evenodd):
