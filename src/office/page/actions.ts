@@ -10,6 +10,8 @@ import type { InboxItem } from '../core/state.js';
 export interface OfficeActions {
   /** The message line under the Send button. */
   note(message: string, isError?: boolean): void;
+  /** While changes can't be written, the message line keeps saying so. Empty: they are on the disk. */
+  unsaved(warning: string): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
   /** Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. */
   chooseAgent(id: string | null, task?: string): void;

@@ -6,6 +6,7 @@ import { working } from './active.js';
 import { nameSend, setRole } from './choose.js';
 import { takeDrops } from './files.js';
 import * as form from './form.js';
+import { bringHalfWritten, keepHalfWritten } from './half_written.js';
 import { send } from './send.js';
 
 form.agentSel.addEventListener('change', setRole);
@@ -25,9 +26,8 @@ form.taskBox.addEventListener('input', () => {
 });
 takeDrops(form.form);
 
-/** Sync and a restored backup load the page anew, also while the owner is in the middle of a task. */
-const HALF_WRITTEN = 'pelmora.task';
-form.taskBox.value = sessionStorage.getItem(HALF_WRITTEN) ?? '';
-addEventListener('pagehide', () => sessionStorage.setItem(HALF_WRITTEN, form.taskBox.value));
+form.taskBox.addEventListener('input', keepHalfWritten);
+addEventListener('pagehide', keepHalfWritten);
+bringHalfWritten();
 
 $('#tab-assign').append(form.form, working);

@@ -92,6 +92,18 @@ test("a file's name is shown as text", async () => {
   expect(back.asked('ai.call')).toEqual([]);
 });
 
+test('until changes can be written again the line says so whenever it has nothing newer to say', () => {
+  vi.useFakeTimers();
+  office.unsaved('Not on the disk');
+  office.note('Ann is on it.');
+  expect(note()).toBe('Ann is on it.');
+  vi.advanceTimersByTime(8000);
+  expect(note()).toBe('Not on the disk');
+  office.unsaved('');
+  expect(note()).toBe('');
+  vi.useRealTimers();
+});
+
 test('a half-written task outlives a reload of the page', async () => {
   form.taskBox.value = 'Dear Ann, about the';
   dispatchEvent(new Event('pagehide'));

@@ -10,6 +10,7 @@ import { S } from '../state/office.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { pending, removeFiles } from './files.js';
 import * as form from './form.js';
+import { keepHalfWritten } from './half_written.js';
 
 let sending = false;
 
@@ -102,5 +103,6 @@ async function engineMissing(): Promise<boolean> {
 /** What the owner has typed or added since the click stays for the next task. */
 function clear(sent: string, files: readonly Attachment[]): void {
   if (form.taskBox.value === sent) form.taskBox.value = '';
+  keepHalfWritten();
   removeFiles(files);
 }

@@ -1,5 +1,5 @@
 import { h } from '../../../base/page/dom.js';
-import { provide } from '../actions.js';
+import { office, provide } from '../actions.js';
 import { whenChanged } from '../events.js';
 import { A } from '../room/records.js';
 import { S } from '../state/office.js';
@@ -19,13 +19,24 @@ export function noteGoesHome(): void {
 }
 
 let written = 0;
+/** Comes back whenever the line has nothing newer to say. */
+let warning = '';
+let back: ReturnType<typeof setTimeout>;
+const READ_MS = 8000;
+
+function say(message: string, isError: boolean): void {
+  clearTimeout(back);
+  line.textContent = message || warning;
+  line.classList.toggle('bad', isError || (!message && warning !== ''));
+  if (warning && message) back = setTimeout(() => say('', false), READ_MS);
+}
 
 /** What the line says that an agent is doing is over once the work is there. Such notes begin with the name. */
 whenChanged('inbox', () => {
   const [newest] = S.inbox;
   const name = S.team[newest?.id ?? '']?.name;
   if (!name || newest!.at < written || line.classList.contains('bad')) return;
-  if (line.textContent.startsWith(`${name} `)) line.textContent = '';
+  if (line.textContent.startsWith(`${name} `)) say('', false);
 });
 
 /** The same when the whole team was set to work. */
@@ -34,16 +45,21 @@ whenChanged('active', () => {
     line.textContent.startsWith('Your team is on it') &&
     Object.values(A).every(({ state }) => state === 'idle')
   )
-    line.textContent = '';
+    say('', false);
 });
 
 provide({
   note(message, isError = false) {
     written = Date.now();
-    line.textContent = message;
-    line.classList.toggle('bad', isError);
+    say(message, isError);
     const away = document.querySelector<HTMLElement>('#noteAway');
     if (away && document.querySelector<HTMLElement>('#tab-assign')?.hidden) away.append(line);
     else noteGoesHome();
+  },
+
+  unsaved(sentence) {
+    const over = line.textContent === warning;
+    warning = sentence;
+    if (sentence || over) office.note('');
   },
 });

@@ -1,3 +1,5 @@
+import { list } from '../../../base/core/read.js';
+import { keep, kept } from '../../../base/page/kept.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
 import { whenChanged } from '../events.js';
@@ -10,13 +12,8 @@ const SENTENCE = 'Pelmora was closed before this was done. Click Try again.';
 
 /** At a start: tasks that the last run of the page took with it become failures in the Inbox. */
 export function tellUnfinished(): void {
-  let lost: InboxItem[] = [];
-  try {
-    lost = JSON.parse(localStorage.getItem(KEY) ?? '[]') as InboxItem[];
-  } catch {
-    // A damaged note says nothing.
-  }
-  for (const item of lost.reverse()) arrive({ ...item, at: Date.now() });
+  const lost = list(kept(KEY)) as InboxItem[];
+  for (const item of lost.toReversed()) arrive({ ...item, at: Date.now() });
   whenChanged('active', note);
   note();
 }
@@ -31,9 +28,5 @@ function note(): void {
         ...(job.threadOf && { threadOf: job.threadOf }),
       }));
   });
-  try {
-    localStorage.setItem(KEY, JSON.stringify(open));
-  } catch {
-    // Very long tasks may not fit; the work itself goes on.
-  }
+  keep(KEY, open);
 }

@@ -9,7 +9,7 @@ async function open(file: unknown, written = true) {
   const back = fakeBack({ 'state.load': () => file, 'state.save': () => ({ ok: written }) });
   const { provide } = await import('../actions.js');
   const notes: string[] = [];
-  provide({ note: (text) => void notes.push(text) });
+  provide({ note: (text) => void notes.push(text), unsaved: () => {} });
   const { S, tellLoaded } = await import('./office.js');
   await tellLoaded();
   return { uids: S.inbox.map((item) => item.uid), notes, back };

@@ -35,6 +35,9 @@ const loaded = loadSaved();
 
 export const loadedFrom = loaded.from;
 
+const UNSAVED =
+  "Pelmora couldn't save your latest changes to disk. Check that your drive has free space. If it keeps happening, use Settings → Save a support report and send it to us.";
+
 /** The whole office. Change it in place and call save(). */
 export const S: OfficeState = loadRepair(loaded.data, Date.now());
 
@@ -43,11 +46,7 @@ export const saving = createSaving({
   text: () => officeText(S),
   write: (text) => plm.state.save(text),
   writeNow: (text) => plm.state.saveNow(text),
-  warn: () =>
-    office.note(
-      "Pelmora couldn't save your latest changes to disk. Check that your drive has free space. If it keeps happening, use Settings → Save a support report and send it to us.",
-      true,
-    ),
+  unsaved: (failed) => office.unsaved(failed ? UNSAVED : ''),
   wait: (ms, then) => setTimeout(then, ms),
   cancel: (timer) => clearTimeout(timer),
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),

@@ -21,7 +21,7 @@ function start() {
         }),
       ),
     writeNow: (text) => disk.push(`closing ${text}`) > 0,
-    warn: () => (warnings += 1),
+    unsaved: (failed) => (warnings += Number(failed)),
     wait: (ms, then) => setTimeout(then, ms) as unknown as number,
     cancel: (timer) => clearTimeout(timer),
     sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
@@ -78,6 +78,16 @@ test('a change that could not be written is written on closing; the owner hears 
   expect(warnings).toBe(1);
   saving.closeSave();
   expect(disk).toEqual(['closing 0']);
+});
+
+test('once there is space again, the last change is written without another one', async () => {
+  const saving = start();
+  saving.save();
+  await vi.advanceTimersByTimeAsync(250);
+  await answer(false);
+  await vi.advanceTimersByTimeAsync(15_000);
+  await answer(true);
+  expect(disk).toEqual(['0']);
 });
 
 test('closing writes a change that still waits, unless another office is being put in place', () => {

@@ -6,14 +6,16 @@ export interface SavingSeams {
   write(text: string): Promise<{ ok: boolean }>;
   /** Answers before the window may close. */
   writeNow(text: string): boolean;
-  /** A write failed, for the first time since the last good one. */
-  warn(): void;
+  /** A write failed, for the first time since the last good one; or one is good again. */
+  unsaved(failed: boolean): void;
   wait(ms: number, then: () => void): number;
   cancel(timer: number): void;
   sleep(ms: number): Promise<void>;
 }
 
 const GATHER_MS = 250;
+/** Space may be free again, and no further change may come. */
+const RETRY_MS = 15_000;
 
 /** Gathers changes into few writes of the whole office, one at a time, and stands back while sync swaps it. */
 export function createSaving(seams: SavingSeams) {
@@ -51,7 +53,7 @@ export function createSaving(seams: SavingSeams) {
     }
     writing = false;
     owed = !ok;
-    if (!ok && !warned) seams.warn();
+    if (ok === warned) seams.unsaved(!ok);
     warned = !ok;
     return ok;
   }
@@ -65,6 +67,7 @@ export function createSaving(seams: SavingSeams) {
     }
     do await write();
     while (again && hold === 'no' && !replacing);
+    if (owed && timer === undefined) timer = seams.wait(RETRY_MS, () => void flushSave());
   }
 
   function save(): void {

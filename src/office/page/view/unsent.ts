@@ -1,3 +1,6 @@
+import { fields } from '../../../base/core/read.js';
+import { keep, kept } from '../../../base/page/kept.js';
+
 /** What the owner wrote in a result's view and has neither saved, sent nor cancelled. */
 export interface Unsent {
   /** Edits of the answer, and the answer that they were made to. */
@@ -6,14 +9,13 @@ export interface Unsent {
   ask?: string;
 }
 
-/** Sync and a restored backup load the page anew, also in the middle of a sentence. */
 const PLACE = 'pelmora.unsent';
-const all = new Map<string, Unsent>(Object.entries(JSON.parse(sessionStorage.getItem(PLACE) ?? '{}')));
-addEventListener('pagehide', () => sessionStorage.setItem(PLACE, JSON.stringify(Object.fromEntries(all))));
+const all = new Map(Object.entries(fields(kept(PLACE)) as Record<string, Unsent>));
 
 export function keepUnsent(uid: string, unsent: Unsent): void {
   if (unsent.edit || unsent.ask) all.set(uid, unsent);
   else all.delete(uid);
+  keep(PLACE, Object.fromEntries(all));
 }
 
 /** Edits of an answer that is another one by now are of no use. */

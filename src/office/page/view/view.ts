@@ -148,13 +148,17 @@ function notAnswered(item: InboxItem): void {
   else say(line, 'Stopped. Your message is back in its box.');
 }
 
-function closeView(): void {
+function keepTyped(): void {
   const item = shown();
   if (item)
     keepUnsent(item.uid, {
       ask: question.value,
       ...(viewEditing && editor.value !== item.text && { edit: { text: editor.value, of: item.text } }),
     });
+}
+
+function closeView(): void {
+  keepTyped();
   box.hidden = true;
   viewing = '';
   viewEditing = false;
@@ -229,6 +233,7 @@ function sendAsk(): void {
     return;
   }
   question.value = '';
+  keepTyped();
   asked = ask;
   say(
     line,
@@ -244,6 +249,9 @@ question.addEventListener('keydown', (event) => {
   event.preventDefault();
   sendAsk();
 });
+
+editor.addEventListener('input', keepTyped);
+question.addEventListener('input', keepTyped);
 
 whenChanged('inbox', renderView);
 whenChanged('active', drawBusy);
