@@ -8,6 +8,7 @@ from edit.whole import settle
 from mathutils import Vector
 from scene import parts, shapes, slice, solid, surface
 from scene.mend import closed_part
+from scene.rays import Rays, room
 from wire import Refused
 
 PLAY = 0.2
@@ -49,7 +50,7 @@ def fittings(low, high, at, normal, join, size):
     up = 1 if normal[2] >= 0 else -1
     for place, free in found:
         r = min(free * 0.5, 4)
-        long = min(2 * r + 1, solid.room(high if up > 0 else low, place, normal * up) - 1.2 - 2 * PLAY)
+        long = min(2 * r + 1, room(high if up > 0 else low, place, normal * up) - 1.2 - 2 * PLAY)
         if free >= 1.6 and long >= 1.5:
             peg = [(r, 0), (r, up * (long - 0.4 * r)), (0.65 * r, up * long)]
             hole = [(r + PLAY, 0), (r + PLAY, up * (long + 2 * PLAY))]
@@ -69,8 +70,8 @@ def depths(chosen):
 
 def pocketed(pins, whole, normal):
     """What another part needs for these pins: only the holes, and only where it is in their way."""
-    tree = solid._tree(whole)
-    met = [pin for pin in pins if solid.inside(tree, pin[0] - 0.05 * normal) or solid.inside(tree, pin[0] + 0.05 * normal)]
+    rays = Rays(whole)
+    met = [pin for pin in pins if rays.inside(pin[0] - 0.05 * normal) or rays.inside(pin[0] + 0.05 * normal)]
     return [(place, side, profile) for place, side, profile in met if (profile[-1][1] < 0) == (side == 0)], bool(met)
 
 
@@ -142,11 +143,11 @@ def plugged(rest, off, at, normal, join, size, notes):
     the hole that each side has: clothes need it, too."""
     if join == 'flat':
         return rest, off, (None, None)
-    thick = min(solid.room(s, at + way * 0.3, way) for s, way in ((off, normal), (rest, -normal)))
+    thick = min(room(s, at + way * 0.3, way) for s, way in ((off, normal), (rest, -normal)))
     side = Vector(normal).orthogonal().normalized()
     across = Vector(normal).cross(side)
     ways = (side, across, -side, -across)
-    free = min(solid.room(off, np.array(at) + normal * 0.6, np.array(w)) for w in ways)
+    free = min(room(off, np.array(at) + normal * 0.6, np.array(w)) for w in ways)
     if join == 'magnets':
         dia, deep = pocket(size or '6x2')
     else:

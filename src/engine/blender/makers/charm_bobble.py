@@ -2,7 +2,8 @@
 
 import numpy as np
 from kit.solid import tube
-from scene import parts, slice, solid
+from scene import parts, slice
+from scene.rays import room
 
 from .shared import pieces
 from .shared.answer import asked, model, parted
@@ -70,7 +71,7 @@ def bobblehead(p, out, say):
     if nods:
         spot, free = spots[0]
         r = min(free * 0.42, 4.0)
-        deep = min(solid.room(high, spot, up) * 0.6, 5 * r)
+        deep = min(room(high, spot, up) * 0.6, 5 * r)
         if deep > 3:
             peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
             hollow = [(min(free - 0.8, r * 2.1), 0), (r * 0.7, deep)]

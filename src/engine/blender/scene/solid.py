@@ -9,7 +9,8 @@ import numpy as np
 from mathutils.bvhtree import BVHTree
 from wire import Refused
 
-from . import surface
+from . import crossing, surface
+from .rays import Rays
 
 HOW = {'union': 'UNION', 'difference': 'DIFFERENCE', 'intersect': 'INTERSECT'}
 
@@ -97,12 +98,12 @@ def _tree(shape):
 
 def _whole(out, a, b, how):
     """Whether points that must lie on the result do: a solid may come back closed and yet without a half."""
-    ta, tb = _tree(a), _tree(b)
     result = _tree(out) if len(out.sizes) else None
     slack = 1e-3 + 1e-5 * float(np.ptp(a.points, axis=0).max())
-    for shape, other, within in ((a, tb, how == 'intersect'), (b, ta, how != 'union')):
+    for shape, other, within in ((a, b, how == 'intersect'), (b, a, how != 'union')):
+        tree, rays = _tree(other), Rays(other)
         for p in shape.points[:: max(1, len(shape.points) // 60)]:
-            if other.find_nearest(p)[3] > 10 * slack and inside(other, p) == within:
+            if tree.find_nearest(p)[3] > 10 * slack and rays.inside(p) == within:
                 if not result or result.find_nearest(p)[3] > slack:
                     return False
     return True
@@ -122,52 +123,23 @@ def _right(out, a, b, how):
     return v <= min(va, vb) + slack
 
 
-WAYS = ((0.5377, 0.3121, 0.7832), (-0.4121, 0.8013, 0.4337), (0.2719, -0.6151, -0.7401))
-
-
-def inside(tree, point):
-    """Whether a point lies in the solid: odd crossings on a slanted ray. A ray that grazes an edge may miscount,
-    so most of three decide."""
-    from mathutils import Vector
-
-    def odd(way):
-        at, count, last = Vector(point), 0, None
-        for _ in range(1000):
-            place, _, face, _ = tree.ray_cast(at, way)
-            if place is None:
-                break
-            # A long face may be hit again from just behind it.
-            count += face != last
-            at, last = place + way * 1e-4, face
-        return count % 2 == 1
-
-    one, two = (odd(Vector(way).normalized()) for way in WAYS[:2])
-    return one if one == two else odd(Vector(WAYS[2]).normalized())
-
-
-def room(shape, at, way):
-    """How far one can go from a point on the surface into the solid."""
-    from mathutils import Vector
-
-    way = Vector(way)
-    hit = _tree(shape).ray_cast(Vector(at) + way * 0.02, way)
-    return hit[3] if hit[3] is not None else 0.0
-
-
 def overlap(a, b):
     """Whether two solids share space (touching surfaces count)."""
     if not boxes_meet(a, b):
         return False
-    ta, tb = _tree(a), _tree(b)
-    return bool(ta.overlap(tb)) or inside(ta, b.points[0]) or inside(tb, a.points[0])
+    (ta, *_), (tb, *_) = crossing.near(a, b)
+    return bool(ta.overlap(tb)) or Rays(a).inside(b.points[0]) or Rays(b).inside(a.points[0])
 
 
 def pair(a, b, how):
     """Of two closed solids."""
-    empty = a.faces_kept(np.zeros(len(a.sizes), bool))
     a, b = a.unbent(), b.unbent()
-    if not overlap(a, b):
+    if not boxes_meet(a, b):
+        empty = a.faces_kept(np.zeros(len(a.sizes), bool))
         return {'union': lambda: surface.merged([a, b]), 'difference': lambda: a}.get(how, lambda: empty)()
+    out = crossing.combined(a, b, how)
+    if _right(out, a, b, how):
+        return out
     tries = [
         lambda: _run(a, b, how),
         lambda: _run(a, b, how, True),
@@ -205,45 +177,52 @@ def pieces(shape):
 def one(shape):
     """Solids of one surface that run into each other united; those that only touch stay, each with its colour."""
     found = sorted(pieces(shape), key=lambda s: -s.volume())
-    # What lies apart goes in together: each round works through the whole base again.
-    out, rounds, rest = found[0], [], []
+    out, rest, grown = found[0], [], []
     for s in found[1:]:
-        if not any(deep(s, other) for other in found if other is not s):
-            rest.append(s)
-            continue
+        (grown if any(deep(s, other) for other in found if other is not s) else rest).append(s)
+    for r in apart(grown):
+        out = pair(out, r, 'union')
+    return surface.merged([out, *rest])
+
+
+def apart(shapes):
+    """As few surfaces as possible, each of shapes that don't meet: they go in together, since each round works
+    through the whole base again."""
+    rounds = []
+    for s in shapes:
         free = next((r for r in rounds if not any(boxes_meet(s, other) for other in r)), None)
         if free is None:
             rounds.append([s])
         else:
             free.append(s)
-    for r in rounds:
-        out = pair(out, surface.merged(r), 'union')
-    return surface.merged([out, *rest])
+    return [surface.merged(r) for r in rounds]
 
 
 def deep(a, b):
     """Whether two solids share more than a touching face."""
     if not boxes_meet(a, b):
         return False
-    for one_, other in ((a, _tree(b)), (b, _tree(a))):
+    for one_, other in ((a, b), (b, a)):
+        tree, rays = _tree(other), Rays(other)
         t = one_.triangles()[0]
         spots = np.concatenate([one_.points, one_.points[t].mean(1)])
-        low, high = (b if one_ is a else a).points.min(0), (b if one_ is a else a).points.max(0)
+        low, high = other.points.min(0), other.points.max(0)
         spots = spots[((spots > low) & (spots < high)).all(1)]
         for p in spots[:: max(1, len(spots) // 200)]:
-            if other.find_nearest(p)[3] > 0.01 and inside(other, p):
+            if tree.find_nearest(p)[3] > 0.01 and rays.inside(p):
                 return True
     return False
 
 
 def united(found, new):
-    """A solid put into a row of them: it grows together with the largest it meets. The others, letters on a jar for
+    """Solids put into a row of them: each grows together with the largest it meets. The others, letters on a jar for
     instance, stay whole within it: cut to touch it they would share edges, which no slicer likes."""
-    met = [i for i, s in enumerate(found) if overlap(s, new)]
-    if not met:
-        return [*found, new]
-    main = max(met, key=lambda i: found[i].volume())
-    return [pair(s, new, 'union') if i == main else s for i, s in enumerate(found)]
+    for i in sorted(range(len(found)), key=lambda i: -found[i].volume()):
+        met = [s for s in new if overlap(found[i], s)]
+        new = [s for s in new if not any(s is other for other in met)]
+        for r in apart(met):
+            found[i] = pair(found[i], r, 'union')
+    return [*found, one(surface.merged(new))] if new else found
 
 
 def combine(base, others, how):
@@ -254,10 +233,9 @@ def combine(base, others, how):
     for other in others:
         cutters = pieces(other)
         if how == 'union':
-            for c in cutters:
-                found = united(found, c)
+            found = united(found, cutters)
         elif how == 'difference':
-            for c in cutters:
+            for c in apart(cutters):
                 found = [pair(s, c, how) for s in found]
         else:
             found = [pair(s, c, how) for s in found for c in cutters]
@@ -273,7 +251,7 @@ def combine(base, others, how):
 def attached(base, peg, root):
     """Grows a peg out of the one solid of the base that holds its root; the others stay as they are."""
     found = pieces(base)
-    holds = [i for i, s in enumerate(found) if boxes_meet(s, peg) and inside(_tree(s), root)]
+    holds = [i for i, s in enumerate(found) if boxes_meet(s, peg) and Rays(s).inside(root)]
     i = max(holds or range(len(found)), key=lambda i: found[i].volume())
     found[i] = pair(found[i], peg, 'union')
     return surface.merged(found)

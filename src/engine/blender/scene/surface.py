@@ -25,7 +25,7 @@ class Surface:
     """the colour number of each face"""
 
     def starts(self):
-        return np.concatenate([[0], np.cumsum(self.sizes)[:-1]]).astype(np.int32)
+        return (np.cumsum(self.sizes) - self.sizes).astype(np.int32)
 
     def triangles(self):
         """Triangles' points, and the face each lies in."""

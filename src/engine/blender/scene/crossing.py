@@ -1,0 +1,160 @@
+"""Combines two closed solids by working only on the faces that meet: on a fine surface that takes a second, where
+the exact solver alone needs a minute. The result may be unsound; solid.py looks, and then goes the long way."""
+
+import bpy
+import numpy as np
+from mathutils import Vector
+from mathutils.bvhtree import BVHTree
+
+from . import surface
+from .rays import Rays
+
+SLACK = 1e-4
+GRID = 2**-18
+
+
+def combined(a, b, how):
+    both = surface.merged([a, b])
+    second = np.arange(len(both.sizes)) >= len(a.sizes)
+    met, trees = _meeting(a, b)
+    if met.any():
+        both, source = _cut(both, met, second)
+        second = second[source]
+    keep = _kept(both, second, (a, b), trees, how)
+    one, two = both.faces_kept(keep & ~second, False), both.faces_kept(keep & second, False)
+    if how == 'difference':
+        two = two.flipped()
+    sizes = np.concatenate([one.sizes, two.sizes])
+    out = surface.Surface(both.points, np.concatenate([one.corners, two.corners]), sizes, np.concatenate([one.colors, two.colors]))
+    return out.faces_kept(np.ones(len(sizes), bool))
+
+
+def near(a, b):
+    """Of each solid, in the space that both share: a search tree of the triangles, their corners, and their faces."""
+    low = np.maximum(a.points.min(0), b.points.min(0)) - SLACK
+    high = np.minimum(a.points.max(0), b.points.max(0)) + SLACK
+    for s in (a, b):
+        t, owner = s.triangles()
+        p = s.points[t]
+        here = (p.min(1) <= high).all(1) & (p.max(1) >= low).all(1)
+        used, t = np.unique(t[here], return_inverse=True)
+        tree = BVHTree.FromPolygons(s.points[used].tolist(), t.reshape(-1, 3).tolist(), all_triangles=True)
+        yield tree, p[here], owner[here]
+
+
+def _meeting(a, b):
+    """Flags of all faces, first a's and then b's, that cross or touch the other solid, with those around them; and
+    both search trees."""
+    trees, corners, owners = zip(*near(a, b))
+    pairs = np.array(trees[0].overlap(trees[1]), int).reshape(-1, 2)
+    planes = [_planes(p) for p in corners]
+    flags = []
+    for i, s in enumerate((a, b)):
+        met = np.zeros(len(s.sizes), bool)
+        met[owners[i][pairs[:, i]]] = True
+        # Faces in one plane lie on each other without crossing.
+        met[owners[i][np.isin(planes[i], planes[1 - i])]] = True
+        spots = np.zeros(len(s.points), bool)
+        spots[s.corners[np.repeat(met, s.sizes)]] = True
+        flags.append(np.logical_or.reduceat(spots[s.corners], s.starts()))
+    return np.concatenate(flags), trees
+
+
+def _planes(corners):
+    """The same text of bytes for all triangles in one plane, whichever way they look."""
+    normal = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
+    normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
+    way = np.round(normal * 1e4)
+    first = np.take_along_axis(way, (way != 0).argmax(1)[:, None], 1)
+    turn = np.where(first < 0, -1, 1)
+    height = (normal * corners[:, 0]).sum(1, keepdims=True)
+    plane = np.column_stack([way * turn, np.round(height * turn / SLACK)]).astype(np.int64)
+    return np.ascontiguousarray(plane).view('V32').ravel()
+
+
+def _cut(both, met, second):
+    """The surface with the faces that meet cut along their common lines, and which face each was."""
+    patch = both.faces_kept(met)
+    # A hair between points that should be one would stay open.
+    patch.points = np.round(patch.points / GRID) * GRID
+    used = np.unique(both.corners[np.repeat(met, both.sizes)])
+    mesh = surface._mesh(patch, 'cut')
+    mesh.update(calc_edges=True)
+    number = np.flatnonzero(met).astype(np.int32)
+    mesh.attributes.new('source', 'INT', 'FACE').data.foreach_set('value', number)
+    mesh.polygons.foreach_set('select', ~second[met])
+    for o in bpy.context.selected_objects:
+        o.select_set(False)
+    o = bpy.data.objects.new('cut', mesh)
+    bpy.context.scene.collection.objects.link(o)
+    try:
+        bpy.context.view_layer.objects.active = o
+        bpy.context.tool_settings.mesh_select_mode = (False, False, True)
+        bpy.ops.object.mode_set(mode='EDIT')
+        bpy.ops.mesh.intersect(mode='SELECT_UNSELECT', separate_mode='NONE', solver='EXACT')
+        bpy.ops.object.mode_set(mode='OBJECT')
+        new = surface.read(mesh)
+        source = np.empty(len(new.sizes), np.int32)
+        mesh.attributes['source'].data.foreach_get('value', source)
+    finally:
+        bpy.data.objects.remove(o)
+        bpy.data.meshes.remove(mesh)
+    rest = both.faces_kept(~met, False)
+    # What lies on one spot is one point, and the solids' own points stay as exact as they were.
+    spots = np.concatenate([patch.points, new.points]).astype(np.float32) + np.float32(0)
+    _, first, same = np.unique(spots, axis=0, return_index=True, return_inverse=True)
+    numbers = np.concatenate([used, len(both.points) + np.arange(len(new.points))])
+    to = numbers[first[same.reshape(-1)]]
+    table = np.arange(len(both.points))
+    table[used] = to[: len(used)]
+    whole = surface.Surface(
+        np.concatenate([both.points, new.points]),
+        np.concatenate([table[rest.corners], to[len(used) :][new.corners]]).astype(np.int32),
+        np.concatenate([rest.sizes, new.sizes]),
+        np.concatenate([rest.colors, both.colors[source]]),
+    )
+    return whole, np.concatenate([np.flatnonzero(~met), source])
+
+
+def _areas(both, second):
+    """A number for each face, the same for all that hang together without crossing the other solid."""
+    a, b = both.edges()
+    edge = np.minimum(a, b).astype(np.int64) * len(both.points) + np.maximum(a, b)
+    order = np.argsort(edge)
+    edge, face = edge[order], np.repeat(np.arange(len(both.sizes)), both.sizes)[order]
+    new = np.diff(edge, prepend=-1) != 0
+    starts = np.flatnonzero(new)
+    pure = np.minimum.reduceat(second[face], starts) == np.maximum.reduceat(second[face], starts)
+    joined = ~new & pure[np.cumsum(new) - 1]
+    joined = np.flatnonzero(joined)
+    return surface.linked(len(both.sizes), face[joined - 1], face[joined])
+
+
+def _kept(both, second, solids, trees, how):
+    """Flags of the faces that the result has. The largest triangle of each area speaks for it."""
+    t, owner = both.triangles()
+    p = both.points[t]
+    normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
+    area = _areas(both, second)
+    order = np.lexsort(((normal * normal).sum(1), area[owner]))
+    last = order[np.flatnonzero(np.diff(area[owner][order], append=-1))]
+    rays = [None, None]
+    keep = np.zeros(len(both.sizes), bool)
+    for i in last:
+        mine = int(second[owner[i]])
+        point = p[i].mean(0)
+        keep[area[owner[i]]] = _stays(point, normal[i], mine, how, solids, trees, rays)
+    return keep[area]
+
+
+def _stays(point, normal, mine, how, solids, trees, rays):
+    other = 1 - mine
+    _, facing, _, off = trees[other].find_nearest(point, SLACK)
+    if off is not None:
+        same = facing.dot(Vector(normal).normalized())
+        if abs(same) > 1 - 1e-6:
+            # It lies on the other solid; of two alike the solver has left one.
+            return how != 'difference' if same > 0 else how == 'difference' and not mine
+    rays[other] = rays[other] or Rays(solids[other])
+    within = rays[other].inside(point)
+    return within == (how == 'intersect' or (how == 'difference' and mine == 1))
