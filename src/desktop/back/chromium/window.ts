@@ -152,13 +152,24 @@ export class Window extends Page implements HostWindow {
     if (bounds.windowState) this.#enter(bounds.windowState);
   }
 
-  /** The back end knows no screen sizes on this host, so the window may have come out too large. */
+  /**
+   * The back end knows no screen sizes on this host, so the window may have come out too large.
+   * Without a window manager it can't be maximised: then it at least has the screen's size.
+   */
   async #fit(): Promise<void> {
     const { width, height } = this.#options.bounds;
-    const { result } = await this.do<{ result: { value: boolean } }>('Runtime.evaluate', {
-      expression: `${width} > screen.availWidth || ${height} > screen.availHeight`,
-    });
-    if (result.value) await this.#place({ windowState: 'maximized' });
+    const { result } = await this.do<{ result: { value: Required<Omit<Bounds, 'windowState'>> } }>(
+      'Runtime.evaluate',
+      {
+        expression:
+          '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+        returnByValue: true,
+      },
+    );
+    const screen = result.value;
+    if (width <= screen.width && height <= screen.height) return;
+    await this.#place(screen);
+    await this.#place({ windowState: 'maximized' });
   }
 
   #enter(state: State): void {
