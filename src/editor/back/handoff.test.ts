@@ -30,7 +30,7 @@ test('a thread writes the file, one part a colour', async () => {
   const colors = ['#FF0000', '#00FF00', '#0000FF'];
   colors.forEach((_, i) => file(`lamp.c${i}.stl`, stl(i + 1)));
   const parts = colorParts(file('lamp.stl'), colors)!;
-  expect(await to3mfFile({ parts, title: 'Lamp' }, out, thread)).toBe(true);
+  expect(await to3mfFile({ parts, title: 'Lamp' }, out, undefined, thread)).toBe(true);
   const settings = unzipEntry(readFileSync(out), 'Metadata/model_settings.config')!.toString();
   expect([...settings.matchAll(/key="name" value="(\w+)"/g)].map((m) => m[1])).toEqual([
     'Lamp',
@@ -42,7 +42,7 @@ test('a thread writes the file, one part a colour', async () => {
 });
 
 test('whatever fails there is told in a sentence', async () => {
-  const convert = (job: object, by = thread) => to3mfFile(job, out, by);
+  const convert = (job: object, by = thread) => to3mfFile(job, out, undefined, by);
   await expect(convert({ stl: file('none.stl') })).rejects.toThrow("The model file couldn't be found.");
   await expect(convert({ stl: file('bad.stl', 'solid') })).rejects.toThrow("That model file can't be read.");
   const huge = file('huge.obj', 'v 0 0 0');

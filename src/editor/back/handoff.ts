@@ -55,6 +55,7 @@ function outgrown(error: unknown): boolean {
 export function to3mfFile(
   job: HandoffJob,
   outPath: string,
+  signal?: AbortSignal,
   thread = new URL('./handoff_worker.js', import.meta.url),
 ): Promise<true> {
   const whole = { ...job, outPath, title: job.title || 'Model' };
@@ -67,6 +68,7 @@ export function to3mfFile(
       resolve(true);
       return;
     }
+    signal?.addEventListener('abort', () => void worker.terminate());
     worker.on('message', (answer: { error?: string }) => {
       if (answer.error === undefined) resolve(true);
       else if (/ENOENT|no such file/i.test(answer.error))
@@ -80,8 +82,13 @@ export function to3mfFile(
   });
 }
 
-export function stlTo3mfFile(stl: string, outPath: string, title?: string): Promise<true> {
-  return to3mfFile({ stl, title }, outPath);
+export function stlTo3mfFile(
+  stl: string,
+  outPath: string,
+  title?: string,
+  signal?: AbortSignal,
+): Promise<true> {
+  return to3mfFile({ stl, title }, outPath, signal);
 }
 
 const mtlOf = (obj: string) => obj.replace(/\.obj$/i, '.mtl');
@@ -90,9 +97,10 @@ export function partsTo3mfFile(
   source: { obj?: string; parts?: ColorStl[] },
   outPath: string,
   title?: string,
+  signal?: AbortSignal,
 ): Promise<true> {
   const { obj, parts } = source;
-  return to3mfFile(obj ? { obj, mtl: mtlOf(obj), title } : { parts, title }, outPath);
+  return to3mfFile(obj ? { obj, mtl: mtlOf(obj), title } : { parts, title }, outPath, signal);
 }
 
 /** The per-colour files beside an exported STL; null unless every one is there. The engine never names a path. */

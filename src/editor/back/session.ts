@@ -46,7 +46,8 @@ export class EditSession {
   private blobN = 0;
   /** The owner stopped the running step. */
   cancelled = false;
-  private running = false;
+  /** Ends the running step; null while there is none. */
+  private running: AbortController | null = null;
 
   constructor({ exe, src }: { exe: string; src: string }) {
     this.exe = exe;
@@ -176,27 +177,29 @@ export class EditSession {
     });
   }
 
-  /** A step that `cancel` ends; it then fails with that sentence. */
-  stoppable<T>(work: () => Promise<T>, stopped = 'Stopped. Nothing was changed.'): Promise<T> {
-    return this.q(() => this.untilStopped(work, stopped));
-  }
-
-  private async untilStopped<T>(work: () => Promise<T>, stopped: string): Promise<T> {
-    this.cancelled = false;
-    this.running = true;
-    try {
-      return await work();
-    } catch (error) {
-      throw this.cancelled ? new Error(stopped, { cause: error }) : error;
-    } finally {
-      this.running = false;
-    }
+  /** A step that `cancel` ends; it then fails with that sentence. `signal` is for work outside the engine. */
+  stoppable<T>(
+    work: (signal: AbortSignal) => Promise<T>,
+    stopped = 'Stopped. Nothing was changed.',
+  ): Promise<T> {
+    return this.q(async () => {
+      this.cancelled = false;
+      this.running = new AbortController();
+      try {
+        return await work(this.running.signal);
+      } catch (error) {
+        throw this.cancelled ? new Error(stopped, { cause: error }) : error;
+      } finally {
+        this.running = null;
+      }
+    });
   }
 
   /** Ends the running step at once; false when there is none. */
   cancel(): boolean {
     if (!this.running || !this.bridge || this.bridge.dead) return false;
     this.cancelled = true;
+    this.running.abort();
     this.bridge.kill();
     return true;
   }

@@ -121,8 +121,11 @@ async function fromEditor(
   const ext = handoffExt(slicer, parts?.length ?? 1);
   const file = stl.replace(/stl$/, ext);
   try {
+    // The editor waits for it too, so that its Stop ends all of it.
     if (ext === '3mf')
-      await (parts ? partsTo3mfFile({ parts }, file, title) : stlTo3mfFile(stl, file, title));
+      await session.stoppable((signal) =>
+        parts ? partsTo3mfFile({ parts }, file, title, signal) : stlTo3mfFile(stl, file, title, signal),
+      );
     return file;
   } finally {
     for (const left of [...(parts ?? []).map((part) => part.file), ...(ext === '3mf' ? [stl] : [])])

@@ -8,7 +8,7 @@ import {
   type Matrix,
   type MeshSelection,
 } from '../../editor/core/contract.js';
-import type { Result } from '../../base/core/result.js';
+import type { Failure, Result } from '../../base/core/result.js';
 import {
   baked,
   bakeable,
@@ -299,7 +299,7 @@ export class Editing {
     const part = this.parts.find((one) => one.id === id);
     if (!part) return { ok: false };
     if (part.surface.faces) return { ok: true };
-    return this.run('Getting its surface ready…', false, async () => {
+    return this.run('Getting its surface ready…', true, async () => {
       const answer = await attempt(plm.t3d.editMesh(this.sid, this.now.snap, id));
       if (!answer.ok) return answer;
       const mesh = readMesh(answer.data);
@@ -330,6 +330,14 @@ export class Editing {
     );
   }
 
+  /** Something that is made of the model as it is shown, such as a drawing. */
+  async make<R extends { ok: boolean }>(
+    text: string,
+    work: (sid: string, base: number, ops: readonly Edit[]) => Promise<R>,
+  ): Promise<R | Failure> {
+    return this.run(text, true, () => work(this.sid, this.now.snap, squeezed(this.now.ops)));
+  }
+
   async save(): Promise<Result<SavedVersion>> {
     return this.run('Saving a new version…', true, () =>
       attempt(plm.t3d.editSave(this.sid, this.now.snap, squeezed(this.now.ops))),
@@ -350,12 +358,12 @@ export class Editing {
     return attempt(plm.t3d.editClose(this.sid));
   }
 
-  private async run<T>(
+  private async run<R extends { ok: boolean }>(
     text: string,
     stop: boolean,
-    work: () => Promise<Result<T & object>>,
+    work: () => Promise<R>,
     live = false,
-  ): Promise<Result<T & object>> {
+  ): Promise<R | Failure> {
     // Not always: whoever calls relies on it being busy at once.
     if (this.busy?.live) await this.settings();
     if (this.busy) return { ok: false, busy: true };

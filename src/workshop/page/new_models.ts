@@ -1,5 +1,5 @@
 import { attempt } from '../../base/page/attempt.js';
-import type { Result } from '../../base/core/result.js';
+import type { Failure, Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
 import type { ModelResult } from '../../models/core/model.js';
 import { askImport } from './import_question.js';
@@ -19,16 +19,18 @@ async function made(model: ModelResult, task: string, draft: boolean): Promise<R
   return openers[0](uid);
 }
 
-/** Runs something that takes a while; the plate stays in view with what happens. */
+/** Runs something that takes a while; the plate stays in view with what happens. What can't be stopped isn't waited for. */
 export async function wait<T extends { ok: boolean; error?: string }>(
   text: string,
   work: Promise<T>,
   stop?: () => unknown,
-): Promise<T> {
-  shop.waiting = { text, stop };
+): Promise<T | Failure> {
+  const left = new Promise<Failure>((leave) => {
+    shop.waiting = { text, stop: stop ?? (() => leave({ ok: false, stopped: true })) };
+  });
   say();
   try {
-    const answer = await work;
+    const answer = await Promise.race([work, left]);
     if (!answer.ok) told(answer);
     return answer;
   } finally {

@@ -6,13 +6,13 @@ import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.j
 import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';
 import type { Surface } from '../../core/surface.js';
-import { chosen, shownModel, step } from '../actions.js';
+import { chosen, step } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
 import { segments } from '../frame/tool_button.js';
 import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panels.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, shop, told } from '../shop.js';
 
 /** Parts that are built from their numbers, hardware to buy, and drawings of them. */
 
@@ -66,20 +66,21 @@ function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
 
 async function check(): Promise<void> {
   const [one] = chosen();
-  const answer = await attempt(cad.check(...(await shownModel()), one.id));
+  const answer = await shop.editing!.make('Moving the joint…', (...shown) =>
+    attempt(cad.check(...shown, one.id)),
+  );
   if (answer.ok) checked.set(one.surface, answer);
-  else say(answer.error, true);
-  redraw();
+  told(answer);
 }
 
 async function draw(): Promise<void> {
-  const { editing } = shop;
+  const editing = shop.editing!;
   const title = shop.item?.task.slice(0, 60);
-  const answer = await attempt(cad.drawing(...(await shownModel()), { sheet: now.sheet, title }));
-  if (!answer.ok) return say(answer.error, true);
-  drawing = { of: editing?.sid, ...answer };
-  if (shop.panel !== maker) say('Your drawing is ready. You find it in the Part maker.');
-  redraw();
+  const answer = await editing.make('Making your drawing…', (...shown) =>
+    attempt(cad.drawing(...shown, { sheet: now.sheet, title })),
+  );
+  if (answer.ok) drawing = { of: editing.sid, ...answer };
+  told(answer);
 }
 
 function sheets(): Drawn {

@@ -2,10 +2,10 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
-import { chosenIds, shownModel } from '../actions.js';
+import { chosenIds } from '../actions.js';
 import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, shop, told } from '../shop.js';
 import { handOver, pickSlicer, slicers } from '../slicer.js';
 
 let what: 'all' | 'chosen' = 'all';
@@ -19,21 +19,18 @@ async function look(): Promise<void> {
 async function openSlicer(): Promise<void> {
   const { editing, item } = shop;
   const title = item?.task;
-  say('Getting your print file ready…');
-  const only = chosenIds();
-  const [sid, base, ops] = editing ? await shownModel() : [];
+  const getting = 'Getting your print file ready…';
+  say(editing ? '' : getting);
+  const only = what === 'chosen' && chosenIds().length > 0 ? { only: chosenIds() } : {};
   const answer = editing
-    ? await handOver({
-        sid,
-        base,
-        ops,
-        title,
-        ...(what === 'chosen' && only.length > 0 && { only }),
-      })
+    ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
     : await handOver({ files: [item?.model?.obj, item?.model?.stl].filter((file) => file != null), title });
   if (answer.ok) say(`Opened in ${answer.name}.`);
   else if ('none' in answer && answer.none) say();
-  else say(answer.error, Boolean(answer.error));
+  else {
+    say();
+    told(answer);
+  }
   void look();
 }
 
