@@ -210,11 +210,11 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart. More room
     than `enough` doesn't count: on a wide face the pegs then stand far from each other."""
     place = frame(at, normal)
-    local = lower.moved(np.linalg.inv(place))
+    # The face may lie some thousandths beside the plane, see halves.
+    flat = np.abs((lower.points - at) @ place[:3, 2]) < 8e-3
+    local = lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts())).moved(np.linalg.inv(place))
     t, _ = local.triangles()
     p = local.points
-    # The face may lie some thousandths beside the plane, see halves.
-    t = t[(np.abs(p[t][:, :, 2]) < 8e-3).all(1)]
     if not len(t):
         return []
     a, b, c = (p[t[:, i], :2] for i in range(3))
@@ -230,7 +230,8 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     u, v = luck.random((2, 900, 1))
     over = u + v > 1
     u, v = np.where(over, 1 - u, u), np.where(over, 1 - v, v)
-    q = np.concatenate([a[pick] + u * (b - a)[pick] + v * (c - a)[pick], (a + b + c) / 3])
+    largest = np.argsort(-area, kind='stable')[:600]
+    q = np.concatenate([a[pick] + u * (b - a)[pick] + v * (c - a)[pick], ((a + b + c) / 3)[largest]])
     free = np.empty(len(q))
     for i in range(0, len(q), 500):
         d = q[i : i + 500, None] - start

@@ -81,8 +81,8 @@ class Surface:
     def volume(self):
         if not len(self.sizes):
             return 0.0
-        t = self.triangles()[0]
-        a, b, c = ((self.points - self.points.mean(0))[t[:, i]] for i in range(3))
+        p = self.points - self.points.mean(0)
+        a, b, c = (p[column] for column in self.triangles()[0].T)
         return float(np.einsum('ij,ij->i', a, np.cross(b, c)).sum() / 6)
 
     def edges(self):
@@ -124,9 +124,11 @@ class Surface:
     def welded(self, step=1e-4):
         """Triangles whose points on one spot are one; those that shrink to nothing go."""
         grid = np.round(self.points / step).astype(np.int64)
-        _, first, to = np.unique(grid, axis=0, return_index=True, return_inverse=True)
+        # One number a spot sorts much sooner than three; odd factors this large let no two spots meet.
+        spot = grid @ np.array([0x9E3779B97F4A7C15, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9], np.uint64).view(np.int64)
+        _, first, to = np.unique(spot, return_index=True, return_inverse=True)
         t, owner = self.triangles()
-        t = to.reshape(-1)[t]
+        t = to[t]
         real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])
         t, owner = t[real], owner[real]
         used, t = np.unique(t, return_inverse=True)
@@ -223,9 +225,10 @@ def _mesh(surface, name):
     mesh.polygons.add(len(surface.sizes))
     if len(surface.sizes):
         mesh.attributes['position'].data.foreach_set('vector', surface.points.astype(np.float32).reshape(-1))
-        mesh.loops.foreach_set('vertex_index', surface.corners.astype(np.int32))
+        mesh.attributes['.corner_vert'].data.foreach_set('value', surface.corners.astype(np.int32))
         mesh.polygons.foreach_set('loop_start', surface.starts())
-        mesh.polygons.foreach_set('material_index', surface.colors.astype(np.int32))
+        if surface.colors.any():
+            mesh.attributes.new('material_index', 'INT', 'FACE').data.foreach_set('value', surface.colors.astype(np.int32))
     return mesh
 
 
