@@ -110,8 +110,9 @@ def hollowed(chosen, p, notes):
         holes = drains(shape, room, round(p.holes), p.hole_d, p.shell)
         for hole in holes:
             hole.colors[:] = room.colors[0]
-            shape = solid.combine(shape, [hole], 'difference')
-            drilled += 1
+        if holes:
+            shape = solid.combine(shape, holes, 'difference')
+            drilled += len(holes)
         settle(part, shape, parts.palette(part), forget=True)
     if not saved:
         notes.append('There was no room to hollow it out: its walls are thin already.')

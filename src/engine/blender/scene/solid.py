@@ -230,16 +230,16 @@ def combine(base, others, how):
     itself: what belongs to different colours only touches, and the solver doesn't like that in one mesh."""
     found = pieces(base)
     before = sum(s.volume() for s in found)
-    for other in others:
-        cutters = pieces(other)
-        if how == 'union':
-            found = united(found, cutters)
-        elif how == 'difference':
-            for c in apart(cutters):
-                found = [pair(s, c, how) for s in found]
-        else:
-            found = [pair(s, c, how) for s in found for c in cutters]
-        found = [s for s in found if len(s.sizes)]
+    cutters = [pieces(other) for other in others]
+    if how == 'union':
+        for c in cutters:
+            found = united(found, c)
+    elif how == 'difference':
+        for c in apart([c for group in cutters for c in group]):
+            found = [left for left in (pair(s, c, how) for s in found) if len(left.sizes)]
+    else:
+        for group in cutters:
+            found = [left for left in (pair(s, c, how) for s in found for c in group) if len(left.sizes)]
     after = sum(s.volume() for s in found)
     if not found or after < 1e-6 * before:
         raise Refused('Nothing would be left. Move or resize the parts first.')
