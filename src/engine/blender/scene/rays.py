@@ -22,18 +22,24 @@ class Rays:
         p = self.corners[near] - (x, y, z)
         q = p[:, [1, 2, 0]]
         side = p[..., 0] * q[..., 1] - p[..., 1] * q[..., 0]
-        hit = (side > 0).all(1) | (side < 0).all(1)
-        p, side = p[hit], side[hit]
+        # Also on an edge: straight lines through well-made things run along many.
+        whole = side.sum(1)
+        hit = ((side >= 0).all(1) | (side <= 0).all(1)) & (whole != 0)
+        p, side, whole = p[hit], side[hit], whole[hit]
         # Each corner counts as much as the triangle opposite to it.
-        return (p[..., 2] * side[:, [1, 2, 0]]).sum(1) / side.sum(1), side[:, 0] > 0
+        return (p[..., 2] * side[:, [1, 2, 0]]).sum(1) / whole, whole > 0
 
     def inside(self, point):
         """Solids that run into each other count as one, and it may be all inside out."""
         far, out = self.hits(point)
         return int(out[far > 0].sum()) * 2 != int((far > 0).sum())
 
+    def room(self, at):
+        """How far one can go from a point on the surface into the solid."""
+        far, _ = self.hits(at)
+        return float(far[far > 0.02].min(initial=np.inf))
+
 
 def room(shape, at, way):
-    """How far one can go from a point on the surface into the solid."""
-    far, _ = Rays(shape, way).hits(at)
-    return float(min(far[far > 0.02] - 0.02, default=0.0))
+    far = Rays(shape, way).room(at)
+    return far if far < np.inf else 0.0

@@ -4,12 +4,11 @@ from dataclasses import dataclass, field
 
 import numpy as np
 from kit.solid import lathe
-from mathutils import Vector
 from scene import slice, surface
 from scene.mend import patched
+from scene.rays import Rays
 from wire import Refused
 
-from . import inspect
 
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 MOST = 120
@@ -93,14 +92,14 @@ def halved(shape, axis, at, joining, later=()):
 def fittings(cell, low, high, place, normal, joining):
     """Pegs and holes for both cut faces, as slice.halves takes them, where the lower one belongs to this cell."""
     found = slice.spots(cell, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2)
-    below, above = inspect.tree_of(low), inspect.tree_of(high)
+    below, above = Rays(low, -normal), Rays(high, normal)
     out = []
     wide, deep = MAGNETS[joining.magnet]
     for i, (spot, free) in enumerate(found):
         magnet = joining.kind == 'magnets' or (joining.kind == 'pegs_magnets' and i % 2 == 0)
         if magnet:
             r, d = wide / 2 + joining.play / 2, deep + 0.2
-            if free >= r + 0.8 and min(depth(below, spot, -normal, r, d), depth(above, spot, normal, r, d)) >= d:
+            if free >= r + 0.8 and min(depth(below, spot, normal, r, d), depth(above, spot, normal, r, d)) >= d:
                 out += [(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])]
                 joining.magnets += 2
             continue
@@ -112,7 +111,7 @@ def fittings(cell, low, high, place, normal, joining):
         hole = r + joining.play / 2
         up = depth(above, spot, normal, hole, 3.2 * r + joining.play) - joining.play
         if joining.kind == 'dowel':
-            down = depth(below, spot, -normal, hole, 3.2 * r + joining.play) - joining.play
+            down = depth(below, spot, normal, hole, 3.2 * r + joining.play) - joining.play
             if min(up, down) >= 2:
                 out += [(spot, 0, [(hole, 0), (hole, -down - joining.play)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
                 joining.pins.append((round(r, 2), round(up + down, 1)))
@@ -121,13 +120,12 @@ def fittings(cell, low, high, place, normal, joining):
     return out
 
 
-def depth(tree, spot, way, r, wanted):
+def depth(rays, spot, way, r, wanted):
     """How deep a hole of this radius may go into the solid, up to `wanted`, with some wall left all around."""
     across = np.roll(way, 1), np.roll(way, 2)
     rim = [np.cos(a) * across[0] + np.sin(a) * across[1] for a in np.arange(8) * np.pi / 4]
     starts = [spot, *(spot + side * (r + 0.8) for side in rim)]
-    hits = [tree.ray_cast(Vector(start + way * 0.02), Vector(way), wanted + 1.2)[3] for start in starts]
-    return min([wanted, *(hit - 1.2 for hit in hits if hit is not None)])
+    return min([wanted, *(rays.room(start) - 1.2 for start in starts)])
 
 
 def dovetail(shape, low, high, axis, at, joining):
