@@ -47,6 +47,14 @@ def say(text):
         tell({'id': _now, 'progress': text})
 
 
+def counted(word, things):
+    """Goes through them and tells the owner how far it is."""
+    for i, thing in enumerate(things, 1):
+        if len(things) > 1:
+            say(f'{word}: {i} of {len(things)}…')
+        yield thing
+
+
 def serve(run):
     global _now
     for line in sys.stdin.buffer:

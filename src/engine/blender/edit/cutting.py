@@ -9,7 +9,7 @@ from mathutils import Vector
 from scene import parts, shapes, slice, solid, surface
 from scene.mend import closed_part
 from scene.rays import Rays, room
-from wire import Refused
+from wire import Refused, counted
 
 PLAY = 0.2
 """What a hole is wider than its peg, all round."""
@@ -119,7 +119,7 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     for row in grouped(chosen):
         planes = across([chosen[i] for i in row], bed, join) if bed else [(at, normal)]
         found = {i: [chosen[i]] for i in row}
-        for place, way in planes:
+        for place, way in counted('Cutting', planes):
             # Clothes and the body in them share their pegs: one part's peg would find the other in its hole.
             pins = []
             for i in row:

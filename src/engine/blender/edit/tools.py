@@ -9,7 +9,7 @@ from edit.whole import frozen, moved, settle
 from mathutils import Euler, Vector
 from scene import colors, parts, refine, shapes, solid, surface
 from scene.mend import closed_part
-from wire import Refused
+from wire import Refused, counted
 
 MOST = 400
 """Copies in one go."""
@@ -166,7 +166,7 @@ def hole_cut(ids=None):
         raise Refused('There are no hole blocks to cut.')
     cutters = [parts.shape(h, True) for h in holes]
     hit = []
-    for part in parts.solid():
+    for part in counted('Cutting', parts.solid()):
         near = [c for c in cutters if solid.overlap(parts.shape(part, True), c)]
         if near:
             shape = closed_part(part)

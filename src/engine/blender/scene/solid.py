@@ -7,7 +7,7 @@ result is measured, and a sturdier way is taken when it can't be right.
 import bpy
 import numpy as np
 from mathutils.bvhtree import BVHTree
-from wire import Refused
+from wire import Refused, counted, say
 
 from . import crossing, surface
 from .rays import Rays
@@ -140,6 +140,7 @@ def pair(a, b, how):
     out = crossing.combined(a, b, how)
     if _right(out, a, b, how):
         return out
+    say('These shapes are tricky, so this takes longer…')
     tries = [
         lambda: _run(a, b, how),
         lambda: _run(a, b, how, True),
@@ -232,13 +233,13 @@ def combine(base, others, how):
     before = sum(s.volume() for s in found)
     cutters = [pieces(other) for other in others]
     if how == 'union':
-        for c in cutters:
+        for c in counted('Combining', cutters):
             found = united(found, c)
     elif how == 'difference':
-        for c in apart([c for group in cutters for c in group]):
+        for c in counted('Combining', apart([c for group in cutters for c in group])):
             found = [left for left in (pair(s, c, how) for s in found) if len(left.sizes)]
     else:
-        for group in cutters:
+        for group in counted('Combining', cutters):
             found = [left for left in (pair(s, c, how) for s in found for c in group) if len(left.sizes)]
     after = sum(s.volume() for s in found)
     if not found or after < 1e-6 * before:
