@@ -88,7 +88,10 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
     return;
   }
   const data = await base64(file);
-  if (!data) return;
+  if (!data) {
+    view.err = "That picture can't be read. Save it again as a PNG or JPG and try again.";
+    return;
+  }
   const name = file.name.slice(0, 120);
   Object.assign(view, { pic: { name, mime, data, url: dataUrl({ mime, data }) }, result: null, batch: null });
 }
