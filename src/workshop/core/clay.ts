@@ -23,6 +23,7 @@ export class Clay {
   readonly places: Float32Array;
   private readonly flat: Float32Array;
   private readonly touched: Uint8Array;
+  private readonly marks: Marks;
   /** Points that a grab holds, where they were, and how firmly. */
   private held: { point: number; from: [number, number, number]; weight: number; mirrored: boolean }[] = [];
 
@@ -35,6 +36,10 @@ export class Clay {
     this.places = surface.places.slice();
     this.flat = triangleNormals(this.places, surface.tris);
     this.touched = new Uint8Array(this.places.length / 3);
+    this.marks = {
+      points: new Uint8Array(this.touched.length),
+      tris: new Uint8Array(surface.tris.length / 3),
+    };
   }
 
   /** The changed points, for the engine. */
@@ -176,7 +181,7 @@ export class Clay {
   }
 
   private refresh(points: readonly number[]): void {
-    refreshNormals(this.surface.tris, this.shaded, this.places, this.flat, points);
+    refreshNormals(this.surface.tris, this.shaded, this.places, this.flat, points, this.marks);
     for (const point of points) this.touched[point] = 1;
   }
 }
@@ -187,40 +192,55 @@ const add = (p: Vec, way: Vec, by: number): [number, number, number] => [
   p[2] + way[2] * by,
 ];
 
+/** For telling what was looked at already; all zero in between. */
+interface Marks {
+  points: Uint8Array;
+  tris: Uint8Array;
+}
+
 /** Mends the shading around points that moved. `flat` are the triangles' own normals. */
-export function refreshNormals(
+function refreshNormals(
   tris: Uint32Array,
   { around, vertices, normals }: Shaded,
   places: Float32Array,
   flat: Float32Array,
   points: readonly number[],
+  marks: Marks,
 ): void {
   const { starts, list } = around;
-  const near = new Set<number>();
-  const bent = new Set<number>();
+  const near: number[] = [];
+  const bent: number[] = [];
   for (const point of points)
     for (let i = starts[point]; i < starts[point + 1]; i++) {
       const t = list[i] - (list[i] % 3);
-      if (bent.has(t)) continue;
-      bent.add(t);
+      if (marks.tris[t / 3]) continue;
+      marks.tris[t / 3] = 1;
+      bent.push(t / 3);
       normalOf(places, tris, t, flat);
-      near
-        .add(tris[t])
-        .add(tris[t + 1])
-        .add(tris[t + 2]);
+      for (let k = t; k < t + 3; k++)
+        if (!marks.points[tris[k]]) {
+          marks.points[tris[k]] = 1;
+          near.push(tris[k]);
+        }
     }
+  for (const triangle of bent) marks.tris[triangle] = 0;
   for (const point of near) {
-    const mine = list.subarray(starts[point], starts[point + 1]);
-    for (const corner of mine) normals.fill(0, 3 * vertices[corner], 3 * vertices[corner] + 3);
-    for (const corner of mine) {
+    marks.points[point] = 0;
+    const [from, to] = [starts[point], starts[point + 1]];
+    for (let i = from; i < to; i++) {
+      const v = 3 * vertices[list[i]];
+      normals[v] = normals[v + 1] = normals[v + 2] = 0;
+    }
+    for (let i = from; i < to; i++) {
+      const corner = list[i];
       const t = corner - (corner % 3);
       const v = 3 * vertices[corner];
       normals[v] += flat[t];
       normals[v + 1] += flat[t + 1];
       normals[v + 2] += flat[t + 2];
     }
-    for (const corner of mine) {
-      const v = 3 * vertices[corner];
+    for (let i = from; i < to; i++) {
+      const v = 3 * vertices[list[i]];
       const long = Math.hypot(normals[v], normals[v + 1], normals[v + 2]) || 1;
       normals[v] /= long;
       normals[v + 1] /= long;

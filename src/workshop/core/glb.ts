@@ -109,20 +109,17 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     if (attributes.NORMAL === undefined && attributes.TEXCOORD_0 === undefined)
       return { places, tris, colors, looks };
     // These files split points along hard edges and picture borders.
-    const soup = new Float32Array(3 * tris.length);
-    tris.forEach((point, corner) => {
-      for (let i = 0; i < 3; i++) soup[3 * corner + i] = places[3 * point + i];
-    });
-    const { verts, tri } = weld(soup);
+    const { verts, tri } = weld(places);
+    const joined = tris.map((point) => tri[point]);
     const from = attributes.TEXCOORD_0;
-    if (from === undefined) return { places: verts, tris: tri, colors, looks };
+    if (from === undefined) return { places: verts, tris: joined, colors, looks };
     const given = floats(from, 2);
     const uv = new Float32Array(2 * tris.length);
     tris.forEach((point, corner) => {
       uv[2 * corner] = given[2 * point];
       uv[2 * corner + 1] = given[2 * point + 1];
     });
-    return { places: verts, tris: tri, colors, looks, uv };
+    return { places: verts, tris: joined, colors, looks, uv };
   };
 
   // Below the root lengths are millimetres and z is up, as everywhere in the editor.

@@ -1,5 +1,5 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
-import { readGlb } from './glb.js';
+import { readGlb, type ShownPart } from './glb.js';
 import { bounds } from './place.js';
 import type { Look, Surface } from './surface.js';
 
@@ -76,6 +76,23 @@ function alike(old: Part, now: Surface, record: ScenePart): boolean {
   // An edited surface has its own triangles, but as many of each color.
   if (surface.faces) return equal(tally(surface), tally(now));
   return equal(surface.tris, now.tris) && equal(surface.colors, now.colors);
+}
+
+/** What is in view already keeps its surfaces, with all that was made of them. */
+export function inView(parts: readonly Part[], shown: readonly ShownPart[]): readonly Part[] {
+  return parts.map((part) => {
+    const { surface } = part;
+    const old = shown.find(({ id }) => id === part.id)?.surface;
+    const same =
+      old &&
+      !old.uv &&
+      !surface.uv &&
+      JSON.stringify(old.looks) === JSON.stringify(surface.looks) &&
+      equal(old.places, surface.places) &&
+      equal(old.tris, surface.tris) &&
+      equal(old.colors, surface.colors);
+    return same ? { ...part, surface: old } : part;
+  });
 }
 
 const tally = ({ colors, looks }: Surface) => {

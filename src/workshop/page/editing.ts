@@ -14,12 +14,14 @@ import {
   bakeable,
   byHand,
   colored,
+  inView,
   placed,
   reshaped,
   squeezed,
   takeIn,
   type Part,
 } from '../core/parts.js';
+import type { ShownPart } from '../core/glb.js';
 import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
 
@@ -67,19 +69,22 @@ export class Editing {
     first: EditSnapshot,
     /** `edited`: the model is another one, so what was said of the last one is past. */
     private readonly changed: (edited?: boolean) => void,
+    shown: readonly ShownPart[],
   ) {
-    const parts = takeIn(first.glb, first.parts);
+    const parts = inView(takeIn(first.glb, first.parts), shown);
     this.steps = [{ snap: first.snap, ops: [], parts, chosen: first.select ?? [] }];
   }
 
   static async open(
     path: string,
     changed: (edited?: boolean) => void,
+    /** The same model as it is in view. */
+    shown: readonly ShownPart[] = [],
   ): Promise<Result<{ editing: Editing }>> {
     const answer = await attempt(plm.t3d.editOpen(path));
     if (!answer.ok) return answer;
     try {
-      return { ok: true, editing: new Editing(answer.sid, path, answer, changed) };
+      return { ok: true, editing: new Editing(answer.sid, path, answer, changed, shown) };
     } catch (error) {
       reportError(error);
       void attempt(plm.t3d.editClose(answer.sid));

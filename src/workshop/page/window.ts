@@ -148,7 +148,7 @@ async function edit(): Promise<void> {
   let stopped = false;
   const opened = wait(
     'Opening the editor…',
-    Editing.open(blend, (edited) => (edited ? say() : redraw())),
+    Editing.open(blend, (edited) => (edited ? say() : redraw()), shop.parts),
     () => {
       stopped = true;
       return plm.t3d.editCancel(blend);

@@ -19,7 +19,7 @@ import {
   type Texture,
 } from 'three';
 import type { Matrix } from '../../../editor/core/contract.js';
-import { byColor, type Look, type Surface } from '../../core/surface.js';
+import { byColor, type Look, type Shaded, type Surface } from '../../core/surface.js';
 import { coarserOf, shadingOf } from './caches.js';
 import { softMaterial } from './soft_look.js';
 
@@ -115,24 +115,41 @@ export class Body extends Group {
   private skins: Body[] = [];
   private whole = new BufferGeometry();
   /** With fewer triangles, by how many cells they come from. */
-  private readonly coarse = new Map<number, BufferGeometry>();
+  private readonly coarse = new Map<
+    number,
+    { from: ReturnType<typeof coarserOf>; geometry: BufferGeometry }
+  >();
+  private shading?: Shaded;
   /** As they show, which is ahead of the surface during a stroke. */
   private painted: Surface['colors'] = new Uint16Array();
+  private looks: Surface['looks'] = [];
+  private round: Sphere | null = null;
 
   constructor(private readonly materials: Materials) {
     super();
     this.matrixAutoUpdate = false;
     this.solid.castShadow = true;
     this.solid.receiveShadow = true;
+    // Models are in view nearly always, and a brush would have to measure them anew with every touch.
+    this.solid.frustumCulled = false;
     this.lines = new LineSegments(new BufferGeometry(), materials.ink);
+    this.lines.frustumCulled = false;
     this.add(this.solid, this.lines);
   }
 
   show(surface: Surface): void {
     if (surface === this.surface) return;
+    const shading = shadingOf(surface);
+    if (shading === this.shading && !surface.light && !this.surface.light) {
+      // A brush has been over it, or it has other colors: most is there already.
+      this.surface = surface;
+      if (surface.colors !== this.painted || surface.looks !== this.looks) this.colors(surface);
+      return this.shape(surface.places);
+    }
     this.free();
     this.surface = surface;
-    const { points, vertices, normals, uv, edges } = shadingOf(surface);
+    this.shading = shading;
+    const { points, vertices, normals, uv, edges } = shading;
     const { solid, lines } = this;
     solid.geometry = this.whole = new BufferGeometry();
     solid.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * points.length), 3));
@@ -168,6 +185,7 @@ export class Body extends Group {
   refresh(): void {
     const { surface } = this;
     this.surface = undefined as unknown as Surface;
+    this.shading = undefined;
     this.show(surface);
   }
 
@@ -177,12 +195,14 @@ export class Body extends Group {
     gather(places, points, this.whole);
     gather(places, edges, this.lines.geometry);
     this.whole.attributes.normal.needsUpdate = true;
+    this.round = null;
   }
 
   /** New colors for the same faces. */
   colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
     this.dropCoarse();
     this.painted = colors;
+    this.looks = looks;
     const geometry = this.whole;
     const { index, groups } = byColor(colors, shadingOf(this.surface).vertices, looks.length);
     (geometry.index!.array as Uint32Array).set(index);
@@ -199,34 +219,36 @@ export class Body extends Group {
       this.solid.geometry = this.whole;
       return;
     }
+    const from = coarserOf(this.surface, cells);
     let coarse = this.coarse.get(cells);
-    if (!coarse) {
-      const { vertices, triangles } = coarserOf(this.surface, cells);
+    if (coarse?.from !== from) {
+      if (coarse) drop(coarse.geometry);
+      const { vertices, triangles } = from;
       const colors = Uint16Array.from(triangles, (triangle) => this.painted[triangle]);
       const { index, groups } = byColor(colors, vertices, this.solid.material.length);
-      this.coarse.set(cells, (coarse = new BufferGeometry()));
+      const geometry = new BufferGeometry();
+      this.coarse.set(cells, (coarse = { from, geometry }));
       for (const [name, attribute] of Object.entries(this.whole.attributes))
-        coarse.setAttribute(name, attribute);
-      coarse.setIndex(new BufferAttribute(index, 1));
-      coarse.boundingSphere = this.whole.boundingSphere;
-      for (const { look, start, count } of groups) coarse.addGroup(start, count, look);
+        geometry.setAttribute(name, attribute);
+      geometry.setIndex(new BufferAttribute(index, 1));
+      for (const { look, start, count } of groups) geometry.addGroup(start, count, look);
     }
-    this.solid.geometry = coarse;
+    this.solid.geometry = coarse.geometry;
   }
 
   private dropCoarse(): void {
     this.solid.geometry = this.whole;
-    for (const coarse of this.coarse.values()) {
-      // They are those of the whole, which stays.
-      for (const name of Object.keys(coarse.attributes)) coarse.deleteAttribute(name);
-      coarse.dispose();
-    }
+    for (const { geometry } of this.coarse.values()) drop(geometry);
     this.coarse.clear();
   }
 
   /** It lies wholly inside. */
   get ball(): Sphere {
-    return this.whole.boundingSphere!.clone().applyMatrix4(this.matrixWorld);
+    if (!this.round) {
+      this.whole.computeBoundingSphere();
+      this.round = this.whole.boundingSphere!;
+    }
+    return this.round.clone().applyMatrix4(this.matrixWorld);
   }
 
   place(matrix: Matrix4): void {
@@ -235,7 +257,7 @@ export class Body extends Group {
   }
 
   free(): void {
-    for (const coarse of this.coarse.values()) coarse.dispose();
+    for (const { geometry } of this.coarse.values()) geometry.dispose();
     this.coarse.clear();
     this.whole.dispose();
     this.lines.geometry.dispose();
@@ -252,7 +274,12 @@ function gather(places: Float32Array, points: Uint32Array, geometry: BufferGeome
     out[3 * i + 2] = places[p + 2];
   }
   attribute.needsUpdate = true;
-  geometry.computeBoundingSphere();
+}
+
+/** Its points and normals are those of the whole, which stays. */
+function drop(coarse: BufferGeometry): void {
+  for (const name of Object.keys(coarse.attributes)) coarse.deleteAttribute(name);
+  coarse.dispose();
 }
 
 const [DARK, BRIGHT] = ['#5f3210', '#fff0cf'].map((color) => new Color(color));

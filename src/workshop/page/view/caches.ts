@@ -48,7 +48,8 @@ const MANY_TRIANGLES = 250_000;
 
 /** Finds the place under the pointer to a hair, but not always the triangle: its numbers mean nothing. */
 export function roughTreeOf(surface: Surface): MeshBVH {
-  if (surface.colors.length <= MANY_TRIANGLES || trees.has(surface)) return treeOf(surface);
+  // Who edits its faces needs the whole tree anyway.
+  if (surface.colors.length <= MANY_TRIANGLES || surface.faces || trees.has(surface)) return treeOf(surface);
   let found = roughTrees.get(surface);
   if (!found) {
     const { points } = shadingOf(surface);
@@ -79,15 +80,20 @@ export function reshapeTree(surface: Surface, places: Float32Array, at?: Vector3
 
 /** A stroke has kept these up to date in place: they now belong to the new surface. */
 export function handOn(from: Surface, to: Surface): void {
+  roughTrees.delete(from);
   share(from, to);
+  const coarse = fewer.get(to);
   forget(from);
+  // While things move the old cells will do, but at rest a pulled-out place would show them.
+  coarse?.delete(ROUGH);
 }
 
 /** Only colors differ. */
 export function share(from: Surface, to: Surface): void {
-  const [shading, tree] = [shadings.get(from), trees.get(from)];
-  if (shading) shadings.set(to, shading);
-  if (tree) trees.set(to, tree);
+  for (const cache of [shadings, trees, roughTrees, fewer] as WeakMap<Surface, unknown>[]) {
+    const known = cache.get(from);
+    if (known) cache.set(to, known);
+  }
 }
 
 export function forget(surface: Surface): void {

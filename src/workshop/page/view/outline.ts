@@ -7,6 +7,7 @@ import {
   PlaneGeometry,
   ShaderMaterial,
   Vector2,
+  Vector4,
   WebGLRenderTarget,
   type PerspectiveCamera,
   type Plane,
@@ -15,8 +16,17 @@ import {
 } from 'three';
 import type { Body } from './body.js';
 
-/** An even line around chosen parts, whatever their shape: their picture as a mask, then its border. */
+/** Chosen parts in blue, what a click would take in pale blue, what has just come in yellow. */
+const TINTS = [
+  { color: new Color('#2463d1'), strength: 1 },
+  { color: new Color('#2463d1'), strength: 0.45 },
+  { color: new Color('#f3a01c'), strength: 1 },
+];
+
+/** An even line around parts, whatever their shape: their picture as a mask, then its border. */
 export class Outline {
+  /** Which parts are in the mask's red, green and blue. */
+  private inMask: readonly (readonly Body[])[] = [];
   private readonly target = new WebGLRenderTarget(1, 1);
   private readonly masks: MeshBasicMaterial[];
   private readonly border = new Mesh(
@@ -28,28 +38,30 @@ export class Outline {
       uniforms: {
         mask: { value: this.target.texture },
         pixel: { value: new Vector2() },
-        chosen: { value: new Color('#2463d1') },
-        fresh: { value: new Color('#f3a01c') },
+        fine: { value: true },
+        tints: { value: TINTS.map(() => new Vector4()) },
       },
       vertexShader: 'varying vec2 at; void main() { at = uv; gl_Position = vec4(position.xy, 0., 1.); }',
-      fragmentShader: `varying vec2 at; uniform sampler2D mask; uniform vec2 pixel; uniform vec3 chosen; uniform vec3 fresh;
+      fragmentShader: `varying vec2 at; uniform sampler2D mask; uniform vec2 pixel; uniform vec4 tints[3]; uniform bool fine;
         void main() {
           vec3 here = texture2D(mask, at).rgb;
           vec3 most = vec3(0.);
-          vec2 far = pixel * 2.2;
           vec2 slant = pixel * 1.56;
-          most = max(most, texture2D(mask, at + vec2(far.x, 0.)).rgb);
-          most = max(most, texture2D(mask, at - vec2(far.x, 0.)).rgb);
-          most = max(most, texture2D(mask, at + vec2(0., far.y)).rgb);
-          most = max(most, texture2D(mask, at - vec2(0., far.y)).rgb);
           most = max(most, texture2D(mask, at + slant).rgb);
           most = max(most, texture2D(mask, at - slant).rgb);
           most = max(most, texture2D(mask, at + vec2(slant.x, -slant.y)).rgb);
           most = max(most, texture2D(mask, at + vec2(-slant.x, slant.y)).rgb);
+          if (fine) {
+            vec2 far = pixel * 2.2;
+            most = max(most, texture2D(mask, at + vec2(far.x, 0.)).rgb);
+            most = max(most, texture2D(mask, at - vec2(far.x, 0.)).rgb);
+            most = max(most, texture2D(mask, at + vec2(0., far.y)).rgb);
+            most = max(most, texture2D(mask, at - vec2(0., far.y)).rgb);
+          }
           vec3 line = most * (1. - here);
-          if (line.r > .02) gl_FragColor = vec4(chosen, line.r);
-          else if (line.b > .02) gl_FragColor = vec4(fresh, line.b);
-          else gl_FragColor = vec4(chosen, line.g * .45);
+          gl_FragColor = vec4(0.);
+          for (int i = 0; i < 3; i++)
+            if (line[i] * tints[i].a > gl_FragColor.a) gl_FragColor = vec4(tints[i].rgb, line[i] * tints[i].a);
           #include <colorspace_fragment>
         }`,
     }),
@@ -62,44 +74,76 @@ export class Outline {
     );
   }
 
-  /** Chosen parts in blue, what a click would take in pale blue, what has just come in yellow. */
+  /**
+   * `groups` are coloured by the tints' order. `still`: nothing has moved since the last time. `quick`: things move,
+   * and every pixel costs.
+   */
   draw(
     renderer: WebGLRenderer,
     scene: Scene,
     camera: PerspectiveCamera,
     groups: readonly (readonly Body[])[],
+    { still, quick }: { still: boolean; quick: boolean },
   ): void {
-    if (groups.every((bodies) => !bodies.length)) return;
+    const seen = new Set<Body>();
+    const own = groups.map((bodies) => bodies.filter((body) => !seen.has(body) && seen.add(body)));
+    if (!seen.size) return;
     const size = renderer.getDrawingBufferSize(new Vector2());
-    this.target.setSize(size.x, size.y);
     const scale = renderer.getPixelRatio();
-    this.border.material.uniforms.pixel.value.set(scale / size.x, scale / size.y);
+    // Clicking what the pointer is on only changes its color.
+    if (!still || !own.every((bodies) => !bodies.length || this.channel(bodies) >= 0)) {
+      this.mask(renderer, scene, camera, own, size, quick ? 0.5 : 1);
+      this.inMask = own;
+    }
+    const { pixel, tints, fine } = this.border.material.uniforms;
+    fine.value = !quick;
+    pixel.value.set(scale / size.x, scale / size.y);
+    for (const tint of tints.value as Vector4[]) tint.set(0, 0, 0, 0);
+    own.forEach((bodies, i) => {
+      const { color, strength } = TINTS[i];
+      if (bodies.length) tints.value[this.channel(bodies)].set(color.r, color.g, color.b, strength);
+    });
     // Most of the picture has no line to draw, and every pixel costs.
-    const [x, y, width, height] = around(groups.flat(), camera, size).map(Math.round);
+    const [x, y, width, height] = around([...seen], camera, size).map(Math.round);
+    renderer.setScissor(x / scale, y / scale, width / scale, height / scale);
+    renderer.setScissorTest(true);
+    renderer.render(this.border, camera);
+    renderer.setScissorTest(false);
+  }
+
+  private channel(bodies: readonly Body[]): number {
+    return this.inMask.findIndex(
+      (known) => known.length === bodies.length && known.every((body, i) => body === bodies[i]),
+    );
+  }
+
+  private mask(
+    renderer: WebGLRenderer,
+    scene: Scene,
+    camera: PerspectiveCamera,
+    groups: readonly (readonly Body[])[],
+    size: Vector2,
+    share: number,
+  ): void {
+    this.target.setSize(Math.round(size.x * share), Math.round(size.y * share));
     const visible = scene.children.map((child) => child.visible);
     const { toneMapping } = renderer;
     renderer.toneMapping = NoToneMapping;
     renderer.setRenderTarget(this.target);
     renderer.clear();
-    const seen = new Set<unknown>();
     groups.forEach((bodies, i) => {
-      const mine = bodies.filter((body) => !seen.has(body));
-      if (!mine.length) return;
-      mine.forEach((body) => seen.add(body));
-      for (const child of scene.children) child.visible = (mine as unknown[]).includes(child);
-      for (const body of mine) body.lines.visible = false;
+      if (!bodies.length) return;
+      for (const child of scene.children) child.visible = (bodies as unknown[]).includes(child);
+      const lines = bodies.map((body) => body.lines.visible);
+      for (const body of bodies) body.lines.visible = false;
       scene.overrideMaterial = this.masks[i];
       renderer.clearDepth();
       renderer.render(scene, camera);
-      for (const body of mine) body.lines.visible = true;
+      bodies.forEach((body, k) => (body.lines.visible = lines[k]));
     });
     scene.overrideMaterial = null;
     scene.children.forEach((child, i) => (child.visible = visible[i]));
     renderer.setRenderTarget(null);
-    renderer.setScissor(x / scale, y / scale, width / scale, height / scale);
-    renderer.setScissorTest(true);
-    renderer.render(this.border, camera);
-    renderer.setScissorTest(false);
     renderer.toneMapping = toneMapping;
   }
 }

@@ -4,9 +4,9 @@ import { Vector2, type WebGLRenderer } from 'three';
  * Pixels of a picture, at most: with a graphics card; without one while something moves; and once it rests, when each
  * pixel of the screen is made of four, which is what smooth edges are.
  */
-const PIXELS = { card: 9e6, moving: [1.3e6, 2.8e6, 6e6], still: 6e6 };
+const PIXELS = { card: 9e6, moving: [0.75e6, 1.3e6, 2.8e6, 6e6], still: 6e6 };
 /** A quick picture that takes less lets the next ones be finer; one that takes more, coarser. */
-const QUICK_MS = { finer: 30, coarser: 80 };
+const QUICK_MS = { finer: 14, coarser: 34 };
 /** Where quick pictures take this long, a fine one would keep the next click waiting. */
 const SLOW_MS = 350;
 /** So many in a row: the first ones also bring the model to the card. */
@@ -49,7 +49,7 @@ export class Sharpness {
       gl.deleteSync(done);
       const took = performance.now() - began;
       this.slow = took > SLOW_MS ? this.slow + 1 : 0;
-      if (took < QUICK_MS.finer) this.fineness = Math.min(2, this.fineness + 1);
+      if (took < QUICK_MS.finer) this.fineness = Math.min(PIXELS.moving.length - 1, this.fineness + 1);
       else if (took > QUICK_MS.coarser) this.fineness = Math.max(0, this.fineness - 1);
     };
     setTimeout(ask);

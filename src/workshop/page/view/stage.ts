@@ -17,10 +17,11 @@ import type { Matrix, Vec } from '../../../editor/core/contract.js';
 import { bounds, together, type Box } from '../../core/place.js';
 import type { Surface } from '../../core/surface.js';
 import { Body, Materials, matrixOf } from './body.js';
-import { boundsOf, ROUGH, roughTreeOf, treeOf } from './caches.js';
+import { boundsOf, coarserOf, ROUGH, roughTreeOf, treeOf } from './caches.js';
 import { Rig } from './camera.js';
 import { softwareOnly } from './graphics_card.js';
 import { Ground } from './ground.js';
+import { LastPicture } from './last_picture.js';
 import { Light } from './light.js';
 import { Outline } from './outline.js';
 import { Pace } from './pace.js';
@@ -45,8 +46,8 @@ export interface Hit {
 const SPIN_A_SECOND = 0.35;
 /** Models with more triangles are drawn with fewer: while they turn, and at rest; with a graphics card, and without. */
 const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 200_000 } };
-/** Cells across a heavy model while it turns. */
-const COARSE = 64;
+/** Cells across a heavy model without a graphics card: while it turns, and under a brush, whose work has to be seen. */
+const COARSE = { turned: 64, brushed: 128 };
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -62,6 +63,7 @@ export class Stage {
   private readonly light: Light | null;
   private readonly materials: Materials;
   private readonly outline: Outline;
+  private readonly lastPicture: LastPicture;
   private readonly bodies = new Map<string, Body>();
   private items: readonly InView[] = [];
   private chosen: readonly string[] = [];
@@ -98,11 +100,11 @@ export class Stage {
     this.light?.bake(renderer);
     this.materials = new Materials(this.soft, this.cuts, () => this.draw());
     this.outline = new Outline(this.cuts);
+    this.lastPicture = new LastPicture(renderer);
     scene.add(this.ground);
     this.pace = new Pace(canvas, () => {
       this.draw();
-      // So that the first click doesn't have to wait for it.
-      for (const { surface } of this.items) if (surface.tris.length) roughTreeOf(surface);
+      this.prepare();
     });
     new ResizeObserver(() => this.resize()).observe(canvas.parentElement!);
     canvas.addEventListener('webglcontextrestored', () => {
@@ -147,13 +149,13 @@ export class Stage {
     if (String(chosen) === String(this.chosen) && String(fresh) === String(this.fresh)) return;
     this.chosen = chosen;
     this.fresh = fresh;
-    this.draw();
+    this.soon();
   }
 
   hover(id: string | null): void {
     if (id === this.hovered) return;
     this.hovered = id;
-    this.draw();
+    this.soon();
   }
 
   /** Shows parts moved, before anything is changed. */
@@ -277,6 +279,12 @@ export class Stage {
   }
 
   draw(): void {
+    this.lastPicture.drop();
+    this.soon();
+  }
+
+  /** With the next picture, for which the last one will do if only the outlines changed. */
+  private soon(): void {
     this.waiting ||= requestAnimationFrame((now) => this.paint(now));
   }
 
@@ -286,18 +294,61 @@ export class Stage {
     this.draw();
   }
 
+  /** What the next click, turn or stroke would have to wait for, a little at a time while nobody does anything. */
+  private prepare(): void {
+    const { items, soft } = this;
+    const heavy = this.triangles > HEAVY[soft ? 'none' : 'card'].moving;
+    const work = items
+      .filter(({ surface }) => surface.tris.length)
+      .flatMap(({ surface }) => [
+        () => roughTreeOf(surface),
+        ...(heavy && soft ? [COARSE.turned, COARSE.brushed] : []).map(
+          (cells) => () => coarserOf(surface, cells),
+        ),
+      ]);
+    const next = () => {
+      if (items !== this.items || this.pace.moving) return;
+      work.shift()?.();
+      if (work.length) requestIdleCallback(next);
+    };
+    requestIdleCallback(next);
+  }
+
+  private get triangles(): number {
+    return this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
+  }
+
   /** As many triangles as can be drawn in time. */
   private detail(): void {
     const { pace, soft, bodies } = this;
-    const heavy = this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
+    const heavy = this.triangles;
     const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
-    const cells = pace.turned && heavy > most ? (soft ? COARSE : ROUGH) : heavy > still ? ROUGH : 0;
+    let cells = heavy > still ? ROUGH : 0;
+    if (heavy > most && pace.turned) cells = soft ? COARSE.turned : ROUGH;
+    else if (heavy > most && pace.moving && soft) cells = COARSE.brushed;
     for (const body of bodies.values()) body.detail(cells);
   }
 
   private paint(now: number): void {
     this.waiting = 0;
     if (!this.canvas.clientWidth) return;
+    const { renderer, rig, pace } = this;
+    const still = this.lastPicture.show(rig.camera);
+    if (!still) this.model(now);
+    const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
+      ids.flatMap((id) => this.bodies.get(id) ?? []),
+    );
+    this.outline.draw(renderer, this.scene, rig.camera, groups, { still, quick: this.soft && pace.moving });
+    for (const after of this.afters) after();
+    // Who watches from outside can tell when the view has come to rest.
+    this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
+    pace.rest();
+    if (pace.moving) this.sharpness.time();
+    if (this.spinning || rig.moving) this.draw();
+  }
+
+  /** Everything but the outlines. */
+  private model(now: number): void {
     const { renderer, scene, rig, pace, sharpness } = this;
     const { camera } = rig;
     const box = this.box();
@@ -327,16 +378,7 @@ export class Stage {
     camera.updateProjectionMatrix();
     renderer.clear();
     renderer.render(scene, camera);
-    const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
-      ids.flatMap((id) => this.bodies.get(id) ?? []),
-    );
-    this.outline.draw(renderer, scene, camera, groups);
-    for (const after of this.afters) after();
-    // Who watches from outside can tell when the view has come to rest.
-    this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
-    pace.rest();
-    if (pace.moving) sharpness.time();
-    if (this.spinning || rig.moving) this.draw();
+    if (this.soft && !pace.moving && !this.spinning) this.lastPicture.keep();
   }
 
   private resize(): void {
@@ -345,6 +387,7 @@ export class Stage {
     [this.width, this.height] = [width, height];
     this.rig.camera.aspect = width / height;
     this.rig.camera.updateProjectionMatrix();
+    this.lastPicture.drop();
     // At once: the browser has emptied the canvas already.
     cancelAnimationFrame(this.waiting);
     this.paint(performance.now());
