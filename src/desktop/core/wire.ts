@@ -15,6 +15,11 @@ export interface Base64 {
 
 /** Large byte arrays go into `raw`, when it is given: whoever decodes needs them in the same order. */
 export function encode(value: unknown, base64: Base64, raw?: Uint8Array[]): string {
+  return encodeParts(value, base64, raw).join('');
+}
+
+/** The same, not yet put together: copying a large office into one text would freeze the page. */
+export function encodeParts(value: unknown, base64: Base64, raw?: Uint8Array[]): string[] {
   const parts: string[] = [];
   const json =
     JSON.stringify(value, function (this: Record<string, unknown>, key, made: unknown) {
@@ -29,15 +34,15 @@ export function encode(value: unknown, base64: Base64, raw?: Uint8Array[]): stri
       if (made === undefined && Array.isArray(this)) return '\0u';
       return made;
     }) ?? '"\\u0000u"';
-  return `${[json, ...parts].map((p) => p.length).join(' ')}\n${json}${parts.join('')}`;
+  return [`${[json, ...parts].map((p) => p.length).join(' ')}\n`, json, ...parts];
 }
 
-export function decode(text: string, base64: Base64, raw: Uint8Array[] = []): unknown {
-  let at = text.indexOf('\n') + 1;
-  const [json, ...parts] = text
-    .slice(0, at)
-    .split(' ')
-    .map((length) => text.slice(at, (at += Number(length))));
+/** Takes a message whole or in the pieces that it came in. */
+export function decode(said: string | readonly string[], base64: Base64, raw: Uint8Array[] = []): unknown {
+  const take = reader(typeof said === 'string' ? [said] : said);
+  let head = '';
+  for (let next = take(1); next && next !== '\n'; next = take(1)) head += next;
+  const [json, ...parts] = head.split(' ').map((length) => take(Number(length)));
   if (!json.includes('"\\u0000')) return JSON.parse(json);
 
   const restore = (value: unknown): unknown => {
@@ -60,6 +65,21 @@ export function decode(text: string, base64: Base64, raw: Uint8Array[] = []): un
   return restore(JSON.parse(json));
 }
 
+/** Gives the next so many characters; what lies in several pieces is put together only as far as asked for. */
+function reader(pieces: readonly string[]): (length: number) => string {
+  let [piece, at] = [0, 0];
+  return (length) => {
+    let text = '';
+    while (text.length < length && piece < pieces.length) {
+      const found = pieces[piece].slice(at, at + length - text.length);
+      text += found;
+      at += found.length;
+      if (at === pieces[piece].length) [piece, at] = [piece + 1, 0];
+    }
+    return text;
+  };
+}
+
 /** In front of a piece that others follow. */
 export const MORE = '+';
 /** In front of the last one: a piece may begin with any character, also with a plus. */
@@ -69,14 +89,19 @@ const LAST = '.';
 export const SAID = 1 << 16;
 
 /** Long texts travel in pieces, so that both sides work on meanwhile. */
-export function* inPieces(text: string, length: number): Generator<string> {
-  let at = 0;
-  while (text.length - at > length) {
-    let end = at + length;
-    // Half of a character on its own would not arrive.
-    if (/[\uD800-\uDBFF]/.test(text[end - 1])) end--;
-    yield MORE + text.slice(at, end);
-    at = end;
+export function* inPieces(parts: readonly string[], length: number): Generator<string> {
+  let text = '';
+  for (const part of parts) {
+    text += part;
+    let at = 0;
+    while (text.length - at > length) {
+      let end = at + length;
+      // Half of a character on its own would not arrive.
+      if (/[\uD800-\uDBFF]/.test(text[end - 1])) end--;
+      yield MORE + text.slice(at, end);
+      at = end;
+    }
+    text = text.slice(at);
   }
-  yield LAST + text.slice(at);
+  yield LAST + text;
 }

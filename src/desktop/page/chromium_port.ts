@@ -8,7 +8,7 @@ import {
   type FromPage,
   type ToPage,
 } from '../core/messages.js';
-import { decode, encode, inPieces, MORE, SAID } from '../core/wire.js';
+import { decode, encodeParts, inPieces, MORE, SAID } from '../core/wire.js';
 import { base64 } from './base64.js';
 import { outgoing } from './outgoing.js';
 import { largeFiles } from './pieces.js';
@@ -20,7 +20,7 @@ const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (message: string) => void;
 delete globals[BINDING];
 
-const tell = outgoing(post, (message) => inPieces(encode(message, base64), SAID));
+const tell = outgoing(post, (message) => inPieces(encodeParts(message, base64), SAID));
 
 // The host keeps the answers of all pages and frames together.
 let next = Math.floor(Math.random() * 1e12);

@@ -50,7 +50,7 @@ export function openStateFile(
   // Saves are numbered, so that a slow one never replaces what was saved after it.
   let asked = 0;
   let written = 0;
-  let waiting: { turn: number; text: string } | null = null;
+  let waiting: { turn: number; text: readonly string[] } | null = null;
   let queue: Promise<void> = Promise.resolve();
 
   function read(file: string): { office: object } | 'missing' | 'unusable' {
@@ -76,7 +76,7 @@ export function openStateFile(
     copyOwed = false;
   }
 
-  function prepare(text: string, part: string): StateWrite {
+  function prepare(text: readonly string[], part: string): StateWrite {
     mkdirSync(data.DATA(), { recursive: true });
     if (copyOwed) copyDamaged();
     const due = !keepBackup && now() - backupAt > BACKUP_EVERY;
@@ -95,7 +95,7 @@ export function openStateFile(
     }
   }
 
-  async function saveInTurn(text: string, turn: number): Promise<void> {
+  async function saveInTurn(text: readonly string[], turn: number): Promise<void> {
     if (turn < written) return;
     const job = prepare(text, partName(path()));
     const refreshed = await write(job);
@@ -164,7 +164,10 @@ export function openStateFile(
   };
 }
 
-function checked(text: unknown): string {
-  if (typeof text !== 'string' || text.length > LONGEST) throw new Error('bad state');
+/** The page may hand over a large office in pieces. */
+function checked(given: unknown): string[] {
+  const text: unknown[] = Array.isArray(given) ? given : [given];
+  if (!text.every((piece) => typeof piece === 'string')) throw new Error('bad state');
+  if (text.reduce((length, piece) => length + piece.length, 0) > LONGEST) throw new Error('bad state');
   return text;
 }

@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import type { StateWrite } from './state_write.js';
 
-/** An office goes to the thread in pieces: handing over a large text at once would itself block the back end. */
+/** Handing over a large text at once would itself block the back end. */
 const PIECE = 512 * 1024;
 
 export type ToWorker = { piece: string } | { job: Omit<StateWrite, 'text'> };
@@ -30,10 +30,11 @@ export function stateThread(): (job: StateWrite) => Promise<boolean> {
     const answer = new Promise<FromWorker>((resolve, reject) => (settle = { resolve, reject }));
     // It may fail while the pieces are still on their way.
     answer.catch(() => {});
-    for (let at = 0; at < text.length; at += PIECE) {
-      to.postMessage({ piece: text.slice(at, at + PIECE) } satisfies ToWorker);
-      await nextTurn();
-    }
+    for (const long of text)
+      for (let at = 0; at < long.length; at += PIECE) {
+        to.postMessage({ piece: long.slice(at, at + PIECE) } satisfies ToWorker);
+        await nextTurn();
+      }
     to.postMessage({ job } satisfies ToWorker);
     const done = await answer;
     // Idle, it keeps nobody from quitting.

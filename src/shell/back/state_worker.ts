@@ -11,12 +11,12 @@ port.on('message', (message: ToWorker) => {
     pieces.push(message.piece);
     return;
   }
-  const text = pieces.join('');
+  const text = pieces;
   pieces = [];
   port.postMessage(write(text, message.job));
 });
 
-function write(text: string, job: Extract<ToWorker, { job: object }>['job']): FromWorker {
+function write(text: string[], job: Extract<ToWorker, { job: object }>['job']): FromWorker {
   try {
     return { refreshed: writeState({ ...job, text }) };
   } catch (error) {

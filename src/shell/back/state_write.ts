@@ -4,14 +4,16 @@ import { isRecord } from '../../base/core/result.js';
 
 /** One save up to its last step: the caller renames `part` over the office file. */
 export interface StateWrite {
-  text: string;
+  /** The office's text, in pieces: a large one put together would hold up the back end. */
+  text: readonly string[];
   part: string;
   /** First keep a copy of the office that is about to be replaced. */
   backup: { from: string; to: string } | null;
 }
 
 /** Checks and writes the office's text. Answers whether the backup was refreshed; throws when nothing was written. */
-export function writeState({ text, part, backup }: StateWrite): boolean {
+export function writeState({ text: pieces, part, backup }: StateWrite): boolean {
+  const text = pieces.join('');
   if (!isRecord(JSON.parse(text))) throw new Error('bad state');
   const refreshed = backup !== null && refreshBackup(backup.from, backup.to);
   try {

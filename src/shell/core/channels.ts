@@ -32,7 +32,8 @@ export interface LoadedState {
 
 export const STATE = {
   load: sync<() => LoadedState | null>('state:load'),
-  save: call<(text: string) => Result>('state:save'),
+  /** A large office comes in pieces. */
+  save: call<(text: string | readonly string[]) => Result>('state:save'),
   saveNow: sync<(text: string) => boolean>('state:save-now'),
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),

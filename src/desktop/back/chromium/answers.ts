@@ -15,7 +15,7 @@ export class Answers {
   put(id: number, text: string, owner: object): void {
     const slot = this.#slot(id);
     slot.owner = owner;
-    slot.fill(inPieces(text, PIECE));
+    slot.fill(inPieces([text], PIECE));
   }
 
   async next(id: number): Promise<string> {

@@ -44,7 +44,7 @@ export class Page implements HostPage {
   readonly #frames = new Map<string, string>();
   readonly #contexts = new Map<number, string>();
   /** Messages of which more pieces are to come, by the context that sends them. */
-  readonly #begun = new Map<number, string>();
+  readonly #begun = new Map<number, string[]>();
   readonly #loading: (() => void)[] = [];
   readonly #gone: ((why: Gone) => void)[] = [];
   #session = '';
@@ -54,7 +54,8 @@ export class Page implements HostPage {
     const { cdp } = shared;
     this.hear<{ payload: string; executionContextId: number }>('Runtime.bindingCalled', (e) => {
       const context = e.executionContextId;
-      const said = (this.#begun.get(context) ?? '') + e.payload.slice(1);
+      const said = this.#begun.get(context) ?? [];
+      said.push(e.payload.slice(1));
       if (e.payload.startsWith(MORE)) {
         this.#begun.set(context, said);
         return;

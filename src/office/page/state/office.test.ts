@@ -31,6 +31,6 @@ test('an office of an early version moves into the state file before its old cop
   expect((await open(null, false)).uids).toEqual(['old']);
   expect(localStorage.getItem(OLD)).not.toBeNull();
   const { back } = await open(null);
-  expect(back.asked<[string]>('state.save')[0]![0]).toContain('"old"');
+  expect(back.asked<[string[]]>('state.save')[0]![0].join('')).toContain('"old"');
   expect(localStorage.getItem(OLD)).toBeNull();
 });

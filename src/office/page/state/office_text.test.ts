@@ -28,7 +28,7 @@ test.each<[string, (it: InboxItem) => void]>([
   ['the last one', () => office.inbox.pop()],
 ])('the office is written as it is after a change of %s', (_what, change) => {
   change(office.inbox[0]!);
-  expect(JSON.parse(officeText(office))).toEqual(JSON.parse(JSON.stringify(office)));
+  expect(JSON.parse(officeText(office).join(''))).toEqual(JSON.parse(JSON.stringify(office)));
 });
 
 test('a result that did not change is not written out again', () => {

@@ -8,15 +8,24 @@ interface Written {
 
 const written = new WeakMap<InboxItem, Written>();
 
+/** Texts of this length are put together while nobody notices. */
+const PIECE = 1 << 18;
+
 /**
- * The whole office as JSON. The Inbox is nearly all of it, and a change touches one result: the others' texts are
+ * The whole office as JSON, in pieces. The Inbox is nearly all of it, and a change touches one result: the others' texts are
  * kept, because writing out a large Inbox takes long enough to freeze the page at every change.
  */
-export function officeText({ inbox, ...rest }: OfficeState): string {
-  // Added up, the long texts are copied once, when the whole is sent; join() would copy them here too.
-  let results = '';
-  for (const item of inbox) results += (results && ',') + resultText(item);
-  return `{"inbox":[${results}],${JSON.stringify(rest).slice(1)}`;
+export function officeText({ inbox, ...rest }: OfficeState): string[] {
+  const pieces: string[] = [];
+  let piece = '{"inbox":[';
+  for (const [i, item] of inbox.entries()) {
+    piece += (i ? ',' : '') + resultText(item);
+    if (piece.length > PIECE) {
+      pieces.push(piece);
+      piece = '';
+    }
+  }
+  return [...pieces, `${piece}],${JSON.stringify(rest).slice(1)}`];
 }
 
 function resultText(item: InboxItem): string {

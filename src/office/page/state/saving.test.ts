@@ -12,11 +12,11 @@ let preparing: Promise<void> | undefined;
 function start() {
   return createSaving({
     ready: () => preparing,
-    text: () => String(office),
+    text: () => [String(office)],
     write: (text) =>
       new Promise((resolve) =>
         running.push((ok) => {
-          if (ok) disk.push(text);
+          if (ok) disk.push(text.join(''));
           resolve({ ok });
         }),
       ),

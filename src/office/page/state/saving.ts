@@ -1,9 +1,9 @@
 export interface SavingSeams {
   /** Does the long part of text() before, when there is one. */
   ready(): Promise<void> | undefined;
-  /** The whole office as it is now. */
-  text(): string;
-  write(text: string): Promise<{ ok: boolean }>;
+  /** The whole office as it is now, in pieces. */
+  text(): string[];
+  write(text: string[]): Promise<{ ok: boolean }>;
   /** Answers before the window may close. */
   writeNow(text: string): boolean;
   /** A write failed, for the first time since the last good one; or one is good again. */
@@ -93,7 +93,7 @@ export function createSaving(seams: SavingSeams) {
       cancelTimer();
       again = false;
       try {
-        owed = !seams.writeNow(seams.text());
+        owed = !seams.writeNow(seams.text().join(''));
       } catch {
         // the window closes whatever happens
       }
