@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { FIELDS, movedPoints, type OpName } from '../../editor/core/contract.js';
+import { FIELDS, movedPoints, type Edit, type OpName, type ScenePart } from '../../editor/core/contract.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
 const scene = await openScene();
-const { apply, send, printed, refused } = scene;
+const { apply, send, file, printed, refused } = scene;
 const tried = new Set<string>();
 
 /** A box of 20 × 30 × 40 mm on the plate: 24,000 mm³. */
@@ -441,6 +441,36 @@ test('Library settings change a placed design, which keeps its place and id', as
   expect(shaped!.byHand).toBe(true);
   expect((await apply({ op: 'part_update', id, params: {} })).parts[0]!.byHand).toBeUndefined();
   tried.add('part_update');
+});
+
+test('hand work is told after opening, in models saved before it was noted as well', async () => {
+  await send('reset');
+  const placed = await apply(
+    { op: 'part', part: 'pet_treat_jar_with_name', params: {}, plate: true },
+    { op: 'add', shape: 'text', text: 'Ann' },
+    { op: 'add', shape: 'text', text: 'Bo' },
+  );
+  const [jar, ann] = placed.parts.map(({ id }) => id);
+  const dent = (id: string): Edit => ({ op: 'verts', id, blob: movedPoints([0], [1, 2, 3]) });
+  await apply(dent(jar!), dent(ann!));
+  // As they were saved then.
+  await send('exec', {
+    code: `for o in bpy.context.scene.objects: o['plm'] = o['plm'].replace('"made"', '"unknown"')`,
+  });
+  const path = file('older.blend');
+  await send('blend', { path });
+  const { parts } = await send('edit_open', { path });
+  expect((parts as ScenePart[]).map(({ byHand }) => byHand)).toEqual([true, true, undefined]);
+});
+
+test('what a figure wears tells of hand work too, whatever pose it takes', async () => {
+  await send('parts_starter', { starter: 'body_hero' });
+  const { parts } = await apply();
+  const [figure, one, other] = parts;
+  await apply({ op: 'verts', id: one!.id, blob: movedPoints([0], [1, 2, 3]) });
+  const posed = await apply({ op: 'pose', id: figure!.id, pose: 'wave' });
+  const told = (id: string) => posed.parts.find((part) => part.id === id)!.byHand;
+  expect([told(one!.id), told(other!.id)]).toEqual([true, undefined]);
 });
 
 test('a text gets other words and letters where it stands', async () => {

@@ -2,6 +2,7 @@
 
 import bpy
 from commands import command
+from edit import older
 from scene import parts
 from wire import Refused
 
@@ -36,6 +37,7 @@ def open_(path):
 @command('edit_open')
 def edit_open(path):
     load(path)
+    older.recall()
     return {
         'parts': [parts.record(p) for p in parts.every()],
         'scene': parts.summary(),

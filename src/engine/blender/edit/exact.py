@@ -7,14 +7,22 @@ from scene import made, parts, surface
 from wire import Refused
 
 
-@op('cad_new')
-def cad_new(kind, values):
+def solid(kind, values):
+    """Its surface, standing on the middle of its foot, its colours and all its numbers."""
     import exact
 
     bodies, used = exact.build(kind, values)
     shape, palette = surface.from_bodies(bodies)
     low, high = shape.points.min(0), shape.points.max(0)
     shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+    return shape, palette, used
+
+
+@op('cad_new')
+def cad_new(kind, values):
+    import exact
+
+    shape, palette, used = solid(kind, values)
     name = exact.kinds.KINDS[kind].row['name']
     new = parts.make(name, shape, palette, 'exact', stand(shape, None), exact={'kind': kind, 'values': used})
     made.done(new, palette)
@@ -23,8 +31,6 @@ def cad_new(kind, values):
 
 @op('cad_rebuild')
 def cad_rebuild(id, values):
-    import exact
-
     part = parts.find(id)
     if 'letters' in parts.facts(part):
         reword(part, values)
@@ -32,10 +38,7 @@ def cad_rebuild(id, values):
     now = parts.facts(part).get('exact')
     if not now or now['kind'].startswith('hw_'):
         raise Refused('This part has no numbers to change.')
-    bodies, used = exact.build(now['kind'], {**now['values'], **values})
-    shape, palette = surface.from_bodies(bodies)
-    low, high = shape.points.min(0), shape.points.max(0)
-    shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+    shape, palette, used = solid(now['kind'], {**now['values'], **values})
     parts.reshape(part, shape, made.palette(part, palette))
     made.done(part, palette)
     parts.note(part, exact={'kind': now['kind'], 'values': used})

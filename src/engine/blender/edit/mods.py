@@ -42,17 +42,46 @@ def _bevel(part, s):
     m.use_clamp_overlap = True
 
 
+SPIKE = 4
+"""How many times as far as its faces a sharp corner may move."""
+
+
 def _thicken(part, s):
-    solid = not parts.shape(part).open_edges()
+    shape = parts.shape(part)
+    solid = not shape.open_edges()
     m = part.modifiers.new('thicken', 'SOLIDIFY')
     m.thickness = s['thickness'] / 2 if solid else s['thickness']
     m.offset = 1 if solid else 0
     m.use_even_offset = True
     if solid:
+        # The plain way moves the corners of letters far up and down.
+        m.solidify_mode, m.nonmanifold_thickness_mode = 'NON_MANIFOLD', 'CONSTRAINTS'
+        m.nonmanifold_boundary_mode = 'NONE'
+        blunted(part, m, shape)
         # Sheets get a thickness, but a solid would become hollow: of its two skins only the outer one stays.
         m.shell_vertex_group = part.vertex_groups.new(name='inner').name
         outer = part.modifiers.new('outer', 'MASK')
         outer.vertex_group, outer.invert_vertex_group = m.shell_vertex_group, True
+
+
+def blunted(part, m, shape):
+    """Holds the tips of cones and spikes back."""
+    if len(shape.points) != len(part.data.vertices):
+        return
+    normal = shape.normals()
+    normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
+    faces = np.repeat(np.arange(len(shape.sizes)), shape.sizes)
+    mean = np.stack([np.bincount(shape.corners, normal[faces, i], len(shape.points)) for i in range(3)], 1)
+    mean /= np.maximum(np.linalg.norm(mean, axis=1, keepdims=True), 1e-12)
+    least = np.ones(len(shape.points))
+    np.minimum.at(least, shape.corners, (normal[faces] * mean[shape.corners]).sum(1))
+    sharp = np.flatnonzero(least < 1 / SPIKE)
+    if len(sharp):
+        group = part.vertex_groups.new(name='blunt')
+        group.add(np.flatnonzero(least >= 1 / SPIKE).tolist(), 1, 'REPLACE')
+        for i in sharp.tolist():
+            group.add([i], max(least[i] * SPIKE, 0.1), 'REPLACE')
+        m.vertex_group = group.name
 
 
 def _finer(part):
@@ -96,8 +125,19 @@ def _bent(kind):
 
 
 def _wire(part, s):
+    thick = max(s['thickness'], 0.05)
+    # Without lines across flat faces.
+    flat = part.modifiers.new('flat', 'DECIMATE')
+    flat.decimate_type, flat.angle_limit, flat.delimit = 'DISSOLVE', radians(1), {'MATERIAL'}
+    # Where edges are shorter than the wire is thick, it would turn inside out.
+    shape = parts.shape(part)
+    t = shape.triangles()[0]
+    room = np.linalg.norm(shape.normals(), axis=1).sum() / (4 * thick) ** 2
+    if len(t) > room:
+        coarse = part.modifiers.new('coarse', 'DECIMATE')
+        coarse.ratio = max(room, 24) / max(len(t), 24)
     m = part.modifiers.new('wire', 'WIREFRAME')
-    m.thickness = max(s['thickness'], 0.05)
+    m.thickness = thick
     m.use_boundary = True
     # Even offsets shoot far out of sharp corners.
     m.use_even_offset = False

@@ -3,7 +3,7 @@
 import numpy as np
 
 from parts import registry
-from scene import parts
+from scene import made as noted, parts
 from wire import Refused
 
 from . import build, rig
@@ -69,6 +69,7 @@ def wear(part, id, params=None, color=None):
     )
     build.keep_weights(new.data, names, W)
     put_points(new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new))
+    noted.done(new, built_palette)
     changed(part, new)
     return new
 
@@ -133,6 +134,7 @@ def rewear(o, params=None):
     if names != ['base']:
         put_points(o, rig.posed(fig.rig, names, W, points(o), moves(fig, r)))
     parts.note(o, design={'part': f['design']['part'], 'params': params}, built=palette)
+    noted.done(o, palette)
     return o
 
 

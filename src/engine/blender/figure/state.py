@@ -4,7 +4,7 @@ from functools import lru_cache
 
 import numpy as np
 
-from scene import parts
+from scene import made, parts
 from wire import Refused
 
 from . import build, rig
@@ -122,9 +122,12 @@ def again(part, r, change):
     change(r)
     r['drop'] = 0
     new = moves(fig, r)
+    plain = [o for o in group if 'made' in parts.facts(o) and not made.by_hand(o)]
     rows = [(o, rig.posed(fig.rig, names, W, P, new)) for o, names, W, P in loose]
     low = min(P[:, 2].min() for _, P in rows)
     for o, P in rows:
         put_points(o, P - (0, 0, low))
+    for o in plain:
+        made.done(o, parts.facts(o)['made'][-1])
     r['drop'] = float(low)
     parts.note(part, figure=r)

@@ -2,7 +2,7 @@ import { Matrix4, Plane, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } from '../actions.js';
 import { toolButton } from '../frame/tool_button.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, redrawNow, shop } from '../shop.js';
 import { partsList } from '../side/parts_list.js';
 import { settings } from '../side/settings.js';
 import type { Grip } from '../view/gizmo.js';
@@ -91,6 +91,8 @@ export const objectMode: Mode = {
     const rest = now.filter((id) => id !== hit.id);
     shop.editing!.choose(!shift ? [hit.id] : rest.length < now.length ? rest : [...now, hit.id]);
     stage().hover(null);
+    // Before the picture, which takes longer.
+    redrawNow();
   },
 
   double({ x, y }) {
