@@ -108,7 +108,7 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
     }));
     const handOver = await pairs(RUNS, async () => ({
       ms: await took(async () => {
-        const { file } = await session.exportStl(snap, [], join(dir, 'print.stl'));
+        const file = await session.exportStl(snap, [], join(dir, 'print.stl'));
         convert({ stl: file, outPath: join(dir, 'print.3mf') });
       }),
       bare: await took(() => plain.run(print)),

@@ -13,6 +13,7 @@ test('file failures become advice in the words of the system', () => {
     /^Windows didn't let .*Documents\\Pelmora\. /,
   );
   expect(fsPlain(failure('ENOENT'), 'X', 'darwin')).toMatch(/Check it in Finder/);
+  expect(fsPlain(failure('ENOENT'), "the model's folder")).toMatch(/^The model's folder is missing/);
   expect(fsPlain('ENOSPC')).toBe(null);
   expect(fsPlain(failure('EWEIRD'))).toBe(null);
 });

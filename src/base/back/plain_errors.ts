@@ -18,18 +18,20 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
     case 'ENOSPC':
       return 'Your disk is full. Free up some space, then try again.';
     case 'EROFS':
-      return `${folder} can't be written to right now. Check the drive, then try again.`;
+      return sentence(`${folder} can't be written to right now. Check the drive, then try again.`);
     case 'EBUSY':
       return 'Another program is using that file right now. Close it, then try again.';
     case 'ENOENT':
     case 'ENOTDIR':
     case 'EEXIST':
     case 'EISDIR':
-      return `The folder ${folder} is missing or can't be used (something else may have the same name). Check it in ${words(platform).fileManager}, then try again.`;
+      return `${/^th(?:e|at) /.test(folder) ? sentence(folder) : `The folder ${folder}`} is missing or can't be used (something else may have the same name). Check it in ${words(platform).fileManager}, then try again.`;
     default:
       return null;
   }
 }
+
+const sentence = (words: string) => words[0].toUpperCase() + words.slice(1);
 
 const RAW = [
   /[a-z]:\\/i,

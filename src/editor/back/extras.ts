@@ -70,7 +70,7 @@ export function outDir(
 ): string {
   const dir = ctx.inModels(join(session.dir, name));
   if (!dir) throw new Error(ELSEWHERE);
-  mkdirSync(dir, { recursive: true });
+  if (!existsSync(dir)) mkdirSync(dir);
   return dir;
 }
 

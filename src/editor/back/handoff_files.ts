@@ -6,7 +6,6 @@ import { extname, join } from 'node:path';
 import { DELAYS, whileHeld } from '../../base/back/copy_out.js';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
-import { isFile } from '../../base/back/is_file.js';
 import { isRecord } from '../../base/core/result.js';
 
 const DAY = 86_400_000;
@@ -65,7 +64,7 @@ export async function keepPrintFile(
   { delays = DELAYS, log }: { delays?: readonly number[]; log?: Log } = {},
 ): Promise<{ ok: true; file: string } | { ok: false; error: string }> {
   try {
-    if (!PRINTABLE.test(file) || !isFile(file)) throw new Error('not a print file');
+    if (!PRINTABLE.test(file) || !statSync(file).isFile()) throw new Error('not a print file');
     await whileHeld(() => mkdir(folder, { recursive: true }), delays);
     if (!lstatSync(folder).isDirectory()) throw new Error('not a folder');
     const kept = freeName(folder, cleanName(title), extname(file).toLowerCase());

@@ -15,6 +15,8 @@ import type { SavedVersion } from '../core/channels.js';
 import type { EditOp } from '../core/edit_ops.js';
 import { claimVersion, moveIn, sweepSaving } from './versions.js';
 
+const NO_FOLDER =
+  "The model's folder isn't where it was. Give it its old name and place again, then save again.";
 const NOT_SAVED = "The model couldn't be saved. Check there's free space on the disk, then save again.";
 
 /** What saving needs of the open editor session. */
@@ -38,6 +40,7 @@ export async function saveVersion(
   ops: readonly EditOp[],
   onProgress?: (text: string) => void,
 ): Promise<SavedVersion> {
+  if (!existsSync(session.dir)) throw new Error(NO_FOLDER);
   await session.goTo(base);
   if (ops.length > 0)
     try {

@@ -252,13 +252,21 @@ export class EditSession {
   }
 
   /** Writes the model as it is at that step, with changes still to come, as one STL; also one a color if asked. */
+  exportStl(base: unknown, given: unknown, dest: string, only?: unknown): Promise<string>;
+  exportStl(
+    base: unknown,
+    given: unknown,
+    dest: string,
+    only: unknown,
+    opt: { colors: true },
+  ): Promise<{ file: string; parts: ColorStl[] | null }>;
   exportStl(
     base: unknown,
     given: unknown,
     dest: string,
     only?: unknown,
-    { colors = false }: { colors?: boolean } = {},
-  ): Promise<{ file: string; parts: ColorStl[] | null }> {
+    { colors = false } = {},
+  ): Promise<string | { file: string; parts: ColorStl[] | null }> {
     return this.stoppable(async () => {
       const ops = checkOps(given);
       await this.goTo(base);
@@ -275,7 +283,7 @@ export class EditSession {
         for (const k of list(reply.colors).slice(0, 64).keys())
           await rm(dest.replace(/(?:\.stl)?$/i, `.c${k}.stl`), { force: true });
       if (!reply.ok || (!parts && !existsSync(dest))) throw new Error(NOTHING, { cause: reply.error });
-      return { file: dest, parts };
+      return colors ? { file: dest, parts } : dest;
     });
   }
 

@@ -6,7 +6,7 @@ import { plain, userErr } from '../../base/back/plain_errors.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { SLICER, type SlicerAnswer } from '../core/channels.js';
-import { objColorCount, partsTo3mfFile, stlTo3mfFile } from './handoff.js';
+import { objColorCount, partsTo3mfFile, stlTo3mfFile, type ColorStl } from './handoff.js';
 import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
 import { sessionOf } from './open_sessions.js';
@@ -116,8 +116,9 @@ async function fromEditor(
 ): Promise<string> {
   const session = sessionOf(ctx, sid);
   const stl = slicerFile(title, 'stl');
-  const colors = slicer?.prefers !== 'stl';
-  const { parts } = await session.exportStl(base, ops, stl, only, { colors });
+  let parts: ColorStl[] | null = null;
+  if (slicer?.prefers === 'stl') await session.exportStl(base, ops, stl, only);
+  else ({ parts } = await session.exportStl(base, ops, stl, only, { colors: true }));
   const ext = handoffExt(slicer, parts?.length ?? 1);
   const file = stl.replace(/stl$/, ext);
   try {

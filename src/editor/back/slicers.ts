@@ -39,7 +39,13 @@ export const SLICERS: readonly Slicer[] = [
     entry: /^prusa ?slicer/i,
     programs: 'prusa-slicer',
   },
-  { id: 'cura', name: 'UltiMaker Cura', prefers: '3mf', folder: CURA, programs: 'UltiMaker-Cura|Cura' },
+  {
+    id: 'cura',
+    name: 'UltiMaker Cura',
+    prefers: '3mf',
+    folder: CURA,
+    programs: 'UltiMaker-Cura|Ultimaker-Cura|Cura',
+  },
   {
     id: 'creality',
     name: 'Creality Print',

@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { isMac } from '../../base/back/platform.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
@@ -67,7 +67,15 @@ export class Bridge {
       const photos = quietly(() => Bridge.photoDir?.());
       if (photos) launch.env.PLM_LIB_PHOTOS = photos;
 
-      const proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
+      let proc: ChildProcessWithoutNullStreams;
+      try {
+        // Windows refuses some programs, such as damaged ones, at once.
+        proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
+      } catch (error) {
+        this.dead = true;
+        reject(new Error(startFailure((error as NodeJS.ErrnoException).code), { cause: error }));
+        return;
+      }
       this.proc = proc;
       const timer = setTimeout(() => {
         reject(new Error('The 3D engine took too long to start.'));

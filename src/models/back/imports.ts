@@ -31,6 +31,8 @@ const BUSY: Failure = {
   ok: false,
   error: 'A 3D file is already being opened. Wait for it, or cancel it first.',
 };
+const NOT_OPENED =
+  "This file couldn't be opened. Try again, or export it again from the program it came from.";
 const GONE: Failure = { ok: false, error: "That file isn't being opened anymore. Open it again." };
 
 interface Import {
@@ -138,9 +140,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     if (error instanceof ImportError) return error.message;
     ctx.log(tag, error);
     if (error instanceof Refusal) return error.message;
-    const sorry =
-      "This file couldn't be opened. Try again, or export it again from the program it came from.";
-    return fsPlain(error, MODELS) ?? sorry;
+    return fsPlain(error, MODELS) ?? NOT_OPENED;
   }
 
   async function open(job: Import): Promise<ImportedModel | ImportQuestion> {
@@ -191,12 +191,12 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     const { run, dir, name, fmt } = job;
     const simplified = wanted && job.faces > SIMPLIFY_AT;
     tell(simplified ? `Simplifying ${name}… (this can take a minute)` : `Opening ${name}…`);
-    const sorry = "This file couldn't be opened.";
     const simplify = simplified ? SIMPLER : 0;
-    await run.send({ cmd: 'user_import_finish', scale, simplify }, 15 * MINUTE, sorry);
+    const cmd = { cmd: 'user_import_finish', scale, simplify };
+    await run.send(cmd, 15 * MINUTE, "This file couldn't be opened.");
     const file = (ending: string) => join(dir, ending);
-    await run.send({ cmd: 'blend', path: file('model.blend') }, 5 * MINUTE, sorry);
-    await run.send({ cmd: 'glb', path: file('model.glb') }, 5 * MINUTE, sorry);
+    await run.send({ cmd: 'blend', path: file('model.blend') }, 5 * MINUTE, NOT_OPENED);
+    await run.send({ cmd: 'glb', path: file('model.glb') }, 5 * MINUTE, NOT_OPENED);
     const stl = await run.extra({ cmd: 'stl', path: file('model.stl') }, 5 * MINUTE);
     const picture = file('preview.png');
     const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, 5 * MINUTE);

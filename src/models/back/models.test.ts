@@ -53,7 +53,7 @@ test("a copy is offered under the model's name", async () => {
   save.to = join(save.to, 'no folder');
   expect(await call('3d:save', 'model.stl')).toMatchObject({
     ok: false,
-    error: expect.stringMatching(/^The f/),
+    error: expect.stringMatching(/^That folder is missing/),
   });
   expect(done).toEqual(['cute-dragon (2).stl', 'photos.png', 'cute-dragon (2).stl']);
 });

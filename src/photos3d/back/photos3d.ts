@@ -66,7 +66,7 @@ async function shoot(
   const made: string[] = [];
   try {
     const exe = await run.engine(ctx.ensureEngine, (state) => tell(engineText(state)));
-    mkdirSync(dir, { recursive: true });
+    if (!existsSync(dir)) mkdirSync(dir);
     const stamp = freeStamp(dir);
     tell('Starting the 3D engine', 2);
     await run.start(exe);

@@ -216,7 +216,7 @@ function renderPhotoGrid(): void {
         el(
           'div.row',
           press(video ? 'Play' : 'Open', open, 'small'),
-          press('Save as', () => told(plm.t3d.save(path), 'Saved.'), 'small quiet'),
+          press('Save as', () => told(plm.t3d.save(path), 'Saved'), 'small quiet'),
           toPhone(item!, path, video),
         ),
       );
