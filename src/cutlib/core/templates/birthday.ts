@@ -176,12 +176,15 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       pieces: 1,
       size: 130,
       fields: [text('word', 'Word', 'one', 8), letters('pacifico')],
-      build: ({ word, font }) =>
-        topper(kit, fit(word, font, -50, -40, 100, 60), {
+      build: ({ word, font }) => {
+        const words = fit(word, font, -50, -40, 100, 60);
+        const extras = [A.star5(-40, -40, 7), A.star5(44, -44, 5)];
+        return topper(kit, words, {
           top: C.white,
           back: C.sky,
-          extras: [A.star5(-40, -40, 7), A.star5(44, -44, 5)],
-        }),
+          extras: extras.map((star) => clear(star, words, [0, -1])),
+        });
+      },
     }),
     template({
       id: 'bday-gift-tag',

@@ -96,9 +96,9 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       size: 100,
       fields: [NAME('Ava', 10), letters('pacifico')],
       build: ({ name, font }) => [
-        L('Tree', C.green, union(A.tree(0, 0, 80, 90), hangRing(0, -44.5, 3, 2))),
-        L('Banner', C.red, A.ribbon(0, 10, 94, 20)),
-        L('Name', C.white, fit(name, font, -35, 2, 70, 16)),
+        L('Tree', C.green, union(A.tree(0, 0, 70, 90), hangRing(0, -44.5, 3, 2))),
+        L('Banner', C.gold, A.ribbon(0, 8, 78, 17)),
+        L('Name', C.red, fit(name, font, -30, 1.5, 60, 13)),
       ],
     }),
     template({
@@ -505,19 +505,23 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
         YEAR,
         letters('pacifico'),
       ],
-      build: ({ name, top, year, font }) => [
-        L('Ornament', C.green, union(A.scallop(0, 0, 42, 20, 0.07), hangRing(0, -44.5, 2.8, 2))),
-        L(
-          'Words',
-          C.white,
-          union(
-            ringLine(37, 1),
-            arcFit(top, 'bebas', 0, 0, 28, 10, 160),
-            fit(name, font, -24, -14, 48, 26),
-            fit(year, 'bebas', -12, 17, 24, 8),
+      build: ({ name, top, year, font }) => {
+        const arched = arcFit(top, 'bebas', 0, 0, 28, 10, 160);
+        return [
+          L('Ornament', C.green, union(A.scallop(0, 0, 42, 20, 0.07), hangRing(0, -44.5, 2.8, 2))),
+          L(
+            'Words',
+            C.white,
+            union(
+              // Letters with accents reach up to the line.
+              diff(ringLine(37, 1), offset(arched, 0.8)),
+              arched,
+              fit(name, font, -24, -14, 48, 26),
+              fit(year, 'bebas', -12, 17, 24, 8),
+            ),
           ),
-        ),
-      ],
+        ];
+      },
     }),
     template({
       id: 'winter-hello-winter-sign',

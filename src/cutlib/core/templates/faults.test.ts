@@ -17,6 +17,8 @@ it.each<[string, Record<string, string>]>([
   ['pet-dog-mom', { line1: 'Happy', line2: 'Enjoy' }],
   ['ear-teardrop-cutout', {}],
   ['xmas-round-gift-tag', { top: 'Happy', name: 'Max', font: 'pacifico' }],
+  ['xmas-nice-list-ornament', { top: 'Zoë' }],
+  ['bday-first-birthday-topper', { font: 'bebas' }],
   ['xmas-bell-name', { name: 'Peggy', font: 'pacifico' }],
   ['school-pencil-name', { name: 'Ms. Rivera' }],
   ['mom-kids-names', { words: 'Nana' }],

@@ -78,9 +78,14 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
         L(
           'Words and bats',
           C.black,
-          union(fit(words, 'luckiest-guy', -80, -40, 160, 26), A.bat(-60, 14, 40), A.bat(60, 14, 40)),
+          union(
+            fit(words, 'luckiest-guy', -80, -40, 160, 26),
+            A.bat(-66, 18, 30),
+            A.bat(62, -48, 24),
+            A.bat(68, 24, 18),
+          ),
         ),
-        L('Name', C.orange, fit(name, font, -37, -9, 74, 48)),
+        L('Name', C.orange, fit(name, font, -48, -8, 104, 50)),
       ],
     }),
     template({
@@ -91,11 +96,11 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       size: 140,
       fields: [text('words', 'Words', 'Boo!', 10), letters('luckiest-guy')],
       build: ({ words, font }) => {
-        const { ghost, face } = A.ghost(0, -16, 90);
+        const { ghost, face } = A.ghost(-24, 0, 90);
         return [
           L('Outline', C.black, offset(union(ghost, face), 1.8)),
           L('Ghost', C.white, ghost),
-          L('Words', C.black, fit(words, font, -50, 34, 100, 32)),
+          L('Words', C.black, fit(words, font, 16, -46, 74, 34)),
         ];
       },
     }),
@@ -111,11 +116,11 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
           'Bats',
           C.black,
           union(
-            A.bat(-50, -38, 80),
-            A.bat(50, -46, 60),
-            A.bat(-5, 14, 50),
-            A.bat(62, 4, 44),
-            A.bat(-66, 10, 30),
+            A.bat(-32, -22, 80),
+            A.bat(42, -30, 60),
+            A.bat(-4, 15, 50),
+            A.bat(49, 5, 44),
+            A.bat(-52, 8, 30),
           ),
         ),
       ],
@@ -157,16 +162,16 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       fields: [
         text('line1', 'Top words', 'Happy', 12),
         text('line2', 'Big words', 'Halloween', 14),
-        letters('pacifico'),
+        letters('great-vibes'),
       ],
       build: ({ line1, line2, font }) => [
-        L('Moon', C.yellow, A.moon(-62, -24, 19)),
+        L('Moon', C.yellow, A.moon(-63, -27, 16)),
         L(
           'Words',
           C.orange,
-          union(fit(line1, font, -36, -46, 72, 40), fit(line2, 'luckiest-guy', -80, 2, 160, 36)),
+          union(fit(line1, font, -34, -50, 76, 48), fit(line2, 'luckiest-guy', -80, 2, 160, 36)),
         ),
-        L('Bats', C.black, union(A.bat(58, -32, 40), A.bat(71, -12, 22))),
+        L('Bats', C.black, union(A.bat(-46, -29, 22), A.bat(60, -34, 26), A.bat(67, -16, 15))),
       ],
     }),
     template({
@@ -207,7 +212,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       build: () => [
         L('Orange leaf', C.orange, A.maple(-72, 0, 80)),
         L('Red leaf', C.red, A.maple(4, -8, 70)),
-        L('Gold leaf', C.gold, A.leaf(68, 0, 70, 36, 25)),
+        L('Gold leaf', C.gold, A.leaf(62, 0, 70, 36, 25)),
       ],
     }),
     template({

@@ -220,27 +220,11 @@ export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateR
       size: 150,
       fields: [PET('Bubbles'), letters('pacifico')],
       build: ({ name, font }) => {
-        const words = fit(name, font, -14, -18, 100, 40, { ax: 0 });
-        const wave = Array.from(
-          { length: 61 },
-          (_, i) => [-72 + 2.6 * i, 29 + 2 * Math.sin(i / 2.4)] as const,
-        );
-        const bubbles = [
-          [-22, -16, 4.2],
-          [-29, -26, 3],
-          [-21, -33, 2.2],
-        ].map(([x, y, r]) => A.outline(circle(x!, y!, r!), 1.1));
+        const words = fit(name, font, -11, -18, 98, 42, { ax: 0 });
+        const bubbles = union(A.outline(circle(-17, -13, 4), 1), A.outline(circle(-21, -23, 2.6), 0.9));
         return [
-          L('Fish', C.orange, A.fish(-46, 3, 58)),
-          L(
-            'Name and bubbles',
-            C.teal,
-            union(
-              words,
-              clear(union(...bubbles), words, [-1, 0]),
-              clear(G.stroke(wave, 2.2), words, [0, 1], 2),
-            ),
-          ),
+          L('Fish', C.orange, A.fish(-46, 2, 50)),
+          L('Name and bubbles', C.teal, union(words, clear(bubbles, words, [-0.5, -1]))),
         ];
       },
     }),

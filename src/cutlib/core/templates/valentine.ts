@@ -28,7 +28,7 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
         const whole = heart(0, 0, 100);
         const room = offset(whole, -6);
         const first = within(room, a, font, -37, -19, 74, 18);
-        const and = clear(fit('&', 'lobster', -5, 0, 10, 8), first, [0, 1]);
+        const and = clear(fit('&', 'great-vibes', -5, 0, 10, 8), first, [0, 1]);
         const free = diff(room, offset(union(first, and), 1.2));
         const second = within(free, b, font, -21, G.bbox(and).y1 + 1.5, 42, 15, { ay: 0 });
         return [
@@ -153,11 +153,11 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
         const whole = heart(0, 0, 70);
         const punched = G.circle(0, -11.5, 2.6);
         const room = diff(offset(whole, -1.5), offset(punched, 1.2));
-        const name = within(room, to, font, -22, -7, 44, 16);
+        const name = within(room, to, font, -21, -5, 42, 15);
         const free = diff(room, offset(name, 1));
         return [
           L('Tag', C.red, diff(whole, punched)),
-          L('Words', C.white, union(name, within(free, small, 'montserrat', -10.5, 11.5, 21, 5))),
+          L('Words', C.white, union(name, within(free, small, 'montserrat', -10, 12.5, 20, 5))),
         ];
       },
     }),
@@ -233,8 +233,10 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       fields: [text('words', 'Words', 'love', 12), letters('great-vibes')],
       build: ({ words, font }) => {
         const drawn = fit(words, font, -60, -24, 110, 48);
-        const { x1, y, y1 } = G.bbox(drawn);
-        const tail = G.bez([x1 - 4, y1 - 8], [x1 + 8, y1 - 6], [x1 + 10, y1 - 20], [x1 + 14, y - 2]);
+        const { x1, y } = G.bbox(drawn);
+        // The tail goes on from where the last letter ends.
+        const end = drawn.flat().reduce((a, b) => (b.X > a.X ? b : a)).Y / G.K;
+        const tail = G.bez([x1 - 0.8, end], [x1 + 6, end - 3], [x1 + 12, (end + y) / 2], [x1 + 14, y - 2]);
         return [L('Words', C.red, union(drawn, G.stroke(tail, 1.6), heart(x1 + 15, y - 8, 14)))];
       },
     }),
