@@ -1,5 +1,6 @@
 """The lines between the engine and Pelmora. `say('Cutting')` tells the owner what a long command does now."""
 
+import errno
 import json
 import math
 import os
@@ -72,11 +73,14 @@ def serve(run):
             answer = {'ok': False, 'error': str(error)}
         except MemoryError:
             answer = {'ok': False, 'error': 'That needs more memory than this computer has free.'}
-        except Exception:
-            # To the error reports; the owner gets a sentence.
-            traceback.print_exc()
-            sys.stderr.flush()
-            answer = {'ok': False, 'error': "The 3D engine couldn't do that."}
+        except Exception as error:
+            if getattr(error, 'errno', None) == errno.ENOSPC:
+                answer = {'ok': False, 'error': 'Your disk is full. Free up some space, then try again.'}
+            else:
+                # To the error reports; the owner gets a sentence.
+                traceback.print_exc()
+                sys.stderr.flush()
+                answer = {'ok': False, 'error': "The 3D engine couldn't do that."}
         tell({'id': _now, **answer})
     # Blender's own shutdown takes its time and may fail; nothing is left to save.
     os._exit(0)

@@ -1,7 +1,9 @@
 """Everything written to a file of its own."""
 
+import errno
 import os
 import re
+import shutil
 
 import bpy
 import numpy as np
@@ -11,17 +13,36 @@ from scene import layers, parts, stl as stl_file, surface
 from wire import Refused
 
 
+# How a packed project file ends.
+WHOLE = b'\xb1\xea\x92\x8f'
+
+
+def _save(path, compress):
+    layers.drop_unused()
+    try:
+        bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=compress, check_existing=False)
+    except RuntimeError:
+        # Blender names another reason when the disk was full, and has already removed what it wrote.
+        if shutil.disk_usage(os.path.dirname(path)).free < 100e6:
+            raise OSError(errno.ENOSPC, 'disk full') from None
+        raise
+    if compress:
+        # Of a packed file Blender doesn't even notice that its end found no room.
+        with open(path, 'rb') as file:
+            file.seek(-min(4, os.path.getsize(path)), os.SEEK_END)
+            if file.read() != WHOLE:
+                raise OSError(errno.ENOSPC, 'disk full')
+
+
 @command('blend')
 def blend(path):
-    layers.drop_unused()
-    bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=True, check_existing=False)
+    _save(path, compress=True)
     return {'photos': parts.photos()}
 
 
 @command('edit_snapshot')
 def edit_snapshot(path):
-    layers.drop_unused()
-    bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=False, check_existing=False)
+    _save(path, compress=False)
 
 
 @command('glb')
