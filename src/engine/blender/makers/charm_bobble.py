@@ -7,7 +7,13 @@ from scene.rays import room
 
 from .shared import pieces
 from .shared.answer import asked, model, parted
-from .shared.figures import brought, footprint, main_color, piece, plinth, sound
+from .shared.figures import brought, footprint, main_color, piece, plinth, sound, thickness
+
+
+SUNK = 0.5
+"""How deep a figure stands in its base, so that both print as one"""
+NOD = 1.2
+"""The head's play above the body"""
 
 
 def run(params, out, say):
@@ -42,14 +48,17 @@ def figurine(p, out, say):
 
 
 def place(p, made, shape):
-    """The figure sinks a little into its base, so that both print as one."""
     middle, r = footprint(shape)
-    base, high = plinth(p.base_shape, max(r * 1.22, 12), p.name, p.font, p.base_color, p.name_color)
+    base, high = plinth(p.base_shape, foot(r), p.name, p.font, p.base_color, p.name_color)
     parted([b.moved(0, 0, high) for b in base])
     for part in made:
         m = parts.matrix(part)
-        m[:3, 3] += [-middle[0], -middle[1], high - 0.5]
+        m[:3, 3] += [-middle[0], -middle[1], high - SUNK]
         parts.place(part, m)
+
+
+def foot(r):
+    return max(r * 1.22, 12)
 
 
 def titled(p, kind):
@@ -63,7 +72,13 @@ def bobblehead(p, out, say):
     shape, palette = sound(made)
     for part in made:
         parts.remove(part)
-    z = p.bobble_height * p.neck / 100
+    # Its base counts for its height.
+    r = footprint(shape)[1]
+    k = 1.0
+    for _ in range(4):
+        k = 1 - (thickness(foot(r * k)) + NOD - SUNK) / p.bobble_height
+    shape.points = shape.points * k
+    z = p.bobble_height * k * p.neck / 100
     up = np.array([0, 0, 1.0])
     low, high = slice.halves(shape, (0, 0, z), up)
     spots = slice.spots(low, (0, 0, z), up, 1)
@@ -83,7 +98,7 @@ def bobblehead(p, out, say):
     place(p, [body, head], low)
     if nods:
         m = parts.matrix(head)
-        m[2, 3] += 1.2
+        m[2, 3] += NOD
         parts.place(head, m)
     files = pieces.files(parts.printed(), out)
     tip = 'Head, body and base are files of their own. '

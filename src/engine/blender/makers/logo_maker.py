@@ -9,7 +9,7 @@ from kit.props import key_ring
 from kit.solid import lathe
 from kit.work import area, box, center, diff, filled, inter, mirror, move, offset, ring, scale, size, soften, tied, union
 
-from .shared.answer import asked, model
+from .shared.answer import asked, mm, model
 from .shared.trace import bolder, traced
 
 SIZES = {
@@ -75,7 +75,7 @@ def cookie_cutter(p, logo):
         [(around(edge + 3.6), 0, 2.4, 'Cutter', {'foot': 0.4}), (around(edge + 0.9), 2.4, h * 0.6, 'Cutter'), (around(edge), h * 0.6, h, 'Cutter')],
         {'Cutter': PASTRY},
     )
-    title, tip = 'Cookie cutter', 'Print it as it lies, the cutting edge up. Wash it by hand.'
+    title, tip = 'Cookie cutter', f'It cuts cookies of {mm(*size(shape))}. Print it as it lies, the cutting edge up. Wash it by hand.'
     show = body
     if p.inner != 'none':
         # What faces the dough is the mirror image, like the cutter itself.
@@ -102,7 +102,7 @@ def cookie_cutter(p, logo):
 
 
 def stamp(p, logo):
-    art = bolder(center(mirror(to(logo.ink, p.size))), 0.8)
+    art = bolder(center(mirror(to(logo.ink, p.size - 5))), 0.8)
     w, h = size(art)
     plate = rect(w + 5, h + 5, 3)
     neck = min(5.0, min(w, h) / 2 - 1)

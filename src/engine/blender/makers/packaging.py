@@ -242,8 +242,10 @@ def stood_mailer(p, art):
     board(p, move(rect(x + 3 * t, y + t), 0, -(y + t) / 2), t, (0, y / 2 + t, z + t), ('x', -(180 - lean)))
     a = np.radians(lean)
     top = np.array([0, y / 2 + t + (y + t) * np.cos(a), z + t + (y + t) * np.sin(a)])
-    flap = polygon([(-x / 2, 0), (x / 2, 0), (x / 2 - z * 0.3, -z), (-x / 2 + z * 0.3, -z)])
-    board(p, flap, t, tuple(top), ('x', 12))
+    slant = min(z * 0.5, x / 5)
+    flap = polygon([(-x / 2, 0), (x / 2, 0), (x / 2, -z * 0.5), (x / 2 - slant, -z), (-x / 2 + slant, -z), (-x / 2, -z * 0.5)])
+    # A short one hangs forward, a long one would hide the box.
+    board(p, flap, t, tuple(top), ('x', 12 if z < 0.6 * y else -50))
     art_on(art, (0, -y / 2 - t - 0.15, (z + t) / 2), (1, 0, 0), (0, 0, 1), x * 0.8, z * 0.78)
     inner = np.array([0, y / 2 + t + (y + t) / 2 * np.cos(a), z + t + (y + t) / 2 * np.sin(a)]) - np.array([0, np.sin(a), -np.cos(a)]) * (t + 0.3)
     art_on(art, inner, (1, 0, 0), (0, np.cos(a), np.sin(a)), x * 0.7, y * 0.7)

@@ -9,19 +9,20 @@ from kit.work import box, fit, move, offset, ring, size, union
 
 from .shared import pictures
 from .shared.answer import asked, model
-from .shared.grid import blurred, resized
+from .shared.finish import strip
+from .shared.grid import blurred, flooded, resized, sampled
 
 
 def run(params, out, say):
     p = asked(params)
     say('Reading the photo')
     rgba = pictures.read(p.image, 1600)
-    gray = rgba[..., :3] @ (0.299, 0.587, 0.114) * rgba[..., 3] + (1 - rgba[..., 3])
-    h, w = gray.shape
+    rgb = rgba[..., :3] * rgba[..., 3:] + (1 - rgba[..., 3:])
+    h, w = rgb.shape[:2]
     if p.shape in ('round', 'heart'):
         side = min(h, w)
-        gray = gray[(h - side) // 2 :, (w - side) // 2 :][:side, :side]
-    h, w = gray.shape
+        rgb = rgb[(h - side) // 2 :, (w - side) // 2 :][:side, :side]
+    h, w = rgb.shape[:2]
     plate = {
         'rect': lambda: rect(p.width, p.width * h / w, 2),
         'round': lambda: circle(p.width / 2),
@@ -31,20 +32,22 @@ def run(params, out, say):
     wide, high = size(plate)
     x0, y0, _, _ = box(plate)
     say('Carving')
-    relief = carved(gray, p.invert)
+    relief = carved(rgb, p.invert)
     rows, columns = relief.shape
     # The picture fills the plate; what doesn't match its shape is cut away.
     k = max(wide / columns, high / rows)
+    step = max(0.42, (wide * high / 45_000) ** 0.5)
 
-    def lift(x, y, _):
+    def lift(x, y, d):
         i = np.clip((x - x0 - wide / 2) / k + columns / 2, 0, columns - 1.001)
         j = np.clip(rows / 2 - (y - y0 - high / 2) / k, 0, rows - 1.001)
         a, b = i.astype(int), j.astype(int)
         u, v = i - a, j - b
         top = relief[b, a] * (1 - u) + relief[b, a + 1] * u
-        return p.depth * (top * (1 - v) + (relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u) * v)
+        # A frame would be carried along where the picture reaches it.
+        rim = np.clip((d - 0.85 * step) / 2.5, 0, 1) ** 0.7
+        return p.depth * rim * (top * (1 - v) + (relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u) * v)
 
-    step = max(0.42, (wide * high / 45_000) ** 0.5)
     back = max(p.base, 3.4) if p.hang == 'keyhole' else p.base
     inner = offset(plate, -max(2.5, p.width * 0.035)) if p.frame else plate
     layers = []
@@ -68,14 +71,28 @@ def run(params, out, say):
     names = {'rect': 'Photo relief', 'round': 'Round photo relief', 'oval': 'Oval photo relief', 'heart': 'Heart photo relief'}
     hang = {'none': 'Lean it on a shelf.', 'keyhole': 'It hangs on one screw.', 'loop': 'Hang it on a ribbon.'}[p.hang]
     show = moved(turned(bodies, 'x', 78), 0, 0, high / 2)
-    return model(out, bodies, names[p.shape], f'{hang} Print it flat on its back.', say, show=show, shot={'view': (14, 12)})
+    return model(out, bodies, names[p.shape], f'{hang} Print it flat on its back.', say, show=show, shot={'view': (14, 12), 'lights': raking})
 
 
-def carved(gray, invert):
-    """Heights from 0 to 1: the large forms first, then their lines, as a carver would set them."""
-    gray = resized(gray, min(900, max(gray.shape)))
-    gray = blurred(gray, 1.0)
-    gray = -gray if invert else gray
+def raking(studio):
+    """Light along the surface brings out what is low."""
+    for name, power in (('light key', 0.3), ('light rim', 0.5)):
+        next(o for o in studio.made if o.name.startswith(name)).data.energy *= power
+    r = studio.size
+    strip(studio, studio.middle + (-1.5 * r, -0.45 * r, 0.9 * r), studio.middle, (0.5 * r, 0.5 * r), 14 * r * r, '#fff6ea')
+
+
+def carved(rgb, invert):
+    """Heights from 0 to 1. What stands before a plain ground swells like a medal's portrait; any other picture gets its
+    large forms first, then their lines."""
+    rgb = resized(rgb, min(900, max(rgb.shape[:2])))
+    gray = blurred(rgb @ (0.299, 0.587, 0.114), 1.0)
+    subject = before_ground(rgb)
+    out = tones(-gray if invert else gray) if subject is None else swollen(gray, subject)
+    return 1 - out if invert and subject is not None else out
+
+
+def tones(gray):
     n = max(gray.shape)
     local = blurred(gray, n / 18)
     spread = np.sqrt(np.maximum(blurred((gray - local) ** 2, n / 18), 1e-6))
@@ -83,3 +100,49 @@ def carved(gray, invert):
     low, high = np.percentile(out, (1, 99))
     u = np.clip((out - low) / max(high - low, 1e-3), 0, 1)
     return u * u * (3 - 2 * u) * 0.5 + u * 0.5
+
+
+def before_ground(rgb):
+    """1 where something stands before an even, perhaps shaded ground, else 0; None without such a ground."""
+    h, w = rgb.shape[:2]
+    n = max(h, w)
+    rgb = blurred(rgb, n / 300)
+    y, x = np.mgrid[-1 : 1 : h * 1j, -1 : 1 : w * 1j]
+    terms = np.stack([np.ones_like(x), x, y, x * x, y * y, x * y], 2)
+    # Portraits reach the lower edge, so that one tells nothing of the ground.
+    rim = np.zeros((h, w), bool)
+    rim[0] = rim[:, 0] = rim[:, -1] = True
+    places, tints = terms[rim], rgb[rim]
+    fits = np.abs(tints - np.median(tints, 0)).max(1) < 0.2
+    for _ in range(4):
+        if fits.sum() < 20:
+            return None
+        shading = np.linalg.lstsq(places[fits], tints[fits], rcond=None)[0]
+        fits = np.abs(places @ shading - tints).max(1) < 0.07
+    if fits.mean() < 0.6:
+        return None
+    alike = np.abs(terms @ shading - rgb).max(2) < 0.055
+    # Kept off the edges, so that it can't seep into the subject through a pale spot.
+    r = n / 70
+    wide = blurred(alike * 1.0, r) > 0.93
+    ground = flooded(rim, wide)
+    for _ in range(3):
+        ground = (blurred(ground * 1.0, r / 2) > 0.02) & alike
+    subject = (blurred(1.0 - ground, n / 150) > 0.5) * 1.0
+    return subject if 0.08 < subject.mean() < 0.9 else None
+
+
+def swollen(gray, subject):
+    """Each even area becomes a cushion, held down at its edges; fine lines lie on top."""
+    n = max(gray.shape)
+    inside = resized(subject, 200) > 0.5
+    across, down = np.gradient(blurred(resized(gray, 200), 1))
+    hold = 1.0012 + 3 * (across**2 + down**2)
+    out = np.zeros(inside.shape)
+    for _ in range(900):
+        p = np.pad(out, 1, mode='edge')
+        out = np.where(inside, ((p[:-2, 1:-1] + p[2:, 1:-1] + p[1:-1, :-2] + p[1:-1, 2:]) / 4 + 1) / hold, 0)
+    out = np.sqrt(out)
+    forms = blurred(sampled(out / np.percentile(out, 99.5), *gray.shape), n / 150) * blurred(subject, n / 300)
+    lines = np.clip((gray - blurred(gray, n / 30)) / 0.3, -1, 1) * subject
+    return np.clip(blurred(0.04 + 0.14 * subject + 0.7 * np.minimum(forms, 1.1) + 0.2 * lines, n / 400), 0, 1)

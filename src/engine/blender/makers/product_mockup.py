@@ -59,11 +59,11 @@ def mug(p, art, shape):
     w, h = fitted(shape, 84, 74, p.art_size)
 
     def place(x, y):
-        a = -np.pi / 2 - 0.25 + x / r
+        a = -np.pi / 2 + 0.05 + x / r
         return np.column_stack([(r + 0.12) * np.cos(a), (r + 0.12) * np.sin(a), 49 + y])
 
     stage.printed(art, place, w, h, gloss=0.15)
-    return (8, 10), (-34, 16), (26, 26)
+    return (8, 10), (-20, 18), (30, 26)
 
 
 def folds(points, seed=3):

@@ -108,15 +108,31 @@ def smooth(p, r, wide, thick, color, fdm):
     profile += [(x, -y) for x, y in profile[::-1]]
     mod = (lambda b, q, z: patterned(p, r, wide, thick, b, q, z)) if p.style in ('twisted', 'braided') else None
     sides = int(np.clip(r * (12 if fdm else 18), 160, 480))
-    return lathe('Band', color, profile, sides, mod, wide / 14 if mod else None)
+    if p.style != 'twisted':
+        return lathe('Band', color, profile, sides, mod, wide / 14 if mod else None)
+    # Made straight and wound afterwards: its edges then follow the strands, whose valleys would be jagged otherwise.
+    n = strands(p, r, wide)
+    one = lathe('Band', color, profile, n * max(8, round(sides / n)), lambda b, q, z: patterned(p, r, wide, thick, b, q, z * 0), wide / 14)
+    x, y, z = one.points.T
+    turn = -2 * SLANT * z / (wide / 2) / n
+    wound = np.column_stack([x * np.cos(turn) - y * np.sin(turn), x * np.sin(turn) + y * np.cos(turn), z])
+    return Body('Band', color, wound, one.faces)
+
+
+SLANT = 1.3
+"""How far a twisted band's strands wind from one edge to the middle, as an angle of their wave"""
+
+
+def strands(p, r, wide):
+    return max(8, round(2 * np.pi * r / (wide * 0.9 if p.style == 'braided' else max(wide * 0.55, 1.6))))
 
 
 def patterned(p, r, wide, thick, a, far, z):
     """The new distance from the middle; the inside stays round."""
     z = z / (wide / 2)
-    n = max(8, round(2 * np.pi * r / (wide * 0.9 if p.style == 'braided' else max(wide * 0.55, 1.6))))
+    n = strands(p, r, wide)
     if p.style == 'twisted':
-        wave = np.abs(np.sin(n * a / 2 + z * 1.3))
+        wave = np.abs(np.sin(n * a / 2 + z * SLANT))
     else:
         wave = np.maximum(np.abs(np.cos(n * a / 2 + z * 1.6)), np.abs(np.cos(n * a / 2 - z * 1.6)))
     share = np.clip((far - r) / thick, 0, 1)

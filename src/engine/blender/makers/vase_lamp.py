@@ -13,7 +13,7 @@ from .shared.answer import asked, model
 
 PROFILES = {
     # (radius, height), both from 0 to 1
-    'classic': [(0.52, 0), (0.72, 0.1), (1, 0.42), (0.82, 0.7), (0.5, 0.88), (0.62, 1)],
+    'classic': [(0.52, 0), (0.72, 0.1), (1, 0.42), (0.8, 0.69), (0.5, 0.86), (0.54, 0.93), (0.72, 1)],
     'bulb': [(0.5, 0), (0.86, 0.13), (1, 0.33), (0.72, 0.58), (0.4, 0.76), (0.38, 1)],
     'cylinder': [(0.97, 0), (1, 0.5), (0.97, 1)],
     'tulip': [(0.5, 0), (0.74, 0.16), (0.78, 0.45), (0.84, 0.75), (1, 1)],
@@ -37,13 +37,15 @@ def run(params, out, say):
         # The end that holds the lamp lies on the plate.
         r = np.maximum(r, E27 + 8) if r[0] < E27 + 8 else r
     twist = np.radians(p.twist) / p.height
+    belly = z[r.argmax()]
 
     def shape(inset):
         def mod(a, q, h):
             out_ = q
             if deep:
-                # Round ribs with sharp valleys between them: they catch the light.
-                out_ = out_ + deep * (np.abs(np.cos(ribs / 2 * (a + twist * h))) - 0.5)
+                # Round ribs with sharp valleys between them: they catch the light. At the widest place one points to the
+                # side, so that the vase measures what was asked for.
+                out_ = out_ + deep * (np.abs(np.cos(ribs / 2 * (a + twist * (h - belly)))) - 0.5)
             return np.maximum(out_ - inset, 2)
 
         return mod

@@ -42,9 +42,14 @@ def footprint(shape, share=0.12):
     return middle, float(np.hypot(*(p[:, :2] - middle).T).max())
 
 
+def thickness(radius):
+    """How high a base of this radius is."""
+    return float(np.clip(radius * 0.32, 6, 14))
+
+
 def plinth(kind, radius, name, font, tint, ink):
     """A base whose top is at z = 0, its name on the front."""
-    high = float(np.clip(radius * 0.32, 6, 14))
+    high = thickness(radius)
     top = min(1.2, high / 6)
     out = cake([(circle(radius) if kind == 'round' else ngon(6, radius * 1.12), -high, 0, 'Base', {'top': top, 'foot': 0.5})], {'Base': tint})
     if name.strip():

@@ -23,7 +23,12 @@ def resized(a, longest):
     if k < 1:
         # Means first, so that thin lines grow paler instead of breaking up.
         a = blurred(a, 0.42 / k) if k < 0.7 else a
-    nh, nw = max(2, round(h * k)), max(2, round(w * k))
+    return sampled(a, max(2, round(h * k)), max(2, round(w * k)))
+
+
+def sampled(a, nh, nw):
+    """In so many rows and columns."""
+    h, w = a.shape[:2]
     y, x = (np.arange(nh) + 0.5) * h / nh - 0.5, (np.arange(nw) + 0.5) * w / nw - 0.5
     y, x = np.clip(y, 0, h - 1), np.clip(x, 0, w - 1)
     i, j = np.minimum(y.astype(int), max(h - 2, 0)), np.minimum(x.astype(int), max(w - 2, 0))
@@ -31,3 +36,22 @@ def resized(a, longest):
     i2, j2 = np.minimum(i + 1, h - 1), np.minimum(j + 1, w - 1)
     top = a[i][:, j] * (1 - v) + a[i][:, j2] * v
     return top * (1 - u) + (a[i2][:, j] * (1 - v) + a[i2][:, j2] * v) * u
+
+
+def flooded(seeds, ground):
+    """The parts of the ground that touch a seed. Sweeps back and forth fill even winding bays in a few rounds."""
+    reached = seeds & ground
+    for _ in range(40):
+        before = reached.sum()
+        for axis in (0, 1):
+            for flip in (False, True):
+                r = np.flip(reached, axis) if flip else reached
+                g = np.flip(ground, axis) if flip else ground
+                r, g = (np.moveaxis(a, axis, 0) for a in (r, g))
+                n = np.arange(len(g))[:, None]
+                wall = np.maximum.accumulate(np.where(g, -1, n), 0)
+                seed = np.maximum.accumulate(np.where(r, n, -1), 0)
+                r |= g & (seed > wall)
+        if reached.sum() == before:
+            break
+    return reached

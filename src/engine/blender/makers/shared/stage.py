@@ -7,6 +7,7 @@ from scene import colors, parts
 from scene.look import LOOKS
 
 from . import pictures
+from .grid import flooded
 
 FLOORS = {
     # wall behind, the air's light, key light, rim light
@@ -100,22 +101,9 @@ def cut_out(rgba):
     if paper < 0.75:
         return rgba
     ground = white > min(0.9, paper - 0.08)
-    reached = np.zeros_like(ground)
-    reached[0], reached[-1], reached[:, 0], reached[:, -1] = ground[0], ground[-1], ground[:, 0], ground[:, -1]
-    # Sweeps back and forth fill even winding bays in a few rounds.
-    for _ in range(40):
-        before = reached.sum()
-        for axis in (0, 1):
-            for flip in (False, True):
-                r = np.flip(reached, axis) if flip else reached
-                g = np.flip(ground, axis) if flip else ground
-                r, g = (np.moveaxis(a, axis, 0) for a in (r, g))
-                n = np.arange(len(g))[:, None]
-                wall = np.maximum.accumulate(np.where(g, -1, n), 0)
-                seed = np.maximum.accumulate(np.where(r, n, -1), 0)
-                r |= g & (seed > wall)
-        if reached.sum() == before:
-            break
+    rim = np.ones_like(ground)
+    rim[1:-1, 1:-1] = False
+    reached = flooded(rim, ground)
     out = rgba.copy()
     # Half-white edge pixels next to the ground fade with it.
     near = reached.copy()
