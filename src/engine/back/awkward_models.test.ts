@@ -50,6 +50,25 @@ test.each([
   if (step.op === 'deform') expect(made.low[2]).toBeCloseTo(0, 3);
 });
 
+test('letters grow as much as asked for, and a fine surface becomes a wire with open meshes', async () => {
+  const letters = { ...box, shape: 'text', text: 'AVWM', size: [0, 20, 5] } as const;
+  const text = await only(letters);
+  const { size } = await printed();
+  await apply({ op: 'mod_add', id: text, kind: 'thicken', settings: { thickness: 2 } });
+  const grown = await printed();
+  expect(grown.open).toBe(0);
+  expect(grown.size[2]! - size[2]!).toBeCloseTo(2);
+  expect(grown.size[0]! - size[0]!).toBeLessThan(4);
+
+  const ball = await only({ ...box, shape: 'sphere', size: [30, 30, 30] });
+  const { volume } = await printed();
+  await apply({ op: 'mod_add', id: ball, kind: 'wire', settings: { thickness: 1.5 } });
+  const wire = await printed();
+  expect(wire.open).toBe(0);
+  expect(wire.volume / volume).toBeGreaterThan(0.03);
+  expect(wire.volume / volume).toBeLessThan(0.1);
+});
+
 test('a box has no faces to spare', async () => {
   const id = await only(box);
   expect(await refused('edit_apply', { ops: [{ op: 'simplify', ids: [id], keep: 0.3 }] })).toMatch(/simple/);

@@ -71,7 +71,14 @@ def blunted(part, m, shape):
     normal = shape.normals()
     normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
     faces = np.repeat(np.arange(len(shape.sizes)), shape.sizes)
-    mean = np.stack([np.bincount(shape.corners, normal[faces, i], len(shape.points)) for i in range(3)], 1)
+    # Each face counts by the angle it has at the point.
+    at, after = (shape.points[i] for i in shape.edges())
+    ahead = after - at
+    ahead /= np.maximum(np.linalg.norm(ahead, axis=1, keepdims=True), 1e-12)
+    before = np.arange(len(faces)) - 1
+    before[shape.starts()] = np.cumsum(shape.sizes) - 1
+    weight = np.arccos(np.clip(-(ahead * ahead[before]).sum(1), -1, 1))
+    mean = np.stack([np.bincount(shape.corners, weight * normal[faces, i], len(shape.points)) for i in range(3)], 1)
     mean /= np.maximum(np.linalg.norm(mean, axis=1, keepdims=True), 1e-12)
     least = np.ones(len(shape.points))
     np.minimum.at(least, shape.corners, (normal[faces] * mean[shape.corners]).sum(1))
@@ -129,13 +136,15 @@ def _wire(part, s):
     # Without lines across flat faces.
     flat = part.modifiers.new('flat', 'DECIMATE')
     flat.decimate_type, flat.angle_limit, flat.delimit = 'DISSOLVE', radians(1), {'MATERIAL'}
-    # Where edges are shorter than the wire is thick, it would turn inside out.
+    # Where faces are narrower than the wire is thick, it would turn inside out.
     shape = parts.shape(part)
-    t = shape.triangles()[0]
-    room = np.linalg.norm(shape.normals(), axis=1).sum() / (4 * thick) ** 2
-    if len(t) > room:
-        coarse = part.modifiers.new('coarse', 'DECIMATE')
-        coarse.ratio = max(room, 24) / max(len(t), 24)
+    a, b = (shape.points[i] for i in shape.edges())
+    longest = np.maximum.reduceat(np.linalg.norm(a - b, axis=1), shape.starts())
+    area = np.linalg.norm(shape.normals(), axis=1) / 2
+    count = len(shape.triangles()[0])
+    room = min(2 * area.sum() / (4 * thick) ** 2, count * np.median(area / np.maximum(longest, 1e-9)) / (3 * thick))
+    if count > max(room, 24):
+        part.modifiers.new('coarse', 'DECIMATE').ratio = max(room, 24) / count
     m = part.modifiers.new('wire', 'WIREFRAME')
     m.thickness = thick
     m.use_boundary = True
