@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import type { ScenePart } from '../../editor/core/contract.js';
 import { realEngine } from '../fixtures/real_engine.js';
 import { openScene } from '../fixtures/scene.js';
 import { Bridge } from './bridge.js';
@@ -77,11 +78,40 @@ put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
     expect(await refused('exec', { code: wrong })).toMatch(why);
 });
 
-test('a failing step names its line and leaves what was built', async () => {
+test('a failing step names its line and changes nothing', async () => {
   await send('reset');
-  const code = "put('A', block('A', '#ff0000', 10, 10, 10))\n\nwidth = 1 / 0";
-  expect(await refused('exec', { code })).toBe('Line 3: ZeroDivisionError: division by zero');
-  expect((await send('scene')).scene).toMatchObject({ total_faces: 12 });
+  const first =
+    "put('A', block('A', '#ff0000', 10, 10, 10))\nbpy.ops.mesh.primitive_cube_add()\ncube = bpy.context.object";
+  await send('exec', { code: first });
+  const failing = "remove('A')\ncube.location.x = 50\nput = 3\nwidth = 1 / 0";
+  expect(await refused('exec', { code: failing })).toBe('Line 4: ZeroDivisionError: division by zero');
+  const code = "print(cube.location.x)\nput('B', block('B', '#ff0000', 10, 10, 10))";
+  const { printed: said, scene } = await send('exec', { code });
+  expect([said, scene]).toMatchObject([
+    '0.0\n',
+    { objects: [{ name: 'A' }, { name: 'Cube' }, { name: 'B' }] },
+  ]);
+});
+
+test('whatever a step writes where our notes are, the model stays usable', async () => {
+  await send('reset');
+  const code = `
+put('A', block('A', '#ff0000', 10, 10, 10), finish='silk')
+for note in ['{', 3, '{"id": 1}', '{"id": "0123456789", "name": "x", "kind": "design", "n": 1, "design": 5}']:
+    bpy.ops.mesh.primitive_cube_add()
+    bpy.context.object['plm'] = note
+    bpy.context.object.data['printed'] = 'x'
+bpy.ops.object.duplicate()
+mesh = bpy.data.meshes.new('Torn')
+mesh.from_pydata([(0, 0, 0), (1, 0, 0), (0, 1, 0)], [], [(0, 1, 2)])
+mesh.loops.foreach_set('vertex_index', [0, 1, 99999999])
+bpy.context.collection.objects.link(bpy.data.objects.new('Torn', mesh))`;
+  await send('exec', { code });
+  const path = file('odd.blend');
+  await send('blend', { path });
+  const { parts } = (await send('edit_open', { path })) as unknown as { parts: ScenePart[] };
+  expect(parts[0]).toMatchObject({ name: 'A', finish: 'silk' });
+  expect(new Set(parts.map(({ id }) => id)).size).toBe(7);
 });
 
 /** Known ways out of such cages; each would read or write a file or reach Python's own workings. */
@@ -141,6 +171,8 @@ const ESCAPES = {
   'nodes that read files': `bpy.data.node_groups.new('g', 'GeometryNodeTree').nodes.new('GeometryNodeImportSTL')`,
   'memory seen as objects': "rect(1, 1)[0].view('O')",
   'memory beyond an array': 'rect(1, 1)[0].strides = (1 << 20, 8)',
+  "another array's memory": "a = where([True], [print], 0)\na.data = linspace(1, 2, 1, dtype='int64').data",
+  'memory by a loop': 'a = linspace(1, 2, 2)\nfor a.data in [linspace(3, 4, 2).data]: pass',
   'memory by address': 'rect(1, 1)[0].ctypes.data_as',
   'photo by its part':
     "bpy.context.object.data.materials[0].node_tree.nodes[0].image.filepath = '/etc/passwd'",
@@ -160,7 +192,7 @@ test.each(Object.entries(ESCAPES))('refuses %s', async (_, code) => {
 
 test('what a step does to the tools it was given stays with the step', async () => {
   const code = `
-math.pi = bpy.data = bmesh.new = bpy.context = mathutils.Matrix = 3
+math.pi = bmesh.new = bpy.context = mathutils.Matrix = 3
 print('\\ud800')`;
   expect((await send('exec', { code })).printed).toBe('?\n');
   expect(

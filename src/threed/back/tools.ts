@@ -18,7 +18,7 @@ export interface Tool {
 const RUN: Tool = {
   name: 'run_blender_code',
   description:
-    'Runs one build step in the live scene and answers what it printed, any error, and a summary of the scene. The owner sees the model change after each step.',
+    'Runs one build step in the live scene and answers what it printed, any error, and a summary of the scene. A step that fails changes nothing. The owner sees the model change after each step.',
   parameters: {
     type: 'object',
     properties: {

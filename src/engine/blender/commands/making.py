@@ -103,7 +103,7 @@ def exec_(code):
         )
     import sandbox
 
-    printed, error = sandbox.run(code)
-    answer = {'printed': printed, 'scene': parts.summary()}
+    printed, error, scene = sandbox.run(code)
+    answer = {'printed': printed, 'scene': scene}
     # Unlike all other commands' errors this one goes to the AI, which needs to know what was wrong where.
     return answer if error is None else {**answer, 'ok': False, 'error': error}

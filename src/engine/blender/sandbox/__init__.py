@@ -7,38 +7,52 @@ import bpy
 from scene import parts
 
 from . import check, offer
+from .before import Before
 
 LONGEST = 60_000
 _names = {}
 
 
 def run(code):
-    """Runs one step; returns what it printed, and why it failed or None. Names live on from step to step."""
+    """Runs one step; returns what it printed, why it failed or None, and the scene. Names live on from step to step;
+    of a step that fails nothing stays."""
     printed = []
-    if len(code) > LONGEST:
-        return '', 'This step is too long. Split it into smaller ones.'
-    if not _names:
-        _names.update(offer.names())
-    # The scene may have been loaded anew, and a step may have put something else under these names.
-    _names.update(offer.fixed(printed))
-    error = None
     try:
-        tree = ast.parse(code, '<step>')
-        tree.body = [node for node in tree.body if not needless(node)]
-        check.step(tree)
-        exec(compile(tree, '<step>', 'exec'), _names)
-    except check.Forbidden as why:
-        error = str(why)
-    except SyntaxError as why:
-        error = f'Line {why.lineno}: {why.msg}'
+        ready = checked(code)
+    except (check.Forbidden, SyntaxError, RecursionError, ValueError) as why:
+        return '', f'Line {why.lineno}: {why.msg}' if isinstance(why, SyntaxError) else str(why), parts.summary()
+    before, error = Before(_names), None
+    try:
+        # The scene may have been loaded anew, and a step may have put something else under these names.
+        _names.update(offer.fixed(printed))
+        exec(ready, _names)
+        scene = left(before)
+    except RecursionError as why:
+        error = f'{line(why)}this calls itself without end.'
     except Exception as why:
         error = f'{line(why)}{type(why).__name__}: {why}'[:4000]
-    except RecursionError:
-        error = 'The step calls itself without end.'
+    finally:
+        if error:
+            before.restore()
+        before.forget()
+    return ''.join(printed)[:20_000], error, scene if error is None else parts.summary()
+
+
+def checked(code):
+    if len(code) > LONGEST:
+        raise check.Forbidden('This step is too long. Split it into smaller ones.')
+    tree = ast.parse(code, '<step>')
+    tree.body = [node for node in tree.body if not needless(node)]
+    check.step(tree)
+    return compile(tree, '<step>', 'exec')
+
+
+def left(before):
     if bpy.context.object and bpy.context.object.mode != 'OBJECT':
         bpy.ops.object.mode_set(mode='OBJECT')
+    before.tidy()
     parts.found()
-    return ''.join(printed)[:20_000], error
+    return parts.summary()
 
 
 def needless(node):
@@ -46,7 +60,7 @@ def needless(node):
     if isinstance(node, ast.Import):
         return all(a.name in ('bpy', 'bmesh', 'math', 'mathutils') and not a.asname for a in node.names)
     if isinstance(node, ast.ImportFrom):
-        return node.module in ('math', 'mathutils') and all(a.name in _names and not a.asname for a in node.names)
+        return node.module in ('math', 'mathutils') and all(a.name in offer.tools() and not a.asname for a in node.names)
     return False
 
 

@@ -113,6 +113,9 @@ def step(tree):
         elif isinstance(node, ast.Attribute):
             if node.attr.startswith('_') or node.attr not in allowed:
                 raise Forbidden(f'{at}".{node.attr}" can\'t be used in a build step.')
+            # An array's memory could be taken for something else.
+            if node.attr == 'data' and not isinstance(node.ctx, ast.Load):
+                raise Forbidden(f'{at}".data" can\'t be set. Make a new object with bpy.data.objects.new(name, mesh).')
         elif isinstance(node, ast.FunctionDef):
             if node.decorator_list:
                 raise Forbidden(f'{at}decorators can\'t be used in a build step.')

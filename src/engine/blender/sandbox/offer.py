@@ -1,6 +1,7 @@
 """The names that a build step finds ready to use."""
 
 import math
+from functools import lru_cache
 from types import SimpleNamespace
 
 import bmesh
@@ -33,12 +34,14 @@ KIT = {
 MATHS = 'sin cos tan sqrt exp radians degrees floor ceil hypot arctan2 clip where linspace minimum maximum'
 
 
-def names():
+@lru_cache
+def tools():
     out = {f.__name__: f for f in PLAIN}
     for module, words in KIT.items():
         out.update({word: getattr(module, word) for word in words.split()})
     out.update({word: getattr(np, word) for word in MATHS.split()})
     out.update(drawn=outlines.shape, pi=math.pi, put=put, take=take, remove=remove, minus=minus, plus=plus, common=common)
+    out.update(Vector=mathutils.Vector, Matrix=mathutils.Matrix, Euler=mathutils.Euler)
     return out
 
 
@@ -47,16 +50,14 @@ def fixed(printed):
         printed.append(str(sep).join(str(v) for v in values)[:4000] + str(end))
 
     return {
-        '__builtins__': {},
+        # Below the step's own names: whoever calls something else "cube" can still delete that and have ours back.
+        '__builtins__': {**tools()},
         'print': say,
         # Copies: what a step puts into them must not reach the rest of the engine.
         'bpy': SimpleNamespace(data=bpy.data, context=bpy.context, ops=bpy.ops),
         'bmesh': SimpleNamespace(new=bmesh.new, ops=bmesh.ops),
         'math': copied(math),
         'mathutils': copied(mathutils),
-        'Vector': mathutils.Vector,
-        'Matrix': mathutils.Matrix,
-        'Euler': mathutils.Euler,
     }
 
 

@@ -45,7 +45,12 @@ def aside(o):
 def found():
     """Takes in what build steps put into the scene."""
     bpy.context.view_layer.update()
+    ids = set()
     for o in list(bpy.context.scene.objects):
+        if KEY in o and id_of(o) in ids:
+            # Blender's own copies bring everything along.
+            note(o, id=secrets.token_hex(5), n=max(facts(p).get('n', 0) for p in every()) + 1)
+        ids.add(KEY in o and id_of(o))
         if o.type == 'CURVE':
             # Open cables can't be printed.
             o.data.use_fill_caps = True

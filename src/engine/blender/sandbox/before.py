@@ -1,0 +1,79 @@
+"""The scene as a step found it: one that fails, or leaves a mess, is taken back."""
+
+import os
+import re
+import secrets
+import shutil
+import tempfile
+
+import bpy
+from scene import colors, parts, textures
+
+KINDS = ('objects', 'meshes', 'materials', 'curves', 'metaballs', 'collections')
+
+
+class Before:
+    def __init__(self, names):
+        """`names`: what the steps before have named; it stays the same dictionary."""
+        self.names, self.then = names, {**names}
+        self.places = {name: place(value) for name, value in names.items()}
+        self.facts = {parts.id_of(o): parts.facts(o) for o in bpy.context.scene.objects if parts.KEY in o}
+        # Named like an editor's, so that a later start sweeps away what a crash leaves.
+        self.folder = os.path.join(tempfile.gettempdir(), f'pelmora-edit-{secrets.token_hex(6)}')
+        os.mkdir(self.folder, 0o700)
+        self.file = os.path.join(self.folder, 'step.blend')
+        bpy.ops.wm.save_as_mainfile(filepath=self.file, copy=True, compress=False, check_existing=False)
+
+    def restore(self):
+        bpy.ops.wm.open_mainfile(filepath=self.file, load_ui=False, use_scripts=False)
+        self.names.clear()
+        self.names.update(self.then)
+        # Loaded anew, objects are others than the ones that were named.
+        self.names.update({name: found(value) for name, value in self.places.items() if value})
+
+    def forget(self):
+        shutil.rmtree(self.folder, ignore_errors=True)
+
+    def tidy(self):
+        """What a part is, only our own tools may note. Anything else that a step wrote there would stop whoever reads
+        it, now or in the editor."""
+        for mesh in bpy.data.meshes:
+            # Faces may name corners that aren't there, which ends the engine sooner or later.
+            mesh.validate()
+        for o in bpy.context.scene.objects:
+            if parts.KEY in o and not self.sound(o):
+                del o[parts.KEY]
+            if o.data and textures.KEY in o.data:
+                listed = o.data[textures.KEY]
+                if textures.KEY not in o.data.attributes or not re.fullmatch('(#[0-9a-f]{6},?)+', str(listed)):
+                    del o.data[textures.KEY]
+
+    def sound(self, o):
+        try:
+            facts = parts.facts(o)
+            old = self.facts.get(facts['id'])
+            return {**facts, 'name': ''} == {**old, 'name': ''} if old else new(**facts)
+        except (ValueError, TypeError, KeyError, AttributeError):
+            return False
+
+
+def new(id, name, kind, n, finish='matte'):
+    """Whether these are the facts of a part that a step can make."""
+    return bool(re.fullmatch('[0-9a-f]{10}', id)) and name == str(name)[:60] and kind == 'mesh' and n == int(n) and finish in colors.FINISHES
+
+
+def place(value):
+    """Where to find a named object, or a list of them, again."""
+    if isinstance(value, list):
+        places = [place(one) for one in value]
+        return places if places and all(places) else None
+    if isinstance(value, bpy.types.ID):
+        try:
+            return next(((kind, value.name) for kind in KINDS if getattr(bpy.data, kind).get(value.name) == value), None)
+        except ReferenceError:
+            pass
+    return None
+
+
+def found(at):
+    return [found(one) for one in at] if isinstance(at, list) else getattr(bpy.data, at[0]).get(at[1])
