@@ -86,7 +86,10 @@ export function wordsOf(text: string): string[] {
     .filter(Boolean);
 }
 
-/** Everything that has all the words: first those with them in the name, then the category, then what is told of it. */
+/**
+ * Everything that has all the words: first those with them in the name, then the category, then what is told of it.
+ * Whoever types "dragon" wants one before the wings for a figure.
+ */
 export function search(all: readonly Shelf[], query: string): Ware[] {
   const words = wordsOf(query);
   if (!words.length) return [];
@@ -127,13 +130,14 @@ type Same = (word: string, typed: string) => boolean;
 
 function found(all: readonly Shelf[], words: readonly string[], same: Same): Ware[] {
   const hits: { ware: Ware; rank: number }[] = [];
-  for (const { label, wares } of all)
+  for (const { label, wares, group } of all)
     for (const ware of wares) {
       const places = [wordsOf(ware.name), wordsOf(`${label} ${ware.sub ?? ''}`), wordsOf(ware.about)];
       const ranks = words.map((typed) =>
         places.findIndex((place) => place.some((word) => same(word, typed))),
       );
-      if (!ranks.includes(-1)) hits.push({ ware, rank: Math.max(...ranks) });
+      if (!ranks.includes(-1))
+        hits.push({ ware, rank: 2 * Math.max(...ranks) + Number(group !== 'designs') });
     }
   return hits.sort((a, b) => a.rank - b.rank).map(({ ware }) => ware);
 }

@@ -60,6 +60,8 @@ export class Editing {
   busy: { text: string; stop: boolean; live?: boolean } | null = null;
   /** Settings that are being moved or typed, the newest value of each. */
   private readonly adjusting = new Map<string, { op: Edit; text: string }>();
+  /** Settings are being pulled or typed, and the model follows. */
+  following = false;
   private adjusted: { gesture: string; step: Step } | null = null;
   private working: Promise<unknown> = Promise.resolve();
 
@@ -110,9 +112,9 @@ export class Editing {
   }
   /** Steps since the model was opened; saving ends the session. */
   get unsaved(): number {
-    return this.at + (this.busy?.live ? 1 : 0);
+    return this.at + (this.following ? 1 : 0);
   }
-  /** Nothing else can be done now. While settings are being adjusted it can: it waits for them. */
+  /** Nothing else can be done now. While settings are adjusted or tried out it can: it waits for them. */
   get locked(): boolean {
     return this.busy !== null && !this.busy.live;
   }
@@ -177,6 +179,10 @@ export class Editing {
   }
 
   place(moves: readonly { id: string; matrix: Matrix }[]): boolean {
+    return this.soon(() => this.placeNow(moves));
+  }
+
+  private placeNow(moves: readonly { id: string; matrix: Matrix }[]): boolean {
     const to = new Map(moves.map(({ id, matrix }) => [id, matrix]));
     const points: Edit[] = [];
     const parts = this.each([...to.keys()], (part) => {
@@ -207,9 +213,11 @@ export class Editing {
   }
 
   rename(id: string, name: string): boolean {
-    return this.quick(
-      { op: 'rename', id, name },
-      this.each([id], (part) => ({ ...part, record: { ...part.record, name } })),
+    return this.soon(() =>
+      this.quick(
+        { op: 'rename', id, name },
+        this.each([id], (part) => ({ ...part, record: { ...part.record, name } })),
+      ),
     );
   }
 
@@ -230,6 +238,11 @@ export class Editing {
       op,
       this.each([op.id], (part) => byHand(reshaped(part, surface))),
     );
+  }
+
+  /** Until nothing is being done. */
+  async idle(): Promise<void> {
+    while (this.busy) await this.working;
   }
 
   /** Until the settings that are being adjusted are part of the model. */
@@ -263,7 +276,8 @@ export class Editing {
    */
   async adjust(gesture: string, op: Edit, text: string): Promise<Result> {
     this.adjusting.set(gesture, { op, text });
-    if (this.busy?.live) return { ok: true };
+    if (this.following) return { ok: true };
+    this.following = true;
     let last: Result = { ok: true };
     const all = await this.run(
       text,
@@ -280,6 +294,7 @@ export class Editing {
       true,
     );
     this.adjusting.clear();
+    this.following = false;
     return all;
   }
 
@@ -330,8 +345,11 @@ export class Editing {
 
   /** What the round edges would look like; nothing changes. */
   async preview(ops: readonly Edit[], part: string) {
-    return this.run('Trying it out…', true, () =>
-      attempt(plm.t3d.editPreview(this.sid, this.now.snap, [...squeezed(this.now.ops), ...ops], part)),
+    return this.run(
+      'Trying it out…',
+      true,
+      () => attempt(plm.t3d.editPreview(this.sid, this.now.snap, [...squeezed(this.now.ops), ...ops], part)),
+      true,
     );
   }
 

@@ -40,8 +40,11 @@ export function watchKeys(
       if (event.ctrlKey || event.metaKey) {
         // A stroke belongs to the model it was begun on.
         if ((dragging || pointer.busy) && /^[syz]$/.test(key)) return event.preventDefault();
-        if (key === 's') void ways.save();
-        else if ((typing && isWriting(at)) || event.altKey) return;
+        if (key === 's') {
+          // A number is taken in when its field is left.
+          if (typing) at.blur();
+          void ways.save();
+        } else if ((typing && isWriting(at)) || event.altKey) return;
         else if (key === 'z' && event.shiftKey) editing.redo();
         else if (key === 'z') editing.undo();
         else if (key === 'y') editing.redo();

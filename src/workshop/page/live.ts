@@ -25,9 +25,9 @@ export function adjust(name: string, value: Value, op: Edit, text: string): void
   redraw();
   void editing.adjust(`${name} ${gesture}`, op, text).then((answer) => {
     // Others may have come meanwhile; the one that started the work ends it.
-    if (editing.busy?.live) return;
+    if (editing.following) return;
     ahead.clear();
-    if (!answer.ok && answer.error) say(answer.error, true);
+    if (!answer.ok && answer.error && shop.editing === editing) say(answer.error, true);
     redraw();
   });
 }

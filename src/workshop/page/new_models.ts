@@ -3,7 +3,7 @@ import type { Failure, Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
 import type { ModelResult } from '../../models/core/model.js';
 import { askImport } from './import_question.js';
-import { redraw, say, shop, told } from './shop.js';
+import { dropWaiting, redraw, say, shop, told } from './shop.js';
 
 /** Models that the owner makes without an agent. They open for editing at once. */
 
@@ -20,21 +20,25 @@ async function made(model: ModelResult, task: string, draft: boolean): Promise<R
 }
 
 /** Runs something that takes a while; the plate stays in view with what happens. What can't be stopped isn't waited for. */
-export async function wait<T extends { ok: boolean; error?: string }>(
+export async function wait<T extends { ok: boolean; error?: string; stopped?: boolean }>(
   text: string,
   work: Promise<T>,
   stop?: () => unknown,
 ): Promise<T | Failure> {
-  const left = new Promise<Failure>((leave) => {
-    shop.waiting = { text, stop: stop ?? (() => leave({ ok: false, stopped: true })) };
-  });
+  let leave: (answer: Failure) => void;
+  const left = new Promise<Failure>((resolve) => (leave = resolve));
+  const mine = { text, stop: stop ?? (() => leave({ ok: false, stopped: true })) };
+  // What was asked for last is what the owner wants.
+  dropWaiting();
+  shop.waiting = mine;
   say();
   try {
     const answer = await Promise.race([work, left]);
-    if (!answer.ok) told(answer);
+    // Nobody wants to read of what they left behind.
+    if (!answer.ok && (shop.waiting === mine || !answer.stopped)) told(answer);
     return answer;
   } finally {
-    shop.waiting = null;
+    if (shop.waiting === mine) shop.waiting = null;
     redraw();
   }
 }

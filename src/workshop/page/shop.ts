@@ -77,12 +77,21 @@ export function told(answer: { ok: boolean; error?: string; stopped?: boolean; n
   return answer.ok;
 }
 
+/** What the owner waited for isn't wanted any more. */
+export function dropWaiting(): void {
+  const { waiting } = shop;
+  shop.waiting = null;
+  void waiting?.stop?.();
+}
+
 /** Opens a panel by its button's id; the same one again closes it. */
 export function openPanel(id: string): boolean {
   const panel = shop.panels.find((one) => one.id === id);
   if (!panel) return false;
   if (panel.press) panel.press();
   else {
+    // A model that is still on its way would come up over it.
+    if (panel.full) dropWaiting();
     const before = shop.panel;
     shop.panel = before === panel ? null : panel;
     before?.closed?.();

@@ -13,6 +13,7 @@ import { plate } from './panels/slice.js';
 import { PANELS } from './panels.js';
 import {
   closePanel,
+  dropWaiting,
   hasLibrary,
   LIBRARY,
   openPanel,
@@ -87,9 +88,18 @@ export function openLibrary(): void {
   else if (shop.panel?.id !== LIBRARY) openPanel(LIBRARY);
 }
 
+/** The owner's last wish where to go wins over what is still on its way; answers whether this one still is the last. */
+let wishes = 0;
+function wish(): () => boolean {
+  const mine = ++wishes;
+  dropWaiting();
+  return () => mine === wishes;
+}
+
 export function watch(build: Build): void {
+  const last = wish();
   void leaving().then((left) => {
-    if (!left) return;
+    if (!left || !last()) return;
     Object.assign(shop, { screen: 'build', build, item: null, parts: [], spin: true });
     show();
     if (has3d) stage().fit(undefined, FRONT, false);
@@ -102,8 +112,9 @@ function hide(): void {
 }
 
 function models(): void {
+  const last = wish();
   void leaving().then((left) => {
-    if (!left) return;
+    if (!left || !last()) return;
     if (shop.panel) closePanel();
     shop.screen = 'models';
     say();
@@ -117,13 +128,15 @@ export async function view(item: Shown): Promise<Result> {
     return { ok: false, error: "This computer can't show 3D. Update its graphics driver and try again." };
   show();
   if (shop.editing && shop.item?.uid === item.uid) return { ok: true };
-  if (!(await leaving())) return { ok: true };
+  const last = wish();
+  if (!(await leaving()) || !last()) return { ok: true };
   if (straightToEdit === item.uid) shop.parts = [];
   else {
     const answer = await wait(
       'Opening the model…',
       attempt(plm.t3d.load(item.model.glb), "That model couldn't be opened. Try again."),
     );
+    if (!last()) return { ok: true };
     if (!answer.ok) return answer;
     try {
       shop.parts = readGlb(answer.glb);
@@ -138,15 +151,13 @@ export async function view(item: Shown): Promise<Result> {
   return { ok: true };
 }
 
-/** The editor is on its way. */
-let opening: Promise<unknown> = Promise.resolve();
-
 async function edit(): Promise<void> {
   const { item } = shop;
   if (!item?.model || shop.editing || shop.waiting) return;
   const { blend } = item.model;
   let stopped = false;
-  const opened = wait(
+  const before = wishes;
+  const answer = await wait(
     'Opening the editor…',
     Editing.open(blend, (edited) => (edited ? say() : redraw()), shop.parts),
     () => {
@@ -154,12 +165,13 @@ async function edit(): Promise<void> {
       return plm.t3d.editCancel(blend);
     },
   );
-  opening = opened;
-  const answer = await opened;
   if (!answer.ok || stopped) {
     // It may have been open a moment before.
     const closed = answer.ok && answer.editing.close();
-    if (stopped && item.draft) return dropDraft(item, closed);
+    if (stopped && item.draft) dropDraft(item, closed);
+    // Something else is in view by now.
+    if (before !== wishes) return;
+    if (stopped && item.draft) return noModel();
     if (!shop.parts.length) await view(item);
     return stopped ? say() : void told(answer);
   }
@@ -214,8 +226,6 @@ function ended(): void {
 
 /** Before something else takes the Workshop: false when the owner would rather go on editing. */
 async function leaving(): Promise<boolean> {
-  // It would open over whatever had come meanwhile, and save under that one's name.
-  await opening;
   const { editing, item } = shop;
   if (!editing) return true;
   if (editing.locked) {
@@ -224,20 +234,24 @@ async function leaving(): Promise<boolean> {
   }
   if (losing()) {
     show();
+    shop.asking?.(false);
     const discard = await new Promise<boolean>((answer) => {
-      shop.asking?.(false);
-      shop.asking = answer;
+      shop.asking = (yes) => {
+        shop.asking = null;
+        answer(yes);
+      };
       redraw();
     });
-    shop.asking = null;
     redraw();
     if (!discard) return false;
   }
   const first = editing.opened.map(({ record, ...part }) => ({ ...part, name: record.name }));
   ended();
   const closed = editing.close();
-  if (item?.draft) dropDraft(item, closed);
-  else shop.parts = first;
+  if (item?.draft) {
+    dropDraft(item, closed);
+    noModel();
+  } else shop.parts = first;
   say();
   redrawNow();
   stage().fit(undefined, undefined, false);
@@ -247,6 +261,9 @@ async function leaving(): Promise<boolean> {
 /** A new model that was never saved. Its folder can go once the editor has let go of it. */
 function dropDraft({ uid }: Shown, closed: unknown): void {
   void Promise.resolve(closed).then(() => PLM_MODELS.dropDraft(uid));
+}
+
+function noModel(): void {
   Object.assign(shop, { item: null, parts: [], screen: 'models' });
   say();
 }

@@ -33,7 +33,7 @@ def tinted(shape, base):
     return shape
 
 
-NARROW = 'The cut is too narrow for pegs or magnets there, so its faces are flat.'
+NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 
 
 def fittings(low, high, at, normal, join, size):
@@ -100,8 +100,10 @@ def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
 
 
 def named(found, name):
-    for i, piece in enumerate(found, 1):
-        parts.note(piece, name=f'{name[:50]} {i}', piece=True)
+    """Numbered in the order in which lists show them."""
+    places = sorted(parts.facts(p).get('n', 0) for p in found)
+    for i, (piece, n) in enumerate(zip(found, places), 1):
+        parts.note(piece, name=f'{name[:50]} {i}', piece=True, n=n)
 
 
 @op('cut')

@@ -10,13 +10,21 @@ export const MODES: readonly Mode[] = [objectMode, editMode, sculptMode, paintMo
 
 export const mode = (): Mode => MODES.find(({ id }) => id === shop.mode)!;
 
+let asked = 0;
+
+/** After the step that is being done; the last one that was asked for counts. */
 export async function takeMode(id: ModeName): Promise<void> {
+  const { editing } = shop;
   const next = MODES.find((one) => one.id === id);
+  const mine = ++asked;
+  const still = () => mine === asked && shop.editing === editing;
+  await editing?.idle();
+  if (!next || !still()) return;
   // Its colors and brushes need the place beside the view.
-  if (shop.panel?.side && !shop.editing?.busy) closePanel();
-  if (!next || id === shop.mode || shop.editing?.busy) return;
+  if (shop.panel?.side) closePanel();
+  if (id === shop.mode) return;
   say();
-  if ((await next.enter?.()) === false) return;
+  if ((await next.enter?.()) === false || !still()) return;
   leaveMode();
   shop.mode = id;
   redraw();

@@ -4,7 +4,7 @@ import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } 
 import { toolButton } from '../frame/tool_button.js';
 import { redraw, redrawNow, shop } from '../shop.js';
 import { partsList } from '../side/parts_list.js';
-import { settings } from '../side/settings.js';
+import { asMoved, settings } from '../side/settings.js';
 import type { Grip } from '../view/gizmo.js';
 import type { Drag, Point } from '../view/hand.js';
 import { stage } from '../view/view.js';
@@ -59,7 +59,7 @@ export const objectMode: Mode = {
     const ids = withWorn(chosenIds());
     return {
       handles: tool,
-      box,
+      box: asMoved(box),
       snap: shop.snap,
       preview(by) {
         shop.moving = by;

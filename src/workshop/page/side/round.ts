@@ -44,10 +44,8 @@ async function look(): Promise<void> {
   const [id, ...others] = chosenIds();
   const { editing } = shop;
   if (!editing || others.length) return;
-  while (editing.busy) {
-    await new Promise((later) => setTimeout(later, 80));
-    if (mine !== asked) return;
-  }
+  await editing.idle();
+  if (mine !== asked) return;
   const answer = await editing.preview([op()], id);
   if (mine !== asked || open !== String(chosenIds())) return;
   if (!answer.ok) return say(answer.error, true);

@@ -31,7 +31,7 @@ export function settings(): Drawn {
     el('h3.clip', { title: name }, name),
     parts.length > 1 && combining(),
     parts.length === 1 && IN_SETTINGS.map((draw) => draw()),
-    measures(shown(box)),
+    measures(asMoved(box)),
     !(parts.length === 1 && colorsItself(one)) && colors(),
     el(
       'div.row.actions',
@@ -58,8 +58,8 @@ function toggleMirror(): void {
   redraw();
 }
 
-/** While a handle is dragged the fields run along. */
-function shown(box: Box): Box {
+/** While parts are dragged their fields and handles run along. */
+export function asMoved(box: Box): Box {
   const { moving } = shop;
   if (!moving) return box;
   const [low, high] = [box.low, box.high].map((at) => new Vector3(...at).applyMatrix4(moving).toArray());
