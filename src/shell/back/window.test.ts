@@ -26,7 +26,8 @@ function open(startHidden = false, staysInTray = true) {
   const dir = tempDir();
   const balloons: string[] = [];
   const fake = fakeHost(dir, { tray: () => ({ balloon: (title) => balloons.push(title) }) });
-  let moveEnds = () => {};
+  let afterWait = () => {};
+  const waits: number[] = [];
   const tray = trayIcon(fake.host, () => {}, 'win32');
   tray.create();
   const window = mainWindow({
@@ -38,11 +39,11 @@ function open(startHidden = false, staysInTray = true) {
     onHidden: tray.hint,
     onPageEnds() {},
     onCrash() {},
-    later: (f) => ((moveEnds = f), () => {}),
+    later: (f, ms) => ((afterWait = f), waits.push(ms), () => {}),
   });
   window.open();
   const saved = () => JSON.parse(readFileSync(join(dir, 'window.json'), 'utf8')) as object;
-  return { ...fake, window, balloons, saved, moveEnds: () => moveEnds() };
+  return { ...fake, window, balloons, saved, waits, afterWait: () => afterWait() };
 }
 
 test('closing hides to the tray with one hint, until the owner quits', () => {
@@ -65,13 +66,27 @@ test('a quiet start shows nothing until it is asked for', () => {
 });
 
 test('a maximised window remembers its normal place', () => {
-  const { happens, state, moveEnds, saved } = open();
+  const { happens, state, afterWait, saved } = open();
   happens('moved');
-  moveEnds();
+  afterWait();
   Object.assign(state, { maximized: true, bounds: SCREEN });
   happens('moved');
-  moveEnds();
+  afterWait();
   expect(saved()).toEqual({ x: 10, y: 20, width: 1000, height: 700, max: true });
+});
+
+test('a page that crashed is loaded again, and not at once when it crashes again', () => {
+  const { happens, shown, waits, afterWait } = open();
+  happens('gone', 'clean');
+  expect(waits).toEqual([]);
+  happens('gone', 'memory');
+  afterWait();
+  expect(shown).toEqual(['reload']);
+  happens('gone', 'crashed');
+  expect(waits).toEqual([500, 30_000]);
+  happens('before-quit');
+  afterWait();
+  expect(shown).toEqual(['reload']);
 });
 
 test('only a developer can try the wording of another system', () => {

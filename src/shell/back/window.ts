@@ -40,6 +40,8 @@ export function mainWindow(deps: Deps): MainWindow {
   const { host, data, later = timer } = deps;
   let win: HostWindow | null = null;
   let quitting = false;
+  /** When the page last ended by itself. */
+  let endedAt = 0;
   /** Maximising also shows a window, so a quiet start leaves it to the first time it is shown. */
   let maximizeFirst = false;
   const alive = () => (win && !win.destroyed ? win : null);
@@ -99,6 +101,7 @@ export function mainWindow(deps: Deps): MainWindow {
     opened.onGone((why) => {
       deps.onPageEnds();
       if (why === 'crashed' || why === 'memory') deps.onCrash(why);
+      if (why !== 'clean') bringBack();
     });
     opened.onClose(() => {
       if (quitting || !deps.staysInTray()) return 'close';
@@ -113,6 +116,13 @@ export function mainWindow(deps: Deps): MainWindow {
       if (deps.quietStart) void deps.quietStart.then((quiet) => quiet || show());
       else show();
     });
+  }
+
+  /** A page that ended leaves an empty window. One that ends as it loads mustn't do so without a pause. */
+  function bringBack(): void {
+    const again = Date.now() - endedAt < 60_000;
+    endedAt = Date.now();
+    later(() => quitting || alive()?.reload(), again ? 30_000 : 500);
   }
 
   function show(): void {
