@@ -1,5 +1,7 @@
+import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { FIELDS, movedPoints, type Edit, type OpName, type ScenePart } from '../../editor/core/contract.js';
+import { realEngine } from '../fixtures/real_engine.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
 const scene = await openScene();
@@ -453,12 +455,12 @@ test('hand work is told after opening, in models saved before it was noted as we
   const [jar, ann] = placed.parts.map(({ id }) => id);
   const dent = (id: string): Edit => ({ op: 'verts', id, blob: movedPoints([0], [1, 2, 3]) });
   await apply(dent(jar!), dent(ann!));
-  // As they were saved then.
-  await send('exec', {
-    code: `for o in bpy.context.scene.objects: o['plm'] = o['plm'].replace('"made"', '"unknown"')`,
-  });
   const path = file('older.blend');
   await send('blend', { path });
+  const asThen = `import bpy
+for o in bpy.data.objects: o['plm'] = o['plm'].replace('"made"', '"unknown"')
+bpy.ops.wm.save_mainfile()`;
+  execFileSync(realEngine(), ['-b', path, '--python-expr', asThen], { stdio: 'ignore' });
   const { parts } = await send('edit_open', { path });
   expect((parts as ScenePart[]).map(({ byHand }) => byHand)).toEqual([true, true, undefined]);
 });

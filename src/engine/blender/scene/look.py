@@ -85,7 +85,7 @@ class Studio:
     def flat(self):
         """Such things say nothing from the side."""
         wide, deep, high = self.high - self.low
-        return high < 0.25 * max(wide, deep)
+        return bool(high < 0.25 * max(wide, deep))
 
     def all_round(self):
         """Leaves room for the model from every side, so that it doesn't jump while it turns."""
