@@ -451,6 +451,7 @@ test('hand work is told after opening, in models saved before it was noted as we
     { op: 'part', part: 'pet_treat_jar_with_name', params: {}, plate: true },
     { op: 'add', shape: 'text', text: 'Ann' },
     { op: 'add', shape: 'text', text: 'Bo' },
+    { op: 'part', part: 'name_keychain', params: {}, plate: true },
   );
   const [jar, ann] = placed.parts.map(({ id }) => id);
   const dent = (id: string): Edit => ({ op: 'verts', id, blob: movedPoints([0], [1, 2, 3]) });
@@ -462,7 +463,7 @@ for o in bpy.data.objects: o['plm'] = o['plm'].replace('"made"', '"unknown"')
 bpy.ops.wm.save_mainfile()`;
   execFileSync(realEngine(), ['-b', path, '--python-expr', asThen], { stdio: 'ignore' });
   const { parts } = await send('edit_open', { path });
-  expect((parts as ScenePart[]).map(({ byHand }) => byHand)).toEqual([true, true, undefined]);
+  expect((parts as ScenePart[]).map(({ byHand }) => byHand)).toEqual([true, true, undefined, undefined]);
 });
 
 test('what a figure wears tells of hand work too, whatever pose it takes', async () => {

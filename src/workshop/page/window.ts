@@ -147,6 +147,7 @@ export async function view(item: Shown): Promise<Result> {
   Object.assign(shop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
   redrawNow();
+  document.getElementById('wsEdit')?.focus({ preventScroll: true });
   stage().fit(undefined, viewOf(stage().box()), false);
   return { ok: true };
 }

@@ -92,7 +92,8 @@ function about({ blurb, note }: LibraryPart): Drawn {
     (blurb || note) &&
     el(
       'details.fold',
-      { key: 'about design', open: true },
+      // On a low screen the sizes below are wanted more.
+      { key: 'about design', open: innerHeight >= 820 },
       el('summary', 'About this design'),
       blurb && el('p.hint', blurb),
       note && el('p.hint', note),

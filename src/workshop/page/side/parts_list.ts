@@ -18,6 +18,10 @@ export function partsList(): Drawn {
     const list = event.currentTarget as HTMLElement;
     const rows = [...list.querySelectorAll<HTMLElement>('button')];
     const at = rows.indexOf(event.target as HTMLElement);
+    if (event.key === 'F2' && at >= 0) {
+      renaming = parts[at].id;
+      redraw();
+    }
     if (!by || at < 0 || !rows[at + by]) return;
     event.preventDefault();
     rows[at + by].focus();
@@ -44,7 +48,7 @@ export function partsList(): Drawn {
               type: 'button',
               'aria-pressed': String(on),
               tabindex: id === entry ? 0 : -1,
-              title: 'Double-click to rename',
+              title: 'Double-click or F2 to rename',
               onclick: (event: MouseEvent) => pick(id, event.shiftKey || event.ctrlKey || event.metaKey),
               ondblclick: () => {
                 renaming = id;
