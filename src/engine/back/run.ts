@@ -49,7 +49,11 @@ export class EngineRun {
   async start(exe: string): Promise<void> {
     this.check();
     this.bridge = new Bridge(exe);
-    await this.bridge.start();
+    await this.bridge.start().catch((error: Error) => {
+      this.check();
+      // What the owner can do about it, such as installing Pelmora again, is the same whatever was wanted.
+      throw new Refusal({ ok: false, error: error.message });
+    });
     this.check();
   }
 

@@ -7,6 +7,7 @@ import { userPath } from '../../base/back/platform.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
+  COULD_NOT,
   EngineRun,
   NOT_SET_UP,
   Refusal,
@@ -108,7 +109,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     await removed(dir);
     if (run.stopped) return STOPPED_ANSWER;
     ctx.log(kind.failed, error);
-    const own = error instanceof NoSuchShape ? error.message : null;
+    const own = error instanceof Refusal && error.message !== COULD_NOT ? error.message : null;
     return { ok: false, error: own ?? fsPlain(error, MODELS) ?? kind.sorry };
   } finally {
     void run.end();
@@ -117,15 +118,9 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
 
 const removed = (dir: string) => rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
 
-/** The engine's own words about the shape; what goes wrong afterwards is about the files. */
-class NoSuchShape extends Error {}
-
 async function starter(run: EngineRun, dir: string, id: string, label: string): Promise<NewModel> {
-  const { name } = await run
-    .send({ cmd: 'parts_starter', starter: id }, 240_000, "That starter shape couldn't be made.")
-    .catch((error: unknown) => {
-      throw error instanceof Refusal ? new NoSuchShape(error.message, { cause: error }) : error;
-    });
+  const sorry = "That starter shape couldn't be made.";
+  const { name } = await run.send({ cmd: 'parts_starter', starter: id }, 240_000, sorry);
   const blend = join(dir, 'model.blend');
   const glb = join(dir, 'model.glb');
   await run.send({ cmd: 'blend', path: blend }, MINUTES_2);

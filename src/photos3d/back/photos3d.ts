@@ -146,7 +146,7 @@ async function spin(
   const reply = await run.send(cmd, 5 * MINUTE, sorry);
   const file = text(reply.path) || video;
   made.push(file);
-  if (!existsSync(file)) throw new Refusal({ ok: false, error: 'no video file' }, sorry);
+  if (!existsSync(file)) throw new Refusal({ ok: false }, sorry);
   const copied = await copyFile(join(frames, 'f0000.png'), poster).then(
     () => true,
     () => false,
