@@ -2,7 +2,7 @@ import type { ProviderId } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
 import { askChat, bearer, CHAT, chatUrl, hello, isChatProvider } from './chat.js';
 import { AiError } from './errors.js';
-import { Gemini, type GeminiTest } from './gemini.js';
+import { Gemini, type GeminiTest } from './gemini/gemini.js';
 import { askClaude, claudeRequest } from './messages.js';
 import type { Outside } from './outside.js';
 import { createPost, type Post } from './post.js';

@@ -4,7 +4,7 @@ import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.j
 import { base } from './addresses.js';
 import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
 import { AiError, ApiError, UNKNOWN_PROVIDER } from './errors.js';
-import { searchWithGemini } from './gemini_search.js';
+import { searchWithGemini } from './gemini/gemini_search.js';
 import type { Post, PostOptions } from './post.js';
 import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
 

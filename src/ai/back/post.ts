@@ -2,7 +2,7 @@ import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { json, providerMessage, retryAfter } from './answer.js';
 import { AiError, ApiError, explain, noCredit, OFFLINE, SLOW, STOPPED } from './errors.js';
-import { geminiLimit } from './gemini_limit.js';
+import { geminiLimit } from './gemini/gemini_limit.js';
 import type { HttpAnswer } from './http.js';
 import { limited, type Ended, type Outside } from './outside.js';
 

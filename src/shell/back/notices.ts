@@ -1,7 +1,7 @@
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { APP } from '../core/channels.js';
-import type { MainWindow } from './window.js';
+import type { MainWindow } from './window/window.js';
 
 /** Tells the owner that an agent is done, unless the office is in front of them. */
 export function notifyOwner(

@@ -16,7 +16,7 @@ import { notifyOwner } from './notices.js';
 import { saveReport } from './support_report.js';
 import { usageCounts } from './usage_counts.js';
 import type { Vault } from './vault.js';
-import type { MainWindow } from './window.js';
+import type { MainWindow } from './window/window.js';
 
 /** Documents, reports, feedback, counts, notifications and updates. */
 export function answerServices(

@@ -10,7 +10,7 @@ import { notifyOwner } from './notices.js';
 import { saveReport } from './support_report.js';
 import { usageCounts } from './usage_counts.js';
 import { openVault } from './vault.js';
-import type { MainWindow } from './window.js';
+import type { MainWindow } from './window/window.js';
 
 test('only agreed names are counted, and not without end', () => {
   const posted: object[] = [];

@@ -4,7 +4,7 @@ import type { DesktopHost } from '../../desktop/back/api.js';
 import { check, decline, stage, type Applied, type StorePaths } from '../../ms_store/back/api.js';
 import { STORE } from '../../ms_store/core/channels.js';
 import type { Channels } from './channels.js';
-import type { MainWindow } from './window.js';
+import type { MainWindow } from './window/window.js';
 
 const STARTUP_SETTINGS_URI = 'ms-settings:startupapps';
 /** Long enough to read the last message. */

@@ -11,7 +11,7 @@ import type { DesktopHost } from '../../desktop/back/api.js';
 import { engineReady } from '../../engine/back/api.js';
 import { redact } from '../../errreport/back/api.js';
 import type { StorePaths } from '../../ms_store/back/api.js';
-import { elsewhere } from './backups.js';
+import { elsewhere } from './office/backups.js';
 import type { Vault } from './vault.js';
 
 const LOG_END = 60_000;

@@ -10,7 +10,7 @@ import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { deviceSecret, type PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
-import type { MainWindow } from './window.js';
+import type { MainWindow } from './window/window.js';
 
 const ASK_LIMIT = 20_000;
 const QUIT_LIMIT = 4000;

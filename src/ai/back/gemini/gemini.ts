@@ -1,0 +1,186 @@
+import type { AiResult } from '../../core/request.js';
+import type { Fields } from '../../../base/core/result.js';
+import { base } from '../addresses.js';
+import { checkFiles } from '../attachments.js';
+import { askChat, bearer, chatUrl, hello } from '../chat.js';
+import { AiError, ApiError } from '../errors.js';
+import { GEM_DAY_3D, gemChain, GeminiMemory, inFamily, wantedModel } from './gemini_memory.js';
+import type { Use } from './gemini_memory.js';
+import { GeminiPicker, type GeminiPick, type PickOptions } from './gemini_pick.js';
+import { limited, type Outside } from '../outside.js';
+import { endedAs, refusal, tell, type Post } from '../post.js';
+import type { KeyedRequest } from '../request.js';
+
+const TEST_MS = 10_000;
+const REQUEST_MS = 300_000;
+const TURN_MS = 600_000;
+/** A small request that took longer than this marks its model slow. */
+const CRAWL_MS = 45_000;
+const TURN_BUSY_MS = 20_000;
+const TURN_MINUTE_MS = 30_000;
+
+const GEM_NO_MODEL =
+  "Your key works, but Google isn't letting it use this model right now. Gemini Pro models need billing turned on in Google AI Studio. Pick a Flash model here, or turn on billing.";
+
+/** What a key test found. */
+export interface GeminiTest {
+  model: string | null;
+  from: string | null;
+  why: string;
+  /** The key is good, but no model can answer now; `note` says why. */
+  keyOnly?: boolean;
+  note?: string;
+}
+
+/**
+ * Keeps requests on Google's Flash models going: a free key's limits are per model, and a model can stall for
+ * minutes, so the next one of the family stands in.
+ */
+export class Gemini {
+  private readonly memory: GeminiMemory;
+  private readonly picker: GeminiPicker;
+
+  constructor(
+    private readonly outside: Outside,
+    private readonly post: Post,
+  ) {
+    this.memory = new GeminiMemory(outside.now);
+    this.picker = new GeminiPicker(outside, this.memory);
+  }
+
+  pick(key: string, wanted: string, options?: PickOptions): Promise<GeminiPick> {
+    return this.picker.pick(key, wanted, options);
+  }
+
+  /** One agent request. */
+  async ask(request: KeyedRequest): Promise<AiResult> {
+    const asked = wantedModel(request.model);
+    if (!inFamily(asked))
+      return { ...(await askChat(this.post, { ...request, model: asked })), model: asked };
+    checkFiles(request.attachments ?? [], 'gemini', asked);
+    const memory = this.memory.of(request.key);
+    let slow = 0;
+    for (let attempt = 1; ; attempt++) {
+      const pick = await this.pick(request.key, asked, { signal: request.signal });
+      const started = this.outside.now();
+      try {
+        const answer = await askChat(
+          this.post,
+          { ...request, model: pick.model },
+          { timeoutMs: REQUEST_MS, maxWaits: 0 },
+        );
+        const small =
+          answer.inTok < 6000 && answer.outTok < 1000 && !request.web && !request.attachments?.length;
+        if (small && this.outside.now() - started > CRAWL_MS) memory.bad(pick.model, 'slow');
+        else memory.good(pick.model);
+        const switched = pick.from ? { from: pick.from, why: pick.why } : undefined;
+        return { ...answer, model: pick.model, ...(switched && { switched }) };
+      } catch (error) {
+        const another = memory.note(pick.model, error);
+        if (error instanceof AiError && error.kind === 'slow') slow++;
+        if (another && !pick.last && attempt < 4 && slow < 2) continue;
+        const full = error instanceof ApiError && error.status === 429;
+        throw full ? memory.none(gemChain(asked, 'text', memory.free), 'text') : error;
+      }
+    }
+  }
+
+  /** One turn of the 3D designer, which can't change models half way through a build. */
+  async turn(
+    headers: Record<string, string>,
+    body: { model: string } & Fields,
+    options: { signal?: AbortSignal; onWait?: (seconds: number) => void; timeoutMs?: number } = {},
+  ): Promise<Fields> {
+    const { signal, onWait, timeoutMs = TURN_MS } = options;
+    const auth = headers.authorization ?? headers.Authorization ?? '';
+    const memory = this.memory.of(auth.replace(/^Bearer /, ''));
+    const known = inFamily(body.model);
+    let minutes = 0;
+    let busy = 0;
+    for (;;) {
+      try {
+        const answer = await this.post(chatUrl('gemini'), headers, body, {
+          provider: 'gemini',
+          timeoutMs,
+          signal,
+          maxWaits: 0,
+        });
+        if (known) memory.good(body.model);
+        return answer;
+      } catch (error) {
+        if (!(error instanceof ApiError) || error.status !== 429) throw error;
+        const limit = error.limit ?? { kind: 'busy', free: false };
+        if (limit.free) memory.free = true;
+        let wait = 0;
+        if (limit.kind === 'minute' && minutes++ < 6)
+          wait =
+            limit.wait === undefined
+              ? TURN_MINUTE_MS
+              : Math.ceil(Math.min(Math.max(limit.wait, 1), 90)) * 1000 + 500;
+        if (limit.kind === 'busy' && busy++ < 2) wait = TURN_BUSY_MS;
+        if (!wait) {
+          if (known) memory.limited(body.model, limit);
+          throw limit.kind === 'day' && known && memory.free
+            ? new ApiError(GEM_DAY_3D, 429, undefined, 'limit')
+            : error;
+        }
+        tell(onWait, Math.max(Math.floor(wait / 1000), 1));
+        await this.outside.wait(wait, signal);
+      }
+    }
+  }
+
+  /** Never calls a working key bad because a model is slow or used up. */
+  async test(key: string, wanted: string): Promise<GeminiTest> {
+    const asked = wantedModel(wanted);
+    const good = await this.keyIsGood(key);
+    if (!inFamily(asked)) {
+      try {
+        await this.post(chatUrl('gemini'), bearer(key), hello(asked), {
+          provider: 'gemini',
+          timeoutMs: 60_000,
+        });
+      } catch (error) {
+        if (good && error instanceof ApiError && error.status === 429)
+          throw new ApiError(GEM_NO_MODEL, 429, undefined, 'limit');
+        throw error;
+      }
+      return { model: asked, from: null, why: '' };
+    }
+    try {
+      const pick = await this.pick(key, asked, { fresh: true, maxWaits: 0, test: true });
+      return { model: pick.model, from: pick.from ?? null, why: pick.why };
+    } catch (error) {
+      if (!good || !(error instanceof AiError) || !['limit', 'busy', 'slow'].includes(error.kind ?? ''))
+        throw error;
+      return { model: null, from: null, why: error.kind ?? '', keyOnly: true, note: error.message };
+    }
+  }
+
+  /** The model a lookup should use, from what is remembered alone. */
+  best(wanted: string, use: Use = 'text', key?: string): string {
+    const asked = wantedModel(wanted);
+    const memory = this.memory.ofLast(key);
+    if (!memory) return asked;
+    return gemChain(asked, use, memory.free).find((model) => !memory.passedOver(model)) ?? asked;
+  }
+
+  slow(model: string, key?: string): void {
+    if (inFamily(model)) this.memory.ofLast(key)?.bad(model, 'slow');
+  }
+
+  /** Asks for the list of models, which uses none of the daily allowance. False: no verdict. */
+  private async keyIsGood(key: string): Promise<boolean> {
+    const headers = bearer(key);
+    const answer = await limited(
+      this.outside,
+      TEST_MS,
+      undefined,
+      (signal) => this.outside.send(`${base('gemini')}/models`, { method: 'GET', headers, signal }),
+      endedAs,
+    ).catch(() => null);
+    if (!answer) return false;
+    if ([400, 401, 403].includes(answer.status)) throw refusal(answer, 'gemini', headers);
+    return answer.status >= 200 && answer.status < 300;
+  }
+}

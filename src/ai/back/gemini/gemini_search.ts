@@ -1,0 +1,46 @@
+import { count, fields, list, text } from '../../../base/core/read.js';
+import type { AiResult } from '../../core/request.js';
+import { base } from '../addresses.js';
+import { isPicture, withTexts } from '../attachments.js';
+import type { Post, PostOptions } from '../post.js';
+import { answerCap, result, type KeyedRequest } from '../request.js';
+
+/**
+ * Gemini with Google Search. Google's chat-completions address refuses the search tool or leaves it out in
+ * silence; its own address runs it and tells what it searched for.
+ */
+export async function searchWithGemini(
+  post: Post,
+  request: KeyedRequest,
+  options: PostOptions,
+  longest: number,
+): Promise<AiResult> {
+  const files = request.attachments ?? [];
+  const pictures = files
+    .filter(isPicture)
+    .map(({ mime, data }) => ({ inlineData: { mimeType: mime, data } }));
+  const body = {
+    systemInstruction: { parts: [{ text: request.system }] },
+    contents: [{ role: 'user', parts: [{ text: withTexts(request.task, files) }, ...pictures] }],
+    tools: [{ google_search: {} }],
+    generationConfig: { maxOutputTokens: answerCap(request.maxTokens, longest) },
+  };
+  const url = `${base('geminiNative')}/models/${request.model}:generateContent`;
+  const data = await post(url, { 'x-goog-api-key': request.key }, body, options);
+
+  const candidate = fields(list(data.candidates)[0]);
+  const parts = list(fields(candidate.content).parts).map(fields);
+  const usage = fields(data.usageMetadata);
+  const inTok = count(usage.promptTokenCount) + count(usage.toolUsePromptTokenCount);
+  const spoken = count(usage.candidatesTokenCount) + count(usage.thoughtsTokenCount);
+  const total = count(usage.totalTokenCount);
+  return result(
+    parts.map((part) => (part.thought === true ? '' : text(part.text))).join(''),
+    {
+      inTok,
+      outTok: total ? Math.max(0, total - inTok) : spoken,
+      searches: list(fields(candidate.groundingMetadata).webSearchQueries).length,
+    },
+    candidate.finishReason === 'MAX_TOKENS',
+  );
+}

@@ -1,0 +1,202 @@
+import { fields, list, text } from '../../../base/core/read.js';
+import type { Fields } from '../../../base/core/result.js';
+import { shapeFor, type Shape } from '../../core/pictures.js';
+import type { Attachment } from '../../core/request.js';
+import { base } from '../addresses.js';
+import { json } from '../answer.js';
+import { bearer } from '../chat.js';
+import { AiError, ApiError, labelOf, STOPPED } from '../errors.js';
+import { limited, type Outside } from '../outside.js';
+import { refusal, type Post } from '../post.js';
+
+export type PictureProvider = 'openai' | 'gemini';
+
+export const PICTURE_MODELS: Record<PictureProvider, string> = {
+  openai: 'gpt-image-2',
+  gemini: 'gemini-3.1-flash-image',
+};
+
+const SIZES: Record<Shape, { size: string; aspectRatio: string }> = {
+  square: { size: '1024x1024', aspectRatio: '1:1' },
+  portrait: { size: '1024x1536', aspectRatio: '2:3' },
+  landscape: { size: '1536x1024', aspectRatio: '3:2' },
+};
+
+/** Estimated US dollars for one picture. */
+const PRICES: Record<PictureProvider, Record<Shape, number>> = {
+  openai: { square: 0.053, portrait: 0.08, landscape: 0.08 },
+  gemini: { square: 0.045, portrait: 0.045, landscape: 0.045 },
+};
+
+const MOST_REFERENCES = 8;
+const TIMEOUT_MS = 300_000;
+
+export interface Picture {
+  mime: string;
+  data: string;
+}
+
+export interface DrawRequest {
+  provider: string;
+  key: string;
+  prompt: string;
+  /** Pictures to edit, restyle or combine. */
+  references: Attachment[];
+  model?: string;
+  shape?: unknown;
+  signal: AbortSignal;
+}
+
+export interface Drawn {
+  images: Picture[];
+  /** What the provider said with the picture. */
+  note: string;
+  cost: number;
+  model: string;
+  shape: Shape;
+}
+
+export function isPictureProvider(id: unknown): id is PictureProvider {
+  return id === 'openai' || id === 'gemini';
+}
+
+/** Makes a picture on the owner's key. */
+export async function draw(outside: Outside, post: Post, request: DrawRequest): Promise<Drawn> {
+  const { provider, references } = request;
+  if (!isPictureProvider(provider))
+    throw new AiError(
+      `The Image Creator works with ChatGPT or Gemini. ${labelOf(provider) ?? 'This AI'} can't make pictures: switch the Image Creator in the Team tab.`,
+    );
+  const shape = isShape(request.shape) ? request.shape : shapeFor(request.prompt);
+  const model = request.model?.trim() || PICTURE_MODELS[provider];
+  const odd = references.find((file) => !['image/png', 'image/jpeg', 'image/webp'].includes(file.mime));
+  if (odd) {
+    const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That file';
+    throw new AiError(`${name} can't be used as a reference. Attach PNG or JPG pictures.`);
+  }
+  const order: Order = {
+    ...request,
+    model,
+    shape,
+    prompt: request.prompt.slice(0, 30_000),
+    references: references.slice(0, MOST_REFERENCES),
+  };
+  const made = provider === 'openai' ? drawWithOpenAi(outside, post, order) : drawWithGemini(post, order);
+  return { ...(await made), cost: PRICES[provider][shape], model, shape };
+}
+
+interface Order extends DrawRequest {
+  model: string;
+  shape: Shape;
+}
+
+async function drawWithOpenAi(
+  outside: Outside,
+  post: Post,
+  order: Order,
+): Promise<{ images: Picture[]; note: string }> {
+  const { model, prompt, key, signal } = order;
+  const wanted = { model, prompt, size: SIZES[order.shape].size, quality: 'medium' };
+  const answer = order.references.length
+    ? await editWithOpenAi(outside, order, wanted)
+    : await post(
+        `${base('openai')}/v1/images/generations`,
+        bearer(key),
+        { ...wanted, n: 1 },
+        { provider: 'openai', signal, timeoutMs: TIMEOUT_MS },
+      );
+  const format = answer.output_format;
+  const mime = format === 'jpeg' || format === 'webp' ? `image/${format}` : 'image/png';
+  const images = list(answer.data)
+    .map((entry) => ({ mime, data: text(fields(entry).b64_json) }))
+    .filter((image) => image.data);
+  if (!images.length)
+    throw new AiError("OpenAI didn't send a picture back. Try wording the request differently.");
+  return { images, note: '' };
+}
+
+/** A form with the references. It is sent once: a picture that got lost on the way back has cost money already. */
+async function editWithOpenAi(
+  outside: Outside,
+  { key, references, signal }: Order,
+  wanted: Record<string, string>,
+): Promise<Fields> {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(wanted)) form.append(name, value);
+  references.forEach((file, i) => {
+    const ending = file.mime === 'image/jpeg' ? 'jpg' : file.mime.slice('image/'.length);
+    form.append(
+      'image[]',
+      new Blob([Buffer.from(file.data, 'base64')], { type: file.mime }),
+      `ref${i}.${ending}`,
+    );
+  });
+  const encoded = new Response(form);
+  const body = new Uint8Array(await encoded.arrayBuffer());
+  const headers = { ...bearer(key), 'content-type': encoded.headers.get('content-type') ?? '' };
+  const answer = await limited(
+    outside,
+    TIMEOUT_MS,
+    signal,
+    (signal) => outside.send(`${base('openai')}/v1/images/edits`, { headers, body, signal }),
+    (how) =>
+      how === 'stopped'
+        ? STOPPED()
+        : how === 'slow'
+          ? new AiError('The picture took too long. Try again.', 'slow')
+          : new AiError("Couldn't reach OpenAI. Check your internet connection.", 'offline'),
+  );
+  if (answer.status < 200 || answer.status > 299) throw refusal(answer, 'openai', headers);
+  return fields(json(answer.body));
+}
+
+async function drawWithGemini(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
+  const url = `${base('geminiNative')}/models/${encodeURIComponent(order.model)}:generateContent`;
+  const references = order.references.map(({ mime, data }) => ({ inlineData: { mimeType: mime, data } }));
+  const body = {
+    contents: [{ role: 'user', parts: [{ text: order.prompt }, ...references] }],
+    generationConfig: {
+      responseModalities: ['IMAGE', 'TEXT'],
+      imageConfig: { aspectRatio: SIZES[order.shape].aspectRatio },
+    },
+  };
+  const answer = await post(url, { 'x-goog-api-key': order.key }, body, {
+    provider: 'gemini',
+    signal: order.signal,
+    timeoutMs: TIMEOUT_MS,
+  }).catch((error: unknown) => {
+    if (!(error instanceof ApiError) || error.status !== 429) throw error;
+    throw new ApiError(
+      "Google said no to the picture (error 429). Gemini only makes pictures when billing is turned on in Google AI Studio: there's no free tier for pictures (about 5¢ each). If billing is already on, wait a minute and try again, or switch the Image Creator to ChatGPT in the Team tab.",
+      429,
+      error.limit,
+    );
+  });
+
+  const candidate = fields(list(answer.candidates)[0]);
+  const parts = list(fields(candidate.content).parts).map(fields);
+  const images = parts
+    .map((part) => fields(part.inlineData))
+    .filter((image) => text(image.data))
+    .map((image) => ({ mime: text(image.mimeType) || 'image/png', data: text(image.data) }));
+  const note = parts
+    .map((part) => text(part.text))
+    .filter(Boolean)
+    .join(' ')
+    .trim();
+  if (images.length) return { images, note };
+  const reason = text(candidate.finishReason) || text(fields(answer.promptFeedback).blockReason);
+  if (/safety|prohibited|block|image_other/i.test(reason))
+    throw new AiError(
+      "Gemini wouldn't make that picture (it was blocked by Google's content rules). Try wording it differently.",
+    );
+  throw new AiError(
+    note
+      ? `Gemini didn't send a picture back: ${note.slice(0, 200)}`
+      : "Gemini didn't send a picture back. Try wording the request differently.",
+  );
+}
+
+function isShape(shape: unknown): shape is Shape {
+  return typeof shape === 'string' && Object.hasOwn(SIZES, shape);
+}

@@ -1,0 +1,201 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { CallHandler } from '../../../base/back/context.js';
+import { shapeFor } from '../../core/pictures.js';
+import { FakeOutside, type Reply } from '../../fixtures/outside.js';
+import { Providers } from '../ask.js';
+import type { AiContext } from '../context.js';
+import { answerImages } from './images.js';
+
+const PNG = Buffer.from('a picture').toString('base64');
+const OPENAI = { body: { data: [{ b64_json: PNG }], output_format: 'png' } };
+const google = (parts: object[], finishReason = 'STOP') => ({
+  body: { candidates: [{ content: { parts }, finishReason }] },
+});
+const inline = { inlineData: { mimeType: 'image/jpeg', data: PNG } };
+const reference = (name: string, mime = 'image/png') => ({ name, mime, data: PNG });
+
+let home: string;
+const pictures = () => join(home, 'Pelmora', 'Pictures');
+beforeEach(() => (home = mkdtempSync(join(tmpdir(), 'pictures-'))));
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+function office(reply: Reply, saveTo: string | null = null) {
+  const outside = new FakeOutside(() => reply);
+  const handlers = new Map<string, CallHandler>();
+  const offered: string[] = [];
+  const ctx = {
+    handle: (channel: string, handler: CallHandler) => void handlers.set(channel, handler),
+    key: () => 'sk-secret',
+    log: () => {},
+    app: { path: (name: string) => (name === 'documents' ? home : '/desk') },
+    dialogs: { saveFile: async ({ path }: { path: string }) => (offered.push(path), saveTo) },
+  };
+  answerImages(ctx as unknown as AiContext, new Providers(outside));
+  const call = async (channel: string, ...args: unknown[]) =>
+    (await handlers.get(channel)!({ url: '', reply: () => {} }, ...args)) as { ok: boolean; error?: string };
+  const make = (request: object) =>
+    call('img:generate', { provider: 'openai', prompt: 'A logo', task: 'A logo', ...request });
+  return { outside, call, make, offered };
+}
+
+it.each([
+  ['A flyer for Sunday', 'portrait'],
+  ['Website header, 3:2', 'landscape'],
+  ['A banner and a poster', 'portrait'],
+  ['A logo with a story-like feel', 'portrait'],
+  ['Posters in history books', 'square'],
+])('sees the shape in the words: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
+
+describe('making a picture', () => {
+  it('asks OpenAI for the shape and saves the picture under the task, never over another', async () => {
+    const { make, outside } = office(OPENAI);
+    const request = { prompt: 'A flyer', task: 'Flyer: Summer SALE at the old mill, this Sunday!' };
+    expect(await make(request)).toMatchObject({
+      ok: true,
+      cost: 0.08,
+      shape: 'portrait',
+      model: 'gpt-image-2',
+      images: [{ mime: 'image/png', data: PNG }],
+    });
+    await make(request);
+    expect(outside.requests[0]).toMatchObject({
+      url: 'https://api.openai.com/v1/images/generations',
+      body: { size: '1024x1536', quality: 'medium', n: 1 },
+    });
+    const [second, first] = readdirSync(pictures()).sort();
+    expect(first).toMatch(/^\d{4}-\d\d-\d\d \d{4} flyer-summer-sale-at-the-old\.png$/);
+    expect(second).toBe(first.replace('.png', ' (2).png'));
+    expect(readFileSync(join(pictures(), first), 'utf8')).toBe('a picture');
+  });
+
+  it('sends references as a form, eight at most', async () => {
+    const { make, outside } = office(OPENAI);
+    const attachments = [
+      { name: 'notes.txt', mime: 'text/plain', data: '' },
+      ...Array.from({ length: 9 }, (_, i) => reference(`${i}.jpg`, 'image/jpeg')),
+    ];
+    expect(await make({ attachments })).toMatchObject({ ok: true });
+    expect(outside.requests[0].url).toBe('https://api.openai.com/v1/images/edits');
+    const form = await new Response(outside.requests[0].raw as BodyInit, {
+      headers: { 'content-type': outside.requests[0].headers['content-type'] },
+    }).formData();
+    expect(form.get('size')).toBe('1024x1024');
+    expect(form.getAll('image[]').map((file) => (file as File).name)).toEqual(
+      Array.from({ length: 8 }, (_, i) => `ref${i}.jpg`),
+    );
+  });
+
+  it('numbers the pictures of one Gemini answer and passes its note on', async () => {
+    const { make } = office(google([{ text: 'Two ideas.' }, inline, inline]));
+    expect(await make({ provider: 'gemini', task: '!?' })).toMatchObject({
+      ok: true,
+      note: 'Two ideas.',
+      cost: 0.045,
+    });
+    expect(readdirSync(pictures()).map((name) => name.slice(16))).toEqual(['picture-2.jpg', 'picture.jpg']);
+  });
+
+  it.each<[string, object, Reply, string, number]>([
+    ['another provider', { provider: 'grok' }, {}, 'The Image Creator works with ChatGPT or Gemini.', 0],
+    [
+      'an odd reference',
+      { attachments: [reference('a.gif', 'image/gif')] },
+      {},
+      '"a.gif" can\'t be used as a reference.',
+      0,
+    ],
+    ['no billing at Google', { provider: 'gemini' }, { status: 429 }, 'turned on in Google AI Studio', 1],
+    [
+      'a blocked picture',
+      { provider: 'gemini' },
+      google([], 'IMAGE_SAFETY'),
+      "blocked by Google's content rules",
+      1,
+    ],
+    [
+      'only words from Google',
+      { provider: 'gemini' },
+      google([{ text: 'Which colour?' }]),
+      "didn't send a picture back: Which colour?",
+      1,
+    ],
+    [
+      "a refusal in OpenAI's own words",
+      {},
+      { status: 400, body: { error: { message: 'Your request was rejected by our safety system.' } } },
+      'rejected by our safety system',
+      1,
+    ],
+    ['an empty answer', {}, { body: {} }, "OpenAI didn't send a picture back.", 1],
+    [
+      'a lost edit, sent once',
+      { attachments: [reference('a.png')] },
+      { lost: true },
+      "Couldn't reach OpenAI.",
+      1,
+    ],
+  ])('explains %s', async (_name, request, reply, sentence, sent) => {
+    const { make, outside } = office(reply);
+    expect(await make(request)).toMatchObject({ ok: false, error: expect.stringContaining(sentence) });
+    expect(outside.requests).toHaveLength(sent);
+  });
+
+  it('still names the price of a picture that could not be saved', async () => {
+    writeFileSync(join(home, 'Pelmora'), 'a file where the folder should be');
+    expect(await office(OPENAI).make({})).toMatchObject({
+      ok: false,
+      cost: 0.053,
+      error: expect.stringContaining('Pictures is missing or can'),
+    });
+  });
+});
+
+describe('saved pictures', () => {
+  const NAME = '2026-12-21 1805 red-mug.png';
+  beforeEach(() => {
+    mkdirSync(pictures(), { recursive: true });
+    writeFileSync(join(pictures(), NAME), 'a picture');
+    writeFileSync(join(pictures(), 'x.gif'), '');
+    writeFileSync(join(home, 'secret.png'), 'private');
+    symlinkSync(join(home, 'secret.png'), join(pictures(), 'link.png'));
+  });
+
+  it('opens only pictures that really lie in the folder', async () => {
+    const { call } = office({});
+    expect(await call('img:load', join(pictures(), NAME))).toEqual({
+      ok: true,
+      mime: 'image/png',
+      data: PNG,
+      name: NAME,
+    });
+    for (const name of ['x.gif', 'link.png', '../../secret.png', 'gone.png'])
+      expect(await call('img:load', join(pictures(), name))).toMatchObject({
+        error: expect.stringContaining('That picture is no longer in Documents'),
+      });
+  });
+
+  it('saves a copy under the plain name, and says why it could not', async () => {
+    const copy = join(home, 'copy.png');
+    const { call, offered } = office({}, copy);
+    expect(await call('img:save', join(pictures(), NAME))).toEqual({ ok: true, path: copy });
+    expect(offered).toEqual([join('/desk', 'red-mug.png')]);
+    expect(await office({}).call('img:save', join(pictures(), NAME))).toEqual({ ok: false });
+    expect(await office({}, join(home, 'no', 'folder.png')).call('img:save', join(pictures(), NAME))).toEqual(
+      {
+        ok: false,
+        error: expect.stringContaining('That folder is missing'),
+      },
+    );
+  });
+});

@@ -1,0 +1,92 @@
+import http from 'node:http';
+import https from 'node:https';
+import { userAgent } from '../../../base/back/platform.js';
+import { checkUrl, connectionLookup, findHost, SiteError, type Resolve } from './site_address.js';
+
+const MAX_BYTES = 1_500_000;
+const MOST_REDIRECTS = 5;
+
+export interface Reading {
+  /** Addresses of this computer and its network may be read. */
+  local: boolean;
+  resolve: Resolve;
+  /** A connection on which nothing arrives for this long has failed. */
+  idleMs: number;
+  /** One page's body is read for this long at most; what arrived counts. */
+  bodyMs: number;
+}
+
+export interface Page {
+  /** After all redirects. */
+  url: URL;
+  html: string;
+}
+
+/** Reads one page. Redirects are followed by hand, so that each address is tested. */
+export async function getPage(address: URL, reading: Reading): Promise<Page> {
+  let url = address;
+  for (let hop = 0; hop <= MOST_REDIRECTS; hop++) {
+    await findHost(url.hostname.replace(/^\[|\]$/g, ''), reading.local, reading.resolve);
+    const answer = await request(url, reading);
+    const status = answer.statusCode ?? 0;
+    const { location } = answer.headers;
+    if (status >= 300 && status < 400 && location) {
+      answer.destroy();
+      url = checkUrl(location, reading.local, url);
+      continue;
+    }
+    try {
+      refuseOthers(status, answer.headers['content-type']);
+      return { url, html: await body(answer, reading.bodyMs) };
+    } finally {
+      answer.destroy();
+    }
+  }
+  throw new SiteError('Your website redirects too many times.');
+}
+
+function refuseOthers(status: number, type = 'text/html'): void {
+  if (status === 401 || status === 403)
+    throw new SiteError(
+      "Your website doesn't let apps read it (it may be behind a security check). Fill the details in by hand instead.",
+    );
+  if (status < 200 || status > 299)
+    throw new SiteError(`Your website answered with error ${status}. Fill the details in by hand instead.`);
+  if (!/text\/html|xhtml/i.test(type)) throw new SiteError("That address isn't a web page.");
+}
+
+function request(url: URL, { local, resolve, idleMs }: Reading): Promise<http.IncomingMessage> {
+  return new Promise((done, fail) => {
+    const client = url.protocol === 'https:' ? https : http;
+    const headers = { 'user-agent': userAgent(), accept: 'text/html', 'accept-encoding': 'identity' };
+    const sent = client.get(
+      url,
+      { headers, agent: false, lookup: connectionLookup(local, resolve), timeout: idleMs },
+      (answer) => {
+        // The answer reports a break by itself; from here on the request must not fail unheard.
+        answer.on('error', () => {});
+        done(answer);
+      },
+    );
+    sent.on('timeout', () => sent.destroy(new Error('nothing arrived')));
+    sent.on('error', fail);
+  });
+}
+
+function body(answer: http.IncomingMessage, bodyMs: number): Promise<string> {
+  return new Promise((done) => {
+    const parts: Buffer[] = [];
+    let size = 0;
+    const finish = () => {
+      clearTimeout(late);
+      done(Buffer.concat(parts).subarray(0, MAX_BYTES).toString('utf8'));
+    };
+    const late = setTimeout(finish, bodyMs);
+    answer.on('data', (part: Buffer) => {
+      parts.push(part);
+      size += part.length;
+      if (size >= MAX_BYTES) finish();
+    });
+    answer.on('close', finish);
+  });
+}

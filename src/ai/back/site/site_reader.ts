@@ -1,0 +1,89 @@
+import { objectIn } from '../../../base/core/ai_json.js';
+import { text } from '../../../base/core/read.js';
+import { textOf } from './html_text.js';
+import { normalize, resolve, SiteError } from './site_address.js';
+import { getPage, type Page, type Reading } from './site_page.js';
+
+const MAX_TEXT = 14_000;
+const MOST_PAGES = 4;
+const DETAILS = /about|service|pric|rate|faq|contact|area|hours|menu|shop|product/i;
+const LINK = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')/gi;
+
+const FIELDS = ['name', 'about', 'services', 'area', 'hours', 'contact', 'tone', 'faq'] as const;
+export type SiteFields = Record<(typeof FIELDS)[number], string>;
+
+export const PROMPT = [
+  "You read a small business's website and fill in a profile their AI assistants will use. Answer with JSON only, no other text:",
+  JSON.stringify(Object.fromEntries(FIELDS.map((field) => [field, '']))),
+  '- about: what they do and for whom, 1 to 3 sentences.',
+  '- services: their services or products with prices or price ranges if the site shows them, one per line.',
+  '- area: where they work or ship.',
+  '- hours: opening hours if shown.',
+  '- contact: how customers book or reach them (phone, email, booking link).',
+  '- tone: 3 to 6 words describing how the site sounds.',
+  '- faq: up to 6 common questions with their answers from the site, as "Q: ... A: ..." lines.',
+  'Use only what the website says. Leave a field as "" if the site doesn\'t say. Never invent prices, phone numbers or hours.',
+].join('\n');
+
+/** The text of a website's home page and of up to three pages with details. */
+export async function readSite(typed: string, options: Partial<Reading> = {}): Promise<string> {
+  const reading = { local: false, resolve, idleMs: 15_000, bodyMs: 20_000, ...options };
+  const home = await getHome(typed, reading);
+  const pages = [home];
+  const seen = new Set([place(home.url)]);
+  for (const link of detailLinks(home)) {
+    if (pages.length >= MOST_PAGES) break;
+    if (seen.has(place(link))) continue;
+    seen.add(place(link));
+    const page = await getPage(link, reading).catch(() => null);
+    if (page) pages.push(page);
+  }
+  const texts = pages.map(({ url, html }) => `\n\n=== ${url.href} ===\n${textOf(html).slice(0, MAX_TEXT)}`);
+  return `Website pages:\n${texts.join('')}`.slice(0, 3 * MAX_TEXT);
+}
+
+/** Whether the pages say enough to ask the AI about them. */
+export function hasText(site: string): boolean {
+  return (
+    site
+      .replace('Website pages:', '')
+      .replace(/^=== .* ===$/gm, '')
+      .trim().length >= 80
+  );
+}
+
+async function getHome(typed: string, reading: Reading): Promise<Page> {
+  const url = normalize(typed, reading.local);
+  try {
+    return await getPage(url, reading);
+  } catch (error) {
+    if (error instanceof SiteError) throw error;
+    // Many small sites still have no working certificate.
+    if (!/^\s*https?:\/\//i.test(typed)) {
+      url.protocol = 'http:';
+      const plain = await getPage(url, reading).catch(() => null);
+      if (plain) return plain;
+    }
+    throw new SiteError("Couldn't open your website. Check the address and your internet connection.");
+  }
+}
+
+function* detailLinks({ url, html }: Page): Generator<URL> {
+  for (const [, double, single] of html.matchAll(LINK)) {
+    const href = double ?? single;
+    if (href.includes('#') || !URL.canParse(href, url.href)) continue;
+    const link = new URL(href, url);
+    if (link.origin === url.origin && DETAILS.test(link.pathname)) yield link;
+  }
+}
+
+const place = (url: URL) => url.origin + url.pathname;
+
+/** The profile in the AI's answer, which may have words around it. */
+export function parse(answer: string): SiteFields {
+  const profile = objectIn(answer);
+  if (!profile) throw new SiteError("Couldn't read the details from your website. Fill them in by hand.");
+  return Object.fromEntries(
+    FIELDS.map((field) => [field, text(profile[field]).trim().slice(0, 3000)]),
+  ) as SiteFields;
+}

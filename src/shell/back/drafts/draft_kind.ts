@@ -1,0 +1,44 @@
+import { lstatSync, readdirSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, relative } from 'node:path';
+import { realPath } from '../../../base/back/in_dir.js';
+import { PLAT } from '../../../base/back/platform.js';
+import { DRAFT_MARK } from '../../../models/core/model.js';
+
+/** `orphan`: an import of the owner's own file that never finished. */
+export type Kind = 'draft' | 'orphan' | 'empty';
+
+export const DATED = /^\d{4}-\d\d-\d\d \d{4} /;
+const SAVED_VERSION = /^model_v\d+\.blend$/i;
+const IMPORTED = /^original\.(?:stl|obj|mtl|3mf|glb|gltf|ply)$/i;
+
+/**
+ * What a model folder is, as far as it may be deleted; null for everything else. Asked again right before
+ * every deletion, because an editor or an import may have taken the folder meanwhile.
+ */
+export function kindOf(dir: unknown, modelsDir: string, isOpen: (dir: string) => boolean): Kind | null {
+  if (typeof dir !== 'string' || !isAbsolute(dir) || !DATED.test(basename(dir))) return null;
+  try {
+    if (!lstatSync(dir).isDirectory()) return null;
+    if (!samePath(realPath(dirname(dir)), realPath(modelsDir)) || isOpen(dir)) return null;
+    const names = readdirSync(dir);
+    if (names.some((name) => SAVED_VERSION.test(name))) return null;
+    if (names.includes(DRAFT_MARK)) return 'draft';
+    if (names.length === 0) return 'empty';
+    return names.every((name) => IMPORTED.test(name)) ? 'orphan' : null;
+  } catch {
+    return null;
+  }
+}
+
+/** When the draft was made, in milliseconds. */
+export function markedAt(dir: string): number {
+  return lstatSync(join(dir, DRAFT_MARK)).mtimeMs;
+}
+
+export function isGone(dir: string): boolean {
+  return !lstatSync(dir, { throwIfNoEntry: false });
+}
+
+function samePath(a: string, b: string): boolean {
+  return PLAT === 'win32' ? a.toLowerCase() === b.toLowerCase() : relative(a, b) === '';
+}

@@ -1,0 +1,54 @@
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
+import type { Log } from '../../../base/back/context.js';
+import { openText } from '../../../base/back/whole_file.js';
+import { fields, list, text } from '../../../base/core/read.js';
+
+export interface Remembered {
+  dir: string;
+  /** When it was put on the list. */
+  at: number;
+}
+
+export interface DraftList {
+  read: () => Remembered[];
+  remember: (dir: string, at: number) => void;
+  forget: (dir: string) => void;
+}
+
+const MOST = 200;
+
+/** Folders that something still held when they were to be deleted. */
+export function draftList(file: () => string, log: Log): DraftList {
+  function read(): Remembered[] {
+    const opened = openText(file(), []);
+    if (opened.state !== 'read') return [];
+    try {
+      return list(fields(JSON.parse(opened.text)).dirs)
+        .map(fields)
+        .map((entry) => ({ dir: text(entry.dir), at: Number(entry.at) }))
+        .filter((entry) => entry.dir !== '' && Number.isFinite(entry.at));
+    } catch {
+      return [];
+    }
+  }
+
+  function write(entries: Remembered[]): void {
+    try {
+      if (entries.length === 0) return rmSync(file(), { force: true });
+      writeFileSync(`${file()}.tmp`, JSON.stringify({ dirs: entries.slice(-MOST) }));
+      renameSync(`${file()}.tmp`, file());
+    } catch (error) {
+      log('drafts list', error);
+    }
+  }
+
+  const without = (dir: string) => read().filter((entry) => entry.dir !== dir);
+  return {
+    read,
+    remember: (dir, at) => write([...without(dir), { dir, at }]),
+    forget(dir) {
+      const known = read();
+      if (known.some((entry) => entry.dir === dir)) write(known.filter((entry) => entry.dir !== dir));
+    },
+  };
+}

@@ -1,0 +1,189 @@
+import { readdir, rm, rmdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Log } from '../../../base/back/context.js';
+import { isRecord } from '../../../base/core/result.js';
+import { DRAFT_MARK } from '../../../models/core/model.js';
+import { DATED, isGone, kindOf, markedAt, type Kind } from './draft_kind.js';
+import { draftList } from './draft_list.js';
+
+const MINUTE = 60_000;
+const MONTH = 30 * 24 * 60 * MINUTE;
+const MOST_TIMED = 5;
+/** Something has the file open for a moment: a sync program, an antivirus, the engine that just closed. */
+const HELD = ['EPERM', 'EBUSY', 'EACCES', 'ENOTEMPTY', 'EMFILE', 'ENFILE'];
+
+export interface DraftOptions {
+  modelsDir: () => string;
+  pendingFile: () => string;
+  log?: Log;
+  /** An editor shows the folder. */
+  isOpen?: (dir: string) => boolean;
+  /** A job fills the folder. */
+  busy?: (dir: string) => boolean;
+  /** Unfinished imports may still be arriving from the owner's other computer. */
+  keepOrphans?: () => boolean;
+  delays?: readonly number[];
+  now?: () => number;
+  wait?: (ms: number) => Promise<unknown>;
+  later?: (f: () => void, ms: number) => void;
+  /** Deletes one entry of a folder; a test may stand in its way. */
+  removeEntry?: (path: string) => Promise<void>;
+}
+
+export interface Removed {
+  ok: boolean;
+  /** It is still there and tried again later. */
+  pending?: boolean;
+  error?: string;
+}
+export interface Swept {
+  removed: number;
+  left: number;
+}
+
+export interface Drafts {
+  kindOf: (dir: unknown) => Kind | null;
+  remove: (dir: string, allowed?: readonly Kind[]) => Promise<Removed>;
+  /** Tries the folders that could not be deleted before. */
+  sweepPending: () => Promise<Swept>;
+  /** These, and every draft and unfinished import left in the Models folder. */
+  sweepAll: () => Promise<Swept>;
+}
+
+/** Deletes model folders that were never saved, and nothing else. */
+export function createDrafts({
+  modelsDir,
+  pendingFile,
+  log = () => {},
+  isOpen = () => false,
+  busy = () => false,
+  keepOrphans = () => false,
+  delays = [150, 300, 600, 1200, 2400],
+  now = Date.now,
+  wait = (ms) => sleep(ms),
+  later = (f, ms) => void setTimeout(f, ms).unref(),
+  removeEntry = (path) => rm(path, { recursive: true, force: true }),
+}: DraftOptions): Drafts {
+  const pending = draftList(pendingFile, log);
+  let sweeping: Promise<Swept> | null = null;
+  let timed = 0;
+  let timerSet = false;
+
+  const kind = (dir: unknown) => kindOf(dir, modelsDir(), isOpen);
+
+  /** The marker goes last, so that a half-deleted draft is still known as one. */
+  async function pass(dir: string, what: Kind): Promise<void> {
+    const names = what === 'empty' ? [] : await readdir(dir);
+    const inOrder = names.toSorted((a, b) => Number(a === DRAFT_MARK) - Number(b === DRAFT_MARK));
+    for (const name of inOrder) await removeEntry(join(dir, name));
+    // Not recursive: it fails when something has appeared in it meanwhile.
+    await rmdir(dir);
+  }
+
+  async function remove(dir: string, allowed: readonly Kind[] = ['draft']): Promise<Removed> {
+    let failure: unknown = null;
+    for (let tries = 0; tries <= delays.length; tries++) {
+      if (isGone(dir)) break;
+      const what = kind(dir);
+      const expected = what && (allowed.includes(what) || (tries > 0 && what === 'empty'));
+      if (!expected) {
+        if (tries === 0) return { ok: false, error: 'not a draft' };
+        break;
+      }
+      try {
+        await pass(dir, what);
+        break;
+      } catch (error) {
+        failure = error;
+        if (!HELD.includes(codeOf(error))) break;
+        if (tries < delays.length) await wait(delays[tries]!);
+      }
+    }
+    if (isGone(dir)) {
+      pending.forget(dir);
+      return { ok: true };
+    }
+    log('drop draft', failure);
+    pending.remember(dir, now());
+    sweepLater();
+    return { ok: false, pending: true, error: codeOf(failure) || String(failure) };
+  }
+
+  function sweepLater(): void {
+    if (timerSet || timed >= MOST_TIMED) return;
+    timerSet = true;
+    later(
+      () => {
+        timerSet = false;
+        timed++;
+        void sweepPending().then(({ left }) => {
+          if (left > 0) sweepLater();
+          else timed = 0;
+        }, sweepLater);
+      },
+      MINUTE * (timed + 1),
+    );
+  }
+
+  function sweepPending(): Promise<Swept> {
+    return (sweeping ??= sweepList().finally(() => (sweeping = null)));
+  }
+
+  async function sweepList(): Promise<Swept> {
+    const swept = { removed: 0, left: 0 };
+    for (const { dir, at } of pending.read()) {
+      if (busy(dir)) {
+        swept.left++;
+        continue;
+      }
+      const what = kind(dir);
+      if (isGone(dir) || now() - at > MONTH || !what || (what === 'draft' && markedAt(dir) > at + 1000)) {
+        // Gone, too old, saved since, or a new draft under the old name.
+        pending.forget(dir);
+        continue;
+      }
+      if (what === 'orphan' && keepOrphans()) {
+        swept.left++;
+        continue;
+      }
+      try {
+        await pass(dir, what);
+      } catch (error) {
+        if (!isGone(dir)) {
+          swept.left++;
+          if (!HELD.includes(codeOf(error))) log('drafts sweep', error);
+          continue;
+        }
+      }
+      pending.forget(dir);
+      swept.removed++;
+    }
+    return swept;
+  }
+
+  async function sweepAll(): Promise<Swept> {
+    const swept = { ...(await sweepPending()) };
+    const names = await readdir(modelsDir()).catch(() => []);
+    for (const name of names.filter((one) => DATED.test(one))) {
+      const dir = join(modelsDir(), name);
+      try {
+        const what = kind(dir);
+        if ((what !== 'draft' && what !== 'orphan') || busy(dir)) continue;
+        const changed = Math.max((await stat(dir)).mtimeMs, what === 'draft' ? markedAt(dir) : 0);
+        if (now() - changed < 10 * MINUTE || (what === 'orphan' && keepOrphans())) continue;
+        if ((await remove(dir, [what])).ok) swept.removed++;
+        else swept.left++;
+      } catch (error) {
+        log('models sweep', error);
+      }
+    }
+    return swept;
+  }
+
+  return { kindOf: kind, remove, sweepPending, sweepAll };
+}
+
+function codeOf(error: unknown): string {
+  return isRecord(error) && typeof error.code === 'string' ? error.code : '';
+}

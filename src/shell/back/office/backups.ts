@@ -1,0 +1,98 @@
+import { readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Log } from '../../../base/back/context.js';
+import { fsPlain } from '../../../base/back/plain_errors.js';
+import { words } from '../../../base/back/platform.js';
+import { saveChosen } from '../../../base/back/whole_file.js';
+import { text } from '../../../base/core/read.js';
+import { isRecord, type Fields, type Result } from '../../../base/core/result.js';
+import type { DesktopHost } from '../../../desktop/back/api.js';
+
+type Dialogs = Pick<DesktopHost, 'path' | 'version' | 'openFile' | 'saveFile'>;
+
+const KIND = 'pelmora-backup';
+const LARGEST = 300 * 1024 * 1024;
+const FILTER = { name: 'Pelmora backup', extensions: ['plmbackup'] };
+
+/** Saves the office as one file the owner keeps; keys are never in it. */
+export async function saveBackup(
+  host: Dialogs,
+  log: Log,
+  given: unknown,
+  now: () => number = Date.now,
+): Promise<Result<{ path: string }>> {
+  try {
+    const day = new Date(now()).toISOString().slice(0, 10);
+    const path = await host.saveFile({
+      path: join(host.path('documents'), `Pelmora backup ${day}.plmbackup`),
+      filters: [FILTER],
+    });
+    if (!path) return { ok: false };
+    const state: unknown = JSON.parse(text(given));
+    if (!isRecord(state)) throw new Error('bad state');
+    saveChosen(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state }));
+    return { ok: true, path };
+  } catch (error) {
+    log('backup', error);
+    return { ok: false, error: `Couldn't save the backup. ${elsewhere(error)}` };
+  }
+}
+
+/** Reads a backup the owner picks. The page asks before it puts that office in place. */
+export async function pickBackup(
+  host: Dialogs,
+  log: Log,
+): Promise<Result<{ state: Fields; at?: number | string }>> {
+  const refuse = (why: string) => ({ ok: false as const, error: `Couldn't read that backup: ${why}` });
+  try {
+    const [path] = await host.openFile({ filters: [FILTER] });
+    if (!path) return { ok: false };
+    if (statSync(path).size > LARGEST) return refuse('the file is too big.');
+    const backup = parse(readFileSync(path, 'utf8'));
+    if (backup === undefined) return refuse("it's damaged or isn't a Pelmora backup.");
+    if (!isRecord(backup) || backup.kind !== KIND || !isRecord(backup.state))
+      return refuse("it isn't a Pelmora backup.");
+    return { ok: true, state: backup.state, at: backup.at as number | string };
+  } catch (error) {
+    log('restore', error);
+    return refuse(
+      fsPlain(error, 'that folder') ??
+        words().blocked?.('open it') ??
+        "Windows didn't let Pelmora open it. Copy it to your Documents folder and try again.",
+    );
+  }
+}
+
+/** Saves one result as a text file; false when the owner cancelled. */
+export async function saveText(
+  host: Pick<DesktopHost, 'saveFile'>,
+  log: Log,
+  name: unknown,
+  content: unknown,
+): Promise<boolean | Result> {
+  try {
+    const path = await host.saveFile({
+      path: text(name) || undefined,
+      filters: [{ name: 'Text', extensions: ['txt', 'md'] }],
+    });
+    if (!path) return false;
+    saveChosen(path, text(content));
+    return true;
+  } catch (error) {
+    log('save', error);
+    return { ok: false, error: `Couldn't save the file. ${elsewhere(error)}` };
+  }
+}
+
+/** What to do about a place the owner picked in a dialog. */
+export function elsewhere(error: unknown): string {
+  return fsPlain(error, 'that folder') ?? 'Pick another folder and try again.';
+}
+
+function parse(json: string): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,105 @@
+import { readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { openDataFolder } from '../../../base/back/data_folder.js';
+import { tempDir } from '../../../base/fixtures/temp_dir.js';
+import { PLM } from '../../core/plm.js';
+import { answerApp } from '../app_calls.js';
+import { openChannels } from '../channels.js';
+import { fakeHost } from '../../fixtures/fake_host.js';
+import { openFolders } from '../folders.js';
+import { answerKeys } from '../keys.js';
+import { answerRest } from '../not_yet.js';
+import { answerOffice } from './office_calls.js';
+import { openPrefs } from '../prefs.js';
+import { openStateFile } from './state_file.js';
+import { openVault } from '../vault.js';
+
+let dir: string;
+let call: (channel: string, ...args: unknown[]) => Promise<unknown>;
+let picked: string | null;
+
+beforeEach(() => {
+  dir = tempDir();
+  picked = null;
+  const fake = fakeHost(dir, {
+    openFile: async () => (picked ? [picked] : []),
+    saveFile: async () => picked,
+    openPath: async () => {},
+  });
+  call = fake.call;
+  const log = () => {};
+  const data = openDataFolder(() => dir);
+  const channels = openChannels(fake.host, () => true, log);
+  const folders = openFolders(fake.host);
+  answerOffice(channels, fake.host, folders, openStateFile(data, log), log);
+  answerApp(channels, fake.host, folders, openPrefs(data), log, false);
+  answerKeys(channels, openVault(data, fake.host.seal, log), log);
+  answerRest(channels);
+});
+
+test('a backup can be picked and opened again', async () => {
+  expect(await call('app:backup', '{}')).toEqual({ ok: false });
+  picked = join(dir, 'my.plmbackup');
+  expect(await call('app:backup', '{"team":1}')).toEqual({ ok: true, path: picked });
+  expect(await call('app:restore')).toEqual({ ok: true, state: { team: 1 }, at: expect.any(Number) });
+
+  const before = readFileSync(picked, 'utf8');
+  expect(await call('app:backup', 'not an office')).toEqual({
+    ok: false,
+    error: "Couldn't save the backup. Pick another folder and try again.",
+  });
+  expect(readFileSync(picked, 'utf8')).toBe(before);
+});
+
+test('a file that is no backup is refused with the reason', async () => {
+  picked = join(dir, 'x.plmbackup');
+  const why = async () => ((await call('app:restore')) as { error: string }).error;
+  writeFileSync(picked, '{');
+  expect(await why()).toBe("Couldn't read that backup: it's damaged or isn't a Pelmora backup.");
+  for (const other of ['{"kind":"other","state":{}}', '{"kind":"pelmora-backup","state":[]}', 'null']) {
+    writeFileSync(picked, other);
+    expect(await why()).toBe("Couldn't read that backup: it isn't a Pelmora backup.");
+  }
+  truncateSync(picked, 301 * 1024 * 1024);
+  expect(await why()).toBe("Couldn't read that backup: the file is too big.");
+});
+
+test('old results go to one readable file a month', async () => {
+  const item = (month: number, text: string) => ({
+    at: new Date(2026, month, 15, 12).getTime(),
+    agent: 'Mia',
+    task: 'Write',
+    text,
+  });
+  const folder = join(dir, 'documents', 'Pelmora', 'Inbox archive');
+  const items = [item(0, 'one'), item(1, 'two'), ...Array.from({ length: 2500 }, () => item(0, 'more'))];
+  expect(await call('state:archive', items)).toEqual({ ok: true, dir: folder });
+  expect(readdirSync(folder).toSorted()).toEqual(['2026-01.md', '2026-02.md']);
+  expect(readFileSync(join(folder, '2026-02.md'), 'utf8')).toMatch(
+    /^\n\n---\n## Mia · .+\n\*\*Task:\*\* Write\n\ntwo\n$/,
+  );
+  expect(readFileSync(join(folder, '2026-01.md'), 'utf8').split('\n---\n')).toHaveLength(2000);
+});
+
+test('every call answers whatever strange things it is given', async () => {
+  const calls = Object.values(PLM)
+    .flatMap((group) => Object.values(group))
+    .filter((member) => member.kind === 'call');
+  const odd = [
+    undefined,
+    null,
+    -1,
+    '\0',
+    [],
+    { length: -1 },
+    Object.create(null),
+    'x'.repeat(5000),
+    [null, 5],
+  ];
+  for (const { channel } of calls)
+    for (const value of odd) {
+      const answer = await call(channel, value, value, value);
+      if (channel !== 'app:open') expect(answer, channel).toBeDefined();
+    }
+});

@@ -1,0 +1,68 @@
+import { mkdirSync } from 'node:fs';
+import { answerPage, type Log } from '../../../base/back/context.js';
+import { plain, userErr } from '../../../base/back/plain_errors.js';
+import { userPath } from '../../../base/back/platform.js';
+import type { DesktopHost } from '../../../desktop/back/api.js';
+import { BACKUPS, STATE } from '../../core/channels.js';
+import { archiveItems } from './archive.js';
+import { pickBackup, saveBackup, saveText } from './backups.js';
+import type { Channels } from '../channels.js';
+import type { Folders } from '../folders.js';
+import type { StateFile } from './state_file.js';
+
+/** The office's file, its backups and the Inbox archive, as the page asks for them. */
+export function answerOffice(
+  channels: Channels,
+  host: DesktopHost,
+  folders: Folders,
+  state: StateFile,
+  log: Log,
+): void {
+  channels.handleSync(STATE.load.channel, null, () => state.load());
+  channels.handleSync(STATE.saveNow.channel, false, (text) => {
+    try {
+      state.saveNow(text);
+      return true;
+    } catch (error) {
+      log('state save-now', error);
+      return false;
+    }
+  });
+
+  answerPage(channels, STATE, {
+    async save(text) {
+      try {
+        await state.save(text);
+        return { ok: true };
+      } catch (error) {
+        log('state save', error);
+        return { ok: false, error: plain(error) };
+      }
+    },
+    archive(items) {
+      const dir = folders.ARCHIVE_DIR();
+      try {
+        archiveItems(dir, items);
+        return { ok: true, dir };
+      } catch (error) {
+        const sorry =
+          "Older results couldn't be moved to the Inbox archive. They stay in your inbox for now.";
+        return {
+          ok: false,
+          error: userErr(log, 'archive', error, sorry, userPath(['Pelmora', 'Inbox archive'])),
+        };
+      }
+    },
+    async openArchive() {
+      mkdirSync(folders.ARCHIVE_DIR(), { recursive: true });
+      await host.openPath(folders.ARCHIVE_DIR());
+      return true as const;
+    },
+  });
+
+  answerPage(channels, BACKUPS, {
+    backup: (text) => saveBackup(host, log, text),
+    restore: () => pickBackup(host, log),
+    save: (name, text) => saveText(host, log, name, text),
+  });
+}

@@ -1,0 +1,27 @@
+import { parentPort } from 'node:worker_threads';
+import { isRecord } from '../../../base/core/result.js';
+import type { FromWorker, ToWorker } from './state_thread.js';
+import { writeState } from './state_write.js';
+
+const port = parentPort!;
+let pieces: string[] = [];
+
+port.on('message', (message: ToWorker) => {
+  if ('piece' in message) {
+    pieces.push(message.piece);
+    return;
+  }
+  const text = pieces;
+  pieces = [];
+  port.postMessage(write(text, message.job));
+});
+
+function write(text: string[], job: Extract<ToWorker, { job: object }>['job']): FromWorker {
+  try {
+    return { refreshed: writeState({ ...job, text }) };
+  } catch (error) {
+    // An error's code does not survive the way between threads.
+    const { message, code } = isRecord(error) ? error : { message: error, code: undefined };
+    return { error: String(message), code };
+  }
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { macMenuTemplate, offerMoveToApplications } from './mac.js';
+import type { PrefsFile } from '../prefs.js';
+
+test('an installed Mac copy has four menus, and no way to reload or look inside', () => {
+  expect(macMenuTemplate()).toHaveLength(4);
+  expect(JSON.stringify(macMenuTemplate())).not.toMatch(/reload|DevTools/);
+  expect(JSON.stringify(macMenuTemplate(false))).toMatch(/reload.*DevTools/);
+});
+
+test('the move to Applications is offered until it is declined', async () => {
+  const kept: Record<string, unknown> = {};
+  const file = {
+    prefs: () => kept,
+    change: (more: object) => Object.assign(kept, more),
+  } as unknown as PrefsFile;
+  const offer = (answer: number, moved: boolean) =>
+    offerMoveToApplications(
+      { packaged: true, ask: async () => answer, moveToApplications: () => moved },
+      file,
+      false,
+      'darwin',
+    );
+  expect(await offer(0, false)).toBe(false);
+  expect(await offer(0, true)).toBe(true);
+  expect(await offer(1, true)).toBe(false);
+  expect(await offer(0, true)).toBe(false);
+});

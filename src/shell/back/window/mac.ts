@@ -1,0 +1,57 @@
+import { isMac } from '../../../base/back/platform.js';
+import type { DesktopHost } from '../../../desktop/back/api.js';
+import type { PrefsFile } from '../prefs.js';
+
+const LINE = { type: 'separator' };
+const roles = (...names: string[]) => names.map((role) => ({ role }));
+
+/** The Mac's menu bar, made of the system's own items; an installed build has no reload and no developer tools. */
+export function macMenuTemplate(packaged = true, name = 'Pelmora'): object[] {
+  return [
+    {
+      label: name,
+      submenu: [...roles('about'), LINE, ...roles('hide', 'hideOthers', 'unhide'), LINE, ...roles('quit')],
+    },
+    { role: 'editMenu' },
+    {
+      label: 'View',
+      submenu: [
+        ...(packaged ? [] : [...roles('reload', 'toggleDevTools'), LINE]),
+        ...roles('resetZoom', 'zoomIn', 'zoomOut'),
+        LINE,
+        ...roles('togglefullscreen'),
+      ],
+    },
+    { role: 'windowMenu' },
+  ];
+}
+
+/**
+ * A copy started from the disk image or from Downloads can't update itself. True: it moved and starts again from
+ * the Applications folder, so this start ends.
+ */
+export async function offerMoveToApplications(
+  host: Pick<DesktopHost, 'packaged' | 'ask' | 'moveToApplications'>,
+  file: PrefsFile,
+  inApplications = process.execPath.includes('/Applications/'),
+  platform?: string,
+): Promise<boolean> {
+  if (!isMac(platform) || !host.packaged || inApplications) return false;
+  try {
+    if (file.prefs().moveAsked) return false;
+    const answer = await host.ask({
+      type: 'question',
+      message: 'Move Pelmora to your Applications folder?',
+      detail:
+        'Pelmora is running from your Downloads or from the disk image. In the Applications folder it can update itself and starts faster. Your office and your keys stay as they are.',
+      buttons: ['Move to Applications', 'Not now'],
+      defaultId: 0,
+      cancelId: 1,
+    });
+    if (answer === 0) return host.moveToApplications() === true;
+    file.change({ moveAsked: true });
+  } catch {
+    // Asked again at the next start.
+  }
+  return false;
+}

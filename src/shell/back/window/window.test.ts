@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openDataFolder } from '../../../base/back/data_folder.js';
+import { tempDir } from '../../../base/fixtures/temp_dir.js';
+import { fakeHost } from '../../fixtures/fake_host.js';
+import { trayIcon } from './tray.js';
+import { mainWindow, shownPlatform } from './window.js';
+import { windowBounds } from './window_bounds.js';
+
+const SCREEN = { x: 0, y: 0, width: 1920, height: 1040 };
+const DEFAULT = { width: 1600, height: 1000, max: false };
+
+test.each([
+  ['where it was', { x: 100, y: 50, width: 1200, height: 800, max: true }, [SCREEN], 'as saved'],
+  ['first start', {}, [SCREEN], DEFAULT],
+  ['a screen that is gone', { x: -5000, y: 0, width: 1200, height: 800 }, [SCREEN], DEFAULT],
+  ['too narrow', { x: 0, y: 0, width: 850, height: 800 }, [SCREEN], DEFAULT],
+  ['damaged', { x: '0', y: null, width: 1200, height: 800 }, [SCREEN], DEFAULT],
+  ['a laptop', {}, [{ ...SCREEN, width: 1366, height: 728 }], { width: 1326, height: 698, max: true }],
+])('window bounds: %s', (_name, saved, areas, expected) => {
+  expect(windowBounds(saved, areas)).toEqual(expected === 'as saved' ? saved : expected);
+});
+
+function open(startHidden = false, staysInTray = true) {
+  const dir = tempDir();
+  const balloons: string[] = [];
+  const fake = fakeHost(dir, { tray: () => ({ balloon: (title) => balloons.push(title) }) });
+  let afterWait = () => {};
+  const waits: number[] = [];
+  const tray = trayIcon(fake.host, () => {}, 'win32');
+  tray.create();
+  const window = mainWindow({
+    host: fake.host,
+    data: openDataFolder(() => dir),
+    isAppPage: () => true,
+    staysInTray: () => staysInTray,
+    startHidden,
+    onHidden: tray.hint,
+    onPageEnds() {},
+    onCrash() {},
+    later: (f, ms) => ((afterWait = f), waits.push(ms), () => {}),
+  });
+  window.open();
+  const saved = () => JSON.parse(readFileSync(join(dir, 'window.json'), 'utf8')) as object;
+  return { ...fake, window, balloons, saved, waits, afterWait: () => afterWait() };
+}
+
+test('closing hides to the tray with one hint, until the owner quits', () => {
+  const { happens, shown, balloons } = open();
+  happens('ready');
+  expect([happens('close'), happens('close')]).toEqual(['keep', 'keep']);
+  expect(shown).toEqual(['show', 'hide', 'hide']);
+  expect(balloons).toEqual(['Pelmora is still running']);
+  happens('before-quit');
+  expect(happens('close')).toBe('close');
+  expect(open(false, false).happens('close')).toBe('close');
+});
+
+test('a quiet start shows nothing until it is asked for', () => {
+  const { happens, shown, window } = open(true);
+  happens('ready');
+  expect(shown).toEqual([]);
+  window.show();
+  expect(shown).toEqual(['show']);
+});
+
+test('a maximised window remembers its normal place', () => {
+  const { happens, state, afterWait, saved } = open();
+  happens('moved');
+  afterWait();
+  Object.assign(state, { maximized: true, bounds: SCREEN });
+  happens('moved');
+  afterWait();
+  expect(saved()).toEqual({ x: 10, y: 20, width: 1000, height: 700, max: true });
+});
+
+test('a page that crashed is loaded again, and not at once when it crashes again', () => {
+  const { happens, shown, waits, afterWait } = open();
+  happens('gone', 'clean');
+  expect(waits).toEqual([]);
+  happens('gone', 'memory');
+  afterWait();
+  expect(shown).toEqual(['reload']);
+  happens('gone', 'crashed');
+  expect(waits).toEqual([500, 30_000]);
+  happens('before-quit');
+  afterWait();
+  expect(shown).toEqual(['reload']);
+});
+
+test('only a developer can try the wording of another system', () => {
+  expect(shownPlatform(false, 'darwin')).toBe('darwin');
+  expect(shownPlatform(false, 'beos')).toBe(undefined);
+  expect(shownPlatform(true, 'darwin')).toBe(undefined);
+});
