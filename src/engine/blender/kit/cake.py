@@ -40,7 +40,8 @@ def leaning(shape, z0, z1, name, far, **how):
     """Layers that reach out by `far` mm at 45 degrees and then go straight up, for lips and ledges that print without
     supports. `shape` gives the region for how far it reaches so far: *leaning(lambda by: offset(plate, by), 3, 9, 'Tray', 2.5)
     """
-    n = int(np.ceil(far / 0.5))
+    # Steps of less than a line's width: a printer draws the edge of a higher one into the air.
+    n = int(np.ceil(far / 0.25))
     slope = [(shape(far * (i + 1) / n), z0 + far * i / n, z0 + far * (i + 1) / n, name) for i in range(n)]
     return [*slope, (shape(far), z0 + far, z1, name, how)] if z1 > z0 + far else slope
 

@@ -46,9 +46,11 @@ def bored(name, tint, region, wide, holes, x=0.0, **how):
     """
     layers = [(region, 0, wide, name, how)]
     for at, radius, low, high, way in holes:
-        edges = np.linspace(-radius, radius, 15)
+        edges = np.linspace(-1.38, 1.38, 19) * radius
         for a, b in zip(edges, edges[1:]):
-            half = np.sqrt(radius**2 - ((a + b) / 2) ** 2)
+            # Pointed at both ends: whichever way the piece lies, the hole's ceiling holds.
+            at_ = abs(a + b) / 2
+            half = np.sqrt(radius**2 - at_**2) if at_ < radius * 0.7 else radius * 1.414 - at_
             cut = rect(high - low, 2 * half) if way == 'y' else rect(2 * half, high - low)
             to = ((low + high) / 2, at) if way == 'y' else (at, (low + high) / 2)
             layers.append((work.move(cut, *to), wide / 2 + a, wide / 2 + b, None))

@@ -21,8 +21,9 @@ def circle(radius, sides=None, squash=1.0):
 def drop(radius):
     """A round hole for upright walls: its top runs to a blunt point, so that nothing hangs."""
     a = np.radians(np.linspace(135, 405, 48))
-    r, top = radius, radius * 1.2
-    return [np.vstack([np.column_stack([np.cos(a), np.sin(a)]) * r, [(0.2142 * r, top), (-0.2142 * r, top)]])]
+    blunt = min(0.2142 * radius, 0.4)
+    top = radius * np.sqrt(2) - blunt
+    return [np.vstack([np.column_stack([np.cos(a), np.sin(a)]) * radius, [(blunt, top), (-blunt, top)]])]
 
 
 def rect(wide, high, radius=0.0, steps=None):
@@ -204,6 +205,19 @@ def voronoi(points, within, gap=2.0, soft=1.0, wrap=None):
             cells.append(cell)
     cells = work.inter(cells, rect_between(x0 - reach, y0, x1 + reach, y1) if wrap else within)
     return work.soften(cells, soft, 0) if soft else cells
+
+
+def peaked(cells):
+    """Convex holes for upright walls: each top runs to a point at 45 degrees, so that nothing hangs."""
+    out = []
+    for cell in cells:
+        x = (cell[:, 0].min() + cell[:, 0].max()) / 2
+        top = (x, cell[:, 1].max())
+        for side in (-1, 1):
+            n = np.array((side, 1)) / np.sqrt(2)
+            cell = clipped(cell, n, n @ top)
+        out.append(cell)
+    return out
 
 
 def rect_between(x0, y0, x1, y1):

@@ -6,12 +6,12 @@ from kit.cake import cake
 from kit.colors import CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL
 from kit.gear import on_side
 from kit.household import bottle, c_clip, side
-from kit.outline import blob, circle, curve, pie, polygon, rect, stroke
+from kit.outline import blob, circle, curve, polygon, rect, rect_between, stroke
 from kit.outlines import shape
-from kit.place import moved, on_plate, stand, turned
+from kit.place import moved, on_plate, stand, turned, wrapped
 from kit.solid import ball, block, cup, lathe, pull, rod, tube
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, scale, soften, spin, union
 
 from .phone_mounts import lively_phone, vent
 from .registry import part
@@ -293,12 +293,15 @@ def snap_bottle_cage(p):
     back = R + 3.4 + r + 1.4
     spine = union(diff(move(rect(26, 16, 2), 0, R + 4), circle(R), move(circle(r), 0, back)), diff(move(hug, 0, back), circle(R)))
     spine = soften(spine, 0, 2)
-    opening = move(rect(R * 1.1, 99), 0, -R - 20)
-    body = [(circle(R + 3.4), 0, 3, 'Cage', {'foot': 0.8}), (circle(R * 0.62), -1, 4, None), (wall, 3, 20, 'Cage'), (diff(wall, opening), 20, h, 'Cage', {'top': 1})]
-    windows = lambda by: union(*[diff(pie(R + 9, a + by, a + 40 - by), circle(R - 1)) for a in (-20, 30, 110, 160)])
-    # Their tops close slowly: a wide opening would sag.
-    body += [(windows(0), 30, h - 27, None), *[(windows(1.5 * i), h - 28 + i, h - 27 + i, None) for i in range(1, 12)], (diff(spine, circle(R)), 0, h, 'Cage', {'top': 1, 'foot': 0.5})]
-    cage = cake(body, {'Cage': p.cage})
+    body = [(circle(R + 3.4), 0, 3, 'Cage', {'foot': 0.8}), (circle(R * 0.62), -1, 4, None), (wall, 3, 20, 'Cage')]
+    cage = cake([*body, (diff(spine, circle(R)), 0, h, 'Cage', {'top': 1, 'foot': 0.5})], {'Cage': p.cage})
+    # The net above is drawn flat, x in degrees of the way around. Its windows run to a point: a wide top would sag.
+    long = 2 * np.pi * R
+    gable = 20 * long / 360
+    window = lambda a: polygon([(a, 30), (a + 40, 30), (a + 40, h - 16 - gable), (a + 20, h - 16), (a, h - 16 - gable)])
+    holes = union(*[window(a) for a in (-200, -20, 30, 110, 160)], rect_between(-124, -9, -56, 999))
+    net = diff(rect_between(-long / 2, 19, long / 2, h), scale(holes, long / 360, 1))
+    cage += wrapped([(net, 0, 3.4, 'Cage', {'top': 0.8})], {'Cage': p.cage}, R)
     drink = moved(bottle(TEAL, p.bottle / 2, 195, MUSTARD, CREAM), 0, 0, 3.4)
     frame = [rod('Frame', NIGHT, (0, back, -70), (0, back, 220), r - 0.1)]
     return cage, [b.turned('y', 24).moved(0, 0, 40) for b in cage + drink + frame]

@@ -122,7 +122,7 @@ def dragon_claw_gauntlet(p):
 
 
 @part(
-    id='layered_pauldron_set', name='Layered pauldrons', cat='cosplay', sub='Armor', note=STRAP,
+    id='layered_pauldron_set', name='Layered pauldrons', cat='cosplay', sub='Armor', note=STRAP + ' Print with supports.',
     blurb='A pair of shoulders from four sheets each, with a gilded edge and an emblem on the cap.',
     settings=[number('wide', 'Width', 150, 110, 190, 5, 'mm'), select('emblem', 'Emblem', 'star', {'star': 'Star', 'sun': 'Sun', 'skull': 'Skull', 'crown': 'Crown'}), color('steel', 'Steel', STEEL), color('trim', 'Edges', MUSTARD), color('art', 'Emblem color', RED)],
     look={'tilt': 12, 'turn': 14},

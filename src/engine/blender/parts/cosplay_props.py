@@ -25,7 +25,7 @@ STEEL = '#b4bac6'
 )  # fmt: skip
 def wizard_staff_topper_and_cap(p):
     r, k = p.stick / 2 + 0.3, p.high / 170
-    sleeve = lathe('Roots', p.wood, [(r, 0), (r + 4.2, 0), (r + 4.6, 20), (r + 5.4, 44 * k), (r + 2, 54 * k), (0, 54 * k), (0, 44 * k), (r, 40 * k)], 72, lambda a, q, z: np.where(q > r + 1, q + 0.8 * np.cos(9 * a + z * 0.09), q), 3)
+    sleeve = lathe('Roots', p.wood, [(r, 0), (r + 4.2, 0), (r + 4.6, 20), (r + 5.4, 44 * k), (r + 2, 54 * k), (0, 54 * k), (0, 50 * k), (r, 40 * k)], 72, lambda a, q, z: np.where(q > r + 1, q + 0.8 * np.cos(9 * a + z * 0.09), q), 3)
     out = [sleeve]
     for i in range(5):
         a0 = 2 * np.pi * i / 5
@@ -37,9 +37,9 @@ def wizard_staff_topper_and_cap(p):
         out.append(tube('Roots', p.wood, curve(pts, 6), [8 * k, 6 * k, 4.6 * k, 1.6], 18))
     out += [crystal('Crystal', p.crystal, 13 * k, 76 * k, 6, 0.36).moved(0, 0, 51 * k)]
     out += [crystal('Crystal', p.crystal, 6 * k, 32 * k, 6, 0.4).turned('y', 16).turned('z', a).moved(8 * k * np.cos(np.radians(a)), 8 * k * np.sin(np.radians(a)), 51 * k) for a in (30, 150, 270)]
-    band = lambda z: lathe('Bands', p.band, [(r + 2, z), (r + 6.4, z + 1.4), (r + 6.4, z + 5.6), (r + 2, z + 7)], 72)
+    band = lambda z: lathe('Bands', p.band, [(r + 2, z - 2.6), (r + 6.2, z + 1.6), (r + 6.2, z + 5.6), (r + 2, z + 7)], 72)
     out += [band(7), band(29 * k)]
-    cap = [lathe('Bands', p.band, [(0, 0), (r - 2, 0), (r + 3, 7), (r + 3, 34), (r, 34), (r, 8), (0, 8)], 64), lathe('Roots', p.wood, [(r + 2, 26), (r + 4.4, 27), (r + 4.4, 31), (r + 2, 32)], 64)]
+    cap = [lathe('Bands', p.band, [(0, 0), (r - 2, 0), (r + 3, 7), (r + 3, 34), (r, 34), (r, 8), (0, 8)], 64), lathe('Roots', p.wood, [(r + 2, 24.6), (r + 4.4, 27), (r + 4.4, 31), (r + 2, 32)], 64)]
     stick = [rod('Stick', '#c99b66', (0, 0, -70), (0, 0, 20), r - 0.4)]
     return out + moved(cap, 3 * r + 34 * k), out + stick + moved(cap, 2 * r + 34 * k, -20, -70)
 
@@ -79,7 +79,7 @@ def spiral_wood_look_wand(p):
 @part(
     id='segmented_fantasy_sword', name='Fantasy sword in pieces', cat='cosplay', sub='Props',
     blurb='A sword of nearly a metre from a usual printer: blade pieces plug together, guard and grip slide on.',
-    note='Glue the joints; a 6 mm dowel in the channel makes it stiff. Edges stay blunt: it is a costume piece.',
+    note='Glue the joints; a 6 mm dowel in the channel makes it stiff. Edges stay blunt: it is a costume piece. Supports help in the channel.',
     settings=[number('pieces', 'Blade pieces', 3, 2, 4), number('each', 'Length of a piece', 200, 120, 225, 5, 'mm'), number('wide', 'Blade width', 46, 36, 70, 2, 'mm'), color('blade', 'Blade', STEEL), color('guard', 'Guard', MUSTARD), color('grip', 'Grip', '#6b2530'), color('gem', 'Gem and runes', '#3f8fc7')],
     look={'tilt': 60, 'turn': 38},
 )  # fmt: skip

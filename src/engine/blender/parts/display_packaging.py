@@ -201,7 +201,7 @@ def branch_jewelry_tree(p):
         for q, s in ((line[-1], 0), (line[-6], 1), (line[-9], -1)):
             leaf = ball('Leaves', p.leaves, (0, 0, 7.5 * k), (3.6 * k, 1.3, 8 * k), 16)
             out.append(leaf.turned('y', 26 + 16 * s).turned('z', np.degrees(a) + 70 * s).moved(*q))
-    dish = [lathe('Dish', p.dish, [(0, 0), (42 * k, 0), (52 * k, 5), (58 * k, 13), (57 * k, 14.6), (55 * k, 14), (49 * k, 7.4), (40 * k, 3), (0, 3)], 96, lambda a, r, z: r * (1 + 0.05 * np.cos(a * 5)))]
+    dish = [lathe('Dish', p.dish, [(0, 0), (44 * k, 0), (51 * k, 7), (56 * k, 14), (55 * k, 15.6), (53 * k, 15), (48 * k, 8.4), (42 * k, 3), (0, 3)], 96, lambda a, r, z: r * (1 + 0.05 * np.cos(a * 5)))]
     out += dish
     hung = []
     for i, line in enumerate(tips[:4]):

@@ -255,8 +255,11 @@ def egg(r, shell, top, high=None):
     thread_ = lathe('Egg', shell, ring, 120, lambda a, q, z: q + thread(a, z, split + 0.8, z1 - 0.8), 0.5)
     root = neck + DEEP + THREAD_PLAY
     up = line[line[:, 1] > split + 0.5]
-    roof = [(q - 2.4, z, 0) for q, z in up if z > split + 12 and q > 3.2 and q - 2.4 < root - 0.5]
-    cap = [(root, split + 0.1, 0), (r - 0.6, split + 0.1, 0), *[(*q, 1) for q in up[:-1]], (0, high * 0.9, 0), (0, roof[-1][1] + 2, 0), *roof[::-1], (root, split + 10.6, 0), (root, split + 10, 1), (root, split + 0.6, 1)]
+    # Inside the tip is a cone: a round ceiling would sag.
+    tip = high * 0.9 - 2.6
+    roof = [(q - 2.4, min(z, tip - 0.85 * (q - 2.4)), 0) for q, z in up if z > split + 12 and 2.9 < q < root + 1.9]
+    roof = [q for q in roof if q[1] > split + 11]
+    cap = [(root, split + 0.1, 0), (r - 0.6, split + 0.1, 0), *[(*q, 1) for q in up[:-1]], (0, high * 0.9, 0), (0, tip, 0), *roof[::-1], (root, split + 10.6, 0), (root, split + 10, 1), (root, split + 0.6, 1)]
 
     def both(a, q, z):
         return np.where((q < root + 0.05) & (z < split + 10.4), q - thread(a, z, split + 0.6, split + 10), mod(a, q, z))

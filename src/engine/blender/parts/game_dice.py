@@ -4,10 +4,11 @@ import numpy as np
 from kit import props
 from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
+from kit.dice_tower import ramps
 from kit.fits import hinge
 from kit.game_props import d20
 from kit.hull import hull
-from kit.outline import circle, ngon, polygon, rect
+from kit.outline import circle, drop, ngon, polygon, rect
 from kit.outlines import emblem, shape
 from kit.place import moved, split, stand, stick, turned, wrapped
 from kit.solid import ball, block, lathe, rod
@@ -213,18 +214,16 @@ def tower_body(wide, high, name, tint, trim_name, trim, tray_name, tray, floor, 
     """Tower, gate, ramps and tray of one piece."""
     r, t = wide / 2, 3.0
     w = wide - 2 * t
-    gate_w, arch_z = w * 0.7, 25.0
+    gate_w, arch_z = w * 0.7, 16.0
     long = 2 * np.pi * r
     at = -long / 4
-    gate = union(move(rect(gate_w, arch_z), at, arch_z / 2), move(circle(gate_w / 2), at, arch_z))
+    gate = union(move(rect(gate_w, arch_z), at, arch_z / 2), move(drop(gate_w / 2), at, arch_z))
     frame = diff(offset(gate, 3.4), gate, move(rect(long, 20), 0, -7))
     body = wrapped([(move(rect(long, high), 0, high / 2), -t, 0, name), (frame, -t, 1.8, trim_name), (union(gate, move(rect(gate_w, 8), at, -3)), -9, 9, None)], {name: tint, trim_name: trim}, r, 0, 4)
     # Long edges cut the ring's corners when they are bent: the foot is set straight again.
     body = [b.mapped(lambda q: np.where(q < (-1e9, -1e9, 0.2), 0, q)) for b in body]
-    ramps = []
-    a, b = -w / 2, w / 2
-    tilt = lambda x0, x1, z: polygon([(x0, z), (x1, z - abs(x1 - x0)), (x1, z - abs(x1 - x0) - 3), (x0, z - 7)])
-    for one in (tilt(b, b - w * 0.58, high - 14), tilt(a, a + w * 0.56, high * 0.62), polygon([(b, 0), (b, w * 0.56), (a - 2, 3), (a - 2, 0)])):
+    steps = []
+    for one in ramps(w, high - 14, arch_z + gate_w * 0.7 + 4):
         # Cut to the round of the wall: the steps join it all along.
         lo, hi = one[0][:, 0].min(), one[0][:, 0].max()
         plan = inter(circle(r - 1.4, 72), move(rect(2 * r, hi - lo), 0, (lo + hi) / 2))
@@ -232,11 +231,11 @@ def tower_body(wide, high, name, tint, trim_name, trim, tray_name, tray, floor, 
         upper = [one[0][np.abs(one[0][:, 0] - x) < 1e-6, 1].max() for x in xs]
         lower = [one[0][np.abs(one[0][:, 0] - x) < 1e-6, 1].min() for x in xs]
         body_ = cake([(plan, 0, 1, name)], {name: tint})[0]
-        ramps.append(body_.mapped(lambda q, xs=xs, u=upper, l=lower: np.column_stack([q[:, 0], q[:, 1], np.where(q[:, 2] > 0.5, np.interp(q[:, 1], xs, u), np.interp(q[:, 1], xs, l))])))
+        steps.append(body_.mapped(lambda q, xs=xs, u=upper, l=lower: np.column_stack([q[:, 0], q[:, 1], np.where(q[:, 2] > 0.5, np.interp(q[:, 1], xs, u), np.interp(q[:, 1], xs, l))])))
     form = soften(union(circle(r + 5), move(rect(wide + 30, 74, 26), 0, -r - 28)), 0, 12)
     inside_ = diff(offset(form, -3.6), circle(r - 0.8))
     ground = cake([(form, 0, 3, tray_name, {'foot': 0.5}), (diff(form, offset(form, -3.6), circle(r - 0.8)), 3, rim, tray_name, {'top': 1}), (inside_, 2, 3, 'Floor')], {tray_name: tray, 'Floor': floor})
-    return body + ramps + ground + (extra(r, high) if extra else []), r
+    return body + steps + ground + (extra(r, high) if extra else []), r
 
 
 @part(
@@ -366,7 +365,7 @@ def collapsible_dice_tower(p):
         r = r0 - i * step
         side = r * 0.924
         face = polygon([(-r * 0.3827, 0), (r * 0.3827, 0), ((r - lean) * 0.3827, h), (-(r - lean) * 0.3827, h)])
-        gate = union(move(rect(r * 0.6, 20), 0, 10), move(circle(r * 0.3, squash=0.9), 0, 20))
+        gate = union(move(rect(r * 0.6, 20), 0, 10), move(drop(r * 0.3), 0, 20))
         out = []
         slope = np.degrees(np.arctan2(lean * 0.924, h))
         for k in range(8):

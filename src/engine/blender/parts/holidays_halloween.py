@@ -94,7 +94,7 @@ def haunted_house_light(p):
 
 
 @part(
-    id='halloween_village_set', thin=0.05, name='Halloween village', **HALLOWEEN, note='LED tealights fit under the houses.', look={'tilt': 20, 'turn': 14},
+    id='halloween_village_set', thin=0.05, name='Halloween village', **HALLOWEEN, note='LED tealights fit under the houses. Supports help inside the houses.', look={'tilt': 20, 'turn': 14},
     blurb='Haunted house, crypt, crooked tree, graves and pumpkins for your own scary street.',
     settings=[number('size', 'Size', 80, 50, 120, 5, '%'), words('sign', 'On the crypt', 'BOO', 6), color('wall', 'Haunted house', PURPLE), color('roof', 'Roofs', INK), color('stone', 'Stones', GREY), color('pumpkin', 'Pumpkins', ORANGE)],
 )  # fmt: skip
@@ -160,7 +160,7 @@ def haunted_house_tealight(p):
 
 
 @part(
-    id='pumpkin_lamp_shell', name='Pumpkin lantern', **HALLOWEEN, note=LED, look=DARK,
+    id='pumpkin_lamp_shell', name='Pumpkin lantern', **HALLOWEEN, note=LED + ' Print with supports inside.', look=DARK,
     blurb='A jack-o\'-lantern that never rots. Open below: set it over an LED tealight or a fairy light.',
     settings=[number('wide', 'Width', 120, 80, 180, 5, 'mm'), number('ribs', 'Ribs', 9, 6, 13), color('pumpkin', 'Pumpkin', ORANGE), color('stalk', 'Stalk', GREEN)],
 )  # fmt: skip
@@ -176,7 +176,7 @@ def pumpkin_lamp_shell(p):
     hollow = f.cut(body, f.grown(body, -3.4), front)
     hollow = f.cut(hollow, lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1]) - 24, q[:, 2] - 8))
     shell = f.skin('Pumpkin', p.pumpkin, f.above(hollow), (-62, -62, 0), (62, 62, 88), 1.5)
-    stalk = tube('Stalk', p.stalk, curve([(0, 0, 70), (1, 0, 86), (9, 0, 97)], 8), [7, 4.6], 20)
+    stalk = tube('Stalk', p.stalk, curve([(0, 0, 75), (1, 0, 87), (9, 0, 97)], 8), [7, 4.6], 20)
     k = p.wide / 114
     light = lit([ball('Light', '#ffc14d', (0, 2, 36), (30, 26, 28))], 4)
     return scaled([shell, stalk], k), scaled([*lit([shell], 0.22), stalk, *light], k)
@@ -347,6 +347,7 @@ def front(field, x, z):
 @part(
     id='raven_figure', name='Raven figure', **HALLOWEEN, look={'tilt': 12, 'turn': 40},
     blurb='Nevermore, says the raven on its skull. It watches your bookshelf.',
+    note='Print with tree supports below beak and tail.',
     settings=[number('high', 'Height', 100, 60, 160, 5, 'mm'), select('seat', 'It sits on', 'skull', {'skull': 'A skull', 'books': 'Books'}), color('raven', 'Raven', '#2c2d3d'), color('seat_color', 'Seat', BONE), color('eye', 'Eyes', MUSTARD)],
 )  # fmt: skip
 def raven_figure(p):

@@ -141,7 +141,9 @@ def pillar_candle_holder_trio(p):
             1: [(neck * 0.9, 0.3), (neck * 2.2, 0.52), (neck * 0.9, 0.74)],
             2: [(neck * 1.1, 0.34), (neck * 1.9, 0.46), (neck * 1.1, 0.58), (neck * 1.2, 0.7)],
         }[kind]
-        foot = curve([(c * 0.95, 4), (c * 0.8, h * 0.1), *[(r, z * h) for r, z in knots], (c * 0.9, h - 8)], 8)
+        # Below the plate the stem opens at 45 degrees: a flat plate would hang in the air.
+        opens = h - 5 - (c + 4 - neck)
+        foot = curve([(c * 0.95, 4), (c * 0.8, h * 0.1), *[(r, z * h) for r, z in knots if z * h < opens - 3], (neck, opens)], 8)
         line = [(0, 0), (c, 0), (c, 4), *foot, (c + 4, h - 5), (c + 4, h), (c + 1, h), (c + 0.8, h - 4), (0, h - 4)]
         stick_ = lathe(name, tint, line, 96)
         candle = lathe('Candle', CREAM, [(0, h - 4), (c, h - 4), (c, h + c * 1.7), (c - 2, h + c * 1.7 + 2), (c - 5, h + c * 1.7), (0, h + c * 1.6)], 60)
@@ -205,7 +207,7 @@ def waterfall_incense_burner(p):
     cat='home',
     sub='Candles and lights',
     blurb='Twenty-seven bubbles in a cube, straight from the year 2000. Glows softly with a small LED light inside.',
-    note=LED,
+    note=LED + ' Print with supports inside.',
     settings=[
         number('wide', 'Width', 90, 60, 150, 5, 'mm'),
         number('rows', 'Bubbles a side', 3, 2, 5),

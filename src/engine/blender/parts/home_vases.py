@@ -172,7 +172,7 @@ def pebble_stack_sculpture(p):
         name, tint = ('Top stone', p.three) if i == p.stones - 1 else (('Stones', p.one), ('Every second', p.two))[i % 2]
         # A stone sits on a flat spot of the one below.
         out.append(f.skin(name, tint, f.above(one, z), (x - r - 4, -r - 4, z - 1), (x + r + 4, r + 4, z + 2 * thick + 4), 1.1))
-        z += thick * 1.66
+        z += thick * 1.46
         x += float(rng.uniform(-1, 1)) * r * 0.12
     k = p.high / max(b.points[:, 2].max() for b in out)
     return [b.scaled(k) for b in out]
@@ -281,7 +281,7 @@ def dark_academia_bookends(p):
         return moved(turned([b for b in cover if b.name != 'Trim'], 'z', turn), 0, -32, z)
 
     books = book(p.books, 74, 52, 17, 0, 2) + book(p.second, 64, 46, 14, 17, -6)
-    cranium = f.blend(4, f.egg((0, 2, 24), (15, 18, 15)), f.cube((0, -9, 8), (15, 14, 16), 4))
+    cranium = f.blend(4, f.egg((0, 2, 24), (15, 18, 15)), f.cube((0, -5, 8), (21, 24, 16), 6))
     sockets = f.mirrored(f.egg((6.2, -16, 19), (4.6, 7, 4.8)))
     teeth = [f.rod((x, -18, 0), (x, -18, 6), 0.7) for x in (-4.5, -1.5, 1.5, 4.5)]
     skull = f.cut(cranium, sockets, f.rod((0, -18, 10), (0, -18, 13.6), 2.6, 1), *teeth, f.mirrored(f.egg((13, -8, 7), (5, 9, 7))), soft=1)

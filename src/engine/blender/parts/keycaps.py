@@ -77,7 +77,7 @@ def animal_artisan_keycap(p):
     cat='keyboard',
     sub='Keycaps',
     blurb='A happy slime that melts over its key. Two drops at its side, one on its head.',
-    note=FINE,
+    note=FINE + ' Use supports below.',
     settings=[
         number('high', 'Height', 10, 7, 13, 0.5, 'mm'),
         select('mood', 'Mood', 'happy', {'happy': 'Happy', 'sleepy': 'Sleepy'}),
@@ -225,7 +225,7 @@ def icon_escape_keycap(p):
     cat='keyboard',
     sub='Keycaps',
     blurb='A space bar with your own words. Has the posts for the stabilizers.',
-    note='Fits 6.25 unit space bars, the usual size. Print it as it lies, with 0.12 mm layers.',
+    note='Fits 6.25 unit space bars, the usual size. Print it as it lies, with 0.12 mm layers. Use supports below.',
     settings=[
         words('words', 'Text', 'make it so', 22),
         font(default='pacifico'),

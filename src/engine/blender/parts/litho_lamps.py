@@ -113,8 +113,8 @@ def litho_lantern_6(p):
     panels = [litho_panel('Photo', p.shade, picture(q, p.side / h), p.side, h, step=0.6) for q in files[:3]]
     up = [panels[i % 3].moved(0, -apothem + 5, 6).turned('z', 60 * i) for i in range(6)]
     out = R + 8
-    roof = lathe('Roof', p.frame, [(R - 4, 0), (out, 0), (out, 2), (R * 0.35, R * 0.52), (R * 0.3, R * 0.62), (0, R * 0.62), (0, R * 0.62 - 4), (R * 0.25, R * 0.44), (R - 4, 3)], 96, facets(6))
-    loop = tube('Ring', p.ring, np.column_stack([10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]), np.zeros(40), R * 0.62 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1])]), 2, 14, closed=True)
+    roof = lathe('Roof', p.frame, [(R - 4, 0), (out, 0), (out, 2), (R * 0.35, R * 0.78), (R * 0.3, R * 0.88), (0, R * 0.88), (0, R * 0.88 - 4), (R * 0.06, R * 0.8), (R - 4, 3)], 96, facets(6))
+    loop = tube('Ring', p.ring, np.column_stack([10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]), np.zeros(40), R * 0.88 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1])]), 2, 14, closed=True)
     flat = [on_plate([panels[i % 3].turned('z', 90)])[0].moved(R + 18 + 7 * (i // 3), (i % 3 - 1) * (p.side + 4)) for i in range(6)]
     ring_ = moved(on_plate([turned(loop, 'x', 90)]), R + 40)
     return dimmed(flat) + moved(frame, 0, -R) + [roof.moved(0, R + 4)] + ring_, frame + up + moved([roof, loop], 0, 0, h + 7)

@@ -18,7 +18,7 @@ from .settings import check, color, number, select
 
 HIGH = number('high', 'Height', 42, 32, 100, 1, 'mm', hint='About 42 mm fits the usual minis of 28 to 32 mm.')
 LOOK = {'tilt': 12, 'turn': 16}
-NOTE = 'Print with 0.12 mm layers and tree supports below the arms.'
+NOTE = 'Print with 0.12 mm layers and tree supports below arms and head.'
 SUB = 'Hero and monster minis'
 
 

@@ -204,7 +204,7 @@ def buckle(wide, male, female, slot, loops=False):
     cat='outdoor',
     sub='Camping',
     blurb='A real side-release buckle for backpack, dog coat or luggage strap. It clicks shut, opens with two fingers, and matches your color.',
-    note='PETG, nylon or ABS; PLA breaks at the arms. Never for climbing, child seats or other safety uses.',
+    note='PETG, nylon or ABS; PLA breaks at the arms. Never for climbing, child seats or other safety uses. Supports help below the strap\'s slots.',
     settings=[
         number('strap', 'Strap width', 25, 15, 50, 1, 'mm'),
         number('slot', 'Slot height', 4, 3, 6, 0.5, 'mm', hint='Room for the strap, folded once.'),

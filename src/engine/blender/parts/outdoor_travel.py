@@ -141,21 +141,15 @@ def tarp_clip(p):
 )
 def headlamp_diffuser(p):
     R, d, h = p.lamp / 2 + 0.15, p.deep, p.high
-    # It stands on its rim; inside, a small bead snaps behind the lamp's edge.
-    dome_line = [((R + 1.2) * np.cos(a), d + h * np.sin(a)) for a in np.linspace(0, np.pi / 2, 20)]
-    inner = [(R * np.cos(a) * 0.998, d + (h - 1.2) * np.sin(a)) for a in np.linspace(np.pi / 2, 0, 20)]
-    line = [(R, 0), (R + 1.6, 0), (R + 1.6, d - 1), *dome_line, *inner, (R, 3), (R - 0.5, 2), (R - 0.5, 1.2)]
-    line = [(0 if abs(a) < 1e-6 else a, b) for a, b in line]
-    shell = lathe('Dome', p.dome_, line, 96)
-    out = [shell]
-    if p.stars:
-        for i, (a, q, s) in enumerate([(20, 62, 10), (95, 50, 8), (165, 62, 9), (240, 48, 10), (310, 60, 8), (60, 24, 8), (200, 22, 9)]):
-            one = cake([(shape('star', s), 0, 1.6, 'Stars', {'top': 0.4})], {'Stars': p.star})[0]
-            t = np.radians(q)
-            # Each star leans with the dome's slope.
-            slope = 90 - np.degrees(np.arctan2(np.sin(t) / h, np.cos(t) / R))
-            out.append(one.turned('z', 17 * i).turned('y', slope).moved((R + 0.5) * np.cos(t), 0, d + h * np.sin(t)).turned('z', a))
-    on = [b.turned('x', 90).moved(0, -8, 60) for b in lit(out[:1], 0.5) + out[1:]]
+    # Printed on its flat face; its wall leans out by 45 degrees at most, and a small bead snaps behind the lamp's edge.
+    out_ = min(R * 0.42, h * 0.55)
+    face, up = R + 1.2 - out_, np.linspace(0, 1, 14)
+    wall = lambda thick: [(face - thick + out_ * u * (2 - u), h * u) for u in up]
+    inner = [(r, z) for r, z in wall(1.5) if z > 1.2]
+    line = [(face - 3, 0), *wall(0), (R + 1.6, h + 1), (R + 1.6, h + d), (R, h + d), (R - 0.5, h + d - 1), (R - 0.5, h + d - 2), (R, h + d - 3.5), *inner[::-1], (face - 3, 1.2)]
+    stars = [shape('star', face * 0.8), *[spin(move(shape('star', face * 0.34), 0, face * 0.7), 72 * i + 36) for i in range(5)]] if p.stars else []
+    out = [lathe('Dome', p.dome_, line, 96), *cake([(circle(face - 0.4), 0, 1.2, 'Dome'), (union(*stars) if stars else [], 0, 0.6, 'Stars')], {'Dome': p.dome_, 'Stars': p.star})]
+    on = [b.turned('x', -90).moved(0, -8 - h - d, 60) for b in (lit(out[:2], 0.5) + out[2:])]
     lamp = [b.turned('x', 90).moved(0, 0, 60) for b in [lathe('Lamp', ORANGE, [(0, -16), (R - 4, -16), (R + 3, -12), (R + 3, 2), (R, 4), (0, 4)], 56)]]
     a = np.linspace(0, 2 * np.pi, 60, endpoint=False)
     band = tube('Band', TEAL, np.column_stack([84 * np.sin(a), 106 - 100 * np.cos(a), 60 + 0 * a]), 1, 12, closed=True, section=rect(2.4, 24, 1))

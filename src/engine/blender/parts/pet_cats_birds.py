@@ -134,10 +134,10 @@ def litter_scoop_holder(p):
     inner = both(soften(polygon([(27, -2), (44, -2), (42.6, 17)]), 1.4, 0))
     ears = cake([(big(ear), 0, 3, 'Cat', {'top': 0.6}), (big(inner), 3, 3.8, 'Nose')], {'Cat': p.cat, 'Nose': BLUSH})
     face = [
-        (both(move(circle(6.4, squash=1.15), 22, 12)), 1.6, 'Eyes'), (both(move(circle(13, squash=0.8), 10, -9)), 2, 'Face'),
-        (soften(polygon([(-5, 0), (5, 0), (0, -6)]), 1, 0), 3.4, 'Nose'), (both(stroke(curve([(0, -5), (3, -11), (10, -10)]), 1.8)), 3, 'Eyes'),
-        (both(union(*[stroke([(28, -8 + 3 * i), (45, -9 + 7 * i)], [2.2, 1.4]) for i in (-1, 0, 1)])), 1.2, 'Face'),
-        (union(move(circle(2), -20, 15), move(circle(2), 24, 15)), 2.2, 'Face'),
+        (both(move(circle(6.4, squash=1.15), 22, 12)), 1.1, 'Eyes'), (both(move(circle(13, squash=0.8), 10, -9)), 0.9, 'Face'),
+        (soften(polygon([(-5, 0), (5, 0), (0, -6)]), 1, 0), 1.5, 'Nose'), (both(stroke(curve([(0, -5), (3, -11), (10, -10)]), 1.8)), 1.5, 'Eyes'),
+        (both(union(*[stroke([(28, -8 + 3 * i), (45, -9 + 7 * i)], [2.2, 1.4]) for i in (-1, 0, 1)])), 0.9, 'Face'),
+        (union(move(circle(2), -20, 15), move(circle(2), 24, 15)), 1.5, 'Face'),
     ]  # fmt: skip
     face = cake([(big(r), 0, t, n) for r, t, n in face], {'Eyes': INK, 'Face': p.face, 'Nose': BLUSH})
     front = -d / 2 + 0.3

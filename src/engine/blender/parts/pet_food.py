@@ -6,13 +6,13 @@ from kit import props
 from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import DEEP, THREAD_PLAY, lid_radius, peg, screw_jar, thread
-from kit.outline import circle, curve, polygon, rect, scatter, stroke
+from kit.outline import circle, curve, drop, polygon, rect, scatter, stroke
 from kit.outlines import drawing, shape
 from kit.pets import bowl, kibble
 from kit.place import moved, stand, stick, turned
 from kit.solid import ball, block, lathe, tube
 from kit.text import text
-from kit.work import both, box, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, box, diff, inter, mirror, move, offset, ring, scale, soften, spin, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -48,12 +48,11 @@ def raised_bowl_stand(p):
     r = p.bowl / 2 + 0.8
     out = cake([(diff(circle(r + 15, 120), circle(r, 120)), 0, 9, 'Ring', {'top': 1, 'foot': 1.5})], {'Ring': p.ring})
     high = p.high - 6
-    # Bones with rounded ends would stand on a point, so their feet are cut flat.
-    leg = spin(shape('bone', high + 8, 40), 90)
-    x0, y0, x1, y1 = box(leg)
-    wide = x1 - x0
-    k = (high + 8) / (y1 - y0)
-    leg = inter([q * (min(k, 1.5), k) for q in leg], rect(200, high))
+    # The bones' feet are cut flat, or they would stand on a point. Printed upside down, their knobs must not hang.
+    knob = min(11.0, high * 0.16)
+    foot = both(move(drop(knob), knob * 0.72, -high / 2 + knob * 0.62))
+    leg = soften(union(foot, scale(foot, 1, -1), rect(knob * 1.5, high)), 0, 3)
+    leg = inter(leg, rect(200, high))
     bone = stand(cake([(leg, 0, 12, 'Bones', {'top': 1.6, 'foot': 1})], {'Bones': p.bones}), 0, 6, high / 2 + 6)
     out += [b for i in range(p.legs) for b in turned(moved(turned(bone, 'z', 90), r + 8.5), 'z', 360 * i / p.legs + 45)]
     up = moved(turned(out, 'x', 180), 0, 0, p.high)
@@ -86,10 +85,10 @@ def name_bowl_stand(p):
     body = cake([(diff(outer, offset(outer, -3.6)), 0, h, 'Stand'), (diff(outer, holes), h - 5, h, 'Stand', {'top': 0.8})], {'Stand': p.stand})
     room = w - d * 0.72 - 6
     name = text(p.name, h * 0.52, p.font, fit=(room, h * 0.62), thick=0.2)
-    sign = [(move(name, 0, h * 0.46), 0, 2, 'Name')]
+    sign = [(move(name, 0, h * 0.46), 0, 1.2, 'Name')]
     paw = shape('paw', h * 0.26)
     if name and box(name)[2] + h * 0.36 < room / 2:
-        sign.append((both(move(paw, box(name)[2] + h * 0.22, h * 0.46)), 0, 2.2, 'Name', {}))
+        sign.append((both(move(paw, box(name)[2] + h * 0.22, h * 0.46)), 0, 1.2, 'Name', {}))
     up = body + stand(cake(sign, {'Name': p.ink}), 0, -d / 2 + 0.5)
     flat = moved(turned(up, 'x', 180), 0, 0, h)
     water = lathe('Water', '#a9d3dd', [(0, h - 16), (r * 0.88, h - 16), (r * 0.88, h - 8), (0, h - 8)], 60)

@@ -219,7 +219,7 @@ def phone_shower_holder(p):
     cat='phone',
     sub='Stands and docks',
     blurb='A pocket for the night, hooked onto the bed frame: phone and glasses sleep in reach, the cable waits in its slot.',
-    note='Hooks over the bed\'s board; up to 500 g.',
+    note='Hooks over the bed\'s board; up to 500 g. The hook needs supports.',
     settings=[
         number('board', 'Bed board thickness', 22, 10, 45, 0.5, 'mm'),
         number('wide', 'Width', 150, 100, 210, 5, 'mm'),
@@ -284,6 +284,7 @@ def stylus_holder_clip(p):
     cat='phone',
     sub='Stands and docks',
     blurb='No battery, no cable: the sound of your phone travels through two horns and comes out warmer and louder.',
+    note='Supports inside the horns make them crisper.',
     settings=[
         number('phone', 'Phone width', 79, 64, 92, 0.5, 'mm', hint='With its case.'),
         number('thick', 'Phone thickness', 12, 8, 17, 0.5, 'mm', hint='With its case.'),
@@ -296,13 +297,14 @@ def stylus_holder_clip(p):
 def passive_phone_speaker(p):
     R, t = p.horn / 2, p.thick + 0.6
     apart = max(R + 6, p.phone * 0.3)
-    h = 2 * R + 18
+    # The horns run to a point above: a round ceiling would sag.
+    h = 2.42 * R + 20
     # Drawn from the front: room for the phone behind, two horns that open towards you.
     z0, deep = 8.0, 34.0
-    front_, mid = z0 + t + deep, h / 2
+    front_, mid = z0 + t + deep, R + 9
     q = R + 9
     foot = polygon([(-apart - 0.42 * q, 0), (apart + 0.42 * q, 0), (apart + 0.71 * q, 0.29 * q), (-apart - 0.71 * q, 0.29 * q)])
-    face = soften(union(*[move(circle(q), s * apart, mid) for s in (-1, 1)], move(rect(2 * apart, h), 0, mid), foot), 0, 9)
+    face = soften(union(*[move(circle(q), s * apart, mid) for s in (-1, 1)], move(rect(2 * apart + R, h, 12), 0, h / 2), foot), 0, 9)
     room = move(rect(p.phone + 0.6, 200, 8), 0, 110)
     layers = [(face, 0, front_, 'Speaker', {'foot': 1.5, 'top': 1.5}), (room, z0, z0 + t, None), *[(move(rect(2 * apart, 13 - i), 0, mid - i / 2), z0 + t + i - 0.1, z0 + t + i + 1, None) for i in range(7)]]
     for i in range(24):
@@ -311,7 +313,7 @@ def passive_phone_speaker(p):
         start = z0 + t + 7
         layers.append((both(move(drop(r), apart, mid)), start + a * (deep - 7), start + b * (deep - 7) + (9 if i == 23 else 0), None))
     rims = both(move(diff(offset(drop(R), 2.8), offset(drop(R), 0.4)), apart, mid))
-    layers.append((rims, front_ - 2, front_ + 1.6, 'Horns', {'top': 0.8}))
+    layers.append((rims, front_ - 2, front_ + 0.7, 'Horns', {'top': 0.5}))
     body = stand(cake(layers, {'Speaker': p.body, 'Horns': p.horns}), 0, front_)
     phone = [b.moved(0, front_ - z0 - t / 2, 11) for b in lively_phone(p.phone - 1, p.thick - 1)]
     return body, body + phone

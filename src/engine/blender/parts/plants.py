@@ -447,7 +447,7 @@ def pot_feet(p):
     cat='plants',
     sub='Pots and supports',
     blurb='Fresh herbs at eye level: little pots hang from a rail on the window and turn around for watering.',
-    note='For suction cups with a head of 8 to 10 mm, at least three; or two screws.',
+    note='For suction cups with a head of 8 to 10 mm, at least three; or two screws. The pots\' hooks need supports.',
     settings=[
         number('pots', 'Pots', 3, 2, 4),
         number('pot', 'Pot width', 64, 45, 76, 1, 'mm'),

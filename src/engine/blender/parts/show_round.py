@@ -4,16 +4,17 @@ import numpy as np
 from kit import props
 from kit.cake import cake, leaning
 from kit.colors import BROWN, CREAM, GREY, MOSS, RED, TEAL, WOOD
+from kit.dice_tower import ramps
 from kit.fits import lid_radius, screw_jar, screw_lid
 from kit.garden import cap, door, grass, roof_line, window
-from kit.outline import circle, polygon, rect, scatter, star, voronoi
+from kit.outline import circle, drop, peaked, polygon, rect, scatter, star, voronoi
 from kit.outlines import shape
 from kit.photo import litho_tube
 from kit.photo import photo as picture
 from kit.place import lit, moved, stand, stick, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod
 from kit.text import text
-from kit.work import diff, inter, mirror, move, offset, soften, union
+from kit.work import diff, inter, mirror, move, offset, scale, soften, union
 
 from .registry import part
 from .settings import check, color, font, number, photo, select
@@ -132,8 +133,11 @@ def voronoi_lamp(p):
     r = p.wide / 2
     mean = r * 0.86
     long = 2 * np.pi * mean
-    points = scatter(rect(long, p.high), p.cells, seed=4)
-    holes = voronoi(points, rect(long, p.high - 12), 3.2, 2.4, wrap=long)
+    # Tall cells: little is lost of them when their tops are cut to a point.
+    tall = 1.5
+    points = scatter(rect(long, p.high / tall), p.cells * 0.9, seed=4)
+    cells = voronoi(points, rect(long, (p.high - 12) / tall), 2.6, 0, wrap=long)
+    holes = soften(peaked(scale(cells, 1, tall)), 1.6, 0)
     round_ = lambda a, z: r * (0.66 + 0.34 * np.sin(np.pi * (0.12 + 0.8 * np.clip(z / p.high, 0, 1))))
     net = wrapped([(rect(long, p.high), 0, 2.4, 'Shade'), (holes, -1, 4, None)], {'Shade': p.shade}, (mean, round_), p.high / 2)
     bulb = lit([ball('Light', '#ffd9a0', (0, 0, p.high * 0.4), (r * 0.34, r * 0.34, p.high * 0.26))], 9)
@@ -233,14 +237,14 @@ def castle_dice_tower(p):
                     out += move(rect(11, 5.6, 1), x, row * 8 + 6)
         return diff(out, *free) if free and out else out
 
-    gate = union(move(rect(w - 22, 26), 0, 13 + t), move(circle((w - 22) / 2, squash=0.75), 0, 26 + t))
+    gate = union(move(rect(w - 22, 18), 0, 9 + t), move(drop((w - 22) / 2), 0, 18 + t))
     slit = union(rect(4, 16), move(circle(2), 0, 8), move(circle(2), 0, -8))
     banner = polygon([(-8, 13), (8, 13), (8, -10), (0, -16), (-8, -10)])
 
     def wall(holes, extra, less=0.0):
         # Walls that share a plane at the corners would flicker.
-        face = move(rect(w - less, h - less), 0, h / 2)
-        return cake([(face, 0, t, 'Stone'), (bricks(w, h, [offset(c, 2) for c in holes]), t, t + 1, 'Stone', {'top': 0.5}), *[(c, -1, 9, None) for c in holes], *extra], {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood})
+        face = move(rect(w - less, h - less), 0, (h - less) / 2)
+        return cake([(face, 0, t, 'Stone'), (bricks(w, h, [offset(c, 2) for c in holes]), t, t + 0.6, 'Stone', {'top': 0.4}), *[(c, -1, 9, None) for c in holes], *extra], {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood})
     mid = h * 0.62
     front = wall([gate], [(diff(offset(gate, 3), gate, move(rect(200, 20), 0, -10)), 0, t + 1.8, 'Wood', {'top': 0.6}), (move(banner, 0, mid), t, t + 1.2, 'Banner', {'top': 0.4}), (move(shape('crown', 11), 0, mid + 1), t + 1.2, t + 1.8, 'Stone')])
     side = wall([move(slit, 0, h * 0.45), move(slit, 0, h * 0.75)], [], 0.6)
@@ -248,18 +252,11 @@ def castle_dice_tower(p):
     half = w / 2
     standing = lambda panel, angle: turned(stand(panel, 0, -half + t), 'z', angle)
     tower = standing(front, 0) + standing(side, 90) + standing(side, -90) + standing(back, 180)
-    ramp = lambda y0, z0, y1, z1: polygon([(y0, z0), (y1, z1), (y1, z1 - 3.4), (y0, z0 - 3.4)])
-    # From the side, front on the left. Each ramp hangs on a wall at 45 degrees.
-    a, b = -half + 1, half - 1
-    inner = [
-        ramp(b, h - 24, b - w * 0.58, h - 24 - w * 0.58),
-        ramp(a, h * 0.56, a + w * 0.55, h * 0.56 - w * 0.55) if h > 140 else [],
-        polygon([(b, 0), (b, w * 0.62), (a, t), (a, 0)]),
-    ]
+    gate_top = 18 + t + 0.7 * (w - 22)
+    inner = ramps(w - 2, h - 24, gate_top + 2)
     for shape_ in inner:
-        if len(shape_):
-            one = cake([(shape_, 0, w - 2, 'Stone')], {'Stone': p.stone})
-            tower += [c.turned('x', 90).turned('z', 90).moved(-half + 1, 0, 0) for c in one]
+        one = cake([(shape_, 0, w - 2, 'Stone')], {'Stone': p.stone})
+        tower += [c.turned('x', 90).turned('z', 90).moved(-half + 1, 0, 0) for c in one]
     ring = diff(rect(w + 9, w + 9, 1.5), rect(w - 2 * t, w - 2 * t))
     merlons = [inter(ring, move(rect(9, 9), x, y)) for x in np.linspace(-half, half, 4) for y in np.linspace(-half, half, 4) if max(abs(x), abs(y)) > half - 1]
     crown = cake(leaning(lambda by: diff(rect(w + 2 * by, w + 2 * by, 1), rect(w - 2 * t, w - 2 * t)), h - 6, h, 'Stone', 4.5) + [(ring, h, h + 5, 'Stone'), (union(*merlons), h + 5, h + 13, 'Stone', {'top': 0.8})], {'Stone': p.stone})

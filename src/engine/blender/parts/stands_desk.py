@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.gear import front, leaning, on_side
 from kit.household import side
-from kit.outline import circle, curve, polygon, rect, stroke
+from kit.outline import circle, curve, drop, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
@@ -73,7 +73,7 @@ def magnetic_puck_charger_stand(p):
     deep, thick = p.deep + 0.1, p.deep + 3.6
     face = soften(union(move(circle(r + 4), 0, p.high), stroke([(0, 0), (0, p.high)], [46, 26])), 0, 20)
     face = inter(face, move(rect(200, 400), 0, 200))
-    panel = cake([(face, 0, thick, 'Stand', {'top': 1}), (move(circle(r), 0, p.high), thick - deep, 99, None), (move(circle(r * 0.5), 0, p.high), -1, 99, None), (move(rect(7, r + 9), 0, p.high - r * 0.8), thick - deep, 99, None), (move(rect(7, 12), 0, p.high - r - 6), -1, 99, None)], {'Stand': p.stand})
+    panel = cake([(face, 0, thick, 'Stand', {'top': 1}), (move(circle(r), 0, p.high), thick - deep, 99, None), (move(rect(r * 1.42, r), 0, p.high + r * 1.2), thick - deep, 99, None), (move(drop(r * 0.3), 0, p.high), -1, 99, None), (move(rect(7, r + 9), 0, p.high - r * 0.8), thick - deep, 99, None), (move(rect(7, r + 6), 0, p.high - r / 2 - 9), -1, 99, None)], {'Stand': p.stand})
     body = leaning(stand(panel), lean, 4, 5)
     base = cake([(move(rect(84, 100, 30), 0, 6), 0, 9, 'Base', {'top': 3, 'foot': 0.8}), (move(stroke([(0, 14), (0, 70)], 6), 0, 0), 5, 99, None)], {'Base': p.base})
     puck = leaning(stand([lathe('Charger', '#fbf8ef', [(0, thick - deep + 0.1), (r - 0.2, thick - deep + 0.1), (r - 0.2, thick + 0.2), (0, thick + 0.2)], 64).moved(0, p.high)]), lean, 4, 5)

@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.gear import controller, leaning, on_side, rest
 from kit.household import screw_holes, side
-from kit.outline import arc, circle, curve, polygon, rect, stroke
+from kit.outline import arc, circle, curve, drop, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import ball, block, tube
@@ -46,8 +46,9 @@ def handheld_console_cradle(p):
     layers += [(move(rect(w + 9, t), 0, t / 2), 10, 99, None), (plug, -1, 99, None)]
     layers += [(union(*slots), 4, 99, None)] if slots else []
     body = cake(layers, {'Cradle': p.cradle})
-    panel = diff(inter(soften(union(move(rect(w - 8, 44, 10), 0, 20), move(circle(31), 0, 40)), 0, 12), move(rect(999, 400), 0, 200)), move(circle(13), 0, 44))
-    panel = diff(panel, move(rect(28, 26), 0, 4))
+    panel = diff(inter(soften(union(move(rect(w - 8, 44, 10), 0, 20), move(circle(31), 0, 40)), 0, 12), move(rect(999, 400), 0, 200)), move(drop(13), 0, 44))
+    # The plug's way in runs to a point, so that nothing has to be bridged.
+    panel = diff(panel, polygon([(-13, -1), (13, -1), (13, 10), (1, 22), (-1, 22), (-13, 10)]))
     # The panel's front must meet the console's leaning back.
     body += rest('Cradle', p.cradle, panel, 6, lean, t + 7.4, 4)
     pads = [(move(circle(4.4), w / 2 - 26 + x, 24 + y), 5.6, 7.2, 'Buttons', {'top': 0.7}) for x, y in ((0, 7), (7, 0), (0, -7), (-7, 0))]

@@ -152,7 +152,7 @@ def dovetail(wide, long, z, name, y=0.0):
     cat='stands',
     sub='Audio and camera',
     blurb='Camera on, camera off, in a second: the plate stays on the camera and slides into the base on the tripod. Print a plate for each camera.',
-    note='Needs a 1/4 in nut in the base and a 1/4 in camera screw in the plate. Print solid, in PETG; for cameras up to 1 kg.',
+    note='Needs a 1/4 in nut in the base and a 1/4 in camera screw in the plate. Print solid, in PETG; for cameras up to 1 kg. Supports help in its slots.',
     settings=[
         number('wide', 'Plate width', 38, 30, 60, 1, 'mm'),
         number('long', 'Plate length', 50, 40, 90, 1, 'mm'),
@@ -224,7 +224,7 @@ def speaker_tilt_risers(p):
     high = low + d * slope
     # Higher in front; a lip behind keeps the speaker from sliding.
     wedge = polygon([(0, 0), (d + 8, 0), (d + 8, low + 9), (d + 2, low + 9), (d + 1.4, low), (0, high)])
-    waves = union(*[stroke(arc(k, -62, 62, 20) + (4, 0), 4.4) for k in range(18, int(d * 0.9), 13)])
+    waves = union(*[stroke(arc(k, -40, 40, 20) + (4, 0), 4.4) for k in range(18, int(d * 0.9), 13)])
     waves = inter(move(waves, 0, high * 0.44), offset(polygon([(0, 0), (d, 0), (d, low), (0, high)]), -4.6))
     region = diff(soften(wedge, 1.2, 1), soften(waves, 0.8, 0)) if waves else wedge
     cheek = cake([(region, 0, 9, 'Riser', {'top': 1, 'foot': 0.4})], {'Riser': p.riser})

@@ -7,7 +7,7 @@ from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, RED
 from kit.critter import soft
 from kit.outline import blob, circle, curve, ngon, polygon, rect, stroke
 from kit.place import grounded, moved, row, stand, turned, wrapped
-from kit.solid import ball, block, lathe, rod, tube
+from kit.solid import ball, block, lathe, loft, rod, tube
 from kit.plane import inside
 from kit.terrain import barrel, boulders, bricks, crate, floor, pine, trimmed
 from kit.text import text
@@ -101,14 +101,16 @@ def ruined_tower_terrain(p):
     within = offset(keep, -0.3)
     shell = lambda seed, z0, z1: wrapped([(trimmed(bricks(long, h, size=(11.0, 6.4), seed=seed), within), z0, z1, 'Stone')], {'Stone': p.stone}, r, 0, 3)
     core = wrapped([(keep, -t, 0, 'Joints')], {'Joints': DARK}, r, 0, 3)
-    face, inner = shell(4, -0.4, 1.2), shell(8, -t - 1, -t + 0.4)
+    face, inner = shell(4, -0.4, 0.7), shell(8, -t - 0.7, -t + 0.4)
     ground = floor(2 * r + 26, 2 * r + 26, 'Stone', p.stone, DARK, 3, 3, form=blob([(r + 9, 0), (r * 0.8, r * 0.8), (0, r + 10), (-r * 0.85, r * 0.74), (-r - 8, -4), (-r * 0.7, -r * 0.9), (0, -r - 12), (r * 0.9, -r * 0.7)]))
-    # Half a floor upstairs, on corbels at 45 degrees.
-    z = 42.0 if h > 70 else h * 0.45
-    half_ = inter(circle(r - t + 1), move(rect(4 * r, 2 * r), 0, r + 2))
+    # A gallery upstairs on a stone vault that leans in at 45 degrees, so that nothing hangs.
+    z, deep = (42.0 if h > 70 else h * 0.45), min(22.0, r * 0.6)
+    out_, low = r - t + 1, max(1.0, z - deep)
+    rim = np.radians(np.linspace(4, 176, 40))
+    vault = [[(q * np.cos(a), q * np.sin(a), y) for q, y in ((out_, low), (out_ - (z - low), z), (out_, z))] for a in rim]
+    half_ = polygon([(q * np.cos(a), q * np.sin(a)) for q, way in ((out_, 1), (out_ - (z - low), -1)) for a in rim[::way]])
     lines = inter(union(*[move(rect(0.8, 4 * r), x, 0) for x in np.arange(-r, r, 6)]), half_)
-    loft = cake([(half_, z, z + 3, 'Upper floor'), (lines, z + 2.2, 99, None)], {'Upper floor': p.floor})
-    props_ = [rod('Upper floor', p.floor, (x, y, 2), (x, y, z + 0.5), 2.2) for x, y in ((-r * 0.5, 4), (r * 0.5, 4))]
+    gallery = [loft('Stone', p.stone, vault), *cake([(half_, z, z + 3, 'Upper floor'), (lines, z + 2.2, 99, None)], {'Upper floor': p.floor})]
     ivy = []
     for i in range(34):
         a, q = np.radians(rng.choice([-50, -140, -62]) + rng.uniform(-11, 11)), rng.uniform(4, h * 0.42)
@@ -116,13 +118,14 @@ def ruined_tower_terrain(p):
         if not inside(np.array([[a * r, q]]), keep)[0]:
             continue
         ivy.append(ball('Ivy', p.moss, ((r + 0.8) * np.cos(a), (r + 0.8) * np.sin(a), q), rng.uniform(1.6, 3), 10))
-    rubble = boulders([(r * 0.72, -r * 0.92, 9), (r * 0.95, -r * 0.6, 6), (-r * 0.62, -r * 0.98, 7), (-r * 0.3, -r * 1.12, 5)], p.stone, 'Stone')
-    return ground + moved(core + face + inner + loft + props_ + ivy, 0, 0, 2.8) + moved(rubble, 0, 0, 2.4)
+    rubble = boulders([(r * 0.62, -r * 0.84, 8), (r * 0.9, -r * 0.5, 5), (-r * 0.5, -r * 0.9, 6), (-r * 0.3, -r * 1.02, 4)], p.stone, 'Stone')
+    return ground + moved(core + face + inner + gallery + ivy, 0, 0, 2.8) + moved(rubble, 0, 0, 2.4)
 
 
 @part(
     id='forest_tree_set', name='Forest trees', cat='gaming', sub='Terrain and minis',
     blurb='Firs, an old oak with a face and a bare haunted tree. Scatter them and the table is a forest.',
+    note='Print with tree supports below crown and branches.',
     settings=[SCALE, color('needles', 'Firs', GREEN), color('leaves', 'Oak leaves', MOSS), color('bark', 'Bark', BROWN)],
     look={'tilt': 16, 'turn': 16},
     thin=0.09,
@@ -172,6 +175,7 @@ def rock_boulder_set(p):
 @part(
     id='river_bridge_set', name='River and bridge', cat='gaming', sub='Terrain and minis',
     blurb='Three pieces of river that join to any length, with reeds, stones and a stone arch to defend.',
+    note='Print the bridge with supports under its arch.',
     settings=[number('wide', 'River width', 60, 44, 80, 2, 'mm'), number('long', 'Length of a piece', 90, 70, 120, 5, 'mm'), color('water', 'Water', '#3f8fc7'), color('bank', 'Bank', MOSS), color('stone', 'Bridge', GREY)],
     look={'tilt': 34, 'turn': 24},
 )  # fmt: skip
