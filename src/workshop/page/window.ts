@@ -25,6 +25,7 @@ import {
   whenRedrawn,
   type Shown,
 } from './shop.js';
+import { followFolds } from './side/in_sight.js';
 import { Hand } from './view/hand.js';
 import { KeyPointer } from './view/key_pointer.js';
 import { canShow, stage } from './view/view.js';
@@ -33,6 +34,7 @@ export { openOwn };
 
 const root = document.getElementById('workshop')!;
 shop.panels = PANELS;
+followFolds(root);
 const has3d = canShow();
 if (has3d) {
   const handy = () =>

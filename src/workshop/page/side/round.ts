@@ -2,9 +2,11 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { readGlb } from '../../core/glb.js';
-import { chosenIds, step } from '../actions.js';
+import { sizeOf } from '../../core/place.js';
+import { boxOf, chosen, chosenIds, step } from '../actions.js';
 import { segments, slider } from '../frame/tool_button.js';
 import { redraw, say, shop } from '../shop.js';
+import { inSight } from './in_sight.js';
 
 const EDGES = [
   { id: 'all', label: 'All' },
@@ -27,8 +29,11 @@ const op = (): Edit => ({ op: 'round', ids: chosenIds(), radius, edges, shape })
 
 export function openRound(): void {
   open = open === String(chosenIds()) ? '' : String(chosenIds());
-  if (open) void look();
-  else forget();
+  if (!open) return forget();
+  // On a small part 2 mm would round away more than its edges.
+  const thin = Math.min(...sizeOf(boxOf(chosen())!));
+  radius = Math.min(2, Math.max(0.2, Math.round(thin / 2) / 5));
+  void look();
 }
 
 function forget(): void {
@@ -64,7 +69,7 @@ export function roundEdges(): Drawn {
   }
   return el(
     'div.card.stack.tight',
-    { key: 'round' },
+    { key: 'round', ref: inSight },
     slider({
       label: 'Size',
       min: 0.2,

@@ -9,6 +9,7 @@ import { redraw, shop } from '../shop.js';
 import { about } from '../view/gizmo.js';
 import { align } from './align.js';
 import { colorRow } from './colors.js';
+import { inSight } from './in_sight.js';
 import { more } from './more.js';
 import { numberField } from './number.js';
 import { openRound, roundEdges } from './round.js';
@@ -43,6 +44,7 @@ export function settings(): Drawn {
     mirroring &&
       el(
         'div.row.actions',
+        { key: 'mirror', ref: inSight },
         press('Left to right', () => mirror('x'), 'small quiet'),
         press('Front to back', () => mirror('y'), 'small quiet'),
         press('Top to bottom', () => mirror('z'), 'small quiet'),
