@@ -12,7 +12,7 @@ import { segments } from '../frame/tool_button.js';
 import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panels.js';
-import { redraw, shop, told } from '../shop.js';
+import { redraw, say, shop, told } from '../shop.js';
 
 /** Parts that are built from their numbers, hardware to buy, and drawings of them. */
 
@@ -79,8 +79,9 @@ async function draw(): Promise<void> {
   const answer = await editing.make('Making your drawing…', (...shown) =>
     attempt(cad.drawing(...shown, { sheet: now.sheet, title })),
   );
-  if (answer.ok) drawing = { of: editing.sid, ...answer };
-  told(answer);
+  if (!answer.ok) return void told(answer);
+  drawing = { of: editing.sid, ...answer };
+  say(`${answer.name} is in the model's folder.`);
 }
 
 function sheets(): Drawn {
