@@ -4,6 +4,8 @@ import { fields, text } from '../../base/core/read.js';
 import type { DesignsCalls } from '../core/channels.js';
 import { clean, placed, without, type Usage } from './counts.js';
 
+export { clean, designIds, MAX_COUNT, MAX_IDS, MAX_TOTAL } from './counts.js';
+
 const FILE = 'design_usage.json';
 const FIRST = 3 * 60_000;
 const EVERY = 4 * 60 * 60_000;

@@ -8,12 +8,10 @@ import { sessionOf } from '../../editor/back/api.js';
 import { officeMoney } from '../../office/back/api.js';
 import type { HelperCalls, Landmarks, PlanAnswer } from '../core/channels.js';
 import { parseReply, SYSTEM, validate } from '../core/plan_rules.js';
-import { clean, modelData, TARGET } from './model_data.js';
+import { clean, LIM, modelData, TARGET } from './model_data.js';
 
-/** What one plan is reckoned at, in tokens, and the least it is held for, in dollars. */
-const IN_TOKENS = 6000;
-const OUT_TOKENS = 2000;
-const LEAST = 0.02;
+export { clean, modelData };
+
 const MOST_JSON = 8000;
 
 type Context = Pick<
@@ -31,7 +29,7 @@ export function register(ctx: Context): void {
 
   async function plan(request: unknown): Promise<PlanAnswer> {
     const { text: words, provider, model, rates, left: pageLeft, context, jobId: id } = fields(request);
-    const wish = clean(words, 400);
+    const wish = clean(words, LIM.text);
     if (wish.length < 3) return { ok: false, error: 'Tell me what to change, like "make it 2 inches tall".' };
     if (!isProvider(provider)) return { ok: false, error: 'Pick an AI in Settings first.' };
     const key = ctx.keyFor(provider);
@@ -69,7 +67,7 @@ export function register(ctx: Context): void {
           system: SYSTEM,
           task,
           signal,
-          maxTokens: OUT_TOKENS,
+          maxTokens: LIM.outTok,
         });
         const used = { inTok: count(reply.inTok), outTok: count(reply.outTok) };
         const raw = parseReply(reply.text);
@@ -109,7 +107,7 @@ export function register(ctx: Context): void {
           .filter((target) => typeof target === 'string' && TARGET.test(target))
           .slice(0, 4);
         const bodies = await sessionOf(ctx, sid).landmarks(base, wanted);
-        return { ok: true, bodies: bodies.slice(0, 6) as Landmarks[] };
+        return { ok: true, bodies: bodies.slice(0, LIM.bodies) as Landmarks[] };
       }),
     stop: (id) => ({ ok: jobs.stop(id) }),
   });
@@ -125,7 +123,7 @@ function estCost(rates: unknown): number {
   const rate = (value: unknown) =>
     typeof value === 'number' && Number.isFinite(value) ? Math.min(500, Math.max(0, value)) : 0;
   const { in: read, out: written } = fields(rates);
-  return Math.max(LEAST, (IN_TOKENS * rate(read) + OUT_TOKENS * rate(written)) / 1e6);
+  return Math.max(LIM.est, (LIM.inTok * rate(read) + LIM.outTok * rate(written)) / 1e6);
 }
 
 /** The helper's own words for a failed request; never the provider's. */

@@ -2,6 +2,17 @@ import { fields, list } from '../../base/core/read.js';
 
 /** What the AI is shown of the model: no path and no key, and no name that could pass for an instruction. */
 
+/** What a plan may take: characters, parts and figures; then dollars and tokens that it is reckoned at. */
+export const LIM = {
+  text: 400,
+  name: 40,
+  parts: 40,
+  bodies: 6,
+  est: 0.02,
+  inTok: 6000,
+  outTok: 2000,
+} as const;
+
 const ID = /^[\w-]{1,40}$/;
 export const TARGET =
   /^(?:arm_[lr]@(?:shoulder|elbow)|hand_[lr]@wrist|leg_[lr]@(?:hip|knee)|foot_[lr]@ankle|head@neck)$/;
@@ -23,7 +34,7 @@ function fin(value: unknown): number {
   return Math.min(100_000, Math.max(0, Math.round(value * 10) / 10));
 }
 const size = (value: unknown) => list(value).slice(0, 3).map(fin);
-const fits = (id: unknown) => ID.test(String(id));
+const fits = (id: unknown) => ID.test(String(id ?? ''));
 
 export interface HelperModelData {
   units: 'in' | 'mm';
@@ -36,12 +47,12 @@ export interface HelperModelData {
 export function modelData(context: unknown): HelperModelData {
   const given = fields(context);
   const parts = list(given.parts)
-    .slice(0, 40)
+    .slice(0, LIM.parts)
     .map(fields)
     .filter(({ id }) => fits(id))
     .map(({ id, name, size: long, kind }) => ({
       id: String(id),
-      name: clean(name, 40) || 'part',
+      name: clean(name, LIM.name) || 'part',
       size_mm: size(long),
       ...(['body', 'piece', 'hole'].includes(kind as string) && { kind }),
     }));
@@ -53,12 +64,12 @@ export function modelData(context: unknown): HelperModelData {
       .filter((id) => parts.some((part) => part.id === id))
       .slice(0, 20),
     bodies: list(given.bodies)
-      .slice(0, 6)
+      .slice(0, LIM.bodies)
       .map(fields)
       .filter(({ id }) => fits(id))
       .map(({ id, name, found }) => ({
         id: String(id),
-        name: clean(name, 40) || 'figure',
+        name: clean(name, LIM.name) || 'figure',
         found: list(found)
           .filter((target) => typeof target === 'string' && TARGET.test(target))
           .slice(0, 13),

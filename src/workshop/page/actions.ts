@@ -1,6 +1,6 @@
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
-import { together } from '../core/place.js';
+import { sizeOf, together } from '../core/place.js';
 import { squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
@@ -82,4 +82,14 @@ export function combine(how: 'union' | 'difference' | 'intersect', first = chose
   if (!others.length) return undefined;
   const words = { union: 'Joining…', difference: 'Cutting…', intersect: 'Keeping what overlaps…' };
   return step(words[how], { op: how, id: first, with: others });
+}
+
+/** Ten models called "New model" would be hard to tell apart: what is written on it names it, else its largest part. */
+export function modelName(): string {
+  const { item, editing } = shop;
+  const parts = editing?.parts ?? [];
+  if (!item?.draft || item.task !== 'New model' || !parts.length) return item?.task ?? '';
+  const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);
+  const largest = parts.reduce((best, part) => (volume(part) > volume(best) ? part : best));
+  return (parts.find(({ record }) => record.kind === 'text') ?? largest).record.name;
 }

@@ -3,6 +3,7 @@ import type { Result } from '../../base/core/result.js';
 import { engineText } from '../../engine/core/engine_text.js';
 import { readGlb } from '../core/glb.js';
 import { FRONT, sizeOf, viewOf } from '../core/place.js';
+import { modelName } from './actions.js';
 import { Editing } from './editing.js';
 import type { Build } from './frame/builds.js';
 import { drawWindow } from './frame/layout.js';
@@ -149,7 +150,9 @@ export async function view(item: Shown): Promise<Result> {
   Object.assign(shop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
   redrawNow();
-  document.getElementById('wsEdit')?.focus({ preventScroll: true });
+  // The card that was pressed is gone.
+  if (root.contains(document.activeElement))
+    document.getElementById('wsEdit')?.focus({ preventScroll: true });
   stage().fit(undefined, viewOf(stage().box()), false);
   return { ok: true };
 }
@@ -194,7 +197,7 @@ async function save(): Promise<void> {
   const answer = await editing.save();
   if (!answer.ok) return void told(answer);
   const { files, faces, size, openEdges, version, preview, glb } = answer;
-  const task = item.draft ? nameFor(editing, item.task) : item.task;
+  const task = modelName();
   const detail = {
     task,
     oldBlend: editing.path,
@@ -210,14 +213,6 @@ async function save(): Promise<void> {
   shop.item = { ...item, task, draft: undefined, version, model: { ...files, faces, size, openEdges } };
   shop.parts = readGlb(glb);
   say(`Saved as version ${version}.`);
-}
-
-/** Ten models called "New model" would be hard to tell apart: what is written on it names it, else its largest part. */
-function nameFor({ parts }: Editing, given: string): string {
-  if (given !== 'New model' || !parts.length) return given;
-  const volume = ({ record }: (typeof parts)[number]) => sizeOf(record).reduce((all, side) => all * side, 1);
-  const largest = parts.reduce((best, part) => (volume(part) > volume(best) ? part : best));
-  return (parts.find(({ record }) => record.kind === 'text') ?? largest).record.name;
 }
 
 function ended(): void {

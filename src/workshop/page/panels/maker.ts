@@ -6,7 +6,7 @@ import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.j
 import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';
 import type { Surface } from '../../core/surface.js';
-import { chosen, step } from '../actions.js';
+import { chosen, modelName, step } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
 import { segments } from '../frame/tool_button.js';
 import { remaking, setting } from '../library/params.js';
@@ -75,7 +75,7 @@ async function check(): Promise<void> {
 
 async function draw(): Promise<void> {
   const editing = shop.editing!;
-  const title = shop.item?.task.slice(0, 60);
+  const title = modelName().slice(0, 60);
   const answer = await editing.make('Making your drawing…', (...shown) =>
     attempt(cad.drawing(...shown, { sheet: now.sheet, title })),
   );

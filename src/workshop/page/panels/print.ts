@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
-import { chosenIds } from '../actions.js';
+import { chosenIds, modelName } from '../actions.js';
 import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
 import { redraw, say, shop, told } from '../shop.js';
@@ -18,7 +18,7 @@ async function look(): Promise<void> {
 
 async function openSlicer(): Promise<void> {
   const { editing, item } = shop;
-  const title = item?.task;
+  const title = modelName();
   const getting = 'Getting your print file ready…';
   say(editing ? '' : getting);
   const only = what === 'chosen' && chosenIds().length > 0 ? { only: chosenIds() } : {};
