@@ -2,7 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { engineText } from '../../engine/core/engine_text.js';
 import { readGlb } from '../core/glb.js';
-import { FRONT, sizeOf, viewOf } from '../core/place.js';
+import { FRONT, viewOf } from '../core/place.js';
 import { modelName } from './actions.js';
 import { Editing } from './editing.js';
 import type { Build } from './frame/builds.js';
