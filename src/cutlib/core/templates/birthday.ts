@@ -226,7 +226,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
         return [
           L('Hat', C.purple, hat),
           L('Stripes', C.yellow, trim),
-          L('Name', C.purple, fit(name, font, -22, -8, 92, 44, { ax: 0, ay: 1 })),
+          L('Name', C.purple, fit(name, font, -20, -16, 110, 56, { ax: 0, ay: 1 })),
         ];
       },
     }),

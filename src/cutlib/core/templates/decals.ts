@@ -186,8 +186,8 @@ export function decals({ G, A, C, fit, clear, arcFit, L }: TemplateKit): Templat
           C.white,
           union(
             A.paw(-52, 0, 44),
-            fit(line1, 'bebas', -24, -32, 92, 32, { upper: true }),
-            fit(line2, 'great-vibes', -24, 2, 92, 32),
+            fit(line1, 'bebas', -24, -34, 76, 36, { upper: true }),
+            fit(line2, 'great-vibes', -26, 5, 80, 30),
           ),
         ),
       ],

@@ -255,7 +255,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
         return [
           L('Pumpkin', C.orange, pumpkin),
           L('Stem', C.green, stem),
-          L('Words', C.brown, union(fit(line1, font, -10, -38, 86, 36), fit(line2, 'bebas', -10, 2, 86, 40))),
+          L('Words', C.brown, union(fit(line1, font, -13, -38, 68, 36), fit(line2, 'bebas', -13, 2, 68, 40))),
         ];
       },
     }),

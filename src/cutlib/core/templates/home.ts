@@ -265,17 +265,20 @@ export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRec
         text('line2', 'Script words', 'at home', 14),
         SCRIPT,
       ],
-      build: ({ line1, line2, font }) => [
-        L(
-          'Words',
-          C.charcoal,
-          union(
-            fit(line1, 'montserrat', -70, -42, 140, 14, { upper: true }),
-            fit(line2, font, -70, -22, 140, 50),
-            A.house(0, 41, 16, { holes: false }),
+      build: ({ line1, line2, font }) => {
+        const words = fit(line2, font, -70, -24, 140, 52);
+        return [
+          L(
+            'Words',
+            C.charcoal,
+            union(
+              fit(line1, 'montserrat', -70, -42, 140, 14, { upper: true }),
+              words,
+              clear(A.house(0, 20, 16, { holes: false }), words, [0, 1], 5),
+            ),
           ),
-        ),
-      ],
+        ];
+      },
     }),
     template({
       id: 'home-good-morning-sun',
