@@ -9,7 +9,7 @@ interface Base {
   key: string;
   label: string;
   optional: boolean;
-  hint?: string;
+  hint: string;
 }
 /** One box that a customer fills in, with nothing left open. */
 export type TemplateField =

@@ -7,9 +7,9 @@ const clamp = (n: number, min: number, max: number): number => Math.min(max, Mat
 
 /** Fills in what a template file left out. A field that no template can have is a fault of the file `id`. */
 export function normalizeField(field: FieldRecord, id: string): TemplateField {
-  const { key, label, hint, optional = false, type = 'text' } = field;
+  const { key, label, hint = '', optional = false, type = 'text' } = field;
   if (!/^[a-z][a-z0-9_]{0,15}$/.test(key)) throw new Error(`cutlib: bad field key in ${id}`);
-  const base = { key, label, optional, ...(hint && { hint }) };
+  const base = { key, label, optional, hint };
   switch (type) {
     case 'text': {
       const max = clamp(Math.trunc(field.max ?? 0) || 20, 1, 60);
