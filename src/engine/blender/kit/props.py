@@ -5,7 +5,7 @@
 
 import numpy as np
 
-from . import outline
+from . import outline, work
 from .cake import cake
 from .place import around
 from .solid import ball, block, lathe, loft, tube
@@ -68,15 +68,14 @@ def tealight(x=0.0, y=0.0, z=0.0):
     return [cup.moved(x, y, z), flame.moved(x, y, z)]
 
 
-def phone(wide=74.0, high=152.0, thick=8.2, screen='#2c3a63'):
-    """Standing upright, the screen to the front, its lower edge at z = 0."""
-    case = cake(
-        [
-            (outline.rect(wide, high, 10), 0, thick, 'Phone', {'top': 1.4}),
-            (outline.rect(wide - 5, high - 5, 8), thick - 0.4, thick + 0.2, 'Screen'),
-        ],
-        {'Phone': '#1d1f27', 'Screen': screen},
-    )
+def phone(wide=74.0, thick=8.2, high=152.0):
+    """Standing upright, the screen to the front, its lower edge at z = 0. A picture on it, or it is taken for a slab."""
+    view = outline.rect(wide - 5, high - 5, 8)
+    hills = work.inter(work.union(work.move(outline.circle(wide * 0.7), -wide * 0.3, -high * 0.5), work.move(outline.circle(wide * 0.6), wide * 0.34, -high * 0.52)), view)
+    sun = work.move(outline.circle(wide * 0.13), wide * 0.16, high * 0.22)
+    layers = [(outline.rect(wide, high, 10), 0, thick, 'Phone', {'top': 1.4}), (view, thick - 0.4, thick + 0.2, 'Screen')]
+    layers += [(hills, thick, thick + 0.4, 'Hills'), (sun, thick, thick + 0.4, 'Sun')]
+    case = cake(layers, {'Phone': '#1d1f27', 'Screen': '#8fc1cf', 'Hills': '#4f8a72', 'Sun': '#f3d35a'})
     return [b.turned('x', 90).moved(0, thick / 2, high / 2) for b in case]
 
 

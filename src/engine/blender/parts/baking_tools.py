@@ -1,6 +1,7 @@
 """Stamps, rollers and helpers for cookies, cakes and bread."""
 
 import numpy as np
+from kit import field as f
 from kit.cake import cake, dome
 from kit.colors import CREAM, GREEN, LILAC, MOSS, MUSTARD, RED, TEAL, WOOD
 from kit.cookies import DOUGH
@@ -125,7 +126,17 @@ def fondant_lace_stamp(p):
     lace = union(*[move(a, 0, p.high / 2 - 6 - r) if r * 2 + 6 < p.high else inter(move(a, 0, p.high / 2 - 6 - r), move(rect(p.long, p.high), 0, 0)) for a in lace], top)
     back = soften(union(offset(lace, 1.6), move(rect(p.long, p.high / 2), 0, p.high / 4)), 0.5, 1)
     body = cake([([a for a in back if area([a]) > 0], 0, 3, 'Stamp', {'foot': 0.4}), (lace, 3, 4.8, 'Lace')], {'Stamp': p.stamp, 'Lace': p.face})
-    return body
+    return body, lambda: moved(turned(body, 'z', -8), 0, -p.long * 0.62) + laced_cake(lace, p.long, p.high)
+
+
+def laced_cake(lace, long, high):
+    """What the stamp does: a cake with its border all around."""
+    r = 3 * long / 2 / np.pi
+    sponge = lathe('Fondant', '#f7e9e4', [(0, 0), (r, 0), (r, high * 1.7 - 5), (r - 1.5, high * 1.7 - 1.5), (r - 5, high * 1.7), (0, high * 1.7)], 96)
+    border = wrapped([([a for i in (-1, 0, 1) for a in move(lace, i * long)], -0.4, 1.2, 'Border')], {'Border': '#d98ba0'}, r, high * 1.7 - high / 2 - 5)
+    berries = [ball('Berries', RED, (r * 0.72 * np.cos(a), r * 0.72 * np.sin(a), high * 1.7 + 4), 5.6, 18) for a in np.arange(10) * np.pi / 5]
+    plate = lathe('Plate', TEAL, [(0, -5), (r * 0.7, -5), (r + 14, -1), (r + 14, 0), (0, 0)], 96)
+    return [sponge, *border, *berries, plate]
 
 
 def roller(long, radius, layers, tint, ink, ends):
@@ -396,7 +407,11 @@ def bread_lame_handle(p):
     cap = moved(on_plate(cap), 0, -34)
     blade = cake([(diff(rect(43, 22, 2), rect(32, 3)), 0, 0.5, 'Blade')], {'Blade': '#c3c8cf'})
     shut = on_plate(turned(cap, 'y', 90))
-    return body + cap, body + moved(blade, -n / 2 - 17, 0, 3.6) + moved(shut, -n * 0.2, -34)
+    loaf = f.egg((0, 0, 18), (74, 44, 34))
+    cuts = [f.egg((x, 0, 56), (5, 30, 12), f.turned(z=-24)) for x in (-42, -14, 14, 42)]
+    crust = f.skin('Loaf', '#c98a4b', f.above(f.cut(loaf, *cuts, soft=2)), (-80, -50, 0), (80, 50, 58), 1.6)
+    crumb = f.skin('Crumb', '#f2ddb4', f.above(f.egg((0, 0, 17), (69, 39, 32.6))), (-80, -50, 0), (80, 50, 58), 2)
+    return body + cap, lambda: body + moved(blade, -n / 2 - 17, 0, 3.6) + moved(shut, n * 0.36, -34) + moved([crust, crumb], -6, 66)
 
 
 def blob_handle(n):
@@ -464,4 +479,10 @@ def ice_mold_master(p):
         layers.append((one, 2.4, 2.4 + w * 0.4, 'Pieces', {'lift': dome(w * 0.16, w * 0.25)}))
         if lines:
             layers.append((move(lines, x, y), 2.4 + w * 0.4 - 1.2, 99, None))
-    return cake(layers, {'Box': p.tray, 'Pieces': p.piece})
+    out = cake(layers, {'Box': p.tray, 'Pieces': p.piece})
+    # What comes of it: a drink with such ice.
+    x = p.across * pitch / 2 + 52
+    drink = lathe('Drink', '#e9a08f', [(0, 2), (25, 2), (30, 62), (0, 62)], 56)
+    cup_ = lathe('Glass', '#dfe9ea', [(0, -1), (27, -1), (33.4, 84), (31.6, 84), (30.2, 62), (25.2, 2), (0, 2)], 64)
+    ice = [b for i, (a, t) in enumerate(((-7, 24), (9, -30))) for b in moved(turned(turned(cake([(region, 0, w * 0.4, 'Ice', {'top': 2})], {'Ice': '#eef7fa'}), 'x', 62), 'z', t), a, 8 * i - 4, 66)]
+    return out, lambda: out + moved([drink, cup_, *ice], x, -4)

@@ -13,7 +13,7 @@ from kit.solid import ball, block, cup, lathe, pull, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, mirror, move, offset, scale, soften, spin, union
 
-from .phone_mounts import lively_phone, vent
+from .phone_mounts import vent
 from .registry import part
 from .settings import color, font, number, select
 from .settings import text as words
@@ -45,7 +45,7 @@ def vent_clip_phone_cradle(p):
     z, y = high * 0.56, t / 2 + 3
     jaw = union(polygon([(y, z - g / 2 - 3), (y, z - g / 2 - 16), (y + 13, z - g / 2 - 3), (y + 16, z - g / 2 - 2), (y + 16, z - g / 2), (y, z - g / 2)]), polygon([(y, z + g / 2), (y + 16, z + g / 2), (y + 16, z + g / 2 + 2.4), (y, z + g / 2 + 4)]))
     body += side('Cradle', p.cradle, jaw, 16)
-    phone = moved(lively_phone(p.phone - 1, p.thick - 1), 0, 0, 3.6)
+    phone = moved(props.phone(p.phone - 1, p.thick - 1), 0, 0, 3.6)
     return body, body + phone + vent((0, y + 0.4, z), 170, 5)
 
 
@@ -77,7 +77,7 @@ def cup_holder_plug_tray(p):
     plug = [lathe('Plug', p.plug, cup([(p.low / 2, 0), (b, 66)], 2.5), 96)]
     fries = pull('Fries', RED, rect(44, 24, 4), [(0, 0), (4, 36)])
     sticks = [block('Fry', MUSTARD, 5, 5, 30 + 5 * ((i * 7) % 4), 0.6, (-w * 0.2 + (i % 7 - 3) * 6.2, -d * 0.2 + (i // 7 - 1) * 7, 28)).turned('z', 0) for i in range(21)]
-    things = [fries.moved(-w * 0.2, -d * 0.2, 6.2), *sticks, *moved(lively_phone(), 0, d * 0.3, 8.4)]
+    things = [fries.moved(-w * 0.2, -d * 0.2, 6.2), *sticks, *moved(props.phone(), 0, d * 0.3, 8.4)]
     things += [lathe('Coin', c, [(0, 0), (10, 0), (10, 2), (0, 2)], 32).moved(w * 0.3 + x, -d * 0.24 + y, 6.2 + z) for c, x, y, z in ((props.SILVER, 0, 0, 0), ('#d9b04f', 3, 3, 2), (props.SILVER, -3, 20, 0), ('#c98a5a', 0, 2, 4))]
     return tray + moved(plug, 0, d / 2 + b + 8), moved(tray + things, 0, 0, 63) + plug
 
@@ -159,9 +159,11 @@ def wedge_seat_gap_filler(p):
     tray = rect(cell - 8, g - 1.5, min(g, 30) / 2 - 2)
     coins = cake([(tray, 0, 24, 'Coin tray', {'top': 0.6, 'foot': 1}), (offset(tray, -2), 2, 99, None)], {'Coin tray': p.coins})
     at = (x + cell / 2 - 1, 0, h - 22)
-    phone = [b.turned('z', 6).moved(-L * 0.2, 0, 4) for b in lively_phone(74, 8, 140)] if g > 12 else []
+    phone = [b.turned('z', 6).moved(-L * 0.2, 0, 4) for b in props.phone(74, 8, 140)] if g > 12 else []
     money = [lathe('Coin', c, [(0, 0), (9, 0), (9, 2), (0, 2)], 32).turned('y', 70).moved(at[0] - 8 + 6 * i, 0, h + 2) for i, c in enumerate((props.SILVER, '#d9b04f', props.SILVER, '#c98a5a'))]
-    return body + moved(coins, 0, g / 2 + k + 16 + g / 2), body + moved(coins, *at) + phone + money
+    # Between seat and console.
+    seats = [block('Seat', '#b98a63', L + 60, 84, h + 2, 16, (0, g / 2 + 47, -4), top=12), block('Console', '#5b6072', L + 60, 50, h - 2, 8, (0, -g / 2 - 30, -4), top=4)]
+    return body + moved(coins, 0, g / 2 + k + 16 + g / 2), body + moved(coins, *at) + phone + money + seats
 
 
 @part(
@@ -177,7 +179,7 @@ def wedge_seat_gap_filler(p):
         number('screw', 'Screw', 5, 3, 8, 0.5, 'mm'),
         color('cleat', 'Cleat', RED),
     ],
-    look={'tilt': 26, 'turn': 24},
+    look={'tilt': 38, 'turn': 24},
 )
 def horn_tie_down_cleat(p):
     L, r = p.long, p.rope
@@ -188,15 +190,16 @@ def horn_tie_down_cleat(p):
     region = soften(inter(union(horns, posts, foot), move(rect(999, 999), 0, 499.5)), 0, 6)
     holes = [q for s in (-1, 1) for q in ((s * L * 0.38, p.screw / 2 + 0.2, -1, 9, 'z'), (s * L * 0.38, p.screw + 0.3, 5, z - 2, 'z'))]
     up = [b.turned('z', 90) for b in gear.bored('Cleat', p.cleat, region, wide, holes, top=4, foot=4)]
-    # On a jetty: one turn around the foot, a figure of eight over the horns, the rest lies coiled.
+    # On a jetty: two turns around the foot, the rest lies coiled.
     e, low = wide / 2 + r / 2, 8 + r / 2
-    path = [(-L * 0.6, -e - 26, r / 2), (-L * 0.36, -e - 4, low), (0, -e, low), (L * 0.3, -e * 0.6, low), (L * 0.34, 0, low), (L * 0.28, e, low + 2), (0, 0, z + 12 + r / 2), (-L * 0.28, -e, z - 2), (-L * 0.35, 0, z - 5), (-L * 0.28, e, z - 2), (0, 0, z + 12 + r * 1.4), (L * 0.28, -e, z - 1), (L * 0.46, -e - 6, low), (L * 0.34 + 34, -e - 34, r / 2)]
-    a = np.linspace(0, 5.4 * np.pi, 70)
-    q = 34 - 1.02 * r * a / 2 / np.pi
-    coil = np.column_stack([L * 0.34 + q * np.cos(a), -e - 34 + q * np.sin(a), 0 * a + r / 2])
-    line = np.concatenate([curve(path, 12)[:-6], coil[2:]])
+    a = np.linspace(-0.5 * np.pi, 3.5 * np.pi, 60)
+    turns = np.column_stack([L * 0.23 * np.cos(a), (e + 1) * np.sin(a), low + r * 0.9 * (a + 1.57) / 2 / np.pi])
+    b = np.linspace(0.5 * np.pi, 6.4 * np.pi, 90)
+    q = 36 - 1.04 * r * b / 2 / np.pi
+    coil = np.column_stack([L * 0.42 + q * np.cos(b), -e - 52 + q * np.sin(b), 0 * b + r / 2])
+    line = np.concatenate([curve([(-L * 0.7, -e - 8, r / 2), (-L * 0.4, -e - 4, low), turns[0]], 10), turns[1:-1], curve([turns[-1], (L * 0.22, -e - 6, low), coil[0]], 10), coil[1:]])
     twist = r / 2 * (1 + 0.08 * np.cos(np.arange(len(line)) * 2.1))
-    planks = [block('Jetty', ('#b98a55', '#c99b66')[i % 2], L * 1.5, 27, 8, 2, (L * 0.06, -70 + 28.4 * i, -8), top=1) for i in range(4)]
+    planks = [block('Jetty', ('#b98a55', '#c99b66')[i % 2], L * 1.5, 27, 8, 2, (L * 0.06, -84 + 28.4 * i, -8), top=1) for i in range(5)]
     return on_plate(turned(up, 'x', -90)), [*up, tube('Rope', CREAM, line, twist, 16), *planks]
 
 
@@ -267,7 +270,7 @@ def strap_bar_phone_mount(p):
     bar = [rod('Bar', '#3c4050', (-130, 0, z), (130, 0, z), r - 0.2), rod('Grip', INK, (-132, 0, z), (-64, 0, z), r + 2.4), rod('Grip', INK, (64, 0, z), (132, 0, z), r + 2.4)]
     a = np.linspace(-0.5, np.pi + 0.5, 30)
     bands = [b.moved(x) for x in (-12.5, 12.5) for b in gear.strap(RED, [((r + 1.4) * np.cos(q), z - (r + 1.4) * np.sin(q)) for q in a], 20)]
-    phone = [b.turned('x', -90).moved(0, -76, t / 2 + 0.1) for b in lively_phone(p.phone - 0.4, p.thick - 0.4)]
+    phone = [b.turned('x', -90).moved(0, -76, t / 2 + 0.1) for b in props.phone(p.phone - 0.4, p.thick - 0.4)]
     return holder + moved(foot, 0, -r - 16), [b.turned('x', 26, (0, 0, z)) for b in up + base + phone + bands] + bar
 
 

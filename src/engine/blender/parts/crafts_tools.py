@@ -146,7 +146,12 @@ def hem_step_seam_gauge(p):
     numbers = union(*[move(text(t, 7, 'montserrat', fit=(a * 0.7, 7)), (i + 0.5) * a, -5.6) for i, (_, t) in enumerate(steps)])
     ticks = [move(rect(a * 0.5, 0.9), (i + 0.5) * a, d - 3) for i, (d, _) in enumerate(steps)]
     art = move(spin(shape('scissors', 99, 30), -50), p.long - a * 1.05, 26) if p.unit == 'in' else move(spin(shape('scissors', 99, 20), -50), p.long - a * 0.95, 18)
-    return cake([(region, 0, 2.6, 'Gauge', {'top': 0.5}), (inter(union(numbers, *ticks, art), offset(region, -0.5)), 2.6, 3.4, 'Numbers')], {'Gauge': p.gauge, 'Numbers': p.ink})
+    gauge = cake([(region, 0, 2.6, 'Gauge', {'top': 0.5}), (inter(union(numbers, *ticks, art), offset(region, -0.5)), 2.6, 3.4, 'Numbers')], {'Gauge': p.gauge, 'Numbers': p.ink})
+    # On a skirt whose hem is folded up by one of its steps.
+    cloth = [block('Cloth', '#7f9cc0', p.long + 60, 110, 1.6, 3, (p.long / 2, 12, -5)), block('Hem', '#a9bfd8', p.long + 60, 25, 1.8, 1, (p.long / 2, -30.5, -3.6))]
+    seam = cake([(union(*[move(rect(7, 1.2, 0.5), x, -20.4) for x in np.arange(-22, p.long + 24, 11)]), -2, -1.2, 'Seam')], {'Seam': CREAM})
+    pins = [b for x in (-12, p.long + 12) for b in (rod('Pin', '#c3c8cf', (x, -40, -1), (x, -8, -0.6), 0.6), ball('Head', RED, (x, -41, 0), 3, 16))]
+    return gauge, gauge + cloth + seam + pins
 
 
 @part(

@@ -7,7 +7,7 @@ from kit.colors import BLUSH, BROWN, CREAM, INK, LILAC, MOSS, MUSTARD, NIGHT, RE
 from kit.household import c_clip, drink, face_down, glass, mug, screw_holes, side, tin
 from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
-from kit.place import around, moved, on_plate, row, stand, stick, turned, wrapped
+from kit.place import around, moved, on_plate, row, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
 from kit.work import both, box, diff, filled, inter, move, offset, ring, size, soften, spin, tied, union
@@ -112,7 +112,7 @@ def name_straw_topper(p):
         color('ink', 'Name', CREAM),
         color('accent', 'Picture', MUSTARD),
     ],
-    look={'tilt': 60, 'turn': -14},
+    look={'tilt': 50, 'turn': -14},
 )
 def tumbler_name_tag(p):
     word = text(p.name, 15, p.font, fit=(54, 20), thick=0.2)
@@ -121,10 +121,14 @@ def tumbler_name_tag(p):
     # The ring opens at its end, so that the plate hangs from the handle.
     body = soften(union(plate, hoop), 0, 2)
     icon = move(shape(p.icon, 13), -24, 0)
-    return cake(
+    tag = cake(
         [(body, 0, 3.4, 'Plate', {'top': 0.9, 'foot': 0.3}), (ring(offset(plate, -1.8), 1), 3.4, 4, 'Picture'), (icon, 3.4, 4.8, 'Picture', {'top': 0.4}), (move(scale_to(word, 40), 6, 0), 3.4, 4.8, 'Name')],
         {'Plate': p.plate, 'Name': p.ink, 'Picture': p.accent},
     )
+    # Beside the cup that it belongs to.
+    cup_ = [*tumbler(36, 47, 175, BLUSH, None), tube('Handle', '#f3cfc6', curve([(44, 0, 150), (80, 0, 150), (88, 0, 110), (80, 0, 66), (42, 0, 66)], 8), p.bar / 2, 20)]
+    lying = turned(turned(scaled(cup_, 0.62), 'y', 90), 'x', 90)
+    return tag, lambda: tag + moved(lying, -48, 56, 29)
 
 
 def scale_to(region, wide):

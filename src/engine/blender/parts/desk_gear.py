@@ -421,7 +421,7 @@ def router_wall_shelf(p):
     note='A strip of felt in the slot spares the lid. Leave the laptop\'s vents clear.',
     settings=[
         number('laptop', 'Laptop thickness', 18, 10, 32, 0.5, 'mm'),
-        number('second', 'Second slot', 0, 0, 30, 0.5, 'mm', hint='For a tablet or another laptop; 0 for none.'),
+        number('second', 'Second slot', 9, 0, 30, 0.5, 'mm', hint='For a tablet or another laptop; 0 for none.'),
         number('long', 'Length', 170, 110, 235, 5, 'mm'),
         color('dock', 'Dock', TEAL),
         color('foot', 'Foot', MUSTARD),

@@ -113,9 +113,9 @@ def tail_mermaid(w, length, fin):
         way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
         P = trace(f, np.array([0, 0.8, z]) + way * 40, -way)
         for p, d in zip(P, way):
-            out.append((light(w.color, 0.16 + 0.12 * (row % 2)), solid.ball(p - d * 1.1, (2.0, 2.0, 2.5), 8), 'cloth'))
+            out.append((light(w.color, 0.08 + 0.26 * (row % 2)), solid.ball(p - d * 1.5, (2.1, 2.1, 2.7), 8), 'cloth'))
     # The fluke lies on the ground around the feet, which makes it a firm stand.
-    k = fig.spec['foot']
+    k = 1.3 * fig.spec['foot']
     o = smooth_curve(
         np.array(
             [

@@ -435,6 +435,9 @@ def hover_disc(w, size, glow):
         ),
     ]
     out.append((glow, solid.lathe([(r * 0.2, -13), (r * 0.52, -13), (r * 0.6, -10), (r * 0.2, -10)], 56), 'base'))
+    # Lines of light where one stands.
+    for q in (0.42, 0.74):
+        out.append((glow, solid.lathe([(r * q, -1), (r * (q + 0.035), -1), (r * (q + 0.035), 0.35), (r * q, 0.35)], 72, closed=True), 'base'))
     for i in range(8):
         a = np.radians(45 * i + 22)
         out.append(

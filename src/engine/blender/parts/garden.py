@@ -99,7 +99,11 @@ def seed_spacing_template(p):
         (union(*[mark('apple', x, y, s * 0.8) for x, y in ((-w / 3, w / 6), (w / 3, -w / 6))]), 3, 4, 'One', {'top': 0.3}),
         (union(rings(nine + four, 0), circle(h * 1.2), move(rect(20, 8, 4), 0, w / 2 + 9)), -1, 20, None),
     ]  # fmt: skip
-    return cake(layers, {'Plate': p.plate, 'Nine': p.many, 'Four': p.four, 'One': p.one})
+    out = cake(layers, {'Plate': p.plate, 'Nine': p.many, 'Four': p.four, 'One': p.one})
+    # On its bed, with the first seedlings up.
+    bed = cake([(rect(w + 44, w + 52, 12), -16, -0.4, 'Soil', {'top': 3}), *[(move(rect(w + 30, 3, 1.4), 0, y), -0.8, 0.6, 'Soil') for y in (-w / 2 - 16, w / 2 + 20)]], {'Soil': '#5a3f2c'})
+    sprouts = [b for x, y in nine for b in (ball('Sprout', '#8cc152', (x - 5, y, 11), (6, 3.4, 1.6), 16), ball('Sprout', '#7ab33f', (x + 5, y + 1, 12), (6, 3.4, 1.6), 16), rod('Stem', '#8cc152', (x, y, -2), (x, y, 11), 1.1))]
+    return out, lambda: out + bed + sprouts
 
 
 @part(

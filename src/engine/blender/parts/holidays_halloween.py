@@ -377,7 +377,7 @@ def raven_figure(p):
     settings=[number('wide', 'Largest bat', 90, 60, 130, 5, 'mm'), number('count', 'Bats', 9, 3, 12), color('one', 'Bats', INK), color('two', 'Other bats', PURPLE)],
 )  # fmt: skip
 def bat_wall_flock(p):
-    flat, show, low = [], [], 0.0
+    flat, show, kinds, low = [], [], [], 0.0
     rng = np.random.default_rng(11)
     for i in range(p.count):
         w = p.wide * (1, 0.72, 0.5)[i % 3]
@@ -386,9 +386,15 @@ def bat_wall_flock(p):
         eyes = both(move(circle(w * 0.012), w * 0.025, w * 0.1))
         bat = cake([(region, 0, 2.4, name, {'top': 0.6}), (inter(move(circle(w * 0.1, squash=1.7), 0, 0), region), 0, 3, name, {'lift': dome(w * 0.03)}), (eyes, 2, 99, None)], {name: tint})
         flat += moved(bat, (i % 3) * p.wide * 0.84 - p.wide * (0.84, 0.9, 1.06)[i % 3], low - (i // 3) * p.wide * 0.5)
-        # Rows that are shifted against each other, for the picture.
-        x, y = (-0.95, 0.02, 0.68)[i % 3] + 0.22 * (i // 3 % 2), -0.5 * (i // 3) + (0, 0.1, -0.06)[i % 3]
-        show += moved(turned(bat, 'z', float(rng.uniform(-20, 20))), p.wide * x, p.wide * y, 3)
+        kinds.append((w, bat))
+    # For the picture they come out of the distance: the biggest in front.
+    kinds.sort(key=lambda q: -q[0])
+    y = 0.0
+    for i in range(0, len(kinds), 3):
+        w = kinds[i][0]
+        for j, (_, bat) in enumerate(kinds[i : i + 3]):
+            show += moved(turned(bat, 'z', float(rng.uniform(-14, 14))), (j - 1) * w * 1.02 + i * p.wide * 0.06, y + (j % 2) * w * 0.14, 3)
+        y += w * 0.62
     return flat, show
 
 

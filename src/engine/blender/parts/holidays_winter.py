@@ -10,7 +10,7 @@ from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
 from kit.outline import arc, blob, circle, curve, polygon, rect, star, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, scaled, stand, stick, turned
-from kit.solid import ball, block, lathe, tube
+from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, mirror, move, offset, ring, size, soften, spin, union
 
@@ -304,7 +304,12 @@ def s_ornament_hooks(p):
     path = [*(arc(6, 20, 180, 12) + (0, 12)).tolist(), (-5, 6), (5, -6), *(arc(5, 0, -200, 12) + (0, -12)).tolist()]
     line = stroke(curve(path, 3), 2.4)
     one = scaled(cake([(line, 0, 2.4, 'Hooks'), (shape(p.icon, 13), 0, 3.6, 'Decoration', {'top': 0.4})], {'Hooks': p.one, 'Decoration': p.two}), k)
-    return [b for i in range(p.count) for b in moved(one, (i % 4) * 19 * k, -(i // 4) * (p.long + 4 * k))]
+    flat = [b for i in range(p.count) for b in moved(one, (i % 4) * 19 * k, -(i // 4) * (p.long + 4 * k))]
+    twig = [tube('Twig', BROWN, curve([(-30, 20, 2), (20, 24, 2), (74, 19, 2)], 10), [2.6, 2], 12)]
+    needles = [rod('Needles', '#3f7a4f', (x, 21 + 2 * np.sin(x / 20), 2), (x + 9, 21 + s * 12, 3), 0.9, 0.3, 6) for x in np.arange(-30, 70, 3) for s in (-1, 1)]
+    tints = (RED, '#e9dcc3', '#2f7f86', RED)
+    balls = [b for i in range(4) for b in (ball('Ball', tints[i], (i * 19 - 1, -33, 4), (8.6, 8.6, 6), 32), rod('Cap', MUSTARD, (i * 19 - 1, -25, 4), (i * 19 - 1, -21.6, 4), 2.4))]
+    return flat, lambda: scaled(twig + needles + balls, k) + [b for i in range(4) for b in moved(one, i * 19 * k)]
 
 
 @part(

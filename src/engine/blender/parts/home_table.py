@@ -268,7 +268,7 @@ def valet_tray(p):
     layers.append((word, 3.6, 4.4, 'Tray'))
     out = cake(layers, {'Tray': p.tray, 'Inlay': p.inlay})
     silver = props.SILVER
-    things = [b for b in moved([q.turned('x', -90) for q in props.phone(p.phone - 6, 148, screen='#a9c3cf')], left + a / 2, -74, 10)]
+    things = [b for b in moved([q.turned('x', -90) for q in props.phone(p.phone - 6, 8.2, 148)], left + a / 2, -74, 10)]
     key = cake([(spin(shape('key', 46), 30), 0, 2.4, 'Key')], {'Key': silver}) + moved(cake([(spin(shape('key', 42), -20), 0, 2.4, 'Key')], {'Key': '#d6b25e'}), 6, -8, 2)
     things += moved(key, x, -h / 2 + 46, 4)
     for i, (dx, dy) in enumerate(((-8, 4), (7, 8), (2, -9), (0, 2))):

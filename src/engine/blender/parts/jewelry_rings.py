@@ -46,11 +46,10 @@ def stacking_ring_trio(p):
 
     gem = lathe('Faceted', p.three, [(r, 0, 0), (r + 1.3, 0, 1), (r + 2, h / 2, 1), (r + 1.3, h, 1), (r, h, 0)], 168, cut, 0.5)
     sets = [[rope], beads, [gem]]
-    # In the slots of a ring box.
-    step, low = 2 * r + 10, r + 5
-    cushion = cake([(rect(3 * step + 4, 34, 7), -16, 0, 'Box', {'top': 1, 'foot': 1}), (rect(3 * step - 4, 26, 5), -1, 3, 'Cushion', {'top': 2})], {'Box': NIGHT, 'Cushion': '#f6ecdb'})
-    shown = [b.turned('x', 90).turned('z', 14).moved((i - 1) * step, h / 2, low - 1) for i, one in enumerate(sets) for b in one]
-    return row(sets, 5), shown + cushion
+    # On a ring cone, as on a dressing table.
+    cone = [lathe('Cone', CREAM, [(0, 0), (r - 0.6, 0), (r - 1, 5 * h), (2.4, 48), (0, 49)], 64), lathe('Dish', NIGHT, [(0, -4), (r + 9, -4), (r + 13, -0.5), (r + 12, 0.4), (r + 8, -1), (0, -1)], 72)]
+    shown = [b.turned('z', 40 * i).moved(0, 0, 1 + i * (h + 2.4)) for i, one in enumerate(sets) for b in one]
+    return row(sets, 5), shown + cone
 
 
 @part(

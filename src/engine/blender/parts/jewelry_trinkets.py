@@ -1,8 +1,8 @@
 """For hair, clothes, bags and shoes: combs, brooches, charms and cufflinks."""
 
 import numpy as np
-from kit import props
 from kit import field as f
+from kit import props
 from kit.birth_flowers import bloom
 from kit.body import scrapless
 from kit.cake import cake, dome
@@ -305,4 +305,7 @@ def text_tie_clip(p):
     out = body + sign
     silk = cake([(polygon([(-31, 34), (31, 34), (36, -30), (0, -58), (-36, -30)]), 0, 3, 'Tie', {'top': 1.2}), *[(inter(polygon([(-60, y), (60, y + 60), (60, y + 66), (-60, y + 6)]), polygon([(-30, 33), (30, 33), (35, -29), (0, -56), (-35, -29)])), 2.6, 3.3, 'Stripes') for y in range(-170, 60, 26)]], {'Tie': NIGHT, 'Stripes': RED})
     on = [b.turned('x', -90).moved(-l / 2, h / 2 - 4, 4.4) for b in out]
-    return out, silk + on
+    knot = cake([(polygon([(-17, 58), (17, 58), (11, 33), (-11, 33)]), 0, 8, 'Tie', {'top': 2.5})], {'Tie': NIGHT})
+    shirt = cake([(rect(124, 142, 6), -7, -1, 'Shirt', {'top': 1}), (move(rect(18, 142), 0, 0), -1, 0, 'Placket')], {'Shirt': '#cfe0ea', 'Placket': '#dce9f0'})
+    collar = cake([(both(polygon([(2, 62), (18, 80), (58, 70), (40, 28)])), -1, 4, 'Collar', {'top': 1.4})], {'Collar': '#f4f8fa'})
+    return out, silk + on + knot + moved(shirt, 0, 5) + collar

@@ -356,7 +356,7 @@ def contoured_palm_rest(p):
         number('wide', 'Foot width', 16, 12, 30, 1, 'mm'),
         color('riser', 'Risers', RED),
     ],
-    look={'tilt': 9, 'turn': 62},
+    look={'tilt': 17, 'turn': 50},
 )
 def keyboard_tilt_risers(p):
     n, rise = p.long, p.long * np.tan(np.radians(p.angle))
@@ -368,8 +368,9 @@ def keyboard_tilt_risers(p):
     up = moved(turned(turned(one, 'x', 90), 'z', 90), 0, -n / 2)
     pair = moved(up, -62) + moved(up, 62 + p.wide)
     board = cake([(rect(150, n - 3, 5), 0, 9, 'Keyboard', {'top': 1.4}), *[(move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19), 9, 15, 'Keys', {'top': 1}) for i in range(7) for j in range(5)]], {'Keyboard': '#3c4258', 'Keys': '#f4eee1'})
-    board = moved(turned(board, 'x', p.angle), p.wide / 2, 0, 4.6 + rise / 2)
-    return one + moved(one, 0, rise + 18), pair + board
+    accent = cake([(union(*[move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19) for i, j in ((0, 3), (6, 0), (6, 1), (2, 0), (3, 0), (4, 0))]), 9, 15.4, 'Accent', {'top': 1})], {'Accent': TEAL})
+    board = moved(turned(board + accent, 'x', p.angle), p.wide / 2, 0, 4.6 + rise / 2)
+    return one + moved(one, 0, rise + 18), pair + board + moved(up, 62 + p.wide + 46)
 
 
 @part(

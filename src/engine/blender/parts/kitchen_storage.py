@@ -502,9 +502,9 @@ def pot_lid_divider_rack(p):
         number('slot', 'Board thickness', 20, 8, 35, 1, 'mm'),
         number('count', 'Boards', 3, 1, 4),
         number('wide', 'Width', 120, 70, 180, 5, 'mm'),
-        color('stand', 'Stand', CREAM),
+        color('stand', 'Stand', RED),
     ],
-    look={'tilt': 18, 'turn': 34},
+    look={'tilt': 18, 'turn': 52},
 )
 def cutting_board_stand(p):
     s = p.slot + 1.5
@@ -516,7 +516,7 @@ def cutting_board_stand(p):
     hollow = cake([(region, 0, p.wide, 'Stand', {'top': 1.4, 'foot': 0.6})], {'Stand': p.stand})
     up = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2) for b in hollow]
     boards = []
-    for i, (tint, w, h) in enumerate(list(zip(('#c08a4e', TEAL, '#e0bd86', RED), (150, 175, 195, 205), (165, 190, 225, 240)))[: p.count]):
+    for i, (tint, w, h) in enumerate(list(zip(('#c08a4e', TEAL, '#e0bd86', RED), (104, 126, 146, 156), (130, 160, 190, 214)))[: p.count]):
         board = soften(union(rect(w, h, 14), move(rect(44, 40, 12), 0, h / 2 + 10)), 0, 8)
         board = diff(board, move(circle(8), 0, h / 2 + 14))
         boards += stand(cake([(board, 0, p.slot - 2, 'Board', {'top': 1.6})], {'Board': tint}), 0, 7 + i * step + p.slot, h / 2 + 7)

@@ -52,7 +52,8 @@ def photo_lamp(p, region, frame, label='', tab=0.45, rim=3.2, top=None, face='pa
     foot_, at = base(max(w * 0.8, foot + 22), foot, p.base, label, CREAM, face)
     low = y0 - 12
     up = stand(plate, 0, at + 1.9, 4 - low)
-    show = up + foot_ + lit(props.tealight(0, 9, 3), 0.8)
+    # In the evening picture the words catch some of the light, or nobody could read them.
+    show = up + [b if b.name != 'Words' else lit([b], 0.45)[0] for b in foot_] + lit(props.tealight(0, 9, 3), 0.8)
     return dimmed(plate) + moved(foot_, 0, low - 42), show
 
 

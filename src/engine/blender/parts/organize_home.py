@@ -142,7 +142,7 @@ def phone_watch_buds_charging_station(p):
     ring_ = cake([(circle(r + 4), 0, 11, 'Arm', {'top': 2, 'foot': 1.5}), (circle(r), 4, 30, None), (move(rect(6, r + 8), 0, -r / 2 - 4), 4, 30, None)], {'Arm': p.accent})
     head = [b.turned('x', 62).moved(wx, 6, 80) for b in ring_]
     out = body + back + post + head
-    phone = [b.turned('x', -14).moved(px, by + 1, 8) for b in props.phone(76, 152)]
+    phone = [b.turned('x', -14).moved(px, by + 1, 8) for b in props.phone(76)]
     watch = cake([(rect(36, 42, 11), 0, 10, 'Watch', {'top': 3}), (rect(30, 35, 8), 10, 10.4, 'Screen')], {'Watch': INK, 'Screen': '#3c8f8a'})
     watch += [tube('Strap', RED, curve([(0, s * 20, 5), (0, s * 30, -2), (0, s * 27, -22), (0, s * 10, -33), (0, s * 0.5, -35)]), 1, section=[q * (3, 11) for q in circle(1)]) for s in (-1, 1)]
     watch = [b.turned('x', 62).moved(wx, 2, 84).moved(0, -8, 4) for b in watch]

@@ -353,7 +353,7 @@ def power_strip_cable_box(p):
     outer = rect(w, dd, 16)
     gates = union(*[move(rect(40, 16, 8), s * w / 2, 0) for s in (-1, 1)])
     n = int((l - 60) / 12)
-    vents = union(*[stroke([((i - (n - 1) / 2) * 12, h * 0.28), ((i - (n - 1) / 2) * 12, h * (0.52 + 0.16 * np.sin(i * 0.9)))], 4.4) for i in range(n)])
+    vents = union(*[stroke([((i - (n - 1) / 2) * 12, h * 0.28), ((i - (n - 1) / 2) * 12, h * (0.52 + 0.16 * np.sin(i * 0.55)))], 4.4) for i in range(n)])
     # The front is drawn flat and stands in a frame of the wall.
     window = move(rect(l - 40, h), 0, -dd / 2)
     base = cake([(outer, 0, h, 'Box', {'foot': 1, 'top': 0.6}), (offset(outer, -t), t, h + 9, None), (gates, h * 0.3, h + 9, None), (inter(window, diff(offset(outer, 1), offset(outer, -t - 0.2))), h * 0.2, h * 0.8, None)], {'Box': p.box})
@@ -364,5 +364,5 @@ def power_strip_cable_box(p):
     strip += [block('Plug', INK, 26, 26, 20, 5, (x, 0, t + 34)) for x in (-l * 0.18, l * 0.18)]
     cable = [tube('Cable', INK, curve([(w / 2 - 20, 0, h * 0.45), (w / 2 + 14, 0, h * 0.4), (w / 2 + 34, -8, 6), (w / 2 + 60, -34, 4)]), 3.4, 14)]
     open_ = [b.turned('x', 180).moved(0, 0, 5) for b in lid]
-    phone = [b.turned('x', -90).turned('z', 82) for b in props.phone(70, 140)]
+    phone = [b.turned('x', -90).turned('z', 82) for b in props.phone(70, 8.2, 140)]
     return base + moved(lid, 0, dd + 10), base + strip + cable + moved(open_, 0, 0, h) + moved(phone, 46, 0, h + 9)

@@ -43,7 +43,7 @@ def tag(region, layers, tints, hole, thick=3.0):
         color('plate', 'Slider', TEAL),
         color('ink', 'Lettering', CREAM),
     ],
-    look={'tilt': 56, 'turn': 18},
+    look={'tilt': 24, 'turn': 18},
 )
 def collar_name_slider(p):
     name = text(p.name, 12, p.font, fit=(56, 14), thick=0.1)
@@ -59,8 +59,11 @@ def collar_name_slider(p):
         {'Slider': p.plate, 'Lettering': p.ink},
     )
     up = moved(turned(out, 'y', 180), 0, 0, 8)
-    band = tube('Collar', RED, curve([(-52, 0, 1), (-30, 0, 3.4), (30, 0, 3.4), (52, 0, 1)]), 1, section=rect(p.band, 2.2))
-    return out, up + [band]
+    a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
+    loop = np.column_stack([w * 0.95 * np.sign(np.sin(a)) * np.abs(np.sin(a)) ** 0.8, 52 - 52 * np.cos(a), 0 * a])
+    band = tube('Collar', RED, loop, 1, closed=True, section=rect(2.2, p.band))
+    buckle = tube('Buckle', '#b9bec6', curve([(-14, 106, -12), (14, 106, -12), (14, 106, 12), (-14, 106, 12)], 6, closed=True), 2, 12, closed=True)
+    return out, stand(up, 0, 4) + [band, buckle]
 
 
 @part(

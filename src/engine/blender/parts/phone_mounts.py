@@ -20,14 +20,6 @@ from .settings import color, number, select
 WATER = '#8fc1cf'
 
 
-def lively_phone(wide=74.0, thick=8.2, high=152.0):
-    """A phone whose screen shows something, so that it isn't taken for a slab."""
-    out = props.phone(wide, high, thick, '#8fc1cf')
-    inner = rect(wide - 5, high - 5, 8)
-    art = cake([(inter(union(move(circle(wide * 0.7), -wide * 0.3, -high * 0.5), move(circle(wide * 0.6), wide * 0.34, -high * 0.52)), inner), thick, thick + 0.4, 'Hills'), (move(circle(wide * 0.13), wide * 0.16, high * 0.22), thick, thick + 0.4, 'Sun')], {'Hills': '#4f8a72', 'Sun': '#f3d35a'})
-    return out + [b.turned('x', 90).moved(0, thick / 2, high / 2) for b in art]
-
-
 @part(
     id='phone_tripod_clamp',
     name='Phone tripod clamp',
@@ -61,7 +53,7 @@ def phone_tripod_clamp(p):
     phone_w = min(77.0, H - 26)
     top = z + phone_w + 7.2
     shut = [b.turned('y', 180).moved(0, 0, top) for b in jaw]
-    device = [b.turned('y', 90).moved(-76, -t / 2 - 0.4, z + phone_w / 2 + 0.2) for b in lively_phone(phone_w)]
+    device = [b.turned('y', 90).moved(-76, -t / 2 - 0.4, z + phone_w / 2 + 0.2) for b in props.phone(phone_w)]
     rubber = [tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 7), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10) for s in (-1, 1)]
     body = rail + base + band_hooks
     flat = body + moved(jaw, w + 18)
@@ -105,7 +97,7 @@ def phone_vent_mount(p):
     body = cake([*face, (rect(18, 18, 4), 6, 12, 'Mount'), (claw, 12, 28, 'Mount'), (union(*[move(rect(16, 0.7), 0, s * (g / 2 - 0.1)) for s in (-1, 1)]), 24, 27, 'Mount')], {'Mount': p.mount, 'Emblem': p.ink})
     # One vent carries the phone, on the other one sees the button.
     on = gear.faced(body, -13)
-    phone_ = moved(props.phone(screen='#8fc1cf'), -66, -26, -66)
+    phone_ = moved(props.phone(), -66, -26, -66)
     route = stand(cake([(stroke(curve([(-18, -50), (-14, -10), (14, 8), (10, 46)]), 7), 0, 0.6, 'Route'), (move(shape('heart', 17), 10, 52), 0, 1, 'Goal')], {'Route': CREAM, 'Goal': RED}), -66, -30.5, 10)
     return body, moved(on, -66) + moved(on, 56) + vent((-66, 0, 0), 100) + vent((56, 0, 0), 100) + phone_ + route
 
@@ -139,7 +131,7 @@ def phone_bike_mount(p):
     z = -r - 10
     on_bar = [b.turned('x', 90).turned('z', 90).moved(-10, 0, z) for b in clamp]
     bar = [rod('Handlebar', '#3c4050', (-150, 0, z), (150, 0, z), r - 0.1), *[rod('Grip', INK, (s * 92, 0, z), (s * 152, 0, z), r + 2.5) for s in (-1, 1)], rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, 13, z - r - 9), 2.6), rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, -9, z - r - 9), 4.6)]
-    phone = [b.turned('x', -90).moved(0, -76, 4 + t / 2 + 0.2) for b in lively_phone(p.phone, t - 0.4)]
+    phone = [b.turned('x', -90).moved(0, -76, 4 + t / 2 + 0.2) for b in props.phone(p.phone, t - 0.4)]
     band = [tube('Band', '#c65a4a', [(x * (w / 2 + 5.4), y * (L / 2 - 14), 7), (x * (w / 2 - 4), y * 62, t + 5.5), (x * (w / 2 - 24), y * 68, t + 5.5)], 1.7, 10) for x in (-1, 1) for y in (-1, 1)]
     up = [b.turned('x', 28, (0, 0, z)) for b in on_bar + cradle + phone + band]
     return cradle + moved(clamp, w / 2 + r + 18), up + bar
@@ -208,7 +200,7 @@ def phone_shower_holder(p):
     duck = [f.skin('Duck', p.duck, f.above(f.blend(3, f.egg((0, 0, 7), (13, 9, 9)), f.egg((-7, 0, 20), (7.6, 7.4, 7.4)), f.egg((12, 0, 12), (6, 5, 5)))), (-17, -12, 0), (22, 12, 32), 0.6)]
     duck += [ball('Beak', '#e0703a', (-15, 0, 19), (4, 3.2, 1.6), 16), *[ball('Eyes', INK, (-11, s * 5.4, 22), 1.4, 12) for s in (-1, 1)]]
     glass = [block('Glass', '#cfe3e6', 170, p.glass, d + 50, 1, (0, g / 2, -d - 50.2))]
-    phone = moved(lively_phone(74, p.thick - 1), 0, -t / 2 - 6.4, -d - 7)
+    phone = moved(props.phone(74, p.thick - 1), 0, -t / 2 - 6.4, -d - 7)
     drops = [ball('Drop', WATER, (a, -0.4, b), (1.6, 0.8, 2.2), 12) for a, b in ((-60, -40), (-52, -90), (66, -60), (54, -130), (-68, -140), (52, -24))]
     return on_side(body) + moved(duck, 0, 60), body + moved(duck, 0, g / 2, 5) + glass + phone + drops
 
@@ -241,7 +233,7 @@ def bedside_phone_shelf(p):
     clip = polygon([(-3.8, 60), (-3.8, 66), (g + 5, 66), (g + 5, 0), (g, 0), (g, 60)])
     box += [b for s in (-1, 1) for b in side('Shelf', p.shelf, clip, 30, s * (w / 2 - 24), top=1, foot=1)]
     bed = [block('Board', '#c99b66', w + 110, p.board, 150, 3, (0, g / 2 + 0.1, -90)), block('Pillow', CREAM, w + 90, 90, 40, 30, (0, g + 60, 10), top=16)]
-    phone = [b.turned('x', -14).moved(-w * 0.24, -d * 0.44, 4.5) for b in lively_phone()]
+    phone = [b.turned('x', -14).moved(-w * 0.24, -d * 0.44, 4.5) for b in props.phone()]
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     lens = np.column_stack([17 * np.cos(a), 0 * a, 19 * np.sin(a)])
     glasses = [tube('Glasses', RED, lens + (w * 0.24 + k, -d * 0.45, 27), 1.8, 12, closed=True) for k in (-20, 20)]
@@ -315,7 +307,7 @@ def passive_phone_speaker(p):
     rims = both(move(diff(offset(drop(R), 2.8), offset(drop(R), 0.4)), apart, mid))
     layers.append((rims, front_ - 2, front_ + 0.7, 'Horns', {'top': 0.5}))
     body = stand(cake(layers, {'Speaker': p.body, 'Horns': p.horns}), 0, front_)
-    phone = [b.moved(0, front_ - z0 - t / 2, 11) for b in lively_phone(p.phone - 1, p.thick - 1)]
+    phone = [b.moved(0, front_ - z0 - t / 2, 11) for b in props.phone(p.phone - 1, p.thick - 1)]
     return body, body + phone
 
 
@@ -382,6 +374,6 @@ def wall_charging_pocket(p):
     body_ = {'us': rect(27, 27, 3), 'eu': circle(18), 'cube': rect(43, 43, 4)}[p.plug]
     charger = stand(cake([(body_, 0, 34, 'Charger', {'top': 3})], {'Charger': '#fbf8ef'}), 0, 0, top)
     socket = stand(cake([(rect(96, 128, 8), 0, 4, 'Plate', {'top': 1.4})], {'Plate': '#fbf8ef'}), 0, 5, top)
-    phone = [b.turned('y', 90).moved(-76, -d / 2 - 1, 42) for b in lively_phone()]
+    phone = [b.turned('y', 90).moved(-76, -d / 2 - 1, 42) for b in props.phone()]
     cable = [tube('Cable', '#fbf8ef', curve([(0, -33, top - 6), (8, -48, top - 22), (46, -44, top - 26), (72, -30, 70), (90, -d / 2, 56), (84, -d / 2 - 1, 42), (75, -d / 2 - 1, 42)]), 1.8, 12)]
     return box, box + charger + socket + phone + cable

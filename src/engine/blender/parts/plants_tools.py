@@ -5,10 +5,10 @@ from kit import field as f
 from kit import props
 from kit.cake import cake
 from kit.colors import GREEN, MUSTARD, RED, TEAL
-from kit.outline import circle, polygon, rect
+from kit.outline import circle, curve, polygon, rect
 from kit.outlines import shape
 from kit.place import moved, turned
-from kit.solid import ball, lathe, loft, tube
+from kit.solid import ball, lathe, loft, rod, tube
 from kit.work import diff, move, offset, soften, spin, union
 
 from .registry import part
@@ -46,7 +46,11 @@ def repotting_funnel(p):
     pot = [lathe('Pot', CLAY, [(0, -r * 1.5), (r * 0.72, -r * 1.5), (r * 0.98, -8), (r + 8, -8), (r + 8, 14), (r + 2.6, 14), (r + 2, 0), (0, 0)], 80)]
     soil = [f.skin('Soil', '#4a3427', f.rough(f.egg((0, r * 0.3, 6), (r * 0.96, r * 0.8, h * 0.6)), 3, 9), (-r - 6, -r - 6, 0), (r + 6, r * 1.3, h), 2.4)]
     plant = moved(props.leaves(r * 1.9, '#4f8f4d', 11), 0, -r * 0.24, h * 0.4)
-    return [flat], [body, *pot, *soil, *plant]
+    # A trowel pours the next load in.
+    blade = [lathe('Trowel', props.SILVER, [(0, 0), *curve([(10, 14), (20, 40), (21, 66)], 6).tolist(), (0, 66)], 40).scaled(1, 0.3, 1), rod('Trowel', props.SILVER, (0, 0, 60), (0, 0, 92), 4), lathe('Grip', '#e2a233', [(0, 88), (8, 88), (10, 110), (8, 150), (0, 154)], 32)]
+    scoop = blade + [f.skin('Soil', '#4a3427', f.rough(f.egg((0, -4, 40), (16, 9, 24)), 2, 7), (-22, -20, 8), (22, 10, 70), 1.6)]
+    scoop = moved(turned(turned(scoop, 'x', -20), 'y', 56), big * 0.2, r * 0.5, 16 + h * 1.1)
+    return [flat], lambda: [body, *pot, *soil, *plant, *scoop]
 
 
 @part(

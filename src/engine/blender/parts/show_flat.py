@@ -7,6 +7,7 @@ from kit import props
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import cutter, hinge
+from kit.household import ring_prop
 from kit.outline import blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
@@ -278,10 +279,11 @@ def leaf_trinket_dish(p):
     veins = inter([a * k for a in veins], union(offset(leaf, -3), [a * k for a in stroke([(0, -72), (0, -50)], 8)]))
     # The wall leans out at 45 degrees below and flattens above: thin, and still without supports.
     bowl = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.7), 0, 1) ** 1.35
-    return cake(
+    dish = cake(
         [(leaf, 0, 2.6, 'Leaf', {'lift': bowl, 'foot': p.deep, 'top': 0.8}), (veins, 0, 3.6, 'Veins', {'top': 0.5})],
         {'Leaf': p.leaf, 'Veins': p.veins},
     )
+    return dish, dish + ring_prop(9 * k, 14 * k, 5, 10, RED, 30) + ring_prop(-12 * k, -12 * k, 5, 9, CREAM, -50)
 
 
 @part(

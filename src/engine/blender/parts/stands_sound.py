@@ -132,7 +132,7 @@ def phone_tripod_mount_shoe(p):
     y, top = -t / 2 + 1.3, z + H + 5.6
     shoe = rect(min(w, 25), 20, 2)
     body += moved(cake([(shoe, 0, 2, 'Mount'), (diff(shoe, rect(18.8, 50)), 2, 4.4, 'Mount'), (diff(shoe, rect(12.8, 50)), 4.4, 6, 'Mount', {'top': 0.5})], {'Mount': p.mount}), 0, y, top)
-    phone = [b.turned('y', 90).moved(-76, -t / 2, z + H / 2) for b in props.phone(p.phone, 152, p.thick - 0.4, '#8fc1cf')]
+    phone = [b.turned('y', 90).moved(-76, -t / 2, z + H / 2) for b in props.phone(p.phone, p.thick - 0.4)]
     light = [block('Shoe', INK, 18, 18, 2, 1, (0, y, top + 2.1)), rod('Post', INK, (0, y, top + 3), (0, y, top + 14), 5), *stand(cake([(rect(64, 38, 6), 0, 12, 'Lamp', {'top': 2, 'foot': 2}), (rect(56, 30, 3), 12, 12.4, 'Light')], {'Lamp': INK, 'Light': '#fff1c9'}), 0, y + 6, top + 32)]
     tripod = [lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.3), (0, -0.3)], 40), lathe('Tripod', '#3c4050', [(0, -40), (9, -40), (9, -6), (0, -6)], 32)]
     tripod += [rod('Leg', '#3c4050', (0, 0, -30), (70 * np.cos(a), 70 * np.sin(a), -120), 6, 4) for a in (-0.6, 1.5, 3.6)]

@@ -7,8 +7,8 @@ from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, RED
 from kit.critter import soft
 from kit.outline import blob, circle, curve, ngon, polygon, rect, stroke
 from kit.place import grounded, moved, row, stand, turned, wrapped
-from kit.solid import ball, block, lathe, loft, rod, tube
 from kit.plane import inside
+from kit.solid import ball, block, lathe, loft, rod, tube
 from kit.terrain import barrel, boulders, bricks, crate, floor, pine, trimmed
 from kit.text import text
 from kit.work import both, diff, inter, move, offset, soften, spin, union

@@ -194,15 +194,22 @@ def texture_tile_set(p):
     look={'tilt': 44, 'turn': 18},
 )  # fmt: skip
 def worry_stone(p):
+    one = pebble(p.wide, p.sign, p.stone, p.ink)
     k = p.wide / 54
+    others = moved(turned(pebble(p.wide * 0.8, 'paw', BLUSH, CREAM), 'z', -30), 42 * k, 24 * k) + moved(turned(pebble(p.wide * 0.7, 'star', NIGHT, MUSTARD), 'z', 40), -30 * k, 33 * k)
+    return one, lambda: one + others
+
+
+def pebble(wide, sign, tint, ink):
+    k = wide / 54
     body = f.egg((0, 0, 6), (27, 20, 9.6))
     stone = f.cut(body, f.egg((-8, 0, 18), (14, 12.5, 8.5)), soft=3)
-    out = [soft('Stone', p.stone, stone, step=0.7)]
-    if p.sign != 'none':
-        sign = shape(p.sign, 13)
+    out = [soft('Stone', tint, stone, step=0.7)]
+    if sign != 'none':
+        art = shape(sign, 13)
         z = 6 + 9.6 * np.sqrt(1 - (15 / 27) ** 2)
         tilt = np.degrees(np.arctan2(15 * 9.6**2, (z - 6) * 27**2))
-        one = cake([(sign, 0, 2.2, 'Sign', {'top': 0.4})], {'Sign': p.ink})
+        one = cake([(art, 0, 2.2, 'Sign', {'top': 0.4})], {'Sign': ink})
         out += [b.moved(0, 0, -1.2).turned('y', tilt).moved(15, 0, z) for b in one]
     return [b.scaled(k) for b in out]
 

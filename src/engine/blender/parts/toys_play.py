@@ -7,7 +7,7 @@ from kit.colors import BROWN, CREAM, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOO
 from kit.critter import merged, soft
 from kit.outline import arc, circle, curve, polygon, rect, star, stroke, wave
 from kit.outlines import shape
-from kit.place import moved, on_plate, turned, wrapped
+from kit.place import moved, on_plate, scaled, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod, tube
 from kit.work import diff, inter, move, offset, ring, soften, spin, union
 
@@ -445,19 +445,25 @@ def spinning_top_trio(p):
     id='rattleback_spinner', name='Rattleback', cat='toys', sub='Play',
     blurb='Spin it one way and it goes on turning. Spin it the other way: it rattles, stops and turns back.',
     note='Print it flat side down, sand the belly smooth and turn it over and glue on both weights. ' + SMALL,
-    settings=[number('long', 'Length', 96, 70, 140, 2, 'mm'), color('body', 'Boat', TEAL), color('weights', 'Weights', MUSTARD)],
-    look={'tilt': 30, 'turn': 24},
+    settings=[number('long', 'Length', 96, 70, 140, 2, 'mm'), color('body', 'Boat', TEAL), color('art', 'Arrows', CREAM), color('weights', 'Weights', MUSTARD)],
+    look={'tilt': 46, 'turn': 24},
 )  # fmt: skip
 def rattleback_spinner(p):
     k = p.long / 96
-    hull = f.egg((0, 0, 0), (48, 11, 13))
-    body = soft('Boat', p.body, hull, step=0.8)
+    plan = circle(48, 96, squash=0.33)
+    hull = f.egg((0, 0, 1.2), (48, 15.8, 14))
+    # The deck lies on the plate; its arrows show the way that it likes to turn.
+    bow = stroke(arc(9, 20, 165, 20), 2.6)
+    arrow = union(bow, polygon([(-13, 3.4), (-4.6, 3.4), (-9.6, -4.2)]))
+    planks = [diff(offset(plan, -2.2), offset(plan, -3.6)), *[move(rect(1, 22), x, 0) for x in (-20, 20)]]
+    art = inter(union(*planks, arrow, spin(arrow, 180), circle(3)), offset(plan, -1.4))
+    deck = cake([(plan, 0, 2, 'Boat'), (art, 0, 0.8, 'Arrows')], {'Boat': p.body, 'Arrows': p.art})
+    body = [*deck, f.skin('Boat', p.body, f.above(hull, 1), (-50, -18, 0), (50, 18, 18), 0.8)]
     # The weights lie aslant: that is the whole secret.
-    domes = [lathe('Weights', p.weights, [(0, 0), (5, 0), (5, 1), (3.4, 4), (0, 5)], 32).moved(s * 33, s * 3.4, 0) for s in (-1, 1)]
-    flat = [body] + [d.moved(0, -20) for d in domes]
-    up = [b.turned('x', 180).moved(0, 0, 13) for b in [body]] + [d.moved(0, 0, 12.9) for d in domes]
-    deck = cake([(stroke([(-22, 0), (22, 0)], [1, 5, 1]), 0, 0.8, 'Weights')], {'Weights': p.weights})
-    return [b.scaled(k) for b in flat], [b.turned('x', 6).scaled(k) for b in up + moved(deck, 0, 0, 12.9)]
+    domes = [b for s in (-1, 1) for b in moved(cake([(circle(6), 0, 4, 'Weights', {'top': 1.4}), (shape('star', 6.4), 4, 4.8, 'Stars')], {'Weights': p.weights, 'Stars': p.body}), s * 32, s * 4.4)]
+    flat = body + moved(domes, 0, -28)
+    up = moved(turned(body, 'x', 180), 0, 0, 15) + moved(domes, 0, 0, 14.9)
+    return scaled(flat, k), scaled(turned(turned(up, 'x', 7), 'y', -4), k)
 
 
 @part(

@@ -122,7 +122,7 @@ def magnetic_dust_port_coupler(p):
         color('shroud', 'Shroud', MUSTARD),
         color('collar', 'Collar and spout', NIGHT),
     ],
-    look={'tilt': 32, 'turn': 30},
+    look={'tilt': 30, 'turn': -52},
 )
 def grinder_dust_shroud(p):
     R, n, h = int(p.disc) / 2 + 9, p.neck / 2 + 0.2, p.high

@@ -258,7 +258,8 @@ def shop_vac_nozzle_holder(p):
         rack.append(lathe('Holder', p.holder, [(r - 3, 3), (r, 3), (r, 24), (r - 1.4, 44), (r - 3.4, 44)], 64).moved(x, y))
         rack += side('Holder', p.holder, polygon([(-3, 5), (-14, 5), (-3, 34)]), 5, x)
     nozzles = []
-    for i, (x, y) in enumerate(spots):
+    # One peg stays free in the picture, so that one sees what holds them.
+    for i, (x, y) in enumerate(spots[: max(1, p.count - 1)]):
         R = p.tube / 2 + 2.4
         neck = lathe('Nozzle', INK, [(R - 2, 7), (R + 1, 7), (R + 1, 13), (R, 14), (R * 0.9, 56), (R * 0.8, 56)], 48)
         ring = lambda w, d, z: np.column_stack([rect(w, d, min(w, d) / 2 - 0.1, 8)[0], np.full(36, z)])
