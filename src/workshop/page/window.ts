@@ -109,6 +109,11 @@ export function watch(build: Build): void {
   });
 }
 
+/** A build that has just begun is shown, but not for the price of unsaved work: its name in the top bar leads there. */
+export function watchNew(build: Build): void {
+  if (!losing()) watch(build);
+}
+
 function hide(): void {
   if (has3d) stage().spinning = false;
   root.hidden = true;

@@ -41,7 +41,7 @@ addFeature({
       workshop: {
         begin(job) {
           const build = begin(job);
-          if (job.show) void whole().then(({ watch }) => watch(build));
+          if (job.show) void whole().then(({ watchNew }) => watchNew(build));
         },
         event: progress,
         open(jobId) {
