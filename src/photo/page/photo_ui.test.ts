@@ -103,13 +103,13 @@ test('what this version lacks is coming soon, and never stops another maker', as
 
   const view = form('image_svg', { vals: { preclean: true } });
   document.body.innerHTML =
-    '<div data-k="preclean"><label><input type="checkbox" checked>Sharpen it first</label></div>';
+    '<div data-k="preclean"><label><input type="checkbox" checked><span>Sharpen it first</span></label></div>';
   photo.afterForm(view);
   await expect.poll(() => view.vals.preclean).toBe(false);
   expect(document.querySelector('input')!.disabled).toBe(true);
   photo.afterForm(view);
   await photo.ready();
-  expect(document.body.textContent).toBe('Sharpen it firstcoming soon');
+  expect(document.body.textContent).toBe('Sharpen it first coming soon');
 });
 
 test('a choice that this computer lacks is greyed out and left', async () => {

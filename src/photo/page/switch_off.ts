@@ -27,7 +27,7 @@ function noCleanUp(view: PhotoForm): void {
   const box = boxOf('preclean');
   const input = box?.querySelector('input');
   if (!box || !input) return;
-  if (!input.disabled) box.querySelector('label')?.append(h('small.tag', 'coming soon'));
+  if (!input.disabled) box.querySelector('label span')?.append(' ', h('span.tag', 'coming soon'));
   input.checked = false;
   input.disabled = true;
   box.title = 'Coming soon, in a free update';
