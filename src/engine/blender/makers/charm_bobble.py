@@ -50,7 +50,8 @@ def figurine(p, out, say):
 def place(p, made, shape):
     middle, r = footprint(shape)
     base, high = plinth(p.base_shape, foot(r), p.name, p.font, p.base_color, p.name_color)
-    parted([b.moved(0, 0, high) for b in base])
+    # One part with its name, or the letters would be a file of their own.
+    parted([b.named('Base').moved(0, 0, high) for b in base])
     for part in made:
         m = parts.matrix(part)
         m[:3, 3] += [-middle[0], -middle[1], high - SUNK]

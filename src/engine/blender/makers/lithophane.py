@@ -99,6 +99,9 @@ def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
     t = p.min_thick + (thick - p.min_thick) * (1 - seen)
     framed = edge < f - 1e-6
     t = np.where(framed, thick + 1, t)
+    # Below, the upper frame slopes out of the picture: a ledge would hang in the air while it prints.
+    above = (gy > high - f) & (sides >= f - 1e-6)
+    t = np.where(above, np.minimum(t, p.min_thick + 0.3 + gy - (high - f)), t)
     n = len(x)
     front = place(gx, gy, t).reshape(-1, 3)
     back = np.concatenate([place(x, x * 0 + h, x * 0) for h in (0, high)])

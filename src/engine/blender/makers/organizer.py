@@ -5,7 +5,7 @@ from kit.cake import cake
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.place import moved, turned
 from kit.props import phone
-from kit.solid import lathe, pull, slab
+from kit.solid import lathe, loft, pull, slab
 from kit.work import diff, inter, move, offset, soften, union
 from scene import solid
 
@@ -113,7 +113,7 @@ def cable_clip(p):
     profile = soften(profile, 0, 0.8)
     bodies = cake([(profile, 0, high, 'Clip', {'foot': 0.4, 'top': 0.4})], {'Clip': p.color})
     show = moved(turned(bodies, 'x', 90), 0, 0, 0)
-    return 'Cable clip', bodies, f'For {n} cables of {d:g} mm. {tip} Print it on its side.', {'show': show, 'shot': {'view': (24, 24)}}
+    return 'Cable clip', bodies, f'For {n} cables of {d:g} mm. {tip} Print it on its side, with a brim.', {'show': show, 'shot': {'view': (24, 24)}}
 
 
 def wall_hook(p):
@@ -160,12 +160,19 @@ def phone_stand(p):
     profile = inter(profile, polygon([(-999, 0), (999, 0), (999, 999), (-999, 999)]))
     profile = soften(profile, 0.8, 2.5)
     wide = p.stand_width
-    layers = [(profile, 0, wide, 'Stand', {'top': 0.8, 'foot': 0.6})]
+    bodies = cake([(profile, 0, wide, 'Stand', {'top': 0.8, 'foot': 0.6})], {'Stand': p.color})
     if p.cable_hole:
-        gap = polygon([corner + up * 9 + way * 30, corner + up * 9 - way * 30, foot - way * 30 + up * 0, foot + up * (t * 0.5) + way * 20])
-        gap = inter(gap, polygon([(-999, t + 0.5), (999, t + 0.5), (999, 999), (-999, 999)]))
-        layers.append((gap, wide / 2 - 7, wide / 2 + 7, None))
-    bodies = cake(layers, {'Stand': p.color})
+        front, back = corner + up * 9, foot + up * (t * 0.5 + 0.9)
+
+        def slot_from(y, z):
+            """What is cut away of the lip and the seat, down to a height."""
+            cut = [at + way * (h - at[1]) / way[1] for at, h in ((front, y), (front, 50), (back, 50), (back, y))]
+            return np.column_stack([cut, [z] * 4])
+
+        # One side slants: lying on its other side, the stand prints without supports.
+        start = wide / 2 - 13
+        cable = loft('Cable', p.color, np.array([slot_from(t + 0.5, start), slot_from(t + 0.5, start + 14), slot_from(t + 26.5, start + 40)]))
+        bodies = [body_of(solid.combine(surface_of(bodies), [surface_of(cable)], 'difference'), 'Stand', p.color)]
     show = moved(turned(turned(bodies, 'x', 90), 'z', 90), -wide / 2)
     seat = foot + up * (t / 2 + 4.6) + way * 0.5
     device = moved(turned(phone(), 'x', -(90 - p.angle)), 0, seat[0], seat[1])

@@ -69,7 +69,7 @@ def temperature(p):
     high = min(10.0, 245 / count)
     if high < 7:
         raise Refused(f'That would be a tower of {count} blocks. Use bigger steps or a smaller range.')
-    layers = [(rect(44, 14, 3), 0, 1.2, 'T')]
+    layers = [(rect(52, 34, 5), 0, 1.2, 'T')]
     base = cake(layers, {'T': TINT})
     wide = 32
     front, words = [], []
@@ -115,12 +115,14 @@ def bridge(_):
         x += s + wall
     arch = stand(cake([(diff(region, *holes), 0, 8, 'T')], {'T': TINT}), 0, 4, 7)
     marks = cake([(move(text(str(s), 4, 'bebas'), x, 0), 13.9, 14.6, 'T') for x, s in words], {'T': TINT})
-    return [*arch, *marks]
+    # Without a common foot the narrow pillars would come off the plate.
+    foot = cake([(rect(long + 6, 16, 3), 0, 0.8, 'T')], {'T': TINT})
+    return [*foot, *moved([*arch, *marks], 0, 0, 0.6)]
 
 
 def overhang(_):
     """Arms that lean out further and further."""
-    out = []
+    out = cake([(move(rect(71, 36, 3), 0, -8), 0, 0.8, 'T')], {'T': TINT})
     for i, angle in enumerate((30, 40, 50, 60, 70)):
         lean = np.radians(angle)
         reach = np.array([np.sin(lean), np.cos(lean)]) * 22

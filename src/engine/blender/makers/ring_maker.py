@@ -52,7 +52,11 @@ def run(params, out, say):
     name = {'ring': 'Ring', 'bangle': 'Bangle', 'cuff': 'Cuff'}[p.kind]
     sizes = {'us': f'US {p.size_us}', 'uk': f'UK {p.size_uk}', 'eu': f'EU {p.size_eu:g}'}
     fits = f'{sizes[p.size_system]}, {d:.1f} mm inside' if small else f'{d:.0f} mm inside'
-    tip = 'Print it lying flat in 0.12 mm layers.' if fdm else 'Print it in castable or tough resin.'
+    tip = 'Print it in castable or tough resin.'
+    if fdm:
+        # A setting wider than the band lifts that off the plate.
+        held = ', with tree supports under the band' if low < -wide / 2 - 0.1 else ''
+        tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
         tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
     title = f'{name}, {sizes[p.size_system]}' if small else name

@@ -34,10 +34,11 @@ def files(made, out, ending='pieces', label='All pieces in one file'):
         size = high - low
         if x and x + size[0] > 900:
             x, y, deep = 0.0, y + deep + 8, 0.0
-        tint = parts.palette(part)[0]
-        palette += [] if tint in palette else [tint]
-        t = shape.triangles()[0]
-        rows.append((name, shape.points + (x + size[0] / 2, y + size[1] / 2, 0), t, np.full(len(t), palette.index(tint))))
+        tints = parts.palette(part)
+        palette += [tint for tint in tints if tint not in palette]
+        t, owner = shape.triangles()
+        slots = np.array([palette.index(tint) for tint in tints])[np.minimum(shape.colors[owner], len(tints) - 1)]
+        rows.append((name, shape.points + (x + size[0] / 2, y + size[1] / 2, 0), t, slots))
         x, deep = x + size[0] + 8, max(deep, size[1])
     if len(rows) > 1:
         path = os.path.join(out, f'all {ending}.3mf')
