@@ -27,6 +27,7 @@ import { openStateFile } from './office/state_file.js';
 import { stateThread } from './office/state_thread.js';
 import { answerStore } from './store_calls.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
+import { ownersQuit } from './window/quit.js';
 import { trayIcon } from './window/tray.js';
 import { openVault, syncCodes } from './vault.js';
 import { mainWindow } from './window/window.js';
@@ -84,10 +85,13 @@ const window = mainWindow({
   startHidden,
   quietStart: place.store && !startHidden ? startedByWindows() : undefined,
   onHidden: () => tray.hint(),
+  unsaved: state.unsaved,
+  quit: () => quit(),
   onPageEnds: pageWork.stop,
   onCrash: (reason) => crash('page', { reason }),
 });
-const tray = trayIcon(host, window.show);
+const quit = ownersQuit(host, state.unsaved, window.show);
+const tray = trayIcon(host, window.show, quit);
 const ask = officeAsk(window, log);
 const sync = openSync(host, data, folders, file, vault, window, ask, log);
 const contexts = moduleContexts({

@@ -67,6 +67,10 @@ export function createSaving(seams: SavingSeams) {
     }
     do await write();
     while (again && hold === 'no' && !replacing);
+    retry();
+  }
+
+  function retry(): void {
     if (owed && timer === undefined) timer = seams.wait(RETRY_MS, () => void flushSave());
   }
 
@@ -92,11 +96,14 @@ export function createSaving(seams: SavingSeams) {
       if (replacing || hold === 'held' || !unsaved) return;
       cancelTimer();
       again = false;
+      owed = true;
       try {
         owed = !seams.writeNow(seams.text().join(''));
       } catch {
         // the window closes whatever happens
       }
+      // Or it stays after all.
+      retry();
     },
 
     /** Another office is about to be loaded: nothing of this one may be written any more. */

@@ -81,12 +81,14 @@ test('an office that stays locked is never replaced before it could be copied', 
   put('state.bak.json', '{"old":1}');
   expect(state.load()).toEqual({ data: { old: 1 }, from: 'backup' });
   await expect(state.save('{"old":2}')).rejects.toThrow();
+  expect(state.unsaved()).toBe(true);
 
   rmSync(join(dir, 'state.json'));
   put('state.json', '{"newest":1}');
   await state.save('{"old":2}');
   expect(get(`state.damaged-${time}.json`)).toBe('{"newest":1}');
   expect(get('state.json')).toBe('{"old":2}');
+  expect(state.unsaved()).toBe(false);
 });
 
 test('a slow save never replaces a later one', async () => {

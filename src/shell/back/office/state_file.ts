@@ -16,6 +16,8 @@ export interface StateFile {
   save(text: unknown): Promise<void>;
   /** Throws when the office was not saved. */
   saveNow(text: unknown): void;
+  /** The last save failed: the newest office is only in the page. */
+  unsaved(): boolean;
   /** Ends a save under way at once, before the process ends or the page loads again. */
   finish(): void;
 }
@@ -50,6 +52,8 @@ export function openStateFile(
   // Saves are numbered, so that a slow one never replaces what was saved after it.
   let asked = 0;
   let written = 0;
+  /** The newest save that failed. */
+  let lost = 0;
   let waiting: { turn: number; text: readonly string[] } | null = null;
   let queue: Promise<void> = Promise.resolve();
 
@@ -95,6 +99,11 @@ export function openStateFile(
     }
   }
 
+  /** A text that is no office isn't lost work; only the disk's own errors have a code. */
+  function failed(turn: number, error: unknown): void {
+    if (isRecord(error) && error.code) lost = Math.max(lost, turn);
+  }
+
   async function saveInTurn(text: readonly string[], turn: number): Promise<void> {
     if (turn < written) return;
     const job = prepare(text, partName(path()));
@@ -105,8 +114,13 @@ export function openStateFile(
 
   function saveNow(text: unknown): void {
     const turn = ++asked;
-    const job = prepare(checked(text), partName(`${path()}.now`));
-    putInPlace(job, turn, writeState(job));
+    try {
+      const job = prepare(checked(text), partName(`${path()}.now`));
+      putInPlace(job, turn, writeState(job));
+    } catch (error) {
+      failed(turn, error);
+      throw error;
+    }
   }
 
   function finish(): void {
@@ -154,12 +168,16 @@ export function openStateFile(
       queue = job.catch(() => {});
       try {
         await job;
+      } catch (error) {
+        failed(turn, error);
+        throw error;
       } finally {
         if (waiting === mine) waiting = null;
       }
     },
 
     saveNow,
+    unsaved: () => lost > written,
     finish,
   };
 }

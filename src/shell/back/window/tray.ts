@@ -13,8 +13,9 @@ export interface TrayIcon {
 }
 
 export function trayIcon(
-  host: Pick<DesktopHost, 'tray' | 'notify' | 'quit'>,
+  host: Pick<DesktopHost, 'tray' | 'notify'>,
   show: () => void,
+  quit: () => unknown,
   platform?: string,
 ): TrayIcon {
   let tray: Tray | null = null;
@@ -24,7 +25,7 @@ export function trayIcon(
       tray = host.tray({
         icon: trayPicture(platform),
         tooltip: 'Pelmora',
-        menu: [{ label: 'Open Pelmora', click: show }, null, { label: 'Quit', click: () => host.quit() }],
+        menu: [{ label: 'Open Pelmora', click: show }, null, { label: 'Quit', click: () => void quit() }],
         click: show,
       });
     },

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { openDataFolder } from '../../../base/back/data_folder.js';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { fakeHost } from '../../fixtures/fake_host.js';
+import { ownersQuit } from './quit.js';
 import { trayIcon } from './tray.js';
 import { mainWindow, shownPlatform } from './window.js';
 import { windowBounds } from './window_bounds.js';
@@ -22,13 +23,18 @@ test.each([
   expect(windowBounds(saved, areas)).toEqual(expected === 'as saved' ? saved : expected);
 });
 
-function open(startHidden = false, staysInTray = true) {
+function open(startHidden = false, staysInTray = true, unsaved = false) {
   const dir = tempDir();
   const balloons: string[] = [];
   const fake = fakeHost(dir, { tray: () => ({ balloon: (title) => balloons.push(title) }) });
   let afterWait = () => {};
   const waits: number[] = [];
-  const tray = trayIcon(fake.host, () => {}, 'win32');
+  const tray = trayIcon(
+    fake.host,
+    () => {},
+    () => {},
+    'win32',
+  );
   tray.create();
   const window = mainWindow({
     host: fake.host,
@@ -37,6 +43,8 @@ function open(startHidden = false, staysInTray = true) {
     staysInTray: () => staysInTray,
     startHidden,
     onHidden: tray.hint,
+    unsaved: () => unsaved,
+    quit: () => fake.shown.push('asks before it quits'),
     onPageEnds() {},
     onCrash() {},
     later: (f, ms) => ((afterWait = f), waits.push(ms), () => {}),
@@ -55,6 +63,30 @@ test('closing hides to the tray with one hint, until the owner quits', () => {
   happens('before-quit');
   expect(happens('close')).toBe('close');
   expect(open(false, false).happens('close')).toBe('close');
+});
+
+test('changes that are only in the window are not closed with it', async () => {
+  const { happens, shown } = open(false, false, true);
+  expect(happens('close')).toBe('keep');
+  expect(shown).toEqual(['asks before it quits']);
+
+  const did: string[] = [];
+  const host = (button: number) => ({
+    ask: () => Promise.resolve(button),
+    quit: () => void did.push('quit'),
+  });
+  await ownersQuit(
+    host(0),
+    () => true,
+    () => did.push('show'),
+  )();
+  expect(did).toEqual(['show']);
+  await ownersQuit(
+    host(1),
+    () => true,
+    () => {},
+  )();
+  expect(did).toEqual(['show', 'quit']);
 });
 
 test('a quiet start shows nothing until it is asked for', () => {

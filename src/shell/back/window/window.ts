@@ -29,6 +29,10 @@ interface Deps {
   /** Answers later whether Windows started the application, so that it stays in the tray. */
   quietStart?: Promise<boolean>;
   onHidden: () => void;
+  /** The latest changes are only in the page. */
+  unsaved: () => boolean;
+  /** Ends the application once the owner has agreed. */
+  quit: () => unknown;
   /** The page starts loading, or its process is gone. */
   onPageEnds: () => void;
   onCrash: (why: Gone) => void;
@@ -104,7 +108,12 @@ export function mainWindow(deps: Deps): MainWindow {
       if (why !== 'clean') bringBack();
     });
     opened.onClose(() => {
-      if (quitting || !deps.staysInTray()) return 'close';
+      if (quitting) return 'close';
+      if (!deps.staysInTray()) {
+        if (!deps.unsaved()) return 'close';
+        deps.quit();
+        return 'keep';
+      }
       opened.hide();
       deps.onHidden();
       return 'keep';
