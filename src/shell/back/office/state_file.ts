@@ -17,7 +17,7 @@ export interface StateFile {
   /** Throws when the office was not saved. */
   saveNow(text: unknown): void;
   /** The last save failed: the newest office is only in the page. */
-  unsaved(): boolean;
+  unsaved: () => boolean;
   /** Ends a save under way at once, before the process ends or the page loads again. */
   finish(): void;
 }
