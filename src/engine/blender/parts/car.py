@@ -245,7 +245,7 @@ def initial_tow_hitch_cover(p):
     cat='car',
     sub='Bike and outdoor',
     blurb='For stroller, shopping cart, scooter or treadmill: two hook-and-loop straps tie it to any bar, no tools needed.',
-    note='Two straps up to 20 mm wide. Glue the saddle below the holder, across or along. PETG keeps the jaws springy.',
+    note='Two straps up to 20 mm wide. Glue the saddle below the holder, across or along. PETG keeps the jaws springy. Supports help below its jaws.',
     settings=[
         number('bar', 'Bar width', 30, 18, 50, 1, 'mm'),
         number('phone', 'Phone width', 77, 62, 92, 0.5, 'mm', hint='With its case.'),

@@ -8,7 +8,8 @@ from kit.fits import hinge
 from kit.household import side, yarn
 from kit.outline import circle, curve, rect, stroke, wave
 from kit.outlines import drawing, shape
-from kit.place import moved, on_plate, stand, turned, wrapped
+from kit.people import pointing
+from kit.place import moved, on_plate, scaled, stand, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
 from kit.work import both, box, diff, inter, mirror, move, offset, soften, spin, union
@@ -202,7 +203,7 @@ def swirl_slot_yarn_bowl(p):
         color('ring', 'Ring', RED),
         color('loops', 'Loops', CREAM),
     ],
-    look={'tilt': 26, 'turn': 18},
+    look={'tilt': 14, 'turn': 14},
 )
 def colorwork_yarn_guide_ring(p):
     r = p.finger / 2
@@ -214,16 +215,16 @@ def colorwork_yarn_guide_ring(p):
         eye = diff(circle(4), circle(1.9), spin(move(rect(5, 1.3), 3), 38))
         loop = soften(eye, 0.4, 0)
         out += [b.turned('z', a - 90).moved((r + 5) * np.cos(np.radians(a)), (r + 5) * np.sin(np.radians(a))) for b in cake([(loop, 0, 9, 'Loops', {'top': 0.8, 'foot': 0.4})], {'Loops': p.loops})]
-    up = [b.turned('x', 72) for b in out]
-    low = min(b.points[:, 2].min() for b in up)
-    up = moved(up, 0, 0, -low)
-    balls = moved(yarn(TEAL, 15), -26, 24, 0) + moved(yarn(MUSTARD, 15), 18, 34, 0)
+    # On the finger that guides the yarns.
+    k = (p.finger - 0.4) / 17.6
+    up = moved(turned(out, 'z', 180), 0, 0, 26)
+    balls = moved(yarn(TEAL, 17), -52, 6, -66) + moved(yarn(MUSTARD, 17), -34, -44, -66)
     threads = []
     for i, tint in zip(range(p.yarns), (TEAL, MUSTARD, GREEN, NIGHT)):
-        a = np.radians(90 + (i - (p.yarns - 1) / 2) * spread)
-        x, z = (r + 5) * np.cos(a), (r + 5) * np.sin(a) - low - 1
-        threads.append(tube('Yarn', tint, curve([(x * 2.4 + (i * 2 - 1) * 6, 34, 22), (x, 6, z + 1), (x, -7, z), (x * 0.6 + 4, -22, z * 0.5), (x + 26, -30, 1)], 8), 0.8, 8))
-    return out, up + balls + threads
+        a = np.radians(-90 + (i - (p.yarns - 1) / 2) * spread)
+        x, y = (r + 5) * np.cos(a), (r + 5) * np.sin(a)
+        threads.append(tube('Yarn', tint, curve([(-46 + 12 * i, 4 - 40 * i, -52), (-34 + 8 * i, -8 - 16 * i, -10), (x, y, 24), (x, y, 36), (x + 30, y - 4, 52), (x + 66, y, 44)], 8), 1.1, 8))
+    return out, lambda: up + balls + threads + scaled(pointing(sleeve=CREAM), k)
 
 
 @part(

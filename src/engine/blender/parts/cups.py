@@ -566,7 +566,7 @@ def monogram_coaster_set(p):
     cat='cups',
     sub='Cups and glasses',
     blurb='Six little characters clip onto the rim of a glass, so that everybody knows theirs. Fun for parties and kids.',
-    note='Small parts: not for children under 3.',
+    note='Small parts: not for children under 3. Print with supports below the clips.',
     settings=[
         select('set', 'Set', 'garden', {'garden': 'Garden', 'animals': 'Animals', 'party': 'Party'}),
         number('rim', 'Glass thickness', 2.4, 1, 5, 0.2, 'mm'),

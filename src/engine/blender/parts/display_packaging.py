@@ -11,8 +11,8 @@ from kit.outlines import drawing, shape
 from kit.people import pointing
 from kit.place import moved, on_plate, row, split, stand, stick, turned
 from kit.solid import ball, block, lathe, rod, tube
-from kit.text import text
 from kit.text import around as round_text
+from kit.text import text
 from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
@@ -328,7 +328,11 @@ def coin_capsule(p):
     coin = [lathe('Coin', '#c9ced4', [(0, 2), (r - 0.4, 2), (r - 0.3, 2.2), (r - 0.3, 2 + t), (r - 1.6, 2 + t), (r - 1.8, 1.7 + t), (0, 1.7 + t)], 80)]
     coin += cake([(shape('crown', r * 1.0), 1.6 + t, 2.2 + t, 'Relief', {}), (union(*[spin(move(circle(0.6), 0, r * 0.82), 15 * i) for i in range(24)]), 1.6 + t, 2.1 + t, 'Relief')], {'Relief': '#dfe3e8'})
     shut = [b.turned('y', 180).moved(0, 0, 5 + t) for b in lid]
-    return row([low, lid], 6), low + coin + shut
+    # A second one stands behind it, with gold inside.
+    gold = [b.named('Gold', {'#c9ced4': '#d9aa3f', '#dfe3e8': '#f0cf74'}[b.color]) for b in coin]
+    other = [b if b.color != p.case else b.named('Second', GREEN) for b in low + shut]
+    leaning_ = moved(turned(turned(other + gold, 'x', 74), 'z', -10), R * 0.7, R * 1.25, R - 1)
+    return row([low, lid], 6), low + coin + shut + leaning_
 
 
 @part(

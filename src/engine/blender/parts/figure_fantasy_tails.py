@@ -92,7 +92,7 @@ def tail_mermaid(w, length, fin):
     def f(P):
         P = np.asarray(P, 'f')
         u = np.clip((w.z(0.0) - P[:, 2]) / max(w.z(0.0) - 6, 1), 0, 1)
-        half = fig.L[0][0] + fig.spec['legr'][0] * (1 - 0.55 * u) + 1.5 - 3.2 * u
+        half = fig.L[0][0] * (1 - 0.4 * u) + fig.spec['legr'][0] * (1 - 0.55 * u) + 1.5 - 3.2 * u
         deep = fig.spec['legr'][0] * (1 - 0.42 * u) + 2.0
         q = np.sqrt((P[:, 0] / half) ** 2 + ((P[:, 1] - 0.8) / deep) ** 2)
         d = (q - 1) * np.minimum(half, deep)

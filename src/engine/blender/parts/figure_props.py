@@ -273,8 +273,13 @@ def book(w, size, mark, **k):
         ]
         out.append(w.hold(b((-1.7, -6.4, -9.2), (1.7, 7, 9.2)), '#f4ead2'))
         for x in (-1, 1):
-            o = circle(3.6 * s, 32)
-            p, f = solid.slab(o, 0, 0.8, 0.3)
+            for z in (-1, 1):
+                lo, hi = sorted((x * 1.2, x * 3.1)), sorted((z * 7.4, z * 10.4))
+                out.append(w.hold(b((lo[0], -7.6, hi[0]), (lo[1], -4.6, hi[1])), mark))
+        for x in (-1, 1):
+            a = np.arange(10) * np.pi / 5 + np.pi / 2
+            o = np.stack([np.cos(a), np.sin(a)], 1) * np.where(np.arange(10) % 2, 2.1, 4.6)[:, None] * s
+            p, f = solid.slab(o, 0, 0.8, 0.2)
             out.append(
                 w.hold(
                     solid.outward((np.stack([x * (p[:, 2] + 2.5 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)), mark

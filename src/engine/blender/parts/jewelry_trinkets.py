@@ -74,7 +74,7 @@ def bun(r, hair='#6b3f26'):
     cat='wearables',
     sub='Hair and pins',
     blurb='Twist a bun, push it through: the flower sits on top. One long stick, slightly waved, so it holds.',
-    note='Print it lying flat with four walls; sand the tip.',
+    note='Print it lying flat with four walls; sand the tip. The flower needs supports.',
     settings=[
         number('long', 'Length', 150, 110, 200, 5, 'mm'),
         number('flower', 'Flower width', 42, 22, 55, 1, 'mm'),

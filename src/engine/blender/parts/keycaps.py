@@ -17,7 +17,7 @@ from .registry import part
 from .settings import color, font, number, select
 from .settings import text as words
 
-FINE = 'Print slowly with 0.1 mm layers; a resin printer makes it finer still. Fits the common cross-shaped switches.'
+FINE = 'Print slowly with 0.1 mm layers and with supports inside; a resin printer makes it finer still. Fits the common cross-shaped switches.'
 PLAY = number('fit', 'Stem play', 0.1, 0, 0.25, 0.05, 'mm', hint='More when it sits too tight.')
 LOOK = {'tilt': 26, 'turn': 22}
 
@@ -77,7 +77,7 @@ def animal_artisan_keycap(p):
     cat='keyboard',
     sub='Keycaps',
     blurb='A happy slime that melts over its key. Two drops at its side, one on its head.',
-    note=FINE + ' Use supports below.',
+    note=FINE,
     settings=[
         number('high', 'Height', 10, 7, 13, 0.5, 'mm'),
         select('mood', 'Mood', 'happy', {'happy': 'Happy', 'sleepy': 'Sleepy'}),

@@ -210,7 +210,7 @@ def ribbed_citrus_juicer(p):
     cat='kitchen',
     sub='Gadgets',
     blurb='From a quarter teaspoon to a tablespoon: flat rims to strike level, clear numbers on the handles, one ring for all.',
-    note=HAND,
+    note=HAND + ' Supports in the cups keep them exact.',
     settings=[
         select('set', 'Set', 'four', {'four': '1 tbsp, 1 tsp, ½, ¼', 'six': 'With ¾ and ⅛ teaspoon'}),
         number('handle', 'Handle length', 68, 50, 100, 2, 'mm'),
@@ -261,7 +261,7 @@ def mirror_y(region):
     name='Oval spoon rest',
     cat='kitchen',
     sub='Table',
-    blurb='A shallow leaf-smooth dish beside the stove. The notch holds the handle, the dish catches the sauce.',
+    blurb='A shallow leaf-smooth dish beside the stove. The handle rests on its narrow end, the dish catches the sauce.',
     note='Keep it beside the stove, not on it. ' + HAND,
     settings=[
         number('long', 'Length', 165, 120, 220, 5, 'mm'),
@@ -275,7 +275,7 @@ def mirror_y(region):
 def oval_spoon_rest(p):
     l = p.long
     egg = blob([(-l * 0.5, 0), (-l * 0.36, l * 0.24), (0, l * 0.25), (l * 0.38, l * 0.12), (l * 0.5, 0), (l * 0.38, -l * 0.12), (0, -l * 0.25), (-l * 0.36, -l * 0.24)], 10)
-    wall = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.5), 0, 1) ** 1.3 * (1 - 0.8 * np.exp(-((y / 13) ** 2)) * (x > l * 0.2))
+    wall = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.5), 0, 1) ** 1.3
     ink = move(text(p.text, 18, 'pacifico', fit=(l * 0.5, l * 0.2), thick=0.4), -l * 0.17, 0)
     out = cake([(egg, 0, 2.6, 'Dish', {'lift': wall, 'foot': p.deep * 0.9, 'top': 0.8}), (ink, 2, 3, 'Words')], {'Dish': p.dish, 'Words': p.ink})
     wood = [b.turned('y', -5).moved(l * 0.1, 0, 5) for b in spoon(l * 0.95, l * 0.2)]
@@ -474,7 +474,7 @@ def coffee_scoop_bag_clip(p):
     cat='kitchen',
     sub='Table',
     blurb='Holds your dripper above the mug, so that you see how much is in. The foot catches the last drops.',
-    note='Hot water stays in the dripper; print in PETG all the same.',
+    note='Hot water stays in the dripper; print in PETG all the same. Supports help above the slot of the ring.',
     settings=[
         number('ring', 'Dripper, below its rim', 78, 55, 110, 1, 'mm'),
         number('high', 'Height', 150, 110, 200, 5, 'mm', hint='Your mug plus the dripper\'s lower part.'),

@@ -115,6 +115,7 @@ def gravity_aa_battery_dispenser(p):
     cat='organize',
     sub='Cables and charging',
     blurb='One place by the bed for everything that charges overnight. Your own chargers go in, cables run out of sight.',
+    note='Supports help above the cable\'s channel.',
     settings=[
         number('phone', 'Phone with case', 12, 8, 18, 0.5, 'mm'),
         number('puck', 'Watch charger width', 29, 24, 34, 0.5, 'mm'),
