@@ -61,6 +61,21 @@ def material(color, finish='matte'):
     return m
 
 
+def paper(name, color):
+    """Without any shine, for backdrops: the quickest to paint."""
+    found = bpy.data.materials.get(name)
+    if found:
+        return found
+    m = bpy.data.materials.new(name)
+    m.use_nodes = True
+    nodes = m.node_tree.nodes
+    nodes.clear()
+    surface, out = nodes.new('ShaderNodeBsdfDiffuse'), nodes.new('ShaderNodeOutputMaterial')
+    surface.inputs['Color'].default_value = (*linear(color), 1)
+    m.node_tree.links.new(surface.outputs[0], out.inputs[0])
+    return m
+
+
 def _grain(tree, surface, light, finish):
     """Rings of a trunk or the veins of stone, running through the solid."""
     place = tree.nodes.new('ShaderNodeTexCoord')

@@ -132,23 +132,21 @@ def picture(image):
         bpy.data.images.remove(new)
 
 
-def smooth(shape):
+def smooth(part, shape):
     """Points with their normals, split along hard edges, and each corner's point among them."""
-    mesh = surface.write(shape)
-    normals = np.empty(len(mesh.loops) * 3, np.float32)
+    mesh = part.data if parts.untouched(part) else surface.write(shape)
     if len(mesh.loops) != len(shape.corners):
         # Blender mended something; its own corners count then.
         shape = surface.read(mesh)
+    normals = np.empty(len(mesh.loops) * 3, np.float32)
     mesh.corner_normals.foreach_get('vector', normals)
-    bpy.data.meshes.remove(mesh)
+    if mesh != part.data:
+        bpy.data.meshes.remove(mesh)
     normals = normals.reshape(-1, 3)
-    key = np.empty((len(shape.corners), 4), np.int32)
-    key[:, 0] = shape.corners
-    key[:, 1:] = np.round(normals * 200)
-    flat = np.ascontiguousarray(key).view([('', np.int32)] * 4).reshape(-1)
-    _, first, to = np.unique(flat, return_index=True, return_inverse=True)
-    to = to.reshape(-1).astype(np.int32)
-    split = surface.Surface(shape.points[shape.corners[first]], to, shape.sizes, shape.colors)
+    # One number for each corner's point and direction: that sorts quickly.
+    x, y, z = (np.round(normals * 200) + 200).astype(np.int64).T
+    _, first, to = np.unique(((shape.corners.astype(np.int64) * 401 + x) * 401 + y) * 401 + z, return_index=True, return_inverse=True)
+    split = surface.Surface(shape.points[shape.corners[first]], to.astype(np.int32), shape.sizes, shape.colors)
     return split, normals[first]
 
 
@@ -156,7 +154,7 @@ def colored(out, part, shape, normals):
     """One piece of the mesh for each colour; all share their points."""
     attributes = {}
     if normals:
-        shape, directions = smooth(shape)
+        shape, directions = smooth(part, shape)
         attributes['NORMAL'] = out.accessor(directions, 'VEC3', 34962)
     attributes['POSITION'] = out.accessor(shape.points.astype(np.float32), 'VEC3', 34962, True)
     triangles, owner = shape.triangles()
@@ -229,7 +227,7 @@ def write(path, chosen, millimetres=True, normals=False):
             'extras': {'id': f['id'], 'name': f['name']},
             'matrix': parts.matrix(part).T.reshape(-1).tolist(),
         }
-        if textures.KEY in part.data and not any(m.show_viewport for m in part.modifiers):
+        if textures.KEY in part.data and parts.untouched(part):
             entry['mesh'] = out.mesh(textured(out, part, shape))
         elif len(shape.sizes):
             entry['mesh'] = out.mesh(colored(out, part, shape, normals))

@@ -18,7 +18,7 @@ LOOKS = {
     # backdrop, the air's light, key light, rim light
     'studio': ('#f4ecdf', 0.8, 1.0, 0.5),
     'white': ('#ffffff', 1.0, 0.9, 0.3),
-    'dark': ('#4b4f5a', 0.35, 1.1, 1.3),
+    'dark': ('#60636b', 0.35, 1.1, 1.3),
     'sunset': ('#f3d3bd', 0.55, 1.0, 1.2),
     'neon': ('#3d3560', 0.35, 0.9, 1.6),
     'outdoor': ('#dbe6e6', 0.9, 1.3, 0.3),
@@ -110,6 +110,9 @@ class Studio:
         scene.render.engine = 'CYCLES'
         scene.cycles.device = 'CPU'
         scene.cycles.max_bounces = 4
+        # More light between the surfaces of one thing takes long and shows hardly at all.
+        scene.cycles.diffuse_bounces = 2
+        scene.cycles.use_light_tree = False
         scene.cycles.caustics_reflective = scene.cycles.caustics_refractive = False
         scene.cycles.use_adaptive_sampling = True
         scene.cycles.adaptive_threshold = 0.02
@@ -131,6 +134,8 @@ class Studio:
         tint = colors.linear(backdrop)
         node.inputs['Color'].default_value = (*(0.5 + 0.5 * c for c in tint), 1)
         node.inputs['Strength'].default_value = air
+        # It is one colour, so there is nothing in it to aim at.
+        world.cycles.sampling_method = 'NONE'
         scene.world = world
         self.backdrop = backdrop
 
@@ -203,11 +208,7 @@ class Studio:
         mesh = bpy.data.meshes.new('backdrop')
         mesh.from_pydata(points, [], faces)
         mesh.polygons.foreach_set('use_smooth', [True] * len(faces))
-        m = bpy.data.materials.get('backdrop ' + self.backdrop)
-        if not m:
-            m = colors.material(self.backdrop).copy()
-            m.name = 'backdrop ' + self.backdrop
-        mesh.materials.append(m)
+        mesh.materials.append(colors.paper('backdrop ' + self.backdrop, self.backdrop))
         o = self.add('backdrop', mesh)
         base = Vector((self.middle[0], self.middle[1], self.low[2] - 0.0005 * r))
         o.matrix_basis = Matrix.Translation(base) @ Matrix.Rotation(a, 4, 'Z')

@@ -194,9 +194,14 @@ def place(part, m):
     part.matrix_basis = Matrix(np.asarray(m, float).tolist())
 
 
+def untouched(part):
+    """Whether its mesh is what one sees."""
+    return part.type == 'MESH' and not any(m.show_viewport for m in part.modifiers)
+
+
 def shape(part, world=False, plain=False):
     """The surface as it shows, with its modifiers; `plain` without."""
-    if part.type == 'MESH' and (plain or not any(m.show_viewport for m in part.modifiers)):
+    if untouched(part) or (plain and part.type == 'MESH'):
         out = surface.read(part.data)
     else:
         # The list of objects in the view may be older than the last change.
