@@ -252,7 +252,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
           L(
             'Words',
             C.red,
-            union(fit(line1, font, -50, -48, 78, 44), fit(line2, 'bebas', -70, 2, 140, 40), holly.berries),
+            union(fit(line1, font, -66, -52, 94, 50), fit(line2, 'bebas', -70, 2, 140, 40), holly.berries),
           ),
           L('Holly', C.green, holly.leaves),
         ];

@@ -196,7 +196,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       build: ({ name, font }) => {
         const cat = A.cat(-6, -20, 100);
         return [
-          L('Moon', C.yellow, diff(A.moon(24, -44, 24), offset(cat, 1.5))),
+          L('Moon', C.yellow, diff(A.moon(32, -47, 24), offset(cat, 1.5))),
           L('Cat', C.black, cat),
           L('Name', C.orange, fit(name, font, -45, 34, 90, 32)),
         ];

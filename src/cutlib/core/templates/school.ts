@@ -176,7 +176,7 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
         return [
           L('Cap', C.black, cap),
           L('Tassel', C.gold, tassel),
-          L('Words', C.black, union(fit(top, font, 2, -34, 84, 30), fit(year, 'bebas', 2, 0, 84, 36))),
+          L('Words', C.black, union(fit(top, font, -2, -40, 80, 36), fit(year, 'bebas', -2, 0, 80, 44))),
         ];
       },
     }),
