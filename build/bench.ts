@@ -57,5 +57,5 @@ try {
   const asked = process.argv.slice(2);
   for (const [name, run] of Object.entries(PARTS)) if (!asked.length || asked.includes(name)) await run();
 } finally {
-  rmSync(temp, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  rmSync(temp, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 }
