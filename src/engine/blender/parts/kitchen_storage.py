@@ -46,7 +46,8 @@ def foil_wrap_organizer(p):
         show += [q.turned('x', 90).turned('z', 90).moved(x - p.deep / 2) for q in one]
     for i, tint in zip(range(p.count), (RED, CREAM, MUSTARD, GREY)):
         y, z = t + i * lean + 0.7, t + i * step + 0.4
-        show += [block('Box', tint, 300, p.box, p.box, 1, (0, y + p.box / 2, z)), block('Paper', '#fbf8ef', 270, 0.6, 15, 0, (0, y - 0.3, z + p.box * 0.24))]
+        show += [block('Box', tint, 300, p.box, p.box, 1, (0, y + p.box / 2, z)), block('Paper', '#fbf8ef', 270, 0.6, 26, 0, (0, y - 0.3, z + p.box * 0.24))]
+        show += stand(cake([(text(('FOIL', 'WRAP', 'BAKING PAPER', 'BAGS')[i], 17, 'bebas', spacing=2), 0, 1, 'Words')], {'Words': NIGHT}), 0, y - 0.4, z + p.box * 0.24 + 13)
     return row([one, one], 6), show
 
 
@@ -368,11 +369,11 @@ def sponge_saddle(p):
     # From the side: a U over the edge, an open tray hanging in front.
     saddle = union(stroke([(e + 4, -34), (e + 4, 2), (0, 2), (0, -46), (-s - 4, -46), (-s - 4, -8)], 4))
     saddle = soften(saddle, 0, 4)
-    # The back and the floor are one profile; the front has drop-shaped windows that need no supports.
+    # The back and the floor are one profile; the front has bubbles for windows, small enough to need no supports.
     ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
     body = diff(union(saddle, ridges), move(rect(40, 60), -s - 21.8, -14))
-    drops = union(*[move(spin(shape('drop', 99, 20), 90), x, -27) for x in np.linspace(-l / 2 + 18, l / 2 - 18, max(3, int(l / 26)))])
-    front = diff(move(rect(l, 38), 0, -27), drops)
+    bubbles = union(*[move(circle((6.4, 3.6, 5, 2.6)[i % 4]), x, (-30, -19, -32, -22)[i % 4]) for i, x in enumerate(np.arange(-l / 2 + 13, l / 2 - 10, 11))])
+    front = diff(move(rect(l, 38), 0, -27), bubbles)
     out = side('Saddle', p.saddle, body, l) + stand(cake([(front, 0, 4, 'Saddle')], {'Saddle': p.saddle}), 0, -s - 2)
     sponge = [block('Sponge', '#f0c64a', p.sponge, p.thick * 0.74, 62, 4, (0, -s / 2 - 2 + p.thick * 0.13 - 4, -43)), block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43))]
     # Prints on its side, all ribs in the air only across short bridges.

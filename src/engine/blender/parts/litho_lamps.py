@@ -236,7 +236,7 @@ def toadstool_lamp(p):
 
 
 @part(
-    id='cloud_lamp', name='Cloud lamp', cat='litho', sub='Lamp shades', note='LED only, never a candle. 15 % gyroid infill gives the softest glow.', look={'dark': True, 'tilt': 10, 'turn': 8},
+    id='cloud_lamp', name='Cloud lamp', cat='litho', sub='Lamp shades', note='LED only, never a candle. 15 % gyroid infill gives the softest glow. Print with supports.', look={'dark': True, 'tilt': 10, 'turn': 8},
     blurb='A fluffy cloud that glows from inside, with drops that rain from it if you like.',
     settings=[number('wide', 'Width', 150, 100, 220, 5, 'mm'), select('face', 'Face', 'sleepy', {'sleepy': 'Sleeping', 'none': 'None'}), check('moon', 'A moon behind it', True), color('cloud', 'Cloud', WHITE), color('accent', 'Moon', MUSTARD)],
 )  # fmt: skip

@@ -219,6 +219,7 @@ def river_bridge_set(p):
 @part(
     id='graveyard_terrain', name='Graveyard', cat='gaming', sub='Terrain and minis',
     blurb='Crooked stones, an open grave, an iron fence and a bare tree. Something is about to climb out.',
+    note='Print tree and hand with supports.',
     settings=[number('wide', 'Width', 120, 90, 180, 5, 'mm'), color('ground', 'Ground', '#7d7a4a'), color('stone', 'Stones', GREY), color('iron', 'Fence', INK), color('bone', 'Bones', CREAM)],
     look={'tilt': 30, 'turn': 18},
     thin=0.05,

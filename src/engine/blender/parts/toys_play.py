@@ -457,7 +457,7 @@ def rattleback_spinner(p):
     arrow = union(bow, polygon([(-13, 3.4), (-4.6, 3.4), (-9.6, -4.2)]))
     planks = [diff(offset(plan, -2.2), offset(plan, -3.6)), *[move(rect(1, 22), x, 0) for x in (-20, 20)]]
     art = inter(union(*planks, arrow, spin(arrow, 180), circle(3)), offset(plan, -1.4))
-    deck = cake([(plan, 0, 2, 'Boat'), (art, 0, 0.8, 'Arrows')], {'Boat': p.body, 'Arrows': p.art})
+    deck = cake([(plan, 0, 2.4, 'Boat'), (art, 0, 1.1, 'Arrows')], {'Boat': p.body, 'Arrows': p.art})
     body = [*deck, f.skin('Boat', p.body, f.above(hull, 1), (-50, -18, 0), (50, 18, 18), 0.8)]
     # The weights lie aslant: that is the whole secret.
     domes = [b for s in (-1, 1) for b in moved(cake([(circle(6), 0, 4, 'Weights', {'top': 1.4}), (shape('star', 6.4), 4, 4.8, 'Stars')], {'Weights': p.weights, 'Stars': p.body}), s * 32, s * 4.4)]

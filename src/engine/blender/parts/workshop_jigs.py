@@ -40,6 +40,7 @@ def hose(start, tint=INK, radius=20.0, ring=6.0):
         number('steps', 'Steps', 4, 2, 6),
         number('high', 'Step height', 22, 14, 32, 1, 'mm'),
         color('adapter', 'Adapter', MUSTARD),
+        color('collars', 'Collars', TEAL),
     ],
     look={'tilt': 20, 'turn': 20},
 )
@@ -63,6 +64,10 @@ def stepped_dust_hose_adapter(p):
         inside += [(a / 2 - wall, z - (a - b) / 2 - 3), (b / 2 - wall, z - 3)]
     inside.append((p.small / 2 - wall, p.high * p.steps))
     body = [lathe('Adapter', p.adapter, [*outer, *inside[::-1]], 120)]
+    # A colored collar ends each step: so far the hose goes.
+    for i, d in enumerate(steps[:-1]):
+        z, r = p.high * (i + 1), d / 2
+        body.append(lathe('Collars', p.collars, [(r - 1.2, z - 4.6), (r + 0.4, z - 4.6), (r + 1.9, z - 3), (r + 1.9, z - 0.8), (r + 1.1, z), (r - 1.2, z)], 120))
     top = p.high * p.steps
     r = p.small / 2
     return body, body + hose([(0, 0, top - p.high * 0.7), (0, 0, top + 14), (10, 3, top + 36), (34, 8, top + 52)], '#3c4050', r + 2.6)
