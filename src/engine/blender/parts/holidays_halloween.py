@@ -519,7 +519,7 @@ def sugar_skull_plaque(p):
 
 
 @part(
-    id='cauldron_candy_bowl', name='Cauldron candy bowl', **HALLOWEEN, note='For wrapped candy; put a napkin in for anything else.', look={'tilt': 24, 'turn': 18},
+    id='cauldron_candy_bowl', name='Cauldron candy bowl', **HALLOWEEN, note='For wrapped candy; put a napkin in for anything else. Supports help below the drips.', look={'tilt': 24, 'turn': 18},
     blurb='A bubbling cauldron with slime over its rim. Fill it with sweets before the doorbell rings.',
     settings=[number('wide', 'Width', 140, 90, 200, 5, 'mm'), check('slime', 'Slime', True), color('pot', 'Cauldron', '#3a3b4a'), color('slime_color', 'Slime', '#8fc94a'), color('handle', 'Handles', GREY)],
 )  # fmt: skip

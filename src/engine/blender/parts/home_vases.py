@@ -184,6 +184,7 @@ def pebble_stack_sculpture(p):
     cat='home',
     sub='Sculptures and bookends',
     blurb='A sitting fox of clear facets, with its tail around its paws. It keeps an eye on your books.',
+    note='Print with supports below chin and tail.',
     settings=[
         number('high', 'Height', 120, 60, 200, 5, 'mm'),
         color('fur', 'Fox', '#dd6b2c'),

@@ -228,7 +228,7 @@ def webbing_buckle(p):
     cat='outdoor',
     sub='Camping',
     blurb='The small click buckle for bracelets woven from paracord, with round bars that are kind to the cord.',
-    note='PETG or nylon. A bracelet must not hold body weight.',
+    note='PETG or nylon. A bracelet must not hold body weight. Supports help in its slots.',
     settings=[
         number('cord', 'Cord thickness', 4, 2, 6, 0.5, 'mm'),
         number('wide', 'Room for cords', 15, 12, 25, 1, 'mm'),
