@@ -138,6 +138,7 @@ test('a setting that is typed is one step, passes over what came too fast, and l
   void type('Mi');
   void type('Mia');
   editing.color(['a'], '#00ff00');
+  editing.place([{ id: 'a', matrix: at(5) }]);
   const saved = editing.settings().then(() => editing.now.snap);
   answers[0](1);
   await vi.waitFor(() => expect(editApply).toHaveBeenCalledTimes(2));
@@ -148,7 +149,8 @@ test('a setting that is typed is one step, passes over what came too fast, and l
     'M',
     'Mia',
   ]);
-  expect(editing.parts[0].record.colors).toEqual(['#00ff00']);
+  expect(editing.parts[0].record).toMatchObject({ colors: ['#00ff00'], low: [5, 0, 0] });
+  editing.undo();
   editing.undo();
   expect(editing.now.snap).toBe(2);
   editing.undo();

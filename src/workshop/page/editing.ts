@@ -153,7 +153,7 @@ export class Editing {
   /** At once, or right after the settings that are being adjusted. */
   private soon(change: () => boolean): boolean {
     if (!this.busy?.live) return change();
-    void this.working.then(change);
+    void this.idle().then(change);
     return true;
   }
 
