@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest';
+import { wait } from './new_models.js';
+import { shop } from './shop.js';
+
+test('of two things that take a while the last one asked for stays, and the first one ends without a word', async () => {
+  let late: (answer: { ok: boolean; stopped?: boolean }) => void = () => {};
+  const stop = vi.fn(() => late({ ok: false, stopped: true }));
+  const first = wait('Opening the model…', new Promise<{ ok: boolean }>((done) => (late = done)), stop);
+  const second = wait('Opening another…', new Promise<{ ok: boolean }>(() => {}));
+  expect(stop).toHaveBeenCalledOnce();
+  expect((await first).ok).toBe(false);
+  expect(shop.waiting?.text).toBe('Opening another…');
+  expect(shop.news).toBeNull();
+
+  // What can't be stopped isn't waited for.
+  void shop.waiting!.stop!();
+  expect(await second).toMatchObject({ ok: false, stopped: true });
+  expect(shop.waiting).toBeNull();
+});
