@@ -26,7 +26,8 @@ def add(shape, size=None, at=None, color=colors.PLAIN, text='Hello', font=None):
         raise Refused('Give the new shape a size above 0.')
     if shape != 'text':
         solid = shapes.MAKERS[shape](size)
-        return {'select': [parts.id_of(parts.make(shape.capitalize(), solid, [color], 'mesh', stand(solid, at)))]}
+        part = parts.make(parts.own_name(shape.capitalize()), solid, [color], 'mesh', stand(solid, at))
+        return {'select': [parts.id_of(part)]}
     solid = lettering.solid(text[:60], font, size)
     facts = {'text': text[:60], 'font': font or lettering.PLAIN, 'size': size}
     part = parts.make(text.strip()[:30], solid, [color], 'text', stand(solid, at), letters=facts)

@@ -9,6 +9,7 @@ its one custom property, so that it lasts through every snapshot and save.
 import json
 import re
 import secrets
+from itertools import count
 
 import bpy
 import numpy as np
@@ -168,9 +169,22 @@ def copy(part, matrix=None, name=None):
     return new
 
 
+def own_name(name):
+    """Two parts called "Sphere" would be hard to tell apart: the next one is "Sphere 2"."""
+    taken = {facts(o)['name'] for o in every()}
+    if name not in taken:
+        return name
+    plain = re.sub(r' \d+$', '', name)[:50]
+    return next(other for i in count(2) if (other := f'{plain} {i}') not in taken)
+
+
 def copies(chosen, move):
     """Copies moved by a matrix; clothes among them belong to the copied figure."""
-    made = {id_of(p): copy(p, move @ matrix(p)) for p in chosen}
+    made = {}
+    for p in chosen:
+        f = facts(p)
+        # A text is called what it says.
+        made[f['id']] = copy(p, move @ matrix(p), f['name'] if 'letters' in f else own_name(f['name']))
     for new in made.values():
         on = made.get(facts(new).get('on'))
         if on:
