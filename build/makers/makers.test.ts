@@ -78,10 +78,22 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   };
   const empty = await draw('empty.svg', `<path d="&b;"/><use href="file://${secret}#x"/>`);
   const shape = await draw('shape.svg', '<script>1</script><path d="M0 0h50v20h-50z"/><text>&b;</text>');
-  const [refused, cut] = await made([
+  const line = '<path d="M0 50H100" stroke="#000" stroke-width="4" stroke-dasharray="10"/>';
+  const dashed = await draw('dashed.svg', line);
+  const [refused, cut, dashes] = await made([
     ['cut_files', { image: empty }],
     ['cut_files', { image: shape }],
+    ['cut_files', { image: dashed }],
   ]);
   expect(refused!.reply.error).toMatch('no shapes in that SVG');
   expect(cut!.reply.summary).toMatch('100 × 40 mm, 1 piece.');
+  expect(dashes!.reply.summary).toMatch('5 pieces.');
+});
+
+test('a photo whose copy broke off is refused, not printed half', async () => {
+  const whole = await readFile(samples.logo.jpg);
+  const half = join(folder, 'half.jpg');
+  await writeFile(half, whole.subarray(0, whole.length / 2));
+  const [relief] = await made([['photo_relief', { image: half }]]);
+  expect(relief!.reply.error).toMatch("That picture can't be read.");
 });

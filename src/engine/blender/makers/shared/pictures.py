@@ -7,6 +7,7 @@ import bpy
 import numpy as np
 from scene import colors, parts, surface, textures
 from scene.look import LOOKS, Studio
+from wire import Refused
 
 BACKDROPS = {
     # for dark and coloured things, and for pale ones, which would vanish on the first
@@ -111,9 +112,7 @@ def read(path, most=2400):
     image = bpy.data.images.load(path)
     try:
         w, h = image.size
-        if not w or not h:
-            from wire import Refused
-
+        if not w or not h or cut_short(path):
             raise Refused("That picture can't be read. Save it again as a PNG or JPG and try again.")
         if max(w, h) > most:
             k = most / max(w, h)
@@ -132,6 +131,21 @@ def read(path, most=2400):
     elif way in (6, 7):
         out = np.rot90(out, -1)
     return np.ascontiguousarray(out)
+
+
+def cut_short(path):
+    """A copy that broke off: it would show its upper part over a grey rest."""
+    with open(path, 'rb') as file:
+        d = file.read()
+    if d[:4] == b'\x89PNG':
+        return b'IEND' not in d
+    i = 2
+    while d[:2] == b'\xff\xd8' and i + 4 < len(d):
+        if d[i] != 0xFF or d[i + 1] == 0xDA:
+            # Only the picture's true end has this mark; what phones add after it doesn't matter.
+            return d.find(b'\xff\xd9', i) < 0
+        i += 2 + max(int.from_bytes(d[i + 2 : i + 4], 'big'), 2)
+    return False
 
 
 def orientation(path):
