@@ -7,7 +7,8 @@ from figure.field import smooth_curve, unit
 from figure.tailor import rounded
 from figure.rig import turn as rotation
 from figure.wearer import check, choice, color, dark, factor, light, wear
-from parts.figure_weapons import circle, crystal, handle, pole
+from parts.figure_shields import circle
+from parts.figure_weapons import crystal, handle, pole
 
 SIZE = factor('size', 'Size', 1.0, 0.6, 1.8)
 GOLD = '#d8a93a'

@@ -8,7 +8,8 @@ from figure.tailor import rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 from parts.figure_armor import gauntlet
 from parts.figure_wearables import straps
-from parts.figure_weapons import handle, plate, pole, rim
+from parts.figure_shields import plate, rim
+from parts.figure_weapons import handle, pole
 
 SIZE = factor('size', 'Size', 1.0, 0.6, 1.6)
 GLOW = color('glow', 'Lights', '#38d6ff')
