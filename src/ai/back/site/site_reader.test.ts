@@ -158,9 +158,9 @@ describe('page text', () => {
   });
 
   it('takes no longer than it should for a hostile page', () => {
-    const start = performance.now();
+    const before = process.cpuUsage();
     for (const piece of ['<script', '<!--', '<', ' \n', '&amp', '<svg><svg>']) textOf(piece.repeat(200_000));
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
   });
 });
 
