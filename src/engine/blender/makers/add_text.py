@@ -40,11 +40,13 @@ def run(params, out, say):
     wide, tall = abs((high - low) @ right), abs((high - low) @ up)
     w, h = size(letters)
     fits = min(1, 0.98 * wide / w, 0.98 * tall / h)
+    middle = (low + high) / 2 + right * wide * p.offset_h / 100 + up * tall * p.offset_v / 100
+    if not p.offset_h and not p.offset_v:
+        middle, fits = roomy(whole, middle, right, up, out_, (wide, tall), (w, h), fits)
     note = ''
     if fits < 1:
         letters = text(words, p.height * fits, p.font, leading=1.45)
         note = f' The letters are {p.height * fits:.1f} mm high, so that they fit on that side.'
-    middle = (low + high) / 2 + right * wide * p.offset_h / 100 + up * tall * p.offset_v / 100
     bent = laid(letters, whole, middle, right, up, out_, p)
     if p.style == 'emboss':
         parts.make('Text', bent, [p.color])
@@ -58,6 +60,35 @@ def run(params, out, say):
     name = params.get('model_name') or 'Model'
     line = ' '.join(words.split())
     return model(out, None, f'{name} with "{line}"'[:120], tip + note, say, look='tools', shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'})
+
+
+def roomy(whole, middle, right, up, way, side, letters, fits):
+    """The place nearest to the side's middle that carries the letters, and their scale: the middle of a frog beside its
+    mushroom is air. Where nothing is better, what was given."""
+    tree = tree_of(whole)
+    cell = max(side) / 70
+    nx, ny = (max(1, round(s / cell)) for s in side)
+    far = float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
+    depth = np.full((ny, nx), np.nan)
+    for j, i in np.ndindex(ny, nx):
+        at = middle + right * (i + 0.5 - nx / 2) * cell + up * (j + 0.5 - ny / 2) * cell + way * far
+        hit = tree.ray_cast(Vector(at), Vector(-way))
+        if hit[0] is not None:
+            depth[j, i] = far - hit[3]
+    for scale in (fits, *(k * fits for k in (0.8, 0.6, 0.45))):
+        w, h = (min(n, max(1, round(s * scale / cell))) for n, s in zip((nx, ny), letters))
+        windows = np.lib.stride_tricks.sliding_window_view(depth, (h, w)).reshape(ny - h + 1, nx - w + 1, -1)
+        covered = 1 - np.isnan(windows).mean(2)
+        step = np.ptp(np.nan_to_num(windows, nan=-1e6), axis=2)
+        j, i = np.indices(covered.shape)
+        away = np.hypot(i + w / 2 - nx / 2, j + h / 2 - ny / 2) * cell
+        if scale == fits and covered.flat[away.argmin()] > 0.8:
+            return middle, fits
+        good = (covered > 0.98) & (step < 0.2 * max(letters) * scale + 1.5)
+        if good.any():
+            j, i = np.unravel_index(np.where(good, away, np.inf).argmin(), good.shape)
+            return middle + right * (i + w / 2 - nx / 2) * cell + up * (j + h / 2 - ny / 2) * cell, scale
+    return middle, fits
 
 
 def laid(letters, whole, middle, right, up, way, p):
