@@ -98,6 +98,31 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
         ),
       ),
     }));
+    // From the ring's outermost point inwards.
+    const drill = await pairs(RUNS, async () => ({
+      ms: await took(() =>
+        session.preview(
+          snap,
+          [
+            {
+              op: 'joint',
+              id: parts[0]!.id,
+              kind: 'hole',
+              at: [-55, 0, 0],
+              normal: [-1, 0, 0],
+              dia: 5,
+              depth: 8,
+            },
+          ],
+          parts[0]!.id,
+        ),
+      ),
+      bare: await took(() =>
+        plain.run(
+          `ring = bpy.context.object; bpy.ops.mesh.primitive_cylinder_add(radius=2.5, depth=16, location=(-55, 0, 0), rotation=(0, 1.5708, 0)); tool = bpy.context.object; m = ring.modifiers.new('hole', 'BOOLEAN'); m.object = tool; m.solver = 'EXACT'; ring.evaluated_get(bpy.context.evaluated_depsgraph_get()).to_mesh(); ring.modifiers.clear(); bpy.data.objects.remove(tool); bpy.context.view_layer.objects.active = ring; ring.select_set(True); ${glb}`,
+        ),
+      ),
+    }));
     const save = await pairs(RUNS, async () => ({
       ms: await took(() => session.save(snap, [])),
       bare: await took(() =>
@@ -115,6 +140,7 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
     }));
     return [
       { what: `Edit ${faces} faces`, ...edit, than: 'plain Blender' },
+      { what: `Drill ${faces} faces`, ...drill, than: "plain Blender's exact solver" },
       { what: `Save ${faces} faces`, ...save, than: "plain Blender's files and picture" },
       { what: `3MF of ${faces} faces`, ...handOver, than: "plain Blender's STL" },
     ];

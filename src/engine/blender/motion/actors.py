@@ -32,6 +32,12 @@ class Still:
     def room(self, points):
         return points
 
+    def reach(self, moments):
+        """Points of everything at these moments, from 0 to 1."""
+        for u in moments:
+            self.show(self.seconds * u)
+            yield from (parts.shape(p, True).points[::40] for p in self.shown)
+
     def show(self, t):
         pass
 
@@ -55,11 +61,7 @@ class Figure(Still):
         self.seconds = self.film.seconds
 
     def room(self, points):
-        reach = [points]
-        for i in range(8):
-            self.show(self.seconds * i / 8)
-            reach += [parts.shape(p, True).points[::40] for p in self.shown]
-        return np.concatenate(reach)
+        return np.concatenate([points, *self.reach(np.arange(8) / 8)])
 
     def show(self, t):
         self.film.show(t)
@@ -114,6 +116,13 @@ class Logo(Still):
             out.append(parts.make('piece', shape, names, matrix=m))
         self.shown += out
         return out
+
+    def room(self, points):
+        """A path is seen whole; what flies or falls in may come from outside the picture."""
+        since = {'fly': 1, 'bounce': 0.35, 'assemble': 0.65}.get(self.motion, 0)
+        seen = np.concatenate([points, *self.reach(np.linspace(since, 1, 12))])
+        # The floor stays where it stands.
+        return np.maximum(seen, (-np.inf, -np.inf, self.floor))
 
     def show(self, t):
         u = min(t / self.seconds, 1)
@@ -233,11 +242,7 @@ class Drop(Still):
             bpy.data.objects.remove(o)
 
     def room(self, points):
-        reach = [points]
-        for t in (0.25, 0.6, 1):
-            self.show(self.seconds * t)
-            reach += [parts.shape(p, True).points[::20] for p in self.shown]
-        return np.concatenate(reach)
+        return np.concatenate([points, *self.reach((0.25, 0.6, 1))])
 
     def show(self, t):
         now = self.path[min(round(t * self.fps), len(self.path) - 1)]

@@ -62,7 +62,7 @@ def pairs(p, gap):
 class Field:
     """Distances from the model on a grid."""
 
-    MARGIN = 0.014
+    MARGIN = 0.017
 
     def __init__(self, skin):
         t = skin.triangles()[0]
@@ -98,8 +98,8 @@ class Field:
         way = self.at(self.slope, q[near])
         way /= np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-6)
         flat[near] += way * (self.MARGIN - far)[:, None]
-        # Cloth clings a little where it lies.
-        old[near] += (flat[near] - old[near]) * 0.5
+        # Cloth clings where it lies, or it would slide off by and by.
+        old[near] += (flat[near] - old[near]) * 0.9
         under = flat[:, 2] < 0.004
         flat[under, 2] = 0.004
         old[under] += (flat[under] - old[under]) * 0.7
