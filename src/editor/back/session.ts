@@ -134,7 +134,10 @@ export class EditSession {
   /** Half-done changes are thrown away; the next step starts from where this one did. */
   async goBack(base: unknown): Promise<void> {
     this.loaded = NONE;
-    await this.goTo(base).catch(() => {});
+    const back = () => this.goTo(base).catch(() => {});
+    // Whoever pressed Stop waits for no new engine.
+    if (this.cancelled) void this.q(back);
+    else await back();
   }
 
   private async snapshot(reply: Fields): Promise<EditSnapshot> {
