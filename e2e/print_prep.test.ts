@@ -45,7 +45,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsSlicerBtn').click();
   await page.locator('#wspNone').waitFor();
   await page.locator('#wspCancel').click();
-  expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['New model.3mf']);
+  expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Plate.3mf']);
   const opened = join(programs, 'opened');
   const slicer = join(programs, 'OrcaSlicer', 'orca-slicer.exe');
   mkdirSync(join(programs, 'OrcaSlicer'));
@@ -53,7 +53,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   chmodSync(slicer, 0o755);
   await page.locator('#wsSlicerBtn').click();
   await page.getByText('Opened in OrcaSlicer.').waitFor();
-  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toMatch(/New-model\.3mf$/);
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toMatch(/Plate\.3mf$/);
 
   await page.keyboard.press('Control+s');
   await page.getByText('Saved as version 2.').waitFor();

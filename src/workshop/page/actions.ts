@@ -91,5 +91,7 @@ export function modelName(): string {
   if (!item?.draft || item.task !== 'New model' || !parts.length) return item?.task ?? '';
   const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);
   const largest = parts.reduce((best, part) => (volume(part) > volume(best) ? part : best));
-  return (parts.find(({ record }) => record.kind === 'text') ?? largest).record.name;
+  const text = parts.find(({ record }) => record.kind === 'text');
+  // Pieces and copies are numbered.
+  return text?.record.name ?? largest.record.name.replace(/ \d+$/, '');
 }
