@@ -95,7 +95,9 @@ def from_blender(path, fmt):
             mesh = bpy.data.meshes.new_from_object(o.evaluated_get(bpy.context.evaluated_depsgraph_get()))
             if len(mesh.polygons) > MOST_FACES:
                 raise Refused(TOO_BIG)
-            found.append((o.name, None, tidied(mesh, matrix)))
+            # In our own GLB files the objects are called by their ids, and bring their names along.
+            name = o.get('name')
+            found.append((name if isinstance(name, str) and name else o.name, None, tidied(mesh, matrix)))
     for o in new:
         bpy.data.objects.remove(o)
     for o in [a for a in bpy.data.armatures if not a.users]:
