@@ -309,7 +309,7 @@ def tooth_fairy_box(p):
     cat='cottage',
     sub='Fairy and garden',
     blurb='Bench, fence, bridge, signpost and toadstools: everything a fairy needs in a flower pot.',
-    note='Outdoors print it in PETG or ASA. Glue the halves of the bridge.',
+    note='Outdoors print it in PETG or ASA. Glue the halves of the bridge. Supports help below bench and bridge.',
     settings=[number('size', 'Size', 100, 60, 160, 5, '%'), words('sign', 'Sign', 'Fairies', 10), color('wood', 'Wood', WOOD), color('fence', 'Fence', CREAM), color('cap', 'Toadstools', RED)],
     look={'tilt': 26, 'turn': 16},
 )

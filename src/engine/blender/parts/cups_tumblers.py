@@ -295,7 +295,7 @@ def flex_fin_cup_holder_expander(p):
     cat='cups',
     sub='Tumbler add-ons',
     blurb='A toadstool, a flower, a cloud and a cat keep dust and bugs out of your straws.',
-    note='Choking hazard: not for children under 3. Wash by hand.',
+    note='Choking hazard: not for children under 3. Wash by hand. Print with supports below the heads.',
     settings=[
         number('straw', 'Straw width', 8, 5, 13, 0.5, 'mm'),
         number('size', 'Size', 22, 20, 32, 1, 'mm'),

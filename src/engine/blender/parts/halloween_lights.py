@@ -205,7 +205,7 @@ def witch_hat_tealight(p):
 
 
 @part(
-    id='web_candle_holders', name='Spider web tealights', **HALLOWEEN, note=LED, look={'tilt': 40, 'turn': 16},
+    id='web_candle_holders', name='Spider web tealights', **HALLOWEEN, note=LED + ' Supports help below the spiders.', look={'tilt': 40, 'turn': 16},
     blurb='Two webs with a tealight in the middle, each with its spider waiting at the edge.',
     settings=[number('wide', 'Width', 120, 90, 170, 5, 'mm'), number('spokes', 'Threads', 10, 7, 14), color('web', 'Web', CREAM), color('spider', 'Spider', INK), color('cup', 'Cup', PURPLE)],
 )  # fmt: skip

@@ -418,6 +418,7 @@ def advent_calendar_box(p):
 @part(
     id='advent_drawer_tree', name='Advent drawer tree', **WINTER, look={'tilt': 12, 'turn': 16},
     blurb='A tree of ten round boxes around a trunk. Fill them for the last days before Christmas.',
+    note='Supports help in the bays.',
     settings=[number('wide', 'Width', 150, 130, 210, 5, 'mm'), number('deep', 'Depth', 42, 30, 60, 1, 'mm'), color('tree', 'Tree', GREEN), color('one', 'Cups', RED), color('ink', 'Numbers', CREAM), color('star', 'Star', MUSTARD)],
 )  # fmt: skip
 def advent_drawer_tree(p):

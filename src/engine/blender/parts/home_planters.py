@@ -303,6 +303,7 @@ def cat_face_planter(p):
     cat='home',
     sub='Planters',
     blurb='A sturdy little turtle that carries a succulent on its back.',
+    note='Supports help below the head.',
     settings=[
         number('long', 'Length', 130, 90, 200, 5, 'mm'),
         number('well', 'Opening', 50, 40, 58, 1, 'mm', hint='For a turtle of 130 mm; it grows with the length.'),
@@ -315,7 +316,7 @@ def cat_face_planter(p):
 def turtle_succulent_planter(p):
     legs = f.mirrored(f.blend(0, f.rod((25, -30, 4), (33, -38, 4), 9, 8), f.rod((25, 28, 4), (31, 36, 4), 8.4, 7)))
     head = f.blend(5, f.egg((0, -57, 24), (11.5, 12.5, 11.5)), f.rod((0, -34, 12), (0, -50, 19), 8, 7))
-    body = f.blend(3, f.egg((0, 0, 10), (40, 44, 10)), legs, head, f.rod((0, 40, 7), (0, 56, 4), 5, 1.6))
+    body = f.blend(3, f.egg((0, 0, 10), (40, 44, 10)), legs, head, f.rod((0, 40, 5), (0, 56, 1.2), 5, 1.6))
     out = [f.skin('Turtle', p.body, f.above(body), (-52, -74, 0), (52, 62, 40), 1.0)]
     out.append(lathe('Turtle', p.body, [(0, 0), (33, 0), (41, 8), (0, 8)], 96).scaled(1, 1.06, 1))
     w = p.well / 2
@@ -325,7 +326,7 @@ def turtle_succulent_planter(p):
     shell = lathe('Shell', p.shell, [(0, 7), *[(r, z) for r, z in fine], (w, 43), (w - 1, 16), (0, 14)], 96)
     out.append(shell)
     plate = offset(polygon([(-11, -9), (11, -9), (8, 9), (-8, 9)]), -0.6)
-    plate = cake([(offset(offset(plate, -2), 2), 0, 1.6, 'Plates', {'top': 0.8})], {'Plates': p.plates})
+    plate = cake([(offset(offset(plate, -2), 2), 0, 1.1, 'Plates', {'top': 0.5})], {'Plates': p.plates})
     for i in range(9):
         out += stick(plate, radius, 24, 40 * i + 10)
     out += cake([(diff(circle(w + 4), circle(w)), 41, 44.6, 'Plates', {'top': 1.2})], {'Plates': p.plates})

@@ -168,11 +168,11 @@ def pebble_stack_sculpture(p):
         r = 44 * 0.8**i
         thick = r * (0.42 + 0.12 * (i % 2))
         turn = f.turned(y=float(rng.uniform(-5, 5)) if i else 0, z=40 * i)
-        one = f.rough(f.egg((x, 0, z + thick * 0.86), (r, r * 0.82, thick), turn), r * 0.035, r * 1.3, i + 2)
+        one = f.rough(f.egg((x, 0, z + thick * 0.7), (r, r * 0.82, thick), turn), r * 0.035, r * 1.3, i + 2)
         name, tint = ('Top stone', p.three) if i == p.stones - 1 else (('Stones', p.one), ('Every second', p.two))[i % 2]
         # A stone sits on a flat spot of the one below.
         out.append(f.skin(name, tint, f.above(one, z), (x - r - 4, -r - 4, z - 1), (x + r + 4, r + 4, z + 2 * thick + 4), 1.1))
-        z += thick * 1.46
+        z += thick * 1.3
         x += float(rng.uniform(-1, 1)) * r * 0.12
     k = p.high / max(b.points[:, 2].max() for b in out)
     return [b.scaled(k) for b in out]

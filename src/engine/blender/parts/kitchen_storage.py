@@ -74,7 +74,7 @@ def bag_dispenser_wall(p):
     mouth = move(drop(w * 0.17), 0, h * 0.22)
     leaves = [move(spin(shape('drop', 99, h * 0.11), a), x * w, y * h) for x, y, a in ((-0.13, 0.62, 40), (0.13, 0.62, -40), (-0.13, 0.73, 40), (0.13, 0.73, -40), (0, 0.82, 0), (-0.13, 0.51, 40), (0.13, 0.51, -40))]
     shield = union(move(rect(w * 0.72, h - 5, w * 0.12), 0, h / 2 - 2.5), move(rect(w * 0.72, h / 2, 1), 0, h / 4))
-    panel = cake([(shield, 0, 2.6, 'Opening', {'top': 0.8}), (diff(offset(mouth, 5), mouth), 0, 3.5, 'Opening', {'top': 0.8}), (mouth, -1, 20, None), (union(*leaves, stroke([(0, h * 0.44), (0, h * 0.77)], 2.4)), 2.6, 3.4, 'Dispenser', {'top': 0.3})], {'Opening': p.ring, 'Dispenser': p.body})
+    panel = cake([(shield, 0, 2.6, 'Opening', {'top': 0.8}), (diff(offset(mouth, 5), mouth), 0, 3.2, 'Opening', {'top': 0.5}), (mouth, -1, 20, None), (union(*leaves, stroke([(0, h * 0.44), (0, h * 0.77)], 2.4)), 2.6, 3.1, 'Dispenser')], {'Opening': p.ring, 'Dispenser': p.body})
     front = stand(panel, 0, y0 + 0.4)
     # Behind the mouth the wall is open.
     body = cake([(section, 0, 3, 'Dispenser', {'foot': 0.6}), (diff(section, offset(section, -t)), 3, h, 'Dispenser', {'top': 0.8}), (offset(section, -14), -1, 9, None), (move(rect(w * 0.36, 60), 0, y0 + 10), h * 0.09, h * 0.39 - w * 0.12, None), *[(move(rect(w * 0.36 - 2 * i, 60), 0, y0 + 10), h * 0.39 - w * 0.12 + i - 1, h * 0.39 - w * 0.12 + i, None) for i in range(1, int(w * 0.12))]], {'Dispenser': p.body})

@@ -32,7 +32,7 @@ def plinth(r, tint, high=14, room=20.0):
 
 
 @part(
-    id='litho_moon_lamp', name='Photo moon lamp', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    id='litho_moon_lamp', name='Photo moon lamp', cat='litho', sub='Lamps', note=NOTE + ' Print the moon with supports.', look=DARK,
     blurb='A full moon with craters, and your photo among them as soon as it glows.',
     settings=[photo(), number('wide', 'Width', 120, 80, 180, 5, 'mm'), select('show', 'Moon', 'photo', {'photo': 'With photo', 'moon': 'Only craters'}), color('moon', 'Moon', WHITE), color('stand', 'Stand', WOOD)],
 )  # fmt: skip
@@ -158,7 +158,7 @@ def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
     foot = plinth(r, p.metal, 20)
-    hat_line = [(r - 5, 0), (r - 0.6, 0), (r - 0.6, 3), (r + 6.6, 10), (r + 7, 11.4), (r + 2, 14), (r * 0.62, 22), (r * 0.55, 23), (r * 0.55, 31), (r * 0.42, 35), (0, 36), (0, 32), (r * 0.35, 30), (r * 0.45, 20), (r - 5, 6)]
+    hat_line = [(r - 5, 0), (r - 0.6, 0), (r - 0.6, 3), (r + 6.6, 10), (r + 7, 11.4), (r + 2, 14), (r * 0.62, 22), (r * 0.55, 23), (r * 0.55, 31), (r * 0.42, 35), (0, 36), (0, 32), (max(1.0, r - 31), 31.6), (r - 5, 6)]
     hat = lathe('Lantern', p.metal, hat_line, 96)
     # Printed top down the hat would need supports: its collar is the lowest part.
     top = 20 + h

@@ -37,6 +37,11 @@ def base(wide, tab, tint, label='', ink=CREAM, face='pacifico', high=16, deep=66
     return out + (stand(cake([(word, 0, 1.6, 'Words')], {'Words': ink}), 0, front + 0.4, high / 2) if word else []), front + 11
 
 
+def legible(foot_):
+    """In the evening picture the words catch some of the light, or nobody could read them."""
+    return [lit([b], 0.45)[0] if b.name == 'Words' else b for b in foot_]
+
+
 def photo_lamp(p, region, frame, label='', tab=0.45, rim=3.2, top=None, face='pacifico', accent=None):
     """Everything of a lamp whose picture has this outline. `top`: further cake layers on the flat picture."""
     x0, y0, x1, y1 = box(region)
@@ -52,8 +57,7 @@ def photo_lamp(p, region, frame, label='', tab=0.45, rim=3.2, top=None, face='pa
     foot_, at = base(max(w * 0.8, foot + 22), foot, p.base, label, CREAM, face)
     low = y0 - 12
     up = stand(plate, 0, at + 1.9, 4 - low)
-    # In the evening picture the words catch some of the light, or nobody could read them.
-    show = up + [b if b.name != 'Words' else lit([b], 0.45)[0] for b in foot_] + lit(props.tealight(0, 9, 3), 0.8)
+    show = up + legible(foot_) + lit(props.tealight(0, 9, 3), 0.8)
     return dimmed(plate) + moved(foot_, 0, low - 42), show
 
 
@@ -97,7 +101,7 @@ def litho_pet_paw_lamp(p):
     plate += cake([(diff(union(region, plug), inside), 0, 3.8, 'Frame', {'top': 0.6}), (windows_, -1, 9, None)], {'Frame': p.frame})
     plate += [b.named('Toes') for t in windows for b in lit(cake([(t, 0, 1.2, 'Photo')], {'Photo': p.shade}), 0.7)]
     foot_, at = base(w * 0.78, w * 0.4, p.base, p.name)
-    return dimmed(plate) + moved(foot_, 0, low - 56), stand(plate, 0, at + 1.9, 4 + 13 - low) + foot_
+    return dimmed(plate) + moved(foot_, 0, low - 56), stand(plate, 0, at + 1.9, 4 + 13 - low) + legible(foot_)
 
 
 @part(
@@ -135,7 +139,7 @@ def litho_memorial_lamp(p):
     plate += cake([(diff(union(edge, plug), inside), 0, 3.8, 'Frame', {'top': 0.5}), *[(r, *rest) for r, *rest in top]], {'Frame': p.frame, 'Words': p.base})
     foot_, at = base(w * 0.96, w * 0.6, p.base)
     low = -w * 0.6 - 13
-    return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + foot_
+    return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + legible(foot_)
 
 
 @part(
@@ -171,7 +175,7 @@ def litho_moon_disc_lamp(p):
     plate += scrapless(cake([(solid, 0, 3.4, 'Frame', {'top': 0.6}), (union(offset(moon, -1.6)), 3.4, 4.4, 'Frame', {'top': 0.5})], {'Frame': p.frame}))
     foot_, at = base(w * 0.84, w * 0.36, p.base, p.words)
     low = -w * 0.525 - 11
-    return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + foot_
+    return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + legible(foot_)
 
 
 @part(

@@ -197,7 +197,7 @@ def glass_clip_rock_ledge(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='Three little pockets in a piece of bark for moss and ferns. Turns the bare glass into a jungle.',
-    note='Print with a brim. Hangs on two suction cups with a head of 8 to 10 mm, or on a drop of aquarium silicone.',
+    note='Print with a brim. Hangs on two suction cups with a head of 8 to 10 mm, or on a drop of aquarium silicone. Print with supports.',
     settings=[
         number('wide', 'Width', 130, 80, 200, 5, 'mm'),
         number('pocket', 'Pocket depth', 34, 22, 50, 1, 'mm'),

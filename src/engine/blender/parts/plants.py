@@ -77,7 +77,7 @@ def net_cup(p):
     cat='plants',
     sub='Hydroponics',
     blurb='Lettuce from a preserving jar, without a pump or soil. The basket is built into the lid, and a hole lets you top up the water.',
-    note='Wrap the jar in paper or paint it: light makes algae grow.',
+    note='Wrap the jar in paper or paint it: light makes algae grow. Supports help inside the lid.',
     settings=[
         select('jar', 'Jar', 'wide', {'wide': 'Wide mouth (86 mm)', 'regular': 'Regular mouth (70 mm)'}),
         number('basket', 'Basket depth', 50, 30, 80, 5, 'mm'),

@@ -110,7 +110,7 @@ def desktop_mic_stand(p):
     cat='stands',
     sub='Audio and camera',
     blurb='Your phone clicks in sideways, the tripod screws in below, and a light or microphone slides into the shoe on top.',
-    note='Needs one 1/4 in nut, slid in from behind.',
+    note='Needs one 1/4 in nut, slid in from behind. Supports help below the upper jaw.',
     settings=[
         number('phone', 'Phone width', 77, 62, 92, 0.5, 'mm', hint='With its case.'),
         number('thick', 'Phone thickness', 11, 7, 18, 0.5, 'mm', hint='With its case.'),
