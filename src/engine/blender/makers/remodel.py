@@ -80,13 +80,19 @@ def run(params, out, say):
     return only_files(f'{kind} remodel', text + size, files, files[0]['path'])
 
 
+def called(name):
+    """What the owner reads in the Workshop: 'Countertop' for 'counter 6', 'South wall' for 'south Wall'."""
+    role = name.split()[0]
+    return furniture.NAMES.get(role) or ' '.join(dict.fromkeys(name.lower().split())).capitalize()
+
+
 def built(bodies):
     """As parts that look like what they are."""
     made = []
     for b in bodies:
         # Daylight stands in the windows.
         finish = 'glow' if b.name.endswith('Glass') else next((f for role, f in SHINE.items() if b.name.startswith(role)), 'matte')
-        made.append(parts.make(b.name, *surface.from_bodies([b]), finish=finish))
+        made.append(parts.make(called(b.name), *surface.from_bodies([b]), finish=finish))
     return made
 
 

@@ -14,6 +14,10 @@ TINTS = {
     'main': '#e8e4dc', 'wood': '#b48a64', 'dark': '#3a3d40', 'white': '#f7f6f2', 'metal': '#b9bdc2', 'counter': '#ece9e2', 'glass': '#eef6f7',
     'green': '#5b8a4f', 'pot': '#c2683e', 'linen': '#f4f1ea', 'screen': '#16181d', 'handle': '#8b9096', 'art': '#c99a2e', 'water': '#dfeef2', 'mirror': '#dfe6ea',
 }  # fmt: skip
+NAMES = {
+    'main': 'Fronts', 'wood': 'Wood', 'dark': 'Dark parts', 'white': 'Ceramics', 'metal': 'Metal', 'counter': 'Countertop', 'glass': 'Glass', 'green': 'Plants',
+    'pot': 'Plant pots', 'linen': 'Fabric', 'screen': 'Screens', 'handle': 'Handles', 'art': 'Accents', 'water': 'Water', 'mirror': 'Mirror',
+}  # fmt: skip
 SIZES = {
     # usual width, depth
     'base_cabinets': (1800, 600), 'wall_cabinets': (1800, 350), 'tall_cabinet': (600, 600), 'island': (1800, 900), 'sink': (600, 600),
