@@ -219,6 +219,18 @@ const CASES: Case[] = [
     size: [20, 30, 40],
   },
   {
+    // Two colors: each keeps its border.
+    op: 'sculpt_detail',
+    name: 'keep',
+    first: [...two, { op: 'join' }],
+    fields: ([id]) => ({ id, size: 4, keep: true }),
+    colors: ['#d9402f', '#2f6fd9'],
+    more: (after, _, before) => {
+      expect(after.parts[0]!.faces).toBeGreaterThan(1000);
+      expect(after.parts[0]!.high).toEqual(before.parts[0]!.high);
+    },
+  },
+  {
     op: 'sculpt_cleanup',
     first: [box, { op: 'remesh', size: 2 }],
     fields: ([id]) => ({ id, do: 'smooth' }),

@@ -10,11 +10,15 @@ from scene.mend import closed, closed_part
 from wire import Refused
 
 MOST = 3_000_000
+PLAIN = 3000
 
 
 @op('sculpt_detail')
-def sculpt_detail(id, size):
+def sculpt_detail(id, size, keep=False):
     part = parts.find(id)
+    # A few plain faces have no detail to lose, and even ones are better to shape.
+    if keep and (len(parts.palette(part)) > 1 or len(part.data.polygons) > PLAIN):
+        return split(part, size)
     shape = closed_part(part)
     check_size(shape, size)
     new = solid.remeshed(shape, size)
@@ -28,6 +32,14 @@ def sculpt_detail(id, size):
         new = solid.remeshed(shape, size)
     settle(part, new, parts.palette(part))
     return {'select': [id], 'info': {'faces': len(new.sizes)}}
+
+
+def split(part, size):
+    shape = parts.shape(part, True)
+    check_size(shape, size)
+    new = refine.refined(shape, size)
+    settle(part, new, parts.palette(part))
+    return {'select': [parts.id_of(part)], 'info': {'faces': len(new.sizes)}}
 
 
 @op('sculpt_cleanup')

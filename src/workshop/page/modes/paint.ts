@@ -213,7 +213,7 @@ function fineness(): Drawn {
   const part = atWork();
   if (!part || part.record.faces > 20_000) return null;
   const { low, high } = part.record;
-  const size = Math.max(...low.map((v, i) => high[i] - v)) / 110 / scaleOf(part);
+  const size = Math.max(...low.map((v, i) => high[i] - v)) / 110;
   return el(
     'section.stack.tight',
     { key: 'fine' },
@@ -222,7 +222,7 @@ function fineness(): Drawn {
       'div',
       press(
         'Make the faces finer',
-        () => step('Making the faces finer…', { op: 'sculpt_detail', id: part.id, size }),
+        () => step('Making the faces finer…', { op: 'sculpt_detail', id: part.id, size, keep: true }),
         'small',
       ),
     ),

@@ -31,12 +31,9 @@ function set(changes: Partial<typeof now>): void {
 }
 
 const longest = ({ record: { low, high } }: Part) => Math.max(...low.map((v, i) => high[i] - v));
-const finer = (part: Part, parts: number) =>
-  step('Making it fine enough to shape…', {
-    op: 'sculpt_detail',
-    id: part.id,
-    size: longest(part) / parts / scaleOf(part),
-  });
+/** Faces of about this size, in millimetres; `keep` leaves its colors and small forms as they are. */
+const finer = (part: Part, size: number, keep = true) =>
+  step('Making it fine enough to shape…', { op: 'sculpt_detail', id: part.id, size, keep });
 
 export const sculptMode: Mode = {
   id: 'sculpt',
@@ -103,8 +100,8 @@ export const sculptMode: Mode = {
           el('p.hint', 'Finer for small details, coarser for large forms.'),
           el(
             'div.row',
-            press('Finer', () => finer(part, Math.min(260, detail(part) * 1.6)), 'small'),
-            press('Coarser', () => finer(part, Math.max(24, detail(part) / 1.6)), 'small'),
+            press('Finer', () => finer(part, 0.8 * faceSize(part)), 'small'),
+            press('Coarser', () => finer(part, 1.7 * faceSize(part), false), 'small'),
             press(
               'Smooth all',
               () => step('Smoothing…', { op: 'sculpt_cleanup', id: part.id, do: 'smooth' }),
@@ -134,8 +131,9 @@ export const sculptMode: Mode = {
     if (!hit || shop.editing!.busy) return null;
     if (tookOther(hit)) return { move() {}, end() {}, cancel() {} };
     const part = atWork()!;
-    if (sideOf(part, hit.triangle) > now.size) {
-      void finer(part, Math.min(200, Math.max(70, (3 * longest(part)) / now.size))).then(
+    // Faces larger than the brush have nothing in between that it could move.
+    if (Math.max(...sidesOf(part, hit.triangle)) > now.size) {
+      void finer(part, longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / now.size))).then(
         (ok) => ok && say('Its surface is fine enough now. Go on and shape it.'),
       );
       return { move() {}, end() {}, cancel() {} };
@@ -155,15 +153,20 @@ export const sculptMode: Mode = {
   changed: keepReady,
 };
 
-/** The longest side of a triangle. Faces larger than the brush have nothing in between that it could move. */
-function sideOf(part: Part, triangle: number): number {
+/** The sides of a triangle, in millimetres. */
+function sidesOf(part: Part, triangle: number): number[] {
   const { places, tris } = part.surface;
   const [a, b, c] = [0, 1, 2].map((i) => new Vector3().fromArray(places, 3 * tris[3 * triangle + i]));
-  return Math.max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)) * scaleOf(part);
+  return [a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)].map((side) => side * scaleOf(part));
 }
 
-/** About how many faces lie along its longest side. */
-const detail = (part: Part) => Math.sqrt(part.record.points / 3);
+/** The sides of its triangles as they mostly are; some of them tell. */
+function faceSize(part: Part): number {
+  const count = part.surface.colors.length;
+  const sides: number[] = [];
+  for (let t = 0; t < count; t += Math.ceil(count / 3000)) sides.push(...sidesOf(part, t));
+  return sides.reduce((sum, side) => sum + side, 0) / sides.length;
+}
 
 function stroke(part: Part, first: Point): Drag {
   const { surface, id } = part;

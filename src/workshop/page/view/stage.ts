@@ -46,8 +46,8 @@ export interface Hit {
 const SPIN_A_SECOND = 0.35;
 /** Models with more triangles are drawn with fewer: while they turn, and at rest; with a graphics card, and without. */
 const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 200_000 } };
-/** Cells across a heavy model without a graphics card: while it turns, and under a brush, whose work has to be seen. */
-const COARSE = { turned: 64, brushed: 128 };
+/** Cells across a heavy model that moves, without a graphics card. With fewer a face loses its eyes. */
+const COARSE = 128;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -302,9 +302,7 @@ export class Stage {
       .filter(({ surface }) => surface.tris.length)
       .flatMap(({ surface }) => [
         () => roughTreeOf(surface),
-        ...(heavy && soft ? [COARSE.turned, COARSE.brushed] : []).map(
-          (cells) => () => coarserOf(surface, cells),
-        ),
+        () => heavy && soft && coarserOf(surface, COARSE),
       ]);
     const next = () => {
       if (items !== this.items || this.pace.moving) return;
@@ -324,8 +322,8 @@ export class Stage {
     const heavy = this.triangles;
     const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
     let cells = heavy > still ? ROUGH : 0;
-    if (heavy > most && pace.turned) cells = soft ? COARSE.turned : ROUGH;
-    else if (heavy > most && pace.moving && soft) cells = COARSE.brushed;
+    if (heavy > most && soft && pace.moving) cells = COARSE;
+    else if (heavy > most && pace.turned) cells = ROUGH;
     for (const body of bodies.values()) body.detail(cells);
   }
 
