@@ -57,6 +57,7 @@ def foil_wrap_organizer(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Stuff grocery bags in at the top, pull them out one by one at the front. With a leaf pattern that shows how many are left.',
+    note='Supports help in the opening.',
     settings=[
         number('wide', 'Width', 105, 80, 150, 5, 'mm'),
         number('high', 'Height', 190, 130, 240, 5, 'mm'),

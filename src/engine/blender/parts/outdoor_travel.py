@@ -114,11 +114,11 @@ def tarp_clip(p):
     up = [b.turned('x', 90).moved(0, w / 2, 0) for b in jaws]
     on = [b.turned('y', 90).moved(L * 0.5, 0, 0) for b in slide]
     # The tarp hangs from it in folds.
-    along = lambda u: -62 + 124 * u
+    along = lambda u: -42 + 84 * u
     wave_ = lambda u, v: 9 * v * np.sin(along(u) * 0.16) * np.clip(np.abs(along(u)) / 26, 0, 1)
-    sag = lambda u: 0.0042 * along(u) ** 2
-    tarp = [plate('Tarp', '#4f8a72', lambda u, v: (L * 0.58 + sag(u) * (1 - v) + 92 * v, along(u), wave_(u, v)), 1.4, 90, 24, tidy=False)]
-    line = cord([(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-32, 4, 2), (-58, 0, 0)], 2.4, CREAM, NIGHT)
+    sag = lambda u: 0.006 * along(u) ** 2
+    tarp = [plate('Tarp', '#4f8a72', lambda u, v: (L * 0.58 + sag(u) * (1 - v) + 58 * v, along(u), wave_(u, v)), 1.4, 90, 24, tidy=False)]
+    line = cord([(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-26, 4, 2), (-40, 0, 0)], 2.4, CREAM, NIGHT)
     return jaws + moved(slide, L * 0.3, -w / 2 - 24), turned(up + on + tarp + line, 'y', 90)
 
 

@@ -110,7 +110,7 @@ def frog_on_mushroom(p):
     cat='keyboard',
     sub='Keycaps',
     blurb='A tiny toadstool on a meadow for the escape key. Fits the common cross-shaped switches.',
-    note='Print slowly with 0.1 mm layers; a resin printer makes it finer still.',
+    note='Print slowly with 0.1 mm layers and with supports inside; a resin printer makes it finer still.',
     settings=[
         number('high', 'Mushroom height', 12, 8, 14, 0.5, 'mm'),
         check('baby', 'A little one beside it', True),

@@ -196,7 +196,7 @@ def texture_tile_set(p):
 def worry_stone(p):
     one = pebble(p.wide, p.sign, p.stone, p.ink)
     k = p.wide / 54
-    others = moved(turned(pebble(p.wide * 0.8, 'paw', BLUSH, CREAM), 'z', -30), 42 * k, 24 * k) + moved(turned(pebble(p.wide * 0.7, 'star', NIGHT, MUSTARD), 'z', 40), -30 * k, 33 * k)
+    others = moved(turned(pebble(p.wide * 0.8, 'paw', BLUSH, CREAM), 'z', -30), 33 * k, 27 * k) + moved(turned(pebble(p.wide * 0.7, 'star', NIGHT, MUSTARD), 'z', 40), -17 * k, 32 * k)
     return one, lambda: one + others
 
 

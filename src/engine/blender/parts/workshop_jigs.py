@@ -348,12 +348,11 @@ def blind_wand_handle(p):
     body = lathe('Handle', p.handle, [(0, 7.6, 0), *outer, (hole, L, 1), (hole, 18, 1), (0, 18, 0)], sides, mod, 1.6)
     tip = lathe('Tip', p.tip, [(0, 0), (r - 2, 0), *curve([(r - 0.6, 1), (r + 0.6, 4.4), (r - 0.4, 7.8)], 5).tolist(), (0, 7.8)], 56)
     bodies = [tip, body]
-    hang = [b.turned('y', 180).moved(0, 0, 100) for b in bodies]
     # On a window, its blind half closed.
-    show = [b.moved(-22, -14, L - 100 - 10) for b in hang]
-    slats = [b.moved(14, 12, 132 - 17 * i) for i in range(7) for b in side('Slat', CREAM, stroke(curve([(-8, -4), (0, 1.4), (8, 4)]), 1.6), 100)]
-    box = [block('Rail', CREAM, 110, 26, 20, 2, (14, 12, 142))]
-    wand = [rod('Rod', '#dfe8ea', (-22, -14, L - 24), (-22, -14, 146), p.rod / 2, None, 6 if p.kind == 'hex' else 24)]
+    show = [b.moved(-22, -14, -10) for b in bodies]
+    slats = [b.moved(4, 12, 78 - 17 * i) for i in range(5) for b in side('Slat', '#e9a58f', stroke(curve([(-8, -4), (0, 1.4), (8, 4)]), 1.6), 78)]
+    box = [block('Rail', CREAM, 86, 26, 18, 2, (4, 12, 88))]
+    wand = [rod('Rod', '#dfe8ea', (-22, -14, L - 24), (-22, -14, 92), p.rod / 2, None, 6 if p.kind == 'hex' else 24)]
     return bodies, show + slats + box + wand
 
 
