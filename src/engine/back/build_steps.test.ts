@@ -201,6 +201,18 @@ print('\\ud800')`;
   await send('blend', { path: file('after.blend') });
 });
 
+test('a step that never ends is ended, and the engine goes on', () => {
+  const script = `
+import sys
+sys.path.insert(0, ${q(engineRoot)})
+import sandbox
+print(sandbox.run('while True: pass', 0.5)[1], sandbox.run('print(1 + 1)')[0], flush=True)`;
+  const printed = execFileSync(realEngine(), ['-b', '--factory-startup', '--python-expr', script], {
+    encoding: 'utf8',
+  });
+  expect(printed).toMatch(/Line 1: this took too long.* 2\n/);
+});
+
 test.runIf(process.platform === 'linux')(
   'the engine itself has neither programs, network nor all memory',
   () => {

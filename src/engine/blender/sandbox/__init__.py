@@ -8,12 +8,15 @@ from scene import parts
 
 from . import check, offer
 from .before import Before
+from .patience import Patience, TooLong
 
 LONGEST = 60_000
+SECONDS = 160
+"""The back end waits 180."""
 _names = {}
 
 
-def run(code):
+def run(code, seconds=SECONDS):
     """Runs one step; returns what it printed, why it failed or None, and the scene. Names live on from step to step;
     of a step that fails nothing stays."""
     printed = []
@@ -25,8 +28,11 @@ def run(code):
     try:
         # The scene may have been loaded anew, and a step may have put something else under these names.
         _names.update(offer.fixed(printed))
-        exec(ready, _names)
+        with Patience(seconds):
+            exec(ready, _names)
         scene = left(before)
+    except TooLong as why:
+        error = f'{line(why)}this took too long. Does a loop never end?'
     except RecursionError as why:
         error = f'{line(why)}this calls itself without end.'
     except Exception as why:
