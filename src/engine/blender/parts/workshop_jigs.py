@@ -206,7 +206,7 @@ def drill_guide_block(p):
         color('jig', 'Jig', RED),
         color('stop', 'Stop', NIGHT),
     ],
-    look={'tilt': 26, 'turn': 42},
+    look={'tilt': 30, 'turn': 142},
 )
 def pocket_hole_drill_jig(p):
     # From the side: the board's end is at y = 0, the bit comes down at 15 degrees and leaves at half the board.
@@ -231,7 +231,7 @@ def pocket_hole_drill_jig(p):
     bar = union(move(rect(out + 10, 5), out / 2 - 1, 2.5), fence)
     body = cake([(union(section, bar), 0, wide, 'Jig', {'top': 0.8, 'foot': 0.4}), (diff(fence, move(rect(40, 40), 0, 17)), 0, wide, 'Stop'), *cuts], {'Jig': p.jig, 'Stop': p.stop})
     up = [b.turned('x', 90).turned('z', 90).moved(-wide / 2) for b in body]
-    wood = [block('Wood', PINE, wide + 56, 190, p.board, 1, (0, 95.2, -p.board - 0.1))]
+    wood = [block('Wood', PINE, wide + 56, 150, p.board, 1, (0, 75.2, -p.board - 0.1))]
     s = p.apart / 2
     at = lambda q: (s, q, reach(q))
     drill = [rod('Bit', props.SILVER, at(out + 8), at(long + 42), p.bit / 2), rod('Chuck', '#3c4050', at(long + 38), at(long + 50), 6, 14), rod('Chuck', '#3c4050', at(long + 50), at(long + 72), 14)]
