@@ -20,8 +20,15 @@ def healed(points, faces):
     points, faces = points[first] * GRID, same.ravel()[faces]
     faces = without_scraps(faces, len(points))
     points, faces = unpinched(points, faces)
-    used, faces = np.unique(faces, return_inverse=True)
-    return points[used], faces.reshape(-1, 3)
+    used, faces = renumbered(faces, len(points))
+    return points[used], faces
+
+
+def renumbered(corners, n):
+    """Which of the n points are used, and the corners with these points' new numbers."""
+    used = np.zeros(n, bool)
+    used[corners] = True
+    return np.flatnonzero(used), (np.cumsum(used, dtype=np.int32) - 1)[corners]
 
 
 def without_scraps(faces, n):
@@ -37,7 +44,7 @@ def back_to_back(faces, n):
     key = (rank[:, 0] * n + rank[:, 1]) * n + rank[:, 2] if n < 2_000_000 else None
     if key is None:
         return []
-    order = np.argsort(key, kind='stable')
+    order = np.argsort(key)
     double = np.nonzero(key[order][1:] == key[order][:-1])[0]
     if not len(double):
         return []
@@ -60,7 +67,7 @@ def unpinched(points, faces):
     n = len(points)
     a, b = faces.ravel(), faces[:, [1, 2, 0]].ravel()
     edge = np.minimum(a, b) * n + np.maximum(a, b)
-    order = np.argsort(edge, kind='stable')
+    order = np.argsort(edge)
     starts = np.nonzero(np.diff(edge[order], prepend=-1))[0]
     counts = np.diff(np.append(starts, len(order)))
     crowded = np.nonzero(counts > 2)[0]

@@ -3,6 +3,7 @@ the exact solver alone needs a minute. The result may be unsound; solid.py looks
 
 import bpy
 import numpy as np
+from kit.heal import renumbered
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
@@ -37,8 +38,8 @@ def near(a, b):
         t, owner = s.triangles()
         p = s.points[t]
         here = (p.min(1) <= high).all(1) & (p.max(1) >= low).all(1)
-        used, t = np.unique(t[here], return_inverse=True)
-        tree = BVHTree.FromPolygons(s.points[used].tolist(), t.reshape(-1, 3).tolist(), all_triangles=True)
+        used, t = renumbered(t[here], len(s.points))
+        tree = BVHTree.FromPolygons(s.points[used].tolist(), t.tolist(), all_triangles=True)
         yield tree, p[here], owner[here]
 
 

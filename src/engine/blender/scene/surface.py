@@ -8,6 +8,7 @@ from math import radians
 
 import bpy
 import numpy as np
+from kit.heal import back_to_back, healed, renumbered
 
 SHARP = 35
 """Edges steeper than this many degrees are drawn hard."""
@@ -116,10 +117,8 @@ class Surface:
         corners = self.corners[np.repeat(keep, self.sizes)]
         if not tidy:
             return Surface(self.points, corners, self.sizes[keep], self.colors[keep])
-        used, corners = np.unique(corners, return_inverse=True)
-        return Surface(
-            self.points[used], corners.astype(np.int32), self.sizes[keep], self.colors[keep]
-        )
+        used, corners = renumbered(corners, len(self.points))
+        return Surface(self.points[used], corners, self.sizes[keep], self.colors[keep])
 
     def welded(self, step=1e-4):
         """Triangles whose points on one spot are one; those that shrink to nothing go."""
@@ -131,13 +130,11 @@ class Surface:
         t = to[t]
         real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])
         t, owner = t[real], owner[real]
-        used, t = np.unique(t, return_inverse=True)
+        used, t = renumbered(t, len(first))
         return from_triangles(grid[first[used]] * step, t, self.colors[owner])
 
     def printable(self):
         """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
-        from kit.heal import healed
-
         return from_triangles(*healed(self.points, self.triangles()[0]))
 
     def shells(self):
@@ -234,8 +231,6 @@ def _mesh(surface, name):
 
 def _unfolded(surface):
     """Of two triangles back to back Blender keeps one, which tears the solid open: both go."""
-    from kit.heal import back_to_back
-
     three = np.flatnonzero(surface.sizes == 3)
     gone = back_to_back(surface.corners[surface.starts()[three][:, None] + [0, 1, 2]], len(surface.points))
     if not len(gone):
