@@ -15,11 +15,12 @@ def spin_frames(dir, start, count, total, look='studio', width=540, height=960, 
     if not shown:
         raise Refused('Nothing to look at yet.')
     with Studio(shown, look) as studio:
-        up = 42 if studio.flat else 18
+        # Its first frame is the video's poster: what lies flat reads best from the front.
+        start_at, up = (6, 42) if studio.flat else (28, 18)
         studio.all_round()
         frames = Frames(studio)
         for i in range(start, min(start + count, total)):
-            studio.aim((28 + 360 * i / total, up), width, height)
+            studio.aim((start_at + 360 * i / total, up), width, height)
             frames.shoot(os.path.join(dir, f'f{i:04d}.png'), samples, 85)
 
 
