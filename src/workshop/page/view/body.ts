@@ -215,7 +215,7 @@ export class Body extends Group {
   /** From how many cells across its triangles come; 0 shows every one of them. */
   detail(cells: number): void {
     this.lines.visible = !cells && !this.surface.light;
-    if (!cells) {
+    if (!cells || !this.surface.tris.length) {
       this.solid.geometry = this.whole;
       return;
     }

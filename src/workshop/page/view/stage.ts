@@ -46,8 +46,11 @@ export interface Hit {
 const SPIN_A_SECOND = 0.35;
 /** Models with more triangles are drawn with fewer: while they turn, and at rest; with a graphics card, and without. */
 const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 200_000 } };
-/** Cells across a heavy model that moves, without a graphics card. With fewer a face loses its eyes. */
+/** Cells across a heavy model that moves, without a graphics card. */
 const COARSE = 128;
+/** With so few a face loses its eyes: only where the others still leave more triangles than can turn in time. */
+const COARSEST = 64;
+const MOST_TURNING = 60_000;
 
 /** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
 export class Stage {
@@ -303,6 +306,7 @@ export class Stage {
       .flatMap(({ surface }) => [
         () => roughTreeOf(surface),
         () => heavy && soft && coarserOf(surface, COARSE),
+        () => heavy && soft && coarserOf(surface, this.coarse),
       ]);
     const next = () => {
       if (items !== this.items || this.pace.moving) return;
@@ -310,6 +314,12 @@ export class Stage {
       if (work.length) requestIdleCallback(next);
     };
     requestIdleCallback(next);
+  }
+
+  private get coarse(): number {
+    const solid = this.items.filter(({ surface }) => surface.tris.length);
+    const left = solid.reduce((sum, { surface }) => sum + coarserOf(surface, COARSE).triangles.length, 0);
+    return left > MOST_TURNING ? COARSEST : COARSE;
   }
 
   private get triangles(): number {
@@ -322,7 +332,8 @@ export class Stage {
     const heavy = this.triangles;
     const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
     let cells = heavy > still ? ROUGH : 0;
-    if (heavy > most && soft && pace.moving) cells = COARSE;
+    // What a brush does has to be seen.
+    if (heavy > most && soft && pace.moving) cells = pace.turned ? this.coarse : COARSE;
     else if (heavy > most && pace.turned) cells = ROUGH;
     for (const body of bodies.values()) body.detail(cells);
   }
