@@ -1,6 +1,8 @@
 """Combines two closed solids by working only on the faces that meet: on a fine surface that takes a second, where
 the exact solver alone needs a minute. The result may be unsound; solid.py looks, and then goes the long way."""
 
+from contextlib import contextmanager
+
 import bpy
 import numpy as np
 from kit.heal import renumbered
@@ -84,22 +86,13 @@ def _cut(both, met, second):
     number = np.flatnonzero(met).astype(np.int32)
     mesh.attributes.new('source', 'INT', 'FACE').data.foreach_set('value', number)
     mesh.polygons.foreach_set('select', ~second[met])
-    for o in bpy.context.selected_objects:
-        o.select_set(False)
-    o = bpy.data.objects.new('cut', mesh)
-    bpy.context.scene.collection.objects.link(o)
-    try:
-        bpy.context.view_layer.objects.active = o
-        bpy.context.tool_settings.mesh_select_mode = (False, False, True)
+    with alone(mesh):
         bpy.ops.object.mode_set(mode='EDIT')
         bpy.ops.mesh.intersect(mode='SELECT_UNSELECT', separate_mode='NONE', solver='EXACT')
         bpy.ops.object.mode_set(mode='OBJECT')
         new = surface.read(mesh)
         source = np.empty(len(new.sizes), np.int32)
         mesh.attributes['source'].data.foreach_get('value', source)
-    finally:
-        bpy.data.objects.remove(o)
-        bpy.data.meshes.remove(mesh)
     rest = both.faces_kept(~met, False)
     # What lies on one spot is one point, and the solids' own points stay as exact as they were.
     spots = np.concatenate([patch.points, new.points]).astype(np.float32) + np.float32(0)
@@ -115,6 +108,34 @@ def _cut(both, met, second):
         np.concatenate([rest.colors, both.colors[source]]),
     )
     return whole, np.concatenate([np.flatnonzero(~met), source])
+
+
+@contextmanager
+def alone(mesh):
+    """Shows the mesh as the one active object, and afterwards what was active and selected before: build steps go on
+    with it."""
+    layer, tools = bpy.context.view_layer, bpy.context.tool_settings
+    picks = tuple(tools.mesh_select_mode)
+    active, chosen = layer.objects.active, bpy.context.selected_objects
+    mode = active.mode if active else 'OBJECT'
+    if mode != 'OBJECT':
+        bpy.ops.object.mode_set(mode='OBJECT')
+    for o in chosen:
+        o.select_set(False)
+    o = bpy.data.objects.new('cut', mesh)
+    bpy.context.scene.collection.objects.link(o)
+    layer.objects.active = o
+    tools.mesh_select_mode = (False, False, True)
+    try:
+        yield
+    finally:
+        bpy.data.objects.remove(o)
+        bpy.data.meshes.remove(mesh)
+        layer.objects.active, tools.mesh_select_mode = active, picks
+        for o in chosen:
+            o.select_set(True)
+        if mode != 'OBJECT':
+            bpy.ops.object.mode_set(mode=mode)
 
 
 def _areas(both, second):
