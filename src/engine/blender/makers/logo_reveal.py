@@ -6,7 +6,7 @@ import numpy as np
 from commands import files as write
 from kit.cake import cake
 from kit.place import stand
-from kit.work import size
+from kit.work import size, union
 from scene import parts, stl
 
 from .shared import film, finish
@@ -25,8 +25,7 @@ BACKS = {
 def run(params, out, say):
     p = asked(params)
     say('Tracing your logo')
-    own = p.style in ('glossy', 'neon')
-    logo = traced(p.image, p.detail, p.threshold, p.invert, 100, own)
+    logo = traced(p.image, p.detail, p.threshold, p.invert, 100, True)
     say('Making it 3D')
     rows = logo.colors or [('#2a2a2e', logo.ink)]
     names = {f'Logo {i}': shining(c) if p.style == 'neon' else c for i, (c, _) in enumerate(rows, 1)}
@@ -34,13 +33,24 @@ def run(params, out, say):
         layers = [layer for name, (_, r) in zip(names, rows) for layer in finish.neon(bolder(r, 3.4), 6, name)]
         names.update({f'{name} back': finish.DARK for name in names})
     else:
-        layers = [(bolder(r, 0.7), 0, 9, name, {'top': 0.9, 'foot': 0.5}) for name, (_, r) in zip(names, rows)]
+        # In gold all colours look alike: the upper ones stand out instead.
+        heights = 9 + 1.2 * np.minimum(np.arange(len(rows)), 3)
+        regions = [bolder(r, 0.7) for _, r in rows]
+        layers = []
+        for i, (name, region, h) in enumerate(zip(names, regions, heights)):
+            # Rounded in its last millimetre alone, and not around what stands on it, or its top would sink there.
+            cap = (union(*regions[i:]), h - 1, h, name, {'top': 0.9})
+            layers += [(region, 0, h - 1, name, {'foot': 0.5}), cap]
     high = size(logo.ink)[1]
-    made = parted(stand(cake(layers, names), 0, 4.5, high / 2))
+    flat = cake(layers, names)
     glb, solid = os.path.join(out, 'logo.glb'), os.path.join(out, 'logo.stl')
-    stl.save(solid, stl.whole(made))
+    lying = parted(flat)
+    stl.save(solid, stl.whole(lying))
+    for part in lying:
+        parts.remove(part)
+    made = parted(stand(flat, 0, 4.5, high / 2))
     for part in made:
-        finish.dressed(part, p.style)
+        finish.dressed(part, p.style, even=True)
     write.glb(glb)
     back = BACKS.get(p.background) or (p.bg_color, 0.7, 0.9, 1.0)
     if p.style == 'neon':

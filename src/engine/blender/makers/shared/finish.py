@@ -68,11 +68,14 @@ def neon(region, deep, name):
     return [(region, 0, deep, f'{name} back', {'foot': 0.4}), (tube, deep, deep + 1.4, name, {'top': 0.7})]
 
 
-def dressed(part, look, color=None):
-    """Gives a part such a material in place of its own."""
+def dressed(part, look, color=None, even=False):
+    """Gives a part such a material in place of its own. `even`: its flat faces mirror as flat ones, up to their rounded
+    edges; letters look livelier without."""
     names = [colors.of(m) for m in part.data.materials]
     for i, own in enumerate(names):
         part.data.materials[i] = material('matte' if own == DARK else look, color or own)
+    if even:
+        part.modifiers.new('even', 'WEIGHTED_NORMAL').weight = 100
     return part
 
 
