@@ -9,6 +9,8 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { plain } from '../../base/back/plain_errors.js';
+import { isRecord } from '../../base/core/result.js';
 import type { FileReader } from './file_reader.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
 import { cantOpen, ImportError, MAX_BYTES, refuse, type Format } from './import_error.js';
@@ -37,7 +39,10 @@ export function prepare(src: string, dir: string): CheckedCopy {
   try {
     copy = copyIn(src, dir, { fmt });
   } catch (error) {
-    throw error instanceof ImportError ? error : cantOpen('copy');
+    if (error instanceof ImportError) throw error;
+    // Putting the file elsewhere, as the usual sentence says, wouldn't help.
+    if (isRecord(error) && error.code === 'ENOSPC') refuse(plain(error));
+    throw cantOpen('copy');
   }
   return { ...inspect(copy, fmt), name: niceName(src), copy };
 }
