@@ -13,7 +13,7 @@ const template = (id: string, name: string): CutTemplate => ({
   min: 40,
   max: 400,
   note: '',
-  fields: [{ key: 'name', label: 'Name', type: 'text', def: 'Ava', max: 6, optional: false }],
+  fields: [{ key: 'name', label: 'Name', type: 'text', def: 'Ava', max: 6, optional: false, hint: '' }],
 });
 const templates = [template('star', 'Star'), template('bell', 'Bell')];
 const files = { dir: '', title: '', sizeText: '100 × 50 mm', warnings: [], dpi: 300 };
