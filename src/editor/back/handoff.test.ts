@@ -1,4 +1,4 @@
-import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
@@ -50,4 +50,18 @@ test('whatever fails there is told in a sentence', async () => {
   await expect(convert({ obj: huge })).rejects.toThrow('The model was too big to convert.');
   await expect(convert({}, script('process.exit(3)'))).rejects.toThrow('The model was too big to convert.');
   await expect(convert({}, script('throw new Error("no luck")'))).rejects.toThrow('no luck');
+});
+
+test('Stop ends a conversion and leaves no half file', async () => {
+  const half = file('half.3mf');
+  const slow = script(`
+    import { writeFileSync } from 'node:fs';
+    writeFileSync(${JSON.stringify(half)}, 'PK');
+    setInterval(() => {}, 1000);`);
+  const stop = new AbortController();
+  const converting = to3mfFile({}, half, stop.signal, slow);
+  await expect.poll(() => existsSync(half)).toBe(true);
+  stop.abort();
+  await expect(converting).rejects.toThrow('Stopped.');
+  await expect.poll(() => existsSync(half)).toBe(false);
 });

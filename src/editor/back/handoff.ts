@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 import { zip } from '../../base/back/zip.js';
 import { isRecord } from '../../base/core/result.js';
@@ -68,7 +68,10 @@ export function to3mfFile(
       resolve(true);
       return;
     }
-    signal?.addEventListener('abort', () => void worker.terminate());
+    signal?.addEventListener('abort', () => {
+      reject(new Error('Stopped.'));
+      void worker.terminate().then(() => rmSync(outPath, { force: true }));
+    });
     worker.on('message', (answer: { error?: string }) => {
       if (answer.error === undefined) resolve(true);
       else if (/ENOENT|no such file/i.test(answer.error))

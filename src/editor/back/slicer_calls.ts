@@ -18,6 +18,7 @@ type Context = Pick<ModuleContext, 'handle' | 'app' | 'edits' | 'inModels' | 'lo
 
 /** Hands models to the owner's slicer, or keeps the print file where there is none. */
 export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
+  const converting = new Set<AbortController>();
   let slicerCache: { at: number; found: FoundSlicer[] } | null = null;
 
   async function slicerList(fresh: boolean): Promise<FoundSlicer[]> {
@@ -62,14 +63,19 @@ export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
       if (request.slicer && !slicer)
         return { ok: false, error: "That slicer isn't on this PC anymore. Pick another one." };
       const title = (text(request.title) || 'model').slice(0, 80);
+      const making = new AbortController();
+      converting.add(making);
       let file: string;
       try {
         file = await (request.sid == null
-          ? fromFiles(ctx, request, title, slicer)
+          ? fromFiles(ctx, request, title, slicer, making.signal)
           : fromEditor(ctx, request, title, slicer));
       } catch (error) {
+        if (making.signal.aborted) return { ok: false, stopped: true };
         ctx.log('slicer file', error);
         return { ok: false, error: plain(error, "The print file couldn't be made. Try again.") };
+      } finally {
+        converting.delete(making);
       }
       if (!slicer) {
         const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
@@ -85,6 +91,9 @@ export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
       }
       ctx.log('slicer', 'opened in', slicer.id);
       return { ok: true, name: slicer.name, file };
+    },
+    stop() {
+      for (const making of converting) making.abort();
     },
   });
 }
@@ -138,7 +147,8 @@ async function fromFiles(
   ctx: Context,
   { files }: Fields,
   title: string,
-  slicer?: FoundSlicer,
+  slicer: FoundSlicer | undefined,
+  signal: AbortSignal,
 ): Promise<string> {
   const usable = list(files)
     .slice(0, 20)
@@ -153,14 +163,14 @@ async function fromFiles(
   const ext = threemf ? wanted : handoffExt(slicer, colors);
   if (ext === '3mf' && colors > 1) {
     const file = slicerFile(title, '3mf');
-    await partsTo3mfFile({ obj }, file, title);
+    await partsTo3mfFile({ obj }, file, title, signal);
     return file;
   }
   const source = ext === '3mf' ? (threemf ?? stl ?? obj) : (stl ?? threemf ?? obj);
   if (!source) throw new Error('This model has no printable file yet. Save it first.');
   if (ext === '3mf' && source === stl) {
     const file = slicerFile(title, '3mf');
-    await stlTo3mfFile(source, file, title);
+    await stlTo3mfFile(source, file, title, signal);
     return file;
   }
   const file = slicerFile(title, extname(source).slice(1).toLowerCase());

@@ -78,4 +78,6 @@ export const SLICER = {
   list: call<(fresh?: boolean) => { list: SlicerView[]; pick: string | null }>('slicer:list'),
   pick: call<(id: string) => Result>('slicer:pick'),
   open: call<(request: SlicerRequest) => SlicerAnswer>('slicer:open'),
+  /** Ends the print files that are being made of saved models; an open model's is stopped like its other steps. */
+  stop: call<() => void>('slicer:stop'),
 };

@@ -5,6 +5,7 @@ import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName } from '../actions.js';
 import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
+import { wait } from '../new_models.js';
 import { redraw, say, shop, told } from '../shop.js';
 import { handOver, pickSlicer, slicers } from '../slicer.js';
 
@@ -20,11 +21,15 @@ async function openSlicer(): Promise<void> {
   const { editing, item } = shop;
   const title = modelName();
   const getting = 'Getting your print file ready…';
-  say(editing ? '' : getting);
+  say();
   const only = what === 'chosen' && chosenIds().length > 0 ? { only: chosenIds() } : {};
   const answer = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
-    : await handOver({ files: [item?.model?.obj, item?.model?.stl].filter((file) => file != null), title });
+    : await wait(
+        getting,
+        handOver({ files: [item?.model?.obj, item?.model?.stl].filter((file) => file != null), title }),
+        () => plm.slicer.stop(),
+      );
   if (answer.ok) say(`Opened in ${answer.name}.`);
   else if ('none' in answer && answer.none) say();
   else {
