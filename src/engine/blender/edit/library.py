@@ -52,7 +52,7 @@ def part(part, params, plate=False, on=None, replace=None):
         old = parts.find(replace)
         m = parts.matrix(old)
         parts.remove(old)
-    elif parts.every():
+    else:
         low, high = shape.points.min(0), shape.points.max(0)
         x, y = parts.free_spot(*(high - low)[:2])
         m[:2, 3] = x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2
