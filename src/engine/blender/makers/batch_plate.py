@@ -14,6 +14,7 @@ from .shared.beds import volume
 
 COLORS = ('#3f76b5', '#f0a83a', '#4f9d69', '#c65a4a', '#8a6bc0', '#4aa3a8')
 MOST_FACES = 12_000_000
+VIEW = (14, 50)
 
 
 def run(params, out, say):
@@ -47,14 +48,19 @@ def run(params, out, say):
     total = len(copies)
     text = f'{counted(total, "piece")} on {counted(len(plates), "plate")}, {p.spacing:g} mm apart. Print one copy first to check it.'
     return model(out, None, f'{counted(total, "piece")} on {counted(len(plates), "plate")}', text, say, files=files, look='tools', colored=False,
-                 size=False, shot={'view': (14, 50), 'lights': sheets(len(plates), bed)})  # fmt: skip
+                 size=False, shot={'view': VIEW, 'lights': sheets(len(plates), bed)})  # fmt: skip
 
 
 def sheets(count, bed):
     """The printer's plates, for the picture."""
 
     def add(studio):
-        for n in range(min(count, 6)):
+        shown = min(count, 6)
+        far = (shown * bed[0] + (shown - 1) * 25, bed[1])
+        corners = [(x, y, 0) for x in (0, far[0]) for y in (0, far[1])]
+        studio.frame(np.concatenate([studio.points, np.array(corners, float)]))
+        studio.aim(VIEW, studio.scene.render.resolution_x, studio.scene.render.resolution_y)
+        for n in range(shown):
             body = cake([(rect(bed[0], bed[1], 8), -2.5, -0.05, 'Bed')], {'Bed': '#4b4f5a'})[0].moved(bed[0] / 2 + n * (bed[0] + 25), bed[1] / 2)
             part = pictures.shown(body)
             mesh = part.data.copy()

@@ -155,8 +155,8 @@ function parse(given: unknown) {
   const floor = floorOf(answer);
   const openings = [
     ...eachOf(answer.openings, parseOpening),
-    ...eachOf(answer.windows, (entry) => parseOpening({ type: 'window', ...entry })),
-    ...eachOf(answer.doors, (entry) => parseOpening({ type: 'door', ...entry })),
+    ...eachOf(answer.windows, (entry) => parseOpening({ ...entry, type: entry.type ?? 'window' })),
+    ...eachOf(answer.doors, (entry) => parseOpening({ ...entry, type: entry.type ?? 'door' })),
   ].slice(0, 12);
   const items = eachOf(first(answer, 'items', 'furniture'), parseItem).slice(0, 40);
   if (!items.length && !openings.length && !walls.color && !floor.material)
