@@ -17,6 +17,7 @@ from . import colors, grain, layers, parts
 LOOKS = {
     # backdrop, the air's light, key light, rim light
     'studio': ('#f4ecdf', 0.8, 1.0, 0.5),
+    'studio deep': ('#d8c8ad', 0.7, 1.0, 0.5),
     'white': ('#ffffff', 1.0, 0.9, 0.3),
     'dark': ('#60636b', 0.35, 1.1, 1.3),
     'sunset': ('#f3d3bd', 0.55, 1.0, 1.2),
@@ -39,6 +40,21 @@ ENOUGH = 32
 """Samples. The grain is taken out afterwards, so that more would only take longer."""
 
 
+def _deeper(chosen, look):
+    """The look's deeper backdrop where much is pale, which would vanish on the usual one."""
+    if look + ' deep' not in LOOKS:
+        return look
+    pale = total = 0.0
+    for part in chosen:
+        shape = parts.shape(part, True)
+        area = np.linalg.norm(shape.normals(), axis=1)
+        names = parts.palette(part)
+        tint = np.array([sum(colors.linear(c)) / 3 for c in names])
+        pale += float(area[tint[np.minimum(shape.colors, len(names) - 1)] > 0.6].sum())
+        total += float(area.sum())
+    return look + (' deep' if pale > 0.3 * total else '')
+
+
 class Studio:
     def __init__(self, chosen, look='studio', transparent=False, floor=True):
         self.made = []
@@ -46,7 +62,7 @@ class Studio:
         self.scene = bpy.data.scenes.new('studio')
         self.floor = floor and not transparent
         self.transparent = transparent
-        self.look = look if look in LOOKS else 'studio'
+        self.look = _deeper(chosen, look if look in LOOKS else 'studio')
         self.shown = list(chosen)
         for part in self.shown:
             self.scene.collection.objects.link(part)

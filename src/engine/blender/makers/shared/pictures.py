@@ -28,28 +28,13 @@ CARD = {}
 """The cards' example pictures are wide: `npm run makers -- pictures` sets `wide` and `high` here."""
 
 
-def looked(chosen, look):
-    """The deeper backdrop for pale things."""
-    if look not in BACKDROPS:
-        return look
-    light = total = 0.0
-    for part in chosen:
-        shape = parts.shape(part, True)
-        area = np.linalg.norm(shape.normals(), axis=1)
-        names = parts.palette(part)
-        tint = np.array([sum(colors.linear(c)) / 3 for c in names])
-        light += float((tint[np.minimum(shape.colors, len(names) - 1)] * area).sum())
-        total += float(area.sum())
-    return look + (' deep' if total and light / total > 0.62 else '')
-
-
 def of_parts(chosen, path, look='print', view='hero', wide=640, high=640, samples=32, transparent=False, zoom=1.0, lights=None, floor=True, apart=()):
     """`lights(studio)` may add what else the picture needs. The parts in `apart` move away from each other."""
     if len(apart) > 1:
         return pulled_apart(apart, chosen, path, look, view=view, wide=wide, high=high, samples=samples, lights=lights)
     k = QUALITY['scale']
     wide, high = CARD.get('wide', wide), CARD.get('high', high)
-    with Studio(chosen, looked(chosen, look), transparent, floor) as studio:
+    with Studio(chosen, look, transparent, floor) as studio:
         studio.aim(view, max(16, wide * k), max(16, high * k), zoom)
         if lights:
             lights(studio)
