@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { cutFiles } from './bench/cutlib.js';
@@ -57,5 +58,5 @@ try {
   const asked = process.argv.slice(2);
   for (const [name, run] of Object.entries(PARTS)) if (!asked.length || asked.includes(name)) await run();
 } finally {
-  rmSync(temp, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
+  await rm(temp, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 }
