@@ -70,6 +70,8 @@ export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
         file = await (request.sid == null
           ? fromFiles(ctx, request, title, slicer, making.signal)
           : fromEditor(ctx, request, title, slicer));
+        // Stop may come when there is nothing to convert, or just after it.
+        making.signal.throwIfAborted();
       } catch (error) {
         if (making.signal.aborted) return { ok: false, stopped: true };
         ctx.log('slicer file', error);

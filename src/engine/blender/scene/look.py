@@ -40,13 +40,12 @@ ENOUGH = 32
 """Samples. The grain is taken out afterwards, so that more would only take longer."""
 
 
-def _deeper(chosen, look):
+def _deeper(look, chosen, shapes):
     """The look's deeper backdrop where much is pale, which would vanish on the usual one."""
     if look + ' deep' not in LOOKS:
         return look
     pale = total = 0.0
-    for part in chosen:
-        shape = parts.shape(part, True)
+    for part, shape in zip(chosen, shapes):
         area = np.linalg.norm(shape.normals(), axis=1)
         names = parts.palette(part)
         tint = np.array([sum(colors.linear(c)) / 3 for c in names])
@@ -62,8 +61,9 @@ class Studio:
         self.scene = bpy.data.scenes.new('studio')
         self.floor = floor and not transparent
         self.transparent = transparent
-        self.look = _deeper(chosen, look if look in LOOKS else 'studio')
         self.shown = list(chosen)
+        shapes = [parts.shape(part, True) for part in self.shown]
+        self.look = _deeper(look if look in LOOKS else 'studio', self.shown, shapes)
         for part in self.shown:
             self.scene.collection.objects.link(part)
             for skin in layers.skins(part):
@@ -71,8 +71,8 @@ class Studio:
                 self.scene.collection.objects.link(o)
                 self.made.append(o)
         # A few thousand points frame any shape.
-        points = [parts.shape(p, True).points for p in self.shown]
-        points = np.concatenate([p[:: max(1, len(p) // 4000)] for p in points] or [np.zeros((1, 3))])
+        points = [s.points[:: max(1, len(s.points) // 4000)] for s in shapes]
+        points = np.concatenate(points or [np.zeros((1, 3))])
         self.frame(points)
         self._settings()
 
