@@ -5,7 +5,7 @@ import { isRecord } from '../../base/core/result.js';
 import type { Catalog, Thumb, Values } from '../core/catalog.js';
 import type { CutCalls } from '../core/channels.js';
 import { LICENCE } from '../core/job.js';
-import { PlainError } from '../core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { readFonts } from './fonts.js';
 import { CutQueue, isStale, type Thread } from './queue.js';
 import { save } from './save.js';

@@ -1,7 +1,7 @@
 import type { Catalog, CutPreview, Thumb } from '../core/catalog.js';
 import type { Stale } from '../core/channels.js';
 import type { CutFileSet } from '../core/job.js';
-import { PlainError } from '../core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { CutAnswer, CutRequest } from '../core/work.js';
 
 const JOB_MS = 30_000;

@@ -5,7 +5,7 @@ import { dxf } from './cut2d/dxf.js';
 import { fmt, MM_PER_INCH, pathData, rgbOf } from './cut2d/format.js';
 import { png } from './cut2d/png.js';
 import { svg } from './cut2d/svg.js';
-import { PlainError } from './plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { render, type DesignSheet } from './render.js';
 import type { Sheet } from './sheet.js';
 

@@ -4,7 +4,7 @@ import { bbox, toRings } from './geom.js';
 import { frail } from './frail.js';
 import { kit, type DesignLayer, type FittedWords } from './helpers.js';
 import { get, type Template } from './library.js';
-import { PlainError } from './plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Sheet, SheetLayer } from './sheet.js';
 import type { Use, Values } from './catalog.js';
 

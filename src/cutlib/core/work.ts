@@ -1,7 +1,7 @@
 import type { Deflate } from '../../base/core/png.js';
 import type { Thumb } from './catalog.js';
 import { catalog, files, preview, thumb } from './job.js';
-import { PlainError } from './plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 
 /** What the back end asks the cut-file worker. */
 export interface CutRequest {

@@ -1,4 +1,4 @@
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 
 /** What happened, beside the sentence for the owner: callers look at these, never at the words. */
 export interface Flags {

@@ -4,7 +4,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { stopError } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { floorplan } from '../core/plan/floorplan.js';
 import { remodel } from '../core/plan/remodel.js';
 import type { PlanKind } from '../core/plan/rules.js';

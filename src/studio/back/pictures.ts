@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
 import { text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { checkPictureSize } from '../core/picture_size.js';
 

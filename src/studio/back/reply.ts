@@ -6,7 +6,7 @@ import { inDir } from '../../base/back/in_dir.js';
 import { isFile } from '../../base/back/is_file.js';
 import { isPlain } from '../../base/back/plain_errors.js';
 import { count, fields, list, text } from '../../base/core/read.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
 import type { Size } from '../../models/core/model.js';
 import type { MakerDescriptor, StudioFile, StudioResult } from '../core/channels.js';

@@ -8,7 +8,7 @@ import { newFolder } from '../../base/back/new_folder.js';
 import { STOPPED, stopError, wasStopped } from '../../base/back/stopped.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { EngineRun, engineText } from '../../engine/back/api.js';
 import { titleOf } from '../../models/back/api.js';
 import { stuKeep } from '../../office/core/secrets.js';

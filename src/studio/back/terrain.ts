@@ -4,7 +4,7 @@ import type { Log } from '../../base/back/context.js';
 import { stopError } from '../../base/back/stopped.js';
 import { SITE } from '../../base/core/maker.js';
 import { fields, list, number, text } from '../../base/core/read.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { areaAround, pickZoom, tilesOf, within, type Spot } from '../core/map.js';
 import type { StudioJob } from '../core/recipe_reply.js';
 import { num } from '../core/plan/rules.js';

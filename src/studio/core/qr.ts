@@ -1,5 +1,5 @@
 import { encode } from 'uqr';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Values } from './values.js';
 
 const text = (value: unknown) => String(value ?? '').trim();

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import { stopError } from '../../base/back/stopped.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { VectorizeResult } from '../core/result.js';
 import type { VectorizeInput } from '../core/vector_core.js';

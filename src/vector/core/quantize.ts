@@ -1,4 +1,4 @@
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { CLEAR, distancesFrom, type BackgroundInfo } from './background.js';
 import { d2, labOf, type Rgb } from './colour.js';
 import { BG } from './labels.js';

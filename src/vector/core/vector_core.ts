@@ -1,5 +1,5 @@
 import { encodePng, type Deflate } from '../../base/core/png.js';
-import { PlainError } from '../../cutlib/core/plain_error.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { findBackground } from './background.js';
 import { colourName, hex, type Rgb } from './colour.js';
 import { writeDxf, writeSvg, type ColourLayer, type CutLine } from './files.js';

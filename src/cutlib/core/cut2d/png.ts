@@ -1,5 +1,5 @@
 import { encodePng, type Deflate } from '../../../base/core/png.js';
-import { PlainError } from '../plain_error.js';
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { Sheet } from '../sheet.js';
 import { fillPolys } from './fill.js';
 import { MM_PER_INCH, rgbOf } from './format.js';
