@@ -1,0 +1,91 @@
+import type { OrderMoney } from './moneycalc.js';
+
+/** The steps of an order, in the board's order. */
+export const STATUS_WORDS = Object.freeze({
+  new: 'New',
+  file: 'File ready',
+  printing: 'Printing',
+  done: 'Done',
+  packed: 'Packed',
+  shipped: 'Shipped',
+  cancelled: 'Cancelled',
+});
+export type OrderStatus = keyof typeof STATUS_WORDS;
+
+export type StockKind = 'spools' | 'parts' | 'packaging';
+
+export interface OrderItem {
+  name: string;
+  sku: string;
+  listingId: string;
+  variations: string;
+  qty: number;
+  unit: number;
+  total: number;
+  productId: string | null;
+  /** Buyers' codes of personalized offers found in the line. */
+  codes: string[];
+}
+
+/** What the print farm last heard of the order's printer; never saved. */
+export interface OrderLive {
+  state?: string;
+  progress?: number | null;
+  minutesLeft?: number | null;
+  at: number;
+  seen?: boolean;
+  problem?: boolean;
+  error: string | null;
+  fails?: number;
+}
+
+/** One line of stock at or below its low line. */
+export interface LowStockItem {
+  kind: StockKind;
+  id: string;
+  name: string;
+  left: number;
+  unit: 'g' | 'pcs';
+  lowAt: number;
+}
+
+export interface ProductNumbers {
+  id: string;
+  name: string;
+  qty: number;
+  revenue: number;
+  profit: number;
+}
+
+/** The money of a range of days, both included. */
+export interface MoneySummary {
+  from: string | null;
+  to: string | null;
+  currency: string;
+  sales: number;
+  items: number;
+  revenue: number;
+  fees: number;
+  costs: number;
+  profit: number;
+  tax: number;
+  unmatched: number;
+  open: number;
+  perProduct: ProductNumbers[];
+  topProducts: ProductNumbers[];
+  slowProducts: ProductNumbers[];
+}
+
+/** What other features may read of an order. My shop's own record holds more. */
+export interface OrderSummary {
+  id: string;
+  date: string;
+  buyer: string;
+  note: string;
+  status: OrderStatus;
+  statusWord: string;
+  items: OrderItem[];
+  codes: string[];
+  money: OrderMoney;
+  live: OrderLive | null;
+}

@@ -1,0 +1,39 @@
+import type { BuyerChoice } from './buyer_code.js';
+import type { Role, Shape } from './tables.js';
+
+/** What the preview drawer needs to draw a buyer's piece. */
+export interface PreviewOf {
+  shape: Shape;
+  texts: string[];
+  font: string;
+  colors: Partial<Record<Role, string>>;
+}
+
+/** One buyer's code, or one pasted order, read against the saved offers: what to make, and in words. */
+export interface ReadyRow {
+  ok: true;
+  offerId: string;
+  offerTitle: string;
+  /** The design's place in its offer. */
+  d: number;
+  designName: string;
+  /** Made by a maker of the 3D Studio, or a Library design placed on a plate. */
+  kind: 'maker' | 'design';
+  /** The maker's or the design's id. */
+  ref: string;
+  choice: BuyerChoice;
+  texts: string[];
+  summary: { label: string; value: string }[];
+  preview: PreviewOf;
+  code: string;
+  params: Record<string, unknown>;
+  flagged?: boolean;
+  flagWord?: string;
+}
+export interface FailedRow {
+  ok: false;
+  error: string;
+  code?: string;
+  designName?: string;
+}
+export type OrderRow = ReadyRow | FailedRow;

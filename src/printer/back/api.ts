@@ -1,0 +1,31 @@
+import type { Size } from '../../models/core/model.js';
+import type { Family, PrinterKind, PrinterStatus, PrinterView } from '../core/channels.js';
+
+export interface SliceStats {
+  seconds: number | null;
+  grams: number | null;
+  /** One for each filament that the file uses. */
+  colors: { color: string | null; material: string | null; grams: number | null }[];
+}
+
+/** What other features may ask of the saved printers and of sliced files. */
+export interface PrinterApi {
+  list(): PrinterView[];
+  /** Rejects with code BUSY while another call to that printer runs: ask again later. */
+  status(id: string): Promise<PrinterStatus>;
+  job(id: unknown): { name: string; kind: 'gcode' | '3mf'; printer: string | null } | null;
+  /** Throws a sentence for the owner when the file can't be read. */
+  fileStats(path: string): SliceStats;
+  presetFor(
+    id: unknown,
+  ): { printer: string | null; kind: PrinterKind; family: Family; bed: Size | null } | null;
+}
+
+let current: PrinterApi | null = null;
+
+/** Null when the printer module didn't start. */
+export const printers = (): PrinterApi | null => current;
+
+export function offerPrinters(api: PrinterApi): void {
+  current = api;
+}

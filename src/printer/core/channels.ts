@@ -1,0 +1,157 @@
+import { event } from '../../base/core/channels.js';
+import type { Result } from '../../base/core/result.js';
+
+/** A choice of a table, as every list of them is shown. */
+export interface Named {
+  id: string;
+  name: string;
+}
+
+/** OctoPrint and Klipper printers take G-code ("fff"), Bambu Lab ones sliced 3MF files. */
+export type Family = 'fff' | 'bambu';
+export type PrinterKind = 'octoprint' | 'moonraker' | 'bambu';
+
+/** What the owner last chose to slice with; ids of the tables that `presets` answers. */
+export interface PrintPreset {
+  printer: string;
+  material: string;
+  quality: string;
+  supports: string;
+  strength: string;
+  brim: boolean;
+}
+
+/** A saved printer as everybody outside the printer module sees it: no secret, no resolved address. */
+export interface PrinterView {
+  id: string;
+  name: string;
+  kind: PrinterKind;
+  model: string;
+  address: string;
+  secure: boolean;
+  trusted: boolean;
+  /** The first eight byte pairs of the trusted certificate. */
+  fp: string | null;
+  outside: boolean;
+  hasSecret: boolean;
+  /** Bambu Lab only, shortened. */
+  serial: string | null;
+}
+
+export type PrinterState =
+  | 'Ready'
+  | 'Printing'
+  | 'Getting ready'
+  | 'Paused'
+  | 'Finished'
+  | 'Stopped'
+  | 'Stopped with a problem'
+  | 'Busy'
+  | 'Not connected to the printer';
+
+/** One record for every kind of printer; null where the printer doesn't tell. */
+export interface PrinterStatus {
+  state: PrinterState;
+  /** Under way, also while paused or starting. */
+  printing: boolean;
+  /** 0 to 100. */
+  progress: number | null;
+  minutesLeft: number | null;
+  file: string | null;
+  nozzle: number | null;
+  nozzleTarget: number | null;
+  bed: number | null;
+  bedTarget: number | null;
+  layer: number | null;
+  layers: number | null;
+}
+
+/** Why a printer or slicer call failed, where the page does more than show the sentence. */
+export type PrinterCode =
+  | 'BUSY'
+  | 'INTERNAL'
+  | 'NO_SLICER'
+  | 'OLD_SLICER'
+  | 'SLICE_FAILED'
+  | 'ABORT'
+  | 'CERT_UNTRUSTED'
+  | 'CERT_CHANGED'
+  | 'TIMEOUT'
+  | 'STALL'
+  | 'HTTP'
+  | 'NET'
+  | 'PUBLIC';
+
+/** `fp` comes with an unknown certificate: show it whole, then `trust` it. */
+export type PrinterAnswer<T extends object = object> = Result<T> & { code?: string; fp?: string };
+
+export interface PrinterForm {
+  /** Absent for a new printer. */
+  id?: string;
+  kind: PrinterKind;
+  name: string;
+  address: string;
+  outside?: boolean;
+  secure?: boolean;
+  serial?: string;
+  /** Empty: keep the saved one. */
+  secret?: string;
+  model?: string;
+}
+
+export type SliceRequest = {
+  /** Wanted slicer; without one the first that suits the printer. */
+  slicer?: string;
+  preset: Partial<PrintPreset>;
+  title?: string;
+} & ({ sid: string; base: number; ops: unknown[]; only?: string[] } | { files: string[] });
+
+/** A sliced file that can be sent or saved; known until the application closes. */
+export interface Sliced {
+  job: string;
+  kind: 'gcode' | '3mf';
+  name: string;
+  size: number;
+}
+
+export interface PrinterCalls {
+  presets(): Result<{
+    printers: (Named & { family: Family; cam: boolean | null })[];
+    materials: Named[];
+    qualities: Named[];
+    supports: Named[];
+    strengths: Named[];
+    kinds: Named[];
+    last: PrintPreset;
+    /** The owner picked `last`. */
+    saved: boolean;
+  }>;
+  remember(printer: string): Result;
+  slicers(fresh?: boolean): Result<{ list: (Named & { family: Family })[] }>;
+  slice(request: SliceRequest): PrinterAnswer<
+    Sliced & {
+      slicer: string;
+      printer: string;
+      seconds: number | null;
+      grams: number | null;
+      note: string | null;
+    }
+  >;
+  slice_cancel(): Result;
+  pick_file(): PrinterAnswer<Sliced>;
+  save_job(job: string): PrinterAnswer;
+  list(): Result<{ printers: PrinterView[]; encryption: boolean }>;
+  save(form: PrinterForm): PrinterAnswer<{ printer: PrinterView }>;
+  remove(id: string): Result;
+  trust(id: string, fp: string): PrinterAnswer;
+  test(id: string): PrinterAnswer<{ status: PrinterStatus; plain: boolean }>;
+  status(id: string): PrinterAnswer<{ status: PrinterStatus }>;
+  send(id: string, job: string, options?: { start?: boolean }): PrinterAnswer<{ started: boolean }>;
+  send_cancel(id: string): Result;
+  stop_print(id: string): PrinterAnswer;
+  snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
+}
+
+export const PRINTER_PROGRESS = event<
+  { what: 'slice'; text: string } | { what: 'send'; id: string; pct: number }
+>('z48:printer:progress');
