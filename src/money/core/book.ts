@@ -1,0 +1,133 @@
+import type { FeeTables } from './fees.js';
+import type { OrderItem, OrderStatus, StockKind } from './orders.js';
+import type { MATERIALS, SOURCES } from './moneycalc.js';
+
+export type Material = (typeof MATERIALS)[number];
+export type Source = keyof typeof SOURCES;
+
+export interface ShopSettings {
+  currency: string;
+  /** Electricity per kWh, the printer's watts, and percent of prints that fail. */
+  kwh: number;
+  power: number;
+  failure: number;
+  labourRate: number;
+  /** For filament whose spool is gone. */
+  priceKg: number;
+  lowGrams: number;
+  lowCount: number;
+  phoneAlerts: boolean;
+  started: string | null;
+}
+
+export interface Spool {
+  id: string;
+  material: Material;
+  color: string;
+  hex: string;
+  brand: string;
+  grams: number;
+  full: number;
+  costPerKg: number;
+  /** Null: the settings' line holds. */
+  lowAt: number | null;
+}
+
+/** A part or a piece of packaging. */
+export interface StockItem {
+  id: string;
+  name: string;
+  qty: number;
+  unitCost: number;
+  lowAt: number | null;
+}
+
+/** What one piece of a product uses. */
+export interface Recipe {
+  colors: { spool: string; grams: number }[];
+  parts: { id: string; qty: number }[];
+  packaging: { id: string; qty: number }[];
+  hours: number;
+  labourMin: number;
+}
+
+export interface Product {
+  id: string;
+  name: string;
+  price: number;
+  /** Names, SKUs and listing ids by which imported items find this product. */
+  match: string[];
+  recipe: Recipe;
+  /** The STL to print, inside the Models folder, and the name of the file that the seller picked. */
+  model: string | null;
+  modelName: string;
+  created: string | null;
+}
+
+/** The print file made for an order. */
+export interface OrderFile {
+  stl: string | null;
+  /** The printer module's job, known until Pelmora closes. */
+  sliced: string | null;
+  name: string;
+  grams: number | null;
+  seconds: number | null;
+  kind: '3mf' | 'gcode' | null;
+}
+
+/** Grams of a spool, or a count of the others. */
+export interface TakenLine {
+  kind: StockKind;
+  id: string;
+  amount: number;
+}
+
+export interface ShopOrder {
+  id: string;
+  source: Source;
+  /** The marketplace's order number. */
+  ref: string;
+  date: string;
+  buyer: string;
+  items: OrderItem[];
+  /** Empty: the shop's own. */
+  currency: string;
+  shipping: number;
+  tax: number;
+  discount: number;
+  giftWrap: number;
+  processingActual: number | null;
+  /** Typed in by the seller; used instead of the fee tables. */
+  feesOverride: number | null;
+  /** Sold through an Etsy Offsite Ad. */
+  offsite: boolean;
+  status: OrderStatus;
+  printer: string | null;
+  /** Its file was sent to that printer from here. */
+  sent: boolean;
+  tracking: string;
+  note: string;
+  codes: string[];
+  file: OrderFile | null;
+  /** What finishing the order took from stock. */
+  taken: TakenLine[];
+  printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
+  history: { s: OrderStatus; at: number }[];
+  shippedOn: string | null;
+  added: number;
+}
+
+/** The whole shop. Never changed in place: a change makes a new book, which counts once it is saved. */
+export interface ShopBook {
+  readonly v: number;
+  readonly settings: Readonly<ShopSettings>;
+  readonly fees: Readonly<FeeTables>;
+  readonly spools: readonly Readonly<Spool>[];
+  readonly parts: readonly Readonly<StockItem>[];
+  readonly packaging: readonly Readonly<StockItem>[];
+  readonly products: readonly Readonly<Product>[];
+  /** In the order they were added. */
+  readonly orders: readonly Readonly<ShopOrder>[];
+  /** Stock that was reported as low and hasn't been filled up since. */
+  readonly alerted: readonly string[];
+}

@@ -1,0 +1,197 @@
+import { event } from '../../base/core/channels.js';
+import type { Result } from '../../base/core/result.js';
+import type { Size } from '../../models/core/model.js';
+import type { Family, PrinterKind } from '../../printer/core/channels.js';
+import type { Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
+import type { FeeTables } from './fees.js';
+import type { OrderMoney, PieceCost } from './moneycalc.js';
+import type { LowStockItem, MoneySummary, OrderLive, OrderStatus, StockKind } from './orders.js';
+
+/** An order as the page gets it: with its money worked out and what its printer last said. */
+export interface OrderView extends ShopOrder {
+  money: OrderMoney;
+  live: OrderLive | null;
+  statusWord: string;
+}
+
+export interface ShopProduct extends Product {
+  cost: PieceCost;
+}
+
+/** What to slice with for a printer; its `printer` is null when the model isn't in the tables. */
+export interface PresetFor {
+  printer: string | null;
+  kind: PrinterKind;
+  family: Family;
+  bed: Size | null;
+}
+
+export interface ShopPrinter {
+  id: string;
+  name: string;
+  kind: PrinterKind;
+  model: string;
+  preset: PresetFor | null;
+}
+
+export interface ShopState {
+  /** Nothing can be changed; `readOnlyWhy` is the sentence to show. */
+  readOnly: boolean;
+  readOnlyWhy: string;
+  /** The book was damaged: the backup that was opened instead, or "none" when none could be read. */
+  recovered: string | null;
+  settings: ShopSettings;
+  fees: FeeTables;
+  feeDefaults: FeeTables;
+  spools: Spool[];
+  parts: StockItem[];
+  packaging: StockItem[];
+  products: ShopProduct[];
+  /** At most 600: neither cancelled, nor shipped more than two weeks ago. `orders` finds the others. */
+  board: OrderView[];
+  orderCount: number;
+  low: LowStockItem[];
+  /** Empty without the printer module. */
+  printers: ShopPrinter[];
+  today: string;
+  reports: Record<'month' | 'lastMonth' | 'year' | 'all', MoneySummary>;
+}
+
+/** Without an id, or with one that is gone, the record is added. What is left out takes its default. */
+export type StockForm = Partial<Spool> | Partial<StockItem>;
+export type ProductForm = Partial<Omit<Product, 'model' | 'modelName' | 'created' | 'recipe'>> & {
+  recipe?: Partial<Recipe>;
+};
+/** What is left out keeps its value; `feesOverride: null` goes back to the fee tables. */
+export interface OrderForm {
+  id?: string;
+  source?: Source;
+  ref?: string;
+  date?: string;
+  buyer?: string;
+  items?: Partial<ShopOrder['items'][number]>[];
+  shipping?: number;
+  tax?: number;
+  discount?: number;
+  offsite?: boolean;
+  note?: string;
+  tracking?: string;
+  feesOverride?: number | null;
+}
+
+export type ImportKind = 'etsy_items' | 'etsy_orders' | 'tiktok';
+
+export interface SkippedRow {
+  /** As a spreadsheet counts, blank lines left out: the header is 1. */
+  line: number;
+  reason: string;
+}
+
+/** What an orders file would bring in. Nothing is saved yet; the file's orders wait under `token`. */
+export interface ImportPreview {
+  token: string;
+  kind: ImportKind;
+  kindName: string;
+  file: string;
+  rows: number;
+  range: { from: string; to: string } | null;
+  /** Orders of the book that the file lacks and that may have been cancelled. */
+  missing: string[];
+  orders: number;
+  /** New ones, known ones that the file changes, and the other known ones. */
+  fresh: number;
+  update: number;
+  same: number;
+  /** How many of the new ones are cancelled. */
+  cancelled: number;
+  skipped: SkippedRow[];
+  skippedCount: number;
+  warnings: string[];
+  /** Item names that lead to no product yet; `import_commit` takes the seller's choice for them. */
+  unmatched: { name: string; qty: number }[];
+  sample: {
+    ref: string;
+    date: string;
+    buyer: string;
+    items: { name: string; qty: number; total: number; linked: boolean }[];
+    money: OrderMoney;
+    status: OrderStatus;
+    codes: number;
+  }[];
+  codes: number;
+}
+
+/** Calls that open a dialog answer `canceled` without a sentence when the owner closes it. */
+export interface MoneyCalls {
+  state(): Result<ShopState>;
+  low(): Result<{ low: LowStockItem[] }>;
+  report(from: string | null, to: string | null): Result<{ report: MoneySummary }>;
+  /** The last 300 orders, of every step, whose number, buyer or items hold the text. */
+  orders(search?: string): Result<{ orders: OrderView[] }>;
+
+  settings(patch: Partial<ShopSettings>): Result<{ settings: ShopSettings }>;
+  fees(patch: { [T in keyof FeeTables]?: Partial<FeeTables[T]> }): Result<{ fees: FeeTables }>;
+  fees_reset(table: keyof FeeTables): Result<{ fees: FeeTables }>;
+
+  stock_save(kind: StockKind, item: StockForm): Result<{ item: Spool | StockItem }>;
+  /** `usedBy`: names of the first products whose recipe still has it. */
+  stock_remove(kind: StockKind, id: string): Result<{ usedBy: string[] }>;
+  /** Below 0 takes away. */
+  stock_add(kind: StockKind, id: string, amount: number): Result<{ item: Spool | StockItem }>;
+
+  /** `linked`: how many items of earlier orders now lead to it. */
+  product_save(product: ProductForm): Result<{ product: Product; linked: number }>;
+  product_remove(id: string): Result;
+  /** Asks for the product's STL. */
+  product_model(id: string): Result<{ modelName: string }>;
+  /** Asks for a sliced file and reads its numbers for the product form; saves nothing. */
+  product_from_slice(): Result<{
+    grams: number;
+    hours: number;
+    colors: { grams: number | null; hex: string | null }[];
+  }>;
+
+  order_save(order: OrderForm): Result<{ order: OrderView }>;
+  order_remove(id: string): Result;
+  /** `low`: the stock that ran low by this move. */
+  order_status(id: string, step: OrderStatus): Result<{ order: OrderView; low: LowStockItem[] }>;
+  /** `remember`: the product takes items of that name or SKU from now on, and those of earlier orders. */
+  order_link(
+    id: string,
+    item: number,
+    product: string | null,
+    remember?: boolean,
+  ): Result<{ order: OrderView }>;
+  order_printer(id: string, printer: string | null): Result<{ order: OrderView; preset: PresetFor | null }>;
+  /** The print file was made; a new order moves on to "File ready". */
+  order_file(
+    id: string,
+    file: { stl?: string | null; job?: string | null; grams?: number | null; seconds?: number | null },
+  ): Result<{ order: OrderView; low: LowStockItem[] }>;
+  /** The printer has started on it: from now on it is followed. */
+  order_sent(id: string, printer: string): Result<{ order: OrderView }>;
+  /** Nulls when the sliced file has to be made again. */
+  order_sliced(id: string): Result<{
+    job: string | null;
+    kind: 'gcode' | '3mf' | null;
+    printer: string | null;
+  }>;
+
+  /** Asks for an orders file; "progress" events tell how far reading is. */
+  import_pick(): Result<ImportPreview>;
+  /** `links`: item name to product id, for the preview's `unmatched`. */
+  import_commit(token: string, links?: Record<string, string>): Result<{ added: number; updated: number }>;
+  /** Asks where to save the accountant's file. */
+  export(from: string | null, to: string | null): Result<{ rows: number; name: string }>;
+}
+
+export type MoneyEvent =
+  | { what: 'alert'; kind: 'low'; items: LowStockItem[] }
+  | { what: 'live'; order: string; live: OrderLive }
+  /** `auto`: its printer finished it. */
+  | { what: 'changed'; order: string; status: OrderStatus; auto: boolean }
+  | { what: 'changed'; import: true }
+  /** An orders file is being read or brought in; 0 to 100. */
+  | { what: 'progress'; pct: number };
+
+export const MONEY_EVENT = event<MoneyEvent>('z48:money:event');
