@@ -1,5 +1,7 @@
 import type { PartsCatalogue } from '../core/catalogue.js';
 
+export { libraryFile, type LibraryOrder } from './print_file.js';
+
 declare global {
   /** There once loadCatalogue() has ended. */
   var PLM_PARTS: PartsCatalogue | undefined;

@@ -30,10 +30,9 @@ export interface ReadyRow {
   flagged?: boolean;
   flagWord?: string;
 }
-export interface FailedRow {
+/** Fields beyond the error stand where the code could be read, but the design can't be made as it asks. */
+export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {
   ok: false;
   error: string;
-  code?: string;
-  designName?: string;
 }
 export type OrderRow = ReadyRow | FailedRow;

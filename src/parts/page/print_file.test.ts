@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest';
+import { libraryFile } from './print_file.js';
+
+/** A back end in small: what it has made and opened, and whatever answer a test puts in a step's place. */
+function backEnd(instead: Record<string, () => unknown> = {}) {
+  const left = new Set<string>();
+  const lines: string[] = [];
+  const files = { dir: '/m', blend: '/m/model.blend', glb: '', stl: '/m/model_v2.stl', preview: null };
+  const step = (name: string, otherwise: () => unknown) => async () => (instead[name] ?? otherwise)();
+  vi.stubGlobal('plm', {
+    parts: {
+      newEmpty: step('newEmpty', () => (left.add('draft'), { ok: true, files })),
+      dropDraft: async () => left.delete('draft'),
+      stop: async () => {},
+    },
+    t3d: {
+      editOpen: step('editOpen', () => (left.add('session'), { ok: true, sid: 's', snap: 0 })),
+      editApply: step('editApply', () => ({ ok: true, snap: 1 })),
+      editSave: step('editSave', () => (left.clear(), { ok: true, files, preview: 'x', size: null })),
+      editClose: async () => left.delete('session'),
+      editCancel: async () => {},
+    },
+  });
+  const make = (signal?: AbortSignal) =>
+    libraryFile({
+      design: 'mug',
+      title: 'Mug Ava',
+      name: 'Mug',
+      signal,
+      onStep: (line) => void lines.push(line),
+    });
+  return { make, left, lines };
+}
+
+test('a design becomes a saved model, told step by step', async () => {
+  const { make, left, lines } = backEnd();
+  expect(await make()).toMatchObject({ ok: true, files: { stl: '/m/model_v2.stl' }, preview: 'x' });
+  expect(lines).toEqual(['Opening the 3D engine…', 'Making Mug…', 'Saving the print file…']);
+  expect(left.size).toBe(0);
+});
+
+test.each([
+  ['newEmpty', "A new model couldn't be made."],
+  ['editOpen', "The model couldn't be opened."],
+  ['editApply', "The design couldn't be made with these settings."],
+  ['editSave', "The file couldn't be saved."],
+])('a failure in %s is told and leaves neither folder nor open model', async (name, sorry) => {
+  const refuse = (answer: object) => backEnd({ [name]: () => answer });
+  const own = refuse({ ok: false, error: 'Its own reason.' });
+  expect(await own.make()).toEqual({ ok: false, error: 'Its own reason.' });
+  expect(own.left.size).toBe(0);
+  expect(await refuse({ ok: false }).make()).toEqual({ ok: false, error: sorry });
+
+  const broken = backEnd({ [name]: () => Promise.reject(new Error('Not allowed.')) });
+  expect(await broken.make()).toEqual({ ok: false, error: 'Not allowed.' });
+  expect(broken.left.size).toBe(0);
+});
+
+test('a Stop that comes while a step ends leaves nothing, one after the save keeps the file', async () => {
+  const stop = new AbortController();
+  const early = backEnd({ editApply: () => (stop.abort(), { ok: true, snap: 1 }) });
+  expect(await early.make(stop.signal)).toMatchObject({ ok: false, stopped: true });
+  expect(early.left.size).toBe(0);
+
+  const late = new AbortController();
+  const files = { stl: 'kept' };
+  const { make } = backEnd({ editSave: () => (late.abort(), { ok: true, files }) });
+  expect(await make(late.signal)).toMatchObject({ ok: true, files });
+});

@@ -1,0 +1,65 @@
+import type { FieldValue } from '../../studio/core/channels.js';
+import { FONTS, type Role, type Shape } from './tables.js';
+
+/** One setting of what is sold: the makers' and the Library's, in one form. */
+export interface Setting {
+  key: string;
+  label: string;
+  type: string;
+  default?: FieldValue;
+  options?: [value: string, label: string][];
+  min?: number;
+  /** Of a text: its longest length. */
+  max?: number;
+  step?: number;
+  unit?: string;
+  /** Shown only while each setting named here has one of these values. */
+  show?: Readonly<Record<string, FieldValue | readonly FieldValue[]>>;
+}
+
+/** One thing that can be sold personalized: a variant of a 3D Studio maker, or a Library design. */
+export interface OfferSource {
+  /** "maker:name_sign:keychain", "design:coffee_mug" */
+  key: string;
+  kind: 'maker' | 'design';
+  /** The maker's or the design's id. */
+  ref: string;
+  name: string;
+  group: string;
+  cat: string;
+  /** What makes a maker this variant. */
+  fixed: Record<string, string>;
+  fields: Setting[];
+  shape: Shape;
+  /** A Library design with words on it. */
+  text?: boolean;
+}
+
+const FONT_IDS = FONTS.map(({ id }) => id);
+
+export function isFontField({ type, options = [] }: Setting): boolean {
+  return (
+    type === 'font' ||
+    (type === 'select' && options.length > 0 && options.every(([id]) => FONT_IDS.includes(id)))
+  );
+}
+
+/** The letterings that a font setting takes. */
+export function fontIdsOf({ type, options = [] }: Setting): string[] {
+  return type === 'font' ? FONT_IDS : options.map(([id]) => id);
+}
+
+export function isTextField({ type }: Setting): boolean {
+  return type === 'text' || type === 'textarea';
+}
+
+/** What a color setting colors, as far as its name tells. */
+export function guessRole(key: string): Role {
+  if (/text|letter|name_col|label_col|word|code|_c$/.test(key)) return 'text';
+  return /accent|border|rim|trim|handle|lid|frame/.test(key) ? 'accent' : 'base';
+}
+
+export function sizeLabel(value: number, unit?: string): string {
+  if (unit !== 'mm') return unit ? `${value} ${unit}` : String(value);
+  return `${value} mm (${(value / 25.4).toFixed(value >= 254 ? 1 : 2)} in)`;
+}
