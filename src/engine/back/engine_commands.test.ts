@@ -80,6 +80,23 @@ test('model files: GLB in metres and millimetres, STL for each color, OBJ, piece
   expect([mesh.places.length, mesh.corners.length, [...mesh.sizes]]).toEqual([24, 24, [4, 4, 4, 4, 4, 4]]);
 });
 
+test('a cut model is handed over as pieces side by side on the plate, and stays together in the editor', async () => {
+  await send('reset');
+  const { parts } = await apply({ ...box, size: [400, 300, 100] });
+  const cut = await apply({ op: 'cut', ids: [parts[0]!.id], bed: [256, 256, 256], join: 'magnets' });
+  await send('stl', { path: file('cut.stl'), colors: true });
+  const { low, size, volume } = measured(file('cut.stl'));
+  expect(low[2]).toBe(0);
+  expect(size.map(Math.round)).toEqual([408, 308, 100]);
+  expect(volume / 12e6).toBeCloseTo(1, 3);
+  await send('obj', { path: file('cut.obj') });
+  const x = [...readFileSync(file('cut.obj'), 'utf8').matchAll(/^v (\S+)/gm)].map((m) => Number(m[1]));
+  expect(Math.max(...x) - Math.min(...x)).toBeCloseTo(size[0]!, 2);
+  expect((await apply({ op: 'rename', id: cut.parts[0]!.id, name: cut.parts[0]!.name })).parts).toEqual(
+    cut.parts,
+  );
+});
+
 test('paint prints as closed solids that fill the part together', async () => {
   await send('reset');
   const { parts } = await apply(box);

@@ -9,7 +9,7 @@ import bpy
 import numpy as np
 from commands import command
 from scene import glb as glb_file
-from scene import layers, parts, stl as stl_file, surface
+from scene import laid, layers, parts, stl as stl_file, surface
 from wire import Refused
 
 
@@ -58,13 +58,14 @@ def edit_glb(path):
 @command('stl')
 def stl(path, ids=None, colors=False, mini=False):
     chosen = parts.every(['mini']) if mini else [p for p in parts.printed() if not ids or parts.id_of(p) in ids]
-    shape = stl_file.whole(chosen) if chosen else None
-    if not shape or not len(shape.sizes):
-        raise Refused("There's nothing printable in the model yet.")
-    stl_file.save(path, shape)
+    with laid.out(chosen):
+        shape = stl_file.whole(chosen) if chosen else None
+        if not shape or not len(shape.sizes):
+            raise Refused("There's nothing printable in the model yet.")
+        stl_file.save(path, shape)
+        found = stl_file.by_color(chosen) if colors else {}
     if not colors:
         return None
-    found = stl_file.by_color(chosen)
     if len(found) > 1:
         for i, solid in enumerate(found.values()):
             stl_file.save(f'{os.path.splitext(path)[0]}.c{i}.stl', solid)
@@ -79,7 +80,7 @@ def obj(path):
         raise Refused("There's nothing printable in the model yet.")
     base = os.path.splitext(path)[0]
     seen, at = [], 1
-    with open(path, 'w', encoding='utf-8', newline='\n') as file:
+    with laid.out(chosen), open(path, 'w', encoding='utf-8', newline='\n') as file:
         file.write(f'mtllib {os.path.basename(base)}.mtl\n')
         for part in chosen:
             shape = parts.shape(part, True)

@@ -1,0 +1,124 @@
+"""Cut pieces as they are printed: side by side on the plate. In the editor they stay where they belong together."""
+
+from contextlib import contextmanager
+
+import numpy as np
+from mathutils import Vector
+
+from . import parts, solid, surface
+from .rays import Rays
+
+GAP = 8
+"""Between two pieces, with room for a brim around each"""
+NEAR = 0.15
+
+
+@contextmanager
+def out(chosen):
+    """Within it, pieces among these parts lie side by side; what was never cut stays as it stands."""
+    before = [parts.matrix(p) for p in chosen]
+    try:
+        if any(parts.facts(p).get('piece') for p in chosen):
+            for p, place in zip(chosen, places(chosen)):
+                parts.place(p, place @ parts.matrix(p))
+        yield
+    finally:
+        for p, old in zip(chosen, before):
+            parts.place(p, old)
+
+
+def places(chosen):
+    """How each part moves, as a 4 x 4 matrix."""
+    shapes = [parts.shape(p, True) for p in chosen]
+    groups = together(chosen, shapes)
+    most = np.max([np.ptp(surface.merged([shapes[i] for i in g]).points, axis=0) for g in groups], 0)
+    turned, boxes = [], []
+    for g in groups:
+        whole = surface.merged([shapes[i] for i in g])
+        m = flat(whole, most) if parts.facts(chosen[g[0]]).get('piece') else np.eye(4)
+        points = whole.points @ m[:3, :3].T
+        turned.append(m)
+        boxes.append((points.min(0), points.max(0)))
+    out_ = [None] * len(chosen)
+    for g, m, (low, _), (x, y) in zip(groups, turned, boxes, rows([high - low for low, high in boxes])):
+        m[:3, 3] = (x - low[0], y - low[1], -low[2])
+        for i in g:
+            out_[i] = m
+    return out_
+
+
+def together(chosen, shapes):
+    """Numbers of the parts that print as one: a body with its clothes, a piece with what was put on it later."""
+    piece = [bool(parts.facts(p).get('piece')) for p in chosen]
+    rays = [Rays(s) for s in shapes]
+    meets = lambda i, j, by: solid.boxes_meet(shapes[i], shapes[j], 1) and max(shared(shapes[i], rays[j], by), shared(shapes[j], rays[i], by))
+    cut = [i for i, p in enumerate(piece) if p]
+    # Neighbours only touch along their cut; those that belong together run into each other.
+    pairs = [(a, b) for a, i in enumerate(cut) for b, j in enumerate(cut[:a]) if meets(i, j, -NEAR) > 0.1]
+    label = surface.linked(len(cut), *np.array(pairs, int).reshape(-1, 2).T)
+    groups = {int(k): [i for i, l in zip(cut, label) if l == k] for k in np.unique(label)}
+    loose = []
+    for i in [i for i, p in enumerate(piece) if not p]:
+        found = [(meets(i, j, NEAR), k) for k, g in groups.items() for j in g if piece[j]]
+        share, k = max(found, default=(0, None))
+        (groups[k] if share > 0.02 else loose).append(i)
+    return [*groups.values(), *([loose] if loose else [])]
+
+
+def shared(shape, other, by):
+    """The share of a surface that lies in another solid, once it has been moved outwards by so much."""
+    t = shape.triangles()[0]
+    if not len(t):
+        return 0
+    a, b, c = (shape.points[t[:, i]] for i in range(3))
+    normal = np.cross(b - a, c - a)
+    area = np.linalg.norm(normal, axis=1)
+    luck = np.random.default_rng(1)
+    pick = luck.choice(len(t), 120, p=area / area.sum())
+    u, v = np.sort(luck.random((2, 120)), 0)[..., None]
+    spots = a[pick] * u + b[pick] * (v - u) + c[pick] * (1 - v) + normal[pick] / area[pick, None] * by
+    return np.mean([other.inside(p) for p in spots])
+
+
+def flat(shape, most):
+    """Turned onto a flat side, if it would hardly touch the plate as it stands and isn't larger than the others then."""
+    normal = shape.normals()
+    area = np.linalg.norm(normal, axis=1)
+    normal = normal / np.maximum(area, 1e-12)[:, None]
+    on = shape.points[shape.corners[shape.starts()]]
+
+    def contact(way):
+        lowest = (shape.points @ way).max()
+        return area[(normal @ way > 0.999) & (on @ way > lowest - 0.05)].sum()
+
+    down = np.array([0, 0, -1.0])
+    best, best_way = contact(down) * 4, None
+    for i in np.argsort(-area)[:40]:
+        found = contact(normal[i])
+        if found > best * 1.001:
+            m = np.array(Vector(normal[i]).rotation_difference(Vector(down)).to_matrix())
+            if (np.ptp(shape.points @ m.T, axis=0) <= most + 0.1).all():
+                best, best_way = found, m
+    out_ = np.eye(4)
+    if best_way is not None:
+        out_[:3, :3] = best_way
+    return out_
+
+
+def rows(sizes):
+    """Left front corners for things of these sizes, in the rows that come nearest to a square."""
+    total = np.cumsum([s[0] + GAP for s in sizes])
+    found = [in_rows(sizes, wide) for wide in total]
+    far = lambda corners: np.max([np.add(c, s[:2]) for c, s in zip(corners, sizes)])
+    return min(found, key=far)
+
+
+def in_rows(sizes, wide):
+    x = y = deep = 0.0
+    out_ = []
+    for w, d, _ in sizes:
+        if x and x + w > wide:
+            x, y, deep = 0.0, y + deep + GAP, 0.0
+        out_.append((x, y))
+        x, deep = x + w + GAP, max(deep, d)
+    return out_
