@@ -16,7 +16,7 @@ export { textOf } from './attachments.js';
 export { bearer, CHAT, chatUrl, isChatProvider, tokens as chatTokens, type ChatProvider } from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
-export { AiError, ApiError, explain, sentenceOf, whyOf } from './errors.js';
+export { AiError, ApiError, explain, whyOf } from './errors.js';
 export { claudeRequest } from './messages.js';
 
 const providers = new Providers(OUTSIDE);

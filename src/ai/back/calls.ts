@@ -1,4 +1,5 @@
 import { answerPage } from '../../base/back/context.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { list, fields, text } from '../../base/core/read.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
 import { AI } from '../core/channels.js';
@@ -6,7 +7,7 @@ import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
 import type { AiAnswer, Attachment } from '../core/request.js';
 import type { Providers } from './ask.js';
 import type { AiContext } from './context.js';
-import { AiError, sentenceOf, UNKNOWN_PROVIDER, whyOf } from './errors.js';
+import { AiError, UNKNOWN_PROVIDER, whyOf } from './errors.js';
 
 export const aiJobs = new Jobs();
 
@@ -57,7 +58,7 @@ async function callFromPage(
       return {
         ok: false,
         stopped,
-        error: sentenceOf(error),
+        error: plain(error),
         why: stopped ? '' : whyOf(error),
         ...(error instanceof AiError && error.used),
       };

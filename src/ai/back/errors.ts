@@ -1,4 +1,4 @@
-import { plain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
 import type { AiResult, FailureWord } from '../core/request.js';
@@ -15,7 +15,7 @@ export interface GeminiLimit {
 }
 
 /** A failed AI request. Its message is the owner's sentence. */
-export class AiError extends Error {
+export class AiError extends PlainError {
   /** What the provider had counted before the request failed. */
   used?: Partial<AiResult>;
   constructor(
@@ -80,11 +80,6 @@ export function explain(status: number, said: string, provider: string): string 
     return `${who} ${what} (error ${status}). Pelmora tried 4 times. This is on ${who}'s side: try again in a few minutes, or switch this agent to another AI in the Team tab.${detail}`;
   }
   return said ? `The AI provider returned an error: ${said}` : `The AI provider returned error ${status}.`;
-}
-
-/** What the owner reads: an AI failure's own sentence as it is, whatever the provider said in it. */
-export function sentenceOf(error: unknown, fallback?: string, folder?: string): string {
-  return error instanceof AiError ? error.message : plain(error, fallback, folder);
 }
 
 /** The one word for a failure that usage counts and the key test use. Reads errors of other services too. */

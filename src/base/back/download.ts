@@ -1,6 +1,7 @@
 import { createWriteStream, rmSync, statSync } from 'node:fs';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { PlainError } from '../core/plain_error.js';
 import { isRecord } from '../core/result.js';
 import { userAgent } from './platform.js';
 import { pause, stopError } from './stopped.js';
@@ -22,7 +23,7 @@ export interface Download {
 }
 
 /** `why` is a member of the download's words. */
-export class DownloadError extends Error {
+export class DownloadError extends PlainError {
   constructor(
     readonly why: keyof Download['words'],
     message: string,

@@ -1,3 +1,4 @@
+import { PlainError } from '../core/plain_error.js';
 import type { Log } from './context.js';
 import { isRecord } from '../core/result.js';
 import { isMac, PLAT, userPath, words } from './platform.js';
@@ -51,6 +52,7 @@ export function isPlain(message: unknown): boolean {
 
 /** The sentence the owner reads for a failure. */
 export function plain(error: unknown, fallback = SOMETHING, folder = WHERE): string {
+  if (error instanceof PlainError && error.message) return error.message;
   const sentence = fsPlain(error, folder);
   if (sentence) return sentence;
   const message = asText(isRecord(error) && error.message != null ? error.message : error);

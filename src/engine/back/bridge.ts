@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { isMac } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
 import { enginePlace, type EnginePlace, type Launch } from './place.js';
@@ -73,12 +74,12 @@ export class Bridge {
         proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
       } catch (error) {
         this.dead = true;
-        reject(new Error(startFailure((error as NodeJS.ErrnoException).code), { cause: error }));
+        reject(new PlainError(startFailure((error as NodeJS.ErrnoException).code), { cause: error }));
         return;
       }
       this.proc = proc;
       const timer = setTimeout(() => {
-        reject(new Error('The 3D engine took too long to start.'));
+        reject(new PlainError('The 3D engine took too long to start.'));
         this.kill();
       }, timeoutMs);
       this.ready = (message) => {
@@ -97,7 +98,7 @@ export class Bridge {
         proc.on('error', (error: NodeJS.ErrnoException) => {
           clearTimeout(timer);
           this.dead = true;
-          reject(new Error(startFailure(error.code), { cause: error }));
+          reject(new PlainError(startFailure(error.code), { cause: error }));
           done();
         });
         proc.on('exit', (code) => {
@@ -105,7 +106,7 @@ export class Bridge {
           this.dead = true;
           this.watch?.stop();
           this.failAll(this.overMemory ? TOO_MUCH_MEMORY : 'The 3D engine closed unexpectedly.');
-          reject(new Error(`The 3D engine stopped before it was ready (code ${code}).`));
+          reject(new PlainError(`The 3D engine stopped before it was ready (code ${code}).`));
           done();
         });
       });
@@ -116,13 +117,13 @@ export class Bridge {
 
   /** Resolves with the engine's answer, also a refusal; fails only when no answer can come. */
   send(cmd: EngineCommand, timeoutMs = 180_000, onProgress?: (text: string) => void): Promise<EngineReply> {
-    if (this.dead || !this.proc) return Promise.reject(new Error(NOT_RUNNING));
+    if (this.dead || !this.proc) return Promise.reject(new PlainError(NOT_RUNNING));
     const id = ++this.seq;
     const { id: _ours, ...rest } = cmd;
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.pending.delete(id);
-        reject(new Error('That 3D step took too long, so it was stopped.'));
+        reject(new PlainError('That 3D step took too long, so it was stopped.'));
         this.kill();
       }, timeoutMs);
       const answer = (reply: EngineReply) => {
@@ -135,7 +136,7 @@ export class Bridge {
       } catch {
         this.pending.delete(id);
         clearTimeout(timer);
-        reject(new Error(NOT_RUNNING));
+        reject(new PlainError(NOT_RUNNING));
       }
     });
   }
@@ -181,7 +182,7 @@ export class Bridge {
   private failAll(sentence: string): void {
     for (const command of this.pending.values()) {
       clearTimeout(command.timer);
-      command.reject(new Error(sentence));
+      command.reject(new PlainError(sentence));
     }
     this.pending.clear();
   }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { PLAT } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
 import { ENGINE, type EngineState } from '../core/channels.js';
 import { Bridge } from './bridge.js';
@@ -76,7 +77,7 @@ export function countBuilds(count: () => number): void {
 }
 
 function opened(): Engine {
-  if (!engine) throw new Error(NOT_SET_UP);
+  if (!engine) throw new PlainError(NOT_SET_UP);
   return engine;
 }
 /** The engine's program, set up first when there is none. */

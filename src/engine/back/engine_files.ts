@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 
 /** The engine's own scripts, fonts and starter files. */
@@ -35,7 +36,7 @@ export function fileCheck(root = engineRoot, manifest = MANIFEST): () => true {
       refuseStrangers(root, files);
       return true;
     } catch (cause) {
-      throw new Error(BROKEN, { cause });
+      throw new PlainError(BROKEN, { cause });
     }
   };
 }

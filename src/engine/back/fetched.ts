@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { EngineState } from '../core/channels.js';
 import { fetchedFolder, findEngine } from './find.js';
 import { isRunning, type EngineSetup } from './setup.js';
@@ -42,7 +43,7 @@ export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine(
         const state = status();
         for (const listener of listeners) listener(state);
         if (state.state === 'ready') return find()!;
-        if (state.state === 'error') throw new Error(state.error);
+        if (state.state === 'error') throw new PlainError(state.error);
         await pause(500, signal);
       }
     },

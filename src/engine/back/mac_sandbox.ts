@@ -1,5 +1,6 @@
 import { basename, dirname } from 'node:path';
 import { realPath } from '../../base/back/in_dir.js';
+import { PlainError } from '../../base/core/plain_error.js';
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec';
 
@@ -22,7 +23,7 @@ export function sandboxCommand(
 ): { command: string; args: string[] } {
   const bundle = realPath(dirname(dirname(dirname(engine))));
   if (!/\.app$/i.test(bundle))
-    throw new Error(
+    throw new PlainError(
       "The 3D engine isn't where Pelmora put it. Open Settings → 3D Workshop to set it up again.",
     );
   const tmp = realPath(folders.tmp);

@@ -3,6 +3,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import {
   BROKEN,
   bridgePath,
@@ -99,7 +100,7 @@ export function enginePlace({
     if (!shutIn) return { command: exe, args, env };
 
     const profile = join(engineRoot, 'agent_engine.sb');
-    if (!isFile(profile)) throw new Error(BROKEN);
+    if (!isFile(profile)) throw new PlainError(BROKEN);
     const work = join(documents(), 'Pelmora');
     make(work);
     env.PLM_SANDBOXED = '1';

@@ -1,4 +1,5 @@
 import { isPlain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
 import { STOPPED, stopError } from './stopped.js';
@@ -8,7 +9,7 @@ export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or resta
 export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPED };
 
 /** What the engine refused, in its own words when they were written for the owner; `cause` keeps the raw ones. */
-export class Refusal extends Error {
+export class Refusal extends PlainError {
   constructor({ error }: EngineReply, otherwise = COULD_NOT) {
     super(isPlain(error) && error !== COULD_NOT ? error : otherwise, { cause: error });
   }

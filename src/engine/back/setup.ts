@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import type { EngineState } from '../core/channels.js';
 import { download } from './download.js';
@@ -103,10 +104,10 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
   async function install(signal: AbortSignal): Promise<string> {
     // Whoever reads the first report must already see this run.
     await Promise.resolve();
-    if (build.unsupported) throw new Error(build.unsupported);
+    if (build.unsupported) throw new PlainError(build.unsupported);
     mkdirSync(root(), { recursive: true });
     await sweepUnpacked(root());
-    if ((freeSpace(root()) ?? Infinity) < NEEDED) throw new Error(NO_SPACE);
+    if ((freeSpace(root()) ?? Infinity) < NEEDED) throw new PlainError(NO_SPACE);
 
     const image = join(root(), `engine-${version}.${kind}`);
     const part = `${image}.part`;
@@ -117,7 +118,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     report({ state: 'checking' });
     if ((await digest(part)) !== build.sha256) {
       await rm(part, { force: true });
-      throw new Error('The 3D engine download was damaged. Try again.');
+      throw new PlainError('The 3D engine download was damaged. Try again.');
     }
 
     report({ state: 'unpacking' });
@@ -128,7 +129,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
       await rename(part, image);
       await unpackDmg(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
     } else await unzipTo(part, unpack);
-    if (!existsSync(join(unpack, build.folder, build.exe))) throw new Error(WRONG_PACKAGE);
+    if (!existsSync(join(unpack, build.folder, build.exe))) throw new PlainError(WRONG_PACKAGE);
 
     await rm(home(), { recursive: true, force: true });
     await rename(join(unpack, build.folder), home());
@@ -202,11 +203,11 @@ function inWords(error: unknown): Error {
   const code = isRecord(error) ? error.code : undefined;
   if (typeof code !== 'string' || !/^E[A-Z]+$/.test(code))
     return error instanceof Error ? error : new Error(String(error));
-  if (code === 'ENOSPC') return new Error(NO_SPACE, { cause: error });
+  if (code === 'ENOSPC') return new PlainError(NO_SPACE, { cause: error });
   const blocked = isMac()
     ? "macOS didn't let Pelmora set up the 3D engine in its data folder. Restart your Mac, then try again."
     : "Windows didn't let Pelmora set up the 3D engine in its data folder. Check your antivirus, then try again.";
-  return new Error(blocked, { cause: error });
+  return new PlainError(blocked, { cause: error });
 }
 
 function free(folder: string): number | null {

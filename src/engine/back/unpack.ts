@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { PLAT } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 
 const MINUTE = 60_000;
 const NOT_UNPACKED = "Couldn't unpack the 3D engine.";
@@ -41,7 +42,7 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
       cause = error;
     }
   }
-  throw new Error(NOT_UNPACKED, { cause });
+  throw new PlainError(NOT_UNPACKED, { cause });
 }
 
 /** Copies the application out of a Mac's disk image, its signature intact. */
@@ -53,12 +54,14 @@ export async function unpackDmg(image: string, unpack: string, folder: string, a
     const quiet = ['-nobrowse', '-readonly', '-noautoopen'];
     await run(hdiutil, ['attach', ...quiet, '-mountpoint', mount, image], 10);
   } catch (cause) {
-    throw new Error("Couldn't open the 3D engine's disk image. Restart your Mac, then try again.", { cause });
+    throw new PlainError("Couldn't open the 3D engine's disk image. Restart your Mac, then try again.", {
+      cause,
+    });
   }
   try {
-    if (!existsSync(join(mount, app))) throw new Error(WRONG_PACKAGE);
+    if (!existsSync(join(mount, app))) throw new PlainError(WRONG_PACKAGE);
     await run('/usr/bin/ditto', [join(mount, app), join(unpack, folder, app)]).catch((cause: unknown) => {
-      throw new Error(NOT_UNPACKED, { cause });
+      throw new PlainError(NOT_UNPACKED, { cause });
     });
   } finally {
     await run(hdiutil, ['detach', mount, '-force'], 2).catch(() => {});

@@ -10,10 +10,11 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { plain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FileReader } from './file_reader.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
-import { cantOpen, ImportError, MAX_BYTES, refuse, type Format } from './import_error.js';
+import { cantOpen, MAX_BYTES, refuse, type Format } from './import_error.js';
 
 /** What the engine opens: never the owner's own file, which could change after the checks. */
 export type CheckedCopy = ImportInfo & { copy: string };
@@ -39,7 +40,7 @@ export function prepare(src: string, dir: string): CheckedCopy {
   try {
     copy = copyIn(src, dir, { fmt });
   } catch (error) {
-    if (error instanceof ImportError) throw error;
+    if (error instanceof PlainError) throw error;
     // Putting the file elsewhere, as the usual sentence says, wouldn't help.
     if (isRecord(error) && error.code === 'ENOSPC') refuse(plain(error));
     throw cantOpen('copy');

@@ -1,6 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { stopError } from '../../base/back/stopped.js';
-import { ImportError, inspect } from './import3d.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { inspect } from './import3d.js';
 
 /** Where the services keep their files. Others are fetched too, as services move, but noted. */
 const MODEL_HOSTS = ['tripo3d.ai', 'tripo3d.com', 'bcebos.com', 'meshy.ai'];
@@ -44,13 +45,13 @@ export async function fetchModel(link: string, file: string, options: ModelDownl
   const { who = 'the model maker', max = 300, signal: stop, timeout = 300_000, glb = false, also } = options;
   const limit = AbortSignal.timeout(timeout);
   const signal = stop ? AbortSignal.any([stop, limit]) : limit;
-  const failed = (sentence: string) => (stop?.aborted ? stopError() : new ImportError(sentence));
+  const failed = (sentence: string) => (stop?.aborted ? stopError() : new PlainError(sentence));
 
   const answer = await follow(link, who, signal, failed, also);
-  const tooLarge = () => new ImportError(`The model from ${who} is too large.`);
+  const tooLarge = () => new PlainError(`The model from ${who} is too large.`);
   if (!answer.ok) {
     await answer.body?.cancel();
-    throw new ImportError(`Couldn't download the model from ${who} (${answer.status}).`);
+    throw new PlainError(`Couldn't download the model from ${who} (${answer.status}).`);
   }
   if (Number(answer.headers.get('content-length')) > max * MB) {
     await answer.body?.cancel();
@@ -86,7 +87,7 @@ async function follow(
   for (let request = 1; ; request++) {
     if (!modelUrlOk(link, also)) {
       console.warn(`[plm] model download refused: ${parsed(link)?.hostname ?? 'bad url'}`);
-      throw new ImportError(
+      throw new PlainError(
         `${who} sent a download link Pelmora doesn't recognize, so the model wasn't downloaded. Try again.`,
       );
     }
@@ -108,7 +109,7 @@ function checked(file: string, who: string): void {
     const why = error instanceof Error ? error.message : String(error);
     console.warn(`[plm] ${who} model refused by the file check: ${why.slice(0, 160)}`);
     rmSync(file, { force: true });
-    throw new ImportError(
+    throw new PlainError(
       `The model from ${who} didn't pass Pelmora's file check, so it wasn't opened. Try making it again.`,
     );
   }

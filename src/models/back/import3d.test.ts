@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
-import { ImportError, inspect, MAX_BYTES } from './import3d.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { inspect, MAX_BYTES } from './import3d.js';
 
 const dir = mkdtempSync(join(tmpdir(), 'plm-import-'));
 afterAll(() => rmSync(dir, { recursive: true }));
@@ -192,7 +193,7 @@ describe('bad files are refused in one sentence', () => {
     ['a wide size without its number', () => check('3mf', claiming(24, 0xffffffff)), BOMB],
   ])('%s', (_name, run, sentence) => {
     expect(run).toThrow(sentence);
-    expect(run).toThrow(ImportError);
+    expect(run).toThrow(PlainError);
   });
 
   test('10 MB that pack well are no bomb', () => {

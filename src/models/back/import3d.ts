@@ -18,7 +18,7 @@ import {
 } from './import_error.js';
 
 /** Examines a 3D file before the engine sees it: headers and counts, never a mesh. */
-export { EXTS, ImportError, MAX_BYTES, MAX_FACES, SIMPLIFY_AT } from './import_error.js';
+export { EXTS, MAX_BYTES, MAX_FACES, SIMPLIFY_AT } from './import_error.js';
 
 export interface ImportInfo {
   fmt: Format;
@@ -72,7 +72,7 @@ export function readFile<T>(file: string, read: (reader: FileReader) => T): T {
   }
 }
 
-/** Throws an ImportError with one sentence for the owner. */
+/** Throws an PlainError with one sentence for the owner. */
 export function inspect(file: string, fmt: Format = knownFormat(file)): ImportInfo {
   return readFile(file, (reader) => {
     if (!reader.size) damaged(fmt);

@@ -1,3 +1,5 @@
+import { PlainError } from '../../base/core/plain_error.js';
+
 /** Refusals of the owner's 3D files. Their openings are fixed: the file's name takes the place of "This file" and the like. */
 export const MAX_BYTES = 300 * 1024 * 1024;
 export const MAX_FACES = 5_000_000;
@@ -8,13 +10,8 @@ const LABELS = { stl: 'an STL', obj: 'an OBJ', '3mf': 'a 3MF', glb: 'a GLB', glt
 export type Format = keyof typeof LABELS;
 export const EXTS = Object.freeze(Object.keys(LABELS) as Format[]);
 
-export class ImportError extends Error {
-  /** Fit to show unchanged. */
-  readonly plain = true;
-}
-
 export function refuse(sentence: string): never {
-  throw new ImportError(sentence);
+  throw new PlainError(sentence);
 }
 
 export function damaged(format: Format): never {
@@ -36,8 +33,8 @@ export function tooManyFaces(faces: number): never {
 }
 
 /** The system refused to let the file be read. On a Mac it asks before an application reads Documents or Downloads. */
-export function cantOpen(what: 'open' | 'copy', platform: string = process.platform): ImportError {
-  return new ImportError(
+export function cantOpen(what: 'open' | 'copy', platform: string = process.platform): PlainError {
+  return new PlainError(
     platform === 'darwin'
       ? `macOS didn't let Pelmora ${what} that file. Move it to your Documents folder, or allow Pelmora in System Settings › Privacy & Security › Files & Folders, then try again.`
       : `Windows didn't let Pelmora ${what} that file. Copy it to your Documents folder and try again.`,

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { fsPlain, userErr } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import {
@@ -19,7 +20,7 @@ import {
 import { IMPORTS, type ImportedModel, type ImportQuestion } from '../core/channels.js';
 import type { Size } from '../core/model.js';
 import { importBase, importUnitChoices, scaleOf } from '../core/units.js';
-import { EXTS, ImportError, niceName, SIMPLIFY_AT } from './import3d.js';
+import { EXTS, niceName, SIMPLIFY_AT } from './import3d.js';
 import { nameIt } from './name_it.js';
 import { prepareAsync } from './prepare_async.js';
 
@@ -137,7 +138,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
   }
 
   function importPlain(tag: string, error: unknown): string {
-    if (error instanceof ImportError) return error.message;
+    if (error instanceof PlainError) return error.message;
     ctx.log(tag, error);
     if (error instanceof Refusal) return error.message;
     return fsPlain(error, MODELS) ?? NOT_OPENED;
@@ -149,15 +150,15 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     job.dir = ctx.jobDir(job.name);
     mkdirSync(job.dir, { recursive: true });
     const { fmt, copy } = await prepare(job.src, job.dir).catch((error: unknown) => {
-      if (error instanceof ImportError) throw error;
+      if (error instanceof PlainError) throw error;
       ctx.log('import check', error);
-      throw new ImportError("That file couldn't be read. Copy it to your Documents folder and try again.");
+      throw new PlainError("That file couldn't be read. Copy it to your Documents folder and try again.");
     });
     job.fmt = fmt;
     run.check();
     tell(`Opening ${job.name}…`);
     const exe = await run.engine(ctx.ensureEngine).catch((error: unknown) => {
-      throw new ImportError(userErr(ctx.log, 'import engine', error, NOT_SET_UP, "the app's data folder"));
+      throw new PlainError(userErr(ctx.log, 'import engine', error, NOT_SET_UP, "the app's data folder"));
     });
     await run.start(exe);
     const sorry =
@@ -167,7 +168,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     job.faces = count(found.faces);
     const longest = Math.max(...job.size) * importBase(fmt);
     if (!(longest > 0))
-      throw new ImportError("This file's shape is flat or empty, so there's nothing to print.");
+      throw new PlainError("This file's shape is flat or empty, so there's nothing to print.");
 
     const doubtful = longest < 1 || longest > 5000;
     const heavy = job.faces > SIMPLIFY_AT;

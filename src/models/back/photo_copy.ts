@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, readFileSync, readSync, statSync, utimesSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import { imageSize } from '../../studio/core/picture_size.js';
 import { noteCopy } from './photo_index.js';
@@ -10,8 +11,6 @@ const MAX_BYTES = 40 * 1024 * 1024;
 const MAX_PIXELS = 100_000_000;
 const NOT_OPENED = "That photo couldn't be opened. Pick it again.";
 const NO_PHOTO = "That file isn't a PNG or JPG photo.";
-
-class Refused extends Error {}
 
 /**
  * Copies a picked photo to where the 3D engine may read it, named after its content. The model then needs the owner's own
@@ -26,29 +25,29 @@ export function copyIn(src: unknown, dir: string, now = Date.now()): Result<{ pa
     return { ok: true, path, name: basename(String(src)).slice(0, 120) };
   } catch (error) {
     const sorry = "The photo couldn't be copied. Check there's free disk space, then try again.";
-    return { ok: false, error: error instanceof Refused ? error.message : sorry };
+    return { ok: false, error: error instanceof PlainError ? error.message : sorry };
   }
 }
 
 function checkedPhoto(src: unknown): Buffer {
   if (typeof src !== 'string' || src.length > 4096 || !/^\.(png|jpe?g)$/i.test(extname(src)))
-    throw new Refused('Pick a PNG or JPG photo.');
+    throw new PlainError('Pick a PNG or JPG photo.');
   const { size, file, first } = opened(src);
-  if (!file) throw new Refused('Pick a PNG or JPG photo.');
-  if (size === 0) throw new Refused('That photo is empty. Pick another one.');
-  if (size > MAX_BYTES) throw new Refused('That photo is bigger than 40 MB. Pick a smaller one.');
-  if (!kind(first)) throw new Refused(NO_PHOTO);
+  if (!file) throw new PlainError('Pick a PNG or JPG photo.');
+  if (size === 0) throw new PlainError('That photo is empty. Pick another one.');
+  if (size > MAX_BYTES) throw new PlainError('That photo is bigger than 40 MB. Pick a smaller one.');
+  if (!kind(first)) throw new PlainError(NO_PHOTO);
   const bytes = orRefuse(() => readFileSync(src));
   if (bytes.length === 0 || bytes.length > MAX_BYTES)
-    throw new Refused('That photo changed while it was being read. Pick it again.');
-  if (!kind(bytes)) throw new Refused(NO_PHOTO);
+    throw new PlainError('That photo changed while it was being read. Pick it again.');
+  if (!kind(bytes)) throw new PlainError(NO_PHOTO);
   const { w, h } = imageSize(bytes) ?? { w: 0, h: 0 };
   if (w * h === 0)
-    throw new Refused(
+    throw new PlainError(
       "That photo couldn't be read. Open it in Photos or Paint, save it again as PNG or JPG, then pick it.",
     );
   if (w * h > MAX_PIXELS)
-    throw new Refused(
+    throw new PlainError(
       `That photo is too large (about ${Math.round((w * h) / 1e6)} megapixels, ${w} × ${h} pixels). ` +
         'Save a smaller copy, for example 6000 × 4000 pixels, and pick that one.',
     );
@@ -76,7 +75,7 @@ function orRefuse<T>(read: () => T): T {
   try {
     return read();
   } catch {
-    throw new Refused(NOT_OPENED);
+    throw new PlainError(NOT_OPENED);
   }
 }
 

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
+import { PlainError } from '../../base/core/plain_error.js';
 import { prepare, type CheckedCopy } from './copy_in.js';
-import { ImportError } from './import_error.js';
 
 type Answer = { ok: true; info: CheckedCopy } | { ok: false; plain: boolean; error?: string };
 
@@ -29,7 +29,7 @@ export function prepareAsync(
     worker.on('message', (answer: Answer) => {
       answered = true;
       if (answer.ok) resolve(answer.info);
-      else if (answer.plain) reject(new ImportError(answer.error));
+      else if (answer.plain) reject(new PlainError(answer.error));
       else reject(new Error(answer.error || 'check failed'));
     });
     worker.on('error', () => {

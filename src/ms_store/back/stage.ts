@@ -1,5 +1,6 @@
 import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { ImportProgress } from '../core/channels.js';
 import { FILES, KEY_SET, PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
@@ -22,8 +23,6 @@ interface Lists {
   /** What was left behind, and why. */
   skipped: string[];
 }
-
-class NoOffice extends Error {}
 
 /**
  * Copies the office of the direct download into a side folder that the next start puts in place. Until the copy
@@ -63,8 +62,8 @@ export async function stage({
     return {
       ok: false,
       error:
-        error instanceof NoOffice
-          ? "The office in the downloaded Pelmora couldn't be read, so nothing was copied."
+        error instanceof PlainError
+          ? error.message
           : "Pelmora couldn't copy your office. Check there's free disk space, then try again.",
     };
   }
@@ -77,7 +76,8 @@ async function copyFiles(oldDir: string, side: string, { copied, skipped }: List
     if (read.state === 'fine') kept.set(rule.name, read.text);
     if (read.state === 'bad') skipped.push(`${rule.name}: ${read.reason}`);
   }
-  if (!kept.has(STATE.name) && !kept.has(STATE_BACKUP.name)) throw new NoOffice();
+  if (!kept.has(STATE.name) && !kept.has(STATE_BACKUP.name))
+    throw new PlainError("The office in the downloaded Pelmora couldn't be read, so nothing was copied.");
   if (!kept.has('vault.json') || !kept.has('Local State'))
     for (const name of KEY_SET)
       if (kept.delete(name))

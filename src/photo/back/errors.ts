@@ -16,7 +16,3 @@ export interface Flags {
 export function plainError(message: string, flags: Flags = {}): PlainError & Flags {
   return Object.assign(new PlainError(message), flags);
 }
-
-export function isPlainError(error: unknown): error is PlainError & Flags {
-  return error instanceof Error && 'plain' in error && error.plain === true;
-}

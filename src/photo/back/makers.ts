@@ -2,10 +2,11 @@ import { mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { basename, extname, join, parse } from 'node:path';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { RecipeFile, RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { CutoutOptions, Made } from '../core/jobs.js';
 import { BACKGROUNDS, clamp, PRESETS } from '../core/photo_core.js';
-import { isPlainError, plainError } from './errors.js';
+import { plainError } from './errors.js';
 import type { AiJobContext, PhotoAi, PhotoChoice } from './photo_ai.js';
 import { readInput } from './pictures.js';
 
@@ -238,7 +239,7 @@ async function folderOf(
       preview ??= await save(dir, 'preview.png', (fileOf(made, 'preview.png') ?? photo).data);
       ms += made.stats.ms;
     } catch (error) {
-      if (wasStopped(error) || !isPlainError(error)) throw error;
+      if (wasStopped(error) || !(error instanceof PlainError)) throw error;
       failed.push(file);
     }
   }

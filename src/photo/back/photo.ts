@@ -2,11 +2,12 @@ import { dirname } from 'node:path';
 import { existsSync } from 'node:fs';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { wasStopped } from '../../base/back/stopped.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import type { Failure } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import type { PhotoCalls, PhotoPlan } from '../core/channels.js';
-import { isPlainError, plainError } from './errors.js';
+import { plainError, type Flags } from './errors.js';
 import { photosFor, type PhotoOptions } from './for_others.js';
 import { make as makeFor, preclean as precleanFor, wanted, type PhotoBatch } from './makers.js';
 import { PhotoAi, type Task } from './photo_ai.js';
@@ -70,8 +71,8 @@ export function register(
     try {
       return await work();
     } catch (error) {
-      if (isPlainError(error)) {
-        const { message, needsDownload, notAvailable } = error;
+      if (error instanceof PlainError) {
+        const { message, needsDownload, notAvailable }: PlainError & Flags = error;
         return {
           ok: false,
           error: message,

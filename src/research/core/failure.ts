@@ -1,3 +1,5 @@
+import { PlainError } from '../../base/core/plain_error.js';
+
 /** Why a lookup failed. */
 export type ResearchKind =
   | 'off'
@@ -17,7 +19,7 @@ export type ResearchKind =
   | 'offline';
 
 /** A failed lookup. Its message is the owner's sentence. */
-export class ResearchError extends Error {
+export class ResearchError extends PlainError {
   constructor(
     readonly kind: ResearchKind,
     message: string,

@@ -1,7 +1,7 @@
-import { sentenceOf, testKey, whyOf } from '../../ai/back/api.js';
+import { testKey, whyOf } from '../../ai/back/api.js';
 import { KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
 import { answerPage, type Log } from '../../base/back/context.js';
-import { isPlain } from '../../base/back/plain_errors.js';
+import { isPlain, plain } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { testKey as testResearchKey } from '../../research/back/api.js';
@@ -56,7 +56,7 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
       try {
         return { ok: true, ...(await testOne(name, key, typeof model === 'string' ? model : '')) };
       } catch (error) {
-        return { ok: false, error: sentenceOf(error), why: whyOf(error) };
+        return { ok: false, error: plain(error), why: whyOf(error) };
       }
     },
 

@@ -1,4 +1,4 @@
-import { call, forAi, sentenceOf } from '../../ai/back/api.js';
+import { call, forAi } from '../../ai/back/api.js';
 import { isProvider, PROVIDER_FACTS, PROVIDERS } from '../../ai/core/providers.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { stopError } from '../../base/back/stopped.js';
@@ -62,7 +62,7 @@ export async function aiPlan(
       // A request that fails or is stopped may have been billed all the same.
       count(fields(fields(error).used));
       if (job.stopped) throw stopError();
-      throw new PlainError(sentenceOf(error));
+      throw error;
     });
     count(answer);
     try {

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
 import { jobId } from '../../base/back/jobs.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { newFolder } from '../../base/back/new_folder.js';
 import { STOPPED, stopError, wasStopped } from '../../base/back/stopped.js';
 import { fields, list, text } from '../../base/core/read.js';
@@ -124,8 +125,7 @@ class Work {
     }
     const { message, stack } = error instanceof Error ? error : { message: String(error) };
     this.ctx.log('studio run', this.maker.id, this.hide(stack ?? message));
-    const engines = /3D (engine|step)/.test(message);
-    return { error: engines ? message : 'Something went wrong while making that. Try again.' };
+    return { error: fsPlain(error) ?? 'Something went wrong while making that. Try again.' };
   }
 
   /** A run that failed early leaves no folder behind; one with anything made in it stays. */
@@ -237,7 +237,7 @@ class Work {
       // Meshy bills a model that it has begun, also when nobody waits for it any more.
       charge(fields(error).credits);
       this.check();
-      throw new PlainError(error instanceof Error ? error.message : String(error));
+      throw error;
     }
     return file;
   }

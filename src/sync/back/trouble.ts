@@ -1,5 +1,7 @@
+import { PlainError } from '../../base/core/plain_error.js';
+
 /** Why a pass could not go on. The message is for the owner. */
-export class Trouble extends Error {
+export class Trouble extends PlainError {
   constructor(
     readonly why: 'offline' | 'refused' | 'full' | 'busy' | 'behind' | 'missing' | 'damaged' | 'newer',
     /** The hash of what is missing or damaged on the server. */

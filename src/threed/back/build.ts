@@ -1,9 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { sentenceOf } from '../../ai/back/api.js';
 import type { Log } from '../../base/back/context.js';
-import { fsPlain } from '../../base/back/plain_errors.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { list } from '../../base/core/read.js';
 import {
   Bridge,
@@ -234,7 +233,7 @@ export abstract class ModelBuild {
     if (sceneFaces(built)) await this.keep().catch(() => false);
     this.emit({
       type: 'error',
-      error: fsPlain(error) ?? sentenceOf(error),
+      error: plain(error),
       usage: { ...this.usage },
       cost: this.cost(),
       files: this.kept ? { dir: this.options.dir, blend: this.kept } : null,

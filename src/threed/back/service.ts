@@ -1,9 +1,10 @@
 import { base, isPackaged } from '../../ai/back/api.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 
 /** What a service that makes meshes can't do, in a sentence for the owner. */
-export class ServiceError extends Error {
+export class ServiceError extends PlainError {
   /** The owner's Stop ended it. */
   stopped?: true;
   /** No connection, or no answer in time. */

@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
-import { gemini, sentenceOf } from '../../ai/back/api.js';
+import { gemini } from '../../ai/back/api.js';
 import { gemName } from '../../ai/core/gemini.js';
 import { isProvider, PROVIDER_FACTS } from '../../ai/core/providers.js';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
+import { stopError } from '../../base/back/stopped.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import {
   countBuilds,
@@ -76,15 +78,14 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
   try {
     const ensure = meshy ? ctx.ensureEngine : ensurePinned;
     const exe = await ensure((state) => status(engineText(state)), signal).catch((error: unknown) => {
-      throw new NotReady(signal, error, () =>
-        userErr(ctx.log, '3d engine', error, NOT_SET_UP, "the app's data folder"),
-      );
+      if (signal.aborted || wasStopped(error)) throw error;
+      throw new PlainError(userErr(ctx.log, '3d engine', error, NOT_SET_UP, "the app's data folder"));
     });
     const used =
       request.provider === 'gemini' && !meshy
         ? await pickGemini(ctx, request, status, signal)
         : { model: request.model, rates: request.rates };
-    if (signal.aborted) throw new NotReady(signal);
+    if (signal.aborted) throw stopError();
     const options = {
       id,
       exe,
@@ -109,7 +110,8 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
         });
   } catch (error) {
     running.end(id);
-    if (error instanceof NotReady) return error.answer;
+    if (signal.aborted || wasStopped(error)) return STOPPED_ANSWER;
+    if (error instanceof PlainError) return refuse(error.message);
     throw error;
   }
   build.othersSpent = running.othersSpent(build);
@@ -122,15 +124,6 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
     })
     .finally(() => running.end(id));
   return { ok: true, jobId: id, dir };
-}
-
-/** Why a build doesn't get to its start, as the page's answer. */
-class NotReady extends Error {
-  readonly answer: Failure;
-  constructor(signal: AbortSignal, error?: unknown, sentence = () => '') {
-    super();
-    this.answer = signal.aborted || wasStopped(error) ? STOPPED_ANSWER : refuse(sentence());
-  }
 }
 
 const pictureOf = ({ attachments }: Request) =>
@@ -162,11 +155,7 @@ async function pickGemini(
   signal: AbortSignal,
 ): Promise<{ model: string; rates: Rates }> {
   const onWait = (seconds: number) => status(waitText(seconds));
-  const pick = await gemini
-    .pick(ctx.keyFor('gemini'), model, { use: '3d', signal, onWait })
-    .catch((error: unknown) => {
-      throw new NotReady(signal, error, () => sentenceOf(error));
-    });
+  const pick = await gemini.pick(ctx.keyFor('gemini'), model, { use: '3d', signal, onWait });
   if (pick.from && pick.why !== '3d')
     status(`${gemName(pick.from)} isn't answering well right now, so this build uses ${gemName(pick.model)}`);
   else if (pick.last)

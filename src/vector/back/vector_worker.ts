@@ -1,7 +1,7 @@
 import { compileFunction } from 'node:vm';
 import { parentPort, workerData } from 'node:worker_threads';
 import { deflateSync } from 'node:zlib';
-import { isRecord } from '../../base/core/result.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { FallbackTracer, TracerExports } from '../core/tracers.js';
 import { vectorize } from '../core/vector_core.js';
 import type { TraceJob, TraceMessage, TracerFiles } from './worker_messages.js';
@@ -47,6 +47,6 @@ parentPort!.once('message', ({ opts, ...picture }: TraceJob) => {
     post({ type: 'done', r }, [r.png.buffer, r.preview.buffer] as ArrayBuffer[]);
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    post({ type: 'error', plain: isRecord(error) && error.plain === true, message });
+    post({ type: 'error', plain: error instanceof PlainError, message });
   }
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { answerPage } from '../../../base/back/context.js';
 import { jobId, Jobs } from '../../../base/back/jobs.js';
+import { plain } from '../../../base/back/plain_errors.js';
 import { fields, text } from '../../../base/core/read.js';
 import { IMAGES, type ImageAnswer } from '../../core/channels.js';
 import { PROVIDER_FACTS } from '../../core/providers.js';
@@ -8,7 +9,7 @@ import type { Providers } from '../ask.js';
 import { filesOf } from '../calls.js';
 import type { AiContext } from '../context.js';
 import { draw, isPictureProvider } from './draw.js';
-import { sentenceOf } from '../errors.js';
+import {} from '../errors.js';
 import { PictureFiles, WHERE_PICTURES } from './picture_files.js';
 
 export const imgJobs = new Jobs();
@@ -54,11 +55,7 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
         return { ok: true, ...drawn, images };
       } catch (error) {
         ctx.log('image', error);
-        const sentence = sentenceOf(
-          error,
-          "The picture couldn't be made or saved. Try again.",
-          WHERE_PICTURES,
-        );
+        const sentence = plain(error, "The picture couldn't be made or saved. Try again.", WHERE_PICTURES);
         // A picture that was made and could not be saved has cost money all the same.
         return { ok: false, stopped: signal.aborted, error: sentence, ...(cost && { cost }) };
       }

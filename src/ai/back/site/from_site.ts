@@ -1,4 +1,5 @@
 import { answerPage } from '../../../base/back/context.js';
+import { plain } from '../../../base/back/plain_errors.js';
 import { text } from '../../../base/core/read.js';
 import type { Result } from '../../../base/core/result.js';
 import { FROM_SITE } from '../../core/channels.js';
@@ -6,7 +7,7 @@ import { isProvider, PROVIDER_FACTS } from '../../core/providers.js';
 import type { AiResult } from '../../core/request.js';
 import type { Providers } from '../ask.js';
 import type { AiContext } from '../context.js';
-import { AiError, sentenceOf } from '../errors.js';
+import { AiError } from '../errors.js';
 import { hasText, parse, PROMPT, readSite, type SiteFields } from './site_reader.js';
 
 type Used = Pick<AiResult, 'inTok' | 'outTok'>;
@@ -43,6 +44,6 @@ async function fromSite(
     return { ok: true, fields: parse(answer.text), inTok, outTok };
   } catch (error) {
     if (error instanceof AiError && error.used) used = error.used;
-    return { ok: false, error: sentenceOf(error), ...used };
+    return { ok: false, error: plain(error), ...used };
   }
 }

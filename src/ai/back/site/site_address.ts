@@ -1,9 +1,7 @@
 import { lookup } from 'node:dns/promises';
 import type { LookupAddress, LookupOptions } from 'node:dns';
+import { PlainError } from '../../../base/core/plain_error.js';
 import { privateIp } from './public_ip.js';
-
-/** A failure whose message is the owner's sentence. */
-export class SiteError extends Error {}
 
 const PUBLIC_ONLY = 'Use your public website address, like https://www.yourbusiness.com.';
 const LOCAL_NAME = /^(127\.|10\.|0\.|192\.168\.|169\.254\.|172\.(1[6-9]|2\d|3[01])\.)|\.local$|:|^[^.]*$/;
@@ -15,7 +13,7 @@ export const resolve: Resolve = (host) => lookup(host, { all: true, verbatim: fa
 /** The address as the owner typed it, made whole. `local` allows addresses of this computer and its network. */
 export function normalize(typed: string, local: boolean): URL {
   const address = typed.trim();
-  if (!address) throw new SiteError('Type your website address first.');
+  if (!address) throw new PlainError('Type your website address first.');
   return checkUrl(/^https?:\/\//i.test(address) ? address : `https://${address}`, local);
 }
 
@@ -23,8 +21,8 @@ export function normalize(typed: string, local: boolean): URL {
 export function checkUrl(address: string, local: boolean, from?: URL): URL {
   const url = URL.canParse(address, from?.href) ? new URL(address, from) : null;
   if (!url || !['http:', 'https:'].includes(url.protocol))
-    throw new SiteError("That doesn't look like a website address.");
-  if (!local && LOCAL_NAME.test(url.hostname)) throw new SiteError(PUBLIC_ONLY);
+    throw new PlainError("That doesn't look like a website address.");
+  if (!local && LOCAL_NAME.test(url.hostname)) throw new PlainError(PUBLIC_ONLY);
   return url;
 }
 
@@ -34,10 +32,10 @@ export async function findHost(host: string, local: boolean, resolve: Resolve): 
   try {
     found = await resolve(host);
   } catch {
-    throw new SiteError("Couldn't find that website. Check the address.");
+    throw new PlainError("Couldn't find that website. Check the address.");
   }
   if (!found.length || (!local && found.some(({ address }) => privateIp(address))))
-    throw new SiteError(PUBLIC_ONLY);
+    throw new PlainError(PUBLIC_ONLY);
   return found;
 }
 

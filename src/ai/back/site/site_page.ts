@@ -1,7 +1,8 @@
 import http from 'node:http';
 import https from 'node:https';
 import { userAgent } from '../../../base/back/platform.js';
-import { checkUrl, connectionLookup, findHost, SiteError, type Resolve } from './site_address.js';
+import { PlainError } from '../../../base/core/plain_error.js';
+import { checkUrl, connectionLookup, findHost, type Resolve } from './site_address.js';
 
 const MAX_BYTES = 1_500_000;
 const MOST_REDIRECTS = 5;
@@ -42,17 +43,17 @@ export async function getPage(address: URL, reading: Reading): Promise<Page> {
       answer.destroy();
     }
   }
-  throw new SiteError('Your website redirects too many times.');
+  throw new PlainError('Your website redirects too many times.');
 }
 
 function refuseOthers(status: number, type = 'text/html'): void {
   if (status === 401 || status === 403)
-    throw new SiteError(
+    throw new PlainError(
       "Your website doesn't let apps read it (it may be behind a security check). Fill the details in by hand instead.",
     );
   if (status < 200 || status > 299)
-    throw new SiteError(`Your website answered with error ${status}. Fill the details in by hand instead.`);
-  if (!/text\/html|xhtml/i.test(type)) throw new SiteError("That address isn't a web page.");
+    throw new PlainError(`Your website answered with error ${status}. Fill the details in by hand instead.`);
+  if (!/text\/html|xhtml/i.test(type)) throw new PlainError("That address isn't a web page.");
 }
 
 function request(url: URL, { local, resolve, idleMs }: Reading): Promise<http.IncomingMessage> {

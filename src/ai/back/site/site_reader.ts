@@ -1,7 +1,8 @@
 import { objectIn } from '../../../base/core/ai_json.js';
+import { PlainError } from '../../../base/core/plain_error.js';
 import { text } from '../../../base/core/read.js';
 import { textOf } from './html_text.js';
-import { normalize, resolve, SiteError } from './site_address.js';
+import { normalize, resolve } from './site_address.js';
 import { getPage, type Page, type Reading } from './site_page.js';
 
 const MAX_TEXT = 14_000;
@@ -57,14 +58,14 @@ async function getHome(typed: string, reading: Reading): Promise<Page> {
   try {
     return await getPage(url, reading);
   } catch (error) {
-    if (error instanceof SiteError) throw error;
+    if (error instanceof PlainError) throw error;
     // Many small sites still have no working certificate.
     if (!/^\s*https?:\/\//i.test(typed)) {
       url.protocol = 'http:';
       const plain = await getPage(url, reading).catch(() => null);
       if (plain) return plain;
     }
-    throw new SiteError("Couldn't open your website. Check the address and your internet connection.");
+    throw new PlainError("Couldn't open your website. Check the address and your internet connection.");
   }
 }
 
@@ -82,7 +83,7 @@ const place = (url: URL) => url.origin + url.pathname;
 /** The profile in the AI's answer, which may have words around it. */
 export function parse(answer: string): SiteFields {
   const profile = objectIn(answer);
-  if (!profile) throw new SiteError("Couldn't read the details from your website. Fill them in by hand.");
+  if (!profile) throw new PlainError("Couldn't read the details from your website. Fill them in by hand.");
   return Object.fromEntries(
     FIELDS.map((field) => [field, text(profile[field]).trim().slice(0, 3000)]),
   ) as SiteFields;

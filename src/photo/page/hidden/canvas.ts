@@ -1,4 +1,4 @@
-import { Plain } from './plain.js';
+import { PlainError } from '../../../base/core/plain_error.js';
 
 /** Pictures in and out, on canvases that nobody sees. */
 
@@ -37,7 +37,7 @@ export async function decode(bytes: Uint8Array, cap: number): Promise<Canvas> {
     imageOrientation: 'from-image',
     premultiplyAlpha: 'none',
   }).catch(() => {
-    throw new Plain("That picture can't be read. Save it again as a PNG or JPG and try again.");
+    throw new PlainError("That picture can't be read. Save it again as a PNG or JPG and try again.");
   });
   const k = cap > 0 ? Math.min(1, cap / Math.max(picture.width, picture.height)) : 1;
   const side = (length: number) => Math.max(1, Math.round(length * k));

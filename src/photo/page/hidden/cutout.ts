@@ -1,3 +1,4 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { CutoutJob, Made, MadeFile } from '../../core/jobs.js';
 import {
   alphaBBox,
@@ -16,7 +17,6 @@ import { dropCrumbs } from '../../core/crumbs.js';
 import { followEdges } from '../../core/edges.js';
 import { decode, drawn, encode, fromPixels, newCanvas, pixelsOf, preview, type Canvas } from './canvas.js';
 import { loadModel, threads } from './model.js';
-import { Plain } from './plain.js';
 
 /** Plenty for any listing photo. */
 const LONGEST = 4000;
@@ -98,7 +98,7 @@ function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Bo
   // What was see-through before stays so.
   for (let i = 0; i < firm.length; i++) pixels[i * 4 + 3] = Math.min(pixels[i * 4 + 3]!, firm[i]!);
   const box = alphaBBox(pixels, W, H, SOLID, 4);
-  if (!box || box.w * box.h < LEAST_AREA) throw new Plain(NOTHING);
+  if (!box || box.w * box.h < LEAST_AREA) throw new PlainError(NOTHING);
   photo.ctx.putImageData(new ImageData(pixels as Uint8ClampedArray<ArrayBuffer>, W, H), 0, 0);
   return box;
 }

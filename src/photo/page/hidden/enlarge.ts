@@ -1,8 +1,8 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { EnlargeJob, Made } from '../../core/jobs.js';
 import { enlargeTarget, pasteTile, regionTensor, tilePlan } from '../../core/photo_core.js';
 import { decode, drawn, encode, fromPixels, pixelsOf, preview } from './canvas.js';
 import { loadModel, threads } from './model.js';
-import { Plain } from './plain.js';
 
 /** Makes a photo bigger and sharper, one tile after the other. */
 export async function enlarge(job: EnlargeJob, say: (text: string) => void): Promise<Made> {
@@ -15,7 +15,7 @@ export async function enlarge(job: EnlargeJob, say: (text: string) => void): Pro
   // The model always makes it four times as large.
   const target = enlargeTarget(W, H, 4, maxMP);
   if (!target.ok)
-    throw new Plain(
+    throw new PlainError(
       `That photo is too big to enlarge 4 times on this PC (it would be ${Math.round(target.mp)} megapixels). Use a photo under ${Math.round(Math.sqrt((maxMP * 1e6) / 16))} px on its longest side.`,
     );
   const pixels = pixelsOf(photo);

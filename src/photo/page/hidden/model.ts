@@ -1,6 +1,6 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { CutoutJob, EnlargeJob, RuntimeInfo } from '../../core/jobs.js';
 import { floatArray, halfArray } from '../../core/photo_core.js';
-import { Plain } from './plain.js';
 
 /** The neural-network runtime, as far as it is used. It is loaded from its downloaded pack. */
 
@@ -35,7 +35,7 @@ export function threads(wished: number): number {
 async function loadOrt(rt: RuntimeInfo): Promise<Runtime> {
   if (runtime?.pack === rt.pack) return runtime.ort;
   // A page holds one build for its whole life.
-  if (runtime) throw new Plain('The photo AI needs a restart. Try again.');
+  if (runtime) throw new PlainError('The photo AI needs a restart. Try again.');
   const ort = (await import(rt.base + rt.entry)) as Runtime;
   Object.assign(ort.env.wasm, { wasmPaths: rt.base, numThreads: threads(rt.threads), proxy: false });
   ort.env.logLevel = 'error';

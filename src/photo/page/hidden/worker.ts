@@ -1,7 +1,7 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { AiJob, Made, PlmAi, Probed } from '../../core/jobs.js';
 import { cutout } from './cutout.js';
 import { enlarge } from './enlarge.js';
-import { Plain } from './plain.js';
 
 /** The hidden photo-AI page: does one job after the other and answers each once. */
 
@@ -42,11 +42,11 @@ async function answer(job: AiJob): Promise<void> {
     plmAi.done({ id: job.id, ok: true, ...(await work(job)) });
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    const full = !(error instanceof Plain) && /memory|allocat|Aborted\(\)|OOM/i.test(message);
+    const full = !(error instanceof PlainError) && /memory|allocat|Aborted\(\)|OOM/i.test(message);
     const sentence = full
       ? "The photo AI ran out of memory. Try a smaller photo, or 'Fast' quality."
       : message.slice(0, 300);
-    plmAi.done({ id: job.id, ok: false, plain: full || error instanceof Plain, error: sentence });
+    plmAi.done({ id: job.id, ok: false, plain: full || error instanceof PlainError, error: sentence });
   }
 }
 

@@ -1,2 +1,0 @@
-/** An error whose message is for the owner. */
-export class Plain extends Error {}
