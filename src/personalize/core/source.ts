@@ -63,3 +63,21 @@ export function sizeLabel(value: number, unit?: string): string {
   if (unit !== 'mm') return unit ? `${value} ${unit}` : String(value);
   return `${value} mm (${(value / 25.4).toFixed(value >= 254 ? 1 : 2)} in)`;
 }
+
+/**
+ * Whether the setting counts while the others are as the design has them: a cake topper has no base color. What
+ * buyers pick from a list may become anything.
+ */
+export function fieldShown(
+  source: OfferSource,
+  { show }: Setting,
+  fixed: Readonly<Record<string, unknown>>,
+  pickedByBuyers: readonly string[],
+): boolean {
+  return Object.entries(show ?? {}).every(([key, allowed]) => {
+    if (pickedByBuyers.includes(key) && !Object.hasOwn(source.fixed, key)) return true;
+    const usual = source.fields.find((field) => field.key === key)?.default;
+    const value = source.fixed[key] ?? fixed[key] ?? usual;
+    return [allowed].flat().some((one) => String(one) === String(value));
+  });
+}

@@ -26,6 +26,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   cutlib: [],
   research: ['perplexity', 'gemini'],
   errreport: [],
+  personalize: [],
 };
 
 type Register = (ctx: ModuleContext) => void;

@@ -1,0 +1,266 @@
+import { PlainError } from '../../base/core/plain_error.js';
+import { fields, list } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import type { FieldValue } from '../../studio/core/channels.js';
+import type { BuyerChoices, PaletteColor, SavedDesign, SavedOffer } from '../core/offer.js';
+import { newOfferId, packOffer } from '../core/offer_link.js';
+import {
+  fieldShown,
+  fontIdsOf,
+  guessRole,
+  isFontField,
+  isTextField,
+  sizeLabel,
+  type OfferSource,
+  type Setting,
+} from '../core/source.js';
+import { FONTS, LIM, ROLES, SHAPES } from '../core/tables.js';
+import { cleanStr } from '../core/text.js';
+import { pageOffer } from './page_offer.js';
+
+const HEX = /^#[0-9a-f]{6}$/;
+
+export function isOfferId(id: unknown): id is string {
+  return typeof id === 'string' && /^[0-9a-f]{12}$/.test(id);
+}
+
+export function refuse(sentence: string): never {
+  throw new PlainError(sentence);
+}
+
+/** The value as the setting takes it; throws a sentence for the seller. */
+export function fixedValue(field: Setting, value: unknown): FieldValue {
+  const { label, type, min = -Infinity, max = Infinity } = field;
+  const needs = (what: string) => refuse(`"${label}" ${what}.`);
+  switch (type) {
+    case 'number': {
+      const n = typeof value === 'number' ? value : parseFloat(asText(value));
+      return Number.isFinite(n) && n >= min && n <= max ? n : needs(`must be between ${min} and ${max}`);
+    }
+    case 'check':
+      return [true, 'true', 1].includes(value as never);
+    case 'color': {
+      const hex = asText(value).toLowerCase();
+      return HEX.test(hex) ? hex : needs('needs a color');
+    }
+    case 'font':
+      return fontIdsOf(field).find((id) => id === value) ?? needs('needs one of the fonts');
+    case 'select':
+      return field.options?.find(([one]) => one === asText(value))?.[0] ?? needs('needs one of its choices');
+    case 'text':
+    case 'textarea':
+      return cleanStr(value, field.max ?? 200);
+    default:
+      return needs("can't be set here");
+  }
+}
+
+const asText = (value: unknown) => (typeof value === 'object' ? '' : String(value));
+
+/**
+ * An offer as it is saved, of whatever the page or the file holds. Throws a sentence for the seller at the first
+ * thing that can't be made or sold.
+ */
+export function buildOffer(
+  draft: unknown,
+  sources: readonly OfferSource[],
+  id?: unknown,
+  created = Date.now(),
+): SavedOffer {
+  if (!isRecord(draft)) refuse('The offer is empty.');
+  const palette = buildPalette(list(draft.palette));
+  const designs = list(draft.designs);
+  if (designs.length === 0) refuse('Add at least one design.');
+  if (designs.length > LIM.designs) refuse(`An offer can have up to ${LIM.designs} designs.`);
+  const offer: SavedOffer = {
+    v: 1,
+    id: isOfferId(id) ? id : newOfferId(),
+    title: cleanStr(draft.title, LIM.title),
+    created,
+    palette,
+    designs: designs.map((design, i) => {
+      if (!isRecord(design)) refuse("A design isn't valid.");
+      const source = sources.find(({ key }) => key === design.source);
+      return buildDesign(
+        design,
+        source ?? refuse(`Design ${i + 1} isn't available in this version.`),
+        palette,
+      );
+    }),
+  };
+  if (!offer.title) refuse('Give the offer a name (buyers see it at the top of the page).');
+  try {
+    packOffer(pageOffer(offer));
+  } catch (error) {
+    refuse((error as Error).message);
+  }
+  return offer;
+}
+
+function buildPalette(given: unknown[]): PaletteColor[] {
+  if (given.length > LIM.palette) refuse(`Pick up to ${LIM.palette} colors.`);
+  const palette = given.map((color) => {
+    const { hex, name } = fields(color);
+    return { hex: asText(hex).toLowerCase(), name: cleanStr(name, LIM.colorName) };
+  });
+  if (!palette.every(({ hex }) => HEX.test(hex))) refuse("One of the colors isn't valid.");
+  if (new Set(palette.map(({ hex }) => hex)).size < palette.length)
+    refuse('The same color is in the list twice.');
+  return palette;
+}
+
+function buildDesign(draft: Fields, source: OfferSource, palette: readonly PaletteColor[]): SavedDesign {
+  const name = cleanStr(draft.name, LIM.name) || source.name;
+  const chosen = choices(draft, source, palette, name);
+  const used = new Set(usedBy(chosen));
+  const free = source.fields.filter(({ key }) => !used.has(key));
+
+  const given = fields(draft.fixed);
+  const fixed: Record<string, FieldValue> = {};
+  for (const field of free) {
+    if (field.type === 'photo') continue;
+    if (Object.hasOwn(source.fixed, field.key)) fixed[field.key] = source.fixed[field.key];
+    else if (Object.hasOwn(given, field.key) && given[field.key] != null)
+      fixed[field.key] = fixedValue(field, given[field.key]);
+  }
+  const valueOf = ({ key, default: usual }: Setting) => fixed[key] ?? usual;
+
+  const fontField = source.fields.find(isFontField);
+  const pfont = !chosen.font && fontField && FONTS.find((font) => font.id === valueOf(fontField))?.id;
+  const lists = chosen.selects.map(({ field }) => field);
+  const colors = free.filter((field) => field.type === 'color' && fieldShown(source, field, fixed, lists));
+  const pcolors = (['base', 'text'] as const).flatMap((role) => {
+    if (chosen.colors.some((choice) => choice.role === role)) return [];
+    const field =
+      colors.find(({ key }) => guessRole(key) === role) ??
+      (role === 'base' ? colors.find(({ key }) => guessRole(key) !== 'text') : undefined);
+    const hex = field && asText(valueOf(field)).toLowerCase();
+    return hex && HEX.test(hex) ? [{ role, hex }] : [];
+  });
+
+  return {
+    source: source.key,
+    kind: source.kind,
+    ref: source.ref,
+    name,
+    shape: SHAPES.find((shape) => shape === draft.shape) ?? source.shape,
+    fixed,
+    ...chosen,
+    ...(pfont && { pfont }),
+    pcolors,
+  };
+}
+
+function usedBy({ font, size, colors, selects, texts, checks }: BuyerChoices): string[] {
+  return [font, size, ...colors, ...selects, ...texts, ...checks].flatMap((choice) => choice?.field ?? []);
+}
+
+/** What buyers may choose, each checked against the setting that it changes. */
+function choices(
+  draft: Fields,
+  source: OfferSource,
+  palette: readonly PaletteColor[],
+  name: string,
+): BuyerChoices {
+  const no = (why: string) => refuse(`"${name}": ${why}`);
+  const taken = new Set(Object.keys(source.fixed));
+
+  /** The setting of one choice, which no other may have. */
+  function settingOf(choice: Fields, what: string, fits: (field: Setting) => boolean, kind: string): Setting {
+    const field =
+      source.fields.find(({ key }) => key === choice.field) ?? no(`${what} isn't one of its settings.`);
+    if (taken.has(field.key)) no(`"${field.label}" is used twice.`);
+    if (!fits(field)) no(`"${field.label}" isn't ${kind}.`);
+    taken.add(field.key);
+    return field;
+  }
+  const labelOf = (choice: Fields, field: Setting) =>
+    cleanStr(choice.label, LIM.label) || cleanStr(field.label, LIM.label);
+  /** One more than allowed is read, to tell that there are too many. */
+  function each<T>(given: unknown, most: number, tooMany: string, read: (choice: Fields) => T): T[] {
+    const found = list(given).slice(0, most + 1);
+    const all = found.map((choice) => read(fields(choice)));
+    return all.length > most ? no(tooMany) : all;
+  }
+
+  function font(): BuyerChoices['font'] {
+    if (!isRecord(draft.font)) return null;
+    const field = settingOf(draft.font, 'the font', isFontField, 'a font setting');
+    const ids = new Set(list(draft.font.ids).map(asText));
+    const allowed = fontIdsOf(field);
+    if (ids.size === 0 || ![...ids].every((id) => allowed.includes(id)))
+      no('pick the fonts buyers may choose.');
+    return { field: field.key, ids: FONTS.map(({ id }) => id).filter((id) => ids.has(id)) };
+  }
+
+  function color(choice: Fields): BuyerChoices['colors'][number] {
+    const field = settingOf(choice, 'a color', ({ type }) => type === 'color', 'a color setting');
+    const picked = new Set(list(choice.opts));
+    const opts = [...palette.keys()].filter((place) => picked.has(place));
+    if (opts.length === 0) no(`pick the colors buyers may choose for "${field.label}".`);
+    const role = ROLES.find((one) => one === choice.role) ?? guessRole(field.key);
+    return { field: field.key, label: labelOf(choice, field), role, opts };
+  }
+
+  function select(choice: Fields): BuyerChoices['selects'][number] {
+    const isList = (one: Setting) => one.type === 'select' && !isFontField(one);
+    const field = settingOf(choice, 'an option', isList, 'a list of choices');
+    const own = new Map(field.options);
+    const labels = list(choice.labels);
+    const kept = new Map<string, string>();
+    for (const [i, value] of list(choice.values).map(asText).entries())
+      if (own.has(value) && !kept.has(value))
+        kept.set(value, cleanStr(labels[i], LIM.opt) || cleanStr(own.get(value), LIM.opt));
+    if (kept.size < 2 || kept.size > LIM.selOpts) no(`"${field.label}" needs 2 to ${LIM.selOpts} choices.`);
+    return {
+      field: field.key,
+      label: labelOf(choice, field),
+      values: [...kept.keys()],
+      labels: [...kept.values()],
+    };
+  }
+
+  function size(): BuyerChoices['size'] {
+    const choice = fields(draft.size);
+    if (list(choice.values).length === 0) return null;
+    const field = settingOf(choice, 'the size', ({ type }) => type === 'number', 'a size setting');
+    const labels = list(choice.labels);
+    const kept = new Map<number, string>();
+    for (const [i, given] of list(choice.values).entries()) {
+      const value = fixedValue(field, given) as number;
+      if (!kept.has(value)) kept.set(value, cleanStr(labels[i], LIM.opt) || sizeLabel(value, field.unit));
+    }
+    if (kept.size < 2 || kept.size > LIM.sizes) no(`give buyers 2 to ${LIM.sizes} sizes.`);
+    return { field: field.key, values: [...kept.keys()], labels: [...kept.values()] };
+  }
+
+  function text(choice: Fields): BuyerChoices['texts'][number] {
+    const field = settingOf(choice, 'a text box', isTextField, 'a text setting');
+    const cap = Math.min(LIM.textMax, field.max ?? LIM.textMax);
+    const max = Math.round(Number(choice.max));
+    if (!(max >= 1 && max <= cap)) no(`"${field.label}" can allow 1 to ${cap} characters.`);
+    return { field: field.key, label: labelOf(choice, field), max, req: choice.req !== false };
+  }
+
+  function check(choice: Fields): BuyerChoices['checks'][number] {
+    const field = settingOf(choice, 'an on/off choice', ({ type }) => type === 'check', 'an on/off setting');
+    return { field: field.key, label: labelOf(choice, field) };
+  }
+
+  const chosen: BuyerChoices = {
+    font: font(),
+    colors: each(draft.colors, LIM.colors, `buyers can pick up to ${LIM.colors} colors.`, color),
+    selects: each(
+      draft.selects,
+      LIM.selects,
+      `buyers can pick from up to ${LIM.selects} option lists.`,
+      select,
+    ),
+    size: size(),
+    texts: each(draft.texts, LIM.texts, `buyers can fill in up to ${LIM.texts} text boxes.`, text),
+    checks: each(draft.checks, LIM.checks, `buyers can switch up to ${LIM.checks} things on or off.`, check),
+  };
+  if (chosen.texts.reduce((sum, { max }) => sum + max, 0) > LIM.textTotal)
+    no(`the text boxes can allow ${LIM.textTotal} characters in all (so the code fits Etsy's box).`);
+  return chosen;
+}

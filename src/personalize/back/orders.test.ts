@@ -1,0 +1,152 @@
+import { describe, expect, test } from 'vitest';
+import { partsCatalogue } from '../../parts/back/api.js';
+import { loadCatalog } from '../../studio/back/api.js';
+import { encodeCode, type BuyerChoice } from '../core/buyer_code.js';
+import { design, KEYCHAIN, offer } from '../fixtures/offers.js';
+import { blockedHit, cleanBlocked, wordsOf } from './blocked.js';
+import { etsyFields, parseOrder } from './listing.js';
+import { buildOffer } from './offers.js';
+import { decodeAll } from './orders.js';
+import { pageOffer } from './page_offer.js';
+import { listSources } from './sources.js';
+
+const sources = listSources(await loadCatalog(), partsCatalogue());
+const saved = buildOffer(offer(KEYCHAIN), sources, '0a1b2c3d4e5f');
+const context = { sources, blocked: ['damn'] };
+
+function code(name: string, more: Partial<BuyerChoice> = {}): string {
+  const made = encodeCode(pageOffer(saved), { d: 0, texts: [name], ...more });
+  if (!made.ok) throw new Error(made.error);
+  return made.code;
+}
+const read = (pasted: string) => decodeAll(pasted, [saved], context);
+const namesIn = (pasted: string) => read(pasted).rows.map((row) => (row.ok ? row.texts[0] : row.error));
+
+describe('codes as they really arrive', () => {
+  const ava = code('Ava Rose');
+  const [start, middle, end] = [ava.slice(0, 9), ava.slice(9, 20), ava.slice(20)];
+  test.each([
+    ['in a sentence, twice', `My code is ${ava}, so ${ava}. Merci beaucoup 🎁 дякую`],
+    ['broken by the mail program', `Personalization: ${start}\r\n${middle}\r\n${end}\r\nShip to: Ava`],
+    ['broken in a quoted reply', `> > ${start}${middle}\n> > ${end}\n> damn slow shop!!!`],
+    ['as a raw mail file', `code=3D ${start}=\r\n${middle}${end}`],
+    ['with long dashes', ava.replaceAll('-', '–')],
+    ['with spaces put in', ava.replaceAll('-', '- ')],
+    ['with the low line gone', ava.replace('_', ' ')],
+    ['with marks that nobody sees', `\u200b${start}\u00ad${middle}${end}\ufeff`],
+    ['all small', ava.toLowerCase()],
+    ['all in capitals', ava.toUpperCase()],
+  ])('%s', (_how, pasted) => {
+    expect(namesIn(pasted)).toEqual(['Ava Rose']);
+  });
+
+  test('several items, one of them mistyped, in the order of the mail', () => {
+    const typo = code('Noah').replace('Noah', 'Naoh');
+    expect(namesIn(`1x ${code('Mila')}\n2x ${typo}\n1x ${code("O'Brien")} ${code('Zoë')}`)).toEqual([
+      'Mila',
+      'This code has a typo or was cut off.',
+      "O'Brien",
+      'Zoë',
+    ]);
+  });
+
+  test('a mail without a code, and one with too many', () => {
+    expect(read('Hello! QX1 is a nice car.')).toEqual({ rows: [], truncated: false, none: true });
+    const names = Array.from({ length: 201 }, (_, i) => code(`N${i}`));
+    expect(read(names.join('\n'))).toMatchObject({ truncated: true, rows: { length: 200 } });
+  });
+
+  test('a huge text of half codes is read at once', () => {
+    const began = performance.now();
+    read('QX1-TYE5- '.repeat(40_000));
+    expect(performance.now() - began).toBeLessThan(5000);
+  });
+});
+
+test('a code for a setting that is gone says so, and still shows what the buyer chose', () => {
+  const fewer = sources.map((source) => ({
+    ...source,
+    fields: source.fields.filter(({ key }) => key !== 'kc_width'),
+  }));
+  const [row] = decodeAll(code('Ava'), [saved], { sources: fewer, blocked: [] }).rows;
+  expect(row).toMatchObject({
+    ok: false,
+    error: '"Name keychain" changed in this version of Pelmora. Make a new offer for it.',
+    preview: { texts: ['Ava'] },
+  });
+});
+
+test('blocked words are found however they are spelled', () => {
+  expect(cleanBlocked('Bad, WORD;bäd\nx\n' + 'y'.repeat(41))).toEqual(['bad', 'word']);
+  expect(wordsOf('Bäd W0rd')).toEqual(new Set(['bad', 'word', 'badword']));
+  const table: [text: string, blocked: string, hit: boolean][] = [
+    ['5p4m', 'spam', true],
+    ['S P A M', 'spam', true],
+    ['s.p.á.m here', 'spam', true],
+    ['Spam!', 'spam', true],
+    ['bad', 'b4d', true],
+    ['B4d', 'b4d', true],
+    ['Team 88', '88', true],
+    ['1988', '88', false],
+    ['Class', 'ass', false],
+  ];
+  for (const [text, blocked, hit] of table)
+    expect([text, blockedHit([text], [blocked])]).toEqual([text, hit ? blocked : undefined]);
+  const damn = code('Damn Good Dad'.slice(0, 14));
+  expect(read(damn).rows).toMatchObject([{ ok: true, flagged: true, flagWord: 'damn' }]);
+});
+
+describe("the shop's own questions", () => {
+  test('five fit a listing, and one text asks them all', () => {
+    const { fields, extra, instructions } = etsyFields(saved, 0);
+    expect(fields.map(({ label }) => label)).toEqual(['Name', 'Font', 'Base color', 'Text color', 'Size']);
+    expect(extra).toEqual([
+      { type: 'dropdown', label: 'Raised border', required: true, options: ['No', 'Yes'] },
+    ]);
+    expect(instructions.split('\n').slice(0, 3)).toEqual([
+      'Please enter, one per line:',
+      'Name: (up to 14 characters)',
+      'Font: Bold modern / Tall bold / Friendly script',
+    ]);
+  });
+
+  const rest = 'Base color: Navy\nText color: White\nSize: 60';
+  test.each([
+    ['lines', `Name: Ava\nFont: Friendly script\n${rest}`, { text: 'Ava', font: 'pacifico', kc_width: 60 }],
+    [
+      'one line',
+      `name = Ava, font: friendly, ${rest.replaceAll('\n', ' | ')}`,
+      { text: 'Ava', font: 'pacifico' },
+    ],
+    [
+      'a quoted mail',
+      `> Order #12\r\n> Personalization: Name: O&#39;Brien\r\n> Font: Tall bold\r\n${rest}\nRaised border: yes`,
+      { text: "O'Brien", font: 'bebas', border: true },
+    ],
+  ])('reads %s', (_how, order, params) => {
+    const row = parseOrder(saved, 0, order, context);
+    expect(row).toMatchObject({ ok: true, params: { border: false, base_color: '#1e3a8a', ...params } });
+    expect(decodeAll(row.code, [saved], context).rows).toEqual([row]);
+  });
+
+  test('an empty answer does not take the next one, and two boxes of one name keep their own', () => {
+    const box = { label: 'Line', max: 10, req: false };
+    const texts = [
+      { field: 'name', ...box },
+      { field: 'year', ...box, max: 6 },
+    ];
+    const signs = buildOffer(offer(design('design:est_year_sign', { texts })), sources);
+    expect(parseOrder(signs, 0, 'Line:\nLine: 2019', context)).toMatchObject({ texts: ['', '2019'] });
+  });
+
+  test('tells everything that is wrong at once', () => {
+    expect(parseOrder(saved, 0, 'Name: Ava ❤\nFont: Comic\nText color: White', context)).toEqual({
+      ok: false,
+      designName: 'Name keychain',
+      error:
+        '"Name" has characters that can\'t be printed: ❤ "Font": "Comic" isn\'t one of the choices (Bold modern, Tall bold, Friendly script). "Base color" isn\'t in the order text. "Size" isn\'t in the order text.',
+    });
+    const long = parseOrder(saved, 0, 'a\n'.repeat(20_000), context);
+    expect(long).toMatchObject({ ok: false, error: expect.stringContaining("That's too much text") });
+  });
+});

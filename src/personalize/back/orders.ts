@@ -1,0 +1,68 @@
+import { PlainError } from '../../base/core/plain_error.js';
+import { colorsOf, describe, type BuyerChoice } from '../core/buyer_code.js';
+import type { SavedOffer } from '../core/offer.js';
+import type { PageOffer } from '../core/offer_link.js';
+import type { OrderRow } from '../core/order_row.js';
+import type { OfferSource } from '../core/source.js';
+import { blockedHit } from './blocked.js';
+import { pageOffer } from './page_offer.js';
+import { paramsFor } from './params.js';
+import { readPasted } from './pasted.js';
+
+const MOST_CODES = 200;
+
+export interface OrderContext {
+  sources: readonly OfferSource[];
+  blocked: readonly string[];
+}
+
+export function rowFor(
+  offer: SavedOffer,
+  page: PageOffer,
+  choice: BuyerChoice,
+  code: string,
+  { sources, blocked }: OrderContext,
+): OrderRow {
+  const design = offer.designs[choice.d];
+  const row = {
+    offerId: offer.id,
+    offerTitle: offer.title,
+    d: choice.d,
+    designName: design.name,
+    kind: design.kind,
+    ref: design.ref,
+    choice,
+    texts: [...choice.texts],
+    summary: describe(page, choice),
+    preview: {
+      shape: design.shape,
+      texts: [...choice.texts],
+      font: page.designs[choice.d].fonts[choice.font] ?? 'montserrat',
+      colors: colorsOf(page, choice),
+    },
+    code,
+  };
+  try {
+    const params = paramsFor(offer, choice, sources);
+    const flagWord = blockedHit(choice.texts, blocked);
+    return { ok: true, ...row, params, ...(flagWord && { flagged: true, flagWord }) };
+  } catch (error) {
+    if (!(error instanceof PlainError)) throw error;
+    return { ok: false, ...row, error: error.message || "This design can't be made from this code." };
+  }
+}
+
+/** One row for every code in a pasted text, in its order. */
+export function decodeAll(
+  text: unknown,
+  offers: readonly SavedOffer[],
+  context: OrderContext,
+): { rows: OrderRow[]; truncated: boolean; none: boolean } {
+  const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
+  const { codes, truncated } = readPasted(String(text ?? ''), [...pages.keys()], MOST_CODES);
+  const rows = codes.map(({ found, read }): OrderRow => {
+    if (!read.ok) return { ok: false, code: found.slice(0, 120), error: read.error };
+    return rowFor(pages.get(read.offer)!, read.offer, read.choice, read.code, context);
+  });
+  return { rows, truncated, none: rows.length === 0 };
+}

@@ -1,0 +1,196 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import jsQR from 'jsqr';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import type { Remote } from '../../base/core/channels.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import type { PersonalizeCalls } from '../core/channels.js';
+import { colorsOf, defaultChoice, encodeCode, type BuyerChoice } from '../core/buyer_code.js';
+import { fromHash, unpackOffer, type PageOffer } from '../core/offer_link.js';
+import type { DesignDraft, OfferDraft } from '../core/offer.js';
+import type { ReadyRow } from '../core/order_row.js';
+import { design, KEYCHAIN, offer } from '../fixtures/offers.js';
+import { register } from './personalize.js';
+
+/** The module on a data folder, as it starts every day. */
+function start(dir = tempDir(), saveTo: string | null = null) {
+  const handlers = new Map<string, CallHandler>();
+  const asked: string[] = [];
+  register({
+    ...openDataFolder(() => dir),
+    handle: (channel, handler) => void handlers.set(channel.split(':').pop()!, handler),
+    log() {},
+    app: { packaged: true, path: () => '/desk' } as unknown as ModuleContext['app'],
+    dialogs: {
+      saveFile: async ({ path }) => (asked.push(path!), saveTo),
+    } as ModuleContext['dialogs'],
+  });
+  const calls = new Proxy({} as Remote<PersonalizeCalls>, {
+    get:
+      (_target, name: string) =>
+      async (...args: unknown[]) =>
+        handlers.get(name)!({ url: '', reply() {} }, ...args),
+  });
+  return { calls, dir, asked, file: join(dir, 'personalize.json') };
+}
+
+type Shop = ReturnType<typeof start>['calls'];
+
+async function save(calls: Shop, draft: OfferDraft) {
+  const answer = await calls.save(draft);
+  if (!answer.ok) throw new Error(answer.error);
+  return answer.offer;
+}
+function pageOf(link: string): PageOffer {
+  const read = unpackOffer(fromHash(link));
+  if (!read.ok) throw new Error(read.error);
+  return read.offer;
+}
+/** What a buyer gets on the page behind the link. */
+function codeOf(link: string, name: string, more: Partial<BuyerChoice> = {}): string {
+  const made = encodeCode(pageOf(link), { d: 0, texts: [name], ...more });
+  if (!made.ok) throw new Error(made.error);
+  return made.code;
+}
+
+test('an offer survives a restart, and its codes give the settings that make the piece', async () => {
+  const first = start();
+  const saved = await save(first.calls, offer(KEYCHAIN));
+  const { calls } = start(first.dir);
+  expect(await calls.state()).toMatchObject({ offers: [saved] });
+
+  const code = codeOf(saved.link, 'Zoë', { font: 2, colors: [2, 1], size: 1, checks: [true] });
+  const read = await calls.decode(`Thanks! ${code}.`);
+  expect(read).toMatchObject({ ok: true, none: false, truncated: false });
+  const [row] = (read as { rows: ReadyRow[] }).rows;
+  expect(row.params).toEqual({
+    kind: 'keychain',
+    font: 'pacifico',
+    base_color: '#d4a63a',
+    text_color: '#111111',
+    kc_width: 80,
+    text: 'Zoë',
+    border: true,
+  });
+  expect(row.summary.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Name: Zoë',
+    'Font: Friendly script',
+    'Base color: Gold',
+    'Text color: Black',
+    'Size: 80 mm (3.15 in)',
+    'Raised border: Yes',
+  ]);
+
+  await save(calls, { ...offer(KEYCHAIN), title: 'Second' });
+  expect(await calls.state()).toMatchObject({ offers: [{ title: 'Second' }, { title: 'Name gifts' }] });
+  expect(await calls.remove(saved.id)).toEqual({ ok: true, removed: 1 });
+  expect(await calls.decode(code)).toMatchObject({
+    rows: [{ ok: false, error: "This code is for a personalized offer that isn't saved on this PC." }],
+  });
+});
+
+const ring = design('maker:ring_maker:ring');
+const color = { label: '', role: 'base' as const, opts: [0] };
+const text = { label: '', max: 10, req: true };
+test.each<[string, DesignDraft | null, string]>([
+  ['no design', null, 'Add at least one design.'],
+  ['a maker that is gone', design('maker:gone:ring'), "Design 1 isn't available in this version."],
+  [
+    'what the variant itself decides',
+    design('maker:name_sign:sign', {
+      selects: [{ field: 'kind', label: '', values: ['sign', 'keychain'], labels: [] }],
+    }),
+    '"Name sign": "Make a" is used twice.',
+  ],
+  [
+    'a setting twice',
+    design('maker:name_sign:sign', {
+      texts: [
+        { field: 'text', ...text },
+        { field: 'text', ...text },
+      ],
+    }),
+    '"Name sign": "Text" is used twice.',
+  ],
+  [
+    'no color that is in the palette',
+    design('maker:name_sign:sign', { colors: [{ field: 'base_color', ...color, opts: [9, -1, 0.5] }] }),
+    '"Name sign": pick the colors buyers may choose for "Base color".',
+  ],
+  [
+    'more letters than fit',
+    { ...ring, texts: [{ field: 'signet_text', ...text, max: 4 }] },
+    '"Ring": "Initials on the plate" can allow 1 to 3 characters.',
+  ],
+  [
+    'a size that the maker has not',
+    design('maker:name_sign:keychain', { size: { field: 'kc_width', values: [60, 500], labels: [] } }),
+    '"Keychain length" must be between 35 and 120.',
+  ],
+  [
+    'a fixed value that can not be',
+    { ...ring, fixed: { stone: 'cheese' } },
+    '"Stone" needs one of its choices.',
+  ],
+])('an offer with %s is refused by name', async (_what, one, error) => {
+  const { calls } = start();
+  expect(await calls.save(offer(...(one ? [one] : [])))).toEqual({ ok: false, error });
+  expect(await calls.state()).toMatchObject({ offers: [] });
+});
+
+test('the link shows buyers the fixed colors of what is really made', async () => {
+  const { calls } = start();
+  const sign = design('maker:name_sign:sign', { fixed: { text_color: '#FF0000' } });
+  const topper = design('maker:name_sign:cake_topper', { fixed: { text_color: '#d4a63a' } });
+  const page = pageOf((await save(calls, offer(sign, topper))).link);
+  expect(page.palette.at(-1)).toEqual({ hex: '#ff0000', name: '' });
+  expect(colorsOf(page, defaultChoice(page, 0))).toEqual({ base: '#1d4ed8', text: '#ff0000' });
+  // One piece in one color: the base color that other signs have does not count.
+  expect(colorsOf(page, defaultChoice(page, 1))).toEqual({ text: '#d4a63a' });
+});
+
+test('what this version can not make stays in the file for one that can; damaged bytes are kept', async () => {
+  const { calls, file, dir } = start();
+  const { link: _link, ...saved } = await save(calls, offer(KEYCHAIN));
+  const gone = { ...saved, id: 'aaaaaaaaaaaa', designs: [{ ...saved.designs[0], source: 'maker:gone:x' }] };
+  writeFileSync(file, JSON.stringify({ v: 1, offers: [saved, gone], blocked: [] }));
+  expect(await calls.state()).toMatchObject({ offers: [{ id: saved.id }] });
+  await calls.blocked('bad');
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ v: 1, offers: [gone, saved], blocked: ['bad'] });
+
+  writeFileSync(file, '{"v": 1, "offers": [half');
+  await save(calls, offer(KEYCHAIN));
+  const kept = readdirSync(dir).find((name) => name.includes('damaged'))!;
+  expect(readFileSync(join(dir, kept), 'utf8')).toContain('[half');
+});
+
+test('a phone reads the QR picture, also printed small; a link too long for one is told apart', async () => {
+  const target = join(tempDir(), 'qr.png');
+  const { calls, asked } = start(tempDir(), target);
+  const scan = async (png: Uint8Array | string, width: number) => {
+    const bytes = typeof png === 'string' ? Buffer.from(png.split(',')[1], 'base64') : png;
+    const { data } = await sharp(bytes)
+      .resize(width)
+      .ensureAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    return jsQR(new Uint8ClampedArray(data), width, width)?.data;
+  };
+  const mugs = { ...offer(KEYCHAIN, KEYCHAIN), title: 'Café & Co. / Mugs' };
+  const { id, link } = await save(calls, mugs);
+  const shown = await calls.qr(id);
+  if (!shown.ok) throw new Error(shown.error);
+  expect(await scan(shown.png, 720)).toBe(link);
+  // 30 mm at 300 dots an inch.
+  expect(await scan(shown.png, 354)).toBe(link);
+  expect(await calls.saveqr(id)).toEqual({ ok: true, path: target });
+  expect(asked).toEqual(['/desk/Caf  Co  Mugs QR.png']);
+  expect(await scan(readFileSync(target), 1200)).toBe(link);
+
+  const long = { ...KEYCHAIN, name: 'N'.repeat(40), checks: [{ field: 'border', label: 'B'.repeat(30) }] };
+  const many = await save(calls, offer(...Array.from({ length: 16 }, () => long)));
+  expect(await calls.qr(many.id)).toMatchObject({ ok: false, tooBig: true, error: expect.any(String) });
+});

@@ -1,0 +1,133 @@
+import { join } from 'node:path';
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { plain } from '../../base/back/plain_errors.js';
+import { saveChosen } from '../../base/back/whole_file.js';
+import { SITE } from '../../base/core/maker.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { text } from '../../base/core/read.js';
+import type { Failure, Result } from '../../base/core/result.js';
+import { FONTS } from '../../cutlib/core/fonts.js';
+import { partsCatalogue } from '../../parts/back/api.js';
+import { loadCatalog } from '../../studio/back/api.js';
+import type { OfferWithLink, PersonalizeCalls } from '../core/channels.js';
+import type { SavedOffer } from '../core/offer.js';
+import type { OfferSource } from '../core/source.js';
+import { LIM } from '../core/tables.js';
+import { cleanBlocked } from './blocked.js';
+import { etsyFields, parseOrder } from './listing.js';
+import { buildOffer, refuse } from './offers.js';
+import { decodeAll } from './orders.js';
+import { linkOf } from './page_offer.js';
+import { fitsQr, qrPicture } from './qr.js';
+import { listSources } from './sources.js';
+import { MOST_OFFERS, readState, writeState, type State } from './store.js';
+
+const TOO_BIG: Failure = {
+  ok: false,
+  tooBig: true,
+  error: 'Too many designs for a QR picture — share the link instead.',
+};
+
+type Context = Pick<ModuleContext, 'handle' | 'app' | 'dialogs' | 'log' | 'readJSON' | 'writeJSON'>;
+
+/** Offers that buyers personalize, and the orders that come back. */
+export function register(ctx: Context): void {
+  const site = ((!ctx.app.packaged && process.env.PLM_SITE) || SITE).replace(/\/+$/, '');
+  let known: Promise<OfferSource[]> | undefined;
+  const sourceList = () => (known ??= loadSources(ctx));
+
+  const withLink = (offer: SavedOffer): OfferWithLink => ({ ...offer, link: linkOf(offer, site) });
+  const offerIn = ({ offers }: State, id: unknown): SavedOffer =>
+    offers.find((offer) => offer.id === text(id)) ?? refuse("That offer isn't saved any more.");
+  const placeOf = (design: unknown) => Number(design) || 0;
+
+  /** What fails gets its sentence for the seller here. The work itself never waits, so no two can mix. */
+  const handle =
+    <T extends object>(
+      call: string,
+      work: (state: State, sources: OfferSource[], ...args: unknown[]) => Result<T> | Promise<Result<T>>,
+    ) =>
+    async (...args: unknown[]): Promise<Result<T>> => {
+      try {
+        const sources = await sourceList();
+        return await work(readState(ctx, sources), sources, ...args);
+      } catch (error) {
+        if (error instanceof PlainError) return { ok: false, error: error.message };
+        ctx.log('personalize', call, error);
+        return { ok: false, error: 'Something went wrong. Try again.' };
+      }
+    };
+
+  answer<PersonalizeCalls>(ctx, 'personalize', {
+    sources: handle('sources', (_state, sources) => ({ ok: true, sources, fonts: FONTS, limits: LIM })),
+    state: handle('state', ({ offers, blocked }) => ({
+      ok: true,
+      offers: offers.toReversed().map(withLink),
+      blocked,
+    })),
+    save: handle('save', (state, sources, draft) => {
+      if (state.offers.length + state.aside.length >= MOST_OFFERS)
+        refuse(`You have ${MOST_OFFERS} offers. Delete an old one first.`);
+      const offer = buildOffer(draft, sources);
+      writeState(ctx, { ...state, offers: [...state.offers, offer] });
+      return { ok: true, offer: withLink(offer) };
+    }),
+    remove: handle('remove', (state, _sources, id) => {
+      const others = <T extends { id: string }>(all: T[]) => all.filter((offer) => offer.id !== text(id));
+      const offers = others(state.offers);
+      writeState(ctx, { ...state, offers, aside: others(state.aside) });
+      return { ok: true, removed: state.offers.length - offers.length };
+    }),
+    blocked: handle('blocked', (state, _sources, words) => {
+      const blocked = cleanBlocked(words);
+      writeState(ctx, { ...state, blocked });
+      return { ok: true, blocked };
+    }),
+    decode: handle('decode', ({ offers, blocked }, sources, pasted) => ({
+      ok: true,
+      ...decodeAll(pasted, offers, { sources, blocked }),
+    })),
+    fields: handle('fields', (state, _sources, id, design) => ({
+      ok: true,
+      ...etsyFields(offerIn(state, id), placeOf(design)),
+    })),
+    parse: handle('parse', (state, sources, id, design, order) => ({
+      ok: true,
+      row: parseOrder(offerIn(state, id), placeOf(design), order, { sources, blocked: state.blocked }),
+    })),
+    qr: handle('qr', (state, _sources, id) => {
+      const link = linkOf(offerIn(state, id), site);
+      if (!fitsQr(link)) return TOO_BIG;
+      const png = Buffer.from(qrPicture(link, 720, 2)).toString('base64');
+      return { ok: true, png: `data:image/png;base64,${png}` };
+    }),
+    saveqr: handle('saveqr', async (state, _sources, id) => {
+      const offer = offerIn(state, id);
+      const link = linkOf(offer, site);
+      if (!fitsQr(link)) return TOO_BIG;
+      const title = offer.title.replace(/[^A-Za-z0-9_ -]/g, '').trim();
+      const path = await ctx.dialogs.saveFile({
+        path: join(ctx.app.path('desktop'), `${title.slice(0, 40) || 'personalize'} QR.png`),
+        filters: [{ name: 'PNG picture', extensions: ['png'] }],
+      });
+      if (!path) return { ok: false, canceled: true };
+      try {
+        saveChosen(path, qrPicture(link, 1200, 3));
+      } catch (error) {
+        ctx.log('personalize saveqr', error);
+        refuse(plain(error, "The picture couldn't be saved. Pick another folder.", 'that folder'));
+      }
+      return { ok: true, path };
+    }),
+  });
+}
+
+async function loadSources(ctx: Context): Promise<OfferSource[]> {
+  const makers = await loadCatalog(ctx.log);
+  try {
+    return listSources(makers, partsCatalogue());
+  } catch (error) {
+    ctx.log('personalize parts', error);
+    return listSources(makers, null);
+  }
+}

@@ -1,0 +1,113 @@
+import type { PartsCatalogue } from '../../parts/core/catalogue.js';
+import type { MakerDescriptor, MakerField } from '../../studio/core/channels.js';
+import { isTextField, type OfferSource, type Setting } from '../core/source.js';
+import type { Shape } from '../core/tables.js';
+
+/** The 3D Studio's makers that need nothing but settings, each with the `kind` that makes it one product. */
+const MAKERS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  name_sign: {
+    keychain: 'Name keychain',
+    sign: 'Name sign',
+    cake_topper: 'Cake topper',
+    name_plate: 'Desk name plate',
+  },
+  ring_maker: { ring: 'Ring', bangle: 'Bangle' },
+};
+
+type Library = Pick<PartsCatalogue, 'categories' | 'parts'>;
+
+export function listSources(makers: readonly MakerDescriptor[], library: Library | null): OfferSource[] {
+  return [...makers.flatMap(variantsOf), ...(library ? designsOf(library) : [])];
+}
+
+function variantsOf({ id, title, fields }: MakerDescriptor): OfferSource[] {
+  const variants = Object.hasOwn(MAKERS, id) ? MAKERS[id] : {};
+  return Object.entries(variants).map(([kind, name]) => ({
+    key: `maker:${id}:${kind}`,
+    kind: 'maker',
+    ref: id,
+    name,
+    group: 'Names & signs',
+    cat: title,
+    fixed: { kind },
+    fields: cleanFields(fields),
+    shape: guessShape('maker', id, { kind }),
+  }));
+}
+
+function designsOf({ categories, parts }: Library): OfferSource[] {
+  const group = new Map(categories.map(({ id, label }) => [id, label]));
+  return parts
+    .filter(
+      ({ id, kind, params }) =>
+        kind === 'design' &&
+        /^[a-z0-9_]{1,48}$/.test(id) &&
+        params.length > 0 &&
+        // Those with a photo need the seller's own picture.
+        params.every(({ type }) => type !== 'photo'),
+    )
+    .map(({ id, name, cat, sub, params }) => {
+      const fields = cleanFields(params as readonly MakerField[]);
+      return {
+        key: `design:${id}`,
+        kind: 'design',
+        ref: id,
+        name: (name || id).slice(0, 60),
+        group: group.get(cat) ?? 'Library',
+        cat: sub ?? '',
+        fixed: {},
+        fields,
+        shape: guessShape('design', id, {}, `${cat}/${sub ?? ''}`),
+        text: fields.some(isTextField),
+      };
+    });
+}
+
+function cleanFields(given: readonly MakerField[]): Setting[] {
+  return given
+    .filter(({ key }) => /^[a-z0-9_]{1,40}$/.test(key))
+    .map(({ key, label, type, options, default: usual, min, max, step, unit, show }) => ({
+      key,
+      label: (label || key).slice(0, 60),
+      type: type || 'text',
+      default: usual,
+      options: options?.map((option): [string, string] =>
+        typeof option === 'object'
+          ? [String(option[0]), String(option[1] ?? option[0])]
+          : [String(option), String(option)],
+      ),
+      min,
+      max,
+      step,
+      unit,
+      show,
+    }));
+}
+
+const SIGNS: Readonly<Record<string, Shape>> = { sign: 'sign', cake_topper: 'topper', name_plate: 'plate' };
+
+/** The first that is found in a design's id and place in the Library tells how its preview looks. */
+const LOOKS: readonly (readonly [RegExp, Shape])[] = [
+  [/coaster/, 'coaster'],
+  [/mug|cup|glass|tumbler|stein|koozie|sleeve|wine/, 'mug'],
+  [/ornament/, 'ornament'],
+  [/topper/, 'topper'],
+  [/name_plate|desk_name/, 'plate'],
+  [/charm|pendant|bracelet|medal|badge|pin\b/, 'charm'],
+  [/keychain|tag|zipper|keyring/, 'tag'],
+  [/sign|plaque|plate|marker|number/, 'sign'],
+];
+
+export function guessShape(
+  kind: OfferSource['kind'],
+  ref: string,
+  fixed: Readonly<Record<string, unknown>>,
+  place = '',
+): Shape {
+  if (kind === 'design') {
+    const words = `${ref} ${place}`.toLowerCase();
+    return LOOKS.find(([look]) => look.test(words))?.[1] ?? 'card';
+  }
+  if (ref !== 'name_sign') return 'charm';
+  return SIGNS[String(fixed.kind)] ?? (fixed.style === 'plate' ? 'tag' : 'bubble');
+}
