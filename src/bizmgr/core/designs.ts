@@ -1,3 +1,4 @@
+import { SYNONYMS } from '../../base/core/synonyms.js';
 import { withoutCites } from '../../research/core/brief.js';
 import { arr, txt } from './values.js';
 
@@ -7,19 +8,6 @@ const STOP = new Set(
     ' ',
   ),
 );
-/** What people also call it. */
-export const SYNONYMS: Readonly<Record<string, string>> = {
-  mugs: 'mug',
-  keyring: 'keychain',
-  keyrings: 'keychain',
-  fob: 'keychain',
-  pot: 'planter',
-  pots: 'planter',
-  plaque: 'sign',
-  xmas: 'christmas',
-  organiser: 'organizer',
-  earring: 'earrings',
-};
 
 export interface Catalog {
   parts?: readonly { kind?: string; id: string; name?: string; sub?: string; cat?: string; blurb?: string }[];

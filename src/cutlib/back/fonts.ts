@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { FONTS } from '../core/fonts.js';
+import { FONTS } from '../../base/core/fonts.js';
 
 /** The engine's scripts set words in the same files. */
 export const FONT_DIR = join(import.meta.dirname, '../../engine/blender/fonts');

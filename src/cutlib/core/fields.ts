@@ -1,5 +1,5 @@
+import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
 import { isRecord } from '../../base/core/result.js';
-import { DEFAULT_FONT, FONT_IDS } from './fonts.js';
 import type { TemplateField, Values } from './catalog.js';
 import type { FieldRecord } from './template.js';
 

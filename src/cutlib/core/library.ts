@@ -1,6 +1,6 @@
+import { FONTS } from '../../base/core/fonts.js';
 import type { Catalog, TemplateField, Use } from './catalog.js';
 import { normalizeField } from './fields.js';
-import { FONTS } from './fonts.js';
 import { kit, type TemplateKit } from './helpers.js';
 import type { TemplateFile, TemplateRecord } from './template.js';
 import { birthday } from './templates/birthday.js';

@@ -1,5 +1,5 @@
+import { DEFAULT_FONT } from '../../base/core/fonts.js';
 import type { Use, Values } from './catalog.js';
-import { DEFAULT_FONT } from './fonts.js';
 import type { DesignLayer, TemplateKit } from './helpers.js';
 
 export type FieldType = 'text' | 'font' | 'choice' | 'number';

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
+import { FONTS } from '../../base/core/fonts.js';
 import { readFonts } from '../back/fonts.js';
-import { FONTS } from './fonts.js';
 import * as G from './geom.js';
 import { arcText, clean, fitText, line, setFontBytes, width } from './text.js';
 

@@ -1,5 +1,5 @@
 import { create, type Font, type Glyph, type Outline } from 'fontkit';
-import { DEFAULT_FONT, FONTS } from './fonts.js';
+import { DEFAULT_FONT, FONTS } from '../../base/core/fonts.js';
 import { TOL, type Shape } from './geom/clip.js';
 import { bez, quad } from './geom/curves.js';
 import { bbox, fromRings, move, offset, scale, union, type Placing, type Point } from './geom/shape.js';

@@ -1,4 +1,4 @@
-import { LIM } from './markets.js';
+import { LIM } from './limits.js';
 import { asText, clean, cut, withoutHidden } from './plain_text.js';
 
 /** Search numbers as sellers type them or copy them from the marketplace's own statistics page. */

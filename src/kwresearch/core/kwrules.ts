@@ -1,5 +1,6 @@
 /** The keyword and listing rules: the page and the back end use the same ones. Nothing here throws. */
-export { LIM, RULES, rule, type MarketplaceRule } from './markets.js';
+export { RULES, rule, type MarketplaceRule } from '../../base/core/markets.js';
+export { LIM } from './limits.js';
 export { clean, cut, len, noLinks } from './plain_text.js';
 export { checkTag, cleanTag, fillTags, tagList, type TagCheck } from './tags.js';
 export { checkTitle, cleanTitle, type TitleCheck } from './titles.js';

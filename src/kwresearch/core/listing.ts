@@ -1,7 +1,8 @@
 import { objectIn, own } from '../../base/core/ai_json.js';
+import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { RankedPhrase } from './insights.js';
-import { LIM, rule } from './markets.js';
+import { LIM } from './limits.js';
 import { asText, clean, len, noLinks } from './plain_text.js';
 import { fillTags, tagList } from './tags.js';
 import { cleanTitle } from './titles.js';

@@ -1,4 +1,4 @@
-import { rule } from './markets.js';
+import { rule } from '../../base/core/markets.js';
 import { asText, clean, cut, len, oneLine } from './plain_text.js';
 
 export interface TagCheck {

@@ -1,4 +1,4 @@
-import { rule } from './markets.js';
+import { rule } from '../../base/core/markets.js';
 import { clean, cut, len, noLinks, oneLine } from './plain_text.js';
 
 export function cleanTitle(value: unknown, place?: unknown): { title: string; cut: boolean; links: number } {

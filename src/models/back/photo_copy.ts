@@ -4,7 +4,7 @@ import { basename, extname, join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
-import { imageSize } from '../../studio/core/picture_size.js';
+import { imageSize } from '../../base/core/picture_size.js';
 import { noteCopy } from './photo_index.js';
 
 const MAX_BYTES = 40 * 1024 * 1024;

@@ -1,4 +1,4 @@
-import { SYNONYMS } from '../../bizmgr/core/designs.js';
+import { SYNONYMS } from '../../base/core/synonyms.js';
 import type { LibraryPart, PartsCatalogue } from './catalogue.js';
 
 /** One tile of the Library: a design, a part for a figure, or a shape to start with. */

@@ -4,25 +4,7 @@
  */
 export const VERSION = 1;
 
-export interface Font {
-  readonly id: string;
-  readonly label: string;
-  readonly family: string;
-  readonly weight: number;
-}
-
-export const FONTS: readonly Font[] = Object.freeze(
-  [
-    { id: 'montserrat', label: 'Bold modern', family: 'Montserrat', weight: 800 },
-    { id: 'bebas', label: 'Tall bold', family: 'Bebas Neue', weight: 400 },
-    { id: 'roboto-slab', label: 'Classic slab', family: 'Roboto Slab', weight: 700 },
-    { id: 'pacifico', label: 'Friendly script', family: 'Pacifico', weight: 400 },
-    { id: 'lobster', label: 'Retro script', family: 'Lobster', weight: 400 },
-    { id: 'great-vibes', label: 'Elegant script', family: 'Great Vibes', weight: 400 },
-    { id: 'luckiest-guy', label: 'Fun cartoon', family: 'Luckiest Guy', weight: 400 },
-    { id: 'permanent-marker', label: 'Marker', family: 'Permanent Marker', weight: 400 },
-  ].map((font) => Object.freeze(font)),
-);
+export { FONTS, type Font } from '../../base/core/fonts.js';
 
 export const SHAPES = Object.freeze([
   'card',

@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { checkPictureSize } from '../../studio/core/picture_size.js';
+import { checkPictureSize } from '../../base/core/picture_size.js';
 import { plainError } from './errors.js';
 
 const MAX_BYTES = 40 * 1024 * 1024;

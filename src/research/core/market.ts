@@ -1,4 +1,4 @@
-import { rule } from '../../kwresearch/core/markets.js';
+import { rule } from '../../base/core/markets.js';
 import { cleanText, privateText } from './clean.js';
 
 /** Added to the standing instructions of the market questions. */

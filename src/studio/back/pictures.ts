@@ -5,7 +5,7 @@ import { text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { MakerDescriptor } from '../core/channels.js';
-import { checkPictureSize } from '../core/picture_size.js';
+import { checkPictureSize } from '../../base/core/picture_size.js';
 
 export const MOST_BYTES = 40 << 20;
 const KINDS = { png: 'image/png', jpg: 'image/jpeg', svg: 'image/svg+xml' };

@@ -4,7 +4,7 @@ import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
 import { userErr } from '../../base/back/plain_errors.js';
-import { FONTS } from '../../cutlib/core/fonts.js';
+import { FONTS } from '../../base/core/fonts.js';
 import { titleOf } from '../../models/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
 import { STUDIO } from '../core/channels.js';

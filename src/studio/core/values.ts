@@ -1,5 +1,5 @@
+import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
 import { isRecord } from '../../base/core/result.js';
-import { DEFAULT_FONT, FONT_IDS } from '../../cutlib/core/fonts.js';
 import type { FieldValue, MakerDescriptor, MakerField } from './channels.js';
 
 export type Values = Record<string, FieldValue>;

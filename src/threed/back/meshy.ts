@@ -4,7 +4,7 @@ import { pause, STOPPED } from '../../base/back/stopped.js';
 import { fields, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
-import { checkPictureSize } from '../../studio/core/picture_size.js';
+import { checkPictureSize } from '../../base/core/picture_size.js';
 import { ask, ServiceError, standIn } from './service.js';
 
 /** US dollars. */

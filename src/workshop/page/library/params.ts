@@ -5,7 +5,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { LibraryPart, PartParam } from '../../../parts/core/catalogue.js';
-import { FONTS } from '../../../parts/core/fonts.js';
+import { DEFAULT_FONT, FONTS } from '../../../base/core/fonts.js';
 import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
@@ -37,7 +37,7 @@ export function designSettings(): Drawn {
 
 const LETTERS: readonly PartParam[] = [
   { key: 'text', label: 'Text', type: 'text', default: '', max: 60 },
-  { key: 'font', label: 'Lettering', type: 'font', default: FONTS[0][0] },
+  { key: 'font', label: 'Lettering', type: 'font', default: DEFAULT_FONT },
 ];
 
 /** 3D text can be typed anew at any time. */
@@ -144,8 +144,8 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
             'aria-label': label,
             onchange: (event) => once((event.target as HTMLSelectElement).value),
           },
-          (param.type === 'font' ? FONTS : param.options).map(([value, words]) =>
-            el('option', { key: value, value }, words),
+          (param.type === 'font' ? FONTS.map(({ id, label }) => [id, label]) : param.options).map(
+            ([value, words]) => el('option', { key: value, value }, words),
           ),
         ),
       );

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { toUtf8 } from '../../base/core/bytes.js';
+import { toUtf8 } from './bytes.js';
 import { checkPictureSize, imageSize } from './picture_size.js';
 
 const png = (w: number, h: number) => {

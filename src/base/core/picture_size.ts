@@ -1,5 +1,5 @@
-import { latin1 } from '../../base/core/bytes.js';
-import { PlainError } from '../../base/core/plain_error.js';
+import { latin1 } from './bytes.js';
+import { PlainError } from './plain_error.js';
 
 /** How large a picture says it is, read before anything decodes it: a small file may claim a huge size. */
 
