@@ -13,3 +13,5 @@ export {
   titleOf,
   type ModelNow,
 } from './extras.js';
+export { fileSlug } from './handoff_files.js';
+export { detectSlicers, slicersOf } from './slicers.js';

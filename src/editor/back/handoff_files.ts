@@ -20,11 +20,16 @@ const SLICER_DIR = join(tmpdir(), 'pelmora-slicer');
 export function slicerFile(title: string, ext: string): string {
   mkdirSync(SLICER_DIR, { recursive: true });
   sweep();
-  const words = (title || 'model').replace(/[^a-zA-Z0-9 _-]+/g, ' ').trim();
-  const slug = words.replace(/\s+/g, '-').slice(0, 48) || 'model';
   const folder = join(SLICER_DIR, randomBytes(4).toString('hex'));
   mkdirSync(folder);
-  return join(folder, `${isDevice(slug) ? `${slug}-model` : slug}.${ext}`);
+  return join(folder, `${fileSlug(title)}.${ext}`);
+}
+
+/** A title as a file name that every slicer and printer takes. It never begins like an option of a command line. */
+export function fileSlug(title: string, longest = 48): string {
+  const words = title.replace(/[^a-zA-Z0-9 _-]+/g, ' ').trim();
+  const slug = words.replace(/\s+/g, '-').replace(/^-+/, '').slice(0, longest) || 'model';
+  return isDevice(slug) ? `${slug}-model` : slug;
 }
 
 /** A slicer may still have a file open: the newest stay for a week, the others for a day. */

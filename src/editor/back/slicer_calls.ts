@@ -10,14 +10,14 @@ import { objColorCount, partsTo3mfFile, stlTo3mfFile, type ColorStl } from './ha
 import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
 import { sessionOf } from './open_sessions.js';
-import { detectSlicers, slicerIO, SLICERS, type FoundSlicer, type SlicerIO } from './slicers.js';
+import { detectSlicers, SLICERS, slicersOf, type FoundSlicer, type SlicerIO } from './slicers.js';
 
 const FRESH = 60_000;
 
 type Context = Pick<ModuleContext, 'handle' | 'app' | 'edits' | 'inModels' | 'log' | 'prefs' | 'writeJSON'>;
 
 /** Hands models to the owner's slicer, or keeps the print file where there is none. */
-export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
+export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): void {
   const converting = new Set<AbortController>();
   let slicerCache: { at: number; found: FoundSlicer[] } | null = null;
 
@@ -98,13 +98,6 @@ export function registerSlicers(ctx: Context, io: SlicerIO = ioOf(ctx)): void {
       for (const making of converting) making.abort();
     },
   });
-}
-
-/** Development builds may look for slicers in one folder of their own. */
-function ioOf({ app }: Pick<ModuleContext, 'app'>): SlicerIO {
-  const io = slicerIO();
-  const root = app.packaged ? undefined : process.env.PLM_TEST_SLICER_ROOT;
-  return root ? { ...io, platform: 'test', env: { ProgramFiles: root }, reg: undefined } : io;
 }
 
 /**

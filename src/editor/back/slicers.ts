@@ -117,6 +117,13 @@ export function slicerIO(): SlicerIO {
   };
 }
 
+/** This computer; development builds may look for slicers in one folder of their own. */
+export function slicersOf({ app }: { app: { packaged: boolean } }): SlicerIO {
+  const io = slicerIO();
+  const root = app.packaged ? undefined : process.env.PLM_TEST_SLICER_ROOT;
+  return root ? { ...io, platform: 'test', env: { ProgramFiles: root }, reg: undefined } : io;
+}
+
 function listDirs(path: string): string[] {
   try {
     return readdirSync(path, { withFileTypes: true })

@@ -27,6 +27,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   research: ['perplexity', 'gemini'],
   errreport: [],
   personalize: [],
+  printer: [],
 };
 
 type Register = (ctx: ModuleContext) => void;

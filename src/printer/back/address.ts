@@ -1,0 +1,131 @@
+import { lookup } from 'node:dns/promises';
+import { BlockList, isIP, isIPv4, isIPv6 } from 'node:net';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+export interface Address {
+  /** Lower case, without brackets and final dot. */
+  host: string;
+  port: number | null;
+  /** Null when no scheme was typed. */
+  tls: boolean | null;
+}
+
+const BAD_ADDR = "That doesn't look like a printer address. Type it like 192.168.1.50, or like octopi.local.";
+const ONLY_ADDRESS = "Type just the printer's address, with nothing after it.";
+const BAD_PORT = 'The port must be a number from 1 to 65535.';
+
+const bad = () => new UserError(BAD_ADDR);
+
+/** The address as the owner typed it. */
+export function parseAddress(input: unknown): Address {
+  const typed = String(typeof input === 'string' || typeof input === 'number' ? input : '').trim();
+  if (!typed) throw new UserError("Type your printer's address, like 192.168.1.50.");
+  if (typed.length > 260 || /[\s\0-\x1f\x7f]/.test(typed)) throw bad();
+  const { host, port, tls } = /^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? fromUrl(typed) : fromHost(typed);
+  const name = host.replace(/^\[|\]$/g, '').toLowerCase();
+  const known = name.replace(/\.$/, '');
+  // Numbers that would also be read as an address, but that nobody could check with their eyes.
+  if (!isHost(known) || /^(?:\d+$|0x)/.test(known)) throw bad();
+  const number = port ? Number(port) : null;
+  if (number !== null && (number < 1 || number > 65_535)) throw new UserError(BAD_PORT);
+  return { host: known, port: number, tls };
+}
+
+function fromUrl(typed: string) {
+  const url = URL.canParse(typed) ? new URL(typed) : null;
+  if (!url || !['http:', 'https:'].includes(url.protocol)) throw bad();
+  if (url.username || url.password || url.pathname !== '/' || url.search || url.hash)
+    throw new UserError(ONLY_ADDRESS);
+  return { host: url.hostname, port: url.port, tls: url.protocol === 'https:' };
+}
+
+function fromHost(typed: string) {
+  const found =
+    /^(\[[0-9a-f:.]+\])(?::(\d{1,5}))?$/i.exec(typed) ??
+    /^([a-z0-9.-]+)(?::(\d{1,5}))?$/i.exec(typed) ??
+    (isIPv6(typed) ? [typed, typed] : null);
+  if (!found) throw bad();
+  return { host: found[1], port: found[2], tls: null };
+}
+
+function isHost(host: string): boolean {
+  const label = /^(?!-)[a-z0-9-]{1,63}(?<!-)$/;
+  return isIP(host) !== 0 || (host.length <= 253 && host.split('.').every((part) => label.test(part)));
+}
+
+export type AddressKind = 'blocked' | 'loopback' | 'private' | 'linklocal' | 'public';
+
+const nets = (...ranges: string[]) => {
+  const found = new BlockList();
+  for (const range of ranges) {
+    const [net, bits] = range.split('/');
+    found.addSubnet(net, Number(bits), isIPv4(net) ? 'ipv4' : 'ipv6');
+  }
+  return found;
+};
+
+/** The first that holds an address names its kind. */
+const NETS: readonly [AddressKind, BlockList][] = [
+  ['blocked', nets('0.0.0.0/8', '224.0.0.0/3', '::/128', 'ff00::/8', '64:ff9b::/96')],
+  ['loopback', nets('127.0.0.0/8', '::1/128')],
+  ['private', nets('10.0.0.0/8', '172.16.0.0/12', '192.168.0.0/16', 'fc00::/7')],
+  ['linklocal', nets('169.254.0.0/16', 'fe80::/10')],
+];
+
+export function ipKind(address: string): AddressKind {
+  const ip = plainIp(address.replace(/%.*$/, ''));
+  if (!isIP(ip)) return 'blocked';
+  const family = isIPv4(ip) ? 'ipv4' : 'ipv6';
+  return NETS.find(([, net]) => net.check(ip, family))?.[0] ?? 'public';
+}
+
+/** An IPv4 address in IPv6 clothes is still that IPv4 address. */
+function plainIp(ip: string): string {
+  if (!isIPv6(ip)) return ip;
+  const short = new URL(`http://[${ip}]`).hostname.slice(1, -1);
+  const [, high, low] = /^::ffff:([0-9a-f]{1,4}):([0-9a-f]{1,4})$/.exec(short) ?? [];
+  if (low === undefined) return short;
+  const words = [high, low].map((word) => parseInt(word, 16));
+  return words.flatMap((word) => [word >> 8, word & 255]).join('.');
+}
+
+const UNKNOWN = "Couldn't find a printer with that name. Try its number address (like 192.168.1.50).";
+const OUTSIDE =
+  'That address is outside your home network. Printers are only reached on your own network, unless you tick "My printer is outside my home network".';
+
+type Lookup = (host: string) => Promise<{ address: string }[]>;
+const system: Lookup = (host) => lookup(host, { all: true, verbatim: true });
+
+/**
+ * The one address that everything of an operation then connects to. All answers of the name are judged, so that a name
+ * can't lead a call to another place than the one that was allowed.
+ */
+export async function resolveTarget(
+  host: string,
+  allowPublic: boolean,
+  look: Lookup = system,
+): Promise<{ ip: string; kind: AddressKind }> {
+  const found = isIP(host) ? [host] : await addresses(host, look);
+  if (!found.length) throw new UserError(UNKNOWN);
+  const kinds = found.map(ipKind);
+  if (kinds.includes('blocked'))
+    throw new UserError("That address can't be a printer. Check the number on the printer's screen.");
+  if (kinds.includes('public') && !allowPublic) throw new UserError(OUTSIDE, { code: 'PUBLIC' });
+  const at = Math.max(
+    0,
+    found.findIndex((ip) => isIPv4(ip)),
+  );
+  return { ip: found[at].replace(/^::ffff:(?=\d+\.)/i, ''), kind: kinds[at] };
+}
+
+async function addresses(host: string, look: Lookup): Promise<string[]> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<[]>((done) => (timer = setTimeout(() => done([]), LIM.lookupMs)));
+  const found = await Promise.race([look(host).catch(() => []), late]);
+  clearTimeout(timer);
+  return found
+    .map(({ address }) => address)
+    .filter(Boolean)
+    .slice(0, 16);
+}

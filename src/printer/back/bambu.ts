@@ -1,0 +1,131 @@
+import { fields, text } from '../../base/core/read.js';
+import type { PrinterState, PrinterStatus } from '../core/channels.js';
+import { PRINTERS } from '../core/tables.js';
+import { bambuCamera } from './bambu_camera.js';
+import { fileName, reading, statusOf, type Link, type PrinterFamily } from './family.js';
+import { ftpsUpload } from './ftps.js';
+import { LIM } from './limits.js';
+import { bambuMqtt, type Broker, type Report } from './mqtt.js';
+import { UserError } from './user_error.js';
+
+/** Always these, whatever port the printer was saved with. */
+export const bambuPorts = { files: 990, messages: 8883, camera: 6000 };
+
+function talk<T>({ target, secret, printer }: Link, operation: (broker: Broker) => Promise<T>): Promise<T> {
+  const login = { code: secret, serial: printer.serial ?? '' };
+  return bambuMqtt(target, bambuPorts.messages, login, operation);
+}
+
+/** Everything the printer knows of itself. In between, some models only report what changed. */
+async function fullReport({ publish, report }: Broker): Promise<Report> {
+  publish({ pushing: { sequence_id: '1', command: 'pushall', version: 1, push_target: 1 } });
+  const state = ({ gcode_state }: Report) => typeof gcode_state === 'string';
+  const found =
+    (await report((print) => state(print) && 'nozzle_temper' in print, 10_000)) ?? (await report(state, 0));
+  if (!found) throw new UserError("The printer didn't send its status. Is LAN mode on?");
+  return found;
+}
+
+/** A printer repeats each command with what came of it. */
+const answers = (command: string) => (print: Report) =>
+  print.command === command && (typeof print.result === 'string' || Boolean(print.err_code));
+const agreed = ({ result, err_code }: Report) => /^success$/i.test(text(result)) && !err_code;
+
+async function start(link: Link, name: string, commit: () => void): Promise<boolean> {
+  return talk(link, async (broker) => {
+    // A printer that is printing would take the command, say yes and go on with its own.
+    if (bambuStatus(await fullReport(broker)).printing) return false;
+    commit();
+    broker.publish({
+      print: {
+        sequence_id: '2',
+        command: 'project_file',
+        param: 'Metadata/plate_1.gcode',
+        subtask_name: name.replace(/(\.gcode)?\.3mf$/i, ''),
+        // With two slashes some models say yes and never start.
+        url: `ftp:///${name}`,
+        file: name,
+        bed_type: 'auto',
+        timelapse: false,
+        bed_leveling: true,
+        flow_cali: false,
+        vibration_cali: true,
+        layer_inspect: false,
+        // True stops a printer that has none.
+        use_ams: false,
+        ams_mapping: [],
+        profile_id: '0',
+        project_id: '0',
+        subtask_id: '0',
+        task_id: '0',
+      },
+    });
+    const answer = answers('project_file');
+    const begun = ({ gcode_state }: Report) => /^(prepare|running)$/i.test(text(gcode_state));
+    const came = await broker.report((print) => answer(print) || begun(print), LIM.requestMs);
+    if (!came || (answer(came) && !agreed(came)))
+      throw new UserError(
+        "The file is on the printer, but it didn't say it started. Check the printer's screen (newer firmware needs Developer mode turned on to start prints from other apps).",
+      );
+    return true;
+  });
+}
+
+export const bambu: PrinterFamily = {
+  status: (link) => talk(link, async (broker) => bambuStatus(await fullReport(broker))),
+
+  async send(link, { file, name, start: starting, signal, onProgress, commit }) {
+    await ftpsUpload(link.target, bambuPorts.files, link.secret, { file, name, onProgress, signal });
+    return starting && start(link, name, commit);
+  },
+
+  stop: (link) =>
+    talk(link, async ({ publish, report }) => {
+      publish({ print: { sequence_id: '3', command: 'stop', param: '' } });
+      const came = await report(answers('stop'), LIM.requestMs);
+      if (!came) throw new UserError("The printer didn't say that it stopped. Check the printer's screen.");
+      if (!agreed(came))
+        throw new UserError(
+          "The printer didn't let Pelmora stop the print. Stop it on the printer's screen (newer firmware needs Developer mode turned on for other apps).",
+        );
+    }),
+
+  async picture({ target, secret, printer }) {
+    const model = PRINTERS[printer.model];
+    if (model?.family === 'bambu' && !model.cam)
+      throw new UserError("This printer's camera only streams to Bambu's own apps.");
+    return bambuCamera(target, bambuPorts.camera, secret);
+  },
+};
+
+const STATES: Record<string, PrinterState | undefined> = {
+  '': 'Ready',
+  IDLE: 'Ready',
+  PREPARE: 'Getting ready',
+  SLICING: 'Getting ready',
+  RUNNING: 'Printing',
+  PAUSE: 'Paused',
+  FINISH: 'Finished',
+  FAILED: 'Stopped with a problem',
+};
+/** "The owner stopped it", on the printer or from an app. */
+const BY_OWNER = 0x0300_400c;
+
+export function bambuStatus(report: unknown): PrinterStatus {
+  const print = fields(report);
+  const word = text(print.gcode_state).toUpperCase();
+  const known = Object.hasOwn(STATES, word) ? STATES[word]! : 'Busy';
+  const state = word === 'FAILED' && print.print_error === BY_OWNER ? 'Stopped' : known;
+  return statusOf(state, {
+    printing: ['Getting ready', 'Printing', 'Paused'].includes(state),
+    progress: reading(print.mc_percent),
+    minutesLeft: reading(print.mc_remaining_time),
+    file: fileName(print.subtask_name),
+    nozzle: reading(print.nozzle_temper),
+    nozzleTarget: reading(print.nozzle_target_temper),
+    bed: reading(print.bed_temper),
+    bedTarget: reading(print.bed_target_temper),
+    layer: reading(print.layer_num),
+    layers: reading(print.total_layer_num),
+  });
+}

@@ -1,0 +1,99 @@
+import { connect as connectPlain, isIP, type Socket } from 'node:net';
+import { connect as connectTls, type TLSSocket } from 'node:tls';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+/** What one operation on a printer connects with; all its sockets go to the same checked address. */
+export interface ConnectionTarget {
+  /** As saved: for the certificate's name and HTTP's Host. */
+  host: string;
+  ip: string;
+  port: number;
+  tls: boolean;
+  /** The only certificate that is accepted. */
+  pin: string | null;
+}
+
+export const stopped = () => new UserError('Stopped.', { code: 'ABORT' });
+export const dropped = () =>
+  new UserError('The connection to the printer dropped. Try again.', { code: 'NET' });
+export const late = () => new UserError('The printer took too long to answer.', { code: 'TIMEOUT' });
+const silent = () =>
+  new UserError("The printer didn't answer. Check it's on and connected to your network.", {
+    code: 'TIMEOUT',
+  });
+
+interface Options {
+  secure?: boolean;
+  pin?: string | null;
+  /** Of the control connection, for a file service that insists on it. */
+  session?: Buffer;
+  connectMs?: number;
+  signal?: AbortSignal;
+}
+
+/** Nothing is written on the socket before the printer is known to be the right one. */
+export async function openSocket(
+  { host, ip }: Pick<ConnectionTarget, 'host' | 'ip'>,
+  port: number,
+  { secure = false, pin, session, connectMs = LIM.connectMs, signal }: Options = {},
+): Promise<Socket> {
+  if (signal?.aborted) throw stopped();
+  const socket = secure
+    ? connectTls({
+        host: ip,
+        port,
+        servername: isIP(host) ? '' : host,
+        session,
+        minVersion: 'TLSv1.2',
+        // Refused below: a printer's own certificate is no fault once the owner trusts it.
+        rejectUnauthorized: false,
+      })
+    : connectPlain({ host: ip, port });
+  let timer: NodeJS.Timeout | undefined;
+  const stop = () => socket.destroy(stopped());
+  signal?.addEventListener('abort', stop);
+  try {
+    await new Promise<void>((done, fail) => {
+      timer = setTimeout(() => fail(silent()), connectMs);
+      socket.once(secure ? 'secureConnect' : 'connect', () => done());
+      socket.once('close', () => fail(dropped()));
+      // Stays, so that a later failure of the socket never ends the application.
+      socket.on('error', (error) => fail(connectError(error)));
+    });
+    if (secure) checkCertificate(socket as TLSSocket, pin);
+    return socket.setNoDelay();
+  } catch (error) {
+    socket.destroy();
+    throw error;
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', stop);
+  }
+}
+
+function connectError(error: NodeJS.ErrnoException): UserError {
+  if (error instanceof UserError) return error;
+  return new UserError(
+    error.code === 'ECONNREFUSED'
+      ? 'The printer refused the connection. Check the address (and that the service is turned on).'
+      : "Couldn't connect to the printer. Check the address and that it's on.",
+    { code: error.code },
+  );
+}
+
+function checkCertificate(socket: TLSSocket, pin?: string | null): void {
+  // Only the printer that was checked on the control connection can go on with its session.
+  if (socket.isSessionReused()) return;
+  const fp = socket.getPeerCertificate().fingerprint256 ?? '';
+  if (pin && fp !== pin)
+    throw new UserError(
+      "The printer's security certificate changed since you trusted it. If the printer was reset or replaced, remove it here and add it again.",
+      { code: 'CERT_CHANGED' },
+    );
+  if (!pin && !socket.authorized)
+    throw new UserError(
+      'This printer uses its own security certificate. Check the code and trust it to continue.',
+      { code: 'CERT_UNTRUSTED', fp },
+    );
+}

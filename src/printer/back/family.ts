@@ -1,0 +1,64 @@
+import type { PrinterState, PrinterStatus } from '../core/channels.js';
+import type { ConnectionTarget } from './connection.js';
+import type { Picture } from './http_call.js';
+import type { PrinterRecord } from './saved_printers.js';
+
+/** What one operation on a printer works with. The secret is in clear: it goes to that printer and nowhere else. */
+export interface Link {
+  printer: PrinterRecord;
+  target: ConnectionTarget;
+  secret: string;
+}
+
+export interface Sending {
+  file: string;
+  size: number;
+  /** What it is called on the printer. */
+  name: string;
+  start: boolean;
+  signal: AbortSignal;
+  onProgress: (done: number) => void;
+  /**
+   * To be called just before the printer gets what makes it start. After Stop it throws; afterwards Stop is refused,
+   * so that no machine starts behind an owner who was told "Stopped.".
+   */
+  commit: () => void;
+}
+
+/** What each kind of printer can do, in its own language. */
+export interface PrinterFamily {
+  /** Throws when something else answers at that address. */
+  check?(link: Link): Promise<void>;
+  status(link: Link): Promise<PrinterStatus>;
+  /** Whether the print has started. */
+  send(link: Link, sending: Sending): Promise<boolean>;
+  stop(link: Link): Promise<void>;
+  picture(link: Link): Promise<Picture>;
+}
+
+/** A printer's number with one decimal. */
+export function reading(value: unknown): number | null {
+  const number = typeof value === 'number' || (typeof value === 'string' && value) ? Number(value) : NaN;
+  return Number.isFinite(number) ? Math.round(number * 10) / 10 : null;
+}
+
+export function fileName(value: unknown): string | null {
+  return typeof value === 'string' && value ? value.slice(0, 80) : null;
+}
+
+export function statusOf(state: PrinterState, more: Partial<PrinterStatus> = {}): PrinterStatus {
+  return {
+    state,
+    printing: false,
+    progress: null,
+    minutesLeft: null,
+    file: null,
+    nozzle: null,
+    nozzleTarget: null,
+    bed: null,
+    bedTarget: null,
+    layer: null,
+    layers: null,
+    ...more,
+  };
+}

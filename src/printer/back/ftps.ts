@@ -1,0 +1,109 @@
+import { statSync } from 'node:fs';
+import { once } from 'node:events';
+import type { TLSSocket } from 'node:tls';
+import { openSocket, stopped, type ConnectionTarget } from './connection.js';
+import { lineReader, type Reply } from './ftp_replies.js';
+import { LIM } from './limits.js';
+import { Patience, sendFile } from './patience.js';
+import { UserError } from './user_error.js';
+
+export const LAN_USER = 'bblp';
+export const WRONG_CODE = 'The printer said no: check the access code (on the printer: Settings > Network).';
+
+interface Job {
+  file: string;
+  /** What it is called on the printer. */
+  name: string;
+  onProgress: (done: number) => void;
+  signal: AbortSignal;
+}
+
+/** Puts a file into the printer's storage over implicit FTPS. Answers once the printer has confirmed all of it. */
+export async function ftpsUpload(
+  target: ConnectionTarget,
+  port: number,
+  code: string,
+  { file, name, onProgress, signal }: Job,
+): Promise<void> {
+  if (!/^[\w.-]{1,80}$/.test(name)) throw new UserError('Bad file name.');
+  const { pin } = target;
+  const control = (await openSocket(target, port, { secure: true, pin, signal })) as TLSSocket;
+  let session: Buffer | undefined = control.getSession();
+  control.on('session', (ticket: Buffer) => (session = ticket));
+  const patience = new Patience(signal);
+  const reply = lineReader(control);
+  const open: { destroy(): void }[] = [];
+  const stop = () => [control, ...open].forEach((socket) => socket.destroy());
+  patience.signal.addEventListener('abort', stop);
+
+  async function ask(command: string, ...accepted: number[]): Promise<Reply> {
+    patience.signal.throwIfAborted();
+    control.write(`${command}\r\n`);
+    const answer = await reply();
+    patience.moved();
+    if (accepted.includes(answer.code)) return answer;
+    throw answer.code === 530 ? new UserError(WRONG_CODE) : refused(answer);
+  }
+
+  try {
+    if ((await reply()).code !== 220) throw new UserError("The printer's file service didn't answer.");
+    await ask(`USER ${LAN_USER}`, 331, 230);
+    await ask(`PASS ${code}`, 230);
+    for (const command of ['PBSZ 0', 'PROT P', 'TYPE I']) await ask(command, 200);
+    const dataPort = portOf(await ask('PASV', 227));
+    // The printer begins TLS there only once it knows what is to be stored.
+    const opening = openSocket(target, dataPort, {
+      secure: true,
+      pin,
+      session,
+      connectMs: 2 * LIM.requestMs,
+      signal: patience.signal,
+    });
+    opening.catch(() => {});
+    await ask(`STOR ${name}`, 125, 150);
+    let done: Reply;
+    try {
+      const data = await opening;
+      open.push(data);
+      await sendFile(file, statSync(file).size, data, patience, onProgress);
+      const closed = once(data, 'close');
+      data.end();
+      data.resume();
+      await closed;
+      done = await reply(LIM.stallMs);
+    } catch (error) {
+      if (patience.signal.aborted || error instanceof UserError) throw error;
+      // A printer that hangs up says why on the other line.
+      done = await reply(2000).catch(() => {
+        throw new UserError('The connection to the printer dropped. Try again.', { code: 'NET' });
+      });
+      if (done.code === 226) throw unconfirmed();
+    }
+    if (done.code !== 226) throw refused(done, unconfirmed());
+    control.write('QUIT\r\n');
+  } catch (error) {
+    throw signal.aborted ? stopped() : patience.why(error);
+  } finally {
+    patience.end();
+    open.forEach((socket) => socket.destroy());
+    setTimeout(() => control.destroy(), 200);
+  }
+}
+
+const unconfirmed = () => new UserError("The printer didn't confirm the file. Try again.");
+
+function refused({ code }: Reply, otherwise = new UserError('The printer refused the file transfer.')) {
+  return code === 452 || code === 552
+    ? new UserError(
+        "The printer's memory card is full. Delete old files on the printer, then send this one again.",
+      )
+    : otherwise;
+}
+
+/** The address in the reply is never used: it may be any other machine. */
+function portOf({ text }: Reply): number {
+  const numbers = /(?:\d+,){4}(\d+),(\d+)/.exec(text);
+  const port = numbers ? Number(numbers[1]) * 256 + Number(numbers[2]) : 0;
+  if (port < 1 || port > 65_535) throw new UserError("The printer's file service answered oddly.");
+  return port;
+}

@@ -1,0 +1,197 @@
+import { randomBytes } from 'node:crypto';
+import { request, type ClientRequest, type IncomingMessage } from 'node:http';
+import { isIPv6 } from 'node:net';
+import { toUtf8 } from '../../base/core/bytes.js';
+import { dropped, late, openSocket, stopped, type ConnectionTarget } from './connection.js';
+import { LIM } from './limits.js';
+import { Patience, sendFile, write } from './patience.js';
+import { codeOf, UserError } from './user_error.js';
+
+/** A file that goes to the printer, with the form fields before it. */
+export interface Upload {
+  fields: Record<string, string>;
+  file: string;
+  size: number;
+  /** What it is called on the printer. */
+  name: string;
+  onProgress: (done: number) => void;
+  /** Just before the printer has all of it and may act on it. What it throws ends the call there. */
+  beforeEnd: () => void;
+}
+
+export interface HttpRequest {
+  method?: 'GET' | 'POST';
+  path: string;
+  headers?: Record<string, string>;
+  /** Sent as JSON. */
+  body?: object;
+  upload?: Upload;
+  timeoutMs?: number;
+  signal?: AbortSignal;
+}
+
+export interface Picture {
+  mime: 'image/jpeg' | 'image/png';
+  bytes: Buffer;
+}
+
+/** The printer's JSON answer; an empty one is an empty object. */
+export async function httpCall(target: ConnectionTarget, asked: HttpRequest): Promise<unknown> {
+  const answer = (await exchange(target, asked, 'application/json', LIM.json)).toString();
+  try {
+    return answer ? (JSON.parse(answer) as unknown) : {};
+  } catch {
+    throw new UserError("The printer's answer couldn't be read. Check the printer type you picked.");
+  }
+}
+
+export async function httpPicture(target: ConnectionTarget, asked: HttpRequest): Promise<Picture> {
+  const bytes = await exchange(target, asked, 'image/jpeg, image/png', LIM.image);
+  const begins = (hex: string) => bytes.toString('hex', 0, hex.length / 2) === hex;
+  if (begins('ffd8')) return { mime: 'image/jpeg', bytes };
+  if (begins('89504e470d0a1a0a')) return { mime: 'image/png', bytes };
+  throw new UserError("The camera didn't send a picture.");
+}
+
+/** One request on a socket of its own. Redirects are never followed. */
+async function exchange(
+  target: ConnectionTarget,
+  asked: HttpRequest,
+  accept: string,
+  max: number,
+): Promise<Buffer> {
+  const { signal, timeoutMs = LIM.requestMs, upload } = asked;
+  const { tls, port, pin, host } = target;
+  const socket = await openSocket(target, port, { secure: tls, pin, signal });
+  const patience = new Patience(signal, { ms: timeoutMs, error: late });
+  const form = upload && multipart(upload);
+  const body = form ? null : asked.body && toUtf8(JSON.stringify(asked.body));
+  const length = form ? form.head.length + upload!.size + form.tail.length : (body?.length ?? 0);
+  const sent = request({
+    createConnection: () => socket,
+    method: asked.method ?? 'GET',
+    path: asked.path,
+    setHost: false,
+    headers: {
+      Host: (isIPv6(host) ? `[${host}]` : host) + (port === (tls ? 443 : 80) ? '' : `:${port}`),
+      'User-Agent': 'Pelmora',
+      Accept: accept,
+      Connection: 'close',
+      ...(asked.method === 'POST' && { 'Content-Length': String(length) }),
+      ...(form && { 'Content-Type': form.type }),
+      ...(body && { 'Content-Type': 'application/json' }),
+      ...asked.headers,
+    },
+  });
+  const stop = () => sent.destroy();
+  patience.signal.addEventListener('abort', stop);
+  const head = headOf(sent);
+  try {
+    patience.signal.throwIfAborted();
+    if (form) await sendForm(sent, upload!, form, patience, head);
+    else sent.end(body ?? undefined);
+    const answer = await head.answer;
+    patience.moved();
+    if (answer.statusCode! >= 300) throw refusal(answer.statusCode!);
+    return await bodyOf(answer, max, patience);
+  } catch (error) {
+    const why = patience.why(error);
+    throw why instanceof UserError ? why : dropped();
+  } finally {
+    patience.end();
+    sent.destroy();
+    socket.destroy();
+  }
+}
+
+/** A printer may answer before it has the whole file, mostly to say no. */
+function headOf(sent: ClientRequest) {
+  const head = { here: false, answer: undefined as unknown as Promise<IncomingMessage> };
+  head.answer = new Promise((done, fail) => {
+    sent.on('response', (answer: IncomingMessage) => {
+      head.here = true;
+      done(answer);
+    });
+    sent.on('error', fail);
+    sent.on('close', () => fail(dropped()));
+  });
+  head.answer.catch(() => {});
+  return head;
+}
+
+async function sendForm(
+  sent: ClientRequest,
+  upload: Upload,
+  form: Form,
+  patience: Patience,
+  head: ReturnType<typeof headOf>,
+): Promise<void> {
+  try {
+    await write(sent, form.head);
+    await sendFile(upload.file, upload.size, sent, patience, upload.onProgress, () => head.here);
+    if (head.here) return;
+    if (patience.signal.aborted) throw stopped();
+    upload.beforeEnd();
+    sent.end(form.tail);
+  } catch (error) {
+    if (error instanceof UserError || patience.signal.aborted) throw error;
+    // Its answer, if it came through, says more than the closed door.
+    await head.answer;
+  }
+}
+
+interface Form {
+  type: string;
+  head: Buffer;
+  tail: Buffer;
+}
+
+/** The form around a file. Names and values come from here, and a file's name is letters, digits and ._- only. */
+export function multipart({ fields, name }: Pick<Upload, 'fields' | 'name'>): Form {
+  const boundary = `----Pelmora${randomBytes(12).toString('hex')}`;
+  const part = (about: string, content: string) =>
+    `--${boundary}\r\nContent-Disposition: form-data; ${about}\r\n${content}`;
+  const head = [
+    ...Object.entries(fields).map(([field, value]) => part(`name="${field}"`, `\r\n${value}\r\n`)),
+    part(`name="file"; filename="${name}"`, 'Content-Type: application/octet-stream\r\n\r\n'),
+  ];
+  return {
+    type: `multipart/form-data; boundary=${boundary}`,
+    head: Buffer.from(head.join('')),
+    tail: Buffer.from(`\r\n--${boundary}--\r\n`),
+  };
+}
+
+function refusal(status: number): UserError {
+  const sentences: Record<number, string> = {
+    401: 'The printer said no: check the API key.',
+    403: 'The printer said no: check the API key.',
+    404: "The printer doesn't know this request. Check the printer type you picked.",
+    409: 'The printer is busy or not ready (is it printing or disconnected?).',
+    413: 'The file is too big for the printer.',
+    507: "The printer's storage is full. Delete old files on the printer, then send this one again.",
+  };
+  const redirect =
+    'The printer answered with a redirect. Type its address exactly as it shows (http or https).';
+  const other = status < 400 ? redirect : `The printer answered with an error (${status}).`;
+  return new UserError(sentences[status] ?? other, { code: 'HTTP', status });
+}
+
+async function bodyOf(answer: IncomingMessage, max: number, patience: Patience): Promise<Buffer> {
+  const tooBig = () => new UserError("The printer's answer was too big.");
+  if (Number(answer.headers['content-length']) > max) throw tooBig();
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of answer as AsyncIterable<Buffer>) {
+    patience.moved();
+    size += piece.length;
+    if (size > max) throw tooBig();
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
+/** Whether the printer answered with that status. */
+export function hasStatus(error: unknown, status: number): boolean {
+  return error instanceof UserError && codeOf(error) === 'HTTP' && error.status === status;
+}

@@ -1,0 +1,111 @@
+import { fields, list, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import type { PrinterState, PrinterStatus } from '../core/channels.js';
+import { cameraPicture } from './camera_link.js';
+import { fileName, reading, statusOf, type Link, type PrinterFamily } from './family.js';
+import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
+import { LIM } from './limits.js';
+import { printingIt } from './octoprint.js';
+import { codeOf, UserError } from './user_error.js';
+
+const call = ({ target, secret }: Link, asked: HttpRequest) =>
+  httpCall(target, { ...asked, ...(secret && { headers: { 'X-Api-Key': secret } }) });
+
+const STATUS = '/printer/objects/query?webhooks&print_stats&virtual_sdcard&extruder&heater_bed';
+
+export const moonraker: PrinterFamily = {
+  async check(link) {
+    const { result } = fields(await call(link, { path: '/server/info' }));
+    if (typeof fields(result).klippy_state !== 'string')
+      throw new UserError("That address answered, but it isn't Klipper (Moonraker). Check the printer type.");
+  },
+
+  async status(link) {
+    try {
+      return moonStatus(await call(link, { path: STATUS }));
+    } catch (error) {
+      // Moonraker is there, Klipper isn't.
+      if (hasStatus(error, 503)) return statusOf('Not connected to the printer');
+      throw error;
+    }
+  },
+
+  async send(link, { file, size, name, start, signal, onProgress, commit }) {
+    // A wrong key is answered in the middle of an upload, where the answer can get lost.
+    await moonraker.check!(link);
+    const answer = await call(link, {
+      method: 'POST',
+      path: '/server/files/upload',
+      timeoutMs: LIM.uploadMs,
+      signal,
+      upload: {
+        fields: { root: 'gcodes', print: String(start) },
+        file,
+        size,
+        name,
+        onProgress,
+        beforeEnd: () => start && commit(),
+      },
+    }).catch((error: unknown) => {
+      throw hasStatus(error, 403) ? printingIt() : error;
+    });
+    return start && fields(answer).print_started === true;
+  },
+
+  async stop(link) {
+    try {
+      await call(link, { method: 'POST', path: '/printer/print/cancel' });
+    } catch (error) {
+      // The answer comes when the running command ends, and heating takes minutes: the printer has heard it all the same.
+      if (codeOf(error) !== 'TIMEOUT') throw error;
+      await moonraker.status(link);
+    }
+  },
+
+  async picture(link) {
+    const answer = fields(await call(link, { path: '/server/webcams/list' }).catch(() => null));
+    const cameras = list(fields(answer.result).webcams);
+    return cameraPicture(
+      link,
+      cameras.map((camera) => fields(camera).snapshot_url),
+    );
+  },
+};
+
+export function moonStatus(answer: unknown): PrinterStatus {
+  const status = fields(fields(fields(answer).result).status);
+  const [stats, card, nozzle, bed] = ['print_stats', 'virtual_sdcard', 'extruder', 'heater_bed'].map((name) =>
+    fields(status[name]),
+  );
+  const state = stateOf(text(fields(status.webhooks).state), text(stats.state));
+  const done = typeof card.progress === 'number' ? card.progress : null;
+  return statusOf(state, {
+    printing: state === 'Printing' || state === 'Paused',
+    progress: done === null ? null : reading(done * 100),
+    minutesLeft: minutesLeft(done, stats),
+    file: fileName(stats.filename),
+    nozzle: reading(nozzle.temperature),
+    nozzleTarget: reading(nozzle.target),
+    bed: reading(bed.temperature),
+    bedTarget: reading(bed.target),
+  });
+}
+
+/** After an emergency stop the print still calls itself paused: Klipper's own state comes first. */
+function stateOf(klipper: string, print: string): PrinterState {
+  if (klipper === 'shutdown' || klipper === 'error') return 'Stopped with a problem';
+  const states: Record<string, PrinterState | undefined> = {
+    printing: 'Printing',
+    paused: 'Paused',
+    complete: 'Finished',
+    cancelled: 'Stopped',
+    error: 'Stopped with a problem',
+  };
+  return (Object.hasOwn(states, print) && states[print]) || 'Ready';
+}
+
+/** The clock stands at 0 until filament flows: while it heats nobody knows. */
+function minutesLeft(done: number | null, { print_duration: seconds }: Fields): number | null {
+  if (done === null || done <= 0.01 || typeof seconds !== 'number' || seconds <= 0) return null;
+  return Math.round((seconds / done - seconds) / 60);
+}

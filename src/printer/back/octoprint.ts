@@ -1,0 +1,94 @@
+import { fields, text } from '../../base/core/read.js';
+import type { PrinterState, PrinterStatus } from '../core/channels.js';
+import { cameraPicture } from './camera_link.js';
+import { fileName, reading, statusOf, type Link, type PrinterFamily } from './family.js';
+import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+const call = ({ target, secret }: Link, asked: HttpRequest) =>
+  httpCall(target, { ...asked, headers: { 'X-Api-Key': secret } });
+
+export const octoprint: PrinterFamily = {
+  async check(link) {
+    const { api } = fields(await call(link, { path: '/api/version' }));
+    if (typeof api !== 'string')
+      throw new UserError("That address answered, but it isn't OctoPrint. Check the printer type.");
+  },
+
+  async status(link) {
+    const printer = await call(link, { path: '/api/printer' }).catch((error: unknown) => {
+      // OctoPrint itself is there, its printer isn't.
+      if (hasStatus(error, 409)) return null;
+      throw error;
+    });
+    return octoStatus(printer, await call(link, { path: '/api/job' }));
+  },
+
+  async send(link, { file, size, name, start, signal, onProgress, commit }) {
+    // With a wrong key an upload ends in a riddle; this says what is wrong.
+    await octoprint.check!(link);
+    const answer = await call(link, {
+      method: 'POST',
+      path: '/api/files/local',
+      timeoutMs: LIM.uploadMs,
+      signal,
+      upload: {
+        fields: { select: String(start), print: String(start) },
+        file,
+        size,
+        name,
+        onProgress,
+        beforeEnd: () => start && commit(),
+      },
+    }).catch((error: unknown) => {
+      throw hasStatus(error, 409) ? printingIt() : error;
+    });
+    return start && fields(answer).effectivePrint === true;
+  },
+
+  async stop(link) {
+    const body = { command: 'cancel' };
+    await call(link, { method: 'POST', path: '/api/job', body }).catch((error: unknown) => {
+      throw hasStatus(error, 409) ? new UserError('Nothing is printing on that printer.') : error;
+    });
+  },
+
+  async picture(link) {
+    const settings = fields(await call(link, { path: '/api/settings' }).catch(() => null));
+    const classic = fields(fields(settings.plugins).classicwebcam);
+    return cameraPicture(link, [fields(settings.webcam).snapshotUrl, classic.snapshot]);
+  },
+};
+
+export const printingIt = () =>
+  new UserError(
+    'The printer is printing a file of that name right now. Wait until it is done, then send it again.',
+  );
+
+/** `printer` is null while OctoPrint isn't connected to its printer. */
+export function octoStatus(printer: unknown, job: unknown): PrinterStatus {
+  const { state, temperature } = fields(printer);
+  const flags = fields(fields(state).flags);
+  const { tool0, bed } = fields(temperature);
+  const { progress, job: about, state: words } = fields(job);
+  const left = reading(fields(progress).printTimeLeft);
+  return statusOf(stateOf(flags, text(words)), {
+    printing: ['printing', 'paused', 'pausing', 'cancelling'].some((flag) => flags[flag] === true),
+    progress: reading(fields(progress).completion),
+    minutesLeft: left === null ? null : Math.round(left / 60),
+    file: fileName(fields(fields(about).file).name),
+    nozzle: reading(fields(tool0).actual),
+    nozzleTarget: reading(fields(tool0).target),
+    bed: reading(fields(bed).actual),
+    bedTarget: reading(fields(bed).target),
+  });
+}
+
+/** While paused, OctoPrint says "printing" as well. */
+function stateOf(flags: Record<string, unknown>, words: string): PrinterState {
+  if (flags.paused) return 'Paused';
+  if (flags.printing) return 'Printing';
+  if (flags.error || /error/i.test(words)) return 'Stopped with a problem';
+  return flags.ready || flags.operational ? 'Ready' : 'Not connected to the printer';
+}

@@ -1,0 +1,183 @@
+import { isIPv6 } from 'node:net';
+import { text } from '../../base/core/read.js';
+import type { PrinterKind, PrinterStatus } from '../core/channels.js';
+import { PRINTERS } from '../core/tables.js';
+import { resolveTarget } from './address.js';
+import { bambu } from './bambu.js';
+import { openSocket, stopped, type ConnectionTarget } from './connection.js';
+import type { Link, PrinterFamily } from './family.js';
+import type { Picture } from './http_call.js';
+import { moonraker } from './moonraker.js';
+import { octoprint } from './octoprint.js';
+import { known, sizeOf, type PrintJob } from './print_jobs.js';
+import type { PrinterRecord, SavedPrinters } from './saved_printers.js';
+import type { SeenCertificates } from './trust.js';
+import { codeOf, UserError } from './user_error.js';
+
+const FAMILIES: Record<PrinterKind, PrinterFamily> = { octoprint, moonraker, bambu };
+
+interface Send {
+  handle: AbortController;
+  /** The printer has what makes it start: too late for Stop. */
+  committed: boolean;
+}
+
+/** What can be done with a saved printer, whatever its kind. */
+export class PrinterOperations {
+  private readonly busy = new Set<string>();
+  private readonly sends = new Map<string, Send>();
+
+  constructor(
+    private readonly saved: SavedPrinters,
+    private readonly seen: SeenCertificates,
+  ) {}
+
+  async test(id: unknown): Promise<{ status: PrinterStatus; plain: boolean }> {
+    return this.once(id, async (found) => {
+      const printer = await this.preferTls(found);
+      const status = await this.talk(printer, async (link, family) => {
+        await family.check?.(link);
+        return family.status(link);
+      });
+      return { status, plain: !printer.tls };
+    });
+  }
+
+  status(id: unknown): Promise<PrinterStatus> {
+    return this.once(id, (printer) => this.talk(printer, (link, family) => family.status(link)));
+  }
+
+  stopPrint(id: unknown): Promise<void> {
+    return this.once(id, (printer) => this.talk(printer, (link, family) => family.stop(link)));
+  }
+
+  /** A certificate met on the way to a picture is never offered for trust: it may be some other service's. */
+  picture(id: unknown): Promise<Picture> {
+    return this.once(id, (printer) => this.talk(printer, (link, family) => family.picture(link), false));
+  }
+
+  async send(
+    id: unknown,
+    given: PrintJob | undefined,
+    start: boolean,
+    onProgress: (pct: number) => void,
+  ): Promise<boolean> {
+    const printer = this.saved.get(id);
+    const job = known(given);
+    refuseOthersFile(printer, job);
+    if (this.sends.has(printer.id)) throw new UserError('A file is already being sent to this printer.');
+    const size = sizeOf(job);
+    const send: Send = { handle: new AbortController(), committed: false };
+    const { signal } = send.handle;
+    this.sends.set(printer.id, send);
+    try {
+      const started = await this.talk(printer, (link, family) => {
+        if (signal.aborted) throw stopped();
+        return family.send(link, {
+          file: job.file,
+          size,
+          name: job.name.replace(/[^\w.-]/g, '_').slice(0, 80),
+          start,
+          signal,
+          onProgress: (done) => onProgress(Math.min(100, Math.floor(done * 100))),
+          commit() {
+            if (signal.aborted) throw stopped();
+            send.committed = true;
+          },
+        });
+      });
+      if (signal.aborted) throw stopped();
+      onProgress(100);
+      return started;
+    } catch (error) {
+      if (send.committed && ['TIMEOUT', 'STALL', 'NET'].includes(codeOf(error) ?? ''))
+        throw new UserError(
+          "The file was sent, but the printer didn't say whether the print started. Look at the printer before you send it again.",
+          { code: codeOf(error) },
+        );
+      throw error;
+    } finally {
+      this.sends.delete(printer.id);
+    }
+  }
+
+  /** False when there is nothing to stop any more. */
+  stopSending(id: unknown): boolean {
+    const send = this.sends.get(text(id));
+    if (!send || send.committed) return false;
+    send.handle.abort();
+    return true;
+  }
+
+  /** One call at a time for each printer; nothing waits in line. */
+  private async once<T>(id: unknown, work: (printer: PrinterRecord) => Promise<T>): Promise<T> {
+    const printer = this.saved.get(id);
+    if (this.busy.has(printer.id))
+      throw new UserError('The printer is still answering the last request.', { code: 'BUSY' });
+    this.busy.add(printer.id);
+    try {
+      return await work(printer);
+    } finally {
+      this.busy.delete(printer.id);
+    }
+  }
+
+  private async talk<T>(
+    printer: PrinterRecord,
+    operation: (link: Link, family: PrinterFamily) => Promise<T>,
+    offerTrust = true,
+  ): Promise<T> {
+    const secret = this.saved.unseal(printer);
+    try {
+      const target = await targetOf(printer);
+      return await operation({ printer, target, secret }, FAMILIES[printer.kind]);
+    } catch (error) {
+      if (!(error instanceof UserError))
+        throw new UserError('Something went wrong talking to the printer.', { code: 'INTERNAL' });
+      const { code, fp, status } = error;
+      if (offerTrust && code === 'CERT_UNTRUSTED' && fp) this.seen.note(printer, fp);
+      const clean = secret.length >= 3 ? error.message.replaceAll(secret, '•••') : error.message;
+      throw new UserError(clean, { code, fp, status });
+    }
+  }
+
+  /** Where the owner left it open and the printer can encrypt, the key travels encrypted from its first time on. */
+  private async preferTls(printer: PrinterRecord): Promise<PrinterRecord> {
+    const { kind, tls, scheme, port, host } = printer;
+    if (kind === 'bambu' || tls || scheme || port !== null) return printer;
+    try {
+      const socket = await openSocket(await targetOf(printer), 443, { secure: true, connectMs: 2500 });
+      socket.destroy();
+    } catch (error) {
+      if (codeOf(error) !== 'CERT_UNTRUSTED') return printer;
+    }
+    const address = `https://${isIPv6(host) ? `[${host}]` : host}`;
+    return this.saved.update(printer.id, { tls: true, port: null, scheme: 'https', fp: null, address });
+  }
+}
+
+async function targetOf(printer: PrinterRecord): Promise<ConnectionTarget> {
+  const { host, port, kind, fp } = printer;
+  const { ip, kind: where } = await resolveTarget(host, printer.allowPublic);
+  const tls = kind === 'bambu' || printer.tls;
+  if (where === 'public' && !tls)
+    throw new UserError('Printers outside your home network need a secure (https) address.');
+  return { host, ip, port: port ?? (tls ? 443 : 80), tls, pin: fp };
+}
+
+function refuseOthersFile({ kind, model }: PrinterRecord, job: PrintJob): void {
+  if (kind === 'bambu' && job.kind !== '3mf')
+    throw new UserError(
+      'Bambu Lab printers need a print file made for them. Under Make print file, pick your Bambu printer and make the print file again.',
+    );
+  if (kind !== 'bambu' && job.kind !== 'gcode')
+    throw new UserError(
+      "This file isn't made for this printer. Under Make print file, pick this printer and make the print file again.",
+    );
+  if (job.kind === '3mf' && job.printer && job.printer !== model)
+    throw new UserError(
+      `This file was sliced for ${nameOf(job.printer)}. Slice it again for ${nameOf(model)}.`,
+    );
+}
+
+const nameOf = (model: string) => PRINTERS[model]?.name ?? 'this printer';

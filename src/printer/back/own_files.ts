@@ -1,0 +1,42 @@
+import { basename, join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { copyOut } from '../../base/back/copy_out.js';
+import { isFile } from '../../base/back/is_file.js';
+import { fileSlug } from '../../editor/back/api.js';
+import type { Sliced } from '../core/channels.js';
+import { LIM } from './limits.js';
+import { known, type PrintJob, type PrintJobs } from './print_jobs.js';
+import { bambuStats } from './sliced_file.js';
+import { UserError } from './user_error.js';
+import { statSync } from 'node:fs';
+
+type Context = Pick<ModuleContext, 'dialogs' | 'app'>;
+
+/** The owner picks a file that another program has sliced; null when they close the window. */
+export async function pickSliced({ dialogs }: Context, jobs: PrintJobs): Promise<Sliced | null> {
+  const [file] = await dialogs.openFile({
+    title: 'Pick a sliced file',
+    filters: [{ name: 'Sliced files', extensions: ['gcode', '3mf', 'bgcode'] }],
+  });
+  if (!file) return null;
+  const size = isFile(file) ? statSync(file).size : 0;
+  if (size < 20 || size > LIM.upload) throw new UserError("That file can't be sent (too big or empty).");
+  const [, title, ext] = /^(.*?)((?:\.gcode)?\.3mf|\.b?gcode)?$/i.exec(basename(file))!;
+  const sliced3mf = /3mf$/i.test(ext ?? '');
+  if (sliced3mf) bambuStats(file);
+  const end = sliced3mf ? '.gcode.3mf' : /bgcode$/i.test(ext ?? '') ? '.bgcode' : '.gcode';
+  const name = fileSlug(title, 40) + end;
+  return jobs.add({ file, dir: null, kind: sliced3mf ? '3mf' : 'gcode', name, printer: null });
+}
+
+/** False when the owner closes the window. */
+export async function saveSliced({ dialogs, app }: Context, job: PrintJob | undefined): Promise<boolean> {
+  const { file, name, kind } = known(job);
+  const path = await dialogs.saveFile({
+    title: 'Save the sliced file',
+    path: join(app.path('documents'), name),
+    filters: [{ name: 'Sliced file', extensions: [kind] }],
+  });
+  if (path) await copyOut(file, path);
+  return path !== null;
+}

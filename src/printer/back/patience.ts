@@ -1,0 +1,93 @@
+import { createReadStream } from 'node:fs';
+import type { Writable } from 'node:stream';
+import { stopped } from './connection.js';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+/**
+ * How long an exchange with a printer may take. Its signal ends the exchange: after the owner's Stop, when time is up,
+ * or when nothing has moved for a minute. The signal's reason is what the owner then reads.
+ */
+export class Patience {
+  private readonly over = new AbortController();
+  private readonly timers: NodeJS.Timeout[] = [];
+  private last = Date.now();
+
+  constructor(
+    private readonly owner?: AbortSignal,
+    limit?: { ms: number; error: () => UserError },
+  ) {
+    if (owner?.aborted) this.stop();
+    owner?.addEventListener('abort', this.stop);
+    if (limit) this.timers.push(setTimeout(() => this.over.abort(limit.error()), limit.ms));
+    this.timers.push(
+      setInterval(() => {
+        if (Date.now() - this.last > LIM.stallMs)
+          this.over.abort(
+            new UserError('Sending stopped: the printer stopped answering.', { code: 'STALL' }),
+          );
+      }, 2000),
+    );
+  }
+
+  private readonly stop = () => this.over.abort(stopped());
+
+  get signal(): AbortSignal {
+    return this.over.signal;
+  }
+
+  moved(): void {
+    this.last = Date.now();
+  }
+
+  /** What Stop ended is no fault of the connection. */
+  why(error: unknown): unknown {
+    return this.signal.aborted ? this.signal.reason : error;
+  }
+
+  end(): void {
+    this.timers.forEach(clearTimeout);
+    this.owner?.removeEventListener('abort', this.stop);
+  }
+}
+
+const CHUNK = 256 * 1024;
+
+/** Sends a file piece by piece, never faster than the printer takes it. Ends early when `enough` says so. */
+export async function sendFile(
+  file: string,
+  size: number,
+  to: Writable,
+  patience: Patience,
+  onProgress: (done: number) => void = () => {},
+  enough = () => false,
+): Promise<void> {
+  const stream = createReadStream(file, { highWaterMark: CHUNK });
+  let sent = 0;
+  try {
+    const pieces = stream[Symbol.asyncIterator]() as AsyncIterator<Buffer>;
+    for (;;) {
+      const { value, done } = await pieces.next().catch(() => {
+        throw unreadable();
+      });
+      if (done || enough()) break;
+      patience.signal.throwIfAborted();
+      await write(to, value as Buffer);
+      patience.moved();
+      sent += (value as Buffer).length;
+      onProgress(size ? sent / size : 1);
+    }
+    // Somebody writes to the file: half of it must not pass for all.
+    if (sent !== size && !enough()) throw unreadable();
+  } finally {
+    stream.destroy();
+  }
+}
+
+const unreadable = () => new UserError("The file couldn't be read.");
+
+export function write(to: Writable, bytes: Buffer | string): Promise<void> {
+  return new Promise((done, fail) => {
+    to.write(bytes, (error) => (error ? fail(error) : done()));
+  });
+}

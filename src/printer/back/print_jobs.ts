@@ -1,0 +1,82 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { text } from '../../base/core/read.js';
+import type { Sliced } from '../core/channels.js';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+/** A sliced file, known until the application closes. */
+export interface PrintJob extends Pick<Sliced, 'kind' | 'name'> {
+  file: string;
+  /** The folder that was made for it and goes with it; null for the owner's own file. */
+  dir: string | null;
+  /** An id of PRINTERS; null for a picked file. */
+  printer: string | null;
+}
+
+const MOST = 6;
+const OLD = 24 * 60 * 60_000;
+
+export class PrintJobs {
+  private readonly jobs = new Map<string, PrintJob>();
+
+  /** `root` holds a folder for each slice. */
+  constructor(private readonly root: string) {}
+
+  find(id: unknown): PrintJob | undefined {
+    return this.jobs.get(text(id));
+  }
+
+  /** As the page knows it. */
+  add(job: PrintJob): Sliced {
+    const id = randomBytes(9).toString('hex');
+    this.jobs.set(id, job);
+    return { job: id, kind: job.kind, name: job.name, size: sizeOf(job) };
+  }
+
+  /** Room for one more slice: the oldest files go. */
+  async newFolder(): Promise<string> {
+    for (const [id, { dir }] of this.jobs) {
+      if (this.jobs.size < MOST) break;
+      this.jobs.delete(id);
+      if (dir) await rm(dir, { recursive: true, force: true }).catch(() => {});
+    }
+    const dir = join(this.root, randomBytes(8).toString('hex'));
+    await mkdir(dir, { recursive: true, mode: 0o700 });
+    return dir;
+  }
+
+  /** What an earlier run couldn't take with it. */
+  async sweep(): Promise<void> {
+    for (const name of await readdir(this.root).catch(() => [])) {
+      const path = join(this.root, name);
+      const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
+      if (Date.now() - mtimeMs > OLD) await rm(path, { recursive: true, force: true }).catch(() => {});
+    }
+  }
+
+  /** The application quits and waits for nobody. */
+  dropAll(): void {
+    for (const { dir } of this.jobs.values())
+      if (dir)
+        try {
+          rmSync(dir, { recursive: true, force: true });
+        } catch {
+          // The next start sweeps it.
+        }
+  }
+}
+
+export function known(job: PrintJob | undefined): PrintJob {
+  if (!job) throw new UserError('Slice the model again first.');
+  return job;
+}
+
+export function sizeOf({ file }: PrintJob): number {
+  const found = statSync(file, { throwIfNoEntry: false });
+  if (!found?.isFile()) throw new UserError('The sliced file is gone. Slice the model again.');
+  if (found.size > LIM.upload) throw new UserError('The file is too big to send.');
+  return found.size;
+}

@@ -1,0 +1,157 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
+import { fields } from '../../base/core/read.js';
+import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
+import { isIn, KINDS, MATERIALS, named, PRINTERS, QUALITIES, STRENGTH, SUPPORTS } from '../core/tables.js';
+import { offerPrinters } from './api.js';
+import { PrinterOperations } from './operations.js';
+import { pickSliced, saveSliced } from './own_files.js';
+import { PrintJobs } from './print_jobs.js';
+import { SavedPrinters, viewOf } from './saved_printers.js';
+import { sliceStats } from './sliced_file.js';
+import { Slicing } from './slicing.js';
+import { SeenCertificates } from './trust.js';
+import { codeOf, UserError } from './user_error.js';
+
+export function register(ctx: ModuleContext): void {
+  const saved = new SavedPrinters(ctx);
+  const seen = new SeenCertificates();
+  const jobs = new PrintJobs(join(tmpdir(), 'pelmora-print'));
+  const printers = new PrinterOperations(saved, seen);
+  const slicing = new Slicing(ctx, saved, jobs);
+  void jobs.sweep();
+  ctx.app.onWillQuit(() => {
+    slicing.stop();
+    jobs.dropAll();
+  });
+  ctx.onPageReset(() => slicing.stop());
+
+  /** No failure reaches the page but as a sentence, and none the log with an address or a path. */
+  async function attempt<T extends object>(work: () => T | Promise<T>): Promise<PrinterAnswer<T>> {
+    try {
+      return { ok: true, ...(await work()) };
+    } catch (error) {
+      const code = codeOf(error);
+      if (error instanceof UserError) {
+        const { message, fp } = error;
+        return {
+          ok: false,
+          error: message.slice(0, 300) || 'Something went wrong.',
+          ...(code && { code }),
+          ...(code === 'CERT_UNTRUSTED' && { fp }),
+        };
+      }
+      ctx.log('printer', code ?? (error instanceof Error ? error.name : 'error'));
+      const sentence = fsPlain(error) ?? 'Something went wrong talking to the printer.';
+      return { ok: false, error: sentence, ...(code && { code }) };
+    }
+  }
+
+  answer<PrinterCalls>(ctx, 'printer', {
+    presets: () => ({
+      ok: true,
+      printers: Object.entries(PRINTERS).map(([id, model]) => ({
+        id,
+        name: model.name,
+        family: model.family,
+        cam: model.family === 'bambu' ? model.cam : null,
+      })),
+      materials: named(MATERIALS),
+      qualities: named(QUALITIES),
+      supports: named(SUPPORTS),
+      strengths: named(STRENGTH),
+      kinds: named(KINDS),
+      ...saved.preset(),
+    }),
+    remember: (printer) =>
+      isIn(PRINTERS, printer)
+        ? attempt(() => {
+            saved.keepPreset({ ...saved.preset().last, printer });
+            return {};
+          })
+        : { ok: false },
+    list: () => ({ ok: true, printers: saved.list().map(viewOf), encryption: ctx.seal.available() }),
+    save: (form) =>
+      attempt(() => {
+        const { id } = fields(form);
+        const before = saved.find(id);
+        const printer = saved.save(form);
+        const same = (['kind', 'host', 'port', 'tls', 'allowPublic', 'serial'] as const).every(
+          (field) => before?.[field] === printer[field],
+        );
+        if (!same) seen.forget(printer.id);
+        return { printer: viewOf(printer) };
+      }),
+    async remove(id) {
+      const done = await attempt(() => ({ removed: saved.remove(id) }));
+      if (!done.ok) return done;
+      seen.forget(id);
+      return done.removed ? { ok: true } : { ok: false };
+    },
+    trust: (id, fp) =>
+      attempt(() => {
+        const printer = saved.get(id);
+        saved.update(printer.id, { fp: seen.confirm(printer, fp) });
+        seen.forget(id);
+        return {};
+      }),
+    test: (id) => attempt(() => printers.test(id)),
+    status: (id) => attempt(async () => ({ status: await printers.status(id) })),
+    send: (id, job, options) =>
+      attempt(async () => {
+        const start = fields(options).start === true;
+        const tell = (pct: number) => ctx.toWin(PRINTER_PROGRESS, { what: 'send', id: String(id), pct });
+        return { started: await printers.send(id, jobs.find(job), start, tell) };
+      }),
+    send_cancel: (id) => (printers.stopSending(id) ? { ok: true } : { ok: false }),
+    stop_print: (id) =>
+      attempt(async () => {
+        await printers.stopPrint(id);
+        return {};
+      }),
+    snapshot: (id) =>
+      attempt(async () => {
+        const { mime, bytes } = await printers.picture(id);
+        return { mime, data: bytes.toString('base64') };
+      }),
+    async slicers(fresh) {
+      const found = await slicing.slicers(fresh === true);
+      return { ok: true, list: found.map(({ id, name, family }) => ({ id, name, family })) };
+    },
+    slice: (request) => attempt(() => slicing.slice(request)),
+    slice_cancel: () => (slicing.stop() ? { ok: true } : { ok: false }),
+    async pick_file() {
+      const done = await attempt(async () => ({ picked: await pickSliced(ctx, jobs) }));
+      if (!done.ok) return done;
+      return done.picked ? { ok: true, ...done.picked } : { ok: false, canceled: true };
+    },
+    async save_job(job) {
+      const done = await attempt(async () => ({ saved: await saveSliced(ctx, jobs.find(job)) }));
+      return !done.ok || done.saved ? done : { ok: false, canceled: true };
+    },
+  });
+
+  offerPrinters({
+    list: () => saved.list().map(viewOf),
+    status: (id) => printers.status(id),
+    job(id) {
+      const { name, kind, printer } = jobs.find(id) ?? {};
+      return name === undefined ? null : { name, kind: kind!, printer: printer! };
+    },
+    fileStats: sliceStats,
+    presetFor(id) {
+      const found = saved.find(id);
+      if (!found) return null;
+      const { kind } = found;
+      const model = isIn(PRINTERS, found.model) ? PRINTERS[found.model] : null;
+      return {
+        printer: model && found.model,
+        kind,
+        family: model?.family ?? (kind === 'bambu' ? 'bambu' : 'fff'),
+        bed: model?.bed ?? null,
+      };
+    },
+  });
+}

@@ -1,0 +1,54 @@
+import { spawn } from 'node:child_process';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+export const slicingStopped = () => new UserError('Slicing was stopped.', { code: 'ABORT' });
+
+/** Runs a slicer to its end. Answers its exit code and what it printed; Stop ends it and fails. */
+export async function runSlicer(
+  exe: string,
+  args: readonly string[],
+  dir: string,
+  signal: AbortSignal,
+  onPercent: (percent: number) => void,
+): Promise<{ code: number | null; output: string }> {
+  signal.throwIfAborted();
+  const child = spawn(exe, args, { cwd: dir, windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
+  const kill = () => void child.kill('SIGKILL');
+  signal.addEventListener('abort', kill);
+  let tooLong = false;
+  const timer = setTimeout(() => {
+    tooLong = true;
+    kill();
+  }, LIM.sliceMs);
+  let output = '';
+  let furthest = 0;
+  for (const stream of [child.stdout, child.stderr])
+    stream.setEncoding('utf8').on('data', (piece: string) => {
+      if (output.length < LIM.log) output += piece;
+      const percent = Math.min(100, Math.max(0, ...percentsIn(piece)));
+      if (percent <= furthest) return;
+      furthest = percent;
+      onPercent(percent);
+    });
+  try {
+    const code = await new Promise<number | null>((done, fail) => {
+      child.on('error', () => fail(new UserError("The slicer couldn't be started.")));
+      child.on('close', done);
+    });
+    if (tooLong)
+      throw new UserError('Slicing took too long and was stopped. Try Fast quality, or a smaller model.');
+    if (signal.aborted) throw slicingStopped();
+    return { code, output };
+  } finally {
+    clearTimeout(timer);
+    signal.removeEventListener('abort', kill);
+  }
+}
+
+/** PrusaSlicer writes "45 => Making infill", others "45%". */
+function percentsIn(text: string): number[] {
+  return [...text.matchAll(/^\s*(\d{1,3}) *=>|\b(\d{1,3}) *%/gm)].map(([, step, percent]) =>
+    Number(step ?? percent),
+  );
+}

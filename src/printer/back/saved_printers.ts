@@ -1,0 +1,233 @@
+import { randomBytes } from 'node:crypto';
+import { isIPv6 } from 'node:net';
+import type { ModuleContext } from '../../base/back/context.js';
+import { words } from '../../base/back/platform.js';
+import { fields, list, text } from '../../base/core/read.js';
+import { isRecord } from '../../base/core/result.js';
+import type { PrinterKind, PrinterView, PrintPreset } from '../core/channels.js';
+import { checkPreset, isIn, KINDS, PRINTERS } from '../core/tables.js';
+import { parseAddress } from './address.js';
+import { LIM } from './limits.js';
+import { UserError } from './user_error.js';
+
+const FILE = 'printers.json';
+
+/** A printer as printers.json holds it. */
+export interface PrinterRecord {
+  id: string;
+  name: string;
+  kind: PrinterKind;
+  /** An id of PRINTERS. */
+  model: string;
+  host: string;
+  /** Null when none was typed. */
+  port: number | null;
+  tls: boolean;
+  /** As the owner reads it. */
+  address: string;
+  allowPublic: boolean;
+  serial: string | null;
+  /** API key or access code, sealed. */
+  secret: string | null;
+  /** The trusted certificate. */
+  fp: string | null;
+  /** Null: the owner left it open how to connect. */
+  scheme: 'https' | 'http' | null;
+}
+
+interface Saved {
+  v: 1;
+  printers: PrinterRecord[];
+  preset?: unknown;
+}
+
+type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'seal'>;
+
+const GONE = "That printer isn't in your list anymore.";
+
+/** The saved printers and what was last chosen to slice with. Every change reads, changes and writes in one go. */
+export class SavedPrinters {
+  constructor(private readonly ctx: Context) {}
+
+  private read(): Saved {
+    const found = fields(this.ctx.readJSON<unknown>(FILE, null));
+    const printers = list(found.printers).filter(
+      (one): one is PrinterRecord => isRecord(one) && typeof one.id === 'string' && isIn(KINDS, one.kind),
+    );
+    return { ...(Array.isArray(found.printers) ? found : {}), v: 1, printers };
+  }
+
+  private change(edit: (saved: Saved) => void): void {
+    const saved = this.read();
+    edit(saved);
+    this.ctx.writeJSON(FILE, saved);
+  }
+
+  list(): PrinterRecord[] {
+    return this.read().printers;
+  }
+
+  find(id: unknown): PrinterRecord | undefined {
+    return this.list().find((printer) => printer.id === id);
+  }
+
+  get(id: unknown): PrinterRecord {
+    const found = this.find(id);
+    if (!found) throw new UserError(GONE);
+    return found;
+  }
+
+  update(id: string, fresh: Partial<PrinterRecord>): PrinterRecord {
+    const next = { ...this.get(id), ...fresh };
+    this.change(({ printers }) =>
+      printers.splice(
+        printers.findIndex((one) => one.id === id),
+        1,
+        next,
+      ),
+    );
+    return next;
+  }
+
+  remove(id: unknown): boolean {
+    if (!this.find(id)) return false;
+    this.change((saved) => (saved.printers = saved.printers.filter((one) => one.id !== id)));
+    return true;
+  }
+
+  preset(): { last: PrintPreset; saved: boolean } {
+    const { preset } = this.read();
+    return { last: checkPreset(preset), saved: preset !== undefined };
+  }
+
+  keepPreset(preset: PrintPreset): void {
+    this.change((saved) => (saved.preset = preset));
+  }
+
+  /** Saves what the owner typed, as a new printer or over the one with its id. Nothing is written when it fails. */
+  save(given: unknown): PrinterRecord {
+    const form = fields(given);
+    const { kind } = form;
+    if (!isIn(KINDS, kind)) throw new UserError('Pick what kind of printer it is.');
+    const old = form.id ? this.get(form.id) : undefined;
+    if (!old && this.list().length >= LIM.printers)
+      throw new UserError(`You can keep up to ${LIM.printers} printers. Remove one first.`);
+
+    const { host, port, tls: typedTls } = parseAddress(form.address);
+    const secure = form.secure === true;
+    const tls = kind === 'bambu' || (typedTls ?? secure);
+    const allowPublic = form.outside === true;
+    if (allowPublic && !tls)
+      throw new UserError('Printers outside your home network need a secure (https) address.');
+    const serial = kind === 'bambu' ? serialOf(form.serial, old) : null;
+
+    const samePlace = old?.kind === kind && old.host === host && old.port === port && old.tls === tls;
+    // A secret never goes to another machine than the one it was typed for.
+    const sameMachine = samePlace && old?.allowPublic === allowPublic && old.serial === serial;
+    const kept = sameMachine ? (old?.secret ?? null) : null;
+    const secret = this.sealed(kind, form.secret) ?? kept;
+    if (!secret) needSecret(kind, Boolean(old?.secret));
+
+    const shown = (isIPv6(host) ? `[${host}]` : host) + (port === null ? '' : `:${port}`);
+    const http = tls ? 'https' : 'http';
+    const printer: PrinterRecord = {
+      id: old?.id ?? `pr${randomBytes(6).toString('hex')}`,
+      name: nameOf(form.name) || KINDS[kind].name.split(' ')[0],
+      kind,
+      model: modelOf(kind, form.model),
+      host,
+      port,
+      tls,
+      address: kind !== 'bambu' && (typedTls !== null || tls) ? `${http}://${shown}` : shown,
+      allowPublic,
+      serial,
+      secret,
+      fp: samePlace ? (old?.fp ?? null) : null,
+      scheme: typedTls === null && !secure ? null : http,
+    };
+    this.change(({ printers }) => {
+      const at = printers.findIndex(({ id }) => id === printer.id);
+      if (at < 0) printers.push(printer);
+      else printers[at] = printer;
+    });
+    return printer;
+  }
+
+  private sealed(kind: PrinterKind, typed: unknown): string | null {
+    const secret = text(typed).trim();
+    if (!secret) return null;
+    if (kind === 'bambu' && !/^[a-z0-9]{6,32}$/i.test(secret))
+      throw new UserError(
+        'The access code is the 8 letters/numbers shown on the printer (Settings > Network).',
+      );
+    if (kind !== 'bambu' && !/^[\w.~-]{8,128}$/.test(secret))
+      throw new UserError("That API key doesn't look right. Copy it again from the printer's settings.");
+    if (!this.ctx.seal.available()) throw new UserError(words().printerVault);
+    return Buffer.from(this.ctx.seal.seal(secret)).toString('base64');
+  }
+
+  /** The secret in clear, only for a call to that very printer. Empty when it has none. */
+  unseal({ secret }: PrinterRecord): string {
+    if (!secret) return '';
+    try {
+      return this.ctx.seal.unseal(Buffer.from(secret, 'base64'));
+    } catch {
+      throw new UserError(
+        "The saved code can't be read on this PC anymore. Edit the printer and type it again.",
+      );
+    }
+  }
+}
+
+/** All that leaves the module about a printer. */
+export function viewOf(printer: PrinterRecord): PrinterView {
+  const { id, name, kind, model, address, tls, fp, allowPublic, secret, serial } = printer;
+  return {
+    id,
+    name,
+    kind,
+    model,
+    address,
+    secure: Boolean(tls),
+    trusted: Boolean(fp),
+    fp: fp ? fp.slice(0, 23) : null,
+    outside: Boolean(allowPublic),
+    hasSecret: Boolean(secret),
+    serial: serial ? `${serial.slice(0, 3)}…${serial.slice(-3)}` : null,
+  };
+}
+
+function nameOf(typed: unknown): string {
+  return text(typed)
+    .replace(/[\0-\x1f\x7f<>]/g, '')
+    .trim()
+    .slice(0, 40)
+    .trim();
+}
+
+function modelOf(kind: PrinterKind, id: unknown): string {
+  const family = kind === 'bambu' ? 'bambu' : 'fff';
+  if (isIn(PRINTERS, id) && PRINTERS[id].family === family) return id;
+  return kind === 'bambu' ? 'bambu_p1s' : 'generic';
+}
+
+/** The page only knows a saved serial number shortened, so an empty field keeps it. */
+function serialOf(typed: unknown, old?: PrinterRecord): string {
+  const serial = text(typed).trim().toUpperCase();
+  if (!serial && old?.serial) return old.serial;
+  if (!/^[A-Z0-9]{8,20}$/.test(serial))
+    throw new UserError(
+      "Type the printer's serial number (on the printer: Settings > Device; letters and numbers).",
+    );
+  return serial;
+}
+
+function needSecret(kind: PrinterKind, dropped: boolean): void {
+  const again = dropped ? " The printer's address changed, so type it again." : '';
+  if (kind === 'bambu')
+    throw new UserError(`Type the printer's access code (on the printer: Settings > Network).${again}`);
+  if (kind === 'octoprint')
+    throw new UserError(`Type the API key (OctoPrint: Settings > Application Keys).${again}`);
+  if (dropped)
+    throw new UserError(`Type the API key again (or remove the printer and add it without a key).${again}`);
+}

@@ -1,0 +1,97 @@
+import { closeSync, fstatSync, openSync } from 'node:fs';
+import type { SliceStats } from './api.js';
+import { readAt, withZip } from './sliced_zip.js';
+import { UserError } from './user_error.js';
+
+const HEAD = 64 * 1024;
+const TAIL = 512 * 1024;
+const MOST_COLORS = 16;
+const INFO = 'Metadata/slice_info.config';
+
+const tenth = (grams: number) => Math.round(grams * 10) / 10;
+const hex = (color: string | undefined) => /^#[0-9a-f]{6}/i.exec(color ?? '')?.[0].toLowerCase() ?? null;
+
+/** Print time and filament of a sliced file, of whatever slicer. Only its ends are read, however large it is. */
+export function sliceStats(path: string): SliceStats {
+  if (/\.3mf$/i.test(path)) return bambuStats(path);
+  const { head, tail } = endsOf(path);
+  return gcodeStats(`${head}\n${tail}`);
+}
+
+export function endsOf(path: string): { head: string; tail: string } {
+  const fd = openSync(path, 'r');
+  try {
+    const { size } = fstatSync(fd);
+    return {
+      head: readAt(fd, 0, HEAD).toString('latin1'),
+      tail: readAt(fd, Math.max(0, size - TAIL), TAIL).toString('latin1'),
+    };
+  } finally {
+    closeSync(fd);
+  }
+}
+
+const UNITS: Record<string, number> = { d: 86_400, h: 3600, m: 60, s: 1 };
+
+/** "1d 2h 3m 4s" in seconds. */
+export function parseDuration(text: string): number | null {
+  const found = [...text.matchAll(/(\d+)\s*([dhms])/gi)];
+  if (!found.length) return null;
+  return found.reduce((sum, [, count, unit]) => sum + Number(count) * UNITS[unit.toLowerCase()], 0);
+}
+
+/** What slicers write into the comments of G-code. */
+export function gcodeStats(text: string): SliceStats {
+  const comment = (...names: string[]) => {
+    for (const name of names) {
+      const found = new RegExp(`;[ \\t]*${name}[ \\t]*[=:][ \\t]*([^\\r\\n]*)`, 'i').exec(text);
+      if (found) return found[1];
+    }
+    return '';
+  };
+  const time =
+    comment('estimated printing time(?: \\(normal mode\\))?') ||
+    comment('total estimated time').split(';')[0];
+  const used = comment(
+    'filament used \\[g\\]',
+    'total filament used \\[g\\]',
+    'total filament weight \\[g\\]',
+  )
+    .split(',')
+    .map((grams) => parseFloat(grams) || 0);
+  const materials = comment('filament_type').split(';');
+  const colors = comment('filament_colou?r').split(';');
+  const sum = used.reduce((all, grams) => all + grams, 0);
+  return {
+    seconds: parseDuration(time),
+    grams: sum > 0 ? tenth(sum) : null,
+    colors: used
+      .map((grams, i) => ({ color: hex(colors[i]), material: materials[i] || null, grams: tenth(grams) }))
+      .filter(({ grams }) => grams > 0)
+      .slice(0, MOST_COLORS),
+  };
+}
+
+/** Refuses a 3MF that a printer couldn't print: a model that nobody has sliced yet. */
+export function bambuStats(path: string): SliceStats {
+  const info = withZip(path, ({ names, read }) => {
+    if (!names.some((name) => /^Metadata\/plate_\d+\.gcode$/.test(name)))
+      throw new UserError("The slicer didn't make a printable file. Check the model fits on the plate.");
+    return (read(INFO, 2 ** 20)?.toString() ?? '').slice(0, 200_000);
+  });
+  const about = (key: string) =>
+    Number(new RegExp(`key="${key}"\\s+value="([^"]*)"`).exec(info)?.[1]) || null;
+  const [seconds, grams] = [about('prediction'), about('weight')];
+  return {
+    seconds: seconds && Math.round(seconds),
+    grams: grams && tenth(grams),
+    colors: [...info.matchAll(/<filament\s([^>]*)>/g)]
+      .slice(0, MOST_COLORS)
+      .map(([, tag]) => {
+        const attribute = (name: string) => new RegExp(`\\b${name}="([^"]*)"`).exec(tag)?.[1];
+        const used = tenth(Number(attribute('used_g')) || 0);
+        return { color: hex(attribute('color')), material: attribute('type') || null, grams: used };
+      })
+      .filter(({ grams: used }) => used > 0),
+  };
+}

@@ -1,0 +1,166 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { PrintPreset } from '../core/channels.js';
+import {
+  MATERIALS,
+  PRINTERS,
+  QUALITIES,
+  STRENGTH,
+  type BambuModel,
+  type FffModel,
+  type MaterialType,
+} from '../core/tables.js';
+
+const MARLIN = {
+  start: [
+    'M140 S[first_layer_bed_temperature]',
+    'M104 S[first_layer_temperature]',
+    'G28 ; home',
+    'M190 S[first_layer_bed_temperature]',
+    'M109 S[first_layer_temperature]',
+    'G92 E0',
+    'G1 Z2 F3000',
+    'G1 X5 Y20 Z0.3 F5000',
+    'G1 X5 Y120 E10 F1500 ; prime line',
+    'G92 E0',
+  ].join('\n'),
+  end: ['M104 S0', 'M140 S0', 'G91', 'G1 Z5 F600', 'G90', 'G28 X0', 'M84'].join('\n'),
+};
+const KLIPPER = {
+  start: 'PRINT_START EXTRUDER=[first_layer_temperature] BED=[first_layer_bed_temperature]',
+  end: 'PRINT_END',
+};
+
+const oneLine = (lines: string) => lines.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
+
+/** Everything PrusaSlicer has to know, so that it needs no profile of the owner's. */
+export function prusaIni(preset: PrintPreset): string {
+  const printer = PRINTERS[preset.printer] as FffModel;
+  const material = MATERIALS[preset.material];
+  const { layer } = QUALITIES[preset.quality];
+  const { fill, walls } = STRENGTH[preset.strength];
+  const [width, depth, height] = printer.bed;
+  const { start, end } = printer.macros ?? (printer.flavor === 'klipper' ? KLIPPER : MARLIN);
+  const fine = layer < 0.15;
+  const cooled = material.type === 'PLA' ? 1 : 0;
+  const settings: Record<string, string | number> = {
+    printer_technology: 'FFF',
+    bed_shape: `0x0,${width}x0,${width}x${depth},0x${depth}`,
+    max_print_height: height,
+    nozzle_diameter: 0.4,
+    gcode_flavor: printer.flavor,
+    layer_height: layer,
+    first_layer_height: Math.max(0.2, layer),
+    perimeters: walls,
+    top_solid_layers: fine ? 7 : 5,
+    bottom_solid_layers: fine ? 5 : 4,
+    fill_density: `${fill}%`,
+    fill_pattern: 'gyroid',
+    infill_every_layers: 1,
+    support_material: preset.supports === 'off' ? 0 : 1,
+    support_material_auto: 1,
+    support_material_style: preset.supports === 'tree' ? 'organic' : 'grid',
+    support_material_threshold: 50,
+    brim_width: preset.brim ? 5 : 0,
+    skirts: preset.brim ? 0 : 1,
+    skirt_distance: 4,
+    filament_diameter: 1.75,
+    filament_type: material.type,
+    filament_density: material.density,
+    temperature: material.nozzle,
+    first_layer_temperature: material.nozzle + 5,
+    bed_temperature: material.bed,
+    first_layer_bed_temperature: material.bed,
+    retract_length: printer.retract,
+    retract_speed: 40,
+    travel_speed: 150,
+    perimeter_speed: 45,
+    infill_speed: 80,
+    first_layer_speed: 20,
+    cooling: cooled,
+    fan_always_on: cooled,
+    min_fan_speed: material.type === 'PETG' ? 30 : 100,
+    max_fan_speed: material.type === 'ABS' ? 15 : 100,
+    use_relative_e_distances: 1,
+    // The start lines heat; the slicer would wait for the same heat a second time around them.
+    ...(printer.flavor === 'klipper' && { autoemit_temperature_commands: 0 }),
+    start_gcode: oneLine(start),
+    // Without it the slicer refuses relative distances for Marlin.
+    ...(printer.flavor === 'marlin2' && { layer_gcode: 'G92 E0' }),
+    end_gcode: oneLine(end),
+    gcode_comments: 0,
+    binary_gcode: 0,
+    // No program ever runs after slicing.
+    post_process: '',
+  };
+  const lines = Object.entries(settings).map(([key, value]) => `${key} = ${value}`);
+  return ['# Pelmora print settings', ...lines, ''].join('\n');
+}
+
+export function bambuFilament({ fil, tag }: BambuModel, type: MaterialType): string {
+  return fil?.[type] ?? `Generic ${type} @BBL ${tag}`;
+}
+
+/** Small presets that stand on those that Bambu Studio and OrcaSlicer bring for the printer. */
+export function bambuJson(preset: PrintPreset) {
+  const printer = PRINTERS[preset.printer] as BambuModel;
+  const { type } = MATERIALS[preset.material];
+  const { fill, walls } = STRENGTH[preset.strength];
+  return {
+    machine: {
+      type: 'machine',
+      name: 'Pelmora printer',
+      from: 'User',
+      inherits: printer.machine,
+      printer_settings_id: 'Pelmora printer',
+    },
+    process: {
+      type: 'process',
+      name: 'Pelmora quality',
+      from: 'User',
+      inherits: `0.20mm Standard @BBL ${printer.tag}`,
+      print_settings_id: 'Pelmora quality',
+      layer_height: String(QUALITIES[preset.quality].layer),
+      sparse_infill_density: `${fill}%`,
+      wall_loops: String(walls),
+      enable_support: preset.supports === 'off' ? '0' : '1',
+      support_type: preset.supports === 'tree' ? 'tree(auto)' : 'normal(auto)',
+      brim_type: preset.brim ? 'outer_only' : 'no_brim',
+      compatible_printers: [printer.machine],
+      post_process: [],
+    },
+    filament: {
+      type: 'filament',
+      name: 'Pelmora filament',
+      from: 'User',
+      inherits: bambuFilament(printer, type),
+      filament_settings_id: ['Pelmora filament'],
+      compatible_printers: [printer.machine],
+    },
+    note: printer.filNote?.[type] ?? null,
+  };
+}
+
+/** A sentence when the slicer was made before the printer; null also when nothing can be told. */
+export function slicerLacksPrinter(
+  slicer: { id: string; name: string; exe: string },
+  printer: { name: string; machine?: string },
+): string | null {
+  if (!printer.machine) return null;
+  const profile = `${printer.machine}.json`;
+  const folder = join('profiles', 'BBL', 'machine');
+  const beside = dirname(slicer.exe);
+  const own = [join(beside, 'resources', folder), join(beside, '..', 'Resources', folder)].filter(existsSync);
+  const settings = process.env.APPDATA ?? join(homedir(), 'Library', 'Application Support');
+  const updated = join(
+    settings,
+    slicer.id === 'orca' ? 'OrcaSlicer' : 'BambuStudio',
+    'system',
+    'BBL',
+    'machine',
+  );
+  if (!own.length || [...own, updated].some((dir) => existsSync(join(dir, profile)))) return null;
+  const { name } = slicer;
+  return `Your ${name} is older than the ${printer.name.split(' (')[0]}, so it can't make print files for it yet. Update ${name} (it's free: in ${name}, Help > Check for updates), then try again.`;
+}

@@ -1,0 +1,216 @@
+import { copyFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { isFile } from '../../base/back/is_file.js';
+import { isPlain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { fields, list, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
+import { PRINTER_PROGRESS, type Family, type Named, type Sliced } from '../core/channels.js';
+import { checkPreset, PRINTERS } from '../core/tables.js';
+import type { SliceStats } from './api.js';
+import { LIM } from './limits.js';
+import type { PrintJobs } from './print_jobs.js';
+import { runSlicer, slicingStopped } from './run_slicer.js';
+import type { SavedPrinters } from './saved_printers.js';
+import { bambuStats, endsOf, gcodeStats, sliceStats } from './sliced_file.js';
+import { bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
+import { UserError } from './user_error.js';
+
+type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'toWin'>;
+
+interface CliSlicer extends Named {
+  family: Family;
+  exe: string;
+}
+
+interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
+  slicer: string;
+  printer: string;
+  note: string | null;
+}
+
+const FRESH = 60_000;
+const FAMILIES: Record<string, Family | undefined> = { prusa: 'fff', bambu: 'bambu', orca: 'bambu' };
+
+/** Makes print files with a slicer of the owner's, one at a time. */
+export class Slicing {
+  private running: AbortController | null = null;
+  private found: { at: number; list: CliSlicer[] } | null = null;
+
+  constructor(
+    private readonly ctx: Context,
+    private readonly saved: SavedPrinters,
+    private readonly jobs: PrintJobs,
+  ) {}
+
+  async slicers(fresh = false): Promise<CliSlicer[]> {
+    if (!fresh && this.found && Date.now() - this.found.at < FRESH) return this.found.list;
+    const found = await detectSlicers(slicersOf(this.ctx)).catch(() => []);
+    const list = found.flatMap(({ id, name, exe }) => {
+      const family = FAMILIES[id];
+      return family ? [{ id, name, family, exe: id === 'prusa' ? consoleOf(exe) : exe }] : [];
+    });
+    this.found = { at: Date.now(), list };
+    return list;
+  }
+
+  /** False when nothing is being sliced. */
+  stop(): boolean {
+    this.running?.abort(slicingStopped());
+    return this.running !== null;
+  }
+
+  async slice(given: unknown): Promise<SliceAnswer> {
+    if (this.running) throw new UserError('A slice is already running.');
+    this.running = new AbortController();
+    try {
+      return await this.sliceNow(fields(given), this.running.signal);
+    } finally {
+      this.running = null;
+    }
+  }
+
+  private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {
+    const preset = checkPreset(request.preset);
+    const printer = PRINTERS[preset.printer];
+    const slicer = await this.slicerFor(printer.family, request.slicer);
+    const old = slicerLacksPrinter(slicer, printer);
+    if (old) throw new UserError(old, { code: 'OLD_SLICER' });
+    this.saved.keepPreset(preset);
+
+    const dir = await this.jobs.newFolder();
+    try {
+      const model = join(dir, 'model.stl');
+      this.tell('Getting the model ready...');
+      if (request.sid == null) await this.fromFiles(request, model);
+      else await this.fromEditor(request, model);
+      if ((await stat(model)).size > LIM.model) throw new UserError('The model is too big to slice here.');
+
+      const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
+      const name = `${fileSlug(text(request.title), 40)}.${kind === '3mf' ? 'gcode.3mf' : 'gcode'}`;
+      const { args, note } = await settingsFor(preset, dir, name, model);
+      signal.throwIfAborted();
+      this.tell(`Slicing with ${slicer.name}...`);
+      const ended = await runSlicer(slicer.exe, args, dir, signal, (percent) =>
+        this.tell(`Slicing with ${slicer.name}... ${percent}%`),
+      );
+      const file = join(dir, name);
+      const { seconds, grams } = await resultOf(file, ended, slicer.name);
+      for (const left of await readdir(dir))
+        if (left !== name) await rm(join(dir, left), { recursive: true, force: true });
+      signal.throwIfAborted();
+      const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer });
+      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, note };
+    } catch (error) {
+      await rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+      throw error;
+    }
+  }
+
+  private async slicerFor(family: Family, wanted: unknown): Promise<CliSlicer> {
+    const able = (await this.slicers()).filter((slicer) => slicer.family === family);
+    const slicer = able.find(({ id }) => id === wanted) ?? able[0];
+    if (slicer) return slicer;
+    throw new UserError(
+      family === 'bambu'
+        ? 'Slicing for Bambu Lab printers here needs Bambu Studio or OrcaSlicer on this PC (both are free).'
+        : 'Slicing here needs PrusaSlicer on this PC (it\'s free). Or use "Open in my slicer".',
+      { code: 'NO_SLICER' },
+    );
+  }
+
+  private async fromEditor({ sid, base, ops, only }: Fields, model: string): Promise<void> {
+    try {
+      const session = sessionOf(this.ctx, sid);
+      await session.exportStl(base, list(ops), model, Array.isArray(only) ? only : undefined);
+    } catch (error) {
+      if (error instanceof PlainError) throw error;
+      const message = error instanceof Error ? error.message : '';
+      // The editor's own refusals are sentences; what the engine prints is not.
+      const ours = message.length < 300 && isPlain(message) && !/[\\/]|\bblender\b|Error/i.test(message);
+      throw new UserError(ours ? message : "The model couldn't be made ready for slicing. Try again.");
+    }
+  }
+
+  /** Only plain triangles go to a slicer: a 3MF can carry settings, even a program to run afterwards. */
+  private async fromFiles({ files }: Fields, model: string): Promise<void> {
+    const given = list(files).slice(0, 20);
+    const usable = given
+      .map((file) => this.ctx.inModels(file))
+      .filter((file) => file !== null && /\.stl$/i.test(file) && isFile(file)) as string[];
+    if (!usable.length)
+      throw new UserError(
+        given.some((file) => /\.3mf$/i.test(text(file)))
+          ? 'This model has no STL file. Click Edit model, then make the print file from there.'
+          : 'This model has no printable file yet. Save it first.',
+      );
+    if ((await stat(usable[0])).size > LIM.model)
+      throw new UserError('The model file is too big to slice here.');
+    await copyFile(usable[0], model);
+  }
+
+  private tell(words: string): void {
+    this.ctx.toWin(PRINTER_PROGRESS, { what: 'slice', text: words.slice(0, 120) });
+  }
+}
+
+/** The program with a window doesn't tell how far it is. */
+function consoleOf(exe: string): string {
+  const beside = join(dirname(exe), 'prusa-slicer-console.exe');
+  return isFile(beside) ? beside : exe;
+}
+
+async function settingsFor(
+  preset: ReturnType<typeof checkPreset>,
+  dir: string,
+  result: string,
+  model: string,
+): Promise<{ args: string[]; note: string | null }> {
+  const printer = PRINTERS[preset.printer];
+  if (printer.family === 'fff') {
+    const ini = join(dir, 'settings.ini');
+    await writeFile(ini, prusaIni(preset));
+    const [width, depth] = printer.bed;
+    const place = ['--center', `${width / 2},${depth / 2}`, '--ensure-on-bed'];
+    return {
+      args: ['--export-gcode', '--load', ini, ...place, '--output', join(dir, result), model],
+      note: null,
+    };
+  }
+  const { note, ...presets } = bambuJson(preset);
+  const path = (name: keyof typeof presets) => join(dir, `${name}.json`);
+  for (const name of Object.keys(presets) as (keyof typeof presets)[])
+    await writeFile(path(name), JSON.stringify(presets[name]));
+  const args = [
+    ['--slice', '0', '--arrange', '1'],
+    ['--load-settings', `${path('machine')};${path('process')}`],
+    ['--load-filaments', path('filament')],
+    ['--outputdir', dir, '--export-3mf', result, model],
+  ].flat();
+  return { args, note };
+}
+
+/** The file decides, not the exit code: slicers end with 0 without a file, and with others after a good one. */
+async function resultOf(
+  file: string,
+  { code, output }: { code: number | null; output: string },
+  slicer: string,
+): Promise<SliceStats> {
+  const size = isFile(file) ? (await stat(file)).size : 0;
+  if (size > LIM.upload) throw new UserError('The sliced file is too big.');
+  // After a crash half a file is left, without the figures that come last.
+  const whole = () => {
+    if (code === 0 || file.endsWith('.3mf')) return true;
+    const { seconds, grams } = gcodeStats(endsOf(file).tail);
+    return seconds !== null || grams !== null;
+  };
+  if (size >= 20 && whole()) return file.endsWith('.3mf') ? bambuStats(file) : sliceStats(file);
+  throw new UserError(
+    /outside|print volume/i.test(output)
+      ? "The model doesn't fit on this printer's plate. Make it smaller, or pick your printer."
+      : `${slicer} couldn't slice this model. Use "Open in my slicer" to slice it there.`,
+    { code: 'SLICE_FAILED' },
+  );
+}
