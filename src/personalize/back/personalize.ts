@@ -6,7 +6,7 @@ import { SITE } from '../../base/core/maker.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
-import { FONTS } from '../../cutlib/core/fonts.js';
+import { FONTS } from '../../base/core/fonts.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { loadCatalog } from '../../studio/back/api.js';
 import type { OfferWithLink, PersonalizeCalls } from '../core/channels.js';
@@ -59,7 +59,7 @@ export function register(ctx: Context): void {
     };
 
   answer<PersonalizeCalls>(ctx, 'personalize', {
-    sources: handle('sources', (_state, sources) => ({ ok: true, sources, fonts: FONTS, limits: LIM })),
+    sources: handle('sources', (_state, sources) => ({ ok: true, sources, fonts: [...FONTS], limits: LIM })),
     state: handle('state', ({ offers, blocked }) => ({
       ok: true,
       offers: offers.toReversed().map(withLink),
