@@ -118,6 +118,11 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByLabel('Wi-Fi name').fill('Moon & Mint Guests');
     await page.getByLabel('Wi-Fi password').fill('lavender-latte');
   },
+  'kit-tabs': async (page) => {
+    await SCREENS.kit!(page);
+    await page.getByRole('button', { name: 'Open a screen with tabs' }).click();
+    await page.getByRole('tab', { name: 'Products' }).click();
+  },
   kit: async (page) => {
     await page.evaluate(() => {
       location.hash = 'kit';

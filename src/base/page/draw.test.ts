@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { draw, el } from './draw.js';
 import { h } from './dom.js';
 
@@ -69,4 +69,65 @@ test('a question that takes the focus while it is drawn keeps it', () => {
     el('button', { key: 'keep', ref: (button: HTMLElement | null) => button?.focus() }, 'Keep'),
   );
   expect(document.activeElement?.textContent).toBe('Keep');
+});
+
+describe('a form that events draw again', () => {
+  const form = (key: string, name: string) =>
+    draw(
+      place,
+      el('form', { key }, el('input', { value: name }), el('select', { value: 'b' }, OPTIONS.map(option))),
+    );
+  const OPTIONS = ['a', 'b', 'c'];
+  const option = (value: string) => el('option', { key: value, value }, value);
+  const type = (field: HTMLInputElement | HTMLSelectElement, text: string, event = 'input') => {
+    field.focus();
+    field.value = text;
+    field.dispatchEvent(new Event(event, { bubbles: true }));
+  };
+  const input = () => place.querySelector('input')!;
+  const select = () => place.querySelector('select')!;
+
+  test('keeps what was typed and chosen, also once the field was left', () => {
+    form('1', 'Lamp');
+    type(input(), 'Moon la');
+    form('1', 'Lamp');
+    type(input(), 'Moon lamp', 'change');
+    type(select(), 'c', 'change');
+    form('1', 'Lamp');
+    expect([input().value, select().value]).toEqual(['Moon lamp', 'c']);
+  });
+
+  test('shows a new value, but not in the middle of typing', () => {
+    form('1', 'Lamp');
+    type(input(), 'Moon la');
+    form('1', 'Renamed elsewhere');
+    expect(input().value).toBe('Moon la');
+    input().dispatchEvent(new Event('change', { bubbles: true }));
+    form('1', 'Dragon');
+    expect(input().value).toBe('Dragon');
+  });
+
+  test('sets a field right after its change, and empties one that tells what is typed', () => {
+    const limited = () => draw(place, el('input', { value: '100', onchange: limited }));
+    limited();
+    type(input(), '999');
+    type(input(), '999', 'change');
+    expect(input().value).toBe('100');
+    const tag = () => draw(place, el('input', { key: 'tag', value: '', oninput: tag }));
+    tag();
+    type(input(), 'red panda');
+    expect(input().value).toBe('');
+  });
+});
+
+test('a row whose button is gone keeps the focus, so that a second Enter does nothing', () => {
+  const row = (approved: boolean) =>
+    draw(
+      place,
+      el('ul', el('li', !approved && el('button', { key: 'ok' }, 'Approve'), el('button', 'Remove'))),
+    );
+  row(false);
+  place.querySelector('button')!.focus();
+  row(true);
+  expect(document.activeElement?.localName).toBe('li');
 });

@@ -1,5 +1,6 @@
 import { createElement, isValidElement, render, type ComponentChild, type VNode } from 'preact';
 import { apart, readWhat, type Built, type Props } from './dom.js';
+import { keepTyped } from './typed.js';
 
 /** What `el` takes as a child. A Node is an element that was built once and stays itself: a canvas, a 3D view. */
 export type Drawn = Omit<VNode, 'ref' | 'key'> | Node | string | number | false | null | undefined | Drawn[];
@@ -19,14 +20,18 @@ type DrawnProps<E> = Props & {
  *     whenChanged('team', () => draw(list, agents.map(({ id, name }) => el('li.card', { key: id }, name))));
  *
  * - The element belongs to `draw` alone; nothing else may put children into it.
- * - A field with `value` always shows exactly that, so remember what is typed (`oninput`). Without `value` the field
- *   keeps what the owner typed; `defaultValue` is what it begins with.
+ * - A field that has `oninput` always shows exactly its `value`: remember there what is typed. Without `oninput` the
+ *   owner's words stay, however often events draw the form again, until another `value` is drawn. A form that now
+ *   shows another thing gets another `key`.
  * - What came out of `el` may be kept and drawn again: the same object costs nothing.
  */
 export function draw(into: Element, ...content: Drawn[]): void {
   const at = document.activeElement;
   const before = at !== into && into.contains(at) ? stops(into) : [];
+  const row = before.length > 0 ? at!.closest<HTMLElement>('li, tr') : null;
+  const places = scrolledIn(into);
   render(content.map(child), into);
+  for (const [part, top, side] of places) if (top && !part.scrollTop) part.scrollTo(side, top);
   if (!at || (before.length === 0 && at !== document.body)) return;
   // What was just drawn may have taken the focus: a question, a field to type in.
   if (document.activeElement !== at && document.activeElement !== document.body) return;
@@ -36,7 +41,7 @@ export function draw(into: Element, ...content: Drawn[]): void {
     return;
   }
   // The button that had the focus is gone: who works by keyboard goes on near it.
-  const next = comeBack(into) ?? nearest(into, before, at);
+  const next = comeBack(into) ?? stay(into, row) ?? nearest(into, before, at);
   if (before.length > 0 && at.isConnected) left.set(into, at as HTMLElement);
   next?.focus({ preventScroll: true });
 }
@@ -49,6 +54,33 @@ function comeBack(into: Element): HTMLElement | undefined {
   if (!stop?.checkVisibility()) return undefined;
   left.delete(into);
   return stop;
+}
+
+/**
+ * A row that is still there keeps the focus, and not its next button: a second Enter would do something else to it,
+ * such as remove it.
+ */
+function stay(into: Element, row: HTMLElement | null): HTMLElement | undefined {
+  if (!row || row === into || !into.contains(row) || !row.checkVisibility()) return undefined;
+  row.tabIndex = -1;
+  return row;
+}
+
+/** Parts that were scrolled. One that has to move loses its place on the way. */
+const scrolled = new Set<Element>();
+document.addEventListener(
+  'scroll',
+  ({ target }) => {
+    if (target instanceof Element) scrolled.add(target);
+  },
+  true,
+);
+
+function scrolledIn(into: Element): [part: Element, top: number, side: number][] {
+  for (const part of scrolled) if (!part.isConnected) scrolled.delete(part);
+  return [...scrolled]
+    .filter((part) => into.contains(part) && part !== into)
+    .map((part) => [part, part.scrollTop, part.scrollLeft]);
 }
 
 /** What stood after the button, else what came instead, else what stood before it. */
@@ -73,7 +105,7 @@ export function el<S extends string>(what: S, ...rest: [DrawnProps<Built<S>>, ..
   const look = [...classes, more].filter(Boolean).join(' ');
   return createElement(
     tag,
-    { ...(id && { id }), ...(look && { class: look }), ...props },
+    { ...(id && { id }), ...(look && { class: look }), ...keepTyped(tag, props) },
     ...children.map(child),
   );
 }

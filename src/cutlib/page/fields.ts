@@ -1,6 +1,6 @@
 import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
-import { fieldOf } from '../../base/page/kit/drawn.js';
+import { fieldOf } from '../../base/page/kit/form.js';
 import type { TemplateField } from '../core/catalog.js';
 
 type Value = string | number;

@@ -11,6 +11,8 @@ export interface DialogParts {
   body: Child;
   /** One line under the title; a low window leaves it out. */
   about?: Child;
+  /** More buttons in the head, before Close. */
+  beside?: Child;
   /** A drawn sign before the title. */
   sign?: Child;
   /** The search field in the head, 290 px wide. It has the focus when the dialog opens. */
@@ -23,10 +25,11 @@ export interface DialogParts {
   /** The row at the bottom: a `.message` line if there is one, then the buttons, the main one last. */
   foot?: Child;
   /**
-   * Wide: 760 px. Full: 1180 px and as high as the window, for a screen of its own; its body has no padding and holds
-   * `.tabs`, `.shelf` and `.one-open` (see drawn.ts).
+   * Wide: 760 px. Sheet: 880 px, for a step that lies over a full one. Full: 1180 px and as high as the window, for a
+   * screen of its own; its body has no padding and is drawn from the parts in drawn.ts. `--wide` in a feature's own
+   * style sheet changes the width.
    */
-  size?: 'wide' | 'full';
+  size?: 'wide' | 'sheet' | 'full';
   /** Makes the box a form, so that Enter in a field sends it and the fields check themselves. A promise keeps its button busy. */
   onsubmit?: () => unknown;
 }
@@ -36,21 +39,23 @@ export interface DialogParts {
  * closes it; the page's frame does the rest (focus, Tab, Escape, what lies under it).
  */
 export function dialog(parts: DialogParts): HTMLElement {
-  const { id, prefix, title, body, about, sign, search, close, foot, size, onsubmit } = parts;
+  const { id, prefix, title, body, about, beside, sign, search, close, foot, size, onsubmit } = parts;
   if (search) search.autofocus = true;
   const heading = h(`h2#${prefix ?? id}Title`, title);
-  const closer = close && onEscape(button('Close', () => close(layer), search ? '' : 'push'));
+  const closer =
+    close && onEscape(button('Close', () => close(layer), search || beside != null ? '' : 'push'));
   if (closer && prefix) closer.id = `${prefix}Close`;
   const inside = [
     h(
-      'header.modal-head',
+      'div.modal-head',
       sign,
       about == null ? heading : h('div.modal-title', heading, h('p.hint', about)),
       search && h('div.modal-search', search),
+      beside != null && h('div.row', beside),
       closer,
     ),
     h('div.modal-body', { id: prefix && `${prefix}Body` }, body),
-    foot != null && h('footer.modal-foot', foot),
+    foot != null && h('div.modal-foot', foot),
   ];
   const send = (event: SubmitEvent) => {
     event.preventDefault();

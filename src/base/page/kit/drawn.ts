@@ -3,7 +3,8 @@ import { el, type Drawn } from '../draw.js';
 import { busyWhile } from './busy.js';
 
 /*
- * The kit's parts for what is drawn again with draw(); controls.ts has those for what is built once. A big screen
+ * The kit's parts for what is drawn again with draw(); controls.ts has those for what is built once. Beside these:
+ * choose.ts (tabs, side list, segments), form.ts (fields), places.ts (cards, steps, side panel), news.ts. A big screen
  * is a `full` dialog whose body is drawn from them:
  *
  *     draw(body,
@@ -27,11 +28,6 @@ export function press(
 ): VNode {
   const click = ({ currentTarget }: MouseEvent) => busyWhile(currentTarget as HTMLElement, onclick);
   return el('button.btn', { type: 'button', class: look, onclick: click, ...more }, label);
-}
-
-/** A labelled field around an input, select or textarea. */
-export function fieldOf(label: Drawn, control: Drawn, about?: Drawn): VNode {
-  return el('label.field', el('span', label), control, about != null && el('small', about));
 }
 
 export interface PictureCard {
@@ -119,63 +115,6 @@ export function oneOpen(parts: {
     el('div.wide-part', backIn === 'wide' && link, wide),
     el('div.side-part', backIn === 'side' && link, side),
   );
-}
-
-export interface Tab<T extends string> {
-  id: T;
-  label: string;
-  count?: number;
-}
-
-/**
- * Tabs: Tab enters them at the chosen one, the arrow keys, Home and End move along. `selected: false` while something
- * else than the chosen tab's content is shown: it keeps its look, but isn't told as selected.
- */
-export function tabs<T extends string>(
-  label: string,
-  all: readonly Tab<T>[],
-  chosen: T,
-  choose: (id: T) => void,
-  { id: own, selected = true }: { id?: string; selected?: boolean } = {},
-): VNode {
-  return el(
-    'div.tabs',
-    { id: own, role: 'tablist', 'aria-label': label, onkeydown: moveAlong },
-    all.map(({ id, label: words, count }) =>
-      el(
-        'button',
-        {
-          key: id,
-          type: 'button',
-          role: 'tab',
-          class: id === chosen ? 'chosen' : '',
-          'aria-selected': String(selected && id === chosen),
-          tabindex: id === chosen ? 0 : -1,
-          onclick: () => choose(id),
-        },
-        words,
-        count != null && el('span.hint.num', count),
-      ),
-    ),
-  );
-}
-
-/** For the row around the tabs: the arrows press the tab they come to. */
-export function moveAlong(event: KeyboardEvent): void {
-  const row = event.currentTarget as HTMLElement;
-  const all = [...row.querySelectorAll<HTMLElement>('[role="tab"]')];
-  const at = all.indexOf(event.target as HTMLElement);
-  const last = all.length - 1;
-  const to = {
-    ArrowRight: at === last ? 0 : at + 1,
-    ArrowLeft: at === 0 ? last : at - 1,
-    Home: 0,
-    End: last,
-  }[event.key];
-  if (at < 0 || to === undefined) return;
-  event.preventDefault();
-  all[to]!.focus();
-  all[to]!.click();
 }
 
 /** Work that goes on: a bar (running while `part` of 1 isn't known), what happens now, a clock, and Stop. */

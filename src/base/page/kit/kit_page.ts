@@ -3,6 +3,7 @@ import { h, type Child } from '../dom.js';
 import { button } from './controls.js';
 import { dialog } from './dialog.js';
 import { exampleScreen } from './kit_screen.js';
+import { exampleShop } from './kit_shop.js';
 
 const COLOURS = [
   'night',
@@ -137,7 +138,10 @@ function surfaces(): HTMLElement {
       h('span.tag.good', 'Approved'),
       h('span.tag.warn', 'Thinking'),
       h('span.tag.bad', 'Couldn’t finish'),
+      h('span.tag.full', '41 · Strong'),
+      h('span.tag.open', 'Waiting'),
       h('button.chip', 'Write a quote ✎'),
+      h('button.chip', { 'aria-pressed': 'true' }, 'Coral'),
       h('span.chip', 'price-list.pdf', h('button.btn.quiet.sign.small', { 'aria-label': 'Remove' }, '×')),
     ),
     h('details.fold', h('summary', 'A fold'), h('p', 'Opened.')),
@@ -173,9 +177,11 @@ function dialogs(): HTMLElement {
     onsubmit: close,
   });
   const screen = exampleScreen();
+  const shop = exampleShop();
   return h(
     'div.row',
     button('Open a dialog', () => (box.hidden = false)),
     button('Open a big screen', () => (screen.hidden = false)),
+    button('Open a screen with tabs', () => (shop.hidden = false)),
   );
 }

@@ -1,7 +1,9 @@
 import { draw, el, type Drawn } from '../draw.js';
 import { h } from '../dom.js';
 import { dialog, hide } from './dialog.js';
-import { fieldOf, fileRow, oneOpen, pictureCard, press, running, tabs } from './drawn.js';
+import { tabs } from './choose.js';
+import { fileRow, oneOpen, pictureCard, press, running } from './drawn.js';
+import { fieldOf } from './form.js';
 
 const GROUPS = [
   { id: 'all', label: 'All', count: 6 },

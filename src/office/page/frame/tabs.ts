@@ -1,5 +1,5 @@
 import { $ } from '../../../base/page/dom.js';
-import { moveAlong } from '../../../base/page/kit/drawn.js';
+import { moveAlong } from '../../../base/page/kit/choose.js';
 import { provide, type OfficeActions } from '../actions.js';
 import { noteGoesHome } from './note.js';
 

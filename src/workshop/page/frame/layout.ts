@@ -1,5 +1,6 @@
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
-import { moveAlong, press } from '../../../base/page/kit/drawn.js';
+import { moveAlong } from '../../../base/page/kit/choose.js';
+import { press } from '../../../base/page/kit/drawn.js';
 import { withWorn } from '../actions.js';
 import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';

@@ -1,5 +1,6 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { fieldOf, press } from '../../../base/page/kit/drawn.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { fieldOf } from '../../../base/page/kit/form.js';
 import type { KeyPose } from '../../../motion/core/spec.js';
 import { segments, slider } from '../frame/tool_button.js';
 import { CAMERAS, LOOKS, MOVES, POSES, PRESETS, SIZES, type Options } from './choices.js';

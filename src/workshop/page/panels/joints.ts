@@ -1,5 +1,5 @@
 import { el } from '../../../base/page/draw.js';
-import { fieldOf } from '../../../base/page/kit/drawn.js';
+import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { MAGNETS } from '../../../helper/core/plan_rules.js';
 import { step } from '../actions.js';

@@ -1,7 +1,8 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { fieldOf, press } from '../../../base/page/kit/drawn.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { fieldOf } from '../../../base/page/kit/form.js';
 import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.js';
 import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { fieldOf, press } from '../../../base/page/kit/drawn.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Vec } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
 import { sizeOf, together, type Box } from '../../core/place.js';

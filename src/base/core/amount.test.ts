@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { readAmount } from './amount.js';
+
+test.each([
+  ['9.5', 9.5],
+  ['4,50', 4.5],
+  ['$1,250.40', 1250.4],
+  ['1.250,40 €', 1250.4],
+  ['1,250', 1250],
+  ['1.250', 1.25],
+  ['0,125', 0.125],
+  ['4,310,000', 4310000],
+  ['1 250', 1250],
+  ['-3', -3],
+  ['12.', 12],
+  ['.5', 0.5],
+  ['', null],
+  ['abc', null],
+  ['1-2', null],
+  ['.', null],
+])('%s is read as %s', (typed, amount) => {
+  expect(readAmount(typed)).toBe(amount);
+});

@@ -1,0 +1,17 @@
+/** What somebody typed as a number or a price: "1,250.5", "4,50", "$9". Null when it is none. */
+export function readAmount(text: string): number | null {
+  const typed = text.replace(/[\s\u00a0'’]|^[^\d.,-]+|[^\d.,]+$/g, '');
+  if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
+  const sign = decimalSign(typed);
+  const [whole, part = ''] = sign ? typed.split(sign) : [typed];
+  const amount = Number(`${whole.replace(/[.,]/g, '')}.${part}`);
+  return Number.isFinite(amount) ? amount : null;
+}
+
+/** The last sign, unless it only sets thousands apart: "1,250" and "1.250.000". */
+function decimalSign(typed: string): string {
+  const last = typed[Math.max(typed.lastIndexOf('.'), typed.lastIndexOf(','))] ?? '';
+  if (!last || typed.split(last).length > 2) return '';
+  const thousands = last === ',' && /^-?[1-9]\d{0,2},\d{3}$/.test(typed);
+  return thousands ? '' : last;
+}

@@ -1,0 +1,140 @@
+import type { VNode } from 'preact';
+import { readAmount } from '../../core/amount.js';
+import { el, type Drawn } from '../draw.js';
+import { nameField } from './name_field.js';
+
+export { focusWrong } from './name_field.js';
+
+/**
+ * A labelled field around an input, select or textarea. `error` is the sentence about what is wrong with it now; give
+ * '' while all is well, so that the place is there when it speaks.
+ */
+export function fieldOf(label: Drawn, control: Drawn, about?: Drawn, error?: string): VNode {
+  return el(
+    'label.field',
+    { ref: (field) => field && nameField(field, error === undefined ? undefined : error !== '') },
+    el('span', label),
+    control,
+    about != null && el('small', about),
+    error !== undefined && el('small.message.bad', { key: 'error', role: 'status' }, error),
+  );
+}
+
+export interface NumberParts {
+  label: Drawn;
+  /** Null: nothing there yet. */
+  value: number | null;
+  /** While it is typed, null when there is no such number; once more, set right, when the field is left. */
+  onvalue: (value: number | null) => void;
+  min?: number;
+  max?: number;
+  decimals?: number;
+  /** After the number: "g", "mm", "%". */
+  unit?: string;
+  /** Before it: "$". */
+  before?: string;
+  about?: Drawn;
+  error?: string;
+  id?: string;
+  placeholder?: string;
+  disabled?: boolean;
+  required?: boolean;
+}
+
+/** A number, typed with a point or a comma. Redraws don't touch it while somebody types. */
+export function numberOf(parts: NumberParts): VNode {
+  return fieldOf(parts.label, box(parts), parts.about, parts.error);
+}
+
+/** A price in the owner's currency, such as 'USD'. */
+export function moneyOf({ currency = 'USD', ...parts }: NumberParts & { currency?: string }): VNode {
+  return numberOf({ ...parts, ...coin(currency) });
+}
+
+/** A number in a row or table that says what it is: the label is only told. */
+export function numberIn({ label, ...parts }: NumberParts & { label: string }): VNode {
+  return box(parts, label);
+}
+
+export function moneyIn({
+  currency = 'USD',
+  ...parts
+}: NumberParts & { label: string; currency?: string }): VNode {
+  return numberIn({ ...parts, ...coin(currency) });
+}
+
+function coin(currency: string): { before: string; decimals: number; fixed: true } {
+  const format = new Intl.NumberFormat('en-US', { style: 'currency', currency });
+  const before = format.formatToParts(1).find(({ type }) => type === 'currency')?.value ?? currency;
+  return { before, decimals: format.resolvedOptions().maximumFractionDigits ?? 2, fixed: true };
+}
+
+function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: string): VNode {
+  const { value, onvalue, min = 0, max = Infinity, decimals = 2, fixed, unit, before, error } = parts;
+  const { id, placeholder, disabled, required } = parts;
+  const shown = (n: number | null) =>
+    n === null ? '' : fixed ? n.toFixed(decimals) : String(+n.toFixed(decimals));
+  const read = (event: Event) => readAmount((event.target as HTMLInputElement).value);
+  return el(
+    'span.amount',
+    {
+      // On the box around it: a field with an `oninput` of its own would be drawn over while "12." is being typed.
+      oninput(event: Event) {
+        const typed = read(event);
+        onvalue(typed !== null && typed >= min && typed <= max ? typed : null);
+      },
+      onchange(event: Event) {
+        const typed = read(event);
+        const kept = typed === null ? null : Number(Math.min(max, Math.max(min, typed)).toFixed(decimals));
+        (event.target as HTMLInputElement).value = shown(kept);
+        onvalue(kept);
+      },
+    },
+    before && el('i', { 'aria-hidden': 'true' }, before),
+    el('input.input', {
+      id,
+      inputmode: 'decimal',
+      autocomplete: 'off',
+      value: shown(value),
+      placeholder,
+      disabled,
+      required,
+      'aria-label': name,
+      'aria-invalid': name && error ? 'true' : undefined,
+    }),
+    unit && el('i', { 'aria-hidden': 'true' }, unit),
+  );
+}
+
+/** On or off, at once. */
+export function switchOf(
+  label: Drawn,
+  on: boolean,
+  onchange: (on: boolean) => void,
+  about?: Drawn,
+  more: Record<string, unknown> = {},
+): VNode {
+  return el(
+    'label.switch',
+    el('input', { type: 'checkbox', role: 'switch', checked: on, onchange: told(onchange), ...more }),
+    el('span', label, about != null && el('small', about)),
+  );
+}
+
+/** A check box: part of a form. */
+export function tickOf(
+  label: Drawn,
+  on: boolean,
+  onchange: (on: boolean) => void,
+  about?: Drawn,
+  more: Record<string, unknown> = {},
+): VNode {
+  return el(
+    'label.check',
+    el('input', { type: 'checkbox', checked: on, onchange: told(onchange), ...more }),
+    el('span', label, about != null && el('small', about)),
+  );
+}
+
+const told = (onchange: (on: boolean) => void) => (event: Event) =>
+  onchange((event.target as HTMLInputElement).checked);

@@ -1,0 +1,51 @@
+import type { Props } from './dom.js';
+
+/*
+ * Events redraw forms while somebody types in them. A field that tells what is typed (`oninput`) shows exactly what
+ * is drawn; the others keep the owner's words until what is drawn for them has changed, and never lose them in the
+ * middle of typing.
+ */
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** Fields in which something was typed that is no change yet. */
+const half = new WeakSet<EventTarget>();
+const drawnLast = new WeakMap<Field, unknown>();
+
+document.addEventListener('input', ({ target }) => target && half.add(target), true);
+document.addEventListener('change', ({ target }) => target && half.delete(target), true);
+document.addEventListener(
+  'focusout',
+  ({ target }) => {
+    // A field that is moved by a redraw loses the focus for a moment only.
+    queueMicrotask(() => {
+      if (target && target !== document.activeElement) half.delete(target);
+    });
+  },
+  true,
+);
+
+export function keepTyped(tag: string, props: Props): Props {
+  if (!/^(input|select|textarea)$/.test(tag) || props.oninput) return props;
+  const name = /^(radio|checkbox)$/.test(String(props.type)) ? 'checked' : 'value';
+  if (props[name] == null) return props;
+  const { [name]: value, ref, ...others } = props;
+  return {
+    ...others,
+    ref(field: Field | null) {
+      if (field) show(field, name, value, Boolean(props.onchange));
+      (ref as ((field: Field | null) => void) | undefined)?.(field);
+    },
+  };
+}
+
+function show(field: Field, name: 'value' | 'checked', value: unknown, always: boolean): void {
+  const same = drawnLast.get(field) === value;
+  drawnLast.set(field, value);
+  if (half.has(field) || (same && !always)) return;
+  const now = name === 'value' ? String(value) : Boolean(value);
+  if (Reflect.get(field, name) === now) return;
+  Reflect.set(field, name, now);
+  // A choice whose options are still to come is made when they are there.
+  if (Reflect.get(field, name) !== now) drawnLast.delete(field);
+}
