@@ -1,4 +1,14 @@
-import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  copyFileSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname } from 'node:path';
 import { isRecord } from '../core/result.js';
 import { realPath } from './in_dir.js';
@@ -32,15 +42,30 @@ export function openText(path: string, waits: readonly number[], wait: Pause = p
 }
 
 /** Replaces a file so that a crash leaves the old one or the new one, never a mix. */
-export function replaceFile(path: string, content: string | Uint8Array): void {
+export function replaceFile(
+  path: string,
+  content: string | Uint8Array | readonly Uint8Array[],
+  part = partName(path),
+): void {
   mkdirSync(dirname(path), { recursive: true });
-  const part = partName(path);
   try {
-    writeFileSync(part, content, { flush: true });
+    writeFlushed(part, content);
     moveOver(part, path);
   } catch (error) {
     rmSync(part, { force: true });
     throw error;
+  }
+}
+
+/** A big content comes in pieces, because putting them together first takes longer than writing them. */
+function writeFlushed(path: string, content: string | Uint8Array | readonly Uint8Array[]): void {
+  const file = openSync(path, 'w');
+  try {
+    for (const piece of Array.isArray(content) ? (content as Uint8Array[]) : [content as string])
+      writeFileSync(file, piece);
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
   }
 }
 

@@ -57,7 +57,10 @@ export interface ShopState {
   reports: Record<'month' | 'lastMonth' | 'year' | 'all', MoneySummary>;
 }
 
-/** Without an id, or with one that is gone, the record is added. What is left out takes its default. */
+/**
+ * Without an id, or with one that is gone, the record is added. Send only what was typed: what is left out keeps its
+ * value, so that a form opened before an order took its filament doesn't put the old grams back.
+ */
 export type StockForm = Partial<Spool> | Partial<StockItem>;
 export type ProductForm = Partial<Omit<Product, 'model' | 'modelName' | 'created' | 'recipe'>> & {
   recipe?: Partial<Recipe>;
@@ -126,7 +129,7 @@ export interface MoneyCalls {
   state(): Result<ShopState>;
   low(): Result<{ low: LowStockItem[] }>;
   report(from: string | null, to: string | null): Result<{ report: MoneySummary }>;
-  /** The last 300 orders, of every step, whose number, buyer or items hold the text. */
+  /** The last 300 orders, of every step, whose number, buyer or items hold the text; or the one with that id. */
   orders(search?: string): Result<{ orders: OrderView[] }>;
 
   settings(patch: Partial<ShopSettings>): Result<{ settings: ShopSettings }>;

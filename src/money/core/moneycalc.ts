@@ -23,17 +23,17 @@ export const CURRENCIES: Readonly<Record<string, string>> = Object.freeze({
 });
 
 export interface Recipe {
-  colors?: { spool: string; grams: number }[];
-  parts?: { id: string; qty: number }[];
-  packaging?: { id: string; qty: number }[];
+  colors?: readonly { spool: string; grams: number }[];
+  parts?: readonly { id: string; qty: number }[];
+  packaging?: readonly { id: string; qty: number }[];
   /** Print hours and hands-on minutes per piece. */
   hours?: number;
   labourMin?: number;
 }
 export interface Stock {
-  spools?: { id: string; costPerKg: number }[];
-  parts?: { id: string; unitCost: number }[];
-  packaging?: { id: string; unitCost: number }[];
+  spools?: readonly { id: string; costPerKg: number }[];
+  parts?: readonly { id: string; unitCost: number }[];
+  packaging?: readonly { id: string; unitCost: number }[];
 }
 export interface CostSettings {
   power?: number;
@@ -79,7 +79,7 @@ export interface Sale {
 }
 export interface OrderSums {
   source: string;
-  items?: { qty: number; total: number; productId?: string | null }[];
+  items?: readonly { qty: number; total: number; productId?: string | null }[];
   shipping?: number;
   giftWrap?: number;
   tax?: number;
@@ -89,7 +89,7 @@ export interface OrderSums {
   feesOverride?: number | null;
 }
 export interface CalcContext {
-  products?: { id: string; recipe?: Recipe }[];
+  products?: readonly { id: string; recipe?: Recipe }[];
   stock?: Stock;
   settings?: CostSettings;
   fees?: Partial<FeeTables>;
@@ -182,8 +182,8 @@ export function pieceCost(
     material += (used / 1000) * pos(spool ? spool.costPerKg : (settings?.priceKg ?? 20), 100_000);
   }
   const fromStock = (
-    lines: { id: string; qty: number }[] | undefined,
-    items: { id: string; unitCost: number }[] | undefined,
+    lines: readonly { id: string; qty: number }[] | undefined,
+    items: readonly { id: string; unitCost: number }[] | undefined,
     word: 'part' | 'packaging',
   ) => {
     let sum = 0;

@@ -69,7 +69,9 @@ export interface MoneySummary {
   costs: number;
   profit: number;
   tax: number;
+  /** Pieces without a product, and the newest orders that hold them. */
   unmatched: number;
+  unmatchedOrders: string[];
   open: number;
   perProduct: ProductNumbers[];
   topProducts: ProductNumbers[];

@@ -28,6 +28,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   errreport: [],
   personalize: [],
   printer: [],
+  money: [],
 };
 
 type Register = (ctx: ModuleContext) => void;

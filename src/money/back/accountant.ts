@@ -1,0 +1,84 @@
+import type { ShopBook } from '../core/book.js';
+import { r2, SOURCES } from '../core/moneycalc.js';
+import { STATUS_WORDS } from '../core/orders.js';
+import type { DayRange } from './api.js';
+import { inRange } from './summary.js';
+import type { Sums } from './sums.js';
+
+type Cell = string | number | null;
+
+const COLUMNS = [
+  'Date',
+  'Platform',
+  'Order number',
+  'Status',
+  'Items',
+  'Pieces',
+  'Item sales',
+  'Discounts',
+  'Shipping charged',
+  'Revenue',
+  'Sales tax collected',
+  'Marketplace fees',
+  'Material',
+  'Electricity',
+  'Parts',
+  'Packaging',
+  'Your time',
+  'Failed prints allowance',
+  'Total costs',
+  'Profit',
+  'Currency',
+  'Shipped on',
+  'Tracking number',
+];
+
+/** One row for each order of the range, cancelled ones too: those with nothing earned and nothing spent. */
+export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][] {
+  const within = inRange(range);
+  const { money } = sums.of(book);
+  const rows = book.orders
+    .filter(({ date }) => within(date))
+    .map((order): Cell[] => {
+      const { qty, revenue, tax, fees, costParts, costs, profit } = money(order);
+      const counted = (amount: number) => (order.status === 'cancelled' ? 0 : amount);
+      return [
+        order.date,
+        SOURCES[order.source],
+        order.ref,
+        STATUS_WORDS[order.status],
+        order.items.map((item) => `${item.qty} x ${item.name}`).join('; '),
+        qty,
+        r2(order.items.reduce((sum, item) => sum + item.total, 0)),
+        order.discount,
+        order.shipping,
+        counted(revenue),
+        counted(tax),
+        counted(fees),
+        costParts.material,
+        costParts.power,
+        costParts.parts,
+        costParts.packaging,
+        costParts.labour,
+        costParts.failure,
+        counted(costs),
+        counted(profit),
+        order.currency || book.settings.currency,
+        order.shippedOn,
+        order.tracking,
+      ];
+    });
+  return [COLUMNS, ...rows];
+}
+
+/** Rows as a file that spreadsheets open by a double click. */
+export function toCSV(rows: readonly Cell[][]): string {
+  return `\ufeff${rows.map((row) => `${row.map(cell).join(',')}\r\n`).join('')}`;
+}
+
+export function cell(value: Cell): string {
+  if (typeof value === 'number') return Number.isFinite(value) ? String(r2(value)) : '';
+  // A spreadsheet would run these as a formula.
+  const text = (value ?? '').replace(/^(?=[=+\-@\t\r])/, "'");
+  return /[",\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}

@@ -1,0 +1,110 @@
+import { r2 } from '../../core/moneycalc.js';
+
+/** Control characters, invisible spaces and those that turn the writing direction around. */
+const UNSEEN = /[\0-\b\v\f\x0e-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g;
+const ENTITIES: Readonly<Record<string, string>> = { amp: '&', quot: '"', apos: "'", lt: '<', gt: '>' };
+
+/** A cell as it may be shown. Etsy writes some characters the way web pages do: O&#39;Brien. */
+export function clean(value: string, most = 300): string {
+  return value
+    .replace(/&(?:#(\d{2,5})|(amp|quot|apos|lt|gt));/g, (_, code?: string, name?: string) =>
+      code ? String.fromCharCode(Number(code)) : ENTITIES[name!]!,
+    )
+    .replace(UNSEEN, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, most);
+}
+
+/** A column's name as files of all ages and programs agree on it: "Order ID", "order_id". */
+export function norm(name: string): string {
+  return name.toLowerCase().replace(/[^a-z0-9]+/g, '');
+}
+
+/** An amount with any currency and either decimal mark; null for what is none. */
+export function parseMoney(cell: string): number | null {
+  let text = cell.trim();
+  const inBrackets = /^\((.*)\)$/s.exec(text);
+  text = (inBrackets?.[1] ?? text)
+    .replace(/[\s\u00a0\u202f]/g, '')
+    // Only capitals: "04. Mai" is what a German spreadsheet makes of 4.05.
+    .replace(/^[A-Z]{3}|[A-Z]{3}$/g, '')
+    .replace(/(?:NZ|US|MX|C|A|R)?[$€£¥]/g, '');
+  const [, sign, digits] = /^([+-]?)([\d.,]*\d)$/.exec(text) ?? [];
+  const plain = digits && withPoint(digits);
+  if (!plain) return null;
+  const value = Number(plain);
+  if (!(value <= 1e9)) return null;
+  return r2((sign === '-') !== Boolean(inBrackets) ? -value : value);
+}
+
+/** The digits with a point for the decimal mark, whichever that was. */
+function withPoint(digits: string): string | null {
+  const comma = digits.lastIndexOf(',');
+  const point = digits.lastIndexOf('.');
+  if (comma >= 0 && point >= 0)
+    return comma > point ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', '');
+  if (/^\d{1,3}(,\d{3})+$/.test(digits)) return digits.replaceAll(',', '');
+  if (/^\d{1,3}(\.\d{3}){2,}$/.test(digits)) return digits.replaceAll('.', '');
+  if (comma >= 0) return /^\d*,\d{1,2}$/.test(digits) ? digits.replace(',', '.') : null;
+  return digits.indexOf('.') === point ? digits : null;
+}
+
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+
+/** YYYY-MM-DD of any way to write a date. Of 3/7/2026, `dayFirst` says which number is the day. */
+export function parseDate(cell: string, dayFirst = false): string | null {
+  const text = cell.trim();
+  const iso = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=$|[T\s])/.exec(text);
+  if (iso) return made(iso[1], iso[2], iso[3]);
+  const short = SHORT_DATE.exec(text);
+  if (short) {
+    const [a, b] = [Number(short[1]), Number(short[2])];
+    const year = short[3]!.length === 2 ? `20${short[3]}` : short[3];
+    return a > 12 || (dayFirst && b <= 12) ? made(year, b, a) : made(year, a, b);
+  }
+  const word = /^([A-Z][a-z]{2})[a-z]*\.?\s+(\d{1,2}),?\s+(\d{4})/i.exec(text);
+  if (word) return made(word[3], monthOf(word[1]), word[2]);
+  const words = /^(\d{1,2})\s+([A-Z][a-z]{2})[a-z]*\.?,?\s+(\d{4})/i.exec(text);
+  return words && made(words[3], monthOf(words[2]), words[1]);
+}
+const SHORT_DATE = /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4}|\d{2})(?=$|[\s,T])/;
+
+const monthOf = (word = '') => MONTHS.indexOf(word.toLowerCase()) + 1;
+
+function made(year: unknown, month: unknown, day: unknown): string | null {
+  const [y, m, d] = [year, month, day].map(Number) as [number, number, number];
+  if (y < 2000 || y > 2100 || m < 1 || m > 12 || d < 1 || d > new Date(y, m, 0).getDate()) return null;
+  return `${y}-${String(m).padStart(2, '0')}-${String(d).padStart(2, '0')}`;
+}
+
+/**
+ * Whether a file writes the day first. Numbers above 12 tell; without any, a clock does: American times have
+ * AM and PM.
+ */
+export function isDayFirst(cells: readonly string[], byClock = false): boolean {
+  const found = cells.flatMap((cell) => {
+    const [all, a, b] = SHORT_DATE.exec(cell.trim()) ?? [];
+    return all ? [{ a: Number(a), b: Number(b), cell }] : [];
+  });
+  if (found.some(({ b }) => b > 12)) return false;
+  if (found.some(({ a }) => a > 12)) return true;
+  return (
+    byClock &&
+    found.some(({ cell }) => /\d:\d\d/.test(cell)) &&
+    !found.some(({ cell }) => /[ap]m\s*$/i.test(cell))
+  );
+}
+
+/** A long number that a spreadsheet shortened: 9.99E+17. */
+export function isShortened(cell: string): boolean {
+  return /^\d+(?:[.,]\d+)?E\+\d+$/i.test(cell.trim());
+}
+
+/** An order number as text; the reason when it can't be one. */
+export function parseId(cell: string): { id: string } | { bad: 'excel' | 'format' | 'empty' } {
+  const id = cell.replace(/^[\s'="]+|[\s"]+$/g, '');
+  if (isShortened(id)) return { bad: 'excel' };
+  if (/^[a-z0-9][\w-]{0,63}$/i.test(id)) return { id };
+  return { bad: id === '' ? 'empty' : 'format' };
+}

@@ -1,0 +1,124 @@
+import { PlainError } from '../../../base/core/plain_error.js';
+
+export const LIM = {
+  bytes: 20 * 1024 * 1024,
+  rows: 50_000,
+  cols: 300,
+  cell: 20_000,
+};
+export const TOO_BIG = 'That file is too big (20 MB at most). Download a shorter date range.';
+
+/** Called every few milliseconds with the share that is done, so that reading holds nothing else up. */
+export type Pace = (share: number) => Promise<void>;
+const AT_ONCE = 200_000;
+
+export interface Table {
+  header: string[];
+  rows: string[][];
+  warnings: string[];
+}
+
+/** Text in whatever encoding spreadsheets leave behind. */
+export function decode(bytes: Uint8Array): string {
+  const [a, b] = bytes;
+  if (a === 0xff && b === 0xfe)
+    return new TextDecoder('utf-16le').decode(bytes.subarray(0, bytes.length & ~1));
+  if (a === 0xfe && b === 0xff)
+    return new TextDecoder('utf-16be').decode(bytes.subarray(0, bytes.length & ~1));
+  try {
+    // As a stream: a download that broke off in the middle of a letter is still UTF-8.
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
+  } catch {
+    // Node's own decoder for it leaves these out.
+    return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
+      .toString('latin1')
+      .replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
+  }
+}
+const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
+
+/** Separated values as spreadsheets write them, however broken: it never fails on what a file holds. */
+export async function parseCSV(source: string, pace: Pace = async () => {}): Promise<Table> {
+  if (source.length > LIM.bytes) throw new PlainError(TOO_BIG);
+  const text = source.replace(/^\ufeff/, '');
+  const delimiter = sniff(text);
+  const rows: string[][] = [];
+  const found = { open: false, cols: false, cells: false };
+  let row: string[] = [];
+  let at = 0;
+  let stop = AT_ONCE;
+
+  while (at < text.length && rows.length <= LIM.rows) {
+    const value = readCell();
+    if (row.length < LIM.cols) row.push(value);
+    else found.cols = true;
+    if (text[at] === delimiter) {
+      at++;
+      if (at < text.length) continue;
+      row.push('');
+    }
+    if (text[at] === '\r' && text[at + 1] === '\n') at++;
+    at++;
+    if (row.length > 1 || row[0] !== '') rows.push(row);
+    row = [];
+    if (at < stop) continue;
+    await pace(at / text.length);
+    stop = at + AT_ONCE;
+  }
+
+  const warnings = [
+    found.open && 'The file ends in the middle of a quoted value, so the last row may be cut off.',
+    rows.length > LIM.rows && `Only the first ${LIM.rows - 1} rows were read.`,
+    found.cols && `Rows with more than ${LIM.cols} columns were cut.`,
+    found.cells && 'Some very long values were cut.',
+  ].filter((warning) => warning !== false);
+  const [header = [], ...data] = rows.slice(0, LIM.rows);
+  return { header: header.map((name) => name.trim()), rows: data, warnings };
+
+  function readCell(): string {
+    let quoted = '';
+    const start = at;
+    while (text[at] !== delimiter && (text[at] === ' ' || text[at] === '\t' || text[at] === '\u00a0')) at++;
+    if (text[at] === '"') quoted = readQuoted();
+    else at = start;
+    const rest = at;
+    while (at < text.length && text[at] !== delimiter && text[at] !== '\n' && text[at] !== '\r') at++;
+    const value = quoted + text.slice(rest, at);
+    if (value.length <= LIM.cell) return value;
+    found.cells = true;
+    return value.slice(0, LIM.cell);
+  }
+
+  function readQuoted(): string {
+    const pieces: string[] = [];
+    for (at++; ; at += 2) {
+      const end = text.indexOf('"', at);
+      if (end < 0) {
+        found.open = true;
+        pieces.push(text.slice(at));
+        at = text.length;
+        break;
+      }
+      pieces.push(text.slice(at, end));
+      at = end;
+      if (text[end + 1] !== '"') {
+        at++;
+        break;
+      }
+      pieces.push('"');
+    }
+    return pieces.join('');
+  }
+}
+
+/** What separates the first line's cells; quoted ones may hold anything. */
+function sniff(text: string): string {
+  const counts = new Map([',', ';', '\t'].map((mark) => [mark, 0]));
+  let quoted = false;
+  for (const char of text.slice(0, 65_536)) {
+    if (char === '"') quoted = !quoted;
+    else if (!quoted && (char === '\n' || char === '\r')) break;
+    else if (!quoted && counts.has(char)) counts.set(char, counts.get(char)! + 1);
+  }
+  return [...counts].reduce((best, mark) => (mark[1] > best[1] ? mark : best))[0];
+}

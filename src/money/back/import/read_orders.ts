@@ -1,0 +1,91 @@
+import { PlainError } from '../../../base/core/plain_error.js';
+import { findCodes } from '../../../personalize/core/pcodec.js';
+import type { ImportKind, SkippedRow } from '../../core/channels.js';
+import { parseDate } from './cells.js';
+import { decode, parseCSV, type Pace, type Table } from './csv.js';
+import { etsyItems } from './etsy_items.js';
+import { etsyOrders } from './etsy_orders.js';
+import { columnsOf, toOrders, type ImportedOrder } from './rows.js';
+import { movedDates } from './spoilt.js';
+import { tiktok } from './tiktok.js';
+
+export const XLSX_MSG =
+  "That's an Excel file. TikTok can export Excel or CSV: please choose CSV in Seller Center's Export window, then pick that file here.";
+
+export interface OrdersFile {
+  kind: ImportKind;
+  orders: ImportedOrder[];
+  skipped: SkippedRow[];
+  warnings: string[];
+  rows: number;
+}
+
+export const KIND_NAMES: Readonly<Record<ImportKind, string>> = {
+  etsy_items: 'Etsy order items',
+  etsy_orders: 'Etsy orders',
+  tiktok: 'TikTok Shop orders',
+};
+const READERS = { etsy_items: etsyItems, etsy_orders: etsyOrders, tiktok };
+
+/** By what a kind of file is known: all of `need` and one of `one`. */
+const COLS: Readonly<Record<ImportKind, { need: string[]; one: string[] }>> = {
+  tiktok: {
+    need: ['orderid'],
+    one: ['skuid', 'sellersku', 'skusubtotalafterdiscount', 'skuunitoriginalprice', 'orderamount'],
+  },
+  etsy_items: { need: ['itemname', 'orderid'], one: ['transactionid', 'listingid', 'itemtotal'] },
+  etsy_orders: {
+    need: ['orderid'],
+    one: ['ordervalue', 'numberofitems', 'cardprocessingfees', 'ordernet'],
+  },
+};
+
+function detect(table: Table): ImportKind | null {
+  const columns = columnsOf(table);
+  const has = (name: string) => columns.has(name);
+  const fits = (kind: ImportKind) => COLS[kind].need.every(has) && COLS[kind].one.some(has);
+  if (fits('tiktok') && (has('productname') || has('skuid'))) return 'tiktok';
+  return fits('etsy_items') ? 'etsy_items' : fits('etsy_orders') ? 'etsy_orders' : null;
+}
+
+/** The orders of a file that a marketplace made, and what is to be said about them. */
+export async function readOrders(bytes: Uint8Array, pace: Pace = async () => {}): Promise<OrdersFile> {
+  const start = [...bytes.subarray(0, 4)].join();
+  if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);
+  const table = await parseCSV(decode(bytes), (share) => pace(share / 2));
+  if (table.header.length === 0) throw new PlainError('That file is empty.');
+  const kind = detect(table);
+  if (!kind)
+    throw new PlainError(
+      "This doesn't look like an Etsy or TikTok Shop order file. On Etsy: Shop Manager > Settings > Options > Download Data > Orders or Order Items. On TikTok Shop: Orders > Manage orders > Export (choose CSV, with Seller Center's language set to English).",
+    );
+  const { orders, skipped, notes } = await toOrders(kind, table, READERS[kind](), (share) =>
+    pace(0.5 + share / 2),
+  );
+  for (const order of orders) {
+    const codes = [...order.items.flatMap((item) => item.codes), ...findCodes(order.note, 10)];
+    order.codes = [...new Set(codes)].slice(0, 20);
+  }
+  return {
+    kind,
+    orders,
+    skipped,
+    warnings: [...table.warnings, ...(kind === 'tiktok' ? [] : datesMoved(table)), ...notes],
+    rows: table.rows.length,
+  };
+}
+
+function datesMoved(table: Table): string[] {
+  const columns = columnsOf(table);
+  const places = ['saledate', 'datepaid', 'dateshipped', 'dateposted'].flatMap(
+    (name) => columns.get(name) ?? [],
+  );
+  let [first, last] = ['9999', '0000'];
+  for (const cells of table.rows)
+    for (const place of places) {
+      const date = parseDate(cells[place] ?? '');
+      if (date && date < first) first = date;
+      if (date && date > last) last = date;
+    }
+  return first < last ? movedDates(first, last) : [];
+}

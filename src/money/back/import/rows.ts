@@ -1,0 +1,147 @@
+import type { ImportKind, SkippedRow } from '../../core/channels.js';
+import type { OrderStatus } from '../../core/orders.js';
+import { clean, isDayFirst, norm, parseDate, parseId, parseMoney } from './cells.js';
+import type { Table } from './csv.js';
+
+export const MOST_ORDERS = 20_000;
+export const MOST_ITEMS = 200;
+
+export interface ImportedItem {
+  name: string;
+  sku: string;
+  listingId: string;
+  variations: string;
+  qty: number;
+  unit: number;
+  total: number;
+  codes: string[];
+  productId?: string | null;
+}
+
+/** An order as a marketplace's file tells it. Amounts that the file doesn't have are missing. */
+export interface ImportedOrder {
+  source: 'etsy' | 'tiktok';
+  ref: string;
+  date: string;
+  buyer: string;
+  items: ImportedItem[];
+  currency: string;
+  shipping?: number;
+  tax?: number;
+  discount?: number;
+  giftWrap?: number;
+  processingActual?: number | null;
+  status: Extract<OrderStatus, 'new' | 'shipped' | 'cancelled'>;
+  shippedOn: string | null;
+  tracking?: string;
+  note?: string;
+  codes: string[];
+}
+
+/** The cells of one row, by their columns' names. The first name that has anything in it counts. */
+export class Row {
+  constructor(
+    private readonly columns: ReadonlyMap<string, number>,
+    private readonly cells: readonly string[],
+    private readonly dayFirst: boolean,
+  ) {}
+
+  raw(...names: string[]): string {
+    for (const name of names) {
+      const cell = this.cells[this.columns.get(name) ?? -1];
+      if (cell !== undefined && cell.trim() !== '') return cell;
+    }
+    return '';
+  }
+  text(most: number, ...names: string[]): string {
+    return clean(this.raw(...names), most);
+  }
+  amount(...names: string[]): number | null {
+    return parseMoney(this.raw(...names));
+  }
+  /** Something stands there that isn't an amount anymore: it must not count as 0. */
+  spoilt(...names: string[]): boolean {
+    const cell = this.raw(...names).trim();
+    return cell !== '' && cell !== '--' && parseMoney(cell) === null;
+  }
+  date(...names: string[]): string | null {
+    return parseDate(this.raw(...names), this.dayFirst);
+  }
+  pieces(name: string): number {
+    const count = Math.round(Number(this.raw(name).replace(/[^\d.-]/g, '')));
+    return count > 0 ? Math.min(count, 100_000) : 1;
+  }
+}
+
+/** Takes the rows of one kind of file. */
+export interface RowReader {
+  /** Why the row was left out, if it was. `order` is what earlier rows made of its order. */
+  take(row: Row, order: ImportedOrder | undefined, ref: string, date: string): ImportedOrder | string | null;
+  /** After the last row: remarks for the seller. */
+  end(): string[];
+}
+
+const DATES = ['saledate', 'createdtime', 'orderdate', 'datepaid', 'paidtime'];
+const DAMAGED =
+  'The order number was damaged by Excel (it shows as 5.77E+17). Download the file again and import it without opening it in Excel.';
+const BAD_ID = { excel: DAMAGED, empty: 'No order number.', format: "The order number doesn't look right." };
+
+export function columnsOf({ header }: Pick<Table, 'header'>): Map<string, number> {
+  const columns = new Map<string, number>();
+  for (const [at, name] of header.map(norm).entries()) if (!columns.has(name)) columns.set(name, at);
+  return columns;
+}
+
+/** The rows as orders, each row's share told to `pace`. */
+export async function toOrders(
+  kind: ImportKind,
+  table: Table,
+  reader: RowReader,
+  pace: (share: number) => Promise<void> = async () => {},
+): Promise<{ orders: ImportedOrder[]; skipped: SkippedRow[]; notes: string[] }> {
+  const columns = columnsOf(table);
+  const plain = table.rows.map((cells) => new Row(columns, cells, false));
+  const dayFirst = isDayFirst(
+    plain.map((row) => row.raw(...DATES)),
+    kind === 'tiktok',
+  );
+  const rounded = areRounded(plain.map((row) => row.raw('orderid')));
+  const orders = new Map<string, ImportedOrder>();
+  const skipped: SkippedRow[] = [];
+
+  for (const [i, cells] of table.rows.entries()) {
+    const row = new Row(columns, cells, dayFirst);
+    const reason = take(row, i === 0);
+    if (reason && skipped.length < 500) skipped.push({ line: i + 2, reason });
+    if (i % 1000 === 999) await pace(i / table.rows.length);
+  }
+  return { orders: [...orders.values()], skipped, notes: reader.end() };
+
+  function take(row: Row, first: boolean): string | null {
+    const number = parseId(row.raw('orderid'));
+    if ('bad' in number) {
+      // Some TikTok files describe their columns in a row of their own.
+      const describes = kind === 'tiktok' && first && !/\d/.test(row.raw('orderid'));
+      return describes ? null : BAD_ID[number.bad];
+    }
+    if (rounded && isRounded(number.id)) return DAMAGED;
+    const date = row.date(...DATES);
+    if (!date) return 'No order date.';
+    const known = orders.get(number.id);
+    if (!known && orders.size >= MOST_ORDERS) return `More than ${MOST_ORDERS} orders in one file.`;
+    if (known && kind !== 'etsy_orders' && known.items.length >= MOST_ITEMS)
+      return 'Too many items in one order.';
+    const made = reader.take(row, known, number.id, date);
+    if (typeof made === 'string') return made;
+    if (made) orders.set(number.id, made);
+    return null;
+  }
+}
+
+const isRounded = (id: string) => /^\d{13,}000$/.test(id);
+
+/** Spreadsheets keep 15 digits and fill up with zeros, which looks right and makes one order of many. */
+function areRounded(cells: string[]): boolean {
+  const long = cells.map((cell) => cell.trim()).filter((cell) => /^\d{16,}$/.test(cell));
+  return long.filter(isRounded).length * 2 > long.length;
+}

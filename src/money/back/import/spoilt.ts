@@ -1,0 +1,24 @@
+import { clean } from './cells.js';
+
+const AGAIN = 'Download the file again and import it without opening it in a spreadsheet.';
+
+export function spoiltAmount(cell: string): string {
+  return `A spreadsheet changed an amount in this row (it shows as "${clean(cell, 30)}"). ${AGAIN}`;
+}
+
+/** The remark about orders that came in with an amount missing. */
+export function unsure(orders: number): string[] {
+  if (orders === 0) return [];
+  const which = orders === 1 ? '1 order' : `${orders} orders`;
+  return [
+    `A spreadsheet changed the shipping, tax or discount of ${which}, so ${orders === 1 ? 'it counts' : 'they count'} as 0. ${AGAIN}`,
+  ];
+}
+
+/** A download covers a year at most; when its dates lie further apart, a program has turned some around. */
+export function movedDates(first: string, last: string): string[] {
+  const apart = Date.parse(last) - Date.parse(first);
+  return apart > 2 * 366 * 86_400_000
+    ? [`The dates run from ${first} to ${last}: a spreadsheet seems to have changed them. ${AGAIN}`]
+    : [];
+}

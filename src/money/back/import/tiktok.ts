@@ -1,0 +1,159 @@
+import { findCodes } from '../../../personalize/core/pcodec.js';
+import { r2 } from '../../core/moneycalc.js';
+import { isShortened } from './cells.js';
+import type { ImportedOrder, Row, RowReader } from './rows.js';
+import { spoiltAmount, unsure } from './spoilt.js';
+
+/** What the lines of one order say about the whole of it. */
+interface Whole {
+  order: ImportedOrder;
+  lines: { shipping: number; taxes: number; delivery: number; goods: number | null }[];
+  amount: number | null;
+  refund: number;
+  cancelled: boolean;
+  shipped: boolean;
+  spoilt: boolean;
+}
+
+/** One row for each product of an order; what belongs to the order may stand on every row, or be split over them. */
+export function tiktok(): RowReader {
+  const wholes = new Map<string, Whole>();
+
+  return {
+    take(row, _known, ref, date) {
+      const item = itemOf(row);
+      if (typeof item === 'string') return item;
+      const whole = wholes.get(ref) ?? start(row, ref, date);
+      wholes.set(ref, whole);
+      const { order } = whole;
+      order.items.push({ ...item.line, codes: findCodes(`${item.line.variations} ${order.note}`, 10) });
+      order.discount = r2((order.discount ?? 0) + item.discount);
+
+      whole.lines.push({
+        shipping: row.amount(...SHIPPING) ?? 0,
+        taxes: row.amount('taxes') ?? 0,
+        delivery: row.amount('retaildeliveryfee') ?? 0,
+        goods: row.amount('skusubtotalafterdiscount'),
+      });
+      whole.spoilt ||= OF_ORDER.some((name) => row.spoilt(name));
+      whole.amount ??= row.amount('orderamount');
+      whole.refund = r2(whole.refund + Math.abs(row.amount('orderrefundamount') ?? 0));
+      whole.cancelled &&= isCancelled(row);
+      whole.shipped ||= isShipped(row);
+      return order;
+    },
+    end() {
+      const settled = [...wholes.values()].map(settle);
+      const wrong = settled.filter((adds) => !adds).length;
+      return [...unsure([...wholes.values()].filter(({ spoilt }) => spoilt).length), ...mismatch(wrong)];
+    },
+  };
+}
+
+const SHIPPING = ['shippingfeeafterdiscount', 'shippingfee', 'originalshippingfee'];
+const OF_ORDER = [...SHIPPING, 'taxes', 'retaildeliveryfee', 'skusellerdiscount', 'orderrefundamount'];
+
+function mismatch(orders: number): string[] {
+  if (orders === 0) return [];
+  const [which, them] = orders === 1 ? ['1 order', 'it'] : [`${orders} orders`, 'them'];
+  return [
+    `For ${which}, the items, shipping and tax don't add up to TikTok's "Order Amount". Check ${them} in Seller Center.`,
+  ];
+}
+
+function itemOf(row: Row) {
+  const qty = row.pieces('quantity');
+  const price = row.amount('skuunitoriginalprice');
+  const after = row.amount('skusubtotalafterdiscount');
+  const before =
+    row.amount('skusubtotalbeforediscount') ??
+    (price !== null && row.spoilt('skusubtotalbeforediscount') ? r2(price * qty) : null);
+  const spoilt = ['skusubtotalbeforediscount', 'skusubtotalafterdiscount', 'skuunitoriginalprice'].find(
+    (name) => row.spoilt(name),
+  );
+  if (before === null && after === null && price === null && spoilt) return spoiltAmount(row.raw(spoilt));
+  const total = before ?? after ?? r2((price ?? 0) * qty);
+  const sku = row.text(24, 'skuid');
+  return {
+    line: {
+      name: row.text(200, 'productname') || 'Item',
+      sku: row.text(64, 'sellersku'),
+      // Shortened by a spreadsheet, all products would share it.
+      listingId: isShortened(sku) ? '' : sku,
+      variations: row.text(1000, 'variation'),
+      qty,
+      unit: price ?? r2(total / qty),
+      total,
+    },
+    // TikTok pays its own discounts back, so only the seller's counts.
+    discount: before === null ? 0 : Math.abs(row.amount('skusellerdiscount') ?? 0),
+  };
+}
+
+function start(row: Row, ref: string, date: string): Whole {
+  const tracking = row.text(60, 'trackingid');
+  const order: ImportedOrder = {
+    source: 'tiktok',
+    ref,
+    date,
+    buyer: row.text(80, 'buyerusername', 'recipient'),
+    items: [],
+    currency: currencyOf(row),
+    status: 'new',
+    shippedOn: row.date('shippedtime'),
+    tracking: isShortened(tracking) ? '' : tracking,
+    note: [row.text(1000, 'buyermessage'), row.text(1000, 'sellernote')]
+      .filter((note) => note !== '')
+      .join(' · ')
+      .slice(0, 1000),
+    codes: [],
+  };
+  return { order, lines: [], amount: null, refund: 0, cancelled: true, shipped: false, spoilt: false };
+}
+
+/** Some countries' files write it before each amount. */
+function currencyOf(row: Row): string {
+  const inAmount = /^\s*([A-Z]{3})\s*[\d.,-]/.exec(row.raw('orderamount', 'skuunitoriginalprice'));
+  return row.text(3, 'currency').toUpperCase() || (inAmount?.[1] ?? '');
+}
+
+// The words of a step follow the seller's language, the times don't.
+function isCancelled(row: Row): boolean {
+  const type = row.text(60, 'cancelationreturntype', 'cancellationreturntype');
+  return (
+    row.raw('cancelledtime') !== '' ||
+    /cancel/i.test(`${row.text(40, 'orderstatus')} ${row.text(60, 'ordersubstatus')}`) ||
+    (/cancel/i.test(type) && !isShipped(row))
+  );
+}
+function isShipped(row: Row): boolean {
+  return (
+    row.raw('shippedtime', 'deliveredtime') !== '' ||
+    /shipped|delivered|completed|in transit/i.test(row.text(40, 'orderstatus'))
+  );
+}
+
+/** Works out the order's own amounts. False when they don't add up to what TikTok says was paid. */
+function settle({ order, lines, amount, refund, cancelled, shipped, spoilt }: Whole): boolean {
+  const goods = lines.every((line) => line.goods !== null)
+    ? lines.reduce((sum, line) => sum + line.goods!, 0)
+    : null;
+  const read = (repeated: boolean) => {
+    const total = (field: 'shipping' | 'taxes' | 'delivery') => {
+      const once = repeated && lines.every((line) => line[field] === lines[0]![field]);
+      return once ? lines[0]![field] : r2(lines.reduce((sum, line) => sum + line[field], 0));
+    };
+    return { shipping: total('shipping'), tax: r2(total('taxes') + total('delivery')) };
+  };
+  const fits = ({ shipping, tax }: { shipping: number; tax: number }) =>
+    amount === null || goods === null || Math.abs(goods + shipping + tax - amount) < 0.02;
+  const [once, split] = [read(true), read(false)];
+  const money = !fits(once) && fits(split) ? split : once;
+
+  const paid = amount ?? (goods === null ? null : r2(goods + money.shipping + money.tax));
+  const all = refund > 0 && paid !== null && refund >= paid - 0.01;
+  if (refund > 0 && !all) order.discount = r2((order.discount ?? 0) + Math.min(refund, paid ?? refund));
+  order.status = cancelled || all ? 'cancelled' : shipped ? 'shipped' : 'new';
+  if (!spoilt) Object.assign(order, money);
+  return fits(money);
+}

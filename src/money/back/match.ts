@@ -1,0 +1,57 @@
+import type { Product, ShopBook } from '../core/book.js';
+
+interface Named {
+  name: string;
+  sku: string;
+  listingId: string;
+}
+
+/** A name without its case, accents, spaces and punctuation. */
+export function normKey(text: string): string {
+  return text
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/[^\p{L}\p{N}]+/gu, '');
+}
+
+/** Finds the product that an item is sold as: the first in the book that goes by its SKU, listing or name. */
+export function matcher(products: ShopBook['products']): (item: Named) => string | null {
+  const places = new Map<string, number>();
+  for (const [place, { name, match }] of products.entries())
+    for (const key of [name, ...match].map(normKey)) if (!places.has(key)) places.set(key, place);
+  places.delete('');
+  const known = new Map<string, number | undefined>();
+  const placeOf = (text: string) => {
+    if (!known.has(text)) known.set(text, places.get(normKey(text)));
+    return known.get(text) ?? Infinity;
+  };
+  return ({ sku, listingId, name }) =>
+    products[Math.min(placeOf(sku), placeOf(listingId), placeOf(name))]?.id ?? null;
+}
+
+/** The product that goes by one name more; unchanged when it already does, or has no room. */
+export function goingBy(product: Product, name: string, most: number): Product {
+  const key = normKey(name);
+  if (product.match.length >= most || product.match.some((known) => normKey(known) === key)) return product;
+  return { ...product, match: [...product.match, name] };
+}
+
+/** Orders whose items without a product have found one, and how many items that were. */
+export function linkItems(
+  orders: ShopBook['orders'],
+  products: ShopBook['products'],
+  only?: string,
+): { orders: ShopBook['orders']; linked: number } {
+  const find = matcher(products);
+  let linked = 0;
+  const changed = orders.map((order) => {
+    const items = order.items.map((item) => {
+      const productId = item.productId ? null : find(item);
+      if (!productId || (only && productId !== only)) return item;
+      linked++;
+      return { ...item, productId };
+    });
+    return items.some((item, i) => item !== order.items[i]) ? { ...order, items } : order;
+  });
+  return { orders: changed, linked };
+}

@@ -1,0 +1,161 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { offerPhones } from '../../phone/back/api.js';
+import { good, openShop } from '../fixtures/open_shop.js';
+import { shop as api } from './api.js';
+
+let shop: ReturnType<typeof openShop>;
+let spool: string;
+let magnet: string;
+let vase: string;
+
+/** A spool of 1000 g, 10 magnets, and a vase that takes 30.25 g and every other time a magnet. */
+beforeEach(async () => {
+  shop = openShop();
+  const { calls } = shop;
+  const filament = { material: 'PLA', color: 'Teal', grams: 1000, costPerKg: 20, lowAt: 900 } as const;
+  spool = good(await calls.stock_save('spools', filament)).item.id;
+  magnet = good(await calls.stock_save('parts', { name: 'Magnet', qty: 10, unitCost: 0.1, lowAt: 0 })).item
+    .id;
+  const recipe = { colors: [{ spool, grams: 30.25 }], parts: [{ id: magnet, qty: 0.5 }], hours: 2 };
+  vase = good(await calls.product_save({ name: 'Vase', price: 25, recipe })).product.id;
+});
+afterEach(() => offerPhones(null));
+
+const order = async (qty = 1) =>
+  good(await shop.calls.order_save({ items: [{ name: 'vase!', qty, total: 25 * qty }] })).order;
+const stock = async () => {
+  const { spools, parts } = good(await shop.calls.state());
+  return [spools[0]!.grams, parts[0]!.qty];
+};
+const move = async (id: string, step: Parameters<typeof shop.calls.order_status>[1]) =>
+  good(await shop.calls.order_status(id, step));
+
+test('finishing an order takes its stock once, whichever way it goes, and going back returns it', async () => {
+  const { id } = await order(3);
+  await move(id, 'done');
+  expect(await stock()).toEqual([909.25, 8.5]);
+  await move(id, 'packed');
+  await move(id, 'shipped');
+  expect(await stock()).toEqual([909.25, 8.5]);
+  await move(id, 'cancelled');
+  expect(await stock()).toEqual([1000, 10]);
+  await move(id, 'packed');
+  good(await shop.calls.order_remove(id));
+  expect(await stock()).toEqual([1000, 10]);
+});
+
+test('stock that runs low is reported once, and again only after it was filled up', async () => {
+  const notices: unknown[] = [];
+  offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });
+  const alerts = () => shop.events.filter(({ what }) => what === 'alert').length;
+  const first = await order(4);
+  expect((await move(first.id, 'done')).low).toMatchObject([{ name: 'Teal PLA', left: 879, lowAt: 900 }]);
+  expect(notices).toEqual([{ title: 'Running low', body: 'Teal PLA: 879 g' }]);
+  await move((await order()).id, 'done');
+  expect(alerts()).toBe(1);
+  good(await shop.calls.stock_add('spools', spool, 500));
+  good(await shop.calls.stock_add('spools', spool, -500));
+  expect(alerts()).toBe(2);
+});
+
+test('what could not be saved has not happened', async () => {
+  const { id } = await order();
+  const before = good(await shop.calls.state());
+  rmSync(shop.dir, { recursive: true });
+  writeFileSync(shop.dir, 'no folder');
+  const failed = { ok: false, error: 'Something went wrong. Try again.' };
+  expect(await shop.calls.order_status(id, 'done')).toEqual(failed);
+  expect(await shop.calls.stock_add('spools', spool, 5)).toEqual(failed);
+  expect(await shop.calls.stock_save('parts', { name: 'Ring' })).toEqual(failed);
+  expect(good(await shop.calls.state())).toEqual(before);
+  rmSync(shop.dir);
+  mkdirSync(shop.dir);
+  await move(id, 'done');
+  expect(await stock()).toEqual([969.75, 9.5]);
+});
+
+test('a form keeps what was not typed, so the grams an order took stay taken', async () => {
+  await move((await order(2)).id, 'done');
+  good(await shop.calls.stock_save('spools', { id: spool, color: 'Sea' }));
+  good(await shop.calls.product_save({ id: vase, price: 30 }));
+  const { spools, products } = good(await shop.calls.state());
+  expect(spools).toMatchObject([{ color: 'Sea', grams: 939.5, lowAt: 900 }]);
+  expect(products).toMatchObject([{ price: 30, recipe: { hours: 2 }, cost: { grams: 30.25 } }]);
+});
+
+test('a product finds the items it is sold as, also those that came before it', async () => {
+  const sale = { items: [{ name: 'Käse-Box (groß)', qty: 2, total: 30 }, { name: 'Βάζο 1' }] };
+  const { id, items } = good(await shop.calls.order_save(sale)).order;
+  expect(items.map(({ productId }) => productId)).toEqual([null, null]);
+  const { product, linked } = good(await shop.calls.product_save({ name: 'kase box groß' }));
+  expect(linked).toBe(1);
+  good(await shop.calls.product_save({ name: 'Λάμπα 1' }));
+  const remembered = good(await shop.calls.order_link(id, 1, vase, true)).order;
+  expect(remembered.items.map(({ productId }) => productId)).toEqual([product.id, vase]);
+  expect(good(await shop.calls.order_save({ items: [{ name: 'βάζο-1' }] })).order.items[0]!.productId).toBe(
+    vase,
+  );
+});
+
+test('an order keeps what its form leaves out, and typed fees go back to the tables', async () => {
+  const { id } = await order();
+  const typed = { id, feesOverride: 1.5, note: 'code QX1-TYE5-0-Ava_Rose-CE', date: 'soon' };
+  const changed = good(await shop.calls.order_save(typed)).order;
+  expect(changed).toMatchObject({ codes: ['QX1-TYE5-0-Ava_Rose-CE'], money: { fees: 1.5, revenue: 25 } });
+  expect(changed.date).toBe(good(await shop.calls.state()).today);
+  expect(good(await shop.calls.order_save({ id, feesOverride: null })).order.money.fees).toBe(0);
+  expect(await shop.calls.order_save({ id, items: [] })).toEqual({
+    ok: false,
+    error: 'Add at least one item.',
+  });
+});
+
+test('the board loses shipped orders after two weeks, never one that has work', async () => {
+  const old = await order();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });
+  await move((await order()).id, 'shipped');
+  vi.useRealTimers();
+  const { board, orderCount, reports } = good(await shop.calls.state());
+  expect([board.map(({ id }) => id), orderCount, reports.all.sales]).toEqual([[old.id], 2, 2]);
+});
+
+test('the accountant gets every order of the range, and nothing in it is a formula', async () => {
+  const { id } = await order();
+  good(await shop.calls.order_save({ id, date: '2026-03-07', tracking: '+49 "1"', ref: '=SUM(A1)' }));
+  good(await shop.calls.order_save({ date: '2026-04-01', items: [{ name: 'x', total: 5 }] }));
+  await move(id, 'cancelled');
+  shop.pick(join(shop.dir, 'sales.csv'));
+  expect(await shop.calls.export('2026-03-01', '2026-03-31')).toEqual({
+    ok: true,
+    rows: 1,
+    name: 'sales.csv',
+  });
+  const [header, row, end] = readFileSync(join(shop.dir, 'sales.csv'), 'utf8').split('\r\n');
+  expect(header!.startsWith('\ufeffDate,Platform,Order number,')).toBe(true);
+  expect(row).toBe(
+    `2026-03-07,Other / by hand,'=SUM(A1),Cancelled,1 x vase!,1,25,0,0,0,0,0,0.61,0.05,0.05,0,0,0.03,0,0,USD,,"'+49 ""1"""`,
+  );
+  expect(end).toBe('');
+});
+
+test.each([
+  [['stock_add', 'spools', 'sp000000000000', 1], "That item isn't in your stock anymore."],
+  [['stock_save', 'constructor', {}], 'Unknown kind of stock.'],
+  [['fees_reset', '__proto__'], 'Unknown fee table.'],
+  [['order_status', 'or000000000000', 'done'], "That order isn't in your list anymore."],
+  [['import_commit', 'constructor', {}], 'Pick the file again (the preview is too old).'],
+])('%j is refused with its sentence', async ([name, ...args], error) => {
+  const call = (shop.calls as unknown as Record<string, (...args: unknown[]) => unknown>)[String(name)]!;
+  expect(await call(...args)).toEqual({ ok: false, error });
+});
+
+test('other features read the open shop', async () => {
+  const { id } = await order(2);
+  expect(api().orders.setStatus(id, 'packed')).toMatchObject({ ok: true, order: { statusWord: 'Packed' } });
+  expect(api().orders.setStatus('gone', 'packed')).toMatchObject({ ok: false });
+  expect(api().orders.list({ status: ['packed', 'new'] })).toHaveLength(1);
+  expect(api().orders.list({ status: 'new' })).toEqual([]);
+  expect(api().summary()).toMatchObject({ sales: 1, revenue: 50, topProducts: [{ name: 'Vase', qty: 2 }] });
+});

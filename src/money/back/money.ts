@@ -1,0 +1,119 @@
+import { answer, type Log, type ModuleContext } from '../../base/back/context.js';
+import type { Calls, Handlers } from '../../base/core/channels.js';
+import type { Failure } from '../../base/core/result.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { phones } from '../../phone/back/api.js';
+import { printers } from '../../printer/back/api.js';
+import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
+import { offerShop } from './api.js';
+import { fileCalls, type FileContext } from './file_calls.js';
+import { followPrinters } from './follow.js';
+import { orderCalls } from './order_calls.js';
+import { findOrders } from './orders.js';
+import { productCalls, type ProductContext } from './product_calls.js';
+import { Shop } from './shop.js';
+import { shopState } from './state.js';
+import { lowStock } from './stock.js';
+import { stockCalls } from './stock_calls.js';
+import { MoneyStore } from './store.js';
+import { summarize } from './summary.js';
+import { day } from './values.js';
+
+/** Left to the start of the application, which has more urgent things to do. */
+const FOLLOW_AFTER = 3000;
+
+type Context = ProductContext & FileContext & Pick<ModuleContext, 'handle' | 'toWin' | 'log' | 'DATA'>;
+
+export function register(ctx: Context): void {
+  const { log } = ctx;
+  const shop = new Shop({
+    store: new MoneyStore(ctx.DATA(), log),
+    emit: (event) => ctx.toWin(MONEY_EVENT, event),
+    notify: (title, body) => phones()?.send(null, { t: 'alert', kind: 'stock' }, { notice: { title, body } }),
+    log,
+  });
+  offerShop({
+    summary: (range) => summarize(shop.book, shop.sums, range),
+    lowStock: () => lowStock(shop.book),
+    orders: {
+      list: ({ status } = {}) =>
+        findOrders(shop.book.orders, status === undefined ? null : [status].flat())
+          .slice(-5000)
+          .map((order) => shop.view(order)),
+      setStatus: (id, step) => {
+        try {
+          return { ok: true, ...shop.move(shop.order(id), step) };
+        } catch (error) {
+          return failure(log, 'setStatus', error);
+        }
+      },
+    },
+  });
+
+  const follow = () => {
+    const api = printers();
+    if (api) shop.farm ??= followPrinters(shop, (id) => api.status(id));
+    shop.farm?.wake();
+  };
+  const start = setTimeout(follow, FOLLOW_AFTER).unref();
+  ctx.app.onWillQuit(() => {
+    clearTimeout(start);
+    shop.farm?.stop();
+  });
+
+  answer<MoneyCalls>(
+    ctx,
+    'money',
+    safely<MoneyCalls>(log, {
+      state() {
+        shop.store.retry();
+        return { ok: true, ...shopState(shop, savedPrinters(log)) };
+      },
+      report: (from, to) => ({
+        ok: true,
+        report: summarize(shop.book, shop.sums, { from: day(from), to: day(to) }),
+      }),
+      ...stockCalls(shop),
+      ...productCalls(shop, ctx),
+      ...orderCalls(shop, ctx, follow),
+      ...fileCalls(shop, ctx),
+    }),
+  );
+}
+
+/** No failure reaches the page as anything but a sentence. */
+function safely<T extends Calls<T>>(log: Log, handlers: Handlers<T>): Handlers<T> {
+  const safe = Object.entries<(...args: unknown[]) => unknown>(handlers).map(([name, handler]) => [
+    name,
+    async (...args: unknown[]) => {
+      try {
+        return await handler(...args);
+      } catch (error) {
+        return failure(log, name, error);
+      }
+    },
+  ]);
+  return Object.fromEntries(safe) as Handlers<T>;
+}
+
+function failure(log: Log, call: string, error: unknown): Failure & { error: string } {
+  if (error instanceof PlainError) return { ok: false, error: error.message };
+  log('money', call, error);
+  return { ok: false, error: 'Something went wrong. Try again.' };
+}
+
+function savedPrinters(log: Log): ShopPrinter[] {
+  try {
+    const api = printers();
+    return (api?.list() ?? []).map(({ id, name, kind, model }) => ({
+      id,
+      name,
+      kind,
+      model,
+      preset: api!.presetFor(id),
+    }));
+  } catch (error) {
+    log('money printers', error);
+    return [];
+  }
+}

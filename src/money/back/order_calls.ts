@@ -1,0 +1,196 @@
+import { basename, dirname } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import type { Handlers } from '../../base/core/channels.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { fields, list, text } from '../../base/core/read.js';
+import { findCodes } from '../../personalize/core/pcodec.js';
+import { printers } from '../../printer/back/api.js';
+import type { ShopOrder } from '../core/book.js';
+import type { MoneyCalls } from '../core/channels.js';
+import { r2 } from '../core/moneycalc.js';
+import type { OrderItem } from '../core/orders.js';
+import { goingBy, linkItems, matcher } from './match.js';
+import { findOrders, withOrder } from './orders.js';
+import { CAP, cleanItem, cleanOrder } from './records.js';
+import type { Shop } from './shop.js';
+import { day, newId, str } from './values.js';
+
+type Calls = Pick<
+  MoneyCalls,
+  | 'orders'
+  | 'order_save'
+  | 'order_remove'
+  | 'order_status'
+  | 'order_link'
+  | 'order_printer'
+  | 'order_file'
+  | 'order_sent'
+  | 'order_sliced'
+>;
+
+/** What the seller may type; everything else about an order changes by its steps. */
+const TYPED = [
+  'source',
+  'ref',
+  'buyer',
+  'shipping',
+  'tax',
+  'discount',
+  'offsite',
+  'note',
+  'tracking',
+] as const;
+
+/** `follow` looks again which printers print an order. */
+export function orderCalls(
+  shop: Shop,
+  ctx: Pick<ModuleContext, 'inModels'>,
+  follow: () => void,
+): Handlers<Calls> {
+  const put = (order: ShopOrder) => {
+    shop.change(withOrder(shop.book, order));
+    return { ok: true as const, order: shop.view(order) };
+  };
+
+  return {
+    orders: (search) => {
+      const found = findOrders(shop.book.orders, null, text(search));
+      return { ok: true, orders: found.slice(-300).map((order) => shop.view(order)) };
+    },
+
+    order_save(form) {
+      shop.store.check();
+      const { book } = shop;
+      const typed = fields(form);
+      const old = book.orders.find(({ id }) => id === typed.id);
+      if (!old && book.orders.length >= CAP.orders)
+        throw new PlainError(`Your shop book holds ${CAP.orders} orders.`);
+      const now = shop.now();
+      const start = old ?? {
+        id: newId('or'),
+        source: 'manual',
+        history: [{ s: 'new', at: now }],
+        added: now,
+      };
+      const wanted = TYPED.filter((key) => typed[key] != null).map((key) => [key, typed[key]]);
+      const order = cleanOrder(
+        {
+          ...start,
+          ...Object.fromEntries(wanted),
+          date: day(typed.date) ?? old?.date,
+          ...('feesOverride' in typed && { feesOverride: typed.feesOverride }),
+          items: Array.isArray(typed.items) ? items(typed.items) : old?.items,
+        },
+        now,
+      );
+      if (order.items.length === 0) throw new PlainError('Add at least one item.');
+      order.codes = findCodes(
+        [order.note, ...order.items.map((item) => item.variations)].join(' '),
+        CAP.codes,
+      );
+      if (old) return put(order);
+      shop.change({ ...book, orders: [...book.orders, order] });
+      return { ok: true, order: shop.view(order) };
+    },
+
+    order_remove(id) {
+      shop.store.check();
+      const order = shop.book.orders.find((one) => one.id === id);
+      if (order) shop.remove(order);
+      return { ok: true };
+    },
+
+    order_status: (id, step) => ({ ok: true, ...shop.move(shop.order(id), step) }),
+
+    order_link(id, index, productId, remember) {
+      shop.store.check();
+      const { book } = shop;
+      const order = shop.order(id);
+      const item = typeof index === 'number' ? order.items[index] : undefined;
+      if (!item) throw new PlainError("That item isn't in the order.");
+      if (order.taken.length > 0)
+        throw new PlainError("This order's stock was already used. Move it back to Printing first.");
+      const product = book.products.find((one) => one.id === productId);
+      if (productId && !product) throw new PlainError("That product isn't saved anymore.");
+
+      const linked = order.items.map((one) =>
+        one === item ? { ...one, productId: product?.id ?? null } : one,
+      );
+      let next = withOrder(book, { ...order, items: linked });
+      if (product && remember === true) {
+        const known = goingBy(product, str(item.sku || item.name, 200), CAP.match);
+        const products = book.products.map((one) => (one === product ? known : one));
+        next = { ...next, products, orders: linkItems(next.orders, products, product.id).orders };
+      }
+      shop.change(next);
+      return { ok: true, order: shop.view(shop.order(id)) };
+    },
+
+    order_printer(id, printer) {
+      shop.store.check();
+      const order = shop.order(id);
+      if (!printer) return { ...put({ ...order, printer: null }), preset: null };
+      const saved = savedPrinter(printer);
+      return { ...put({ ...order, printer: saved }), preset: printers()?.presetFor(saved) ?? null };
+    },
+
+    order_file(id, made) {
+      shop.store.check();
+      const order = shop.order(id);
+      const { stl, job, grams, seconds } = fields(made);
+      const path = stl ? ctx.inModels(stl) : null;
+      if (stl && !path) throw new PlainError("That file isn't in your Models folder.");
+      const sliced = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;
+      const file = {
+        stl: path,
+        sliced: sliced ? job : null,
+        name: sliced?.name ?? (path ? basename(dirname(path)) : ''),
+        grams: Number(grams) > 0 ? grams : null,
+        seconds: Number(seconds) > 0 ? seconds : null,
+        kind: sliced?.kind ?? null,
+      };
+      const changed = cleanOrder({ ...order, file });
+      if (order.status === 'new') return { ok: true, ...shop.move(changed, 'file') };
+      return { ...put(changed), low: [] };
+    },
+
+    order_sent(id, printer) {
+      shop.store.check();
+      const order = shop.order(id);
+      const sent = { ...order, printer: savedPrinter(printer), sent: true };
+      if (order.status === 'printing') put(sent);
+      else shop.move(sent, 'printing');
+      // What its printer said was about an earlier print.
+      shop.live.delete(order.id);
+      follow();
+      return { ok: true, order: shop.view(shop.order(id)) };
+    },
+
+    order_sliced(id) {
+      const sliced = shop.book.orders.find((one) => one.id === id)?.file?.sliced ?? null;
+      const job = sliced === null ? null : printers()?.job(sliced);
+      if (!job) return { ok: true, job: null, kind: null, printer: null };
+      return { ok: true, job: sliced, kind: job.kind, printer: job.printer };
+    },
+  };
+
+  function items(typed: unknown): OrderItem[] {
+    const find = matcher(shop.book.products);
+    return list(typed)
+      .slice(0, CAP.items)
+      .map((value) => {
+        const item = cleanItem(value);
+        const known = shop.book.products.some(({ id }) => id === item.productId);
+        const total = fields(value).total == null ? r2(item.unit * item.qty) : item.total;
+        return { ...item, total, productId: known ? item.productId : find(item) };
+      });
+  }
+}
+
+function savedPrinter(id: unknown): string {
+  const saved = printers()
+    ?.list()
+    .find((printer) => printer.id === id);
+  if (!saved) throw new PlainError("That printer isn't saved anymore.");
+  return saved.id;
+}

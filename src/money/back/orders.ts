@@ -1,0 +1,43 @@
+import { dayKey } from '../../base/core/dates.js';
+import type { ShopBook, ShopOrder } from '../core/book.js';
+import type { OrderStatus } from '../core/orders.js';
+import { CAP } from './records.js';
+import { moveStock, needs } from './stock.js';
+import { FINISHED } from './summary.js';
+
+type Orders = ShopBook['orders'];
+
+export const GONE = "That order isn't in your list anymore.";
+
+export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
+  return { ...book, orders: book.orders.map((one) => (one.id === order.id ? order : one)) };
+}
+
+/** The order on another step. Finishing takes its stock, once; going back returns what was taken. */
+export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now: number): ShopBook {
+  const took = order.taken.length > 0;
+  const finished = FINISHED.includes(step);
+  const taken = !finished ? [] : took ? order.taken : needs(book, order);
+  let next = book;
+  if (finished && !took) next = moveStock(book, taken, -1);
+  if (took && !finished) next = moveStock(book, order.taken, 1);
+  return withOrder(next, {
+    ...order,
+    status: step,
+    taken,
+    sent: order.sent && (step === 'printing' || step === 'done'),
+    shippedOn: order.shippedOn ?? (step === 'shipped' ? dayKey(now) : null),
+    history: [...order.history, { s: step, at: now }].slice(-CAP.history),
+  });
+}
+
+/** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
+export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders {
+  const q = search.trim().toLowerCase().slice(0, 60);
+  const holds = (text: string) => text.toLowerCase().includes(q);
+  return orders.filter(
+    ({ id, status, ref, buyer, items }) =>
+      (!steps || steps.includes(status)) &&
+      (q === '' || id === q || holds(ref) || holds(buyer) || items.some(({ name }) => holds(name))),
+  );
+}

@@ -1,0 +1,136 @@
+import { statSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { copyOut } from '../../base/back/copy_out.js';
+import type { ModuleContext } from '../../base/back/context.js';
+import { newFolder } from '../../base/back/new_folder.js';
+import type { Handlers } from '../../base/core/channels.js';
+import { dayKey } from '../../base/core/dates.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { fields } from '../../base/core/read.js';
+import { printers } from '../../printer/back/api.js';
+import type { Product } from '../core/book.js';
+import type { MoneyCalls } from '../core/channels.js';
+import { linkItems } from './match.js';
+import { CAP, cleanProduct } from './records.js';
+import type { Shop } from './shop.js';
+import { newId } from './values.js';
+
+type Calls = Pick<MoneyCalls, 'product_save' | 'product_remove' | 'product_model' | 'product_from_slice'>;
+export type ProductContext = Pick<ModuleContext, 'dialogs' | 'inModels' | 'jobDir' | 'MODELS_DIR'>;
+
+const MB = 1024 * 1024;
+export const CANCELED = { ok: false, canceled: true } as const;
+
+export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
+  const product = (id: unknown) => shop.book.products.find((one) => one.id === id);
+  const withProduct = (changed: Product) =>
+    shop.book.products.map((one) => (one.id === changed.id ? changed : one));
+
+  return {
+    product_save(form) {
+      shop.store.check();
+      const { book } = shop;
+      const typed = fields(form);
+      const old = product(typed.id);
+      if (!old && book.products.length >= CAP.products)
+        throw new PlainError(`You can keep up to ${CAP.products} products.`);
+      const saved = {
+        ...cleanProduct({
+          ...old,
+          ...typed,
+          recipe: { ...old?.recipe, ...fields(typed.recipe) },
+        }),
+        id: old?.id ?? newId('pd'),
+        model: old?.model ?? null,
+        modelName: old?.modelName ?? '',
+        created: old ? old.created : dayKey(shop.now()),
+      };
+      const products = old ? withProduct(saved) : [...book.products, saved];
+      const { orders, linked } = linkItems(book.orders, products, saved.id);
+      shop.change({ ...book, products, orders });
+      return { ok: true, product: saved, linked };
+    },
+
+    product_remove(id) {
+      shop.store.check();
+      const { book } = shop;
+      const products = book.products.filter((one) => one.id !== id);
+      // What took stock keeps its link, so that it can be told what it was.
+      const orders = book.orders.map((order) =>
+        order.taken.length > 0 || !order.items.some(({ productId }) => productId === id)
+          ? order
+          : {
+              ...order,
+              items: order.items.map((item) => (item.productId === id ? { ...item, productId: null } : item)),
+            },
+      );
+      shop.change({ ...book, products, orders });
+      return { ok: true };
+    },
+
+    async product_model(id) {
+      shop.store.check();
+      const name = product(id)?.name;
+      if (name === undefined) throw new PlainError('Save the product first.');
+      const [picked] = await ctx.dialogs.openFile({
+        title: "Pick the product's 3D file",
+        dir: ctx.MODELS_DIR(),
+        filters: [{ name: '3D print file (STL)', extensions: ['stl'] }],
+      });
+      if (!picked) return CANCELED;
+      if (!isFileOf(picked, 84, 512 * MB))
+        throw new PlainError("That file can't be used (empty or over 512 MB).");
+      // Slicers and the build plate take files from the Models folder only.
+      const model = ctx.inModels(picked) ?? (await copyIn(picked, name));
+      const saved = product(id);
+      if (!saved) throw new PlainError('Save the product first.');
+      const modelName = basename(picked).slice(0, 80);
+      shop.change({ ...shop.book, products: withProduct({ ...saved, model, modelName }) });
+      return { ok: true, modelName };
+    },
+
+    async product_from_slice() {
+      const [picked] = await ctx.dialogs.openFile({
+        title: 'Pick the sliced file (from your slicer)',
+        filters: [{ name: 'Sliced file', extensions: ['gcode', '3mf'] }],
+      });
+      if (!picked) return CANCELED;
+      if (!isFileOf(picked, 20, 1024 * MB)) throw new PlainError("That file can't be read.");
+      const api = printers();
+      if (!api) throw new PlainError("Reading sliced files isn't available.");
+      const { grams, seconds, colors } = readSlice(() => api.fileStats(picked));
+      if (!grams && !seconds)
+        throw new PlainError(
+          "The slicer didn't write the grams or the time into that file. Type them in instead.",
+        );
+      return {
+        ok: true,
+        grams: grams ?? 0,
+        hours: Math.round(((seconds ?? 0) / 3600) * 100) / 100,
+        colors: colors.map((color) => ({ grams: color.grams, hex: color.color })),
+      };
+    },
+  };
+
+  async function copyIn(picked: string, name: string): Promise<string> {
+    const model = join(newFolder(name, ctx.jobDir), 'model.stl');
+    await copyOut(picked, model);
+    return model;
+  }
+}
+
+function readSlice<T>(read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    if (error instanceof PlainError) throw error;
+    throw new PlainError("That file can't be read. Pick a .gcode or .gcode.3mf your slicer saved.", {
+      cause: error,
+    });
+  }
+}
+
+export function isFileOf(path: string, least: number, most: number): boolean {
+  const stat = statSync(path, { throwIfNoEntry: false });
+  return stat !== undefined && stat.isFile() && stat.size >= least && stat.size <= most;
+}

@@ -1,0 +1,239 @@
+import { fields, list } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { dayKey } from '../../base/core/dates.js';
+import type {
+  OrderFile,
+  Product,
+  Recipe,
+  ShopOrder,
+  ShopSettings,
+  Source,
+  Spool,
+  StockItem,
+  TakenLine,
+} from '../core/book.js';
+import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
+import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
+import { STATUS_WORDS, type OrderItem, type OrderStatus, type StockKind } from '../core/orders.js';
+import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
+
+/*
+ * Everything that enters the book passes here: what the page sends, what an orders file brings, and the file itself,
+ * so that a book changed by hand can't put anything odd into a sum.
+ */
+
+export const CAP = {
+  spools: 300,
+  parts: 300,
+  packaging: 100,
+  products: 1000,
+  orders: 20_000,
+  match: 12,
+  items: 200,
+  history: 30,
+  codes: 20,
+} as const;
+
+export const STATUSES = Object.keys(STATUS_WORDS) as OrderStatus[];
+export const KINDS = ['spools', 'parts', 'packaging'] as const satisfies StockKind[];
+export const PREFIX = { spools: 'sp', parts: 'pa', packaging: 'pk' } as const;
+
+/** Hundredths of a gram and of a piece, so that what thousands of orders took still adds up. */
+export const hundredths = (n: number): number => Math.round(n * 100 + 1e-6) / 100;
+
+export function cleanSettings(value: unknown): ShopSettings {
+  const s = fields(value);
+  return {
+    currency: oneOf(s.currency, Object.keys(CURRENCIES), 'USD'),
+    kwh: within(s.kwh, 0, 10, 0.2),
+    power: within(s.power, 0, 5000, 120),
+    failure: within(s.failure, 0, 50, 5),
+    labourRate: within(s.labourRate, 0, 1000, 0),
+    priceKg: within(s.priceKg, 0, 1000, 20),
+    lowGrams: within(s.lowGrams, 0, 5000, 150),
+    lowCount: whole(s.lowCount, 0, 10_000, 5),
+    phoneAlerts: s.phoneAlerts !== false,
+    started: day(s.started),
+  };
+}
+
+const MOST_FEE: Readonly<Record<string, number>> = {
+  listing: 10,
+  processingPct: 20,
+  processingFixed: 10,
+  offsiteCap: 10_000,
+  conversionPct: 20,
+  fixed: 100,
+};
+
+function cleanTable<T extends FeeTables[keyof FeeTables]>(value: unknown, defaults: T): T {
+  const table = fields(value);
+  const clean: Fields = {};
+  for (const [key, fallback] of Object.entries(defaults)) {
+    const own = table[key];
+    if (typeof fallback === 'number') clean[key] = within(own, 0, MOST_FEE[key] ?? 50, fallback);
+    else if (typeof fallback === 'boolean') clean[key] = own === true;
+    else clean[key] = key === 'checked' && (own === '' || day(own)) ? own : fallback;
+  }
+  return clean as T;
+}
+
+export function cleanFees(value: unknown): FeeTables {
+  const tables = fields(value);
+  return {
+    etsy: cleanTable(tables.etsy, FEE_DEFAULTS.etsy),
+    tiktok: cleanTable(tables.tiktok, FEE_DEFAULTS.tiktok),
+    other: cleanTable(tables.other, FEE_DEFAULTS.other),
+  };
+}
+
+export function cleanSpool(value: unknown): Spool {
+  const s = fields(value);
+  return {
+    id: ownId(s.id, PREFIX.spools),
+    material: oneOf(s.material, MATERIALS, 'PLA'),
+    color: str(s.color, 40) || 'Color',
+    hex: typeof s.hex === 'string' && /^#[0-9a-f]{6}$/i.test(s.hex) ? s.hex.toLowerCase() : '#cccccc',
+    brand: str(s.brand, 40),
+    grams: hundredths(within(s.grams, -100_000, 100_000, 0)),
+    full: whole(s.full, 1, 100_000, 1000),
+    costPerKg: amount(s.costPerKg, 100_000, 20),
+    lowAt: maybe(s.lowAt, (line) => within(line, 0, 100_000, null)),
+  };
+}
+
+export function cleanThing(value: unknown, kind: 'parts' | 'packaging'): StockItem {
+  const s = fields(value);
+  return {
+    id: ownId(s.id, PREFIX[kind]),
+    name: str(s.name, 60) || (kind === 'parts' ? 'Part' : 'Packaging'),
+    qty: hundredths(within(s.qty, -1e6, 1e6, 0)),
+    unitCost: amount(s.unitCost, 100_000),
+    lowAt: maybe(s.lowAt, (line) => whole(line, 0, 1e6, 0)),
+  };
+}
+
+export function cleanRecipe(value: unknown): Recipe {
+  const r = fields(value);
+  const things = (lines: unknown) =>
+    list(lines)
+      .filter(isRecord)
+      .flatMap(({ id, qty }) => (isId(id) ? [{ id, qty: within(qty, 0, 10_000, 1) }] : []))
+      .slice(0, 20);
+  return {
+    colors: list(r.colors)
+      .filter(isRecord)
+      .flatMap(({ spool, grams }) =>
+        isId(spool) ? [{ spool, grams: hundredths(within(grams, 0, 100_000, 0)) }] : [],
+      )
+      .slice(0, 8),
+    parts: things(r.parts),
+    packaging: things(r.packaging),
+    hours: Math.round(within(r.hours, 0, 10_000, 0) * 1000) / 1000,
+    labourMin: within(r.labourMin, 0, 600, 0),
+  };
+}
+
+export function cleanProduct(value: unknown): Product {
+  const p = fields(value);
+  const names = list(p.match).map((name) => str(name, 200));
+  return {
+    id: ownId(p.id, 'pd'),
+    name: str(p.name, 80) || 'Product',
+    price: amount(p.price, 1e6),
+    match: [...new Set(names.filter((name) => name !== ''))].slice(0, CAP.match),
+    recipe: cleanRecipe(p.recipe),
+    model: typeof p.model === 'string' && p.model !== '' && p.model.length < 1024 ? p.model : null,
+    modelName: str(p.modelName, 80),
+    created: day(p.created),
+  };
+}
+
+function cleanCodes(value: unknown, most: number): string[] {
+  return list(value)
+    .map((code) => str(code))
+    .filter((code) => /^QX\d-/i.test(code))
+    .slice(0, most);
+}
+
+export function cleanItem(value: unknown): OrderItem {
+  const i = fields(value);
+  return {
+    name: str(i.name, 200) || 'Item',
+    sku: str(i.sku, 64),
+    listingId: str(i.listingId, 24),
+    variations: str(i.variations, 1000),
+    qty: whole(i.qty, 1, 100_000, 1),
+    unit: amount(i.unit, 1e8, 0, -1e8),
+    total: amount(i.total),
+    productId: isId(i.productId) ? i.productId : null,
+    codes: cleanCodes(i.codes, 10),
+  };
+}
+
+function cleanFile(value: unknown): OrderFile | null {
+  if (!isRecord(value)) return null;
+  return {
+    stl: str(value.stl, 1024) || null,
+    sliced: str(value.sliced, 40) || null,
+    name: str(value.name),
+    grams: maybe(value.grams, (n) => within(n, 0, 1e6, null)),
+    seconds: maybe(value.seconds, (n) => within(n, 0, 1e8, null)),
+    kind: value.kind === '3mf' || value.kind === 'gcode' ? value.kind : null,
+  };
+}
+
+function cleanTaken(value: unknown): TakenLine[] {
+  return list(value)
+    .filter(isRecord)
+    .flatMap(({ kind, id, amount: of }) =>
+      KINDS.includes(kind as StockKind) && isId(id)
+        ? [{ kind: kind as StockKind, id, amount: within(of, 0, 1e6, 0) }]
+        : [],
+    );
+}
+
+export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
+  const o = fields(value);
+  const fee = (of: unknown) => maybe(of, (n) => amount(n));
+  return {
+    id: ownId(o.id, 'or'),
+    source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
+    ref: str(o.ref, 64),
+    date: day(o.date) ?? dayKey(now),
+    buyer: str(o.buyer, 80),
+    items: list(o.items).slice(0, CAP.items).map(cleanItem),
+    currency: typeof o.currency === 'string' && /^[A-Z]{3}$/.test(o.currency) ? o.currency : '',
+    shipping: amount(o.shipping),
+    tax: amount(o.tax),
+    discount: amount(o.discount),
+    giftWrap: amount(o.giftWrap),
+    processingActual: fee(o.processingActual),
+    feesOverride: fee(o.feesOverride),
+    offsite: o.offsite === true,
+    status: oneOf(o.status, STATUSES, 'new'),
+    printer: typeof o.printer === 'string' && /^pr[0-9a-f]{12}$/.test(o.printer) ? o.printer : null,
+    sent: o.sent === true,
+    tracking: str(o.tracking, 60),
+    note: str(o.note, 1000),
+    codes: cleanCodes(o.codes, CAP.codes),
+    file: cleanFile(o.file),
+    taken: cleanTaken(o.taken),
+    printState: isRecord(o.printState)
+      ? {
+          state: str(o.printState.state, 40),
+          progress: maybe(o.printState.progress, (n) => within(n, 0, 100, null)),
+          at: within(o.printState.at, 0, LATEST, 0),
+          problem: o.printState.problem === true,
+        }
+      : null,
+    history: list(o.history)
+      .filter(isRecord)
+      .flatMap(({ s, at }) =>
+        STATUSES.includes(s as OrderStatus) ? [{ s: s as OrderStatus, at: within(at, 0, LATEST, 0) }] : [],
+      )
+      .slice(-CAP.history),
+    shippedOn: day(o.shippedOn),
+    added: within(o.added, 0, LATEST, now),
+  };
+}

@@ -1,0 +1,105 @@
+import type { Log } from '../../base/back/context.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import type { ShopBook, ShopOrder } from '../core/book.js';
+import type { MoneyEvent, OrderView } from '../core/channels.js';
+import { STATUS_WORDS, type LowStockItem, type OrderLive, type OrderStatus } from '../core/orders.js';
+import type { Farm } from './farm.js';
+import { GONE, toStep } from './orders.js';
+import { STATUSES } from './records.js';
+import { lowWords, moveStock, noteLow } from './stock.js';
+import type { MoneyStore } from './store.js';
+import { Sums } from './sums.js';
+
+export interface ShopDeps {
+  store: MoneyStore;
+  emit: (event: MoneyEvent) => void;
+  /** Tells the owner's phones. */
+  notify: (title: string, body: string) => void;
+  log: Log;
+}
+
+/** The open shop: the book, what the printers say, and every way to change an order's step. */
+export class Shop {
+  readonly store: MoneyStore;
+  readonly sums = new Sums();
+  readonly emit: ShopDeps['emit'];
+  readonly log: Log;
+  readonly now = (): number => Date.now();
+  readonly live = new Map<string, OrderLive>();
+  /** Null while no printer is followed. */
+  farm: Farm | null = null;
+  private readonly notify: ShopDeps['notify'];
+
+  constructor({ store, emit, notify, log }: ShopDeps) {
+    this.store = store;
+    this.emit = emit;
+    this.notify = notify;
+    this.log = log;
+  }
+
+  get book(): ShopBook {
+    return this.store.open();
+  }
+
+  /** Puts the next book in place of this one. When it can't be saved, nothing has happened. */
+  change(next: ShopBook): LowStockItem[] {
+    const { book, fresh } = noteLow(next);
+    this.store.save(book);
+    this.forgetLive();
+    if (fresh.length > 0) this.reportLow(fresh);
+    return fresh;
+  }
+
+  private reportLow(items: LowStockItem[]): void {
+    this.emit({ what: 'alert', kind: 'low', items });
+    if (!this.book.settings.phoneAlerts) return;
+    try {
+      this.notify('Running low', lowWords(items).slice(0, 90));
+    } catch (error) {
+      this.log('money notice', error);
+    }
+  }
+
+  order(id: unknown): ShopOrder {
+    const order = this.book.orders.find((one) => one.id === id);
+    if (!order) throw new PlainError(GONE);
+    return order;
+  }
+
+  view(order: ShopOrder): OrderView {
+    return {
+      ...order,
+      money: this.sums.of(this.book).money(order),
+      live: this.live.get(order.id) ?? null,
+      statusWord: STATUS_WORDS[order.status],
+    };
+  }
+
+  /** Moves the order, with whatever else was changed about it, to a step. */
+  move(order: ShopOrder, step: unknown, auto = false): { order: OrderView; low: LowStockItem[] } {
+    if (!STATUSES.includes(step as OrderStatus)) throw new PlainError('Unknown order step.');
+    const status = step as OrderStatus;
+    this.store.check();
+    if (order.status === status) return { order: this.view(order), low: [] };
+    const low = this.change(toStep(this.book, order, status, this.now()));
+    this.farm?.wake();
+    this.emit({ what: 'changed', order: order.id, status, auto });
+    return { order: this.view(this.order(order.id)), low };
+  }
+
+  /** Stock that the order took comes back. */
+  remove(order: ShopOrder): void {
+    const book = order.taken.length > 0 ? moveStock(this.book, order.taken, 1) : this.book;
+    this.change({ ...book, orders: book.orders.filter(({ id }) => id !== order.id) });
+    this.farm?.wake();
+  }
+
+  /** What printers said about orders that aren't printing anymore. */
+  private forgetLive(): void {
+    if (this.live.size === 0) return;
+    const printing = new Set(
+      this.book.orders.filter(({ status }) => status === 'printing').map(({ id }) => id),
+    );
+    for (const id of this.live.keys()) if (!printing.has(id)) this.live.delete(id);
+  }
+}

@@ -1,0 +1,55 @@
+import { dayKey } from '../../base/core/dates.js';
+import type { ShopBook } from '../core/book.js';
+import type { ShopPrinter, ShopState } from '../core/channels.js';
+import { FEE_DEFAULTS } from '../core/fees.js';
+import type { Shop } from './shop.js';
+import { lowStock } from './stock.js';
+import { summarize } from './summary.js';
+
+const TWO_WEEKS = 14 * 86_400_000;
+const MOST_CARDS = 600;
+
+/** Everything that the page shows at once. */
+export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
+  const { book, sums, store } = shop;
+  const { settings, fees, spools, parts, packaging, products, orders } = book;
+  const { cost } = sums.of(book);
+  const now = new Date(shop.now());
+  const month = (back: number) => ({
+    from: dayKey(new Date(now.getFullYear(), now.getMonth() - back, 1)),
+    to: dayKey(new Date(now.getFullYear(), now.getMonth() - back + 1, 0)),
+  });
+  return {
+    readOnly: store.readOnlyMsg !== '',
+    readOnlyWhy: store.readOnlyMsg,
+    recovered: store.recovered,
+    settings,
+    fees,
+    feeDefaults: FEE_DEFAULTS,
+    spools: [...spools],
+    parts: [...parts],
+    packaging: [...packaging],
+    products: products.map((product) => ({ ...product, cost: cost(product) })),
+    board: onBoard(orders, shop.now()).map((order) => shop.view(order)),
+    orderCount: orders.length,
+    low: lowStock(book),
+    printers,
+    today: dayKey(now),
+    reports: {
+      month: summarize(book, sums, month(0)),
+      lastMonth: summarize(book, sums, month(1)),
+      year: summarize(book, sums, { from: `${now.getFullYear()}-01-01`, to: `${now.getFullYear()}-12-31` }),
+      all: summarize(book, sums),
+    },
+  };
+}
+
+/** Where there are too many cards, shipped ones give way first: an order that still has work must not vanish. */
+function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
+  const cards = orders.filter(
+    ({ status, history, added }) =>
+      status !== 'cancelled' && (status !== 'shipped' || now - (history.at(-1)?.at ?? added) < TWO_WEEKS),
+  );
+  let tooMany = cards.length - MOST_CARDS;
+  return cards.filter(({ status }) => status !== 'shipped' || tooMany-- <= 0).slice(-MOST_CARDS);
+}

@@ -1,0 +1,85 @@
+import type { ShopBook, ShopOrder, Spool, StockItem, TakenLine } from '../core/book.js';
+import type { LowStockItem, StockKind } from '../core/orders.js';
+import { hundredths, KINDS } from './records.js';
+
+type Stocked = Pick<ShopBook, StockKind>;
+
+const isSpool = (item: Spool | StockItem): item is Spool => 'grams' in item;
+
+/** Grams of a spool, pieces of anything else. */
+export const leftOf = (item: Spool | StockItem): number => (isSpool(item) ? item.grams : item.qty);
+
+/** The item with that much more, or less, in stock. */
+export function withMore<T extends Spool | StockItem>(item: T, amount: number): T {
+  const left = hundredths(leftOf(item) + amount);
+  return isSpool(item) ? { ...item, grams: left } : { ...item, qty: left };
+}
+
+export function lowStock(book: ShopBook): LowStockItem[] {
+  return KINDS.flatMap((kind) =>
+    book[kind].flatMap((item): LowStockItem[] => {
+      const lowAt = item.lowAt ?? (kind === 'spools' ? book.settings.lowGrams : book.settings.lowCount);
+      const left = leftOf(item);
+      if (left > lowAt) return [];
+      return [{ kind, id: item.id, name: nameOf(item), left, unit: kind === 'spools' ? 'g' : 'pcs', lowAt }];
+    }),
+  );
+}
+
+function nameOf(item: Spool | StockItem): string {
+  if (!isSpool(item)) return item.name;
+  return `${item.color} ${item.material}${item.brand ? ` (${item.brand})` : ''}`;
+}
+
+/** What has just run low. It is reported again only after it was filled up. */
+export function noteLow(book: ShopBook): { book: ShopBook; fresh: LowStockItem[] } {
+  const low = lowStock(book);
+  const known = new Set(book.alerted);
+  const fresh = low.filter(({ id }) => !known.has(id));
+  const still = new Set(low.map(({ id }) => id));
+  if (fresh.length === 0 && book.alerted.every((id) => still.has(id))) return { book, fresh };
+  const alerted = [...book.alerted.filter((id) => still.has(id)), ...fresh.map(({ id }) => id)];
+  return { book: { ...book, alerted }, fresh };
+}
+
+/** "Teal PLA: 120 g, Magnet: 4 left and 2 more" */
+export function lowWords(items: readonly LowStockItem[]): string {
+  const named = items
+    .slice(0, 3)
+    .map(({ name, left, unit }) => `${name}: ${Math.round(left)} ${unit === 'g' ? 'g' : 'left'}`);
+  return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
+}
+
+/** What finishing the order takes from stock. */
+export function needs(book: ShopBook, order: Pick<ShopOrder, 'items'>): TakenLine[] {
+  const lines = new Map<string, TakenLine>();
+  const add = (kind: StockKind, id: string, amount: number) => {
+    if (amount === 0 || !book[kind].some((item) => item.id === id)) return;
+    const line = lines.get(id) ?? { kind, id, amount: 0 };
+    lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
+  };
+  for (const { productId, qty } of order.items) {
+    const recipe = book.products.find(({ id }) => id === productId)?.recipe;
+    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty);
+    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty);
+    for (const item of recipe?.packaging ?? []) add('packaging', item.id, item.qty * qty);
+  }
+  return [...lines.values()];
+}
+
+/** Takes the lines from stock (-1) or gives them back (1); stock that is gone is passed over. */
+export function moveStock<B extends Stocked>(book: B, lines: readonly TakenLine[], sign: 1 | -1): B {
+  if (lines.length === 0) return book;
+  const amounts = new Map(lines.map(({ kind, id, amount }) => [`${kind} ${id}`, sign * amount]));
+  const moved = <T extends Spool | StockItem>(kind: StockKind, items: readonly T[]) =>
+    items.map((item) => {
+      const amount = amounts.get(`${kind} ${item.id}`);
+      return amount ? withMore(item, amount) : item;
+    });
+  return {
+    ...book,
+    spools: moved('spools', book.spools),
+    parts: moved('parts', book.parts),
+    packaging: moved('packaging', book.packaging),
+  };
+}

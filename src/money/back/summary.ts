@@ -1,0 +1,90 @@
+import type { ShopBook, ShopOrder } from '../core/book.js';
+import { r2 } from '../core/moneycalc.js';
+import type { MoneySummary, ProductNumbers } from '../core/orders.js';
+import type { DayRange } from './api.js';
+import type { Sums } from './sums.js';
+import { day } from './values.js';
+
+/** Steps in which an order has used its stock. */
+export const FINISHED: readonly string[] = ['done', 'packed', 'shipped'];
+
+/** Whether a date lies in the range; an end that is no date is open. */
+export function inRange({ from, to }: { from?: unknown; to?: unknown }): (date: string) => boolean {
+  const first = day(from) ?? '0000-00-00';
+  const last = day(to) ?? '9999-99-99';
+  return (date) => date >= first && date <= last;
+}
+
+export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): MoneySummary {
+  const within = inRange(range);
+  const { money, cost } = sums.of(book);
+  const total = {
+    sales: 0,
+    items: 0,
+    revenue: 0,
+    fees: 0,
+    costs: 0,
+    profit: 0,
+    tax: 0,
+    unmatched: 0,
+    open: 0,
+  };
+  const unlinked: string[] = [];
+  const lines = new Map(
+    book.products.map((product): [string, ProductNumbers & { cost: number }] => [
+      product.id,
+      { id: product.id, name: product.name, qty: 0, revenue: 0, profit: 0, cost: cost(product).total },
+    ]),
+  );
+
+  for (const order of book.orders) {
+    if (order.status === 'cancelled' || !within(order.date)) continue;
+    const earned = money(order);
+    total.sales++;
+    total.items += earned.qty;
+    for (const key of ['revenue', 'fees', 'costs', 'profit', 'tax'] as const) total[key] += earned[key];
+    total.unmatched += earned.unknown;
+    if (earned.unknown > 0) unlinked.push(order.id);
+    if (!FINISHED.includes(order.status)) total.open++;
+    shareOut(order, earned);
+  }
+
+  const products = [...lines.values()].map(({ id, name, qty, revenue, profit }): ProductNumbers => ({
+    id,
+    name,
+    qty,
+    revenue: r2(revenue),
+    profit: r2(profit),
+  }));
+  return {
+    from: day(range.from),
+    to: day(range.to),
+    currency: book.settings.currency,
+    ...total,
+    revenue: r2(total.revenue),
+    fees: r2(total.fees),
+    costs: r2(total.costs),
+    profit: r2(total.profit),
+    tax: r2(total.tax),
+    unmatchedOrders: unlinked.slice(-20).reverse(),
+    perProduct: [...products].sort((a, b) => b.revenue - a.revenue),
+    topProducts: products
+      .filter(({ qty }) => qty > 0)
+      .sort((a, b) => b.profit - a.profit || b.qty - a.qty)
+      .slice(0, 5),
+    slowProducts: [...products].sort((a, b) => a.qty - b.qty || a.revenue - b.revenue).slice(0, 5),
+  };
+
+  /** Each product gets the part of the order's money that its items have in the order's sales. */
+  function shareOut(order: ShopOrder, { revenue, fees }: { revenue: number; fees: number }): void {
+    const sales = order.items.reduce((sum, item) => sum + item.total, 0) || 1;
+    for (const item of order.items) {
+      const line = lines.get(item.productId ?? '');
+      if (!line) continue;
+      const share = item.total / sales;
+      line.qty += item.qty;
+      line.revenue += revenue * share;
+      line.profit += (revenue - fees) * share - line.cost * item.qty;
+    }
+  }
+}

@@ -1,0 +1,54 @@
+import { randomBytes } from 'node:crypto';
+import { r2 } from '../core/moneycalc.js';
+
+/** Control characters, and those that turn the writing direction around. */
+const UNSEEN = /[\0-\b\v\f\x0e-\x1f\x7f\u202a-\u202e\u2066-\u2069]/g;
+const ID = /^[a-z]{1,3}[0-9a-f]{8,16}$/;
+export const DAY = /^\d{4}-\d\d-\d\d$/;
+/** Far beyond any time in milliseconds. */
+export const LATEST = 9e15;
+
+export function str(value: unknown, cap = 120): string {
+  if (typeof value !== 'string' && !(typeof value === 'number' && Number.isFinite(value))) return '';
+  return String(value).replace(UNSEEN, '').trim().slice(0, cap);
+}
+
+/** A number between two bounds; what is none gives the fallback, but null and empty text count as 0. */
+export function within<F>(value: unknown, low: number, high: number, fallback: F): number | F {
+  const n = typeof value === 'object' && value !== null ? NaN : Number(value);
+  return Number.isFinite(n) ? Math.min(high, Math.max(low, n)) : fallback;
+}
+
+export function whole(value: unknown, low: number, high: number, fallback: number): number {
+  return Math.round(within(value, low, high, fallback));
+}
+
+export function amount(value: unknown, high = 1e8, fallback = 0, low = 0): number {
+  return r2(within(value, low, high, fallback));
+}
+
+/** Null where nothing was said: no number, null, an empty field. */
+export function maybe(value: unknown, read: (value: unknown) => number | null): number | null {
+  return value === undefined || value === null || value === '' ? null : read(value);
+}
+
+export function day(value: unknown): string | null {
+  return typeof value === 'string' && DAY.test(value) ? value : null;
+}
+
+export function oneOf<T extends string>(value: unknown, choices: readonly T[], fallback: T): T {
+  return choices.includes(value as T) ? (value as T) : fallback;
+}
+
+/** A name that another record goes by; nobody checks that it is still there. */
+export function isId(value: unknown): value is string {
+  return typeof value === 'string' && ID.test(value);
+}
+
+export function newId(prefix: string): string {
+  return prefix + randomBytes(6).toString('hex');
+}
+
+export function ownId(value: unknown, prefix: string): string {
+  return isId(value) && value.startsWith(prefix) ? value : newId(prefix);
+}
