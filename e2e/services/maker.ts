@@ -1,7 +1,8 @@
 import type { Service } from './server.js';
+import { answerRelay } from './relay.js';
 import { answerSync } from './sync.js';
 
-/** The maker's own server: usage counts, feedback, error reports and updates, of which there is none. */
+/** The maker's own server: usage counts, feedback, error reports, sync, the phones' relay, and updates, of which there is none. */
 export const maker: Service = {
   name: 'maker',
   env: (url) => ({ PLM_API: url }),
@@ -12,6 +13,7 @@ export const maker: Service = {
   answer(asked) {
     const { path, method } = asked;
     if (path.startsWith('/sync/')) return answerSync(asked);
+    if (path === '/relay') return answerRelay(asked);
     if (method !== 'POST') return { status: 405 };
     if (['/hit', '/error-report', '/design-usage'].includes(path)) return { status: 204 };
     if (path === '/feedback') return { body: { ok: true } };

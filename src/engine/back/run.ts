@@ -1,3 +1,4 @@
+import { constants, setPriority } from 'node:os';
 import { isPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
@@ -56,6 +57,16 @@ export class EngineRun {
       throw new Refusal({ ok: false, error: error.message });
     });
     this.check();
+  }
+
+  /** For long work that nobody watches: the application's window goes first. */
+  yieldToWindow(): void {
+    const pid = this.bridge?.proc?.pid;
+    try {
+      if (pid !== undefined) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    } catch {
+      // It is only slower for the others then.
+    }
   }
 
   /** A refusal fails with the engine's own words when they are plain, else with `sorry`. */

@@ -1,8 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
-import { constants, setPriority, tmpdir } from 'node:os';
+import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
+import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
@@ -41,7 +40,7 @@ export function register(ctx: Context): void {
   const stopJob = () => running?.stop();
   ctx.onPageReset(stopJob);
   ctx.app.onWillQuit(stopJob);
-  sweep();
+  sweepWorkFolders(WORK);
   const small = !ctx.app.packaged && process.env.PLM_TEST_MOTION === '1';
   const made = new MadeFiles(ctx, 60, {
     gone: 'That file is no longer there.',
@@ -65,23 +64,21 @@ export function register(ctx: Context): void {
     try {
       const model = modelNow(ctx, sid, base, ops);
       if (model.ops.length > MOST_EDITS) throw new Error('Bad request.');
-      work = mkdtempSync(join(tmpdir(), WORK));
+      work = workFolder(WORK);
       tell('Getting the model ready', 2);
       const copy = join(work, 'model.blend');
       await onModel(model, () => model.session.send({ cmd: 'edit_snapshot', path: copy }, 2 * MINUTE));
       const exe = await run.engine(ctx.ensureEngine, (state) => tell(engineText(state)));
       tell('Starting the 3D engine', 4);
       await run.start(exe);
-      yieldTo(run);
+      run.yieldToWindow();
       await run.send({ cmd: 'open', path: copy }, 3 * MINUTE, "The 3D engine couldn't open the model.");
       return { ok: true, ...(await make({ run, model, work })) };
     } catch (error) {
       return run.stopped ? STOPPED_ANSWER : failed(ctx.log, `motion ${kind}`, error);
     } finally {
-      // An engine that was stopped may hold its files a moment longer.
       await run.end();
-      if (work)
-        await rm(work, { recursive: true, force: true, maxRetries: 8, retryDelay: 500 }).catch(() => {});
+      if (work) await dropWorkFolder(work);
       running = null;
     }
   }
@@ -189,26 +186,4 @@ function wordFor(spec: MotionSpec): string {
     default:
       return spec.kind;
   }
-}
-
-/** The application's window goes first. */
-function yieldTo({ bridge }: EngineRun): void {
-  const pid = bridge?.proc?.pid;
-  try {
-    if (pid !== undefined) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
-  } catch {
-    // It is only slower for the others then.
-  }
-}
-
-/** Copies that were left behind when the application was closed during a job. */
-function sweep(): void {
-  for (const name of readdirSync(tmpdir()).filter((one) => /^plm-motion-[a-z\d]{6}$/i.test(one)))
-    try {
-      const path = join(tmpdir(), name);
-      if (Date.now() - statSync(path).mtimeMs > 6 * 60 * MINUTE)
-        rmSync(path, { recursive: true, force: true });
-    } catch {
-      // Another time.
-    }
 }

@@ -35,3 +35,62 @@ export const PHONE = {
   onMessage: event<{ room: string; msg: FromPhone }>('phone:msg'),
   onStatus: event<PhoneListEntry[]>('phone:status'),
 };
+
+/** A phone that a file didn't get to. */
+export interface NotReached {
+  room: string;
+  name: string;
+  error: string;
+}
+
+export type PhoneSendResult = Result<{
+  name: string;
+  title: string;
+  bytes: number;
+  /** The names of the phones that got it. */
+  phones: string[];
+  /** Its id on each of them. */
+  files: string[];
+  failed: NotReached[];
+}>;
+
+interface Shown {
+  title?: string;
+  /** A small JPEG data URL. */
+  thumb?: string | null;
+}
+interface ToOnePhone extends Shown {
+  /** The Inbox item it belongs to. */
+  uid?: string;
+  src?: 'models' | 'studio' | 'motion' | 'workshop';
+  /** Without it, every phone gets it. */
+  room?: string;
+}
+
+/** Send to phone, one at a time. */
+export interface PhoneCalls {
+  status(): { ok: true; phones: { room: string; name: string }[]; busy: boolean };
+  /** A picture, video or model of the Models folder, or a picture of the Pictures folder. */
+  send_file(request: ToOnePhone & { path: string }): PhoneSendResult;
+  /** A light copy of a saved model. */
+  send_model(request: ToOnePhone & { blend: string }): PhoneSendResult;
+  /** The model open in the editor, as it is on screen. */
+  send_edit(request: Shown & { sid: string; base: number; ops: readonly unknown[] }): PhoneSendResult;
+  /** A file that was made of the open model. */
+  send_motion(
+    request: Shown & { sid: string; sub: 'photos' | 'videos' | 'game'; name: string },
+  ): PhoneSendResult;
+  stop(): { ok: true; running: boolean };
+}
+
+export const PHONE_PROGRESS = event<{ text: string; pct: number | null }>('z48:phone:progress');
+
+/** What a phone said about a file. */
+export interface FileReport {
+  f: string;
+  room: string;
+  name: string;
+  state: 'on-phone' | 'failed';
+  error: string;
+}
+export const PHONE_FILE = event<FileReport>('z48:phone:file');

@@ -55,7 +55,7 @@ export async function sendFeedback(
 }
 
 /** This installation's own credential for the maker's server; empty while the vault can't keep one. */
-function installationToken(vault: Vault): string {
+export function installationToken(vault: Vault): string {
   if (!vault.read().installToken)
     vault.update((secrets) => (secrets.installToken ??= randomBytes(24).toString('base64url')));
   return text(vault.read().installToken);

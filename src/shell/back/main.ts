@@ -7,6 +7,7 @@ import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { cleanPhotosLater } from '../../models/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
+import { registerPhones } from '../../phone/back/api.js';
 import { registerScheme } from '../../photo/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
 import { STATE } from '../core/channels.js';
@@ -14,6 +15,7 @@ import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './drafts/draft_calls.js';
 import { appPage, openChannels } from './channels.js';
 import { moduleContexts } from './context.js';
+import { installationToken } from './feedback.js';
 import { openFolders, PAGE_FILE } from './folders.js';
 import { answerKeys } from './keys.js';
 import { macMenuTemplate, offerMoveToApplications } from './window/mac.js';
@@ -161,6 +163,7 @@ async function start(): Promise<void> {
   await sync.startup(6000).catch((error: unknown) => log('sync startup', error));
   // Before the window: the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
+  startPhones();
   answerRest(channels);
   cleanPhotosLater({
     dir: folders.LIB_PHOTOS,
@@ -174,4 +177,18 @@ async function start(): Promise<void> {
   updates.start();
   applyLoginItem(host, file.prefs(), place.store);
   if (failed.length && host.packaged) setTimeout(() => void tellPartMissing(host, place.store), 4000);
+}
+
+/** Beside the other features: phones keep their secrets in the vault. */
+function startPhones(): void {
+  try {
+    registerPhones({
+      ...contexts.forModule('phone'),
+      vault,
+      account: () => installationToken(vault),
+      windowOpen: window.isOpen,
+    });
+  } catch (error) {
+    log('phone link', error);
+  }
 }

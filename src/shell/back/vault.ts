@@ -11,10 +11,12 @@ export interface Vault {
   read(): Fields;
   /** False while a vault is there but can't be used. */
   readable(): boolean;
+  /** The same in one look: null while a vault is there but can't be used. */
+  readFine(): Fields | null;
   /** A change the owner asked for; throws the owner's sentence when it can't be kept. */
   edit(change: (secrets: Fields) => void): void;
-  /** A change nobody waits for: skipped unless the vault could be read. */
-  update(change: (secrets: Fields) => void): void;
+  /** A change nobody waits for: skipped unless the vault could be read. False when it wasn't kept. */
+  update(change: (secrets: Fields) => void): boolean;
 }
 
 type Found = { state: 'fine'; secrets: Fields } | { state: 'locked' | 'unusable' };
@@ -55,6 +57,10 @@ export function openVault(
       return found.state === 'fine' ? found.secrets : {};
     },
     readable: () => look().state === 'fine',
+    readFine() {
+      const found = look();
+      return found.state === 'fine' ? found.secrets : null;
+    },
     edit(change) {
       // Before anything is set aside: a vault that can't be opened while sealing is away may be a good one.
       if (!seal.available()) throw new Error(words().vaultMissing);
@@ -71,11 +77,13 @@ export function openVault(
     update(change) {
       try {
         const found = look();
-        if (found.state !== 'fine' || !seal.available()) return;
+        if (found.state !== 'fine' || !seal.available()) return false;
         change(found.secrets);
         write(found.secrets);
+        return true;
       } catch {
         // Nobody waits for it; the next update tries again.
+        return false;
       }
     },
   };

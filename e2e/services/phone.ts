@@ -1,0 +1,134 @@
+import { createHash, randomBytes, webcrypto } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Fields } from '../../src/base/core/result.js';
+
+const { subtle } = webcrypto;
+const bytes = (text: string) => Buffer.from(text, 'base64url');
+const utf8 = (text: string) => new TextEncoder().encode(text);
+const ECDH = { name: 'ECDH', namedCurve: 'P-256' };
+
+export type Received = Fields & { t: string; i: string };
+
+/** An owner's phone with the phone page open: it has only what the QR code told it, and what the relay hands out. */
+export class Phone {
+  /** What the phone's system showed. */
+  readonly notices: (Fields & { push?: string })[] = [];
+  private readonly received: Received[] = [];
+
+  private constructor(
+    private readonly relay: string,
+    readonly room: string,
+    private readonly secret: string,
+    private readonly key: webcrypto.CryptoKey,
+    /** The four digits on its screen. */
+    readonly code: string,
+  ) {}
+
+  /** Points the camera at the code. `relay` is where this phone finds the relay. */
+  static async scan(link: string, relay: string): Promise<Phone> {
+    const parts = /\/phone\/#p=([\w-]{22})\.([\w-]{43})\.([\w-]{43})\.([\w-]{87})\.([^.]*)$/.exec(link);
+    if (!parts) throw new Error(`That code can't be read: ${link}`);
+    const [, room, claimAuth, qk, pcPub] = parts as unknown as [string, string, string, string, string];
+    const own = await subtle.generateKey(ECDH, false, ['deriveBits']);
+    const phonePub = Buffer.from(await subtle.exportKey('raw', own.publicKey)).toString('base64url');
+    const proof = await subtle.importKey('raw', bytes(qk), { name: 'HMAC', hash: 'SHA-256' }, false, [
+      'sign',
+    ]);
+    const mac = await subtle.sign('HMAC', proof, utf8(`pelmora-claim-1|${room}|${phonePub}`));
+    const secret = randomBytes(32).toString('base64url');
+    const claim = { claimAuth, phonePub, mac: Buffer.from(mac).toString('base64url'), phoneAuth: secret };
+    await post(relay, { op: 'claim', room, ...claim });
+
+    const pc = await subtle.importKey('raw', bytes(pcPub), ECDH, false, []);
+    const shared = await subtle.deriveBits({ name: 'ECDH', public: pc }, own.privateKey, 256);
+    const material = await subtle.importKey('raw', shared, 'HKDF', false, ['deriveBits']);
+    const derive = async (label: string, length: number) => {
+      const info = utf8(`${label}|${room}`);
+      const way = { name: 'HKDF', hash: 'SHA-256', salt: bytes(qk), info };
+      return new Uint8Array(await subtle.deriveBits(way, material, length * 8));
+    };
+    const key = await subtle.importKey('raw', await derive('pelmora-room-key-1', 32), 'AES-GCM', false, [
+      'encrypt',
+      'decrypt',
+    ]);
+    const [a, b, c, d] = await derive('pelmora-confirm-1', 4);
+    const number = a! * 2 ** 24 + b! * 2 ** 16 + c! * 2 ** 8 + d!;
+    return new Phone(relay, room, secret, key, `000${number % 10_000}`.slice(-4));
+  }
+
+  private ask(op: string, more: Fields = {}): Promise<Fields> {
+    return post(this.relay, { op, room: this.room, side: 'phone', secret: this.secret, ...more });
+  }
+
+  async open(open = true): Promise<void> {
+    await this.ask('open', { open });
+  }
+
+  async seal(message: Fields, bound = 'phone>pc'): Promise<string> {
+    const iv = randomBytes(12);
+    const way = { name: 'AES-GCM', iv, additionalData: utf8(`${this.room}|${bound}`) };
+    const sealed = await subtle.encrypt(way, this.key, utf8(JSON.stringify(message)));
+    return Buffer.concat([iv, Buffer.from(sealed)]).toString('base64url');
+  }
+
+  private async unseal(sealed: string, bound: string): Promise<Buffer> {
+    const whole = bytes(sealed);
+    const way = { name: 'AES-GCM', iv: whole.subarray(0, 12), additionalData: utf8(`${this.room}|${bound}`) };
+    return Buffer.from(await subtle.decrypt(way, this.key, whole.subarray(12)));
+  }
+
+  /** Gives the message's id. */
+  async say(t: string, more: Fields = {}): Promise<string> {
+    const i = randomBytes(8).toString('hex');
+    await this.ask('send', { c: await this.seal({ t, i, at: Date.now(), ...more }) });
+    return i;
+  }
+
+  /** Waits for the next message that fits; earlier ones that don't are kept for other questions. */
+  async next(fits: string | ((message: Received) => boolean), limit = 60_000): Promise<Received> {
+    const wanted = typeof fits === 'string' ? ({ t }: Received) => t === fits : fits;
+    for (const end = Date.now() + limit; Date.now() < end; await wait(100)) {
+      await this.fetch();
+      const at = this.received.findIndex(wanted);
+      if (at >= 0) return this.received.splice(at, 1)[0]!;
+    }
+    throw new Error(`The phone got no such message, only: ${this.received.map(({ t }) => t).join()}`);
+  }
+
+  private async fetch(): Promise<void> {
+    const { msgs, notices } = (await this.ask('fetch')) as {
+      msgs: { c: string }[];
+      notices: { c: string; push?: string }[];
+    };
+    const json = async (sealed: string, bound: string) =>
+      JSON.parse((await this.unseal(sealed, bound)).toString()) as Received;
+    for (const { c, push } of notices) this.notices.push({ ...(await json(c, 'notice')), push });
+    for (const { c } of msgs) this.received.push(await json(c, 'pc>phone'));
+  }
+
+  /** Loads what a "file" message told of, and checks every byte of it as the phone page does. */
+  async load({ f, of, bytes: whole, size, sha }: Received): Promise<Buffer> {
+    const { chunks, bytes: told } = (await this.ask('fget', { file: f })) as {
+      chunks: string[];
+      bytes: number;
+    };
+    const sealed = chunks.reduce((sum, chunk) => sum + bytes(chunk).length, 0);
+    if (chunks.length !== of || sealed !== whole || told !== whole)
+      throw new Error('The file came in other pieces.');
+    const parts = await Promise.all(chunks.map((chunk, n) => this.unseal(chunk, `file|${f}|${n}|${of}`)));
+    const file = Buffer.concat(parts);
+    if (file.length !== size || createHash('sha256').update(file).digest('base64url') !== sha)
+      throw new Error('The file is damaged.');
+    return file;
+  }
+}
+
+async function post(relay: string, body: Fields): Promise<Fields> {
+  const answer = await fetch(relay, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  if (!answer.ok) throw new Error(`The relay refused "${String(body.op)}" (${answer.status}).`);
+  return (await answer.json()) as Fields;
+}

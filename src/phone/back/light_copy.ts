@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
+import { isFile } from '../../base/back/is_file.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { engineText, type EngineRun } from '../../engine/back/api.js';
+
+const MINUTE = 60_000;
+const SORRY = "The light copy couldn't be made. Try again.";
+
+export type Tell = (text: string, pct?: number) => void;
+
+/** One send: its folder for files in progress, and the engine of its own that Stop ends. */
+export interface Job {
+  run: EngineRun;
+  work: string;
+  tell: Tell;
+}
+
+/** A copy of a saved model that every phone can turn: few triangles, the colors in one small picture. */
+export async function lightCopy(
+  { ensureEngine, app }: Pick<ModuleContext, 'ensureEngine' | 'app'>,
+  { run, work, tell }: Job,
+  blend: string,
+): Promise<Buffer> {
+  const exe = await run.engine(ensureEngine, (state) => tell(engineText(state), 3));
+  tell('Starting the 3D engine', 5);
+  await run.start(exe);
+  run.yieldToWindow();
+  await run.send({ cmd: 'edit_open', path: blend }, 3 * MINUTE, "The 3D engine couldn't open the model.");
+  tell('Making a light copy for your phone', 10);
+  const file = join(work, 'phone.glb');
+  const command = {
+    cmd: 'motion_game',
+    levels: { light: file },
+    tex: 1024,
+    normal: true,
+    scale: 'printed',
+    ids: [],
+    small: !app.packaged && process.env.PLM_TEST_MOTION === '1',
+  };
+  await run.send(command, 20 * MINUTE, SORRY, (line) => tell(line.replace(/light version/gi, 'phone copy')));
+  if (!isFile(file)) throw new PlainError(SORRY);
+  return readFile(file);
+}

@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest';
+import type { Asked, Reply } from '../../../e2e/services/services.js';
+import { computer, startRelay } from '../fixtures/computer.js';
+import { PHONE } from '../core/channels.js';
+import { openRelay, type RelayError } from './relay.js';
+
+const ask = (text: string) => ({ agent: '02', task: text });
+
+test('both screens show the same digits, and only Yes connects the phone', async () => {
+  const { relay } = await startRelay();
+  const pc = computer(relay);
+  const phone = await pc.scan();
+  await expect.poll(pc.list).toMatchObject([{ held: true, pending: true, code: phone.code }]);
+  await phone.say('task', ask('too early'));
+  expect(await pc.call(PHONE.send, null, { t: 'new' })).toBe(true);
+  expect(pc.asked()).toEqual([]);
+
+  expect(await pc.call(PHONE.confirm, phone.room)).toEqual({ ok: true });
+  expect(await pc.call(PHONE.confirm, phone.room)).toEqual({ ok: true });
+  expect(await pc.list()).toMatchObject([{ held: false, pending: false }]);
+  await pc.call(PHONE.send, phone.room, { t: 'ack', note: 'Grüße' }, { notice: { title: 'Done', body: '' } });
+  expect(await phone.next('ack')).toMatchObject({ note: 'Grüße' });
+  expect(phone.notices).toMatchObject([{ title: 'Done' }]);
+
+  expect(await pc.call(PHONE.unpair, phone.room)).toEqual({ ok: true });
+  expect(await pc.list()).toEqual([]);
+  await expect(phone.say('hello')).rejects.toThrow('410');
+});
+
+test('ten tasks of a weekend arrive once each and in order when the office is ready', async () => {
+  const { relay } = await startRelay();
+  const friday = computer(relay);
+  const phone = await friday.pair();
+  friday.quit();
+  const tasks = Array.from({ length: 10 }, (_, i) => `task ${i}`);
+  for (const task of tasks) await phone.say('task', ask(task));
+
+  const monday = computer(relay, friday.dir);
+  await new Promise((done) => setTimeout(done, 300));
+  expect(monday.asked()).toEqual([]);
+  await monday.call(PHONE.ready);
+  await expect.poll(() => monday.asked().map(({ task }) => task)).toEqual(tasks);
+  monday.quit();
+
+  // The acknowledgements of the last ones may never have reached the relay.
+  const tuesday = computer(relay, friday.dir);
+  await tuesday.call(PHONE.ready);
+  await phone.say('hello');
+  await expect.poll(tuesday.asked).toMatchObject([{ t: 'hello' }]);
+});
+
+test('a hostile relay can neither repeat, forge nor move a task', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const [phone, other] = [await pc.pair(), await pc.pair()];
+  const old = await phone.seal({ t: 'task', i: 'old', at: Date.now() - 9 * 86_400_000 });
+  const ahead = await phone.seal({ t: 'task', i: 'ahead', at: Date.now() + 25 * 3_600_000 });
+  const once = await phone.seal({ t: 'task', i: 'once', at: Date.now() });
+  const back = await phone.seal({ t: 'task', i: 'back', at: Date.now() }, 'pc>phone');
+  const forged = [old, ahead, back, await other.seal({ t: 'task', i: 'other', at: Date.now() }), 'x', ''];
+  let polls = 0;
+  services.always('maker', (asked: Asked) => {
+    if (asked.body.op !== 'poll' || asked.body.room !== phone.room) return undefined;
+    polls++;
+    const msgs = [...forged, once, once].map((c, i) => ({ k: `${polls} ${i}`, c }));
+    return { body: { msgs: [...msgs, null, 7], more: true, peerSeen: 'never', claim: { phonePub: 'x' } } };
+  });
+  await pc.call(PHONE.ready);
+  await expect.poll(() => polls).toBeGreaterThan(3);
+  expect(pc.asked().map(({ i }) => i)).toEqual(['once']);
+
+  // An answer without end, and pages that aren't the relay's.
+  const nonsense = ['x'.repeat(20_000_000), '<html>Sign in</html>'];
+  for (const body of nonsense) {
+    services.always('maker', { body });
+    expect(await pc.call(PHONE.unpair, phone.room)).toEqual({
+      ok: false,
+      error: OFFLINE,
+    });
+  }
+  expect(await pc.list()).toHaveLength(2);
+});
+
+test('whoever didn’t see the code can’t take the phone’s place', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  services.always('maker', (asked: Asked) => {
+    if (asked.body.op !== 'poll') return undefined;
+    return { body: { msgs: [], claim: { phonePub: 'B'.repeat(87), mac: 'A'.repeat(43), at: 1 } } };
+  });
+  await pc.call(PHONE.pair);
+  await pc.call(PHONE.ready);
+  await expect.poll(pc.list).toEqual([]);
+  expect(services.requests.at(-1)!.body.op).toBe('unpair');
+});
+
+const OFFLINE = "Couldn't reach the Pelmora relay. Check your internet connection.";
+
+test.each<[what: string, reply: Reply, error: Partial<RelayError>]>([
+  ['a broken relay', { status: 500, body: '<html>' }, { message: 'Relay error 500', gone: false }],
+  ['a refusal', { status: 403, body: { error: 'No.' } }, { message: 'No.', status: 403, gone: false }],
+  ['a lost room', { status: 403, body: { gone: true } }, { status: 403, gone: true }],
+  ['gone, says another status', { status: 500, body: { gone: true } }, { status: 500, gone: false }],
+  ['no answer', { silent: true }, { message: OFFLINE, offline: true }],
+  ['half an answer', { body: { msgs: [] }, lost: 'half way' }, { message: OFFLINE, offline: true }],
+  ['a hotel’s sign-in page', { body: '<html>' }, { message: OFFLINE, offline: true }],
+])('%s is told apart', async (_what, reply, error) => {
+  const { next, env } = await startRelay();
+  next('maker', reply);
+  const { message, status, gone, offline } = await openRelay(env.PLM_API!)(
+    { op: 'poll' },
+    { limit: 500 },
+  ).then(
+    () => expect.unreachable(),
+    (failure: RelayError) => failure,
+  );
+  expect({ message, status, gone, offline }).toMatchObject(error);
+});
+
+test('only a room that is gone costs the phone', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  await pc.pair();
+  for (const [reply, left] of [
+    [{ status: 410, body: {} }, 1],
+    [{ status: 410, body: { gone: true } }, 0],
+  ] as const) {
+    const before = services.requests.length;
+    services.always('maker', reply);
+    await pc.call(PHONE.ready);
+    await expect.poll(() => services.requests.length).toBeGreaterThan(before);
+    await expect.poll(pc.list).toHaveLength(left);
+  }
+});
+
+test('a vault that can’t be used costs no phone', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const phone = await pc.pair();
+  const before = services.requests.length;
+  const ops = () => services.requests.slice(before).map(({ body }) => body.op);
+
+  pc.trouble.read = true;
+  expect(await pc.call(PHONE.pair)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('Wait a moment'),
+  });
+  expect(await pc.list()).toMatchObject([{ room: phone.room }]);
+  expect(ops()).not.toContain('prune');
+  pc.trouble.read = false;
+
+  pc.trouble.write = true;
+  expect(await pc.call(PHONE.pair)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("couldn't be saved"),
+  });
+  expect(ops().at(-1)).toBe('cancel');
+  pc.trouble.write = false;
+
+  const second = await pc.scan();
+  await expect.poll(pc.list).toMatchObject([{}, { held: true }]);
+  pc.trouble.write = true;
+  expect(await pc.call(PHONE.confirm, second.room)).toMatchObject({ ok: false });
+  await expect(second.say('hello')).rejects.toThrow('410');
+  await phone.say('hello');
+});
+
+test('pairing on a second computer leaves the first one’s phones alone', async () => {
+  const { relay } = await startRelay();
+  const [desk, laptop] = [computer(relay), computer(relay)];
+  const phone = await desk.pair();
+  await laptop.pair();
+  await phone.say('task', ask('still here'));
+  await desk.call(PHONE.ready);
+  await expect.poll(desk.asked).toMatchObject([{ task: 'still here' }]);
+});
+
+test('three phones at most, and one code at a time', async () => {
+  const { relay } = await startRelay();
+  const pc = computer(relay);
+  await pc.call(PHONE.pair);
+  for (let i = 0; i < 3; i++) await pc.pair();
+  expect(await pc.list()).toHaveLength(3);
+  expect(await pc.call(PHONE.pair)).toEqual({
+    ok: false,
+    error: 'You can pair up to 3 phones. Remove one first.',
+  });
+});

@@ -1,0 +1,181 @@
+import { createECDH, randomBytes } from 'node:crypto';
+import { hostname } from 'node:os';
+import type { Fields } from '../../base/core/result.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { qrPicture } from './qr_picture.js';
+import { RelayError, type Relay } from './relay.js';
+import { isLive, type Rooms } from './rooms.js';
+import { finishPairing, type PhoneRecord } from './sealing.js';
+
+const MINUTE = 60_000;
+/** The relay honours a code for 10 minutes; the rest is slack between two clocks. */
+export const CLAIM_WINDOW = 15 * MINUTE;
+/** The owner has this long to compare the four digits. */
+export const HOLD_WINDOW = 5 * MINUTE;
+const FAST_AFTER_YES = 10 * MINUTE;
+const MOST_PHONES = 3;
+const CODE_MINUTES = 10;
+
+const ENDED = 'This pairing was canceled or ran out of time. Pair the phone again.';
+const NOT_SCANNED = 'No phone has scanned the code yet.';
+const NOT_KEPT = "The phone couldn't be saved on this PC. Restart Pelmora, then pair it again.";
+
+export interface PairingCode {
+  room: string;
+  url: string;
+  /** A PNG data URL. */
+  qr: string;
+  minutes: number;
+}
+
+/** From the QR code to the owner's Yes, and back out again. */
+export class Pairing {
+  constructor(
+    private readonly rooms: Rooms,
+    private readonly relay: Relay,
+    private readonly site: string,
+    /** This installation's credential at the relay; empty when there can't be one. */
+    private readonly account: () => string,
+  ) {}
+
+  async pair(): Promise<PairingCode> {
+    // The relay closes every room that isn't named below, so a list that wasn't read must never be sent.
+    for (const record of this.rooms.readable())
+      if (!isLive(record)) await unlessOffline(this.cancel(record.room));
+    const account = this.account();
+    if (!account) throw new PlainError(NOT_KEPT);
+    const records = this.rooms.readable();
+    await unlessOffline(this.relay({ op: 'prune', account, keep: records.map(({ room }) => room) }));
+    if (records.filter(isLive).length >= MOST_PHONES)
+      throw new PlainError('You can pair up to 3 phones. Remove one first.');
+
+    const keys = createECDH('prime256v1');
+    const pcPub = keys.generateKeys('base64url');
+    const claimAuth = secret(32);
+    const record: PhoneRecord & { qk: string } = {
+      room: secret(16),
+      pc: secret(32),
+      qk: secret(32),
+      priv: keys.getPrivateKey('base64url'),
+      name: 'Phone',
+      created: Date.now(),
+      lastSeen: 0,
+      seen: [],
+      confirm: true,
+    };
+    const { room, pc, qk } = record;
+    const url = `${this.site}/phone/#p=${[room, claimAuth, qk, pcPub, computerName()].join('.')}`;
+    const qr = qrPicture(url);
+    await this.relay({ op: 'create', account, room, pcAuth: pc, claimAuth, pcPub, confirm: true });
+    if (!this.rooms.add(record)) {
+      await this.close(record).catch(() => {});
+      throw new PlainError(NOT_KEPT);
+    }
+    this.rooms.state(room).fastUntil = Date.now() + CLAIM_WINDOW;
+    return { room, url, qr, minutes: CODE_MINUTES };
+  }
+
+  /** A phone scanned the code. False: it wasn't our code, and the room is closed. */
+  async takeClaim(record: PhoneRecord, claim: Fields): Promise<boolean> {
+    const made = finishPairing(record, claim);
+    if (!made) {
+      await this.rooms.ask(record, 'unpair').catch(() => {});
+      this.rooms.forget(record.room);
+      return false;
+    }
+    const now = Date.now();
+    const claimed = typeof claim.at === 'number' ? claim.at : now;
+    this.rooms.update(record.room, (kept) => {
+      Object.assign(kept, made, { claimed, held: true, heldAt: now });
+      delete kept.priv;
+      delete kept.qk;
+    });
+    this.rooms.tell();
+    return true;
+  }
+
+  /** The owner saw the same four digits on the phone. */
+  async confirm(room: string): Promise<void> {
+    const record = this.rooms.readable().find((one) => one.room === room);
+    if (!record) throw new PlainError(ENDED);
+    if (!record.key) throw new PlainError(NOT_SCANNED);
+    if (!record.held) return;
+    try {
+      await this.rooms.ask(record, 'confirm');
+    } catch (error) {
+      throw this.notConfirmed(room, error);
+    }
+    const kept = this.rooms.update(room, (live) => {
+      delete live.held;
+      delete live.heldAt;
+    });
+    if (!kept) {
+      // Left as it is, the phone would seem connected and be cut off minutes later.
+      await this.close(record).catch(() => {});
+      this.rooms.forget(room);
+      throw new PlainError(NOT_KEPT);
+    }
+    this.rooms.state(room).fastUntil = Date.now() + FAST_AFTER_YES;
+    this.rooms.tell();
+  }
+
+  private notConfirmed(room: string, error: unknown): unknown {
+    if (!(error instanceof RelayError) || error.offline) return error;
+    if (error.gone || error.status === 404 || error.status === 410) {
+      this.rooms.forget(room);
+      return new PlainError(ENDED);
+    }
+    if (error.status === 409) return new PlainError(NOT_SCANNED);
+    return new PlainError("The phone couldn't be confirmed right now. Try again in a moment.");
+  }
+
+  /** The codes differ, the window was closed, or time ran out. Fails only when the relay can't be reached. */
+  async cancel(room: string): Promise<void> {
+    const record = this.rooms.readable().find((one) => one.room === room);
+    if (record && isLive(record)) return this.unpair(room);
+    if (record) await unlessOffline(this.close(record));
+    this.drop(room);
+  }
+
+  async unpair(room: string): Promise<void> {
+    const record = this.rooms.readable().find((one) => one.room === room);
+    if (record) await unlessOffline(this.rooms.ask(record, 'unpair'));
+    this.drop(room);
+  }
+
+  rename(room: string, name: string): void {
+    this.rooms.update(room, (record) => (record.name = name.slice(0, 40) || 'Phone'));
+  }
+
+  private drop(room: string): void {
+    if (!this.rooms.forget(room))
+      throw new PlainError("The phone couldn't be removed from this PC. Restart Pelmora, then try again.");
+  }
+
+  private async close(record: PhoneRecord): Promise<void> {
+    try {
+      await this.rooms.ask(record, 'cancel');
+    } catch (error) {
+      if (!(error instanceof RelayError) || error.status !== 400) throw error;
+      // An older relay.
+      await this.rooms.ask(record, 'unpair').catch(() => {});
+    }
+  }
+}
+
+/** Whatever the relay answers, the room is of no more use here; without an answer nothing is known. */
+async function unlessOffline(request: Promise<unknown>): Promise<void> {
+  try {
+    await request;
+  } catch (error) {
+    if (error instanceof RelayError && !error.offline) return;
+    throw error;
+  }
+}
+
+const secret = (bytes: number) => randomBytes(bytes).toString('base64url');
+
+function computerName(): string {
+  // Whole characters: half of one can't be written into a link.
+  return encodeURIComponent([...hostname()].slice(0, 40).join(''));
+}

@@ -1,0 +1,92 @@
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { makerApi } from '../../base/back/maker.js';
+import { plain } from '../../base/back/plain_errors.js';
+import { SITE } from '../../base/core/maker.js';
+import { text } from '../../base/core/read.js';
+import { isRecord, type Fields, type Result } from '../../base/core/result.js';
+import { PHONE, PHONE_FILE } from '../core/channels.js';
+import type { PhoneNotice } from '../core/messages.js';
+import { offerPhones, type Message } from './offer.js';
+import { Files } from './files.js';
+import { Outbox } from './outbox.js';
+import { Pairing } from './pairing.js';
+import { Polling } from './polling.js';
+import { openRelay } from './relay.js';
+import { Rooms, type PhoneVault } from './rooms.js';
+import { answerSends } from './send_jobs.js';
+
+const LONGEST_MESSAGE = 3_000_000;
+
+export interface PhoneContext extends ModuleContext {
+  vault: PhoneVault;
+  /** This installation's credential at the maker's server; empty while none can be kept. */
+  account: () => string;
+  /** False once the office's window is closed. */
+  windowOpen: () => boolean;
+}
+
+/** The phone link: the relay on one side, the office page on the other. */
+export function registerPhones(ctx: PhoneContext): void {
+  const relay = openRelay(makerApi(ctx.app.packaged));
+  const rooms = new Rooms(ctx.vault, relay, (phones) => ctx.toWin(PHONE.onStatus, phones));
+  const outbox = new Outbox(rooms);
+  const files = new Files(rooms, outbox, (report) => ctx.toWin(PHONE_FILE, report));
+  const pairing = new Pairing(rooms, relay, SITE, ctx.account);
+  // Until the page says so, messages wait on the relay.
+  let pageReady = false;
+  ctx.onPageReset(() => (pageReady = false));
+  const polling = new Polling(rooms, outbox, pairing, {
+    office(room, msg) {
+      if (!pageReady || !ctx.windowOpen()) return false;
+      ctx.toWin(PHONE.onMessage, { room, msg });
+      return true;
+    },
+    file: (room, message) => files.reply(room, message),
+  });
+
+  async function told<T extends object>(work: Promise<T | void>): Promise<Result<T>> {
+    try {
+      return { ok: true, ...((await work) as T) };
+    } catch (error) {
+      ctx.log('phone link', error);
+      return { ok: false, error: plain(error) };
+    }
+  }
+
+  answerPage(ctx, PHONE, {
+    list: () => rooms.list(),
+    ready() {
+      pageReady = true;
+      polling.kick();
+      return true;
+    },
+    pair: () =>
+      told(
+        pairing.pair().then((code) => {
+          polling.start();
+          return code;
+        }),
+      ),
+    confirm: (room) => told(pairing.confirm(text(room)).then(() => polling.kick())),
+    cancel: (room) => told(text(room) ? pairing.cancel(text(room)) : Promise.resolve()),
+    unpair: (room) => told(pairing.unpair(text(room))),
+    rename(room, name) {
+      pairing.rename(text(room), text(name));
+      return rooms.list();
+    },
+    send(room, message, options) {
+      if (!isRecord(message) || typeof message.t !== 'string') return false;
+      if (JSON.stringify(message).length > LONGEST_MESSAGE) return false;
+      const { ifActive, notice }: Fields = isRecord(options) ? options : {};
+      outbox.send(text(room) || null, message as Message, {
+        ifActive: ifActive === true,
+        notice: isRecord(notice) ? (notice as unknown as PhoneNotice) : undefined,
+      });
+      return true;
+    },
+  });
+  answerSends(ctx, rooms, files);
+  offerPhones(outbox);
+  polling.start();
+  ctx.app.onWillQuit(() => polling.stop());
+}

@@ -1,0 +1,216 @@
+import { number, text } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import type { FromPhone } from '../core/messages.js';
+import type { Outbox } from './outbox.js';
+import { CLAIM_WINDOW, HOLD_WINDOW, type Pairing } from './pairing.js';
+import { messagesOf, RelayError, type Delivered } from './relay.js';
+import { isLive, type Rooms, type RoomState } from './rooms.js';
+import { unseal, type PhoneRecord } from './sealing.js';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+const KICK_MS = 300;
+/** How long a phone's message may be on its way, and so how long its id has to be remembered. */
+const OLDEST = 8 * DAY;
+const MOST_SEEN = 5000;
+const LONGEST_ID = 100;
+
+export interface Takers {
+  /** False while the office can't take messages: they stay on the relay. */
+  office(room: string, message: FromPhone): boolean;
+  /** What a phone says about a file that it was sent. */
+  file(room: string, message: Fields): void;
+}
+
+/** Fetches what phones left on the relay: often while a phone is in use, seldom when it isn't. */
+export class Polling {
+  private on = false;
+
+  constructor(
+    private readonly rooms: Rooms,
+    private readonly outbox: Outbox,
+    private readonly pairing: Pairing,
+    private readonly takers: Takers,
+  ) {}
+
+  /** Polls every phone that isn't being polled yet. */
+  start(): void {
+    this.on = true;
+    const records = this.rooms.records();
+    if (!records) return void setTimeout(() => this.on && this.start(), MINUTE).unref();
+    for (const { room } of records) {
+      const { timer, busy } = this.rooms.state(room);
+      if (!timer && !busy) void this.tick(room);
+    }
+  }
+
+  stop(): void {
+    this.on = false;
+    for (const [, state] of this.rooms.known()) {
+      clearTimeout(state.timer);
+      state.timer = undefined;
+    }
+  }
+
+  /** Something may be waiting: asks for all phones at once. */
+  kick(): void {
+    if (!this.on) return;
+    for (const [room, state] of this.rooms.known()) if (!state.busy) this.next(room, state, KICK_MS);
+  }
+
+  private next(room: string, state: RoomState, ms: number): void {
+    clearTimeout(state.timer);
+    state.timer = setTimeout(() => void this.tick(room), ms);
+  }
+
+  /** One poll; it plans the next one itself. */
+  async tick(room: string): Promise<void> {
+    const state = this.rooms.state(room);
+    clearTimeout(state.timer);
+    state.timer = undefined;
+    state.busy = true;
+    let wait: number | null;
+    try {
+      wait = await this.poll(room, state);
+    } catch (error) {
+      wait = this.failed(room, state, error);
+    }
+    state.busy = false;
+    // A phone that was removed meanwhile has another state or none.
+    if (wait !== null && this.on && this.rooms.holds(room, state)) this.next(room, state, wait);
+  }
+
+  private failed(room: string, state: RoomState, error: unknown): number | null {
+    if (error instanceof RelayError && error.gone) {
+      this.rooms.forget(room);
+      return null;
+    }
+    // Nobody knows now whether the phone is open, and snapshots for it would only pile up.
+    if (state.peerActive) {
+      state.peerActive = false;
+      this.rooms.tell();
+    }
+    return MINUTE;
+  }
+
+  /** Milliseconds until the next poll; null when the phone is no longer one of ours. */
+  private async poll(room: string, state: RoomState): Promise<number | null> {
+    const records = this.rooms.records();
+    // Only a vault that was read can say that a phone is gone.
+    if (!records) return MINUTE;
+    let record = records.find((one) => one.room === room);
+    if (!record) return null;
+    if (expired(record)) {
+      await this.pairing.cancel(room);
+      return null;
+    }
+    if (state.queue.length > 0) await this.outbox.flush(room);
+    const every = Math.round(pollEvery(record, state) / SECOND);
+    const sent = state.ack;
+    const answer = await this.rooms.ask(record, 'poll', { ack: sent, every });
+    state.ack = state.ack.slice(sent.length);
+
+    if (!record.key && isRecord(answer.claim) && !(await this.pairing.takeClaim(record, answer.claim)))
+      return null;
+    const changed = this.notePresence(record, state, answer);
+    const messages = messagesOf(answer);
+    let held = false;
+    for (const message of messages) {
+      held = !this.take(room, state, message);
+      if (held) break;
+    }
+    if (changed || messages.length > 0) this.rooms.tell();
+
+    record = this.rooms.records()?.find((one) => one.room === room) ?? record;
+    if (held) return Math.max(3 * SECOND, pollEvery(record, state));
+    if (answer.more === true) return 200;
+    return Math.min(pollEvery(record, state), state.ack.length > 0 ? 1500 : Infinity);
+  }
+
+  /** True when the phone was opened or put away. */
+  private notePresence(record: PhoneRecord, state: RoomState, answer: Fields): boolean {
+    const before = state.peerActive;
+    state.peerSeen = number(answer.peerSeen) || 0;
+    state.peerActive = answer.peerActive === true;
+    if (state.peerSeen && Math.abs(state.peerSeen - record.lastSeen) > 10 * MINUTE)
+      this.rooms.update(record.room, (kept) => (kept.lastSeen = state.peerSeen));
+    return state.peerActive !== before;
+  }
+
+  /** False when the message has to wait on the relay, and so all after it. */
+  private take(room: string, state: RoomState, { key, sealed }: Delivered): boolean {
+    const record = this.rooms.records()?.find((one) => one.room === room);
+    if (!record) return false;
+    const message = isLive(record) ? opened(record, sealed) : null;
+    if (message) {
+      const at = number(message.at) || 0;
+      const known = state.taken.has(message.i);
+      if (!known && !isNew(record, message.i, at)) return acknowledge(state, key);
+      if (!known && !this.handOver(room, message)) return false;
+      state.taken.add(message.i);
+      // Acknowledged only once it is noted: what the relay hands out again after a restart is known then.
+      if (!this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, message.i, at)))) return false;
+    }
+    return acknowledge(state, key);
+  }
+
+  private handOver(room: string, message: FromPhone): boolean {
+    if (!/^file-(ok|err)$/.test(message.t)) return this.takers.office(room, message);
+    this.takers.file(room, { ...message });
+    return true;
+  }
+}
+
+function acknowledge(state: RoomState, key: string): true {
+  state.ack.push(key);
+  return true;
+}
+
+/** Null for whatever this phone didn't send. */
+function opened({ key, room }: PhoneRecord & { key: string }, sealed: string): FromPhone | null {
+  try {
+    const message = unseal(key, room, 'phone>pc', sealed);
+    const whole = isRecord(message) && text(message.t) && text(message.i).length <= LONGEST_ID;
+    return whole && message.i ? (message as FromPhone) : null;
+  } catch {
+    return null;
+  }
+}
+
+function isNew({ seen }: PhoneRecord, id: string, at: number): boolean {
+  const age = Date.now() - at;
+  if (age > OLDEST || age < -DAY || seen.some(([one]) => one === id)) return false;
+  // Of a full list the oldest were dropped: nobody can tell any more whether it was among them.
+  return seen.length < MOST_SEEN || at > Math.min(...seen.map(([, time]) => time));
+}
+
+function withSeen(seen: PhoneRecord['seen'], id: string, at: number): PhoneRecord['seen'] {
+  const fresh = seen.filter(([one, time]) => one !== id && Date.now() - time < OLDEST);
+  return [...fresh, [id, at] satisfies [string, number]].sort((a, b) => a[1] - b[1]).slice(-MOST_SEEN);
+}
+
+function expired({ key, confirm, created, held, heldAt = 0 }: PhoneRecord): boolean {
+  const now = Date.now();
+  if (!key) return !confirm || now - created > CLAIM_WINDOW;
+  return held === true && now - heldAt > HOLD_WINDOW;
+}
+
+/** Milliseconds between two polls of a phone. */
+export function pollEvery(
+  record: PhoneRecord,
+  state: Pick<RoomState, 'fastUntil' | 'peerActive' | 'peerSeen'>,
+): number {
+  const now = Date.now();
+  if (record.held) return now - (record.heldAt ?? 0) < HOLD_WINDOW ? 4 * SECOND : SECOND;
+  if (!record.key) {
+    if (now - record.created >= CLAIM_WINDOW) return SECOND;
+    return now < state.fastUntil ? 3 * SECOND : 10 * SECOND;
+  }
+  if (state.peerActive || now < state.fastUntil) return 3 * SECOND;
+  const away = now - (state.peerSeen || record.lastSeen || record.claimed || 0);
+  if (away < HOUR) return 30 * SECOND;
+  return away < 7 * DAY ? 2 * MINUTE : 5 * MINUTE;
+}

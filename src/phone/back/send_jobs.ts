@@ -1,0 +1,122 @@
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { isPlain } from '../../base/back/plain_errors.js';
+import { wasStopped } from '../../base/back/stopped.js';
+import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
+import { fields } from '../../base/core/read.js';
+import type { Failure, Fields } from '../../base/core/result.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { EngineRun, Refusal, STOPPED_ANSWER } from '../../engine/back/api.js';
+import { PHONE_PROGRESS, type PhoneCalls, type PhoneSendResult } from '../core/channels.js';
+import { FILE_KINDS, isOfKind } from '../core/file_kinds.js';
+import { NO_PHONE, NOT_PAIRED, type Files } from './files.js';
+import type { Job, Tell } from './light_copy.js';
+import type { Rooms } from './rooms.js';
+import { editOf, fileOf, madeOf, modelOf, type Ready, type SendContext } from './sendable.js';
+
+const WORK = 'plm-phone-';
+
+type Context = SendContext & Pick<ModuleContext, 'handle' | 'toWin' | 'onPageReset'>;
+
+/** Send to phone: one at a time, whoever asks. */
+export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
+  let running: EngineRun | null = null;
+  const stopJob = () => running?.stop();
+  ctx.onPageReset(stopJob);
+  ctx.app.onWillQuit(stopJob);
+  sweepWorkFolders(WORK);
+
+  const tell: Tell = (line, pct) =>
+    ctx.toWin(PHONE_PROGRESS, { text: line.slice(0, 160), pct: pct === undefined ? null : Math.round(pct) });
+
+  function refusal(room: unknown): string | null {
+    const phones = rooms.live();
+    if (phones.length === 0) return NO_PHONE;
+    if (room != null && phones.every((phone) => phone.room !== room)) return NOT_PAIRED;
+    return running && 'Something is already being sent to your phone. Wait for it, or press Stop.';
+  }
+
+  /** What finds and makes the file has its own engine for it, which has ended before the upload begins. */
+  async function send(
+    given: unknown,
+    make: (ctx: SendContext, job: Job, request: Fields) => Promise<Ready>,
+    toAll = false,
+  ): Promise<PhoneSendResult> {
+    const request = fields(given);
+    const room = toAll ? null : (request.room ?? null);
+    const error = refusal(room);
+    if (error) return { ok: false, error };
+    const run = (running = new EngineRun());
+    let work = '';
+    try {
+      work = workFolder(WORK);
+      const made = await make(ctx, { run, work, tell }, request);
+      run.check();
+      await run.end();
+      return await upload(made, room as string | null, run.signal);
+    } catch (failure) {
+      return run.stopped || wasStopped(failure) ? STOPPED_ANSWER : failed(ctx, failure);
+    } finally {
+      await run.end();
+      if (work) await dropWorkFolder(work);
+      running = null;
+    }
+  }
+
+  async function upload(
+    { bytes, about }: Ready,
+    room: string | null,
+    signal: AbortSignal,
+  ): Promise<PhoneSendResult> {
+    const kind = FILE_KINDS[about.name.split('.').at(-1)!];
+    if (!kind || !isOfKind(bytes, kind))
+      throw new PlainError("That file can't be sent: it isn't a picture, video or model the phone can open.");
+    tell('Sending to your phone', 0);
+    const { sent, errors } = await files.send(room, bytes, about, {
+      signal,
+      progress(done, total) {
+        const pct = Math.round((done * 100) / total);
+        tell(`Sending to your phone: ${pct}%`, pct);
+      },
+    });
+    if (sent.length === 0) return { ok: false, error: errors[0]?.error ?? "It couldn't be sent. Try again." };
+    tell('Sent. Open Pelmora on your phone to see it.', 100);
+    return {
+      ok: true,
+      name: about.name,
+      title: about.title,
+      bytes: bytes.length,
+      phones: sent.map(({ name }) => name),
+      files: sent.map(({ f }) => f),
+      failed: errors,
+    };
+  }
+
+  answer<PhoneCalls>(ctx, 'phone', {
+    status: () => ({
+      ok: true,
+      phones: rooms.live().map(({ room, name }) => ({ room, name })),
+      busy: running !== null,
+    }),
+    send_file: (request) => send(request, fileOf),
+    send_model: (request) => send(request, modelOf),
+    send_edit: (request) => send(request, editOf, true),
+    send_motion: (request) => send(request, madeOf, true),
+    stop() {
+      const was = running !== null;
+      stopJob();
+      return { ok: true, running: was };
+    },
+  });
+}
+
+/** What the editor and the engine say is written for the owner; a fault of ours isn't. */
+const FOR_OWNER =
+  /phone|relay|internet|pair|file|large|today|waiting|3D (engine|step)|the editor|that step|changes?\b|this model/i;
+
+function failed({ log }: Pick<ModuleContext, 'log'>, error: unknown): Failure {
+  log('phone send', error);
+  const message = error instanceof Error ? error.message.trim().split('\n').at(-1)!.slice(0, 300) : '';
+  const ours = error instanceof PlainError || error instanceof Refusal;
+  const told = ours || (FOR_OWNER.test(message) && !(error instanceof TypeError));
+  return { ok: false, error: told && isPlain(message) ? message : 'Something went wrong. Try again.' };
+}

@@ -1,0 +1,35 @@
+/** What can go to a phone, by the file name's ending. */
+
+export interface FileKind {
+  kind: 'image' | 'video' | 'model';
+  mime: string;
+  /** How such a file begins: what stands at which byte. */
+  magic: [at: number, text: string][];
+}
+
+const jpeg: FileKind = { kind: 'image', mime: 'image/jpeg', magic: [[0, '\xff\xd8']] };
+
+export const FILE_KINDS: Readonly<Partial<Record<string, FileKind>>> = {
+  png: { kind: 'image', mime: 'image/png', magic: [[0, '\x89PNG']] },
+  jpg: jpeg,
+  jpeg,
+  webp: {
+    kind: 'image',
+    mime: 'image/webp',
+    magic: [
+      [0, 'RIFF'],
+      [8, 'WEBP'],
+    ],
+  },
+  mp4: { kind: 'video', mime: 'video/mp4', magic: [[4, 'ftyp']] },
+  webm: { kind: 'video', mime: 'video/webm', magic: [[0, '\x1a\x45\xdf\xa3']] },
+  glb: { kind: 'model', mime: 'model/gltf-binary', magic: [[0, 'glTF']] },
+};
+
+/** Whether the bytes are what the ending says. */
+export function isOfKind(bytes: Uint8Array, { magic }: FileKind): boolean {
+  return (
+    bytes.length >= 12 &&
+    magic.every(([at, text]) => [...text].every((char, i) => bytes[at + i] === char.charCodeAt(0)))
+  );
+}
