@@ -3,7 +3,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Size } from '../../models/core/model.js';
-import { imageSize } from '../../studio/core/picture_size.js';
+import { imageSize } from '../../base/core/picture_size.js';
 
 /** Model files are judged by their tables alone: nothing that they ask memory for is ever made. */
 
