@@ -126,10 +126,12 @@ it('tests a key without saving it', async () => {
   services.next('openai', 'wrong key');
   const answers = await app.page.evaluate(async () => [
     await plm.keys.test('openai', 'another'),
+    await plm.keys.test('openai', 'another', 'gpt-5-mini'),
     await plm.keys.test('gemini', 'another', 'gemini-3.6-flash'),
   ]);
   expect(answers).toMatchObject([
     { ok: false, why: 'rejected' },
+    { ok: true, from: 'gpt-5-mini', model: 'gpt-5.6-luna' },
     { ok: true, model: 'gemini-3.6-flash', keyOnly: false },
   ]);
 });

@@ -95,3 +95,15 @@ export function tokens(value: unknown): number {
   const words = JSON.stringify(value).replace(/[\w+/]{2000,}=*/g, 'x'.repeat(4000));
   return Math.ceil(words.length / 4);
 }
+
+/** What models think before they answer; it counts against the answer's limit. */
+const THOUGHTS = 1250;
+
+/** The answer as far as the limit lets it get. `little`: the request asks for little thought. */
+export function withinLimit(text: string, limit: unknown, little = false) {
+  const thoughts = little ? 300 : THOUGHTS;
+  const room = Math.max(0, Number(limit ?? Infinity) - thoughts);
+  const cut = tokens(text) > room;
+  const said = cut ? text.slice(0, 4 * room) : text;
+  return { text: said, cut, outTok: thoughts + tokens(said) };
+}

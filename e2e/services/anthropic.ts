@@ -1,7 +1,7 @@
 import { fields, list } from '../../src/base/core/read.js';
 import type { Fields } from '../../src/base/core/result.js';
 import { builds, buildTurn } from './builder.js';
-import { answerFor, tokens, type Question } from './answers.js';
+import { answerFor, tokens, withinLimit, type Question } from './answers.js';
 import { FOUND } from './found.js';
 import type { Reply, Service } from './server.js';
 
@@ -25,6 +25,15 @@ export const anthropic: Service = {
       'retry-after': '58',
     }),
     overloaded: refuse(529, 'overloaded_error', 'Overloaded'),
+    declines: {
+      body: {
+        type: 'message',
+        role: 'assistant',
+        content: [],
+        stop_reason: 'refusal',
+        usage: { input_tokens: 400, output_tokens: 3 },
+      },
+    },
   },
 
   answer({ path, headers, body }) {
@@ -35,7 +44,7 @@ export const anthropic: Service = {
     if (!body.max_tokens) return refuse(400, 'invalid_request_error', 'max_tokens: Field required');
     if (builds(body.tools)) return designer(body);
     const question: Question = { system: String(body.system ?? ''), messages: list(body.messages) };
-    const text = answerFor(question);
+    const { text, cut, outTok } = withinLimit(answerFor(question), body.max_tokens);
     const searches = list(body.tools).some((tool) => JSON.stringify(tool).includes('web_search_')) ? 1 : 0;
     return {
       headers: { 'request-id': 'req_011CTest' },
@@ -45,13 +54,13 @@ export const anthropic: Service = {
         role: 'assistant',
         model: body.model,
         content: [...(searches ? search() : []), { type: 'text', text }],
-        stop_reason: 'end_turn',
+        stop_reason: cut ? 'max_tokens' : 'end_turn',
         stop_sequence: null,
         usage: {
           input_tokens: tokens(question) + searches * 9000,
           cache_creation_input_tokens: 0,
           cache_read_input_tokens: 0,
-          output_tokens: tokens(text),
+          output_tokens: outTok,
           ...(searches && { server_tool_use: { web_search_requests: searches } }),
         },
       },

@@ -1,13 +1,16 @@
 import { list } from '../../src/base/core/read.js';
 import { builds, buildTurn } from './builder.js';
-import { answerFor, tokens, type Question } from './answers.js';
+import { answerFor, tokens, withinLimit, type Question } from './answers.js';
 import type { Asked, Reply } from './server.js';
 
 /** The chat-completions answer that four providers share. */
 export function completion({ body }: Asked): Reply {
   const question: Question = { system: '', messages: list(body.messages) };
   const built = builds(body.tools) ? buildTurn(question.messages) : null;
-  const text = built ? built.text : answerFor(question);
+  const limit = body.max_completion_tokens ?? body.max_tokens;
+  const little = body.reasoning_effort === 'low' || body.reasoning_effort === 'none';
+  const answer = built ? null : withinLimit(answerFor(question), limit, little);
+  const text = built?.text ?? answer!.text;
   const tool_calls = built && [
     {
       id: `call_${question.messages.length}Test`,
@@ -16,7 +19,7 @@ export function completion({ body }: Asked): Reply {
     },
   ];
   const prompt_tokens = tokens(question);
-  const completion_tokens = tokens([text, tool_calls]);
+  const completion_tokens = answer?.outTok ?? tokens([text, tool_calls]);
   return {
     body: {
       id: 'chatcmpl-Test',
@@ -33,7 +36,7 @@ export function completion({ body }: Asked): Reply {
             ...(tool_calls && { tool_calls }),
           },
           logprobs: null,
-          finish_reason: tool_calls ? 'tool_calls' : 'stop',
+          finish_reason: tool_calls ? 'tool_calls' : answer?.cut ? 'length' : 'stop',
         },
       ],
       usage: { prompt_tokens, completion_tokens, total_tokens: prompt_tokens + completion_tokens },

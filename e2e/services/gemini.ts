@@ -1,6 +1,6 @@
 import { fields, list, text as textOf } from '../../src/base/core/read.js';
 import { GEM_FAMILY, GEM_PRO } from '../../src/ai/core/gemini.js';
-import { answerFor, tokens } from './answers.js';
+import { answerFor, tokens, withinLimit } from './answers.js';
 import { completion, hasKey } from './chat.js';
 import { drawing } from './drawing.js';
 import { FOUND } from './found.js';
@@ -85,6 +85,8 @@ async function picture(asked: Asked): Promise<Reply> {
   const side = 600 / Math.max(wide, high);
   const image = await drawing(promptOf(asked), wide * side, high * side);
   return candidate([
+    { text: 'A first draft.', thought: true },
+    { thought: true, inlineData: { mimeType: 'image/png', data: 'ZHJhZnQ=' } },
     { text: 'Here is your picture.' },
     { inlineData: { mimeType: 'image/png', data: image.toString('base64') } },
   ]);
@@ -92,19 +94,23 @@ async function picture(asked: Asked): Promise<Reply> {
 
 function lookup(asked: Asked): Reply {
   const question = { system: '', messages: [{ role: 'user', content: promptOf(asked) }] };
-  return candidate([{ text: answerFor(question) }], {
+  const { maxOutputTokens, thinkingConfig } = fields(asked.body.generationConfig);
+  const little = fields(thinkingConfig).thinkingLevel === 'low';
+  const { text, cut } = withinLimit(answerFor(question), maxOutputTokens, little);
+  const grounding = {
     webSearchQueries: ['small business prices'],
     groundingChunks: FOUND.map(({ url, title }) => ({ web: { uri: url, title } })),
-  });
+  };
+  return candidate([{ text }], grounding, cut);
 }
 
-function candidate(parts: object[], groundingMetadata?: object): Reply {
+function candidate(parts: object[], groundingMetadata?: object, cut = false): Reply {
   return {
     body: {
       candidates: [
         {
           content: { role: 'model', parts },
-          finishReason: 'STOP',
+          finishReason: cut ? 'MAX_TOKENS' : 'STOP',
           index: 0,
           ...(groundingMetadata && { groundingMetadata }),
         },

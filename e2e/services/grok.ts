@@ -1,5 +1,5 @@
 import { list } from '../../src/base/core/read.js';
-import { answerFor, tokens, type Question } from './answers.js';
+import { answerFor, tokens, withinLimit, type Question } from './answers.js';
 import { completion, hasKey } from './chat.js';
 import { FOUND } from './found.js';
 import type { Asked, Reply, Service } from './server.js';
@@ -42,13 +42,13 @@ export const grok: Service = {
 
 function responses({ body }: Asked): Reply {
   const question: Question = { system: '', messages: list(body.input) };
-  const text = answerFor(question);
+  const { text, cut, outTok } = withinLimit(answerFor(question), body.max_output_tokens);
   const searches = list(body.tools).length;
   return {
     body: {
       id: 'resp_test',
       object: 'response',
-      status: 'completed',
+      status: cut ? 'incomplete' : 'completed',
       model: body.model,
       output: [
         ...Array.from({ length: searches }, (_, i) => ({
@@ -71,7 +71,7 @@ function responses({ body }: Asked): Reply {
           ],
         },
       ],
-      usage: { input_tokens: tokens(question) + searches * 7000, output_tokens: tokens(text) },
+      usage: { input_tokens: tokens(question) + searches * 7000, output_tokens: outTok },
     },
   };
 }

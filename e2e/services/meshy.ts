@@ -1,10 +1,14 @@
 import sharp from 'sharp';
 import { drawn, glb, vase } from '../../build/demo/vase.js';
 import { hasKey } from './chat.js';
+import { Orders } from './orders.js';
 import type { Reply, Service } from './server.js';
 
 const refuse = (status: number, message: string): Reply => ({ status, body: { message } });
 const POLLS = 4;
+/** All that is known to be accepted. */
+const FIELDS = ['image_url', 'texture_model'];
+const orders = new Orders();
 const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="512">${drawn(vase())}</svg>`;
 
 /** Meshy's image-to-3D: an order, its state until it's done, and the files. Every picture becomes the demo's vase. */
@@ -25,32 +29,30 @@ export const meshy: Service = {
     if (path === '/files/model.glb') return { body: glb(vase()) };
     if (path === '/files/preview.png') return { body: await sharp(Buffer.from(PICTURE)).png().toBuffer() };
     if (!hasKey(asked)) return refuse(401, 'Invalid API key');
-    if (path === '/openapi/v1/balance') return { body: { balance: 870 } };
-    if (path === '/openapi/v1/image-to-3d' && method === 'POST') {
+    if (path === '/openapi/v2/balance') return { body: { balance: 870 } };
+    if (path === '/openapi/v2/image-to-3d' && method === 'POST') {
+      const odd = Object.keys(body).find((field) => !FIELDS.includes(field));
+      if (odd) return refuse(400, `Unknown field: ${odd}`);
       if (!/^data:image\/(png|jpeg);base64,/.test(String(body.image_url)))
         return refuse(400, 'image_url: must be a PNG or JPEG');
-      const id = `018a210d-8ba4-705c-b111-${String(orders.size).padStart(12, '0')}`;
-      orders.set(id, 0);
-      return { status: 202, body: { result: id } };
+      return { status: 202, body: { id: orders.take() } };
     }
-    const id = /^\/openapi\/v1\/image-to-3d\/([\w-]+)$/.exec(path)?.[1] ?? '';
-    const polls = orders.get(id);
-    if (polls === undefined) return refuse(404, 'Task not found');
-    orders.set(id, polls + 1);
-    const done = polls >= POLLS;
+    const id = /^\/openapi\/v2\/tasks\/([\w-]+)$/.exec(path)?.[1] ?? '';
+    const progress = orders.progress(id, POLLS);
+    if (progress === undefined) return refuse(404, 'Not found');
+    const done = progress === 1;
+    const files = {
+      model_urls: { glb: `${here}/files/model.glb` },
+      thumbnail_url: `${here}/files/preview.png`,
+    };
     return {
       body: {
         id,
-        status: done ? 'SUCCEEDED' : polls ? 'IN_PROGRESS' : 'PENDING',
-        progress: Math.round((100 * polls) / POLLS),
-        model_urls: done ? { glb: `${here}/files/model.glb` } : {},
-        thumbnail_url: done ? `${here}/files/preview.png` : '',
-        task_error: { message: '' },
+        status: done ? 'SUCCEEDED' : progress ? 'IN_PROGRESS' : 'PENDING',
+        progress: Math.round(100 * progress),
+        output: done ? files : null,
         consumed_credits: done ? 30 : 0,
       },
     };
   },
 };
-
-/** How often each was asked for. */
-const orders = new Map<string, number>();

@@ -1,3 +1,4 @@
+import { list } from '../../src/base/core/read.js';
 import { completion, hasKey } from './chat.js';
 import { drawing } from './drawing.js';
 import type { Asked, Reply, Service } from './server.js';
@@ -7,6 +8,17 @@ const refuse = (status: number, type: string, code: string | null, message: stri
   headers: { 'x-request-id': 'req_test', ...headers },
   body: { error: { message, type, param: null, code } },
 });
+
+/** Ended on December 11, 2026. */
+const RETIRED: readonly unknown[] = ['gpt-5', 'gpt-5-mini'];
+
+const unknown = (model: string) =>
+  refuse(
+    404,
+    'invalid_request_error',
+    'model_not_found',
+    `The model \`${model}\` does not exist or you do not have access to it.`,
+  );
 
 /** OpenAI's chat completions and pictures. */
 export const openai: Service = {
@@ -21,11 +33,12 @@ export const openai: Service = {
       'invalid_api_key',
       'Incorrect API key provided: sk-proj-********test. You can find your API key at https://platform.openai.com/account/api-keys.',
     ),
-    'no such model': refuse(
-      404,
+    'no such model': unknown('gpt-0'),
+    'not verified': refuse(
+      403,
       'invalid_request_error',
-      'model_not_found',
-      'The model `gpt-0` does not exist or you do not have access to it.',
+      null,
+      'Your organization must be verified to use the model `gpt-image-2`. Please go to: https://platform.openai.com/settings/organization/general and click on Verify Organization.',
     ),
     full: refuse(
       429,
@@ -61,6 +74,15 @@ export const openai: Service = {
         'invalid_request_error',
         'unsupported_parameter',
         "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+      );
+    const { model, tools, reasoning_effort } = asked.body;
+    if (RETIRED.includes(model)) return unknown(String(model));
+    if (String(model).startsWith('gpt-5.6') && list(tools).length && reasoning_effort !== 'none')
+      return refuse(
+        400,
+        'invalid_request_error',
+        null,
+        "Function tools with reasoning_effort are not supported for this model in /v1/chat/completions. Set reasoning_effort to 'none'.",
       );
     return completion(asked);
   },

@@ -6,6 +6,23 @@ afterEach(() => {
   setPackaged(true);
 });
 
+it('knows where the real services are: no stand-in would notice', () => {
+  const names = ['anthropic', 'openai', 'gemini', 'geminiNative', 'grok', 'deepseek'] as const;
+  const more = ['perplexity', 'researchGemini', 'tripo', 'meshy'] as const;
+  expect([...names, ...more].map(base)).toEqual([
+    'https://api.anthropic.com',
+    'https://api.openai.com',
+    'https://generativelanguage.googleapis.com/v1beta/openai',
+    'https://generativelanguage.googleapis.com/v1beta',
+    'https://api.x.ai/v1',
+    'https://api.deepseek.com',
+    'https://api.perplexity.ai',
+    'https://generativelanguage.googleapis.com/v1beta',
+    'https://openapi.tripo3d.ai',
+    'https://api.meshy.ai',
+  ]);
+});
+
 it('sends an owner’s key where the environment says only in a developer’s copy', () => {
   vi.stubEnv('PLM_OPENAI', 'http://127.0.0.1:9');
   expect(base('openai')).toBe('https://api.openai.com');

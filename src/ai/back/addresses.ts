@@ -7,8 +7,7 @@ const DEFAULTS = {
   deepseek: 'https://api.deepseek.com',
   perplexity: 'https://api.perplexity.ai',
   researchGemini: 'https://generativelanguage.googleapis.com/v1beta',
-  tripo: 'https://api.tripo3d.ai',
-  tripoOlder: 'https://api.tripo3d.ai',
+  tripo: 'https://openapi.tripo3d.ai',
   meshy: 'https://api.meshy.ai',
 };
 
@@ -24,7 +23,6 @@ const VARIABLES: Record<AddressName, string> = {
   perplexity: 'PLM_PERPLEXITY',
   researchGemini: 'PLM_RESEARCH_GEMINI',
   tripo: 'PLM_TRIPO',
-  tripoOlder: 'PLM_TRIPO2',
   meshy: 'PLM_MESHY',
 };
 

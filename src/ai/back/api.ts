@@ -8,15 +8,23 @@ import { OUTSIDE } from './outside.js';
 
 export type { AiContext } from './context.js';
 export type { GeminiPick, PickOptions } from './gemini/gemini_pick.js';
-export type { GeminiTest } from './gemini/gemini.js';
+export type { KeyFound } from './gemini/gemini.js';
 export type { Post, PostOptions } from './post.js';
 export type { KeyedRequest } from './request.js';
 export { base, isPackaged } from './addresses.js';
 export { textOf } from './attachments.js';
-export { bearer, CHAT, chatUrl, isChatProvider, tokens as chatTokens, type ChatProvider } from './chat.js';
+export {
+  bearer,
+  CHAT,
+  chatUrl,
+  isChatProvider,
+  refused as chatRefused,
+  tokens as chatTokens,
+  type ChatProvider,
+} from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
-export { AiError, ApiError, explain, whyOf } from './errors.js';
+export { AiError, ApiError, declined, explain, whyOf } from './errors.js';
 export { claudeRequest } from './messages.js';
 
 const providers = new Providers(OUTSIDE);
@@ -24,6 +32,7 @@ const providers = new Providers(OUTSIDE);
 /** Answers ai:call, ai:stop, img:* and biz:from-site through ctx.handle. */
 export function registerAi(ctx: AiContext): void {
   setPackaged(ctx.app.packaged);
+  providers.models.keepIn(ctx);
   answerCalls(ctx, providers);
   answerImages(ctx, providers);
   answerFromSite(ctx, providers);
@@ -40,6 +49,9 @@ export const call = providers.call.bind(providers);
 
 /** One POST to a provider, with the waits and the wording of every AI request. */
 export const post = providers.post;
+
+/** Sends what a feature builds itself, with the next listed model when the service has ended the one asked for. */
+export const useModel = providers.models.use.bind(providers.models);
 
 /** Fails like call(); whyOf() gives the failure's word. */
 export const testKey = providers.testKey.bind(providers);

@@ -46,11 +46,12 @@ describe('Claude', () => {
       inTok: 12,
       outTok: 5,
       searches: 0,
+      cut: true,
     });
     expect(requests[0]).toMatchObject({
       url: 'https://api.anthropic.com/v1/messages',
       headers: { 'x-api-key': 'sk-secret', 'anthropic-version': '2023-06-01' },
-      body: { model: 'some-model', max_tokens: 50, system: 'You are Maya.' },
+      body: { model: 'some-model', max_tokens: 6050, system: 'You are Maya.' },
     });
     expect(requests[0].body.messages).toEqual([
       {
@@ -86,6 +87,15 @@ describe('Claude', () => {
       { type: 'web_search_20250305', name: 'web_search', max_uses: 5 },
     ]);
     expect(requests[1].body.messages).toHaveLength(2);
+  });
+
+  it('tells a refusal from a result, and counts it', async () => {
+    const { answer, requests } = await ask({}, () => piece('I would', 'refusal'));
+    expect(answer).toMatchObject({
+      message: 'Claude declined this request. Try wording it differently.',
+      used: { inTok: 10, outTok: 1 },
+    });
+    expect(requests).toHaveLength(1);
   });
 
   it('still says what was used when the continuation fails', async () => {
@@ -185,6 +195,27 @@ describe('chat completions', () => {
     const { answer } = await ask({ provider: 'grok' }, () => ({ status: 403, body: { error } }));
     expect(String(answer)).toContain('has no credit yet');
     expect(whyOf(answer)).toBe('limit');
+  });
+
+  it('says that an account has to be verified, not that its key is wrong', async () => {
+    const error = { message: 'Your organization must be verified to use the model `gpt-image-2`.' };
+    const { answer } = await ask({ provider: 'openai' }, () => ({ status: 403, body: { error } }));
+    expect(String(answer)).toMatch(/key works, .*platform\.openai\.com\/settings\/organization/);
+    expect(whyOf(answer)).toBe('limit');
+  });
+
+  it('leaves room for thought in short answers, and asks for little of it where that is understood', async () => {
+    const models = { openai: 'gpt-5.6-luna', gemini: 'gemini-3.1-pro-preview', deepseek: 'deepseek-flash' };
+    const sent = Object.entries(models).map(async ([provider, model]) => {
+      const { requests } = await ask({ provider, model, maxTokens: 2000 }, () => chatAnswer('{}'));
+      const { max_tokens, max_completion_tokens, reasoning_effort } = requests[0].body;
+      return [max_tokens ?? max_completion_tokens, reasoning_effort];
+    });
+    expect(await Promise.all(sent)).toEqual([
+      [8000, 'low'],
+      [8000, 'low'],
+      [8000, undefined],
+    ]);
   });
 
   it.each(['grok', 'gemini'])('answers without the web when %s refuses the search', async (provider) => {

@@ -1,39 +1,54 @@
-import type { ProviderId } from '../core/providers.js';
+import { isProvider, type ProviderId } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
-import { askChat, bearer, CHAT, chatUrl, hello, isChatProvider } from './chat.js';
-import { AiError } from './errors.js';
-import { Gemini, type GeminiTest } from './gemini/gemini.js';
+import { askChat, bearer, CHAT, chatUrl, hello } from './chat.js';
+import { AiError, UNKNOWN_PROVIDER } from './errors.js';
+import { Gemini, type KeyFound } from './gemini/gemini.js';
+import { ListedModels } from './listed_models.js';
 import { askClaude, claudeRequest } from './messages.js';
 import type { Outside } from './outside.js';
 import { createPost, type Post } from './post.js';
 import type { KeyedRequest } from './request.js';
 
+/** Room for the thoughts before the OK: some models refuse a request that leaves them none. */
+const TEST_ANSWER = 1000;
+
 /** The one way of asking a provider for text on the owner's own key. */
 export class Providers {
   readonly post: Post;
   readonly gemini: Gemini;
+  readonly models: ListedModels;
 
   constructor(readonly outside: Outside) {
     this.post = createPost(outside);
     this.gemini = new Gemini(outside, this.post);
+    this.models = new ListedModels(outside.now);
   }
 
   async call(request: KeyedRequest): Promise<AiResult> {
-    if (request.provider === 'anthropic') return askClaude(this.post, request);
-    if (request.provider === 'gemini') return this.gemini.ask(request);
-    return askChat(this.post, request);
+    const { provider } = request;
+    if (provider === 'gemini') return this.gemini.ask(request);
+    if (!isProvider(provider)) throw new AiError(UNKNOWN_PROVIDER);
+    const ask = provider === 'anthropic' ? askClaude : askChat;
+    const { answer, model, from } = await this.models.use(provider, request.model, (model) =>
+      ask(this.post, { ...request, model }).catch((error: unknown) => {
+        if (error instanceof AiError && error.used) error.used.model = model;
+        throw error;
+      }),
+    );
+    return { ...answer, ...(from && { model, switched: { from, why: 'gone' } }) };
   }
 
-  async testKey(provider: ProviderId, key: string, model: string): Promise<true | GeminiTest> {
-    const options = { provider, timeoutMs: 60_000 };
+  async testKey(provider: ProviderId, key: string, model: string): Promise<true | KeyFound> {
     if (provider === 'gemini') return this.gemini.test(key, model);
-    if (provider === 'anthropic') {
-      const { url, headers } = claudeRequest(key);
-      const messages = [{ role: 'user', content: 'Reply with OK.' }];
-      await this.post(url, headers, { model, max_tokens: 5, messages }, options);
-    } else if (isChatProvider(provider)) {
-      await this.post(chatUrl(provider), bearer(key), hello(model, CHAT[provider].cap), options);
-    } else throw new AiError('Unknown AI provider.');
-    return true;
+    const { url, headers } =
+      provider === 'anthropic' ? claudeRequest(key) : { url: chatUrl(provider), headers: bearer(key) };
+    const cap = provider === 'anthropic' ? 'max_tokens' : CHAT[provider].cap;
+    const { from, ...used } = await this.models.use(
+      provider,
+      model,
+      (model) => this.post(url, headers, hello(model, cap, TEST_ANSWER), { provider, timeoutMs: 60_000 }),
+      { anew: true },
+    );
+    return from ? { model: used.model, from, why: 'gone' } : true;
   }
 }

@@ -27,7 +27,7 @@ export function checkFiles(files: Attachment[], provider: ProviderId, model: str
   if (files.some(isPdf)) {
     if (provider === 'openai' && /luna/i.test(model))
       throw new AiError(
-        "GPT-5.6 Luna can't read PDF files. Switch the model to GPT-5 mini in Settings, or give the PDF to an agent on Claude.",
+        "GPT-5.6 Luna can't read PDF files. Give this task to an agent on Claude (Team tab → Runs on), or paste the text in.",
       );
     if (!pdf)
       throw new AiError(

@@ -1,9 +1,11 @@
 import { count, fields, list, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
 import type { AiResult, Attachment } from '../core/request.js';
+import { thinksLess } from '../core/models.js';
 import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
 import { base } from './addresses.js';
 import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
-import { AiError, ApiError, UNKNOWN_PROVIDER } from './errors.js';
+import { AiError, ApiError, declined, UNKNOWN_PROVIDER } from './errors.js';
 import { searchWithGemini } from './gemini/gemini_search.js';
 import type { Post, PostOptions } from './post.js';
 import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
@@ -53,14 +55,22 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
       { role: 'user', content: [{ type: 'text', text: task }, ...files.flatMap(part)] },
     ],
     [CHAT[provider].cap]: answerCap(request.maxTokens, LONGEST_ANSWER),
+    ...(request.maxTokens && thinksLess(model) && { reasoning_effort: 'low' }),
   };
   const data = await post(chatUrl(provider), bearer(key), body, options);
 
   const choice = fields(list(data.choices)[0]);
   const used = { ...tokens(data.usage, 'prompt_tokens', 'completion_tokens'), searches: 0 };
+  if (refused(choice)) throw declined(provider, used);
   const answer = result(text(fields(choice.message).content), used, choice.finish_reason === 'length');
   if (searching && !answer.text.startsWith(NO_TEXT)) answer.text += NO_SEARCH_NOTE;
   return answer;
+}
+
+/** The provider sent its refusal, or nothing because of what was asked. */
+export function refused({ message, finish_reason }: Fields): boolean {
+  const { refusal, content } = fields(message);
+  return !text(content) && (!!text(refusal) || finish_reason === 'content_filter');
 }
 
 /** Some providers bill the tokens of reasoning and tell them only in the total. */
@@ -122,6 +132,6 @@ function part(file: Attachment): object[] {
 }
 
 /** The smallest request that shows whether a key and a model work. */
-export function hello(model: string, cap = 'max_tokens') {
-  return { model, messages: [{ role: 'user', content: 'Reply with OK.' }], [cap]: 50 };
+export function hello(model: string, cap = 'max_tokens', most = 50) {
+  return { model, messages: [{ role: 'user', content: 'Reply with OK.' }], [cap]: most };
 }

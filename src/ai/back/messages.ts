@@ -3,7 +3,7 @@ import type { Fields } from '../../base/core/result.js';
 import type { AiResult, Attachment } from '../core/request.js';
 import { base } from './addresses.js';
 import { checkPictures, isPdf, isPicture, withTexts } from './attachments.js';
-import { AiError } from './errors.js';
+import { AiError, declined } from './errors.js';
 import type { Post } from './post.js';
 import { answerCap, result, type KeyedRequest } from './request.js';
 
@@ -53,6 +53,7 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
       .map((part) => text(part.text))
       .join('');
     ended = data.stop_reason;
+    if (ended === 'refusal') throw declined('anthropic', used);
     if (ended !== 'pause_turn') break;
     messages.push({ role: 'assistant', content: data.content });
   }

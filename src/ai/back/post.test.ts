@@ -115,6 +115,13 @@ describe('posting to a provider', () => {
       'model',
     ],
     [
+      'deepseek',
+      400,
+      'Model Not Exist',
+      "DeepSeek doesn't recognize that model. Pick another in Settings. (Model Not Exist)",
+      'model',
+    ],
+    [
       'anthropic',
       413,
       'Request too large',

@@ -1,7 +1,7 @@
 import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { json, providerMessage, retryAfter } from './answer.js';
-import { AiError, ApiError, explain, noCredit, OFFLINE, SLOW, STOPPED } from './errors.js';
+import { AiError, ApiError, explain, kindOf, OFFLINE, SLOW, STOPPED } from './errors.js';
 import { geminiLimit } from './gemini/gemini_limit.js';
 import type { HttpAnswer } from './http.js';
 import { limited, type Ended, type Outside } from './outside.js';
@@ -87,8 +87,12 @@ export function endedAs(how: Ended): Error {
 export function refusal(answer: HttpAnswer, provider: string, headers: Record<string, string>): ApiError {
   const limit = provider === 'gemini' && answer.status === 429 ? geminiLimit(answer) : undefined;
   const said = hideKey(providerMessage(answer), headers);
-  const kind = noCredit(answer.status, said) ? 'limit' : undefined;
-  return new ApiError(explain(answer.status, said, provider), answer.status, limit, kind);
+  return new ApiError(
+    explain(answer.status, said, provider),
+    answer.status,
+    limit,
+    kindOf(answer.status, said),
+  );
 }
 
 /** Some providers repeat the key in their message. */

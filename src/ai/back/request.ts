@@ -13,11 +13,15 @@ export const CUT_NOTE = '\n\n[The answer hit the length limit. Send it back and 
 export const NO_SEARCH_NOTE =
   "\n\n[Web search wasn't available for this request, so this answer is from what the agent already knows.]";
 
-/** The smaller answer cap a caller asked for, when it makes sense for the provider. */
+/** Most models think before they answer, and their thoughts count against the answer's limit. */
+const THOUGHTS = 6000;
+
+/** The smaller answer cap a caller asked for, with room for thought, when it makes sense for the provider. */
 export function answerCap(asked: number | undefined, most: number): number {
-  return asked !== undefined && Number.isInteger(asked) && asked >= 50 && asked <= most ? asked : most;
+  const small = asked !== undefined && Number.isInteger(asked) && asked >= 50;
+  return small ? Math.min(asked + THOUGHTS, most) : most;
 }
 
-export function result(text: string, used: Omit<AiResult, 'text'>, cut: boolean): AiResult {
-  return { text: (text.trim() || NO_TEXT) + (cut ? CUT_NOTE : ''), ...used };
+export function result(text: string, used: Omit<AiResult, 'text' | 'cut'>, cut: boolean): AiResult {
+  return { text: (text.trim() || NO_TEXT) + (cut ? CUT_NOTE : ''), ...used, ...(cut && { cut }) };
 }

@@ -39,6 +39,8 @@ export const IMAGES = {
 export interface Used {
   inTok: number;
   outTok: number;
+  /** When it may be another than the one asked for. */
+  model?: string;
 }
 
 /** The business profile as the owner's own website tells it. */

@@ -29,7 +29,9 @@ export interface AiResult {
   inTok: number;
   outTok: number;
   searches: number;
-  /** Gemini: the model that answered, and why another than the one asked for. */
+  /** It reached the length limit. */
+  cut?: true;
+  /** The model that answered, when it may be another than the one asked for, and why it is. */
   model?: string;
   switched?: { from: string; why: string };
 }

@@ -92,6 +92,15 @@ test('prose instead of a plan costs money and says what to do', async () => {
   });
 });
 
+test('a plan that was cut off is none', async () => {
+  ai.mockResolvedValue({ text: '{"steps": []}', inTok: 900, outTok: 8000, searches: 0, cut: true });
+  expect(await ask()).toMatchObject({
+    ok: true,
+    outTok: 8000,
+    plan: { say: expect.stringMatching(/too long/) },
+  });
+});
+
 test('the month’s limit holds for plans that are still being made', async () => {
   const full = { ok: false, budget: true, error: expect.stringContaining('limit of $20 is reached') };
   spent(19.99);

@@ -69,7 +69,12 @@ export function register(ctx: Context): void {
           signal,
           maxTokens: LIM.outTok,
         });
-        const used = { inTok: count(reply.inTok), outTok: count(reply.outTok) };
+        const used = {
+          inTok: count(reply.inTok),
+          outTok: count(reply.outTok),
+          ...(reply.model && { model: reply.model }),
+        };
+        if (reply.cut) return { ok: true, ...used, plan: CUT };
         const raw = parseReply(reply.text);
         if (!raw || JSON.stringify(raw).length > MOST_JSON) return { ok: true, ...used, plan: UNREADABLE };
         const ids = data.parts.map((part) => part.id);
@@ -77,8 +82,7 @@ export function register(ctx: Context): void {
         return { ok: true, ...used, plan: checked, raw: checked.ok ? raw : null };
       } catch (error) {
         // A request that failed late was counted by the provider all the same.
-        const { inTok, outTok } = (error instanceof AiError && error.used) || {};
-        const used = { ...(inTok && { inTok }), ...(outTok && { outTok }) };
+        const used = (error instanceof AiError && error.used) || {};
         if (signal.aborted) return { ok: false, stopped: true, error: 'Stopped.', ...used };
         ctx.log('helper plan', error);
         return { ok: false, error: aiError(error, provider), ...used };
@@ -113,6 +117,12 @@ export function register(ctx: Context): void {
   });
 }
 
+const CUT = {
+  ok: false,
+  kind: 'bad',
+  say: 'That plan got too long for the AI. Ask for fewer changes at a time.',
+} as const;
+
 const UNREADABLE = {
   ok: false,
   kind: 'bad',
@@ -129,9 +139,11 @@ function estCost(rates: unknown): number {
 /** The helper's own words for a failed request; never the provider's. */
 function aiError(error: unknown, provider: ProviderId): string {
   const who = PROVIDER_FACTS[provider].label;
-  const { status, message } = isRecord(error) ? error : {};
+  const { status, message, kind } = isRecord(error) ? error : {};
   const code = typeof status === 'number' ? status : 0;
   const said = String(message ?? '');
+  // Pelmora's own sentences: the key is good, the account or the request isn't.
+  if ((code === 403 && kind === 'limit') || said.includes('declined this request')) return said;
   if (code === 401 || code === 403) return `${who} didn't accept your key. Check it in Settings.`;
   if (code === 429)
     return `${who} is limiting requests right now, or your credit is used up. Wait a minute and try again.`;

@@ -30,6 +30,8 @@ export interface PlanRequest {
 interface Used {
   inTok: number;
   outTok: number;
+  /** When it may be another than the one asked for. */
+  model?: string;
 }
 
 /** `raw` comes along so that the plan can be checked again on the model as it is later. */

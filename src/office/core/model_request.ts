@@ -31,14 +31,14 @@ export function modelRequest(
     },
     rates: settings.rates[provider] ?? { in: 0, out: 0 },
     budget,
-    // Another Gemini model may stand in, and then its own price counts.
-    ...(provider === 'gemini' && { altRates: geminiRates() }),
+    // Another model may stand in, and then its own price counts.
+    altRates: listedRates(provider),
   };
 }
 
-function geminiRates(): Record<string, Rate> {
+function listedRates(provider: ProviderId): Record<string, Rate> {
   const rates: Record<string, Rate> = {};
-  for (const model of MODELS.gemini) {
+  for (const model of MODELS[provider]) {
     const rate = rateFor(model);
     if (rate) rates[model] = rate;
   }

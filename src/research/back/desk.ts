@@ -15,11 +15,12 @@ export interface Desk {
   provider(): { via: Via; key: string };
 }
 
-/** A failed try that reached the service counts for the day, at no money. */
-export function countFailed({ config }: Desk, error: unknown): void {
+/** A failed try that reached the service counts for the day. Answers what it cost. */
+export function countFailed({ config }: Desk, error: unknown): number {
   if (!(error instanceof ResearchError) || !['big', 'bad', 'server', 'http', 'failed'].includes(error.kind))
-    return;
-  config.charge(0);
+    return 0;
+  config.charge(error.cost);
+  return error.cost;
 }
 
 /** The answer for a failure. One that wasn't written for the owner goes to the support log. */

@@ -3,10 +3,11 @@ import type { ModelsResult } from '../core/channels.js';
 import { ResearchError } from '../core/failure.js';
 import { modelQuery } from '../core/models.js';
 import { countFailed, failed, type Desk } from './desk.js';
+import { SEARCH_USD } from './gemini_lookup.js';
 import { geminiModels, perplexityModels } from './model_search.js';
 
 /** US dollars for one search. */
-const COST = { perplexity: 0.005, gemini: 0.015 };
+const COST = { perplexity: 0.005, gemini: SEARCH_USD };
 /** The page searches for models one at a time. */
 const JOB = 'models';
 
@@ -27,7 +28,7 @@ export async function findModels(desk: Desk, request: Fields): Promise<ModelsRes
       desk.config.charge(cost);
       return { ok: true, via, items, cost };
     } catch (error) {
-      countFailed(desk, error);
+      spent += countFailed(desk, error);
       return failed(desk.log, 'models', error, spent);
     } finally {
       granted.release();

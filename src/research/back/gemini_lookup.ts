@@ -1,13 +1,17 @@
 import { base, gemini } from '../../ai/back/api.js';
 import { GEM_DEFAULT } from '../../ai/core/gemini.js';
+import { thinksLess } from '../../ai/core/models.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
-import { cleanText } from '../core/clean.js';
+import { cleanText, wholeSentences } from '../core/clean.js';
 import { inputOf, instructionsOf } from '../core/question.js';
 import { ResearchError } from '../core/failure.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
+
+/** US dollars for each search that Google runs. */
+export const SEARCH_USD = 0.015;
 
 /** Google's links to what it found lead through this host. */
 const REDIRECTS = 'vertexaisearch.cloud.google.com';
@@ -42,7 +46,11 @@ export async function geminiLookup(
     systemInstruction: { parts: [{ text: instructionsOf(extra) }] },
     contents: [{ role: 'user', parts: [{ text: inputOf(question, context, most) }] }],
     tools: [{ google_search: {} }],
-    generationConfig: { maxOutputTokens: 1200 },
+    // Most of it is for the model's thoughts, which count too.
+    generationConfig: {
+      maxOutputTokens: 8000,
+      ...(thinksLess(used) && { thinkingConfig: { thinkingLevel: 'low' } }),
+    },
   };
   const url = `${base('researchGemini')}/models/${used}:generateContent`;
   try {
@@ -68,8 +76,13 @@ export function parseGemini(data: unknown): GeminiLookup {
         .toLowerCase()
         .replace(/^www\./, '');
   }
-  const answer = cleanText(parts.map((part) => text(fields(part).text)).join(''));
-  if (!answer && !sources.length) throw new ResearchError('bad', 'Gemini sent an empty answer.');
   const searches = Math.min(Math.max(list(grounding.webSearchQueries).length, 1), 5);
+  const said = parts
+    .map(fields)
+    .map((part) => (part.thought === true ? '' : text(part.text)))
+    .join('');
+  const answer = cleanText(candidate.finishReason === 'MAX_TOKENS' ? wholeSentences(said) : said);
+  if (!answer && !sources.length)
+    throw new ResearchError('bad', 'Gemini sent an empty answer.', undefined, searches * SEARCH_USD);
   return { text: answer, sources, searches };
 }

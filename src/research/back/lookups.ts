@@ -6,11 +6,11 @@ import type { LookupFailure, LookupResult } from '../core/channels.js';
 import { ResearchError } from '../core/failure.js';
 import { cents } from './config.js';
 import { countFailed, failed, type Desk } from './desk.js';
-import { geminiLookup } from './gemini_lookup.js';
+import { geminiLookup, SEARCH_USD } from './gemini_lookup.js';
 import { perplexityLookup } from './perplexity_lookup.js';
 
 /** US dollars for one lookup, or for one of the searches that Google ran for it. */
-const COST = { perplexity: 0.01, gemini: 0.015 };
+const COST = { perplexity: 0.01, gemini: SEARCH_USD };
 
 /** Looks up a task's questions one after the other, as many as the limits allow. */
 export async function runLookups(
@@ -54,7 +54,7 @@ export async function runLookups(
         } catch (error) {
           if (signal.aborted) break;
           first ??= error;
-          countFailed(desk, error);
+          cost += countFailed(desk, error);
           if (endsTask(error)) break;
         } finally {
           granted.useOne();

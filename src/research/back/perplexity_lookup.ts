@@ -2,7 +2,7 @@ import { base } from '../../ai/back/api.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
-import { cleanText } from '../core/clean.js';
+import { cleanText, wholeSentences } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
 import { inputOf, instructionsOf } from '../core/question.js';
 import { postJSON } from './send.js';
@@ -50,8 +50,12 @@ export async function perplexityLookup(
 export function parseAnswer(data: unknown): PerplexityLookup {
   if (!isRecord(data))
     throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
+  const { total_cost, total } = fields(fields(data.usage).cost);
+  const told = total_cost ?? total;
+  const cost =
+    typeof told === 'number' && Number.isFinite(told) ? Math.min(Math.max(told, 0), MOST_COST) : undefined;
   if (data.status === 'failed' || data.status === 'cancelled')
-    throw new ResearchError('failed', "The research service couldn't finish this lookup.");
+    throw new ResearchError('failed', "The research service couldn't finish this lookup.", undefined, cost);
 
   const sources: FoundSource[] = [];
   const addAll = (found: unknown) => {
@@ -70,20 +74,19 @@ export function parseAnswer(data: unknown): PerplexityLookup {
       addAll(part.annotations);
     }
   }
-  said ||= text(data.output_text) || text(fields(fields(list(data.choices)[0]).message).content);
+  const choice = fields(list(data.choices)[0]);
+  said ||= text(data.output_text) || text(fields(choice.message).content);
+  const cut = data.status === 'incomplete' || choice.finish_reason === 'length';
   addAll(data.search_results);
   addAll(data.citations);
 
-  const answer = cleanText(said);
+  const answer = cleanText(cut ? wholeSentences(said) : said);
   if (!answer && !sources.length)
-    throw new ResearchError('bad', 'The research service sent an empty answer.');
-  const { total_cost, total } = fields(fields(data.usage).cost);
-  const cost = total_cost ?? total;
+    throw new ResearchError('bad', 'The research service sent an empty answer.', undefined, cost);
   return {
     text: answer,
     sources,
-    ...(typeof cost === 'number' &&
-      Number.isFinite(cost) && { cost: Math.min(Math.max(cost, 0), MOST_COST) }),
+    ...(cost !== undefined && { cost }),
   };
 }
 

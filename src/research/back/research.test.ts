@@ -137,6 +137,28 @@ describe('a lookup', () => {
     });
   });
 
+  it('keeps the whole sentences of a cut answer, and counts the searches of an empty one', async () => {
+    keys.perplexity = '';
+    await research.config({ useGemini: true });
+    const found = (text: string) => ({
+      body: {
+        candidates: [
+          {
+            content: { parts: [{ text: 'Let me think', thought: true }, { text }] },
+            finishReason: 'MAX_TOKENS',
+            groundingMetadata: { webSearchQueries: ['a', 'b'] },
+          },
+        ],
+      },
+    });
+    services.next('gemini', found('Most ask $4.50 or more. At fairs the'), found(''));
+    expect(await ask()).toMatchObject({ cost: 0.03, answers: [{ text: 'Most ask $4.50 or more.' }] });
+    expect(await ask()).toMatchObject({ ok: false, reason: 'bad', cost: 0.03 });
+    expect(saved()).toMatchObject({ used: 2, spent: 0.06 });
+    const { generationConfig } = services.requests.at(-1)!.body;
+    expect(generationConfig).toMatchObject({ thinkingConfig: { thinkingLevel: 'low' } });
+  });
+
   it('asks the market’s questions with its rules', async () => {
     const request = { jobId: 'job1', context: '', left: 20, model: '', place: 'tiktok' };
     expect(await research.market({ ...request, product: '123' })).toMatchObject({ reason: 'empty' });

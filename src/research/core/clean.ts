@@ -12,6 +12,11 @@ export function cleanText(value: unknown, most = 3000): string {
   return cutTo(clean, most);
 }
 
+/** An answer that was cut off, without the sentence or line that it broke off in. */
+export function wholeSentences(cut: string): string {
+  return /^[^]*(?:[.!?](?=\s|$)|\n)/.exec(cut)?.[0] ?? '';
+}
+
 /** At most so many characters. AI services refuse a text that ends in half an emoji. */
 export function cutTo(text: string, most: number): string {
   return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');

@@ -24,6 +24,8 @@ export class ResearchError extends PlainError {
     readonly kind: ResearchKind,
     message: string,
     readonly status?: number,
+    /** US dollars that it cost all the same. */
+    readonly cost = 0,
   ) {
     super(message);
   }

@@ -1,6 +1,7 @@
 import { call, forAi } from '../../ai/back/api.js';
 import { isProvider, PROVIDER_FACTS, PROVIDERS } from '../../ai/core/providers.js';
 import type { ModuleContext } from '../../base/back/context.js';
+import { rateFor } from '../../office/core/providers.js';
 import { stopError } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -39,8 +40,9 @@ export async function aiPlan(
 
   const { system, user, parse } = KINDS[pre];
   const attachment = { name: picture.name, ...(await forAi(picture.bytes, picture.mime)) };
-  const rates = fields(request.rates);
-  const count = ({ inTok, outTok }: { inTok?: unknown; outTok?: unknown }) => {
+  const asked = text(request.aiModel);
+  const count = ({ inTok, outTok, model }: { inTok?: unknown; outTok?: unknown; model?: unknown }) => {
+    const rates = fields((model !== asked && rateFor(text(model))) || request.rates);
     job.usage.inTok += amount(inTok);
     job.usage.outTok += amount(outTok);
     job.usage.cost += (amount(inTok) * amount(rates.in) + amount(outTok) * amount(rates.out)) / MILLION;
@@ -49,11 +51,10 @@ export async function aiPlan(
   for (const line of [`Your AI (${label}) is looking at the picture`, 'Asking your AI again']) {
     job.say(line);
     const { signal } = job.handle;
-    const model = text(request.aiModel);
     const answer = await ask({
       provider,
       key,
-      model,
+      model: asked,
       system,
       task,
       attachments: [attachment],

@@ -46,6 +46,8 @@ export interface ChatOptions {
   model: string;
   system: string;
   tools: Tool[];
+  /** Told when the service has ended the model, and which one builds instead. */
+  onModel?: (used: string) => void;
 }
 
 export const MOST_TOKENS = 16_000;

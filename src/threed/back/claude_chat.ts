@@ -1,4 +1,4 @@
-import { ApiError, claudeRequest, post } from '../../ai/back/api.js';
+import { ApiError, claudeRequest, declined, post, useModel } from '../../ai/back/api.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
@@ -37,7 +37,10 @@ export class AnthropicChat implements Chat {
    */
   private binding: 'keep' | 'drop' | 'strip' = 'keep';
 
+  private model: string;
+
   constructor(private readonly options: ChatOptions) {
+    this.model = options.model;
     this.tools = options.tools.map(({ name, description, parameters }) => ({
       name,
       description,
@@ -75,6 +78,7 @@ export class AnthropicChat implements Chat {
         0.1 * count(used.cache_read_input_tokens),
     );
     usage.outTok += count(used.output_tokens);
+    if (data.stop_reason === 'refusal') throw declined('anthropic', {});
     const content = list(data.content).map(fields);
     this.messages.push({ role: 'assistant', content: content.length ? content : [NO_REPLY] });
     return {
@@ -108,7 +112,13 @@ export class AnthropicChat implements Chat {
   }
 
   private async send(signal: AbortSignal): Promise<Fields> {
-    const { key, model, system } = this.options;
+    const { answer, model } = await useModel('anthropic', this.model, (one) => this.sendTo(one, signal));
+    if (model !== this.model) this.options.onModel?.((this.model = model));
+    return answer;
+  }
+
+  private async sendTo(model: string, signal: AbortSignal): Promise<Fields> {
+    const { key, system } = this.options;
     const { url, headers } = claudeRequest(key);
     for (;;) {
       const dropping = this.binding === 'drop';

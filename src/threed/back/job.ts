@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { isChatProvider } from '../../ai/back/api.js';
+import { GEM_WHY } from '../../ai/core/gemini.js';
+import { modelName } from '../../ai/core/models.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { isPlain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
@@ -12,6 +14,7 @@ import { AnthropicChat } from './claude_chat.js';
 import { withoutMarks } from './clean_news.js';
 import { firstMessage, systemPrompt } from './instructions.js';
 import { OpenAIChat } from './openai_chat.js';
+import { ratesOf } from './request.js';
 import { ServiceError } from './service.js';
 import { tools, VIEWS } from './tools.js';
 import { download, tripoCreate, tripoWait } from './tripo.js';
@@ -38,6 +41,8 @@ export interface JobOptions extends BuildOptions {
   /** The project file of an earlier model to revise. */
   from: string | null;
   rates: Rates;
+  /** Prices of the models that may stand in. */
+  altRates: Fields;
 }
 
 type Outcome = Omit<ToolResult, 'id'>;
@@ -49,14 +54,16 @@ export class Job extends ModelBuild {
   /** The scene changed since the last look. */
   private dirty = false;
   private finishNudged = false;
+  private rates: Rates;
 
   constructor(private readonly job: JobOptions) {
     super(job);
+    this.rates = job.rates;
   }
 
   cost(): number {
-    const { rates } = this.job;
-    const { inTok, outTok, credits } = this.usage;
+    const { rates, usage } = this;
+    const { inTok, outTok, credits } = usage;
     return (inTok * rates.in + outTok * rates.out) / 1e6 + credits * TRIPO_CREDIT_USD;
   }
 
@@ -89,7 +96,17 @@ export class Job extends ModelBuild {
 
   private chat(system: string): Chat {
     const { provider, key, model, tripoKey } = this.job;
-    const options = { key, model, system, tools: tools(tripoKey !== null) };
+    const options = {
+      key,
+      model,
+      system,
+      tools: tools(tripoKey !== null),
+      onModel: (used: string) => {
+        // Before the first answer, so nothing was counted at the old price.
+        this.rates = ratesOf(this.job.altRates[used]) ?? this.rates;
+        this.status(`${modelName(model)} ${GEM_WHY.gone}, so this build uses ${modelName(used)}`);
+      },
+    };
     if (!isChatProvider(provider)) return new AnthropicChat(options);
     const onWait = (seconds: number) => this.status(waitText(seconds));
     return new OpenAIChat({ ...options, provider, onWait });

@@ -1,11 +1,11 @@
-import { forAi, isPackaged } from '../../ai/back/api.js';
+import { forAi } from '../../ai/back/api.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { pause, STOPPED } from '../../base/back/stopped.js';
 import { fields, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
-import { ask, ServiceError, standIn } from './service.js';
+import { ask, isBlip, pollMs, ServiceError, standIn } from './service.js';
 
 /** US dollars. */
 export const CREDIT_USD = 0.02;
@@ -13,7 +13,6 @@ export const CREDIT_USD = 0.02;
 export const EST_CREDITS = 30;
 const REQUEST_MS = 120_000;
 const LONGEST_MS = 20 * 60_000;
-const MODELS = '/openapi/v1/image-to-3d';
 const ACCOUNT = 'meshy.ai';
 
 export interface MeshyModel {
@@ -27,7 +26,7 @@ const STOP = () => new ServiceError(STOPPED, { stopped: true });
 
 /** The key test. */
 export async function balance(key: string): Promise<{ balance?: number }> {
-  const { balance: left } = await mfetch('/openapi/v1/balance', key);
+  const { balance: left } = await mfetch('/openapi/v2/balance', key);
   return typeof left === 'number' ? { balance: left } : {};
 }
 
@@ -69,26 +68,27 @@ export async function imageTo3d(
 ): Promise<MeshyModel> {
   if (signal.aborted) throw STOP();
   const { mime, data } = await smaller(picture);
-  const order = await mfetch(MODELS, key, {
-    signal,
-    body: {
-      image_url: `data:${mime};base64,${data}`,
-      ai_model: 'latest',
-      should_texture: true,
-      enable_pbr: false,
-      should_remesh: true,
-      topology: 'triangle',
-      target_polycount: 150_000,
-      target_formats: ['glb'],
-    },
-  });
-  const id = text(order.result);
+  const id = await order(key, `data:${mime};base64,${data}`, signal);
   if (!id) throw new ServiceError("Meshy didn't start the model. Try again.");
   try {
     return await finished(key, id, onProgress, signal);
   } catch (error) {
     if (error instanceof ServiceError) error.credits ??= EST_CREDITS;
     throw error;
+  }
+}
+
+async function order(key: string, image_url: string, signal: AbortSignal): Promise<string> {
+  const send = async (wishes: object) => {
+    const body = { image_url, texture_model: 'latest', ...wishes };
+    return text((await mfetch('/openapi/v2/image-to-3d', key, { signal, body })).id);
+  };
+  try {
+    return await send({ topology: 'triangle', target_polycount: 150_000, target_formats: ['glb'] });
+  } catch (error) {
+    // Meshy refuses fields that it doesn't know, or knows no longer. A refused order costs nothing.
+    if (!(error instanceof ServiceError) || error.status !== 400) throw error;
+    return send({});
   }
 }
 
@@ -107,21 +107,24 @@ async function finished(
 ): Promise<MeshyModel> {
   const end = Date.now() + LONGEST_MS;
   while (Date.now() < end) {
-    await pause(pollMs(), signal);
+    await pause(pollMs('PLM_MESHY_POLL'), signal);
     if (signal.aborted) throw STOP();
-    const task = await mfetch(`${MODELS}/${encodeURIComponent(id)}`, key, { signal }).catch(
-      (error: unknown) => {
-        // The work goes on over there, whatever happens to the connection.
-        if (error instanceof ServiceError && (error.network || (error.status ?? 0) >= 500)) return null;
-        throw error;
-      },
-    );
+    const path = `/openapi/v2/tasks/${encodeURIComponent(id)}`;
+    const task = await mfetch(path, key, { signal }).catch((error: unknown) => {
+      if (isBlip(error)) return null;
+      throw error;
+    });
     if (!task) continue;
     const billed = typeof task.consumed_credits === 'number' ? Math.max(0, task.consumed_credits) : undefined;
     if (task.status === 'SUCCEEDED') {
-      const glb = text(fields(task.model_urls).glb);
+      const output = fields(task.output);
+      const glb = text(fields(output.model_urls).glb);
       if (!glb) throw new ServiceError('Meshy finished but sent no model file.', { credits: billed });
-      return { glb, thumb: text(task.thumbnail_url) || null, credits: billed ?? EST_CREDITS };
+      return {
+        glb,
+        thumb: text(output.thumbnail_url) || text(task.thumbnail_url) || null,
+        credits: billed ?? EST_CREDITS,
+      };
     }
     if (task.status === 'FAILED' || task.status === 'CANCELED') {
       const why = text(fields(task.task_error).message).slice(0, 160);
@@ -134,8 +137,6 @@ async function finished(
   }
   throw new ServiceError('Meshy took more than 20 minutes, so Pelmora stopped waiting. Try again later.');
 }
-
-const pollMs = () => (!isPackaged() && Number(process.env.PLM_MESHY_POLL)) || 4000;
 
 /** Downloads what Meshy made: a model is checked, a picture isn't. `max` in megabytes. */
 export function grab(url: string, file: string, max = 300, signal?: AbortSignal): Promise<Buffer> {

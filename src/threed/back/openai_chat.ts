@@ -1,4 +1,15 @@
-import { bearer, CHAT, chatTokens, chatUrl, gemini, post, type ChatProvider } from '../../ai/back/api.js';
+import {
+  bearer,
+  CHAT,
+  chatRefused,
+  chatTokens,
+  chatUrl,
+  declined,
+  gemini,
+  post,
+  useModel,
+  type ChatProvider,
+} from '../../ai/back/api.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
@@ -25,7 +36,10 @@ export class OpenAIChat implements Chat {
   private readonly messages: Fields[];
   private readonly tools: object[];
 
+  private model: string;
+
   constructor(private readonly options: Options) {
+    this.model = options.model;
     this.messages = [{ role: 'system', content: options.system }];
     this.tools = options.tools.map((tool) => ({ type: 'function', function: tool }));
   }
@@ -55,6 +69,7 @@ export class OpenAIChat implements Chat {
     const choice = fields(list(data.choices)[0]);
     const message = fields(choice.message);
     const calls = list(message.tool_calls);
+    if (!calls.length && chatRefused(choice)) throw declined(this.options.provider, {});
     // As they came: Gemini wants its own marks in them back.
     this.messages.push({
       role: 'assistant',
@@ -80,16 +95,22 @@ export class OpenAIChat implements Chat {
     }
   }
 
-  private send(signal: AbortSignal): Promise<Fields> {
-    const { provider, key, model, onWait } = this.options;
-    const body = {
+  private async send(signal: AbortSignal): Promise<Fields> {
+    const { provider, key, onWait, onModel } = this.options;
+    const body = (model: string) => ({
       model,
       messages: this.messages,
       tools: this.tools,
       [CHAT[provider].cap]: MOST_TOKENS,
-    };
-    if (provider === 'gemini') return gemini.turn(bearer(key), body, { signal, onWait });
-    return post(chatUrl(provider), bearer(key), body, { provider, timeoutMs: TURN_MS, signal });
+      // Refused with tools otherwise, also when it is left out.
+      ...(model.startsWith('gpt-5.6') && { reasoning_effort: 'none' }),
+    });
+    if (provider === 'gemini') return gemini.turn(bearer(key), body(this.model), { signal, onWait });
+    const { answer, model } = await useModel(provider, this.model, (one) =>
+      post(chatUrl(provider), bearer(key), body(one), { provider, timeoutMs: TURN_MS, signal }),
+    );
+    if (model !== this.model) onModel?.((this.model = model));
+    return answer;
   }
 }
 

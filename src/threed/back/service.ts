@@ -29,7 +29,7 @@ export interface Answer {
 
 /** One request on the owner's key; a body makes it a POST. Null: no connection, or no answer in time. */
 export async function ask(
-  service: 'tripo' | 'tripoOlder' | 'meshy',
+  service: 'tripo' | 'meshy',
   path: string,
   key: string,
   { body, signal, timeout }: { body?: object; signal?: AbortSignal; timeout: number },
@@ -47,6 +47,18 @@ export async function ask(
   } catch {
     return null;
   }
+}
+
+/** A failure to ask how a model is coming on. The work goes on over there, and it is paid for: ask again. */
+export function isBlip(error: unknown): boolean {
+  if (!(error instanceof ServiceError)) return false;
+  const { network, status = 0 } = error;
+  return network === true || status === 429 || status >= 500;
+}
+
+/** Milliseconds between two such questions. */
+export function pollMs(variable: 'PLM_TRIPO_POLL' | 'PLM_MESHY_POLL'): number {
+  return (!isPackaged() && Number(process.env[variable])) || 4000;
 }
 
 /** Another place for a service's files, while Pelmora is tried out with stand-ins. */

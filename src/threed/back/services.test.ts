@@ -51,7 +51,7 @@ test('a picture sent as "120 mm tall" comes back as a model 120 mm high', async 
 test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal and a failure do not', async () => {
   const { build, run, stop, end, until, services } = await workshop();
   const asked = { meshy: true, attachments: [await picture()] };
-  services.next('meshy', { body: { result: 'x' } });
+  services.next('meshy', { body: { id: 'x' } });
   services.always('meshy', ({ method }) =>
     method === 'GET' ? { body: { status: 'IN_PROGRESS', progress: 100 } } : undefined,
   );
@@ -64,13 +64,13 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   expect(await end('half_way')).toMatchObject({ type: 'error', stopped: true, cost: 0.6, files: null });
   services.always('meshy', null);
 
-  services.next('meshy', { body: { result: 'x' } }, 'broken', { lost: 'before' }, 'wrong key');
+  services.next('meshy', { body: { id: 'x' } }, 'broken', 'too fast', { lost: 'before' }, 'wrong key');
   expect(await build(asked)).toMatchObject({
     error: 'Your Meshy key was rejected. Check it in Settings.',
     cost: 0.6,
   });
   const failed = { status: 'FAILED', task_error: { message: 'too dark' }, consumed_credits: 30 };
-  services.next('meshy', { body: { result: 'x' } }, { body: failed });
+  services.next('meshy', { body: { id: 'x' } }, { body: failed });
   expect(await build(asked)).toMatchObject({ error: expect.stringContaining('(too dark)'), cost: 0 });
   services.next('meshy', 'free plan');
   expect(await build(asked)).toMatchObject({ error: expect.stringMatching(/paid Meshy plan/), cost: 0 });
@@ -99,16 +99,32 @@ const dragon = {
   },
 };
 
-test('Tripo sculpts a part into the scene, also by its older address, and its credits are counted', async () => {
+test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and its credits are counted', async () => {
   const { build, events, keys, services } = await workshop();
   keys.tripo = 'tsk';
   services.next('anthropic', dragon);
-  services.next('tripo', 'not there');
+  services.next(
+    'tripo',
+    { body: { data: { task_id: 'slow' } } },
+    'too fast',
+    'broken',
+    { lost: 'before' },
+    {
+      body: {
+        data: {
+          status: 'success',
+          output: { model_url: `${services.url}/tripo/files/model.glb` },
+          credits_consumed: 30,
+        },
+      },
+    },
+  );
   const done = await build();
   expect(done).toMatchObject({ type: 'done', summary: 'A dragon', cost: 0.3, usage: { credits: 30 } });
   expect(Math.max(...(done.files ? (done as { size: number[] }).size : []))).toBeCloseTo(80, 0);
   expect(existsSync(join(done.files!.dir!, 'sculpt_1.glb'))).toBe(true);
-  expect(services.requests.map(({ path }) => path)).toContain('/v2/openapi/task');
+  const orders = services.requests.filter(({ service, method }) => service === 'tripo' && method === 'POST');
+  expect(orders).toHaveLength(1);
 
   // What Tripo took on costs, whatever becomes of it, unless Tripo itself gives up.
   const taken = { body: { data: { task_id: 'task-test' } } };

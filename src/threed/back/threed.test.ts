@@ -63,7 +63,7 @@ test('a keychain grows step by step, a refused step is repaired, and all files a
 });
 
 test.each([
-  ['openai', 'gpt-5-mini'],
+  ['openai', 'gpt-5.6-luna'],
   ['gemini', 'gemini-3.6-flash'],
   ['grok', 'grok-4'],
 ])('%s builds the same model, and a revision of it goes to a new folder', async (provider, model) => {
@@ -81,6 +81,35 @@ test.each([
   });
   expect(second.files!.dir).not.toBe(first.files!.dir);
   expect(readFileSync(first.files!.blend!)).toEqual(before);
+});
+
+test('a model that has ended is replaced for the whole build, at the price of the one that builds', async () => {
+  const { build, events, services } = await workshop();
+  const done = await build({
+    provider: 'openai',
+    model: 'gpt-5-mini',
+    rates: { in: 1000, out: 1000 },
+    altRates: { 'gpt-5.6-luna': { in: 1, out: 1 } },
+  });
+  const { inTok, outTok } = done.usage!;
+  expect(done).toMatchObject({ type: 'done', cost: expect.closeTo((inTok + outTok) / 1e6) });
+  expect(services.requests.filter(({ body }) => body.model === 'gpt-5-mini').length).toBeLessThan(2);
+  expect(events).toContainEqual(
+    expect.objectContaining({
+      text: "GPT-5 mini isn't available anymore, so this build uses GPT-5.6 Luna",
+    }),
+  );
+});
+
+test('an AI that declines ends the build at once, and is counted', async () => {
+  const { build, services } = await workshop();
+  services.next('anthropic', 'declines');
+  expect(await build()).toMatchObject({
+    type: 'error',
+    error: 'Claude declined this request. Try wording it differently.',
+    usage: { inTok: 400, outTok: 3 },
+  });
+  expect(services.requests).toHaveLength(1);
 });
 
 test('Stop keeps what is there: the running step ends, nothing more is paid for', async () => {

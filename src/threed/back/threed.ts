@@ -106,6 +106,7 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
           tripoKey: ctx.keyFor('tripo') || null,
           attachments: request.attachments,
           ctx: request.ctx,
+          altRates: request.altRates,
           from,
         });
   } catch (error) {

@@ -2,35 +2,26 @@ import { pause, STOPPED } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
-import { ask, ServiceError, standIn } from './service.js';
+import { ask, isBlip, pollMs, ServiceError, standIn } from './service.js';
 
 const REQUEST_MS = 60_000;
-const POLL_MS = 4000;
 const LONGEST_MS = 10 * 60_000;
 /** What a mesh is taken to cost when Tripo doesn't say. */
 const USUAL_CREDITS = 20;
 const UNBILLED = ['failed', 'cancelled', 'banned', 'expired'];
 
-type Api = 'tripo' | 'tripoOlder';
-/** A mesh that Tripo is making. */
-export interface TripoTask {
-  api: Api;
-  id: string;
-}
-
 /** The key test. */
 export async function testTripo(key: string): Promise<{ balance?: number }> {
-  const { balance } = fields((await tripoFetch('tripoOlder', '/v2/openapi/user/balance', key)).data);
+  const { balance } = fields((await tripoFetch('/v3/account/balance', key)).data);
   return typeof balance === 'number' ? { balance } : {};
 }
 
 export async function tripoFetch(
-  api: Api,
   path: string,
   key: string,
   options: { body?: object; signal?: AbortSignal } = {},
 ): Promise<Fields> {
-  const answer = await ask(api, path, key, { ...options, timeout: REQUEST_MS });
+  const answer = await ask('tripo', path, key, { ...options, timeout: REQUEST_MS });
   if (options.signal?.aborted) throw new ServiceError(STOPPED, { stopped: true });
   if (!answer)
     throw new ServiceError("Couldn't reach Tripo. Check your internet connection.", { network: true });
@@ -47,54 +38,52 @@ function refusal(status: number, said: string): string {
   return `Tripo returned an error${said ? `: ${said.replace(/\.$/, '')}` : ` (${status})`}.`;
 }
 
-/** Orders a mesh from a description. Stop doesn't cut this short: an order that went through has to be counted. */
-export async function tripoCreate(key: string, description: string, detail: unknown): Promise<TripoTask> {
-  const prompt = description.slice(0, 1000);
-  const looks = { prompt, texture: true, pbr: true };
+/** Orders a mesh from a description; answers the order's id. Stop doesn't cut this short: an order that went through has to be counted. */
+export async function tripoCreate(key: string, description: string, detail: unknown): Promise<string> {
   const body = {
-    ...looks,
+    prompt: description.slice(0, 1000),
+    texture: true,
+    pbr: true,
     model: 'v3.1-20260211',
     texture_quality: 'standard',
     geometry_quality: detail === 'detailed' ? 'detailed' : 'standard',
   };
-  try {
-    return await order('tripo', '/v3/generation/text-to-model', body);
-  } catch (error) {
-    if (!(error instanceof ServiceError) || (!error.network && error.status !== 404)) throw error;
-    return order('tripoOlder', '/v2/openapi/task', { ...looks, type: 'text_to_model' });
-  }
-
-  async function order(api: Api, path: string, body: object): Promise<TripoTask> {
-    const id = text(fields((await tripoFetch(api, path, key, { body })).data).task_id);
-    if (!id) throw new ServiceError("Tripo didn't start the model. Try again.");
-    return { api, id };
-  }
+  const { data } = await tripoFetch('/v3/generation/text-to-model', key, { body });
+  const id = text(fields(data).task_id);
+  if (!id) throw new ServiceError("Tripo didn't start the model. Try again.");
+  return id;
 }
 
 /** Waits for a mesh. Every failure says what Tripo bills for it: an accepted order costs, whoever gives up on it. */
 export async function tripoWait(
   key: string,
-  { api, id }: TripoTask,
+  id: string,
   onProgress: (percent: number) => void,
   signal: AbortSignal,
 ): Promise<{ url: string; credits: number }> {
-  const path = `${api === 'tripo' ? '/v3/tasks/' : '/v2/openapi/task/'}${encodeURIComponent(id)}`;
+  const path = `/v3/tasks/${encodeURIComponent(id)}`;
   const end = Date.now() + LONGEST_MS;
   let credits = USUAL_CREDITS;
   try {
     while (Date.now() < end) {
       if (signal.aborted) throw new ServiceError(STOPPED, { stopped: true });
-      const task = fields((await tripoFetch(api, path, key, { signal })).data);
-      const status = text(task.status);
-      credits = amount(task.credits_consumed) || USUAL_CREDITS;
-      if (status === 'success') return { url: address(fields(task.output)), credits };
-      if (UNBILLED.includes(status)) credits = 0;
-      if (status === 'banned')
-        throw new ServiceError('Tripo refused that description. Try wording it differently.');
-      if (credits === 0 || status === 'unknown')
-        throw new ServiceError(`Tripo couldn't make that model (${text(task.error_message) || status}).`);
-      onProgress(amount(task.progress));
-      await pause(POLL_MS, signal);
+      const answer = await tripoFetch(path, key, { signal }).catch((error: unknown) => {
+        if (isBlip(error)) return null;
+        throw error;
+      });
+      if (answer) {
+        const task = fields(answer.data);
+        const status = text(task.status);
+        credits = amount(task.credits_consumed) || USUAL_CREDITS;
+        if (status === 'success') return { url: address(fields(task.output)), credits };
+        if (UNBILLED.includes(status)) credits = 0;
+        if (status === 'banned')
+          throw new ServiceError('Tripo refused that description. Try wording it differently.');
+        if (credits === 0 || status === 'unknown')
+          throw new ServiceError(`Tripo couldn't make that model (${text(task.error_message) || status}).`);
+        onProgress(amount(task.progress));
+      }
+      await pause(pollMs('PLM_TRIPO_POLL'), signal);
     }
     throw new ServiceError('Tripo took more than 10 minutes, so the request was dropped.');
   } catch (error) {

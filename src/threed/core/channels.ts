@@ -25,7 +25,7 @@ export interface BuildRequest {
   rates: Rates;
   /** Dollars that may still be spent. */
   budget?: number;
-  /** Gemini: another model may stand in, and then its own price counts. */
+  /** Another model may stand in, and then its own price counts. */
   altRates?: Record<string, Rates>;
 }
 

@@ -23,7 +23,7 @@ const GEM_NO_MODEL =
   "Your key works, but Google isn't letting it use this model right now. Gemini Pro models need billing turned on in Google AI Studio. Pick a Flash model here, or turn on billing.";
 
 /** What a key test found. */
-export interface GeminiTest {
+export interface KeyFound {
   model: string | null;
   from: string | null;
   why: string;
@@ -76,6 +76,7 @@ export class Gemini {
         const switched = pick.from ? { from: pick.from, why: pick.why } : undefined;
         return { ...answer, model: pick.model, ...(switched && { switched }) };
       } catch (error) {
+        if (error instanceof AiError && error.used) error.used.model = pick.model;
         const another = memory.note(pick.model, error);
         if (error instanceof AiError && error.kind === 'slow') slow++;
         if (another && !pick.last && attempt < 4 && slow < 2) continue;
@@ -131,7 +132,7 @@ export class Gemini {
   }
 
   /** Never calls a working key bad because a model is slow or used up. */
-  async test(key: string, wanted: string): Promise<GeminiTest> {
+  async test(key: string, wanted: string): Promise<KeyFound> {
     const asked = wantedModel(wanted);
     const good = await this.keyIsGood(key);
     if (!inFamily(asked)) {

@@ -174,7 +174,10 @@ async function drawWithGemini(post: Post, order: Order): Promise<{ images: Pictu
   });
 
   const candidate = fields(list(answer.candidates)[0]);
-  const parts = list(fields(candidate.content).parts).map(fields);
+  // Drafts may come first, with notes about them.
+  const parts = list(fields(candidate.content).parts)
+    .map(fields)
+    .filter((part) => part.thought !== true);
   const images = parts
     .map((part) => fields(part.inlineData))
     .filter((image) => text(image.data))

@@ -96,8 +96,12 @@ describe('making a picture', () => {
     );
   });
 
-  it('numbers the pictures of one Gemini answer and passes its note on', async () => {
-    const { make } = office(google([{ text: 'Two ideas.' }, inline, inline]));
+  it('numbers the pictures of one Gemini answer and passes its note on, without drafts', async () => {
+    const drafts = [
+      { text: 'Hm.', thought: true },
+      { ...inline, thought: true },
+    ];
+    const { make } = office(google([...drafts, { text: 'Two ideas.' }, inline, inline]));
     expect(await make({ provider: 'gemini', task: '!?' })).toMatchObject({
       ok: true,
       note: 'Two ideas.',

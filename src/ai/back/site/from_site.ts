@@ -10,7 +10,7 @@ import type { AiContext } from '../context.js';
 import { AiError } from '../errors.js';
 import { hasText, parse, PROMPT, readSite, type SiteFields } from './site_reader.js';
 
-type Used = Pick<AiResult, 'inTok' | 'outTok'>;
+type Used = Pick<AiResult, 'inTok' | 'outTok' | 'model'>;
 
 /** Answers biz:from-site: the business profile as its own website tells it. */
 export function answerFromSite(ctx: AiContext, providers: Pick<Providers, 'call'>): void {
@@ -39,9 +39,10 @@ async function fromSite(
         error: "Your website didn't have enough text to read. Fill the details in by hand.",
       };
     const answer = await providers.call({ provider, key, model, system: PROMPT, task: site });
-    const { inTok, outTok } = answer;
-    used = { inTok, outTok };
-    return { ok: true, fields: parse(answer.text), inTok, outTok };
+    const { inTok, outTok, model: answered } = answer;
+    const counted = { inTok, outTok, ...(answered && { model: answered }) };
+    used = counted;
+    return { ok: true, fields: parse(answer.text), ...counted };
   } catch (error) {
     if (error instanceof AiError && error.used) used = error.used;
     return { ok: false, error: plain(error), ...used };

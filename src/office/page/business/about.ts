@@ -159,8 +159,8 @@ async function readSite(): Promise<void> {
     "That website couldn't be read. Try again.",
   );
   // An answer that nobody could read was paid for too.
-  const { inTok = 0, outTok = 0 } = answer as Partial<Used>;
-  if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider), inTok, outTok });
+  const { inTok = 0, outTok = 0, model } = answer as Partial<Used>;
+  if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider, model), inTok, outTok });
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
   if (layer.hidden) return;
   const filled = fillEmpty(answer.fields);

@@ -103,6 +103,18 @@ test('another Gemini model is priced as itself', async () => {
   );
 });
 
+test('a model that has ended is told once, and the one that answered has its price', async () => {
+  S.settings.provider = 'gemini';
+  const gone = { model: 'gpt-5.6-luna', switched: { from: 'gpt-5-mini', why: 'gone' }, outTok: 0 };
+  for (const agent of ['01', '02']) {
+    vi.advanceTimersByTime(3_600_000);
+    assign(agent, 'one');
+    await answer(gone);
+  }
+  expect(S.usage.cost).toBeCloseTo(0.4);
+  expect(notes.filter((note) => note.startsWith("GPT-5 mini isn't available anymore"))).toHaveLength(1);
+});
+
 test('notes from the web go with the task in place of the paid search', async () => {
   const research = {
     wants: () => true,

@@ -13,7 +13,7 @@ import { S } from '../state/office.js';
 import { countSpend, reserve } from '../state/spend.js';
 import { deliver } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
-import { gemSwitched } from './gem_switched.js';
+import { saySwitched } from './switched.js';
 
 /** Runs one written task on the owner's own AI account and prices the answer. */
 export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void> {
@@ -75,7 +75,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     ...(notes.hint && { rsHint: true }),
   };
   if (notes.hint) void neighbours.research?.hinted();
-  if (answer.switched) gemSwitched(answer.switched, usedModel, me.name);
+  if (answer.switched) saySwitched(answer.switched, usedModel, me.name);
   deliver(id, job, result);
   walkOver(id);
 }

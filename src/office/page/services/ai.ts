@@ -30,9 +30,13 @@ const ai = {
   },
 
   /** Adds one call to the month and answers its price. */
-  count(used: { inTok?: number; outTok?: number }, provider: string, kind?: 'watch' | 'helper'): number {
+  count(
+    used: { inTok?: number; outTok?: number; model?: string },
+    provider: string,
+    kind?: 'watch' | 'helper',
+  ): number {
     const [inTok, outTok] = [used.inTok || 0, used.outTok || 0];
-    const price = cost(inTok, outTok, 0, provider);
+    const price = cost(inTok, outTok, 0, provider, used.model);
     addToMonth({ cost: price, inTok, outTok, counter: kind === 'watch' ? 'watch' : 'helper' });
     return price;
   },

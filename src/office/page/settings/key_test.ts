@@ -1,7 +1,8 @@
 import type { ProviderId } from '../../../ai/core/providers.js';
 import type { Result } from '../../../base/core/result.js';
 import type { KeyTest } from '../../../shell/core/channels.js';
-import { gemName, gemWhy } from '../../core/gemini.js';
+import { modelName } from '../../../ai/core/models.js';
+import { gemWhy } from '../../core/gemini.js';
 import { PROV } from '../../core/providers.js';
 
 /** A key test that could not even be asked is a failed one. */
@@ -18,8 +19,9 @@ export function keyTestLine(id: ProviderId, answer: Result<KeyTest>): string {
   if (answer.keyOnly)
     return `Your key works. ${answer.note || "Gemini isn't answering right now. Try a task in a few minutes."}`;
   if (answer.from && answer.model && answer.from !== answer.model) {
-    const [asked, used] = [gemName(answer.from), gemName(answer.model)];
-    return `Key works. ${asked} ${gemWhy(answer.why ?? '')}, so your agents use ${used} until it's back.`;
+    const [asked, used] = [modelName(answer.from), modelName(answer.model)];
+    const back = answer.why === 'gone' ? '' : " until it's back";
+    return `Key works. ${asked} ${gemWhy(answer.why ?? '')}, so your agents use ${used}${back}.`;
   }
   return `Key works. Your agents can use ${PROV[id].label}.`;
 }

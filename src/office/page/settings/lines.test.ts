@@ -15,6 +15,11 @@ test.each([
     { ok: true as const, model: 'gemini-3.5-flash-lite', from: 'gemini-3.8-flash', why: 'day' },
     "Key works. Gemini 3.8 Flash has used up today's allowance, so your agents use Gemini 3.5 Flash-Lite until it's back.",
   ],
+  [
+    'a model that has ended',
+    { ok: true as const, model: 'gpt-5.6-luna', from: 'gpt-5-mini', why: 'gone' },
+    "Key works. GPT-5 mini isn't available anymore, so your agents use GPT-5.6 Luna.",
+  ],
 ])('the key test tells of %s', (_what, answer, line) => {
   expect(keyTestLine('gemini', answer)).toBe(line);
 });

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../base/core/result.js';
+import { rateFor } from '../../core/providers.js';
 import { loadRepair } from '../../core/repair.js';
 import { moneyLeft, priceOf, rollUsage } from '../../core/spend.js';
 import type { OfficeState } from '../../core/state.js';
@@ -69,14 +70,16 @@ export function budgetLeft(id: string): number {
   return moneyLeft(S, id);
 }
 
-/** US dollars for one call at the rates of Settings. */
+/** US dollars for one call at the rates of Settings, or at its own when another model answered. */
 export function cost(
   inTok: number,
   outTok: number,
   searches = 0,
   provider: string = S.settings.provider,
+  model = '',
 ): number {
-  return priceOf(S.settings, { inTok, outTok, searches }, provider);
+  const other = model && model !== S.settings.model[provider];
+  return priceOf(S.settings, { inTok, outTok, searches }, provider, other ? rateFor(model) : undefined);
 }
 
 /** Says once, at start, when the office is not the one last saved, and moves an old copy into the state file. */

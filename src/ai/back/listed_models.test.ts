@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest';
+import { FakeOutside } from '../fixtures/outside.js';
+import { Providers } from './ask.js';
+import type { KeyedRequest } from './request.js';
+
+const WEEK = 7 * 24 * 3_600_000;
+const GONE = { status: 404, body: { error: { message: 'The model does not exist.' } } };
+const GOOD = { body: { choices: [{ message: { content: 'Done.' } }], usage: {} } };
+
+/** OpenAI without the models in `ended`; a restart keeps the files. */
+function office(ended: string[], files = new Map<string, unknown>()) {
+  const asked: string[] = [];
+  const outside = new FakeOutside(({ body }) => {
+    asked.push(String(body.model));
+    return ended.includes(String(body.model)) ? GONE : GOOD;
+  });
+  const start = () => {
+    const providers = new Providers(outside);
+    providers.models.keepIn({
+      readJSON: (name, fallback) => files.get(name) ?? fallback,
+      writeJSON: (name, value) => void files.set(name, structuredClone(value)),
+    });
+    return providers;
+  };
+  const request: KeyedRequest = { provider: 'openai', model: 'gpt-5-mini', system: '', task: 'Hi', key: 'k' };
+  return { asked, outside, start, request };
+}
+
+it('goes on with the next listed model when one has ended, and remembers it for a week', async () => {
+  const ended = ['gpt-5-mini', 'gpt-5'];
+  const { asked, outside, start, request } = office(ended);
+  const luna = { model: 'gpt-5.6-luna', switched: { from: 'gpt-5-mini', why: 'gone' } };
+  expect(await start().call(request)).toMatchObject({ text: 'Done.', ...luna });
+  expect(asked.splice(0)).toEqual([...ended, 'gpt-5.6-luna']);
+  expect(await start().call(request)).toMatchObject(luna);
+  expect(asked.splice(0)).toEqual(['gpt-5.6-luna']);
+
+  ended.length = 0;
+  outside.pass(WEEK + 1);
+  expect(await start().call(request)).not.toHaveProperty('switched');
+  expect(asked).toEqual(['gpt-5-mini']);
+});
+
+it('passes a good key whose model has ended, and asks for it anew each time', async () => {
+  const { asked, start } = office(['gpt-5-mini']);
+  for (const _ of [1, 2])
+    expect(await start().testKey('openai', 'k', 'gpt-5-mini')).toEqual({
+      model: 'gpt-5',
+      from: 'gpt-5-mini',
+      why: 'gone',
+    });
+  expect(asked).toEqual(['gpt-5-mini', 'gpt-5', 'gpt-5-mini', 'gpt-5']);
+});
+
+it("leaves the owner's own model alone, and says so when nothing is left", async () => {
+  const { asked, start, request } = office(['my-model', 'gpt-5-mini', 'gpt-5', 'gpt-5.6-luna']);
+  for (const model of ['my-model', 'gpt-5'])
+    await expect(start().call({ ...request, model })).rejects.toThrow(
+      "ChatGPT doesn't recognize that model.",
+    );
+  expect(asked).toEqual(['my-model', 'gpt-5', 'gpt-5.6-luna', 'gpt-5-mini']);
+});

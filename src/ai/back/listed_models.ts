@@ -1,0 +1,78 @@
+import { MODELS } from '../../office/core/providers.js';
+import { fields, number } from '../../base/core/read.js';
+import type { ProviderId } from '../core/providers.js';
+import { AiError } from './errors.js';
+
+const FILE = 'ended_models.json';
+/** A service may only have stumbled, and the next model may cost more: the one asked for gets another try. */
+const ASK_AGAIN_MS = 7 * 24 * 3_600_000;
+
+export interface ModelUsed<T> {
+  answer: T;
+  model: string;
+  /** The model asked for, when another answered. */
+  from?: string;
+}
+
+/** When each model was found to have ended. */
+type Ended = Record<string, number>;
+interface Files {
+  readJSON(name: string, fallback: unknown): unknown;
+  writeJSON(name: string, value: unknown): void;
+}
+
+/** Services end models while owners still have them in Settings: then the next listed one does the work. */
+export class ListedModels {
+  private ended: Ended = {};
+  private files?: Files;
+
+  constructor(private readonly now: () => number) {}
+
+  keepIn(files: Files): void {
+    this.files = files;
+    const saved = Object.entries(fields(files.readJSON(FILE, {}))).map(([model, at]) => [model, number(at)]);
+    this.ended = Object.fromEntries(saved.filter(([, at]) => Number.isFinite(at))) as Ended;
+  }
+
+  /** `anew` also asks for models that were found to have ended. */
+  async use<T>(
+    provider: ProviderId,
+    wanted: string,
+    ask: (model: string) => Promise<T>,
+    { anew = false } = {},
+  ): Promise<ModelUsed<T>> {
+    const listed = MODELS[provider];
+    const at = listed.indexOf(wanted);
+    const chain = at < 0 ? [wanted] : [...listed.slice(at), ...listed.slice(0, at)];
+    const left = anew ? chain : chain.filter((model) => !this.hasEnded(model));
+    const gone: string[] = [];
+    let first: unknown;
+    for (const model of left.length ? left : chain) {
+      try {
+        const answer = await ask(model);
+        this.remember(model, gone);
+        return { answer, model, ...(model !== wanted && { from: wanted }) };
+      } catch (error) {
+        if (!(error instanceof AiError) || error.kind !== 'model') throw error;
+        gone.push(model);
+        first ??= error;
+      }
+    }
+    throw first;
+  }
+
+  private hasEnded(model: string): boolean {
+    return this.now() - (this.ended[model] ?? -Infinity) < ASK_AGAIN_MS;
+  }
+
+  private remember(works: string, gone: string[]): void {
+    if (!gone.length && !(works in this.ended)) return;
+    for (const model of gone) this.ended[model] = this.now();
+    delete this.ended[works];
+    try {
+      this.files?.writeJSON(FILE, this.ended);
+    } catch {
+      // Known until Pelmora ends; the answer is what counts.
+    }
+  }
+}
