@@ -21,6 +21,7 @@ const OLD = 24 * 60 * 60_000;
 
 export class PrintJobs {
   private readonly jobs = new Map<string, PrintJob>();
+  private readonly folders = new Set<string>();
 
   /** `root` holds a folder for each slice. */
   constructor(private readonly root: string) {}
@@ -44,6 +45,7 @@ export class PrintJobs {
       if (dir) await rm(dir, { recursive: true, force: true }).catch(() => {});
     }
     const dir = join(this.root, randomBytes(8).toString('hex'));
+    this.folders.add(dir);
     await mkdir(dir, { recursive: true, mode: 0o700 });
     return dir;
   }
@@ -59,13 +61,12 @@ export class PrintJobs {
 
   /** The application quits and waits for nobody. */
   dropAll(): void {
-    for (const { dir } of this.jobs.values())
-      if (dir)
-        try {
-          rmSync(dir, { recursive: true, force: true });
-        } catch {
-          // The next start sweeps it.
-        }
+    for (const dir of this.folders)
+      try {
+        rmSync(dir, { recursive: true, force: true });
+      } catch {
+        // The next start sweeps it.
+      }
   }
 }
 

@@ -1,0 +1,138 @@
+import { createServer, type TLSSocket } from 'node:tls';
+import { fields, text } from '../../../src/base/core/read.js';
+import type { Fields } from '../../../src/base/core/result.js';
+import { ownCertificate, type Certificate } from './certificate.js';
+import { fileService, type FileService } from './file_service.js';
+import { Machine, PICTURE } from './machine.js';
+import { messageService } from './message_service.js';
+import { Network } from './network.js';
+
+interface Options {
+  address?: string;
+  /** File service, messages, camera; free ones without them. */
+  ports?: readonly [number, number, number];
+  certificate?: Certificate;
+  seconds?: number;
+}
+
+export interface BambuPrinter {
+  address: string;
+  ports: [number, number, number];
+  code: string;
+  serial: string;
+  certificate: Certificate;
+  machine: Machine;
+  network: Network;
+  card: FileService;
+  /** Off: it refuses to start and stop prints for other apps. */
+  developerMode: boolean;
+  camera: { on: boolean };
+  /** Every command it got. */
+  heard: Fields[];
+  /** Runs when it is asked for its full state, before it answers. */
+  whenAsked: () => void;
+  close(): Promise<void>;
+}
+
+const USER = 'bblp';
+const WORDS = {
+  idle: 'IDLE',
+  printing: 'RUNNING',
+  paused: 'PAUSE',
+  done: 'FINISH',
+  cancelled: 'FAILED',
+  fault: 'FAILED',
+};
+
+/** A Bambu Lab printer in LAN mode that reports like the P1 series: only what changed, until everything is asked for. */
+export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
+  const {
+    address = '127.0.0.1',
+    ports = [0, 0, 0],
+    seconds,
+    certificate = ownCertificate('01P00A2B3C4D5E6'),
+  } = options;
+  const login = { user: USER, code: '12345678', serial: '01P00A2B3C4D5E6' };
+  const network = new Network(address);
+  const machine = new Machine(seconds);
+  const card = fileService(certificate, login, network);
+
+  const messages = messageService(certificate, login, (request) => {
+    printer.heard.push(request);
+    if (fields(request.pushing).command === 'pushall') {
+      printer.whenAsked();
+      return messages.report(everything());
+    }
+    const print = fields(request.print);
+    if (!printer.developerMode)
+      return messages.report({
+        ...print,
+        result: 'failed',
+        reason: 'mqtt message verify failed',
+        err_code: 84033543,
+      });
+    messages.report({ ...print, result: 'SUCCESS' });
+    const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
+    // Whatever it can't find or has no time for, it said yes to.
+    if (print.command === 'project_file' && card.files.has(name) && !machine.busy)
+      machine.start(text(print.subtask_name));
+    else if (print.command === 'stop' && machine.busy) machine.end('cancelled');
+    else return;
+    messages.report({ gcode_state: WORDS[machine.state], command: 'push_status', msg: 1 });
+  });
+  const everything = () => ({
+    command: 'push_status',
+    msg: 0,
+    gcode_state: WORDS[machine.state],
+    mc_percent: Math.floor(machine.progress * 100),
+    mc_remaining_time: machine.busy ? Math.round(machine.secondsLeft / 60) : 0,
+    subtask_name: machine.file ?? '',
+    nozzle_temper: machine.hot ? 220 : 24.5,
+    nozzle_target_temper: machine.hot ? 220 : 0,
+    bed_temper: machine.hot ? 55 : 23.9,
+    bed_target_temper: machine.hot ? 55 : 0,
+    layer_num: Math.floor(machine.progress * 100),
+    total_layer_num: 100,
+    print_error: machine.state === 'cancelled' ? 0x0300400c : 0,
+  });
+  const changes = setInterval(() => messages.report({ wifi_signal: '-48dBm', msg: 1 }), 200);
+
+  const camera = createServer(certificate, (socket) => show(socket, login.code, () => printer.camera.on));
+  const printer: BambuPrinter = {
+    address,
+    ports: [
+      await network.door(card.server, ports[0]),
+      await network.door(messages.server, ports[1]),
+      await network.door(camera, ports[2]),
+    ],
+    code: login.code,
+    serial: login.serial,
+    certificate,
+    machine,
+    network,
+    card,
+    developerMode: true,
+    camera: { on: true },
+    heard: [],
+    whenAsked() {},
+    async close() {
+      clearInterval(changes);
+      await network.close();
+      for (const server of [card.server, messages.server, camera]) server.close();
+    },
+  };
+  return printer;
+}
+
+/** A wrong code just ends the connection. */
+function show(socket: TLSSocket, code: string, on: () => boolean): void {
+  socket.on('error', () => {});
+  socket.once('data', (asked: Buffer) => {
+    const word = (at: number) => asked.toString('latin1', at, at + 32).replace(/\0+$/, '');
+    const right = asked.length === 80 && asked.readUInt32LE(0) === 0x40 && asked.readUInt32LE(4) === 0x3000;
+    if (!right || word(16) !== USER || word(48) !== code) return void socket.destroy();
+    const head = Buffer.alloc(16);
+    head.writeUInt32LE(PICTURE.length);
+    if (on()) socket.write(Buffer.concat([head, PICTURE]));
+  });
+}

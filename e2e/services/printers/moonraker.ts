@@ -1,0 +1,69 @@
+import { formOf, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
+
+/** A Klipper printer behind Moonraker. `answersStop` is how long its running command goes on after a stop. */
+export function startMoonraker(
+  options: WebPrinterOptions & { answersStop?: number } = {},
+): Promise<WebPrinter> {
+  return startWebPrinter(
+    options,
+    ({ key }, { headers, path }) =>
+      headers['x-api-key'] === key || path.startsWith('/webcam/') ? undefined : { status: 401 },
+    (printer, asked) => {
+      const { machine, unplugged, camera } = printer;
+      switch (`${asked.method} ${asked.path.split('?')[0]}`) {
+        case 'GET /server/info':
+          return { body: { result: { klippy_state: unplugged ? 'disconnected' : 'ready' } } };
+        case 'GET /server/webcams/list':
+          return {
+            body: {
+              result: { webcams: [{ snapshot_url: `http://127.0.0.1:${camera.port}/?action=snapshot` }] },
+            },
+          };
+        case 'GET /printer/objects/query':
+          return unplugged ? { status: 503 } : { body: { result: { status: objects(printer, asked.path) } } };
+        case 'POST /printer/print/cancel':
+          if (unplugged) return { status: 503 };
+          if (machine.busy) machine.end('cancelled');
+          return { after: options.answersStop, body: { result: 'ok' } };
+        case 'POST /server/files/upload': {
+          const form = formOf(asked);
+          if (form?.fields.root !== 'gcodes') return { status: 400 };
+          const { fields, file } = form;
+          if (machine.busy && machine.file === file.name) return { status: 403 };
+          printer.files.set(file.name, file.bytes);
+          const started = fields.print === 'true' && !machine.busy && !unplugged;
+          if (started) machine.start(file.name);
+          return {
+            status: 201,
+            body: {
+              item: { path: file.name, root: 'gcodes' },
+              print_started: started,
+              action: 'create_file',
+            },
+          };
+        }
+      }
+      return undefined;
+    },
+  );
+}
+
+/** Only what was asked for, as Klipper answers. */
+function objects({ machine }: WebPrinter, path: string) {
+  const { busy, hot, state, progress, secondsLeft } = machine;
+  const names = { idle: 'standby', done: 'complete', fault: 'paused' } as Record<string, string>;
+  const heat = (target: number) => ({ temperature: hot ? target : 22.4, target: hot ? target : 0 });
+  const all: Record<string, object> = {
+    webhooks: { state: state === 'fault' ? 'shutdown' : 'ready' },
+    print_stats: {
+      state: names[state] ?? state,
+      filename: machine.file ?? '',
+      print_duration: busy ? (secondsLeft * progress) / (1 - progress) : 0,
+    },
+    virtual_sdcard: { progress },
+    extruder: heat(210),
+    heater_bed: heat(60),
+  };
+  const asked = path.split('?')[1].split('&');
+  return Object.fromEntries(Object.entries(all).filter(([name]) => asked.includes(name)));
+}

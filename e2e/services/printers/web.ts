@@ -1,0 +1,160 @@
+import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http';
+import { createServer as createSecure } from 'node:https';
+import type { Server } from 'node:net';
+import { isRecord, type Fields } from '../../../src/base/core/result.js';
+import { Machine, PICTURE } from './machine.js';
+import { Network } from './network.js';
+import { ownCertificate, type Certificate } from './certificate.js';
+
+export interface Asked {
+  method: string;
+  path: string;
+  headers: IncomingHttpHeaders;
+  raw: Buffer;
+}
+export interface Answer {
+  status?: number;
+  body?: unknown;
+  /** Milliseconds before it is sent. */
+  after?: number;
+}
+
+export interface WebPrinterOptions {
+  key?: string;
+  /** Serves https with its own certificate. */
+  secure?: boolean;
+  /** How long a print takes. */
+  seconds?: number;
+  address?: string;
+  port?: number;
+}
+
+export interface WebPrinter {
+  /** As the owner types it. */
+  address: string;
+  key: string;
+  machine: Machine;
+  network: Network;
+  certificate: Certificate | null;
+  files: Map<string, Buffer>;
+  /** Every request, with whatever key it brought. */
+  requests: Asked[];
+  /** Where its camera really is. */
+  camera: { port: number; requests: Asked[]; on: boolean };
+  /** The memory card takes no more. */
+  full: boolean;
+  /** No printer at the end of the cable. */
+  unplugged: boolean;
+  close(): Promise<void>;
+}
+
+type Service = (printer: WebPrinter, asked: Asked) => Answer | undefined;
+
+/** A printer's web service on this computer. `early` answers before the request's body has come. */
+export async function startWebPrinter(
+  options: WebPrinterOptions,
+  early: (printer: WebPrinter, asked: Omit<Asked, 'raw'>) => Answer | undefined,
+  service: Service,
+): Promise<WebPrinter> {
+  const { key = 'A1B2C3D4E5F6A7B8', secure, seconds, address = '127.0.0.1' } = options;
+  const network = new Network(address);
+  const certificate = secure ? ownCertificate('printer') : null;
+  const camera = { port: 0, requests: [] as Asked[], on: true };
+  const printer: WebPrinter = {
+    address: '',
+    key,
+    machine: new Machine(seconds),
+    network,
+    certificate,
+    files: new Map(),
+    requests: [],
+    camera,
+    full: false,
+    unplugged: false,
+    async close() {
+      await network.close();
+      for (const server of servers) server.close();
+    },
+  };
+  const web = listener(
+    printer.requests,
+    (asked) => early(printer, asked),
+    (asked) => service(printer, asked),
+  );
+  const pictures = listener(
+    camera.requests,
+    () => undefined,
+    () => (camera.on ? { body: PICTURE } : { status: 503 }),
+  );
+  const servers: Server[] = [
+    certificate ? createSecure(certificate, web) : createServer(web),
+    createServer(pictures),
+  ];
+  const port = await network.door(servers[0], options.port);
+  camera.port = await network.door(servers[1]);
+  printer.address = `${secure ? 'https://' : ''}${address}:${port}`;
+  return printer;
+}
+
+function listener(
+  requests: Asked[],
+  early: (asked: Asked) => Answer | undefined,
+  answer: (asked: Asked) => Answer | undefined,
+): RequestListener {
+  return (request, response) => {
+    const asked = {
+      method: request.method ?? '',
+      path: request.url ?? '',
+      headers: request.headers,
+      raw: Buffer.alloc(0),
+    };
+    requests.push(asked);
+    const reply = ({ status = 200, body, after = 0 }: Answer) =>
+      setTimeout(() => {
+        const bytes = Buffer.isBuffer(body)
+          ? body
+          : Buffer.from(body === undefined ? '' : JSON.stringify(body));
+        response.writeHead(status, { 'content-length': bytes.length }).end(bytes);
+      }, after);
+    const no = early(asked);
+    if (no) return void reply(no);
+    const pieces: Buffer[] = [];
+    request.on('data', (piece: Buffer) => pieces.push(piece));
+    request.on('end', () => {
+      asked.raw = Buffer.concat(pieces);
+      reply(answer(asked) ?? { status: 404 });
+    });
+  };
+}
+
+export function jsonOf({ raw }: Asked): Fields {
+  try {
+    const value: unknown = JSON.parse(raw.toString());
+    return isRecord(value) ? value : {};
+  } catch {
+    return {};
+  }
+}
+
+/** A form as browsers send it; null when it isn't one, or isn't whole. */
+export function formOf({ headers, raw }: Asked) {
+  const boundary = /^multipart\/form-data; boundary=(\S+)$/.exec(headers['content-type'] ?? '')?.[1];
+  if (!boundary || !raw.subarray(-boundary.length - 8).equals(Buffer.from(`\r\n--${boundary}--\r\n`)))
+    return null;
+  const fields: Record<string, string> = {};
+  let file: { name: string; bytes: Buffer } | null = null;
+  const mark = `--${boundary}\r\n`;
+  for (let at = raw.indexOf(mark); at >= 0;) {
+    const next = raw.indexOf(`\r\n--${boundary}`, at);
+    const part = raw.subarray(at + mark.length, next);
+    const head = part.indexOf('\r\n\r\n');
+    const [, name, fileName] =
+      /^Content-Disposition: form-data; name="([^"]+)"(?:; filename="([^"]+)")?/.exec(
+        part.toString('latin1', 0, head),
+      ) ?? [];
+    if (fileName) file = { name: fileName, bytes: part.subarray(head + 4) };
+    else if (name) fields[name] = part.toString('utf8', head + 4);
+    at = raw.indexOf(mark, next);
+  }
+  return file && { fields, file };
+}

@@ -1,0 +1,304 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, describe, expect, onTestFinished, test } from 'vitest';
+import { startBambu, type BambuPrinter } from '../../../e2e/services/printers/bambu.js';
+import { ownCertificate } from '../../../e2e/services/printers/certificate.js';
+import { startMoonraker } from '../../../e2e/services/printers/moonraker.js';
+import { startOctoPrint } from '../../../e2e/services/printers/octoprint.js';
+import type { WebPrinter, WebPrinterOptions } from '../../../e2e/services/printers/web.js';
+import { zip } from '../../base/back/zip.js';
+import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
+import type { PrinterForm } from '../core/channels.js';
+import { bambuPorts } from './bambu.js';
+import { LIM } from './limits.js';
+
+const limits = { ...LIM };
+afterEach(() => Object.assign(LIM, limits));
+
+type Found = { close(): Promise<void> };
+const closing = <T extends Found>(printer: T): T => {
+  onTestFinished(() => printer.close());
+  return printer;
+};
+
+/** A module that knows the printer, and a file for it. */
+async function owner(form: PrinterForm, size = 3_000_000) {
+  const files: string[] = [];
+  const dialogs = { openFile: async () => files, saveFile: async () => null, ask: async () => 0 };
+  const made = printerModule({ dialogs });
+  const { id } = await savedPrinter(made.call, form);
+  const bytes = randomBytes(size);
+  const bambu = form.kind === 'bambu';
+  const file = join(made.dir, bambu ? 'Vase.gcode.3mf' : 'Vase.gcode');
+  const whole = bambu ? zip([{ name: 'Metadata/plate_1.gcode', data: bytes }]) : bytes;
+  writeFileSync(file, whole);
+  files.push(file);
+  const { job } = (await made.call.pick_file()) as { job: string };
+  const send = (start = true) => made.call.send(id, job, { start });
+  const sending = () => expect.poll(() => made.events.some(({ pct }) => pct! > 0)).toBe(true);
+  return { ...made, id, job, whole, send, sending };
+}
+
+const web = (kind: 'octoprint' | 'moonraker', { address, key }: WebPrinter): PrinterForm => ({
+  kind,
+  name: 'Ruby',
+  address,
+  secret: key,
+});
+
+async function withBambu(options: Parameters<typeof startBambu>[0] = {}, size?: number) {
+  const printer = closing(await startBambu(options));
+  [bambuPorts.files, bambuPorts.messages, bambuPorts.camera] = printer.ports;
+  const { address, serial, code: secret } = printer;
+  const made = await owner({ kind: 'bambu', name: 'Pearl', address, serial, secret }, size);
+  const trust = async () => {
+    const first = await made.call.test(made.id);
+    expect(first).toMatchObject({ ok: false, code: 'CERT_UNTRUSTED', fp: printer.certificate.fp });
+    expect(await made.call.trust(made.id, printer.certificate.fp.toLowerCase())).toEqual({ ok: true });
+  };
+  return { ...made, printer, trust };
+}
+
+/** The three families do the same for their owner. */
+async function fromTestToStop(
+  { call, id, send, whole, events }: Awaited<ReturnType<typeof owner>>,
+  files: Map<string, Buffer>,
+  name: string,
+): Promise<void> {
+  expect(await call.test(id)).toMatchObject({ ok: true, status: { state: 'Ready', printing: false } });
+  expect(await send(false)).toEqual({ ok: true, started: false });
+  expect(files.get(name)?.equals(whole)).toBe(true);
+  expect(events.at(-1)).toEqual({ what: 'send', id, pct: 100 });
+  expect(await call.status(id)).toMatchObject({ status: { state: 'Ready' } });
+
+  expect(await send()).toEqual({ ok: true, started: true });
+  expect(await call.status(id)).toMatchObject({
+    status: { state: 'Printing', printing: true, file: expect.stringMatching(/^Vase/) },
+  });
+  expect(await call.snapshot(id)).toMatchObject({
+    ok: true,
+    mime: 'image/jpeg',
+    data: expect.stringMatching(/^\/9j/),
+  });
+  expect(await call.stop_print(id)).toEqual({ ok: true });
+  expect(await call.status(id)).toMatchObject({ status: { printing: false } });
+}
+
+describe.each([
+  ['octoprint', startOctoPrint],
+  ['moonraker', startMoonraker],
+] as const)('%s', (kind, start: (options?: WebPrinterOptions) => Promise<WebPrinter>) => {
+  test('is tested, sent to, started, seen and stopped, also with answers in pieces', async () => {
+    const printer = closing(await start());
+    printer.network.inPieces = true;
+    const made = await owner(web(kind, printer));
+    await fromTestToStop(made, printer.files, 'Vase.gcode');
+    // The camera is another service: the key is none of its business.
+    expect(printer.camera.requests.length).toBe(1);
+    expect(JSON.stringify(printer.camera.requests)).not.toContain(printer.key);
+  });
+
+  test('with a wrong key says so before anything is sent', async () => {
+    const printer = closing(await start());
+    const { send, log } = await owner({ ...web(kind, printer), secret: 'not-the-key' });
+    expect(await send()).toMatchObject({ ok: false, error: 'The printer said no: check the API key.' });
+    expect(printer.requests.every(({ method }) => method === 'GET')).toBe(true);
+    expect(log).toEqual([]);
+  });
+
+  test('that prints already gets the file, and nobody says it started', async () => {
+    const printer = closing(await start());
+    const { send } = await owner(web(kind, printer));
+    printer.machine.start('other.gcode');
+    expect(await send()).toEqual({ ok: true, started: false });
+    printer.machine.start('Vase.gcode');
+    expect(await send()).toMatchObject({ error: expect.stringContaining('printing a file of that name') });
+  });
+
+  test('starts nothing after Stop', async () => {
+    const printer = closing(await start());
+    const { send, sending, call, id } = await owner(web(kind, printer), 40_000_000);
+    const sent = send();
+    await sending();
+    expect(await send()).toMatchObject({ error: 'A file is already being sent to this printer.' });
+    expect(await call.status(id)).toMatchObject({ ok: true });
+    expect(await call.send_cancel(id)).toEqual({ ok: true });
+    expect(await sent).toEqual({ ok: false, error: 'Stopped.', code: 'ABORT' });
+    expect(printer.machine.state).toBe('idle');
+    expect(await call.send_cancel(id)).toEqual({ ok: false });
+  });
+
+  test('switched off in the middle, or without its printer, is said so', async () => {
+    const printer = closing(await start());
+    const { send, sending, call, id } = await owner(web(kind, printer), 40_000_000);
+    printer.unplugged = true;
+    expect(await call.status(id)).toMatchObject({ status: { state: 'Not connected to the printer' } });
+    const sent = send();
+    await sending();
+    printer.network.cut();
+    expect(await sent).toEqual({
+      ok: false,
+      error: 'The connection to the printer dropped. Try again.',
+      code: 'NET',
+    });
+    await printer.close();
+    expect(await call.status(id)).toMatchObject({ code: 'ECONNREFUSED' });
+  });
+
+  test('stays one of its own: another certificate ends every call', async () => {
+    const printer = closing(await start({ secure: true }));
+    const { call, id, dir } = await owner(web(kind, printer));
+    const { fp } = printer.certificate!;
+    expect(await call.trust(id, fp)).toMatchObject({
+      error: 'Test the connection again, then trust the printer.',
+    });
+    expect(await call.test(id)).toMatchObject({ code: 'CERT_UNTRUSTED', fp });
+    // Nothing was asked of a printer that nobody knows yet.
+    expect(printer.requests).toEqual([]);
+    expect(await call.trust(id, ownCertificate('x').fp)).toMatchObject({ ok: false });
+    expect(await call.trust(id, fp)).toEqual({ ok: true });
+    expect(await call.test(id)).toMatchObject({ ok: true, plain: false });
+
+    const file = join(dir, 'printers.json');
+    writeFileSync(file, readFileSync(file, 'utf8').replace(fp, ownCertificate('x').fp));
+    const before = printer.requests.length;
+    expect(await call.status(id)).toMatchObject({ code: 'CERT_CHANGED' });
+    expect(printer.requests.length).toBe(before);
+  });
+});
+
+test('OctoPrint says that its memory is full, and what state its printer is in', async () => {
+  const printer = closing(await startOctoPrint());
+  const { send, call, id } = await owner(web('octoprint', printer));
+  printer.full = true;
+  expect(await send()).toMatchObject({ error: expect.stringContaining('storage is full') });
+  const state = async () => ((await call.status(id)) as { status: { state: string } }).status.state;
+  printer.machine.start('x.gcode');
+  printer.machine.end('paused');
+  expect(await state()).toBe('Paused');
+  printer.machine.end('fault');
+  expect(await state()).toBe('Stopped with a problem');
+  expect(await call.stop_print(id)).toMatchObject({ error: 'Nothing is printing on that printer.' });
+});
+
+test('a Klipper printer that heats answers a stop late: it was asked all the same', async () => {
+  LIM.requestMs = 500;
+  const printer = closing(await startMoonraker({ answersStop: 5000 }));
+  const { call, id } = await owner(web('moonraker', printer));
+  printer.machine.start('x.gcode');
+  expect(await call.stop_print(id)).toEqual({ ok: true });
+  expect(await call.status(id)).toMatchObject({ status: { state: 'Stopped', minutesLeft: null } });
+  printer.machine.end('fault');
+  expect(await call.status(id)).toMatchObject({
+    status: { state: 'Stopped with a problem', printing: false },
+  });
+});
+
+test('a printer answers one call at a time, and others meanwhile', async () => {
+  const [one, two] = [closing(await startOctoPrint()), closing(await startOctoPrint())];
+  const { call, id, api } = await owner(web('octoprint', one));
+  const other = await savedPrinter(call, web('octoprint', two));
+  const first = call.status(id);
+  expect(await call.snapshot(id)).toEqual({
+    ok: false,
+    code: 'BUSY',
+    error: 'The printer is still answering the last request.',
+  });
+  await expect(api.status(id)).rejects.toMatchObject({ code: 'BUSY' });
+  expect(await call.status(other.id)).toMatchObject({ ok: true });
+  expect(await first).toMatchObject({ ok: true });
+});
+
+describe('a Bambu Lab printer', () => {
+  test('is trusted, sent to, started, seen and stopped, also with answers in pieces', async () => {
+    const made = await withBambu();
+    await made.trust();
+    made.printer.network.inPieces = true;
+    await fromTestToStop(made, made.printer.card.files, 'Vase.gcode.3mf');
+    expect(await made.call.status(made.id)).toMatchObject({ status: { state: 'Stopped' } });
+  });
+
+  const started = ({ heard }: BambuPrinter) => JSON.stringify(heard).includes('project_file');
+
+  test('starts nothing after Stop, also when the file is already there', async () => {
+    const { trust, send, call, id, printer } = await withBambu();
+    await trust();
+    const stops: unknown[] = [];
+    // The file is confirmed by now, and the printer is asked whether it has time.
+    printer.whenAsked = () => stops.push(call.send_cancel(id));
+    expect(await send()).toMatchObject({ error: 'Stopped.', code: 'ABORT' });
+    expect(await Promise.all(stops)).toEqual([{ ok: true }]);
+    expect(printer.card.files.size).toBe(1);
+    expect(started(printer)).toBe(false);
+  });
+
+  test('without Developer mode keeps the file and says where to look', async () => {
+    const { trust, send, call, id, printer } = await withBambu();
+    await trust();
+    printer.developerMode = false;
+    expect(await send()).toMatchObject({ ok: false, error: expect.stringContaining('Developer mode') });
+    printer.machine.start('Vase');
+    expect(await call.stop_print(id)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('Developer mode'),
+    });
+    expect(await call.status(id)).toMatchObject({ status: { printing: true } });
+  });
+
+  test('that prints already gets no start', async () => {
+    const { trust, send, printer } = await withBambu();
+    await trust();
+    printer.machine.start('other');
+    expect(await send()).toEqual({ ok: true, started: false });
+    expect(started(printer)).toBe(false);
+  });
+
+  test('with a full memory card, a dark camera or a wrong code says what to do', async () => {
+    const { trust, send, call, id, printer } = await withBambu();
+    await trust();
+    printer.card.full = true;
+    expect(await send()).toMatchObject({ error: expect.stringContaining('memory card is full') });
+    const { address, serial } = printer;
+    const wrong = await savedPrinter(call, { kind: 'bambu', name: 'x', address, serial, secret: '87654321' });
+    expect(await call.test(wrong.id)).toMatchObject({ code: 'CERT_UNTRUSTED' });
+    await call.trust(wrong.id, printer.certificate.fp);
+    expect(await call.test(wrong.id)).toMatchObject({
+      error: expect.stringContaining('check the access code'),
+    });
+    expect(await call.snapshot(wrong.id)).toMatchObject({
+      error: 'The camera closed the connection. Check the access code.',
+    });
+    expect(await call.status(id)).toMatchObject({ ok: true });
+  });
+
+  test('survives Wi-Fi that is gone for a while, and a cut in the middle is said', async () => {
+    const { trust, send, sending, printer, events } = await withBambu({}, 40_000_000);
+    await trust();
+    const sent = send(false);
+    await sending();
+    printer.network.dropFor(3000);
+    expect(await sent).toEqual({ ok: true, started: false });
+    events.length = 0;
+    const again = send();
+    await sending();
+    printer.network.cut();
+    expect(await again).toMatchObject({ ok: false, error: expect.stringContaining('dropped') });
+    expect(started(printer)).toBe(false);
+  });
+
+  test('takes only files that were made for it, and no other printer takes those', async () => {
+    const { call, id, job, printer } = await withBambu();
+    const octo = await savedPrinter(call, { kind: 'moonraker', name: '', address: '127.0.0.1:9' });
+    expect(await call.send(octo.id, job)).toMatchObject({
+      error: expect.stringContaining("isn't made for this"),
+    });
+    const other = await owner({ kind: 'moonraker', name: '', address: '127.0.0.1:9' });
+    const { address, serial, code: secret } = printer;
+    const same = await savedPrinter(other.call, { kind: 'bambu', name: '', address, serial, secret });
+    expect(await other.call.send(same.id, other.job)).toMatchObject({
+      error: expect.stringContaining('need a print file made for them'),
+    });
+    expect(await call.send(id, 'gone')).toMatchObject({ error: 'Slice the model again first.' });
+  });
+});

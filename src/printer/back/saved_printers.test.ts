@@ -1,0 +1,148 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
+import type { PrinterForm } from '../core/channels.js';
+
+const OCTO: PrinterForm = { kind: 'octoprint', name: 'Ruby', address: 'octopi.local', secret: 'A1B2C3D4E5' };
+const BAMBU: PrinterForm = {
+  kind: 'bambu',
+  name: 'Pearl',
+  address: '192.168.1.42',
+  serial: '01p00a2b3c4d5e6',
+  secret: '12345678',
+};
+const AGAIN = " The printer's address changed, so type it again.";
+
+test('a saved printer is listed without its secrets, and its key lies sealed', async () => {
+  const { call, dir, api } = printerModule();
+  await savedPrinter(call, OCTO);
+  const { id } = await savedPrinter(call, BAMBU);
+  const { printers } = (await call.list()) as { printers: object[] };
+  expect(printers[1]).toEqual({
+    id,
+    name: 'Pearl',
+    kind: 'bambu',
+    model: 'bambu_p1s',
+    address: '192.168.1.42',
+    secure: true,
+    trusted: false,
+    fp: null,
+    outside: false,
+    hasSecret: true,
+    serial: '01P…5E6',
+  });
+  expect(api.list()).toEqual(printers);
+  const file = readFileSync(join(dir, 'printers.json'), 'utf8');
+  for (const secret of [OCTO.secret!, BAMBU.secret!]) expect(file).not.toContain(secret);
+  expect(api.presetFor(id)).toEqual({
+    printer: 'bambu_p1s',
+    kind: 'bambu',
+    family: 'bambu',
+    bed: [256, 256, 256],
+  });
+});
+
+test.each<[string, Partial<PrinterForm>, string]>([
+  ['no kind', { kind: 'toString' as never }, 'Pick what kind of printer it is.'],
+  ['no key', { secret: '' }, 'Type the API key (OctoPrint: Settings > Application Keys).'],
+  [
+    'half a key',
+    { secret: 'A1B2' },
+    "That API key doesn't look right. Copy it again from the printer's settings.",
+  ],
+  [
+    'outside without https',
+    { outside: true },
+    'Printers outside your home network need a secure (https) address.',
+  ],
+  [
+    'no serial number',
+    { ...BAMBU, serial: '123' },
+    "Type the printer's serial number (on the printer: Settings > Device; letters and numbers).",
+  ],
+  [
+    'a code with a typing mistake',
+    { ...BAMBU, secret: '1234 678' },
+    'The access code is the 8 letters/numbers shown on the printer (Settings > Network).',
+  ],
+])('%s is answered with what to do, and nothing is saved', async (_what, wrong, error) => {
+  const { call } = printerModule();
+  expect(await call.save({ ...OCTO, ...wrong })).toEqual({ ok: false, error });
+  expect(await call.list()).toMatchObject({ printers: [] });
+});
+
+test.each<[Partial<PrinterForm>, object]>([
+  [{ name: ' <\n> ' }, { name: 'OctoPrint' }],
+  [{ name: 'x'.repeat(60) }, { name: 'x'.repeat(40) }],
+  [{ model: 'bambu_a1' }, { model: 'generic' }],
+  [{ ...BAMBU, model: 'mk4' }, { model: 'bambu_p1s' }],
+  [{ secure: true }, { address: 'https://octopi.local', secure: true }],
+  [{ address: 'HTTP://[fd00::5]:81' }, { address: 'http://[fd00::5]:81', secure: false }],
+  [
+    { kind: 'moonraker', secret: undefined, name: '' },
+    { name: 'Klipper', hasSecret: false },
+  ],
+])('%j is saved as %j', async (given, saved) => {
+  const { call } = printerModule();
+  expect(await savedPrinter(call, { ...OCTO, ...given })).toMatchObject(saved);
+});
+
+describe('a change', () => {
+  test('keeps the secret only while it is for the same machine', async () => {
+    const { call } = printerModule();
+    const { id } = await savedPrinter(call, OCTO);
+    const change = (fresh: object) => call.save({ ...OCTO, id, secret: '', ...fresh });
+    expect(await change({ name: 'Ruby II' })).toMatchObject({
+      printer: { name: 'Ruby II', hasSecret: true },
+    });
+    expect(await change({ address: 'octopi.local:81' })).toEqual({
+      ok: false,
+      error: `Type the API key (OctoPrint: Settings > Application Keys).${AGAIN}`,
+    });
+    expect(await call.list()).toMatchObject({ printers: [{ address: 'octopi.local', hasSecret: true }] });
+
+    const { id: pearl } = await savedPrinter(call, BAMBU);
+    const { secret: _code, serial: _serial, ...rest } = BAMBU;
+    expect(await call.save({ ...rest, id: pearl, name: 'Pearl II' })).toMatchObject({
+      printer: { name: 'Pearl II', serial: '01P…5E6', hasSecret: true },
+    });
+  });
+
+  test('works with ten printers, an eleventh printer does not', async () => {
+    const { call } = printerModule();
+    for (let n = 1; n <= 10; n++) await savedPrinter(call, { ...OCTO, name: `No ${n}` });
+    expect(await call.save(OCTO)).toEqual({
+      ok: false,
+      error: 'You can keep up to 10 printers. Remove one first.',
+    });
+    const { printers } = (await call.list()) as { printers: { id: string }[] };
+    expect(await call.save({ ...OCTO, id: printers[3].id, name: 'Mine' })).toMatchObject({ ok: true });
+    expect(await call.remove(printers[0].id)).toEqual({ ok: true });
+    expect(await call.remove(printers[0].id)).toEqual({ ok: false });
+    expect(((await call.list()) as { printers: unknown[] }).printers).toHaveLength(9);
+  });
+});
+
+test('without the system’s encryption no secret is saved', async () => {
+  const seal = { available: () => false, seal: () => new Uint8Array(), unseal: () => '' };
+  const { call } = printerModule({ seal });
+  expect(await call.save(OCTO)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("can't keep the code safe"),
+  });
+  expect(await call.list()).toEqual({ ok: true, printers: [], encryption: false });
+});
+
+test('what was last printed with is remembered, also beside a damaged file', async () => {
+  const { call, dir } = printerModule();
+  const { printers } = (await call.presets()) as { printers: { id: string }[] };
+  expect(printers.map(({ id }) => id).join(' ')).toBe(
+    'ender3 k1 mk4 mini voron generic bambu_p2s bambu_a1 bambu_a1m bambu_p1s bambu_h2s bambu_h2d bambu_h2c bambu_x2d bambu_a2l bambu_h2dp bambu_x1c bambu_p1p',
+  );
+  writeFileSync(join(dir, 'printers.json'), '{"printers": 3');
+  expect(await call.presets()).toMatchObject({ last: { printer: 'generic' }, saved: false });
+  expect(await call.remember('valueOf')).toEqual({ ok: false });
+  expect(await call.remember('mini')).toEqual({ ok: true });
+  expect(await call.presets()).toMatchObject({ last: { printer: 'mini' }, saved: true });
+});

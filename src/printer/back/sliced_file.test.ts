@@ -1,0 +1,96 @@
+import { closeSync, openSync, writeFileSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { zip } from '../../base/back/zip.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { gcodeStats, parseDuration, sliceStats } from './sliced_file.js';
+
+test.each([
+  ['1d 2h 3m 4s', 93_784],
+  ['2h 5m 7s', 7507],
+  ['soon', null],
+])('%s is %s seconds', (text, seconds) => {
+  expect(parseDuration(text)).toBe(seconds);
+});
+
+const ONE = `; filament used [mm] = 4123.6
+; filament used [g] = 12.345
+; estimated printing time (normal mode) = 2h 5m 7s
+; estimated printing time (silent mode) = 3h 0m 0s
+; filament_type = PETG`;
+
+test('G-code tells its time and filament in every slicer’s words', () => {
+  expect(gcodeStats(ONE)).toEqual({
+    seconds: 7507,
+    grams: 12.3,
+    colors: [{ color: null, material: 'PETG', grams: 12.3 }],
+  });
+  const several = '; filament used [g] = 1.2, 0, 3.4\n; filament_colour = #FF0000;#00FF00;#0000ff';
+  expect(gcodeStats(several)).toEqual({
+    seconds: null,
+    grams: 4.6,
+    colors: [
+      { color: '#ff0000', material: null, grams: 1.2 },
+      { color: '#0000ff', material: null, grams: 3.4 },
+    ],
+  });
+  const orca =
+    '; model printing time: 40m; total estimated time: 45m 10s\n; total filament weight [g] : 7.25';
+  expect(gcodeStats(orca)).toMatchObject({ seconds: 2710, grams: 7.3 });
+  expect(gcodeStats('G28')).toEqual({ seconds: null, grams: null, colors: [] });
+});
+
+test('a file of a gigabyte is read at once', () => {
+  const file = join(tempDir(), 'big.gcode');
+  const fd = openSync(file, 'w');
+  writeSync(fd, ONE, 2 ** 30 - ONE.length);
+  closeSync(fd);
+  const began = performance.now();
+  expect(sliceStats(file)).toMatchObject({ seconds: 7507, grams: 12.3 });
+  expect(performance.now() - began).toBeLessThan(1000);
+});
+
+describe('a sliced 3MF', () => {
+  const INFO = `<config><plate><metadata key="prediction" value="7507"/><metadata key="weight" value="12.34"/>
+    <filament id="1" type="PLA" color="#ABCDEFFF" used_m="1" used_g="10.0"/><filament id="2" used_g="0"/>
+    <filament id="3" used_g="2.34" /></plate></config>`;
+  const made = (entries: Record<string, string>) => {
+    const file = join(tempDir(), 'x.gcode.3mf');
+    writeFileSync(
+      file,
+      zip(Object.entries(entries).map(([name, text]) => ({ name, data: Buffer.from(text) }))),
+    );
+    return file;
+  };
+  const PLATE = { 'Metadata/plate_1.gcode': 'G28' };
+
+  test('tells its time, and each filament with its color', () => {
+    expect(sliceStats(made({ ...PLATE, 'Metadata/slice_info.config': INFO }))).toEqual({
+      seconds: 7507,
+      grams: 12.3,
+      colors: [
+        { color: '#abcdef', material: 'PLA', grams: 10 },
+        { color: null, material: null, grams: 2.3 },
+      ],
+    });
+    expect(sliceStats(made(PLATE))).toEqual({ seconds: null, grams: null, colors: [] });
+  });
+
+  test.each([
+    ['a model nobody sliced', { '3D/3dmodel.model': 'x' }, "didn't make a printable file"],
+    [
+      'one that unpacks to more than it may',
+      { ...PLATE, 'Metadata/slice_info.config': ' '.repeat(2 ** 21) },
+      'too big',
+    ],
+  ])('%s is refused', (_what, entries, sentence) => {
+    expect(() => sliceStats(made(entries))).toThrow(sentence);
+  });
+  test('what is no zip file is refused', () => {
+    const file = join(tempDir(), 'x.3mf');
+    for (const bytes of ['PK', 'x'.repeat(500), `${'x'.repeat(50)}PK\x05\x06${'\xff'.repeat(18)}`]) {
+      writeFileSync(file, bytes, 'latin1');
+      expect(() => sliceStats(file)).toThrow("The sliced file can't be read.");
+    }
+  });
+});

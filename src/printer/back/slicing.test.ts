@@ -1,0 +1,146 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import type { ModuleContext } from '../../base/back/context.js';
+import { installSlicer, printerModule } from '../fixtures/printer_module.js';
+import { PRINTERS } from '../core/tables.js';
+
+const JOBS = join(tmpdir(), 'pelmora-print');
+const folders = () => (existsSync(JOBS) ? readdirSync(JOBS) : []);
+afterEach(() => vi.unstubAllEnvs());
+
+/** A cube as the models folder has it. */
+function cube(mm: number): string {
+  const corner = (i: number) => `vertex ${(i & 1) * mm} ${((i >> 1) & 1) * mm} ${(i >> 2) * mm}`;
+  const sides = [
+    [0, 2, 3, 1],
+    [4, 5, 7, 6],
+    [0, 1, 5, 4],
+    [2, 6, 7, 3],
+    [0, 4, 6, 2],
+    [1, 3, 7, 5],
+  ];
+  const triangles = sides.flatMap(([a, b, c, d]) => [
+    [a, b, c],
+    [a, c, d],
+  ]);
+  const facet = (triangle: number[]) =>
+    `facet normal 0 0 0\nouter loop\n${triangle.map(corner).join('\n')}\nendloop\nendfacet`;
+  return `solid cube\n${triangles.map(facet).join('\n')}\nendsolid cube\n`;
+}
+
+function withModel(mm = 15, more?: Partial<ModuleContext>) {
+  const made = printerModule(more);
+  const file = join(made.dir, 'model_v2.stl');
+  writeFileSync(file, cube(mm));
+  const slice = (request: object = {}) =>
+    made.call.slice({ preset: { printer: 'mk4' }, files: [file], ...request });
+  return { ...made, slice, file };
+}
+
+describe('with the real PrusaSlicer', () => {
+  const plain = Object.entries(PRINTERS).filter(([, { family }]) => family === 'fff');
+  test.each(plain)('a model becomes a print file for %s, with time and grams', async (printer, { name }) => {
+    installSlicer();
+    const { slice, events, api } = withModel();
+    const done = await slice({ preset: { printer }, title: '--Dragon: big/small?' });
+    expect(done).toMatchObject({ ok: true, name: 'Dragon-big-small.gcode', kind: 'gcode', printer: name });
+    const { seconds, grams, job } = done as { seconds: number; grams: number; job: string };
+    expect(seconds).toBeGreaterThan(300);
+    expect(grams).toBeGreaterThan(1);
+    expect(api.job(job)).toEqual({ name: 'Dragon-big-small.gcode', kind: 'gcode', printer });
+
+    const told = events.map(({ text }) => Number(/(\d+)%$/.exec(text!)?.[1] ?? 0));
+    expect(Math.max(...told)).toBeGreaterThan(0);
+    expect(told).toEqual(told.toSorted((a, b) => a - b));
+  });
+
+  test('one that is too big, or broken, is answered with what to do', async () => {
+    installSlicer();
+    const before = folders();
+    const big = withModel(400);
+    expect(await big.slice()).toEqual({
+      ok: false,
+      code: 'SLICE_FAILED',
+      error: "The model doesn't fit on this printer's plate. Make it smaller, or pick your printer.",
+    });
+    writeFileSync(big.file, 'solid nothing');
+    expect(await big.slice()).toEqual({
+      ok: false,
+      code: 'SLICE_FAILED',
+      error: 'PrusaSlicer couldn\'t slice this model. Use "Open in my slicer" to slice it there.',
+    });
+    expect(folders().filter((name) => !before.includes(name))).toEqual([]);
+  });
+});
+
+/** Where the script finds the result's path. */
+const OUT = 'while [ "$1" != --output ]; do shift; done';
+const GCODE = 'G28\nG1 X5 Y5\nG1 X6 Y6\n';
+
+test.each([
+  ['half a file after a crash', 139, GCODE, false],
+  ['a whole file with another exit code', 1, `${GCODE}; filament used [g] = 3.2\n`, true],
+  ['nothing at all', 0, '', false],
+])('%s counts for what it is', async (_what, code, gcode, good) => {
+  installSlicer(`${OUT}; printf '${gcode.replaceAll('\n', '\\n')}' > "$2"; exit ${code}`);
+  expect(await withModel().slice()).toMatchObject(good ? { ok: true, grams: 3.2 } : { code: 'SLICE_FAILED' });
+});
+
+test('Stop ends the slicer and leaves no folder; a second slice has to wait', async () => {
+  installSlicer('echo "12 => Working"; exec sleep 60');
+  const { slice, call, events } = withModel();
+  const before = folders();
+  const slicing = slice();
+  await expect.poll(() => events.at(-1)?.text).toBe('Slicing with PrusaSlicer... 12%');
+  expect(await slice()).toEqual({ ok: false, error: 'A slice is already running.' });
+  expect(await call.slice_cancel()).toEqual({ ok: true });
+  expect(await slicing).toEqual({ ok: false, error: 'Slicing was stopped.', code: 'ABORT' });
+  expect(folders().filter((name) => !before.includes(name))).toEqual([]);
+  expect(await call.slice_cancel()).toEqual({ ok: false });
+});
+
+test('only triangles of a saved model go to a slicer', async () => {
+  installSlicer('exit 1');
+  const { slice, dir } = withModel();
+  const unsaved = 'This model has no printable file yet. Save it first.';
+  expect(await slice({ files: [join(dir, 'plate.3mf')] })).toMatchObject({
+    error: 'This model has no STL file. Click Edit model, then make the print file from there.',
+  });
+  expect(await slice({ files: ['/etc/hostname.stl', 7] })).toMatchObject({ error: unsaved });
+  expect(await slice({ files: undefined, sid: 'gone' })).toMatchObject({
+    error: 'The editor was closed. Open it again.',
+  });
+  expect(await slice({ preset: { printer: 'bambu_a1' } })).toMatchObject({ code: 'NO_SLICER' });
+});
+
+test('a print file is saved where the owner says, and one of theirs can be sent', async () => {
+  installSlicer(`${OUT}; printf '${GCODE.replaceAll('\n', '\\n')}' > "$2"`);
+  const chosen = { save: null as string | null, open: [] as string[] };
+  const dialogs = {
+    saveFile: async () => chosen.save,
+    openFile: async () => chosen.open,
+    ask: async () => 0,
+  };
+  const { slice, call, dir, quit } = withModel(15, { dialogs });
+  const { job } = (await slice()) as { job: string };
+  expect(await call.save_job(job)).toEqual({ ok: false, canceled: true });
+  chosen.save = join(dir, 'mine.gcode');
+  expect(await call.save_job(job)).toMatchObject({ ok: true });
+  expect(readFileSync(chosen.save, 'utf8')).toBe(GCODE);
+  expect(await call.save_job('no job')).toMatchObject({ error: 'Slice the model again first.' });
+
+  expect(await call.pick_file()).toEqual({ ok: false, canceled: true });
+  const own = join(dir, 'My vase (1).bgcode');
+  writeFileSync(own, GCODE);
+  chosen.open = [own];
+  expect(await call.pick_file()).toMatchObject({
+    name: 'My-vase-1.bgcode',
+    kind: 'gcode',
+    size: GCODE.length,
+  });
+  quit();
+  expect(existsSync(own)).toBe(true);
+  expect(await call.save_job(job)).toMatchObject({ ok: false });
+});
