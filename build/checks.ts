@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
+import { join } from 'node:path';
 import { ROOT } from './build_app.js';
 
 /** Runs one of the installed tools, its output passed through. */
 export function tool(name: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<number> {
   return new Promise((done) => {
-    const child = spawn(`node_modules/.bin/${name}`, args, {
+    const child = spawn(join('node_modules', '.bin', name), args, {
       cwd: ROOT,
       stdio: 'inherit',
       env: { ...process.env, ...env },

@@ -17,6 +17,15 @@ if (major < 20 || (major === 20 && minor < 12)) {
   process.exit(1);
 }
 
+// The package that brings Electron there can't be installed with an older one.
+const electron = process.platform === 'win32' || process.platform === 'darwin';
+if (electron && (major < 22 || (major === 22 && minor < 12))) {
+  console.error(
+    `On Windows and Macs Pelmora needs Node.js 22.12 or newer; this is ${process.version}. Get it from https://nodejs.org.`,
+  );
+  process.exit(1);
+}
+
 const stamp = join(root, 'node_modules', '.pelmora-lock');
 const lock = createHash('sha256')
   .update(readFileSync(join(root, 'package-lock.json')))

@@ -1,5 +1,6 @@
 import http from 'node:http';
 import https from 'node:https';
+import { freshAgent } from '../../base/back/proxy.js';
 
 export interface HttpRequest {
   method?: 'GET' | 'POST';
@@ -24,7 +25,7 @@ export const send: Send = (url, { method = 'POST', headers, body, signal }) =>
   new Promise((resolve, reject) => {
     const client = url.startsWith('https:') ? https : http;
     // A connection of its own: one kept from an earlier request may be dead by now.
-    const request = client.request(url, { method, headers, signal, agent: false }, (answer) => {
+    const request = client.request(url, { method, headers, signal, agent: freshAgent(url) }, (answer) => {
       const parts: Buffer[] = [];
       answer.on('data', (part: Buffer) => parts.push(part));
       answer.on('error', reject);

@@ -6,6 +6,8 @@ import { isRecord } from '../core/result.js';
 /** A slicer, an antivirus or a cloud drive holds a file for seconds at times. */
 const HELD = ['EPERM', 'EBUSY', 'EACCES', 'EMFILE', 'ENFILE', 'UNKNOWN'];
 export const DELAYS = [150, 300, 600, 1200, 2400];
+/** For what took long to get: an antivirus reads every file of a large new folder. Half a minute in all. */
+export const PATIENT = [...DELAYS, 5000, 5000, 5000, 5000, 5000];
 
 /** Puts a copy for the owner in its place, whole or not at all. What was there is replaced. */
 export async function copyOut(from: string, to: string, waits: readonly number[] = DELAYS): Promise<void> {

@@ -50,6 +50,8 @@ export interface HostWindow extends HostPage {
   state(): { bounds: Rect; visible: boolean; focused: boolean; minimized: boolean; maximized: boolean };
   onMoved(f: () => void): void;
   onReady(f: () => void): void;
+  /** Windows shuts down or signs the owner out: nobody will ask to quit, and there is little time. */
+  onSystemEnds(f: () => void): void;
   /** Not asked during quit(). */
   onClose(f: () => 'close' | 'keep'): void;
 }
@@ -166,7 +168,8 @@ export interface DesktopHost {
   /** Scripts in the file don't run. */
   printPdf(htmlFile: string, options: PdfOptions): Promise<Uint8Array>;
 
-  loginItem(open: boolean, args: string[]): void;
+  /** `chosen`: the owner just said so. Otherwise what they switched off in the system stays off. */
+  loginItem(open: boolean, args: string[], chosen: boolean): void;
   openedAtLogin(): boolean;
   appId(id: string): void;
   macMenu(template: object[]): void;

@@ -3,6 +3,7 @@ import { createReadStream, existsSync, mkdirSync, readdirSync, statfsSync } from
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -126,13 +127,13 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     await rm(unpack, { recursive: true, force: true });
     mkdirSync(unpack);
     if (kind === 'dmg') {
-      await rename(part, image);
+      await whileHeld(() => rename(part, image), PATIENT);
       await unpackDmg(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
     } else await unzipTo(part, unpack);
     if (!existsSync(join(unpack, build.folder, build.exe))) throw new PlainError(WRONG_PACKAGE);
 
-    await rm(home(), { recursive: true, force: true });
-    await rename(join(unpack, build.folder), home());
+    await whileHeld(() => rm(home(), { recursive: true, force: true }), PATIENT);
+    await whileHeld(() => rename(join(unpack, build.folder), home()), PATIENT);
     await writeFile(join(home(), '.ready'), version);
     await rm(unpack, { recursive: true, force: true });
     await rm(part, { force: true });

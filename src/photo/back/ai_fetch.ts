@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { createReadStream, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { mkdir, statfs } from 'node:fs/promises';
+import { createReadStream, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdir, rename, statfs } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { download, DownloadError, length } from '../../base/back/download.js';
 import { stopError } from '../../base/back/stopped.js';
 import type { AiPackFile } from './allow_list.js';
@@ -83,7 +84,7 @@ export async function downloadFile(
     rmSync(part);
     throw plainError(`The download of ${what} was damaged. Try again.`, { damaged: true });
   }
-  renameSync(part, path);
+  await whileHeld(() => rename(part, path), PATIENT);
   return path;
 }
 

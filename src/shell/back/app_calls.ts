@@ -54,7 +54,7 @@ export function answerApp(
     set(given) {
       try {
         file.change(chosenPrefs(given));
-        applyLoginItem(host, file.prefs(), store);
+        applyLoginItem(host, file.prefs(), store, true);
       } catch (error) {
         return { ok: false as const, error: userErr(log, 'prefs:set', error, NOT_KEPT, DATA_PLACE) };
       }

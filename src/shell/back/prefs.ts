@@ -55,8 +55,9 @@ export function applyLoginItem(
   host: Pick<DesktopHost, 'packaged' | 'loginItem'>,
   prefs: Stored,
   store: boolean,
+  chosen = false,
 ): void {
-  if (host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs());
+  if (host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs(), chosen);
 }
 
 /** This computer's random id, made on first need and never changed. */

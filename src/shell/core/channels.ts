@@ -35,6 +35,8 @@ export const STATE = {
   /** A large office comes in pieces. */
   save: call<(text: string | readonly string[]) => Result>('state:save'),
   saveNow: sync<(text: string) => boolean>('state:save-now'),
+  /** The system ends: what isn't saved yet has to be now. */
+  onLastSave: event<void>('state:last-save'),
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),
 };

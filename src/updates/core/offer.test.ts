@@ -14,15 +14,20 @@ test.each([
 
 const ARM = 'https://x/Pelmora-2.0.0-arm64-mac.ZIP';
 test.each([
-  [['a-x64.zip', 'n.txt', ARM, 'a.exe'], ARM, 'a.exe'],
-  [['a-x64.zip', 'a-Intel.zip'], undefined, 'a-x64.zip'],
-  [['arm64/a-x64.zip', 'a.zip'], 'a.zip', 'arm64/a-x64.zip'],
-  [[], undefined, undefined],
-])('of %j a Mac takes %s and Windows %s', (urls, mac, windows) => {
-  const offer = { version: '2.0.0', files: urls.map((url) => ({ url, sha512: '' })) };
-  expect(offeredFile(offer, true)?.url).toBe(mac);
-  expect(offeredFile(offer, false)?.url).toBe(windows);
-});
+  [['n.txt', ARM, 'a-x64.zip', 'a.exe'], ARM, 'a-x64.zip', 'a.exe'],
+  [['a-Intel.zip'], undefined, 'a-Intel.zip', 'a-Intel.zip'],
+  [['arm64/a-x64.zip', 'a.zip'], 'a.zip', 'arm64/a-x64.zip', 'arm64/a-x64.zip'],
+  [[ARM], ARM, undefined, ARM],
+  [[], undefined, undefined, undefined],
+])(
+  'of %j a Mac with an Apple chip takes %s, with an Intel chip %s, and Windows %s',
+  (urls, apple, intel, windows) => {
+    const offer = { version: '2.0.0', files: urls.map((url) => ({ url, sha512: '' })) };
+    expect(offeredFile(offer, true, 'arm64')?.url).toBe(apple);
+    expect(offeredFile(offer, true, 'x64')?.url).toBe(intel);
+    expect(offeredFile(offer, false)?.url).toBe(windows);
+  },
+);
 
 test('a refusal holds for a day, and only the newest 20 are kept', () => {
   const HOUR = 3_600_000;

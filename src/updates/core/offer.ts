@@ -23,14 +23,17 @@ export function offerOf(feed: unknown): Offer {
   };
 }
 
-/** The installer for this system; a Mac with Apple's own chip never gets an Intel archive. */
-export function offeredFile({ files }: Offer, mac: boolean): OfferedFile | undefined {
+/** The installer for this system; a Mac never gets an archive for the other processor. */
+export function offeredFile(
+  { files }: Offer,
+  mac: boolean,
+  processor: string = process.arch,
+): OfferedFile | undefined {
   if (!mac) return files.find(({ url }) => /\.exe$/i.test(url)) ?? files[0];
   const archives = files.filter(({ url }) => /\.zip$/i.test(url));
-  return (
-    archives.find(({ url }) => /arm64[^/]*$/i.test(url)) ??
-    archives.find(({ url }) => !/x64|intel/i.test(url))
-  );
+  const [apple, intel] = [/arm64[^/]*$/i, /(x64|intel)[^/]*$/i];
+  const [mine, other] = processor === 'arm64' ? [apple, intel] : [intel, apple];
+  return archives.find(({ url }) => mine.test(url)) ?? archives.find(({ url }) => !other.test(url));
 }
 
 /** Compares the first three parts by number. */

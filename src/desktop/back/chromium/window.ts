@@ -92,6 +92,8 @@ export class Window extends Page implements HostWindow {
   onMoved(f: () => void): void {
     this.#moved.push(f);
   }
+  /** Elsewhere than on Windows the system asks to quit. */
+  onSystemEnds(): void {}
   onClose(f: () => 'close' | 'keep'): void {
     this.#onClose = f;
   }

@@ -6,7 +6,9 @@ import { fileSealing } from '../file_seal.js';
 import { calls } from './calls.js';
 import { dialogs } from './dialogs.js';
 import { openHidden, privateScheme } from './hidden.js';
+import { setLoginItem } from './login_item.js';
 import { takeMacUpdate } from './mac_update.js';
+import { followSystemProxy, trustSystemCertificates } from './network.js';
 import { printPdf } from './pdf.js';
 import { permitPages } from './permissions.js';
 import { showTray } from './tray.js';
@@ -18,6 +20,9 @@ export function electronHost(): DesktopHost {
   const own = app.isPackaged ? undefined : PELMORA_DATA;
   if (own) app.setPath('userData', own);
   if (own && PELMORA_DOCUMENTS) app.setPath('documents', PELMORA_DOCUMENTS);
+
+  trustSystemCertificates();
+  void app.whenReady().then(followSystemProxy);
 
   // Agents go on working while the window is hidden. Turning off the window's own throttling would do that too, but
   // then the page is never told that it is hidden, and draws on.
@@ -41,7 +46,8 @@ export function electronHost(): DesktopHost {
     ready: () => app.whenReady(),
 
     quit: () => app.quit(),
-    relaunch: () => app.relaunch(),
+    // The owner is waiting for the window.
+    relaunch: () => app.relaunch({ args: process.argv.slice(1).filter((arg) => arg !== '--hidden') }),
     exit: (code) => app.exit(code),
     onBeforeQuit(f) {
       app.on('before-quit', f);
@@ -87,7 +93,7 @@ export function electronHost(): DesktopHost {
     seal: own ? fileSealing(() => join(own, 'seal.key')) : systemSealing,
     printPdf,
 
-    loginItem: (open, args) => app.setLoginItemSettings({ openAtLogin: open, args }),
+    loginItem: setLoginItem,
     openedAtLogin: () => process.platform === 'darwin' && app.getLoginItemSettings().wasOpenedAtLogin,
     appId: (id) => app.setAppUserModelId(id),
     macMenu: (template) =>

@@ -9,7 +9,8 @@ export const showTray: DesktopHost['tray'] = (o) => {
   kept.push(shown);
   shown.setToolTip(o.tooltip);
   shown.setContextMenu(Menu.buildFromTemplate(o.menu.map((item) => item ?? { type: 'separator' })));
-  shown.on('click', () => o.click());
+  // On a Mac a click opens the menu.
+  if (process.platform !== 'darwin') shown.on('click', () => o.click());
   return {
     balloon(title, text) {
       if (process.platform === 'win32') shown.displayBalloon({ title, content: text });

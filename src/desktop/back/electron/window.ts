@@ -1,4 +1,4 @@
-import { app, BrowserWindow, dialog, shell } from 'electron';
+import { app, autoUpdater, BrowserWindow, dialog, shell } from 'electron';
 import type { HostWindow, WindowOptions } from '../host.js';
 import { addEditMenu, addZoomKeys } from './comforts.js';
 import { boxOptions, ownDialogs } from './dialogs.js';
@@ -46,11 +46,15 @@ export function openWindow(o: WindowOptions): HostWindow {
 
   let quitting = false;
   let onClose: () => 'close' | 'keep' = () => 'close';
+  /** The Mac's installer closes the windows, and then quits in its own way to start the new version. */
+  let updating = false;
   app.on('before-quit', () => (quitting = true));
+  if (process.platform === 'darwin')
+    autoUpdater.on('before-quit-for-update', () => (quitting = updating = true));
   webContents.on('will-prevent-unload', (event) => {
     window.show();
     if (dialog.showMessageBoxSync(window, boxOptions(o.leave)) === 0) {
-      quitting = false;
+      quitting = updating = false;
       o.onKept();
     } else event.preventDefault();
   });
@@ -58,7 +62,7 @@ export function openWindow(o: WindowOptions): HostWindow {
     if (!quitting && onClose() === 'keep') event.preventDefault();
   });
   // A hidden page may still be open, so Electron wouldn't quit by itself.
-  window.on('closed', () => app.quit());
+  window.on('closed', () => updating || app.quit());
 
   void window.loadFile(o.page);
   return Object.assign(pageOf(window), {
@@ -80,6 +84,7 @@ export function openWindow(o: WindowOptions): HostWindow {
     onMoved: (f: () => void) => void window.on('move', f).on('resize', f),
     // A page that isn't painted while hidden never becomes "ready to show".
     onReady: (f: () => void) => void webContents.once('did-finish-load', f),
+    onSystemEnds: (f: () => void) => void window.on('query-session-end', f).on('session-end', f),
     onClose(f: () => 'close' | 'keep') {
       onClose = f;
     },

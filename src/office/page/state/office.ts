@@ -57,6 +57,7 @@ export const saving = createSaving({
 export const save = saving.save;
 
 window.addEventListener('beforeunload', () => saving.closeSave());
+plm.state.onLastSave(() => saving.closeSave());
 
 export function rollMonth(): void {
   const { month } = S.usage;

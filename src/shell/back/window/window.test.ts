@@ -46,6 +46,7 @@ function open(startHidden = false, staysInTray = true, unsaved = false) {
     unsaved: () => unsaved,
     quit: () => fake.shown.push('asks before it quits'),
     onPageEnds() {},
+    onSystemEnds: () => fake.shown.push('finishes saving'),
     onCrash() {},
     later: (f, ms) => ((afterWait = f), waits.push(ms), () => {}),
   });
@@ -95,6 +96,12 @@ test('a quiet start shows nothing until it is asked for', () => {
   expect(shown).toEqual([]);
   window.show();
   expect(shown).toEqual(['show']);
+});
+
+test('when Windows shuts down, the page saves first and what is being written is finished', () => {
+  const { happens, shown } = open();
+  happens('system ends');
+  expect(shown).toEqual(['send state:last-save', 'finishes saving']);
 });
 
 test('a maximised window remembers its normal place', () => {

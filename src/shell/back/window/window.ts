@@ -4,6 +4,7 @@ import type { DataFolder } from '../../../base/back/data_folder.js';
 import { PLAT } from '../../../base/back/platform.js';
 import { fields } from '../../../base/core/read.js';
 import type { Ahead, DesktopHost, Gone, HostWindow } from '../../../desktop/back/api.js';
+import { STATE } from '../../core/channels.js';
 import { BUILT, ICON, PAGE_FILE } from '../folders.js';
 import { windowBounds } from './window_bounds.js';
 
@@ -35,6 +36,8 @@ interface Deps {
   quit: () => unknown;
   /** The page starts loading, or its process is gone. */
   onPageEnds: () => void;
+  /** There is no time for a quit: finish what is being saved. */
+  onSystemEnds: () => void;
   onCrash: (why: Gone) => void;
   /** Runs a function some time later and gives what cancels it. */
   later?: (f: () => void, ms: number) => () => void;
@@ -106,6 +109,10 @@ export function mainWindow(deps: Deps): MainWindow {
       deps.onPageEnds();
       if (why === 'crashed' || why === 'memory') deps.onCrash(why);
       if (why !== 'clean') bringBack();
+    });
+    opened.onSystemEnds(() => {
+      opened.send(STATE.onLastSave.channel);
+      deps.onSystemEnds();
     });
     opened.onClose(() => {
       if (quitting) return 'close';

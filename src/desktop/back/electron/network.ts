@@ -1,0 +1,42 @@
+import { session } from 'electron';
+import tls from 'node:tls';
+import { useProxy } from '../../../base/back/proxy.js';
+
+/** Any address outside: few networks have more than one way out. */
+const OUTSIDE = 'https://api.openai.com/';
+const LOOK_AGAIN = 60_000;
+
+type Node24 = typeof tls & {
+  getCACertificates(of: 'default' | 'system'): string[];
+  setDefaultCACertificates(all: string[]): void;
+};
+
+/**
+ * An antivirus that looks into HTTPS, or a company's network, signs with a certificate that only the system knows:
+ * without it every request fails while the browser works.
+ */
+export function trustSystemCertificates(): void {
+  try {
+    const { getCACertificates, setDefaultCACertificates } = tls as Node24;
+    setDefaultCACertificates([...getCACertificates('default'), ...getCACertificates('system')]);
+  } catch (error) {
+    console.error('The system’s certificates could not be read:', error);
+  }
+}
+
+/** Requests take the way that the browser takes. A laptop moves between networks. */
+export function followSystemProxy(): void {
+  const look = () =>
+    session.defaultSession.resolveProxy(OUTSIDE).then(
+      (rules) => useProxy(proxyOf(rules)),
+      () => {},
+    );
+  void look();
+  setInterval(() => void look(), LOOK_AGAIN).unref();
+}
+
+/** The first of "PROXY office:8080; DIRECT", as an address. */
+function proxyOf(rules: string): string {
+  const [, kind, host] = /^\s*(PROXY|HTTPS) ([^;\s]+)/.exec(rules) ?? [];
+  return host ? `${kind === 'HTTPS' ? 'https' : 'http'}://${host}` : '';
+}
