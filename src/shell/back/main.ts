@@ -90,7 +90,7 @@ const window = mainWindow({
   unsaved: state.unsaved,
   quit: () => quit(),
   onPageEnds: pageWork.stop,
-  onSystemEnds: state.finish,
+  onSystemEnds: () => state.finish(),
   onCrash: (reason) => crash('page', { reason }),
 });
 const quit = ownersQuit(host, state.unsaved, window.show);

@@ -17,8 +17,11 @@ type Node24 = typeof tls & {
  */
 export function trustSystemCertificates(): void {
   try {
-    const { getCACertificates, setDefaultCACertificates } = tls as Node24;
-    setDefaultCACertificates([...getCACertificates('default'), ...getCACertificates('system')]);
+    const node = tls as Node24;
+    node.setDefaultCACertificates([
+      ...node.getCACertificates('default'),
+      ...node.getCACertificates('system'),
+    ]);
   } catch (error) {
     console.error('The system’s certificates could not be read:', error);
   }
