@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { setImmediate as breathe } from 'node:timers/promises';
 import type { ModuleContext } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { saveChosen } from '../../base/back/whole_file.js';
@@ -11,6 +10,7 @@ import { exportRows, toCSV } from './accountant.js';
 import { LIM, TOO_BIG } from './import/csv.js';
 import { Imports } from './import/imports.js';
 import { XLSX_MSG } from './import/read_orders.js';
+import { pacer } from './pace.js';
 import { CANCELED, isFileOf } from './product_calls.js';
 import type { Shop } from './shop.js';
 import { day } from './values.js';
@@ -20,6 +20,7 @@ export type FileContext = Pick<ModuleContext, 'dialogs' | 'app'>;
 
 export function fileCalls(shop: Shop, ctx: FileContext): Handlers<Calls> {
   const imports = new Imports(shop);
+  const progress = (pct: number) => shop.emit({ what: 'progress', pct });
 
   return {
     async import_pick() {
@@ -33,16 +34,14 @@ export function fileCalls(shop: Shop, ctx: FileContext): Handlers<Calls> {
       if (!isFileOf(picked, 0, Infinity)) throw new PlainError('Pick a file.');
       if (!isFileOf(picked, 0, LIM.bytes)) throw new PlainError(TOO_BIG);
       const bytes = await readFile(picked).catch(unreadable);
-      let last = 0;
-      const preview = await imports.preview(bytes, basename(picked), async (share) => {
-        const pct = Math.floor(share * 100);
-        if (pct > last) shop.emit({ what: 'progress', pct: (last = pct) });
-        await breathe();
-      });
+      const preview = await imports.preview(bytes, basename(picked), pacer(progress));
       return { ok: true, ...preview };
     },
 
-    import_commit: (token, links) => ({ ok: true, ...imports.commit(token, links) }),
+    import_commit: async (token, links) => ({
+      ok: true,
+      ...(await imports.commit(token, links, pacer(progress))),
+    }),
 
     async export(from, to) {
       const range = { from: day(from), to: day(to) };

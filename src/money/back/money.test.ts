@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { offerPhones } from '../../phone/back/api.js';
+import { offerPhones } from '../../phone/back/offer.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { shop as api } from './api.js';
 

@@ -10,6 +10,7 @@ import { fileCalls, type FileContext } from './file_calls.js';
 import { followPrinters } from './follow.js';
 import { orderCalls } from './order_calls.js';
 import { findOrders } from './orders.js';
+import { pacer } from './pace.js';
 import { productCalls, type ProductContext } from './product_calls.js';
 import { Shop } from './shop.js';
 import { shopState } from './state.js';
@@ -19,8 +20,8 @@ import { MoneyStore } from './store.js';
 import { summarize } from './summary.js';
 import { day } from './values.js';
 
-/** Left to the start of the application, which has more urgent things to do. */
-const FOLLOW_AFTER = 3000;
+/** Left to the start of the application, which has more urgent things to do than reading years of orders. */
+const START_AFTER = 3000;
 
 type Context = ProductContext & FileContext & Pick<ModuleContext, 'handle' | 'toWin' | 'log' | 'DATA'>;
 
@@ -55,7 +56,10 @@ export function register(ctx: Context): void {
     if (api) shop.farm ??= followPrinters(shop, (id) => api.status(id));
     shop.farm?.wake();
   };
-  const start = setTimeout(follow, FOLLOW_AFTER).unref();
+  const start = setTimeout(() => {
+    follow();
+    void shop.warm(pacer()).catch((error: unknown) => log('money', error));
+  }, START_AFTER).unref();
   ctx.app.onWillQuit(() => {
     clearTimeout(start);
     shop.farm?.stop();

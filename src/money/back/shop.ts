@@ -3,8 +3,10 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { STATUS_WORDS, type LowStockItem, type OrderLive, type OrderStatus } from '../core/orders.js';
+import { prepareBytes } from './book_bytes.js';
 import type { Farm } from './farm.js';
 import { GONE, toStep } from './orders.js';
+import type { Pace } from './pace.js';
 import { STATUSES } from './records.js';
 import { lowWords, moveStock, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
@@ -101,5 +103,14 @@ export class Shop {
       this.book.orders.filter(({ status }) => status === 'printing').map(({ id }) => id),
     );
     for (const id of this.live.keys()) if (!printing.has(id)) this.live.delete(id);
+  }
+
+  /** Does ahead what the next look at the shop and the next change would take long for. */
+  async warm(pace: Pace): Promise<void> {
+    await prepareBytes(this.book, pace);
+    for (const [i, order] of this.book.orders.entries()) {
+      this.sums.of(this.book).money(order);
+      if (i % 50 === 0) await pace(i / this.book.orders.length);
+    }
   }
 }

@@ -18,6 +18,7 @@ import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import type { ShopBook } from '../core/book.js';
+import { bookBytes } from './book_bytes.js';
 import { readBook, VERSION } from './whole_book.js';
 
 export const NEWER_MSG = 'This shop book was saved by a newer Pelmora. Update Pelmora to change it.';
@@ -111,8 +112,7 @@ export class MoneyStore {
   private read(): { raw: unknown; recovered?: string; ioError?: string } {
     const opened = openText(this.path, WAITS, this.wait);
     if (opened.state === 'blocked') {
-      const { error } = opened;
-      const code = isRecord(error) && typeof error.code === 'string' ? error.code : 'read error';
+      const code = codeOf(opened.error);
       this.log("money.json couldn't be read (kept, read-only)", code);
       return { raw: this.newestBackup()?.raw, ioError: code };
     }
@@ -120,7 +120,8 @@ export class MoneyStore {
       const raw = parse(opened.text);
       if (raw) return { raw };
       this.log('money.json unreadable', `${opened.text.length} characters`);
-      this.setAside();
+      const error = this.setAside();
+      if (error) return { raw: this.newestBackup()?.raw, ioError: error };
     }
     // Also when the book is gone: Pelmora may have been ended between setting it aside and the next save.
     const backup = this.newestBackup();
@@ -137,14 +138,19 @@ export class MoneyStore {
     return null;
   }
 
-  private setAside(): void {
+  /** Why a damaged book couldn't be kept under another name: then it must not be replaced either. */
+  private setAside(): string | null {
     const aside = `${this.path}.damaged-${this.now()}`;
     try {
       renameSync(this.path, aside);
     } catch {
-      // Somebody reads it; the next save replaces it, so a copy has to do.
-      copyFileSync(this.path, aside);
+      try {
+        copyFileSync(this.path, aside);
+      } catch (error) {
+        return codeOf(error);
+      }
     }
+    return null;
   }
 
   private removeCutOffSaves(): void {
@@ -188,6 +194,10 @@ export class MoneyStore {
   }
 }
 
+function codeOf(error: unknown): string {
+  return isRecord(error) && typeof error.code === 'string' ? error.code : 'read error';
+}
+
 function parse(text: string): unknown {
   try {
     const raw: unknown = JSON.parse(text);
@@ -195,32 +205,6 @@ function parse(text: string): unknown {
   } catch {
     return null;
   }
-}
-
-const BLOCK = 250;
-const COMMA = Buffer.from(',');
-/** Blocks of orders as they stand in the file: of years of orders, most changes touch one block. */
-const written = new WeakMap<object, { orders: ShopBook['orders']; bytes: Uint8Array }>();
-
-/** The book as JSON. */
-function bookBytes({ orders, alerted, ...rest }: ShopBook, saved: Date): Uint8Array[] {
-  const pieces: Uint8Array[] = [
-    Buffer.from(`${JSON.stringify({ ...rest, v: VERSION }).slice(0, -1)},"orders":[`),
-  ];
-  for (let i = 0; i < orders.length; i += BLOCK) {
-    if (i > 0) pieces.push(COMMA);
-    const block = orders.slice(i, i + BLOCK);
-    const known = written.get(block[0]!);
-    if (known?.orders.length === block.length && block.every((order, j) => order === known.orders[j])) {
-      pieces.push(known.bytes);
-      continue;
-    }
-    const bytes = Buffer.from(JSON.stringify(block).slice(1, -1));
-    written.set(block[0]!, { orders: block, bytes });
-    pieces.push(bytes);
-  }
-  pieces.push(Buffer.from(`],${JSON.stringify({ alerted, saved }).slice(1)}`));
-  return pieces;
 }
 
 /** Without this, a power cut may undo the renaming. Windows opens no folders, and doesn't need it. */

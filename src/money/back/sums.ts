@@ -6,7 +6,7 @@ type Order = Readonly<ShopOrder>;
 /** What orders earn and pieces cost, worked out once for as long as no price changes. */
 export class Sums {
   private orders = new WeakMap<Order, OrderMoney>();
-  private pieces = new WeakMap<Product, PieceCost>();
+  private costs = new Map<string, PieceCost>();
   private products = new Map<string, Product>();
   private prices: ShopBook | null = null;
 
@@ -15,29 +15,26 @@ export class Sums {
     // Labels of fees carry the shop's currency.
     setSymbol(book.settings.currency);
     if (!this.prices || !samePrices(this.prices, book)) {
+      const { products, settings } = book;
       this.orders = new WeakMap();
-      this.pieces = new WeakMap();
-      this.products = new Map(book.products.map((product) => [product.id, product]));
+      this.products = new Map(products.map((product) => [product.id, product]));
+      this.costs = new Map(products.map(({ id, recipe }) => [id, pieceCost(recipe, book, settings)]));
     }
     this.prices = book;
     return {
-      money: (order) => remembered(this.orders, order, () => this.money(book, order)),
-      cost: (product) =>
-        remembered(this.pieces, product, () => pieceCost(product.recipe, book, book.settings)),
+      cost: ({ id }) => this.costs.get(id)!,
+      money: (order) => {
+        let money = this.orders.get(order);
+        if (!money) this.orders.set(order, (money = this.money(book, order)));
+        return money;
+      },
     };
   }
 
-  private money(book: ShopBook, order: Order): OrderMoney {
-    const { settings, fees } = book;
+  private money({ settings, fees }: ShopBook, order: Order): OrderMoney {
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
-    return orderMoney(order, { products, stock: book, settings, fees });
+    return orderMoney(order, { products, costs: this.costs, settings, fees });
   }
-}
-
-function remembered<K extends object, V>(known: WeakMap<K, V>, key: K, make: () => V): V {
-  let value = known.get(key);
-  if (!value) known.set(key, (value = make()));
-  return value;
 }
 
 /** Stock that is used up changes no price. */

@@ -93,6 +93,8 @@ export interface CalcContext {
   stock?: Stock;
   settings?: CostSettings;
   fees?: Partial<FeeTables>;
+  /** The piece costs of its products, where they are known already. */
+  costs?: ReadonlyMap<string, PieceCost>;
 }
 export interface OrderMoney {
   revenue: number;
@@ -268,7 +270,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       unknown += pieces;
       continue;
     }
-    const cost = pieceCost(product.recipe, context.stock, context.settings);
+    const cost = context.costs?.get(product.id) ?? pieceCost(product.recipe, context.stock, context.settings);
     costs += cost.total * pieces;
     for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += cost[key] * pieces;
   }

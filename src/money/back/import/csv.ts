@@ -1,4 +1,6 @@
+import { isUtf8 } from 'node:buffer';
 import { PlainError } from '../../../base/core/plain_error.js';
+import type { Pace } from '../pace.js';
 
 export const LIM = {
   bytes: 20 * 1024 * 1024,
@@ -8,9 +10,7 @@ export const LIM = {
 };
 export const TOO_BIG = 'That file is too big (20 MB at most). Download a shorter date range.';
 
-/** Called every few milliseconds with the share that is done, so that reading holds nothing else up. */
-export type Pace = (share: number) => Promise<void>;
-const AT_ONCE = 200_000;
+const AT_ONCE = 100_000;
 
 export interface Table {
   header: string[];
@@ -25,20 +25,17 @@ export function decode(bytes: Uint8Array): string {
     return new TextDecoder('utf-16le').decode(bytes.subarray(0, bytes.length & ~1));
   if (a === 0xfe && b === 0xff)
     return new TextDecoder('utf-16be').decode(bytes.subarray(0, bytes.length & ~1));
-  try {
-    // As a stream: a download that broke off in the middle of a letter is still UTF-8.
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
-  } catch {
-    // Node's own decoder for it leaves these out.
-    return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
-      .toString('latin1')
-      .replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
-  }
+  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  // A download that broke off in the middle of a letter is still UTF-8.
+  const cut = [0, 1, 2, 3].find((rest) => isUtf8(buffer.subarray(0, buffer.length - rest)));
+  if (cut !== undefined) return buffer.toString('utf8', 0, buffer.length - cut);
+  // TextDecoder's windows-1252 leaves these letters out.
+  return buffer.toString('latin1').replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
 }
 const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 
 /** Separated values as spreadsheets write them, however broken: it never fails on what a file holds. */
-export async function parseCSV(source: string, pace: Pace = async () => {}): Promise<Table> {
+export async function parseCSV(source: string, pace: Pace): Promise<Table> {
   if (source.length > LIM.bytes) throw new PlainError(TOO_BIG);
   const text = source.replace(/^\ufeff/, '');
   const delimiter = sniff(text);

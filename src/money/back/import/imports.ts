@@ -2,10 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { fields } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
+import type { ShopOrder } from '../../core/book.js';
+import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../match.js';
+import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
-import type { Pace } from './csv.js';
 import { incoming, keyOf, mergeFile, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 
@@ -23,56 +25,58 @@ export class Imports {
 
   constructor(private readonly shop: Shop) {}
 
-  async preview(bytes: Uint8Array, name: string, pace: Pace = async () => {}): Promise<ImportPreview> {
+  async preview(bytes: Uint8Array, name: string, pace: Pace): Promise<ImportPreview> {
     const { shop } = this;
-    const file = await readOrders(bytes, (share) => pace(share * 0.8));
-    const orders: Incoming[] = [];
-    for (const [i, order] of file.orders.entries()) {
-      orders.push(incoming(order, shop.now()));
-      if (i % 200 === 199) await pace(0.8 + (0.2 * i) / file.orders.length);
-    }
-    const token = this.keep({ kind: file.kind, orders, at: shop.now() });
-
+    const file = await readOrders(bytes, part(pace, 0, 0.7));
+    const { kind } = file;
     const { book } = shop;
     const find = matcher(book.products);
     const known = new Map(book.orders.map((order) => [keyOf(order), order]));
-    const fresh = orders
-      .filter(({ from }) => !known.has(keyOf(from)))
-      .map(({ clean }) => ({
-        ...clean,
-        items: clean.items.map((item) => ({ ...item, productId: find(item) })),
-      }));
-    const update = orders.filter(({ from }) => {
-      const order = known.get(keyOf(from));
-      return (
-        order && (file.kind === 'etsy_orders' || (order.status === 'new' && from.status !== order.status))
-      );
-    }).length;
+    const orders: Incoming[] = [];
+    const sample: ShopOrder[] = [];
     const unmatched = new Map<string, number>();
-    for (const { name: item, qty, productId } of fresh.flatMap(({ items }) => items))
-      if (!productId) unmatched.set(item, (unmatched.get(item) ?? 0) + qty);
-    const dates = orders.map(({ from }) => from.date).sort();
-    const range = dates.length > 0 ? { from: dates[0]!, to: dates.at(-1)! } : null;
-    const { money } = shop.sums.of(book);
+    const count = { fresh: 0, update: 0, cancelled: 0, codes: 0 };
+    let [first, last] = ['9999', ''];
 
+    for (const [i, from] of file.orders.entries()) {
+      if (i % 50 === 0) await pace(0.7 + (0.3 * i) / file.orders.length);
+      const order = incoming(from, shop.now());
+      orders.push(order);
+      if (from.date < first) first = from.date;
+      if (from.date > last) last = from.date;
+      const old = known.get(keyOf(from));
+      if (old) {
+        const changes = kind === 'etsy_orders' || (old.status === 'new' && from.status !== 'new');
+        if (changes) count.update++;
+        continue;
+      }
+      const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
+      for (const item of items)
+        if (!item.productId) unmatched.set(item.name, (unmatched.get(item.name) ?? 0) + item.qty);
+      if (sample.length < 8) sample.push({ ...order.clean, items });
+      count.fresh++;
+      count.codes += order.clean.codes.length;
+      if (from.status === 'cancelled') count.cancelled++;
+    }
+
+    const range = last ? { from: first, to: last } : null;
+    const { money } = shop.sums.of(book);
     return {
-      token,
-      kind: file.kind,
-      kindName: KIND_NAMES[file.kind],
+      token: this.keep({ kind, orders, at: shop.now() }),
+      kind,
+      kindName: KIND_NAMES[kind],
       file: name.slice(0, 120),
       rows: file.rows,
       range,
-      missing: file.kind === 'etsy_orders' && range ? this.missing(orders, range) : [],
+      missing: kind === 'etsy_orders' && range ? this.missing(orders, range) : [],
       orders: orders.length,
-      fresh: fresh.length,
-      update,
-      same: orders.length - fresh.length - update,
-      cancelled: fresh.filter(({ status }) => status === 'cancelled').length,
+      ...count,
+      same: orders.length - count.fresh - count.update,
       skipped: file.skipped.slice(0, 50),
       skippedCount: file.skipped.length,
       warnings: file.warnings,
       unmatched: [...unmatched].slice(0, 40).map(([item, qty]) => ({ name: item, qty })),
-      sample: fresh.slice(0, 8).map((order) => ({
+      sample: sample.map((order) => ({
         ref: order.ref,
         date: order.date,
         buyer: order.buyer,
@@ -86,23 +90,45 @@ export class Imports {
         status: order.status,
         codes: order.codes.length,
       })),
-      codes: fresh.reduce((sum, order) => sum + order.codes.length, 0),
     };
   }
 
-  commit(token: unknown, links: unknown): { added: number; updated: number } {
+  async commit(token: unknown, links: unknown, pace: Pace): Promise<{ added: number; updated: number }> {
     const { shop } = this;
     const kept = this.files.get(String(token));
     if (!kept) throw new PlainError('Pick the file again (the preview is too old).');
     shop.store.check();
-    const { book, added, updated } = mergeFile(shop.book, kept.orders, kept.kind, fields(links), shop.now());
-    if (book.orders.length > CAP.orders)
-      throw new PlainError(noRoom(CAP.orders - shop.book.orders.length, added));
-    shop.change(book);
+    // A second go-ahead for the same file finds nothing, however long the first takes.
     this.files.delete(String(token));
-    shop.farm?.wake();
-    shop.emit({ what: 'changed', import: true });
-    return { added, updated };
+    try {
+      const done = await this.merge(kept, fields(links), pace);
+      shop.farm?.wake();
+      shop.emit({ what: 'changed', import: true });
+      return done;
+    } catch (error) {
+      this.files.set(String(token), kept);
+      throw error;
+    }
+  }
+
+  private async merge(
+    { orders, kind }: Kept,
+    links: Readonly<Record<string, unknown>>,
+    pace: Pace,
+  ): Promise<{ added: number; updated: number }> {
+    const { shop } = this;
+    for (;;) {
+      const before = shop.book;
+      const { book, ...done } = await mergeFile(before, orders, kind, links, shop.now(), part(pace, 0, 0.5));
+      if (book.orders.length > CAP.orders)
+        throw new PlainError(noRoom(CAP.orders - before.orders.length, done.added));
+      await prepareBytes(book, part(pace, 0.5, 1));
+      // What the seller or a printer changed meanwhile must not be lost.
+      if (shop.book !== before) continue;
+      shop.change(book);
+      await shop.warm(pace);
+      return done;
+    }
   }
 
   private keep(file: Kept): string {

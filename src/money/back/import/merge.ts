@@ -1,6 +1,7 @@
 import type { ShopBook, ShopOrder, TakenLine } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import { goingBy, matcher } from '../match.js';
+import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { moveStock } from '../stock.js';
 import { FINISHED } from '../summary.js';
@@ -20,13 +21,14 @@ export function incoming(from: ImportedOrder, now: number): Incoming {
 }
 
 /** The book with the file's orders: new ones added, known ones brought up to date. Each order is there once. */
-export function mergeFile(
+export async function mergeFile(
   book: ShopBook,
   file: readonly Incoming[],
   kind: ImportKind,
   links: Readonly<Record<string, unknown>>,
   now: number,
-): { book: ShopBook; added: number; updated: number } {
+  pace: Pace,
+): Promise<{ book: ShopBook; added: number; updated: number }> {
   const products = withLinks(book.products, links);
   const find = matcher(products);
   const linked = (order: ShopOrder): ShopOrder['items'] =>
@@ -38,7 +40,8 @@ export function mergeFile(
   const places = new Map(orders.map((order, place) => [keyOf(order), place]));
   const returned: TakenLine[][] = [];
   let updated = 0;
-  for (const { from, clean } of file) {
+  for (const [i, { from, clean }] of file.entries()) {
+    if (i % 100 === 0) await pace(i / file.length);
     const place = places.get(keyOf(from));
     if (place === undefined) {
       // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.

@@ -2,7 +2,8 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { findCodes } from '../../../personalize/core/pcodec.js';
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import { parseDate } from './cells.js';
-import { decode, parseCSV, type Pace, type Table } from './csv.js';
+import { part, type Pace } from '../pace.js';
+import { decode, parseCSV, type Table } from './csv.js';
 import { etsyItems } from './etsy_items.js';
 import { etsyOrders } from './etsy_orders.js';
 import { columnsOf, toOrders, type ImportedOrder } from './rows.js';
@@ -49,19 +50,17 @@ function detect(table: Table): ImportKind | null {
 }
 
 /** The orders of a file that a marketplace made, and what is to be said about them. */
-export async function readOrders(bytes: Uint8Array, pace: Pace = async () => {}): Promise<OrdersFile> {
+export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersFile> {
   const start = [...bytes.subarray(0, 4)].join();
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);
-  const table = await parseCSV(decode(bytes), (share) => pace(share / 2));
+  const table = await parseCSV(decode(bytes), part(pace, 0, 0.5));
   if (table.header.length === 0) throw new PlainError('That file is empty.');
   const kind = detect(table);
   if (!kind)
     throw new PlainError(
       "This doesn't look like an Etsy or TikTok Shop order file. On Etsy: Shop Manager > Settings > Options > Download Data > Orders or Order Items. On TikTok Shop: Orders > Manage orders > Export (choose CSV, with Seller Center's language set to English).",
     );
-  const { orders, skipped, notes } = await toOrders(kind, table, READERS[kind](), (share) =>
-    pace(0.5 + share / 2),
-  );
+  const { orders, skipped, notes } = await toOrders(kind, table, READERS[kind](), part(pace, 0.5, 1));
   for (const order of orders) {
     const codes = [...order.items.flatMap((item) => item.codes), ...findCodes(order.note, 10)];
     order.codes = [...new Set(codes)].slice(0, 20);
@@ -70,22 +69,24 @@ export async function readOrders(bytes: Uint8Array, pace: Pace = async () => {})
     kind,
     orders,
     skipped,
-    warnings: [...table.warnings, ...(kind === 'tiktok' ? [] : datesMoved(table)), ...notes],
+    warnings: [...table.warnings, ...(kind === 'tiktok' ? [] : await datesMoved(table, pace)), ...notes],
     rows: table.rows.length,
   };
 }
 
-function datesMoved(table: Table): string[] {
+async function datesMoved(table: Table, pace: Pace): Promise<string[]> {
   const columns = columnsOf(table);
   const places = ['saledate', 'datepaid', 'dateshipped', 'dateposted'].flatMap(
     (name) => columns.get(name) ?? [],
   );
   let [first, last] = ['9999', '0000'];
-  for (const cells of table.rows)
+  for (const [i, cells] of table.rows.entries()) {
     for (const place of places) {
       const date = parseDate(cells[place] ?? '');
       if (date && date < first) first = date;
       if (date && date > last) last = date;
     }
+    if (i % 200 === 0) await pace(1);
+  }
   return first < last ? movedDates(first, last) : [];
 }

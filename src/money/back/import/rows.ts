@@ -1,6 +1,7 @@
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import type { OrderStatus } from '../../core/orders.js';
 import { clean, isDayFirst, norm, parseDate, parseId, parseMoney } from './cells.js';
+import type { Pace } from '../pace.js';
 import type { Table } from './csv.js';
 
 export const MOST_ORDERS = 20_000;
@@ -81,6 +82,7 @@ export interface RowReader {
   end(): string[];
 }
 
+const AT_ONCE = 200;
 const DATES = ['saledate', 'createdtime', 'orderdate', 'datepaid', 'paidtime'];
 const DAMAGED =
   'The order number was damaged by Excel (it shows as 5.77E+17). Download the file again and import it without opening it in Excel.';
@@ -92,20 +94,23 @@ export function columnsOf({ header }: Pick<Table, 'header'>): Map<string, number
   return columns;
 }
 
-/** The rows as orders, each row's share told to `pace`. */
 export async function toOrders(
   kind: ImportKind,
   table: Table,
   reader: RowReader,
-  pace: (share: number) => Promise<void> = async () => {},
+  pace: Pace,
 ): Promise<{ orders: ImportedOrder[]; skipped: SkippedRow[]; notes: string[] }> {
   const columns = columnsOf(table);
-  const plain = table.rows.map((cells) => new Row(columns, cells, false));
-  const dayFirst = isDayFirst(
-    plain.map((row) => row.raw(...DATES)),
-    kind === 'tiktok',
-  );
-  const rounded = areRounded(plain.map((row) => row.raw('orderid')));
+  const dates: string[] = [];
+  const numbers: string[] = [];
+  for (const cells of table.rows) {
+    const row = new Row(columns, cells, false);
+    dates.push(row.raw(...DATES));
+    numbers.push(row.raw('orderid'));
+    if (dates.length % AT_ONCE === 0) await pace(0);
+  }
+  const dayFirst = isDayFirst(dates, kind === 'tiktok');
+  const rounded = areRounded(numbers);
   const orders = new Map<string, ImportedOrder>();
   const skipped: SkippedRow[] = [];
 
@@ -113,7 +118,7 @@ export async function toOrders(
     const row = new Row(columns, cells, dayFirst);
     const reason = take(row, i === 0);
     if (reason && skipped.length < 500) skipped.push({ line: i + 2, reason });
-    if (i % 1000 === 999) await pace(i / table.rows.length);
+    if (i % AT_ONCE === 0) await pace(i / table.rows.length);
   }
   return { orders: [...orders.values()], skipped, notes: reader.end() };
 

@@ -1,0 +1,44 @@
+import type { ShopBook } from '../core/book.js';
+import type { Pace } from './pace.js';
+import { VERSION } from './whole_book.js';
+
+const BLOCK = 250;
+const COMMA = Buffer.from(',');
+/** Blocks of orders as they stand in the file, by their first order: of years of orders, most changes touch one. */
+const known = new WeakMap<object, { orders: ShopBook['orders']; bytes: Uint8Array }>();
+
+/** The book as JSON. */
+export function bookBytes({ orders, alerted, ...rest }: ShopBook, saved: Date): Uint8Array[] {
+  const start = JSON.stringify({ ...rest, v: VERSION }).slice(0, -1);
+  const blocks = blocksOf(orders).flatMap((block, i) =>
+    i > 0 ? [COMMA, blockBytes(block)] : [blockBytes(block)],
+  );
+  return [
+    Buffer.from(`${start},"orders":[`),
+    ...blocks,
+    Buffer.from(`],${JSON.stringify({ alerted, saved }).slice(1)}`),
+  ];
+}
+
+/** Does most of the work ahead, so that saving many new orders takes no longer than saving one. */
+export async function prepareBytes({ orders }: ShopBook, pace: Pace): Promise<void> {
+  for (const [i, block] of blocksOf(orders).entries()) {
+    blockBytes(block);
+    await pace((i * BLOCK) / orders.length);
+  }
+}
+
+function blocksOf(orders: ShopBook['orders']): ShopBook['orders'][] {
+  return Array.from({ length: Math.ceil(orders.length / BLOCK) }, (_, i) =>
+    orders.slice(i * BLOCK, (i + 1) * BLOCK),
+  );
+}
+
+function blockBytes(orders: ShopBook['orders']): Uint8Array {
+  const last = known.get(orders[0]!);
+  if (last?.orders.length === orders.length && orders.every((order, i) => order === last.orders[i]))
+    return last.bytes;
+  const bytes = Buffer.from(JSON.stringify(orders).slice(1, -1));
+  known.set(orders[0]!, { orders, bytes });
+  return bytes;
+}

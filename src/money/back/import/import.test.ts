@@ -1,0 +1,244 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { good, openShop, SAMPLES } from '../../fixtures/open_shop.js';
+import { isDayFirst, parseDate, parseId, parseMoney } from './cells.js';
+import { readOrders } from './read_orders.js';
+
+const ITEMS = 'EtsySoldOrderItems2025-9.csv';
+const ORDERS = 'EtsySoldOrders2025-9.csv';
+const TIKTOK = 'All order-2026-09-14-07_16.csv';
+const sample = (name: string) => readFileSync(join(SAMPLES, name), 'utf8');
+
+test.each([
+  ['(12.50)', -12.5],
+  ['EUR 1.234,50', 1234.5],
+  ['MXN 1,234.50', 1234.5],
+  ['BRL 35,91', 35.91],
+  ['1,234', 1234],
+  ['12,5', 12.5],
+  ['1.234', 1.23],
+  ['1.234.567', 1234567],
+  ['-$5', -5],
+  ['$-5', -5],
+  ['1,2345', null],
+  ['1.2.3', null],
+  ['04. Mai', null],
+  ['24. Sep', null],
+  ['--', null],
+  ['2000000000', null],
+])('the amount %j is %j', (cell, amount) => {
+  expect(parseMoney(cell)).toBe(amount);
+});
+
+test.each([
+  ['2026-03-07T10:00', '2026-03-07'],
+  ['3/7/26', '2026-03-07'],
+  ['13/7/2026', '2026-07-13'],
+  ['09.06.2025', '2025-09-06'],
+  ['Mar 7, 2026', '2026-03-07'],
+  ['7 March 2026', '2026-03-07'],
+  ['09/13/2026 10:17:29 PM\t', '2026-09-13'],
+  ['2/30/2026', null],
+  ['1999-12-31', null],
+])('the date %j is %j', (cell, date) => {
+  expect(parseDate(cell)).toBe(date);
+});
+
+test('numbers above 12 tell which comes first, then the clock', () => {
+  expect(isDayFirst(['5/7/2026', '13/7/2026'])).toBe(true);
+  expect(isDayFirst(['13/7/2026', '7/13/2026'])).toBe(false);
+  expect(isDayFirst(['04/09/2026 12:45:05'], true)).toBe(true);
+  expect(isDayFirst(['04/09/2026 12:45:05 PM\t'], true)).toBe(false);
+  expect(parseDate('5/7/2026', true)).toBe('2026-07-05');
+});
+
+test.each([
+  ['="9000000101"', { id: '9000000101' }],
+  ["'999000000000000101\t", { id: '999000000000000101' }],
+  ['9,99E+17', { bad: 'excel' }],
+  ['a b', { bad: 'format' }],
+  [' ', { bad: 'empty' }],
+])('the order number %j is %j', (cell, id) => {
+  expect(parseId(cell)).toEqual(id);
+});
+
+describe('files', () => {
+  const bytes = (content: Uint8Array) => readOrders(content, async () => {});
+  const read = (text: string) => bytes(Buffer.from(text));
+
+  test('quotes, line ends and separators of every kind', async () => {
+    const text =
+      'Order ID;Item Name;"Listing ID,a,b,c";Transaction ID;Date Paid\r1;"a ""b""\r\nc;d";x;9;1/2/26\r\n\n2;e "f";;8;1/2/26';
+    const { orders } = await read(text);
+    expect(orders.map(({ items }) => items[0]!.name)).toEqual(['a "b" c;d', 'e "f"']);
+  });
+
+  test.each(['utf16le', 'latin1', 'utf8'] as const)('%s', async (encoding) => {
+    const text = '\ufeffOrder ID,Item Name,Listing ID,Date Paid\n1,Käthe’s Vase,1,1/2/26';
+    const content = Buffer.from(encoding === 'latin1' ? text.slice(1).replace('’', '\x92') : text, encoding);
+    expect((await bytes(content)).orders[0]!.items[0]!.name).toBe('Käthe’s Vase');
+  });
+
+  test.each([
+    ['\n\n', 'That file is empty.'],
+    ['PK\x03\x04', "That's an Excel file."],
+    ['Payment ID,Buyer Username,Buyer Name,Order ID,Gross Amount,Fees,Net Amount', "doesn't look like"],
+    ['Date,Type,Title,Info,Currency,Amount,Fees & Taxes,Net,Tax Details', "doesn't look like"],
+    ['Order/adjustment ID,Type,Order created time', "doesn't look like"],
+  ])('%j is refused', async (text, why) => {
+    await expect(read(text)).rejects.toThrow(why);
+  });
+
+  test('numbers that a spreadsheet rounded or shortened make no orders', async () => {
+    const { orders, skipped } = await read(sample('TikTok-orders-damaged-by-spreadsheet.csv'));
+    expect([orders, skipped.length]).toEqual([[], 4]);
+    expect((await read(sample(ORDERS).replace(/\b9000000/g, '900000000'))).orders).toHaveLength(5);
+  });
+
+  test('dates that a spreadsheet turned around are pointed out', async () => {
+    const { warnings } = await read(sample(ORDERS).replace('09/04/25', '2009-04-25'));
+    expect(warnings[0]).toContain('from 2009-04-25 to 2025-09-23');
+  });
+});
+
+describe('in the shop', () => {
+  let shop: ReturnType<typeof openShop>;
+  beforeEach(() => void (shop = openShop()));
+
+  /** Order number to what is wanted of it. */
+  const book = async <T>(look: (order: Awaited<ReturnType<typeof all>>[number]) => T) =>
+    Object.fromEntries((await all()).map((order) => [order.ref.slice(-3), look(order)]));
+  const all = async () => good(await shop.calls.orders()).orders;
+
+  test('Etsy: what reached the seller is the revenue, gift wrap and part refunds included', async () => {
+    await shop.bringIn(ORDERS);
+    // The payment before Etsy's fee, less the refund: "Card Processing Fees" + "Order Net".
+    expect(await book(({ money, tax }) => Math.round((money.revenue + tax) * 100) / 100)).toEqual({
+      101: 22.51,
+      102: 53.1,
+      103: 39,
+      104: 58,
+      105: 70.7,
+    });
+    expect(await book(({ processingActual }) => processingActual)).toMatchObject({ 101: 0.97, 104: 2.11 });
+    expect(await book(({ status }) => status)).toMatchObject({ 101: 'shipped', 104: 'shipped', 105: 'new' });
+  });
+
+  test('Etsy in British words', async () => {
+    await shop.bringIn('EtsySoldOrders2020-british.csv');
+    expect(await book((order) => [order.shipping, order.status, order.money.revenue])).toEqual({
+      201: [6, 'shipped', 34],
+      202: [0, 'new', 36],
+    });
+  });
+
+  test('both Etsy files make one order each, whichever comes first, and the same again adds nothing', async () => {
+    const wanted = { items: ['Planter "Wave", small', 'Desk Tidy, hexagon'], revenue: 53.1, fee: 1.97 };
+    const second = () =>
+      book((order) => ({
+        items: order.items.map(({ name }) => name),
+        revenue: order.money.revenue,
+        fee: order.processingActual,
+      }));
+    expect(await shop.bringIn(ITEMS)).toMatchObject({ added: 6, updated: 0 });
+    const { preview, ...done } = await shop.bringIn(ORDERS);
+    expect([done.added, done.updated, preview.missing]).toEqual([0, 5, ['9000000106']]);
+    expect(await second()).toMatchObject({ 102: wanted });
+    const both = await all();
+    expect((await shop.bringIn(ITEMS)).preview).toMatchObject({ fresh: 0, update: 0, same: 6 });
+    expect(await all()).toEqual(both);
+
+    shop = openShop();
+    await shop.bringIn(ORDERS);
+    await shop.bringIn(ITEMS);
+    expect(await second()).toMatchObject({ 102: wanted });
+  });
+
+  test('an order that Etsy calls new stays where it is; a shipped one moves on; a cancelled one stays cancelled', async () => {
+    await shop.bringIn(ITEMS);
+    const ids = await book(({ id }) => id);
+    good(await shop.calls.order_status(ids[106]!, 'printing'));
+    good(await shop.calls.order_status(ids[101]!, 'done'));
+    good(await shop.calls.order_status(ids[103]!, 'cancelled'));
+    const posted = sample(ITEMS).replace('09/15/2025,,', '09/15/2025,09/17/2025,');
+    await shop.bringIn(posted);
+    expect(await book(({ status }) => status)).toMatchObject({
+      101: 'done',
+      103: 'cancelled',
+      105: 'new',
+      106: 'shipped',
+    });
+  });
+
+  test('TikTok: amounts on every line count once, refunds and cancellations count, and stock comes back', async () => {
+    const spool = good(await shop.calls.stock_save('spools', { grams: 1000 })).item.id;
+    const recipe = { colors: [{ spool, grams: 100 }] };
+    good(await shop.calls.product_save({ name: 'Cookie cutter set', recipe }));
+    const paid = sample(TIKTOK)
+      .replace('Canceled,Canceled,Cancel,', 'To ship,,,')
+      .replace(',35,35,', ',35,0,')
+      .replace('09/11/2026 1:00:00 PM', '');
+    await shop.bringIn(paid);
+    const money = () => book((order) => [order.status, order.money.revenue, order.tax]);
+    expect(await money()).toEqual({ 101: ['new', 62.99, 4.2], 102: ['shipped', 36, 0], 103: ['new', 35, 0] });
+    const ids = await book(({ id }) => id);
+    good(await shop.calls.order_status(ids[103]!, 'done'));
+    const grams = async () => good(await shop.calls.state()).spools[0]!.grams;
+    expect(await grams()).toBe(900);
+    await shop.bringIn(TIKTOK);
+    expect([(await money())[103]![0], await grams()]).toEqual(['cancelled', 1000]);
+  });
+
+  test('TikTok in another language: days come first, and times tell the step', async () => {
+    await shop.bringIn('TikTok-orders-day-first-other-language.csv');
+    expect(await book((order) => [order.date, order.status])).toEqual({
+      201: ['2026-09-04', 'shipped'],
+      202: ['2026-09-03', 'cancelled'],
+      203: ['2026-09-02', 'new'],
+    });
+  });
+
+  test('an amount that a spreadsheet spoilt is worked out, asked about or left out, never 0 in silence', async () => {
+    const { preview } = await shop.bringIn('EtsySoldOrderItems-saved-by-german-spreadsheet.csv');
+    expect(preview.warnings[0]).toContain('shipping, tax or discount of 2 orders');
+    expect(await book(({ items }) => [items[0]!.name, items[0]!.total])).toEqual({
+      301: ['Dad’s Tool Sign – large', 24.9],
+      302: ['Mini Vase', 6.24],
+    });
+    await shop.bringIn(ORDERS);
+    const right = await all();
+    // The other amounts of the row tell what it was; with two gone they don't.
+    await shop.bringIn(sample(ORDERS).replace(',18.00,,,0.00,0,4.51', ',18. Mai,,,0.00,0,4.51'));
+    expect(await all()).toEqual(right);
+    const spoilt = await shop.bringIn(
+      sample(ORDERS).replace(',18.00,,,0.00,0,4.51', ',18. Mai,,,0.00,0,04. Mai'),
+    );
+    expect(spoilt.preview.skipped).toMatchObject([{ line: 2, reason: expect.stringContaining('"18. Mai"') }]);
+    expect(await all()).toEqual(right);
+  });
+
+  test('the seller says once which product an item is', async () => {
+    const { product } = good(await shop.calls.product_save({ name: 'Tidy' }));
+    const { preview } = await shop.bringIn(ITEMS, { 'Desk Tidy, hexagon': product.id });
+    expect(preview.unmatched).toContainEqual({ name: 'Desk Tidy, hexagon', qty: 2 });
+    const tidies = async () =>
+      (await all()).flatMap(({ items }) => items).filter(({ productId }) => productId === product.id).length;
+    expect(await tidies()).toBe(2);
+    await shop.bringIn(sample(ITEMS).replaceAll(',9000000', ',9100000').replaceAll(',92000000', ',92000001'));
+    expect(await tidies()).toBe(4);
+  });
+
+  test('a file that finds no room waits until there is some, and comes in once', async () => {
+    const orders = Array.from({ length: 19_998 }, (_, i) => ({ id: `or${String(i).padStart(8, '0')}` }));
+    writeFileSync(join(shop.dir, 'money.json'), JSON.stringify({ v: 2, orders }));
+    shop.pick(join(SAMPLES, TIKTOK));
+    const { token } = good(await shop.calls.import_pick());
+    expect(await shop.calls.import_commit(token)).toMatchObject({
+      error: expect.stringContaining('this file has 3 new ones (room for 2).'),
+    });
+    good(await shop.calls.order_remove(orders[0]!.id));
+    expect(await shop.calls.import_commit(token)).toEqual({ ok: true, added: 3, updated: 0 });
+    expect(await shop.calls.import_commit(token)).toMatchObject({ ok: false });
+  });
+});

@@ -1,0 +1,157 @@
+import { readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
+
+const MINUTE = 60_000;
+let dir: string;
+let now: number;
+const log = vi.fn();
+
+beforeEach(() => {
+  dir = tempDir();
+  now = Date.UTC(2026, 4, 1, 12);
+});
+
+const store = () =>
+  new MoneyStore(
+    dir,
+    log,
+    () => now,
+    () => {},
+  );
+const put = (name: string, content: unknown) =>
+  writeFileSync(join(dir, name), typeof content === 'string' ? content : JSON.stringify(content));
+const get = (name: string) => JSON.parse(readFileSync(join(dir, name), 'utf8')) as Record<string, unknown>;
+const names = () => readdirSync(dir).sort();
+const parts = (name: string) => ({ v: 2, parts: [{ id: 'pa00000000', name }] });
+/** A file that is there but can't be opened, also for root: a link to itself. */
+const lock = (name: string) => {
+  rmSync(join(dir, name), { force: true });
+  symlinkSync(name, join(dir, name));
+};
+
+test('a new book starts today, and nothing is written before the first change', () => {
+  const book = store().open();
+  expect([book.settings.started, book.orders, names()]).toEqual(['2026-05-01', [], []]);
+});
+
+test.each([
+  ['the newest backup', { 'money.json': '{"v":2,', 'money.json.bak1': parts('one') }, 'bak1', ['one']],
+  [
+    'the newest that can be read',
+    { 'money.json': '[]', 'money.json.bak1': '5', 'money.json.bak3': parts('three') },
+    'bak3',
+    ['three'],
+  ],
+  ['an empty book', { 'money.json': 'x' }, 'none', []],
+  [
+    'a backup, when Pelmora ended before the damaged book was replaced',
+    { 'money.json.bak1': parts('one') },
+    'bak1',
+    ['one'],
+  ],
+])('a damaged book is set aside for %s', (_, files, recovered, found) => {
+  for (const [name, content] of Object.entries(files)) put(name, content);
+  const opened = store();
+  expect(opened.open().parts.map(({ name }) => name)).toEqual(found);
+  expect(opened.recovered).toBe(recovered);
+  opened.save(opened.open());
+  const aside = names().filter((name) => name.includes('damaged-'));
+  const damaged = 'money.json' in files ? [files['money.json']] : [];
+  expect(aside.map((name) => readFileSync(join(dir, name), 'utf8'))).toEqual(damaged);
+});
+
+test('a book that cannot be opened now is shown from its backup, left alone, and opened later', () => {
+  put('money.json.bak1', parts('old'));
+  lock('money.json');
+  const opened = store();
+  expect(opened.open().parts).toMatchObject([{ name: 'old' }]);
+  expect(() => opened.save(opened.open())).toThrow(IO_MSG);
+  expect([opened.recovered, names()]).toEqual([null, ['money.json', 'money.json.bak1']]);
+  rmSync(join(dir, 'money.json'));
+  put('money.json', parts('new'));
+  expect(opened.retry().parts).toMatchObject([{ name: 'new' }]);
+  opened.save(opened.open());
+});
+
+test('a book of a newer version is shown and never written', () => {
+  put('money.json', { ...parts('future'), v: 3 });
+  const opened = store();
+  expect(opened.open().parts).toMatchObject([{ name: 'future' }]);
+  expect(() => opened.save(opened.open())).toThrow(NEWER_MSG);
+  expect(get('money.json')).toMatchObject({ v: 3 });
+});
+
+test('the oldest books are brought up to date, and kept as they were', () => {
+  const old = {
+    v: 1.5,
+    stock: [{ color: 'Red', left: 12.345, price: 18 }],
+    sales: [{ name: 'Vase', date: '2025-02-03', amount: 20 }],
+    fees: { tiktok: { referralPct: 6 }, etsy: { note: 'x', listing: 99 } },
+  };
+  put('money.json', old);
+  const { spools, orders, fees } = store().open();
+  expect(spools).toMatchObject([{ color: 'Red', grams: 12.35, costPerKg: 18 }]);
+  expect(orders).toMatchObject([{ status: 'shipped', date: '2025-02-03', items: [{ qty: 1, total: 20 }] }]);
+  expect([fees.tiktok.referralPct, fees.etsy.listing, fees.etsy.note]).toEqual([
+    8,
+    10,
+    expect.stringMatching(/^Based/),
+  ]);
+  expect(get('money.json.before-v2')).toEqual(old);
+  expect(get('money.json')).toMatchObject({ v: 2, spools });
+});
+
+test('one backup in ten minutes, five in all', () => {
+  const opened = store();
+  const labels = () =>
+    names()
+      .filter((name) => name.includes('.bak'))
+      .map((name) => (get(name).settings as { kwh: number }).kwh);
+  for (const [i, wait] of [0, 0, 5, 5, 10, 10, 10, 10, 10].entries()) {
+    now += wait * MINUTE;
+    opened.save({ ...opened.open(), settings: { ...opened.open().settings, kwh: i } });
+  }
+  expect(labels()).toEqual([7, 6, 5, 4, 3]);
+});
+
+test('a save that fails changes nothing, costs no backup and leaves no rest', () => {
+  for (let i = 1; i <= 5; i++) put(`money.json.bak${i}`, parts(`${i}`));
+  utimesSync(join(dir, 'money.json.bak1'), 0, 0);
+  put('money.json', parts('now'));
+  const opened = store();
+  const before = opened.open();
+  const huge = {
+    ...before,
+    settings: {
+      ...before.settings,
+      toJSON: () => {
+        throw new Error('disk full');
+      },
+    },
+  };
+  for (let i = 0; i < 3; i++) expect(() => opened.save(huge)).toThrow('disk full');
+  expect(opened.open()).toBe(before);
+  expect(get('money.json')).toEqual(parts('now'));
+  expect(names().filter((name) => name.endsWith('.tmp'))).toEqual([]);
+  expect(get('money.json.bak5')).toEqual(parts('4'));
+});
+
+test('a cut-off save is cleared away; a book that loses its first orders keeps all others', () => {
+  put('money.json.123.abcdef.tmp', '{"v":2,"parts":');
+  const opened = store();
+  expect((opened.open(), names())).toEqual([]);
+  const orders = Array.from({ length: 600 }, (_, i) => ({
+    id: `or${String(i).padStart(8, '0')}`,
+    ref: `${i}`,
+  }));
+  put('money.json', { v: 2, orders });
+  const full = store();
+  const refs = () => (get('money.json').orders as { ref: string }[]).map(({ ref }) => ref);
+  for (const keep of [600, 350, 100]) {
+    full.save({ ...full.open(), orders: full.open().orders.slice(-keep) });
+    expect(refs()).toEqual(orders.slice(-keep).map(({ ref }) => ref));
+  }
+});
