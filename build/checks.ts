@@ -16,11 +16,12 @@ export function tool(name: string, args: string[], env: NodeJS.ProcessEnv = {}):
   });
 }
 
-/** Types, lint and format. */
+/** Types, lint and format, of the Python scripts too. */
 export async function runChecks(): Promise<boolean> {
   const results = await Promise.all([
     tool('tsc', ['-b']),
     tool('oxlint', ['--type-aware', '--quiet']),
+    tool('tsx', ['build/python.ts']),
     tool('prettier', ['--check', '--log-level', 'warn', '.']),
   ]);
   return results.every((code) => code === 0);

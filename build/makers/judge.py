@@ -15,8 +15,16 @@ MUST = ('kind', 'title', 'summary', 'files', 'preview')
 def faults(reply, job):
     out = [f'answers no {key}' for key in MUST if not reply.get(key)] if reply['kind'] == 'files' else []
     found = [f['path'] for f in reply['files']] + [reply['preview']] + [*reply.get('model', {}).values()]
-    out += [f'names a file that is not there: {os.path.basename(p)}' for p in found if not p or not os.path.isfile(p)]
-    out += [f'wrote outside its folder: {p}' for p in found if p and not os.path.realpath(p).startswith(os.path.realpath(job['out']))]
+    out += [
+        f'names a file that is not there: {os.path.basename(p)}'
+        for p in found
+        if not p or not os.path.isfile(p)
+    ]
+    out += [
+        f'wrote outside its folder: {p}'
+        for p in found
+        if p and not os.path.realpath(p).startswith(os.path.realpath(job['out']))
+    ]
     out += [f'a label is too long: {f["label"]}' for f in reply['files'] if len(f['label']) > 80]
     if len(reply['title']) > 120:
         out.append('its title is too long')
@@ -45,11 +53,17 @@ def read_stl(path):
         data = file.read()
     n = int.from_bytes(data[80:84], 'little')
     rows = np.frombuffer(data, [('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')], n, 84)
-    return surface.from_triangles(rows['points'].reshape(-1, 3).astype(float), np.arange(n * 3).reshape(-1, 3)).welded(1e-5)
+    return surface.from_triangles(
+        rows['points'].reshape(-1, 3).astype(float), np.arange(n * 3).reshape(-1, 3)
+    ).welded(1e-5)
 
 
 def every_stl(job, pattern='*.stl'):
-    return {os.path.basename(p): read_stl(p) for p in sorted(glob.glob(os.path.join(glob.escape(job['out']), pattern))) if not p.endswith('model.stl')}
+    return {
+        os.path.basename(p): read_stl(p)
+        for p in sorted(glob.glob(os.path.join(glob.escape(job['out']), pattern)))
+        if not p.endswith('model.stl')
+    }
 
 
 def ring(reply, job):
@@ -79,7 +93,9 @@ def fits_bed(job, shapes):
 
 def split(reply, job):
     p = job['params']
-    return (fits_bed(job, every_stl(job)) if p['mode'] == 'auto' else []) + joined(p['connector'], p['clearance'])
+    return (fits_bed(job, every_stl(job)) if p['mode'] == 'auto' else []) + joined(
+        p['connector'], p['clearance']
+    )
 
 
 def helmet(reply, job):
@@ -197,14 +213,21 @@ def cut_files(reply, job):
 
 
 PROMISES = {
-    'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
+    'ring_maker': ring,
+    'split_model': split,
+    'helmet_fit': helmet,
+    'batch_plate': plates,
+    'stencil': stencil,
+    'thread_maker': threads,
     'cut_files': cut_files,
-}  # fmt: skip
+}
 
 
 def print_of(reply, folder):
     """Changes with anything the owner gets. Pictures count by their pixels: their files hold the time."""
-    total = hashlib.sha1((reply['title'] + reply['summary'] + str([f['label'] for f in reply['files']])).encode())
+    total = hashlib.sha1(
+        (reply['title'] + reply['summary'] + str([f['label'] for f in reply['files']])).encode()
+    )
     for path in sorted(glob.glob(os.path.join(glob.escape(folder), '*'))):
         name = os.path.basename(path)
         if name.endswith('.blend') or name.startswith('input.') or not os.path.isfile(path):

@@ -40,7 +40,9 @@ def kitchen(studio):
     mesh.materials.append(m)
     wall = studio.add('tiles', mesh)
     floor = Vector((*studio.middle[:2], studio.low[2]))
-    wall.matrix_basis = Matrix.Translation(floor) @ turn @ Matrix.Translation((0, 1.7 * r, 0)) @ Matrix.Scale(r, 4)
+    wall.matrix_basis = (
+        Matrix.Translation(floor) @ turn @ Matrix.Translation((0, 1.7 * r, 0)) @ Matrix.Scale(r, 4)
+    )
     lens = camera.data.dof
     lens.use_dof = True
     lens.focus_distance = (camera.matrix_basis.translation - Vector(studio.middle)).length - 0.2 * r

@@ -23,11 +23,23 @@ ZOOM = 10
 
 def tower():
     """A castle tower: five parts, overhangs, a hollow."""
-    wall = lathe('Tower', '#c9b79a', [(0, 0), (30, 0), (30, 6), (26, 10), (24, 80), (31, 90), (31, 100), (25, 100), (25, 90), (0, 90)], 64)
+    wall = lathe(
+        'Tower',
+        '#c9b79a',
+        [(0, 0), (30, 0), (30, 6), (26, 10), (24, 80), (31, 90), (31, 100), (25, 100), (25, 90), (0, 90)],
+        64,
+    )
     roof = lathe('Roof', '#c0392b', [(0, 100), (34, 100), (32, 104), (0, 150)], 64)
-    door = cake([(move(rect(14, 22, 7), 0, 12), 0, 3, 'Door')], {'Door': '#6b4229'})[0].turned('x', 90).moved(0, -25.5)
+    door = (
+        cake([(move(rect(14, 22, 7), 0, 12), 0, 3, 'Door')], {'Door': '#6b4229'})[0]
+        .turned('x', 90)
+        .moved(0, -25.5)
+    )
     flag = cake([(star(5, 6, 2.6), 0, 3, 'Star')], {'Star': '#e2a233'})[0].turned('x', 90).moved(0, 1.5, 153)
-    window = [ball('Windows', '#27336b', (24.5 * np.cos(a), 24.5 * np.sin(a), 62), (3, 3, 5), 20) for a in np.radians([-60, -120, 0, 180])]
+    window = [
+        ball('Windows', '#27336b', (24.5 * np.cos(a), 24.5 * np.sin(a), 62), (3, 3, 5), 20)
+        for a in np.radians([-60, -120, 0, 180])
+    ]
     return [wall, roof.moved(0, 0, -0.2), door, flag, *window]
 
 
@@ -37,16 +49,38 @@ def helmet():
     hollow = f.egg((0, 0, 98), (78, 94, 108))
     visor = f.cube((0, -100, 108), (110, 70, 34), 12)
     neck = f.egg((0, 4, 0), (62, 74, 60))
-    return [f.skin('Helmet', '#5f7f96', f.above(f.cut(egg, hollow, visor, neck), 14), (-90, -106, 13), (90, 106, 216), 1.6)]
+    return [
+        f.skin(
+            'Helmet',
+            '#5f7f96',
+            f.above(f.cut(egg, hollow, visor, neck), 14),
+            (-90, -106, 13),
+            (90, 106, 216),
+            1.6,
+        )
+    ]
 
 
 def flower():
     """Ten petals in ten colours, some of them nearly the same, around a middle without one."""
-    tints = ('#d02a24', '#d12c26', '#f28a1d', '#f6cf34', '#f3c92c', '#2f8f46', '#2459c4', '#2a63cf', '#7442b0', '#f19bb5')
+    tints = (
+        '#d02a24',
+        '#d12c26',
+        '#f28a1d',
+        '#f6cf34',
+        '#f3c92c',
+        '#2f8f46',
+        '#2459c4',
+        '#2a63cf',
+        '#7442b0',
+        '#f19bb5',
+    )
     petal = circle(9, squash=1.7)
     layers = [(spin(move(petal, 0, 22), 36 * i), 0, 4, f'Petal {i + 1}', {'top': 1}) for i in range(10)]
     names = {f'Petal {i + 1}': c for i, c in enumerate(tints)}
-    return stand(cake([*layers, (circle(10), 0, 7, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN}), 0, 0, 38)
+    return stand(
+        cake([*layers, (circle(10), 0, 7, 'Middle', {'top': 2})], {**names, 'Middle': PLAIN}), 0, 0, 38
+    )
 
 
 def save(folder, name, bodies):
@@ -69,7 +103,9 @@ def mountains(a, b):
         i, j = x.astype(int) % 63, y.astype(int) % 63
         u, v = x % 1, y % 1
         u, v = u * u * (3 - 2 * u), v * v * (3 - 2 * v)
-        noise = (grid[j, i] * (1 - u) + grid[j, i + 1] * u) * (1 - v) + (grid[j + 1, i] * (1 - u) + grid[j + 1, i + 1] * u) * v
+        noise = (grid[j, i] * (1 - u) + grid[j, i + 1] * u) * (1 - v) + (
+            grid[j + 1, i] * (1 - u) + grid[j + 1, i + 1] * u
+        ) * v
         ridge = (1 - np.abs(2 * noise - 1)) ** 2
         total = total + ridge * weight
         # Fine ridges grow on high ones only: valleys stay smooth.
@@ -97,22 +133,39 @@ def tiles(folder):
             path = os.path.join(folder, f'{ZOOM}_{x}_{y}.png')
             pictures.write(rgba.astype(np.float32), path)
             out.append({'path': path, 'x': x, 'y': y})
-    return {'tiles': out, 'zoom': ZOOM, 'bbox': LAND, 'center': {'lat': 46.87, 'lon': -121.75}, 'place_label': 'Silver Peak'}
+    return {
+        'tiles': out,
+        'zoom': ZOOM,
+        'bbox': LAND,
+        'center': {'lat': 46.87, 'lon': -121.75},
+        'place_label': 'Silver Peak',
+    }
 
 
 def write(folder):
     os.makedirs(folder, exist_ok=True)
     mascot = [b.moved(0, 0, 40) for b in head('#e07f3a', 14, 'point')]
-    body = f.blend(6, f.egg((0, 0, 20), (13, 11, 20)), f.rod((-9, -4, 26), (-17, -8, 14), 4, 3.4), f.rod((9, -4, 26), (17, -8, 14), 4, 3.4),
-                   f.egg((-7, -3, 3), (6.5, 9, 5)), f.egg((7, -3, 3), (6.5, 9, 5)))  # fmt: skip
+    body = f.blend(
+        6,
+        f.egg((0, 0, 20), (13, 11, 20)),
+        f.rod((-9, -4, 26), (-17, -8, 14), 4, 3.4),
+        f.rod((9, -4, 26), (17, -8, 14), 4, 3.4),
+        f.egg((-7, -3, 3), (6.5, 9, 5)),
+        f.egg((7, -3, 3), (6.5, 9, 5)),
+    )
     mascot.append(f.skin('Body', '#e07f3a', f.above(body), (-24, -16, 0), (24, 16, 44), 0.8))
     mascot.append(ball('Belly', '#f3e8d3', (0, -5.5, 19), (8, 6.5, 12), 32))
-    found = {'tower': save(folder, 'tower', tower()), 'helmet': save(folder, 'helmet', helmet()), 'mascot': save(folder, 'mascot', mascot)}
-    badge = cake([(star(7, 16, 11), 0, 4, 'Badge', {'top': 0.6}), (circle(5), 4, 6, 'Badge')], {'Badge': '#1f7f80'})
+    found = {
+        'tower': save(folder, 'tower', tower()),
+        'helmet': save(folder, 'helmet', helmet()),
+        'mascot': save(folder, 'mascot', mascot),
+    }
+    badge = cake(
+        [(star(7, 16, 11), 0, 4, 'Badge', {'top': 0.6}), (circle(5), 4, 6, 'Badge')], {'Badge': '#1f7f80'}
+    )
     found['giant'] = save(folder, 'giant', [b.scaled(2.5) for b in tower()])
     found['flower'] = save(folder, 'flower', flower())
     found['badge'] = save(folder, 'badge', badge)
     empty()
     found['land'] = tiles(folder)
     return found
-

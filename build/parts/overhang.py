@@ -102,7 +102,12 @@ def hanging(bodies):
         # Bridges may run in any direction: a second look, turned, forgives those that lay askew.
         other = drooping([b.turned('z', 23) for b in bodies])
         found = min(found, other, key=lambda f: sum(area for area, _ in f))
-    total, worst = sum(area for area, _ in found if area > SOME), max(found, key=lambda f: f[0], default=(0, None))
+    total, worst = (
+        sum(area for area, _ in found if area > SOME),
+        max(found, key=lambda f: f[0], default=(0, None)),
+    )
     if worst[0] <= WORST and total <= MOST:
         return []
-    return [f'prints {total:.0f} mm² into the air, most of it at a height of {worst[1][2]:.0f} mm: change it or say "supports" in its note']
+    return [
+        f'prints {total:.0f} mm² into the air, most of it at a height of {worst[1][2]:.0f} mm: change it or say "supports" in its note'
+    ]

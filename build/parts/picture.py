@@ -55,7 +55,14 @@ def draw(bodies, file, look=None, size=400, samples=64, threads=0):
 
 
 def fresh(size, samples, threads):
-    for data in (bpy.data.objects, bpy.data.meshes, bpy.data.materials, bpy.data.lights, bpy.data.cameras, bpy.data.images):
+    for data in (
+        bpy.data.objects,
+        bpy.data.meshes,
+        bpy.data.materials,
+        bpy.data.lights,
+        bpy.data.cameras,
+        bpy.data.images,
+    ):
         for one in list(data):
             data.remove(one)
     scene = bpy.context.scene
@@ -217,7 +224,9 @@ def composed(body, shade, dark):
     size = len(body)
     y, x = np.mgrid[0:size, 0:size] / (size - 1) - 0.5
     away = np.clip(np.hypot(x, y - 0.02) / 0.7, 0, 1)[..., None] ** 1.5
-    middle, edge = ((0.30, 0.25, 0.25), (0.13, 0.12, 0.16)) if dark else ((0.962, 0.932, 0.878), (0.890, 0.845, 0.765))
+    middle, edge = (
+        ((0.30, 0.25, 0.25), (0.13, 0.12, 0.16)) if dark else ((0.962, 0.932, 0.878), (0.890, 0.845, 0.765))
+    )
     paper = np.array(middle) * (1 - away) + np.array(edge) * away
     if shade is not None:
         shade = blurred(shade, max(1, size // 130)).repeat(2, 0).repeat(2, 1)[:size, :size]

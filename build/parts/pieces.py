@@ -8,7 +8,11 @@ from mathutils.bvhtree import BVHTree
 NEAR = 0.8
 REACH = 10.0
 """How far a piece is pulled to see whether something holds it."""
-WAYS = [Vector(w).normalized() * s for w in ((1, 0, 0), (0, 1, 0), (0, 0, 1), (1, 1, 0), (1, -1, 0)) for s in (1, -1)]
+WAYS = [
+    Vector(w).normalized() * s
+    for w in ((1, 0, 0), (0, 1, 0), (0, 0, 1), (1, 1, 0), (1, -1, 0))
+    for s in (1, -1)
+]
 
 
 class Solid:
@@ -130,7 +134,9 @@ def loose(bodies, moves, nested, least):
     if moves is None:
         plate = min(s.low[2] for piece in found for s in piece)
         lows = [min(piece, key=lambda s: s.low[2]).low for piece in found]
-        faults = [f'has a piece that touches nothing {place(low)}' for low in lows if low[2] > plate + 0.1][:1]
+        faults = [f'has a piece that touches nothing {place(low)}' for low in lows if low[2] > plate + 0.1][
+            :1
+        ]
         if at and (not nested or far < least):
             faults.append(f'has two pieces only {far:.2f} mm apart {place(at)}')
         return faults

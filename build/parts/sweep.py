@@ -200,7 +200,11 @@ def thin(bodies, allowed, rays=1500):
     u, v = rng.random((2, rays))
     flip = u + v > 1
     u, v = np.where(flip, 1 - u, u), np.where(flip, 1 - v, v)
-    start = corners[chosen, 0] + u[:, None] * (corners[chosen, 1] - corners[chosen, 0]) + v[:, None] * (corners[chosen, 2] - corners[chosen, 0])
+    start = (
+        corners[chosen, 0]
+        + u[:, None] * (corners[chosen, 1] - corners[chosen, 0])
+        + v[:, None] * (corners[chosen, 2] - corners[chosen, 0])
+    )
     way = -cross[chosen] / area[chosen][:, None]
     few, counted = [], 0
     for p, d in zip(start, way):
@@ -245,4 +249,7 @@ def through(tree, p, d):
 
 
 def fingerprint(bodies):
-    return tuple((b.color, len(b.faces), round(float(np.abs(b.points).sum()), 3), *np.round(b.points.max(0), 3)) for b in bodies)
+    return tuple(
+        (b.color, len(b.faces), round(float(np.abs(b.points).sum()), 3), *np.round(b.points.max(0), 3))
+        for b in bodies
+    )

@@ -27,7 +27,7 @@ const MATERIAL = /^\s*(?:newmtl|Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*$/;
 const OUTSIDE = /^\s*(mtllib|call|csh|maplib|usemap)(?:\s|$)/;
 const BATCH = 20_000;
 
-/** Copies the picked file into the new model's folder and checks that copy. Refusals are ImportErrors. */
+/** Copies the picked file into the new model's folder and checks that copy. Refusals are PlainErrors. */
 export function prepare(src: string, dir: string): CheckedCopy {
   const fmt = knownFormat(src);
   // A look at the head is quick: no need to copy first.

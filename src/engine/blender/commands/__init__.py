@@ -1,9 +1,9 @@
 """Every command of the bridge. To add one, write a function in a file of this folder:
 
-    @command('glb')
-    def glb(path, units='m'):
-        ...
-        return {'faces': 12}   # what the answer holds besides `ok`; raise Refused('...') to say no
+@command('glb')
+def glb(path, units='m'):
+    ...
+    return {'faces': 12}   # what the answer holds besides `ok`; raise Refused('...') to say no
 """
 
 import importlib

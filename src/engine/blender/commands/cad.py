@@ -14,7 +14,9 @@ def cad_check(part):
     exact = parts.facts(one).get('exact')
     if not exact:
         raise Refused('Pick a hinge, a ball joint, a clip or a bolt first.')
-    return joints.check(exact['kind'], exact['values'], np.linalg.svd(parts.matrix(one)[:3, :3], compute_uv=False).min())
+    return joints.check(
+        exact['kind'], exact['values'], np.linalg.svd(parts.matrix(one)[:3, :3], compute_uv=False).min()
+    )
 
 
 @command('cad_drawing')

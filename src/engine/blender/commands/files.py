@@ -57,7 +57,9 @@ def edit_glb(path):
 
 @command('stl')
 def stl(path, ids=None, colors=False, mini=False):
-    chosen = parts.every(['mini']) if mini else [p for p in parts.printed() if not ids or parts.id_of(p) in ids]
+    chosen = (
+        parts.every(['mini']) if mini else [p for p in parts.printed() if not ids or parts.id_of(p) in ids]
+    )
     with laid.out(chosen):
         shape = stl_file.whole(chosen) if chosen else None
         if not shape or not len(shape.sizes):

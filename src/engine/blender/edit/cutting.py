@@ -44,7 +44,10 @@ def fittings(low, high, at, normal, join, size):
         dia, deep = pocket(size or '6x2')
         for place, free in found:
             if free >= dia / 2 + 0.8:
-                pins += [(place, 0, [(dia / 2, 0), (dia / 2, -deep)]), (place, 1, [(dia / 2, 0), (dia / 2, deep)])]
+                pins += [
+                    (place, 0, [(dia / 2, 0), (dia / 2, -deep)]),
+                    (place, 1, [(dia / 2, 0), (dia / 2, deep)]),
+                ]
         return pins
     # The peg stands on the lower piece and points up; the other prints with its hole on the plate.
     up = 1 if normal[2] >= 0 else -1
@@ -72,7 +75,9 @@ def pocketed(pins, whole, normal):
     """What another part needs for these pins: only the holes, and only where it is in their way."""
     rays = Rays(whole)
     met = [pin for pin in pins if rays.inside(pin[0] - 0.05 * normal) or rays.inside(pin[0] + 0.05 * normal)]
-    return [(place, side, profile) for place, side, profile in met if (profile[-1][1] < 0) == (side == 0)], bool(met)
+    return [
+        (place, side, profile) for place, side, profile in met if (profile[-1][1] < 0) == (side == 0)
+    ], bool(met)
 
 
 def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
@@ -196,7 +201,9 @@ def limb(target, chosen, join, size, notes):
             raise Refused("This figure can't be cut there. Pick another joint.")
         rest, off, at, normal = halves[0]
         rest, off, holes = plugged(rest, off, at, normal, join, size, notes)
-        halves = [half and (drilled(half[0], holes[0]), drilled(half[1], holes[1]), at, normal) for half in halves]
+        halves = [
+            half and (drilled(half[0], holes[0]), drilled(half[1], holes[1]), at, normal) for half in halves
+        ]
         halves[0] = rest, off, at, normal
         word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
         for part, half in zip(group, halves):

@@ -87,7 +87,9 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
 
 def steep(bm, angle, which, low, high):
     return [
-        e for e in bm.edges if len(e.link_faces) == 2 and e.calc_face_angle(0) > radians(angle) and which(e, low, high)
+        e
+        for e in bm.edges
+        if len(e.link_faces) == 2 and e.calc_face_angle(0) > radians(angle) and which(e, low, high)
     ]
 
 
@@ -139,7 +141,7 @@ def crossing(shape):
 
 def note_radius(asked, got, notes):
     if got < asked * 0.99:
-        notes.append(f'More than {got:.2g} mm doesn\'t fit there, so that was used.')
+        notes.append(f"More than {got:.2g} mm doesn't fit there, so that was used.")
 
 
 @op('bevel')
@@ -240,7 +242,9 @@ def check_size(shape, size):
     area = np.linalg.norm(shape.normals(), axis=1).sum() / 2
     span = np.ptp(shape.points, axis=0).max() if len(shape.points) else 1
     if size <= 0 or area / size**2 > MOST:
-        raise Refused(f'That is too fine for this part. Use at least {max((area / MOST) ** 0.5, 0.01):.2g} mm.')
+        raise Refused(
+            f'That is too fine for this part. Use at least {max((area / MOST) ** 0.5, 0.01):.2g} mm.'
+        )
     if size > span / 3:
         raise Refused(f'That is too coarse for this part. Use at most {span / 3:.2g} mm.')
 
@@ -256,7 +260,11 @@ def subdiv(ids, levels, smooth=True):
         if len(shape.corners) * 4 ** (levels - 1) > MOST:
             raise Refused('That would be too many faces. Use fewer levels.')
         kind = 'CATMULL_CLARK' if smooth else 'SIMPLE'
-        settle(part, with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False), parts.palette(part))
+        settle(
+            part,
+            with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False),
+            parts.palette(part),
+        )
     return {'select': ids}
 
 
@@ -267,7 +275,11 @@ def moved_points(path, count):
     n = len(data) // 16
     numbers = np.frombuffer(data, '<i4', n)
     places = np.frombuffer(data, '<f4', n * 3, n * 4).reshape(-1, 3).astype(float)
-    if len(data) != n * 16 or (n and (numbers.min() < 0 or numbers.max() >= count)) or not np.isfinite(places).all():
+    if (
+        len(data) != n * 16
+        or (n and (numbers.min() < 0 or numbers.max() >= count))
+        or not np.isfinite(places).all()
+    ):
         raise Refused("Those changes don't fit this part anymore. Undo them and try again.")
     return numbers, places
 
@@ -379,7 +391,9 @@ def _all_faces(v, e, f):
     if f:
         return f
     chosen = set(v) | {x for edge in e for x in edge.verts}
-    return [face for face in {g for x in chosen for g in x.link_faces} if all(x in chosen for x in face.verts)]
+    return [
+        face for face in {g for x in chosen for g in x.link_faces} if all(x in chosen for x in face.verts)
+    ]
 
 
 def _all_points(v, e, f):
@@ -390,29 +404,46 @@ def _all_edges(v, e, f):
     if e or f:
         return list({*e, *(x for g in f for x in g.edges)})
     chosen = set(v)
-    return [x for x in {g for p in v for g in p.link_edges} if x.other_vert(x.verts[0]) in chosen and x.verts[0] in chosen]
+    return [
+        x
+        for x in {g for p in v for g in p.link_edges}
+        if x.other_vert(x.verts[0]) in chosen and x.verts[0] in chosen
+    ]
 
 
 def _extrude(bm, v, e, f, amount, segments):
     f = _need(_all_faces(v, e, f), 'faces')
     way = sum((g.normal * g.calc_area() for g in f), Vector()).normalized()
     new = bmesh.ops.extrude_face_region(bm, geom=f)['geom']
-    bmesh.ops.translate(bm, vec=way * (5 if amount is None else amount), verts=[g for g in new if isinstance(g, bmesh.types.BMVert)])
+    bmesh.ops.translate(
+        bm,
+        vec=way * (5 if amount is None else amount),
+        verts=[g for g in new if isinstance(g, bmesh.types.BMVert)],
+    )
     bmesh.ops.delete(bm, geom=[g for g in f if g.is_valid], context='FACES')
     return [g for g in new if isinstance(g, bmesh.types.BMFace)]
 
 
 def _inset(bm, v, e, f, amount, segments):
     f = _need(_all_faces(v, e, f), 'faces')
-    bmesh.ops.inset_region(bm, faces=f, thickness=1 if amount is None else amount, use_even_offset=True, use_boundary=True)
+    bmesh.ops.inset_region(
+        bm, faces=f, thickness=1 if amount is None else amount, use_even_offset=True, use_boundary=True
+    )
     return f
 
 
 def _bevel_edges(bm, v, e, f, amount, segments):
     e = _need(_all_edges(v, e, f), 'edges')
     new = bmesh.ops.bevel(
-        bm, geom=e, offset=1 if amount is None else amount, offset_type='OFFSET', segments=min(segments, 16),
-        profile=0.5, affect='EDGES', clamp_overlap=True, material=-1,
+        bm,
+        geom=e,
+        offset=1 if amount is None else amount,
+        offset_type='OFFSET',
+        segments=min(segments, 16),
+        profile=0.5,
+        affect='EDGES',
+        clamp_overlap=True,
+        material=-1,
     )
     return new['faces']
 
@@ -450,7 +481,11 @@ def _fill(bm, v, e, f, amount, segments):
                     todo.append(x)
     new = bmesh.ops.holes_fill(bm, edges=list(seen), sides=0)['faces']
     if not new:
-        new = [g for g in bmesh.ops.triangle_fill(bm, edges=list(seen), use_beauty=True)['geom'] if isinstance(g, bmesh.types.BMFace)]
+        new = [
+            g
+            for g in bmesh.ops.triangle_fill(bm, edges=list(seen), use_beauty=True)['geom']
+            if isinstance(g, bmesh.types.BMFace)
+        ]
     bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
     return _need(new, 'the border of a hole')
 
@@ -483,7 +518,9 @@ def _loopcut(bm, v, e, f, amount, segments):
                     todo.append(other)
     if len(ring) < 2:
         raise Refused('A loop cut needs four-sided faces beside the edge.')
-    return bmesh.ops.subdivide_edges(bm, edges=list(ring), cuts=min(segments, 20), use_grid_fill=True)['geom_inner']
+    return bmesh.ops.subdivide_edges(bm, edges=list(ring), cuts=min(segments, 20), use_grid_fill=True)[
+        'geom_inner'
+    ]
 
 
 def _bridge(bm, v, e, f, amount, segments):
@@ -501,7 +538,14 @@ def _bridge(bm, v, e, f, amount, segments):
 def _smooth(bm, v, e, f, amount, segments):
     v = _all_points(v, e, f)
     for _ in range(max(1, segments)):
-        bmesh.ops.smooth_vert(bm, verts=v, factor=min(max(0.5 if amount is None else amount, 0), 1), use_axis_x=True, use_axis_y=True, use_axis_z=True)
+        bmesh.ops.smooth_vert(
+            bm,
+            verts=v,
+            factor=min(max(0.5 if amount is None else amount, 0), 1),
+            use_axis_x=True,
+            use_axis_y=True,
+            use_axis_z=True,
+        )
     return f or v
 
 

@@ -50,7 +50,9 @@ KINDS = {
     'matrix': _matrix,
     'numbers': _list(_number),
     'pairs': _list(lambda v: isinstance(v, list) and len(v) == 2 and all(_number(x) for x in v)),
-    'record': lambda v: isinstance(v, dict) and all(isinstance(x, (str, bool)) or _number(x) for x in v.values()),
+    'record': lambda v: (
+        isinstance(v, dict) and all(isinstance(x, (str, bool)) or _number(x) for x in v.values())
+    ),
     'points': lambda v: isinstance(v, dict) and all(_vec(x) for x in v.values()),
     'moves': _list(lambda v: isinstance(v, dict) and _text(v.get('id')) and _matrix(v.get('matrix'))),
 }
@@ -70,7 +72,7 @@ def check(name, given):
             raise Refused(f'That change ({name}) has an unknown setting: {key[:40]}.')
         kind = known[key].removesuffix('?')
         if not (KINDS[kind](value) if kind in KINDS else value in kind.split('|')):
-            raise Refused(f'That change ({name}) has a setting that can\'t be used: {key}.')
+            raise Refused(f"That change ({name}) has a setting that can't be used: {key}.")
         out[key] = value
     for key, kind in known.items():
         if not kind.endswith('?') and key not in out:

@@ -8,7 +8,9 @@ from wire import Refused
 
 def unedited(part, what):
     if parts.facts(part).get('edited'):
-        raise Refused(f"This figure was reworked by hand, so its {what} can't change anymore. Undo that work first.")
+        raise Refused(
+            f"This figure was reworked by hand, so its {what} can't change anymore. Undo that work first."
+        )
     return part
 
 

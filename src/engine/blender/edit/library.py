@@ -56,7 +56,9 @@ def part(part, params, plate=False, on=None, replace=None):
         low, high = shape.points.min(0), shape.points.max(0)
         x, y = parts.free_spot(*(high - low)[:2])
         m[:2, 3] = x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2
-    new = parts.make(parts.own_name(one.row['name']), shape, palette, 'design', m, design={'part': part, 'params': params})
+    new = parts.make(
+        parts.own_name(one.row['name']), shape, palette, 'design', m, design={'part': part, 'params': params}
+    )
     made.done(new, palette)
     if plate:
         parts.drop([new])

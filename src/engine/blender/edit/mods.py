@@ -78,7 +78,9 @@ def blunted(part, m, shape):
     before = np.arange(len(faces)) - 1
     before[shape.starts()] = np.cumsum(shape.sizes) - 1
     weight = np.arccos(np.clip(-(ahead * ahead[before]).sum(1), -1, 1))
-    mean = np.stack([np.bincount(shape.corners, weight * normal[faces, i], len(shape.points)) for i in range(3)], 1)
+    mean = np.stack(
+        [np.bincount(shape.corners, weight * normal[faces, i], len(shape.points)) for i in range(3)], 1
+    )
     mean /= np.maximum(np.linalg.norm(mean, axis=1, keepdims=True), 1e-12)
     least = np.ones(len(shape.points))
     np.minimum.at(least, shape.corners, (normal[faces] * mean[shape.corners]).sum(1))
@@ -142,7 +144,9 @@ def _wire(part, s):
     longest = np.maximum.reduceat(np.linalg.norm(a - b, axis=1), shape.starts())
     area = np.linalg.norm(shape.normals(), axis=1) / 2
     count = len(shape.triangles()[0])
-    room = min(2 * area.sum() / (4 * thick) ** 2, count * np.median(area / np.maximum(longest, 1e-9)) / (3 * thick))
+    room = min(
+        2 * area.sum() / (4 * thick) ** 2, count * np.median(area / np.maximum(longest, 1e-9)) / (3 * thick)
+    )
     if count > max(room, 24):
         part.modifiers.new('coarse', 'DECIMATE').ratio = max(room, 24) / count
     m = part.modifiers.new('wire', 'WIREFRAME')
@@ -190,7 +194,9 @@ def cleaned(kind, settings, now):
     for key, value in (settings or {}).items():
         if key not in now:
             raise Refused(f'A {kind} modifier has no setting "{key[:30]}".')
-        fits = isinstance(value, (int, float)) if isinstance(now[key], (int, float)) else isinstance(value, str)
+        fits = (
+            isinstance(value, (int, float)) if isinstance(now[key], (int, float)) else isinstance(value, str)
+        )
         if not fits or isinstance(now[key], bool) != isinstance(value, bool):
             raise Refused(f'The setting "{key}" of a {kind} modifier can\'t be that.')
         out[key] = value
@@ -204,7 +210,12 @@ def mod_add(id, kind, settings=None):
     if kind == 'array' and not {'x', 'y', 'z'} & set(settings or {}):
         low, high = parts.bounds([part])
         defaults['x'] = round(float(high[0] - low[0]) + 2, 2)
-    mod = {'id': secrets.token_hex(3), 'kind': kind, 'on': True, 'settings': cleaned(kind, settings, defaults)}
+    mod = {
+        'id': secrets.token_hex(3),
+        'kind': kind,
+        'on': True,
+        'settings': cleaned(kind, settings, defaults),
+    }
     rebuild(part, [*parts.facts(part).get('mods', []), mod])
     return {'info': {'mod': mod['id']}}
 

@@ -52,7 +52,11 @@ def sculpt_cleanup(id, do):
         if before:
             shape = closed(shape)
             left = shape.open_edges()
-            notes.append('All holes are closed.' if not left else 'Some holes are too large to close. Thicken the part first.')
+            notes.append(
+                'All holes are closed.'
+                if not left
+                else 'Some holes are too large to close. Thicken the part first.'
+            )
         elif do == 'holes':
             notes.append('There are no holes.')
     if do in ('loose', 'all'):
@@ -103,7 +107,7 @@ def sculpt_layers(id, names, amounts, path):
     n = len(mesh.vertices)
     data = np.fromfile(path, '<f4').astype(float)
     if len(names) != len(amounts) or len(set(names)) != len(names) or len(names) > 30:
-        raise Refused('These layers can\'t be used. Give each its own name.')
+        raise Refused("These layers can't be used. Give each its own name.")
     old = parts.facts(part).get('strokes', [])
     if not len(data):
         # Only the amounts change.
@@ -132,7 +136,9 @@ def sculpt_layers(id, names, amounts, path):
 
 
 def finer(shape):
-    return with_modifier(shape, 'SUBSURF', levels=1, subdivision_type='CATMULL_CLARK', use_limit_surface=False)
+    return with_modifier(
+        shape, 'SUBSURF', levels=1, subdivision_type='CATMULL_CLARK', use_limit_surface=False
+    )
 
 
 @op('sculpt_levels')

@@ -99,7 +99,9 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
         for j in range(rows if kind == 'grid' else 1):
             for i in range(count):
                 if i or j:
-                    moves.append(moved(np.eye(3)[a] * i * (size[a] + gap) + np.eye(3)[b] * j * (size[b] + gap)))
+                    moves.append(
+                        moved(np.eye(3)[a] * i * (size[a] + gap) + np.eye(3)[b] * j * (size[b] + gap))
+                    )
     made = [parts.id_of(p) for m in moves for p in parts.copies(chosen, m)[: len(ids)]]
     return {'select': ids + made}
 

@@ -42,7 +42,10 @@ def write(path, chosen, title, sheet):
         else:
             seen[key] = row
             rows.append((row, part))
-    buy = [{'name': n, 'qty': q} for n, q in Counter(parts.facts(p)['buy'] for p in chosen if p not in made).items()]
+    buy = [
+        {'name': n, 'qty': q}
+        for n, q in Counter(parts.facts(p)['buy'] for p in chosen if p not in made).items()
+    ]
     pages = [(title, chosen)] if len(chosen) > 1 else []
     pages += [(row['name'], [part]) for row, part in rows][:MOST_PAGES]
     lists = len(rows) > 1 or buy
@@ -62,7 +65,13 @@ def size_text(size):
 def described(part):
     f = parts.facts(part)
     low, high = parts.bounds([part])
-    kinds = {'exact': 'Exact part', 'design': 'Library design', 'figure': 'Figure', 'support': 'Support', 'text': 'Text'}
+    kinds = {
+        'exact': 'Exact part',
+        'design': 'Library design',
+        'figure': 'Figure',
+        'support': 'Support',
+        'text': 'Text',
+    }
     return {'name': f['name'], 'kind': kinds.get(f['kind'], 'Part'), 'size': size_text(high - low), 'qty': 1}
 
 
@@ -72,7 +81,9 @@ def frame(pdf, title, name, scale, page, total):
     box = [(EDGE, EDGE), (w - EDGE, EDGE), (w - EDGE, h - EDGE), (EDGE, h - EDGE)]
     pdf.lines([(box[i], box[(i + 1) % 4]) for i in range(4)], 0.5)
     x, top = w - EDGE - 90, EDGE + 18
-    pdf.lines([((x, EDGE), (x, top)), ((x, top), (w - EDGE, top)), ((x, EDGE + 7), (w - EDGE, EDGE + 7))], 0.35)
+    pdf.lines(
+        [((x, EDGE), (x, top)), ((x, top), (w - EDGE, top)), ((x, EDGE + 7), (w - EDGE, EDGE + 7))], 0.35
+    )
     # Long titles get smaller before they get shorter.
     tall = float(np.clip(4.2 * 84 / max(text_width(title, 4.2, True), 1), 2.6, 4.2))
     pdf.text(x + 3, EDGE + 10.5, fitting(title, 84, tall, True), tall, bold=True)
@@ -138,7 +149,9 @@ def measure(pdf, x, y, length, scale, upright=False):
     a, b = np.array([(-half, 0), (half, 0)])
     tip = min(1.6, half / 2)
     segments = [(a, b), (a + (0, -1.5), a + (0, 5)), (b + (0, -1.5), b + (0, 5))]
-    segments += [(a, a + (tip, s * tip / 3)) for s in (-1, 1)] + [(b, b + (-tip, s * tip / 3)) for s in (-1, 1)]
+    segments += [(a, a + (tip, s * tip / 3)) for s in (-1, 1)] + [
+        (b, b + (-tip, s * tip / 3)) for s in (-1, 1)
+    ]
     segments = np.array(segments)
     if upright:
         segments = segments[..., ::-1]
@@ -222,7 +235,11 @@ def tables(pdf, rows, buy, title, total):
     w, h = pdf.size
     y = h - EDGE - 12
     for head, columns, found in (
-        ('To print', (('Part', 'name', 3), ('Kind', 'kind', 110), ('Size', 'size', 155), ('Number', 'qty', 225)), rows),
+        (
+            'To print',
+            (('Part', 'name', 3), ('Kind', 'kind', 110), ('Size', 'size', 155), ('Number', 'qty', 225)),
+            rows,
+        ),
         ('To buy', (('Part', 'name', 3), ('Number', 'qty', 225)), buy),
     ):
         if not found:

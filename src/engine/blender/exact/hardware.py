@@ -22,7 +22,13 @@ METRIC = {
 }
 LENGTHS = {'M2': (6, 10), 'M2.5': (6, 10), 'M3': (6, 8, 10, 12, 16, 20, 30), 'M4': (8, 10, 12, 16, 20, 30),
            'M5': (10, 16, 20, 30, 40), 'M6': (12, 16, 20, 30, 40, 50), 'M8': (16, 20, 30, 40, 50)}  # fmt: skip
-BEARINGS = {'623': (3, 10, 4), '625': (5, 16, 5), '608': (8, 22, 7), '6001': (12, 28, 8), '6202': (15, 35, 11)}
+BEARINGS = {
+    '623': (3, 10, 4),
+    '625': (5, 16, 5),
+    '608': (8, 22, 7),
+    '6001': (12, 28, 8),
+    '6202': (15, 35, 11),
+}
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 
 WORDS = {
@@ -51,7 +57,13 @@ def build(id, size, hole):
     if id == 'magnet':
         wide, deep = MAGNETS[size]
         more = 0.25 if hole else 0
-        return name, turned(STEEL, (0, -deep - more), (wide / 2 + more / 2, -deep - more), (wide / 2 + more / 2, more), (0, more))
+        return name, turned(
+            STEEL,
+            (0, -deep - more),
+            (wide / 2 + more / 2, -deep - more),
+            (wide / 2 + more / 2, more),
+            (0, more),
+        )
     if id == 'bearing':
         bore, wide, deep = BEARINGS[size]
         if hole:
@@ -59,7 +71,9 @@ def build(id, size, hole):
         a, b = bore / 2, wide / 2
         mid = (a + b) / 2
         groove = [(mid + 1, -0.4), (mid - 1, -0.4)]
-        return name, turned(STEEL, (a, -deep), (b, -deep), (b, 0), (mid + 1, 0), *groove, (mid - 1, 0), (a, 0))
+        return name, turned(
+            STEEL, (a, -deep), (b, -deep), (b, 0), (mid + 1, 0), *groove, (mid - 1, 0), (a, 0)
+        )
     m = size.split('x')[0]
     clear, head, tall, flats, thick, washer, insert, long = METRIC[m]
     d = float(m[1:])
@@ -68,12 +82,23 @@ def build(id, size, hole):
         if hole:
             # The head's room goes up far enough to reach the surface.
             c, h = clear / 2, head / 2 + 0.3
-            return name, turned(STEEL, (0, -long - 0.5), (c, -long - 0.5), (c, 0), (h, 0), (h, tall + 0.3), (0, tall + 0.3))
+            return name, turned(
+                STEEL, (0, -long - 0.5), (c, -long - 0.5), (c, 0), (h, 0), (h, tall + 0.3), (0, tall + 0.3)
+            )
         socket = d * 0.45
         return name, turned(
-            STEEL, (0, -long), (d / 2 - 0.3, -long), (d / 2, -long + 0.3), (d / 2, 0), (head / 2, 0), (head / 2, tall - 0.3),
-            (head / 2 - 0.3, tall), (socket, tall), (socket, tall / 2), (0, tall / 2),
-        )  # fmt: skip
+            STEEL,
+            (0, -long),
+            (d / 2 - 0.3, -long),
+            (d / 2, -long + 0.3),
+            (d / 2, 0),
+            (head / 2, 0),
+            (head / 2, tall - 0.3),
+            (head / 2 - 0.3, tall),
+            (socket, tall),
+            (socket, tall / 2),
+            (0, tall / 2),
+        )
     if id == 'nut':
         r = (flats + (0.3 if hole else 0)) / 2 / np.cos(np.pi / 6)
         region = ngon(6, r) if hole else diff(ngon(6, r), circle(d / 2))

@@ -65,7 +65,12 @@ def hinge(kind, bodies, v):
         turn = center @ Matrix.Rotation(np.radians(-angle), 4, 'Y') @ center.inverted()
         if fixed.overlap(tree(moving, turn)):
             if angle == 0:
-                return answer(kind, False, 0, 'The two sides touch as they print, so they would stick together. Give it more play.')
+                return answer(
+                    kind,
+                    False,
+                    0,
+                    'The two sides touch as they print, so they would stick together. Give it more play.',
+                )
             return answer(kind, False, angle, f'It folds {angle - 5}° and then touches.')
     return answer(kind, True, 180, 'It folds freely all the way, 180°.')
 
@@ -83,11 +88,20 @@ def ball(kind, bodies, v):
     fixed = tree([pin])
     middle = Matrix.Translation((0, 0, high))
     for angle in range(0, 91, 3):
-        turn = middle @ Matrix.Rotation(np.radians(angle), 4, Vector((1, 0.3, 0)).normalized()) @ middle.inverted()
+        turn = (
+            middle
+            @ Matrix.Rotation(np.radians(angle), 4, Vector((1, 0.3, 0)).normalized())
+            @ middle.inverted()
+        )
         if fixed.overlap(tree([socket], turn @ down)):
             if angle == 0:
                 return answer(kind, False, 0, 'The ball touches its socket. Give it more play.')
-            return answer(kind, angle > 15, angle - 3, f'It tilts {angle - 3}° to each side and turns all the way round.')
+            return answer(
+                kind,
+                angle > 15,
+                angle - 3,
+                f'It tilts {angle - 3}° to each side and turns all the way round.',
+            )
     return answer(kind, True, 90, 'It tilts 90° to each side and turns all the way round.')
 
 

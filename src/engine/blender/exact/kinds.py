@@ -45,10 +45,16 @@ def holes(places, size):
 
 
 @kind(
-    'plate', 'Plate', 'A flat plate with screw holes in its corners.',
-    mm('wide', 'Width', 60, 5, 500), mm('deep', 'Depth', 40, 5, 500), mm('thick', 'Thickness', 3, 0.6, 50, 0.1),
-    mm('corner', 'Corner radius', 4, 0, 100), screw(), mm('edge', 'Holes from the edge', 7, 2, 100),
-)  # fmt: skip
+    'plate',
+    'Plate',
+    'A flat plate with screw holes in its corners.',
+    mm('wide', 'Width', 60, 5, 500),
+    mm('deep', 'Depth', 40, 5, 500),
+    mm('thick', 'Thickness', 3, 0.6, 50, 0.1),
+    mm('corner', 'Corner radius', 4, 0, 100),
+    screw(),
+    mm('edge', 'Holes from the edge', 7, 2, 100),
+)
 def plate(wide, deep, thick, corner, screw, edge):
     x, y = wide / 2 - edge, deep / 2 - edge
     need(screw == 'none' or min(x, y) > 0, 'The holes are too far from the edge for this plate.')
@@ -57,10 +63,16 @@ def plate(wide, deep, thick, corner, screw, edge):
 
 
 @kind(
-    'bracket', 'Corner bracket', 'Holds two boards at a right angle.',
-    mm('leg', 'Leg length', 40, 10, 300), mm('wide', 'Width', 20, 6, 200), mm('thick', 'Thickness', 4, 1.2, 30, 0.1),
-    screw(), number('count', 'Holes in each leg', 2, 1, 6), check('brace', 'Brace in the corner', False),
-)  # fmt: skip
+    'bracket',
+    'Corner bracket',
+    'Holds two boards at a right angle.',
+    mm('leg', 'Leg length', 40, 10, 300),
+    mm('wide', 'Width', 20, 6, 200),
+    mm('thick', 'Thickness', 4, 1.2, 30, 0.1),
+    screw(),
+    number('count', 'Holes in each leg', 2, 1, 6),
+    check('brace', 'Brace in the corner', False),
+)
 def bracket(leg, wide, thick, screw, count, brace):
     need(leg > 2 * thick, 'The legs must be longer than twice the thickness.')
     side = polygon([(0, 0), (leg, 0), (leg, thick), (thick, thick), (thick, leg), (0, leg)])
@@ -76,13 +88,18 @@ def bracket(leg, wide, thick, screw, count, brace):
     r = SCREWS[screw] / 2
     start = thick + (leg * 0.55 - thick if brace else 0)
     places = start + (leg - start) * (np.arange(count) + 0.5) / count
-    need(wide > 2 * r + 2 and (leg - start) / count > 2 * r + 1, 'The holes need more room. Use fewer or smaller ones.')
+    need(
+        wide > 2 * r + 2 and (leg - start) / count > 2 * r + 1,
+        'The holes need more room. Use fewer or smaller ones.',
+    )
     # Each drill goes through its own leg only.
     drill = slab('d', MAIN, circle(r), -1, thick + 1)
     drills = [drill.turned('x', -90).moved(x, 0, wide / 2) for x in places]
     drills += [drill.turned('y', 90).moved(0, x, wide / 2) for x in places]
     shape, _ = surface.from_bodies([body])
-    return from_surface(solid.combine(shape, [surface.from_bodies([d])[0] for d in drills], 'difference'), body)
+    return from_surface(
+        solid.combine(shape, [surface.from_bodies([d])[0] for d in drills], 'difference'), body
+    )
 
 
 def from_surface(shape, like):
@@ -92,11 +109,17 @@ def from_surface(shape, like):
 
 
 @kind(
-    'box', 'Box with lid', 'A case for electronics or small things; the lid presses on.',
-    mm('wide', 'Inside width', 60, 5, 400), mm('deep', 'Inside depth', 40, 5, 400), mm('high', 'Inside height', 25, 3, 300),
-    mm('wall', 'Wall', 2, 0.8, 10, 0.1), mm('corner', 'Corner radius', 4, 0, 60),
-    check('posts', 'Screw posts inside', False), check('vents', 'Air slots in the lid', False),
-)  # fmt: skip
+    'box',
+    'Box with lid',
+    'A case for electronics or small things; the lid presses on.',
+    mm('wide', 'Inside width', 60, 5, 400),
+    mm('deep', 'Inside depth', 40, 5, 400),
+    mm('high', 'Inside height', 25, 3, 300),
+    mm('wall', 'Wall', 2, 0.8, 10, 0.1),
+    mm('corner', 'Corner radius', 4, 0, 60),
+    check('posts', 'Screw posts inside', False),
+    check('vents', 'Air slots in the lid', False),
+)
 def box(wide, deep, high, wall, corner, posts, vents):
     outside = rect(wide + 2 * wall, deep + 2 * wall, corner)
     inner = offset(outside, -wall)
@@ -106,7 +129,10 @@ def box(wide, deep, high, wall, corner, posts, vents):
         for a in (-1, 1):
             for b in (-1, 1):
                 x, y = a * (wide / 2 - 4.5), b * (deep / 2 - 4.5)
-                layers += [(move(circle(3.2), x, y), wall, wall + 6, 'Box'), (move(circle(1.3), x, y), wall, wall + 6, None)]
+                layers += [
+                    (move(circle(3.2), x, y), wall, wall + 6, 'Box'),
+                    (move(circle(1.3), x, y), wall, wall + 6, None),
+                ]
     lid = fits.press_lid(outside, wall, 2, min(5, high / 2), name='Lid', foot=0.4)
     if vents:
         n = int((wide - 16) // 6)
@@ -130,10 +156,15 @@ def tube(out, bore, high):
 
 
 @kind(
-    'gear', 'Gear', 'Runs with every other gear of the same tooth size.',
-    number('teeth', 'Teeth', 20, 8, 120), number('module', 'Tooth size (module)', 1.5, 0.8, 6, 0.1),
-    mm('thick', 'Thickness', 6, 1, 60), mm('bore', 'Shaft', 5, 0, 100, 0.1), check('flat', 'D-shaped shaft', False),
-)  # fmt: skip
+    'gear',
+    'Gear',
+    'Runs with every other gear of the same tooth size.',
+    number('teeth', 'Teeth', 20, 8, 120),
+    number('module', 'Tooth size (module)', 1.5, 0.8, 6, 0.1),
+    mm('thick', 'Thickness', 6, 1, 60),
+    mm('bore', 'Shaft', 5, 0, 100, 0.1),
+    check('flat', 'D-shaped shaft', False),
+)
 def gear(teeth, module, thick, bore, flat):
     region = teeth_of(teeth, module)
     need(bore / 2 < teeth * module / 2 - 1.25 * module - 1, 'The shaft is too thick for this gear.')
@@ -155,7 +186,13 @@ def knob(out, high, shaft, flat, ribs):
     need(out > shaft + 4, 'The knob must be wider than its shaft.')
     r = out / 2
     edge = lambda a, x, z: x - 0.5 * (1 + np.cos(a * ribs)) * (x > r * 0.8) if ribs else x
-    whole = lathe('Knob', MAIN, [(0, 0), (r - 0.6, 0), (r, 0.6, 1), (r, high - 1.5, 1), (r - 1.5, high), (0, high)], 180, edge)
+    whole = lathe(
+        'Knob',
+        MAIN,
+        [(0, 0), (r - 0.6, 0), (r, 0.6, 1), (r, high - 1.5, 1), (r - 1.5, high), (0, high)],
+        180,
+        edge,
+    )
     s = shaft / 2 + 0.1
     hole = circle(s)
     if flat:
@@ -188,7 +225,14 @@ def bolt(size, long, play, nut):
         fade = np.clip(np.minimum(z - tall - 0.5, tall + long - 0.5 - z), 0, deep) / deep
         return x + deep * threaded(a, z, pitch) * fade
 
-    rod = [(0, tall - 0.5), (root, tall - 0.5), (root, tall + 0.4, 1), (root, tall + long - 0.8, 1), (root - 0.6, tall + long), (0, tall + long)]
+    rod = [
+        (0, tall - 0.5),
+        (root, tall - 0.5),
+        (root, tall + 0.4, 1),
+        (root, tall + long - 0.8, 1),
+        (root - 0.6, tall + long),
+        (0, tall + long),
+    ]
     bodies = [
         slab('Bolt', MAIN, ngon(6, head), 0, tall, foot=0.5),
         lathe('Bolt', MAIN, rod, 96, thread, pitch / 8),
@@ -212,11 +256,16 @@ def bolt(size, long, play, nut):
 
 
 @kind(
-    'clip', 'Snap clip', 'Grips a tube, a cable or a broom handle.',
-    mm('held', 'What it holds', 20, 3, 120), mm('wide', 'Width', 12, 3, 100), mm('thick', 'Thickness', 2.4, 0.8, 10, 0.1),
-    number('open', 'Opening', 75, 50, 95, 1, '%'), screw(),
+    'clip',
+    'Snap clip',
+    'Grips a tube, a cable or a broom handle.',
+    mm('held', 'What it holds', 20, 3, 120),
+    mm('wide', 'Width', 12, 3, 100),
+    mm('thick', 'Thickness', 2.4, 0.8, 10, 0.1),
+    number('open', 'Opening', 75, 50, 95, 1, '%'),
+    screw(),
     joint='snap',
-)  # fmt: skip
+)
 def clip(held, wide, thick, open, screw):
     r = held / 2 + 0.15
     half = held * open / 200
@@ -241,11 +290,16 @@ def hinge_radius(thick):
 
 
 @kind(
-    'hinge', 'Hinge', 'Prints in one piece and folds right off the plate.',
-    mm('long', 'Length', 50, 16, 300), mm('leaf', 'Width of each side', 20, 8, 150), mm('thick', 'Thickness', 3, 2, 10, 0.1),
-    number('gap', 'Play', 0.4, 0.2, 0.8, 0.05, 'mm'), screw(),
+    'hinge',
+    'Hinge',
+    'Prints in one piece and folds right off the plate.',
+    mm('long', 'Length', 50, 16, 300),
+    mm('leaf', 'Width of each side', 20, 8, 150),
+    mm('thick', 'Thickness', 3, 2, 10, 0.1),
+    number('gap', 'Play', 0.4, 0.2, 0.8, 0.05, 'mm'),
+    screw(),
     joint='hinge',
-)  # fmt: skip
+)
 def hinge(long, leaf, thick, gap, screw):
     r = hinge_radius(thick)
     count = 5 if long >= 30 else 3
@@ -255,7 +309,10 @@ def hinge(long, leaf, thick, gap, screw):
     for i in range(count):
         side = 'Right' if i % 2 else 'Left'
         s = 1 if i % 2 else -1
-        section = union(move(circle(r), 0, r), polygon([(0, 0), (s * (reach + 1), 0), (s * (reach + 1), thick), (0, thick)]))
+        section = union(
+            move(circle(r), 0, r),
+            polygon([(0, 0), (s * (reach + 1), 0), (s * (reach + 1), thick), (0, thick)]),
+        )
         one = [(section, 0, each, side)]
         # A cone at one end turns in the neighbour's hollow.
         for k in range(7):
@@ -266,7 +323,12 @@ def hinge(long, leaf, thick, gap, screw):
             if i < count - 1:
                 one.append((move(circle(cone), 0, r), each + z0, each + z1, side))
         start = -long / 2 + i * (each + gap)
-        layers[side].append(cake(one, {side: MAIN if side == 'Left' else SECOND})[0].turned('x', 90).scaled(1, -1, 1).moved(0, start))
+        layers[side].append(
+            cake(one, {side: MAIN if side == 'Left' else SECOND})[0]
+            .turned('x', 90)
+            .scaled(1, -1, 1)
+            .moved(0, start)
+        )
     out = []
     for side, s in (('Left', -1), ('Right', 1)):
         n = max(1, int(long // 25))
@@ -278,10 +340,14 @@ def hinge(long, leaf, thick, gap, screw):
 
 
 @kind(
-    'ball_joint', 'Ball joint', 'A ball that turns in its socket; presses in after printing.',
-    mm('size', 'Ball', 12, 6, 60, 0.5), number('play', 'Play', 0.2, 0.05, 0.6, 0.05, 'mm'), mm('stem', 'Stem length', 12, 4, 100),
+    'ball_joint',
+    'Ball joint',
+    'A ball that turns in its socket; presses in after printing.',
+    mm('size', 'Ball', 12, 6, 60, 0.5),
+    number('play', 'Play', 0.2, 0.05, 0.6, 0.05, 'mm'),
+    mm('stem', 'Stem length', 12, 4, 100),
     joint='ball',
-)  # fmt: skip
+)
 def ball_joint(size, play, stem):
     r = size / 2
     neck = r * 0.5
@@ -302,22 +368,35 @@ def ball_joint(size, play, stem):
     socket = lathe('Socket', SECOND, ring, 64)
     from scene import solid, surface
 
-    cut = [surface.from_bodies([slab('s', MAIN, rect(*s), wall + inner * 0.6, high + 1)])[0] for s in ((1.2, 3 * cup), (3 * cup, 1.2))]
+    cut = [
+        surface.from_bodies([slab('s', MAIN, rect(*s), wall + inner * 0.6, high + 1)])[0]
+        for s in ((1.2, 3 * cup), (3 * cup, 1.2))
+    ]
     shape = surface.from_bodies([socket])[0]
     return [pin, from_surface(solid.combine(shape, cut, 'difference'), socket)[0].moved(foot + cup + 6)]
 
 
 @kind(
-    'snap_hook', 'Snap hook', 'The springy hook of a battery cover: a strip that bends and catches.',
-    mm('long', 'Arm length', 18, 5, 80), mm('wide', 'Width', 8, 2, 60), mm('thick', 'Thickness', 1.8, 0.8, 6, 0.1),
+    'snap_hook',
+    'Snap hook',
+    'The springy hook of a battery cover: a strip that bends and catches.',
+    mm('long', 'Arm length', 18, 5, 80),
+    mm('wide', 'Width', 8, 2, 60),
+    mm('thick', 'Thickness', 1.8, 0.8, 6, 0.1),
     mm('catch', 'Catch', 1.2, 0.3, 6, 0.1),
     joint='snap',
-)  # fmt: skip
+)
 def snap_hook(long, wide, thick, catch):
-    side = polygon([
-        (0, 0), (long + 2 * catch + 1, 0), (long + 2 * catch + 1, thick * 0.6), (long + 0.6, thick + catch), (long, thick + catch),
-        (long, thick), (0, thick),
-    ])  # fmt: skip
+    side = polygon(
+        [
+            (0, 0),
+            (long + 2 * catch + 1, 0),
+            (long + 2 * catch + 1, thick * 0.6),
+            (long + 0.6, thick + catch),
+            (long, thick + catch),
+            (long, thick),
+            (0, thick),
+        ]
+    )
     base = move(rect(4, thick + 8, 0.6), -2, thick / 2)
     return [slab('Hook', MAIN, union(side, base), 0, wide)]
-

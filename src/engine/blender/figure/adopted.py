@@ -45,9 +45,13 @@ def find_joints(points, given):
     ankle = np.array([fx, deep(0.06), at(0.05)])
     found = {
         'neck': np.array([mid, deep(neck), at(neck)]),
-        'head': np.array([mid, deep(min(neck + 0.05, 0.95)), at(neck + 0.03)]), 'shoulder_l': shoulder,
-        'elbow_l': (shoulder + wrist) / 2, 'wrist_l': wrist, 'hip_l': hip,
-        'knee_l': (hip + ankle) / 2 - (0, 0.01 * tall, 0), 'ankle_l': ankle,
+        'head': np.array([mid, deep(min(neck + 0.05, 0.95)), at(neck + 0.03)]),
+        'shoulder_l': shoulder,
+        'elbow_l': (shoulder + wrist) / 2,
+        'wrist_l': wrist,
+        'hip_l': hip,
+        'knee_l': (hip + ankle) / 2 - (0, 0.01 * tall, 0),
+        'ankle_l': ankle,
     }
     for k, v in given.items():
         v = np.asarray(v, float)
@@ -55,7 +59,10 @@ def find_joints(points, given):
             k, v = k[:-2] + '_l', v * (-1, 1, 1) + (2 * mid, 0, 0)
         if k in found:
             found[k] = v
-    return {k: [round(float(c), 4) for c in v] for k, v in found.items()} | {'low': low.tolist(), 'high': high.tolist()}
+    return {k: [round(float(c), 4) for c in v] for k, v in found.items()} | {
+        'low': low.tolist(),
+        'high': high.tolist(),
+    }
 
 
 class Adopted:
@@ -74,9 +81,12 @@ class Adopted:
         self.L = np.array([J['hip_l'], J['knee_l'], J['ankle_l']])
         half = max(J['shoulder_l'][0] - mid, 1e-3)
         z0, z1 = self.L[0][2], J['neck'][2]
-        self.R = np.array([(z0 + (z1 - z0) * u, half * 0.85, half * 0.6, J['neck'][1]) for u in np.linspace(0, 1, 6)])
+        self.R = np.array(
+            [(z0 + (z1 - z0) * u, half * 0.85, half * 0.6, J['neck'][1]) for u in np.linspace(0, 1, 6)]
+        )
         self.w, self.c = (
-            (J['high'][2] - J['neck'][2]) / 2, (J['neck'] + J['high'] * (0, 0, 1) + J['neck'] * (1, 1, 0)) / 2,
+            (J['high'][2] - J['neck'][2]) / 2,
+            (J['neck'] + J['high'] * (0, 0, 1) + J['neck'] * (1, 1, 0)) / 2,
         )
         along = unit(self.A[2] - self.A[1])
         t = unit(np.array([0, -1.0, 0]) + along[1] * along)
@@ -84,12 +94,15 @@ class Adopted:
         self.spec = {'hand': k, 'legr': (6 * k,) * 5, 'armr': (4 * k,) * 5}
         self.mid = mid
         bones = {
-            'hips': ('', (mid, self.L[0][1], z0)), 'chest': ('hips', (mid, self.L[0][1], z0 + (z1 - z0) * 0.35)),
-            'neck': ('chest', tuple(J['neck'])), 'head': ('neck', tuple(J['head'])),
+            'hips': ('', (mid, self.L[0][1], z0)),
+            'chest': ('hips', (mid, self.L[0][1], z0 + (z1 - z0) * 0.35)),
+            'neck': ('chest', tuple(J['neck'])),
+            'head': ('neck', tuple(J['head'])),
         }
         for side, x in (('_l', 1), ('_r', -1)):
             for limb_, names, up in (
-                (self.A, ('arm', 'fore', 'hand'), 'chest'), (self.L, ('leg', 'shin', 'foot'), 'hips'),
+                (self.A, ('arm', 'fore', 'hand'), 'chest'),
+                (self.L, ('leg', 'shin', 'foot'), 'hips'),
             ):
                 for p, n in zip(limb_, names):
                     bones[n + side] = (up, tuple((p - (mid, 0, 0)) * (x, 1, 1) + (mid, 0, 0)))
@@ -101,7 +114,9 @@ class Adopted:
         P = np.asarray(P, float)
         end = {}
         for n, (up, j) in self.rig.bones.items():
-            if up and (up not in end or n in ('chest', 'neck', 'head', 'fore_l', 'fore_r', 'shin_l', 'shin_r')):
+            if up and (
+                up not in end or n in ('chest', 'neck', 'head', 'fore_l', 'fore_r', 'shin_l', 'shin_r')
+            ):
                 end[up] = np.array(j)
         end['head'] = np.array([self.mid, self.J['head'][1], self.J['high'][2]])
         for side, x in (('_l', 1), ('_r', -1)):

@@ -31,8 +31,22 @@ from .outfits import COMES, HAIR
 from .state import again, body, figure, fresh, moves, put_points, record, rested, worn
 
 __all__ = [
-    'Film', 'adopt', 'changed', 'cut', 'dress', 'express', 'landmarks', 'make_figure', 'minify',
-    'pose', 'rewear', 'shape', 'skin', 'start', 'wear', 'worn',
+    'Film',
+    'adopt',
+    'changed',
+    'cut',
+    'dress',
+    'express',
+    'landmarks',
+    'make_figure',
+    'minify',
+    'pose',
+    'rewear',
+    'shape',
+    'skin',
+    'start',
+    'wear',
+    'worn',
 ]
 
 
@@ -47,7 +61,9 @@ def start(id):
 def make_figure(name, label, bare=False):
     """A body in the scene, dressed as it comes."""
     fig = body(name)
-    s, palette, names, W = whole(fig, 'smile', 1, [fig.spec['skin'], fig.spec.get('suit') or fig.spec['skin']])
+    s, palette, names, W = whole(
+        fig, 'smile', 1, [fig.spec['skin'], fig.spec.get('suit') or fig.spec['skin']]
+    )
     r = fresh(fig, name, fig.spec['skin'])
     part = parts.make(label, s, palette, 'figure', figure=r)
     build.keep_weights(part.data, names, W)
@@ -136,7 +152,9 @@ def rebuilt(part, paint):
     if paint:
         n = len(rested(fig)[0].sizes)
         old, tints = paint
-        body_ = surface.Surface(P, s.corners, s.sizes, s.colors.copy()).faces_kept(np.arange(len(s.sizes)) < n)
+        body_ = surface.Surface(P, s.corners, s.sizes, s.colors.copy()).faces_kept(
+            np.arange(len(s.sizes)) < n
+        )
         palette = palette + [c for c in tints if c not in palette]
         s.colors[:n] = np.array([palette.index(c) for c in tints])[solid.recolored(body_, old).colors]
         used, s.colors = np.unique(s.colors, return_inverse=True)
@@ -164,7 +182,11 @@ def adopt(part, joints=None):
     s = parts.shape(part)
     joints = find_joints(s.points, joints or {})
     fig = Adopted(joints)
-    r = fresh(fig, 'own', parts.palette(part)[0], shapes=False) | {'joints': joints, 'pose': 'rest', 'outfits': []}
+    r = fresh(fig, 'own', parts.palette(part)[0], shapes=False) | {
+        'joints': joints,
+        'pose': 'rest',
+        'outfits': [],
+    }
     r['poses'] = ['rest', *r['poses']]
     names, W = fig.weights(s.points)
     build.keep_weights(part.data, names, W)

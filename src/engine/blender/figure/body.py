@@ -25,7 +25,9 @@ def shaped(spec, shape):
     bump = lambda at, w: np.exp(-(((u - at) / w) ** 2))
     body = u < 0.86
     full, belly = g('build'), g('belly')
-    R[:, 1] *= 1 + body * (0.24 * full + 0.2 * belly * bump(0.35, 0.22) + 0.14 * g('muscle') * bump(0.72, 0.2))
+    R[:, 1] *= 1 + body * (
+        0.24 * full + 0.2 * belly * bump(0.35, 0.22) + 0.14 * g('muscle') * bump(0.72, 0.2)
+    )
     R[:, 2] *= 1 + body * (0.26 * full + 0.34 * belly * bump(0.36, 0.2) + 0.12 * g('muscle') * bump(0.7, 0.2))
     R[:, 3] -= body * 3.5 * max(belly, 0) * bump(0.36, 0.2)
     R[:, 1] *= 1 + 0.22 * g('shoulders') * bump(0.72, 0.17) + 0.22 * g('hips') * bump(0.12, 0.16)
@@ -33,7 +35,9 @@ def shaped(spec, shape):
     fat = 1 + 0.24 * full
     s['legr'] = tuple(r * fat * (1 + 0.14 * g('muscle')) for r in s['legr'])
     s['armr'] = tuple(r * fat * (1 + 0.3 * g('muscle') * (1 - 0.15 * i)) for i, r in enumerate(s['armr']))
-    wide = np.interp(s['arm'][0][2], R[:, 0], R[:, 1]) / np.interp(s['arm'][0][2], *np.array(spec['rings']).T[:2])
+    wide = np.interp(s['arm'][0][2], R[:, 0], R[:, 1]) / np.interp(
+        s['arm'][0][2], *np.array(spec['rings']).T[:2]
+    )
     out = s['arm'][0][0] * (wide - 1)
     s['arm'] = [(x + out, y, z) for x, y, z in s['arm']]
     s['leg'] = [(x * (1 + 0.12 * full + 0.1 * max(g('hips'), 0)), y, z) for x, y, z in s['leg']]
@@ -62,9 +66,18 @@ def shaped(spec, shape):
 
 
 SHAPES = [
-    ('build', 'Slim to sturdy'), ('belly', 'Belly'), ('muscle', 'Muscles'), ('shoulders', 'Shoulders'),
-    ('hips', 'Hips'), ('legs', 'Leg length'), ('head', 'Head size'), ('eyes', 'Eye size'), ('nose', 'Nose size'),
-    ('ears', 'Ear size'), ('hands', 'Hand size'), ('feet', 'Foot size'),
+    ('build', 'Slim to sturdy'),
+    ('belly', 'Belly'),
+    ('muscle', 'Muscles'),
+    ('shoulders', 'Shoulders'),
+    ('hips', 'Hips'),
+    ('legs', 'Leg length'),
+    ('head', 'Head size'),
+    ('eyes', 'Eye size'),
+    ('nose', 'Nose size'),
+    ('ears', 'Ear size'),
+    ('hands', 'Hand size'),
+    ('feet', 'Foot size'),
 ]
 
 
@@ -84,7 +97,9 @@ def hand(wrist, along, s, k=1.0, side=''):
         r = s * (1.28 if i < 3 else 1.12)
         out.append(limb(b, m, (r * 1.08, r), bone='fing', k=0.5 * s if i else 0.9 * s))
         out.append(limb(m, e, (r, r * 0.86), bone='tip', k=0.4 * s))
-    out.append(limb(at(1.8, 2.6, 0.6), at(7.6, 6.4, 1.9), (1.9 * s, 1.6 * s, 1.3 * s), bone='thumb', k=1.0 * s))
+    out.append(
+        limb(at(1.8, 2.6, 0.6), at(7.6, 6.4, 1.9), (1.9 * s, 1.6 * s, 1.3 * s), bone='thumb', k=1.0 * s)
+    )
     return out, (a, t, n)
 
 
@@ -167,17 +182,26 @@ class Figure:
             y, d = np.interp(z, self.R[:, 0], self.R[:, 3]), np.interp(z, self.R[:, 0], self.R[:, 2])
             w = np.interp(z, self.R[:, 0], self.R[:, 1])
             if not s['bust']:
-                P.append(ellipsoid((w * 0.44, y - d * 0.72, z), (w * 0.44, 4.2 * m, 5.6), bone='torso', k=1.4))
+                P.append(
+                    ellipsoid((w * 0.44, y - d * 0.72, z), (w * 0.44, 4.2 * m, 5.6), bone='torso', k=1.4)
+                )
             up = unit(A[1] - A[0])
             P.append(
                 ellipsoid(
-                    A[0] + up * 2, np.array([8, 6.6, 6.6]) * s['armr'][0] / 7 * (0.8 + 0.2 * m), bone='arm', k=2.0
+                    A[0] + up * 2,
+                    np.array([8, 6.6, 6.6]) * s['armr'][0] / 7 * (0.8 + 0.2 * m),
+                    bone='arm',
+                    k=2.0,
                 )
             )
         arm_k = 0.3 * a0[0] + 1.6
         P += [
-            limb(A[0], A[1], a0, bone='arm', k=arm_k), limb(A[1], A[2], a1, bone='fore', k=1.5), *hand_pieces,
-            limb(L[0], L[1], l0, bone='leg', k=3.0), limb(L[1], L[2], l1, bone='shin', k=1.5), *foot(L[2], s['foot']),
+            limb(A[0], A[1], a0, bone='arm', k=arm_k),
+            limb(A[1], A[2], a1, bone='fore', k=1.5),
+            *hand_pieces,
+            limb(L[0], L[1], l0, bone='leg', k=3.0),
+            limb(L[1], L[2], l1, bone='shin', k=1.5),
+            *foot(L[2], s['foot']),
             head(s),
         ]
         self.pieces = P
@@ -193,15 +217,22 @@ class Figure:
         z = lambda u: R[0, 0] + (R[-1, 0] - R[0, 0]) * u
         neck = s['rings'][-3][0] + 1
         bones = {
-            'hips': ('', (0, 0.6, L[0][2] + 3)), 'chest': ('hips', (0, 0.6, z(0.34))), 'neck': ('chest', (0, 1, neck)),
+            'hips': ('', (0, 0.6, L[0][2] + 3)),
+            'chest': ('hips', (0, 0.6, z(0.34))),
+            'neck': ('chest', (0, 1, neck)),
             'head': ('neck', (0, 0.6 + self.c[1] * 0.5, self.c[2] - 0.78 * self.w * self.tall)),
         }
         for side, x in (('_l', 1), ('_r', -1)):
             m = np.array([x, 1, 1])
             for name, parent, j in (
-                ('arm', 'chest', A[0]), ('fore', 'arm', A[1]), ('hand', 'fore', A[2]),
-                ('fing', 'hand', A[2] + h * a * 7.2), ('tip', 'fing', A[2] + h * (a * 10.9 + n * 0.2)),
-                ('thumb', 'hand', A[2] + h * (a * 1.8 + t * 2.6)), ('leg', 'hips', L[0]), ('shin', 'leg', L[1]),
+                ('arm', 'chest', A[0]),
+                ('fore', 'arm', A[1]),
+                ('hand', 'fore', A[2]),
+                ('fing', 'hand', A[2] + h * a * 7.2),
+                ('tip', 'fing', A[2] + h * (a * 10.9 + n * 0.2)),
+                ('thumb', 'hand', A[2] + h * (a * 1.8 + t * 2.6)),
+                ('leg', 'hips', L[0]),
+                ('shin', 'leg', L[1]),
                 ('foot', 'shin', L[2]),
             ):
                 up = parent if parent in ('chest', 'hips') else parent + side
@@ -244,7 +275,8 @@ class Figure:
         for b, e in (
             ('hips', torso + np.maximum(0, z - waist)),
             ('chest', torso + np.maximum(0, waist - z) + np.maximum(0, z - neck)),
-            ('neck', torso + np.maximum(0, neck - z)), ('head', self.skin('head')(P)),
+            ('neck', torso + np.maximum(0, neck - z)),
+            ('head', self.skin('head')(P)),
         ):
             names.append(b), E.append(e), soft.append(SOFT[b] * scale)
         for b in SIDES:

@@ -107,7 +107,9 @@ def follow(fig, how, P):
         hip, knee = fig.L[0][2], fig.L[1][2]
         down = np.clip((hip + 5 - P[:, 2]) / (hip + 5 - knee) / 0.5, 0, 1)
         # Behind, above the knee, it hangs more than it follows, or it would stand out like a disc when she sits.
-        behind = np.clip(P[:, 1] / (2.2 * fig.L[0][0]) + 0.2, 0, 1) * np.clip(1 + 4 * (P[:, 2] - knee) / (hip - knee), 0, 1)
+        behind = np.clip(P[:, 1] / (2.2 * fig.L[0][0]) + 0.2, 0, 1) * np.clip(
+            1 + 4 * (P[:, 2] - knee) / (hip - knee), 0, 1
+        )
         down = down * (1 - 0.6 * behind)
         shin = np.clip((knee + 3 - P[:, 2]) / (0.5 * (hip - knee)), 0, 1) * 0.9
         side = 0.5 + 0.5 * np.clip(P[:, 0] / (fig.L[0][0] * 1.2), -1, 1)

@@ -64,11 +64,20 @@ def wear(part, id, params=None, color=None):
         main = known(id).color.lower()
         palette = [color if c == main else retinted(c, main, color) for c in palette]
     new = parts.make(
-        row['name'], s, palette, 'worn', parts.matrix(part), on=parts.id_of(part), side=side,
-        design={'part': id, 'params': params or {}}, built=built_palette,
+        row['name'],
+        s,
+        palette,
+        'worn',
+        parts.matrix(part),
+        on=parts.id_of(part),
+        side=side,
+        design={'part': id, 'params': params or {}},
+        built=built_palette,
     )
     build.keep_weights(new.data, names, W)
-    put_points(new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new))
+    put_points(
+        new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new)
+    )
     noted.done(new, built_palette)
     changed(part, new)
     return new
@@ -149,5 +158,7 @@ def dress(part, outfit, colors=()):
     changed(part)
     out = []
     for i, (id, params, *own) in enumerate(OUTFITS[outfit]):
-        out.append(wear(part, id, params, colors[i] if colors and i < len(colors) else own[0] if own else None))
+        out.append(
+            wear(part, id, params, colors[i] if colors and i < len(colors) else own[0] if own else None)
+        )
     return out

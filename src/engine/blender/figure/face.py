@@ -116,7 +116,8 @@ def draw(fig, expression='smile', strength=1.0, colors=None):
         y = ev + ry * 1.0 + 0.15
         big = 0.032 if s['lash'] >= 1 else 0.042
         b = [
-            (side * (eu - rx * 1.05), y + inner), (side * eu, y + 0.055 + (inner + outer) / 2),
+            (side * (eu - rx * 1.05), y + inner),
+            (side * eu, y + 0.055 + (inner + outer) / 2),
             (side * (eu + rx * 1.15), y + outer),
         ]
         out.append((hue['brow'], k.strand(b, (big, big * 1.1, big * 0.45), lift=0.3, flat=0.8)))
@@ -126,7 +127,9 @@ def draw(fig, expression='smile', strength=1.0, colors=None):
         a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
         o = np.stack([np.cos(a) * wide, np.sin(a) * gape], 1)
         if curve > 0.03:
-            o[:, 1] = np.where(o[:, 1] > 0, o[:, 1] * 0.12 + curve * 0.5 * (o[:, 0] / wide) ** 2, o[:, 1] * 1.1)
+            o[:, 1] = np.where(
+                o[:, 1] > 0, o[:, 1] * 0.12 + curve * 0.5 * (o[:, 0] / wide) ** 2, o[:, 1] * 1.1
+            )
         c = np.array([0, mv + 0.02])
         mid = c + (0, -gape * 0.35 if curve > 0.03 else 0)
         out.append(('#6d201f', k.sticker(o + c, 0.008, 0.012, middle=mid)))

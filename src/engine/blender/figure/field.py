@@ -119,7 +119,9 @@ def rings(rows, power=2.4, **how):
     zs = np.linspace(z0, z1, 161)
     # Smooth in z with unequal gaps: smooth along the row number first, then look up by z.
     fine = smooth_curve(rows, 401)
-    table = np.stack([np.interp(zs, np.maximum.accumulate(fine[:, 0]), fine[:, i]) for i in (1, 2, 3)], 1).astype(F)
+    table = np.stack(
+        [np.interp(zs, np.maximum.accumulate(fine[:, 0]), fine[:, i]) for i in (1, 2, 3)], 1
+    ).astype(F)
 
     def f(P):
         u = np.clip((P[:, 2] - F(z0)) * F(160 / (z1 - z0)), 0, 159.99)

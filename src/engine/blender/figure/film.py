@@ -26,8 +26,11 @@ class Film:
             for k in spec['keys']:
                 word = self.r['pose'] if k['pose'] == 'current' else k['pose']
                 L = poses.solve(
-                    self.fig, word, k['hands'],
-                    k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}), self.r['held'],
+                    self.fig,
+                    word,
+                    k['hands'],
+                    k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}),
+                    self.r['held'],
                 )
                 if self.keys:
                     t += k['move']

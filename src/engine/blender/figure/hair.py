@@ -7,7 +7,15 @@ from .field import ellipsoid, mesh, slope, smax, smin, smooth_curve, trace, unit
 
 # Azimuth from the front (degrees) and height of the hairline, in half widths of the head.
 LINE = [
-    (0, 0.60), (30, 0.56), (52, 0.40), (70, 0.12), (82, -0.12), (96, -0.10), (112, -0.42), (140, -0.60), (180, -0.64),
+    (0, 0.60),
+    (30, 0.56),
+    (52, 0.40),
+    (70, 0.12),
+    (82, -0.12),
+    (96, -0.10),
+    (112, -0.42),
+    (140, -0.60),
+    (180, -0.64),
 ]
 
 
@@ -102,7 +110,9 @@ def bangs(s, v=1.0, part=1, fringe=1.0, sides=True):
         az *= part
         mid = unit(way(az + 8 * part, 0.82))
         low = low + (1 - fringe) * 0.3
-        out.append(s.lock(root, way(az - 7 * part, low), 0.19, 0.09 * v, 0.42, 0.09 * v, 0.13 * v, ways=[mid]))
+        out.append(
+            s.lock(root, way(az - 7 * part, low), 0.19, 0.09 * v, 0.42, 0.09 * v, 0.13 * v, ways=[mid])
+        )
     if sides:
         for az in (58, 74):
             out.append(s.lock(root, way(az * part, s.line(az) - 0.06), 0.2, 0.09 * v, 0.36, 0.04, 0.07 * v))
@@ -123,7 +133,8 @@ def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.
     drop = np.stack(
         [
             r[0] + np.sin(a) * fig.w * (0.04 + out_) * u + curl * np.sin(u * 5) * 0.05 * fig.w,
-            r[1] - np.cos(a) * fig.w * 0.04 * u, z,
+            r[1] - np.cos(a) * fig.w * 0.04 * u,
+            z,
         ],
         1,
     )

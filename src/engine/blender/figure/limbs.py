@@ -10,8 +10,10 @@ from .state import figure, moves, record, weights
 JOINTS = {
     'arm@shoulder': ('arm', 0.14, ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb')),
     'arm@elbow': ('arm', 1.0, ('fore', 'hand', 'fing', 'tip', 'thumb')),
-    'hand@wrist': ('arm', 1.94, ('hand', 'fing', 'tip', 'thumb')), 'leg@hip': ('leg', 0.22, ('leg', 'shin', 'foot')),
-    'leg@knee': ('leg', 1.0, ('shin', 'foot')), 'foot@ankle': ('leg', 1.9, ('foot',)),
+    'hand@wrist': ('arm', 1.94, ('hand', 'fing', 'tip', 'thumb')),
+    'leg@hip': ('leg', 0.22, ('leg', 'shin', 'foot')),
+    'leg@knee': ('leg', 1.0, ('shin', 'foot')),
+    'foot@ankle': ('leg', 1.9, ('foot',)),
 }
 
 
@@ -53,7 +55,9 @@ def landmarks(targets):
             except (KeyError, ValueError, IndexError):
                 continue
             cuts[t] = {'at': at.round(3).tolist(), 'normal': n.round(5).tolist()}
-        out.append({'id': parts.id_of(part), 'name': parts.facts(part)['name'], 'found': list(cuts), 'cuts': cuts})
+        out.append(
+            {'id': parts.id_of(part), 'name': parts.facts(part)['name'], 'found': list(cuts), 'cuts': cuts}
+        )
     return out
 
 

@@ -40,7 +40,8 @@ def minify(part, height=32.0, base='round', resin=False):
         feet = np.concatenate([s.points[s.points[:, 2] < 0.06 * height] for s in shapes])
         reach = max(np.linalg.norm(feet[:, :2], axis=1).max() + 0.04 * height, 0.24 * height)
         shapes = [
-            s.moved(np.array([[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, foot - 0.02 * foot], [0, 0, 0, 1]])) for s in shapes
+            s.moved(np.array([[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, foot - 0.02 * foot], [0, 0, 0, 1]]))
+            for s in shapes
         ]
         palette.append('#3a3d46')
         shapes.append(plinth(base, reach, foot, len(palette) - 1))

@@ -14,82 +14,135 @@ from .rig import between, mix, posed, turn
 POSES = {
     'standing': {'arms': ('to', (0.34, 0, -1), (0.2, 0.16, -1)), 'legs': ((0.05, 0, -1), (0.02, 0, -1))},
     'relaxed': {
-        'arms': ('to', (0.4, -0.06, -1), (0.12, 0.36, -1)), 'leg_l': ((0.2, 0.2, -1), (0.1, -0.12, -1)),
-        'leg_r': ((0.05, -0.02, -1), (0.02, 0, -1)), 'hips': (0, -3, -6), 'chest': (2, 4, 5), 'head': (2, -4, 6),
+        'arms': ('to', (0.4, -0.06, -1), (0.12, 0.36, -1)),
+        'leg_l': ((0.2, 0.2, -1), (0.1, -0.12, -1)),
+        'leg_r': ((0.05, -0.02, -1), (0.02, 0, -1)),
+        'hips': (0, -3, -6),
+        'chest': (2, 4, 5),
+        'head': (2, -4, 6),
     },
     'hips': {
-        'arms': ('reach', 'waist', (1, -0.3, 0.1)), 'legs': ((0.16, 0, -1), (0.1, 0, -1)), 'chest': (-3, 0, 0),
+        'arms': ('reach', 'waist', (1, -0.3, 0.1)),
+        'legs': ((0.16, 0, -1), (0.1, 0, -1)),
+        'chest': (-3, 0, 0),
         'head': (0, 3, 0),
     },
     'wave': {
-        'arm_r': ('to', (0.95, 0.1, 0.42), (0.3, 0.12, 1), (-1, 0.15, 0.2)), 'hands_r': 'open',
-        'arm_l': ('to', (0.36, 0, -1), (0.2, 0.2, -1)), 'legs': ((0.08, 0, -1), (0.03, 0, -1)), 'chest': (0, 4, 0),
+        'arm_r': ('to', (0.95, 0.1, 0.42), (0.3, 0.12, 1), (-1, 0.15, 0.2)),
+        'hands_r': 'open',
+        'arm_l': ('to', (0.36, 0, -1), (0.2, 0.2, -1)),
+        'legs': ((0.08, 0, -1), (0.03, 0, -1)),
+        'chest': (0, 4, 0),
         'head': (0, 6, 0),
     },
     'crossed': {
-        'arm_l': ('reach', 'fold_up', (1, 0.35, -0.5)), 'arm_r': ('reach', 'fold_low', (1, 0.35, -0.6)),
-        'legs': ((0.14, 0, -1), (0.08, 0, -1)), 'chest': (-4, 0, 0), 'head': (-2, 0, 0),
+        'arm_l': ('reach', 'fold_up', (1, 0.35, -0.5)),
+        'arm_r': ('reach', 'fold_low', (1, 0.35, -0.6)),
+        'legs': ((0.14, 0, -1), (0.08, 0, -1)),
+        'chest': (-4, 0, 0),
+        'head': (-2, 0, 0),
     },
     'walk': {
-        'leg_l': ((0.02, 0.48, -1), (0.02, 0.1, -1)), 'leg_r': ((0.02, -0.3, -1), (0.02, -0.75, -1)), 'foot_r': 34,
-        'foot_l': -12, 'arm_r': ('to', (0.24, 0.42, -1), (0.08, 0.95, -0.8)),
-        'arm_l': ('to', (0.28, -0.5, -1), (0.2, -0.12, -1)), 'chest': (3, 0, 8), 'hips': (0, 0, -6),
+        'leg_l': ((0.02, 0.48, -1), (0.02, 0.1, -1)),
+        'leg_r': ((0.02, -0.3, -1), (0.02, -0.75, -1)),
+        'foot_r': 34,
+        'foot_l': -12,
+        'arm_r': ('to', (0.24, 0.42, -1), (0.08, 0.95, -0.8)),
+        'arm_l': ('to', (0.28, -0.5, -1), (0.2, -0.12, -1)),
+        'chest': (3, 0, 8),
+        'hips': (0, 0, -6),
     },
     'run': {
-        'leg_l': ((0.02, 1.05, -0.75), (0.02, -0.25, -1)), 'leg_r': ((0.02, -0.5, -1), (0.02, -1, -0.12)), 'foot_r': 60,
-        'arm_r': ('to', (0.32, 0.6, -0.8), (-0.1, 0.9, 0.6)), 'arm_l': ('to', (0.4, -0.9, -0.6), (0.2, 0.35, -0.9)),
-        'chest': (10, 0, 14), 'hips': (8, 0, -10), 'head': (-12, 0, -3),
+        'leg_l': ((0.02, 1.05, -0.75), (0.02, -0.25, -1)),
+        'leg_r': ((0.02, -0.5, -1), (0.02, -1, -0.12)),
+        'foot_r': 60,
+        'arm_r': ('to', (0.32, 0.6, -0.8), (-0.1, 0.9, 0.6)),
+        'arm_l': ('to', (0.4, -0.9, -0.6), (0.2, 0.35, -0.9)),
+        'chest': (10, 0, 14),
+        'hips': (8, 0, -10),
+        'head': (-12, 0, -3),
     },
     'sit': {
-        'legs': ((0.2, 1, -0.06), (0.06, 0.06, -1)), 'arms': ('reach', 'knee', (1, -0.3, -0.2)), 'chest': (-2, 0, 0),
+        'legs': ((0.2, 1, -0.06), (0.06, 0.06, -1)),
+        'arms': ('reach', 'knee', (1, -0.3, -0.2)),
+        'chest': (-2, 0, 0),
     },
     'hero': {
-        'arms': ('reach', 'waist', (1, -0.2, 0.2)), 'legs': ((0.34, 0.02, -1), (0.26, 0, -1)), 'chest': (-7, 0, 0),
-        'head': (-4, 0, 14), 'hands': 'fist',
+        'arms': ('reach', 'waist', (1, -0.2, 0.2)),
+        'legs': ((0.34, 0.02, -1), (0.26, 0, -1)),
+        'chest': (-7, 0, 0),
+        'head': (-4, 0, 14),
+        'hands': 'fist',
     },
     'hold': {
         'arm_r': ('to', (0.5, 0.12, -1), (0.3, 1, 0.12), (0.34, 0.16, 1)),
-        'arm_l': ('to', (0.4, -0.05, -1), (0.2, 0.26, -1)), 'legs': ((0.12, 0, -1), (0.07, 0, -1)), 'chest': (0, 0, 6),
+        'arm_l': ('to', (0.4, -0.05, -1), (0.2, 0.26, -1)),
+        'legs': ((0.12, 0, -1), (0.07, 0, -1)),
+        'chest': (0, 0, 6),
         'hands_r': 'grip',
     },
     'grip2': {
         'arm_r': ('reach', 'front_low', (1, -0.1, -0.6), (0.3, 0.3, 1)),
         'arm_l': ('reach', 'front_high', (1, -0.1, -0.6), (-0.3, 0.3, 1)),
-        'leg_l': ((0.22, 0.2, -1), (0.12, -0.05, -1)), 'leg_r': ((0.22, -0.16, -1), (0.16, -0.2, -1)),
-        'chest': (2, 0, -6), 'hands': 'grip',
+        'leg_l': ((0.22, 0.2, -1), (0.12, -0.05, -1)),
+        'leg_r': ((0.22, -0.16, -1), (0.16, -0.2, -1)),
+        'chest': (2, 0, -6),
+        'hands': 'grip',
     },
     'think': {
-        'arm_r': ('reach', 'chin', (0.6, 0.5, -1)), 'arm_l': ('reach', 'elbow', (1, 0.3, -0.6)),
-        'legs': ((0.08, 0, -1), (0.04, 0, -1)), 'head': (5, -8, -8), 'hands_r': 'relaxed',
+        'arm_r': ('reach', 'chin', (0.6, 0.5, -1)),
+        'arm_l': ('reach', 'elbow', (1, 0.3, -0.6)),
+        'legs': ((0.08, 0, -1), (0.04, 0, -1)),
+        'head': (5, -8, -8),
+        'hands_r': 'relaxed',
     },
 }
 # On four legs: arms are the front legs.
 ANIMAL = {
     'standing': {},
     'walk': {
-        'arm_l': ((0, 0.45, -1), (0, 0.0, -1)), 'arm_r': ((0, -0.35, -1), (0, -0.5, -1)),
-        'leg_l': ((0, -0.1, -1), (0, -0.6, -1)), 'leg_r': ((0, 0.6, -1), (0, -0.05, -1)), 'head': (-3, 0, 6),
+        'arm_l': ((0, 0.45, -1), (0, 0.0, -1)),
+        'arm_r': ((0, -0.35, -1), (0, -0.5, -1)),
+        'leg_l': ((0, -0.1, -1), (0, -0.6, -1)),
+        'leg_r': ((0, 0.6, -1), (0, -0.05, -1)),
+        'head': (-3, 0, 6),
         'tail': (0, 12, 0),
     },
     'run': {
-        'arms': ((0, 1, -0.7), (0, 0.8, -0.8)), 'legs': ((0, -0.5, -1), (0, -1.1, -0.6)), 'chest': (-6, 0, 0),
-        'head': (4, 0, 0), 'tail': (-14, 0, 0),
+        'arms': ((0, 1, -0.7), (0, 0.8, -0.8)),
+        'legs': ((0, -0.5, -1), (0, -1.1, -0.6)),
+        'chest': (-6, 0, 0),
+        'head': (4, 0, 0),
+        'tail': (-14, 0, 0),
     },
     'gather': {
-        'arms': ((0, -0.6, -1), (0, -0.9, -0.8)), 'legs': ((0, 0.85, -0.8), (0, 0.55, -1)), 'chest': (8, 0, 0),
-        'head': (-6, 0, 0), 'tail': (10, 0, 0),
+        'arms': ((0, -0.6, -1), (0, -0.9, -0.8)),
+        'legs': ((0, 0.85, -0.8), (0, 0.55, -1)),
+        'chest': (8, 0, 0),
+        'head': (-6, 0, 0),
+        'tail': (10, 0, 0),
     },
     'sit': {'sit': 1, 'tail': (10, 0, 14)},
     'wave': {'sit': 1, 'arm_r': ((0.35, 1, 0.1), (0.1, 0.7, 0.9)), 'head': (0, 10, 0), 'tail': (0, 18, 0)},
     'relaxed': {'head': (4, 8, 14), 'tail': (0, 16, 0)},
-    'hero': {'head': (-12, 0, 0), 'chest': (-5, 0, 0), 'arm_l': ((0, 0.5, -1), (0, -0.7, -1)), 'tail': (-16, 0, 0)},
+    'hero': {
+        'head': (-12, 0, 0),
+        'chest': (-5, 0, 0),
+        'arm_l': ((0, 0.5, -1), (0, -0.7, -1)),
+        'tail': (-16, 0, 0),
+    },
     'think': {'sit': 1, 'head': (4, 18, 10)},
 }
 HANDS = {'open': (0, 0, 0), 'relaxed': (24, 26, 10), 'fist': (78, 92, 46), 'grip': (66, 88, 40)}
 SLIDERS = [
-    ('head_turn', 'Turn the head', -60, 60), ('head_tilt', 'Tilt the head', -30, 30), ('head_nod', 'Nod', -30, 30),
-    ('arm_l', 'Left arm up', -30, 150), ('arm_r', 'Right arm up', -30, 150), ('elbow', 'Bend the elbows', -20, 100),
-    ('stride', 'Stride', -45, 45), ('twist', 'Twist the body', -45, 45),
+    ('head_turn', 'Turn the head', -60, 60),
+    ('head_tilt', 'Tilt the head', -30, 30),
+    ('head_nod', 'Nod', -30, 30),
+    ('arm_l', 'Left arm up', -30, 150),
+    ('arm_r', 'Right arm up', -30, 150),
+    ('elbow', 'Bend the elbows', -20, 100),
+    ('stride', 'Stride', -45, 45),
+    ('twist', 'Twist the body', -45, 45),
 ]
 
 
@@ -138,7 +191,8 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
     p = table.get(pose, table['standing'])
     v = {k: float(np.clip(float((sliders or {}).get(k, 0)), lo, hi)) for k, _, lo, hi in SLIDERS}
     L = {
-        'hips': bend(*p.get('hips', (0, 0, 0))), 'chest': bend(*p.get('chest', (0, 0, 0))) @ bend(0, 0, v['twist']),
+        'hips': bend(*p.get('hips', (0, 0, 0))),
+        'chest': bend(*p.get('chest', (0, 0, 0))) @ bend(0, 0, v['twist']),
         'head': bend(*p.get('head', (0, 0, 0))) @ bend(v['head_nod'], v['head_tilt'], v['head_turn']),
     }
     if 'tail' in fig.rig.bones:
@@ -243,7 +297,8 @@ def four(fig, p, v, L):
     for side, x in (('_l', 1), ('_r', -1)):
         m = np.array([x, -1, 1.0])
         for bone, low, end, key, G in (
-            ('arm', 'fore', 'hand', 'arms', H @ L['chest']), ('leg', 'shin', 'foot', 'legs', H),
+            ('arm', 'fore', 'hand', 'arms', H @ L['chest']),
+            ('leg', 'shin', 'foot', 'legs', H),
         ):
             rest = [joint(b + side) for b in (bone, low, end)]
             a0, b0 = rest[1] - rest[0], rest[2] - rest[1]
@@ -303,7 +358,9 @@ def clip(fig, word, t, amount=1.0, held=()):
         return L
     s, c = sin(2 * pi * t), cos(4 * pi * t)
     if fig.four_legs:
-        L = solve(fig, 'standing', sliders={'arm_l': 50 * max(s, 0) * amount, 'arm_r': 50 * max(-s, 0) * amount})
+        L = solve(
+            fig, 'standing', sliders={'arm_l': 50 * max(s, 0) * amount, 'arm_r': 50 * max(-s, 0) * amount}
+        )
         L['head'] = L['head'] @ bend(8 * c, 14 * s * amount)
         L['hips'] = L['hips'] @ bend(0, 6 * s * amount)
         return L

@@ -58,7 +58,9 @@ def matrix(q):
 def times(a, b):
     """Products of quaternions, row by row."""
     aw, av, bw, bv = a[..., :1], a[..., 1:], b[..., :1], b[..., 1:]
-    return np.concatenate([aw * bw - (av * bv).sum(-1, keepdims=True), aw * bv + bw * av + np.cross(av, bv)], -1)
+    return np.concatenate(
+        [aw * bw - (av * bv).sum(-1, keepdims=True), aw * bv + bw * av + np.cross(av, bv)], -1
+    )
 
 
 @dataclass

@@ -92,7 +92,11 @@ def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shap
     `smooth`: that many steps along a soft curve through the points.
     """
     path = np.asarray(path, float)
-    radii = np.broadcast_to(np.asarray(radii, float), (len(path),)) if np.ndim(radii) == 0 else np.asarray(radii, float)
+    radii = (
+        np.broadcast_to(np.asarray(radii, float), (len(path),))
+        if np.ndim(radii) == 0
+        else np.asarray(radii, float)
+    )
     if smooth and not closed:
         if len(radii) != len(path):
             radii = smooth_curve(radii, len(path))
@@ -106,7 +110,9 @@ def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shap
         a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
         shape = np.stack([np.cos(a), np.sin(a)], 1)
     shape = np.asarray(shape, float) * (1, flat)
-    rows = path[:, None] + radii[:, None, None] * (shape[None, :, :1] * side[:, None] + shape[None, :, 1:] * u[:, None])
+    rows = path[:, None] + radii[:, None, None] * (
+        shape[None, :, :1] * side[:, None] + shape[None, :, 1:] * u[:, None]
+    )
     return loop(rows) if closed else grid(rows)
 
 
@@ -161,7 +167,8 @@ def slab(outline, low, high, round=0.0, middle=None):
     if r:
         steps += [(r * (1 - np.cos(a)), high - r + r * np.sin(a)) for a in np.radians((30, 60, 90))]
     rows = [
-        np.concatenate([c + (o - c) * (1 - d / np.maximum(span, 1e-6)), np.full((len(o), 1), z)], 1) for d, z in steps
+        np.concatenate([c + (o - c) * (1 - d / np.maximum(span, 1e-6)), np.full((len(o), 1), z)], 1)
+        for d, z in steps
     ]
     return grid(np.array(rows))
 

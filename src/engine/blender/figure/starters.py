@@ -15,8 +15,14 @@ from .field import ellipsoid, limb, mesh, near, rings, smax, smin, smooth_curve
 STARTERS = {}
 CLAY = '#d08a63'
 LABELS = {
-    'child': 'Child', 'toddler': 'Toddler', 'woman': 'Woman', 'man': 'Man', 'hero': 'Hero', 'heroine': 'Heroine',
-    'grandma': 'Grandma', 'grandpa': 'Grandpa',
+    'child': 'Child',
+    'toddler': 'Toddler',
+    'woman': 'Woman',
+    'man': 'Man',
+    'hero': 'Hero',
+    'heroine': 'Heroine',
+    'grandma': 'Grandma',
+    'grandpa': 'Grandpa',
 }
 
 
@@ -31,7 +37,9 @@ def starter(id, name, cat, color):
 for _id, _name in LABELS.items():
     starter(f'body_{_id}', _name, 'bodies', BODIES[_id]['skin'])(lambda i=_id, n=_name: api.make_figure(i, n))
 for _id, _a in ANIMALS.items():
-    starter(f'animal_{_id}', _a['name'], 'animals', _a['coat'])(lambda i=_id, n=_a['name']: api.make_figure(i, n))
+    starter(f'animal_{_id}', _a['name'], 'animals', _a['coat'])(
+        lambda i=_id, n=_a['name']: api.make_figure(i, n)
+    )
 
 
 # Body parts: large and finely meshed, to sculpt on. ---------------------------------------------------------
@@ -67,9 +75,14 @@ def head(who, high=70.0):
         w = fig.w * 1.35
         keep = lambda P: smax(
             cut(P),
-            np.hypot(P[:, 0], P[:, 1] - fig.c[1]) - fig.w * 0.8 - np.maximum(P[:, 2] - neck - fig.w * 0.25, 0) * 3, 1.0,
+            np.hypot(P[:, 0], P[:, 1] - fig.c[1])
+            - fig.w * 0.8
+            - np.maximum(P[:, 2] - neck - fig.w * 0.25, 0) * 3,
+            1.0,
         )
-        s = mesh(keep, fig.c - (w, w, fig.c[2] - neck + 2), fig.c + (w, w, w * fig.tall), fig.w / 24, mirror=True)
+        s = mesh(
+            keep, fig.c - (w, w, fig.c[2] - neck + 2), fig.c + (w, w, w * fig.tall), fig.w / 24, mirror=True
+        )
         k = high / (2.45 * fig.w * fig.tall)
         return [
             (c, solid.moved(x, 0, size=k))
@@ -133,11 +146,19 @@ def torso(who):
 def ear():
     plate = ellipsoid((0, 0, 0), (9.5, 3.4, 15), k=2)
     lobe = ellipsoid((-2.5, -0.8, -14), (5.4, 3.0, 6), k=5)
-    line = lambda pts, r: (lambda p, q: [limb(a, b, (x, y), k=1.6) for a, b, x, y in zip(p, p[1:], q, q[1:])])(
-        smooth_curve(np.array(pts, float), 22), smooth_curve(np.array(r, float), 22)
-    )
+    line = lambda pts, r: (
+        lambda p, q: [limb(a, b, (x, y), k=1.6) for a, b, x, y in zip(p, p[1:], q, q[1:])]
+    )(smooth_curve(np.array(pts, float), 22), smooth_curve(np.array(r, float), 22))
     helix = line(
-        [(-5, -3, 1), (-8, -2.6, 9), (-2, -2.4, 15.4), (6.4, -2.4, 12), (9, -2.4, 2), (6.4, -2.2, -8), (1, -1.8, -14)],
+        [
+            (-5, -3, 1),
+            (-8, -2.6, 9),
+            (-2, -2.4, 15.4),
+            (6.4, -2.4, 12),
+            (9, -2.4, 2),
+            (6.4, -2.2, -8),
+            (1, -1.8, -14),
+        ],
         (1.4, 2.4, 2.6, 2.6, 2.4, 2.2, 2.0),
     )
     inner = line([(0.6, -2.8, 9.4), (3.6, -3.0, 4), (3.4, -3.2, -4), (-1.2, -3.0, -9)], (1.4, 1.9, 1.9, 1.8))
@@ -148,7 +169,9 @@ def ear():
     return [
         (
             '#f0c09a',
-            solid.moved(mesh(lambda P: smin(base(P), f(P), 1.6), (-13, -9, -23), (14, 7, 20), 0.6), 0, size=1.7),
+            solid.moved(
+                mesh(lambda P: smin(base(P), f(P), 1.6), (-13, -9, -23), (14, 7, 20), 0.6), 0, size=1.7
+            ),
         )
     ]
 
@@ -212,17 +235,28 @@ clay('slab', 'Slab', box_field((32, 24, 7), 2.5), (-34, -26, -9), (34, 26, 9))
 clay('cylinder', 'Cylinder', can(19, 27, 3), (-22, -22, -29), (22, 22, 29))
 clay('cone', 'Cone', can(22, 27, 4, 3), (-25, -25, -29), (25, 25, 29))
 clay(
-    'capsule', 'Capsule', lambda P: np.linalg.norm(P - np.clip(P, (0, 0, -15), (0, 0, 15)), axis=1) - 15,
-    (-17, -17, -32), (17, 17, 32),
+    'capsule',
+    'Capsule',
+    lambda P: np.linalg.norm(P - np.clip(P, (0, 0, -15), (0, 0, 15)), axis=1) - 15,
+    (-17, -17, -32),
+    (17, 17, 32),
 )
-clay('ring', 'Ring', lambda P: np.hypot(np.hypot(P[:, 0], P[:, 1]) - 20, P[:, 2]) - 8, (-30, -30, -10), (30, 30, 10))
+clay(
+    'ring',
+    'Ring',
+    lambda P: np.hypot(np.hypot(P[:, 0], P[:, 1]) - 20, P[:, 2]) - 8,
+    (-30, -30, -10),
+    (30, 30, 10),
+)
 
 
 def bust_field():
     """A plain head on shoulders."""
     pieces = [
-        ellipsoid((0, 1, 44), (14, 16, 18), k=0), ellipsoid((0, -4, 36), (10.5, 11, 12), k=5),
-        limb((0, 3, 34), (0, 4, 14), (8, 8.5), k=4), limb((-15, 4, 11), (15, 4, 11), (7.5, 9, 10.5, 9, 7.5), k=7),
+        ellipsoid((0, 1, 44), (14, 16, 18), k=0),
+        ellipsoid((0, -4, 36), (10.5, 11, 12), k=5),
+        limb((0, 3, 34), (0, 4, 14), (8, 8.5), k=4),
+        limb((-15, 4, 11), (15, 4, 11), (7.5, 9, 10.5, 9, 7.5), k=7),
         rings([(0, 15, 9, 3), (5, 19, 11, 3), (12, 18, 10.5, 4), (20, 9, 8, 4)], k=5),
     ]
     return lambda P: smax(near(pieces, P), 0.5 - np.asarray(P)[:, 2], 0.6)

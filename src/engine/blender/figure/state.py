@@ -51,12 +51,21 @@ def fresh(fig, name, skin, shapes=True):
     ]
     if shapes:
         sliders += [
-            {'id': i, 'label': label, 'group': 'shape', 'min': -100, 'max': 100, 'value': 0} for i, label in fig.shapes
+            {'id': i, 'label': label, 'group': 'shape', 'min': -100, 'max': 100, 'value': 0}
+            for i, label in fig.shapes
         ]
     return {
-        'body': name, 'pose': 'standing', 'hands': 'auto', 'skin': skin,
-        'poses': [p for p in (poses.ANIMAL if fig.four_legs else poses.POSES) if p != 'gather'], 'sliders': sliders,
-        'outfits': [] if fig.four_legs else list(OUTFITS), 'face': 'smile', 'strength': 1, 'held': [], 'drop': 0,
+        'body': name,
+        'pose': 'standing',
+        'hands': 'auto',
+        'skin': skin,
+        'poses': [p for p in (poses.ANIMAL if fig.four_legs else poses.POSES) if p != 'gather'],
+        'sliders': sliders,
+        'outfits': [] if fig.four_legs else list(OUTFITS),
+        'face': 'smile',
+        'strength': 1,
+        'held': [],
+        'drop': 0,
     }
 
 

@@ -53,7 +53,17 @@ class Tailor:
         return float(np.interp(t, np.linspace(0, 2, 5), r))
 
     def cloth(
-        self, grow, low=None, high=None, arm=None, leg=None, flare=0.0, sleeve=None, dip=0.3, k=None, leg_flare=0.0,
+        self,
+        grow,
+        low=None,
+        high=None,
+        arm=None,
+        leg=None,
+        flare=0.0,
+        sleeve=None,
+        dip=0.3,
+        k=None,
+        leg_flare=0.0,
         legs_join=3.0,
     ):
         """The field of a garment. `low`, `high`: heights where it ends; `arm`, `leg`: how far along the limbs it
@@ -103,7 +113,8 @@ class Tailor:
 
         # Trims are traced on one piece alone: a cuff must not run on through the armpit.
         f.piece = {
-            'trunk': trunk, 'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
+            'trunk': trunk,
+            'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
             'leg': lambda P: (
                 smax(near(named['leg'] + named['shin'], half(P)), F(0.5 + grow) - half(P)[:, 0], F(0.4))
                 - F(grow)
@@ -131,7 +142,9 @@ class Tailor:
         """A band along the neckline."""
         P, up = self.neckline(f)
         return (
-            color, solid.sweep(P + up * (0.1 + lift), wide * 0.62, 10, closed=True, up=up, flat=thick / wide), 'chest',
+            color,
+            solid.sweep(P + up * (0.1 + lift), wide * 0.62, 10, closed=True, up=up, flat=thick / wide),
+            'chest',
         )
 
     def neckline(self, f, sides=48):
@@ -206,7 +219,19 @@ class Tailor:
         return Flat(f, (x, self.ring(z)[2], z), way)
 
     def skirt(
-        self, color, top, low, flare=8.0, folds=0, deep=1.0, grow=1.6, thick=1.5, how='skirt', lift=0.0, rows=12, f=None
+        self,
+        color,
+        top,
+        low,
+        flare=8.0,
+        folds=0,
+        deep=1.0,
+        grow=1.6,
+        thick=1.5,
+        how='skirt',
+        lift=0.0,
+        rows=12,
+        f=None,
     ):
         """From the height `top` to `low`, clear of the legs; its first rows * 96 points are the outside.
 

@@ -25,7 +25,21 @@ from .hair import Scalp
 from .rig import turn
 from .tailor import Tailor, capped
 
-__all__ = ['Wearer', 'both', 'check', 'choice', 'color', 'dark', 'factor', 'grown', 'light', 'mixed', 'number', 'text', 'wear']
+__all__ = [
+    'Wearer',
+    'both',
+    'check',
+    'choice',
+    'color',
+    'dark',
+    'factor',
+    'grown',
+    'light',
+    'mixed',
+    'number',
+    'text',
+    'wear',
+]
 
 SIDE = 64
 """Where one looks at blades and other things in the hand from, in degrees"""
@@ -39,7 +53,13 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
     if look is None:
         # Seen from behind where it's worn on the back; blades from their broad side.
         behind = sub in ('Tails', 'Wings') or id in BEHIND
-        look = {'turn': 152} if behind else {'turn': SIDE} if kind == 'hold' and more.get('hand') != 'l' else None
+        look = (
+            {'turn': 152}
+            if behind
+            else {'turn': SIDE}
+            if kind == 'hold' and more.get('hand') != 'l'
+            else None
+        )
 
     def add(f):
         def make(p, fig=None):
@@ -55,7 +75,14 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
             return [(c, capped(fig, s), how) for c, s, how in out] if hatted and cat == 'hair' else out
 
         WORN[id] = SimpleNamespace(
-            make=f, bits=bits, color=color, kind=kind, settings=settings, cat=cat, sub=sub, more=more,
+            make=f,
+            bits=bits,
+            color=color,
+            kind=kind,
+            settings=settings,
+            cat=cat,
+            sub=sub,
+            more=more,
             animals=more.get('animals', sub in ('Hats', 'Horns') or kind == 'base'),
         )
         return f
@@ -142,7 +169,9 @@ def bare_head():
 
     def cut(P):
         d = smax(f(P), neck - P[:, 2], 0.5)
-        return smax(d, np.hypot(P[:, 0], P[:, 1]) - 0.34 * w - 4 * np.maximum(P[:, 2] - neck - 0.2 * w, 0), 0.8)
+        return smax(
+            d, np.hypot(P[:, 0], P[:, 1]) - 0.34 * w - 4 * np.maximum(P[:, 2] - neck - 0.2 * w, 0), 0.8
+        )
 
     s = mesh(cut, fig.c - (1.4 * w, 1.3 * w, 1.25 * w), fig.c + (1.4 * w, 1.3 * w, 1.3 * w), 1.1, mirror=True)
     face = [solid_body('face', c, x) for c, x, _ in fig.features('smile')]
@@ -240,7 +269,11 @@ class Wearer(Tailor):
         if self.loose:
             self.flat = True
             return (color or self.color, (np.asarray(p) * k, f), 'fore_l')
-        return (color or self.color, self.place(self.arm_frame(t), (np.asarray(p) * k, f)), 'fore_' + self.side)
+        return (
+            color or self.color,
+            self.place(self.arm_frame(t), (np.asarray(p) * k, f)),
+            'fore_' + self.side,
+        )
 
     def arm_frame(self, t=1.55):
         """On the outside of the forearm: z along the arm to the shoulder, -y away from the arm."""

@@ -18,7 +18,10 @@ def bat(root, span, skin, bone, bones=4, droop=0.0, torn=False, claw=None, back=
     r = span * 0.045
     out = [
         (
-            bone, solid.sweep([root - (0, 1.5, 0), way(0.2, 0.38), wrist], (r * 1.5, r * 1.2, r * 1.15), 12, smooth=14),
+            bone,
+            solid.sweep(
+                [root - (0, 1.5, 0), way(0.2, 0.38), wrist], (r * 1.5, r * 1.2, r * 1.15), 12, smooth=14
+            ),
             'chest',
         )
     ]
@@ -27,7 +30,8 @@ def bat(root, span, skin, bone, bones=4, droop=0.0, torn=False, claw=None, back=
     for t in tips[:-1]:
         out.append(
             (
-                bone, solid.sweep([wrist, (wrist + t) / 2 + bow, t], (r * 0.95, r * 0.75, r * 0.28), 10, smooth=14),
+                bone,
+                solid.sweep([wrist, (wrist + t) / 2 + bow, t], (r * 0.95, r * 0.75, r * 0.28), 10, smooth=14),
                 'chest',
             )
         )
@@ -37,7 +41,9 @@ def bat(root, span, skin, bone, bones=4, droop=0.0, torn=False, claw=None, back=
                 claw,
                 solid.sweep(
                     [wrist, wrist + (r * 1.2, -r * 0.6, r * 2.4), wrist + (r * 3, -r * 1.6, r * 3.8)],
-                    (r * 0.9, r * 0.6, 0.25), 10, smooth=10,
+                    (r * 0.9, r * 0.6, 0.25),
+                    10,
+                    smooth=10,
                 ),
                 'chest',
             )
@@ -73,5 +79,11 @@ def feather(a, b, wide, up, flat=0.22, curve=0.0):
     t = np.linspace(0, 2 * np.pi, 14, endpoint=False)
     shape = np.stack([np.cos(t), np.sin(t) * (1 + 0.9 * np.exp(-((np.cos(t) / 0.25) ** 2)))], 1)
     return solid.sweep(
-        p, (wide * 0.45, wide * 0.85, wide, wide * 0.9, wide * 0.25), 14, up=up, flat=flat, smooth=14, shape=shape
+        p,
+        (wide * 0.45, wide * 0.85, wide, wide * 0.9, wide * 0.25),
+        14,
+        up=up,
+        flat=flat,
+        smooth=14,
+        shape=shape,
     )

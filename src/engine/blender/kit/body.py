@@ -1,7 +1,7 @@
 """The one record that all of the engine passes around: a closed solid of one colour.
 
-    Body('lid', '#d9402f', points, faces).moved(0, 0, 12)
-    lowest, highest = extent(bodies)
+Body('lid', '#d9402f', points, faces).moved(0, 0, 12)
+lowest, highest = extent(bodies)
 """
 
 from dataclasses import dataclass, replace

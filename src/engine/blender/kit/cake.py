@@ -19,7 +19,6 @@ from .plane import distance, inside, loops, neighbours, splinters, triangulate, 
 from .work import area, box, buried, shifted
 
 
-
 def steps(radius):
     """How far from the edge the lines lie that give a rounding its shape."""
     return radius * (1 - np.cos(np.linspace(0, np.pi / 2, 3 if radius < 0.7 else 5)[1:]))

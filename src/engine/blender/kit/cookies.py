@@ -1,6 +1,6 @@
 """Sets of cookie cutters: each with its stamp inside, and in the picture the cookie that it makes.
 
-    print_, show = cutters([piece('cat', 60, MUSTARD), Piece('Heart', region, lines, RED)], columns=3)
+print_, show = cutters([piece('cat', 60, MUSTARD), Piece('Heart', region, lines, RED)], columns=3)
 """
 
 from dataclasses import dataclass
@@ -13,7 +13,22 @@ from .fits import cutter
 from .outlines import drawing
 from .place import turned
 from .text import text
-from .work import area, box, center, diff, filled, inter, mirror, move, offset, ring, size, soften, tied, union
+from .work import (
+    area,
+    box,
+    center,
+    diff,
+    filled,
+    inter,
+    mirror,
+    move,
+    offset,
+    ring,
+    size,
+    soften,
+    tied,
+    union,
+)
 
 DOUGH = '#dca763'
 
@@ -62,7 +77,9 @@ def cutters(pieces, columns=3, high=15.0, stamps=True, ink=CREAM):
     """Bodies to print, blades up, and bodies to show: rims up, with their cookies."""
     layers, stamp, cookie, colors = [], [], [], {}
     for i, (q, (x, y)) in enumerate(zip(pieces, spread(pieces, columns))):
-        name = f'{q.name} cutter {i + 1}' if len({p.name for p in pieces}) < len(pieces) else f'{q.name} cutter'
+        name = (
+            f'{q.name} cutter {i + 1}' if len({p.name for p in pieces}) < len(pieces) else f'{q.name} cutter'
+        )
         colors[name] = q.color
         region, lines = move(q.region, x, y), move(q.lines, x, y)
         layers += cutter(mirror(region), high, name)

@@ -27,7 +27,9 @@ def soft(name, color, field, at=(0, 0, 0), reach=84, step=0.8):
     """The skin of a field standing on the plate; finds by itself how large it is, within `reach` around a point."""
     field = f.above(field)
     side = np.arange(-reach, reach + 1, 4.0)
-    grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, 80, 4.0), indexing='ij'), 3).reshape(-1, 3)
+    grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, 80, 4.0), indexing='ij'), 3).reshape(
+        -1, 3
+    )
     near = grid[field(grid) < 3.6]
     # Overlapping bodies on the same raster would share edges on the plate.
     shift = field(np.array([(1.3, 2.1, 0.7), (3.1, 0.4, 0.2)])) % 1 * step
@@ -64,22 +66,32 @@ def smile(field, z, wide=3.0, x=0.0, deep=1.2):
 
 
 def cheeks(field, x, z, r=2.0, color=BLUSH):
-    return [ball('Cheeks', color, front(field, s * x, z) + (0, 0.4, 0), (r, 0.9, r * 0.75), 16) for s in (-1, 1)]
+    return [
+        ball('Cheeks', color, front(field, s * x, z) + (0, 0.4, 0), (r, 0.9, r * 0.75), 16) for s in (-1, 1)
+    ]
 
 
 def ear(kind, r):
     """Right ear and its inner side, as fields on a head of radius r."""
     if kind == 'round':
-        return f.egg((r * 0.66, 1, r * 1.62), (r * 0.3, r * 0.2, r * 0.3)), f.egg((r * 0.66, -1.4, r * 1.62), (r * 0.18, r * 0.16, r * 0.18))
+        return f.egg((r * 0.66, 1, r * 1.62), (r * 0.3, r * 0.2, r * 0.3)), f.egg(
+            (r * 0.66, -1.4, r * 1.62), (r * 0.18, r * 0.16, r * 0.18)
+        )
     if kind == 'tiny':
         return f.egg((r * 0.62, 2, r * 1.6), (r * 0.17, r * 0.14, r * 0.2)), None
     if kind == 'point':
-        return f.rod((r * 0.58, 1, r * 1.35), (r * 0.82, 1.6, r * 2.05), r * 0.32, r * 0.07), f.rod((r * 0.6, -2, r * 1.42), (r * 0.78, 0, r * 1.84), r * 0.19, r * 0.05)
+        return f.rod((r * 0.58, 1, r * 1.35), (r * 0.82, 1.6, r * 2.05), r * 0.32, r * 0.07), f.rod(
+            (r * 0.6, -2, r * 1.42), (r * 0.78, 0, r * 1.84), r * 0.19, r * 0.05
+        )
     if kind == 'big':
-        return f.rod((r * 0.62, 1, r * 1.35), (r * 1.1, 2, r * 2.2), r * 0.42, r * 0.1), f.rod((r * 0.66, -2.6, r * 1.45), (r * 1.02, -0.6, r * 1.96), r * 0.26, r * 0.06)
+        return f.rod((r * 0.62, 1, r * 1.35), (r * 1.1, 2, r * 2.2), r * 0.42, r * 0.1), f.rod(
+            (r * 0.66, -2.6, r * 1.45), (r * 1.02, -0.6, r * 1.96), r * 0.26, r * 0.06
+        )
     if kind == 'long':
         turn = f.turned(y=10)
-        return f.egg((r * 0.46, 2, r * 2.4), (r * 0.24, r * 0.17, r * 0.85), turn), f.egg((r * 0.46, -0.2, r * 2.4), (r * 0.13, r * 0.12, r * 0.62), turn)
+        return f.egg((r * 0.46, 2, r * 2.4), (r * 0.24, r * 0.17, r * 0.85), turn), f.egg(
+            (r * 0.46, -0.2, r * 2.4), (r * 0.13, r * 0.12, r * 0.62), turn
+        )
     if kind == 'flop':
         return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=-14)), None
     if kind == 'side':
@@ -87,7 +99,23 @@ def ear(kind, r):
     return None, None
 
 
-def head(color, r=12, ears='round', wide=1.08, muzzle=(0.5, 0.42, 0.36), light=CREAM, inner=None, nose=INK, eye=0.17, apart=0.48, mask=None, ear_color=None, blush=True, more=(), grin=True):  # fmt: skip
+def head(
+    color,
+    r=12,
+    ears='round',
+    wide=1.08,
+    muzzle=(0.5, 0.42, 0.36),
+    light=CREAM,
+    inner=None,
+    nose=INK,
+    eye=0.17,
+    apart=0.48,
+    mask=None,
+    ear_color=None,
+    blush=True,
+    more=(),
+    grin=True,
+):
     """A head standing on the plate and looking to the front. `muzzle`: width, length, height to the radius.
 
     `light`: the muzzle's colour. `mask`: a function of r giving a (colour, field) marking. `more`: fields that melt in.
@@ -97,10 +125,25 @@ def head(color, r=12, ears='round', wide=1.08, muzzle=(0.5, 0.42, 0.36), light=C
     snout = f.egg((0, -r * 0.82, mz), (r * muzzle[0], r * muzzle[1], r * muzzle[2])) if muzzle else None
     outer, inside = ear(ears, r)
     # Under cheeks and snout it leans out at 45 degrees at most, so that nothing hangs in the air.
-    chin = lambda p: np.maximum(np.hypot(p[:, 0] / wide, p[:, 1]) - np.minimum(0.62 * r + 0.8 * p[:, 2], 0.84 * r), p[:, 2] - 0.5 * r) * 0.7
+    chin = lambda p: (
+        np.maximum(
+            np.hypot(p[:, 0] / wide, p[:, 1]) - np.minimum(0.62 * r + 0.8 * p[:, 2], 0.84 * r),
+            p[:, 2] - 0.5 * r,
+        )
+        * 0.7
+    )
     if snout:
         w, far = r * muzzle[0], r * muzzle[1]
-        snout = f.blend(1, snout, f.rod((0, -0.58 * r, 0), (0, -0.82 * r - 0.35 * far, mz * 0.8), 0.5 * w, 0.62 * min(w, r * muzzle[2] * 1.3)))
+        snout = f.blend(
+            1,
+            snout,
+            f.rod(
+                (0, -0.58 * r, 0),
+                (0, -0.82 * r - 0.35 * far, mz * 0.8),
+                0.5 * w,
+                0.62 * min(w, r * muzzle[2] * 1.3),
+            ),
+        )
     whole = f.blend(2, f.blend(0, skull, chin), *more)
     parts = [f.blend(1.4, whole, f.mirrored(outer)) if outer and not ear_color else whole]
     out = [soft('Body', color, parts[0])]
@@ -115,7 +158,15 @@ def head(color, r=12, ears='round', wide=1.08, muzzle=(0.5, 0.42, 0.36), light=C
         out.append(soft('Muzzle', light or color, snout, step=0.7))
         look = f.blend(0, whole, snout)
         if nose:
-            out.append(ball('Eyes', nose, front(look, 0, mz + r * muzzle[2] * 0.55) + (0, 0.3, 0), (r * 0.15, r * 0.1, r * 0.105), 16))
+            out.append(
+                ball(
+                    'Eyes',
+                    nose,
+                    front(look, 0, mz + r * muzzle[2] * 0.55) + (0, 0.3, 0),
+                    (r * 0.15, r * 0.1, r * 0.105),
+                    16,
+                )
+            )
     out += eyes(f.grown(whole, 0.4) if mask else whole, r * apart, r * 1.02, r * eye)
     if grin:
         out += smile(look, mz - r * 0.16, r * 0.2, deep=r * 0.09)
@@ -152,8 +203,23 @@ def gather(sets, across=0, gap=4.0):
 
 
 class Critter:
-    def __init__(self, path, radii, cuts, k=1.0, name='Body', color=CREAM, tall=0.9, bead=0.2, colors=None, joint=1.0, closed=False):
-        self.path = curve(path, 10, closed)[:, :2] if len(path) > 2 else np.linspace(*np.asarray(path, float), 20)
+    def __init__(
+        self,
+        path,
+        radii,
+        cuts,
+        k=1.0,
+        name='Body',
+        color=CREAM,
+        tall=0.9,
+        bead=0.2,
+        colors=None,
+        joint=1.0,
+        closed=False,
+    ):
+        self.path = (
+            curve(path, 10, closed)[:, :2] if len(path) > 2 else np.linspace(*np.asarray(path, float), 20)
+        )
         self.closed = closed
         if closed:
             self.path = np.vstack([self.path, self.path[:1]])
@@ -171,14 +237,19 @@ class Critter:
         share = share % 1 if self.closed else np.clip(share, 0, 1)
         d = share * self.far[-1]
         x, y = (np.interp(d, self.far, self.path[:, i]) for i in (0, 1))
-        a, b = (np.array([np.interp(np.clip(d + e, 0, self.far[-1]), self.far, self.path[:, i]) for i in (0, 1)]) for e in (-2, 2))
+        a, b = (
+            np.array([np.interp(np.clip(d + e, 0, self.far[-1]), self.far, self.path[:, i]) for i in (0, 1)])
+            for e in (-2, 2)
+        )
         r = np.interp(share, np.linspace(0, 1, len(self.radii)), self.radii)
         return x, y, float(np.arctan2(*(b - a)[::-1])), float(r)
 
     def spot(self, share, ahead=0.0, side=0.0, z=0.0):
         """A point beside the spine: `ahead` towards the tail, `side` to the left of that."""
         x, y, a, _ = self.at(share)
-        return np.array([x + ahead * np.cos(a) - side * np.sin(a), y + ahead * np.sin(a) + side * np.cos(a), z])
+        return np.array(
+            [x + ahead * np.cos(a) - side * np.sin(a), y + ahead * np.sin(a) + side * np.cos(a), z]
+        )
 
     def tint(self, i):
         return self.colors[i % len(self.colors)] if self.colors else self.color
@@ -191,7 +262,14 @@ class Critter:
         """A pair of short legs lying on the plate."""
         _, _, a, r = self.at(share)
         for s in (-1, 1):
-            self.add(i, f.egg(self.spot(share, ahead, s * (r * 0.92 + size * 0.35 + out), size * 0.5), (size * long, size * 0.95, size * 0.85), f.turned(z=np.degrees(a) - s * 32)))
+            self.add(
+                i,
+                f.egg(
+                    self.spot(share, ahead, s * (r * 0.92 + size * 0.35 + out), size * 0.5),
+                    (size * long, size * 0.95, size * 0.85),
+                    f.turned(z=np.degrees(a) - s * 32),
+                ),
+            )
 
     def limb(self, i, share, points, radii):
         """A pair of longer legs: points (towards the tail, outwards, up)."""
@@ -222,7 +300,7 @@ class Critter:
         line = np.array([(x, y, 0.45 * q) for (x, y, _, _), q in zip(pts, r)])
         bars = [f.rod(line[j], line[j + 1], r[j], r[j + 1]) for j in range(n - 1)]
         tall = np.array([1, 1, 1 / self.tall])
-        
+
         def field(p):
             # Softly, or the bars' ends would show as rings around the belly.
             d = np.array([g(p * tall) for g in bars])
@@ -261,13 +339,17 @@ class Critter:
             d = whole(p)
             if after:
                 u, v = local(p, after)
-                d = rounded(d, (u + after[6] + after[8] + SLOPE * np.minimum(v, after[9])) * 0.97 - past(v, after[9]))
+                d = rounded(
+                    d, (u + after[6] + after[8] + SLOPE * np.minimum(v, after[9])) * 0.97 - past(v, after[9])
+                )
             if before:
                 _, _, _, pin, _, outer, back, ring, g, r = before
                 u, v = local(p, before)
                 d = rounded(d, (SLOPE * np.minimum(v, r) - u - back) * 0.97 - past(v, r))
                 slot = np.maximum((v - pin - 0.5 - g + u * 0.47) * 0.9, u)
-                hole = np.maximum(np.minimum(np.hypot(u, v) - outer - g - 0.05, slot), p[:, 2] - ring - g - 0.1)
+                hole = np.maximum(
+                    np.minimum(np.hypot(u, v) - outer - g - 0.05, slot), p[:, 2] - ring - g - 0.1
+                )
                 d = np.maximum(d, -hole)
             return d
 
@@ -296,10 +378,18 @@ class Critter:
             x, y, a, r = self.at(share)
             q = self.spot(share, 0, side * r)
             z = self.height(q[0], q[1])
-            way = np.array([np.cos(a) * np.sin(np.radians(lean)), np.sin(a) * np.sin(np.radians(lean)), np.cos(np.radians(lean))])
+            way = np.array(
+                [
+                    np.cos(a) * np.sin(np.radians(lean)),
+                    np.sin(a) * np.sin(np.radians(lean)),
+                    np.cos(np.radians(lean)),
+                ]
+            )
             way += np.array([-np.sin(a), np.cos(a), 0]) * side * 0.7
             way /= np.linalg.norm(way)
-            self.out.append(cone(name, color, np.array((q[0], q[1], z)) - way * 2.4, way, grow * thick, grow + 2.4))
+            self.out.append(
+                cone(name, color, np.array((q[0], q[1], z)) - way * 2.4, way, grow * thick, grow + 2.4)
+            )
         return self
 
     def dots(self, places, r, color, name='Markings', thick=0.5):
@@ -313,7 +403,11 @@ class Critter:
             self.taken.add((round(share, 3), side))
             z = self.height(q[0], q[1])
             tilt = np.degrees(np.arcsin(np.clip(side, -0.9, 0.9))) * self.tall
-            one = ball(name, color, (0, 0, 0), (r * big, r * big, thick + 0.7), 20).turned('x', -tilt).turned('z', np.degrees(a))
+            one = (
+                ball(name, color, (0, 0, 0), (r * big, r * big, thick + 0.7), 20)
+                .turned('x', -tilt)
+                .turned('z', np.degrees(a))
+            )
             self.out.append(one.moved(q[0], q[1], z - 0.6))
         return self
 
@@ -338,10 +432,32 @@ class Critter:
             x, y, a, pin, flare, outer, back, ring, g, _ = self.link(share)
             top = ring + g + 1.3
             i -= self.closed
-            post = lathe(self.name, self.tint(i + 1), [(0, 0), (pin + flare, 0), (pin + flare, 0.35), (pin, 0.35 + flare), (pin, top), (0, top)], 32)
-            eye = lathe(self.name, self.tint(i), [(outer - 0.4, 0), (outer, 0.5), (outer, ring - 0.8), (outer - 0.8, ring), (pin + g, ring), (pin + g, 0.55 + flare), (pin + flare + g, 0.55), (pin + flare + g, 0)], 40)
+            post = lathe(
+                self.name,
+                self.tint(i + 1),
+                [(0, 0), (pin + flare, 0), (pin + flare, 0.35), (pin, 0.35 + flare), (pin, top), (0, top)],
+                32,
+            )
+            eye = lathe(
+                self.name,
+                self.tint(i),
+                [
+                    (outer - 0.4, 0),
+                    (outer, 0.5),
+                    (outer, ring - 0.8),
+                    (outer - 0.8, ring),
+                    (pin + g, ring),
+                    (pin + g, 0.55 + flare),
+                    (pin + flare + g, 0.55),
+                    (pin + flare + g, 0),
+                ],
+                40,
+            )
             w = pin + 0.3
-            arm = diff(polygon([(-back - g - 2.2, -w), (-outer + 1.2, -w), (-outer + 1.2, w), (-back - g - 2.2, w)]), circle(outer - 0.5))
+            arm = diff(
+                polygon([(-back - g - 2.2, -w), (-outer + 1.2, -w), (-outer + 1.2, w), (-back - g - 2.2, w)]),
+                circle(outer - 0.5),
+            )
             bar = slab(self.name, self.tint(i), arm, 0, ring)
             out += [b.turned('z', np.degrees(a)).moved(x, y) for b in (post, eye, bar)]
         return merged([b.scaled(self.k) for b in out + self.out])

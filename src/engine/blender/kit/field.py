@@ -60,7 +60,9 @@ def rod(a, b, start, end=None):
 def chain(points, radii, melt=0.0):
     """Bars through all points: tails, arms, necks."""
     points = np.asarray(points, float)
-    r = np.interp(np.linspace(0, 1, len(points)), np.linspace(0, 1, len(np.atleast_1d(radii))), np.atleast_1d(radii))
+    r = np.interp(
+        np.linspace(0, 1, len(points)), np.linspace(0, 1, len(np.atleast_1d(radii))), np.atleast_1d(radii)
+    )
     return blend(melt, *(rod(points[i], points[i + 1], r[i], r[i + 1]) for i in range(len(points) - 1)))
 
 
@@ -157,12 +159,16 @@ def sampled(field, low, step, blocks):
     """Values on the grid; whole blocks far from the surface take one value."""
     centres = np.stack(np.meshgrid(*(np.arange(n) for n in blocks), indexing='ij'), 3).reshape(-1, 3)
     f = field(low + (centres + 0.5) * BLOCK * step)
-    v = np.repeat(np.repeat(np.repeat(np.sign(f).reshape(blocks) * step * BLOCK, BLOCK, 0), BLOCK, 1), BLOCK, 2)
+    v = np.repeat(
+        np.repeat(np.repeat(np.sign(f).reshape(blocks) * step * BLOCK, BLOCK, 0), BLOCK, 1), BLOCK, 2
+    )
     near = centres[np.abs(f) < BLOCK * step * 1.2]
     if len(near):
         inner = np.stack(np.meshgrid(*[np.arange(BLOCK)] * 3, indexing='ij'), 3).reshape(-1, 3)
         at = (near[:, None] * BLOCK + inner).reshape(-1, 3)
-        v[tuple(at.T)] = np.concatenate([field(low + q * step) for q in np.array_split(at, len(at) // 200_000 + 1)])
+        v[tuple(at.T)] = np.concatenate(
+            [field(low + q * step) for q in np.array_split(at, len(at) // 200_000 + 1)]
+        )
     for axis in range(3):
         for end in (0, -1):
             edge = [slice(None)] * 3

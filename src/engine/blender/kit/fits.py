@@ -1,8 +1,8 @@
 """Things that fit into each other: screw lids, press-on lids, hinges, magnets. Clearances are proven ones.
 
-    jar = screw_jar('Jar', p.color, inside=24, high=70)     # neck, thread and wall included
-    cap = screw_lid('Lid', p.lid, inside=24)                # prints with its top on the plate
-    left, right = hinge(70, 14)                             # for two half boxes that print lying open
+jar = screw_jar('Jar', p.color, inside=24, high=70)     # neck, thread and wall included
+cap = screw_lid('Lid', p.lid, inside=24)                # prints with its top on the plate
+left, right = hinge(70, 14)                             # for two half boxes that print lying open
 """
 
 import numpy as np
@@ -39,10 +39,22 @@ def screw_jar(name, color, inside, high, neck=11.0, mod=None, sides=120):
     z = high - neck
     slope = belly - 2.4 - inside
     profile = [
-        (0, 0), (belly - 1, 0), (belly, 1, 1), (belly, z - 1, 1), (belly - 1, z), (root, z),
-        (root, z + 0.6, 1), (root, high - 0.8, 1), (root - 0.8, high),
-        (inside, high), (inside, z - 1), (belly - 2.4, z - 1 - slope), (belly - 2.4, 4), (belly - 4.4, 2), (0, 2),
-    ]  # fmt: skip
+        (0, 0),
+        (belly - 1, 0),
+        (belly, 1, 1),
+        (belly, z - 1, 1),
+        (belly - 1, z),
+        (root, z),
+        (root, z + 0.6, 1),
+        (root, high - 0.8, 1),
+        (root - 0.8, high),
+        (inside, high),
+        (inside, z - 1),
+        (belly - 2.4, z - 1 - slope),
+        (belly - 2.4, 4),
+        (belly - 4.4, 2),
+        (0, 2),
+    ]
 
     def shape(a, r, h):
         return np.where(h > z + 0.3, r + thread(a, h, z + 1, high - 0.8), mod(a, r, h) if mod else r)
@@ -55,8 +67,16 @@ def screw_lid(name, color, inside, neck=11.0, grip=30, sides=120):
     root = inside + 2 + DEEP + THREAD_PLAY
     out, high = lid_radius(inside), neck + 2.2
     profile = [
-        (0, 0), (out - 1.2, 0), (out, 1.2, 1), (out, high, 1), (root, high), (root, high - 0.4, 1), (root, 3, 1), (root, 2.4), (0, 2.4),
-    ]  # fmt: skip
+        (0, 0),
+        (out - 1.2, 0),
+        (out, 1.2, 1),
+        (out, high, 1),
+        (root, high),
+        (root, high - 0.4, 1),
+        (root, 3, 1),
+        (root, 2.4),
+        (0, 2.4),
+    ]
 
     def shape(a, r, z):
         inner = r < root + 0.1
@@ -74,7 +94,10 @@ def bin_(region, high, wall=2.0, floor=2.0, name='Box', **how):
 def press_lid(region, wall=2.0, thick=2.4, deep=6.0, name='Lid', **how):
     """Cake layers of a lid with a rim that goes into the box of `bin_`; prints top down."""
     plug = work.offset(region, -wall - PLAY)
-    return [(region, 0, thick, name, how), (work.diff(plug, work.offset(plug, -1.6)), thick, thick + deep, name)]
+    return [
+        (region, 0, thick, name, how),
+        (work.diff(plug, work.offset(plug, -1.6)), thick, thick + deep, name),
+    ]
 
 
 def hinge(long, high, left='#f1e6d2', right=None, radius=3.0, knuckles=5, gap=0.4):
@@ -91,7 +114,12 @@ def hinge(long, high, left='#f1e6d2', right=None, radius=3.0, knuckles=5, gap=0.
         side = i % 2
         s = 1 if side else -1
         arm = outline.polygon(
-            [(0, high - radius), (s * reach * 1.3, high - radius - reach * 1.3), (s * reach * 1.3, high), (0, high)]
+            [
+                (0, high - radius),
+                (s * reach * 1.3, high - radius - reach * 1.3),
+                (s * reach * 1.3, high),
+                (0, high),
+            ]
         )
         section = work.union(work.move(outline.circle(radius), 0, high), arm)
         start = -long / 2 + i * (each + gap)
@@ -125,4 +153,7 @@ def cutter(region, high=14.0, name='Cutter'):
 def peg(name, tint, x, y, z=2.0, out=26.0, thick=4.6):
     """A hook on something that lies on its back: it leans so that it prints without supports."""
     path = curve([(x, y, 0.6), (x, y, z + 2), (x, y + 1.4, z + out * 0.5), (x, y + out * 0.42, z + out)], 8)
-    return [tube(name, tint, path, [thick * 1.25, thick, thick * 0.95], 20, ends='flat'), ball(name, tint, path[-1], thick * 1.3, 20)]
+    return [
+        tube(name, tint, path, [thick * 1.25, thick, thick * 0.95], 20, ends='flat'),
+        ball(name, tint, path[-1], thick * 1.3, 20),
+    ]

@@ -73,7 +73,14 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
             put(
                 work.union(
                     circle(outer + GAP),
-                    polygon([(0, -neck / 2), (-back - GAP, -neck / 2 - swing), (-back - GAP, neck / 2 + swing), (0, neck / 2)]),
+                    polygon(
+                        [
+                            (0, -neck / 2),
+                            (-back - GAP, -neck / 2 - swing),
+                            (-back - GAP, neck / 2 + swing),
+                            (0, neck / 2),
+                        ]
+                    ),
                 )
             )
         )
@@ -85,7 +92,12 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
     layers = [(pieces, 0, high, name, {'top': top, 'foot': 0.3})]
     layers.append((work.union(hollow), 0, RING + GAP, None))
     for put, outer, pin, flare, neck, back in rings:
-        arm = work.union(circle(outer), polygon([(-back - GAP - 1.5, -neck / 2), (0, -neck / 2), (0, neck / 2), (-back - GAP - 1.5, neck / 2)]))
+        arm = work.union(
+            circle(outer),
+            polygon(
+                [(-back - GAP - 1.5, -neck / 2), (0, -neck / 2), (0, neck / 2), (-back - GAP - 1.5, neck / 2)]
+            ),
+        )
         layers.append((put(arm), 0, RING, name))
         # The pin's foot is wider than the ring's waist, so that the ring can't drop off.
         foot = [flare, flare * 0.7, flare * 0.35, 0, 0]

@@ -15,7 +15,15 @@ def d20(at=(0, 0, 0), tint=RED, r=11.0):
     """The die with twenty faces, its 20 up."""
     one = faceted(20, r, 'Die', tint).turned('z', 18)
     top = one.points[:, 2].max()
-    return [one.moved(*at), *moved(cake([(text('20', r * 0.42, 'montserrat'), 0, 0.3, 'Pip')], {'Pip': CREAM}), at[0], at[1], at[2] + top - 0.1)]
+    return [
+        one.moved(*at),
+        *moved(
+            cake([(text('20', r * 0.42, 'montserrat'), 0, 0.3, 'Pip')], {'Pip': CREAM}),
+            at[0],
+            at[1],
+            at[2] + top - 0.1,
+        ),
+    ]
 
 
 def meeple(high=16.0):
@@ -38,13 +46,27 @@ def tokens(at, tint=MUSTARD, r=9.0, count=5, sides=0):
     for i in range(count):
         shape = ngon(sides, r) if sides else circle(r, 32)
         one = cake([(shape, 0, 2.1, 'Token', {'top': 0.4})], {'Token': tint})
-        out += moved(turned(one, 'z', rng.uniform(-9, 9) if sides else 0), at[0] + rng.uniform(-0.5, 0.5), at[1] + rng.uniform(-0.5, 0.5), at[2] + i * 2.2)
+        out += moved(
+            turned(one, 'z', rng.uniform(-9, 9) if sides else 0),
+            at[0] + rng.uniform(-0.5, 0.5),
+            at[1] + rng.uniform(-0.5, 0.5),
+            at[2] + i * 2.2,
+        )
     return out
 
 
 def deck(at=(0, 0, 0), thick=18.0, tint=NIGHT, wide=63.0, high=88.0, up=False):
     """Cards lying face down, or standing on their long edge with the back to the front."""
-    one = cake([(rect(wide, high, 3), 0, thick, 'Cards'), (rect(wide, high, 3), thick - 0.4, thick, 'Back'), (rect(wide - 8, high - 8, 2), thick, thick + 0.2, 'Line'), (rect(wide - 11, high - 11, 2), thick, thick + 0.2, 'Back'), (ngon(4, wide * 0.22, flat=False), thick + 0.0, thick + 0.3, 'Line')], {'Cards': '#f7f3ea', 'Back': tint, 'Line': MUSTARD})
+    one = cake(
+        [
+            (rect(wide, high, 3), 0, thick, 'Cards'),
+            (rect(wide, high, 3), thick - 0.4, thick, 'Back'),
+            (rect(wide - 8, high - 8, 2), thick, thick + 0.2, 'Line'),
+            (rect(wide - 11, high - 11, 2), thick, thick + 0.2, 'Back'),
+            (ngon(4, wide * 0.22, flat=False), thick + 0.0, thick + 0.3, 'Line'),
+        ],
+        {'Cards': '#f7f3ea', 'Back': tint, 'Line': MUSTARD},
+    )
     return moved(moved(stand(one), 0, thick / 2, high / 2) if up else one, *at)
 
 

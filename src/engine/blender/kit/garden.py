@@ -1,7 +1,7 @@
 """Toadstools, doors, windows and flowers for little houses, planters and lamps.
 
-    bodies = toadstool(30, 60, p.cap, p.stem)            # put together, for the picture
-    pieces = toadstool(30, 60, p.cap, p.stem, apart=1)   # cap and stem side by side, flat on the plate
+bodies = toadstool(30, 60, p.cap, p.stem)            # put together, for the picture
+pieces = toadstool(30, 60, p.cap, p.stem, apart=1)   # cap and stem side by side, flat on the plate
 """
 
 import numpy as np
@@ -19,7 +19,17 @@ FIT = 0.25
 def roof_line(radius, high, edge=None):
     """The outside of a mushroom's cap from its rim to its top, (r, z)."""
     e = edge or high * 0.1
-    return curve([(radius - e * 0.5, 0), (radius, e), (radius * 0.93, high * 0.45), (radius * 0.68, high * 0.8), (radius * 0.35, high * 0.96), (0, high)], 8)
+    return curve(
+        [
+            (radius - e * 0.5, 0),
+            (radius, e),
+            (radius * 0.93, high * 0.45),
+            (radius * 0.68, high * 0.8),
+            (radius * 0.35, high * 0.96),
+            (0, high),
+        ],
+        8,
+    )
 
 
 def dots(line, name, color, places, sides=24):
@@ -37,7 +47,11 @@ def dots(line, name, color, places, sides=24):
 
 def usual_dots(k, few=False):
     """Places for dots on a cap of the radius k."""
-    places = [(0.12, 0, 0.17), *[(0.55, 30 + 72 * i, 0.14) for i in range(5)], *[(0.86, 66 + 51.4 * i, 0.12) for i in range(7)]]
+    places = [
+        (0.12, 0, 0.17),
+        *[(0.55, 30 + 72 * i, 0.14) for i in range(5)],
+        *[(0.86, 66 + 51.4 * i, 0.12) for i in range(7)],
+    ]
     return [(s, a, q * k) for s, a, q in places[: 6 if few else None]]
 
 
@@ -54,12 +68,18 @@ def cap(radius, high, color, dot=CREAM, name='Cap', socket=0.0, room=0.0, few=Fa
         inner = [(0, deep), (socket, deep), (socket, 0)]
     else:
         inner = [(0, 0)]
-    return [lathe(name, color, [*inner, *line.tolist()], 96), *dots(line, 'Dots', dot, usual_dots(radius, few))]
+    return [
+        lathe(name, color, [*inner, *line.tolist()], 96),
+        *dots(line, 'Dots', dot, usual_dots(radius, few)),
+    ]
 
 
 def stem(radius, high, color, peg=0.0, name='Stem'):
     """A stem that stands; `peg` is the radius of what goes into the cap's socket."""
-    line = curve([(radius * 1.35, 0), (radius * 1.1, high * 0.25), (radius * 0.95, high * 0.7), (radius * 1.1, high)], 8).tolist()
+    line = curve(
+        [(radius * 1.35, 0), (radius * 1.1, high * 0.25), (radius * 0.95, high * 0.7), (radius * 1.1, high)],
+        8,
+    ).tolist()
     end = [(peg - FIT, high), (peg - FIT, high + 5), (0, high + 5)] if peg else [(0, high)]
     return [lathe(name, color, [(0, 0), *line, *end], 48)]
 
@@ -74,7 +94,10 @@ def toadstool(radius, high, color, trunk=CREAM, apart=0, name='Cap', share=0.3):
 
 def arch(wide, high):
     """A door with a round top, its foot at y = 0, `high` in all."""
-    return union(move(rect(wide, high - wide / 2), 0, (high - wide / 2) / 2), move(circle(wide / 2), 0, high - wide / 2))
+    return union(
+        move(rect(wide, high - wide / 2), 0, (high - wide / 2) / 2),
+        move(circle(wide / 2), 0, high - wide / 2),
+    )
 
 
 def door(wide, high, color, frame=BROWN, thick=2.4, border=0.15, z=0.0):
@@ -99,15 +122,26 @@ def window(radius, frame=BROWN, pane=MUSTARD, square=False, thick=2.0, y=0.0):
     bar = max(0.9, radius * 0.2)
     cross = inter(move(union(rect(bar, 9 * radius), rect(9 * radius, bar)), 0, y), hole)
     return cake(
-        [(diff(offset(hole, bar * 1.3), hole), 0, thick, 'Frame', {'top': 0.4}), (hole, 0, thick * 0.6, 'Pane'), (cross, thick * 0.6, thick * 0.9, 'Frame')],
+        [
+            (diff(offset(hole, bar * 1.3), hole), 0, thick, 'Frame', {'top': 0.4}),
+            (hole, 0, thick * 0.6, 'Pane'),
+            (cross, thick * 0.6, thick * 0.9, 'Frame'),
+        ],
         {'Frame': frame, 'Pane': pane},
     )
 
 
 def blossom(radius, color, middle=MUSTARD, petals=6):
     """A small round flower lying flat, its middle at (0, 0, 0)."""
-    out = [ball('Flower', color, (0, 0, 0), (radius * 0.42, radius * 0.3, radius * 0.2), 14).moved(radius * 0.58).turned('z', 360 * i / petals) for i in range(petals)]
-    return out + [ball('Middle', middle, (0, 0, radius * 0.08), (radius * 0.3, radius * 0.3, radius * 0.24), 14)]
+    out = [
+        ball('Flower', color, (0, 0, 0), (radius * 0.42, radius * 0.3, radius * 0.2), 14)
+        .moved(radius * 0.58)
+        .turned('z', 360 * i / petals)
+        for i in range(petals)
+    ]
+    return out + [
+        ball('Middle', middle, (0, 0, radius * 0.08), (radius * 0.3, radius * 0.3, radius * 0.24), 14)
+    ]
 
 
 def vine(path, color, leaf=3.0, every=7.0, thick=0.9):
@@ -118,7 +152,11 @@ def vine(path, color, leaf=3.0, every=7.0, thick=0.9):
     for i, s in enumerate(np.arange(every * 0.5, far[-1], every)):
         at = [np.interp(s, far, path[:, k]) for k in range(3)]
         side = 1 if i % 2 else -1
-        out.append(ball('Vine', color, (0, 0, 0), (leaf, leaf * 0.3, leaf * 0.6), 12).turned('y', side * 35).moved(at[0] + side * leaf * 0.7, at[1] - 0.6, at[2]))
+        out.append(
+            ball('Vine', color, (0, 0, 0), (leaf, leaf * 0.3, leaf * 0.6), 12)
+            .turned('y', side * 35)
+            .moved(at[0] + side * leaf * 0.7, at[1] - 0.6, at[2])
+        )
     return out
 
 
@@ -129,5 +167,3 @@ def gable(wide, high, roof):
 
 def grass(region, color, high=4.0, name='Garden'):
     return cake([(region, 0, high, name, {'top': min(2, high / 2), 'foot': 0.4})], {name: color})
-
-

@@ -1,6 +1,6 @@
 """Small hollow houses whose windows shine: for villages, tealights and haunted hills.
 
-    bodies = house(60, 50, 40, 30, wall=CREAM, roof=RED, door=TEAL)     # open below, front to -y
+bodies = house(60, 50, 40, 30, wall=CREAM, roof=RED, door=TEAL)     # open below, front to -y
 """
 
 import numpy as np
@@ -24,20 +24,54 @@ def pane_layers(holes, thick, bar=1.3):
     for hole in holes:
         x0, x1 = hole[0][:, 0].min(), hole[0][:, 0].max()
         y0, y1 = hole[0][:, 1].min(), hole[0][:, 1].max()
-        cross = inter(union(move(rect(bar, 99), (x0 + x1) / 2, y0), move(rect(99, bar), x0, y0 + (y1 - y0) * 0.5)), hole)
+        cross = inter(
+            union(move(rect(bar, 99), (x0 + x1) / 2, y0), move(rect(99, bar), x0, y0 + (y1 - y0) * 0.5)), hole
+        )
         frame = diff(offset(hole, bar * 1.2), hole)
-        out += [(hole, -1, 99, None), (hole, 0, 0.9, 'Panes'), (union(cross), 0.9, thick, 'Trim'), (frame, thick, thick + 1, 'Trim', {'top': 0.3})]
+        out += [
+            (hole, -1, 99, None),
+            (hole, 0, 0.9, 'Panes'),
+            (union(cross), 0.9, thick, 'Trim'),
+            (frame, thick, thick + 1, 'Trim', {'top': 0.3}),
+        ]
     return out
 
 
-def house(w, d, h, up, wall, roof, door='#1f7f80', trim=WOOD, snow=True, windows=None, doors=0.3, t=2.0, over=5.0, round_=True, rows=4):
+def house(
+    w,
+    d,
+    h,
+    up,
+    wall,
+    roof,
+    door='#1f7f80',
+    trim=WOOD,
+    snow=True,
+    windows=None,
+    doors=0.3,
+    t=2.0,
+    over=5.0,
+    round_=True,
+    rows=4,
+):
     """`up`: the roof above the walls. `windows`: (x, y, size) on the front, else two; `doors`: its width to the front."""
     face = gable(w, h, up)
     entry = max(7.0, w * doors)
     size = min(w, h) * 0.2
-    spots = windows if windows is not None else [(0, h + up * 0.3, size * 0.8), *([(s * w * 0.32, h * 0.55, size) for s in (-1, 1)] if w > 2.6 * entry else [])]
+    spots = (
+        windows
+        if windows is not None
+        else [
+            (0, h + up * 0.3, size * 0.8),
+            *([(s * w * 0.32, h * 0.55, size) for s in (-1, 1)] if w > 2.6 * entry else []),
+        ]
+    )
     holes = [move(circle(q / 2) if round_ and y > h else rect(q, q * 1.25, 0.4), x, y) for x, y, q in spots]
-    layers, colors = planks(entry, entry * 1.55, door, trim, 1.4, 0.12, t - 0.2) if doors else ([], {'Frame': trim, 'Door': door, 'Knob': trim})
+    layers, colors = (
+        planks(entry, entry * 1.55, door, trim, 1.4, 0.12, t - 0.2)
+        if doors
+        else ([], {'Frame': trim, 'Door': door, 'Knob': trim})
+    )
     paint = {'Walls': wall, 'Panes': PANE, 'Trim': trim, **colors}
     front = cake([(face, 0, t, 'Walls'), *pane_layers(holes, t), *layers], paint)
     back = cake([(face, 0, t, 'Walls')], paint)
@@ -54,10 +88,22 @@ def house(w, d, h, up, wall, roof, door='#1f7f80', trim=WOOD, snow=True, windows
     if snow:
         y = np.linspace(-deep / 2, deep / 2, 40)
         edge = long * 0.86 + long * 0.1 * np.sin(y * 9 / deep * 2 + 1) * np.sin(y * 5 / deep + 2)
-        white = inter(polygon([(-1, -deep / 2), *np.column_stack([edge, y]).tolist(), (-1, deep / 2)]), offset(slab, -0.2))
+        white = inter(
+            polygon([(-1, -deep / 2), *np.column_stack([edge, y]).tolist(), (-1, deep / 2)]),
+            offset(slab, -0.2),
+        )
         more = [(white, 2, 4, 'Snow', {'top': 1.2})]
     else:
-        more = [(move(rect(long / rows - 0.8, deep - 0.3), (i + 0.5) * long / rows), 2, 2.8 + (0.5 if i % 2 else 0), 'Roof', {'top': 0.3}) for i in range(rows)]
+        more = [
+            (
+                move(rect(long / rows - 0.8, deep - 0.3), (i + 0.5) * long / rows),
+                2,
+                2.8 + (0.5 if i % 2 else 0),
+                'Roof',
+                {'top': 0.3},
+            )
+            for i in range(rows)
+        ]
     half = cake([(slab, 0, 2, 'Roof'), *more], {'Roof': roof, 'Snow': SNOW})
     right = turned(half, 'y', lean)
     left = turned(turned(half, 'z', 180), 'y', -lean)
@@ -76,7 +122,9 @@ def glowing(bodies, strength=1.3):
 
 def chimney(x, y, z, high, tint=BROWN, cap=None):
     out = [block('Chimney', tint, 7, 7, high, 0.6, (x, y, z))]
-    return out + [block('Snow' if cap == SNOW else 'Chimney', cap or tint, 9, 9, 2.4, 1, (x, y, z + high - 0.4))]
+    return out + [
+        block('Snow' if cap == SNOW else 'Chimney', cap or tint, 9, 9, 2.4, 1, (x, y, z + high - 0.4))
+    ]
 
 
 def fir(high, green, snow=True, at=(0, 0, 0)):
@@ -87,10 +135,34 @@ def fir(high, green, snow=True, at=(0, 0, 0)):
         top = high * (z + 0.4 - 0.02 * i)
         # Each skirt opens at 45 degrees, so that it doesn't begin in the air.
         low = max(0.0, high * z - r * s)
-        out.append(lathe('Firs', green, [(0, low), (r * s - high * z + low, low), (r * s, high * z), (r * s * 0.95, high * z + high * 0.04), (0, top)], 28))
+        out.append(
+            lathe(
+                'Firs',
+                green,
+                [
+                    (0, low),
+                    (r * s - high * z + low, low),
+                    (r * s, high * z),
+                    (r * s * 0.95, high * z + high * 0.04),
+                    (0, top),
+                ],
+                28,
+            )
+        )
         if snow:
             k = 0.52
-            out.append(lathe('Snow', SNOW, [(0, high * z + (top - high * z) * (1 - k)), (r * s * k + 0.5, high * z + (top - high * z) * (1 - k) - 0.2), (0, top + 0.7)], 28))
+            out.append(
+                lathe(
+                    'Snow',
+                    SNOW,
+                    [
+                        (0, high * z + (top - high * z) * (1 - k)),
+                        (r * s * k + 0.5, high * z + (top - high * z) * (1 - k) - 0.2),
+                        (0, top + 0.7),
+                    ],
+                    28,
+                )
+            )
     return [b.moved(*at) for b in out]
 
 
@@ -100,4 +172,12 @@ def drift(region, tint=SNOW, high=4.0, name='Snow'):
 
 def mound(wide, deep):
     """A soft oval for a small landscape."""
-    return soften(union(circle(wide / 2, squash=deep / wide), move(circle(wide * 0.17), wide * 0.36, -deep * 0.3), move(circle(wide * 0.14), -wide * 0.38, deep * 0.2)), 0, wide * 0.1)
+    return soften(
+        union(
+            circle(wide / 2, squash=deep / wide),
+            move(circle(wide * 0.17), wide * 0.36, -deep * 0.3),
+            move(circle(wide * 0.14), -wide * 0.38, deep * 0.2),
+        ),
+        0,
+        wide * 0.1,
+    )

@@ -1,7 +1,7 @@
 """Shapes that things for the home share: pieces drawn from the side, clips, tags that print face down; and what lies in them in pictures.
 
-    rail = side('Rail', p.color, polygon([(0, 0), (20, 0), (20, 5)]), 120)     # x to the back, y up, 120 mm wide
-    clip = c_clip(4, 2)                                                        # an outline that snaps around an 8 mm bar
+rail = side('Rail', p.color, polygon([(0, 0), (20, 0), (20, 5)]), 120)     # x to the back, y up, 120 mm wide
+clip = c_clip(4, 2)                                                        # an outline that snaps around an 8 mm bar
 """
 
 import numpy as np
@@ -17,19 +17,32 @@ GLASS = '#cfdcda'
 
 def side(name, color, region, wide, x=0.0, **how):
     """Pulls what is drawn from the side (x to the back, y up) across, its middle at x."""
-    return [b.turned('x', 90).turned('z', 90).moved(x - wide / 2) for b in cake([(region, 0, wide, name, how)], {name: color})]
+    return [
+        b.turned('x', 90).turned('z', 90).moved(x - wide / 2)
+        for b in cake([(region, 0, wide, name, how)], {name: color})
+    ]
 
 
 def c_clip(radius, wall=2.4, gap=100.0, at=90.0):
     """A ring that is open by `gap` degrees towards `at`, with soft lips."""
-    ring = work.diff(outline.circle(radius + wall), outline.circle(radius), outline.pie(radius * 3 + wall, at - gap / 2, at + gap / 2))
+    ring = work.diff(
+        outline.circle(radius + wall),
+        outline.circle(radius),
+        outline.pie(radius * 3 + wall, at - gap / 2, at + gap / 2),
+    )
     return work.soften(ring, wall * 0.4, 0)
 
 
 def face_down(plate, art, thick, colors, ink=0.8, **how):
     """A tag lying on its picture, which is inlaid in the first layers; `colors`: plate, art."""
     (a, tint), (b, art_tint) = colors.items()
-    return cake([(work.mirror(plate), 0, thick, a, how), (work.mirror(work.inter(art, plate)) if art else [], 0, ink, b)], {a: tint, b: art_tint})
+    return cake(
+        [
+            (work.mirror(plate), 0, thick, a, how),
+            (work.mirror(work.inter(art, plate)) if art else [], 0, ink, b),
+        ],
+        {a: tint, b: art_tint},
+    )
 
 
 def screw_holes(*spots, radius=2.2):
@@ -45,7 +58,9 @@ def slot(a, b, wide):
 
 def glass(radius, high, tint=GLASS, foot=None, name='Glass'):
     foot = foot or radius * 0.8
-    return [lathe(name, tint, [(0, 0), (foot, 0), (radius, high), (radius - 2, high), (foot - 2, 3), (0, 3)], 64)]
+    return [
+        lathe(name, tint, [(0, 0), (foot, 0), (radius, high), (radius - 2, high), (foot - 2, 3), (0, 3)], 64)
+    ]
 
 
 def drink(radius, z, tint='#8b5a34'):
@@ -54,17 +69,61 @@ def drink(radius, z, tint='#8b5a34'):
 
 def mug(color, radius=40.0, high=92.0, filling='#5a3420'):
     """Standing, its handle towards +x."""
-    body = lathe('Mug', color, [(0, 0), (radius - 3, 0), (radius, 3), (radius, high - 1), (radius - 1.5, high), (radius - 4, high - 1), (radius - 4, 5), (0, 5)], 72)
-    path = outline.curve([(radius - 2, 0, high * 0.8), (radius + 22, 0, high * 0.76), (radius + 24, 0, high * 0.36), (radius - 2, 0, high * 0.24)], 10)
+    body = lathe(
+        'Mug',
+        color,
+        [
+            (0, 0),
+            (radius - 3, 0),
+            (radius, 3),
+            (radius, high - 1),
+            (radius - 1.5, high),
+            (radius - 4, high - 1),
+            (radius - 4, 5),
+            (0, 5),
+        ],
+        72,
+    )
+    path = outline.curve(
+        [
+            (radius - 2, 0, high * 0.8),
+            (radius + 22, 0, high * 0.76),
+            (radius + 24, 0, high * 0.36),
+            (radius - 2, 0, high * 0.24),
+        ],
+        10,
+    )
     return [body, tube('Mug', color, path, 5), *(drink(radius - 4, high * 0.88, filling) if filling else [])]
 
 
 def bottle(color, radius=33.0, high=200.0, cap='#e2a233', label=None):
     """A slim bottle with a cap."""
     r, h = radius, high
-    line = [(0, 0), (r - 2, 0), (r, 2), *outline.curve([(r, h * 0.55), (r * 0.9, h * 0.68), (r * 0.42, h * 0.8), (r * 0.36, h * 0.95)], 8).tolist(), (0, h * 0.95)]
-    out = [lathe('Bottle', color, line, 56), lathe('Cap', cap, [(0, h * 0.94), (r * 0.46, h * 0.94), (r * 0.46, h), (0, h)], 40)]
-    return out + ([lathe('Label', label, [(r - 1, h * 0.14), (r + 0.5, h * 0.14), (r + 0.5, h * 0.46), (r - 1, h * 0.46)], 56)] if label else [])
+    line = [
+        (0, 0),
+        (r - 2, 0),
+        (r, 2),
+        *outline.curve(
+            [(r, h * 0.55), (r * 0.9, h * 0.68), (r * 0.42, h * 0.8), (r * 0.36, h * 0.95)], 8
+        ).tolist(),
+        (0, h * 0.95),
+    ]
+    out = [
+        lathe('Bottle', color, line, 56),
+        lathe('Cap', cap, [(0, h * 0.94), (r * 0.46, h * 0.94), (r * 0.46, h), (0, h)], 40),
+    ]
+    return out + (
+        [
+            lathe(
+                'Label',
+                label,
+                [(r - 1, h * 0.14), (r + 0.5, h * 0.14), (r + 0.5, h * 0.46), (r - 1, h * 0.46)],
+                56,
+            )
+        ]
+        if label
+        else []
+    )
 
 
 def tin(color, radius=33.0, high=110.0):
@@ -73,7 +132,12 @@ def tin(color, radius=33.0, high=110.0):
     return [
         lathe('Can', color, [(0, 3), (r, 3), (r, h - 3), (0, h - 3)], 56),
         lathe('Rim', SILVER, [(0, 0), (r - 2, 0), (r + 0.8, 2), (r + 0.8, 4), (0, 4)], 56),
-        lathe('Rim', SILVER, [(0, h - 4), (r + 0.8, h - 4), (r + 0.8, h - 1.4), (r - 1, h), (r - 2, h - 2), (0, h - 2)], 56),
+        lathe(
+            'Rim',
+            SILVER,
+            [(0, h - 4), (r + 0.8, h - 4), (r + 0.8, h - 1.4), (r - 1, h), (r - 2, h - 2), (0, h - 2)],
+            56,
+        ),
     ]
 
 
@@ -81,7 +145,10 @@ def spoon(long=180.0, wide=38.0, color='#c99b66', thick=4.0):
     """Lying along x, its bowl at the left end."""
     bowl = work.move(outline.circle(wide * 0.7, squash=0.7), wide * 0.7)
     region = work.soften(work.union(bowl, outline.stroke([(wide, 0), (long, 0)], [6, 10])), 0, 8)
-    return cake([(region, 0, thick, 'Spoon', {'top': 1.5}), (work.offset(bowl, -3), thick * 0.5, 9, None)], {'Spoon': color})
+    return cake(
+        [(region, 0, thick, 'Spoon', {'top': 1.5}), (work.offset(bowl, -3), thick * 0.5, 9, None)],
+        {'Spoon': color},
+    )
 
 
 def cloth(wide, high, color, stripe=None):
@@ -89,7 +156,11 @@ def cloth(wide, high, color, stripe=None):
     fold = work.soften(outline.stroke([(-6, -high), (-6, -2), (0, 5), (6, -2), (6, -high * 0.8)], 2), 0.4)
     out = side('Towel', color, fold, wide)
     if stripe:
-        out += [b.moved(0, -7.3, -high + k) for k in (14, 22) for b in stand(cake([(outline.rect(wide, 4), 0, 0.6, 'Stripe')], {'Stripe': stripe}))]
+        out += [
+            b.moved(0, -7.3, -high + k)
+            for k in (14, 22)
+            for b in stand(cake([(outline.rect(wide, 4), 0, 0.6, 'Stripe')], {'Stripe': stripe}))
+        ]
     return out
 
 
@@ -101,7 +172,14 @@ def yarn(color, radius=34.0):
         r = radius * 0.97
         off = (k % 4 - 1.5) * radius * 0.2
         s = np.sqrt(r * r - off * off)
-        one = tube('Yarn', color, np.column_stack([s * np.cos(a), s * np.sin(a), 0 * a + off]), radius * 0.075, 8, closed=True)
+        one = tube(
+            'Yarn',
+            color,
+            np.column_stack([s * np.cos(a), s * np.sin(a), 0 * a + off]),
+            radius * 0.075,
+            8,
+            closed=True,
+        )
         out.append(one.turned('x', 40 + 47 * (k // 4)).turned('z', 73 * (k // 4)).moved(0, 0, radius))
     return out
 
@@ -109,8 +187,19 @@ def yarn(color, radius=34.0):
 def thread_spool(color, at=(0, 0, 0), high=32.0, radius=11.0):
     """Standing."""
     h, r = high, radius
-    parts = [lathe('Spool', '#f3e8d3', [(2.8, 0), (r, 0), (r, 2.4), (r * 0.5, 5), (r * 0.5, h - 5), (r, h - 2.4), (r, h), (2.8, h)], 32)]
-    wound = [(0, 4), *[(r * 0.86 + 0.4 * np.cos(k * np.pi), z) for k, z in enumerate(np.linspace(4, h - 4, 22))], (0, h - 4)]
+    parts = [
+        lathe(
+            'Spool',
+            '#f3e8d3',
+            [(2.8, 0), (r, 0), (r, 2.4), (r * 0.5, 5), (r * 0.5, h - 5), (r, h - 2.4), (r, h), (2.8, h)],
+            32,
+        )
+    ]
+    wound = [
+        (0, 4),
+        *[(r * 0.86 + 0.4 * np.cos(k * np.pi), z) for k, z in enumerate(np.linspace(4, h - 4, 22))],
+        (0, h - 4),
+    ]
     parts.append(lathe('Thread', color, [(max(3, q), z) for q, z in wound], 32))
     return [b.moved(*at) for b in parts]
 
@@ -122,5 +211,15 @@ def bar(a, b, radius=2.0, color=SILVER):
 def ring_prop(x=0.0, y=0.0, z=0.0, radius=9.5, stone='#7fb6d6', turn=0.0):
     """A finger ring, lying with its stone to the front."""
     a = np.linspace(0, 2 * np.pi, 48, endpoint=False)
-    out = [tube('Gold', '#d9b04f', np.column_stack([radius * np.cos(a), radius * np.sin(a), 0 * a]), 1.1, 12, closed=True), ball('Stone', stone, (0, -radius - 1.4, 0), 2.6, 12)]
+    out = [
+        tube(
+            'Gold',
+            '#d9b04f',
+            np.column_stack([radius * np.cos(a), radius * np.sin(a), 0 * a]),
+            1.1,
+            12,
+            closed=True,
+        ),
+        ball('Stone', stone, (0, -radius - 1.4, 0), 2.6, 12),
+    ]
     return [b.turned('z', turn).moved(x, y, z + 1.2) for b in out]

@@ -1,7 +1,7 @@
 """Faceted bodies: crystals, gems, rocks and dice, from nothing but their corners.
 
-    gem = hull('Gem', p.color, points)          # the tight skin around them
-    gem = resting(gem)                          # its largest face on the plate
+gem = hull('Gem', p.color, points)          # the tight skin around them
+gem = resting(gem)                          # its largest face on the plate
 """
 
 import numpy as np
@@ -12,7 +12,9 @@ from .body import Body
 def hull(name, color, points, tidy=1e-5):
     """For up to about 60 corners: every plane with all others on one side is a face."""
     p = np.unique(np.round(np.asarray(points, float), 5), axis=0)
-    i, j, k = np.array([(a, b, c) for a in range(len(p)) for b in range(a + 1, len(p)) for c in range(b + 1, len(p))]).T
+    i, j, k = np.array(
+        [(a, b, c) for a in range(len(p)) for b in range(a + 1, len(p)) for c in range(b + 1, len(p))]
+    ).T
     n = np.cross(p[j] - p[i], p[k] - p[i])
     size = np.linalg.norm(n, axis=1)
     ok = size > 1e-7
@@ -46,7 +48,12 @@ def corners(p, on, way):
     def chain(points):
         out = []
         for q in points:
-            while len(out) > 1 and (out[-1][0] - out[-2][0]) * (q[1] - out[-2][1]) - (out[-1][1] - out[-2][1]) * (q[0] - out[-2][0]) <= 1e-6:
+            while (
+                len(out) > 1
+                and (out[-1][0] - out[-2][0]) * (q[1] - out[-2][1])
+                - (out[-1][1] - out[-2][1]) * (q[0] - out[-2][0])
+                <= 1e-6
+            ):
                 out.pop()
             out.append(q)
         return out[:-1]
@@ -76,7 +83,9 @@ def faceted(kind, r, name='Die', tint='#d8392b'):
     g = (1 + 5**0.5) / 2
     signs = [(a, b) for a in (-1, 1) for b in (-1, 1)]
     cube = [(a, b, c) for a, b in signs for c in (-1, 1)]
-    turns = lambda x, y: [q for a, b in signs for q in ((0, a * x, b * y), (a * x, b * y, 0), (b * y, 0, a * x))]
+    turns = lambda x, y: [
+        q for a, b in signs for q in ((0, a * x, b * y), (a * x, b * y, 0), (b * y, 0, a * x))
+    ]
     points = {
         4: [(1, 1, 1), (1, -1, -1), (-1, 1, -1), (-1, -1, 1)],
         6: cube,

@@ -1,7 +1,7 @@
 """Outlines, in millimetres, around (0, 0). Each gives a region (see work.py for joining and cutting them).
 
-    heart_hole = move(circle(4), 0, 12)
-    cloud = blob([(-20, 0), (-12, 10), (0, 14), (13, 9), (20, 0)])
+heart_hole = move(circle(4), 0, 12)
+cloud = blob([(-20, 0), (-12, 10), (0, 14), (13, 9), (20, 0)])
 """
 
 from math import ceil, cos, pi, radians, sin

@@ -137,7 +137,6 @@ def dimmed(bodies):
     return [replace(b, glow=0.0) for b in bodies]
 
 
-
 def litho_plate(name, color, see, region, step=0.6):
     """A picture of any outline, lying face up; `see` covers the region's box."""
     from .cake import cake
@@ -149,4 +148,7 @@ def litho_plate(name, color, see, region, step=0.6):
         return wall(see((x - x0) / (x1 - x0), (y - y0) / (y1 - y0))) - THIN
 
     bodies = cake([(region, 0, THIN, name, {'lift': lift, 'grid': step, 'reach': 0.1})], {name: color})
-    return [replace(b, glow=glowing((THICK - np.clip(b.points[:, 2], THIN, THICK)) / (THICK - THIN))) for b in bodies]
+    return [
+        replace(b, glow=glowing((THICK - np.clip(b.points[:, 2], THIN, THICK)) / (THICK - THIN)))
+        for b in bodies
+    ]

@@ -1,8 +1,8 @@
 """Putting flat or finished bodies where they belong.
 
-    sign = stand(cake(...))                            # a drawing made lying down now stands, front to -y
-    door = stick(cake(...), lambda z: 30 - z / 8, z=20, angle=-90)    # bent onto a round wall
-    band = wrapped([(flowers, 0, 1.2, 'flowers')], colors, radius=30, z=10)   # all around a pot
+sign = stand(cake(...))                            # a drawing made lying down now stands, front to -y
+door = stick(cake(...), lambda z: 30 - z / 8, z=20, angle=-90)    # bent onto a round wall
+band = wrapped([(flowers, 0, 1.2, 'flowers')], colors, radius=30, z=10)   # all around a pot
 """
 
 from dataclasses import replace

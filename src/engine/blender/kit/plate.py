@@ -1,6 +1,6 @@
 """Curved sheets with an even thickness: armor, masks, anything that follows a body.
 
-    plate('Chest', p.steel, lambda u, v: (x, y, z), 3)      # u and v run from 0 to 1, arrays in, arrays out
+plate('Chest', p.steel, lambda u, v: (x, y, z), 3)      # u and v run from 0 to 1, arrays in, arrays out
 """
 
 import numpy as np

@@ -1,6 +1,6 @@
 """What lies in, on or beside a design in its picture, so that one sees at once what it's for. Never printed.
 
-    return pot, pot + moved(succulent(24), 0, 0, 60)
+return pot, pot + moved(succulent(24), 0, 0, 60)
 """
 
 import numpy as np
@@ -41,7 +41,9 @@ def succulent(radius=20.0, color=LEAF):
     """A rosette, its middle at (0, 0, 0), about as wide as asked."""
     out = []
     for i, (count, long, bend) in enumerate(((8, 1, 22), (7, 0.82, 42), (6, 0.6, 62), (4, 0.4, 78))):
-        leaf = leafy(radius * long, radius * 0.5 * (1 - i * 0.12), bend, color).moved(radius * 0.05, 0, i * radius * 0.05)
+        leaf = leafy(radius * long, radius * 0.5 * (1 - i * 0.12), bend, color).moved(
+            radius * 0.05, 0, i * radius * 0.05
+        )
         out += around(leaf, count, 0, i * 25)
     return out
 
@@ -62,7 +64,9 @@ def soil(radius, z):
 
 def tealight(x=0.0, y=0.0, z=0.0):
     """An LED tealight, 38 mm wide."""
-    cup = lathe('Tealight', '#f7f2e6', [(0, 0), (18.5, 0), (19, 0.5), (19, 15), (17.5, 15.8), (17, 13), (0, 13)], 48)
+    cup = lathe(
+        'Tealight', '#f7f2e6', [(0, 0), (18.5, 0), (19, 0.5), (19, 15), (17.5, 15.8), (17, 13), (0, 13)], 48
+    )
     flame = lathe('Flame', '#ffc95e', [(0, 12), (2.4, 13.4), (3.2, 16), (1.8, 20), (0, 24)], 20)
     flame.glow = 1.2
     return [cup.moved(x, y, z), flame.moved(x, y, z)]
@@ -71,9 +75,18 @@ def tealight(x=0.0, y=0.0, z=0.0):
 def phone(wide=74.0, thick=8.2, high=152.0):
     """Standing upright, the screen to the front, its lower edge at z = 0. A picture on it, or it is taken for a slab."""
     view = outline.rect(wide - 5, high - 5, 8)
-    hills = work.inter(work.union(work.move(outline.circle(wide * 0.7), -wide * 0.3, -high * 0.5), work.move(outline.circle(wide * 0.6), wide * 0.34, -high * 0.52)), view)
+    hills = work.inter(
+        work.union(
+            work.move(outline.circle(wide * 0.7), -wide * 0.3, -high * 0.5),
+            work.move(outline.circle(wide * 0.6), wide * 0.34, -high * 0.52),
+        ),
+        view,
+    )
     sun = work.move(outline.circle(wide * 0.13), wide * 0.16, high * 0.22)
-    layers = [(outline.rect(wide, high, 10), 0, thick, 'Phone', {'top': 1.4}), (view, thick - 0.4, thick + 0.2, 'Screen')]
+    layers = [
+        (outline.rect(wide, high, 10), 0, thick, 'Phone', {'top': 1.4}),
+        (view, thick - 0.4, thick + 0.2, 'Screen'),
+    ]
     layers += [(hills, thick, thick + 0.4, 'Hills'), (sun, thick, thick + 0.4, 'Sun')]
     case = cake(layers, {'Phone': '#1d1f27', 'Screen': '#8fc1cf', 'Hills': '#4f8a72', 'Sun': '#f3d35a'})
     return [b.turned('x', 90).moved(0, thick / 2, high / 2) for b in case]
@@ -90,7 +103,10 @@ def pencil(color, at=(0, 0, 0), long=120.0, lean=0.0, turn=0.0):
 def cards(count=20, wide=63.5, high=88.0, color='#27336b'):
     """A deck lying flat."""
     return cake(
-        [(outline.rect(wide, high, 3), 0, count * 0.31, 'Cards'), (outline.rect(wide - 8, high - 8, 2), count * 0.31 - 0.1, count * 0.31 + 0.1, 'Back')],
+        [
+            (outline.rect(wide, high, 3), 0, count * 0.31, 'Cards'),
+            (outline.rect(wide - 8, high - 8, 2), count * 0.31 - 0.1, count * 0.31 + 0.1, 'Back'),
+        ],
         {'Cards': '#f7f3ea', 'Back': color},
     )
 
@@ -99,8 +115,13 @@ def die(at=(0, 0, 0), color='#d8392b', size=16.0, turn=20.0):
     pips = [(-4, -4), (4, 4), (0, 0), (-4, 4), (4, -4)]
     layers = [(outline.rect(size, size, 2.4), 0, size, 'Die', {'top': 1.6})]
     body = cake(layers, {'Die': color})
-    dots = [ball('Pip', '#f7f3ea', (x * size / 16, y * size / 16, size - 0.2), (1.5, 1.5, 0.5), 12) for x, y in pips]
-    front = [ball('Pip', '#f7f3ea', (x, -size / 2 + 0.2, size / 2 + x), (1.5, 0.5, 1.5), 12) for x in (-3.4, 3.4)]
+    dots = [
+        ball('Pip', '#f7f3ea', (x * size / 16, y * size / 16, size - 0.2), (1.5, 1.5, 0.5), 12)
+        for x, y in pips
+    ]
+    front = [
+        ball('Pip', '#f7f3ea', (x, -size / 2 + 0.2, size / 2 + x), (1.5, 0.5, 1.5), 12) for x in (-3.4, 3.4)
+    ]
     side = [ball('Pip', '#f7f3ea', (size / 2 - 0.2, 0, size / 2), (0.5, 1.5, 1.5), 12)]
     return [b.turned('z', turn).moved(*at) for b in body + dots + front + side]
 
@@ -108,7 +129,13 @@ def die(at=(0, 0, 0), color='#d8392b', size=16.0, turn=20.0):
 def pegboard(wide, high, y=0.0):
     """A board behind the design, its holes 25.4 mm apart, one of them at (0, y, 0)."""
     n, m = int(wide / 25.4 / 2), int(high / 25.4 / 2)
-    holes = [c for i in range(-n, n + 1) for j in range(-m, m + 1) for c in outline.circle(3.2, 16)[:1] for c in [c + (i * 25.4, j * 25.4)]]
+    holes = [
+        c
+        for i in range(-n, n + 1)
+        for j in range(-m, m + 1)
+        for c in outline.circle(3.2, 16)[:1]
+        for c in [c + (i * 25.4, j * 25.4)]
+    ]
     board = cake([(outline.rect(wide, high, 3), 0, 5, 'Board'), (holes, 0, 9, None)], {'Board': '#c99b66'})
     return [b.turned('x', 90).moved(0, y + 5, 0) for b in board]
 
@@ -131,7 +158,15 @@ def pampas(high=150.0, count=5, spread=0.3, color='#e3cda6'):
         long = high * (0.78 + 0.22 * ((i * 3) % count) / count)
         at = lambda t: (np.cos(a) * lean * long * t**1.6, np.sin(a) * lean * long * t**1.6, long * t)
         out.append(tube('Stem', '#b79a63', [at(t) for t in np.linspace(0, 0.75, 8)], 0.9, 8))
-        out.append(tube('Plume', color, [at(t) for t in np.linspace(0.6, 1, 9)], [high * 0.01, high * 0.035, high * 0.032, high * 0.02, 0.4], 12))
+        out.append(
+            tube(
+                'Plume',
+                color,
+                [at(t) for t in np.linspace(0.6, 1, 9)],
+                [high * 0.01, high * 0.035, high * 0.032, high * 0.02, 0.4],
+                12,
+            )
+        )
     return out
 
 
@@ -143,10 +178,16 @@ def blooms(high=110.0, colors=('#eda08f', '#f3e8d3', '#e2a233'), count=5, spread
         long = high * (1 - 0.25 * ((i * 2) % count) / count)
         tip = np.array((np.cos(a) * lean * long, np.sin(a) * lean * long, long))
         out.append(tube('Stem', '#5c8a4a', [(0, 0, 0), tip * (0.45, 0.45, 0.55), tip], 0.9, 8))
-        petal = ball('Petal', colors[i % len(colors)], (size * 0.55, 0, 0), (size * 0.5, size * 0.3, size * 0.2), 14).turned('y', -18)
-        head = around(petal, 8) + [ball('Middle', '#8a5a2c', (0, 0, 0.4), (size * 0.26, size * 0.26, size * 0.2), 14)]
+        petal = ball(
+            'Petal', colors[i % len(colors)], (size * 0.55, 0, 0), (size * 0.5, size * 0.3, size * 0.2), 14
+        ).turned('y', -18)
+        head = around(petal, 8) + [
+            ball('Middle', '#8a5a2c', (0, 0, 0.4), (size * 0.26, size * 0.26, size * 0.2), 14)
+        ]
         out += [b.turned('x', 34).turned('z', 12 * i).moved(*tip) for b in head]
-        out.append(leafy(size * 2, size * 0.7, 40, '#6f9c58').turned('z', np.degrees(a) + 40).moved(*(tip * 0.55)))
+        out.append(
+            leafy(size * 2, size * 0.7, 40, '#6f9c58').turned('z', np.degrees(a) + 40).moved(*(tip * 0.55))
+        )
     return out
 
 
@@ -155,6 +196,17 @@ def lettuce(radius, z=0.0, color='#8cc152'):
     out = []
     for i, (count, long, bend) in enumerate(((7, 1, 34), (6, 0.85, 54), (5, 0.62, 72))):
         leaf = leafy(radius * long * 1.25, radius * 0.85 * (1 - i * 0.1), bend, color if i % 2 else '#6fae45')
-        ruffle = leaf.mapped(lambda q: q + np.column_stack([0 * q[:, 0], 0 * q[:, 0], radius * 0.06 * np.sin(q[:, 1] / radius * 16) * np.abs(q[:, 1]) / radius * 3]))
+        ruffle = leaf.mapped(
+            lambda q: (
+                q
+                + np.column_stack(
+                    [
+                        0 * q[:, 0],
+                        0 * q[:, 0],
+                        radius * 0.06 * np.sin(q[:, 1] / radius * 16) * np.abs(q[:, 1]) / radius * 3,
+                    ]
+                )
+            )
+        )
         out += around(ruffle, count, 0, i * 27)
     return [b.moved(0, 0, z) for b in out]

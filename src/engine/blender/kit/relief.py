@@ -1,6 +1,6 @@
 """A plate whose top is any height over (x, y): wood, waves, dunes.
 
-    dunes = relief('Sand', p.color, 150, 150, lambda x, y: 4 + 2 * np.sin(x / 9 + y / 30))
+dunes = relief('Sand', p.color, 150, 150, lambda x, y: 4 + 2 * np.sin(x / 9 + y / 30))
 """
 
 from dataclasses import replace

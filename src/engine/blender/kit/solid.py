@@ -1,8 +1,8 @@
 """Round and free bodies: turned, bent, stretched between rings. All take a name and a colour first.
 
-    vase = lathe('Vase', p.color, cup([(30, 0), (42, 40), (26, 110)], wall=2), mod=ribs(24, 1.2))
-    handle = tube('Handle', p.color, curve([(40, 0, 20), (62, 0, 40), (38, 0, 70)]), 4)
-    knob = ball('Knob', '#d9a03f', (0, 0, 80), 6)
+vase = lathe('Vase', p.color, cup([(30, 0), (42, 40), (26, 110)], wall=2), mod=ribs(24, 1.2))
+handle = tube('Handle', p.color, curve([(40, 0, 20), (62, 0, 40), (38, 0, 70)]), 4)
+knob = ball('Knob', '#d9a03f', (0, 0, 80), 6)
 """
 
 import numpy as np

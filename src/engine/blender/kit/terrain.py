@@ -32,7 +32,9 @@ def flagstones(wide, high, size=INCH, seed=1, gap=1.1):
             )[kind]
             for u0, v0, u1, v1 in cells:
                 w, h = (u1 - u0) * sx - gap, (v1 - v0) * sy - gap
-                stone = work.move(outline.rect(w, h, 1.2, 3), x0 + (u0 + u1) / 2 * sx, y0 + (v0 + v1) / 2 * sy)
+                stone = work.move(
+                    outline.rect(w, h, 1.2, 3), x0 + (u0 + u1) / 2 * sx, y0 + (v0 + v1) / 2 * sy
+                )
                 out[rng.integers(0, 3)].extend(stone)
     return out
 
@@ -44,7 +46,9 @@ def trimmed(stones, form, edge=0.4):
     free = inside(points, form) & (distance(points, form, 1.0) > 0.5)
     whole = np.logical_and.reduceat(free, np.cumsum([0] + [len(s) for s in stones[:-1]]))
     cut = [s for s, keep in zip(stones, whole) if not keep]
-    return [s for s, keep in zip(stones, whole) if keep] + (work.soften(work.inter(cut, form), edge, 0) if cut else [])
+    return [s for s, keep in zip(stones, whole) if keep] + (
+        work.soften(work.inter(cut, form), edge, 0) if cut else []
+    )
 
 
 def floor(wide, high, name, tint, mortar, seed=1, thick=4.0, form=None):
@@ -86,6 +90,7 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
     out = moved(stand(core), 0, thick / 2 - 0.8)
     inner = work.offset(keep, -0.25)
     plain = not holes and len(form[0]) <= 4
+    face = []
     for k in (0, 1):
         if k and plain:
             # Nobody sees both sides at once.
@@ -104,27 +109,52 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
 def pine(at, high=60.0, tint=GREEN, seed=0):
     """A fir that prints without supports, each layer of branches a cone."""
     r = high * 0.24
-    out = [lathe('Trunk', BROWN, [(0, 0), (high * 0.07, 0), (high * 0.045, high * 0.24), (0, high * 0.24)], 12)]
+    out = [
+        lathe('Trunk', BROWN, [(0, 0), (high * 0.07, 0), (high * 0.045, high * 0.24), (0, high * 0.24)], 12)
+    ]
     fold = lambda a, q, z: q * (1 + 0.13 * np.cos(9 * a + seed))
     for i in range(4):
         z, s = high * (0.14 + 0.19 * i), 1 - 0.2 * i
         top = z + high * 0.36 * (1 - 0.08 * i)
-        out.append(lathe('Branches', tint, [(0, max(0, z - r * s)), (max(0, r * s - z), max(0, z - r * s)), (r * s, z), (r * s * 0.92, z + 1.4), (0.5, top), (0, top)], 54, fold, 4).turned('z', 17 * i))
+        out.append(
+            lathe(
+                'Branches',
+                tint,
+                [
+                    (0, max(0, z - r * s)),
+                    (max(0, r * s - z), max(0, z - r * s)),
+                    (r * s, z),
+                    (r * s * 0.92, z + 1.4),
+                    (0.5, top),
+                    (0, top),
+                ],
+                54,
+                fold,
+                4,
+            ).turned('z', 17 * i)
+        )
     return moved(out, *at)
 
 
 def boulders(places, tint=GREY, name='Rocks'):
     """(x, y, size) each."""
-    return [rock(name, tint, (s * 1.2, s, s * 0.9), int(x * 7 + y * 3) % 91).moved(x, y, 0) for x, y, s in places]
+    return [
+        rock(name, tint, (s * 1.2, s, s * 0.9), int(x * 7 + y * 3) % 91).moved(x, y, 0) for x, y, s in places
+    ]
 
 
 def crate(size, name, tint, dark, at=(0, 0, 0), turn=0.0):
     """A wooden box with a frame and a cross board on each side."""
     out = [block('Wood', dark, size - 1.2, size - 1.2, size - 0.6)]
-    frame = work.union(work.diff(outline.rect(size, size), outline.rect(size - 0.36 * size, size - 0.36 * size)), outline.stroke([(-size * 0.38, -size * 0.38), (size * 0.38, size * 0.38)], size * 0.16))
+    frame = work.union(
+        work.diff(outline.rect(size, size), outline.rect(size - 0.36 * size, size - 0.36 * size)),
+        outline.stroke([(-size * 0.38, -size * 0.38), (size * 0.38, size * 0.38)], size * 0.16),
+    )
     frame = work.inter(frame, outline.rect(size - 0.05, size - 0.05))
     for a in (0, 90, 180, 270):
-        out += turned(stand(cake([(frame, 0, 1.2, name)], {name: tint}), 0, -size / 2 + 1.2, size / 2), 'z', a)
+        out += turned(
+            stand(cake([(frame, 0, 1.2, name)], {name: tint}), 0, -size / 2 + 1.2, size / 2), 'z', a
+        )
     out += cake([(frame, size - 1.2, size, name)], {name: tint})
     return moved(turned(out, 'z', turn), *at)
 
@@ -132,8 +162,28 @@ def crate(size, name, tint, dark, at=(0, 0, 0), turn=0.0):
 def barrel(r, high, wood, iron, at=(0, 0, 0)):
     line = [(r * 0.8, 0), (r * 0.96, high * 0.25), (r, high * 0.5), (r * 0.96, high * 0.75), (r * 0.8, high)]
     at_z = lambda z: np.interp(z, [q[1] for q in line], [q[0] for q in line])
-    out = [lathe('Wood', wood, [(0, 0), *line, (r * 0.68, high), (r * 0.68, high - 0.8), (0, high - 0.8)], 48, lambda a, q, z: q - 0.3 * (np.cos(12 * a) > 0.82))]
+    out = [
+        lathe(
+            'Wood',
+            wood,
+            [(0, 0), *line, (r * 0.68, high), (r * 0.68, high - 0.8), (0, high - 0.8)],
+            48,
+            lambda a, q, z: q - 0.3 * (np.cos(12 * a) > 0.82),
+        )
+    ]
     for z in (0.16, 0.36, 0.64, 0.84):
         z *= high
-        out.append(lathe('Iron', iron, [(at_z(z) - 1, z - 0.9), (at_z(z) + 0.35, z - 0.6), (at_z(z) + 0.35, z + 0.6), (at_z(z) - 1, z + 0.9)], 48))
+        out.append(
+            lathe(
+                'Iron',
+                iron,
+                [
+                    (at_z(z) - 1, z - 0.9),
+                    (at_z(z) + 0.35, z - 0.6),
+                    (at_z(z) + 0.35, z + 0.6),
+                    (at_z(z) - 1, z + 0.9),
+                ],
+                48,
+            )
+        )
     return moved(out, *at)

@@ -1,7 +1,7 @@
 """Lettering as a region: joined letters, right spacing, any of the eight fonts.
 
-    word = text(p.name, 12, p.font, fit=(70, 16))     # capitals 12 mm high, but never wider than 70
-    plate = offset(word, 3)                           # a plate that follows the letters
+word = text(p.name, 12, p.font, fit=(70, 16))     # capitals 12 mm high, but never wider than 70
+plate = offset(word, 3)                           # a plate that follows the letters
 """
 
 import unicodedata

@@ -1,14 +1,27 @@
 """Work on outlines: join, cut, grow, round, move. All take and give regions.
 
-    tag = union(rect(60, 25, 6), move(circle(9), -32, 0))
-    tag = diff(soften(tag, outer=1, inner=4), move(circle(2.5), -34, 0))
+tag = union(rect(60, 25, 6), move(circle(9), -32, 0))
+tag = diff(soften(tag, outer=1, inner=4), move(circle(2.5), -34, 0))
 """
 
 import numpy as np
 
 from .plane import (
-    GRID, borders, cross, distance, inside, loop_steps, loops, neighbours, spans, splinters, straightened, tidy, triangulate, unsplintered,
-)  # fmt: skip
+    GRID,
+    borders,
+    cross,
+    distance,
+    inside,
+    loop_steps,
+    loops,
+    neighbours,
+    spans,
+    splinters,
+    straightened,
+    tidy,
+    triangulate,
+    unsplintered,
+)
 
 
 def merged(choose, *regions):

@@ -15,12 +15,23 @@ from .shared.inspect import tree_of
 
 SIDES = {
     # the way out of the model, and what is up there
-    'front': ((0, -1, 0), (0, 0, 1)), 'back': ((0, 1, 0), (0, 0, 1)), 'left': ((-1, 0, 0), (0, 0, 1)), 'right': ((1, 0, 0), (0, 0, 1)),
-    'top': ((0, 0, 1), (0, 1, 0)), 'bottom': ((0, 0, -1), (0, -1, 0)),
-}  # fmt: skip
+    'front': ((0, -1, 0), (0, 0, 1)),
+    'back': ((0, 1, 0), (0, 0, 1)),
+    'left': ((-1, 0, 0), (0, 0, 1)),
+    'right': ((1, 0, 0), (0, 0, 1)),
+    'top': ((0, 0, 1), (0, 1, 0)),
+    'bottom': ((0, 0, -1), (0, -1, 0)),
+}
 ROOT = 0.4
 """How deep raised letters stand in the model"""
-VIEWS = {'front': (12, 14), 'back': (192, 14), 'left': (-78, 14), 'right': (102, 14), 'top': (12, 60), 'bottom': (12, -50)}
+VIEWS = {
+    'front': (12, 14),
+    'back': (192, 14),
+    'left': (-78, 14),
+    'right': (102, 14),
+    'top': (12, 60),
+    'bottom': (12, -50),
+}
 
 
 def run(params, out, say):
@@ -59,7 +70,15 @@ def run(params, out, say):
         tip = 'The letters are cut in.'
     name = params.get('model_name') or 'Model'
     line = ' '.join(words.split())
-    return model(out, None, f'{name} with "{line}"'[:120], tip + note, say, look='tools', shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'})
+    return model(
+        out,
+        None,
+        f'{name} with "{line}"'[:120],
+        tip + note,
+        say,
+        look='tools',
+        shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'},
+    )
 
 
 def roomy(whole, middle, right, up, way, side, letters, fits):
@@ -108,7 +127,9 @@ def laid(letters, whole, middle, right, up, way, p):
             depth[i] = far - hit[3]
     missed = np.isnan(depth)
     if missed.mean() > 0.35:
-        raise Refused("There isn't enough surface there for the text. Move it, make it smaller, or pick another side.")
+        raise Refused(
+            "There isn't enough surface there for the text. Move it, make it smaller, or pick another side."
+        )
     if missed.any():
         # Beside the model the letters go on as they end on it.
         known = np.flatnonzero(~missed)
@@ -117,7 +138,9 @@ def laid(letters, whole, middle, right, up, way, p):
     # Something far behind, seen through a gap, isn't the side that was meant.
     front = np.percentile(depth, 90)
     depth = np.maximum(depth, front - max(0.25 * far, 6)) if p.conform else depth
-    top, bottom = (depth, depth) if p.conform else (np.full_like(depth, depth.max()), np.full_like(depth, depth.min()))
+    top, bottom = (
+        (depth, depth) if p.conform else (np.full_like(depth, depth.max()), np.full_like(depth, depth.min()))
+    )
     if p.style == 'emboss':
         high, low = top + p.depth, bottom - ROOT
     else:

@@ -42,9 +42,17 @@ def run(params, out, say):
     preview = os.path.join(out, 'preview.png')
     say('Taking its picture')
     pictures.of_parts(chosen, preview, 'tools', wide=800, high=500)
-    files = [entry(usdz, 'iPhone and iPad: tap to see it in your room', 'usdz'), entry(android, 'Android: open it in Scene Viewer', 'glb')]
+    files = [
+        entry(usdz, 'iPhone and iPad: tap to see it in your room', 'usdz'),
+        entry(android, 'Android: open it in Scene Viewer', 'glb'),
+    ]
     size = mm(*(high - low))
-    return only_files(f'{name} in your room'[:120], f'It shows at its real size, {size}. Send the file to your phone and tap it.', files, preview)
+    return only_files(
+        f'{name} in your room'[:120],
+        f'It shows at its real size, {size}. Send the file to your phone and tap it.',
+        files,
+        preview,
+    )
 
 
 def scene(found):
@@ -63,7 +71,7 @@ def scene(found):
             normals = smooth_normals(points * 1000)
             upright = lambda v: v.reshape(-1, 3)[:, [0, 2, 1]] * (1, 1, -1)
             meshes.append(mesh(f'Part{i}_{slot}', upright(points), upright(normals), seen[key]))
-    return f'''#usda 1.0
+    return f"""#usda 1.0
 (
     defaultPrim = "Model"
     metersPerUnit = 1
@@ -75,7 +83,7 @@ def Xform "Model" (kind = "component")
     {{
 {''.join(looks)}    }}
 }}
-'''
+"""
 
 
 def mesh(name, points, normals, tint):
@@ -122,7 +130,12 @@ def packed(path, name, data):
     field = struct.pack('<HH', 0x1986, extra - 4) + bytes(extra - 4)
     facts = struct.pack('<HHHHHIII', 20, 0, 0, 0, 0x21, zlib.crc32(data), len(data), len(data))
     head = struct.pack('<I', 0x04034B50) + facts + struct.pack('<HH', len(label), extra) + label + field
-    entry_ = struct.pack('<IH', 0x02014B50, 20) + facts + struct.pack('<HHHHHII', len(label), 0, 0, 0, 0, 0, 0) + label
+    entry_ = (
+        struct.pack('<IH', 0x02014B50, 20)
+        + facts
+        + struct.pack('<HHHHHII', len(label), 0, 0, 0, 0, 0, 0)
+        + label
+    )
     end = struct.pack('<IHHHHIIH', 0x06054B50, 0, 0, 1, 1, len(entry_), len(head) + len(data), 0)
     with open(path, 'wb') as file:
         file.write(head + data + entry_ + end)

@@ -19,7 +19,9 @@ def run(params, out, say):
     p = asked(params)
     chosen = parts.solid()
     if len(chosen) < 2:
-        raise Refused('That model has only one part, so there is nothing to put together. Use Split for printing first.')
+        raise Refused(
+            'That model has only one part, so there is nothing to put together. Use Split for printing first.'
+        )
     parts.drop(chosen)
     title = p.title.strip() or params.get('model_name') or 'Model'
     order = built(chosen)
@@ -51,9 +53,15 @@ def run(params, out, say):
         os.remove(path)
     files = [entry(html, 'The guide as a web page', 'html'), entry(explosion, 'Exploded view')]
     return only_files(
-        f'How to put together {title}'[:120], text, files, explosion, pdf_from_html=html, pdf_path=place('guide.pdf'),
-        pdf_label='Assembly guide (PDF)', pdf_page='A4',
-    )  # fmt: skip
+        f'How to put together {title}'[:120],
+        text,
+        files,
+        explosion,
+        pdf_from_html=html,
+        pdf_path=place('guide.pdf'),
+        pdf_label='Assembly guide (PDF)',
+        pdf_page='A4',
+    )
 
 
 def built(chosen):
@@ -118,9 +126,11 @@ def page(title, explosion, whole, cards, steps, first):
     return f'''<!doctype html><html lang="en"><meta charset="utf-8"><title>{escape(title)}</title>
 <style>body{{font:15px/1.45 system-ui,sans-serif;color:#222a44;margin:32px auto;max-width:760px}}h1{{font-size:30px;margin:0 0 8px}}
 h2{{font-size:20px;margin:28px 0 8px;break-after:avoid}}img{{max-width:100%}}.big{{width:100%}}
-ul{{display:grid;grid-template-columns:repeat(4,1fr);gap:14px;padding:0;list-style:none}}li{{break-inside:avoid;font-size:13px}}li img{{display:block}}
+ul{{display:grid;grid-template-columns:repeat(4,1fr);gap:14px;padding:0;list-style:none}}
+li{{break-inside:avoid;font-size:13px}}li img{{display:block}}
 li b,li span{{display:block}}.steps{{display:grid;grid-template-columns:1fr 1fr;gap:18px}}figure{{margin:0;break-inside:avoid}}
-figcaption b{{display:inline-block;min-width:1.7em;line-height:1.7em;text-align:center;border-radius:50%;background:#222a44;color:#fff;margin-right:6px}}</style>
+figcaption b{{display:inline-block;min-width:1.7em;line-height:1.7em;text-align:center;border-radius:50%;
+background:#222a44;color:#fff;margin-right:6px}}</style>
 <h1>{escape(title)}</h1><img class="big" src="{inline(explosion)}" alt="All parts apart">
 <h2>Parts</h2><ul>{rows}</ul><h2>Steps</h2>{start}<div class="steps">{todo}
 <figure><img src="{inline(whole)}" alt=""><figcaption><b>✓</b> Done.</figcaption></figure></div></html>'''

@@ -22,9 +22,13 @@ def run(params, out, say):
     bed = volume(p)
     say('Reading the models')
     shapes = [read(m, bed) for m in p.models]
-    copies = [(i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(p.models) for _ in range(int(m['count']))]
+    copies = [
+        (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(p.models) for _ in range(int(m['count']))
+    ]
     if sum(len(shapes[i].sizes) for i, _ in copies) > MOST_FACES:
-        raise Refused('So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.')
+        raise Refused(
+            'So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.'
+        )
     say('Filling the plates')
     # A hair apart even without space: what touches would print as one.
     plates = packed(copies, bed, max(p.spacing, 0.03), p.rotate)
@@ -40,15 +44,27 @@ def run(params, out, say):
         path = os.path.join(out, f'plate_{n}.stl')
         stl.save(path, whole)
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
-        whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in found]).astype(np.int32)
+        whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in found]).astype(
+            np.int32
+        )
         whole.points = whole.points + ((n - 1) * (bed[0] + 25), 0, 0)
         used, whole.colors = np.unique(whole.colors, return_inverse=True)
         whole.colors = whole.colors.astype(np.int32)
         parts.make(f'Plate {n}', whole, [COLORS[c] for c in used])
     total = len(copies)
     text = f'{counted(total, "piece")} on {counted(len(plates), "plate")}, {p.spacing:g} mm apart. Print one copy first to check it.'
-    return model(out, None, f'{counted(total, "piece")} on {counted(len(plates), "plate")}', text, say, files=files, look='tools', colored=False,
-                 size=False, shot={'view': VIEW, 'lights': sheets(len(plates), bed)})  # fmt: skip
+    return model(
+        out,
+        None,
+        f'{counted(total, "piece")} on {counted(len(plates), "plate")}',
+        text,
+        say,
+        files=files,
+        look='tools',
+        colored=False,
+        size=False,
+        shot={'view': VIEW, 'lights': sheets(len(plates), bed)},
+    )
 
 
 def sheets(count, bed):
@@ -61,7 +77,9 @@ def sheets(count, bed):
         studio.frame(np.concatenate([studio.points, np.array(corners, float)]))
         studio.aim(VIEW, studio.scene.render.resolution_x, studio.scene.render.resolution_y)
         for n in range(shown):
-            body = cake([(rect(bed[0], bed[1], 8), -2.5, -0.05, 'Bed')], {'Bed': '#4b4f5a'})[0].moved(bed[0] / 2 + n * (bed[0] + 25), bed[1] / 2)
+            body = cake([(rect(bed[0], bed[1], 8), -2.5, -0.05, 'Bed')], {'Bed': '#4b4f5a'})[0].moved(
+                bed[0] / 2 + n * (bed[0] + 25), bed[1] / 2
+            )
             part = pictures.shown(body)
             mesh = part.data.copy()
             parts.remove(part)
@@ -80,7 +98,9 @@ def read(row, bed):
     shape.points = shape.points - low
     size = high - low
     if (size > np.add(bed, 0.01)).any() and (size[[1, 0, 2]] > np.add(bed, 0.01)).any():
-        raise Refused(f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. Split it first.')
+        raise Refused(
+            f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. Split it first.'
+        )
     shape.colors[:] = 0
     return shape
 
@@ -110,15 +130,26 @@ def packed(copies, bed, gap, turns):
                     plates.append([])
                     # What stands at the edge needs no space beyond it.
                     spaces.append([(0.0, 0.0, bed[0] + gap, bed[1] + gap)])
-                fits = [(rule(s, a, b), s[0], s[1], a, b, t) for s in spaces[n] for a, b, t in ways if a <= s[2] - s[0] + 1e-6 and b <= s[3] - s[1] + 1e-6]
+                fits = [
+                    (rule(s, a, b), s[0], s[1], a, b, t)
+                    for s in spaces[n]
+                    for a, b, t in ways
+                    if a <= s[2] - s[0] + 1e-6 and b <= s[3] - s[1] + 1e-6
+                ]
                 if fits:
                     _, x, y, a, b, t = min(fits)
                     plates[n].append((i, x, y, t))
                     spaces[n] = left(spaces[n], (x, y, x + a, y + b))
                     break
                 if not plates[n]:
-                    raise Refused('One of the models only fits that printer when it is turned. Turn on "Turn pieces to fit more".')
-        if best is None or len(plates) < len(best) or (len(plates) == len(best) and len(plates[-1]) < len(best[-1])):
+                    raise Refused(
+                        'One of the models only fits that printer when it is turned. Turn on "Turn pieces to fit more".'
+                    )
+        if (
+            best is None
+            or len(plates) < len(best)
+            or (len(plates) == len(best) and len(plates[-1]) < len(best[-1]))
+        ):
             best = plates
     return best
 
@@ -143,11 +174,16 @@ def left(spaces, taken):
         if x0 >= c - 1e-9 or x1 <= a + 1e-9 or y0 >= d - 1e-9 or y1 <= b + 1e-9:
             out.append((a, b, c, d))
             continue
-        out += [r for r in ((a, b, x0, d), (x1, b, c, d), (a, b, c, y0), (a, y1, c, d)) if r[2] - r[0] > 1 and r[3] - r[1] > 1]
+        out += [
+            r
+            for r in ((a, b, x0, d), (x1, b, c, d), (a, b, c, y0), (a, y1, c, d))
+            if r[2] - r[0] > 1 and r[3] - r[1] > 1
+        ]
     keep = []
     for i, r in enumerate(out):
         inside = any(
-            j != i and o[0] <= r[0] and o[1] <= r[1] and o[2] >= r[2] and o[3] >= r[3] and (o != r or j < i) for j, o in enumerate(out)
+            j != i and o[0] <= r[0] and o[1] <= r[1] and o[2] >= r[2] and o[3] >= r[3] and (o != r or j < i)
+            for j, o in enumerate(out)
         )
         if not inside:
             keep.append(r)

@@ -44,7 +44,15 @@ def figurine(p, out, say):
     made = brought(p.mesh, p.figure_height)
     shape, _ = sound(made)
     place(p, made, shape)
-    return model(out, None, titled(p, 'Figurine'), 'Print it with tree supports.', say, look='scenes', shot={'view': (16, 10)})
+    return model(
+        out,
+        None,
+        titled(p, 'Figurine'),
+        'Print it with tree supports.',
+        say,
+        look='scenes',
+        shot={'view': (16, 10)},
+    )
 
 
 def place(p, made, shape):
@@ -103,5 +111,18 @@ def bobblehead(p, out, say):
         parts.place(head, m)
     files = pieces.files(parts.printed(), out)
     tip = 'Head, body and base are files of their own. '
-    tip += 'Set the head on its tip: it nods.' if nods else 'The neck is too thin for a joint: glue the head on a small spring.'
-    return model(out, None, titled(p, 'Bobblehead'), f'{tip} Print them with tree supports.', say, files=files, look='scenes', shot={'view': (16, 10)})
+    tip += (
+        'Set the head on its tip: it nods.'
+        if nods
+        else 'The neck is too thin for a joint: glue the head on a small spring.'
+    )
+    return model(
+        out,
+        None,
+        titled(p, 'Bobblehead'),
+        f'{tip} Print them with tree supports.',
+        say,
+        files=files,
+        look='scenes',
+        shot={'view': (16, 10)},
+    )

@@ -46,7 +46,9 @@ def run(params, out, say):
     listed = ', '.join(f'{i} {tints.named(c).lower()}' for i, c in enumerate(order, 1))
     summary = f'{len(order)} {"filament" if len(order) == 1 else "filaments"}, in this order: {listed}.'
     if any(high - low > np.array(bed) + 0.01):
-        summary += ' Careful: the model is bigger than that printer. Scale it in the slicer, or split it first.'
+        summary += (
+            ' Careful: the model is bigger than that printer. Scale it in the slicer, or split it first.'
+        )
     say('Taking its picture')
     preview = os.path.join(out, 'preview.png')
     painted(chosen, pick)

@@ -24,7 +24,13 @@ def run(params, out, say):
         around = sticker(art, p.contour_mm)
         rows.append(('Cut line', LINE, 'line', around))
     say('Writing the files')
-    files = [(os.path.join(out, f'logo.{kind}'), label) for kind, label in (('svg', 'SVG for Cricut, Silhouette and design apps'), ('dxf', 'DXF for laser cutters'))]
+    files = [
+        (os.path.join(out, f'logo.{kind}'), label)
+        for kind, label in (
+            ('svg', 'SVG for Cricut, Silhouette and design apps'),
+            ('dxf', 'DXF for laser cutters'),
+        )
+    ]
     sheet.svg(files[0][0], rows, 'Logo')
     sheet.dxf(files[1][0], rows)
     preview = os.path.join(out, 'preview.png')
@@ -58,7 +64,9 @@ def picture(art, around, p, path):
         layers.append((art, z, z + 0.5, 'Vinyl'))
     else:
         layers.append((sheet_lines(art), z, z + 0.3, 'Vinyl'))
-    bodies = cake(layers, {'Mat': '#3f7f77', 'Paper': '#ffffff', 'Vinyl': '#f4c14a' if not around else '#5b3fa3'})
+    bodies = cake(
+        layers, {'Mat': '#3f7f77', 'Paper': '#ffffff', 'Vinyl': '#f4c14a' if not around else '#5b3fa3'}
+    )
     pictures.of_bodies(bodies, path, 'logo', view=(10, 60), wide=800, high=500)
 
 

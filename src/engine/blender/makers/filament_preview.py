@@ -10,9 +10,15 @@ from .shared import filament, pictures
 from .shared.answer import asked, entry, only_files
 
 WORDS = {
-    'matte': 'matte PLA', 'silk': 'silk PLA', 'petg': 'glossy PETG', 'marble': 'marble PLA', 'wood': 'wood fill', 'metallic': 'metallic PLA',
-    'glow': 'glow in the dark', 'carbon': 'carbon fiber',
-}  # fmt: skip
+    'matte': 'matte PLA',
+    'silk': 'silk PLA',
+    'petg': 'glossy PETG',
+    'marble': 'marble PLA',
+    'wood': 'wood fill',
+    'metallic': 'metallic PLA',
+    'glow': 'glow in the dark',
+    'carbon': 'carbon fiber',
+}
 VIEWS = (('hero', 'From the front'), ((-38, 16), 'From the left'), ((24, 50), 'From above'))
 
 
@@ -42,7 +48,12 @@ def run(params, out, say):
         pictures.of_parts(chosen, path, look, view=view, wide=1400, high=1400, samples=56)
         files.append(entry(path, label))
     name = params.get('model_name') or 'Your model'
-    return only_files(f'{name} in {WORDS[p.finish]}'[:120], 'Three photos for your shop, 1400 pixels wide.', files, files[0]['path'])
+    return only_files(
+        f'{name} in {WORDS[p.finish]}'[:120],
+        'Three photos for your shop, 1400 pixels wide.',
+        files,
+        files[0]['path'],
+    )
 
 
 def recolored(p, chosen):

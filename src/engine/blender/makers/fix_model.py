@@ -45,14 +45,25 @@ def run(params, out, say):
         files += thin_walls(chosen, p.min_wall, out, notes)
     name = params.get('model_name') or 'Model'
     title = f'{name}, fixed'
-    return model(out, None, title[:120], ' '.join(notes) or 'Nothing had to be changed.', say, files=files, look='tools', colored=False)
+    return model(
+        out,
+        None,
+        title[:120],
+        ' '.join(notes) or 'Nothing had to be changed.',
+        say,
+        files=files,
+        look='tools',
+        colored=False,
+    )
 
 
 def mended(chosen, how, notes):
     before = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
     if how != 'repair' and len(chosen) > 1:
         # One solid: the parts' own colours stay on its faces.
-        first, others, found, palette = together(parts.id_of(chosen[0]), [parts.id_of(part) for part in chosen[1:]])
+        first, others, found, palette = together(
+            parts.id_of(chosen[0]), [parts.id_of(part) for part in chosen[1:]]
+        )
         for other in others:
             parts.remove(other)
         chosen = [first]
@@ -130,7 +141,13 @@ def drains(shape, room, count, wide, wall):
     reach = np.ptp(room.points[:, 2])
     spots = room.points[room.points[:, 2] < low + max(0.12 * reach, wall)]
     middle = spots[:, :2].mean(0)
-    picked = [spots[np.linalg.norm(spots[:, :2] - middle, axis=1).argmin() if count == 1 else np.linalg.norm(spots[:, :2] - middle, axis=1).argmax()]]
+    picked = [
+        spots[
+            np.linalg.norm(spots[:, :2] - middle, axis=1).argmin()
+            if count == 1
+            else np.linalg.norm(spots[:, :2] - middle, axis=1).argmax()
+        ]
+    ]
     while len(picked) < count:
         gap = np.min([np.linalg.norm(spots[:, :2] - q[:2], axis=1) for q in picked], 0)
         if gap.max() < wide * 1.5:
@@ -163,5 +180,7 @@ def thin_walls(chosen, least, out, notes):
     marks = [ball('Thin', '#e02424', at, size * 0.008, 8) for at in spots[:: max(1, len(spots) // 250)]]
     model_ = [b.named(color='#dfe3e8') for part in chosen for b in of_part(part)]
     pictures.of_bodies([*model_, *marks], path, 'tools', wide=800, high=800)
-    notes.append(f'About {max(worst, 0.01):.0%} of its walls are thinner than {least:g} mm; the picture marks them red.')
+    notes.append(
+        f'About {max(worst, 0.01):.0%} of its walls are thinner than {least:g} mm; the picture marks them red.'
+    )
     return [entry(path, 'Thin walls, marked red')]

@@ -17,14 +17,26 @@ from .shared.answer import asked, model
 BASE = 1.8
 AMID = ('dining_table', 'coffee_table', 'island')
 WALL = '#f4f1ea'
-ROOM_FLOORS = (('bath', 'tile'), ('wc', 'tile'), ('toilet', 'tile'), ('kitchen', 'tile'), ('hall', 'stone'), ('entr', 'stone'), ('garage', 'concrete'), ('bed', 'carpet'), ('terrace', 'stone'))
+ROOM_FLOORS = (
+    ('bath', 'tile'),
+    ('wc', 'tile'),
+    ('toilet', 'tile'),
+    ('kitchen', 'tile'),
+    ('hall', 'stone'),
+    ('entr', 'stone'),
+    ('garage', 'concrete'),
+    ('bed', 'carpet'),
+    ('terrace', 'stone'),
+)
 
 
 def run(params, out, say):
     p = asked(params)
     plan = p.plan
     say('Raising the walls')
-    walls = [(np.array([w['x1'], -w['y1']]), np.array([w['x2'], -w['y2']]), w.get('type')) for w in plan['walls']]
+    walls = [
+        (np.array([w['x1'], -w['y1']]), np.array([w['x2'], -w['y2']]), w.get('type')) for w in plan['walls']
+    ]
     points = np.concatenate([w[:2] for w in walls])
     span = np.ptp(points, axis=0)
     known = p.known_width * (0.3048 if p.width_unit == 'ft' else 1)
@@ -32,7 +44,9 @@ def run(params, out, say):
     # Millimetres on the print for each metre of the plan.
     k = grow * 1000 / float(p.print_scale)
     if max(span) * k > 900:
-        raise Refused(f"That would be {max(span) * k / 10:.0f} cm long. Pick a smaller print scale, or check the building's width.")
+        raise Refused(
+            f"That would be {max(span) * k / 10:.0f} cm long. Pick a smaller print scale, or check the building's width."
+        )
     shift = (points.min(0) + points.max(0)) / 2
     to = lambda q: (np.asarray(q, float) - shift) * k
     scale = 1000 / float(p.print_scale)
@@ -154,7 +168,14 @@ def joined_by_color(bodies):
 def foot(at, turn, w, d):
     a = np.radians(turn)
     right, front = np.array([np.cos(a), np.sin(a)]), np.array([np.sin(a), -np.cos(a)])
-    return polygon([at - right * w / 2, at + right * w / 2, at + right * w / 2 + front * d, at - right * w / 2 + front * d])[0]
+    return polygon(
+        [
+            at - right * w / 2,
+            at + right * w / 2,
+            at + right * w / 2 + front * d,
+            at - right * w / 2 + front * d,
+        ]
+    )[0]
 
 
 def along(region, w, d, taken, doors, thick):
@@ -194,7 +215,9 @@ def amid(region, w, d, taken, doors, thick):
                 # It stands around this point, its back half its depth away.
                 at = np.array([x, y]) + (np.array([0, d / 2]) if turn == 0 else np.array([-d / 2, 0]))
                 around = foot(at, turn, w, d)
-                around = (x, y) + (around - (x, y)) * (1 + 0.7 * d / np.array([w, d] if turn == 0 else [d, w]))
+                around = (x, y) + (around - (x, y)) * (
+                    1 + 0.7 * d / np.array([w, d] if turn == 0 else [d, w])
+                )
                 if inside(around, [line]).all() and not any(crossing(around, t) for t in blocked):
                     off = np.hypot(x - (x0 + x1) / 2, y - (y0 + y1) / 2)
                     best = min(best or (off, at, turn), (off, at, turn), key=lambda b: b[0])

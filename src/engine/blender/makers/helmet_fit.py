@@ -12,7 +12,14 @@ from .shared.answer import asked, model, parted
 from .shared.beds import volume
 from .shared.inspect import tree_of, walls
 
-SIDES = {'x-': (-1, 0, 0), 'x+': (1, 0, 0), 'y-': (0, -1, 0), 'y+': (0, 1, 0), 'z-': (0, 0, -1), 'z+': (0, 0, 1)}
+SIDES = {
+    'x-': (-1, 0, 0),
+    'x+': (1, 0, 0),
+    'y-': (0, -1, 0),
+    'y+': (0, 1, 0),
+    'z-': (0, 0, -1),
+    'z+': (0, 0, 1),
+}
 EASE = {'snug': 1.5, 'normal': 4.0, 'loose': 8.0}
 """Millimetres of air on each side"""
 JOINS = {'magnets': 'magnets', 'pegs': 'pegs', 'both': 'pegs_magnets', 'none': 'none'}
@@ -71,8 +78,16 @@ def run(params, out, say):
         notes.append(f'{len(found)} pieces. {joints.words(join)}'.strip())
     notes.append('Print one piece first and try it on.')
     return model(
-        out, None, f'{name}, fitted'[:120], ' '.join([fits, *notes]), say, files=files, look='tools', colored=False, shot={'apart': made},
-    )  # fmt: skip
+        out,
+        None,
+        f'{name}, fitted'[:120],
+        ' '.join([fits, *notes]),
+        say,
+        files=files,
+        look='tools',
+        colored=False,
+        shot={'apart': made},
+    )
 
 
 def typed(text, unit):
@@ -90,7 +105,9 @@ def head_of(p):
     asked_ = [typed(t, unit) for t in (p.head_width, p.head_length, p.head_height)]
     out = np.array([a or u for a, u in zip(asked_, usual)])
     if (out < 80).any() or (out > 400).any():
-        raise Refused('One of the head measures looks wrong. Type it in the unit you picked, or leave it empty.')
+        raise Refused(
+            'One of the head measures looks wrong. Type it in the unit you picked, or leave it empty.'
+        )
     return out
 
 
@@ -151,7 +168,9 @@ def measured(shape):
     top = free(middle[2], (0, 0, 1))
     tall = (middle[2] - low[2]) + (top or span[2] / 2)
     if wide < 0.25 * span[0] or long < 0.25 * span[1]:
-        raise Refused("That model isn't hollow, so no head fits in. Pick a helmet, or hollow it out with Fix model first.")
+        raise Refused(
+            "That model isn't hollow, so no head fits in. Pick a helmet, or hollow it out with Fix model first."
+        )
     necks = np.linspace(low[2] + 0.01 * span[2], low[2] + 0.3 * span[2], 14)
     rows = [(across(z, (1, 0, 0)), across(z, (0, 1, 0))) for z in necks]
     neck = np.array([min((r[i] for r in rows if r[i]), default=(wide, long)[i]) for i in (0, 1)])

@@ -33,7 +33,12 @@ def run(params, out, say):
         foot = base(p, size[2], thick + 1)
         bodies.append(foot)
         bodies[0] = wall.moved(0, 0, 5)
-    names = {'flat': 'Lithophane', 'curved': 'Curved lithophane', 'nightlight': 'Lithophane night light', 'lamp': 'Lithophane lamp'}
+    names = {
+        'flat': 'Lithophane',
+        'curved': 'Curved lithophane',
+        'nightlight': 'Lithophane night light',
+        'lamp': 'Lithophane lamp',
+    }
     tips = {
         'flat': 'Stand it in front of a window or a lamp.',
         'curved': 'It stands by itself; put a small light behind it.',
@@ -72,7 +77,9 @@ def cropped(gray, shape):
         i, j = np.minimum(x.astype(int), max(w - 2, 0)), np.minimum(y.astype(int), max(h - 2, 0))
         a, b = x - i, y - j
         i2, j2 = np.minimum(i + 1, w - 1), np.minimum(j + 1, h - 1)
-        return (gray[j, i] * (1 - a) + gray[j, i2] * a) * (1 - b) + (gray[j2, i] * (1 - a) + gray[j2, i2] * a) * b
+        return (gray[j, i] * (1 - a) + gray[j, i2] * a) * (1 - b) + (
+            gray[j2, i] * (1 - a) + gray[j2, i2] * a
+        ) * b
 
     return see, w / h
 

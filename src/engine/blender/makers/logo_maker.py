@@ -7,7 +7,23 @@ from kit.plane import distance, inside
 from kit.place import moved, turned
 from kit.props import key_ring
 from kit.solid import lathe
-from kit.work import area, box, center, diff, filled, inter, mirror, move, offset, ring, scale, size, soften, tied, union
+from kit.work import (
+    area,
+    box,
+    center,
+    diff,
+    filled,
+    inter,
+    mirror,
+    move,
+    offset,
+    ring,
+    scale,
+    size,
+    soften,
+    tied,
+    union,
+)
 
 from .shared.answer import asked, mm, model
 from .shared.trace import bolder, traced
@@ -72,10 +88,17 @@ def cookie_cutter(p, logo):
     h, edge = p.cutter_height, p.wall
     around = lambda by: diff(offset(shape, by), shape)
     body = cake(
-        [(around(edge + 3.6), 0, 2.4, 'Cutter', {'foot': 0.4}), (around(edge + 0.9), 2.4, h * 0.6, 'Cutter'), (around(edge), h * 0.6, h, 'Cutter')],
+        [
+            (around(edge + 3.6), 0, 2.4, 'Cutter', {'foot': 0.4}),
+            (around(edge + 0.9), 2.4, h * 0.6, 'Cutter'),
+            (around(edge), h * 0.6, h, 'Cutter'),
+        ],
         {'Cutter': PASTRY},
     )
-    title, tip = 'Cookie cutter', f'It cuts cookies of {mm(*size(shape))}. Print it as it lies, the cutting edge up. Wash it by hand.'
+    title, tip = (
+        'Cookie cutter',
+        f'It cuts cookies of {mm(*size(shape))}. Print it as it lies, the cutting edge up. Wash it by hand.',
+    )
     show = body
     if p.inner != 'none':
         # What faces the dough is the mirror image, like the cutter itself.
@@ -97,7 +120,7 @@ def cookie_cutter(p, logo):
         body = body + moved(stamp, gap) + [grip.moved(gap / 2, y0 - 16)]
         show = body
         title = 'Cookie cutter and embosser'
-        tip += ' Glue the knob to the embosser\'s back.'
+        tip += " Glue the knob to the embosser's back."
     return title, body, tip, {'show': show, 'colored': False, 'shot': {'view': (16, 44)}}
 
 
@@ -106,10 +129,24 @@ def stamp(p, logo):
     w, h = size(art)
     plate = rect(w + 5, h + 5, 3)
     neck = min(5.0, min(w, h) / 2 - 1)
-    layers = [(plate, 0, 5, 'Stamp', {'foot': 0.4}), (art, 5, 7.4, 'Stamp'), (circle(neck + 0.15), 0, 3.2, None)]
+    layers = [
+        (plate, 0, 5, 'Stamp', {'foot': 0.4}),
+        (art, 5, 7.4, 'Stamp'),
+        (circle(neck + 0.15), 0, 3.2, None),
+    ]
     bodies = cake(layers, {'Stamp': PASTRY})
     grip = min(13, max(8, min(w, h) / 2))
-    profile = [(0, 0), (grip - 2, 0), (grip, 2), (grip * 0.95, 12), (grip * 0.55, 24), (grip * 0.8, 32), (neck, 32), (neck, 34.9), (0, 34.9)]
+    profile = [
+        (0, 0),
+        (grip - 2, 0),
+        (grip, 2),
+        (grip * 0.95, 12),
+        (grip * 0.55, 24),
+        (grip * 0.8, 32),
+        (neck, 32),
+        (neck, 34.9),
+        (0, 34.9),
+    ]
     handle = lathe('Handle', '#e0a33a', profile, 64)
     x = w / 2 + grip + 10
     tip = 'Print it with the picture up; it is mirrored, so its print reads right. The handle pushes into the back.'
@@ -132,10 +169,17 @@ def sign(p, logo):
         plate = rect(w + 2 * pad, h + 2 * pad, pad)
     t = p.sign_thickness
     layers, names = layers_of(p, rows, t, t + p.sign_relief)
-    bodies = cake([(plate, 0, t, 'Base', {'top': min(1, t / 3), 'foot': 0.4}), *layers], {'Base': p.base_color, **names})
+    bodies = cake(
+        [(plate, 0, t, 'Base', {'top': min(1, t / 3), 'foot': 0.4}), *layers], {'Base': p.base_color, **names}
+    )
     high = size(plate)[1]
     show = moved(turned(bodies, 'x', 80), 0, 0, high / 2)
-    return 'Logo sign', bodies, 'Print it flat. Hang it with strong tape.', {'show': show, 'shot': {'view': (16, 12)}}
+    return (
+        'Logo sign',
+        bodies,
+        'Print it flat. Hang it with strong tape.',
+        {'show': show, 'shot': {'view': (16, 12)}},
+    )
 
 
 def magnet(p, logo):
@@ -150,7 +194,11 @@ def magnet(p, logo):
     if free < r + 0.8:
         plate = soften(union(plate, move(circle(r + 1.6), x, y)), 0, 2)
     layers, names = layers_of(p, rows, t, t + 1.2)
-    layers = [(plate, 0, t, 'Base', {'top': 0.6, 'foot': 0.3}), *layers, (move(circle(r), x, y), 0, deep, None)]
+    layers = [
+        (plate, 0, t, 'Base', {'top': 0.6, 'foot': 0.3}),
+        *layers,
+        (move(circle(r), x, y), 0, deep, None),
+    ]
     bodies = cake(layers, {'Base': p.base_color, **names})
     tip = f'Glue a {p.magnet_d:g} × {p.magnet_h:g} mm magnet into the pocket on its back.'
     return 'Fridge magnet', bodies, tip, {'shot': {'view': (10, 62)}}
@@ -186,11 +234,18 @@ def keychain(p, logo):
     k = p.size / max(size(plate))
     plate, rows = scale(plate, k), [(c, scale(r, k)) for c, r in rows]
     layers, names = layers_of(p, rows, 3, 4.2)
-    bodies = cake([(plate, 0, 3, 'Base', {'top': 0.5, 'foot': 0.3}), *layers], {'Base': p.base_color, **names})
+    bodies = cake(
+        [(plate, 0, 3, 'Base', {'top': 0.5, 'foot': 0.3}), *layers], {'Base': p.base_color, **names}
+    )
     outwards = np.degrees(np.arctan2(y, x)) - 180 if hole else -90
     loop = [b.turned('z', outwards) for b in key_ring(0, 0, 0)]
     show = [*bodies, *moved(loop, x * k, y * k, 1.5)]
-    return 'Logo keychain', bodies, 'Print it flat; it takes a normal key ring.', {'show': show, 'shot': {'view': (12, 55)}}
+    return (
+        'Logo keychain',
+        bodies,
+        'Print it flat; it takes a normal key ring.',
+        {'show': show, 'shot': {'view': (12, 55)}},
+    )
 
 
 def eye(art):
@@ -220,9 +275,19 @@ def coaster(p, logo):
         [(plate, 0, 3, 'Base', {'foot': 0.4}), *layers, (ring(plate, 2.2), 3, 4.6, 'Base', {'top': 0.6})],
         {'Base': p.base_color, **names},
     )
-    return 'Coaster', bodies, 'The logo lies flush in the plate: print it in two or more colors.', {'shot': {'view': (12, 52)}}
+    return (
+        'Coaster',
+        bodies,
+        'The logo lies flush in the plate: print it in two or more colors.',
+        {'shot': {'view': (12, 52)}},
+    )
 
 
 KINDS = {
-    'cookie_cutter': cookie_cutter, 'stamp': stamp, 'sign': sign, 'magnet': magnet, 'keychain': keychain, 'coaster': coaster,
-}  # fmt: skip
+    'cookie_cutter': cookie_cutter,
+    'stamp': stamp,
+    'sign': sign,
+    'magnet': magnet,
+    'keychain': keychain,
+    'coaster': coaster,
+}

@@ -30,7 +30,9 @@ def run(params, out, say):
     rows = logo.colors or [('#2a2a2e', logo.ink)]
     names = {f'Logo {i}': shining(c) if p.style == 'neon' else c for i, (c, _) in enumerate(rows, 1)}
     if p.style == 'neon':
-        layers = [layer for name, (_, r) in zip(names, rows) for layer in finish.neon(bolder(r, 3.4), 6, name)]
+        layers = [
+            layer for name, (_, r) in zip(names, rows) for layer in finish.neon(bolder(r, 3.4), 6, name)
+        ]
         names.update({f'{name} back': finish.DARK for name in names})
     else:
         # In gold all colours look alike: the upper ones stand out instead.
@@ -63,7 +65,9 @@ def run(params, out, say):
 
     def light(studio):
         finish.mirrored(studio, 0.25 if p.style == 'neon' else 0.9)
-        sweep.append(finish.strip(studio, (-160, -130, high), middle, (14, 160), 0.0 if p.style == 'neon' else 4e5))
+        sweep.append(
+            finish.strip(studio, (-160, -130, high), middle, (14, 160), 0.0 if p.style == 'neon' else 4e5)
+        )
 
     def move(t, _):
         k = film.ease(t / ARRIVED)
@@ -82,15 +86,28 @@ def run(params, out, say):
 
     poster = os.path.join(out, 'poster.png')
     video = film.shoot(
-        made, os.path.join(out, 'logo.mp4'), back, frame, SECONDS, move, say, light, (0, 4), 20, 0.82, poster=(poster, SECONDS - 0.9, [v * 1080 // px for v in frame]),
-    )  # fmt: skip
+        made,
+        os.path.join(out, 'logo.mp4'),
+        back,
+        frame,
+        SECONDS,
+        move,
+        say,
+        light,
+        (0, 4),
+        20,
+        0.82,
+        poster=(poster, SECONDS - 0.9, [v * 1080 // px for v in frame]),
+    )
     files = [
         entry(video, f'Video, {p.quality}p'),
         entry(poster, 'Poster picture'),
         entry(glb, '3D file for presentations and web pages'),
         entry(solid, 'STL to print it'),
     ]
-    return only_files('Logo animation', f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.', files, poster)
+    return only_files(
+        'Logo animation', f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.', files, poster
+    )
 
 
 def shining(color):

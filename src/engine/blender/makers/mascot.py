@@ -43,7 +43,17 @@ def run(params, out, say):
             for part, start in zip(shown, starts):
                 film.turned_by(part, start, 360 * t / SECONDS)
 
-        path = film.shoot(shown, os.path.join(out, 'turntable.mp4'), LOOKS[p.look], (720, 720), SECONDS, move, say, view=(0, 10), all_round=True)
+        path = film.shoot(
+            shown,
+            os.path.join(out, 'turntable.mp4'),
+            LOOKS[p.look],
+            (720, 720),
+            SECONDS,
+            move,
+            say,
+            view=(0, 10),
+            all_round=True,
+        )
         files.insert(0, entry(path, 'Turntable video'))
         for part, start in zip(shown, starts):
             parts.place(part, start)
@@ -51,8 +61,21 @@ def run(params, out, say):
         say('Making it one piece')
         united(made, shape, palette, high - 0.5 if high else 0.0)
     name = p.name.strip() or 'Mascot'
-    tip = 'One solid piece: print it with tree supports.' if p.printable else 'For pictures and screens; turn on "one solid piece" to print it.'
-    return model(out, None, f'{name}, 3D mascot' if p.name.strip() else '3D mascot', tip, say, files=files, look='scenes', shot={'view': (16, 10)})
+    tip = (
+        'One solid piece: print it with tree supports.'
+        if p.printable
+        else 'For pictures and screens; turn on "one solid piece" to print it.'
+    )
+    return model(
+        out,
+        None,
+        f'{name}, 3D mascot' if p.name.strip() else '3D mascot',
+        tip,
+        say,
+        files=files,
+        look='scenes',
+        shot={'view': (16, 10)},
+    )
 
 
 def united(made, shape, palette, lift):

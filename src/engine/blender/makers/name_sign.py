@@ -27,7 +27,9 @@ def run(params, out, say):
     say('Drawing the letters')
     bodies, show, tip, shot = KINDS[p.kind](p, words)
     name = ' '.join(words.split())
-    kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[p.kind]
+    kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[
+        p.kind
+    ]
     return model(out, bodies, f'{name} {kind}', tip, say, show=show, shot=shot)
 
 
@@ -74,9 +76,15 @@ def keychain(p, words):
     x = -(box(plate)[0] + box(plate)[2]) / 2
     plate, name, hole = (move(r, x) for r in (plate, name, hole))
     if p.style == 'letters':
-        layers = [(plate, 0, THICK, 'Base', {'foot': 0.3}), (name, 1.2, THICK + p.letters, 'Text', {'top': 0.3})]
+        layers = [
+            (plate, 0, THICK, 'Base', {'foot': 0.3}),
+            (name, 1.2, THICK + p.letters, 'Text', {'top': 0.3}),
+        ]
     else:
-        layers = [(plate, 0, THICK, 'Base', {'top': 0.5, 'foot': 0.3}), (name, THICK, THICK + p.letters, 'Text', {'top': 0.3})]
+        layers = [
+            (plate, 0, THICK, 'Base', {'top': 0.5, 'foot': 0.3}),
+            (name, THICK, THICK + p.letters, 'Text', {'top': 0.3}),
+        ]
     if p.border and p.style != 'letters':
         layers.append((ring(plate, 1.2), THICK - 0.6, THICK + p.letters, 'Text'))
     elif p.border:
@@ -115,14 +123,21 @@ def sign(p, words):
         holes = [move(circle(2.3), x, 0) for x in (-wide / 2 + 8, wide / 2 - 8)]
     thick = 4.0
     plate = rect(wide, high, r)
-    layers = [(plate, 0, thick, 'Base', {'top': 0.8, 'foot': 0.4}), (name, thick, thick + p.letters, 'Text', {'top': 0.3})]
+    layers = [
+        (plate, 0, thick, 'Base', {'top': 0.8, 'foot': 0.4}),
+        (name, thick, thick + p.letters, 'Text', {'top': 0.3}),
+    ]
     if p.border:
         layers.append((diff(offset(plate, -2.5), offset(plate, -4.5)), thick, thick + p.letters, 'Text'))
     for h in holes:
         layers += [(h, 0, 99, None), (offset(h, 2), thick - 2, 99, None)]
     bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
     if p.mount != 'stand':
-        tip = 'Two countersunk holes take 4 mm screws.' if holes else 'Hang it with tape, or lean it on a shelf.'
+        tip = (
+            'Two countersunk holes take 4 mm screws.'
+            if holes
+            else 'Hang it with tape, or lean it on a shelf.'
+        )
         return bodies, moved(turned(bodies, 'x', 82), 0, 0, high / 2), tip, {'view': (16, 12)}
     foot, show = stand_for(wide, high, thick, p.base_color, bodies)
     return bodies + foot, show, 'Push the sign into the groove of its stand.', {'view': (18, 14)}
@@ -147,13 +162,20 @@ def topper(p, words):
     whole = tied(whole, 3)
     wide = size(whole)[0]
     long = 65
-    stake = lambda x: polygon([(x - 2.4, y + 3), (x - 2.4, y - long + 9), (x, y - long), (x + 2.4, y - long + 9), (x + 2.4, y + 3)])
+    stake = lambda x: polygon(
+        [(x - 2.4, y + 3), (x - 2.4, y - long + 9), (x, y - long), (x + 2.4, y - long + 9), (x + 2.4, y + 3)]
+    )
     x0, _, x1, _ = box(whole)
     mid = (x0 + x1) / 2
     whole = union(whole, stake(mid - wide * 0.27), stake(mid + wide * 0.27))
     bodies = cake([(center(whole), 0, THICK, 'Text', {'top': 0.4})], {'Text': p.text_color})
     high = size(whole)[1]
-    return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), 'One piece; print it lying flat, in a food-safe filament.', {'view': (14, 6)}
+    return (
+        bodies,
+        moved(turned(bodies, 'x', 90), 0, 0, high / 2),
+        'One piece; print it lying flat, in a food-safe filament.',
+        {'view': (14, 6)},
+    )
 
 
 def lowest(name, _font):
@@ -178,7 +200,12 @@ def name_plate(p, words):
     letters = cake([(name, -0.4, p.letters, 'Text', {'top': 0.3})], {'Text': p.text_color})
     letters = moved(turned(letters, 'x', lean), 0, run_ / 2, tall / 2)
     bodies = [base, *letters]
-    return bodies, None, 'It stands on your desk and prints as it stands, without supports.', {'view': (18, 16)}
+    return (
+        bodies,
+        None,
+        'It stands on your desk and prints as it stands, without supports.',
+        {'view': (18, 16)},
+    )
 
 
 KINDS = {'keychain': keychain, 'sign': sign, 'cake_topper': topper, 'name_plate': name_plate}

@@ -25,7 +25,11 @@ def run(params, out, say):
 
 def cells(p):
     nx, ny = round(p.gx), round(p.gy)
-    return nx, ny, [((i - (nx - 1) / 2) * GRID, (j - (ny - 1) / 2) * GRID) for i in range(nx) for j in range(ny)]
+    return (
+        nx,
+        ny,
+        [((i - (nx - 1) / 2) * GRID, (j - (ny - 1) / 2) * GRID) for i in range(nx) for j in range(ny)],
+    )
 
 
 def gridfinity_bin(p):
@@ -35,7 +39,10 @@ def gridfinity_bin(p):
     low, mid = rect(37.2, 37.2, 1.6), rect(41.5, 41.5, 3.75)
     layers = []
     for x, y in places:
-        layers += [(move(low, x, y), 0, 2.6, 'Bin', {'foot': 0.8}), (move(mid, x, y), 2.6, FOOT, 'Bin', {'foot': 2.15})]
+        layers += [
+            (move(low, x, y), 0, 2.6, 'Bin', {'foot': 0.8}),
+            (move(mid, x, y), 2.6, FOOT, 'Bin', {'foot': 2.15}),
+        ]
     layers.append((outline, FOOT, high, 'Bin'))
     floor = FOOT + 1.2
     room = offset(outline, -WALL)
@@ -63,7 +70,16 @@ def gridfinity_bin(p):
         bodies.append(moved(shelf, -(wide - 2 * WALL - 0.5) / 2, deep / 2 - WALL + 0.2))
     if p.lip:
         # Its slanted underside runs into the wall, so that it prints without supports.
-        steps = [(0, high), (0, high + 4.2), (-0.25, high + 4.2), (-1.9, high + 2.5), (-1.9, high + 0.7), (-2.6, high), (-2.6, high - 0.1), (-0.9, high - 1.8)]
+        steps = [
+            (0, high),
+            (0, high + 4.2),
+            (-0.25, high + 4.2),
+            (-1.9, high + 2.5),
+            (-1.9, high + 0.7),
+            (-2.6, high),
+            (-2.6, high - 0.1),
+            (-0.9, high - 1.8),
+        ]
         bodies.append(pull('Bin', p.color, rect(wide, deep, 3.75), steps, closed=True))
     tip = f'{nx} × {ny} units, {round(p.gh)} high. It fits every Gridfinity baseplate and prints without supports.'
     if p.magnets:
@@ -77,13 +93,29 @@ def gridfinity_base(p):
     high = 4.65
     layers = [(plate, 0, high, 'Baseplate')]
     # Slopes in steps as fine as a printed layer.
-    steps = [(0.02 + 2.13 * (k + 0.5) / 10, high - 2.15 * (k + 1) / 10, high - 2.15 * k / 10) for k in range(10)]
-    steps += [(2.15, 0.7, high - 2.15)] + [(2.15 + 0.7 * (k + 0.5) / 3, 0.7 - 0.7 * (k + 1) / 3, 0.7 - 0.7 * k / 3) for k in range(3)]
+    steps = [
+        (0.02 + 2.13 * (k + 0.5) / 10, high - 2.15 * (k + 1) / 10, high - 2.15 * k / 10) for k in range(10)
+    ]
+    steps += [(2.15, 0.7, high - 2.15)] + [
+        (2.15 + 0.7 * (k + 0.5) / 3, 0.7 - 0.7 * (k + 1) / 3, 0.7 - 0.7 * k / 3) for k in range(3)
+    ]
     for inset, z0, z1 in steps:
         hole = rect(GRID - 2 * inset, GRID - 2 * inset, max(4 - inset, 0.6), steps=8)
-        layers.append(([line for x, y in places for line in move(hole, x, y)], max(z0, -1), z1 + (1 if z1 >= high - 1e-6 else 0), None))
+        layers.append(
+            (
+                [line for x, y in places for line in move(hole, x, y)],
+                max(z0, -1),
+                z1 + (1 if z1 >= high - 1e-6 else 0),
+                None,
+            )
+        )
     bodies = cake(layers, {'Baseplate': p.color})
-    return 'Gridfinity baseplate', bodies, f'{nx} × {ny} units of 42 mm for a drawer or a desk.', {'shot': {'view': (24, 42)}}
+    return (
+        'Gridfinity baseplate',
+        bodies,
+        f'{nx} × {ny} units of 42 mm for a drawer or a desk.',
+        {'shot': {'view': (24, 42)}},
+    )
 
 
 def cable_clip(p):
@@ -98,7 +130,9 @@ def cable_clip(p):
         x, y = (i - (n - 1) / 2) * pitch, base + r + 0.6
         ring = diff(circle(r + wall), circle(r))
         half = r * 0.72
-        mouth = polygon([(-half, 0), (half, 0), (half + r * 0.9, r * 2 + wall), (-half - r * 0.9, r * 2 + wall)])
+        mouth = polygon(
+            [(-half, 0), (half, 0), (half + r * 0.9, r * 2 + wall), (-half - r * 0.9, r * 2 + wall)]
+        )
         clip = soften(diff(ring, mouth), 0.35, 0)
         neck = polygon([(-r * 0.7, -r - 0.4), (r * 0.7, -r - 0.4), (r * 0.9, -r - 1.6), (-r * 0.9, -r - 1.6)])
         profile = union(profile, move(clip, x, y), move(neck, x, y))
@@ -107,13 +141,32 @@ def cable_clip(p):
     if p.clip_mount == 'desk':
         gap, arm, t = p.desk_t, 26, 4.0
         left = -long / 2
-        jaw = [(left, 0.5), (left, -gap - t), (left + arm, -gap - t), (left + arm, -gap - t + 2.6), (left + arm - 3, -gap + 0.5), (left + t, -gap), (left + t, 0.5)]
-        profile = union(profile, polygon([(left, base), (left, 0), (max(left + arm + 4, -left), 0), (max(left + arm + 4, -left), base)]), polygon(jaw))
+        jaw = [
+            (left, 0.5),
+            (left, -gap - t),
+            (left + arm, -gap - t),
+            (left + arm, -gap - t + 2.6),
+            (left + arm - 3, -gap + 0.5),
+            (left + t, -gap),
+            (left + t, 0.5),
+        ]
+        profile = union(
+            profile,
+            polygon(
+                [(left, base), (left, 0), (max(left + arm + 4, -left), 0), (max(left + arm + 4, -left), base)]
+            ),
+            polygon(jaw),
+        )
         tip = f'It clamps onto a desk {gap:.0f} mm thick.'
     profile = soften(profile, 0, 0.8)
     bodies = cake([(profile, 0, high, 'Clip', {'foot': 0.4, 'top': 0.4})], {'Clip': p.color})
     show = moved(turned(bodies, 'x', 90), 0, 0, 0)
-    return 'Cable clip', bodies, f'For {n} cables of {d:g} mm. {tip} Print it on its side, with a brim.', {'show': show, 'shot': {'view': (24, 24)}}
+    return (
+        'Cable clip',
+        bodies,
+        f'For {n} cables of {d:g} mm. {tip} Print it on its side, with a brim.',
+        {'show': show, 'shot': {'view': (24, 24)}},
+    )
 
 
 def wall_hook(p):
@@ -121,7 +174,18 @@ def wall_hook(p):
     high, reach, wide = 62 * k, 34 * k, 15 + 7 * k
     t = 4 + 1.4 * k
     back = polygon([(0, high * 0.2), (t, high * 0.2), (t, high), (0, high)])
-    arm = stroke(curve([(t / 2, high * 0.34), (reach * 0.35, high * 0.12), (reach * 0.8, high * 0.13), (reach, high * 0.42)], 10), [t * 1.5, t * 1.25, t])
+    arm = stroke(
+        curve(
+            [
+                (t / 2, high * 0.34),
+                (reach * 0.35, high * 0.12),
+                (reach * 0.8, high * 0.13),
+                (reach, high * 0.42),
+            ],
+            10,
+        ),
+        [t * 1.5, t * 1.25, t],
+    )
     ball = move(circle(t * 0.72), reach, high * 0.42)
     profile = soften(union(back, arm, ball), 0, 3 * k)
     profile = inter(profile, polygon([(0, -99), (999, -99), (999, 999), (0, 999)]))
@@ -155,7 +219,9 @@ def phone_stand(p):
     profile = stroke(np.array(path), t)
     brace = stroke(np.array([top - way * 14, tail]), t)
     bottom = stroke(np.array([(min(corner[0], foot[0] - 8), t / 2), tail]), t)
-    pillar = polygon([corner - (t / 2, 0), foot + (t / 2, 0), (foot[0] + t / 2, 0.1), (corner[0] - t / 2, 0.1)])
+    pillar = polygon(
+        [corner - (t / 2, 0), foot + (t / 2, 0), (foot[0] + t / 2, 0.1), (corner[0] - t / 2, 0.1)]
+    )
     profile = union(profile, brace, bottom, pillar)
     profile = inter(profile, polygon([(-999, 0), (999, 0), (999, 999), (-999, 999)]))
     profile = soften(profile, 0.8, 2.5)
@@ -166,13 +232,23 @@ def phone_stand(p):
 
         def slot_from(y, z):
             """What is cut away of the lip and the seat, down to a height."""
-            cut = [at + way * (h - at[1]) / way[1] for at, h in ((front, y), (front, 50), (back, 50), (back, y))]
+            cut = [
+                at + way * (h - at[1]) / way[1] for at, h in ((front, y), (front, 50), (back, 50), (back, y))
+            ]
             return np.column_stack([cut, [z] * 4])
 
         # One side slants: lying on its other side, the stand prints without supports.
         start = wide / 2 - 13
-        cable = loft('Cable', p.color, np.array([slot_from(t + 0.5, start), slot_from(t + 0.5, start + 14), slot_from(t + 26.5, start + 40)]))
-        bodies = [body_of(solid.combine(surface_of(bodies), [surface_of(cable)], 'difference'), 'Stand', p.color)]
+        cable = loft(
+            'Cable',
+            p.color,
+            np.array(
+                [slot_from(t + 0.5, start), slot_from(t + 0.5, start + 14), slot_from(t + 26.5, start + 40)]
+            ),
+        )
+        bodies = [
+            body_of(solid.combine(surface_of(bodies), [surface_of(cable)], 'difference'), 'Stand', p.color)
+        ]
     show = moved(turned(turned(bodies, 'x', 90), 'z', 90), -wide / 2)
     seat = foot + up * (t / 2 + 4.6) + way * 0.5
     device = moved(turned(phone(), 'x', -(90 - p.angle)), 0, seat[0], seat[1])

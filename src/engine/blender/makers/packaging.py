@@ -34,8 +34,17 @@ def run(params, out, say):
     files.append(entry(picture, '3D mockup'))
     w, h = size(sheets[0][1].outline())
     text = f'Inside {mm(p.length, p.width, p.height)}; the flat sheet is {mm(w, h)}. Red lines are cut, blue ones creased'
-    text += ', green ones show how far your print should reach. Test-fold one first.' if p.bleed else '. Test-fold one first.'
-    return only_files({'tuck_end': 'Tuck box', 'mailer': 'Mailer box', 'sleeve': 'Sleeve and tray'}[p.style], text, files, picture)
+    text += (
+        ', green ones show how far your print should reach. Test-fold one first.'
+        if p.bleed
+        else '. Test-fold one first.'
+    )
+    return only_files(
+        {'tuck_end': 'Tuck box', 'mailer': 'Mailer box', 'sleeve': 'Sleeve and tray'}[p.style],
+        text,
+        files,
+        picture,
+    )
 
 
 class Net:
@@ -93,13 +102,26 @@ def tuck_end(p):
         net.panel((a + g, y), (b - g, y), (b - g, y + way * wide), (a + g, y + way * wide))
         s = min(tuck * 0.6, (b - a) / 4)
         far = y + way * (wide + tuck)
-        net.panel((a + g, y + way * wide), (b - g, y + way * wide), (b - g, far - way * s), (b - g - s, far), (a + g + s, far), (a + g, far - way * s))
+        net.panel(
+            (a + g, y + way * wide),
+            (b - g, y + way * wide),
+            (b - g, far - way * s),
+            (b - g - s, far),
+            (a + g + s, far),
+            (a + g, far - way * s),
+        )
         net.crease((a + g, y), (b - g, y))
         net.crease((a + g, y + way * wide), (b - g, y + way * wide))
 
     def dust_flap(a, b, y, way):
         s = min(4, (b - a) / 6)
-        net.panel((a + 0.5, y), (b - 0.5, y), (b - s, y + way * dust), (a + s * 2, y + way * dust), (a + 0.5, y + way * s * 2))
+        net.panel(
+            (a + 0.5, y),
+            (b - 0.5, y),
+            (b - s, y + way * dust),
+            (a + s * 2, y + way * dust),
+            (a + 0.5, y + way * s * 2),
+        )
         net.crease((a + 0.5, y), (b - 0.5, y))
 
     closure(x[0], x[1], high, 1)
@@ -133,14 +155,30 @@ def mailer(p):
         # Tabs at the inner wall's end lock into slots of the base.
         tab = min(14.0, wide / 5)
         for y in (wide * 0.28, wide * 0.72):
-            net.panel((c - side * 0.1, y - tab / 2), (c - side * 0.1, y + tab / 2), (c + side * t * 1.5, y + tab / 2 - 1), (c + side * t * 1.5, y - tab / 2 + 1))
+            net.panel(
+                (c - side * 0.1, y - tab / 2),
+                (c - side * 0.1, y + tab / 2),
+                (c + side * t * 1.5, y + tab / 2 - 1),
+                (c + side * t * 1.5, y - tab / 2 + 1),
+            )
             slot = x - side * t
-            net.cut((slot, y - tab / 2 - 0.4), (slot, y + tab / 2 + 0.4), (slot - side * (t + 0.2), y + tab / 2 + 0.4), (slot - side * (t + 0.2), y - tab / 2 - 0.4), (slot, y - tab / 2 - 0.4))
+            net.cut(
+                (slot, y - tab / 2 - 0.4),
+                (slot, y + tab / 2 + 0.4),
+                (slot - side * (t + 0.2), y + tab / 2 + 0.4),
+                (slot - side * (t + 0.2), y - tab / 2 - 0.4),
+                (slot, y - tab / 2 - 0.4),
+            )
         # Flaps of front and back wall go between the side wall's two layers.
         flap = min(high * 0.95, wide / 2 - 2)
         for y0, y1 in ((-high + 0.5, -0.8), (wide + 0.8, wide + high - 0.5)):
             s = min(4, high / 5)
-            net.panel((x, y0), (x, y1), (x + side * flap, y1 - (s if y1 > wide else 0)), (x + side * flap, y0 + (s if y1 < wide else 0)))
+            net.panel(
+                (x, y0),
+                (x, y1),
+                (x + side * flap, y1 - (s if y1 > wide else 0)),
+                (x + side * flap, y0 + (s if y1 < wide else 0)),
+            )
             net.crease((x, y0), (x, y1))
     # The lid, its front flap that tucks in, and ears at both sides.
     y = wide + high
@@ -148,10 +186,22 @@ def mailer(p):
     net.crease((0.5, y), (long - 0.5, y))
     top = y + wide + t
     s = min(high * 0.5, long / 5)
-    net.panel((1.5, top), (long - 1.5, top), (long - 1.5, top + high * 0.5), (long - 1.5 - s, top + high - t), (1.5 + s, top + high - t), (1.5, top + high * 0.5))
+    net.panel(
+        (1.5, top),
+        (long - 1.5, top),
+        (long - 1.5, top + high * 0.5),
+        (long - 1.5 - s, top + high - t),
+        (1.5 + s, top + high - t),
+        (1.5, top + high * 0.5),
+    )
     net.crease((1.5, top), (long - 1.5, top))
     for side, x in ((-1, 0.5), (1, long - 0.5)):
-        net.panel((x, y + wide * 0.25), (x, top - 1), (x + side * ear, top - ear * 0.4), (x + side * ear, y + wide * 0.25 + ear * 0.6))
+        net.panel(
+            (x, y + wide * 0.25),
+            (x, top - 1),
+            (x + side * ear, top - ear * 0.4),
+            (x + side * ear, y + wide * 0.25 + ear * 0.6),
+        )
         net.crease((x, y + wide * 0.25), (x, top - 1))
     return [('Mailer box', net)]
 
@@ -243,11 +293,22 @@ def stood_mailer(p, art):
     a = np.radians(lean)
     top = np.array([0, y / 2 + t + (y + t) * np.cos(a), z + t + (y + t) * np.sin(a)])
     slant = min(z * 0.5, x / 5)
-    flap = polygon([(-x / 2, 0), (x / 2, 0), (x / 2, -z * 0.5), (x / 2 - slant, -z), (-x / 2 + slant, -z), (-x / 2, -z * 0.5)])
+    flap = polygon(
+        [
+            (-x / 2, 0),
+            (x / 2, 0),
+            (x / 2, -z * 0.5),
+            (x / 2 - slant, -z),
+            (-x / 2 + slant, -z),
+            (-x / 2, -z * 0.5),
+        ]
+    )
     # A short one hangs forward, a long one would hide the box.
     board(p, flap, t, tuple(top), ('x', 12 if z < 0.6 * y else -50))
     art_on(art, (0, -y / 2 - t - 0.15, (z + t) / 2), (1, 0, 0), (0, 0, 1), x * 0.8, z * 0.78)
-    inner = np.array([0, y / 2 + t + (y + t) / 2 * np.cos(a), z + t + (y + t) / 2 * np.sin(a)]) - np.array([0, np.sin(a), -np.cos(a)]) * (t + 0.3)
+    inner = np.array([0, y / 2 + t + (y + t) / 2 * np.cos(a), z + t + (y + t) / 2 * np.sin(a)]) - np.array(
+        [0, np.sin(a), -np.cos(a)]
+    ) * (t + 0.3)
     art_on(art, inner, (1, 0, 0), (0, np.cos(a), np.sin(a)), x * 0.7, y * 0.7)
 
 

@@ -68,10 +68,27 @@ def run(params, out, say):
         layers += [(ring(eye, 2.6), 0, back + 0.4, 'Relief')]
         layers.append((move(circle(2.4), 0, top + 2.2), 0, 99, None))
     bodies = cake(layers, {'Relief': p.color})
-    names = {'rect': 'Photo relief', 'round': 'Round photo relief', 'oval': 'Oval photo relief', 'heart': 'Heart photo relief'}
-    hang = {'none': 'Lean it on a shelf.', 'keyhole': 'It hangs on one screw.', 'loop': 'Hang it on a ribbon.'}[p.hang]
+    names = {
+        'rect': 'Photo relief',
+        'round': 'Round photo relief',
+        'oval': 'Oval photo relief',
+        'heart': 'Heart photo relief',
+    }
+    hang = {
+        'none': 'Lean it on a shelf.',
+        'keyhole': 'It hangs on one screw.',
+        'loop': 'Hang it on a ribbon.',
+    }[p.hang]
     show = moved(turned(bodies, 'x', 78), 0, 0, high / 2)
-    return model(out, bodies, names[p.shape], f'{hang} Print it flat on its back.', say, show=show, shot={'view': (14, 12), 'lights': raking})
+    return model(
+        out,
+        bodies,
+        names[p.shape],
+        f'{hang} Print it flat on its back.',
+        say,
+        show=show,
+        shot={'view': (14, 12), 'lights': raking},
+    )
 
 
 def raking(studio):
@@ -79,7 +96,14 @@ def raking(studio):
     for name, power in (('light key', 0.3), ('light rim', 0.5)):
         next(o for o in studio.made if o.name.startswith(name)).data.energy *= power
     r = studio.size
-    strip(studio, studio.middle + (-1.5 * r, -0.45 * r, 0.9 * r), studio.middle, (0.5 * r, 0.5 * r), 14 * r * r, '#fff6ea')
+    strip(
+        studio,
+        studio.middle + (-1.5 * r, -0.45 * r, 0.9 * r),
+        studio.middle,
+        (0.5 * r, 0.5 * r),
+        14 * r * r,
+        '#fff6ea',
+    )
 
 
 def carved(rgb, invert):
@@ -96,7 +120,9 @@ def tones(gray):
     n = max(gray.shape)
     local = blurred(gray, n / 18)
     spread = np.sqrt(np.maximum(blurred((gray - local) ** 2, n / 18), 1e-6))
-    out = 0.55 * (gray - gray.mean()) / max(gray.std(), 0.02) + 0.45 * (gray - local) / np.maximum(spread, 0.05)
+    out = 0.55 * (gray - gray.mean()) / max(gray.std(), 0.02) + 0.45 * (gray - local) / np.maximum(
+        spread, 0.05
+    )
     low, high = np.percentile(out, (1, 99))
     u = np.clip((out - low) / max(high - low, 1e-3), 0, 1)
     return u * u * (3 - 2 * u) * 0.5 + u * 0.5

@@ -30,7 +30,12 @@ def run(params, out, say):
     count = round(p.quantity)
     table = os.path.join(out, 'price.csv')
     with open(table, 'w', encoding='utf-8-sig', newline='') as file:
-        csv.writer(file).writerows([['', f'Each ({p.currency})', f'All {count} ({p.currency})'], *([name, f'{v:.2f}', f'{v * count:.2f}'] for name, v in rows)])
+        csv.writer(file).writerows(
+            [
+                ['', f'Each ({p.currency})', f'All {count} ({p.currency})'],
+                *([name, f'{v:.2f}', f'{v * count:.2f}'] for name, v in rows),
+            ]
+        )
     preview = os.path.join(out, 'preview.png')
     say('Taking its picture')
     pictures.of_parts(parts.solid(), preview, 'tools', wide=800, high=500)
@@ -45,10 +50,21 @@ def run(params, out, say):
     if count > 1:
         text += f' {count} pieces: {money(price * count)}, {clock(minutes * count)} of printing.'
     return only_files(
-        f'Price for {name}'[:120], text, [entry(table, 'Price table for your spreadsheet')], preview,
-        pdf_from_html=html, pdf_path=os.path.join(out, 'price.pdf'), pdf_label='Price sheet (PDF)', pdf_page='A4',
-        stats={'grams': round(cm3 * DENSITY[p.material], 1), 'minutes': round(minutes), 'price': round(price, 2), 'cost': round(each, 2)},
-    )  # fmt: skip
+        f'Price for {name}'[:120],
+        text,
+        [entry(table, 'Price table for your spreadsheet')],
+        preview,
+        pdf_from_html=html,
+        pdf_path=os.path.join(out, 'price.pdf'),
+        pdf_label='Price sheet (PDF)',
+        pdf_page='A4',
+        stats={
+            'grams': round(cm3 * DENSITY[p.material], 1),
+            'minutes': round(minutes),
+            'price': round(price, 2),
+            'cost': round(each, 2),
+        },
+    )
 
 
 def clock(minutes):
@@ -73,7 +89,11 @@ def filament(p, shape):
     wall_speed, fill_speed, flow, pause, warm = SPEEDS[p.speed]
     lane = LINE * p.layer
     layers = np.ptp(shape.points[:, 2]) / p.layer
-    seconds = shell / min(wall_speed * lane, flow) + (inner + supports) / min(fill_speed * lane, flow) + layers * pause
+    seconds = (
+        shell / min(wall_speed * lane, flow)
+        + (inner + supports) / min(fill_speed * lane, flow)
+        + layers * pause
+    )
     soft = 2.2 if p.material == 'TPU' else 1
     return (shell + inner + supports) / 1000, seconds * soft / 60 + warm
 
@@ -107,9 +127,16 @@ def sums(p, grams, minutes):
     profit = cost * p.markup / 100
     price = (cost + profit) / (1 - p.fee / 100)
     rows = [
-        ('Material', material), ('Electricity', power), ('Failed prints', failed), ('Your time', labour), ('Packaging', p.packaging),
-        ('What it costs you', cost), ('Your profit', profit), ('Shop fee', price - cost - profit), ('Charge', price),
-    ]  # fmt: skip
+        ('Material', material),
+        ('Electricity', power),
+        ('Failed prints', failed),
+        ('Your time', labour),
+        ('Packaging', p.packaging),
+        ('What it costs you', cost),
+        ('Your profit', profit),
+        ('Shop fee', price - cost - profit),
+        ('Charge', price),
+    ]
     return rows, price, cost
 
 
@@ -121,9 +148,9 @@ def page(name, p, rows, price, grams, minutes, count):
         for label, v in rows
     )
     head = f'<tr><th><th>Each<th>All {count}' if count > 1 else ''
-    return f'''<!doctype html><meta charset="utf-8"><title>{escape(name)}</title>
+    return f"""<!doctype html><meta charset="utf-8"><title>{escape(name)}</title>
 <style>body{{font:15px/1.5 system-ui,sans-serif;color:#222a44;margin:40px}}h1{{font-size:26px;margin:0}}
 table{{border-collapse:collapse;width:100%;max-width:460px;margin:24px 0}}td,th{{padding:8px 4px;border-bottom:1px solid #ddd;text-align:right}}
 td:first-child{{text-align:left}}.sum td{{font-weight:700;border-bottom:2px solid #222a44}}p{{color:#566}}</style>
 <h1>{escape(name)}</h1><p>{grams:.0f} g of {escape(p.material)}, {clock(minutes)} of printing each.</p>
-<table>{head}{cells}</table><p>An estimate within about 15%. Your slicer shows the exact grams and time.</p>'''
+<table>{head}{cells}</table><p>An estimate within about 15%. Your slicer shows the exact grams and time.</p>"""

@@ -40,7 +40,18 @@ def run(params, out, say):
         file.write('\n\n'.join(f'{name.upper()}\n{note}' for name, note in notes) + '\n')
     files.append(entry(path, 'How to read the tests'))
     text_ = f'{len(sets)} {"test" if len(sets) == 1 else "tests"}, each its own file. The notes say how to read them.'
-    return model(out, bodies, 'Printer tests', text_, say, files=files, look='tools', colored=False, size=False, shot={'view': (18, 30)})
+    return model(
+        out,
+        bodies,
+        'Printer tests',
+        text_,
+        say,
+        files=files,
+        look='tools',
+        colored=False,
+        size=False,
+        shot={'view': (18, 30)},
+    )
 
 
 def laid_out(sets):
@@ -75,7 +86,16 @@ def temperature(p):
     front, words = [], []
     for i in range(count):
         z = 1 + i * high
-        block = polygon([(-wide / 2, z), (wide / 2 - high * 0.55, z), (wide / 2, z + high * 0.55), (wide / 2, z + high - 0.6), (wide / 2 - 0.6, z + high), (-wide / 2, z + high)])
+        block = polygon(
+            [
+                (-wide / 2, z),
+                (wide / 2 - high * 0.55, z),
+                (wide / 2, z + high * 0.55),
+                (wide / 2, z + high - 0.6),
+                (wide / 2 - 0.6, z + high),
+                (-wide / 2, z + high),
+            ]
+        )
         window = move(rect(9, high * 0.5, 0.3), 7, z + high * 0.52)
         front.append(diff(block, window))
         number = text(f'{p.temp_start + i * step:.0f}', high * 0.52, 'bebas')
@@ -95,7 +115,10 @@ def fit(_):
     layers = [(rect(86, 24, 3), 0, 6, 'T', {'foot': 0.4, 'top': 0.5})]
     for i, play in enumerate(plays):
         x = (i - 2) * 16.5
-        layers += [(move(circle(5 + play / 2), x, 3), -1, 7, None), (move(circle(5.6 + play / 2), x, 3), 5.5, 7, None)]
+        layers += [
+            (move(circle(5 + play / 2), x, 3), -1, 7, None),
+            (move(circle(5.6 + play / 2), x, 3), 5.5, 7, None),
+        ]
         layers.append((move(text(f'{play:.1f}', 3.6), x, -7), 5.4, 7, None))
     peg = lathe('T', TINT, [(0, 0), (7, 0), (7, 3), (5, 4), (5, 15), (4.4, 15.6), (0, 15.6)], 64)
     return [*cake(layers, {'T': TINT}), peg.moved(0, -24)]
@@ -143,15 +166,44 @@ def overhang(_):
 
 def strings(_):
     base = union(rect(64, 12, 6))
-    cones = [lathe('T', TINT, [(0, 0), (5, 0), (5, 2), (2.4, 45), (0, 45)], 40).moved(x) for x in (-25, 0, 25)]
+    cones = [
+        lathe('T', TINT, [(0, 0), (5, 0), (5, 2), (2.4, 45), (0, 45)], 40).moved(x) for x in (-25, 0, 25)
+    ]
     return [*cake([(offset(base, 0), 0, 1.2, 'T')], {'T': TINT}), *cones]
 
 
 TESTS = {
-    'temp': ('Temperature tower', temperature, "Set the numbers as the nozzle temperature of each block: in the slicer's preview, right-click the layer slider where a block begins and change the temperature. Keep the temperature of the block with clean edges, a straight window and no strings."),
-    'flow': ('Flow test', flow, 'Measure the walls with a caliper: they should be 0.8 mm. Multiply your flow by 0.8 and divide it by what you measured.'),
-    'fit': ('Fit test', fit, "Push the peg into the holes. The first that goes in with light pressure is your printer's play for parts that fit; one step more lets them move."),
-    'bridge': ('Bridge test', bridge, 'The longest span without sagging threads is what you can print without supports. More cooling and slower bridges make it longer.'),
-    'overhang': ('Overhang test', overhang, 'Look at the arms from below. The steepest clean one is the angle to type as your support limit.'),
-    'retract': ('Stringing test', strings, 'Hairs between the cones? Raise the retraction by 0.2 mm (direct drive) or 1 mm (Bowden), or print 5 °C cooler, and try again.'),
-}  # fmt: skip
+    'temp': (
+        'Temperature tower',
+        temperature,
+        "Set the numbers as the nozzle temperature of each block: in the slicer's preview, right-click "
+        'the layer slider where a block begins and change the temperature. Keep the temperature of the '
+        'block with clean edges, a straight window and no strings.',
+    ),
+    'flow': (
+        'Flow test',
+        flow,
+        'Measure the walls with a caliper: they should be 0.8 mm. Multiply your flow by 0.8 and divide it by what you measured.',
+    ),
+    'fit': (
+        'Fit test',
+        fit,
+        "Push the peg into the holes. The first that goes in with light pressure is your printer's play "
+        'for parts that fit; one step more lets them move.',
+    ),
+    'bridge': (
+        'Bridge test',
+        bridge,
+        'The longest span without sagging threads is what you can print without supports. More cooling and slower bridges make it longer.',
+    ),
+    'overhang': (
+        'Overhang test',
+        overhang,
+        'Look at the arms from below. The steepest clean one is the angle to type as your support limit.',
+    ),
+    'retract': (
+        'Stringing test',
+        strings,
+        'Hairs between the cones? Raise the retraction by 0.2 mm (direct drive) or 1 mm (Bowden), or print 5 °C cooler, and try again.',
+    ),
+}

@@ -14,9 +14,15 @@ from .shared import pictures, stage
 from .shared.answer import asked, entry, only_files
 
 NAMES = {
-    'mug': 'Mug', 't_shirt': 'T-shirt', 'tote_bag': 'Tote bag', 'phone_case': 'Phone case', 'poster_frame': 'Framed poster',
-    'business_cards': 'Business cards', 'water_bottle': 'Water bottle', 'box': 'Gift box',
-}  # fmt: skip
+    'mug': 'Mug',
+    't_shirt': 'T-shirt',
+    'tote_bag': 'Tote bag',
+    'phone_case': 'Phone case',
+    'poster_frame': 'Framed poster',
+    'business_cards': 'Business cards',
+    'water_bottle': 'Water bottle',
+    'box': 'Gift box',
+}
 
 
 def run(params, out, say):
@@ -36,7 +42,12 @@ def run(params, out, say):
         stage.photo(chosen, path, p.background, view, px, high, 72)
         files.append(entry(path, f'Photo {i}'))
     name = NAMES[p.product]
-    return only_files(f'{name} mockup', f'{count} photos, {px} × {high} pixels, ready for your listing.', files, files[0]['path'])
+    return only_files(
+        f'{name} mockup',
+        f'{count} photos, {px} × {high} pixels, ready for your listing.',
+        files,
+        files[0]['path'],
+    )
 
 
 def fitted(shape, wide, high, percent):
@@ -53,7 +64,13 @@ def mug(p, art, shape):
     r = 41.0
     outside = [(r - 4, 0), (r - 0.9, 1.6), (r, 6), *[(r, z) for z in range(12, 96, 12)], (r, 95)]
     body = lathe('Mug', p.product_color, cup(outside, 3.6), 128)
-    handle = tube('Mug', p.product_color, curve([(r - 2, 0, 78), (r + 18, 0, 80), (r + 27, 0, 58), (r + 20, 0, 32), (r - 2, 0, 20)], 12), [5.4, 4.8, 5.4], 24)
+    handle = tube(
+        'Mug',
+        p.product_color,
+        curve([(r - 2, 0, 78), (r + 18, 0, 80), (r + 27, 0, 58), (r + 20, 0, 32), (r - 2, 0, 20)], 12),
+        [5.4, 4.8, 5.4],
+        24,
+    )
     handle = handle.scaled(1, 1.35, 1)
     placed([body, handle], 'shiny')
     w, h = fitted(shape, 84, 74, p.art_size)
@@ -92,12 +109,36 @@ def cloth(region, name, color, high, reach):
 def t_shirt(p, art, shape):
     """Lying flat, as shops photograph them."""
     outline = half(
-        [(0, 300), (52, 318, 1), (86, 326), (120, 314), (176, 288), (262, 186, 1), (206, 138, 1), (168, 176, 1), (163, 40), (166, -176, 1), (0, -180)], 10
+        [
+            (0, 300),
+            (52, 318, 1),
+            (86, 326),
+            (120, 314),
+            (176, 288),
+            (262, 186, 1),
+            (206, 138, 1),
+            (168, 176, 1),
+            (163, 40),
+            (166, -176, 1),
+            (0, -180),
+        ],
+        10,
     )
     body, top = cloth(outline, 'Shirt', p.product_color, 9, 40)
     neck = curve([(-86, 326), (-62, 284), (0, 262), (62, 284), (86, 326)], 14)
     collar = cake([(stroke(neck, 15), 8, 14, 'Collar', {'top': 3})], {'Collar': p.product_color})
-    inside = cake([(stroke(np.array(curve([(-74, 322), (-40, 300), (0, 292), (40, 300), (74, 322)], 12)), 34), 9, 11.6, 'Inside', {'top': 2})], {'Inside': darker(p.product_color)})
+    inside = cake(
+        [
+            (
+                stroke(np.array(curve([(-74, 322), (-40, 300), (0, 292), (40, 300), (74, 322)], 12)), 34),
+                9,
+                11.6,
+                'Inside',
+                {'top': 2},
+            )
+        ],
+        {'Inside': darker(p.product_color)},
+    )
     placed([*body, *collar, *inside])
     w, h = fitted(shape, 230, 260, p.art_size)
     cloth_print(art, top, w, h, 0, 90 - max(0, h - 200) / 2)
@@ -109,7 +150,14 @@ def darker(color, k=0.8):
 
 
 def cloth_print(art, top, w, h, x0, y0):
-    stage.printed(art, lambda x, y: np.column_stack([x + x0, y + y0, top(x + x0, y + y0) + 0.7]), w, h, gloss=0.7, steps=(60, 60))
+    stage.printed(
+        art,
+        lambda x, y: np.column_stack([x + x0, y + y0, top(x + x0, y + y0) + 0.7]),
+        w,
+        h,
+        gloss=0.7,
+        steps=(60, 60),
+    )
 
 
 def tote_bag(p, art, shape):
@@ -117,8 +165,22 @@ def tote_bag(p, art, shape):
     seam = cake([(move(rect(350, 26, 5), 0, 186), 12, 17, 'Hem', {'top': 2})], {'Hem': p.product_color})
     out = [*body, *seam]
     for y, tint in ((0, p.product_color), (12, darker(p.product_color, 0.9))):
-        path = curve([(-90, 180), (-92, 290 + y), (-60, 370 + y), (0, 392 + y), (60, 370 + y), (92, 290 + y), (90, 180)], 12)
-        out += cake([(stroke(path, 24), 3 if y else 6, 8 if y else 12, f'Handle {y}', {'top': 2})], {f'Handle {y}': tint})
+        path = curve(
+            [
+                (-90, 180),
+                (-92, 290 + y),
+                (-60, 370 + y),
+                (0, 392 + y),
+                (60, 370 + y),
+                (92, 290 + y),
+                (90, 180),
+            ],
+            12,
+        )
+        out += cake(
+            [(stroke(path, 24), 3 if y else 6, 8 if y else 12, f'Handle {y}', {'top': 2})],
+            {f'Handle {y}': tint},
+        )
     placed(out)
     w, h = fitted(shape, 270, 290, p.art_size)
     cloth_print(art, top, w, h, 0, -20)
@@ -139,7 +201,9 @@ def phone_case(p, art, shape):
     for x, y in ((-23, 61), (-23, 45), (-7, 53)):
         layers.append((move(circle(6.4), x, y), deep - 0.3, deep + 1.2, 'Rings', {'top': 0.4}))
         layers.append((move(circle(4.9), x, y), deep + 0.4, deep + 1.25, 'Lenses'))
-    case = cake(layers, {'Case': p.product_color, 'Camera': '#2a2b30', 'Rings': '#6b6e76', 'Lenses': '#0c0d12'})
+    case = cake(
+        layers, {'Case': p.product_color, 'Camera': '#2a2b30', 'Rings': '#6b6e76', 'Lenses': '#0c0d12'}
+    )
     lean = 80
     up = np.array([0, np.cos(np.radians(lean)), np.sin(np.radians(lean))])
     out = np.array([0, -np.sin(np.radians(lean)), np.cos(np.radians(lean))])
@@ -154,8 +218,14 @@ def phone_case(p, art, shape):
 def poster_frame(p, art, shape):
     wide, high = (420.0, 594.0) if shape < 1.15 else (594.0, 420.0)
     frame = union(rect(wide + 36, high + 36))
-    layers = [(frame, 0, 6, 'Frame'), (diff(frame, rect(wide, high)), 6, 24, 'Frame', {'top': 2}), (rect(wide, high), 6, 7, 'Paper')]
-    made = cake(layers, {'Frame': p.product_color if p.product_color != '#ffffff' else '#c79a68', 'Paper': '#fdfdfb'})
+    layers = [
+        (frame, 0, 6, 'Frame'),
+        (diff(frame, rect(wide, high)), 6, 24, 'Frame', {'top': 2}),
+        (rect(wide, high), 6, 7, 'Paper'),
+    ]
+    made = cake(
+        layers, {'Frame': p.product_color if p.product_color != '#ffffff' else '#c79a68', 'Paper': '#fdfdfb'}
+    )
     lean = 84
     up = np.array([0, np.cos(np.radians(lean)), np.sin(np.radians(lean))])
     out = np.array([0, -np.sin(np.radians(lean)), np.cos(np.radians(lean))])
@@ -200,7 +270,13 @@ def water_bottle(p, art, shape):
     profile = [(0, 0), (r - 3, 0), (r, 3), *shoulder, (22, 214), (0, 214)]
     body = lathe('Bottle', p.product_color, profile, 128)
     cap = lathe('Cap', '#2b2d33', [(0, 212), (23.5, 212), (24.5, 213), (24.5, 236), (22, 240), (0, 240)], 96)
-    loop = tube('Cap', '#2b2d33', curve([(-17, 0, 236), (-15, 0, 252), (0, 0, 259), (15, 0, 252), (17, 0, 236)], 10), 3.2, 16)
+    loop = tube(
+        'Cap',
+        '#2b2d33',
+        curve([(-17, 0, 236), (-15, 0, 252), (0, 0, 259), (15, 0, 252), (17, 0, 236)], 10),
+        3.2,
+        16,
+    )
     placed([body, cap, loop], 'silk')
     w, h = fitted(shape, 62, 120, p.art_size)
 
@@ -215,16 +291,32 @@ def water_bottle(p, art, shape):
 def box(p, art, shape):
     """A gift box with its lid on, and the artwork on lid and front."""
     w0, d0, h0 = 180.0, 140.0, 72.0
-    body = cake([(rect(w0, d0, 1), 0, h0, 'Box'), (rect(w0 + 4, d0 + 4, 1.4), h0 - 26, h0 + 2, 'Lid', {'top': 0.8})], {'Box': p.product_color, 'Lid': p.product_color})
+    body = cake(
+        [(rect(w0, d0, 1), 0, h0, 'Box'), (rect(w0 + 4, d0 + 4, 1.4), h0 - 26, h0 + 2, 'Lid', {'top': 0.8})],
+        {'Box': p.product_color, 'Lid': p.product_color},
+    )
     placed(body)
     w, h = fitted(shape, w0 - 30, d0 - 26, p.art_size)
     stage.printed(art, stage.flat((0, 0, h0 + 2.1), (1, 0, 0), (0, 1, 0)), w, h, steps=(1, 1), gloss=0.6)
     w, h = fitted(shape, w0 - 40, h0 - 34, p.art_size)
-    stage.printed(art, stage.flat((0, -d0 / 2 - 0.1, (h0 - 26) / 2), (1, 0, 0), (0, 0, 1)), w, h, steps=(1, 1), gloss=0.6)
+    stage.printed(
+        art,
+        stage.flat((0, -d0 / 2 - 0.1, (h0 - 26) / 2), (1, 0, 0), (0, 0, 1)),
+        w,
+        h,
+        steps=(1, 1),
+        gloss=0.6,
+    )
     return (22, 36), (-30, 26), (4, 58)
 
 
 PRODUCTS = {
-    'mug': mug, 't_shirt': t_shirt, 'tote_bag': tote_bag, 'phone_case': phone_case, 'poster_frame': poster_frame,
-    'business_cards': business_cards, 'water_bottle': water_bottle, 'box': box,
-}  # fmt: skip
+    'mug': mug,
+    't_shirt': t_shirt,
+    'tote_bag': tote_bag,
+    'phone_case': phone_case,
+    'poster_frame': poster_frame,
+    'business_cards': business_cards,
+    'water_bottle': water_bottle,
+    'box': box,
+}

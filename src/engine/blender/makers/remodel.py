@@ -19,31 +19,72 @@ from .shared.answer import asked, entry, only_files
 
 FLOORS = {
     # colour, width and length of a board or tile in mm (0: none)
-    'wood': ('#b98d62', 180, 1500), 'laminate': ('#c4a27c', 190, 1300), 'vinyl': ('#b7a48c', 180, 1200), 'tile': ('#d8d3ca', 450, 450),
-    'stone': ('#b5aea3', 600, 600), 'marble': ('#ecebe7', 800, 800), 'carpet': ('#cfc6b8', 0, 0), 'concrete': ('#a9a8a5', 0, 0),
-}  # fmt: skip
-COUNTERS = {'quartz': '#f1efea', 'marble': '#efeeeb', 'granite': '#5a5a5c', 'butcher': '#b9834e', 'concrete': '#9d9c99', 'laminate': '#d9cfbd'}
-FINISHES = {'black': '#1f1f22', 'brass': '#b8913a', 'chrome': '#cfd3d8', 'nickel': '#b3b1ab', 'gold': '#c9a24a', 'steel': '#9da2a8'}
+    'wood': ('#b98d62', 180, 1500),
+    'laminate': ('#c4a27c', 190, 1300),
+    'vinyl': ('#b7a48c', 180, 1200),
+    'tile': ('#d8d3ca', 450, 450),
+    'stone': ('#b5aea3', 600, 600),
+    'marble': ('#ecebe7', 800, 800),
+    'carpet': ('#cfc6b8', 0, 0),
+    'concrete': ('#a9a8a5', 0, 0),
+}
+COUNTERS = {
+    'quartz': '#f1efea',
+    'marble': '#efeeeb',
+    'granite': '#5a5a5c',
+    'butcher': '#b9834e',
+    'concrete': '#9d9c99',
+    'laminate': '#d9cfbd',
+}
+FINISHES = {
+    'black': '#1f1f22',
+    'brass': '#b8913a',
+    'chrome': '#cfd3d8',
+    'nickel': '#b3b1ab',
+    'gold': '#c9a24a',
+    'steel': '#9da2a8',
+}
 STYLES = {
     # walls, main colour of furniture, wood, handles, accents
-    'modern': ('#f3f1ec', '#e9e6df', '#b48a64', '#3a3d40', '#c99a2e'), 'farmhouse': ('#f4efe4', '#f6f2e9', '#a3764b', '#2b2b2e', '#7f93a0'),
-    'scandinavian': ('#f6f5f1', '#eeece6', '#d2b48f', '#8b9096', '#a9c3cf'), 'industrial': ('#d4cec6', '#6b6661', '#7a5337', '#1f1f22', '#a0522d'),
-    'luxury': ('#efe9df', '#3f4a54', '#5b4030', '#c9a24a', '#c9a24a'), 'coastal': ('#f1f4f3', '#f7f7f3', '#cdb38c', '#b3b1ab', '#7fa8bd'),
+    'modern': ('#f3f1ec', '#e9e6df', '#b48a64', '#3a3d40', '#c99a2e'),
+    'farmhouse': ('#f4efe4', '#f6f2e9', '#a3764b', '#2b2b2e', '#7f93a0'),
+    'scandinavian': ('#f6f5f1', '#eeece6', '#d2b48f', '#8b9096', '#a9c3cf'),
+    'industrial': ('#d4cec6', '#6b6661', '#7a5337', '#1f1f22', '#a0522d'),
+    'luxury': ('#efe9df', '#3f4a54', '#5b4030', '#c9a24a', '#c9a24a'),
+    'coastal': ('#f1f4f3', '#f7f7f3', '#cdb38c', '#b3b1ab', '#7fa8bd'),
     'traditional': ('#f0e6d4', '#e9dfcb', '#7a4a2b', '#b8913a', '#6b1f2a'),
-}  # fmt: skip
-ROOMS = {'kitchen': (4.2, 3.6), 'bathroom': (2.8, 2.4), 'bedroom': (4.2, 3.8), 'living': (5.4, 4.4), 'office': (3.6, 3.2), 'other': (4.5, 4.0)}
+}
+ROOMS = {
+    'kitchen': (4.2, 3.6),
+    'bathroom': (2.8, 2.4),
+    'bedroom': (4.2, 3.8),
+    'living': (5.4, 4.4),
+    'office': (3.6, 3.2),
+    'other': (4.5, 4.0),
+}
 USUAL = {
-    'kitchen': ('base_cabinets', 'wall_cabinets', 'sink', 'fridge', 'island', 'pendant_lights'), 'bathroom': ('vanity', 'mirror', 'toilet', 'shower'),
-    'bedroom': ('bed', 'nightstand', 'wardrobe', 'rug'), 'living': ('sofa', 'tv_console', 'tv', 'coffee_table', 'rug', 'plant'),
-    'office': ('desk', 'shelves', 'armchair', 'plant'), 'other': ('sofa', 'rug', 'plant', 'shelves'),
-}  # fmt: skip
+    'kitchen': ('base_cabinets', 'wall_cabinets', 'sink', 'fridge', 'island', 'pendant_lights'),
+    'bathroom': ('vanity', 'mirror', 'toilet', 'shower'),
+    'bedroom': ('bed', 'nightstand', 'wardrobe', 'rug'),
+    'living': ('sofa', 'tv_console', 'tv', 'coffee_table', 'rug', 'plant'),
+    'office': ('desk', 'shelves', 'armchair', 'plant'),
+    'other': ('sofa', 'rug', 'plant', 'shelves'),
+}
 CENTER = ('island', 'dining_table', 'coffee_table', 'rug', 'pendant_lights')
 HANGING = ('wall_cabinets', 'hood', 'backsplash', 'mirror', 'tv', 'wall_art', 'curtains')
 ON_COUNTER = ('sink', 'cooktop')
 BUILT_IN = ('range', 'fridge', 'dishwasher', 'tall_cabinet')
 TURN = {'north': 0, 'west': 90, 'south': 180, 'east': -90}
 THICK = 120.0
-SHINE = {'glass': 'clear', 'mirror': 'metal', 'metal': 'silk', 'handle': 'silk', 'counter': 'silk', 'water': 'shiny', 'screen': 'shiny'}
+SHINE = {
+    'glass': 'clear',
+    'mirror': 'metal',
+    'metal': 'silk',
+    'handle': 'silk',
+    'counter': 'silk',
+    'water': 'shiny',
+    'screen': 'shiny',
+}
 
 
 def run(params, out, say):
@@ -61,7 +102,11 @@ def run(params, out, say):
         shown[name] = built([b.named(f'{name} {b.name}') for b in some])
     things = built(inside)
     files = []
-    shots = [('From the door', ('south',), inner_view), ('The whole room', ('south', 'ceiling'), (0, 38)), ('From the corner', ('south', 'east', 'ceiling'), (38, 30))]
+    shots = [
+        ('From the door', ('south',), inner_view),
+        ('The whole room', ('south', 'ceiling'), (0, 38)),
+        ('From the corner', ('south', 'east', 'ceiling'), (38, 30)),
+    ]
     for i, (label, hidden, view) in enumerate(shots, 1):
         say(f'Taking photo {i} of {len(shots)}')
         path = os.path.join(out, f'remodel {i}.png')
@@ -75,7 +120,9 @@ def run(params, out, say):
     write.glb(glb)
     files.append(entry(glb, '3D room to walk around in'))
     text = plan.get('summary') or 'Your room after the remodel.'
-    kind = {'living': 'Living room', 'office': 'Home office', 'other': 'Room'}.get(plan['room'].get('type'), plan['room'].get('type', 'room').capitalize())
+    kind = {'living': 'Living room', 'office': 'Home office', 'other': 'Room'}.get(
+        plan['room'].get('type'), plan['room'].get('type', 'room').capitalize()
+    )
     size = f' The room is {room[0] / 1000:.1f} × {room[1] / 1000:.1f} m, {room[2] / 1000:.1f} m high.'
     return only_files(f'{kind} remodel', text + size, files, files[0]['path'])
 
@@ -91,7 +138,11 @@ def built(bodies):
     made = []
     for b in bodies:
         # Daylight stands in the windows.
-        finish = 'glow' if b.name.endswith('Glass') else next((f for role, f in SHINE.items() if b.name.startswith(role)), 'matte')
+        finish = (
+            'glow'
+            if b.name.endswith('Glass')
+            else next((f for role, f in SHINE.items() if b.name.startswith(role)), 'matte')
+        )
         made.append(parts.make(called(b.name), *surface.from_bodies([b]), finish=finish))
     return made
 
@@ -111,11 +162,24 @@ def shell(plan, room, style, budget):
     long, wide, high = room
     paint = plan.get('walls', {}).get('color') or style[0]
     accent = plan.get('walls', {}).get('accent_wall')
-    out = {'floor': floor(plan, long, wide), 'ceiling': [slab('Ceiling', (plan.get('ceiling') or {}).get('color') or '#fbfaf7', rect(long, wide), high, high + 20).moved(long / 2, wide / 2)]}
+    out = {
+        'floor': floor(plan, long, wide),
+        'ceiling': [
+            slab(
+                'Ceiling',
+                (plan.get('ceiling') or {}).get('color') or '#fbfaf7',
+                rect(long, wide),
+                high,
+                high + 20,
+            ).moved(long / 2, wide / 2)
+        ],
+    }
     for name in ('north', 'east', 'south', 'west'):
         length = long if name in ('north', 'south') else wide
         tint = plan['walls']['accent_color'] if accent == name else paint
-        out[name] = wall(name, length, room, [o for o in plan.get('openings', []) if o['wall'] == name], tint, budget)
+        out[name] = wall(
+            name, length, room, [o for o in plan.get('openings', []) if o['wall'] == name], tint, budget
+        )
     return out
 
 
@@ -139,16 +203,26 @@ def wall(name, length, room, openings, tint, budget):
         z = min(o.get('sill_m', 0) * 1000, high - h - 40)
         hole = move(rect(w, h), x, z + h / 2)
         holes.append(hole)
-        outer = move(rect(w + 110, h + (110 if o['type'] == 'window' else 55)), x, z + h / 2 + (0 if o['type'] == 'window' else 27))
+        outer = move(
+            rect(w + 110, h + (110 if o['type'] == 'window' else 55)),
+            x,
+            z + h / 2 + (0 if o['type'] == 'window' else 27),
+        )
         frames.append(diff(outer, hole))
         if o['type'] == 'window':
-            bars = diff(hole, *[move(rect((w - 90) / 2, h - 60), x + s * (w - 30) / 4, z + h / 2) for s in (-1, 1)])
+            bars = diff(
+                hole, *[move(rect((w - 90) / 2, h - 60), x + s * (w - 30) / 4, z + h / 2) for s in (-1, 1)]
+            )
             frames.append(bars)
             panes.append(hole)
         else:
             panels = diff(hole, *[move(rect(w - 220, h * 0.36), x, z + h * v) for v in (0.28, 0.72)])
             panes.append(('door', hole, panels))
-    skirt = [move(rect(length, 90), length / 2, 45)] if budget != 'budget' else [move(rect(length, 50), length / 2, 25)]
+    skirt = (
+        [move(rect(length, 90), length / 2, 45)]
+        if budget != 'budget'
+        else [move(rect(length, 50), length / 2, 25)]
+    )
     if holes:
         skirt = diff(skirt, *holes)
         face = diff(face, *holes)
@@ -201,7 +275,14 @@ def shade(color, k):
 def furnished(items, plan, room, style, budget):
     """Everything in its place: what has one keeps it, the rest finds a free stretch of wall."""
     long, wide, high = room
-    doors = {name: [(o['offset_m'] * 1000 - 60, (o['offset_m'] + o['width_m']) * 1000 + 60) for o in plan.get('openings', []) if o['wall'] == name and o['type'] == 'door'] for name in TURN}
+    doors = {
+        name: [
+            (o['offset_m'] * 1000 - 60, (o['offset_m'] + o['width_m']) * 1000 + 60)
+            for o in plan.get('openings', [])
+            if o['wall'] == name and o['type'] == 'door'
+        ]
+        for name in TURN
+    }
     taken = {name: list(doors[name]) for name in TURN}
     over = {name: [] for name in TURN}
     runs, out, middle = {}, [], []
@@ -225,7 +306,11 @@ def furnished(items, plan, room, style, budget):
         if kind in ON_COUNTER and runs:
             walls = [n for n in walls if n in runs] or list(runs)
         if kind == 'hood':
-            walls = [n for n in walls if n in over and any(k == 'range' for *_, k in over[n])] or [n for n in TURN if any(k == 'range' for *_, k in over[n])] or walls
+            walls = (
+                [n for n in walls if n in over and any(k == 'range' for *_, k in over[n])]
+                or [n for n in TURN if any(k == 'range' for *_, k in over[n])]
+                or walls
+            )
         spot = None
         for name in walls + [n for n in TURN if n not in walls]:
             w = min(w, length[name] - 20)
@@ -252,14 +337,18 @@ def furnished(items, plan, room, style, budget):
             continue
         if kind not in HANGING and kind not in ON_COUNTER:
             taken[name].append((spot, spot + w))
-        made = furniture.bodies(furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0)), tints)
+        made = furniture.bodies(
+            furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0)), tints
+        )
         out += against(made, name, room, spot + w / 2)
     for name, some in runs.items():
         for a, b, (item, d, tints) in some:
             gaps = sorted((s, e) for s, e, k in over[name] if k in BUILT_IN and s < b and e > a)
             for s, e in left((a, b), gaps):
                 if e - s > 150:
-                    made = furniture.bodies(furniture.rows('base_cabinets', e - s, d, item.get('style', 'slab')), tints)
+                    made = furniture.bodies(
+                        furniture.rows('base_cabinets', e - s, d, item.get('style', 'slab')), tints
+                    )
                     out += against(made, name, room, (s + e) / 2)
     out += in_the_middle(middle, room)
     if budget == 'high':
@@ -282,7 +371,11 @@ def left(run_, gaps):
 def stretch(blocked, length, w, wished):
     """Where something so wide has room on a wall, as near as possible to where it was wished."""
     free = lambda a: a >= -1 and a + w <= length + 1 and all(a + w <= s + 1 or a >= e - 1 for s, e in blocked)
-    spots = [a for a in (0.0, (length - w) / 2, length - w, *[e for _, e in blocked], *[s - w for s, _ in blocked]) if free(a)]
+    spots = [
+        a
+        for a in (0.0, (length - w) / 2, length - w, *[e for _, e in blocked], *[s - w for s, _ in blocked])
+        if free(a)
+    ]
     if wished is not None:
         wished = min(max(wished, 0), length - w)
         if free(wished):
@@ -293,14 +386,27 @@ def stretch(blocked, length, w, wished):
 
 def coloring(item, kind, plan, style):
     top = plan.get('countertop', {})
-    main = {'sofa': style[4], 'armchair': style[4], 'rug': style[4], 'bed': style[4], 'tv': '#16181d'}.get(kind, style[1])
+    main = {'sofa': style[4], 'armchair': style[4], 'rug': style[4], 'bed': style[4], 'tv': '#16181d'}.get(
+        kind, style[1]
+    )
     out = {
-        'main': item.get('color') or main, 'wood': style[2], 'handle': FINISHES.get(item.get('finish'), style[3]), 'art': style[4],
+        'main': item.get('color') or main,
+        'wood': style[2],
+        'handle': FINISHES.get(item.get('finish'), style[3]),
+        'art': style[4],
         'counter': top.get('color') or COUNTERS.get(top.get('material'), COUNTERS['quartz']),
-    }  # fmt: skip
+    }
     if item.get('color') and kind in ('fridge', 'range', 'dishwasher', 'hood'):
         out['metal'] = item['color']
-    if item.get('color') and kind in ('dining_table', 'coffee_table', 'desk', 'tv_console', 'bathtub', 'toilet', 'plant'):
+    if item.get('color') and kind in (
+        'dining_table',
+        'coffee_table',
+        'desk',
+        'tv_console',
+        'bathtub',
+        'toilet',
+        'plant',
+    ):
         out[{'bathtub': 'white', 'toilet': 'white', 'plant': 'green'}.get(kind, 'wood')] = item['color']
     return out
 
@@ -319,7 +425,9 @@ def in_the_middle(found, room):
                 dx, dy = around_[(used - 1) % len(around_)]
                 place = at + (dx * long, dy * wide)
             used += 1
-        made = furniture.bodies(furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0)), tints)
+        made = furniture.bodies(
+            furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0)), tints
+        )
         out += moved(made, place[0], place[1] + d / 2)
     return out
 
@@ -338,7 +446,11 @@ def inner_view(studio, room):
     camera = studio.scene.camera
     camera.data.lens = 19
     camera.data.clip_start = 10
-    camera.matrix_basis = Matrix.Translation((long * 0.56, -250, 1480)) @ Matrix.Rotation(np.radians(5), 4, 'Z') @ Matrix.Rotation(np.radians(86.5), 4, 'X')
+    camera.matrix_basis = (
+        Matrix.Translation((long * 0.56, -250, 1480))
+        @ Matrix.Rotation(np.radians(5), 4, 'Z')
+        @ Matrix.Rotation(np.radians(86.5), 4, 'X')
+    )
 
 
 def photo(chosen, path, view, room, ceiling):

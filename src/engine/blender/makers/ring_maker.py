@@ -12,7 +12,12 @@ from scene import solid
 
 from .shared.answer import asked, body_of, model, surface_of
 
-US = dict(zip([f'{n / 2:g}' for n in range(6, 27)], [*(14.1 + 0.4 * i for i in range(13)), *(19.4 + 0.4 * i for i in range(8))]))
+US = dict(
+    zip(
+        [f'{n / 2:g}' for n in range(6, 27)],
+        [*(14.1 + 0.4 * i for i in range(13)), *(19.4 + 0.4 * i for i in range(8))],
+    )
+)
 UK = {letter: 14.0 + 0.4 * i for i, letter in enumerate('FGHIJKLMNOPQRSTUVWXYZ')}
 WRISTS = {'s': 15, 'm': 17, 'l': 19}
 HAND = 4.0
@@ -24,7 +29,9 @@ GOLD = '#d9a63a'
 def inside(p):
     """The inner diameter in mm."""
     if p.kind == 'ring':
-        return {'us': lambda: US[p.size_us], 'uk': lambda: UK[p.size_uk], 'eu': lambda: p.size_eu / np.pi}[p.size_system]()
+        return {'us': lambda: US[p.size_us], 'uk': lambda: UK[p.size_uk], 'eu': lambda: p.size_eu / np.pi}[
+            p.size_system
+        ]()
     wrist = p.wrist_cm if p.wrist == 'custom' else WRISTS[p.wrist]
     return 10 * (wrist + (HAND if p.kind == 'bangle' else 1.2)) / np.pi
 
@@ -61,7 +68,16 @@ def run(params, out, say):
         tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
     title = f'{name}, {sizes[p.size_system]}' if small else name
     show = [turned(b, 'x', -78) for b in [*bodies, *gem]] if small else bodies
-    return model(out, bodies, title, f'{fits}. {tip}', say, show=show, colored=False, shot={'view': (24, 20), 'finish': 'metal'})
+    return model(
+        out,
+        bodies,
+        title,
+        f'{fits}. {tip}',
+        say,
+        show=show,
+        colored=False,
+        shot={'view': (24, 20), 'finish': 'metal'},
+    )
 
 
 def band(p, r, wide, thick, color, fdm):
@@ -78,7 +94,9 @@ def band(p, r, wide, thick, color, fdm):
             if p.style in ('twisted', 'braided'):
                 deep = max(deep, thick * 0.55)
             outside = p.engrave_where == 'outside' or p.kind == 'cuff'
-            layer = (letters, thick - deep, thick + 1, 'Cut') if outside else (mirror(letters), -1, deep, 'Cut')
+            layer = (
+                (letters, thick - deep, thick + 1, 'Cut') if outside else (mirror(letters), -1, deep, 'Cut')
+            )
             cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2)
             one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
     return one.turned('z', -90)
@@ -95,7 +113,9 @@ def bent(p, r, wide, thick, color):
         return one
     far = np.hypot(one.points[:, 0], one.points[:, 1])
     new = patterned(p, r, wide, thick, np.arctan2(one.points[:, 1], one.points[:, 0]), far, one.points[:, 2])
-    return Body('Band', color, one.points * np.column_stack([new / far, new / far, np.ones(len(far))]), one.faces)
+    return Body(
+        'Band', color, one.points * np.column_stack([new / far, new / far, np.ones(len(far))]), one.faces
+    )
 
 
 def smooth(p, r, wide, thick, color, fdm):
@@ -110,13 +130,22 @@ def smooth(p, r, wide, thick, color, fdm):
     lower = corner(inn, r + inn, half - inn, -1, 1)
     profile = [*upper, *lower]
     profile += [(x, -y) for x, y in profile[::-1]]
-    mod = (lambda b, q, z: patterned(p, r, wide, thick, b, q, z)) if p.style in ('twisted', 'braided') else None
+    mod = (
+        (lambda b, q, z: patterned(p, r, wide, thick, b, q, z)) if p.style in ('twisted', 'braided') else None
+    )
     sides = int(np.clip(r * (12 if fdm else 18), 160, 480))
     if p.style != 'twisted':
         return lathe('Band', color, profile, sides, mod, wide / 14 if mod else None)
     # Made straight and wound afterwards: its edges then follow the strands, whose valleys would be jagged otherwise.
     n = strands(p, r, wide)
-    one = lathe('Band', color, profile, n * max(8, round(sides / n)), lambda b, q, z: patterned(p, r, wide, thick, b, q, z * 0), wide / 14)
+    one = lathe(
+        'Band',
+        color,
+        profile,
+        n * max(8, round(sides / n)),
+        lambda b, q, z: patterned(p, r, wide, thick, b, q, z * 0),
+        wide / 14,
+    )
     x, y, z = one.points.T
     turn = -2 * SLANT * z / (wide / 2) / n
     wound = np.column_stack([x * np.cos(turn) - y * np.sin(turn), x * np.sin(turn) + y * np.cos(turn), z])
@@ -174,7 +203,11 @@ def stone(p, r, wide, thick, color, fdm):
     s = p.stone_mm
     play = 0.15 if fdm else 0.05
     wire = max(0.9 if fdm else 0.6, s * 0.11)
-    shape = {'round': circle(s / 2), 'oval': circle(s / 2, squash=0.76), 'princess': rect(s * 0.9, s * 0.9, 0.15)}[p.stone]
+    shape = {
+        'round': circle(s / 2),
+        'oval': circle(s / 2, squash=0.76),
+        'princess': rect(s * 0.9, s * 0.9, 0.15),
+    }[p.stone]
     lift = 2.5 if p.style == 'signet' else 0
     z0 = 0.4 * thick + lift
     deep = s * 0.42
@@ -184,14 +217,27 @@ def stone(p, r, wide, thick, color, fdm):
     if p.setting == 'bezel':
         wall = diff(offset(rim, wire), rim)
         seat = diff(offset(rim, wire), offset(rim, -0.6))
-        out += cake([(seat, z0, table, 'Band'), (wall, table, table + s * 0.16, 'Band', {'top': 0.25})], {'Band': color})
-        out += [pull('Band', color, offset(rim, wire * 0.5), [(-s * 0.2, 0.1), (0, z0 + 0.3), (-0.9, z0 + 0.3), (-s * 0.2 - 0.9, 0.1)], closed=True)]
+        out += cake(
+            [(seat, z0, table, 'Band'), (wall, table, table + s * 0.16, 'Band', {'top': 0.25})],
+            {'Band': color},
+        )
+        out += [
+            pull(
+                'Band',
+                color,
+                offset(rim, wire * 0.5),
+                [(-s * 0.2, 0.1), (0, z0 + 0.3), (-0.9, z0 + 0.3), (-s * 0.2 - 0.9, 0.1)],
+                closed=True,
+            )
+        ]
     else:
         n = 6 if p.setting == 'prong6' else 4
         w, h = size(shape)
         angles = np.radians(45 + 360 / n * np.arange(n))
         if p.stone == 'princess':
-            angles = np.radians(45 + 90 * np.arange(4)) if n == 4 else np.radians([45, 90, 135, 225, 270, 315])
+            angles = (
+                np.radians(45 + 90 * np.arange(4)) if n == 4 else np.radians([45, 90, 135, 225, 270, 315])
+            )
         for a in angles:
             way = np.array([np.cos(a), np.sin(a)])
             if p.stone == 'princess':
@@ -201,11 +247,30 @@ def stone(p, r, wide, thick, color, fdm):
             foot = edge * 0.42
             tip = edge + way * wire * 0.2
             out.append(rod('Band', color, (*foot, 0), (*tip, table), wire / 2 * 1.15, wire / 2, 16))
-            out.append(rod('Band', color, (*tip, table - 0.1), (*(tip - way * wire * 0.35), table + s * 0.17), wire / 2, wire * 0.4, 16))
+            out.append(
+                rod(
+                    'Band',
+                    color,
+                    (*tip, table - 0.1),
+                    (*(tip - way * wire * 0.35), table + s * 0.17),
+                    wire / 2,
+                    wire * 0.4,
+                    16,
+                )
+            )
         # Two wires hold the prongs together and carry the stone.
         for share, z in ((0.62, table * 0.38), (0.86, table * 0.76)):
             ring_ = scale(shape, share + 0.04)[0]
-            out.append(tube('Band', color, np.column_stack([ring_, np.full(len(ring_), z)]), wire * 0.42, 12, closed=True))
+            out.append(
+                tube(
+                    'Band',
+                    color,
+                    np.column_stack([ring_, np.full(len(ring_), z)]),
+                    wire * 0.42,
+                    12,
+                    closed=True,
+                )
+            )
     gem = facets(shape, s, table)
     base = r + thick * 0.5
     head = outwards(out, base)
@@ -216,4 +281,10 @@ def facets(shape, s, table):
     """A cut stone, for the picture."""
     ring_ = shape[0][:: max(1, len(shape[0]) // 16)] if len(shape[0]) > 12 else shape[0]
     levels = [(0.04, table - s * 0.42), (1, table), (1, table + s * 0.03), (0.6, table + s * 0.16)]
-    return [loft('Stone', '#bfe3f2', np.array([np.column_stack([ring_ * k, np.full(len(ring_), z)]) for k, z in levels]))]
+    return [
+        loft(
+            'Stone',
+            '#bfe3f2',
+            np.array([np.column_stack([ring_ * k, np.full(len(ring_), z)]) for k, z in levels]),
+        )
+    ]

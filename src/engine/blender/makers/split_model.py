@@ -43,8 +43,16 @@ def run(params, out, say):
     if big:
         note += f' {len(big)} of them {"is" if len(big) == 1 else "are"} still too big for that printer.'
     return model(
-        out, None, title[:120], note.replace('  ', ' '), say, files=files, look='tools', colored=False, shot={'apart': made},
-    )  # fmt: skip
+        out,
+        None,
+        title[:120],
+        note.replace('  ', ' '),
+        say,
+        files=files,
+        look='tools',
+        colored=False,
+        shot={'apart': made},
+    )
 
 
 def by_hand(p, low, high):
@@ -55,7 +63,9 @@ def by_hand(p, low, high):
     if p.cuts.strip():
         inside = sorted({v for v in typed if 0.5 < v < span - 0.5})
         if not inside:
-            raise Refused(f'Type where to cut in millimeters, between 1 and {span - 1:.0f}, for example {span / 2:.0f}.')
+            raise Refused(
+                f'Type where to cut in millimeters, between 1 and {span - 1:.0f}, for example {span / 2:.0f}.'
+            )
         return [(axis, low[axis] + v) for v in inside]
     n = round(p.count)
     return [(axis, low[axis] + span * i / n) for i in range(1, n)]
@@ -65,4 +75,3 @@ def too_big(part, bed):
     low, high = parts.bounds([part])
     size = high - low
     return bool((size > np.add(bed, 0.01)).any() and (size[[1, 0, 2]] > np.add(bed, 0.01)).any())
-

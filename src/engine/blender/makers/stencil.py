@@ -35,10 +35,21 @@ def run(params, out, say):
     sheet.dxf(dxf, [('Stencil', '#000000', 'line', film)])
     bodies = cake([(film, 0, p.thickness, 'Stencil')], {'Stencil': p.color})
     files = [entry(svg, 'SVG to cut from stencil film'), entry(dxf, 'DXF to cut it with a laser')]
-    tip = f'{bridges} {"bridge holds" if bridges == 1 else "bridges hold"} the inner pieces.' if bridges else 'It needs no bridges.'
+    tip = (
+        f'{bridges} {"bridge holds" if bridges == 1 else "bridges hold"} the inner pieces.'
+        if bridges
+        else 'It needs no bridges.'
+    )
     return model(
-        out, bodies, 'Stencil', f'{tip} Print it flat, or cut the film.', say, files=files, look='logo', shot={'view': (10, 62)},
-    )  # fmt: skip
+        out,
+        bodies,
+        'Stencil',
+        f'{tip} Print it flat, or cut the film.',
+        say,
+        files=files,
+        look='logo',
+        shot={'view': (10, 62)},
+    )
 
 
 def held(plate, art, wide):
@@ -76,7 +87,11 @@ def across(piece, film, wide):
             ends = []
             for sign in (1, -1):
                 line = np.arange(0.0, far, 0.25)
-                p = np.column_stack([line * sign, line * 0 + at]) if flat else np.column_stack([line * 0 + at, line * sign])
+                p = (
+                    np.column_stack([line * sign, line * 0 + at])
+                    if flat
+                    else np.column_stack([line * 0 + at, line * sign])
+                )
                 p[:, 0 if flat else 1] += ((x0 + x1) if flat else (y0 + y1)) / 2
                 mine = inside(p, [piece[0]])
                 if not mine.any():
@@ -86,10 +101,15 @@ def across(piece, film, wide):
                 other = inside(p, film)
                 beyond = np.flatnonzero(other[last + 1 :] & ~mine[last + 1 :])
                 if len(beyond):
-                    ends.append((p[max(last - 4, 0)], p[min(last + 1 + beyond[0] + 4, len(p) - 1)], beyond[0] * 0.25))
+                    ends.append(
+                        (p[max(last - 4, 0)], p[min(last + 1 + beyond[0] + 4, len(p) - 1)], beyond[0] * 0.25)
+                    )
             if not ends:
                 continue
-            cost = sum(e[2] for e in ends) / len(ends) * (1.5 if flat else 1) * (1 + abs(share - 0.5)) + (2 - len(ends)) * 4
+            cost = (
+                sum(e[2] for e in ends) / len(ends) * (1.5 if flat else 1) * (1 + abs(share - 0.5))
+                + (2 - len(ends)) * 4
+            )
             if best is None or cost < best[0]:
                 best = (cost, ends, flat)
     if not best:

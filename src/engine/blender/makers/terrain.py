@@ -34,7 +34,11 @@ def run(params, out, say):
         # A little lower than its shore, so that one sees it in a single colour, too.
         relief = relief + 0.8 * (1 - blurred(water.astype(float), 0.8))
     say('Building the mountains')
-    plate = {'square': lambda: rect(p.size_mm, p.size_mm, 1.5), 'round': lambda: circle(p.size_mm / 2), 'hexagon': lambda: ngon(6, p.size_mm / 2)}[p.shape]()
+    plate = {
+        'square': lambda: rect(p.size_mm, p.size_mm, 1.5),
+        'round': lambda: circle(p.size_mm / 2),
+        'hexagon': lambda: ngon(6, p.size_mm / 2),
+    }[p.shape]()
     name = (p.label_text.strip() or short(params.get('place_label') or p.place)) if p.label != 'none' else ''
     land, strip, words = labelled(p, plate, name)
     step = p.size_mm / n
@@ -45,13 +49,21 @@ def run(params, out, say):
         j = np.clip((half - y) / step - 0.5, 0, n - 1.001)
         a, b = i.astype(int), j.astype(int)
         u, v = i - a, j - b
-        return (relief[b, a] * (1 - u) + relief[b, a + 1] * u) * (1 - v) + (relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u) * v
+        return (relief[b, a] * (1 - u) + relief[b, a + 1] * u) * (1 - v) + (
+            relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u
+        ) * v
 
     base = p.base_mm
     layers = [(land, 0, base, 'Land', {'lift': lift, 'grid': max(0.4, p.size_mm / 300)})]
     colors = {'Land': p.color}
     if p.color_bands:
-        grid = lambda mask: [line for line in contour(blurred(mask.astype(float), 1.6)[::-1] - 0.5, 0, step / 2 - half, step / 2 - half, step) if abs(area([line])) > 3]
+        grid = lambda mask: [
+            line
+            for line in contour(
+                blurred(mask.astype(float), 1.6)[::-1] - 0.5, 0, step / 2 - half, step / 2 - half, step
+            )
+            if abs(area([line])) > 3
+        ]
         top = height > height.min() + 0.66 * (height.max() - height.min())
         for label, mask, tint in (('Water', water, SEA), ('Peaks', top & ~water, SNOW)):
             region = inter(grid(mask), land) if mask.any() else []
@@ -62,7 +74,9 @@ def run(params, out, say):
         layers.append((strip, 0, base, 'Land', {'top': 0.5}))
         if words:
             if p.label == 'raised':
-                layers.append((words, base, base + 1.2, 'Land' if not p.color_bands else 'Name', {'top': 0.2}))
+                layers.append(
+                    (words, base, base + 1.2, 'Land' if not p.color_bands else 'Name', {'top': 0.2})
+                )
                 colors['Name'] = '#2b2b30'
             else:
                 layers.append((words, base - min(0.8, base / 2), 99, None))
@@ -72,7 +86,9 @@ def run(params, out, say):
     tip = f'{p.area_km:g} km across, mountains {p.exaggeration:g} times as high as they are.'
     if tall < base + 2:
         tip += ' This place is quite flat: more height exaggeration shows its hills better.'
-    return model(out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 38), 'lights': evening})
+    return model(
+        out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 38), 'lights': evening}
+    )
 
 
 def evening(studio):
@@ -80,7 +96,10 @@ def evening(studio):
     for o in studio.made:
         if o.name.startswith('light key'):
             way = Vector((-0.85, 0.0, 0.42)).normalized()
-            o.matrix_basis = Matrix.Translation(Vector(studio.middle) + way * 2.2 * studio.size) @ way.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+            o.matrix_basis = (
+                Matrix.Translation(Vector(studio.middle) + way * 2.2 * studio.size)
+                @ way.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+            )
             o.data.size *= 0.4
             o.data.energy *= 1.5
         elif o.name.startswith('light rim'):
@@ -110,7 +129,13 @@ def labelled(p, plate, name):
     strip, land = inter(plate, band), diff(plate, band)
     # A hexagon's strip is shorter at its foot.
     room = min(size(strip)[0], p.size_mm * (0.5 if p.shape == 'hexagon' else 1)) - 6
-    words = text(name.upper() if p.font in ('bebas', 'montserrat') else name, rim * 0.5, p.font, fit=(room, rim * 0.62), spacing=0.3)
+    words = text(
+        name.upper() if p.font in ('bebas', 'montserrat') else name,
+        rim * 0.5,
+        p.font,
+        fit=(room, rim * 0.62),
+        spacing=0.3,
+    )
     return land, strip, move(words, 0, y0 + rim / 2)
 
 
@@ -147,5 +172,3 @@ def still(height):
             flat &= gap < 0.12 * step
     mask = blurred(flat.astype(float), 2.5) > 0.55
     return mask | (height < 0.3)
-
-

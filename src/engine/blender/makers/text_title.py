@@ -43,8 +43,17 @@ def run(params, out, say):
     look = STUDIO if p.style != 'neon' else (STUDIO[0], 0.16, 0.2, 0.5)
     pictures.LOOKS['title'] = look if not clear else ('#9aa0ad', 0.7, 1.0, 1.2)
     pictures.of_parts(
-        made, picture, 'title', view=VIEWS[p.angle], wide=wide, high=high, samples=72, transparent=clear, lights=light, zoom=0.97,
-    )  # fmt: skip
+        made,
+        picture,
+        'title',
+        view=VIEWS[p.angle],
+        wide=wide,
+        high=high,
+        samples=72,
+        transparent=clear,
+        lights=light,
+        zoom=0.97,
+    )
     if p.background == 'gradient':
         over_gradient(picture, p.bg_color)
     label = f'Picture, {wide} × {high} pixels' + (', see-through' if p.background == 'transparent' else '')
@@ -56,7 +65,9 @@ def run(params, out, say):
         files.append(entry(path, 'Fly-in video'))
     files.append(entry(solid, 'STL to print it as one piece'))
     line = ' '.join(f'{p.text} {p.text2}'.split())
-    return only_files(line[:60], 'Ready for your thumbnail, banner or story. You can print it, too.', files, picture)
+    return only_files(
+        line[:60], 'Ready for your thumbnail, banner or story. You can print it, too.', files, picture
+    )
 
 
 def words(p, shape):
@@ -120,6 +131,15 @@ def fly_in(p, made, out, back, frame, light, tall, say):
     def move_(t, _):
         k = film.ease(t / 1.3)
         for part, start in zip(made, starts):
-            film.turned_by(part, start, (1 - k) * 70 + 4 * np.sin(t), scale=0.3 + 0.7 * k, shift=(0, (1 - k) * 500, (1 - k) * 60), about=(0, 0, tall / 2))
+            film.turned_by(
+                part,
+                start,
+                (1 - k) * 70 + 4 * np.sin(t),
+                scale=0.3 + 0.7 * k,
+                shift=(0, (1 - k) * 500, (1 - k) * 60),
+                about=(0, 0, tall / 2),
+            )
 
-    return film.shoot(made, os.path.join(out, 'title.mp4'), back, frame, SECONDS, move_, say, light, VIEWS[p.angle], 16)
+    return film.shoot(
+        made, os.path.join(out, 'title.mp4'), back, frame, SECONDS, move_, say, light, VIEWS[p.angle], 16
+    )

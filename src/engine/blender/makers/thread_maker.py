@@ -24,7 +24,17 @@ def run(params, out, say):
     files = pieces.files(made, out, 'threads', 'Both parts in one file')
     for part in made:
         parts.remove(part)
-    return model(out, bodies, title, f'{tip} Print both as they lie, without supports.', say, show=show, files=files, look='tools', colored=False)
+    return model(
+        out,
+        bodies,
+        title,
+        f'{tip} Print both as they lie, without supports.',
+        say,
+        show=show,
+        files=files,
+        look='tools',
+        colored=False,
+    )
 
 
 def thread(size):
@@ -97,7 +107,9 @@ def hexagon(flats, high):
 def bolt(p, play):
     size = int(p.size[1:])
     flats, tall = size * 1.6, size * 0.6
-    head = cake([(ngon(6, flats / 2 / np.cos(np.pi / 6)), 0, tall, 'Bolt', {'foot': 0.8, 'top': 0.5})], {'Bolt': ONE})
+    head = cake(
+        [(ngon(6, flats / 2 / np.cos(np.pi / 6)), 0, tall, 'Bolt', {'foot': 0.8, 'top': 0.5})], {'Bolt': ONE}
+    )
     shaft = outer('Bolt', ONE, size, tall - 0.5, tall + p.length)
     high = max(size * 0.75, 5)
     nut = inner('Nut', TWO, size, play, hexagon(flats, high), high)
@@ -105,7 +117,12 @@ def bolt(p, play):
     # Whole turns up the thread, so that the two fit in the picture as they do in the hand.
     lift = np.ceil((tall + 1 + max(p.length * 0.45 - high / 2, 0)) / pitch) * pitch
     show = [*head, shaft, nut.moved(0, 0, lift)]
-    return f'Bolt and nut {p.size}', [*head, shaft, nut.moved(flats * 1.3 + 6)], show, f'{p.length:.0f} mm long, {play:g} mm play.'
+    return (
+        f'Bolt and nut {p.size}',
+        [*head, shaft, nut.moved(flats * 1.3 + 6)],
+        show,
+        f'{p.length:.0f} mm long, {play:g} mm play.',
+    )
 
 
 def hole(p, play):
@@ -121,12 +138,29 @@ def hole(p, play):
     block = inner('Block', TWO, size, play, around, high, FLOOR)
     tall = size * 0.55
     grip = size * 0.95
-    knob = lathe('Screw', ONE, [(0, 0, 0), (grip - 1, 0, 0), (grip, 1, 1), (grip, tall - 0.8, 1), (grip - 0.8, tall, 0), (0, tall, 0)], 96,
-                 lambda a, r, z: r - 0.06 * size * (1 + np.cos(a * 12)) / 2)  # fmt: skip
+    knob = lathe(
+        'Screw',
+        ONE,
+        [
+            (0, 0, 0),
+            (grip - 1, 0, 0),
+            (grip, 1, 1),
+            (grip, tall - 0.8, 1),
+            (grip - 0.8, tall, 0),
+            (0, tall, 0),
+        ],
+        96,
+        lambda a, r, z: r - 0.06 * size * (1 + np.cos(a * 12)) / 2,
+    )
     screw = outer('Screw', ONE, size, tall - 0.5, tall + p.length)
     # Half driven in, head up.
     up = [b.turned('x', 180).moved(0, 0, high + tall + p.length * 0.5) for b in (knob, screw)]
-    return f'Threaded block and screw {p.size}', [block, *moved([knob, screw], wide / 2 + grip + 8)], [block, *up], f'{play:g} mm play.'
+    return (
+        f'Threaded block and screw {p.size}',
+        [block, *moved([knob, screw], wide / 2 + grip + 8)],
+        [block, *up],
+        f'{play:g} mm play.',
+    )
 
 
 def rod(p, play):
@@ -141,7 +175,12 @@ def rod(p, play):
 
     cap = inner('Cap', TWO, size, play, around, high, FLOOR)
     on = cap.turned('x', 180).moved(0, 0, p.length + high * 0.45)
-    return f'Threaded rod and cap {p.size}', [bar, cap.moved(size / 2 + r + 8)], [bar, on], f'{p.length:.0f} mm long, {play:g} mm play.'
+    return (
+        f'Threaded rod and cap {p.size}',
+        [bar, cap.moved(size / 2 + r + 8)],
+        [bar, on],
+        f'{p.length:.0f} mm long, {play:g} mm play.',
+    )
 
 
 def jar(p, play):
@@ -151,7 +190,12 @@ def jar(p, play):
     lid = fits.screw_lid('Lid', TWO, r + play - fits.THREAD_PLAY)
     far = 2 * fits.lid_radius(r) + 8
     up = turned(lid, 'x', 180).moved(0, 0, p.jar_h + 14)
-    return 'Screw-on jar', [body, lid.moved(far)], [body, up], f'{p.inner_d:.0f} mm wide inside, {play:g} mm play.'
+    return (
+        'Screw-on jar',
+        [body, lid.moved(far)],
+        [body, up],
+        f'{p.inner_d:.0f} mm wide inside, {play:g} mm play.',
+    )
 
 
 KINDS = {'bolt': bolt, 'hole': hole, 'rod': rod, 'jar': jar}

@@ -65,7 +65,11 @@ def run(params, out, say):
         tip = 'It fits an E27 holder with a clamping ring. Use an LED bulb. Print it as it lies, without supports.'
     else:
         show = None
-        tip = 'Slice it in vase mode (spiral vase).' if solid else 'It is hollow already: print it with normal settings. PETG holds water better than PLA.'
+        tip = (
+            'Slice it in vase mode (spiral vase).'
+            if solid
+            else 'It is hollow already: print it with normal settings. PETG holds water better than PLA.'
+        )
     title = 'Lamp shade' if shade else 'Vase'
     return model(out, bodies, title, tip, say, show=show, shot={'view': (20, 10), 'flat': p.faceted})
 
@@ -73,11 +77,16 @@ def run(params, out, say):
 def turned_wall(p, outside, shape, sides, wall, shade):
     """Follows the ribs inside as well, so that the wall is even everywhere."""
     if not wall:
-        return lathe('Vase', p.color, [(0, 0, 0), *[(*q, 1) for q in outside], (0, p.height, 0)], sides, shape(0), 99)
+        return lathe(
+            'Vase', p.color, [(0, 0, 0), *[(*q, 1) for q in outside], (0, p.height, 0)], sides, shape(0), 99
+        )
     a = np.arange(sides) * 2 * np.pi / sides
     rings = [ring(a, shape(0)(a, np.full(sides, r), h), h) for r, h in outside]
     floor = 0 if shade else wall * 1.3
-    inner = [(np.interp(h, outside[:, 1], outside[:, 0]), h) for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor)]
+    inner = [
+        (np.interp(h, outside[:, 1], outside[:, 0]), h)
+        for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor)
+    ]
     rings += [ring(a, shape(wall)(a, np.full(sides, r), h), h) for r, h in inner]
     if not shade:
         rings = [ring(a, np.zeros(sides), 0), *rings, ring(a, np.zeros(sides), floor)]

@@ -35,9 +35,14 @@ def run(params, out, say):
     corner = np.zeros((len(points), 3), [('p', '<u2', 3), ('n', 'i1', 3), ('c', 'u1', 3)])
     corner['p'], corner['n'], corner['c'] = places, normals, tints[:, None]
     facts = {
-        'n': len(points) * 3, 'span': span, 'size': (high - low).round(2).tolist(), 'spin': bool(p.auto_rotate), 'shadow': bool(p.shadow),
-        'back': p.background, 'label': mm(*(high - low)) if p.show_size else '',
-    }  # fmt: skip
+        'n': len(points) * 3,
+        'span': span,
+        'size': (high - low).round(2).tolist(),
+        'spin': bool(p.auto_rotate),
+        'shadow': bool(p.shadow),
+        'back': p.background,
+        'label': mm(*(high - low)) if p.show_size else '',
+    }
     with open(PAGE, encoding='utf-8') as file:
         page = file.read()
     light = sum(int(p.background[i : i + 2], 16) for i in (1, 3, 5)) > 380
@@ -57,5 +62,9 @@ def run(params, out, say):
     pictures.LOOKS['page'] = (p.background, 0.9, 0.9, 0.4)
     pictures.of_parts(chosen, preview, 'page', wide=800, high=500, floor=p.shadow)
     size = os.path.getsize(path) / 1e6
-    return only_files(f'{title}, as a web page'[:120], f'{max(size, 0.1):.1f} MB. Mail it, or put it on your website: it opens in any browser.',
-                      [entry(path, 'Web page with the model inside', 'html')], preview)  # fmt: skip
+    return only_files(
+        f'{title}, as a web page'[:120],
+        f'{max(size, 0.1):.1f} MB. Mail it, or put it on your website: it opens in any browser.',
+        [entry(path, 'Web page with the model inside', 'html')],
+        preview,
+    )

@@ -9,7 +9,13 @@ from wire import Refused, say
 
 from . import actors
 
-SIZES = {'480p': (854, 480), '720p': (1280, 720), '1080p': (1920, 1080), 'square': (1080, 1080), 'tall': (1080, 1920)}
+SIZES = {
+    '480p': (854, 480),
+    '720p': (1280, 720),
+    '1080p': (1920, 1080),
+    'square': (1080, 1080),
+    'tall': (1080, 1920),
+}
 CAMERAS = {
     # round, up, nearer
     'front': (0, 8, 1),
@@ -54,7 +60,13 @@ def render(spec, folder, path, small=False):
     if not still:
         say('Joining the frames')
         path = video.join(folder, path, fps, (wide, high))
-    return {'frames': count, 'seconds': 0 if still else count / fps, 'width': wide, 'height': high, 'path': path}
+    return {
+        'frames': count,
+        'seconds': 0 if still else count / fps,
+        'width': wide,
+        'height': high,
+        'path': path,
+    }
 
 
 def camera(studio, t, wide, high):

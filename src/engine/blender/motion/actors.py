@@ -132,7 +132,9 @@ class Logo(Still):
     def placed(self, i, home, u):
         move = np.eye(4)
         if self.motion == 'fly':
-            way = {'left': (-1, 0, 0), 'right': (1, 0, 0), 'top': (0, 0, 1), 'back': (0, 1, 0.3)}[self.spec['from']]
+            way = {'left': (-1, 0, 0), 'right': (1, 0, 0), 'top': (0, 0, 1), 'back': (0, 1, 0.3)}[
+                self.spec['from']
+            ]
             # One part after the other, a little past the goal and back.
             v = np.clip((u * 1.5 - 0.5 * i / max(len(self.moving), 1)) / 0.8, 0, 1) - 1
             near = 1 + 2.2 * v**3 + 1.2 * v * v
@@ -170,7 +172,11 @@ class Logo(Still):
             fly = way * self.size * 0.75 * v - np.array([0, 0, 1.6 * self.size * v * v if drop else 0])
             fly[2] = max(fly[2], self.floor - home[2, 3] + 0.02 * self.size)
             angle = self.spins[i] * 2.5 * v
-            turn = np.array(Matrix.Rotation(angle[0], 3, 'X') @ Matrix.Rotation(angle[1], 3, 'Y') @ Matrix.Rotation(angle[2], 3, 'Z'))
+            turn = np.array(
+                Matrix.Rotation(angle[0], 3, 'X')
+                @ Matrix.Rotation(angle[1], 3, 'Y')
+                @ Matrix.Rotation(angle[2], 3, 'Z')
+            )
             out = home.copy()
             out[:3, :3] = turn @ home[:3, :3]
             out[:3, 3] += fly
@@ -307,4 +313,3 @@ class Cloth(Still):
 
 
 KINDS = {'pose': Figure, 'clip': Figure, 'logo': Logo, 'drop': Drop, 'cloth': Cloth, 'still': Still}
-

@@ -133,7 +133,9 @@ def save(path, low, pictures, factor, middle):
     low.data.corner_normals.foreach_get('vector', normals)
     normals = normals.reshape(-1, 3)
     key = np.ascontiguousarray(np.column_stack([shape.corners.astype(np.float32), uv, np.round(normals, 2)]))
-    _, first, to = np.unique(key.view([('', np.float32)] * 6).reshape(-1), return_index=True, return_inverse=True)
+    _, first, to = np.unique(
+        key.view([('', np.float32)] * 6).reshape(-1), return_index=True, return_inverse=True
+    )
     points = (shape.points - middle) * factor
     points = points[:, [0, 2, 1]] * [1, 1, -1]
     piece = {
@@ -158,5 +160,3 @@ def save(path, low, pictures, factor, middle):
     out.json['materials'].append(material)
     out.node(name='Model', mesh=out.mesh([piece]))
     out.save(path)
-
-

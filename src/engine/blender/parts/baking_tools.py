@@ -27,12 +27,25 @@ def knob(name, tint, k=1.0):
 
 def biscuit(region, pattern, high=8.0, tint=DOUGH, pressed='#b9793f'):
     """A cookie with a pattern pressed into it."""
-    return cake([(region, 0, high, 'Cookie', {'top': 2.4}), (pattern, high - 0.9, high + 3, None), (pattern, high - 2.2, high - 0.9, 'Pressed')], {'Cookie': tint, 'Pressed': pressed})
+    return cake(
+        [
+            (region, 0, high, 'Cookie', {'top': 2.4}),
+            (pattern, high - 0.9, high + 3, None),
+            (pattern, high - 2.2, high - 0.9, 'Pressed'),
+        ],
+        {'Cookie': tint, 'Pressed': pressed},
+    )
 
 
 def stamp(region, pattern, thick=4.0, deep=2.2, tint=RED, face=CREAM, grip=1.0):
     """A stamp lying face up to print, its knob beside it, and both put together for the picture."""
-    plate = cake([(mirror(region), 0, thick, 'Stamp', {'foot': 0.6}), (mirror(pattern), thick, thick + deep, 'Pattern')], {'Stamp': tint, 'Pattern': face})
+    plate = cake(
+        [
+            (mirror(region), 0, thick, 'Stamp', {'foot': 0.6}),
+            (mirror(pattern), thick, thick + deep, 'Pattern'),
+        ],
+        {'Stamp': tint, 'Pattern': face},
+    )
     handle = [knob('Knob', tint, grip)]
     far = size(region)[0] / 2 + 18 * grip
     up = turned(plate, 'y', 180, (0, 0, (thick + deep) / 2))
@@ -49,7 +62,12 @@ def stamp(region, pattern, thick=4.0, deep=2.2, tint=RED, face=CREAM, grip=1.0):
     settings=[
         words('top', 'Text above', 'BAKED BY', 16),
         words('name', 'Text below', 'GRANDMA', 16),
-        select('icon', 'Picture', 'heart', {'heart': 'Heart', 'cupcake': 'Cupcake', 'star': 'Star', 'wheat_sprig': 'Wheat', 'paw': 'Paw'}),
+        select(
+            'icon',
+            'Picture',
+            'heart',
+            {'heart': 'Heart', 'cupcake': 'Cupcake', 'star': 'Star', 'wheat_sprig': 'Wheat', 'paw': 'Paw'},
+        ),
         number('wide', 'Width', 64, 50, 90, 1, 'mm'),
         color('stamp', 'Stamp', RED),
         color('face', 'Letters', CREAM),
@@ -60,11 +78,23 @@ def name_cookie_stamp(p):
     r = p.wide / 2
     high = r * 0.22
     edge = wave(r - 1, 22, 1.6)
-    fitted = lambda s, bottom: lettering(s, r * 0.68 if not bottom else r * 0.88, min(high, 3.3 * r / max(len(s), 6)), 'montserrat', bottom) if s.strip() else []
+    fitted = lambda s, bottom: (
+        lettering(
+            s, r * 0.68 if not bottom else r * 0.88, min(high, 3.3 * r / max(len(s), 6)), 'montserrat', bottom
+        )
+        if s.strip()
+        else []
+    )
     icon = union(*drawing(p.icon, r * 0.72)[:1])
-    pattern = union(diff(circle(r - 2.2), circle(r - 3.6)), icon, offset(union(fitted(p.top, False), fitted(p.name, True)), 0.12))
+    pattern = union(
+        diff(circle(r - 2.2), circle(r - 3.6)),
+        icon,
+        offset(union(fitted(p.top, False), fitted(p.name, True)), 0.12),
+    )
     bodies, up = stamp(edge, pattern, tint=p.stamp, face=p.face)
-    return bodies, moved(turned(up, 'y', -16), -r * 0.7, r * 0.9, 15) + moved(biscuit(wave(r + 2, 22, 1.6), pattern), r * 0.7, -r * 0.75)
+    return bodies, moved(turned(up, 'y', -16), -r * 0.7, r * 0.9, 15) + moved(
+        biscuit(wave(r + 2, 22, 1.6), pattern), r * 0.7, -r * 0.75
+    )
 
 
 @part(
@@ -89,7 +119,10 @@ def fondant_message_embosser(p):
     w, h = size(word)
     plate = rect(p.wide, h + 12, 8)
     tile = biscuit(rect(p.wide + 6, h + 18, 9), word, 6, '#fbf1ea', '#e59a94')
-    body = cake([(plate, 0, 3.4, 'Embosser', {'foot': 0.5}), (mirror(word), 3.4, 5.2, 'Letters')], {'Embosser': p.stamp, 'Letters': p.face})
+    body = cake(
+        [(plate, 0, 3.4, 'Embosser', {'foot': 0.5}), (mirror(word), 3.4, 5.2, 'Letters')],
+        {'Embosser': p.stamp, 'Letters': p.face},
+    )
     grip = [knob('Knob', p.face, 1.2)]
     up = turned(body, 'y', 180, (0, 0, 2.6)) + moved(grip, 0, 0, 5)
     return body + moved(grip, 0, -h / 2 - 24), tile + moved(turned(up, 'x', 14), 0, h + 24, 6)
@@ -121,20 +154,54 @@ def fondant_lace_stamp(p):
         fan = [diff(circle(r - 0.2), circle(r - 1.5)), diff(circle(r - 4.6), circle(r - 5.8))]
         beads = [move(circle(1), *(q * (r - 3))) for q in ngon(14, 1)[0]]
         lace += [move(union(*fan, *beads, shape(p.style, max(4, r * 0.8))), x, 0)]
-    low = -p.high / 2 + 2
-    top = union(move(rect(p.long, 1.4), 0, p.high / 2 - 2), move(rect(p.long, 1.4), 0, p.high / 2 - 6), *[move(circle(1), x, p.high / 2 - 4) for x in np.arange(-p.long / 2 + 2, p.long / 2, 4)])
-    lace = union(*[move(a, 0, p.high / 2 - 6 - r) if r * 2 + 6 < p.high else inter(move(a, 0, p.high / 2 - 6 - r), move(rect(p.long, p.high), 0, 0)) for a in lace], top)
+    top = union(
+        move(rect(p.long, 1.4), 0, p.high / 2 - 2),
+        move(rect(p.long, 1.4), 0, p.high / 2 - 6),
+        *[move(circle(1), x, p.high / 2 - 4) for x in np.arange(-p.long / 2 + 2, p.long / 2, 4)],
+    )
+    lace = union(
+        *[
+            move(a, 0, p.high / 2 - 6 - r)
+            if r * 2 + 6 < p.high
+            else inter(move(a, 0, p.high / 2 - 6 - r), move(rect(p.long, p.high), 0, 0))
+            for a in lace
+        ],
+        top,
+    )
     back = soften(union(offset(lace, 1.6), move(rect(p.long, p.high / 2), 0, p.high / 4)), 0.5, 1)
-    body = cake([([a for a in back if area([a]) > 0], 0, 3, 'Stamp', {'foot': 0.4}), (lace, 3, 4.8, 'Lace')], {'Stamp': p.stamp, 'Lace': p.face})
+    body = cake(
+        [([a for a in back if area([a]) > 0], 0, 3, 'Stamp', {'foot': 0.4}), (lace, 3, 4.8, 'Lace')],
+        {'Stamp': p.stamp, 'Lace': p.face},
+    )
     return body, lambda: moved(turned(body, 'z', -8), 0, -p.long * 0.62) + laced_cake(lace, p.long, p.high)
 
 
 def laced_cake(lace, long, high):
     """What the stamp does: a cake with its border all around."""
     r = 3 * long / 2 / np.pi
-    sponge = lathe('Fondant', '#f7e9e4', [(0, 0), (r, 0), (r, high * 1.7 - 5), (r - 1.5, high * 1.7 - 1.5), (r - 5, high * 1.7), (0, high * 1.7)], 96)
-    border = wrapped([([a for i in (-1, 0, 1) for a in move(lace, i * long)], -0.4, 1.2, 'Border')], {'Border': '#d98ba0'}, r, high * 1.7 - high / 2 - 5)
-    berries = [ball('Berries', RED, (r * 0.72 * np.cos(a), r * 0.72 * np.sin(a), high * 1.7 + 4), 5.6, 18) for a in np.arange(10) * np.pi / 5]
+    sponge = lathe(
+        'Fondant',
+        '#f7e9e4',
+        [
+            (0, 0),
+            (r, 0),
+            (r, high * 1.7 - 5),
+            (r - 1.5, high * 1.7 - 1.5),
+            (r - 5, high * 1.7),
+            (0, high * 1.7),
+        ],
+        96,
+    )
+    border = wrapped(
+        [([a for i in (-1, 0, 1) for a in move(lace, i * long)], -0.4, 1.2, 'Border')],
+        {'Border': '#d98ba0'},
+        r,
+        high * 1.7 - high / 2 - 5,
+    )
+    berries = [
+        ball('Berries', RED, (r * 0.72 * np.cos(a), r * 0.72 * np.sin(a), high * 1.7 + 4), 5.6, 18)
+        for a in np.arange(10) * np.pi / 5
+    ]
     plate = lathe('Plate', TEAL, [(0, -5), (r * 0.7, -5), (r + 14, -1), (r + 14, 0), (0, 0)], 96)
     return [sponge, *border, *berries, plate]
 
@@ -144,10 +211,18 @@ def roller(long, radius, layers, tint, ink, ends):
     core = lathe('Roller', tint, [(4.6, 0), (radius, 0), (radius, long), (4.6, long)], 120)
     band = wrapped(layers, {'Pattern': ink}, radius - 0.4, long / 2)
     grip = [(0, 0), (9, 0), (10.4, 2), (8, 12), (10, 26), (9.4, 37), (6.4, 38), (4, 38)]
-    axle = lathe('Handle', ends, [(0, 0), *curve(grip[1:-1], 5).tolist(), (4, 38), (4, 38 + long + 2), (0, 38 + long + 2)], 48)
+    axle = lathe(
+        'Handle',
+        ends,
+        [(0, 0), *curve(grip[1:-1], 5).tolist(), (4, 38), (4, 38 + long + 2), (0, 38 + long + 2)],
+        48,
+    )
     cap = lathe('Handle', ends, [(0, 0), *curve(grip[1:-1], 5).tolist(), (4.2, 38), (4.2, 30), (0, 30)], 48)
     lying = lambda b: turned(b, 'y', 90)
-    show = lying(moved([core, *band], 0, 0, -long / 2) + [axle.moved(0, 0, -38 - long / 2), cap.turned('x', 180).moved(0, 0, long / 2 + 38)])
+    show = lying(
+        moved([core, *band], 0, 0, -long / 2)
+        + [axle.moved(0, 0, -38 - long / 2), cap.turned('x', 180).moved(0, 0, long / 2 + 38)]
+    )
     return row([[core, *band], [axle], [cap]], 10), moved(show, 0, 0, radius)
 
 
@@ -172,8 +247,12 @@ def cake_pop_roller(p):
     # The board from its end: round grooves side by side.
     x = np.linspace(-wide / 2, wide / 2, 40 * p.count)
     u = (x + p.count * pitch / 2) % pitch - pitch / 2
-    groove = np.where((np.abs(x) < p.count * pitch / 2) & (np.abs(u) < r), np.sqrt(np.maximum(r * r - u * u, 0)), 0)
-    edge = polygon([(-wide / 2, 0), (wide / 2, 0), *np.column_stack([x, r + 4 - groove * 0.94])[::-1].tolist()])
+    groove = np.where(
+        (np.abs(x) < p.count * pitch / 2) & (np.abs(u) < r), np.sqrt(np.maximum(r * r - u * u, 0)), 0
+    )
+    edge = polygon(
+        [(-wide / 2, 0), (wide / 2, 0), *np.column_stack([x, r + 4 - groove * 0.94])[::-1].tolist()]
+    )
 
     def board(name, tint, deep):
         body = cake([(edge, 0, deep, name)], {name: tint})
@@ -181,8 +260,25 @@ def cake_pop_roller(p):
 
     low = board('Lower board', p.lower, long)
     top = board('Upper board', p.upper, 84)
-    pops = [ball('Pop', ('#f0b3a6', '#7a4a2e', '#f6e7cf')[i % 3], ((i - (p.count - 1) / 2) * pitch, -48, r + 5), r * 0.96) for i in range(p.count)]
-    pops += [rod('Stick', '#fbf6ea', (b.points[:, 0].mean(), -48, r * 2 + 2), (b.points[:, 0].mean(), -48, r * 2 + 42), 1.8) for b in pops]
+    pops = [
+        ball(
+            'Pop',
+            ('#f0b3a6', '#7a4a2e', '#f6e7cf')[i % 3],
+            ((i - (p.count - 1) / 2) * pitch, -48, r + 5),
+            r * 0.96,
+        )
+        for i in range(p.count)
+    ]
+    pops += [
+        rod(
+            'Stick',
+            '#fbf6ea',
+            (b.points[:, 0].mean(), -48, r * 2 + 2),
+            (b.points[:, 0].mean(), -48, r * 2 + 42),
+            1.8,
+        )
+        for b in pops
+    ]
     up = moved(turned(top, 'y', 180), 0, 30, r * 2 + 11)
     return low + moved(top, 0, long / 2 + 50), low + up + pops
 
@@ -205,12 +301,49 @@ def cake_pop_roller(p):
 def cupcake_corer_tool(p):
     r, h = p.wide / 2, p.deep + 22
     # Stands on its flange; the cutting edge is on top and has teeth.
-    ringed = cake([(diff(circle(r + 11), circle(r)), 0, 3, 'Corer', {'foot': 0.4, 'top': 0.8}), (diff(circle(r + 1.6), circle(r)), 0, h - 3, 'Corer')], {'Corer': p.corer})
+    ringed = cake(
+        [
+            (diff(circle(r + 11), circle(r)), 0, 3, 'Corer', {'foot': 0.4, 'top': 0.8}),
+            (diff(circle(r + 1.6), circle(r)), 0, h - 3, 'Corer'),
+        ],
+        {'Corer': p.corer},
+    )
     teeth = union(*[spin(move(rect(3, r * 0.32), r + 0.8, 0), 360 / 14 * i) for i in range(14)])
-    ringed += cake([(inter(diff(circle(r + 1.6), circle(r)), teeth), h - 3.4, h, 'Corer')], {'Corer': p.corer})
+    ringed += cake(
+        [(inter(diff(circle(r + 1.6), circle(r)), teeth), h - 3.4, h, 'Corer')], {'Corer': p.corer}
+    )
     play = r - 0.5
-    stem = lathe('Plunger', p.plunger, [(0, 0), (r + 4, 0), (r + 5, 1.4), (r + 4, 5), (4, 6), (4, h + 2), (play, h + 2 + play - 4), (play, h + play + 2), (0, h + play + 2)], 64)
-    cupcake = [lathe('Cup', '#e9bfae', [(0, 0), (24, 0), (33, 38), (0, 38)], 120, lambda a, r_, z: r_ + 0.9 * np.cos(a * 30)), lathe('Cake', DOUGH, [(0, 37), (32, 37), *curve([(36, 42), (30, 50), (r, 54)], 6).tolist(), (r, 30), (0, 30)], 72)]
+    stem = lathe(
+        'Plunger',
+        p.plunger,
+        [
+            (0, 0),
+            (r + 4, 0),
+            (r + 5, 1.4),
+            (r + 4, 5),
+            (4, 6),
+            (4, h + 2),
+            (play, h + 2 + play - 4),
+            (play, h + play + 2),
+            (0, h + play + 2),
+        ],
+        64,
+    )
+    cupcake = [
+        lathe(
+            'Cup',
+            '#e9bfae',
+            [(0, 0), (24, 0), (33, 38), (0, 38)],
+            120,
+            lambda a, r_, z: r_ + 0.9 * np.cos(a * 30),
+        ),
+        lathe(
+            'Cake',
+            DOUGH,
+            [(0, 37), (32, 37), *curve([(36, 42), (30, 50), (r, 54)], 6).tolist(), (r, 30), (0, 30)],
+            72,
+        ),
+    ]
     whole = moved(turned(ringed, 'x', 180), 0, 0, h) + [stem.turned('x', 180).moved(0, 0, h + play + 14)]
     return ringed + [stem.moved(2 * r + 26)], moved(cupcake, 0, 0, 0) + moved(whole, 0, 0, 52)
 
@@ -239,7 +372,20 @@ def macaron_piping_mat(p):
     mat = rect(a * pitch + 6, b * pitch + 6, 8)
     rings_ = [c for x, y in at for c in move(union(diff(circle(r), circle(r - 2)), circle(1.6)), x, y)]
     body = cake([(mat, 0, 1.6, 'Mat'), (rings_, 0.8, 2.2, 'Rings')], {'Mat': p.mat, 'Rings': p.rings})
-    shell = lambda tint: [lathe('Macaron', tint, [(0, 0), (r - 1.5, 0), (r - 0.6, 1.2), (r - 1.6, 2.6), *curve([(r - 1.4, 3), (r * 0.7, 8), (0, 9.6)], 6).tolist()], 48)]
+    shell = lambda tint: [
+        lathe(
+            'Macaron',
+            tint,
+            [
+                (0, 0),
+                (r - 1.5, 0),
+                (r - 0.6, 1.2),
+                (r - 1.6, 2.6),
+                *curve([(r - 1.4, 3), (r * 0.7, 8), (0, 9.6)], 6).tolist(),
+            ],
+            48,
+        )
+    ]
     tints = ('#f0a9a0', '#b9cf8e', '#c9b5e4', '#f2cf7d')
     some = [b_ for i, (x, y) in enumerate(at) if (i * 7) % 3 for b_ in moved(shell(tints[i % 4]), x, y, 2.2)]
     return body, body + some
@@ -265,15 +411,42 @@ def cookie_turntable(p):
     r = p.wide / 2
     g = r * 0.62
     # Both halves have a groove that holds the balls by two thirds.
-    groove = lambda top: [(g + 5.6, top), *[(g + 5.6 * np.cos(a), top - 5.6 * np.sin(a) * 0.75) for a in np.linspace(0.2, np.pi - 0.2, 9)], (g - 5.6, top)]
-    foot = lathe('Foot', p.foot, [(0, 0), (r * 0.86, 0), (r * 0.88, 1), (r * 0.8, 9), *groove(9), (5, 9), (5, 16), (0, 16)], 120)
+    groove = lambda top: [
+        (g + 5.6, top),
+        *[(g + 5.6 * np.cos(a), top - 5.6 * np.sin(a) * 0.75) for a in np.linspace(0.2, np.pi - 0.2, 9)],
+        (g - 5.6, top),
+    ]
+    foot = lathe(
+        'Foot',
+        p.foot,
+        [(0, 0), (r * 0.86, 0), (r * 0.88, 1), (r * 0.8, 9), *groove(9), (5, 9), (5, 16), (0, 16)],
+        120,
+    )
     rings_ = [diff(circle(q * r), circle(q * r - 1.3)) for q in (0.3, 0.55, 0.8)]
     rays = [spin(move(rect(r * 0.74, 1.2), r * 0.5), 45 * i) for i in range(8)] if p.lines == 'slices' else []
     lines = union(*rings_, *rays)
-    plate = cake([(circle(r), 0, 1, 'Plate'), (mirror(lines), 0, 1, 'Lines')], {'Lines': p.ink, 'Plate': p.top})
-    under = lathe('Plate', p.top, [(0, 1), (r, 1), (r, 4), (r - 2, 6), (r * 0.84, 9), *groove(9), (5.6, 9), (5.6, 3), (0, 3)], 120)
+    plate = cake(
+        [(circle(r), 0, 1, 'Plate'), (mirror(lines), 0, 1, 'Lines')], {'Lines': p.ink, 'Plate': p.top}
+    )
+    under = lathe(
+        'Plate',
+        p.top,
+        [(0, 1), (r, 1), (r, 4), (r - 2, 6), (r * 0.84, 9), *groove(9), (5.6, 9), (5.6, 3), (0, 3)],
+        120,
+    )
     upper = moved(turned(plate + [under], 'x', 180), 0, 0, 20)
-    cookie = moved(cake([(shape('heart', r * 0.95), 0, 7, 'Cookie', {'top': 2}), (offset(shape('heart', r * 0.95), -3), 7, 8, 'Icing', {'top': 0.6})], {'Cookie': DOUGH, 'Icing': '#e98f88'}), 0, 0, 20)
+    cookie = moved(
+        cake(
+            [
+                (shape('heart', r * 0.95), 0, 7, 'Cookie', {'top': 2}),
+                (offset(shape('heart', r * 0.95), -3), 7, 8, 'Icing', {'top': 0.6}),
+            ],
+            {'Cookie': DOUGH, 'Icing': '#e98f88'},
+        ),
+        0,
+        0,
+        20,
+    )
     return [foot] + moved(plate + [under], 2 * r + 6), [foot] + upper + cookie
 
 
@@ -294,15 +467,53 @@ def cookie_turntable(p):
 )
 def sprinkle_funnel(p):
     w, s = p.wide / 2, p.spout / 2 + 2
-    outline_ = soften(polygon([(-w, w * 0.8), (w, w * 0.8), (w, -w * 0.3), (s, -w * 0.95), (s, -w * 1.3), (-s, -w * 1.3), (-s, -w * 0.95), (-w, -w * 0.3)]), 1.5, 8)
+    outline_ = soften(
+        polygon(
+            [
+                (-w, w * 0.8),
+                (w, w * 0.8),
+                (w, -w * 0.3),
+                (s, -w * 0.95),
+                (s, -w * 1.3),
+                (-s, -w * 1.3),
+                (-s, -w * 0.95),
+                (-w, -w * 0.3),
+            ]
+        ),
+        1.5,
+        8,
+    )
     outline_ = soften(outline_, 1.9, 0)
     gate = move(rect(2 * s - 4, 30), 0, -w * 1.3)
-    tray = cake([(outline_, 0, p.high, 'Tray', {'top': 0.8, 'foot': 0.6}), (offset(outline_, -2), 2, p.high + 5, None), (gate, 2, p.high + 5, None)], {'Tray': p.tray})
+    tray = cake(
+        [
+            (outline_, 0, p.high, 'Tray', {'top': 0.8, 'foot': 0.6}),
+            (offset(outline_, -2), 2, p.high + 5, None),
+            (gate, 2, p.high + 5, None),
+        ],
+        {'Tray': p.tray},
+    )
     rng = np.random.default_rng(4)
     spots = scatter(offset(outline_, -7), 8.5, 3)
     tints = (RED, MUSTARD, '#fbf1ea', LILAC, MOSS)
-    sugar = [rod('Sprinkle', tints[i % 5], (x - 2 * np.cos(a), y - 2 * np.sin(a), 3.2), (x + 2 * np.cos(a), y + 2 * np.sin(a), 3.2), 1.1, sides=8) for i, ((x, y), a) in enumerate(zip(spots, rng.uniform(0, 3, len(spots))))]
-    iced = moved(biscuit(shape('star', w * 0.9), [], 7) + cake([(offset(shape('star', w * 0.9), -3), 6.8, 8, 'Icing', {'top': 0.6})], {'Icing': '#f0a9a0'}), 0, w * 0.2, 2)
+    sugar = [
+        rod(
+            'Sprinkle',
+            tints[i % 5],
+            (x - 2 * np.cos(a), y - 2 * np.sin(a), 3.2),
+            (x + 2 * np.cos(a), y + 2 * np.sin(a), 3.2),
+            1.1,
+            sides=8,
+        )
+        for i, ((x, y), a) in enumerate(zip(spots, rng.uniform(0, 3, len(spots))))
+    ]
+    iced = moved(
+        biscuit(shape('star', w * 0.9), [], 7)
+        + cake([(offset(shape('star', w * 0.9), -3), 6.8, 8, 'Icing', {'top': 0.6})], {'Icing': '#f0a9a0'}),
+        0,
+        w * 0.2,
+        2,
+    )
     return tray, tray + sugar + iced
 
 
@@ -315,7 +526,19 @@ def sprinkle_funnel(p):
     note=WASH,
     settings=[
         number('wide', 'Cookie size', 74, 50, 100, 1, 'mm'),
-        select('icon', 'Picture', 'snowflake', {'snowflake': 'Snowflake', 'heart': 'Heart', 'bee': 'Bee', 'maple_leaf': 'Maple leaf', 'butterfly': 'Butterfly', 'bunny': 'Bunny'}),
+        select(
+            'icon',
+            'Picture',
+            'snowflake',
+            {
+                'snowflake': 'Snowflake',
+                'heart': 'Heart',
+                'bee': 'Bee',
+                'maple_leaf': 'Maple leaf',
+                'butterfly': 'Butterfly',
+                'bunny': 'Bunny',
+            },
+        ),
         color('stencil', 'Stencil', RED),
         color('frame', 'Frame', CREAM),
     ],
@@ -331,11 +554,31 @@ def cookie_stencil_frame(p):
     solid = [a for a in sheet if area([a]) > 0]
     main = max(solid, key=lambda a: area([a]))
     keep = [a for a in sheet if area([a]) < 0]
-    stencil = cake([([main, *keep], 0, 1, 'Stencil'), (diff(outside, rect(p.wide + 10.6, p.wide + 10.6, 6)), 0, 5, 'Stencil', {'top': 0.5}), (move(rect(20, 12, 4), 0, r + 11), 0, 2, 'Stencil', {'top': 0.5})], {'Stencil': p.stencil})
-    frame = cake([(rect(p.wide + 10, p.wide + 10, 5), 0, 8, 'Frame', {'foot': 0.4}), (circle(r + 0.8), 1.4, 12, None)], {'Frame': p.frame})
-    cookie = moved(cake([(circle(r), 0, 7.4, 'Cookie', {'top': 2}), (cut, 7.3, 7.9, 'Sugar')], {'Cookie': '#8a5a3a', 'Sugar': '#fff8ea'}), 0, 0, 1.4)
+    stencil = cake(
+        [
+            ([main, *keep], 0, 1, 'Stencil'),
+            (diff(outside, rect(p.wide + 10.6, p.wide + 10.6, 6)), 0, 5, 'Stencil', {'top': 0.5}),
+            (move(rect(20, 12, 4), 0, r + 11), 0, 2, 'Stencil', {'top': 0.5}),
+        ],
+        {'Stencil': p.stencil},
+    )
+    frame = cake(
+        [(rect(p.wide + 10, p.wide + 10, 5), 0, 8, 'Frame', {'foot': 0.4}), (circle(r + 0.8), 1.4, 12, None)],
+        {'Frame': p.frame},
+    )
+    cookie = moved(
+        cake(
+            [(circle(r), 0, 7.4, 'Cookie', {'top': 2}), (cut, 7.3, 7.9, 'Sugar')],
+            {'Cookie': '#8a5a3a', 'Sugar': '#fff8ea'},
+        ),
+        0,
+        0,
+        1.4,
+    )
     far = p.wide + 24
-    return stencil + moved(frame, far), moved(turned(stencil, 'z', -14), -far * 0.42, far * 0.4, 6) + moved(frame + cookie, far * 0.42, -far * 0.3)
+    return stencil + moved(frame, far), moved(turned(stencil, 'z', -14), -far * 0.42, far * 0.4, 6) + moved(
+        frame + cookie, far * 0.42, -far * 0.3
+    )
 
 
 @part(
@@ -355,15 +598,26 @@ def cookie_stencil_frame(p):
     look={'tilt': 42, 'turn': 12},
 )
 def pie_crust_stamps(p):
-    sets = {'autumn': ('maple_leaf', 'apple', 'acorn'), 'garden': ('daisy', 'strawberry', 'butterfly'), 'love': ('heart', 'rose', 'cherry')}
-    flat, up, x = [], [], 0
+    sets = {
+        'autumn': ('maple_leaf', 'apple', 'acorn'),
+        'garden': ('daisy', 'strawberry', 'butterfly'),
+        'love': ('heart', 'rose', 'cherry'),
+    }
+    flat, up = [], []
     for name, tint in zip(sets[p.set], (p.two, p.one, p.three)):
         region, lines = drawing(name, p.wide)
         region = soften(offset(region, 1.2), 0.5, 1)
         region = [max(region, key=lambda a: area([a]))]
         lines = lines or ring(offset(region, -4), 1.2)
         label = name.replace('_', ' ').capitalize()
-        press = cake([(mirror(offset(region, 2.4)), 0, 3, label, {'foot': 0.4}), (mirror(ring(region, 1.1)), 3, 9, label), (mirror(inter(lines, offset(region, -1.4))), 3, 6.4, label)], {label: tint})
+        press = cake(
+            [
+                (mirror(offset(region, 2.4)), 0, 3, label, {'foot': 0.4}),
+                (mirror(ring(region, 1.1)), 3, 9, label),
+                (mirror(inter(lines, offset(region, -1.4))), 3, 6.4, label),
+            ],
+            {label: tint},
+        )
         grip = [knob(label, tint, 0.8)]
         flat.append(press)
         up.append(turned(press, 'y', 180, (0, 0, 4.5)) + moved(grip, 0, 0, 8.8))
@@ -374,7 +628,9 @@ def pie_crust_stamps(p):
         region, lines = drawing(name, p.wide)
         region = soften(offset(region, 1.2), 0.5, 1)
         region = [max(region, key=lambda a: area([a]))]
-        crust += moved(biscuit(region, inter(lines, offset(region, -1)), 4), (i - 1) * (p.wide + 12), -p.wide - 8)
+        crust += moved(
+            biscuit(region, inter(lines, offset(region, -1)), 4), (i - 1) * (p.wide + 12), -p.wide - 8
+        )
     return low + knobs, row(up, 7) + crust
 
 
@@ -400,9 +656,21 @@ def bread_lame_handle(p):
     head = move(rect(36, 13, 2.5), -n / 2 - 14, 0)
     # A razor blade has a slot that sits on this rib: 43 x 22 mm, the slot 3 mm wide.
     rib = union(move(rect(2.6, 2.6, 0.8), -n / 2 - 24, 0), move(rect(2.6, 2.6, 0.8), -n / 2 - 10, 0))
-    body = cake([(union(soften(union(grip, head), 0, 3)), 0, 5, 'Handle', {'top': 1.4, 'foot': 0.5}), (head, 2.4, 9, None), (rib, 2.4, 3.6, 'Handle'), (name, 5, 5.8, 'Name'), (move(circle(2.6), n / 2 - 8), 0, 9, None)], {'Handle': p.handle, 'Name': p.ink})
+    body = cake(
+        [
+            (union(soften(union(grip, head), 0, 3)), 0, 5, 'Handle', {'top': 1.4, 'foot': 0.5}),
+            (head, 2.4, 9, None),
+            (rib, 2.4, 3.6, 'Handle'),
+            (name, 5, 5.8, 'Name'),
+            (move(circle(2.6), n / 2 - 8), 0, 9, None),
+        ],
+        {'Handle': p.handle, 'Name': p.ink},
+    )
     outer = rect(42, 30, 5)
-    cap = cake([(outer, 0, 9, 'Cap', {'foot': 0.6, 'top': 0.8}), (move(rect(39, 24.4, 1), 3), 1.6, 7.4, None)], {'Cap': p.ink})
+    cap = cake(
+        [(outer, 0, 9, 'Cap', {'foot': 0.6, 'top': 0.8}), (move(rect(39, 24.4, 1), 3), 1.6, 7.4, None)],
+        {'Cap': p.ink},
+    )
     cap = turned(cap, 'y', -90)
     cap = moved(on_plate(cap), 0, -34)
     blade = cake([(diff(rect(43, 22, 2), rect(32, 3)), 0, 0.5, 'Blade')], {'Blade': '#c3c8cf'})
@@ -410,8 +678,18 @@ def bread_lame_handle(p):
     loaf = f.egg((0, 0, 18), (74, 44, 34))
     cuts = [f.egg((x, 0, 56), (5, 30, 12), f.turned(z=-24)) for x in (-42, -14, 14, 42)]
     crust = f.skin('Loaf', '#c98a4b', f.above(f.cut(loaf, *cuts, soft=2)), (-80, -50, 0), (80, 50, 58), 1.6)
-    crumb = f.skin('Crumb', '#f2ddb4', f.above(f.egg((0, 0, 17), (69, 39, 32.6))), (-80, -50, 0), (80, 50, 58), 2)
-    return body + cap, lambda: body + moved(blade, -n / 2 - 17, 0, 3.6) + moved(shut, n * 0.36, -34) + moved([crust, crumb], -6, 66)
+    crumb = f.skin(
+        'Crumb', '#f2ddb4', f.above(f.egg((0, 0, 17), (69, 39, 32.6))), (-80, -50, 0), (80, 50, 58), 2
+    )
+    return (
+        body + cap,
+        lambda: (
+            body
+            + moved(blade, -n / 2 - 17, 0, 3.6)
+            + moved(shut, n * 0.36, -34)
+            + moved([crust, crumb], -6, 66)
+        ),
+    )
 
 
 def blob_handle(n):
@@ -439,7 +717,12 @@ def dough_docker_roller(p):
     r, n = 17, p.spikes
     pitch = 2 * np.pi * (r - 0.4) / n
     rows = int((p.long - 8) / 9)
-    dots = lambda size: [c for i in range(n) for j in range(rows) for c in move(circle(size, 12), (i + (j % 2) / 2) * pitch - np.pi * r, (j - (rows - 1) / 2) * 9)]
+    dots = lambda size: [
+        c
+        for i in range(n)
+        for j in range(rows)
+        for c in move(circle(size, 12), (i + (j % 2) / 2) * pitch - np.pi * r, (j - (rows - 1) / 2) * 9)
+    ]
     # Pointed, so that they print although they stand out sideways.
     wide = min(3.4, pitch / 2 - 0.3)
     steps = np.linspace(0, 5.4, 6)
@@ -453,9 +736,14 @@ def dough_docker_roller(p):
     cat='cookies',
     sub='Baking tools',
     blurb='The shape to cast a silicone mold from: big roses, hearts or your initial as ice or chocolate.',
-    note='Pour food-safe silicone over it and peel it off. Don\'t fill this print itself with food.',
+    note="Pour food-safe silicone over it and peel it off. Don't fill this print itself with food.",
     settings=[
-        select('icon', 'Shape', 'heart', {'heart': 'Hearts', 'star': 'Stars', 'flower': 'Flowers', 'skull': 'Skulls', 'paw': 'Paws'}),
+        select(
+            'icon',
+            'Shape',
+            'heart',
+            {'heart': 'Hearts', 'star': 'Stars', 'flower': 'Flowers', 'skull': 'Skulls', 'paw': 'Paws'},
+        ),
         words('letter', 'Initial instead', '', 2, placeholder='e.g. M'),
         number('wide', 'Piece', 36, 24, 50, 1, 'mm'),
         number('across', 'Pieces in a row', 3, 1, 4),
@@ -483,6 +771,19 @@ def ice_mold_master(p):
     # What comes of it: a drink with such ice.
     x = p.across * pitch / 2 + 52
     drink = lathe('Drink', '#e9a08f', [(0, 2), (25, 2), (30, 62), (0, 62)], 56)
-    cup_ = lathe('Glass', '#dfe9ea', [(0, -1), (27, -1), (33.4, 84), (31.6, 84), (30.2, 62), (25.2, 2), (0, 2)], 64)
-    ice = [b for i, (a, t) in enumerate(((-7, 24), (9, -30))) for b in moved(turned(turned(cake([(region, 0, w * 0.4, 'Ice', {'top': 2})], {'Ice': '#eef7fa'}), 'x', 62), 'z', t), a, 8 * i - 4, 66)]
+    cup_ = lathe(
+        'Glass', '#dfe9ea', [(0, -1), (27, -1), (33.4, 84), (31.6, 84), (30.2, 62), (25.2, 2), (0, 2)], 64
+    )
+    ice = [
+        b
+        for i, (a, t) in enumerate(((-7, 24), (9, -30)))
+        for b in moved(
+            turned(
+                turned(cake([(region, 0, w * 0.4, 'Ice', {'top': 2})], {'Ice': '#eef7fa'}), 'x', 62), 'z', t
+            ),
+            a,
+            8 * i - 4,
+            66,
+        )
+    ]
     return out, lambda: out + moved([drink, cup_, *ice], x, -4)

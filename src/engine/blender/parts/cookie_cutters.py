@@ -20,7 +20,12 @@ def usual(tints, wide=66, stamps=True):
         number('wide', 'Cookie size', wide, 40, 95, 1, 'mm'),
         number('high', 'Cutter height', 15, 11, 22, 1, 'mm'),
         *([check('stamps', 'With stamps for the pattern', True)] if stamps else []),
-        *[color(k, label, tint) for k, label, tint in zip(('one', 'two', 'three'), ('First color', 'Second color', 'Third color'), tints)],
+        *[
+            color(k, label, tint)
+            for k, label, tint in zip(
+                ('one', 'two', 'three'), ('First color', 'Second color', 'Third color'), tints
+            )
+        ],
         *([color('ink', 'Stamps', CREAM)] if stamps else []),
     ]
 
@@ -33,7 +38,16 @@ def cutter_set(id, name, blurb, outlines, tints, columns=3):
         pieces = [piece(o, p.wide * k, paint[i % 3]) for i, (o, k) in enumerate(outlines)]
         return cutters(pieces, columns, p.high, p.stamps, p.ink)
 
-    part(id=id, name=name, cat='cookies', sub='Cookie cutters', blurb=blurb, note=NOTE, settings=usual(tints), look=LOOK)(make)
+    part(
+        id=id,
+        name=name,
+        cat='cookies',
+        sub='Cookie cutters',
+        blurb=blurb,
+        note=NOTE,
+        settings=usual(tints),
+        look=LOOK,
+    )(make)
 
 
 cutter_set(
@@ -63,7 +77,7 @@ cutter_set(
 cutter_set(
     id='nurse_grad_cutter_set',
     name='Nurse graduation cutters',
-    blurb='Nurse\'s cap, stethoscope, bandage and diploma: to celebrate a new nurse.',
+    blurb="Nurse's cap, stethoscope, bandage and diploma: to celebrate a new nurse.",
     outlines=[('nurse_cap', 0.95), ('stethoscope', 0.95), ('bandage', 0.8), ('grad_cap', 1)],
     tints=(TEAL, RED, NIGHT),
     columns=2,
@@ -111,7 +125,7 @@ cutter_set(
 cutter_set(
     id='halloween_ghost_cutters',
     name='Halloween night cutters',
-    blurb='A startled ghost, a bat, a cat and a witch\'s hat for the spookiest plate of the street.',
+    blurb="A startled ghost, a bat, a cat and a witch's hat for the spookiest plate of the street.",
     outlines=[('ghost', 1), ('bat', 1.15), ('cat', 0.85), ('witch_hat', 0.95)],
     tints=(LILAC, NIGHT, MUSTARD),
     columns=2,
@@ -133,7 +147,11 @@ cutter_set(
     sub='Cookie cutters',
     blurb='One cutter for each letter you type: initials, a short name or "LOVE".',
     note=NOTE,
-    settings=[words('letters', 'Letters', 'LOVE', 6), font(default='luckiest-guy', only=('luckiest-guy', 'montserrat', 'roboto-slab')), *usual((RED, TEAL, MUSTARD), 62, False)],
+    settings=[
+        words('letters', 'Letters', 'LOVE', 6),
+        font(default='luckiest-guy', only=('luckiest-guy', 'montserrat', 'roboto-slab')),
+        *usual((RED, TEAL, MUSTARD), 62, False),
+    ],
     look=LOOK,
 )
 def monogram_cutter_set(p):
@@ -142,7 +160,9 @@ def monogram_cutter_set(p):
     for i, letter in enumerate(p.letters.replace(' ', '') or 'A'):
         glyph = fit(text(letter, p.wide, p.font), p.wide, p.wide)
         if glyph:
-            pieces.append(Piece(letter, filled(soften(offset(glyph, 1.6), 0.6, 2)), holes(glyph), tints[i % 3]))
+            pieces.append(
+                Piece(letter, filled(soften(offset(glyph, 1.6), 0.6, 2)), holes(glyph), tints[i % 3])
+            )
     return cutters(pieces, 2 if len(pieces) == 4 else 3, p.high, False)
 
 
@@ -159,7 +179,10 @@ def monogram_cutter_set(p):
 def birthday_number_cutters(p):
     tints = (p.one, p.two, p.three)
     digits = [piece_of(d, p.wide * 1.05, tints[i % 3]) for i, d in enumerate(p.age.replace(' ', '') or '1')]
-    more = [piece('cupcake', p.wide, p.three), piece('gift', p.wide * 0.92, p.two if len(digits) < 2 else p.one)]
+    more = [
+        piece('cupcake', p.wide, p.three),
+        piece('gift', p.wide * 0.92, p.two if len(digits) < 2 else p.one),
+    ]
     return cutters([d for d in digits if d] + more, 2, p.high, p.stamps, p.ink)
 
 
@@ -169,7 +192,11 @@ def piece_of(digit, high, tint):
         return None
     inner = holes(region)
     region = filled(soften(offset(region, 2), 0.6, 2))
-    dots = [c for x, y in ((0, 0.3), (0, -0.3), (0.24, 0), (-0.24, 0)) for c in move(circle(2), x * high, y * high)]
+    dots = [
+        c
+        for x, y in ((0, 0.3), (0, -0.3), (0.24, 0), (-0.24, 0))
+        for c in move(circle(2), x * high, y * high)
+    ]
     return Piece(digit, region, inner or dots, tint)
 
 
@@ -178,10 +205,22 @@ def piece_of(digit, high, tint):
     name='Pet portrait cutter',
     cat='cookies',
     sub='Cookie cutters',
-    blurb='Your pet\'s face and name as cookies. Pick the animal, type the name.',
+    blurb="Your pet's face and name as cookies. Pick the animal, type the name.",
     note=NOTE,
     settings=[
-        select('pet', 'Pet', 'dog', {'dog': 'Dog', 'cat': 'Cat', 'bunny': 'Bunny', 'turtle': 'Turtle', 'fish': 'Fish', 'bird': 'Bird'}),
+        select(
+            'pet',
+            'Pet',
+            'dog',
+            {
+                'dog': 'Dog',
+                'cat': 'Cat',
+                'bunny': 'Bunny',
+                'turtle': 'Turtle',
+                'fish': 'Fish',
+                'bird': 'Bird',
+            },
+        ),
         words('name', 'Name', 'Milo', 10),
         *usual((TEAL, MUSTARD), 78),
     ],
@@ -197,13 +236,22 @@ def pet_portrait_cutter(p):
     name='Word cutter',
     cat='cookies',
     sub='Cookie cutters',
-    blurb='Your shop\'s name or any word as a cookie: the cutter follows the letters, the stamp presses them in.',
+    blurb="Your shop's name or any word as a cookie: the cutter follows the letters, the stamp presses them in.",
     note=NOTE,
-    settings=[words('word', 'Word', 'Bakery', 14), font(default='lobster'), number('long', 'Length', 110, 60, 170, 5, 'mm'), number('high', 'Cutter height', 15, 11, 22, 1, 'mm'), color('cutter', 'Cutter', RED), color('ink', 'Stamp', CREAM)],
+    settings=[
+        words('word', 'Word', 'Bakery', 14),
+        font(default='lobster'),
+        number('long', 'Length', 110, 60, 170, 5, 'mm'),
+        number('high', 'Cutter height', 15, 11, 22, 1, 'mm'),
+        color('cutter', 'Cutter', RED),
+        color('ink', 'Stamp', CREAM),
+    ],
     look={'tilt': 50, 'turn': -14},
 )
 def logo_word_cutter(p):
-    one = lettered(p.word or 'Yum', 34, p.font, p.cutter, (p.long - 8, 60)) or piece('heart', p.long, p.cutter)
+    one = lettered(p.word or 'Yum', 34, p.font, p.cutter, (p.long - 8, 60)) or piece(
+        'heart', p.long, p.cutter
+    )
     return cutters([one], 1, p.high, True, p.ink)
 
 
@@ -218,13 +266,17 @@ def logo_word_cutter(p):
     look=LOOK,
 )
 def grad_cap_cutter_set(p):
-    pieces = [piece('grad_cap', p.wide * 1.1, p.one), piece('diploma', p.wide * 0.85, p.three), lettered(p.year, 22, 'luckiest-guy', p.two, (p.wide, 30))]
+    pieces = [
+        piece('grad_cap', p.wide * 1.1, p.one),
+        piece('diploma', p.wide * 0.85, p.three),
+        lettered(p.year, 22, 'luckiest-guy', p.two, (p.wide, 30)),
+    ]
     return cutters([q for q in pieces if q], 2, p.high, p.stamps, p.ink)
 
 
 @part(
     id='halloween_pumpkin_cutters',
-    name='Jack-o\'-lantern cutters',
+    name="Jack-o'-lantern cutters",
     cat='cookies',
     sub='Cookie cutters',
     blurb='One pumpkin and four faces: happy, grim, surprised and toothy. Mix them as you like.',
@@ -246,12 +298,18 @@ def halloween_pumpkin_cutters(p):
     smile = inter(move(circle(15, squash=0.95), 0, -4), move(rect(40, 16), 0, -14))
     mouths = {
         'Happy': smile,
-        'Grim': union(*[polygon([(x, -14), (x + 8, -14), (x + 4, -7)]) for x in (-15, -8, -1, 6)], move(rect(29, 2.6), 0, -14)),
+        'Grim': union(
+            *[polygon([(x, -14), (x + 8, -14), (x + 4, -7)]) for x in (-15, -8, -1, 6)],
+            move(rect(29, 2.6), 0, -14),
+        ),
         'Surprised': move(circle(5.6), 0, -9),
         'Toothy': diff(smile, move(rect(5, 5), -4, -8), move(rect(5, 5), 5, -17)),
     }
     scaled = lambda r: [a * k for a in r]
-    pieces = [Piece(n, body, scaled(union(eyes[n], mouths[n])), (p.one, p.two)[i in (1, 2)]) for i, n in enumerate(eyes)]
+    pieces = [
+        Piece(n, body, scaled(union(eyes[n], mouths[n])), (p.one, p.two)[i in (1, 2)])
+        for i, n in enumerate(eyes)
+    ]
     pieces[3].color = p.three
     return cutters(pieces, 2, p.high, p.stamps, p.ink)
 
@@ -268,7 +326,11 @@ def halloween_pumpkin_cutters(p):
 )
 def snowflake_cutter_set(p):
     def flake(twigs, r, end):
-        arm = [stroke([(0, 0), (0, r)], 1.5), *[stroke([(0, y * r), (s * d * r, (y + d) * r)], 1.4) for y, d in twigs for s in (-1, 1)], move(circle(end), 0, r)]
+        arm = [
+            stroke([(0, 0), (0, r)], 1.5),
+            *[stroke([(0, y * r), (s * d * r, (y + d) * r)], 1.4) for y, d in twigs for s in (-1, 1)],
+            move(circle(end), 0, r),
+        ]
         return union(*[spin(a, 60 * i) for i in range(6) for a in arm])
 
     kinds = [((0.4, 0.2), (0.68, 0.17)), ((0.55, 0.26),), ((0.3, 0.14), (0.5, 0.18), (0.72, 0.14))]
@@ -295,7 +357,13 @@ def gingerbread_house_cutters(p):
     door = union(move(rect(w * 0.2, w * 0.22), 0, -w * 0.4), move(circle(w * 0.1), 0, -w * 0.29))
     gable = polygon([(-w / 2, -w / 2), (w / 2, -w / 2), (w / 2, 0), (0, w / 2), (-w / 2, 0)])
     pane = diff(rect(w * 0.2, w * 0.2, 1), union(rect(1.6, w), rect(w, 1.6)))
-    tiles = union(*[ring(move(circle(w * 0.1), (i - 3.5 + (j % 2) / 2) * w * 0.2, (1.6 - j) * w * 0.17), 1.4) for i in range(8) for j in range(4)])
+    tiles = union(
+        *[
+            ring(move(circle(w * 0.1), (i - 3.5 + (j % 2) / 2) * w * 0.2, (1.6 - j) * w * 0.17), 1.4)
+            for i in range(8)
+            for j in range(4)
+        ]
+    )
     lower = union(*[move(rect(w * 1.2, w * 0.085), 0, (1.6 - j) * w * 0.17 - w * 0.05) for j in range(4)])
     pieces = [
         Piece('Gable', gable, union(ring(door, 1.6), move(shape('heart', w * 0.2), 0, w * 0.14)), p.one),

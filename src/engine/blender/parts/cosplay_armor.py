@@ -34,9 +34,21 @@ def finger(name, tint, r, high, at, tip=None, tip_name='Claws', thick=2.2):
             return bulge * close * np.cos(a), bulge * close * np.sin(a) - 0.8 * (2 - i), z
 
         out.append(plate(name, tint, sheet, thick, 20, 10))
-        out.append(ball('Rivets', MUSTARD, (0, -k * 1.06 - 0.8 * (2 - i), high * (start + 0.05)), 1.5, 12) if not tip else ball(tip_name, tip, (0, -k * 1.1 - 0.8 * (2 - i), high * (start + 0.08)), (2, 1.6, 3), 12))
+        out.append(
+            ball('Rivets', MUSTARD, (0, -k * 1.06 - 0.8 * (2 - i), high * (start + 0.05)), 1.5, 12)
+            if not tip
+            else ball(tip_name, tip, (0, -k * 1.1 - 0.8 * (2 - i), high * (start + 0.08)), (2, 1.6, 3), 12)
+        )
     if tip:
-        out.append(tube(tip_name, tip, curve([(0, -r * 0.7, high * 0.86), (0, -r * 1.1, high * 1.06), (0, -r * 0.4, high * 1.36)]), [r * 0.62, r * 0.5, 0.6], 20))
+        out.append(
+            tube(
+                tip_name,
+                tip,
+                curve([(0, -r * 0.7, high * 0.86), (0, -r * 1.1, high * 1.06), (0, -r * 0.4, high * 1.36)]),
+                [r * 0.62, r * 0.5, 0.6],
+                20,
+            )
+        )
     return moved(out, *at)
 
 
@@ -63,12 +75,46 @@ def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0
             for i in range(-3, 4):
                 a = np.radians(-90 + (i + 0.5 * (j % 2)) * 21)
                 r = 36 + 19 * (1 - z) ** 1.6
-                low.append(ball(name, tint, (r * np.cos(a), r * 0.86 * np.sin(a), cuff * z), (6.4, 5, 9.5), 16))
-        low += [tube(trim_name, trim, curve([(s * 16, -40, 22 + z), (s * 22, -50, 26 + z), (s * 27, -52, 40 + z)]), [6, 0.8], 16) for s in (-1, 1) for z in (0, 24)]
+                low.append(
+                    ball(name, tint, (r * np.cos(a), r * 0.86 * np.sin(a), cuff * z), (6.4, 5, 9.5), 16)
+                )
+        low += [
+            tube(
+                trim_name,
+                trim,
+                curve([(s * 16, -40, 22 + z), (s * 22, -50, 26 + z), (s * 27, -52, 40 + z)]),
+                [6, 0.8],
+                16,
+            )
+            for s in (-1, 1)
+            for z in (0, 24)
+        ]
     else:
-        ridge = lambda a: tube(name, tint, [((36 + 19 * (1 - v) ** 1.6) * np.cos(a), (36 + 19 * (1 - v) ** 1.6) * 0.86 * np.sin(a), cuff * v) for v in np.linspace(0.09, 0.88, 12)], 1.8, 10)
+        ridge = lambda a: tube(
+            name,
+            tint,
+            [
+                (
+                    (36 + 19 * (1 - v) ** 1.6) * np.cos(a),
+                    (36 + 19 * (1 - v) ** 1.6) * 0.86 * np.sin(a),
+                    cuff * v,
+                )
+                for v in np.linspace(0.09, 0.88, 12)
+            ],
+            1.8,
+            10,
+        )
         low += [ridge(np.radians(q)) for q in (-130, -90, -50)]
-        low += [ball(trim_name, trim, (37.4 * np.cos(np.radians(q)), 32 * np.sin(np.radians(q)), cuff * 0.94), 2.3, 14) for q in (-150, -120, -90, -60, -30)]
+        low += [
+            ball(
+                trim_name,
+                trim,
+                (37.4 * np.cos(np.radians(q)), 32 * np.sin(np.radians(q)), cuff * 0.94),
+                2.3,
+                14,
+            )
+            for q in (-150, -120, -90, -60, -30)
+        ]
 
     def back(shift, high, wide, r=42.0):
         def f(u, v):
@@ -79,10 +125,17 @@ def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0
         return plate(name, tint, f, 2.8, 36, 10)
 
     hand = [back(0, 26, 128, 42), back(20, 24, 122, 43.4), back(38, 26, 118, 44.6)]
-    knuckles = [ball(trim_name, trim, (x, -30.5 + abs(x) * 0.14, 60), (7, 5.4, 6), 20) for x in (-28.5, -9.5, 9.5, 28.5)]
+    knuckles = [
+        ball(trim_name, trim, (x, -30.5 + abs(x) * 0.14, 60), (7, 5.4, 6), 20)
+        for x in (-28.5, -9.5, 9.5, 28.5)
+    ]
     hand += knuckles
     if scales:
-        hand += [ball(name, tint, (x, -29 + abs(x) * 0.12, z), (6.6, 4.6, 8), 16) for z, xs in ((14, (-20, 0, 20)), (28, (-28, -9, 9, 28)), (42, (-20, 0, 20))) for x in xs]
+        hand += [
+            ball(name, tint, (x, -29 + abs(x) * 0.12, z), (6.6, 4.6, 8), 16)
+            for z, xs in ((14, (-20, 0, 20)), (28, (-28, -9, 9, 28)), (42, (-20, 0, 20)))
+            for x in xs
+        ]
     else:
         hand.append(ball('Gem', RED, (0, -28.6, 32), (6, 4, 8), 24))
     sizes = ((-28.5, 52), (-9.5, 62), (9.5, 66), (28.5, 58))
@@ -102,31 +155,61 @@ HAND = number('size', 'Hand size', 100, 75, 120, 5, '%', hint='100 % fits a hand
 
 
 @part(
-    id='plated_knight_gauntlet', name='Knight\'s gauntlet', cat='cosplay', sub='Armor', note=STRAP,
+    id='plated_knight_gauntlet',
+    name="Knight's gauntlet",
+    cat='cosplay',
+    sub='Armor',
+    note=STRAP,
     blurb='A flared cuff, three sheets over the hand and jointed fingers. Sew it on a thin glove and it moves with you.',
-    settings=[HAND, number('cuff', 'Cuff length', 88, 60, 130, 2, 'mm'), color('steel', 'Steel', STEEL), color('trim', 'Trim', MUSTARD)],
+    settings=[
+        HAND,
+        number('cuff', 'Cuff length', 88, 60, 130, 2, 'mm'),
+        color('steel', 'Steel', STEEL),
+        color('trim', 'Trim', MUSTARD),
+    ],
     look={'tilt': 10, 'turn': 20},
-)  # fmt: skip
+)
 def plated_knight_gauntlet(p):
     return gauntlet(p.size / 100, 'Steel', p.steel, 'Trim', p.trim, cuff=p.cuff)
 
 
 @part(
-    id='dragon_claw_gauntlet', name='Dragon claw gauntlet', cat='cosplay', sub='Armor', note=STRAP + ' The claws are blunt: keep them so.',
-    blurb='Scales up to the elbow and a claw on each finger. Your hand comes out of the dragon\'s side of the family.',
-    settings=[HAND, number('cuff', 'Cuff length', 88, 60, 130, 2, 'mm'), color('scales', 'Scales', '#5a2f7c'), color('claws', 'Claws and spikes', CREAM)],
+    id='dragon_claw_gauntlet',
+    name='Dragon claw gauntlet',
+    cat='cosplay',
+    sub='Armor',
+    note=STRAP + ' The claws are blunt: keep them so.',
+    blurb="Scales up to the elbow and a claw on each finger. Your hand comes out of the dragon's side of the family.",
+    settings=[
+        HAND,
+        number('cuff', 'Cuff length', 88, 60, 130, 2, 'mm'),
+        color('scales', 'Scales', '#5a2f7c'),
+        color('claws', 'Claws and spikes', CREAM),
+    ],
     look={'tilt': 10, 'turn': 20},
-)  # fmt: skip
+)
 def dragon_claw_gauntlet(p):
     return gauntlet(p.size / 100, 'Scales', p.scales, 'Claws', p.claws, p.claws, True, p.cuff)
 
 
 @part(
-    id='layered_pauldron_set', name='Layered pauldrons', cat='cosplay', sub='Armor', note=STRAP + ' Print with supports.',
+    id='layered_pauldron_set',
+    name='Layered pauldrons',
+    cat='cosplay',
+    sub='Armor',
+    note=STRAP + ' Print with supports.',
     blurb='A pair of shoulders from four sheets each, with a gilded edge and an emblem on the cap.',
-    settings=[number('wide', 'Width', 150, 110, 190, 5, 'mm'), select('emblem', 'Emblem', 'star', {'star': 'Star', 'sun': 'Sun', 'skull': 'Skull', 'crown': 'Crown'}), color('steel', 'Steel', STEEL), color('trim', 'Edges', MUSTARD), color('art', 'Emblem color', RED)],
+    settings=[
+        number('wide', 'Width', 150, 110, 190, 5, 'mm'),
+        select(
+            'emblem', 'Emblem', 'star', {'star': 'Star', 'sun': 'Sun', 'skull': 'Skull', 'crown': 'Crown'}
+        ),
+        color('steel', 'Steel', STEEL),
+        color('trim', 'Edges', MUSTARD),
+        color('art', 'Emblem color', RED),
+    ],
     look={'tilt': 12, 'turn': 14},
-)  # fmt: skip
+)
 def layered_pauldron_set(p):
     R = p.wide / 2
 
@@ -140,7 +223,16 @@ def layered_pauldron_set(p):
         return plate(name, tint or p.steel, f, 2.8, 60, 8)
 
     def sheet(i):
-        return [lame(i), lame(i, 'Edges', p.trim, v0=0.0, v1=0.14, grow=1.2)] + [ball('Edges', p.trim, ((R - 6 + 4.95 * (3 - i)) * np.cos(a), (R - 6 + 4.95 * (3 - i)) * 0.72 * np.sin(a), 26), 2.6, 14) for a in np.radians((-160, -125, -90, -55, -20))]
+        return [lame(i), lame(i, 'Edges', p.trim, v0=0.0, v1=0.14, grow=1.2)] + [
+            ball(
+                'Edges',
+                p.trim,
+                ((R - 6 + 4.95 * (3 - i)) * np.cos(a), (R - 6 + 4.95 * (3 - i)) * 0.72 * np.sin(a), 26),
+                2.6,
+                14,
+            )
+            for a in np.radians((-160, -125, -90, -55, -20))
+        ]
 
     def cap_(u, v):
         a = np.radians(-200 + 220 * u)
@@ -151,8 +243,13 @@ def layered_pauldron_set(p):
     cap = [plate('Steel', p.steel, cap_, 3, 60, 20)]
     rim = lambda u, v: tuple(q * s for q, s in zip(cap_(u, 0.09 * v), (1.02, 1.02, 1.0)))
     cap.append(plate('Edges', p.trim, rim, 3.6, 60, 3))
-    bowl = lambda h: (R + 2.0) * 0.79 * np.sqrt(np.clip(1 - (h / (R * 0.64)) ** 2, 0.05, 1))
-    art = cake([(circle(R * 0.27), 0, 3, 'Edges', {'top': 0.8}), (emblem(p.emblem, R * 0.38), 3, 4.6, 'Emblem', {'top': 0.4})], {'Edges': p.trim, 'Emblem': p.art})
+    art = cake(
+        [
+            (circle(R * 0.27), 0, 3, 'Edges', {'top': 0.8}),
+            (emblem(p.emblem, R * 0.38), 3, 4.6, 'Emblem', {'top': 0.4}),
+        ],
+        {'Edges': p.trim, 'Emblem': p.art},
+    )
     cap += moved(turned(stand(art), 'x', -22), 0, -R * 0.665, R * 0.26)
     one = moved(cap, 0, 0, 66)
     sheets = [sheet(i) for i in range(3)]
@@ -166,11 +263,27 @@ def layered_pauldron_set(p):
 
 
 @part(
-    id='segmented_chest_plate', name='Segmented chest plate', cat='cosplay', sub='Armor', note=STRAP,
+    id='segmented_chest_plate',
+    name='Segmented chest plate',
+    cat='cosplay',
+    sub='Armor',
+    note=STRAP,
     blurb='Two halves for the chest and three bands for the waist, each small enough for a usual printer.',
-    settings=[number('wide', 'Chest width', 320, 240, 350, 10, 'mm'), select('print', 'Print', 'chest', {'chest': 'The chest', 'waist': 'The waist'}), select('emblem', 'Emblem', 'dragon', {'dragon': 'Dragon', 'crown': 'Crown', 'sun': 'Sun', 'wings': 'None'}), color('steel', 'Steel', STEEL), color('trim', 'Edges', MUSTARD), color('art', 'Emblem color', RED)],
+    settings=[
+        number('wide', 'Chest width', 320, 240, 350, 10, 'mm'),
+        select('print', 'Print', 'chest', {'chest': 'The chest', 'waist': 'The waist'}),
+        select(
+            'emblem',
+            'Emblem',
+            'dragon',
+            {'dragon': 'Dragon', 'crown': 'Crown', 'sun': 'Sun', 'wings': 'None'},
+        ),
+        color('steel', 'Steel', STEEL),
+        color('trim', 'Edges', MUSTARD),
+        color('art', 'Emblem color', RED),
+    ],
     look={'tilt': 10, 'turn': 18},
-)  # fmt: skip
+)
 def segmented_chest_plate(p):
     k = p.wide / 320
     high = 190.0
@@ -185,22 +298,43 @@ def segmented_chest_plate(p):
         y = -86 * np.sqrt(np.clip(1 - (u * 0.93) ** 2.4, 0.02, 1)) - muscle + 22 * v**2
         return x, y, z
 
-    sub = lambda u0, u1, v0, v1, out: (lambda u, v: (lambda x, y, z: (x, y - out, z))(*chest(u0 + (u1 - u0) * u, v0 + (v1 - v0) * v)))
-    half_ = [plate('Steel', p.steel, chest, 3.2, 44, 40), plate('Edges', p.trim, sub(0.0, 1, 0.945, 1.0, 2.0), 4, 44, 3), plate('Edges', p.trim, sub(0, 0.045, 0, 1, 2.0), 4, 3, 30), plate('Edges', p.trim, sub(0, 1, 0, 0.05, 2.0), 4, 44, 3)]
+    sub = lambda u0, u1, v0, v1, out: (
+        lambda u, v: (lambda x, y, z: (x, y - out, z))(*chest(u0 + (u1 - u0) * u, v0 + (v1 - v0) * v))
+    )
+    half_ = [
+        plate('Steel', p.steel, chest, 3.2, 44, 40),
+        plate('Edges', p.trim, sub(0.0, 1, 0.945, 1.0, 2.0), 4, 44, 3),
+        plate('Edges', p.trim, sub(0, 0.045, 0, 1, 2.0), 4, 3, 30),
+        plate('Edges', p.trim, sub(0, 1, 0, 0.05, 2.0), 4, 44, 3),
+    ]
     left = [b.mirrored() for b in half_]
     bands = []
     for i in range(3):
+
         def band(u, v, i=i):
             a = np.radians(-168 + 156 * u)
             r = 1 - 0.035 * i + 0.05 * (1 - v) * (i == 2)
             return 114 * r * np.cos(a), 80 * r * np.sin(a) + 4, 44 * v
 
         edge = lambda u, v, f=band: (lambda x, y, z: (x * 1.014, y * 1.02, z))(*f(u, 0.12 * v))
-        studs = [ball('Edges', p.trim, tuple(np.ravel(np.array(band(np.array(u), np.array(0.6))))), 3.6, 14) for u in (0.16, 0.39, 0.61, 0.84)]
-        bands.append([plate('Steel', p.steel, band, 3, 60, 8), plate('Edges', p.trim, edge, 3.6, 60, 3), *studs])
+        studs = [
+            ball('Edges', p.trim, tuple(np.ravel(np.array(band(np.array(u), np.array(0.6))))), 3.6, 14)
+            for u in (0.16, 0.39, 0.61, 0.84)
+        ]
+        bands.append(
+            [plate('Steel', p.steel, band, 3, 60, 8), plate('Edges', p.trim, edge, 3.6, 60, 3), *studs]
+        )
     art = []
     if p.emblem != 'wings':
-        art = stand(cake([(shape('shield', 62), 0, 5, 'Edges', {'top': 1.2}), (emblem(p.emblem, 36, 40), 5, 8, 'Emblem', {'top': 0.6})], {'Edges': p.trim, 'Emblem': p.art}))
+        art = stand(
+            cake(
+                [
+                    (shape('shield', 62), 0, 5, 'Edges', {'top': 1.2}),
+                    (emblem(p.emblem, 36, 40), 5, 8, 'Emblem', {'top': 0.6}),
+                ],
+                {'Edges': p.trim, 'Emblem': p.art},
+            )
+        )
     show = half_ + left
     for i, b in enumerate(bands):
         show += moved(b, 0, 0, -34 * (i + 1) + 2)
@@ -215,26 +349,65 @@ def segmented_chest_plate(p):
 
 
 @part(
-    id='emblem_round_shield', name='Round shield', cat='cosplay', sub='Props',
+    id='emblem_round_shield',
+    name='Round shield',
+    cat='cosplay',
+    sub='Props',
     blurb='Planks, an iron rim and a boss with your emblem around it. With a grip for the hand on the back.',
     note='A costume piece: it stops no blows.',
-    settings=[number('wide', 'Width', 215, 150, 250, 5, 'mm'), select('emblem', 'Emblems', 'dragon', {'dragon': 'Dragons', 'bird': 'Ravens', 'star': 'Stars', 'leaf': 'Leaves'}), color('wood', 'Planks', TEAL), color('iron', 'Rim and boss', STEEL), color('art', 'Emblem color', CREAM)],
+    settings=[
+        number('wide', 'Width', 215, 150, 250, 5, 'mm'),
+        select(
+            'emblem',
+            'Emblems',
+            'dragon',
+            {'dragon': 'Dragons', 'bird': 'Ravens', 'star': 'Stars', 'leaf': 'Leaves'},
+        ),
+        color('wood', 'Planks', TEAL),
+        color('iron', 'Rim and boss', STEEL),
+        color('art', 'Emblem color', CREAM),
+    ],
     look={'tilt': 40, 'turn': 14},
-)  # fmt: skip
+)
 def emblem_round_shield(p):
     r = p.wide / 2
     form = circle(r)
-    lines = inter(union(*[move(rect(1.4, 3 * r), x, 0) for x in np.linspace(-r * 0.76, r * 0.76, 7)]), offset(form, -r * 0.09))
+    lines = inter(
+        union(*[move(rect(1.4, 3 * r), x, 0) for x in np.linspace(-r * 0.76, r * 0.76, 7)]),
+        offset(form, -r * 0.09),
+    )
     rivets = [q for i in range(16) for q in spin(move(circle(r * 0.024), 0, r * 0.945), 22.5 * i)]
     arts = [q for i in range(4) for q in spin(move(emblem(p.emblem, r * 0.46, r * 0.42), 0, r * 0.6), 90 * i)]
     bow = lambda x, y, d: r * 0.1 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
     face = cake(
-        [(form, 0, 6, 'Planks', {'lift': bow, 'grid': r / 30}), (diff(form, offset(form, -r * 0.11)), 6, 9, 'Iron', {'top': 1}), (lines, 5, 99, None), (soften(diff(arts, lines), 0.5, 0), 6, 7.6, 'Emblem', {'top': 0.4}), (rivets, 9, 10.6, 'Iron', {'top': 0.8}), (diff(circle(r * 0.29), circle(r * 0.2)), 6, 8.6, 'Iron', {'top': 0.8})],
+        [
+            (form, 0, 6, 'Planks', {'lift': bow, 'grid': r / 30}),
+            (diff(form, offset(form, -r * 0.11)), 6, 9, 'Iron', {'top': 1}),
+            (lines, 5, 99, None),
+            (soften(diff(arts, lines), 0.5, 0), 6, 7.6, 'Emblem', {'top': 0.4}),
+            (rivets, 9, 10.6, 'Iron', {'top': 0.8}),
+            (diff(circle(r * 0.29), circle(r * 0.2)), 6, 8.6, 'Iron', {'top': 0.8}),
+        ],
         {'Planks': p.wood, 'Iron': p.iron, 'Emblem': p.art},
-    )  # fmt: skip
+    )
     a = np.linspace(0, np.pi / 2, 16)
-    boss = lathe('Iron', p.iron, [(0, 6), (r * 0.21, 6), *np.column_stack([r * 0.21 * np.cos(a), 8 + r * 0.1 + r * 0.17 * np.sin(a)])[:-1], (0, 8 + r * 0.27)], 64)
-    bar = cake([(rect(112, 22, 9), 0, 7, 'Grip', {'top': 2, 'foot': 1}), (both(move(rect(18, 22, 5), 47, 0)), 7, 38, 'Grip', {'top': 0.6})], {'Grip': BROWN})
+    boss = lathe(
+        'Iron',
+        p.iron,
+        [
+            (0, 6),
+            (r * 0.21, 6),
+            *np.column_stack([r * 0.21 * np.cos(a), 8 + r * 0.1 + r * 0.17 * np.sin(a)])[:-1],
+            (0, 8 + r * 0.27),
+        ],
+        64,
+    )
+    bar = cake(
+        [
+            (rect(112, 22, 9), 0, 7, 'Grip', {'top': 2, 'foot': 1}),
+            (both(move(rect(18, 22, 5), 47, 0)), 7, 38, 'Grip', {'top': 0.6}),
+        ],
+        {'Grip': BROWN},
+    )
     k = r / 120
     return [*face, boss] + moved([b.scaled(k) for b in bar], 0, -r - 20), [*face, boss]
-

@@ -20,11 +20,20 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
 
 
 @part(
-    id='crusader_bucket_helm', name='Crusader bucket helm', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.',
+    id='crusader_bucket_helm',
+    name='Crusader bucket helm',
+    cat='cosplay',
+    sub='Masks and headwear',
+    note=FIT + ' Print with supports.',
     blurb='The great helm with a golden cross, narrow slits and a pattern of breathing holes. Prints on its flat top.',
-    settings=[number('wide', 'Inner width', 180, 150, 205, 1, 'mm'), number('high', 'Height', 240, 200, 250, 5, 'mm'), color('steel', 'Steel', STEEL), color('cross', 'Cross', MUSTARD)],
+    settings=[
+        number('wide', 'Inner width', 180, 150, 205, 1, 'mm'),
+        number('high', 'Height', 240, 200, 250, 5, 'mm'),
+        color('steel', 'Steel', STEEL),
+        color('cross', 'Cross', MUSTARD),
+    ],
     look={'tilt': 10, 'turn': 24},
-)  # fmt: skip
+)
 def crusader_bucket_helm(p):
     r, h = p.wide / 2 + 3.4, p.high
     long = 2 * np.pi * r
@@ -34,21 +43,58 @@ def crusader_bucket_helm(p):
     def wall(a, z):
         u = np.clip(z / h, 0, 1)
         oval = 1 + (deep - 1) * np.sin(a) ** 2
-        return r * oval * (0.95 + 0.06 * np.sin(np.pi * np.clip(u * 1.04, 0, 1)) - 0.1 * np.clip((u - 0.62) / 0.38, 0, 1))
+        return (
+            r
+            * oval
+            * (0.95 + 0.06 * np.sin(np.pi * np.clip(u * 1.04, 0, 1)) - 0.1 * np.clip((u - 0.62) / 0.38, 0, 1))
+        )
 
     eye = h * 0.62
     slits = [move(rect(62, 8, 3), front + s * 43, eye) for s in (-1, 1)]
-    holes = [q for s in (-1, 1) for i in range(5) for j in range(4) if i + j < 7 for q in move(circle(2.6, 14), front + s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)]
-    upright = union(move(rect(17, h), front, h / 2), move(rect(168, 23), front, eye), both_at(front, move(rect(9, 34, 3), 84, eye)))
+    holes = [
+        q
+        for s in (-1, 1)
+        for i in range(5)
+        for j in range(4)
+        if i + j < 7
+        for q in move(circle(2.6, 14), front + s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)
+    ]
+    upright = union(
+        move(rect(17, h), front, h / 2),
+        move(rect(168, 23), front, eye),
+        both_at(front, move(rect(9, 34, 3), 84, eye)),
+    )
     cross = diff(upright, *[offset(s, 0.1) for s in slits])
-    rivets = [q for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)] for q in move(circle(3), front + x, y)]
+    rivets = [
+        q
+        for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)]
+        for q in move(circle(3), front + x, y)
+    ]
     body = wrapped(
-        [(move(rect(long, h), 0, h / 2), 0, 3.4, 'Steel'), (cross, 3.4, 5.8, 'Cross'), (rivets, 5.8, 7.4, 'Cross'), (move(rect(long, 6), 0, h * 0.745), 3.4, 5, 'Steel'), (union(*slits), -9, 99, None), (holes, -9, 99, None)],
-        {'Steel': p.steel, 'Cross': p.cross}, (r, lambda a, z: wall(a, z) - 3.4), 0, 5,
-    )  # fmt: skip
-    oval = [np.column_stack([wall(a, h) * np.cos(a), wall(a, h) * np.sin(a)]) for a in [np.linspace(0, 2 * np.pi, 97)[:-1]]]
-    lid = cake([(oval, h - 3, h, 'Steel'), (union(rect(17, 400), rect(400, 17)), h, h, 'Cross')], {'Steel': p.steel, 'Cross': p.cross})
-    helm = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.clip(q[:, 2], 0, h)])) for b in body] + lid
+        [
+            (move(rect(long, h), 0, h / 2), 0, 3.4, 'Steel'),
+            (cross, 3.4, 5.8, 'Cross'),
+            (rivets, 5.8, 7.4, 'Cross'),
+            (move(rect(long, 6), 0, h * 0.745), 3.4, 5, 'Steel'),
+            (union(*slits), -9, 99, None),
+            (holes, -9, 99, None),
+        ],
+        {'Steel': p.steel, 'Cross': p.cross},
+        (r, lambda a, z: wall(a, z) - 3.4),
+        0,
+        5,
+    )
+    oval = [
+        np.column_stack([wall(a, h) * np.cos(a), wall(a, h) * np.sin(a)])
+        for a in [np.linspace(0, 2 * np.pi, 97)[:-1]]
+    ]
+    lid = cake(
+        [(oval, h - 3, h, 'Steel'), (union(rect(17, 400), rect(400, 17)), h, h, 'Cross')],
+        {'Steel': p.steel, 'Cross': p.cross},
+    )
+    helm = [
+        b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.clip(q[:, 2], 0, h)])) for b in body
+    ] + lid
     return turned(helm, 'x', 180, (0, 0, h / 2)), helm
 
 
@@ -57,11 +103,22 @@ def both_at(x, region):
 
 
 @part(
-    id='scifi_visor_helmet', name='Space helmet with visor', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.' + ' The visor prints in clear PETG; see through it before you walk.',
-    blurb='A smooth pilot\'s helmet with a wide visor, ear pods and an antenna.',
-    settings=[number('wide', 'Inner width', 185, 155, 205, 1, 'mm'), check('antenna', 'Antenna', True), color('shell', 'Shell', CREAM), color('visor', 'Visor', '#e8862c'), color('trim', 'Trim', NIGHT), color('stripe', 'Stripes', RED)],
+    id='scifi_visor_helmet',
+    name='Space helmet with visor',
+    cat='cosplay',
+    sub='Masks and headwear',
+    note=FIT + ' Print with supports.' + ' The visor prints in clear PETG; see through it before you walk.',
+    blurb="A smooth pilot's helmet with a wide visor, ear pods and an antenna.",
+    settings=[
+        number('wide', 'Inner width', 185, 155, 205, 1, 'mm'),
+        check('antenna', 'Antenna', True),
+        color('shell', 'Shell', CREAM),
+        color('visor', 'Visor', '#e8862c'),
+        color('trim', 'Trim', NIGHT),
+        color('stripe', 'Stripes', RED),
+    ],
     look={'tilt': 10, 'turn': 24},
-)  # fmt: skip
+)
 def scifi_visor_helmet(p):
     k = (p.wide / 2 + 4) / 100
     R, H = 100.0, 232.0
@@ -77,74 +134,223 @@ def scifi_visor_helmet(p):
     inner = [(max(float(radius(z)) - 4, 0), z) for z in zs[:-1] if radius(z) > 24]
     shell = lathe('Shell', p.shell, outer + [(0, H - 5)] + inner[::-1], 112)
     form = half([(0, 38), (40, 37), (74, 28), (88, 6), (78, -20), (44, -38), (0, -44)], 10)
-    visor = cake([(diff(offset(form, 8), form), -1, 5, 'Trim', {'top': 1.6}), (form, -1, 3, 'Visor', {'top': 1.4}), (move(rect(130, 3, 1), 0, 22), 3, 3.5, 'Shine')], {'Trim': p.trim, 'Visor': p.visor, 'Shine': '#ffd9a8'})
+    visor = cake(
+        [
+            (diff(offset(form, 8), form), -1, 5, 'Trim', {'top': 1.6}),
+            (form, -1, 3, 'Visor', {'top': 1.4}),
+            (move(rect(130, 3, 1), 0, 22), 3, 3.5, 'Shine'),
+        ],
+        {'Trim': p.trim, 'Visor': p.visor, 'Shine': '#ffd9a8'},
+    )
     out = [shell, *stick(visor, lambda z: radius(np.asarray(z, float)), 126)]
     collar = lathe('Trim', p.trim, [(80, 0), (90, 0), (92, 4), (92, 12), (88, 16), (80, 16)], 96)
     out.append(collar)
-    mouth = cake([(move(rect(66, 26, 9), 0, 0), -1, 5, 'Trim', {'top': 1.6}), ([q for i in range(5) for q in move(rect(5, 15, 2), (i - 2) * 10.5, 0)], 5, 6.4, 'Stripes', {'top': 0.5})], {'Trim': p.trim, 'Stripes': p.stripe})
+    mouth = cake(
+        [
+            (move(rect(66, 26, 9), 0, 0), -1, 5, 'Trim', {'top': 1.6}),
+            (
+                [q for i in range(5) for q in move(rect(5, 15, 2), (i - 2) * 10.5, 0)],
+                5,
+                6.4,
+                'Stripes',
+                {'top': 0.5},
+            ),
+        ],
+        {'Trim': p.trim, 'Stripes': p.stripe},
+    )
     out += stick(mouth, lambda z: radius(np.asarray(z, float)), 46)
     stripe = cake([(move(rect(16, 60, 3), 0, 0), -1, 2, 'Stripes', {'top': 0.6})], {'Stripes': p.stripe})
-    out += stick(stripe, lambda z: radius(np.asarray(z, float)), 199) + stick(cake([(rect(10, 44, 3), -1, 2, 'Stripes')], {'Stripes': p.stripe}), lambda z: radius(np.asarray(z, float)), 190, -68) + stick(cake([(rect(10, 44, 3), -1, 2, 'Stripes')], {'Stripes': p.stripe}), lambda z: radius(np.asarray(z, float)), 190, -112)
+    out += (
+        stick(stripe, lambda z: radius(np.asarray(z, float)), 199)
+        + stick(
+            cake([(rect(10, 44, 3), -1, 2, 'Stripes')], {'Stripes': p.stripe}),
+            lambda z: radius(np.asarray(z, float)),
+            190,
+            -68,
+        )
+        + stick(
+            cake([(rect(10, 44, 3), -1, 2, 'Stripes')], {'Stripes': p.stripe}),
+            lambda z: radius(np.asarray(z, float)),
+            190,
+            -112,
+        )
+    )
     for s in (-1, 1):
-        pod = [lathe('Trim', p.trim, [(0, 0), (32, 0), (32, 8), (26, 14), (0, 14)], 56), lathe('Stripes', p.stripe, [(0, 13), (19, 13), (17, 18), (0, 18)], 48), lathe('Trim', p.trim, [(0, 17), (9, 17), (8, 21), (0, 21)], 8)]
+        pod = [
+            lathe('Trim', p.trim, [(0, 0), (32, 0), (32, 8), (26, 14), (0, 14)], 56),
+            lathe('Stripes', p.stripe, [(0, 13), (19, 13), (17, 18), (0, 18)], 48),
+            lathe('Trim', p.trim, [(0, 17), (9, 17), (8, 21), (0, 21)], 8),
+        ]
         out += moved(turned(pod, 'y', s * 90), s * 95, 6, 112)
     if p.antenna:
-        out += [rod('Trim', p.trim, (108, 10, 122), (112, 14, 214), 3, 2), ball('Stripes', p.stripe, (112, 14, 216), 6, 20)]
+        out += [
+            rod('Trim', p.trim, (108, 10, 122), (112, 14, 214), 3, 2),
+            ball('Stripes', p.stripe, (112, 14, 216), 6, 20),
+        ]
     helm = [b.scaled(k, k * 1.12, k) for b in out]
     return helm
 
 
 @part(
-    id='brass_steampunk_goggles', name='Steampunk goggles', cat='cosplay', sub='Masks and headwear',
+    id='brass_steampunk_goggles',
+    name='Steampunk goggles',
+    cat='cosplay',
+    sub='Masks and headwear',
     blurb='Brass rims with gears, rivets and side vents. Lenses of 50 mm drop in, a leather strap goes through the slots.',
     note='For looks only: these are no safety goggles.',
-    settings=[number('lens', 'Lens width', 50, 40, 60, 0.5, 'mm'), number('apart', 'Between the eyes', 68, 62, 80, 1, 'mm'), color('brass', 'Brass', '#c8923a'), color('copper', 'Gears and screws', '#8f4f2c'), color('glass', 'Lenses', '#2f8f86')],
+    settings=[
+        number('lens', 'Lens width', 50, 40, 60, 0.5, 'mm'),
+        number('apart', 'Between the eyes', 68, 62, 80, 1, 'mm'),
+        color('brass', 'Brass', '#c8923a'),
+        color('copper', 'Gears and screws', '#8f4f2c'),
+        color('glass', 'Lenses', '#2f8f86'),
+    ],
     look={'tilt': 30, 'turn': 16},
-)  # fmt: skip
+)
 def brass_steampunk_goggles(p):
     r, x = p.lens / 2, max(p.apart, p.lens + 15) / 2
     a = np.linspace(0, 2 * np.pi, 9)[:-1]
     # They print on the side of the face; the lenses look up.
     cups = []
     for s in (-1, 1):
-        line = [(r + 7, 0), (r + 6, 1), (r + 4.4, 12), (r + 4.4, 18), (r + 7, 20.6), (r + 7, 27), (r + 4, 29), (r - 2, 29), (r - 2, 28), (r + 0.3, 25.7), (r + 0.3, 22), (r - 2, 20), (r + 1, 12), (r + 3.4, 0)]
+        line = [
+            (r + 7, 0),
+            (r + 6, 1),
+            (r + 4.4, 12),
+            (r + 4.4, 18),
+            (r + 7, 20.6),
+            (r + 7, 27),
+            (r + 4, 29),
+            (r - 2, 29),
+            (r - 2, 28),
+            (r + 0.3, 25.7),
+            (r + 0.3, 22),
+            (r - 2, 20),
+            (r + 1, 12),
+            (r + 3.4, 0),
+        ]
         cups.append(lathe('Brass', p.brass, line, 96).moved(s * x))
-        cups += [ball('Copper', p.copper, (s * x + (r + 4.6) * np.cos(q), (r + 4.6) * np.sin(q), 28.4), (1.9, 1.9, 1.3), 14) for q in a + 0.39]
-        vents = [ball('Copper', p.copper, (s * x + (r + 5) * np.cos(q), (r + 5) * np.sin(q), 11), (2.4, 2.4, 3.4), 14) for q in np.radians((60, 90, 120, 240, 270, 300))]
+        cups += [
+            ball(
+                'Copper',
+                p.copper,
+                (s * x + (r + 4.6) * np.cos(q), (r + 4.6) * np.sin(q), 28.4),
+                (1.9, 1.9, 1.3),
+                14,
+            )
+            for q in a + 0.39
+        ]
+        vents = [
+            ball(
+                'Copper',
+                p.copper,
+                (s * x + (r + 5) * np.cos(q), (r + 5) * np.sin(q), 11),
+                (2.4, 2.4, 3.4),
+                14,
+            )
+            for q in np.radians((60, 90, 120, 240, 270, 300))
+        ]
         cups += vents
-        strap = cake([(diff(rect(16, 30, 4), rect(5, 24, 1.5)), 0, 5, 'Brass', {'top': 1, 'foot': 0.4})], {'Brass': p.brass})
+        strap = cake(
+            [(diff(rect(16, 30, 4), rect(5, 24, 1.5)), 0, 5, 'Brass', {'top': 1, 'foot': 0.4})],
+            {'Brass': p.brass},
+        )
         cups += moved(strap, s * (x + r + 12), 0, 0)
     bridge = tube('Brass', p.brass, curve([(-x + r + 3, 4, 9), (0, 8, 13), (x - r - 3, 4, 9)]), 4)
-    cog = cake([(diff(gear(12, 1.9, 0), circle(4)), 0, 3.4, 'Copper', {'top': 0.5}), (circle(3), 0, 4.4, 'Brass', {'top': 0.8})], {'Copper': p.copper, 'Brass': p.brass})
+    cog = cake(
+        [
+            (diff(gear(12, 1.9, 0), circle(4)), 0, 3.4, 'Copper', {'top': 0.5}),
+            (circle(3), 0, 4.4, 'Brass', {'top': 0.8}),
+        ],
+        {'Copper': p.copper, 'Brass': p.brass},
+    )
     small = cake([(diff(gear(9, 1.6, 0), circle(2.6)), 0, 3.2, 'Copper', {'top': 0.5})], {'Copper': p.copper})
     deco = moved(cog, x + r * 0.98, r * 0.72, 28) + moved(small, x + r * 0.46, r * 1.12, 28.4)
-    post = [rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 0), (x + r * 0.98, r * 0.72, 28.6), 4.2), rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 18), (x + r * 0.98, r * 0.72, 28.2), 3, 12.4), rod('Brass', p.brass, (x + r * 0.46, r * 1.12, 20), (x + r * 0.46, r * 1.12, 28.6), 1, 8.6)]
+    post = [
+        rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 0), (x + r * 0.98, r * 0.72, 28.6), 4.2),
+        rod('Brass', p.brass, (x + r * 0.98, r * 0.72, 18), (x + r * 0.98, r * 0.72, 28.2), 3, 12.4),
+        rod('Brass', p.brass, (x + r * 0.46, r * 1.12, 20), (x + r * 0.46, r * 1.12, 28.6), 1, 8.6),
+    ]
     body = cups + [bridge] + deco + post
-    loose = [lathe('Lens', p.glass, [(0, 0), (r - 0.2, 0), (r - 0.2, 1.6), (0, 2.4)], 64).moved(s * (r + 4), -2 * r - 22) for s in (-1, 1)]
-    glass = [lathe('Lens', p.glass, [(0, 22.4), (r, 22.4), (r, 24), (0, 25.4)], 64).moved(s * x) for s in (-1, 1)]
+    loose = [
+        lathe('Lens', p.glass, [(0, 0), (r - 0.2, 0), (r - 0.2, 1.6), (0, 2.4)], 64).moved(
+            s * (r + 4), -2 * r - 22
+        )
+        for s in (-1, 1)
+    ]
+    glass = [
+        lathe('Lens', p.glass, [(0, 22.4), (r, 22.4), (r, 24), (0, 25.4)], 64).moved(s * x) for s in (-1, 1)
+    ]
     # Pushed up onto the forehead, the strap around the head.
     a = np.radians(np.linspace(-48, 228, 60))
-    band = tube('Strap', BROWN, np.column_stack([87 * np.cos(a), 6 + 100 * np.sin(a), 0 * a]), 1, section=rect(2.6, 22, 1))
+    band = tube(
+        'Strap',
+        BROWN,
+        np.column_stack([87 * np.cos(a), 6 + 100 * np.sin(a), 0 * a]),
+        1,
+        section=rect(2.6, 22, 1),
+    )
     worn = [b.turned('x', 90).scaled(0.9).moved(0, -76, 0) for b in body + glass] + [band]
     return body + loose, lambda: moved(turned(worn, 'x', -18), 0, 0, 58) + head(hair='#5a3a26')
 
 
 @part(
-    id='filigree_masquerade_mask', name='Filigree masquerade mask', cat='cosplay', sub='Masks and headwear',
+    id='filigree_masquerade_mask',
+    name='Filigree masquerade mask',
+    cat='cosplay',
+    sub='Masks and headwear',
     blurb='Swirls like lace around the eyes and a jewel on the forehead. Light enough for a whole ball.',
     note='Prints flat; warm it in hot water and bend it gently to your face. Tie it with a ribbon.',
-    settings=[number('wide', 'Width', 175, 140, 200, 5, 'mm'), number('thick', 'Thickness', 2.4, 1.6, 4, 0.2, 'mm'), color('lace', 'Lace', NIGHT), color('edge', 'Edges and swirls', MUSTARD), color('jewel', 'Jewels', RED)],
+    settings=[
+        number('wide', 'Width', 175, 140, 200, 5, 'mm'),
+        number('thick', 'Thickness', 2.4, 1.6, 4, 0.2, 'mm'),
+        color('lace', 'Lace', NIGHT),
+        color('edge', 'Edges and swirls', MUSTARD),
+        color('jewel', 'Jewels', RED),
+    ],
     look={'tilt': 8, 'turn': 14},
     thin=0.13,
-)  # fmt: skip
+)
 def filigree_masquerade_mask(p):
     k = p.wide / 175
-    right = [(0, 20), (14, 34), (30, 46), (52, 50), (74, 62), (92, 70, 1), (86, 44), (80, 14), (66, -16), (44, -28), (22, -24), (9, -10), (0, -6)]
+    right = [
+        (0, 20),
+        (14, 34),
+        (30, 46),
+        (52, 50),
+        (74, 62),
+        (92, 70, 1),
+        (86, 44),
+        (80, 14),
+        (66, -16),
+        (44, -28),
+        (22, -24),
+        (9, -10),
+        (0, -6),
+    ]
     form = half(right, 10)
     eye = both(blob([(14, 2), (28, 15), (48, 17), (62, 8, 1), (50, -6), (30, -9)], 10))
     rim = diff(offset(eye, 3.4), eye)
-    swirl = lambda x, y, r, a, s=1: stroke([(x + s * r * (1 - t) ** 0.9 * np.cos(np.radians(a) + s * 7.4 * t), y + r * (1 - t) ** 0.9 * np.sin(np.radians(a) + s * 7.4 * t)) for t in np.linspace(0, 0.93, 34)], [3, 1.8])
-    lines = union(swirl(68, 34, 15, 200), swirl(44, 33, 12, 250, -1), swirl(22, 25, 10, 200), swirl(71, 8, 10, 100, -1), swirl(52, -17, 9, 60), swirl(30, -16, 7, 120, -1), stroke(curve([(62, 8), (72, 24), (80, 46), (90, 66)]), [3, 2]), stroke(curve([(6, 8), (16, 20), (34, 24), (56, 26), (66, 20)]), [2.4, 2]))
+    swirl = lambda x, y, r, a, s=1: stroke(
+        [
+            (
+                x + s * r * (1 - t) ** 0.9 * np.cos(np.radians(a) + s * 7.4 * t),
+                y + r * (1 - t) ** 0.9 * np.sin(np.radians(a) + s * 7.4 * t),
+            )
+            for t in np.linspace(0, 0.93, 34)
+        ],
+        [3, 1.8],
+    )
+    lines = union(
+        swirl(68, 34, 15, 200),
+        swirl(44, 33, 12, 250, -1),
+        swirl(22, 25, 10, 200),
+        swirl(71, 8, 10, 100, -1),
+        swirl(52, -17, 9, 60),
+        swirl(30, -16, 7, 120, -1),
+        stroke(curve([(62, 8), (72, 24), (80, 46), (90, 66)]), [3, 2]),
+        stroke(curve([(6, 8), (16, 20), (34, 24), (56, 26), (66, 20)]), [2.4, 2]),
+    )
     lines = inter(both(lines), offset(form, -0.6))
     edge = diff(form, offset(form, -2.6))
     # Holes between the swirls make the lace.
@@ -153,29 +359,57 @@ def filigree_masquerade_mask(p):
     dots = [q for x, y in scatter(offset(form, -6), 7.2, seed=5) for q in move(circle(1.9, 12), x, y)]
     holes = diff(dots, offset(union(lines, rim), 0.9))
     ties = both(move(circle(2.2), 82, 34))
-    gem = union(move(circle(5.4, squash=1.5), 0, 17), both(union(move(circle(2.6), 14, 33), move(circle(2.2), 66, 8))))
+    gem = union(
+        move(circle(5.4, squash=1.5), 0, 17), both(union(move(circle(2.6), 14, 33), move(circle(2.2), 66, 8)))
+    )
     t = p.thick
     out = cake(
-        [(form, 0, t, 'Lace'), (holes, -1, 99, None), (union(edge, lines, rim), 0.6, t + 1.4, 'Edges', {'top': 0.5}), (offset(gem, 1.4), 0.6, t + 1.6, 'Edges', {'top': 0.4}), (gem, t + 0.4, t + 1.8, 'Jewels', {'lift': dome(2.4)}), (eye, -1, 99, None), (ties, -1, 99, None)],
+        [
+            (form, 0, t, 'Lace'),
+            (holes, -1, 99, None),
+            (union(edge, lines, rim), 0.6, t + 1.4, 'Edges', {'top': 0.5}),
+            (offset(gem, 1.4), 0.6, t + 1.6, 'Edges', {'top': 0.4}),
+            (gem, t + 0.4, t + 1.8, 'Jewels', {'lift': dome(2.4)}),
+            (eye, -1, 99, None),
+            (ties, -1, 99, None),
+        ],
         {'Lace': p.lace, 'Edges': p.edge, 'Jewels': p.jewel},
-    )  # fmt: skip
+    )
     out = [b.scaled(k, k, 1) for b in out]
     return out, lambda: stick(out, 98, 6) + moved(head(hair='#7a2f3a'), 0, -10, 0)
 
 
 @part(
-    id='kitsune_fox_mask', name='Kitsune fox mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.' + ' Print lying, with supports inside.',
+    id='kitsune_fox_mask',
+    name='Kitsune fox mask',
+    cat='cosplay',
+    sub='Masks and headwear',
+    note=FIT + ' Print with supports.' + ' Print lying, with supports inside.',
     blurb='The clever fox of the shrine: pointed ears, slanted eyes and painted signs in red and gold.',
-    settings=[number('wide', 'Width', 165, 130, 190, 5, 'mm'), color('mask', 'Mask', '#f6efe2'), color('red', 'Signs', RED), color('gold', 'Gold', MUSTARD), color('ink', 'Nose and lines', INK)],
+    settings=[
+        number('wide', 'Width', 165, 130, 190, 5, 'mm'),
+        color('mask', 'Mask', '#f6efe2'),
+        color('red', 'Signs', RED),
+        color('gold', 'Gold', MUSTARD),
+        color('ink', 'Nose and lines', INK),
+    ],
     look={'tilt': 56, 'turn': -12},
-)  # fmt: skip
+)
 def kitsune_fox_mask(p):
     k = p.wide / 164
     ear = f.blend(6, f.rod((50, 78, 4), (66, 136, 10), 22, 5), f.rod((34, 70, 10), (64, 130, 10), 13, 4))
     snout = f.rod((0, -24, 34), (0, -46, 82), 23, 11)
     brow = f.egg((30, 30, 46), (26, 11, 11), f.turned(z=24))
     cheek = f.egg((44, -12, 20), (28, 26, 22), f.turned(z=30))
-    solid = f.blend(12, f.egg((0, 20, 0), (78, 70, 54)), f.egg((0, -32, 0), (48, 44, 30)), f.mirrored(ear), snout, f.mirrored(brow), f.mirrored(cheek))
+    solid = f.blend(
+        12,
+        f.egg((0, 20, 0), (78, 70, 54)),
+        f.egg((0, -32, 0), (48, 44, 30)),
+        f.mirrored(ear),
+        snout,
+        f.mirrored(brow),
+        f.mirrored(cheek),
+    )
     eye = f.mirrored(upright(blob([(15, 6), (30, 16), (54, 27, 1), (44, 10), (28, 3)]), 12))
     dip = f.mirrored(f.egg((55, 104, 24), (10, 22, 9), f.turned(z=-14)))
     whole = f.cut(solid, dip, soft=4)
@@ -190,8 +424,14 @@ def kitsune_fox_mask(p):
         one = f.whole(f.skin(name, tint, f.above(skin_), (x0 - 3, y0 - 3, 0), (x1 + 3, y1 + 3, 104), 1.2), 4)
         out.extend([one, one.mirrored()] if x0 > 1 else [one])
 
-    around_eye = diff(blob([(10, 4), (28, 22), (64, 38, 1), (50, 8), (28, -4)]), blob([(14, 6), (30, 17), (54, 28, 1), (45, 9), (28, 2)]))
-    whisk = union(stroke(curve([(30, -26), (44, -25), (60, -16)]), [6, 2]), stroke(curve([(27, -38), (36, -40), (46, -36)]), [5, 2]))
+    around_eye = diff(
+        blob([(10, 4), (28, 22), (64, 38, 1), (50, 8), (28, -4)]),
+        blob([(14, 6), (30, 17), (54, 28, 1), (45, 9), (28, 2)]),
+    )
+    whisk = union(
+        stroke(curve([(30, -26), (44, -25), (60, -16)]), [6, 2]),
+        stroke(curve([(27, -38), (36, -40), (46, -36)]), [5, 2]),
+    )
     ears = blob([(47, 88), (56, 84), (64, 122, 1)])
     for sign in (around_eye, whisk, ears):
         paint('Signs', p.red, sign)
@@ -217,7 +457,9 @@ def upright(region, low):
         v = np.clip(q[:, 1] - ys[0], 0, len(ys) - 1.001)
         i, j = u.astype(int), v.astype(int)
         s, t = u - i, v - j
-        d = (far[i, j] * (1 - s) + far[i + 1, j] * s) * (1 - t) + (far[i, j + 1] * (1 - s) + far[i + 1, j + 1] * s) * t
+        d = (far[i, j] * (1 - s) + far[i + 1, j] * s) * (1 - t) + (
+            far[i, j + 1] * (1 - s) + far[i + 1, j + 1] * s
+        ) * t
         beyond = np.hypot(q[:, 0] - xs[0] - u, q[:, 1] - ys[0] - v)
         return np.maximum(d + beyond, low - q[:, 2])
 
@@ -225,11 +467,21 @@ def upright(region, low):
 
 
 @part(
-    id='plague_doctor_beak_mask', name='Plague doctor mask', cat='cosplay', sub='Masks and headwear', note=FIT + ' Print with supports.' + ' Print lying, the beak upwards, with supports inside.',
+    id='plague_doctor_beak_mask',
+    name='Plague doctor mask',
+    cat='cosplay',
+    sub='Masks and headwear',
+    note=FIT + ' Print with supports.' + ' Print lying, the beak upwards, with supports inside.',
     blurb='The long beak, round glasses and stitched seams. Put dried lavender inside, as they did.',
-    settings=[number('wide', 'Width', 160, 130, 185, 5, 'mm'), number('beak', 'Beak length', 120, 70, 160, 5, 'mm'), color('leather', 'Leather', '#5b3a26'), color('brass', 'Brass', '#c8923a'), color('glass', 'Glasses', '#3a6f66')],
+    settings=[
+        number('wide', 'Width', 160, 130, 185, 5, 'mm'),
+        number('beak', 'Beak length', 120, 70, 160, 5, 'mm'),
+        color('leather', 'Leather', '#5b3a26'),
+        color('brass', 'Brass', '#c8923a'),
+        color('glass', 'Glasses', '#3a6f66'),
+    ],
     look={'tilt': 34, 'turn': 34},
-)  # fmt: skip
+)
 def plague_doctor_beak_mask(p):
     k = p.wide / 156
     B = p.beak / k
@@ -237,7 +489,12 @@ def plague_doctor_beak_mask(p):
     beak = f.chain(curve(line, 5), [31, 22, 13, 4.5], 4)
     solid = f.blend(10, f.egg((0, 4, 0), (76, 92, 50)), beak, f.mirrored(f.egg((33, 26, 36), (24, 22, 12))))
     holes = f.mirrored(f.rod((33, 26, 0), (33, 26, 90), 15.5))
-    air = f.mirrored(lambda q: np.min([f.rod((0, -30 - i * 2.4, 54 + i * 9), (60, -30 - i * 2.4, 54 + i * 9), 2)(q) for i in range(3)], 0))
+    air = f.mirrored(
+        lambda q: np.min(
+            [f.rod((0, -30 - i * 2.4, 54 + i * 9), (60, -30 - i * 2.4, 54 + i * 9), 2)(q) for i in range(3)],
+            0,
+        )
+    )
     shell = f.cut(solid, f.grown(solid, -3.8), holes, air)
     top = 60 + B
     out = [f.skin('Leather', p.leather, f.above(shell), (-92, -100, 0), (92, 110, top), 1.6)]
@@ -247,13 +504,27 @@ def plague_doctor_beak_mask(p):
         return z[np.argmax(solid(np.column_stack([np.full_like(z, x), np.full_like(z, y), z])) < 0)]
 
     z = height(33, 26)
-    ring_ = [lathe('Brass', p.brass, [(14, -5), (21, -5), (21, 3), (19, 6), (16, 6), (14, 3)], 56), *[ball('Brass', p.brass, (18 * np.cos(a), 18 * np.sin(a), 5.6), (2, 2, 1.4), 12) for a in np.arange(6) * np.pi / 3]]
+    ring_ = [
+        lathe('Brass', p.brass, [(14, -5), (21, -5), (21, 3), (19, 6), (16, 6), (14, 3)], 56),
+        *[
+            ball('Brass', p.brass, (18 * np.cos(a), 18 * np.sin(a), 5.6), (2, 2, 1.4), 12)
+            for a in np.arange(6) * np.pi / 3
+        ],
+    ]
     for s in (-1, 1):
         out += moved(ring_, s * 33, 26, z)
     path = [(0, y, height(0, y) + 0.4) for y in np.arange(88, 20, -6)]
     out.append(tube('Leather', p.leather, path, 2.4, 12))
     for y in np.arange(84, 22, -10):
-        out.append(tube('Brass', p.brass, [(-5, y, height(-5, y) + 1), (0, y, height(0, y) + 3), (5, y, height(5, y) + 1)], 1.2, 10))
+        out.append(
+            tube(
+                'Brass',
+                p.brass,
+                [(-5, y, height(-5, y) + 1), (0, y, height(0, y) + 3), (5, y, height(5, y) + 1)],
+                1.2,
+                10,
+            )
+        )
     c = curve(line, 9)
     for i in (7, 12, 17, 22):
         way = c[i + 1] - c[i - 1]
@@ -262,56 +533,135 @@ def plague_doctor_beak_mask(p):
         u = np.array((1.0, 0, 0))
         v = np.cross(way, u)
         a = np.linspace(0, 2 * np.pi, 41)[:-1]
-        out.append(tube('Brass', p.brass, c[i] + r * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v), 1.5, 10, closed=True))
-    glass = [lathe('Glass', p.glass, [(0, -1), (15, -1), (15, 1), (0, 4)], 48).moved(s * 33, 26, z) for s in (-1, 1)]
-    loose = [lathe('Glass', p.glass, [(0, 0), (15, 0), (15, 1.6), (0, 2.6)], 48).moved(s * 20, -120) for s in (-1, 1)]
+        out.append(
+            tube(
+                'Brass',
+                p.brass,
+                c[i] + r * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v),
+                1.5,
+                10,
+                closed=True,
+            )
+        )
+    glass = [
+        lathe('Glass', p.glass, [(0, -1), (15, -1), (15, 1), (0, 4)], 48).moved(s * 33, 26, z)
+        for s in (-1, 1)
+    ]
+    loose = [
+        lathe('Glass', p.glass, [(0, 0), (15, 0), (15, 1.6), (0, 2.6)], 48).moved(s * 20, -120)
+        for s in (-1, 1)
+    ]
     return scaled(out + loose, k), turned(scaled(out + glass, k), 'x', 62)
 
 
 @part(
-    id='pointed_elf_ear_tips', name='Elf ear tips', cat='cosplay', sub='Masks and headwear',
+    id='pointed_elf_ear_tips',
+    name='Elf ear tips',
+    cat='cosplay',
+    sub='Masks and headwear',
     blurb='A pair of tips that slip over your own ears. Try them on, paint them in your skin color, speak fluent forest.',
     note='Print in soft TPU for a long evening. Size 100 % fits most grown-up ears. Print standing, with supports.',
-    settings=[number('size', 'Size', 100, 75, 125, 5, '%'), number('tip', 'Length of the tip', 46, 12, 70, 2, 'mm'), color('skin', 'Color', '#e8b58f'), check('ring', 'With an ear cuff', True), color('cuff', 'Cuff', MUSTARD)],
+    settings=[
+        number('size', 'Size', 100, 75, 125, 5, '%'),
+        number('tip', 'Length of the tip', 46, 12, 70, 2, 'mm'),
+        color('skin', 'Color', '#e8b58f'),
+        check('ring', 'With an ear cuff', True),
+        color('cuff', 'Cuff', MUSTARD),
+    ],
     look={'tilt': 8, 'turn': 0},
     thin=0.06,
-)  # fmt: skip
+)
 def pointed_elf_ear_tips(p):
     t = p.tip
-    outer = f.blend(5, f.egg((0, 0, 17), (17, 8.5, 21)), f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7))
-    rim = f.chain(curve([(-15, -6.6, 4), (-15.5, -7, 18), (-9, -8, 31), (2 + t * 0.1, -5.6, 38 + t * 0.4), (8 + t * 0.16, -0.6, 34 + t)], 6), [2.6, 2.4, 1.5], 1)
+    outer = f.blend(
+        5, f.egg((0, 0, 17), (17, 8.5, 21)), f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7)
+    )
+    rim = f.chain(
+        curve(
+            [
+                (-15, -6.6, 4),
+                (-15.5, -7, 18),
+                (-9, -8, 31),
+                (2 + t * 0.1, -5.6, 38 + t * 0.4),
+                (8 + t * 0.16, -0.6, 34 + t),
+            ],
+            6,
+        ),
+        [2.6, 2.4, 1.5],
+        1,
+    )
     fold = f.chain(curve([(8, -6.6, 8), (8, -8, 20), (2, -8.6, 29), (4, -7, 37)], 5), [1.8, 1.4], 1)
     bowl = f.egg((-2, -11, 17), (7, 4.2, 11))
     whole = f.cut(f.blend(2.4, outer, rim, fold), bowl, soft=2)
-    hollow = f.cut(whole, f.grown(f.blend(5, f.egg((0, 1.4, 14), (14.4, 5.6, 19)), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)), -0.4))
+    hollow = f.cut(
+        whole,
+        f.grown(
+            f.blend(5, f.egg((0, 1.4, 14), (14.4, 5.6, 19)), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)), -0.4
+        ),
+    )
     ear = [f.whole(f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75))]
     if p.ring:
         a = np.linspace(0, 2 * np.pi, 41)[:-1]
         z = 33 + t * 0.18
         x = 4 + t * 0.04
-        ear += [tube('Cuff', p.cuff, np.column_stack([x + 11.4 * np.cos(a), 9.6 * np.sin(a) - 0.6, z + d + 2.4 * np.cos(a)]), 1.2, 12, closed=True) for d in (0, 3.4)]
+        ear += [
+            tube(
+                'Cuff',
+                p.cuff,
+                np.column_stack([x + 11.4 * np.cos(a), 9.6 * np.sin(a) - 0.6, z + d + 2.4 * np.cos(a)]),
+                1.2,
+                12,
+                closed=True,
+            )
+            for d in (0, 3.4)
+        ]
         ear.append(ball('Jewel', GREEN, (x - 1, -10.8, z + 1.6), 2.6, 16))
     k = p.size / 100
     ear = [b.scaled(k) for b in ear]
     other = [b.mirrored() for b in ear]
     worn = lambda bodies, s: moved(turned(bodies, 'y', s * 16), s * 74, -2, -18)
-    return moved(ear, 30 * k) + moved(other, -30 * k), lambda: worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)
+    return moved(ear, 30 * k) + moved(
+        other, -30 * k
+    ), lambda: worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)
 
 
 def headband(tint, inner=140.0, wide=9.0, name='Band'):
     """Lies flat and springs a little."""
     r = inner / 2
     path = [(x * 1.0, y * 1.18) for x, y in arc(r, -42, 222, 60)]
-    return cake([(union(stroke(path, [3.4, 4.6, 3.4]), move(circle(3.4), *path[0]), move(circle(3.4), *path[-1])), 0, wide, name, {'top': 0.8, 'foot': 0.6})], {name: tint})
+    return cake(
+        [
+            (
+                union(
+                    stroke(path, [3.4, 4.6, 3.4]), move(circle(3.4), *path[0]), move(circle(3.4), *path[-1])
+                ),
+                0,
+                wide,
+                name,
+                {'top': 0.8, 'foot': 0.6},
+            )
+        ],
+        {name: tint},
+    )
 
 
 @part(
-    id='curved_horns_headband', name='Horned headband', cat='cosplay', sub='Masks and headwear',
+    id='curved_horns_headband',
+    name='Horned headband',
+    cat='cosplay',
+    sub='Masks and headwear',
     blurb='Ribbed horns that curl back from a springy headband. Demon, ram or dragon: the rest is up to you.',
     note='Glue the horns on their pegs. Print them with supports.',
-    settings=[number('head', 'Headband width', 140, 115, 160, 1, 'mm'), number('long', 'Horn length', 100, 50, 150, 5, '%'), select('style', 'Horns', 'ram', {'ram': 'Curled', 'demon': 'Upright'}), color('horn', 'Horns', '#4a3340'), color('tip', 'Rings', MUSTARD), color('band', 'Band', INK)],
+    settings=[
+        number('head', 'Headband width', 140, 115, 160, 1, 'mm'),
+        number('long', 'Horn length', 100, 50, 150, 5, '%'),
+        select('style', 'Horns', 'ram', {'ram': 'Curled', 'demon': 'Upright'}),
+        color('horn', 'Horns', '#4a3340'),
+        color('tip', 'Rings', MUSTARD),
+        color('band', 'Band', INK),
+    ],
     look={'tilt': 10, 'turn': 16},
-)  # fmt: skip
+)
 def curved_horns_headband(p):
     k = p.long / 100
     if p.style == 'ram':
@@ -338,26 +688,57 @@ def curved_horns_headband(p):
     other = np.cross(way, side)
     a = np.linspace(0, 2 * np.pi, 41)[:-1]
     r = thick[7] * 1.04
-    horn.append(tube('Rings', p.tip, path[7] + r * (np.cos(a)[:, None] * side + np.sin(a)[:, None] * other), 2.2, 12, closed=True))
+    horn.append(
+        tube(
+            'Rings',
+            p.tip,
+            path[7] + r * (np.cos(a)[:, None] * side + np.sin(a)[:, None] * other),
+            2.2,
+            12,
+            closed=True,
+        )
+    )
     band = headband(p.band, p.head)
     top = p.head / 2 * 1.18
     up = moved(stand(band), 0, 4.5, p.head * 0.4)
     at = np.radians(52)
     x, z = p.head / 2 * np.cos(at), top * np.sin(at) + p.head * 0.4
     right = moved(turned(horn, 'y', 20), x, 0, z)
-    show = lambda: up + right + [b.mirrored() for b in right] + [b.scaled(p.head / 158).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
+    show = lambda: (
+        up
+        + right
+        + [b.mirrored() for b in right]
+        + [b.scaled(p.head / 158).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
+    )
     low = min(b.points[:, 2].min() for b in horn)
     # A flat cut at the foot glues well and holds on the plate.
-    flat = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], low * 0.45)])).moved(0, 0, -low * 0.45) for b in horn]
+    flat = [
+        b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], low * 0.45)])).moved(
+            0, 0, -low * 0.45
+        )
+        for b in horn
+    ]
     return band + moved(flat, -38, 12) + moved([b.mirrored() for b in flat], 38, 12), show
 
 
 @part(
-    id='pointed_fantasy_crown', name='Fantasy crown', cat='cosplay', sub='Masks and headwear',
+    id='pointed_fantasy_crown',
+    name='Fantasy crown',
+    cat='cosplay',
+    sub='Masks and headwear',
     blurb='High points, pearls and stones all around. Heavy is the head, light is the crown.',
-    settings=[number('head', 'Head width', 175, 140, 200, 1, 'mm', hint='Measured across; the crown is a little oval.'), number('high', 'Height', 78, 45, 120, 1, 'mm'), number('points', 'Points', 10, 6, 14), color('gold', 'Crown', MUSTARD), color('stone', 'Stones', RED), color('pearl', 'Pearls', CREAM)],
+    settings=[
+        number(
+            'head', 'Head width', 175, 140, 200, 1, 'mm', hint='Measured across; the crown is a little oval.'
+        ),
+        number('high', 'Height', 78, 45, 120, 1, 'mm'),
+        number('points', 'Points', 10, 6, 14),
+        color('gold', 'Crown', MUSTARD),
+        color('stone', 'Stones', RED),
+        color('pearl', 'Pearls', CREAM),
+    ],
     look={'tilt': 18, 'turn': 10},
-)  # fmt: skip
+)
 def pointed_fantasy_crown(p):
     r = p.head / 2 + 2.6
     long = 2 * np.pi * r
@@ -369,38 +750,118 @@ def pointed_fantasy_crown(p):
     for i in range(n):
         x = (i + 0.5) * s - long / 2
         top = h if i % 2 == 0 else h * 0.74
-        parts.append(soften(polygon([(x - s * 0.5, low - 1), (x - s * 0.16, low + (top - low) * 0.4), (x, top), (x + s * 0.16, low + (top - low) * 0.4), (x + s * 0.5, low - 1)]), 0.6, 0))
+        parts.append(
+            soften(
+                polygon(
+                    [
+                        (x - s * 0.5, low - 1),
+                        (x - s * 0.16, low + (top - low) * 0.4),
+                        (x, top),
+                        (x + s * 0.16, low + (top - low) * 0.4),
+                        (x + s * 0.5, low - 1),
+                    ]
+                ),
+                0.6,
+                0,
+            )
+        )
         holes.append(move(shape('drop', s * 0.17, (top - low) * 0.36), x, low + (top - low) * 0.2))
         gems.append((x, i))
         tips.append((x / r, top))
     form = union(*parts)
-    body = wrapped([(form, 0, 2.8, 'Crown'), (union(*holes), -1, 99, None)], {'Crown': p.gold}, (r, lambda a, z: r + 0.12 * z), 0, 4)
+    body = wrapped(
+        [(form, 0, 2.8, 'Crown'), (union(*holes), -1, 99, None)],
+        {'Crown': p.gold},
+        (r, lambda a, z: r + 0.12 * z),
+        0,
+        4,
+    )
     out_ = lambda z: r + 0.12 * z
-    body.append(lathe('Crown', p.gold, [(out_(0), 0), (out_(0) + 4.6, 0), (out_(4) + 4.6, 3.4), (out_(5) + 2.8, 5.4), (out_(low) + 2.8, low - 4.6), (out_(low) + 4.4, low - 3), (out_(low) + 4.4, low - 0.6), (out_(low) + 3, low), (out_(low), low)], 140))
+    body.append(
+        lathe(
+            'Crown',
+            p.gold,
+            [
+                (out_(0), 0),
+                (out_(0) + 4.6, 0),
+                (out_(4) + 4.6, 3.4),
+                (out_(5) + 2.8, 5.4),
+                (out_(low) + 2.8, low - 4.6),
+                (out_(low) + 4.4, low - 3),
+                (out_(low) + 4.4, low - 0.6),
+                (out_(low) + 3, low),
+                (out_(low), low),
+            ],
+            140,
+        )
+    )
     stones = []
     for x, i in gems:
         a = np.degrees(x / r)
         q, far = x / r, r + 4.4 + 0.06 * low
-        gem = lathe('Stones' if i % 2 == 0 else 'Second stones', p.stone if i % 2 == 0 else TEAL, [(0, -2), (low * 0.22, -2), (low * 0.22, 0), (low * 0.12, 1.8), (0, 1.8)], 4 if i % 2 else 28)
-        rim = lathe('Crown', p.gold, [(low * 0.19, -2.4), (low * 0.3, -2.4), (low * 0.3, 0.4), (low * 0.27, 1), (low * 0.19, 1)], 4 if i % 2 else 28)
-        stones += [b.turned('y', 90).turned('z', a).moved(far * np.cos(q), far * np.sin(q), low * 0.52) for b in (gem, rim)]
-    pearls = [ball('Pearls', p.pearl, ((r + 0.12 * z + 1.4) * np.cos(a), (r + 0.12 * z + 1.4) * np.sin(a), z), 3.4, 20) for a, z in tips]
+        gem = lathe(
+            'Stones' if i % 2 == 0 else 'Second stones',
+            p.stone if i % 2 == 0 else TEAL,
+            [(0, -2), (low * 0.22, -2), (low * 0.22, 0), (low * 0.12, 1.8), (0, 1.8)],
+            4 if i % 2 else 28,
+        )
+        rim = lathe(
+            'Crown',
+            p.gold,
+            [(low * 0.19, -2.4), (low * 0.3, -2.4), (low * 0.3, 0.4), (low * 0.27, 1), (low * 0.19, 1)],
+            4 if i % 2 else 28,
+        )
+        stones += [
+            b.turned('y', 90).turned('z', a).moved(far * np.cos(q), far * np.sin(q), low * 0.52)
+            for b in (gem, rim)
+        ]
+    pearls = [
+        ball(
+            'Pearls',
+            p.pearl,
+            ((r + 0.12 * z + 1.4) * np.cos(a), (r + 0.12 * z + 1.4) * np.sin(a), z),
+            3.4,
+            20,
+        )
+        for a, z in tips
+    ]
     crown = [b.scaled(0.97, 1.08, 1) for b in grounded(body + stones + pearls)]
     k = p.head / 188
     return crown, lambda: moved(crown, 0, 4 * k, 56 * k) + [b.scaled(k) for b in head(hair=BROWN)]
 
 
 @part(
-    id='crystal_spike_tiara', name='Crystal tiara', cat='cosplay', sub='Masks and headwear',
+    id='crystal_spike_tiara',
+    name='Crystal tiara',
+    cat='cosplay',
+    sub='Masks and headwear',
     blurb='Crystals grow from the forehead to the temples on a band that springs. For ice queens and moon witches.',
     note='Translucent filament catches the light.',
-    settings=[number('head', 'Head width', 150, 120, 170, 1, 'mm'), number('high', 'Longest crystal', 62, 30, 100, 2, 'mm'), number('count', 'Crystals', 13, 7, 17, 2), color('crystal', 'Crystals', '#9fd3e6'), color('second', 'Second color', LILAC), color('band', 'Band', '#c9ced8')],
+    settings=[
+        number('head', 'Head width', 150, 120, 170, 1, 'mm'),
+        number('high', 'Longest crystal', 62, 30, 100, 2, 'mm'),
+        number('count', 'Crystals', 13, 7, 17, 2),
+        color('crystal', 'Crystals', '#9fd3e6'),
+        color('second', 'Second color', LILAC),
+        color('band', 'Band', '#c9ced8'),
+    ],
     look={'tilt': 16, 'turn': 10},
-)  # fmt: skip
+)
 def crystal_spike_tiara(p):
     r = p.head / 2
     path = [(x, y) for x, y in arc(r, -205, 25, 70)]
-    band = cake([(union(stroke(path, [3.4, 6, 3.4]), move(circle(3.2), *path[0]), move(circle(3.2), *path[-1])), 0, 8, 'Band', {'top': 0.8, 'foot': 0.5})], {'Band': p.band})
+    band = cake(
+        [
+            (
+                union(stroke(path, [3.4, 6, 3.4]), move(circle(3.2), *path[0]), move(circle(3.2), *path[-1])),
+                0,
+                8,
+                'Band',
+                {'top': 0.8, 'foot': 0.5},
+            )
+        ],
+        {'Band': p.band},
+    )
     out, m = list(band), p.count // 2
     for i in range(-m, m + 1):
         u = abs(i) / m
@@ -413,6 +874,10 @@ def crystal_spike_tiara(p):
         # Points away from the face and to its own side.
         out.append(lean.moved(r * np.cos(np.radians(a)), r * np.sin(np.radians(a)), 1.4))
         if i % 2:
-            out.append(crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34).turned('x', 16).moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6))
+            out.append(
+                crystal('Crystals', p.crystal, size * 0.62, h * 0.5, 6, 0.34)
+                .turned('x', 16)
+                .moved((r + 4) * np.cos(np.radians(a)), (r + 4) * np.sin(np.radians(a)), 1.6)
+            )
     worn = [b.scaled(1, 1.16, 1).turned('x', -14).moved(0, 2, 60) for b in grounded(out)]
     return grounded(out), lambda: worn + head(hair='#3f3a52')

@@ -43,23 +43,60 @@ def rigid_heddle_table_loom(p):
     frame = diff(rect(outer, l, 10), rect(outer - 30, l - 34, 6))
     base = cake([(frame, 0, 9, 'Frame', {'top': 1.4, 'foot': 0.5})], {'Frame': p.frame})
     # Pegs for the warp on both beams, every other one further back.
-    pegs = [lathe('Frame', p.frame, [(0, 8), (1.3, 8), (1.3, 15), (0.8, 16), (0, 16)], 14).moved(x, s * (l / 2 - 7 - 4 * (i % 2))) for s in (-1, 1) for i, x in enumerate(xs)]
-    posts = [q for s in (-1, 1) for q in side('Frame', p.frame, diff(union(move(rect(30, 33), 0, 16.5), move(circle(15), 0, 30)), move(rect(4.4, 24), 0, 36)), 9, s * (outer / 2 - 7.5))]
+    pegs = [
+        lathe('Frame', p.frame, [(0, 8), (1.3, 8), (1.3, 15), (0.8, 16), (0, 16)], 14).moved(
+            x, s * (l / 2 - 7 - 4 * (i % 2))
+        )
+        for s in (-1, 1)
+        for i, x in enumerate(xs)
+    ]
+    posts = [
+        q
+        for s in (-1, 1)
+        for q in side(
+            'Frame',
+            p.frame,
+            diff(union(move(rect(30, 33), 0, 16.5), move(circle(15), 0, 30)), move(rect(4.4, 24), 0, 36)),
+            9,
+            s * (outer / 2 - 7.5),
+        )
+    ]
     h = 46.0
     slots = union(*[move(stroke([(0, -h / 2 + 10), (0, h / 2 - 10)], a * 0.34), x) for x in xs[::2]])
     eyes = union(*[move(circle(a * 0.26 + 0.3), x) for x in xs[1::2]])
-    heddle = cake([(rect(outer - 2, h, 5), 0, 3.6, 'Heddle', {'top': 0.8}), (union(slots, eyes), -1, 9, None)], {'Heddle': p.heddle})
+    heddle = cake(
+        [(rect(outer - 2, h, 5), 0, 3.6, 'Heddle', {'top': 0.8}), (union(slots, eyes), -1, 9, None)],
+        {'Heddle': p.heddle},
+    )
     shuttle = soften(diff(rect(w * 0.9, 24, 4), both(move(circle(7, squash=0.9), w * 0.45, 0))), 1.4)
     shuttle = cake([(shuttle, 0, 3, 'Shuttle', {'top': 0.8})], {'Shuttle': p.shuttle})
     up = stand(heddle, 0, 1.8, 36 + 6)
-    warp = [rod('Warp', CREAM, (x, -l / 2 + 8, 13), (x, 0, 42 if i % 2 else 30), 0.7, None, 6) for i, x in enumerate(xs)] + [rod('Warp', CREAM, (x, 0, 42 if i % 2 else 30), (x, l / 2 - 8, 13), 0.7, None, 6) for i, x in enumerate(xs)]
+    warp = [
+        rod('Warp', CREAM, (x, -l / 2 + 8, 13), (x, 0, 42 if i % 2 else 30), 0.7, None, 6)
+        for i, x in enumerate(xs)
+    ] + [
+        rod('Warp', CREAM, (x, 0, 42 if i % 2 else 30), (x, l / 2 - 8, 13), 0.7, None, 6)
+        for i, x in enumerate(xs)
+    ]
     woven = []
     for k in range(int(l * 0.26 / 4)):
         y = -l / 2 + 14 + k * 4
         z = 13 + (y + l / 2 - 8) / (l / 2 - 8) * 23
-        woven.append(rod('Weft', (RED, RED, BLUSH, BLUSH, MUSTARD, MUSTARD, TEAL, TEAL)[k % 8], (xs[0] - 2, y, z), (xs[-1] + 2, y, z), 2.3, None, 10))
+        woven.append(
+            rod(
+                'Weft',
+                (RED, RED, BLUSH, BLUSH, MUSTARD, MUSTARD, TEAL, TEAL)[k % 8],
+                (xs[0] - 2, y, z),
+                (xs[-1] + 2, y, z),
+                2.3,
+                None,
+                10,
+            )
+        )
     lying = [b.turned('z', -18).moved(-outer * 0.66, -l * 0.36) for b in shuttle]
-    return base + pegs + posts + moved(heddle, 0, l / 2 + 30) + shuttle, base + pegs + posts + up + warp + woven + lying
+    return base + pegs + posts + moved(
+        heddle, 0, l / 2 + 30
+    ) + shuttle, base + pegs + posts + up + warp + woven + lying
 
 
 @part(
@@ -84,12 +121,35 @@ def snap_cross_stitch_frame(p):
     gap = offset(inner, 0.15 + p.cloth)
     outer = offset(gap, 6)
     # A bead on one frame snaps into a groove of the other.
-    a = cake([(diff(inner, room), 0, 8, 'Inner', {'foot': 0.4}), (diff(offset(inner, 0.5), room), 3.4, 4.6, 'Inner')], {'Inner': p.inner})
+    a = cake(
+        [
+            (diff(inner, room), 0, 8, 'Inner', {'foot': 0.4}),
+            (diff(offset(inner, 0.5), room), 3.4, 4.6, 'Inner'),
+        ],
+        {'Inner': p.inner},
+    )
     eye = diff(move(circle(8), 0, h / 2 + 15), move(circle(4), 0, h / 2 + 16))
-    b = cake([(diff(union(outer, eye), gap), 0, 8, 'Outer', {'top': 1.2, 'foot': 0.4}), (offset(gap, 0.6), 3.2, 4.8, None)], {'Outer': p.outer})
+    b = cake(
+        [
+            (diff(union(outer, eye), gap), 0, 8, 'Outer', {'top': 1.2, 'foot': 0.4}),
+            (offset(gap, 0.6), 3.2, 4.8, None),
+        ],
+        {'Outer': p.outer},
+    )
     cloth = cake([(offset(inner, 0), 8, 8.5, 'Fabric')], {'Fabric': '#fbf6ea'})
     k = min(w, h) * 0.66 / 13
-    heart = ['..11...11..', '.1111.1111.', '11211111111', '12211111111', '11111111111', '.111111111.', '..1111111..', '...11111...', '....111....', '.....1.....']
+    heart = [
+        '..11...11..',
+        '.1111.1111.',
+        '11211111111',
+        '12211111111',
+        '11111111111',
+        '.111111111.',
+        '..1111111..',
+        '...11111...',
+        '....111....',
+        '.....1.....',
+    ]
     stitches = {'1': [], '2': [], '3': []}
     for j, line in enumerate(heart):
         for i, c in enumerate(line):
@@ -97,8 +157,17 @@ def snap_cross_stitch_frame(p):
                 stitches[c] += move(rect(k * 0.86, k * 0.86, k * 0.2), (i - 5) * k, (5 - j) * k)
     for i in range(int(w / k) - 2):
         for s in (-1, 1):
-            stitches['3'] += move(spin(rect(k * 0.7, k * 0.7), 45), (i - (int(w / k) - 3) / 2) * k, s * (h / 2 - k * 1.4))
-    art = cake([(stitches['1'], 8.5, 9.1, 'Red'), (stitches['2'], 8.5, 9.1, 'Pink'), (stitches['3'], 8.5, 9.1, 'Green')], {'Red': RED, 'Pink': '#f6b8a8', 'Green': GREEN})
+            stitches['3'] += move(
+                spin(rect(k * 0.7, k * 0.7), 45), (i - (int(w / k) - 3) / 2) * k, s * (h / 2 - k * 1.4)
+            )
+    art = cake(
+        [
+            (stitches['1'], 8.5, 9.1, 'Red'),
+            (stitches['2'], 8.5, 9.1, 'Pink'),
+            (stitches['3'], 8.5, 9.1, 'Green'),
+        ],
+        {'Red': RED, 'Pink': '#f6b8a8', 'Green': GREEN},
+    )
     # Inside each other they would print into one piece.
     return a + moved(b, w + 17 + p.cloth), a + b + cloth + art
 
@@ -121,31 +190,72 @@ def snap_cross_stitch_frame(p):
 )
 def tilting_hoop_stand(p):
     h, f = p.high, p.foot
-    foot = soften(union(circle(f * 0.3), *[spin(stroke([(0, 0), (f / 2, 0)], [44, 26]), a) for a in (-90, 30, 150)]), 0, 14)
-    base = cake([(foot, 0, 8, 'Stand', {'top': 2.4, 'foot': 0.5}), (rect(20.4, 12.4), 3, 30, None)], {'Stand': p.stand})
+    foot = soften(
+        union(circle(f * 0.3), *[spin(stroke([(0, 0), (f / 2, 0)], [44, 26]), a) for a in (-90, 30, 150)]),
+        0,
+        14,
+    )
+    base = cake(
+        [(foot, 0, 8, 'Stand', {'top': 2.4, 'foot': 0.5}), (rect(20.4, 12.4), 3, 30, None)],
+        {'Stand': p.stand},
+    )
     post = soften(union(stroke([(0, 10), (0, h)], [22, 18]), move(circle(13), 0, h)), 0, 8)
     post = diff(union(post, move(rect(20, 14), 0, 5)), move(circle(2.7), 0, h))
     post = inter(post, move(rect(60, 400), 0, 200 - 1))
-    pole = cake([(post, 0, 12, 'Stand', {'top': 1, 'foot': 0.4}), (move(circle(14), 0, h), 8, 20, None)], {'Stand': p.stand})
+    pole = cake(
+        [(post, 0, 12, 'Stand', {'top': 1, 'foot': 0.4}), (move(circle(14), 0, h), 8, 20, None)],
+        {'Stand': p.stand},
+    )
     # The clamp's two jaws spring onto the hoop's rim.
     g = p.hoop + 0.3
-    jaw = union(stroke([(0, 0), (0, 24)], 18), stroke([(-g / 2 - 3, 30), (-g / 2 - 3, 58)], 6), stroke([(g / 2 + 3, 30), (g / 2 + 3, 58)], 6), stroke([(-g / 2 - 3, 30), (g / 2 + 3, 30)], 8), circle(13))
+    jaw = union(
+        stroke([(0, 0), (0, 24)], 18),
+        stroke([(-g / 2 - 3, 30), (-g / 2 - 3, 58)], 6),
+        stroke([(g / 2 + 3, 30), (g / 2 + 3, 58)], 6),
+        stroke([(-g / 2 - 3, 30), (g / 2 + 3, 30)], 8),
+        circle(13),
+    )
     bumps = both(move(circle(1.2), g / 2, 56))
     jaw = diff(soften(union(jaw, bumps), 0, 1.5), move(circle(2.7), 0, 0))
-    clamp = cake([(jaw, 0, 12, 'Clamp', {'top': 1, 'foot': 0.4}), (circle(14), 8, 20, None)], {'Clamp': p.arm})
+    clamp = cake(
+        [(jaw, 0, 12, 'Clamp', {'top': 1, 'foot': 0.4}), (circle(14), 8, 20, None)], {'Clamp': p.arm}
+    )
     pole_up = moved(turned(stand(pole), 'z', 90), -6, 0, 3.4)
     # The jaw leans with the hoop; both turn about the bolt.
     lean = -34
     up = [b.turned('x', 90).turned('z', -90).moved(6 + 4, 0, 0) for b in clamp]
     R = 74
-    ring_ = [lathe('Hoop', WOOD, [(R, 0), (R + 5, 0), (R + 5, g - 0.4), (R, g - 0.4)], 96), lathe('Hoop', '#d9a869', [(R + 5.4, 0), (R + 10, 0), (R + 10, g - 0.4), (R + 5.4, g - 0.4)], 96)]
+    ring_ = [
+        lathe('Hoop', WOOD, [(R, 0), (R + 5, 0), (R + 5, g - 0.4), (R, g - 0.4)], 96),
+        lathe('Hoop', '#d9a869', [(R + 5.4, 0), (R + 10, 0), (R + 10, g - 0.4), (R + 5.4, g - 0.4)], 96),
+    ]
     fabric = cake([(circle(R + 1), g - 1, g - 0.4, 'Fabric')], {'Fabric': '#fbf6ea'})
     flower = shape('daisy', 62)
-    stitched = cake([(move(flower, 0, 8), g - 0.4, g + 0.5, 'Flower', {}), (move(circle(9), 0, 8), g - 0.4, g + 1, 'Middle'), (union(stroke(curve([(0, -20), (-5, -38), (2, -56)]), 3), move(spin(shape('leaf', 99, 26), -60), 12, -42)), g - 0.4, g + 0.3, 'Stem')], {'Flower': RED, 'Middle': MUSTARD, 'Stem': GREEN})
+    stitched = cake(
+        [
+            (move(flower, 0, 8), g - 0.4, g + 0.5, 'Flower', {}),
+            (move(circle(9), 0, 8), g - 0.4, g + 1, 'Middle'),
+            (
+                union(
+                    stroke(curve([(0, -20), (-5, -38), (2, -56)]), 3),
+                    move(spin(shape('leaf', 99, 26), -60), 12, -42),
+                ),
+                g - 0.4,
+                g + 0.3,
+                'Stem',
+            ),
+        ],
+        {'Flower': RED, 'Middle': MUSTARD, 'Stem': GREEN},
+    )
     hoop = [b.turned('x', 90).moved(0, g / 2, R + 36) for b in ring_ + fabric + stitched]
     head = [b.turned('x', lean).moved(0, 0, h + 3.4) for b in up + hoop]
-    bolt = [rod('Bolt', props.SILVER, (-14, 0, h + 3.4), (18, 0, h + 3.4), 2.4), rod('Bolt', props.SILVER, (14, 0, h + 3.4), (18, 0, h + 3.4), 6)]
-    return base + moved(pole, f / 2 + 22, -h / 2) + moved(clamp, f / 2 + 54, -30), base + pole_up + head + bolt
+    bolt = [
+        rod('Bolt', props.SILVER, (-14, 0, h + 3.4), (18, 0, h + 3.4), 2.4),
+        rod('Bolt', props.SILVER, (14, 0, h + 3.4), (18, 0, h + 3.4), 6),
+    ]
+    return base + moved(pole, f / 2 + 22, -h / 2) + moved(
+        clamp, f / 2 + 54, -30
+    ), base + pole_up + head + bolt
 
 
 @part(
@@ -166,7 +276,10 @@ def tilting_hoop_stand(p):
 def swirl_slot_yarn_bowl(p):
     r, h = p.wide / 2, p.high
     t = 3.2
-    shape_ = lambda a, z: r * (0.62 + 0.38 * np.sin(np.pi / 2 * np.clip(z / h * 1.25, 0, 1)) ** 0.8) - 0.05 * r * np.clip(z / h - 0.75, 0, 1) * 4
+    shape_ = lambda a, z: (
+        r * (0.62 + 0.38 * np.sin(np.pi / 2 * np.clip(z / h * 1.25, 0, 1)) ** 0.8)
+        - 0.05 * r * np.clip(z / h - 0.75, 0, 1) * 4
+    )
     mean = r * 0.95
     long = 2 * np.pi * mean
     # The slot begins at the rim and curls up like a snail.
@@ -175,18 +288,67 @@ def swirl_slot_yarn_bowl(p):
     curl = np.column_stack([q * np.cos(turn + 0.3), h * 0.55 + q * np.sin(turn + 0.3)])
     way = np.vstack([curl, curve([curl[-1], curl[-1] + (-h * 0.06, h * 0.12), (h * 0.16, h + 4)], 10)[1:]])
     slot = stroke(way, 6.4)
-    wall = wrapped([(move(rect(long, h), 0, h / 2), 0, t, 'Bowl', {}), (move(slot, -long / 4), -2, 12, None)], {'Bowl': p.bowl}, (mean, shape_), 0, 2.2)
-    foot = [lathe('Bowl', p.bowl, [(0, 0), (shape_(0, 0) + t - 0.2, 0), (shape_(0, 0) + t - 0.2, 2), (shape_(0, 2), 3.4), (0, 3.4)], 96)]
+    wall = wrapped(
+        [(move(rect(long, h), 0, h / 2), 0, t, 'Bowl', {}), (move(slot, -long / 4), -2, 12, None)],
+        {'Bowl': p.bowl},
+        (mean, shape_),
+        0,
+        2.2,
+    )
+    foot = [
+        lathe(
+            'Bowl',
+            p.bowl,
+            [(0, 0), (shape_(0, 0) + t - 0.2, 0), (shape_(0, 0) + t - 0.2, 2), (shape_(0, 2), 3.4), (0, 3.4)],
+            96,
+        )
+    ]
     out = wall + foot
     if p.style == 'dots':
         n = 8
         hearts = [move(shape('heart', h * 0.2), -long / 4 + long * i / n, h * 0.56) for i in range(1, n)]
-        out += wrapped([(union(*hearts), 0, 1.6, 'Hearts')], {'Hearts': p.art}, (mean, lambda a, z: shape_(a, z) + t - 0.4), 0, 1.5)
+        out += wrapped(
+            [(union(*hearts), 0, 1.6, 'Hearts')],
+            {'Hearts': p.art},
+            (mean, lambda a, z: shape_(a, z) + t - 0.4),
+            0,
+            1.5,
+        )
     else:
-        out += [lathe('Hearts', p.art, [(shape_(0, h * 0.08) + t - 1.6, h * 0.05), (shape_(0, h * 0.08) + t + 1.2, h * 0.05 + 2.6), (shape_(0, h * 0.1) + t + 1.2, h * 0.05 + 4), (shape_(0, h * 0.1) + t - 1.6, h * 0.05 + 6.6)], 96)]
+        out += [
+            lathe(
+                'Hearts',
+                p.art,
+                [
+                    (shape_(0, h * 0.08) + t - 1.6, h * 0.05),
+                    (shape_(0, h * 0.08) + t + 1.2, h * 0.05 + 2.6),
+                    (shape_(0, h * 0.1) + t + 1.2, h * 0.05 + 4),
+                    (shape_(0, h * 0.1) + t - 1.6, h * 0.05 + 6.6),
+                ],
+                96,
+            )
+        ]
     wool = moved(yarn(RED, r * 0.66), 0, 0, 8)
     a = curl[10]
-    tail = [tube('Yarn', RED, curve([(-6, -r * 0.5, h * 0.75), (a[0] * 0.9, -r * 0.92, h * 0.55), (a[0], -r - 8, h * 0.5), (12, -r - 26, 10), (60, -r - 34, 2), (96, -r - 12, 2)], 10), 1.8, 10)]
+    tail = [
+        tube(
+            'Yarn',
+            RED,
+            curve(
+                [
+                    (-6, -r * 0.5, h * 0.75),
+                    (a[0] * 0.9, -r * 0.92, h * 0.55),
+                    (a[0], -r - 8, h * 0.5),
+                    (12, -r - 26, 10),
+                    (60, -r - 34, 2),
+                    (96, -r - 12, 2),
+                ],
+                10,
+            ),
+            1.8,
+            10,
+        )
+    ]
     return on_plate(out), out + wool + tail
 
 
@@ -214,7 +376,10 @@ def colorwork_yarn_guide_ring(p):
         a = 90 + (i - (p.yarns - 1) / 2) * spread
         eye = diff(circle(4), circle(1.9), spin(move(rect(5, 1.3), 3), 38))
         loop = soften(eye, 0.4, 0)
-        out += [b.turned('z', a - 90).moved((r + 5) * np.cos(np.radians(a)), (r + 5) * np.sin(np.radians(a))) for b in cake([(loop, 0, 9, 'Loops', {'top': 0.8, 'foot': 0.4})], {'Loops': p.loops})]
+        out += [
+            b.turned('z', a - 90).moved((r + 5) * np.cos(np.radians(a)), (r + 5) * np.sin(np.radians(a)))
+            for b in cake([(loop, 0, 9, 'Loops', {'top': 0.8, 'foot': 0.4})], {'Loops': p.loops})
+        ]
     # On the finger that guides the yarns.
     k = (p.finger - 0.4) / 17.6
     up = moved(turned(out, 'z', 180), 0, 0, 26)
@@ -223,7 +388,25 @@ def colorwork_yarn_guide_ring(p):
     for i, tint in zip(range(p.yarns), (TEAL, MUSTARD, GREEN, NIGHT)):
         a = np.radians(-90 + (i - (p.yarns - 1) / 2) * spread)
         x, y = (r + 5) * np.cos(a), (r + 5) * np.sin(a)
-        threads.append(tube('Yarn', tint, curve([(-46 + 12 * i, 4 - 40 * i, -52), (-34 + 8 * i, -8 - 16 * i, -10), (x, y, 24), (x, y, 36), (x + 30, y - 4, 52), (x + 66, y, 44)], 8), 1.1, 8))
+        threads.append(
+            tube(
+                'Yarn',
+                tint,
+                curve(
+                    [
+                        (-46 + 12 * i, 4 - 40 * i, -52),
+                        (-34 + 8 * i, -8 - 16 * i, -10),
+                        (x, y, 24),
+                        (x, y, 36),
+                        (x + 30, y - 4, 52),
+                        (x + 66, y, 44),
+                    ],
+                    8,
+                ),
+                1.1,
+                8,
+            )
+        )
     return out, lambda: up + balls + threads + scaled(pointing(sleeve=CREAM), k)
 
 
@@ -244,13 +427,29 @@ def colorwork_yarn_guide_ring(p):
     look={'tilt': 62, 'turn': -10},
 )
 def knitting_needle_size_gauge(p):
-    sizes = [(2, '0'), (2.5, '1.5'), (3, '2.5'), (3.5, '4'), (4, '6'), (4.5, '7'), (5, '8'), (5.5, '9'), (6, '10'), (7, '10.75'), (8, '11'), (9, '13'), (10, '15')]
+    sizes = [
+        (2, '0'),
+        (2.5, '1.5'),
+        (3, '2.5'),
+        (3.5, '4'),
+        (4, '6'),
+        (4.5, '7'),
+        (5, '8'),
+        (5.5, '9'),
+        (6, '10'),
+        (7, '10.75'),
+        (8, '11'),
+        (9, '13'),
+        (10, '15'),
+    ]
     k = p.wide / 125
     s = lambda region: [a * k for a in region]
     body = wave(38, 13, 7)
     body = s([q * (1.2, 0.98) for q in body])
     head = s(move(spin(circle(13, squash=1.3), 12), -52, 12))
-    ears = s(union(move(spin(circle(4, squash=2.2), 66), -40, 24), move(spin(circle(4, squash=2.2), -50), -64, 24)))
+    ears = s(
+        union(move(spin(circle(4, squash=2.2), 66), -40, 24), move(spin(circle(4, squash=2.2), -50), -64, 24))
+    )
     tuft = s(union(*[move(circle(6), x, y) for x, y in ((-58, 27), (-50, 30), (-43, 27))]))
     legs = s(union(*[stroke([(x, -26), (x, -50)], 10) for x in (-22, -8, 12, 26)]))
     spots = []
@@ -263,7 +462,16 @@ def knitting_needle_size_gauge(p):
             spots.append((x + wide / 2 + 1, y, d, us))
             x += wide
     holes = union(*[move(circle((d + p.play) / 2), x * k, y * k) for x, y, d, _ in spots])
-    numbers = union(*[move(text(f'{d:g}' if p.unit == 'mm' else us, 4.6 * k, 'montserrat', fit=(10.4 * k, 4.6 * k)), x * k, (y - 5 - d / 2) * k) for x, y, d, us in spots])
+    numbers = union(
+        *[
+            move(
+                text(f'{d:g}' if p.unit == 'mm' else us, 4.6 * k, 'montserrat', fit=(10.4 * k, 4.6 * k)),
+                x * k,
+                (y - 5 - d / 2) * k,
+            )
+            for x, y, d, us in spots
+        ]
+    )
     eyes = s(union(move(circle(2), -57, 13), move(circle(2), -47, 15)))
     return cake(
         [
@@ -303,11 +511,39 @@ def shape_stitch_markers(p):
         art, lines = drawing(kinds[i % 6], p.size)
         top = box(art)[3]
         # A hook with a springy end: the yarn slips in at its side.
-        hook = stroke(np.vstack([[(0, top - p.size * 0.3)], curve([(-1, top), (-2.4, top + 2), (-4, top + 7), (0, top + 11), (4, top + 7), (2.6, top + 2.4)], 8)]), 1.7)
-        one = cake([(union(art, hook), 0, 2.2, name, {'top': 0.5}), (inter(lines, offset(art, -0.5)) if lines else [], 1.4, 3, None)], {name: tint})
+        hook = stroke(
+            np.vstack(
+                [
+                    [(0, top - p.size * 0.3)],
+                    curve(
+                        [
+                            (-1, top),
+                            (-2.4, top + 2),
+                            (-4, top + 7),
+                            (0, top + 11),
+                            (4, top + 7),
+                            (2.6, top + 2.4),
+                        ],
+                        8,
+                    ),
+                ]
+            ),
+            1.7,
+        )
+        one = cake(
+            [
+                (union(art, hook), 0, 2.2, name, {'top': 0.5}),
+                (inter(lines, offset(art, -0.5)) if lines else [], 1.4, 3, None),
+            ],
+            {name: tint},
+        )
         parts.append(one)
     n = 4 if p.count > 4 else p.count
-    flat = [b for i, one in enumerate(parts) for b in moved(one, (i % n) * (p.size + 6), -(i // n) * (p.size + 17))]
+    flat = [
+        b
+        for i, one in enumerate(parts)
+        for b in moved(one, (i % n) * (p.size + 6), -(i // n) * (p.size + 17))
+    ]
     return flat
 
 
@@ -338,15 +574,30 @@ def crochet_hook_case(p):
     outer = rect(w, l, 9)
     step = (w - 2 * t - 4) / p.count
     rests = union(*[move(rect(w - 2 * t + 0.2, 8), 0, y) for y in (-l * 0.3, l * 0.28)])
-    grooves = union(*[move(rect(min(step - 1.6, p.thick + 0.5), l - 2 * t - 3, 2), -w / 2 + t + 2 + step * (i + 0.5)) for i in range(p.count)])
+    grooves = union(
+        *[
+            move(rect(min(step - 1.6, p.thick + 0.5), l - 2 * t - 3, 2), -w / 2 + t + 2 + step * (i + 0.5))
+            for i in range(p.count)
+        ]
+    )
     flower, lines = drawing('daisy', w * 0.62)
 
     def half_(x, layers):
-        return cake([(move(r[0], x), *r[1:]) for r in [(outer, 0, high, 'Case', {'foot': 0.8}), *layers]], {'Case': p.case, 'Flower': p.art})
+        return cake(
+            [(move(r[0], x), *r[1:]) for r in [(outer, 0, high, 'Case', {'foot': 0.8}), *layers]],
+            {'Case': p.case, 'Flower': p.art},
+        )
 
     room = offset(outer, -t)
     tray = half_(at, [(room, t, 99, None), (diff(rests, grooves), t, high - 0.4, 'Case')])
-    lid = half_(-at, [(room, t, 99, None), (mirror(flower), 0, 0.8, 'Flower'), (inter(mirror(lines), flower) if lines else [], 0, 0.8, 'Case')])
+    lid = half_(
+        -at,
+        [
+            (room, t, 99, None),
+            (mirror(flower), 0, 0.8, 'Flower'),
+            (inter(mirror(lines), flower) if lines else [], 0, 0.8, 'Case'),
+        ],
+    )
     left, right = hinge(l - 24, high, p.case)
     body = tray + lid + left + right
     hooks = []
@@ -355,6 +606,16 @@ def crochet_hook_case(p):
         tint = (RED, MUSTARD, TEAL, BLUSH, GREEN, NIGHT, WOOD, CREAM, GREY)[i]
         r = 2 + i * 0.35
         z, y0 = t + p.thick / 2, -p.hook / 2
-        hooks += [tube('Handle', tint, [(x, y0 + 4, z), (x, y0 + p.hook * 0.4, z), (x, y0 + p.hook * 0.6, z)], [p.thick * 0.42, p.thick * 0.46, p.thick * 0.34], 20), rod('Hook', props.SILVER, (x, y0 + p.hook * 0.55, z), (x, y0 + p.hook - 5, z), r, r * 0.8, 16), ball('Hook', props.SILVER, (x, y0 + p.hook - 4, z), (r, r * 1.6, r), 14)]
+        hooks += [
+            tube(
+                'Handle',
+                tint,
+                [(x, y0 + 4, z), (x, y0 + p.hook * 0.4, z), (x, y0 + p.hook * 0.6, z)],
+                [p.thick * 0.42, p.thick * 0.46, p.thick * 0.34],
+                20,
+            ),
+            rod('Hook', props.SILVER, (x, y0 + p.hook * 0.55, z), (x, y0 + p.hook - 5, z), r, r * 0.8, 16),
+            ball('Hook', props.SILVER, (x, y0 + p.hook - 4, z), (r, r * 1.6, r), 14),
+        ]
     shut = turned(lid + left, 'y', 128, (0, 0, high))
     return body, tray + right + shut + hooks

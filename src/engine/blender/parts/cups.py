@@ -20,7 +20,20 @@ from .settings import text as words
 def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
     """A big insulated cup with lid and straw, for pictures."""
     out = [
-        lathe('Tumbler', color, [(0, 0), (foot - 1, 0), (foot, 1), (foot + 1, high * 0.42), (top, high * 0.55), (top, high - 4), (0, high - 4)], 72),
+        lathe(
+            'Tumbler',
+            color,
+            [
+                (0, 0),
+                (foot - 1, 0),
+                (foot, 1),
+                (foot + 1, high * 0.42),
+                (top, high * 0.55),
+                (top, high - 4),
+                (0, high - 4),
+            ],
+            72,
+        ),
         lathe('Steel', props.SILVER, [(0, high - 4), (top, high - 4), (top, high), (0, high)], 72),
         lathe('Cover', CREAM, [(0, high), (top - 2, high), (top - 3, high + 6), (0, high + 6)], 72),
     ]
@@ -36,7 +49,16 @@ def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
     note='Two screws into a stud or good plugs. Up to 3 kg.',
     settings=[
         number('count', 'Tumblers', 2, 1, 2),
-        number('wide', 'Tumbler width', 78, 65, 98, 1, 'mm', hint='Measured where it shall rest, below its widest place.'),
+        number(
+            'wide',
+            'Tumbler width',
+            78,
+            65,
+            98,
+            1,
+            'mm',
+            hint='Measured where it shall rest, below its widest place.',
+        ),
         color('shelf', 'Shelf', WOOD),
     ],
     look={'tilt': 18, 'turn': 26, 'wall': True},
@@ -56,7 +78,11 @@ def tumbler_wall_shelf(p):
     for x in [-long / 2 + 3, *[(a + b) / 2 for a, b in zip(at, at[1:])], long / 2 - 3]:
         # In front of the back, in view from the side.
         out += [b.scaled(1, -1, 1) for b in side('Shelf', p.shelf, polygon([(0, 5), (34, 5), (0, 40)]), 5, x)]
-    cups = [b.moved(x, -deep / 2 - 1, -95) for x, tint in zip(at, (TEAL, BLUSH, MUSTARD)) for b in tumbler(w / 2 - 1.5, w / 2 + 7, 180, tint, CREAM)]
+    cups = [
+        b.moved(x, -deep / 2 - 1, -95)
+        for x, tint in zip(at, (TEAL, BLUSH, MUSTARD))
+        for b in tumbler(w / 2 - 1.5, w / 2 + 7, 180, tint, CREAM)
+    ]
     return out, out + cups
 
 
@@ -65,7 +91,7 @@ def tumbler_wall_shelf(p):
     name='Letter wine glass charms',
     cat='cups',
     sub='Cups and glasses',
-    blurb='A letter for each guest snaps around the stem, so every glass finds its way back. Write your guests\' initials.',
+    blurb="A letter for each guest snaps around the stem, so every glass finds its way back. Write your guests' initials.",
     note='Small parts: not for children under 3.',
     settings=[
         words('letters', 'Letters', 'AJMT', 8),
@@ -85,16 +111,51 @@ def letter_wine_glass_charms(p):
         letter = tied(text(char, p.high, p.font, thick=0.3) or shape('star', p.high), 3)
         y = box(letter)[3]
         clip = move(c_clip(r, 2.6, 84), 0, y + r + 1.8)
-        out.append(cake([(soften(union(letter, clip, move(rect(3.4, 5), 0, y)), 0, 0.8), 0, 3.4, f'Color {i % 3 + 1}', {'top': 0.8, 'foot': 0.3})], {f'Color {i % 3 + 1}': tints[i % 3]}))
+        out.append(
+            cake(
+                [
+                    (
+                        soften(union(letter, clip, move(rect(3.4, 5), 0, y)), 0, 0.8),
+                        0,
+                        3.4,
+                        f'Color {i % 3 + 1}',
+                        {'top': 0.8, 'foot': 0.3},
+                    )
+                ],
+                {f'Color {i % 3 + 1}': tints[i % 3]},
+            )
+        )
     half_ = (len(out) + 1) // 2
     flat = row(out, 5)
     if len(out) > 4:
         flat = moved(row(out[:half_], 5), 0, p.high + p.stem + 12) + row(out[half_:], 5)
-    wine = lathe('Glass', '#dfe6e2', [(0, 0), (33, 0), (33, 1.2), (5, 3), (3.6, 8), (3.6, 62), (8, 68), *curve([(30, 84), (36, 104), (31, 140)], 8).tolist(), (29.6, 140), *curve([(34.4, 104), (28.6, 85), (0, 71)], 8).tolist()], 72)
-    red = lathe('Wine', '#8f2436', [(0, 72), *curve([(28.4, 86), (34, 104)], 6).tolist(), (34, 106), (0, 106)], 64)
+    wine = lathe(
+        'Glass',
+        '#dfe6e2',
+        [
+            (0, 0),
+            (33, 0),
+            (33, 1.2),
+            (5, 3),
+            (3.6, 8),
+            (3.6, 62),
+            (8, 68),
+            *curve([(30, 84), (36, 104), (31, 140)], 8).tolist(),
+            (29.6, 140),
+            *curve([(34.4, 104), (28.6, 85), (0, 71)], 8).tolist(),
+        ],
+        72,
+    )
+    red = lathe(
+        'Wine', '#8f2436', [(0, 72), *curve([(28.4, 86), (34, 104)], 6).tolist(), (34, 106), (0, 106)], 64
+    )
     lay = turned(out[0], 'x', 90)
     glasses = [wine, red] + moved(lay, 0, -6, 30)
-    side_ = [b.moved(64 + i * 4, -24 + i * 34, 0) for i, one in enumerate(out[1:3]) for b in turned(one, 'z', 14 - 26 * i)]
+    side_ = [
+        b.moved(64 + i * 4, -24 + i * 34, 0)
+        for i, one in enumerate(out[1:3])
+        for b in turned(one, 'z', 14 - 26 * i)
+    ]
     return flat, glasses + side_
 
 
@@ -119,16 +180,52 @@ def name_bottle_stopper(p):
     word = text(p.name, 26, p.font, fit=(p.long, 32), thick=0.6) or shape('heart', 30)
     x0, y0, x1, _ = box(word)
     foot = move(rect(16, 9, 1), 0, y0 - 1)
-    sign = cake([(tied(union(word, foot, move(rect(min(x1 - x0, 44), 3.4, 1.6), 0, y0 + 1.8)), 4), 0, 6.4, 'Word', {'top': 1})], {'Word': p.letters})
+    sign = cake(
+        [
+            (
+                tied(union(word, foot, move(rect(min(x1 - x0, 44), 3.4, 1.6), 0, y0 + 1.8)), 4),
+                0,
+                6.4,
+                'Word',
+                {'top': 1},
+            )
+        ],
+        {'Word': p.letters},
+    )
     r = p.neck / 2
-    plug = [(0, 5), (14.6, 5), (14.6, 7), (r + 0.5, 8), (r + 0.5, 13), (r - 0.4, 14), (r + 0.2, 17), (r - 0.7, 19), (r - 0.1, 22), (r - 1.2, 24), (r - 1.6, 32), (r - 3, 33.4), (0, 33.4)]
+    plug = [
+        (0, 5),
+        (14.6, 5),
+        (14.6, 7),
+        (r + 0.5, 8),
+        (r + 0.5, 13),
+        (r - 0.4, 14),
+        (r + 0.2, 17),
+        (r - 0.7, 19),
+        (r - 0.1, 22),
+        (r - 1.2, 24),
+        (r - 1.6, 32),
+        (r - 3, 33.4),
+        (0, 33.4),
+    ]
     # It prints with the slot for the word downwards.
-    body = cake([(circle(16.4), 0, 6, 'Stopper', {'foot': 0.6, 'top': 1}), (rect(16.4, 6.8), 0, 5, None)], {'Stopper': p.stopper})
+    body = cake(
+        [(circle(16.4), 0, 6, 'Stopper', {'foot': 0.6, 'top': 1}), (rect(16.4, 6.8), 0, 5, None)],
+        {'Stopper': p.stopper},
+    )
     body.append(lathe('Stopper', p.stopper, plug, 72))
     standing = stand(sign, 0, 3.2, -(y0 - 5.5) - 5)
-    neck = lathe('Bottle', '#355c3a', [(r + 0.7, -60), (r + 5, -60), (r + 4, -8), (r + 6.4, -7), (r + 6.4, 0), (r + 0.7, 0)], 64)
+    neck = lathe(
+        'Bottle',
+        '#355c3a',
+        [(r + 0.7, -60), (r + 5, -60), (r + 4, -8), (r + 6.4, -7), (r + 6.4, 0), (r + 0.7, 0)],
+        64,
+    )
     shoulder = lathe('Bottle', '#355c3a', [(0, -110), (38, -110), (38, -92), (r + 5, -58), (0, -58)], 64)
-    return row([sign, body], 8), moved(standing, 0, 0, 6) + moved(turned(body, 'x', 180), 0, 0, 6) + [neck, shoulder]
+    return row([sign, body], 8), moved(standing, 0, 0, 6) + moved(turned(body, 'x', 180), 0, 0, 6) + [
+        neck,
+        shoulder,
+    ]
 
 
 @part(
@@ -138,7 +235,12 @@ def name_bottle_stopper(p):
     sub='Sleeves and koozies',
     blurb='A honeycomb shell around your can: air in its cells keeps the drink cold and your hand dry.',
     settings=[
-        select('can', 'Can', 'standard', {'standard': 'Standard 12 oz', 'slim': 'Slim 12 oz', 'bottle': 'Beer bottle 12 oz'}),
+        select(
+            'can',
+            'Can',
+            'standard',
+            {'standard': 'Standard 12 oz', 'slim': 'Slim 12 oz', 'bottle': 'Beer bottle 12 oz'},
+        ),
         number('cell', 'Honeycomb size', 15, 10, 24, 1, 'mm'),
         words('name', 'Name', '', 10, placeholder='e.g. Dad'),
         color('shell', 'Shell', NIGHT),
@@ -148,22 +250,55 @@ def name_bottle_stopper(p):
 )
 def hex_can_cooler_shell(p):
     r, high = {'standard': (33.5, 100), 'slim': (29.2, 125), 'bottle': (31.4, 110)}[p.can]
-    inner = lathe('Shell', p.shell, [(0, 0), (r + 1.4, 0), (r + 2.2, 0.8), (r + 2.2, high), (r + 0.4, high), (r + 0.4, 3), (0, 3)], 120)
+    inner = lathe(
+        'Shell',
+        p.shell,
+        [(0, 0), (r + 1.4, 0), (r + 2.2, 0.8), (r + 2.2, high), (r + 0.4, high), (r + 0.4, 3), (0, 3)],
+        120,
+    )
     mean = r + 2
     long = 2 * np.pi * mean
     n = round(long / p.cell)
     step = long / n
     up = step * np.sqrt(3) / 2
-    cells = [move(ngon(6, step * 0.49, False), (i + (j % 2) / 2) * step - long / 2, (j + 0.5) * up + 3) for j in range(int((high - 6) / up)) for i in range(n)]
+    cells = [
+        move(ngon(6, step * 0.49, False), (i + (j % 2) / 2) * step - long / 2, (j + 0.5) * up + 3)
+        for j in range(int((high - 6) / up))
+        for i in range(n)
+    ]
     top = (int((high - 6) / up) + 0.15) * up + 3
     band = move(rect(long, top + 1), 0, (top - 1) / 2)
     # Raised rims around the cells; half a cell may stand over the seam.
-    comb = wrapped([(band, 0, 2.6, 'Honeycomb', {}), *[(c, -1, 9, None) for c in (union(*cells, *[move(c, long) for c in cells[::1] if box(c)[0] < -long / 2], *[move(c, -long) for c in cells if box(c)[2] > long / 2]),)]], {'Honeycomb': p.comb}, mean, 1)
+    comb = wrapped(
+        [
+            (band, 0, 2.6, 'Honeycomb', {}),
+            *[
+                (c, -1, 9, None)
+                for c in (
+                    union(
+                        *cells,
+                        *[move(c, long) for c in cells[::1] if box(c)[0] < -long / 2],
+                        *[move(c, -long) for c in cells if box(c)[2] > long / 2],
+                    ),
+                )
+            ],
+        ],
+        {'Honeycomb': p.comb},
+        mean,
+        1,
+    )
     out = [inner, *comb]
     if p.name.strip():
         word = text(p.name, 18, 'luckiest-guy', fit=(r * 1.5, 20))
         plate = soften(filled(offset(word, 3.4)), 0, 4)
-        out += stick(cake([(plate, 0, 3.4, 'Shell', {'top': 0.6}), (word, 3.4, 4.4, 'Honeycomb')], {'Shell': p.shell, 'Honeycomb': p.comb}), mean, high * 0.52)
+        out += stick(
+            cake(
+                [(plate, 0, 3.4, 'Shell', {'top': 0.6}), (word, 3.4, 4.4, 'Honeycomb')],
+                {'Shell': p.shell, 'Honeycomb': p.comb},
+            ),
+            mean,
+            high * 0.52,
+        )
     return out, out + moved(tin(RED, r - 0.4, 122 if p.can == 'standard' else high + 28), 0, 0, 3)
 
 
@@ -188,7 +323,10 @@ def wall_mug_peg_rack(p):
     board = diff(rect(long, 74, 14), screw_holes((-long / 2 + 12, 0), (long / 2 - 12, 0)))
     word = move(text(p.text, 17, 'pacifico', fit=(long - 46, 24), thick=0.2), 0, 16)
     xs = [(i - (p.count - 1) / 2) * p.apart for i in range(p.count)]
-    flat = cake([(board, 0, 6, 'Board', {'top': 1.4, 'foot': 0.4}), (word, 6, 7.4, 'Pegs', {'top': 0.3})], {'Board': p.board, 'Pegs': p.ink})
+    flat = cake(
+        [(board, 0, 6, 'Board', {'top': 1.4, 'foot': 0.4}), (word, 6, 7.4, 'Pegs', {'top': 0.3})],
+        {'Board': p.board, 'Pegs': p.ink},
+    )
     for x in xs:
         path = curve([(x, -24, 3), (x, -23.4, 12), (x, -18, 34), (x, -8, 48)], 8)
         flat += [tube('Pegs', p.ink, path, [8, 6, 5.4], 24, ends='flat'), ball('Pegs', p.ink, path[-1], 7)]
@@ -210,7 +348,12 @@ def wall_mug_peg_rack(p):
         font(default='roboto-slab'),
         number('wide', 'Coaster width', 92, 80, 110, 1, 'mm'),
         number('count', 'Coasters', 3, 1, 4),
-        select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'hex': 'Hexagon', 'wave': 'Scalloped'}),
+        select(
+            'shape',
+            'Shape',
+            'round',
+            {'round': 'Round', 'square': 'Square', 'hex': 'Hexagon', 'wave': 'Scalloped'},
+        ),
         color('one', 'Coasters', TEAL),
         color('ink', 'Initial', CREAM),
         color('stand', 'Stand', WOOD),
@@ -219,24 +362,56 @@ def wall_mug_peg_rack(p):
 )
 def monogram_coaster_set(p):
     w = p.wide
-    outline_ = {'round': circle(w / 2), 'square': rect(w, w, 12), 'hex': soften(ngon(6, w * 0.56), 5), 'wave': wave(w / 2 - 2, 16, 4)}[p.shape]
+    outline_ = {
+        'round': circle(w / 2),
+        'square': rect(w, w, 12),
+        'hex': soften(ngon(6, w * 0.56), 5),
+        'wave': wave(w / 2 - 2, 16, 4),
+    }[p.shape]
     letter = text(p.letter, w * 0.34, p.font, fit=(w * 0.42, w * 0.36)) or shape('heart', w * 0.36)
-    leaf = [spin(move(spin(shape('drop', 99, w * 0.1), -38 if i % 2 else 38), (w * 0.335 if i % 2 else w * 0.29)), -76 + i * 8.6) for i in range(20)]
+    leaf = [
+        spin(
+            move(spin(shape('drop', 99, w * 0.1), -38 if i % 2 else 38), (w * 0.335 if i % 2 else w * 0.29)),
+            -76 + i * 8.6,
+        )
+        for i in range(20)
+    ]
     wreath = both(union(*leaf, stroke(arc(w * 0.312, -88, 88, 30), 1.1)))
-    one = cake([(outline_, 0, 4, 'Coasters', {'top': 0.8, 'foot': 0.4}), (offset(outline_, -2.6), 3, 9, None), (union(wreath, letter), 3, 4, 'Initial')], {'Coasters': p.one, 'Initial': p.ink})
+    one = cake(
+        [
+            (outline_, 0, 4, 'Coasters', {'top': 0.8, 'foot': 0.4}),
+            (offset(outline_, -2.6), 3, 9, None),
+            (union(wreath, letter), 3, 4, 'Initial'),
+        ],
+        {'Coasters': p.one, 'Initial': p.ink},
+    )
     r = w / 2 + 1.6
     base = union(circle(r + 3.4))
-    walls = inter(diff(circle(r + 3.4), circle(r)), union(*[spin(move(rect(w, 22), w / 2), a) for a in (30, 150, 270)])) if p.shape in ('round', 'wave') else []
+    walls = (
+        inter(
+            diff(circle(r + 3.4), circle(r)),
+            union(*[spin(move(rect(w, 22), w / 2), a) for a in (30, 150, 270)]),
+        )
+        if p.shape in ('round', 'wave')
+        else []
+    )
     if not walls:
         r = offset(outline_, 1.2)
         base = offset(outline_, 4.4)
-        walls = diff(inter(diff(base, r), union(*[spin(move(rect(w * 1.4, 22), w * 0.7), a) for a in (30, 150, 270)])), [])
-    holder = cake([(base, 0, 3, 'Stand', {'foot': 0.4}), (walls, 3, 27, 'Stand', {'top': 1.2})], {'Stand': p.stand})
+        walls = diff(
+            inter(diff(base, r), union(*[spin(move(rect(w * 1.4, 22), w * 0.7), a) for a in (30, 150, 270)])),
+            [],
+        )
+    holder = cake(
+        [(base, 0, 3, 'Stand', {'foot': 0.4}), (walls, 3, 27, 'Stand', {'top': 1.2})], {'Stand': p.stand}
+    )
     stack = holder + [b for i in range(p.count) for b in moved(one, 0, 0, 3 + i * 4.2)]
     leaning = moved(turned(turned(one, 'x', 0), 'z', -12), w * 0.94, -w * 0.42)
     step = w + 6
     spots = [(0, 0), (step, 0), (0, -step), (step, -step)][: p.count]
-    flat = [b for x, y in spots for b in moved(one, x, y)] + moved(holder, step + 5, -5 - step * (1 if p.count < 4 else 2))
+    flat = [b for x, y in spots for b in moved(one, x, y)] + moved(
+        holder, step + 5, -5 - step * (1 if p.count < 4 else 2)
+    )
     return flat, stack + leaning + moved([b.scaled(0.86) for b in mug(RED)], w * 0.94, -w * 0.42, 4)
 
 
@@ -259,7 +434,11 @@ def monogram_coaster_set(p):
     look={'tilt': 22, 'turn': 14},
 )
 def rim_clip_drink_markers(p):
-    kinds = {'garden': ['strawberry', 'butterfly', 'bee', 'daisy', 'snail', 'mushroom'], 'animals': ['cat', 'fox', 'frog', 'bunny', 'bear', 'owl'], 'party': ['crown', 'star', 'cupcake', 'guitar', 'diamond', 'unicorn']}[p.set]
+    kinds = {
+        'garden': ['strawberry', 'butterfly', 'bee', 'daisy', 'snail', 'mushroom'],
+        'animals': ['cat', 'fox', 'frog', 'bunny', 'bear', 'owl'],
+        'party': ['crown', 'star', 'cupcake', 'guitar', 'diamond', 'unicorn'],
+    }[p.set]
     parts = []
     for i, kind in enumerate(kinds):
         region, lines = drawing(kind, p.size)
@@ -273,13 +452,31 @@ def rim_clip_drink_markers(p):
         z = lap + p.rim
         # Both stand on the plate side by side when it prints upright.
         region, tongue = (inter(q, move(rect(99, 99), 0, low + 51)) for q in (region, tongue))
-        parts.append(cake([(tongue, 0, lap, name, {'foot': 0.3}), (root, lap, z, name), (region, z, z + 2.4, name, {'top': 0.4}), (inter(lines, offset(region, -0.4)), z + 1.6, z + 2.9, 'Details')], {name: tint, 'Details': p.lines}))
+        parts.append(
+            cake(
+                [
+                    (tongue, 0, lap, name, {'foot': 0.3}),
+                    (root, lap, z, name),
+                    (region, z, z + 2.4, name, {'top': 0.4}),
+                    (inter(lines, offset(region, -0.4)), z + 1.6, z + 2.9, 'Details'),
+                ],
+                {name: tint, 'Details': p.lines},
+            )
+        )
     upright = [on_plate(turned(one, 'x', 90)) for one in parts]
     flat = row(upright[:3], 5) + moved(row(upright[3:], 5), 0, -22 - p.rim)
     tumblers = []
     for i, one in enumerate(parts[:3]):
         x = (i - 1) * 62
-        tumblers += moved(glass(27, 82, ('#dfe6e2', '#e9dcc6', '#d5e3e4')[i]) + drink(22, 50, ('#e7a13a', '#c8434b', '#7fb08a')[i]), x, (i % 2) * -18)
+        tumblers += moved(
+            glass(27, 82, ('#dfe6e2', '#e9dcc6', '#d5e3e4')[i])
+            + drink(22, 50, ('#e7a13a', '#c8434b', '#7fb08a')[i]),
+            x,
+            (i % 2) * -18,
+        )
         low, back = box(shape(kinds[i], p.size))[1], 27
-        tumblers += [b.turned('x', 90).moved(x, (i % 2) * -18 - back + 2.4 + 1, 82 - low - p.size * 0.72 + 3) for b in one]
+        tumblers += [
+            b.turned('x', 90).moved(x, (i % 2) * -18 - back + 2.4 + 1, 82 - low - p.size * 0.72 + 3)
+            for b in one
+        ]
     return flat, tumblers

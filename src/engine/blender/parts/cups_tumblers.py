@@ -26,7 +26,7 @@ from .settings import text as words
     note='PETG for cups that stand in a hot car.',
     settings=[
         number('foot', 'Tumbler width below', 73, 60, 90, 0.5, 'mm'),
-        number('top', 'Width at the sleeve\'s top', 78, 62, 104, 0.5, 'mm'),
+        number('top', "Width at the sleeve's top", 78, 62, 104, 0.5, 'mm'),
         number('high', 'Sleeve height', 95, 70, 130, 5, 'mm'),
         color('sleeve', 'Sleeve', TEAL),
     ],
@@ -42,11 +42,30 @@ def tumbler_sleeve_handle(p):
     n = 10
     window = stroke([(0, 24), (0, h - 24)], long / n * 0.55)
     holes = union(*[move(window, -long / 2 + (i + 0.5) * long / n) for i in range(n)])
-    grip = wrapped([(move(rect(long, h), 0, h / 2), 0, t, 'Sleeve'), (holes, -2, 9, None)], {'Sleeve': p.sleeve}, (mean, lambda a, z: wall(z)), 0)
-    floor = cake([(circle(r0 + t - 0.3), 0, 3, 'Sleeve', {'foot': 0.5}), (circle(r0 - 10), -1, 9, None)], {'Sleeve': p.sleeve})
-    bead = lathe('Sleeve', p.sleeve, [(r1, h - 6), (r1 + t, h - 6), (r1 + t + 1.6, h - 3), (r1 + t, h), (r1, h)], 96)
+    grip = wrapped(
+        [(move(rect(long, h), 0, h / 2), 0, t, 'Sleeve'), (holes, -2, 9, None)],
+        {'Sleeve': p.sleeve},
+        (mean, lambda a, z: wall(z)),
+        0,
+    )
+    floor = cake(
+        [(circle(r0 + t - 0.3), 0, 3, 'Sleeve', {'foot': 0.5}), (circle(r0 - 10), -1, 9, None)],
+        {'Sleeve': p.sleeve},
+    )
+    bead = lathe(
+        'Sleeve', p.sleeve, [(r1, h - 6), (r1 + t, h - 6), (r1 + t + 1.6, h - 3), (r1 + t, h), (r1, h)], 96
+    )
     # The handle leaves the wall at 45 degrees, so that it prints standing.
-    path = curve([(wall(8) + 1, 0, 8), (wall(8) + 24, 0, 30), (wall(h) + 34, 0, h * 0.6), (wall(h) + 24, 0, h - 10), (wall(h) + 1, 0, h - 7)], 10)
+    path = curve(
+        [
+            (wall(8) + 1, 0, 8),
+            (wall(8) + 24, 0, 30),
+            (wall(h) + 34, 0, h * 0.6),
+            (wall(h) + 24, 0, h - 10),
+            (wall(h) + 1, 0, h - 7),
+        ],
+        10,
+    )
     handle = tube('Sleeve', p.sleeve, path, [8, 6.5, 7, 6.5, 7], 28)
     out = [*grip, *floor, bead, handle]
     return out, out + moved(tumbler(r0 - 1, max(r1 + 2, 45), 185, CREAM, RED), 0, 0, 3)
@@ -96,7 +115,12 @@ def name_straw_topper(p):
     settings=[
         words('name', 'Name', 'Harper', 12),
         font(default='lobster'),
-        select('icon', 'Little picture', 'daisy', {'daisy': 'Daisy', 'paw': 'Paw', 'heart': 'Heart', 'star': 'Star'}),
+        select(
+            'icon',
+            'Little picture',
+            'daisy',
+            {'daisy': 'Daisy', 'paw': 'Paw', 'heart': 'Heart', 'star': 'Star'},
+        ),
         number('bar', 'Handle thickness', 16, 8, 30, 1, 'mm'),
         color('plate', 'Plate', NIGHT),
         color('ink', 'Name', CREAM),
@@ -112,11 +136,25 @@ def tumbler_name_tag(p):
     body = soften(union(plate, hoop), 0, 2)
     icon = move(shape(p.icon, 13), -24, 0)
     tag = cake(
-        [(body, 0, 3.4, 'Plate', {'top': 0.9, 'foot': 0.3}), (ring(offset(plate, -1.8), 1), 3.4, 4, 'Picture'), (icon, 3.4, 4.8, 'Picture', {'top': 0.4}), (move(scale_to(word, 40), 6, 0), 3.4, 4.8, 'Name')],
+        [
+            (body, 0, 3.4, 'Plate', {'top': 0.9, 'foot': 0.3}),
+            (ring(offset(plate, -1.8), 1), 3.4, 4, 'Picture'),
+            (icon, 3.4, 4.8, 'Picture', {'top': 0.4}),
+            (move(scale_to(word, 40), 6, 0), 3.4, 4.8, 'Name'),
+        ],
         {'Plate': p.plate, 'Name': p.ink, 'Picture': p.accent},
     )
     # Beside the cup that it belongs to.
-    cup_ = [*tumbler(36, 47, 175, BLUSH, None), tube('Handle', '#f3cfc6', curve([(44, 0, 150), (80, 0, 150), (88, 0, 110), (80, 0, 66), (42, 0, 66)], 8), p.bar / 2, 20)]
+    cup_ = [
+        *tumbler(36, 47, 175, BLUSH, None),
+        tube(
+            'Handle',
+            '#f3cfc6',
+            curve([(44, 0, 150), (80, 0, 150), (88, 0, 110), (80, 0, 66), (42, 0, 66)], 8),
+            p.bar / 2,
+            20,
+        ),
+    ]
     lying = turned(turned(scaled(cup_, 0.62), 'y', 90), 'x', 90)
     return tag, lambda: tag + moved(lying, -48, 56, 29)
 
@@ -146,7 +184,23 @@ def tumbler_snack_ring(p):
     r, R = p.top / 2 + 0.5, p.wide / 2
     h = max(27.0, (R - r - 5) * 0.95)
     # The tumbler's rim stands in a groove below the floor; the wall rises at 45 degrees.
-    bowl = [(14.2, 0), (r - 5, 0), (r - 5, 3), (r, 3), (r, 0), (r + 4, 0), (r + 5, 1), (R, h), (R - 1.2, h + 1.4), (R - 2.6, h), (r + 3.4, 5), (17, 5), (17, h * 0.8), (15.6, h * 0.8 + 1), (14.2, h * 0.8)]
+    bowl = [
+        (14.2, 0),
+        (r - 5, 0),
+        (r - 5, 3),
+        (r, 3),
+        (r, 0),
+        (r + 4, 0),
+        (r + 5, 1),
+        (R, h),
+        (R - 1.2, h + 1.4),
+        (R - 2.6, h),
+        (r + 3.4, 5),
+        (17, 5),
+        (17, h * 0.8),
+        (15.6, h * 0.8 + 1),
+        (14.2, h * 0.8),
+    ]
     out = [lathe('Bowl', p.bowl, bowl, 120)]
     if p.rooms > 1:
         reach = lambda z: r + 3.4 + (R - r - 6) * (z - 5) / (h - 5)
@@ -158,7 +212,15 @@ def tumbler_snack_ring(p):
     for i in range(130):
         a, q = i * 2.4, rng.uniform(22, R - 12)
         tint = ('#f6dfa0', '#b5652f', '#7fb04a')[int((np.degrees(a) - 50) % 360 / 360 * p.rooms) % 3]
-        food.append(ball('Snack', tint, (q * np.cos(a), q * np.sin(a), 11 + max(0, q - r) * 0.9 + rng.uniform(0, 4)), (5.5, 4.6, 4), 10))
+        food.append(
+            ball(
+                'Snack',
+                tint,
+                (q * np.cos(a), q * np.sin(a), 11 + max(0, q - r) * 0.9 + rng.uniform(0, 4)),
+                (5.5, 4.6, 4),
+                10,
+            )
+        )
     cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None)[:2], 0, 0, -117.2)
     return out, out + food + cup_ + [rod('Straw', MUSTARD, (0, 0, 0), (6, 0, 85), 4)]
 
@@ -185,13 +247,47 @@ def tumbler_car_cup_adapter(p):
     foot = 62.0
     rise = max(4.0, (b + 3 - a) * 1.1)
     z = foot + rise
-    outline_ = [(a - 3, 0), (a, 3), (a, foot), (b + 3, z), (b + 3, z + h - 1.5), (b + 1.5, z + h), (b, z + h - 1.5), (b, z + 3), (a - 3.6, z + 3 - 0.01), (a - 3.6, 8), (a - 7, 3), (0, 3), (0, 0)]
+    outline_ = [
+        (a - 3, 0),
+        (a, 3),
+        (a, foot),
+        (b + 3, z),
+        (b + 3, z + h - 1.5),
+        (b + 1.5, z + h),
+        (b, z + h - 1.5),
+        (b, z + 3),
+        (a - 3.6, z + 3 - 0.01),
+        (a - 3.6, 8),
+        (a - 7, 3),
+        (0, 3),
+        (0, 0),
+    ]
     body = lathe('Adapter', p.body, outline_, 120)
-    grip = [lathe('Band', p.band, [(b + 2.4, z + q), (b + 4.2, z + q + 1.8), (b + 4.2, z + q + 5), (b + 2.4, z + q + 6.8)], 120) for q in (h * 0.62,)]
-    fins = [b_ for i in range(12) for b_ in [rod('Band', p.band, (a - 0.6, 0, 12), (a - 0.6, 0, foot - 6), 1.5, None, 12).turned('z', 30 * i)]]
+    grip = [
+        lathe(
+            'Band',
+            p.band,
+            [(b + 2.4, z + q), (b + 4.2, z + q + 1.8), (b + 4.2, z + q + 5), (b + 2.4, z + q + 6.8)],
+            120,
+        )
+        for q in (h * 0.62,)
+    ]
+    fins = [
+        b_
+        for i in range(12)
+        for b_ in [
+            rod('Band', p.band, (a - 0.6, 0, 12), (a - 0.6, 0, foot - 6), 1.5, None, 12).turned('z', 30 * i)
+        ]
+    ]
     out = [body, *fins]
     # In a console, a big tumbler in it.
-    console = cake([(rect(2 * a + 74, 2 * a + 60, 22), 4, foot - 4, 'Console', {'top': 4, 'foot': 2}), (circle(a + 1), 0, 99, None)], {'Console': '#3c4050'})
+    console = cake(
+        [
+            (rect(2 * a + 74, 2 * a + 60, 22), 4, foot - 4, 'Console', {'top': 4, 'foot': 2}),
+            (circle(a + 1), 0, 99, None),
+        ],
+        {'Console': '#3c4050'},
+    )
     seen = moved(tumbler(b * 0.8, b - 1, 190, BLUSH, RED), 0, 0, z + 3) + console
     if not p.gap:
         return out + grip, out + grip + seen
@@ -200,7 +296,10 @@ def tumbler_car_cup_adapter(p):
     shell = lambda r, z0, z1, name: (diff(circle(r), circle(b), gate), z0, z1, name, {})
     floor = z + 3
     base = lathe('Adapter', p.body, [*outline_[:4], (b + 3, floor), *outline_[8:]], 120)
-    walls = cake([shell(b + 3, floor - 0.5, z + h, 'Adapter'), shell(b + 4.2, z + h * 0.62, z + h * 0.62 + 6, 'Band')], {'Adapter': p.body, 'Band': p.band})
+    walls = cake(
+        [shell(b + 3, floor - 0.5, z + h, 'Adapter'), shell(b + 4.2, z + h * 0.62, z + h * 0.62 + 6, 'Band')],
+        {'Adapter': p.body, 'Band': p.band},
+    )
     return [base, *fins, *walls], [base, *fins, *walls, *seen]
 
 
@@ -212,7 +311,12 @@ def tumbler_car_cup_adapter(p):
     blurb='Letter beads in a row with a cute charm: tie it to the lid or the handle of your cup.',
     settings=[
         words('name', 'Name', 'LILY', 8),
-        select('icon', 'Charm', 'strawberry', {'strawberry': 'Strawberry', 'butterfly': 'Butterfly', 'star': 'Star', 'cat': 'Cat'}),
+        select(
+            'icon',
+            'Charm',
+            'strawberry',
+            {'strawberry': 'Strawberry', 'butterfly': 'Butterfly', 'star': 'Star', 'cat': 'Cat'},
+        ),
         number('bead', 'Bead size', 15, 11, 22, 1, 'mm'),
         color('one', 'First beads', BLUSH),
         color('two', 'Second beads', TEAL),
@@ -230,17 +334,38 @@ def name_lid_charm(p):
         # Each bead is two halves high: the thread runs through a slot between them.
         bead = rect(b, b, b * 0.3)
         channel = rect(b + 9, 2.6)
-        parts.append((cake([(bead, 0, 6.6, name, {'top': 1.2, 'foot': 0.5}), (channel, 2, 4.6, None), (letter, 6.6, 7.6, 'Letters')], {name: tint, 'Letters': p.ink}), b))
+        parts.append(
+            (
+                cake(
+                    [
+                        (bead, 0, 6.6, name, {'top': 1.2, 'foot': 0.5}),
+                        (channel, 2, 4.6, None),
+                        (letter, 6.6, 7.6, 'Letters'),
+                    ],
+                    {name: tint, 'Letters': p.ink},
+                ),
+                b,
+            )
+        )
     art, lines = drawing(p.icon, b * 1.9)
     eye = move(circle(3.6), 0, b * 0.95 + 1.4)
-    charm = cake([(union(art, eye), 0, 3, 'Charm', {'top': 0.6}), (inter(lines, art), 2, 3.8, 'Letters'), (move(circle(1.6), 0, b * 0.95 + 2), -1, 9, None)], {'Charm': p.charm, 'Letters': p.ink})
+    charm = cake(
+        [
+            (union(art, eye), 0, 3, 'Charm', {'top': 0.6}),
+            (inter(lines, art), 2, 3.8, 'Letters'),
+            (move(circle(1.6), 0, b * 0.95 + 2), -1, 9, None),
+        ],
+        {'Charm': p.charm, 'Letters': p.ink},
+    )
     out = row([q for q, _ in parts] + [charm], 2.5)
     line, x = [], 0.0
     for q, w in parts:
         line += moved(q, x)
         x += w + 0.8
     line += moved(turned(charm, 'z', 90), x + b * 0.7 + 1)
-    loop = np.array([(-b / 2 - 15 + 11 * np.cos(t), 10 * np.sin(t), 3.3) for t in np.linspace(0.05, 2 * np.pi - 0.05, 40)])
+    loop = np.array(
+        [(-b / 2 - 15 + 11 * np.cos(t), 10 * np.sin(t), 3.3) for t in np.linspace(0.05, 2 * np.pi - 0.05, 40)]
+    )
     cord = [tube('Cord', BROWN, loop, 1, 10), rod('Cord', BROWN, (-b / 2 - 8, 0, 3.3), (x, 0, 3.3), 1)]
     return out, line + cord
 
@@ -276,16 +401,51 @@ def flex_fin_cup_holder_expander(p):
             (circle(r), 0, 2.4, 'Expander', {'foot': 0.6}),
             (circle(s - 8), -1, 9, None),
             (union(outer, fins), 2.4, p.high, 'Expander', {'top': 0.5}),
-            (diff(circle(r + 3.4), circle(r - 2.4)), p.high - 3.4, p.high, 'Expander', {'top': 0.8, 'foot': 3.2}),
+            (
+                diff(circle(r + 3.4), circle(r - 2.4)),
+                p.high - 3.4,
+                p.high,
+                'Expander',
+                {'top': 0.8, 'foot': 3.2},
+            ),
         ],
         {'Expander': p.body},
     )
     # The console between the seats: one holder in use, one free.
     apart, z = 2 * r + 24, p.high - 3.6
     holes = both(move(circle(r + 0.5), apart / 2))
-    console = cake([(rect(apart + 2 * r + 34, 2 * r + 34, 26), -8, z, 'Console', {'top': 5, 'foot': 2}), (holes, 0, z + 9, None)], {'Console': '#3c4050'})
-    cup = [lathe('Cup', CREAM, [(0, 3), (s - 0.4, 3), (s + 8, 104), (0, 104)], 64), lathe('Sleeve', TEAL, [(s + 2.6, 48), (s + 4.4, 48), (s + 8, 84), (s + 5, 84)], 64), lathe('Lid', RED, [(0, 102), (s + 10, 102), (s + 10, 107), (s + 6, 109), (s + 5, 115), (s + 1, 115), (s, 112), (0, 112)], 64)]
-    heart = stick(cake([(shape('heart', 20), 0, 1, 'Heart', {'top': 0.4})], {'Heart': CREAM}), lambda h: s + 4.4 + (h - 48) * 0.1, 66, -70)
+    console = cake(
+        [
+            (rect(apart + 2 * r + 34, 2 * r + 34, 26), -8, z, 'Console', {'top': 5, 'foot': 2}),
+            (holes, 0, z + 9, None),
+        ],
+        {'Console': '#3c4050'},
+    )
+    cup = [
+        lathe('Cup', CREAM, [(0, 3), (s - 0.4, 3), (s + 8, 104), (0, 104)], 64),
+        lathe('Sleeve', TEAL, [(s + 2.6, 48), (s + 4.4, 48), (s + 8, 84), (s + 5, 84)], 64),
+        lathe(
+            'Lid',
+            RED,
+            [
+                (0, 102),
+                (s + 10, 102),
+                (s + 10, 107),
+                (s + 6, 109),
+                (s + 5, 115),
+                (s + 1, 115),
+                (s, 112),
+                (0, 112),
+            ],
+            64,
+        ),
+    ]
+    heart = stick(
+        cake([(shape('heart', 20), 0, 1, 'Heart', {'top': 0.4})], {'Heart': CREAM}),
+        lambda h: s + 4.4 + (h - 48) * 0.1,
+        66,
+        -70,
+    )
     return one, moved(one, -apart / 2) + moved(one, apart / 2) + console + moved(cup + heart, -apart / 2)
 
 
@@ -311,20 +471,49 @@ def straw_tip_covers(p):
     k = s / 22
 
     def socket(name, tint, deep=15):
-        return lathe(name, tint, [(r, 0), (r + 1.8, 0), (r + 1.8, deep + 1.8), (0, deep + 1.8), (0, deep)], 40)
+        return lathe(
+            name, tint, [(r, 0), (r + 1.8, 0), (r + 1.8, deep + 1.8), (0, deep + 1.8), (0, deep)], 40
+        )
 
-    hat = [socket('Cream', CREAM, 12), lathe('Toadstool', p.one, [(r + 1, max(1, 9.5 - 10.4 * k + r + 1)), (10.4 * k, 9.5), *curve([(11 * k, 11), (9.6 * k, 15.4), (5.6 * k, 19), (0, 20.4)], 6).tolist(), (0, 13.2), (r + 1, 13.2)], 56)]
-    hat += around(ball('Cream', CREAM, (8.2 * k, 0, 16.4), (2.2 * k, 2.2 * k, 1.1), 16), 5) + [ball('Cream', CREAM, (0, 0, 20.2), (2.6 * k, 2.6 * k, 0.8), 16)]
+    hat = [
+        socket('Cream', CREAM, 12),
+        lathe(
+            'Toadstool',
+            p.one,
+            [
+                (r + 1, max(1, 9.5 - 10.4 * k + r + 1)),
+                (10.4 * k, 9.5),
+                *curve([(11 * k, 11), (9.6 * k, 15.4), (5.6 * k, 19), (0, 20.4)], 6).tolist(),
+                (0, 13.2),
+                (r + 1, 13.2),
+            ],
+            56,
+        ),
+    ]
+    hat += around(ball('Cream', CREAM, (8.2 * k, 0, 16.4), (2.2 * k, 2.2 * k, 1.1), 16), 5) + [
+        ball('Cream', CREAM, (0, 0, 20.2), (2.6 * k, 2.6 * k, 0.8), 16)
+    ]
 
     def flat(region, name, tint, extra=()):
         """A drawing that stands on the straw, thick enough to hide its end."""
         thick = 2 * r + 3.4
         _, low, _, _ = box(region)
-        one = stand(cake([(region, 0, thick, name, {'top': 1.6, 'foot': 1.2}), *extra(thick)], {name: tint, 'Cream': CREAM, 'Ink': INK}), 0, thick / 2, -low + 8)
+        one = stand(
+            cake(
+                [(region, 0, thick, name, {'top': 1.6, 'foot': 1.2}), *extra(thick)],
+                {name: tint, 'Cream': CREAM, 'Ink': INK},
+            ),
+            0,
+            thick / 2,
+            -low + 8,
+        )
         return one + [socket(name, tint, 11)]
 
     petals = lambda t: [(circle(3.6 * k), t, t + 1.4, 'Cream', {'lift': dome(1)})]
-    face = lambda t: [(union(move(circle(1.3 * k), -4 * k, 0), move(circle(1.3 * k), 4 * k, 0)), t, t + 0.7, 'Ink'), (stroke(arc(2 * k, 200, 340, 12) + (0, -0.6 * k), 0.9), t, t + 0.7, 'Ink')]
+    face = lambda t: [
+        (union(move(circle(1.3 * k), -4 * k, 0), move(circle(1.3 * k), 4 * k, 0)), t, t + 0.7, 'Ink'),
+        (stroke(arc(2 * k, 200, 340, 12) + (0, -0.6 * k), 0.9), t, t + 0.7, 'Ink'),
+    ]
     flower = flat(union(shape('flower', s), move(rect(6, 4), 0, -s * 0.42)), 'Flower', p.two, petals)
     cloud = flat(shape('cloud', s * 1.2), 'Cloud', p.three, face)
     cat = flat(shape('cat', s), 'Cat', p.four, face)

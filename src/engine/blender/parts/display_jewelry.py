@@ -22,7 +22,13 @@ from .settings import text as words
 def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
     """An earring card hanging from its slot at the top, for pictures."""
     w, h = size
-    card = cake([(diff(rect(w, h, 4), move(rect(14, 4, 2), 0, h / 2 - 6)), 0, 0.8, 'Card'), (both(move(shape(art, w * 0.4), w * 0.24, -h * 0.06)), 0.8, 3, 'Earring', {'top': 0.7})], {'Card': tint, 'Earring': '#fdf3dc'})
+    card = cake(
+        [
+            (diff(rect(w, h, 4), move(rect(14, 4, 2), 0, h / 2 - 6)), 0, 0.8, 'Card'),
+            (both(move(shape(art, w * 0.4), w * 0.24, -h * 0.06)), 0.8, 3, 'Earring', {'top': 0.7}),
+        ],
+        {'Card': tint, 'Earring': '#fdf3dc'},
+    )
     return [b.turned('x', 90 + lean).moved(x, y, z) for b in moved(card, 0, -h / 2 + 6)]
 
 
@@ -48,10 +54,25 @@ def ladder_earring_card_rack(p):
     bars = [move(rect(w - 20, 7), 0, y) for y in ys]
     front = soften(union(legs, *bars), 0, 3)
     # A lip on each rung keeps the cards from sliding off.
-    pegs = [move(rect(5, 4, 1), x, y + 2) for y in ys for x in np.linspace(-w * 0.3, w * 0.3, max(2, int(w / 62)))]
-    panel = cake([(front, 0, t, 'Ladder', {'top': 1, 'foot': 0.4}), (union(*pegs), t, t + 5, 'Ladder', {})], {'Ladder': p.ladder})
-    back = union(both(stroke([(w * 0.26, -h / 2 + 5), (w * 0.2, h / 2 - 6)], 10)), move(rect(w * 0.44, 9), 0, h / 2 - 10), move(rect(w * 0.46, 7), 0, -h * 0.22))
-    rear = cake([(soften(back, 0, 3), 0, t, 'Ladder', {'top': 1, 'foot': 0.4}), (both(move(rect(8, 12, 2), w * 0.12, h / 2 - 6)), t, t + 7, 'Ladder')], {'Ladder': p.ladder})
+    pegs = [
+        move(rect(5, 4, 1), x, y + 2) for y in ys for x in np.linspace(-w * 0.3, w * 0.3, max(2, int(w / 62)))
+    ]
+    panel = cake(
+        [(front, 0, t, 'Ladder', {'top': 1, 'foot': 0.4}), (union(*pegs), t, t + 5, 'Ladder', {})],
+        {'Ladder': p.ladder},
+    )
+    back = union(
+        both(stroke([(w * 0.26, -h / 2 + 5), (w * 0.2, h / 2 - 6)], 10)),
+        move(rect(w * 0.44, 9), 0, h / 2 - 10),
+        move(rect(w * 0.46, 7), 0, -h * 0.22),
+    )
+    rear = cake(
+        [
+            (soften(back, 0, 3), 0, t, 'Ladder', {'top': 1, 'foot': 0.4}),
+            (both(move(rect(8, 12, 2), w * 0.12, h / 2 - 6)), t, t + 7, 'Ladder'),
+        ],
+        {'Ladder': p.ladder},
+    )
     lean = 12
     c = np.cos(np.radians(lean))
     up = [b.turned('x', 90 - lean).moved(0, -h / 2 * np.sin(np.radians(lean)), h / 2 * c) for b in panel]
@@ -64,7 +85,15 @@ def ladder_earring_card_rack(p):
         for j, x in enumerate(np.linspace(-w * 0.3, w * 0.3, n)):
             z = (y + h / 2) * c + 3
             depth = -h / 2 * np.sin(np.radians(lean)) + y * np.sin(np.radians(lean)) - t - 4
-            cards += card_with_earrings(x, depth, z + 4, arts[(i * n + j) % 9], (RED, TEAL, NIGHT, GREEN, MUSTARD, LILAC)[(i * 2 + j) % 6], -4, (min(66, w / n - 8), tall))
+            cards += card_with_earrings(
+                x,
+                depth,
+                z + 4,
+                arts[(i * n + j) % 9],
+                (RED, TEAL, NIGHT, GREEN, MUSTARD, LILAC)[(i * 2 + j) % 6],
+                -4,
+                (min(66, w / n - 8), tall),
+            )
     return panel + moved(rear, w * 0.78 + 12), up + cards
 
 
@@ -85,7 +114,9 @@ def ladder_earring_card_rack(p):
 )
 def hand_ring_holder(p):
     k = p.high / 150
-    palm = f.blend(7, f.chain([(0, 0, 0), (0, 0, 30), (0, 0, 54)], [17, 13.5, 16]), f.egg((-1, 0, 72), (21, 10, 22)))
+    palm = f.blend(
+        7, f.chain([(0, 0, 0), (0, 0, 30), (0, 0, 54)], [17, 13.5, 16]), f.egg((-1, 0, 72), (21, 10, 22))
+    )
     spots = [(-15.5, 84, -9, 31, 5.2), (-5.4, 91, -3, 38, 5.6), (5.2, 91, 3, 36, 5.5), (14.6, 84, 9, 27, 4.8)]
     bent = {'open': (), 'rock': (1, 2), 'peace': (2, 3)}[p.pose]
     fingers, nails = [], []
@@ -96,12 +127,30 @@ def hand_ring_holder(p):
             fingers.append(f.chain(path, [r * 1.15, r * 1.1, r, r * 0.92]))
             continue
         tip = (x + np.sin(a) * long, -2.4, z + np.cos(a) * long)
-        fingers.append(f.chain([(x * 0.92, 0, z - 8), (x + np.sin(a) * long * 0.5, 0.6, z + np.cos(a) * long * 0.5), tip], [r * 1.2, r, r * 0.8]))
-        nails.append(ball('Nails', p.nails, (0, 0, 0), (r * 0.56, 1.3, r * 0.9), 18).turned('y', lean).moved(tip[0], tip[1] - r * 0.72, tip[2] + 0.6))
-    thumb = f.chain([(-14, 0, 60), (-27, -4, 74), (-34, -6, 89)], [8, 6.8, 5.4]) if p.pose == 'open' else f.chain([(-15, -2, 62), (-20, -14, 74), (-6, -20, 80)], [8, 7, 5.6])
+        fingers.append(
+            f.chain(
+                [(x * 0.92, 0, z - 8), (x + np.sin(a) * long * 0.5, 0.6, z + np.cos(a) * long * 0.5), tip],
+                [r * 1.2, r, r * 0.8],
+            )
+        )
+        nails.append(
+            ball('Nails', p.nails, (0, 0, 0), (r * 0.56, 1.3, r * 0.9), 18)
+            .turned('y', lean)
+            .moved(tip[0], tip[1] - r * 0.72, tip[2] + 0.6)
+        )
+    thumb = (
+        f.chain([(-14, 0, 60), (-27, -4, 74), (-34, -6, 89)], [8, 6.8, 5.4])
+        if p.pose == 'open'
+        else f.chain([(-15, -2, 62), (-20, -14, 74), (-6, -20, 80)], [8, 7, 5.6])
+    )
     hand = f.blend(3, palm, f.blend(1, *fingers), thumb)
     body = f.skin('Hand', p.hand, f.above(hand, 2), (-48, -34, 1), (40, 24, 150), 0.9)
-    dish = lathe('Dish', p.dish, [(0, 0), (42, 0), (50, 8), (54, 13), (53.2, 14.4), (51.4, 14), (46, 7.6), (40, 3), (0, 3)], 96)
+    dish = lathe(
+        'Dish',
+        p.dish,
+        [(0, 0), (42, 0), (50, 8), (54, 13), (53.2, 14.4), (51.4, 14), (46, 7.6), (40, 3), (0, 3)],
+        96,
+    )
     out = [b.scaled(k) for b in (body, dish, *nails)]
     sparkle = []
     for i, (x, z, lean, long, r) in enumerate(spots):
@@ -110,8 +159,26 @@ def hand_ring_holder(p):
         one = [b.turned('y', lean) for b in ring_prop(0, 0, 0, (r + 1.1) * k, ('#7fb6d6', RED, '#6fbf9a')[i])]
         sparkle += moved(one, (x + np.sin(np.radians(lean)) * long * 0.34) * k, 0, (z + long * 0.34) * k)
     a = np.linspace(0, 2 * np.pi, 60, endpoint=False)
-    sparkle += [ball('Beads', (GOLD, '#fbf6ea')[i % 2], (16.8 * k * np.cos(t), 16.8 * k * np.sin(t), (30 + 2 * np.sin(t)) * k), 2.5 * k, 12) for i, t in enumerate(np.linspace(0, 2 * np.pi, 22, endpoint=False))]
-    sparkle += [tube('Bangle', GOLD, np.column_stack([17 * k * np.cos(a), 17 * k * np.sin(a), (21 + 3 * np.cos(a)) * k]), 1.4 * k, 12, closed=True)]
+    sparkle += [
+        ball(
+            'Beads',
+            (GOLD, '#fbf6ea')[i % 2],
+            (16.8 * k * np.cos(t), 16.8 * k * np.sin(t), (30 + 2 * np.sin(t)) * k),
+            2.5 * k,
+            12,
+        )
+        for i, t in enumerate(np.linspace(0, 2 * np.pi, 22, endpoint=False))
+    ]
+    sparkle += [
+        tube(
+            'Bangle',
+            GOLD,
+            np.column_stack([17 * k * np.cos(a), 17 * k * np.sin(a), (21 + 3 * np.cos(a)) * k]),
+            1.4 * k,
+            12,
+            closed=True,
+        )
+    ]
     return out, out + sparkle
 
 
@@ -135,17 +202,33 @@ def hand_ring_holder(p):
 def ring_sizer_belt(p):
     h, t = p.high, 1.0
     # US size 0 has an inner length of 36.5 mm, each size more adds 2.55 mm.
-    sizes = [(36.5 + 2.55 * n, str(n)) for n in range(3, 16)] if p.unit == 'us' else [(np.pi * d, str(d)) for d in range(14, 25)]
+    sizes = (
+        [(36.5 + 2.55 * n, str(n)) for n in range(3, 16)]
+        if p.unit == 'us'
+        else [(np.pi * d, str(d)) for d in range(14, 25)]
+    )
     start = 9.0
     end = start + sizes[-1][0] + 12
     belt = union(move(rect(end, h, 1.5), end / 2), stroke([(end - 2, 0), (end + 16, 0)], [h - 2, h * 0.4]))
     head = move(rect(15, h + 7, 3), 3.5)
     gate = move(rect(2.6, h + 0.8), 5)
     marks = [move(rect(0.7, h * 0.36), start + s - 2, h * 0.3) for s, _ in sizes]
-    numbers = [move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s - 2, -h * 0.16) for s, n in sizes[::2]]
+    numbers = [
+        move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s - 2, -h * 0.16)
+        for s, n in sizes[::2]
+    ]
     shop = move(text(p.text, h * 0.42, 'montserrat', fit=(34, h * 0.5), thick=0.1), start + 19, 0)
     arrow = move(polygon([(-2, 0), (1.6, 1.8), (1.6, -1.8)]), 8.7, 0)
-    one = cake([(union(belt, head), 0, t, 'Belt', {}), (head, t, t + 0.8, 'Belt', {}), (gate, -1, 9, None), (union(*marks, *numbers, shop), t, t + 0.8, 'Numbers'), (arrow, t + 0.8, t + 1.6, 'Numbers')], {'Belt': p.belt, 'Numbers': p.ink})
+    one = cake(
+        [
+            (union(belt, head), 0, t, 'Belt', {}),
+            (head, t, t + 0.8, 'Belt', {}),
+            (gate, -1, 9, None),
+            (union(*marks, *numbers, shop), t, t + 0.8, 'Numbers'),
+            (arrow, t + 0.8, t + 1.6, 'Numbers'),
+        ],
+        {'Belt': p.belt, 'Numbers': p.ink},
+    )
     # Once around the finger; what is left over points to the side, numbers to the front.
     r = 9.2
     round_ = 2 * np.pi * r
@@ -183,7 +266,23 @@ def branch_jewelry_tree(p):
     k = h / 200
     trunk = curve([(0, 0, 2), (-4, 1, h * 0.3), (3, -2, h * 0.6), (0, 0, h * 0.93)], 14)
     out = [tube('Tree', p.tree, trunk, [10 * k, 6.5 * k, 4.6 * k, 2.6 * k], 20, ends='flat')]
-    out += [tube('Tree', p.tree, curve([(0, 0, 14 * k), (9 * np.cos(a) * k, 9 * np.sin(a) * k, 6 * k), (20 * np.cos(a) * k, 20 * np.sin(a) * k, 2.6)], 6), [5 * k, 4 * k, 2], 12) for a in np.arange(5) * 1.257]
+    out += [
+        tube(
+            'Tree',
+            p.tree,
+            curve(
+                [
+                    (0, 0, 14 * k),
+                    (9 * np.cos(a) * k, 9 * np.sin(a) * k, 6 * k),
+                    (20 * np.cos(a) * k, 20 * np.sin(a) * k, 2.6),
+                ],
+                6,
+            ),
+            [5 * k, 4 * k, 2],
+            12,
+        )
+        for a in np.arange(5) * 1.257
+    ]
     tips = []
     for i in range(p.branches):
         a = i * 2.4 + 0.3
@@ -191,14 +290,37 @@ def branch_jewelry_tree(p):
         at = trunk[np.abs(trunk[:, 2] - z0).argmin()]
         long = h * (0.36 - 0.2 * i / p.branches)
         d = np.array((np.cos(a), np.sin(a)))
-        path = [at, (*(at[:2] + d * long * 0.45), z0 + long * 0.5), (*(at[:2] + d * long * 0.85), z0 + long * 0.86), (*(at[:2] + d * long), z0 + long * 1.16)]
+        path = [
+            at,
+            (*(at[:2] + d * long * 0.45), z0 + long * 0.5),
+            (*(at[:2] + d * long * 0.85), z0 + long * 0.86),
+            (*(at[:2] + d * long), z0 + long * 1.16),
+        ]
         line = curve(path, 8)
         out.append(tube('Tree', p.tree, line, [3.8 * k, 2.7 * k, 1.9 * k], 14))
         tips.append(line)
         for q, s in ((line[-1], 0), (line[-6], 1), (line[-9], -1)):
             leaf = ball('Leaves', p.leaves, (0, 0, 7.5 * k), (3.6 * k, 1.3, 8 * k), 16)
             out.append(leaf.turned('y', 26 + 16 * s).turned('z', np.degrees(a) + 70 * s).moved(*q))
-    dish = [lathe('Dish', p.dish, [(0, 0), (44 * k, 0), (51 * k, 7), (56 * k, 14), (55 * k, 15.6), (53 * k, 15), (48 * k, 8.4), (42 * k, 3), (0, 3)], 96, lambda a, r, z: r * (1 + 0.05 * np.cos(a * 5)))]
+    dish = [
+        lathe(
+            'Dish',
+            p.dish,
+            [
+                (0, 0),
+                (44 * k, 0),
+                (51 * k, 7),
+                (56 * k, 14),
+                (55 * k, 15.6),
+                (53 * k, 15),
+                (48 * k, 8.4),
+                (42 * k, 3),
+                (0, 3),
+            ],
+            96,
+            lambda a, r, z: r * (1 + 0.05 * np.cos(a * 5)),
+        )
+    ]
     out += dish
     hung = []
     for i, line in enumerate(tips[:4]):
@@ -207,8 +329,18 @@ def branch_jewelry_tree(p):
         for t in np.linspace(0, 2 * np.pi, 46):
             z = q[2] + 3 - long * (1 - np.cos(t)) / 2
             x = np.sin(t) * 8 * (0.6 + 0.4 * (1 - np.cos(t)) / 2)
-            hung.append(ball('Chain', tint, (q[0] + x, q[1] - 3.6 * np.cos(t / 2), z), 1.7 if i % 2 else 1.2, 8))
-        hung.append(ball('Pendant', (RED, TEAL, GOLD, MUSTARD)[i], (q[0], q[1] + 3.6, q[2] - long - 1), (4.4, 2, 5.4), 16))
+            hung.append(
+                ball('Chain', tint, (q[0] + x, q[1] - 3.6 * np.cos(t / 2), z), 1.7 if i % 2 else 1.2, 8)
+            )
+        hung.append(
+            ball(
+                'Pendant',
+                (RED, TEAL, GOLD, MUSTARD)[i],
+                (q[0], q[1] + 3.6, q[2] - long - 1),
+                (4.4, 2, 5.4),
+                16,
+            )
+        )
     return out, out + hung + ring_prop(30 * k, -28 * k, 7, 8) + ring_prop(-28 * k, -32 * k, 7, 8, RED, 40)
 
 
@@ -235,23 +367,55 @@ def pillow_watch_stand(p):
     w, h = p.wide, p.high
     oval = circle(a, squash=b / a)
     hollow = circle(a - 7, squash=(b - 7) / (a - 7))
-    pillow = cake([(oval, 0, w, 'Cushion', {'top': 5, 'foot': 3}), (hollow, 3, w + 9, None)], {'Cushion': p.pillow})
+    pillow = cake(
+        [(oval, 0, w, 'Cushion', {'top': 5, 'foot': 3}), (hollow, 3, w + 9, None)], {'Cushion': p.pillow}
+    )
     tilt = 38
-    foot = cake([(rect(w + 22, a * 1.9, 16), 0, 7, 'Stand', {'top': 2.4, 'foot': 0.6}), (move(rect(30.4, 10.4), 0, 6), 3, 20, None)], {'Stand': p.stand})
+    foot = cake(
+        [
+            (rect(w + 22, a * 1.9, 16), 0, 7, 'Stand', {'top': 2.4, 'foot': 0.6}),
+            (move(rect(30.4, 10.4), 0, 6), 3, 20, None),
+        ],
+        {'Stand': p.stand},
+    )
     # The fork holds the cushion's core from below.
     top = h - 18 - b - 1.5
-    fork = union(move(rect(30, top + 4), 0, (top + 4) / 2 + 3), polygon([(-15, top - 12), (15, top - 12), (w / 2 - 6, top + 8), (-w / 2 + 6, top + 8)]))
+    fork = union(
+        move(rect(30, top + 4), 0, (top + 4) / 2 + 3),
+        polygon([(-15, top - 12), (15, top - 12), (w / 2 - 6, top + 8), (-w / 2 + 6, top + 8)]),
+    )
     post = cake([(soften(fork, 0, 6), 0, 10, 'Stand', {'top': 1.2, 'foot': 0.4})], {'Stand': p.stand})
     saddle = stand(post, 0, 11)
-    watch = [lathe('Watch', GOLD, [(0, 0), (19, 0), (20.5, 2), (20.5, 7), (18, 9), (0, 9)], 64), lathe('Dial', NIGHT, [(0, 8), (17.4, 8), (17.4, 9.4), (0, 9.4)], 48), rod('Crown', GOLD, (20, 0, 4.5), (24, 0, 4.5), 2)]
-    marks = cake([(union(*[spin(move(rect(1.1, 3), 0, 14), 30 * i) for i in range(12)], stroke([(0, 0), (-4, 7)], 1.4), stroke([(0, 0), (8, 6)], 1)), 9.2, 9.9, 'Marks')], {'Marks': CREAM})
+    watch = [
+        lathe('Watch', GOLD, [(0, 0), (19, 0), (20.5, 2), (20.5, 7), (18, 9), (0, 9)], 64),
+        lathe('Dial', NIGHT, [(0, 8), (17.4, 8), (17.4, 9.4), (0, 9.4)], 48),
+        rod('Crown', GOLD, (20, 0, 4.5), (24, 0, 4.5), 2),
+    ]
+    marks = cake(
+        [
+            (
+                union(
+                    *[spin(move(rect(1.1, 3), 0, 14), 30 * i) for i in range(12)],
+                    stroke([(0, 0), (-4, 7)], 1.4),
+                    stroke([(0, 0), (8, 6)], 1),
+                ),
+                9.2,
+                9.9,
+                'Marks',
+            )
+        ],
+        {'Marks': CREAM},
+    )
     face = [q.moved(0, 0, b + 1.8) for q in watch + marks]
     strap = []
     t = np.linspace(0, 2 * np.pi, 100, endpoint=False)
     path = np.column_stack([0 * t, (a + 1.6) * np.cos(t), (b + 1.6) * np.sin(t)])
     strap.append(tube('Strap', BROWN, path, 1, closed=True, section=[q * (10, 1.4) for q in circle(1)]))
     lean = [q.turned('x', tilt).moved(0, 0, h - 18) for q in strap + face]
-    up = [q.turned('x', 90).turned('z', 90).moved(-w / 2, 0, 0).turned('x', tilt).moved(0, 0, h - 18) for q in pillow]
+    up = [
+        q.turned('x', 90).turned('z', 90).moved(-w / 2, 0, 0).turned('x', tilt).moved(0, 0, h - 18)
+        for q in pillow
+    ]
     return row([pillow, foot, post], 8), up + foot + saddle + lean
 
 
@@ -283,17 +447,45 @@ def sunglasses_organizer(p):
         noses.append((move(nose, 0, y), 6, 12, 'Noses', {'lift': dome(13)}))
     panel = cake([*board, *noses], {'Stand': p.body, 'Noses': p.nose})
     leg = soften(union(stroke([(0, 6), (0, h * 0.62)], 24), move(rect(60, 14, 5), 0, 7)), 0, 8)
-    leg = cake([(inter(leg, move(rect(200, 2 * h), 0, h + 0.01)), 0, 6, 'Stand', {'top': 1})], {'Stand': p.body})
+    leg = cake(
+        [(inter(leg, move(rect(200, 2 * h), 0, h + 0.01)), 0, 6, 'Stand', {'top': 1})], {'Stand': p.body}
+    )
     up = [b.turned('x', 90 - lean).moved(0, 0, 2) for b in panel]
     away = h * 0.62 * np.sin(np.radians(lean))
     up += [b.turned('x', 90 + lean).moved(0, 2 * away + 4, 2) for b in leg]
     glasses = []
     for i in range(n):
         y = 26 + step * (i + 0.4)
-        tint, lens = ((INK, '#4a4a55'), (RED, '#7a3a36'), ('#c08a4e', '#6b4a2c'), (TEAL, '#2c5a5a'), (CREAM, '#8f8a7c'), (LILAC, '#6a5a88'))[i]
+        tint, lens = (
+            (INK, '#4a4a55'),
+            (RED, '#7a3a36'),
+            ('#c08a4e', '#6b4a2c'),
+            (TEAL, '#2c5a5a'),
+            (CREAM, '#8f8a7c'),
+            (LILAC, '#6a5a88'),
+        )[i]
         eye = [rect(48, 38, 15), circle(22), wave(21, 6, 3), rect(50, 34, 17), ngon(6, 24), circle(21)][i]
         frames = both(move(offset(eye, 3.4), 31, 0))
-        body = cake([(union(diff(frames, both(move(eye, 31, 0))), stroke(curve([(-12, 6), (0, 10), (12, 6)]), 5)), 0, 4, 'Frame', {'top': 1}), (both(move(eye, 31, 0)), 1, 2.4, 'Lens')], {'Frame': tint, 'Lens': lens})
+        body = cake(
+            [
+                (
+                    union(
+                        diff(frames, both(move(eye, 31, 0))), stroke(curve([(-12, 6), (0, 10), (12, 6)]), 5)
+                    ),
+                    0,
+                    4,
+                    'Frame',
+                    {'top': 1},
+                ),
+                (both(move(eye, 31, 0)), 1, 2.4, 'Lens'),
+            ],
+            {'Frame': tint, 'Lens': lens},
+        )
         body += [rod('Arm', tint, (s * 57, 8, 1), (s * 52, 4, -96 + 20), 2.4) for s in (-1, 1)]
-        glasses += [b.turned('x', 90 - lean).moved(0, (y - 2) * np.sin(np.radians(lean)) - 19, (y - 2) * np.cos(np.radians(lean)) + 7) for b in body]
+        glasses += [
+            b.turned('x', 90 - lean).moved(
+                0, (y - 2) * np.sin(np.radians(lean)) - 19, (y - 2) * np.cos(np.radians(lean)) + 7
+            )
+            for b in body
+        ]
     return panel + moved(leg, 76), up + glasses

@@ -21,7 +21,13 @@ def on_hat(w, s, c=None, line=0.46, tilt=-7):
 
 
 @armor(
-    'crown', 'Crown', GOLD, SIZE, factor('points', 'Points', 7, 5, 10, 1), color('gems', 'Gems', '#d6336c'), hat=True,
+    'crown',
+    'Crown',
+    GOLD,
+    SIZE,
+    factor('points', 'Points', 7, 5, 10, 1),
+    color('gems', 'Gems', '#d6336c'),
+    hat=True,
     animals=True,
 )
 def crown(w, size, points, gems):
@@ -33,8 +39,13 @@ def crown(w, size, points, gems):
     row = lambda rr, z: np.stack([rr * np.cos(a), rr * np.sin(a), z + a * 0], 1)
     flare = lambda z: r * (1 + 0.10 * z)
     rows = [
-        row(r - 0.05, 0), row(r + 0.035, 0), row(r + 0.05, 0.12), row(r + 0.035, 0.2),
-        row(flare(0.35) + 0.03, up * 0.6), row(flare(0.7) + 0.03, up), row(flare(0.7) - 0.04, up),
+        row(r - 0.05, 0),
+        row(r + 0.035, 0),
+        row(r + 0.05, 0.12),
+        row(r + 0.035, 0.2),
+        row(flare(0.35) + 0.03, up * 0.6),
+        row(flare(0.7) + 0.03, up),
+        row(flare(0.7) - 0.04, up),
         row(flare(0.3) - 0.05, up * 0.5),
     ]
     out = [on_hat(w, solid.loop(np.array(rows)))]
@@ -45,14 +56,20 @@ def crown(w, size, points, gems):
         out.append(on_hat(w, solid.ball(tip, 0.085, 12), light(w.color, 0.25)))
         t += np.pi / n
         out.append(
-            on_hat(w, solid.ball(((r + 0.05) * np.cos(t), (r + 0.05) * np.sin(t), 0.2), (0.075, 0.075, 0.09), 10), gems)
+            on_hat(
+                w,
+                solid.ball(((r + 0.05) * np.cos(t), (r + 0.05) * np.sin(t), 0.2), (0.075, 0.075, 0.09), 10),
+                gems,
+            )
         )
     # A soft cap inside closes it.
     z = np.linspace(0, np.pi / 2, 8)
     out.append(
         on_hat(
             w,
-            solid.lathe([(r - 0.03, 0.02), *np.stack([(r - 0.04) * np.cos(z) + 0.002, 0.1 + 0.42 * np.sin(z)], 1)], 40),
+            solid.lathe(
+                [(r - 0.03, 0.02), *np.stack([(r - 0.04) * np.cos(z) + 0.002, 0.1 + 0.42 * np.sin(z)], 1)], 40
+            ),
             gems,
         )
     )
@@ -65,14 +82,17 @@ def tiara(w, size, gems):
     s = w.scalp
     ways = lambda h: np.stack([np.sin(a) * np.sqrt(1 - h**2), -np.cos(a) * np.sqrt(1 - h**2), h], 1)
     low = s.on(ways(0.70 + 0.06 * np.abs(a)), 0.25)
-    peak = (0.10 + 0.42 * np.exp(-((a / 0.35) ** 2)) + 0.22 * np.exp(-(((np.abs(a) - 0.62) / 0.2) ** 2))) * size
+    peak = (
+        0.10 + 0.42 * np.exp(-((a / 0.35) ** 2)) + 0.22 * np.exp(-(((np.abs(a) - 0.62) / 0.2) ** 2))
+    ) * size
     high = low + np.array([0, 0.06, 1.0]) * peak[:, None]
     rows = []
     for y in (0.03, -0.03):
         rows.append([low + unit(low * (1, 1, 0)) * y, high + unit(low * (1, 1, 0)) * y])
     ring = np.array([rows[0][0], rows[0][1], rows[1][1], rows[1][0]]).transpose(1, 0, 2)
     out = [
-        w.head(solid.grid(ring)), w.head(solid.sweep(high, 0.035, 8), light(w.color, 0.5)),
+        w.head(solid.grid(ring)),
+        w.head(solid.sweep(high, 0.035, 8), light(w.color, 0.5)),
         w.head(solid.sweep(low, 0.045, 8), light(w.color, 0.5)),
     ]
     for i, r in ((30, 0.11), (16, 0.07), (44, 0.07), (5, 0.045), (55, 0.045)):
@@ -83,12 +103,22 @@ def tiara(w, size, gems):
 
 def dome(w, wide=1.14, high=0.92, low=0.0, power=2.2):
     t = np.linspace(0, np.pi / 2, 12)
-    return [(wide, low), *np.stack([wide * np.cos(t) ** (2 / power) + 0.001, high * np.sin(t) ** (2 / power)], 1)]
+    return [
+        (wide, low),
+        *np.stack([wide * np.cos(t) ** (2 / power) + 0.001, high * np.sin(t) ** (2 / power)], 1),
+    ]
 
 
 @armor(
-    'helmet_viking', 'Viking helmet', '#9aa5b4', SIZE, color('trim', 'Bands', '#b98a3a'),
-    color('horns', 'Horns', '#efe6d2'), check('nose', 'Nose guard'), hat=True, animals=True,
+    'helmet_viking',
+    'Viking helmet',
+    '#9aa5b4',
+    SIZE,
+    color('trim', 'Bands', '#b98a3a'),
+    color('horns', 'Horns', '#efe6d2'),
+    check('nose', 'Nose guard'),
+    hat=True,
+    animals=True,
 )
 def helmet_viking(w, size, trim, horns, nose):
     s = size**0.4
@@ -96,29 +126,46 @@ def helmet_viking(w, size, trim, horns, nose):
     out.append(
         on_hat(
             w,
-            solid.lathe(np.array([(1.1, -0.06), (1.21, -0.05), (1.22, 0.14), (1.1, 0.15)]) * (s, 1), 56, closed=True),
+            solid.lathe(
+                np.array([(1.1, -0.06), (1.21, -0.05), (1.22, 0.14), (1.1, 0.15)]) * (s, 1), 56, closed=True
+            ),
             trim,
         )
     )
     for t in (0, np.pi / 2):
         u = np.linspace(0, np.pi, 25)
-        p = np.stack([1.15 * s * np.cos(u) * np.cos(t), 1.15 * s * np.cos(u) * np.sin(t), 0.93 * size * np.sin(u)], 1)
+        p = np.stack(
+            [1.15 * s * np.cos(u) * np.cos(t), 1.15 * s * np.cos(u) * np.sin(t), 0.93 * size * np.sin(u)], 1
+        )
         out.append(on_hat(w, solid.sweep(p, 0.075, 8, flat=0.7), trim))
     for i in range(8):
         t = 2 * np.pi * (i + 0.5) / 8
         out.append(
-            on_hat(w, solid.ball((1.22 * s * np.cos(t), 1.22 * s * np.sin(t), 0.045), 0.05, 8), light(trim, 0.35))
+            on_hat(
+                w, solid.ball((1.22 * s * np.cos(t), 1.22 * s * np.sin(t), 0.045), 0.05, 8), light(trim, 0.35)
+            )
         )
     for x in (1, -1):
-        p = np.array([(1.02, 0, 0.3), (1.45, -0.02, 0.38), (1.72, -0.06, 0.78), (1.62, -0.1, 1.25)]) * (x * s, 1, size)
+        p = np.array([(1.02, 0, 0.3), (1.45, -0.02, 0.38), (1.72, -0.06, 0.78), (1.62, -0.1, 1.25)]) * (
+            x * s,
+            1,
+            size,
+        )
         out.append(on_hat(w, solid.sweep(p, np.array([0.22, 0.19, 0.12, 0.012]), 16, smooth=22), horns))
-        out.append(on_hat(w, solid.sweep(p[:2] * (1, 1, 1) + np.array([[0, 0, 0], [-0.24 * x, 0, 0]]), 0.25, 16), trim))
+        out.append(
+            on_hat(
+                w, solid.sweep(p[:2] * (1, 1, 1) + np.array([[0, 0, 0], [-0.24 * x, 0, 0]]), 0.25, 16), trim
+            )
+        )
     if nose:
         out.append(
             on_hat(
                 w,
                 solid.sweep(
-                    [(0, -1.2 * s, 0.1), (0, -1.24 * s, -0.2), (0, -1.26 * s, -0.5)], (0.11, 0.09, 0.06), 10, flat=0.6,
+                    [(0, -1.2 * s, 0.1), (0, -1.24 * s, -0.2), (0, -1.26 * s, -0.5)],
+                    (0.11, 0.09, 0.06),
+                    10,
+                    flat=0.6,
                     up=(0, 1, 0),
                 ),
                 trim,
@@ -128,8 +175,13 @@ def helmet_viking(w, size, trim, horns, nose):
 
 
 @armor(
-    'helmet_knight', 'Knight helmet', STEEL, SIZE, choice('visor', 'Visor', 'closed', closed='Closed', open='Open'),
-    color('plume', 'Plume', '#c4283c'), hat=True,
+    'helmet_knight',
+    'Knight helmet',
+    STEEL,
+    SIZE,
+    choice('visor', 'Visor', 'closed', closed='Closed', open='Open'),
+    color('plume', 'Plume', '#c4283c'),
+    hat=True,
 )
 def helmet_knight(w, size, visor, plume):
     s = size**0.5
@@ -137,7 +189,13 @@ def helmet_knight(w, size, visor, plume):
     if visor == 'closed':
         prof = smooth_curve(
             [
-                (0.82, -1.16), (0.98, -0.95), (1.16, -0.5), (1.22, 0.1), (1.14, 0.62), (0.8, 1.06), (0.35, 1.25),
+                (0.82, -1.16),
+                (0.98, -0.95),
+                (1.16, -0.5),
+                (1.22, 0.1),
+                (1.14, 0.62),
+                (0.8, 1.06),
+                (0.35, 1.25),
                 (0.002, 1.28),
             ],
             34,
@@ -146,11 +204,20 @@ def helmet_knight(w, size, visor, plume):
         # Drawn forwards to a ridge in front.
         t = np.clip(-p[:, 1] / 1.2, 0, 1) ** 2
         p = p * (1, 1 + 0.10 * 1, 1) + np.stack(
-            [0 * t, -0.13 * t * np.exp(-((p[:, 0] / 0.35) ** 2)) * np.exp(-(((p[:, 2] + 0.3) / 0.55) ** 2)), 0 * t], 1
+            [
+                0 * t,
+                -0.13 * t * np.exp(-((p[:, 0] / 0.35) ** 2)) * np.exp(-(((p[:, 2] + 0.3) / 0.55) ** 2)),
+                0 * t,
+            ],
+            1,
         )
         out.append(w.head((p, f)))
         top = lambda x, z: np.array(
-            [x, -np.sqrt(np.maximum((1.22 * s) ** 2 - x * x, 0)) * 1.10 - 0.10 * np.exp(-((x / 0.35) ** 2)), z]
+            [
+                x,
+                -np.sqrt(np.maximum((1.22 * s) ** 2 - x * x, 0)) * 1.10 - 0.10 * np.exp(-((x / 0.35) ** 2)),
+                z,
+            ]
         )
         slit = np.array([top(x, 0.06 + 0.02 * x * x) for x in np.linspace(-0.72, 0.72, 19)])
         out.append(w.head(solid.sweep(slit, 0.075, 10, flat=0.7), '#1d1b22'))
@@ -166,7 +233,13 @@ def helmet_knight(w, size, visor, plume):
         rows = [
             np.stack([r * s * np.cos(a), r * s * np.sin(a) + 0.05, z + a * 0], 1)
             for r, z in (
-                (1.17, 0.5), (1.21, 0.0), (1.16, -0.55), (1.02, -0.98), (0.95, -0.98), (1.08, -0.55), (1.12, 0.0),
+                (1.17, 0.5),
+                (1.21, 0.0),
+                (1.16, -0.55),
+                (1.02, -0.98),
+                (0.95, -0.98),
+                (1.08, -0.55),
+                (1.12, 0.0),
                 (1.08, 0.5),
             )
         ]
@@ -177,7 +250,9 @@ def helmet_knight(w, size, visor, plume):
             for y, z in ((0, 0.55), (0.1, 0.66), (0.05, 1.0), (-0.08, 1.0), (-0.06, 0.58))
         ]
         out.append(w.head(solid.grid(np.array(rows).transpose(1, 0, 2)), light(w.color, 0.2)))
-    ridge = np.stack([np.zeros(21), np.linspace(-0.95, 1.0, 21), 1.0 + 0.33 * np.cos(np.linspace(-1.2, 1.2, 21))], 1)
+    ridge = np.stack(
+        [np.zeros(21), np.linspace(-0.95, 1.0, 21), 1.0 + 0.33 * np.cos(np.linspace(-1.2, 1.2, 21))], 1
+    )
     out.append(w.head(solid.sweep(ridge, 0.07, 10), dark(w.color, 0.2)))
     for x in (1, -1):
         out.append(w.head(solid.ball((1.2 * s * x, 0.02, 0.12), (0.07, 0.13, 0.13), 14), '#d8a93a'))
@@ -185,21 +260,29 @@ def helmet_knight(w, size, visor, plume):
         t = i / 5
         p = np.array(
             [
-                (0, 0.15 + 0.08 * i, 1.26), (0.07 * (i % 2 * 2 - 1), 0.45 + 0.12 * i, 1.86 - 0.22 * t),
-                (0.08 * (i % 2 * 2 - 1), 1.05 + 0.12 * i, 1.62 - 0.5 * t), (0, 1.30 + 0.08 * i, 1.15 - 0.6 * t),
+                (0, 0.15 + 0.08 * i, 1.26),
+                (0.07 * (i % 2 * 2 - 1), 0.45 + 0.12 * i, 1.86 - 0.22 * t),
+                (0.08 * (i % 2 * 2 - 1), 1.05 + 0.12 * i, 1.62 - 0.5 * t),
+                (0, 1.30 + 0.08 * i, 1.15 - 0.6 * t),
             ]
         )
         out.append(
             w.head(
-                solid.sweep(p, (0.10, 0.18, 0.17, 0.02), 12, smooth=20, flat=0.8), plume if i % 2 else dark(plume, 0.12)
+                solid.sweep(p, (0.10, 0.18, 0.17, 0.02), 12, smooth=20, flat=0.8),
+                plume if i % 2 else dark(plume, 0.12),
             )
         )
     return out
 
 
 @armor(
-    'helmet_samurai', 'Samurai helmet', '#a32f3a', SIZE, color('crest', 'Crest', GOLD),
-    check('mask', 'Face mask', False), hat=True,
+    'helmet_samurai',
+    'Samurai helmet',
+    '#a32f3a',
+    SIZE,
+    color('crest', 'Crest', GOLD),
+    check('mask', 'Face mask', False),
+    hat=True,
 )
 def helmet_samurai(w, size, crest, mask):
     s = size**0.4
@@ -216,7 +299,11 @@ def helmet_samurai(w, size, crest, mask):
             for r, z in ((r0, z0), (r0 + 0.22, z0 - 0.28), (r0 + 0.16, z0 - 0.31), (r0 - 0.06, z0 - 0.02))
         ]
         out.append(
-            on_hat(w, solid.grid(np.array(rows).transpose(1, 0, 2)), w.color if i % 2 == 0 else dark(w.color, 0.14))
+            on_hat(
+                w,
+                solid.grid(np.array(rows).transpose(1, 0, 2)),
+                w.color if i % 2 == 0 else dark(w.color, 0.14),
+            )
         )
         rim = np.stack([(r0 + 0.20) * s * np.cos(a), (r0 + 0.20) * s * np.sin(a), z0 - 0.28 + a * 0], 1)
         out.append(on_hat(w, solid.sweep(rim, 0.036, 8), crest))
@@ -228,35 +315,58 @@ def helmet_samurai(w, size, crest, mask):
     out.append(on_hat(w, solid.grid(np.array(rows).transpose(1, 0, 2)), dark(w.color, 0.45)))
     for x in (1, -1):
         q = np.array([(0.08, -1.2, 0.24), (0.40, -1.32, 0.56), (0.74, -1.36, 1.0), (0.78, -1.34, 1.52)]) * (
-            x * s, s, size,
+            x * s,
+            s,
+            size,
         )
-        out.append(on_hat(w, solid.sweep(q, (0.10, 0.15, 0.12, 0.015), 12, up=(0, 1, 0), flat=0.45, smooth=20), crest))
+        out.append(
+            on_hat(
+                w, solid.sweep(q, (0.10, 0.15, 0.12, 0.015), 12, up=(0, 1, 0), flat=0.45, smooth=20), crest
+            )
+        )
     out.append(on_hat(w, solid.ball((0, -1.24 * s, 0.28), (0.17, 0.09, 0.17), 16), crest))
     if mask:
         fig = w.fig
         v = fig.spec['mouth']
         head = fig.skin('head')
         f2 = lambda P: smax(
-            smax(head(P) - 0.07 * fig.w, (np.asarray(P)[:, 2] - fig.c[2]) - (v + 0.26) * fig.w * fig.tall, 0.5),
-            np.asarray(P)[:, 1] - fig.c[1] + 0.25 * fig.w, 0.5,
+            smax(
+                head(P) - 0.07 * fig.w, (np.asarray(P)[:, 2] - fig.c[2]) - (v + 0.26) * fig.w * fig.tall, 0.5
+            ),
+            np.asarray(P)[:, 1] - fig.c[1] + 0.25 * fig.w,
+            0.5,
         )
         b = 1.2 * fig.w
         out.append(
             (
                 dark(w.color, 0.3),
-                mesh(f2, fig.c - (b, 1.5 * fig.w, 1.3 * b), fig.c + (b, 0, 0), max(0.8, fig.w * 0.05), mirror=True),
+                mesh(
+                    f2,
+                    fig.c - (b, 1.5 * fig.w, 1.3 * b),
+                    fig.c + (b, 0, 0),
+                    max(0.8, fig.w * 0.05),
+                    mirror=True,
+                ),
                 'head',
             )
         )
         k = Canvas(f2, fig.c, fig.w, tall=fig.tall)
         out.append(
-            ('#1d1b22', k.strand([(-0.24, v - 0.05), (0, v + 0.02), (0.24, v - 0.05)], (0.03, 0.05, 0.03)), 'head')
+            (
+                '#1d1b22',
+                k.strand([(-0.24, v - 0.05), (0, v + 0.02), (0.24, v - 0.05)], (0.03, 0.05, 0.03)),
+                'head',
+            )
         )
     return out
 
 
 @armor(
-    'shoulder_pads', 'Shoulder pads', STEEL, factor('size', 'Size', 1.0, 0.6, 1.8), color('trim', 'Edges', GOLD),
+    'shoulder_pads',
+    'Shoulder pads',
+    STEEL,
+    factor('size', 'Size', 1.0, 0.6, 1.8),
+    color('trim', 'Edges', GOLD),
     check('spikes', 'Spikes', False),
 )
 def shoulder_pads(w, size, trim, spikes):
@@ -283,13 +393,20 @@ def shoulder_pads(w, size, trim, spikes):
             for a in (-0.7, 0, 0.7):
                 d = unit(np.sin(a) * side + np.cos(a) * up + way * 0.2)
                 p = c + d * k * 0.92
-                out += both(trim, 'arm', solid.sweep([p, p + d * 8 * size * w.size], (1.9 * w.size, 0.25), 10))
+                out += both(
+                    trim, 'arm', solid.sweep([p, p + d * 8 * size * w.size], (1.9 * w.size, 0.25), 10)
+                )
     return out
 
 
 @armor(
-    'chest_plate', 'Chest plate', STEEL, factor('fit', 'Bulk', 1.0, 0.6, 2.0), color('trim', 'Edges', GOLD),
-    choice('emblem', 'Emblem', 'cross', none='None', cross='Cross', sun='Sun'), slot='armor',
+    'chest_plate',
+    'Chest plate',
+    STEEL,
+    factor('fit', 'Bulk', 1.0, 0.6, 2.0),
+    color('trim', 'Edges', GOLD),
+    choice('emblem', 'Emblem', 'cross', none='None', cross='Cross', sun='Sun'),
+    slot='armor',
 )
 def chest_plate(w, fit, trim, emblem):
     grow = 2.4 + 1.1 * fit
@@ -309,7 +426,9 @@ def chest_plate(w, fit, trim, emblem):
     out += w.band(f0, low + 1.2, trim, 2.4, 1.2)
     out += w.band(f0, low + 5.2 * w.size, dark(w.color, 0.22), 1.0, 0.9)
     # Skirt plates.
-    P, way, _ = w.outline(w.cloth(grow, leg=0.6, legs_join=6), (0, w.ring(w.z(0.12))[2], w.z(0.12)), (0, 0, 1), 8)
+    P, way, _ = w.outline(
+        w.cloth(grow, leg=0.6, legs_join=6), (0, w.ring(w.z(0.12))[2], w.z(0.12)), (0, 0, 1), 8
+    )
     for i, (q, d) in enumerate(zip(P, way)):
         side = np.cross((0, 0, 1.0), d)
         o = rounded(0, 0, np.linalg.norm(P[0] - P[1]) * 0.92, 12 * w.size, 2.0 * w.size)
@@ -317,7 +436,8 @@ def chest_plate(w, fit, trim, emblem):
         M = np.stack([side, unit(np.array([0, 0, 1.0]) - d * 0.22), unit(d + np.array([0, 0, 0.22]))])
         out.append(
             (
-                light(w.color, 0.14) if i % 2 else w.color, solid.outward((t[0] @ M + q + d * 1.6 + (0, 0, 0.5), t[1])),
+                light(w.color, 0.14) if i % 2 else w.color,
+                solid.outward((t[0] @ M + q + d * 1.6 + (0, 0, 0.5), t[1])),
                 'skirt',
             )
         )
@@ -366,7 +486,12 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
 
 
 @armor(
-    'gauntlets', 'Gauntlets', STEEL, factor('size', 'Size', 1.0, 0.6, 1.8), color('trim', 'Edges', GOLD), form='arms'
+    'gauntlets',
+    'Gauntlets',
+    STEEL,
+    factor('size', 'Size', 1.0, 0.6, 1.8),
+    color('trim', 'Edges', GOLD),
+    form='arms',
 )
 def gauntlets(w, size, trim):
     return gauntlet(w, w.color, trim, size)

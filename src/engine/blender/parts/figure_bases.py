@@ -27,8 +27,13 @@ def turned(r, high, edge=1.4, sides=96, shape=None):
     """A disc with a rounded upper edge and a step at its foot."""
     p, f = solid.lathe(
         [
-            (r, -high), (r, -high + 1.2), (r * 0.975, -high + 1.5), (r * 0.95, -edge),
-            (r * 0.95 - edge * 0.35, -edge * 0.3), (r * 0.95 - edge, 0), (0.01, 0),
+            (r, -high),
+            (r, -high + 1.2),
+            (r * 0.975, -high + 1.5),
+            (r * 0.95, -edge),
+            (r * 0.95 - edge * 0.35, -edge * 0.3),
+            (r * 0.95 - edge, 0),
+            (0.01, 0),
         ],
         sides,
     )
@@ -51,10 +56,13 @@ def base_round(w, size, height, ring):
             ring,
             solid.lathe(
                 [
-                    (r * 0.93, -height * 0.62), (r * 0.985, -height * 0.62), (r * 0.985, -height * 0.4),
+                    (r * 0.93, -height * 0.62),
+                    (r * 0.985, -height * 0.62),
+                    (r * 0.985, -height * 0.4),
                     (r * 0.93, -height * 0.4),
                 ],
-                96, closed=True,
+                96,
+                closed=True,
             ),
             'base',
         ),
@@ -78,7 +86,9 @@ def base_hex(w, size, height, ring):
                     ring,
                     solid.slab(
                         solid.outline(o, 4),
-                        -1.2, 0.5, 0.3,
+                        -1.2,
+                        0.5,
+                        0.3,
                     ),
                     'base',
                 )
@@ -91,7 +101,9 @@ def land(w, size, height, rough, seed, sides=64, rings=18, flat=0.45):
     r = reach(w) * size
     rng = np.random.default_rng(seed)
     ph, a = rng.uniform(0, 6.28, 8), np.linspace(0, 2 * np.pi, sides, endpoint=False)
-    edge = r * (1.05 + 0.05 * np.sin(2 * a + ph[0]) + 0.04 * np.sin(3 * a + ph[1]) + 0.03 * np.sin(5 * a + ph[2]))
+    edge = r * (
+        1.05 + 0.05 * np.sin(2 * a + ph[0]) + 0.04 * np.sin(3 * a + ph[1]) + 0.03 * np.sin(5 * a + ph[2])
+    )
     hill = lambda x, y: (
         np.sin(x / r * 4 + ph[3]) * np.sin(y / r * 3.4 + ph[4])
         + 0.5 * np.sin(x / r * 8 + ph[5]) * np.sin(y / r * 9 + ph[6])
@@ -118,13 +130,22 @@ def base_rocky(w, size, height, rocks):
         p, f = solid.ball((0, 0, 0), 1, 9)
         p = p * (1 + rng.uniform(-0.2, 0.2, (len(p), 1))) * k * np.array([1.15, 1, 0.85])
         out.append(
-            (dark(w.color, rng.uniform(0, 0.2)), (p + (r * u * np.cos(a), r * u * np.sin(a), -0.4 * k), f), 'base')
+            (
+                dark(w.color, rng.uniform(0, 0.2)),
+                (p + (r * u * np.cos(a), r * u * np.sin(a), -0.4 * k), f),
+                'base',
+            )
         )
     return out
 
 
 @base(
-    'base_grass', 'Grassy base', '#6fae4f', SIZE, HEIGHT, factor('flowers', 'Flowers', 6, 0, 14, 1),
+    'base_grass',
+    'Grassy base',
+    '#6fae4f',
+    SIZE,
+    HEIGHT,
+    factor('flowers', 'Flowers', 6, 0, 14, 1),
     color('earth', 'Earth', '#8a5f3c'),
 )
 def base_grass(w, size, height, flowers, earth):
@@ -151,7 +172,9 @@ def base_grass(w, size, height, flowers, earth):
                     light(w.color, 0.14 * k),
                     solid.sweep(
                         [c + d * 0.4 - (0, 0, 1.5), c + d + (0, 0, h * 0.6), c + d * 2.2 + (0, 0, h)],
-                        (1.05, 0.95, 0.55), 7, smooth=6,
+                        (1.05, 0.95, 0.55),
+                        7,
+                        smooth=6,
                     ),
                     'base',
                 )
@@ -164,9 +187,15 @@ def base_grass(w, size, height, flowers, earth):
         out.append((dark(w.color, 0.2), solid.sweep([c - (0, 0, 6), c], 0.7, 8), 'base'))
         for k in range(5):
             b = 2 * np.pi * k / 5
-            out.append((tint, solid.ball(c + (1.5 * np.cos(b), 1.5 * np.sin(b), 0.2), (1.15, 1.15, 0.75), 8), 'base'))
+            out.append(
+                (tint, solid.ball(c + (1.5 * np.cos(b), 1.5 * np.sin(b), 0.2), (1.15, 1.15, 0.75), 8), 'base')
+            )
         out.append(
-            ('#e08a2e' if tint != '#f6d365' else '#7a4a22', solid.ball(c + (0, 0, 0.5), (0.95, 0.95, 0.8), 8), 'base')
+            (
+                '#e08a2e' if tint != '#f6d365' else '#7a4a22',
+                solid.ball(c + (0, 0, 0.5), (0.95, 0.95, 0.8), 8),
+                'base',
+            )
         )
     return out
 
@@ -192,7 +221,11 @@ def base_lava(w, size, height, lava):
         )
         o = solid.outline(o, 3)
         out.append(
-            (dark(w.color, 0.1 * (i % 2)), solid.slab(o, -1.5, 0 if i == 0 else rng.uniform(0.5, 1.8), 0.6), 'base')
+            (
+                dark(w.color, 0.1 * (i % 2)),
+                solid.slab(o, -1.5, 0 if i == 0 else rng.uniform(0.5, 1.8), 0.6),
+                'base',
+            )
         )
     for t in np.linspace(0.2, 6.4, 9):
         c = np.array([r * 0.96 * np.cos(t), r * 0.96 * np.sin(t), -1.0])
@@ -201,10 +234,13 @@ def base_lava(w, size, height, lava):
                 lava,
                 solid.sweep(
                     [
-                        c, c * (1.045, 1.045, 1) - (0, 0, 1.5),
+                        c,
+                        c * (1.045, 1.045, 1) - (0, 0, 1.5),
                         c * (1.05, 1.05, 1) - (0, 0, height * rng.uniform(0.45, 0.85)),
                     ],
-                    (2.1, 2.0, 2.3), 10, smooth=10,
+                    (2.1, 2.0, 2.3),
+                    10,
+                    smooth=10,
                 ),
                 'base',
             )
@@ -229,7 +265,12 @@ def base_cloud(w, size, puffs):
 
 
 @base(
-    'base_crystal', 'Crystal base', '#5a4a78', SIZE, HEIGHT, color('crystals', 'Crystals', '#7fe0ff'),
+    'base_crystal',
+    'Crystal base',
+    '#5a4a78',
+    SIZE,
+    HEIGHT,
+    color('crystals', 'Crystals', '#7fe0ff'),
     factor('count', 'Crystals', 9, 3, 16, 1),
 )
 def base_crystal(w, size, height, crystals, count):
@@ -242,13 +283,22 @@ def base_crystal(w, size, height, crystals, count):
         c = np.array([r * 0.86 * np.cos(a), r * 0.86 * np.sin(a), -0.45 * height])
         h = (9 + 13 * max(back, 0) + rng.uniform(-2, 3)) * size
         way = unit((0.5 * np.cos(a), 0.5 * np.sin(a), 1.6))
-        out.append((crystals if i % 3 else light(crystals, 0.4), crystal(c, h, 2.2 + 0.09 * h, way, flat=0.95), 'base'))
+        out.append(
+            (
+                crystals if i % 3 else light(crystals, 0.4),
+                crystal(c, h, 2.2 + 0.09 * h, way, flat=0.95),
+                'base',
+            )
+        )
         out.append(
             (
                 light(crystals, 0.25),
                 crystal(
-                    c + (rng.uniform(-3, 3), rng.uniform(-3, 3), 0), h * 0.5, 1.8 + 0.05 * h,
-                    unit(way + rng.uniform(-0.3, 0.3, 3)), flat=0.95,
+                    c + (rng.uniform(-3, 3), rng.uniform(-3, 3), 0),
+                    h * 0.5,
+                    1.8 + 0.05 * h,
+                    unit(way + rng.uniform(-0.3, 0.3, 3)),
+                    flat=0.95,
                 ),
                 'base',
             )
@@ -257,8 +307,12 @@ def base_crystal(w, size, height, crystals, count):
 
 
 @base(
-    'base_nameplate', 'Nameplate base', '#2f3340', text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'),
-    any_font('font', 'Font', 'luckiest-guy'), choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'),
+    'base_nameplate',
+    'Nameplate base',
+    '#2f3340',
+    text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'),
+    any_font('font', 'Font', 'luckiest-guy'),
+    choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'),
     factor('height', 'Height', 9.0, 6.0, 14.0, 0.5),
     look={'tilt': 26, 'turn': 12},
 )
@@ -277,7 +331,9 @@ def base_nameplate(w, text, shape, height, **k):
         out.append(
             (
                 w.color,
-                solid.moved(solid.slab(rounded(0, 0, 2 * half, 2 * r * 0.9, 4, 8), 0, height, 1.2), (0, 0, -height)),
+                solid.moved(
+                    solid.slab(rounded(0, 0, 2 * half, 2 * r * 0.9, 4, 8), 0, height, 1.2), (0, 0, -height)
+                ),
                 'base',
             )
         )

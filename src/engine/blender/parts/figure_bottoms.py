@@ -27,7 +27,13 @@ def leg_length(length, most=1.84):
 
 
 @wear(
-    'jeans', 'Jeans', 'clothes', 'Bottoms', '#3a5a8c', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
+    'jeans',
+    'Jeans',
+    'clothes',
+    'Bottoms',
+    '#3a5a8c',
+    FIT,
+    factor('length', 'Length', 1.0, 0.4, 1.05),
     check('patches', 'Pockets and seams'),
 )
 def jeans(w, fit, length, patches):
@@ -38,9 +44,19 @@ def jeans(w, fit, length, patches):
         for x in (1, -1):
             r = w.ring(z)[0]
             out.append(
-                (thread, c.seam([(x * r * 0.35, -0.4), (x * r * 0.5, -4 * s), (x * r * 0.86, -5 * s)], 0.38), 'cloth')
+                (
+                    thread,
+                    c.seam([(x * r * 0.35, -0.4), (x * r * 0.5, -4 * s), (x * r * 0.86, -5 * s)], 0.38),
+                    'cloth',
+                )
             )
-            out.append((dark(w.color, 0.14), b.patch(rounded(x * r * 0.46, 0, 6 * s, 6 * s, 0.9), 0.5, 0.25), 'cloth'))
+            out.append(
+                (
+                    dark(w.color, 0.14),
+                    b.patch(rounded(x * r * 0.46, 0, 6 * s, 6 * s, 0.9), 0.5, 0.25),
+                    'cloth',
+                )
+            )
         out.append((thread, c.button(0, 1.6, 1.0, 0.9), 'cloth'))
         out.append((thread, c.seam([(1.5, 0), (1.7, -4 * s), (0.2, -7 * s)], 0.36), 'cloth'))
     return out
@@ -66,7 +82,13 @@ def side_stripes(w, f, z, leg, tint):
 
 
 @wear(
-    'cargo_pants', 'Cargo pants', 'clothes', 'Bottoms', '#7b7a4b', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
+    'cargo_pants',
+    'Cargo pants',
+    'clothes',
+    'Bottoms',
+    '#7b7a4b',
+    FIT,
+    factor('length', 'Length', 1.0, 0.4, 1.05),
     check('pockets', 'Side pockets'),
 )
 def cargo_pants(w, fit, length, pockets):
@@ -77,13 +99,21 @@ def cargo_pants(w, fit, length, pockets):
         for x in (1, -1):
             c = Flat(f, (0, p[1], p[2]), (-x, 0, 0))
             out.append((dark(w.color, 0.12), c.patch(rounded(0, 0, 7 * s, 8 * s, 0.9), 1.3, 0.3), 'cloth'))
-            out.append((dark(w.color, 0.25), c.patch(rounded(0, 3.4 * s, 7.8 * s, 2.6 * s, 0.7), 1.8, 0.2), 'cloth'))
+            out.append(
+                (dark(w.color, 0.25), c.patch(rounded(0, 3.4 * s, 7.8 * s, 2.6 * s, 0.7), 1.8, 0.2), 'cloth')
+            )
     return out
 
 
 @wear(
-    'leggings', 'Leggings', 'clothes', 'Bottoms', '#3b3552', factor('length', 'Length', 1.0, 0.4, 1.05),
-    check('stripes', 'Side stripes'), layer=0,
+    'leggings',
+    'Leggings',
+    'clothes',
+    'Bottoms',
+    '#3b3552',
+    factor('length', 'Length', 1.0, 0.4, 1.05),
+    check('stripes', 'Side stripes'),
+    layer=0,
 )
 def leggings(w, length, stripes):
     f, out, z = trousers(w, 1.0, leg_length(length, 1.9), base=0.8, cuff=dark(w.color, 0.1), wide=1.4)
@@ -91,8 +121,15 @@ def leggings(w, length, stripes):
 
 
 @wear(
-    'overalls', 'Overalls', 'clothes', 'Bottoms', '#4a76ad', FIT, factor('length', 'Length', 1.0, 0.4, 1.05),
-    color('buttons', 'Buttons', GOLD), layer=2,
+    'overalls',
+    'Overalls',
+    'clothes',
+    'Bottoms',
+    '#4a76ad',
+    FIT,
+    factor('length', 'Length', 1.0, 0.4, 1.05),
+    color('buttons', 'Buttons', GOLD),
+    layer=2,
 )
 def overalls(w, fit, length, buttons):
     f, out, z = trousers(w, fit, leg_length(length), base=2.3, high=0.36, wide=2.8, cuff=light(w.color, 0.35))
@@ -111,7 +148,8 @@ def overalls(w, fit, length, buttons):
         Q = [
             b.at(p, 0.6)[0][0]
             for p in [
-                (-x * r * 0.48, w.z(0.9) - w.z(0.56)), (x * r * 0.02, w.z(0.62) - w.z(0.56)),
+                (-x * r * 0.48, w.z(0.9) - w.z(0.56)),
+                (x * r * 0.02, w.z(0.62) - w.z(0.56)),
                 (x * r * 0.42, w.z(0.32) - w.z(0.56)),
             ]
         ]
@@ -127,8 +165,14 @@ def overalls(w, fit, length, buttons):
 
 
 @wear(
-    'skirt', 'Skirt', 'clothes', 'Bottoms', '#d9568c', factor('length', 'Length', 1.0, 0.5, 2.2),
-    factor('flare', 'Flare', 1.0, 0.2, 2.0), check('pleats', 'Pleats'),
+    'skirt',
+    'Skirt',
+    'clothes',
+    'Bottoms',
+    '#d9568c',
+    factor('length', 'Length', 1.0, 0.5, 2.2),
+    factor('flare', 'Flare', 1.0, 0.2, 2.0),
+    check('pleats', 'Pleats'),
 )
 def skirt(w, length, flare, pleats):
     z = w.z(0.32)

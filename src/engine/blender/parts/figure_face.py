@@ -17,7 +17,13 @@ def locks(w, solids, c=None, how='head'):
 
 
 @wear(
-    'hair_short', 'Short hair', 'hair', None, BROWN, VOLUME, factor('fringe', 'Fringe', 1.0, 0.0, 1.3),
+    'hair_short',
+    'Short hair',
+    'hair',
+    None,
+    BROWN,
+    VOLUME,
+    factor('fringe', 'Fringe', 1.0, 0.0, 1.3),
     choice('parting', 'Parting', 'left', left='Left', right='Right'),
 )
 def hair_short(w, volume, fringe, parting):
@@ -25,7 +31,13 @@ def hair_short(w, volume, fringe, parting):
 
 
 @wear(
-    'hair_long', 'Long hair', 'hair', None, '#6b3a1f', factor('length', 'Length', 1.0, 0.4, 2.0), VOLUME,
+    'hair_long',
+    'Long hair',
+    'hair',
+    None,
+    '#6b3a1f',
+    factor('length', 'Length', 1.0, 0.4, 2.0),
+    VOLUME,
     choice('parting', 'Parting', 'left', left='Left', right='Right'),
 )
 def hair_long(w, length, volume, parting):
@@ -49,7 +61,8 @@ def tail(w, root, way_, length, wide, drop=1.0, count=5):
         t = (i - (count - 1) / 2) / count
         side = np.array([t * 1.1, 0.06 * np.cos(i * 2), 0])
         p = [
-            root, root + np.array(way_) * 0.35 + side * 0.3,
+            root,
+            root + np.array(way_) * 0.35 + side * 0.3,
             root + np.array(way_) * 0.6 + side + (0, 0.05, -0.35 * drop * length),
             root + np.array(way_) * 0.4 + side * 0.7 + (0, 0, -1.25 * length * drop),
         ]
@@ -70,8 +83,16 @@ def tie(w, at, way_, c, r=0.17):
 
 
 @wear(
-    'hair_ponytail', 'Ponytail', 'hair', None, '#b8481f', factor('length', 'Length', 1.0, 0.4, 1.8), VOLUME,
-    check('fringe', 'Fringe'), color('tie', 'Hair tie', '#3d7fd9'), look={'turn': 98},
+    'hair_ponytail',
+    'Ponytail',
+    'hair',
+    None,
+    '#b8481f',
+    factor('length', 'Length', 1.0, 0.4, 1.8),
+    VOLUME,
+    check('fringe', 'Fringe'),
+    color('tie', 'Hair tie', '#3d7fd9'),
+    look={'turn': 98},
 )
 def hair_ponytail(w, length, volume, fringe, **k):
     s = w.scalp
@@ -85,8 +106,14 @@ def hair_ponytail(w, length, volume, fringe, **k):
 
 
 @wear(
-    'hair_bun', 'Hair bun', 'hair', None, '#5a3a22', factor('size', 'Bun size', 1.0, 0.6, 1.8),
-    choice('buns', 'Buns', 'one', one='One', two='Two'), check('fringe', 'Fringe', False),
+    'hair_bun',
+    'Hair bun',
+    'hair',
+    None,
+    '#5a3a22',
+    factor('size', 'Bun size', 1.0, 0.6, 1.8),
+    choice('buns', 'Buns', 'one', one='One', two='Two'),
+    check('fringe', 'Fringe', False),
 )
 def hair_bun(w, size, buns, fringe):
     s = w.scalp
@@ -102,7 +129,8 @@ def hair_bun(w, size, buns, fringe):
         lat = (t - 0.5) * np.pi
         a = t * 2 * np.pi * 4.2
         P = c + r * 0.82 * (
-            np.cos(lat)[:, None] * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v) + np.sin(lat)[:, None] * way_
+            np.cos(lat)[:, None] * (np.cos(a)[:, None] * u + np.sin(a)[:, None] * v)
+            + np.sin(lat)[:, None] * way_
         )
         out.append(solid.sweep(s.mm(P), 0.135 * size * w.fig.w, 10))
         b = solid.ball((0, 0, 0), r * 0.85, 18)
@@ -113,7 +141,12 @@ def hair_bun(w, size, buns, fringe):
 
 
 @wear(
-    'hair_mohawk', 'Mohawk', 'hair', None, '#e0406b', factor('height', 'Height', 1.0, 0.4, 2.0),
+    'hair_mohawk',
+    'Mohawk',
+    'hair',
+    None,
+    '#e0406b',
+    factor('height', 'Height', 1.0, 0.4, 2.0),
     color('sides', 'Sides', '#4a3328'),
 )
 def hair_mohawk(w, height, sides):
@@ -125,14 +158,22 @@ def hair_mohawk(w, height, sides):
         h = 0.62 * height * (0.75 + 0.35 * np.sin(np.clip((t + 0.9) / 2.6, 0, 1) * np.pi))
         lean = np.array([0, 0.28, 0.1])
         for x in (-0.07, 0.07):
-            q = [p + (x, 0, 0), p + d * h * 0.5 + (x * 1.1, 0.02, 0), p + d * h + lean * h * 0.7 + (x * 0.4, 0, 0)]
+            q = [
+                p + (x, 0, 0),
+                p + d * h * 0.5 + (x * 1.1, 0.02, 0),
+                p + d * h + lean * h * 0.7 + (x * 0.4, 0, 0),
+            ]
             b = np.linspace(0, 2 * np.pi, 14, endpoint=False)
             shape = np.stack([np.cos(b), np.sin(b)], 1)
             out.append(
                 (
                     w.color,
                     solid.sweep(
-                        s.mm(np.array(q)), np.array([0.2, 0.19, 0.015]) * w.fig.w, up=(1, 0, 0), flat=0.55, shape=shape,
+                        s.mm(np.array(q)),
+                        np.array([0.2, 0.19, 0.015]) * w.fig.w,
+                        up=(1, 0, 0),
+                        flat=0.55,
+                        shape=shape,
                         smooth=12,
                     ),
                     'head',
@@ -147,7 +188,9 @@ def hair_afro(w, size):
     n = 260
     g = np.arange(n) + 0.5
     lat, lon = np.arccos(1 - 2 * g / n), np.pi * (1 + 5**0.5) * g
-    C = np.stack([np.cos(lon) * np.sin(lat), np.sin(lon) * np.sin(lat), np.cos(lat)], 1) + rng.normal(0, 0.02, (n, 3))
+    C = np.stack([np.cos(lon) * np.sin(lat), np.sin(lon) * np.sin(lat), np.cos(lat)], 1) + rng.normal(
+        0, 0.02, (n, 3)
+    )
     C = unit(C)
 
     sc, fig = w.scalp, w.fig
@@ -166,7 +209,9 @@ def hair_afro(w, size):
         return smax(d, (face_ - Q[:, 2]) * 0.75, 0.16) * fig.w
 
     b = fig.w * (1.6 + k)
-    s = mesh(f, fig.c - (b, b, 1.2 * fig.w), fig.c + (b, b, b * fig.tall), max(0.8, fig.w * 0.05), mirror=True)
+    s = mesh(
+        f, fig.c - (b, b, 1.2 * fig.w), fig.c + (b, b, b * fig.tall), max(0.8, fig.w * 0.05), mirror=True
+    )
     return [(w.color, s, 'head')]
 
 
@@ -214,7 +259,9 @@ def frames_(w, size=1.0, shape='round', thick=0.035):
         (
             np.array(
                 [
-                    e, (max(e[0] + 0.1, ear * 0.96), e[1] * 0.55, e[2]), (ear, 0.02, e[2]),
+                    e,
+                    (max(e[0] + 0.1, ear * 0.96), e[1] * 0.55, e[2]),
+                    (ear, 0.02, e[2]),
                     (ear - 0.02, 0.26, e[2] - 0.16),
                 ]
             ),
@@ -237,7 +284,10 @@ def spectacles(w, size, shape, thick, c=None):
 def lenses(w, rim, c, thick=0.04):
     out = []
     mid = rim.mean(0)
-    rows = [mid + (rim - mid) * u + (0, dy, 0) for u, dy in ((0.5, 0.035), (1.0, 0.035), (1.0, -0.025), (0.5, -0.04))]
+    rows = [
+        mid + (rim - mid) * u + (0, dy, 0)
+        for u, dy in ((0.5, 0.035), (1.0, 0.035), (1.0, -0.025), (0.5, -0.04))
+    ]
     s = solid.grid(np.array(rows))
     for q in (s, solid.mirrored(s)):
         out.append(w.head(q, c))
@@ -248,17 +298,30 @@ SHAPE = choice('shape', 'Shape', 'round', round='Round', square='Square', cat='C
 
 
 @wear(
-    'glasses', 'Glasses', 'face', 'Accessories', '#3a3550', factor('size', 'Size', 1.0, 0.8, 1.3), SHAPE,
-    factor('thick', 'Frame thickness', 1.0, 0.7, 2.0), animals=True,
+    'glasses',
+    'Glasses',
+    'face',
+    'Accessories',
+    '#3a3550',
+    factor('size', 'Size', 1.0, 0.8, 1.3),
+    SHAPE,
+    factor('thick', 'Frame thickness', 1.0, 0.7, 2.0),
+    animals=True,
 )
 def glasses(w, size, shape, thick):
     return spectacles(w, size, shape, 0.034 * thick)[0]
 
 
 @wear(
-    'sunglasses', 'Sunglasses', 'face', 'Accessories', '#2a2730', factor('size', 'Size', 1.0, 0.8, 1.4),
+    'sunglasses',
+    'Sunglasses',
+    'face',
+    'Accessories',
+    '#2a2730',
+    factor('size', 'Size', 1.0, 0.8, 1.4),
     choice('shape', 'Shape', 'square', round='Round', square='Square', cat='Cat eye'),
-    color('lens', 'Lenses', '#4a5a78'), animals=True,
+    color('lens', 'Lenses', '#4a5a78'),
+    animals=True,
 )
 def sunglasses(w, size, shape, lens):
     out, rim = spectacles(w, size * 1.08, shape, 0.045)
@@ -266,14 +329,21 @@ def sunglasses(w, size, shape, lens):
 
 
 @wear(
-    'goggles', 'Goggles', 'face', 'Accessories', '#8a5a32',
-    choice('place', 'Worn', 'up', up='On the forehead', eyes='Over the eyes'), color('lens', 'Lenses', '#7fd0d9'),
-    color('rim', 'Rims', '#d8a93a'), animals=True,
+    'goggles',
+    'Goggles',
+    'face',
+    'Accessories',
+    '#8a5a32',
+    choice('place', 'Worn', 'up', up='On the forehead', eyes='Over the eyes'),
+    color('lens', 'Lenses', '#7fd0d9'),
+    color('rim', 'Rims', '#d8a93a'),
+    animals=True,
 )
 def goggles(w, place, lens, rim):
     v = 0.62 if place == 'up' else w.fig.spec['eye'][1]
     f = lambda P: (
-        w.scalp.f(((np.asarray(P) - w.fig.c) / (w.fig.w, w.fig.w, w.fig.w * w.fig.tall)).astype('f')) * w.fig.w
+        w.scalp.f(((np.asarray(P) - w.fig.c) / (w.fig.w, w.fig.w, w.fig.w * w.fig.tall)).astype('f'))
+        * w.fig.w
         - 0.13 * w.fig.w
     )
     k = canvas(w, f)
@@ -290,7 +360,9 @@ def goggles(w, place, lens, rim):
         q, n = at[0], unit(n[0] * (1, 1, 0.6))
         u = unit(np.cross((0, 0, 1.0), n))
         R = np.stack([u, np.cross(n, u), n], 1)
-        ring = solid.lathe([(0.24, -0.12), (0.33, -0.12), (0.33, 0.10), (0.27, 0.15), (0.24, 0.12)], 32, closed=True)
+        ring = solid.lathe(
+            [(0.24, -0.12), (0.33, -0.12), (0.33, 0.10), (0.27, 0.15), (0.24, 0.12)], 32, closed=True
+        )
         glass = solid.lathe([(0.25, -0.1), (0.25, 0.06), (0.12, 0.10), (0.01, 0.105)], 32)
         for s, col in ((ring, rim), (glass, lens)):
             out.append((col, (s[0] * w.fig.w @ R.T + q, s[1]), 'head'))
@@ -300,8 +372,13 @@ def goggles(w, place, lens, rim):
 
 
 @wear(
-    'eye_patch', 'Eye patch', 'face', 'Accessories', '#26222b',
-    choice('eye', 'Eye', 'left', left='Left', right='Right'), check('skull', 'Bone mark', False),
+    'eye_patch',
+    'Eye patch',
+    'face',
+    'Accessories',
+    '#26222b',
+    choice('eye', 'Eye', 'left', left='Left', right='Right'),
+    check('skull', 'Bone mark', False),
 )
 def eye_patch(w, eye, skull):
     x = 1 if eye == 'left' else -1
@@ -327,7 +404,12 @@ def eye_patch(w, eye, skull):
 
 
 @wear(
-    'mask_masquerade', 'Masquerade mask', 'face', 'Accessories', '#7a2f8f', color('trim', 'Trim', '#d8a93a'),
+    'mask_masquerade',
+    'Masquerade mask',
+    'face',
+    'Accessories',
+    '#7a2f8f',
+    color('trim', 'Trim', '#d8a93a'),
     check('feathers', 'Feathers'),
 )
 def mask_masquerade(w, trim, feathers):
@@ -364,7 +446,8 @@ def mask_masquerade(w, trim, feathers):
             out.append(
                 (
                     (trim, w.color, light(w.color, 0.4))[i],
-                    feather(p, q, 0.14 * w.fig.w, (0.2, -1, 0), 0.3, 0.1 * w.fig.w), 'head',
+                    feather(p, q, 0.14 * w.fig.w, (0.2, -1, 0), 0.3, 0.1 * w.fig.w),
+                    'head',
                 )
             )
     return out
@@ -387,9 +470,12 @@ def mustache_classic(w, size):
     for x in (1, -1):
         out.append(
             whisker(
-                k, w,
+                k,
+                w,
                 [
-                    (x * 0.0, v + 0.02), (x * 0.13 * size, v + 0.02), (x * 0.27 * size, v - 0.03),
+                    (x * 0.0, v + 0.02),
+                    (x * 0.13 * size, v + 0.02),
+                    (x * 0.27 * size, v - 0.03),
                     (x * 0.42 * size, v - 0.13),
                 ],
                 np.array([0.05, 0.095, 0.085, 0.01]) * size,
@@ -397,15 +483,23 @@ def mustache_classic(w, size):
         )
         out.append(
             whisker(
-                k, w, [(x * 0.02, v + 0.05), (x * 0.16 * size, v + 0.055), (x * 0.36 * size, v - 0.03)],
-                np.array([0.04, 0.06, 0.01]) * size, 0.8,
+                k,
+                w,
+                [(x * 0.02, v + 0.05), (x * 0.16 * size, v + 0.055), (x * 0.36 * size, v - 0.03)],
+                np.array([0.04, 0.06, 0.01]) * size,
+                0.8,
             )
         )
     return out
 
 
 @wear(
-    'mustache_handlebar', 'Handlebar mustache', 'face', 'Facial hair', '#3a2419', SIZE,
+    'mustache_handlebar',
+    'Handlebar mustache',
+    'face',
+    'Facial hair',
+    '#3a2419',
+    SIZE,
     factor('curl', 'Curl', 1.0, 0.2, 1.8),
 )
 def mustache_handlebar(w, size, curl):
@@ -413,12 +507,18 @@ def mustache_handlebar(w, size, curl):
     out = []
     for x in (1, -1):
         p = [
-            (0, v + 0.02), (0.18, v + 0.0), (0.36, v - 0.07), (0.50, v - 0.02 + 0.03 * curl), (0.52, v + 0.11 * curl),
+            (0, v + 0.02),
+            (0.18, v + 0.0),
+            (0.36, v - 0.07),
+            (0.50, v - 0.02 + 0.03 * curl),
+            (0.52, v + 0.11 * curl),
             (0.44, v + 0.13 * curl),
         ]
         out.append(
             whisker(
-                k, w, np.array([(x * a * size, b) for a, b in p]),
+                k,
+                w,
+                np.array([(x * a * size, b) for a, b in p]),
                 np.array([0.05, 0.09, 0.07, 0.045, 0.04, 0.036]) * size,
             )
         )
@@ -439,7 +539,13 @@ def beard(w, long, wide, sideburns=True, fullness=1.0):
         return smax(d, (az - wide) * 0.014, 0.05) * fig.w
 
     b = 1.3 * fig.w
-    mass = mesh(f, fig.c - (b, b, b * fig.tall), fig.c + (b, b * 0.6, 0.3 * fig.w), max(0.7, fig.w * 0.05), mirror=True)
+    mass = mesh(
+        f,
+        fig.c - (b, b, b * fig.tall),
+        fig.c + (b, b * 0.6, 0.3 * fig.w),
+        max(0.7, fig.w * 0.05),
+        mirror=True,
+    )
     out = [(w.color, mass, 'head')]
     for row, (lift, share) in enumerate(((0.10, 1.0), (0.16, 0.72))):
         n = 11 - 2 * row
@@ -456,7 +562,8 @@ def beard(w, long, wide, sideburns=True, fullness=1.0):
             path = smooth_curve([p0, mid, chin, tip], 16)
             out.append(
                 (
-                    w.color if row == 0 else dark(w.color, 0.0), s.strand(path, unit(path * (1, 1, 0.2)), 0.16, 0.5),
+                    w.color if row == 0 else dark(w.color, 0.0),
+                    s.strand(path, unit(path * (1, 1, 0.2)), 0.16, 0.5),
                     'head',
                 )
             )
@@ -464,7 +571,12 @@ def beard(w, long, wide, sideburns=True, fullness=1.0):
 
 
 @wear(
-    'beard_full', 'Full beard', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 3.0),
+    'beard_full',
+    'Full beard',
+    'face',
+    'Facial hair',
+    BROWN,
+    factor('length', 'Length', 1.0, 0.3, 3.0),
     check('mustache', 'Mustache'),
 )
 def beard_full(w, length, mustache):
@@ -472,7 +584,12 @@ def beard_full(w, length, mustache):
 
 
 @wear(
-    'goatee', 'Goatee', 'face', 'Facial hair', BROWN, factor('length', 'Length', 1.0, 0.3, 2.0),
+    'goatee',
+    'Goatee',
+    'face',
+    'Facial hair',
+    BROWN,
+    factor('length', 'Length', 1.0, 0.3, 2.0),
     check('mustache', 'Mustache', False),
 )
 def goatee(w, length, mustache):

@@ -25,7 +25,13 @@ def horn(w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), tip=0.02, po
 
 
 @grown(
-    'horn_ram', 'Ram curl horns', 'Horns', '#d8c9a8', SIZE, factor('curl', 'Curl', 1.0, 0.3, 1.6), check('ridges', 'Ridges'),
+    'horn_ram',
+    'Ram curl horns',
+    'Horns',
+    '#d8c9a8',
+    SIZE,
+    factor('curl', 'Curl', 1.0, 0.3, 1.6),
+    check('ridges', 'Ridges'),
     pair=True,
 )
 def horn_ram(w, size, curl, ridges):
@@ -36,19 +42,38 @@ def horn_ram(w, size, curl, ridges):
     along = -r * np.cos(t)
     p = np.stack([0.66 * along + 0.075 * t * size, 0.75 * along - 0.05 * t, r * np.sin(t)], 1)
     p = p - p[0]
-    return horn(w, p[1:] + (0.05, 0, 0), 0.24 * size, int(3 + 11 * min(curl, 1)) if ridges else 0, base=(0.7, -0.05, 0.72), power=0.6, tip=0.06)
-
-
-@grown('horn_devil', 'Devil horns', 'Horns', '#c2263f', SIZE, factor('curve', 'Curve', 1.0, 0.0, 2.0), pair=True)
-def horn_devil(w, size, curve):
     return horn(
         w,
-        np.array([(0.14, -0.06, 0.26), (0.18 - 0.04 * curve, -0.10 * curve, 0.52), (0.10 - 0.14 * curve, -0.06, 0.74)])
-        * size, 0.17 * size,
+        p[1:] + (0.05, 0, 0),
+        0.24 * size,
+        int(3 + 11 * min(curl, 1)) if ridges else 0,
+        base=(0.7, -0.05, 0.72),
+        power=0.6,
+        tip=0.06,
     )
 
 
-@grown('horn_unicorn', 'Unicorn horn', 'Horns', '#f6d365', SIZE, color('spiral', 'Spiral', '#ffffff'), pair=False)
+@grown(
+    'horn_devil', 'Devil horns', 'Horns', '#c2263f', SIZE, factor('curve', 'Curve', 1.0, 0.0, 2.0), pair=True
+)
+def horn_devil(w, size, curve):
+    return horn(
+        w,
+        np.array(
+            [
+                (0.14, -0.06, 0.26),
+                (0.18 - 0.04 * curve, -0.10 * curve, 0.52),
+                (0.10 - 0.14 * curve, -0.06, 0.74),
+            ]
+        )
+        * size,
+        0.17 * size,
+    )
+
+
+@grown(
+    'horn_unicorn', 'Unicorn horn', 'Horns', '#f6d365', SIZE, color('spiral', 'Spiral', '#ffffff'), pair=False
+)
 def horn_unicorn(w, size, spiral):
     b = w.scalp.on([unit((0, -0.62, 0.78))], 0.02)[0]
     way = unit((0, -0.42, 1))
@@ -56,7 +81,10 @@ def horn_unicorn(w, size, spiral):
     out = [
         w.head(
             solid.sweep(
-                [b - way * 0.15, b + way * long * 0.5, b + way * long], (0.19 * size, 0.11 * size, 0.03), 22, smooth=20
+                [b - way * 0.15, b + way * long * 0.5, b + way * long],
+                (0.19 * size, 0.11 * size, 0.03),
+                22,
+                smooth=20,
             )
         )
     ]
@@ -81,30 +109,54 @@ def horn_bull(w, size, tip):
 
 
 @grown(
-    'horn_goat', 'Goat horns', 'Horns', '#a89878', SIZE, factor('curve', 'Curve', 1.0, 0.2, 1.8),
-    check('ridges', 'Ridges'), pair=True,
+    'horn_goat',
+    'Goat horns',
+    'Horns',
+    '#a89878',
+    SIZE,
+    factor('curve', 'Curve', 1.0, 0.2, 1.8),
+    check('ridges', 'Ridges'),
+    pair=True,
 )
 def horn_goat(w, size, curve, ridges):
     p = (
         np.array(
-            [(0.08, 0.02, 0.40), (0.20, 0.22 * curve, 0.78), (0.34, 0.66 * curve, 1.00), (0.46, 1.02 * curve, 0.92)]
+            [
+                (0.08, 0.02, 0.40),
+                (0.20, 0.22 * curve, 0.78),
+                (0.34, 0.66 * curve, 1.00),
+                (0.46, 1.02 * curve, 0.92),
+            ]
         )
         * size
     )
     return horn(w, p, 0.18 * size, 13 if ridges else 0, base=(0.36, -0.2, 0.9), power=0.8)
 
 
-@grown('horn_dragon', 'Dragon horns', 'Horns', '#5d4a66', SIZE, color('tip', 'Small horns', '#c9a2e0'), pair=True)
+@grown(
+    'horn_dragon', 'Dragon horns', 'Horns', '#5d4a66', SIZE, color('tip', 'Small horns', '#c9a2e0'), pair=True
+)
 def horn_dragon(w, size, tip):
     out = horn(
-        w, np.array([(0.16, 0.22, 0.28), (0.30, 0.62, 0.40), (0.36, 1.04, 0.78)]) * size, 0.19 * size, 9,
+        w,
+        np.array([(0.16, 0.22, 0.28), (0.30, 0.62, 0.40), (0.36, 1.04, 0.78)]) * size,
+        0.19 * size,
+        9,
         base=(0.5, 0.0, 0.84),
     )
     out += horn(
-        w, np.array([(0.22, 0.16, 0.06), (0.36, 0.40, 0.16)]) * size, 0.12 * size, tint=tip, base=(0.82, 0.0, 0.5)
+        w,
+        np.array([(0.22, 0.16, 0.06), (0.36, 0.40, 0.16)]) * size,
+        0.12 * size,
+        tint=tip,
+        base=(0.82, 0.0, 0.5),
     )
     return out + horn(
-        w, np.array([(0.22, 0.14, -0.02), (0.34, 0.34, 0.02)]) * size, 0.09 * size, tint=tip, base=(0.93, 0.12, 0.16)
+        w,
+        np.array([(0.22, 0.14, -0.02), (0.34, 0.34, 0.02)]) * size,
+        0.09 * size,
+        tint=tip,
+        base=(0.93, 0.12, 0.16),
     )
 
 
@@ -121,7 +173,15 @@ def horn_demon(w, size, glow):
     return out
 
 
-@grown('antlers_deer', 'Deer antlers', 'Horns', '#8a6238', SIZE, factor('points', 'Points', 3, 1, 4, 1), pair=True)
+@grown(
+    'antlers_deer',
+    'Deer antlers',
+    'Horns',
+    '#8a6238',
+    SIZE,
+    factor('points', 'Points', 3, 1, 4, 1),
+    pair=True,
+)
 def antlers_deer(w, size, points):
     base = unit((0.42, 0.0, 0.88))
     b = w.scalp.on([base], 0.0)[0]
@@ -131,7 +191,9 @@ def antlers_deer(w, size, points):
     solids = [solid.sweep(main, np.linspace(0.115, 0.035, 24) * size, 12)]
     for k, (i, d) in enumerate(
         (
-            ((5), (0.06, -0.42, 0.34)), ((11), (0.36, -0.06, 0.40)), ((15), (-0.26, 0.02, 0.44)),
+            ((5), (0.06, -0.42, 0.34)),
+            ((11), (0.36, -0.06, 0.40)),
+            ((15), (-0.26, 0.02, 0.44)),
             ((19), (0.30, 0.0, 0.28)),
         )
     ):
@@ -140,7 +202,10 @@ def antlers_deer(w, size, points):
             d = np.array(d) * size
             solids.append(
                 solid.sweep(
-                    [p, p + d * 0.55 + (0, 0, -0.05 * size), p + d], np.array([0.08, 0.07, 0.02]) * size, 10, smooth=10
+                    [p, p + d * 0.55 + (0, 0, -0.05 * size), p + d],
+                    np.array([0.08, 0.07, 0.02]) * size,
+                    10,
+                    smooth=10,
                 )
             )
     return [w.head(q) for s in solids for q in (s, solid.mirrored(s))]
@@ -150,13 +215,21 @@ def antlers_deer(w, size, points):
 def ears_elf(w, size):
     at = np.array([0.97, 0.10, -0.16])
     P = [
-        at - (0.10, 0, 0.14), at + np.array([0.20, 0.10, 0.10]) * size, at + np.array([0.52, 0.24, 0.42]) * size,
+        at - (0.10, 0, 0.14),
+        at + np.array([0.20, 0.10, 0.10]) * size,
+        at + np.array([0.52, 0.24, 0.42]) * size,
         at + np.array([0.86, 0.36, 0.78]) * size,
     ]
-    s = solid.sweep(P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.68, smooth=20)
+    s = solid.sweep(
+        P, np.array([0.22, 0.27, 0.16, 0.03]) * size, 20, up=(0.45, -0.9, 0.0), flat=0.68, smooth=20
+    )
     dish = solid.sweep(
-        np.array(P[1:]) + (0.02, -0.085 * size, 0.0), np.array([0.16, 0.11, 0.05]) * size, 14, up=(0.45, -0.9, 0.0),
-        flat=0.5, smooth=16,
+        np.array(P[1:]) + (0.02, -0.085 * size, 0.0),
+        np.array([0.16, 0.11, 0.05]) * size,
+        14,
+        up=(0.45, -0.9, 0.0),
+        flat=0.5,
+        smooth=16,
     )
     # The colour of the skin they grow from, unless the owner paints them.
     c = w.fig.spec['skin'] if w.color == '#f0c09a' else w.color
@@ -173,8 +246,12 @@ def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 
     out = []
     s = solid.sweep(P, np.maximum(o[:, 1], 0.01), 20, up=(0, -1, 0.05), flat=thick, smooth=18)
     q = solid.sweep(
-        P + (0, -0.055 * size, 0) + up * 0.02, np.maximum(o[:, 1] * 0.64, 0.008), 16, up=(0, -1, 0.05),
-        flat=thick * 0.75, smooth=18,
+        P + (0, -0.055 * size, 0) + up * 0.02,
+        np.maximum(o[:, 1] * 0.64, 0.008),
+        16,
+        up=(0, -1, 0.05),
+        flat=thick * 0.75,
+        smooth=18,
     )
     for a, c in ((s, None), (q, inner)):
         out += [w.head(a, c), w.head(solid.mirrored(a), c)]
@@ -190,27 +267,48 @@ def ears_cat(w, size, inner):
 
 
 @grown(
-    'ears_fox', 'Fox ears', 'Ears', '#e0672b', EAR_SIZE, color('inner', 'Inside', '#fbf1e4'),
-    color('tip', 'Tips', '#3a2823'), pair=True,
+    'ears_fox',
+    'Fox ears',
+    'Ears',
+    '#e0672b',
+    EAR_SIZE,
+    color('inner', 'Inside', '#fbf1e4'),
+    color('tip', 'Tips', '#3a2823'),
+    pair=True,
 )
 def ears_fox(w, size, inner, tip):
     out = animal_ear(w, [(0, 0.36), (0.3, 0.36), (0.68, 0.21), (1.06, 0.035)], size, inner, lean=(0.22, 0, 1))
     b = w.scalp.on([unit((0.52, -0.02, 0.82))], -0.06)[0] + unit((0.22, 0, 1)) * 0.72 * size
     s = solid.sweep(
         [b, b + unit((0.22, 0, 1)) * 0.18 * size, b + unit((0.22, 0, 1)) * 0.37 * size],
-        np.array([0.235, 0.13, 0.012]) * size, 18, up=(0, -1, 0.05), flat=0.42, smooth=8,
+        np.array([0.235, 0.13, 0.012]) * size,
+        18,
+        up=(0, -1, 0.05),
+        flat=0.42,
+        smooth=8,
     )
     return [*out, w.head(s, tip), w.head(solid.mirrored(s), tip)]
 
 
 @grown(
-    'ears_bunny', 'Bunny ears', 'Ears', '#f4f1ea', EAR_SIZE, INNER,
-    choice('fold', 'One ear folded', 'no', no='No', yes='Yes'), pair=True,
+    'ears_bunny',
+    'Bunny ears',
+    'Ears',
+    '#f4f1ea',
+    EAR_SIZE,
+    INNER,
+    choice('fold', 'One ear folded', 'no', no='No', yes='Yes'),
+    pair=True,
 )
 def ears_bunny(w, size, inner, fold):
     out = animal_ear(
-        w, [(0, 0.2), (0.4, 0.25), (0.95, 0.26), (1.4, 0.18), (1.62, 0.03)], size, inner, (0.3, 0.02, 0.94),
-        (0.16, 0.05, 1), 0.36,
+        w,
+        [(0, 0.2), (0.4, 0.25), (0.95, 0.26), (1.4, 0.18), (1.62, 0.03)],
+        size,
+        inner,
+        (0.3, 0.02, 0.94),
+        (0.16, 0.05, 1),
+        0.36,
     )
     if fold == 'yes':
         # The right ear falls forwards from half its height.
@@ -248,7 +346,9 @@ def ears_bear(w, size, inner):
 def ears_dog(w, size):
     b = w.scalp.on([unit((0.60, 0.0, 0.80))], 0.12)[0]
     P = [
-        b, b + np.array([0.22, -0.04, 0.18]) * size, b + np.array([0.46, -0.08, -0.08]) * size,
+        b,
+        b + np.array([0.22, -0.04, 0.18]) * size,
+        b + np.array([0.46, -0.08, -0.08]) * size,
         b + np.array([0.52, -0.10, -0.58]) * size,
     ]
     s = solid.sweep(P, np.array([0.2, 0.24, 0.3, 0.16]) * size, 18, up=(0.8, 0, 0.6), flat=0.46, smooth=22)

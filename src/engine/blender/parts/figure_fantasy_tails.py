@@ -7,6 +7,7 @@ from figure.wearer import color, dark, factor, grown, light
 
 SIZE = factor('size', 'Size', 1.0, 0.4, 2.5)
 
+
 def tail_root(w):
     if w.fig.four_legs:
         return np.array(w.fig.a['tail'][0], float)
@@ -38,7 +39,12 @@ def tail_fox(w, size, tip):
     b = np.linspace(0, 2 * np.pi, 24, endpoint=False)
     zig = 1.04 + 0.04 * np.cos(6 * b)
     return [
-        a, (tip, solid.sweep(P[22:], t[22:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]), 'hips'),
+        a,
+        (
+            tip,
+            solid.sweep(P[22:], t[22:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]),
+            'hips',
+        ),
     ]
 
 
@@ -54,14 +60,20 @@ def tail_dragon(w, size, spikes):
         out.append(
             (
                 spikes,
-                solid.sweep([P[i] + up * r * 0.5, P[i] + up * r * 1.9 + t * r * 0.7], (r * 0.62, 0.25), 10, up=t),
+                solid.sweep(
+                    [P[i] + up * r * 0.5, P[i] + up * r * 1.9 + t * r * 0.7], (r * 0.62, 0.25), 10, up=t
+                ),
                 'hips',
             )
         )
     e, t = P[-1], unit(P[-1] - P[-3])
     k = size * w.size
     leaf = solid.sweep(
-        [e - t * 2 * k, e + t * 3.5 * k, e + t * 12 * k], (1.2 * k, 4.6 * k, 0.5), 14, up=(0, 0, 1), flat=0.32,
+        [e - t * 2 * k, e + t * 3.5 * k, e + t * 12 * k],
+        (1.2 * k, 4.6 * k, 0.5),
+        14,
+        up=(0, 0, 1),
+        flat=0.32,
         smooth=16,
     )
     return [*out, (spikes, leaf, 'hips')]
@@ -76,11 +88,18 @@ def tail_devil(w, size):
     s = np.array([(-1, 0), (-2, 3.6), (7, 0), (-2, -3.6)]) * size * w.size * 1.15
     o = solid.outline(s, 5)
     f = solid.slab(o, -0.9, 0.9, 0.4, (0.8, 0))
-    return [a, (w.color, solid.outward((f[0] @ np.stack([t, side, np.cross(t, side)]) + P[-1], f[1])), 'hips')]
+    return [
+        a,
+        (w.color, solid.outward((f[0] @ np.stack([t, side, np.cross(t, side)]) + P[-1], f[1])), 'hips'),
+    ]
 
 
 @grown(
-    'tail_mermaid', 'Mermaid tail', 'Tails', '#2fa7a0', factor('length', 'Length', 1.0, 0.7, 1.4),
+    'tail_mermaid',
+    'Mermaid tail',
+    'Tails',
+    '#2fa7a0',
+    factor('length', 'Length', 1.0, 0.7, 1.4),
     color('fin', 'Fin', '#f08fb5'),
 )
 def tail_mermaid(w, length, fin):
@@ -104,7 +123,13 @@ def tail_mermaid(w, length, fin):
     s = mesh(f, (-x, -22, 0), (x, 20, top + 2), 1.2, mirror=True)
     out = [(w.color, s, 'cloth')]
     out += w.trim(
-        lambda P: smin(torso(P), legs(P), 6) - 1.6, (0, w.ring(top)[2], top - 1), (0, 0, 1), fin, 2.4, 1.4, both=False
+        lambda P: smin(torso(P), legs(P), 6) - 1.6,
+        (0, w.ring(top)[2], top - 1),
+        (0, 0, 1),
+        fin,
+        2.4,
+        1.4,
+        both=False,
     )
     # Scales in rows.
     for row, z in enumerate(np.arange(top - 5, 12, -4.3)):
@@ -113,17 +138,37 @@ def tail_mermaid(w, length, fin):
         way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
         P = trace(f, np.array([0, 0.8, z]) + way * 40, -way)
         for p, d in zip(P, way):
-            out.append((light(w.color, 0.08 + 0.26 * (row % 2)), solid.ball(p - d * 1.5, (2.1, 2.1, 2.7), 8), 'cloth'))
+            out.append(
+                (
+                    light(w.color, 0.08 + 0.26 * (row % 2)),
+                    solid.ball(p - d * 1.5, (2.1, 2.1, 2.7), 8),
+                    'cloth',
+                )
+            )
     # The fluke lies on the ground around the feet, which makes it a firm stand.
     k = 1.3 * fig.spec['foot']
     o = smooth_curve(
         np.array(
             [
-                (0, 9), (12, 9), (24, 13), (33, 6), (27, -9), (15, -21), (5, -19), (0, -15), (-5, -19), (-15, -21),
-                (-27, -9), (-33, 6), (-24, 13), (-12, 9), (0, 9),
+                (0, 9),
+                (12, 9),
+                (24, 13),
+                (33, 6),
+                (27, -9),
+                (15, -21),
+                (5, -19),
+                (0, -15),
+                (-5, -19),
+                (-15, -21),
+                (-27, -9),
+                (-33, 6),
+                (-24, 13),
+                (-12, 9),
+                (0, 9),
             ]
         )
-        * (k * length**0.5, k), 121,
+        * (k * length**0.5, k),
+        121,
     )[:-1]
     rows = []
     for u, z in ((1.0, 0), (1.03, 1.2), (0.97, 3.0), (0.8, 6.4 * k), (0.55, 9.2 * k), (0.2, 10.4 * k)):
@@ -135,7 +180,11 @@ def tail_mermaid(w, length, fin):
             q = (np.array(a) + (np.array(b) - a) * t) * (x_ * k, k)
             z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + 2.9
             out.append(
-                (dark(fin, 0.15), solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8), 'hips')
+                (
+                    dark(fin, 0.15),
+                    solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8),
+                    'hips',
+                )
             )
     return out
 
@@ -154,6 +203,10 @@ def tail_dino(w, size, plates):
         o = solid.outline(s, 4)[::-1]
         f = solid.slab(o, -0.9, 0.9, 0.4)
         out.append(
-            (plates, solid.outward((f[0] @ np.stack([t, up, np.cross(t, up)]) + P[i] + up * r * 0.8, f[1])), 'hips')
+            (
+                plates,
+                solid.outward((f[0] @ np.stack([t, up, np.cross(t, up)]) + P[i] + up * r * 0.8, f[1])),
+                'hips',
+            )
         )
     return out

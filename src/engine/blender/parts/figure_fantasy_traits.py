@@ -8,9 +8,16 @@ from figure.wearer import both, check, color, factor, grown
 
 SIZE = factor('size', 'Size', 1.0, 0.4, 2.5)
 
+
 @grown(
-    'halo', 'Halo', 'Details', '#ffd23f', SIZE, factor('height', 'Height above', 1.0, 0.3, 2.0),
-    check('stand', 'Hidden stand'), animals=True,
+    'halo',
+    'Halo',
+    'Details',
+    '#ffd23f',
+    SIZE,
+    factor('height', 'Height above', 1.0, 0.3, 2.0),
+    check('stand', 'Hidden stand'),
+    animals=True,
 )
 def halo(w, size, height, stand):
     a = np.linspace(0, 2 * np.pi, 56, endpoint=False)
@@ -18,13 +25,22 @@ def halo(w, size, height, stand):
     r = 0.72 * size
     out = [
         w.head(
-            solid.sweep(np.stack([r * np.cos(a), 0.1 + r * np.sin(a), z + 0.06 * np.sin(a)], 1), 0.085, 14, closed=True)
+            solid.sweep(
+                np.stack([r * np.cos(a), 0.1 + r * np.sin(a), z + 0.06 * np.sin(a)], 1),
+                0.085,
+                14,
+                closed=True,
+            )
         )
     ]
     if stand:
         # It has to be held up when it is printed.
         out.append(
-            w.head(solid.sweep([(0, 0.7, 0.7), (0, 0.1 + r + 0.12, 1.0), (0, 0.1 + r, z + 0.06)], 0.05, 8, smooth=10))
+            w.head(
+                solid.sweep(
+                    [(0, 0.7, 0.7), (0, 0.1 + r + 0.12, 1.0), (0, 0.1 + r, z + 0.06)], 0.05, 8, smooth=10
+                )
+            )
         )
     return out
 
@@ -38,7 +54,13 @@ def spine_path(w, n):
 
 
 @grown(
-    'spikes_row', 'Spikes down the back', 'Details', '#7a5a8f', SIZE, factor('count', 'Spikes', 7, 3, 12, 1), align=True
+    'spikes_row',
+    'Spikes down the back',
+    'Details',
+    '#7a5a8f',
+    SIZE,
+    factor('count', 'Spikes', 7, 3, 12, 1),
+    align=True,
 )
 def spikes_row(w, size, count):
     P, n = spine_path(w, int(count))
@@ -49,7 +71,8 @@ def spikes_row(w, size, count):
         tip = p + d * h + (0, 0, h * 0.28)
         out.append(
             (
-                w.color, solid.sweep([p - d * 2, p + d * h * 0.5, tip], (r, r * 0.62, 0.25), 14, smooth=10),
+                w.color,
+                solid.sweep([p - d * 2, p + d * h * 0.5, tip], (r, r * 0.62, 0.25), 14, smooth=10),
                 'chest' if p[2] > w.z(0.3) else 'hips',
             )
         )
@@ -57,8 +80,14 @@ def spikes_row(w, size, count):
 
 
 @grown(
-    'tentacle', 'Tentacles', 'Elemental', '#7a4fb0', SIZE, factor('count', 'Tentacles', 4, 1, 6, 1),
-    color('cups', 'Suckers', '#e6b3e0'), align=True,
+    'tentacle',
+    'Tentacles',
+    'Elemental',
+    '#7a4fb0',
+    SIZE,
+    factor('count', 'Tentacles', 4, 1, 6, 1),
+    color('cups', 'Suckers', '#e6b3e0'),
+    align=True,
 )
 def tentacle(w, size, count, cups):
     out, s = [], w.size * size
@@ -71,7 +100,10 @@ def tentacle(w, size, count, cups):
         curl = np.array([x * 6, -3, 5 if k < 2 else -5]) * s
         P = smooth_curve(
             [
-                b + (x * 2.5, -2, 3 - 4 * k), b + e * (0.4, 0.9, 0.2), b + e, b + e + curl,
+                b + (x * 2.5, -2, 3 - 4 * k),
+                b + e * (0.4, 0.9, 0.2),
+                b + e,
+                b + e + curl,
                 b + e + curl * (0.2, 1.4, 2.0),
             ],
             34,
@@ -94,14 +126,19 @@ def claws(w, size):
         p = w.fig.A[2] + h * (a * (7.4 + length) + t * (2.75 - 1.85 * i) + n * 0.9)
         tip = p + h * size * (a * 3.4 + n * 1.5)
         out += both(
-            w.color, 'tip',
+            w.color,
+            'tip',
             solid.sweep(
-                [p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip], (1.05 * h, 0.95 * h, 0.42),
-                10, smooth=8,
+                [p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip],
+                (1.05 * h, 0.95 * h, 0.42),
+                10,
+                smooth=8,
             ),
         )
     p = w.fig.A[2] + h * (a * 7.6 + t * 6.4 + n * 1.9)
-    out += both(w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 2.6 + t * 1.2)], (1.15 * h, 0.42), 10))
+    out += both(
+        w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 2.6 + t * 1.2)], (1.15 * h, 0.42), 10)
+    )
     return out
 
 
@@ -111,11 +148,18 @@ def fangs(w, size):
     v = w.fig.spec['mouth'] - 0.02
     out = []
     for x in (1, -1):
-        P = k.at([(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.23 * size)], [0.02, 0.05, 0.03])[
-            0
-        ]
+        P = k.at(
+            [(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.23 * size)],
+            [0.02, 0.05, 0.03],
+        )[0]
         out.append(
-            (w.color, solid.sweep(P, np.maximum(np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 0.5), 12, smooth=10), 'head')
+            (
+                w.color,
+                solid.sweep(
+                    P, np.maximum(np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 0.5), 12, smooth=10
+                ),
+                'head',
+            )
         )
     return out
 

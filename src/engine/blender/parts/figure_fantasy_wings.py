@@ -40,7 +40,11 @@ def wings_demon_tattered(w, size, bones):
 
 
 @winged(
-    'wings_angel', 'Angel wings', '#f8f5ec', color('tips', 'Tips', '#dfe6f0'), factor('spread', 'Spread', 1.0, 0.4, 1.4)
+    'wings_angel',
+    'Angel wings',
+    '#f8f5ec',
+    color('tips', 'Tips', '#dfe6f0'),
+    factor('spread', 'Spread', 1.0, 0.4, 1.4),
 )
 def wings_angel(w, size, tips, spread):
     s, r = size * w.size, root(w)
@@ -107,7 +111,10 @@ def wings_fairy(w, size, edge):
 
 
 @winged(
-    'wings_butterfly', 'Butterfly wings', '#f28a2e', color('edge', 'Edges', '#2b2433'),
+    'wings_butterfly',
+    'Butterfly wings',
+    '#f28a2e',
+    color('edge', 'Edges', '#2b2433'),
     color('spots', 'Spots', '#ffe9a8'),
 )
 def wings_butterfly(w, size, edge, spots):
@@ -118,7 +125,11 @@ def wings_butterfly(w, size, edge, spots):
         [[(1, -2), (14, -9), (28, -16)], [(1, -2), (10, -13), (17, -25)]],
     ]
     marks = [
-        (33, 28, 2.6, spots), (36, 20, 1.9, spots), (26, 26, 1.8, spots), (26, -19, 2.4, spots), (28, -10, 1.7, spots),
+        (33, 28, 2.6, spots),
+        (36, 20, 1.9, spots),
+        (26, 26, 1.8, spots),
+        (26, -19, 2.4, spots),
+        (28, -10, 1.7, spots),
     ]
     return insect(w, size, [(up, w.color), (low, dark(w.color, 0.12))], edge, veins, marks)
 
@@ -132,7 +143,10 @@ def wings_bee(w, size, edge):
 
 
 @winged(
-    'wings_mech', 'Mechanical wings', '#9aa9bd', color('glow', 'Lights', '#38d6ff'),
+    'wings_mech',
+    'Mechanical wings',
+    '#9aa9bd',
+    color('glow', 'Lights', '#38d6ff'),
     factor('plates', 'Plates', 5, 3, 7, 1),
 )
 def wings_mech(w, size, glow, plates):
@@ -149,7 +163,10 @@ def wings_mech(w, size, glow, plates):
         u = i / (n - 1)
         p = joints[1] + (joints[2] - joints[1]) * u if u else joints[1]
         a = np.radians(-92 + 84 * u)
-        d, ln = np.array([np.cos(a), 0.3 * np.cos(a), np.sin(a)]), (29 + 9 * np.sin(np.pi * (0.3 + 0.6 * u))) * s
+        d, ln = (
+            np.array([np.cos(a), 0.3 * np.cos(a), np.sin(a)]),
+            (29 + 9 * np.sin(np.pi * (0.3 + 0.6 * u))) * s,
+        )
         side = unit(np.cross(d, (0, 1, 0)))
         wide = 3.5 * s * min(1, 5 / n + 0.1)
         o = np.array([(0, -0.5), (0.1, -1), (0.72, -1), (1, 0.5), (0.92, 1), (0, 0.5)]) * (ln, wide)
@@ -157,6 +174,10 @@ def wings_mech(w, size, glow, plates):
         f = solid.slab(o, -0.9, 0.9, 0.3)
         M = np.stack([d, side, np.cross(d, side)])
         y = np.array([0, 0.9 * (i % 2) * s, 0])
-        out.append((w.color if i % 2 else light(w.color, 0.25), solid.outward((f[0] @ M + p + y, f[1])), 'chest'))
-        out.append((glow, solid.sweep([p + y + d * ln * 0.16, p + y + d * ln * 0.7], 1.15 * s**0.5, 8), 'chest'))
+        out.append(
+            (w.color if i % 2 else light(w.color, 0.25), solid.outward((f[0] @ M + p + y, f[1])), 'chest')
+        )
+        out.append(
+            (glow, solid.sweep([p + y + d * ln * 0.16, p + y + d * ln * 0.7], 1.15 * s**0.5, 8), 'chest')
+        )
     return both_sides(out)

@@ -26,7 +26,11 @@ def front(s, at=(0, 0, 0)):
 
 
 @prop(
-    'staff_magic', 'Magic staff', '#7a5232', factor('length', 'Length', 1.0, 0.6, 1.3), color('gem', 'Gem', '#7fd6ff')
+    'staff_magic',
+    'Magic staff',
+    '#7a5232',
+    factor('length', 'Length', 1.0, 0.6, 1.3),
+    color('gem', 'Gem', '#7fd6ff'),
 )
 def staff_magic(w, length, gem):
     z = 44 * length
@@ -37,10 +41,14 @@ def staff_magic(w, length, gem):
             w.hold(
                 solid.sweep(
                     [
-                        (0, 0, z - 3), d * far * 0.8 + (0, 0, z + 2), d * far + (0, 0, z + 9),
+                        (0, 0, z - 3),
+                        d * far * 0.8 + (0, 0, z + 2),
+                        d * far + (0, 0, z + 9),
                         d * far * 0.2 + (0, 0, z + 15),
                     ],
-                    (1.5, 1.6, 1.2, 0.3), 10, smooth=22,
+                    (1.5, 1.6, 1.2, 0.3),
+                    10,
+                    smooth=22,
                 )
             )
         )
@@ -50,7 +58,11 @@ def staff_magic(w, length, gem):
 
 
 @prop(
-    'wand', 'Wand', '#3a2f4a', SIZE, choice('tip', 'Tip', 'star', star='Star', ball='Ball'),
+    'wand',
+    'Wand',
+    '#3a2f4a',
+    SIZE,
+    choice('tip', 'Tip', 'star', star='Star', ball='Ball'),
     color('glow', 'Tip color', '#ffd23f'),
 )
 def wand(w, size, tip, glow):
@@ -63,7 +75,8 @@ def wand(w, size, tip, glow):
         t = np.linspace(0, 2 * np.pi, 10, endpoint=False)
         o = np.stack([np.sin(t), np.cos(t)], 1) * np.where(np.arange(10) % 2, 0.48, 1)[:, None] * 7 * s
         rows = [
-            np.concatenate([o * u, np.full((10, 1), h)], 1) for u, h in ((0.15, -2.2), (1, -0.5), (1, 0.5), (0.15, 2.2))
+            np.concatenate([o * u, np.full((10, 1), h)], 1)
+            for u, h in ((0.15, -2.2), (1, -0.5), (1, 0.5), (0.15, 2.2))
         ]
         return [*out, w.hold(front(solid.grid(np.array(rows)), (0, 0, 31 * s)), glow)]
     return [*out, w.hold(solid.ball((0, 0, 30 * s), 3.6 * s, 20), glow)]
@@ -91,8 +104,13 @@ def lantern(w, size, **k):
 
 
 @prop(
-    'coffee_cup', 'Coffee cup', '#f4f1ea', SIZE, choice('kind', 'Cup', 'mug', mug='Mug', togo='To go'),
-    color('accent', 'Accent', '#c8553d'), look={'turn': 74},
+    'coffee_cup',
+    'Coffee cup',
+    '#f4f1ea',
+    SIZE,
+    choice('kind', 'Cup', 'mug', mug='Mug', togo='To go'),
+    color('accent', 'Accent', '#c8553d'),
+    look={'turn': 74},
 )
 def coffee_cup(w, size, kind, accent):
     s = size
@@ -109,7 +127,11 @@ def coffee_cup(w, size, kind, accent):
             solid.moved(
                 solid.lathe(
                     [
-                        (4.6 * s, -6 * s), (5.4 * s, -5 * s), (5.6 * s, 6 * s), (4.2 * s, 6 * s), (4.1 * s, 4.2 * s),
+                        (4.6 * s, -6 * s),
+                        (5.4 * s, -5 * s),
+                        (5.6 * s, 6 * s),
+                        (4.2 * s, 6 * s),
+                        (4.1 * s, 4.2 * s),
                         (0.01, 4.2 * s),
                     ],
                     40,
@@ -119,22 +141,32 @@ def coffee_cup(w, size, kind, accent):
         )
     ]
     out.append(
-        w.hold(solid.moved(solid.lathe([(4.4 * s, 2.4 * s), (4.4 * s, 4.6 * s), (0.01, 4.7 * s)], 32), at), '#5a3a22')
+        w.hold(
+            solid.moved(solid.lathe([(4.4 * s, 2.4 * s), (4.4 * s, 4.6 * s), (0.01, 4.7 * s)], 32), at),
+            '#5a3a22',
+        )
     )
     out.append(
         w.hold(
             solid.sweep(
                 [
-                    (0, -2.6 * s, 4 * s), (0, 2.2 * s, 3.8 * s), (0, 2.9 * s, 0), (0, 1.4 * s, -3.4 * s),
+                    (0, -2.6 * s, 4 * s),
+                    (0, 2.2 * s, 3.8 * s),
+                    (0, 2.9 * s, 0),
+                    (0, 1.4 * s, -3.4 * s),
                     (0, -2.6 * s, -3.8 * s),
                 ],
-                1.15 * s**0.5, 12, smooth=26,
+                1.15 * s**0.5,
+                12,
+                smooth=26,
             )
         )
     )
     t = np.linspace(0, 2 * np.pi, 40)
     heart = (
-        np.stack([16 * np.sin(t) ** 3, 13 * np.cos(t) - 5 * np.cos(2 * t) - 2 * np.cos(3 * t) - np.cos(4 * t)], 1)[:-1]
+        np.stack(
+            [16 * np.sin(t) ** 3, 13 * np.cos(t) - 5 * np.cos(2 * t) - 2 * np.cos(3 * t) - np.cos(4 * t)], 1
+        )[:-1]
         / 6.4
         * s
     )
@@ -159,7 +191,9 @@ def microphone(w, size, head):
         out.append(
             w.hold(
                 solid.sweep(
-                    np.stack([r * np.cos(a), r * np.sin(a), z + 3.6 * s + h + a * 0], 1), max(0.5 * s, 0.45), 8,
+                    np.stack([r * np.cos(a), r * np.sin(a), z + 3.6 * s + h + a * 0], 1),
+                    max(0.5 * s, 0.45),
+                    8,
                     closed=True,
                 ),
                 dark(head, 0.2),
@@ -168,7 +202,10 @@ def microphone(w, size, head):
     out.append(
         w.hold(
             solid.sweep(
-                np.stack([2.9 * s * np.cos(a), 2.9 * s * np.sin(a), z + a * 0 + 0.5], 1), 0.8 * s, 8, closed=True
+                np.stack([2.9 * s * np.cos(a), 2.9 * s * np.sin(a), z + a * 0 + 0.5], 1),
+                0.8 * s,
+                8,
+                closed=True,
             ),
             GOLD,
         )
@@ -184,11 +221,25 @@ def game_controller(w, size, buttons):
     o = smooth_curve(
         np.array(
             [
-                (0, 4), (5, 4.6), (9, 4), (11.4, -1), (11, -7), (8.4, -7.6), (5.6, -3), (0, -2.2), (-5.6, -3),
-                (-8.4, -7.6), (-11, -7), (-11.4, -1), (-9, 4), (-5, 4.6), (0, 4),
+                (0, 4),
+                (5, 4.6),
+                (9, 4),
+                (11.4, -1),
+                (11, -7),
+                (8.4, -7.6),
+                (5.6, -3),
+                (0, -2.2),
+                (-5.6, -3),
+                (-8.4, -7.6),
+                (-11, -7),
+                (-11.4, -1),
+                (-9, 4),
+                (-5, 4.6),
+                (0, 4),
             ]
         )
-        * s, 73,
+        * s,
+        73,
     )[:-1]
     rows = [
         np.concatenate([o * u + (0, 0.2 * s), np.full((len(o), 1), h * s)], 1)
@@ -197,7 +248,10 @@ def game_controller(w, size, buttons):
     put = lambda q: front(q, c)
     out = [w.hold(put(solid.grid(np.array(rows))))]
     for x, y, r, col in (
-        (6.6, 1.8, 1.0, buttons), (8.4, 0, 1.0, '#ffd23f'), (4.8, 0, 1.0, '#5aa9e6'), (6.6, -1.8, 1.0, '#4fd18b'),
+        (6.6, 1.8, 1.0, buttons),
+        (8.4, 0, 1.0, '#ffd23f'),
+        (4.8, 0, 1.0, '#5aa9e6'),
+        (6.6, -1.8, 1.0, '#4fd18b'),
     ):
         out.append(w.hold(put(solid.ball((x * s, y * s, 2.0 * s), (r * s, r * s, 0.9 * s), 12)), col))
     for a, b in (((3.4, 1.1), 1), ((1.1, 3.4), 1)):
@@ -205,7 +259,9 @@ def game_controller(w, size, buttons):
             w.hold(
                 put(
                     solid.moved(
-                        solid.slab(rounded(0, 0, a[0] * s * 1.4, a[1] * s * 1.4, 0.4 * s), 1.2 * s, 2.8 * s, 0.3),
+                        solid.slab(
+                            rounded(0, 0, a[0] * s * 1.4, a[1] * s * 1.4, 0.4 * s), 1.2 * s, 2.8 * s, 0.3
+                        ),
                         (-6.8 * s, 0.4 * s, 0),
                     )
                 ),
@@ -217,7 +273,9 @@ def game_controller(w, size, buttons):
             w.hold(
                 put(
                     solid.moved(
-                        solid.lathe([(1.3 * s, 1.0 * s), (1.1 * s, 2.6 * s), (1.7 * s, 3.4 * s), (0.01, 3.3 * s)], 18),
+                        solid.lathe(
+                            [(1.3 * s, 1.0 * s), (1.1 * s, 2.6 * s), (1.7 * s, 3.4 * s), (0.01, 3.3 * s)], 18
+                        ),
                         (x * s, -1.6 * s, 0),
                     )
                 ),
@@ -228,17 +286,29 @@ def game_controller(w, size, buttons):
 
 
 @prop(
-    'balloon', 'Balloon', '#e5484d', SIZE, choice('shape', 'Shape', 'round', round='Round', heart='Heart'),
+    'balloon',
+    'Balloon',
+    '#e5484d',
+    SIZE,
+    choice('shape', 'Shape', 'round', round='Round', heart='Heart'),
     factor('string', 'String', 1.0, 0.5, 1.5),
 )
 def balloon(w, size, shape, string):
     s = size
     z = 30 * string
-    out = [w.hold(solid.sweep([(0, 0, -7), (0.6, 0, 0), (0, 1.2, z * 0.5), (0, 0, z)], 0.9, 10, smooth=26), '#f4f1ea')]
+    out = [
+        w.hold(
+            solid.sweep([(0, 0, -7), (0.6, 0, 0), (0, 1.2, z * 0.5), (0, 0, z)], 0.9, 10, smooth=26),
+            '#f4f1ea',
+        )
+    ]
     if shape == 'heart':
         t = np.linspace(0, 2 * np.pi, 61)[:-1]
         o = (
-            np.stack([16 * np.sin(t) ** 3, 13 * np.cos(t) - 5 * np.cos(2 * t) - 2 * np.cos(3 * t) - np.cos(4 * t)], 1)
+            np.stack(
+                [16 * np.sin(t) ** 3, 13 * np.cos(t) - 5 * np.cos(2 * t) - 2 * np.cos(3 * t) - np.cos(4 * t)],
+                1,
+            )
             * 0.86
             * s
         )
@@ -248,19 +318,34 @@ def balloon(w, size, shape, string):
             np.concatenate([o * k, np.full((60, 1), q)], 1) for k, q in zip(u[-2::-1], h[-2::-1])
         ]
         return [*out, w.hold(front(solid.grid(np.array(rows)), (0, 0, z + 14 * s)))]
-    prof = smooth_curve([(0.9, 0), (2.2, 1.6), (8.4, 9), (11, 17), (9.4, 24.5), (4.6, 28.4), (0.01, 29.4)], 30) * s
+    prof = (
+        smooth_curve([(0.9, 0), (2.2, 1.6), (8.4, 9), (11, 17), (9.4, 24.5), (4.6, 28.4), (0.01, 29.4)], 30)
+        * s
+    )
     out.append(w.hold(solid.moved(solid.lathe(np.maximum(prof, (0.01, 0)), 40), (0, 0, z))))
     out.append(
-        w.hold(solid.moved(solid.lathe([(1.9 * s, -1.6 * s), (0.8 * s, 0.4 * s), (0.01, 0.6 * s)], 16), (0, 0, z)))
+        w.hold(
+            solid.moved(
+                solid.lathe([(1.9 * s, -1.6 * s), (0.8 * s, 0.4 * s), (0.01, 0.6 * s)], 16), (0, 0, z)
+            )
+        )
     )
     return [
-        *out, w.hold(solid.ball((-5 * s, -7.6 * s, z + 21 * s), (1.4 * s, 1.0 * s, 2.4 * s), 12), light(w.color, 0.65)),
+        *out,
+        w.hold(
+            solid.ball((-5 * s, -7.6 * s, z + 21 * s), (1.4 * s, 1.0 * s, 2.4 * s), 12), light(w.color, 0.65)
+        ),
     ]
 
 
 @prop(
-    'book', 'Book', '#8a2f4a', SIZE, choice('open', 'Book is', 'closed', closed='Closed', open='Open'),
-    color('mark', 'Emblem', GOLD), look={'turn': 64},
+    'book',
+    'Book',
+    '#8a2f4a',
+    SIZE,
+    choice('open', 'Book is', 'closed', closed='Closed', open='Open'),
+    color('mark', 'Emblem', GOLD),
+    look={'turn': 64},
 )
 def book(w, size, mark, **k):
     s = size
@@ -269,7 +354,8 @@ def book(w, size, mark, **k):
         c = np.array([0, -7.5 * s, 2 * s])
         b = lambda lo, hi: solid.box(c + np.array(lo) * s, c + np.array(hi) * s)
         out = [
-            w.hold(b((-2.7, -7.2, -10), (-1.3, 8, 10))), w.hold(b((1.3, -7.2, -10), (2.7, 8, 10))),
+            w.hold(b((-2.7, -7.2, -10), (-1.3, 8, 10))),
+            w.hold(b((1.3, -7.2, -10), (2.7, 8, 10))),
             w.hold(solid.sweep([c + (0, 7.8 * s, -10 * s), c + (0, 7.8 * s, 10 * s)], 2.5 * s, 14)),
         ]
         out.append(w.hold(b((-1.7, -6.4, -9.2), (1.7, 7, 9.2)), '#f4ead2'))
@@ -283,7 +369,10 @@ def book(w, size, mark, **k):
             p, f = solid.slab(o, 0, 0.8, 0.2)
             out.append(
                 w.hold(
-                    solid.outward((np.stack([x * (p[:, 2] + 2.5 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)), mark
+                    solid.outward(
+                        (np.stack([x * (p[:, 2] + 2.5 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)
+                    ),
+                    mark,
                 )
             )
         return out
@@ -292,16 +381,22 @@ def book(w, size, mark, **k):
         u = np.linspace(0, 1, 9)
         bow = np.stack([x * u * 13 * s, -6.6 - 2.2 * np.sin(u * 2.4) * s + 5.0 * u * s, u * 0], 1)
         for thick, high, c, dy in ((1.2, 9.6, None, 0.0), (2.2, 8.8, '#f4ead2', -1.4)):
-            top = bow[:, None] + np.array([(0, dy * s, -high * s + 2), (0, dy * s, 0), (0, dy * s, high * s + 2)])[None]
+            top = (
+                bow[:, None]
+                + np.array([(0, dy * s, -high * s + 2), (0, dy * s, 0), (0, dy * s, high * s + 2)])[None]
+            )
             if c:
                 top[:, :, 0] *= 0.94
             out.append(w.hold(solid.sheet(top, np.full((9, 3), thick * s), up=(0, 1, 0)), c))
     out.append(w.hold(solid.sweep([(0, -5.6, -8 * s), (0, -5.6, 11 * s)], 1.5 * s, 10)))
     return [
-        *out, w.hold(solid.sweep([(0, -4.6, -3), (0, 0, 0), (0, 0.6, 3)], 1.4, 10)),
+        *out,
+        w.hold(solid.sweep([(0, -4.6, -3), (0, 0, 0), (0, 0.6, 3)], 1.4, 10)),
         w.hold(
             solid.sweep(
-                [(1.5 * s, -9.2 * s, 9 * s), (2 * s, -9.6 * s, -4 * s), (2.4 * s, -9.0 * s, -10 * s)], 0.8 * s, 8,
+                [(1.5 * s, -9.2 * s, 9 * s), (2 * s, -9.6 * s, -4 * s), (2.4 * s, -9.0 * s, -10 * s)],
+                0.8 * s,
+                8,
                 smooth=12,
             ),
             mark,
@@ -310,7 +405,11 @@ def book(w, size, mark, **k):
 
 
 @prop(
-    'guitar', 'Guitar', '#c0702f', SIZE, choice('kind', 'Kind', 'acoustic', acoustic='Acoustic', electric='Electric'),
+    'guitar',
+    'Guitar',
+    '#c0702f',
+    SIZE,
+    choice('kind', 'Kind', 'acoustic', acoustic='Acoustic', electric='Electric'),
     color('neck', 'Neck', '#4a2c1c'),
 )
 def guitar(w, size, kind, neck):
@@ -334,13 +433,20 @@ def guitar(w, size, kind, neck):
     face = deep / 2 * s
     out.append(
         w.hold(
-            put(solid.moved(solid.slab(circle(3.0 * s, 32), face - 0.6, face + 0.6, 0.2), (0, -3 * s, 0))), '#2a1c18'
+            put(solid.moved(solid.slab(circle(3.0 * s, 32), face - 0.6, face + 0.6, 0.2), (0, -3 * s, 0))),
+            '#2a1c18',
         )
     )
-    out.append(w.hold(put(solid.slab(rounded(0, -11.5 * s, 7 * s, 1.8 * s, 0.5), face - 0.6, face + 1.2, 0.3)), neck))
+    out.append(
+        w.hold(put(solid.slab(rounded(0, -11.5 * s, 7 * s, 1.8 * s, 0.5), face - 0.6, face + 1.2, 0.3)), neck)
+    )
     for x in (-1.0, 0, 1.0):
         p = np.array(
-            [(x * s, -(face + 0.9) + 0.6 * s, z - 11.5 * s), (x * 0.75 * s, -1.5, z + 10 * s), (x * 0.7, -1.5, 15 * s)]
+            [
+                (x * s, -(face + 0.9) + 0.6 * s, z - 11.5 * s),
+                (x * 0.75 * s, -1.5, z + 10 * s),
+                (x * 0.7, -1.5, 15 * s),
+            ]
         )
         out.append(w.hold(solid.sweep(p, 0.5, 8), '#e8e4da'))
     for y in (2, 4.4, 6.8):
@@ -350,7 +456,11 @@ def guitar(w, size, kind, neck):
 
 
 @prop(
-    'potion', 'Potion', '#7a4fd0', SIZE, choice('bottle', 'Bottle', 'round', round='Round', flask='Flask'),
+    'potion',
+    'Potion',
+    '#7a4fd0',
+    SIZE,
+    choice('bottle', 'Bottle', 'round', round='Round', flask='Flask'),
     color('cork', 'Cork', '#b98a5a'),
 )
 def potion(w, size, bottle, cork):
@@ -368,7 +478,10 @@ def potion(w, size, bottle, cork):
     out.append(
         w.hold(
             solid.sweep(
-                np.stack([2.3 * s * np.cos(a), 2.3 * s * np.sin(a), a * 0 + 1.6 * s], 1), 0.7 * s, 8, closed=True
+                np.stack([2.3 * s * np.cos(a), 2.3 * s * np.sin(a), a * 0 + 1.6 * s], 1),
+                0.7 * s,
+                8,
+                closed=True,
             ),
             GOLD,
         )
@@ -380,9 +493,14 @@ def potion(w, size, bottle, cork):
 
 
 @prop(
-    'flag', 'Flag', '#d63a3a', SIZE, color('second', 'Second color', '#f4f1ea'),
+    'flag',
+    'Flag',
+    '#d63a3a',
+    SIZE,
+    color('second', 'Second color', '#f4f1ea'),
     choice('pattern', 'Pattern', 'stripe', plain='Plain', stripe='Stripe', check='Finish'),
-    check('ball', 'Ball on top'), look={'turn': 64},
+    check('ball', 'Ball on top'),
+    look={'turn': 64},
 )
 def flag(w, size, second, pattern, ball):
     s = size
@@ -392,7 +510,8 @@ def flag(w, size, second, pattern, ball):
     u, v = np.linspace(0, 1, m)[:, None], np.linspace(0, 1, n)[None]
     grid = lambda u, v: np.stack(
         [
-            2.4 * np.sin(u * 8 + 1) * u * s + 0 * v, 0.8 + u * 30 * s + 0 * v,
+            2.4 * np.sin(u * 8 + 1) * u * s + 0 * v,
+            0.8 + u * 30 * s + 0 * v,
             z - 1.5 - v * 20 * s - 1.6 * u * s + 0.9 * np.sin(u * 6) * s,
         ],
         -1,

@@ -29,8 +29,12 @@ def tube(path, r, sides=20, **k):
 
 
 @gun(
-    'laser_sword', 'Laser sword', '#4be37a', factor('length', 'Length', 1.0, 0.6, 1.5),
-    choice('blades', 'Blades', 'one', one='One', two='Two'), color('grip', 'Grip', '#3a3f4c'),
+    'laser_sword',
+    'Laser sword',
+    '#4be37a',
+    factor('length', 'Length', 1.0, 0.6, 1.5),
+    choice('blades', 'Blades', 'one', one='One', two='Two'),
+    color('grip', 'Grip', '#3a3f4c'),
 )
 def laser_sword(w, length, blades, grip):
     z = 62 * length
@@ -39,7 +43,8 @@ def laser_sword(w, length, blades, grip):
         w.hold(rod),
         w.hold(
             solid.lathe(
-                [(1.6, -8), (1.9, -7.6), (1.6, -6), (1.6, 5), (2.3, 5.6), (2.3, 8), (1.9, 8.6), (0.01, 8.6)], 24
+                [(1.6, -8), (1.9, -7.6), (1.6, -6), (1.6, 5), (2.3, 5.6), (2.3, 8), (1.9, 8.6), (0.01, 8.6)],
+                24,
             ),
             grip,
         ),
@@ -58,7 +63,9 @@ def laser_sword(w, length, blades, grip):
 
 
 def pistol_grip(w, c):
-    return w.hold(tube([(0, 1.6, -6.4), (0, 0.2, 0), (0, -0.4, 4.6)], (1.9, 1.6, 1.8), 14, up=(1, 0, 0), flat=0.8), c)
+    return w.hold(
+        tube([(0, 1.6, -6.4), (0, 0.2, 0), (0, -0.4, 4.6)], (1.9, 1.6, 1.8), 14, up=(1, 0, 0), flat=0.8), c
+    )
 
 
 @gun('blaster_pistol', 'Blaster pistol', '#d7dce6', SIZE, GLOW, color('grip', 'Grip', INK))
@@ -66,11 +73,16 @@ def blaster_pistol(w, size, glow, grip):
     s = size
     z = 6.4
     body = tube(
-        [(0, 5, z), (0, 3.4, z), (0, -6 * s, z), (0, -9 * s, z - 0.3)], np.array([1.8, 2.9, 2.7, 1.9]) * s**0.5, 16,
-        up=(1, 0, 0), flat=0.72, smooth=18,
+        [(0, 5, z), (0, 3.4, z), (0, -6 * s, z), (0, -9 * s, z - 0.3)],
+        np.array([1.8, 2.9, 2.7, 1.9]) * s**0.5,
+        16,
+        up=(1, 0, 0),
+        flat=0.72,
+        smooth=18,
     )
     out = [
-        w.hold(body), pistol_grip(w, grip),
+        w.hold(body),
+        pistol_grip(w, grip),
         w.hold(tube([(0, -8 * s, z), (0, -16 * s, z)], 1.25 * s**0.5), dark(w.color, 0.45)),
     ]
     out.append(
@@ -86,13 +98,18 @@ def blaster_pistol(w, size, glow, grip):
         out.append(
             w.hold(
                 tube(
-                    [(0, (-2.4 - 2.4 * i) * s, z), (0, (-2.4 - 2.4 * i) * s - 1.2, z)], 3.0 * s**0.5, 16, up=(1, 0, 0),
+                    [(0, (-2.4 - 2.4 * i) * s, z), (0, (-2.4 - 2.4 * i) * s - 1.2, z)],
+                    3.0 * s**0.5,
+                    16,
+                    up=(1, 0, 0),
                     flat=0.76,
                 ),
                 glow,
             )
         )
-    out.append(w.hold(tube([(0, 1, z + 2.4 * s**0.5), (0, -4 * s, z + 3.2 * s**0.5)], 0.8, 8), dark(w.color, 0.45)))
+    out.append(
+        w.hold(tube([(0, 1, z + 2.4 * s**0.5), (0, -4 * s, z + 3.2 * s**0.5)], 0.8, 8), dark(w.color, 0.45))
+    )
     guard = [(0, -0.6, 3.6), (0, -4.4, 3.0), (0, -4.0, -0.6), (0, -1.2, -0.8)]
     return [*out, w.hold(tube(guard, 0.6, 8, smooth=16), dark(w.color, 0.45))]
 
@@ -104,15 +121,23 @@ def plasma_rifle(w, size, glow, grip):
     out.append(
         w.hold(
             tube(
-                [(0, 5, z), (0, 2, z + 0.4), (0, -14 * s, z + 0.2), (0, -20 * s, z)], np.array([2.3, 3.2, 3.0, 2.1]),
-                16, up=(1, 0, 0), flat=0.72, smooth=20,
+                [(0, 5, z), (0, 2, z + 0.4), (0, -14 * s, z + 0.2), (0, -20 * s, z)],
+                np.array([2.3, 3.2, 3.0, 2.1]),
+                16,
+                up=(1, 0, 0),
+                flat=0.72,
+                smooth=20,
             )
         )
     )
     out.append(
         w.hold(
             tube(
-                [(0, 4, z), (0, 10 * s, z - 1), (0, 17 * s, z - 2.6)], (1.9, 1.7, 2.9), 12, up=(1, 0, 0), flat=0.62,
+                [(0, 4, z), (0, 10 * s, z - 1), (0, 17 * s, z - 2.6)],
+                (1.9, 1.7, 2.9),
+                12,
+                up=(1, 0, 0),
+                flat=0.62,
                 smooth=12,
             ),
             dark(w.color, 0.3),
@@ -125,11 +150,18 @@ def plasma_rifle(w, size, glow, grip):
     out.append(w.hold(tube([(0, -33 * s, z), (0, -36 * s, z)], (2.1, 1.6)), dark(w.color, 0.3)))
     out.append(w.hold(solid.ball((0, -7 * s, z + 3.6), (1.9, 3.8 * s, 1.9), 16), glow))
     out.append(w.hold(tube([(0, -14 * s, z - 2), (0, -14.6 * s, z - 7)], (1.7, 1.5), 12), grip))
-    return [*out, w.hold(tube([(0, 0, z + 2.6), (0, 0, z + 5), (0, -3, z + 5.2)], 0.9, 8), dark(w.color, 0.45))]
+    return [
+        *out,
+        w.hold(tube([(0, 0, z + 2.6), (0, 0, z + 5), (0, -3, z + 5.2)], 0.9, 8), dark(w.color, 0.45)),
+    ]
 
 
 @gun(
-    'ray_gun_retro', 'Retro ray gun', '#e2574c', SIZE, color('rings', 'Rings', '#f6d365'),
+    'ray_gun_retro',
+    'Retro ray gun',
+    '#e2574c',
+    SIZE,
+    color('rings', 'Rings', '#f6d365'),
     color('tip', 'Tip', '#7fe0d4'),
 )
 def ray_gun_retro(w, size, rings, tip):
@@ -139,7 +171,9 @@ def ray_gun_retro(w, size, rings, tip):
         w.hold(
             tube(
                 [(0, 7, z), (0, 4, z), (0, -1, z), (0, -8 * s, z), (0, -11 * s, z)],
-                np.array([0.4, 3.4, 4.5, 3.0, 1.4]) * s**0.5, 24, smooth=26,
+                np.array([0.4, 3.4, 4.5, 3.0, 1.4]) * s**0.5,
+                24,
+                smooth=26,
             )
         )
     )
@@ -149,7 +183,8 @@ def ray_gun_retro(w, size, rings, tip):
         out.append(
             w.hold(
                 solid.moved(
-                    solid.lathe([(0.9, -0.5), (r, -0.5), (r + 0.2, 0), (r, 0.5), (0.9, 0.5)], 28), (0, y, z),
+                    solid.lathe([(0.9, -0.5), (r, -0.5), (r + 0.2, 0), (r, 0.5), (0.9, 0.5)], 28),
+                    (0, y, z),
                     np.array([[1, 0, 0], [0, 0, -1], [0, 1, 0]]),
                 ),
                 rings,
@@ -167,7 +202,13 @@ def arm_cannon(w, size, glow):
     r = (w.radius('arm', 1.5) + 3.2) * size**0.7
     m = np.array([-1, 1, 1])
     path = lambda *u: np.array([(p + (e - p) * x) * m for x in u])
-    out = [(w.color, tube(path(0, 0.06, 0.5, 0.86, 0.9), np.array([0.8, 1.05, 1.12, 1.25, 1.1]) * r, 28), 'fore_r')]
+    out = [
+        (
+            w.color,
+            tube(path(0, 0.06, 0.5, 0.86, 0.9), np.array([0.8, 1.05, 1.12, 1.25, 1.1]) * r, 28),
+            'fore_r',
+        )
+    ]
     out.append((dark(w.color, 0.5), tube(path(0.86, 1.0), r * 0.86, 24), 'fore_r'))
     out.append((glow, tube(path(0.95, 1.06, 1.08), np.array([0.6, 0.6, 0.3]) * r, 20), 'fore_r'))
     for u in (0.2, 0.34, 0.48):
@@ -189,8 +230,15 @@ def energy_staff(w, length, glow):
         out.append(
             w.hold(
                 tube(
-                    [(0, 0, z - 1), d * 5.4 + (0, 0, z + 4), d * 5.0 + (0, 0, z + 11), d * 1.6 + (0, 0, z + 16)],
-                    (1.2, 1.3, 1.0, 0.3), 10, smooth=20,
+                    [
+                        (0, 0, z - 1),
+                        d * 5.4 + (0, 0, z + 4),
+                        d * 5.0 + (0, 0, z + 11),
+                        d * 1.6 + (0, 0, z + 16),
+                    ],
+                    (1.2, 1.3, 1.0, 0.3),
+                    10,
+                    smooth=20,
                 ),
                 light(w.color, 0.3),
             )
@@ -198,7 +246,9 @@ def energy_staff(w, length, glow):
     out.append(w.hold(solid.ball((0, 0, z + 6.4), 3.6, 20), glow))
     out.append(w.hold(tube([(0, 0, z), (0, 0, z + 4)], 1.0, 10), light(w.color, 0.3)))
     for q in (z - 6, -38 * length):
-        out.append(w.hold(solid.lathe([(1.3, q - 1), (2.1, q - 0.4), (2.1, q + 0.4), (1.3, q + 1)], 20), glow))
+        out.append(
+            w.hold(solid.lathe([(1.3, q - 1), (2.1, q - 0.4), (2.1, q + 0.4), (1.3, q + 1)], 20), glow)
+        )
     return out
 
 
@@ -216,24 +266,33 @@ def energy_shield(w, size, frame):
         line = np.linspace(0.42, 0.96, 8)[:, None] * np.array([np.cos(t), 1.2 * np.sin(t)]) * 14.8 * size
         out.append(w.strap(solid.sweep(at(line), 0.5, 8), light(w.color, 0.55)))
     return [
-        *out, w.strap(solid.box((-3, -2.4, -7 * size), (3, 2.0, 7 * size)), frame),
+        *out,
+        w.strap(solid.box((-3, -2.4, -7 * size), (3, 2.0, 7 * size)), frame),
         w.strap(solid.ball((0, -5.0, 0), (3, 1.6, 3), 16), frame),
     ]
 
 
-@gun('plasma_whip', 'Plasma whip', '#ff5fb0', factor('length', 'Length', 1.0, 0.5, 1.6), color('grip', 'Grip', INK))
+@gun(
+    'plasma_whip',
+    'Plasma whip',
+    '#ff5fb0',
+    factor('length', 'Length', 1.0, 0.5, 1.6),
+    color('grip', 'Grip', INK),
+)
 def plasma_whip(w, length, grip):
     t = np.linspace(0, 1, 60)
     path = np.stack(
         [
-            7 * np.sin(t * 9) * t, -4 - 42 * t * length + 5 * np.sin(t * 7),
+            7 * np.sin(t * 9) * t,
+            -4 - 42 * t * length + 5 * np.sin(t * 7),
             8 + 22 * np.sin(t * 3.4) * length - 26 * t**2 * length,
         ],
         1,
     )
     path = np.concatenate([[(0, 0, 6)], path])
     out = [
-        w.hold(tube(path, np.linspace(1.5, 0.6, 61), 12)), w.hold(handle(-7, 6.5, 1.7, 5), grip),
+        w.hold(tube(path, np.linspace(1.5, 0.6, 61), 12)),
+        w.hold(handle(-7, 6.5, 1.7, 5), grip),
         w.hold(solid.lathe([(1.7, 5), (2.6, 5.6), (2.6, 7), (1.6, 7.8)], 20), light(grip, 0.4)),
     ]
     for i in (14, 26, 38, 50):
@@ -249,14 +308,21 @@ def flame(at, r, long, c1, c2, how='chest'):
     return [
         (
             c1,
-            tube([at + (0, 0, 1), at - (0, 0, long * 0.3), at - (0, 0, long)], (r * 0.9, r * 1.05, 0.3), 16, smooth=14),
+            tube(
+                [at + (0, 0, 1), at - (0, 0, long * 0.3), at - (0, 0, long)],
+                (r * 0.9, r * 1.05, 0.3),
+                16,
+                smooth=14,
+            ),
             how,
         ),
         (
             c2,
             tube(
                 [at + (0, -r * 0.7, 0.6), at - (0, r * 0.75, long * 0.22), at - (0, r * 0.3, long * 0.6)],
-                (r * 0.5, r * 0.6, 0.25), 12, smooth=12,
+                (r * 0.5, r * 0.6, 0.25),
+                12,
+                smooth=12,
             ),
             how,
         ),
@@ -273,23 +339,38 @@ def jetpack(w, size, trim, flames):
         at = lambda z, c=c: c + (0, 0, z * s)
         out.append(
             (
-                w.color, tube([at(-9), at(-8), at(7), at(10), at(12.4)], np.array([4.0, 4.8, 4.8, 3.4, 0.5]) * s, 24),
+                w.color,
+                tube([at(-9), at(-8), at(7), at(10), at(12.4)], np.array([4.0, 4.8, 4.8, 3.4, 0.5]) * s, 24),
                 'chest',
             )
         )
         out.append((trim, tube([at(2.6), at(5)], 4.98 * s, 24), 'chest'))
         out.append((trim, tube([at(10.2), at(11), at(13.4)], np.array([3.3, 2.6, 0.4]) * s, 20), 'chest'))
         out.append(
-            (dark(w.color, 0.55), tube([at(-8), at(-9.4), at(-12.5)], np.array([2.4, 2.6, 4.2]) * s, 20), 'chest')
+            (
+                dark(w.color, 0.55),
+                tube([at(-8), at(-9.4), at(-12.5)], np.array([2.4, 2.6, 4.2]) * s, 20),
+                'chest',
+            )
         )
         if flames:
             out += flame(at(-12), 3.1 * s, 15 * s, '#f28a2e', '#ffd23f')
         fin = tube(
             [at(-2) + (x * 4 * s, 0, 0), at(-8) + (x * 9 * s, 1, 0), at(-11) + (x * 8.4 * s, 1, 0)],
-            np.array([2.4, 2.0, 0.6]) * s, 10, up=(0, 1, 0), flat=0.4, smooth=12,
+            np.array([2.4, 2.0, 0.6]) * s,
+            10,
+            up=(0, 1, 0),
+            flat=0.4,
+            smooth=12,
         )
         out.append((trim, fin, 'chest'))
-    out.append((dark(w.color, 0.4), solid.box(b + np.array((-5, -1.5, -6)) * s, b + np.array((5, 5, 6)) * s), 'chest'))
+    out.append(
+        (
+            dark(w.color, 0.4),
+            solid.box(b + np.array((-5, -1.5, -6)) * s, b + np.array((5, 5, 6)) * s),
+            'chest',
+        )
+    )
     f = w.cloth(2.7, low=w.z(0.1), high=w.neck + 4, arm=0.5)
     return out + straps(w, f, dark(w.color, 0.55), b[2] + 5 * s, b[2] - 5 * s)
 
@@ -298,7 +379,13 @@ def jetpack(w, size, trim, flames):
 def mech_thrusters(w, size, glow):
     s = w.size * size
     b = w.back(w.z(0.66), 0.8)
-    out = [(dark(w.color, 0.4), solid.box(b + np.array((-6, -2, -5)) * s, b + np.array((6, 4.5, 6)) * s), 'chest')]
+    out = [
+        (
+            dark(w.color, 0.4),
+            solid.box(b + np.array((-6, -2, -5)) * s, b + np.array((6, 4.5, 6)) * s),
+            'chest',
+        )
+    ]
     for x in (1, -1):
         for ang, ln in ((34, 20), (-12, 17)):
             a = np.radians(ang)
@@ -308,7 +395,12 @@ def mech_thrusters(w, size, glow):
             out.append(
                 (
                     w.color,
-                    tube([p, p + d * 4 * s, p + d * ln * 0.8 * s, e], np.array([1.6, 2.6, 3.6, 4.4]) * s, 8, smooth=0),
+                    tube(
+                        [p, p + d * 4 * s, p + d * ln * 0.8 * s, e],
+                        np.array([1.6, 2.6, 3.6, 4.4]) * s,
+                        8,
+                        smooth=0,
+                    ),
                     'chest',
                 )
             )
@@ -318,8 +410,13 @@ def mech_thrusters(w, size, glow):
 
 
 @gear(
-    'drone_companion', 'Drone companion', '#f1f3f7', SIZE, GLOW,
-    choice('side', 'Side', 'left', left='Left', right='Right'), pair=True,
+    'drone_companion',
+    'Drone companion',
+    '#f1f3f7',
+    SIZE,
+    GLOW,
+    choice('side', 'Side', 'left', left='Left', right='Right'),
+    pair=True,
 )
 def drone_companion(w, size, glow, side):
     x = 1 if side == 'left' else -1
@@ -331,7 +428,9 @@ def drone_companion(w, size, glow, side):
     out.append((glow, solid.ball(c - (0, 6.4 * s, 0), np.array([2.2, 1.6, 2.2]) * s, 16), 'chest'))
     for t in (1, -1):
         p = c + (t * 7.6 * s, 0, 1.5 * s)
-        out.append((dark(w.color, 0.25), tube([c + (t * 5 * s, 0, 0), p + (t * 2 * s, 0, 0)], 1.2 * s, 10), 'chest'))
+        out.append(
+            (dark(w.color, 0.25), tube([c + (t * 5 * s, 0, 0), p + (t * 2 * s, 0, 0)], 1.2 * s, 10), 'chest')
+        )
         a = np.linspace(0, 2 * np.pi, 28, endpoint=False)
         ring = p + (t * 4.6 * s, 0, 0) + np.stack([np.cos(a), np.sin(a), a * 0], 1) * 4.2 * s
         out.append((dark(w.color, 0.45), tube(ring, max(0.9 * s, 0.6), 10, closed=True), 'chest'))
@@ -340,7 +439,10 @@ def drone_companion(w, size, glow, side):
     out.append((glow, solid.ball(c + (0, 0.5, 10.4 * s), 1.3 * s, 10), 'chest'))
     # A clear stalk holds it when it is printed.
     q = np.array([x * (A[0] - 1), 1.0, A[2] + w.fig.spec['armr'][0] * 0.5])
-    return [*out, ('#dfe8ee', tube([q, q + (x * 3, 1, 9 * s), c - (0, 0, 4 * s)], 1.1, 8, smooth=14), 'chest')]
+    return [
+        *out,
+        ('#dfe8ee', tube([q, q + (x * 3, 1, 9 * s), c - (0, 0, 4 * s)], 1.1, 8, smooth=14), 'chest'),
+    ]
 
 
 @gear('wrist_holo', 'Wrist hologram', '#6fe3ff', SIZE, color('band', 'Band', INK), align=True, form='arms')
@@ -363,12 +465,17 @@ def wrist_holo(w, size, band):
         b = mid + up * (3.6 - 3.2 * i) * w.size * size
         out.append(
             (
-                light(w.color, 0.7), tube([b - n * ln * w.size * size, b + n * ln * 0.6 * w.size * size], 1.1, 8),
+                light(w.color, 0.7),
+                tube([b - n * ln * w.size * size, b + n * ln * 0.6 * w.size * size], 1.1, 8),
                 'fore_l',
             )
         )
     out.append(
-        (light(w.color, 0.4), tube([c, mid - up * 5 * w.size * size], (1.2, 2.6), 10, up=side, flat=0.4), 'fore_l')
+        (
+            light(w.color, 0.4),
+            tube([c, mid - up * 5 * w.size * size], (1.2, 2.6), 10, up=side, flat=0.4),
+            'fore_l',
+        )
     )
     return out
 
@@ -386,28 +493,46 @@ def energy_core(w, size, ring):
             ring,
             solid.moved(
                 solid.lathe(
-                    [(3.2, -1.5), (6.2, -1.5), (6.0, 1.0), (5.0, 2.0), (3.8, 2.0), (3.2, 1.2)], 32, closed=True
+                    [(3.2, -1.5), (6.2, -1.5), (6.0, 1.0), (5.0, 2.0), (3.8, 2.0), (3.2, 1.2)],
+                    32,
+                    closed=True,
                 ),
-                p, R, s,
+                p,
+                R,
+                s,
             ),
             'chest',
         )
     ]
     out.append(
-        (w.color, solid.moved(solid.lathe([(3.5, -1.5), (3.5, 1.2), (2.2, 2.4), (0.01, 2.8)], 28), p, R, s), 'chest')
+        (
+            w.color,
+            solid.moved(solid.lathe([(3.5, -1.5), (3.5, 1.2), (2.2, 2.4), (0.01, 2.8)], 28), p, R, s),
+            'chest',
+        )
     )
     for i in range(6):
         a = np.radians(60 * i)
         b = np.array([np.cos(a), np.sin(a), 0])
         out.append(
-            (light(w.color, 0.5), solid.moved(solid.ball(b * 5.0 + (0, 0, 1.7), (0.8, 0.8, 0.6), 8), p, R, s), 'chest')
+            (
+                light(w.color, 0.5),
+                solid.moved(solid.ball(b * 5.0 + (0, 0, 1.7), (0.8, 0.8, 0.6), 8), p, R, s),
+                'chest',
+            )
         )
     return out
 
 
 @gear(
-    'antenna_set', 'Antennas', '#4a5568', SIZE, color('tips', 'Tips', '#ff6b6b'),
-    choice('style', 'Style', 'spring', spring='Springs', rod='Rods'), pair=True, animals=True,
+    'antenna_set',
+    'Antennas',
+    '#4a5568',
+    SIZE,
+    color('tips', 'Tips', '#ff6b6b'),
+    choice('style', 'Style', 'spring', spring='Springs', rod='Rods'),
+    pair=True,
+    animals=True,
 )
 def antenna_set(w, size, tips, style):
     b = w.scalp.on([unit((0.36, -0.15, 0.92))], 0.05)[0]
@@ -424,27 +549,53 @@ def antenna_set(w, size, tips, style):
     return [w.head(x, c) for i, c in ((s, None), (q, tips), (foot, None)) for x in (i, solid.mirrored(i))]
 
 
-@gear('hover_disc', 'Hover disc', '#4b5a78', factor('size', 'Size', 1.0, 0.8, 1.6), GLOW, kind='base', slot='base')
+@gear(
+    'hover_disc',
+    'Hover disc',
+    '#4b5a78',
+    factor('size', 'Size', 1.0, 0.8, 1.6),
+    GLOW,
+    kind='base',
+    slot='base',
+)
 def hover_disc(w, size, glow):
     r = reach(w) * size
-    body = solid.lathe([(r * 0.5, -11), (r * 0.98, -8), (r * 1.08, -5), (r, -1.4), (r * 0.86, 0), (0.01, 0)], 72)
+    body = solid.lathe(
+        [(r * 0.5, -11), (r * 0.98, -8), (r * 1.08, -5), (r, -1.4), (r * 0.86, 0), (0.01, 0)], 72
+    )
     out = [
         (w.color, body, 'base'),
         (
-            glow, solid.lathe([(r * 0.96, -6), (r * 1.13, -5.8), (r * 1.13, -4.2), (r * 0.96, -4)], 72, closed=True),
+            glow,
+            solid.lathe(
+                [(r * 0.96, -6), (r * 1.13, -5.8), (r * 1.13, -4.2), (r * 0.96, -4)], 72, closed=True
+            ),
             'base',
         ),
     ]
-    out.append((glow, solid.lathe([(r * 0.2, -13), (r * 0.52, -13), (r * 0.6, -10), (r * 0.2, -10)], 56), 'base'))
+    out.append(
+        (glow, solid.lathe([(r * 0.2, -13), (r * 0.52, -13), (r * 0.6, -10), (r * 0.2, -10)], 56), 'base')
+    )
     # Lines of light where one stands.
     for q in (0.42, 0.74):
-        out.append((glow, solid.lathe([(r * q, -1), (r * (q + 0.035), -1), (r * (q + 0.035), 0.35), (r * q, 0.35)], 72, closed=True), 'base'))
+        out.append(
+            (
+                glow,
+                solid.lathe(
+                    [(r * q, -1), (r * (q + 0.035), -1), (r * (q + 0.035), 0.35), (r * q, 0.35)],
+                    72,
+                    closed=True,
+                ),
+                'base',
+            )
+        )
     for i in range(8):
         a = np.radians(45 * i + 22)
         out.append(
             (
                 light(w.color, 0.35),
-                solid.ball((r * 0.92 * np.cos(a), r * 0.92 * np.sin(a), -0.7), (1.6, 1.6, 1.2), 10), 'base',
+                solid.ball((r * 0.92 * np.cos(a), r * 0.92 * np.sin(a), -0.7), (1.6, 1.6, 1.2), 10),
+                'base',
             )
         )
     return out
@@ -466,8 +617,13 @@ def suit(id, name, tint, *settings, **k):
 
 
 @suit(
-    'power_armor', 'Power armor', '#c23b3b', factor('fit', 'Bulk', 1.0, 0.6, 1.8), color('trim', 'Plates', '#e9b83a'),
-    GLOW, slot='armor',
+    'power_armor',
+    'Power armor',
+    '#c23b3b',
+    factor('fit', 'Bulk', 1.0, 0.6, 1.8),
+    color('trim', 'Plates', '#e9b83a'),
+    GLOW,
+    slot='armor',
 )
 def power_armor(w, fit, trim, glow):
     grow = 1.7 + 0.9 * fit
@@ -486,19 +642,29 @@ def power_armor(w, fit, trim, glow):
         o = solid.outline(o, 5)
         out.append((trim, c.patch(o, 1.0, 0.5), 'chest'))
         k = w.front(f, w.fig.L[1][2], x=x * w.fig.L[1][0])
-        out.append((trim, k.patch(rounded(0, 0, 7.4 * s, 8.4 * s, 2 * s), 1.2, 0.9), 'shin_l' if x > 0 else 'shin_r'))
+        out.append(
+            (trim, k.patch(rounded(0, 0, 7.4 * s, 8.4 * s, 2 * s), 1.2, 0.9), 'shin_l' if x > 0 else 'shin_r')
+        )
         for i in range(2):
             b = w.front(f, w.z(0.36 - 0.11 * i))
-            out.append((dark(w.color, 0.25), b.patch(rounded(x * 3.6 * s, 0, 6 * s, 3 * s, 0.9), 0.7, 0.3), 'cloth'))
+            out.append(
+                (dark(w.color, 0.25), b.patch(rounded(x * 3.6 * s, 0, 6 * s, 3 * s, 0.9), 0.7, 0.3), 'cloth')
+            )
     a = np.linspace(0, 2 * np.pi, 32, endpoint=False)
-    out.append((dark(w.color, 0.4), c.patch(np.stack([np.cos(a), np.sin(a)], 1) * 3.9 * s, 1.6, 0.2), 'chest'))
+    out.append(
+        (dark(w.color, 0.4), c.patch(np.stack([np.cos(a), np.sin(a)], 1) * 3.9 * s, 1.6, 0.2), 'chest')
+    )
     out.append((glow, c.patch(np.stack([np.cos(a), np.sin(a)], 1) * 2.9 * s, 2.0, 0.7), 'chest'))
     return out
 
 
 @suit(
-    'mech_shoulders', 'Mech shoulders', '#5b6b8c', factor('size', 'Size', 1.0, 0.6, 1.7),
-    color('trim', 'Stripes', '#f0b13c'), GLOW,
+    'mech_shoulders',
+    'Mech shoulders',
+    '#5b6b8c',
+    factor('size', 'Size', 1.0, 0.6, 1.7),
+    color('trim', 'Stripes', '#f0b13c'),
+    GLOW,
 )
 def mech_shoulders(w, size, trim, glow):
     A = w.fig.A
@@ -512,9 +678,13 @@ def mech_shoulders(w, size, trim, glow):
     q = solid.slab(rounded(0, 0, 1.1 * r, 2.26 * r, 0.3 * r, 5), 0.3 * r, 1.02 * r, 0.4 * r)
     out += both(trim, 'arm', put(q))
     for y in (-0.55, 0.55):
-        out += both(glow, 'arm', put(solid.ball((0.98 * r, y * r, 0.1 * r), np.array([0.2, 0.26, 0.26]) * r, 14)))
+        out += both(
+            glow, 'arm', put(solid.ball((0.98 * r, y * r, 0.1 * r), np.array([0.2, 0.26, 0.26]) * r, 14))
+        )
     out += both(
-        dark(w.color, 0.35), 'arm', put(tube([(0.2 * r, 0.6 * r, 0.7 * r), (0.2 * r, 0.7 * r, 1.7 * r)], 0.14 * r, 10))
+        dark(w.color, 0.35),
+        'arm',
+        put(tube([(0.2 * r, 0.6 * r, 0.7 * r), (0.2 * r, 0.7 * r, 1.7 * r)], 0.14 * r, 10)),
     )
     return out
 
@@ -529,6 +699,8 @@ def tech_gauntlets(w, size, glow):
     for u in (1.3, 1.52, 1.74):
         p, _ = w.along('arm', u)
         p = p + up * (w.radius('arm', u) + 2.2 + 0.6 * size)
-        out += both(light(w.color, 0.3), 'fore', solid.ball(p, np.array([2.0, 1.8, 1.8]) * w.h * size**0.5, 12))
+        out += both(
+            light(w.color, 0.3), 'fore', solid.ball(p, np.array([2.0, 1.8, 1.8]) * w.h * size**0.5, 12)
+        )
     p = A[2] + w.h * (a * 4.2) + up * 3.4 * w.h
     return out + both(glow, 'hand', solid.ball(p, np.array([2.0, 2.0, 1.9]) * w.h, 14))

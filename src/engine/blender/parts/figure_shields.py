@@ -30,7 +30,8 @@ def plate(outline, deep=2.6, thick=1.8, inset=1.0):
     return solid.grid(np.array(rows)), lambda uv: np.stack(
         [
             np.asarray(uv)[..., 0],
-            -thick - deep * (1 - np.clip(((np.asarray(uv) - c) ** 2).sum(-1) / ((o - c) ** 2).sum(1).max(), 0, 1)),
+            -thick
+            - deep * (1 - np.clip(((np.asarray(uv) - c) ** 2).sum(-1) / ((o - c) ** 2).sum(1).max(), 0, 1)),
             np.asarray(uv)[..., 1],
         ],
         -1,
@@ -39,7 +40,9 @@ def plate(outline, deep=2.6, thick=1.8, inset=1.0):
 
 def rim(outline, r=1.2, thick=1.8):
     o = np.asarray(outline, float)
-    return solid.sweep(np.stack([o[:, 0], o[:, 0] * 0 - thick / 2, o[:, 1]], 1), r, 10, closed=True, up=(0, -1, 0))
+    return solid.sweep(
+        np.stack([o[:, 0], o[:, 0] * 0 - thick / 2, o[:, 1]], 1), r, 10, closed=True, up=(0, -1, 0)
+    )
 
 
 def emblem(kind, at, r, z=0.0):
@@ -100,7 +103,16 @@ def shield_round(w, size, emblem, trim):
 def shield_kite(w, size, emblem, trim):
     o = smooth_curve(
         [
-            (0, 17), (8, 17), (13, 12), (12.5, 2), (8, -12), (0, -25), (-8, -12), (-12.5, 2), (-13, 12), (-8, 17),
+            (0, 17),
+            (8, 17),
+            (13, 12),
+            (12.5, 2),
+            (8, -12),
+            (0, -25),
+            (-8, -12),
+            (-12.5, 2),
+            (-13, 12),
+            (-8, 17),
             (0, 17),
         ],
         81,

@@ -70,7 +70,13 @@ def laces(w, f, top_, color_, count=3):
 
 
 @wear(
-    'sneakers', 'Sneakers', 'clothes', 'Shoes', '#e5484d', color('sole', 'Sole', WHITE), check('laces', 'Laces'),
+    'sneakers',
+    'Sneakers',
+    'clothes',
+    'Shoes',
+    '#e5484d',
+    color('sole', 'Sole', WHITE),
+    check('laces', 'Laces'),
     choice('cut', 'Cut', 'low', low='Low', high='High'),
 )
 def sneakers(w, sole_=None, laces_=None, cut='low', **k):
@@ -84,21 +90,34 @@ def sneakers(w, sole_=None, laces_=None, cut='low', **k):
 
 
 @wear(
-    'boots', 'Boots', 'clothes', 'Shoes', '#6b4a33', factor('height', 'Height', 1.0, 0.7, 1.6),
+    'boots',
+    'Boots',
+    'clothes',
+    'Shoes',
+    '#6b4a33',
+    factor('height', 'Height', 1.0, 0.7, 1.6),
     color('sole', 'Sole', '#2f2622'),
 )
 def boots(w, height, **k):
     f, s, top_ = shoe(w, 1.6, 2.3 * height)
     p = w.fig.L[2] * (1, 1, 0) + (0, 0, top_ - 1.2)
     return [
-        s, *sole(w, f, k['sole'], -2.6, 0.8, 0.7, 0.0), *w.trim(f, p, (0, 0, 1), light(w.color, 0.2), 2.8, 1.4),
+        s,
+        *sole(w, f, k['sole'], -2.6, 0.8, 0.7, 0.0),
+        *w.trim(f, p, (0, 0, 1), light(w.color, 0.2), 2.8, 1.4),
         *laces(w, f, top_, GOLD, 3),
     ]
 
 
 @wear(
-    'heels', 'Heels', 'clothes', 'Shoes', '#c2263f', factor('height', 'Heel height', 1.0, 0.5, 1.6),
-    check('strap', 'Ankle strap'), look={'turn': 58},
+    'heels',
+    'Heels',
+    'clothes',
+    'Shoes',
+    '#c2263f',
+    factor('height', 'Heel height', 1.0, 0.5, 1.6),
+    check('strap', 'Ankle strap'),
+    look={'turn': 58},
 )
 def heels(w, height, strap):
     s = w.fig.spec['foot']
@@ -111,7 +130,10 @@ def heels(w, height, strap):
     def block(outline, shrink):
         """From the shoe down to the ground, a little narrower there."""
         middle = (outline.min(0) + outline.max(0)) / 2
-        rows = [np.column_stack([middle + (outline - middle) * k, np.full(len(P), z)]) for z, k in ((0.7, 1), (-h, shrink))]
+        rows = [
+            np.column_stack([middle + (outline - middle) * k, np.full(len(P), z)])
+            for z, k in ((0.7, 1), (-h, shrink))
+        ]
         return solid.outward(solid.grid(np.array(rows)))
 
     # One piece under the ball of the foot, one under the heel, an arch between.
@@ -124,7 +146,12 @@ def heels(w, height, strap):
 
 
 @wear(
-    'sandals', 'Sandals', 'clothes', 'Shoes', '#a8713d', color('sole', 'Sole', '#5d4330'),
+    'sandals',
+    'Sandals',
+    'clothes',
+    'Shoes',
+    '#a8713d',
+    color('sole', 'Sole', '#5d4330'),
     factor('straps', 'Straps', 2, 1, 3, 1),
 )
 def sandals(w, straps, **k):
@@ -140,7 +167,11 @@ def sandals(w, straps, **k):
 
 
 @wear(
-    'slippers', 'Slippers', 'clothes', 'Shoes', '#f2a0b5',
+    'slippers',
+    'Slippers',
+    'clothes',
+    'Shoes',
+    '#f2a0b5',
     choice('ears', 'Look', 'bunny', plain='Plain', bunny='Bunny'),
 )
 def slippers(w, ears):
@@ -153,19 +184,31 @@ def slippers(w, ears):
         top_ = lambda dx, dy: np.array([x + dx * s, y + dy * s, 6.0 * s])
         for d in (1.7, -1.7):
             out += both(
-                w.color, 'foot',
+                w.color,
+                'foot',
                 solid.sweep(
                     [top_(d, -9), top_(d * 1.4, -8) + (0, 0, 4 * s), top_(d * 1.6, -5.6) + (0, 0, 7 * s)],
-                    [1.0 * s, 1.7 * s, 0.4 * s], 10, flat=0.6, up=(0, -1, 0), smooth=12,
+                    [1.0 * s, 1.7 * s, 0.4 * s],
+                    10,
+                    flat=0.6,
+                    up=(0, -1, 0),
+                    smooth=12,
                 ),
             )
-            out += both(INK, 'foot', solid.ball((x + d * 0.8 * s + 0.4, y - 14.6 * s - 0.6, 4.4 * s), 0.7 * s, 10))
+            out += both(
+                INK, 'foot', solid.ball((x + d * 0.8 * s + 0.4, y - 14.6 * s - 0.6, 4.4 * s), 0.7 * s, 10)
+            )
         out += both('#e0607f', 'foot', solid.ball((x + 0.4, y - 15.6 * s - 1, 3.2 * s), 0.8 * s, 10))
     return out
 
 
 @wear(
-    'cowboy_boots', 'Cowboy boots', 'clothes', 'Shoes', '#9a5b34', factor('height', 'Height', 1.0, 0.7, 1.4),
+    'cowboy_boots',
+    'Cowboy boots',
+    'clothes',
+    'Shoes',
+    '#9a5b34',
+    factor('height', 'Height', 1.0, 0.7, 1.4),
     color('trim', 'Stitching', '#f0d9a8'),
 )
 def cowboy_boots(w, height, trim):

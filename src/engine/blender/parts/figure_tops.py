@@ -18,8 +18,14 @@ def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1
     grow = base + (fit - 1) * (1.4 if fit > 1 else 0.9)
     high = w.neck - neck
     f = w.cloth(
-        grow, low=low, high=high, arm=sleeve, sleeve=grow + 0.3 + 0.6 * max(fit - 1, 0), flare=flare + (fit - 1) * 1.6,
-        leg=0.5 if low < w.z(0.3) else None, legs_join=8,
+        grow,
+        low=low,
+        high=high,
+        arm=sleeve,
+        sleeve=grow + 0.3 + 0.6 * max(fit - 1, 0),
+        flare=flare + (fit - 1) * 1.6,
+        leg=0.5 if low < w.z(0.3) else None,
+        legs_join=8,
     )
     out = [w.sew(f, w.color, low, high + 6)]
     trim = trim or dark(w.color, 0.18)
@@ -45,8 +51,16 @@ def tank_top(w, fit, length, stripe):
 
 
 @wear(
-    'hoodie', 'Hoodie', 'clothes', 'Tops', '#6c5bb5', FIT, LENGTH, check('pocket', 'Front pocket'),
-    check('strings', 'Strings'), layer=2,
+    'hoodie',
+    'Hoodie',
+    'clothes',
+    'Tops',
+    '#6c5bb5',
+    FIT,
+    LENGTH,
+    check('pocket', 'Front pocket'),
+    check('strings', 'Strings'),
+    layer=2,
 )
 def hoodie(w, fit, length, pocket, strings):
     f, out, low, high = top(w, fit, length, 1.86, base=2.5, cuff=3.6, flare=0.6, collar=False, hem=0.0)
@@ -66,7 +80,11 @@ def hoodie(w, fit, length, pocket, strings):
         for x in (1, -1):
             f2 = w.front(f, high - 4)
             out.append(
-                (WHITE, f2.seam([(x * 2.6 * s, 0), (x * 3.1 * s, -4 * s), (x * 2.8 * s, -9 * s)], 0.55), 'cloth')
+                (
+                    WHITE,
+                    f2.seam([(x * 2.6 * s, 0), (x * 3.1 * s, -4 * s), (x * 2.8 * s, -9 * s)], 0.55),
+                    'cloth',
+                )
             )
     return out
 
@@ -92,8 +110,15 @@ def flaps(w, f, high, color_, long=6.0, wide=5.0):
 
 
 @wear(
-    'button_shirt', 'Button shirt', 'clothes', 'Tops', '#7fb3d9', FIT, LENGTH,
-    choice('sleeves', 'Sleeves', 'long', short='Short', long='Long'), check('pocket', 'Chest pocket'),
+    'button_shirt',
+    'Button shirt',
+    'clothes',
+    'Tops',
+    '#7fb3d9',
+    FIT,
+    LENGTH,
+    choice('sleeves', 'Sleeves', 'long', short='Short', long='Long'),
+    check('pocket', 'Chest pocket'),
 )
 def button_shirt(w, fit, length, sleeves, pocket):
     f, out, low, high = top(w, fit, length, 0.62 if sleeves == 'short' else 1.88, trim=light(w.color, 0.25))
@@ -102,13 +127,23 @@ def button_shirt(w, fit, length, sleeves, pocket):
     if pocket:
         x = w.ring(w.z(0.66))[0] * 0.48
         c = w.front(f, w.z(0.62))
-        out.append((dark(w.color, 0.1), c.patch(rounded(x, 0, 5 * w.size, 5.4 * w.size, 0.8), 0.6, 0.2), 'cloth'))
+        out.append(
+            (dark(w.color, 0.1), c.patch(rounded(x, 0, 5 * w.size, 5.4 * w.size, 0.8), 0.6, 0.2), 'cloth')
+        )
     return out
 
 
 @wear(
-    'jacket', 'Jacket', 'clothes', 'Tops', '#8a3b32', FIT, LENGTH, color('shirt', 'Shirt below', '#f0ead8'),
-    choice('style', 'Style', 'bomber', bomber='Bomber', suit='Suit'), layer=3,
+    'jacket',
+    'Jacket',
+    'clothes',
+    'Tops',
+    '#8a3b32',
+    FIT,
+    LENGTH,
+    color('shirt', 'Shirt below', '#f0ead8'),
+    choice('style', 'Style', 'bomber', bomber='Bomber', suit='Suit'),
+    layer=3,
 )
 def jacket(w, fit, length, shirt, style):
     suit = style == 'suit'
@@ -120,7 +155,12 @@ def jacket(w, fit, length, shirt, style):
     deep = tall * (0.58 if suit else 0.9)
     o = (
         np.array(
-            [(-3.6, 0.5), (3.6, 0.5), (1.9 if not suit else 0.3, -deep / s), (-1.9 if not suit else -0.3, -deep / s)]
+            [
+                (-3.6, 0.5),
+                (3.6, 0.5),
+                (1.9 if not suit else 0.3, -deep / s),
+                (-1.9 if not suit else -0.3, -deep / s),
+            ]
         )
         * s
     )
@@ -140,17 +180,27 @@ def jacket(w, fit, length, shirt, style):
             out.append(
                 (
                     light(w.color, 0.55),
-                    c.seam([(x * 3.5 * s, 0), (x * 2.6 * s, -deep * 0.5), (x * 2.1 * s, -deep)], 0.6), 'cloth',
+                    c.seam([(x * 3.5 * s, 0), (x * 2.6 * s, -deep * 0.5), (x * 2.1 * s, -deep)], 0.6),
+                    'cloth',
                 )
             )
             p = w.front(f, w.z(0.24))
-            out.append((dark(w.color, 0.3), p.seam([(x * 6.4 * s, -2.4 * s), (x * 8.6 * s, 2.4 * s)], 0.7), 'cloth'))
+            out.append(
+                (dark(w.color, 0.3), p.seam([(x * 6.4 * s, -2.4 * s), (x * 8.6 * s, 2.4 * s)], 0.7), 'cloth')
+            )
     return out
 
 
 @wear(
-    'sweater', 'Sweater', 'clothes', 'Tops', '#c8553d', FIT, LENGTH,
-    choice('pattern', 'Pattern', 'rows', plain='Plain', rows='Snowy rows', ribs='Ribs'), layer=2,
+    'sweater',
+    'Sweater',
+    'clothes',
+    'Tops',
+    '#c8553d',
+    FIT,
+    LENGTH,
+    choice('pattern', 'Pattern', 'rows', plain='Plain', rows='Snowy rows', ribs='Ribs'),
+    layer=2,
 )
 def sweater(w, fit, length, pattern):
     f, out, low, high = top(w, fit, length, 1.86, base=2.3, cuff=3.4)
@@ -171,9 +221,15 @@ def sweater(w, fit, length, pattern):
 
 
 @wear(
-    'dress', 'Dress', 'clothes', 'Tops', '#e2604f', factor('length', 'Length', 1.0, 0.5, 2.0),
+    'dress',
+    'Dress',
+    'clothes',
+    'Tops',
+    '#e2604f',
+    factor('length', 'Length', 1.0, 0.5, 2.0),
     factor('flare', 'Flare', 1.0, 0.2, 2.0),
-    choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'), check('dots', 'Dots'),
+    choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'),
+    check('dots', 'Dots'),
 )
 def dress(w, length, flare, sleeves, dots):
     waist = w.z(0.36)
@@ -194,8 +250,15 @@ def dress(w, length, flare, sleeves, dots):
 
 
 @wear(
-    'robe', 'Robe', 'clothes', 'Tops', '#4b3f8f', factor('length', 'Length', 1.0, 0.6, 1.1),
-    color('trim', 'Trim', GOLD), check('belt', 'Belt'), layer=2,
+    'robe',
+    'Robe',
+    'clothes',
+    'Tops',
+    '#4b3f8f',
+    factor('length', 'Length', 1.0, 0.6, 1.1),
+    color('trim', 'Trim', GOLD),
+    check('belt', 'Belt'),
+    layer=2,
 )
 def robe(w, length, trim, belt):
     waist = w.z(0.34)

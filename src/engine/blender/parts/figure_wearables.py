@@ -13,7 +13,12 @@ WHITE, GOLD = '#f4f1ea', '#d8a93a'
 
 
 @wear(
-    'scarf', 'Scarf', 'clothes', 'Wearables', '#d9483b', factor('thick', 'Thickness', 1.0, 0.6, 1.6),
+    'scarf',
+    'Scarf',
+    'clothes',
+    'Wearables',
+    '#d9483b',
+    factor('thick', 'Thickness', 1.0, 0.6, 1.6),
     color('stripes', 'Stripes', '#f5e9d0'),
 )
 def scarf(w, thick, stripes):
@@ -26,15 +31,22 @@ def scarf(w, thick, stripes):
         (
             w.color,
             solid.sweep(
-                P + way * 1.0 * s + np.array([0, 0, 1]) * (1.0 + 0.5 * np.sin(a * 2))[:, None], 2.5 * s, 12,
-                closed=True, flat=0.8, up=way,
+                P + way * 1.0 * s + np.array([0, 0, 1]) * (1.0 + 0.5 * np.sin(a * 2))[:, None],
+                2.5 * s,
+                12,
+                closed=True,
+                flat=0.8,
+                up=way,
             ),
             'chest',
         )
     ]
     out.append(
         (
-            w.color, solid.sweep(P + way * 1.3 * s - np.array([0, 0, 2.0]), 2.3 * s, 12, closed=True, flat=0.8, up=way),
+            w.color,
+            solid.sweep(
+                P + way * 1.3 * s - np.array([0, 0, 2.0]), 2.3 * s, 12, closed=True, flat=0.8, up=way
+            ),
             'chest',
         )
     )
@@ -48,20 +60,31 @@ def scarf(w, thick, stripes):
             (
                 stripes,
                 solid.sweep(
-                    np.linspace(path[i], path[i] * 0.6 + path[i + 1] * 0.4, 3), 3.15 * s, 14, up=n[i], flat=0.46
+                    np.linspace(path[i], path[i] * 0.6 + path[i + 1] * 0.4, 3),
+                    3.15 * s,
+                    14,
+                    up=n[i],
+                    flat=0.46,
                 ),
                 'cloth',
             )
         )
     for dx in np.linspace(-2.2, 2.2, 5) * s:
         e = path[-1] + (dx, 0, 0)
-        out.append((stripes, solid.sweep([e + (0, 0, 0.4), e - (0, 0.2, 2.6 * s)], [0.6 * s, 0.45 * s], 7), 'cloth'))
+        out.append(
+            (stripes, solid.sweep([e + (0, 0, 0.4), e - (0, 0.2, 2.6 * s)], [0.6 * s, 0.45 * s], 7), 'cloth')
+        )
     out.append((w.color, solid.ball(path[1], (2.9 * s, 2.3 * s, 2.6 * s), 14), 'chest'))
     return out
 
 
 @wear(
-    'tie', 'Tie', 'clothes', 'Wearables', '#b3263a', LENGTH,
+    'tie',
+    'Tie',
+    'clothes',
+    'Wearables',
+    '#b3263a',
+    LENGTH,
     choice('pattern', 'Pattern', 'stripes', plain='Plain', stripes='Stripes'),
 )
 def tie(w, length, pattern):
@@ -81,7 +104,8 @@ def tie(w, length, pattern):
             x = wide(u) * 0.86
             out.append(
                 (
-                    light(w.color, 0.65), c.seam([(-x, -L * u - 1.1 * s), (0, -L * u), (x, -L * u + 1.1 * s)], 0.5),
+                    light(w.color, 0.65),
+                    c.seam([(-x, -L * u - 1.1 * s), (0, -L * u), (x, -L * u + 1.1 * s)], 0.5),
                     'cloth',
                 )
             )
@@ -97,19 +121,32 @@ def bow_tie(w, size, dots):
     for x in (1, -1):
         path = [at + (x * 0.3 * s, 0, 0), at + (x * 2.4 * s, 0, 0), at + (x * 5.6 * s, 0.6, 0)]
         out.append(
-            (w.color, solid.sweep(path, [1.1 * s, 2.2 * s, 3.2 * s], 16, up=(0, 1, 0), flat=0.5, smooth=12), 'chest')
+            (
+                w.color,
+                solid.sweep(path, [1.1 * s, 2.2 * s, 3.2 * s], 16, up=(0, 1, 0), flat=0.5, smooth=12),
+                'chest',
+            )
         )
         if dots:
             for d in ((2.4, 0.8), (4.2, -1.1), (4.5, 1.4)):
                 out.append(
-                    (WHITE, solid.ball(at + (x * d[0] * s, -(0.7 + 0.18 * d[0]) * s, d[1] * s), 0.68 * s, 10), 'chest')
+                    (
+                        WHITE,
+                        solid.ball(at + (x * d[0] * s, -(0.7 + 0.18 * d[0]) * s, d[1] * s), 0.68 * s, 10),
+                        'chest',
+                    )
                 )
     out.append((dark(w.color, 0.2), solid.ball(at - (0, 0.3, 0), (1.2 * s, 1.4 * s, 1.5 * s), 14), 'chest'))
     return out
 
 
 @wear(
-    'belt', 'Belt', 'clothes', 'Wearables', '#6b4226', factor('width', 'Width', 1.0, 0.6, 1.8),
+    'belt',
+    'Belt',
+    'clothes',
+    'Wearables',
+    '#6b4226',
+    factor('width', 'Width', 1.0, 0.6, 1.8),
     color('buckle', 'Buckle', GOLD),
 )
 def belt(w, width, buckle):
@@ -120,7 +157,8 @@ def belt(w, width, buckle):
     c = w.front(f, z)
     at, n = c.at([(0, 0)])
     for o, k in (
-        (rounded(0, 0, 6.4 * s, wide + 2, 1.0), buckle), (rounded(0, 0, 3.6 * s, wide - 1, 0.5), dark(w.color, 0.3)),
+        (rounded(0, 0, 6.4 * s, wide + 2, 1.0), buckle),
+        (rounded(0, 0, 3.6 * s, wide - 1, 0.5), dark(w.color, 0.3)),
     ):
         out.append((k, c.patch(o, 1.3 if k == buckle else 1.75, 0.2), 'cloth'))
     return out
@@ -144,7 +182,10 @@ def backpack(w, size, pocket):
         (
             dark(w.color, 0.2),
             solid.sweep(
-                [at + (-2.4 * s, 1, 9.6 * s), at + (0, 1.4, 13 * s), at + (2.4 * s, 1, 9.6 * s)], 0.8 * s, 8, smooth=14
+                [at + (-2.4 * s, 1, 9.6 * s), at + (0, 1.4, 13 * s), at + (2.4 * s, 1, 9.6 * s)],
+                0.8 * s,
+                8,
+                smooth=14,
             ),
             'chest',
         )
@@ -160,8 +201,12 @@ def straps(w, f, color_, top_, low, wide=1.8):
     y = w.ring(w.z(0.6))[2]
     d = w.ring(w.z(0.6))[1] + 4
     pts = [
-        (r * 0.8, y + d, top_), (r, y + d * 0.4, w.top + 6), (r * 1.05, y - d * 0.3, w.top + 5),
-        (r * 1.08, y - d, w.z(0.72)), (r * 1.2, y - d, w.z(0.5)), (r * 1.75, y - d * 0.3, w.z(0.34)),
+        (r * 0.8, y + d, top_),
+        (r, y + d * 0.4, w.top + 6),
+        (r * 1.05, y - d * 0.3, w.top + 5),
+        (r * 1.08, y - d, w.z(0.72)),
+        (r * 1.2, y - d, w.z(0.5)),
+        (r * 1.75, y - d * 0.3, w.z(0.34)),
         (r * 1.5, y + d, low),
     ]
     path = settle(f, smooth_curve(pts, 48), 9)
@@ -174,8 +219,14 @@ def straps(w, f, color_, top_, low, wide=1.8):
 
 
 @wear(
-    'cape', 'Cape', 'clothes', 'Wearables', '#c4283c', factor('length', 'Length', 1.0, 0.4, 1.15),
-    factor('width', 'Width', 1.0, 0.6, 1.6), color('clasp', 'Clasps', GOLD),
+    'cape',
+    'Cape',
+    'clothes',
+    'Wearables',
+    '#c4283c',
+    factor('length', 'Length', 1.0, 0.4, 1.15),
+    factor('width', 'Width', 1.0, 0.6, 1.6),
+    color('clasp', 'Clasps', GOLD),
 )
 def cape(w, length, width, clasp):
     s = w.size
@@ -195,14 +246,20 @@ def cape(w, length, width, clasp):
     A = w.fig.A[0]
     deep = lambda z: max(w.ring(q)[1] + w.ring(q)[2] - y0 for q in np.linspace(z, w.top, 6))
     over = np.stack([(A[0] + 1.5) * np.sin(around), y0 + (deep(w.z(0.9)) + 3.5) * np.cos(around)], 1)
-    top_ = trace(f.whole, np.concatenate([over, np.full((n, 1), w.neck + 14)], 1), np.array([0, 0, -1.0]), far=34)[:, 2]
+    top_ = trace(
+        f.whole, np.concatenate([over, np.full((n, 1), w.neck + 14)], 1), np.array([0, 0, -1.0]), far=34
+    )[:, 2]
     rows.append(np.concatenate([over, np.clip(top_ + 0.8, w.top - 9 * s, w.neck - 0.5)[:, None]], 1))
     wide = A[0] + 3
     for u, far, out_ in ((0.25, 74, 4.5), (0.55, 62, 9), (0.8, 60, 13), (1.0, 60, 16)):
         z = w.top - 7 * s - (w.top - 7 * s - low) * (u - 0.12) / 0.88
         t = np.radians(far) * v
         x = (wide * (0.94 + 0.2 * u) + 9 * s * u) * width * np.sin(t) / np.sin(np.radians(62))
-        y = y0 + (deep(max(z, w.low)) + 3 + out_ * s) * (0.45 + 0.55 * np.cos(t)) + 2.4 * s * u * np.cos(v * 14)
+        y = (
+            y0
+            + (deep(max(z, w.low)) + 3 + out_ * s) * (0.45 + 0.55 * np.cos(t))
+            + 2.4 * s * u * np.cos(v * 14)
+        )
         rows.append(np.stack([x, y, np.full(n, z)], 1))
     cloth = smooth_curve(np.array(rows).reshape(len(rows), -1), 30).reshape(30, n, 3)
     out = [(w.color, solid.sheet(cloth, np.full((30, n), 1.5)), 'cape'), w.collar(f, w.color, 2.6, 1.8, 0.4)]
@@ -211,7 +268,9 @@ def cape(w, length, width, clasp):
             (
                 clasp,
                 solid.ball(
-                    ring[i] + unit((ring[i] - (0, y0, ring[i][2])) * (1, 1, 0)) * 1.2, (1.9 * s, 1.6 * s, 1.9 * s), 14
+                    ring[i] + unit((ring[i] - (0, y0, ring[i][2])) * (1, 1, 0)) * 1.2,
+                    (1.9 * s, 1.6 * s, 1.9 * s),
+                    14,
                 ),
                 'chest',
             )
@@ -220,13 +279,20 @@ def cape(w, length, width, clasp):
 
 
 @wear(
-    'chain_necklace', 'Chain necklace', 'clothes', 'Wearables', GOLD, factor('thick', 'Thickness', 1.0, 0.6, 1.8),
+    'chain_necklace',
+    'Chain necklace',
+    'clothes',
+    'Wearables',
+    GOLD,
+    factor('thick', 'Thickness', 1.0, 0.6, 1.8),
     choice('pendant', 'Pendant', 'star', none='None', star='Star', heart='Heart', coin='Coin'),
 )
 def chain_necklace(w, thick, pendant):
     f = w.cloth(2.3, low=w.z(0.1), high=w.neck + 8, arm=0.4)
     s = w.size
-    P, way, _ = w.outline(f.piece['trunk'], (0, w.ring(w.neck - 3)[2] + 1, w.neck - 2.6), unit((0, -0.55, 1)), 30)
+    P, way, _ = w.outline(
+        f.piece['trunk'], (0, w.ring(w.neck - 3)[2] + 1, w.neck - 2.6), unit((0, -0.55, 1)), 30
+    )
     out = []
     for i, p in enumerate(P):
         t = unit(np.roll(P, -1, 0)[i] - p)
@@ -237,7 +303,9 @@ def chain_necklace(w, thick, pendant):
             (
                 w.color,
                 solid.sweep(
-                    p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62, max(0.66 * thick * s, 0.48), 7,
+                    p + way[i] * 0.5 + np.cos(a) * t * r + np.sin(a) * up * r * 0.62,
+                    max(0.66 * thick * s, 0.48),
+                    7,
                     closed=True,
                 ),
                 'chest',
@@ -251,12 +319,16 @@ def chain_necklace(w, thick, pendant):
             * (1 - 0.28 * (1 - np.abs((a * 5 / (2 * np.pi) % 1) * 2 - 1)) * 2 * 0.9)[:, None]
             * 3,
             'heart': np.stack(
-                [16 * np.sin(a) ** 3, 13 * np.cos(a) - 5 * np.cos(2 * a) - 2 * np.cos(3 * a) - np.cos(4 * a)], 1
+                [16 * np.sin(a) ** 3, 13 * np.cos(a) - 5 * np.cos(2 * a) - 2 * np.cos(3 * a) - np.cos(4 * a)],
+                1,
             )
-            / 6, 'coin': np.stack([np.sin(a), np.cos(a)], 1) * 2.7,
+            / 6,
+            'coin': np.stack([np.sin(a), np.cos(a)], 1) * 2.7,
         }[pendant] * s
         b = solid.slab(o, -0.6, 0.9, 0.5, (0, 0))
-        out.append((w.color, solid.outward((np.stack([b[0][:, 0], -b[0][:, 2], b[0][:, 1]], 1) + p, b[1])), 'chest'))
+        out.append(
+            (w.color, solid.outward((np.stack([b[0][:, 0], -b[0][:, 2], b[0][:, 1]], 1) + p, b[1])), 'chest')
+        )
     return out
 
 
@@ -264,7 +336,9 @@ def chain_necklace(w, thick, pendant):
 def headphones(w, size, pads):
     a = np.linspace(-np.pi / 2, np.pi / 2, 25)
     path = np.stack([1.22 * np.sin(a), a * 0 + 0.08, -0.08 + 1.42 * np.cos(a) ** 0.9], 1)
-    out = [w.head(solid.sweep(path, 0.09 * size, 12, up=np.stack([np.sin(a), a * 0, np.cos(a)], 1), flat=0.5))]
+    out = [
+        w.head(solid.sweep(path, 0.09 * size, 12, up=np.stack([np.sin(a), a * 0, np.cos(a)], 1), flat=0.5))
+    ]
     for x in (1, -1):
         cup = solid.lathe([(0.3, 0), (0.36, 0.08), (0.34, 0.22), (0.22, 0.28), (0.01, 0.28)], 32)
         pad = solid.lathe([(0.33, -0.13), (0.38, -0.05), (0.37, 0.05), (0.01, 0.06)], 32)

@@ -34,12 +34,23 @@ def frog(k, coat, light):
 
 
 @part(
-    id='mini_frog_set', moves=lambda p: 2 * p.count, name='Mini frog set', cat='flexi', sub='Mini animals',
+    id='mini_frog_set',
+    moves=lambda p: 2 * p.count,
+    name='Mini frog set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='Three little frogs with round eyes and long legs. They bend in the middle, as if about to hop.',
     note=NOTE,
-    settings=[long(60, 55, 100), number('count', 'Frogs', 3, 1, 6), color('one', 'First frog', '#6fb042'), color('two', 'Second frog', TEAL), color('three', 'Third frog', MUSTARD), color('spots', 'Spots', CREAM)],
+    settings=[
+        long(60, 55, 100),
+        number('count', 'Frogs', 3, 1, 6),
+        color('one', 'First frog', '#6fb042'),
+        color('two', 'Second frog', TEAL),
+        color('three', 'Third frog', MUSTARD),
+        color('spots', 'Spots', CREAM),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_frog_set(p):
     kinds = [frog(p.long / 60, tint, p.spots) for tint in (p.one, p.two, p.three)[: p.count]]
     return gather([kinds[i % 3] for i in range(p.count)])
@@ -53,12 +64,22 @@ def duck(k, coat, beak, wing):
 
 
 @part(
-    id='mini_duck_set', moves=lambda p: 2 * p.count, name='Mini duck set', cat='flexi', sub='Mini animals',
+    id='mini_duck_set',
+    moves=lambda p: 2 * p.count,
+    name='Mini duck set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='Ducklings in a row that waddle with their tails. Hide them around the office and see who finds them.',
     note=NOTE,
-    settings=[long(62, 56, 100), number('count', 'Ducks', 3, 1, 8), color('body', 'Ducks', '#f0c23c'), color('wing', 'Wings', CREAM), color('beak', 'Beaks', '#e07a2d')],
+    settings=[
+        long(62, 56, 100),
+        number('count', 'Ducks', 3, 1, 8),
+        color('body', 'Ducks', '#f0c23c'),
+        color('wing', 'Wings', CREAM),
+        color('beak', 'Beaks', '#e07a2d'),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_duck_set(p):
     return gather([duck(p.long / 62, p.body, p.beak, p.wing)] * p.count)
 
@@ -72,19 +93,38 @@ def penguin(k, coat, belly, beak):
 
 
 @part(
-    id='mini_penguin_set', moves=lambda p: 2 * p.count, name='Mini penguin set', cat='flexi', sub='Mini animals',
+    id='mini_penguin_set',
+    moves=lambda p: 2 * p.count,
+    name='Mini penguin set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='Penguins sliding on their bellies, flippers out. One alone is cute, three are a race.',
     note=NOTE,
-    settings=[long(62, 56, 100), number('count', 'Penguins', 3, 1, 6), color('body', 'Coat', NIGHT), color('face', 'Face', CREAM), color('beak', 'Beak and feet', MUSTARD)],
+    settings=[
+        long(62, 56, 100),
+        number('count', 'Penguins', 3, 1, 6),
+        color('body', 'Coat', NIGHT),
+        color('face', 'Face', CREAM),
+        color('beak', 'Beak and feet', MUSTARD),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_penguin_set(p):
     return gather([penguin(p.long / 62, p.body, p.face, p.beak)] * p.count)
 
 
 def cat(k, coat, light, marks=None, tail=((0, 0, 5), (10, 2, 4), (16, 10, 3.6), (12, 18, 3.6))):
     def forehead(r):
-        yield marks, f.blend(0, *(f.egg((x, -r * 0.5, r * 1.64), (r * 0.07, r * 0.9, r * 0.26)) for x in (-r * 0.24, 0, r * 0.24)))
+        yield (
+            marks,
+            f.blend(
+                0,
+                *(
+                    f.egg((x, -r * 0.5, r * 1.64), (r * 0.07, r * 0.9, r * 0.26))
+                    for x in (-r * 0.24, 0, r * 0.24)
+                ),
+            ),
+        )
 
     face = head(coat, 14, 'point', 1.14, (0.36, 0.24, 0.26), light, mask=forehead if marks else None)
     a = mini(k, coat, face)
@@ -95,12 +135,23 @@ def cat(k, coat, light, marks=None, tail=((0, 0, 5), (10, 2, 4), (16, 10, 3.6), 
 
 
 @part(
-    id='mini_cat_set', moves=lambda p: 3 * p.count, name='Mini cat set', cat='flexi', sub='Mini animals',
+    id='mini_cat_set',
+    moves=lambda p: 3 * p.count,
+    name='Mini cat set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='A tabby, a black one and a cream one: three cats stretched out, with tails that curl around.',
     note=NOTE,
-    settings=[long(78, 70, 120), number('count', 'Cats', 3, 1, 6), color('one', 'Tabby', '#d98a3d'), color('two', 'Dark cat', '#4a4a58'), color('three', 'Light cat', '#ead6b5'), color('marks', 'Tabby spots', BROWN)],
+    settings=[
+        long(78, 70, 120),
+        number('count', 'Cats', 3, 1, 6),
+        color('one', 'Tabby', '#d98a3d'),
+        color('two', 'Dark cat', '#4a4a58'),
+        color('three', 'Light cat', '#ead6b5'),
+        color('marks', 'Tabby spots', BROWN),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_cat_set(p):
     kinds = [(p.one, CREAM, p.marks), (p.two, CREAM, None), (p.three, '#fff8ea', None)][: p.count]
     made = [cat(p.long / 78, *kind) for kind in kinds]
@@ -111,7 +162,16 @@ def dog(k, coat, light, ears, ear_color=None, patch=None):
     def eye_patch(r):
         yield patch, f.egg((r * 0.5, -r * 0.8, r * 1.05), (r * 0.36, r * 0.5, r * 0.42))
 
-    face = head(coat, 14, ears, 1.04, (0.46, 0.46, 0.38), light, ear_color=ear_color, mask=eye_patch if patch else None)
+    face = head(
+        coat,
+        14,
+        ears,
+        1.04,
+        (0.46, 0.46, 0.38),
+        light,
+        ear_color=ear_color,
+        mask=eye_patch if patch else None,
+    )
     a = mini(k, coat, face)
     a.add(2, f.chain([a.spot(0.95, u, v, w) for u, v, w in ((0, 0, 8), (6, 0, 12), (8, 0, 17))], [3.6, 2.4]))
     if patch:
@@ -120,14 +180,29 @@ def dog(k, coat, light, ears, ear_color=None, patch=None):
 
 
 @part(
-    id='mini_dog_set', moves=lambda p: 3 * p.count, name='Mini dog set', cat='flexi', sub='Mini animals',
+    id='mini_dog_set',
+    moves=lambda p: 3 * p.count,
+    name='Mini dog set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='Floppy ears, pointy ears and a patch over one eye: three good dogs that wag from nose to tail.',
     note=NOTE,
-    settings=[long(76, 68, 120), number('count', 'Dogs', 3, 1, 6), color('one', 'Hound', WOOD), color('two', 'Patch dog', '#f1e6d2'), color('three', 'Spitz', '#d98a3d'), color('ears', 'Ears and patch', BROWN)],
+    settings=[
+        long(76, 68, 120),
+        number('count', 'Dogs', 3, 1, 6),
+        color('one', 'Hound', WOOD),
+        color('two', 'Patch dog', '#f1e6d2'),
+        color('three', 'Spitz', '#d98a3d'),
+        color('ears', 'Ears and patch', BROWN),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_dog_set(p):
-    kinds = [(p.one, CREAM, 'flop', p.ears), (p.two, '#fffaf0', 'flop', p.ears, p.ears), (p.three, CREAM, 'point')][: p.count]
+    kinds = [
+        (p.one, CREAM, 'flop', p.ears),
+        (p.two, '#fffaf0', 'flop', p.ears, p.ears),
+        (p.three, CREAM, 'point'),
+    ][: p.count]
     made = [dog(p.long / 76, *kind) for kind in kinds]
     return gather([made[i % 3] for i in range(p.count)])
 
@@ -135,30 +210,68 @@ def mini_dog_set(p):
 def dino(k, kind, coat, accent):
     """A long neck, a plated back, or a horned face with a frill."""
     horns = []
-    face = head(coat, 13 if kind != 'neck' else 11.5, None, 1.0, (0.62, 0.62, 0.42), coat, nose=None, eye=0.16, apart=0.6)
+    face = head(
+        coat,
+        13 if kind != 'neck' else 11.5,
+        None,
+        1.0,
+        (0.62, 0.62, 0.42),
+        coat,
+        nose=None,
+        eye=0.16,
+        apart=0.6,
+    )
     if kind == 'horns':
         frill = soft('Accent', accent, f.egg((0, 5, 16), (17, 3, 14), f.turned(x=-16)))
-        horns = [frill, *[cone('Horns', CREAM, (s * 6, -7, 19), (s * 0.3, -0.6, 0.7), 2, 9) for s in (-1, 1)], cone('Horns', CREAM, (0, -18, 9), (0, -0.5, 0.8), 1.9, 6)]
+        horns = [
+            frill,
+            *[cone('Horns', CREAM, (s * 6, -7, 19), (s * 0.3, -0.6, 0.7), 2, 9) for s in (-1, 1)],
+            cone('Horns', CREAM, (0, -18, 9), (0, -0.5, 0.8), 1.9, 6),
+        ]
     if kind == 'neck':
         face = [b.moved(0, -3, 13) for b in face]
         horns = [soft('Body', coat, f.rod((0, 2, 3), (0, 0, 22), 8, 6.5))]
-    a = mini(k, coat, face + horns, (0.26, 0.5, 0.74), (9, 12.5, 13, 9.5, 5.5, 3), ((-14, -2), (6, 4), (28, 4), (46, -6), (52, -20)), paws=0)
+    a = mini(
+        k,
+        coat,
+        face + horns,
+        (0.26, 0.5, 0.74),
+        (9, 12.5, 13, 9.5, 5.5, 3),
+        ((-14, -2), (6, 4), (28, 4), (46, -6), (52, -20)),
+        paws=0,
+    )
     a.paws(0, 0.1, 5, 1.5)
     a.paws(2, 0.6, 5.5, 1.5)
     if kind == 'plates':
         a.ridge((0.2, 0.34, 0.42, 0.58, 0.67, 0.84), 9, accent, 'Accent', thick=0.5)
     else:
-        a.dots([(u, s, 1) for u, s in ((0.33, 0.4), (0.4, -0.3), (0.56, 0.3), (0.65, -0.2), (0.8, 0))], 2.6, accent, 'Accent')
+        a.dots(
+            [(u, s, 1) for u, s in ((0.33, 0.4), (0.4, -0.3), (0.56, 0.3), (0.65, -0.2), (0.8, 0))],
+            2.6,
+            accent,
+            'Accent',
+        )
     return a.bodies()
 
 
 @part(
-    id='mini_dinosaur_set', moves=lambda p: 4 * p.count, name='Mini dinosaur set', cat='flexi', sub='Mini animals',
+    id='mini_dinosaur_set',
+    moves=lambda p: 4 * p.count,
+    name='Mini dinosaur set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='A long neck, a plated back and three horns: a pocket herd of dinosaurs with tails that swing.',
     note=NOTE,
-    settings=[long(80, 74, 120), number('count', 'Dinosaurs', 3, 1, 6), color('one', 'Plated', MOSS), color('two', 'Three horns', TEAL), color('three', 'Long neck', LILAC), color('accent', 'Plates and spots', MUSTARD)],
+    settings=[
+        long(80, 74, 120),
+        number('count', 'Dinosaurs', 3, 1, 6),
+        color('one', 'Plated', MOSS),
+        color('two', 'Three horns', TEAL),
+        color('three', 'Long neck', LILAC),
+        color('accent', 'Plates and spots', MUSTARD),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_dinosaur_set(p):
     kinds = [('plates', p.one), ('horns', p.two), ('neck', p.three)][: p.count]
     made = [dino(p.long / 80, *kind, p.accent) for kind in kinds]
@@ -172,7 +285,9 @@ def whale(k, coat, belly):
         yield belly, f.egg((0, -r * 0.6, r * 0.1), (r * 1.1, r * 0.9, r * 0.5))
 
     face = head(coat, r, None, 1.08, None, None, mask=mask, eye=0.14, apart=0.66, grin=False)
-    a = Critter([(-12, 0), (8, 3), (26, 2), (44, -4)], (12, 13.5, 10, 6.5, 4), [0.38, 0.66], k, 'Body', coat, 0.95)
+    a = Critter(
+        [(-12, 0), (8, 3), (26, 2), (44, -4)], (12, 13.5, 10, 6.5, 4), [0.38, 0.66], k, 'Body', coat, 0.95
+    )
     a.put(face, 0, 62, -4, 1)
     a.limb(0, 0.2, [(0, 8, 4), (5, 19, 2.6)], [4.4, 2.6])
     for s in (-1, 1):
@@ -182,7 +297,9 @@ def whale(k, coat, belly):
 
 def shark(k, coat, belly):
     face = head(coat, 13.5, None, 1.0, (0.55, 0.5, 0.4), belly, nose=None, eye=0.14, apart=0.66)
-    a = Critter([(-12, 0), (8, 3), (28, 2), (46, -4)], (11, 12.5, 10, 6.5, 4), [0.38, 0.66], k, 'Body', coat, 0.95)
+    a = Critter(
+        [(-12, 0), (8, 3), (28, 2), (46, -4)], (11, 12.5, 10, 6.5, 4), [0.38, 0.66], k, 'Body', coat, 0.95
+    )
     a.put(face, 0, 62, -4, 1)
     a.limb(0, 0.2, [(0, 8, 4), (6, 20, 2.6)], [4.2, 2])
     a.add(1, f.rod(a.spot(0.5, 0, 0, 10), a.spot(0.56, 4, 0, 24), 4.4, 1.4))
@@ -208,33 +325,77 @@ def turtle(k, skin, shell, marks):
 
 
 @part(
-    id='mini_ocean_set', moves=lambda p: (0, 3, 5, 8, 11, 13, 16)[p.count], name='Mini ocean set', cat='flexi', sub='Mini animals',
+    id='mini_ocean_set',
+    moves=lambda p: (0, 3, 5, 8, 11, 13, 16)[p.count],
+    name='Mini ocean set',
+    cat='flexi',
+    sub='Mini animals',
     blurb='A whale, a shark and a sea turtle for the edge of the bath or the desk. Each one swims when you wiggle it.',
     note=NOTE,
-    settings=[long(72, 66, 110), number('count', 'Animals', 3, 1, 6), color('one', 'Whale', NIGHT), color('two', 'Shark', GREY), color('three', 'Turtle', MOSS), color('shell', 'Shell', TEAL), color('light', 'Bellies', CREAM)],
+    settings=[
+        long(72, 66, 110),
+        number('count', 'Animals', 3, 1, 6),
+        color('one', 'Whale', NIGHT),
+        color('two', 'Shark', GREY),
+        color('three', 'Turtle', MOSS),
+        color('shell', 'Shell', TEAL),
+        color('light', 'Bellies', CREAM),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def mini_ocean_set(p):
     k = p.long / 72
-    makers = [lambda: whale(k, p.one, p.light), lambda: turtle(k, p.three, p.shell, p.light), lambda: shark(k, p.two, p.light)]
+    makers = [
+        lambda: whale(k, p.one, p.light),
+        lambda: turtle(k, p.three, p.shell, p.light),
+        lambda: shark(k, p.two, p.light),
+    ]
     made = [make() for make in makers[: p.count]]
     return gather([made[i % 3] for i in range(p.count)])
 
 
 @part(
-    id='mini_turtle_sandbox', moves=lambda p: 2 * p.count + 1, name='Mini turtle sandbox', cat='flexi', sub='Mini animals',
+    id='mini_turtle_sandbox',
+    moves=lambda p: 2 * p.count + 1,
+    name='Mini turtle sandbox',
+    cat='flexi',
+    sub='Mini animals',
     blurb='Baby turtles on their way to the sea. They live in a shell-shaped tray that you can fill with play sand.',
     note=NOTE,
-    settings=[number('wide', 'Sandbox width', 150, 120, 200, 5, 'mm'), number('count', 'Turtles', 2, 1, 4), color('skin', 'Turtles', MOSS), color('shell', 'Shells', TEAL), color('marks', 'Shell pattern', MUSTARD), color('sand', 'Sandbox', '#e8cf9c')],
+    settings=[
+        number('wide', 'Sandbox width', 150, 120, 200, 5, 'mm'),
+        number('count', 'Turtles', 2, 1, 4),
+        color('skin', 'Turtles', MOSS),
+        color('shell', 'Shells', TEAL),
+        color('marks', 'Shell pattern', MUSTARD),
+        color('sand', 'Sandbox', '#e8cf9c'),
+    ],
     look={'tilt': 46, 'turn': 8},
-)  # fmt: skip
+)
 def mini_turtle_sandbox(p):
     r = p.wide / 2
     edge = soften(wave(r - 2, 12, 4), 1, 2)
-    waves = union(*[stroke([(r * 0.8 * np.cos(t) * u, r * 0.8 * np.sin(t) * u) for u in np.linspace(0.3, 1, 9)], 1.6) for t in np.arange(12) * np.pi / 6 + np.pi / 12])
-    tray = cake([(edge, 0, 15, 'Sandbox', {'top': 1, 'foot': 0.8}), (offset(edge, -3), 2.4, 99, None), (waves, 2.4, 3.2, 'Sandbox')], {'Sandbox': p.sand})
+    waves = union(
+        *[
+            stroke([(r * 0.8 * np.cos(t) * u, r * 0.8 * np.sin(t) * u) for u in np.linspace(0.3, 1, 9)], 1.6)
+            for t in np.arange(12) * np.pi / 6 + np.pi / 12
+        ]
+    )
+    tray = cake(
+        [
+            (edge, 0, 15, 'Sandbox', {'top': 1, 'foot': 0.8}),
+            (offset(edge, -3), 2.4, 99, None),
+            (waves, 2.4, 3.2, 'Sandbox'),
+        ],
+        {'Sandbox': p.sand},
+    )
     one = turtle(0.9, p.skin, p.shell, p.marks)
-    spots = [(-r * 0.33, -r * 0.24, 8), (r * 0.35, r * 0.22, 24), (-r * 0.2, r * 0.5, -14), (r * 0.3, -r * 0.45, -8)][: p.count]
+    spots = [
+        (-r * 0.33, -r * 0.24, 8),
+        (r * 0.35, r * 0.22, 24),
+        (-r * 0.2, r * 0.5, -14),
+        (r * 0.3, -r * 0.45, -8),
+    ][: p.count]
     if p.count == 1:
         spots = [(0, 0, 12)]
     inside = [b.turned('z', a).moved(x, y, 3.2) for x, y, a in spots for b in one]

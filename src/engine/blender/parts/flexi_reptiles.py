@@ -24,11 +24,35 @@ def spiral(turns, inner, outer, start=-100, n=16):
 
 
 def snake_head(coat, light, r=12.5, tongue=RED):
-    skull = f.blend(3, f.egg((0, 0, r * 0.72), (r * 1.02, r * 1.05, r * 0.8)), f.egg((0, -r * 0.85, r * 0.55), (r * 0.74, r * 0.7, r * 0.54)))
-    out = [soft('Body', coat, skull), soft('Belly', light, f.patch(skull, f.egg((0, -r * 1.3, r * 0.14), (r * 0.8, r * 0.7, r * 0.32))), step=0.7)]
-    out += eyes(skull, r * 0.62, r * 1.02, r * 0.2) + smile(skull, r * 0.5, r * 0.4) + cheeks(skull, r * 0.74, r * 0.62, r * 0.13)
+    skull = f.blend(
+        3,
+        f.egg((0, 0, r * 0.72), (r * 1.02, r * 1.05, r * 0.8)),
+        f.egg((0, -r * 0.85, r * 0.55), (r * 0.74, r * 0.7, r * 0.54)),
+    )
+    out = [
+        soft('Body', coat, skull),
+        soft(
+            'Belly',
+            light,
+            f.patch(skull, f.egg((0, -r * 1.3, r * 0.14), (r * 0.8, r * 0.7, r * 0.32))),
+            step=0.7,
+        ),
+    ]
+    out += (
+        eyes(skull, r * 0.62, r * 1.02, r * 0.2)
+        + smile(skull, r * 0.5, r * 0.4)
+        + cheeks(skull, r * 0.74, r * 0.62, r * 0.13)
+    )
     for s in (-1, 1):
-        out.append(tube('Tongue', tongue, [(0, -r * 1.3, 1.4), (0, -r * 1.9, 1.4), (s * 2.6, -r * 2.3, 1.4)], [1.3, 1.2, 0.9], 10))
+        out.append(
+            tube(
+                'Tongue',
+                tongue,
+                [(0, -r * 1.3, 1.4), (0, -r * 1.9, 1.4), (s * 2.6, -r * 2.3, 1.4)],
+                [1.3, 1.2, 0.9],
+                10,
+            )
+        )
     return out
 
 
@@ -39,83 +63,196 @@ def even(a, first, last, step):
 
 
 @part(
-    id='flexi_rattlesnake', moves=14, name='Flexi rattlesnake', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_rattlesnake',
+    moves=14,
+    name='Flexi rattlesnake',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='Coiled up with diamonds on its back and a rattle at the end. It hangs over a monitor or winds around a wrist.',
     note=NOTE,
-    settings=[long(115, 100, 180), color('body', 'Snake', '#c79a5b'), color('marks', 'Diamonds', BROWN), color('rattle', 'Rattle and chin', CREAM)],
+    settings=[
+        long(115, 100, 180),
+        color('body', 'Snake', '#c79a5b'),
+        color('marks', 'Diamonds', BROWN),
+        color('rattle', 'Rattle and chin', CREAM),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_rattlesnake(p):
     path = spiral(1.45, 15, 47)
-    a = Critter(path, (9.5, 9.5, 9.5, 9, 8.5, 7.5, 6.6), even(path, 0.07, 0.9, 17), p.long / 115, 'Body', p.body, 0.95)
+    a = Critter(
+        path, (9.5, 9.5, 9.5, 9, 8.5, 7.5, 6.6), even(path, 0.07, 0.9, 17), p.long / 115, 'Body', p.body, 0.95
+    )
     a.put(snake_head(p.body, p.rattle), 0, 20, -4)
     ends = [0, *a.cuts, 1]
     for u, v in zip(ends[1:-1], ends[2:]):
         x, y, d, r = a.at(u + (v - u) * 0.36)
-        one = cake([(polygon([(-4.6, 0), (0, 4.6), (4.6, 0), (0, -4.6)]), 0, 3, 'Diamonds', {'top': 0.5})], {'Diamonds': p.marks})[0]
+        one = cake(
+            [(polygon([(-4.6, 0), (0, 4.6), (4.6, 0), (0, -4.6)]), 0, 3, 'Diamonds', {'top': 0.5})],
+            {'Diamonds': p.marks},
+        )[0]
         a.out.append(one.turned('z', np.degrees(d)).moved(x, y, a.height(x, y) - 2.2))
     for i in range(4):
-        a.out.append(soft('Rattle', p.rattle, f.egg(a.spot(1, 3 + i * 4.2, 0, 4.4 - i * 0.5), (3.4, 6.4 - i * 0.9, 5.6 - i * 0.7), f.turned(z=np.degrees(a.at(1)[2])))))
+        a.out.append(
+            soft(
+                'Rattle',
+                p.rattle,
+                f.egg(
+                    a.spot(1, 3 + i * 4.2, 0, 4.4 - i * 0.5),
+                    (3.4, 6.4 - i * 0.9, 5.6 - i * 0.7),
+                    f.turned(z=np.degrees(a.at(1)[2])),
+                ),
+            )
+        )
     return a.bodies()
 
 
 @part(
-    id='flexi_cobra', moves=10, name='Flexi cobra', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_cobra',
+    moves=10,
+    name='Flexi cobra',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='Rears up with its hood wide open, as if somebody played the flute. The coil behind it moves.',
     note=NOTE,
-    settings=[long(105, 95, 170), color('body', 'Cobra', GREEN), color('belly', 'Belly', MUSTARD), color('marks', 'Hood markings', CREAM)],
+    settings=[
+        long(105, 95, 170),
+        color('body', 'Cobra', GREEN),
+        color('belly', 'Belly', MUSTARD),
+        color('marks', 'Hood markings', CREAM),
+    ],
     look={'tilt': 26, 'turn': 6},
-)  # fmt: skip
+)
 def flexi_cobra(p):
     path = np.vstack([[(0, -22), (10, -21)], spiral(1.05, 16, 42, -44, 13)])
-    a = Critter(path, (10, 10, 10, 9.5, 8.5, 7, 5), even(path, 0.13, 0.92, 17), p.long / 105, 'Body', p.body, 0.95)
+    a = Critter(
+        path, (10, 10, 10, 9.5, 8.5, 7, 5), even(path, 0.13, 0.92, 17), p.long / 105, 'Body', p.body, 0.95
+    )
     neck = f.chain([(0, 4, 6), (0, 4, 22), (0, 1, 42)], [10.5, 7.5, 7])
     hood = f.egg((0, 3, 36), (21, 5.4, 22))
     skull = f.blend(3, f.egg((0, -3, 53), (11, 11, 9)), f.egg((0, -10, 51), (7.6, 7, 5.6)))
     whole = f.blend(3, neck, hood, skull)
     face = [soft('Body', p.body, whole)]
-    face.append(soft('Belly', p.belly, f.patch(f.blend(3, neck, hood), f.egg((0, -6, 24), (7, 8, 25))), step=0.7))
+    face.append(
+        soft('Belly', p.belly, f.patch(f.blend(3, neck, hood), f.egg((0, -6, 24), (7, 8, 25))), step=0.7)
+    )
     for s in (-1, 1):
-        face.append(soft('Markings', p.marks, f.patch(f.blend(3, neck, hood), f.egg((s * 13.5, -3, 39), (3.6, 6, 5.4))), step=0.7))
+        face.append(
+            soft(
+                'Markings',
+                p.marks,
+                f.patch(f.blend(3, neck, hood), f.egg((s * 13.5, -3, 39), (3.6, 6, 5.4))),
+                step=0.7,
+            )
+        )
     face += eyes(skull, 6.4, 56, 2.4) + smile(skull, 50.6, 4)
     for s in (-1, 1):
-        face.append(tube('Tongue', RED, [(0, -15, 49.6), (0, -20, 49.4), (s * 2, -23, 49.2)], [1.1, 0.9, 0.7], 10))
+        face.append(
+            tube('Tongue', RED, [(0, -15, 49.6), (0, -20, 49.4), (s * 2, -23, 49.2)], [1.1, 0.9, 0.7], 10)
+        )
     a.out += [b.moved(0, -23) for b in face]
     a.dots([(u, 0, 1) for u in (a.cuts[i] + 0.035 for i in range(len(a.cuts)))], 2.6, p.marks)
     return a.bodies()
 
 
 @part(
-    id='flexi_rainbow_snake', moves=14, name='Flexi rainbow snake', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_rainbow_snake',
+    moves=14,
+    name='Flexi rainbow snake',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='Every link in another color of the rainbow. The first toy that many children want to keep wiggling.',
     note=NOTE + ' One color works just as well.',
-    settings=[long(120, 105, 190), color('one', 'First color', RED), color('two', 'Second color', '#e8862e'), color('three', 'Third color', '#edc23a'), color('four', 'Fourth color', '#5ea650'), color('five', 'Fifth color', '#3f86c4'), color('six', 'Sixth color', LILAC)],
+    settings=[
+        long(120, 105, 190),
+        color('one', 'First color', RED),
+        color('two', 'Second color', '#e8862e'),
+        color('three', 'Third color', '#edc23a'),
+        color('four', 'Fourth color', '#5ea650'),
+        color('five', 'Fifth color', '#3f86c4'),
+        color('six', 'Sixth color', LILAC),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_rainbow_snake(p):
-    path = ((-50, -38), (-48, -10), (-30, 10), (-8, 2), (0, -20), (14, -38), (34, -30), (40, -6), (30, 18), (6, 30), (-20, 36))
+    path = (
+        (-50, -38),
+        (-48, -10),
+        (-30, 10),
+        (-8, 2),
+        (0, -20),
+        (14, -38),
+        (34, -30),
+        (40, -6),
+        (30, 18),
+        (6, 30),
+        (-20, 36),
+    )
     tints = [p.one, p.two, p.three, p.four, p.five, p.six]
-    a = Critter(path, (10, 11, 11, 11, 10.5, 10, 9.5, 8, 5), even(path, 0.075, 0.91, 16.4), p.long / 120, 'Body', p.one, 0.95, bead=0.28, colors=tints)
+    a = Critter(
+        path,
+        (10, 11, 11, 11, 10.5, 10, 9.5, 8, 5),
+        even(path, 0.075, 0.91, 16.4),
+        p.long / 120,
+        'Body',
+        p.one,
+        0.95,
+        bead=0.28,
+        colors=tints,
+    )
     a.put(snake_head(p.one, CREAM, 14), 0, 6, -5)
-    return merged([b.named({c: f'Color {i + 1}' for i, c in enumerate(tints)}.get(b.color) if b.name == 'Body' else b.name) for b in a.bodies()])
+    return merged(
+        [
+            b.named(
+                {c: f'Color {i + 1}' for i, c in enumerate(tints)}.get(b.color)
+                if b.name == 'Body'
+                else b.name
+            )
+            for b in a.bodies()
+        ]
+    )
 
 
 def lizard_head(coat, light, r=12.5, wide=1.0, more=(), eye=0.24):
     """Big round eyes far out on a flat head."""
-    skull = f.blend(3, f.egg((0, 0, r * 0.7), (r * 1.02 * wide, r * 0.95, r * 0.76)), f.egg((0, -r * 0.75, r * 0.52), (r * 0.74 * wide, r * 0.72, r * 0.52)), *more)
+    skull = f.blend(
+        3,
+        f.egg((0, 0, r * 0.7), (r * 1.02 * wide, r * 0.95, r * 0.76)),
+        f.egg((0, -r * 0.75, r * 0.52), (r * 0.74 * wide, r * 0.72, r * 0.52)),
+        *more,
+    )
     out = [soft('Body', coat, skull)]
     for s in (-1, 1):
         at = np.array([s * r * 0.72 * wide, -r * 0.28, r * 1.14])
-        out += [ball('Eyelids', light, at, r * (eye + 0.08)), ball('Eyes', INK, at + (s * r * 0.08, -r * 0.14, r * 0.06), r * eye), ball('Glint', '#ffffff', at + np.array((s * 0.42, -1.38, 0.83)) * r * eye, r * 0.07, 10)]
+        out += [
+            ball('Eyelids', light, at, r * (eye + 0.08)),
+            ball('Eyes', INK, at + (s * r * 0.08, -r * 0.14, r * 0.06), r * eye),
+            ball('Glint', '#ffffff', at + np.array((s * 0.42, -1.38, 0.83)) * r * eye, r * 0.07, 10),
+        ]
     return out + smile(skull, r * 0.46, r * 0.44) + cheeks(skull, r * 0.72 * wide, r * 0.52, r * 0.13)
 
 
-def lizard(k, coat, face, spine=((-34, -14), (-14, 2), (10, 8), (36, 4), (58, -10), (60, -34), (40, -46)), radii=(9, 10.5, 12.5, 12.5, 10.5, 9, 7.5, 6, 4, 2), cuts=(0.17, 0.34, 0.5, 0.62, 0.73, 0.83), legs=4.6, toes=None, colors=None):
+def lizard(
+    k,
+    coat,
+    face,
+    spine=((-34, -14), (-14, 2), (10, 8), (36, 4), (58, -10), (60, -34), (40, -46)),
+    radii=(9, 10.5, 12.5, 12.5, 10.5, 9, 7.5, 6, 4, 2),
+    cuts=(0.17, 0.34, 0.5, 0.62, 0.73, 0.83),
+    legs=4.6,
+    toes=None,
+    colors=None,
+):
     a = Critter(spine, radii, cuts, k, 'Body', coat, 0.85, colors=colors)
     a.put(face, 0, 40, -5)
     for i, share, way in ((1, 0.26, -1), (3, 0.56, 1)):
         _, _, _, r = a.at(share)
-        a.limb(i, share, [(0, r - 4, 4.4), (way * 1, r + 7, 4.2), (way * 6, r + 13, 3.2)], [legs * 1.1, legs * 0.85, legs * 0.75])
+        a.limb(
+            i,
+            share,
+            [(0, r - 4, 4.4), (way * 1, r + 7, 4.2), (way * 6, r + 13, 3.2)],
+            [legs * 1.1, legs * 0.85, legs * 0.75],
+        )
         for s in (-1, 1):
             for t in (-50, -10, 30, 70):
                 q = np.radians(t + (10 if way > 0 else 0))
@@ -127,17 +264,51 @@ def lizard(k, coat, face, spine=((-34, -14), (-14, 2), (10, 8), (36, 4), (58, -1
 
 
 @part(
-    id='flexi_gecko', moves=7, name='Flexi gecko', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_gecko',
+    moves=7,
+    name='Flexi gecko',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='A gecko that wiggles from neck to tail, straight off the printer, with round toes that seem to stick to the wall.',
     note=NOTE,
-    settings=[long(130, 115, 220), select('pattern', 'Back', 'spots', {'spots': 'Spots', 'bands': 'Rings', 'plain': 'Plain'}), color('body', 'Body', MOSS), color('marks', 'Markings and toes', MUSTARD)],
+    settings=[
+        long(130, 115, 220),
+        select('pattern', 'Back', 'spots', {'spots': 'Spots', 'bands': 'Rings', 'plain': 'Plain'}),
+        color('body', 'Body', MOSS),
+        color('marks', 'Markings and toes', MUSTARD),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_gecko(p):
     rings = [p.body, p.body, p.marks, p.body, p.marks, p.body, p.marks]
-    a = lizard(p.long / 130, p.body, lizard_head(p.body, p.marks, 13.5), toes=p.marks, colors=rings if p.pattern == 'bands' else None)
+    a = lizard(
+        p.long / 130,
+        p.body,
+        lizard_head(p.body, p.marks, 13.5),
+        toes=p.marks,
+        colors=rings if p.pattern == 'bands' else None,
+    )
     if p.pattern == 'spots':
-        a.dots([(u, s, g) for u, s, g in ((0.22, 0.4, 1), (0.25, -0.3, 0.8), (0.29, 0.1, 1.1), (0.39, -0.4, 1), (0.42, 0.3, 1.2), (0.55, 0.1, 1), (0.58, -0.4, 0.8), (0.66, 0.3, 0.9), (0.69, -0.3, 0.7), (0.78, 0, 0.9), (0.88, 0, 0.7))], 2.5, p.marks)
+        a.dots(
+            [
+                (u, s, g)
+                for u, s, g in (
+                    (0.22, 0.4, 1),
+                    (0.25, -0.3, 0.8),
+                    (0.29, 0.1, 1.1),
+                    (0.39, -0.4, 1),
+                    (0.42, 0.3, 1.2),
+                    (0.55, 0.1, 1),
+                    (0.58, -0.4, 0.8),
+                    (0.66, 0.3, 0.9),
+                    (0.69, -0.3, 0.7),
+                    (0.78, 0, 0.9),
+                    (0.88, 0, 0.7),
+                )
+            ],
+            2.5,
+            p.marks,
+        )
     return a.bodies()
 
 
@@ -150,45 +321,112 @@ def flexi_gecko(p):
 )  # fmt: skip
 def flexi_salamander(p):
     a = lizard(p.long / 130, p.body, lizard_head(p.body, p.marks, 13.5, 1.06, eye=0.19), legs=4.8)
-    a.dots([(0.24, 0.45, 1.2), (0.27, -0.45, 1), (0.4, 0.45, 1), (0.43, -0.4, 1.3), (0.55, 0.5, 1), (0.57, -0.5, 1), (0.67, 0.35, 0.9), (0.69, -0.4, 0.8), (0.78, 0, 1), (0.89, 0, 0.8)], 4, p.marks, 'Markings', 0.7)
+    a.dots(
+        [
+            (0.24, 0.45, 1.2),
+            (0.27, -0.45, 1),
+            (0.4, 0.45, 1),
+            (0.43, -0.4, 1.3),
+            (0.55, 0.5, 1),
+            (0.57, -0.5, 1),
+            (0.67, 0.35, 0.9),
+            (0.69, -0.4, 0.8),
+            (0.78, 0, 1),
+            (0.89, 0, 0.8),
+        ],
+        4,
+        p.marks,
+        'Markings',
+        0.7,
+    )
     return a.bodies()
 
 
 @part(
-    id='flexi_iguana', moves=7, name='Flexi iguana', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_iguana',
+    moves=7,
+    name='Flexi iguana',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='A proud crest from head to tail and a striped tail longer than the rest. Basks on any sunny windowsill.',
     note=NOTE,
-    settings=[long(135, 120, 220), number('crest', 'Crest', 8, 4, 11, 0.5, 'mm'), color('body', 'Body', '#5d9a4a'), color('spines', 'Crest', MUSTARD), color('rings', 'Tail rings', GREEN)],
+    settings=[
+        long(135, 120, 220),
+        number('crest', 'Crest', 8, 4, 11, 0.5, 'mm'),
+        color('body', 'Body', '#5d9a4a'),
+        color('spines', 'Crest', MUSTARD),
+        color('rings', 'Tail rings', GREEN),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_iguana(p):
     face = lizard_head(p.body, p.spines, 13, eye=0.17)
-    face += [cone('Crest', p.spines, (0, y, z), (0, 0.5, 1), 2.2, 6.5) for y, z in ((-3, 13), (3, 13), (8, 11))]
+    face += [
+        cone('Crest', p.spines, (0, y, z), (0, 0.5, 1), 2.2, 6.5) for y, z in ((-3, 13), (3, 13), (8, 11))
+    ]
     a = lizard(p.long / 135, p.body, face, colors=[p.body, p.body, p.body, p.body, p.rings, p.body, p.rings])
-    a.ridge((0.13, 0.21, 0.26, 0.31, 0.38, 0.42, 0.46, 0.54, 0.58, 0.65, 0.69, 0.77, 0.88), p.crest, p.spines, 'Crest', thick=0.34)
+    a.ridge(
+        (0.13, 0.21, 0.26, 0.31, 0.38, 0.42, 0.46, 0.54, 0.58, 0.65, 0.69, 0.77, 0.88),
+        p.crest,
+        p.spines,
+        'Crest',
+        thick=0.34,
+    )
     return a.bodies()
 
 
 @part(
-    id='flexi_chameleon', moves=7, name='Flexi chameleon', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_chameleon',
+    moves=7,
+    name='Flexi chameleon',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='Turret eyes, a high crest and a tail rolled into a snail. Print it in a color that changes with the light.',
     note=NOTE,
-    settings=[long(125, 110, 200), color('body', 'Body', '#58a65c'), color('bands', 'Bands', TEAL), color('crest', 'Crest and eyes', MUSTARD)],
+    settings=[
+        long(125, 110, 200),
+        color('body', 'Body', '#58a65c'),
+        color('bands', 'Bands', TEAL),
+        color('crest', 'Crest and eyes', MUSTARD),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_chameleon(p):
     r = 13.5
     crest = f.rod((0, -2, r * 0.9), (0, 8, r * 1.9), r * 0.55, r * 0.14)
-    skull = f.blend(3, f.egg((0, 0, r * 0.8), (r * 0.92, r * 0.98, r * 0.86)), f.egg((0, -r * 0.8, r * 0.5), (r * 0.6, r * 0.66, r * 0.46)), crest)
+    skull = f.blend(
+        3,
+        f.egg((0, 0, r * 0.8), (r * 0.92, r * 0.98, r * 0.86)),
+        f.egg((0, -r * 0.8, r * 0.5), (r * 0.6, r * 0.66, r * 0.46)),
+        crest,
+    )
     face = [soft('Body', p.body, skull)] + smile(skull, r * 0.42, r * 0.36)
     for s in (-1, 1):
         at = np.array([s * r * 0.78, -r * 0.35, r * 1.05])
         way = np.array([s * 0.8, -0.6, 0.2])
-        face += [ball('Crest', p.crest, at, r * 0.36), ball('Eyes', INK, at + way * r * 0.25, r * 0.2), ball('Glint', '#ffffff', at + way * r * 0.4 + (0, 0, 1), r * 0.07, 10)]
+        face += [
+            ball('Crest', p.crest, at, r * 0.36),
+            ball('Eyes', INK, at + way * r * 0.25, r * 0.2),
+            ball('Glint', '#ffffff', at + way * r * 0.4 + (0, 0, 1), r * 0.07, 10),
+        ]
     t = np.linspace(0, 1, 13)
-    curl = np.column_stack([(22 - 15.5 * t) * np.cos(np.radians(90 - 395 * t)), (22 - 15.5 * t) * np.sin(np.radians(90 - 395 * t))]) + (58, -16)
+    curl = np.column_stack(
+        [
+            (22 - 15.5 * t) * np.cos(np.radians(90 - 395 * t)),
+            (22 - 15.5 * t) * np.sin(np.radians(90 - 395 * t)),
+        ]
+    ) + (58, -16)
     path = np.vstack([[(-42, -14), (-22, 0), (2, 6), (28, 8)], curl])
-    a = Critter(path, (9, 11, 13, 12, 9.5, 8, 7, 6, 5, 4.4, 4), (0.13, 0.25, 0.37, 0.47, 0.57, 0.67), p.long / 125, 'Body', p.body, 1.0, colors=[p.body, p.body, p.bands, p.body, p.bands, p.body, p.bands])
+    a = Critter(
+        path,
+        (9, 11, 13, 12, 9.5, 8, 7, 6, 5, 4.4, 4),
+        (0.13, 0.25, 0.37, 0.47, 0.57, 0.67),
+        p.long / 125,
+        'Body',
+        p.body,
+        1.0,
+        colors=[p.body, p.body, p.bands, p.body, p.bands, p.body, p.bands],
+    )
     a.put(face, 0, 44, -5)
     for i, share in ((1, 0.185), (3, 0.425)):
         a.limb(i, share, [(0, 7, 5), (0, 14, 4), (-2, 18, 3)], [4.4, 3.6, 4])
@@ -197,24 +435,51 @@ def flexi_chameleon(p):
 
 
 @part(
-    id='flexi_dino_skeleton', moves=9, name='Flexi dino skeleton', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_dino_skeleton',
+    moves=9,
+    name='Flexi dino skeleton',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='Skull, ribs and a rattling tail: a fossil that moves. Glow-in-the-dark filament makes it the star of the night.',
     note=NOTE,
     settings=[long(140, 125, 220), color('bone', 'Bones', CREAM), color('dark', 'Eye holes', '#4a3427')],
     look={'tilt': 44, 'turn': 8},
-)  # fmt: skip
+)
 def flexi_dino_skeleton(p):
     r = 14
-    skull = f.blend(3, f.egg((0, 0, r * 0.85), (r * 0.98, r * 0.95, r * 0.86)), f.egg((0, -r * 0.95, r * 0.62), (r * 0.62, r * 0.86, r * 0.5)))
+    skull = f.blend(
+        3,
+        f.egg((0, 0, r * 0.85), (r * 0.98, r * 0.95, r * 0.86)),
+        f.egg((0, -r * 0.95, r * 0.62), (r * 0.62, r * 0.86, r * 0.5)),
+    )
     face = [soft('Bones', p.bone, skull)]
     for s in (-1, 1):
-        face.append(ball('Holes', p.dark, front(skull, s * r * 0.52, r * 1.0) + (0, 0.6, 0), (r * 0.27, 1.6, r * 0.3), 20))
-        face.append(ball('Holes', p.dark, front(skull, s * r * 0.2, r * 0.82) + (0, 0.4, 0), (1.3, 0.9, 1.7), 12))
+        face.append(
+            ball(
+                'Holes',
+                p.dark,
+                front(skull, s * r * 0.52, r * 1.0) + (0, 0.6, 0),
+                (r * 0.27, 1.6, r * 0.3),
+                20,
+            )
+        )
+        face.append(
+            ball('Holes', p.dark, front(skull, s * r * 0.2, r * 0.82) + (0, 0.4, 0), (1.3, 0.9, 1.7), 12)
+        )
     face += [b.named('Holes', p.dark) for b in smile(skull, r * 0.44, r * 0.46)]
     for x in np.linspace(-6, 6, 6):
         face.append(ball('Teeth', '#ffffff', front(skull, x, r * 0.36 + 0.03 * x * x), (1.1, 0.8, 1.8), 10))
     spine = ((-36, -14), (-14, 2), (12, 8), (38, 2), (58, -14), (56, -38), (34, -48))
-    a = Critter(spine, (7, 7.5, 8, 8, 7.6, 7.2, 6.8, 6.2, 4, 2), (0.15, 0.25, 0.35, 0.45, 0.55, 0.65, 0.75, 0.85), p.long / 140, 'Bones', p.bone, 0.86, bead=0.3)
+    a = Critter(
+        spine,
+        (7, 7.5, 8, 8, 7.6, 7.2, 6.8, 6.2, 4, 2),
+        (0.15, 0.25, 0.35, 0.45, 0.55, 0.65, 0.75, 0.85),
+        p.long / 140,
+        'Bones',
+        p.bone,
+        0.86,
+        bead=0.3,
+    )
     a.put(face, 0, 44, -4)
     for i in range(1, 8):
         share = (a.cuts[i - 1] + a.cuts[i]) / 2 - 5.6 / a.far[-1]
@@ -222,7 +487,17 @@ def flexi_dino_skeleton(p):
         z = a.at(share)[3]
         if i < 5:
             for u in (-2.9, 2.9):
-                a.limb(i, share, [(u, 2, z + 1), (u, 5 + wide * 0.6, z + 2), (u + 1, 8 + wide, z * 0.8), (u + 1, 7 + wide, 1.6)], [2, 1.8, 1.7, 1.7])
+                a.limb(
+                    i,
+                    share,
+                    [
+                        (u, 2, z + 1),
+                        (u, 5 + wide * 0.6, z + 2),
+                        (u + 1, 8 + wide, z * 0.8),
+                        (u + 1, 7 + wide, 1.6),
+                    ],
+                    [2, 1.8, 1.7, 1.7],
+                )
         else:
             a.limb(i, share, [(0, 3, 3.4), (1, 8 + wide, 2.4)], [2.6, 1.8])
         a.add(i, f.rod(a.spot(share, 0, 0, z + 2), a.spot(share, 2, 0, z + 8), 2.4, 1.3))
@@ -230,19 +505,40 @@ def flexi_dino_skeleton(p):
 
 
 @part(
-    id='flexi_raptor', moves=7, name='Flexi raptor', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_raptor',
+    moves=7,
+    name='Flexi raptor',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='Quick, clever and slightly cheeky, with a feather crest and the famous big claws.',
     note=NOTE,
-    settings=[long(135, 120, 220), color('body', 'Body', TEAL), color('stripes', 'Stripes and crest', '#e07a2d'), color('claws', 'Claws and snout', CREAM)],
+    settings=[
+        long(135, 120, 220),
+        color('body', 'Body', TEAL),
+        color('stripes', 'Stripes and crest', '#e07a2d'),
+        color('claws', 'Claws and snout', CREAM),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_raptor(p):
     r = 13
     face = head(p.body, r, None, 0.92, (0.54, 1.0, 0.42), p.claws, nose=None, eye=0.18, apart=0.62)
-    face += [cone('Stripes', p.stripes, (0, y, z), (0, 0.9, 0.8), 2.6, n) for y, z, n in ((-3, 22, 8), (2, 22.4, 11), (7, 20, 11))]
+    face += [
+        cone('Stripes', p.stripes, (0, y, z), (0, 0.9, 0.8), 2.6, n)
+        for y, z, n in ((-3, 22, 8), (2, 22.4, 11), (7, 20, 11))
+    ]
     face += [ball('Eyes', INK, (s * 2.2, -r * 1.62, r * 0.84), 0.8, 10) for s in (-1, 1)]
     spine = ((-34, -16), (-14, 0), (10, 8), (36, 4), (58, -10), (60, -34), (40, -48))
-    a = Critter(spine, (8.5, 10, 13, 13, 10.5, 8.5, 7.5, 6.4, 4, 2), (0.17, 0.4, 0.53, 0.64, 0.74, 0.84), p.long / 135, 'Body', p.body, 1.0, colors=[p.body, p.body, p.body, p.stripes, p.body, p.stripes, p.body])
+    a = Critter(
+        spine,
+        (8.5, 10, 13, 13, 10.5, 8.5, 7.5, 6.4, 4, 2),
+        (0.17, 0.4, 0.53, 0.64, 0.74, 0.84),
+        p.long / 135,
+        'Body',
+        p.body,
+        1.0,
+        colors=[p.body, p.body, p.body, p.stripes, p.body, p.stripes, p.body],
+    )
     a.put(face, 0, 42, -4)
     a.limb(1, 0.24, [(0, 9, 7), (-2, 15, 4), (-7, 16, 2.4)], [3.4, 2.8, 2.4])
     a.limb(2, 0.465, [(0, 8, 7), (1, 17, 5), (-3, 24, 2.6), (-8, 25, 2.2)], [6.6, 5, 3.2, 3])
@@ -255,20 +551,61 @@ def flexi_raptor(p):
 
 
 @part(
-    id='flexi_long_neck_dino', moves=8, name='Flexi long-neck dino', cat='flexi', sub='Reptiles and bugs',
+    id='flexi_long_neck_dino',
+    moves=8,
+    name='Flexi long-neck dino',
+    cat='flexi',
+    sub='Reptiles and bugs',
     blurb='A gentle giant with a neck and a tail that both swing. It peeks over the edge of any shelf.',
     note=NOTE,
-    settings=[long(150, 130, 220), color('body', 'Dinosaur', LILAC), color('spots', 'Spots', MUSTARD), color('nails', 'Toenails', CREAM)],
+    settings=[
+        long(150, 130, 220),
+        color('body', 'Dinosaur', LILAC),
+        color('spots', 'Spots', MUSTARD),
+        color('nails', 'Toenails', CREAM),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_long_neck_dino(p):
     spine = ((-56, -34), (-50, -10), (-32, 4), (-10, 6), (14, 6), (38, 2), (58, -14), (56, -38))
-    a = Critter(spine, (7.5, 8, 9, 11, 18, 19, 15, 11, 8.5, 6.5, 4, 2), (0.12, 0.22, 0.32, 0.53, 0.64, 0.74, 0.83), p.long / 150, 'Body', p.body, 0.95)
+    a = Critter(
+        spine,
+        (7.5, 8, 9, 11, 18, 19, 15, 11, 8.5, 6.5, 4, 2),
+        (0.12, 0.22, 0.32, 0.53, 0.64, 0.74, 0.83),
+        p.long / 150,
+        'Body',
+        p.body,
+        0.95,
+    )
     a.put(head(p.body, 12.5, None, 1.0, (0.66, 0.6, 0.46), p.body, nose=None, eye=0.17, apart=0.6), 0, 0, -4)
     for i, share in ((3, 0.385), (4, 0.575)):
         a.paws(i, share, 6.6, 1, 0, 1.1)
         for s in (-1, 1):
             for u in (-4, 0, 4):
-                a.out.append(ball('Nails', p.nails, a.spot(share, u, s * (a.at(share)[3] * 0.92 + 8.6), 1.8), (1.7, 1.7, 1.8), 12))
-    a.dots([(0.16, 0, 0.6), (0.26, 0, 0.7), (0.37, 0.3, 1), (0.4, -0.3, 1.3), (0.44, 0.35, 1.2), (0.47, -0.1, 0.8), (0.57, 0.2, 1), (0.6, -0.35, 0.9), (0.68, 0.1, 0.8), (0.78, 0, 0.7), (0.88, 0, 0.6)], 3.6, p.spots)
+                a.out.append(
+                    ball(
+                        'Nails',
+                        p.nails,
+                        a.spot(share, u, s * (a.at(share)[3] * 0.92 + 8.6), 1.8),
+                        (1.7, 1.7, 1.8),
+                        12,
+                    )
+                )
+    a.dots(
+        [
+            (0.16, 0, 0.6),
+            (0.26, 0, 0.7),
+            (0.37, 0.3, 1),
+            (0.4, -0.3, 1.3),
+            (0.44, 0.35, 1.2),
+            (0.47, -0.1, 0.8),
+            (0.57, 0.2, 1),
+            (0.6, -0.35, 0.9),
+            (0.68, 0.1, 0.8),
+            (0.78, 0, 0.7),
+            (0.88, 0, 0.6),
+        ],
+        3.6,
+        p.spots,
+    )
     return a.bodies()

@@ -20,12 +20,31 @@ def fluke(a, color, size, name='Body', high=4.5, notch=0.35):
     """A tail fin lying on the plate at the end of the spine."""
     x, y, d, _ = a.at(1)
     s = size
-    half = [(-0.35 * s, 0.18 * s), (0.1 * s, 0.3 * s), (0.55 * s, 0.95 * s), (0.8 * s, 0.8 * s), (notch * s + 0.2 * s, 0)]
+    half = [
+        (-0.35 * s, 0.18 * s),
+        (0.1 * s, 0.3 * s),
+        (0.55 * s, 0.95 * s),
+        (0.8 * s, 0.8 * s),
+        (notch * s + 0.2 * s, 0),
+    ]
     region = soften(polygon([*half, *[(u, -v) for u, v in half[-2::-1]]]), 0.8, 2)
-    a.out += [b.turned('z', np.degrees(d)).moved(x, y) for b in cake([(region, 0, high, name, {'top': 1.8})], {name: color})]
+    a.out += [
+        b.turned('z', np.degrees(d)).moved(x, y)
+        for b in cake([(region, 0, high, name, {'top': 1.8})], {name: color})
+    ]
 
 
-def axolotl(k, coat, gills, spots, r=15, cuts=(0.26, 0.46, 0.63, 0.78), spine=((-22, -4), (0, 6), (26, 8), (50, -4), (58, -28), (40, -42)), radii=(10, 12, 12.5, 11, 8.5, 6.5, 3), frill=1.0):
+def axolotl(
+    k,
+    coat,
+    gills,
+    spots,
+    r=15,
+    cuts=(0.26, 0.46, 0.63, 0.78),
+    spine=((-22, -4), (0, 6), (26, 8), (50, -4), (58, -28), (40, -42)),
+    radii=(10, 12, 12.5, 11, 8.5, 6.5, 3),
+    frill=1.0,
+):
     face = head(coat, r, None, 1.22, None, None, eye=0.13, apart=0.8, grin=False)
     skull = f.egg((0, 0, r * 0.86), (r * 1.22, r * 0.95, r * 0.96))
     face += smile(skull, r * 0.55, r * 0.5, deep=r * 0.14)
@@ -35,10 +54,26 @@ def axolotl(k, coat, gills, spots, r=15, cuts=(0.26, 0.46, 0.63, 0.78), spine=((
             way = np.array([s * np.cos(t), 0.16, np.sin(t)])
             at = np.array([s * r * 0.86 * np.cos(t * 0.8), r * 0.3, r * (0.62 + 0.75 * np.sin(t))])
             tip = at + way * r * far
-            face.append(tube('Gills', gills, [at, (at + tip) / 2 + (0, 0, 0.6), tip], [r * 0.15, r * 0.13, r * 0.07], 14))
+            face.append(
+                tube(
+                    'Gills',
+                    gills,
+                    [at, (at + tip) / 2 + (0, 0, 0.6), tip],
+                    [r * 0.15, r * 0.13, r * 0.07],
+                    14,
+                )
+            )
             for u in (0.45, 0.65, 0.85):
                 for side in (-1, 1):
-                    face.append(ball('Gills', gills, at + (tip - at) * u + np.array([-np.sin(t) * s, 0, np.cos(t)]) * side * r * 0.13, r * 0.1, 12))
+                    face.append(
+                        ball(
+                            'Gills',
+                            gills,
+                            at + (tip - at) * u + np.array([-np.sin(t) * s, 0, np.cos(t)]) * side * r * 0.13,
+                            r * 0.1,
+                            12,
+                        )
+                    )
     a = Critter(spine, radii, cuts, k, 'Body', coat, 0.9)
     a.put(face, 0, 54 if frill == 1 else 44, -6, 0)
     a.paws(0, 0.16, 4.6, 1.5, 0)
@@ -46,22 +81,53 @@ def axolotl(k, coat, gills, spots, r=15, cuts=(0.26, 0.46, 0.63, 0.78), spine=((
         a.paws(2, 0.55, 4.8, 1.5, 0)
     else:
         a.paws(len(cuts), 0.72, 4.6, 1.5, 0)
-    a.dots([(u, s, g) for u, s, g in ((0.2, 0.3, 1), (0.34, -0.3, 1.2), (0.4, 0.35, 0.8), (0.53, 0.2, 1), (0.59, -0.35, 0.8), (0.7, 0.1, 0.9))], 2.2, spots)
+    a.dots(
+        [
+            (u, s, g)
+            for u, s, g in (
+                (0.2, 0.3, 1),
+                (0.34, -0.3, 1.2),
+                (0.4, 0.35, 0.8),
+                (0.53, 0.2, 1),
+                (0.59, -0.35, 0.8),
+                (0.7, 0.1, 0.9),
+            )
+        ],
+        2.2,
+        spots,
+    )
     return a
 
 
 def hump(long, high):
     """A soft low fin."""
-    return blob([(-long / 2, -2, 1), (-long * 0.2, high * 0.75), (long * 0.12, high), (long * 0.42, high * 0.5), (long / 2, -2, 1)])
+    return blob(
+        [
+            (-long / 2, -2, 1),
+            (-long * 0.2, high * 0.75),
+            (long * 0.12, high),
+            (long * 0.42, high * 0.5),
+            (long / 2, -2, 1),
+        ]
+    )
 
 
 @part(
-    id='flexi_axolotl_frills', moves=5, name='Frilly axolotl', cat='flexi', sub='Sea life',
+    id='flexi_axolotl_frills',
+    moves=5,
+    name='Frilly axolotl',
+    cat='flexi',
+    sub='Sea life',
     blurb='A smiling axolotl with big feathery gills. The favorite of every market stall, in any color you like.',
     note=NOTE,
-    settings=[long(120, 105, 200), color('body', 'Axolotl', BLUSH), color('gills', 'Gills', RED), color('spots', 'Spots', CREAM)],
+    settings=[
+        long(120, 105, 200),
+        color('body', 'Axolotl', BLUSH),
+        color('gills', 'Gills', RED),
+        color('spots', 'Spots', CREAM),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_axolotl_frills(p):
     a = axolotl(p.long / 120, p.body, p.gills, p.spots)
     a.sail(0.88, hump(20, 8), p.gills, 'Gills')
@@ -70,14 +136,35 @@ def flexi_axolotl_frills(p):
 
 
 @part(
-    id='baby_axolotl_trio', moves=lambda p: 3 * p.count, name='Baby axolotl trio', cat='flexi', sub='Sea life',
+    id='baby_axolotl_trio',
+    moves=lambda p: 3 * p.count,
+    name='Baby axolotl trio',
+    cat='flexi',
+    sub='Sea life',
     blurb='Three baby axolotls in three colors, each with its own gills. They like to lie in a row.',
     note=NOTE,
-    settings=[long(75, 68, 110), number('count', 'Axolotls', 3, 1, 6), color('one', 'First', BLUSH), color('two', 'Second', LILAC), color('three', 'Third', '#e9d9a8'), color('gills', 'Gills', RED)],
+    settings=[
+        long(75, 68, 110),
+        number('count', 'Axolotls', 3, 1, 6),
+        color('one', 'First', BLUSH),
+        color('two', 'Second', LILAC),
+        color('three', 'Third', '#e9d9a8'),
+        color('gills', 'Gills', RED),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def baby_axolotl_trio(p):
-    make = lambda tint: axolotl(p.long / 75, tint, p.gills, CREAM, 13.5, (0.36, 0.66), ((-14, -2), (4, 3), (22, 3), (46, -5)), (9, 11, 10.5, 7, 2.6), 0.72).bodies()
+    make = lambda tint: axolotl(
+        p.long / 75,
+        tint,
+        p.gills,
+        CREAM,
+        13.5,
+        (0.36, 0.66),
+        ((-14, -2), (4, 3), (22, 3), (46, -5)),
+        (9, 11, 10.5, 7, 2.6),
+        0.72,
+    ).bodies()
     made = [make(tint) for tint in (p.one, p.two, p.three)[: p.count]]
     return gather([made[i % 3] for i in range(p.count)])
 
@@ -86,7 +173,11 @@ def octopus(k, coat, light, curl, arms=8, r=17, far=46):
     """A big head in the middle; every arm has links of its own."""
     skull = f.egg((0, 0, r * 1.1), (r * 1.04, r, r * 1.22))
     out = [soft('Body', coat, f.blend(4, skull, f.egg((0, 0, 4), (r * 1.16, r * 1.16, 6))))]
-    out += eyes(skull, r * 0.46, r * 1.22, r * 0.19) + smile(skull, r * 0.88, r * 0.22) + cheeks(skull, r * 0.74, r * 0.96, r * 0.14)
+    out += (
+        eyes(skull, r * 0.46, r * 1.22, r * 0.19)
+        + smile(skull, r * 0.88, r * 0.22)
+        + cheeks(skull, r * 0.74, r * 0.96, r * 0.14)
+    )
     for at in ((-0.34, 1.78, 0.18), (0.3, 1.86, 0.15), (0, 2.08, 0.12)):
         z = at[1] * r
         y = -r * np.sqrt(max(0, 1 - (at[0] / 1.02) ** 2 - ((at[1] - 1.1) / 1.22) ** 2))
@@ -101,43 +192,84 @@ def octopus(k, coat, light, curl, arms=8, r=17, far=46):
         step = far / 8
         x = start * np.cos(a) + np.concatenate([[0], np.cumsum(np.cos(way[:-1]))]) * step
         y = start * np.sin(a) + np.concatenate([[0], np.cumsum(np.sin(way[:-1]))]) * step
-        arm = Critter(np.column_stack([x, y]), (7.4, 7.4, 7, 6.4, 5, 3.4), (0.27, 0.58), k, 'Body', coat, 0.95, joint=0.95)
+        arm = Critter(
+            np.column_stack([x, y]),
+            (7.4, 7.4, 7, 6.4, 5, 3.4),
+            (0.27, 0.58),
+            k,
+            'Body',
+            coat,
+            0.95,
+            joint=0.95,
+        )
         arm.dots([(u, 0, 1) for u in (0.42, 0.78, 0.9)], 1.7, light, 'Spots')
         out += arm.bodies(0.9)
     return merged(out)
 
 
 @part(
-    id='flexi_octopus_curled', moves=17, name='Curly octopus', cat='flexi', sub='Sea life',
+    id='flexi_octopus_curled',
+    moves=17,
+    name='Curly octopus',
+    cat='flexi',
+    sub='Sea life',
     blurb='Eight bendy arms with curled tips around a round, happy head. Lovely to fiddle with during calls.',
     note=NOTE,
-    settings=[number('wide', 'Width', 130, 120, 200, 5, 'mm'), number('curl', 'Curl of the arms', 3, 0, 5, 0.5), color('body', 'Octopus', LILAC), color('spots', 'Spots', CREAM)],
+    settings=[
+        number('wide', 'Width', 130, 120, 200, 5, 'mm'),
+        number('curl', 'Curl of the arms', 3, 0, 5, 0.5),
+        color('body', 'Octopus', LILAC),
+        color('spots', 'Spots', CREAM),
+    ],
     look={'tilt': 42, 'turn': 0},
-)  # fmt: skip
+)
 def flexi_octopus_curled(p):
     return octopus(p.wide / 130, p.body, p.spots, p.curl * 1.1)
 
 
 @part(
-    id='mini_octopus_pack', moves=lambda p: 7 * p.count, name='Mini octopus pack', cat='flexi', sub='Sea life',
+    id='mini_octopus_pack',
+    moves=lambda p: 7 * p.count,
+    name='Mini octopus pack',
+    cat='flexi',
+    sub='Sea life',
     blurb='Little octopuses with six short arms, one in each color: small gifts that always find a taker.',
     note=NOTE,
-    settings=[number('wide', 'Width', 72, 68, 100, 2, 'mm'), number('count', 'Octopuses', 3, 1, 4), color('one', 'First', TEAL), color('two', 'Second', RED), color('three', 'Third', MUSTARD), color('spots', 'Spots', CREAM)],
+    settings=[
+        number('wide', 'Width', 72, 68, 100, 2, 'mm'),
+        number('count', 'Octopuses', 3, 1, 4),
+        color('one', 'First', TEAL),
+        color('two', 'Second', RED),
+        color('three', 'Third', MUSTARD),
+        color('spots', 'Spots', CREAM),
+    ],
     look={'tilt': 42, 'turn': 0},
-)  # fmt: skip
+)
 def mini_octopus_pack(p):
     def small(tint):
         r, k = 14, p.wide / 72
         skull = f.egg((0, 0, r * 1.1), (r * 1.04, r, r * 1.2))
         out = [soft('Body', tint, f.blend(4, skull, f.egg((0, 0, 3.4), (r * 1.1, r * 1.1, 5))))]
-        out += eyes(skull, r * 0.46, r * 1.26, r * 0.21) + smile(skull, r * 0.9, r * 0.24) + cheeks(skull, r * 0.74, r * 0.98, r * 0.15)
+        out += (
+            eyes(skull, r * 0.46, r * 1.26, r * 0.21)
+            + smile(skull, r * 0.9, r * 0.24)
+            + cheeks(skull, r * 0.74, r * 0.98, r * 0.15)
+        )
         out += [ball('Spots', p.spots, (x, -5, 30), s, 16) for x, s in ((-4, 2.4), (4, 3))]
         out = [b.scaled(k) for b in out]
         for i in range(6):
             a = 2 * np.pi * (i + 0.5) / 6
             way = np.array([np.cos(a), np.sin(a)])
             side = np.array([-way[1], way[0]])
-            arm = Critter([way * 11, way * 22, way * 30 + side * 2, way * 36 + side * 7], (7, 7, 6.2, 4), (0.42,), k, 'Body', tint, 0.95)
+            arm = Critter(
+                [way * 11, way * 22, way * 30 + side * 2, way * 36 + side * 7],
+                (7, 7, 6.2, 4),
+                (0.42,),
+                k,
+                'Body',
+                tint,
+                0.95,
+            )
             out += arm.bodies(0.9)
         return merged(out)
 
@@ -160,13 +292,23 @@ def flexi_squid(p):
     hood.out += cake([(fin, 0, 4, 'Fins', {'top': 1.6})], {'Fins': p.fins})
     hood.dots([(0.14, -0.35, 1), (0.4, 0.3, 1.2), (0.46, -0.35, 0.9)], 2.8, p.fins, 'Fins')
     skull = f.egg((0, -4, 12), (16, 14, 15))
-    hood.out += [soft('Body', p.body, skull)] + eyes(skull, 8, 17, 3.4) + smile(skull, 11.6, 3.4) + cheeks(skull, 12, 12.5, 2.2)
+    hood.out += (
+        [soft('Body', p.body, skull)]
+        + eyes(skull, 8, 17, 3.4)
+        + smile(skull, 11.6, 3.4)
+        + cheeks(skull, 12, 12.5, 2.2)
+    )
     out = hood.bodies()
     for i, a in enumerate(np.radians([-170, -130, -90, -50, -10])):
         way = np.array([np.cos(a), np.sin(a)])
         down = np.array([way[0] * 0.5, -1.0])
         far = 1.3 if i in (1, 3) else 1.0
-        pts = [way * 9 + (0, -6), way * 23 + (0, -6), way * 26 + (0, -6) + down * 15 * far, way * 29 + (0, -6) + down * 27 * far]
+        pts = [
+            way * 9 + (0, -6),
+            way * 23 + (0, -6),
+            way * 26 + (0, -6) + down * 15 * far,
+            way * 29 + (0, -6) + down * 27 * far,
+        ]
         arm = Critter(pts, (6.2, 6.2, 6.2, 5, 4.2), (0.42,), k, 'Body', p.body, 0.9)
         out += arm.bodies(0.9)
     return merged(out)
@@ -174,13 +316,24 @@ def flexi_squid(p):
 
 def hammer_head(coat, belly, r):
     """Flat and wide, an eye at each end; the bar's lower side leans out at 45 degrees."""
-    bar = f.mirrored(f.chain([(0, -r * 1.05, r * 0.62), (r * 1.3, -r * 1.0, r * 0.62), (r * 2.2, -r * 0.62, r * 0.62)], [r * 0.56, r * 0.5, r * 0.5]))
+    bar = f.mirrored(
+        f.chain(
+            [(0, -r * 1.05, r * 0.62), (r * 1.3, -r * 1.0, r * 0.62), (r * 2.2, -r * 0.62, r * 0.62)],
+            [r * 0.56, r * 0.5, r * 0.5],
+        )
+    )
     foot = f.mirrored(f.rod((0, -r * 0.95, 0), (r * 2.0, -r * 0.62, 0), r * 0.4, r * 0.3))
     skull = f.blend(4, f.egg((0, r * 0.1, r * 0.62), (r * 0.86, r * 1.25, r * 0.74)), f.blend(2, bar, foot))
-    face = [soft('Body', coat, skull), soft('Mask', belly, f.patch(skull, lambda q: q[:, 2] - r * 0.42), step=0.7)]
+    face = [
+        soft('Body', coat, skull),
+        soft('Mask', belly, f.patch(skull, lambda q: q[:, 2] - r * 0.42), step=0.7),
+    ]
     for s in (-1, 1):
         at = np.array((s * r * 2.42, -r * 0.9, r * 0.86))
-        face += [ball('Eyes', INK, at, r * 0.25, 20), ball('Glint', '#ffffff', at + (r * 0.07, -r * 0.17, r * 0.13), r * 0.08, 10)]
+        face += [
+            ball('Eyes', INK, at, r * 0.25, 20),
+            ball('Glint', '#ffffff', at + (r * 0.07, -r * 0.17, r * 0.13), r * 0.08, 10),
+        ]
     return face, skull
 
 
@@ -191,11 +344,18 @@ def shark(k, coat, belly, spine, hammer=False):
         yield belly, f.egg((0, -r * 0.55, r * 0.16), (r * 1.1, r * 1.1, r * 0.5))
 
     more = [f.rod((0, -r * 0.4, r * 0.95), (0, -r * 1.62, r * 1.22), r * 0.7, r * 0.2)]
-    face = head(coat, r, None, 1.0, None, None, mask=mask, eye=0.16, apart=0.66, grin=False, more=more, blush=False)
+    face = head(
+        coat, r, None, 1.0, None, None, mask=mask, eye=0.16, apart=0.66, grin=False, more=more, blush=False
+    )
     skull = f.blend(2, f.egg((0, 0, r * 0.86), (r, r * 0.95, r * 0.96)), *more)
     if hammer:
         face, skull = hammer_head(coat, belly, r)
-    teeth = [ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(*front(skull, x, r * 0.5 + 0.03 * x * x)) for x in np.linspace(-6.5, 6.5, 6)]
+    teeth = [
+        ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(
+            *front(skull, x, r * 0.5 + 0.03 * x * x)
+        )
+        for x in np.linspace(-6.5, 6.5, 6)
+    ]
     face += smile(skull, r * 0.56, r * 0.55, deep=r * 0.14) + teeth
     a = Critter(spine, (12, 14.5, 14, 11.5, 9, 7, 5), (0.25, 0.42, 0.57, 0.71, 0.84), k, 'Body', coat, 0.95)
     a.put(face, 0, 50, -4, 1)
@@ -234,15 +394,42 @@ def flexi_hammerhead(p):
 
 
 @part(
-    id='flexi_manta_ray', moves=4, name='Flexi manta ray', cat='flexi', sub='Sea life',
+    id='flexi_manta_ray',
+    moves=4,
+    name='Flexi manta ray',
+    cat='flexi',
+    sub='Sea life',
     blurb='Broad wings, a white smile underneath and a long whip of a tail that follows every turn.',
     note=NOTE,
-    settings=[number('wide', 'Wingspan', 140, 120, 210, 5, 'mm'), color('body', 'Back', NIGHT), color('spots', 'Markings', '#8fb6cf')],
+    settings=[
+        number('wide', 'Wingspan', 140, 120, 210, 5, 'mm'),
+        color('body', 'Back', NIGHT),
+        color('spots', 'Markings', '#8fb6cf'),
+    ],
     look={'tilt': 50, 'turn': -14},
-)  # fmt: skip
+)
 def flexi_manta_ray(p):
     k = p.wide / 140
-    wing = blob([(0, -32), (10, -34), (20, -26), (44, -10), (70, 16, 1), (40, 17), (18, 26), (7, 32), (-7, 32), (-18, 26), (-40, 17), (-70, 16, 1), (-44, -10), (-20, -26), (-10, -34)], 10)
+    wing = blob(
+        [
+            (0, -32),
+            (10, -34),
+            (20, -26),
+            (44, -10),
+            (70, 16, 1),
+            (40, 17),
+            (18, 26),
+            (7, 32),
+            (-7, 32),
+            (-18, 26),
+            (-40, 17),
+            (-70, 16, 1),
+            (-44, -10),
+            (-20, -26),
+            (-10, -34),
+        ],
+        10,
+    )
     horns = [f.chain([(s * 11, -28, 4.5), (s * 13, -40, 4.5), (s * 9, -46, 4.5)], [5, 4, 3]) for s in (-1, 1)]
     body = cake([(wing, 0, 3.4, 'Body', {'lift': dome(11, 26), 'top': 1.4, 'grid': 1.6})], {'Body': p.body})
     hump = f.egg((0, -10, 3), (20, 25, 15))
@@ -254,7 +441,15 @@ def flexi_manta_ray(p):
             q = (s * u, v)
             out.append(ball('Markings', p.spots, (*q, height_of(body[0], q) - 0.3), (r, r * 0.75, 1.1), 20))
     out = [b.scaled(k) for b in out]
-    tail = Critter(((0, 22), (0, 44), (5, 66), (18, 90)), (9.5, 9, 8, 7, 6.4, 4, 2.2), (0.24, 0.44, 0.62), k, 'Body', p.body, 0.9)
+    tail = Critter(
+        ((0, 22), (0, 44), (5, 66), (18, 90)),
+        (9.5, 9, 8, 7, 6.4, 4, 2.2),
+        (0.24, 0.44, 0.62),
+        k,
+        'Body',
+        p.body,
+        0.9,
+    )
     return merged(out + tail.bodies())
 
 
@@ -264,12 +459,22 @@ def height_of(body, q):
 
 
 @part(
-    id='flexi_whale', moves=5, name='Flexi whale', cat='flexi', sub='Sea life',
+    id='flexi_whale',
+    moves=5,
+    name='Flexi whale',
+    cat='flexi',
+    sub='Sea life',
     blurb='A gentle giant with a pale, grooved throat and a little fountain. The tail paddles up a storm.',
     note=NOTE,
-    settings=[long(130, 115, 210), check('water', 'Fountain', True), color('body', 'Back', NIGHT), color('belly', 'Belly', CREAM), color('drops', 'Fountain color', '#8fc9d6')],
+    settings=[
+        long(130, 115, 210),
+        check('water', 'Fountain', True),
+        color('body', 'Back', NIGHT),
+        color('belly', 'Belly', CREAM),
+        color('drops', 'Fountain color', '#8fc9d6'),
+    ],
     look=LOOK,
-)  # fmt: skip
+)
 def flexi_whale(p):
     r = 21
 
@@ -283,7 +488,15 @@ def flexi_whale(p):
         for s in (-1, 1):
             path = [(0, 2, r * 1.72), (s * 0.8, 2, r * 2.0), (s * 4, 2, r * 2.28), (s * 8, 2, r * 2.3)]
             face.append(tube('Fountain', p.drops, path, [2.2, 2.4, 2.6, 2.4], 16))
-    a = Critter(((-24, -8), (6, 4), (36, 4), (58, -12), (60, -34)), (17, 19, 17, 12, 8.5, 6.5, 4.5), (0.32, 0.5, 0.66, 0.81), p.long / 130, 'Body', p.body, 0.9)
+    a = Critter(
+        ((-24, -8), (6, 4), (36, 4), (58, -12), (60, -34)),
+        (17, 19, 17, 12, 8.5, 6.5, 4.5),
+        (0.32, 0.5, 0.66, 0.81),
+        p.long / 130,
+        'Body',
+        p.body,
+        0.9,
+    )
     a.put(face, 0, 48, -4, 1)
     a.limb(0, 0.2, [(0, 14, 4), (6, 27, 3), (12, 33, 2.4)], [5.4, 4.4, 2.4])
     fluke(a, p.body, 22)
@@ -291,12 +504,21 @@ def flexi_whale(p):
 
 
 @part(
-    id='flexi_sea_turtle', moves=6, name='Flexi sea turtle', cat='flexi', sub='Sea life',
+    id='flexi_sea_turtle',
+    moves=6,
+    name='Flexi sea turtle',
+    cat='flexi',
+    sub='Sea life',
     blurb='Head, tail and all four flippers move on their own around a domed shell with a soft honeycomb.',
     note=NOTE,
-    settings=[long(120, 110, 200), color('skin', 'Turtle', MOSS), color('shell', 'Shell', TEAL), color('marks', 'Shell pattern', MUSTARD)],
+    settings=[
+        long(120, 110, 200),
+        color('skin', 'Turtle', MOSS),
+        color('shell', 'Shell', TEAL),
+        color('marks', 'Shell pattern', MUSTARD),
+    ],
     look={'tilt': 44, 'turn': 26},
-)  # fmt: skip
+)
 def flexi_sea_turtle(p):
     k = p.long / 120
     out = []
@@ -320,6 +542,21 @@ def flexi_sea_turtle(p):
             u, v = ring * np.cos(t), ring * np.sin(t) * 1.16
             z = 4 + 19 * np.sqrt(max(0.02, 1 - (u / 25) ** 2 - (v / 29) ** 2))
             tilt = np.degrees(np.arctan2(ring, 25) * 1.1)
-            plate = cake([(soften(polygon([(size * np.cos(q), size * np.sin(q)) for q in np.arange(6) * np.pi / 3]), 0.8, 0), 0, 2.2, 'Marks', {'top': 0.8})], {'Marks': p.marks})[0]
+            plate = cake(
+                [
+                    (
+                        soften(
+                            polygon([(size * np.cos(q), size * np.sin(q)) for q in np.arange(6) * np.pi / 3]),
+                            0.8,
+                            0,
+                        ),
+                        0,
+                        2.2,
+                        'Marks',
+                        {'top': 0.8},
+                    )
+                ],
+                {'Marks': p.marks},
+            )[0]
             shell.append(plate.moved(0, 0, -1.2).turned('y', tilt).turned('z', np.degrees(t)).moved(u, v, z))
     return merged([b.scaled(k) for b in shell] + out)

@@ -19,7 +19,10 @@ from .settings import text as words
 
 
 @part(
-    id='game_box_insert', name='Game box insert', cat='gaming', sub='Boards and storage',
+    id='game_box_insert',
+    name='Game box insert',
+    cat='gaming',
+    sub='Boards and storage',
     blurb='Fits the bottom of your game box: cards in sleeves, tokens and pawns each have a place, and setting up takes a minute.',
     settings=[
         number('wide', 'Box width inside', 190, 120, 245, 1, 'mm'),
@@ -29,7 +32,7 @@ from .settings import text as words
         color('insert', 'Insert', TEAL),
     ],
     look={'tilt': 42, 'turn': 18},
-)  # fmt: skip
+)
 def game_box_insert(p):
     w, d, t = p.wide - 1, p.deep - 1, 1.6
     card = min(68, w * 0.46)
@@ -54,11 +57,25 @@ def game_box_insert(p):
     top = y0 + t + rows * (pot_h + t)
     long = hole(x0 + 2 * t + card, top, left, y1 - t - top)
     thumbs = [q for x, y in spots for q in move(circle(13), x0, y)]
-    layers = [(rect(w, d, 4), 0, p.high, 'Insert', {'foot': 0.4}), *[(h, 1.6, 99, None) for h in holes], (thumbs, -1, 99, None)]
+    layers = [
+        (rect(w, d, 4), 0, p.high, 'Insert', {'foot': 0.4}),
+        *[(h, 1.6, 99, None) for h in holes],
+        (thumbs, -1, 99, None),
+    ]
     tray = cake(layers, {'Insert': p.insert})
     k = card / 68
-    fill = [b for i, (x, y) in enumerate(spots) for b in deck((x, y, 1.6), p.high * 0.72, (NIGHT, RED)[i], 63 * k, min(88, deck_h - 4))]
-    fill += table_mix(cells, 1.6) + [b for i in range(5) for b in pawn((long[0] + (i - 2) * left / 5.6, long[1], 1.6), (RED, MUSTARD, CREAM, MOSS, LILAC)[i], 18)]
+    fill = [
+        b
+        for i, (x, y) in enumerate(spots)
+        for b in deck((x, y, 1.6), p.high * 0.72, (NIGHT, RED)[i], 63 * k, min(88, deck_h - 4))
+    ]
+    fill += table_mix(cells, 1.6) + [
+        b
+        for i in range(5)
+        for b in pawn(
+            (long[0] + (i - 2) * left / 5.6, long[1], 1.6), (RED, MUSTARD, CREAM, MOSS, LILAC)[i], 18
+        )
+    ]
     return tray, tray + fill
 
 
@@ -77,7 +94,7 @@ def game_box_insert(p):
 def paint_bottle_rack(p):
     s = p.bottle + 3.4
     w, up = p.across * s + 4, 17.0
-    out, show = [], []
+    show = []
     tints = (RED, MUSTARD, MOSS, TEAL, LILAC, CREAM, '#e8662c', NIGHT, GREEN, '#eda08f', '#3f8fc7', BROWN)
     layers = []
     for i in range(p.rows):
@@ -89,7 +106,9 @@ def paint_bottle_rack(p):
             layers.append((move(circle(p.bottle / 2 + 0.4), x, y), top - 19, 99, None))
             if (j, i) != (p.across - 2, 0):
                 r = p.bottle / 2
-                paint = lathe('Paint', tints[(j + i * 5) % 12], [(0, 0), (r, 0), (r, 42), (r * 0.5, 50), (0, 50)], 28)
+                paint = lathe(
+                    'Paint', tints[(j + i * 5) % 12], [(0, 0), (r, 0), (r, 42), (r * 0.5, 50), (0, 50)], 28
+                )
                 cap = lathe('Cap', '#f4f1ea', [(0, 50), (r * 0.52, 50), (r * 0.34, 68), (0, 68)], 20)
                 show += moved([paint, cap], x, y, top - 19)
     back = (p.rows - 0.5) * s + 6
@@ -101,13 +120,24 @@ def paint_bottle_rack(p):
             x = (j - (n - 1) / 2) * 15
             layers.append((move(circle(4), x, back), high - 40, 99, None))
             if j % 2:
-                show += [rod('Handle', (WOOD, RED, TEAL)[j % 3], (x, back, high - 38), (x, back, high + 32), 3, 2.2), rod('Ferrule', props.SILVER, (x, back, high + 32), (x, back, high + 42), 2.2), lathe('Hair', BROWN, [(0, 0), (2, 0), (2.4, 4), (0.2, 11), (0, 11)], 16).moved(x, back, high + 42)]
+                show += [
+                    rod(
+                        'Handle', (WOOD, RED, TEAL)[j % 3], (x, back, high - 38), (x, back, high + 32), 3, 2.2
+                    ),
+                    rod('Ferrule', props.SILVER, (x, back, high + 32), (x, back, high + 42), 2.2),
+                    lathe('Hair', BROWN, [(0, 0), (2, 0), (2.4, 4), (0.2, 11), (0, 11)], 16).moved(
+                        x, back, high + 42
+                    ),
+                ]
     rack = cake(layers, {'Rack': p.rack})
     return rack, rack + show
 
 
 @part(
-    id='cribbage_board', name='Cribbage board', cat='gaming', sub='Board games',
+    id='cribbage_board',
+    name='Cribbage board',
+    cat='gaming',
+    sub='Board games',
     blurb='Two rounds of sixty holes and one to win, with pegs in two colors and a place to keep them below the emblem.',
     settings=[
         number('long', 'Length', 240, 200, 250, 5, 'mm'),
@@ -118,10 +148,10 @@ def paint_bottle_rack(p):
         color('ink', 'Lines and emblem', CREAM),
     ],
     look={'tilt': 52, 'turn': 22},
-)  # fmt: skip
+)
 def cribbage_board(p):
     u = (p.long - 58) / 35.5
-    holes, marks, lines = [], [], []
+    holes, lines = [], []
     x0 = -p.long / 2 + 12
     for player, ys in ((0, (26, 8)), (1, (18.5, 0.5))):
         for lane, y in enumerate(ys):
@@ -135,24 +165,65 @@ def cribbage_board(p):
     for y in (5.5, -4.6):
         holes += move(circle(1.6, 16), goal + 1, y)
     art = move(emblem(p.icon, 28, 28), p.long / 2 - 20, 1)
-    track = soften(union(move(rect(35.4 * u + 3, 17), x0 + 17.4 * u, 9.2), move(rect(35.4 * u + 3, 17), x0 + 17.4 * u, -8.7)), 2, 0)
+    track = soften(
+        union(
+            move(rect(35.4 * u + 3, 17), x0 + 17.4 * u, 9.2),
+            move(rect(35.4 * u + 3, 17), x0 + 17.4 * u, -8.7),
+        ),
+        2,
+        0,
+    )
     edge = diff(offset(track, 1.6), offset(track, 0.6))
-    board = cake([(rect(p.long, 56, 10), 0, 11, 'Board', {'top': 1.6, 'foot': 0.6}), (diff(union(edge, lines), offset(holes, 0.5)), 11, 11.5, 'Lines'), (art, 11, 11.8, 'Lines'), (holes, 3, 99, None)], {'Board': p.board, 'Lines': p.ink})
-    peg = lambda tint, name: lathe(name, tint, [(0, 0), (2.4, 0), (2.6, 0.8), (1.9, 9), (1.4, 11), (1.35, 19), (0, 19)], 20)
-    pegs = [peg(tint, f'Pegs {i}').moved(x0 + 12 * k + 60 * i, -40) for i, tint in enumerate((p.one, p.two)) for k in range(3)]
+    board = cake(
+        [
+            (rect(p.long, 56, 10), 0, 11, 'Board', {'top': 1.6, 'foot': 0.6}),
+            (diff(union(edge, lines), offset(holes, 0.5)), 11, 11.5, 'Lines'),
+            (art, 11, 11.8, 'Lines'),
+            (holes, 3, 99, None),
+        ],
+        {'Board': p.board, 'Lines': p.ink},
+    )
+    peg = lambda tint, name: lathe(
+        name, tint, [(0, 0), (2.4, 0), (2.6, 0.8), (1.9, 9), (1.4, 11), (1.35, 19), (0, 19)], 20
+    )
+    pegs = [
+        peg(tint, f'Pegs {i}').moved(x0 + 12 * k + 60 * i, -40)
+        for i, tint in enumerate((p.one, p.two))
+        for k in range(3)
+    ]
     at = lambda i, y: (x0 + (i + (i // 5) * 1.1) * u, y - 13)
-    show = [peg(tint, 'Peg').turned('x', 180).moved(*at(i, y), 22) for tint, i, y in ((p.one, 12, 26), (p.one, 17, 26), (p.two, 8, 18.5), (p.two, 14, 18.5))]
+    show = [
+        peg(tint, 'Peg').turned('x', 180).moved(*at(i, y), 22)
+        for tint, i, y in ((p.one, 12, 26), (p.one, 17, 26), (p.two, 8, 18.5), (p.two, 14, 18.5))
+    ]
     return board + pegs, board + show
 
 
 def domino(a, b, w, name, tint, ink, thick=7.0):
-    pips = {0: [], 1: [(0, 0)], 2: [(-1, 1), (1, -1)], 3: [(-1, 1), (0, 0), (1, -1)], 4: [(x, y) for x in (-1, 1) for y in (-1, 1)]}
+    pips = {
+        0: [],
+        1: [(0, 0)],
+        2: [(-1, 1), (1, -1)],
+        3: [(-1, 1), (0, 0), (1, -1)],
+        4: [(x, y) for x in (-1, 1) for y in (-1, 1)],
+    }
     pips[5] = pips[4] + [(0, 0)]
     pips[6] = pips[4] + [(-1, 0), (1, 0)]
     s = w * 0.26
-    dots = [q for half_, n in ((1, a), (-1, b)) for x, y in pips[n] for q in move(circle(w * 0.09, 20), x * s, half_ * w / 2 + y * s)]
+    dots = [
+        q
+        for half_, n in ((1, a), (-1, b))
+        for x, y in pips[n]
+        for q in move(circle(w * 0.09, 20), x * s, half_ * w / 2 + y * s)
+    ]
     bar = rect(w * 0.7, 1)
-    return cake([(rect(w, 2 * w, w * 0.13), 0, thick, name, {'top': 0.8, 'foot': 0.5}), (dots + bar, thick - 0.8, thick, 'Pips')], {name: tint, 'Pips': ink})
+    return cake(
+        [
+            (rect(w, 2 * w, w * 0.13), 0, thick, name, {'top': 0.8, 'foot': 0.5}),
+            (dots + bar, thick - 0.8, thick, 'Pips'),
+        ],
+        {name: tint, 'Pips': ink},
+    )
 
 
 @part(
@@ -168,9 +239,25 @@ def domino(a, b, w, name, tint, ink, thick=7.0):
 )  # fmt: skip
 def domino_set(p):
     pairs = [(a, b) for a in range(7) for b in range(a + 1)]
-    flat = [b for i, (x, y) in enumerate(pairs) for b in moved(domino(x, y, p.wide, 'Stones', p.stone, p.pips, p.thick), (i % 7 - 3) * (p.wide + 3), (i // 7 - 1.5) * (2 * p.wide + 3))]
+    flat = [
+        b
+        for i, (x, y) in enumerate(pairs)
+        for b in moved(
+            domino(x, y, p.wide, 'Stones', p.stone, p.pips, p.thick),
+            (i % 7 - 3) * (p.wide + 3),
+            (i // 7 - 1.5) * (2 * p.wide + 3),
+        )
+    ]
     u, out = p.wide, []
-    for a, b, x, y, turn in ((6, 6, 0, 0, 0), (6, 4, 1.55, 0, 90), (4, 4, 3.1, 0, 0), (6, 1, -1.55, 0, 90), (1, 5, -3.1, -0.5, 0), (5, 3, -2.6, -2.05, 90), (4, 2, 3.1, -2.05, 0)):
+    for a, b, x, y, turn in (
+        (6, 6, 0, 0, 0),
+        (6, 4, 1.55, 0, 90),
+        (4, 4, 3.1, 0, 0),
+        (6, 1, -1.55, 0, 90),
+        (1, 5, -3.1, -0.5, 0),
+        (5, 3, -2.6, -2.05, 90),
+        (4, 2, 3.1, -2.05, 0),
+    ):
         out += moved(turned(domino(a, b, u, 'Stones', p.stone, p.pips, p.thick), 'z', turn), x * u, y * u)
     up = stand(domino(5, 2, u, 'Stones', p.stone, p.pips, p.thick), 0, 0, u)
     out += moved(up, -0.2 * u, 2.1 * u) + moved(turned(up, 'z', 14), 1.6 * u, 2.2 * u)
@@ -201,7 +288,15 @@ def domino_rack_set(p):
     for i in range(p.count):
         tint, name = (p.one, p.two)[i % 2], f'Rack {i % 2 + 1}'
         step = inter(form, stroke(path(12), 26, 'flat'))
-        rack = cake([(form, 0, 11, name, {'foot': 0.5, 'top': 1}), (step, 11, 20, name, {'top': 1}), (slots[0], 3, 99, None), (slots[1], 12, 99, None)], {name: tint})
+        rack = cake(
+            [
+                (form, 0, 11, name, {'foot': 0.5, 'top': 1}),
+                (step, 11, 20, name, {'top': 1}),
+                (slots[0], 3, 99, None),
+                (slots[1], 12, 99, None),
+            ],
+            {name: tint},
+        )
         out += moved(rack, 0, -i * 54)
         show += moved(rack, 0, -i * 62)
         for k, by, z in ((0, 9, 12), (1, -9, 3)):
@@ -211,13 +306,21 @@ def domino_rack_set(p):
                     continue
                 t = 90 - (j - (n - 1) / 2) * np.degrees(24 / r)
                 q = (r + by) * np.array((np.cos(np.radians(t)), np.sin(np.radians(t)))) - (0, r)
-                one = stand(domino((j * 2 + k) % 7, (j + 3 * k + i) % 7, 20, 'Stones', CREAM, NIGHT, p.slot), 0, p.slot / 2, 20)
+                one = stand(
+                    domino((j * 2 + k) % 7, (j + 3 * k + i) % 7, 20, 'Stones', CREAM, NIGHT, p.slot),
+                    0,
+                    p.slot / 2,
+                    20,
+                )
                 show += moved(turned(one, 'z', t - 90), q[0], q[1] - i * 62, z)
     return out, show
 
 
 @part(
-    id='mancala_board', name='Mancala board', cat='gaming', sub='Board games',
+    id='mancala_board',
+    name='Mancala board',
+    cat='gaming',
+    sub='Board games',
     blurb='Twelve bowls, two stores and a bag of stones: one of the oldest games there is, learned in two minutes.',
     note='Small parts: not for children under 3.',
     settings=[
@@ -229,7 +332,7 @@ def domino_rack_set(p):
         color('two', 'Second stones', RED),
     ],
     look={'tilt': 42, 'turn': 16},
-)  # fmt: skip
+)
 def mancala_board(p):
     k = p.long / 240
     pits = [((i - 2.5) * 29.5 * k, s * 18.5 * k) for i in range(6) for s in (-1, 1)]
@@ -237,12 +340,26 @@ def mancala_board(p):
     bowls = [move(circle(r), *at) for at in pits]
     stores = [move(rect(19 * k, 62 * k, 9 * k), s * 104 * k, 0) for s in (-1, 1)]
     z = 17.0
+
     def sink(x, y, d):
         return -13.5 * np.sqrt(np.clip(1 - (1 - np.clip(d / r, 0, 1)) ** 2, 0, 1))
+
     rims = union(*[diff(offset(b, 1.8), b) for b in bowls], *[diff(offset(b, 1.8), b) for b in stores])
     holes = [q for b in bowls + stores for q in b]
-    board = cake([(diff(rect(p.long, 84 * k, 30 * k), holes), 0, z, 'Board', {'top': 2, 'foot': 0.8}), (holes, 0, z, 'Board', {'lift': sink, 'grid': 2.0}), (rims, z, z + 0.7, 'Rims')], {'Board': p.board, 'Rims': p.rim})
-    stone = lambda i, at: lathe(f'Stones {i % 2 + 1}', (p.one, p.two)[i % 2], [(0, 0), (3, 0), (4.5, 1.6), (4.2, 3.6), (2.4, 5), (0, 5.3)], 20).moved(*at)
+    board = cake(
+        [
+            (diff(rect(p.long, 84 * k, 30 * k), holes), 0, z, 'Board', {'top': 2, 'foot': 0.8}),
+            (holes, 0, z, 'Board', {'lift': sink, 'grid': 2.0}),
+            (rims, z, z + 0.7, 'Rims'),
+        ],
+        {'Board': p.board, 'Rims': p.rim},
+    )
+    stone = lambda i, at: lathe(
+        f'Stones {i % 2 + 1}',
+        (p.one, p.two)[i % 2],
+        [(0, 0), (3, 0), (4.5, 1.6), (4.2, 3.6), (2.4, 5), (0, 5.3)],
+        20,
+    ).moved(*at)
     flat = [stone(i, ((i % 24 - 11.5) * 9.8 * k, 54 * k + (i // 24) * 10.5, 0)) for i in range(p.stones)]
     show = []
     for i, (x, y) in enumerate(pits):
@@ -267,11 +384,27 @@ def mancala_board(p):
 )  # fmt: skip
 def tile_holder_rack(p):
     t = p.tile
-    side = polygon([(0, 0), (34, 0), (34, 4), (22 + t * 0.1, t * 0.95 + 6), (17.6 + t * 0.1, t * 0.95 + 6), (10, 8), (7, 7), (5.4, 11), (0, 9)])
+    side = polygon(
+        [
+            (0, 0),
+            (34, 0),
+            (34, 4),
+            (22 + t * 0.1, t * 0.95 + 6),
+            (17.6 + t * 0.1, t * 0.95 + 6),
+            (10, 8),
+            (7, 7),
+            (5.4, 11),
+            (0, 9),
+        ]
+    )
     side = soften(side, 0.9, 0.6)
-    body = cake([(side, 0, p.long, 'Rack', {'foot': 0.4})], {'Rack': p.rack})[0].turned('x', 90).turned('z', 90).moved(-p.long / 2, 0, 0)
+    body = (
+        cake([(side, 0, p.long, 'Rack', {'foot': 0.4})], {'Rack': p.rack})[0]
+        .turned('x', 90)
+        .turned('z', 90)
+        .moved(-p.long / 2, 0, 0)
+    )
     high = t * 0.95 + 2
-    lean = np.degrees(np.arctan2(12 - t * 0.1, t * 0.95 + 2))
     label = text(p.name, high * 0.5, 'luckiest-guy', fit=(p.long * 0.84, high * 0.5))
     # The back leans towards the middle, the name with it.
     sign = cake([(label, -1, 1, 'Name')], {'Name': p.ink})
@@ -287,14 +420,26 @@ def tile_holder_rack(p):
     sign = [b.mapped(lay) for b in sign]
     tiles = []
     for i, (c, n) in enumerate(zip('PLAYTIM', (3, 1, 1, 4, 1, 1, 3))):
-        one = cake([(rect(18, t - 0.6, 1.5), 0, 4.4, 'Tile', {'top': 0.5}), (text(c, t * 0.48, 'montserrat'), 4.4, 4.7, 'Ink'), (move(text(str(n), t * 0.16, 'montserrat'), 6.2, -t * 0.34), 4.4, 4.7, 'Ink')], {'Tile': '#ecd9b0', 'Ink': INK})
-        tiles += moved(turned(stand(one, 0, 0, t / 2), 'x', -20), (i - 3) * 19.4 - (6 if i < 4 else -6), 11.4, 8.8)
+        one = cake(
+            [
+                (rect(18, t - 0.6, 1.5), 0, 4.4, 'Tile', {'top': 0.5}),
+                (text(c, t * 0.48, 'montserrat'), 4.4, 4.7, 'Ink'),
+                (move(text(str(n), t * 0.16, 'montserrat'), 6.2, -t * 0.34), 4.4, 4.7, 'Ink'),
+            ],
+            {'Tile': '#ecd9b0', 'Ink': INK},
+        )
+        tiles += moved(
+            turned(stand(one, 0, 0, t / 2), 'x', -20), (i - 3) * 19.4 - (6 if i < 4 else -6), 11.4, 8.8
+        )
     back = turned([body, *sign], 'z', 180)
     return [body, *sign], [body, *sign, *tiles] + moved(back, 12, 92)
 
 
 @part(
-    id='hex_tile_frames', name='Hexagon tile frame', cat='gaming', sub='Boards and storage',
+    id='hex_tile_frames',
+    name='Hexagon tile frame',
+    cat='gaming',
+    sub='Boards and storage',
     blurb='Six edge pieces that click together around the hexagon tiles of your game, so the island never slides again.',
     settings=[
         number('tile', 'Tile width, flat to flat', 79, 40, 80, 0.5, 'mm'),
@@ -305,7 +450,7 @@ def tile_holder_rack(p):
         color('waves', 'Waves', CREAM),
     ],
     look={'tilt': 48, 'turn': 14},
-)  # fmt: skip
+)
 def hex_tile_frames(p):
     f, n = p.tile + 0.6, p.count
     R = f / 3**0.5
@@ -318,23 +463,46 @@ def hex_tile_frames(p):
     outer = soften(ngon(6, far / 0.866), 5, 0)
     ring_ = diff(outer, field)
     # One sixth, from corner to corner; a bulb on one end goes into the neighbour.
-    wedge = polygon([(0, 0), (2 * far * np.cos(np.radians(-120)), 2 * far * np.sin(np.radians(-120))), (2 * far * np.cos(np.radians(-60)), 2 * far * np.sin(np.radians(-60)))])
+    wedge = polygon(
+        [
+            (0, 0),
+            (2 * far * np.cos(np.radians(-120)), 2 * far * np.sin(np.radians(-120))),
+            (2 * far * np.cos(np.radians(-60)), 2 * far * np.sin(np.radians(-60))),
+        ]
+    )
     edge_at = (far / 0.866 + f * (n - 0.5) / 0.866) / 2 - 1.0
     corner = lambda a: (edge_at * np.cos(np.radians(a)), edge_at * np.sin(np.radians(a)))
     way = np.radians(-60)
-    knob = lambda grow: union(move(circle(3.4 + grow), corner(-60)[0] - np.sin(way) * 4.6, corner(-60)[1] + np.cos(way) * 4.6), stroke([corner(-60), (corner(-60)[0] - np.sin(way) * 4, corner(-60)[1] + np.cos(way) * 4)], 3.4 + 2 * grow))
+    knob = lambda grow: union(
+        move(circle(3.4 + grow), corner(-60)[0] - np.sin(way) * 4.6, corner(-60)[1] + np.cos(way) * 4.6),
+        stroke(
+            [corner(-60), (corner(-60)[0] - np.sin(way) * 4, corner(-60)[1] + np.cos(way) * 4)],
+            3.4 + 2 * grow,
+        ),
+    )
     piece = diff(union(inter(ring_, wedge), knob(0)), spin(knob(0.15), -60))
     high = p.thick + 2.6
-    wave = [curve([(x, -far + 6 + 1.6 * (i % 2)) for i, x in enumerate(np.arange(-far * 0.42, far * 0.43, 5))], 3)]
+    wave = [
+        curve([(x, -far + 6 + 1.6 * (i % 2)) for i, x in enumerate(np.arange(-far * 0.42, far * 0.43, 5))], 3)
+    ]
     line = stroke(wave[0], 1.6)
-    one = cake([(piece, 0, high, 'Frame', {'top': 0.8, 'foot': 0.3}), (inter(line, offset(piece, -1)), high, high + 0.7, 'Waves')], {'Frame': p.frame, 'Waves': p.waves})
+    one = cake(
+        [
+            (piece, 0, high, 'Frame', {'top': 0.8, 'foot': 0.3}),
+            (inter(line, offset(piece, -1)), high, high + 0.7, 'Waves'),
+        ],
+        {'Frame': p.frame, 'Waves': p.waves},
+    )
     lands = ('#d9b24c', GREEN, MOSS, '#b5603a', GREY, '#d9c08a')
     show = [b for i in range(6) for b in turned(one, 'z', 60 * i)]
     for k, tint in enumerate(lands):
         some = [i for i in range(len(centres)) if (i * 5 + i // 4) % 6 == k]
         fields = [q for i in some for q in offset(tiles[i], -0.4, sharp=True)]
         discs = [q for i in some for q in move(circle(f * 0.14), *at(*centres[i]))]
-        show += cake([(fields, 0, p.thick, 'Tile'), (discs, p.thick, p.thick + 0.5, 'Disc')], {'Tile': tint, 'Disc': CREAM})
+        show += cake(
+            [(fields, 0, p.thick, 'Tile'), (discs, p.thick, p.thick + 0.5, 'Disc')],
+            {'Tile': tint, 'Disc': CREAM},
+        )
     low, high_ = extent(one)
     return [b for i in range(p.pieces) for b in moved(one, 0, i * (high_[1] - low[1] + 3))], show
 
@@ -358,14 +526,58 @@ def game_box_riser(p):
     lines = [q for y in np.arange(-d / 2 + 22, d / 2 - 10, 22) for q in move(rect(w * 3, 0.9), 0, y)]
     # Prints top down; the legs are pushed into its cups.
     form = rect(w, d, 12)
-    top = cake([(form, 0, 4, 'Top', {'foot': 1}), (inter(lines, offset(form, -1)), -1, 0.7, None), (diff(offset(form, -2), offset(form, -5)), 4, 9, 'Top'), (cups, 4, 12, 'Top')], {'Top': p.top})
-    leg = lathe('Legs', p.legs, [(0, 0), (6.6, 0), (7.4, 1), (7, p.high * 0.3), (9.2, p.high - 5.2), (9.2, p.high - 4), (6, p.high - 4), (6, p.high + 3.6), (0, p.high + 3.6)], 40)
+    top = cake(
+        [
+            (form, 0, 4, 'Top', {'foot': 1}),
+            (inter(lines, offset(form, -1)), -1, 0.7, None),
+            (diff(offset(form, -2), offset(form, -5)), 4, 9, 'Top'),
+            (cups, 4, 12, 'Top'),
+        ],
+        {'Top': p.top},
+    )
+    leg = lathe(
+        'Legs',
+        p.legs,
+        [
+            (0, 0),
+            (6.6, 0),
+            (7.4, 1),
+            (7, p.high * 0.3),
+            (9.2, p.high - 5.2),
+            (9.2, p.high - 4),
+            (6, p.high - 4),
+            (6, p.high + 3.6),
+            (0, p.high + 3.6),
+        ],
+        40,
+    )
     flat = top + [leg.moved(x * 22, -d / 2 - 14) for x in (-1.5, -0.5, 0.5, 1.5)]
     up = moved(turned(top, 'x', 180), 0, 0, p.high + 8)
     show = up + [leg.moved(*at) for at in corners]
     z = p.high + 8
-    show += [b for i in range(3) for b in deck(((i - 1) * min(68, w / 3.1), 0, z), (12, 2, 2)[i], (NIGHT, RED, TEAL)[i], min(60, w / 3.5), min(84, d - 14))]
-    show += moved(cake([(rect(w * 0.4, 46, 4), 0, 16, 'Tray'), (rect(w * 0.4 - 5, 41, 2), 2, 99, None)], {'Tray': RED}), -w * 0.12, -d / 2 + 4) + tokens((-w * 0.2, -d / 2 - 4, 2), MUSTARD, 9, 6) + tokens((-w * 0.06, -d / 2 - 4, 2), CREAM, 8, 5)
+    show += [
+        b
+        for i in range(3)
+        for b in deck(
+            ((i - 1) * min(68, w / 3.1), 0, z),
+            (12, 2, 2)[i],
+            (NIGHT, RED, TEAL)[i],
+            min(60, w / 3.5),
+            min(84, d - 14),
+        )
+    ]
+    show += (
+        moved(
+            cake(
+                [(rect(w * 0.4, 46, 4), 0, 16, 'Tray'), (rect(w * 0.4 - 5, 41, 2), 2, 99, None)],
+                {'Tray': RED},
+            ),
+            -w * 0.12,
+            -d / 2 + 4,
+        )
+        + tokens((-w * 0.2, -d / 2 - 4, 2), MUSTARD, 9, 6)
+        + tokens((-w * 0.06, -d / 2 - 4, 2), CREAM, 8, 5)
+    )
     return flat, show
 
 
@@ -385,17 +597,42 @@ def puzzle_sort_trays(p):
 
     w, d = p.wide, p.wide * 0.72
     out, show = [], []
-    form = soften(union(rect(w, d), polygon([(w / 2 - 30, -d / 2), (w / 2 + 11, -d / 2 - 11), (w / 2, -d / 2 + 30)])), 7, 4)
+    form = soften(
+        union(rect(w, d), polygon([(w / 2 - 30, -d / 2), (w / 2 + 11, -d / 2 - 11), (w / 2, -d / 2 + 30)])),
+        7,
+        4,
+    )
     piece = shape('puzzle_piece', 17)
     for i in range(p.count):
         tint, name = (p.one, p.two)[i % 2], f'Tray {i % 2 + 1}'
         big = shape('puzzle_piece', d * 0.5)
-        one = cake([(offset(form, -2.5), 0, 2.4, name, {'foot': 0.3}), *leaning(lambda by: offset(form, by - 2.5), 2.4, 18, name, 2.5), (offset(form, -5), 3.4, 99, None), (offset(form, -2), 5, 99, None), (big, 2.6, 99, None)], {name: tint})
+        one = cake(
+            [
+                (offset(form, -2.5), 0, 2.4, name, {'foot': 0.3}),
+                *leaning(lambda by: offset(form, by - 2.5), 2.4, 18, name, 2.5),
+                (offset(form, -5), 3.4, 99, None),
+                (offset(form, -2), 5, 99, None),
+                (big, 2.6, 99, None),
+            ],
+            {name: tint},
+        )
         out += moved(one, 0, i * (d + 16))
         at = (i * w * 0.16, i * d * 0.3, i * 15.6)
         show += moved(one, *at)
         rng = np.random.default_rng(i + 3)
         for k in range(13 if i == p.count - 1 or i == 0 else 6):
             x, y = rng.uniform(-0.38, 0.38, 2) * (w, d)
-            show += moved(turned(cake([(piece, 0, 2, 'Pieces', {'top': 0.4})], {'Pieces': ('#7fb3d9', '#e9d9b5', '#86a560')[(k + i) % 3]}), 'z', rng.uniform(0, 360)), at[0] + x, at[1] + y, at[2] + 3.6 + 0.7 * (k % 3))
+            show += moved(
+                turned(
+                    cake(
+                        [(piece, 0, 2, 'Pieces', {'top': 0.4})],
+                        {'Pieces': ('#7fb3d9', '#e9d9b5', '#86a560')[(k + i) % 3]},
+                    ),
+                    'z',
+                    rng.uniform(0, 360),
+                ),
+                at[0] + x,
+                at[1] + y,
+                at[2] + 3.6 + 0.7 * (k % 3),
+            )
     return out, show

@@ -23,8 +23,12 @@ EMBLEMS = {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword
 
 
 @part(
-    id='dice_case_7', moves=2, name='Case for seven dice', cat='gaming', sub='Dice',
-    blurb='A flat case with a nest for each die of a role player\'s set. It prints in one piece and folds shut.',
+    id='dice_case_7',
+    moves=2,
+    name='Case for seven dice',
+    cat='gaming',
+    sub='Dice',
+    blurb="A flat case with a nest for each die of a role player's set. It prints in one piece and folds shut.",
     settings=[
         number('size', 'Room for a die', 25, 20, 32, 1, 'mm'),
         words('name', 'Lid text', 'LUCKY 7', 12),
@@ -33,17 +37,25 @@ EMBLEMS = {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword
         color('trim', 'Emblem', CREAM),
     ],
     look={'tilt': 46, 'turn': 16},
-)  # fmt: skip
+)
 def dice_case_7(p):
     s = p.size
-    nests = [(0, 0)] + [(np.cos(a) * s * 1.06, np.sin(a) * s * 1.06) for a in np.arange(6) * np.pi / 3 + np.pi / 6]
+    nests = [(0, 0)] + [
+        (np.cos(a) * s * 1.06, np.sin(a) * s * 1.06) for a in np.arange(6) * np.pi / 3 + np.pi / 6
+    ]
     outer = soften(ngon(6, s * 1.86, flat=False), 8, 0)
     reach, high = 3.4, s / 2 + 2.4
     w = s * 1.86 * 0.866
     wells = [q for at in nests for q in move(circle(s / 2 - 0.4), *at)]
 
     def half_(x, layers):
-        return cake([(move(r[0], x), *r[1:]) for r in [(outer, 0, high, 'Case', {'foot': 1}), (wells, 2, 99, None), *layers]], {'Case': p.case, 'Emblem': p.trim})
+        return cake(
+            [
+                (move(r[0], x), *r[1:])
+                for r in [(outer, 0, high, 'Case', {'foot': 1}), (wells, 2, 99, None), *layers]
+            ],
+            {'Case': p.case, 'Emblem': p.trim},
+        )
 
     art = move(emblem(p.icon, s * 1.5, s * 1.4), 0, s * 0.16)
     label = move(text(p.name, s * 0.26, 'bebas', fit=(s * 1.9, s * 0.3)), 0, -s * 0.94)
@@ -51,7 +63,11 @@ def dice_case_7(p):
     lid = half_(-at, [(mirror(union(art, label)), 0, 0.8, 'Emblem')])
     box_ = half_(at, [])
     left, right = hinge(s * 1.5, high, p.case)
-    dice = [b for i, q in enumerate(nests) for b in d20((at + q[0], q[1], 2.5), (RED, MUSTARD, LILAC, CREAM, NIGHT, MOSS, RED)[i], s * 0.42)]
+    dice = [
+        b
+        for i, q in enumerate(nests)
+        for b in d20((at + q[0], q[1], 2.5), (RED, MUSTARD, LILAC, CREAM, NIGHT, MOSS, RED)[i], s * 0.42)
+    ]
     shut = turned(lid + left, 'y', 68, (0, 0, high))
     return lid + box_ + left + right, shut + box_ + right + dice
 
@@ -75,20 +91,47 @@ def hex_dice_vault(p):
     spots = [q for i in (0, 2, 4) for q in spin(move(circle(3.1), 0, -r + 6.8), 60 * i + 30)]
     h = p.high + 3
     bolts = [q for i in range(6) for q in spin(move(circle(2), 0, -r + 6.6), 60 * i + 30)]
-    body = cake([(outer, 0, h, 'Vault', {'foot': 1.4}), (inner, 3, 99, None), (spots, h - 2.3, 99, None)], {'Vault': p.vault})
+    body = cake(
+        [(outer, 0, h, 'Vault', {'foot': 1.4}), (inner, 3, 99, None), (spots, h - 2.3, 99, None)],
+        {'Vault': p.vault},
+    )
     plates = []
     for i in range(6):
-        side = cake([(rect(r * 0.72, h - 12, 2), 0, 1.2, 'Vault', {'top': 0.6}), (both(move(circle(1.6), r * 0.3, 0)), 1.2, 2.2, 'Bolts', {'top': 0.5})], {'Vault': p.vault, 'Bolts': p.trim})
+        side = cake(
+            [
+                (rect(r * 0.72, h - 12, 2), 0, 1.2, 'Vault', {'top': 0.6}),
+                (both(move(circle(1.6), r * 0.3, 0)), 1.2, 2.2, 'Bolts', {'top': 0.5}),
+            ],
+            {'Vault': p.vault, 'Bolts': p.trim},
+        )
         plates += turned(stand(side, 0, -r * 0.866 + 0.2, h / 2), 'z', 60 * i)
-    wheel = union(diff(circle(r * 0.44), circle(r * 0.34)), *[spin(rect(r * 0.84, 4), a) for a in (0, 60, 120)], circle(r * 0.13))
+    wheel = union(
+        diff(circle(r * 0.44), circle(r * 0.34)),
+        *[spin(rect(r * 0.84, 4), a) for a in (0, 60, 120)],
+        circle(r * 0.13),
+    )
     knobs = [q for i in range(6) for q in spin(move(circle(3), r * 0.44), 60 * i)]
-    lid = cake([(outer, 0, 5, 'Vault', {'top': 1.4}), (spots, -1, 2.3, None), (diff(circle(r * 0.62), circle(r * 0.56)), 5, 6.2, 'Vault'), (union(wheel, knobs), 5, 9, 'Bolts', {'top': 0.8}), (bolts, 5, 6.4, 'Bolts', {'top': 0.6})], {'Vault': p.vault, 'Bolts': p.trim})
+    lid = cake(
+        [
+            (outer, 0, 5, 'Vault', {'top': 1.4}),
+            (spots, -1, 2.3, None),
+            (diff(circle(r * 0.62), circle(r * 0.56)), 5, 6.2, 'Vault'),
+            (union(wheel, knobs), 5, 9, 'Bolts', {'top': 0.8}),
+            (bolts, 5, 6.4, 'Bolts', {'top': 0.6}),
+        ],
+        {'Vault': p.vault, 'Bolts': p.trim},
+    )
     dice = d20((-8, 0, 3), RED, 10) + d20((13, -9, 3), TEAL, 9) + d20((10, 14, 3), CREAM, 9)
-    return body + plates + moved(lid, 2 * r + 6), body + plates + dice + moved(turned(lid, 'y', -24), r * 0.9, r * 0.35, h + r * 0.38)
+    return body + plates + moved(lid, 2 * r + 6), body + plates + dice + moved(
+        turned(lid, 'y', -24), r * 0.9, r * 0.35, h + r * 0.38
+    )
 
 
 @part(
-    id='hex_dice_tray', name='Hexagon dice tray', cat='gaming', sub='Dice towers and trays',
+    id='hex_dice_tray',
+    name='Hexagon dice tray',
+    cat='gaming',
+    sub='Dice towers and trays',
     blurb='Dice stay on the table: a rolling tray with a soft-looking floor and a nest at each corner for the lucky ones.',
     note='Glue 1 mm felt or cork on the floor and it rolls silently.',
     settings=[
@@ -100,19 +143,39 @@ def hex_dice_vault(p):
         color('trim', 'Emblem and rivets', MUSTARD),
     ],
     look={'tilt': 44, 'turn': 12},
-)  # fmt: skip
+)
 def hex_dice_tray(p):
     r = p.wide / 2
     outer = soften(ngon(6, r), 6, 0)
     inner = offset(outer, -9)
     art = emblem(p.icon, r * 0.8, r * 0.8)
-    rivets = [q for i in range(6) for k in (-1, 0, 1) for q in spin(move(circle(2), k * r * 0.32, -r * 0.866 + 4.5), 60 * i)]
-    tray = cake([(outer, 0, p.high, 'Tray', {'foot': 1.5, 'top': 1.6}), (inner, 3, 99, None), (inner, 1.6, 3, 'Floor'), (diff(offset(inner, -6), offset(inner, -7.6)), 2, 3.4, 'Emblem'), (art, 2, 3.4, 'Emblem'), (rivets, p.high, p.high + 1.2, 'Emblem', {'top': 0.8})], {'Tray': p.rim, 'Floor': p.floor, 'Emblem': p.trim})
-    return tray, tray + d20((-r * 0.4, -r * 0.44, 3.5), RED, 12) + props.die((r * 0.36, -r * 0.4, 3.5), TEAL, 15, 30) + d20((r * 0.52, r * 0.16, 3.5), LILAC, 10)
+    rivets = [
+        q
+        for i in range(6)
+        for k in (-1, 0, 1)
+        for q in spin(move(circle(2), k * r * 0.32, -r * 0.866 + 4.5), 60 * i)
+    ]
+    tray = cake(
+        [
+            (outer, 0, p.high, 'Tray', {'foot': 1.5, 'top': 1.6}),
+            (inner, 3, 99, None),
+            (inner, 1.6, 3, 'Floor'),
+            (diff(offset(inner, -6), offset(inner, -7.6)), 2, 3.4, 'Emblem'),
+            (art, 2, 3.4, 'Emblem'),
+            (rivets, p.high, p.high + 1.2, 'Emblem', {'top': 0.8}),
+        ],
+        {'Tray': p.rim, 'Floor': p.floor, 'Emblem': p.trim},
+    )
+    return tray, tray + d20((-r * 0.4, -r * 0.44, 3.5), RED, 12) + props.die(
+        (r * 0.36, -r * 0.4, 3.5), TEAL, 15, 30
+    ) + d20((r * 0.52, r * 0.16, 3.5), LILAC, 10)
 
 
 @part(
-    id='dice_coffin_box', name='Dice coffin', cat='gaming', sub='Dice',
+    id='dice_coffin_box',
+    name='Dice coffin',
+    cat='gaming',
+    sub='Dice',
     blurb='Where unlucky dice go. A little coffin with a lid that slips on, a cross or a skull, and room for a full set.',
     settings=[
         number('long', 'Length', 120, 90, 180, 5, 'mm'),
@@ -124,24 +187,54 @@ def hex_dice_tray(p):
         color('lining', 'Lining', RED),
     ],
     look={'tilt': 38, 'turn': 22},
-)  # fmt: skip
+)
 def dice_coffin_box(p):
     L = p.long
-    form = polygon([(-0.17 * L, L / 2), (0.17 * L, L / 2), (0.27 * L, L * 0.2), (0.16 * L, -L / 2), (-0.16 * L, -L / 2), (-0.27 * L, L * 0.2)])
+    form = polygon(
+        [
+            (-0.17 * L, L / 2),
+            (0.17 * L, L / 2),
+            (0.27 * L, L * 0.2),
+            (0.16 * L, -L / 2),
+            (-0.16 * L, -L / 2),
+            (-0.27 * L, L * 0.2),
+        ]
+    )
     inner = offset(form, -3)
     planks = [q for x in (-0.17, 0, 0.17) for q in move(rect(0.9, L * 2), x * L, 0)]
-    body = cake([(form, 0, p.high, 'Coffin', {'foot': 0.8}), (inner, 2.4, 99, None), (inner, 1.4, 2.4, 'Lining')], {'Coffin': p.wood, 'Lining': p.lining})
+    body = cake(
+        [(form, 0, p.high, 'Coffin', {'foot': 0.8}), (inner, 2.4, 99, None), (inner, 1.4, 2.4, 'Lining')],
+        {'Coffin': p.wood, 'Lining': p.lining},
+    )
     art = move(emblem(p.icon, L * 0.27, L * 0.27), 0, L * 0.2)
     label = move(text(p.name, L * 0.1, 'luckiest-guy', fit=(L * 0.29, L * 0.12), thick=0.2), 0, -L * 0.06)
     brim = offset(form, 2)
-    nails = [q for x, y in ((-0.13, 0.45), (0.13, 0.45), (0.22, 0.2), (-0.22, 0.2), (-0.12, -0.45), (0.12, -0.45)) for q in move(circle(1.5), x * L, y * L)]
-    top = [(brim, 0, 4, 'Coffin', {'top': 1}), (diff(planks, offset(union(art, label), 1.4)), 3.2, 9, None), (offset(form, -6), 4, 6.4, 'Coffin', {'top': 1}), (diff(inter(planks, offset(form, -5)), offset(union(art, label), 1.4)), 5.6, 9, None), (union(art, label), 6.4, 7.4, 'Emblem', {'top': 0.3}), (nails, 4, 5, 'Emblem')]
+    nails = [
+        q
+        for x, y in ((-0.13, 0.45), (0.13, 0.45), (0.22, 0.2), (-0.22, 0.2), (-0.12, -0.45), (0.12, -0.45))
+        for q in move(circle(1.5), x * L, y * L)
+    ]
+    top = [
+        (brim, 0, 4, 'Coffin', {'top': 1}),
+        (diff(planks, offset(union(art, label), 1.4)), 3.2, 9, None),
+        (offset(form, -6), 4, 6.4, 'Coffin', {'top': 1}),
+        (diff(inter(planks, offset(form, -5)), offset(union(art, label), 1.4)), 5.6, 9, None),
+        (union(art, label), 6.4, 7.4, 'Emblem', {'top': 0.3}),
+        (nails, 4, 5, 'Emblem'),
+    ]
     # A rim below would need supports: four pins in the corners hold the lid just as well.
     lid = cake(top, {'Coffin': p.wood, 'Emblem': p.trim})
     plug = offset(inner, -0.3)
     rim = cake([(diff(plug, offset(plug, -1.8)), 0, 4, 'Rim', {'foot': 0.3})], {'Rim': p.wood})
-    show = body + d20((0, L * 0.2, 2.4), TEAL, 9.5) + d20((2, -L * 0.06, 2.4), MUSTARD, 9) + d20((-1, -L * 0.28, 2.4), LILAC, 8.4)
-    return body + moved(lid, L * 0.6) + moved(rim, -L * 0.6), show + moved(turned(lid, 'y', 26), L * 0.52, -L * 0.04, L * 0.125)
+    show = (
+        body
+        + d20((0, L * 0.2, 2.4), TEAL, 9.5)
+        + d20((2, -L * 0.06, 2.4), MUSTARD, 9)
+        + d20((-1, -L * 0.28, 2.4), LILAC, 8.4)
+    )
+    return body + moved(lid, L * 0.6) + moved(rim, -L * 0.6), show + moved(
+        turned(lid, 'y', 26), L * 0.52, -L * 0.04, L * 0.125
+    )
 
 
 @part(
@@ -161,23 +254,96 @@ def barred_dice_jail(p):
     w, h = p.wide, p.wide * 0.8
     corners = [(x, y) for x in (-1, 1) for y in (-1, 1)]
     post = 9.0
-    bricks = lambda z: [q for x, y in corners for q in move(rect(post + (1.2 if z % 2 else 0), post + (0 if z % 2 else 1.2), 1), x * (w / 2 - post / 2), y * (w / 2 - post / 2))]
-    base = cake([(rect(w + 6, w + 6, 3), 0, 5, 'Stone', {'top': 1, 'foot': 0.5}), (rect(w - 8, w - 8), 4, 5, 'Bars')], {'Stone': p.stone, 'Bars': '#6d5a48'})
-    stones = [b for i in range(int(h / 7)) for b in cake([(bricks(i), 4.6 + i * 7, 4.6 + i * 7 + 7.1, 'Stone', {'top': 0.6})], {'Stone': p.stone})]
+    bricks = lambda z: [
+        q
+        for x, y in corners
+        for q in move(
+            rect(post + (1.2 if z % 2 else 0), post + (0 if z % 2 else 1.2), 1),
+            x * (w / 2 - post / 2),
+            y * (w / 2 - post / 2),
+        )
+    ]
+    base = cake(
+        [(rect(w + 6, w + 6, 3), 0, 5, 'Stone', {'top': 1, 'foot': 0.5}), (rect(w - 8, w - 8), 4, 5, 'Bars')],
+        {'Stone': p.stone, 'Bars': '#6d5a48'},
+    )
+    stones = [
+        b
+        for i in range(int(h / 7))
+        for b in cake(
+            [(bricks(i), 4.6 + i * 7, 4.6 + i * 7 + 7.1, 'Stone', {'top': 0.6})], {'Stone': p.stone}
+        )
+    ]
     high = 4.6 + int(h / 7) * 7
     gap = (w - 2 * post) / (p.bars + 1)
-    irons = [q for a in range(4) for i in range(p.bars) for q in spin(move(circle(1.6), (i - (p.bars - 1) / 2) * gap, -w / 2 + post / 2), 90 * a)]
+    irons = [
+        q
+        for a in range(4)
+        for i in range(p.bars)
+        for q in spin(move(circle(1.6), (i - (p.bars - 1) / 2) * gap, -w / 2 + post / 2), 90 * a)
+    ]
     bars = cake([(irons, 4.6, high, 'Bars')], {'Bars': p.iron})
     belt = diff(rect(w - post + 3.2, w - post + 3.2), rect(w - post - 3.2, w - post - 3.2))
     bars += cake([(belt, high * 0.5, high * 0.5 + 3, 'Bars')], {'Bars': p.iron})
-    roof = cake([(rect(w + 7, w + 7, 3), 0, 5, 'Stone', {'top': 1}), (diff(rect(w + 5, w + 5, 2), rect(w - 14, w - 14, 1)), 5, 9, 'Stone'), ([q for x in np.linspace(-1, 1, 4) for y in np.linspace(-1, 1, 4) if max(abs(x), abs(y)) > 0.9 for q in move(rect(9, 9, 1), x * (w / 2 - 2), y * (w / 2 - 2))], 9, 15, 'Stone', {'top': 0.8}), ([q for x, y in corners for q in move(circle(2.2), x * (w / 2 - post / 2), y * (w / 2 - post / 2))], -1, 3.2, None)], {'Stone': p.stone})
-    pins = cake([([q for x, y in corners for q in move(circle(1.95), x * (w / 2 - post / 2), y * (w / 2 - post / 2))], high, high + 2.8, 'Stone')], {'Stone': p.stone})
+    roof = cake(
+        [
+            (rect(w + 7, w + 7, 3), 0, 5, 'Stone', {'top': 1}),
+            (diff(rect(w + 5, w + 5, 2), rect(w - 14, w - 14, 1)), 5, 9, 'Stone'),
+            (
+                [
+                    q
+                    for x in np.linspace(-1, 1, 4)
+                    for y in np.linspace(-1, 1, 4)
+                    if max(abs(x), abs(y)) > 0.9
+                    for q in move(rect(9, 9, 1), x * (w / 2 - 2), y * (w / 2 - 2))
+                ],
+                9,
+                15,
+                'Stone',
+                {'top': 0.8},
+            ),
+            (
+                [
+                    q
+                    for x, y in corners
+                    for q in move(circle(2.2), x * (w / 2 - post / 2), y * (w / 2 - post / 2))
+                ],
+                -1,
+                3.2,
+                None,
+            ),
+        ],
+        {'Stone': p.stone},
+    )
+    pins = cake(
+        [
+            (
+                [
+                    q
+                    for x, y in corners
+                    for q in move(circle(1.95), x * (w / 2 - post / 2), y * (w / 2 - post / 2))
+                ],
+                high,
+                high + 2.8,
+                'Stone',
+            )
+        ],
+        {'Stone': p.stone},
+    )
     label = text(p.crime, 8, 'bebas', fit=(w * 0.74, 9), thick=0.2)
-    sign = cake([(rect(size(label)[0] + 9, 15, 2) if label else [], 0, 2.4, 'Sign', {'top': 0.5}), (label, 2.4, 3.2, 'Bars')], {'Sign': p.sign, 'Bars': p.iron})
+    sign = cake(
+        [
+            (rect(size(label)[0] + 9, 15, 2) if label else [], 0, 2.4, 'Sign', {'top': 0.5}),
+            (label, 2.4, 3.2, 'Bars'),
+        ],
+        {'Sign': p.sign, 'Bars': p.iron},
+    )
     jail = base + stones + bars + pins
     hung = stand(sign, 0, -w / 2 - 3.2, high + 6)
     flat = jail + moved(roof, w + 14) + moved(sign, 0, -w / 2 - 18)
-    return flat, jail + moved(roof, 0, 0, high) + hung + d20((-3, -2, 5), RED, w * 0.2) + props.die((w * 0.22, -w * 0.2, 5), CREAM, w * 0.16, 15)
+    return flat, jail + moved(roof, 0, 0, high) + hung + d20((-3, -2, 5), RED, w * 0.2) + props.die(
+        (w * 0.22, -w * 0.2, 5), CREAM, w * 0.16, 15
+    )
 
 
 @part(
@@ -196,21 +362,44 @@ def barred_dice_jail(p):
 def wizard_spire_tower(p):
     def windows(r, h):
         pane = union(rect(9, 12), move(circle(4.5), 0, 6))
-        one = cake([(offset(pane, 2), 0, 2, 'Trim', {'top': 0.5}), (pane, 0, 2.3, 'Roof')], {'Trim': p.trim, 'Roof': p.roof})
+        one = cake(
+            [(offset(pane, 2), 0, 2, 'Trim', {'top': 0.5}), (pane, 0, 2.3, 'Roof')],
+            {'Trim': p.trim, 'Roof': p.roof},
+        )
         stars = cake([(shape('star', 9), 0, 1.6, 'Trim', {'top': 0.4})], {'Trim': p.trim})
-        return stick(one, r, h * 0.6, -58) + stick(one, r, h * 0.78, -118) + [b for a, z in ((-90, 0.62), (-25, 0.44), (-150, 0.5), (-20, 0.8)) for b in stick(stars, r, h * z, a)]
+        return (
+            stick(one, r, h * 0.6, -58)
+            + stick(one, r, h * 0.78, -118)
+            + [
+                b
+                for a, z in ((-90, 0.62), (-25, 0.44), (-150, 0.5), (-20, 0.8))
+                for b in stick(stars, r, h * z, a)
+            ]
+        )
 
     tower, r = tower_body(p.wide, p.high, 'Walls', p.wall, 'Trim', p.trim, 'Tray', p.garden, BROWN, windows)
     # The hat is a lid: lift it off to play.
-    hat = lathe('Roof', p.roof, [(0, 0), (r + 9, 0), (r + 7, 4), (r * 0.8, 16), (r * 0.5, 40), (r * 0.24, 66), (1.5, 92), (0, 92)], 64, fine=4)
-    hat = hat.mapped(lambda q: np.column_stack([q[:, 0] + 16 * np.clip(q[:, 2] / 92, 0, 1) ** 2.4, q[:, 1], q[:, 2]]))
-    hat_ = [hat, ball('Trim', p.trim, (16, 0, 93), 4)] + [lathe('Trim', p.trim, [(r * 0.7, 15), (r * 0.86, 14), (r * 0.76, 21), (r * 0.66, 21)], 64)]
+    hat = lathe(
+        'Roof',
+        p.roof,
+        [(0, 0), (r + 9, 0), (r + 7, 4), (r * 0.8, 16), (r * 0.5, 40), (r * 0.24, 66), (1.5, 92), (0, 92)],
+        64,
+        fine=4,
+    )
+    hat = hat.mapped(
+        lambda q: np.column_stack([q[:, 0] + 16 * np.clip(q[:, 2] / 92, 0, 1) ** 2.4, q[:, 1], q[:, 2]])
+    )
+    hat_ = [hat, ball('Trim', p.trim, (16, 0, 93), 4)] + [
+        lathe('Trim', p.trim, [(r * 0.7, 15), (r * 0.86, 14), (r * 0.76, 21), (r * 0.66, 21)], 64)
+    ]
     flat = tower + moved(hat_, r * 2 + 30, 30)
     dice = d20((-14, -r - 30, 3), RED, 10) + props.die((16, -r - 36, 3), TEAL, 14, 30)
     return flat, tower + dice + moved(hat_, 0, 0, p.high + 0.3)
 
 
-def tower_body(wide, high, name, tint, trim_name, trim, tray_name, tray, floor, extra=None, sides=72, mod=None, rim=13.0):
+def tower_body(
+    wide, high, name, tint, trim_name, trim, tray_name, tray, floor, extra=None, sides=72, mod=None, rim=13.0
+):
     """Tower, gate, ramps and tray of one piece."""
     r, t = wide / 2, 3.0
     w = wide - 2 * t
@@ -219,7 +408,17 @@ def tower_body(wide, high, name, tint, trim_name, trim, tray_name, tray, floor, 
     at = -long / 4
     gate = union(move(rect(gate_w, arch_z), at, arch_z / 2), move(drop(gate_w / 2), at, arch_z))
     frame = diff(offset(gate, 3.4), gate, move(rect(long, 20), 0, -7))
-    body = wrapped([(move(rect(long, high), 0, high / 2), -t, 0, name), (frame, -t, 1.8, trim_name), (union(gate, move(rect(gate_w, 8), at, -3)), -9, 9, None)], {name: tint, trim_name: trim}, r, 0, 4)
+    body = wrapped(
+        [
+            (move(rect(long, high), 0, high / 2), -t, 0, name),
+            (frame, -t, 1.8, trim_name),
+            (union(gate, move(rect(gate_w, 8), at, -3)), -9, 9, None),
+        ],
+        {name: tint, trim_name: trim},
+        r,
+        0,
+        4,
+    )
     # Long edges cut the ring's corners when they are bent: the foot is set straight again.
     body = [b.mapped(lambda q: np.where(q < (-1e9, -1e9, 0.2), 0, q)) for b in body]
     steps = []
@@ -231,10 +430,27 @@ def tower_body(wide, high, name, tint, trim_name, trim, tray_name, tray, floor, 
         upper = [one[0][np.abs(one[0][:, 0] - x) < 1e-6, 1].max() for x in xs]
         lower = [one[0][np.abs(one[0][:, 0] - x) < 1e-6, 1].min() for x in xs]
         body_ = cake([(plan, 0, 1, name)], {name: tint})[0]
-        steps.append(body_.mapped(lambda q, xs=xs, u=upper, l=lower: np.column_stack([q[:, 0], q[:, 1], np.where(q[:, 2] > 0.5, np.interp(q[:, 1], xs, u), np.interp(q[:, 1], xs, l))])))
+        steps.append(
+            body_.mapped(
+                lambda q, xs=xs, u=upper, l=lower: np.column_stack(
+                    [
+                        q[:, 0],
+                        q[:, 1],
+                        np.where(q[:, 2] > 0.5, np.interp(q[:, 1], xs, u), np.interp(q[:, 1], xs, l)),
+                    ]
+                )
+            )
+        )
     form = soften(union(circle(r + 5), move(rect(wide + 30, 74, 26), 0, -r - 28)), 0, 12)
     inside_ = diff(offset(form, -3.6), circle(r - 0.8))
-    ground = cake([(form, 0, 3, tray_name, {'foot': 0.5}), (diff(form, offset(form, -3.6), circle(r - 0.8)), 3, rim, tray_name, {'top': 1}), (inside_, 2, 3, 'Floor')], {tray_name: tray, 'Floor': floor})
+    ground = cake(
+        [
+            (form, 0, 3, tray_name, {'foot': 0.5}),
+            (diff(form, offset(form, -3.6), circle(r - 0.8)), 3, rim, tray_name, {'top': 1}),
+            (inside_, 2, 3, 'Floor'),
+        ],
+        {tray_name: tray, 'Floor': floor},
+    )
     return body + steps + ground + (extra(r, high) if extra else []), r
 
 
@@ -261,8 +477,18 @@ def mountain_village_tower(p):
         s, far = 17 + 5 * rng.random(), r + 3
         c, q = np.cos(a), np.sin(a)
         turn = rng.uniform(0, 6)
-        low = [(c * far + s * 1.15 * np.cos(t), q * far + s * 1.15 * np.sin(t), 0) for t in np.arange(6) * 1.047 + turn]
-        mid = [(c * (far - 4) + s * 0.72 * np.cos(t), q * (far - 4) + s * 0.72 * np.sin(t), high * 0.62 + rng.uniform(-6, 6)) for t in np.arange(6) * 1.047 + turn + 0.4]
+        low = [
+            (c * far + s * 1.15 * np.cos(t), q * far + s * 1.15 * np.sin(t), 0)
+            for t in np.arange(6) * 1.047 + turn
+        ]
+        mid = [
+            (
+                c * (far - 4) + s * 0.72 * np.cos(t),
+                q * (far - 4) + s * 0.72 * np.sin(t),
+                high * 0.62 + rng.uniform(-6, 6),
+            )
+            for t in np.arange(6) * 1.047 + turn + 0.4
+        ]
         tip = [(c * (r - 1) + 4 * np.cos(t), q * (r - 1) + 4 * np.sin(t), high) for t in (0, 2.1, 4.2)]
         one = hull('Rock', p.rock, low + mid + tip)
         cliffs.append((one, c * (r - 1), q * (r - 1), high, low, mid, tip))
@@ -279,7 +505,9 @@ def mountain_village_tower(p):
     for one, x, y, high, _, mid, tip in cliffs:
         out.append(one)
         cap = [((m[0] - x) * 0.62 + x, (m[1] - y) * 0.62 + y, high - (high - m[2]) * 0.5) for m in mid]
-        cap = [((c_[0] - x) * 1.08 + x, (c_[1] - y) * 1.08 + y, c_[2]) for c_ in cap] + [((t[0] - x) * 1.15 + x, (t[1] - y) * 1.15 + y, t[2] + 0.8) for t in tip]
+        cap = [((c_[0] - x) * 1.08 + x, (c_[1] - y) * 1.08 + y, c_[2]) for c_ in cap] + [
+            ((t[0] - x) * 1.15 + x, (t[1] - y) * 1.15 + y, t[2] + 0.8) for t in tip
+        ]
         out.append(hull('Snow', p.snow, cap))
     # The shaft stays free: whatever leans into it is pushed back to the wall.
     keep = r - 1.5
@@ -290,20 +518,37 @@ def mountain_village_tower(p):
         return np.column_stack([q[:, 0] * k, q[:, 1] * k, q[:, 2]])
 
     out = [split(b, 7).mapped(push) for b in out]
-    rim = cake([(diff(circle(r + 1.4), circle(r - 3)), p.high - 4, p.high + 2, 'Snow', {'top': 0.8})], {'Snow': p.snow})
+    rim = cake(
+        [(diff(circle(r + 1.4), circle(r - 3)), p.high - 4, p.high + 2, 'Snow', {'top': 0.8})],
+        {'Snow': p.snow},
+    )
 
     def house(x, y, turn, s=1.0):
         walls = block('Snow', p.snow, 14, 11, 9)
-        gable = cake([(polygon([(-7.6, 0), (7.6, 0), (0, 8)]), 0, 16, 'Roofs')], {'Roofs': p.roof})[0].turned('x', 90).turned('z', 90).moved(-8, 0, 8.8)
+        gable = (
+            cake([(polygon([(-7.6, 0), (7.6, 0), (0, 8)]), 0, 16, 'Roofs')], {'Roofs': p.roof})[0]
+            .turned('x', 90)
+            .turned('z', 90)
+            .moved(-8, 0, 8.8)
+        )
         door = stand(cake([(rect(3.4, 6), 0, 0.8, 'Wood')], {'Wood': BROWN}), -2.6, -5.4, 3)
         pane = stand(cake([(rect(2.6, 2.6), 0, 0.8, 'Glow')], {'Glow': MUSTARD}), 3, -5.4, 5)
         return [b.scaled(s).turned('z', turn).moved(x, y, 2.8) for b in (walls, gable, *door, *pane)]
 
     far = p.wide / 2
-    houses = house(-far - 8, -far - 12, 40) + house(far + 6, -far - 10, -35, 1.1) + house(far + 2, -far - 36, -70, 0.85)
-    trees = [lathe('Trees', GREEN, [(0, 0), (4.6, 0), (2.4, 6), (3.6, 6), (0.4, 15), (0, 15)], 10).moved(x, y, 2.8) for x, y in ((-far - 6, -far - 30), (-far - 7, -far - 40), (far + 9, -far - 24))]
+    houses = (
+        house(-far - 8, -far - 12, 40)
+        + house(far + 6, -far - 10, -35, 1.1)
+        + house(far + 2, -far - 36, -70, 0.85)
+    )
+    trees = [
+        lathe('Trees', GREEN, [(0, 0), (4.6, 0), (2.4, 6), (3.6, 6), (0.4, 15), (0, 15)], 10).moved(x, y, 2.8)
+        for x, y in ((-far - 6, -far - 30), (-far - 7, -far - 40), (far + 9, -far - 24))
+    ]
     everything = tower + out + rim + houses + trees
-    return everything, everything + d20((-6, -far - 34, 3), RED, 10) + props.die((17, -far - 44, 3), TEAL, 13, 25)
+    return everything, everything + d20((-6, -far - 34, 3), RED, 10) + props.die(
+        (17, -far - 44, 3), TEAL, 13, 25
+    )
 
 
 @part(
@@ -323,19 +568,48 @@ def scifi_reactor_tower(p):
     def extra(r, h):
         out = []
         for z in (h * 0.42, h * 0.9):
-            out.append(lathe('Tray', p.dark, [(r - 1, z - 7), (r + 3, z - 3), (r + 3, z + 3), (r - 1, z + 7)], 72))
+            out.append(
+                lathe('Tray', p.dark, [(r - 1, z - 7), (r + 3, z - 3), (r + 3, z + 3), (r - 1, z + 7)], 72)
+            )
         for a in (-150, -30, 30, 90, 150):
             c, s = np.cos(np.radians(a)), np.sin(np.radians(a))
-            out.append(rod('Tray', p.dark, (c * (r + 2.4), s * (r + 2.4), 2), (c * (r + 2.4), s * (r + 2.4), h - 2), 3.4))
+            out.append(
+                rod(
+                    'Tray',
+                    p.dark,
+                    (c * (r + 2.4), s * (r + 2.4), 2),
+                    (c * (r + 2.4), s * (r + 2.4), h - 2),
+                    3.4,
+                )
+            )
             for z in (0.2, 0.56, 0.74):
-                out.append(lathe('Warn', p.warn, [(0, 0), (4.6, 0.8), (4.6, 4), (0, 4.8)], 28).moved(c * (r + 2.4), s * (r + 2.4), h * z))
+                out.append(
+                    lathe('Warn', p.warn, [(0, 0), (4.6, 0.8), (4.6, 4), (0, 4.8)], 28).moved(
+                        c * (r + 2.4), s * (r + 2.4), h * z
+                    )
+                )
         core = union(rect(8, 34, 4))
-        panel = cake([(offset(core, 2.4), 0, 2.2, 'Tray', {'top': 0.6}), (core, 0, 3, 'Core', {'top': 0.8})], {'Tray': p.dark, 'Core': p.glow})
+        panel = cake(
+            [(offset(core, 2.4), 0, 2.2, 'Tray', {'top': 0.6}), (core, 0, 3, 'Core', {'top': 0.8})],
+            {'Tray': p.dark, 'Core': p.glow},
+        )
         out += [b for a in (-112, -90, -68) for b in stick(panel, r, h * 0.66, a)]
         return out
 
     tower, r = tower_body(p.wide, p.high, 'Hull', p.hull, 'Warn', p.warn, 'Tray', p.dark, '#4a5266', extra)
-    funnel = lathe('Hull', p.hull, [(r - 3, p.high - 5), (r - 0.4, p.high - 5), (r + 8, p.high + 6), (r + 8, p.high + 9), (r + 5, p.high + 9), (r - 3, p.high + 1)], 12)
+    funnel = lathe(
+        'Hull',
+        p.hull,
+        [
+            (r - 3, p.high - 5),
+            (r - 0.4, p.high - 5),
+            (r + 8, p.high + 6),
+            (r + 8, p.high + 9),
+            (r + 5, p.high + 9),
+            (r - 3, p.high + 1),
+        ],
+        12,
+    )
     out = [*tower, funnel]
     return out, out + d20((-10, -r - 32, 3), RED, 10) + props.die((16, -r - 40, 3), TEAL, 14, 25)
 
@@ -361,24 +635,60 @@ def collapsible_dice_tower(p):
     r0 = p.wide / 2 / 0.924
     step = t + play
     rings = []
-    for i, (name, tint) in enumerate((('Lower ring', p.one), ('Middle ring', p.two), ('Upper ring', p.three))):
+    for i, (name, tint) in enumerate(
+        (('Lower ring', p.one), ('Middle ring', p.two), ('Upper ring', p.three))
+    ):
         r = r0 - i * step
         side = r * 0.924
-        face = polygon([(-r * 0.3827, 0), (r * 0.3827, 0), ((r - lean) * 0.3827, h), (-(r - lean) * 0.3827, h)])
+        face = polygon(
+            [(-r * 0.3827, 0), (r * 0.3827, 0), ((r - lean) * 0.3827, h), (-(r - lean) * 0.3827, h)]
+        )
         gate = union(move(rect(r * 0.6, 20), 0, 10), move(drop(r * 0.3), 0, 20))
         out = []
         slope = np.degrees(np.arctan2(lean * 0.924, h))
         for k in range(8):
             holes = [(gate, -9, 9, None)] if i == 0 and k == 0 else []
-            art = [(move(emblem(p.icon, r * 0.44, h * 0.4), 0, h * 0.52), 0.9, t, 'Emblem')] if i == 2 and k == 0 else []
+            art = (
+                [(move(emblem(p.icon, r * 0.44, h * 0.4), 0, h * 0.52), 0.9, t, 'Emblem')]
+                if i == 2 and k == 0
+                else []
+            )
             panel = cake([(face, 0, t, name), *holes, *art], {name: tint, 'Emblem': CREAM})
             out += turned(turned(stand(panel, 0, -side + t, 0), 'x', -slope, (0, -side, 0)), 'z', 45 * k)
         rings.append(out)
-    rings = [[b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.where(q[:, 2] < 0.4, 0, q[:, 2])])) for b in one] for one in rings]
+    rings = [
+        [
+            b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.where(q[:, 2] < 0.4, 0, q[:, 2])]))
+            for b in one
+        ]
+        for one in rings
+    ]
     deck = ngon(8, r0 + 12)
-    base = cake([(deck, 0, 3, 'Lower ring', {'foot': 0.5}), (diff(deck, offset(deck, -3)), 3, 12, 'Lower ring', {'top': 0.8}), (offset(deck, -3), 2, 3, 'Upper ring')], {'Lower ring': p.one, 'Upper ring': p.three})
+    base = cake(
+        [
+            (deck, 0, 3, 'Lower ring', {'foot': 0.5}),
+            (diff(deck, offset(deck, -3)), 3, 12, 'Lower ring', {'top': 0.8}),
+            (offset(deck, -3), 2, 3, 'Upper ring'),
+        ],
+        {'Lower ring': p.one, 'Upper ring': p.three},
+    )
     rr = r0 * 0.924 - 3 * step - 3
-    wedge = cake([(polygon([(rr, 0), (rr, rr * 1.1), (-rr, 1.6), (-rr, 0)]), 0, rr * 1.1, 'Upper ring')], {'Upper ring': p.three})[0].turned('x', 90).turned('z', 90).moved(-rr * 0.55, 0, 2.8)
+    wedge = (
+        cake(
+            [(polygon([(rr, 0), (rr, rr * 1.1), (-rr, 1.6), (-rr, 0)]), 0, rr * 1.1, 'Upper ring')],
+            {'Upper ring': p.three},
+        )[0]
+        .turned('x', 90)
+        .turned('z', 90)
+        .moved(-rr * 0.55, 0, 2.8)
+    )
     base.append(wedge)
-    show = base + moved(rings[0], 0, 0, 3) + moved(rings[1], 0, 0, 3 + h - 8) + moved(rings[2], 0, 0, 3 + 2 * (h - 8))
-    return base + moved(rings[0], 2 * r0 + 16) + moved(rings[1], 0, 2 * r0 + 16) + moved(rings[2], 2 * r0 + 16, 2 * r0 + 16), show + d20((-4, -r0 - 30, 0), RED, 10)
+    show = (
+        base
+        + moved(rings[0], 0, 0, 3)
+        + moved(rings[1], 0, 0, 3 + h - 8)
+        + moved(rings[2], 0, 0, 3 + 2 * (h - 8))
+    )
+    return base + moved(rings[0], 2 * r0 + 16) + moved(rings[1], 0, 2 * r0 + 16) + moved(
+        rings[2], 2 * r0 + 16, 2 * r0 + 16
+    ), show + d20((-4, -r0 - 30, 0), RED, 10)

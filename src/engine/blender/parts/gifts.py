@@ -17,7 +17,12 @@ from .registry import part
 from .settings import color, font, number, select
 from .settings import text as words
 
-MONTHS = dict(zip(map(str, range(1, 13)), 'January February March April May June July August September October November December'.split()))
+MONTHS = dict(
+    zip(
+        map(str, range(1, 13)),
+        'January February March April May June July August September October November December'.split(),
+    )
+)
 
 
 @part(
@@ -47,7 +52,9 @@ def star_map_plaque(p):
     dots, lines = sky(int(p.month), p.day, p.hour, p.north, r * 0.94)
     inside = circle(r - 1)
     threads = inter(union(*[stroke([a, b], 1.2 * k) for a, b in lines]), inside) if lines else []
-    points = union(*[move(star(4, 6 * k, 2 * k) if bright else circle(1.5 * k), x, y) for x, y, bright in dots])
+    points = union(
+        *[move(star(4, 6 * k, 2 * k) if bright else circle(1.5 * k), x, y) for x, y, bright in dots]
+    )
     names = move(text(p.names, 13 * k, 'great-vibes', fit=(w * 0.88, 17 * k), thick=0.5), 0, -w * 0.565)
     line = move(text(p.line, 5 * k, 'montserrat', fit=(w * 0.8, 6 * k)), 0, -w * 0.705)
     bodies = cake(
@@ -73,9 +80,14 @@ def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):
     sign = cake([(tied(union(word, foot), 4), 0, deep, 'Letters', {'top': 0.8})], {'Letters': tint})
     long, thick = wide + 16, 18 if front else 10
     slot = rect(wide * 0.86 + 0.5, deep + 0.5)
-    base = cake([(rect(long, deep + 22, 5), 0, thick, 'Base', {'top': 2, 'foot': 0.4}), (slot, thick - 6, 99, None)], {'Base': plank_tint})
+    base = cake(
+        [(rect(long, deep + 22, 5), 0, thick, 'Base', {'top': 2, 'foot': 0.4}), (slot, thick - 6, 99, None)],
+        {'Base': plank_tint},
+    )
     if front:
-        base += moved(stand(cake([(front, 0, 1.4, 'Letters')], {'Letters': tint})), 0, -deep / 2 - 10.6, thick / 2)
+        base += moved(
+            stand(cake([(front, 0, 1.4, 'Letters')], {'Letters': tint})), 0, -deep / 2 - 10.6, thick / 2
+        )
     middle = (x0 + x1) / 2
     standing = stand(sign, -middle, deep / 2, -y0 + thick)
     return moved(sign, -middle) + moved(base, 0, y0 - deep / 2 - 24), base + standing
@@ -88,7 +100,12 @@ def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):
     sub='Weddings and babies',
     blurb='For the sweetheart table and the shelf at home afterwards: a flowing Mr & Mrs on a plank with your name.',
     settings=[
-        select('pair', 'Words', 'mrmrs', {'mrmrs': 'Mr & Mrs', 'mrsmr': 'Mrs & Mr', 'mrmr': 'Mr & Mr', 'mrsmrs': 'Mrs & Mrs'}),
+        select(
+            'pair',
+            'Words',
+            'mrmrs',
+            {'mrmrs': 'Mr & Mrs', 'mrsmr': 'Mrs & Mr', 'mrmr': 'Mr & Mr', 'mrsmrs': 'Mrs & Mrs'},
+        ),
         words('name', 'Last name', 'MILLER', 20),
         font(default='lobster', only=('pacifico', 'lobster', 'great-vibes', 'luckiest-guy')),
         number('long', 'Length', 190, 120, 240, 5, 'mm'),
@@ -100,7 +117,9 @@ def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):
 def mr_mrs_sign(p):
     word = {'mrmrs': 'Mr & Mrs', 'mrsmr': 'Mrs & Mr', 'mrmr': 'Mr & Mr', 'mrsmrs': 'Mrs & Mrs'}[p.pair]
     front = text(p.name, 9, 'montserrat', fit=(p.long * 0.7, 10), spacing=2)
-    return word_on_plank(p, text(word, 60, p.font, fit=(p.long - 16, 80), thick=1), 12, None, p.base, p.letters, front or None)
+    return word_on_plank(
+        p, text(word, 60, p.font, fit=(p.long - 16, 80), thick=1), 12, None, p.base, p.letters, front or None
+    )
 
 
 @part(
@@ -130,13 +149,17 @@ def est_year_sign(p):
         at = (77 * np.cos(a), 54 * np.sin(a))
         for lean in (-32, 34):
             leaf = spin(shape('drop', 99, 14), -np.degrees(a) + lean)
-            leaves += move(leaf, *(np.array(at) + np.array((3 if lean < 0 else -3) * np.array((np.cos(a), np.sin(a))))))
+            leaves += move(
+                leaf, *(np.array(at) + np.array((3 if lean < 0 else -3) * np.array((np.cos(a), np.sin(a)))))
+            )
     stem = stroke([(77 * np.cos(a), 54 * np.sin(a)) for a in np.radians(np.linspace(-88, 46, 30))], 1.8)
     laurel = s(both(union(stem, *[[a] for a in leaves])))
     name = move(text(p.name, 30 * k, p.font, fit=(122 * k, 36 * k), thick=0.3), 0, 7 * k)
     year = text(p.year, 11 * k, 'roboto-slab', fit=(34 * k, 13 * k))
     est = text('EST.', 7 * k, 'roboto-slab')
-    low = union(move(est, -28 * k, -27 * k), move(year, 20 * k, -27 * k), move(shape('heart', 9 * k), -8 * k, -27 * k))
+    low = union(
+        move(est, -28 * k, -27 * k), move(year, 20 * k, -27 * k), move(shape('heart', 9 * k), -8 * k, -27 * k)
+    )
     return cake(
         [
             (plate, 0, 4, 'Plate', {'top': 1.4, 'foot': 0.4}),
@@ -155,13 +178,18 @@ def est_year_sign(p):
     name='Growth chart ruler',
     cat='gifts',
     sub='Weddings and babies',
-    blurb='A wall ruler from 60 to 160 cm with your child\'s name. Its pieces click together like a puzzle and move house with you.',
+    blurb="A wall ruler from 60 to 160 cm with your child's name. Its pieces click together like a puzzle and move house with you.",
     note='Hang the lowest edge exactly 60 cm above the floor. Double-sided tape holds it.',
     settings=[
         words('name', 'Name', 'OLIVER', 12),
         number('wide', 'Width', 46, 36, 60, 2, 'mm'),
         number('count', 'Pieces of 20 cm', 5, 2, 5),
-        select('icon', 'Friends beside the numbers', 'dinosaur', {'dinosaur': 'Dinosaurs', 'rocket': 'Rockets', 'bunny': 'Bunnies', 'unicorn': 'Unicorns'}),
+        select(
+            'icon',
+            'Friends beside the numbers',
+            'dinosaur',
+            {'dinosaur': 'Dinosaurs', 'rocket': 'Rockets', 'bunny': 'Bunnies', 'unicorn': 'Unicorns'},
+        ),
         color('plate', 'Ruler', TEAL),
         color('ink', 'Marks and numbers', CREAM),
         color('accent', 'Friends', MUSTARD),
@@ -171,7 +199,11 @@ def est_year_sign(p):
 def growth_chart(p):
     w = p.wide
     pieces = []
-    knob = lambda y, grow: offset(soften(union(move(circle(5), 0, y + 6), move(rect(5, 8), 0, y + 1)), 0, 1), grow) if grow else soften(union(move(circle(5), 0, y + 6), move(rect(5, 8), 0, y + 1)), 0, 1)
+    knob = lambda y, grow: (
+        offset(soften(union(move(circle(5), 0, y + 6), move(rect(5, 8), 0, y + 1)), 0, 1), grow)
+        if grow
+        else soften(union(move(circle(5), 0, y + 6), move(rect(5, 8), 0, y + 1)), 0, 1)
+    )
     for i in range(p.count):
         last = i == p.count - 1
         plate = rect(w, 200)
@@ -181,12 +213,30 @@ def growth_chart(p):
             plate = union(plate, knob(100, 0))
         if i:
             plate = diff(plate, knob(-100, 0.15))
-        ticks = [move(rect(w * (0.34 if k % 5 == 0 else 0.18), 1.4 if k % 5 == 0 else 1), w / 2 - w * (0.17 if k % 5 == 0 else 0.09) - 0.6, -100 + k * 10) for k in range(1, 20)]
-        numbers = [move(text(str(60 + 20 * i + 10 * j), 9.5, 'luckiest-guy', fit=(w * 0.44, 12)), -w * 0.16, -100 + 100 * j) for j in ((1,) if i == 0 else (1,))]
+        ticks = [
+            move(
+                rect(w * (0.34 if k % 5 == 0 else 0.18), 1.4 if k % 5 == 0 else 1),
+                w / 2 - w * (0.17 if k % 5 == 0 else 0.09) - 0.6,
+                -100 + k * 10,
+            )
+            for k in range(1, 20)
+        ]
+        numbers = [
+            move(
+                text(str(60 + 20 * i + 10 * j), 9.5, 'luckiest-guy', fit=(w * 0.44, 12)),
+                -w * 0.16,
+                -100 + 100 * j,
+            )
+            for j in ((1,) if i == 0 else (1,))
+        ]
         numbers.append(move(text(str(60 + 20 * i), 9.5, 'luckiest-guy', fit=(w * 0.44, 12)), -w * 0.14, -82))
         friend = move(shape(p.icon, w * 0.52), -w * 0.14, 46)
         label = move(text(p.name, 13, 'luckiest-guy', fit=(88, w * 0.42)), 0, 0)
-        layers = [(plate, 0, 3, 'Ruler', {'top': 0.6}), (union(*ticks), 3, 3.8, 'Marks'), (union(*numbers), 3, 4, 'Marks')]
+        layers = [
+            (plate, 0, 3, 'Ruler', {'top': 0.6}),
+            (union(*ticks), 3, 3.8, 'Marks'),
+            (union(*numbers), 3, 4, 'Marks'),
+        ]
         if last and p.name.strip():
             layers.append((move(spin(label, 90), -w * 0.16, 52), 3, 4.2, 'Friends'))
         else:
@@ -220,11 +270,23 @@ def family_tree_plaque(p):
     names = [n.strip() for n in p.names.replace('\n', ',').split(',') if n.strip()][:8] or ['Us']
     spots = SPOTS[: len(names)] if len(names) > 2 else [(-26, 30), (26, 30)][: len(names)]
     plate = s(move(rect(150, 160, 22), 0, -5))
-    trunk = union(stroke(curve([(0, -56), (-2, -30), (0, -4), (0, 20)]), [20, 11, 9, 6]), stroke(curve([(-26, -60), (-8, -56), (0, -40)]), [3, 8]), stroke(curve([(26, -60), (8, -56), (0, -40)]), [3, 8]))
+    trunk = union(
+        stroke(curve([(0, -56), (-2, -30), (0, -4), (0, 20)]), [20, 11, 9, 6]),
+        stroke(curve([(-26, -60), (-8, -56), (0, -40)]), [3, 8]),
+        stroke(curve([(26, -60), (8, -56), (0, -40)]), [3, 8]),
+    )
     boughs = [stroke(curve([(0, -18), (x * 0.5, y * 0.35 - 8), (x, y)]), [7, 5, 3]) for x, y in spots]
     cover = union(*[move(circle(17, squash=0.56), x, y) for x, y in spots])
-    small = [move(spin(shape('drop', 99, 12), 47 * i), 62 * np.cos(a) * q, 18 + 46 * np.sin(a) * q) for i, (a, q) in enumerate(zip(np.linspace(-0.25, np.pi + 0.25, 15), [1.03, 0.98] * 8))]
-    ink = union(*[move(text(n, 7 * k, 'montserrat', fit=(26 * k, 8 * k)), x * k, y * k) for n, (x, y) in zip(names, spots)])
+    small = [
+        move(spin(shape('drop', 99, 12), 47 * i), 62 * np.cos(a) * q, 18 + 46 * np.sin(a) * q)
+        for i, (a, q) in enumerate(zip(np.linspace(-0.25, np.pi + 0.25, 15), [1.03, 0.98] * 8))
+    ]
+    ink = union(
+        *[
+            move(text(n, 7 * k, 'montserrat', fit=(26 * k, 8 * k)), x * k, y * k)
+            for n, (x, y) in zip(names, spots)
+        ]
+    )
     family = move(text(p.family, 13 * k, 'pacifico', fit=(118 * k, 15 * k), thick=0.2), 0, -72 * k)
     return cake(
         [
@@ -261,13 +323,33 @@ def love_lock_pair(p):
 
     def lock(name, tint, body_name):
         heart = [a * k for a in shape('heart', 52)]
-        hoop = union(stroke(np.array([(-13, 12), (-13, 27), *arc(13, 180, 0, 20) + (0, 27), (13, 27), (13, 19)]) * k, 6.4 * k))
+        hoop = union(
+            stroke(
+                np.array([(-13, 12), (-13, 27), *arc(13, 180, 0, 20) + (0, 27), (13, 27), (13, 19)]) * k,
+                6.4 * k,
+            )
+        )
         # The free end lies in a notch: it can be pulled out sideways, and springs back.
         notch = stroke(np.array([(13, 40), (13, 19)]) * k, 6.4 * k + 1)
         body = diff(heart, notch)
         word = move(text(name, 11 * k, 'pacifico', fit=(36 * k, 14 * k), thick=0.2), 0, 0)
-        hole = move(union(circle(2.6 * k), move(polygon(np.array([(-1.4, 0), (1.4, 0), (2.6, -6), (-2.6, -6)]) * k), 0, -1)), 0, -11 * k)
-        return cake([(body, 0, 6, body_name, {'top': 1.4, 'foot': 0.4}), (hoop, 0, 5, 'Shackle', {'top': 1}), (move(hole, 0, -1), 5, 9, None), (word, 6, 7.2, 'Shackle')], {body_name: tint, 'Shackle': p.ink})
+        hole = move(
+            union(
+                circle(2.6 * k),
+                move(polygon(np.array([(-1.4, 0), (1.4, 0), (2.6, -6), (-2.6, -6)]) * k), 0, -1),
+            ),
+            0,
+            -11 * k,
+        )
+        return cake(
+            [
+                (body, 0, 6, body_name, {'top': 1.4, 'foot': 0.4}),
+                (hoop, 0, 5, 'Shackle', {'top': 1}),
+                (move(hole, 0, -1), 5, 9, None),
+                (word, 6, 7.2, 'Shackle'),
+            ],
+            {body_name: tint, 'Shackle': p.ink},
+        )
 
     a, b = lock(p.one, p.left, 'First lock'), lock(p.two, p.right, 'Second lock')
     return row([a, b], 6), turned(a, 'z', 14) + moved(turned(b, 'z', -16), 46 * k, -12 * k, 0)
@@ -292,14 +374,30 @@ def love_lock_pair(p):
 )
 def coordinates_tag(p):
     k = p.long / 68
-    plate = [a * k for a in soften(union(rect(68, 30, 8), move(circle(15.5), -20, 0), move(circle(6), -38, 0)), 0, 4)]
+    plate = [
+        a * k
+        for a in soften(union(rect(68, 30, 8), move(circle(15.5), -20, 0), move(circle(6), -38, 0)), 0, 4)
+    ]
     pin = [a * k for a in move(union(circle(7.4), polygon([(-6.6, -3.4), (6.6, -3.4), (0, -14)])), -20, 3)]
     heart = move(shape('heart', 6.6 * k), -20 * k, 3 * k)
     rows = [(p.line, 4, 8.8), (p.north, 5, 1.2), (p.east, 5, -7.4)]
-    ink = union(*[move(text(t, h * k, 'montserrat', fit=(38 * k, h * 1.3 * k), spacing=0.2, thick=0.1), 12 * k, y * k) for t, h, y in rows])
+    ink = union(
+        *[
+            move(
+                text(t, h * k, 'montserrat', fit=(38 * k, h * 1.3 * k), spacing=0.2, thick=0.1), 12 * k, y * k
+            )
+            for t, h, y in rows
+        ]
+    )
     hole = (-39 * k, 0)
     out = cake(
-        [(plate, 0, 3, 'Tag', {'top': 0.9, 'foot': 0.3}), (pin, 3, 4.8, 'Pin', {'top': 0.6}), (heart, 4, 5.2, 'Words'), (ink, 3, 4, 'Words'), (move(circle(2.2), *hole), 0, 9, None)],
+        [
+            (plate, 0, 3, 'Tag', {'top': 0.9, 'foot': 0.3}),
+            (pin, 3, 4.8, 'Pin', {'top': 0.6}),
+            (heart, 4, 5.2, 'Words'),
+            (ink, 3, 4, 'Words'),
+            (move(circle(2.2), *hole), 0, 9, None),
+        ],
         {'Tag': p.plate, 'Words': p.ink, 'Pin': p.pin},
     )
     return out, out + props.key_ring(hole[0] + 1, 0, 1.5, 9)
@@ -310,7 +408,7 @@ def coordinates_tag(p):
     name='Initial bookends',
     cat='gifts',
     sub='Small keepsakes',
-    blurb='Two big letters that hold up a row of books: initials, A and Z, or a sibling on each side. The books\' own weight keeps them down.',
+    blurb="Two big letters that hold up a row of books: initials, A and Z, or a sibling on each side. The books' own weight keeps them down.",
     note='Print with 25 % infill or more: weight helps.',
     settings=[
         words('one', 'Left letter', 'A', 2),
@@ -332,16 +430,31 @@ def initial_bookends(p):
         wall = move(rect(5, p.high * 0.95), way * (w / 2 + 2.5), p.high * 0.475)
         foot = union(move(rect(w + 5, 5), way * 2.5, 2.5), move(rect(72, 2.4), way * (w / 2 + 36), 1.2))
         letter = move(tied(letter, 5), 0, h / 2 + 4.6)
-        out = cake([(union(wall, foot), 0, p.deep, 'Stand', {'foot': 0.4}), (letter, 0, p.deep, name, {'top': 1.2})], {'Stand': p.base, name: tint})
+        out = cake(
+            [(union(wall, foot), 0, p.deep, 'Stand', {'foot': 0.4}), (letter, 0, p.deep, name, {'top': 1.2})],
+            {'Stand': p.base, name: tint},
+        )
         return out, w
 
     a, wa = one(p.one.strip(), p.left, 1, 'Left letter')
     b, wb = one(p.two.strip(), p.right, -1, 'Right letter')
     books, x = [], 0.0
-    for thick, high, tint in ((19, 1.2, NIGHT), (13, 1.05, MUSTARD), (24, 1.3, BLUSH), (15, 1.12, GREEN), (17, 1.24, GREY)):
+    for thick, high, tint in (
+        (19, 1.2, NIGHT),
+        (13, 1.05, MUSTARD),
+        (24, 1.3, BLUSH),
+        (15, 1.12, GREEN),
+        (17, 1.24, GREY),
+    ):
         h = high * p.high
-        books += [b_.moved(x, 3, 2.4) for b_ in side('Book', tint, move(rect(p.deep + 14, h, 2), p.deep / 2, h / 2), thick, thick / 2)]
-        books += [b_.moved(x, -5, 2.4) for b_ in side('Band', CREAM, move(rect(1, 3), 0.6, h * 0.8), thick, thick / 2)]
+        books += [
+            b_.moved(x, 3, 2.4)
+            for b_ in side('Book', tint, move(rect(p.deep + 14, h, 2), p.deep / 2, h / 2), thick, thick / 2)
+        ]
+        books += [
+            b_.moved(x, -5, 2.4)
+            for b_ in side('Band', CREAM, move(rect(1, 3), 0.6, h * 0.8), thick, thick / 2)
+        ]
         x += thick + 0.4
     books = [b_.moved(0, -p.deep) for b_ in books]
     show = stand(a, -wa / 2 - 5.4) + stand(b, x + wb / 2 + 5) + [b_.moved(0, 4) for b_ in books]
@@ -375,10 +488,21 @@ def key_cap_cover(p):
     high = 2 * t + p.thick + 0.3
 
     def cover(art, tint):
-        return cake([(outer, 0, high, 'Cover', {'top': 0.9, 'foot': 0.4}), (head, t, high - t, None), (art, high, high + 0.9, 'Picture', {'top': 0.3}), (move(circle(2), 0, w / 2 + 4.4), 0, 99, None)], {'Cover': tint, 'Picture': p.art})
+        return cake(
+            [
+                (outer, 0, high, 'Cover', {'top': 0.9, 'foot': 0.4}),
+                (head, t, high - t, None),
+                (art, high, high + 0.9, 'Picture', {'top': 0.3}),
+                (move(circle(2), 0, w / 2 + 4.4), 0, 99, None),
+            ],
+            {'Cover': tint, 'Picture': p.art},
+        )
 
     out = cover(art, p.cap)
-    bit = union(move(rect(8, 30), 0, -w * 0.4 - 14), *[move(polygon([(3, -2.6), (3, 2.6), (6.4, 0)]), 0, -w * 0.4 - 8 - 5 * i) for i in range(4)])
+    bit = union(
+        move(rect(8, 30), 0, -w * 0.4 - 14),
+        *[move(polygon([(3, -2.6), (3, 2.6), (6.4, 0)]), 0, -w * 0.4 - 8 - 5 * i) for i in range(4)],
+    )
     metal = cake([(union(bit, circle(w / 2)), t + 0.1, t + 0.1 + p.thick, 'Key')], {'Key': props.SILVER})
     more = cover(shape('paw' if p.icon != 'paw' else 'heart', w * 0.62), TEAL)
     one, two = out + metal, more + metal
@@ -390,7 +514,7 @@ def key_cap_cover(p):
     name='Bubble name sign',
     cat='gifts',
     sub='Signs and plaques',
-    blurb='Puffy letters like balloons, in three colors of your choice, for the door of a kid\'s room.',
+    blurb="Puffy letters like balloons, in three colors of your choice, for the door of a kid's room.",
     settings=[
         words('name', 'Name', 'RUBY', 10),
         number('long', 'Length', 180, 90, 240, 5, 'mm'),

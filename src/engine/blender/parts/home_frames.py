@@ -37,22 +37,35 @@ def shadow_box_frame(p):
     h = w * 1.02
     outer, inner = rect(w, h, 3), rect(w - 18, h - 18)
     room = rect(w - 8, h - 8)
-    frame = cake([(outer, 0, p.deep, 'Frame', {'foot': 1}), (inner, -1, 5, None), (room, 4, 99, None)], {'Frame': p.frame})
+    frame = cake(
+        [(outer, 0, p.deep, 'Frame', {'foot': 1}), (inner, -1, 5, None), (room, 4, 99, None)],
+        {'Frame': p.frame},
+    )
     panel = offset(room, -0.4)
     a = w / 150
     s = lambda r: [q * a for q in r]
     moon = s(move(circle(17), 22, 34))
-    back = cake([(panel, 0, 2.4, 'Sky'), (moon, 2.4, 3.2, 'Moon', {'top': 0.4})], {'Sky': p.sky, 'Moon': CREAM})
+    back = cake(
+        [(panel, 0, 2.4, 'Sky'), (moon, 2.4, 3.2, 'Moon', {'top': 0.4})], {'Sky': p.sky, 'Moon': CREAM}
+    )
     under = lambda line: inter(s(polygon([(-90, -100), (90, -100), *curve(line, 10)[::-1]])), panel)
     far = under([(-90, 4), (-50, 20), (-16, -4), (20, 12), (52, -2), (90, 14)])
     near = under([(-90, -32), (-40, -22), (0, -40), (44, -30), (90, -46)])
-    firs = s(union(*[move(shape('tree', 99, q), x, y) for x, y, q in ((-50, -6, 42), (-30, -10, 34), (48, -16, 44), (31, -24, 30), (60, -20, 30))]))
+    firs = s(
+        union(
+            *[
+                move(shape('tree', 99, q), x, y)
+                for x, y, q in ((-50, -6, 42), (-30, -10, 34), (48, -16, 44), (31, -24, 30), (60, -20, 30))
+            ]
+        )
+    )
     near = inter(union(near, firs), panel)
-    hold = lambda r, name, tint: cake([(union(r, diff(panel, offset(panel, -3.4))), 0, 2, name, {})], {name: tint})
+    hold = lambda r, name, tint: cake(
+        [(union(r, diff(panel, offset(panel, -3.4))), 0, 2, name, {})], {name: tint}
+    )
     hills, woods = hold(far, 'Far hills', p.far), hold(near, 'Near hills', p.near)
     show = stand(turned(frame, 'y', 180), 0, 0)
     flat = frame + moved(back, w + 6)
-    y = lambda z: z
     show += stand(back, 0, p.deep - 1)
     if p.scene:
         flat += moved(hills, 0, -h - 6) + moved(woods, w + 6, -h - 6)
@@ -82,32 +95,78 @@ def double_sided_hanging_clock(p):
     tints = {'Case': p.case, 'Face': p.face, 'Ink': p.ink}
     roman = ('XII', 'I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI')
     if p.marks == 'roman':
-        numbers = union(*[spin(move(text(n, r * 0.17, 'roboto-slab', thick=0.1), 0, r * 0.69), -30 * i) for i, n in enumerate(roman)])
+        numbers = union(
+            *[
+                spin(move(text(n, r * 0.17, 'roboto-slab', thick=0.1), 0, r * 0.69), -30 * i)
+                for i, n in enumerate(roman)
+            ]
+        )
     else:
-        numbers = union(*[spin(move(rect(r * (0.07 if i % 3 == 0 else 0.035), r * 0.2), 0, r * 0.7), 30 * i) for i in range(12)])
+        numbers = union(
+            *[
+                spin(move(rect(r * (0.07 if i % 3 == 0 else 0.035), r * 0.2), 0, r * 0.7), 30 * i)
+                for i in range(12)
+            ]
+        )
     name = move(text(p.name, r * 0.12, 'bebas', fit=(r * 0.6, r * 0.15)), 0, -r * 0.32)
     minutes = diff(circle(r * 0.86), circle(r * 0.84))
     half = [
-        (circle(r, 120), 0, 24, 'Case', {'foot': 1.6}), (circle(r * 0.88, 120), 0, 4, 'Face'),
-        (mirror(union(numbers, name, minutes)), 0, 0.8, 'Ink'), (circle(r - 4, 120), 4, 99, None), (circle(4.2), -1, 9, None),
-    ]  # fmt: skip
+        (circle(r, 120), 0, 24, 'Case', {'foot': 1.6}),
+        (circle(r * 0.88, 120), 0, 4, 'Face'),
+        (mirror(union(numbers, name, minutes)), 0, 0.8, 'Ink'),
+        (circle(r - 4, 120), 4, 99, None),
+        (circle(4.2), -1, 9, None),
+    ]
     case = cake(half, tints)
-    hand = lambda long, wide: diff(union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(1.7))
+    hand = lambda long, wide: diff(
+        union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(1.7)
+    )
     hands = [cake([(hand(r * a, w), 0, 1.4, 'Ink')], tints) for a, w in ((0.7, r * 0.06), (0.46, r * 0.085))]
     far, top = r + 34, r * 0.62
     bar = stroke([(0, top), (far, top)], 8)
-    curl = lambda x, y, q, s: stroke([(x + s * q * (1 - k / 60) * np.cos(k / 6), y + q * (1 - k / 60) * np.sin(k / 6)) for k in range(0, 44)], [4, 2.4])
-    scroll = union(stroke(curve([(far, -top * 0.7), (far * 0.72, -top * 0.1), (far * 0.5, top * 0.8)]), 5), curl(far * 0.82, top * 0.48, r * 0.2, 1), move(circle(6), 0, top))
+    curl = lambda x, y, q, s: stroke(
+        [
+            (x + s * q * (1 - k / 60) * np.cos(k / 6), y + q * (1 - k / 60) * np.sin(k / 6))
+            for k in range(0, 44)
+        ],
+        [4, 2.4],
+    )
+    scroll = union(
+        stroke(curve([(far, -top * 0.7), (far * 0.72, -top * 0.1), (far * 0.5, top * 0.8)]), 5),
+        curl(far * 0.82, top * 0.48, r * 0.2, 1),
+        move(circle(6), 0, top),
+    )
     plate = stroke([(far + 2, -top - 8), (far + 2, top + 16)], 10)
     arm = cake([(soften(union(bar, scroll, plate), 0, 1.5), 0, 10, 'Case', {'top': 1})], tints)
-    flange = cake([(rect(34, 2 * top + 40, 8), 0, 5, 'Case', {'top': 1}), *[(move(circle(2.4), 0, s * (top + 12)), -1, 9, None) for s in (-1, 1)]], tints)
-    hang = cake([(diff(stroke([(0, r - 4), (0, r + 16)], 12), move(circle(3), 0, r + 14)), 0, 10, 'Case')], tints)
+    flange = cake(
+        [
+            (rect(34, 2 * top + 40, 8), 0, 5, 'Case', {'top': 1}),
+            *[(move(circle(2.4), 0, s * (top + 12)), -1, 9, None) for s in (-1, 1)],
+        ],
+        tints,
+    )
+    hang = cake(
+        [(diff(stroke([(0, r - 4), (0, r + 16)], 12), move(circle(3), 0, r + 14)), 0, 10, 'Case')], tints
+    )
     front = stand(turned(case, 'y', 180), 0, -24)
     back = [b.turned('z', 180) for b in front]
-    up = front + back + stand(turned(hands[0], 'z', -50), 0, -24.2) + stand(turned(hands[1], 'z', 62), 0, -25.8)
+    up = (
+        front
+        + back
+        + stand(turned(hands[0], 'z', -50), 0, -24.2)
+        + stand(turned(hands[1], 'z', 62), 0, -25.8)
+    )
     up += moved(stand(arm, 0, 5), 0, 0, r + 12 - top) + stand(hang, 0, 5)
     wall = moved(turned(stand(flange), 'z', -90), far + 12, 0, r + 12 - top)
-    flat = case + moved(case, 0, -2 * r - 6) + moved(arm, r + 12, 0) + moved(flange, r + 30, -2 * r - 6) + moved(hands[0], r + 60, -2 * r - 6) + moved(hands[1], r + 76, -2 * r - 6) + moved(hang, r + 95, -3 * r - 20)
+    flat = (
+        case
+        + moved(case, 0, -2 * r - 6)
+        + moved(arm, r + 12, 0)
+        + moved(flange, r + 30, -2 * r - 6)
+        + moved(hands[0], r + 60, -2 * r - 6)
+        + moved(hands[1], r + 76, -2 * r - 6)
+        + moved(hang, r + 95, -3 * r - 20)
+    )
     return flat, up + wall
 
 
@@ -133,14 +192,42 @@ def scalloped_round_mirror_frame(p):
     size_ = np.pi * (r - 4) / p.waves
     petal = lambda k, by: spin(move(circle(size_ * 1.06 - by, squash=1), r - size_), 360 * k / p.waves)
     outer = filled(union(circle(r - size_), *[petal(k, 0) for k in range(p.waves)]))
-    fans = [stroke([(m + 6, 0), (r - 5, 0)], [1.6, 3.4]), spin(stroke([(m + 6, 0), (r - 8, 0)], [1.4, 2.6]), 150 / p.waves * 0.6), spin(stroke([(m + 6, 0), (r - 8, 0)], [1.4, 2.6]), -150 / p.waves * 0.6)]
+    fans = [
+        stroke([(m + 6, 0), (r - 5, 0)], [1.6, 3.4]),
+        spin(stroke([(m + 6, 0), (r - 8, 0)], [1.4, 2.6]), 150 / p.waves * 0.6),
+        spin(stroke([(m + 6, 0), (r - 8, 0)], [1.4, 2.6]), -150 / p.waves * 0.6),
+    ]
     rays = union(*[spin(union(*fans), 360 * k / p.waves) for k in range(p.waves)])
     puff = lambda x, y, d: 5 * np.sqrt(np.clip(d / 9, 0, 1))
     frame = cake(
-        [(outer, 0, 4, 'Frame', {'lift': puff, 'foot': 0.6}), (inter(rays, offset(outer, -3)), 6, 30, None), (circle(m + 5), 3, 30, None), (diff(circle(m + 5, 120), circle(m, 120)), 0, 9, 'Ring', {'top': 1.6}), (circle(m, 120), 2, 30, None), (move(circle(2.4), 0, m + 9), -1, 3, None)],
+        [
+            (outer, 0, 4, 'Frame', {'lift': puff, 'foot': 0.6}),
+            (inter(rays, offset(outer, -3)), 6, 30, None),
+            (circle(m + 5), 3, 30, None),
+            (diff(circle(m + 5, 120), circle(m, 120)), 0, 9, 'Ring', {'top': 1.6}),
+            (circle(m, 120), 2, 30, None),
+            (move(circle(2.4), 0, m + 9), -1, 3, None),
+        ],
         {'Frame': p.frame, 'Ring': p.line},
     )
-    glass = cake([(circle(m - 0.4, 120), 2, 5, 'Mirror'), (inter(union(stroke([(-m, -m * 0.2), (m * 0.4, m)], m * 0.22), stroke([(-m * 0.6, -m * 0.4), (m * 0.7, m * 0.75)], m * 0.07)), circle(m - 3)), 5, 5.1, 'Shine')], {'Mirror': '#b9ccd6', 'Shine': '#e3edf1'})
+    glass = cake(
+        [
+            (circle(m - 0.4, 120), 2, 5, 'Mirror'),
+            (
+                inter(
+                    union(
+                        stroke([(-m, -m * 0.2), (m * 0.4, m)], m * 0.22),
+                        stroke([(-m * 0.6, -m * 0.4), (m * 0.7, m * 0.75)], m * 0.07),
+                    ),
+                    circle(m - 3),
+                ),
+                5,
+                5.1,
+                'Shine',
+            ),
+        ],
+        {'Mirror': '#b9ccd6', 'Shine': '#e3edf1'},
+    )
     return frame, frame + glass
 
 
@@ -151,7 +238,16 @@ def scalloped_round_mirror_frame(p):
     sub='Clocks and frames',
     blurb='Your photo hovers in an open frame, held only at its corners. Stands on its own foot.',
     settings=[
-        select('photo', 'Photo', 'small', {'small': '4 x 6 in (10 x 15 cm)', 'square': 'Square 10 x 10 cm', 'instant': 'Instant picture 54 x 86 mm'}),
+        select(
+            'photo',
+            'Photo',
+            'small',
+            {
+                'small': '4 x 6 in (10 x 15 cm)',
+                'square': 'Square 10 x 10 cm',
+                'instant': 'Instant picture 54 x 86 mm',
+            },
+        ),
         number('gap', 'Free space', 16, 8, 30, 1, 'mm'),
         select('turn', 'Picture', 'upright', {'upright': 'Upright', 'wide': 'Sideways'}),
         color('frame', 'Frame', BROWN),
@@ -166,21 +262,78 @@ def floating_photo_frame(p):
     # A square picture turned shows it by a broader frame below, as posters have.
     low = 10 if p.photo == 'square' and p.turn == 'wide' else 0
     inner = rect(w + 2 * p.gap, h + 2 * p.gap)
-    outer = union(offset(inner, 8, True), move(rect(w + 2 * p.gap + 16, 10 + low), 0, -h / 2 - p.gap - 4 - low / 2))
+    outer = union(
+        offset(inner, 8, True), move(rect(w + 2 * p.gap + 16, 10 + low), 0, -h / 2 - p.gap - 4 - low / 2)
+    )
     arms, pockets = [], []
     for sx in (-1, 1):
         for sy in (-1, 1):
             a = np.array((sx * (w / 2 - 3), sy * (h / 2 - 3)))
             b = np.array((sx * (w / 2 + p.gap + 2), sy * (h / 2 + p.gap + 2)))
             arms += stroke([a, b], 4)
-            pockets += polygon([(sx * (w / 2 + 2), sy * (h / 2 + 2)), (sx * (w / 2 - 15), sy * (h / 2 + 2)), (sx * (w / 2 + 2), sy * (h / 2 - 15))])
+            pockets += polygon(
+                [
+                    (sx * (w / 2 + 2), sy * (h / 2 + 2)),
+                    (sx * (w / 2 - 15), sy * (h / 2 + 2)),
+                    (sx * (w / 2 + 2), sy * (h / 2 - 15)),
+                ]
+            )
     slot = inter(union(*[[q] for q in pockets]), rect(w + 0.8, h + 0.8))
-    frame = cake([(diff(outer, inner), 0, 12, 'Frame', {'top': 1, 'foot': 0.5}), (union(*[[q] for q in arms]), 0, 3, 'Frame'), (union(*[[q] for q in pockets]), 0, 5.2, 'Corners', {'top': 0.5}), (slot, 2, 3.2, None)], {'Frame': p.frame, 'Corners': p.corners})
+    frame = cake(
+        [
+            (diff(outer, inner), 0, 12, 'Frame', {'top': 1, 'foot': 0.5}),
+            (union(*[[q] for q in arms]), 0, 3, 'Frame'),
+            (union(*[[q] for q in pockets]), 0, 5.2, 'Corners', {'top': 0.5}),
+            (slot, 2, 3.2, None),
+        ],
+        {'Frame': p.frame, 'Corners': p.corners},
+    )
     bottom = -h / 2 - p.gap - 8 - (1 + low if low else 1)
     foot_w = min(w, 90)
-    foot = cake([(rect(foot_w, 62, 8), 0, 9, 'Frame', {'top': 1.6, 'foot': 0.5}), (rect(foot_w + 9, 12.5), 4, 20, None)], {'Frame': p.frame})
+    foot = cake(
+        [
+            (rect(foot_w, 62, 8), 0, 9, 'Frame', {'top': 1.6, 'foot': 0.5}),
+            (rect(foot_w + 9, 12.5), 4, 20, None),
+        ],
+        {'Frame': p.frame},
+    )
     up = stand(frame, 0, 6, -bottom + 4)
     view = rect(w, h)
-    layers = [(view, 2.2, 2.8, 'Sky'), (move(circle(min(w, h) * 0.13), w * 0.16, h * 0.18), 2.8, 3, 'Sun'), (inter(polygon([(-w, -h), (w, -h), *curve([(-w, -h * 0.1), (-w * 0.3, h * 0.08), (0, -h * 0.1), (w * 0.3, h * 0.02), (w, -h * 0.16)])[::-1]]), view), 2.8, 3, 'Hills'), (inter(polygon([(-w, -h), (w, -h), *curve([(-w, -h * 0.2), (0, -h * 0.32), (w, -h * 0.18)])[::-1]]), view), 2.9, 3.1, 'Meadow')]
+    layers = [
+        (view, 2.2, 2.8, 'Sky'),
+        (move(circle(min(w, h) * 0.13), w * 0.16, h * 0.18), 2.8, 3, 'Sun'),
+        (
+            inter(
+                polygon(
+                    [
+                        (-w, -h),
+                        (w, -h),
+                        *curve(
+                            [
+                                (-w, -h * 0.1),
+                                (-w * 0.3, h * 0.08),
+                                (0, -h * 0.1),
+                                (w * 0.3, h * 0.02),
+                                (w, -h * 0.16),
+                            ]
+                        )[::-1],
+                    ]
+                ),
+                view,
+            ),
+            2.8,
+            3,
+            'Hills',
+        ),
+        (
+            inter(
+                polygon([(-w, -h), (w, -h), *curve([(-w, -h * 0.2), (0, -h * 0.32), (w, -h * 0.18)])[::-1]]),
+                view,
+            ),
+            2.9,
+            3.1,
+            'Meadow',
+        ),
+    ]
     photo = cake(layers, {'Sky': '#f4d2a8', 'Sun': '#f7f0dc', 'Hills': TEAL, 'Meadow': MOSS})
     return frame + moved(foot, w / 2 + p.gap + foot_w / 2 + 16), up + foot + stand(photo, 0, 6, -bottom + 4)

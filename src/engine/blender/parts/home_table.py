@@ -20,6 +20,7 @@ from .registry import part
 from .settings import check, color, font, number, select
 from .settings import text as words
 
+
 def shining(body, strength, count):
     """A shade lit from inside, for the picture: brighter at its lower edge, its ribs still to be seen."""
     q = body.points
@@ -49,11 +50,42 @@ LED = 'LED light only: no candle and no hot bulb.'
 def mushroom_lamp(p):
     r, h = p.wide / 2, p.high
     cap = h * 0.5
-    body = lathe('Stem', p.stem, [(0, 0), *curve([(r * 0.5, 0), (r * 0.44, h * 0.08), (r * 0.26, h * 0.3), (r * 0.3, h * 0.5), (r * 0.5, h * 0.6)], 8), (r * 0.5, h * 0.64), (r * 0.46, h * 0.64), (r * 0.46, h * 0.61), (0, h * 0.61)], 96)
-    outer = curve([(r * 0.97, 0), (r, cap * 0.14), (r * 0.86, cap * 0.55), (r * 0.46, cap * 0.92), (0.5, cap)], 10)
+    body = lathe(
+        'Stem',
+        p.stem,
+        [
+            (0, 0),
+            *curve(
+                [
+                    (r * 0.5, 0),
+                    (r * 0.44, h * 0.08),
+                    (r * 0.26, h * 0.3),
+                    (r * 0.3, h * 0.5),
+                    (r * 0.5, h * 0.6),
+                ],
+                8,
+            ),
+            (r * 0.5, h * 0.64),
+            (r * 0.46, h * 0.64),
+            (r * 0.46, h * 0.61),
+            (0, h * 0.61),
+        ],
+        96,
+    )
+    outer = curve(
+        [(r * 0.97, 0), (r, cap * 0.14), (r * 0.86, cap * 0.55), (r * 0.46, cap * 0.92), (0.5, cap)], 10
+    )
     inner = [(max(0, a - 2), z - 2 * (z / cap) ** 0.6) for a, z in outer]
-    dome = lathe('Cap', p.shade, [*outer[:-1], (0, cap), (0, cap - 2), *inner[::-1][1:]], 180, ribs(48, 1.4) if p.cap == 'ribs' else None)
-    seat = lathe('Cap', p.shade, [(r * 0.52, 0), (r * 0.56, 0), (r * 0.56, cap * 0.78), (r * 0.52, cap * 0.78)], 72)
+    dome = lathe(
+        'Cap',
+        p.shade,
+        [*outer[:-1], (0, cap), (0, cap - 2), *inner[::-1][1:]],
+        180,
+        ribs(48, 1.4) if p.cap == 'ribs' else None,
+    )
+    seat = lathe(
+        'Cap', p.shade, [(r * 0.52, 0), (r * 0.56, 0), (r * 0.56, cap * 0.78), (r * 0.52, cap * 0.78)], 72
+    )
     lamp = shining(dome, 1.1, 48 if p.cap == 'ribs' else 0) + lit([body], 0.08)
     return [dome, seat, body.moved(r * 1.6 + 6)], moved(lamp[:1], 0, 0, h - cap) + lamp[1:]
 
@@ -79,9 +111,24 @@ def pendant_shade_ribbed(p):
     outer = curve([(r, 0), (r * 0.97, h * 0.2), (r * 0.7, h * 0.6), (s + 14, h * 0.86), (s + 9, h)], 10)
     inner = [(q - 2, z) for q, z in outer if z < h * 0.84]
     flute = lambda a, q, z: q + np.clip(q / r, 0.25, 1) * 2.6 * np.cos(p.ribs * a)
-    shade = lathe('Shade', p.shade, [*[(q, z, 1) for q, z in outer], (s, h, 0), (s, h - 3, 0), (s + 5, h - 7, 0), *[(q, z, 1) for q, z in inner[::-1]]], p.ribs * 6, flute)
+    shade = lathe(
+        'Shade',
+        p.shade,
+        [
+            *[(q, z, 1) for q, z in outer],
+            (s, h, 0),
+            (s, h - 3, 0),
+            (s + 5, h - 7, 0),
+            *[(q, z, 1) for q, z in inner[::-1]],
+        ],
+        p.ribs * 6,
+        flute,
+    )
     bulb = lit([ball('Bulb', '#ffe2ae', (0, 0, h * 0.42), (22, 22, 25))], 8)
-    cord = [rod('Socket', '#b98b45', (0, 0, h - 24), (0, 0, h + 20), s * 0.8, s * 0.5), rod('Cord', '#c9c2b4', (0, 0, h + 10), (0, 0, h + 130), 2.4)]
+    cord = [
+        rod('Socket', '#b98b45', (0, 0, h - 24), (0, 0, h + 20), s * 0.8, s * 0.5),
+        rod('Cord', '#c9c2b4', (0, 0, h + 10), (0, 0, h + 130), 2.4),
+    ]
     return [shade], shining(shade, 0.85, p.ribs) + bulb + lit(cord, 0.15)
 
 
@@ -107,8 +154,17 @@ def candle_plate(p):
     plate = dish('Plate', p.plate, edge, 14, 9, 3, 2.6, radial=True)
     cupped = cake([(diff(circle(c + 4), circle(c + 0.6)), 2, 13, 'Ring', {'top': 1.4})], {'Ring': p.rim})
     a = np.linspace(-2.4, 2.4, 40)
-    loop = tube('Plate', p.plate, np.column_stack([r + 14 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)]), 3.2, 16)
-    light = props.tealight(0, 0, 2.6) if c < 23 else [lathe('Candle', CREAM, [(0, 2), (c, 2), (c, 50 + c), (c - 2, 52 + c), (0, 48 + c)], 60), *moved(props.tealight()[1:], 0, 0, 36 + c)]
+    loop = tube(
+        'Plate', p.plate, np.column_stack([r + 14 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)]), 3.2, 16
+    )
+    light = (
+        props.tealight(0, 0, 2.6)
+        if c < 23
+        else [
+            lathe('Candle', CREAM, [(0, 2), (c, 2), (c, 50 + c), (c - 2, 52 + c), (0, 48 + c)], 60),
+            *moved(props.tealight()[1:], 0, 0, 36 + c),
+        ]
+    )
     # Without it the handle would stand on a point.
     pad = cake([(stroke([(r, 0), (r + 19, 0)], 9), 0, 3, 'Plate', {'top': 1})], {'Plate': p.plate})
     out = [plate, loop, *pad, *cupped]
@@ -137,20 +193,61 @@ def pillar_candle_holder_trio(p):
     def holder(name, tint, h, kind):
         neck = c * 0.32
         knots = {
-            0: [(neck, 0.26), (neck * 1.9, 0.34), (neck, 0.42), (neck * 0.9, 0.6), (neck * 1.5, 0.68), (neck * 0.9, 0.76)],
+            0: [
+                (neck, 0.26),
+                (neck * 1.9, 0.34),
+                (neck, 0.42),
+                (neck * 0.9, 0.6),
+                (neck * 1.5, 0.68),
+                (neck * 0.9, 0.76),
+            ],
             1: [(neck * 0.9, 0.3), (neck * 2.2, 0.52), (neck * 0.9, 0.74)],
             2: [(neck * 1.1, 0.34), (neck * 1.9, 0.46), (neck * 1.1, 0.58), (neck * 1.2, 0.7)],
         }[kind]
         # Below the plate the stem opens at 45 degrees: a flat plate would hang in the air.
         opens = h - 5 - (c + 4 - neck)
-        foot = curve([(c * 0.95, 4), (c * 0.8, h * 0.1), *[(r, z * h) for r, z in knots if z * h < opens - 3], (neck, opens)], 8)
-        line = [(0, 0), (c, 0), (c, 4), *foot, (c + 4, h - 5), (c + 4, h), (c + 1, h), (c + 0.8, h - 4), (0, h - 4)]
+        foot = curve(
+            [
+                (c * 0.95, 4),
+                (c * 0.8, h * 0.1),
+                *[(r, z * h) for r, z in knots if z * h < opens - 3],
+                (neck, opens),
+            ],
+            8,
+        )
+        line = [
+            (0, 0),
+            (c, 0),
+            (c, 4),
+            *foot,
+            (c + 4, h - 5),
+            (c + 4, h),
+            (c + 1, h),
+            (c + 0.8, h - 4),
+            (0, h - 4),
+        ]
         stick_ = lathe(name, tint, line, 96)
-        candle = lathe('Candle', CREAM, [(0, h - 4), (c, h - 4), (c, h + c * 1.7), (c - 2, h + c * 1.7 + 2), (c - 5, h + c * 1.7), (0, h + c * 1.6)], 60)
+        candle = lathe(
+            'Candle',
+            CREAM,
+            [
+                (0, h - 4),
+                (c, h - 4),
+                (c, h + c * 1.7),
+                (c - 2, h + c * 1.7 + 2),
+                (c - 5, h + c * 1.7),
+                (0, h + c * 1.6),
+            ],
+            60,
+        )
         flame = lathe('Flame', '#ffc95e', [(0, 0), (2.6, 3), (3.2, 6), (0, 16)], 20).moved(0, 0, h + c * 1.6)
         return [stick_], [stick_, candle, lit(flame, 1.2)]
 
-    sets = [holder('Tall', p.one, p.high, 0), holder('Middle', p.two, p.high * 0.72, 1), holder('Small', p.three, p.high * 0.46, 2)]
+    sets = [
+        holder('Tall', p.one, p.high, 0),
+        holder('Middle', p.two, p.high * 0.72, 1),
+        holder('Small', p.three, p.high * 0.46, 2),
+    ]
     spots = ((-c * 1.7, c * 0.5), (c * 1.5, c * 0.7), (c * 0.2, -c * 1.9))
     return row([s[0] for s in sets], 6), [b for s, (x, y) in zip(sets, spots) for b in moved(s[1], x, y)]
 
@@ -173,22 +270,72 @@ def pillar_candle_holder_trio(p):
 )
 def waterfall_incense_burner(p):
     k = p.high / 120
-    rock = f.blend(3, f.egg((0, 18, 20), (36, 24, 40)), f.egg((-6, 24, 62), (22, 17, 42)), f.egg((22, 18, 34), (17, 16, 34)), f.egg((-28, 12, 22), (17, 18, 30)))
+    rock = f.blend(
+        3,
+        f.egg((0, 18, 20), (36, 24, 40)),
+        f.egg((-6, 24, 62), (22, 17, 42)),
+        f.egg((22, 18, 34), (17, 16, 34)),
+        f.egg((-28, 12, 22), (17, 18, 30)),
+    )
     rock = f.rough(rock, 5, 12, 4)
     top = f.egg((-6, 20, 101), (17, 16, 14))
-    ledges = [f.cube((x, y, z), (w, 22, 8), 3) for x, y, z, w in ((-4, 2, 78, 24), (6, -8, 52, 28), (-4, -18, 28, 34))]
-    bowls = [f.egg((x, y, z), (w, 8.4, 5)) for x, y, z, w in ((-4, -1, 83.6, 8.5), (6, -11, 57.6, 10.5), (-4, -21, 33.6, 13))]
-    spill = [f.rod((x, y, z), (x, y - 14, z - 3), 2.6) for x, y, z in ((-4, -3, 82.6), (6, -13, 56.6), (-4, -23, 32.6))]
+    ledges = [
+        f.cube((x, y, z), (w, 22, 8), 3)
+        for x, y, z, w in ((-4, 2, 78, 24), (6, -8, 52, 28), (-4, -18, 28, 34))
+    ]
+    bowls = [
+        f.egg((x, y, z), (w, 8.4, 5))
+        for x, y, z, w in ((-4, -1, 83.6, 8.5), (6, -11, 57.6, 10.5), (-4, -21, 33.6, 13))
+    ]
+    spill = [
+        f.rod((x, y, z), (x, y - 14, z - 3), 2.6)
+        for x, y, z in ((-4, -3, 82.6), (6, -13, 56.6), (-4, -23, 32.6))
+    ]
     base = f.cut(f.egg((0, -6, 3), (52, 48, 10)), f.egg((0, -29, 15), (27, 17, 11)))
     whole = f.blend(3, rock, top, *[f.rough(g, 1.6, 9, i) for i, g in enumerate(ledges)])
-    channel = f.blend(0, f.rod((-6, 20, 120), (-6, 20, 94), p.hole / 2 / k), f.rod((-6, 20, 94), (-5, -6, 85), 3))
+    channel = f.blend(
+        0, f.rod((-6, 20, 120), (-6, 20, 94), p.hole / 2 / k), f.rod((-6, 20, 94), (-5, -6, 85), 3)
+    )
     seat = f.rod((-6, 20, 110), (-6, 20, 124), 9)
     whole = f.cut(f.blend(3, whole, base), *bowls, *spill, channel, seat)
     out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 118), 1.2), 400)]
-    tufts = [(-40, -6, 9, 8), (-33, -16, 8, 6), (38, -12, 8, 8), (43, 0, 7, 7), (30, 34, 8, 7), (-30, 32, 9, 8)]
-    out += [f.skin('Moss', p.pool, f.above(f.blend(3, *[f.egg((x + dx, y + dy, z - 3), (r, r, r * 0.8)) for dx, dy in ((0, 0), (r * 0.7, 3), (-r * 0.6, 2))])), (x - 20, y - 14, 0), (x + 20, y + 16, 24), 1) for x, y, z, r in tufts]
+    tufts = [
+        (-40, -6, 9, 8),
+        (-33, -16, 8, 6),
+        (38, -12, 8, 8),
+        (43, 0, 7, 7),
+        (30, 34, 8, 7),
+        (-30, 32, 9, 8),
+    ]
+    out += [
+        f.skin(
+            'Moss',
+            p.pool,
+            f.above(
+                f.blend(
+                    3,
+                    *[
+                        f.egg((x + dx, y + dy, z - 3), (r, r, r * 0.8))
+                        for dx, dy in ((0, 0), (r * 0.7, 3), (-r * 0.6, 2))
+                    ],
+                )
+            ),
+            (x - 20, y - 14, 0),
+            (x + 20, y + 16, 24),
+            1,
+        )
+        for x, y, z, r in tufts
+    ]
     if p.tree:
-        out += [rod('Trunk', BROWN, (27, 16, 50), (27, 16, 76), 2.4), *[lathe('Moss', p.pool, [(0, 0), (12 - 2.6 * i, 0), (0, 17 - 2 * i)], 9).moved(27, 16, 68 + 8.5 * i) for i in range(3)]]
+        out += [
+            rod('Trunk', BROWN, (27, 16, 50), (27, 16, 76), 2.4),
+            *[
+                lathe('Moss', p.pool, [(0, 0), (12 - 2.6 * i, 0), (0, 17 - 2 * i)], 9).moved(
+                    27, 16, 68 + 8.5 * i
+                )
+                for i in range(3)
+            ],
+        ]
     smoke = []
     for path, r in (
         ([(-4, -1, 86), (-4, -12, 83), (-3, -16, 72), (2, -14, 60), (6, -14, 59)], [3, 4.4, 4, 5]),
@@ -263,16 +410,35 @@ def valet_tray(p):
     left_over = rest - 2 * min(31, rest / 4 + 8) - 7
     watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
     wells = union(phone, keys, coins, watch)
-    layers = [(outer, 0, high, 'Tray', {'top': 2, 'foot': 1}), (wells, 3, high + 9, None), (offset(wells, -0.4), 2.2, 3.6, 'Inlay')]
+    layers = [
+        (outer, 0, high, 'Tray', {'top': 2, 'foot': 1}),
+        (wells, 3, high + 9, None),
+        (offset(wells, -0.4), 2.2, 3.6, 'Inlay'),
+    ]
     word = move(text(p.name, 20, 'great-vibes', fit=(rest - 14, 40), thick=0.3), x, -h / 2 + 48)
     layers.append((word, 3.6, 4.4, 'Tray'))
     out = cake(layers, {'Tray': p.tray, 'Inlay': p.inlay})
     silver = props.SILVER
-    things = [b for b in moved([q.turned('x', -90) for q in props.phone(p.phone - 6, 8.2, 148)], left + a / 2, -74, 10)]
-    key = cake([(spin(shape('key', 46), 30), 0, 2.4, 'Key')], {'Key': silver}) + moved(cake([(spin(shape('key', 42), -20), 0, 2.4, 'Key')], {'Key': '#d6b25e'}), 6, -8, 2)
+    things = [
+        b
+        for b in moved(
+            [q.turned('x', -90) for q in props.phone(p.phone - 6, 8.2, 148)], left + a / 2, -74, 10
+        )
+    ]
+    key = cake([(spin(shape('key', 46), 30), 0, 2.4, 'Key')], {'Key': silver}) + moved(
+        cake([(spin(shape('key', 42), -20), 0, 2.4, 'Key')], {'Key': '#d6b25e'}), 6, -8, 2
+    )
     things += moved(key, x, -h / 2 + 46, 4)
     for i, (dx, dy) in enumerate(((-8, 4), (7, 8), (2, -9), (0, 2))):
-        things.append(rod('Coin', (silver, '#d6b25e', '#c98a54', silver)[i], (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 3.6 + i * 0.8), (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 5.6 + i * 0.8), 10 - i % 3))
+        things.append(
+            rod(
+                'Coin',
+                (silver, '#d6b25e', '#c98a54', silver)[i],
+                (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 3.6 + i * 0.8),
+                (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 5.6 + i * 0.8),
+                10 - i % 3,
+            )
+        )
     return out, out + things
 
 
@@ -299,9 +465,37 @@ def scalloped_decorative_tray(p):
     body = dish('Tray', p.tray, edge, p.high, 7, 3, 2.8, radial=True)
     e = circle(r * 0.8, squash=0.72)
     inlay = cake([(diff(e, offset(e, -2.4)), 2.4, 3.8, 'Inlay', {'top': 0.5})], {'Inlay': p.inlay})
-    feather = cake([(union(*[stroke([(0.34 * r * np.cos(t), 0.245 * r * np.sin(t)), (0.7 * r * np.cos(t), 0.5 * r * np.sin(t))], [1.4, 2.8]) for t in np.arange(p.waves) * 2 * np.pi / p.waves]), 2.4, 3.5, 'Inlay', {'top': 0.4})], {'Inlay': p.inlay})
-    bottle = [lathe('Perfume', '#e7b56a', [(0, 0), (17, 0), (19, 4), (19, 30), (13, 38), (6, 40), (0, 40)], 8), lathe('Cap', INK, [(0, 39), (7, 39), (8, 54), (0, 56)], 40)]
-    jar = [lathe('Jar', TEAL, [(0, 0), (20, 0), (21, 2), (21, 19), (0, 19)], 60), lathe('Lid', CREAM, [(0, 19), (21.6, 19), (21.6, 27), (20, 29), (0, 29)], 60)]
+    feather = cake(
+        [
+            (
+                union(
+                    *[
+                        stroke(
+                            [
+                                (0.34 * r * np.cos(t), 0.245 * r * np.sin(t)),
+                                (0.7 * r * np.cos(t), 0.5 * r * np.sin(t)),
+                            ],
+                            [1.4, 2.8],
+                        )
+                        for t in np.arange(p.waves) * 2 * np.pi / p.waves
+                    ]
+                ),
+                2.4,
+                3.5,
+                'Inlay',
+                {'top': 0.4},
+            )
+        ],
+        {'Inlay': p.inlay},
+    )
+    bottle = [
+        lathe('Perfume', '#e7b56a', [(0, 0), (17, 0), (19, 4), (19, 30), (13, 38), (6, 40), (0, 40)], 8),
+        lathe('Cap', INK, [(0, 39), (7, 39), (8, 54), (0, 56)], 40),
+    ]
+    jar = [
+        lathe('Jar', TEAL, [(0, 0), (20, 0), (21, 2), (21, 19), (0, 19)], 60),
+        lathe('Lid', CREAM, [(0, 19), (21.6, 19), (21.6, 27), (20, 29), (0, 29)], 60),
+    ]
     s = min(1, r / 90)
     things = moved(bottle, -r * 0.3 / s, r * 0.2 / s, 4) + moved(jar, r * 0.26 / s, -r * 0.06 / s, 4)
     return [body, *inlay, *feather], [body, *inlay, *feather, *[b.scaled(s) for b in things]]
@@ -329,8 +523,16 @@ def trinket_dish_trio(p):
     q = w * 0.5 * ridge(a)
     fan = polygon(np.column_stack([q * np.cos(a), q * np.sin(a)]).tolist() + [(-9, -w * 0.5), (9, -w * 0.5)])
     outlines = [soften(shape('heart', w), 5, 5), soften(shape('flower', w), 4, 4), soften(fan, 4, 4)]
-    heart, flower, shell = (dish(n, c, o, p.high, 5, 2.8, 2.4, radial=True) for n, c, o in zip(('Heart', 'Flower', 'Shell'), (p.one, p.two, p.three), outlines))
-    veins = union(*[stroke([(0, -w * 0.36), (0.4 * w * np.cos(t), 0.4 * w * np.sin(t))], [1.2, 2.6]) for t in np.radians(np.linspace(0, 180, 7))])
+    heart, flower, shell = (
+        dish(n, c, o, p.high, 5, 2.8, 2.4, radial=True)
+        for n, c, o in zip(('Heart', 'Flower', 'Shell'), (p.one, p.two, p.three), outlines)
+    )
+    veins = union(
+        *[
+            stroke([(0, -w * 0.36), (0.4 * w * np.cos(t), 0.4 * w * np.sin(t))], [1.2, 2.6])
+            for t in np.radians(np.linspace(0, 180, 7))
+        ]
+    )
     shells = [shell, *cake([(veins, 2, 3.6, 'Shell', {'top': 0.5})], {'Shell': p.three})]
     flowers = [flower, *cake([(circle(w * 0.13), 2, 3.8, 'Heart', {'top': 0.8})], {'Heart': MUSTARD})]
     flowers[1].name = 'Middle'
@@ -338,8 +540,20 @@ def trinket_dish_trio(p):
     spots = ((-far * 0.52, 0), (far * 0.52, 0), (0, -far * 0.88))
     out = [b for s, at in zip(([heart], flowers, shells), spots) for b in moved(s, *at)]
     t = np.linspace(0, 2 * np.pi, 49)[:-1]
-    ring = lambda x, y, tint, stone: [tube('Ring', tint, np.column_stack([x + 9 * np.cos(t), y + 9 * np.sin(t), np.full(48, 4.4)]), 1.1, 10, closed=True), ball('Stone', stone, (x, y - 9.6, 5.2), 2.8, 8)]
-    return out, out + ring(-far * 0.55, 4, '#d6b25e', TEAL) + ring(6, -far * 0.8, props.SILVER, RED) + ring(-far * 0.42, -8, props.SILVER, '#ffffff')
+    ring = lambda x, y, tint, stone: [
+        tube(
+            'Ring',
+            tint,
+            np.column_stack([x + 9 * np.cos(t), y + 9 * np.sin(t), np.full(48, 4.4)]),
+            1.1,
+            10,
+            closed=True,
+        ),
+        ball('Stone', stone, (x, y - 9.6, 5.2), 2.8, 8),
+    ]
+    return out, out + ring(-far * 0.55, 4, '#d6b25e', TEAL) + ring(6, -far * 0.8, props.SILVER, RED) + ring(
+        -far * 0.42, -8, props.SILVER, '#ffffff'
+    )
 
 
 @part(
@@ -361,12 +575,27 @@ def trinket_dish_trio(p):
 )
 def shoe_horn(p):
     l, w = p.long, p.wide / 2
-    side = [(-l / 2, 0), (-l / 2 + 9, w * 0.84), (-l / 2 + w * 1.4, w), (-l * 0.08, w * 0.7), (l * 0.24, w * 0.5), (l / 2 - 14, w * 0.62), (l / 2, 0)]
+    side = [
+        (-l / 2, 0),
+        (-l / 2 + 9, w * 0.84),
+        (-l / 2 + w * 1.4, w),
+        (-l * 0.08, w * 0.7),
+        (l * 0.24, w * 0.5),
+        (l / 2 - 14, w * 0.62),
+        (l / 2, 0),
+    ]
     body = blob(side + [(x, -y) for x, y in side[-2:0:-1]], 14)
     rim = 6.5
     bend = lambda x, y, d: rim * np.clip(1 - d / 13, 0, 1) ** 1.4
     word = text(p.name, 13, p.font, fit=(l * 0.3, w * 0.82), thick=0.15)
-    horn = cake([(body, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}), (move(word, l * 0.14), 2.6, 3.8, 'Name'), (move(circle(4), l / 2 - 12), -1, 30, None)], {'Horn': p.horn, 'Name': p.ink})
+    horn = cake(
+        [
+            (body, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}),
+            (move(word, l * 0.14), 2.6, 3.8, 'Name'),
+            (move(circle(4), l / 2 - 12), -1, 30, None),
+        ],
+        {'Horn': p.horn, 'Name': p.ink},
+    )
     upright = [b.turned('y', -90).turned('z', 90).turned('x', -16).moved(0, 96, l / 2 + 42) for b in horn]
     return horn, lambda: shoe(TEAL) + upright
 
@@ -393,16 +622,44 @@ def minimal_desk_clock(p):
     body = {
         'arch': union(circle(r), move(rect(2 * r, r * 0.95), 0, -r * 0.475)),
         'round': union(circle(r), move(rect(r * 0.9, 12, 3), 0, -r + 4)),
-        'hill': blob([(-r * 1.1, -r * 0.8), (-r * 0.95, r * 0.3), (0, r * 0.98), (r * 0.95, r * 0.36), (r * 1.15, -r * 0.8), (0, -r * 0.96)], 14),
+        'hill': blob(
+            [
+                (-r * 1.1, -r * 0.8),
+                (-r * 0.95, r * 0.3),
+                (0, r * 0.98),
+                (r * 0.95, r * 0.36),
+                (r * 1.15, -r * 0.8),
+                (0, -r * 0.96),
+            ],
+            14,
+        ),
     }[p.form]
     floor = {'arch': -r * 0.95, 'round': -r - 2, 'hill': -r * 0.88}[p.form]
     body = soften(inter(body, move(rect(900, 900), 0, 450 + floor)), 4, 0)
-    mark = {'dots': circle(r * 0.035), 'lines': rect(r * 0.03 + 1, r * 0.14), 'four': circle(r * 0.06)}[p.marks]
-    marks = union(*[spin(move(scale(mark, 1.8 if i % 3 == 0 else 1.2), 0, r * 0.74), 30 * i) for i in range(0, 12, 3 if p.marks == 'four' else 1)], ring(offset(body, -r * 0.06), r * 0.035))
-    layers = [(body, 0, 38, 'Clock', {'top': 1, 'foot': 1}), (rect(58, 58, 2), 3, 50, None), (circle(4.2), -1, 9, None), (mirror(marks), 0, 0.8, 'Marks')]
+    mark = {'dots': circle(r * 0.035), 'lines': rect(r * 0.03 + 1, r * 0.14), 'four': circle(r * 0.06)}[
+        p.marks
+    ]
+    marks = union(
+        *[
+            spin(move(scale(mark, 1.8 if i % 3 == 0 else 1.2), 0, r * 0.74), 30 * i)
+            for i in range(0, 12, 3 if p.marks == 'four' else 1)
+        ],
+        ring(offset(body, -r * 0.06), r * 0.035),
+    )
+    layers = [
+        (body, 0, 38, 'Clock', {'top': 1, 'foot': 1}),
+        (rect(58, 58, 2), 3, 50, None),
+        (circle(4.2), -1, 9, None),
+        (mirror(marks), 0, 0.8, 'Marks'),
+    ]
     case = cake(layers, {'Clock': p.case, 'Marks': p.ink})
-    hand = lambda long, wide: diff(union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(1.7))
-    hands = [cake([(hand(r * a, r * 0.08 + 1), 0, 1.4, n)], {n: c}) for a, n, c in ((0.68, 'Long hand', p.ink), (0.46, 'Short hand', p.second))]
+    hand = lambda long, wide: diff(
+        union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(1.7)
+    )
+    hands = [
+        cake([(hand(r * a, r * 0.08 + 1), 0, 1.4, n)], {n: c})
+        for a, n, c in ((0.68, 'Long hand', p.ink), (0.46, 'Short hand', p.second))
+    ]
     shown = stand(turned(case, 'y', 180), 0, 0)
     for h, turn, z in ((hands[1], 60, -1), (hands[0], -60, -3)):
         shown += stand(turned(h, 'z', turn), 0, z)

@@ -23,7 +23,14 @@ def keys(x, y, z, tint='#d6b25e'):
     one = cake([(spin(shape('key', 44), -90 + 12), 0, 2, 'Key')], {'Key': tint})
     two = cake([(spin(shape('key', 38), -90 - 14), 0, 2, 'Key')], {'Key': props.SILVER})
     t = np.linspace(0, 2 * np.pi, 41)[:-1]
-    loop = tube('Ring', props.SILVER, np.column_stack([x + 10 * np.cos(t), np.full(40, y), z - 9 + 10 * np.sin(t)]), 1, 8, closed=True)
+    loop = tube(
+        'Ring',
+        props.SILVER,
+        np.column_stack([x + 10 * np.cos(t), np.full(40, y), z - 9 + 10 * np.sin(t)]),
+        1,
+        8,
+        closed=True,
+    )
     return [loop, *stand(one, x - 4, y - 1.6, z - 40), *stand(two, x + 6, y + 1, z - 36)]
 
 
@@ -48,18 +55,33 @@ def picture_ledge(p):
     back = diff(move(rect(l, 40, 5), 0, 20), *[move(circle(2.3), s * l * 0.36, 28) for s in (-1, 1)])
     back = stand(cake([(back, 0, 5, 'Ledge', {'top': 0.8})], {'Ledge': p.ledge}))
     x = np.linspace(-l / 2, l / 2, 160)
-    edge = 13 + (4 * np.cos((x + l / 2) / l * 2 * np.pi * max(3, round(l / 30))) if p.lip == 'wave' else 0 * x)
+    edge = 13 + (
+        4 * np.cos((x + l / 2) / l * 2 * np.pi * max(3, round(l / 30))) if p.lip == 'wave' else 0 * x
+    )
     lip = polygon([(-l / 2, 0), (l / 2, 0), *np.column_stack([x, edge])[::-1]])
     lip = stand(cake([(lip, 0, 4, 'Ledge', {'top': 1})], {'Ledge': p.ledge}), 0, -d + 4)
     out = shelf + back + lip
 
     def picture(w, h, frame, art, x):
-        layers = [(rect(w, h, 2), 0, 7, 'Frame', {'top': 1}), (rect(w - 10, h - 10), 5, 8, None), (rect(w - 10, h - 10), 4, 5, 'Paper'), *[(inter(a, rect(w - 10, h - 10)), 4.9, 5.3, f'Art {i}') for i, (a, _) in enumerate(art)]]
-        made = cake(layers, {'Frame': frame, 'Paper': '#fbf6ea', **{f'Art {i}': c for i, (_, c) in enumerate(art)}})
+        layers = [
+            (rect(w, h, 2), 0, 7, 'Frame', {'top': 1}),
+            (rect(w - 10, h - 10), 5, 8, None),
+            (rect(w - 10, h - 10), 4, 5, 'Paper'),
+            *[(inter(a, rect(w - 10, h - 10)), 4.9, 5.3, f'Art {i}') for i, (a, _) in enumerate(art)],
+        ]
+        made = cake(
+            layers, {'Frame': frame, 'Paper': '#fbf6ea', **{f'Art {i}': c for i, (_, c) in enumerate(art)}}
+        )
         return [b.turned('x', 78).moved(x, -d * 0.62, 6 + h / 2) for b in made]
 
     k = l / 230
-    art = picture(70 * k, 100 * k, INK, [(move(shape('mountain', 60 * k), 0, -18 * k), TEAL), (move(circle(9 * k), 10 * k, 22 * k), MUSTARD)], -62 * k)
+    art = picture(
+        70 * k,
+        100 * k,
+        INK,
+        [(move(shape('mountain', 60 * k), 0, -18 * k), TEAL), (move(circle(9 * k), 10 * k, 22 * k), MUSTARD)],
+        -62 * k,
+    )
     art += picture(56 * k, 70 * k, CREAM, [(shape('monstera', 40 * k), GREEN)], 8 * k)
     art += picture(52 * k, 84 * k, BROWN, [(shape('moon', 32 * k), NIGHT)], 74 * k)
     return out, out + art
@@ -73,8 +95,15 @@ def picture_ledge(p):
     blurb='Leaves and flowers climb around the switch. Goes on with the screws of the old plate.',
     note='Switch the power off at the breaker before you take the old plate off.',
     settings=[
-        select('switch', 'Switch', 'toggle', {'toggle': 'Toggle (US)', 'rocker': 'Rocker (US)', 'europe': 'Square rocker 55 mm (EU)'}),
-        select('flower', 'Flowers', 'daisy', {'daisy': 'Daisies', 'flower': 'Blossoms', 'mushroom': 'Toadstools'}),
+        select(
+            'switch',
+            'Switch',
+            'toggle',
+            {'toggle': 'Toggle (US)', 'rocker': 'Rocker (US)', 'europe': 'Square rocker 55 mm (EU)'},
+        ),
+        select(
+            'flower', 'Flowers', 'daisy', {'daisy': 'Daisies', 'flower': 'Blossoms', 'mushroom': 'Toadstools'}
+        ),
         number('grow', 'Leaf size', 22, 16, 30, 1, 'mm'),
         color('plate', 'Plate', CREAM),
         color('leaf', 'Leaves', GREEN),
@@ -91,26 +120,87 @@ def switch_plate_decor(p):
     }[p.switch]
     g = p.grow
     leaf, veins = drawing('leaf', 99, g)
-    vine = stroke(curve([(w / 2 - 2, -h / 2 - 6), (w / 2 + 3, -h / 5), (w / 2 - 3, h / 8), (w / 2 + 1, h / 2 + 2), (w / 5, h / 2 + 4), (-w / 4, h / 2 + 1), (-w / 2 - 4, h / 2 + 4)]), 3.4)
-    second = stroke(curve([(w / 4, -h / 2 - 3), (-w / 6, -h / 2 - 1), (-w / 2 - 2, -h / 2 - 2), (-w / 2 - 1, -h / 5), (-w / 2 + 2, 0)]), 3.4)
-    spots = [(w / 2 + 9, -h * 0.36, -60), (w / 2 - 4, -h * 0.12, 30), (w / 2 + 10, h * 0.08, -50), (w / 2 + 8, h * 0.36, -40), (w * 0.3, h / 2 + 11, 20), (-w * 0.06, h / 2 - 4, 110), (-w * 0.28, h / 2 + 11, 40), (-w / 2 - 9, -h * 0.3, 50), (-w / 2 + 3, -h * 0.1, -20), (-w * 0.24, -h / 2 - 9, 120), (w * 0.1, -h / 2 - 6, 80), (-w / 2 - 8, -h * 0.02, 30)]
+    vine = stroke(
+        curve(
+            [
+                (w / 2 - 2, -h / 2 - 6),
+                (w / 2 + 3, -h / 5),
+                (w / 2 - 3, h / 8),
+                (w / 2 + 1, h / 2 + 2),
+                (w / 5, h / 2 + 4),
+                (-w / 4, h / 2 + 1),
+                (-w / 2 - 4, h / 2 + 4),
+            ]
+        ),
+        3.4,
+    )
+    second = stroke(
+        curve(
+            [
+                (w / 4, -h / 2 - 3),
+                (-w / 6, -h / 2 - 1),
+                (-w / 2 - 2, -h / 2 - 2),
+                (-w / 2 - 1, -h / 5),
+                (-w / 2 + 2, 0),
+            ]
+        ),
+        3.4,
+    )
+    spots = [
+        (w / 2 + 9, -h * 0.36, -60),
+        (w / 2 - 4, -h * 0.12, 30),
+        (w / 2 + 10, h * 0.08, -50),
+        (w / 2 + 8, h * 0.36, -40),
+        (w * 0.3, h / 2 + 11, 20),
+        (-w * 0.06, h / 2 - 4, 110),
+        (-w * 0.28, h / 2 + 11, 40),
+        (-w / 2 - 9, -h * 0.3, 50),
+        (-w / 2 + 3, -h * 0.1, -20),
+        (-w * 0.24, -h / 2 - 9, 120),
+        (w * 0.1, -h / 2 - 6, 80),
+        (-w / 2 - 8, -h * 0.02, 30),
+    ]
     keep = offset(hole, 4)
     place = lambda r, x, y, a: move(spin(r, a), x, y)
     leaves = diff(union(*[place(leaf, *s) for s in spots]), keep)
     bloom = shape(p.flower, g * 0.95)
-    blooms = [(w / 2 + 2, h / 2 + 3), (w / 2 - 1, -h / 2 + 2), (-w / 2 + 1, -h / 2 + 2), (-w / 2 - 2, h / 2 - 6)]
-    flowers = diff(union(*[move(spin(bloom, 20 * i), x, y) if p.flower != 'mushroom' else move(bloom, x, y) for i, (x, y) in enumerate(blooms)]), keep)
+    blooms = [
+        (w / 2 + 2, h / 2 + 3),
+        (w / 2 - 1, -h / 2 + 2),
+        (-w / 2 + 1, -h / 2 + 2),
+        (-w / 2 - 2, h / 2 - 6),
+    ]
+    flowers = diff(
+        union(
+            *[
+                move(spin(bloom, 20 * i), x, y) if p.flower != 'mushroom' else move(bloom, x, y)
+                for i, (x, y) in enumerate(blooms)
+            ]
+        ),
+        keep,
+    )
     green = soften(union(vine, second, leaves, flowers), 0, 1)
     lines = union(*[place(veins, *s) for s in spots])
     flowers = soften(flowers, 0.4, 0)
     hearts = union(*[move(circle(g * 0.14), x, y) for x, y in blooms])
     layers = [
-        (rect(w, h, 5), 0, 3.4, 'Plate', {'top': 1}), (green, 0, 4.4, 'Leaves', {'top': 0.6}), (lines, 3.8, 6, None),
-        (flowers, 0, 3.4, 'Leaves'), (flowers, 3.4, 5.8, 'Flowers', {'top': 0.7}), (hearts, 5.6, 6.8, 'Middles', {'top': 0.6}), (hole, -1, 20, None),
+        (rect(w, h, 5), 0, 3.4, 'Plate', {'top': 1}),
+        (green, 0, 4.4, 'Leaves', {'top': 0.6}),
+        (lines, 3.8, 6, None),
+        (flowers, 0, 3.4, 'Leaves'),
+        (flowers, 3.4, 5.8, 'Flowers', {'top': 0.7}),
+        (hearts, 5.6, 6.8, 'Middles', {'top': 0.6}),
+        (hole, -1, 20, None),
         *[(move(circle(2), *s), -1, 20, None) for s in screws],
-    ]  # fmt: skip
+    ]
     out = cake(layers, {'Plate': p.plate, 'Leaves': p.leaf, 'Flowers': p.accent, 'Middles': MUSTARD})
-    lever = cake([(offset(hole, -1.2), 0, 3 if p.switch != 'toggle' else 2, 'Switch'), *([(move(rect(7, 9, 1), 0, 4), 2, 13, 'Switch', {'top': 1})] if p.switch == 'toggle' else [])], {'Switch': '#fbfaf5'})
+    lever = cake(
+        [
+            (offset(hole, -1.2), 0, 3 if p.switch != 'toggle' else 2, 'Switch'),
+            *([(move(rect(7, 9, 1), 0, 4), 2, 13, 'Switch', {'top': 1})] if p.switch == 'toggle' else []),
+        ],
+        {'Switch': '#fbfaf5'},
+    )
     pins = [ball('Screw', props.SILVER, (*s, 3.2), (3, 3, 1), 16) for s in screws]
     return out, out + lever + pins
 
@@ -123,7 +213,9 @@ def switch_plate_decor(p):
     blurb='A big blossom on a stem that holds the curtain aside. Tuck the cloth behind it and let the sun in.',
     note='Screw the foot to the wall, then push the stem onto it. Print both as a pair.',
     settings=[
-        select('form', 'Head', 'flower', {'flower': 'Blossom', 'sun': 'Sun', 'monstera': 'Leaf', 'star': 'Star'}),
+        select(
+            'form', 'Head', 'flower', {'flower': 'Blossom', 'sun': 'Sun', 'monstera': 'Leaf', 'star': 'Star'}
+        ),
         number('wide', 'Head width', 80, 50, 110, 2, 'mm'),
         number('reach', 'Stem', 65, 40, 100, 5, 'mm'),
         color('head', 'Head color', MUSTARD),
@@ -136,14 +228,28 @@ def curtain_tieback(p):
     head = soften(shape(p.form, w), 0.6, 0.6)
     art = [(union(head, circle(13)), 0, 5, 'Head', {'top': 1.4})]
     if p.form == 'flower':
-        art += [(spin(shape('flower', w * 0.62), 36), 5, 8, 'Head', {'top': 1.2}), (circle(w * 0.13), 5, 9.6, 'Stem', {'lift': dome(3)})]
+        art += [
+            (spin(shape('flower', w * 0.62), 36), 5, 8, 'Head', {'top': 1.2}),
+            (circle(w * 0.13), 5, 9.6, 'Stem', {'lift': dome(3)}),
+        ]
     else:
         art += [(offset(head, -w * 0.09), 5, 6.6, 'Head', {'top': 0.6})]
     flower = cake(art, {'Head': p.head, 'Stem': p.stem})
     socket = 8.4
     # The stem is a tube that slips onto the pin of the wall plate.
-    stem = cake([(circle(socket + 3), 0, p.reach, 'Stem', {'top': 0.6}), (circle(socket / 2 + 2.2), 4, 200, None)], {'Stem': p.stem})
-    plate = cake([(circle(21), 0, 4, 'Stem', {'top': 1}), (circle(socket / 2 + 2), 0, 18, 'Stem', {'top': 0.8}), (move(circle(2.2), 14), -1, 9, None), (move(circle(2.2), -14), -1, 9, None)], {'Stem': p.stem})
+    stem = cake(
+        [(circle(socket + 3), 0, p.reach, 'Stem', {'top': 0.6}), (circle(socket / 2 + 2.2), 4, 200, None)],
+        {'Stem': p.stem},
+    )
+    plate = cake(
+        [
+            (circle(21), 0, 4, 'Stem', {'top': 1}),
+            (circle(socket / 2 + 2), 0, 18, 'Stem', {'top': 0.8}),
+            (move(circle(2.2), 14), -1, 9, None),
+            (move(circle(2.2), -14), -1, 9, None),
+        ],
+        {'Stem': p.stem},
+    )
     flat = flower + moved(stem, w / 2 + 16) + moved(plate, -w / 2 - 26)
     # In the picture the cloth hangs on the left of the stem.
     rows = []
@@ -184,18 +290,29 @@ def over_door_hook(p):
     hook = stroke(curve([(t / 2, -96), (t / 2 + 1, -116), (16, -126), (34, -118), (40, -98)]), [t, t + 1, t])
     parts = [band, hook, move(circle(4.2), 40, -97)]
     if p.second:
-        parts += [stroke(curve([(t / 2, -44), (6, -58), (17, -64), (26, -58), (29, -46)]), t), move(circle(3.8), 29, -45)]
+        parts += [
+            stroke(curve([(t / 2, -44), (6, -58), (17, -64), (26, -58), (29, -46)]), t),
+            move(circle(3.8), 29, -45),
+        ]
     side = soften(union(*parts), 0, 3)
     out = cake([(side, 0, p.wide, 'Hook', {'top': 0.8, 'foot': 0.5})], {'Hook': p.hook})
     up = [b.turned('x', 90).turned('z', -90).moved(-p.wide / 2) for b in out]
     sign = []
     if p.sign != 'none':
         size_ = p.wide + 22
-        sign = cake([(circle(size_ / 2), 0, 3, 'Hook', {'top': 0.8}), (shape(p.sign, size_ * 0.66), 3, 4.4, 'Ornament', {'top': 0.5})], {'Hook': p.hook, 'Ornament': p.accent})
+        sign = cake(
+            [
+                (circle(size_ / 2), 0, 3, 'Hook', {'top': 0.8}),
+                (shape(p.sign, size_ * 0.66), 3, 4.4, 'Ornament', {'top': 0.5}),
+            ],
+            {'Hook': p.hook, 'Ornament': p.accent},
+        )
         up += stand(sign, 0, -t + 0.4, -22)
     green = '#6f9a8d'
     door = [block('Door', green, 190, d, 190, 1, (0, d / 2, -190))]
-    panel = cake([(diff(rect(150, 160, 2), rect(138, 148)), 0, 2.4, 'Panel', {'top': 1})], {'Panel': '#86ada1'})
+    panel = cake(
+        [(diff(rect(150, 160, 2), rect(138, 148)), 0, 2.4, 'Panel', {'top': 1})], {'Panel': '#86ada1'}
+    )
     door += stand(panel, 0, 0.2, -104)
     towel = cloth(62, 92, CREAM, RED)
     return out + moved(sign, -d - 40, -70), up + door + moved(towel, 0, -24, -108)
@@ -230,17 +347,54 @@ def moon_phase_wall_art(p):
         # The line between light and shadow is half an ellipse.
         inner = 1 - 2 * abs(phase)
         t = np.linspace(-np.pi / 2, np.pi / 2, 40)
-        light = polygon([*np.column_stack([r * np.cos(t), r * np.sin(t)]), *np.column_stack([inner * r * np.cos(t[::-1]), r * np.sin(t[::-1])])[1:-1]]) if abs(phase) < 1 else disc
+        light = (
+            polygon(
+                [
+                    *np.column_stack([r * np.cos(t), r * np.sin(t)]),
+                    *np.column_stack([inner * r * np.cos(t[::-1]), r * np.sin(t[::-1])])[1:-1],
+                ]
+            )
+            if abs(phase) < 1
+            else disc
+        )
         # A little larger than the moon, so that no sliver stays at its edge.
         light = inter(scale(light if phase > 0 else mirror(light), 1.04), disc)
-        pits = [move(circle(r * (0.05 + 0.06 * ((k * 0.618 + phase) % 1))), *(q * r)) for k, q in enumerate(holes) if not face or abs(q[1] - 0.05) > 0.42 or abs(q[0]) > 0.72]
+        pits = [
+            move(circle(r * (0.05 + 0.06 * ((k * 0.618 + phase) % 1))), *(q * r))
+            for k, q in enumerate(holes)
+            if not face or abs(q[1] - 0.05) > 0.42 or abs(q[0]) > 0.72
+        ]
         pits = [c for c in inter(union(*pits), offset(light, -1.6)) if abs(area([c])) > 4]
-        layers = [(disc, 0, 4, 'Shadow', {'top': 1}), (light, 0, 5, 'Moonlight', {'top': 0.8}), (pits, 4.2, 9, None), (pits, 3.4, 4.2, 'Craters')]
+        layers = [
+            (disc, 0, 4, 'Shadow', {'top': 1}),
+            (light, 0, 5, 'Moonlight', {'top': 0.8}),
+            (pits, 4.2, 9, None),
+            (pits, 3.4, 4.2, 'Craters'),
+        ]
         if face:
             lid = [stroke(arc(r * 0.17, 200, 340) + (s * r * 0.36, r * 0.1), r * 0.05) for s in (-1, 1)]
-            lashes = [stroke([(s * r * 0.36 + r * 0.17 * np.cos(a), r * 0.1 + r * 0.17 * np.sin(a)), (s * r * 0.36 + r * 0.25 * np.cos(a), r * 0.1 + r * 0.25 * np.sin(a))], r * 0.04) for s in (-1, 1) for a in np.radians((215, 270, 325))]
+            lashes = [
+                stroke(
+                    [
+                        (s * r * 0.36 + r * 0.17 * np.cos(a), r * 0.1 + r * 0.17 * np.sin(a)),
+                        (s * r * 0.36 + r * 0.25 * np.cos(a), r * 0.1 + r * 0.25 * np.sin(a)),
+                    ],
+                    r * 0.04,
+                )
+                for s in (-1, 1)
+                for a in np.radians((215, 270, 325))
+            ]
             smile = stroke(arc(r * 0.2, 215, 325) + (0, -r * 0.1), r * 0.05)
-            layers += [(union(*lid, *lashes, smile), 5, 6, 'Shadow'), (union(*[move(circle(r * 0.11), s * r * 0.58, -r * 0.17) for s in (-1, 1)]), 5, 5.8, 'Gold', {'top': 0.4})]
+            layers += [
+                (union(*lid, *lashes, smile), 5, 6, 'Shadow'),
+                (
+                    union(*[move(circle(r * 0.11), s * r * 0.58, -r * 0.17) for s in (-1, 1)]),
+                    5,
+                    5.8,
+                    'Gold',
+                    {'top': 0.4},
+                ),
+            ]
         return cake([*layers, (move(circle(2), 0, r * 0.72), -1, 2.6, None)], colors)
 
     small = R * (0.36 if len(phases) == 6 else 0.46)
@@ -250,12 +404,25 @@ def moon_phase_wall_art(p):
         show += moved(out[-1], R * 1.58 * np.cos(a), R * 1.58 * np.sin(a))
     if p.stars:
         for i, a in enumerate(np.radians((214, 166, 90, 14, -34))):
-            one = cake([(star(4 if i % 2 else 5, R * 0.15, R * (0.05 if i % 2 else 0.07)), 0, 4, 'Gold', {'top': 0.6})], colors)
+            one = cake(
+                [
+                    (
+                        star(4 if i % 2 else 5, R * 0.15, R * (0.05 if i % 2 else 0.07)),
+                        0,
+                        4,
+                        'Gold',
+                        {'top': 0.6},
+                    )
+                ],
+                colors,
+            )
             out.append(one)
             far = R * (1.32, 2.04, 2.04, 2.04, 1.32)[i]
             show += moved(one, far * np.cos(a), far * np.sin(a))
     rest = row(out[1:4], 4), row(out[4:7], 4), row(out[7:], 4) if out[7:] else []
-    return out[0] + [b for i, r in enumerate(rest) for b in moved(r, 0, -R - 6 - small - i * (2 * small + 4))], show
+    return out[0] + [
+        b for i, r in enumerate(rest) for b in moved(r, 0, -R - 6 - small - i * (2 * small + 4))
+    ], show
 
 
 @part(
@@ -278,20 +445,42 @@ def diamond_geometric_wall_shelf(p):
     diamond = polygon([(-r, 0), (0, -r), (r, 0), (0, r)])
     inside = offset(diamond, -5, True)
     if p.inside == 'cross':
-        walls = union(rect(2 * r, 4), move(rect(4, r), 0, -r / 2), move(rect(2 * r, 4), 0, r * 0.42), stroke([(-r * 0.5, -r * 0.5), (0, 0)], 4, 'flat'))
+        walls = union(
+            rect(2 * r, 4),
+            move(rect(4, r), 0, -r / 2),
+            move(rect(2 * r, 4), 0, r * 0.42),
+            stroke([(-r * 0.5, -r * 0.5), (0, 0)], 4, 'flat'),
+        )
     else:
         walls = union(move(rect(2 * r, 4), 0, -r * 0.3), move(rect(2 * r, 4), 0, r * 0.28))
     walls = inter(walls, offset(diamond, -2))
     back = inter(move(rect(2 * r, 16), 0, r * 0.72), offset(diamond, -2))
-    out = cake([(union(diff(diamond, inside), walls), 0, p.deep, 'Shelf', {'top': 1, 'foot': 0.5}), (back, 0, 4, 'Shelf'), (move(circle(2.4), 0, r * 0.72), -1, 9, None)], {'Shelf': p.shelf})
+    out = cake(
+        [
+            (union(diff(diamond, inside), walls), 0, p.deep, 'Shelf', {'top': 1, 'foot': 0.5}),
+            (back, 0, 4, 'Shelf'),
+            (move(circle(2.4), 0, r * 0.72), -1, 9, None),
+        ],
+        {'Shelf': p.shelf},
+    )
     k = r / 115
-    pot = lambda tint: [lathe('Pot', tint, [(0, 0), (11, 0), (15, 20), (0, 20)], 40), *moved(props.succulent(15), 0, 0, 20)]
-    gem = [lathe('Crystal', t, [(0, 0), (6, 0), (6.6, h * 0.6), (0, h)], 6).moved(x) for t, h, x in ((LILAC, 38, 0), ('#c9b6e6', 26, 9), (LILAC, 20, -8))]
+    pot = lambda tint: [
+        lathe('Pot', tint, [(0, 0), (11, 0), (15, 20), (0, 20)], 40),
+        *moved(props.succulent(15), 0, 0, 20),
+    ]
+    gem = [
+        lathe('Crystal', t, [(0, 0), (6, 0), (6.6, h * 0.6), (0, h)], 6).moved(x)
+        for t, h, x in ((LILAC, 38, 0), ('#c9b6e6', 26, 9), (LILAC, 20, -8))
+    ]
     candle = props.tealight()
     y = -p.deep / 2
     floors = ((0, 2), (r * 0.42, 2)) if p.inside == 'cross' else ((-r * 0.3, 2), (r * 0.28, 2))
     place = lambda things, x, z: moved([b.scaled(k) for b in things], x, y, z)
-    things = place(pot(CREAM), -r * 0.42, floors[0][0] + 2) + place(gem, r * 0.36, floors[0][0] + 2) + place(pot(TEAL), 0, floors[1][0] + 2)
+    things = (
+        place(pot(CREAM), -r * 0.42, floors[0][0] + 2)
+        + place(gem, r * 0.36, floors[0][0] + 2)
+        + place(pot(TEAL), 0, floors[1][0] + 2)
+    )
     if p.inside == 'cross':
         things += place(candle, 0, 2) if r > 100 else []
     return out, stand(out) + things
@@ -305,7 +494,16 @@ def diamond_geometric_wall_shelf(p):
     blurb='Three friendly hooks for small coats and bags, each its own figure.',
     note='One screw or strong tape each; up to 2 kg with a screw.',
     settings=[
-        select('theme', 'Figures', 'animals', {'animals': 'Fox, bear and bunny', 'sky': 'Sun, cloud and star', 'forest': 'Mushroom, tree and acorn'}),
+        select(
+            'theme',
+            'Figures',
+            'animals',
+            {
+                'animals': 'Fox, bear and bunny',
+                'sky': 'Sun, cloud and star',
+                'forest': 'Mushroom, tree and acorn',
+            },
+        ),
         number('wide', 'Size', 70, 50, 110, 2, 'mm'),
         number('out', 'Hook length', 28, 18, 45, 1, 'mm'),
         color('one', 'First', '#dd6b2c'),
@@ -316,14 +514,25 @@ def diamond_geometric_wall_shelf(p):
     look={'tilt': 30, 'turn': 36, 'wall': True},
 )
 def shaped_wall_hook_set(p):
-    names = {'animals': ('fox', 'bear', 'bunny'), 'sky': ('sun', 'cloud', 'star'), 'forest': ('mushroom', 'tree', 'acorn')}[p.theme]
+    names = {
+        'animals': ('fox', 'bear', 'bunny'),
+        'sky': ('sun', 'cloud', 'star'),
+        'forest': ('mushroom', 'tree', 'acorn'),
+    }[p.theme]
     sets = []
     for name, tint in zip(names, (p.one, p.two, p.three)):
         region, lines = drawing(name, p.wide)
         low = box(region)[1]
         body = union(region, move(rect(22, 34, 9), 0, low + 1))
         line = INK if tint != BROWN else CREAM
-        flat = cake([(soften(body, 0, 2), 0, 5, 'Figure', {'top': 1.2}), (lines, 5, 6, 'Lines', {}), (move(circle(2.2), 0, low - 12), -1, 9, None)], {'Figure': tint, 'Lines': line})
+        flat = cake(
+            [
+                (soften(body, 0, 2), 0, 5, 'Figure', {'top': 1.2}),
+                (lines, 5, 6, 'Lines', {}),
+                (move(circle(2.2), 0, low - 12), -1, 9, None),
+            ],
+            {'Figure': tint, 'Lines': line},
+        )
         sets.append(flat + peg('Hooks', p.hook, 0, low - 3, 3, p.out))
     return row(sets, 8), stand(row(sets, 6))
 
@@ -354,9 +563,23 @@ def custom_key_hook_rack(p):
     word = text(p.name, 24, p.font, fit=(l * 0.86, 30), thick=0.2)
     eaves = diff(roof, move(offset(roof, -5, True), 0, -2))
     heart = move(shape('heart', l * 0.08), 0, 28 + l * 0.09)
-    xs = (np.arange(p.hooks) - (p.hooks - 1) / 2) * (l - 24) / max(p.hooks - 1, 1) * (1 if p.hooks > 2 else 0.7)
+    xs = (
+        (np.arange(p.hooks) - (p.hooks - 1) / 2)
+        * (l - 24)
+        / max(p.hooks - 1, 1)
+        * (1 if p.hooks > 2 else 0.7)
+    )
     screws = union(*[move(circle(2.2), s * (l / 2 - 8), 22) for s in (-1, 1)])
-    rack = cake([(house, 0, 4.4, 'Rack', {'top': 1, 'foot': 0.4}), (eaves, 4.4, 6, 'Text', {'top': 0.5}), (heart, 4.4, 6, 'Hooks', {'top': 0.5}), (move(word, 0, 11), 4.4, 6.2, 'Text', {'top': 0.3}), (screws, -1, 20, None)], {'Rack': p.plate, 'Text': p.ink, 'Hooks': p.hook})
+    rack = cake(
+        [
+            (house, 0, 4.4, 'Rack', {'top': 1, 'foot': 0.4}),
+            (eaves, 4.4, 6, 'Text', {'top': 0.5}),
+            (heart, 4.4, 6, 'Hooks', {'top': 0.5}),
+            (move(word, 0, 11), 4.4, 6.2, 'Text', {'top': 0.3}),
+            (screws, -1, 20, None),
+        ],
+        {'Rack': p.plate, 'Text': p.ink, 'Hooks': p.hook},
+    )
     for x in xs:
         rack += peg('Hooks', p.hook, x, -20, 3, 19, 3.2)
     up = stand(rack)

@@ -36,7 +36,12 @@ def pair(one, top):
     blurb='Light open frames with a second shape that floats inside. Hexagons, triangles, arches or drops.',
     note=WIRES,
     settings=[
-        select('shape', 'Shape', 'hexagon', {'hexagon': 'Hexagon', 'triangle': 'Triangle', 'diamond': 'Diamond', 'drop': 'Drop'}),
+        select(
+            'shape',
+            'Shape',
+            'hexagon',
+            {'hexagon': 'Hexagon', 'triangle': 'Triangle', 'diamond': 'Diamond', 'drop': 'Drop'},
+        ),
         number('high', 'Height', 44, 28, 70, 1, 'mm'),
         number('line', 'Line width', 2.6, 1.8, 4.5, 0.2, 'mm'),
         color('frame', 'Frame', TEAL),
@@ -46,7 +51,12 @@ def pair(one, top):
 )
 def geometric_frame_earrings(p):
     h = p.high
-    outer = {'hexagon': ngon(6, h / 2, False), 'triangle': polygon([(-h * 0.46, -h / 2), (h * 0.46, -h / 2), (0, h / 2)]), 'diamond': polygon([(0, h / 2), (h * 0.34, 0), (0, -h / 2), (-h * 0.34, 0)]), 'drop': shape('drop', 99, h)}[p.shape]
+    outer = {
+        'hexagon': ngon(6, h / 2, False),
+        'triangle': polygon([(-h * 0.46, -h / 2), (h * 0.46, -h / 2), (0, h / 2)]),
+        'diamond': polygon([(0, h / 2), (h * 0.34, 0), (0, -h / 2), (-h * 0.34, 0)]),
+        'drop': shape('drop', 99, h),
+    }[p.shape]
     outer = soften(outer, 1, 0)
     inner = offset(outer, -p.line - h * 0.1)
     low = box(inner)[1]
@@ -55,7 +65,15 @@ def geometric_frame_earrings(p):
     ear = move(circle(2.6), 0, box(outer)[3] + 1.2)
     hole = (0, box(outer)[3] + 1.5)
     stem = stroke([(0, box(outer)[1] + p.line / 2), (0, box(inner)[1] + 1.5)], 2.2)
-    one = cake([(union(ring(outer, p.line), ear, stem), 0, 2.4, 'Frame', {'top': 0.5}), (inner, 0, 1.8, 'Inner', {'top': 0.4}), (offset(inner, -h * 0.09), 1.8, 3.2, 'Inner', {'top': 0.5}), (move(circle(0.9), *hole), -1, 9, None)], {'Frame': p.frame, 'Inner': p.inner})
+    one = cake(
+        [
+            (union(ring(outer, p.line), ear, stem), 0, 2.4, 'Frame', {'top': 0.5}),
+            (inner, 0, 1.8, 'Inner', {'top': 0.4}),
+            (offset(inner, -h * 0.09), 1.8, 3.2, 'Inner', {'top': 0.5}),
+            (move(circle(0.9), *hole), -1, 9, None),
+        ],
+        {'Frame': p.frame, 'Inner': p.inner},
+    )
     return pair(one, hole[1])
 
 
@@ -81,16 +99,53 @@ def statement_drop_earrings(p):
     s = lambda region: [a * k for a in region]
     eye = lambda x, y: move(circle(0.85), x, y)
     sun = s(union(wave(7.4, 12, 2.2)))
-    a = cake([(sun, 0, 2, 'Top', {'top': 0.5}), (s(circle(4)), 2, 3, 'Top', {'lift': dome(0.8)}), (union(eye(0, 6 * k), eye(0, -6 * k)), -1, 9, None)], {'Top': p.one})
+    a = cake(
+        [
+            (sun, 0, 2, 'Top', {'top': 0.5}),
+            (s(circle(4)), 2, 3, 'Top', {'lift': dome(0.8)}),
+            (union(eye(0, 6 * k), eye(0, -6 * k)), -1, 9, None),
+        ],
+        {'Top': p.one},
+    )
     arch = lambda r: union(polygon([(-r, 0), (r, 0), *arc(r, 0, 180, 30)]), move(rect(2 * r, 5), 0, -2.4))
     layers = [(s(arch(17)), 0, 2, 'Arch', {'top': 0.5})]
     if p.middle == 'rainbow':
-        layers += [(s(diff(arch(12.6), arch(8.4))), 1, 2.8, 'Second', {'top': 0.4}), (s(arch(4.4)), 1, 3, 'Top', {'top': 0.4})]
+        layers += [
+            (s(diff(arch(12.6), arch(8.4))), 1, 2.8, 'Second', {'top': 0.4}),
+            (s(arch(4.4)), 1, 3, 'Top', {'top': 0.4}),
+        ]
     else:
-        layers += [(s(inter(union(*[move(circle(1.5), x, y) for x, y in ((-11, 2), (-6, 9), (0, 4), (7, 10), (11, 2), (4, -1.6), (-5, -1))]), arch(16))), 1.6, 2.8, 'Second')]
-    b = cake([*layers, (union(eye(0, 14.6 * k), eye(0, -2.6 * k)), -1, 9, None)], {'Arch': p.two, 'Second': p.three, 'Top': p.one})
+        layers += [
+            (
+                s(
+                    inter(
+                        union(
+                            *[
+                                move(circle(1.5), x, y)
+                                for x, y in ((-11, 2), (-6, 9), (0, 4), (7, 10), (11, 2), (4, -1.6), (-5, -1))
+                            ]
+                        ),
+                        arch(16),
+                    )
+                ),
+                1.6,
+                2.8,
+                'Second',
+            )
+        ]
+    b = cake(
+        [*layers, (union(eye(0, 14.6 * k), eye(0, -2.6 * k)), -1, 9, None)],
+        {'Arch': p.two, 'Second': p.three, 'Top': p.one},
+    )
     drop = s(shape('drop', 99, 26))
-    c = cake([(drop, 0, 2, 'Drop', {'top': 0.5}), (offset(drop, -3.6 * k), 2, 3, 'Second', {'top': 0.5}), (eye(0, 9 * k), -1, 9, None)], {'Drop': p.four, 'Second': p.three})
+    c = cake(
+        [
+            (drop, 0, 2, 'Drop', {'top': 0.5}),
+            (offset(drop, -3.6 * k), 2, 3, 'Second', {'top': 0.5}),
+            (eye(0, 9 * k), -1, 9, None),
+        ],
+        {'Drop': p.four, 'Second': p.three},
+    )
     tops = [0, -(6 + 2.8 + 14.6) * k]
     y_c = tops[1] - (2.6 + 2.8 + 9) * k
     one = a + moved(b, 0, tops[1]) + moved(c, 0, y_c)
@@ -100,7 +155,23 @@ def statement_drop_earrings(p):
     low, high = min(q.points[:, 1].min() for q in one), max(q.points[:, 1].max() for q in one)
     for x in (-1, 1):
         for y in (-7.4 * k, tops[1] - 4 * k):
-            rings_.append(tube('Rings', props.GOLD, [(x * (17 * k + 4) + 1.0 * np.sin(t), y - (low + high) / 2 + 2.7 * np.cos(t), 1.6 + 2 * np.sin(t)) for t in np.linspace(0, 2 * np.pi, 21)[:-1]], 0.45, 8, closed=True))
+            rings_.append(
+                tube(
+                    'Rings',
+                    props.GOLD,
+                    [
+                        (
+                            x * (17 * k + 4) + 1.0 * np.sin(t),
+                            y - (low + high) / 2 + 2.7 * np.cos(t),
+                            1.6 + 2 * np.sin(t),
+                        )
+                        for t in np.linspace(0, 2 * np.pi, 21)[:-1]
+                    ],
+                    0.45,
+                    8,
+                    closed=True,
+                )
+            )
     return out, show + rings_
 
 
@@ -125,11 +196,16 @@ def organic_hoop_earrings(p):
     a = np.linspace(0, 2 * np.pi, 120, endpoint=False)
     q = r * (1 + 0.05 * np.sin(a * p.wild) * (p.wild > 0))
     thick = p.thick * (0.74 - 0.34 * np.sin(a) + 0.1 * np.sin(a * (p.wild + 1)))
-    line = lambda f_: np.column_stack([(q + f_ * thick / 2) * np.cos(a), (q + f_ * thick / 2) * np.sin(a) * 1.08])
+    line = lambda f_: np.column_stack(
+        [(q + f_ * thick / 2) * np.cos(a), (q + f_ * thick / 2) * np.sin(a) * 1.08]
+    )
     hoop = diff([line(1)], [line(-1)])
     top = line(1)[np.argmax(line(1)[:, 1])]
     ear = move(circle(2.5), top[0], top[1] + 0.9)
-    body = [(union(hoop, ear), 0, 3.6, 'Hoop', {'top': 1.5, 'foot': 0.6}), (move(circle(0.9), top[0], top[1] + 1.3), -1, 9, None)]
+    body = [
+        (union(hoop, ear), 0, 3.6, 'Hoop', {'top': 1.5, 'foot': 0.6}),
+        (move(circle(0.9), top[0], top[1] + 1.3), -1, 9, None),
+    ]
     one = cake(body, {'Hoop': p.hoop})
     for i, t in enumerate((-118, -90, -62)):
         i_ = int((t % 360) / 3)

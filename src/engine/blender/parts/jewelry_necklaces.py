@@ -24,7 +24,9 @@ def chain(spots, up, spread):
     for s, (x, y) in zip((-1, 1), spots):
         line = curve([(x, y), (x + s * spread * 0.4, y + up * 0.45), (x + s * spread, y + up)], 30)
         for i, q in enumerate(line[::2]):
-            out.append(ball('Chain', props.GOLD, (*q, 1.4), (1.25, 1.25, 0.8) if i % 2 else (0.9, 0.9, 1.1), 8))
+            out.append(
+                ball('Chain', props.GOLD, (*q, 1.4), (1.25, 1.25, 0.8) if i % 2 else (0.9, 0.9, 1.1), 8)
+            )
     return out
 
 
@@ -48,6 +50,7 @@ def script_name_necklace(p):
     word = tied(word, 2)
     points = np.concatenate(word)
     left, right = points[points[:, 0].argmin()], points[points[:, 0].argmax()]
+
     # The eyes sit where the letters are highest at each end, so that the name hangs upright.
     def corner(s):
         near = points[(points[:, 0] - (left if s < 0 else right)[0]) * -s < 6.5]
@@ -60,7 +63,9 @@ def script_name_necklace(p):
         y = (low if len(low) else points)[:, 1].min()
         art = move(shape(p.extra, 8), 0, y - 3.4)
         layers.append((union(art, move(rect(1.8, 3), 0, y)), 0, 2.4, 'Name', {'top': 0.5}))
-    out = cake([*layers, (union(*[move(circle(1.1), *q) for q in spots]), -1, 9, None)], {'Name': p.name_color})
+    out = cake(
+        [*layers, (union(*[move(circle(1.1), *q) for q in spots]), -1, 9, None)], {'Name': p.name_color}
+    )
     return out, out + chain(spots, 40, 16)
 
 
@@ -69,7 +74,7 @@ def script_name_necklace(p):
     name='Initial circle pendant',
     cat='wearables',
     sub='Necklaces and pendants',
-    blurb='One letter in a disc with a beaded edge. Wear your own, your child\'s or all of them together.',
+    blurb="One letter in a disc with a beaded edge. Wear your own, your child's or all of them together.",
     settings=[
         words('letter', 'Initial', 'M', 2),
         font(default='roboto-slab'),
@@ -84,17 +89,45 @@ def initial_circle_pendant(p):
         r = w / 2
         letter = text(char, w * 0.46, p.font, fit=(w * 0.58, w * 0.5), thick=0.2) or shape('heart', w * 0.5)
         n = 26
-        beads = union(*[move(circle(r * 0.1), (r - 0.2) * np.cos(a), (r - 0.2) * np.sin(a)) for a in np.arange(n) * 2 * np.pi / n])
+        beads = union(
+            *[
+                move(circle(r * 0.1), (r - 0.2) * np.cos(a), (r - 0.2) * np.sin(a))
+                for a in np.arange(n) * 2 * np.pi / n
+            ]
+        )
         ear = move(diff(circle(3), circle(1.4)), 0, r + 2.6)
-        return cake([(circle(r), 0, 2, 'Disc', {'top': 0.4}), (union(beads, ring(circle(r), 1)), 0, 2.8, 'Letter', {'top': 0.4}), (ear, 0, 2, 'Letter', {'top': 0.4}), (letter, 2, 3, 'Letter', {'top': 0.3})], {'Disc': disc, 'Letter': ink})
+        return cake(
+            [
+                (circle(r), 0, 2, 'Disc', {'top': 0.4}),
+                (union(beads, ring(circle(r), 1)), 0, 2.8, 'Letter', {'top': 0.4}),
+                (ear, 0, 2, 'Letter', {'top': 0.4}),
+                (letter, 2, 3, 'Letter', {'top': 0.3}),
+            ],
+            {'Disc': disc, 'Letter': ink},
+        )
 
     out = one(p.letter, p.disc, p.ink, p.wide)
     w = p.wide
     hole = [(-0.6, w / 2 + 2.8), (0.6, w / 2 + 2.8)]
-    return out, out + chain(hole, w * 1.1, w * 0.55) + moved(turned(one('J', RED, CREAM, w * 0.8), 'z', -14), w * 1.05, -w * 0.3)
+    return out, out + chain(hole, w * 1.1, w * 0.55) + moved(
+        turned(one('J', RED, CREAM, w * 0.8), 'z', -14), w * 1.05, -w * 0.3
+    )
 
 
-SIGNS = dict(aries='Aries', taurus='Taurus', gemini='Gemini', cancer='Cancer', leo='Leo', virgo='Virgo', libra='Libra', scorpius='Scorpio', sagittarius='Sagittarius', capricornus='Capricorn', aquarius='Aquarius', pisces='Pisces')
+SIGNS = dict(
+    aries='Aries',
+    taurus='Taurus',
+    gemini='Gemini',
+    cancer='Cancer',
+    leo='Leo',
+    virgo='Virgo',
+    libra='Libra',
+    scorpius='Scorpio',
+    sagittarius='Sagittarius',
+    capricornus='Capricorn',
+    aquarius='Aquarius',
+    pisces='Pisces',
+)
 
 
 @part(
@@ -119,16 +152,37 @@ def zodiac_constellation_pendant(p):
     moon = diff(circle(r + 2), move(circle(r * 0.98), r * 0.16, r * 0.08))
     moon = soften(moon, 0.4, 0)
     web = union(*[stroke([at[a], at[b]], 0.8) for a, b in lines])
-    dots = union(*[move(star(4, 2.7 * k, 1.1 * k) if i % 3 == 0 else circle(1.15 * k), *q) for i, q in enumerate(at)])
+    dots = union(
+        *[move(star(4, 2.7 * k, 1.1 * k) if i % 3 == 0 else circle(1.15 * k), *q) for i, q in enumerate(at)]
+    )
     ear = move(diff(circle(3), circle(1.4)), 0, r + 4)
-    out = cake([(circle(r), 0, 2, 'Sky'), (moon, 0, 3.4, 'Stars', {'top': 0.8}), (ear, 0, 2.4, 'Stars', {'top': 0.5}), (inter(web, circle(r - 1)), 2, 2.6, 'Stars'), (inter(dots, circle(r - 0.6)), 2, 3.2, 'Stars')], {'Sky': p.sky, 'Stars': p.stars})
+    out = cake(
+        [
+            (circle(r), 0, 2, 'Sky'),
+            (moon, 0, 3.4, 'Stars', {'top': 0.8}),
+            (ear, 0, 2.4, 'Stars', {'top': 0.5}),
+            (inter(web, circle(r - 1)), 2, 2.6, 'Stars'),
+            (inter(dots, circle(r - 0.6)), 2, 3.2, 'Stars'),
+        ],
+        {'Sky': p.sky, 'Stars': p.stars},
+    )
     return out, out + chain([(-0.6, r + 4), (0.6, r + 4)], r * 1.9, r)
 
 
 BLOOMS = {
-    '1': 'January, carnation', '2': 'February, violet', '3': 'March, daffodil', '4': 'April, daisy', '5': 'May, lily of the valley', '6': 'June, rose',
-    '7': 'July, water lily', '8': 'August, poppy', '9': 'September, aster', '10': 'October, marigold', '11': 'November, chrysanthemum', '12': 'December, holly',
-}  # fmt: skip
+    '1': 'January, carnation',
+    '2': 'February, violet',
+    '3': 'March, daffodil',
+    '4': 'April, daisy',
+    '5': 'May, lily of the valley',
+    '6': 'June, rose',
+    '7': 'July, water lily',
+    '8': 'August, poppy',
+    '9': 'September, aster',
+    '10': 'October, marigold',
+    '11': 'November, chrysanthemum',
+    '12': 'December, holly',
+}
 
 
 @part(
@@ -136,7 +190,7 @@ BLOOMS = {
     name='Birth flower pendant',
     cat='wearables',
     sub='Necklaces and pendants',
-    blurb='The flower of your birth month in an oval frame. Twelve blooms, from the January carnation to December\'s holly.',
+    blurb="The flower of your birth month in an oval frame. Twelve blooms, from the January carnation to December's holly.",
     settings=[
         select('month', 'Month', '4', BLOOMS),
         number('high', 'Height', 40, 28, 60, 1, 'mm'),
@@ -156,7 +210,16 @@ def birth_flower_pendant(p):
     f_ = min(24 / (x1 - x0), 31 / (y1 - y0))
     place = lambda r: [(a - ((x0 + x1) / 2, (y0 + y1) / 2)) * f_ for a in r]
     out = cake(
-        [([a * k for a in oval], 0, 1.6, 'Frame'), ([a * k for a in ring(oval, 1.5)], 1.6, 3.4, 'Frame', {'top': 0.6}), *[([a * k for a in inter(place(l[0]), offset(oval, -1.6))], l[1] + 1.6, l[2] + 1.6, *l[3:]) for l in layers], ([a * k for a in move(circle(2.9), 0, 20)], 0, 2.4, 'Frame', {'top': 0.5}), (move(circle(1.4), 0, 20.4 * k), -1, 9, None)],
+        [
+            ([a * k for a in oval], 0, 1.6, 'Frame'),
+            ([a * k for a in ring(oval, 1.5)], 1.6, 3.4, 'Frame', {'top': 0.6}),
+            *[
+                ([a * k for a in inter(place(l[0]), offset(oval, -1.6))], l[1] + 1.6, l[2] + 1.6, *l[3:])
+                for l in layers
+            ],
+            ([a * k for a in move(circle(2.9), 0, 20)], 0, 2.4, 'Frame', {'top': 0.5}),
+            (move(circle(1.4), 0, 20.4 * k), -1, 9, None),
+        ],
         {'Frame': p.frame, 'Leaves': p.leaves, 'Petals': p.petals, 'Middle': p.middle},
     )
     return out, out + chain([(-0.6, 20.4 * k), (0.6, 20.4 * k)], 34 * k, 17 * k)

@@ -23,7 +23,16 @@ from .settings import text as words
     blurb='Twisted, beaded and faceted: three slim rings to wear together or on three fingers.',
     note='Print at 0.12 mm layers with the seam hidden at the back. Resin makes them shine.',
     settings=[
-        number('finger', 'Inner width', 17.3, 14, 23, 0.1, 'mm', hint='US sizes: 6 = 16.5, 7 = 17.3, 8 = 18.2, 9 = 19, 10 = 19.8.'),
+        number(
+            'finger',
+            'Inner width',
+            17.3,
+            14,
+            23,
+            0.1,
+            'mm',
+            hint='US sizes: 6 = 16.5, 7 = 17.3, 8 = 18.2, 9 = 19, 10 = 19.8.',
+        ),
         number('high', 'Ring height', 4, 2.6, 7, 0.2, 'mm'),
         color('one', 'Twisted', MUSTARD),
         color('two', 'Beaded', BLUSH),
@@ -35,19 +44,39 @@ def stacking_ring_trio(p):
     r, h = p.finger / 2, p.high
     profile = [(r, 0), (r + 1.7, 0, 1), (r + 1.7, h, 1), (r, h)]
     weigh = [(q[0], q[1], q[2] if len(q) > 2 else 0) for q in profile]
-    rope = lathe('Twisted', p.one, weigh, 192, lambda a, q, z: q + 0.75 * np.abs(np.sin(a * 9 + z * 1.5 / h * 2)) - 0.2, 0.4)
+    rope = lathe(
+        'Twisted',
+        p.one,
+        weigh,
+        192,
+        lambda a, q, z: q + 0.75 * np.abs(np.sin(a * 9 + z * 1.5 / h * 2)) - 0.2,
+        0.4,
+    )
     n = int(2 * np.pi * (r + 1.4) / 3)
-    beads = [lathe('Beaded', p.two, [(r, 0), (r + 1.3, 0), (r + 1.3, h), (r, h)], 96)] + [ball('Beaded', p.two, (r + 1.1, 0, h / 2), (1.35, 1.35, h / 2), 16).turned('z', 360 * i / n) for i in range(n)]
+    beads = [lathe('Beaded', p.two, [(r, 0), (r + 1.3, 0), (r + 1.3, h), (r, h)], 96)] + [
+        ball('Beaded', p.two, (r + 1.1, 0, h / 2), (1.35, 1.35, h / 2), 16).turned('z', 360 * i / n)
+        for i in range(n)
+    ]
 
     def cut(a, q, z):
         m = 14
         a = (a + np.where(z > h / 2, 0, np.pi / m)) % (2 * np.pi / m) - np.pi / m
         return q * np.cos(np.pi / m) / np.cos(a) + 0.5
 
-    gem = lathe('Faceted', p.three, [(r, 0, 0), (r + 1.3, 0, 1), (r + 2, h / 2, 1), (r + 1.3, h, 1), (r, h, 0)], 168, cut, 0.5)
+    gem = lathe(
+        'Faceted',
+        p.three,
+        [(r, 0, 0), (r + 1.3, 0, 1), (r + 2, h / 2, 1), (r + 1.3, h, 1), (r, h, 0)],
+        168,
+        cut,
+        0.5,
+    )
     sets = [[rope], beads, [gem]]
     # On a ring cone, as on a dressing table.
-    cone = [lathe('Cone', CREAM, [(0, 0), (r - 0.6, 0), (r - 1, 5 * h), (2.4, 48), (0, 49)], 64), lathe('Dish', NIGHT, [(0, -4), (r + 9, -4), (r + 13, -0.5), (r + 12, 0.4), (r + 8, -1), (0, -1)], 72)]
+    cone = [
+        lathe('Cone', CREAM, [(0, 0), (r - 0.6, 0), (r - 1, 5 * h), (2.4, 48), (0, 49)], 64),
+        lathe('Dish', NIGHT, [(0, -4), (r + 9, -4), (r + 13, -0.5), (r + 12, 0.4), (r + 8, -1), (0, -1)], 72),
+    ]
     shown = [b.turned('z', 40 * i).moved(0, 0, 1 + i * (h + 2.4)) for i, one in enumerate(sets) for b in one]
     return row(sets, 5), shown + cone
 
@@ -83,8 +112,21 @@ def elastic_link_bracelet(p):
         c = letters[i - start] if start <= i < start + len(letters) else ''
         name, tint = ('Tiles', p.one) if i % 2 or c else ('Second', p.two)
         name, tint = ('Second', p.two) if c else (name, tint)
-        art = text(c, h * 0.5, 'luckiest-guy', fit=(w * 0.74, h * 0.56)) if c else ngon(4, 2.4, False) if i % 2 else []
-        one = cake([(section, 0, t, name, {'top': 1.1, 'foot': 0.4}), (tunnels, 1.6, 3.4, None), (art, t, t + 0.9, 'Letters')], {name: tint, 'Letters': p.ink})
+        art = (
+            text(c, h * 0.5, 'luckiest-guy', fit=(w * 0.74, h * 0.56))
+            if c
+            else ngon(4, 2.4, False)
+            if i % 2
+            else []
+        )
+        one = cake(
+            [
+                (section, 0, t, name, {'top': 1.1, 'foot': 0.4}),
+                (tunnels, 1.6, 3.4, None),
+                (art, t, t + 0.9, 'Letters'),
+            ],
+            {name: tint, 'Letters': p.ink},
+        )
         flat += moved(one, (i % 5) * (w + 4), -(i // 5) * (h + 4))
         # Letters face the viewer from the front of the round.
         a = -90 + (i - start - (len(letters) - 1) / 2) * 360 / n
@@ -102,7 +144,9 @@ def elastic_link_bracelet(p):
     settings=[
         number('wrist', 'Inner width', 60, 48, 78, 1, 'mm'),
         number('high', 'Cuff height', 34, 18, 60, 1, 'mm'),
-        select('net', 'Pattern', 'cells', {'cells': 'Organic cells', 'leaves': 'Leaves', 'diamonds': 'Diamonds'}),
+        select(
+            'net', 'Pattern', 'cells', {'cells': 'Organic cells', 'leaves': 'Leaves', 'diamonds': 'Diamonds'}
+        ),
         color('cuff', 'Cuff', RED),
     ],
     look={'tilt': 26, 'turn': 26},
@@ -116,9 +160,35 @@ def lattice_cuff_bracelet(p):
         holes = voronoi(scatter(band, 9, seed=5), inside, 2.2, 1.2)
     elif p.net == 'diamonds':
         a = 10.0
-        holes = inter(union(*[move(polygon([(0, a * 0.62), (a * 0.4, 0), (0, -a * 0.62), (-a * 0.4, 0)]), i * a / 2 * 1.12, (j + (i % 2) / 2) * a * 1.55) for i in range(int(-long / a), int(long / a) + 1) for j in range(-3, 4)]), inside)
+        holes = inter(
+            union(
+                *[
+                    move(
+                        polygon([(0, a * 0.62), (a * 0.4, 0), (0, -a * 0.62), (-a * 0.4, 0)]),
+                        i * a / 2 * 1.12,
+                        (j + (i % 2) / 2) * a * 1.55,
+                    )
+                    for i in range(int(-long / a), int(long / a) + 1)
+                    for j in range(-3, 4)
+                ]
+            ),
+            inside,
+        )
     else:
-        holes = inter(union(*[move(spin(shape('drop', 99, h * 0.52), (52 if k else 128)), (i + 0.5) * h * 0.3 - long / 2, (1 if k else -1) * h * 0.21) for i in range(int(long / h / 0.3)) for k in (0, 1)]), inside)
+        holes = inter(
+            union(
+                *[
+                    move(
+                        spin(shape('drop', 99, h * 0.52), (52 if k else 128)),
+                        (i + 0.5) * h * 0.3 - long / 2,
+                        (1 if k else -1) * h * 0.21,
+                    )
+                    for i in range(int(long / h / 0.3))
+                    for k in (0, 1)
+                ]
+            ),
+            inside,
+        )
     holes = soften(holes, 0.5, 0)
     net = wrapped([(band, 0, t, 'Cuff', {'top': 0.8}), (holes, -2, 9, None)], {'Cuff': p.cuff}, r, h / 2, 1.2)
     return [b.turned('z', -90) for b in net]

@@ -38,17 +38,32 @@ from .settings import text as words
 def decorative_hair_comb(p):
     w = p.wide
     n = int(w / 5.6)
-    teeth = [stroke([(x, 0), (x * 0.96, -p.teeth + 0.0022 * x * x * 4)], [3, 1.8]) for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)]
+    teeth = [
+        stroke([(x, 0), (x * 0.96, -p.teeth + 0.0022 * x * x * 4)], [3, 1.8])
+        for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)
+    ]
     spine = stroke(curve([(-w / 2, -1), (0, 6), (w / 2, -1)]), 7)
     comb = union(spine, *teeth, *[move(circle(2.5), x, -1) for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)])
     layers = [(comb, 0, 2.8, 'Comb', {'top': 0.7})]
     k = w / 78
-    leaves = [move(spin(shape('leaf', 99, 20 * k), a), x * k, y * k) for x, y, a in ((-38, 9, 60), (-22, 18, 30), (22, 18, -30), (38, 9, -60), (-6, 24, 12), (9, 23, -14))]
+    leaves = [
+        move(spin(shape('leaf', 99, 20 * k), a), x * k, y * k)
+        for x, y, a in ((-38, 9, 60), (-22, 18, 30), (22, 18, -30), (38, 9, -60), (-6, 24, 12), (9, 23, -14))
+    ]
     layers.append((union(*leaves), 0, 4, 'Leaves', {'top': 0.4}))
-    flowers = [(0, 10, 25, 'Big'), (-24, 7, 19, 'Small'), (24, 7, 19, 'Small'), (-38, 1, 12, 'Big'), (38, 1, 12, 'Big')]
+    flowers = [
+        (0, 10, 25, 'Big'),
+        (-24, 7, 19, 'Small'),
+        (24, 7, 19, 'Small'),
+        (-38, 1, 12, 'Big'),
+        (38, 1, 12, 'Big'),
+    ]
     for i, (x, y, s, name) in enumerate(flowers):
         petal = shape('flower' if name == 'Big' else 'daisy', s * k)
-        layers += [(move(spin(petal, 15 * i), x * k, y * k), 0, 5.4, name, {'top': 0.7}), (move(circle(s * k * 0.15), x * k, y * k), 5.4, 6.2, 'Middle', {'lift': dome(0.8)})]
+        layers += [
+            (move(spin(petal, 15 * i), x * k, y * k), 0, 5.4, name, {'top': 0.7}),
+            (move(circle(s * k * 0.15), x * k, y * k), 5.4, 6.2, 'Middle', {'lift': dome(0.8)}),
+        ]
     comb = cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
     # Above a bun, seen from behind.
     r = w * 0.5
@@ -60,12 +75,37 @@ def bun(r, hair='#6b3f26'):
     t = np.linspace(0, 1, 90)
     a = 2 * np.pi * 2.6 * t
     q = r * (0.84 - 0.76 * t)
-    out = [tube('Hair', hair, np.column_stack([q * np.cos(a), -r * 0.1 - r * 0.5 * t, q * np.sin(a)]), [r * 0.2, r * 0.24, r * 0.2], 20), ball('Hair', hair, (0, 2, 0), (r * 0.94, r * 0.5, r * 0.94), 40)]
+    out = [
+        tube(
+            'Hair',
+            hair,
+            np.column_stack([q * np.cos(a), -r * 0.1 - r * 0.5 * t, q * np.sin(a)]),
+            [r * 0.2, r * 0.24, r * 0.2],
+            20,
+        ),
+        ball('Hair', hair, (0, 2, 0), (r * 0.94, r * 0.5, r * 0.94), 40),
+    ]
     head_ = f.egg((0, r * 1.5, -r * 0.7), (r * 1.75, r * 1.5, r * 1.9))
     strands = lambda q: head_(q) + r * 0.025 * np.cos(26 * np.arctan2(q[:, 0], q[:, 2]))
-    out.append(f.skin('Hair', hair, f.common(strands, lambda q: -q[:, 2] - r * 2.1), (-r * 2, -r * 0.3, -r * 2.3), (r * 2, r * 3.2, r * 1.5), r * 0.04))
-    neck = f.blend(r * 0.3, f.rod((0, r * 1.5, -r * 1.6), (0, r * 1.5, -r * 3), r * 0.8), f.mirrored(f.egg((r * 1.78, r * 1.2, -r * 1.0), (r * 0.2, r * 0.34, r * 0.48))))
-    return [*out, f.skin('Neck', '#e8b58f', neck, (-r * 2.2, 0, -r * 2.9), (r * 2.2, r * 3, -r * 0.3), r * 0.06)]
+    out.append(
+        f.skin(
+            'Hair',
+            hair,
+            f.common(strands, lambda q: -q[:, 2] - r * 2.1),
+            (-r * 2, -r * 0.3, -r * 2.3),
+            (r * 2, r * 3.2, r * 1.5),
+            r * 0.04,
+        )
+    )
+    neck = f.blend(
+        r * 0.3,
+        f.rod((0, r * 1.5, -r * 1.6), (0, r * 1.5, -r * 3), r * 0.8),
+        f.mirrored(f.egg((r * 1.78, r * 1.2, -r * 1.0), (r * 0.2, r * 0.34, r * 0.48))),
+    )
+    return [
+        *out,
+        f.skin('Neck', '#e8b58f', neck, (-r * 2.2, 0, -r * 2.9), (r * 2.2, r * 3, -r * 0.3), r * 0.06),
+    ]
 
 
 @part(
@@ -93,7 +133,16 @@ def flower_hair_stick(p):
     layers = [(stick, 0, 4.6, 'Stick', {'top': 1.6, 'foot': 0.8})]
     layers += [([a * s for a in spin(r[0], 90)], r[1] + 2.4, r[2] + 2.4, r[3], *r[4:]) for r in bloom(month)]
     # What stands beside the stick reaches down to the plate.
-    layers.insert(1, ([a * s for a in spin(union(*[r[0] for r in bloom(month)[:2] if r[3]]), 90)], 0, 2.4, 'Leaves', {'foot': 0.4}))
+    layers.insert(
+        1,
+        (
+            [a * s for a in spin(union(*[r[0] for r in bloom(month)[:2] if r[3]]), 90)],
+            0,
+            2.4,
+            'Leaves',
+            {'foot': 0.4},
+        ),
+    )
     one = scrapless(cake(layers, {'Stick': p.stick, 'Leaves': GREEN, 'Petals': p.petals, 'Middle': p.middle}))
     # In a bun, seen from behind.
     worn = moved(turned(turned(one, 'x', 90), 'y', 32), -l * 0.42, -4, l * 0.27)
@@ -121,9 +170,24 @@ def bee_moon_brooch(p):
     s = lambda region: [a * k for a in region]
     moon = soften(diff(circle(24), move(circle(20.5), 10, 5)), 1, 0)
     body = move(spin(circle(9.4, squash=0.78), 22), 7, -3)
-    stripes = inter(union(*[move(spin(rect(2.7, 30), 22), 7 + x * np.cos(0.38), -3 - x * np.sin(0.38)) for x in (-3, 2.6, 7.6)]), body)
-    wings = union(move(spin(circle(4.8, squash=1.7), 24), 6, 8), move(spin(circle(4, squash=1.6), -34), 14, 5))
-    feelers = union(stroke(curve([(3, 0), (-1, 3), (-4, 7), (-7, 7)]), 1.5), stroke(curve([(4, 0), (0, 4), (-1, 9), (-4, 11)]), 1.5), move(circle(1.6), -7, 7), move(circle(1.6), -4, 11))
+    stripes = inter(
+        union(
+            *[
+                move(spin(rect(2.7, 30), 22), 7 + x * np.cos(0.38), -3 - x * np.sin(0.38))
+                for x in (-3, 2.6, 7.6)
+            ]
+        ),
+        body,
+    )
+    wings = union(
+        move(spin(circle(4.8, squash=1.7), 24), 6, 8), move(spin(circle(4, squash=1.6), -34), 14, 5)
+    )
+    feelers = union(
+        stroke(curve([(3, 0), (-1, 3), (-4, 7), (-7, 7)]), 1.5),
+        stroke(curve([(4, 0), (0, 4), (-1, 9), (-4, 11)]), 1.5),
+        move(circle(1.6), -7, 7),
+        move(circle(1.6), -4, 11),
+    )
     lid = stroke(arc(2.6, 200, 340, 14) + (-16, 4), 1.2)
     cheek = move(circle(1.9), -15.4, -1.4)
     sparkles = union(move(shape('star', 8), 14, 18), move(shape('star', 5), 22, 10))
@@ -131,7 +195,12 @@ def bee_moon_brooch(p):
         [
             (s(moon), 0, 3.4, 'Moon', {'top': 1}),
             (s(stroke([(3, -7), (-12, -12)], 3.4)), 0, 2, 'Moon'),
-            (s(union(sparkles, stroke([(14, 18), (10, 8)], 1.2), stroke([(22, 10), (14, 4)], 1.2))), 0, 2, 'Wings'),
+            (
+                s(union(sparkles, stroke([(14, 18), (10, 8)], 1.2), stroke([(22, 10), (14, 4)], 1.2))),
+                0,
+                2,
+                'Wings',
+            ),
             (s(wings), 0, 3.6, 'Wings', {'top': 0.6}),
             (s(feelers), 0, 4, 'Stripes'),
             (s(body), 0, 4, 'Bee', {'lift': dome(2.2 * k)}),
@@ -154,7 +223,12 @@ def bee_moon_brooch(p):
     settings=[
         words('text', 'Words', 'be kind', 18),
         font(default='luckiest-guy'),
-        select('shape', 'Shape', 'cloud', {'cloud': 'Cloud', 'ticket': 'Ticket', 'speech': 'Speech bubble', 'oval': 'Oval'}),
+        select(
+            'shape',
+            'Shape',
+            'cloud',
+            {'cloud': 'Cloud', 'ticket': 'Ticket', 'speech': 'Speech bubble', 'oval': 'Oval'},
+        ),
         number('long', 'Length', 46, 30, 75, 1, 'mm'),
         color('plate', 'Pin', RED),
         color('ink', 'Words and edge', CREAM),
@@ -164,9 +238,32 @@ def bee_moon_brooch(p):
 def custom_text_lapel_pin(p):
     l = p.long
     word = text(p.text, l * 0.2, p.font, fit=(l * 0.74, l * 0.26), thick=0.1)
-    plate = {'cloud': union(rect(l * 0.9, l * 0.36, l * 0.18), move(circle(l * 0.2), -l * 0.14, l * 0.12), move(circle(l * 0.15), l * 0.16, l * 0.12), move(circle(l * 0.13), l * 0.02, -l * 0.13), move(circle(l * 0.11), -l * 0.22, -l * 0.12), move(circle(l * 0.1), l * 0.24, -l * 0.12)), 'ticket': diff(rect(l, l * 0.46, 2), both(move(circle(l * 0.07), l / 2, 0))), 'speech': union(rect(l * 0.94, l * 0.42, l * 0.12), polygon([(-l * 0.22, -l * 0.1), (-l * 0.06, -l * 0.1), (-l * 0.24, -l * 0.34)])), 'oval': circle(l / 2, squash=0.56)}[p.shape]
+    plate = {
+        'cloud': union(
+            rect(l * 0.9, l * 0.36, l * 0.18),
+            move(circle(l * 0.2), -l * 0.14, l * 0.12),
+            move(circle(l * 0.15), l * 0.16, l * 0.12),
+            move(circle(l * 0.13), l * 0.02, -l * 0.13),
+            move(circle(l * 0.11), -l * 0.22, -l * 0.12),
+            move(circle(l * 0.1), l * 0.24, -l * 0.12),
+        ),
+        'ticket': diff(rect(l, l * 0.46, 2), both(move(circle(l * 0.07), l / 2, 0))),
+        'speech': union(
+            rect(l * 0.94, l * 0.42, l * 0.12),
+            polygon([(-l * 0.22, -l * 0.1), (-l * 0.06, -l * 0.1), (-l * 0.24, -l * 0.34)]),
+        ),
+        'oval': circle(l / 2, squash=0.56),
+    }[p.shape]
     plate = soften(plate, 0.4, 0.8)
-    return cake([(plate, 0, 3.4, 'Pin', {'top': 0.6}), (ring(plate, 1.1), 2.4, 4, 'Words', {'top': 0.3}), (word, 3.4, 4.2, 'Words'), (circle(5.1), -1, 2.2, None)], {'Pin': p.plate, 'Words': p.ink})
+    return cake(
+        [
+            (plate, 0, 3.4, 'Pin', {'top': 0.6}),
+            (ring(plate, 1.1), 2.4, 4, 'Words', {'top': 0.3}),
+            (word, 3.4, 4.2, 'Words'),
+            (circle(5.1), -1, 2.2, None),
+        ],
+        {'Pin': p.plate, 'Words': p.ink},
+    )
 
 
 @part(
@@ -190,7 +287,10 @@ def name_bag_charm(p):
     chars = [c for c in (p.name.strip() or 'HI') if c != ' ']
     step = min(p.high * 1.12, 190 / len(chars))
     k = step / (p.high * 1.12)
-    letters = [move(spin(text(c, p.high * k, p.font, thick=0.2), (6, -6)[i % 2]), (2, -2)[i % 2], -i * step) for i, c in enumerate(chars)]
+    letters = [
+        move(spin(text(c, p.high * k, p.font, thick=0.2), (6, -6)[i % 2]), (2, -2)[i % 2], -i * step)
+        for i, c in enumerate(chars)
+    ]
     word = union(*letters)
     flower = move(shape('flower', p.high * 0.95), 0, step * 0.95)
     plate = filled(soften(offset(union(word, flower), 3.2), 0, 4))
@@ -198,7 +298,13 @@ def name_bag_charm(p):
     top = box(plate)[3]
     eye = move(circle(5), 0, top + 1.6)
     out = cake(
-        [(soften(union(plate, eye), 0, 2), 0, 3, 'Plate', {'top': 0.9, 'foot': 0.3}), (word, 3, 5, 'Letters', {'top': 0.5}), (flower, 3, 4.6, 'Flower', {'top': 0.6}), (move(circle(p.high * 0.14), 0, step * 0.95), 4.6, 5.2, 'Plate', {'lift': dome(1)}), (move(circle(2.4), 0, top + 2.2), -1, 9, None)],
+        [
+            (soften(union(plate, eye), 0, 2), 0, 3, 'Plate', {'top': 0.9, 'foot': 0.3}),
+            (word, 3, 5, 'Letters', {'top': 0.5}),
+            (flower, 3, 4.6, 'Flower', {'top': 0.6}),
+            (move(circle(p.high * 0.14), 0, step * 0.95), 4.6, 5.2, 'Plate', {'lift': dome(1)}),
+            (move(circle(2.4), 0, top + 2.2), -1, 9, None),
+        ],
         {'Plate': p.plate, 'Letters': p.letters, 'Flower': p.flower},
     )
     loop = [b.turned('z', -90).moved(0, top + 3.4) for b in props.key_ring(0, 0, 1.5, 11)]
@@ -214,7 +320,12 @@ def name_bag_charm(p):
     blurb='Six charms that push into the holes of foam clogs. Choose a theme, print, press in.',
     note='TPU holds best. Small parts: not for children under 3.',
     settings=[
-        select('set', 'Theme', 'nature', {'nature': 'Garden', 'animals': 'Animals', 'food': 'Food', 'space': 'Sky and space'}),
+        select(
+            'set',
+            'Theme',
+            'nature',
+            {'nature': 'Garden', 'animals': 'Animals', 'food': 'Food', 'space': 'Sky and space'},
+        ),
         number('size', 'Size', 24, 18, 34, 1, 'mm'),
         number('hole', 'Hole in the shoe', 13, 10, 15, 0.5, 'mm'),
         color('one', 'First color', RED),
@@ -225,21 +336,54 @@ def name_bag_charm(p):
     look={'tilt': 50, 'turn': 14},
 )
 def clog_shoe_charms(p):
-    kinds = {'nature': ['mushroom', 'bee', 'butterfly', 'strawberry', 'daisy', 'snail'], 'animals': ['cat', 'fox', 'frog', 'bunny', 'bear', 'whale'], 'food': ['pizza', 'cupcake', 'avocado', 'strawberry', 'coffee_cup', 'carrot'], 'space': ['rocket', 'star', 'cloud', 'rainbow', 'moon', 'lightning']}[p.set]
+    kinds = {
+        'nature': ['mushroom', 'bee', 'butterfly', 'strawberry', 'daisy', 'snail'],
+        'animals': ['cat', 'fox', 'frog', 'bunny', 'bear', 'whale'],
+        'food': ['pizza', 'cupcake', 'avocado', 'strawberry', 'coffee_cup', 'carrot'],
+        'space': ['rocket', 'star', 'cloud', 'rainbow', 'moon', 'lightning'],
+    }[p.set]
     charms = []
     for i, kind in enumerate(kinds):
         region, lines = drawing(kind, p.size)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
-        art = cake([(mirror(region), 0, 3, name, {'foot': 0.4}), (mirror(inter(lines, offset(region, -0.4))) if lines else [], 0, 0.8, 'Details')], {name: tint, 'Details': p.lines})
+        art = cake(
+            [
+                (mirror(region), 0, 3, name, {'foot': 0.4}),
+                (mirror(inter(lines, offset(region, -0.4))) if lines else [], 0, 0.8, 'Details'),
+            ],
+            {name: tint, 'Details': p.lines},
+        )
         # A neck and a head that squeezes through the hole.
         r = p.hole / 2
-        stud = lathe(name, tint, [(0, 2.6), (r - 2.4, 2.6), (r - 2.4, 5.6), (r + 0.2, 7.4), (r + 0.2, 8), (r - 1.8, 10), (0, 10)], 40)
+        stud = lathe(
+            name,
+            tint,
+            [(0, 2.6), (r - 2.4, 2.6), (r - 2.4, 5.6), (r + 0.2, 7.4), (r + 0.2, 8), (r - 1.8, 10), (0, 10)],
+            40,
+        )
         charms.append([*art, stud])
     flat = row(charms[:3], 5) + moved(row(charms[3:], 5), 0, -p.size - 9)
     face = [[b.turned('y', 180) for b in one] for one in charms]
     shoe = [row(face[:3], 7), moved(row(face[3:], 7), 0, -p.size - 9)]
     top = [b for line in shoe for b in line]
-    foam = cake([(move(rect(3 * p.size + 36, 2 * p.size + 34, 26), 0, -p.size / 2 - 4), 0, 6, 'Clog', {'top': 3}), (union(*[move(circle(p.hole / 2 - 1), x, y) for x in (-1.5 * p.size - 8, 1.5 * p.size + 8) for y in (-p.size / 2 - 4,)]), -1, 99, None)], {'Clog': '#a9d0c4'})
+    foam = cake(
+        [
+            (move(rect(3 * p.size + 36, 2 * p.size + 34, 26), 0, -p.size / 2 - 4), 0, 6, 'Clog', {'top': 3}),
+            (
+                union(
+                    *[
+                        move(circle(p.hole / 2 - 1), x, y)
+                        for x in (-1.5 * p.size - 8, 1.5 * p.size + 8)
+                        for y in (-p.size / 2 - 4,)
+                    ]
+                ),
+                -1,
+                99,
+                None,
+            ),
+        ],
+        {'Clog': '#a9d0c4'},
+    )
     return flat, moved(top, 0, 0, -1) + foam
 
 
@@ -262,21 +406,34 @@ def clog_shoe_charms(p):
 )
 def initial_cufflinks(p):
     w = p.wide
-    plate = {'round': circle(w / 2), 'square': rect(w * 0.94, w * 0.94, 2.5), 'hexagon': ngon(6, w * 0.54)}[p.shape]
+    plate = {'round': circle(w / 2), 'square': rect(w * 0.94, w * 0.94, 2.5), 'hexagon': ngon(6, w * 0.54)}[
+        p.shape
+    ]
 
     def one(char):
         letter = text(char, w * 0.52, 'roboto-slab', fit=(w * 0.66, w * 0.56)) or shape('star', w * 0.5)
-        face = cake([(plate, 0, 2.4, 'Face'), (mirror(union(letter, ring(plate, 1.1))), 0, 0.8, 'Letter')], {'Face': p.face, 'Letter': p.ink})
+        face = cake(
+            [(plate, 0, 2.4, 'Face'), (mirror(union(letter, ring(plate, 1.1))), 0, 0.8, 'Letter')],
+            {'Face': p.face, 'Letter': p.ink},
+        )
         neck = lathe('Face', p.face, [(0, 2), (3.4, 2), (2.3, 3.4), (2.3, 12.4), (0, 12.4)], 32)
         # A bar like a bean, its lower side rising at 45 degrees.
-        bean = tube('Face', p.face, curve([(-7.4, 0, 15.6), (-3, 0, 13.6), (3, 0, 13.6), (7.4, 0, 15.6)]), [2.2, 2.6, 2.2], 20)
+        bean = tube(
+            'Face',
+            p.face,
+            curve([(-7.4, 0, 15.6), (-3, 0, 13.6), (3, 0, 13.6), (7.4, 0, 15.6)]),
+            [2.2, 2.6, 2.2],
+            20,
+        )
         return [*face, neck, bean]
 
     a, b = one(p.one), one(p.two)
     lying = [q.turned('y', 180).turned('x', 62) for q in b]
     drop = min(q.points[:, 2].min() for q in lying)
     first = [q.turned('y', 180).turned('x', 62).turned('z', 10) for q in a]
-    return row([a, b], 8), moved(first, -w * 0.7, 0, -drop) + moved([q.turned('z', -16) for q in lying], w * 0.7, -4, -drop)
+    return row([a, b], 8), moved(first, -w * 0.7, 0, -drop) + moved(
+        [q.turned('z', -16) for q in lying], w * 0.7, -4, -drop
+    )
 
 
 @part(
@@ -298,14 +455,50 @@ def initial_cufflinks(p):
 def text_tie_clip(p):
     l, h = p.long, p.high
     # From above: the front bar, a bow at one end, the back bar that presses against it.
-    bow = union(stroke([(0, 0), (l, 0)], 2.4), stroke(np.vstack([arc(2.2, -90, -270, 16) * (1, -1) + (0, 2.2), [(l * 0.5, 3.6), (l * 0.8, 2.9), (l * 0.94, 4.6)]]), 1.8))
+    bow = union(
+        stroke([(0, 0), (l, 0)], 2.4),
+        stroke(
+            np.vstack(
+                [
+                    arc(2.2, -90, -270, 16) * (1, -1) + (0, 2.2),
+                    [(l * 0.5, 3.6), (l * 0.8, 2.9), (l * 0.94, 4.6)],
+                ]
+            ),
+            1.8,
+        ),
+    )
     body = cake([(bow, 0, h, 'Clip', {'top': 0.5, 'foot': 0.3})], {'Clip': p.clip})
     word = text(p.text, h * 0.62, 'montserrat', fit=(l * 0.82, h * 0.66))
     sign = stand(cake([(word, 0, 0.9, 'Words')], {'Words': p.ink}), l * 0.5, -1, h / 2)
     out = body + sign
-    silk = cake([(polygon([(-31, 34), (31, 34), (36, -30), (0, -58), (-36, -30)]), 0, 3, 'Tie', {'top': 1.2}), *[(inter(polygon([(-60, y), (60, y + 60), (60, y + 66), (-60, y + 6)]), polygon([(-30, 33), (30, 33), (35, -29), (0, -56), (-35, -29)])), 2.6, 3.3, 'Stripes') for y in range(-170, 60, 26)]], {'Tie': NIGHT, 'Stripes': RED})
+    silk = cake(
+        [
+            (polygon([(-31, 34), (31, 34), (36, -30), (0, -58), (-36, -30)]), 0, 3, 'Tie', {'top': 1.2}),
+            *[
+                (
+                    inter(
+                        polygon([(-60, y), (60, y + 60), (60, y + 66), (-60, y + 6)]),
+                        polygon([(-30, 33), (30, 33), (35, -29), (0, -56), (-35, -29)]),
+                    ),
+                    2.6,
+                    3.3,
+                    'Stripes',
+                )
+                for y in range(-170, 60, 26)
+            ],
+        ],
+        {'Tie': NIGHT, 'Stripes': RED},
+    )
     on = [b.turned('x', -90).moved(-l / 2, h / 2 - 4, 4.4) for b in out]
-    knot = cake([(polygon([(-17, 58), (17, 58), (11, 33), (-11, 33)]), 0, 8, 'Tie', {'top': 2.5})], {'Tie': NIGHT})
-    shirt = cake([(rect(124, 142, 6), -7, -1, 'Shirt', {'top': 1}), (move(rect(18, 142), 0, 0), -1, 0, 'Placket')], {'Shirt': '#cfe0ea', 'Placket': '#dce9f0'})
-    collar = cake([(both(polygon([(2, 62), (18, 80), (58, 70), (40, 28)])), -1, 4, 'Collar', {'top': 1.4})], {'Collar': '#f4f8fa'})
+    knot = cake(
+        [(polygon([(-17, 58), (17, 58), (11, 33), (-11, 33)]), 0, 8, 'Tie', {'top': 2.5})], {'Tie': NIGHT}
+    )
+    shirt = cake(
+        [(rect(124, 142, 6), -7, -1, 'Shirt', {'top': 1}), (move(rect(18, 142), 0, 0), -1, 0, 'Placket')],
+        {'Shirt': '#cfe0ea', 'Placket': '#dce9f0'},
+    )
+    collar = cake(
+        [(both(polygon([(2, 62), (18, 80), (58, 70), (40, 28)])), -1, 4, 'Collar', {'top': 1.4})],
+        {'Collar': '#f4f8fa'},
+    )
     return out, silk + on + knot + moved(shirt, 0, 5) + collar

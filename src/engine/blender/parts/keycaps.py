@@ -60,12 +60,24 @@ def animal_artisan_keycap(p):
     body = f.blend(1, head, f.mirrored(ears), f.egg((0, 0, TOP), (6.2, 5.8, 1.6)))
     low, high = (-10, -10, TOP - 0.6), (10, 10, z + 14)
     out = keycap('Key', p.key, p.fit) + [f.skin('Animal', p.fur, f.above(body, TOP - 0.5), low, high, 0.33)]
-    out.append(f.skin('Muzzle', p.muzzle, f.patch(body, f.egg((0, -6, z - 2), (3.6, 4, 2.4)), 0.35), low, high, 0.3))
+    out.append(
+        f.skin('Muzzle', p.muzzle, f.patch(body, f.egg((0, -6, z - 2), (3.6, 4, 2.4)), 0.35), low, high, 0.3)
+    )
     if p.animal == 'frog':
-        out += eyes(3.8, -3.4, z + 5, 1.3) + [tube('Eyes', INK, [(x, -5.9 + x * x * 0.06, z - 1.2 + x * x * 0.06) for x in np.linspace(-3, 3, 9)], 0.3, 8)]
+        out += eyes(3.8, -3.4, z + 5, 1.3) + [
+            tube(
+                'Eyes',
+                INK,
+                [(x, -5.9 + x * x * 0.06, z - 1.2 + x * x * 0.06) for x in np.linspace(-3, 3, 9)],
+                0.3,
+                8,
+            )
+        ]
     else:
         out += eyes(2.9, -5, z + 0.7, 1.05) + [ball('Eyes', INK, (0, -6, z - 0.9), (0.95, 0.6, 0.65), 14)]
-        inner = {'cat': (4.5, -1.4, z + 4.6), 'bear': (5, -1.2, z + 4.6), 'bunny': (3.5, -0.6, z + 8.4)}[p.animal]
+        inner = {'cat': (4.5, -1.4, z + 4.6), 'bear': (5, -1.2, z + 4.6), 'bunny': (3.5, -0.6, z + 8.4)}[
+            p.animal
+        ]
         size = (0.9, 0.5, 2.6) if p.animal == 'bunny' else (1.1, 0.7, 1.2)
         out += [ball('Cheeks', BLUSH, (s * inner[0], *inner[1:]), size, 14) for s in (-1, 1)]
     return out + [ball('Cheeks', BLUSH, (s * 4.8, -3.9, z - 1.1), (1.1, 0.6, 0.8), 14) for s in (-1, 1)]
@@ -91,16 +103,43 @@ def animal_artisan_keycap(p):
 def slime_creature_keycap(p):
     h = p.high
     z = TOP
-    body = f.blend(2, f.egg((0, 0, z + h * 0.34), (6.4, 6, h * 0.46)), f.rod((0, 0, z + h * 0.6), (0.5, 0, z + h), 2.4, 0.8), f.egg((0, 0, z), (7.4, 7.4, 1.5)))
+    body = f.blend(
+        2,
+        f.egg((0, 0, z + h * 0.34), (6.4, 6, h * 0.46)),
+        f.rod((0, 0, z + h * 0.6), (0.5, 0, z + h), 2.4, 0.8),
+        f.egg((0, 0, z), (7.4, 7.4, 1.5)),
+    )
     for x, y, deep in ((-7, -3, 3.4), (3, -7.3, 2.6), (7.2, 1, 4), (-2.5, 7.2, 3)):
         body = f.blend(1, body, f.rod((x * 0.9, y * 0.9, z), (x * 1.12, y * 1.12, z - deep), 1.4, 1.1))
-    out = keycap('Key', p.key, p.fit) + [f.skin('Slime', p.slime, body, (-11, -11, z - 7), (11, 11, z + h + 3), 0.36)]
+    out = keycap('Key', p.key, p.fit) + [
+        f.skin('Slime', p.slime, body, (-11, -11, z - 7), (11, 11, z + h + 3), 0.36)
+    ]
     y = -5.8
     if p.mood == 'happy':
         out += eyes(2.4, y + 0.3, z + h * 0.42, 1.05)
     else:
-        out += [tube('Eyes', INK, [(s * 2.5 + x, y - 0.1 + abs(s * 2.5 + x) * 0.1, z + h * 0.42 - np.cos(x) * 0.7) for x in np.linspace(-1.2, 1.2, 7)], 0.32, 8) for s in (-1, 1)]
-    out.append(tube('Eyes', INK, [(x, y - 0.25 + x * x * 0.06, z + h * 0.25 + x * x * 0.25) for x in np.linspace(-1.3, 1.3, 7)], 0.32, 8))
+        out += [
+            tube(
+                'Eyes',
+                INK,
+                [
+                    (s * 2.5 + x, y - 0.1 + abs(s * 2.5 + x) * 0.1, z + h * 0.42 - np.cos(x) * 0.7)
+                    for x in np.linspace(-1.2, 1.2, 7)
+                ],
+                0.32,
+                8,
+            )
+            for s in (-1, 1)
+        ]
+    out.append(
+        tube(
+            'Eyes',
+            INK,
+            [(x, y - 0.25 + x * x * 0.06, z + h * 0.25 + x * x * 0.25) for x in np.linspace(-1.3, 1.3, 7)],
+            0.32,
+            8,
+        )
+    )
     return out + [ball('Cheeks', BLUSH, (s * 4.2, y + 1.5, z + h * 0.3), (1, 0.7, 0.7), 14) for s in (-1, 1)]
 
 
@@ -125,8 +164,20 @@ def slime_creature_keycap(p):
 def coffee_mug_keycap(p):
     h, z = p.high, TOP - 0.2
     mug = lathe('Mug', p.mug, cup([(4.4, 0), (5.4, h * 0.3), (5.6, h)], 1.1, 1), 56)
-    coffee = cake([(circle(4.8), h * 0.2, h - 1, 'Coffee'), (drawing(p.art, 6.4)[0], h - 2, h - 0.5, 'Foam', {'top': 0.2})], {'Coffee': p.coffee, 'Foam': CREAM})
-    handle = tube('Mug', p.mug, curve([(5, 0, h * 0.82), (7.8, 0, h * 0.8), (8.2, 0, h * 0.45), (5, 0, h * 0.2)], 6), 0.85, 14)
+    coffee = cake(
+        [
+            (circle(4.8), h * 0.2, h - 1, 'Coffee'),
+            (drawing(p.art, 6.4)[0], h - 2, h - 0.5, 'Foam', {'top': 0.2}),
+        ],
+        {'Coffee': p.coffee, 'Foam': CREAM},
+    )
+    handle = tube(
+        'Mug',
+        p.mug,
+        curve([(5, 0, h * 0.82), (7.8, 0, h * 0.8), (8.2, 0, h * 0.45), (5, 0, h * 0.2)], 6),
+        0.85,
+        14,
+    )
     saucer = lathe('Saucer', CREAM if p.key != CREAM else p.mug, [(0, 0), (5.6, 0), (6.4, 0.9), (0, 0.9)], 56)
     cup_ = [b.turned('z', -30) for b in [mug, *coffee, handle]]
     return keycap('Key', p.key, p.fit) + moved([saucer], 0, 0, z) + moved(cup_, -0.6, 0.3, z + 0.7)
@@ -152,17 +203,39 @@ def coffee_mug_keycap(p):
 )
 def succulent_pot_keycap(p):
     z, h = TOP - 0.2, p.high
-    pot = lathe('Pot', p.pot, [(0, 0), (3.8, 0), (4.8, h - 1.6), (5.5, h - 1.6), (5.6, h), (4.6, h), (4.5, h - 0.8), (0, h - 0.8)], 48)
+    pot = lathe(
+        'Pot',
+        p.pot,
+        [(0, 0), (3.8, 0), (4.8, h - 1.6), (5.5, h - 1.6), (5.6, h), (4.6, h), (4.5, h - 0.8), (0, h - 0.8)],
+        48,
+    )
     out = keycap('Key', p.key, p.fit) + [pot.moved(0, 0, z)]
     top = z + h - 0.9
     if p.plant == 'cactus':
-        out.append(lathe('Plant', p.leaf, [(0, 0), (2.6, 0), *curve([(3.4, 2.5), (3, 6), (1.4, 8), (0, 8.4)], 6).tolist()], 80, lambda a, r, q: r * (1 + 0.09 * np.cos(10 * a))).moved(0, 0, top))
-        out += [ball('Flower', BLUSH, (0, 0, 0), (1.1, 0.7, 0.4), 14).moved(0.9, 0, top + 8.6).turned('z', 72 * i) for i in range(5)]
+        out.append(
+            lathe(
+                'Plant',
+                p.leaf,
+                [(0, 0), (2.6, 0), *curve([(3.4, 2.5), (3, 6), (1.4, 8), (0, 8.4)], 6).tolist()],
+                80,
+                lambda a, r, q: r * (1 + 0.09 * np.cos(10 * a)),
+            ).moved(0, 0, top)
+        )
+        out += [
+            ball('Flower', BLUSH, (0, 0, 0), (1.1, 0.7, 0.4), 14).moved(0.9, 0, top + 8.6).turned('z', 72 * i)
+            for i in range(5)
+        ]
         return out + [ball('Flower', BLUSH, (0, 0, top + 8.7), 0.7, 12)]
     leaves = []
     for i, (n, long, lean) in enumerate(((7, 5.6, 12), (6, 4.6, 34), (5, 3.4, 54), (3, 2.2, 72))):
-        leaf = ball('Plant', p.leaf, (long * 0.55, 0, 0), (long * 0.56, long * 0.27, 0.85), 20).turned('y', -lean).moved(0, 0, 0.6 + i * 0.7)
-        tip = ball('Flower', BLUSH, (long * 1.07, 0, 0), 0.36, 10).turned('y', -lean).moved(0, 0, 0.6 + i * 0.7)
+        leaf = (
+            ball('Plant', p.leaf, (long * 0.55, 0, 0), (long * 0.56, long * 0.27, 0.85), 20)
+            .turned('y', -lean)
+            .moved(0, 0, 0.6 + i * 0.7)
+        )
+        tip = (
+            ball('Flower', BLUSH, (long * 1.07, 0, 0), 0.36, 10).turned('y', -lean).moved(0, 0, 0.6 + i * 0.7)
+        )
         leaves += [b.turned('z', 360 / n * k + i * 26) for k in range(n) for b in (leaf, tip)]
     return out + moved(leaves, 0, 0, top) + [ball('Plant', p.leaf, (0, 0, top + 0.8), (3, 3, 1.8), 20)]
 
@@ -178,7 +251,14 @@ def legend(region, name='Legend', z=TOP):
     sub='Keycaps',
     blurb='A name, one key for each letter: for the keyboard, or on a desk as a tiny sign.',
     note=FINE,
-    settings=[words('name', 'Name', 'ZOE', 10), font(default='luckiest-guy'), PLAY, color('key', 'Keys', MUSTARD), color('other', 'Every other key', TEAL), color('ink', 'Letters', CREAM)],
+    settings=[
+        words('name', 'Name', 'ZOE', 10),
+        font(default='luckiest-guy'),
+        PLAY,
+        color('key', 'Keys', MUSTARD),
+        color('other', 'Every other key', TEAL),
+        color('ink', 'Letters', CREAM),
+    ],
     look={'tilt': 44, 'turn': 12},
     thin=0.05,
 )
@@ -186,14 +266,26 @@ def name_letter_keycaps(p):
     keys = []
     for i, letter in enumerate(p.name.replace(' ', '') or '♥'):
         glyph = text(letter, 9.5, p.font, fit=(11, 11), thick=0.1)
-        keys.append(keycap('Other keys' if i % 2 else 'Keys', p.other if i % 2 else p.key, p.fit) + cake(legend(glyph), {'Legend': p.ink}))
+        keys.append(
+            keycap('Other keys' if i % 2 else 'Keys', p.other if i % 2 else p.key, p.fit)
+            + cake(legend(glyph), {'Legend': p.ink})
+        )
     long = len(keys) > 6
     half = (len(keys) + 1) // 2 if long else len(keys)
-    flat = moved(row(keys[:half], 3), 0, 11 if long else 0) + (moved(row(keys[half:], 3), 0, -11) if long else [])
+    flat = moved(row(keys[:half], 3), 0, 11 if long else 0) + (
+        moved(row(keys[half:], 3), 0, -11) if long else []
+    )
     # In their place on a keyboard, between plain keys.
     wide = len(keys[:half]) * UNIT
-    board = cake([(rect(wide + 8, 3 * UNIT + 8, 6), -7, 2, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'})
-    plain = [b for y in (-UNIT, UNIT) for i in range(half) for b in moved(keycap('Plain keys', '#e9e2d4', 0.1), (i + 0.5) * UNIT - wide / 2, y, 1)]
+    board = cake(
+        [(rect(wide + 8, 3 * UNIT + 8, 6), -7, 2, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'}
+    )
+    plain = [
+        b
+        for y in (-UNIT, UNIT)
+        for i in range(half)
+        for b in moved(keycap('Plain keys', '#e9e2d4', 0.1), (i + 0.5) * UNIT - wide / 2, y, 1)
+    ]
     mine = [b for i, key in enumerate(keys[:half]) for b in moved(key, (i + 0.5) * UNIT - wide / 2, 0, 1)]
     return flat, flat if long else board + plain + mine
 
@@ -206,7 +298,25 @@ def name_letter_keycaps(p):
     blurb='An escape key that says what you feel: rocket, ghost, heart, skull and more.',
     note=FINE,
     settings=[
-        select('icon', 'Picture', 'rocket', {k: k.replace('_', ' ').capitalize() for k in ('rocket', 'ghost', 'heart', 'skull', 'lightning', 'paw', 'game_controller', 'coffee_cup', 'moon')}),
+        select(
+            'icon',
+            'Picture',
+            'rocket',
+            {
+                k: k.replace('_', ' ').capitalize()
+                for k in (
+                    'rocket',
+                    'ghost',
+                    'heart',
+                    'skull',
+                    'lightning',
+                    'paw',
+                    'game_controller',
+                    'coffee_cup',
+                    'moon',
+                )
+            },
+        ),
         PLAY,
         color('key', 'Key', NIGHT),
         color('ink', 'Picture', MUSTARD),
@@ -216,7 +326,10 @@ def name_letter_keycaps(p):
 )
 def icon_escape_keycap(p):
     region, lines = drawing(p.icon, 11)
-    return keycap('Key', p.key, p.fit) + cake([(region, TOP - 0.4, TOP + 1, 'Picture', {'top': 0.3}), (lines, TOP + 0.2, 20, None)], {'Picture': p.ink})
+    return keycap('Key', p.key, p.fit) + cake(
+        [(region, TOP - 0.4, TOP + 1, 'Picture', {'top': 0.3}), (lines, TOP + 0.2, 20, None)],
+        {'Picture': p.ink},
+    )
 
 
 @part(
@@ -243,10 +356,15 @@ def custom_text_spacebar(p):
     bar = keycap('Key', p.key, p.fit, units) + cake(legend(word), {'Legend': p.ink})
     # Where it goes: below three rows of a keyboard.
     wide = units * UNIT
-    show = cake([(move(rect(wide + 8, 4 * UNIT + 8, 6), 0, 1.5 * UNIT), -7, 2, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'})
+    show = cake(
+        [(move(rect(wide + 8, 4 * UNIT + 8, 6), 0, 1.5 * UNIT), -7, 2, 'Keyboard', {'top': 1.5})],
+        {'Keyboard': '#3c4050'},
+    )
     for j, letters in enumerate(('ZXCVBN', 'ASDFGH', 'QWERTY')):
         for i, letter in enumerate(letters):
-            key = keycap('Letters', '#e9e2d4') + cake(legend(text(letter, 5, 'montserrat')), {'Legend': '#3c4050'})
+            key = keycap('Letters', '#e9e2d4') + cake(
+                legend(text(letter, 5, 'montserrat')), {'Legend': '#3c4050'}
+            )
             show += moved(key, (i - 2.5) * wide / 6, (j + 1) * UNIT, 1)
     return bar, moved(bar, 0, 0, 1) + show
 
@@ -269,12 +387,18 @@ def custom_text_spacebar(p):
 )
 def wire_style_keycap_puller(p):
     w, n = p.wide / 2 + 1.6, p.long
-    arm = stroke(curve([(0, n * 0.5), (w * 0.8, n * 0.42), (w + 2, n * 0.1), (w + 1.2, -n * 0.25), (w, -n * 0.5)], 10), [3.4, 3, 2.6, 2.4])
+    arm = stroke(
+        curve([(0, n * 0.5), (w * 0.8, n * 0.42), (w + 2, n * 0.1), (w + 1.2, -n * 0.25), (w, -n * 0.5)], 10),
+        [3.4, 3, 2.6, 2.4],
+    )
     hook = polygon([(w + 1, -n * 0.5 - 0.8), (w - 2.6, -n * 0.5 - 0.8), (w - 0.6, -n * 0.5 + 3)])
     grip = soften(union(move(rect(34, 15, 7), 0, n * 0.5 + 4)), 0)
     word = move(text(p.name, 6.5, 'bebas', fit=(26, 8)), 0, n * 0.5 + 4)
     shape_ = soften(union(both(union(arm, hook)), grip), 0.3, 1)
-    body = cake([(shape_, 0, 7, 'Puller', {'top': 0.8, 'foot': 0.4}), (word, 7, 7.8, 'Text')], {'Puller': p.puller, 'Text': p.ink})
+    body = cake(
+        [(shape_, 0, 7, 'Puller', {'top': 0.8, 'foot': 0.4}), (word, 7, 7.8, 'Text')],
+        {'Puller': p.puller, 'Text': p.ink},
+    )
     key = turned(keycap('Keycap', TEAL), 'x', 90)
     return body, body + moved(key, 0, -n * 0.5 + 3, 4)
 
@@ -295,12 +419,31 @@ def wire_style_keycap_puller(p):
 )
 def switch_puller_tweezer(p):
     n = p.long
-    arm = stroke(curve([(0, n / 2), (7, n / 2 - 3), (10, n / 4), (11.4, 0), (9, -n / 2 + 5)], 10), [5, 4, 3.2, 3.4])
-    tip = polygon([(10.6, -n / 2 + 8), (7.4, -n / 2 + 8), (6.9, -n / 2 + 1.6), (5.4, -n / 2 + 1), (5.4, -n / 2), (9.4, -n / 2)])
+    arm = stroke(
+        curve([(0, n / 2), (7, n / 2 - 3), (10, n / 4), (11.4, 0), (9, -n / 2 + 5)], 10), [5, 4, 3.2, 3.4]
+    )
+    tip = polygon(
+        [
+            (10.6, -n / 2 + 8),
+            (7.4, -n / 2 + 8),
+            (6.9, -n / 2 + 1.6),
+            (5.4, -n / 2 + 1),
+            (5.4, -n / 2),
+            (9.4, -n / 2),
+        ]
+    )
     ridges = [move(spin(rect(2, 2), 45), 13 - abs(y) * 0.01, y) for y in np.arange(-9, 10, 3.2)]
     shape_ = soften(both(union(arm, tip, *ridges)), 0.2, 0.4)
     body = cake([(shape_, 0, p.thick, 'Puller', {'top': 0.7, 'foot': 0.4})], {'Puller': p.puller})
-    switch = cake([(rect(13.6, 9, 1), 0, 13.6, 'Switch'), (move(rect(15.6, 1.2), 0, 4.6), -1, 14.6, 'Switch'), (move(rect(10, 5, 1), 0, 8), 2, 11.6, 'Switch', {'top': 1}), (move(rect(4, 4), 0, 12), 4.8, 8.8, 'Stem')], {'Switch': '#3a3c46', 'Stem': TEAL})
+    switch = cake(
+        [
+            (rect(13.6, 9, 1), 0, 13.6, 'Switch'),
+            (move(rect(15.6, 1.2), 0, 4.6), -1, 14.6, 'Switch'),
+            (move(rect(10, 5, 1), 0, 8), 2, 11.6, 'Switch', {'top': 1}),
+            (move(rect(4, 4), 0, 12), 4.8, 8.8, 'Stem'),
+        ],
+        {'Switch': '#3a3c46', 'Stem': TEAL},
+    )
     return body, body + moved(turned(switch, 'z', 180), 0, -n / 2 + 3, p.thick / 2 - 6.8)
 
 
@@ -310,9 +453,14 @@ def switch_puller_tweezer(p):
     cat='keyboard',
     sub='Keyboard gear',
     blurb='A rounded rest at the height of your keyboard. Prints in two halves that lock with a dovetail.',
-    note='Stick thin felt or silicone feet underneath so that it doesn\'t slide.',
+    note="Stick thin felt or silicone feet underneath so that it doesn't slide.",
     settings=[
-        select('size', 'Keyboard', 'compact', {'compact': 'Compact, 300 mm', 'tkl': 'Without number pad, 360 mm', 'full': 'Full size, 440 mm'}),
+        select(
+            'size',
+            'Keyboard',
+            'compact',
+            {'compact': 'Compact, 300 mm', 'tkl': 'Without number pad, 360 mm', 'full': 'Full size, 440 mm'},
+        ),
         number('deep', 'Depth', 75, 55, 95, 1, 'mm'),
         number('high', 'Height', 18, 12, 26, 1, 'mm'),
         color('rest', 'Palm rest', MUSTARD),
@@ -324,23 +472,54 @@ def contoured_palm_rest(p):
     half = {'compact': 150, 'tkl': 180, 'full': 220}[p.size]
     tail = polygon([(-1, -8), (10, -13), (10, 13), (-1, 8)])
     # The top falls towards the hands and has a hollow for each palm.
-    top = lambda x, y, d: -0.28 * p.high * np.clip(0.5 - y / p.deep, 0, 1) ** 1.5 - 2.6 * np.exp(-(((np.abs(x) - half * 0.5) / (half * 0.3)) ** 2)) + 0 * d
+    top = lambda x, y, d: (
+        -0.28 * p.high * np.clip(0.5 - y / p.deep, 0, 1) ** 1.5
+        - 2.6 * np.exp(-(((np.abs(x) - half * 0.5) / (half * 0.3)) ** 2))
+        + 0 * d
+    )
 
     def piece(side, tint, name):
-        outline = polygon([(0, -p.deep / 2), (side * half, -p.deep / 2), (side * half, p.deep / 2), (0, p.deep / 2)])
+        outline = polygon(
+            [(0, -p.deep / 2), (side * half, -p.deep / 2), (side * half, p.deep / 2), (0, p.deep / 2)]
+        )
         outline = soften(outline, 9, 0) if side else outline
-        outline = union(outline, polygon([(0, -p.deep / 2), (side * 20, -p.deep / 2), (side * 20, p.deep / 2), (0, p.deep / 2)]))
+        outline = union(
+            outline,
+            polygon([(0, -p.deep / 2), (side * 20, -p.deep / 2), (side * 20, p.deep / 2), (0, p.deep / 2)]),
+        )
         outline = union(outline, tail) if side < 0 else diff(outline, offset(tail, 0.2))
-        return cake([(outline, 0, p.high, name, {'lift': top, 'top': 3.4 if side else 1, 'foot': 0.6, 'grid': 4})], {name: tint})
+        return cake(
+            [(outline, 0, p.high, name, {'lift': top, 'top': 3.4 if side else 1, 'foot': 0.6, 'grid': 4})],
+            {name: tint},
+        )
 
     left, right = piece(-1, p.rest, 'Left half'), piece(1, p.other, 'Right half')
     far = p.deep / 2
-    keys = cake([(move(rect(half * 2, 88, 6), 0, far + 48), 0, p.high + 1, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'})
+    keys = cake(
+        [(move(rect(half * 2, 88, 6), 0, far + 48), 0, p.high + 1, 'Keyboard', {'top': 1.5})],
+        {'Keyboard': '#3c4050'},
+    )
     size = half * 2 / int(half * 2 / UNIT)
-    board = [(move(rect(size - 2.4, UNIT - 2.4, 2), (i + 0.5) * size - half, far + 10 + UNIT * (j + 0.5)), p.high, p.high + 7, ('Keys', 'Accent')[(i * 5 + j * 3) % 11 == 0], {'top': 1}) for i in range(int(half * 2 / UNIT)) for j in range(4)]
+    board = [
+        (
+            move(rect(size - 2.4, UNIT - 2.4, 2), (i + 0.5) * size - half, far + 10 + UNIT * (j + 0.5)),
+            p.high,
+            p.high + 7,
+            ('Keys', 'Accent')[(i * 5 + j * 3) % 11 == 0],
+            {'top': 1},
+        )
+        for i in range(int(half * 2 / UNIT))
+        for j in range(4)
+    ]
     keys += cake(board, {'Keys': '#f8f4ea', 'Accent': RED})
-    hands = lambda: [b for s in (-1, 1) for b in moved(turned(hand(sleeve=TEAL, side=s), 'z', s * 12), s * half * 0.56, -far - 34, p.high - 5)]
-    return moved(left, half / 2, -p.deep / 2 - 4) + moved(right, -half / 2, p.deep / 2 + 4), lambda: left + right + keys + hands()
+    hands = lambda: [
+        b
+        for s in (-1, 1)
+        for b in moved(turned(hand(sleeve=TEAL, side=s), 'z', s * 12), s * half * 0.56, -far - 34, p.high - 5)
+    ]
+    return moved(left, half / 2, -p.deep / 2 - 4) + moved(
+        right, -half / 2, p.deep / 2 + 4
+    ), lambda: left + right + keys + hands()
 
 
 @part(
@@ -360,15 +539,45 @@ def contoured_palm_rest(p):
 )
 def keyboard_tilt_risers(p):
     n, rise = p.long, p.long * np.tan(np.radians(p.angle))
-    side = polygon([(-4, 0), (n, 0), (n + 4, rise + 10), (n, rise + 10), (n - 0.6, rise + 4), (0, 4), (0, 9), (-4, 9)])
+    side = polygon(
+        [(-4, 0), (n, 0), (n + 4, rise + 10), (n, rise + 10), (n - 0.6, rise + 4), (0, 4), (0, 9), (-4, 9)]
+    )
     side = soften(side, 1, 0.8)
     window = offset(polygon([(n * 0.35, 0), (n, 0), (n, rise + 4), (n * 0.35, 4 + rise * 0.35)]), -6)
     window = soften(window, 2.5, 0) if window else []
-    one = cake([(side, 0, p.wide, 'Risers', {'top': 0.8, 'foot': 0.4}), (window, 0, 99, None)], {'Risers': p.riser})
+    one = cake(
+        [(side, 0, p.wide, 'Risers', {'top': 0.8, 'foot': 0.4}), (window, 0, 99, None)], {'Risers': p.riser}
+    )
     up = moved(turned(turned(one, 'x', 90), 'z', 90), 0, -n / 2)
     pair = moved(up, -62) + moved(up, 62 + p.wide)
-    board = cake([(rect(150, n - 3, 5), 0, 9, 'Keyboard', {'top': 1.4}), *[(move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19), 9, 15, 'Keys', {'top': 1}) for i in range(7) for j in range(5)]], {'Keyboard': '#3c4258', 'Keys': '#f4eee1'})
-    accent = cake([(union(*[move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19) for i, j in ((0, 3), (6, 0), (6, 1), (2, 0), (3, 0), (4, 0))]), 9, 15.4, 'Accent', {'top': 1})], {'Accent': TEAL})
+    board = cake(
+        [
+            (rect(150, n - 3, 5), 0, 9, 'Keyboard', {'top': 1.4}),
+            *[
+                (move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19), 9, 15, 'Keys', {'top': 1})
+                for i in range(7)
+                for j in range(5)
+            ],
+        ],
+        {'Keyboard': '#3c4258', 'Keys': '#f4eee1'},
+    )
+    accent = cake(
+        [
+            (
+                union(
+                    *[
+                        move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19)
+                        for i, j in ((0, 3), (6, 0), (6, 1), (2, 0), (3, 0), (4, 0))
+                    ]
+                ),
+                9,
+                15.4,
+                'Accent',
+                {'top': 1},
+            )
+        ],
+        {'Accent': TEAL},
+    )
     board = moved(turned(board + accent, 'x', p.angle), p.wide / 2, 0, 4.6 + rise / 2)
     return one + moved(one, 0, rise + 18), pair + board + moved(up, 62 + p.wide + 46)
 
@@ -378,7 +587,7 @@ def keyboard_tilt_risers(p):
     name='Coiled cable stand',
     cat='keyboard',
     sub='Keyboard gear',
-    blurb='Shows off a coiled keyboard cable while it isn\'t in use, and keeps its coils in shape.',
+    blurb="Shows off a coiled keyboard cable while it isn't in use, and keeps its coils in shape.",
     settings=[
         number('coil', 'Inside of the coil', 10, 6, 20, 0.5, 'mm'),
         number('long', 'Coil length', 130, 80, 200, 5, 'mm'),
@@ -399,8 +608,33 @@ def coiled_cable_display_stand(p):
     joined = base + moved(up, -n / 2) + moved(up, n / 2 - 6)
     bar = [lathe('Rod', p.rod, [(0, 0), (r + 3, 0), (r + 3, 3), (r, 3 + 2), (r, n + 7), (0, n + 7)], 40)]
     a = np.linspace(0, 2 * np.pi * p.long / 6, int(p.long * 4))
-    coil = tube('Cable', TEAL, np.column_stack([(a / a[-1] - 0.5) * (p.long - 8), (r + 3) * np.cos(a), high + 4 + (r + 3) * np.sin(a)]), 2.3, 12)
-    ends = [tube('Cable', TEAL, curve([(s * (p.long / 2 - 4), r + 3, high + 4), (s * (p.long / 2 - 14), 26, high - 10), (s * 30, 34, 8), (s * 34, 52, 2.3)], 10), 2.3, 12) for s in (-1, 1)]
+    coil = tube(
+        'Cable',
+        TEAL,
+        np.column_stack(
+            [(a / a[-1] - 0.5) * (p.long - 8), (r + 3) * np.cos(a), high + 4 + (r + 3) * np.sin(a)]
+        ),
+        2.3,
+        12,
+    )
+    ends = [
+        tube(
+            'Cable',
+            TEAL,
+            curve(
+                [
+                    (s * (p.long / 2 - 4), r + 3, high + 4),
+                    (s * (p.long / 2 - 14), 26, high - 10),
+                    (s * 30, 34, 8),
+                    (s * 34, 52, 2.3),
+                ],
+                10,
+            ),
+            2.3,
+            12,
+        )
+        for s in (-1, 1)
+    ]
     lying = moved(turned(bar, 'y', 90), -n / 2 - 5.5, 0, high + 5)
     return joined + moved(bar, 0, 40), moved(joined, 0, 0) + lying + [coil] + ends
 
@@ -421,15 +655,30 @@ def coiled_cable_display_stand(p):
 def keycap_grid_tray(p):
     pitch = 20.4
     w, h = p.across * pitch + 3, p.rows * pitch + 3
-    at = [((i - (p.across - 1) / 2) * pitch, ((p.rows - 1) / 2 - j) * pitch) for j in range(p.rows) for i in range(p.across)]
+    at = [
+        ((i - (p.across - 1) / 2) * pitch, ((p.rows - 1) / 2 - j) * pitch)
+        for j in range(p.rows)
+        for i in range(p.across)
+    ]
     cells = [c for x, y in at for c in move(rect(18.8, 18.8, 1.6), x, y)]
-    layers = [(rect(w + 4, h + 4, 4), 0, 14, 'Tray', {'foot': 1.8}), (rect(w + 0.6, h + 0.6, 3), 12, 99, None), (cells, 1.6, 99, None), ([c for x, y in at for c in move(circle(4), x, y)], 0, 9, None)]
+    layers = [
+        (rect(w + 4, h + 4, 4), 0, 14, 'Tray', {'foot': 1.8}),
+        (rect(w + 0.6, h + 0.6, 3), 12, 99, None),
+        (cells, 1.6, 99, None),
+        ([c for x, y in at for c in move(circle(4), x, y)], 0, 9, None),
+    ]
     tray = cake(layers, {'Tray': p.tray})
     tints = (CREAM, CREAM, MUSTARD, CREAM, BLUSH)
     letters = 'QWERTYUIOPASDFGHJKLZXCVBNM'
     keys = []
     for k, (x, y) in enumerate(at[: max(1, len(at) - 3)]):
-        keys += moved(keycap('Keys', tints[k % 5]) + cake(legend(text(letters[k % 26], 6, 'montserrat')), {'Legend': NIGHT}), x, y, 1.6 + 4)
+        keys += moved(
+            keycap('Keys', tints[k % 5])
+            + cake(legend(text(letters[k % 26], 6, 'montserrat')), {'Legend': NIGHT}),
+            x,
+            y,
+            1.6 + 4,
+        )
     return tray, tray + keys
 
 
@@ -453,20 +702,43 @@ def keycap_grid_tray(p):
 )
 def macropad_3x3_case(p):
     w, h = p.across * UNIT + 14, p.rows * UNIT + 26
-    at = [((i - (p.across - 1) / 2) * UNIT, (j - (p.rows - 1) / 2) * UNIT + 5) for i in range(p.across) for j in range(p.rows)]
+    at = [
+        ((i - (p.across - 1) / 2) * UNIT, (j - (p.rows - 1) / 2) * UNIT + 5)
+        for i in range(p.across)
+        for j in range(p.rows)
+    ]
     outer, pegs = rect(w, h, 6), [(s * (w / 2 - 5.4), t * (h / 2 - 5.4)) for s in (-1, 1) for t in (-1, 1)]
     posts = [c for q in pegs for c in move(circle(3.4), *q)]
     holes = [c for q in pegs for c in move(circle(1.3), *q)]
     port = move(rect(13, 12), 0, h / 2)
-    case = cake([(outer, 0, p.high + 2, 'Case', {'foot': 0.8}), (diff(offset(outer, -2.4), posts), 2, 99, None), (holes, 4, 99, None), (port, 5, 12, None)], {'Case': p.case})
+    case = cake(
+        [
+            (outer, 0, p.high + 2, 'Case', {'foot': 0.8}),
+            (diff(offset(outer, -2.4), posts), 2, 99, None),
+            (holes, 4, 99, None),
+            (port, 5, 12, None),
+        ],
+        {'Case': p.case},
+    )
     name = move(text(p.name, 7, 'bebas', fit=(w - 20, 8)), 0, -h / 2 + 9)
     squares = [c for q in at for c in move(rect(14, 14), *q)]
     wells = [c for q in at for c in move(rect(16, 16), *q)]
     # The switches' clips need a plate of 1.5 mm around their holes.
-    plate = cake([(outer, 0, 3.4, 'Plate', {'top': 0.8}), (wells, 0, 1.9, None), (squares, 0, 9, None), ([c for q in pegs for c in move(circle(1.7), *q)], 0, 9, None), (name, 3.4, 4, 'Text')], {'Plate': p.plate, 'Text': p.ink})
+    plate = cake(
+        [
+            (outer, 0, 3.4, 'Plate', {'top': 0.8}),
+            (wells, 0, 1.9, None),
+            (squares, 0, 9, None),
+            ([c for q in pegs for c in move(circle(1.7), *q)], 0, 9, None),
+            (name, 3.4, 4, 'Text'),
+        ],
+        {'Plate': p.plate, 'Text': p.ink},
+    )
     icons = ('heart', 'star', 'music_note', 'camera', 'lightning', 'moon', 'rocket', 'scissors', 'flame')
     keys = []
     for k, q in enumerate(at):
-        cap = keycap('Keys', (TEAL, BLUSH, LILAC, MUSTARD, GREEN)[(k * 2) % 5]) + cake([(drawing(icons[k % 9], 8.5)[0], TOP - 0.3, TOP + 0.6, 'Icons')], {'Icons': '#fffaf0'})
+        cap = keycap('Keys', (TEAL, BLUSH, LILAC, MUSTARD, GREEN)[(k * 2) % 5]) + cake(
+            [(drawing(icons[k % 9], 8.5)[0], TOP - 0.3, TOP + 0.6, 'Icons')], {'Icons': '#fffaf0'}
+        )
         keys += moved(cap, *q, p.high + 9)
     return case + moved(plate, w + 8), case + moved(plate, 0, 0, p.high + 2) + keys

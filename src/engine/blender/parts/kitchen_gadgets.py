@@ -32,7 +32,9 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
     ahead = np.roll(p, -1, 0) - np.roll(p, 1, 0)
     ahead /= np.maximum(np.hypot(*ahead.T), 1e-9)[:, None]
     normal = np.column_stack([ahead[:, 1], -ahead[:, 0]])
-    return soften([p + normal * np.where(np.arange(n) % 4 < 2, deep / 2, -deep / 2)[:, None]], gentle * 0.5, 0)
+    return soften(
+        [p + normal * np.where(np.arange(n) % 4 < 2, deep / 2, -deep / 2)[:, None]], gentle * 0.5, 0
+    )
 
 
 @part(
@@ -54,18 +56,44 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
 def jar_opener(p):
     r = p.big / 2
     # A mouth that narrows: every lid finds the place where it sits tight.
-    mouth = soften(union(move(circle(r), 0, 0), move(circle(r * 0.42), 0, -r * 1.28), polygon([(-r * 0.93, -r * 0.36), (r * 0.93, -r * 0.36), (r * 0.4, -r * 1.42), (-r * 0.4, -r * 1.42)])), 1, 2)
+    mouth = soften(
+        union(
+            move(circle(r), 0, 0),
+            move(circle(r * 0.42), 0, -r * 1.28),
+            polygon(
+                [(-r * 0.93, -r * 0.36), (r * 0.93, -r * 0.36), (r * 0.4, -r * 1.42), (-r * 0.4, -r * 1.42)]
+            ),
+        ),
+        1,
+        2,
+    )
     frame = offset(mouth, 9)
     low = box(frame)[1]
     handle = stroke(curve([(0, low + 8), (1, low - p.handle * 0.5), (-2, low - p.handle)]), [28, 22, 30])
     body = soften(union(frame, handle), 0, 12)
     grip = [move(spin(circle(9, squash=0.28), 0), 0, low - p.handle * (0.3 + 0.12 * i)) for i in range(6)]
     hole = move(circle(5), -2, low - p.handle)
-    out = cake([(body, 0, p.thick, 'Opener', {'top': 1.6, 'foot': 0.5}), (toothed(mouth, 1.4, 5), -1, 99, None), (union(*grip), p.thick, p.thick + 1.2, 'Grip', {'top': 0.5}), (hole, -1, 99, None)], {'Opener': p.body, 'Grip': p.grip})
+    out = cake(
+        [
+            (body, 0, p.thick, 'Opener', {'top': 1.6, 'foot': 0.5}),
+            (toothed(mouth, 1.4, 5), -1, 99, None),
+            (union(*grip), p.thick, p.thick + 1.2, 'Grip', {'top': 0.5}),
+            (hole, -1, 99, None),
+        ],
+        {'Opener': p.body, 'Grip': p.grip},
+    )
     out = [b.turned('z', 40) for b in out]
     # Under it a jar, its lid held fast.
     k = r * 0.86
-    jar = [lathe('Jar', '#8fae62', [(0, -85), (k, -85), (k + 3, -80), (k + 3, -14), (k - 4, -5), (0, -5)], 64), lathe('Lid', MUSTARD, [(0, -6), (k, -6), (k, p.thick - 1), (k - 1.5, p.thick + 0.4), (0, p.thick + 0.4)], 64)]
+    jar = [
+        lathe('Jar', '#8fae62', [(0, -85), (k, -85), (k + 3, -80), (k + 3, -14), (k - 4, -5), (0, -5)], 64),
+        lathe(
+            'Lid',
+            MUSTARD,
+            [(0, -6), (k, -6), (k, p.thick - 1), (k - 1.5, p.thick + 0.4), (0, p.thick + 0.4)],
+            64,
+        ),
+    ]
     return out, out + moved(jar, 0, 0)
 
 
@@ -75,7 +103,7 @@ def jar_opener(p):
     cat='kitchen',
     sub='Gadgets',
     blurb='Hidden under a cabinet: push the lid into the toothed wedge and turn the jar with both hands.',
-    note='Four countersunk screws, shorter than the cabinet\'s floor is thick.',
+    note="Four countersunk screws, shorter than the cabinet's floor is thick.",
     settings=[
         number('big', 'Biggest lid', 95, 60, 120, 1, 'mm'),
         number('small', 'Smallest lid', 25, 18, 45, 1, 'mm'),
@@ -87,7 +115,17 @@ def jar_opener(p):
 def under_cabinet_jar_opener(p):
     a, b, l = p.big / 2, p.small / 2, p.big * 1.45
     wedge = polygon([(-a, -1), (a, -1), (b * 0.8, l), (-b * 0.8, l)])
-    teeth = [polygon([(a + (b * 0.8 - a) * t, l * t), (a + (b * 0.8 - a) * (t + 0.5 / n) - 2.6, l * (t + 0.6 / n)), (a + (b * 0.8 - a) * (t + 1 / n), l * (t + 1 / n))]) for n in [int(l / 6)] for t in np.arange(n) / n]
+    teeth = [
+        polygon(
+            [
+                (a + (b * 0.8 - a) * t, l * t),
+                (a + (b * 0.8 - a) * (t + 0.5 / n) - 2.6, l * (t + 0.6 / n)),
+                (a + (b * 0.8 - a) * (t + 1 / n), l * (t + 1 / n)),
+            ]
+        )
+        for n in [int(l / 6)]
+        for t in np.arange(n) / n
+    ]
     plate = soften(polygon([(-a - 20, 0), (a + 20, 0), (b + 24, l + 16), (-b - 24, l + 16)]), 12, 0)
     jaw = diff(plate, wedge)
     strip = both(union(*teeth, stroke([(a + 1.6, 1), (b * 0.8 + 1.6, l)], 4)))
@@ -95,16 +133,47 @@ def under_cabinet_jar_opener(p):
     holes = both(screw_holes((a + 10, 12), (b + 13, l - 2)))
     sink = both(screw_holes((a + 10, 12), (b + 13, l - 2), radius=4.4))
     shield = move(text('OPEN', 9, 'bebas', spacing=1), 0, l + 9)
-    out = cake([(plate, 0, 3, 'Opener', {'foot': 0.5}), (jaw, 3, 12, 'Opener', {'top': 1.4}), (strip, 3, 12, 'Teeth'), (shield, 12, 12.8, 'Teeth'), (holes, -1, 99, None), (sink, 8, 99, None)], {'Opener': p.body, 'Teeth': p.teeth})
+    out = cake(
+        [
+            (plate, 0, 3, 'Opener', {'foot': 0.5}),
+            (jaw, 3, 12, 'Opener', {'top': 1.4}),
+            (strip, 3, 12, 'Teeth'),
+            (shield, 12, 12.8, 'Teeth'),
+            (holes, -1, 99, None),
+            (sink, 8, 99, None),
+        ],
+        {'Opener': p.body, 'Teeth': p.teeth},
+    )
     # Seen from below: the wedge under its cabinet, a jar with its lid in it.
     up = turned(out, 'y', 180)
     cabinet = [block('Cabinet', WOOD, 2 * a + 90, l + 70, 30, 3, (0, l / 2 + 8, 0))]
     y, r = l * 0.3, a + (b * 0.8 - a) * 0.3
-    jar = [lathe('Lid', RED, [(0, -16), (r, -16), (r, -4), (0, -4)], 72), lathe('Jar', '#e9c46a', [(0, -110), (r * 0.9, -110), (r * 1.06, -100), (r * 1.06, -30), (r * 0.9, -18), (0, -16)], 72), lathe('Label', CREAM, [(r, -86), (r * 1.08, -86), (r * 1.08, -46), (r, -46)], 72)]
+    jar = [
+        lathe('Lid', RED, [(0, -16), (r, -16), (r, -4), (0, -4)], 72),
+        lathe(
+            'Jar',
+            '#e9c46a',
+            [(0, -110), (r * 0.9, -110), (r * 1.06, -100), (r * 1.06, -30), (r * 0.9, -18), (0, -16)],
+            72,
+        ),
+        lathe('Label', CREAM, [(r, -86), (r * 1.08, -86), (r * 1.08, -46), (r, -46)], 72),
+    ]
     return out, up + cabinet + moved(jar, 0, y)
 
 
-COOKIES = {'heart': 'Heart', 'star': 'Star', 'cat': 'Cat', 'dinosaur': 'Dinosaur', 'unicorn': 'Unicorn', 'flower': 'Flower', 'rocket': 'Rocket', 'tree': 'Tree', 'pumpkin': 'Pumpkin', 'bunny': 'Bunny', 'gingerbread': 'Gingerbread man'}
+COOKIES = {
+    'heart': 'Heart',
+    'star': 'Star',
+    'cat': 'Cat',
+    'dinosaur': 'Dinosaur',
+    'unicorn': 'Unicorn',
+    'flower': 'Flower',
+    'rocket': 'Rocket',
+    'tree': 'Tree',
+    'pumpkin': 'Pumpkin',
+    'bunny': 'Bunny',
+    'gingerbread': 'Gingerbread man',
+}
 
 
 @part(
@@ -127,7 +196,13 @@ def cookie_cutter(p):
     region = soften(offset(region, 0.6), 0.4, 1.2)
     out = cake(cutter(region, p.high, 'Cutter'), {'Cutter': p.cutter})
     small = offset(region, -0.8)
-    cookie = cake([(small, 0, 6, 'Cookie', {'top': 2.2}), (inter(offset(lines, 0.3), offset(small, -2)) if lines else [], 5.4, 6.8, 'Icing')], {'Cookie': '#d9a25f', 'Icing': '#fdf6e6'})
+    cookie = cake(
+        [
+            (small, 0, 6, 'Cookie', {'top': 2.2}),
+            (inter(offset(lines, 0.3), offset(small, -2)) if lines else [], 5.4, 6.8, 'Icing'),
+        ],
+        {'Cookie': '#d9a25f', 'Icing': '#fdf6e6'},
+    )
     return out, out + moved(turned(cookie, 'z', -14), p.wide * 0.72, -p.wide * 0.62)
 
 
@@ -157,14 +232,27 @@ def flex_chip_bag_clips(p):
         bow = stroke(arc(8.5, 90, 270, 24) + (0, 0), 1.6)
         ridge = stroke([(6, 3.6), (l - 6, 3.6)], 2)
         groove = stroke([(4, -5.2), (l - 4, -5.2)], 2.8)
-        hook = union(stroke([(l, 8.5), (l + 8, 8), (l + 8, -4)], 3.4), polygon([(l + 8, -6), (l + 3.6, -4.6), (l + 8, -0.5)]))
+        hook = union(
+            stroke([(l, 8.5), (l + 8, 8), (l + 8, -4)], 3.4),
+            polygon([(l + 8, -6), (l + 3.6, -4.6), (l + 8, -0.5)]),
+        )
         body = soften(diff(union(arm(8.5), arm(-8.5), bow, hook, ridge), groove), 0.3, 0.6)
         face = union(*[move(circle(1.4), x, 8.8) for x in np.linspace(16, l - 16, int(l / 14))])
-        one = cake([(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (face, 10, 11, 'Dots', {})], {name: tint, 'Dots': CREAM})
+        one = cake(
+            [(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (face, 10, 11, 'Dots', {})],
+            {name: tint, 'Dots': CREAM},
+        )
         parts.append([b.moved(0, -i * 34) for b in one])
         shut.append(one)
     flat = [b for one in parts for b in one]
-    bag = cake([(soften(rect(118, 150), 4), 0, 16, 'Bag', {'lift': dome(14, 50)}), (move(rect(118, 8), 0, 0), 0, 0.1, 'Bag'), (shape('star', 44), 16, 17, 'Star', {})], {'Bag': '#e6b64a', 'Star': RED})
+    bag = cake(
+        [
+            (soften(rect(118, 150), 4), 0, 16, 'Bag', {'lift': dome(14, 50)}),
+            (move(rect(118, 8), 0, 0), 0, 0.1, 'Bag'),
+            (shape('star', 44), 16, 17, 'Star', {}),
+        ],
+        {'Bag': '#e6b64a', 'Star': RED},
+    )
     on = moved(turned(shut[0], 'z', 4), -p.long / 2, 74, 9)
     lying = [b for i, one in enumerate(shut[1:]) for b in moved(turned(one, 'z', 84), 82 + i * 26, -64)]
     return flat, moved(bag, 0, 0) + on + lying
@@ -188,18 +276,64 @@ def flex_chip_bag_clips(p):
 def ribbed_citrus_juicer(p):
     R = p.wide / 2
     cr, ch = (24, 40) if p.fruit == 'lemon' else (33, 52)
-    flute = lambda a, r, z: r * (1 - 0.2 * np.abs(np.sin(a * p.ribs / 2)) ** 0.7 * np.clip((ch + 6 - z) / ch * 1.5, 0, 1))
-    cone = lathe('Juicer', p.juicer, [(0, 2), (cr, 2), *[(cr * np.cos(t) ** 0.75, 4 + ch * np.sin(t)) for t in np.linspace(0, np.pi / 2 - 0.08, 22)], (0, ch + 4.6)], p.ribs * 14, flute, 1.6)
+    flute = lambda a, r, z: (
+        r * (1 - 0.2 * np.abs(np.sin(a * p.ribs / 2)) ** 0.7 * np.clip((ch + 6 - z) / ch * 1.5, 0, 1))
+    )
+    cone = lathe(
+        'Juicer',
+        p.juicer,
+        [
+            (0, 2),
+            (cr, 2),
+            *[(cr * np.cos(t) ** 0.75, 4 + ch * np.sin(t)) for t in np.linspace(0, np.pi / 2 - 0.08, 22)],
+            (0, ch + 4.6),
+        ],
+        p.ribs * 14,
+        flute,
+        1.6,
+    )
 
     def lip(a, r, z):
         near = np.exp(-((np.angle(np.exp(1j * (a + np.pi / 2))) / 0.2) ** 2))
         return r + near * np.clip((z - 9) / 12, 0, 1) * 10
 
-    bowl = lathe('Juicer', p.juicer, cup([(R * 0.74, 0), (R * 0.93, 10), (R, 22)], 2.6, 2.6, smooth_inside=False), 160, lip, 1.5)
-    dam = [lathe('Juicer', p.juicer, [(0, 0), (1.6, 0), (1.6, 8), (0, 9)], 16).moved(cr + 5).turned('z', 360 * i / 24) for i in range(24)]
+    bowl = lathe(
+        'Juicer',
+        p.juicer,
+        cup([(R * 0.74, 0), (R * 0.93, 10), (R, 22)], 2.6, 2.6, smooth_inside=False),
+        160,
+        lip,
+        1.5,
+    )
+    dam = [
+        lathe('Juicer', p.juicer, [(0, 0), (1.6, 0), (1.6, 8), (0, 9)], 16)
+        .moved(cr + 5)
+        .turned('z', 360 * i / 24)
+        for i in range(24)
+    ]
     out = [cone, bowl, *dam]
-    half_ = [lathe('Lemon', '#f2c230', [(0, 0), (26, 0), (26, 2), *[(26 * np.cos(t), 2 + 26 * np.sin(t)) for t in np.linspace(0, 1.5, 12)], (0, 29)], 48), lathe('Pulp', '#fae38e', [(0, -0.4), (23, -0.4), (23, 1), (0, 1)], 48)]
-    half_ += [b.moved(0, 0, -0.8) for b in cake([(union(*[spin(stroke([(3, 0), (21, 0)], 1.4), 45 * i) for i in range(8)]), 0, 1, 'Pith')], {'Pith': '#fdf6dc'})]
+    half_ = [
+        lathe(
+            'Lemon',
+            '#f2c230',
+            [
+                (0, 0),
+                (26, 0),
+                (26, 2),
+                *[(26 * np.cos(t), 2 + 26 * np.sin(t)) for t in np.linspace(0, 1.5, 12)],
+                (0, 29),
+            ],
+            48,
+        ),
+        lathe('Pulp', '#fae38e', [(0, -0.4), (23, -0.4), (23, 1), (0, 1)], 48),
+    ]
+    half_ += [
+        b.moved(0, 0, -0.8)
+        for b in cake(
+            [(union(*[spin(stroke([(3, 0), (21, 0)], 1.4), 45 * i) for i in range(8)]), 0, 1, 'Pith')],
+            {'Pith': '#fdf6dc'},
+        )
+    ]
     lying = [b.turned('x', -128).turned('z', 20).moved(R + 30, -R * 0.6, 22) for b in half_]
     return out, out + lying
 
@@ -236,7 +370,16 @@ def level_measuring_spoons(p):
         word = move(text(label, 6.4, 'montserrat', fit=(p.handle - 16, 7)), r + p.handle / 2 - 1, 0)
         end = move(circle(2.4), r + p.handle, 0)
         # Upside down the rims and handles lie flat on the plate; so the numbers are inlaid there.
-        one = cake([(handle, 0, 2.6, name), (cup_, 0, high, name, {'top': 1.2}), (circle(r), -1, high - t, None), (mirror_y(word), 0, 0.8, 'Numbers'), (end, -1, 9, None)], {name: tint, 'Numbers': p.ink})
+        one = cake(
+            [
+                (handle, 0, 2.6, name),
+                (cup_, 0, high, name, {'top': 1.2}),
+                (circle(r), -1, high - t, None),
+                (mirror_y(word), 0, 0.8, 'Numbers'),
+                (end, -1, 9, None),
+            ],
+            {name: tint, 'Numbers': p.ink},
+        )
         parts.append(one)
     flat, y = [], 0.0
     for i, one in enumerate(parts):
@@ -275,17 +418,95 @@ def mirror_y(region):
 def turntable_utensil_caddy(p):
     r, h = p.wide / 2, p.high
     fluted = lambda a, q, z: q + 1.1 * np.abs(np.cos(a * 18)) * (q > r - 2.2)
-    shell = lathe('Caddy', p.caddy, [(5.4, 0), (r - 3, 0), (r, 3), (r, h - 1.4), (r - 1.4, h), (r - 2.8, h - 1.4), (r - 2.8, 3.4), (7.6, 3.4), (7.6, 14), (0, 17), (0, 13.5), (5.4, 11)], 216, fluted, 6)
-    walls = cake([(union(*[spin(move(rect(r - 2, 2.4), (r - 2) / 2), 360 * i / p.rooms) for i in range(p.rooms)]), 3, h * 0.86, 'Caddy', {'top': 0.8}), (circle(6.5), 0, 13, None)], {'Caddy': p.caddy})
-    foot = [lathe('Foot', p.foot, [(0, 0), (r + 3, 0), (r + 4, 1), (r + 4, 3), (r + 2.6, 4.4), (r - 12, 4.4), (r - 13, 6), (r - 17, 6), (r - 18, 4.4), (5, 4.4), (5, 13), (4, 14.4), (0, 15)], 96)]
+    shell = lathe(
+        'Caddy',
+        p.caddy,
+        [
+            (5.4, 0),
+            (r - 3, 0),
+            (r, 3),
+            (r, h - 1.4),
+            (r - 1.4, h),
+            (r - 2.8, h - 1.4),
+            (r - 2.8, 3.4),
+            (7.6, 3.4),
+            (7.6, 14),
+            (0, 17),
+            (0, 13.5),
+            (5.4, 11),
+        ],
+        216,
+        fluted,
+        6,
+    )
+    walls = cake(
+        [
+            (
+                union(
+                    *[spin(move(rect(r - 2, 2.4), (r - 2) / 2), 360 * i / p.rooms) for i in range(p.rooms)]
+                ),
+                3,
+                h * 0.86,
+                'Caddy',
+                {'top': 0.8},
+            ),
+            (circle(6.5), 0, 13, None),
+        ],
+        {'Caddy': p.caddy},
+    )
+    foot = [
+        lathe(
+            'Foot',
+            p.foot,
+            [
+                (0, 0),
+                (r + 3, 0),
+                (r + 4, 1),
+                (r + 4, 3),
+                (r + 2.6, 4.4),
+                (r - 12, 4.4),
+                (r - 13, 6),
+                (r - 17, 6),
+                (r - 18, 4.4),
+                (5, 4.4),
+                (5, 13),
+                (4, 14.4),
+                (0, 15),
+            ],
+            96,
+        )
+    ]
     tools = []
-    for i, (x, y, lean, tint) in enumerate(((-r * 0.45, r * 0.4, -9, '#c08a4e'), (r * 0.4, r * 0.45, 8, RED), (-r * 0.35, -r * 0.35, -5, '#e0bd86'), (r * 0.45, -r * 0.3, 11, MUSTARD))):
+    for i, (x, y, lean, tint) in enumerate(
+        (
+            (-r * 0.45, r * 0.4, -9, '#c08a4e'),
+            (r * 0.4, r * 0.45, 8, RED),
+            (-r * 0.35, -r * 0.35, -5, '#e0bd86'),
+            (r * 0.45, -r * 0.3, 11, MUSTARD),
+        )
+    ):
         long = 190 + 14 * (i % 3)
         if i == 1:
             head = diff(rect(44, 58, 8), *[move(rect(4, 34, 2), k, 0) for k in (-10, 0, 10)])
-            tool = cake([(union(move(head, 0, long), stroke([(0, 0), (0, long - 28)], 9)), 0, 4, 'Tool', {'top': 1})], {'Tool': tint})
+            tool = cake(
+                [(union(move(head, 0, long), stroke([(0, 0), (0, long - 28)], 9)), 0, 4, 'Tool', {'top': 1})],
+                {'Tool': tint},
+            )
         else:
-            tool = cake([(union(move(circle(19, squash=1.4), 0, long), stroke([(0, 0), (0, long - 20)], [10, 8])), 0, 5, 'Tool', {'top': 1.6})], {'Tool': tint})
+            tool = cake(
+                [
+                    (
+                        union(
+                            move(circle(19, squash=1.4), 0, long), stroke([(0, 0), (0, long - 20)], [10, 8])
+                        ),
+                        0,
+                        5,
+                        'Tool',
+                        {'top': 1.6},
+                    )
+                ],
+                {'Tool': tint},
+            )
         tools += [b.turned('y', lean).moved(x * 0.7, y, 9) for b in stand(tool)]
     return [shell, *walls, *moved(foot, 2 * r + 14)], moved([shell, *walls], 0, 0, 6.3) + foot + tools
 
@@ -315,14 +536,27 @@ def spice_lid_word_toppers(p):
         art = move(shape(icons[i % 6], r * 0.56), 0, r * 0.56)
         line = move(rect(r * 0.9, 1, 0.5), 0, -r * 0.46)
         # They print on their faces.
-        caps.append(cake([(circle(r + 2), 0, 2.4, 'Caps', {'foot': 0.5}), (diff(circle(r + 2), circle(r)), 2.4, 2.4 + p.deep, 'Caps'), (mirror(union(word, art, line)), 0, 0.8, 'Words')], {'Caps': p.cap, 'Words': p.ink}))
+        caps.append(
+            cake(
+                [
+                    (circle(r + 2), 0, 2.4, 'Caps', {'foot': 0.5}),
+                    (diff(circle(r + 2), circle(r)), 2.4, 2.4 + p.deep, 'Caps'),
+                    (mirror(union(word, art, line)), 0, 0.8, 'Words'),
+                ],
+                {'Caps': p.cap, 'Words': p.ink},
+            )
+        )
     n = 3 if len(caps) > 2 else len(caps)
-    flat = [b for i, one in enumerate(caps) for b in moved(one, (i % n) * (2 * r + 9), -(i // n) * (2 * r + 9))]
+    flat = [
+        b for i, one in enumerate(caps) for b in moved(one, (i % n) * (2 * r + 9), -(i // n) * (2 * r + 9))
+    ]
     show = []
     for i, one in enumerate(caps):
         x, y = (i % n) * (2 * r + 10), -(i // n) * (2 * r + 10)
         tint = ('#7d9a4b', '#d99a2b', '#b8402a', '#b58a4c', '#5f7f4a', '#a62b20')[i % 6]
-        show += [lathe('Jar', tint, [(0, 0), (r + 0.6, 0), (r + 0.6, 34), (r - 2, 38), (0, 38)], 48).moved(x, y)] + [b.turned('y', 180).moved(x, y, 48) for b in one]
+        show += [
+            lathe('Jar', tint, [(0, 0), (r + 0.6, 0), (r + 0.6, 34), (r - 2, 38), (0, 38)], 48).moved(x, y)
+        ] + [b.turned('y', 180).moved(x, y, 48) for b in one]
     return flat, show
 
 
@@ -330,7 +564,17 @@ def knife(x, y, z, long, tint=INK, lean=0.0):
     """A knife's handle looking out of a block."""
     grip = soften(union(rect(22, 96, 8), move(rect(26, 12, 5), 0, 42)), 0, 4)
     rivets = union(*[move(circle(2), 0, k) for k in (-26, 0, 26)])
-    out = stand(cake([(move(grip, 0, 48), 0, 13, 'Handle', {'top': 3, 'foot': 3}), (move(rivets, 0, 48), 13, 13.5, 'Rivets')], {'Handle': tint, 'Rivets': props.SILVER}), 0, 6.5)
+    out = stand(
+        cake(
+            [
+                (move(grip, 0, 48), 0, 13, 'Handle', {'top': 3, 'foot': 3}),
+                (move(rivets, 0, 48), 13, 13.5, 'Rivets'),
+            ],
+            {'Handle': tint, 'Rivets': props.SILVER},
+        ),
+        0,
+        6.5,
+    )
     out += stand(cake([(move(rect(long, 40), 0, -19), 0, 2.4, 'Blade')], {'Blade': props.SILVER}), 0, 1.2)
     return [b.turned('x', lean).moved(x, y, z) for b in out]
 
@@ -359,16 +603,40 @@ def slotted_universal_knife_block(p):
     at = lambda loop, z: np.column_stack([loop[:, 0], loop[:, 1] + z * shift, np.full(len(loop), z)])
     shell = loft('Block', p.block, [at(outer, 0), at(outer, h), at(inner, h), at(inner, 3.4)])
     n = int((w - 12) / (p.gap + 2.4))
-    fin = polygon([(-d / 2 + 3 + 3 * shift, 3), (d / 2 - 3 + 3 * shift, 3), (d / 2 - 3 + (h - 6) * shift, h - 6), (-d / 2 + 3 + (h - 6) * shift, h - 6)])
+    fin = polygon(
+        [
+            (-d / 2 + 3 + 3 * shift, 3),
+            (d / 2 - 3 + 3 * shift, 3),
+            (d / 2 - 3 + (h - 6) * shift, h - 6),
+            (-d / 2 + 3 + (h - 6) * shift, h - 6),
+        ]
+    )
     fins = [b for i in range(n) for b in side('Fins', p.fins, fin, 2.4, (i - (n - 1) / 2) * (p.gap + 2.4))]
     # A long toe under the lean keeps it from tipping over.
-    toe = cake([(move(rect(w, d + h * shift * 0.9, 16), 0, h * shift * 0.45), 0, 5, 'Block', {'foot': 0.6, 'top': 2})], {'Block': p.block})
+    toe = cake(
+        [
+            (
+                move(rect(w, d + h * shift * 0.9, 16), 0, h * shift * 0.45),
+                0,
+                5,
+                'Block',
+                {'foot': 0.6, 'top': 2},
+            )
+        ],
+        {'Block': p.block},
+    )
     out = [shell, *fins, *toe]
     knives = []
     for i, (x, y) in enumerate(((-0.3, 14), (-0.05, 10), (0.2, 16), (0.36, 8), (-0.18, -22), (0.1, -24))):
         x = round(x * w / (p.gap + 2.4)) * (p.gap + 2.4) + (0 if n % 2 == 0 else (p.gap + 2.4) / 2)
         k = knife(0, 0, 24, 20, (RED, TEAL, MUSTARD, RED, TEAL, MUSTARD)[i])
-        knives += [b.turned('z', 90).scaled(0.82 if i > 3 else 0.95).turned('x', -lean).moved(x, y + h * shift, h - 2) for b in k]
+        knives += [
+            b.turned('z', 90)
+            .scaled(0.82 if i > 3 else 0.95)
+            .turned('x', -lean)
+            .moved(x, y + h * shift, h - 2)
+            for b in k
+        ]
     return out, out + knives
 
 
@@ -393,16 +661,58 @@ def coffee_scoop_bag_clip(p):
     l = p.long
     # The handle is two springy arms; the bag's rolled edge slides in between from the end.
     start = r + 1
-    arms = union(stroke([(start - 3, 4.6), (start + l, 4.0), (start + l + 6, 7.5)], 6), stroke([(start - 3, -4.6), (start + l, -4.0), (start + l + 6, -7.5)], 6), move(circle(9), start + 4, 0))
-    teeth = union(*[move(circle(1.5), x, 1.9 if i % 2 else -1.9) for i, x in enumerate(np.arange(start + 26, start + l - 4, 6))])
+    arms = union(
+        stroke([(start - 3, 4.6), (start + l, 4.0), (start + l + 6, 7.5)], 6),
+        stroke([(start - 3, -4.6), (start + l, -4.0), (start + l + 6, -7.5)], 6),
+        move(circle(9), start + 4, 0),
+    )
+    teeth = union(
+        *[
+            move(circle(1.5), x, 1.9 if i % 2 else -1.9)
+            for i, x in enumerate(np.arange(start + 26, start + l - 4, 6))
+        ]
+    )
     slit = stroke([(start + 16, 0), (start + l + 14, 0)], [2.4, 1.4])
     body = diff(arms, slit)
-    handle = cake([(union(body, inter(teeth, arms)), 0, 9, 'Scoop', {'top': 1.2, 'foot': 0.4}), (circle(r), -1, 99, None)], {'Scoop': p.scoop})
-    bowl = [lathe('Scoop', p.scoop, [(0, 0), (r + 1, 0), (r + 2, 1), (r + 2, high - 0.6), (r + 1.4, high), (r + 0.4, high), (r, high - 0.6), (r, 2), (0, 2)], 80)]
-    art = stick(cake([(shape('coffee_cup', high * 0.66), 0, 1.4, 'Cup')], {'Cup': p.art}), r + 2, high * 0.52, -90)
+    handle = cake(
+        [
+            (union(body, inter(teeth, arms)), 0, 9, 'Scoop', {'top': 1.2, 'foot': 0.4}),
+            (circle(r), -1, 99, None),
+        ],
+        {'Scoop': p.scoop},
+    )
+    bowl = [
+        lathe(
+            'Scoop',
+            p.scoop,
+            [
+                (0, 0),
+                (r + 1, 0),
+                (r + 2, 1),
+                (r + 2, high - 0.6),
+                (r + 1.4, high),
+                (r + 0.4, high),
+                (r, high - 0.6),
+                (r, 2),
+                (0, 2),
+            ],
+            80,
+        )
+    ]
+    art = stick(
+        cake([(shape('coffee_cup', high * 0.66), 0, 1.4, 'Cup')], {'Cup': p.art}), r + 2, high * 0.52, -90
+    )
     out = handle + bowl + art
-    beans = [ball('Beans', '#4a2c1a', (q * np.cos(a), q * np.sin(a), high - 3 + (1 - q / r) * 6), (4.4, 3, 2.6), 12) for a, q in ((i * 2.4, r * 0.84 * (i / 26) ** 0.5) for i in range(26))]
-    spilled = [ball('Beans', '#4a2c1a', (x, y, 2.4), (4.4, 3, 2.4), 12) for x, y in ((-r - 10, -8), (-r - 16, 4), (-r * 0.6, -r - 12), (r * 0.5, -r - 9))]
+    beans = [
+        ball(
+            'Beans', '#4a2c1a', (q * np.cos(a), q * np.sin(a), high - 3 + (1 - q / r) * 6), (4.4, 3, 2.6), 12
+        )
+        for a, q in ((i * 2.4, r * 0.84 * (i / 26) ** 0.5) for i in range(26))
+    ]
+    spilled = [
+        ball('Beans', '#4a2c1a', (x, y, 2.4), (4.4, 3, 2.4), 12)
+        for x, y in ((-r - 10, -8), (-r - 16, 4), (-r * 0.6, -r - 12), (r * 0.5, -r - 9))
+    ]
     return out, out + beans + spilled
 
 
@@ -423,15 +733,35 @@ def coffee_scoop_bag_clip(p):
 )
 def herb_leaf_stripper(p):
     k = p.long / 125
-    leaf = union(blob([(-50, 0, 1), (-30, 24), (8, 30), (44, 14), (62, 0, 1), (44, -14), (8, -30), (-30, -24)], 12), stroke([(-62, -3), (-46, 0)], [6, 8]))
+    leaf = union(
+        blob([(-50, 0, 1), (-30, 24), (8, 30), (44, 14), (62, 0, 1), (44, -14), (8, -30), (-30, -24)], 12),
+        stroke([(-62, -3), (-46, 0)], [6, 8]),
+    )
     spots = [(36, 0, 1.5), (20, 0, 2.3), (1, 0, 3.3), (-21, 0, 4.8)]
-    veins = union(stroke([(-56, -1), (54, 0)], [3, 1.4]), *[stroke(curve([(x, 0), (x + 9, s * 10), (x + 15, s * y)]), [2.2, 1]) for x, y in ((-40, 19), (-24, 24), (-8, 25), (9, 20), (25, 13)) for s in (-1, 1)])
+    veins = union(
+        stroke([(-56, -1), (54, 0)], [3, 1.4]),
+        *[
+            stroke(curve([(x, 0), (x + 9, s * 10), (x + 15, s * y)]), [2.2, 1])
+            for x, y in ((-40, 19), (-24, 24), (-8, 25), (9, 20), (25, 13))
+            for s in (-1, 1)
+        ],
+    )
     veins = diff(inter(veins, offset(leaf, -2)), *[move(circle(r + 2.4), x, y) for x, y, r in spots])
     holes = union(*[move(circle(r), x, y) for x, y, r in spots])
     rims = union(*[move(circle(r + 2.2), x, y) for x, y, r in spots])
     s = lambda q: [a * k for a in q]
-    edge = move(s(union(*[move(circle(2.4), x, -28 - 0.02 * (x - 8) ** 2) for x in range(-14, 30, 6)])), 0, -1.4)
-    out = cake([(diff(s(leaf), edge), 0, p.thick, 'Leaf', {'top': 0.9, 'foot': 0.3}), (s(veins), p.thick, p.thick + 0.8, 'Veins'), (s(rims), p.thick, p.thick + 1.2, 'Veins', {'top': 0.5}), (s(holes), -1, 99, None)], {'Leaf': p.leaf, 'Veins': p.veins})
+    edge = move(
+        s(union(*[move(circle(2.4), x, -28 - 0.02 * (x - 8) ** 2) for x in range(-14, 30, 6)])), 0, -1.4
+    )
+    out = cake(
+        [
+            (diff(s(leaf), edge), 0, p.thick, 'Leaf', {'top': 0.9, 'foot': 0.3}),
+            (s(veins), p.thick, p.thick + 0.8, 'Veins'),
+            (s(rims), p.thick, p.thick + 1.2, 'Veins', {'top': 0.5}),
+            (s(holes), -1, 99, None),
+        ],
+        {'Leaf': p.leaf, 'Veins': p.veins},
+    )
     sprig = []
     t = np.linspace(0, 1, 20)
     path = np.column_stack([-21 * k + 0 * t + 8 * t, -4 * t, -26 + 74 * t])
@@ -439,5 +769,10 @@ def herb_leaf_stripper(p):
     for i in range(22):
         q = path[6 + int(i * 13 / 22)]
         if q[2] > 8:
-            sprig.append(ball('Sprig', '#4f7a45', (5, 0, 0), (5, 1.5, 1), 10).turned('y', -30).turned('z', i * 137).moved(*q))
+            sprig.append(
+                ball('Sprig', '#4f7a45', (5, 0, 0), (5, 1.5, 1), 10)
+                .turned('y', -30)
+                .turned('z', i * 137)
+                .moved(*q)
+            )
     return out, out + [b for b in sprig if b.points[:, 2].max() > 3]

@@ -37,7 +37,14 @@ def foil_wrap_organizer(p):
     # Seen from the side, each box a little further back than the one below.
     lean = b * 0.2
     rooms = [move(rect(b, b, 1.5), b / 2 + t + i * lean, b / 2 + t + i * step) for i in range(p.count)]
-    frame = soften(union(*[offset(r, t) for r in rooms], move(rect(b + 2 * t + (p.count - 1) * lean, t), (b + 2 * t + (p.count - 1) * lean) / 2, t / 2)), 2, 6)
+    frame = soften(
+        union(
+            *[offset(r, t) for r in rooms],
+            move(rect(b + 2 * t + (p.count - 1) * lean, t), (b + 2 * t + (p.count - 1) * lean) / 2, t / 2),
+        ),
+        2,
+        6,
+    )
     mouth = [move(rect(t * 3, b * 0.56), i * lean, b / 2 + t + i * step) for i in range(p.count)]
     frame = soften(diff(frame, *rooms, *mouth), 0.8, 0)
     one = cake([(frame, 0, p.deep, 'Frames', {'top': 1, 'foot': 0.4})], {'Frames': p.frame})
@@ -46,8 +53,19 @@ def foil_wrap_organizer(p):
         show += [q.turned('x', 90).turned('z', 90).moved(x - p.deep / 2) for q in one]
     for i, tint in zip(range(p.count), (RED, CREAM, MUSTARD, GREY)):
         y, z = t + i * lean + 0.7, t + i * step + 0.4
-        show += [block('Box', tint, 300, p.box, p.box, 1, (0, y + p.box / 2, z)), block('Paper', '#fbf8ef', 270, 0.6, 26, 0, (0, y - 0.3, z + p.box * 0.24))]
-        show += stand(cake([(text(('FOIL', 'WRAP', 'BAKING PAPER', 'BAGS')[i], 17, 'bebas', spacing=2), 0, 1, 'Words')], {'Words': NIGHT}), 0, y - 0.4, z + p.box * 0.24 + 13)
+        show += [
+            block('Box', tint, 300, p.box, p.box, 1, (0, y + p.box / 2, z)),
+            block('Paper', '#fbf8ef', 270, 0.6, 26, 0, (0, y - 0.3, z + p.box * 0.24)),
+        ]
+        show += stand(
+            cake(
+                [(text(('FOIL', 'WRAP', 'BAKING PAPER', 'BAGS')[i], 17, 'bebas', spacing=2), 0, 1, 'Words')],
+                {'Words': NIGHT},
+            ),
+            0,
+            y - 0.4,
+            z + p.box * 0.24 + 13,
+        )
     return row([one, one], 6), show
 
 
@@ -68,19 +86,62 @@ def foil_wrap_organizer(p):
 )
 def bag_dispenser_wall(p):
     w, h, d, t = p.wide, p.high, p.wide * 0.62, 2.6
-    section = soften(union(move(circle(w / 2, squash=2 * d / w), 0, 0), move(rect(w, d * 0.6), 0, d * 0.4)), 3, 0)
+    section = soften(
+        union(move(circle(w / 2, squash=2 * d / w), 0, 0), move(rect(w, d * 0.6), 0, d * 0.4)), 3, 0
+    )
     section = inter(section, move(rect(w, 2 * d), 0, 0))
     y0 = box(section)[1]
     # The front is its own plate, with the mouth and the leaves, and slides over the wall.
     mouth = move(drop(w * 0.17), 0, h * 0.22)
-    leaves = [move(spin(shape('drop', 99, h * 0.11), a), x * w, y * h) for x, y, a in ((-0.13, 0.62, 40), (0.13, 0.62, -40), (-0.13, 0.73, 40), (0.13, 0.73, -40), (0, 0.82, 0), (-0.13, 0.51, 40), (0.13, 0.51, -40))]
-    shield = union(move(rect(w * 0.72, h - 5, w * 0.12), 0, h / 2 - 2.5), move(rect(w * 0.72, h / 2, 1), 0, h / 4))
-    panel = cake([(shield, 0, 2.6, 'Opening', {'top': 0.8}), (diff(offset(mouth, 5), mouth), 0, 3.2, 'Opening', {'top': 0.5}), (mouth, -1, 20, None), (union(*leaves, stroke([(0, h * 0.44), (0, h * 0.77)], 2.4)), 2.6, 3.1, 'Dispenser')], {'Opening': p.ring, 'Dispenser': p.body})
+    leaves = [
+        move(spin(shape('drop', 99, h * 0.11), a), x * w, y * h)
+        for x, y, a in (
+            (-0.13, 0.62, 40),
+            (0.13, 0.62, -40),
+            (-0.13, 0.73, 40),
+            (0.13, 0.73, -40),
+            (0, 0.82, 0),
+            (-0.13, 0.51, 40),
+            (0.13, 0.51, -40),
+        )
+    ]
+    shield = union(
+        move(rect(w * 0.72, h - 5, w * 0.12), 0, h / 2 - 2.5), move(rect(w * 0.72, h / 2, 1), 0, h / 4)
+    )
+    panel = cake(
+        [
+            (shield, 0, 2.6, 'Opening', {'top': 0.8}),
+            (diff(offset(mouth, 5), mouth), 0, 3.2, 'Opening', {'top': 0.5}),
+            (mouth, -1, 20, None),
+            (union(*leaves, stroke([(0, h * 0.44), (0, h * 0.77)], 2.4)), 2.6, 3.1, 'Dispenser'),
+        ],
+        {'Opening': p.ring, 'Dispenser': p.body},
+    )
     front = stand(panel, 0, y0 + 0.4)
     # Behind the mouth the wall is open.
-    body = cake([(section, 0, 3, 'Dispenser', {'foot': 0.6}), (diff(section, offset(section, -t)), 3, h, 'Dispenser', {'top': 0.8}), (offset(section, -14), -1, 9, None), (move(rect(w * 0.36, 60), 0, y0 + 10), h * 0.09, h * 0.39 - w * 0.12, None), *[(move(rect(w * 0.36 - 2 * i, 60), 0, y0 + 10), h * 0.39 - w * 0.12 + i - 1, h * 0.39 - w * 0.12 + i, None) for i in range(1, int(w * 0.12))]], {'Dispenser': p.body})
+    body = cake(
+        [
+            (section, 0, 3, 'Dispenser', {'foot': 0.6}),
+            (diff(section, offset(section, -t)), 3, h, 'Dispenser', {'top': 0.8}),
+            (offset(section, -14), -1, 9, None),
+            (move(rect(w * 0.36, 60), 0, y0 + 10), h * 0.09, h * 0.39 - w * 0.12, None),
+            *[
+                (
+                    move(rect(w * 0.36 - 2 * i, 60), 0, y0 + 10),
+                    h * 0.39 - w * 0.12 + i - 1,
+                    h * 0.39 - w * 0.12 + i,
+                    None,
+                )
+                for i in range(1, int(w * 0.12))
+            ],
+        ],
+        {'Dispenser': p.body},
+    )
     out = body + front
-    bag = [ball('Bag', '#fbf8ef', (x, y0 - 6 + y, h * 0.24 + z), r, 20) for x, y, z, r in ((0, 2, 0, 12), (4, -8, -7, 9), (-5, -10, 2, 8), (2, -17, -10, 7), (6, -20, -18, 5))]
+    bag = [
+        ball('Bag', '#fbf8ef', (x, y0 - 6 + y, h * 0.24 + z), r, 20)
+        for x, y, z, r in ((0, 2, 0, 12), (4, -8, -7, 9), (-5, -10, 2, 8), (2, -17, -10, 7), (6, -20, -18, 5))
+    ]
     return out, out + bag
 
 
@@ -113,18 +174,36 @@ def can_dispenser(p):
         stroke([(0, 2), (deep, 2)], t),
     )
     post = [stroke([(0, c * 0.3), (0, low + 6)], 8)]
-    panel = soften(union(wall, *post, stroke([(0, 2), (deep, up * 0.55)], 9), stroke([(0, low), (deep, 8)], 9), stroke([(deep, up - 4), (0, low + c * 0.34)], 9)), 1, 5)
+    panel = soften(
+        union(
+            wall,
+            *post,
+            stroke([(0, 2), (deep, up * 0.55)], 9),
+            stroke([(0, low), (deep, 8)], 9),
+            stroke([(deep, up - 4), (0, low + c * 0.34)], 9),
+        ),
+        1,
+        5,
+    )
     high = p.long + 2
-    rack = cake([(panel, 0, 3, 'Rack', {'foot': 0.4}), (wall, 3, high, 'Rack', {'top': 0.5})], {'Rack': p.rack})
+    rack = cake(
+        [(panel, 0, 3, 'Rack', {'foot': 0.4}), (wall, 3, high, 'Rack', {'top': 0.5})], {'Rack': p.rack}
+    )
     up_ = [b.turned('x', 90).turned('z', 90).moved(-high / 2) for b in rack]
     cans = []
     for i in range(p.row):
         x = c / 2 + 3 + i * c
         z = 2 * t + x * fall + c / 2 - 1
-        cans += [b.turned('y', 90).moved(-p.long / 2 + 2, x, z) for b in tin((RED, MUSTARD, CREAM)[i], p.can / 2, p.long - 2)]
+        cans += [
+            b.turned('y', 90).moved(-p.long / 2 + 2, x, z)
+            for b in tin((RED, MUSTARD, CREAM)[i], p.can / 2, p.long - 2)
+        ]
     for i in range(p.row - 1):
         x = c / 2 + 3 + i * c
-        cans += [b.turned('y', 90).moved(-p.long / 2 + 2, x, low + 8 - x * fall + c / 2) for b in tin((GREEN, BLUSH)[i], p.can / 2, p.long - 2)]
+        cans += [
+            b.turned('y', 90).moved(-p.long / 2 + 2, x, low + 8 - x * fall + c / 2)
+            for b in tin((GREEN, BLUSH)[i], p.can / 2, p.long - 2)
+        ]
     return rack, up_ + cans
 
 
@@ -154,7 +233,10 @@ def undershelf_mug_hooks(p):
     for i in range(p.count):
         x = (i - (p.count - 1) / 2) * 92
         up += [b.turned('x', 90).turned('z', 90).moved(x - p.wide / 2) for b in one]
-        mugs += [b.turned('y', -90).turned('z', 90).moved(x, 70, -25 - 58 + 4) for b in mug((TEAL, RED, CREAM, BLUSH, GREEN, NIGHT)[i], 36, 80, None)]
+        mugs += [
+            b.turned('y', -90).turned('z', 90).moved(x, 70, -25 - 58 + 4)
+            for b in mug((TEAL, RED, CREAM, BLUSH, GREEN, NIGHT)[i], 36, 80, None)
+        ]
     board = [block('Plank', '#c99b66', max(120, p.count * 92 + 20), 110, s - 0.4, 1, (0, 56, 0.2))]
     return row([one] * p.count, 5), up + mugs + board
 
@@ -165,7 +247,7 @@ def undershelf_mug_hooks(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Hooks over a cabinet door and holds a grocery bag open for peels and wrappers. Folds nothing, needs no screws.',
-    note='Up to 2 kg; don\'t fill the bag to the brim.',
+    note="Up to 2 kg; don't fill the bag to the brim.",
     settings=[
         number('door', 'Door thickness', 18, 12, 28, 0.5, 'mm'),
         number('wide', 'Width', 200, 140, 235, 5, 'mm'),
@@ -178,24 +260,78 @@ def cabinet_bag_holder(p):
     w, d = p.wide, p.deep
     outer = soften(move(rect(w, d), 0, -d / 2), 22, 0)
     hoop = diff(outer, offset(outer, -8))
-    notches = union(*[move(rect(3, 9, 1), x, -d + 4) for x in (-w * 0.22, w * 0.22)], *[move(rect(9, 3, 1), s * (w / 2 - 4), -d * 0.5) for s in (-1, 1)])
-    frame = cake([(hoop, 0, 6, 'Frame', {'top': 1.2, 'foot': 0.5}), (notches, 3, 9, None)], {'Frame': p.frame})
+    notches = union(
+        *[move(rect(3, 9, 1), x, -d + 4) for x in (-w * 0.22, w * 0.22)],
+        *[move(rect(9, 3, 1), s * (w / 2 - 4), -d * 0.5) for s in (-1, 1)],
+    )
+    frame = cake(
+        [(hoop, 0, 6, 'Frame', {'top': 1.2, 'foot': 0.5}), (notches, 3, 9, None)], {'Frame': p.frame}
+    )
     # Two hooks go over the door: drawn from the side, they print flat.
     t = p.door + 0.5
-    hook = soften(union(stroke([(-4, -28), (-4, 4), (t + 3, 4), (t + 3, -24)], 5), stroke([(-4, -24), (-24, -3)], 5), stroke([(-4, -3), (-27, -3)], 6)), 0, 2)
+    hook = soften(
+        union(
+            stroke([(-4, -28), (-4, 4), (t + 3, 4), (t + 3, -24)], 5),
+            stroke([(-4, -24), (-24, -3)], 5),
+            stroke([(-4, -3), (-27, -3)], 6),
+        ),
+        0,
+        2,
+    )
     clip = cake([(hook, 0, 16, 'Frame', {'top': 0.8, 'foot': 0.4})], {'Frame': p.frame})
-    over = [b for x in (-w * 0.32, w * 0.32) for b in [q.turned('x', 90).turned('z', 90).moved(x - 8, 8, 0) for q in clip]]
-    door = [block('Door', '#e3cfac', w + 60, p.door, 170, 2, (0, 8 + p.door / 2 + 0.2, -168)), block('Door', '#d6bd92', w + 20, 1, 120, 2, (0, 7.8, -160))]
+    over = [
+        b
+        for x in (-w * 0.32, w * 0.32)
+        for b in [q.turned('x', 90).turned('z', 90).moved(x - 8, 8, 0) for q in clip]
+    ]
+    door = [
+        block('Door', '#e3cfac', w + 60, p.door, 170, 2, (0, 8 + p.door / 2 + 0.2, -168)),
+        block('Door', '#d6bd92', w + 20, 1, 120, 2, (0, 7.8, -160)),
+    ]
     a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
-    shape_ = lambda q, z: np.column_stack([(w / 2 - 3) * q * np.sign(np.cos(a)) * np.abs(np.cos(a)) ** 0.4 * (1 + 0.012 * np.cos(18 * a)), -d / 2 + (d / 2 - 3) * q * np.sign(np.sin(a)) * np.abs(np.sin(a)) ** 0.4, np.full(72, z)])
-    bag = loft('Bag', '#f7f1e2', [shape_(1.03, 6.4), shape_(1.05, -4), shape_(0.96, -50), shape_(0.9, -110), shape_(0.7, -140), shape_(0.9, -108), shape_(0.9, -48), shape_(0.92, 6.4)])
+    shape_ = lambda q, z: np.column_stack(
+        [
+            (w / 2 - 3) * q * np.sign(np.cos(a)) * np.abs(np.cos(a)) ** 0.4 * (1 + 0.012 * np.cos(18 * a)),
+            -d / 2 + (d / 2 - 3) * q * np.sign(np.sin(a)) * np.abs(np.sin(a)) ** 0.4,
+            np.full(72, z),
+        ]
+    )
+    bag = loft(
+        'Bag',
+        '#f7f1e2',
+        [
+            shape_(1.03, 6.4),
+            shape_(1.05, -4),
+            shape_(0.96, -50),
+            shape_(0.9, -110),
+            shape_(0.7, -140),
+            shape_(0.9, -108),
+            shape_(0.9, -48),
+            shape_(0.92, 6.4),
+        ],
+    )
     return moved(frame, 0, d / 2) + moved(row([clip, clip], 12), 0, 0), frame + over + door + [bag]
 
 
 def box_and_lid(w, d, h, t, name, tint, lid_tint, art):
     """A box with round corners and a lid that slips over its rim; the lid's art shows on top."""
-    base = cake([(rect(w, d, 8), 0, h, name, {'foot': 0.6}), (rect(w - 2 * t, d - 2 * t, 6), t, h + 9, None), (diff(rect(w, d, 8), rect(w - t, d - t, 7)), h - 8, h + 1, None)], {name: tint})
-    lid = cake([(rect(w, d, 8), 0, 16, 'Lid', {'foot': 0.8}), (rect(w - 2 * t, d - 2 * t, 6), t, 20, None), (rect(w - t + 0.5, d - t + 0.5, 7), 8, 20, None), (mirror(art), 0, 0.8, name)], {'Lid': lid_tint, name: tint})
+    base = cake(
+        [
+            (rect(w, d, 8), 0, h, name, {'foot': 0.6}),
+            (rect(w - 2 * t, d - 2 * t, 6), t, h + 9, None),
+            (diff(rect(w, d, 8), rect(w - t, d - t, 7)), h - 8, h + 1, None),
+        ],
+        {name: tint},
+    )
+    lid = cake(
+        [
+            (rect(w, d, 8), 0, 16, 'Lid', {'foot': 0.8}),
+            (rect(w - 2 * t, d - 2 * t, 6), t, 20, None),
+            (rect(w - t + 0.5, d - t + 0.5, 7), 8, 20, None),
+            (mirror(art), 0, 0.8, name),
+        ],
+        {'Lid': lid_tint, name: tint},
+    )
     return base, lid
 
 
@@ -204,7 +340,11 @@ def cards(w, h, count, room, tabs=()):
     out = []
     for i in range(count):
         y = -room / 2 + room * (i + 0.5) / count
-        tab = union(rect(w, h, 2), move(rect(w * 0.2, 12, 2), -w * 0.36 + (i % 4) * w * 0.24, h / 2)) if i in tabs else rect(w, h, 2)
+        tab = (
+            union(rect(w, h, 2), move(rect(w * 0.2, 12, 2), -w * 0.36 + (i % 4) * w * 0.24, h / 2))
+            if i in tabs
+            else rect(w, h, 2)
+        )
         tint = (RED, MUSTARD, TEAL, GREEN, BLUSH)[i % 5] if i in tabs else '#fbf6ea'
         out += stand(cake([(tab, 0, 0.8, 'Card', {})], {'Card': tint}), 0, y, h / 2)
     return out
@@ -232,14 +372,42 @@ def recipe_card_box(p):
     base, _ = box_and_lid(w, d, h, t, 'Box', p.box, p.lid, [])
     k = h / 80
     spoon = spin(union(stroke([(0, -26), (0, 6)], [5.4, 4]), move(circle(8, squash=1.35), 0, 17)), 28)
-    wires = union(*[ring(move(circle(q, squash=13 / q), 0, 17), 1.7) for q in (9.4, 4)], stroke([(0, 5), (0, 29)], 1.7), stroke([(0, -26), (0, 6)], [5.4, 4]))
+    wires = union(
+        *[ring(move(circle(q, squash=13 / q), 0, 17), 1.7) for q in (9.4, 4)],
+        stroke([(0, 5), (0, 29)], 1.7),
+        stroke([(0, -26), (0, 6)], [5.4, 4]),
+    )
     crossed = union(spoon, spin(wires, -28))
     art = [a * k for a in crossed]
     base += stand(cake([(art, 0, 1.8, 'Art', {'top': 0.4})], {'Art': p.art}), 0, -d / 2 + 0.4, h * 0.45)
     # The lid lies flat on its rim with the groove on top, filled from inside by walls at 45 degrees.
-    lid = cake([(rect(w + 2 * t + 0.6, d + 2 * t + 0.6, 10), 0, 15, 'Lid', {'top': 1.2}), (rect(w + 0.6, d + 0.6, 8), -1, 11, None), (move(rect(w * 0.8, 3), 0, 2), 13.2, 20, None)], {'Lid': p.lid})
+    lid = cake(
+        [
+            (rect(w + 2 * t + 0.6, d + 2 * t + 0.6, 10), 0, 15, 'Lid', {'top': 1.2}),
+            (rect(w + 0.6, d + 0.6, 8), -1, 11, None),
+            (move(rect(w * 0.8, 3), 0, 2), 13.2, 20, None),
+        ],
+        {'Lid': p.lid},
+    )
     flat = turned(lid, 'x', 180, (0, 0, 7.5))
-    card = [b.turned('x', -8) for b in cake([(rect(cw, ch, 2), 0, 0.8, 'Card'), (union(move(rect(cw * 0.8, 1), 0, ch * 0.28), *[move(rect(cw * 0.74, 1), 0, ch * (0.14 - 0.12 * i)) for i in range(5)]), 0.8, 1, 'Lines')], {'Card': '#fdfaf1', 'Lines': '#c98d80'})]
+    card = [
+        b.turned('x', -8)
+        for b in cake(
+            [
+                (rect(cw, ch, 2), 0, 0.8, 'Card'),
+                (
+                    union(
+                        move(rect(cw * 0.8, 1), 0, ch * 0.28),
+                        *[move(rect(cw * 0.74, 1), 0, ch * (0.14 - 0.12 * i)) for i in range(5)],
+                    ),
+                    0.8,
+                    1,
+                    'Lines',
+                ),
+            ],
+            {'Card': '#fdfaf1', 'Lines': '#c98d80'},
+        )
+    ]
     show = base + moved(lid, 0, 0, h - 11) + moved(stand(card), 0, 2, h + 2 + ch / 2)
     return base + moved(flat, 0, d + 2 * t + 8), show
 
@@ -268,16 +436,45 @@ def recipe_box_with_name(p):
     w, d, h = cw + 5 + 2 * t, p.deep + 2 * t, ch * 0.62
     # Low in front, high behind: seen from the side the walls swing down.
     floor = cake([(rect(w, d, 5), 0, t, 'Box', {'foot': 0.5})], {'Box': p.box})
-    sideway = polygon([(-d / 2 + 3, 1), (d / 2 - 3, 1), (d / 2 - 3, ch * 0.9), *[(d / 2 - 6 - (d - 12) * s, h + (ch * 0.9 - h) * (0.5 + 0.5 * np.cos(np.pi * s))) for s in np.linspace(0, 1, 16)], (-d / 2 + 3, h)])
+    sideway = polygon(
+        [
+            (-d / 2 + 3, 1),
+            (d / 2 - 3, 1),
+            (d / 2 - 3, ch * 0.9),
+            *[
+                (d / 2 - 6 - (d - 12) * s, h + (ch * 0.9 - h) * (0.5 + 0.5 * np.cos(np.pi * s)))
+                for s in np.linspace(0, 1, 16)
+            ],
+            (-d / 2 + 3, h),
+        ]
+    )
     walls = [b for x in (-w / 2 + t / 2, w / 2 - t / 2) for b in side('Box', p.box, sideway, t, x)]
     word = text(p.name, 26, p.font, fit=(w * 0.86, h * 0.6), thick=0.2)
-    front = stand(cake([(move(rect(w, h, 3), 0, h / 2), 0, t, 'Box', {'top': 0.8}), (move(word, 0, h * 0.52), t, t + 1.4, 'Words'), (move(ring(rect(w - 8, h - 8, 4), 1.2), 0, h / 2), t, t + 0.8, 'Words')], {'Box': p.box, 'Words': p.ink}), 0, -d / 2 + t)
+    front = stand(
+        cake(
+            [
+                (move(rect(w, h, 3), 0, h / 2), 0, t, 'Box', {'top': 0.8}),
+                (move(word, 0, h * 0.52), t, t + 1.4, 'Words'),
+                (move(ring(rect(w - 8, h - 8, 4), 1.2), 0, h / 2), t, t + 0.8, 'Words'),
+            ],
+            {'Box': p.box, 'Words': p.ink},
+        ),
+        0,
+        -d / 2 + t,
+    )
     back = stand(cake([(move(rect(w, ch * 0.9, 3), 0, ch * 0.45), 0, t, 'Box')], {'Box': p.box}), 0, d / 2)
     out = floor + walls + front + back
     # The dividers grow between the side walls, so nothing has to be put in.
     for i in range(p.parts):
-        tab = union(move(rect(w - t, ch * 0.8), 0, ch * 0.4 + 1), move(rect(cw * 0.2, 20, 4), -cw * 0.39 + i * cw * 0.195, ch * 0.8 + 3))
-        out += stand(cake([(tab, 0, 1.6, 'Dividers')], {'Dividers': p.tabs}), 0, -p.deep / 2 + (i + 1) * p.deep / (p.parts + 1))
+        tab = union(
+            move(rect(w - t, ch * 0.8), 0, ch * 0.4 + 1),
+            move(rect(cw * 0.2, 20, 4), -cw * 0.39 + i * cw * 0.195, ch * 0.8 + 3),
+        )
+        out += stand(
+            cake([(tab, 0, 1.6, 'Dividers')], {'Dividers': p.tabs}),
+            0,
+            -p.deep / 2 + (i + 1) * p.deep / (p.parts + 1),
+        )
     plain = moved(cards(cw, ch - 16, 9, p.deep - 6), 0, 0, t)
     return out, out + plain
 
@@ -301,7 +498,9 @@ def cabinet_towel_bar(p):
     t = p.door + 0.5
     at = (-32.0, -38.0)
     arm = stroke([(t + 2.5, -30), (t + 2.5, 2.5), (-2.5, 2.5), (-2.5, -30)], 5)
-    arm = soften(union(arm, stroke(curve([(-2.5, -16), (-12, -34), at]), [6, 8]), move(circle(11), *at)), 0, 4)
+    arm = soften(
+        union(arm, stroke(curve([(-2.5, -16), (-12, -34), at]), [6, 8]), move(circle(11), *at)), 0, 4
+    )
     socket = move(ngon(8, 6.2), *at)
     hook = cake([(arm, 0, 10, 'Hooks', {'top': 1, 'foot': 0.4}), (socket, 2.4, 20, None)], {'Hooks': p.arms})
     # Eight sides: it lies on one of them and can't turn.
@@ -309,7 +508,10 @@ def cabinet_towel_bar(p):
     left = [b.turned('x', 90).turned('z', 90).moved(-p.long / 2 - 2.4) for b in hook]
     right = cake([(arm, 0, 10, 'Hooks', {'top': 0.5}), (socket, -1, 7.6, None)], {'Hooks': p.arms})
     right = [b.turned('x', 90).turned('z', 90).moved(p.long / 2 - 7.6) for b in right]
-    other = cake([(mirror(arm), 0, 10, 'Hooks', {'top': 1, 'foot': 0.4}), (mirror(socket), 2.4, 20, None)], {'Hooks': p.arms})
+    other = cake(
+        [(mirror(arm), 0, 10, 'Hooks', {'top': 1, 'foot': 0.4}), (mirror(socket), 2.4, 20, None)],
+        {'Hooks': p.arms},
+    )
     bar = moved(flat_bar, 0, at[0], at[1])
     towel = moved(cloth(p.long * 0.58, 120, CREAM, RED), 0, at[0], at[1] + 4)
     door = [block('Door', '#e3cfac', p.long + 60, p.door, 190, 2, (0, t / 2, -190))]
@@ -322,7 +524,7 @@ def cabinet_towel_bar(p):
     cat='kitchen',
     sub='Handles and helpers',
     blurb='Two leaf-shaped brackets under the cabinet hold a paper towel roll, off the counter and within reach.',
-    note='Two short screws each; check that they are shorter than the cabinet\'s floor.',
+    note="Two short screws each; check that they are shorter than the cabinet's floor.",
     settings=[
         number('roll', 'Roll width', 130, 90, 160, 5, 'mm', hint='Across the full roll.'),
         number('core', 'Hole of the roll', 40, 30, 50, 1, 'mm'),
@@ -333,19 +535,49 @@ def cabinet_towel_bar(p):
 )
 def under_cabinet_towel_brackets(p):
     drop = p.roll / 2 + 12
-    leaf = soften(union(move(rect(58, 7), 0, -3.5), stroke([(0, -4), (0, -drop)], [40, 24]), move(circle(p.core / 2), 0, -drop)), 1, 9)
+    leaf = soften(
+        union(
+            move(rect(58, 7), 0, -3.5),
+            stroke([(0, -4), (0, -drop)], [40, 24]),
+            move(circle(p.core / 2), 0, -drop),
+        ),
+        1,
+        9,
+    )
     hub = move(circle(p.core / 2 - 1.5), 0, -drop)
-    veins = union(stroke([(0, -12), (0, -drop + 14)], 1.6), *[both(stroke([(0, -q), (7, -q + 7)], 1.4)) for q in np.arange(22, drop - 10, 9)])
+    veins = union(
+        stroke([(0, -12), (0, -drop + 14)], 1.6),
+        *[both(stroke([(0, -q), (7, -q + 7)], 1.4)) for q in np.arange(22, drop - 10, 9)],
+    )
 
-    one = cake([(leaf, 0, 5, 'Brackets', {'foot': 0.5}), (veins, 0, 0.8, 'Hubs'), (hub, 5, 19, 'Hubs', {'top': 2}), (offset(hub, -3), 8, 29, None)], {'Brackets': p.arms, 'Hubs': p.hubs})
+    one = cake(
+        [
+            (leaf, 0, 5, 'Brackets', {'foot': 0.5}),
+            (veins, 0, 0.8, 'Hubs'),
+            (hub, 5, 19, 'Hubs', {'top': 2}),
+            (offset(hub, -3), 8, 29, None),
+        ],
+        {'Brackets': p.arms, 'Hubs': p.hubs},
+    )
     # The foot stands across the arm; it prints upright on the bracket's edge.
     foot = cake([(move(rect(58, 5), 0, -2.5), 5, 27, 'Brackets', {'top': 0.8})], {'Brackets': p.arms})
     both_ = one + foot
     left = [b.turned('x', 90).turned('z', 90) for b in both_]
     long = 270.0
     show = moved(left, -long / 2 - 6) + [b.turned('z', 180) for b in moved(left, -long / 2 - 6)]
-    roll = lathe('Paper', '#fbf8ef', [(p.core / 2, 0), (p.roll / 2 - 4, 0), (p.roll / 2 - 4, long - 4), (p.core / 2, long - 4)], 80).turned('y', 90).moved(-long / 2 + 2, 0, -drop)
-    sheet = side('Paper', '#fbf8ef', stroke([(-p.roll / 2 + 5, -drop), (-p.roll / 2 + 4, -drop - 60)], 1), long - 4)
+    roll = (
+        lathe(
+            'Paper',
+            '#fbf8ef',
+            [(p.core / 2, 0), (p.roll / 2 - 4, 0), (p.roll / 2 - 4, long - 4), (p.core / 2, long - 4)],
+            80,
+        )
+        .turned('y', 90)
+        .moved(-long / 2 + 2, 0, -drop)
+    )
+    sheet = side(
+        'Paper', '#fbf8ef', stroke([(-p.roll / 2 + 5, -drop), (-p.roll / 2 + 4, -drop - 60)], 1), long - 4
+    )
     cabinet = [block('Cabinet', '#c99b66', long + 60, 120, 12, 2, (0, 0, 0))]
     return row([both_, both_], 8), show + [roll] + sheet + cabinet
 
@@ -355,7 +587,7 @@ def under_cabinet_towel_brackets(p):
     name='Sponge saddle',
     cat='kitchen',
     sub='Handles and helpers',
-    blurb='Rides on the edge between two sinks or on the faucet\'s neck. The sponge dries on its ridges and drips into the sink.',
+    blurb="Rides on the edge between two sinks or on the faucet's neck. The sponge dries on its ridges and drips into the sink.",
     note='PETG likes hot water better than PLA.',
     settings=[
         number('edge', 'Edge thickness', 22, 4, 45, 1, 'mm'),
@@ -373,10 +605,22 @@ def sponge_saddle(p):
     # The back and the floor are one profile; the front has bubbles for windows, small enough to need no supports.
     ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
     body = diff(union(saddle, ridges), move(rect(40, 60), -s - 21.8, -14))
-    bubbles = union(*[move(circle((6.4, 3.6, 5, 2.6)[i % 4]), x, (-30, -19, -32, -22)[i % 4]) for i, x in enumerate(np.arange(-l / 2 + 13, l / 2 - 10, 11))])
+    bubbles = union(
+        *[
+            move(circle((6.4, 3.6, 5, 2.6)[i % 4]), x, (-30, -19, -32, -22)[i % 4])
+            for i, x in enumerate(np.arange(-l / 2 + 13, l / 2 - 10, 11))
+        ]
+    )
     front = diff(move(rect(l, 38), 0, -27), bubbles)
-    out = side('Saddle', p.saddle, body, l) + stand(cake([(front, 0, 4, 'Saddle')], {'Saddle': p.saddle}), 0, -s - 2)
-    sponge = [block('Sponge', '#f0c64a', p.sponge, p.thick * 0.74, 62, 4, (0, -s / 2 - 2 + p.thick * 0.13 - 4, -43)), block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43))]
+    out = side('Saddle', p.saddle, body, l) + stand(
+        cake([(front, 0, 4, 'Saddle')], {'Saddle': p.saddle}), 0, -s - 2
+    )
+    sponge = [
+        block(
+            'Sponge', '#f0c64a', p.sponge, p.thick * 0.74, 62, 4, (0, -s / 2 - 2 + p.thick * 0.13 - 4, -43)
+        ),
+        block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43)),
+    ]
     # Prints on its side, all ribs in the air only across short bridges.
     return on_plate(turned(out, 'y', 90)), out + sponge
 
@@ -389,7 +633,9 @@ def sponge_saddle(p):
     blurb='Pods slide in from the top and queue between two rails on each side; take one out below.',
     note='Switch on supports for the openings below.',
     settings=[
-        number('pod', 'Pod rim width', 37.5, 30, 56, 0.5, 'mm', hint='Small espresso pods 37.5, big ones 51.'),
+        number(
+            'pod', 'Pod rim width', 37.5, 30, 56, 0.5, 'mm', hint='Small espresso pods 37.5, big ones 51.'
+        ),
         number('high', 'Height', 170, 100, 230, 5, 'mm'),
         number('sides', 'Sides', 4, 3, 6),
         color('tower', 'Tower', NIGHT),
@@ -406,18 +652,38 @@ def pod_rail_tower(p):
     gap = move(rect(2 * r - 6, 20), 0, -apart - 12)
     core = ngon(n, (apart + 1) / np.cos(np.pi / n))
     lanes = [spin(r_, 360 * i / n) for i in range(n) for r_ in [diff(lane, union(groove, gap))]]
-    section = diff(union(core, *lanes), *[spin(union(groove, gap), 360 * i / n) for i in range(n)], offset(core, -5))
+    section = diff(
+        union(core, *lanes), *[spin(union(groove, gap), 360 * i / n) for i in range(n)], offset(core, -5)
+    )
     foot = circle(apart + r * 0.9 + 12)
     # Below the lips are cut away, so that a pod comes out.
     window = union(*[spin(move(rect(2 * r + 8, 12), 0, -apart - 7.2), 360 * i / n) for i in range(n)])
-    tower = cake([(foot, 0, 5, 'Top', {'top': 2, 'foot': 0.4}), (section, 5, p.high, 'Tower'), (window, 5, 5 + p.pod + 5, None)], {'Top': p.top, 'Tower': p.tower})
-    knob = cake([(soften(offset(core, -5.4), 2), 0, 8, 'Top')], {'Top': p.top}) + [lathe('Top', p.top, [(0, 0), (apart + 2, 0), (apart + 3, 1.5), (apart + 1, 5), (0, 7)], 64).moved(0, 0, 8)]
+    tower = cake(
+        [
+            (foot, 0, 5, 'Top', {'top': 2, 'foot': 0.4}),
+            (section, 5, p.high, 'Tower'),
+            (window, 5, 5 + p.pod + 5, None),
+        ],
+        {'Top': p.top, 'Tower': p.tower},
+    )
+    knob = cake([(soften(offset(core, -5.4), 2), 0, 8, 'Top')], {'Top': p.top}) + [
+        lathe('Top', p.top, [(0, 0), (apart + 2, 0), (apart + 3, 1.5), (apart + 1, 5), (0, 7)], 64).moved(
+            0, 0, 8
+        )
+    ]
     pods = []
     for i in range(n):
         for j in range(int((p.high - 8) / (p.pod + 1.5))):
             tint = (RED, '#d9b04f', GREEN, LILAC, TEAL, BROWN)[(i * 2 + j * 3) % 6]
-            pod = lathe('Pod', tint, [(0, 0), (r - 0.8, 0), (r - 0.8, 1.4), (r - 3.6, 1.8), (r - 7, 20), (r - 10, 23), (0, 23)], 40)
-            pods.append(pod.turned('x', 90).moved(0, -apart - 1.4, 6 + r + j * (p.pod + 1)).turned('z', 360 * i / n))
+            pod = lathe(
+                'Pod',
+                tint,
+                [(0, 0), (r - 0.8, 0), (r - 0.8, 1.4), (r - 3.6, 1.8), (r - 7, 20), (r - 10, 23), (0, 23)],
+                40,
+            )
+            pods.append(
+                pod.turned('x', 90).moved(0, -apart - 1.4, 6 + r + j * (p.pod + 1)).turned('z', 360 * i / n)
+            )
     cap = moved(knob, 0, 0, p.high - 8)
     return tower + moved(turned(knob, 'x', 180, (0, 0, 7.5)), 2 * apart + r + 30), tower + cap + pods
 
@@ -446,7 +712,18 @@ def rolling_egg_ramp(p):
     plate = stroke(floor, 4)
     out = side('Ramp', p.ramp, plate, w)
     rail = np.asarray(floor) + (0, 17)
-    panel = soften(union(stroke(np.concatenate([[(4, 22)], rail[8:]]), 6), plate, stroke([(l - 6, 0), (l - 6, 55)], 8), stroke([(26, 0), (26, 24)], 8), stroke([(l * 0.55, 0), (l * 0.55, 34)], 8), stroke([(8, 3), (l - 4, 3)], 6)), 0, 4)
+    panel = soften(
+        union(
+            stroke(np.concatenate([[(4, 22)], rail[8:]]), 6),
+            plate,
+            stroke([(l - 6, 0), (l - 6, 55)], 8),
+            stroke([(26, 0), (26, 24)], 8),
+            stroke([(l * 0.55, 0), (l * 0.55, 34)], 8),
+            stroke([(8, 3), (l - 4, 3)], 6),
+        ),
+        0,
+        4,
+    )
     panel = inter(panel, move(rect(2 * l, 200), 0, 100))
     for i in range(n + 1):
         out += side('Rails', p.rail, panel, 3.4, (i - n / 2) * (e + 3))
@@ -455,7 +732,15 @@ def rolling_egg_ramp(p):
         for i in range(int((l - 20) / (p.egg + 1))):
             y = 16 + p.egg / 2 + i * (p.egg + 1)
             z = np.interp(y, floor[6:, 0], floor[6:, 1]) + p.egg / 2 + 2
-            shell = lathe('Egg', ('#f3dcc0', '#e0b48c', '#fbf3e2', '#cfe0d4')[(i + lane) % 4], [(p.egg / 2 * np.sin(t) * (1 + 0.1 * np.cos(t)), p.egg * 0.64 * -np.cos(t)) for t in np.linspace(0, np.pi, 20)], 40)
+            shell = lathe(
+                'Egg',
+                ('#f3dcc0', '#e0b48c', '#fbf3e2', '#cfe0d4')[(i + lane) % 4],
+                [
+                    (p.egg / 2 * np.sin(t) * (1 + 0.1 * np.cos(t)), p.egg * 0.64 * -np.cos(t))
+                    for t in np.linspace(0, np.pi, 20)
+                ],
+                40,
+            )
             eggs.append(shell.turned('y', 90).moved((lane - (n - 1) / 2) * (e + 3), y, z))
     # Lies on its rail: the ramp then needs no support.
     return on_plate(turned(out, 'y', 90)), out + eggs
@@ -489,7 +774,20 @@ def pot_lid_divider_rack(p):
     lids = []
     for i in range(p.count):
         r = (80, 92, 70, 100, 84, 75, 90)[i] * 0.9
-        lid = [lathe('Lid', ('#c9d2d8', '#b9bec6')[i % 2], [(0, 6), (r * 0.6, 4.5), (r - 3, 0), (r, 0), (r, 2), (r * 0.6, 7), (0, 9)], 64), lathe('Knob', ('#23232b', MUSTARD, TEAL)[i % 3], [(0, 8), (6, 8), (6, 14), (13, 18), (12, 23), (0, 24)], 32)]
+        lid = [
+            lathe(
+                'Lid',
+                ('#c9d2d8', '#b9bec6')[i % 2],
+                [(0, 6), (r * 0.6, 4.5), (r - 3, 0), (r, 0), (r, 2), (r * 0.6, 7), (0, 9)],
+                64,
+            ),
+            lathe(
+                'Knob',
+                ('#23232b', MUSTARD, TEAL)[i % 3],
+                [(0, 8), (6, 8), (6, 14), (13, 18), (12, 23), (0, 24)],
+                32,
+            ),
+        ]
         lids += [b.turned('y', 84).moved(-long / 2 + a * (i + 0.5) - 4, 0, r + 6) for b in lid]
     return rail, up + lids
 
@@ -518,8 +816,15 @@ def cutting_board_stand(p):
     hollow = cake([(region, 0, p.wide, 'Stand', {'top': 1.4, 'foot': 0.6})], {'Stand': p.stand})
     up = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2) for b in hollow]
     boards = []
-    for i, (tint, w, h) in enumerate(list(zip(('#c08a4e', TEAL, '#e0bd86', RED), (104, 126, 146, 156), (130, 160, 190, 214)))[: p.count]):
+    for i, (tint, w, h) in enumerate(
+        list(zip(('#c08a4e', TEAL, '#e0bd86', RED), (104, 126, 146, 156), (130, 160, 190, 214)))[: p.count]
+    ):
         board = soften(union(rect(w, h, 14), move(rect(44, 40, 12), 0, h / 2 + 10)), 0, 8)
         board = diff(board, move(circle(8), 0, h / 2 + 14))
-        boards += stand(cake([(board, 0, p.slot - 2, 'Board', {'top': 1.6})], {'Board': tint}), 0, 7 + i * step + p.slot, h / 2 + 7)
+        boards += stand(
+            cake([(board, 0, p.slot - 2, 'Board', {'top': 1.6})], {'Board': tint}),
+            0,
+            7 + i * step + p.slot,
+            h / 2 + 7,
+        )
     return hollow, up + boards

@@ -19,7 +19,13 @@ from .settings import text as words
 def foot(wide, deep, tint, ink, word='', high=6.0):
     """A soft base with a word in front."""
     label = text(word, deep * 0.13, 'montserrat', fit=(wide * 0.7, deep * 0.15), thick=0.2) if word else []
-    return cake([(rect(wide, deep, deep * 0.3), 0, high, 'Base', {'top': 1.6, 'foot': 0.5}), (move(label, 0, -deep * 0.36), high, high + 0.8, 'Name')], {'Base': tint, 'Name': ink})
+    return cake(
+        [
+            (rect(wide, deep, deep * 0.3), 0, high, 'Base', {'top': 1.6, 'foot': 0.5}),
+            (move(label, 0, -deep * 0.36), high, high + 0.8, 'Name'),
+        ],
+        {'Base': tint, 'Name': ink},
+    )
 
 
 @part(
@@ -47,12 +53,30 @@ def stylized_heart_model(p):
     groove = f.chain([(13, -24, 56), (7, -25, 42), (9, -21, 28), (13, -12, 14)], [1.6, 1.2])
     heart = f.cut(body, groove, soft=2)
     low, high = (-40, -32, 3), (40, 32, 104)
-    fat = f.patch(body, f.chain([(12, -22, 58), (6.6, -23, 42), (8.6, -19, 28), (12, -11, 14)], [1.7, 1]), 0.7)
-    aorta = f.blend(1.5, f.chain([(-3, 2, 52), (-5, 2, 70), (-1, 4, 80), (8, 7, 82), (14, 10, 75), (15, 12, 60)], [6.6, 5.4], 3), *[f.rod((x, 5, 80), (x * 1.3, 5, 93 - abs(x - 2) * 0.4), 2.6) for x in (-3, 3, 9)])
-    blue = f.blend(1.5, f.rod((-17, 4, 50), (-17, 4, 84), 4.8), f.chain([(6, -8, 52), (7, -8, 64), (13, -4, 70), (26, 0, 71)], [5.8, 4.6], 2), f.rod((13, -4, 69), (27, 4, 64), 3.2))
+    fat = f.patch(
+        body, f.chain([(12, -22, 58), (6.6, -23, 42), (8.6, -19, 28), (12, -11, 14)], [1.7, 1]), 0.7
+    )
+    aorta = f.blend(
+        1.5,
+        f.chain(
+            [(-3, 2, 52), (-5, 2, 70), (-1, 4, 80), (8, 7, 82), (14, 10, 75), (15, 12, 60)], [6.6, 5.4], 3
+        ),
+        *[f.rod((x, 5, 80), (x * 1.3, 5, 93 - abs(x - 2) * 0.4), 2.6) for x in (-3, 3, 9)],
+    )
+    blue = f.blend(
+        1.5,
+        f.rod((-17, 4, 50), (-17, 4, 84), 4.8),
+        f.chain([(6, -8, 52), (7, -8, 64), (13, -4, 70), (26, 0, 71)], [5.8, 4.6], 2),
+        f.rod((13, -4, 69), (27, 4, 64), 3.2),
+    )
     veins = f.blend(1, f.rod((14, 5, 56), (30, 7, 58), 2.8), f.rod((14, 5, 52), (29, 8, 50), 2.8))
     k = p.high / 98
-    out = [f.skin('Heart', p.muscle, heart, low, high, 0.9), f.skin('Aorta', p.red, f.blend(0, aorta, veins), low, high, 0.8), f.skin('Veins', p.blue, blue, low, high, 0.8), f.skin('Fat', MUSTARD, fat, low, high, 0.7)]
+    out = [
+        f.skin('Heart', p.muscle, heart, low, high, 0.9),
+        f.skin('Aorta', p.red, f.blend(0, aorta, veins), low, high, 0.8),
+        f.skin('Veins', p.blue, blue, low, high, 0.8),
+        f.skin('Fat', MUSTARD, fat, low, high, 0.7),
+    ]
     stalk = lathe('Base', p.base, [(0, 0), (13, 0), (10, 4), (8.4, 11), (0, 11)], 48).moved(8.5, -2, 3)
     return [b.scaled(k) for b in foot(62, 52, p.base, p.muscle, p.name) + [stalk] + moved(out, 0, 0, 4)]
 
@@ -80,19 +104,30 @@ def brain_hemispheres_model(p):
         bent = q + np.stack([2.6 * np.sin(q @ waves[i].T + shift[i]).sum(1) for i in range(3)], 1)
         return np.sin(bent[:, 0] * 0.5 + 1) + np.sin(bent[:, 1] * 0.54) + np.sin(bent[:, 2] * 0.58 + 2)
 
-    shape = f.blend(6, f.egg((13, -6, 4), (19, 37, 27)), f.egg((14, 14, 2), (19, 31, 25)), f.egg((21, -6, -12), (12, 24, 11)))
+    shape = f.blend(
+        6,
+        f.egg((13, -6, 4), (19, 37, 27)),
+        f.egg((14, 14, 2), (19, 31, 25)),
+        f.egg((21, -6, -12), (12, 24, 11)),
+    )
     half = lambda q: shape(q) + 3.0 * p.folds / 100 * np.exp(-((folds(q) / 0.46) ** 2))
     small = f.egg((9, 31, -21), (15, 13, 10))
     small_ = lambda q: small(q) + 0.7 * np.sin(q[:, 2] * 2.1)
     stem = f.rod((0, 10, -14), (0, 17, -27), 7, 5)
-    holes = [lambda q, y=y: np.maximum(np.hypot(q[:, 1] - y, q[:, 2] - 6) - 3.1 / k, q[:, 0] - 2.3 / k) for y in (-22, 24)]
+    holes = [
+        lambda q, y=y: np.maximum(np.hypot(q[:, 1] - y, q[:, 2] - 6) - 3.1 / k, q[:, 0] - 2.3 / k)
+        for y in (-22, 24)
+    ]
     # The field is asked lying on its inner side, so that this comes out perfectly flat.
     lying = lambda field: f.above(lambda q: field(np.column_stack([q[:, 2], q[:, 1], -q[:, 0]])))
     low, high = (-36, -50, 0), (42, 52, 40)
     lobe = f.cut(half, *holes) if p.magnets else half
 
     def side(name, tint):
-        return [f.whole(f.skin(name, tint, lying(lobe), low, high, 0.9)).scaled(k), f.skin('Cerebellum', p.small, lying(f.blend(0, small_, stem)), low, high, 0.8).scaled(k)]
+        return [
+            f.whole(f.skin(name, tint, lying(lobe), low, high, 0.9)).scaled(k),
+            f.skin('Cerebellum', p.small, lying(f.blend(0, small_, stem)), low, high, 0.8).scaled(k),
+        ]
 
     right, left = side('Right half', p.right), [b.mirrored() for b in side('Left half', p.left)]
     show = moved(turned(left, 'y', -90), -1.2) + moved(turned(right, 'y', 90), 1.2)
@@ -100,7 +135,10 @@ def brain_hemispheres_model(p):
 
 
 @part(
-    id='skull_study_model', name='Skull study model', cat='learning', sub='STEM models',
+    id='skull_study_model',
+    name='Skull study model',
+    cat='learning',
+    sub='STEM models',
     blurb='A skull to draw, study or put on the bookshelf, with sockets, cheekbones and teeth. Stands on its own base.',
     note='Print with 0.15 mm layers and tree supports below the cheekbones.',
     settings=[
@@ -110,13 +148,21 @@ def brain_hemispheres_model(p):
         color('stand', 'Base color', NIGHT),
     ],
     look={'tilt': 10, 'turn': 26},
-)  # fmt: skip
+)
 def skull_study_model(p):
     k = p.high / 24.6
     lift = 1.6 if p.base else 0
     one = f.skin('Skull', p.bone, f.above(skull(10, (0, 0, -0.3))), (-12, -13, 0), (12, 16, 25), 0.3)
     out = [one.scaled(k).moved(0, 0, lift * k)]
     if p.base:
-        out.append(lathe('Base', p.stand, [(0, 0), (11, 0), (11.4, 0.5), (11, 1.4), (10.4, 1.8), (0, 1.8)], 72).scaled(k).moved(0, 0, 0))
-        out.append(lathe('Base', p.stand, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40).scaled(k).moved(0, 3.4 * k, 0))
+        out.append(
+            lathe('Base', p.stand, [(0, 0), (11, 0), (11.4, 0.5), (11, 1.4), (10.4, 1.8), (0, 1.8)], 72)
+            .scaled(k)
+            .moved(0, 0, 0)
+        )
+        out.append(
+            lathe('Base', p.stand, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40)
+            .scaled(k)
+            .moved(0, 3.4 * k, 0)
+        )
     return out

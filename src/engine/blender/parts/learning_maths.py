@@ -18,7 +18,10 @@ RAINBOW = (RED, MUSTARD, MOSS, TEAL, LILAC, BLUSH, NIGHT, GREEN)
 
 
 @part(
-    id='fraction_circles', name='Fraction circles', cat='learning', sub='Maths',
+    id='fraction_circles',
+    name='Fraction circles',
+    cat='learning',
+    sub='Maths',
     blurb='Whole, halves, thirds, quarters, sixths and eighths: children lay them on top of each other and see what is equal.',
     note='Not for children under 3: small pieces.',
     settings=[
@@ -32,7 +35,7 @@ RAINBOW = (RED, MUSTARD, MOSS, TEAL, LILAC, BLUSH, NIGHT, GREEN)
     ],
     look={'tilt': 58, 'turn': 10},
     thin=0.05,
-)  # fmt: skip
+)
 def fraction_circles(p):
     r, out = p.wide / 2, []
     for i, (n, tint) in enumerate(zip((1, 2, 3, 4, 6, 8), (p.one, p.two, p.three, p.one, p.two, p.three))):
@@ -43,16 +46,31 @@ def fraction_circles(p):
             one = circle(r) if n == 1 else soften(offset(pie(r, a, b), -0.5), 1, 0)
             pieces += one
             far = 0 if n == 1 else r * (0.5 if n < 4 else 0.62)
-            word = text('1' if n == 1 else f'1/{n}', 14 if n < 3 else 9, 'montserrat', fit=(r * (0.9 if n < 3 else 0.5), 20 if n < 3 else 10), thick=0.45)
+            word = text(
+                '1' if n == 1 else f'1/{n}',
+                14 if n < 3 else 9,
+                'montserrat',
+                fit=(r * (0.9 if n < 3 else 0.5), 20 if n < 3 else 10),
+                thick=0.45,
+            )
             marks += move(word, far * np.cos(mid), far * np.sin(mid))
         name = f'Circle {n}'
-        one = cake([(pieces, 0, p.thick, name, {'top': 0.6, 'foot': 0.3}), (marks if p.labels else [], p.thick, p.thick + 0.6, 'Numbers')], {name: tint, 'Numbers': p.ink})
+        one = cake(
+            [
+                (pieces, 0, p.thick, name, {'top': 0.6, 'foot': 0.3}),
+                (marks if p.labels else [], p.thick, p.thick + 0.6, 'Numbers'),
+            ],
+            {name: tint, 'Numbers': p.ink},
+        )
         out += moved(one, (i % 3 - 1) * (p.wide + 5), (0.5 - i // 3) * (p.wide + 5))
     return out
 
 
 @part(
-    id='fraction_bars', name='Fraction bars', cat='learning', sub='Maths',
+    id='fraction_bars',
+    name='Fraction bars',
+    cat='learning',
+    sub='Maths',
     blurb='A wall of bars from one whole to eighths. Two quarters are as long as a half: a child sees it at once.',
     note='Not for children under 3: small pieces.',
     settings=[
@@ -66,7 +84,7 @@ def fraction_circles(p):
     ],
     look={'tilt': 54, 'turn': 14},
     thin=0.05,
-)  # fmt: skip
+)
 def fraction_bars(p):
     out = []
     for i, n in enumerate((1, 2, 3, 4, 5, 6, 8)):
@@ -75,9 +93,22 @@ def fraction_bars(p):
         for k in range(n):
             x = (k + 0.5) * wide - p.long / 2
             bars += move(rect(wide - 0.9, p.high, 2), x, y)
-            marks += move(text('1' if n == 1 else f'1/{n}', p.high * 0.5, 'montserrat', fit=(wide * 0.8, p.high * 0.56), thick=0.5), x, y)
+            marks += move(
+                text(
+                    '1' if n == 1 else f'1/{n}',
+                    p.high * 0.5,
+                    'montserrat',
+                    fit=(wide * 0.8, p.high * 0.56),
+                    thick=0.5,
+                ),
+                x,
+                y,
+            )
         name = f'Bars {n}'
-        out += cake([(bars, 0, p.thick, name, {'top': 0.8, 'foot': 0.3}), (marks, p.thick, p.thick + 0.6, 'Numbers')], {name: (p.first, p.second, p.third)[i % 3], 'Numbers': p.ink})
+        out += cake(
+            [(bars, 0, p.thick, name, {'top': 0.8, 'foot': 0.3}), (marks, p.thick, p.thick + 0.6, 'Numbers')],
+            {name: (p.first, p.second, p.third)[i % 3], 'Numbers': p.ink},
+        )
     return out
 
 
@@ -99,9 +130,14 @@ def base_ten_blocks(p):
     u = p.unit
 
     def grooved(nx, ny, name, tint):
-        lines = [move(rect(0.9, ny * u + 2), (i - nx / 2) * u, 0) for i in range(1, nx)] + [move(rect(nx * u + 2, 0.9), 0, (i - ny / 2) * u) for i in range(1, ny)]
+        lines = [move(rect(0.9, ny * u + 2), (i - nx / 2) * u, 0) for i in range(1, nx)] + [
+            move(rect(nx * u + 2, 0.9), 0, (i - ny / 2) * u) for i in range(1, ny)
+        ]
         cut = union(*lines) if lines else []
-        return cake([(rect(nx * u, ny * u, 0.8), 0, u, name, {'foot': 0.3}), (cut, u - 0.8, u + 1, None)], {name: tint})
+        return cake(
+            [(rect(nx * u, ny * u, 0.8), 0, u, name, {'foot': 0.3}), (cut, u - 0.8, u + 1, None)],
+            {name: tint},
+        )
 
     out = grooved(10, 10, 'Hundred', p.hundred)
     for i in range(p.tens):
@@ -113,7 +149,10 @@ def base_ten_blocks(p):
 
 
 @part(
-    id='platonic_solids_set', name='Platonic solids set', cat='learning', sub='Shapes and puzzles',
+    id='platonic_solids_set',
+    name='Platonic solids set',
+    cat='learning',
+    sub='Shapes and puzzles',
     blurb='The only five bodies whose faces are all alike, each on a little stand that tells its number of faces.',
     note='Small parts: not for children under 3.',
     settings=[
@@ -125,21 +164,32 @@ def base_ten_blocks(p):
         color('stand', 'Stands', CREAM),
     ],
     look={'tilt': 26, 'turn': 12},
-)  # fmt: skip
+)
 def platonic_solids_set(p):
     flat, show = [], []
     for i, kind in enumerate((4, 6, 8, 12, 20)):
         gap = p.wide + 12
         x, y = ((i - 1) * gap, 0) if i < 3 else ((i - 3.5) * gap, -gap * 1.05)
         name = f'{kind} faces'
-        one = faceted(kind, p.wide / 2 * (1.2 if kind == 4 else 1.08), name, (p.one, p.two, p.three, p.two, p.one)[i])
+        one = faceted(
+            kind, p.wide / 2 * (1.2 if kind == 4 else 1.08), name, (p.one, p.two, p.three, p.two, p.one)[i]
+        )
         flat += [one.moved(x, y)]
         if p.stands:
-            foot = soften(union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, -p.wide * 0.44)), 0, 3)
+            foot = soften(
+                union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, -p.wide * 0.44)), 0, 3
+            )
             low = one.points[one.points[:, 2] < 0.01][:, :2]
             turn = np.argsort(np.arctan2(*(low - low.mean(0)).T[::-1]))
             bed = offset([low[turn]], 0.3, sharp=True)
-            stand = cake([(foot, 0, 4, 'Stand', {'top': 0.8, 'foot': 0.3}), (bed, 2.4, 9, None), (move(text(str(kind), 8, 'montserrat'), 0, -p.wide * 0.44 - 0.5), 4, 4.8, 'Number')], {'Stand': p.stand, 'Number': BROWN})
+            stand = cake(
+                [
+                    (foot, 0, 4, 'Stand', {'top': 0.8, 'foot': 0.3}),
+                    (bed, 2.4, 9, None),
+                    (move(text(str(kind), 8, 'montserrat'), 0, -p.wide * 0.44 - 0.5), 4, 4.8, 'Number'),
+                ],
+                {'Stand': p.stand, 'Number': BROWN},
+            )
             flat += moved(stand, x, y - 2.15 * gap)
             show += moved(stand, x, y)
         show.append(one.moved(x, y, 2.4 if p.stands else 0))
@@ -164,7 +214,9 @@ def geometry_solids(p):
     a = np.linspace(np.radians(-66), np.pi / 2, 26)
     round_ = [(0, -r * np.sin(np.radians(66))), *np.stack([r * np.cos(a), r * np.sin(a)], 1)[:-1], (0, r)]
     ball_ = lathe('Ball', p.one, round_, 64).moved(0, 0, r * np.sin(np.radians(66)))
-    prism = lambda name, tint, sides, high: cake([(ngon(sides, r * 1.08), 0, high, name, {'foot': 0.4, 'top': 0.4})], {name: tint})
+    prism = lambda name, tint, sides, high: cake(
+        [(ngon(sides, r * 1.08), 0, high, name, {'foot': 0.4, 'top': 0.4})], {name: tint}
+    )
     bodies = [
         [lathe('Cone', p.two, [(0, 0), (r, 0), (0.6, s * 1.15), (0, s * 1.15)], 72)],
         prism('Cylinder', p.three, 64, s * 1.1),
@@ -173,13 +225,27 @@ def geometry_solids(p):
         [ball_],
         [block('Cube', p.three, s * 0.86, s * 0.86, s * 0.86, 0.6, top=0.5, foot=0.4)],
         prism('Triangular prism', p.two, 3, s * 0.9),
-        [lathe('Half ball', p.four, [(0, 0), *[(r * np.cos(t), r * np.sin(t)) for t in np.linspace(0, np.pi / 2, 20)[:-1]], (0, r)], 64)],
+        [
+            lathe(
+                'Half ball',
+                p.four,
+                [
+                    (0, 0),
+                    *[(r * np.cos(t), r * np.sin(t)) for t in np.linspace(0, np.pi / 2, 20)[:-1]],
+                    (0, r),
+                ],
+                64,
+            )
+        ],
     ]
     return moved(row(bodies[:4], 9), 0, s * 0.8) + moved(row(bodies[4:], 9), 0, -s * 0.6)
 
 
 @part(
-    id='multiplication_wheel', name='Multiplication wheel', cat='learning', sub='Maths',
+    id='multiplication_wheel',
+    name='Multiplication wheel',
+    cat='learning',
+    sub='Maths',
     blurb='Turn the arrow to a number and the little window shows the answer. One wheel for each times table.',
     note='Small parts: not for children under 3.',
     settings=[
@@ -190,26 +256,59 @@ def geometry_solids(p):
         color('ink', 'Numbers', CREAM),
     ],
     look={'tilt': 58, 'turn': 0},
-)  # fmt: skip
+)
 def multiplication_wheel(p):
     k = p.wide / 120
     at = lambda far, i: (far * np.sin(np.radians(30 * i)), far * np.cos(np.radians(30 * i)))
-    outer = [r for i in range(1, 13) for r in move(text(str(i), 8.4 * k, 'montserrat', thick=0.2), *at(51 * k, i))]
-    inner = [r for i in range(1, 13) for r in move(text(str(i * p.table), 6.6 * k, 'montserrat', fit=(14 * k, 9 * k), thick=0.2), *at(33.5 * k, i))]
+    outer = [
+        r for i in range(1, 13) for r in move(text(str(i), 8.4 * k, 'montserrat', thick=0.2), *at(51 * k, i))
+    ]
+    inner = [
+        r
+        for i in range(1, 13)
+        for r in move(
+            text(str(i * p.table), 6.6 * k, 'montserrat', fit=(14 * k, 9 * k), thick=0.2), *at(33.5 * k, i)
+        )
+    ]
     pin = circle(6)
-    wheel = cake([(circle(60 * k), 0, 3, 'Wheel', {'top': 0.8, 'foot': 0.4}), (outer + inner, 3, 3.6, 'Numbers'), (pin, 3, 8.6, 'Wheel'), (circle(2.6), 1.2, 9, None)], {'Wheel': p.wheel, 'Numbers': p.ink})
+    wheel = cake(
+        [
+            (circle(60 * k), 0, 3, 'Wheel', {'top': 0.8, 'foot': 0.4}),
+            (outer + inner, 3, 3.6, 'Numbers'),
+            (pin, 3, 8.6, 'Wheel'),
+            (circle(2.6), 1.2, 9, None),
+        ],
+        {'Wheel': p.wheel, 'Numbers': p.ink},
+    )
     # The arrow and the window point up, to the 12.
     disc = union(circle(42 * k), polygon([(-7 * k, 40 * k), (0, 47 * k), (7 * k, 40 * k)]))
     window = move(rect(16 * k, 11 * k, 2), 0, 33.5 * k)
     sign = move(text(f'×{p.table}', 17 * k, 'luckiest-guy', thick=0.3), 0, -20 * k)
-    top = cake([(disc, 0, 2.4, 'Top disc', {'top': 0.6}), (diff(offset(window, 1.8), window), 2.4, 3.2, 'Numbers'), (sign, 2.4, 3.4, 'Numbers'), (window, -1, 9, None), (circle(6.35), -1, 9, None)], {'Top disc': p.top, 'Numbers': p.ink})
-    cap = cake([(circle(10), 0, 2.4, 'Wheel', {'foot': 0.8}), (circle(2.45), 2.4, 7.4, 'Wheel')], {'Wheel': p.wheel})
+    top = cake(
+        [
+            (disc, 0, 2.4, 'Top disc', {'top': 0.6}),
+            (diff(offset(window, 1.8), window), 2.4, 3.2, 'Numbers'),
+            (sign, 2.4, 3.4, 'Numbers'),
+            (window, -1, 9, None),
+            (circle(6.35), -1, 9, None),
+        ],
+        {'Top disc': p.top, 'Numbers': p.ink},
+    )
+    cap = cake(
+        [(circle(10), 0, 2.4, 'Wheel', {'foot': 0.8}), (circle(2.45), 2.4, 7.4, 'Wheel')], {'Wheel': p.wheel}
+    )
     shut = moved(top, 0, 0, 3.8)
-    return wheel + moved(top, 106 * k) + moved(cap, 60 * k, 52 * k), wheel + shut + moved(turned(cap, 'x', 180), 0, 0, 11)
+    return wheel + moved(top, 106 * k) + moved(cap, 60 * k, 52 * k), wheel + shut + moved(
+        turned(cap, 'x', 180), 0, 0, 11
+    )
 
 
 @part(
-    id='abacus', nested=True, name='Abacus', cat='learning', sub='Maths',
+    id='abacus',
+    nested=True,
+    name='Abacus',
+    cat='learning',
+    sub='Maths',
     blurb='Rows of ten beads that slide with a soft click. Thread them on the rods, lay the rods into the frame and press the rails on.',
     note='Not for children under 3: the beads are small. A drop of glue under the rails holds for good.',
     settings=[
@@ -221,7 +320,7 @@ def multiplication_wheel(p):
         color('rods', 'Rods', BROWN),
     ],
     look={'tilt': 16, 'turn': 18},
-)  # fmt: skip
+)
 def abacus(p):
     bead = min(10.5, (p.wide - 56) / 10.6)
     r, step = 7.6, 18.5
@@ -229,9 +328,28 @@ def abacus(p):
     outer, hole = rect(p.wide, high, 7), rect(p.wide - 22, high - 22, 2)
     ys = [(i - (p.rows - 1) / 2) * step for i in range(p.rows)]
     slots = [q for y in ys for q in move(rect(p.wide - 8, 4.6), 0, y)]
-    pegs = [c for s in (-1, 1) for y in (-high / 2 + 6, high / 2 - 6) for c in move(circle(2.2), s * (p.wide / 2 - 6), y)]
-    frame = cake([(outer, 0, 10, 'Frame', {'top': 0.8, 'foot': 0.8}), (hole, -1, 99, None), (slots, 5.4, 99, None), (offset(pegs, 0.15), 5, 99, None)], {'Frame': p.frame})
-    rail = cake([(rect(11, high, 5), 0, 3, 'Frame', {'foot': 0.8}), (center(pegs[::2] if 0 else [c for c in pegs if c[:, 0].mean() > 0]), 3, 7, 'Frame')], {'Frame': p.frame})
+    pegs = [
+        c
+        for s in (-1, 1)
+        for y in (-high / 2 + 6, high / 2 - 6)
+        for c in move(circle(2.2), s * (p.wide / 2 - 6), y)
+    ]
+    frame = cake(
+        [
+            (outer, 0, 10, 'Frame', {'top': 0.8, 'foot': 0.8}),
+            (hole, -1, 99, None),
+            (slots, 5.4, 99, None),
+            (offset(pegs, 0.15), 5, 99, None),
+        ],
+        {'Frame': p.frame},
+    )
+    rail = cake(
+        [
+            (rect(11, high, 5), 0, 3, 'Frame', {'foot': 0.8}),
+            (center(pegs[::2] if 0 else [c for c in pegs if c[:, 0].mean() > 0]), 3, 7, 'Frame'),
+        ],
+        {'Frame': p.frame},
+    )
     # Flat below and above: it neither rolls nor needs supports.
     stick = cake([(rect(p.wide - 9, 4.2, 0.5), 0, 4.2, 'Rods', {'top': 0.8, 'foot': 0.8})], {'Rods': p.rods})
     line = [(3.1, 0), (r * 0.68, 0), (r, bead * 0.36), (r, bead * 0.64), (r * 0.68, bead), (3.1, bead)]
@@ -249,14 +367,22 @@ def abacus(p):
         show += moved(stick, 0, y, 5.5)
         moved_ = (j * 3 + 4) % 9 + 1
         for i in range(10):
-            x = -p.wide / 2 + 12 + i * (bead + 0.2) if i < moved_ else p.wide / 2 - 12 - (10 - i) * (bead + 0.2)
+            x = (
+                -p.wide / 2 + 12 + i * (bead + 0.2)
+                if i < moved_
+                else p.wide / 2 - 12 - (10 - i) * (bead + 0.2)
+            )
             show.append(bead_(i).turned('y', 90).moved(x, y, 7.6))
     show += [b for s in (-1, 1) for b in moved(turned(rail, 'y', 180), s * (p.wide / 2 - 6), 0, 13)]
     return flat, moved(turned(show, 'x', 84), 0, 0, high / 2)
 
 
 @part(
-    id='tangram', nested=True, name='Tangram', cat='learning', sub='Shapes and puzzles',
+    id='tangram',
+    nested=True,
+    name='Tangram',
+    cat='learning',
+    sub='Shapes and puzzles',
     blurb='Seven pieces, one square and hundreds of figures: cats, boats, swans. The tray keeps them together.',
     note='Not for children under 3: small pieces.',
     settings=[
@@ -268,20 +394,40 @@ def abacus(p):
         color('tray', 'Tray', WOOD),
     ],
     look={'tilt': 54, 'turn': 14},
-)  # fmt: skip
+)
 def tangram(p):
     u = p.wide / 4
-    tris = ([(0, 0), (4, 0), (2, 2)], [(0, 0), (2, 2), (0, 4)], [(4, 4), (2, 4), (4, 2)], [(4, 0), (4, 2), (3, 1)], [(2, 2), (3, 1), (4, 2), (3, 3)], [(0, 4), (2, 4), (3, 3), (1, 3)], [(1, 3), (2, 2), (3, 3)])
+    tris = (
+        [(0, 0), (4, 0), (2, 2)],
+        [(0, 0), (2, 2), (0, 4)],
+        [(4, 4), (2, 4), (4, 2)],
+        [(4, 0), (4, 2), (3, 1)],
+        [(2, 2), (3, 1), (4, 2), (3, 3)],
+        [(0, 4), (2, 4), (3, 3), (1, 3)],
+        [(1, 3), (2, 2), (3, 3)],
+    )
     tints = (p.one, p.three, p.two, p.one, p.three, p.one, p.two)
     pieces = []
     for i, (t, tint) in enumerate(zip(tris, tints)):
-        region = soften(offset(polygon([((x - 2) * u, (y - 2) * u) for x, y in t]), -0.25, sharp=True), 0.8, 0)
-        pieces += cake([(region, 0, p.thick, f'Piece {i + 1}', {'top': 0.8, 'foot': 0.3})], {f'Piece {i + 1}': tint})
+        region = soften(
+            offset(polygon([((x - 2) * u, (y - 2) * u) for x, y in t]), -0.25, sharp=True), 0.8, 0
+        )
+        pieces += cake(
+            [(region, 0, p.thick, f'Piece {i + 1}', {'top': 0.8, 'foot': 0.3})], {f'Piece {i + 1}': tint}
+        )
     box_ = rect(p.wide + 12, p.wide + 12, 5)
     notch = move(circle(9), 0, -p.wide / 2 - 4)
-    tray = cake([(box_, 0, p.thick + 1, 'Tray', {'top': 1, 'foot': 0.4}), (union(rect(p.wide + 0.8, p.wide + 0.8), notch), 2, 99, None)], {'Tray': p.tray})
+    tray = cake(
+        [
+            (box_, 0, p.thick + 1, 'Tray', {'top': 1, 'foot': 0.4}),
+            (union(rect(p.wide + 0.8, p.wide + 0.8), notch), 2, 99, None),
+        ],
+        {'Tray': p.tray},
+    )
     away = p.wide + 16
-    lifted = moved(pieces[:2] + pieces[3:], 0, 0, 2.1) + moved(turned([pieces[2]], 'z', 24), u * 3.1, u * -0.3, 0)
+    lifted = moved(pieces[:2] + pieces[3:], 0, 0, 2.1) + moved(
+        turned([pieces[2]], 'z', 24), u * 3.1, u * -0.3, 0
+    )
     return moved(pieces, away) + tray, tray + lifted
 
 
@@ -304,19 +450,52 @@ PENTOMINOES = 'NZZPPPWUUU NNZPPWWUXU VNZZWWFXXX VNYYYYFFXT VVVLYFFTTT LLLLIIIIIT
     look={'tilt': 54, 'turn': 14},
 )  # fmt: skip
 def pentominoes(p):
-    u, colors = p.unit, dict(zip('NUFLZXVTPYWI', (p.one, p.one, p.one, p.two, p.two, p.four, p.three, p.three, p.three, p.four, p.two, p.one)))
+    u, colors = (
+        p.unit,
+        dict(
+            zip(
+                'NUFLZXVTPYWI',
+                (p.one, p.one, p.one, p.two, p.two, p.four, p.three, p.three, p.three, p.four, p.two, p.one),
+            )
+        ),
+    )
     pieces = []
     for letter, tint in colors.items():
-        cells = [move(rect(u + 0.02, u + 0.02), (x - 4.5) * u, (2.5 - y) * u) for y, line in enumerate(PENTOMINOES) for x, c in enumerate(line) if c == letter]
-        pieces += cake([(soften(offset(union(*cells), -0.25, sharp=True), 1, 0.4), 0, p.thick, f'Piece {letter}', {'top': 0.8, 'foot': 0.3})], {f'Piece {letter}': tint})
-    tray = cake([(rect(10 * u + 13, 6 * u + 13, 5), 0, p.thick + 1, 'Tray', {'top': 1, 'foot': 0.4}), (rect(10 * u + 0.8, 6 * u + 0.8), 2, 99, None)], {'Tray': p.tray})
+        cells = [
+            move(rect(u + 0.02, u + 0.02), (x - 4.5) * u, (2.5 - y) * u)
+            for y, line in enumerate(PENTOMINOES)
+            for x, c in enumerate(line)
+            if c == letter
+        ]
+        pieces += cake(
+            [
+                (
+                    soften(offset(union(*cells), -0.25, sharp=True), 1, 0.4),
+                    0,
+                    p.thick,
+                    f'Piece {letter}',
+                    {'top': 0.8, 'foot': 0.3},
+                )
+            ],
+            {f'Piece {letter}': tint},
+        )
+    tray = cake(
+        [
+            (rect(10 * u + 13, 6 * u + 13, 5), 0, p.thick + 1, 'Tray', {'top': 1, 'foot': 0.4}),
+            (rect(10 * u + 0.8, 6 * u + 0.8), 2, 99, None),
+        ],
+        {'Tray': p.tray},
+    )
     out = pieces.pop()
     show = tray + moved(pieces, 0, 0, 2.1) + [out.turned('z', 12).moved(-u, -u * 2.4, 0)]
     return moved(pieces + [out], 0, 6 * u + 17) + tray, show
 
 
 @part(
-    id='shape_sorter', name='Shape sorter', cat='learning', sub='Shapes and puzzles',
+    id='shape_sorter',
+    name='Shape sorter',
+    cat='learning',
+    sub='Shapes and puzzles',
     blurb='A box with six openings and the blocks that fit them. Small hands learn to turn, try and let go.',
     note='Blocks are over 32 mm for safety. For children from 1 year on keep the size at 100 % or more and check for loose bits.',
     settings=[
@@ -328,20 +507,46 @@ def pentominoes(p):
         color('two', 'Second blocks', MUSTARD),
     ],
     look={'tilt': 34, 'turn': 22},
-)  # fmt: skip
+)
 def shape_sorter(p):
     k = p.scale / 100
-    kinds = [circle(18), rect(34, 34, 3), soften(ngon(3, 22), 2, 0), shape('heart', 38), soften(star(5, 21, 11), 2, 0), soften(ngon(6, 20), 2, 0)]
+    kinds = [
+        circle(18),
+        rect(34, 34, 3),
+        soften(ngon(3, 22), 2, 0),
+        shape('heart', 38),
+        soften(star(5, 21, 11), 2, 0),
+        soften(ngon(6, 20), 2, 0),
+    ]
     kinds = [center([a * k for a in r]) for r in kinds]
     places = [((i % 3 - 1) * 47 * k, (0.5 - i // 3) * 47 * k) for i in range(6)]
     body, deep = rect(154 * k, 106 * k, 14 * k), 62 * k
     box_ = cake([(body, 0, deep, 'Box', {'foot': 1.5}), (offset(body, -3), 2.4, 99, None)], {'Box': p.box})
     holes = [q for r, at in zip(kinds, places) for q in move(offset(r, p.play), *at)]
-    lid = cake([(offset(body, 2.8), 0, 9, 'Lid', {'top': 0, 'foot': 1}), (offset(body, 0.35), 3, 99, None), (holes, -1, 99, None)], {'Lid': p.lid})
-    blocks = [cake([(r, 0, 34 * k, f'Block {i + 1}', {'top': 1.5, 'foot': 0.6})], {f'Block {i + 1}': p.one if i % 2 else p.two}) for i, r in enumerate(kinds)]
+    lid = cake(
+        [
+            (offset(body, 2.8), 0, 9, 'Lid', {'top': 0, 'foot': 1}),
+            (offset(body, 0.35), 3, 99, None),
+            (holes, -1, 99, None),
+        ],
+        {'Lid': p.lid},
+    )
+    blocks = [
+        cake(
+            [(r, 0, 34 * k, f'Block {i + 1}', {'top': 1.5, 'foot': 0.6})],
+            {f'Block {i + 1}': p.one if i % 2 else p.two},
+        )
+        for i, r in enumerate(kinds)
+    ]
     shut = moved(turned(lid, 'x', 180), 0, 0, deep + 3)
-    lying = [b for i, one in enumerate(blocks) for b in moved(one, (102 + 44 * (i % 2)) * k, (1 + i // 2 * 44) * k)]
+    lying = [
+        b for i, one in enumerate(blocks) for b in moved(one, (102 + 44 * (i % 2)) * k, (1 + i // 2 * 44) * k)
+    ]
     away = 110 * k + 6
-    some = moved(blocks[0], places[3][0], places[3][1] * -0 - 78 * k, 0) + moved(blocks[3], places[0][0], -places[0][1], deep - 12 * k) + moved(turned(blocks[4], 'z', 20), 30 * k, -84 * k, 0) + moved(blocks[1], places[1][0], -places[1][1], deep - 22 * k)
+    some = (
+        moved(blocks[0], places[3][0], places[3][1] * -0 - 78 * k, 0)
+        + moved(blocks[3], places[0][0], -places[0][1], deep - 12 * k)
+        + moved(turned(blocks[4], 'z', 20), 30 * k, -84 * k, 0)
+        + moved(blocks[1], places[1][0], -places[1][1], deep - 22 * k)
+    )
     return box_ + moved(lid, 0, away) + lying, box_ + shut + some
-

@@ -14,7 +14,12 @@ from .registry import part
 from .settings import check, color, number, select
 from .settings import text as words
 
-BRAILLE = dict(zip('abcdefghijklmnopqrstuvwxyz', '1 12 14 145 15 124 1245 125 24 245 13 123 134 1345 135 1234 12345 1235 234 2345 136 1236 2456 1346 13456 1356'.split()))
+BRAILLE = dict(
+    zip(
+        'abcdefghijklmnopqrstuvwxyz',
+        '1 12 14 145 15 124 1245 125 24 245 13 123 134 1345 135 1234 12345 1235 234 2345 136 1236 2456 1346 13456 1356'.split(),
+    )
+)
 RAINBOW = (RED, MUSTARD, MOSS, TEAL, LILAC, BLUSH)
 
 
@@ -50,17 +55,29 @@ def continent_puzzle(p):
         x0, y0, x1, y1 = box([inner[0]])
         at = ((x0 + x1) / 2, (y0 + y1) / 2)
         one = cake([(offset(whole, -p.play / 2), 0, 5, name, {'top': 0.7})], {name: tint})
-        knob = lathe('Knobs', p.islands, [(0, 0), (2.6, 0), (2.2, 2.4), (3.6, 5), (3.4, 6.6), (0, 7.2)], 32).moved(*at, 4.8)
+        knob = lathe(
+            'Knobs', p.islands, [(0, 0), (2.6, 0), (2.2, 2.4), (3.6, 5), (3.4, 6.6), (0, 7.2)], 32
+        ).moved(*at, 4.8)
         pieces += [*one, knob]
     holes = union(*[offset([h], 0.001) for h in holes])
     spare = [r for name in ISLANDS for r in diff(shift(land(name, s)), offset(holes, 1))]
-    board = cake([(rect(p.wide, high, 7), 0, 6, 'Sea', {'top': 1, 'foot': 0.4}), (holes, 2, 99, None), (spare, 5, 6.8, 'Islands')], {'Sea': p.sea, 'Islands': p.islands})
+    board = cake(
+        [
+            (rect(p.wide, high, 7), 0, 6, 'Sea', {'top': 1, 'foot': 0.4}),
+            (holes, 2, 99, None),
+            (spare, 5, 6.8, 'Islands'),
+        ],
+        {'Sea': p.sea, 'Islands': p.islands},
+    )
     lifted = moved(pieces, 0, 0, 2.1)
     return board + moved(pieces, 0, high + 6), board + lifted
 
 
 @part(
-    id='braille_letter_tiles', name='Braille letter tiles', cat='learning', sub='Reading and science',
+    id='braille_letter_tiles',
+    name='Braille letter tiles',
+    cat='learning',
+    sub='Reading and science',
     blurb='Each tile has a letter to see and its braille dots to feel. Lay words with them or learn the alphabet by touch.',
     note='The notched corner is always at the top right. Print with 0.15 mm layers for smooth dots. Small parts: not for children under 3.',
     settings=[
@@ -72,7 +89,7 @@ def continent_puzzle(p):
         color('dot', 'Dots', MUSTARD),
     ],
     look={'tilt': 56, 'turn': 12},
-)  # fmt: skip
+)
 def braille_letter_tiles(p):
     w, h = p.high * 0.72, p.high
     letters = [c for c in p.letters.lower() if c in BRAILLE] or ['a']
@@ -83,15 +100,28 @@ def braille_letter_tiles(p):
     seen = {}
     for i, c in enumerate(letters):
         if c not in seen:
-            spots = [move(circle(r, 16), ((int(d) > 3) - 0.5) * gap, -h * 0.24 + (1 - (int(d) - 1) % 3) * gap) for d in BRAILLE[c]]
+            spots = [
+                move(circle(r, 16), ((int(d) > 3) - 0.5) * gap, -h * 0.24 + (1 - (int(d) - 1) % 3) * gap)
+                for d in BRAILLE[c]
+            ]
             sign = move(text(c.upper(), h * 0.36, 'montserrat', fit=(w * 0.7, h * 0.4)), 0, h * 0.22)
-            seen[c] = cake([(plate, 0, 3, 'Tiles', {'top': 0.6, 'foot': 0.3}), (sign, 3, 3.8, 'Letters'), ([q for s in spots for q in s], 3, 3.2, 'Dots', {'lift': dome(r * 0.9), 'grid': 0.4})], {'Tiles': p.tile, 'Letters': p.letter, 'Dots': p.dot})
+            seen[c] = cake(
+                [
+                    (plate, 0, 3, 'Tiles', {'top': 0.6, 'foot': 0.3}),
+                    (sign, 3, 3.8, 'Letters'),
+                    ([q for s in spots for q in s], 3, 3.2, 'Dots', {'lift': dome(r * 0.9), 'grid': 0.4}),
+                ],
+                {'Tiles': p.tile, 'Letters': p.letter, 'Dots': p.dot},
+            )
         out += moved(seen[c], (i % across - (across - 1) / 2) * (w + 3), -(i // across) * (h + 3))
     return out
 
 
 @part(
-    id='letter_tracing_board', name='Letter tracing board', cat='learning', sub='Reading and science',
+    id='letter_tracing_board',
+    name='Letter tracing board',
+    cat='learning',
+    sub='Reading and science',
     blurb='Letters sunk into the board: follow them with a finger or the little pen until the hand knows the way.',
     settings=[
         words('letters', 'Letters', 'ABCabc123', 24),
@@ -102,7 +132,7 @@ def braille_letter_tiles(p):
         color('pen', 'Pen', RED),
     ],
     look={'tilt': 56, 'turn': 12},
-)  # fmt: skip
+)
 def letter_tracing_board(p):
     letters = [c for c in p.letters if not c.isspace()] or list('Aa')
     across = 3 if len(letters) < 13 else 5
@@ -111,32 +141,61 @@ def letter_tracing_board(p):
     rows = -(-len(letters) // across)
     grooves = []
     for i, c in enumerate(letters):
-        grooves += move(text(c, cell * 0.62, 'montserrat', fit=(cell * 0.8, cell * 0.8)), (i % across - (across - 1) / 2) * cell, ((rows - 1) / 2 - i // across) * cell)
+        grooves += move(
+            text(c, cell * 0.62, 'montserrat', fit=(cell * 0.8, cell * 0.8)),
+            (i % across - (across - 1) / 2) * cell,
+            ((rows - 1) / 2 - i // across) * cell,
+        )
     high = rows * cell + 12
     z = 2 + p.deep
     bed = move(rect(p.wide - 30, 12, 6), 0, -high / 2 - 5)
     plate = move(rect(p.wide, high + 18, 9), 0, -9)
-    board = cake([(plate, 0, z, 'Board', {'top': 0.6, 'foot': 0.4}), (grooves, 0.8, 2, 'Grooves'), (grooves, 2, 99, None), (bed, 2, 99, None)], {'Board': p.board, 'Grooves': p.groove})
+    board = cake(
+        [
+            (plate, 0, z, 'Board', {'top': 0.6, 'foot': 0.4}),
+            (grooves, 0.8, 2, 'Grooves'),
+            (grooves, 2, 99, None),
+            (bed, 2, 99, None),
+        ],
+        {'Board': p.board, 'Grooves': p.groove},
+    )
     pen = lathe('Pen', p.pen, [(0, 0), (4.4, 0), (4.8, 60), (1.5, 84), (0, 85)], 8)
     lying = pen.turned('y', 90).moved(-42, -high / 2 - 5, 6.4)
     return board + [pen.moved(p.wide / 2 + 12)], board + [lying]
 
 
 @part(
-    id='kid_name_puzzle', name='Name puzzle', cat='learning', sub='Shapes and puzzles',
-    blurb='A child\'s own name in big letters that lift out and go back in. Learned before kindergarten.',
+    id='kid_name_puzzle',
+    name='Name puzzle',
+    cat='learning',
+    sub='Shapes and puzzles',
+    blurb="A child's own name in big letters that lift out and go back in. Learned before kindergarten.",
     note='For children under 3 keep letters over 32 mm and watch them play.',
     settings=[
         words('name', 'Name', 'Emma', 10, placeholder='e.g. Emma'),
-        number('high', 'Letter height', 44, 34, 70, 1, 'mm', hint='Long names get smaller, so that the board fits the printer.'),
-        select('charm', 'Picture', 'heart', {'heart': 'Heart', 'star': 'Star', 'bear': 'Bear', 'car': 'Car', 'none': 'None'}),
+        number(
+            'high',
+            'Letter height',
+            44,
+            34,
+            70,
+            1,
+            'mm',
+            hint='Long names get smaller, so that the board fits the printer.',
+        ),
+        select(
+            'charm',
+            'Picture',
+            'heart',
+            {'heart': 'Heart', 'star': 'Star', 'bear': 'Bear', 'car': 'Car', 'none': 'None'},
+        ),
         color('board', 'Board', WOOD),
         color('one', 'First letter', RED),
         color('two', 'Second letter', TEAL),
         color('three', 'Third letter', MUSTARD),
     ],
     look={'tilt': 46, 'turn': 12},
-)  # fmt: skip
+)
 def kid_name_puzzle(p):
     from kit.outlines import shape
 
@@ -150,15 +209,27 @@ def kid_name_puzzle(p):
         wide = size(s)[0]
         name = f'Letter {i + 1}'
         s = move(s, x + wide / 2)
-        pieces.append(cake([(s, 0, 12, name, {'top': 1, 'foot': 0.4})], {name: (p.one, p.two, p.three)[i % 3]}))
+        pieces.append(
+            cake([(s, 0, 12, name, {'top': 1, 'foot': 0.4})], {name: (p.one, p.two, p.three)[i % 3]})
+        )
         holes += offset(s, 0.6)
         x += wide + 7
     k = min(1, 228 / x)
     pieces, holes, x = [[b.scaled(k, k, 1) for b in one] for one in pieces], [h * k for h in holes], x * k
     mid = -(x - 7) / 2
-    board = cake([(rect(x + 15, p.high * k + 24, 10), 0, 7, 'Board', {'top': 1.4, 'foot': 0.5}), (move(holes, mid), 2, 99, None)], {'Board': p.board})
+    board = cake(
+        [
+            (rect(x + 15, p.high * k + 24, 10), 0, 7, 'Board', {'top': 1.4, 'foot': 0.5}),
+            (move(holes, mid), 2, 99, None),
+        ],
+        {'Board': p.board},
+    )
     all_ = [b for one in pieces for b in moved(one, mid)]
-    show = board + moved(all_[:-1], 0, 0, 2.1) + moved(turned(all_[-1:], 'z', -14, (-mid, 0, 0)), 0, -p.high * k * 0.98, 0)
+    show = (
+        board
+        + moved(all_[:-1], 0, 0, 2.1)
+        + moved(turned(all_[-1:], 'z', -14, (-mid, 0, 0)), 0, -p.high * k * 0.98, 0)
+    )
     return board + moved(all_, 0, p.high * k + 26), show
 
 
@@ -179,34 +250,75 @@ def kid_name_puzzle(p):
 def teaching_clock(p):
     k = p.wide / 160
     at = lambda far, i: (far * k * np.sin(np.radians(30 * i)), far * k * np.cos(np.radians(30 * i)))
-    hours = [r for i in range(1, 13) for r in move(text(str(i), 13 * k, 'luckiest-guy', thick=0.2), *at(49, i))]
-    minutes = [r for i in range(1, 13) for r in move(text(f'{i * 5 % 60:02}', 5.6 * k, 'montserrat', thick=0.35) if p.minutes == 'five' else circle(2.4 * k), *at(70, i))]
+    hours = [
+        r for i in range(1, 13) for r in move(text(str(i), 13 * k, 'luckiest-guy', thick=0.2), *at(49, i))
+    ]
+    minutes = [
+        r
+        for i in range(1, 13)
+        for r in move(
+            text(f'{i * 5 % 60:02}', 5.6 * k, 'montserrat', thick=0.35)
+            if p.minutes == 'five'
+            else circle(2.4 * k),
+            *at(70, i),
+        )
+    ]
     r = 80 * k
     feet = [q for s in (-1, 1) for q in move(circle(13 * k), s * 46 * k, -70 * k)]
     face = cake(
-        [(union(circle(r), feet), 0, 4, 'Rim', {'top': 1, 'foot': 0.4}), (circle(61 * k), 3, 4.4, 'Face'), (minutes, 4, 4.8, 'Face'), (hours, 4.4, 5.2, 'Hours'), (circle(6), 4.4, 12.2, 'Rim'), (circle(2.6), 1.2, 99, None)],
+        [
+            (union(circle(r), feet), 0, 4, 'Rim', {'top': 1, 'foot': 0.4}),
+            (circle(61 * k), 3, 4.4, 'Face'),
+            (minutes, 4, 4.8, 'Face'),
+            (hours, 4.4, 5.2, 'Hours'),
+            (circle(6), 4.4, 12.2, 'Rim'),
+            (circle(2.6), 1.2, 99, None),
+        ],
         {'Rim': p.rim, 'Face': p.face, 'Hours': p.hour},
-    )  # fmt: skip
+    )
 
     def hand(long, wide, name, tint):
-        shape_ = union(circle(10.5), stroke([(0, 0), (0, long * 0.72)], [wide, wide * 0.8]), polygon([(-wide, long * 0.7), (0, long), (wide, long * 0.7)]))
-        return cake([(soften(shape_, 0.8, 2), 0, 2.6, name, {'top': 0.6, 'foot': 0.3}), (circle(6.35), -1, 99, None)], {name: tint})
+        shape_ = union(
+            circle(10.5),
+            stroke([(0, 0), (0, long * 0.72)], [wide, wide * 0.8]),
+            polygon([(-wide, long * 0.7), (0, long), (wide, long * 0.7)]),
+        )
+        return cake(
+            [(soften(shape_, 0.8, 2), 0, 2.6, name, {'top': 0.6, 'foot': 0.3}), (circle(6.35), -1, 99, None)],
+            {name: tint},
+        )
 
     short, long = hand(38 * k, 9 * k, 'Hour hand', p.hour), hand(60 * k, 6.5 * k, 'Minute hand', p.minute)
     cap = cake([(circle(9), 0, 2.6, 'Rim', {'foot': 0.8}), (circle(2.45), 2.6, 8.4, 'Rim')], {'Rim': p.rim})
-    show = face + moved(turned(short, 'z', 60 - 5), 0, 0, 5.8) + moved(turned(long, 'z', -60), 0, 0, 8.8) + moved(turned(cap, 'x', 180), 0, 0, 14.6)
-    return face + moved(short, r + 16, -30 * k) + moved(long, r + 42, -30 * k) + moved(cap, r + 16, -60 * k), show
+    show = (
+        face
+        + moved(turned(short, 'z', 60 - 5), 0, 0, 5.8)
+        + moved(turned(long, 'z', -60), 0, 0, 8.8)
+        + moved(turned(cap, 'x', 180), 0, 0, 14.6)
+    )
+    return face + moved(short, r + 16, -30 * k) + moved(long, r + 42, -30 * k) + moved(
+        cap, r + 16, -60 * k
+    ), show
 
 
 # Name, radius, distance from the sun, place on the orbit, color
 PLANETS = (
-    ('Mercury', 4.6, 27, 200, '#a59a8c'), ('Venus', 6.4, 36, 318, '#e6b96a'), ('Earth', 7, 46, 96, '#2f74b5'), ('Mars', 5.4, 57, 236, '#c9542f'),
-    ('Jupiter', 14, 70, 18, '#d9a679'), ('Saturn', 11, 82, 152, '#e2c27e'), ('Uranus', 9, 90, 284, '#8fd0d0'), ('Neptune', 8, 100, 58, '#3450a8'),
-)  # fmt: skip
+    ('Mercury', 4.6, 27, 200, '#a59a8c'),
+    ('Venus', 6.4, 36, 318, '#e6b96a'),
+    ('Earth', 7, 46, 96, '#2f74b5'),
+    ('Mars', 5.4, 57, 236, '#c9542f'),
+    ('Jupiter', 14, 70, 18, '#d9a679'),
+    ('Saturn', 11, 82, 152, '#e2c27e'),
+    ('Uranus', 9, 90, 284, '#8fd0d0'),
+    ('Neptune', 8, 100, 58, '#3450a8'),
+)
 
 
 @part(
-    id='solar_system_set', name='Solar system set', cat='learning', sub='Reading and science',
+    id='solar_system_set',
+    name='Solar system set',
+    cat='learning',
+    sub='Reading and science',
     blurb='Eight planets around the sun. Each has its dimple on its own orbit, so a child can put them back in order.',
     note='Not to scale: beside a sun of this size the earth would be a grain. Not for children under 3.',
     settings=[
@@ -217,7 +329,7 @@ PLANETS = (
         color('ink', 'Orbits and names', CREAM),
     ],
     look={'tilt': 42, 'turn': 0},
-)  # fmt: skip
+)
 def solar_system_set(p):
     k = p.wide / 220
     flat, show, dips, names, orbits, x = [], [], [], [], [], -105 * k
@@ -226,32 +338,79 @@ def solar_system_set(p):
         at = (far * np.cos(np.radians(angle)), far * np.sin(np.radians(angle)))
         # The foot is cut off where the ball would need a support.
         low = 0.82 * r
-        circle_ = lambda a, b, grow, n=8: [(r * np.cos(t) + grow, r * np.sin(t) + low) for t in np.linspace(np.arcsin(a), np.arcsin(b), n)]
+        circle_ = lambda a, b, grow, n=8: [
+            (r * np.cos(t) + grow, r * np.sin(t) + low) for t in np.linspace(np.arcsin(a), np.arcsin(b), n)
+        ]
         one = [lathe(name, tint, [(0, 0), *circle_(-0.82, 1, 0, 24)[:-1], (0, r + low)], 56)]
         if name == 'Jupiter':
-            one += [lathe('Bands', '#a8643f', circle_(z, z + 0.16, 0.35) + circle_(z + 0.16, z, -0.8), 56) for z in (-0.45, -0.05, 0.34)]
-            one.append(ball('Spot', '#c9542f', (r * 0.34, -r * 0.9, low - r * 0.18), (r * 0.2, r * 0.09, r * 0.12), 20))
+            one += [
+                lathe('Bands', '#a8643f', circle_(z, z + 0.16, 0.35) + circle_(z + 0.16, z, -0.8), 56)
+                for z in (-0.45, -0.05, 0.34)
+            ]
+            one.append(
+                ball(
+                    'Spot', '#c9542f', (r * 0.34, -r * 0.9, low - r * 0.18), (r * 0.2, r * 0.09, r * 0.12), 20
+                )
+            )
         if name == 'Earth':
-            one += [ball('Land', '#6a9a4c', (r * a, -r * 0.6, low + r * b), (r * 0.34, r * 0.44, r * 0.32), 16) for a, b in ((-0.4, 0.3), (0.36, 0))]
-            one.append(ball('Land', '#6a9a4c', (0.1 * r, 0.1 * r, low + r * 0.74), (r * 0.5, r * 0.45, r * 0.3), 16))
+            one += [
+                ball('Land', '#6a9a4c', (r * a, -r * 0.6, low + r * b), (r * 0.34, r * 0.44, r * 0.32), 16)
+                for a, b in ((-0.4, 0.3), (0.36, 0))
+            ]
+            one.append(
+                ball('Land', '#6a9a4c', (0.1 * r, 0.1 * r, low + r * 0.74), (r * 0.5, r * 0.45, r * 0.3), 16)
+            )
         if name == 'Saturn':
-            one.append(lathe('Ring', '#b98d54', [(r * 0.9, low - r * 0.5), (r * 1.46, low), (r * 1.46, low + 1.2), (r * 0.9, low + 1.2)], 72))
+            one.append(
+                lathe(
+                    'Ring',
+                    '#b98d54',
+                    [(r * 0.9, low - r * 0.5), (r * 1.46, low), (r * 1.46, low + 1.2), (r * 0.9, low + 1.2)],
+                    72,
+                )
+            )
         orbits += diff(circle(far + 0.5), circle(far - 0.5))
         dips += move(circle(r * 0.575 + 0.25), *at)
-        names += move(text(name, 4.4 * k, 'montserrat', thick=0.2), at[0], at[1] - r * (1.5 if name == 'Saturn' else 1.05) - 5 * k)
+        names += move(
+            text(name, 4.4 * k, 'montserrat', thick=0.2),
+            at[0],
+            at[1] - r * (1.5 if name == 'Saturn' else 1.05) - 5 * k,
+        )
         show += moved(one, *at, 4)
         wide = r * (1.46 if name == 'Saturn' else 1)
         flat += moved(one, x + wide, 126 * k)
         x += 2 * wide + 1.5
     words_ = names if p.names else []
-    rays = [q for i in range(16) for q in move(circle(1.3 * k), 19.6 * k * np.cos(i * np.pi / 8), 19.6 * k * np.sin(i * np.pi / 8))]
+    rays = [
+        q
+        for i in range(16)
+        for q in move(circle(1.3 * k), 19.6 * k * np.cos(i * np.pi / 8), 19.6 * k * np.sin(i * np.pi / 8))
+    ]
     lines = diff(orbits, offset(dips, 1), *([offset(words_, 1)] if words_ else []))
     base = cake(
-        [(circle(p.wide / 2), 0, 5, 'Sky', {'top': 1, 'foot': 0.4}), (lines, 5, 5.5, 'Orbits'), (words_, 5, 5.8, 'Orbits'), (rays, 5, 6, 'Sun'), (dips, 4, 99, None)],
+        [
+            (circle(p.wide / 2), 0, 5, 'Sky', {'top': 1, 'foot': 0.4}),
+            (lines, 5, 5.5, 'Orbits'),
+            (words_, 5, 5.8, 'Orbits'),
+            (rays, 5, 6, 'Sun'),
+            (dips, 4, 99, None),
+        ],
         {'Sky': p.base, 'Orbits': p.ink, 'Sun': p.sun},
-    )  # fmt: skip
+    )
     a = np.linspace(0, np.pi / 2, 20)
-    base.append(lathe('Sun', p.sun, [(0, 4.6), (16 * k, 4.6), *np.column_stack([16 * k * np.cos(a), 5 + 14 * k * np.sin(a)])[:-1], (0, 5 + 14 * k)], 64))
+    base.append(
+        lathe(
+            'Sun',
+            p.sun,
+            [
+                (0, 4.6),
+                (16 * k, 4.6),
+                *np.column_stack([16 * k * np.cos(a), 5 + 14 * k * np.sin(a)])[:-1],
+                (0, 5 + 14 * k),
+            ],
+            64,
+        )
+    )
     return base + flat, base + show
 
 
@@ -263,14 +422,24 @@ def craters(rng, count, reach, wide=(3, 16)):
         h = np.zeros_like(x)
         for (cx, cy), s in zip(at, r):
             u = np.hypot(x - cx, y - cy) / s
-            h += s * 0.42 * (np.where(u < 1, u**2 * 1.5 - 1.1, 0) + np.where(u >= 1, 0.4 * np.exp(-(((u - 1) / 0.22) ** 2)), 0))
+            h += (
+                s
+                * 0.42
+                * (
+                    np.where(u < 1, u**2 * 1.5 - 1.1, 0)
+                    + np.where(u >= 1, 0.4 * np.exp(-(((u - 1) / 0.22) ** 2)), 0)
+                )
+            )
         return h
 
     return f
 
 
 @part(
-    id='moon_crater_relief', name='Moon crater relief', cat='learning', sub='Reading and science',
+    id='moon_crater_relief',
+    name='Moon crater relief',
+    cat='learning',
+    sub='Reading and science',
     blurb='The moon to touch: raised crater rims, deep bowls and dark seas. Hang it up and light it from the side.',
     settings=[
         number('wide', 'Width', 150, 90, 220, 5, 'mm'),
@@ -281,21 +450,48 @@ def craters(rng, count, reach, wide=(3, 16)):
     ],
     look={'tilt': 42, 'turn': 20},
     thin=0.09,
-)  # fmt: skip
+)
 def moon_crater_relief(p):
     r = p.wide / 2
     f = craters(np.random.default_rng(11), p.count, r * 0.94, (r * 0.05, r * 0.24))
-    high = lambda x, y, d: np.clip(6 + 6 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1)) + f(x, y) * p.depth / 100 * np.clip((r - np.hypot(x, y)) / r * 6, 0, 1), -1, 40)
-    seas = union(*[move(circle(a * r, squash=q), x * r, y * r) for x, y, a, q in ((-0.34, 0.4, 0.3, 0.8), (0.2, 0.34, 0.2, 0.9), (0.42, 0.12, 0.2, 1.1), (-0.5, 0, 0.24, 1.4), (0.66, 0.3, 0.1, 1.2), (-0.2, -0.3, 0.17, 0.8))])
+    high = lambda x, y, d: np.clip(
+        6
+        + 6 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
+        + f(x, y) * p.depth / 100 * np.clip((r - np.hypot(x, y)) / r * 6, 0, 1),
+        -1,
+        40,
+    )
+    seas = union(
+        *[
+            move(circle(a * r, squash=q), x * r, y * r)
+            for x, y, a, q in (
+                (-0.34, 0.4, 0.3, 0.8),
+                (0.2, 0.34, 0.2, 0.9),
+                (0.42, 0.12, 0.2, 1.1),
+                (-0.5, 0, 0.24, 1.4),
+                (0.66, 0.3, 0.1, 1.2),
+                (-0.2, -0.3, 0.17, 0.8),
+            )
+        ]
+    )
     seas = soften(seas, 0, r * 0.1)
     grid = max(1.0, r / 62)
-    return cake([(circle(r), 0, 4, 'Highlands', {'lift': high, 'grid': grid}), (seas, 4, 4.8, 'Seas'), (move(circle(2.2), 0, r * 0.8), -1, 2.4, None)], {'Highlands': p.land, 'Seas': p.sea})
+    return cake(
+        [
+            (circle(r), 0, 4, 'Highlands', {'lift': high, 'grid': grid}),
+            (seas, 4, 4.8, 'Seas'),
+            (move(circle(2.2), 0, r * 0.8), -1, 2.4, None),
+        ],
+        {'Highlands': p.land, 'Seas': p.sea},
+    )
 
 
 def hills(seed, wide, high, peaks=1, step=1.6):
     """A height grid from 0 to 1 with one or several summits and ridges, and its lower left corner."""
     rng = np.random.default_rng(seed)
-    x, y = np.meshgrid(np.arange(-wide / 2, wide / 2 + step, step), np.arange(-high / 2, high / 2 + step, step))
+    x, y = np.meshgrid(
+        np.arange(-wide / 2, wide / 2 + step, step), np.arange(-high / 2, high / 2 + step, step)
+    )
     s = min(wide, high) / 2
     h = np.zeros_like(x)
     for i in range(peaks):
@@ -356,12 +552,20 @@ def topo_art_with_name(p):
     inside = rect(w - 8, h - 8, 2)
     strip = p.wide * 0.16 if p.name.strip() else 0
     frame = move(rect(w + 4, h + 4 + strip, 4), 0, -strip / 2)
-    layers = [(frame, 0, 3, 'Frame', {'foot': 0.4}), (diff(frame, inside), 3, 10, 'Frame', {'top': 0.8}), (inside, 1, 2.4, 'Deep water')]
+    layers = [
+        (frame, 0, 3, 'Frame', {'foot': 0.4}),
+        (diff(frame, inside), 3, 10, 'Frame', {'top': 0.8}),
+        (inside, 1, 2.4, 'Deep water'),
+    ]
     names = ('Deep water', 'Water', 'Water', 'Land', 'Land', 'Frame')
     for i, (level, name) in enumerate(zip((0.0, 0.16, 0.3, 0.44, 0.6, 0.76), names)):
         region = inside if i == 0 else soften(inter(contour(grid, level, x, y, step), inside), 0.7, 0)
         layers.append((region, 2 + i * 1.3, 3.3 + i * 1.3, name, {'top': 0.3} if i else {}))
-    word = move(text(p.name, strip * 0.55, 'montserrat', fit=(w * 0.86, strip * 0.6), thick=0.2), 0, -h / 2 - strip / 2 + 0.5)
+    word = move(
+        text(p.name, strip * 0.55, 'montserrat', fit=(w * 0.86, strip * 0.6), thick=0.2),
+        0,
+        -h / 2 - strip / 2 + 0.5,
+    )
     layers.append((word, 10, 10.8, 'Deep water'))
     return cake(layers, {'Frame': p.frame, 'Deep water': p.deep, 'Water': p.water, 'Land': p.land})
 
@@ -371,17 +575,28 @@ MOLECULES = {
     'Carbon dioxide': ('CO₂', 'C,0,0 O,-11,0 O,11,0', '01 02'),
     'Methane': ('CH₄', 'C,0,0 H,0,10 H,-9.4,-3 H,9.4,-3 H,0,-10', '01 02 03 04'),
     'Ammonia': ('NH₃', 'N,0,2 H,0,12 H,-9,-4 H,9,-4', '01 02 03'),
-    'Benzene': ('C₆H₆', 'C,0,7 C,6,3.5 C,6,-3.5 C,0,-7 C,-6,-3.5 C,-6,3.5 H,0,13 H,11.4,6.5 H,11.4,-6.5 H,0,-13 H,-11.4,-6.5 H,-11.4,6.5', '01 12 23 34 45 50 06 17 28 39 4a 5b'),
-    'Ethanol': ('C₂H₆O', 'C,-6.5,-1 C,2,2.6 O,9.6,-2 H,-6.5,8 H,-13.5,-4 H,-5,-9.6 H,2,11 H,15,3', '01 12 03 04 05 16 27'),
+    'Benzene': (
+        'C₆H₆',
+        'C,0,7 C,6,3.5 C,6,-3.5 C,0,-7 C,-6,-3.5 C,-6,3.5 H,0,13 H,11.4,6.5 H,11.4,-6.5 H,0,-13 H,-11.4,-6.5 H,-11.4,6.5',
+        '01 12 23 34 45 50 06 17 28 39 4a 5b',
+    ),
+    'Ethanol': (
+        'C₂H₆O',
+        'C,-6.5,-1 C,2,2.6 O,9.6,-2 H,-6.5,8 H,-13.5,-4 H,-5,-9.6 H,2,11 H,15,3',
+        '01 12 03 04 05 16 27',
+    ),
 }
 
 
 @part(
-    id='molecule_model_plaques', name='Molecule model plaques', cat='learning', sub='Reading and science',
+    id='molecule_model_plaques',
+    name='Molecule model plaques',
+    cat='learning',
+    sub='Reading and science',
     blurb='Six molecules as balls and sticks on honeycomb tiles, in the colors that chemists use. They fit together on a wall.',
     note='Small parts: not for children under 3.',
     look={'tilt': 58, 'turn': 10},
-)  # fmt: skip
+)
 def molecule_model_plaques(p):
     wide, out = 66, []
     tints = {'Carbon': MUSTARD, 'Oxygen': RED, 'Nitrogen': TEAL, 'Hydrogen': CREAM}
@@ -391,10 +606,33 @@ def molecule_model_plaques(p):
         lines = [stroke([atoms[int(a, 16)][1:], atoms[int(b, 16)][1:]], 2.4) for a, b in bonds.split()]
         tile = ngon(6, wide / 2, flat=False)
         label = move(text(name, 5.4, 'montserrat', fit=(wide * 0.62, 6), thick=0.25), 0, -18.5)
-        one = cake([(soften(tile, 2, 0), 0, 3, 'Tiles', {'top': 0.6, 'foot': 0.3}), (union(*lines), 3, 4.6, 'Hydrogen'), (label, 3, 3.8, 'Hydrogen')], {'Tiles': NIGHT, 'Hydrogen': CREAM})
+        one = cake(
+            [
+                (soften(tile, 2, 0), 0, 3, 'Tiles', {'top': 0.6, 'foot': 0.3}),
+                (union(*lines), 3, 4.6, 'Hydrogen'),
+                (label, 3, 3.8, 'Hydrogen'),
+            ],
+            {'Tiles': NIGHT, 'Hydrogen': CREAM},
+        )
         for a, x, y in atoms:
             kind = {'C': 'Carbon', 'O': 'Oxygen', 'N': 'Nitrogen', 'H': 'Hydrogen'}[a]
-            r = (3.4 if a == 'H' else 4.6 if len(atoms) > 7 else 6)
-            one.append(lathe(kind, tints[kind], [(0, 0), (r, 0), *[(r * np.cos(t), r * np.sin(t) + 1) for t in np.linspace(0, np.pi / 2, 10)[:-1]], (0, r + 1)], 32).moved(x, y, 2.6))
-        out += moved(one, (i % 3 - 1 + (0.25 if i < 3 else -0.25)) * (wide * 0.866 + 2), (0.5 - i // 3) * (wide * 0.75 + 2))
+            r = 3.4 if a == 'H' else 4.6 if len(atoms) > 7 else 6
+            one.append(
+                lathe(
+                    kind,
+                    tints[kind],
+                    [
+                        (0, 0),
+                        (r, 0),
+                        *[(r * np.cos(t), r * np.sin(t) + 1) for t in np.linspace(0, np.pi / 2, 10)[:-1]],
+                        (0, r + 1),
+                    ],
+                    32,
+                ).moved(x, y, 2.6)
+            )
+        out += moved(
+            one,
+            (i % 3 - 1 + (0.25 if i < 3 else -0.25)) * (wide * 0.866 + 2),
+            (0.5 - i // 3) * (wide * 0.75 + 2),
+        )
     return out

@@ -28,14 +28,41 @@ DARK = {'dark': True, 'tilt': 12, 'turn': 0}
 
 def plinth(r, tint, high=14, room=20.0):
     """A round foot; the shade of the radius `r` stands around its collar, an LED tealight in it."""
-    return lathe('Base', tint, [(0, 0), (r + 7, 0), (r + 8, 1), (r + 8, high - 5), (r + 5, high), (r - 0.4, high), (r - 0.4, high + 4), (r - 3, high + 4), (min(room, r - 4), 3), (0, 3)], 96)
+    return lathe(
+        'Base',
+        tint,
+        [
+            (0, 0),
+            (r + 7, 0),
+            (r + 8, 1),
+            (r + 8, high - 5),
+            (r + 5, high),
+            (r - 0.4, high),
+            (r - 0.4, high + 4),
+            (r - 3, high + 4),
+            (min(room, r - 4), 3),
+            (0, 3),
+        ],
+        96,
+    )
 
 
 @part(
-    id='litho_moon_lamp', name='Photo moon lamp', cat='litho', sub='Lamps', note=NOTE + ' Print the moon with supports.', look=DARK,
+    id='litho_moon_lamp',
+    name='Photo moon lamp',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE + ' Print the moon with supports.',
+    look=DARK,
     blurb='A full moon with craters, and your photo among them as soon as it glows.',
-    settings=[photo(), number('wide', 'Width', 120, 80, 180, 5, 'mm'), select('show', 'Moon', 'photo', {'photo': 'With photo', 'moon': 'Only craters'}), color('moon', 'Moon', WHITE), color('stand', 'Stand', WOOD)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        number('wide', 'Width', 120, 80, 180, 5, 'mm'),
+        select('show', 'Moon', 'photo', {'photo': 'With photo', 'moon': 'Only craters'}),
+        color('moon', 'Moon', WHITE),
+        color('stand', 'Stand', WOOD),
+    ],
+)
 def litho_moon_lamp(p):
     r = p.wide / 2 - 3
     see = picture(p.photo, 1)
@@ -69,25 +96,71 @@ def litho_moon_lamp(p):
     moon = litho_sheet('Moon', p.moon, light, 2 * np.pi * r, np.pi * r, place, 0.7, closed=True)
     moon = moon.moved(0, 0, -moon.points[:, 2].min())
     neck = r * np.cos(low)
-    foot = lathe('Stand', p.stand, [(0, 0), (neck + 12, 0), (neck + 13, 1.4), (neck + 8, 10), (neck + 7, 15), (neck + 4.4, 15), (neck + 1.6, 11), (neck - 3, 11), (neck - 3, 3), (0, 3)], 96)
+    foot = lathe(
+        'Stand',
+        p.stand,
+        [
+            (0, 0),
+            (neck + 12, 0),
+            (neck + 13, 1.4),
+            (neck + 8, 10),
+            (neck + 7, 15),
+            (neck + 4.4, 15),
+            (neck + 1.6, 11),
+            (neck - 3, 11),
+            (neck - 3, 3),
+            (0, 3),
+        ],
+        96,
+    )
     return dimmed([moon]) + [foot.moved(p.wide / 2 + neck + 22)], [moon.moved(0, 0, 11), foot]
 
 
 @part(
-    id='litho_cube_lamp', name='Photo cube lamp', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 20, 'turn': 34},
+    id='litho_cube_lamp',
+    name='Photo cube lamp',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look={'dark': True, 'tilt': 20, 'turn': 34},
     blurb='Four photos on four sides: a cube of light that you turn to the memory of the day.',
-    settings=[photo(), photo('second', 'Second photo'), photo('third', 'Third photo'), photo('fourth', 'Fourth photo'), number('wide', 'Width', 90, 70, 130, 2, 'mm'), color('shade', 'Pictures', WHITE), color('frame', 'Frame', TEAL)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        photo('second', 'Second photo'),
+        photo('third', 'Third photo'),
+        photo('fourth', 'Fourth photo'),
+        number('wide', 'Width', 90, 70, 130, 2, 'mm'),
+        color('shade', 'Pictures', WHITE),
+        color('frame', 'Frame', TEAL),
+    ],
+)
 def litho_cube_lamp(p):
     w = p.wide
     files = [p.photo, p.second or p.photo, p.third or p.photo, p.fourth or p.photo]
     panels = [litho_panel('Photo', p.shade, picture(q, 1), w - 10, w - 10, step=0.6) for q in files]
     outer = rect(w, w, 4)
     # Posts with a groove on both inner sides; the panels slide in from above.
-    posts = [c for a in (-1, 1) for b in (-1, 1) for c in move(rect(9, 9, 2), a * (w / 2 - 4.5), b * (w / 2 - 4.5))]
+    posts = [
+        c for a in (-1, 1) for b in (-1, 1) for c in move(rect(9, 9, 2), a * (w / 2 - 4.5), b * (w / 2 - 4.5))
+    ]
     slots = union(*[spin(move(rect(w - 9, 3.6), 0, -w / 2 + 5), 90 * i) for i in range(4)])
-    frame = cake([(outer, 0, 7, 'Frame', {'foot': 0.8}), (posts, 7, w - 1, 'Frame'), (slots, 5, 999, None), (circle(20), 3, 999, None)], {'Frame': p.frame})
-    lid = cake([(outer, 0, 4, 'Frame', {'foot': 1}), (diff(offset(outer, -9), offset(outer, -12)), 4, 8, 'Frame'), (offset(outer, -18), -1, 9, None)], {'Frame': p.frame})
+    frame = cake(
+        [
+            (outer, 0, 7, 'Frame', {'foot': 0.8}),
+            (posts, 7, w - 1, 'Frame'),
+            (slots, 5, 999, None),
+            (circle(20), 3, 999, None),
+        ],
+        {'Frame': p.frame},
+    )
+    lid = cake(
+        [
+            (outer, 0, 4, 'Frame', {'foot': 1}),
+            (diff(offset(outer, -9), offset(outer, -12)), 4, 8, 'Frame'),
+            (offset(outer, -18), -1, 9, None),
+        ],
+        {'Frame': p.frame},
+    )
     up = [b.turned('z', 90 * i) for i, b in enumerate(moved(panels, 0, -w / 2 + 6.6, 5.2))]
     # Pictures print best standing.
     flat = [b for i, q in enumerate(panels) for b in on_plate([q.turned('z', 90)])]
@@ -97,10 +170,24 @@ def litho_cube_lamp(p):
 
 
 @part(
-    id='litho_lantern_6', name='Six-sided photo lantern', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 14, 'turn': 0},
+    id='litho_lantern_6',
+    name='Six-sided photo lantern',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look={'dark': True, 'tilt': 14, 'turn': 0},
     blurb='A lantern with a little roof and three of your photos, twice around.',
-    settings=[photo(), photo('second', 'Second photo'), photo('third', 'Third photo'), number('high', 'Picture height', 90, 60, 130, 2, 'mm'), number('side', 'Picture width', 52, 46, 75, 1, 'mm'), color('shade', 'Pictures', WHITE), color('frame', 'Frame and roof', NIGHT), color('ring', 'Ring', MUSTARD)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        photo('second', 'Second photo'),
+        photo('third', 'Third photo'),
+        number('high', 'Picture height', 90, 60, 130, 2, 'mm'),
+        number('side', 'Picture width', 52, 46, 75, 1, 'mm'),
+        color('shade', 'Pictures', WHITE),
+        color('frame', 'Frame and roof', NIGHT),
+        color('ring', 'Ring', MUSTARD),
+    ],
+)
 def litho_lantern_6(p):
     s, h = p.side + 7, p.high
     R = s  # a hexagon's side is its radius
@@ -108,37 +195,108 @@ def litho_lantern_6(p):
     hexagon = ngon(6, R + 3)
     posts = union(*[spin(move(circle(4), R - 2.4), 60 * i) for i in range(6)])
     slots = union(*[spin(move(rect(p.side + 0.6, 3.7), 0, -apothem + 3.2), 60 * i) for i in range(6)])
-    frame = cake([(offset(hexagon, 4), 0, 4, 'Frame', {'top': 1.2, 'foot': 0.4}), (hexagon, 4, 8, 'Frame'), (posts, 8, h + 7, 'Frame'), (slots, 6, 999, None), (circle(20), 3, 999, None)], {'Frame': p.frame})
+    frame = cake(
+        [
+            (offset(hexagon, 4), 0, 4, 'Frame', {'top': 1.2, 'foot': 0.4}),
+            (hexagon, 4, 8, 'Frame'),
+            (posts, 8, h + 7, 'Frame'),
+            (slots, 6, 999, None),
+            (circle(20), 3, 999, None),
+        ],
+        {'Frame': p.frame},
+    )
     files = [p.photo, p.second or p.photo, p.third or p.photo] * 2
     panels = [litho_panel('Photo', p.shade, picture(q, p.side / h), p.side, h, step=0.6) for q in files[:3]]
     up = [panels[i % 3].moved(0, -apothem + 5, 6).turned('z', 60 * i) for i in range(6)]
     out = R + 8
-    roof = lathe('Roof', p.frame, [(R - 4, 0), (out, 0), (out, 2), (R * 0.35, R * 0.78), (R * 0.3, R * 0.88), (0, R * 0.88), (0, R * 0.88 - 4), (R * 0.06, R * 0.8), (R - 4, 3)], 96, facets(6))
-    loop = tube('Ring', p.ring, np.column_stack([10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]), np.zeros(40), R * 0.88 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1])]), 2, 14, closed=True)
-    flat = [on_plate([panels[i % 3].turned('z', 90)])[0].moved(R + 18 + 7 * (i // 3), (i % 3 - 1) * (p.side + 4)) for i in range(6)]
+    roof = lathe(
+        'Roof',
+        p.frame,
+        [
+            (R - 4, 0),
+            (out, 0),
+            (out, 2),
+            (R * 0.35, R * 0.78),
+            (R * 0.3, R * 0.88),
+            (0, R * 0.88),
+            (0, R * 0.88 - 4),
+            (R * 0.06, R * 0.8),
+            (R - 4, 3),
+        ],
+        96,
+        facets(6),
+    )
+    loop = tube(
+        'Ring',
+        p.ring,
+        np.column_stack(
+            [
+                10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]),
+                np.zeros(40),
+                R * 0.88 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1]),
+            ]
+        ),
+        2,
+        14,
+        closed=True,
+    )
+    flat = [
+        on_plate([panels[i % 3].turned('z', 90)])[0].moved(R + 18 + 7 * (i // 3), (i % 3 - 1) * (p.side + 4))
+        for i in range(6)
+    ]
     ring_ = moved(on_plate([turned(loop, 'x', 90)]), R + 40)
-    return dimmed(flat) + moved(frame, 0, -R) + [roof.moved(0, R + 4)] + ring_, frame + up + moved([roof, loop], 0, 0, h + 7)
+    return dimmed(flat) + moved(frame, 0, -R) + [roof.moved(0, R + 4)] + ring_, frame + up + moved(
+        [roof, loop], 0, 0, h + 7
+    )
 
 
 @part(
-    id='litho_tealight_sleeve', name='Photo tealight sleeve', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    id='litho_tealight_sleeve',
+    name='Photo tealight sleeve',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look=DARK,
     blurb='Slips over an LED tealight: a small photo light for every place at the table.',
-    settings=[photo(), number('high', 'Height', 62, 45, 100, 1, 'mm'), number('light', 'Tealight width', 39, 36, 50, 0.5, 'mm'), check('feet', 'Scalloped rims', True), color('shade', 'Picture', WHITE), color('rim', 'Rims', BLUSH)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        number('high', 'Height', 62, 45, 100, 1, 'mm'),
+        number('light', 'Tealight width', 39, 36, 50, 0.5, 'mm'),
+        check('feet', 'Scalloped rims', True),
+        color('shade', 'Picture', WHITE),
+        color('rim', 'Rims', BLUSH),
+    ],
+)
 def litho_tealight_sleeve(p):
     r = p.light / 2 + 1.4
     tube_ = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / p.high), r, p.high, 3, repeat=2)
     wave = (lambda a, q, z: np.where(q > r + 3, q + 0.9 * np.cos(a * 18), q)) if p.feet else None
     edge = lathe('Rims', p.rim, [(r - 0.6, 0), (r + 4, 0, 1), (r + 4, 3.4, 1), (r - 0.6, 3.4)], 144, wave)
-    upper = lathe('Rims', p.rim, [(r - 0.6, 0), (r + 1.2, 0), (r + 4, 2.8, 1), (r + 4, 4, 1), (r - 0.6, 4)], 144, wave).moved(0, 0, p.high + 2)
+    upper = lathe(
+        'Rims', p.rim, [(r - 0.6, 0), (r + 1.2, 0), (r + 4, 2.8, 1), (r + 4, 4, 1), (r - 0.6, 4)], 144, wave
+    ).moved(0, 0, p.high + 2)
     return dimmed([tube_]) + [edge, upper], [tube_, edge, upper]
 
 
 @part(
-    id='litho_cylinder_name_lamp', name='Photo lamp with name', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    id='litho_cylinder_name_lamp',
+    name='Photo lamp with name',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look=DARK,
     blurb='Your photo in a round shade, a name in big letters around its foot.',
-    settings=[photo(), words('name', 'Name', 'Sophie', 14), font(default='luckiest-guy'), number('wide', 'Width', 80, 60, 120, 2, 'mm'), number('high', 'Picture height', 95, 60, 160, 5, 'mm'), color('shade', 'Picture', WHITE), color('base', 'Base', TEAL), color('ink', 'Name', CREAM)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        words('name', 'Name', 'Sophie', 14),
+        font(default='luckiest-guy'),
+        number('wide', 'Width', 80, 60, 120, 2, 'mm'),
+        number('high', 'Picture height', 95, 60, 160, 5, 'mm'),
+        color('shade', 'Picture', WHITE),
+        color('base', 'Base', TEAL),
+        color('ink', 'Name', CREAM),
+    ],
+)
 def litho_cylinder_name_lamp(p):
     r = p.wide / 2 - 3
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / p.high), r, p.high, repeat=2)
@@ -150,36 +308,96 @@ def litho_cylinder_name_lamp(p):
 
 
 @part(
-    id='litho_round_lantern', name='Round photo lantern', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 10, 'turn': 8},
+    id='litho_round_lantern',
+    name='Round photo lantern',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look={'dark': True, 'tilt': 10, 'turn': 8},
     blurb='A storm lantern with a photo for its glass: hat, handle and all.',
-    settings=[photo(), number('wide', 'Width', 76, 60, 110, 2, 'mm'), number('high', 'Picture height', 80, 60, 130, 5, 'mm'), color('shade', 'Picture', WHITE), color('metal', 'Lantern', RED), color('handle', 'Handle', GREY)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        number('wide', 'Width', 76, 60, 110, 2, 'mm'),
+        number('high', 'Picture height', 80, 60, 130, 5, 'mm'),
+        color('shade', 'Picture', WHITE),
+        color('metal', 'Lantern', RED),
+        color('handle', 'Handle', GREY),
+    ],
+)
 def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
     foot = plinth(r, p.metal, 20)
-    hat_line = [(r - 5, 0), (r - 0.6, 0), (r - 0.6, 3), (r + 6.6, 10), (r + 7, 11.4), (r + 2, 14), (r * 0.62, 22), (r * 0.55, 23), (r * 0.55, 31), (r * 0.42, 35), (0, 36), (0, 32), (max(1.0, r - 31), 31.6), (r - 5, 6)]
+    hat_line = [
+        (r - 5, 0),
+        (r - 0.6, 0),
+        (r - 0.6, 3),
+        (r + 6.6, 10),
+        (r + 7, 11.4),
+        (r + 2, 14),
+        (r * 0.62, 22),
+        (r * 0.55, 23),
+        (r * 0.55, 31),
+        (r * 0.42, 35),
+        (0, 36),
+        (0, 32),
+        (max(1.0, r - 31), 31.6),
+        (r - 5, 6),
+    ]
     hat = lathe('Lantern', p.metal, hat_line, 96)
     # Printed top down the hat would need supports: its collar is the lowest part.
     top = 20 + h
-    bow = tube('Handle', p.handle, curve([(-r - 6, 0, 16), (-r - 13, 0, top * 0.6), (-r * 0.7, 0, top + 46), (0, 0, top + 56), (r * 0.7, 0, top + 46), (r + 13, 0, top * 0.6), (r + 6, 0, 16)], 10), 2.2, 14)
+    bow = tube(
+        'Handle',
+        p.handle,
+        curve(
+            [
+                (-r - 6, 0, 16),
+                (-r - 13, 0, top * 0.6),
+                (-r * 0.7, 0, top + 46),
+                (0, 0, top + 56),
+                (r * 0.7, 0, top + 46),
+                (r + 13, 0, top * 0.6),
+                (r + 6, 0, 16),
+            ],
+            10,
+        ),
+        2.2,
+        14,
+    )
     flat_bow = [bow.turned('x', -90)]
     flat_bow = on_plate(flat_bow)
-    return dimmed([shade]) + [foot.moved(2 * r + 24)] + moved([hat], 0, 2 * r + 22) + moved(flat_bow, 2 * r + 24, 2 * r + 40), [shade.moved(0, 0, 20), foot, hat.moved(0, 0, top - 4), bow]
+    return dimmed([shade]) + [foot.moved(2 * r + 24)] + moved([hat], 0, 2 * r + 22) + moved(
+        flat_bow, 2 * r + 24, 2 * r + 40
+    ), [shade.moved(0, 0, 20), foot, hat.moved(0, 0, top - 4), bow]
 
 
 @part(
-    id='spiral_lamp_shade', name='Spiral lamp shade', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 14},
+    id='spiral_lamp_shade',
+    name='Spiral lamp shade',
+    cat='litho',
+    sub='Lamp shades',
+    note=LED,
+    look={'dark': True, 'tilt': 14},
     blurb='Deep waves wind up around the light and throw a soft spiral on the wall.',
-    settings=[number('wide', 'Width', 130, 80, 200, 5, 'mm'), number('high', 'Height', 140, 80, 220, 5, 'mm'), number('waves', 'Waves', 14, 6, 28), number('turn', 'Twist', 120, 0, 240, 10, 'deg'), select('fits', 'Opening on top', 'e27', {'e27': 'E26/E27 lamp holder', 'none': 'Open'}), color('shade', 'Shade', '#f6dcb0')],
-)  # fmt: skip
+    settings=[
+        number('wide', 'Width', 130, 80, 200, 5, 'mm'),
+        number('high', 'Height', 140, 80, 220, 5, 'mm'),
+        number('waves', 'Waves', 14, 6, 28),
+        number('turn', 'Twist', 120, 0, 240, 10, 'deg'),
+        select('fits', 'Opening on top', 'e27', {'e27': 'E26/E27 lamp holder', 'none': 'Open'}),
+        color('shade', 'Shade', '#f6dcb0'),
+    ],
+)
 def spiral_lamp_shade(p):
     r, h = p.wide / 2, p.high
     deep = min(r * 0.13, r * 1.2 / p.waves)
 
     def wave(a, q, z):
         t = z / h
-        return q + deep * np.sin(p.waves * (a + np.radians(p.turn) * t)) * np.clip(np.minimum(t, 1.04 - t) * 8, 0.1, 1)
+        return q + deep * np.sin(p.waves * (a + np.radians(p.turn) * t)) * np.clip(
+            np.minimum(t, 1.04 - t) * 8, 0.1, 1
+        )
 
     line = curve([(r * 0.66, 0), (r * 0.88, h * 0.3), (r * 0.86, h * 0.6), (r * 0.5, h)], 16)
     profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
@@ -187,7 +405,23 @@ def spiral_lamp_shade(p):
     if p.fits == 'e27':
         R = r * 0.5 - 1
         holder = diff(circle(R + deep * 0.2), circle(20.8)) if R > 24 else diff(circle(26), circle(20.8))
-        spokes = cake([(diff(union(diff(circle(25), circle(20.8)), *[spin(move(rect(R, 7), R / 2), 120 * i) for i in range(3)]), circle(20.8)), h - 3, h, 'Shade')], {'Shade': p.shade})
+        spokes = cake(
+            [
+                (
+                    diff(
+                        union(
+                            diff(circle(25), circle(20.8)),
+                            *[spin(move(rect(R, 7), R / 2), 120 * i) for i in range(3)],
+                        ),
+                        circle(20.8),
+                    ),
+                    h - 3,
+                    h,
+                    'Shade',
+                )
+            ],
+            {'Shade': p.shade},
+        )
         out += spokes if R > 24 else cake([(holder, h - 3, h, 'Shade')], {'Shade': p.shade})
     # It prints upside down, so that the holder lies on the plate.
     # Brightest around the bulb.
@@ -196,17 +430,37 @@ def spiral_lamp_shade(p):
 
 
 @part(
-    id='hexagon_lamp_shade', name='Hexagon lamp shade', cat='litho', sub='Lamp shades', note=LED, look={'dark': True, 'tilt': 16},
+    id='hexagon_lamp_shade',
+    name='Hexagon lamp shade',
+    cat='litho',
+    sub='Lamp shades',
+    note=LED,
+    look={'dark': True, 'tilt': 16},
     blurb='A honeycomb around your light: dark frame, warm cells.',
-    settings=[number('wide', 'Width', 110, 80, 180, 5, 'mm'), number('rows', 'Rows of cells', 5, 2, 8), number('cells', 'Cells around', 12, 8, 20), color('frame', 'Frame', NIGHT), color('cell', 'Cells', '#f6c667')],
-)  # fmt: skip
+    settings=[
+        number('wide', 'Width', 110, 80, 180, 5, 'mm'),
+        number('rows', 'Rows of cells', 5, 2, 8),
+        number('cells', 'Cells around', 12, 8, 20),
+        color('frame', 'Frame', NIGHT),
+        color('cell', 'Cells', '#f6c667'),
+    ],
+)
 def hexagon_lamp_shade(p):
     r = p.wide / 2 - 3
     long = 2 * np.pi * r
     s = long / p.cells
     up = s * 0.866
     h = up * (p.rows + 0.4)
-    cells = [c for j in range(-1, p.rows) for i in range(p.cells) for c in move(ngon(6, s / 1.732 - 1.5, flat=False), (i + (j % 2) / 2) * s - long / 2, (j + 0.5) * up - h / 2 + up * 0.2)]
+    cells = [
+        c
+        for j in range(-1, p.rows)
+        for i in range(p.cells)
+        for c in move(
+            ngon(6, s / 1.732 - 1.5, flat=False),
+            (i + (j % 2) / 2) * s - long / 2,
+            (j + 0.5) * up - h / 2 + up * 0.2,
+        )
+    ]
     band = rect(long, h)
     inside = inter(cells, rect(long * 2, h - 7))
     bodies = wrapped([(band, 0, 4, 'Frame'), (inside, -1, 9, None)], {'Frame': p.frame}, r, h / 2)
@@ -215,10 +469,21 @@ def hexagon_lamp_shade(p):
 
 
 @part(
-    id='toadstool_lamp', name='Toadstool lamp', cat='litho', sub='Lamp shades', note=LED + ' Print the cap with supports inside, then glue in its plate.', look={'dark': True, 'tilt': 12, 'turn': 14},
+    id='toadstool_lamp',
+    name='Toadstool lamp',
+    cat='litho',
+    sub='Lamp shades',
+    note=LED + ' Print the cap with supports inside, then glue in its plate.',
+    look={'dark': True, 'tilt': 12, 'turn': 14},
     blurb='A glowing mushroom for the nightstand. The cap lifts off, a small LED light goes into the stem.',
-    settings=[number('wide', 'Cap width', 130, 90, 190, 5, 'mm'), number('high', 'Stem height', 80, 60, 130, 5, 'mm'), color('cap', 'Cap', '#e8573f'), color('stem', 'Stem and dots', WHITE), color('base', 'Meadow', MOSS)],
-)  # fmt: skip
+    settings=[
+        number('wide', 'Cap width', 130, 90, 190, 5, 'mm'),
+        number('high', 'Stem height', 80, 60, 130, 5, 'mm'),
+        color('cap', 'Cap', '#e8573f'),
+        color('stem', 'Stem and dots', WHITE),
+        color('base', 'Meadow', MOSS),
+    ],
+)
 def toadstool_lamp(p):
     R, h = p.wide / 2, p.high
     r = R * 0.42 + 2
@@ -226,23 +491,60 @@ def toadstool_lamp(p):
     trunk = lathe('Stem', p.stem, [*line.tolist(), *[(q - 1.8, z) for q, z in line[::-1].tolist()]], 96)
     hat = cap(R, R * 0.74, p.cap, p.stem, room=R - 5)
     # Under the cap a plate with a hole carries it on the stem.
-    under = cake([(diff(circle(R - 5.2), circle(r * 1.1 + 0.4)), 0, 2, 'Cap'), (diff(circle(r * 1.1 + 3), circle(r * 1.1 + 0.4)), 0, 6, 'Cap')], {'Cap': p.cap})
+    under = cake(
+        [
+            (diff(circle(R - 5.2), circle(r * 1.1 + 0.4)), 0, 2, 'Cap'),
+            (diff(circle(r * 1.1 + 3), circle(r * 1.1 + 0.4)), 0, 6, 'Cap'),
+        ],
+        {'Cap': p.cap},
+    )
     turf = grass(soften(union(circle(r * 1.9), move(circle(r * 0.7), r * 1.3, -r)), 0, 8), p.base, 7)
     ring_ = cake([(diff(circle(r * 1.3 - 2.2), circle(r * 1.3 - 4.4)), 6, 11, 'Garden')], {'Garden': p.base})
-    flowers = [b for x, y, t in ((r * 1.5, -r * 1.05, BLUSH), (r * 1.1, -r * 1.45, MUSTARD), (-r * 1.4, -r * 0.6, '#fbf6ea')) for b in moved(blossom(5, t), x, y, 7.4)]
+    flowers = [
+        b
+        for x, y, t in (
+            (r * 1.5, -r * 1.05, BLUSH),
+            (r * 1.1, -r * 1.45, MUSTARD),
+            (-r * 1.4, -r * 0.6, '#fbf6ea'),
+        )
+        for b in moved(blossom(5, t), x, y, 7.4)
+    ]
     foot = turf + ring_ + flowers
     glow = lit(hat, 0.5)
-    return [trunk] + moved(foot, r * 4.2) + moved(hat, 0, R + r * 1.6 + 6) + moved(under, 2 * R, R + r * 1.6 + 6), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 3) + moved(lit(under, 0.4), 0, 0, h + 3)
+    return [trunk] + moved(foot, r * 4.2) + moved(hat, 0, R + r * 1.6 + 6) + moved(
+        under, 2 * R, R + r * 1.6 + 6
+    ), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 3) + moved(
+        lit(under, 0.4), 0, 0, h + 3
+    )
 
 
 @part(
-    id='cloud_lamp', name='Cloud lamp', cat='litho', sub='Lamp shades', note='LED only, never a candle. 15 % gyroid infill gives the softest glow. Print with supports.', look={'dark': True, 'tilt': 10, 'turn': 8},
+    id='cloud_lamp',
+    name='Cloud lamp',
+    cat='litho',
+    sub='Lamp shades',
+    note='LED only, never a candle. 15 % gyroid infill gives the softest glow. Print with supports.',
+    look={'dark': True, 'tilt': 10, 'turn': 8},
     blurb='A fluffy cloud that glows from inside, with drops that rain from it if you like.',
-    settings=[number('wide', 'Width', 150, 100, 220, 5, 'mm'), select('face', 'Face', 'sleepy', {'sleepy': 'Sleeping', 'none': 'None'}), check('moon', 'A moon behind it', True), color('cloud', 'Cloud', WHITE), color('accent', 'Moon', MUSTARD)],
-)  # fmt: skip
+    settings=[
+        number('wide', 'Width', 150, 100, 220, 5, 'mm'),
+        select('face', 'Face', 'sleepy', {'sleepy': 'Sleeping', 'none': 'None'}),
+        check('moon', 'A moon behind it', True),
+        color('cloud', 'Cloud', WHITE),
+        color('accent', 'Moon', MUSTARD),
+    ],
+)
 def cloud_lamp(p):
     k = p.wide / 150
-    puffs = [(-48, 0, 24, 26), (-20, -6, 34, 33), (16, 2, 40, 38), (50, 0, 25, 27), (0, -18, 22, 25), (-30, 14, 24, 24), (32, -14, 22, 24)]
+    puffs = [
+        (-48, 0, 24, 26),
+        (-20, -6, 34, 33),
+        (16, 2, 40, 38),
+        (50, 0, 25, 27),
+        (0, -18, 22, 25),
+        (-30, 14, 24, 24),
+        (32, -14, 22, 24),
+    ]
     # Sunk so far that the puffs leave the plate steeply enough to print.
     out = f.blend(5, *[f.ball((x, y, z - 9), r) for x, y, z, r in puffs])
     cloud = f.above(f.cut(out, f.above(f.grown(out, -2.6), -40)), 0)
@@ -255,14 +557,20 @@ def cloud_lamp(p):
             bodies.append(onto(out, eye, 'Face', NIGHT, 1.3))
             cheek = np.array([[-4 + s * 27, 0, 17]])
             bodies.append(ball('Cheeks', BLUSH, reached(out, cheek)[0], (4.4, 1.6, 2.8), 16))
-        smile = np.column_stack([np.linspace(-9, 1, 9), np.zeros(9), 18 + 0.13 * (np.linspace(-5, 5, 9)) ** 2])
+        smile = np.column_stack(
+            [np.linspace(-9, 1, 9), np.zeros(9), 18 + 0.13 * (np.linspace(-5, 5, 9)) ** 2]
+        )
         bodies.append(onto(out, smile, 'Face', NIGHT, 1.2))
     extra = []
     if p.moon:
         moon = diff(circle(32), move(circle(27), 13, 6))
         foot = move(rect(26, 10), -14, -32)
         extra = cake([(soften(union(moon, foot), 0.8, 1), 0, 6, 'Moon', {'top': 1.2})], {'Moon': p.accent})
-    show = lit([body], 0.8) + bodies[1:] + lit(moved(stand(extra), 44, 40, 74), 0.5) if extra else lit([body], 0.8) + bodies[1:]
+    show = (
+        lit([body], 0.8) + bodies[1:] + lit(moved(stand(extra), 44, 40, 74), 0.5)
+        if extra
+        else lit([body], 0.8) + bodies[1:]
+    )
     return scaled(bodies + moved(extra, 0, 84), k), scaled(show, k)
 
 
@@ -280,10 +588,21 @@ def onto(field, path, name, tint, thick):
 
 
 @part(
-    id='moon_phase_lamp', name='Moon phase light', cat='litho', sub='Lamp shades', note='LED strip or fairy lights only.', look={'dark': True, 'tilt': 8, 'turn': 0},
+    id='moon_phase_lamp',
+    name='Moon phase light',
+    cat='litho',
+    sub='Lamp shades',
+    note='LED strip or fairy lights only.',
+    look={'dark': True, 'tilt': 8, 'turn': 0},
     blurb='The moon waxes and wanes in an arch on your wall. Fairy lights or an LED strip go behind it.',
-    settings=[number('long', 'Width', 230, 150, 250, 5, 'mm'), select('count', 'Moons', '5', {'5': 'Five', '7': 'Seven'}), color('moon', 'Lit side', '#f6e3b4'), color('dark', 'Dark side', NIGHT), color('frame', 'Stars and rail', MUSTARD)],
-)  # fmt: skip
+    settings=[
+        number('long', 'Width', 230, 150, 250, 5, 'mm'),
+        select('count', 'Moons', '5', {'5': 'Five', '7': 'Seven'}),
+        color('moon', 'Lit side', '#f6e3b4'),
+        color('dark', 'Dark side', NIGHT),
+        color('frame', 'Stars and rail', MUSTARD),
+    ],
+)
 def moon_phase_lamp(p):
     n = int(p.count)
     middle = n // 2
@@ -296,7 +615,14 @@ def moon_phase_lamp(p):
         x, y = R * np.cos(a), R * np.sin(a)
         disc = move(circle(q), x, y)
         # The shadow's edge is half an ellipse.
-        edge = [(x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(b), y + q * np.sin(b)) for b in np.linspace(-np.pi / 2, np.pi / 2, 30)] if t else []
+        edge = (
+            [
+                (x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(b), y + q * np.sin(b))
+                for b in np.linspace(-np.pi / 2, np.pi / 2, 30)
+            ]
+            if t
+            else []
+        )
         bright = disc
         if t:
             side = [(x - np.sign(t) * q * 1.2, y + q * 1.1), (x - np.sign(t) * q * 1.2, y - q * 1.1)]
@@ -304,23 +630,67 @@ def moon_phase_lamp(p):
         layers += [(disc, 0, 2, 'Dark side'), (ring(disc, 2), 0, 12, 'Dark side', {'top': 0.6})]
         inside = inter(bright, offset(disc, -2))
         rng = np.random.default_rng(i)
-        craters = [move(circle(q * k), x + q * u, y + q * v) for k, u, v in zip(rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6))]
+        craters = [
+            move(circle(q * k), x + q * u, y + q * v)
+            for k, u, v in zip(
+                rng.uniform(0.07, 0.16, 6), rng.uniform(-0.6, 0.6, 6), rng.uniform(-0.6, 0.6, 6)
+            )
+        ]
         layers += [(inside, 0, 2, 'Lit side'), (inter(union(*craters), inside), 1.3, 9, None)]
     flat = cake(layers, {'Dark side': p.dark, 'Lit side': p.moon})
     # Behind the moons a rail holds them; from its foot three stars look up at them.
     rail = stroke(arc(R, 0, 180, 40), 9)
-    beam = cake([(rail, 0, 4, 'Rail', {'top': 0.6}), (union(*[move(circle(2.2), R * np.cos(a), R * np.sin(a)) for a in np.radians((45, 135))]), -1, 9, None)], {'Rail': p.frame})
-    sky = cake([(union(*[move(star(5, R * s, R * s * 0.46), R * x, R * y) for x, y, s in ((0, 0.26, 0.2), (-0.38, 0.06, 0.11), (0.38, 0.1, 0.13))]), 0, 3, 'Stars', {'top': 0.5})], {'Stars': p.frame})
+    beam = cake(
+        [
+            (rail, 0, 4, 'Rail', {'top': 0.6}),
+            (
+                union(*[move(circle(2.2), R * np.cos(a), R * np.sin(a)) for a in np.radians((45, 135))]),
+                -1,
+                9,
+                None,
+            ),
+        ],
+        {'Rail': p.frame},
+    )
+    sky = cake(
+        [
+            (
+                union(
+                    *[
+                        move(star(5, R * s, R * s * 0.46), R * x, R * y)
+                        for x, y, s in ((0, 0.26, 0.2), (-0.38, 0.06, 0.11), (0.38, 0.1, 0.13))
+                    ]
+                ),
+                0,
+                3,
+                'Stars',
+                {'top': 0.5},
+            )
+        ],
+        {'Stars': p.frame},
+    )
     up = stand(flat)
     glow = [*lit([b for b in up if b.name == 'Lit side'], 1.1), *[b for b in up if b.name != 'Lit side']]
     return flat + sky + moved(beam, 0, -R * 1.5), glow + moved(stand(beam), 0, 4.4, 0) + lit(stand(sky), 0.5)
 
 
 @part(
-    id='led_name_sign', name='LED name sign', cat='litho', sub='Light-up signs', note='For an LED strip up to 8 mm wide, 5 V from a USB plug.', look={'dark': True, 'tilt': 14, 'turn': -14},
-    blurb='A name that glows like neon: dark letters\' sides, a bright face, an LED strip inside.',
-    settings=[words('name', 'Name', 'Lena', 12), font(default='pacifico'), number('long', 'Length', 200, 110, 245, 5, 'mm'), number('deep', 'Depth', 20, 14, 32, 1, 'mm'), color('side', 'Sides', NIGHT), color('face', 'Glowing face', '#ffb3c7')],
-)  # fmt: skip
+    id='led_name_sign',
+    name='LED name sign',
+    cat='litho',
+    sub='Light-up signs',
+    note='For an LED strip up to 8 mm wide, 5 V from a USB plug.',
+    look={'dark': True, 'tilt': 14, 'turn': -14},
+    blurb="A name that glows like neon: dark letters' sides, a bright face, an LED strip inside.",
+    settings=[
+        words('name', 'Name', 'Lena', 12),
+        font(default='pacifico'),
+        number('long', 'Length', 200, 110, 245, 5, 'mm'),
+        number('deep', 'Depth', 20, 14, 32, 1, 'mm'),
+        color('side', 'Sides', NIGHT),
+        color('face', 'Glowing face', '#ffb3c7'),
+    ],
+)
 def led_name_sign(p):
     word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, 110), thick=0.4), 6)
     outer = offset(word, 1.4)
@@ -328,8 +698,12 @@ def led_name_sign(p):
     plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))
     # The face lies on the plate; the letters' sides rise around it and leave room for the strip.
     room = offset(plug, -1.3)
-    flat = cake([(room, 0, 1.4, 'Face'), (diff(plug, room), 0, p.deep, 'Sides')], {'Face': p.face, 'Sides': p.side})
-    lid = cake([(offset(plug, -1.6), 0, 1.6, 'Back'), (move(circle(2.4), 0, low - 1), -1, 9, None)], {'Back': p.side})
+    flat = cake(
+        [(room, 0, 1.4, 'Face'), (diff(plug, room), 0, p.deep, 'Sides')], {'Face': p.face, 'Sides': p.side}
+    )
+    lid = cake(
+        [(offset(plug, -1.6), 0, 1.6, 'Back'), (move(circle(2.4), 0, low - 1), -1, 9, None)], {'Back': p.side}
+    )
     # Mirrored, so that it reads right from the side that lay on the plate.
     flat = [b.mirrored() for b in flat]
     front = [b.turned('x', 90).turned('z', 180) for b in flat]
@@ -339,21 +713,45 @@ def led_name_sign(p):
 
 
 @part(
-    id='edge_lit_sign_base', name='Base for an acrylic sign', cat='litho', sub='Light-up signs', note='For clear acrylic, engraved or scratched, and an LED strip of 8 or 10 mm.', look={'dark': True, 'tilt': 16, 'turn': 18},
+    id='edge_lit_sign_base',
+    name='Base for an acrylic sign',
+    cat='litho',
+    sub='Light-up signs',
+    note='For clear acrylic, engraved or scratched, and an LED strip of 8 or 10 mm.',
+    look={'dark': True, 'tilt': 16, 'turn': 18},
     blurb='Holds a clear sheet over an LED strip: whatever is engraved in it begins to glow.',
-    settings=[number('sheet', 'Sheet width', 150, 80, 230, 5, 'mm'), number('thick', 'Sheet thickness', 3, 2, 6, 0.5, 'mm'), words('words', 'Words on the base', 'Open', 18), color('base', 'Base', WOOD), color('ink', 'Words', CREAM)],
-)  # fmt: skip
+    settings=[
+        number('sheet', 'Sheet width', 150, 80, 230, 5, 'mm'),
+        number('thick', 'Sheet thickness', 3, 2, 6, 0.5, 'mm'),
+        words('words', 'Words on the base', 'Open', 18),
+        color('base', 'Base', WOOD),
+        color('ink', 'Words', CREAM),
+    ],
+)
 def edge_lit_sign_base(p):
     w = p.sheet
     foot = cake(
-        [(rect(w + 18, 46, 8), 0, 24, 'Base', {'top': 1.6, 'foot': 0.5}), (rect(w + 0.8, p.thick + 0.4), 9, 99, None), (rect(w + 0.8, 11), -1, 9, None), *[(rect(w + 0.8, 11 - i), 8.5 + i / 2, 9 + i / 2, None) for i in range(1, int(11 - p.thick))], (move(rect(7, 40), -w * 0.3, 20), -1, 5, None)],
+        [
+            (rect(w + 18, 46, 8), 0, 24, 'Base', {'top': 1.6, 'foot': 0.5}),
+            (rect(w + 0.8, p.thick + 0.4), 9, 99, None),
+            (rect(w + 0.8, 11), -1, 9, None),
+            *[(rect(w + 0.8, 11 - i), 8.5 + i / 2, 9 + i / 2, None) for i in range(1, int(11 - p.thick))],
+            (move(rect(7, 40), -w * 0.3, 20), -1, 5, None),
+        ],
         {'Base': p.base},
     )
     word = text(p.words, 12, 'pacifico', fit=(w, 16), thick=0.2)
     foot += stand(cake([(word, 0, 1.6, 'Words')], {'Words': p.ink}), 0, -22.6, 12) if word else []
     high = w * 0.72
-    art = union(ring(rect(w - 16, high - 16, 6), 1.4), move(shape('coffee_cup', high * 0.5), 0, high * 0.08), move(text('open', high * 0.13, 'pacifico', thick=0.1), 0, -high * 0.3))
-    sheet = cake([(rect(w, high, 4), 0, p.thick, 'Sheet'), (art, p.thick - 0.2, p.thick + 0.2, 'Glow')], {'Sheet': '#39485f', 'Glow': '#bfe6ff'})
+    art = union(
+        ring(rect(w - 16, high - 16, 6), 1.4),
+        move(shape('coffee_cup', high * 0.5), 0, high * 0.08),
+        move(text('open', high * 0.13, 'pacifico', thick=0.1), 0, -high * 0.3),
+    )
+    sheet = cake(
+        [(rect(w, high, 4), 0, p.thick, 'Sheet'), (art, p.thick - 0.2, p.thick + 0.2, 'Glow')],
+        {'Sheet': '#39485f', 'Glow': '#bfe6ff'},
+    )
     up = stand(sheet, 0, p.thick / 2, 9 + high / 2 + 5)
     show = foot + [b if b.name != 'Glow' else lit([b], 1.8)[0] for b in up]
     return foot, show

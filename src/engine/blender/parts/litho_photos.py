@@ -34,7 +34,9 @@ def base(wide, tab, tint, label='', ink=CREAM, face='pacifico', high=16, deep=66
     ]
     out = cake(layers, {'Base': tint})
     word = text(label, 9, face, fit=(wide - 14, high - 4.4), thick=0.2)
-    return out + (stand(cake([(word, 0, 1.6, 'Words')], {'Words': ink}), 0, front + 0.4, high / 2) if word else []), front + 11
+    return out + (
+        stand(cake([(word, 0, 1.6, 'Words')], {'Words': ink}), 0, front + 0.4, high / 2) if word else []
+    ), front + 11
 
 
 def legible(foot_):
@@ -88,7 +90,10 @@ def litho_heart_lamp(p):
 def litho_pet_paw_lamp(p):
     w = p.wide
     pad = circle(w * 0.37, squash=0.92)
-    toes = [move(spin(circle(w * 0.105, squash=1.3), a), w * x, w * y) for a, x, y in ((24, -0.37, 0.31), (8, -0.135, 0.455), (-8, 0.135, 0.455), (-24, 0.37, 0.31))]
+    toes = [
+        move(spin(circle(w * 0.105, squash=1.3), a), w * x, w * y)
+        for a, x, y in ((24, -0.37, 0.31), (8, -0.135, 0.455), (-8, 0.135, 0.455), (-24, 0.37, 0.31))
+    ]
     bridges = union(*[offset(t, 2) for t in toes])
     region = soften(union(pad, bridges), 0, 3)
     inside = offset(pad, -3)
@@ -98,61 +103,110 @@ def litho_pet_paw_lamp(p):
     plate = litho_plate('Photo', p.shade, see, inside)
     windows = [offset(t, -1.6) for t in toes]
     windows_ = [a for t in windows for a in t]
-    plate += cake([(diff(union(region, plug), inside), 0, 3.8, 'Frame', {'top': 0.6}), (windows_, -1, 9, None)], {'Frame': p.frame})
-    plate += [b.named('Toes') for t in windows for b in lit(cake([(t, 0, 1.2, 'Photo')], {'Photo': p.shade}), 0.7)]
+    plate += cake(
+        [(diff(union(region, plug), inside), 0, 3.8, 'Frame', {'top': 0.6}), (windows_, -1, 9, None)],
+        {'Frame': p.frame},
+    )
+    plate += [
+        b.named('Toes') for t in windows for b in lit(cake([(t, 0, 1.2, 'Photo')], {'Photo': p.shade}), 0.7)
+    ]
     foot_, at = base(w * 0.78, w * 0.4, p.base, p.name)
     return dimmed(plate) + moved(foot_, 0, low - 56), stand(plate, 0, at + 1.9, 4 + 13 - low) + legible(foot_)
 
 
 @part(
-    id='litho_baby_cloud_lamp', name='Photo cloud lamp', cat='litho', sub='Lamps', note=NOTE + ' Keep the cable away from the cot.', look=DARK,
-    blurb='A soft cloud with the baby\'s photo and name, for the quiet light beside the cot.',
+    id='litho_baby_cloud_lamp',
+    name='Photo cloud lamp',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE + ' Keep the cable away from the cot.',
+    look=DARK,
+    blurb="A soft cloud with the baby's photo and name, for the quiet light beside the cot.",
     settings=[*shaped(BLUSH, 130), words('name', 'Name', 'Emilia', 14)],
-)  # fmt: skip
+)
 def litho_baby_cloud_lamp(p):
     w = p.wide
-    region = union(move(rect(w, w * 0.4, w * 0.2), 0, -w * 0.1), move(circle(w * 0.25), -w * 0.14, w * 0.08), move(circle(w * 0.2), w * 0.17, w * 0.06))
+    region = union(
+        move(rect(w, w * 0.4, w * 0.2), 0, -w * 0.1),
+        move(circle(w * 0.25), -w * 0.14, w * 0.08),
+        move(circle(w * 0.2), w * 0.17, w * 0.06),
+    )
     region = soften(region, 0, 5)
-    stars = [(move(shape('star', w * s), w * x, w * y), 0, 4.6, 'Stars', {'top': 0.5}) for s, x, y in ((0.15, 0.36, 0.26), (0.09, 0.47, 0.13), (0.08, 0.27, 0.38))]
+    stars = [
+        (move(shape('star', w * s), w * x, w * y), 0, 4.6, 'Stars', {'top': 0.5})
+        for s, x, y in ((0.15, 0.36, 0.26), (0.09, 0.47, 0.13), (0.08, 0.27, 0.38))
+    ]
     # Their rays reach into the cloud's frame.
-    links = [(move(spin(rect(2.4, w * 0.16), a), w * x, w * y), 0, 2, 'Stars') for a, x, y in ((30, 0.33, 0.2), (60, 0.42, 0.1), (-20, 0.25, 0.3))]
+    links = [
+        (move(spin(rect(2.4, w * 0.16), a), w * x, w * y), 0, 2, 'Stars')
+        for a, x, y in ((30, 0.33, 0.2), (60, 0.42, 0.1), (-20, 0.25, 0.3))
+    ]
     return photo_lamp(p, region, p.frame, p.name, 0.4, top=links + stars, accent={'Stars': MUSTARD})
 
 
 @part(
-    id='litho_memorial_lamp', name='Memorial photo lamp', cat='litho', sub='Keepsakes', note=NOTE, look=DARK,
+    id='litho_memorial_lamp',
+    name='Memorial photo lamp',
+    cat='litho',
+    sub='Keepsakes',
+    note=NOTE,
+    look=DARK,
     blurb='A quiet light for somebody who is missed: their photo in an arch, their name and your words below.',
-    settings=[*shaped(NIGHT, 95), words('name', 'Name', 'Grandpa Joe', 22), words('line', 'Line', 'Forever in our hearts', 34)],
-)  # fmt: skip
+    settings=[
+        *shaped(NIGHT, 95),
+        words('name', 'Name', 'Grandpa Joe', 22),
+        words('line', 'Line', 'Forever in our hearts', 34),
+    ],
+)
 def litho_memorial_lamp(p):
     w = p.wide
     region = union(move(rect(w, w * 0.8), 0, -w * 0.2), move(circle(w / 2), 0, w * 0.2))
     name = text(p.name, 8, 'lobster', fit=(w - 12, 9), thick=0.2)
     line = text(p.line, 5, 'montserrat', fit=(w - 10, 5), thick=0.2)
     board = move(rect(w - 1, 25, 2), 0, -w * 0.6 + 13)
-    top = [(board, 0, 4, 'Frame'), (move(name, 0, -w * 0.6 + 18.5), 3.8, 5, 'Words'), (move(line, 0, -w * 0.6 + 7), 3.8, 5, 'Words')]
+    top = [
+        (board, 0, 4, 'Frame'),
+        (move(name, 0, -w * 0.6 + 18.5), 3.8, 5, 'Words'),
+        (move(line, 0, -w * 0.6 + 7), 3.8, 5, 'Words'),
+    ]
     see_through = inter(region, move(rect(w * 2, w * 2), 0, -w * 0.6 + 25 + w))
     edge = union(region)
     inside = offset(see_through, -3.2)
     plate = litho_plate('Photo', p.shade, picture(p.photo, size(inside)[0] / size(inside)[1]), inside)
     plug = move(rect(w * 0.6, 20), 0, -w * 0.6 - 3)
-    plate += cake([(diff(union(edge, plug), inside), 0, 3.8, 'Frame', {'top': 0.5}), *[(r, *rest) for r, *rest in top]], {'Frame': p.frame, 'Words': p.base})
+    plate += cake(
+        [(diff(union(edge, plug), inside), 0, 3.8, 'Frame', {'top': 0.5}), *[(r, *rest) for r, *rest in top]],
+        {'Frame': p.frame, 'Words': p.base},
+    )
     foot_, at = base(w * 0.96, w * 0.6, p.base)
     low = -w * 0.6 - 13
     return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + legible(foot_)
 
 
 @part(
-    id='litho_wedding_lamp', name='Wedding photo lamp', cat='litho', sub='Keepsakes', note=NOTE, look=DARK,
-    blurb='The couple in a ring of light, with both names and the day that you won\'t forget.',
-    settings=[*shaped(WOOD, 120, MUSTARD), words('names', 'Names', 'Anna & Ben', 22), words('date', 'Date', '06.12.2027', 12)],
-)  # fmt: skip
+    id='litho_wedding_lamp',
+    name='Wedding photo lamp',
+    cat='litho',
+    sub='Keepsakes',
+    note=NOTE,
+    look=DARK,
+    blurb="The couple in a ring of light, with both names and the day that you won't forget.",
+    settings=[
+        *shaped(WOOD, 120, MUSTARD),
+        words('names', 'Names', 'Anna & Ben', 22),
+        words('date', 'Date', '06.12.2027', 12),
+    ],
+)
 def litho_wedding_lamp(p):
     w = p.wide
     second = ring(move(circle(w * 0.19), w * 0.44, w * 0.34), 3.6)
     date = text(p.date, 7, 'montserrat', fit=(w * 0.4, 6), thick=0.1)
     tag = move(rect(w * 0.46, 11, 3), 0, -w * 0.5 + 8)
-    top = [(second, 0, 4.4, 'Frame', {'top': 0.8}), (tag, 0, 4.8, 'Frame', {'top': 0.6}), (move(date, 0, -w * 0.5 + 8), 4.8, 5.8, 'Words')]
+    top = [
+        (second, 0, 4.4, 'Frame', {'top': 0.8}),
+        (tag, 0, 4.8, 'Frame', {'top': 0.6}),
+        (move(date, 0, -w * 0.5 + 8), 4.8, 5.8, 'Words'),
+    ]
     return photo_lamp(p, circle(w / 2), p.frame, p.names, 0.46, 4, top, accent={'Words': p.base})
 
 
@@ -172,35 +226,82 @@ def litho_moon_disc_lamp(p):
     plug = move(rect(w * 0.36, 22 + w * 0.05), 0, -w * 0.5)
     plate = litho_plate('Photo', p.shade, picture(p.photo, 1), disc)
     solid = diff(union(moon, holder, diff(union(arms, links), disc), plug, *stars), disc)
-    plate += scrapless(cake([(solid, 0, 3.4, 'Frame', {'top': 0.6}), (union(offset(moon, -1.6)), 3.4, 4.4, 'Frame', {'top': 0.5})], {'Frame': p.frame}))
+    plate += scrapless(
+        cake(
+            [
+                (solid, 0, 3.4, 'Frame', {'top': 0.6}),
+                (union(offset(moon, -1.6)), 3.4, 4.4, 'Frame', {'top': 0.5}),
+            ],
+            {'Frame': p.frame},
+        )
+    )
     foot_, at = base(w * 0.84, w * 0.36, p.base, p.words)
     low = -w * 0.525 - 11
     return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + legible(foot_)
 
 
 @part(
-    id='litho_heart_frame', name='Photo heart frame', cat='litho', sub='Keepsakes', note=NOTE, look=DARK,
+    id='litho_heart_frame',
+    name='Photo heart frame',
+    cat='litho',
+    sub='Keepsakes',
+    note=NOTE,
+    look=DARK,
     blurb='A square frame with a heart-shaped window: stands in front of a light or on the windowsill.',
-    settings=[photo(), number('wide', 'Width', 110, 80, 170, 5, 'mm'), words('words', 'Words', 'Family', 16), color('shade', 'Picture', WHITE), color('frame', 'Frame', '#fbf1e0'), color('ink', 'Words', RED)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        number('wide', 'Width', 110, 80, 170, 5, 'mm'),
+        words('words', 'Words', 'Family', 16),
+        color('shade', 'Picture', WHITE),
+        color('frame', 'Frame', '#fbf1e0'),
+        color('ink', 'Words', RED),
+    ],
+)
 def litho_heart_frame(p):
     w = p.wide
     heart = move(shape('heart', w * 0.8), 0, w * 0.08)
     outer = rect(w, w * 1.08, 8)
     word = move(text(p.words, w * 0.11, 'pacifico', fit=(w * 0.8, w * 0.15), thick=0.2), 0, -w * 0.41)
     plate = litho_plate('Photo', p.shade, picture(p.photo, size(heart)[0] / size(heart)[1]), heart)
-    plate += cake([(diff(outer, heart), 0, 5, 'Frame', {'top': 1.2}), (diff(offset(heart, 3), heart), 0, 6.2, 'Words', {'top': 0.8}), (word, 5, 6.2, 'Words', {'top': 0.3})], {'Frame': p.frame, 'Words': p.ink})
+    plate += cake(
+        [
+            (diff(outer, heart), 0, 5, 'Frame', {'top': 1.2}),
+            (diff(offset(heart, 3), heart), 0, 6.2, 'Words', {'top': 0.8}),
+            (word, 5, 6.2, 'Words', {'top': 0.3}),
+        ],
+        {'Frame': p.frame, 'Words': p.ink},
+    )
     # Two wedges behind it make it stand.
-    leg = cake([(polygon([(0, 0), (42, 0), (42, 4), (5.4, 13), (5.4, 20), (0, 20)]), 0, 8, 'Feet'), (polygon([(5.6, 4), (11, 4), (11, 60), (5.6, 60)]), -1, 9, None)], {'Feet': p.frame})
+    leg = cake(
+        [
+            (polygon([(0, 0), (42, 0), (42, 4), (5.4, 13), (5.4, 20), (0, 20)]), 0, 8, 'Feet'),
+            (polygon([(5.6, 4), (11, 4), (11, 60), (5.6, 60)]), -1, 9, None),
+        ],
+        {'Feet': p.frame},
+    )
     legs = [moved(turned(turned(leg, 'x', 90), 'z', 90), s * w * 0.3, -8, 0) for s in (-1, 1)]
-    return dimmed(plate) + moved(leg, w / 2 + 8, -20) + moved(leg, w / 2 + 8, 16), stand(plate, 0, 0, w * 0.54 + 2) + legs[0] + legs[1]
+    return dimmed(plate) + moved(leg, w / 2 + 8, -20) + moved(leg, w / 2 + 8, 16), stand(
+        plate, 0, 0, w * 0.54 + 2
+    ) + legs[0] + legs[1]
 
 
 @part(
-    id='litho_curved_panel', name='Photo curved panel', cat='litho', sub='Keepsakes', note=NOTE, look=DARK,
+    id='litho_curved_panel',
+    name='Photo curved panel',
+    cat='litho',
+    sub='Keepsakes',
+    note=NOTE,
+    look=DARK,
     blurb='A curved photo that stands by itself: put any small light behind it.',
-    settings=[photo(), number('wide', 'Width', 120, 70, 190, 5, 'mm'), number('bend', 'Curve', 70, 30, 150, 5, 'deg'), select('form', 'Format', 'wide', {'wide': 'Landscape', 'tall': 'Portrait', 'square': 'Square'}), color('shade', 'Picture', WHITE), color('foot', 'Foot', TEAL)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        number('wide', 'Width', 120, 70, 190, 5, 'mm'),
+        number('bend', 'Curve', 70, 30, 150, 5, 'deg'),
+        select('form', 'Format', 'wide', {'wide': 'Landscape', 'tall': 'Portrait', 'square': 'Square'}),
+        color('shade', 'Picture', WHITE),
+        color('foot', 'Foot', TEAL),
+    ],
+)
 def litho_curved_panel(p):
     high = p.wide * {'wide': 0.72, 'tall': 1.36, 'square': 1}[p.form]
     panel = litho_panel('Photo', p.shade, picture(p.photo, p.wide / high), p.wide, high, p.bend, 0.5)
@@ -225,10 +326,20 @@ def litho_night_light(p):
 
 
 @part(
-    id='litho_name_night_light', name='Night light with photo and name', cat='litho', sub='Lamps', note=NOTE, look=DARK,
+    id='litho_name_night_light',
+    name='Night light with photo and name',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look=DARK,
     blurb='A favorite photo glows behind a big name: for the nursery or the bookshelf.',
-    settings=[*shaped(WOOD, 120), words('name', 'Name', 'Noah', 12), font(default='luckiest-guy'), color('ink', 'Name color', TEAL)],
-)  # fmt: skip
+    settings=[
+        *shaped(WOOD, 120),
+        words('name', 'Name', 'Noah', 12),
+        font(default='luckiest-guy'),
+        color('ink', 'Name color', TEAL),
+    ],
+)
 def litho_name_night_light(p):
     w = p.wide
     bodies, show = photo_lamp(p, move(rect(w, w * 0.76, 10), 0, 0), p.frame, '', 0.7)
@@ -237,37 +348,79 @@ def litho_name_night_light(p):
         return bodies, show
     word = tied(word, 4)
     low = box(word)[1]
-    letters = scrapless(cake([(word, 0, 5, 'Name', {'top': 0.8}), (move(rect(size(word)[0] + 2, 5, 1), 0, low - 1), 0, 5, 'Name')], {'Name': p.ink}))
+    letters = scrapless(
+        cake(
+            [
+                (word, 0, 5, 'Name', {'top': 0.8}),
+                (move(rect(size(word)[0] + 2, 5, 1), 0, low - 1), 0, 5, 'Name'),
+            ],
+            {'Name': p.ink},
+        )
+    )
     x0, y0, _, _ = box(rect(w, w * 0.76))
     return bodies + moved(letters, 0, w * 0.38 + 22), show + stand(letters, 0, -28, 16 - low + 3)
 
 
 @part(
-    id='litho_keychain', name='Photo keychain', cat='litho', sub='Keepsakes', look={'dark': True, 'tilt': 58, 'turn': 10},
+    id='litho_keychain',
+    name='Photo keychain',
+    cat='litho',
+    sub='Keepsakes',
+    look={'dark': True, 'tilt': 58, 'turn': 10},
     blurb='Hold it up to the light and somebody smiles at you. As small as a coin purse charm.',
     note='Print the picture in white with 0.1 mm layers and 100 % infill.',
-    settings=[photo(), select('form', 'Shape', 'round', {'round': 'Round', 'heart': 'Heart', 'square': 'Square'}), number('wide', 'Width', 44, 32, 65, 1, 'mm'), color('shade', 'Picture', WHITE), color('frame', 'Frame', TEAL)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        select('form', 'Shape', 'round', {'round': 'Round', 'heart': 'Heart', 'square': 'Square'}),
+        number('wide', 'Width', 44, 32, 65, 1, 'mm'),
+        color('shade', 'Picture', WHITE),
+        color('frame', 'Frame', TEAL),
+    ],
+)
 def litho_keychain(p):
-    outer = {'round': circle(p.wide / 2), 'heart': shape('heart', p.wide), 'square': rect(p.wide, p.wide, 6)}[p.form]
+    outer = {'round': circle(p.wide / 2), 'heart': shape('heart', p.wide), 'square': rect(p.wide, p.wide, 6)}[
+        p.form
+    ]
     inside = offset(outer, -2.8)
     top = box(outer)[3] - (p.wide * 0.2 if p.form == 'heart' else 0)
     ear = move(circle(4.4), 0, top + 1.6)
     plate = litho_plate('Photo', p.shade, picture(p.photo, size(inside)[0] / size(inside)[1]), inside, 0.4)
-    plate += cake([(diff(union(outer, ear), inside), 0, 3.8, 'Frame', {'top': 0.7}), (move(circle(2.1), 0, top + 2), 0, 9, None)], {'Frame': p.frame})
+    plate += cake(
+        [
+            (diff(union(outer, ear), inside), 0, 3.8, 'Frame', {'top': 0.7}),
+            (move(circle(2.1), 0, top + 2), 0, 9, None),
+        ],
+        {'Frame': p.frame},
+    )
     loop = [b.turned('z', -90, (0, top + 2, 2)) for b in props.key_ring(0, top + 2, 2, 8)]
     return dimmed(plate), plate + loop
 
 
 @part(
-    id='litho_xmas_ornament_set', name='Photo ornaments', cat='litho', sub='Keepsakes', look={'dark': True, 'tilt': 60, 'turn': 8},
-    blurb='Three photo ornaments, bauble, star and heart: hang them in front of the tree\'s lights and they come alive.',
+    id='litho_xmas_ornament_set',
+    name='Photo ornaments',
+    cat='litho',
+    sub='Keepsakes',
+    look={'dark': True, 'tilt': 60, 'turn': 8},
+    blurb="Three photo ornaments, bauble, star and heart: hang them in front of the tree's lights and they come alive.",
     note='LED lights only. Print with 0.12 mm layers and 100 % infill.',
-    settings=[photo(), photo('second', 'Second photo'), photo('third', 'Third photo'), number('wide', 'Width', 68, 50, 95, 1, 'mm'), color('shade', 'Pictures', WHITE), color('frame', 'Frames', RED), color('other', 'Second frame', GREEN)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        photo('second', 'Second photo'),
+        photo('third', 'Third photo'),
+        number('wide', 'Width', 68, 50, 95, 1, 'mm'),
+        color('shade', 'Pictures', WHITE),
+        color('frame', 'Frames', RED),
+        color('other', 'Second frame', GREEN),
+    ],
+)
 def litho_xmas_ornament_set(p):
     w = p.wide
-    sets = [(p.photo, circle(w / 2), p.frame), (p.second or p.photo, soften(shape('star', w * 1.24), 5, 5), p.other), (p.third or p.photo, shape('heart', w), p.frame)]
+    sets = [
+        (p.photo, circle(w / 2), p.frame),
+        (p.second or p.photo, soften(shape('star', w * 1.24), 5, 5), p.other),
+        (p.third or p.photo, shape('heart', w), p.frame),
+    ]
     parts = []
     for file, outer, tint in sets:
         inside = offset(outer, -3)
@@ -275,18 +428,37 @@ def litho_xmas_ornament_set(p):
         high = top if tint == p.other else top - (w * 0.16 if outer is sets[2][1] else 0)
         cap = union(move(rect(11, 8, 1), 0, high + 2), move(circle(4), 0, high + 8))
         plate = litho_plate('Photo', p.shade, picture(file, size(inside)[0] / size(inside)[1]), inside)
-        plate += cake([(diff(union(outer, cap), inside), 0, 3.8, 'Frame', {'top': 0.7}), (diff(cap, outer), 0, 4.4, 'Cap', {'top': 0.5}), (move(circle(1.9), 0, high + 8.6), 0, 9, None)], {'Frame': tint, 'Cap': MUSTARD})
+        plate += cake(
+            [
+                (diff(union(outer, cap), inside), 0, 3.8, 'Frame', {'top': 0.7}),
+                (diff(cap, outer), 0, 4.4, 'Cap', {'top': 0.5}),
+                (move(circle(1.9), 0, high + 8.6), 0, 9, None),
+            ],
+            {'Frame': tint, 'Cap': MUSTARD},
+        )
         parts.append(plate)
     out = row(parts[:2], 7) + moved(parts[2], 0, -w * 1.15 - 8)
     return dimmed(out), out
 
 
 @part(
-    id='litho_name_ornament', name='Photo ornament with name', cat='litho', sub='Keepsakes', look={'dark': True, 'tilt': 60, 'turn': 8},
-    blurb='Baby\'s first Christmas, a new home, a good year: a photo bauble with a name and a year.',
+    id='litho_name_ornament',
+    name='Photo ornament with name',
+    cat='litho',
+    sub='Keepsakes',
+    look={'dark': True, 'tilt': 60, 'turn': 8},
+    blurb="Baby's first Christmas, a new home, a good year: a photo bauble with a name and a year.",
     note='LED lights only. Print with 0.12 mm layers and 100 % infill.',
-    settings=[photo(), words('name', 'Name', 'Oliver', 12), words('year', 'Year', '2027', 6), number('wide', 'Width', 84, 60, 120, 2, 'mm'), color('shade', 'Picture', WHITE), color('frame', 'Frame', GREEN), color('ink', 'Words', CREAM)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        words('name', 'Name', 'Oliver', 12),
+        words('year', 'Year', '2027', 6),
+        number('wide', 'Width', 84, 60, 120, 2, 'mm'),
+        color('shade', 'Picture', WHITE),
+        color('frame', 'Frame', GREEN),
+        color('ink', 'Words', CREAM),
+    ],
+)
 def litho_name_ornament(p):
     w = p.wide
     outer = circle(w / 2)
@@ -299,17 +471,36 @@ def litho_name_ornament(p):
     plate = litho_plate('Photo', p.shade, picture(p.photo, size(inside)[0] / size(inside)[1]), inside)
     tag = move(rect(w * 0.34, w * 0.1, 2), 0, -w * 0.465)
     plate += cake(
-        [(diff(union(outer, cap, board, tag), inside), 0, 3.8, 'Frame', {'top': 0.6}), (diff(board, inside), 0, 4.6, 'Frame', {'top': 0.6}), (diff(cap, outer), 0, 4.4, 'Cap', {'top': 0.5}), (name, 4.6, 5.6, 'Words', {'top': 0.3}), (year, 3.8, 4.8, 'Words'), (move(circle(2), 0, w / 2 + 9.6), 0, 9, None)],
+        [
+            (diff(union(outer, cap, board, tag), inside), 0, 3.8, 'Frame', {'top': 0.6}),
+            (diff(board, inside), 0, 4.6, 'Frame', {'top': 0.6}),
+            (diff(cap, outer), 0, 4.4, 'Cap', {'top': 0.5}),
+            (name, 4.6, 5.6, 'Words', {'top': 0.3}),
+            (year, 3.8, 4.8, 'Words'),
+            (move(circle(2), 0, w / 2 + 9.6), 0, 9, None),
+        ],
         {'Frame': p.frame, 'Words': p.ink, 'Cap': MUSTARD},
     )
     return dimmed(plate), plate
 
 
 @part(
-    id='litho_book_lamp', name='Photo book lamp', cat='litho', sub='Lamps', note=NOTE, look={'dark': True, 'tilt': 16, 'turn': 8}, thin=0.04,
+    id='litho_book_lamp',
+    name='Photo book lamp',
+    cat='litho',
+    sub='Lamps',
+    note=NOTE,
+    look={'dark': True, 'tilt': 16, 'turn': 8},
+    thin=0.04,
     blurb='An open book whose two pages are photos. Set an LED light behind it and read your memories.',
-    settings=[photo(), photo('second', 'Photo on the right'), number('wide', 'Page width', 78, 55, 110, 1, 'mm'), color('shade', 'Pages', WHITE), color('cover', 'Cover', RED)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        photo('second', 'Photo on the right'),
+        number('wide', 'Page width', 78, 55, 110, 1, 'mm'),
+        color('shade', 'Pages', WHITE),
+        color('cover', 'Cover', RED),
+    ],
+)
 def litho_book_lamp(p):
     w, h = p.wide, p.wide * 1.3
     show, flat = [], []
@@ -317,25 +508,47 @@ def litho_book_lamp(p):
         inside = rect(w - 8, h - 8, 1.5)
         page = litho_plate('Page', p.shade, picture(file, (w - 8) / (h - 8)), inside)
         page += cake([(diff(rect(w, h, 2), inside), 0, 3.2, 'Page')], {'Page': p.shade})
-        cover = cake([(diff(move(rect(w + 5, h + 9, 3), s * 2.5), rect(w, h, 2)), 0, 2.4, 'Cover')], {'Cover': p.cover})
+        cover = cake(
+            [(diff(move(rect(w + 5, h + 9, 3), s * 2.5), rect(w, h, 2)), 0, 2.4, 'Cover')], {'Cover': p.cover}
+        )
         leaf = moved(page + cover, s * (w / 2 + 1), 0, 0)
         flat += moved(leaf, s * 4)
         show += [b.turned('z', s * 24) for b in stand(leaf, 0, 0, h / 2 + 4.5)]
     # The spine holds both halves at their angle.
-    slot = cake([(union(circle(7)), 0, h + 9, 'Cover'), *[(spin(move(rect(30, 2.8), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)]], {'Cover': p.cover})
+    slot = cake(
+        [
+            (union(circle(7)), 0, h + 9, 'Cover'),
+            *[(spin(move(rect(30, 2.8), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)],
+        ],
+        {'Cover': p.cover},
+    )
     return dimmed(flat) + moved(slot, w + 24), show + moved(slot, 0, 3.4)
 
 
 @part(
-    id='litho_keepsake_box', name='Photo keepsake box', cat='litho', sub='Keepsakes', look={'dark': True, 'tilt': 30, 'turn': 22},
+    id='litho_keepsake_box',
+    name='Photo keepsake box',
+    cat='litho',
+    sub='Keepsakes',
+    look={'dark': True, 'tilt': 30, 'turn': 22},
     blurb='A box for letters and first locks. An LED tealight inside lights up the photo in the lid.',
     note=NOTE,
-    settings=[photo(), number('wide', 'Width', 120, 80, 180, 5, 'mm'), number('high', 'Height', 48, 30, 80, 2, 'mm'), words('name', 'Name on the front', 'Memories', 16), color('shade', 'Picture', WHITE), color('box', 'Box', TEAL), color('lid', 'Lid and name', CREAM)],
-)  # fmt: skip
+    settings=[
+        photo(),
+        number('wide', 'Width', 120, 80, 180, 5, 'mm'),
+        number('high', 'Height', 48, 30, 80, 2, 'mm'),
+        words('name', 'Name on the front', 'Memories', 16),
+        color('shade', 'Picture', WHITE),
+        color('box', 'Box', TEAL),
+        color('lid', 'Lid and name', CREAM),
+    ],
+)
 def litho_keepsake_box(p):
     w, d = p.wide, p.wide * 0.76
     outer = rect(w, d, 6)
-    pot = cake([(outer, 0, p.high, 'Box', {'foot': 0.6}), (offset(outer, -2.4), 2, 999, None)], {'Box': p.box})
+    pot = cake(
+        [(outer, 0, p.high, 'Box', {'foot': 0.6}), (offset(outer, -2.4), 2, 999, None)], {'Box': p.box}
+    )
     name = text(p.name, 14, 'pacifico', fit=(w - 18, p.high * 0.5), thick=0.25)
     pot += stand(cake([(name, 0, 1.6, 'Name')], {'Name': p.lid}), 0, -d / 2 + 0.3, p.high / 2) if name else []
     inside = offset(outer, -9)
@@ -344,4 +557,6 @@ def litho_keepsake_box(p):
     plug = offset(outer, -2.7)
     # The rim that keeps the lid in place is glued on below.
     lip = cake([(diff(plug, offset(plug, -2)), 0, 5, 'Lid')], {'Lid': p.lid})
-    return dimmed(pot + moved(lid + rim, w + 6)) + moved(lip, 0, -d - 6), pot + moved(lid + rim, 0, 0, p.high) + moved(lip, 0, 0, p.high - 5)
+    return dimmed(pot + moved(lid + rim, w + 6)) + moved(lip, 0, -d - 6), pot + moved(
+        lid + rim, 0, 0, p.high
+    ) + moved(lip, 0, 0, p.high - 5)

@@ -22,7 +22,14 @@ from .settings import text as words
 def remote(x, y, z, tint, long=150.0):
     """Standing, its keys to the front."""
     keys = union(*[move(circle(3), i * 9, long * 0.2 - j * 10) for i in (-1, 0, 1) for j in range(5)])
-    out = cake([(rect(42, long, 10), 0, 16, 'Remote', {'top': 3, 'foot': 2}), (keys, 16, 17, 'Keys'), (move(circle(4), -11, long * 0.38), 16, 17, 'Power')], {'Remote': tint, 'Keys': GREY if tint != GREY else CREAM, 'Power': RED})
+    out = cake(
+        [
+            (rect(42, long, 10), 0, 16, 'Remote', {'top': 3, 'foot': 2}),
+            (keys, 16, 17, 'Keys'),
+            (move(circle(4), -11, long * 0.38), 16, 17, 'Power'),
+        ],
+        {'Remote': tint, 'Keys': GREY if tint != GREY else CREAM, 'Power': RED},
+    )
     return [b.turned('x', 90).turned('x', -6).moved(x, y + 8, z + long / 2) for b in out]
 
 
@@ -50,12 +57,18 @@ def stepped_remote_holder(p):
     for i in range(n):
         piece = inter(outer, move(rect(w, deep), 0, deep / 2 + i * d))
         layers.append((piece, 3 if i == 0 else 44 + (i - 1) * 26, 44 + i * 26, 'Holder', {'top': 1}))
-    rooms = [(move(rect(p.wide + 14, p.thick, 5), 0, 3.4 + p.thick / 2 + i * d), 3, 300, None) for i in range(n)]
+    rooms = [
+        (move(rect(p.wide + 14, p.thick, 5), 0, 3.4 + p.thick / 2 + i * d), 3, 300, None) for i in range(n)
+    ]
     body = cake([*layers, *rooms], {'Holder': p.holder})
     word = text(p.text, 18, 'pacifico', fit=(w * 0.8, 26), thick=0.2)
     label = stand(cake([(word, 0, 1.6, 'Words')], {'Words': p.ink}), 0, 0.3, 22)
     out = body + label
-    remotes = [b for i in range(n) for b in remote(0, 3.4 + p.thick / 2 + i * d, 4, (INK, CREAM, GREY, RED)[i], 118 + i * 26)]
+    remotes = [
+        b
+        for i in range(n)
+        for b in remote(0, 3.4 + p.thick / 2 + i * d, 4, (INK, CREAM, GREY, RED)[i], 118 + i * 26)
+    ]
     return out, out + remotes
 
 
@@ -88,23 +101,59 @@ def gravity_aa_battery_dispenser(p):
         shelves.append(stroke([(x0, y + 5), (x1, y - 2)], 2.6))
         y += step
         s = -s
-    slope = polygon([(-w / 2, -h / 2 + 1), (w / 2, -h / 2 + 1), (w / 2, -h / 2 + t), (-w / 2, -h / 2 + t + 6)])
+    slope = polygon(
+        [(-w / 2, -h / 2 + 1), (w / 2, -h / 2 + 1), (w / 2, -h / 2 + t), (-w / 2, -h / 2 + t + 6)]
+    )
     mouth = move(rect(20, lane + 3), w / 2, -h / 2 + t + lane / 2 + 1)
     filler = move(rect(lane + 2, 30), w / 2 - t - lane / 2 - 2 if s > 0 else -w / 2 + t + lane / 2 + 2, h / 2)
     walls = union(diff(shell, room, mouth, filler), *[inter(q, shell) for q in shelves], inter(slope, shell))
-    tray = move(diff(rect(d * 2.6, lane + 4, 4), move(rect(d * 2.6 - 5, lane + 4), 0, 2.6)), w / 2 + d * 1.3 - 2, -h / 2 + lane / 2 + 2)
+    tray = move(
+        diff(rect(d * 2.6, lane + 4, 4), move(rect(d * 2.6 - 5, lane + 4), 0, 2.6)),
+        w / 2 + d * 1.3 - 2,
+        -h / 2 + lane / 2 + 2,
+    )
     name = text('AA' if p.size == 'aa' else 'AAA', 15, 'luckiest-guy', fit=(w * 0.6, 15))
-    plate = cake([(union(shell, move(rect(d * 2.6, lane + 4, 4), w / 2 + d * 1.3 - 2, -h / 2 + lane / 2 + 2)), 0, 2.6, 'Dispenser', {'foot': 0.4}), (union(walls, tray), 2.6, l + 4, 'Dispenser', {})], {'Dispenser': p.body})
+    plate = cake(
+        [
+            (
+                union(shell, move(rect(d * 2.6, lane + 4, 4), w / 2 + d * 1.3 - 2, -h / 2 + lane / 2 + 2)),
+                0,
+                2.6,
+                'Dispenser',
+                {'foot': 0.4},
+            ),
+            (union(walls, tray), 2.6, l + 4, 'Dispenser', {}),
+        ],
+        {'Dispenser': p.body},
+    )
     band = diff(shell, offset(shell, -7), mouth, filler)
-    lid = cake([(union(band, move(rect(w * 0.8, 20, 6), 0, h / 2 - 17)), 0, 2.4, 'Front', {'top': 0.8}), (move(name, 0, h / 2 - 17), 2.4, 3.6, 'Dispenser')], {'Front': p.front, 'Dispenser': p.body})
+    lid = cake(
+        [
+            (union(band, move(rect(w * 0.8, 20, 6), 0, h / 2 - 17)), 0, 2.4, 'Front', {'top': 0.8}),
+            (move(name, 0, h / 2 - 17), 2.4, 3.6, 'Dispenser'),
+        ],
+        {'Front': p.front, 'Dispenser': p.body},
+    )
     cells = []
     y, s = -h / 2 + t + lane + 9, 1
-    spots = [(w / 2 + d * 0.5 + k * d, -h / 2 + t + d / 2 + 2) for k in (0, 1)] + [(k * d - d * 0.9, -h / 2 + t + d / 2 + 4.4) for k in (0, 1)]
+    spots = [(w / 2 + d * 0.5 + k * d, -h / 2 + t + d / 2 + 2) for k in (0, 1)] + [
+        (k * d - d * 0.9, -h / 2 + t + d / 2 + 4.4) for k in (0, 1)
+    ]
     while y < h / 2 - lane - 12:
         spots += [(s * (w / 2 - t - d * (0.6 + k)), y + 4 + d / 2 + 2.2 - k * 2.4) for k in (0, 1)]
         y, s = y + step, -s
     for x, q in spots:
-        cells += [lathe('Battery', INK, [(0, 0), (d / 2 - 0.4, 0), (d / 2 - 0.4, l * 0.72), (0, l * 0.72)], 28).moved(x, q, 3), lathe('Copper', '#d08b3a', [(0, l * 0.7), (d / 2 - 0.4, l * 0.7), (d / 2 - 0.4, l - 2), (2.6, l - 2), (2.6, l), (0, l)], 28).moved(x, q, 3)]
+        cells += [
+            lathe(
+                'Battery', INK, [(0, 0), (d / 2 - 0.4, 0), (d / 2 - 0.4, l * 0.72), (0, l * 0.72)], 28
+            ).moved(x, q, 3),
+            lathe(
+                'Copper',
+                '#d08b3a',
+                [(0, l * 0.7), (d / 2 - 0.4, l * 0.7), (d / 2 - 0.4, l - 2), (2.6, l - 2), (2.6, l), (0, l)],
+                28,
+            ).moved(x, q, 3),
+        ]
     up = lambda bodies: stand(bodies, 0, l / 2, h / 2)
     return plate + moved(lid, -w - 12), up(plate + moved(lid, 0, 0, l + 4) + cells)
 
@@ -115,7 +164,7 @@ def gravity_aa_battery_dispenser(p):
     cat='organize',
     sub='Cables and charging',
     blurb='One place by the bed for everything that charges overnight. Your own chargers go in, cables run out of sight.',
-    note='Supports help above the cable\'s channel.',
+    note="Supports help above the cable's channel.",
     settings=[
         number('phone', 'Phone with case', 12, 8, 18, 0.5, 'mm'),
         number('puck', 'Watch charger width', 29, 24, 34, 0.5, 'mm'),
@@ -131,23 +180,66 @@ def phone_watch_buds_charging_station(p):
     px, wx, by = -48.0, 52.0, -12.0
     # The phone leans back in a groove; behind it stands a rest.
     groove = move(rect(84, p.phone), px, by)
-    cable = union(move(rect(13, 26), px, by), move(rect(7, 60), px, by + 30), move(rect(100, 7), px + 46, by + 34), move(rect(7, 30), wx, by + 22), move(rect(7, 40), 0, 36))
+    cable = union(
+        move(rect(13, 26), px, by),
+        move(rect(7, 60), px, by + 30),
+        move(rect(100, 7), px + 46, by + 34),
+        move(rect(7, 30), wx, by + 22),
+        move(rect(7, 40), 0, 36),
+    )
     dish_ = move(rect(p.buds, 26, 10), wx, -27)
-    body = cake([(base, 0, 15, 'Station', {'top': 3, 'foot': 1}), (groove, 7, 30, None), (move(rect(13, 9, 2), px, by), -1, 30, None), (cable, 0, 5, None), (dish_, 10, 30, None)], {'Station': p.body})
+    body = cake(
+        [
+            (base, 0, 15, 'Station', {'top': 3, 'foot': 1}),
+            (groove, 7, 30, None),
+            (move(rect(13, 9, 2), px, by), -1, 30, None),
+            (cable, 0, 5, None),
+            (dish_, 10, 30, None),
+        ],
+        {'Station': p.body},
+    )
     rest = soften(union(rect(70, 88, 20), move(rect(70, 20), 0, -34)), 0)
     rest = diff(rest, move(stroke([(0, -12), (0, 18)], 26), 0, 0))
-    back = [b.turned('x', -14).moved(px, by + p.phone / 2 + 15, 54) for b in stand(cake([(rest, 0, 6, 'Station', {'top': 1.4})], {'Station': p.body}), 0, 3)]
+    back = [
+        b.turned('x', -14).moved(px, by + p.phone / 2 + 15, 54)
+        for b in stand(cake([(rest, 0, 6, 'Station', {'top': 1.4})], {'Station': p.body}), 0, 3)
+    ]
     # The watch arm is a post with a ring for the puck, tilted to the eyes.
     r = p.puck / 2 + 0.3
     post = side('Arm', p.accent, soften(union(stroke([(18, 8), (18, 62), (6, 78)], 15)), 0, 6), 20, wx)
-    ring_ = cake([(circle(r + 4), 0, 11, 'Arm', {'top': 2, 'foot': 1.5}), (circle(r), 4, 30, None), (move(rect(6, r + 8), 0, -r / 2 - 4), 4, 30, None)], {'Arm': p.accent})
+    ring_ = cake(
+        [
+            (circle(r + 4), 0, 11, 'Arm', {'top': 2, 'foot': 1.5}),
+            (circle(r), 4, 30, None),
+            (move(rect(6, r + 8), 0, -r / 2 - 4), 4, 30, None),
+        ],
+        {'Arm': p.accent},
+    )
     head = [b.turned('x', 62).moved(wx, 6, 80) for b in ring_]
     out = body + back + post + head
     phone = [b.turned('x', -14).moved(px, by + 1, 8) for b in props.phone(76)]
-    watch = cake([(rect(36, 42, 11), 0, 10, 'Watch', {'top': 3}), (rect(30, 35, 8), 10, 10.4, 'Screen')], {'Watch': INK, 'Screen': '#3c8f8a'})
-    watch += [tube('Strap', RED, curve([(0, s * 20, 5), (0, s * 30, -2), (0, s * 27, -22), (0, s * 10, -33), (0, s * 0.5, -35)]), 1, section=[q * (3, 11) for q in circle(1)]) for s in (-1, 1)]
+    watch = cake(
+        [(rect(36, 42, 11), 0, 10, 'Watch', {'top': 3}), (rect(30, 35, 8), 10, 10.4, 'Screen')],
+        {'Watch': INK, 'Screen': '#3c8f8a'},
+    )
+    watch += [
+        tube(
+            'Strap',
+            RED,
+            curve([(0, s * 20, 5), (0, s * 30, -2), (0, s * 27, -22), (0, s * 10, -33), (0, s * 0.5, -35)]),
+            1,
+            section=[q * (3, 11) for q in circle(1)],
+        )
+        for s in (-1, 1)
+    ]
     watch = [b.turned('x', 62).moved(wx, 2, 84).moved(0, -8, 4) for b in watch]
-    buds = cake([(rect(p.buds - 5, 22, 11), 0, 44, 'Buds', {'top': 8, 'foot': 4}), (diff(rect(p.buds - 4.6, 22.4, 11), rect(p.buds - 6, 21)), 28, 28.6, 'Line')], {'Buds': '#fbf8ef', 'Line': GREY})
+    buds = cake(
+        [
+            (rect(p.buds - 5, 22, 11), 0, 44, 'Buds', {'top': 8, 'foot': 4}),
+            (diff(rect(p.buds - 4.6, 22.4, 11), rect(p.buds - 6, 21)), 28, 28.6, 'Line'),
+        ],
+        {'Buds': '#fbf8ef', 'Line': GREY},
+    )
     return out, out + phone + watch + moved(buds, wx, -27, 10)
 
 
@@ -173,9 +265,18 @@ def mail_and_key_wall_organizer(p):
     plate = diff(move(rect(w, h, 12), 0, h / 2), screw_holes((-w / 2 + 16, h - 13), (w / 2 - 16, h - 13)))
     back = stand(cake([(plate, 0, 4, 'Organizer', {'top': 1})], {'Organizer': p.body}))
     x = np.linspace(-w / 2, w / 2, 60)
-    front = polygon([(-w / 2, 34), (w / 2, 34), *np.column_stack([x, 78 + 8 * np.sin(x / w * 2 * np.pi)])[::-1]])
+    front = polygon(
+        [(-w / 2, 34), (w / 2, 34), *np.column_stack([x, 78 + 8 * np.sin(x / w * 2 * np.pi)])[::-1]]
+    )
     word = move(text(p.text, 26, 'pacifico', fit=(w * 0.7, 30), thick=0.3), 0, 55)
-    face = stand(cake([(soften(front, 3, 0), 0, 3.4, 'Organizer', {'top': 1}), (word, 3.4, 5, 'Words')], {'Organizer': p.body, 'Words': p.ink}), 0, -4 - d + 0.4)
+    face = stand(
+        cake(
+            [(soften(front, 3, 0), 0, 3.4, 'Organizer', {'top': 1}), (word, 3.4, 5, 'Words')],
+            {'Organizer': p.body, 'Words': p.ink},
+        ),
+        0,
+        -4 - d + 0.4,
+    )
     # The floor rises at 45 degrees from the wall, so nothing hangs in the air.
     wedge = polygon([(0, max(2, 34 - d)), (0, 38), (-d - 6, 38), (-d - 6, 34.5)])
     body = back + face + side('Organizer', p.body, wedge, w - 1)
@@ -184,14 +285,41 @@ def mail_and_key_wall_organizer(p):
     hooks = []
     for i in range(p.hooks):
         q = (i - (p.hooks - 1) / 2) * (w - 26) / max(p.hooks - 1, 1)
-        hooks.append(tube('Words', p.ink, curve([(q, -1, 22), (q, -12, 12), (q, -20, 10), (q, -24, 18)]), [4.4, 3, 2.6], 18))
+        hooks.append(
+            tube(
+                'Words',
+                p.ink,
+                curve([(q, -1, 22), (q, -12, 12), (q, -20, 10), (q, -24, 18)]),
+                [4.4, 3, 2.6],
+                18,
+            )
+        )
     out = body + hooks
-    mail = [b for k, (tint, ww, z) in enumerate(((CREAM, 0.72, 116), ('#f2c9b8', 0.6, 104), ('#fbf8ef', 0.66, 94))) for b in [block('Letter', tint, w * ww, 1.4, 62, 1, ((k - 1) * 12, -9 - k * 7, z - 50)).turned('y', (k - 1) * 3)]]
+    mail = [
+        b
+        for k, (tint, ww, z) in enumerate(((CREAM, 0.72, 116), ('#f2c9b8', 0.6, 104), ('#fbf8ef', 0.66, 94)))
+        for b in [
+            block('Letter', tint, w * ww, 1.4, 62, 1, ((k - 1) * 12, -9 - k * 7, z - 50)).turned(
+                'y', (k - 1) * 3
+            )
+        ]
+    ]
     keys = []
     for i in (0, p.hooks - 1):
         q = (i - (p.hooks - 1) / 2) * (w - 26) / max(p.hooks - 1, 1)
-        keys += [tube('Ring', props.SILVER, [(q + 9 * np.cos(a), -20, 3 + 9 * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 33)[:-1]], 0.9, 8, closed=True)]
-        keys += stand(cake([(spin(shape('key', 44), -90 + 8), 0, 2, 'Key')], {'Key': '#d6b25e'}), q + 2, -20, -26) + stand(cake([(shape('heart', 18), 0, 4, 'Tag', {'top': 1})], {'Tag': RED}), q - 10, -22, -14)
+        keys += [
+            tube(
+                'Ring',
+                props.SILVER,
+                [(q + 9 * np.cos(a), -20, 3 + 9 * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 33)[:-1]],
+                0.9,
+                8,
+                closed=True,
+            )
+        ]
+        keys += stand(
+            cake([(spin(shape('key', 44), -90 + 8), 0, 2, 'Key')], {'Key': '#d6b25e'}), q + 2, -20, -26
+        ) + stand(cake([(shape('heart', 18), 0, 4, 'Tag', {'top': 1})], {'Tag': RED}), q - 10, -22, -14)
     return out, out + mail + keys
 
 
@@ -223,12 +351,36 @@ def cleat_rail_with_bins(p):
     for i in range(p.count):
         name, tint = (('First', p.one), ('Second', p.two))[i % 2]
         wall = 2.6
-        outer = inter(union(move(rect(w, d, 14), 0, -d / 2), move(rect(w, d / 2), 0, -d / 4)), move(rect(w, d), 0, -d / 2))
-        dots = cake([(outer, 0, h, name, {'foot': 0.8, 'top': 0.8}), (offset(outer, -wall), wall, h + 9, None)], {name: tint})
+        outer = inter(
+            union(move(rect(w, d, 14), 0, -d / 2), move(rect(w, d / 2), 0, -d / 4)),
+            move(rect(w, d), 0, -d / 2),
+        )
+        dots = cake(
+            [(outer, 0, h, name, {'foot': 0.8, 'top': 0.8}), (offset(outer, -wall), wall, h + 9, None)],
+            {name: tint},
+        )
         hook = polygon([(-0.5, h - 30), (-0.5, h), (14, h), (14, h - 16.5), (0.2, h - 2.6 - 0.2)])
         dots += side(name, tint, hook, w - 12)
         parts.append(dots)
-    things = [lambda: [b for k in range(5) for b in props.pencil((RED, TEAL, CREAM, MUSTARD, NIGHT)[k], ((k - 2) * w * 0.13, -d * (0.35 + 0.1 * (k % 3)), 4), h + 46 + 6 * k, (k - 2) * 3)], lambda: moved(props.succulent(d * 0.46), 0, -d / 2, h - 4), lambda: [lathe('Tape', t, [(9, 0), (20, 0), (20, 12), (9, 12)], 40).turned('y', 84).moved(-w * 0.3 + k * 15, -d / 2, h - 4) for k, t in enumerate((RED, CREAM, LILAC))]]
+    things = [
+        lambda: [
+            b
+            for k in range(5)
+            for b in props.pencil(
+                (RED, TEAL, CREAM, MUSTARD, NIGHT)[k],
+                ((k - 2) * w * 0.13, -d * (0.35 + 0.1 * (k % 3)), 4),
+                h + 46 + 6 * k,
+                (k - 2) * 3,
+            )
+        ],
+        lambda: moved(props.succulent(d * 0.46), 0, -d / 2, h - 4),
+        lambda: [
+            lathe('Tape', t, [(9, 0), (20, 0), (20, 12), (9, 12)], 40)
+            .turned('y', 84)
+            .moved(-w * 0.3 + k * 15, -d / 2, h - 4)
+            for k, t in enumerate((RED, CREAM, LILAC))
+        ],
+    ]
     show = list(rail)
     for i, one in enumerate(parts):
         x = (i - (p.count - 1) / 2) * (w + 6)
@@ -257,12 +409,31 @@ def floating_sneaker_shelf(p):
     board = move(rect(w, d, 20), 0, -d / 2)
     board = union(board, move(rect(w, 30), 0, -15))
     holes = [move(rect(w - 34, (d - 80) / 3, 8), 0, -46 - (d - 70) / 3 * (i + 0.3)) for i in range(3)]
-    shelf = cake([(board, 0, 6, 'Shelf', {'top': 2, 'foot': 0.6}), (union(*holes), -1, 20, None)], {'Shelf': p.shelf})
+    shelf = cake(
+        [(board, 0, 6, 'Shelf', {'top': 2, 'foot': 0.6}), (union(*holes), -1, 20, None)], {'Shelf': p.shelf}
+    )
     back = diff(move(rect(w, 62, 8), 0, 24), screw_holes((-w / 2 + 14, 44), (w / 2 - 14, 44)))
-    shelf += [b for b in stand(cake([(inter(back, move(rect(w, 99), 0, 49.5)), 0, 5, 'Shelf', {'top': 1})], {'Shelf': p.shelf}))]
-    shelf += [b for s in (-1, 1) for b in side('Shelf', p.shelf, polygon([(-1, 2), (-40, 2), (-1, 48)]), 5, s * (w / 2 - 2.6))]
+    shelf += [
+        b
+        for b in stand(
+            cake([(inter(back, move(rect(w, 99), 0, 49.5)), 0, 5, 'Shelf', {'top': 1})], {'Shelf': p.shelf})
+        )
+    ]
+    shelf += [
+        b
+        for s in (-1, 1)
+        for b in side('Shelf', p.shelf, polygon([(-1, 2), (-40, 2), (-1, 48)]), 5, s * (w / 2 - 2.6))
+    ]
     sign = text(p.text, 9, 'luckiest-guy', fit=(w * 0.6, 9))
-    tag = stand(cake([(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')], {'Shelf': p.shelf, 'Text': p.ink}), 0, -d + 2, 7)
+    tag = stand(
+        cake(
+            [(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')],
+            {'Shelf': p.shelf, 'Text': p.ink},
+        ),
+        0,
+        -d + 2,
+        7,
+    )
     out = shelf + tag
     return out, lambda: out + moved(shoe(RED, size=0.92), 0, -d * 0.53, 6)
 
@@ -290,13 +461,38 @@ def round_knob_hat_rack(p):
     for i in range(p.count):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         # Dome down on a flat face; the neck and its foot grow upwards at 45 degrees.
-        line = [(4.8, 0), (r - 9, 0), *[(r - 9 + 9 * np.sin(a), 9 - 9 * np.cos(a)) for a in np.linspace(0.2, np.pi * 0.75, 10)], (r * 0.34, min(h - 6, 9 + r * 0.62)), (r * 0.34, h - 4), (r * 0.34 + 4, h), (2.3, h), (2.3, 8), (4.8, 8)]
+        line = [
+            (4.8, 0),
+            (r - 9, 0),
+            *[(r - 9 + 9 * np.sin(a), 9 - 9 * np.cos(a)) for a in np.linspace(0.2, np.pi * 0.75, 10)],
+            (r * 0.34, min(h - 6, 9 + r * 0.62)),
+            (r * 0.34, h - 4),
+            (r * 0.34 + 4, h),
+            (2.3, h),
+            (2.3, 8),
+            (4.8, 8),
+        ]
         knob = lathe(name, tint, line, 80)
         cap = lathe('Cap', CREAM, [(0, 0), (9, 0), (9, 0.8), (7.5, 1.8), (4.55, 2), (4.5, 7), (0, 7)], 48)
         parts.append([knob, cap.moved(r + 13)])
         x, z = ((78, 62), (78, -34), (-42, 44), (-42, -110), (78, -130), (-42, 130))[i]
         up += [b.turned('x', -90).moved(x, -h, z) for b in (knob, cap.moved(0, 0, -0.6))]
-    hat = [lathe('Hat', '#d9a860', [(0, 60), *curve([(40, 60), (56, 50), (60, 8), (66, 0), (106, -6), (106, -9)], 6).tolist(), (62, -4), (56, 6), (50, 50), (0, 56)], 96), lathe('Band', RED, [(58, 8), (62, 8), (61.6, 24), (58, 24)], 96)]
+    hat = [
+        lathe(
+            'Hat',
+            '#d9a860',
+            [
+                (0, 60),
+                *curve([(40, 60), (56, 50), (60, 8), (66, 0), (106, -6), (106, -9)], 6).tolist(),
+                (62, -4),
+                (56, 6),
+                (50, 50),
+                (0, 56),
+            ],
+            96,
+        ),
+        lathe('Band', RED, [(58, 8), (62, 8), (61.6, 24), (58, 24)], 96),
+    ]
     hat = [b.scaled(0.8).turned('x', 64).moved(-42, -26, 30) for b in hat] if p.count > 2 else []
     wall = cake([(rect(290, 260, 12), -4, 0, 'Wall', {'top': 2})], {'Wall': '#dfe6dc'})
     return row(parts, 6), up + hat + stand(wall)
@@ -319,10 +515,18 @@ def round_knob_hat_rack(p):
 def rolled_belt_drawer_cells(p):
     c = p.cell / 2
     s = 2 * c + 2.4
-    spots = [(0, 0), *[(s * np.cos(a), s * np.sin(a)) for a in np.radians([0, 60, 120, 180, 240, 300])]][: p.count]
+    spots = [(0, 0), *[(s * np.cos(a), s * np.sin(a)) for a in np.radians([0, 60, 120, 180, 240, 300])]][
+        : p.count
+    ]
     hexes = [move(ngon(6, c * 2 / np.sqrt(3), False), x, y) for x, y in spots]
     outer = soften(union(*[offset(q, 2.6) for q in hexes]), 1.4, 0)
-    out = cake([(outer, 0, 1.8, 'Honeycomb'), (diff(outer, *[soften(q, 3, 0) for q in hexes]), 1.8, p.high, 'Honeycomb', {'top': 0.7})], {'Honeycomb': p.cells})
+    out = cake(
+        [
+            (outer, 0, 1.8, 'Honeycomb'),
+            (diff(outer, *[soften(q, 3, 0) for q in hexes]), 1.8, p.high, 'Honeycomb', {'top': 0.7}),
+        ],
+        {'Honeycomb': p.cells},
+    )
     belts = []
     for i, (x, y) in enumerate(spots):
         tint = (BROWN, INK, TEAL, RED, '#c08a4e', NIGHT, CREAM)[i]
@@ -333,7 +537,10 @@ def rolled_belt_drawer_cells(p):
         path = np.column_stack([q * np.cos(t), q * np.sin(t)])
         belts += [b.moved(x, y, 2) for b in cake([(stroke(path, 3), 0, 33, 'Belt', {})], {'Belt': tint})]
         end = path[-1]
-        belts += [b.turned('z', np.degrees(t[-1])).moved(x + end[0], y + end[1], 18) for b in cake([(rect(5, 20, 2), -17, 17, 'Buckle')], {'Buckle': '#d9b04f'})]
+        belts += [
+            b.turned('z', np.degrees(t[-1])).moved(x + end[0], y + end[1], 18)
+            for b in cake([(rect(5, 20, 2), -17, 17, 'Buckle')], {'Buckle': '#d9b04f'})
+        ]
     return out, out + belts
 
 
@@ -359,9 +566,24 @@ def jewelry_drawer_tray_insert(p):
     pad = move(rect(cw, d - 10), -w / 2 + 5 + cw / 2, 0)
     m = 2
     rest = w - cw - 13
-    rooms = [move(rect(rest / 2 - 1.5, (d - 16) / 3, 5), -w / 2 + cw + 8 + rest / 4 + i * rest / 2, d / 2 - 5 - (d - 16) / 6 - j * ((d - 16) / 3 + 3)) for i in range(m) for j in range(2)]
+    rooms = [
+        move(
+            rect(rest / 2 - 1.5, (d - 16) / 3, 5),
+            -w / 2 + cw + 8 + rest / 4 + i * rest / 2,
+            d / 2 - 5 - (d - 16) / 6 - j * ((d - 16) / 3 + 3),
+        )
+        for i in range(m)
+        for j in range(2)
+    ]
     rooms.append(move(rect(rest, (d - 16) / 3, 5), -w / 2 + cw + 8 + rest / 2, -d / 2 + 5 + (d - 16) / 6))
-    tray = cake([(outer, 0, h, 'Tray', {'top': 1, 'foot': 0.6}), (pad, 2, 99, None), *[(r, 2, 99, None) for r in rooms]], {'Tray': p.tray})
+    tray = cake(
+        [
+            (outer, 0, h, 'Tray', {'top': 1, 'foot': 0.6}),
+            (pad, 2, 99, None),
+            *[(r, 2, 99, None) for r in rooms],
+        ],
+        {'Tray': p.tray},
+    )
     n = max(4, int((d - 10) / 15))
     y = np.linspace(-d / 2 + 5, d / 2 - 5, 16 * n + 1)
     z = 4 + (h - 9) * np.abs(np.sin(np.pi * n * (y - y[0]) / (y[-1] - y[0]))) ** 0.55
@@ -372,15 +594,30 @@ def jewelry_drawer_tray_insert(p):
         for j in range(3):
             if (i * 2 + j) % 3 != 1:
                 yy = -d / 2 + 5 + (d - 10) * (i + 1) / n
-                one = [b.turned('x', -78) for b in ring_prop(0, 0, 0, 8.5, ('#7fb6d6', RED, '#6fbf9a', LILAC)[(i + j) % 4])]
+                one = [
+                    b.turned('x', -78)
+                    for b in ring_prop(0, 0, 0, 8.5, ('#7fb6d6', RED, '#6fbf9a', LILAC)[(i + j) % 4])
+                ]
                 things += moved(one, -w / 2 + 5 + cw * (0.2 + 0.3 * j), yy, h - 1)
     rx = -w / 2 + cw + 8
     for i, t in enumerate((RED, TEAL, '#d9b04f', LILAC)):
         x, q = rx + rest * (0.25 + 0.5 * (i % 2)), d / 2 - 5 - (d - 16) / 6 - (i // 2) * ((d - 16) / 3 + 3)
         for s in (-1, 1):
-            things += [b.turned('z', 20 * s).moved(x + s * 10, q, 2) for b in cake([(shape(('heart', 'star', 'flower', 'moon')[i], 17), 0, 3, 'Earring', {'top': 0.8})], {'Earring': t})]
+            things += [
+                b.turned('z', 20 * s).moved(x + s * 10, q, 2)
+                for b in cake(
+                    [(shape(('heart', 'star', 'flower', 'moon')[i], 17), 0, 3, 'Earring', {'top': 0.8})],
+                    {'Earring': t},
+                )
+            ]
     a = np.linspace(0, 1, 140)
-    chain = np.column_stack([rx + rest * (0.12 + 0.76 * a), -d / 2 + 5 + (d - 16) / 6 + (d - 16) * 0.11 * np.sin(a * 26), 4 + 0 * a])
+    chain = np.column_stack(
+        [
+            rx + rest * (0.12 + 0.76 * a),
+            -d / 2 + 5 + (d - 16) / 6 + (d - 16) * 0.11 * np.sin(a * 26),
+            4 + 0 * a,
+        ]
+    )
     things += [ball('Pearls', '#fbf6ea', q, 3, 10) for q in chain[::2]]
     return tray, tray + things
 
@@ -403,30 +640,79 @@ def jewelry_drawer_tray_insert(p):
 def bathroom_counter_caddy(p):
     w, h, b = p.wide, p.high, p.pump / 2 + 1.5
     rest = w - 2 * b - 12
-    spots = [(-w / 2 + b + 3, 0, b), (-w / 2 + 2 * b + 9 + rest * 0.29, 12, rest * 0.28), (w / 2 - rest * 0.23 - 2, -7, rest * 0.22)]
+    spots = [
+        (-w / 2 + b + 3, 0, b),
+        (-w / 2 + 2 * b + 9 + rest * 0.29, 12, rest * 0.28),
+        (w / 2 - rest * 0.23 - 2, -7, rest * 0.22),
+    ]
     pods = [(move(circle(r + 3), x, y), q) for (x, y, r), q in zip(spots, (0.8, 1, 1.3))]
     body = soften(union(*[o for o, _ in pods]), 0, 8)
     layers = [(body, 0, 12, 'Caddy', {'foot': 0.8})]
     layers += [(o, 12, h * q, 'Caddy', {'top': 1.3}) for o, q in pods]
     holes = [(move(circle(r), x, y), 2.6, 300, None) for x, y, r in spots]
-    drains = [(move(circle(2.4), x + dx, y + dy), -1, 9, None) for x, y, r in spots for dx, dy in ((0, 0), (r * 0.5, 0), (-r * 0.5, 0), (0, r * 0.5), (0, -r * 0.5))]
+    drains = [
+        (move(circle(2.4), x + dx, y + dy), -1, 9, None)
+        for x, y, r in spots
+        for dx, dy in ((0, 0), (r * 0.5, 0), (-r * 0.5, 0), (0, r * 0.5), (0, -r * 0.5))
+    ]
     caddy = cake([*layers, *holes, *drains], {'Caddy': p.caddy})
     tray = soften(offset(body, 7), 0, 20)
-    saucer = cake([(tray, 0, 9, 'Tray', {'foot': 0.8, 'top': 1}), (offset(tray, -2.6), 2, 20, None), (union(*[inter(move(rect(w, 3), 0, y), offset(body, -6)) for y in (-14, 0, 14)]), 2, 4.4, 'Tray')], {'Tray': p.tray})
+    saucer = cake(
+        [
+            (tray, 0, 9, 'Tray', {'foot': 0.8, 'top': 1}),
+            (offset(tray, -2.6), 2, 20, None),
+            (union(*[inter(move(rect(w, 3), 0, y), offset(body, -6)) for y in (-14, 0, 14)]), 2, 4.4, 'Tray'),
+        ],
+        {'Tray': p.tray},
+    )
     x, _, _ = spots[0]
-    soap = [lathe('Bottle', MUSTARD, [(0, 0), (b - 4, 0), (b - 3, 2), (b - 3, 96), (b * 0.5, 112), (9, 116), (0, 116)], 56), lathe('Pump', INK, [(0, 114), (10, 114), (10, 124), (4, 126), (4, 138), (0, 138)], 32), rod('Pump', INK, (4, 0, 136), (-30, 0, 134), 4, 3, 16)]
+    soap = [
+        lathe(
+            'Bottle',
+            MUSTARD,
+            [(0, 0), (b - 4, 0), (b - 3, 2), (b - 3, 96), (b * 0.5, 112), (9, 116), (0, 116)],
+            56,
+        ),
+        lathe('Pump', INK, [(0, 114), (10, 114), (10, 124), (4, 126), (4, 138), (0, 138)], 32),
+        rod('Pump', INK, (4, 0, 136), (-30, 0, 134), 4, 3, 16),
+    ]
     x2, y2, r2 = spots[1]
-    wool = [ball('Cotton', '#fdfaf3', (x2 + q * np.cos(a), y2 + q * np.sin(a), h - 6 + (7 if q < 5 else 0)), 11, 18) for a, q in [(0, 0)] + [(k * 1.05, r2 * 0.56) for k in range(6)]]
+    wool = [
+        ball(
+            'Cotton', '#fdfaf3', (x2 + q * np.cos(a), y2 + q * np.sin(a), h - 6 + (7 if q < 5 else 0)), 11, 18
+        )
+        for a, q in [(0, 0)] + [(k * 1.05, r2 * 0.56) for k in range(6)]
+    ]
     x3, y3, _ = spots[2]
     brushes = toothbrushes([(x3 - 6, y3 - 4, 5), (x3 + 6, y3 + 3, 5)], (RED, BLUSH), 175)
-    return caddy + moved(saucer, 0, 2 * b + 34), moved(caddy + moved(soap, x, 0, 3) + wool + brushes, 0, 0, 4.4) + saucer
+    return caddy + moved(saucer, 0, 2 * b + 34), moved(
+        caddy + moved(soap, x, 0, 3) + wool + brushes, 0, 0, 4.4
+    ) + saucer
 
 
 def toothbrushes(spots, tints, long=180.0):
     out = []
     for i, ((x, y, z), tint) in enumerate(zip(spots, tints)):
         lean = (-5, 5, -4, 4)[i % 4]
-        one = stand(cake([(stroke(curve([(0, 0), (0, long * 0.5), (0, long * 0.72), (0, long)]), [11, 12, 6, 10]), 0, 6, 'Brush', {'top': 2, 'foot': 1.5}), (union(*[move(rect(8, 2.6), 0, long - 2 - 4 * k) for k in range(6)]), 6, 16, 'Bristles')], {'Brush': tint, 'Bristles': '#fdfaf3'}), 0, 3)
+        one = stand(
+            cake(
+                [
+                    (
+                        stroke(
+                            curve([(0, 0), (0, long * 0.5), (0, long * 0.72), (0, long)]), [11, 12, 6, 10]
+                        ),
+                        0,
+                        6,
+                        'Brush',
+                        {'top': 2, 'foot': 1.5},
+                    ),
+                    (union(*[move(rect(8, 2.6), 0, long - 2 - 4 * k) for k in range(6)]), 6, 16, 'Bristles'),
+                ],
+                {'Brush': tint, 'Bristles': '#fdfaf3'},
+            ),
+            0,
+            3,
+        )
         out += [b.turned('y', lean).moved(x, y, z) for b in one]
     return out
 
@@ -457,17 +743,45 @@ def toothbrush_block_with_tray(p):
     tube_x = w / 2 - 29
     outer = rect(w, d, d * 0.4)
     # A low arch below a thick top: open for air, bridged over short ways.
-    top = cake([(outer, 0, 9, 'Block', {'foot': 1.4, 'top': 0.6}), *[(move(circle(p.hole / 2), x), -1, 20, None) for x in xs], (move(rect(42, 30, 14), tube_x), -1, 20, None)], {'Block': p.block})
-    legs = cake([(union(*[inter(outer, move(rect(5, d + 2), x)) for x in (-w / 2 + 10, w / 2 - 10, tube_x - 25)]), 8, h, 'Block')], {'Block': p.block})
+    top = cake(
+        [
+            (outer, 0, 9, 'Block', {'foot': 1.4, 'top': 0.6}),
+            *[(move(circle(p.hole / 2), x), -1, 20, None) for x in xs],
+            (move(rect(42, 30, 14), tube_x), -1, 20, None),
+        ],
+        {'Block': p.block},
+    )
+    legs = cake(
+        [
+            (
+                union(
+                    *[inter(outer, move(rect(5, d + 2), x)) for x in (-w / 2 + 10, w / 2 - 10, tube_x - 25)]
+                ),
+                8,
+                h,
+                'Block',
+            )
+        ],
+        {'Block': p.block},
+    )
     block_ = top + legs
     letters = []
     for x, c in zip(xs, p.names.replace(' ', '')):
         one = text(c, 7, 'luckiest-guy', fit=(step * 0.6, 7))
         letters += stand(cake([(one, 0, 1, 'Letters')], {'Letters': p.tray}), x, -d / 2 + 0.2, h - 4.6)
     up = turned(block_, 'x', 180, (0, 0, h / 2))
-    tray = cake([(offset(outer, 8), 0, 8, 'Tray', {'foot': 0.8, 'top': 1}), (offset(outer, 5.4), 2, 20, None)], {'Tray': p.tray})
+    tray = cake(
+        [(offset(outer, 8), 0, 8, 'Tray', {'foot': 0.8, 'top': 1}), (offset(outer, 5.4), 2, 20, None)],
+        {'Tray': p.tray},
+    )
     brushes = toothbrushes([(x, 0, 4) for x in xs], (RED, MUSTARD, GREEN, LILAC, NIGHT, BLUSH), 170)
-    paste = [b.moved(tube_x, 0, 8) for b in (lathe('Cap', CREAM, [(0, 0), (11, 0), (11, 14), (0, 14)], 32), tube('Paste', RED, [(0, 0, 14), (0, 0, 132)], 1, section=[c * (16, 12) for c in circle(1)]))]
+    paste = [
+        b.moved(tube_x, 0, 8)
+        for b in (
+            lathe('Cap', CREAM, [(0, 0), (11, 0), (11, 14), (0, 14)], 32),
+            tube('Paste', RED, [(0, 0, 14), (0, 0, 132)], 1, section=[c * (16, 12) for c in circle(1)]),
+        )
+    ]
     flat = on_plate(turned(letters, 'x', 180, (0, 0, h / 2)) + block_)
     return flat + moved(tray, 0, d + 18), moved(up + letters, 0, 0, 2) + tray + brushes + paste
 
@@ -492,16 +806,58 @@ def handled_cleaning_caddy(p):
     w, d, h = p.wide, p.deep, p.high
     body = dish('Box', p.box, rect(w - 16, d - 16, 16), h, 8, 3, 3)
     grip = 2 * h
-    arch = union(move(rect(w - 20, h * 0.8), 0, h * 0.4), stroke(curve([(-w / 2 + 20, h * 0.7), (-w * 0.26, grip - 12), (0, grip), (w * 0.26, grip - 12), (w / 2 - 20, h * 0.7)], 10), [22, 20, 24, 20, 22]))
+    arch = union(
+        move(rect(w - 20, h * 0.8), 0, h * 0.4),
+        stroke(
+            curve(
+                [
+                    (-w / 2 + 20, h * 0.7),
+                    (-w * 0.26, grip - 12),
+                    (0, grip),
+                    (w * 0.26, grip - 12),
+                    (w / 2 - 20, h * 0.7),
+                ],
+                10,
+            ),
+            [22, 20, 24, 20, 22],
+        ),
+    )
     arch = soften(arch, 0, 14)
     arch = inter(arch, move(rect(w - 21, 400), 0, 201.5))
     wall = cake([(arch, 0, 9, 'Handle', {'top': 2.4, 'foot': 2})], {'Handle': p.handle})
     up = stand(wall, 0, 4.5)
-    rail = cake([(union(*[move(rect(w - 40, 2.6), 0, s * 7.2) for s in (-1, 1)]), 2, h * 0.5, 'Box', {'top': 0.8})], {'Box': p.box})
+    rail = cake(
+        [(union(*[move(rect(w - 40, 2.6), 0, s * 7.2) for s in (-1, 1)]), 2, h * 0.5, 'Box', {'top': 0.8})],
+        {'Box': p.box},
+    )
     # The handle slides between two rails on the floor.
     things = []
-    for x, y, tint, cap, tall in ((-w * 0.3, -d * 0.25, TEAL, MUSTARD, 170), (-w * 0.04, -d * 0.25, MUSTARD, RED, 150), (-w * 0.26, d * 0.25, GREEN, CREAM, 190), (w * 0.02, d * 0.25, '#7fa6c0', INK, 180)):
+    for x, y, tint, cap, tall in (
+        (-w * 0.3, -d * 0.25, TEAL, MUSTARD, 170),
+        (-w * 0.04, -d * 0.25, MUSTARD, RED, 150),
+        (-w * 0.26, d * 0.25, GREEN, CREAM, 190),
+        (w * 0.02, d * 0.25, '#7fa6c0', INK, 180),
+    ):
         r = d * 0.17
-        things += [lathe('Spray', tint, [(0, 0), (r, 0), (r, tall * 0.5), *curve([(r * 0.9, tall * 0.6), (r * 0.4, tall * 0.74)]).tolist(), (0, tall * 0.74)], 40).moved(x, y, 4), rod('Neck', cap, (x, y, tall * 0.72), (x, y, tall * 0.84), r * 0.5), block('Head', cap, r * 1.8, r * 0.8, r * 0.7, 3, (x - r * 0.3, y, tall * 0.82 + 4)), rod('Trigger', cap, (x - r * 0.6, y, tall * 0.84), (x - r * 0.9, y, tall * 0.68), 2.6)]
-    things += [block('Sponge', '#f0c64a', 60, 30, h + 8, 6, (w * 0.3, -d * 0.22, 4)), block('Cloth', BLUSH, 62, 40, h + 4, 12, (w * 0.3, d * 0.22, 4))]
+        things += [
+            lathe(
+                'Spray',
+                tint,
+                [
+                    (0, 0),
+                    (r, 0),
+                    (r, tall * 0.5),
+                    *curve([(r * 0.9, tall * 0.6), (r * 0.4, tall * 0.74)]).tolist(),
+                    (0, tall * 0.74),
+                ],
+                40,
+            ).moved(x, y, 4),
+            rod('Neck', cap, (x, y, tall * 0.72), (x, y, tall * 0.84), r * 0.5),
+            block('Head', cap, r * 1.8, r * 0.8, r * 0.7, 3, (x - r * 0.3, y, tall * 0.82 + 4)),
+            rod('Trigger', cap, (x - r * 0.6, y, tall * 0.84), (x - r * 0.9, y, tall * 0.68), 2.6),
+        ]
+    things += [
+        block('Sponge', '#f0c64a', 60, 30, h + 8, 6, (w * 0.3, -d * 0.22, 4)),
+        block('Cloth', BLUSH, 62, 40, h + 4, 12, (w * 0.3, d * 0.22, 4)),
+    ]
     return [body, *rail] + moved(wall, 0, d / 2 + 5), [body, *rail] + moved(up, 0, 0, 3) + things

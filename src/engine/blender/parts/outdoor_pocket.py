@@ -32,18 +32,49 @@ from .settings import color, number, select
 )
 def earbud_case(p):
     r, h, wall = p.wide / 2, p.high, 2.0
-    box = cake([(circle(r + wall), 0, h, 'Box', {'foot': 1.6}), (circle(r + wall * 0.5 - 0.1), h, h + 4, 'Box', {'top': 0.4}), (circle(r), 2, 999, None), (diff(circle(r * 0.42), circle(r * 0.42 - 2)), 2, h - 2, 'Box', {'top': 0.8}), (rect(2 * r, 4), 5, 999, None), (diff(circle(r + wall * 0.5 - 0.1), circle(r)), 5, h + 4, 'Box', {'top': 0.4}), (diff(circle(r + wall), circle(r)), 5, h, 'Box')], {'Box': p.box})
+    box = cake(
+        [
+            (circle(r + wall), 0, h, 'Box', {'foot': 1.6}),
+            (circle(r + wall * 0.5 - 0.1), h, h + 4, 'Box', {'top': 0.4}),
+            (circle(r), 2, 999, None),
+            (diff(circle(r * 0.42), circle(r * 0.42 - 2)), 2, h - 2, 'Box', {'top': 0.8}),
+            (rect(2 * r, 4), 5, 999, None),
+            (diff(circle(r + wall * 0.5 - 0.1), circle(r)), 5, h + 4, 'Box', {'top': 0.4}),
+            (diff(circle(r + wall), circle(r)), 5, h, 'Box'),
+        ],
+        {'Box': p.box},
+    )
     whole, lines = drawing(p.face, r * 1.35, r * 1.35)
     art = diff(whole, lines) if lines else whole
-    lid = cake([(circle(r + wall), 0, 8, 'Lid', {'foot': 1}), (mirror(art), 0, 0.8, 'Picture'), (circle(r), 2, 999, None), (circle(r + wall * 0.5 + 0.15), 3.6, 999, None)], {'Lid': p.lid, 'Picture': p.ink})
+    lid = cake(
+        [
+            (circle(r + wall), 0, 8, 'Lid', {'foot': 1}),
+            (mirror(art), 0, 0.8, 'Picture'),
+            (circle(r), 2, 999, None),
+            (circle(r + wall * 0.5 + 0.15), 3.6, 999, None),
+        ],
+        {'Lid': p.lid, 'Picture': p.ink},
+    )
     a = np.linspace(0, 2 * np.pi * 5, 160)
     q = r * 0.42 + 3 + 2.4 * (a / a[-1]) * 3
-    coil = tube('Cable', '#fbf8ef', np.column_stack([q * np.cos(a), q * np.sin(a), 5 + (h - 8) * (0.5 + 0.5 * np.sin(a * 0.37))]), 1.2, 10)
+    coil = tube(
+        'Cable',
+        '#fbf8ef',
+        np.column_stack([q * np.cos(a), q * np.sin(a), 5 + (h - 8) * (0.5 + 0.5 * np.sin(a * 0.37))]),
+        1.2,
+        10,
+    )
     buds = []
     for s in (-1, 1):
         x = s * r * 0.2
-        buds += [ball('Bud', '#fbf8ef', (x, s * 4, h + 3), (6, 6, 5)), ball('Tip', GREY, (x + s * 4.6, s * 4, h + 4), (3.4, 4.2, 4.2)), rod('Stem', '#fbf8ef', (x, s * 4, h), (x - s * 2, s * 14, h - 3), 2)]
-    leaned = [b.turned('y', 180).moved(0, 0, 8).turned('x', 60).moved(0, r * 1.2 + 14, r * 0.86 + 3) for b in lid]
+        buds += [
+            ball('Bud', '#fbf8ef', (x, s * 4, h + 3), (6, 6, 5)),
+            ball('Tip', GREY, (x + s * 4.6, s * 4, h + 4), (3.4, 4.2, 4.2)),
+            rod('Stem', '#fbf8ef', (x, s * 4, h), (x - s * 2, s * 14, h - 3), 2),
+        ]
+    leaned = [
+        b.turned('y', 180).moved(0, 0, 8).turned('x', 60).moved(0, r * 1.2 + 14, r * 0.86 + 3) for b in lid
+    ]
     return box + moved(lid, 2 * r + 12), [*box, coil, *buds, *leaned]
 
 
@@ -55,7 +86,7 @@ def earbud_case(p):
     blurb='Snaps under the neck of a water bottle and hangs it on belt, pack or stroller. Both hands stay free for the ice cream.',
     note='PETG. For bottles up to one liter.',
     settings=[
-        number('neck', 'Neck width', 28, 24, 45, 0.5, 'mm', hint='Right below the bottle\'s collar.'),
+        number('neck', 'Neck width', 28, 24, 45, 0.5, 'mm', hint="Right below the bottle's collar."),
         number('strap', 'Belt loop', 40, 22, 55, 1, 'mm'),
         number('thick', 'Thickness', 5, 4, 8, 0.5, 'mm'),
         color('clip', 'Clip', RED),
@@ -71,10 +102,46 @@ def bottle_loop_clip(p):
     region = soften(union(hug, lips, loop, move(rect(13, 16), 0, r + 7)), 0, 5)
     one = cake([(diff(region, circle(r)), 0, p.thick, 'Clip', {'top': 1.2, 'foot': 0.5})], {'Clip': p.clip})
     k = r / 14
-    flask = [lathe('Bottle', '#bfe0ea', [(0, -118 * k), (30 * k, -118 * k), (33 * k, -114 * k), (33 * k, -62 * k), (r - 1, -14), (r - 1, 9), (0, 9)], 64), lathe('Collar', '#bfe0ea', [(0, p.thick + 0.4), (r + 2.6, p.thick + 0.4), (r + 2.6, p.thick + 2.4), (0, p.thick + 2.4)], 48), lathe('Cap', TEAL, [(0, p.thick + 3), (r + 1, p.thick + 3), (r + 1, p.thick + 17), (0, p.thick + 17)], 40), lathe('Label', CREAM, [(32 * k, -102 * k), (33.4 * k, -102 * k), (33.4 * k, -66 * k), (32 * k, -66 * k)], 64)]
+    flask = [
+        lathe(
+            'Bottle',
+            '#bfe0ea',
+            [
+                (0, -118 * k),
+                (30 * k, -118 * k),
+                (33 * k, -114 * k),
+                (33 * k, -62 * k),
+                (r - 1, -14),
+                (r - 1, 9),
+                (0, 9),
+            ],
+            64,
+        ),
+        lathe(
+            'Collar',
+            '#bfe0ea',
+            [(0, p.thick + 0.4), (r + 2.6, p.thick + 0.4), (r + 2.6, p.thick + 2.4), (0, p.thick + 2.4)],
+            48,
+        ),
+        lathe(
+            'Cap',
+            TEAL,
+            [(0, p.thick + 3), (r + 1, p.thick + 3), (r + 1, p.thick + 17), (0, p.thick + 17)],
+            40,
+        ),
+        lathe(
+            'Label',
+            CREAM,
+            [(32 * k, -102 * k), (33.4 * k, -102 * k), (33.4 * k, -66 * k), (32 * k, -66 * k)],
+            64,
+        ),
+    ]
     # On the strap of a backpack.
     belt = [block('Belt', MUSTARD, s - 3, 4, 150, 1, (0, top + 1, -104))]
-    belt += [block('Backpack', '#a8432f', 150, 62, 160, 26, (26, top + 36, -112), top=16), block('Pocket', '#c9563c', 70, 14, 66, 12, (58, top + 2, -100), top=5)]
+    belt += [
+        block('Backpack', '#a8432f', 150, 62, 160, 26, (26, top + 36, -112), top=16),
+        block('Pocket', '#c9563c', 70, 14, 66, 12, (58, top + 2, -100), top=5),
+    ]
     return one, one + flask + belt
 
 
@@ -84,7 +151,7 @@ def bottle_loop_clip(p):
     cat='outdoor',
     sub='Travel',
     blurb='Tells the time without a battery, made for your own latitude: put up the pointer, turn it north, read the shadow.',
-    note='Shows sun time: add an hour in summer, and some minutes east or west of your time zone\'s middle. North of the equator, 15 to 65 degrees.',
+    note="Shows sun time: add an hour in summer, and some minutes east or west of your time zone's middle. North of the equator, 15 to 65 degrees.",
     settings=[
         number('lat', 'Your latitude', 41, 15, 65, 1, 'deg', hint='New York 41, London 51, Los Angeles 34.'),
         number('wide', 'Width', 86, 60, 140, 2, 'mm'),
@@ -113,16 +180,39 @@ def pocket_sundial(p):
         lines.append(stroke([start, end], 0.9 if i % 3 else 1.6))
         label = roman[i] if p.numbers == 'roman' else str((i + 5) % 12 + 1)
         spot = end * (R - 6.4) / np.hypot(*end)
-        hours.append(move(spin(text(label, 5 * R / 43, 'roboto-slab', fit=(9 * R / 43, 5 * R / 43), thick=0.12), np.degrees(np.arctan2(spot[1], spot[0])) - 90), *spot))
+        hours.append(
+            move(
+                spin(
+                    text(label, 5 * R / 43, 'roboto-slab', fit=(9 * R / 43, 5 * R / 43), thick=0.12),
+                    np.degrees(np.arctan2(spot[1], spot[0])) - 90,
+                ),
+                *spot,
+            )
+        )
     north = move(text('N', 5, 'montserrat', thick=0.1), 0, -R * 0.62)
     north = union(north, move(polygon([(-4, 0), (4, 0), (0, 7)]), 0, -R * 0.62 + 5))
     slot = move(rect(2.9, R * 0.7), 0, foot + R * 0.35)
     ring_ = diff(circle(edge + 0.9), circle(edge))
-    disc = cake([(circle(R), 0, 6, 'Disc', {'top': 1.2, 'foot': 0.8}), (union(ring_, *lines, *hours, north), 5.2, 6.6, 'Lines'), (slot, 1.6, 99, None)], {'Disc': p.disc, 'Lines': p.ink})
+    disc = cake(
+        [
+            (circle(R), 0, 6, 'Disc', {'top': 1.2, 'foot': 0.8}),
+            (union(ring_, *lines, *hours, north), 5.2, 6.6, 'Lines'),
+            (slot, 1.6, 99, None),
+        ],
+        {'Disc': p.disc, 'Lines': p.ink},
+    )
     long = R * 0.7 - 0.4
     high = long * np.tan(lat)
     # The pointer's long edge is parallel to the earth's axis. It lies flat to print and for the pocket.
-    fin = polygon([(0, 4.4), (0, 0), (long, 0), (long, 4.4 + min(high, R * 1.2)), (long * max(0, 1 - 0), 4.4 + min(high, R * 1.2))])
+    fin = polygon(
+        [
+            (0, 4.4),
+            (0, 0),
+            (long, 0),
+            (long, 4.4 + min(high, R * 1.2)),
+            (long * max(0, 1 - 0), 4.4 + min(high, R * 1.2)),
+        ]
+    )
     fin = union(move(rect(long, 4.6), long / 2, 2.2), polygon([(0, 4.4), (long, 4.4), (long, 4.4 + high)]))
     hole = move(circle(min(long, high) * 0.16), long * 0.72, 4.4 + high * 0.3)
     one = cake([(diff(fin, hole), 0, 2.6, 'Pointer', {'top': 0.3})], {'Pointer': p.pointer})

@@ -39,13 +39,55 @@ from .settings import text as words
 )
 def gear_clip(p):
     k = p.long / 76
-    outer = [a * k for a in blob([(-26, -38), (14, -38), (22, -30), (24, 0), (22, 26), (8, 38), (-12, 38), (-26, 28), (-32, 0), (-33, -28)], 10)]
-    inner = [a * k for a in blob([(-12, -28), (9, -29), (14, -22), (15, 0), (14, 22), (4, 29), (-8, 29), (-15, 20), (-18, 0), (-17, -20)], 10)]
+    outer = [
+        a * k
+        for a in blob(
+            [
+                (-26, -38),
+                (14, -38),
+                (22, -30),
+                (24, 0),
+                (22, 26),
+                (8, 38),
+                (-12, 38),
+                (-26, 28),
+                (-32, 0),
+                (-33, -28),
+            ],
+            10,
+        )
+    ]
+    inner = [
+        a * k
+        for a in blob(
+            [
+                (-12, -28),
+                (9, -29),
+                (14, -22),
+                (15, 0),
+                (14, 22),
+                (4, 29),
+                (-8, 29),
+                (-15, 20),
+                (-18, 0),
+                (-17, -20),
+            ],
+            10,
+        )
+    ]
     body = diff(outer, inner)
     # The gate is thin at its root and hooks behind a nose at the top.
-    body = diff(body, spin(move(rect(18 * k, 1.3), 25 * k, 0), 42), move(rect(4.4 * k, 34 * k, 1), 23.6 * k, 0))
+    body = diff(
+        body, spin(move(rect(18 * k, 1.3), 25 * k, 0), 42), move(rect(4.4 * k, 34 * k, 1), 23.6 * k, 0)
+    )
     word = spin(text(p.name, 8 * k, 'montserrat', fit=(44 * k, 9 * k)), 90)
-    one = cake([(body, 0, p.thick, 'Clip', {'top': 1.6, 'foot': 1}), (move(word, -25 * k, 0), p.thick - 0.4, p.thick + 0.8, 'Initials')], {'Clip': p.clip, 'Initials': p.ink})
+    one = cake(
+        [
+            (body, 0, p.thick, 'Clip', {'top': 1.6, 'foot': 1}),
+            (move(word, -25 * k, 0), p.thick - 0.4, p.thick + 0.8, 'Initials'),
+        ],
+        {'Clip': p.clip, 'Initials': p.ink},
+    )
     keys = props.key_ring(4 * k, -32 * k, p.thick / 2, 13)
     return one, one + keys
 
@@ -58,7 +100,12 @@ def gear_clip(p):
     blurb='Three wide feet snap under the gas canister, so the soup stays on the stove on uneven ground.',
     note='PETG. It only touches the cool bottom of the canister; keep flames and hot pots away from the plastic.',
     settings=[
-        select('size', 'Canister', 'mid', {'small': '100 g (90 mm)', 'mid': '230 g (110 mm)', 'big': '450 g (110 mm, tall)'}),
+        select(
+            'size',
+            'Canister',
+            'mid',
+            {'small': '100 g (90 mm)', 'mid': '230 g (110 mm)', 'big': '450 g (110 mm, tall)'},
+        ),
         number('reach', 'Foot length', 56, 25, 62, 1, 'mm'),
         number('play', 'Play', 0.4, 0, 1.5, 0.1, 'mm'),
         color('feet', 'Feet', ORANGE),
@@ -73,16 +120,72 @@ def canister_stabilizer(p):
     grip = lambda reach, half: union(*[stroke(arc(reach, a - half, a + half), 4) for a in (90, 210, 330)])
     claws = grip(R + 2, 16)
     lips = union(claws, grip(R + 1.1, 12))
-    body = cake([(star_, 0, 6, 'Feet', {'top': 1.4, 'foot': 1}), (claws, 0, 13, 'Feet'), (lips, 13, 15.5, 'Feet', {'top': 0.8}), (circle(R * 0.3), -1, 99, None)], {'Feet': p.feet})
+    body = cake(
+        [
+            (star_, 0, 6, 'Feet', {'top': 1.4, 'foot': 1}),
+            (claws, 0, 13, 'Feet'),
+            (lips, 13, 15.5, 'Feet', {'top': 0.8}),
+            (circle(R * 0.3), -1, 99, None),
+        ],
+        {'Feet': p.feet},
+    )
     h = {'small': 62, 'mid': 84, 'big': 138}[p.size]
     r = R - p.play - 0.2
-    gas = [lathe('Canister', TEAL, [(0, 9), (r - 3, 6.2), (r, 9), (r, h * 0.7), *curve([(r, h * 0.7), (r * 0.86, h * 0.92), (r * 0.3, h)], 6)[1:].tolist(), (0, h)], 72), lathe('Band', CREAM, [(r - 1, h * 0.3), (r + 0.3, h * 0.3), (r + 0.3, h * 0.56), (r - 1, h * 0.56)], 72)]
-    stove = [rod('Stove', props.SILVER, (0, 0, h - 2), (0, 0, h + 24), 9), lathe('Burner', '#3c4050', [(0, h + 24), (14, h + 24), (19, h + 32), (19, h + 36), (0, h + 36)], 40), rod('Knob', RED, (0, -8, h + 10), (0, -30, h + 10), 4)]
-    stove += [b for a in (30, 150, 270) for b in turned([tube('Arm', props.SILVER, [(12, 0, h + 28), (40, 0, h + 46)], 2, 10)], 'z', a)]
-    flames = [lathe('Flame', '#7fb6ee', [(0, h + 36), (3.4, h + 37), (2.6, h + 42), (0, h + 46)], 16).moved(12 * np.cos(a), 12 * np.sin(a)) for a in np.arange(8) * np.pi / 4]
+    gas = [
+        lathe(
+            'Canister',
+            TEAL,
+            [
+                (0, 9),
+                (r - 3, 6.2),
+                (r, 9),
+                (r, h * 0.7),
+                *curve([(r, h * 0.7), (r * 0.86, h * 0.92), (r * 0.3, h)], 6)[1:].tolist(),
+                (0, h),
+            ],
+            72,
+        ),
+        lathe(
+            'Band', CREAM, [(r - 1, h * 0.3), (r + 0.3, h * 0.3), (r + 0.3, h * 0.56), (r - 1, h * 0.56)], 72
+        ),
+    ]
+    stove = [
+        rod('Stove', props.SILVER, (0, 0, h - 2), (0, 0, h + 24), 9),
+        lathe('Burner', '#3c4050', [(0, h + 24), (14, h + 24), (19, h + 32), (19, h + 36), (0, h + 36)], 40),
+        rod('Knob', RED, (0, -8, h + 10), (0, -30, h + 10), 4),
+    ]
+    stove += [
+        b
+        for a in (30, 150, 270)
+        for b in turned([tube('Arm', props.SILVER, [(12, 0, h + 28), (40, 0, h + 46)], 2, 10)], 'z', a)
+    ]
+    flames = [
+        lathe('Flame', '#7fb6ee', [(0, h + 36), (3.4, h + 37), (2.6, h + 42), (0, h + 46)], 16).moved(
+            12 * np.cos(a), 12 * np.sin(a)
+        )
+        for a in np.arange(8) * np.pi / 4
+    ]
     z = h + 48
-    pot = [lathe('Pot', '#8b93a3', [(0, z), (50, z), (54, z + 4), (54, z + 56), (56, z + 58), (52, z + 58), (51, z + 6), (0, z + 4)], 72), lathe('Soup', ORANGE, [(0, z + 40), (51.4, z + 40), (51.4, z + 44), (0, z + 44)], 56), tube('Handle', INK, curve([(54, 0, z + 44), (92, 0, z + 50), (130, 0, z + 47)]), 4.4)]
-    pot += [ball('Carrot', MUSTARD if i % 2 else GREEN, (30 * np.cos(i * 2.4), 30 * np.sin(i * 2.4), z + 44), (6, 5, 2.4), 14) for i in range(6)]
+    pot = [
+        lathe(
+            'Pot',
+            '#8b93a3',
+            [(0, z), (50, z), (54, z + 4), (54, z + 56), (56, z + 58), (52, z + 58), (51, z + 6), (0, z + 4)],
+            72,
+        ),
+        lathe('Soup', ORANGE, [(0, z + 40), (51.4, z + 40), (51.4, z + 44), (0, z + 44)], 56),
+        tube('Handle', INK, curve([(54, 0, z + 44), (92, 0, z + 50), (130, 0, z + 47)]), 4.4),
+    ]
+    pot += [
+        ball(
+            'Carrot',
+            MUSTARD if i % 2 else GREEN,
+            (30 * np.cos(i * 2.4), 30 * np.sin(i * 2.4), z + 44),
+            (6, 5, 2.4),
+            14,
+        )
+        for i in range(6)
+    ]
     return body, body + gas + stove + flames + pot
 
 
@@ -105,20 +208,64 @@ def canister_stabilizer(p):
 def tarp_clip(p):
     L, w, g = p.long, p.wide, p.cloth
     # From the side: two jaws that part towards the mouth, joined at the eye behind.
-    half = polygon([(0, g / 2 + 0.4), (L * 0.58, g / 2 + 2.4), (L * 0.62, g / 2 + 1), (L * 0.66, g / 2 + 2.6), (L * 0.7, g / 2 + 1.2), (L * 0.74, g / 2 + 2.8), (L * 0.78, g / 2 + 1.4), (L * 0.84, g / 2 + 3.6), (L * 0.84, 10.4 + g / 2), (L * 0.76, 10.4 + g / 2), (L * 0.3, 5.4 + g / 2), (0, 5 + g / 2)])
+    half = polygon(
+        [
+            (0, g / 2 + 0.4),
+            (L * 0.58, g / 2 + 2.4),
+            (L * 0.62, g / 2 + 1),
+            (L * 0.66, g / 2 + 2.6),
+            (L * 0.7, g / 2 + 1.2),
+            (L * 0.74, g / 2 + 2.8),
+            (L * 0.78, g / 2 + 1.4),
+            (L * 0.84, g / 2 + 3.6),
+            (L * 0.84, 10.4 + g / 2),
+            (L * 0.76, 10.4 + g / 2),
+            (L * 0.3, 5.4 + g / 2),
+            (0, 5 + g / 2),
+        ]
+    )
     flip = [a * (1, -1) for a in half]
     eye = diff(union(move(circle(9.5), -7), move(rect(10, 10 + g), 0)), move(circle(5), -7.6))
-    jaws = cake([(soften(diff(union(half, [a[::-1] for a in flip], eye), move(circle(5), -7.6)), 0.4, 0.6), 0, w, 'Jaws', {'top': 0.8, 'foot': 0.4})], {'Jaws': p.jaws})
+    jaws = cake(
+        [
+            (
+                soften(diff(union(half, [a[::-1] for a in flip], eye), move(circle(5), -7.6)), 0.4, 0.6),
+                0,
+                w,
+                'Jaws',
+                {'top': 0.8, 'foot': 0.4},
+            )
+        ],
+        {'Jaws': p.jaws},
+    )
     high = 17.6 + g
-    slide = cake([(diff(rect(high + 7, w + 8, 4), rect(high, w + 0.8, 1)), 0, 13, 'Slider', {'top': 1, 'foot': 0.6})], {'Slider': p.slide})
+    slide = cake(
+        [(diff(rect(high + 7, w + 8, 4), rect(high, w + 0.8, 1)), 0, 13, 'Slider', {'top': 1, 'foot': 0.6})],
+        {'Slider': p.slide},
+    )
     up = [b.turned('x', 90).moved(0, w / 2, 0) for b in jaws]
     on = [b.turned('y', 90).moved(L * 0.5, 0, 0) for b in slide]
     # The tarp hangs from it in folds.
     along = lambda u: -42 + 84 * u
     wave_ = lambda u, v: 9 * v * np.sin(along(u) * 0.16) * np.clip(np.abs(along(u)) / 26, 0, 1)
     sag = lambda u: 0.006 * along(u) ** 2
-    tarp = [plate('Tarp', '#4f8a72', lambda u, v: (L * 0.58 + sag(u) * (1 - v) + 58 * v, along(u), wave_(u, v)), 1.4, 90, 24, tidy=False)]
-    line = cord([(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-26, 4, 2), (-40, 0, 0)], 2.4, CREAM, NIGHT)
+    tarp = [
+        plate(
+            'Tarp',
+            '#4f8a72',
+            lambda u, v: (L * 0.58 + sag(u) * (1 - v) + 58 * v, along(u), wave_(u, v)),
+            1.4,
+            90,
+            24,
+            tidy=False,
+        )
+    ]
+    line = cord(
+        [(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-26, 4, 2), (-40, 0, 0)],
+        2.4,
+        CREAM,
+        NIGHT,
+    )
     return jaws + moved(slide, L * 0.3, -w / 2 - 24), turned(up + on + tarp + line, 'y', 90)
 
 
@@ -146,13 +293,50 @@ def headlamp_diffuser(p):
     face, up = R + 1.2 - out_, np.linspace(0, 1, 14)
     wall = lambda thick: [(face - thick + out_ * u * (2 - u), h * u) for u in up]
     inner = [(r, z) for r, z in wall(1.5) if z > 1.2]
-    line = [(face - 3, 0), *wall(0), (R + 1.6, h + 1), (R + 1.6, h + d), (R, h + d), (R - 0.5, h + d - 1), (R - 0.5, h + d - 2), (R, h + d - 3.5), *inner[::-1], (face - 3, 1.2)]
-    stars = [shape('star', face * 0.8), *[spin(move(shape('star', face * 0.34), 0, face * 0.7), 72 * i + 36) for i in range(5)]] if p.stars else []
-    out = [lathe('Dome', p.dome_, line, 96), *cake([(circle(face - 0.4), 0, 1.2, 'Dome'), (union(*stars) if stars else [], 0, 0.6, 'Stars')], {'Dome': p.dome_, 'Stars': p.star})]
+    line = [
+        (face - 3, 0),
+        *wall(0),
+        (R + 1.6, h + 1),
+        (R + 1.6, h + d),
+        (R, h + d),
+        (R - 0.5, h + d - 1),
+        (R - 0.5, h + d - 2),
+        (R, h + d - 3.5),
+        *inner[::-1],
+        (face - 3, 1.2),
+    ]
+    stars = (
+        [
+            shape('star', face * 0.8),
+            *[spin(move(shape('star', face * 0.34), 0, face * 0.7), 72 * i + 36) for i in range(5)],
+        ]
+        if p.stars
+        else []
+    )
+    out = [
+        lathe('Dome', p.dome_, line, 96),
+        *cake(
+            [(circle(face - 0.4), 0, 1.2, 'Dome'), (union(*stars) if stars else [], 0, 0.6, 'Stars')],
+            {'Dome': p.dome_, 'Stars': p.star},
+        ),
+    ]
     on = [b.turned('x', -90).moved(0, -8 - h - d, 60) for b in (lit(out[:2], 0.5) + out[2:])]
-    lamp = [b.turned('x', 90).moved(0, 0, 60) for b in [lathe('Lamp', ORANGE, [(0, -16), (R - 4, -16), (R + 3, -12), (R + 3, 2), (R, 4), (0, 4)], 56)]]
+    lamp = [
+        b.turned('x', 90).moved(0, 0, 60)
+        for b in [
+            lathe('Lamp', ORANGE, [(0, -16), (R - 4, -16), (R + 3, -12), (R + 3, 2), (R, 4), (0, 4)], 56)
+        ]
+    ]
     a = np.linspace(0, 2 * np.pi, 60, endpoint=False)
-    band = tube('Band', TEAL, np.column_stack([84 * np.sin(a), 106 - 100 * np.cos(a), 60 + 0 * a]), 1, 12, closed=True, section=rect(2.4, 24, 1))
+    band = tube(
+        'Band',
+        TEAL,
+        np.column_stack([84 * np.sin(a), 106 - 100 * np.cos(a), 60 + 0 * a]),
+        1,
+        12,
+        closed=True,
+        section=rect(2.4, 24, 1),
+    )
     return out, lambda: on + lamp + [band] + moved(head(hair='#8a5a34'), 0, 95, 6)
 
 
@@ -180,9 +364,24 @@ def travel_toothbrush_case(p):
     low, high = p.long * 0.56 + 4, p.long * 0.44 + 4
     outer = offset(inner, 2 * wall + PLAY)
     # Both halves stand while printing; the lower one's neck slides into the cap.
-    body = cake([(outer, 0, low, 'Case', {'foot': 1.6, 'top': 0.4}), (offset(inner, wall), low - 0.5, low + lap, 'Case', {'top': 0.5}), (inner, 2, 999, None)], {'Case': p.case})
+    body = cake(
+        [
+            (outer, 0, low, 'Case', {'foot': 1.6, 'top': 0.4}),
+            (offset(inner, wall), low - 0.5, low + lap, 'Case', {'top': 0.5}),
+            (inner, 2, 999, None),
+        ],
+        {'Case': p.case},
+    )
     vents = union(*[move(circle(1.8), x, y) for x in (-6, 0, 6) for y in (-4, 4)])
-    cap = cake([(outer, 0, high + 1, 'Cap', {'foot': 1.6, 'top': 0.4}), (inner, 2, 999, None), (offset(inner, wall + PLAY), high - lap - 0.6, 999, None), (vents, -1, 9, None)], {'Cap': p.cap})
+    cap = cake(
+        [
+            (outer, 0, high + 1, 'Cap', {'foot': 1.6, 'top': 0.4}),
+            (inner, 2, 999, None),
+            (offset(inner, wall + PLAY), high - lap - 0.6, 999, None),
+            (vents, -1, 9, None),
+        ],
+        {'Cap': p.cap},
+    )
     name = spin(text(p.name, 12, 'pacifico', fit=(low - 24, 13), thick=0.25), -90)
     y = -d / 2 - 2 * wall - PLAY
     ink = front('Name', p.ink, name, y, low / 2, high=0.8)
@@ -190,7 +389,14 @@ def travel_toothbrush_case(p):
     laid = lambda bodies: [b.turned('y', -90).turned('x', -90) for b in bodies]
     case = laid(body + ink)
     lid_ = [b.turned('z', 180) for b in laid(cap)]
-    brush = [rod('Brush', ORANGE, (-20, 0, 0), (-low - 42, 0, 0), 4.4, 3), block('Brush', ORANGE, 30, 11, 5, 4, (-low - 50, 0, -2.5)), *[block('Bristles', '#fbf8ef' if i % 2 else '#8fc1cf', 4.4, 9, 10, 1, (-low - 60 + i * 5, 0, 2)) for i in range(5)]]
+    brush = [
+        rod('Brush', ORANGE, (-20, 0, 0), (-low - 42, 0, 0), 4.4, 3),
+        block('Brush', ORANGE, 30, 11, 5, 4, (-low - 50, 0, -2.5)),
+        *[
+            block('Bristles', '#fbf8ef' if i % 2 else '#8fc1cf', 4.4, 9, 10, 1, (-low - 60 + i * 5, 0, 2))
+            for i in range(5)
+        ],
+    ]
     return body + ink + moved(cap, w + 16), case + brush + moved(lid_, -low - high - 58, 0, 0)
 
 
@@ -215,16 +421,59 @@ def travel_soap_case(p):
     inner = rect(w, d, d * 0.3)
     outer = offset(inner, wall)
     base = p.high * 0.6 + 6
-    ribs = union(*[stroke([(x, -d / 2 + 8), (x, d / 2 - 8)], 3) for x in np.arange(-w / 2 + 14, w / 2 - 10, 10)])
-    box = cake([(outer, 0, base, 'Box', {'foot': 2}), (offset(inner, wall * 0.5 - 0.1), base, base + 4, 'Box', {'top': 0.4}), (inner, 2.4, 999, None), (inter(ribs, inner), 2.4, 6, 'Box', {'top': 0.8})], {'Box': p.box})
+    ribs = union(
+        *[stroke([(x, -d / 2 + 8), (x, d / 2 - 8)], 3) for x in np.arange(-w / 2 + 14, w / 2 - 10, 10)]
+    )
+    box = cake(
+        [
+            (outer, 0, base, 'Box', {'foot': 2}),
+            (offset(inner, wall * 0.5 - 0.1), base, base + 4, 'Box', {'top': 0.4}),
+            (inner, 2.4, 999, None),
+            (inter(ribs, inner), 2.4, 6, 'Box', {'top': 0.8}),
+        ],
+        {'Box': p.box},
+    )
     top = p.high * 0.4 + 8
-    spots = [(-0.26, 0.1, 0.2), (-0.02, -0.16, 0.14), (0.1, 0.2, 0.11), (0.27, -0.06, 0.18), (-0.3, -0.27, 0.09), (0.3, 0.27, 0.07), (-0.05, 0.32, 0.06)]
-    rings = union(*[move(diff(circle(q * d), circle(max(q * d - 2.4, 0.3))), x * w, y * d) for x, y, q in spots])
+    spots = [
+        (-0.26, 0.1, 0.2),
+        (-0.02, -0.16, 0.14),
+        (0.1, 0.2, 0.11),
+        (0.27, -0.06, 0.18),
+        (-0.3, -0.27, 0.09),
+        (0.3, 0.27, 0.07),
+        (-0.05, 0.32, 0.06),
+    ]
+    rings = union(
+        *[move(diff(circle(q * d), circle(max(q * d - 2.4, 0.3))), x * w, y * d) for x, y, q in spots]
+    )
     # The lid lies on its face with the bubbles in its first layers.
-    lid = cake([(outer, 0, top, 'Lid', {'foot': 1}), (inter(mirror(rings), offset(outer, -3)), 0, 0.8, 'Bubbles'), (inner, 2.2, 999, None), (offset(inner, wall * 0.5 + 0.15), top - 4.4, 999, None)], {'Lid': p.lid, 'Bubbles': p.bubbles})
-    soap = cake([(rect(p.long, p.wide, p.wide * 0.28), 6.2, 6.2 + p.high, 'Soap', {'top': 7, 'foot': 4}), (shape('flower', p.wide * 0.6), 6 + p.high, 7 + p.high, 'Soap', {'top': 0.5})], {'Soap': LILAC})
-    foam = [ball('Foam', '#fbf8ef', (x, y, 6 + p.high), q, 16) for x, y, q in ((p.long * 0.3, p.wide * 0.2, 6), (p.long * 0.36, 2, 4), (p.long * 0.24, p.wide * 0.32, 4))]
-    leaned = [b.turned('y', 180).moved(0, 0, top).turned('x', 62).moved(0, d * 0.5 + top + 8, d * 0.45) for b in lid]
+    lid = cake(
+        [
+            (outer, 0, top, 'Lid', {'foot': 1}),
+            (inter(mirror(rings), offset(outer, -3)), 0, 0.8, 'Bubbles'),
+            (inner, 2.2, 999, None),
+            (offset(inner, wall * 0.5 + 0.15), top - 4.4, 999, None),
+        ],
+        {'Lid': p.lid, 'Bubbles': p.bubbles},
+    )
+    soap = cake(
+        [
+            (rect(p.long, p.wide, p.wide * 0.28), 6.2, 6.2 + p.high, 'Soap', {'top': 7, 'foot': 4}),
+            (shape('flower', p.wide * 0.6), 6 + p.high, 7 + p.high, 'Soap', {'top': 0.5}),
+        ],
+        {'Soap': LILAC},
+    )
+    foam = [
+        ball('Foam', '#fbf8ef', (x, y, 6 + p.high), q, 16)
+        for x, y, q in (
+            (p.long * 0.3, p.wide * 0.2, 6),
+            (p.long * 0.36, 2, 4),
+            (p.long * 0.24, p.wide * 0.32, 4),
+        )
+    ]
+    leaned = [
+        b.turned('y', 180).moved(0, 0, top).turned('x', 62).moved(0, d * 0.5 + top + 8, d * 0.45) for b in lid
+    ]
     return box + moved(lid, 0, d + 12), box + soap + foam + leaned
 
 
@@ -256,18 +505,45 @@ def pill_organizer_week(p):
         a = 90 - i * each
         cell = inter(diff(circle(r - 2), circle(7.4)), pie(R * 2, a - each / 2, a + each / 2))
         rooms.append(soften(offset(cell, -0.8), 2, 0))
-    letters = [spin(move(text(c, 7, 'montserrat', fit=(9, 7), thick=0.1), 0, R - 5), -i * each) for i, c in enumerate(DAYS[p.days])]
+    letters = [
+        spin(move(text(c, 7, 'montserrat', fit=(9, 7), thick=0.1), 0, R - 5), -i * each)
+        for i, c in enumerate(DAYS[p.days])
+    ]
     # The letters stand on the rim, outside the lid; small notches in it catch the lid's bead.
     bead = lambda grow: move(circle(1.3 + grow), 0, -r)
     notches = union(*[spin(bead(0.25), i * each) for i in range(7)])
-    box = cake([(circle(R), 0, h, 'Box', {'top': 1, 'foot': 1}), (union(*letters), h, h + 0.8, 'Letters'), (circle(r), h - 3, 99, None), (union(*rooms), 2, 99, None), (notches, h - 3, 99, None), (circle(5.2), 0, h - 3, 'Box'), (diff(circle(3.4), rect(1.6, 9)), h - 3, h + 2.2, 'Box'), (diff(circle(4), rect(1.6, 9)), h - 0.4, h + 1, 'Box', {'top': 0.4})], {'Box': p.box, 'Letters': p.ink})
-    window = offset(inter(diff(circle(r - 4), circle(9)), pie(R * 2, 90 - each / 2 + 2, 90 + each / 2 - 2)), -0.6)
-    lid = cake([(union(circle(r - 0.35), bead(-0.1)), 0, 2.4, 'Lid', {'top': 0.4}), (diff(offset(window, 2), window), 2.4, 3.4, 'Lid', {'top': 0.4}), (union(window, circle(3.8)), -1, 99, None), (move(rect(3, r * 0.5, 1.4), 0, -r * 0.55), 2.4, 5, 'Lid', {'top': 0.8})], {'Lid': p.lid})
+    box = cake(
+        [
+            (circle(R), 0, h, 'Box', {'top': 1, 'foot': 1}),
+            (union(*letters), h, h + 0.8, 'Letters'),
+            (circle(r), h - 3, 99, None),
+            (union(*rooms), 2, 99, None),
+            (notches, h - 3, 99, None),
+            (circle(5.2), 0, h - 3, 'Box'),
+            (diff(circle(3.4), rect(1.6, 9)), h - 3, h + 2.2, 'Box'),
+            (diff(circle(4), rect(1.6, 9)), h - 0.4, h + 1, 'Box', {'top': 0.4}),
+        ],
+        {'Box': p.box, 'Letters': p.ink},
+    )
+    window = offset(
+        inter(diff(circle(r - 4), circle(9)), pie(R * 2, 90 - each / 2 + 2, 90 + each / 2 - 2)), -0.6
+    )
+    lid = cake(
+        [
+            (union(circle(r - 0.35), bead(-0.1)), 0, 2.4, 'Lid', {'top': 0.4}),
+            (diff(offset(window, 2), window), 2.4, 3.4, 'Lid', {'top': 0.4}),
+            (union(window, circle(3.8)), -1, 99, None),
+            (move(rect(3, r * 0.5, 1.4), 0, -r * 0.55), 2.4, 5, 'Lid', {'top': 0.8}),
+        ],
+        {'Lid': p.lid},
+    )
     tints = (RED, '#fbf8ef', MUSTARD, '#8fc1cf')
     pills = []
     for i in range(2):
         for j in range(3):
             a = np.radians(90 - i * each + (j - 1) * 15)
             q = r * (0.66 if j != 1 else 0.5)
-            pills.append(ball('Pill', tints[(i + j) % 4], (q * np.cos(a), q * np.sin(a), 5.5), (5.4, 3.4, 3.4), 18))
+            pills.append(
+                ball('Pill', tints[(i + j) % 4], (q * np.cos(a), q * np.sin(a), 5.5), (5.4, 3.4, 3.4), 18)
+            )
     return box + moved(lid, R + r + 8), box + moved(lid, 0, 0, h - 2.8) + pills

@@ -34,15 +34,24 @@ from .settings import check, color, number
 def cat_lattice_ball(p):
     r, b = p.wide / 2 - p.bar / 2, p.bar / 2
     g = (1 + 5**0.5) / 2
-    corners = np.array([q for a in (-1, 1) for c in (-g, g) for q in ((0, a, c), (a, c, 0), (c, 0, a))], float)
-    pairs = [(i, j) for i in range(12) for j in range(i) if abs(np.linalg.norm(corners[i] - corners[j]) - 2) < 1e-6]
+    corners = np.array(
+        [q for a in (-1, 1) for c in (-g, g) for q in ((0, a, c), (a, c, 0), (c, 0, a))], float
+    )
+    pairs = [
+        (i, j) for i in range(12) for j in range(i) if abs(np.linalg.norm(corners[i] - corners[j]) - 2) < 1e-6
+    ]
     # A football's net: every edge is cut in thirds.
     bars = []
     third = lambda i, j: corners[i] * 2 / 3 + corners[j] / 3
     bars += [(third(i, j), third(j, i)) for i, j in pairs]
     for i in range(12):
         near = [j for j in range(12) if abs(np.linalg.norm(corners[i] - corners[j]) - 2) < 1e-6]
-        bars += [(third(i, j), third(i, k)) for j in near for k in near if j < k and abs(np.linalg.norm(corners[j] - corners[k]) - 2) < 1e-6]
+        bars += [
+            (third(i, j), third(i, k))
+            for j in near
+            for k in near
+            if j < k and abs(np.linalg.norm(corners[j] - corners[k]) - 2) < 1e-6
+        ]
     points = np.unique(np.round([q for s in bars for q in s], 6), axis=0)
     # One of the hexagons becomes the foot.
     down = np.array((1, 1, 1.0)) / 3**0.5
@@ -62,11 +71,22 @@ def cat_lattice_ball(p):
     foot = min(np.hypot(*place(q)[:2]) for q in points if place(q)[2] < low + 0.01)
     down = min(body.points[:, 2].min() for body in out)
     out = moved(out, 0, 0, -down)
-    out += cake([(diff(circle(foot + b), circle(foot - b)), 0, p.bar, 'Ball', {'top': 0.8})], {'Ball': p.ball})
+    out += cake(
+        [(diff(circle(foot + b), circle(foot - b)), 0, p.bar, 'Ball', {'top': 0.8})], {'Ball': p.ball}
+    )
     if p.inner:
         # Rests on the plate in the hexagon's middle, and stays inside for ever.
         s = r * 0.5
-        inside = lathe('Inner ball', p.bell, [(0, 0), *[(s * np.cos(a), s * 0.94 + s * np.sin(a)) for a in np.linspace(-1.22, 1.5, 24)], (0, s * 1.94)], 48)
+        inside = lathe(
+            'Inner ball',
+            p.bell,
+            [
+                (0, 0),
+                *[(s * np.cos(a), s * 0.94 + s * np.sin(a)) for a in np.linspace(-1.22, 1.5, 24)],
+                (0, s * 1.94),
+            ],
+            48,
+        )
         out.append(inside)
     return out
 
@@ -97,16 +117,55 @@ def cat_scratch_frame(p):
     inner = offset(core, -4)
     inlay = soften(offset(ears, -4), 1, 0)
     inlay = diff(inlay, offset(core, 2))
-    frame = cake([(soften(union(core, ears), 0, 3), 0, p.high, 'Frame', {'top': 1.6, 'foot': 0.6}), (inner, 2.4, 999, None), (inlay, p.high - 0.6, p.high + 0.8, 'Ears', {'top': 0.4})], {'Frame': p.frame, 'Ears': p.ears})
-    names = stand(cake([(union(*[move(spin(shape('paw', p.high * 0.56), 14 * (-1) ** i), (i - 1.5) * l * 0.2, 0) for i in range(4)]), 0, 1.4, 'Ears', {'top': 0.4})], {'Ears': p.ears}), x, -w / 2 + 0.3, p.high * 0.5)
+    frame = cake(
+        [
+            (soften(union(core, ears), 0, 3), 0, p.high, 'Frame', {'top': 1.6, 'foot': 0.6}),
+            (inner, 2.4, 999, None),
+            (inlay, p.high - 0.6, p.high + 0.8, 'Ears', {'top': 0.4}),
+        ],
+        {'Frame': p.frame, 'Ears': p.ears},
+    )
+    names = stand(
+        cake(
+            [
+                (
+                    union(
+                        *[
+                            move(spin(shape('paw', p.high * 0.56), 14 * (-1) ** i), (i - 1.5) * l * 0.2, 0)
+                            for i in range(4)
+                        ]
+                    ),
+                    0,
+                    1.4,
+                    'Ears',
+                    {'top': 0.4},
+                )
+            ],
+            {'Ears': p.ears},
+        ),
+        x,
+        -w / 2 + 0.3,
+        p.high * 0.5,
+    )
     strips = []
     ys = np.arange(-w / 2 + 8, w / 2 - 9, 5.2)
     for y in ys:
         t = np.linspace(x - l / 2 + 9, x + l / 2 - 9, 60)
         wave_ = np.column_stack([t, y + 1.2 * (-1.0) ** np.arange(len(t))])
-        strips += [*move(rect(l - 18, 0.9), x, y + 2.6), *polygon([*(wave_ - (0, 0.45)), *(wave_ + (0, 0.45))[::-1]])]
-    card = cake([(inner, 3, p.high - 7, 'Dark'), (strips, p.high - 7, p.high - 3, 'Cardboard')], {'Cardboard': '#c99b66', 'Dark': '#7d5a36'})
-    return frame + names, lambda: frame + names + card + moved(turned(cat(w * 1.05, GREY), 'z', 16), x - l * 0.16, 6, p.high - 4)
+        strips += [
+            *move(rect(l - 18, 0.9), x, y + 2.6),
+            *polygon([*(wave_ - (0, 0.45)), *(wave_ + (0, 0.45))[::-1]]),
+        ]
+    card = cake(
+        [(inner, 3, p.high - 7, 'Dark'), (strips, p.high - 7, p.high - 3, 'Cardboard')],
+        {'Cardboard': '#c99b66', 'Dark': '#7d5a36'},
+    )
+    return (
+        frame + names,
+        lambda: (
+            frame + names + card + moved(turned(cat(w * 1.05, GREY), 'z', 16), x - l * 0.16, 6, p.high - 4)
+        ),
+    )
 
 
 @part(
@@ -127,24 +186,45 @@ def cat_scratch_frame(p):
 def litter_scoop_holder(p):
     w, d, h = p.scoop + 12, p.deep + 12, p.high
     outer = rect(w, d, min(20, d / 2 - 1))
-    box_ = cake([(outer, 0, h, 'Cat', {'top': 1.2, 'foot': 1}), (offset(outer, -2.6), 2.6, h + 9, None)], {'Cat': p.cat})
+    box_ = cake(
+        [(outer, 0, h, 'Cat', {'top': 1.2, 'foot': 1}), (offset(outer, -2.6), 2.6, h + 9, None)],
+        {'Cat': p.cat},
+    )
     s = min(w, 1.5 * h) / 120
     big = lambda r: [q * s for q in r]
     ear = both(soften(polygon([(18, -8), (50, -8), (46, 26)]), 2, 0))
     inner = both(soften(polygon([(27, -2), (44, -2), (42.6, 17)]), 1.4, 0))
-    ears = cake([(big(ear), 0, 3, 'Cat', {'top': 0.6}), (big(inner), 3, 3.8, 'Nose')], {'Cat': p.cat, 'Nose': BLUSH})
+    ears = cake(
+        [(big(ear), 0, 3, 'Cat', {'top': 0.6}), (big(inner), 3, 3.8, 'Nose')], {'Cat': p.cat, 'Nose': BLUSH}
+    )
     face = [
-        (both(move(circle(6.4, squash=1.15), 22, 12)), 1.1, 'Eyes'), (both(move(circle(13, squash=0.8), 10, -9)), 0.9, 'Face'),
-        (soften(polygon([(-5, 0), (5, 0), (0, -6)]), 1, 0), 1.5, 'Nose'), (both(stroke(curve([(0, -5), (3, -11), (10, -10)]), 1.8)), 1.5, 'Eyes'),
-        (both(union(*[stroke([(28, -8 + 3 * i), (45, -9 + 7 * i)], [2.2, 1.4]) for i in (-1, 0, 1)])), 0.9, 'Face'),
+        (both(move(circle(6.4, squash=1.15), 22, 12)), 1.1, 'Eyes'),
+        (both(move(circle(13, squash=0.8), 10, -9)), 0.9, 'Face'),
+        (soften(polygon([(-5, 0), (5, 0), (0, -6)]), 1, 0), 1.5, 'Nose'),
+        (both(stroke(curve([(0, -5), (3, -11), (10, -10)]), 1.8)), 1.5, 'Eyes'),
+        (
+            both(union(*[stroke([(28, -8 + 3 * i), (45, -9 + 7 * i)], [2.2, 1.4]) for i in (-1, 0, 1)])),
+            0.9,
+            'Face',
+        ),
         (union(move(circle(2), -20, 15), move(circle(2), 24, 15)), 1.5, 'Face'),
-    ]  # fmt: skip
+    ]
     face = cake([(big(r), 0, t, n) for r, t, n in face], {'Eyes': INK, 'Face': p.face, 'Nose': BLUSH})
     front = -d / 2 + 0.3
     out = box_ + stand(ears, 0, -d / 2 + 3.2, h) + stand(face, 0, front, h * 0.5)
     blade = soften(rect(p.scoop - 8, 100, 12), 2, 0)
-    slots = union(*[move(rect(5, 62, 2.5), x, -8) for x in np.arange(-p.scoop / 2 + 18, p.scoop / 2 - 13, 12)])
-    scoop = cake([(diff(blade, slots), 0, 3, 'Scoop'), (diff(blade, offset(blade, -3), move(rect(300, 30), 0, -50)), 0, 16, 'Scoop', {'top': 1}), (stroke([(0, 46), (0, 130)], [20, 24]), 0, 9, 'Scoop', {'top': 3}), (move(circle(5), 0, 128), -1, 20, None)], {'Scoop': TEAL})
+    slots = union(
+        *[move(rect(5, 62, 2.5), x, -8) for x in np.arange(-p.scoop / 2 + 18, p.scoop / 2 - 13, 12)]
+    )
+    scoop = cake(
+        [
+            (diff(blade, slots), 0, 3, 'Scoop'),
+            (diff(blade, offset(blade, -3), move(rect(300, 30), 0, -50)), 0, 16, 'Scoop', {'top': 1}),
+            (stroke([(0, 46), (0, 130)], [20, 24]), 0, 9, 'Scoop', {'top': 3}),
+            (move(circle(5), 0, 128), -1, 20, None),
+        ],
+        {'Scoop': TEAL},
+    )
     return out, out + stand(scoop, 0, 4, 56)
 
 
@@ -168,23 +248,53 @@ def cat_window_sill_brackets(p):
     s, r = p.sill + 0.6, p.reach
     # From the side: the sill ends at x = 0, its top at y = 0, the room is to the right.
     side = union(
-        polygon([(-46, 0), (r - 8, 0), (r, 5), (r, 8), (-46, 8)]), polygon([(-44, -s), (0, -s), (0, -s - 10), (-44, -s - 7)]),
+        polygon([(-46, 0), (r - 8, 0), (r, 5), (r, 8), (-46, 8)]),
+        polygon([(-44, -s), (0, -s), (0, -s - 10), (-44, -s - 7)]),
         polygon([(0, 8), (r - 14, 4), (r - 20, -4), (12, -s - 58), (0, -s - 58)]),
-    )  # fmt: skip
+    )
     hole = soften(polygon([(11, -8), (r - 62, -8), (11, -s - 38)]), 6, 0)
     side = soften(diff(side, hole), 1.6, 2)
     flat = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6})], {'Bracket': p.bracket})
-    paw = cake([(circle(22), 4 - p.wide, 5, 'Bracket', {'top': 1}), (shape('paw', 32), 5, 6.4, 'Paw', {'top': 0.5})], {'Bracket': p.bracket, 'Paw': p.paw})
+    paw = cake(
+        [(circle(22), 4 - p.wide, 5, 'Bracket', {'top': 1}), (shape('paw', 32), 5, 6.4, 'Paw', {'top': 0.5})],
+        {'Bracket': p.bracket, 'Paw': p.paw},
+    )
     paw = moved(paw, 30, -s - 18, p.wide - 4)
     one = flat + paw
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
     up = place(-104) + place(84)
     # The window that the cat looks after, with its sill and a piece of the wall below.
     frame = union(diff(rect(330, 300, 3), rect(298, 268)), rect(12, 290), rect(290, 9))
-    window = stand(cake([(frame, 0, 16, 'Frame', {'top': 2}), (rect(300, 270), 4, 6, 'Sky'), (move(circle(24), 84, 84), 6, 7, 'Sun'), (inter(rect(298, 268), union(move(circle(120), -70, -190), move(circle(150), 90, -226))), 6, 7, 'Hill')], {'Frame': '#fbf7ee', 'Sky': '#a9d3e0', 'Sun': '#f4d67a', 'Hill': '#8fb573'}), 0, 66, 150)
-    sill = [block('Sill', '#fbf7ee', 350, 70, p.sill, 2, (0, 35, -p.sill)), block('Wall', '#cfa58e', 330, 30, 100, 1, (0, 66, -p.sill - 100))]
-    board = [block('Board', WOOD, 270, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2), block('Cushion', RED, 210, r - 46, 16, 20, (0, -r / 2, 22), top=7)]
-    return one + moved(one, 0, -s - 86), up + window + sill + board + moved(turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36)
+    window = stand(
+        cake(
+            [
+                (frame, 0, 16, 'Frame', {'top': 2}),
+                (rect(300, 270), 4, 6, 'Sky'),
+                (move(circle(24), 84, 84), 6, 7, 'Sun'),
+                (
+                    inter(rect(298, 268), union(move(circle(120), -70, -190), move(circle(150), 90, -226))),
+                    6,
+                    7,
+                    'Hill',
+                ),
+            ],
+            {'Frame': '#fbf7ee', 'Sky': '#a9d3e0', 'Sun': '#f4d67a', 'Hill': '#8fb573'},
+        ),
+        0,
+        66,
+        150,
+    )
+    sill = [
+        block('Sill', '#fbf7ee', 350, 70, p.sill, 2, (0, 35, -p.sill)),
+        block('Wall', '#cfa58e', 330, 30, 100, 1, (0, 66, -p.sill - 100)),
+    ]
+    board = [
+        block('Board', WOOD, 270, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2),
+        block('Cushion', RED, 210, r - 46, 16, 20, (0, -r / 2, 22), top=7),
+    ]
+    return one + moved(one, 0, -s - 86), up + window + sill + board + moved(
+        turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36
+    )
 
 
 @part(
@@ -210,12 +320,20 @@ def cat_wall_shelf_brackets(p):
     x0, y0, x1, y1 = box(pet)
     # It sits on the curve and leans its back on the wall's side.
     pet = move(pet, t + (x1 - x0) / 2 + 2, -h * 0.7 + (y1 - y0) / 2 + 1)
-    legs = inter(polygon([(0, 0), (d, 0), (0, -h)]), move(rect(x1 - x0, h * 0.3), t + (x1 - x0) / 2 + 2, -h * 0.77))
-    side = soften(union(frame, brace, pet, inter(legs, polygon([(0, 0), (d, 0), (d * 0.34, -h * 0.6), (0, -h)]))), 0, 1.4)
+    legs = inter(
+        polygon([(0, 0), (d, 0), (0, -h)]), move(rect(x1 - x0, h * 0.3), t + (x1 - x0) / 2 + 2, -h * 0.77)
+    )
+    side = soften(
+        union(frame, brace, pet, inter(legs, polygon([(0, 0), (d, 0), (d * 0.34, -h * 0.6), (0, -h)]))),
+        0,
+        1.4,
+    )
     one = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6})], {'Bracket': p.bracket})
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
     plank = [block('Board', '#d9a86a', 280, d + 14, 16, 3, (0, -d / 2 - 4, 0), top=2)]
-    return one + [b.turned('z', 180).moved(d + 8, -h - 8) for b in one], place(-74) + place(112) + plank + moved(turned(cat(170), 'z', 14), 20, -d / 2 + 6, 16)
+    return one + [b.turned('z', 180).moved(d + 8, -h - 8) for b in one], place(-74) + place(
+        112
+    ) + plank + moved(turned(cat(170), 'z', 14), 20, -d / 2 + 6, 16)
 
 
 @part(
@@ -239,23 +357,68 @@ def cat_wall_shelf_brackets(p):
 def jointed_cat_toy_wand(p):
     l = p.fish
     k = l / 90
-    body = blob([(-45, 0), (-38, 10), (-20, 17), (4, 13), (24, 7), (31, 7), (45, 17, 1), (41, 0), (45, -17, 1), (31, -7), (24, -7), (4, -13), (-20, -17), (-38, -10)], 10)
+    body = blob(
+        [
+            (-45, 0),
+            (-38, 10),
+            (-20, 17),
+            (4, 13),
+            (24, 7),
+            (31, 7),
+            (45, 17, 1),
+            (41, 0),
+            (45, -17, 1),
+            (31, -7),
+            (24, -7),
+            (4, -13),
+            (-20, -17),
+            (-38, -10),
+        ],
+        10,
+    )
     body = [q * k for q in body]
     places = joints([(-l / 2, 0), (l / 2, 0)], np.linspace(0.36, 0.72, p.joints))
     layers, cuts = flexi(body, places, 10, 'Fish', top=2.4)
     pieces = layers[0][0]
-    stripes = inter(union(*[move(rect(3.6 * k, 60), x * k, 0) for x in (-22, -3.5, 13, 25)]), offset(pieces, -1.4))
+    stripes = inter(
+        union(*[move(rect(3.6 * k, 60), x * k, 0) for x in (-22, -3.5, 13, 25)]), offset(pieces, -1.4)
+    )
     eye = move(circle(3 * k), -35 * k, 2.4 * k)
-    fish = cake([*layers, (soften(stripes, 0.4, 0), 10, 10.8, 'Stripes'), (eye, 10, 11, 'Stripes'), (move(circle(1.7 * k), -35.6 * k, 2.4 * k), 11, 11.8, 'Eye'), *cuts, (move(circle(1.8), -l / 2 + 5.4), -1, 30, None)], {'Fish': p.fish_color, 'Stripes': p.stripes, 'Eye': INK})
+    fish = cake(
+        [
+            *layers,
+            (soften(stripes, 0.4, 0), 10, 10.8, 'Stripes'),
+            (eye, 10, 11, 'Stripes'),
+            (move(circle(1.7 * k), -35.6 * k, 2.4 * k), 11, 11.8, 'Eye'),
+            *cuts,
+            (move(circle(1.8), -l / 2 + 5.4), -1, 30, None),
+        ],
+        {'Fish': p.fish_color, 'Stripes': p.stripes, 'Eye': INK},
+    )
     n = p.rod
     # Each piece has a pin at one end and a hole at the other, lying flat on eight sides.
     eight = lambda r: spin(circle(r, 8), 22.5)
+
     def hollow(grip, last):
         """A rod lying flat whose end takes the pin of the one before."""
         r = 7.6 if grip else 6
-        up = cake([(eight(r), 0, n, 'Rod', {'top': 0.6}), *([] if grip else [(circle(3.15), -1, 16, None)]), *([] if last else [(circle(2.9), n, n + 14, 'Rod', {'top': 0.6})])], {'Rod': p.wand})
+        up = cake(
+            [
+                (eight(r), 0, n, 'Rod', {'top': 0.6}),
+                *([] if grip else [(circle(3.15), -1, 16, None)]),
+                *([] if last else [(circle(2.9), n, n + 14, 'Rod', {'top': 0.6})]),
+            ],
+            {'Rod': p.wand},
+        )
         if last:
-            up = cake([(eight(r), 0, n, 'Rod', {'top': 0.6}), (circle(3.15), -1, 16, None), (rect(3, 99), n - 9, n - 5, None)], {'Rod': p.wand})
+            up = cake(
+                [
+                    (eight(r), 0, n, 'Rod', {'top': 0.6}),
+                    (circle(3.15), -1, 16, None),
+                    (rect(3, 99), n - 9, n - 5, None),
+                ],
+                {'Rod': p.wand},
+            )
         return [b.turned('y', 90).moved(0, 0, r * np.cos(np.pi / 8)) for b in up]
 
     pieces_ = [hollow(True, False), hollow(False, False), hollow(False, True)]
@@ -265,10 +428,26 @@ def jointed_cat_toy_wand(p):
     a = 32
     wand = [b.scaled(s * 1.0, s * 1.5, s * 1.5).turned('z', a).moved(-62 * k, -46 * k) for b in joined_]
     end = np.array((-62 * k, -46 * k)) + 3 * n * s * np.array((np.cos(np.radians(a)), np.sin(np.radians(a))))
-    mouth = np.array((4 * k - l * 0.45 * np.cos(np.radians(20)), -46 * k - 0 + l * 0.45 * np.sin(np.radians(20)) - 6 * k))
+    mouth = np.array(
+        (4 * k - l * 0.45 * np.cos(np.radians(20)), -46 * k - 0 + l * 0.45 * np.sin(np.radians(20)) - 6 * k)
+    )
     swim = [b.turned('z', -20).moved(4 * k + 14 * k, -46 * k - 6 * k) for b in fish]
     mouth = mouth + (14 * k, 0)
-    cord = tube('Cord', '#b9784a', curve([(*end, 4), (end[0] + 16, end[1] - 16, 1.4), (end[0] - 6, end[1] - 50, 1.4), (mouth[0] + 20, mouth[1] + 26, 1.4), (*mouth, 3)]), 1.1, 8)
+    cord = tube(
+        'Cord',
+        '#b9784a',
+        curve(
+            [
+                (*end, 4),
+                (end[0] + 16, end[1] - 16, 1.4),
+                (end[0] - 6, end[1] - 50, 1.4),
+                (mouth[0] + 20, mouth[1] + 26, 1.4),
+                (*mouth, 3),
+            ]
+        ),
+        1.1,
+        8,
+    )
     return flat, wand + swim + [cord]
 
 
@@ -291,16 +470,39 @@ def jointed_cat_toy_wand(p):
 def window_tray_bird_feeder(p):
     w, d = p.wide, p.deep
     h = w * 0.62
-    tray = cake([(move(rect(w, d, 8), 0, -d / 2), 0, 18, 'Tray', {'top': 1.4, 'foot': 0.6}), (move(rect(w - 6, d - 6, 5), 0, -d / 2), 2.6, 30, None), *[(move(circle(1.6), x, y), -1, 9, None) for x in np.linspace(-w * 0.38, w * 0.38, 6) for y in (-d * 0.3, -d * 0.7)]], {'Tray': p.tray})
-    gable = union(move(rect(w - 8, h), 0, h / 2), polygon([(-w / 2 + 4, h), (w / 2 - 4, h), (0, h + w * 0.3)]))
-    window = soften(union(move(rect(w - 32, h * 0.6), 0, h * 0.5), polygon([(-w / 2 + 16, h * 0.8), (w / 2 - 16, h * 0.8), (0, h * 0.8 + w * 0.24)])), 6, 0)
+    tray = cake(
+        [
+            (move(rect(w, d, 8), 0, -d / 2), 0, 18, 'Tray', {'top': 1.4, 'foot': 0.6}),
+            (move(rect(w - 6, d - 6, 5), 0, -d / 2), 2.6, 30, None),
+            *[
+                (move(circle(1.6), x, y), -1, 9, None)
+                for x in np.linspace(-w * 0.38, w * 0.38, 6)
+                for y in (-d * 0.3, -d * 0.7)
+            ],
+        ],
+        {'Tray': p.tray},
+    )
+    gable = union(
+        move(rect(w - 8, h), 0, h / 2), polygon([(-w / 2 + 4, h), (w / 2 - 4, h), (0, h + w * 0.3)])
+    )
+    window = soften(
+        union(
+            move(rect(w - 32, h * 0.6), 0, h * 0.5),
+            polygon([(-w / 2 + 16, h * 0.8), (w / 2 - 16, h * 0.8), (0, h * 0.8 + w * 0.24)]),
+        ),
+        6,
+        0,
+    )
     cups = both(union(move(circle(5.2), w * 0.36, 30), move(stroke([(0, 0), (0, 9)], 5), w * 0.36, 30)))
     back = cake([(diff(gable, window), 0, 4, 'House', {'top': 0.8}), (cups, -1, 9, None)], {'House': p.house})
     # The roof prints flat in two halves and is glued on; a ridge hides the joint.
     slope = np.hypot(w / 2 + 8, (w / 2 + 8) * 0.6)
     over = d * 0.92
     rows = [move(rect(over, 1.2), 0, y) for y in np.arange(9, slope - 4, 10)]
-    half = cake([(move(rect(over, slope), 0, slope / 2), 0, 3, 'Roof', {'top': 0.6}), (union(*rows), 2.2, 9, None)], {'Roof': p.roof})
+    half = cake(
+        [(move(rect(over, slope), 0, slope / 2), 0, 3, 'Roof', {'top': 0.6}), (union(*rows), 2.2, 9, None)],
+        {'Roof': p.roof},
+    )
     lean = np.degrees(np.arctan(0.6))
     top = h + w * 0.3 + 3
 
@@ -309,11 +511,24 @@ def window_tray_bird_feeder(p):
         return [b.turned('y', lean * s).moved(0, -over / 2, top) for b in one]
 
     up = tray + stand(back) + side(1) + side(-1)
-    seeds = [ball('Seeds', ('#3b332b', '#c99b66', '#8a6a3c')[i % 3], ((i * 0.618 % 1 - 0.5) * (w - 22), -d / 2 + (i * 0.381 % 1 - 0.5) * (d - 20), 4.4), (3.4, 2.2, 1.8), 8) for i in range(90)]
+    seeds = [
+        ball(
+            'Seeds',
+            ('#3b332b', '#c99b66', '#8a6a3c')[i % 3],
+            ((i * 0.618 % 1 - 0.5) * (w - 22), -d / 2 + (i * 0.381 % 1 - 0.5) * (d - 20), 4.4),
+            (3.4, 2.2, 1.8),
+            8,
+        )
+        for i in range(90)
+    ]
     guest = moved(turned(bird(62, '#4f86a8', '#f4d35e'), 'z', 22), -w * 0.14, -d * 0.42, 4)
-    discs = [rod('Suction cup', '#d5e3e6', (s * w * 0.36, 0.5, 38), (s * w * 0.36, 7, 38), 8, 17) for s in (-1, 1)]
+    discs = [
+        rod('Suction cup', '#d5e3e6', (s * w * 0.36, 0.5, 38), (s * w * 0.36, 7, 38), 8, 17) for s in (-1, 1)
+    ]
     roofs = [b.turned('z', 90) for b in half]
-    return tray + stand(back) + moved(roofs, -w / 2 + slope * 0.98, -d - over / 2 - 6) + moved(roofs, w / 2 + slope + 6, -d / 2), up + seeds + guest + discs
+    return tray + stand(back) + moved(roofs, -w / 2 + slope * 0.98, -d - over / 2 - 6) + moved(
+        roofs, w / 2 + slope + 6, -d / 2
+    ), up + seeds + guest + discs
 
 
 @part(
@@ -322,7 +537,7 @@ def window_tray_bird_feeder(p):
     cat='petgear',
     sub='Birds',
     blurb='Climbing, ringing, spinning beads: a ladder that hooks onto the bars of the cage.',
-    note='PLA or PETG without pigments that you don\'t know. Take it out once your bird bites pieces off.',
+    note="PLA or PETG without pigments that you don't know. Take it out once your bird bites pieces off.",
     settings=[
         number('steps', 'Steps', 5, 3, 6),
         number('wide', 'Width', 80, 55, 120, 5, 'mm'),
@@ -346,18 +561,44 @@ def parrot_ladder_perch_toy(p):
         bar = move(rect(w - 6, t, 0), 0, gap * (i + 0.4))
         out += cake([(bar, 0, t, 'Steps', {'top': t * 0.34, 'foot': t * 0.22})], {'Steps': p.steps_color})
         # Beads turn freely around every second step; they are printed in place as open rings.
-    bead = lambda r, hole: lathe('Beads', p.beads, [(hole, 0), (r - 2.4, 0), (r, 2.4), (r, 7.6), (r - 2.4, 10), (hole, 10)], 12)
+    bead = lambda r, hole: lathe(
+        'Beads', p.beads, [(hole, 0), (r - 2.4, 0), (r, 2.4), (r, 7.6), (r - 2.4, 10), (hole, 10)], 12
+    )
     ring_ = lambda x, y: bead(t * 0.75 + 4.6, t * 0.75).moved(x, y)
     many = [ring_(w * 0.5 + 24, 14 + i * (2 * t * 0.75 + 14)) for i in range(max(2, p.steps // 2 + 1))]
-    chime = [b for s in (-1, 1) for b in cake([(diff(move(soften(shape('star', 26), 1, 0), s * 15, -20), move(circle(1.9), s * 15, -11)), 0, 5, 'Beads', {'top': 1})], {'Beads': p.beads})]
+    chime = [
+        b
+        for s in (-1, 1)
+        for b in cake(
+            [
+                (
+                    diff(move(soften(shape('star', 26), 1, 0), s * 15, -20), move(circle(1.9), s * 15, -11)),
+                    0,
+                    5,
+                    'Beads',
+                    {'top': 1},
+                )
+            ],
+            {'Beads': p.beads},
+        )
+    ]
     up = stand(out)
     # Hanging from the lowest step, for the picture.
     low = gap * 0.4
     for s in (-1, 1):
-        up += stand(cake([(soften(shape('star', 26), 1, 0), 0, 5, 'Beads', {'top': 1})], {'Beads': p.beads}), s * w * 0.24, -t / 2 + 2, low - 36)
-        up.append(tube('Cord', '#b9784a', [(s * w * 0.24, -t / 2, low), (s * w * 0.24, -t / 2, low - 26)], 1, 8))
+        up += stand(
+            cake([(soften(shape('star', 26), 1, 0), 0, 5, 'Beads', {'top': 1})], {'Beads': p.beads}),
+            s * w * 0.24,
+            -t / 2 + 2,
+            low - 36,
+        )
+        up.append(
+            tube('Cord', '#b9784a', [(s * w * 0.24, -t / 2, low), (s * w * 0.24, -t / 2, low - 26)], 1, 8)
+        )
     for i in range(p.steps - 1, 0, -2):
         for x in (-0.34, 0.34):
             up.append(bead(t * 0.75 + 4.6, t * 0.7).turned('y', 90).moved(w * x - 5, -t / 2, gap * (i + 0.4)))
     parrot = bird(74, '#5fae4c', '#f4d35e', '#d9604a')
-    return out + chime + many, up + moved(turned(parrot, 'z', 18), 0, -t / 2, gap * (min(p.steps - 1, 2) + 0.4) + t / 2)
+    return out + chime + many, up + moved(
+        turned(parrot, 'z', 18), 0, -t / 2, gap * (min(p.steps - 1, 2) + 0.4) + t / 2
+    )

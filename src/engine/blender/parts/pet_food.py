@@ -23,9 +23,34 @@ def leash(x, y, z, tint=RED, drop=110.0):
     """A leash that hangs from a hook, for the picture."""
     out = []
     for k, s in enumerate((-1, 1, 0.3)):
-        path = curve([(x, y, z), (x + s * 8, y - 1, z - drop * 0.2), (x + s * (13 + 3 * k), y, z - drop * 0.6), (x + s * 5, y + 1, z - drop * (0.9 - 0.08 * k)), (x - s * 2, y, z - drop * 0.8)])
+        path = curve(
+            [
+                (x, y, z),
+                (x + s * 8, y - 1, z - drop * 0.2),
+                (x + s * (13 + 3 * k), y, z - drop * 0.6),
+                (x + s * 5, y + 1, z - drop * (0.9 - 0.08 * k)),
+                (x - s * 2, y, z - drop * 0.8),
+            ]
+        )
         out.append(tube('Leash', tint, path, 1, 8, section=rect(5, 2)))
-    out.append(tube('Clasp', props.SILVER, curve([(x + 1, y, z - drop * 0.72), (x + 5, y, z - drop * 0.82), (x, y, z - drop * 0.94), (x - 5, y, z - drop * 0.82)], closed=True), 1.6, 10, closed=True))
+    out.append(
+        tube(
+            'Clasp',
+            props.SILVER,
+            curve(
+                [
+                    (x + 1, y, z - drop * 0.72),
+                    (x + 5, y, z - drop * 0.82),
+                    (x, y, z - drop * 0.94),
+                    (x - 5, y, z - drop * 0.82),
+                ],
+                closed=True,
+            ),
+            1.6,
+            10,
+            closed=True,
+        )
+    )
     return out
 
 
@@ -46,15 +71,23 @@ def leash(x, y, z, tint=RED, drop=110.0):
 )
 def raised_bowl_stand(p):
     r = p.bowl / 2 + 0.8
-    out = cake([(diff(circle(r + 15, 120), circle(r, 120)), 0, 9, 'Ring', {'top': 1, 'foot': 1.5})], {'Ring': p.ring})
+    out = cake(
+        [(diff(circle(r + 15, 120), circle(r, 120)), 0, 9, 'Ring', {'top': 1, 'foot': 1.5})], {'Ring': p.ring}
+    )
     high = p.high - 6
     # The bones' feet are cut flat, or they would stand on a point. Printed upside down, their knobs must not hang.
     knob = min(11.0, high * 0.16)
     foot = both(move(drop(knob), knob * 0.72, -high / 2 + knob * 0.62))
     leg = soften(union(foot, scale(foot, 1, -1), rect(knob * 1.5, high)), 0, 3)
     leg = inter(leg, rect(200, high))
-    bone = stand(cake([(leg, 0, 12, 'Bones', {'top': 1.6, 'foot': 1})], {'Bones': p.bones}), 0, 6, high / 2 + 6)
-    out += [b for i in range(p.legs) for b in turned(moved(turned(bone, 'z', 90), r + 8.5), 'z', 360 * i / p.legs + 45)]
+    bone = stand(
+        cake([(leg, 0, 12, 'Bones', {'top': 1.6, 'foot': 1})], {'Bones': p.bones}), 0, 6, high / 2 + 6
+    )
+    out += [
+        b
+        for i in range(p.legs)
+        for b in turned(moved(turned(bone, 'z', 90), r + 8.5), 'z', 360 * i / p.legs + 45)
+    ]
     up = moved(turned(out, 'x', 180), 0, 0, p.high)
     return out, up + bowl(r - 3, min(48, p.high * 0.6), p.high)
 
@@ -82,7 +115,13 @@ def name_bowl_stand(p):
     outer = rect(w, d, d * 0.36)
     holes = both(move(circle(r, 96), r + 6))
     # Built standing, printed on its top.
-    body = cake([(diff(outer, offset(outer, -3.6)), 0, h, 'Stand'), (diff(outer, holes), h - 5, h, 'Stand', {'top': 0.8})], {'Stand': p.stand})
+    body = cake(
+        [
+            (diff(outer, offset(outer, -3.6)), 0, h, 'Stand'),
+            (diff(outer, holes), h - 5, h, 'Stand', {'top': 0.8}),
+        ],
+        {'Stand': p.stand},
+    )
     room = w - d * 0.72 - 6
     name = text(p.name, h * 0.52, p.font, fit=(room, h * 0.62), thick=0.2)
     sign = [(move(name, 0, h * 0.46), 0, 1.2, 'Name')]
@@ -92,7 +131,9 @@ def name_bowl_stand(p):
     up = body + stand(cake(sign, {'Name': p.ink}), 0, -d / 2 + 0.5)
     flat = moved(turned(up, 'x', 180), 0, 0, h)
     water = lathe('Water', '#a9d3dd', [(0, h - 16), (r * 0.88, h - 16), (r * 0.88, h - 8), (0, h - 8)], 60)
-    return flat, up + moved(bowl(r - 3, min(34, h * 0.7), h), -r - 6) + moved([*bowl(r - 3, min(34, h * 0.7), h, False), water], r + 6)
+    return flat, up + moved(bowl(r - 3, min(34, h * 0.7), h), -r - 6) + moved(
+        [*bowl(r - 3, min(34, h * 0.7), h, False), water], r + 6
+    )
 
 
 @part(
@@ -117,7 +158,11 @@ def leash_wall_hook(p):
     x0, y0, x1, y1 = box(dog)
     body_y = 0.03 * l
     name = text(p.name, l * 0.09, 'pacifico', fit=(l * 0.4, l * 0.11), thick=0.2)
-    layers = [(soften(dog, 0, 1), 0, 6, 'Dog', {'top': 1.6}), (lines, 6, 7, 'Name'), (move(name, -l * 0.03, body_y), 6, 7.4, 'Name')]
+    layers = [
+        (soften(dog, 0, 1), 0, 6, 'Dog', {'top': 1.6}),
+        (lines, 6, 7, 'Name'),
+        (move(name, -l * 0.03, body_y), 6, 7.4, 'Name'),
+    ]
     bar = move(rect(l * 0.5, l * 0.06, 3), 0, y0 + l * 0.09)
     layers.insert(1, (bar, 0, 6, 'Dog', {'top': 1}))
     out = cake(layers, {'Dog': p.dog, 'Name': p.ink})
@@ -132,7 +177,7 @@ def leash_wall_hook(p):
     name='Leash rack with name',
     cat='petgear',
     sub='Feeding and walking',
-    blurb='A big bone with your dog\'s name. Leash, harness and raincoat hang below it.',
+    blurb="A big bone with your dog's name. Leash, harness and raincoat hang below it.",
     note='Two screws.',
     settings=[
         words('name', 'Name', 'Charlie', 12),
@@ -152,13 +197,26 @@ def name_leash_hook_rack(p):
     bone = [q * (1, 1.15) for q in bone]
     name = text(p.name, l * 0.14, p.font, fit=(l * 0.6, l * 0.17), thick=0.2)
     screws = both(move(circle(2.2), l * 0.42, 0))
-    out = cake([(bone, 0, 6, 'Bone', {'top': 2, 'foot': 0.4}), (ring(offset(bone, -3), 1.8), 6, 6.8, 'Name'), (name, 6, 7.8, 'Name', {'top': 0.3}), (screws, -1, 20, None)], {'Bone': p.bone, 'Name': p.ink})
+    out = cake(
+        [
+            (bone, 0, 6, 'Bone', {'top': 2, 'foot': 0.4}),
+            (ring(offset(bone, -3), 1.8), 6, 6.8, 'Name'),
+            (name, 6, 7.8, 'Name', {'top': 0.3}),
+            (screws, -1, 20, None),
+        ],
+        {'Bone': p.bone, 'Name': p.ink},
+    )
     xs = (np.arange(p.hooks) - (p.hooks - 1) / 2) * l * 0.56 / max(1, p.hooks - 1)
     low = -0.115 * l
-    tabs = cake([(union(*[move(rect(20, 26, 8), x, low) for x in xs]), 0, 5, 'Hooks', {'top': 1.4})], {'Hooks': p.hook})
+    tabs = cake(
+        [(union(*[move(rect(20, 26, 8), x, low) for x in xs]), 0, 5, 'Hooks', {'top': 1.4})],
+        {'Hooks': p.hook},
+    )
     for x in xs:
         tabs += peg('Hooks', p.hook, x, low - 5, 3, 22, 3.6)
-    return out + tabs, stand(out + tabs) + leash(xs[0], -17, low, TEAL, l * 0.4) + (leash(xs[-1], -17, low, MUSTARD, l * 0.32) if p.hooks > 1 else [])
+    return out + tabs, stand(out + tabs) + leash(xs[0], -17, low, TEAL, l * 0.4) + (
+        leash(xs[-1], -17, low, MUSTARD, l * 0.32) if p.hooks > 1 else []
+    )
 
 
 @part(
@@ -182,14 +240,47 @@ def poop_bag_dispenser(p):
     core = rect(66, t, 5)
     knobs = both(union(move(circle(t * 0.36), 38, t * 0.3), move(circle(t * 0.36), 38, -t * 0.3)))
     bone = soften(union(offset(core, 2.4), knobs), 0, 7)
-    slot = move(rect(46, 3), 0, -t / 2 - 2)
-    case = cake([(bone, 0, t + 3, 'Bone', {'foot': 1.4}), (core, 2.4, t + 9, None), (move(rect(38, 16), 0, -t / 2 - 3), t * 0.45, t * 0.45 + 3.4, None)], {'Bone': p.case})
+    case = cake(
+        [
+            (bone, 0, t + 3, 'Bone', {'foot': 1.4}),
+            (core, 2.4, t + 9, None),
+            (move(rect(38, 16), 0, -t / 2 - 3), t * 0.45, t * 0.45 + 3.4, None),
+        ],
+        {'Bone': p.case},
+    )
     plug = offset(core, -0.25)
     name = text(p.name, 13, 'luckiest-guy', fit=(50, 16))
-    lid = cake([(bone, 0, 3, 'Lid'), (mirror(offset(name, 0.1)), 0, 0.8, 'Name'), (mirror(both(move(shape('paw', 10), 36 + 1, 0))), 0, 0.8, 'Name'), (diff(plug, offset(plug, -1.8)), 3, 8, 'Lid')], {'Lid': p.lid, 'Name': p.ink})
-    ear = cake([(diff(move(circle(7), 0, t / 2 + 6), move(circle(3.6), 0, t / 2 + 7)), 0, 5, 'Bone', {'top': 1})], {'Bone': p.case})
+    lid = cake(
+        [
+            (bone, 0, 3, 'Lid'),
+            (mirror(offset(name, 0.1)), 0, 0.8, 'Name'),
+            (mirror(both(move(shape('paw', 10), 36 + 1, 0))), 0, 0.8, 'Name'),
+            (diff(plug, offset(plug, -1.8)), 3, 8, 'Lid'),
+        ],
+        {'Lid': p.lid, 'Name': p.ink},
+    )
+    ear = cake(
+        [(diff(move(circle(7), 0, t / 2 + 6), move(circle(3.6), 0, t / 2 + 7)), 0, 5, 'Bone', {'top': 1})],
+        {'Bone': p.case},
+    )
     closed = case + ear + moved(turned(lid, 'y', 180), 0, 0, t + 6)
-    bag = [tube('Bag', '#9fc6a0', curve([(0, -t / 2, t * 0.45 + 1.6), (0, -t / 2 - 14, t * 0.45), (0, -t / 2 - 26, 4), (0, -t / 2 - 44, 1)]), 1, 8, section=rect(40, 1))]
+    bag = [
+        tube(
+            'Bag',
+            '#9fc6a0',
+            curve(
+                [
+                    (0, -t / 2, t * 0.45 + 1.6),
+                    (0, -t / 2 - 14, t * 0.45),
+                    (0, -t / 2 - 26, 4),
+                    (0, -t / 2 - 44, 1),
+                ]
+            ),
+            1,
+            8,
+            section=rect(40, 1),
+        )
+    ]
     clip = props.key_ring(0, t / 2 + 14, 3, 9)
     return case + ear + moved(lid, 0, -2 * t - 8), closed + bag + clip
 
@@ -199,7 +290,7 @@ def poop_bag_dispenser(p):
     name='Screw-cap bag holder',
     cat='petgear',
     sub='Feeding and walking',
-    blurb='A capsule with a real thread: the roll can\'t fall out in the middle of the park.',
+    blurb="A capsule with a real thread: the roll can't fall out in the middle of the park.",
     note='For usual rolls. Hang it on the leash with a split ring or a carabiner.',
     settings=[
         number('roll', 'Roll thickness', 36, 28, 46, 1, 'mm'),
@@ -215,12 +306,28 @@ def screw_cap_poop_bag_holder(p):
     high = p.long + 5
     out = lid_radius(r)
     jar = screw_jar('Capsule', p.case, r, high)
-    art = stick(cake([(shape(p.sign, out * 0.95), 0, 1.4, 'Picture', {'top': 0.5})], {'Picture': p.cap}), out, high * 0.42, -90)
+    art = stick(
+        cake([(shape(p.sign, out * 0.95), 0, 1.4, 'Picture', {'top': 0.5})], {'Picture': p.cap}),
+        out,
+        high * 0.42,
+        -90,
+    )
     lid = opened(r, p.cap)
-    ear = diff(union(move(circle(8), 8, 0), polygon([(0, -17), (13.6, -5.7), (8, 8), (0, 8)])), move(circle(4), 9, 0))
+    ear = diff(
+        union(move(circle(8), 8, 0), polygon([(0, -17), (13.6, -5.7), (8, 8), (0, 8)])), move(circle(4), 9, 0)
+    )
     ear = stand(cake([(ear, 0, 5, 'Capsule', {'top': 1})], {'Capsule': p.case}), out - 1.6, 2.5, high * 0.45)
     closed = moved(turned([lid], 'x', 180), 0, 0, high + 2.4)
-    bag = [tube('Bag', '#9fc6a0', curve([(0, 0, high - 6), (0, 0, high + 12), (3, -6, high + 24), (8, -12, high + 30)]), [0.6, 1, 1.3, 1.6], 10, section=soften(union(rect(11, 3), move(rect(7, 3), 3, 3)), 0.2, 0.6))]
+    bag = [
+        tube(
+            'Bag',
+            '#9fc6a0',
+            curve([(0, 0, high - 6), (0, 0, high + 12), (3, -6, high + 24), (8, -12, high + 30)]),
+            [0.6, 1, 1.3, 1.6],
+            10,
+            section=soften(union(rect(11, 3), move(rect(7, 3), 3, 3)), 0.2, 0.6),
+        )
+    ]
     loop = [b.turned('x', 90).moved(out + 15, 0, high * 0.45 - 8) for b in props.key_ring(8, 0, 0, 8)]
     return [jar, *art, lid.moved(2 * out + 18), *ear], [jar, *art, *closed, *ear, *bag, *loop]
 
@@ -228,7 +335,17 @@ def screw_cap_poop_bag_holder(p):
 def opened(r, tint):
     """The lid of `screw_jar` with a hole in its middle, through which the bags come."""
     root, out, high = r + 2 + DEEP + THREAD_PLAY, lid_radius(r), 13.2
-    profile = [(8, 0), (out - 1.2, 0), (out, 1.2), (out, high), (root, high), (root, high - 0.4), (root, 3), (root, 2.4), (8, 2.4)]
+    profile = [
+        (8, 0),
+        (out - 1.2, 0),
+        (out, 1.2),
+        (out, high),
+        (root, high),
+        (root, high - 0.4),
+        (root, 3),
+        (root, 2.4),
+        (8, 2.4),
+    ]
     weight = (0, 0, 1, 1, 0, 1, 1, 0, 0)
 
     def form(a, q, z):
@@ -261,7 +378,9 @@ def ball_thrower(p):
     # Open at the top and to the front, its rim a bit past the ball's middle: so the ball clicks in.
     away = lambda q: r * 1.3 + 2.4 - q[:, 2] - 0.35 * (q[:, 0] - x)
     shell = f.cut(f.ball(centre, cup), f.ball(centre, r), away, soft=0.6)
-    scoop = f.skin('Thrower', p.arm, f.above(shell), (x - cup - 2, -cup - 2, 0), (x + cup + 2, cup + 2, 2 * cup), 1)
+    scoop = f.skin(
+        'Thrower', p.arm, f.above(shell), (x - cup - 2, -cup - 2, 0), (x + cup + 2, cup + 2, 2 * cup), 1
+    )
     arm = stroke([(-p.long / 2 + 14, 0), (-p.long / 2 + 80, 0), (x - r * 0.55, 0)], [28, 25, 16])
     name = text(p.name, 13, 'luckiest-guy', fit=(min(84, x + p.long / 2 - r - 40), 15))
     # The arm ends where the ball begins.
@@ -269,18 +388,33 @@ def ball_thrower(p):
         [
             (diff(arm, move(circle(r * 0.93), x)), 0, 9, 'Thrower', {'top': 1.6, 'foot': 0.8}),
             (move(circle(r * 0.42), x), 0, 2.2, 'Thrower'),
-            (move(name, -p.long / 2 + 24 + 44), 9, 10.2, 'Name'), (move(circle(4), -p.long / 2 + 13), -1, 20, None),
+            (move(name, -p.long / 2 + 24 + 44), 9, 10.2, 'Name'),
+            (move(circle(4), -p.long / 2 + 13), -1, 20, None),
         ],
         {'Thrower': p.arm, 'Name': p.ink},
-    )  # fmt: skip
+    )
     seam = np.linspace(0, 2 * np.pi, 90)[:-1]
-    line = np.column_stack([np.cos(seam) + 0.44 * np.cos(3 * seam), np.sin(seam) - 0.44 * np.sin(3 * seam), 1.33 * np.sin(2 * seam)])
+    line = np.column_stack(
+        [
+            np.cos(seam) + 0.44 * np.cos(3 * seam),
+            np.sin(seam) - 0.44 * np.sin(3 * seam),
+            1.33 * np.sin(2 * seam),
+        ]
+    )
     line = line / np.linalg.norm(line, axis=1)[:, None] * r
-    tennis = [ball('Ball', '#cfe04a', centre, r - 0.3, 64), tube('Seam', '#fbfaf0', line + centre, 1, 8, closed=True)]
+    tennis = [
+        ball('Ball', '#cfe04a', centre, r - 0.3, 64),
+        tube('Seam', '#fbfaf0', line + centre, 1, 8, closed=True),
+    ]
     # A cone below the cup carries it while it prints.
     c, R = centre[2], cup
     bed = [((r + 1.6) * np.sin(t), c - (r + 1.6) * np.cos(t)) for t in np.linspace(np.pi / 4, 0, 10)]
-    cone = lathe('Thrower', p.arm, [(0, 0), (1.414 * R - c, 0), (0.707 * R, c - 0.707 * R), *bed[:-1], (0, bed[-1][1])], 64).moved(x)
+    cone = lathe(
+        'Thrower',
+        p.arm,
+        [(0, 0), (1.414 * R - c, 0), (0.707 * R, c - 0.707 * R), *bed[:-1], (0, bed[-1][1])],
+        64,
+    ).moved(x)
     return [scoop, cone, *foot], [scoop, cone, *foot, *tennis]
 
 
@@ -314,11 +448,49 @@ def slow_feeder_maze_insert(p):
     elif p.kind == 'rings':
         maze = union(circle(r * 0.12), broken(r * 0.36, 7, 3, 0), broken(r * 0.68, 7, 5, 30))
     else:
-        maze = inter(union(*[stroke([(x, y + 6 * np.sin(x / 11 + k * 2)) for x in np.linspace(-r, r, 50) if abs(x - (k % 2 * 2 - 1) * r * 0.3) > 9 or True], 7) for k, y in enumerate(np.linspace(-r * 0.62, r * 0.62, 4))]), circle(r - 12))
-        maze = soften(diff(maze, union(*[move(rect(16, 16), (k % 2 * 2 - 1) * r * 0.3, y) for k, y in enumerate(np.linspace(-r * 0.62, r * 0.62, 4))])), 2, 0)
-    out = cake([(circle(r, 120), 0, 3, 'Insert', {'foot': 0.5}), (rim, 3, p.high * 0.7, 'Insert', {'top': 1.4}), (maze, 3, p.high, 'Maze', {'top': 2})], {'Insert': p.base, 'Maze': p.maze})
+        maze = inter(
+            union(
+                *[
+                    stroke(
+                        [
+                            (x, y + 6 * np.sin(x / 11 + k * 2))
+                            for x in np.linspace(-r, r, 50)
+                            if abs(x - (k % 2 * 2 - 1) * r * 0.3) > 9 or True
+                        ],
+                        7,
+                    )
+                    for k, y in enumerate(np.linspace(-r * 0.62, r * 0.62, 4))
+                ]
+            ),
+            circle(r - 12),
+        )
+        maze = soften(
+            diff(
+                maze,
+                union(
+                    *[
+                        move(rect(16, 16), (k % 2 * 2 - 1) * r * 0.3, y)
+                        for k, y in enumerate(np.linspace(-r * 0.62, r * 0.62, 4))
+                    ]
+                ),
+            ),
+            2,
+            0,
+        )
+    out = cake(
+        [
+            (circle(r, 120), 0, 3, 'Insert', {'foot': 0.5}),
+            (rim, 3, p.high * 0.7, 'Insert', {'top': 1.4}),
+            (maze, 3, p.high, 'Maze', {'top': 2}),
+        ],
+        {'Insert': p.base, 'Maze': p.maze},
+    )
     free = diff(circle(r - 9), offset(maze, 4.4))
-    food = [ball('Food', '#a5673f', (x, y, 5), (4, 4, 2.8), 10) for x, y in scatter(free, 10.4, 3)] if free else []
+    food = (
+        [ball('Food', '#a5673f', (x, y, 5), (4, 4, 2.8), 10) for x, y in scatter(free, 10.4, 3)]
+        if free
+        else []
+    )
     return out, out + food
 
 
@@ -341,18 +513,78 @@ def slow_feeder_maze_insert(p):
 )
 def spinning_treat_puzzle(p):
     r, n = p.wide / 2, p.rooms
-    rooms = union(*[spin(soften(inter(diff(circle(r - 5), circle(r * 0.3)), polygon([(0, 0), (2 * r * np.cos(np.pi / n), -2 * r * np.sin(np.pi / n)), (2 * r * np.cos(np.pi / n), 2 * r * np.sin(np.pi / n))])), 0, 0), 360 * i / n) for i in range(n)])
+    rooms = union(
+        *[
+            spin(
+                soften(
+                    inter(
+                        diff(circle(r - 5), circle(r * 0.3)),
+                        polygon(
+                            [
+                                (0, 0),
+                                (2 * r * np.cos(np.pi / n), -2 * r * np.sin(np.pi / n)),
+                                (2 * r * np.cos(np.pi / n), 2 * r * np.sin(np.pi / n)),
+                            ]
+                        ),
+                    ),
+                    0,
+                    0,
+                ),
+                360 * i / n,
+            )
+            for i in range(n)
+        ]
+    )
     rooms = soften(diff(rooms, *[spin(move(rect(2 * r, 4), r), 360 * (i + 0.5) / n) for i in range(n)]), 4, 0)
-    base = cake([(circle(r, 120), 0, p.deep, 'Base', {'top': 1, 'foot': 0.8}), (rooms, 3, p.deep + 9, None), (circle(8), p.deep, p.deep + 8, 'Base', {'top': 1})], {'Base': p.base})
+    base = cake(
+        [
+            (circle(r, 120), 0, p.deep, 'Base', {'top': 1, 'foot': 0.8}),
+            (rooms, 3, p.deep + 9, None),
+            (circle(8), p.deep, p.deep + 8, 'Base', {'top': 1}),
+        ],
+        {'Base': p.base},
+    )
     # Half of the rooms are covered, the others open.
     step = 720 / n
-    petal = lambda i: spin(union(move(circle(r * np.sin(np.pi / n) * 0.92), r * 0.66), stroke([(0, 0), (r * 0.66, 0)], r * np.sin(np.pi / n) * 1.3)), step * i)
+    petal = lambda i: spin(
+        union(
+            move(circle(r * np.sin(np.pi / n) * 0.92), r * 0.66),
+            stroke([(0, 0), (r * 0.66, 0)], r * np.sin(np.pi / n) * 1.3),
+        ),
+        step * i,
+    )
     flower = soften(union(circle(r * 0.36), *[petal(i) for i in range(n // 2)]), 0, 5)
-    top = cake([(flower, 0, 5, 'Flower', {'top': 1.6}), (circle(8.5), -1, 9, None), *[(spin(move(circle(r * 0.09), r * 0.68), step * i), 5, 14, 'Knobs', {'top': 3}) for i in range(n // 2)]], {'Flower': p.flower, 'Knobs': p.knob})
-    cap = cake([(circle(r * 0.2), 0, 4, 'Knobs'), (diff(circle(r * 0.2 if r * 0.2 < 12 else 12), circle(8.25)), 4, 6.6, 'Knobs')], {'Knobs': p.knob})
-    treats = [ball('Treat', '#a5673f', (*(np.array((np.cos(a), np.sin(a))) * r * q), 7), (5, 5, 4), 12) for i in range(n // 2) for a, q in ((np.radians(step * (i + 0.5)) - 0.1, 0.62), (np.radians(step * (i + 0.5)) + 0.14, 0.78), (np.radians(step * (i + 0.5)), 0.46))]
+    top = cake(
+        [
+            (flower, 0, 5, 'Flower', {'top': 1.6}),
+            (circle(8.5), -1, 9, None),
+            *[
+                (spin(move(circle(r * 0.09), r * 0.68), step * i), 5, 14, 'Knobs', {'top': 3})
+                for i in range(n // 2)
+            ],
+        ],
+        {'Flower': p.flower, 'Knobs': p.knob},
+    )
+    cap = cake(
+        [
+            (circle(r * 0.2), 0, 4, 'Knobs'),
+            (diff(circle(r * 0.2 if r * 0.2 < 12 else 12), circle(8.25)), 4, 6.6, 'Knobs'),
+        ],
+        {'Knobs': p.knob},
+    )
+    treats = [
+        ball('Treat', '#a5673f', (*(np.array((np.cos(a), np.sin(a))) * r * q), 7), (5, 5, 4), 12)
+        for i in range(n // 2)
+        for a, q in (
+            (np.radians(step * (i + 0.5)) - 0.1, 0.62),
+            (np.radians(step * (i + 0.5)) + 0.14, 0.78),
+            (np.radians(step * (i + 0.5)), 0.46),
+        )
+    ]
     far = r * 1.44
-    return base + moved(top, far, far) + moved(cap, far + r * 0.75, -r * 0.4), base + treats + moved(top, 0, 0, p.deep + 0.6) + moved(turned(cap, 'x', 180), 0, 0, p.deep + 12.4)
+    return base + moved(top, far, far) + moved(cap, far + r * 0.75, -r * 0.4), base + treats + moved(
+        top, 0, 0, p.deep + 0.6
+    ) + moved(turned(cap, 'x', 180), 0, 0, p.deep + 12.4)
 
 
 @part(
@@ -363,7 +595,12 @@ def spinning_treat_puzzle(p):
     blurb='One scoop is one portion. Choose the amount, and it hangs by its own ear.',
     note='Filled level it holds the amount that you chose. For dry food. Wash by hand.',
     settings=[
-        select('amount', 'Amount', 'half', {'quarter': '1/4 cup (59 ml)', 'half': '1/2 cup (118 ml)', 'full': '1 cup (237 ml)'}),
+        select(
+            'amount',
+            'Amount',
+            'half',
+            {'quarter': '1/4 cup (59 ml)', 'half': '1/2 cup (118 ml)', 'full': '1 cup (237 ml)'},
+        ),
         words('name', 'Name', 'Milo', 8),
         number('grip', 'Handle', 80, 50, 110, 5, 'mm'),
         color('scoop', 'Scoop', GREEN),
@@ -377,13 +614,29 @@ def cup_pet_food_scoop(p):
     r = (ml * 1000 / 4.03) ** (1 / 3)
     h = r * 1.5
     t = 2.4
-    cup = lathe('Scoop', p.scoop, [(0, 0), (r * 0.85 + t - 1, 0), (r * 0.85 + t, 1), (r + t, h + t), (r, h + t), (r * 0.85, t), (0, t)], 96)
-    art = stick(cake([(shape('paw', r * 0.85), 0, 1.4, 'Name', {'top': 0.5})], {'Name': p.ink}), lambda z: r * 0.85 + t + 0.15 * r * z / h, h * 0.52)
+    cup = lathe(
+        'Scoop',
+        p.scoop,
+        [(0, 0), (r * 0.85 + t - 1, 0), (r * 0.85 + t, 1), (r + t, h + t), (r, h + t), (r * 0.85, t), (0, t)],
+        96,
+    )
+    art = stick(
+        cake([(shape('paw', r * 0.85), 0, 1.4, 'Name', {'top': 0.5})], {'Name': p.ink}),
+        lambda z: r * 0.85 + t + 0.15 * r * z / h,
+        h * 0.52,
+    )
     # The handle lies on the plate: so the scoop needs no supports and stands by itself.
     g = p.grip + r
     handle = soften(union(stroke([(r * 0.4, 0), (g, 0)], [26, 19]), move(circle(13), g)), 0, 5)
     name = text(p.name, 12, 'luckiest-guy', fit=(p.grip - 22, 13))
-    arm = cake([(diff(handle, circle(r * 0.85)), 0, 6, 'Scoop', {'top': 1.6, 'foot': 0.5}), (move(name, r + t + p.grip * 0.42), 6, 7.2, 'Name'), (move(circle(5), g + 2), -1, 9, None)], {'Scoop': p.scoop, 'Name': p.ink})
+    arm = cake(
+        [
+            (diff(handle, circle(r * 0.85)), 0, 6, 'Scoop', {'top': 1.6, 'foot': 0.5}),
+            (move(name, r + t + p.grip * 0.42), 6, 7.2, 'Name'),
+            (move(circle(5), g + 2), -1, 9, None),
+        ],
+        {'Scoop': p.scoop, 'Name': p.ink},
+    )
     return [cup, *art, *arm], [cup, *art, *arm, *kibble(r * 0.93, h - 2, 44)]
 
 
@@ -405,18 +658,31 @@ def cup_pet_food_scoop(p):
 )
 def over_door_bell_hanger(p):
     w, t, d = p.wide, 4, p.door
-    house = soften(union(rect(w, w * 0.4), polygon([(-w * 0.56, w * 0.18), (0, w * 0.52), (w * 0.56, w * 0.18)])), 2, 1)
+    house = soften(
+        union(rect(w, w * 0.4), polygon([(-w * 0.56, w * 0.18), (0, w * 0.52), (w * 0.56, w * 0.18)])), 2, 1
+    )
     word = text(p.name, w * 0.14, 'luckiest-guy', fit=(w * 0.86, w * 0.15))
     paw = move(shape('paw', w * 0.2), 0, w * 0.27)
     holes = union(*[move(circle(2.2), x * w * 0.36, -w * 0.145) for x in (-1, 0, 1)])
-    sign = cake([(house, 0, t, 'Sign', {'top': 1, 'foot': 0.4}), (move(word, 0, w * 0.03), t, t + 1.4, 'Text'), (paw, t, t + 1.4, 'Text', {'top': 0.4}), (holes, -1, 9, None)], {'Sign': p.sign, 'Text': p.ink})
+    sign = cake(
+        [
+            (house, 0, t, 'Sign', {'top': 1, 'foot': 0.4}),
+            (move(word, 0, w * 0.03), t, t + 1.4, 'Text'),
+            (paw, t, t + 1.4, 'Text', {'top': 0.4}),
+            (holes, -1, 9, None),
+        ],
+        {'Sign': p.sign, 'Text': p.ink},
+    )
     side = soften(stroke([(-d - t / 2, -40), (-d - t / 2, t / 2), (t / 2, t / 2), (t / 2, -34)], t), 0, 2)
     hook = cake([(side, 0, 22, 'Sign', {'top': 0.6, 'foot': 0.4})], {'Sign': p.sign})
     up = [b.turned('x', 90).turned('z', -90).moved(-11) for b in hook] + stand(sign, 0, -t + 0.6, -w * 0.44)
     for i, x in enumerate((-1, 0, 1)):
         drop = (70, 104, 84)[i]
         z = -w * 0.585
-        up += [tube('Cord', '#b9784a', [(x * w * 0.36, -t, z), (x * w * 0.36, -t - 2, z - drop)], 1.2, 8), ball('Bell', '#d9a93c', (x * w * 0.36, -t - 2, z - drop - 10), 12, 32)]
+        up += [
+            tube('Cord', '#b9784a', [(x * w * 0.36, -t, z), (x * w * 0.36, -t - 2, z - drop)], 1.2, 8),
+            ball('Bell', '#d9a93c', (x * w * 0.36, -t - 2, z - drop - 10), 12, 32),
+        ]
         up += [ball('Slit', INK, (x * w * 0.36, -t - 13.4, z - drop - 13), (6, 1.3, 1.2), 14)]
     up.append(block('Door', '#efe4cf', w * 1.3, d, w * 0.56 + 130, 1, (0, d / 2 + 0.5, -w * 0.56 - 130)))
     return sign + moved(hook, d * 0.5, -w * 0.3 - 8), up

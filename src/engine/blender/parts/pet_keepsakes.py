@@ -23,7 +23,14 @@ def tag(region, layers, tints, hole, thick=3.0):
     """A tag with an ear for its ring, and the ring for the picture."""
     x, y = hole
     plate = soften(union(region, move(circle(5.2), x, y)), 0, 1.5)
-    out = cake([(plate, 0, thick, 'Tag', {'top': 0.8, 'foot': 0.4}), *layers, (move(circle(2.4), x, y), -1, 20, None)], tints)
+    out = cake(
+        [
+            (plate, 0, thick, 'Tag', {'top': 0.8, 'foot': 0.4}),
+            *layers,
+            (move(circle(2.4), x, y), -1, 20, None),
+        ],
+        tints,
+    )
     loop = [b.turned('z', -90).moved(x, y) for b in props.key_ring(0.8, 0, thick / 2, 8)]
     return out, loop
 
@@ -55,14 +62,28 @@ def collar_name_slider(p):
     # The collar runs through two bridges behind the plate; printed face down.
     slot = rect(w + 9, p.band + 1)
     out = cake(
-        [(plate, 0, 2.6, 'Slider', {'foot': 0.5}), (mirror(art), 0, 0.8, 'Lettering'), (inter(both(move(rect(7, 99), w / 2 - 8)), plate), 2.6, 8, 'Slider', {'top': 0.6}), (slot, 2.6, 6, None)],
+        [
+            (plate, 0, 2.6, 'Slider', {'foot': 0.5}),
+            (mirror(art), 0, 0.8, 'Lettering'),
+            (inter(both(move(rect(7, 99), w / 2 - 8)), plate), 2.6, 8, 'Slider', {'top': 0.6}),
+            (slot, 2.6, 6, None),
+        ],
         {'Slider': p.plate, 'Lettering': p.ink},
     )
     up = moved(turned(out, 'y', 180), 0, 0, 8)
     a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
-    loop = np.column_stack([w * 0.95 * np.sign(np.sin(a)) * np.abs(np.sin(a)) ** 0.8, 52 - 52 * np.cos(a), 0 * a])
+    loop = np.column_stack(
+        [w * 0.95 * np.sign(np.sin(a)) * np.abs(np.sin(a)) ** 0.8, 52 - 52 * np.cos(a), 0 * a]
+    )
     band = tube('Collar', RED, loop, 1, closed=True, section=rect(2.2, p.band))
-    buckle = tube('Buckle', '#b9bec6', curve([(-14, 106, -12), (14, 106, -12), (14, 106, 12), (-14, 106, 12)], 6, closed=True), 2, 12, closed=True)
+    buckle = tube(
+        'Buckle',
+        '#b9bec6',
+        curve([(-14, 106, -12), (14, 106, -12), (14, 106, 12), (-14, 106, 12)], 6, closed=True),
+        2,
+        12,
+        closed=True,
+    )
     return out, stand(up, 0, 4) + [band, buckle]
 
 
@@ -74,7 +95,12 @@ def collar_name_slider(p):
     blurb='A round tag with the shape of your pet, its name, and your number on the back.',
     note=TAG,
     settings=[
-        select('pet', 'Pet', 'cat_sitting', {'cat_sitting': 'Cat', 'dachshund': 'Dachshund', 'dog': 'Dog', 'bunny': 'Bunny'}),
+        select(
+            'pet',
+            'Pet',
+            'cat_sitting',
+            {'cat_sitting': 'Cat', 'dachshund': 'Dachshund', 'dog': 'Dog', 'bunny': 'Bunny'},
+        ),
         words('name', 'Name', 'Mimi', 10),
         words('phone', 'Phone (back)', '555 0199', 16),
         number('wide', 'Width', 40, 28, 60, 1, 'mm'),
@@ -92,9 +118,12 @@ def silhouette_pet_id_tag(p):
     up = r * 0.32 if name else 0
     phone = text(p.phone, r * 0.3, 'montserrat', fit=(r * 1.6, r * 0.4), thick=0.1)
     layers = [
-        (ring(circle(r - 1.2), 1.2), 3, 3.6, 'Pet'), (move(pet, 0, up), 3, 4, 'Pet', {'top': 0.3}), (move(lines, 0, up), 3, 5, None),
-        (move(name, 0, -r * 0.42), 3, 4, 'Pet'), (mirror(phone), 0, 0.8, 'Pet'),
-    ]  # fmt: skip
+        (ring(circle(r - 1.2), 1.2), 3, 3.6, 'Pet'),
+        (move(pet, 0, up), 3, 4, 'Pet', {'top': 0.3}),
+        (move(lines, 0, up), 3, 5, None),
+        (move(name, 0, -r * 0.42), 3, 4, 'Pet'),
+        (mirror(phone), 0, 0.8, 'Pet'),
+    ]
     out, loop = tag(circle(r), layers, {'Tag': p.tag, 'Pet': p.pet_color}, (0, r + 2.4))
     return out, out + loop
 
@@ -123,7 +152,11 @@ def bone_name_dog_tag(p):
     name = text(p.name, w * 0.2, p.font, fit=(w * 0.62, w * 0.22), thick=0.25)
     phone = text(p.phone, w * 0.12, 'montserrat', fit=(w * 0.62, w * 0.16), thick=0.1)
     y = box(inter(bone, rect(8, 99)))[3] + 2.6
-    layers = [(ring(offset(bone, -1.2), 1.2), 3, 3.6, 'Lettering'), (name, 3, 4, 'Lettering'), (mirror(phone), 0, 0.8, 'Lettering')]
+    layers = [
+        (ring(offset(bone, -1.2), 1.2), 3, 3.6, 'Lettering'),
+        (name, 3, 4, 'Lettering'),
+        (mirror(phone), 0, 0.8, 'Lettering'),
+    ]
     out, loop = tag(bone, layers, {'Tag': p.bone, 'Lettering': p.ink}, (0, y))
     return out, out + loop
 
@@ -147,14 +180,31 @@ def bone_name_dog_tag(p):
 )
 def cat_head_name_tag(p):
     w = p.wide
-    head = soften(union(circle(w * 0.5, squash=0.84), both(polygon([(w * 0.1, w * 0.32), (w * 0.47, w * 0.1), (w * 0.44, w * 0.62)]))), 0.8, 0.4)
+    head = soften(
+        union(
+            circle(w * 0.5, squash=0.84),
+            both(polygon([(w * 0.1, w * 0.32), (w * 0.47, w * 0.1), (w * 0.44, w * 0.62)])),
+        ),
+        0.8,
+        0.4,
+    )
     inner = both(soften(polygon([(w * 0.24, w * 0.36), (w * 0.39, w * 0.24), (w * 0.395, w * 0.5)]), 0.3, 0))
     name = text(p.name, w * 0.23, 'luckiest-guy', fit=(w * 0.72, w * 0.25), thick=0.1)
     phone = text(p.phone, w * 0.14, 'montserrat', fit=(w * 0.8, w * 0.2), thick=0.1)
-    face = union(both(stroke(curve([(w * 0.13, -w * 0.02), (w * 0.21, -w * 0.07), (w * 0.29, -w * 0.02)]), 1.1)), both(stroke([(w * 0.3, -w * 0.16), (w * 0.44, -w * 0.13)], 0.9)), both(stroke([(w * 0.29, -w * 0.23), (w * 0.41, -w * 0.26)], 0.9)))
+    face = union(
+        both(stroke(curve([(w * 0.13, -w * 0.02), (w * 0.21, -w * 0.07), (w * 0.29, -w * 0.02)]), 1.1)),
+        both(stroke([(w * 0.3, -w * 0.16), (w * 0.44, -w * 0.13)], 0.9)),
+        both(stroke([(w * 0.29, -w * 0.23), (w * 0.41, -w * 0.26)], 0.9)),
+    )
     nose = polygon([(-w * 0.05, -w * 0.13), (w * 0.05, -w * 0.13), (0, -w * 0.2)])
     mouth = both(stroke(curve([(0, -w * 0.19), (w * 0.04, -w * 0.26), (w * 0.11, -w * 0.24)]), 0.9))
-    layers = [(inner, 3, 3.6, 'Nose'), (union(face, mouth), 3, 3.8, 'Lettering'), (soften(nose, 0.3, 0), 3, 4.2, 'Nose'), (move(name, 0, w * 0.15), 3, 4, 'Lettering'), (mirror(phone), 0, 0.8, 'Lettering')]
+    layers = [
+        (inner, 3, 3.6, 'Nose'),
+        (union(face, mouth), 3, 3.8, 'Lettering'),
+        (soften(nose, 0.3, 0), 3, 4.2, 'Nose'),
+        (move(name, 0, w * 0.15), 3, 4, 'Lettering'),
+        (mirror(phone), 0, 0.8, 'Lettering'),
+    ]
     out, loop = tag(head, layers, {'Tag': p.cat, 'Nose': p.nose, 'Lettering': p.ink}, (0, w * 0.42 + 2.4))
     return out, out + loop
 
@@ -164,7 +214,7 @@ def cat_head_name_tag(p):
     name='Tracker collar holder',
     cat='petgear',
     sub='Tags and keepsakes',
-    blurb='Holds a coin-sized finder tag on the collar. The ring screws shut, so clever paws don\'t get it open.',
+    blurb="Holds a coin-sized finder tag on the collar. The ring screws shut, so clever paws don't get it open.",
     note='Print in PETG or TPU. Check the fit before the first walk.',
     settings=[
         number('tag', 'Tag width', 32, 25, 42, 0.5, 'mm'),
@@ -182,24 +232,85 @@ def round_tracker_collar_holder(p):
     out = r + 3
     wing = both(move(rect(14, p.band + 10, 4), out + 4))
     slots = both(move(rect(3.4, p.band + 1, 1), out + 6))
-    wings = cake([(diff(wing, circle(r + 1)), 0, 3.4, 'Holder', {'top': 0.8, 'foot': 0.4}), (slots, -1, 9, None)], {'Holder': p.case})
+    wings = cake(
+        [(diff(wing, circle(r + 1)), 0, 3.4, 'Holder', {'top': 0.8, 'foot': 0.4}), (slots, -1, 9, None)],
+        {'Holder': p.case},
+    )
     paw = shape('paw', r * 1.25)
-    cover = cake([(circle(out + 1.9), 0, 2, 'Ring', {'foot': 0.8}), (mirror(paw), -1, 9, None), (diff(circle(out + 1.9), circle(out + 0.15)), 2, 6, 'Ring'), (diff(circle(out + 1.9), circle(out - 0.2)), 4.6, 5.4, 'Ring')], {'Ring': p.ring})
+    cover = cake(
+        [
+            (circle(out + 1.9), 0, 2, 'Ring', {'foot': 0.8}),
+            (mirror(paw), -1, 9, None),
+            (diff(circle(out + 1.9), circle(out + 0.15)), 2, 6, 'Ring'),
+            (diff(circle(out + 1.9), circle(out - 0.2)), 4.6, 5.4, 'Ring'),
+        ],
+        {'Ring': p.ring},
+    )
     high = t + 2.4
-    disc = lathe('Tag', '#f7f7f4', [(0, 2), (r - 1.5, 2), (r - 0.4, 3.4), (r - 0.4, t), (r - 2, t + 1.8), (0, t + 2)], 60)
+    disc = lathe(
+        'Tag',
+        '#f7f7f4',
+        [(0, 2), (r - 1.5, 2), (r - 0.4, 3.4), (r - 0.4, t), (r - 2, t + 1.8), (0, t + 2)],
+        60,
+    )
     # On a buckled collar, standing.
     R = 54.0
-    worn = [b.turned('x', 90).moved(0, -R - 1, out + 6) for b in [jar, *wings, disc, *moved(turned(cover, 'y', 180), 0, 0, high + 2)]]
+    worn = [
+        b.turned('x', 90).moved(0, -R - 1, out + 6)
+        for b in [jar, *wings, disc, *moved(turned(cover, 'y', 180), 0, 0, high + 2)]
+    ]
     z = out + 6
-    collar = [lathe('Collar', RED, [(R - 1.4, z - p.band / 2), (R + 1.4, z - p.band / 2), (R + 1.4, z + p.band / 2), (R - 1.4, z + p.band / 2)], 96)]
-    collar += [lathe('Stitches', CREAM, [(R, z + s * p.band * 0.4 - 0.5), (R + 1.9, z + s * p.band * 0.4 - 0.5), (R + 1.9, z + s * p.band * 0.4 + 0.5), (R, z + s * p.band * 0.4 + 0.5)], 96) for s in (-1, 1)]
+    collar = [
+        lathe(
+            'Collar',
+            RED,
+            [
+                (R - 1.4, z - p.band / 2),
+                (R + 1.4, z - p.band / 2),
+                (R + 1.4, z + p.band / 2),
+                (R - 1.4, z + p.band / 2),
+            ],
+            96,
+        )
+    ]
+    collar += [
+        lathe(
+            'Stitches',
+            CREAM,
+            [
+                (R, z + s * p.band * 0.4 - 0.5),
+                (R + 1.9, z + s * p.band * 0.4 - 0.5),
+                (R + 1.9, z + s * p.band * 0.4 + 0.5),
+                (R, z + s * p.band * 0.4 + 0.5),
+            ],
+            96,
+        )
+        for s in (-1, 1)
+    ]
     return [jar, *wings, *moved(cover, 0, -2 * out - 14)], worn + collar
 
 
 def pressed(r, thick, tint):
     """A round pocket with a bead outside, onto which a cover clicks."""
     out, h = r + 3, thick + 2.4
-    return lathe('Holder', tint, [(0, 0), (out - 0.8, 0), (out, 0.8), (out, h - 3.4), (out + 0.35, h - 3), (out + 0.35, h - 2.6), (out, h - 2.2), (out - 0.2, h), (r, h), (r, 2), (0, 2)], 96)
+    return lathe(
+        'Holder',
+        tint,
+        [
+            (0, 0),
+            (out - 0.8, 0),
+            (out, 0.8),
+            (out, h - 3.4),
+            (out + 0.35, h - 3),
+            (out + 0.35, h - 2.6),
+            (out, h - 2.2),
+            (out - 0.2, h),
+            (r, h),
+            (r, 2),
+            (0, 2),
+        ],
+        96,
+    )
 
 
 @part(
@@ -208,7 +319,7 @@ def pressed(r, thick, tint):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='Hooks onto the bars of a crate, cage or kennel and says who lives here.',
-    note='Hang it outside the crate, where it can\'t be chewed.',
+    note="Hang it outside the crate, where it can't be chewed.",
     settings=[
         words('name', 'Name', 'Oscar', 12),
         words('line', 'Second line', 'sleeps here', 20),
@@ -222,14 +333,38 @@ def pressed(r, thick, tint):
 )
 def crate_name_sign(p):
     w = p.wide
-    cloud = soften(union(rect(w, w * 0.36, w * 0.12), both(move(circle(w * 0.09), w * 0.24, w * 0.2)), both(move(circle(w * 0.07), w * 0.24, w * 0.2))), 0, 3)
+    cloud = soften(
+        union(
+            rect(w, w * 0.36, w * 0.12),
+            both(move(circle(w * 0.09), w * 0.24, w * 0.2)),
+            both(move(circle(w * 0.07), w * 0.24, w * 0.2)),
+        ),
+        0,
+        3,
+    )
     name = text(p.name, w * 0.17, p.font, fit=(w * 0.84, w * 0.2), thick=0.2)
     line = text(p.line, w * 0.06, 'montserrat', fit=(w * 0.7, w * 0.08))
     paws = both(move(spin(shape('paw', w * 0.1), -14), w * 0.24, w * 0.2))
-    sign = cake([(cloud, 0, 4, 'Sign', {'top': 1, 'foot': 0.4}), (move(name, 0, 0.02 * w), 4, 5.4, 'Lettering'), (move(line, 0, -w * 0.12), 4, 5.2, 'Lettering'), (paws, 4, 5.2, 'Lettering')], {'Sign': p.sign, 'Lettering': p.ink})
+    sign = cake(
+        [
+            (cloud, 0, 4, 'Sign', {'top': 1, 'foot': 0.4}),
+            (move(name, 0, 0.02 * w), 4, 5.4, 'Lettering'),
+            (move(line, 0, -w * 0.12), 4, 5.2, 'Lettering'),
+            (paws, 4, 5.2, 'Lettering'),
+        ],
+        {'Sign': p.sign, 'Lettering': p.ink},
+    )
     b = p.bar
     # The hook is a clip of its own that slides onto the sign's back.
-    hook = soften(union(stroke([(-3, 0), (-3, 26)], 4), stroke(np.array(arc(b / 2 + 2.2, 0, 190)) + (b / 2 - 0.8, 26), 4), stroke([(b + 1.4, 26), (b + 1.4, 17)], 4)), 0, 1)
+    hook = soften(
+        union(
+            stroke([(-3, 0), (-3, 26)], 4),
+            stroke(np.array(arc(b / 2 + 2.2, 0, 190)) + (b / 2 - 0.8, 26), 4),
+            stroke([(b + 1.4, 26), (b + 1.4, 17)], 4),
+        ),
+        0,
+        1,
+    )
     clip = cake([(hook, 0, 14, 'Sign', {'top': 0.6, 'foot': 0.4})], {'Sign': p.sign})
     pair = moved(clip, -w * 0.2, -w * 0.4) + moved(clip, w * 0.1, -w * 0.4)
     up = stand(sign)
@@ -262,18 +397,47 @@ def pet_urn_box(p):
     w, d, h = p.wide, p.wide * 0.74, p.wide * 0.52
     wall = 3
     outer = rect(w, d, 5)
-    body = cake([(offset(outer, 4), 0, 5, 'Roof', {'top': 1.4, 'foot': 0.5}), (outer, 5, h, 'House', {}), (offset(outer, -1.5), h, h + 2.4, 'House'), (offset(outer, -wall), 5, h + 9, None)], {'House': p.house, 'Roof': p.roof})
+    body = cake(
+        [
+            (offset(outer, 4), 0, 5, 'Roof', {'top': 1.4, 'foot': 0.5}),
+            (outer, 5, h, 'House', {}),
+            (offset(outer, -1.5), h, h + 2.4, 'House'),
+            (offset(outer, -wall), 5, h + 9, None),
+        ],
+        {'House': p.house, 'Roof': p.roof},
+    )
     name = text(p.name, h * 0.3, 'great-vibes', fit=(w * 0.84, h * 0.4), thick=0.35)
     years = text(p.years, h * 0.12, 'roboto-slab', fit=(w * 0.7, h * 0.16))
-    front = stand(cake([(move(name, 0, h * 0.6), 0, 1.6, 'Lettering'), (move(years, 0, h * 0.25), 0, 1.4, 'Lettering')], {'Lettering': p.ink}), 0, -d / 2 + 0.3)
+    front = stand(
+        cake(
+            [(move(name, 0, h * 0.6), 0, 1.6, 'Lettering'), (move(years, 0, h * 0.25), 0, 1.4, 'Lettering')],
+            {'Lettering': p.ink},
+        ),
+        0,
+        -d / 2 + 0.3,
+    )
     # The roof: a gable drawn from the front and pulled to the back, hollow below.
     over = 6
     rise = w * 0.44
-    gable = polygon([(-w / 2 - over, 0), (w / 2 + over, 0), (w / 2 + over, 4), (0, rise + 4), (-w / 2 - over, 4)])
+    gable = polygon(
+        [(-w / 2 - over, 0), (w / 2 + over, 0), (w / 2 + over, 4), (0, rise + 4), (-w / 2 - over, 4)]
+    )
     heart = move(shape('heart', w * 0.17), 0, rise * 0.45)
     long = d + 2 * over
     e = w / 2 - 1.2
-    roof = cake([(gable, 0, long, 'Roof', {'top': 0.8, 'foot': 0.8}), (polygon([(-e, -1), (e, -1), (e, 3), (0, rise - 2), (-e, 3)]), over + 1.2, long - over - 1.2, None), (heart, long, long + 1.4, 'House', {'top': 0.5})], {'Roof': p.roof, 'House': p.house})
+    roof = cake(
+        [
+            (gable, 0, long, 'Roof', {'top': 0.8, 'foot': 0.8}),
+            (
+                polygon([(-e, -1), (e, -1), (e, 3), (0, rise - 2), (-e, 3)]),
+                over + 1.2,
+                long - over - 1.2,
+                None,
+            ),
+            (heart, long, long + 1.4, 'House', {'top': 0.5}),
+        ],
+        {'Roof': p.roof, 'House': p.house},
+    )
     roof = stand(roof, 0, long / 2)
     return body + front + moved(roof, 0, -d - 16), body + front + moved(roof, 0, 0, h)
 
@@ -302,15 +466,48 @@ def keepsake_pet_urn(p):
     jar = screw_jar('Urn', p.urn, r, h, mod=lambda a, q, z: np.where(q > r + 2.2, q + swell(z), q))
     radius = lambda z: out + swell(z)
     name = text(p.name, room * 0.27, 'great-vibes', fit=(out * 1.5, room * 0.4), thick=0.3)
-    art = stick(cake([(name, 0, 1.5, 'Lettering')], {'Lettering': p.ink}), radius, room * 0.56) if name else []
+    art = (
+        stick(cake([(name, 0, 1.5, 'Lettering')], {'Lettering': p.ink}), radius, room * 0.56) if name else []
+    )
     paw = shape('paw', room * 0.2)
     for i in range(9):
-        art += stick(cake([(spin(paw, -60), 0, 1.4, 'Lettering')], {'Lettering': p.ink}), radius, room * (0.2 if i % 2 else 0.3) - 1, -90 + 40 * i)
+        art += stick(
+            cake([(spin(paw, -60), 0, 1.4, 'Lettering')], {'Lettering': p.ink}),
+            radius,
+            room * (0.2 if i % 2 else 0.3) - 1,
+            -90 + 40 * i,
+        )
     lid = screw_lid('Urn', p.urn, r)
-    heart = stand(cake([(union(move(shape('heart', out * 0.9), 0, out * 0.42), move(rect(out * 0.3, 8), 0, 1)), 0, 7, 'Lettering', {'top': 2, 'foot': 2})], {'Lettering': p.ink}), 0, 3.5)
+    heart = stand(
+        cake(
+            [
+                (
+                    union(move(shape('heart', out * 0.9), 0, out * 0.42), move(rect(out * 0.3, 8), 0, 1)),
+                    0,
+                    7,
+                    'Lettering',
+                    {'top': 2, 'foot': 2},
+                )
+            ],
+            {'Lettering': p.ink},
+        ),
+        0,
+        3.5,
+    )
     closed = turned([lid], 'x', 180)
     closed = moved(closed, 0, 0, h + 2.4) + moved(heart, 0, 0, h + 1)
-    flat_heart = cake([(union(move(shape('heart', out * 0.9), 0, out * 0.42), move(rect(out * 0.3, 8), 0, 1)), 0, 7, 'Lettering', {'top': 2, 'foot': 0.6})], {'Lettering': p.ink})
+    flat_heart = cake(
+        [
+            (
+                union(move(shape('heart', out * 0.9), 0, out * 0.42), move(rect(out * 0.3, 8), 0, 1)),
+                0,
+                7,
+                'Lettering',
+                {'top': 2, 'foot': 0.6},
+            )
+        ],
+        {'Lettering': p.ink},
+    )
     return [jar, *art, lid.moved(2.3 * out + 8), *moved(flat_heart, 0, -2.3 * out - 4)], [jar, *art, *closed]
 
 
@@ -340,10 +537,12 @@ def pet_memorial_pebble(p):
     return cake(
         [
             (deep(stone), 0, 10 * k, 'Stone', {'lift': dome(17 * k, 46 * k), 'reach': 48 * k, 'foot': 6 * k}),
-            (deep(move(name, 0, -3)), 8 * k, 11.4 * k, 'Lettering'), (deep(move(paw, 0, 27)), 8 * k, 11.4 * k, 'Lettering'), (deep(move(line, 0, -25)), 8 * k, 11.2 * k, 'Lettering'),
+            (deep(move(name, 0, -3)), 8 * k, 11.4 * k, 'Lettering'),
+            (deep(move(paw, 0, 27)), 8 * k, 11.4 * k, 'Lettering'),
+            (deep(move(line, 0, -25)), 8 * k, 11.2 * k, 'Lettering'),
         ],
         {'Stone': p.stone, 'Lettering': p.ink},
-    )  # fmt: skip
+    )
 
 
 @part(
@@ -375,15 +574,38 @@ def paw_print_photo_frame(p):
     low = -86
     big = lambda r: [q * k for q in r]
     layers = [
-        (big(union(body, move(plate, 0, low + 4))), 0, 8, 'Frame', {'top': 2, 'foot': 0.5}), (big(window), -1, 20, None), (big(offset(window, 4)), -1, 3, None), *[(big(offset(window, 4 - i / 2)), 2.5 + i / 2, 3 + i / 2, None) for i in range(1, 8)],
-        *[(big(toe(*t, 7)), 8, 9.6, 'Pads', {'top': 1}) for t in toes], (big(ring(offset(window, 5), 2.6)), 8, 9.4, 'Pads', {'top': 0.6}), (big(move(name, 0, low + 4)), 8, 9.8, 'Pads'),
-    ]  # fmt: skip
+        (big(union(body, move(plate, 0, low + 4))), 0, 8, 'Frame', {'top': 2, 'foot': 0.5}),
+        (big(window), -1, 20, None),
+        (big(offset(window, 4)), -1, 3, None),
+        *[(big(offset(window, 4 - i / 2)), 2.5 + i / 2, 3 + i / 2, None) for i in range(1, 8)],
+        *[(big(toe(*t, 7)), 8, 9.6, 'Pads', {'top': 1}) for t in toes],
+        (big(ring(offset(window, 5), 2.6)), 8, 9.4, 'Pads', {'top': 0.6}),
+        (big(move(name, 0, low + 4)), 8, 9.8, 'Pads'),
+    ]
     frame = cake(layers, {'Frame': p.frame, 'Pads': p.pads})
     # A disc closes the back, and a leg is clipped to it.
     disc = cake([(big(move(offset(window, 3.7), 0, 28)), 0, 1.6, 'Back')], {'Back': p.pads})
-    leg = cake([(polygon([(-9 * k, 0), (9 * k, 0), (5 * k, 80 * k), (-5 * k, 80 * k)]), 0, 5, 'Frame', {'top': 0.8})], {'Frame': p.frame})
+    leg = cake(
+        [
+            (
+                polygon([(-9 * k, 0), (9 * k, 0), (5 * k, 80 * k), (-5 * k, 80 * k)]),
+                0,
+                5,
+                'Frame',
+                {'top': 0.8},
+            )
+        ],
+        {'Frame': p.frame},
+    )
     face, lines = drawing('cat', 62)
-    photo = cake([(big(window), 2, 3, 'Sky'), (big(inter(move(face, 0, -32), window)), 3, 3.4, 'Face'), (big(move(lines, 0, -32)), 3.4, 3.8, 'Lines')], {'Sky': '#bfdcd8', 'Face': '#e2933f', 'Lines': INK})
+    photo = cake(
+        [
+            (big(window), 2, 3, 'Sky'),
+            (big(inter(move(face, 0, -32), window)), 3, 3.4, 'Face'),
+            (big(move(lines, 0, -32)), 3.4, 3.8, 'Lines'),
+        ],
+        {'Sky': '#bfdcd8', 'Face': '#e2933f', 'Lines': INK},
+    )
     bottom = min(b.points[:, 1].min() for b in frame)
     up = [b.turned('x', 80).moved(0, 0, -bottom * 0.985) for b in frame + photo]
     prop = [b.turned('x', 60).moved(0, 38 * k, 0) for b in leg]

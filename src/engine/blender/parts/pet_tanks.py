@@ -23,7 +23,14 @@ def weed(x, y, z, high=60.0, color='#4f9a4d', count=5):
     for i in range(count):
         a, lean = i * 2.4, 0.14 + 0.05 * (i % 3)
         tall = high * (0.7 + 0.3 * ((i * 3) % count) / count)
-        path = [(x + np.cos(a) * lean * tall * t + 2.4 * np.sin(6 * t + i), y + np.sin(a) * lean * tall * t, z + tall * t) for t in np.linspace(0, 1, 14)]
+        path = [
+            (
+                x + np.cos(a) * lean * tall * t + 2.4 * np.sin(6 * t + i),
+                y + np.sin(a) * lean * tall * t,
+                z + tall * t,
+            )
+            for t in np.linspace(0, 1, 14)
+        ]
         out.append(tube('Weed', color, path, [0.8, 1, 0.6], 8, section=rect(6, 1.2, 0.5)))
     return out
 
@@ -31,7 +38,15 @@ def weed(x, y, z, high=60.0, color='#4f9a4d', count=5):
 def rim_clip(glass, wide, drop=26.0, thick=3.6):
     """A hook over the glass, seen from the side: the tank's inside at x < 0, the top edge at y = 0."""
     g = glass + 0.5
-    return stroke([(-thick / 2, -drop), (-thick / 2, thick / 2), (g + thick / 2, thick / 2), (g + thick / 2, -drop * 0.8)], thick)
+    return stroke(
+        [
+            (-thick / 2, -drop),
+            (-thick / 2, thick / 2),
+            (g + thick / 2, thick / 2),
+            (g + thick / 2, -drop * 0.8),
+        ],
+        thick,
+    )
 
 
 def from_side(bodies, wide):
@@ -61,16 +76,49 @@ def fish_feeding_ring(p):
     band = diff(region, offset(region, -8))
     back = max(q[:, 1].max() for q in region)
     lug = move(circle(8), 0, back + 3)
-    ring = cake([(soften(union(band, diff(lug, offset(region, -2))), 0, 2), 0, 10, 'Ring', {'top': 3, 'foot': 2}), (move(circle(3.2), 0, back + 4.5), -1, 20, None)], {'Ring': p.ring})
+    ring = cake(
+        [
+            (soften(union(band, diff(lug, offset(region, -2))), 0, 2), 0, 10, 'Ring', {'top': 3, 'foot': 2}),
+            (move(circle(3.2), 0, back + 4.5), -1, 20, None),
+        ],
+        {'Ring': p.ring},
+    )
     # The ring slides on a rod that hangs from the glass.
     side = union(rim_clip(p.glass, 16), stroke([(-2, 2), (-12, 2)], 4))
-    clip = cake([(soften(side, 0, 1.5), 0, 14, 'Arm', {'top': 0.8, 'foot': 0.5}), (stroke([(-12, 2), (-12, -72)], 4.4), 0, 4.4, 'Arm', {'top': 0.8, 'foot': 0.5})], {'Arm': p.arm})
+    clip = cake(
+        [
+            (soften(side, 0, 1.5), 0, 14, 'Arm', {'top': 0.8, 'foot': 0.5}),
+            (stroke([(-12, 2), (-12, -72)], 4.4), 0, 4.4, 'Arm', {'top': 0.8, 'foot': 0.5}),
+        ],
+        {'Arm': p.arm},
+    )
     y = back + 4.5
     up = moved(ring, 0, 0, -4) + [b.moved(4.8, y + 12, 42) for b in from_side(clip, 14)]
-    flakes = [ball('Flakes', (RED, MUSTARD, GREEN)[i % 3], ((r - 16) * np.sqrt((i * 0.618) % 1) * np.cos(i * 2.4), (r - 16) * np.sqrt((i * 0.618) % 1) * np.sin(i * 2.4), 2), (2.6, 2, 0.5), 8) for i in range(26)]
-    water = [lathe('Water', '#bfe0e4', [(0, -3), (r - 4, -3), (r - 4, 1), (0, 1)], 60)] if p.form == 'round' else cake([(offset(region, -6), -3, 1, 'Water')], {'Water': '#bfe0e4'})
-    guests = moved(turned(turned(fish(46), 'y', 34), 'z', 20), 6, -12, -34) + moved(turned(turned(fish(34, '#e2b23a'), 'y', 24), 'z', 190), -40, -22, -44)
-    return ring + moved(clip, r + 22, 20), up + flakes + water + guests + pane(0, y + 12 + p.glass / 2 + 0.2, 2 * r + 50, 110, p.glass, -68)
+    flakes = [
+        ball(
+            'Flakes',
+            (RED, MUSTARD, GREEN)[i % 3],
+            (
+                (r - 16) * np.sqrt((i * 0.618) % 1) * np.cos(i * 2.4),
+                (r - 16) * np.sqrt((i * 0.618) % 1) * np.sin(i * 2.4),
+                2,
+            ),
+            (2.6, 2, 0.5),
+            8,
+        )
+        for i in range(26)
+    ]
+    water = (
+        [lathe('Water', '#bfe0e4', [(0, -3), (r - 4, -3), (r - 4, 1), (0, 1)], 60)]
+        if p.form == 'round'
+        else cake([(offset(region, -6), -3, 1, 'Water')], {'Water': '#bfe0e4'})
+    )
+    guests = moved(turned(turned(fish(46), 'y', 34), 'z', 20), 6, -12, -34) + moved(
+        turned(turned(fish(34, '#e2b23a'), 'y', 24), 'z', 190), -40, -22, -44
+    )
+    return ring + moved(clip, r + 22, 20), up + flakes + water + guests + pane(
+        0, y + 12 + p.glass / 2 + 0.2, 2 * r + 50, 110, p.glass, -68
+    )
 
 
 @part(
@@ -95,7 +143,10 @@ def aquarium_plant_anchor(p):
     h = p.hole / 2
     middle = (30 + h) / 2
     deep = (30 - h) / 2
-    out = cake([(diff(circle(30 - deep * 0.4), circle(h), move(rect(60, 7), 30)), 0, 5, 'Stone', {'top': 1})], {'Stone': p.stone})
+    out = cake(
+        [(diff(circle(30 - deep * 0.4), circle(h), move(rect(60, 7), 30)), 0, 5, 'Stone', {'top': 1})],
+        {'Stone': p.stone},
+    )
     n = 9
     for i in range(n):
         a = 2 * np.pi * (i + 0.5) / n
@@ -105,7 +156,11 @@ def aquarium_plant_anchor(p):
         name, tint = (('Stone', p.stone), ('Second', p.second))[i % 3 == 1]
         out.append(f.skin(name, tint, f.above(q), (-34, -34, 0), (34, 34, 20), 0.9))
     out = [b.scaled(k) for b in out]
-    green = [weed(0, 0, 2, 78 * k, '#4f9a4d', 8), weed(0, 0, 2, 56 * k, '#8a4f5c', 7), weed(0, 0, 2, 66 * k, '#7fae58', 7)]
+    green = [
+        weed(0, 0, 2, 78 * k, '#4f9a4d', 8),
+        weed(0, 0, 2, 56 * k, '#8a4f5c', 7),
+        weed(0, 0, 2, 66 * k, '#7fae58', 7),
+    ]
     spots = [(0, 0), (p.wide * 0.9, p.wide * 0.5), (-p.wide * 0.8, p.wide * 0.7)][: p.count]
     return row([out] * p.count, 5), [b for g, (x, y) in zip(green, spots) for b in moved(out + g, x, y)]
 
@@ -129,18 +184,46 @@ def aquarium_tube_clips(p):
     t = p.tube / 2 + 0.2
     wall = 3
     # From above: the hose's ring in front of the glass. From the side it is a hook, so two pieces in one body.
-    hook = cake([(soften(rim_clip(p.glass, 14), 0, 1), 0, 14, 'Clip', {'top': 0.6, 'foot': 0.4})], {'Clip': p.clip})
+    hook = cake(
+        [(soften(rim_clip(p.glass, 14), 0, 1), 0, 14, 'Clip', {'top': 0.6, 'foot': 0.4})], {'Clip': p.clip}
+    )
     side = from_side(hook, 14)
     grip = diff(circle(t + wall), circle(t), polygon([(0, 0), (-3 * t, -4.2 * t), (3 * t, -4.2 * t)]))
     # As high as the hook, so that it stands on the plate beside it.
-    c = cake([(union(soften(grip, 0.9, 0), diff(move(rect(12, 6), 0, t + wall), circle(t + 0.5))), 0, 31.6, 'Clip', {'top': 0.6, 'foot': 0.4})], {'Clip': p.clip})
+    c = cake(
+        [
+            (
+                union(soften(grip, 0.9, 0), diff(move(rect(12, 6), 0, t + wall), circle(t + 0.5))),
+                0,
+                31.6,
+                'Clip',
+                {'top': 0.6, 'foot': 0.4},
+            )
+        ],
+        {'Clip': p.clip},
+    )
     up = side + moved(c, 0, -t - wall - 3.4, -28)
     # It prints with the hook's back on the plate: standing on the ring and both legs.
     flat = moved(turned(up, 'x', 180), 0, 0, 3.6)
     show = []
     for i in range(p.count):
         x = (i - (p.count - 1) / 2) * (p.tube + 24)
-        hose = tube('Hose', ('#9fd3c7', '#d8dde3', '#9fc0dd')[i % 3], curve([(x, -t - wall - 3.4, -70), (x, -t - wall - 3.4, 0), (x, -t - wall, 26), (x + 4, 16, 44), (x + 12, 44, 26), (x + 14, 50, -40)]), t - 0.2, 20)
+        hose = tube(
+            'Hose',
+            ('#9fd3c7', '#d8dde3', '#9fc0dd')[i % 3],
+            curve(
+                [
+                    (x, -t - wall - 3.4, -70),
+                    (x, -t - wall - 3.4, 0),
+                    (x, -t - wall, 26),
+                    (x + 4, 16, 44),
+                    (x + 12, 44, 26),
+                    (x + 14, 50, -40),
+                ]
+            ),
+            t - 0.2,
+            20,
+        )
         show += moved(up, x) + [hose]
     wide = p.count * (p.tube + 24) + 24
     return row([flat] * p.count, 6), show + pane(0, p.glass / 2 + 0.25, wide, 72, p.glass, -72)
@@ -166,16 +249,42 @@ def glass_clip_filter_bracket(p):
     far = p.reach + t
     # From above, printed upside down: arm and ring lie on the plate, the hooks rise from them.
     ring = diff(circle(t + 4), circle(t), polygon([(0, 0), (-2.6 * t, -4 * t), (2.6 * t, -4 * t)]))
-    arm = diff(union(stroke([(0, 0), (0, far + 2)], [min(24, 2 * t), 34], 'flat'), move(rect(40, g + 9, 3), 0, far + g / 2)), circle(t + 1))
+    arm = diff(
+        union(
+            stroke([(0, 0), (0, far + 2)], [min(24, 2 * t), 34], 'flat'),
+            move(rect(40, g + 9, 3), 0, far + g / 2),
+        ),
+        circle(t + 1),
+    )
     top = union(soften(move(ring, 0, 0), 1, 0), arm)
     low = move(rect(40, 4.2), 0, far - 2.4)
     back = move(rect(40, 4.2), 0, far + g + 2)
     gap = [(low, 6, 32, 'Bracket', {'top': 0.8}), (back, 6, 26, 'Bracket', {'top': 0.8})]
     body = cake([(top, 0, 7, 'Bracket', {'foot': 0.8}), *gap], {'Bracket': p.bracket})
     up = turned(body, 'y', 180)
-    pipe = [tube('Pipe', '#6f7683', [(0, 0, -70), (0, 0, 24)], t - 0.3, 32, ends='flat'), tube('Pipe', '#6f7683', curve([(0, 0, 20), (0, 0, 34), (4, 12, 42), (10, far + g + 18, 42), (14, far + g + 30, 24), (14, far + g + 30, -40)]), t - 0.6, 28)]
+    pipe = [
+        tube('Pipe', '#6f7683', [(0, 0, -70), (0, 0, 24)], t - 0.3, 32, ends='flat'),
+        tube(
+            'Pipe',
+            '#6f7683',
+            curve(
+                [
+                    (0, 0, 20),
+                    (0, 0, 34),
+                    (4, 12, 42),
+                    (10, far + g + 18, 42),
+                    (14, far + g + 30, 24),
+                    (14, far + g + 30, -40),
+                ]
+            ),
+            t - 0.6,
+            28,
+        ),
+    ]
     pipe += [ball('Slits', INK, (0, -t + 0.2, z), (t * 0.55, 0.8, 1.6), 12) for z in np.arange(-64, -26, 6)]
-    swim = moved([b.turned('z', 160) for b in fish(44)], 48, far - 22, -30) + moved(fish(36, '#e2b23c'), -44, far - 26, -62)
+    swim = moved([b.turned('z', 160) for b in fish(44)], 48, far - 22, -30) + moved(
+        fish(36, '#e2b23c'), -44, far - 26, -62
+    )
     return body, up + pipe + pane(0, far + g / 2, 170, 110, p.glass, -118) + swim
 
 
@@ -211,7 +320,14 @@ def honeycomb_shrimp_tower(p):
     solid_ = union(*[move(six(a + 1.4), *c) for c in cells])
     holes = [move(six(a - 1.2), *c) for c in cells]
     foot = move(rect(4.8 * step, 5, 2), 0, 2)
-    body = cake([(solid_, 0, p.deep, 'Tower', {'top': 0.6, 'foot': 0.3}), (foot, 0, p.deep, 'Foot', {'top': 1}), (union(*holes), -1, p.deep + 9, None)], {'Tower': p.tower, 'Foot': p.base})
+    body = cake(
+        [
+            (solid_, 0, p.deep, 'Tower', {'top': 0.6, 'foot': 0.3}),
+            (foot, 0, p.deep, 'Foot', {'top': 1}),
+            (union(*holes), -1, p.deep + 9, None),
+        ],
+        {'Tower': p.tower, 'Foot': p.base},
+    )
     up = stand(body, 0, p.deep / 2)
     s = p.cell * 1.9
     guests = []
@@ -251,18 +367,33 @@ def hang_on_breeder_box(p):
     front = union(*[move(rect(p.slit, 6), x, -d / 2) for x in xs])
     ends = union(*[move(rect(6, p.slit), s * l / 2, y) for y in ys for s in (-1, 1)])
     below = inter(union(*[move(rect(p.slit, d - 22), x, 0) for x in xs]), inner)
-    body = cake([(outer, 0, h, 'Box', {'top': 0.8, 'foot': 0.5}), (inner, 2, h + 9, None), (union(front, ends), 10, h * 0.78, None), (below, -1, 9, None)], {'Box': p.box})
+    body = cake(
+        [
+            (outer, 0, h, 'Box', {'top': 0.8, 'foot': 0.5}),
+            (inner, 2, h + 9, None),
+            (union(front, ends), 10, h * 0.78, None),
+            (below, -1, 9, None),
+        ],
+        {'Box': p.box},
+    )
     g = p.glass + 0.6
     hook = soften(stroke([(-1.6, -20), (-1.6, 1.8), (g + 1.8, 1.8), (g + 1.8, -26)], 3.4), 0, 1)
-    hook = cake([(union(hook, stroke([(-1.6, -20), (-6.2, -20), (-6.2, -8)], 2.4)), 0, 16, 'Hooks', {'top': 0.5})], {'Hooks': p.clip})
+    hook = cake(
+        [(union(hook, stroke([(-1.6, -20), (-6.2, -20), (-6.2, -8)], 2.4)), 0, 16, 'Hooks', {'top': 0.5})],
+        {'Hooks': p.clip},
+    )
     placed = [b for x in (-l * 0.3, l * 0.3) for b in moved(from_side(hook, 16), x, d / 2 + 3.4, h)]
     lie = [b for i in (0, 1) for b in moved(hook, l / 2 + 14, -i * 36 + 24)]
     water = cake([(offset(inner, -0.4), 4, h * 0.8, 'Water')], {'Water': '#bfe0e4'})
     fry = []
     for i in range(9):
         x, y = (i * 0.618 % 1 - 0.5) * (l - 40), (i * 0.381 % 1 - 0.5) * (d - 26)
-        fry += moved(turned(fish(15 + 3 * (i % 2), ('#e8762c', '#e2b23a')[i % 2]), 'z', i * 77), x, y, h * 0.8 + 2)
-    return body + lie, body + placed + water + fry + pane(0, d / 2 + 3.6 + g / 2, l * 1.3, h + 20, p.glass, -22)
+        fry += moved(
+            turned(fish(15 + 3 * (i % 2), ('#e8762c', '#e2b23a')[i % 2]), 'z', i * 77), x, y, h * 0.8 + 2
+        )
+    return body + lie, body + placed + water + fry + pane(
+        0, d / 2 + 3.6 + g / 2, l * 1.3, h + 20, p.glass, -22
+    )
 
 
 @part(
@@ -284,25 +415,96 @@ def hang_on_breeder_box(p):
 def coral_frag_plug_rack(p):
     step = p.plug + 17
     w, d = p.across * step + 6, p.rows * step + 6
-    spots = [((i - (p.across - 1) / 2) * step, (j - (p.rows - 1) / 2) * step) for i in range(p.across) for j in range(p.rows)]
-    flow = [move(circle(4), x + step / 2, y + step / 2) for x, y in spots if x + step < w / 2 and y + step < d / 2]
+    spots = [
+        ((i - (p.across - 1) / 2) * step, (j - (p.rows - 1) / 2) * step)
+        for i in range(p.across)
+        for j in range(p.rows)
+    ]
+    flow = [
+        move(circle(4), x + step / 2, y + step / 2) for x, y in spots if x + step < w / 2 and y + step < d / 2
+    ]
     plate = rect(w, d, 9)
-    body = cake([(plate, 0, 5, 'Rack', {'foot': 0.8, 'top': 0.6}), *[(move(circle(p.plug / 2 + 0.4), *s), -1, 9, None) for s in spots], *[(c, -1, 9, None) for c in flow], *([(move(circle(5), sx * (w / 2 - 7), sy * (d / 2 - 7)), 0, 5 + p.legs, 'Rack', {'top': 1}) for sx in (-1, 1) for sy in (-1, 1)] if p.legs else [])], {'Rack': p.rack})
+    body = cake(
+        [
+            (plate, 0, 5, 'Rack', {'foot': 0.8, 'top': 0.6}),
+            *[(move(circle(p.plug / 2 + 0.4), *s), -1, 9, None) for s in spots],
+            *[(c, -1, 9, None) for c in flow],
+            *(
+                [
+                    (move(circle(5), sx * (w / 2 - 7), sy * (d / 2 - 7)), 0, 5 + p.legs, 'Rack', {'top': 1})
+                    for sx in (-1, 1)
+                    for sy in (-1, 1)
+                ]
+                if p.legs
+                else []
+            ),
+        ],
+        {'Rack': p.rack},
+    )
     up = moved(turned(body, 'x', 180), 0, 0, 5 + p.legs)
     z = 5 + p.legs
     out = []
     tints = ('#e0568a', '#7fd06a', '#f0913c', '#8f6fd0', '#3fb5c4', '#f0cf4a')
     for i, (x, y) in enumerate(spots):
         tint = tints[(i * 5) % 6]
-        out.append(lathe('Plug', '#d9d0c4', [(0, -8), (p.plug / 2, -8), (p.plug / 2, 0), (p.plug / 2 + 4, 0), (p.plug / 2 + 4, 4), (0, 4)], 24).moved(x, y, z))
+        out.append(
+            lathe(
+                'Plug',
+                '#d9d0c4',
+                [
+                    (0, -8),
+                    (p.plug / 2, -8),
+                    (p.plug / 2, 0),
+                    (p.plug / 2 + 4, 0),
+                    (p.plug / 2 + 4, 4),
+                    (0, 4),
+                ],
+                24,
+            ).moved(x, y, z)
+        )
         if i % 3 == 0:
             for a in np.arange(0, 360, 60):
                 q = np.radians(a + i * 20)
-                out.append(tube('Coral', tint, curve([(x, y, z + 3), (x + 4 * np.cos(q), y + 4 * np.sin(q), z + 10), (x + 7 * np.cos(q), y + 7 * np.sin(q), z + 19 + 3 * np.cos(a))]), [2.4, 1.6], 8))
+                out.append(
+                    tube(
+                        'Coral',
+                        tint,
+                        curve(
+                            [
+                                (x, y, z + 3),
+                                (x + 4 * np.cos(q), y + 4 * np.sin(q), z + 10),
+                                (x + 7 * np.cos(q), y + 7 * np.sin(q), z + 19 + 3 * np.cos(a)),
+                            ]
+                        ),
+                        [2.4, 1.6],
+                        8,
+                    )
+                )
         elif i % 3 == 1:
-            out += [ball('Coral', tint, (x + 5.4 * np.cos(k * 2.4) * (k > 0), y + 5.4 * np.sin(k * 2.4) * (k > 0), z + 7 + 2.4 * (k == 0)), 4.4, 14) for k in range(6)]
+            out += [
+                ball(
+                    'Coral',
+                    tint,
+                    (
+                        x + 5.4 * np.cos(k * 2.4) * (k > 0),
+                        y + 5.4 * np.sin(k * 2.4) * (k > 0),
+                        z + 7 + 2.4 * (k == 0),
+                    ),
+                    4.4,
+                    14,
+                )
+                for k in range(6)
+            ]
         else:
-            out.append(lathe('Coral', tint, [(0, 3), (3, 3), (4, 10), (10, 15), (10, 17), (3, 13), (0, 12)], 40, lambda a, r, h: r * (1 + 0.1 * np.cos(7 * a))).moved(x, y, z))
+            out.append(
+                lathe(
+                    'Coral',
+                    tint,
+                    [(0, 3), (3, 3), (4, 10), (10, 15), (10, 17), (3, 13), (0, 12)],
+                    40,
+                    lambda a, r, h: r * (1 + 0.1 * np.cos(7 * a)),
+                ).moved(x, y, z)
+            )
     return body, up + out
 
 
@@ -342,7 +544,9 @@ def spiral_hermit_crab_shells(p):
 
         def rings(r):
             bump = 1 + 0.045 * np.cos(2 * np.pi * p.turns * 9 * t)[:, None]
-            return path[:, None] + (r[:, None] * bump)[:, :, None] * (np.cos(ring_)[None, :, None] * out[:, None] + np.sin(ring_)[None, :, None] * upw[:, None])
+            return path[:, None] + (r[:, None] * bump)[:, :, None] * (
+                np.cos(ring_)[None, :, None] * out[:, None] + np.sin(ring_)[None, :, None] * upw[:, None]
+            )
 
         skin = rings(size_)
         hollow = rings(np.maximum(size_ - 1.7, size_ * 0.4))
@@ -354,7 +558,10 @@ def spiral_hermit_crab_shells(p):
         return cut.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)])).scaled(k)
 
     sizes = [p.mouth * (1 + p.grow / 100) ** i for i in range(3)]
-    sets = [[shell(m, tint, name)] for m, tint, name in zip(sizes, (p.one, p.two, p.three), ('Small', 'Middle', 'Large'))]
+    sets = [
+        [shell(m, tint, name)]
+        for m, tint, name in zip(sizes, (p.one, p.two, p.three), ('Small', 'Middle', 'Large'))
+    ]
     flat = row(sets, 5)
     # A crab looks out of the largest.
     big = flat[-1]
@@ -362,9 +569,42 @@ def spiral_hermit_crab_shells(p):
     x = float((big.points[:, 0].min() + big.points[:, 0].max()) / 2)
     crab = []
     for s in (-1, 1):
-        crab += [tube('Crab', '#d9603a', curve([(11 + s * 3, 4, 11), (11 + s * 4, 12, 15), (11 + s * 5, 15, 21)]), [1.1, 0.8], 8), ball('Eyes', INK, (11 + s * 5, 15, 22), 1.9, 12)]
-        crab += [tube('Crab', '#d9603a', curve([(11 + s * 5, 4, 8), (11 + s * 13, 14, 8), (11 + s * 12, 22, 3)]), [2.6, 2], 10), ball('Crab', '#d9603a', (11 + s * 10, 24, 5), (4.4, 6, 4), 16)]
-        crab += [tube('Crab', '#d9603a', curve([(11 + s * 5, 6, 6), (11 + s * (16 + j * 3), 10 - j * 6, 9), (11 + s * (20 + j * 2), 12 - j * 8, 0.6)]), [1.5, 0.7], 8) for j in (0, 1)]
+        crab += [
+            tube(
+                'Crab',
+                '#d9603a',
+                curve([(11 + s * 3, 4, 11), (11 + s * 4, 12, 15), (11 + s * 5, 15, 21)]),
+                [1.1, 0.8],
+                8,
+            ),
+            ball('Eyes', INK, (11 + s * 5, 15, 22), 1.9, 12),
+        ]
+        crab += [
+            tube(
+                'Crab',
+                '#d9603a',
+                curve([(11 + s * 5, 4, 8), (11 + s * 13, 14, 8), (11 + s * 12, 22, 3)]),
+                [2.6, 2],
+                10,
+            ),
+            ball('Crab', '#d9603a', (11 + s * 10, 24, 5), (4.4, 6, 4), 16),
+        ]
+        crab += [
+            tube(
+                'Crab',
+                '#d9603a',
+                curve(
+                    [
+                        (11 + s * 5, 6, 6),
+                        (11 + s * (16 + j * 3), 10 - j * 6, 9),
+                        (11 + s * (20 + j * 2), 12 - j * 8, 0.6),
+                    ]
+                ),
+                [1.5, 0.7],
+                8,
+            )
+            for j in (0, 1)
+        ]
     crab.append(ball('Crab', '#d9603a', (11, 4, 9), (7, 9, 6), 20))
     crab = [b.scaled(k).moved(x) for b in crab]
     spin_ = lambda bodies: [b.turned('z', 180) for b in bodies]

@@ -38,7 +38,15 @@ def stone(body, tint, low, high, step=1.3, name='Rock'):
     look={'tilt': 18, 'turn': 16},
 )
 def reptile_rock_hide(p):
-    layers = [f.cube((x, y, z), (w, d, 17), 5) for x, y, z, w, d in ((0, 0, 7, 148, 112), (-4, 3, 22, 136, 100), (3, 2, 37, 124, 94), (-5, 5, 51, 104, 78))]
+    layers = [
+        f.cube((x, y, z), (w, d, 17), 5)
+        for x, y, z, w, d in (
+            (0, 0, 7, 148, 112),
+            (-4, 3, 22, 136, 100),
+            (3, 2, 37, 124, 94),
+            (-5, 5, 51, 104, 78),
+        )
+    ]
     rock = f.rough(f.blend(1.5, *layers), 3.4, 18, 2)
     a = 150 * p.door / 100 / 2
     door = f.rod((10, -90, a * 0.3), (10, 0, a * 0.3), a * 0.9)
@@ -46,7 +54,17 @@ def reptile_rock_hide(p):
     room = f.rod((0, 4, -4), (0, 4, 42), 50, 5)
     body = f.cut(rock, room, door, soft=2)
     out = [stone(body, p.rock, (-84, -66, 0), (84, 66, 70), 1.5)]
-    tufts = [f.egg((x, y, z), (r, r * 0.8, r * 0.5)) for x, y, z, r in ((-36, -14, 59, 14), (-24, -20, 58, 9), (34, 24, 58, 12), (60, -36, 16, 11), (-64, -42, 15, 10), (-66, -26, 30, 8))]
+    tufts = [
+        f.egg((x, y, z), (r, r * 0.8, r * 0.5))
+        for x, y, z, r in (
+            (-36, -14, 59, 14),
+            (-24, -20, 58, 9),
+            (34, 24, 58, 12),
+            (60, -36, 16, 11),
+            (-64, -42, 15, 10),
+            (-66, -26, 30, 8),
+        )
+    ]
     out.append(stone(f.rough(f.blend(4, *tufts), 1.5, 5), p.moss, (-84, -66, 5), (84, 66, 76), 1.2, 'Moss'))
     k = p.wide / 150
     return scaled(out, k), scaled(out + moved(turned(gecko(118), 'z', 56), 14, -62, 0), k)
@@ -74,13 +92,33 @@ def reptile_rock_bridge_hide(p):
     for i, t in enumerate(a):
         r = float(rng.uniform(0.92, 1.1))
         end = abs(np.cos(t))
-        stones.append(f.cube((72 * np.cos(t), float(rng.uniform(-3, 3)), 4 + 50 * np.sin(t)), (31 * r + end * (p.steps - 12), (52 + 12 * end) * r, 22 + end * 10), 6))
+        stones.append(
+            f.cube(
+                (72 * np.cos(t), float(rng.uniform(-3, 3)), 4 + 50 * np.sin(t)),
+                (31 * r + end * (p.steps - 12), (52 + 12 * end) * r, 22 + end * 10),
+                6,
+            )
+        )
     body = f.rough(f.blend(4, *stones), 3.6, 16, 5)
     out = [stone(body, p.rock, (-104, -48, 0), (104, 48, 78), 1.4)]
-    tufts = [f.egg((x, y, z), (r, r * 0.8, r * 0.45)) for x, y, z, r in ((-34, -14, 60, 12), (-46, -2, 54, 10), (50, 16, 50, 11), (86, -24, 16, 12), (-92, 20, 15, 12))]
+    tufts = [
+        f.egg((x, y, z), (r, r * 0.8, r * 0.45))
+        for x, y, z, r in (
+            (-34, -14, 60, 12),
+            (-46, -2, 54, 10),
+            (50, 16, 50, 11),
+            (86, -24, 16, 12),
+            (-92, 20, 15, 12),
+        )
+    ]
     out.append(stone(f.rough(f.blend(4, *tufts), 1.4, 5), p.moss, (-108, -48, 5), (108, 48, 76), 1.1, 'Moss'))
     k = p.long / 206
-    return scaled(out, k), scaled(out + moved(turned(gecko(110, '#7fae58', '#3f6b3a'), 'z', 24), 6, -4, 65) + moved(turned(gecko(84), 'z', 70), 4, -30, 0), k)
+    return scaled(out, k), scaled(
+        out
+        + moved(turned(gecko(110, '#7fae58', '#3f6b3a'), 'z', 24), 6, -4, 65)
+        + moved(turned(gecko(84), 'z', 70), 4, -30, 0),
+        k,
+    )
 
 
 @part(
@@ -106,14 +144,23 @@ def gecko_dome_cave(p):
     outer = f.egg((0, 0, 0), (r, r, h))
     inner = f.egg((0, 0, 0), (r - 3.4, r - 3.4, h - 3.4))
     door = f.rod((0, -2 * r, w * 0.5), (0, 0, w * 0.5), w)
-    top = f.egg((0, 0, h + 3), (r * 0.4, r * 0.4, 10))
     body = f.cut(outer, inner)
-    frame = f.common(f.cut(f.rod((0, -2 * r, w * 0.5), (0, 0, w * 0.5), w + 6), door), f.cut(f.grown(outer, 2.6), f.grown(outer, -2)), lambda q: q[:, 1])
+    frame = f.common(
+        f.cut(f.rod((0, -2 * r, w * 0.5), (0, 0, w * 0.5), w + 6), door),
+        f.cut(f.grown(outer, 2.6), f.grown(outer, -2)),
+        lambda q: q[:, 1],
+    )
     if p.pool:
-        ring = f.cut(f.rod((0, 0, h - 6), (0, 0, h + 4), r * 0.46, r * 0.5), f.rod((0, 0, h + 1.5), (0, 0, h + 30), r * 0.42, r * 0.5))
+        ring = f.cut(
+            f.rod((0, 0, h - 6), (0, 0, h + 4), r * 0.46, r * 0.5),
+            f.rod((0, 0, h + 1.5), (0, 0, h + 30), r * 0.42, r * 0.5),
+        )
         pool = f.common(ring, lambda q: q[:, 2] - h - 5, lambda q: h * 0.78 - q[:, 2])
         body = f.blend(2, body, f.common(pool, lambda q: -inner(q)))
-    out = [stone(f.cut(body, door), p.dome, (-r - 4, -r - 4, 0), (r + 4, r + 4, h + 10), 1.2, 'Dome'), stone(frame, p.rim, (-w - 12, -r - 6, 0), (w + 12, 4, 2 * w + 12), 0.9, 'Frame')]
+    out = [
+        stone(f.cut(body, door), p.dome, (-r - 4, -r - 4, 0), (r + 4, r + 4, h + 10), 1.2, 'Dome'),
+        stone(frame, p.rim, (-w - 12, -r - 6, 0), (w + 12, 4, 2 * w + 12), 0.9, 'Frame'),
+    ]
     show = list(out)
     if p.pool:
         show += [lathe('Water', '#a9d3dd', [(0, h), (r * 0.42, h), (r * 0.42, h + 3.4), (0, h + 3.4)], 48)]
@@ -156,10 +203,40 @@ def reptile_feeder_dish_stand(p):
     trunk = loft('Bark', p.bark, np.array(rings))
     crown = polygon(np.column_stack([r * np.cos(t), r * np.sin(t)]))
     years = union(*[diff(offset(crown, -k), offset(crown, -k - 1.1)) for k in (3, 7, 11, 15)])
-    plate = cake([(crown, h - 14.4, h, 'Wood', {'top': 1}), (diff(years, offset(wells, 1.6)), h - 0.8, h + 1, None), (diff(crown, offset(crown, -1.6)), h - 14.4, h + 0.6, 'Bark', {'top': 0.5}), (wells, h - 12, h + 9, None)], {'Wood': p.wood, 'Bark': p.bark})
+    plate = cake(
+        [
+            (crown, h - 14.4, h, 'Wood', {'top': 1}),
+            (diff(years, offset(wells, 1.6)), h - 0.8, h + 1, None),
+            (diff(crown, offset(crown, -1.6)), h - 14.4, h + 0.6, 'Bark', {'top': 0.5}),
+            (wells, h - 12, h + 9, None),
+        ],
+        {'Wood': p.wood, 'Bark': p.bark},
+    )
     show = [trunk, *plate]
     for i in range(n):
-        cup_ = [lathe('Cup', '#f4f4f0', [(0, 0), (c - 3, 0), (c, 13), (c + 1.6, 13), (c + 1.6, 14.4), (c - 1.4, 14.4), (c - 4, 2), (0, 2)], 48), lathe('Food', ('#d98a4a', '#b5485a', '#d9a23f')[i % 3], [(0, 2), (c - 4, 2), (c - 2.4, 9), (0, 10)], 40)]
+        cup_ = [
+            lathe(
+                'Cup',
+                '#f4f4f0',
+                [
+                    (0, 0),
+                    (c - 3, 0),
+                    (c, 13),
+                    (c + 1.6, 13),
+                    (c + 1.6, 14.4),
+                    (c - 1.4, 14.4),
+                    (c - 4, 2),
+                    (0, 2),
+                ],
+                48,
+            ),
+            lathe(
+                'Food',
+                ('#d98a4a', '#b5485a', '#d9a23f')[i % 3],
+                [(0, 2), (c - 4, 2), (c - 2.4, 9), (0, 10)],
+                40,
+            ),
+        ]
         show += [b.moved(far, 0, h - 11.6).turned('z', 360 * i / n + 12) for b in cup_]
     show += moved(turned(gecko(c * 4.6), 'z', 70), c * 0.5, -far - c * 2.6, 0)
     return [trunk, *plate], show
@@ -183,12 +260,39 @@ def reptile_feeder_dish_stand(p):
 def glass_clip_rock_ledge(p):
     w, d, g = p.wide, p.deep, p.glass + 0.5
     # Everything in use position, the glass behind y = 0; it prints standing on its flat top.
-    rock = f.cut(f.rough(f.blend(6, f.egg((0, -d * 0.3, 0), (w * 0.5, d * 0.7, 14)), f.egg((w * 0.08, -d * 0.1, -16), (w * 0.36, d * 0.5, 24)), f.egg((-w * 0.2, -d * 0.1, -12), (w * 0.26, d * 0.44, 20))), 4, 16, 7), lambda q: -q[:, 1], lambda q: -q[:, 2])
+    rock = f.cut(
+        f.rough(
+            f.blend(
+                6,
+                f.egg((0, -d * 0.3, 0), (w * 0.5, d * 0.7, 14)),
+                f.egg((w * 0.08, -d * 0.1, -16), (w * 0.36, d * 0.5, 24)),
+                f.egg((-w * 0.2, -d * 0.1, -12), (w * 0.26, d * 0.44, 20)),
+            ),
+            4,
+            16,
+            7,
+        ),
+        lambda q: -q[:, 1],
+        lambda q: -q[:, 2],
+    )
     body = f.skin('Rock', p.rock, rock, (-w * 0.62, -d * 1.12, -52), (w * 0.62, 1, 1), 1.4)
-    hook = [block('Rock', p.rock, w * 0.5, g + 7.4, 4, 0, (0, (g + 7.4) / 2 - 3.6, -4)), block('Rock', p.rock, w * 0.5, 4, 34, 0, (0, g + 2, -34))]
+    hook = [
+        block('Rock', p.rock, w * 0.5, g + 7.4, 4, 0, (0, (g + 7.4) / 2 - 3.6, -4)),
+        block('Rock', p.rock, w * 0.5, 4, 34, 0, (0, g + 2, -34)),
+    ]
     up = [body.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.minimum(q[:, 2], 0)])), *hook]
-    tufts = f.blend(3, *[f.egg((x * w, y * d, 0), (r, r * 0.8, r * 0.5)) for x, y, r in ((-0.3, -0.3, 11), (-0.2, -0.52, 8), (0.34, -0.2, 9))])
-    return turned(up, 'x', 180), up + [f.skin('Moss', MOSS, f.rough(tufts, 1.3, 5), (-w * 0.6, -d, -4), (w * 0.6, 10, 14), 1)] + moved(turned(gecko(w * 0.68), 'z', 14), w * 0.06, -d * 0.4, 0) + pane(0, g / 2, w * 1.4, 120, p.glass, -124)
+    tufts = f.blend(
+        3,
+        *[
+            f.egg((x * w, y * d, 0), (r, r * 0.8, r * 0.5))
+            for x, y, r in ((-0.3, -0.3, 11), (-0.2, -0.52, 8), (0.34, -0.2, 9))
+        ],
+    )
+    return turned(up, 'x', 180), up + [
+        f.skin('Moss', MOSS, f.rough(tufts, 1.3, 5), (-w * 0.6, -d, -4), (w * 0.6, 10, 14), 1)
+    ] + moved(turned(gecko(w * 0.68), 'z', 14), w * 0.06, -d * 0.4, 0) + pane(
+        0, g / 2, w * 1.4, 120, p.glass, -124
+    )
 
 
 @part(
@@ -213,17 +317,32 @@ def moss_pocket_ledge(p):
     cups, holes = [], []
     for x, z, r in spots:
         # Cups with a pointed foot: so they print standing.
-        cups.append(f.common(f.rod((x, -2, z - 14), (x, -d * 0.42, z + 16), 6, r), lambda q, z=z: q[:, 2] - z - 22))
+        cups.append(
+            f.common(f.rod((x, -2, z - 14), (x, -d * 0.42, z + 16), 6, r), lambda q, z=z: q[:, 2] - z - 22)
+        )
         holes.append(f.rod((x, -4, z - 6), (x, -d * 0.44, z + 24), 3, r - 3.4))
     body = f.rough(f.blend(3, *cups), 1.6, 9, 8)
     whole = f.cut(f.blend(2, sheet, body), *holes)
-    whole = f.cut(f.blend(0, whole, f.cube((0, -1.6, 62), (108, 3.2, 124), 1)), lambda q: -q[:, 1], *[f.rod((x, -20, 112), (x, 5, 112), 4.6) for x in (24, 46)])
+    whole = f.cut(
+        f.blend(0, whole, f.cube((0, -1.6, 62), (108, 3.2, 124), 1)),
+        lambda q: -q[:, 1],
+        *[f.rod((x, -20, 112), (x, 5, 112), 4.6) for x in (24, 46)],
+    )
     # Stripes of bark.
     bark = lambda q: whole(q) + 0.7 * np.abs(np.sin(q[:, 0] * 0.5 + 1.2 * np.sin(q[:, 2] * 0.07)))
     out = [f.skin('Bark', p.bark, f.above(bark), (-70, -d * 0.5 - 44, 0), (70, 3, 134), 1.3)]
     green = []
     for i, (x, z, r) in enumerate(spots):
         y = -d * 0.4
-        green.append(f.skin('Moss', ('#7fae58', '#5c9a4b', '#94b45c')[i], f.rough(f.egg((x, y, z + 19), (r - 4, r - 5, 10)), 2, 5, i), (x - r, y - r, z + 4), (x + r, y + r, z + 36), 1.2))
+        green.append(
+            f.skin(
+                'Moss',
+                ('#7fae58', '#5c9a4b', '#94b45c')[i],
+                f.rough(f.egg((x, y, z + 19), (r - 4, r - 5, 10)), 2, 5, i),
+                (x - r, y - r, z + 4),
+                (x + r, y + r, z + 36),
+                1.2,
+            )
+        )
         green += moved(props.leaves(34, ('#4f8f4d', '#3f7f49', '#6fa04a')[i], 9), x, y, z + 24)
     return scaled(out, k), scaled(out + green, k)

@@ -42,22 +42,49 @@ def phone_tripod_clamp(p):
     # The back is a rail; the foot with its lip stands below it.
     rail = [block('Frame', p.frame, 20, 7, z + H, 1.5, (0, 3.5, 0))]
     foot = move(rect(w, t + 14, 5), 0, -t / 2)
-    base = cake([(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, -t / 2)], {'Frame': p.frame})
+    base = cake(
+        [(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, -t / 2)], {'Frame': p.frame}
+    )
     lip = polygon([(-t - 7, z - 1), (-t - 7, z + 8), (-t - 4, z + 8), (-t - 1, z + 4), (-t - 1, z - 1)])
     base += side('Frame', p.frame, lip, w, top=1, foot=1)
     wings = both(move(circle(3), w / 2 + 3.4, 0))
-    band_hooks = stand(cake([(move(union(wings, rect(w + 7, 4)), 0, 7), 0, 6, 'Frame', {'top': 0.8})], {'Frame': p.frame}), 0, 3)
+    band_hooks = stand(
+        cake([(move(union(wings, rect(w + 7, 4)), 0, 7), 0, 6, 'Frame', {'top': 0.8})], {'Frame': p.frame}),
+        0,
+        3,
+    )
     # The jaw prints upside down: a sleeve for the rail, an arm and its lip.
     sleeve = diff(move(rect(w, 17, 4), 0, 3.5), move(rect(20.6, 7.6, 1), 0, 3.5))
-    jaw = cake([(sleeve, 0, 22, 'Jaw', {'top': 0.8, 'foot': 0.6}), (move(rect(w, t + 8, 3), 0, -t / 2 - 3), 0, 7, 'Jaw', {'foot': 0.6}), (move(rect(w, 4.4, 1), 0, -t - 4.8), 0, 15, 'Jaw', {'top': 1}), (union(both(move(circle(3), w / 2 + 3.4, 3)), move(diff(rect(w + 7, 4), rect(w - 4, 9)), 0, 3)), 0, 6, 'Jaw')], {'Jaw': p.jaw})
+    jaw = cake(
+        [
+            (sleeve, 0, 22, 'Jaw', {'top': 0.8, 'foot': 0.6}),
+            (move(rect(w, t + 8, 3), 0, -t / 2 - 3), 0, 7, 'Jaw', {'foot': 0.6}),
+            (move(rect(w, 4.4, 1), 0, -t - 4.8), 0, 15, 'Jaw', {'top': 1}),
+            (
+                union(
+                    both(move(circle(3), w / 2 + 3.4, 3)), move(diff(rect(w + 7, 4), rect(w - 4, 9)), 0, 3)
+                ),
+                0,
+                6,
+                'Jaw',
+            ),
+        ],
+        {'Jaw': p.jaw},
+    )
     phone_w = min(77.0, H - 26)
     top = z + phone_w + 7.2
     shut = [b.turned('y', 180).moved(0, 0, top) for b in jaw]
     device = [b.turned('y', 90).moved(-76, -t / 2 - 0.4, z + phone_w / 2 + 0.2) for b in props.phone(phone_w)]
-    rubber = [tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 7), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10) for s in (-1, 1)]
+    rubber = [
+        tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 7), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10)
+        for s in (-1, 1)
+    ]
     body = rail + base + band_hooks
     flat = body + moved(jaw, w + 18)
-    tripod = [lathe('Tripod', '#3c4050', [(0, -6), (17, -6), (17, -0.3), (0, -0.3)], 40), rod('Tripod', GREY, (0, -t / 2, -44), (0, -t / 2, -5), 9)]
+    tripod = [
+        lathe('Tripod', '#3c4050', [(0, -6), (17, -6), (17, -0.3), (0, -0.3)], 40),
+        rod('Tripod', GREY, (0, -t / 2, -44), (0, -t / 2, -5), 9),
+    ]
     return flat, body + shut + device + rubber + moved(tripod[:1], 0, -t / 2) + tripod[1:]
 
 
@@ -66,7 +93,17 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
     out = [b for i in range(count) for b in side('Louver', '#4a4d58', rect(30, 2.6, 1), wide)]
     louvers = [b.moved(0, 15, (i - (count - 1) / 2) * 15) for i, b in enumerate(out)]
     h = count * 15 + 4
-    frame = stand(cake([(diff(rect(wide + 18, h + 18, 14), rect(wide, h, 6)), 0, 32, 'Vent', {'top': 3}), (rect(wide, h), 0, 2, 'Dark')], {'Vent': '#3c4050', 'Dark': INK}), 0, 32)
+    frame = stand(
+        cake(
+            [
+                (diff(rect(wide + 18, h + 18, 14), rect(wide, h, 6)), 0, 32, 'Vent', {'top': 3}),
+                (rect(wide, h), 0, 2, 'Dark'),
+            ],
+            {'Vent': '#3c4050', 'Dark': INK},
+        ),
+        0,
+        32,
+    )
     return moved(louvers + frame, *at)
 
 
@@ -76,12 +113,17 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
     cat='phone',
     sub='Mounts',
     blurb='A round magnetic button that bites onto a louver of the air vent. The phone snaps on and off with one hand.',
-    note='Needs a steel ring or plate on the phone\'s case. PETG or ABS: cars get hot. Turn the heating away from the phone.',
+    note="Needs a steel ring or plate on the phone's case. PETG or ABS: cars get hot. Turn the heating away from the phone.",
     settings=[
         number('wide', 'Button width', 46, 42, 62, 1, 'mm'),
         select('magnet', 'Magnets', '10x2', {'6x2': '6 x 2 mm', '8x3': '8 x 3 mm', '10x2': '10 x 2 mm'}),
         number('louver', 'Louver thickness', 2.4, 1.2, 4, 0.1, 'mm'),
-        select('emblem', 'Emblem', 'paw', {'paw': 'Paw', 'heart': 'Heart', 'star': 'Star', 'lightning': 'Lightning'}),
+        select(
+            'emblem',
+            'Emblem',
+            'paw',
+            {'paw': 'Paw', 'heart': 'Heart', 'star': 'Star', 'lightning': 'Lightning'},
+        ),
         color('mount', 'Mount', RED),
         color('ink', 'Emblem color', CREAM),
     ],
@@ -91,15 +133,41 @@ def phone_vent_mount(p):
     R, (mr, deep) = p.wide / 2, MAGNET[p.magnet]
     spots = union(*[spin(move(circle(mr), R - mr - 2.4), 60 * i) for i in range(6)])
     # It prints on its face, the magnets come in from behind under the cap of the clip's plate.
-    face = [(circle(R), 0, 7, 'Mount', {'foot': 1.4}), (mirror(shape(p.emblem, R * 1.3, R * 1.3)), 0, 0.8, 'Emblem'), (spots, 1.2, 1.2 + deep, None), (spots, 1.2 + deep, 99, None)]
+    face = [
+        (circle(R), 0, 7, 'Mount', {'foot': 1.4}),
+        (mirror(shape(p.emblem, R * 1.3, R * 1.3)), 0, 0.8, 'Emblem'),
+        (spots, 1.2, 1.2 + deep, None),
+        (spots, 1.2 + deep, 99, None),
+    ]
     t, g = 2.6, p.louver
     claw = union(*[move(rect(16, t), 0, s * (g + t) / 2) for s in (-1, 1)])
-    body = cake([*face, (rect(18, 18, 4), 6, 12, 'Mount'), (claw, 12, 28, 'Mount'), (union(*[move(rect(16, 0.7), 0, s * (g / 2 - 0.1)) for s in (-1, 1)]), 24, 27, 'Mount')], {'Mount': p.mount, 'Emblem': p.ink})
+    body = cake(
+        [
+            *face,
+            (rect(18, 18, 4), 6, 12, 'Mount'),
+            (claw, 12, 28, 'Mount'),
+            (union(*[move(rect(16, 0.7), 0, s * (g / 2 - 0.1)) for s in (-1, 1)]), 24, 27, 'Mount'),
+        ],
+        {'Mount': p.mount, 'Emblem': p.ink},
+    )
     # One vent carries the phone, on the other one sees the button.
     on = gear.faced(body, -13)
     phone_ = moved(props.phone(), -66, -26, -66)
-    route = stand(cake([(stroke(curve([(-18, -50), (-14, -10), (14, 8), (10, 46)]), 7), 0, 0.6, 'Route'), (move(shape('heart', 17), 10, 52), 0, 1, 'Goal')], {'Route': CREAM, 'Goal': RED}), -66, -30.5, 10)
-    return body, moved(on, -66) + moved(on, 56) + vent((-66, 0, 0), 100) + vent((56, 0, 0), 100) + phone_ + route
+    route = stand(
+        cake(
+            [
+                (stroke(curve([(-18, -50), (-14, -10), (14, 8), (10, 46)]), 7), 0, 0.6, 'Route'),
+                (move(shape('heart', 17), 10, 52), 0, 1, 'Goal'),
+            ],
+            {'Route': CREAM, 'Goal': RED},
+        ),
+        -66,
+        -30.5,
+        10,
+    )
+    return body, moved(on, -66) + moved(on, 56) + vent((-66, 0, 0), 100) + vent(
+        (56, 0, 0), 100
+    ) + phone_ + route
 
 
 @part(
@@ -107,7 +175,7 @@ def phone_vent_mount(p):
     name='Phone bike mount',
     cat='phone',
     sub='Mounts',
-    blurb='Map and music on the handlebar. The ring clamps with one screw, four hooks hold a silicone band over the phone\'s corners.',
+    blurb="Map and music on the handlebar. The ring clamps with one screw, four hooks hold a silicone band over the phone's corners.",
     note='One M5 x 20 mm screw with nut, one silicone or rubber band. Always use the band; PETG for sun and rain.',
     settings=[
         number('bar', 'Handlebar width', 31.8, 22, 36, 0.1, 'mm'),
@@ -124,15 +192,58 @@ def phone_bike_mount(p):
     tray = rect(w + 6, L, 9)
     hooks = union(*[move(circle(5.4), x * (w / 2 + 5), y * (L / 2 - 14)) for x in (-1, 1) for y in (-1, 1)])
     window = union(*[move(rect(w - 26, 13, 6), 0, y) for y in (-32, 32)])
-    cradle = cake([(union(tray, hooks), 0, 4, 'Mount', {'foot': 0.6, 'top': 0.6}), (diff(tray, rect(w, 300)), 4, 4 + t * 0.8, 'Mount', {'top': 1}), (union(*[move(circle(3.4), x * (w / 2 + 5.4), y * (L / 2 - 14)) for x in (-1, 1) for y in (-1, 1)]), 4, 9, 'Mount', {'top': 0.8}), (window, -1, 99, None)], {'Mount': p.mount})
+    cradle = cake(
+        [
+            (union(tray, hooks), 0, 4, 'Mount', {'foot': 0.6, 'top': 0.6}),
+            (diff(tray, rect(w, 300)), 4, 4 + t * 0.8, 'Mount', {'top': 1}),
+            (
+                union(
+                    *[
+                        move(circle(3.4), x * (w / 2 + 5.4), y * (L / 2 - 14))
+                        for x in (-1, 1)
+                        for y in (-1, 1)
+                    ]
+                ),
+                4,
+                9,
+                'Mount',
+                {'top': 0.8},
+            ),
+            (window, -1, 99, None),
+        ],
+        {'Mount': p.mount},
+    )
     # The clamp lies on its side: its ring is open below, two ears take the screw.
-    ring_ = diff(union(circle(r + 4.4), move(rect(30, 9, 1), 0, r + 5.4), move(rect(17, 16, 2), 0, -r - 8)), circle(r), move(rect(3, 40), 0, -r - 14))
+    ring_ = diff(
+        union(circle(r + 4.4), move(rect(30, 9, 1), 0, r + 5.4), move(rect(17, 16, 2), 0, -r - 8)),
+        circle(r),
+        move(rect(3, 40), 0, -r - 14),
+    )
     clamp = cake([(soften(ring_, 0, 3), 0, 20, 'Clamp', {'top': 1, 'foot': 0.4})], {'Clamp': p.clamp})
     z = -r - 10
     on_bar = [b.turned('x', 90).turned('z', 90).moved(-10, 0, z) for b in clamp]
-    bar = [rod('Handlebar', '#3c4050', (-150, 0, z), (150, 0, z), r - 0.1), *[rod('Grip', INK, (s * 92, 0, z), (s * 152, 0, z), r + 2.5) for s in (-1, 1)], rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, 13, z - r - 9), 2.6), rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, -9, z - r - 9), 4.6)]
+    bar = [
+        rod('Handlebar', '#3c4050', (-150, 0, z), (150, 0, z), r - 0.1),
+        *[rod('Grip', INK, (s * 92, 0, z), (s * 152, 0, z), r + 2.5) for s in (-1, 1)],
+        rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, 13, z - r - 9), 2.6),
+        rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, -9, z - r - 9), 4.6),
+    ]
     phone = [b.turned('x', -90).moved(0, -76, 4 + t / 2 + 0.2) for b in props.phone(p.phone, t - 0.4)]
-    band = [tube('Band', '#c65a4a', [(x * (w / 2 + 5.4), y * (L / 2 - 14), 7), (x * (w / 2 - 4), y * 62, t + 5.5), (x * (w / 2 - 24), y * 68, t + 5.5)], 1.7, 10) for x in (-1, 1) for y in (-1, 1)]
+    band = [
+        tube(
+            'Band',
+            '#c65a4a',
+            [
+                (x * (w / 2 + 5.4), y * (L / 2 - 14), 7),
+                (x * (w / 2 - 4), y * 62, t + 5.5),
+                (x * (w / 2 - 24), y * 68, t + 5.5),
+            ],
+            1.7,
+            10,
+        )
+        for x in (-1, 1)
+        for y in (-1, 1)
+    ]
     up = [b.turned('x', 28, (0, 0, z)) for b in on_bar + cradle + phone + band]
     return cradle + moved(clamp, w / 2 + r + 18), up + bar
 
@@ -160,9 +271,22 @@ def tablet_wall_mount(p):
     room = move(rect(400, 400, c), 200, 200)
     lip = lambda by: diff(plate, move(rect(400, 400, c), 200 + by, 200 + by))
     hole = move(circle(2.2), a * 0.34, a * 0.34)
-    one = cake([(diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}), (diff(plate, room), 2.4, 2.4 + t, 'Corners'), *leaning(lip, 2.4 + t, 5.6 + t, 'Corners', 2.4, top=0.6)], {'Corners': p.corners})
+    one = cake(
+        [
+            (diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}),
+            (diff(plate, room), 2.4, 2.4 + t, 'Corners'),
+            *leaning(lip, 2.4 + t, 5.6 + t, 'Corners', 2.4, top=0.6),
+        ],
+        {'Corners': p.corners},
+    )
     # The upper pair is lower in front, so that the tablet can be lifted out.
-    free = cake([(diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}), (diff(plate, room), 2.4, 2.4 + t, 'Corners', {'top': 0.8})], {'Corners': p.corners})
+    free = cake(
+        [
+            (diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}),
+            (diff(plate, room), 2.4, 2.4 + t, 'Corners', {'top': 0.8}),
+        ],
+        {'Corners': p.corners},
+    )
     spin_all = lambda bodies, angle: turned(bodies, 'z', angle)
     w, h = 250.0, 175.0
     flip = lambda bodies: [b.scaled(-1, 1, 1) for b in bodies]
@@ -193,15 +317,40 @@ def tablet_wall_mount(p):
 def phone_shower_holder(p):
     g, t, d = p.glass + 0.6, p.thick + 1, p.drop
     # From the side; the glass is between y = 0 and its thickness, the phone in front of it.
-    hook = union(stroke([(-3, -d - 8), (-3, 2.6), (g + 3, 2.6), (g + 3, -30)], 5.4), stroke([(g + 1.4, -30), (g + 3, -34)], 4))
+    hook = union(
+        stroke([(-3, -d - 8), (-3, 2.6), (g + 3, 2.6), (g + 3, -30)], 5.4),
+        stroke([(g + 1.4, -30), (g + 3, -34)], 4),
+    )
     seat = stroke([(-3, -d - 8), (-t - 13, -d - 12), (-t - 16, -d + 8)], 6)
     lean = polygon([(-3, -d + 34), (-3, -d - 10), (-9, -d - 10)])
     body = side('Holder', p.holder, soften(union(hook, seat, lean), 0, 2), 64, top=1.4, foot=1.4)
-    duck = [f.skin('Duck', p.duck, f.above(f.blend(3, f.egg((0, 0, 7), (13, 9, 9)), f.egg((-7, 0, 20), (7.6, 7.4, 7.4)), f.egg((12, 0, 12), (6, 5, 5)))), (-17, -12, 0), (22, 12, 32), 0.6)]
-    duck += [ball('Beak', '#e0703a', (-15, 0, 19), (4, 3.2, 1.6), 16), *[ball('Eyes', INK, (-11, s * 5.4, 22), 1.4, 12) for s in (-1, 1)]]
+    duck = [
+        f.skin(
+            'Duck',
+            p.duck,
+            f.above(
+                f.blend(
+                    3,
+                    f.egg((0, 0, 7), (13, 9, 9)),
+                    f.egg((-7, 0, 20), (7.6, 7.4, 7.4)),
+                    f.egg((12, 0, 12), (6, 5, 5)),
+                )
+            ),
+            (-17, -12, 0),
+            (22, 12, 32),
+            0.6,
+        )
+    ]
+    duck += [
+        ball('Beak', '#e0703a', (-15, 0, 19), (4, 3.2, 1.6), 16),
+        *[ball('Eyes', INK, (-11, s * 5.4, 22), 1.4, 12) for s in (-1, 1)],
+    ]
     glass = [block('Glass', '#cfe3e6', 170, p.glass, d + 50, 1, (0, g / 2, -d - 50.2))]
     phone = moved(props.phone(74, p.thick - 1), 0, -t / 2 - 6.4, -d - 7)
-    drops = [ball('Drop', WATER, (a, -0.4, b), (1.6, 0.8, 2.2), 12) for a, b in ((-60, -40), (-52, -90), (66, -60), (54, -130), (-68, -140), (52, -24))]
+    drops = [
+        ball('Drop', WATER, (a, -0.4, b), (1.6, 0.8, 2.2), 12)
+        for a, b in ((-60, -40), (-52, -90), (66, -60), (54, -130), (-68, -140), (52, -24))
+    ]
     return on_side(body) + moved(duck, 0, 60), body + moved(duck, 0, g / 2, 5) + glass + phone + drops
 
 
@@ -211,12 +360,14 @@ def phone_shower_holder(p):
     cat='phone',
     sub='Stands and docks',
     blurb='A pocket for the night, hooked onto the bed frame: phone and glasses sleep in reach, the cable waits in its slot.',
-    note='Hooks over the bed\'s board; up to 500 g. The hook needs supports.',
+    note="Hooks over the bed's board; up to 500 g. The hook needs supports.",
     settings=[
         number('board', 'Bed board thickness', 22, 10, 45, 0.5, 'mm'),
         number('wide', 'Width', 150, 100, 210, 5, 'mm'),
         number('deep', 'Shelf depth', 74, 50, 100, 1, 'mm'),
-        select('cut', 'Cut-out', 'moon', {'moon': 'Moon', 'star': 'Star', 'cloud': 'Cloud', 'heart': 'Heart'}),
+        select(
+            'cut', 'Cut-out', 'moon', {'moon': 'Moon', 'star': 'Star', 'cloud': 'Cloud', 'heart': 'Heart'}
+        ),
         color('shelf', 'Shelf', NIGHT),
         color('trim', 'Cut-out color', MUSTARD),
     ],
@@ -226,17 +377,30 @@ def bedside_phone_shelf(p):
     w, d, g = p.wide, p.deep, p.board + 0.6
     floor = inter(move(rect(w, d + 40, 18), 0, -d / 2 + 20), move(rect(w, d), 0, -d / 2))
     cable = move(stroke([(0, -30), (0, 30)], 9), w / 2 - 26, -d)
-    box = cake([(floor, 0, 4, 'Shelf', {'foot': 0.8}), (diff(floor, offset(floor, -3.2)), 4, 30, 'Shelf', {'top': 1.2}), (inter(floor, move(rect(w, 4), 0, -2)), 0, 66, 'Shelf', {'top': 1}), (move(cable, 0, 0), -1, 99, None)], {'Shelf': p.shelf})
+    box = cake(
+        [
+            (floor, 0, 4, 'Shelf', {'foot': 0.8}),
+            (diff(floor, offset(floor, -3.2)), 4, 30, 'Shelf', {'top': 1.2}),
+            (inter(floor, move(rect(w, 4), 0, -2)), 0, 66, 'Shelf', {'top': 1}),
+            (move(cable, 0, 0), -1, 99, None),
+        ],
+        {'Shelf': p.shelf},
+    )
     art = move(shape(p.cut, 40, 20), -w * 0.14, 16)
     box += stand(cake([(art, 0, 1.8, 'Cut-out', {'top': 0.4})], {'Cut-out': p.trim}), 0, -d + 0.4)
     # The hook goes over the board; its back leg reaches the plate, so only the top is a bridge.
     clip = polygon([(-3.8, 60), (-3.8, 66), (g + 5, 66), (g + 5, 0), (g, 0), (g, 60)])
     box += [b for s in (-1, 1) for b in side('Shelf', p.shelf, clip, 30, s * (w / 2 - 24), top=1, foot=1)]
-    bed = [block('Board', '#c99b66', w + 110, p.board, 150, 3, (0, g / 2 + 0.1, -90)), block('Pillow', CREAM, w + 90, 90, 40, 30, (0, g + 60, 10), top=16)]
+    bed = [
+        block('Board', '#c99b66', w + 110, p.board, 150, 3, (0, g / 2 + 0.1, -90)),
+        block('Pillow', CREAM, w + 90, 90, 40, 30, (0, g + 60, 10), top=16),
+    ]
     phone = [b.turned('x', -14).moved(-w * 0.24, -d * 0.44, 4.5) for b in props.phone()]
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     lens = np.column_stack([17 * np.cos(a), 0 * a, 19 * np.sin(a)])
-    glasses = [tube('Glasses', RED, lens + (w * 0.24 + k, -d * 0.45, 27), 1.8, 12, closed=True) for k in (-20, 20)]
+    glasses = [
+        tube('Glasses', RED, lens + (w * 0.24 + k, -d * 0.45, 27), 1.8, 12, closed=True) for k in (-20, 20)
+    ]
     glasses.append(rod('Glasses', RED, (w * 0.24 - 4, -d * 0.45, 30), (w * 0.24 + 4, -d * 0.45, 30), 1.5))
     return box, box + bed + phone + glasses
 
@@ -258,7 +422,10 @@ def bedside_phone_shelf(p):
 def stylus_holder_clip(p):
     r, g = p.pen / 2 + 0.1, p.tablet + 0.1
     hug = c_clip(r, 2, 110, 90)
-    jaw = union(stroke([(17, g / 2 + 1.1), (0, g / 2 + 1.1), (0, -g / 2 - 1.1), (17, -g / 2 - 1.1)], 2.2), *[move(circle(1.5), 16, s * (g / 2 + 0.7)) for s in (-1, 1)])
+    jaw = union(
+        stroke([(17, g / 2 + 1.1), (0, g / 2 + 1.1), (0, -g / 2 - 1.1), (17, -g / 2 - 1.1)], 2.2),
+        *[move(circle(1.5), 16, s * (g / 2 + 0.7)) for s in (-1, 1)],
+    )
     region = soften(union(move(hug, -r - 0.6, 0), jaw), 0, 1.6)
     region = diff(region, move(circle(r), -r - 0.6, 0), move(rect(r * 1.5, r * 2), -r - 0.6, r * 1.3))
     clip = cake([(region, 0, p.long, 'Clip', {'top': 0.6, 'foot': 0.3})], {'Clip': p.clip})
@@ -266,7 +433,11 @@ def stylus_holder_clip(p):
     on = [b.turned('x', 90).moved(0, p.long / 2, g / 2 + 3) for b in clip]
     tablet = [b.turned('x', -90).moved(66, -50, g / 2 + 3) for b in gear.tablet(130, 100, p.tablet)]
     x, z = -r - 0.6, g / 2 + 3
-    pen = [rod('Pencil', '#fbf8ef', (x, -66, z), (x, 72, z), r - 0.1), rod('Tip', '#fbf8ef', (x, -66, z), (x, -82, z), r - 0.1, 1), rod('Band', GREY, (x, 56, z), (x, 59, z), r + 0.1)]
+    pen = [
+        rod('Pencil', '#fbf8ef', (x, -66, z), (x, 72, z), r - 0.1),
+        rod('Tip', '#fbf8ef', (x, -66, z), (x, -82, z), r - 0.1, 1),
+        rod('Band', GREY, (x, 56, z), (x, 59, z), r + 0.1),
+    ]
     return clip, on + tablet + pen
 
 
@@ -295,15 +466,44 @@ def passive_phone_speaker(p):
     z0, deep = 8.0, 34.0
     front_, mid = z0 + t + deep, R + 9
     q = R + 9
-    foot = polygon([(-apart - 0.42 * q, 0), (apart + 0.42 * q, 0), (apart + 0.71 * q, 0.29 * q), (-apart - 0.71 * q, 0.29 * q)])
-    face = soften(union(*[move(circle(q), s * apart, mid) for s in (-1, 1)], move(rect(2 * apart + R, h, 12), 0, h / 2), foot), 0, 9)
+    foot = polygon(
+        [
+            (-apart - 0.42 * q, 0),
+            (apart + 0.42 * q, 0),
+            (apart + 0.71 * q, 0.29 * q),
+            (-apart - 0.71 * q, 0.29 * q),
+        ]
+    )
+    face = soften(
+        union(
+            *[move(circle(q), s * apart, mid) for s in (-1, 1)],
+            move(rect(2 * apart + R, h, 12), 0, h / 2),
+            foot,
+        ),
+        0,
+        9,
+    )
     room = move(rect(p.phone + 0.6, 200, 8), 0, 110)
-    layers = [(face, 0, front_, 'Speaker', {'foot': 1.5, 'top': 1.5}), (room, z0, z0 + t, None), *[(move(rect(2 * apart, 13 - i), 0, mid - i / 2), z0 + t + i - 0.1, z0 + t + i + 1, None) for i in range(7)]]
+    layers = [
+        (face, 0, front_, 'Speaker', {'foot': 1.5, 'top': 1.5}),
+        (room, z0, z0 + t, None),
+        *[
+            (move(rect(2 * apart, 13 - i), 0, mid - i / 2), z0 + t + i - 0.1, z0 + t + i + 1, None)
+            for i in range(7)
+        ],
+    ]
     for i in range(24):
         a, b = i / 24, (i + 1) / 24
         r = 7 + (R - 7) * a**1.7
         start = z0 + t + 7
-        layers.append((both(move(drop(r), apart, mid)), start + a * (deep - 7), start + b * (deep - 7) + (9 if i == 23 else 0), None))
+        layers.append(
+            (
+                both(move(drop(r), apart, mid)),
+                start + a * (deep - 7),
+                start + b * (deep - 7) + (9 if i == 23 else 0),
+                None,
+            )
+        )
     rims = both(move(diff(offset(drop(R), 2.8), offset(drop(R), 0.4)), apart, mid))
     layers.append((rims, front_ - 2, front_ + 0.7, 'Horns', {'top': 0.5}))
     body = stand(cake(layers, {'Speaker': p.body, 'Horns': p.horns}), 0, front_)
@@ -330,10 +530,26 @@ def mini_tripod(p):
     L, t = p.long, p.thick
     # A leg from the side; its tongue has a wedge's shape, so that it sits tight.
     line = curve([(14, 0), (30, -3), (L * 0.55, -L * 0.34), (L * 0.78, -L * 0.72)], 10)
-    leg = soften(union(stroke(line, [13, 12, 10, 9]), move(circle(6.4), L * 0.78, -L * 0.72), move(rect(14, 13), 13, 0)), 0, 3)
+    leg = soften(
+        union(
+            stroke(line, [13, 12, 10, 9]), move(circle(6.4), L * 0.78, -L * 0.72), move(rect(14, 13), 13, 0)
+        ),
+        0,
+        3,
+    )
     one = cake([(leg, 0, t, 'Legs', {'top': 1.4, 'foot': 0.5})], {'Legs': p.legs})
     slots = union(*[spin(move(rect(16, t + 0.3), 14.4), 120 * i - 90) for i in range(3)])
-    hub = cake([(circle(26), 0, 22, 'Hub', {'top': 2, 'foot': 1}), (slots, 4.4, 17.8, None), (union(*[spin(move(rect(14, t + 0.3), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None), (circle(3.4), -1, 99, None), (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 5, None), (diff(circle(19), circle(16)), 21, 23, 'Hub', {'top': 0.6})], {'Hub': p.hub})
+    hub = cake(
+        [
+            (circle(26), 0, 22, 'Hub', {'top': 2, 'foot': 1}),
+            (slots, 4.4, 17.8, None),
+            (union(*[spin(move(rect(14, t + 0.3), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None),
+            (circle(3.4), -1, 99, None),
+            (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 5, None),
+            (diff(circle(19), circle(16)), 21, 23, 'Hub', {'top': 0.6}),
+        ],
+        {'Hub': p.hub},
+    )
     z = L * 0.72 + 5
     up = [b.turned('x', 90).moved(0, t / 2, z).turned('z', 120 * i - 90) for i in range(3) for b in one]
     on = moved(hub, 0, 0, z - 11.2)
@@ -351,10 +567,20 @@ def mini_tripod(p):
     blurb='Hangs on the charger in the wall socket: the phone rests in its pocket and the cable no longer trails across the floor.',
     note='Only for plug-in chargers that stay cool. The plug itself must reach fully into the socket.',
     settings=[
-        select('plug', 'Charger', 'us', {'us': 'US, 28 x 28 mm', 'eu': 'Europe, round 37 mm', 'cube': 'Big cube, 44 x 44 mm'}),
+        select(
+            'plug',
+            'Charger',
+            'us',
+            {'us': 'US, 28 x 28 mm', 'eu': 'Europe, round 37 mm', 'cube': 'Big cube, 44 x 44 mm'},
+        ),
         number('wide', 'Pocket width', 118, 90, 150, 1, 'mm'),
         number('deep', 'Pocket depth', 18, 12, 30, 1, 'mm'),
-        select('emblem', 'Emblem', 'lightning', {'lightning': 'Lightning', 'heart': 'Heart', 'leaf': 'Leaf', 'star': 'Star'}),
+        select(
+            'emblem',
+            'Emblem',
+            'lightning',
+            {'lightning': 'Lightning', 'heart': 'Heart', 'leaf': 'Leaf', 'star': 'Star'},
+        ),
         color('pocket', 'Pocket', TEAL),
         color('ink', 'Emblem color', MUSTARD),
     ],
@@ -367,13 +593,44 @@ def wall_charging_pocket(p):
     top = 108
     # Everything in front of the wall: y from 0 to -d; it prints on the pocket's floor.
     floor = inter(move(rect(w, 2 * d + 12, d * 0.7), 0, 0), move(rect(w, 200), 0, -100))
-    box = cake([(floor, 0, high, 'Pocket', {'top': 1, 'foot': 1}), (inter(offset(floor, -2.6), move(rect(w, 200), 0, -102.6)), 3, 99, None)], {'Pocket': p.pocket})
-    back = diff(soften(union(move(rect(w, high, 2), 0, high / 2), stroke([(0, high), (0, top)], 70)), 0, 12), move(hole, 0, top))
+    box = cake(
+        [
+            (floor, 0, high, 'Pocket', {'top': 1, 'foot': 1}),
+            (inter(offset(floor, -2.6), move(rect(w, 200), 0, -102.6)), 3, 99, None),
+        ],
+        {'Pocket': p.pocket},
+    )
+    back = diff(
+        soften(union(move(rect(w, high, 2), 0, high / 2), stroke([(0, high), (0, top)], 70)), 0, 12),
+        move(hole, 0, top),
+    )
     box += stand(cake([(back, 0, 2.6, 'Pocket', {'top': 0.6})], {'Pocket': p.pocket}))
-    box += stand(cake([(move(shape(p.emblem, 30, 26), 0, 31), 0, 1.8, 'Emblem', {'top': 0.5})], {'Emblem': p.ink}), 0, -d - 5.6)
+    box += stand(
+        cake([(move(shape(p.emblem, 30, 26), 0, 31), 0, 1.8, 'Emblem', {'top': 0.5})], {'Emblem': p.ink}),
+        0,
+        -d - 5.6,
+    )
     body_ = {'us': rect(27, 27, 3), 'eu': circle(18), 'cube': rect(43, 43, 4)}[p.plug]
     charger = stand(cake([(body_, 0, 34, 'Charger', {'top': 3})], {'Charger': '#fbf8ef'}), 0, 0, top)
     socket = stand(cake([(rect(96, 128, 8), 0, 4, 'Plate', {'top': 1.4})], {'Plate': '#fbf8ef'}), 0, 5, top)
     phone = [b.turned('y', 90).moved(-76, -d / 2 - 1, 42) for b in props.phone()]
-    cable = [tube('Cable', '#fbf8ef', curve([(0, -33, top - 6), (8, -48, top - 22), (46, -44, top - 26), (72, -30, 70), (90, -d / 2, 56), (84, -d / 2 - 1, 42), (75, -d / 2 - 1, 42)]), 1.8, 12)]
+    cable = [
+        tube(
+            'Cable',
+            '#fbf8ef',
+            curve(
+                [
+                    (0, -33, top - 6),
+                    (8, -48, top - 22),
+                    (46, -44, top - 26),
+                    (72, -30, 70),
+                    (90, -d / 2, 56),
+                    (84, -d / 2 - 1, 42),
+                    (75, -d / 2 - 1, 42),
+                ]
+            ),
+            1.8,
+            12,
+        )
+    ]
     return box, box + charger + socket + phone + cable

@@ -22,9 +22,24 @@ class UnknownPart(ValueError):
 
 
 def part(
-    id, name, cat, sub=None, settings=(), blurb=None, note=None, kind='design', color=None, pair=False, align=False,
-    look=None, size=None, thin=0.02, moves=None, nested=False, play=0.27,
-):  # fmt: skip
+    id,
+    name,
+    cat,
+    sub=None,
+    settings=(),
+    blurb=None,
+    note=None,
+    kind='design',
+    color=None,
+    pair=False,
+    align=False,
+    look=None,
+    size=None,
+    thin=0.02,
+    moves=None,
+    nested=False,
+    play=0.27,
+):
     """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
 
     It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit, or a
@@ -42,7 +57,16 @@ def part(
             raise ValueError(f'Two parts are called {id}.')
         rows = list(settings)
         PARTS[id] = SimpleNamespace(
-            id=id, make=make, kind=kind, settings=rows, look=look or {}, size=size, thin=thin, moves=moves, nested=nested, play=play,
+            id=id,
+            make=make,
+            kind=kind,
+            settings=rows,
+            look=look or {},
+            size=size,
+            thin=thin,
+            moves=moves,
+            nested=nested,
+            play=play,
             module=make.__module__,
             row={
                 'id': id,
@@ -58,7 +82,7 @@ def part(
                 **({'note': note} if note else {}),
                 'thumb': True,
             },
-        )  # fmt: skip
+        )
         return make
 
     return register
@@ -69,7 +93,9 @@ def starter(id, name, cat):
 
     def register(make):
         row = {'id': id, 'name': name, 'cat': cat, 'thumb': True}
-        STARTER_SHAPES[id] = SimpleNamespace(id=id, make=lambda p: make(), kind='design', settings=[], look={}, row=row)
+        STARTER_SHAPES[id] = SimpleNamespace(
+            id=id, make=lambda p: make(), kind='design', settings=[], look={}, row=row
+        )
         return make
 
     return register
@@ -136,4 +162,3 @@ def catalogue():
         'parts': [p.row for p in PARTS.values()],
         'starters': [s.row for s in STARTER_SHAPES.values()],
     }
-

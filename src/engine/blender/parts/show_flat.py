@@ -12,13 +12,35 @@ from kit.outline import blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
 from kit.text import text
-from kit.work import box, both, diff, filled, inter, mirror, move, offset, ring, size, soften, spin, tied, union
+from kit.work import (
+    box,
+    both,
+    diff,
+    filled,
+    inter,
+    mirror,
+    move,
+    offset,
+    ring,
+    size,
+    soften,
+    spin,
+    tied,
+    union,
+)
 
 from .registry import part
 from .settings import check, color, font, number, select
 from .settings import text as words
 
-CHARMS = {'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'flower': 'Flower', 'crown': 'Crown', 'none': 'None'}
+CHARMS = {
+    'heart': 'Heart',
+    'star': 'Star',
+    'paw': 'Paw',
+    'flower': 'Flower',
+    'crown': 'Crown',
+    'none': 'None',
+}
 
 
 @part(
@@ -26,7 +48,10 @@ CHARMS = {'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'flower': 'Flower', 'c
     name='Name keychain',
     cat='gifts',
     sub='Keychains and tags',
-    blurb='Any name in raised letters on a soft plate that follows them. Add a little charm, thread the ring and give it away: it prints in half an hour.',
+    blurb=(
+        'Any name in raised letters on a soft plate that follows them. Add a little charm, thread the '
+        'ring and give it away: it prints in half an hour.'
+    ),
     settings=[
         words('name', 'Name', 'Rosie', 14, placeholder='e.g. Rosie'),
         font(),
@@ -42,7 +67,17 @@ CHARMS = {'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'flower': 'Flower', 'c
 def name_keychain(p):
     bodies, ring_ = keychain(p)
     # The picture shows a second one: so everybody sees that the name is theirs to choose.
-    other = SimpleNamespace(**{**vars(p), 'name': 'Max', 'font': 'lobster', 'charm': 'star', 'long': 62, 'letters': CREAM, 'plate': TEAL})
+    other = SimpleNamespace(
+        **{
+            **vars(p),
+            'name': 'Max',
+            'font': 'lobster',
+            'charm': 'star',
+            'long': 62,
+            'letters': CREAM,
+            'plate': TEAL,
+        }
+    )
     more, more_ring = keychain(other)
     return bodies, bodies + ring_ + moved(more + more_ring, -2, -27)
 
@@ -50,7 +85,11 @@ def name_keychain(p):
 def keychain(p):
     """The keychain, and the steel ring for its picture."""
     word = text(p.name, 17, p.font, fit=(p.long - (28 if p.charm != 'none' else 18), 26), thick=0.15)
-    charm = [] if p.charm == 'none' and word else shape(p.charm if p.charm != 'none' else 'heart', 10 if word else 24)
+    charm = (
+        []
+        if p.charm == 'none' and word
+        else shape(p.charm if p.charm != 'none' else 'heart', 10 if word else 24)
+    )
     if word and charm:
         charm = move(charm, box(word)[2] + 8, 0)
     # One piece, however far apart two words stand.
@@ -96,9 +135,15 @@ def name_script_sign(p):
     # The letters stand in a groove that is cut to their own feet.
     feet = inter(word, move(rect(400, 6), 0, low + 3))
     spots = [(a[:, 0].min() - 0.15, a[:, 0].max() + 0.15) for a in feet]
-    hollow = [polygon([(a, -p.deep / 2 - 0.15), (b, -p.deep / 2 - 0.15), (b, p.deep / 2 + 0.15), (a, p.deep / 2 + 0.15)]) for a, b in spots]
+    hollow = [
+        polygon(
+            [(a, -p.deep / 2 - 0.15), (b, -p.deep / 2 - 0.15), (b, p.deep / 2 + 0.15), (a, p.deep / 2 + 0.15)]
+        )
+        for a, b in spots
+    ]
     plank = cake(
-        [(rect(p.long, slot, 5), 0, 9, 'Base', {'top': 2, 'foot': 0.4}), (union(*hollow), 5, 20, None)], {'Base': p.base}
+        [(rect(p.long, slot, 5), 0, 9, 'Base', {'top': 2, 'foot': 0.4}), (union(*hollow), 5, 20, None)],
+        {'Base': p.base},
     )
     standing = stand(sign, 0, p.deep / 2, -low + 5)
     x0, y0, x1, y1 = box(word)
@@ -143,7 +188,12 @@ def dog_treat_cutters(p):
     settings=[
         number('count', 'Sleeved cards', 60, 20, 100, 5),
         words('name', 'Lid text', 'ACE', 10),
-        select('icon', 'Emblem', 'dragon', {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword'}),
+        select(
+            'icon',
+            'Emblem',
+            'dragon',
+            {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword'},
+        ),
         color('case', 'Case', NIGHT),
         color('trim', 'Emblem', MUSTARD),
     ],
@@ -273,17 +323,29 @@ def moth_wall_decor(p):
 )
 def leaf_trinket_dish(p):
     k = p.long / 130
-    leaf = [a * k for a in blob([(0, 62, 1), (26, 40), (40, 6), (28, -34), (0, -56), (-28, -34), (-40, 6), (-26, 40)], 14)]
+    leaf = [
+        a * k
+        for a in blob(
+            [(0, 62, 1), (26, 40), (40, 6), (28, -34), (0, -56), (-28, -34), (-40, 6), (-26, 40)], 14
+        )
+    ]
     side = [stroke(curve([(0, y), (17, y + 12), (34, y + 17)]), [3, 1.6]) for y in (-44, -28, -12, 4, 20)]
     veins = union(stroke([(0, -70), (0, 54)], [5, 2]), both([a for v in side for a in v]))
-    veins = inter([a * k for a in veins], union(offset(leaf, -3), [a * k for a in stroke([(0, -72), (0, -50)], 8)]))
+    veins = inter(
+        [a * k for a in veins], union(offset(leaf, -3), [a * k for a in stroke([(0, -72), (0, -50)], 8)])
+    )
     # The wall leans out at 45 degrees below and flattens above: thin, and still without supports.
     bowl = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.7), 0, 1) ** 1.35
     dish = cake(
-        [(leaf, 0, 2.6, 'Leaf', {'lift': bowl, 'foot': p.deep, 'top': 0.8}), (veins, 0, 3.6, 'Veins', {'top': 0.5})],
+        [
+            (leaf, 0, 2.6, 'Leaf', {'lift': bowl, 'foot': p.deep, 'top': 0.8}),
+            (veins, 0, 3.6, 'Veins', {'top': 0.5}),
+        ],
         {'Leaf': p.leaf, 'Veins': p.veins},
     )
-    return dish, dish + ring_prop(9 * k, 14 * k, 5, 10, RED, 30) + ring_prop(-12 * k, -12 * k, 5, 9, CREAM, -50)
+    return dish, dish + ring_prop(9 * k, 14 * k, 5, 10, RED, 30) + ring_prop(
+        -12 * k, -12 * k, 5, 9, CREAM, -50
+    )
 
 
 @part(
@@ -314,7 +376,9 @@ def pegboard_hook_assortment(p):
         line = curve([(w / 2, -3), (w * 0.7, -9), (8, -11), (far - 7, -11), (far, -7), (far + 1, 1)])
         return soften(union(grip, stroke(line, w), *more), 0, 1.2)
 
-    second = stroke(curve([(3, 14), (7, 8), (p.reach * 0.45, 8), (p.reach * 0.55, 13), (p.reach * 0.56, 19)]), w)
+    second = stroke(
+        curve([(3, 14), (7, 8), (p.reach * 0.45, 8), (p.reach * 0.55, 13), (p.reach * 0.56, 19)]), w
+    )
     kinds = [('Short hook', hook(max(18, p.reach * 0.6)), p.one), ('Long hook', hook(p.reach), p.two)]
     if p.double:
         kinds.append(('Double hook', hook(p.reach, second), p.one))
@@ -345,7 +409,20 @@ def pegboard_hook_assortment(p):
 def name_phone_stand(p):
     # Seen from the side: x to the back, y up.
     foot = 78 + p.slot
-    side = polygon([(0, 0), (foot, 0), (foot, 5), (26 + p.slot, 7), (54 + p.slot, 84), (47 + p.slot, 86), (17 + p.slot, 8), (8, 8), (7, 27), (0, 27)])
+    side = polygon(
+        [
+            (0, 0),
+            (foot, 0),
+            (foot, 5),
+            (26 + p.slot, 7),
+            (54 + p.slot, 84),
+            (47 + p.slot, 86),
+            (17 + p.slot, 8),
+            (8, 8),
+            (7, 27),
+            (0, 27),
+        ]
+    )
     side = soften(side, 1.6, 2)
     body = cake([(side, 0, p.wide, 'Stand')], {'Stand': p.stand})
     body = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2, 0, 0) for b in body]
@@ -355,4 +432,3 @@ def name_phone_stand(p):
     lean = np.degrees(np.arctan2(30, 78))
     phone = [b.turned('x', -lean).moved(0, 13 + p.slot / 2, 9) for b in props.phone()]
     return body + letters, body + letters + phone
-

@@ -26,7 +26,7 @@ from .settings import text as words
     name='Pet treat jar with name',
     cat='petgear',
     sub='Feeding and walking',
-    blurb='A screw-top jar for treats with your pet\'s name and a paw on the lid.',
+    blurb="A screw-top jar for treats with your pet's name and a paw on the lid.",
     note='Wash it by hand. For open treats put in a food-safe bag or liner.',
     settings=[
         words('name', 'Pet name', 'Buddy', 12, placeholder='e.g. Buddy'),
@@ -46,10 +46,14 @@ def pet_treat_jar_with_name(p):
     room = p.high - 13
     sign = text(p.name, 22, p.font, fit=(out * 1.55, room * 0.5))
     back = offset(sign, 2.6) if sign else []
-    label = cake([(back, 0, 1.4, 'Lid', {'top': 0.5}), (sign, 1.4, 2.6, 'Name')], {'Lid': p.lid, 'Name': p.ink})
+    label = cake(
+        [(back, 0, 1.4, 'Lid', {'top': 0.5}), (sign, 1.4, 2.6, 'Name')], {'Lid': p.lid, 'Name': p.ink}
+    )
     label = stick(label, out, room * 0.52)
     paw = shape('paw', out * 1.15)
-    top = cake([(circle(out - 1.2), 0, 1.4, 'Lid'), (mirror(paw), 0, 0.8, 'Name')], {'Lid': p.lid, 'Name': p.ink})
+    top = cake(
+        [(circle(out - 1.2), 0, 1.4, 'Lid'), (mirror(paw), 0, 0.8, 'Name')], {'Lid': p.lid, 'Name': p.ink}
+    )
     lid = top + [screw_lid('Lid', p.lid, inside).moved(0, 0, 0.8)]
     closed = moved(turned(lid, 'y', 180), 0, 0, p.high + 3.4)
     return [jar, *label, *moved(lid, 2 * out + 8)], [jar, *label, *closed]
@@ -78,10 +82,33 @@ def japandi_ribbed_planter(p):
     line = [(r * 0.8, 0), (r * 0.93, p.high * 0.3), (r, p.high * 0.72), (r, p.high)]
     flute = min(2.2, r * 2.4 / p.ribs)
     twist = 50 / p.high if p.twist == 'twist' else 0
-    pot = [lathe('Planter', p.color, cup(line, 3.4, 3), 4 * p.ribs if p.ribs > 30 else 6 * p.ribs, ribs(p.ribs, flute, twist, True))]
+    pot = [
+        lathe(
+            'Planter',
+            p.color,
+            cup(line, 3.4, 3),
+            4 * p.ribs if p.ribs > 30 else 6 * p.ribs,
+            ribs(p.ribs, flute, twist, True),
+        )
+    ]
     if p.drain:
-        floor = cake([(circle(r * 0.8 - 3), 0, 3, 'Planter'), *[(move(circle(3), *(q * r * 0.42)), 0, 9, None) for q in star(5, 1, 1)[0][::2]]], {'Planter': p.color})
-        pot = [lathe('Planter', p.color, [q for q in cup(line, 3.4, 3) if q[0] > 0.1][:-1] + [(r * 0.8 - 3.8, 3, 0), (r * 0.8 - 3.8, 0, 0)], 144, ribs(p.ribs, flute, twist, True))]
+        floor = cake(
+            [
+                (circle(r * 0.8 - 3), 0, 3, 'Planter'),
+                *[(move(circle(3), *(q * r * 0.42)), 0, 9, None) for q in star(5, 1, 1)[0][::2]],
+            ],
+            {'Planter': p.color},
+        )
+        pot = [
+            lathe(
+                'Planter',
+                p.color,
+                [q for q in cup(line, 3.4, 3) if q[0] > 0.1][:-1]
+                + [(r * 0.8 - 3.8, 3, 0), (r * 0.8 - 3.8, 0, 0)],
+                144,
+                ribs(p.ribs, flute, twist, True),
+            )
+        ]
         pot += floor
     dish = lathe('Saucer', p.saucer, cup([(r * 0.95, 0), (r * 1.08, 7), (r * 1.12, 14)], 2.6, 2.4), 96)
     plant = props.soil(r - 6, p.high - 10) + moved(props.leaves(p.pot * 1.05), 0, 0, p.high - 10)
@@ -99,7 +126,12 @@ def japandi_ribbed_planter(p):
         photo(),
         number('diameter', 'Diameter', 80, 60, 120, 1, 'mm'),
         number('height', 'Height', 120, 80, 180, 1, 'mm'),
-        select('print', 'Print', 'both', {'both': 'Shade and base together', 'shade': 'Only the shade', 'base': 'Only the base'}),
+        select(
+            'print',
+            'Print',
+            'both',
+            {'both': 'Shade and base together', 'shade': 'Only the shade', 'base': 'Only the base'},
+        ),
         color('shade', 'Shade color', '#f4f1ea'),
         color('base', 'Base color', '#2d2a32'),
     ],
@@ -109,8 +141,26 @@ def litho_cylinder_lamp(p):
     r = p.diameter / 2 - 3
     see = picture(p.photo, np.pi * r / p.height)
     shade = litho_tube('Shade', p.shade, see, r, p.height, repeat=2)
-    base = lathe('Base', p.base, [(0, 0), (r + 7, 0), (r + 8, 1), (r + 8, 9), (r + 5, 14), (r - 0.4, 14), (r - 0.4, 18), (r - 3, 18), (r - 3, 4), (0, 4)], 120)
-    out = ([shade] if p.print != 'base' else []) + ([base.moved(2 * r + 22 if p.print == 'both' else 0)] if p.print != 'shade' else [])
+    base = lathe(
+        'Base',
+        p.base,
+        [
+            (0, 0),
+            (r + 7, 0),
+            (r + 8, 1),
+            (r + 8, 9),
+            (r + 5, 14),
+            (r - 0.4, 14),
+            (r - 0.4, 18),
+            (r - 3, 18),
+            (r - 3, 4),
+            (0, 4),
+        ],
+        120,
+    )
+    out = ([shade] if p.print != 'base' else []) + (
+        [base.moved(2 * r + 22 if p.print == 'both' else 0)] if p.print != 'shade' else []
+    )
     return out, [shade.moved(0, 0, 14), base] if p.print == 'both' else out
 
 
@@ -139,7 +189,12 @@ def voronoi_lamp(p):
     cells = voronoi(points, rect(long, (p.high - 12) / tall), 2.6, 0, wrap=long)
     holes = soften(peaked(scale(cells, 1, tall)), 1.6, 0)
     round_ = lambda a, z: r * (0.66 + 0.34 * np.sin(np.pi * (0.12 + 0.8 * np.clip(z / p.high, 0, 1))))
-    net = wrapped([(rect(long, p.high), 0, 2.4, 'Shade'), (holes, -1, 4, None)], {'Shade': p.shade}, (mean, round_), p.high / 2)
+    net = wrapped(
+        [(rect(long, p.high), 0, 2.4, 'Shade'), (holes, -1, 4, None)],
+        {'Shade': p.shade},
+        (mean, round_),
+        p.high / 2,
+    )
     bulb = lit([ball('Light', '#ffd9a0', (0, 0, p.high * 0.4), (r * 0.34, r * 0.34, p.high * 0.26))], 9)
     return net, lit(net, 0.3) + bulb
 
@@ -167,7 +222,9 @@ def twisted_square_vase(p):
 
     line = [(r * 0.72, 0), (r, p.high * 0.36), (r * 0.62, p.high * 0.84), (r * 0.74, p.high)]
     vase = [lathe('Vase', p.color, cup(line, 2.4, 3, smooth_inside=False), 128, square, 2.5)]
-    return vase, vase + moved(props.blooms(p.high * 0.78, count=7, spread=0.42, size=r * 0.52), 0, 0, p.high * 0.8)
+    return vase, vase + moved(
+        props.blooms(p.high * 0.78, count=7, spread=0.42, size=r * 0.52), 0, 0, p.high * 0.8
+    )
 
 
 @part(
@@ -191,19 +248,40 @@ def twisted_square_vase(p):
 def toadstool_house(p):
     wall_r = lambda z: 27.5 + 5 * ((np.clip(z, 0, 52) - 26) / 26) ** 2
     z = np.linspace(0, 52, 16)
-    walls = lathe('Walls', p.wall, [(wall_r(h), 3 + h) for h in z] + [(wall_r(h) - 3, 3 + h) for h in z[::-1]], 96)
+    walls = lathe(
+        'Walls', p.wall, [(wall_r(h), 3 + h) for h in z] + [(wall_r(h) - 3, 3 + h) for h in z[::-1]], 96
+    )
     front = lambda h: wall_r(h - 3)
     house = grass(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), p.garden) + [walls]
-    house += stick(cake(*door(13, 22, p.door)), front, 4, -90) + stick(window(6), front, 27, -40) + stick(window(6), front, 27, -140)
-    house += cake([(move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6}) for x, y, r in ((0, -35, 5), (3, -42, 4), (-1, -47.6, 3.2))], {'Stone': GREY})
-    house += [ball('Garden', p.garden, (x, y, s), s) for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))]
-    house += [ball('Cap', p.roof, (x, y, h), 1.5, 12) for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))]
+    house += (
+        stick(cake(*door(13, 22, p.door)), front, 4, -90)
+        + stick(window(6), front, 27, -40)
+        + stick(window(6), front, 27, -140)
+    )
+    house += cake(
+        [
+            (move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6})
+            for x, y, r in ((0, -35, 5), (3, -42, 4), (-1, -47.6, 3.2))
+        ],
+        {'Stone': GREY},
+    )
+    house += [
+        ball('Garden', p.garden, (x, y, s), s)
+        for x, y, s in ((-33, -14, 6), (-38, -7, 5), (34, -12, 6.5), (38, -4, 4.6))
+    ]
+    house += [
+        ball('Cap', p.roof, (x, y, h), 1.5, 12)
+        for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))
+    ]
     # The roof rests on the wall and prints standing.
     R, high = 55, 44.5
     roof = cap(R, high, p.roof, p.wall, room=wall_r(52) + 0.6, few=p.dots == 'few')
     if p.chimney:
         x, up = R * 0.5, np.interp(-R * 0.5, -roof_line(R, high)[:, 0], roof_line(R, high)[:, 1])
-        roof += [rod('Stone', GREY, (x, 4, up - 8), (x, 4, up + 14), 5, 5), lathe('Stone', GREY, [(0, 0), (6.6, 0), (6.6, 3.4), (0, 3.4)], 32).moved(x, 4, up + 13)]
+        roof += [
+            rod('Stone', GREY, (x, 4, up - 8), (x, 4, up + 14), 5, 5),
+            lathe('Stone', GREY, [(0, 0), (6.6, 0), (6.6, 3.4), (0, 3.4)], 32).moved(x, 4, up + 13),
+        ]
     grown = lambda bodies: [b.scaled(p.wide / 110) for b in bodies]
     return grown(house + moved(roof, R + 54)), grown(house + moved(roof, 0, 0, 47))
 
@@ -244,9 +322,25 @@ def castle_dice_tower(p):
     def wall(holes, extra, less=0.0):
         # Walls that share a plane at the corners would flicker.
         face = move(rect(w - less, h - less), 0, (h - less) / 2)
-        return cake([(face, 0, t, 'Stone'), (bricks(w, h, [offset(c, 2) for c in holes]), t, t + 0.6, 'Stone', {'top': 0.4}), *[(c, -1, 9, None) for c in holes], *extra], {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood})
+        return cake(
+            [
+                (face, 0, t, 'Stone'),
+                (bricks(w, h, [offset(c, 2) for c in holes]), t, t + 0.6, 'Stone', {'top': 0.4}),
+                *[(c, -1, 9, None) for c in holes],
+                *extra,
+            ],
+            {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood},
+        )
+
     mid = h * 0.62
-    front = wall([gate], [(diff(offset(gate, 3), gate, move(rect(200, 20), 0, -10)), 0, t + 1.8, 'Wood', {'top': 0.6}), (move(banner, 0, mid), t, t + 1.2, 'Banner', {'top': 0.4}), (move(shape('crown', 11), 0, mid + 1), t + 1.2, t + 1.8, 'Stone')])
+    front = wall(
+        [gate],
+        [
+            (diff(offset(gate, 3), gate, move(rect(200, 20), 0, -10)), 0, t + 1.8, 'Wood', {'top': 0.6}),
+            (move(banner, 0, mid), t, t + 1.2, 'Banner', {'top': 0.4}),
+            (move(shape('crown', 11), 0, mid + 1), t + 1.2, t + 1.8, 'Stone'),
+        ],
+    )
     side = wall([move(slit, 0, h * 0.45), move(slit, 0, h * 0.75)], [], 0.6)
     back = wall([], [])
     half = w / 2
@@ -258,16 +352,41 @@ def castle_dice_tower(p):
         one = cake([(shape_, 0, w - 2, 'Stone')], {'Stone': p.stone})
         tower += [c.turned('x', 90).turned('z', 90).moved(-half + 1, 0, 0) for c in one]
     ring = diff(rect(w + 9, w + 9, 1.5), rect(w - 2 * t, w - 2 * t))
-    merlons = [inter(ring, move(rect(9, 9), x, y)) for x in np.linspace(-half, half, 4) for y in np.linspace(-half, half, 4) if max(abs(x), abs(y)) > half - 1]
-    crown = cake(leaning(lambda by: diff(rect(w + 2 * by, w + 2 * by, 1), rect(w - 2 * t, w - 2 * t)), h - 6, h, 'Stone', 4.5) + [(ring, h, h + 5, 'Stone'), (union(*merlons), h + 5, h + 13, 'Stone', {'top': 0.8})], {'Stone': p.stone})
+    merlons = [
+        inter(ring, move(rect(9, 9), x, y))
+        for x in np.linspace(-half, half, 4)
+        for y in np.linspace(-half, half, 4)
+        if max(abs(x), abs(y)) > half - 1
+    ]
+    crown = cake(
+        leaning(
+            lambda by: diff(rect(w + 2 * by, w + 2 * by, 1), rect(w - 2 * t, w - 2 * t)),
+            h - 6,
+            h,
+            'Stone',
+            4.5,
+        )
+        + [(ring, h, h + 5, 'Stone'), (union(*merlons), h + 5, h + 13, 'Stone', {'top': 0.8})],
+        {'Stone': p.stone},
+    )
     yard_w, deep = w + 34, 84
     yard = move(rect(yard_w, deep, 5), 0, -half - deep / 2 + 6)
     rim = diff(yard, offset(yard, -4))
     x0, y0 = -yard_w / 2, -half - deep + 6
-    teeth = [move(rect(8, 8), x, y0 + 2) for x in np.linspace(x0 + 4, -x0 - 4, 7)] + [move(rect(8, 8), s * (yard_w / 2 - 2), y) for s in (-1, 1) for y in np.linspace(y0 + 4, -half + 2, 6)[1:]]
+    teeth = [move(rect(8, 8), x, y0 + 2) for x in np.linspace(x0 + 4, -x0 - 4, 7)] + [
+        move(rect(8, 8), s * (yard_w / 2 - 2), y)
+        for s in (-1, 1)
+        for y in np.linspace(y0 + 4, -half + 2, 6)[1:]
+    ]
     inside = rect(w - 2 * t, w - 2 * t)
     court = cake(
-        [(yard, 0, t, 'Stone', {'foot': 0.4}), (offset(yard, -4), t - 1, t, 'Wood'), (diff(rim, rect(w - 1, w - 1)), t, 15, 'Stone'), (diff(inter(rim, union(*teeth)), rect(w + 10, w + 10)), 15, 21, 'Stone', {'top': 0.8}), (inside, 0, t, 'Stone')],
+        [
+            (yard, 0, t, 'Stone', {'foot': 0.4}),
+            (offset(yard, -4), t - 1, t, 'Wood'),
+            (diff(rim, rect(w - 1, w - 1)), t, 15, 'Stone'),
+            (diff(inter(rim, union(*teeth)), rect(w + 10, w + 10)), 15, 21, 'Stone', {'top': 0.8}),
+            (inside, 0, t, 'Stone'),
+        ],
         {'Stone': p.stone, 'Wood': p.wood},
     )
     bodies = tower + crown + court
@@ -276,6 +395,7 @@ def castle_dice_tower(p):
         bodies += [rod('Wood', p.wood, (x, x, h + 8), (x, x, h + 42), 1.6)]
         cloth = cake([(polygon([(0, 0), (-24, -6), (0, -13)]), 0, 1.6, 'Banner')], {'Banner': p.banner})
         bodies += moved(stand(cloth), x, x + 0.8, h + 41)
-    dice = props.die((-16, -half - 42, t), p.banner, 14, 25) + props.die((16, -half - 52, t), '#f7f3ea', 14, 50)
+    dice = props.die((-16, -half - 42, t), p.banner, 14, 25) + props.die(
+        (16, -half - 52, t), '#f7f3ea', 14, 50
+    )
     return bodies, bodies + dice
-

@@ -5,7 +5,7 @@ from kit import field as f
 from kit.body import scrapless
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.garden import cap, toadstool
+from kit.garden import toadstool
 from kit.keycap import TOP, keycap
 from kit.outline import circle, curve, gear, ngon
 from kit.place import moved
@@ -73,8 +73,21 @@ def snail_figure(p):
 )
 def frog_on_mushroom(p):
     k = p.high / 85
-    base = cake([(soften(union(circle(24), move(circle(8), 21, -5), move(circle(7), -20, -9)), 0, 6), 0, 4, 'Grass', {'top': 2, 'foot': 0.4})], {'Grass': p.grass})
-    stem = lathe('Stem', p.stem, [(0, 3), *curve([(11, 3), (8, 12), (7.6, 22), (10, 33)], 6).tolist(), (0, 33)], 64)
+    base = cake(
+        [
+            (
+                soften(union(circle(24), move(circle(8), 21, -5), move(circle(7), -20, -9)), 0, 6),
+                0,
+                4,
+                'Grass',
+                {'top': 2, 'foot': 0.4},
+            )
+        ],
+        {'Grass': p.grass},
+    )
+    stem = lathe(
+        'Stem', p.stem, [(0, 3), *curve([(11, 3), (8, 12), (7.6, 22), (10, 33)], 6).tolist(), (0, 33)], 64
+    )
     top = curve([(28, 30), (30, 32.5), (27, 39), (18, 46), (8, 49), (0, 49.6)], 10)
     # The stem goes into it: the cap prints lying on its flat underside.
     under = [(0, 33.2), (10.3, 33.2), (10.3, 29), (26.6, 29)]
@@ -86,14 +99,32 @@ def frog_on_mushroom(p):
         slope = np.degrees(np.arctan2(height(r - 1) - height(r + 1), 2))
         dot = ball('Stem', p.stem, (0, 0, 0), (size, size, 1.2), 24).turned('y', slope)
         out.append(dot.moved(r, 0, height(r)).turned('z', 45 * i + 20))
-    head = f.blend(3, f.egg((0, -1, 69), (13, 10.6, 9)), f.egg((7, -2, 76), (5, 5, 5.2)), f.egg((-7, -2, 76), (5, 5, 5.2)))
+    head = f.blend(
+        3,
+        f.egg((0, -1, 69), (13, 10.6, 9)),
+        f.egg((7, -2, 76), (5, 5, 5.2)),
+        f.egg((-7, -2, 76), (5, 5, 5.2)),
+    )
     torso = f.egg((0, 1.5, 56), (11, 10, 11))
     leg = f.blend(2, f.egg((11.4, 0, 51), (5.4, 9.4, 6)), f.egg((12.5, -10, 48.6), (5, 5.6, 2.4)))
-    arm = f.blend(1.5, f.chain([(8, -5, 60), (8.4, -10, 55), (5.4, -12, 50)], [3.2, 2.6]), f.egg((5.2, -13, 49.2), (3.4, 3.4, 2)))
+    arm = f.blend(
+        1.5,
+        f.chain([(8, -5, 60), (8.4, -10, 55), (5.4, -12, 50)], [3.2, 2.6]),
+        f.egg((5.2, -13, 49.2), (3.4, 3.4, 2)),
+    )
     frog = f.blend(3, head, torso, f.mirrored(leg), f.mirrored(arm))
     low, high = (-20, -20, 42), (20, 14, 86)
     out.append(f.skin('Frog', p.frog, frog, low, high, 0.7))
-    out.append(f.skin('Belly', CREAM, f.patch(f.blend(3, torso, head), f.egg((0, -9, 56.5), (6.8, 6, 7.4))), low, high, 0.6))
+    out.append(
+        f.skin(
+            'Belly',
+            CREAM,
+            f.patch(f.blend(3, torso, head), f.egg((0, -9, 56.5), (6.8, 6, 7.4))),
+            low,
+            high,
+            0.6,
+        )
+    )
     for s in (-1, 1):
         out.append(ball('Eyes', INK, (s * 7.4, -6, 76.6), (2.9, 1.9, 3.1)))
         out.append(ball('Belly', CREAM, (s * 7.4 + 0.9, -7.5, 78), 0.85, 12))
@@ -123,15 +154,26 @@ def frog_on_mushroom(p):
     thin=0.05,
 )
 def toadstool_keycap(p):
-    grown = lambda high, x, y: [b.scaled(high / 60).moved(x, y, TOP - 0.3) for b in toadstool(30, 60, p.cap, p.stem)]
-    tufts = [ball('Key', p.key, (x, y, 8), r, 16) for x, y, r in ((-4.4, -3.6, 1.2), (3.4, -4.4, 1), (-4.6, 3.8, 1.4), (4.4, 1.2, 1))]
+    grown = lambda high, x, y: [
+        b.scaled(high / 60).moved(x, y, TOP - 0.3) for b in toadstool(30, 60, p.cap, p.stem)
+    ]
+    tufts = [
+        ball('Key', p.key, (x, y, 8), r, 16)
+        for x, y, r in ((-4.4, -3.6, 1.2), (3.4, -4.4, 1), (-4.6, 3.8, 1.4), (4.4, 1.2, 1))
+    ]
     little = scrapless(grown(p.high * 0.62, 3.6, -3.4)) if p.baby else []
-    return keycap('Key', p.key, p.fit) + grown(p.high, -1.4 if p.baby else 0, 1.4 if p.baby else 0) + little + tufts
+    return (
+        keycap('Key', p.key, p.fit)
+        + grown(p.high, -1.4 if p.baby else 0, 1.4 if p.baby else 0)
+        + little
+        + tufts
+    )
 
 
 @part(
     id='print_in_place_planetary',
-    moves=7, play=0.14,
+    moves=7,
+    play=0.14,
     name='Print-in-place planetary',
     cat='learning',
     sub='STEM models',
@@ -140,7 +182,16 @@ def toadstool_keycap(p):
     settings=[
         number('wide', 'Width', 84, 64, 130, 2, 'mm'),
         number('high', 'Height', 11, 8, 18, 1, 'mm'),
-        number('play', 'Play between teeth', 0.22, 0.2, 0.4, 0.02, 'mm', hint='More when the gears stick together.'),
+        number(
+            'play',
+            'Play between teeth',
+            0.22,
+            0.2,
+            0.4,
+            0.02,
+            'mm',
+            hint='More when the gears stick together.',
+        ),
         color('ring', 'Ring', NIGHT),
         color('planets', 'Planets', MUSTARD),
         color('sun', 'Sun', RED),
@@ -162,7 +213,16 @@ def planetary(p, sun=12, planet=9, count=5, hole=None):
     def herringbone(name, color, region, teeth, way, grip=0):
         """Teeth lean one way and back again: so nothing slides out."""
         last = len(floors) - 2
-        layers = [(region, floors[i], floors[i + 1], name, {'foot': grip} if i == 0 else {'top': grip} if i == last else {}) for i in range(last + 1)]
+        layers = [
+            (
+                region,
+                floors[i],
+                floors[i + 1],
+                name,
+                {'foot': grip} if i == 0 else {'top': grip} if i == last else {},
+            )
+            for i in range(last + 1)
+        ]
         slope = way * 0.5 / (m * teeth / 2)
 
         def lean(q):

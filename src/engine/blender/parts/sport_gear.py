@@ -62,7 +62,10 @@ def ball_wall_cradle(p):
     lift = 10.0
     body = cake([(soften(flat, 0, 5), 0, lift, 'Cradle', {'top': 2.5, 'foot': 1})], {'Cradle': p.cradle})
     wide, high = r * 1.7, max(44.0, R * 0.5)
-    plate = diff(move(rect(wide, high, 8), 0, high / 2), screw_holes((-wide / 2 + 9, high - 10), (wide / 2 - 9, high - 10)))
+    plate = diff(
+        move(rect(wide, high, 8), 0, high / 2),
+        screw_holes((-wide / 2 + 9, high - 10), (wide / 2 - 9, high - 10)),
+    )
     body += stand(cake([(plate, 0, 5, 'Cradle', {'top': 1})], {'Cradle': p.cradle}), 0, far)
     drop = np.sqrt(R * R - (r - t / 2 + 1) ** 2)
     # The name stands in front of the ring, clear of the ball's belly.
@@ -72,7 +75,14 @@ def ball_wall_cradle(p):
         wide = size(word)[0] + 16
         y = -np.sqrt(R * R - max(lift + drop - tall - 5, 0) ** 2) - 5
         sign = move(rect(wide, tall + 4, 5), 0, tall / 2 + 2)
-        body += stand(cake([(sign, 0, 4, 'Cradle', {'top': 1}), (move(word, 0, tall / 2 + 2), 4, 5.2, 'Letters')], {'Cradle': p.cradle, 'Letters': p.ink}), 0, y + 4)
+        body += stand(
+            cake(
+                [(sign, 0, 4, 'Cradle', {'top': 1}), (move(word, 0, tall / 2 + 2), 4, 5.2, 'Letters')],
+                {'Cradle': p.cradle, 'Letters': p.ink},
+            ),
+            0,
+            y + 4,
+        )
         body.append(block('Cradle', p.cradle, wide * 0.7, abs(y) - r + 2, 8, 1, (0, (y - r) / 2, 0)))
     return body, body + moved(sphere(p.ball_), 0, 0, lift - R + drop + 0.6)
 
@@ -98,11 +108,17 @@ def golf_ball_rack(p):
     wide, high = p.columns * pitch + 8, p.rows * pitch + 8
     word = text(p.name, 13, 'bebas', fit=(wide - 40, 14), thick=0.1)
     top = 24 if word else 4
-    spots = [((i - (p.columns - 1) / 2) * pitch, 26 + j * pitch) for j in range(p.rows) for i in range(p.columns)]
+    spots = [
+        ((i - (p.columns - 1) / 2) * pitch, 26 + j * pitch) for j in range(p.rows) for i in range(p.columns)
+    ]
     board = move(rect(wide, high + top, 8), 0, (high + top) / 2)
     seats = union(*[move(circle(13), *s) for s in spots])
     # A shelf for each row, with a dent for every ball in its front edge.
-    layers = [(board, 0, 5, 'Rack', {'foot': 0.6, 'top': 0.6}), (seats, 1.6, 9, None), (screw_holes((-wide / 2 + 10, high + top - 11), (wide / 2 - 10, high + top - 11)), -1, 99, None)]
+    layers = [
+        (board, 0, 5, 'Rack', {'foot': 0.6, 'top': 0.6}),
+        (seats, 1.6, 9, None),
+        (screw_holes((-wide / 2 + 10, high + top - 11), (wide / 2 - 10, high + top - 11)), -1, 99, None),
+    ]
     for j in range(p.rows):
         y = 26 + j * pitch - R - 1
         rail = move(rect(wide - 6, 4.4, 1), 0, y)
@@ -121,7 +137,19 @@ def golf_ball_rack(p):
         for i in range(26):
             z = 1 - 2 * (i + 0.5) / 52
             a, q = golden * i, np.sqrt(1 - z * z)
-            dimples.append(ball('Dimple', '#d9d4c6', (x + (R - 0.5) * q * np.cos(a), -R - 2.6 - (R - 0.5) * z, y + 0.6 + (R - 0.5) * q * np.sin(a)), 1.9, 8))
+            dimples.append(
+                ball(
+                    'Dimple',
+                    '#d9d4c6',
+                    (
+                        x + (R - 0.5) * q * np.cos(a),
+                        -R - 2.6 - (R - 0.5) * z,
+                        y + 0.6 + (R - 0.5) * q * np.sin(a),
+                    ),
+                    1.9,
+                    8,
+                )
+            )
     return body, stand(body) + balls + dimples
 
 
@@ -161,12 +189,36 @@ def puck_display_stand(p):
     one = soften(union(stroke([(-30, 96), (24, 4)], 6), stroke([(24, 4), (44, 3)], 9)), 0, 5)
     crossed = both(one)
     crossed = inter(crossed, move(rect(400, 400), 0, 200))
-    plate = cake([(crossed, 0, 4, 'Sticks', {'top': 1, 'foot': 0.3}), (move(rect(46, 12), 0, 5), 0, 4, 'Sticks')], {'Sticks': p.sticks})
+    plate = cake(
+        [(crossed, 0, 4, 'Sticks', {'top': 1, 'foot': 0.3}), (move(rect(46, 12), 0, 5), 0, 4, 'Sticks')],
+        {'Sticks': p.sticks},
+    )
     behind = t / 2 + 8 + 6.6
-    slot = cake([(move(diff(rect(w - 12, 10, 2), rect(99, 4.4)), 0, behind - 1.8), 25, 32, 'Stand', {'top': 0.8})], {'Stand': p.stand})
+    slot = cake(
+        [(move(diff(rect(w - 12, 10, 2), rect(99, 4.4)), 0, behind - 1.8), 25, 32, 'Stand', {'top': 0.8})],
+        {'Stand': p.stand},
+    )
     up = stand(plate, 0, behind + 0.2, 25.6)
-    puck = [rod('Puck', INK, (0, 8 - p.puck / 2, z0 - lift + R + 0.3), (0, 8 + p.puck / 2, z0 - lift + R + 0.3), R, None, 72)]
-    puck += stand(cake([(diff(circle(R - 4), circle(R - 6)), 0, 0.6, 'Ring'), (star(5, 18, 7.4), 0, 0.6, 'Star')], {'Ring': props.SILVER, 'Star': RED}), 0, 8 - p.puck / 2 + 0.2, z0 - lift + R + 0.3)
+    puck = [
+        rod(
+            'Puck',
+            INK,
+            (0, 8 - p.puck / 2, z0 - lift + R + 0.3),
+            (0, 8 + p.puck / 2, z0 - lift + R + 0.3),
+            R,
+            None,
+            72,
+        )
+    ]
+    puck += stand(
+        cake(
+            [(diff(circle(R - 4), circle(R - 6)), 0, 0.6, 'Ring'), (star(5, 18, 7.4), 0, 0.6, 'Star')],
+            {'Ring': props.SILVER, 'Star': RED},
+        ),
+        0,
+        8 - p.puck / 2 + 0.2,
+        z0 - lift + R + 0.3,
+    )
     return out + slot + moved(plate, 0, deep / 2 + 12), out + slot + up + puck
 
 
@@ -190,25 +242,63 @@ def ball_display_stand(p):
     r = R * 0.62
     base_r = max(r + 12, 36)
     low = 12.0
-    line = [(0, 0), (base_r + 6, 0), (base_r + 8, 2), (base_r + 8, 6), (base_r + 2, 8), (base_r, low), (0, low)]
+    line = [
+        (0, 0),
+        (base_r + 6, 0),
+        (base_r + 8, 2),
+        (base_r + 8, 6),
+        (base_r + 2, 8),
+        (base_r, low),
+        (0, low),
+    ]
     body = [lathe('Stand', p.stand, line, 96)]
     seat = low + R * 0.3
     # Arms rise outwards and end where the ball rests on them.
     tip = np.sqrt(R * R - r * r)
     for a in (90, 210, 330):
         path = curve([(r * 0.5, 0, low - 2), (r * 0.62, 0, low + R * 0.16), (r + 3, 0, seat + 3)], 10)
-        body += [b.turned('z', a) for b in (tube('Stand', p.stand, path, [min(R * 0.07 + 3.4, low - 2.6), R * 0.05 + 2.6, R * 0.04 + 2.4], 20), ball('Stand', p.stand, path[-1], R * 0.04 + 3.4, 20))]
+        body += [
+            b.turned('z', a)
+            for b in (
+                tube(
+                    'Stand',
+                    p.stand,
+                    path,
+                    [min(R * 0.07 + 3.4, low - 2.6), R * 0.05 + 2.6, R * 0.04 + 2.4],
+                    20,
+                ),
+                ball('Stand', p.stand, path[-1], R * 0.04 + 3.4, 20),
+            )
+        ]
     center = seat + 3 + tip + R * 0.04 + 1.6
     word = text(p.name, 8, 'bebas', fit=(base_r * 1.5, 9), thick=0.1)
-    sign = cake([(rect(base_r * 1.7, 14, 4), 0, 3, 'Plate', {'top': 0.8}), (word, 3, 4.2, 'Letters')], {'Plate': p.plate, 'Letters': p.ink})
+    sign = cake(
+        [(rect(base_r * 1.7, 14, 4), 0, 3, 'Plate', {'top': 0.8}), (word, 3, 4.2, 'Letters')],
+        {'Plate': p.plate, 'Letters': p.ink},
+    )
     lean = [b.turned('x', 58).moved(0, -base_r - 7, 9) for b in sign]
     return body + moved(sign, 0, -base_r - 26), body + lean + moved(sphere(p.ball_), 0, 0, center - R)
 
 
 def medal(x, y, z, tint, ribbon, long=70.0):
     """Hanging from a peg at the place."""
-    band = lambda s: stand(cake([(polygon([(s * 3, 0), (s * 14, 0), (s * 5.5, -long), (-s * 5.5, -long)]), 0, 1.2, 'Ribbon')], {'Ribbon': ribbon}), x, y - s * 0.8, z)
-    disc = cake([(circle(19), 0, 4, 'Medal', {'top': 1, 'foot': 1}), (diff(circle(16.6), circle(14.6)), 4, 4.8, 'Medal'), (star(5, 11, 4.8), 4, 5.2, 'Medal', {'top': 0.5})], {'Medal': tint})
+    band = lambda s: stand(
+        cake(
+            [(polygon([(s * 3, 0), (s * 14, 0), (s * 5.5, -long), (-s * 5.5, -long)]), 0, 1.2, 'Ribbon')],
+            {'Ribbon': ribbon},
+        ),
+        x,
+        y - s * 0.8,
+        z,
+    )
+    disc = cake(
+        [
+            (circle(19), 0, 4, 'Medal', {'top': 1, 'foot': 1}),
+            (diff(circle(16.6), circle(14.6)), 4, 4.8, 'Medal'),
+            (star(5, 11, 4.8), 4, 5.2, 'Medal', {'top': 0.5}),
+        ],
+        {'Medal': tint},
+    )
     return band(1) + band(-1) + stand(disc, x, y - 0.4, z - long - 16)
 
 
@@ -237,11 +327,29 @@ def medal_hanger(p):
     bar = move(rect(w, 24, 10), 0, bar_y)
     holes = screw_holes((-w / 2 + 10, bar_y + 4), (w / 2 - 10, bar_y + 4))
     posts = union(*[move(rect(9, 18), x, low + 1) for x in (x0 + (x1 - x0) * 0.2, x0 + (x1 - x0) * 0.8)])
-    body = cake([(union(bar, offset(word, 2.6), posts), 0, 5, 'Board', {'top': 1, 'foot': 0.5}), (word, 5, 7.4, 'Letters', {'top': 0.5}), (holes, -1, 99, None)], {'Board': p.board, 'Letters': p.ink})
+    body = cake(
+        [
+            (union(bar, offset(word, 2.6), posts), 0, 5, 'Board', {'top': 1, 'foot': 0.5}),
+            (word, 5, 7.4, 'Letters', {'top': 0.5}),
+            (holes, -1, 99, None),
+        ],
+        {'Board': p.board, 'Letters': p.ink},
+    )
     xs = [(i - (p.pegs - 1) / 2) * (w - 40) / max(p.pegs - 1, 1) for i in range(p.pegs)]
     body = scrapless(body) + [b for x in xs for b in peg('Board', p.board, x, bar_y - 3, 4.4, 20, 4.4)]
-    tints = (('#d9b04f', RED), (props.SILVER, TEAL), ('#c98a5a', MUSTARD), ('#d9b04f', GREEN), (props.SILVER, RED), ('#d9b04f', TEAL))
-    hung = [b for i, x in enumerate(xs) for b in medal(x, -12 - 1.4 * (i % 3), bar_y + 2, *tints[i % 6], 62 + 14 * (i % 2))]
+    tints = (
+        ('#d9b04f', RED),
+        (props.SILVER, TEAL),
+        ('#c98a5a', MUSTARD),
+        ('#d9b04f', GREEN),
+        (props.SILVER, RED),
+        ('#d9b04f', TEAL),
+    )
+    hung = [
+        b
+        for i, x in enumerate(xs)
+        for b in medal(x, -12 - 1.4 * (i % 3), bar_y + 2, *tints[i % 6], 62 + 14 * (i % 2))
+    ]
     return body, stand(body) + hung
 
 
@@ -262,10 +370,19 @@ def medal_hanger(p):
 def helmet_wall_hook(p):
     L = p.reach
     # From the side: a bow that follows the helmet's inside, a little hook below.
-    bow = stroke(curve([(-5, -30), (-L * 0.3, 4), (-L * 0.62, 18), (-L * 0.94, 6), (-L, -14)]), [16, 13, 14, 14, 13])
+    bow = stroke(
+        curve([(-5, -30), (-L * 0.3, 4), (-L * 0.62, 18), (-L * 0.94, 6), (-L, -14)]), [16, 13, 14, 14, 13]
+    )
     plate = stroke([(-5, 34), (-5, -86)], 10)
     small = stroke(curve([(-5, -70), (-20, -76), (-31, -70), (-33, -58)]), [12, 8, 7, 7])
-    region = soften(inter(union(bow, plate, small, polygon([(-5, -20), (-5, -62), (-L * 0.34, 0)])), move(rect(600, 600), -300, 0)), 1, 6)
+    region = soften(
+        inter(
+            union(bow, plate, small, polygon([(-5, -20), (-5, -62), (-L * 0.34, 0)])),
+            move(rect(600, 600), -300, 0),
+        ),
+        1,
+        6,
+    )
     holes = [q for z in (22, -52) for q in ((z, 2.6, -90, 3, 'y'), (z, 5, -90, -6, 'y'))]
     body = bored('Hook', p.hook, region, p.wide, holes, top=3, foot=3)
     # A bike helmet: an egg's upper half, hollow, with long vents between its ribs.
@@ -280,8 +397,23 @@ def helmet_wall_hook(p):
         return d
 
     helmet = f.skin('Helmet', RED, shell, (-92, -124, -40), (92, 124, 90), 2.2)
-    stripe = [tube('Rim', INK, [(86 * 0.98 * np.cos(a), 118 * 0.98 * np.sin(a), -16 - 11.6 * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 60, endpoint=False)], 4, 12, closed=True)]
-    strap_ = [tube('Strap', INK, curve([(s * 70, 20, -12), (s * 44, 0, -70), (0, -6, -104)]), 2.4, 10) for s in (-1, 1)]
+    stripe = [
+        tube(
+            'Rim',
+            INK,
+            [
+                (86 * 0.98 * np.cos(a), 118 * 0.98 * np.sin(a), -16 - 11.6 * np.sin(a))
+                for a in np.linspace(0, 2 * np.pi, 60, endpoint=False)
+            ],
+            4,
+            12,
+            closed=True,
+        )
+    ]
+    strap_ = [
+        tube('Strap', INK, curve([(s * 70, 20, -12), (s * 44, 0, -70), (0, -6, -104)]), 2.4, 10)
+        for s in (-1, 1)
+    ]
     on = [b.moved(0, -L * 0.62 - 34, 24 - 64) for b in [helmet, *stripe, *strap_]]
     return on_side(body), body + on
 
@@ -289,11 +421,27 @@ def helmet_wall_hook(p):
 def racket(tint=TEAL):
     """A tennis racket, its head up, the throat at z = 0 and y = 0."""
     a = np.linspace(0, 2 * np.pi, 70, endpoint=False)
-    head = tube('Racket', tint, np.column_stack([104 * np.cos(a), 0 * a, 178 + 134 * np.sin(a)]), 7, 14, closed=True)
-    strings = [tube('String', '#fbf8ef', [(x, 0, 178 - h), (x, 0, 178 + h)], 1, 6, ends='flat') for x in range(-84, 85, 14) for h in [134 * np.sqrt(1 - (x / 104) ** 2)]]
-    strings += [tube('String', '#fbf8ef', [(-w, 0, 178 + z), (w, 0, 178 + z)], 1, 6, ends='flat') for z in range(-112, 113, 14) for w in [104 * np.sqrt(1 - (z / 134) ** 2)]]
-    throat = [tube('Racket', tint, curve([(s * 66, 0, 72), (s * 34, 0, 10), (s * 8, 0, -50)]), 7, 14) for s in (-1, 1)]
-    grip = [tube('Grip', INK, [(0, 0, -46), (0, 0, -150)], 15, 8, ends='flat'), rod('Cap', tint, (0, 0, -148), (0, 0, -156), 17)]
+    head = tube(
+        'Racket', tint, np.column_stack([104 * np.cos(a), 0 * a, 178 + 134 * np.sin(a)]), 7, 14, closed=True
+    )
+    strings = [
+        tube('String', '#fbf8ef', [(x, 0, 178 - h), (x, 0, 178 + h)], 1, 6, ends='flat')
+        for x in range(-84, 85, 14)
+        for h in [134 * np.sqrt(1 - (x / 104) ** 2)]
+    ]
+    strings += [
+        tube('String', '#fbf8ef', [(-w, 0, 178 + z), (w, 0, 178 + z)], 1, 6, ends='flat')
+        for z in range(-112, 113, 14)
+        for w in [104 * np.sqrt(1 - (z / 134) ** 2)]
+    ]
+    throat = [
+        tube('Racket', tint, curve([(s * 66, 0, 72), (s * 34, 0, 10), (s * 8, 0, -50)]), 7, 14)
+        for s in (-1, 1)
+    ]
+    grip = [
+        tube('Grip', INK, [(0, 0, -46), (0, 0, -150)], 15, 8, ends='flat'),
+        rod('Cap', tint, (0, 0, -148), (0, 0, -156), 17),
+    ]
     return [head, *strings, *throat, *grip]
 
 
@@ -315,15 +463,27 @@ def racket(tint=TEAL):
 def racket_wall_mount(p):
     g, d = p.throat, p.deep
     w = g + 44
-    plate = {'round': circle(w / 2, squash=0.8), 'square': rect(w, w * 0.76, 10), 'heart': shape('heart', w * 1.15)}[p.emblem]
+    plate = {
+        'round': circle(w / 2, squash=0.8),
+        'square': rect(w, w * 0.76, 10),
+        'heart': shape('heart', w * 1.15),
+    }[p.emblem]
     holes = screw_holes((0, 14), (0, -14), radius=2.4)
-    body = [(plate, 0, 6, 'Mount', {'top': 1.6, 'foot': 0.6}), (holes, -1, 99, None), (move(circle(4.8), 0, 14), 3, 99, None), (move(circle(4.8), 0, -14), 3, 99, None)]
+    body = [
+        (plate, 0, 6, 'Mount', {'top': 1.6, 'foot': 0.6}),
+        (holes, -1, 99, None),
+        (move(circle(4.8), 0, 14), 3, 99, None),
+        (move(circle(4.8), 0, -14), 3, 99, None),
+    ]
     out = cake(body, {'Mount': p.mount})
     # The prongs lean up a little and end in a knob.
     for s in (-1, 1):
         x = s * (g / 2 + 7)
         path = curve([(x, 0, 3), (x, 0.6, 10 + d * 0.5), (x, 7, 6 + d)], 8)
-        out += [tube('Mount', p.mount, path, [10, 7, 7], 24, ends='flat'), ball('Mount', p.mount, path[-1], 9.4, 24)]
+        out += [
+            tube('Mount', p.mount, path, [10, 7, 7], 24, ends='flat'),
+            ball('Mount', p.mount, path[-1], 9.4, 24),
+        ]
     up = stand(out)
     return out, up + moved([b.scaled(0.62) for b in racket()], 0, -d * 0.55, 8)
 
@@ -332,11 +492,29 @@ def skateboard(long=560.0, wide=190.0):
     """Lying on its wheels' side up: the picture on its belly looks up."""
     deck = rect(long, wide, wide / 2 - 1)
     art = shape('lightning', 400, 150)
-    stripes = inter(union(*[spin(move(rect(16, 900), x), -24) for x in (-150, -118, 118, 150)]), offset(deck, -6))
-    out = cake([(deck, 0, 11, 'Deck', {'top': 3, 'foot': 3}), (stripes, 11, 11.6, 'Stripes'), (art, 11, 11.8, 'Art')], {'Deck': TEAL, 'Stripes': CREAM, 'Art': MUSTARD})
+    stripes = inter(
+        union(*[spin(move(rect(16, 900), x), -24) for x in (-150, -118, 118, 150)]), offset(deck, -6)
+    )
+    out = cake(
+        [
+            (deck, 0, 11, 'Deck', {'top': 3, 'foot': 3}),
+            (stripes, 11, 11.6, 'Stripes'),
+            (art, 11, 11.8, 'Art'),
+        ],
+        {'Deck': TEAL, 'Stripes': CREAM, 'Art': MUSTARD},
+    )
     for x in (-long * 0.3, long * 0.3):
-        out += [block('Truck', props.SILVER, 34, 56, 16, 6, (x, 0, 11)), rod('Axle', props.SILVER, (x, -76, 34), (x, 76, 34), 5), rod('Truck', props.SILVER, (x, -46, 32), (x, 46, 32), 9)]
-        out += [lathe('Wheel', RED, [(0, 0), (20, 0), (26, 4), (26, 26), (20, 30), (0, 30)], 40).turned('x', 90).moved(x, s * 66 + 15, 34) for s in (-1, 1)]
+        out += [
+            block('Truck', props.SILVER, 34, 56, 16, 6, (x, 0, 11)),
+            rod('Axle', props.SILVER, (x, -76, 34), (x, 76, 34), 5),
+            rod('Truck', props.SILVER, (x, -46, 32), (x, 46, 32), 9),
+        ]
+        out += [
+            lathe('Wheel', RED, [(0, 0), (20, 0), (26, 4), (26, 26), (20, 30), (0, 30)], 40)
+            .turned('x', 90)
+            .moved(x, s * 66 + 15, 34)
+            for s in (-1, 1)
+        ]
     return out
 
 
@@ -345,7 +523,7 @@ def skateboard(long=560.0, wide=190.0):
     name='Skateboard wall mount',
     cat='sportgear',
     sub='Gear storage',
-    blurb='Two hooks show the deck\'s art across the wall and let go of the board in a second. Works for longboards and balance boards too.',
+    blurb="Two hooks show the deck's art across the wall and let go of the board in a second. Works for longboards and balance boards too.",
     note='A screw or two for each hook. PETG for heavy boards.',
     settings=[
         number('deck', 'Deck thickness', 12, 9, 24, 0.5, 'mm'),
@@ -357,12 +535,22 @@ def skateboard(long=560.0, wide=190.0):
 )
 def skateboard_wall_mount(p):
     g, t = p.gap + 6, p.deck + 3
-    region = union(stroke([(-4, 52), (-4, 4)], 8), stroke([(-4, 5), (-g - t - 5, 5), (-g - t - 8, 30)], 10), move(rect(7, 22, 2), -g + 3.5, 12), polygon([(-4, 2), (-4, -34), (-g - t * 0.5, 2)]), stroke([(-4, 10), (-4, -32)], 8))
+    region = union(
+        stroke([(-4, 52), (-4, 4)], 8),
+        stroke([(-4, 5), (-g - t - 5, 5), (-g - t - 8, 30)], 10),
+        move(rect(7, 22, 2), -g + 3.5, 12),
+        polygon([(-4, 2), (-4, -34), (-g - t * 0.5, 2)]),
+        stroke([(-4, 10), (-4, -32)], 8),
+    )
     region = soften(inter(region, move(rect(600, 600), -300, 0)), 0.8, 3)
-    one = bored('Hooks', p.hook, region, p.wide, [(40, 2.6, -20, 3, 'y'), (40, 5, -30, -5, 'y')], top=1.6, foot=1.6)
+    one = bored(
+        'Hooks', p.hook, region, p.wide, [(40, 2.6, -20, 3, 'y'), (40, 5, -30, -5, 'y')], top=1.6, foot=1.6
+    )
     flat = on_side(one)
     w = 190.0
-    board = [b.moved(0, -g - p.deck - 1, 10 + w / 2) for b in stand([b.moved(0, 0, -11.5) for b in skateboard()])]
+    board = [
+        b.moved(0, -g - p.deck - 1, 10 + w / 2) for b in stand([b.moved(0, 0, -11.5) for b in skateboard()])
+    ]
     return row([flat, flat], 8), moved(one, -150) + moved(one, 150) + moved(board, 0, 11.5)
 
 
@@ -390,19 +578,63 @@ def fishing_rod_rack(p):
     deep = 2 * r + 12
     cups = union(*[move(circle(min(r, pitch / 2 - 2)), x, -r - 7) for x in xs])
     low = inter(move(rect(wide, deep + 40, 12), 0, -deep / 2 + 20), move(rect(wide, deep), 0, -deep / 2))
-    rail = cake([(low, 0, 28, 'Rails', {'top': 1.6, 'foot': 0.8}), (cups, 4, 99, None), (inter(low, move(rect(wide, 5), 0, -2.5)), 0, 54, 'Rails', {'top': 1})], {'Rails': p.rails})
-    fish = [b for x in ([q + pitch / 2 for q in xs[:-1]]) for b in stand(cake([(shape('fish', min(30, pitch * 0.6)), 0, 2, 'Fish', {'top': 0.5})], {'Fish': p.clips}), x, -4.6, 42)]
+    rail = cake(
+        [
+            (low, 0, 28, 'Rails', {'top': 1.6, 'foot': 0.8}),
+            (cups, 4, 99, None),
+            (inter(low, move(rect(wide, 5), 0, -2.5)), 0, 54, 'Rails', {'top': 1}),
+        ],
+        {'Rails': p.rails},
+    )
+    fish = [
+        b
+        for x in ([q + pitch / 2 for q in xs[:-1]])
+        for b in stand(
+            cake([(shape('fish', min(30, pitch * 0.6)), 0, 2, 'Fish', {'top': 0.5})], {'Fish': p.clips}),
+            x,
+            -4.6,
+            42,
+        )
+    ]
     # The clips look forward; the upper rail prints lying as it hangs.
     hug = union(*[move(spin(c_clip(c, 3, 110), 180), x, -r - 7) for x in xs])
     necks = union(*[move(rect(9, r + 7 - c), x, -(r + 7 - c) / 2) for x in xs])
-    high = union(move(rect(wide, 6), 0, -3), diff(union(necks, hug), *[move(circle(c), x, -r - 7) for x in xs]))
+    high = union(
+        move(rect(wide, 6), 0, -3), diff(union(necks, hug), *[move(circle(c), x, -r - 7) for x in xs])
+    )
     top = cake([(soften(high, 0.5, 3), 0, 16, 'Rails', {'top': 1, 'foot': 0.5})], {'Rails': p.rails})
     rods = []
     for i, x in enumerate(xs):
         tint = (RED, NIGHT, GREEN, MUSTARD, LILAC)[i]
         y = -r - 7
-        rods += [tube('Cork', '#c99b66', [(x, y, 5), (x, y, 50), (x, y, 90), (x, y, 130)], [r - 1.4, r - 3, r - 4, c + 2], 20, ends='flat'), rod('Rod', tint, (x, y, 128), (x, y, 460), c - 0.2, 2), rod('Reel', props.SILVER, (x - 13, y - 26, 104), (x + 13, y - 26, 104), 15), rod('Reel', tint, (x - 7, y - 26, 104), (x + 7, y - 26, 104), 16), rod('Reel', INK, (x, y - 20, 104), (x, y, 104), 3.6)]
-        rods += [tube('Guide', props.SILVER, [(x + 4 * np.cos(a), y - c - 3 + 4 * np.sin(a), z) for a in np.linspace(0, 2 * np.pi, 16, endpoint=False)], 0.9, 8, closed=True) for z in (320, 400)]
+        rods += [
+            tube(
+                'Cork',
+                '#c99b66',
+                [(x, y, 5), (x, y, 50), (x, y, 90), (x, y, 130)],
+                [r - 1.4, r - 3, r - 4, c + 2],
+                20,
+                ends='flat',
+            ),
+            rod('Rod', tint, (x, y, 128), (x, y, 460), c - 0.2, 2),
+            rod('Reel', props.SILVER, (x - 13, y - 26, 104), (x + 13, y - 26, 104), 15),
+            rod('Reel', tint, (x - 7, y - 26, 104), (x + 7, y - 26, 104), 16),
+            rod('Reel', INK, (x, y - 20, 104), (x, y, 104), 3.6),
+        ]
+        rods += [
+            tube(
+                'Guide',
+                props.SILVER,
+                [
+                    (x + 4 * np.cos(a), y - c - 3 + 4 * np.sin(a), z)
+                    for a in np.linspace(0, 2 * np.pi, 16, endpoint=False)
+                ],
+                0.9,
+                8,
+                closed=True,
+            )
+            for z in (320, 400)
+        ]
     return rail + fish + moved(top, 0, -deep - 16), rail + fish + moved(top, 0, 0, 250) + rods
 
 
@@ -416,7 +648,9 @@ def fishing_rod_rack(p):
     settings=[
         number('roll', 'Roll width', 115, 70, 160, 5, 'mm'),
         number('wide', 'Ring width', 24, 16, 40, 1, 'mm'),
-        select('charm', 'Charm', 'flower', {'flower': 'Flower', 'leaf': 'Leaf', 'moon': 'Moon', 'none': 'None'}),
+        select(
+            'charm', 'Charm', 'flower', {'flower': 'Flower', 'leaf': 'Leaf', 'moon': 'Moon', 'none': 'None'}
+        ),
         color('rings', 'Rings', WOOD),
         color('charm_', 'Charm color', LILAC),
     ],
@@ -426,19 +660,42 @@ def yoga_mat_holder(p):
     R, t = p.roll / 2 + 1, 7.0
     at = (-R - t, 0)
     ring_ = diff(circle(R + t), circle(R), pie(R * 3, 62, 152))
-    tips = union(*[move(circle(t * 0.72), (R + t / 2) * np.cos(np.radians(a)), (R + t / 2) * np.sin(np.radians(a))) for a in (62, 152)])
+    tips = union(
+        *[
+            move(circle(t * 0.72), (R + t / 2) * np.cos(np.radians(a)), (R + t / 2) * np.sin(np.radians(a)))
+            for a in (62, 152)
+        ]
+    )
     plate = move(rect(8, R * 1.3, 3), -4, 0)
     region = soften(union(move(union(ring_, tips), *at), plate), 0, 7)
     region = diff(inter(region, move(rect(900, 900), -450, 0)), move(circle(R), *at))
-    one = bored('Rings', p.rings, region, p.wide, [(R * 0.5, 2.5, -9, 3, 'y'), (R * 0.5, 5, -30, -5, 'y'), (-R * 0.5, 2.5, -9, 3, 'y'), (-R * 0.5, 5, -30, -5, 'y')], top=1.6, foot=1.6)
+    one = bored(
+        'Rings',
+        p.rings,
+        region,
+        p.wide,
+        [
+            (R * 0.5, 2.5, -9, 3, 'y'),
+            (R * 0.5, 5, -30, -5, 'y'),
+            (-R * 0.5, 2.5, -9, 3, 'y'),
+            (-R * 0.5, 5, -30, -5, 'y'),
+        ],
+        top=1.6,
+        foot=1.6,
+    )
     charms = []
     if p.charm != 'none':
         # Pressed onto the ring's front, below the opening.
-        charms = cake([(shape(p.charm, 99, 34), 0, 4, 'Charm', {'top': 1.2, 'foot': 0.4})], {'Charm': p.charm_})
+        charms = cake(
+            [(shape(p.charm, 99, 34), 0, 4, 'Charm', {'top': 1.2, 'foot': 0.4})], {'Charm': p.charm_}
+        )
     flat = on_side(one)
     a = np.linspace(0, 2 * np.pi * 5, 200)
     q = 9 + (R - 13) * a / a[-1]
     spiral = stroke(np.column_stack([q * np.cos(a), q * np.sin(a)]), (R - 13) / 5 * 0.86)
-    mat = [b.turned('x', 90).turned('z', 90).moved(-190, at[0], -1.4) for b in cake([(spiral, 0, 380, 'Mat')], {'Mat': MOSS})]
+    mat = [
+        b.turned('x', 90).turned('z', 90).moved(-190, at[0], -1.4)
+        for b in cake([(spiral, 0, 380, 'Mat')], {'Mat': MOSS})
+    ]
     lowest = [b.moved(x, -2 * R - 2 * t + 0.4, 0) for x in (-110, 110) for b in stand(charms)]
     return flat + moved(charms, R + 40), moved(one, -110) + moved(one, 110) + mat + lowest

@@ -37,16 +37,43 @@ def crosslap_folding_phone_stand(p):
     t, h, cross = p.phone / np.cos(np.radians(32)) + 1, p.high, 62.0
     back = 14 + t
     # From the side, x to the back: lip, place for the phone, a back that leans, a foot behind.
-    plate = polygon([(0, 0), (110, 0), (110, 9), (cross + 12, 26), (back + h * 0.36, h), (back + h * 0.36 - 12, h), (back, 14), (14, 14), (9, 30), (0, 30)])
+    plate = polygon(
+        [
+            (0, 0),
+            (110, 0),
+            (110, 9),
+            (cross + 12, 26),
+            (back + h * 0.36, h),
+            (back + h * 0.36 - 12, h),
+            (back, 14),
+            (14, 14),
+            (9, 30),
+            (0, 30),
+        ]
+    )
     plate = soften(plate, 2.4, 3)
-    plate = diff(plate, soften(polygon([(back + 16, 14), (cross - 7, 14), (cross - 7, 34), (back + 20, 32)]), 1.5, 0)) if cross - 7 - back - 16 > 8 else plate
+    plate = (
+        diff(
+            plate,
+            soften(polygon([(back + 16, 14), (cross - 7, 14), (cross - 7, 34), (back + 20, 32)]), 1.5, 0),
+        )
+        if cross - 7 - back - 16 > 8
+        else plate
+    )
     top = max(q[1] for loop in inter(plate, move(rect(0.5, 999), cross)) for q in loop)
     slit = p.thick + 0.3
     from_below = diff(plate, move(rect(slit, top), cross, 0))
     from_above = diff(plate, move(rect(slit, top), cross, top))
-    pieces = [cake([(move(r, -cross), 0, p.thick, n, {'top': 0.6, 'foot': 0.3})], {n: c}) for r, n, c in ((from_below, 'First piece', p.one), (from_above, 'Second piece', p.two))]
+    pieces = [
+        cake([(move(r, -cross), 0, p.thick, n, {'top': 0.6, 'foot': 0.3})], {n: c})
+        for r, n, c in ((from_below, 'First piece', p.one), (from_above, 'Second piece', p.two))
+    ]
     flat = pieces[0] + moved(pieces[1], 0, h + 8)
-    up = [b.turned('x', 90).turned('z', 90).moved(-p.thick / 2).turned('z', a) for piece, a in zip(pieces, (32, -32)) for b in piece]
+    up = [
+        b.turned('x', 90).turned('z', 90).moved(-p.thick / 2).turned('z', a)
+        for piece, a in zip(pieces, (32, -32))
+        for b in piece
+    ]
     c = np.cos(np.radians(32))
     lean = np.degrees(np.arctan2(0.36 * h * c, h - 14))
     return flat, up + leaning(props.phone(), lean, (14 + t / 2 - cross) * c, 14)
@@ -62,7 +89,9 @@ def crosslap_folding_phone_stand(p):
     settings=[
         number('puck', 'Charger width', 56, 50, 62, 0.1, 'mm'),
         number('deep', 'Charger thickness', 5.4, 4, 9, 0.1, 'mm'),
-        number('high', 'Charger height', 92, 80, 120, 1, 'mm', hint='From the desk to the middle of the charger.'),
+        number(
+            'high', 'Charger height', 92, 80, 120, 1, 'mm', hint='From the desk to the middle of the charger.'
+        ),
         color('stand', 'Stand', CREAM),
         color('base', 'Base', TEAL),
     ],
@@ -73,12 +102,55 @@ def magnetic_puck_charger_stand(p):
     deep, thick = p.deep + 0.1, p.deep + 3.6
     face = soften(union(move(circle(r + 4), 0, p.high), stroke([(0, 0), (0, p.high)], [46, 26])), 0, 20)
     face = inter(face, move(rect(200, 400), 0, 200))
-    panel = cake([(face, 0, thick, 'Stand', {'top': 1}), (move(circle(r), 0, p.high), thick - deep, 99, None), (move(rect(r * 1.42, r), 0, p.high + r * 1.2), thick - deep, 99, None), (move(drop(r * 0.3), 0, p.high), -1, 99, None), (move(rect(7, r + 9), 0, p.high - r * 0.8), thick - deep, 99, None), (move(rect(7, r + 6), 0, p.high - r / 2 - 9), -1, 99, None)], {'Stand': p.stand})
+    panel = cake(
+        [
+            (face, 0, thick, 'Stand', {'top': 1}),
+            (move(circle(r), 0, p.high), thick - deep, 99, None),
+            (move(rect(r * 1.42, r), 0, p.high + r * 1.2), thick - deep, 99, None),
+            (move(drop(r * 0.3), 0, p.high), -1, 99, None),
+            (move(rect(7, r + 9), 0, p.high - r * 0.8), thick - deep, 99, None),
+            (move(rect(7, r + 6), 0, p.high - r / 2 - 9), -1, 99, None),
+        ],
+        {'Stand': p.stand},
+    )
     body = leaning(stand(panel), lean, 4, 5)
-    base = cake([(move(rect(84, 100, 30), 0, 6), 0, 9, 'Base', {'top': 3, 'foot': 0.8}), (move(stroke([(0, 14), (0, 70)], 6), 0, 0), 5, 99, None)], {'Base': p.base})
-    puck = leaning(stand([lathe('Charger', '#fbf8ef', [(0, thick - deep + 0.1), (r - 0.2, thick - deep + 0.1), (r - 0.2, thick + 0.2), (0, thick + 0.2)], 64).moved(0, p.high)]), lean, 4, 5)
+    base = cake(
+        [
+            (move(rect(84, 100, 30), 0, 6), 0, 9, 'Base', {'top': 3, 'foot': 0.8}),
+            (move(stroke([(0, 14), (0, 70)], 6), 0, 0), 5, 99, None),
+        ],
+        {'Base': p.base},
+    )
+    puck = leaning(
+        stand(
+            [
+                lathe(
+                    'Charger',
+                    '#fbf8ef',
+                    [
+                        (0, thick - deep + 0.1),
+                        (r - 0.2, thick - deep + 0.1),
+                        (r - 0.2, thick + 0.2),
+                        (0, thick + 0.2),
+                    ],
+                    64,
+                ).moved(0, p.high)
+            ]
+        ),
+        lean,
+        4,
+        5,
+    )
     phone = leaning(props.phone(), lean, -thick - 4.6, p.high - 64)
-    cable = [tube('Cable', '#fbf8ef', curve([(0, 22, p.high * 0.55), (0, 34, 30), (0, 50, 9), (30, 72, 2.4), (70, 60, 2.4)]), 1.9, 12)]
+    cable = [
+        tube(
+            'Cable',
+            '#fbf8ef',
+            curve([(0, 22, p.high * 0.55), (0, 34, 30), (0, 50, 9), (30, 72, 2.4), (70, 60, 2.4)]),
+            1.9,
+            12,
+        )
+    ]
     return body + base, body + base + puck + phone + cable
 
 
@@ -102,21 +174,35 @@ def notched_tablet_easel(p):
     first = 8 + t / 2
     long = first + 2 * pitch + t / 2 + h * 0.62 + 12
     knee = first + 2 * pitch + t / 2 + 7
-    frame = union(stroke([(4, 7), (long - 7, 7)], 14), stroke([(knee, 7), (knee + h * 0.42, h)], [13, 10]), stroke([(knee + h * 0.4, h - 4), (long - 7, 8)], [10, 13]))
+    frame = union(
+        stroke([(4, 7), (long - 7, 7)], 14),
+        stroke([(knee, 7), (knee + h * 0.42, h)], [13, 10]),
+        stroke([(knee + h * 0.4, h - 4), (long - 7, 8)], [10, 13]),
+    )
     frame = soften(inter(frame, move(rect(999, 999), 0, 499.5)), 0, 6)
     notches = [move(spin(move(rect(t, 60, 2), 0, 30), -20), first + i * pitch, 6) for i in range(3)]
     foot = union(frame, *[move(rect(6, 22, 2.5), first - t / 2 - 3 + i * pitch, 11) for i in range(3)])
     region = diff(foot, *notches)
     low, high = (knee + 26, 7), (knee + h * 0.4, h - 4)
     hole = lambda at: move(rect(6.4, 6.4, 0.5), *at)
-    one = cake([(region, 0, 10, 'Frames', {'top': 1.2, 'foot': 0.4}), (union(hole(low), hole(high)), -1, 99, None)], {'Frames': p.frames})
+    one = cake(
+        [(region, 0, 10, 'Frames', {'top': 1.2, 'foot': 0.4}), (union(hole(low), hole(high)), -1, 99, None)],
+        {'Frames': p.frames},
+    )
     w = p.wide
-    bar = cake([(rect(w - 20, 12, 3), 0, 6, 'Bars', {'top': 0.8}), (rect(w, 6), 0, 6, 'Bars')], {'Bars': p.bars})
+    bar = cake(
+        [(rect(w - 20, 12, 3), 0, 6, 'Bars', {'top': 0.8}), (rect(w, 6), 0, 6, 'Bars')], {'Bars': p.bars}
+    )
     up = [b.turned('x', 90).turned('z', 90) for b in one]
     up = moved(up, -w / 2) + moved(up, w / 2 - 10)
     ups = [b.turned('x', 90).moved(0, at[0] + 3, at[1]) for at in (low, high) for b in bar]
     # The second frame lies upside down in the first one's free corner.
-    flat = one + [b.turned('z', 180).moved(long, h + 32) for b in one] + moved(bar, long / 2, -12) + moved(bar, long / 2, -28)
+    flat = (
+        one
+        + [b.turned('z', 180).moved(long, h + 32) for b in one]
+        + moved(bar, long / 2, -12)
+        + moved(bar, long / 2, -28)
+    )
     tablet = leaning(gear.tablet(), 24, first + 2 * pitch, 9)
     return flat, up + ups + tablet
 
@@ -147,16 +233,43 @@ def worn(strap_tint=BLUSH):
 def smartwatch_charger_stand(p):
     r, h = p.puck / 2 + 0.1, p.high
     # Seen from the side: the arm bends forward to the head.
-    arm = soften(union(stroke(curve([(30, 4), (30, h * 0.45), (20, h - 18), (4, h - 12)]), [20, 14, 13, 15]), stroke([(10, 5), (44, 5)], 10)), 0, 8)
+    arm = soften(
+        union(
+            stroke(curve([(30, 4), (30, h * 0.45), (20, h - 18), (4, h - 12)]), [20, 14, 13, 15]),
+            stroke([(10, 5), (44, 5)], 10),
+        ),
+        0,
+        8,
+    )
     arm = inter(arm, move(rect(400, 400), 0, 200))
     body = side('Stand', p.stand, arm, 17, top=2, foot=2)
-    head = cake([(circle(r + 3), 0, p.deep + 3, 'Stand', {'top': 1}), (circle(r), 3, 99, None), (move(rect(5, r + 9), 0, -r), 3, 99, None)], {'Stand': p.stand})
+    head = cake(
+        [
+            (circle(r + 3), 0, p.deep + 3, 'Stand', {'top': 1}),
+            (circle(r), 3, 99, None),
+            (move(rect(5, r + 9), 0, -r), 3, 99, None),
+        ],
+        {'Stand': p.stand},
+    )
     z = h - 12
     top = stand(head, 0, 2, z)
-    puck = stand([lathe('Charger', '#fbf8ef', [(0, 3), (r - 0.1, 3), (r - 0.1, p.deep + 3.3), (0, p.deep + 3.3)], 48)], 0, 2, z)
-    base = cake([(circle(46, squash=0.94), 0, 10, 'Base', {'top': 3.5, 'foot': 0.8}), (circle(33, squash=0.9), 8, 99, None)], {'Base': p.base})
+    puck = stand(
+        [lathe('Charger', '#fbf8ef', [(0, 3), (r - 0.1, 3), (r - 0.1, p.deep + 3.3), (0, p.deep + 3.3)], 48)],
+        0,
+        2,
+        z,
+    )
+    base = cake(
+        [
+            (circle(46, squash=0.94), 0, 10, 'Base', {'top': 3.5, 'foot': 0.8}),
+            (circle(33, squash=0.9), 8, 99, None),
+        ],
+        {'Base': p.base},
+    )
     watch = moved(worn(), 0, -p.deep - 1.6, z)
-    return on_side(body) + moved(head, 60, 0) + moved(base, 0, -90), moved(body + top + puck + watch, 0, -18, 8) + base
+    return on_side(body) + moved(head, 60, 0) + moved(base, 0, -90), moved(
+        body + top + puck + watch, 0, -18, 8
+    ) + base
 
 
 @part(
@@ -164,7 +277,7 @@ def smartwatch_charger_stand(p):
     name='Earbud case dock',
     cat='stands',
     sub='Phones and tablets',
-    blurb='A little bed for your earbuds\' case, with ears if you like. The plug waits inside, so charging is just putting it down.',
+    blurb="A little bed for your earbuds' case, with ears if you like. The plug waits inside, so charging is just putting it down.",
     settings=[
         number('wide', 'Case width', 61, 40, 75, 0.5, 'mm'),
         number('thick', 'Case thickness', 22, 18, 35, 0.5, 'mm'),
@@ -179,20 +292,56 @@ def earbud_case_dock(p):
     w, t, h = p.wide + 0.8, p.thick + 0.8, p.high
     outer = rect(w + 16, t + 20, (t + 20) / 2 - 0.2)
     slot = rect(w, t, t / 2 - 0.05)
-    body = cake([(outer, 0, h, 'Dock', {'top': 5, 'foot': 1}), (slot, 8, 99, None), (rect(11, 7, 2), -1, 99, None), (move(rect(6, 99), 0, 49), -1, 5, None)], {'Dock': p.dock})
+    body = cake(
+        [
+            (outer, 0, h, 'Dock', {'top': 5, 'foot': 1}),
+            (slot, 8, 99, None),
+            (rect(11, 7, 2), -1, 99, None),
+            (move(rect(6, 99), 0, 49), -1, 5, None),
+        ],
+        {'Dock': p.dock},
+    )
     y = -(t + 20) / 2
     if p.style != 'plain':
         for s in (-1, 1):
             x = s * (w / 2 - 4)
-            ear = soften(polygon([(-10, 0), (10, 0), (s * 4, 17)]), 2, 0) if p.style == 'cat' else move(circle(9), 0, 5)
-            body += stand(cake([(move(ear, x, h - 3), 0, 7, 'Dock', {'top': 1.5})], {'Dock': p.dock}), 0, y + 9.6)
+            ear = (
+                soften(polygon([(-10, 0), (10, 0), (s * 4, 17)]), 2, 0)
+                if p.style == 'cat'
+                else move(circle(9), 0, 5)
+            )
+            body += stand(
+                cake([(move(ear, x, h - 3), 0, 7, 'Dock', {'top': 1.5})], {'Dock': p.dock}), 0, y + 9.6
+            )
             body.append(ball('Face', p.face, (s * 11, y + 0.4, h * 0.56), (2.6, 1.6, 3)))
-            body.append(ball('Cheeks', BLUSH if p.dock != BLUSH else RED, (s * 19, y + 0.7, h * 0.42), (3, 1.2, 2)))
-        mouth = curve([(-5, y - 0.1, h * 0.45), (-2.5, y - 0.4, h * 0.39), (0, y - 0.4, h * 0.45), (2.5, y - 0.4, h * 0.39), (5, y - 0.1, h * 0.45)])
+            body.append(
+                ball('Cheeks', BLUSH if p.dock != BLUSH else RED, (s * 19, y + 0.7, h * 0.42), (3, 1.2, 2))
+            )
+        mouth = curve(
+            [
+                (-5, y - 0.1, h * 0.45),
+                (-2.5, y - 0.4, h * 0.39),
+                (0, y - 0.4, h * 0.45),
+                (2.5, y - 0.4, h * 0.39),
+                (5, y - 0.1, h * 0.45),
+            ]
+        )
         body.append(tube('Face', p.face, mouth, 0.7, 10))
     else:
         body += front('Face', p.face, stroke([(-w * 0.2, 0), (w * 0.2, 0)], 3), y, h * 0.5)
-    case = stand(cake([(rect(p.wide, 48, 20), 0, p.thick, 'Case', {'top': 8, 'foot': 8}), (move(rect(p.wide + 0.4, 0.8), 0, 5), 9, p.thick - 9, 'Line'), (move(circle(1.4), 0, 0), p.thick - 0.4, p.thick + 0.3, 'Light')], {'Case': '#fbf8ef', 'Line': GREY, 'Light': MOSS}), 0, p.thick / 2, 33)
+    case = stand(
+        cake(
+            [
+                (rect(p.wide, 48, 20), 0, p.thick, 'Case', {'top': 8, 'foot': 8}),
+                (move(rect(p.wide + 0.4, 0.8), 0, 5), 9, p.thick - 9, 'Line'),
+                (move(circle(1.4), 0, 0), p.thick - 0.4, p.thick + 0.3, 'Light'),
+            ],
+            {'Case': '#fbf8ef', 'Line': GREY, 'Light': MOSS},
+        ),
+        0,
+        p.thick / 2,
+        33,
+    )
     return body, body + case
 
 
@@ -226,7 +375,11 @@ def wedge_laptop_riser_pair(p):
     pad = cake([(rect(14, p.wide - 8, 3), 0, 1.6, 'Pads', {'top': 0.5})], {'Pads': p.lip})
     up = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2) for b in one]
     tilt = np.degrees(np.arctan(slope))
-    up += [b.turned('z', 90).turned('x', tilt).moved(0, L * q, 10 + slope * L * q - 0.3) for q in (0.2, 0.85) for b in pad]
+    up += [
+        b.turned('z', 90).turned('x', tilt).moved(0, L * q, 10 + slope * L * q - 0.3)
+        for q in (0.2, 0.85)
+        for b in pad
+    ]
     device = turned(gear.laptop((0, 112, 0.6), 290, 205), 'x', tilt)
     pads = moved(row([pad] * 4, 6), L / 2, -p.wide)
     return one + moved(one, 0, h + 12) + pads, moved(up, -96) + moved(up, 96) + moved(device, 0, 0, 10)
@@ -261,17 +414,41 @@ def two_slot_laptop_dock(p):
         one = cake([(diff(gate, hole), 0, wall, 'Arches', {'top': 2, 'foot': 2})], {'Arches': p.arch})
         arches += [b.turned('x', 90).turned('z', 90).moved(x - wide / 2, 0, 8) for b in one]
     laptops = []
-    for x, s, size, tint in ((xs[0] + wall, p.one, (290, 200), props.SILVER), (xs[1] + wall, p.two, (230, 165), INK)):
-        one = cake([(rect(*size, 9), 0, s - 1, 'Laptop', {'top': 1.6, 'foot': 1.6}), (shape('leaf', 99, 30), s - 1, s - 0.7, 'Logo')], {'Laptop': tint, 'Logo': '#fbf8ef'})
-        laptops += [b.turned('x', 90).turned('z', 90).moved(x - wide / 2 + 0.5, 0, size[1] / 2 + 9) for b in one]
+    for x, s, size, tint in (
+        (xs[0] + wall, p.one, (290, 200), props.SILVER),
+        (xs[1] + wall, p.two, (230, 165), INK),
+    ):
+        one = cake(
+            [
+                (rect(*size, 9), 0, s - 1, 'Laptop', {'top': 1.6, 'foot': 1.6}),
+                (shape('leaf', 99, 30), s - 1, s - 0.7, 'Logo'),
+            ],
+            {'Laptop': tint, 'Logo': '#fbf8ef'},
+        )
+        laptops += [
+            b.turned('x', 90).turned('z', 90).moved(x - wide / 2 + 0.5, 0, size[1] / 2 + 9) for b in one
+        ]
     return base + arches, base + arches + laptops
 
 
 def screen(wide=330.0, high=190.0, at=(0, 0, 0), thick=12.0):
     """A monitor without its foot, its lower edge and front at a place."""
     inner = rect(wide - 12, high - 12, 3)
-    hills = inter(union(move(circle(high * 0.62), -wide * 0.22, -high * 0.72), move(circle(high * 0.5), wide * 0.2, -high * 0.68)), inner)
-    body = cake([(rect(wide, high, 6), 0, thick, 'Monitor', {'top': 1.4}), (inner, thick, thick + 0.4, 'Screen'), (hills, thick + 0.4, thick + 0.6, 'Hills')], {'Monitor': INK, 'Screen': '#8fc1cf', 'Hills': '#4f8a72'})
+    hills = inter(
+        union(
+            move(circle(high * 0.62), -wide * 0.22, -high * 0.72),
+            move(circle(high * 0.5), wide * 0.2, -high * 0.68),
+        ),
+        inner,
+    )
+    body = cake(
+        [
+            (rect(wide, high, 6), 0, thick, 'Monitor', {'top': 1.4}),
+            (inner, thick, thick + 0.4, 'Screen'),
+            (hills, thick + 0.4, thick + 0.6, 'Hills'),
+        ],
+        {'Monitor': INK, 'Screen': '#8fc1cf', 'Hills': '#4f8a72'},
+    )
     return moved(stand(body, 0, thick, high / 2), *at)
 
 
@@ -292,16 +469,44 @@ def screen(wide=330.0, high=190.0, at=(0, 0, 0), thick=12.0):
 )
 def monitor_riser_legs(p):
     h, d, t = p.high, p.deep, p.plank + 0.4
-    frame = diff(polygon([(-d / 2 - 6, 0), (d / 2 + 6, 0), (d / 2, h + t * 0.7), (-d / 2, h + t * 0.7)]), move(rect(d - 9, t * 2), 0, h + t))
-    hole = soften(polygon([(-d / 2 + 16, 14), (d / 2 - 16, 14), (d / 2 - 20, h - 13), (-d / 2 + 20, h - 13)]), min(18, h * 0.18), 0)
+    frame = diff(
+        polygon([(-d / 2 - 6, 0), (d / 2 + 6, 0), (d / 2, h + t * 0.7), (-d / 2, h + t * 0.7)]),
+        move(rect(d - 9, t * 2), 0, h + t),
+    )
+    hole = soften(
+        polygon([(-d / 2 + 16, 14), (d / 2 - 16, 14), (d / 2 - 20, h - 13), (-d / 2 + 20, h - 13)]),
+        min(18, h * 0.18),
+        0,
+    )
     strut = stroke([(-d / 2 + 8, 6), (0, h - 6), (d / 2 - 8, 6)], 10)
     region = soften(union(diff(frame, hole), inter(strut, frame)), 1, 3)
     one = cake([(region, 0, 28, 'Legs', {'top': 1.4, 'foot': 0.6})], {'Legs': p.legs})
     up = [b.turned('x', 90).turned('z', 90).moved(-14) for b in one]
     wood = [block('Plank', TOP, 430, d - 10, p.plank, 2, (0, 0, h + 0.2))]
     z = h + p.plank
-    tv = [block('Foot', INK, 130, 90, 5, 10, (0, 0, z)), block('Neck', INK, 34, 10, 70, 2, (0, 18, z))] + screen(320, 180, (0, 0, z + 40))
-    keys = cake([(rect(230, 78, 8), 0, 10, 'Keyboard', {'top': 2}), (union(*[move(rect(12, 12, 2), (i - 6.5) * 15, (j - 1.5) * 16) for i in range(14) for j in range(4)]), 10, 14, 'Keys', {'top': 1})], {'Keyboard': GREY, 'Keys': CREAM})
+    tv = [
+        block('Foot', INK, 130, 90, 5, 10, (0, 0, z)),
+        block('Neck', INK, 34, 10, 70, 2, (0, 18, z)),
+    ] + screen(320, 180, (0, 0, z + 40))
+    keys = cake(
+        [
+            (rect(230, 78, 8), 0, 10, 'Keyboard', {'top': 2}),
+            (
+                union(
+                    *[
+                        move(rect(12, 12, 2), (i - 6.5) * 15, (j - 1.5) * 16)
+                        for i in range(14)
+                        for j in range(4)
+                    ]
+                ),
+                10,
+                14,
+                'Keys',
+                {'top': 1},
+            ),
+        ],
+        {'Keyboard': GREY, 'Keys': CREAM},
+    )
     flat = one + moved(one, 0, h + t + 10)
     return flat, moved(up, -170) + moved(up, 170) + wood + tv + moved(keys, 0, -d * 0.36)
 
@@ -314,7 +519,9 @@ def monitor_riser_legs(p):
     blurb='Two clips carry an LED tube over your screen: light on the desk, none in your eyes. Tilts by turning the tube.',
     note='For LED tubes and strips in a profile that stay cool.',
     settings=[
-        number('screen', 'Monitor edge', 14, 5, 45, 0.5, 'mm', hint='Thickness of the monitor at its upper edge.'),
+        number(
+            'screen', 'Monitor edge', 14, 5, 45, 0.5, 'mm', hint='Thickness of the monitor at its upper edge.'
+        ),
         number('tube', 'Tube width', 16, 8, 28, 0.5, 'mm'),
         number('reach', 'Reach to the front', 34, 20, 60, 1, 'mm'),
         color('clips', 'Clips', MUSTARD),
@@ -324,13 +531,24 @@ def monitor_riser_legs(p):
 def monitor_light_bar_clips(p):
     s, r = p.screen + 0.4, p.tube / 2 + 0.1
     at = (-p.reach, 12 + r)
-    hug = diff(circle(r + 2.8), circle(r), spin(polygon([(0, 0), (-r * 0.9, -r * 2.6), (r * 0.9, -r * 2.6)]), 12))
-    grip = union(stroke([(-2, -6), (-2, 2), (s + 2, 2), (s + 2, -40)], 4.4), polygon([(s + 1, -34), (s + 14, -34), (s + 14, -26), (s + 1, -4)]))
+    hug = diff(
+        circle(r + 2.8), circle(r), spin(polygon([(0, 0), (-r * 0.9, -r * 2.6), (r * 0.9, -r * 2.6)]), 12)
+    )
+    grip = union(
+        stroke([(-2, -6), (-2, 2), (s + 2, 2), (s + 2, -40)], 4.4),
+        polygon([(s + 1, -34), (s + 14, -34), (s + 14, -26), (s + 1, -4)]),
+    )
     arm = stroke(curve([(4, 3), (-p.reach * 0.4, 8), (at[0] + r * 0.7, at[1] + r + 0.6)]), [8, 6])
     region = union(diff(union(grip, arm), move(circle(r + 0.2), *at)), move(hug, *at))
     region = soften(region, 0, 2)
     one = side('Clips', p.clips, region, 18, top=1, foot=1)
     flat = on_side(one)
-    light = [rod('Lamp', '#fff1c9', (-150, *at), (150, *at), r - 0.2), rod('Ends', INK, (-158, *at), (-144, *at), r), rod('Ends', INK, (144, *at), (158, *at), r)]
+    light = [
+        rod('Lamp', '#fff1c9', (-150, *at), (150, *at), r - 0.2),
+        rod('Ends', INK, (-158, *at), (-144, *at), r),
+        rod('Ends', INK, (144, *at), (158, *at), r),
+    ]
     light[0].glow = 0.9
-    return row([flat, flat], 8), moved(one, -95) + moved(one, 95) + light + screen(340, 150, (0, 0, -150), p.screen)
+    return row([flat, flat], 8), moved(one, -95) + moved(one, 95) + light + screen(
+        340, 150, (0, 0, -150), p.screen
+    )

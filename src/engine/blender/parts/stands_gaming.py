@@ -42,21 +42,48 @@ def handheld_console_cradle(p):
     slots = [move(rect(22.6, 4.4, 0.6), (i - (n - 1) / 2) * 25, y0 + 12) for i in range(n)]
     lip = move(rect(w - 16, 7, 3), 0, -3.6)
     plug = move(rect(26, 16, 4), 0, t / 2)
-    layers = [(plan, 0, 14, 'Cradle', {'top': 2.4, 'foot': 0.8}), (lip, 14, 22, 'Cradle', {'top': 1.5}), (move(rect(44, 20), 0, -4), 14, 99, None)]
+    layers = [
+        (plan, 0, 14, 'Cradle', {'top': 2.4, 'foot': 0.8}),
+        (lip, 14, 22, 'Cradle', {'top': 1.5}),
+        (move(rect(44, 20), 0, -4), 14, 99, None),
+    ]
     layers += [(move(rect(w + 9, t), 0, t / 2), 10, 99, None), (plug, -1, 99, None)]
     layers += [(union(*slots), 4, 99, None)] if slots else []
     body = cake(layers, {'Cradle': p.cradle})
-    panel = diff(inter(soften(union(move(rect(w - 8, 44, 10), 0, 20), move(circle(31), 0, 40)), 0, 12), move(rect(999, 400), 0, 200)), move(drop(13), 0, 44))
+    panel = diff(
+        inter(
+            soften(union(move(rect(w - 8, 44, 10), 0, 20), move(circle(31), 0, 40)), 0, 12),
+            move(rect(999, 400), 0, 200),
+        ),
+        move(drop(13), 0, 44),
+    )
     # The plug's way in runs to a point, so that nothing has to be bridged.
     panel = diff(panel, polygon([(-13, -1), (13, -1), (13, 10), (1, 22), (-1, 22), (-13, 10)]))
     # The panel's front must meet the console's leaning back.
     body += rest('Cradle', p.cradle, panel, 6, lean, t + 7.4, 4)
-    pads = [(move(circle(4.4), w / 2 - 26 + x, 24 + y), 5.6, 7.2, 'Buttons', {'top': 0.7}) for x, y in ((0, 7), (7, 0), (0, -7), (-7, 0))]
+    pads = [
+        (move(circle(4.4), w / 2 - 26 + x, 24 + y), 5.6, 7.2, 'Buttons', {'top': 0.7})
+        for x, y in ((0, 7), (7, 0), (0, -7), (-7, 0))
+    ]
     cross = move(union(rect(20, 7, 1), rect(7, 20, 1)), -w / 2 + 26, 24)
     if w > 100:
-        body += [b.turned('x', -lean).moved(0, t + 7.4, 4) for b in stand(cake([*pads, (cross, 5.6, 7.2, 'Buttons', {'top': 0.7})], {'Buttons': p.trim}))]
+        body += [
+            b.turned('x', -lean).moved(0, t + 7.4, 4)
+            for b in stand(cake([*pads, (cross, 5.6, 7.2, 'Buttons', {'top': 0.7})], {'Buttons': p.trim}))
+        ]
     console = leaning(gear.handheld(), lean, t / 2 - 0.6, 12)
-    carts = [block('Game', (RED, NIGHT, CREAM, GREEN, LILAC, GREY, BLUSH)[i], 21, 3.4, 31, 1, ((i - (n - 1) / 2) * 25, y0 + 12, 4)) for i in range(n)]
+    carts = [
+        block(
+            'Game',
+            (RED, NIGHT, CREAM, GREEN, LILAC, GREY, BLUSH)[i],
+            21,
+            3.4,
+            31,
+            1,
+            ((i - (n - 1) / 2) * 25, y0 + 12, 4),
+        )
+        for i in range(n)
+    ]
     return body, body + console + carts
 
 
@@ -70,7 +97,12 @@ def handheld_console_cradle(p):
         number('thick', 'Console thickness', 14.5, 10, 35, 0.5, 'mm'),
         number('wide', 'Width', 110, 70, 170, 5, 'mm'),
         number('high', 'Back plate height', 78, 55, 110, 1, 'mm'),
-        select('emblem', 'Emblem', 'lightning', {'lightning': 'Lightning', 'star': 'Star', 'heart': 'Heart', 'crown': 'Crown'}),
+        select(
+            'emblem',
+            'Emblem',
+            'lightning',
+            {'lightning': 'Lightning', 'star': 'Star', 'heart': 'Heart', 'crown': 'Crown'},
+        ),
         color('base', 'Base', NIGHT),
         color('plate', 'Back plate', MUSTARD),
     ],
@@ -81,11 +113,20 @@ def adjustable_angle_handheld_stand(p):
     angles, first = (12, 20, 28, 36, 44), p.thick + 20
     long = first + pitch * 5 + 6
     rail = soften(union(move(rect(long, 20, 4), long / 2, 10), move(rect(8, 30, 3), 4, 15)), 0, 3)
-    slots = [move(spin(move(rect(plate + 0.4, 60), 0, 30), -a), first + i * pitch, 8) for i, a in enumerate(angles)]
+    slots = [
+        move(spin(move(rect(plate + 0.4, 60), 0, 30), -a), first + i * pitch, 8) for i, a in enumerate(angles)
+    ]
     rail = diff(rail, *slots, move(rect(t, 40, 2), 8 + t / 2, 32))
     body = [b for s in (-1, 1) for b in side('Base', p.base, rail, 12, s * (p.wide / 2 - 6), top=1, foot=1)]
     body += [block('Base', p.base, p.wide - 14, long - 16, 5, 3, (0, long / 2, 0))]
-    face = soften(union(move(rect(p.wide, p.high * 0.7, 10), 0, p.high * 0.35), move(circle(p.high * 0.4), 0, p.high * 0.6)), 0, 10)
+    face = soften(
+        union(
+            move(rect(p.wide, p.high * 0.7, 10), 0, p.high * 0.35),
+            move(circle(p.high * 0.4), 0, p.high * 0.6),
+        ),
+        0,
+        10,
+    )
     face = diff(face, move(shape(p.emblem, 40, p.high * 0.38), 0, p.high * 0.58))
     back = cake([(face, 0, plate, 'Back plate', {'top': 0.8, 'foot': 0.4})], {'Back plate': p.plate})
     stood = leaning(stand(back, 0, plate / 2), angles[1], first + pitch, 8.4)
@@ -112,13 +153,31 @@ def two_tier_controller_stand(p):
     # From the side: two hooks that hold the controllers between their grips, on one spine.
     tiers = (32, 32 + p.apart)
     hook = stroke([(-15.6, 17), (-15.6, -3.4), (24, -3.4)], 6)
-    arm = lambda z: union(move(spin(hook, 60), 0, z), stroke([(13, z + 17), (32, z + 22)], 8), stroke([(-6, z - 14), (32, z - 30 if z > 40 else 4)], 7))
-    region = union(stroke([(-42, 4), (46, 4)], 8), stroke([(32, 4), (32, tiers[1] + 22)], [14, 9]), *[arm(z) for z in tiers])
+    arm = lambda z: union(
+        move(spin(hook, 60), 0, z),
+        stroke([(13, z + 17), (32, z + 22)], 8),
+        stroke([(-6, z - 14), (32, z - 30 if z > 40 else 4)], 7),
+    )
+    region = union(
+        stroke([(-42, 4), (46, 4)], 8),
+        stroke([(32, 4), (32, tiers[1] + 22)], [14, 9]),
+        *[arm(z) for z in tiers],
+    )
     region = soften(inter(region, move(rect(300, 600), 0, 300)), 0, 6)
     body = side('Stand', p.stand, region, p.wide, top=1.4, foot=1.4)
     word = text(p.name, 11, 'bebas', fit=(p.wide + 14, 12), thick=0.1)
-    sign = cake([(move(rect(p.wide + 24, 20, 6), 0, 10), 0, 5, 'Stand', {'top': 1}), (move(word, 0, 10), 5, 6.2, 'Letters')], {'Stand': p.stand, 'Letters': p.ink})
-    pads = [b.turned('x', 60).moved(0, 0, z) for z, tint in zip(tiers, (CREAM, RED)) for b in gear.controller(tint)]
+    sign = cake(
+        [
+            (move(rect(p.wide + 24, 20, 6), 0, 10), 0, 5, 'Stand', {'top': 1}),
+            (move(word, 0, 10), 5, 6.2, 'Letters'),
+        ],
+        {'Stand': p.stand, 'Letters': p.ink},
+    )
+    pads = [
+        b.turned('x', 60).moved(0, 0, z)
+        for z, tint in zip(tiers, (CREAM, RED))
+        for b in gear.controller(tint)
+    ]
     flat = on_side(body)
     return flat + moved(sign, 0, -80), body + stand(sign, 0, -42) + pads
 
@@ -133,7 +192,12 @@ def two_tier_controller_stand(p):
     settings=[
         number('apart', 'Prongs apart', 46, 36, 70, 1, 'mm'),
         number('deep', 'Prong length', 44, 32, 70, 1, 'mm'),
-        select('emblem', 'Emblem', 'crown', {'crown': 'Crown', 'star': 'Star', 'skull': 'Skull', 'lightning': 'Lightning', 'heart': 'Heart'}),
+        select(
+            'emblem',
+            'Emblem',
+            'crown',
+            {'crown': 'Crown', 'star': 'Star', 'skull': 'Skull', 'lightning': 'Lightning', 'heart': 'Heart'},
+        ),
         color('mount', 'Mount', NIGHT),
         color('ink', 'Emblem color', MUSTARD),
     ],
@@ -144,11 +208,22 @@ def controller_wall_prongs(p):
     plate = soften(union(move(rect(p.apart + 20, 30, 12), 0, 0), move(circle(24), 0, 40)), 0, 10)
     holes = screw_holes((-a + 10, 8), (a - 10, 8), radius=2)
     art = move(shape(p.emblem, 32, 30), 0, 42)
-    back = stand(cake([(diff(plate, holes), 0, 4.4, 'Mount', {'top': 1.2}), (art, 4.4, 6, 'Emblem', {'top': 0.5})], {'Mount': p.mount, 'Emblem': p.ink}))
+    back = stand(
+        cake(
+            [(diff(plate, holes), 0, 4.4, 'Mount', {'top': 1.2}), (art, 4.4, 6, 'Emblem', {'top': 0.5})],
+            {'Mount': p.mount, 'Emblem': p.ink},
+        )
+    )
     # The prongs rise at 45 degrees at their ends, so the whole prints on its back.
     path = curve([(0, -6), (-d * 0.4, -7), (-d * 0.8, -4), (-d, 6)])
     prong = soften(union(stroke(path, [13, 8, 8]), polygon([(0.5, -15), (0.5, 4), (-12, -4)])), 0.8, 2)
-    arms = [b for s in (-1, 1) for b in side('Mount', p.mount, inter(prong, move(rect(200, 200), -100.6, 0)), 9, s * a, top=1.5, foot=1.5)]
+    arms = [
+        b
+        for s in (-1, 1)
+        for b in side(
+            'Mount', p.mount, inter(prong, move(rect(200, 200), -100.6, 0)), 9, s * a, top=1.5, foot=1.5
+        )
+    ]
     body = back + arms
     pad = [b.turned('x', 8).moved(0, -d * 0.48, -1) for b in gear.controller(CREAM)]
     return on_plate(turned(body, 'x', -90)), body + pad
@@ -163,7 +238,12 @@ def controller_wall_prongs(p):
     settings=[
         number('high', 'Height', 236, 180, 244, 2, 'mm'),
         number('band', 'Headband width', 42, 28, 60, 1, 'mm'),
-        select('emblem', 'Emblem', 'lightning', {'lightning': 'Lightning', 'star': 'Star', 'heart': 'Heart', 'skull': 'Skull'}),
+        select(
+            'emblem',
+            'Emblem',
+            'lightning',
+            {'lightning': 'Lightning', 'star': 'Star', 'heart': 'Heart', 'skull': 'Skull'},
+        ),
         check('hook', 'Side hook', True),
         color('stand', 'Stand', TEAL),
         color('accent', 'Foot and emblem', MUSTARD),
@@ -175,22 +255,50 @@ def headset_stand_side_hook(p):
     # Drawn from the front and printed lying on its back.
     saddle = move(inter(diff(circle(46), circle(33)), move(rect(200, 100), 0, 57)), 0, h - 46)
     column = stroke([(0, 0), (0, h - 16)], [34, 20, 26])
-    hook = stroke(curve([(6, h * 0.3), (34, h * 0.27), (46, h * 0.3), (49, h * 0.38)]), [12, 9, 8]) if p.hook else []
-    region = soften(inter(union(column, saddle, stroke([(0, h - 50), (0, h - 21)], [18, 40]), hook), move(rect(400, 900), 0, 450)), 0, 9)
+    hook = (
+        stroke(curve([(6, h * 0.3), (34, h * 0.27), (46, h * 0.3), (49, h * 0.38)]), [12, 9, 8])
+        if p.hook
+        else []
+    )
+    region = soften(
+        inter(
+            union(column, saddle, stroke([(0, h - 50), (0, h - 21)], [18, 40]), hook),
+            move(rect(400, 900), 0, 450),
+        ),
+        0,
+        9,
+    )
     slit = stroke([(0, h * 0.2), (0, h * 0.42)], 7)
     art = move(shape(p.emblem, 22, 26), 0, h * 0.56)
     deep = p.band * 0.62
-    body = cake([(region, 0, deep, 'Stand', {'top': 2, 'foot': 0.8}), (slit, -1, 99, None), (art, deep, deep + 1.6, 'Accent', {'top': 0.5})], {'Stand': p.stand, 'Accent': p.accent})
+    body = cake(
+        [
+            (region, 0, deep, 'Stand', {'top': 2, 'foot': 0.8}),
+            (slit, -1, 99, None),
+            (art, deep, deep + 1.6, 'Accent', {'top': 0.5}),
+        ],
+        {'Stand': p.stand, 'Accent': p.accent},
+    )
     # Its foot goes into a slot of the base.
     tip = inter(region, move(rect(99, 0.4), 0, 1))
     wide = max(q[:, 0].max() for q in tip) * 2
-    base = cake([(rect(130, 112, 30), 0, 12, 'Accent', {'top': 4, 'foot': 0.8}), (rect(wide + 0.5, deep + 0.5), 3, 99, None)], {'Accent': p.accent})
+    base = cake(
+        [
+            (rect(130, 112, 30), 0, 12, 'Accent', {'top': 4, 'foot': 0.8}),
+            (rect(wide + 0.5, deep + 0.5), 3, 99, None),
+        ],
+        {'Accent': p.accent},
+    )
     up = stand(body, 0, deep / 2, 3)
     phones = moved(gear.headphones(INK, RED), 0, 0, h + 3)
     return body + moved(turned(base, 'z', 90), -112, h / 2), up + base + phones
 
 
-CARTS = {'switch': ((21.6, 31.4, 3.6), 'Thin cards (21 x 31 mm)'), 'boy': ((57.4, 65.4, 8), 'Classic handheld (57 x 65 mm)'), 'ds': ((33.4, 35.4, 4.2), 'Dual screen (33 x 35 mm)')}
+CARTS = {
+    'switch': ((21.6, 31.4, 3.6), 'Thin cards (21 x 31 mm)'),
+    'boy': ((57.4, 65.4, 8), 'Classic handheld (57 x 65 mm)'),
+    'ds': ((33.4, 35.4, 4.2), 'Dual screen (33 x 35 mm)'),
+}
 
 
 @part(
@@ -223,15 +331,42 @@ def game_cartridge_wall_display(p):
     for j in range(rows):
         for i in range(columns):
             x, y = (i - (columns - 1) / 2) * px, 9 + j * py
-            pocket = union(move(rect(w + 5, 10), x, y + 1), *[move(rect(2.4, h * 0.55), x + s * (w / 2 + 1.4), y + h * 0.27) for s in (-1, 1)])
+            pocket = union(
+                move(rect(w + 5, 10), x, y + 1),
+                *[move(rect(2.4, h * 0.55), x + s * (w / 2 + 1.4), y + h * 0.27) for s in (-1, 1)],
+            )
             ledges.append(diff(pocket, move(rect(w + 0.4, h), x, y + h / 2)))
             # The lip in front keeps the label free in the middle.
             lip = diff(pocket, move(rect(w - 2.2, h), x, y + h / 2 + 1.4))
             tips.append(lip)
             tint = tints[(i * 3 + j * 5) % 8]
-            cart = cake([(rect(w, h, 1.6), 0, t - 0.6, 'Game', {'top': 0.5}), (rect(w * 0.8, h * 0.66, 1), t - 0.6, t - 0.3, 'Label'), (shape(('star', 'heart', 'lightning', 'mushroom', 'crown', 'ghost')[(i + 2 * j) % 6], w * 0.5, h * 0.42), t - 0.3, t, 'Art')], {'Game': '#4a4d58', 'Label': tint, 'Art': NIGHT if tint in (CREAM, MUSTARD, BLUSH) else CREAM})
+            cart = cake(
+                [
+                    (rect(w, h, 1.6), 0, t - 0.6, 'Game', {'top': 0.5}),
+                    (rect(w * 0.8, h * 0.66, 1), t - 0.6, t - 0.3, 'Label'),
+                    (
+                        shape(
+                            ('star', 'heart', 'lightning', 'mushroom', 'crown', 'ghost')[(i + 2 * j) % 6],
+                            w * 0.5,
+                            h * 0.42,
+                        ),
+                        t - 0.3,
+                        t,
+                        'Art',
+                    ),
+                ],
+                {
+                    'Game': '#4a4d58',
+                    'Label': tint,
+                    'Art': NIGHT if tint in (CREAM, MUSTARD, BLUSH) else CREAM,
+                },
+            )
             carts += moved(cart, x, y + h / 2, 3.2)
-    layers = [(board, 0, 3, 'Board', {'foot': 0.4}), (union(*ledges), 3, 3 + t, 'Ledges'), (union(*tips), 3 + t, 4.4 + t, 'Ledges')]
+    layers = [
+        (board, 0, 3, 'Board', {'foot': 0.4}),
+        (union(*ledges), 3, 3 + t, 'Ledges'),
+        (union(*tips), 3 + t, 4.4 + t, 'Ledges'),
+    ]
     layers += [(move(word, 0, high + top / 2 - 2), 3, 4.6, 'Ledges', {'top': 0.4})] if word else []
     body = cake(layers, {'Board': p.board, 'Ledges': p.trim})
     return body, stand(body + carts)
@@ -256,7 +391,10 @@ def game_cartridge_wall_display(p):
 )
 def slim_console_wall_brackets(p):
     t = p.thick + 1.5
-    region = union(stroke([(-3, 96), (-3, 3), (-t - 9, 3), (-t - 9, 3 + p.lip)], 6), polygon([(-3, -26), (-3, 4), (-t * 0.75, 4)]))
+    region = union(
+        stroke([(-3, 96), (-3, 3), (-t - 9, 3), (-t - 9, 3 + p.lip)], 6),
+        polygon([(-3, -26), (-3, 4), (-t * 0.75, 4)]),
+    )
     region = soften(region, 1.2, 3)
     # Two screws go in behind the console, their heads sunk.
     holes = [q for z in (30, 80) for q in ((z, 2.4, -9, 3, 'y'), (z, 4.6, -9, -3, 'y'))]
@@ -264,10 +402,21 @@ def slim_console_wall_brackets(p):
     pair = []
     s = min(p.wide, p.lip + 6) * 0.6
     for sign in (union(rect(s, s * 0.32, 1), rect(s * 0.32, s, 1)), diff(circle(s / 2), circle(s * 0.27))):
-        art = stand(cake([(sign, 0, 1.2, 'Signs', {'top': 0.3})], {'Signs': p.ink}), 0, -t - 11.8, 2 + p.lip / 2) if p.signs else []
+        art = (
+            stand(
+                cake([(sign, 0, 1.2, 'Signs', {'top': 0.3})], {'Signs': p.ink}), 0, -t - 11.8, 2 + p.lip / 2
+            )
+            if p.signs
+            else []
+        )
         pair.append(one + art)
     w, h = 250.0, 170.0
-    case = [(rect(w, h, 12), 0, p.thick, 'Console', {'top': 5, 'foot': 4}), (move(rect(w, 5), 0, h * 0.2), p.thick - 1, p.thick + 0.6, 'Light'), (move(rect(70, 5, 2.5), -w * 0.24, h * 0.34), p.thick, p.thick + 0.5, 'Slot'), (move(circle(6), w * 0.38, h * 0.34), p.thick, p.thick + 1, 'Light')]
+    case = [
+        (rect(w, h, 12), 0, p.thick, 'Console', {'top': 5, 'foot': 4}),
+        (move(rect(w, 5), 0, h * 0.2), p.thick - 1, p.thick + 0.6, 'Light'),
+        (move(rect(70, 5, 2.5), -w * 0.24, h * 0.34), p.thick, p.thick + 0.5, 'Slot'),
+        (move(circle(6), w * 0.38, h * 0.34), p.thick, p.thick + 1, 'Light'),
+    ]
     console = stand(cake(case, {'Console': '#3c4050', 'Light': '#6fc7d6', 'Slot': INK}), 0, -6.4, h / 2 + 6.2)
     pad = [b.turned('x', 74).moved(0, -p.thick * 0.5, h + 58) for b in controller()]
     return row([on_side(b) for b in pair], 8), moved(pair[0], -72) + moved(pair[1], 72) + console + pad
@@ -291,23 +440,106 @@ def slim_console_wall_brackets(p):
 def vr_headset_stand(p):
     h, R = p.high, p.head / 2
     # A face seen from the front with ears; flat, so it prints fast and weighs little.
-    head = soften(union(move(circle(R, squash=1.05), 0, h - R * 1.05), move(rect(R * 1.1, R * 1.2, 16), 0, h - R * 1.9), stroke([(0, 0), (0, h - R * 1.5)], [44, 30])), 0, 14)
+    head = soften(
+        union(
+            move(circle(R, squash=1.05), 0, h - R * 1.05),
+            move(rect(R * 1.1, R * 1.2, 16), 0, h - R * 1.9),
+            stroke([(0, 0), (0, h - R * 1.5)], [44, 30]),
+        ),
+        0,
+        14,
+    )
     head = inter(head, move(rect(600, 800), 0, 400))
-    arms = union(*[stroke(curve([(0, h * 0.46), (s * R * 0.8, h * 0.43), (s * (R + 14), h * 0.46), (s * (R + 20), h * 0.56)]), [16, 11, 10]) for s in (-1, 1)]) if p.arms else []
+    arms = (
+        union(
+            *[
+                stroke(
+                    curve(
+                        [
+                            (0, h * 0.46),
+                            (s * R * 0.8, h * 0.43),
+                            (s * (R + 14), h * 0.46),
+                            (s * (R + 20), h * 0.56),
+                        ]
+                    ),
+                    [16, 11, 10],
+                )
+                for s in (-1, 1)
+            ]
+        )
+        if p.arms
+        else []
+    )
     region = soften(union(head, arms), 0, 8)
     smile = stroke(arc(R * 0.36, 200, 340) + (0, h - R * 1.46), 6)
-    body = cake([(region, 0, 16, 'Stand', {'top': 2.4, 'foot': 0.8}), (smile, 10, 99, None)], {'Stand': p.stand})
+    body = cake(
+        [(region, 0, 16, 'Stand', {'top': 2.4, 'foot': 0.8}), (smile, 10, 99, None)], {'Stand': p.stand}
+    )
     foot = max(q[:, 0].max() for q in inter(region, move(rect(199, 0.4), 0, 1))) * 2
-    base = cake([(circle(56, squash=0.86), 0, 13, 'Base', {'top': 4, 'foot': 0.8}), (rect(foot + 0.5, 16.5), 3, 99, None)], {'Base': p.accent})
+    base = cake(
+        [
+            (circle(56, squash=0.86), 0, 13, 'Base', {'top': 4, 'foot': 0.8}),
+            (rect(foot + 0.5, 16.5), 3, 99, None),
+        ],
+        {'Base': p.accent},
+    )
     up = stand(body, 0, 8, 3)
     eye = h - R * 0.72
-    goggles = stand(cake([(soften(diff(union(rect(172, 82, 30)), move(circle(17), 0, -45)), 0, 8), 0, 62, 'Headset', {'top': 20, 'foot': 4}), (union(*[move(circle(6), x, y) for x in (-58, 58) for y in (-16, 18)]), 55, 62.5, 'Cameras', {'top': 1})], {'Headset': CREAM, 'Cameras': INK}), 0, -12, eye)
+    goggles = stand(
+        cake(
+            [
+                (
+                    soften(diff(union(rect(172, 82, 30)), move(circle(17), 0, -45)), 0, 8),
+                    0,
+                    62,
+                    'Headset',
+                    {'top': 20, 'foot': 4},
+                ),
+                (
+                    union(*[move(circle(6), x, y) for x in (-58, 58) for y in (-16, 18)]),
+                    55,
+                    62.5,
+                    'Cameras',
+                    {'top': 1},
+                ),
+            ],
+            {'Headset': CREAM, 'Cameras': INK},
+        ),
+        0,
+        -12,
+        eye,
+    )
     a = np.linspace(0, np.pi, 40)
-    strap = tube('Strap', '#3c4050', np.column_stack([84 * np.cos(a), -16 + 96 * np.sin(a), eye + 10 * np.sin(a)]), 1, 12, section=rect(24, 4, 1.6), ends='flat')
+    strap = tube(
+        'Strap',
+        '#3c4050',
+        np.column_stack([84 * np.cos(a), -16 + 96 * np.sin(a), eye + 10 * np.sin(a)]),
+        1,
+        12,
+        section=rect(24, 4, 1.6),
+        ends='flat',
+    )
     rings = []
     if p.arms:
         for s in (-1, 1):
             x, z = s * (R + 20), h * 0.46
             t = np.linspace(0, 2 * np.pi, 48, endpoint=False)
-            rings += [tube('Controller', CREAM, np.column_stack([x + 30 * np.cos(t), 0 * t, z + 8 + 30 * np.sin(t)]), 4.6, 14, closed=True), tube('Controller', CREAM, [(x, -8, z - 20), (x, -14, z - 42), (x, -14, z - 66)], [13, 14, 11], 24), ball('Buttons', INK, (x, -24, z - 30), 4)]
+            rings += [
+                tube(
+                    'Controller',
+                    CREAM,
+                    np.column_stack([x + 30 * np.cos(t), 0 * t, z + 8 + 30 * np.sin(t)]),
+                    4.6,
+                    14,
+                    closed=True,
+                ),
+                tube(
+                    'Controller',
+                    CREAM,
+                    [(x, -8, z - 20), (x, -14, z - 42), (x, -14, z - 66)],
+                    [13, 14, 11],
+                    24,
+                ),
+                ball('Buttons', INK, (x, -24, z - 30), 4),
+            ]
     return body + moved(base, 82, h * 0.43 - 56), up + base + goggles + [strap] + rings

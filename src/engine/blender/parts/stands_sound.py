@@ -24,7 +24,9 @@ from .stands_desk import TOP, screen
     blurb='Puts a webcam or a small camera right above the screen, so you look people in the eye. The screw below holds it.',
     note='Takes a 1/4 in screw, 12 mm long.',
     settings=[
-        number('screen', 'Monitor edge', 16, 5, 45, 0.5, 'mm', hint='Thickness of the monitor at its upper edge.'),
+        number(
+            'screen', 'Monitor edge', 16, 5, 45, 0.5, 'mm', hint='Thickness of the monitor at its upper edge.'
+        ),
         number('wide', 'Shelf width', 74, 45, 140, 1, 'mm'),
         number('deep', 'Shelf depth', 52, 35, 80, 1, 'mm'),
         color('shelf', 'Shelf', TEAL),
@@ -37,11 +39,24 @@ def monitor_webcam_shelf(p):
     plate = move(rect(w, d, 9), 0, d / 2 - 10)
     slot = stroke([(0, 2), (0, d - 22)], 6.8)
     body = cake([(plate, 0, 5, 'Shelf', {'foot': 1}), (slot, -1, 99, None)], {'Shelf': p.shelf})
-    legs = union(polygon([(-4, 4.5), (0, 4.5), (0, 14), (-3, 14)]), polygon([(s, 4.5), (s + 5, 4.5), (s + 4, 46), (s + 0.4, 46)]))
+    legs = union(
+        polygon([(-4, 4.5), (0, 4.5), (0, 14), (-3, 14)]),
+        polygon([(s, 4.5), (s + 5, 4.5), (s + 4, 46), (s + 0.4, 46)]),
+    )
     legs = union(legs, polygon([(s + 3, 4.5), (min(d - 12, s + 26), 4.5), (s + 3, 34)]))
-    body += [b for q in (-1, 1) for b in side('Shelf', p.shelf, legs, w / 2 - 9, q * (w / 4 + 1.5), top=0.6, foot=0.6)]
+    body += [
+        b
+        for q in (-1, 1)
+        for b in side('Shelf', p.shelf, legs, w / 2 - 9, q * (w / 4 + 1.5), top=0.6, foot=0.6)
+    ]
     up = [b.turned('y', 180) for b in body]
-    cam = [lathe('Camera', INK, [(0, 0), (14, 0), (14, 52), (0, 52)], 40).turned('y', 90).moved(-26, 10, 24), rod('Lens', '#5779b8', (0, -4.6, 24), (0, -1, 24), 8), rod('Ring', GREY, (0, -4, 24), (0, 0, 24), 10), rod('Light', '#8fd06a', (18, -4, 26), (18, -2, 26), 1.6), block('Foot', INK, 30, 22, 12, 4, (0, 10, 0.1))]
+    cam = [
+        lathe('Camera', INK, [(0, 0), (14, 0), (14, 52), (0, 52)], 40).turned('y', 90).moved(-26, 10, 24),
+        rod('Lens', '#5779b8', (0, -4.6, 24), (0, -1, 24), 8),
+        rod('Ring', GREY, (0, -4, 24), (0, 0, 24), 10),
+        rod('Light', '#8fd06a', (18, -4, 26), (18, -2, 26), 1.6),
+        block('Foot', INK, 30, 22, 12, 4, (0, 10, 0.1)),
+    ]
     return body, up + cam + screen(300, 130, (0, 0, -135), p.screen)
 
 
@@ -50,7 +65,7 @@ def monitor_webcam_shelf(p):
     name='Desk edge headphone hook',
     cat='stands',
     sub='Computer and desk',
-    blurb='Slides onto the desk by itself, no screws, no glue. Your headphones hang below the edge, where knees don\'t reach.',
+    blurb="Slides onto the desk by itself, no screws, no glue. Your headphones hang below the edge, where knees don't reach.",
     note='Lies on its side to print. PETG keeps its grip longest.',
     settings=[
         number('desk', 'Desk thickness', 25, 10, 45, 0.5, 'mm'),
@@ -63,8 +78,12 @@ def monitor_webcam_shelf(p):
 def desk_edge_headphone_hook(p):
     t, b = p.desk - 0.4, p.band + 10
     # From the side: the desk comes from the right; the lower jaw springs up against it.
-    jaw = union(stroke([(56, t + 4), (-4, t + 4), (-4, -4), (30, -4), (62, -2)], 7.5), move(circle(4.6), 60, -2.4))
-    arm = stroke(curve([(30, -4), (24, -24), (10, -34), (-b * 0.5, -36), (-b, -33), (-b - 6, -20)]), [8, 9, 9, 9, 8, 8])
+    jaw = union(
+        stroke([(56, t + 4), (-4, t + 4), (-4, -4), (30, -4), (62, -2)], 7.5), move(circle(4.6), 60, -2.4)
+    )
+    arm = stroke(
+        curve([(30, -4), (24, -24), (10, -34), (-b * 0.5, -36), (-b, -33), (-b - 6, -20)]), [8, 9, 9, 9, 8, 8]
+    )
     region = soften(union(jaw, arm, stroke([(-4, -4), (2, -34)], 8)), 0.6, 5)
     body = side('Hook', p.hook, region, p.wide, top=1.6, foot=1.6)
     desk = [block('Desk', TOP, 250, 130, p.desk, 2, (0, 65, 0))]
@@ -89,18 +108,36 @@ def desk_edge_headphone_hook(p):
 )
 def desktop_mic_stand(p):
     h, r = p.high, p.mic / 2
-    line = curve([(52, 5), (44, 10), (20, 14), (10, 26), (8, h * 0.5), (8, h - 12), (11.4, h - 2)], 8).tolist()
+    line = curve(
+        [(52, 5), (44, 10), (20, 14), (10, 26), (8, h * 0.5), (8, h - 12), (11.4, h - 2)], 8
+    ).tolist()
     foot = [lathe('Stand', p.stand, [(0, 6), (17, 6), (17, 0), (51, 0), *line, (11.4, h), (0, h)], 96)]
     foot += moved(fingers('Stand', p.stand, 3, 23), 0, 0, h - 0.6)
     mouth = polygon([(0, 0), (-r * 1.5, r * 2.4), (r * 1.5, r * 2.4)])
-    hug = union(soften(diff(circle(r + 3), circle(r), mouth), 1, 0), *[move(circle(2.4), s * (r + 1.6) * 0.53, (r + 1.6) * 0.85) for s in (-1, 1)])
+    hug = union(
+        soften(diff(circle(r + 3), circle(r), mouth), 1, 0),
+        *[move(circle(2.4), s * (r + 1.6) * 0.53, (r + 1.6) * 0.85) for s in (-1, 1)],
+    )
     clip = cake([(hug, 0, 22, 'Clip', {'top': 1, 'foot': 0.5})], {'Clip': p.clip})
     clip += [b.turned('x', 90).moved(0, -r - 1, 7.5) for b in fingers('Clip', p.clip, 2, 22)]
     pivot = (0, -r - 1 - 14.5, 7.5)
     line = [(0, -70), (r * 0.7, -70), (r * 0.78, -64), (r, 10), (r * 1.04, 60), (r * 1.1, 66), (0, 66)]
-    mic = [lathe('Microphone', '#3c4050', line, 56), lathe('Ring', p.clip, [(0, 64), (r * 1.34, 64), (r * 1.34, 70), (0, 70)], 56), ball('Head', props.SILVER, (0, 0, 70 + r), (r * 1.5, r * 1.5, r * 1.5), 40), lathe('Band', '#3c4050', [(r * 1.2, 68 + r), (r * 1.58, 68 + r), (r * 1.58, 72 + r), (r * 1.2, 72 + r)], 56)]
+    mic = [
+        lathe('Microphone', '#3c4050', line, 56),
+        lathe('Ring', p.clip, [(0, 64), (r * 1.34, 64), (r * 1.34, 70), (0, 70)], 56),
+        ball('Head', props.SILVER, (0, 0, 70 + r), (r * 1.5, r * 1.5, r * 1.5), 40),
+        lathe(
+            'Band',
+            '#3c4050',
+            [(r * 1.2, 68 + r), (r * 1.58, 68 + r), (r * 1.58, 72 + r), (r * 1.2, 72 + r)],
+            56,
+        ),
+    ]
     tilted = [b.moved(*[-q for q in pivot]).turned('x', 52).moved(0, 0, h + 14.9) for b in clip + mic]
-    bolt = [rod('Screw', props.SILVER, (-13, 0, h + 14.9), (13, 0, h + 14.9), 2.5), rod('Screw', props.SILVER, (10, 0, h + 14.9), (14, 0, h + 14.9), 4.4)]
+    bolt = [
+        rod('Screw', props.SILVER, (-13, 0, h + 14.9), (13, 0, h + 14.9), 2.5),
+        rod('Screw', props.SILVER, (10, 0, h + 14.9), (14, 0, h + 14.9), 4.4),
+    ]
     return foot + moved(clip, 52 + r + 12, 8), foot + tilted + bolt
 
 
@@ -123,26 +160,79 @@ def phone_tripod_mount_shoe(p):
     H, t, w = p.phone + 0.4, p.thick + 0.6, p.wide
     z = 15.0
     # From the side: lips below and above hold the phone's edges; slopes below the arms need no supports.
-    back = polygon([(0, z - 1), (6, z - 1), (6, z + H + 6), (-t - 3.4, z + H + 6), (-t - 3.4, z + H - 2), (-t - 1, z + H - 3), (-t + 0.6, z + H - 0.4), (-t + 2, z + H), (-3, z + H), (0, z + H - 3)])
+    back = polygon(
+        [
+            (0, z - 1),
+            (6, z - 1),
+            (6, z + H + 6),
+            (-t - 3.4, z + H + 6),
+            (-t - 3.4, z + H - 2),
+            (-t - 1, z + H - 3),
+            (-t + 0.6, z + H - 0.4),
+            (-t + 2, z + H),
+            (-3, z + H),
+            (0, z + H - 3),
+        ]
+    )
     lip = polygon([(-t - 3.4, z - 1), (-t - 3.4, z + 2.4), (-t - 1.6, z + 3.4), (-t, z + 2), (-t, z - 1)])
-    body = side('Mount', p.mount, back, w, top=0.8, foot=0.8) + side('Mount', p.mount, lip, w, top=0.8, foot=0.8)
+    body = side('Mount', p.mount, back, w, top=0.8, foot=0.8) + side(
+        'Mount', p.mount, lip, w, top=0.8, foot=0.8
+    )
     deep = t + 9.4
     foot = move(rect(w, deep + 10, 5), 0, 6 + 5 - deep / 2 - 5)
-    body += cake([(foot, 0, z, 'Mount', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, -t / 2 + 1)], {'Mount': p.mount})
+    body += cake(
+        [(foot, 0, z, 'Mount', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, -t / 2 + 1)], {'Mount': p.mount}
+    )
     y, top = -t / 2 + 1.3, z + H + 5.6
     shoe = rect(min(w, 25), 20, 2)
-    body += moved(cake([(shoe, 0, 2, 'Mount'), (diff(shoe, rect(18.8, 50)), 2, 4.4, 'Mount'), (diff(shoe, rect(12.8, 50)), 4.4, 6, 'Mount', {'top': 0.5})], {'Mount': p.mount}), 0, y, top)
+    body += moved(
+        cake(
+            [
+                (shoe, 0, 2, 'Mount'),
+                (diff(shoe, rect(18.8, 50)), 2, 4.4, 'Mount'),
+                (diff(shoe, rect(12.8, 50)), 4.4, 6, 'Mount', {'top': 0.5}),
+            ],
+            {'Mount': p.mount},
+        ),
+        0,
+        y,
+        top,
+    )
     phone = [b.turned('y', 90).moved(-76, -t / 2, z + H / 2) for b in props.phone(p.phone, p.thick - 0.4)]
-    light = [block('Shoe', INK, 18, 18, 2, 1, (0, y, top + 2.1)), rod('Post', INK, (0, y, top + 3), (0, y, top + 14), 5), *stand(cake([(rect(64, 38, 6), 0, 12, 'Lamp', {'top': 2, 'foot': 2}), (rect(56, 30, 3), 12, 12.4, 'Light')], {'Lamp': INK, 'Light': '#fff1c9'}), 0, y + 6, top + 32)]
-    tripod = [lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.3), (0, -0.3)], 40), lathe('Tripod', '#3c4050', [(0, -40), (9, -40), (9, -6), (0, -6)], 32)]
-    tripod += [rod('Leg', '#3c4050', (0, 0, -30), (70 * np.cos(a), 70 * np.sin(a), -120), 6, 4) for a in (-0.6, 1.5, 3.6)]
+    light = [
+        block('Shoe', INK, 18, 18, 2, 1, (0, y, top + 2.1)),
+        rod('Post', INK, (0, y, top + 3), (0, y, top + 14), 5),
+        *stand(
+            cake(
+                [
+                    (rect(64, 38, 6), 0, 12, 'Lamp', {'top': 2, 'foot': 2}),
+                    (rect(56, 30, 3), 12, 12.4, 'Light'),
+                ],
+                {'Lamp': INK, 'Light': '#fff1c9'},
+            ),
+            0,
+            y + 6,
+            top + 32,
+        ),
+    ]
+    tripod = [
+        lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.3), (0, -0.3)], 40),
+        lathe('Tripod', '#3c4050', [(0, -40), (9, -40), (9, -6), (0, -6)], 32),
+    ]
+    tripod += [
+        rod('Leg', '#3c4050', (0, 0, -30), (70 * np.cos(a), 70 * np.sin(a), -120), 6, 4)
+        for a in (-0.6, 1.5, 3.6)
+    ]
     return body, body + phone + light + tripod
 
 
 def dovetail(wide, long, z, name, y=0.0):
     """Cake layers of a rail that gets narrower upwards, in steps as fine as the printer's own."""
     zs = np.linspace(z + 2, z + 9, 21)
-    taper = [(move(rect(wide - 10 * (i + 0.5) / 20, long), 0, y), a, b, name) for i, (a, b) in enumerate(zip(zs, zs[1:]))]
+    taper = [
+        (move(rect(wide - 10 * (i + 0.5) / 20, long), 0, y), a, b, name)
+        for i, (a, b) in enumerate(zip(zs, zs[1:]))
+    ]
     return [(move(rect(wide, long), 0, y), z, z + 2, name), *taper]
 
 
@@ -152,7 +242,10 @@ def dovetail(wide, long, z, name, y=0.0):
     cat='stands',
     sub='Audio and camera',
     blurb='Camera on, camera off, in a second: the plate stays on the camera and slides into the base on the tripod. Print a plate for each camera.',
-    note='Needs a 1/4 in nut in the base and a 1/4 in camera screw in the plate. Print solid, in PETG; for cameras up to 1 kg. Supports help in its slots.',
+    note=(
+        'Needs a 1/4 in nut in the base and a 1/4 in camera screw in the plate. Print solid, in PETG; '
+        'for cameras up to 1 kg. Supports help in its slots.'
+    ),
     settings=[
         number('wide', 'Plate width', 38, 30, 60, 1, 'mm'),
         number('long', 'Plate length', 50, 40, 90, 1, 'mm'),
@@ -166,14 +259,39 @@ def dovetail_quick_release(p):
     w, L = p.wide, p.long
     slot = stroke([(0, -8), (0, 8)], 6.8)
     head = stroke([(0, -8), (0, 8)], 14.8)
-    plate = cake([*dovetail(w, L, 0, 'Plate'), (rect(w - 10, L), 9, 11, 'Plate', {'top': 0.6}), (head, -1, 5, None), (slot, -1, 99, None)], {'Plate': p.plate})
+    plate = cake(
+        [
+            *dovetail(w, L, 0, 'Plate'),
+            (rect(w - 10, L), 9, 11, 'Plate', {'top': 0.6}),
+            (head, -1, 5, None),
+            (slot, -1, 99, None),
+        ],
+        {'Plate': p.plate},
+    )
     # The groove is open in front; a small bump in its floor keeps the plate from sliding out.
     far = L / 2 + 4
-    base = cake([(rect(w + 16, L + 8, 6), 0, 21, 'Base', {'foot': 0.8}), *dovetail(w + 2 * p.play, L + 9, 12, None, -4.4), (move(rect(10, 1.4, 0.5), 0, 1.2 - far), 11, 12.5, 'Base'), *nut_slot(3.6)], {'Base': p.base})
+    base = cake(
+        [
+            (rect(w + 16, L + 8, 6), 0, 21, 'Base', {'foot': 0.8}),
+            *dovetail(w + 2 * p.play, L + 9, 12, None, -4.4),
+            (move(rect(10, 1.4, 0.5), 0, 1.2 - far), 11, 12.5, 'Base'),
+            *nut_slot(3.6),
+        ],
+        {'Base': p.base},
+    )
     out = L * 0.42
-    screw = [lathe('Screw', props.SILVER, [(0, 14), (7, 14), (7, 17), (3.1, 17), (3.1, 29), (0, 29)], 32).moved(0, -out)]
-    tripod = [lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.2), (0, -0.2)], 40), lathe('Tripod', GREY, [(0, -30), (9, -30), (9, -6), (0, -6)], 32)]
-    return base + moved(plate, 0, L + 12), base + moved(plate, 0, -out, 12.1) + screw + tripod + gear.action_camera((0, -out, 23.4))
+    screw = [
+        lathe('Screw', props.SILVER, [(0, 14), (7, 14), (7, 17), (3.1, 17), (3.1, 29), (0, 29)], 32).moved(
+            0, -out
+        )
+    ]
+    tripod = [
+        lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.2), (0, -0.2)], 40),
+        lathe('Tripod', GREY, [(0, -30), (9, -30), (9, -6), (0, -6)], 32),
+    ]
+    return base + moved(plate, 0, L + 12), base + moved(
+        plate, 0, -out, 12.1
+    ) + screw + tripod + gear.action_camera((0, -out, 23.4))
 
 
 @part(
@@ -182,7 +300,7 @@ def dovetail_quick_release(p):
     cat='stands',
     sub='Audio and camera',
     blurb='Joins the three-finger mount of an action camera with any photo tripod or selfie stick. Ribs for cold fingers.',
-    note='Needs a 1/4 in nut, slid in from the side, and the camera\'s own screw.',
+    note="Needs a 1/4 in nut, slid in from the side, and the camera's own screw.",
     settings=[
         number('wide', 'Base width', 30, 26, 44, 1, 'mm'),
         number('neck', 'Finger length', 22, 18, 40, 1, 'mm'),
@@ -198,8 +316,14 @@ def action_cam_tripod_adapter(p):
     body += moved(fingers('Adapter', p.adapter, n, p.neck), 0, 0, 12.4)
     z = 12.4 + p.neck - 7.5
     other = [b.turned('x', 180).moved(0, 0, z + 14.5) for b in fingers('Camera', '#3c4050', 5 - n, 22)]
-    screw = [rod('Screw', props.SILVER, (-12, 0, z), (14, 0, z), 2.5), lathe('Knob', INK, [(0, 0), (8, 0), (8, 9), (0, 9)], 40, ribs(8, 2)).turned('y', 90).moved(10, 0, z)]
-    pole = [lathe('Tripod', '#3c4050', [(0, -6), (17, -6), (17, -0.2), (0, -0.2)], 40), lathe('Tripod', GREY, [(0, -46), (9, -46), (9, -6), (0, -6)], 32)]
+    screw = [
+        rod('Screw', props.SILVER, (-12, 0, z), (14, 0, z), 2.5),
+        lathe('Knob', INK, [(0, 0), (8, 0), (8, 9), (0, 9)], 40, ribs(8, 2)).turned('y', 90).moved(10, 0, z),
+    ]
+    pole = [
+        lathe('Tripod', '#3c4050', [(0, -6), (17, -6), (17, -0.2), (0, -0.2)], 40),
+        lathe('Tripod', GREY, [(0, -46), (9, -46), (9, -6), (0, -6)], 32),
+    ]
     return body, body + other + screw + pole + gear.action_camera((0, 0, z + 14))
 
 
@@ -232,7 +356,21 @@ def speaker_tilt_risers(p):
     up = [b.turned('x', 90).turned('z', 90) for b in cheek]
     bar = [block('Riser', p.riser, w - 8, 10, 7, 1, (0, y, 0)) for y in (14, d - 8)]
     one = moved(up, -w / 2) + moved(up, w / 2 - 9) + bar
-    box = cake([(rect(w - 6, 180, 8), 0, d - 4, 'Speaker', {'top': 2}), (diff(circle(w * 0.4), circle(w * 0.34)), d - 4.4, d - 2, 'Ring'), (circle(w * 0.34), d - 12, d - 3.4, 'Cone'), (circle(w * 0.13), d - 4, d, 'Ring', {'top': 2})], {'Speaker': WOOD, 'Ring': INK, 'Cone': '#4a4d58'})
-    tweeter = cake([(circle(w * 0.18), d - 4.4, d - 2.4, 'Ring'), (circle(w * 0.09), d - 3, d - 1, 'Tip', {'top': 1})], {'Ring': INK, 'Tip': props.SILVER})
-    sound = [b.turned('x', 90).moved(0, d - 2, 90).turned('x', -p.lean).moved(0, 0, high) for b in box + moved(tweeter, 0, 62)]
+    box = cake(
+        [
+            (rect(w - 6, 180, 8), 0, d - 4, 'Speaker', {'top': 2}),
+            (diff(circle(w * 0.4), circle(w * 0.34)), d - 4.4, d - 2, 'Ring'),
+            (circle(w * 0.34), d - 12, d - 3.4, 'Cone'),
+            (circle(w * 0.13), d - 4, d, 'Ring', {'top': 2}),
+        ],
+        {'Speaker': WOOD, 'Ring': INK, 'Cone': '#4a4d58'},
+    )
+    tweeter = cake(
+        [(circle(w * 0.18), d - 4.4, d - 2.4, 'Ring'), (circle(w * 0.09), d - 3, d - 1, 'Tip', {'top': 1})],
+        {'Ring': INK, 'Tip': props.SILVER},
+    )
+    sound = [
+        b.turned('x', 90).moved(0, d - 2, 90).turned('x', -p.lean).moved(0, 0, high)
+        for b in box + moved(tweeter, 0, 62)
+    ]
     return one, moved(one + sound, -w * 0.72) + moved(one + sound, w * 0.72)

@@ -40,52 +40,129 @@ def groove(region, high, grow=1.0, name=None, steps=10, slack=0.0):
 
 
 @part(
-    id='spinner_ring', moves=2, name='Spinner ring', cat='toys', sub='Fidgets',
+    id='spinner_ring',
+    moves=2,
+    name='Spinner ring',
+    cat='toys',
+    sub='Fidgets',
     blurb='A ring for your finger with a second one that spins around it. Nobody notices, and your hands have something to do.',
     note=NOTE,
-    settings=[number('size', 'Finger', 19, 14, 24, 0.5, 'mm', hint='Inner diameter: 17 mm is small, 19 medium, 21 large.'), select('style', 'Outer ring', 'hearts', {'hearts': 'Hearts', 'ribs': 'Ribs', 'facets': 'Facets'}), color('inner', 'Inner ring', MUSTARD), color('outer', 'Spinning ring', TEAL)],
+    settings=[
+        number(
+            'size',
+            'Finger',
+            19,
+            14,
+            24,
+            0.5,
+            'mm',
+            hint='Inner diameter: 17 mm is small, 19 medium, 21 large.',
+        ),
+        select('style', 'Outer ring', 'hearts', {'hearts': 'Hearts', 'ribs': 'Ribs', 'facets': 'Facets'}),
+        color('inner', 'Inner ring', MUSTARD),
+        color('outer', 'Spinning ring', TEAL),
+    ],
     look={'tilt': 34, 'turn': 10},
-)  # fmt: skip
+)
 def spinner_ring(p):
     r, high = p.size / 2, 8.0
-    inner = lathe('Inner ring', p.inner, [(r + 0.4, 0), *barrel(r + 1.8, high, 1.2), (r + 0.4, high), (r, high - 0.6), (r, 0.6)], 96)
+    inner = lathe(
+        'Inner ring',
+        p.inner,
+        [(r + 0.4, 0), *barrel(r + 1.8, high, 1.2), (r + 0.4, high), (r, high - 0.6), (r, 0.6)],
+        96,
+    )
     mod = {'hearts': None, 'ribs': ribs(24, 1.0), 'facets': facets(12)}[p.style]
     out = r + 5.4
     wall = [(q + GAP, z, 0) for q, z in barrel(r + 1.8, high, 1.2)]
-    outer = lathe('Spinning ring', p.outer, [(out - 0.6, 0, 1), (out, 0.6, 1), (out, high - 0.6, 1), (out - 0.6, high, 1), *wall[::-1]], 96, mod)
+    outer = lathe(
+        'Spinning ring',
+        p.outer,
+        [(out - 0.6, 0, 1), (out, 0.6, 1), (out, high - 0.6, 1), (out - 0.6, high, 1), *wall[::-1]],
+        96,
+        mod,
+    )
     bodies = [inner, outer]
     if p.style == 'hearts':
         heart = cake([(shape('heart', 5), 0, 1.2, 'Inner ring', {'top': 0.3})], {'Inner ring': p.inner})
         bodies += [b.turned('z', 45 * i) for i in range(8) for b in stick(heart, out, high / 2)]
-    return bodies, bodies + [b.turned('x', 90).turned('z', 24).moved(p.size * 1.15, p.size * 0.9, out) for b in bodies]
+    return bodies, bodies + [
+        b.turned('x', 90).turned('z', 24).moved(p.size * 1.15, p.size * 0.9, out) for b in bodies
+    ]
 
 
 @part(
-    id='gear_spinner_ring', moves=8, play=0.14, name='Gear spinner ring', cat='toys', sub='Fidgets',
+    id='gear_spinner_ring',
+    moves=8,
+    play=0.14,
+    name='Gear spinner ring',
+    cat='toys',
+    sub='Fidgets',
     blurb='Put a finger through the middle and roll the rim with your thumb: gears run around inside.',
     note=NOTE,
-    settings=[number('wide', 'Width', 62, 56, 90, 2, 'mm'), number('high', 'Height', 9, 7, 14, 1, 'mm'), number('play', 'Play between teeth', 0.22, 0.2, 0.4, 0.02, 'mm', hint='More when the gears stick together.'), color('ring', 'Rim', RED), color('planets', 'Gears', CREAM), color('sun', 'Finger ring', NIGHT)],
-    look={'tilt': 46, 'turn': 12}, thin=0.1,
-)  # fmt: skip
+    settings=[
+        number('wide', 'Width', 62, 56, 90, 2, 'mm'),
+        number('high', 'Height', 9, 7, 14, 1, 'mm'),
+        number(
+            'play',
+            'Play between teeth',
+            0.22,
+            0.2,
+            0.4,
+            0.02,
+            'mm',
+            hint='More when the gears stick together.',
+        ),
+        color('ring', 'Rim', RED),
+        color('planets', 'Gears', CREAM),
+        color('sun', 'Finger ring', NIGHT),
+    ],
+    look={'tilt': 46, 'turn': 12},
+    thin=0.1,
+)
 def gear_spinner_ring(p):
     m = (p.wide - 9) / (41 + 2.6)
     return planetary(p, 23, 9, 6, circle(min(11, m * 23 / 2 - m * 1.25 - 1.6)))
 
 
 @part(
-    id='infinity_flip_chain', moves=lambda p: p.beads, name='Infinity flip chain', cat='toys', sub='Fidgets',
+    id='infinity_flip_chain',
+    moves=lambda p: p.beads,
+    name='Infinity flip chain',
+    cat='toys',
+    sub='Fidgets',
     blurb='A chain without beginning or end. Turn it inside out, twist it, roll it through your fingers, again and again.',
     note=NOTE,
-    settings=[number('wide', 'Width', 92, 80, 150, 2, 'mm'), number('beads', 'Links', 12, 9, 14), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD), color('three', 'Third color', CREAM)],
+    settings=[
+        number('wide', 'Width', 92, 80, 150, 2, 'mm'),
+        number('beads', 'Links', 12, 9, 14),
+        color('one', 'First color', TEAL),
+        color('two', 'Second color', MUSTARD),
+        color('three', 'Third color', CREAM),
+    ],
     look={'tilt': 44, 'turn': 10},
-)  # fmt: skip
+)
 def infinity_flip_chain(p):
     t = np.radians(np.arange(0, 360, 15))
     r = 38 + 5 * np.cos(3 * t)
     path = np.column_stack([r * np.cos(t), r * np.sin(t)])
     tints = [p.one, p.two, p.three]
-    a = Critter(path, (8.4, 8.4), np.arange(p.beads) / p.beads, p.wide / 92, 'Links', p.one, 1.05, bead=0.3, colors=tints, closed=True)
-    return [b.named({c: n for c, n in zip(tints, ('First links', 'Second links', 'Third links'))}[b.color]) for b in a.bodies()]
+    a = Critter(
+        path,
+        (8.4, 8.4),
+        np.arange(p.beads) / p.beads,
+        p.wide / 92,
+        'Links',
+        p.one,
+        1.05,
+        bead=0.3,
+        colors=tints,
+        closed=True,
+    )
+    return [
+        b.named({c: n for c, n in zip(tints, ('First links', 'Second links', 'Third links'))}[b.color])
+        for b in a.bodies()
+    ]
 
 
 def spring(r, inner, turns=0.62, arms=3, wide=1.5):
@@ -100,12 +177,23 @@ def spring(r, inner, turns=0.62, arms=3, wide=1.5):
 
 
 @part(
-    id='quiet_clicker_fidget', name='Quiet clicker', cat='toys', sub='Fidgets',
+    id='quiet_clicker_fidget',
+    name='Quiet clicker',
+    cat='toys',
+    sub='Fidgets',
     blurb='Four soft buttons on springs that give way without a sound. Made for meetings, lessons and trains.',
     note='PETG or TPU keeps the springs alive longest. Not for children under 3.',
-    settings=[number('wide', 'Width', 64, 52, 96, 2, 'mm'), number('soft', 'Softness', 1.4, 1, 2.2, 0.2, 'mm', hint='Thickness of the springs: thinner is softer.'), color('body', 'Body', NIGHT), color('one', 'First buttons', RED), color('two', 'Second buttons', MUSTARD)],
+    settings=[
+        number('wide', 'Width', 64, 52, 96, 2, 'mm'),
+        number(
+            'soft', 'Softness', 1.4, 1, 2.2, 0.2, 'mm', hint='Thickness of the springs: thinner is softer.'
+        ),
+        color('body', 'Body', NIGHT),
+        color('one', 'First buttons', RED),
+        color('two', 'Second buttons', MUSTARD),
+    ],
     look={'tilt': 44, 'turn': 16},
-)  # fmt: skip
+)
 def quiet_clicker_fidget(p):
     w = p.wide
     r = w * 0.185
@@ -116,30 +204,51 @@ def quiet_clicker_fidget(p):
         name = 'First buttons' if i in (0, 3) else 'Second buttons'
         slits = spring(r + 0.6, r * 0.55, wide=0.8)
         web = diff(circle(r + 0.4), slits)
-        layers += [(move(circle(r), x, y), 0, 99, None), (move(web, x, y), 0, p.soft, 'Body'), (move(circle(r * 0.6), x, y), p.soft, 9, name, {'lift': dome(2.4)})]
+        layers += [
+            (move(circle(r), x, y), 0, 99, None),
+            (move(web, x, y), 0, p.soft, 'Body'),
+            (move(circle(r * 0.6), x, y), p.soft, 9, name, {'lift': dome(2.4)}),
+        ]
     return cake(layers, {'Body': p.body, 'First buttons': p.one, 'Second buttons': p.two})
 
 
 @part(
-    id='push_button_keychain', name='Push button keychain', cat='toys', sub='Fidgets',
+    id='push_button_keychain',
+    name='Push button keychain',
+    cat='toys',
+    sub='Fidgets',
     blurb='A big button on a spring for your keys. Press it when you are bored, nervous or right.',
     note='PETG keeps the spring alive longest. Not for children under 3.',
-    settings=[number('wide', 'Width', 44, 36, 64, 1, 'mm'), select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'flower': 'Flower'}), color('body', 'Body', TEAL), color('button', 'Button', RED), color('star', 'Star', CREAM)],
+    settings=[
+        number('wide', 'Width', 44, 36, 64, 1, 'mm'),
+        select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'flower': 'Flower'}),
+        color('body', 'Body', TEAL),
+        color('button', 'Button', RED),
+        color('star', 'Star', CREAM),
+    ],
     look={'tilt': 46, 'turn': 14},
-)  # fmt: skip
+)
 def push_button_keychain(p):
     r = p.wide / 2
-    plate = {'round': circle(r), 'square': rect(2 * r, 2 * r, r * 0.4), 'flower': soften(wave(r * 0.98, 8, r * 0.16), 1, 2)}[p.shape]
+    plate = {
+        'round': circle(r),
+        'square': rect(2 * r, 2 * r, r * 0.4),
+        'flower': soften(wave(r * 0.98, 8, r * 0.16), 1, 2),
+    }[p.shape]
     tab = union(plate, soften(union(move(circle(5), 0, r + 3), move(rect(10, r), 0, r * 0.55)), 0, 2))
     inner = r * 0.74
     web = diff(circle(inner + 0.4), spring(inner + 0.6, inner * 0.62, wide=0.8))
     body = cake(
         [
-            (soften(tab, 0, 2), 0, 8, 'Body', {'top': 1.6, 'foot': 0.6}), (circle(inner), 0, 99, None), (move(circle(2.4), 0, r + 3.6), 0, 99, None),
-            (web, 0, 1.6, 'Body'), (circle(inner * 0.72), 1.6, 10, 'Button', {'top': 2}), (star(5, inner * 0.44, inner * 0.21), 10, 10.8, 'Star'),
+            (soften(tab, 0, 2), 0, 8, 'Body', {'top': 1.6, 'foot': 0.6}),
+            (circle(inner), 0, 99, None),
+            (move(circle(2.4), 0, r + 3.6), 0, 99, None),
+            (web, 0, 1.6, 'Body'),
+            (circle(inner * 0.72), 1.6, 10, 'Button', {'top': 2}),
+            (star(5, inner * 0.44, inner * 0.21), 10, 10.8, 'Star'),
         ],
         {'Body': p.body, 'Button': p.button, 'Star': p.star},
-    )  # fmt: skip
+    )
     return body, body + [b.turned('z', -90).moved(0, r + 4) for b in props.key_ring(0, 0, 4, 9)]
 
 
@@ -152,34 +261,62 @@ def texture(kind, r):
         u = np.linspace(-r, r, 40)
         lines = [stroke(np.column_stack([u, y + 1.3 * np.sin(u * 0.9)]), 1.6) for y in np.arange(-r, r, 4)]
     elif kind == 'dots':
-        lines = [move(circle(1.5), x + (j % 2) * 2.4, y) for j, y in enumerate(np.arange(-r, r, 4.2)) for x in np.arange(-r, r, 4.8)]
+        lines = [
+            move(circle(1.5), x + (j % 2) * 2.4, y)
+            for j, y in enumerate(np.arange(-r, r, 4.2))
+            for x in np.arange(-r, r, 4.8)
+        ]
     elif kind == 'ridges':
         lines = [move(spin(rect(2 * r, 1.6), 30), 0, y) for y in np.arange(-1.6 * r, 1.6 * r, 3.8)]
     elif kind == 'scales':
-        lines = [stroke(arc(3.2, 190, 350, 12) + (x + (j % 2) * 3.2, y), 1.3) for j, y in enumerate(np.arange(-r, r + 3, 3.4)) for x in np.arange(-r, r + 3, 6.4)]
+        lines = [
+            stroke(arc(3.2, 190, 350, 12) + (x + (j % 2) * 3.2, y), 1.3)
+            for j, y in enumerate(np.arange(-r, r + 3, 3.4))
+            for x in np.arange(-r, r + 3, 6.4)
+        ]
     elif kind == 'grid':
         lines = [move(rect(3, 3, 0.6), x, y) for x in np.arange(-r, r, 4.8) for y in np.arange(-r, r, 4.8)]
     elif kind == 'swirl':
         t = np.linspace(0.5, 6.5 * np.pi, 120)
         lines = [stroke(np.column_stack([0.75 * t * np.cos(t), 0.75 * t * np.sin(t)]), 1.7)]
     else:
-        lines = [move(star(5, 2.7, 1.3), x + (j % 2) * 3.2, y) for j, y in enumerate(np.arange(-r, r, 5.4)) for x in np.arange(-r, r, 6.4)]
+        lines = [
+            move(star(5, 2.7, 1.3), x + (j % 2) * 3.2, y)
+            for j, y in enumerate(np.arange(-r, r, 5.4))
+            for x in np.arange(-r, r, 6.4)
+        ]
     return [a for a in inter(union(*lines), inside) if abs(area([a])) > 0.8]
 
 
 @part(
-    id='texture_tile_set', name='Texture tiles', cat='toys', sub='Fidgets',
+    id='texture_tile_set',
+    name='Texture tiles',
+    cat='toys',
+    sub='Fidgets',
     blurb='Seven hexagons, seven ways to feel: waves, dots, ridges, scales and more. They fit together like honeycomb.',
     note='Not for children under 3: small parts.',
-    settings=[number('wide', 'Tile width', 36, 28, 56, 1, 'mm'), number('deep', 'Depth of the pattern', 1.2, 0.8, 2.4, 0.2, 'mm'), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD), color('three', 'Third color', BLUSH), color('pattern', 'Patterns', CREAM)],
+    settings=[
+        number('wide', 'Tile width', 36, 28, 56, 1, 'mm'),
+        number('deep', 'Depth of the pattern', 1.2, 0.8, 2.4, 0.2, 'mm'),
+        color('one', 'First color', TEAL),
+        color('two', 'Second color', MUSTARD),
+        color('three', 'Third color', BLUSH),
+        color('pattern', 'Patterns', CREAM),
+    ],
     look={'tilt': 48, 'turn': 8},
-)  # fmt: skip
+)
 def texture_tile_set(p):
     r = p.wide / 2
     out = []
     for i, kind in enumerate(TEXTURES):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[0 if i == 6 else 1 + i % 2]
-        tile = cake([(soften(ngon(6, r), 1.4, 0), 0, 4, name, {'top': 1, 'foot': 0.4}), (texture(kind, r), 4, 4 + p.deep, 'Patterns')], {name: tint, 'Patterns': p.pattern})
+        tile = cake(
+            [
+                (soften(ngon(6, r), 1.4, 0), 0, 4, name, {'top': 1, 'foot': 0.4}),
+                (texture(kind, r), 4, 4 + p.deep, 'Patterns'),
+            ],
+            {name: tint, 'Patterns': p.pattern},
+        )
         a = np.radians(30 + 60 * i)
         far = 0 if i == 6 else r * np.sqrt(3) + 1.4
         out += moved(tile, far * np.cos(a), far * np.sin(a))
@@ -187,16 +324,31 @@ def texture_tile_set(p):
 
 
 @part(
-    id='worry_stone', name='Worry stone', cat='toys', sub='Fidgets',
+    id='worry_stone',
+    name='Worry stone',
+    cat='toys',
+    sub='Fidgets',
     blurb='A smooth pebble with a hollow just right for your thumb, and a little sign of calm beside it.',
     note='Sand and polish it a little: the smoother, the better it calms.',
-    settings=[number('wide', 'Length', 54, 40, 76, 1, 'mm'), select('sign', 'Sign', 'heart', {'leaf': 'Leaf', 'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'none': 'None'}), color('stone', 'Stone', '#7fa3a1'), color('ink', 'Sign', CREAM)],
+    settings=[
+        number('wide', 'Length', 54, 40, 76, 1, 'mm'),
+        select(
+            'sign',
+            'Sign',
+            'heart',
+            {'leaf': 'Leaf', 'heart': 'Heart', 'star': 'Star', 'paw': 'Paw', 'none': 'None'},
+        ),
+        color('stone', 'Stone', '#7fa3a1'),
+        color('ink', 'Sign', CREAM),
+    ],
     look={'tilt': 44, 'turn': 18},
-)  # fmt: skip
+)
 def worry_stone(p):
     one = pebble(p.wide, p.sign, p.stone, p.ink)
     k = p.wide / 54
-    others = moved(turned(pebble(p.wide * 0.8, 'paw', BLUSH, CREAM), 'z', -30), 33 * k, 27 * k) + moved(turned(pebble(p.wide * 0.7, 'star', NIGHT, MUSTARD), 'z', 40), -17 * k, 32 * k)
+    others = moved(turned(pebble(p.wide * 0.8, 'paw', BLUSH, CREAM), 'z', -30), 33 * k, 27 * k) + moved(
+        turned(pebble(p.wide * 0.7, 'star', NIGHT, MUSTARD), 'z', 40), -17 * k, 32 * k
+    )
     return one, lambda: one + others
 
 
@@ -215,18 +367,40 @@ def pebble(wide, sign, tint, ink):
 
 
 @part(
-    id='spinning_bolt_fidget', name='Spinning bolt', cat='toys', sub='Fidgets',
+    id='spinning_bolt_fidget',
+    name='Spinning bolt',
+    cat='toys',
+    sub='Fidgets',
     blurb='A chunky bolt with two nuts that whirl down the steep thread by themselves. Flip it over and start again.',
     note='Print bolt and nuts upright. A drop of dry lubricant makes them race. Not for children under 3.',
-    settings=[number('high', 'Length', 82, 60, 130, 2, 'mm'), number('play', 'Play', 0.45, 0.3, 0.8, 0.05, 'mm'), color('bolt', 'Bolt', NIGHT), color('one', 'First nut', MUSTARD), color('two', 'Second nut', RED)],
+    settings=[
+        number('high', 'Length', 82, 60, 130, 2, 'mm'),
+        number('play', 'Play', 0.45, 0.3, 0.8, 0.05, 'mm'),
+        color('bolt', 'Bolt', NIGHT),
+        color('one', 'First nut', MUSTARD),
+        color('two', 'Second nut', RED),
+    ],
     look={'tilt': 24, 'turn': 20},
-)  # fmt: skip
+)
 def spinning_bolt_fidget(p):
     r, high = 8.5, p.high
     # Four threads at once: so it is steep enough to spin down by its own weight.
     steep = lambda a, z, z0, z1: thread(4 * a, z / 1.0, z0, z1)
-    head = lathe('Bolt', p.bolt, [(0, 0), (16, 0, 1), (17.5, 1.5, 1), (17.5, 8.5, 1), (16, 10, 1), (0, 10)], 96, ribs(16, 1.8))
-    shaft = lathe('Bolt', p.bolt, [(0, 9, 0), (r, 9, 0), (r, 11, 1), (r, high - 2, 1), (r - 1.5, high, 0), (0, high, 0)], 120, lambda a, q, z: np.where(z > 10.5, q + steep(a, z, 11, high - 2), q), 0.5)
+    head = lathe(
+        'Bolt',
+        p.bolt,
+        [(0, 0), (16, 0, 1), (17.5, 1.5, 1), (17.5, 8.5, 1), (16, 10, 1), (0, 10)],
+        96,
+        ribs(16, 1.8),
+    )
+    shaft = lathe(
+        'Bolt',
+        p.bolt,
+        [(0, 9, 0), (r, 9, 0), (r, 11, 1), (r, high - 2, 1), (r - 1.5, high, 0), (0, high, 0)],
+        120,
+        lambda a, q, z: np.where(z > 10.5, q + steep(a, z, 11, high - 2), q),
+        0.5,
+    )
     root = r + 1.5 + p.play
 
     def nut(name, tint, sides):
@@ -236,7 +410,12 @@ def spinning_bolt_fidget(p):
         return lathe(name, tint, line, 120, mod, 0.5)
 
     one, two = nut('First nut', p.one, 6), nut('Second nut', p.two, 12)
-    return [head, shaft, one.moved(40), two.moved(40, 38)], [head, shaft, one.moved(0, 0, 22), two.moved(0, 0, high * 0.62)]
+    return [head, shaft, one.moved(40), two.moved(40, 38)], [
+        head,
+        shaft,
+        one.moved(0, 0, 22),
+        two.moved(0, 0, high * 0.62),
+    ]
 
 
 def slide(long, wide, high, name='Slider'):
@@ -247,12 +426,21 @@ def slide(long, wide, high, name='Slider'):
 
 
 @part(
-    id='ratchet_slider_fidget', moves=2, name='Ratchet slider', cat='toys', sub='Fidgets',
-    blurb='Push the slider along its track and feel every notch. It prints in one piece and can\'t fall out.',
+    id='ratchet_slider_fidget',
+    moves=2,
+    name='Ratchet slider',
+    cat='toys',
+    sub='Fidgets',
+    blurb="Push the slider along its track and feel every notch. It prints in one piece and can't fall out.",
     note=NOTE,
-    settings=[number('long', 'Length', 82, 64, 120, 2, 'mm'), number('notch', 'Notches', 7, 4, 10), color('frame', 'Frame', NIGHT), color('slider', 'Slider', MUSTARD)],
+    settings=[
+        number('long', 'Length', 82, 64, 120, 2, 'mm'),
+        number('notch', 'Notches', 7, 4, 10),
+        color('frame', 'Frame', NIGHT),
+        color('slider', 'Slider', MUSTARD),
+    ],
     look={'tilt': 46, 'turn': 20},
-)  # fmt: skip
+)
 def ratchet_slider_fidget(p):
     high, wide = 9.0, 20.0
     long_ = p.long - 14
@@ -261,21 +449,40 @@ def ratchet_slider_fidget(p):
     # Low bumps on both rails; none beside the slider where it is printed, or they would grow together.
     first = long_ * 0.01 + 2.4
     step = (long_ / 2 - 4 - first) / max(p.notch - 1, 1)
-    rails = [move(circle(1.15), first + step * i, s * (wide / 2 + 0.8)) for i in range(p.notch) for s in (-1, 1)]
+    rails = [
+        move(circle(1.15), first + step * i, s * (wide / 2 + 0.8)) for i in range(p.notch) for s in (-1, 1)
+    ]
     grips = [move(rect(2.4, wide - 5, 1.1), -long_ * 0.2 + x) for x in (-7.5, -2.5, 2.5, 7.5)]
     scale_ = [move(rect(1.2, 3.4, 0.5), first + step * i, s * 14.6) for i in range(p.notch) for s in (-1, 1)]
-    layers = [(frame, 0, high, 'Frame', {'top': 1.2, 'foot': 0.5}), *[(q[0], q[1], q[2], None) for q in track], (union(*rails), 0, 2.4, 'Frame'), *shoe]
-    layers += [(union(*grips), high, high + 2, 'Slider', {'top': 0.6}), (union(*scale_), high, high + 0.8, 'Slider')]
+    layers = [
+        (frame, 0, high, 'Frame', {'top': 1.2, 'foot': 0.5}),
+        *[(q[0], q[1], q[2], None) for q in track],
+        (union(*rails), 0, 2.4, 'Frame'),
+        *shoe,
+    ]
+    layers += [
+        (union(*grips), high, high + 2, 'Slider', {'top': 0.6}),
+        (union(*scale_), high, high + 0.8, 'Slider'),
+    ]
     return cake(layers, {'Frame': p.frame, 'Slider': p.slider})
 
 
 @part(
-    id='magnetic_slider_fidget', name='Magnetic slider', cat='toys', sub='Fidgets',
+    id='magnetic_slider_fidget',
+    name='Magnetic slider',
+    cat='toys',
+    sub='Fidgets',
     blurb='Two plates that snap past each other with a satisfying clack. Takes eight small magnets.',
     note='Needs eight 6 x 2 mm magnets, glued in with opposite poles facing. Magnets are dangerous when swallowed: never for children.',
-    settings=[number('long', 'Length', 58, 48, 80, 2, 'mm'), select('sign', 'Sign', 'bolt', {'bolt': 'Bolt', 'star': 'Star', 'skull': 'Skull', 'heart': 'Heart'}), color('one', 'Upper plate', RED), color('two', 'Lower plate', NIGHT), color('sign_color', 'Sign', CREAM)],
+    settings=[
+        number('long', 'Length', 58, 48, 80, 2, 'mm'),
+        select('sign', 'Sign', 'bolt', {'bolt': 'Bolt', 'star': 'Star', 'skull': 'Skull', 'heart': 'Heart'}),
+        color('one', 'Upper plate', RED),
+        color('two', 'Lower plate', NIGHT),
+        color('sign_color', 'Sign', CREAM),
+    ],
     look={'tilt': 36, 'turn': 24},
-)  # fmt: skip
+)
 def magnetic_slider_fidget(p):
     wide = 26
     plate = rect(p.long, wide, 8)
@@ -285,33 +492,66 @@ def magnetic_slider_fidget(p):
     sign = fit(bolt, 17, 17) if p.sign == 'bolt' else shape(p.sign, 16)
 
     def half(name, tint, layers, up):
-        return cake([(plate, 0, 7, name, {'top': 1.8 if up else 0.4, 'foot': 0.4}), *layers], {name: tint, 'Sign': p.sign_color})
+        return cake(
+            [(plate, 0, 7, name, {'top': 1.8 if up else 0.4, 'foot': 0.4}), *layers],
+            {name: tint, 'Sign': p.sign_color},
+        )
 
     magnets = (union(*spots), 0, 2.3, None)
     grips = union(*[move(rect(2, wide - 9, 1), s * (p.long / 2 - x)) for s in (-1, 1) for x in (5, 9)])
-    top = half('Upper plate', p.one, [magnets, (sign, 7, 7.8, 'Sign'), (grips, 7, 8.2, 'Upper plate', {'top': 0.5})], True)
+    top = half(
+        'Upper plate',
+        p.one,
+        [magnets, (sign, 7, 7.8, 'Sign'), (grips, 7, 8.2, 'Upper plate', {'top': 0.5})],
+        True,
+    )
     low = half('Lower plate', p.two, [magnets, (grips, 7, 8.2, 'Lower plate', {'top': 0.5})], True)
     show = turned(low, 'x', 180, (0, 0, 4.1)) + moved(top, p.long * 0.3, 0, 8.3)
     return row([top, low], 6), show
 
 
 @part(
-    id='bead_fidget_ring', moves=4, name='Bead ring', cat='toys', sub='Fidgets',
+    id='bead_fidget_ring',
+    moves=4,
+    name='Bead ring',
+    cat='toys',
+    sub='Fidgets',
     blurb='Three colored beads slide along the front of this finger ring. Quiet, small and always with you.',
     note=NOTE,
-    settings=[number('size', 'Finger', 19, 14, 24, 0.5, 'mm', hint='Inner diameter: 17 mm is small, 19 medium, 21 large.'), color('ring', 'Ring', MUSTARD), color('one', 'Outer beads', TEAL), color('two', 'Middle bead', RED)],
+    settings=[
+        number(
+            'size',
+            'Finger',
+            19,
+            14,
+            24,
+            0.5,
+            'mm',
+            hint='Inner diameter: 17 mm is small, 19 medium, 21 large.',
+        ),
+        color('ring', 'Ring', MUSTARD),
+        color('one', 'Outer beads', TEAL),
+        color('two', 'Middle bead', RED),
+    ],
     look={'tilt': 40, 'turn': 8},
-)  # fmt: skip
+)
 def bead_fidget_ring(p):
     r = p.size / 2
     y = -r - 7.6
     reach = 14.4
     posts = union(*[stroke([(s * (r + 0.8), -2), (s * reach, -r - 1), (s * reach, y)], 4.4) for s in (-1, 1)])
-    band = cake([(diff(union(posts, circle(r + 2.4)), circle(r)), 0, 7, 'Ring', {'top': 0.8, 'foot': 0.5})], {'Ring': p.ring})
+    band = cake(
+        [(diff(union(posts, circle(r + 2.4)), circle(r)), 0, 7, 'Ring', {'top': 0.8, 'foot': 0.5})],
+        {'Ring': p.ring},
+    )
     band.append(tube('Ring', p.ring, [(-reach, y, 3.6), (reach, y, 3.6)], 1.35, 20))
     for i, x in enumerate((-7.3, 0, 7.3)):
-        bead = f.cut(f.egg((x, y, 3.6), (3.3, 4.3, 4.3)), lambda q: np.hypot(q[:, 1] - y, q[:, 2] - 3.6) - 1.8)
-        band.append(soft('Middle bead' if i == 1 else 'Outer beads', p.two if i == 1 else p.one, bead, step=0.4))
+        bead = f.cut(
+            f.egg((x, y, 3.6), (3.3, 4.3, 4.3)), lambda q: np.hypot(q[:, 1] - y, q[:, 2] - 3.6) - 1.8
+        )
+        band.append(
+            soft('Middle bead' if i == 1 else 'Outer beads', p.two if i == 1 else p.one, bead, step=0.4)
+        )
     return merged(band)
 
 
@@ -325,24 +565,46 @@ def links(shapes, gap_wide, high, colors, names):
         out += moved(cake(layers, colors), x)
         if i + 1 < len(shapes):
             axis = x + half + reach
-            left, right = hinge(gap_wide, high, colors[names[i]], colors[names[i + 1]], radius=2.6, knuckles=3)
-            out += [b.named(names[i]).moved(axis) for b in left] + [b.named(names[i + 1]).moved(axis) for b in right]
+            left, right = hinge(
+                gap_wide, high, colors[names[i]], colors[names[i + 1]], radius=2.6, knuckles=3
+            )
+            out += [b.named(names[i]).moved(axis) for b in left] + [
+                b.named(names[i + 1]).moved(axis) for b in right
+            ]
             x = axis + reach
     return merged(out)
 
 
 @part(
-    id='rolling_flat_chain', moves=lambda p: p.count, name='Rolling chain', cat='toys', sub='Flexi and fidgets',
+    id='rolling_flat_chain',
+    moves=lambda p: p.count,
+    name='Rolling chain',
+    cat='toys',
+    sub='Flexi and fidgets',
     blurb='Flat on the table, a wheel in your hand: the links roll up until the last one touches the first.',
     note=NOTE,
-    settings=[number('count', 'Links', 8, 6, 10), number('wide', 'Width', 26, 20, 40, 1, 'mm'), color('one', 'First color', TEAL), color('two', 'Second color', MUSTARD)],
+    settings=[
+        number('count', 'Links', 8, 6, 10),
+        number('wide', 'Width', 26, 20, 40, 1, 'mm'),
+        color('one', 'First color', TEAL),
+        color('two', 'Second color', MUSTARD),
+    ],
     look={'tilt': 34, 'turn': 26},
-)  # fmt: skip
+)
 def rolling_flat_chain(p):
     half, high = 6.4, 9.0
     names = ['First links' if i % 2 == 0 else 'Second links' for i in range(p.count)]
     colors = {'First links': p.one, 'Second links': p.two}
-    shapes = [([(rect(2 * half, p.wide, 2.4), 0, high, n, {'top': 1.2, 'foot': 0.5}), (circle(2.6), 3, 99, None)], half) for n in names]
+    shapes = [
+        (
+            [
+                (rect(2 * half, p.wide, 2.4), 0, high, n, {'top': 1.2, 'foot': 0.5}),
+                (circle(2.6), 3, 99, None),
+            ],
+            half,
+        )
+        for n in names
+    ]
     flat = links(shapes, p.wide - 8, high, colors, names)
     return flat, flat + coiled(shapes, colors, p)
 
@@ -356,18 +618,37 @@ def coiled(shapes, colors, p):
     for i, (layers, _) in enumerate(shapes):
         one = moved(turned(cake(layers, colors), 'y', 180), 0, 0, r + 9)
         a = p.wide / 2 - 4
-        one += [tube(one[0].name, one[0].color, [(side / 2, -a, r), (side / 2, a, r)], 2.6, ends='flat'), tube(one[0].name, one[0].color, [(side / 2 - 6, 0, r + 2.5), (side / 2, 0, r + 0.6)], 2, section=rect(2 * a, 3.4))]
+        one += [
+            tube(one[0].name, one[0].color, [(side / 2, -a, r), (side / 2, a, r)], 2.6, ends='flat'),
+            tube(
+                one[0].name,
+                one[0].color,
+                [(side / 2 - 6, 0, r + 2.5), (side / 2, 0, r + 0.6)],
+                2,
+                section=rect(2 * a, 3.4),
+            ),
+        ]
         out += turned(one, 'y', 360 * i / n)
     return moved(turned(out, 'z', 58), (n - 1) * side / 2, p.wide * 2.1, r + 9)
 
 
 @part(
-    id='coin_flip_chain', moves=lambda p: p.count, name='Coin flip chain', cat='toys', sub='Flexi and fidgets',
+    id='coin_flip_chain',
+    moves=lambda p: p.count,
+    name='Coin flip chain',
+    cat='toys',
+    sub='Flexi and fidgets',
     blurb='Five big coins that flip over one after another and stack up in your palm. Heads or tails?',
     note=NOTE,
-    settings=[number('count', 'Coins', 5, 3, 7), number('wide', 'Coin width', 28, 24, 32, 1, 'mm'), color('one', 'Gold coins', MUSTARD), color('two', 'Silver coins', GREY), color('sign', 'Signs', CREAM)],
+    settings=[
+        number('count', 'Coins', 5, 3, 7),
+        number('wide', 'Coin width', 28, 24, 32, 1, 'mm'),
+        color('one', 'Gold coins', MUSTARD),
+        color('two', 'Silver coins', GREY),
+        color('sign', 'Signs', CREAM),
+    ],
     look={'tilt': 40, 'turn': 24},
-)  # fmt: skip
+)
 def coin_flip_chain(p):
     r, high = p.wide / 2, 8.4
     names = ['Gold coins' if i % 2 == 0 else 'Silver coins' for i in range(p.count)]
@@ -376,17 +657,34 @@ def coin_flip_chain(p):
     for i, n in enumerate(names):
         coin = inter(circle(r), rect(2 * r - 2.4, 99))
         sign = star(5, r * 0.52, r * 0.25) if i % 2 == 0 else shape('heart', r * 0.95)
-        shapes.append(([(coin, 0, high, n, {'top': 0.8, 'foot': 0.5}), (circle(r - 3), high - 0.8, 99, None), (sign, high - 0.8, high, 'Signs', {'top': 0.3})], r - 1.2))
+        shapes.append(
+            (
+                [
+                    (coin, 0, high, n, {'top': 0.8, 'foot': 0.5}),
+                    (circle(r - 3), high - 0.8, 99, None),
+                    (sign, high - 0.8, high, 'Signs', {'top': 0.3}),
+                ],
+                r - 1.2,
+            )
+        )
     return links(shapes, 10, high, colors, names)
 
 
 @part(
-    id='twist_ring_egg', name='Twist ring egg', cat='toys', sub='Flexi and fidgets',
+    id='twist_ring_egg',
+    name='Twist ring egg',
+    cat='toys',
+    sub='Flexi and fidgets',
     blurb='An egg cut into rings that turn on a hidden core. Twist it into a wild spiral and back into order.',
     note='Print the rings flat, stack them on the core and press on the top. Not for children under 3.',
-    settings=[number('high', 'Height', 74, 60, 110, 2, 'mm'), number('ribs', 'Ribs', 8, 5, 14), color('one', 'First color', LILAC), color('two', 'Second color', MUSTARD)],
+    settings=[
+        number('high', 'Height', 74, 60, 110, 2, 'mm'),
+        number('ribs', 'Ribs', 8, 5, 14),
+        color('one', 'First color', LILAC),
+        color('two', 'Second color', MUSTARD),
+    ],
     look={'tilt': 16, 'turn': 0},
-)  # fmt: skip
+)
 def twist_ring_egg(p):
     high, n = p.high, 6
     z = np.linspace(0, 1, 60)
@@ -403,11 +701,37 @@ def twist_ring_egg(p):
         outer = [(float(wall(h)), h - a, 1) for h in hs]
         tall = b - a - 0.2
         if i == 0:
-            one = lathe(name, tint, [(0, 0, 0), *outer, (core, tall, 0), (core, high * 5 / 6 - a + high * 0.07, 0), (0, high * 5 / 6 - a + high * 0.07, 0)], 120, mod, 2)
+            one = lathe(
+                name,
+                tint,
+                [
+                    (0, 0, 0),
+                    *outer,
+                    (core, tall, 0),
+                    (core, high * 5 / 6 - a + high * 0.07, 0),
+                    (0, high * 5 / 6 - a + high * 0.07, 0),
+                ],
+                120,
+                mod,
+                2,
+            )
         elif i < n - 1:
             one = lathe(name, tint, [(core + 0.35, 0, 0), *outer, (core + 0.35, tall, 0)], 120, mod, 2)
         else:
-            one = lathe(name, tint, [(core + 0.12, 0, 0), *outer, (0, tall, 0), (0, high * 0.075, 0), (core + 0.12, high * 0.075, 0)], 120, mod, 2)
+            one = lathe(
+                name,
+                tint,
+                [
+                    (core + 0.12, 0, 0),
+                    *outer,
+                    (0, tall, 0),
+                    (0, high * 0.075, 0),
+                    (core + 0.12, high * 0.075, 0),
+                ],
+                120,
+                mod,
+                2,
+            )
         step = high * 0.8
         flat.append(one.moved((i % 3) * step, (i // 3) * step))
         show.append(one.turned('z', 360 / p.ribs * 0.3 * i).moved(0, 0, a))
@@ -415,12 +739,22 @@ def twist_ring_egg(p):
 
 
 @part(
-    id='mini_gear_box', name='Mini gear box', cat='toys', sub='Flexi and fidgets',
+    id='mini_gear_box',
+    name='Mini gear box',
+    cat='toys',
+    sub='Flexi and fidgets',
     blurb='Turn the handle and five bright gears whirl in both directions. Pure mechanics to look at.',
     note='Put the gears on their posts and turn. Not for children under 3.',
-    settings=[number('wide', 'Width', 84, 68, 130, 2, 'mm'), color('box', 'Box', CREAM), color('one', 'Large gears', TEAL), color('two', 'Small gears', RED), color('knob', 'Handle', MUSTARD)],
-    look={'tilt': 44, 'turn': 14}, thin=0.08,
-)  # fmt: skip
+    settings=[
+        number('wide', 'Width', 84, 68, 130, 2, 'mm'),
+        color('box', 'Box', CREAM),
+        color('one', 'Large gears', TEAL),
+        color('two', 'Small gears', RED),
+        color('knob', 'Handle', MUSTARD),
+    ],
+    look={'tilt': 44, 'turn': 14},
+    thin=0.08,
+)
 def mini_gear_box(p):
     k = p.wide / 84
     m = 2.0 * k
@@ -431,14 +765,19 @@ def mini_gear_box(p):
     post = 3.0 * k
     walls = rect(p.wide, p.wide, 9 * k)
     layers = [(walls, 0, 14, 'Box', {'top': 1, 'foot': 0.6}), (offset(walls, -2.4), 3, 99, None)]
-    layers += [(move(circle(post + 2), x, y), 3, 3.8, 'Box') for x, y, _ in spots] + [(move(circle(post), x, y), 3, 13, 'Box', {'top': 0.5}) for x, y, _ in spots]
+    layers += [(move(circle(post + 2), x, y), 3, 3.8, 'Box') for x, y, _ in spots] + [
+        (move(circle(post), x, y), 3, 13, 'Box', {'top': 0.5}) for x, y, _ in spots
+    ]
     box = cake(layers, {'Box': p.box})
     show, flat = list(box), list(box)
     for i, (x, y, teeth) in enumerate(spots):
         name, tint = ('Large gears', p.one) if i == 0 else ('Small gears', p.two)
         r = teeth * m / 2
         holes = union(*[spin(move(circle(r * 0.17), r * 0.58), 72 * j) for j in range(5)])
-        wheel = [(diff(gear(teeth, m, 0.2), circle(post + 0.3)), 0, 7, name, {'top': 0.5, 'foot': 0.4}), (holes, 4, 99, None)]
+        wheel = [
+            (diff(gear(teeth, m, 0.2), circle(post + 0.3)), 0, 7, name, {'top': 0.5, 'foot': 0.4}),
+            (holes, 4, 99, None),
+        ]
         if i == 0:
             wheel.append((move(circle(2.6 * k), r * 0.62), 0, 16, 'Handle', {'top': 1.2}))
         one = cake(wheel, {name: tint, 'Handle': p.knob})
@@ -450,12 +789,23 @@ def mini_gear_box(p):
 
 
 @part(
-    id='wave_slider_board', moves=lambda p: p.tracks + 1, name='Wave slider board', cat='toys', sub='Fidgets',
+    id='wave_slider_board',
+    moves=lambda p: p.tracks + 1,
+    name='Wave slider board',
+    cat='toys',
+    sub='Fidgets',
     blurb='Three pucks glide along wavy tracks. Follow the curve with your thumb and breathe along.',
     note=NOTE,
-    settings=[number('long', 'Length', 110, 90, 160, 5, 'mm'), number('tracks', 'Tracks', 3, 1, 4), color('board', 'Board', NIGHT), color('one', 'First puck', RED), color('two', 'Second puck', MUSTARD), color('three', 'Third puck', TEAL)],
+    settings=[
+        number('long', 'Length', 110, 90, 160, 5, 'mm'),
+        number('tracks', 'Tracks', 3, 1, 4),
+        color('board', 'Board', NIGHT),
+        color('one', 'First puck', RED),
+        color('two', 'Second puck', MUSTARD),
+        color('three', 'Third puck', TEAL),
+    ],
     look={'tilt': 46, 'turn': 16},
-)  # fmt: skip
+)
 def wave_slider_board(p):
     high, r, apart = 8.0, 8.4, 25.0
     u = np.linspace(-p.long / 2 + 16, p.long / 2 - 16, 60)
@@ -470,22 +820,48 @@ def wave_slider_board(p):
         x0, y0 = line[(8, 44, 26, 12)[i]]
         name = names[i % 3]
         pucks += groove(move(circle(r), x0, y0), high, name=name, slack=-GAP - 0.1)
-        pucks += [(move(circle(r - 1.2), x0, y0), high, high + 2.6, name, {'top': 0.8}), (move(circle(r - 3.4), x0, y0), high + 1.4, high + 9, None)]
+        pucks += [
+            (move(circle(r - 1.2), x0, y0), high, high + 2.6, name, {'top': 0.8}),
+            (move(circle(r - 3.4), x0, y0), high + 1.4, high + 9, None),
+        ]
     return cake(layers + pucks, {'Board': p.board, **dict(zip(names, tints))})
 
 
 @part(
-    id='popper_board', name='Popper board', cat='toys', sub='Fidgets',
+    id='popper_board',
+    name='Popper board',
+    cat='toys',
+    sub='Fidgets',
     blurb='Rows of little domes to press through, then turn the board over and start again.',
-    note='Print it in soft TPU filament: in hard plastic the domes don\'t pop. Not for children under 3.',
-    settings=[number('rows', 'Rows', 4, 2, 6), number('across', 'Domes in a row', 5, 3, 7), number('size', 'Dome', 17, 14, 24, 1, 'mm'), color('board', 'Board', CREAM), color('one', 'First color', RED), color('two', 'Second color', MUSTARD), color('three', 'Third color', TEAL), color('four', 'Fourth color', LILAC)],
-    look={'tilt': 46, 'turn': 14}, thin=0.6,
-)  # fmt: skip
+    note="Print it in soft TPU filament: in hard plastic the domes don't pop. Not for children under 3.",
+    settings=[
+        number('rows', 'Rows', 4, 2, 6),
+        number('across', 'Domes in a row', 5, 3, 7),
+        number('size', 'Dome', 17, 14, 24, 1, 'mm'),
+        color('board', 'Board', CREAM),
+        color('one', 'First color', RED),
+        color('two', 'Second color', MUSTARD),
+        color('three', 'Third color', TEAL),
+        color('four', 'Fourth color', LILAC),
+    ],
+    look={'tilt': 46, 'turn': 14},
+    thin=0.6,
+)
 def popper_board(p):
     r, step = p.size / 2, p.size + 4
     w, h = p.across * step + 6, p.rows * step + 6
-    spots = [((i - (p.across - 1) / 2) * step, (j - (p.rows - 1) / 2) * step, j) for j in range(p.rows) for i in range(p.across)]
-    board = cake([(rect(w, h, 10), 0, 3, 'Board', {'top': 0.8, 'foot': 0.4}), (union(*[move(circle(r - 0.3), x, y) for x, y, _ in spots]), 0, 9, None)], {'Board': p.board})
+    spots = [
+        ((i - (p.across - 1) / 2) * step, (j - (p.rows - 1) / 2) * step, j)
+        for j in range(p.rows)
+        for i in range(p.across)
+    ]
+    board = cake(
+        [
+            (rect(w, h, 10), 0, 3, 'Board', {'top': 0.8, 'foot': 0.4}),
+            (union(*[move(circle(r - 0.3), x, y) for x, y, _ in spots]), 0, 9, None),
+        ],
+        {'Board': p.board},
+    )
     a = np.linspace(0, np.pi / 2, 14)
     high = r * 0.78
     out = [(r * np.cos(q), 0.4 + high * np.sin(q)) for q in a]

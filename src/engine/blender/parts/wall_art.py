@@ -27,7 +27,13 @@ def tile(default=150):
     sub='Textures',
     blurb='The grain of an old oak board with its knots, in two colors. Several panels continue like planks.',
     note=STRIPS,
-    settings=[tile(), number('grain', 'Distance of the grain', 7, 4, 14, 0.5, 'mm'), select('look', 'Board', 'knots', {'knots': 'With knots', 'calm': 'Calm'}), color('light', 'Wood', WOOD), color('dark', 'Grain', BROWN)],
+    settings=[
+        tile(),
+        number('grain', 'Distance of the grain', 7, 4, 14, 0.5, 'mm'),
+        select('look', 'Board', 'knots', {'knots': 'With knots', 'calm': 'Calm'}),
+        color('light', 'Wood', WOOD),
+        color('dark', 'Grain', BROWN),
+    ],
     look=LOOK,
 )
 def wood_grain_panel(p):
@@ -45,7 +51,10 @@ def wood_grain_panel(p):
     h, x0, y0 = levels(w, w, grain, max(0.8, p.grain / 8))
     lines = inter(soften(contour(h, 0.25, x0, y0, max(0.8, p.grain / 8)), 0.3, 0), rect(w - 3, w - 3))
     planks = union(*[move(rect(1.6, w + 4), x * w) for x in (-0.25, 0.25)])
-    return cake([(rect(w, w, 2), 0, 4, 'Wood', {'foot': 0.4}), (lines, 4, 5.2, 'Grain'), (planks, 2.6, 9, None)], {'Wood': p.light, 'Grain': p.dark})
+    return cake(
+        [(rect(w, w, 2), 0, 4, 'Wood', {'foot': 0.4}), (lines, 4, 5.2, 'Grain'), (planks, 2.6, 9, None)],
+        {'Wood': p.light, 'Grain': p.dark},
+    )
 
 
 @part(
@@ -55,7 +64,14 @@ def wood_grain_panel(p):
     sub='Textures',
     blurb='Ledge stones in three tones. Their ends interlock, so the joints between tiles disappear.',
     note=STRIPS,
-    settings=[tile(), number('rows', 'Rows of stone', 7, 4, 12), number('deep', 'Depth', 9, 5, 16, 1, 'mm'), color('one', 'Stone', GREY), color('two', 'Light stone', CREAM), color('three', 'Dark stone', '#5d6577')],
+    settings=[
+        tile(),
+        number('rows', 'Rows of stone', 7, 4, 12),
+        number('deep', 'Depth', 9, 5, 16, 1, 'mm'),
+        color('one', 'Stone', GREY),
+        color('two', 'Light stone', CREAM),
+        color('three', 'Dark stone', '#5d6577'),
+    ],
     look=LOOK,
     thin=0.06,
 )
@@ -73,7 +89,15 @@ def stacked_stone_tile(p):
             stone = move(rect(long - 1, high - 1, 1.6), x + long / 2, y)
             a, b = rng.uniform(-0.06, 0.06, 2)
             tilt = lambda q, r, d, a=a, b=b, x=x, y=y: np.clip(a * (q - x) + b * (r - y), -1, 1.6)
-            layers.append((stone, 2.4, 3.6 + p.deep * rng.uniform(0.2, 1), ('Stone', 'Light stone', 'Stone', 'Dark stone')[rng.integers(4)], {'top': 1.2, 'lift': tilt, 'grid': 3}))
+            layers.append(
+                (
+                    stone,
+                    2.4,
+                    3.6 + p.deep * rng.uniform(0.2, 1),
+                    ('Stone', 'Light stone', 'Stone', 'Dark stone')[rng.integers(4)],
+                    {'top': 1.2, 'lift': tilt, 'grid': 3},
+                )
+            )
             x += long
     return cake(layers, {'Stone': p.one, 'Light stone': p.two, 'Dark stone': p.three})
 
@@ -85,7 +109,13 @@ def stacked_stone_tile(p):
     sub='Textures',
     blurb='Round flutes that play with the light, straight or in a soft wave. Tiles continue without a seam.',
     note=STRIPS,
-    settings=[tile(), number('flutes', 'Flutes', 12, 5, 24), number('deep', 'Depth', 8, 4, 14, 1, 'mm'), select('run', 'Flutes run', 'wave', {'wave': 'In a wave', 'straight': 'Straight'}), color('panel', 'Panel', TEAL)],
+    settings=[
+        tile(),
+        number('flutes', 'Flutes', 12, 5, 24),
+        number('deep', 'Depth', 8, 4, 14, 1, 'mm'),
+        select('run', 'Flutes run', 'wave', {'wave': 'In a wave', 'straight': 'Straight'}),
+        color('panel', 'Panel', TEAL),
+    ],
     look=LOOK,
 )
 def fluted_panel(p):
@@ -104,9 +134,14 @@ def fluted_panel(p):
     name='Basket weave tile',
     cat='wallart',
     sub='Textures',
-    blurb='Broad bands woven over and under, in two colors. Warm on a wall, handy as a trivet\'s twin.',
+    blurb="Broad bands woven over and under, in two colors. Warm on a wall, handy as a trivet's twin.",
     note=STRIPS,
-    settings=[tile(), number('bands', 'Bands', 6, 3, 10), color('one', 'Across', WOOD), color('two', 'Upright', CREAM)],
+    settings=[
+        tile(),
+        number('bands', 'Bands', 6, 3, 10),
+        color('one', 'Across', WOOD),
+        color('two', 'Upright', CREAM),
+    ],
     look=LOOK,
     thin=0.13,
 )
@@ -118,13 +153,22 @@ def basket_weave_tile(p):
         for j in range(n):
             flat = (i + j) % 2
             x, y = (i + 0.5) * s - w / 2, (j + 0.5) * s - w / 2
+
             def weave(q, r, d, x=x, y=y, flat=flat):
                 along, across = (q - x, r - y) if flat else (r - y, q - x)
                 # A band dives under its neighbours at both ends, and is made of three rounded canes.
                 bow = s * 0.24 * np.cos(np.clip(along / (s / 2), -1, 1) * np.pi / 2)
                 return bow + s * 0.07 * np.sqrt(np.abs(np.sin(3 * np.pi * (across / s + 0.5))))
 
-            layers.append((move(rect(s - 0.5, s - 0.5), x, y), 2.4, 4, 'Across' if flat else 'Upright', {'lift': weave, 'grid': s / 16}))
+            layers.append(
+                (
+                    move(rect(s - 0.5, s - 0.5), x, y),
+                    2.4,
+                    4,
+                    'Across' if flat else 'Upright',
+                    {'lift': weave, 'grid': s / 16},
+                )
+            )
     return cake(layers, {'Across': p.one, 'Upright': p.two})
 
 
@@ -135,7 +179,14 @@ def basket_weave_tile(p):
     sub='Textures',
     blurb='Confetti of stone chips in a smooth plate: four colors, no two chips alike. Also a fine coaster.',
     note='Print it face down for a mirror-smooth front.',
-    settings=[tile(120), number('chips', 'Chip size', 11, 6, 20, 1, 'mm'), color('ground', 'Ground', CREAM), color('one', 'Chips', TEAL), color('two', 'More chips', BLUSH), color('three', 'Last chips', MUSTARD)],
+    settings=[
+        tile(120),
+        number('chips', 'Chip size', 11, 6, 20, 1, 'mm'),
+        color('ground', 'Ground', CREAM),
+        color('one', 'Chips', TEAL),
+        color('two', 'More chips', BLUSH),
+        color('three', 'Last chips', MUSTARD),
+    ],
     look=LOOK,
 )
 def terrazzo_tile(p):
@@ -161,7 +212,15 @@ def terrazzo_tile(p):
     sub='Art',
     blurb='An island rising in layers from the deep sea, like a map come to life. Every number draws another island.',
     note=NAIL,
-    settings=[tile(160), number('island', 'Island number', 3, 1, 40), select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square'}), color('sea', 'Deep sea', NIGHT), color('water', 'Shallow water', TEAL), color('sand', 'Beach', CREAM), color('land', 'Land', MOSS)],
+    settings=[
+        tile(160),
+        number('island', 'Island number', 3, 1, 40),
+        select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square'}),
+        color('sea', 'Deep sea', NIGHT),
+        color('water', 'Shallow water', TEAL),
+        color('sand', 'Beach', CREAM),
+        color('land', 'Land', MOSS),
+    ],
     look={'tilt': 56, 'turn': 14},
 )
 def topo_relief_art(p):
@@ -179,7 +238,10 @@ def topo_relief_art(p):
         region = inter(soften(contour(h, level, x0, y0, step), 0.6, 0.4), inside)
         if region:
             layers.append((region, 4 + 1.5 * i, 5.5 + 1.5 * i, names[i], {'top': 0.4}))
-    return cake([*layers, (move(circle(2.6), 0, w * 0.4), 0, 2.4, None)], {'Deep sea': p.sea, 'Shallow water': p.water, 'Beach': p.sand, 'Land': p.land})
+    return cake(
+        [*layers, (move(circle(2.6), 0, w * 0.4), 0, 2.4, None)],
+        {'Deep sea': p.sea, 'Shallow water': p.water, 'Beach': p.sand, 'Land': p.land},
+    )
 
 
 def ridge(w, y, rough, seed, soft=0.0):
@@ -201,26 +263,63 @@ def ridge(w, y, rough, seed, soft=0.0):
     sub='Art',
     blurb='Five ranges fade into the evening, one layer behind the other, under a low sun.',
     note=NAIL,
-    settings=[tile(160), number('view', 'View number', 6, 1, 40), select('shape', 'Shape', 'round', {'round': 'Round', 'arch': 'Arch', 'square': 'Square'}), color('sky', 'Sky', CREAM), color('sun', 'Sun', MUSTARD), color('far', 'Far mountains', BLUSH), color('near', 'Near mountains', TEAL), color('front', 'Forest', NIGHT)],
+    settings=[
+        tile(160),
+        number('view', 'View number', 6, 1, 40),
+        select('shape', 'Shape', 'round', {'round': 'Round', 'arch': 'Arch', 'square': 'Square'}),
+        color('sky', 'Sky', CREAM),
+        color('sun', 'Sun', MUSTARD),
+        color('far', 'Far mountains', BLUSH),
+        color('near', 'Near mountains', TEAL),
+        color('front', 'Forest', NIGHT),
+    ],
     look=LOOK,
 )
 def layered_mountain_art(p):
     w = p.wide
-    plate = {'round': circle(w / 2), 'square': rect(w, w, 4), 'arch': union(move(rect(w * 0.76, w * 0.62), 0, -w * 0.19), move(circle(w * 0.38), 0, w * 0.12))}[p.shape]
+    plate = {
+        'round': circle(w / 2),
+        'square': rect(w, w, 4),
+        'arch': union(move(rect(w * 0.76, w * 0.62), 0, -w * 0.19), move(circle(w * 0.38), 0, w * 0.12)),
+    }[p.shape]
     inside = offset(plate, -4.4)
-    layers = [(plate, 0, 3, 'Sky', {'foot': 0.4}), (inter(move(circle(w * 0.13), w * 0.12, w * 0.19), inside), 3, 4.4, 'Sun', {'top': 0.5})]
-    for i, (y, rough, name) in enumerate(((0.12, 0.13, 'Far mountains'), (0.0, 0.12, 'Far mountains'), (-0.13, 0.1, 'Near mountains'), (-0.25, 0.08, 'Near mountains'))):
-        layers.append((inter(ridge(w, y * w, rough * w, p.view * 7 + i), inside), 3, 5.2 + 2 * i, name, {'top': 0.5}))
+    layers = [
+        (plate, 0, 3, 'Sky', {'foot': 0.4}),
+        (inter(move(circle(w * 0.13), w * 0.12, w * 0.19), inside), 3, 4.4, 'Sun', {'top': 0.5}),
+    ]
+    for i, (y, rough, name) in enumerate(
+        (
+            (0.12, 0.13, 'Far mountains'),
+            (0.0, 0.12, 'Far mountains'),
+            (-0.13, 0.1, 'Near mountains'),
+            (-0.25, 0.08, 'Near mountains'),
+        )
+    ):
+        layers.append(
+            (inter(ridge(w, y * w, rough * w, p.view * 7 + i), inside), 3, 5.2 + 2 * i, name, {'top': 0.5})
+        )
     rng = np.random.default_rng(p.view)
     trees = []
     for x in np.arange(-w / 2, w / 2, w * 0.045):
         h = w * rng.uniform(0.09, 0.17)
         y = -w * 0.37 + w * 0.05 * np.sin(x / w * 7)
-        trees += [*polygon([(x - h * 0.24, y), (x + h * 0.24, y), (x, y + h)]), *polygon([(x - h * 0.3, y - h * 0.3), (x + h * 0.3, y - h * 0.3), (x, y + h * 0.5)])]
-    ground = polygon([(-w, -w), (w, -w), *[(x, -w * 0.375 + w * 0.05 * np.sin(x / w * 7)) for x in np.linspace(w * 0.6, -w * 0.6, 40)]])
+        trees += [
+            *polygon([(x - h * 0.24, y), (x + h * 0.24, y), (x, y + h)]),
+            *polygon([(x - h * 0.3, y - h * 0.3), (x + h * 0.3, y - h * 0.3), (x, y + h * 0.5)]),
+        ]
+    ground = polygon(
+        [
+            (-w, -w),
+            (w, -w),
+            *[(x, -w * 0.375 + w * 0.05 * np.sin(x / w * 7)) for x in np.linspace(w * 0.6, -w * 0.6, 40)],
+        ]
+    )
     layers.append((inter(union(ground, trees), inside), 3, 13, 'Forest', {'top': 0.5}))
     layers.append((ring(plate, 4.8), 3, 14.4, 'Sky', {'top': 1}))
-    return cake(layers, {'Sky': p.sky, 'Sun': p.sun, 'Far mountains': p.far, 'Near mountains': p.near, 'Forest': p.front})
+    return cake(
+        layers,
+        {'Sky': p.sky, 'Sun': p.sun, 'Far mountains': p.far, 'Near mountains': p.near, 'Forest': p.front},
+    )
 
 
 @part(
@@ -230,7 +329,14 @@ def layered_mountain_art(p):
     sub='Art',
     blurb='A great wave curls over the sun, its foam standing out from the wall.',
     note=NAIL,
-    settings=[tile(160), color('sky', 'Sky', CREAM), color('sun', 'Sun', RED), color('deep', 'Deep water', NIGHT), color('water', 'Wave', TEAL), color('foam', 'Foam', '#fbf6ea')],
+    settings=[
+        tile(160),
+        color('sky', 'Sky', CREAM),
+        color('sun', 'Sun', RED),
+        color('deep', 'Deep water', NIGHT),
+        color('water', 'Wave', TEAL),
+        color('foam', 'Foam', '#fbf6ea'),
+    ],
     look=LOOK,
 )
 def ocean_wave_relief(p):
@@ -239,7 +345,26 @@ def ocean_wave_relief(p):
     plate = circle(80)
     inside = offset(plate, -4.4)
     # The curl is a broad hook that ends in a spiral.
-    wave = [(-90, -90), (-90, 8), (-66, 26), (-40, 46), (-10, 52), (18, 44), (34, 24), (33, 8), (24, 2), (22, 12), (10, 22), (-6, 20), (-18, 4), (-18, -18), (0, -36), (34, -46), (90, -44), (90, -90)]
+    wave = [
+        (-90, -90),
+        (-90, 8),
+        (-66, 26),
+        (-40, 46),
+        (-10, 52),
+        (18, 44),
+        (34, 24),
+        (33, 8),
+        (24, 2),
+        (22, 12),
+        (10, 22),
+        (-6, 20),
+        (-18, 4),
+        (-18, -18),
+        (0, -36),
+        (34, -46),
+        (90, -44),
+        (90, -90),
+    ]
     body = polygon(curve(wave, 8))
     inner = lambda a, b: stroke(curve(a, 10), b)
     stripes = union(
@@ -249,19 +374,56 @@ def ocean_wave_relief(p):
     )
     crest = curve([(-66, 26), (-40, 46), (-10, 52), (18, 44), (34, 24), (33, 8), (24, 2)], 8)
     rng = np.random.default_rng(5)
-    foam = union(*[move(circle(r), *q) for q, r in zip(crest[2:], np.interp(np.arange(len(crest) - 2), [0, 20, len(crest)], [3.4, 6.6, 4.6]) * rng.uniform(0.8, 1.15, len(crest) - 2))])
-    spray = union(*[move(circle(r), x, y) for x, y, r in ((44, 30, 2.6), (48, 16, 2), (40, 2, 2.4), (50, 40, 1.8), (30, -6, 2), (46, 4, 1.6))])
-    front = polygon([(-90, -90), (90, -90), *[(x, -47 + 7 * np.sin(x / 13) + x * 0.06) for x in np.linspace(90, -90, 60)]])
-    caps = union(*[stroke([(x, -47 + 7 * np.sin(x / 13) + x * 0.06) for x in np.linspace(a - 9, a + 9, 9)], [1.6, 4, 1.6]) for a in (-61, 20.4, 102)])
+    foam = union(
+        *[
+            move(circle(r), *q)
+            for q, r in zip(
+                crest[2:],
+                np.interp(np.arange(len(crest) - 2), [0, 20, len(crest)], [3.4, 6.6, 4.6])
+                * rng.uniform(0.8, 1.15, len(crest) - 2),
+            )
+        ]
+    )
+    spray = union(
+        *[
+            move(circle(r), x, y)
+            for x, y, r in (
+                (44, 30, 2.6),
+                (48, 16, 2),
+                (40, 2, 2.4),
+                (50, 40, 1.8),
+                (30, -6, 2),
+                (46, 4, 1.6),
+            )
+        ]
+    )
+    front = polygon(
+        [(-90, -90), (90, -90), *[(x, -47 + 7 * np.sin(x / 13) + x * 0.06) for x in np.linspace(90, -90, 60)]]
+    )
+    caps = union(
+        *[
+            stroke(
+                [(x, -47 + 7 * np.sin(x / 13) + x * 0.06) for x in np.linspace(a - 9, a + 9, 9)],
+                [1.6, 4, 1.6],
+            )
+            for a in (-61, 20.4, 102)
+        ]
+    )
     s = lambda r: [a * k for a in r]
     layers = [
-        (plate, 0, 3, 'Sky', {'foot': 0.4}), (move(circle(19), 40, -14), 3, 4.6, 'Sun', {'top': 0.6}),
-        (inter(body, inside), 3, 7, 'Wave', {'lift': dome(2.6, 16)}), (inter(stripes, inside), 5, 10, 'Deep water', {'top': 0.5}),
+        (plate, 0, 3, 'Sky', {'foot': 0.4}),
+        (move(circle(19), 40, -14), 3, 4.6, 'Sun', {'top': 0.6}),
+        (inter(body, inside), 3, 7, 'Wave', {'lift': dome(2.6, 16)}),
+        (inter(stripes, inside), 5, 10, 'Deep water', {'top': 0.5}),
         (inter(union(foam, spray), inside), 3, 10.4, 'Foam', {'lift': dome(2.4, 5)}),
-        (inter(front, inside), 3, 12, 'Deep water', {'top': 0.8}), (inter(caps, inside), 12, 13.4, 'Foam', {'top': 0.5}),
+        (inter(front, inside), 3, 12, 'Deep water', {'top': 0.8}),
+        (inter(caps, inside), 12, 13.4, 'Foam', {'top': 0.5}),
         (ring(plate, 4.4), 3, 14.4, 'Sky', {'top': 1}),
-    ]  # fmt: skip
-    return cake([(s(r), *rest) for r, *rest in layers], {'Sky': p.sky, 'Sun': p.sun, 'Wave': p.water, 'Deep water': p.deep, 'Foam': p.foam})
+    ]
+    return cake(
+        [(s(r), *rest) for r, *rest in layers],
+        {'Sky': p.sky, 'Sun': p.sun, 'Wave': p.water, 'Deep water': p.deep, 'Foam': p.foam},
+    )
 
 
 @part(
@@ -271,7 +433,15 @@ def ocean_wave_relief(p):
     sub='Art',
     blurb='Pressed leaves that never fade: monstera, fern and friends on a soft ground, like a page of a herbarium.',
     note=NAIL,
-    settings=[tile(150), select('plant', 'Plant', 'monstera', {'monstera': 'Monstera', 'fern': 'Fern', 'eucalyptus': 'Eucalyptus'}), color('ground', 'Ground', CREAM), color('leaf', 'Leaves', GREEN), color('accent', 'Frame', WOOD)],
+    settings=[
+        tile(150),
+        select(
+            'plant', 'Plant', 'monstera', {'monstera': 'Monstera', 'fern': 'Fern', 'eucalyptus': 'Eucalyptus'}
+        ),
+        color('ground', 'Ground', CREAM),
+        color('leaf', 'Leaves', GREEN),
+        color('accent', 'Frame', WOOD),
+    ],
     look=LOOK,
 )
 def botanical_leaf_tile(p):
@@ -280,13 +450,19 @@ def botanical_leaf_tile(p):
     page = rect(120, 150, 4)
     if p.plant == 'monstera':
         big, small = drawing('monstera', 84)[0], spin(drawing('monstera', 54)[0], -28)
-        stems = union(stroke(curve([(0, -22), (-2, -45), (4, -66)]), 3), stroke(curve([(31, -30), (16, -48), (4, -62)]), 2.6))
-        leaves = [(stems, 4, 6.4, 'Leaves', {'top': 0.8}), (move(big, -9, 22), 4, 6, 'Leaves', {'lift': dome(2.4, 14)}), (move(small, 26, -20), 4, 7.4, 'Leaves', {'lift': dome(2.4, 10)})]
-        ribs = []
+        stems = union(
+            stroke(curve([(0, -22), (-2, -45), (4, -66)]), 3),
+            stroke(curve([(31, -30), (16, -48), (4, -62)]), 2.6),
+        )
+        leaves = [
+            (stems, 4, 6.4, 'Leaves', {'top': 0.8}),
+            (move(big, -9, 22), 4, 6, 'Leaves', {'lift': dome(2.4, 14)}),
+            (move(small, 26, -20), 4, 7.4, 'Leaves', {'lift': dome(2.4, 10)}),
+        ]
     else:
         stem = curve([(2, -68), (-3, -30), (3, 20), (-2, 64)], 14)
         fern = p.plant == 'fern'
-        leaves, ribs = [], []
+        leaves = []
         for i, t in enumerate(np.linspace(0.14, 0.98, 15 if fern else 8)):
             x, y = np.array([np.interp(t, np.linspace(0, 1, len(stem)), stem[:, j]) for j in (0, 1)])
             long = (46 * np.sin(np.pi * (0.25 + 0.72 * t)) + 5) if fern else 27 - 9 * t
@@ -297,10 +473,26 @@ def botanical_leaf_tile(p):
                 leaf = scale(leaf, wide / max(np.ptp(leaf[0][:, 0]), 1), 1)
                 if not fern:
                     leaf = move(circle(long * 0.43), 0, long * 0.55)
-                leaves.append((move(spin(leaf, a), x, y + (0 if fern else s * 3)), 4, 5.4 + (i % 2) * 0.8, 'Leaves', {'lift': dome(1.6, 4)}))
+                leaves.append(
+                    (
+                        move(spin(leaf, a), x, y + (0 if fern else s * 3)),
+                        4,
+                        5.4 + (i % 2) * 0.8,
+                        'Leaves',
+                        {'lift': dome(1.6, 4)},
+                    )
+                )
         leaves.append((stroke(stem, [3.4, 1.8]), 4, 8.2, 'Frame' if not fern else 'Leaves', {'top': 0.8}))
-    layers = [(page, 0, 4, 'Ground', {'foot': 0.4}), *[(inter(r, offset(page, -5)), *rest) for r, *rest in leaves], (ring(page, 5), 3, 10, 'Frame', {'top': 1.2}), (move(circle(2.4), 0, 66), 0, 2.6, None)]
-    return cake([([a * k for a in r], *rest) for r, *rest in layers], {'Ground': p.ground, 'Leaves': p.leaf, 'Frame': p.accent})
+    layers = [
+        (page, 0, 4, 'Ground', {'foot': 0.4}),
+        *[(inter(r, offset(page, -5)), *rest) for r, *rest in leaves],
+        (ring(page, 5), 3, 10, 'Frame', {'top': 1.2}),
+        (move(circle(2.4), 0, 66), 0, 2.6, None),
+    ]
+    return cake(
+        [([a * k for a in r], *rest) for r, *rest in layers],
+        {'Ground': p.ground, 'Leaves': p.leaf, 'Frame': p.accent},
+    )
 
 
 @part(
@@ -310,16 +502,48 @@ def botanical_leaf_tile(p):
     sub='Art',
     blurb='Three feathers with fine barbs, floating on the wall in your colors.',
     note='Each feather hangs on one small nail or an adhesive dot.',
-    settings=[number('long', 'Length', 190, 100, 240, 5, 'mm'), number('count', 'Feathers', 3, 1, 4), color('one', 'Feather', TEAL), color('two', 'Tips', MUSTARD), color('quill', 'Quill', CREAM)],
+    settings=[
+        number('long', 'Length', 190, 100, 240, 5, 'mm'),
+        number('count', 'Feathers', 3, 1, 4),
+        color('one', 'Feather', TEAL),
+        color('two', 'Tips', MUSTARD),
+        color('quill', 'Quill', CREAM),
+    ],
     look={'tilt': 64, 'turn': -16},
     thin=0.03,
 )
 def feather_relief(p):
-    vane = polygon(curve([(0, 90), (11, 72), (18, 36), (19, 0), (15, -32), (6, -52), (0, -56), (-5, -50), (-13, -30), (-16, 2), (-15, 38), (-9, 74), (0, 90)], 8)[:-1])
+    vane = polygon(
+        curve(
+            [
+                (0, 90),
+                (11, 72),
+                (18, 36),
+                (19, 0),
+                (15, -32),
+                (6, -52),
+                (0, -56),
+                (-5, -50),
+                (-13, -30),
+                (-16, 2),
+                (-15, 38),
+                (-9, 74),
+                (0, 90),
+            ],
+            8,
+        )[:-1]
+    )
     quill = curve([(0, 84), (1.4, 40), (0, -10), (-3, -60), (-9, -92)], 12)
-    side = lambda s: union(*[stroke([(0, y), (s * 9, y + 7), (s * 20, y + 17)], 1.2) for y in np.arange(-58, 84, 7.6)])
+    side = lambda s: union(
+        *[stroke([(0, y), (s * 9, y + 7), (s * 20, y + 17)], 1.2) for y in np.arange(-58, 84, 7.6)]
+    )
     barbs = union(side(1), side(-1))
-    nicks = union(*[polygon([(s * 5, y + 3), (s * 24, y + 22), (s * 24, y + 16)]) for s, y in ((1, 16), (1, -34), (-1, 34), (-1, -18))])
+    nicks = union(
+        *[
+            polygon([(s * 5, y + 3), (s * 24, y + 22), (s * 24, y + 16)])
+            for s, y in ((1, 16), (1, -34), (-1, 34), (-1, -18))
+        ]
+    )
     vane = soften(diff(vane, nicks), 0.6, 0.3)
     # A hair wider, or slivers of the vane stay beside the stripes.
     edge = offset(vane, 0.04)
@@ -334,9 +558,12 @@ def feather_relief(p):
         s = lambda r: move(spin([a * k for a in r], angle), x)
         lift = {'lift': dome(2 * k, 14 * k)}
         return [
-            (s(vane), 0, 2.4, 'Feather', lift), (s(tip), 0, 2.4, 'Tips', lift), (s(bar), 0, 2.4, 'Tips', lift),
-            (s(barbs), 1.6, 20, None), (s(stem), 0, 3.6, 'Quill', {'top': 0.8}),
-        ]  # fmt: skip
+            (s(vane), 0, 2.4, 'Feather', lift),
+            (s(tip), 0, 2.4, 'Tips', lift),
+            (s(bar), 0, 2.4, 'Tips', lift),
+            (s(barbs), 1.6, 20, None),
+            (s(stem), 0, 3.6, 'Quill', {'top': 0.8}),
+        ]
 
     k = p.long / 186
     sizes = [(1, 8), (0.82, -10), (0.68, 14), (0.6, -6)][: p.count]
@@ -354,7 +581,14 @@ def feather_relief(p):
     sub='Textures',
     blurb='Stars and crosses as in a Moroccan courtyard, each piece a little uneven, as if cut by hand.',
     note=STRIPS,
-    settings=[tile(), number('stars', 'Stars in a row', 3, 1, 5), color('star', 'Stars', TEAL), color('cross', 'Crosses', CREAM), color('middle', 'Middles', MUSTARD), color('joint', 'Joints', NIGHT)],
+    settings=[
+        tile(),
+        number('stars', 'Stars in a row', 3, 1, 5),
+        color('star', 'Stars', TEAL),
+        color('cross', 'Crosses', CREAM),
+        color('middle', 'Middles', MUSTARD),
+        color('joint', 'Joints', NIGHT),
+    ],
     look=LOOK,
 )
 def zellige_pattern_tile(p):
@@ -386,7 +620,14 @@ def zellige_pattern_tile(p):
     sub='Textures',
     blurb='A skyline of blocks that scatters sound instead of throwing it back. Nine tiles calm a home studio.',
     note='Print with 10 % infill: the blocks are hollow boxes to your printer.',
-    settings=[tile(), number('blocks', 'Blocks in a row', 7, 5, 11, 2), number('deep', 'Deepest block', 40, 20, 70, 5, 'mm'), color('one', 'Blocks', WOOD), color('two', 'More blocks', CREAM), color('three', 'Last blocks', TEAL)],
+    settings=[
+        tile(),
+        number('blocks', 'Blocks in a row', 7, 5, 11, 2),
+        number('deep', 'Deepest block', 40, 20, 70, 5, 'mm'),
+        color('one', 'Blocks', WOOD),
+        color('two', 'More blocks', CREAM),
+        color('three', 'Last blocks', TEAL),
+    ],
     look={'tilt': 46, 'turn': 26},
 )
 def acoustic_diffuser(p):
@@ -400,5 +641,13 @@ def acoustic_diffuser(p):
             z = 4 + (p.deep - 4) * k / (n - 1)
             a = (1, -1)[(i + j) % 2] * 0.16
             tilt = lambda x, y, d, a=a, x0=(i + 0.5) * s - w / 2: a * (x - x0)
-            layers.append((move(rect(s - 0.5, s - 0.5, 0.6), (i + 0.5) * s - w / 2, (j + 0.5) * s - w / 2), 2, z + 2, ('Blocks', 'More blocks', 'Blocks', 'Last blocks')[(i * 3 + j * 5 + k) % 4], {'lift': tilt, 'grid': s}))
+            layers.append(
+                (
+                    move(rect(s - 0.5, s - 0.5, 0.6), (i + 0.5) * s - w / 2, (j + 0.5) * s - w / 2),
+                    2,
+                    z + 2,
+                    ('Blocks', 'More blocks', 'Blocks', 'Last blocks')[(i * 3 + j * 5 + k) % 4],
+                    {'lift': tilt, 'grid': s},
+                )
+            )
     return cake(layers, {'Blocks': p.one, 'More blocks': p.two, 'Last blocks': p.three})

@@ -32,7 +32,7 @@ def hose(start, tint=INK, radius=20.0, ring=6.0):
     name='Stepped dust hose adapter',
     cat='workshop',
     sub='Jigs and dust',
-    blurb='One adapter for every hose in the shop: each step is another width, ribbed to hold. Saw off what you don\'t need.',
+    blurb="One adapter for every hose in the shop: each step is another width, ribbed to hold. Saw off what you don't need.",
     note='PETG lasts longest. Empty hose and tool before you grind metal: sparks and dust burn.',
     settings=[
         number('large', 'Widest step', 63, 45, 100, 0.5, 'mm'),
@@ -67,10 +67,28 @@ def stepped_dust_hose_adapter(p):
     # A colored collar ends each step: so far the hose goes.
     for i, d in enumerate(steps[:-1]):
         z, r = p.high * (i + 1), d / 2
-        body.append(lathe('Collars', p.collars, [(r - 1.2, z - 4.6), (r + 0.4, z - 4.6), (r + 1.9, z - 3), (r + 1.9, z - 0.8), (r + 1.1, z), (r - 1.2, z)], 120))
+        body.append(
+            lathe(
+                'Collars',
+                p.collars,
+                [
+                    (r - 1.2, z - 4.6),
+                    (r + 0.4, z - 4.6),
+                    (r + 1.9, z - 3),
+                    (r + 1.9, z - 0.8),
+                    (r + 1.1, z),
+                    (r - 1.2, z),
+                ],
+                120,
+            )
+        )
     top = p.high * p.steps
     r = p.small / 2
-    return body, body + hose([(0, 0, top - p.high * 0.7), (0, 0, top + 14), (10, 3, top + 36), (34, 8, top + 52)], '#3c4050', r + 2.6)
+    return body, body + hose(
+        [(0, 0, top - p.high * 0.7), (0, 0, top + 14), (10, 3, top + 36), (34, 8, top + 52)],
+        '#3c4050',
+        r + 2.6,
+    )
 
 
 @part(
@@ -95,16 +113,33 @@ def magnetic_dust_port_coupler(p):
     inner = max(p.hose, p.port) / 2
     far = inner + 3.4 + mr
     spots = [spin(move(circle(mr), far), 360 * i / p.count) for i in range(p.count)]
-    flange = soften(union(circle(inner + 5), *[spin(move(circle(mr + 2.6), far), 360 * i / p.count) for i in range(p.count)]), 0, 5)
+    flange = soften(
+        union(
+            circle(inner + 5), *[spin(move(circle(mr + 2.6), far), 360 * i / p.count) for i in range(p.count)]
+        ),
+        0,
+        5,
+    )
 
     def half(name, tint, d):
         r = d / 2 + 0.2
         thick = deep + 2.4
-        rings = [(flange, 0, thick, name, {'top': 0.8}), (union(*spots), 0, deep, None), (circle(r + 2.8), thick, thick + 26, name, {'top': 0.8}), (circle(r), thick, 99, None), (circle(r - 2), -1, 99, None)]
+        rings = [
+            (flange, 0, thick, name, {'top': 0.8}),
+            (union(*spots), 0, deep, None),
+            (circle(r + 2.8), thick, thick + 26, name, {'top': 0.8}),
+            (circle(r), thick, 99, None),
+            (circle(r - 2), -1, 99, None),
+        ]
         return cake(rings, {name: tint})
 
     one, two = half('Hose side', p.one, p.hose), half('Tool side', p.two, p.port)
-    magnets = [lathe('Magnet', props.SILVER, [(0, 0.1), (mr - 0.1, 0.1), (mr - 0.1, deep), (0, deep)], 28).moved(far).turned('z', 360 * i / p.count) for i in range(p.count)]
+    magnets = [
+        lathe('Magnet', props.SILVER, [(0, 0.1), (mr - 0.1, 0.1), (mr - 0.1, deep), (0, deep)], 28)
+        .moved(far)
+        .turned('z', 360 * i / p.count)
+        for i in range(p.count)
+    ]
     lie = lambda bodies, x, way: [b.turned('y', way * 90).moved(x, 0, far + mr + 4) for b in bodies]
     up = lie(one + magnets, 17, 1) + lie(two + magnets, -17, -1)
     mid = far + mr + 4
@@ -118,7 +153,11 @@ def magnetic_dust_port_coupler(p):
     cat='workshop',
     sub='Jigs and dust',
     blurb='Snaps around the neck of an angle grinder and leads the dust of stone and plaster into your vacuum.',
-    note='For sanding stone and plaster with cup or flap discs, in PETG. Never grind metal with it: sparks set dust alight. Keep the tool\'s own guard on, wear goggles. Glue collar and spout onto the roof.',
+    note=(
+        'For sanding stone and plaster with cup or flap discs, in PETG. Never grind metal with it: '
+        "sparks set dust alight. Keep the tool's own guard on, wear goggles. Glue collar and spout onto "
+        'the roof.'
+    ),
     settings=[
         select('disc', 'Disc', '115', {'115': '115 mm (4 1/2 in)', '125': '125 mm (5 in)'}),
         number('neck', 'Grinder neck', 42, 36, 55, 0.5, 'mm'),
@@ -134,14 +173,60 @@ def grinder_dust_shroud(p):
     r = p.port / 2
     far = R - r - 5
     # The skirt prints with its roof on the plate; collar and spout are pieces of their own, glued onto it.
-    skirt = cake([(circle(R + 3), 0, h, 'Shroud', {'foot': 0.8, 'top': 0.8}), (circle(R), 3.4, h + 9, None), (move(circle(r - 2.6), 0, far), -1, 9, None), (circle(n), -1, 9, None)], {'Shroud': p.shroud})
+    skirt = cake(
+        [
+            (circle(R + 3), 0, h, 'Shroud', {'foot': 0.8, 'top': 0.8}),
+            (circle(R), 3.4, h + 9, None),
+            (move(circle(r - 2.6), 0, far), -1, 9, None),
+            (circle(n), -1, 9, None),
+        ],
+        {'Shroud': p.shroud},
+    )
     gap = move(rect(5, 40), 0, -n - 6)
     ears = diff(both(move(rect(5, 15, 1.5), 5, -n - 8)), circle(n))
-    collar = cake([(diff(circle(n + 8), circle(n), gap), 0, 2.4, 'Collar', {'top': 0.6}), (diff(union(circle(n + 4), ears), circle(n), gap), 0, 18, 'Collar', {'top': 0.8})], {'Collar': p.collar})
-    spout = [lathe('Collar', p.collar, [(r - 2.6, 0), (r + 5, 0), (r + 5, 2.4), (r, 5), (r, 34), (r - 0.8, 36), (r - 2.6, 36)], 72)]
+    collar = cake(
+        [
+            (diff(circle(n + 8), circle(n), gap), 0, 2.4, 'Collar', {'top': 0.6}),
+            (diff(union(circle(n + 4), ears), circle(n), gap), 0, 18, 'Collar', {'top': 0.8}),
+        ],
+        {'Collar': p.collar},
+    )
+    spout = [
+        lathe(
+            'Collar',
+            p.collar,
+            [(r - 2.6, 0), (r + 5, 0), (r + 5, 2.4), (r, 5), (r, 34), (r - 0.8, 36), (r - 2.6, 36)],
+            72,
+        )
+    ]
     top = moved(turned(skirt, 'x', 180), 0, 0, h)
-    head = [lathe('Grinder', '#3c4050', [(0, h - 8), (n - 1, h - 8), (n - 1, h + 18), (n + 4, h + 24), (n + 2, h + 52), (n - 8, h + 58), (0, h + 58)], 56), rod('Disc', GREY, (0, 0, 4), (0, 0, 8), R - 9)]
-    motor = [tube('Grinder', TEAL, [(16, 0, h + 40), (60, 0, h + 41), (110, 0, h + 41), (190, 0, h + 41)], [25, 29, 25, 27], 40), tube('Band', INK, [(26, 0, h + 40), (34, 0, h + 40)], 28.4, 40, ends='flat')]
+    head = [
+        lathe(
+            'Grinder',
+            '#3c4050',
+            [
+                (0, h - 8),
+                (n - 1, h - 8),
+                (n - 1, h + 18),
+                (n + 4, h + 24),
+                (n + 2, h + 52),
+                (n - 8, h + 58),
+                (0, h + 58),
+            ],
+            56,
+        ),
+        rod('Disc', GREY, (0, 0, 4), (0, 0, 8), R - 9),
+    ]
+    motor = [
+        tube(
+            'Grinder',
+            TEAL,
+            [(16, 0, h + 40), (60, 0, h + 41), (110, 0, h + 41), (190, 0, h + 41)],
+            [25, 29, 25, 27],
+            40,
+        ),
+        tube('Band', INK, [(26, 0, h + 40), (34, 0, h + 40)], 28.4, 40, ends='flat'),
+    ]
     up = top + moved(collar, 0, 0, h - 0.3) + moved(spout, 0, -far, h - 0.3)
     beside = R + n + 14
     return skirt + moved(collar, beside, -24) + moved(spout, beside, n + r), up + head + motor
@@ -183,12 +268,27 @@ def drill_guide_block(p):
     layers += [(rect(999, 2 * (9 - 0.4 * k)), k / 2, k / 2 + 0.5, None) for k in range(22)]
     marks = []
     for q, d in zip(xs, sizes):
-        layers += [(move(text(f'{d:g}', 6.4, 'montserrat', fit=(d + 6, 6.4), thick=0.15), q, -13.5), p.high, p.high + 0.8, 'Numbers'), (move(rect(1, 4), q, 17), p.high, p.high + 0.8, 'Numbers')]
+        layers += [
+            (
+                move(text(f'{d:g}', 6.4, 'montserrat', fit=(d + 6, 6.4), thick=0.15), q, -13.5),
+                p.high,
+                p.high + 0.8,
+                'Numbers',
+            ),
+            (move(rect(1, 4), q, 17), p.high, p.high + 0.8, 'Numbers'),
+        ]
         marks.append((move(drilled(d), q, 0), -1, 99, None))
     body = cake(layers + marks, {'Block': p.block, 'Numbers': p.ink})
     i = p.count // 2
     wood = [block('Wood', PINE, wide + 24, 60, 14, 1, (0, 0, -14))]
-    drill = [rod('Chuck', '#3c4050', (xs[i], 0, p.high + 30), (xs[i], 0, p.high + 46), 6, 15), rod('Chuck', '#3c4050', (xs[i], 0, p.high + 46), (xs[i], 0, p.high + 70), 15), *[b.turned('x', 180, (xs[i], 0, 0)) for b in gear.bit((xs[i], 0, -p.high - 32), sizes[i] / 2, p.high + 40)]]
+    drill = [
+        rod('Chuck', '#3c4050', (xs[i], 0, p.high + 30), (xs[i], 0, p.high + 46), 6, 15),
+        rod('Chuck', '#3c4050', (xs[i], 0, p.high + 46), (xs[i], 0, p.high + 70), 15),
+        *[
+            b.turned('x', 180, (xs[i], 0, 0))
+            for b in gear.bit((xs[i], 0, -p.high - 32), sizes[i] / 2, p.high + 40)
+        ],
+    ]
     return body, body + wood + drill
 
 
@@ -197,7 +297,7 @@ def drill_guide_block(p):
     name='Pocket hole drill jig',
     cat='workshop',
     sub='Jigs and dust',
-    blurb='Slanted holes for strong, hidden screw joints. Two guides at 15 degrees, a stop for the board\'s end and marks for the depth.',
+    blurb="Slanted holes for strong, hidden screw joints. Two guides at 15 degrees, a stop for the board's end and marks for the depth.",
     note='Print solid. Clamp it to the board before you drill, and clear the chips often.',
     settings=[
         number('bit', 'Step bit', 9.5, 6, 10, 0.1, 'mm'),
@@ -216,7 +316,16 @@ def pocket_hole_drill_jig(p):
     high = 2 * r + 12
     long = out + 66
     reach = lambda q: (q - out) * lean
-    guide = polygon([(out - 6, 0), (long - 8, 0), (long, reach(long) - r - 4 if reach(long) - r > 8 else 6), (long, reach(long) + r + 6), (out + 18, reach(out + 18) + r + 8), (out - 6, high * 0.62)])
+    guide = polygon(
+        [
+            (out - 6, 0),
+            (long - 8, 0),
+            (long, reach(long) - r - 4 if reach(long) - r > 8 else 6),
+            (long, reach(long) + r + 6),
+            (out + 18, reach(out + 18) + r + 8),
+            (out - 6, high * 0.62),
+        ]
+    )
     base = move(rect(long - out + 30, 5), (long + out) / 2 - 15, 2.5)
     section = soften(union(guide, base), 0, 6)
     # Cut in slices across: the middle of each has its slanted channel, a round hole of narrow strips.
@@ -225,16 +334,34 @@ def pocket_hole_drill_jig(p):
     for s in (-1, 1):
         for a, b in zip(edges, edges[1:]):
             half = np.sqrt(max(r * r - ((a + b) / 2) ** 2, 0.01)) / np.cos(np.radians(15))
-            slot = polygon([(out - 80, reach(out - 80) - half), (long + 30, reach(long + 30) - half), (long + 30, reach(long + 30) + half), (out - 80, reach(out - 80) + half)])
+            slot = polygon(
+                [
+                    (out - 80, reach(out - 80) - half),
+                    (long + 30, reach(long + 30) - half),
+                    (long + 30, reach(long + 30) + half),
+                    (out - 80, reach(out - 80) + half),
+                ]
+            )
             cuts.append((slot, wide / 2 + s * p.apart / 2 + a, wide / 2 + s * p.apart / 2 + b, None))
     fence = move(rect(6, p.board * 0.7 + 5, 1.5), -3, -p.board * 0.35 + 2.5)
     bar = union(move(rect(out + 10, 5), out / 2 - 1, 2.5), fence)
-    body = cake([(union(section, bar), 0, wide, 'Jig', {'top': 0.8, 'foot': 0.4}), (diff(fence, move(rect(40, 40), 0, 17)), 0, wide, 'Stop'), *cuts], {'Jig': p.jig, 'Stop': p.stop})
+    body = cake(
+        [
+            (union(section, bar), 0, wide, 'Jig', {'top': 0.8, 'foot': 0.4}),
+            (diff(fence, move(rect(40, 40), 0, 17)), 0, wide, 'Stop'),
+            *cuts,
+        ],
+        {'Jig': p.jig, 'Stop': p.stop},
+    )
     up = [b.turned('x', 90).turned('z', 90).moved(-wide / 2) for b in body]
     wood = [block('Wood', PINE, wide + 56, 150, p.board, 1, (0, 75.2, -p.board - 0.1))]
     s = p.apart / 2
     at = lambda q: (s, q, reach(q))
-    drill = [rod('Bit', props.SILVER, at(out + 8), at(long + 42), p.bit / 2), rod('Chuck', '#3c4050', at(long + 38), at(long + 50), 6, 14), rod('Chuck', '#3c4050', at(long + 50), at(long + 72), 14)]
+    drill = [
+        rod('Bit', props.SILVER, at(out + 8), at(long + 42), p.bit / 2),
+        rod('Chuck', '#3c4050', at(long + 38), at(long + 50), 6, 14),
+        rod('Chuck', '#3c4050', at(long + 50), at(long + 72), 14),
+    ]
     return on_plate(body), up + wood + drill
 
 
@@ -261,13 +388,34 @@ def dowel_centering_jig(p):
     hole = circle(r)
     # It prints on its face, pins up; in use the pins look down.
     marks = both(move(polygon([(-3, 0), (3, 4), (3, -4)]), far * 0.56 + r * 0.3))
-    body = cake([(bar, 0, 8, 'Jig', {'top': 1, 'foot': 0.6}), (marks, 0, 0.8, 'Ring'), (pins, 8, 26, 'Jig', {'top': 1.2}), (hole, -1, 99, None)], {'Jig': p.jig, 'Ring': p.ring})
-    tower = cake([(circle(r + 5), 0, p.guide, 'Ring', {'top': 1}), (diff(circle(r + 8), circle(r + 4)), 0, 2, 'Ring', {'top': 0.6}), (hole, -1, 99, None)], {'Ring': p.ring})
+    body = cake(
+        [
+            (bar, 0, 8, 'Jig', {'top': 1, 'foot': 0.6}),
+            (marks, 0, 0.8, 'Ring'),
+            (pins, 8, 26, 'Jig', {'top': 1.2}),
+            (hole, -1, 99, None),
+        ],
+        {'Jig': p.jig, 'Ring': p.ring},
+    )
+    tower = cake(
+        [
+            (circle(r + 5), 0, p.guide, 'Ring', {'top': 1}),
+            (diff(circle(r + 8), circle(r + 4)), 0, 2, 'Ring', {'top': 0.6}),
+            (hole, -1, 99, None),
+        ],
+        {'Ring': p.ring},
+    )
     thick = 22.0
     turn = np.degrees(np.arcsin(min(1, (thick + 10) / 2 / far)))
     jig = [b.turned('z', turn) for b in turned(body, 'x', 180)] + tower
-    wood = [block('Wood', PINE, 190, thick, 74, 1, (0, 0, -82)), *[rod('Dowel', '#c99b66', (s * 66, 0, -9), (s * 66, 0, 14), p.bit / 2) for s in (-1, 1)]]
-    drill = [b.turned('x', 180) for b in gear.bit((0, 0, -p.guide - 36), p.bit / 2, p.guide + 44)] + [rod('Chuck', '#3c4050', (0, 0, p.guide + 32), (0, 0, p.guide + 44), 6, 13), rod('Chuck', '#3c4050', (0, 0, p.guide + 44), (0, 0, p.guide + 64), 13)]
+    wood = [
+        block('Wood', PINE, 190, thick, 74, 1, (0, 0, -82)),
+        *[rod('Dowel', '#c99b66', (s * 66, 0, -9), (s * 66, 0, 14), p.bit / 2) for s in (-1, 1)],
+    ]
+    drill = [b.turned('x', 180) for b in gear.bit((0, 0, -p.guide - 36), p.bit / 2, p.guide + 44)] + [
+        rod('Chuck', '#3c4050', (0, 0, p.guide + 32), (0, 0, p.guide + 44), 6, 13),
+        rod('Chuck', '#3c4050', (0, 0, p.guide + 44), (0, 0, p.guide + 64), 13),
+    ]
     return body + moved(tower, 0, r + 28), jig + wood + drill
 
 
@@ -280,7 +428,9 @@ def dowel_centering_jig(p):
     note='Made for 1/4 in snap-together hose. A steel washer or a few coins glued below make it steadier.',
     settings=[
         number('arms', 'Arms', 4, 2, 6),
-        number('ball', 'Ball width', 11.6, 10, 16, 0.1, 'mm', hint='Measure the ball of one of your hose links.'),
+        number(
+            'ball', 'Ball width', 11.6, 10, 16, 0.1, 'mm', hint='Measure the ball of one of your hose links.'
+        ),
         number('wide', 'Base width', 110, 90, 160, 5, 'mm'),
         color('base', 'Base', NIGHT),
         color('tray', 'Tray', MUSTARD),
@@ -292,10 +442,26 @@ def loc_hose_helping_hands_base(p):
     lobes = [spin(move(circle(r + 9), R - r - 9), 360 * i / p.arms) for i in range(p.arms)]
     foot = soften(union(circle(R * 0.76), *lobes), 0, 12)
     bowl = circle(R * 0.5)
-    body = cake([(foot, 0, 16, 'Base', {'top': 3, 'foot': 0.8}), (bowl, 4, 99, None), (bowl, 3, 4.2, 'Tray'), (diff(circle(R * 0.5 + 3), bowl), 16, 18, 'Tray', {'top': 0.8})], {'Base': p.base, 'Tray': p.tray})
+    body = cake(
+        [
+            (foot, 0, 16, 'Base', {'top': 3, 'foot': 0.8}),
+            (bowl, 4, 99, None),
+            (bowl, 3, 4.2, 'Tray'),
+            (diff(circle(R * 0.5 + 3), bowl), 16, 18, 'Tray', {'top': 0.8}),
+        ],
+        {'Base': p.base, 'Tray': p.tray},
+    )
     # The ball's underside is a 45 degree cone as long as it would hang.
     k = r * 0.7071
-    line = [(0, 14), (r + 4, 14), (r + 1, 17), (k, 19), *[(r * np.cos(a), 19 + k + r * np.sin(a)) for a in np.linspace(-np.pi / 4, np.pi * 0.42, 12)], (r * 0.24, 19 + k + r * 0.8), (0, 19 + k + r * 0.8)]
+    line = [
+        (0, 14),
+        (r + 4, 14),
+        (r + 1, 17),
+        (k, 19),
+        *[(r * np.cos(a), 19 + k + r * np.sin(a)) for a in np.linspace(-np.pi / 4, np.pi * 0.42, 12)],
+        (r * 0.24, 19 + k + r * 0.8),
+        (0, 19 + k + r * 0.8),
+    ]
     stud = lathe('Base', p.base, line, 48)
     body += around(stud, p.arms, R - r - 9)
     links = []
@@ -305,13 +471,50 @@ def loc_hose_helping_hands_base(p):
         c, s = np.cos(a), np.sin(a)
         q = R - r - 9
         top = 120 + 24 * (i % 2)
-        path = curve([(c * q, s * q, 19 + k), (c * (q + 22), s * (q + 22), 60), (c * (q + 10), s * (q + 10), 100), (c * 26, s * 26, top)], 5)
+        path = curve(
+            [
+                (c * q, s * q, 19 + k),
+                (c * (q + 22), s * (q + 22), 60),
+                (c * (q + 10), s * (q + 10), 100),
+                (c * 26, s * 26, top),
+            ],
+            5,
+        )
         for u, v in zip(path, path[1:]):
-            links.append(tube('Link', tints[i % 2], [u + (v - u) * t for t in (0, 0.2, 0.7, 1.06)], [r + 2.6, r + 3, r, r - 1.6], 20, ends='flat'))
+            links.append(
+                tube(
+                    'Link',
+                    tints[i % 2],
+                    [u + (v - u) * t for t in (0, 0.2, 0.7, 1.06)],
+                    [r + 2.6, r + 3, r, r - 1.6],
+                    20,
+                    ends='flat',
+                )
+            )
         way = (path[-1] - path[-2]) / np.linalg.norm(path[-1] - path[-2])
-        links.append(tube('Clip', props.SILVER, [path[-1], path[-1] + way * 10, path[-1] + way * 27], [3, 4.6, 1.2], 12))
-    board = cake([(rect(46, 34, 2), 0, 1.8, 'Board'), (union(*[move(rect(5, 5), x, y) for x, y in ((-14, 8), (12, 9), (14, -8))], rect(14, 12)), 1.8, 4, 'Chips')], {'Board': GREEN, 'Chips': INK})
-    screws = [lathe('Screw', props.SILVER, [(0, 0), (3, 0), (3, 2), (1.4, 2), (1.4, 9), (0, 9)], 16).turned('x', 80).moved(x, y, 7) for x, y in ((-9, 2), (4, 8), (8, -6), (-3, -10))]
+        links.append(
+            tube(
+                'Clip', props.SILVER, [path[-1], path[-1] + way * 10, path[-1] + way * 27], [3, 4.6, 1.2], 12
+            )
+        )
+    board = cake(
+        [
+            (rect(46, 34, 2), 0, 1.8, 'Board'),
+            (
+                union(*[move(rect(5, 5), x, y) for x, y in ((-14, 8), (12, 9), (14, -8))], rect(14, 12)),
+                1.8,
+                4,
+                'Chips',
+            ),
+        ],
+        {'Board': GREEN, 'Chips': INK},
+    )
+    screws = [
+        lathe('Screw', props.SILVER, [(0, 0), (3, 0), (3, 2), (1.4, 2), (1.4, 9), (0, 9)], 16)
+        .turned('x', 80)
+        .moved(x, y, 7)
+        for x, y in ((-9, 2), (4, 8), (8, -6), (-3, -10))
+    ]
     return body, body + links + moved(turned(board, 'z', 12), 0, 0, 130) + screws
 
 
@@ -338,21 +541,44 @@ def blind_wand_handle(p):
     # The hole runs from the top: six sides come from the same turned wall.
     sides = 72
     hole = p.rod / 2 + 0.15
-    six = lambda a: np.cos(np.pi / 6) / np.cos((a % (np.pi / 3)) - np.pi / 6) * 1.1547 if p.kind == 'hex' else 1.0 + 0 * a
+    six = lambda a: (
+        np.cos(np.pi / 6) / np.cos((a % (np.pi / 3)) - np.pi / 6) * 1.1547 if p.kind == 'hex' else 1.0 + 0 * a
+    )
 
     def mod(a, q, z):
         w = 0.75 * np.cos(8 * (a + np.radians(p.twist) * z))
         return np.where(q <= hole + 0.01, hole * six(a), q + w)
 
     outer = [(r - 1, 7.6, 0), *[(*q, 1) for q in line], (r - 1.4, L, 0)]
-    body = lathe('Handle', p.handle, [(0, 7.6, 0), *outer, (hole, L, 1), (hole, 18, 1), (0, 18, 0)], sides, mod, 1.6)
-    tip = lathe('Tip', p.tip, [(0, 0), (r - 2, 0), *curve([(r - 0.6, 1), (r + 0.6, 4.4), (r - 0.4, 7.8)], 5).tolist(), (0, 7.8)], 56)
+    body = lathe(
+        'Handle', p.handle, [(0, 7.6, 0), *outer, (hole, L, 1), (hole, 18, 1), (0, 18, 0)], sides, mod, 1.6
+    )
+    tip = lathe(
+        'Tip',
+        p.tip,
+        [(0, 0), (r - 2, 0), *curve([(r - 0.6, 1), (r + 0.6, 4.4), (r - 0.4, 7.8)], 5).tolist(), (0, 7.8)],
+        56,
+    )
     bodies = [tip, body]
     # On a window, its blind half closed.
     show = [b.moved(-22, -14, -10) for b in bodies]
-    slats = [b.moved(4, 12, 78 - 17 * i) for i in range(5) for b in side('Slat', '#e9a58f', stroke(curve([(-8, -4), (0, 1.4), (8, 4)]), 1.6), 78)]
+    slats = [
+        b.moved(4, 12, 78 - 17 * i)
+        for i in range(5)
+        for b in side('Slat', '#e9a58f', stroke(curve([(-8, -4), (0, 1.4), (8, 4)]), 1.6), 78)
+    ]
     box = [block('Rail', CREAM, 86, 26, 18, 2, (4, 12, 88))]
-    wand = [rod('Rod', '#dfe8ea', (-22, -14, L - 24), (-22, -14, 92), p.rod / 2, None, 6 if p.kind == 'hex' else 24)]
+    wand = [
+        rod(
+            'Rod',
+            '#dfe8ea',
+            (-22, -14, L - 24),
+            (-22, -14, 92),
+            p.rod / 2,
+            None,
+            6 if p.kind == 'hex' else 24,
+        )
+    ]
     return bodies, show + slats + box + wand
 
 
@@ -365,7 +591,9 @@ def blind_wand_handle(p):
     note='Not for ovens and stoves: plastic softens there.',
     settings=[
         number('shaft', 'Shaft', 6, 4, 10, 0.1, 'mm'),
-        number('flat', 'Across the flat', 4.5, 2.5, 9, 0.1, 'mm', hint='From the flat side to the round one.'),
+        number(
+            'flat', 'Across the flat', 4.5, 2.5, 9, 0.1, 'mm', hint='From the flat side to the round one.'
+        ),
         number('wide', 'Knob width', 38, 22, 60, 1, 'mm'),
         number('high', 'Knob height', 20, 14, 32, 1, 'mm'),
         select('style', 'Style', 'wing', {'wing': 'Wing grip', 'round': 'Round with ribs'}),
@@ -380,15 +608,27 @@ def d_shaft_appliance_knob(p):
     bore = inter(circle(r), move(rect(99, 99), 0, cut - r - 49.5 + 0.1))
     if p.style == 'wing':
         grip = soften(union(rect(R * 0.62, 2 * R * 0.94, R * 0.24), circle(r + 2.6)), 0, 2)
-        layers = [(circle(R), 0, h * 0.34, 'Knob', {'top': 1.6, 'foot': 0.3}), (grip, 0, h, 'Knob', {'top': 1.6})]
+        layers = [
+            (circle(R), 0, h * 0.34, 'Knob', {'top': 1.6, 'foot': 0.3}),
+            (grip, 0, h, 'Knob', {'top': 1.6}),
+        ]
         pointer = move(rect(2.4, R * 0.5, 1), 0, R * 0.56)
     else:
-        layers = [(circle(R), 0, 3, 'Knob', {'top': 0.8, 'foot': 0.3}), (wave(R - 1.4, 24, 1.6), 0, h, 'Knob', {'top': 1.8})]
+        layers = [
+            (circle(R), 0, 3, 'Knob', {'top': 0.8, 'foot': 0.3}),
+            (wave(R - 1.4, 24, 1.6), 0, h, 'Knob', {'top': 1.8}),
+        ]
         pointer = move(rect(2.4, R * 0.42, 1), 0, R * 0.58)
     layers += [(pointer, h - 0.2, h + 0.7, 'Pointer', {'top': 0.2}), (bore, -1, h - 3, None)]
     body = cake(layers, {'Knob': p.knob, 'Pointer': p.mark})
     # A dial behind it, and a second knob from below with its D.
-    dial = cake([(rect(R * 3.5, R * 3.5, 6), -3, -0.4, 'Panel', {'top': 0.8}), (union(*[spin(move(rect(1.6, 5), 0, R + 6), a) for a in range(-135, 136, 27)]), -0.4, 0, 'Ticks')], {'Panel': '#3c4050', 'Ticks': CREAM})
+    dial = cake(
+        [
+            (rect(R * 3.5, R * 3.5, 6), -3, -0.4, 'Panel', {'top': 0.8}),
+            (union(*[spin(move(rect(1.6, 5), 0, R + 6), a) for a in range(-135, 136, 27)]), -0.4, 0, 'Ticks'),
+        ],
+        {'Panel': '#3c4050', 'Ticks': CREAM},
+    )
     other = [b.turned('x', 180).turned('x', 62).moved(R * 3.1, -R * 0.6, R * 0.9) for b in body]
     return body, [b.turned('z', -32) for b in body] + dial + other
 
@@ -411,17 +651,37 @@ def d_shaft_appliance_knob(p):
 def drawer_slide_stop_clip(p):
     t, h, g = 3.0, p.rail + 0.4, p.sheet + 3.2
     # Drawn from the rail's end: it grips the web and hooks around both flanges; a nose stops the wheel.
-    region = union(stroke([(g, -t / 2), (0, -t / 2), (-t / 2, 0), (-t / 2, h), (0, h + t / 2), (g, h + t / 2)], t), stroke([(g + t / 2, -t / 2), (g + t / 2, 2)], t), stroke([(g + t / 2, h + t / 2), (g + t / 2, h - 2)], t), polygon([(-t / 2, h * 0.3), (-t - 5, h * 0.42), (-t - 5, h * 0.7), (-t / 2, h * 0.8)]))
+    region = union(
+        stroke([(g, -t / 2), (0, -t / 2), (-t / 2, 0), (-t / 2, h), (0, h + t / 2), (g, h + t / 2)], t),
+        stroke([(g + t / 2, -t / 2), (g + t / 2, 2)], t),
+        stroke([(g + t / 2, h + t / 2), (g + t / 2, h - 2)], t),
+        polygon([(-t / 2, h * 0.3), (-t - 5, h * 0.42), (-t - 5, h * 0.7), (-t / 2, h * 0.8)]),
+    )
     region = soften(region, 0.8, 1)
     clip = cake([(region, 0, p.long, 'Clip', {'top': 0.8, 'foot': 0.3})], {'Clip': p.clip})
     rows = [row([clip] * min(4, p.count - i), 5) for i in range(0, p.count, 4)]
     flat = [b for j, r in enumerate(rows) for b in moved(r, 0, j * (h + 12))]
     # On a rail with a wheel that has come to rest at it.
     c = p.sheet
-    web = union(move(rect(c, p.rail), c / 2 + 0.2, p.rail / 2), move(rect(3, c), 1.7, c / 2), move(rect(3, c), 1.7, p.rail - c / 2))
+    web = union(
+        move(rect(c, p.rail), c / 2 + 0.2, p.rail / 2),
+        move(rect(3, c), 1.7, c / 2),
+        move(rect(3, c), 1.7, p.rail - c / 2),
+    )
     rail = cake([(web, -46, 52, 'Rail')], {'Rail': props.SILVER})
-    wheel = [b.turned('y', -90).moved(-0.5, p.rail / 2, -24) for b in [lathe('Wheel', CREAM, [(0, 0), (p.rail * 0.42, 0), (p.rail * 0.42, 7), (0, 7)], 48), lathe('Axle', '#3c4050', [(0, 7), (3, 7), (3, 8.4), (0, 8.4)], 24)]]
+    wheel = [
+        b.turned('y', -90).moved(-0.5, p.rail / 2, -24)
+        for b in [
+            lathe('Wheel', CREAM, [(0, 0), (p.rail * 0.42, 0), (p.rail * 0.42, 7), (0, 7)], 48),
+            lathe('Axle', '#3c4050', [(0, 7), (3, 7), (3, 8.4), (0, 8.4)], 24),
+        ]
+    ]
     show = [b.turned('x', 90).turned('z', 90) for b in rail + clip + wheel]
     high = p.rail + 46
-    drawer = [block('Drawer', WOOD, 116, 74, high, 2, (-2, 42, -14)), block('Inside', '#7d5a36', 104, 62, 2, 1, (-2, 42, high - 15)), block('Front', TEAL, 8, 92, high + 14, 2, (59, 40, -20), top=1), ball('Knob', MUSTARD, (69, 40, high / 2 - 12), 8)]
+    drawer = [
+        block('Drawer', WOOD, 116, 74, high, 2, (-2, 42, -14)),
+        block('Inside', '#7d5a36', 104, 62, 2, 1, (-2, 42, high - 15)),
+        block('Front', TEAL, 8, 92, high + 14, 2, (59, 40, -20), top=1),
+        ball('Knob', MUSTARD, (69, 40, high / 2 - 12), 8),
+    ]
     return flat, show + drawer

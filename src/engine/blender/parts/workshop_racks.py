@@ -39,7 +39,9 @@ def stepped_drill_bit_block(p):
     layers, ink, bits, holes = [], [], [], []
     for j in range(p.rows):
         y0, z = j * deep, 16 + j * rise
-        step = inter(move(rect(wide, p.rows * deep, 4), 0, p.rows * deep / 2), move(rect(wide, 400), 0, y0 + 200))
+        step = inter(
+            move(rect(wide, p.rows * deep, 4), 0, p.rows * deep / 2), move(rect(wide, 400), 0, y0 + 200)
+        )
         layers.append((step, 0, z, 'Block', {'top': 1}))
         for i in range(p.count):
             d = p.first + (j * p.count + i) * p.step
@@ -47,7 +49,10 @@ def stepped_drill_bit_block(p):
             holes.append((move(circle(d / 2 + 0.3), x, y0 + 16), 3, 99, None))
             ink.append((text(f'{d:g}', 5, 'montserrat', fit=(14, 5), thick=0.1), x, y0 + 5.4, z))
             bits += gear.bit((x, y0 + 16, 3), d / 2, z + 16 + d * 4.5)
-    body = cake([*layers, *[(move(r, x, y), z, z + 0.8, 'Numbers') for r, x, y, z in ink], *holes], {'Block': p.block, 'Numbers': p.ink})
+    body = cake(
+        [*layers, *[(move(r, x, y), z, z + 0.8, 'Numbers') for r, x, y, z in ink], *holes],
+        {'Block': p.block, 'Numbers': p.ink},
+    )
     return body, body + bits
 
 
@@ -72,9 +77,20 @@ def belt_clip_hex_bit_strip(p):
     spots = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
     scallop = soften(union(*[move(circle(8.2), x) for x in spots], rect(wide - 14, 13)), 0, 2)
     seat = ngon(6, (6.35 + 2 * p.grip) / 2 / np.cos(np.pi / 6))
-    body = [(scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}), *[(move(seat, x), 4, 99, None) for x in spots]]
+    body = [
+        (scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}),
+        *[(move(seat, x), 4, 99, None) for x in spots],
+    ]
     # The clip is open below and bends by itself; it stands on the plate with all of its length.
-    hook = soften(union(stroke([(0, 7), (0, 14.5), (30, 14.5), (40, 13)], 2.8), stroke([(37, 12), (42, 15)], 2.8), move(rect(8, 10), -1, 7)), 0, 1)
+    hook = soften(
+        union(
+            stroke([(0, 7), (0, 14.5), (30, 14.5), (40, 13)], 2.8),
+            stroke([(37, 12), (42, 15)], 2.8),
+            move(rect(8, 10), -1, 7),
+        ),
+        0,
+        1,
+    )
     hook = move(hook, -20)
     body += [(hook, 0, high - 2, 'Strip')]
     strip = cake(body, {'Strip': p.strip})
@@ -86,7 +102,23 @@ def belt_clip_hex_bit_strip(p):
     bits = []
     for i, x in enumerate(spots):
         tint = (RED, TEAL, GREEN, NIGHT, MUSTARD)[i % 5]
-        bits += [lathe('Bit', props.SILVER, [(0, 5), (3.6, 5), (3.6, high + 7), (2.3, high + 10), (2.3, high + 18), (0.6, high + 22), (0, high + 22)], 6).moved(x), lathe('Band', tint, [(0, high + 2), (4, high + 2), (4, high + 5), (0, high + 5)], 24).moved(x)]
+        bits += [
+            lathe(
+                'Bit',
+                props.SILVER,
+                [
+                    (0, 5),
+                    (3.6, 5),
+                    (3.6, high + 7),
+                    (2.3, high + 10),
+                    (2.3, high + 18),
+                    (0.6, high + 22),
+                    (0, high + 22),
+                ],
+                6,
+            ).moved(x),
+            lathe('Band', tint, [(0, high + 2), (4, high + 2), (4, high + 5), (0, high + 5)], 24).moved(x),
+        ]
     out = strip + badge + name_
     return out, out + bits
 
@@ -98,7 +130,17 @@ def belt_clip_hex_bit_strip(p):
     sub='Bits and drivers',
     blurb='Router bits stand apart, so no carbide edge ever touches another. Two rows: big profiles behind, small ones in front.',
     settings=[
-        select('shank', 'Shank', 'quarter', {'quarter': '1/4 in', 'half': '1/2 in', 'eight': '8 mm', 'both': '1/4 in in front, 1/2 in behind'}),
+        select(
+            'shank',
+            'Shank',
+            'quarter',
+            {
+                'quarter': '1/4 in',
+                'half': '1/2 in',
+                'eight': '8 mm',
+                'both': '1/4 in in front, 1/2 in behind',
+            },
+        ),
         number('count', 'Bits in a row', 4, 3, 6),
         number('apart', 'Room for each', 38, 28, 50, 1, 'mm'),
         color('block', 'Block', WOOD),
@@ -111,19 +153,37 @@ def router_bit_block(p):
     wide, deep = p.count * a + 6, 2 * a
     size = {'quarter': (6.35, 6.35), 'half': (12.7, 12.7), 'eight': (8, 8), 'both': (6.35, 12.7)}[p.shank]
     whole = rect(wide, deep, 9)
-    layers = [(whole, 0, 20, 'Block', {'top': 1.6, 'foot': 0.8}), (inter(whole, move(rect(wide, deep), 0, deep / 2)), 0, 36, 'Block', {'top': 1.6})]
+    layers = [
+        (whole, 0, 20, 'Block', {'top': 1.6, 'foot': 0.8}),
+        (inter(whole, move(rect(wide, deep), 0, deep / 2)), 0, 36, 'Block', {'top': 1.6}),
+    ]
     bits = []
     # Half profiles of the cutters: straight, ogee, round over, dovetail.
-    kinds = [[(7, 0), (7, 24)], [(5, 0), (5, 5), (10, 9), (12, 13), (14, 20)], [(6, 0), (6, 4), (8, 11), (15, 16), (15, 20)], [(12, 0), (8, 18)], [(2, 0), (9, 5), (12, 12), (11, 18)], [(4, 0), (4, 6), (14, 6), (14, 14)]]
+    kinds = [
+        [(7, 0), (7, 24)],
+        [(5, 0), (5, 5), (10, 9), (12, 13), (14, 20)],
+        [(6, 0), (6, 4), (8, 11), (15, 16), (15, 20)],
+        [(12, 0), (8, 18)],
+        [(2, 0), (9, 5), (12, 12), (11, 18)],
+        [(4, 0), (4, 6), (14, 6), (14, 14)],
+    ]
     for j, d in enumerate(size):
         z = 20 + 16 * j
         for i in range(p.count):
             x, y = (i - (p.count - 1) / 2) * a, (j - 0.5) * a
-            layers += [(move(diff(circle(d / 2 + 4), circle(d / 2 + 0.2)), x, y), z, z + 1.6, 'Rings', {'top': 0.5}), (move(circle(d / 2 + 0.2), x, y), 4, 99, None)]
+            layers += [
+                (move(diff(circle(d / 2 + 4), circle(d / 2 + 0.2)), x, y), z, z + 1.6, 'Rings', {'top': 0.5}),
+                (move(circle(d / 2 + 0.2), x, y), 4, 99, None),
+            ]
             cut = kinds[(i + 3 * j) % 6]
             wing = lambda q, r, h: np.where(np.abs(np.cos(q)) > 0.72, r, np.minimum(r, 4.6))
             line = [(0, 0), *[(r, 26 - h) for r, h in cut[::-1]], (0, 26)]
-            bits += [rod('Shank', props.SILVER, (x, y, 5), (x, y, z + 16), d / 2), lathe('Cutter', RED if (i + j) % 2 else '#5779b8', line, 72, wing, 1.5).turned('z', 30 + 40 * i).moved(x, y, z + 12)]
+            bits += [
+                rod('Shank', props.SILVER, (x, y, 5), (x, y, z + 16), d / 2),
+                lathe('Cutter', RED if (i + j) % 2 else '#5779b8', line, 72, wing, 1.5)
+                .turned('z', 30 + 40 * i)
+                .moved(x, y, z + 12),
+            ]
     body = cake(layers, {'Block': p.block, 'Rings': p.trim})
     return body, body + bits
 
@@ -148,20 +208,57 @@ def bar_clamp_wall_rack(p):
     pitch, t = 36.0, 11.0
     wide = p.count * pitch + t
     # Fingers with a raised tip, drawn from the side; a plate joins them behind.
-    finger = union(polygon([(-1, 0), (-p.deep, 26), (-p.deep, 42), (-p.deep + 7, 42), (-p.deep + 10, 35), (-4, 35), (-4, 66), (-1, 66)]))
+    finger = union(
+        polygon(
+            [
+                (-1, 0),
+                (-p.deep, 26),
+                (-p.deep, 42),
+                (-p.deep + 7, 42),
+                (-p.deep + 10, 35),
+                (-4, 35),
+                (-4, 66),
+                (-1, 66),
+            ]
+        )
+    )
     finger = soften(finger, 1.2, 3)
-    fingers = [b for i in range(p.count + 1) for b in side('Rack', p.rack, finger, pitch - p.bar - 1 if 0 < i < p.count else t, (i - p.count / 2) * pitch, top=1, foot=1)]
-    back = diff(move(rect(wide, 70, 5), 0, 35), screw_holes(*[((i - (p.count - 1) / 2) * pitch, 54) for i in (0, p.count - 1)], radius=2.4))
+    fingers = [
+        b
+        for i in range(p.count + 1)
+        for b in side(
+            'Rack',
+            p.rack,
+            finger,
+            pitch - p.bar - 1 if 0 < i < p.count else t,
+            (i - p.count / 2) * pitch,
+            top=1,
+            foot=1,
+        )
+    ]
+    back = diff(
+        move(rect(wide, 70, 5), 0, 35),
+        screw_holes(*[((i - (p.count - 1) / 2) * pitch, 54) for i in (0, p.count - 1)], radius=2.4),
+    )
     body = stand(cake([(back, 0, 5, 'Rack', {'top': 1})], {'Rack': p.rack})) + fingers
     cleat = []
     if p.cleat:
         hook = polygon([(-2, 50), (-2, 84), (19, 84), (19, 59), (0, 78), (0, 50)])
         body += side('Rack', p.rack, hook, wide)
-        cleat = side('Wall cleat', '#c99b66', polygon([(0.4, 30), (19, 30), (19, 58), (0.4, 76.6)]), wide + 70)
+        cleat = side(
+            'Wall cleat', '#c99b66', polygon([(0.4, 30), (19, 30), (19, 58), (0.4, 76.6)]), wide + 70
+        )
     clamps = []
     for i in range(p.count):
         x, y, tint = (i - (p.count - 1) / 2) * pitch, -p.deep * 0.52, (RED, MUSTARD)[i % 2]
-        clamps += [block('Bar', props.SILVER, p.bar - 1, 24, 230, 1, (x, y, -170)), block('Jaw', tint, 17, 76, 20, 5, (x, y - 24, 36), top=3), rod('Pad', INK, (x, y - 52, 22), (x, y - 52, 37), 8), block('Slide', tint, 17, 72, 20, 5, (x, y - 22, -90), top=3), rod('Screw', props.SILVER, (x, y - 52, -126), (x, y - 52, -56), 4), rod('Grip', WOOD, (x, y - 52, -170), (x, y - 52, -120), 9, 11)]
+        clamps += [
+            block('Bar', props.SILVER, p.bar - 1, 24, 230, 1, (x, y, -170)),
+            block('Jaw', tint, 17, 76, 20, 5, (x, y - 24, 36), top=3),
+            rod('Pad', INK, (x, y - 52, 22), (x, y - 52, 37), 8),
+            block('Slide', tint, 17, 72, 20, 5, (x, y - 22, -90), top=3),
+            rod('Screw', props.SILVER, (x, y - 52, -126), (x, y - 52, -56), 4),
+            rod('Grip', WOOD, (x, y - 52, -170), (x, y - 52, -120), 9, 11),
+        ]
     printed = on_plate(turned(body, 'x', -90)) if not p.cleat else on_side(body)
     return printed, body + cleat + clamps
 
@@ -190,7 +287,11 @@ def screwdriver_wall_rack(p):
     holes = union(*[move(circle(min(p.hole, pitch - 3) / 2), *s) for s in spots])
     rack = ledge('Rack', p.rack, wide, 44, 56, holes, 16)
     rack += front('Letters', p.ink, text(p.text, 9, 'bebas', fit=(wide - 30, 10), thick=0.1), -44, 8)
-    tools = [b for i, s in enumerate(spots) for b in gear.screwdriver((RED, MUSTARD, GREEN, NIGHT)[i % 4], (*s, 16.4), 70 + 25 * (i % 3))]
+    tools = [
+        b
+        for i, s in enumerate(spots)
+        for b in gear.screwdriver((RED, MUSTARD, GREEN, NIGHT)[i % 4], (*s, 16.4), 70 + 25 * (i % 3))
+    ]
     return rack, rack + tools
 
 
@@ -199,7 +300,7 @@ def screwdriver_wall_rack(p):
     name='Padded tool battery caddy',
     cat='workshop',
     sub='Power tools and batteries',
-    blurb='Carry your drill\'s batteries without knocks: each stands in its own bay with a groove for a foam pad, under one sturdy handle.',
+    blurb="Carry your drill's batteries without knocks: each stands in its own bay with a groove for a foam pad, under one sturdy handle.",
     note='Stick 3 mm foam into the bays. Keep charged batteries away from loose screws.',
     settings=[
         number('count', 'Batteries', 2, 1, 3),
@@ -220,18 +321,43 @@ def padded_tool_battery_caddy(p):
     spots = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
     bays = union(*[move(rect(bay_w, bay_l, 6), x) for x in spots])
     window = union(*[move(circle(min(bay_w, bay_l) * 0.26), x) for x in spots])
-    body = cake([(outer, 0, 48, 'Caddy', {'top': 1.4, 'foot': 1}), (bays, t, 99, None), (window, -1, 9, None)], {'Caddy': p.caddy})
+    body = cake(
+        [(outer, 0, 48, 'Caddy', {'top': 1.4, 'foot': 1}), (bays, t, 99, None), (window, -1, 9, None)],
+        {'Caddy': p.caddy},
+    )
     # The handle prints lying down and is pushed into pockets on both ends.
     half, top = wide / 2, 104.0
-    bow = soften(union(stroke([(-half - 5, 6), (-half - 5, top - 24), (-half + 18, top), (half - 18, top), (half + 5, top - 24), (half + 5, 6)], 10)), 0, 3)
+    bow = soften(
+        union(
+            stroke(
+                [
+                    (-half - 5, 6),
+                    (-half - 5, top - 24),
+                    (-half + 18, top),
+                    (half - 18, top),
+                    (half + 5, top - 24),
+                    (half + 5, 6),
+                ],
+                10,
+            )
+        ),
+        0,
+        3,
+    )
     handle = cake([(bow, 0, 18, 'Handle', {'top': 2, 'foot': 1})], {'Handle': p.handle})
     sockets = []
     for s in (-1, 1):
         frame = diff(rect(15, 28, 3), move(rect(10.6, 18.6), -s * 0.2, 0))
-        sockets += cake([(move(frame, s * (half + 5.2), 0), 0, 34, 'Caddy', {'top': 0.8})], {'Caddy': p.caddy})
+        sockets += cake(
+            [(move(frame, s * (half + 5.2), 0), 0, 34, 'Caddy', {'top': 0.8})], {'Caddy': p.caddy}
+        )
     up = moved(stand(handle), 0, 9, 0)
     cells = [b for i, x in enumerate(spots) for b in gear.battery((x, 0, t + 0.2), (RED, TEAL, MUSTARD)[i])]
-    pads = [block('Foam', GREY, bay_w - 2, 2.4, 38, 0.5, (x, -bay_l / 2 + 1.3, t)) for x in spots] if p.pad else []
+    pads = (
+        [block('Foam', GREY, bay_w - 2, 2.4, 38, 0.5, (x, -bay_l / 2 + 1.3, t)) for x in spots]
+        if p.pad
+        else []
+    )
     return body + sockets + moved(handle, 0, long / 2 - 2), body + sockets + up + cells + pads
 
 
@@ -243,7 +369,16 @@ def padded_tool_battery_caddy(p):
     blurb='Crevice tool, brush and floor nozzle sit on tapered pegs by the wall, right where the shop vac lives.',
     note='Two screws into wood or good plugs.',
     settings=[
-        number('tube', 'Nozzle opening', 35, 28, 60, 0.5, 'mm', hint='The inside of the end that goes onto the hose.'),
+        number(
+            'tube',
+            'Nozzle opening',
+            35,
+            28,
+            60,
+            0.5,
+            'mm',
+            hint='The inside of the end that goes onto the hose.',
+        ),
         number('count', 'Nozzles', 3, 1, 4),
         color('holder', 'Holder', MUSTARD),
     ],
@@ -255,18 +390,45 @@ def shop_vac_nozzle_holder(p):
     spots = [((i - (p.count - 1) / 2) * pitch, -r - 13) for i in range(p.count)]
     rack = ledge('Holder', p.holder, wide, 2 * r + 20, 56, thick=6, radius=r * 0.8, cheeks=False)
     for x, y in spots:
-        rack.append(lathe('Holder', p.holder, [(r - 3, 3), (r, 3), (r, 24), (r - 1.4, 44), (r - 3.4, 44)], 64).moved(x, y))
+        rack.append(
+            lathe('Holder', p.holder, [(r - 3, 3), (r, 3), (r, 24), (r - 1.4, 44), (r - 3.4, 44)], 64).moved(
+                x, y
+            )
+        )
         rack += side('Holder', p.holder, polygon([(-3, 5), (-14, 5), (-3, 34)]), 5, x)
     nozzles = []
     # One peg stays free in the picture, so that one sees what holds them.
     for i, (x, y) in enumerate(spots[: max(1, p.count - 1)]):
         R = p.tube / 2 + 2.4
-        neck = lathe('Nozzle', INK, [(R - 2, 7), (R + 1, 7), (R + 1, 13), (R, 14), (R * 0.9, 56), (R * 0.8, 56)], 48)
+        neck = lathe(
+            'Nozzle', INK, [(R - 2, 7), (R + 1, 7), (R + 1, 13), (R, 14), (R * 0.9, 56), (R * 0.8, 56)], 48
+        )
         ring = lambda w, d, z: np.column_stack([rect(w, d, min(w, d) / 2 - 0.1, 8)[0], np.full(36, z)])
-        shape_ = [(R * 1.8, R * 1.8, 54), (R * 1.6, R * 1.1, 90), (R * 1.5, 14, 170)] if i % 3 == 0 else [(R * 1.8, R * 1.8, 54), (R * 2.2, R * 1.4, 78), (R * 2.9, R * 1.2, 96), (R * 2.9, R * 1.2, 106)]
+        shape_ = (
+            [(R * 1.8, R * 1.8, 54), (R * 1.6, R * 1.1, 90), (R * 1.5, 14, 170)]
+            if i % 3 == 0
+            else [
+                (R * 1.8, R * 1.8, 54),
+                (R * 2.2, R * 1.4, 78),
+                (R * 2.9, R * 1.2, 96),
+                (R * 2.9, R * 1.2, 106),
+            ]
+        )
         nozzles += [b.moved(x, y) for b in (neck, loft('Nozzle', INK, [ring(*q) for q in shape_]))]
         if i % 3:
-            nozzles += [rod('Bristle', '#b8793f' if i % 2 else RED, (x + a, y + b, 104), (x + a * 1.06, y + b * 1.2, 128), 2.2, None, 8) for a in np.linspace(-R * 1.25, R * 1.25, 9) for b in (-R * 0.3, R * 0.3)]
+            nozzles += [
+                rod(
+                    'Bristle',
+                    '#b8793f' if i % 2 else RED,
+                    (x + a, y + b, 104),
+                    (x + a * 1.06, y + b * 1.2, 128),
+                    2.2,
+                    None,
+                    8,
+                )
+                for a in np.linspace(-R * 1.25, R * 1.25, 9)
+                for b in (-R * 0.3, R * 0.3)
+            ]
     return rack, rack + nozzles
 
 
@@ -290,7 +452,10 @@ def bearing_spool_roller_stand(p):
     R, w = p.spool / 2, p.wide
     half = (R + 11) * np.sin(np.radians(32))
     z = 21.0
-    cheek = union(move(rect(2 * half + 44, 10, 4), 0, 5), *[stroke([(s * half, 5), (s * half, z)], [34, 21]) for s in (-1, 1)])
+    cheek = union(
+        move(rect(2 * half + 44, 10, 4), 0, 5),
+        *[stroke([(s * half, 5), (s * half, z)], [34, 21]) for s in (-1, 1)],
+    )
     cheek = inter(soften(cheek, 0, 12), move(rect(999, 99), 0, 49.5))
     out, show = [], []
     x = w / 2 + 4.6
@@ -299,13 +464,20 @@ def bearing_spool_roller_stand(p):
         out += wall
         for q in (-1, 1):
             pin = [(0, 0), (5.6, 0), (5.6, 1), (3.95, 1), (3.95, 7.6), (3.4, 8.2), (0, 8.2)]
-            out.append(lathe('Stand', p.stand, pin, 40).turned('y', -s * 90).moved(s * (x - 2.8), q * half, z))
+            out.append(
+                lathe('Stand', p.stand, pin, 40).turned('y', -s * 90).moved(s * (x - 2.8), q * half, z)
+            )
             race = lathe('Bearing', props.SILVER, [(4, 0), (11, 0), (11, 7), (4, 7)], 48)
             cap = lathe('Caps', p.caps, [(0, 7), (6, 7), (6, 9), (0, 9)], 32)
             show += [b.turned('y', -s * 90).moved(s * (x - 4), q * half, z) for b in (race, cap)]
     frame = diff(rect(2 * x + 6, 2 * half + 40, 5), rect(2 * x - 26, 2 * half - 6, 14))
     out += cake([(frame, 0, 5, 'Stand', {'foot': 0.5, 'top': 0.8})], {'Stand': p.stand})
-    discs = [lathe('Caps', p.caps, [(0, 0), (6, 0), (6, 1.4), (3, 1.4), (3, 3), (0, 3)], 32).moved(i * 16 - 24, half + 34) for i in range(4)]
+    discs = [
+        lathe('Caps', p.caps, [(0, 0), (6, 0), (6, 1.4), (3, 1.4), (3, 3), (0, 3)], 32).moved(
+            i * 16 - 24, half + 34
+        )
+        for i in range(4)
+    ]
     drop = z + np.sqrt((R + 11) ** 2 - half**2) - R
     return out + discs, out + show + gear.spool(RED, (0, 0, drop), R, w)
 
@@ -315,7 +487,7 @@ def bearing_spool_roller_stand(p):
     name='Spool rim filament clips',
     cat='workshop',
     sub='Bench helpers',
-    blurb='Small clips for the spool\'s rim that catch the loose end, before it slips under and tangles. A set in all your colors.',
+    blurb="Small clips for the spool's rim that catch the loose end, before it slips under and tangles. A set in all your colors.",
     settings=[
         number('rim', 'Rim thickness', 4, 2, 8, 0.2, 'mm'),
         number('strand', 'Filament', 1.75, 1.75, 2.85, 0.05, 'mm'),
@@ -328,23 +500,58 @@ def bearing_spool_roller_stand(p):
 def spool_rim_filament_clips(p):
     t, inner = 2.6, p.rim + 0.1
     # A U with soft lips; the hole for the strand has a mouth that it snaps through.
-    u = union(stroke([(inner / 2 + t / 2, 0), (inner / 2 + t / 2, 17), (-inner / 2 - t / 2, 17), (-inner / 2 - t / 2, 0)], t), move(rect(inner + t, 3.6), 0, 16.8), *[move(circle(1.75), s * (inner / 2 + 1.1), 1) for s in (-1, 1)])
+    u = union(
+        stroke(
+            [
+                (inner / 2 + t / 2, 0),
+                (inner / 2 + t / 2, 17),
+                (-inner / 2 - t / 2, 17),
+                (-inner / 2 - t / 2, 0),
+            ],
+            t,
+        ),
+        move(rect(inner + t, 3.6), 0, 16.8),
+        *[move(circle(1.75), s * (inner / 2 + 1.1), 1) for s in (-1, 1)],
+    )
     eye = move(circle(p.strand / 2 + 2), inner / 2 + t + p.strand / 2 + 0.6, 12)
     mouth = move(spin(rect(9, p.strand * 0.86), 40), inner / 2 + t + 3.8 + p.strand / 2, 15)
-    region = diff(soften(union(u, eye), 0, 1.4), move(circle(p.strand / 2 + 0.1), inner / 2 + t + p.strand / 2 + 0.6, 12), mouth)
-    clips = [cake([(region, 0, 9, f'Clip {i % 2 + 1}', {'top': 0.6, 'foot': 0.3})], {f'Clip {i % 2 + 1}': (p.one, p.two)[i % 2]}) for i in range(p.count)]
+    region = diff(
+        soften(union(u, eye), 0, 1.4),
+        move(circle(p.strand / 2 + 0.1), inner / 2 + t + p.strand / 2 + 0.6, 12),
+        mouth,
+    )
+    clips = [
+        cake(
+            [(region, 0, 9, f'Clip {i % 2 + 1}', {'top': 0.6, 'foot': 0.3})],
+            {f'Clip {i % 2 + 1}': (p.one, p.two)[i % 2]},
+        )
+        for i in range(p.count)
+    ]
     rows = [row(clips[i : i + 4], 5) for i in range(0, p.count, 4)]
     flat = [b for j, r in enumerate(rows) for b in moved(r, 0, -j * 27)]
     # In the picture they sit on a spool's rim, with a strand in its eye.
     R, turn = 88.0, (-17, 0, 17)
     disc = diff(circle(R), circle(24), *[spin(move(circle(12), 50), 60 * i) for i in range(6)])
     wound = diff(circle(R - 15), circle(30))
-    piece = cake([(disc, -p.rim / 2, p.rim / 2, 'Spool')], {'Spool': '#3c4050'}) + [b for i in range(14) for b in cake([(offset(wound, -0.5 * (i % 2)), p.rim / 2 + i * 2.2, p.rim / 2 + i * 2.2 + 2.2, 'Filament')], {'Filament': RED})]
+    piece = cake([(disc, -p.rim / 2, p.rim / 2, 'Spool')], {'Spool': '#3c4050'}) + [
+        b
+        for i in range(14)
+        for b in cake(
+            [(offset(wound, -0.5 * (i % 2)), p.rim / 2 + i * 2.2, p.rim / 2 + i * 2.2 + 2.2, 'Filament')],
+            {'Filament': RED},
+        )
+    ]
     piece += cake([(disc, p.rim / 2 + 30.8, p.rim / 2 + 30.8 + p.rim, 'Spool')], {'Spool': '#3c4050'})
     # The disc's axis lies along x; the wound part is behind the clips' eyes.
     piece = [b.turned('z', -90).turned('y', -90).moved(0, 0, 15.2 - R) for b in piece]
     seat = lambda i: moved(stand(clips[i % len(clips)]), 0, 4.5, 0)
     on = [b.turned('x', a, (0, 0, 15.2 - R)) for i, a in enumerate(turn) for b in seat(i)]
     x = p.rim / 2 + 2.7 + p.strand / 2 + 0.6
-    wire = tube('Filament', RED, curve([(x, -38, -2), (x, -20, 9), (x, 0, 12), (x, 20, 9), (x + 6, 40, -8), (x + 20, 44, -22)]), p.strand / 2, 12)
+    wire = tube(
+        'Filament',
+        RED,
+        curve([(x, -38, -2), (x, -20, 9), (x, 0, 12), (x, 20, 9), (x + 6, 40, -8), (x + 20, 44, -22)]),
+        p.strand / 2,
+        12,
+    )
     return flat, [*piece, *on, wire]

@@ -23,7 +23,11 @@ def run(code, seconds=SECONDS):
     try:
         ready = checked(code)
     except (check.Forbidden, SyntaxError, RecursionError, ValueError) as why:
-        return '', f'Line {why.lineno}: {why.msg}' if isinstance(why, SyntaxError) else str(why), parts.summary()
+        return (
+            '',
+            f'Line {why.lineno}: {why.msg}' if isinstance(why, SyntaxError) else str(why),
+            parts.summary(),
+        )
     before, error = Before(_names), None
     try:
         # The scene may have been loaded anew, and a step may have put something else under these names.
@@ -66,7 +70,9 @@ def needless(node):
     if isinstance(node, ast.Import):
         return all(a.name in ('bpy', 'bmesh', 'math', 'mathutils') and not a.asname for a in node.names)
     if isinstance(node, ast.ImportFrom):
-        return node.module in ('math', 'mathutils') and all(a.name in offer.tools() and not a.asname for a in node.names)
+        return node.module in ('math', 'mathutils') and all(
+            a.name in offer.tools() and not a.asname for a in node.names
+        )
     return False
 
 

@@ -45,7 +45,9 @@ class Before:
                 del o[parts.KEY]
             if o.data and textures.KEY in o.data:
                 listed = o.data[textures.KEY]
-                if textures.KEY not in o.data.attributes or not re.fullmatch('(#[0-9a-f]{6},?)+', str(listed)):
+                if textures.KEY not in o.data.attributes or not re.fullmatch(
+                    '(#[0-9a-f]{6},?)+', str(listed)
+                ):
                     del o.data[textures.KEY]
 
     def sound(self, o):
@@ -59,7 +61,13 @@ class Before:
 
 def new(id, name, kind, n, finish='matte'):
     """Whether these are the facts of a part that a step can make."""
-    return bool(re.fullmatch('[0-9a-f]{10}', id)) and name == str(name)[:60] and kind == 'mesh' and n == int(n) and finish in colors.FINISHES
+    return (
+        bool(re.fullmatch('[0-9a-f]{10}', id))
+        and name == str(name)[:60]
+        and kind == 'mesh'
+        and n == int(n)
+        and finish in colors.FINISHES
+    )
 
 
 def place(value):
@@ -69,7 +77,10 @@ def place(value):
         return places if places and all(places) else None
     if isinstance(value, bpy.types.ID):
         try:
-            return next(((kind, value.name) for kind in KINDS if getattr(bpy.data, kind).get(value.name) == value), None)
+            return next(
+                ((kind, value.name) for kind in KINDS if getattr(bpy.data, kind).get(value.name) == value),
+                None,
+            )
         except ReferenceError:
             pass
     return None

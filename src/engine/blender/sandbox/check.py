@@ -14,12 +14,40 @@ STATEMENTS = (
     ast.Continue, ast.Pass, ast.FunctionDef, ast.Return, ast.Assert, ast.Delete,
 )  # fmt: skip
 VALUES = (
-    ast.BoolOp, ast.NamedExpr, ast.BinOp, ast.UnaryOp, ast.Lambda, ast.IfExp, ast.Dict, ast.Set, ast.ListComp,
-    ast.SetComp, ast.DictComp, ast.GeneratorExp, ast.Compare, ast.Call, ast.FormattedValue, ast.JoinedStr,
-    ast.Constant, ast.Attribute, ast.Subscript, ast.Starred, ast.Name, ast.List, ast.Tuple, ast.Slice,
-    ast.comprehension, ast.arguments, ast.arg, ast.keyword, ast.expr_context, ast.boolop, ast.operator, ast.unaryop,
+    ast.BoolOp,
+    ast.NamedExpr,
+    ast.BinOp,
+    ast.UnaryOp,
+    ast.Lambda,
+    ast.IfExp,
+    ast.Dict,
+    ast.Set,
+    ast.ListComp,
+    ast.SetComp,
+    ast.DictComp,
+    ast.GeneratorExp,
+    ast.Compare,
+    ast.Call,
+    ast.FormattedValue,
+    ast.JoinedStr,
+    ast.Constant,
+    ast.Attribute,
+    ast.Subscript,
+    ast.Starred,
+    ast.Name,
+    ast.List,
+    ast.Tuple,
+    ast.Slice,
+    ast.comprehension,
+    ast.arguments,
+    ast.arg,
+    ast.keyword,
+    ast.expr_context,
+    ast.boolop,
+    ast.operator,
+    ast.unaryop,
     ast.cmpop,
-)  # fmt: skip
+)
 
 OPERATORS = {
     'mesh': 'primitive_.*_add|bevel|subdivide|extrude_region_move|extrude_region_shrink_fatten|inset|select_all'
@@ -82,15 +110,35 @@ def settings():
 
     t = bpy.types
     kinds = [
-        t.Object, t.Mesh, t.Curve, t.TextCurve, t.Spline, t.BezierSplinePoint, t.SplinePoint, t.MetaBall, t.MetaElement,
-        t.Material, t.ColorRamp, t.ColorRampElement, t.ShaderNodeBsdfPrincipled, t.ShaderNodeTexNoise,
-        t.ShaderNodeTexWave, t.ShaderNodeValToRGB, t.ShaderNodeMix, t.ShaderNodeBump, t.ShaderNodeMapping, t.NodeLink,
-    ]  # fmt: skip
+        t.Object,
+        t.Mesh,
+        t.Curve,
+        t.TextCurve,
+        t.Spline,
+        t.BezierSplinePoint,
+        t.SplinePoint,
+        t.MetaBall,
+        t.MetaElement,
+        t.Material,
+        t.ColorRamp,
+        t.ColorRampElement,
+        t.ShaderNodeBsdfPrincipled,
+        t.ShaderNodeTexNoise,
+        t.ShaderNodeTexWave,
+        t.ShaderNodeValToRGB,
+        t.ShaderNodeMix,
+        t.ShaderNodeBump,
+        t.ShaderNodeMapping,
+        t.NodeLink,
+    ]
     unwanted = ('Fluid', 'Ocean', 'Cache', 'Nodes', 'Dynamic', 'Particle', 'Explode', 'Surface')
     kinds += [
-        k for k in (getattr(t, n) for n in dir(t) if n.endswith('Modifier') and not any(u in n for u in unwanted))
+        k
+        for k in (
+            getattr(t, n) for n in dir(t) if n.endswith('Modifier') and not any(u in n for u in unwanted)
+        )
         if issubclass(k, t.Modifier)
-    ]  # fmt: skip
+    ]
     found = {p.identifier for k in kinds for p in k.bl_rna.properties}
     return {name for name in found if not UNSAFE.search(name)} | set(WORDS)
 
@@ -104,7 +152,9 @@ def step(tree):
             continue
         at = f'Line {getattr(node, "lineno", "?")}: '
         if not isinstance(node, STATEMENTS + VALUES):
-            raise Forbidden(f'{at}{kind(node)} can\'t be used in a build step. What a step may use is there without it.')
+            raise Forbidden(
+                f"{at}{kind(node)} can't be used in a build step. What a step may use is there without it."
+            )
         if isinstance(node, ast.Call):
             chain = dotted(node.func)
             if chain[:2] in (['bpy', 'ops'], ['bmesh', 'ops']):
@@ -115,17 +165,25 @@ def step(tree):
                 raise Forbidden(f'{at}".{node.attr}" can\'t be used in a build step.')
             # An array's memory could be taken for something else.
             if node.attr == 'data' and not isinstance(node.ctx, ast.Load):
-                raise Forbidden(f'{at}".data" can\'t be set. Make a new object with bpy.data.objects.new(name, mesh).')
+                raise Forbidden(
+                    f'{at}".data" can\'t be set. Make a new object with bpy.data.objects.new(name, mesh).'
+                )
         elif isinstance(node, ast.FunctionDef):
             if node.decorator_list:
-                raise Forbidden(f'{at}decorators can\'t be used in a build step.')
+                raise Forbidden(f"{at}decorators can't be used in a build step.")
         for name in named(node):
             if name.startswith('_'):
-                raise Forbidden(f'{at}names that begin with an underscore can\'t be used.')
+                raise Forbidden(f"{at}names that begin with an underscore can't be used.")
 
 
 def kind(node):
-    words = {'Import': 'imports', 'ImportFrom': 'imports', 'ClassDef': 'classes', 'Try': '"try"', 'With': '"with"'}
+    words = {
+        'Import': 'imports',
+        'ImportFrom': 'imports',
+        'ClassDef': 'classes',
+        'Try': '"try"',
+        'With': '"with"',
+    }
     return words.get(type(node).__name__, f'"{type(node).__name__}"')
 
 
@@ -153,4 +211,4 @@ def operator(chain, at):
         return
     if chain[0] == 'bpy' and len(chain) == 4 and re.fullmatch(OPERATORS.get(chain[2], '-'), chain[3]):
         return
-    raise Forbidden(f'{at}{".".join(chain)} can\'t be used in a build step.')
+    raise Forbidden(f"{at}{'.'.join(chain)} can't be used in a build step.")

@@ -15,9 +15,31 @@ from wire import Refused
 from . import ready
 
 PLAIN = (
-    abs, all, any, bool, dict, enumerate, filter, float, int, isinstance, len, list, map, max, min, range, reversed,
-    round, set, sorted, str, sum, tuple, zip,
-)  # fmt: skip
+    abs,
+    all,
+    any,
+    bool,
+    dict,
+    enumerate,
+    filter,
+    float,
+    int,
+    isinstance,
+    len,
+    list,
+    map,
+    max,
+    min,
+    range,
+    reversed,
+    round,
+    set,
+    sorted,
+    str,
+    sum,
+    tuple,
+    zip,
+)
 KIT = {
     outline: 'circle rect ngon star polygon blob half curve stroke arc pie wave gear voronoi scatter',
     work: 'union diff inter offset soften move spin scale mirror both ring filled area size center fit',
@@ -40,7 +62,16 @@ def tools():
     for module, words in KIT.items():
         out.update({word: getattr(module, word) for word in words.split()})
     out.update({word: getattr(np, word) for word in MATHS.split()})
-    out.update(drawn=outlines.shape, pi=math.pi, put=put, take=take, remove=remove, minus=minus, plus=plus, common=common)
+    out.update(
+        drawn=outlines.shape,
+        pi=math.pi,
+        put=put,
+        take=take,
+        remove=remove,
+        minus=minus,
+        plus=plus,
+        common=common,
+    )
     out.update(Vector=mathutils.Vector, Matrix=mathutils.Matrix, Euler=mathutils.Euler)
     return out
 
@@ -62,7 +93,9 @@ def fixed(printed):
 
 
 def copied(module):
-    return SimpleNamespace(**{name: value for name, value in vars(module).items() if not name.startswith('_')})
+    return SimpleNamespace(
+        **{name: value for name, value in vars(module).items() if not name.startswith('_')}
+    )
 
 
 def listed(bodies):
@@ -107,7 +140,9 @@ def bodies(shape, palette, name):
     out = []
     for i in np.unique(slots):
         used, faces = np.unique(t[slots == i], return_inverse=True)
-        out.append(Body(str(name), palette[min(int(i), len(palette) - 1)], shape.points[used], faces.reshape(-1, 3)))
+        out.append(
+            Body(str(name), palette[min(int(i), len(palette) - 1)], shape.points[used], faces.reshape(-1, 3))
+        )
     return out
 
 

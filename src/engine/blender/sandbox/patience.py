@@ -19,7 +19,9 @@ class Patience:
     def lose(self):
         with self.lock:
             if not self.over:
-                ctypes.pythonapi.PyThreadState_SetAsyncExc(ctypes.c_ulong(self.thread), ctypes.py_object(TooLong))
+                ctypes.pythonapi.PyThreadState_SetAsyncExc(
+                    ctypes.c_ulong(self.thread), ctypes.py_object(TooLong)
+                )
 
     def __enter__(self):
         self.timer.start()

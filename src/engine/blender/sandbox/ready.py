@@ -44,7 +44,9 @@ def design(id, **settings):
         raise Refused(f'The Library has no design called {id}. print(designs("word")) lists some.') from None
     odd = set(settings) - known
     if odd:
-        raise Refused(f'{id} has no setting called {", ".join(sorted(odd))}. It has: {", ".join(sorted(known))}.')
+        raise Refused(
+            f'{id} has no setting called {", ".join(sorted(odd))}. It has: {", ".join(sorted(known))}.'
+        )
     return build(str(id), settings)
 
 

@@ -28,7 +28,12 @@ def combined(a, b, how):
     if how == 'difference':
         two = two.flipped()
     sizes = np.concatenate([one.sizes, two.sizes])
-    out = surface.Surface(both.points, np.concatenate([one.corners, two.corners]), sizes, np.concatenate([one.colors, two.colors]))
+    out = surface.Surface(
+        both.points,
+        np.concatenate([one.corners, two.corners]),
+        sizes,
+        np.concatenate([one.colors, two.colors]),
+    )
     return out.faces_kept(np.ones(len(sizes), bool))
 
 

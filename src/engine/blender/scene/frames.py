@@ -46,7 +46,9 @@ class Frames:
         return (np.linalg.inv(made['backdrop']) @ made['camera'])[:3]
 
     def paint(self, path, samples, seconds):
-        hidden = [o for o in self.studio.scene.objects if o.type == 'MESH' and not o.name.startswith('backdrop')]
+        hidden = [
+            o for o in self.studio.scene.objects if o.type == 'MESH' and not o.name.startswith('backdrop')
+        ]
         before = [o.hide_render for o in hidden]
         for o in hidden:
             o.hide_render = True

@@ -145,8 +145,14 @@ def smooth(part, shape):
     normals = normals.reshape(-1, 3)
     # One number for each corner's point and direction: that sorts quickly.
     x, y, z = (np.round(normals * 200) + 200).astype(np.int64).T
-    _, first, to = np.unique(((shape.corners.astype(np.int64) * 401 + x) * 401 + y) * 401 + z, return_index=True, return_inverse=True)
-    split = surface.Surface(shape.points[shape.corners[first]], to.astype(np.int32), shape.sizes, shape.colors)
+    _, first, to = np.unique(
+        ((shape.corners.astype(np.int64) * 401 + x) * 401 + y) * 401 + z,
+        return_index=True,
+        return_inverse=True,
+    )
+    split = surface.Surface(
+        shape.points[shape.corners[first]], to.astype(np.int32), shape.sizes, shape.colors
+    )
     return split, normals[first]
 
 
@@ -165,7 +171,9 @@ def colored(out, part, shape, normals):
         {
             'attributes': attributes,
             'indices': out.accessor(triangles[slots == i].astype(np.uint32).reshape(-1), 'SCALAR', 34963),
-            'material': out.material(names[min(int(i), len(names) - 1)], kinds[int(i)] if i < len(kinds) else None),
+            'material': out.material(
+                names[min(int(i), len(names) - 1)], kinds[int(i)] if i < len(kinds) else None
+            ),
         }
         for i in np.unique(slots)
     ]
@@ -179,8 +187,12 @@ def textured(out, part, shape):
     mesh.polygons.foreach_get('material_index', slots)
     # Numbering corners instead of points keeps each corner's place on the picture.
     key = np.ascontiguousarray(np.column_stack([shape.corners.astype(np.float32), uv]))
-    _, first, to = np.unique(key.view([('', np.float32)] * 3).reshape(-1), return_index=True, return_inverse=True)
-    split = surface.Surface(shape.points[shape.corners[first]], to.reshape(-1).astype(np.int32), shape.sizes, slots)
+    _, first, to = np.unique(
+        key.view([('', np.float32)] * 3).reshape(-1), return_index=True, return_inverse=True
+    )
+    split = surface.Surface(
+        shape.points[shape.corners[first]], to.reshape(-1).astype(np.int32), shape.sizes, slots
+    )
     triangles, owner = split.triangles()
     attributes = {
         'POSITION': out.accessor(split.points.astype(np.float32), 'VEC3', 34962, True),

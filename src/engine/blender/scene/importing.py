@@ -81,7 +81,7 @@ def from_blender(path, fmt):
         elif fmt in ('glb', 'gltf'):
             bpy.ops.import_scene.gltf(filepath=path)
         else:
-            raise Refused('This kind of file can\'t be opened.')
+            raise Refused("This kind of file can't be opened.")
     except RuntimeError:
         raise Refused(DAMAGED) from None
     finally:
@@ -266,7 +266,11 @@ class Model:
             points = np.array(self.points).reshape(-1, 3)
             faces = np.array(self.faces).reshape(-1, 3)
             shape = mesh_of(points, faces, self.paint, self.tints, self.name)
-            self.objects[(self.name.lstrip('/'), self.here['id'])] = self.here.get('name', ''), shape, self.kids
+            self.objects[(self.name.lstrip('/'), self.here['id'])] = (
+                self.here.get('name', ''),
+                shape,
+                self.kids,
+            )
             self.fresh({})
 
 

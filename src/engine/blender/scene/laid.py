@@ -51,7 +51,10 @@ def together(chosen, shapes):
     """Numbers of the parts that print as one: a body with its clothes, a piece with what was put on it later."""
     piece = [bool(parts.facts(p).get('piece')) for p in chosen]
     rays = [Rays(s) for s in shapes]
-    meets = lambda i, j, by: solid.boxes_meet(shapes[i], shapes[j], 1) and max(shared(shapes[i], rays[j], by), shared(shapes[j], rays[i], by))
+    meets = lambda i, j, by: (
+        solid.boxes_meet(shapes[i], shapes[j], 1)
+        and max(shared(shapes[i], rays[j], by), shared(shapes[j], rays[i], by))
+    )
     cut = [i for i, p in enumerate(piece) if p]
     # Neighbours only touch along their cut; those that belong together run into each other.
     pairs = [(a, b) for a, i in enumerate(cut) for b, j in enumerate(cut[:a]) if meets(i, j, -NEAR) > 0.1]

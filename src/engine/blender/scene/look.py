@@ -1,8 +1,8 @@
 """Pictures of the model: a small photo studio with soft light and a backdrop that curves up behind.
 
-    with look.Studio(parts.solid(), 'studio') as studio:
-        studio.aim('hero', 1024, 1024)
-        studio.shoot('/tmp/a.png', samples=32)
+with look.Studio(parts.solid(), 'studio') as studio:
+    studio.aim('hero', 1024, 1024)
+    studio.shoot('/tmp/a.png', samples=32)
 """
 
 from math import cos, pi, radians, sin
@@ -83,7 +83,9 @@ class Studio:
         for o in self.made:
             data = o.data
             bpy.data.objects.remove(o)
-            getattr(bpy.data, {'MESH': 'meshes', 'LIGHT': 'lights', 'CAMERA': 'cameras'}[data.id_type]).remove(data)
+            getattr(
+                bpy.data, {'MESH': 'meshes', 'LIGHT': 'lights', 'CAMERA': 'cameras'}[data.id_type]
+            ).remove(data)
         for m in [m for m in bpy.data.materials if not m.users]:
             bpy.data.materials.remove(m)
         world = self.scene.world

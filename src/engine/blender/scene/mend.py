@@ -31,7 +31,9 @@ def closed_part(part):
     shape = closed(shape)
     if shape.open_edges():
         name = parts.facts(part)['name'][:40]
-        raise Refused(f'"{name}" has holes that are too large to close. Thicken it, or use "Fix model" in the 3D Studio first.')
+        raise Refused(
+            f'"{name}" has holes that are too large to close. Thicken it, or use "Fix model" in the 3D Studio first.'
+        )
     return shape
 
 
@@ -39,7 +41,9 @@ def closed(shape):
     """Points welded, holes filled, every piece with its outside out."""
 
     def work(bm):
-        bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * 1e-5))
+        bmesh.ops.remove_doubles(
+            bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * 1e-5)
+        )
         loose = [v for v in bm.verts if not v.link_faces]
         bmesh.ops.delete(bm, geom=loose, context='VERTS')
         for _ in range(3):
@@ -69,7 +73,10 @@ def inside_out(found):
     for piece in found:
         box = piece.points.min(0), piece.points.max(0)
         within = any(
-            other is not piece and (other.points.min(0) < box[0]).all() and (other.points.max(0) > box[1]).all() for other in found
+            other is not piece
+            and (other.points.min(0) < box[0]).all()
+            and (other.points.max(0) > box[1]).all()
+            for other in found
         )
         out.append(piece.flipped() if piece.volume() < 0 and not within else piece)
     return out

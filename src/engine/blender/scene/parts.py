@@ -57,7 +57,12 @@ def found():
             o.data.use_fill_caps = True
         if o.type in SOLID and KEY not in o:
             adopt(o)
-        elif KEY in o and facts(o)['name'] != o.name and 'design' not in facts(o) and not o.name.startswith(facts(o)['name']):
+        elif (
+            KEY in o
+            and facts(o)['name'] != o.name
+            and 'design' not in facts(o)
+            and not o.name.startswith(facts(o)['name'])
+        ):
             note(o, name=o.name)
 
 
@@ -65,8 +70,11 @@ def flattened():
     """Build steps' curves, modifiers and parents become plain surfaces that the editor can work on."""
     bpy.context.view_layer.update()
     graph = bpy.context.evaluated_depsgraph_get()
-    foreign = [o for o in bpy.context.scene.objects if o.type != 'MESH' or o.parent or o.constraints or
-               (o.modifiers and 'mods' not in facts(o))]
+    foreign = [
+        o
+        for o in bpy.context.scene.objects
+        if o.type != 'MESH' or o.parent or o.constraints or (o.modifiers and 'mods' not in facts(o))
+    ]
     ready = []
     for o in foreign:
         if o.type in SOLID and KEY in o and not aside(o):
@@ -114,7 +122,9 @@ def find(id):
 
 def dressed(ids):
     """These parts, and what the figures among them wear: that goes wherever they go."""
-    return [find(id) for id in ids] + [p for p in every() if facts(p).get('on') in ids and id_of(p) not in ids]
+    return [find(id) for id in ids] + [
+        p for p in every() if facts(p).get('on') in ids and id_of(p) not in ids
+    ]
 
 
 def id_of(part):
@@ -275,7 +285,19 @@ def record(part):
         'high': world.max(0).round(4),
         'colors': palette(part),
     }
-    for key in ('finish', 'mods', 'design', 'figure', 'on', 'exact', 'letters', 'layers', 'levels', 'strokes', 'piece'):
+    for key in (
+        'finish',
+        'mods',
+        'design',
+        'figure',
+        'on',
+        'exact',
+        'letters',
+        'layers',
+        'levels',
+        'strokes',
+        'piece',
+    ):
         if key in f:
             row[key] = f[key]
     from scene import made
@@ -299,8 +321,7 @@ def summary():
             'size': (high - low).round(3),
         },
         'objects': [
-            {'name': r['name'], 'size_mm': (r['high'] - r['low']).round(3), 'faces': r['faces']}
-            for r in rows
+            {'name': r['name'], 'size_mm': (r['high'] - r['low']).round(3), 'faces': r['faces']} for r in rows
         ],
     }
 

@@ -16,7 +16,9 @@ def _faces(points, faces):
 def box(size):
     x, y, z = size[0] / 2, size[1] / 2, size[2]
     points = [(a, b, c) for c in (0, z) for a, b in ((-x, -y), (x, -y), (x, y), (-x, y))]
-    return _faces(points, [(3, 2, 1, 0), (4, 5, 6, 7), (0, 1, 5, 4), (1, 2, 6, 5), (2, 3, 7, 6), (3, 0, 4, 7)])
+    return _faces(
+        points, [(3, 2, 1, 0), (4, 5, 6, 7), (0, 1, 5, 4), (1, 2, 6, 5), (2, 3, 7, 6), (3, 0, 4, 7)]
+    )
 
 
 def wedge(size):

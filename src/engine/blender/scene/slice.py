@@ -79,15 +79,24 @@ def _cut(piece, pins):
         # The lid's own points come after all others.
         lid = np.where(lid < len(new), lid + len(p), lid - len(new) + len(points))
         faces = [t[n == 3 * side], tip[above == side], rest[other], lid[:, ::-1] if side else lid]
-        tint = [colors[n == 3 * side], mine[above == side], np.tile(mine, 2)[other], np.full(len(lid), lid_color)]
-        half = surface.from_triangles(np.concatenate([points, spots]), np.concatenate(faces), np.concatenate(tint))
+        tint = [
+            colors[n == 3 * side],
+            mine[above == side],
+            np.tile(mine, 2)[other],
+            np.full(len(lid), lid_color),
+        ]
+        half = surface.from_triangles(
+            np.concatenate([points, spots]), np.concatenate(faces), np.concatenate(tint)
+        )
         for sides in _pin_sides(held):
             sides.colors[:] = lid_color
             half = surface.merged([half, sides.flipped() if side else sides])
         out.append(half.welded(1e-5))
     full = piece.volume()
     changed = sum(_pin_volume(profile, side) for _, side, profile in pins)
-    if any(s.open_edges() for s in out) or abs(sum(s.volume() for s in out) - full) > 1e-3 * abs(full) + abs(changed):
+    if any(s.open_edges() for s in out) or abs(sum(s.volume() for s in out) - full) > 1e-3 * abs(full) + abs(
+        changed
+    ):
         if pins:
             return _cut(piece, [])
         return _sturdy(piece)
@@ -186,7 +195,9 @@ def _around(places, points, edges):
     out = np.zeros(len(places), bool)
     for i in range(0, len(places), 1000):
         q = places[i : i + 1000, None]
-        side = (end - start)[:, 0] * (q[..., 1] - start[:, 1]) - (end - start)[:, 1] * (q[..., 0] - start[:, 0])
+        side = (end - start)[:, 0] * (q[..., 1] - start[:, 1]) - (end - start)[:, 1] * (
+            q[..., 0] - start[:, 0]
+        )
         rising = (start[:, 1] <= q[..., 1]) & (end[:, 1] > q[..., 1]) & (side > 0)
         falling = (start[:, 1] > q[..., 1]) & (end[:, 1] <= q[..., 1]) & (side < 0)
         out[i : i + 1000] = rising.sum(1) != falling.sum(1)
@@ -212,7 +223,9 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     place = frame(at, normal)
     # The face may lie some thousandths beside the plane, see halves.
     flat = np.abs((lower.points - at) @ place[:3, 2]) < 8e-3
-    local = lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts())).moved(np.linalg.inv(place))
+    local = lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts())).moved(
+        np.linalg.inv(place)
+    )
     t, _ = local.triangles()
     p = local.points
     if not len(t):

@@ -149,7 +149,9 @@ def pair(a, b, how):
     for i, attempt in enumerate(tries):
         out = attempt()
         # Rounded surfaces of the last way hold a little more or less than the originals.
-        if (_right(out, a, b, how) and _whole(out, a, b, how)) or (i == 2 and len(out.sizes) and not out.open_edges()):
+        if (_right(out, a, b, how) and _whole(out, a, b, how)) or (
+            i == 2 and len(out.sizes) and not out.open_edges()
+        ):
             return out
     raise Refused("These shapes couldn't be combined. Move one of them a little and try again.")
 
@@ -165,7 +167,8 @@ def pieces(shape):
         around = [
             i
             for i, s in enumerate(full)
-            if (s.points.min(0) <= hollow.points.min(0)).all() and (s.points.max(0) >= hollow.points.max(0)).all()
+            if (s.points.min(0) <= hollow.points.min(0)).all()
+            and (s.points.max(0) >= hollow.points.max(0)).all()
         ]
         if around:
             i = min(around, key=lambda i: full[i].volume())

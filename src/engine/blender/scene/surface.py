@@ -124,7 +124,9 @@ class Surface:
         """Triangles whose points on one spot are one; those that shrink to nothing go."""
         grid = np.round(self.points / step).astype(np.int64)
         # One number a spot sorts much sooner than three; odd factors this large let no two spots meet.
-        spot = grid @ np.array([0x9E3779B97F4A7C15, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9], np.uint64).view(np.int64)
+        spot = grid @ np.array([0x9E3779B97F4A7C15, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9], np.uint64).view(
+            np.int64
+        )
         _, first, to = np.unique(spot, return_index=True, return_inverse=True)
         t, owner = self.triangles()
         t = to[t]
@@ -225,7 +227,9 @@ def _mesh(surface, name):
         mesh.attributes['.corner_vert'].data.foreach_set('value', surface.corners.astype(np.int32))
         mesh.polygons.foreach_set('loop_start', surface.starts())
         if surface.colors.any():
-            mesh.attributes.new('material_index', 'INT', 'FACE').data.foreach_set('value', surface.colors.astype(np.int32))
+            mesh.attributes.new('material_index', 'INT', 'FACE').data.foreach_set(
+                'value', surface.colors.astype(np.int32)
+            )
     return mesh
 
 

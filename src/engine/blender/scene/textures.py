@@ -27,7 +27,9 @@ def pixels(image):
     image.pixels.foreach_get(raw)
     raw = raw.reshape(h, w, image.channels)
     if image.channels < 4:
-        raw = np.concatenate([raw[..., [0, 0, 0] if image.channels < 3 else [0, 1, 2]], np.ones((h, w, 1))], 2)
+        raw = np.concatenate(
+            [raw[..., [0, 0, 0] if image.channels < 3 else [0, 1, 2]], np.ones((h, w, 1))], 2
+        )
     return raw
 
 
@@ -53,7 +55,9 @@ def few(tints, most, weights=None):
         centers = np.concatenate([centers, sample[[away.argmax()]]])
     for _ in range(12):
         near = ((sample[:, None] - centers) ** 2).sum(2).argmin(1)
-        centers = np.array([sample[near == i].mean(0) if (near == i).any() else c for i, c in enumerate(centers)])
+        centers = np.array(
+            [sample[near == i].mean(0) if (near == i).any() else c for i, c in enumerate(centers)]
+        )
     near = np.empty(len(tints), np.int32)
     for i in range(0, len(tints), 100_000):
         near[i : i + 100_000] = ((tints[i : i + 100_000, None] - centers) ** 2).sum(2).argmin(1)

@@ -14,7 +14,10 @@ def _eyes(x, y, r=0.9):
 
 def paw():
     pad = half([(0, 1.6), (2.6, 0.6), (5, -3.6), (3.6, -6.8), (1.6, -6), (0, -5.8)], 10)
-    toes = [move(spin(circle(1.9, squash=1.35), a), x, y) for x, y, a in ((-2.2, 5.4, 6), (2.2, 5.4, -6), (-6, 1.8, 28), (6, 1.8, -28))]
+    toes = [
+        move(spin(circle(1.9, squash=1.35), a), x, y)
+        for x, y, a in ((-2.2, 5.4, 6), (2.2, 5.4, -6), (-6, 1.8, 28), (6, 1.8, -28))
+    ]
     return union(pad, *toes)
 
 
@@ -37,7 +40,11 @@ def cat_lines():
 
 def cat_sitting():
     body = blob([(-1, 3), (2.4, 3), (5, -3), (5.4, -9, 1), (-4.4, -9, 1), (-3.4, -3)], 10)
-    head = move(union(circle(3.9, squash=0.9), both(soften(polygon([(0.9, 2.2), (3.4, 5.6), (3.8, 0.6)]), 0.3, 0))), -0.2, 5.6)
+    head = move(
+        union(circle(3.9, squash=0.9), both(soften(polygon([(0.9, 2.2), (3.4, 5.6), (3.8, 0.6)]), 0.3, 0))),
+        -0.2,
+        5.6,
+    )
     tail = stroke(curve([(4.2, -8), (8, -7.8), (9.4, -4.6), (8, -1.6), (8.8, 1)]), [2.2, 1.6])
     return soften(union(body, head, tail), 0, 0.5)
 
@@ -55,7 +62,11 @@ def dog_lines():
 
 def dachshund():
     body = stroke([(-7, 0), (7, 0)], 5)
-    head = union(move(circle(2.7), 9.6, 3.6), stroke([(9.6, 3.2), (13.4, 2.4)], [3.4, 2.2]), stroke([(7, 0.6), (9.4, 3)], 3.4))
+    head = union(
+        move(circle(2.7), 9.6, 3.6),
+        stroke([(9.6, 3.2), (13.4, 2.4)], [3.4, 2.2]),
+        stroke([(7, 0.6), (9.4, 3)], 3.4),
+    )
     ear = spin(circle(1.5, squash=2), 8)
     legs = [move(rect(2.2, 5, 0.7), x, -3.6) for x in (-8, -5.4, 5, 7.6)]
     tail = stroke(curve([(-8.6, 1), (-11.6, 2.6), (-13.4, 5.4)]), [1.9, 1.1])
@@ -78,7 +89,12 @@ def bear():
 
 def bear_lines():
     muzzle = move(circle(3.1, squash=0.8), 0, -2.6)
-    return union(_eyes(3.1, 1.2), diff(muzzle, offset(muzzle, -0.6)), move(circle(1.1, squash=0.7), 0, -1.6), both(diff(move(circle(1.6), 5.8, 5.8), move(circle(1), 5.8, 5.8))))
+    return union(
+        _eyes(3.1, 1.2),
+        diff(muzzle, offset(muzzle, -0.6)),
+        move(circle(1.1, squash=0.7), 0, -1.6),
+        both(diff(move(circle(1.6), 5.8, 5.8), move(circle(1), 5.8, 5.8))),
+    )
 
 
 def fox():
@@ -108,7 +124,9 @@ def elephant():
 
 
 def elephant_lines():
-    return union(_eyes(2.4, 2.2), stroke([(-1.2, -3.6), (1.2, -3.6)], 0.6), stroke([(-1, -5.4), (1.1, -5.4)], 0.6))
+    return union(
+        _eyes(2.4, 2.2), stroke([(-1.2, -3.6), (1.2, -3.6)], 0.6), stroke([(-1, -5.4), (1.1, -5.4)], 0.6)
+    )
 
 
 def owl():
@@ -118,8 +136,16 @@ def owl():
 
 def owl_lines():
     eye = diff(move(circle(2.6), 2.8, 3), move(circle(1.9), 2.8, 3))
-    feathers = [stroke(arc(1.3, 200, 340, 8) + (x, y), 0.6) for x, y in ((-2.4, -2.6), (0, -2.6), (2.4, -2.6), (-1.2, -5), (1.2, -5))]
-    return union(both(eye), _eyes(2.8, 3, 0.9), soften(polygon([(-0.8, 1.6), (0.8, 1.6), (0, -0.4)]), 0.2, 0), *feathers)
+    feathers = [
+        stroke(arc(1.3, 200, 340, 8) + (x, y), 0.6)
+        for x, y in ((-2.4, -2.6), (0, -2.6), (2.4, -2.6), (-1.2, -5), (1.2, -5))
+    ]
+    return union(
+        both(eye),
+        _eyes(2.8, 3, 0.9),
+        soften(polygon([(-0.8, 1.6), (0.8, 1.6), (0, -0.4)]), 0.2, 0),
+        *feathers,
+    )
 
 
 def frog():
@@ -131,8 +157,20 @@ def frog_lines():
 
 
 def turtle():
-    legs = [move(spin(circle(2.2, squash=1.4), a), x, y) for x, y, a in ((-5.6, 4.8, 45), (5.6, 4.8, -45), (-5.6, -5, -45), (5.6, -5, 45))]
-    return soften(union(circle(6.8, squash=1.1), move(circle(2.7, squash=1.15), 0, 9), *legs, polygon([(-1, -7), (1, -7), (0, -10)])), 0.2, 0.4)
+    legs = [
+        move(spin(circle(2.2, squash=1.4), a), x, y)
+        for x, y, a in ((-5.6, 4.8, 45), (5.6, 4.8, -45), (-5.6, -5, -45), (5.6, -5, 45))
+    ]
+    return soften(
+        union(
+            circle(6.8, squash=1.1),
+            move(circle(2.7, squash=1.15), 0, 9),
+            *legs,
+            polygon([(-1, -7), (1, -7), (0, -10)]),
+        ),
+        0.2,
+        0.4,
+    )
 
 
 def turtle_lines():
@@ -144,35 +182,75 @@ def turtle_lines():
 
 
 def fish():
-    return soften(union(blob([(9.6, 0), (5, 4.4), (-1, 4.2), (-6, 0.9), (-6, -0.9), (-1, -4.2), (5, -4.4)], 10),
-                        polygon([(-5, 0), (-10.4, 5), (-8.8, 0), (-10.4, -5)]), blob([(3.4, 3), (0, 7, 1), (-2, 3)], 6)), 0.3, 0.3)  # fmt: skip
+    return soften(
+        union(
+            blob([(9.6, 0), (5, 4.4), (-1, 4.2), (-6, 0.9), (-6, -0.9), (-1, -4.2), (5, -4.4)], 10),
+            polygon([(-5, 0), (-10.4, 5), (-8.8, 0), (-10.4, -5)]),
+            blob([(3.4, 3), (0, 7, 1), (-2, 3)], 6),
+        ),
+        0.3,
+        0.3,
+    )
 
 
 def fish_lines():
-    return union(move(circle(0.9), 6.2, 1), stroke(arc(4.6, 130, 230, 12) + (7, 0), 0.6), *[stroke(arc(1.5, 110, 250, 8) + (x, y), 0.55) for x, y in ((1.4, 0), (-1.4, 1.5), (-1.4, -1.5))])
+    return union(
+        move(circle(0.9), 6.2, 1),
+        stroke(arc(4.6, 130, 230, 12) + (7, 0), 0.6),
+        *[stroke(arc(1.5, 110, 250, 8) + (x, y), 0.55) for x, y in ((1.4, 0), (-1.4, 1.5), (-1.4, -1.5))],
+    )
 
 
 def whale():
-    body = blob([(10, 1), (8, 5.4), (2.4, 6.2), (-3.6, 2.6), (-8, 2.6), (-8.6, -0.4), (-4, -4.6), (3, -5.4), (9, -3.6)], 10)
+    body = blob(
+        [
+            (10, 1),
+            (8, 5.4),
+            (2.4, 6.2),
+            (-3.6, 2.6),
+            (-8, 2.6),
+            (-8.6, -0.4),
+            (-4, -4.6),
+            (3, -5.4),
+            (9, -3.6),
+        ],
+        10,
+    )
     fluke = blob([(-7.6, 1), (-8.4, 5.4), (-12, 7.4, 1), (-11.4, 4.2), (-13.6, 2.6, 1), (-10, 1)], 8)
     return soften(union(body, fluke), 0.2, 0.5)
 
 
 def whale_lines():
-    return union(move(circle(0.9), 6, 0.6), stroke(curve([(10, -1.4), (5, -2.4), (0, -1.4), (-4, -1.6)]), 0.7))
+    return union(
+        move(circle(0.9), 6, 0.6), stroke(curve([(10, -1.4), (5, -2.4), (0, -1.4), (-4, -1.6)]), 0.7)
+    )
 
 
 def dolphin():
-    body = blob([(12, 2.4, 1), (8.6, 4.4), (4, 6), (-2, 5), (-7, 0), (-9, -3.6), (-5.4, -1.6), (1, 0.4), (7, 1.2)], 10)
-    return soften(union(body, blob([(3, 5), (-0.4, 9.6, 1), (-1.4, 4.4)], 8), blob([(4, 1.6), (1, -3.4, 1), (0.4, 1.4)], 8),
-                        blob([(-8, -1.8), (-11.6, -2.2, 1), (-9.6, -4), (-9, -7.6, 1), (-6.8, -4)], 8)), 0.15, 0.4)  # fmt: skip
+    body = blob(
+        [(12, 2.4, 1), (8.6, 4.4), (4, 6), (-2, 5), (-7, 0), (-9, -3.6), (-5.4, -1.6), (1, 0.4), (7, 1.2)], 10
+    )
+    return soften(
+        union(
+            body,
+            blob([(3, 5), (-0.4, 9.6, 1), (-1.4, 4.4)], 8),
+            blob([(4, 1.6), (1, -3.4, 1), (0.4, 1.4)], 8),
+            blob([(-8, -1.8), (-11.6, -2.2, 1), (-9.6, -4), (-9, -7.6, 1), (-6.8, -4)], 8),
+        ),
+        0.15,
+        0.4,
+    )
 
 
 def octopus():
     head = half([(0, 10), (4.8, 8.4), (6.2, 3.6), (4.4, -0.6), (0, -1.6)], 10)
     arms = [
         stroke(curve(p), [3, 1.5])
-        for p in ([(3.4, 0), (7.6, -1.6), (10, 0.6)], [(2.6, -0.4), (5.6, -5), (9, -4.6)], [(0.9, -1), (2, -6), (4.6, -8.4)])
+        for p in (
+            [(3.4, 0), (7.6, -1.6), (10, 0.6)],
+            [(2.6, -0.4), (5.6, -5), (9, -4.6)],
+            [(0.9, -1), (2, -6), (4.6, -8.4)],
+        )
     ]
     return soften(union(head, both([a for arm in arms for a in arm])), 0, 0.6)
 
@@ -195,7 +273,20 @@ def butterfly_lines():
 
 
 def bird():
-    body = blob([(6.4, 6), (2.4, 7.8), (-0.8, 5), (-5, 2.6), (-11, 3.4, 1), (-6.4, -2.6), (-1, -6), (5, -4), (7.4, 1)], 10)
+    body = blob(
+        [
+            (6.4, 6),
+            (2.4, 7.8),
+            (-0.8, 5),
+            (-5, 2.6),
+            (-11, 3.4, 1),
+            (-6.4, -2.6),
+            (-1, -6),
+            (5, -4),
+            (7.4, 1),
+        ],
+        10,
+    )
     return soften(union(body, polygon([(6.4, 6.2), (10, 4.4), (6.8, 3)])), 0.2, 0.3)
 
 
@@ -205,45 +296,133 @@ def bird_lines():
 
 def bee():
     wing = spin(circle(2.7, squash=1.7), -34)
-    return soften(union(circle(7.4, squash=0.66), both(move(wing, 2.6, 6.4)), polygon([(-6.8, -1), (-6.8, 1), (-9.4, 0)])), 0, 0.3)
+    return soften(
+        union(
+            circle(7.4, squash=0.66), both(move(wing, 2.6, 6.4)), polygon([(-6.8, -1), (-6.8, 1), (-9.4, 0)])
+        ),
+        0,
+        0.3,
+    )
 
 
 def bee_lines():
-    return union(*[inter(move(rect(1.5, 12), x, 0), offset(circle(7.4, squash=0.66), -0.7)) for x in (-4.2, -1.2, 1.8)], move(circle(0.7), 5, 0.8))
+    return union(
+        *[
+            inter(move(rect(1.5, 12), x, 0), offset(circle(7.4, squash=0.66), -0.7))
+            for x in (-4.2, -1.2, 1.8)
+        ],
+        move(circle(0.7), 5, 0.8),
+    )
 
 
 def dragon():
-    body = blob([(-2, 5), (1.4, 6.6), (4.6, 3), (4.8, -3), (2.4, -7.6), (-3, -8), (-5, -5), (-3.2, -0.6), (-3.4, 2.4)], 10)
+    body = blob(
+        [
+            (-2, 5),
+            (1.4, 6.6),
+            (4.6, 3),
+            (4.8, -3),
+            (2.4, -7.6),
+            (-3, -8),
+            (-5, -5),
+            (-3.2, -0.6),
+            (-3.4, 2.4),
+        ],
+        10,
+    )
     head = union(move(circle(3.3), -2.6, 7.2), stroke([(-3, 6.6), (-7.4, 5.8)], [4.4, 3]))
     horns = [polygon([(-1.6, 9.4), (0.4, 8.4), (1.6, 12.6)]), polygon([(-3.8, 10), (-2, 10), (-1.8, 13)])]
     wing = polygon([(1.4, 2), (7, 10), (13.4, 8.6), (11.6, 5), (12.4, 2), (9, 1.4), (8.6, -1.2), (4, -1)])
     tail = stroke(curve([(1, -6.6), (7, -8.2), (11, -5.4), (11.4, -2.6)]), [4, 1.6])
-    return soften(union(body, head, *horns, wing, tail, polygon([(9.4, -3), (13.4, -3), (11.6, 1)])), 0.3, 0.4)
+    return soften(
+        union(body, head, *horns, wing, tail, polygon([(9.4, -3), (13.4, -3), (11.6, 1)])), 0.3, 0.4
+    )
 
 
 def dragon_lines():
     belly = [stroke([(-4 + 0.2 * i, -5.6 + 2 * i), (-0.6, -5.4 + 2 * i)], 0.6) for i in range(5)]
-    return union(move(circle(0.8), -3, 7.8), move(circle(0.4), -7.6, 6.6), *belly, stroke([(5, 1), (11, 7)], 0.6), stroke([(5.4, 0.4), (10.6, 3)], 0.6))
+    return union(
+        move(circle(0.8), -3, 7.8),
+        move(circle(0.4), -7.6, 6.6),
+        *belly,
+        stroke([(5, 1), (11, 7)], 0.6),
+        stroke([(5.4, 0.4), (10.6, 3)], 0.6),
+    )
 
 
 def dinosaur():
-    body = blob([(-12, -5, 1), (-6, -3), (-2, 2.4), (3, 3.4), (5, 6), (5.4, 9.4), (8.4, 10), (11, 8.4), (10, 6.4), (7.6, 6), (8.4, 1), (6.4, -4), (0, -5.4)], 10)
+    body = blob(
+        [
+            (-12, -5, 1),
+            (-6, -3),
+            (-2, 2.4),
+            (3, 3.4),
+            (5, 6),
+            (5.4, 9.4),
+            (8.4, 10),
+            (11, 8.4),
+            (10, 6.4),
+            (7.6, 6),
+            (8.4, 1),
+            (6.4, -4),
+            (0, -5.4),
+        ],
+        10,
+    )
     legs = [move(rect(3, 5.4, 1), x, -6) for x in (-2.4, 4.6)]
     return soften(union(body, *legs), 0.2, 0.6)
 
 
 def dinosaur_lines():
-    return union(move(circle(0.6), 8.2, 8.4), stroke(curve([(8.2, 7), (9.6, 7.1), (10.4, 7.5)]), 0.5), *[move(circle(0.8), x, y) for x, y in ((-2, 0), (1.4, 1.4), (4.6, 1.6))])
+    return union(
+        move(circle(0.6), 8.2, 8.4),
+        stroke(curve([(8.2, 7), (9.6, 7.1), (10.4, 7.5)]), 0.5),
+        *[move(circle(0.8), x, y) for x, y in ((-2, 0), (1.4, 1.4), (4.6, 1.6))],
+    )
 
 
 def unicorn():
-    head = blob([(-7.4, -2.6), (-8, -5), (-5.6, -6.4), (-1.6, -4), (1, -5), (1.6, -9.6, 1), (8.4, -9.6, 1), (7.4, -1), (4.4, 5), (0.6, 6.6), (-2.4, 4)], 10)
-    mane = union(*[move(circle(r), x, y) for x, y, r in ((3, 6, 2.4), (6, 4, 2.6), (7.8, 0.6, 2.6), (8.6, -3.4, 2.6), (8.8, -7, 2.4))])
-    return soften(union(head, mane, polygon([(-1, 5.6), (1.4, 6.4), (-2.6, 13)]), polygon([(1.4, 6), (3.8, 5.4), (3.8, 9.6)])), 0.2, 0.4)
+    head = blob(
+        [
+            (-7.4, -2.6),
+            (-8, -5),
+            (-5.6, -6.4),
+            (-1.6, -4),
+            (1, -5),
+            (1.6, -9.6, 1),
+            (8.4, -9.6, 1),
+            (7.4, -1),
+            (4.4, 5),
+            (0.6, 6.6),
+            (-2.4, 4),
+        ],
+        10,
+    )
+    mane = union(
+        *[
+            move(circle(r), x, y)
+            for x, y, r in ((3, 6, 2.4), (6, 4, 2.6), (7.8, 0.6, 2.6), (8.6, -3.4, 2.6), (8.8, -7, 2.4))
+        ]
+    )
+    return soften(
+        union(
+            head,
+            mane,
+            polygon([(-1, 5.6), (1.4, 6.4), (-2.6, 13)]),
+            polygon([(1.4, 6), (3.8, 5.4), (3.8, 9.6)]),
+        ),
+        0.2,
+        0.4,
+    )
 
 
 def unicorn_lines():
-    return union(stroke(arc(1.1, 200, 340, 10) + (-1.4, 1.6), 0.7), move(circle(0.5), -6.2, -3.6), stroke([(-1.6, 8), (0.4, 8.6)], 0.5), stroke([(-1.8, 10), (-0.4, 10.4)], 0.5))
+    return union(
+        stroke(arc(1.1, 200, 340, 10) + (-1.4, 1.6), 0.7),
+        move(circle(0.5), -6.2, -3.6),
+        stroke([(-1.6, 8), (0.4, 8.6)], 0.5),
+        stroke([(-1.8, 10), (-0.4, 10.4)], 0.5),
+    )
 
 
 def snail():
@@ -270,11 +449,25 @@ def ghost_lines():
 
 
 def bat():
-    wing = polygon([(0, 3), (4, 3), (8.4, 7), (13, 3), (12.4, -2), (9.6, -0.4), (7.4, -3.4), (5, -1), (2.4, -4), (0, -5)])
+    wing = polygon(
+        [(0, 3), (4, 3), (8.4, 7), (13, 3), (12.4, -2), (9.6, -0.4), (7.4, -3.4), (5, -1), (2.4, -4), (0, -5)]
+    )
     ear = polygon([(0.5, 4), (2.4, 7.6), (2.8, 3)])
     return soften(union(both(wing), move(circle(2.9, squash=1.2), 0, 2), both(ear)), 0.3, 0.3)
 
 
 def spider():
-    legs = [stroke(curve(p), 1.1) for p in ([(1, 2), (5.6, 6), (7.4, 2.6)], [(1, 1), (6.8, 2.6), (9.4, -1.4)], [(1, 0), (6.8, -1.6), (8.6, -6)], [(1, -1), (4.6, -5), (5, -9.4)])]
-    return union(move(circle(3.6, squash=1.15), 0, -2), move(circle(2.3), 0, 2.8), both([a for leg in legs for a in leg]))
+    legs = [
+        stroke(curve(p), 1.1)
+        for p in (
+            [(1, 2), (5.6, 6), (7.4, 2.6)],
+            [(1, 1), (6.8, 2.6), (9.4, -1.4)],
+            [(1, 0), (6.8, -1.6), (8.6, -6)],
+            [(1, -1), (4.6, -5), (5, -9.4)],
+        )
+    ]
+    return union(
+        move(circle(3.6, squash=1.15), 0, -2),
+        move(circle(2.3), 0, 2.8),
+        both([a for leg in legs for a in leg]),
+    )

@@ -28,13 +28,33 @@ def tulip():
 
 
 def rose():
-    head = soften(union(move(circle(5), 0, 4.6), move(circle(3.4), -3.4, 3), move(circle(3.4), 3.4, 3), move(circle(3.2), 0, 0.8)), 0, 1)
+    head = soften(
+        union(
+            move(circle(5), 0, 4.6),
+            move(circle(3.4), -3.4, 3),
+            move(circle(3.4), 3.4, 3),
+            move(circle(3.2), 0, 0.8),
+        ),
+        0,
+        1,
+    )
     leaf = spin(_blade(3.6), -60, (0, 0))
     return union(head, stroke([(0, 0), (0.6, -10)], 1.3), move(leaf, 2.6, -5.4))
 
 
 def rose_lines():
-    spiral = [(0, 5.2), (1, 4.6), (0.4, 3.4), (-1.4, 3.6), (-2, 5.4), (-0.4, 7), (2, 6.4), (3, 4.4), (2, 2.2), (-0.6, 1.4)]
+    spiral = [
+        (0, 5.2),
+        (1, 4.6),
+        (0.4, 3.4),
+        (-1.4, 3.6),
+        (-2, 5.4),
+        (-0.4, 7),
+        (2, 6.4),
+        (3, 4.4),
+        (2, 2.2),
+        (-0.6, 1.4),
+    ]
     return stroke(curve(spiral), 0.7)
 
 
@@ -48,11 +68,28 @@ def leaf():
 
 def leaf_lines():
     veins = [[(0, y), (2.4, y + 2)] for y in (-5, -2.4, 0.2, 2.8)]
-    return inter(union(stroke([(0, -10), (0, 7)], 0.7), both([a for v in veins for a in stroke(v, 0.6)])), offset(_blade(9), -0.5))
+    return inter(
+        union(stroke([(0, -10), (0, 7)], 0.7), both([a for v in veins for a in stroke(v, 0.6)])),
+        offset(_blade(9), -0.5),
+    )
 
 
 def maple_leaf():
-    tips = [(0, 10, 1), (1.6, 6.4), (3.6, 7.2, 1), (3, 2.4, 1), (5.2, 4.8, 1), (6, 3.4, 1), (9.4, 4, 1), (8, 1, 1), (9.4, 0, 1), (4.6, -3.6, 1), (5, -5.4, 1), (0.5, -4.6, 1), (0.6, -9, 1)]
+    tips = [
+        (0, 10, 1),
+        (1.6, 6.4),
+        (3.6, 7.2, 1),
+        (3, 2.4, 1),
+        (5.2, 4.8, 1),
+        (6, 3.4, 1),
+        (9.4, 4, 1),
+        (8, 1, 1),
+        (9.4, 0, 1),
+        (4.6, -3.6, 1),
+        (5, -5.4, 1),
+        (0.5, -4.6, 1),
+        (0.6, -9, 1),
+    ]
     points = [t[:2] for t in tips]
     return soften(polygon(points + [(-x, y) for x, y in reversed(points[1:])]), 0.25, 0.2)
 
@@ -60,16 +97,27 @@ def maple_leaf():
 def monstera():
     base = half([(0, 5.6, 1), (3, 9), (8, 7), (9, 0), (5, -6.6), (0, -10.6, 1)], 12)
     cuts = [stroke([(2.8, y0), (11, y1)], [0.9, 1.7]) for y0, y1 in ((3.4, 5.4), (0.2, 0.6), (-2.8, -3.8))]
-    return union(soften(diff(base, both([a for c in cuts for a in c])), 0.5, 0.3), stroke([(0, 5.6), (0, 10)], 1.2))
+    return union(
+        soften(diff(base, both([a for c in cuts for a in c])), 0.5, 0.3), stroke([(0, 5.6), (0, 10)], 1.2)
+    )
 
 
 def tree():
-    tiers = [[(0, 11, 1), (4, 5), (3, 4.4)], [(0, 8, 1), (5.6, 0), (4, -0.6)], [(0, 4, 1), (7.4, -6), (0, -6.6)]]
+    tiers = [
+        [(0, 11, 1), (4, 5), (3, 4.4)],
+        [(0, 8, 1), (5.6, 0), (4, -0.6)],
+        [(0, 4, 1), (7.4, -6), (0, -6.6)],
+    ]
     return soften(union(*[half(t, 8) for t in tiers], move(rect(2.6, 4), 0, -8)), 0.5, 0.3)
 
 
 def tree_lines():
-    return union(*[move(circle(0.8), x, y) for x, y in ((0, 5.6), (-2, 1.6), (1.8, 0.6), (-3, -3.6), (0.6, -4), (3.8, -4.4))])
+    return union(
+        *[
+            move(circle(0.8), x, y)
+            for x, y in ((0, 5.6), (-2, 1.6), (1.8, 0.6), (-3, -3.6), (0.6, -4), (3.8, -4.4))
+        ]
+    )
 
 
 def oak():
@@ -85,17 +133,29 @@ def mushroom():
 
 
 def mushroom_lines():
-    return union(*[move(circle(r), x, y) for x, y, r in ((0, 5.6, 1.7), (-4.6, 3, 1.3), (4.6, 3, 1.3), (0.4, 1.6, 0.9))])
+    return union(
+        *[
+            move(circle(r), x, y)
+            for x, y, r in ((0, 5.6, 1.7), (-4.6, 3, 1.3), (4.6, 3, 1.3), (0.4, 1.6, 0.9))
+        ]
+    )
 
 
 def pumpkin():
-    lobes = [move(circle(4.6, squash=1.35), x, -1) for x in (-4.6, 4.6)] + [move(circle(4.8, squash=1.42), 0, -1)]
+    lobes = [move(circle(4.6, squash=1.35), x, -1) for x in (-4.6, 4.6)] + [
+        move(circle(4.8, squash=1.42), 0, -1)
+    ]
     return soften(union(*lobes, polygon([(-1.2, 5), (1.2, 5), (2.2, 9), (0.4, 9.4)])), 0.4, 0.5)
 
 
 def pumpkin_lines():
     eye = soften(polygon([(-1.5, -0.6), (1.5, -0.6), (0, 2.2)]), 0.3, 0)
-    mouth = diff(inter(circle(5), move(rect(12, 6), 0, -3.6)), move(circle(6), 0, 3.2), move(rect(1.5, 1.8), 1.6, -3), move(rect(1.5, 1.6), -1.8, -4.7))
+    mouth = diff(
+        inter(circle(5), move(rect(12, 6), 0, -3.6)),
+        move(circle(6), 0, 3.2),
+        move(rect(1.5, 1.8), 1.6, -3),
+        move(rect(1.5, 1.6), -1.8, -4.7),
+    )
     return union(move(eye, -3, 0.6), move(eye, 3, 0.6), mouth)
 
 
@@ -120,18 +180,30 @@ def apple():
 
 
 def cherry():
-    return union(move(circle(3.6), -4, -5), move(circle(3.6), 4.4, -6.4), stroke(curve([(-4, -2), (-2.6, 3.4), (1, 8)]), 1.1),
-                 stroke(curve([(4.4, -3), (3.8, 3), (1, 8)]), 1.1), move(spin(_blade(3.6), -75), 4, 7.6))  # fmt: skip
+    return union(
+        move(circle(3.6), -4, -5),
+        move(circle(3.6), 4.4, -6.4),
+        stroke(curve([(-4, -2), (-2.6, 3.4), (1, 8)]), 1.1),
+        stroke(curve([(4.4, -3), (3.8, 3), (1, 8)]), 1.1),
+        move(spin(_blade(3.6), -75), 4, 7.6),
+    )
 
 
 def strawberry():
     fruit = half([(0, 5), (4, 5.6), (6.8, 2.6), (5, -4), (0, -9.4)], 12)
-    leaves = [move(spin(half([(0, 3.4, 1), (1.1, 0.6), (0, -1)], 6), a), 0, 5.4) for a in (-80, -38, 0, 38, 80)]
+    leaves = [
+        move(spin(half([(0, 3.4, 1), (1.1, 0.6), (0, -1)], 6), a), 0, 5.4) for a in (-80, -38, 0, 38, 80)
+    ]
     return union(fruit, *leaves)
 
 
 def strawberry_lines():
-    return union(*[move(circle(0.6, squash=1.5), x, y) for x, y in ((0, 2), (-3, 1.6), (3, 1.6), (-1.6, -1.4), (1.6, -1.4), (0, -4.8))])
+    return union(
+        *[
+            move(circle(0.6, squash=1.5), x, y)
+            for x, y in ((0, 2), (-3, 1.6), (3, 1.6), (-1.6, -1.4), (1.6, -1.4), (0, -4.8))
+        ]
+    )
 
 
 def avocado():

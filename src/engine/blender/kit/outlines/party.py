@@ -7,7 +7,13 @@ from .signs import heart as _heart
 
 def shamrock():
     leaf = move(fit(_heart(), 17), 0, 9.4)
-    return union(leaf, spin(leaf, 112), spin(leaf, -112), stroke(curve([(0, 1), (1, -9), (5, -17)]), [2.4, 3.4]), circle(3))
+    return union(
+        leaf,
+        spin(leaf, 112),
+        spin(leaf, -112),
+        stroke(curve([(0, 1), (1, -9), (5, -17)]), [2.4, 3.4]),
+        circle(3),
+    )
 
 
 def shamrock_lines():
@@ -16,7 +22,9 @@ def shamrock_lines():
 
 
 def top_hat():
-    return soften(union(polygon([(-11, -8), (11, -8), (9.4, 15), (-9.4, 15)]), move(rect(36, 5, 2.4), 0, -9)), 1, 1.4)
+    return soften(
+        union(polygon([(-11, -8), (11, -8), (9.4, 15), (-9.4, 15)]), move(rect(36, 5, 2.4), 0, -9)), 1, 1.4
+    )
 
 
 def top_hat_lines():
@@ -40,17 +48,29 @@ def carrot():
 
 
 def carrot_lines():
-    return union(stroke([(-5, 0), (0, 0.6)], 1.1), stroke([(5, -5), (0.4, -4.4)], 1.1), stroke([(-3.4, -10), (0, -9.6)], 1.1))
+    return union(
+        stroke([(-5, 0), (0, 0.6)], 1.1),
+        stroke([(5, -5), (0.4, -4.4)], 1.1),
+        stroke([(-3.4, -10), (0, -9.6)], 1.1),
+    )
 
 
 def chick():
-    body = union(move(circle(9), 0, 8), move(circle(12, squash=0.9), 0, -5), both(move(spin(circle(5, squash=0.55), 35), 12, -3)))
+    body = union(
+        move(circle(9), 0, 8),
+        move(circle(12, squash=0.9), 0, -5),
+        both(move(spin(circle(5, squash=0.55), 35), 12, -3)),
+    )
     feet = both(move(circle(3, squash=0.6), 4.6, -16))
     return union(soften(body, 0, 2), feet, move(circle(1.8), 0, 17), move(circle(1.5), -2.6, 16))
 
 
 def chick_lines():
-    return union(both(move(circle(1.1), 3.4, 9)), polygon([(-1.8, 6.6), (1.8, 6.6), (0, 4)]), stroke(arc(7, 215, 325), 1))
+    return union(
+        both(move(circle(1.1), 3.4, 9)),
+        polygon([(-1.8, 6.6), (1.8, 6.6), (0, 4)]),
+        stroke(arc(7, 215, 325), 1),
+    )
 
 
 def pencil():
@@ -58,7 +78,9 @@ def pencil():
 
 
 def pencil_lines():
-    return spin(union(move(rect(9.2, 1.1), 0, -14), move(rect(9.2, 1.1), 0, 12.6), move(rect(1, 25), 0, -0.6)), -32)
+    return spin(
+        union(move(rect(9.2, 1.1), 0, -14), move(rect(9.2, 1.1), 0, 12.6), move(rect(1, 25), 0, -0.6)), -32
+    )
 
 
 def book():
@@ -66,12 +88,20 @@ def book():
 
 
 def book_lines():
-    return union(rect(1.1, 18), both([a for y in (6, 2, -2) for a in stroke(curve([(3.4, y - 1), (9, y + 1), (16, y)]), 1.1)]))
+    return union(
+        rect(1.1, 18),
+        both([a for y in (6, 2, -2) for a in stroke(curve([(3.4, y - 1), (9, y + 1), (16, y)]), 1.1)]),
+    )
 
 
 def diploma():
     roll = spin(soften(union(rect(34, 11), both(move(rect(3, 13), 17, 0))), 1), 18)
-    return union(roll, move(circle(5.6), 0, 0), polygon([(-1, 0), (-7, -14), (-3, -12), (0, -15), (3, -2)]), polygon([(1, 0), (7, -14), (3, -12), (0, -15), (-3, -2)]))
+    return union(
+        roll,
+        move(circle(5.6), 0, 0),
+        polygon([(-1, 0), (-7, -14), (-3, -12), (0, -15), (3, -2)]),
+        polygon([(1, 0), (7, -14), (3, -12), (0, -15), (-3, -2)]),
+    )
 
 
 def diploma_lines():
@@ -86,23 +116,50 @@ def pram():
 
 
 def pram_lines():
-    return union(both(move(circle(2), 9, -17)), move(rect(30, 1.1), 0, 0), stroke([(0, 0), (-10, 10)], 1), stroke([(0, 0), (-4, 14)], 1), stroke([(0, 0), (-14, 4)], 1))
+    return union(
+        both(move(circle(2), 9, -17)),
+        move(rect(30, 1.1), 0, 0),
+        stroke([(0, 0), (-10, 10)], 1),
+        stroke([(0, 0), (-4, 14)], 1),
+        stroke([(0, 0), (-14, 4)], 1),
+    )
 
 
 def rattle():
-    return spin(union(move(circle(9), 0, 11), rect(4.4, 20), move(diff(circle(5.4), circle(2.4)), 0, -13)), -30)
+    return spin(
+        union(move(circle(9), 0, 11), rect(4.4, 20), move(diff(circle(5.4), circle(2.4)), 0, -13)), -30
+    )
 
 
 def rattle_lines():
-    return spin(move(union(rect(17, 1.2), move(circle(1.3), 0, 4), both(move(circle(1.3), 4, -3.6))), 0, 11), -30)
+    return spin(
+        move(union(rect(17, 1.2), move(circle(1.3), 0, 4), both(move(circle(1.3), 4, -3.6))), 0, 11), -30
+    )
 
 
 def dress():
-    return half([(0, 12), (3, 13), (5.4, 20, 1), (7.4, 20, 1), (7, 11), (4.6, 4), (9, -6), (17, -20, 1), (8, -22), (0, -21)])
+    return half(
+        [
+            (0, 12),
+            (3, 13),
+            (5.4, 20, 1),
+            (7.4, 20, 1),
+            (7, 11),
+            (4.6, 4),
+            (9, -6),
+            (17, -20, 1),
+            (8, -22),
+            (0, -21),
+        ]
+    )
 
 
 def dress_lines():
-    return union(move(rect(10, 1.3), 0, 4), both(stroke(curve([(2, 0), (4, -8), (7, -18)]), 1)), stroke([(0, -4), (0, -18)], 1))
+    return union(
+        move(rect(10, 1.3), 0, 4),
+        both(stroke(curve([(2, 0), (4, -8), (7, -18)]), 1)),
+        stroke([(0, -4), (0, -18)], 1),
+    )
 
 
 def tier_cake():
@@ -111,7 +168,10 @@ def tier_cake():
 
 
 def tier_cake_lines():
-    waves = [stroke(curve([(x, y + (1.2 if i % 2 else -1.2)) for i, x in enumerate(range(-w, w + 1, 4))]), 1.1) for w, y in ((12, -12), (8, -3.6), (4, 4.8))]
+    waves = [
+        stroke(curve([(x, y + (1.2 if i % 2 else -1.2)) for i, x in enumerate(range(-w, w + 1, 4))]), 1.1)
+        for w, y in ((12, -12), (8, -3.6), (4, 4.8))
+    ]
     return union(*waves)
 
 
@@ -159,7 +219,10 @@ def bandage_lines():
 
 
 def firework():
-    rays = [spin(move(union(rect(2.6, 10, 1.2), move(circle(2), 0, 6)), 0, 12 + 3 * (i % 2)), 36 * i) for i in range(10)]
+    rays = [
+        spin(move(union(rect(2.6, 10, 1.2), move(circle(2), 0, 6)), 0, 12 + 3 * (i % 2)), 36 * i)
+        for i in range(10)
+    ]
     return fit(union(*rays, star(10, 13, 8)), 40)
 
 
@@ -181,7 +244,11 @@ def gift_lines():
 
 
 def mitten():
-    return union(blob([(-8, -12, 1), (8, -12, 1), (9, 4), (5, 14), (-4, 14), (-9, 4)]), stroke([(7, -6), (14, 3)], [7, 7]), move(rect(19, 6, 2), 0, -14))
+    return union(
+        blob([(-8, -12, 1), (8, -12, 1), (9, 4), (5, 14), (-4, 14), (-9, 4)]),
+        stroke([(7, -6), (14, 3)], [7, 7]),
+        move(rect(19, 6, 2), 0, -14),
+    )
 
 
 def mitten_lines():
@@ -199,7 +266,14 @@ def tombstone():
 def cauldron():
     pot = half([(0, 8), (15, 8, 1), (15, 4, 1), (12.4, 3), (17, -6), (11, -16), (0, -18)])
     feet = both(polygon([(7, -14), (13, -11), (11, -21)]))
-    return union(pot, feet, move(circle(4), -6, 10), move(circle(5), 2, 11), move(circle(3), 9, 10), move(circle(2), 5, 19))
+    return union(
+        pot,
+        feet,
+        move(circle(4), -6, 10),
+        move(circle(5), 2, 11),
+        move(circle(3), 9, 10),
+        move(circle(2), 5, 19),
+    )
 
 
 def potion():
@@ -208,17 +282,42 @@ def potion():
 
 
 def potion_lines():
-    return union(move(rect(6, 1.1), 0, 14), stroke(curve([(-10, -4), (-4, -2), (3, -5), (10, -3.4)]), 1.2), move(circle(1.6), -3, -10), move(circle(1.1), 3.4, -9))
+    return union(
+        move(rect(6, 1.1), 0, 14),
+        stroke(curve([(-10, -4), (-4, -2), (3, -5), (10, -3.4)]), 1.2),
+        move(circle(1.6), -3, -10),
+        move(circle(1.1), 3.4, -9),
+    )
 
 
 def raven():
-    return blob([(-21, 9, 1), (-14, 14), (-7, 13), (-2, 7), (8, 2), (24, -12, 1), (14, -9), (6, -9), (-3, -10), (-10, -4), (-13, 5)])
+    return blob(
+        [
+            (-21, 9, 1),
+            (-14, 14),
+            (-7, 13),
+            (-2, 7),
+            (8, 2),
+            (24, -12, 1),
+            (14, -9),
+            (6, -9),
+            (-3, -10),
+            (-10, -4),
+            (-13, 5),
+        ]
+    )
 
 
 def reindeer():
     head = half([(0, 6), (6, 5), (7, -4), (5, -14), (0, -17)])
     ear = both(move(spin(circle(5.4, squash=0.5), 12), 10, 2.6))
-    antler = both(union(stroke(curve([(3, 5), (6, 12), (13, 20)]), 2.6), stroke([(7, 13), (4, 19)], 2.4), stroke([(9.6, 16), (15, 14)], 2.4)))
+    antler = both(
+        union(
+            stroke(curve([(3, 5), (6, 12), (13, 20)]), 2.6),
+            stroke([(7, 13), (4, 19)], 2.4),
+            stroke([(9.6, 16), (15, 14)], 2.4),
+        )
+    )
     return union(head, ear, antler)
 
 
@@ -233,13 +332,24 @@ def church():
 
 
 def shooting_star():
-    return union(move(star(5, 9, 4.4), 10, 8), *[stroke([(6 + a, 3 + b), (-18 + a * 2, -12 + b * 2)], [4, 1.4]) for a, b in ((-3, 3), (0, 0), (4, -3))])
+    return union(
+        move(star(5, 9, 4.4), 10, 8),
+        *[
+            stroke([(6 + a, 3 + b), (-18 + a * 2, -12 + b * 2)], [4, 1.4])
+            for a, b in ((-3, 3), (0, 0), (4, -3))
+        ],
+    )
 
 
 def angel():
     skirt = half([(0, 4), (5, 3), (12, -18, 1), (0, -20)])
     wing = both(blob([(2, 1, 1), (12, 10), (18, 5), (14, -5), (4, -5, 1)]))
-    return union(skirt, wing, move(circle(5.6), 0, 8), move(diff(circle(5, squash=0.4), circle(3.2, squash=0.25)), 0, 15))
+    return union(
+        skirt,
+        wing,
+        move(circle(5.6), 0, 8),
+        move(diff(circle(5, squash=0.4), circle(3.2, squash=0.25)), 0, 15),
+    )
 
 
 def hexagon():

@@ -15,7 +15,9 @@ def star():
 
 
 def sparkle():
-    return union(*[spin(polygon([(0, 10), (1.7, 1.7), (0, 0), (-1.7, 1.7)]), 90 * i) for i in range(4)], circle(1.9))
+    return union(
+        *[spin(polygon([(0, 10), (1.7, 1.7), (0, 0), (-1.7, 1.7)]), 90 * i) for i in range(4)], circle(1.9)
+    )
 
 
 def moon():
@@ -29,7 +31,9 @@ def sun():
 
 def cloud():
     puffs = [(-7, 0, 4.2), (-2.4, 3.2, 5.6), (4, 2.2, 4.8), (8, -0.6, 3.6)]
-    return soften(union(*[move(circle(r), x, y) for x, y, r in puffs], move(rect(16, 5, 2), 0.2, -1.7)), 0, 0.6)
+    return soften(
+        union(*[move(circle(r), x, y) for x, y, r in puffs], move(rect(16, 5, 2), 0.2, -1.7)), 0, 0.6
+    )
 
 
 def lightning():
@@ -50,16 +54,39 @@ def snowflake():
 
 
 def flame():
-    return blob([(0.6, 10, 1), (3.6, 4.6), (6, -1), (4.6, -7), (0, -9), (-4.8, -7), (-5.8, -1.6), (-3.4, 2.4), (-2.4, 0.4), (-1, 4)], 12)
+    return blob(
+        [
+            (0.6, 10, 1),
+            (3.6, 4.6),
+            (6, -1),
+            (4.6, -7),
+            (0, -9),
+            (-4.8, -7),
+            (-5.8, -1.6),
+            (-3.4, 2.4),
+            (-2.4, 0.4),
+            (-1, 4),
+        ],
+        12,
+    )
 
 
 def crown():
     base = polygon([(-9, -5), (9, -5), (10, 5), (4.8, 0.6), (0, 7.6), (-4.8, 0.6), (-10, 5)])
-    return soften(union(base, move(circle(1.5), 0, 8), move(circle(1.4), 10, 5.4), move(circle(1.4), -10, 5.4)), 0.5, 0.4)
+    return soften(
+        union(base, move(circle(1.5), 0, 8), move(circle(1.4), 10, 5.4), move(circle(1.4), -10, 5.4)),
+        0.5,
+        0.4,
+    )
 
 
 def crown_lines():
-    return [*move(rect(16, 1), 0, -2.6), *move(circle(1.2), 0, 1), *move(circle(0.9), -5, -0.4), *move(circle(0.9), 5, -0.4)]
+    return [
+        *move(rect(16, 1), 0, -2.6),
+        *move(circle(1.2), 0, 1),
+        *move(circle(0.9), -5, -0.4),
+        *move(circle(0.9), 5, -0.4),
+    ]
 
 
 def arrow():
@@ -99,13 +126,20 @@ def anchor():
     hook = stroke(arc(8, 200, 340, 30), [1.6, 2.6, 1.6])
     tip = soften(ngon(3, 2.4), 0.3, 0)
     return union(
-        diff(move(circle(2.7), 0, 8), move(circle(1.2), 0, 8)), stroke([(0, 6), (0, -8)], 2.2),
-        stroke([(-4, 3.4), (4, 3.4)], 2), hook, move(spin(tip, 20), -7.8, -1.8), move(spin(tip, -20), 7.8, -1.8),
-    )  # fmt: skip
+        diff(move(circle(2.7), 0, 8), move(circle(1.2), 0, 8)),
+        stroke([(0, 6), (0, -8)], 2.2),
+        stroke([(-4, 3.4), (4, 3.4)], 2),
+        hook,
+        move(spin(tip, 20), -7.8, -1.8),
+        move(spin(tip, -20), 7.8, -1.8),
+    )
 
 
 def peace():
-    return union(diff(circle(10), circle(8)), *[stroke([(0, 0), p], 2, 'flat') for p in ((0, 9), (0, -9), (6.4, -6.4), (-6.4, -6.4))])
+    return union(
+        diff(circle(10), circle(8)),
+        *[stroke([(0, 0), p], 2, 'flat') for p in ((0, 9), (0, -9), (6.4, -6.4), (-6.4, -6.4))],
+    )
 
 
 def shield():
@@ -117,13 +151,20 @@ def diamond():
 
 
 def diamond_lines():
-    edges = [[(-9, 1.5), (9, 1.5)], [(-6, 6), (-3.4, 1.5), (0, -7.6)], [(6, 6), (3.4, 1.5), (0, -7.6)], [(-3.4, 1.5), (0, 5.6), (3.4, 1.5)]]
+    edges = [
+        [(-9, 1.5), (9, 1.5)],
+        [(-6, 6), (-3.4, 1.5), (0, -7.6)],
+        [(6, 6), (3.4, 1.5), (0, -7.6)],
+        [(-3.4, 1.5), (0, 5.6), (3.4, 1.5)],
+    ]
     return inter(union(*[stroke(e, 0.7) for e in edges]), offset(diamond(), -0.9))
 
 
 def puzzle_piece():
     base = rect(14, 14, 0.8)
-    knob = lambda x, y: union(move(circle(2.6), x * 1.24, y * 1.24), stroke([(x * 0.8, y * 0.8), (x * 1.2, y * 1.2)], 2.8))
+    knob = lambda x, y: union(
+        move(circle(2.6), x * 1.24, y * 1.24), stroke([(x * 0.8, y * 0.8), (x * 1.2, y * 1.2)], 2.8)
+    )
     return soften(diff(union(base, knob(7, 0), knob(0, 7)), knob(-5.2, 0), knob(0, -5.2)), 0.3, 0.3)
 
 
@@ -132,11 +173,15 @@ def rainbow():
 
 
 def rainbow_lines():
-    return inter(union(*[diff(circle(r + 0.35), circle(r - 0.35)) for r in (5.6, 7.8)]), move(rect(30, 20), 0, 10.6))
+    return inter(
+        union(*[diff(circle(r + 0.35), circle(r - 0.35)) for r in (5.6, 7.8)]), move(rect(30, 20), 0, 10.6)
+    )
 
 
 def tooth():
-    return half([(0, 7), (3.4, 8.4), (6.8, 7), (7, 2), (5.4, -3.4), (4, -8.6), (2.2, -8), (1.4, -3.6), (0, -2)], 10)
+    return half(
+        [(0, 7), (3.4, 8.4), (6.8, 7), (7, 2), (5.4, -3.4), (4, -8.6), (2.2, -8), (1.4, -3.6), (0, -2)], 10
+    )
 
 
 def gear_wheel():
@@ -165,4 +210,7 @@ def pizza():
 
 
 def pizza_lines():
-    return union(stroke(arc(15.6, 255, 285, 12), 0.7), *[move(circle(1.3), x, y) for x, y in ((0, -7.6), (1.7, -12.6), (-1.9, -11.6))])
+    return union(
+        stroke(arc(15.6, 255, 285, 12), 0.7),
+        *[move(circle(1.3), x, y) for x, y in ((0, -7.6), (1.7, -12.6), (-1.9, -11.6))],
+    )

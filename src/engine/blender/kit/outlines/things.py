@@ -5,22 +5,46 @@ from ..work import both, diff, move, soften, spin, union
 
 
 def house():
-    return soften(union(move(rect(13, 10), 0, -3), polygon([(-9, 1), (9, 1), (0, 9)]), move(rect(2.4, 5), 5, 5)), 0.4, 0.2)
+    return soften(
+        union(move(rect(13, 10), 0, -3), polygon([(-9, 1), (9, 1), (0, 9)]), move(rect(2.4, 5), 5, 5)),
+        0.4,
+        0.2,
+    )
 
 
 def house_lines():
     window = diff(rect(3, 3), rect(1.8, 1.8))
-    return union(move(diff(rect(3.6, 6), rect(2.4, 4.8)), 0, -4.6), move(window, -4.2, -2.6), move(window, 4.2, -2.6))
+    return union(
+        move(diff(rect(3.6, 6), rect(2.4, 4.8)), 0, -4.6), move(window, -4.2, -2.6), move(window, 4.2, -2.6)
+    )
 
 
 def car():
-    body = blob([(-11, -1.6), (-10, 1.2), (-5.6, 1.8), (-3, 5.2), (3.4, 5.4), (6.4, 1.8), (10.4, 0.8), (11, -3, 1), (-11, -3, 1)], 8)
+    body = blob(
+        [
+            (-11, -1.6),
+            (-10, 1.2),
+            (-5.6, 1.8),
+            (-3, 5.2),
+            (3.4, 5.4),
+            (6.4, 1.8),
+            (10.4, 0.8),
+            (11, -3, 1),
+            (-11, -3, 1),
+        ],
+        8,
+    )
     return soften(union(body, move(circle(2.5), -6, -3.4), move(circle(2.5), 6, -3.4)), 0.3, 0.2)
 
 
 def car_lines():
     wheel = diff(circle(1.5), circle(0.8))
-    return union(move(wheel, -6, -3.4), move(wheel, 6, -3.4), soften(polygon([(-3.6, 1.8), (-2, 4), (-0.2, 4), (-0.2, 1.8)]), 0.2, 0), soften(polygon([(0.9, 1.8), (0.9, 4), (3, 4), (4.6, 1.8)]), 0.2, 0))
+    return union(
+        move(wheel, -6, -3.4),
+        move(wheel, 6, -3.4),
+        soften(polygon([(-3.6, 1.8), (-2, 4), (-0.2, 4), (-0.2, 1.8)]), 0.2, 0),
+        soften(polygon([(0.9, 1.8), (0.9, 4), (3, 4), (4.6, 1.8)]), 0.2, 0),
+    )
 
 
 def rocket():
@@ -39,7 +63,9 @@ def coffee_cup():
 
 
 def coffee_cup_lines():
-    return union(*[stroke(curve([(x, -3), (x + 0.8, -1.4), (x - 0.6, 0.2), (x, 1.8)]), 0.7) for x in (-2.6, -0.4, 1.8)])
+    return union(
+        *[stroke(curve([(x, -3), (x + 0.8, -1.4), (x - 0.6, 0.2), (x, 1.8)]), 0.7) for x in (-2.6, -0.4, 1.8)]
+    )
 
 
 def cupcake():
@@ -59,28 +85,56 @@ def gingerbread():
 
 
 def gingerbread_lines():
-    return union(*[move(circle(0.7), *p) for p in ((-1.5, 7.8), (1.5, 7.8), (0, 2), (0, -0.6))], stroke(arc(2, 210, 330, 12) + (0, 7), 0.6))
+    return union(
+        *[move(circle(0.7), *p) for p in ((-1.5, 7.8), (1.5, 7.8), (0, 2), (0, -0.6))],
+        stroke(arc(2, 210, 330, 12) + (0, 7), 0.6),
+    )
 
 
 def snowman():
     hat = union(move(rect(5, 4, 0.4), 0, 11.4), move(rect(8, 1.4, 0.5), 0, 9.4))
-    return soften(union(move(circle(5), 0, -4.4), move(circle(3.7), 0, 2), move(circle(2.9), 0, 7), hat), 0, 0.5)
+    return soften(
+        union(move(circle(5), 0, -4.4), move(circle(3.7), 0, 2), move(circle(2.9), 0, 7), hat), 0, 0.5
+    )
 
 
 def snowman_lines():
-    return union(*[move(circle(0.6), *p) for p in ((-1, 7.6), (1, 7.6), (0, 2.4), (0, 0.4), (0, -3.4))], polygon([(0, 7), (0, 6), (2.2, 6.3)]), stroke(curve([(-2.8, 4.6), (0, 4), (2.8, 4.6)]), 0.8))
+    return union(
+        *[move(circle(0.6), *p) for p in ((-1, 7.6), (1, 7.6), (0, 2.4), (0, 0.4), (0, -3.4))],
+        polygon([(0, 7), (0, 6), (2.2, 6.3)]),
+        stroke(curve([(-2.8, 4.6), (0, 4), (2.8, 4.6)]), 0.8),
+    )
 
 
 def christmas_bauble():
-    return union(move(circle(7.6), 0, -1.6), move(rect(3.6, 2.2, 0.4), 0, 6.6), diff(move(circle(1.5), 0, 8.6), move(circle(0.8), 0, 8.6)))
+    return union(
+        move(circle(7.6), 0, -1.6),
+        move(rect(3.6, 2.2, 0.4), 0, 6.6),
+        diff(move(circle(1.5), 0, 8.6), move(circle(0.8), 0, 8.6)),
+    )
 
 
 def stocking():
-    return soften(union(rect(7, 3, 0.6)[0] + (0, 8.4), polygon([(-3, 8), (3, 8), (3, -1), (8, -3.6), (8, -8), (-1, -8), (-3, -5)])), 1, 0.6)
+    return soften(
+        union(
+            rect(7, 3, 0.6)[0] + (0, 8.4),
+            polygon([(-3, 8), (3, 8), (3, -1), (8, -3.6), (8, -8), (-1, -8), (-3, -5)]),
+        ),
+        1,
+        0.6,
+    )
 
 
 def bell():
-    return soften(union(half([(0, 9), (3, 7.4), (4.4, 0), (7, -5.4, 1), (0, -5.4)], 10), move(circle(1.9), 0, -6), move(circle(1.2), 0, 9.4)), 0.3, 0.2)
+    return soften(
+        union(
+            half([(0, 9), (3, 7.4), (4.4, 0), (7, -5.4, 1), (0, -5.4)], 10),
+            move(circle(1.9), 0, -6),
+            move(circle(1.2), 0, 9.4),
+        ),
+        0.3,
+        0.2,
+    )
 
 
 def onesie():
@@ -90,7 +144,15 @@ def onesie():
 
 
 def baby_bottle():
-    return soften(union(move(rect(8, 13, 2), 0, -3.4), move(rect(9, 2.2, 0.6), 0, 4.4), half([(0, 10), (1.4, 8.6), (1.6, 7), (3.4, 5), (0, 5)], 8)), 0, 0.2)
+    return soften(
+        union(
+            move(rect(8, 13, 2), 0, -3.4),
+            move(rect(9, 2.2, 0.6), 0, 4.4),
+            half([(0, 10), (1.4, 8.6), (1.6, 7), (3.4, 5), (0, 5)], 8),
+        ),
+        0,
+        0.2,
+    )
 
 
 def baby_bottle_lines():
@@ -99,19 +161,47 @@ def baby_bottle_lines():
 
 def grad_cap():
     board = polygon([(0, 7), (12, 2), (0, -3), (-12, 2)])
-    return soften(union(board, soften(polygon([(-6, 0), (6, 0), (5.4, -5), (0, -6.6), (-5.4, -5)]), 0.6, 0), stroke([(10.4, 2), (10.4, -5)], 1), move(circle(1.2, squash=1.7), 10.4, -6)), 0.2, 0.2)
+    return soften(
+        union(
+            board,
+            soften(polygon([(-6, 0), (6, 0), (5.4, -5), (0, -6.6), (-5.4, -5)]), 0.6, 0),
+            stroke([(10.4, 2), (10.4, -5)], 1),
+            move(circle(1.2, squash=1.7), 10.4, -6),
+        ),
+        0.2,
+        0.2,
+    )
 
 
 def wedding_ring():
-    return union(diff(move(circle(6.4), 0, -3), move(circle(4.8), 0, -3)), soften(polygon([(-2.4, 7.6), (2.4, 7.6), (4.2, 5.4), (0, 1.6), (-4.2, 5.4)]), 0.2, 0))
+    return union(
+        diff(move(circle(6.4), 0, -3), move(circle(4.8), 0, -3)),
+        soften(polygon([(-2.4, 7.6), (2.4, 7.6), (4.2, 5.4), (0, 1.6), (-4.2, 5.4)]), 0.2, 0),
+    )
 
 
 def champagne():
-    return soften(union(half([(0, 10), (2.8, 10, 1), (2.6, 4), (0, 0)], 10), stroke([(0, 1), (0, -8)], 1.1), move(rect(6.4, 1.3, 0.6), 0, -8.6)), 0.1, 0.4)
+    return soften(
+        union(
+            half([(0, 10), (2.8, 10, 1), (2.6, 4), (0, 0)], 10),
+            stroke([(0, 1), (0, -8)], 1.1),
+            move(rect(6.4, 1.3, 0.6), 0, -8.6),
+        ),
+        0.1,
+        0.4,
+    )
 
 
 def wine_glass():
-    return soften(union(half([(0, 9.4), (3.4, 9.4, 1), (4.8, 4), (0, -0.4)], 10), stroke([(0, 0), (0, -8)], 1.2), move(rect(7, 1.4, 0.6), 0, -8.6)), 0.1, 0.5)
+    return soften(
+        union(
+            half([(0, 9.4), (3.4, 9.4, 1), (4.8, 4), (0, -0.4)], 10),
+            stroke([(0, 0), (0, -8)], 1.2),
+            move(rect(7, 1.4, 0.6), 0, -8.6),
+        ),
+        0.1,
+        0.5,
+    )
 
 
 def camera():
@@ -127,7 +217,10 @@ def game_controller():
 
 
 def game_controller_lines():
-    return union(*[move(circle(0.8), 5.8 + x, 1.6 + y) for x, y in ((1.5, 0), (-1.5, 0), (0, 1.5), (0, -1.5))], move(union(rect(3.8, 1.2), rect(1.2, 3.8)), -5.8, 1.6))
+    return union(
+        *[move(circle(0.8), 5.8 + x, 1.6 + y) for x, y in ((1.5, 0), (-1.5, 0), (0, 1.5), (0, -1.5))],
+        move(union(rect(3.8, 1.2), rect(1.2, 3.8)), -5.8, 1.6),
+    )
 
 
 def guitar():
@@ -136,11 +229,18 @@ def guitar():
 
 
 def guitar_lines():
-    return union(diff(move(circle(1.6), 0, -3.6), move(circle(1), 0, -3.6)), stroke([(-1.8, -8), (1.8, -8)], 0.8))
+    return union(
+        diff(move(circle(1.6), 0, -3.6), move(circle(1), 0, -3.6)), stroke([(-1.8, -8), (1.8, -8)], 0.8)
+    )
 
 
 def sword():
-    return union(polygon([(-1.1, -3), (1.1, -3), (1.1, 9), (0, 12), (-1.1, 9)]), stroke([(-3.6, -3.6), (3.6, -3.6)], 1.7), stroke([(0, -3), (0, -8)], 1.5), move(circle(1.3), 0, -8.8))
+    return union(
+        polygon([(-1.1, -3), (1.1, -3), (1.1, 9), (0, 12), (-1.1, 9)]),
+        stroke([(-3.6, -3.6), (3.6, -3.6)], 1.7),
+        stroke([(0, -3), (0, -8)], 1.5),
+        move(circle(1.3), 0, -8.8),
+    )
 
 
 def skull():
@@ -149,11 +249,22 @@ def skull():
 
 
 def skull_lines():
-    return union(both(move(circle(1.9, squash=1.1), 3, 1.2)), soften(polygon([(-0.9, -2.6), (0.9, -2.6), (0, -0.8)]), 0.2, 0), *[stroke([(x, -4.8), (x, -6.8)], 0.55) for x in (-1.6, 0, 1.6)])
+    return union(
+        both(move(circle(1.9, squash=1.1), 3, 1.2)),
+        soften(polygon([(-0.9, -2.6), (0.9, -2.6), (0, -0.8)]), 0.2, 0),
+        *[stroke([(x, -4.8), (x, -6.8)], 0.55) for x in (-1.6, 0, 1.6)],
+    )
 
 
 def witch_hat():
-    return soften(union(polygon([(-5, -4), (5, -4), (2, 4), (4.4, 9), (-1.4, 5.6)]), circle(10, squash=0.22)[0] + (0, -4.6)), 0.3, 0.6)
+    return soften(
+        union(
+            polygon([(-5, -4), (5, -4), (2, 4), (4.4, 9), (-1.4, 5.6)]),
+            circle(10, squash=0.22)[0] + (0, -4.6),
+        ),
+        0.3,
+        0.6,
+    )
 
 
 def witch_hat_lines():
@@ -161,12 +272,24 @@ def witch_hat_lines():
 
 
 def tractor():
-    body = union(move(rect(10, 4.6, 0.8), 3, 0.6), move(rect(6.4, 1.2, 0.4), -3.4, 8), stroke([(-6, 0), (-5.6, 8)], 1), stroke([(-0.8, 2), (-1.2, 8)], 1), stroke([(5.4, 2), (5.4, 6)], 1.2))
-    return soften(union(body, move(rect(5, 4), -3.4, 0), move(circle(4.8), -4.4, -3), move(circle(2.9), 6, -4.9)), 0.1, 0.2)
+    body = union(
+        move(rect(10, 4.6, 0.8), 3, 0.6),
+        move(rect(6.4, 1.2, 0.4), -3.4, 8),
+        stroke([(-6, 0), (-5.6, 8)], 1),
+        stroke([(-0.8, 2), (-1.2, 8)], 1),
+        stroke([(5.4, 2), (5.4, 6)], 1.2),
+    )
+    return soften(
+        union(body, move(rect(5, 4), -3.4, 0), move(circle(4.8), -4.4, -3), move(circle(2.9), 6, -4.9)),
+        0.1,
+        0.2,
+    )
 
 
 def tractor_lines():
-    return union(move(diff(circle(2.8), circle(2.1)), -4.4, -3), move(diff(circle(1.5), circle(0.8)), 6, -4.9))
+    return union(
+        move(diff(circle(2.8), circle(2.1)), -4.4, -3), move(diff(circle(1.5), circle(0.8)), 6, -4.9)
+    )
 
 
 def hot_air_balloon():
@@ -180,8 +303,15 @@ def hot_air_balloon_lines():
 
 
 def umbrella():
-    top = diff(half([(0, 8), (7, 5), (10, -1, 1), (0, -1)], 10), *[move(circle(2.1, squash=0.6), x, -1.2) for x in (-6.6, -2.2, 2.2, 6.6)])
-    return union(top, stroke([*[(0, 7), (0, -7)], *(arc(1.8, 180, 350, 12) + (1.8, -7))], 1.1), stroke([(0, 7), (0, 9.6)], 0.9))
+    top = diff(
+        half([(0, 8), (7, 5), (10, -1, 1), (0, -1)], 10),
+        *[move(circle(2.1, squash=0.6), x, -1.2) for x in (-6.6, -2.2, 2.2, 6.6)],
+    )
+    return union(
+        top,
+        stroke([*[(0, 7), (0, -7)], *(arc(1.8, 180, 350, 12) + (1.8, -7))], 1.1),
+        stroke([(0, 7), (0, 9.6)], 0.9),
+    )
 
 
 def flag_pennant():
@@ -189,7 +319,10 @@ def flag_pennant():
 
 
 def tag():
-    return diff(soften(polygon([(-10, -5), (6, -5), (10.5, -1.6), (10.5, 1.6), (6, 5), (-10, 5)]), 0.9, 0.5), move(circle(1.4), 7.4, 0))
+    return diff(
+        soften(polygon([(-10, -5), (6, -5), (10.5, -1.6), (10.5, 1.6), (6, 5), (-10, 5)]), 0.9, 0.5),
+        move(circle(1.4), 7.4, 0),
+    )
 
 
 def ticket():
@@ -199,7 +332,13 @@ def ticket():
 def scissors():
     blade = spin(polygon([(-0.9, -1), (0.9, -1), (1, 8), (-0.8, 10)]), 14)
     handle = lambda s: move(diff(circle(2.7, squash=1.3), circle(1.5, squash=1.4)), s * 2.9, -6)
-    return union(both(blade), handle(1), handle(-1), stroke([(-2, -3.4), (0.6, 0)], 1.6), stroke([(2, -3.4), (-0.6, 0)], 1.6))
+    return union(
+        both(blade),
+        handle(1),
+        handle(-1),
+        stroke([(-2, -3.4), (0.6, 0)], 1.6),
+        stroke([(2, -3.4), (-0.6, 0)], 1.6),
+    )
 
 
 def dice():
@@ -207,5 +346,6 @@ def dice():
 
 
 def dice_lines():
-    return union(*[move(circle(1.5), x, y) for x, y in ((-4.4, -4.4), (4.4, 4.4), (0, 0), (-4.4, 4.4), (4.4, -4.4))])
-
+    return union(
+        *[move(circle(1.5), x, y) for x, y in ((-4.4, -4.4), (4.4, 4.4), (0, 0), (-4.4, 4.4), (4.4, -4.4))]
+    )

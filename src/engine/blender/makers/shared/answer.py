@@ -20,7 +20,9 @@ def asked(params):
 
 def mm(*sizes):
     """'60 × 25 × 3 mm'"""
-    return ' × '.join(f'{v:.0f}' if v >= 10 or abs(v - round(v)) < 0.05 else f'{v:.1f}' for v in sizes) + ' mm'
+    return (
+        ' × '.join(f'{v:.0f}' if v >= 10 or abs(v - round(v)) < 0.05 else f'{v:.1f}' for v in sizes) + ' mm'
+    )
 
 
 def count(n, word):
@@ -54,7 +56,19 @@ def parted(bodies):
     return [parts.make(name, *surface.from_bodies(group)) for name, group in groups.items()]
 
 
-def model(out, bodies, title, summary, say=None, show=None, files=(), look='print', shot=None, colored=True, size=True):
+def model(
+    out,
+    bodies,
+    title,
+    summary,
+    say=None,
+    show=None,
+    files=(),
+    look='print',
+    shot=None,
+    colored=True,
+    size=True,
+):
     """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
     the picture shows instead; `shot`: how, see pictures.take. `colored`: several colours also as one 3MF."""
     files = list(files)
@@ -106,7 +120,10 @@ def of_part(part, name=None):
     t, owner = shape.triangles()
     names = parts.palette(part)
     slots = np.minimum(shape.colors[owner], len(names) - 1)
-    return [Body(name or parts.facts(part)['name'], names[s], shape.points, t[slots == s]) for s in np.unique(slots)]
+    return [
+        Body(name or parts.facts(part)['name'], names[s], shape.points, t[slots == s])
+        for s in np.unique(slots)
+    ]
 
 
 def surface_of(bodies):

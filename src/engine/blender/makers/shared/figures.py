@@ -51,7 +51,18 @@ def plinth(kind, radius, name, font, tint, ink):
     """A base whose top is at z = 0, its name on the front."""
     high = thickness(radius)
     top = min(1.2, high / 6)
-    out = cake([(circle(radius) if kind == 'round' else ngon(6, radius * 1.12), -high, 0, 'Base', {'top': top, 'foot': 0.5})], {'Base': tint})
+    out = cake(
+        [
+            (
+                circle(radius) if kind == 'round' else ngon(6, radius * 1.12),
+                -high,
+                0,
+                'Base',
+                {'top': top, 'foot': 0.5},
+            )
+        ],
+        {'Base': tint},
+    )
     if name.strip():
         room = radius * (1.5 if kind == 'round' else 1.0)
         words = text(name.strip(), high * 0.56, font, fit=(room, high * 0.66))
@@ -73,5 +84,3 @@ def piece(name, shape, palette):
 def main_color(shape, palette):
     area = np.linalg.norm(shape.normals(), axis=1)
     return palette[min(int(np.bincount(shape.colors, area).argmax()), len(palette) - 1)]
-
-

@@ -5,9 +5,15 @@ from scene import colors
 
 KINDS = {
     # roughness, metal, coat, sheen of the surface's own
-    'matte': (0.75, 0.0, 0.0), 'silk': (0.24, 0.35, 0.5), 'petg': (0.12, 0.0, 0.8), 'marble': (0.6, 0.0, 0.0), 'wood': (0.72, 0.0, 0.0),
-    'metallic': (0.34, 0.75, 0.1), 'glow': (0.6, 0.0, 0.0), 'carbon': (0.5, 0.15, 0.0),
-}  # fmt: skip
+    'matte': (0.75, 0.0, 0.0),
+    'silk': (0.24, 0.35, 0.5),
+    'petg': (0.12, 0.0, 0.8),
+    'marble': (0.6, 0.0, 0.0),
+    'wood': (0.72, 0.0, 0.0),
+    'metallic': (0.34, 0.75, 0.1),
+    'glow': (0.6, 0.0, 0.0),
+    'carbon': (0.5, 0.15, 0.0),
+}
 
 
 def material(kind, color, layer=None):
@@ -42,8 +48,11 @@ def material(kind, color, layer=None):
 
 GRAIN = {
     # size of the specks, stretch along z, darkest share of the colour, from where the colour is pure
-    'marble': (0.28, 1.0, 0.18, 0.42), 'wood': (0.5, 5.0, 0.42, 0.62), 'carbon': (3.0, 1.0, 0.3, 0.5), 'metallic': (5.0, 1.0, 0.7, 0.6),
-}  # fmt: skip
+    'marble': (0.28, 1.0, 0.18, 0.42),
+    'wood': (0.5, 5.0, 0.42, 0.62),
+    'carbon': (3.0, 1.0, 0.3, 0.5),
+    'metallic': (5.0, 1.0, 0.7, 0.6),
+}
 
 
 def speckled(tree, node, place, light, size, stretch, dark, pure):

@@ -20,7 +20,22 @@ def ease(t):
     return 1 - (1 - t) ** 3
 
 
-def shoot(chosen, path, look, size, seconds, move, say, light=None, view='front', samples=20, zoom=1.0, floor=True, all_round=False, poster=None):
+def shoot(
+    chosen,
+    path,
+    look,
+    size,
+    seconds,
+    move,
+    say,
+    light=None,
+    view='front',
+    samples=20,
+    zoom=1.0,
+    floor=True,
+    all_round=False,
+    poster=None,
+):
     """`move(t, studio)` sets the scene for second t. `look` is a name or what stands behind one in scene/look.py.
     `poster`: (path, second, size) of a finer picture. Gives the video's path."""
     name = look
@@ -40,13 +55,17 @@ def shoot(chosen, path, look, size, seconds, move, say, light=None, view='front'
             if i % 6 == 0:
                 say(f'Filming: {round(100 * i / count)}%')
             move(i / count * seconds, studio)
-            studio.shoot(pictures.frame(folder, i), max(1, samples * pictures.QUALITY['samples']), LONGEST / count)
+            studio.shoot(
+                pictures.frame(folder, i), max(1, samples * pictures.QUALITY['samples']), LONGEST / count
+            )
         say('Putting the video together')
         made = video.join(folder, path, FPS, (wide, high))
         if poster:
             place, second, big = poster
             move(second, studio)
-            studio.scene.render.resolution_x, studio.scene.render.resolution_y = (max(16, int(v * k)) for v in big)
+            studio.scene.render.resolution_x, studio.scene.render.resolution_y = (
+                max(16, int(v * k)) for v in big
+            )
             studio.shoot(place, max(1, 96 * pictures.QUALITY['samples']), 120)
     return made
 
@@ -54,6 +73,9 @@ def shoot(chosen, path, look, size, seconds, move, say, light=None, view='front'
 def turned_by(part, start, angle=0.0, axis='Z', scale=1.0, shift=(0, 0, 0), about=(0, 0, 0)):
     """Places a part relative to where it stood (`start`, a 4 x 4 matrix)."""
     about = Vector(about)
-    m = Matrix.Translation(about + Vector(shift)) @ Matrix.Rotation(math.radians(angle), 4, axis) @ Matrix.Scale(scale, 4)
+    m = (
+        Matrix.Translation(about + Vector(shift))
+        @ Matrix.Rotation(math.radians(angle), 4, axis)
+        @ Matrix.Scale(scale, 4)
+    )
     parts.place(part, np.array(m @ Matrix.Translation(-about)) @ start)
-

@@ -13,7 +13,9 @@ def blurred(a, radius):
             sums = np.cumsum(np.pad(a, pad, mode='edge'), axis, dtype=np.float64)
             sums = np.concatenate([np.zeros_like(np.take(sums, [0], axis)), sums], axis)
             m = a.shape[axis]
-            a = (np.take(sums, np.arange(m) + 2 * n + 1, axis) - np.take(sums, np.arange(m), axis)) / (2 * n + 1)
+            a = (np.take(sums, np.arange(m) + 2 * n + 1, axis) - np.take(sums, np.arange(m), axis)) / (
+                2 * n + 1
+            )
     return a
 
 

@@ -46,7 +46,9 @@ def upright(shape):
     area = np.linalg.norm(cross, axis=1)
     normal = cross / np.maximum(area[:, None], 1e-12)
     # Down may be any large flat side, or one of 26 plain directions.
-    grid = np.array([(x, y, z) for x in (-1, 0, 1) for y in (-1, 0, 1) for z in (-1, 0, 1) if x or y or z], float)
+    grid = np.array(
+        [(x, y, z) for x in (-1, 0, 1) for y in (-1, 0, 1) for z in (-1, 0, 1) if x or y or z], float
+    )
     key = np.round(normal * 20).astype(int)
     _, which = np.unique(key, axis=0, return_inverse=True)
     sums = np.bincount(which.reshape(-1), area)
@@ -63,7 +65,11 @@ def upright(shape):
         foot = (facing > 0.98) & (at < low + 0.15)
         hanging = area[(facing > 0.72) & ~foot].sum()
         # What stands on nothing falls over; low things print faster. The first, as it is now, wins a draw.
-        cost = hanging - 0.9 * area[foot].sum() + 0.03 * area.sum() * (top - low) / np.ptp(shape.points, axis=0).max()
+        cost = (
+            hanging
+            - 0.9 * area[foot].sum()
+            + 0.03 * area.sum() * (top - low) / np.ptp(shape.points, axis=0).max()
+        )
         cost += 0 if i == 0 else 0.004 * area.sum()
         if foot.sum() == 0 or area[foot].sum() < 0.002 * area.sum():
             cost += 0.25 * area.sum()

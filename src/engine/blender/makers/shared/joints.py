@@ -50,7 +50,9 @@ def cuts(low, high, bed, room):
 
     best = min((needed(b) for b in (bed, (bed[1], bed[0], bed[2]))), key=np.prod)
     if np.prod(best) > MOST:
-        raise Refused(f'That would take {np.prod(best)} pieces. Make the model smaller first, or use a bigger printer.')
+        raise Refused(
+            f'That would take {np.prod(best)} pieces. Make the model smaller first, or use a bigger printer.'
+        )
     return [(axis, low[axis] + span[axis] * i / n) for axis, n in enumerate(best) for i in range(1, n)]
 
 
@@ -81,7 +83,12 @@ def halved(shape, axis, at, joining, later=()):
     cells = [low]
     for other, there in later:
         if other != axis:
-            cells = [part for cell in cells for part in slice.halves(cell, np.eye(3)[other] * there, np.eye(3)[other]) if len(part.sizes)]
+            cells = [
+                part
+                for cell in cells
+                for part in slice.halves(cell, np.eye(3)[other] * there, np.eye(3)[other])
+                if len(part.sizes)
+            ]
     pins = [pin for cell in cells for pin in fittings(cell, low, high, place, normal, joining)]
     if not pins:
         joining.flat += 1
@@ -91,7 +98,9 @@ def halved(shape, axis, at, joining, later=()):
 
 def fittings(cell, low, high, place, normal, joining):
     """Pegs and holes for both cut faces, as slice.halves takes them, where the lower one belongs to this cell."""
-    found = slice.spots(cell, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2)
+    found = slice.spots(
+        cell, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2
+    )
     below, above = Rays(low, -normal), Rays(high, normal)
     out = []
     wide, deep = MAGNETS[joining.magnet]
@@ -99,7 +108,10 @@ def fittings(cell, low, high, place, normal, joining):
         magnet = joining.kind == 'magnets' or (joining.kind == 'pegs_magnets' and i % 2 == 0)
         if magnet:
             r, d = wide / 2 + joining.play / 2, deep + 0.2
-            if free >= r + 0.8 and min(depth(below, spot, normal, r, d), depth(above, spot, normal, r, d)) >= d:
+            if (
+                free >= r + 0.8
+                and min(depth(below, spot, normal, r, d), depth(above, spot, normal, r, d)) >= d
+            ):
                 out += [(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])]
                 joining.magnets += 2
             continue
@@ -113,10 +125,16 @@ def fittings(cell, low, high, place, normal, joining):
         if joining.kind == 'dowel':
             down = depth(below, spot, normal, hole, 3.2 * r + joining.play) - joining.play
             if min(up, down) >= 2:
-                out += [(spot, 0, [(hole, 0), (hole, -down - joining.play)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
+                out += [
+                    (spot, 0, [(hole, 0), (hole, -down - joining.play)]),
+                    (spot, 1, [(hole, 0), (hole, up + joining.play)]),
+                ]
                 joining.pins.append((round(r, 2), round(up + down, 1)))
         elif up >= 1.5:
-            out += [(spot, 0, [(r, 0), (r, up - 0.4 * r), (0.65 * r, up)]), (spot, 1, [(hole, 0), (hole, up + joining.play)])]
+            out += [
+                (spot, 0, [(r, 0), (r, up - 0.4 * r), (0.65 * r, up)]),
+                (spot, 1, [(hole, 0), (hole, up + joining.play)]),
+            ]
     return out
 
 
@@ -186,8 +204,9 @@ def words(joining):
         out.append(f'{len(joining.pins)} pins to print join them.')
     if joining.magnets:
         w, h = MAGNETS[joining.magnet]
-        out.append(f'You need {joining.magnets} magnets, {w} × {h} mm. Mind their poles when you glue them in.')
+        out.append(
+            f'You need {joining.magnets} magnets, {w} × {h} mm. Mind their poles when you glue them in.'
+        )
     if joining.flat:
         out.append('Where a cut was too narrow for a joint its faces are flat: glue them.')
     return ' '.join(out)
-

@@ -28,10 +28,25 @@ CARD = {}
 """The cards' example pictures are wide: `npm run makers -- pictures` sets `wide` and `high` here."""
 
 
-def of_parts(chosen, path, look='print', view='hero', wide=640, high=640, samples=32, transparent=False, zoom=1.0, lights=None, floor=True, apart=()):
+def of_parts(
+    chosen,
+    path,
+    look='print',
+    view='hero',
+    wide=640,
+    high=640,
+    samples=32,
+    transparent=False,
+    zoom=1.0,
+    lights=None,
+    floor=True,
+    apart=(),
+):
     """`lights(studio)` may add what else the picture needs. The parts in `apart` move away from each other."""
     if len(apart) > 1:
-        return pulled_apart(apart, chosen, path, look, view=view, wide=wide, high=high, samples=samples, lights=lights)
+        return pulled_apart(
+            apart, chosen, path, look, view=view, wide=wide, high=high, samples=samples, lights=lights
+        )
     k = QUALITY['scale']
     wide, high = CARD.get('wide', wide), CARD.get('high', high)
     with Studio(chosen, look, transparent, floor) as studio:

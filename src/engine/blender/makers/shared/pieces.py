@@ -15,7 +15,14 @@ def parted(found, name, palette):
     for i, shape in enumerate(found, 1):
         used = np.unique(shape.colors)
         shape.colors = np.searchsorted(used, shape.colors)
-        made.append(parts.make(f'{name[:40]} {i}' if len(found) > 1 else name[:40], shape, [palette[min(int(c), len(palette) - 1)] for c in used], piece=True))
+        made.append(
+            parts.make(
+                f'{name[:40]} {i}' if len(found) > 1 else name[:40],
+                shape,
+                [palette[min(int(c), len(palette) - 1)] for c in used],
+                piece=True,
+            )
+        )
     return made
 
 
@@ -37,7 +44,9 @@ def files(made, out, ending='pieces', label='All pieces in one file'):
         tints = parts.palette(part)
         palette += [tint for tint in tints if tint not in palette]
         t, owner = shape.triangles()
-        slots = np.array([palette.index(tint) for tint in tints])[np.minimum(shape.colors[owner], len(tints) - 1)]
+        slots = np.array([palette.index(tint) for tint in tints])[
+            np.minimum(shape.colors[owner], len(tints) - 1)
+        ]
         rows.append((name, shape.points + (x + size[0] / 2, y + size[1] / 2, 0), t, slots))
         x, deep = x + size[0] + 8, max(deep, size[1])
     if len(rows) > 1:
@@ -54,7 +63,9 @@ def whole(chosen):
         shape, names = parts.shape(part, True), parts.palette(part)
         for c in names:
             palette += [] if c in palette else [c]
-        shape.colors = np.array([palette.index(c) for c in names])[np.minimum(shape.colors, len(names) - 1)].astype(np.int32)
+        shape.colors = np.array([palette.index(c) for c in names])[
+            np.minimum(shape.colors, len(names) - 1)
+        ].astype(np.int32)
         shapes.append(shape)
     return surface.merged(shapes), palette
 

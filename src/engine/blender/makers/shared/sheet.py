@@ -23,8 +23,14 @@ def svg(path, rows, title='', box=None):
         f'<title>{escape(title)}</title>',
     ]
     for layer, color, kind, region in rows:
-        d = ''.join('M' + 'L'.join(point(p) for p in line) + ('' if kind == 'path' else 'Z') for line in region)
-        look = f'fill="{color}" fill-rule="evenodd"' if kind == 'fill' else f'fill="none" stroke="{color}" stroke-width="0.1"'
+        d = ''.join(
+            'M' + 'L'.join(point(p) for p in line) + ('' if kind == 'path' else 'Z') for line in region
+        )
+        look = (
+            f'fill="{color}" fill-rule="evenodd"'
+            if kind == 'fill'
+            else f'fill="none" stroke="{color}" stroke-width="0.1"'
+        )
         out.append(f'<g id="{escape(layer, True)}"><path {look} d="{d}"/></g>')
     with open(path, 'w', encoding='utf-8', newline='\n') as file:
         file.write('\n'.join([*out, '</svg>\n']))
@@ -32,15 +38,56 @@ def svg(path, rows, title='', box=None):
 
 def dxf(path, rows):
     """The oldest form, which every cutter's program reads."""
-    out = ['0', 'SECTION', '2', 'HEADER', '9', '$ACADVER', '1', 'AC1009', '9', '$INSUNITS', '70', '4', '0', 'ENDSEC']
+    out = [
+        '0',
+        'SECTION',
+        '2',
+        'HEADER',
+        '9',
+        '$ACADVER',
+        '1',
+        'AC1009',
+        '9',
+        '$INSUNITS',
+        '70',
+        '4',
+        '0',
+        'ENDSEC',
+    ]
     out += ['0', 'SECTION', '2', 'TABLES', '0', 'TABLE', '2', 'LAYER', '70', str(len(rows))]
     for layer, color, *_ in rows:
-        out += ['0', 'LAYER', '2', layer.upper().replace(' ', '_'), '70', '0', '62', str(ACI.get(color, 7)), '6', 'CONTINUOUS']
+        out += [
+            '0',
+            'LAYER',
+            '2',
+            layer.upper().replace(' ', '_'),
+            '70',
+            '0',
+            '62',
+            str(ACI.get(color, 7)),
+            '6',
+            'CONTINUOUS',
+        ]
     out += ['0', 'ENDTAB', '0', 'ENDSEC', '0', 'SECTION', '2', 'ENTITIES']
     for layer, _, kind, region in rows:
         name = layer.upper().replace(' ', '_')
         for line in region:
-            out += ['0', 'POLYLINE', '8', name, '66', '1', '70', '0' if kind == 'path' else '1', '10', '0', '20', '0', '30', '0']
+            out += [
+                '0',
+                'POLYLINE',
+                '8',
+                name,
+                '66',
+                '1',
+                '70',
+                '0' if kind == 'path' else '1',
+                '10',
+                '0',
+                '20',
+                '0',
+                '30',
+                '0',
+            ]
             for x, y in np.asarray(line).tolist():
                 out += ['0', 'VERTEX', '8', name, '10', f'{x:.4f}', '20', f'{y:.4f}', '30', '0']
             out += ['0', 'SEQEND', '8', name]
@@ -58,6 +105,12 @@ def pieces(region):
     for line in outer:
         mine = [h for h in holes if inside(h[:1], [line])[0]]
         # Of several around it the smallest owns a hole.
-        mine = [h for h in mine if not any(o is not line and inside(h[:1], [o])[0] and work.area([o]) < work.area([line]) for o in outer)]
+        mine = [
+            h
+            for h in mine
+            if not any(
+                o is not line and inside(h[:1], [o])[0] and work.area([o]) < work.area([line]) for o in outer
+            )
+        ]
         out.append([line, *mine])
     return out

@@ -11,8 +11,11 @@ from .grid import flooded
 
 FLOORS = {
     # wall behind, the air's light, key light, rim light
-    'white': ('#f1f1f0', 0.62, 1.0, 0.5), 'wood': ('#e9dccb', 0.7, 1.05, 0.6), 'marble': ('#e3e1dc', 0.62, 1.0, 0.5), 'dark': ('#2b2d33', 0.4, 1.1, 1.5),
-}  # fmt: skip
+    'white': ('#f1f1f0', 0.62, 1.0, 0.5),
+    'wood': ('#e9dccb', 0.7, 1.05, 0.6),
+    'marble': ('#e3e1dc', 0.62, 1.0, 0.5),
+    'dark': ('#2b2d33', 0.4, 1.1, 1.5),
+}
 
 
 def photo(chosen, path, background, view, wide, high, samples=64, zoom=1.0, more=None):
@@ -25,7 +28,17 @@ def photo(chosen, path, background, view, wide, high, samples=64, zoom=1.0, more
         if more:
             more(studio)
 
-    pictures.of_parts(chosen, path, 'table ' + background, view=view, wide=wide, high=high, samples=samples, zoom=zoom, lights=lights)
+    pictures.of_parts(
+        chosen,
+        path,
+        'table ' + background,
+        view=view,
+        wide=wide,
+        high=high,
+        samples=samples,
+        zoom=zoom,
+        lights=lights,
+    )
 
 
 def table(studio, kind):
@@ -35,12 +48,20 @@ def table(studio, kind):
     mesh = bpy.data.meshes.new('table')
     wide, front, back = 9 * r, -9 * r, 1.6 * r
     thick = 0.12 * r
-    points = [(x, y, h) for h in (0, -thick) for x, y in ((-wide, front), (wide, front), (wide, back), (-wide, back))]
-    mesh.from_pydata(points, [], [(0, 1, 2, 3), (7, 6, 5, 4), (3, 2, 6, 7), (2, 1, 5, 6), (0, 3, 7, 4), (1, 0, 4, 5)])
+    points = [
+        (x, y, h)
+        for h in (0, -thick)
+        for x, y in ((-wide, front), (wide, front), (wide, back), (-wide, back))
+    ]
+    mesh.from_pydata(
+        points, [], [(0, 1, 2, 3), (7, 6, 5, 4), (3, 2, 6, 7), (2, 1, 5, 6), (0, 3, 7, 4), (1, 0, 4, 5)]
+    )
     mesh.materials.append(grain(kind, r))
     o = studio.add('table', mesh)
     way = studio.scene.camera.matrix_basis.to_euler().z
-    o.matrix_basis = Matrix.Translation((float(studio.middle[0]), float(studio.middle[1]), z)) @ Matrix.Rotation(way, 4, 'Z')
+    o.matrix_basis = Matrix.Translation(
+        (float(studio.middle[0]), float(studio.middle[1]), z)
+    ) @ Matrix.Rotation(way, 4, 'Z')
     for other in studio.made:
         # The soft backdrop hangs lower, or it would show through the table.
         if other.name.startswith('backdrop'):

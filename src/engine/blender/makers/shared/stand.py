@@ -13,10 +13,22 @@ def stand_for(wide, high, thick, color, bodies, lean=12):
     t = thick + 0.3
     tan = np.tan(np.radians(lean))
     # Seen from the side; the groove leans like the plate, and the front is low, so that it hides no words.
-    side = polygon([(-deep / 2, 0), (deep / 2, 0), (deep / 2, 5), (deep * 0.12 + 9, 13), (1, 13), (-t / 2 - 2.4, 7.5), (-deep / 2, 4)])
+    side = polygon(
+        [
+            (-deep / 2, 0),
+            (deep / 2, 0),
+            (deep / 2, 5),
+            (deep * 0.12 + 9, 13),
+            (1, 13),
+            (-t / 2 - 2.4, 7.5),
+            (-deep / 2, 4),
+        ]
+    )
     x = -t / 2 - 1
     groove = polygon([(x, 3), (x + t, 3), (x + t + 11 * tan, 14), (x + 11 * tan, 14)])
-    foot = cake([(soften(diff(side, groove), 0.4, 0), 0, long, 'Stand', {'foot': 0.4, 'top': 0.4})], {'Stand': color})
+    foot = cake(
+        [(soften(diff(side, groove), 0.4, 0), 0, long, 'Stand', {'foot': 0.4, 'top': 0.4})], {'Stand': color}
+    )
     upright = moved(turned(turned(foot, 'x', 90), 'z', 90), -long / 2)
     lying = moved(upright, 0, -high / 2 - deep / 2 - 8)
     plate = turned(bodies, 'x', 90 - lean)

@@ -15,17 +15,74 @@ BAD = "That SVG picture can't be read. Save it again from your design app and tr
 EMPTY = 'There are no shapes in that SVG. Turn its text into outlines (or export a PNG) and try again.'
 NUMBER = re.compile(r'[-+]?(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?')
 SHAPES = ('path', 'rect', 'circle', 'ellipse', 'polygon', 'polyline', 'line')
-HIDDEN = ('defs', 'symbol', 'clipPath', 'mask', 'marker', 'pattern', 'metadata', 'title', 'desc', 'style', 'script')
-INHERITED = ('fill', 'stroke', 'stroke-width', 'fill-rule', 'color', 'visibility', 'fill-opacity', 'stroke-opacity', 'stroke-linecap', 'stroke-dasharray', 'stroke-dashoffset')
+HIDDEN = (
+    'defs',
+    'symbol',
+    'clipPath',
+    'mask',
+    'marker',
+    'pattern',
+    'metadata',
+    'title',
+    'desc',
+    'style',
+    'script',
+)
+INHERITED = (
+    'fill',
+    'stroke',
+    'stroke-width',
+    'fill-rule',
+    'color',
+    'visibility',
+    'fill-opacity',
+    'stroke-opacity',
+    'stroke-linecap',
+    'stroke-dasharray',
+    'stroke-dashoffset',
+)
 WORDS = {
-    'black': '#000000', 'white': '#ffffff', 'red': '#ff0000', 'green': '#008000', 'blue': '#0000ff', 'yellow': '#ffff00',
-    'orange': '#ffa500', 'purple': '#800080', 'pink': '#ffc0cb', 'brown': '#a52a2a', 'gray': '#808080', 'grey': '#808080',
-    'silver': '#c0c0c0', 'gold': '#ffd700', 'navy': '#000080', 'teal': '#008080', 'maroon': '#800000', 'lime': '#00ff00',
-    'aqua': '#00ffff', 'cyan': '#00ffff', 'magenta': '#ff00ff', 'fuchsia': '#ff00ff', 'olive': '#808000', 'crimson': '#dc143c',
-    'tomato': '#ff6347', 'coral': '#ff7f50', 'beige': '#f5f5dc', 'ivory': '#fffff0', 'darkgreen': '#006400', 'darkblue': '#00008b',
-    'darkred': '#8b0000', 'lightgray': '#d3d3d3', 'lightgrey': '#d3d3d3', 'darkgray': '#a9a9a9', 'darkgrey': '#a9a9a9',
-    'steelblue': '#4682b4', 'turquoise': '#40e0d0', 'indigo': '#4b0082', 'violet': '#ee82ee', 'chocolate': '#d2691e',
-}  # fmt: skip
+    'black': '#000000',
+    'white': '#ffffff',
+    'red': '#ff0000',
+    'green': '#008000',
+    'blue': '#0000ff',
+    'yellow': '#ffff00',
+    'orange': '#ffa500',
+    'purple': '#800080',
+    'pink': '#ffc0cb',
+    'brown': '#a52a2a',
+    'gray': '#808080',
+    'grey': '#808080',
+    'silver': '#c0c0c0',
+    'gold': '#ffd700',
+    'navy': '#000080',
+    'teal': '#008080',
+    'maroon': '#800000',
+    'lime': '#00ff00',
+    'aqua': '#00ffff',
+    'cyan': '#00ffff',
+    'magenta': '#ff00ff',
+    'fuchsia': '#ff00ff',
+    'olive': '#808000',
+    'crimson': '#dc143c',
+    'tomato': '#ff6347',
+    'coral': '#ff7f50',
+    'beige': '#f5f5dc',
+    'ivory': '#fffff0',
+    'darkgreen': '#006400',
+    'darkblue': '#00008b',
+    'darkred': '#8b0000',
+    'lightgray': '#d3d3d3',
+    'lightgrey': '#d3d3d3',
+    'darkgray': '#a9a9a9',
+    'darkgrey': '#a9a9a9',
+    'steelblue': '#4682b4',
+    'turquoise': '#40e0d0',
+    'indigo': '#4b0082',
+    'violet': '#ee82ee',
+    'chocolate': '#d2691e',
+}
 MOST = 20_000
 """Shapes; a drawing with more isn't a logo."""
 MOST_DASHES = 2000
@@ -67,7 +124,9 @@ class Reader:
         self.rules = []
         for e in root.iter():
             if local(e.tag) == 'style' and e.text:
-                for names, body in re.findall(r'([^{}]+)\{([^{}]*)\}', re.sub(r'/\*.*?\*/', '', e.text, flags=re.S)):
+                for names, body in re.findall(
+                    r'([^{}]+)\{([^{}]*)\}', re.sub(r'/\*.*?\*/', '', e.text, flags=re.S)
+                ):
                     self.rules += [(n.strip(), declared(body)) for n in names.split(',')]
         self.found = []
 
@@ -76,7 +135,11 @@ class Reader:
         own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in ('opacity', 'display')}
         classes = (e.get('class') or '').split()
         for name, rule in self.rules:
-            if name == local(e.tag) or (name[:1] == '.' and name[1:] in classes) or (name[:1] == '#' and name[1:] == e.get('id')):
+            if (
+                name == local(e.tag)
+                or (name[:1] == '.' and name[1:] in classes)
+                or (name[:1] == '#' and name[1:] == e.get('id'))
+            ):
                 own.update(rule)
         own.update(declared(e.get('style') or ''))
         out.update({k: v for k, v in own.items() if v != 'inherit'})
@@ -109,7 +172,11 @@ class Reader:
                 self.draw(e, tag, m, look)
             return
         if tag == 'svg' and depth:
-            m = m @ moved(length(e.get('x')), length(e.get('y'))) @ view(e, length(e.get('width')), length(e.get('height')))
+            m = (
+                m
+                @ moved(length(e.get('x')), length(e.get('y')))
+                @ view(e, length(e.get('width')), length(e.get('height')))
+            )
         if tag in ('svg', 'g', 'a', 'switch'):
             for child in e:
                 self.walk(child, m, look, depth + 1)
@@ -130,7 +197,9 @@ class Reader:
         stops = [s for s in e if local(s.tag) == 'stop']
         if stops:
             s = stops[len(stops) // 2]
-            return color({**s.attrib, **declared(s.get('style') or '')}.get('stop-color', 'black').strip().lower())
+            return color(
+                {**s.attrib, **declared(s.get('style') or '')}.get('stop-color', 'black').strip().lower()
+            )
         link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
         return self.gradient(link[1:], depth + 1) if link.startswith('#') else None
 
@@ -297,7 +366,10 @@ def outline(e, tag):
         return [(np.array([(0, 0), (w, 0), (w, h), (0, h)]) + (n('x'), n('y')), True)]
     q = np.linspace(0, np.pi / 2, 12)
     corners = [(w - rx, h - ry), (rx, h - ry), (rx, ry), (w - rx, ry)]
-    line = [np.stack([cx + rx * np.cos(q + i * np.pi / 2), cy + ry * np.sin(q + i * np.pi / 2)], 1) for i, (cx, cy) in enumerate(corners)]
+    line = [
+        np.stack([cx + rx * np.cos(q + i * np.pi / 2), cy + ry * np.sin(q + i * np.pi / 2)], 1)
+        for i, (cx, cy) in enumerate(corners)
+    ]
     return [(np.concatenate(line) + (n('x'), n('y')), True)]
 
 
@@ -372,7 +444,12 @@ def traced(d):
             if low == 's':
                 p.insert(0, 2 * at - last if kind in 'cs' and kind else at)
             a, b, c = p
-            line += list((1 - steps) ** 3 * at + 3 * (1 - steps) ** 2 * steps * a + 3 * (1 - steps) * steps**2 * b + steps**3 * c)
+            line += list(
+                (1 - steps) ** 3 * at
+                + 3 * (1 - steps) ** 2 * steps * a
+                + 3 * (1 - steps) * steps**2 * b
+                + steps**3 * c
+            )
             last, at = b, c
         elif low in 'qt':
             if low == 'q':

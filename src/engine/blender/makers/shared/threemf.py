@@ -46,13 +46,20 @@ def save(path, found, apart=False, place=(128, 128)):
     points = np.concatenate([r[1] for r in rows])
     low, high = points.min(0), points.max(0)
     way = np.array([*(np.array(place) - (low + high)[:2] / 2), -low[2]])
-    out, tints = [], ''.join(f'<base name="Filament {i}" displaycolor="{c.upper()}FF"/>' for i, c in enumerate(palette, 1))
+    out, tints = (
+        [],
+        ''.join(
+            f'<base name="Filament {i}" displaycolor="{c.upper()}FF"/>' for i, c in enumerate(palette, 1)
+        ),
+    )
     bambu = ['<?xml version="1.0" encoding="UTF-8"?>\n<config>']
     slic3r = ['<?xml version="1.0" encoding="UTF-8"?>\n<config>']
     total = len(rows) + 2
     for i, (name, p, t, slots) in enumerate(rows, 2):
         main = int(np.bincount(slots).argmax())
-        out.append(f'<object id="{i}" type="model" name={quoteattr(name)} pid="1" pindex="{main}"><mesh><vertices>')
+        out.append(
+            f'<object id="{i}" type="model" name={quoteattr(name)} pid="1" pindex="{main}"><mesh><vertices>'
+        )
         out += ['<vertex x="%.4f" y="%.4f" z="%.4f"/>' % tuple(v) for v in (p + way).tolist()]
         out.append('</vertices><triangles>')
         for (a, b, c), s in zip(t.tolist(), slots.tolist()):
@@ -73,7 +80,10 @@ def save(path, found, apart=False, place=(128, 128)):
                 f'<metadata type="object" key="extruder" value="{main + 1}"/></object>'
             )
         else:
-            bambu.append(('' if i > 2 else f'<object id="{total}">') + f'<part id="{i}" subtype="normal_part">{part}</part>')
+            bambu.append(
+                ('' if i > 2 else f'<object id="{total}">')
+                + f'<part id="{i}" subtype="normal_part">{part}</part>'
+            )
     if apart:
         items = ''.join(f'<item objectid="{i}"/>' for i in range(2, total))
     else:

@@ -3,12 +3,32 @@
 import numpy as np
 
 NAMES = {
-    'White': '#f5f5f3', 'Light gray': '#c8c8c8', 'Gray': '#8a8a8a', 'Dark gray': '#4a4a4a', 'Black': '#161616', 'Cream': '#f1e6d0',
-    'Beige': '#d8c3a0', 'Brown': '#6f4526', 'Red': '#d02a24', 'Dark red': '#7c1a1a', 'Orange': '#f28a1d', 'Yellow': '#f6cf34',
-    'Gold': '#c99b35', 'Lime': '#9ccc3c', 'Green': '#2f8f46', 'Dark green': '#1f5132', 'Teal': '#1f8683', 'Sky blue': '#7fc1ea',
-    'Blue': '#2459c4', 'Navy': '#1c2a5a', 'Purple': '#7442b0', 'Lilac': '#b79be0', 'Pink': '#f19bb5', 'Magenta': '#cf2d84',
+    'White': '#f5f5f3',
+    'Light gray': '#c8c8c8',
+    'Gray': '#8a8a8a',
+    'Dark gray': '#4a4a4a',
+    'Black': '#161616',
+    'Cream': '#f1e6d0',
+    'Beige': '#d8c3a0',
+    'Brown': '#6f4526',
+    'Red': '#d02a24',
+    'Dark red': '#7c1a1a',
+    'Orange': '#f28a1d',
+    'Yellow': '#f6cf34',
+    'Gold': '#c99b35',
+    'Lime': '#9ccc3c',
+    'Green': '#2f8f46',
+    'Dark green': '#1f5132',
+    'Teal': '#1f8683',
+    'Sky blue': '#7fc1ea',
+    'Blue': '#2459c4',
+    'Navy': '#1c2a5a',
+    'Purple': '#7442b0',
+    'Lilac': '#b79be0',
+    'Pink': '#f19bb5',
+    'Magenta': '#cf2d84',
     'Skin': '#eebd98',
-}  # fmt: skip
+}
 
 
 def rgb(color):

@@ -1,8 +1,8 @@
 """A logo picture (PNG, JPG or SVG) as regions: its ink, and its colours.
 
-    logo = traced(p.image, p.detail, p.threshold, p.invert, 80)     # 80 mm on its longest side
-    logo.ink                                                        # one region
-    logo.colors                                                     # [('#rrggbb', region)], the first lies lowest
+logo = traced(p.image, p.detail, p.threshold, p.invert, 80)     # 80 mm on its longest side
+logo.ink                                                        # one region
+logo.colors                                                     # [('#rrggbb', region)], the first lies lowest
 """
 
 from dataclasses import dataclass
@@ -65,7 +65,9 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
     # Straightening may have moved the outline a little.
     w, h = work.size(ink)
     f = longest / max(w, h)
-    x, y = (np.add(*p) / 2 for p in ((work.box(ink)[0], work.box(ink)[2]), (work.box(ink)[1], work.box(ink)[3])))
+    x, y = (
+        np.add(*p) / 2 for p in ((work.box(ink)[0], work.box(ink)[2]), (work.box(ink)[1], work.box(ink)[3]))
+    )
     fit = lambda region: work.scale(work.move(region, -x, -y), f)
     return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r])
 

@@ -27,11 +27,19 @@ def filled(shape, step, room=3):
         f = part[row]
         x, y = lo[f, 0] + k % wide[f, 0], lo[f, 1] + k // wide[f, 0]
         p = t[f]
-        u = ((p[:, 1, 1] - p[:, 2, 1]) * (x - p[:, 2, 0]) + (p[:, 2, 0] - p[:, 1, 0]) * (y - p[:, 2, 1])) / side[f]
-        v = ((p[:, 2, 1] - p[:, 0, 1]) * (x - p[:, 2, 0]) + (p[:, 0, 0] - p[:, 2, 0]) * (y - p[:, 2, 1])) / side[f]
+        u = (
+            (p[:, 1, 1] - p[:, 2, 1]) * (x - p[:, 2, 0]) + (p[:, 2, 0] - p[:, 1, 0]) * (y - p[:, 2, 1])
+        ) / side[f]
+        v = (
+            (p[:, 2, 1] - p[:, 0, 1]) * (x - p[:, 2, 0]) + (p[:, 0, 0] - p[:, 2, 0]) * (y - p[:, 2, 1])
+        ) / side[f]
         hit = (u >= 0) & (v >= 0) & (u + v <= 1)
         z = (u * p[:, 0, 2] + v * p[:, 1, 2] + (1 - u - v) * p[:, 2, 2])[hit]
-        np.add.at(turns, (x[hit], y[hit], np.clip(np.ceil(z).astype(int), 0, n[2])), np.where(side[f][hit] < 0, 1, -1))
+        np.add.at(
+            turns,
+            (x[hit], y[hit], np.clip(np.ceil(z).astype(int), 0, n[2])),
+            np.where(side[f][hit] < 0, 1, -1),
+        )
     return np.cumsum(turns, 2)[:, :, :-1] > 0, low
 
 
@@ -52,8 +60,11 @@ def depth(cells, reach):
 def skin(values, low, step):
     """The surface between negative (inside) and positive values."""
     for axis in range(3):
-        values = (np.take(values, np.clip(np.arange(values.shape[axis]) - 1, 0, None), axis) + 2 * values
-                  + np.take(values, np.clip(np.arange(values.shape[axis]) + 1, None, values.shape[axis] - 1), axis)) / 4  # fmt: skip
+        values = (
+            np.take(values, np.clip(np.arange(values.shape[axis]) - 1, 0, None), axis)
+            + 2 * values
+            + np.take(values, np.clip(np.arange(values.shape[axis]) + 1, None, values.shape[axis] - 1), axis)
+        ) / 4
     if not (values < 0).any():
         return None
     points, faces = nets(unchecked(values), low, step)
