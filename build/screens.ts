@@ -80,6 +80,11 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('#wsPhotos').click();
   },
   settings: (page) => page.locator('#settingsBtn').click(),
+  'pair-phone': async (page) => {
+    await page.locator('#settingsBtn').click();
+    await page.locator('#pairPhone').click();
+    await page.locator('#pairQr').waitFor();
+  },
   about: (page) => fromSettings(page, 'About your business…'),
   starter: (page) => fromSettings(page, 'Run the starter pack'),
   setup: (page) => page.locator('#setupBox').waitFor(),

@@ -1,5 +1,7 @@
 import { createHash, randomBytes, webcrypto } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
+import jsQR from 'jsqr';
+import sharp from 'sharp';
 import type { Fields } from '../../src/base/core/result.js';
 
 const { subtle } = webcrypto;
@@ -131,4 +133,13 @@ async function post(relay: string, body: Fields): Promise<Fields> {
   });
   if (!answer.ok) throw new Error(`The relay refused "${String(body.op)}" (${answer.status}).`);
   return (await answer.json()) as Fields;
+}
+
+/** What a camera reads from a picture of a code: a data URL or a screenshot. */
+export async function readCode(picture: string | Buffer): Promise<string> {
+  const bytes = typeof picture === 'string' ? Buffer.from(picture.split(',')[1]!, 'base64') : picture;
+  const { data, info } = await sharp(bytes).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  const found = jsQR(new Uint8ClampedArray(data), info.width, info.height);
+  if (!found) throw new Error("There is no code in that picture, or it can't be read.");
+  return found.data;
 }

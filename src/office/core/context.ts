@@ -43,6 +43,8 @@ export interface OfficeApi {
 
   systemPrompt(agent: TeamEntry): string;
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
+  /** The agent does the result again with the owner's feedback; `watch` shows a rebuild live. */
+  sendBack(item: InboxItem, feedback: string, watch: boolean): 'revising' | 'gone' | 'queued' | 'started';
   nextInQueue(agent: AgentRuntime): void;
   /** Ends a job as a failure in the Inbox; the agent is free again. */
   fail(agent: AgentRuntime, job: AgentJob, sentence: string): void;

@@ -1,2 +1,2 @@
-export { phones, type Message, type PhoneBridge } from './offer.js';
+export { offerPhones, phones, type Message, type PhoneBridge } from './offer.js';
 export { registerPhones } from './phone.js';

@@ -1,8 +1,8 @@
 import { createECDH, randomBytes } from 'node:crypto';
 import { hostname } from 'node:os';
+import { qrPicture } from '../../base/back/qr_picture.js';
 import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { qrPicture } from './qr_picture.js';
 import { RelayError, type Relay } from './relay.js';
 import { isLive, type Rooms } from './rooms.js';
 import { finishPairing, type PhoneRecord } from './sealing.js';
@@ -65,7 +65,8 @@ export class Pairing {
     };
     const { room, pc, qk } = record;
     const url = `${this.site}/phone/#p=${[room, claimAuth, qk, pcPub, computerName()].join('.')}`;
-    const qr = qrPicture(url);
+    const picture = qrPicture(url, { width: 420, quiet: 1, ecc: 'M', dark: [0x12, 0x1a, 0x31] });
+    const qr = `data:image/png;base64,${Buffer.from(picture).toString('base64')}`;
     await this.relay({ op: 'create', account, room, pcAuth: pc, claimAuth, pcPub, confirm: true });
     if (!this.rooms.add(record)) {
       await this.close(record).catch(() => {});

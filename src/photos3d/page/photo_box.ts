@@ -1,11 +1,12 @@
 import './photo_box.css';
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
-import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { draw, el, markup, type Drawn } from '../../base/page/draw.js';
 import { button, say } from '../../base/page/kit/controls.js';
 import { dialog, hide } from '../../base/page/kit/dialog.js';
 import { press } from '../../base/page/kit/drawn.js';
 import type { OfficeApi } from '../../office/core/context.js';
+import { shortTitle } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import type { PhotoLook } from '../core/channels.js';
@@ -35,7 +36,7 @@ const photos = button('Make 3 listing photos', () => makePhotos('photos'), 'prim
 const spin = button('Make a spin video', () => makePhotos('spin'));
 photos.id = 'phPhotos';
 spin.id = 'phSpin';
-const grid = h('ul#phGrid');
+const grid = h('ul#phGrid', { onclick: toPhone });
 const folder = button('Show files', showFolder, 'quiet');
 folder.id = 'phFolder';
 
@@ -71,6 +72,8 @@ const itemOf = (uid: string) => office.S.inbox.find((item) => item.uid === uid);
 const isShown = (uid: string) => !box.hidden && phItem === uid;
 
 export function openPhotos(api: OfficeApi, item: InboxItem): void {
+  // The phone link's buttons change with it.
+  if (office !== api) api.whenChanged('inbox', () => box.hidden || renderPhotoGrid());
   office = api;
   phItem = item.uid;
   task.textContent = item.task.slice(0, 160);
@@ -197,7 +200,7 @@ function renderPhotoGrid(): void {
   if (item?.spin) files.push({ path: item.spin.file, poster: item.spin.poster, video: true });
   draw(
     grid,
-    files.map(({ path, poster, video }): Drawn => {
+    files.map(({ path, poster, video }, i): Drawn => {
       const data = pictures.get(poster);
       if (!data && poster && !asked.has(poster)) {
         asked.add(poster);
@@ -206,7 +209,7 @@ function renderPhotoGrid(): void {
       const open = () => told(plm.t3d.open(path, 'open'));
       return el(
         'li',
-        { key: path },
+        { key: path, 'data-path': path },
         el(
           'button.shot',
           { type: 'button', title: video ? 'Play' : 'Open', onclick: open },
@@ -217,7 +220,7 @@ function renderPhotoGrid(): void {
           'div.row',
           press(video ? 'Play' : 'Open', open, 'small'),
           press('Save as', () => told(plm.t3d.save(path), 'Saved'), 'small quiet'),
-          toPhone(item!, path, video),
+          markup(neighbours.phone?.buttonHtml('photophone', '', item!.uid, i)),
         ),
       );
     }),
@@ -225,18 +228,12 @@ function renderPhotoGrid(): void {
 }
 const asked = new Set<string>();
 
-/** Only while a phone is paired. */
-function toPhone(item: InboxItem, path: string, video: boolean): Drawn {
-  const { phone } = neighbours;
-  if (!phone?.buttonHtml('tophone', '', item.uid)) return null;
-  const title = `${(item.task || 'Model').slice(0, 50)} ${video ? 'spin video' : 'photo'}`;
-  return el(
-    'button.btn.small.quiet',
-    {
-      type: 'button',
-      onclick: (event: MouseEvent) =>
-        phone.send(event.currentTarget as HTMLElement, 'send_file', { path, title, uid: item.uid }),
-    },
-    'Send to phone',
-  );
+/** The phone link draws its own buttons, as in the Inbox. */
+function toPhone(event: MouseEvent): void {
+  const button = (event.target as Element).closest<HTMLElement>('[data-act=photophone]');
+  const path = button?.closest<HTMLElement>('[data-path]')?.dataset.path;
+  const item = itemOf(phItem);
+  if (!path || !item) return;
+  const title = `${shortTitle(item.task || 'Model').slice(0, 50)} ${path === item.spin?.file ? 'spin video' : 'photo'}`;
+  void neighbours.phone?.send(button!, 'send_file', { path, title, uid: item.uid });
 }

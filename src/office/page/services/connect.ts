@@ -40,6 +40,7 @@ const api: OfficeApi = {
   countSpend,
   systemPrompt: (agent) => systemPrompt(agent, S.settings.biz, new Date()),
   assign: (...job) => office.assign(...job),
+  sendBack: (...redo) => office.sendBack(...redo),
   nextInQueue: (agent) => office.nextInQueue(agent),
   fail,
   walkOver,

@@ -1,0 +1,114 @@
+import { text } from '../../base/core/read.js';
+import type { AgentRuntime } from '../../office/core/job.js';
+import type { InboxItem, OfficeState, ResearchSource } from '../../office/core/state.js';
+import type { PhoneItem, PhoneSnapshot } from './messages.js';
+
+/** What phones see of the office. */
+
+const MOST_ITEMS = 40;
+const MOST_THUMBS = 8;
+const MOST_SOURCES = 8;
+const SMALL_PICTURE = /^data:image\/jpeg;base64,[\w+/]+=*$/;
+
+/** How much of a result goes to the phone: in the list, with the news of it, and when it is opened there. */
+export const LENGTHS = {
+  short: { task: 220, text: 360 },
+  middle: { task: 4000, text: 6000 },
+  whole: { task: 4000, text: 60_000 },
+};
+
+type Office = Pick<OfficeState, 'team' | 'inbox' | 'settings' | 'usage'>;
+type AgentNow = Pick<AgentRuntime, 'state' | 'job' | 'queue' | 'pendingWalk'>;
+
+export function itemForPhone(
+  item: InboxItem,
+  team: OfficeState['team'],
+  size: keyof typeof LENGTHS,
+): PhoneItem {
+  const most = LENGTHS[size];
+  const plain = !item.kind && !item.error;
+  const sources = plain ? sourcesOf(item.sources ?? []) : [];
+  const { model } = item;
+  return {
+    uid: item.uid,
+    id: item.id,
+    agent: item.by === 'you' ? 'You' : team[item.id]?.name || item.id,
+    ...(item.by === 'you' && { by: item.by }),
+    task: item.task.slice(0, most.task),
+    ...(plain && item.rsNote && { rsNote: item.rsNote.slice(0, 300) }),
+    ...(sources.length > 0 && (size === 'short' ? { srcs: sources.length } : { sources })),
+    text: item.text.slice(0, most.text),
+    full: item.text.length <= most.text,
+    at: item.at,
+    status: item.status ?? '',
+    error: item.error === true,
+    kind: item.kind ?? '',
+    cost: rounded(item.cost ?? 0, 3),
+    files: item.files.length,
+    thumb: item.kind && item.kind !== 'biz' && SMALL_PICTURE.test(item.thumb ?? '') ? item.thumb! : null,
+    model:
+      item.kind === '3d' && model
+        ? {
+            size: model.size ?? null,
+            faces: model.faces ?? 0,
+            stl: Boolean(model.stl),
+            openEdges: model.openEdges ?? 0,
+          }
+        : null,
+  };
+}
+
+function sourcesOf(sources: readonly ResearchSource[]): { title: string; domain: string; url: string }[] {
+  return sources
+    .filter(({ url }) => text(url).length <= 2000 && /^https?:\/\//i.test(text(url)))
+    .slice(0, MOST_SOURCES)
+    .map(({ title, domain, url }) => ({
+      title: (text(title) || text(domain)).slice(0, 120),
+      domain: text(domain).slice(0, 80),
+      url,
+    }));
+}
+
+export function officeForPhone(
+  { team, inbox, settings, usage }: Office,
+  ids: readonly string[],
+  agents: Readonly<Record<string, AgentNow>>,
+): PhoneSnapshot {
+  let thumbs = 0;
+  return {
+    t: 'state',
+    caps: ['want', 'files'],
+    biz: settings.biz.name ?? '',
+    boss: settings.boss === 'man' ? 'man' : 'woman',
+    spend: { cost: rounded(usage.cost, 2), budget: settings.budget },
+    agents: ids.map((id) => {
+      const { name, role, instr, t3d, web } = team[id]!;
+      const { job, queue } = agents[id]!;
+      return {
+        id,
+        name,
+        role,
+        instr: instr.slice(0, 300),
+        t3d: t3d === true,
+        web: web === true,
+        ...stateOf(agents[id]!),
+        task: job?.task.slice(0, 160) ?? '',
+        queue: queue.length,
+      };
+    }),
+    inbox: inbox.slice(0, MOST_ITEMS).map((item) => {
+      const short = itemForPhone(item, team, 'short');
+      return short.thumb && ++thumbs > MOST_THUMBS ? { ...short, thumb: null } : short;
+    }),
+  };
+}
+
+function stateOf({ state, job, pendingWalk }: AgentNow): Pick<PhoneSnapshot['agents'][0], 'state' | 'label'> {
+  if (state === 'working')
+    return job?.t3d ? { state: 'building', label: 'Building in 3D' } : { state, label: 'Working' };
+  if (state === 'delivering') return { state, label: 'Bringing it to you' };
+  if (state === 'returning') return { state, label: 'Heading back' };
+  return pendingWalk ? { state: 'done', label: 'Done' } : { state: 'idle', label: 'At their desk' };
+}
+
+const rounded = (value: number, digits: number) => Number(value.toFixed(digits));

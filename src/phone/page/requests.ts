@@ -1,0 +1,94 @@
+import { text } from '../../base/core/read.js';
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { provName } from '../../office/core/providers.js';
+import { shortTitle } from '../../office/core/short_title.js';
+import type { InboxItem } from '../../office/core/state.js';
+import type { PhoneCalls } from '../core/channels.js';
+import type { FromPhone, ToPhone } from '../core/messages.js';
+import { itemForPhone } from '../core/snapshot.js';
+
+const REMOVED = 'That item was removed on your PC.';
+
+/** What a phone asked for was done, in a few words, or why it wasn't. */
+type Done = { ok: true; note: string } | { ok: false; error: string };
+const yes = (note: string): Done => ({ ok: true, note });
+const no = (error: string): Done => ({ ok: false, error });
+
+/** Carries out what a phone asks for, under the same rules as at the desk; null when nothing was asked. */
+export async function answerPhone(office: OfficeApi, room: string, msg: FromPhone): Promise<ToPhone | null> {
+  const re = msg.i;
+  const uid = 'uid' in msg ? text(msg.uid) : '';
+  const item = office.S.inbox.find((one) => one.uid === uid);
+  const ack = (done: Done): ToPhone => ({ t: 'ack', ...done, re });
+  switch (msg.t) {
+    case 'get':
+      if (!item) return { t: 'error', error: REMOVED, re };
+      return { t: 'item', item: itemForPhone(item, office.S.team, 'whole'), re };
+    case 'task':
+      return ack(await giveTask(office, text(msg.agent), text(msg.task).trim().slice(0, 8000)));
+    case 'want':
+      return ack(await sendModel(room, item));
+    case 'approve':
+      return ack(approve(office, item));
+    case 'redo':
+      return ack(sendBack(office, item, text(msg.feedback).trim().slice(0, 4000)));
+    default:
+      return null;
+  }
+}
+
+async function giveTask(office: OfficeApi, id: string, task: string): Promise<Done> {
+  if (!office.IDS.includes(id) || !task) return no('Pick an agent and type a task.');
+  // Without an answer the keys last seen still hold.
+  await office.refreshKeys().catch(() => {});
+  const provider = office.provOf(id);
+  if (!office.KS[provider]) return no(`Add your ${provName(provider)} key in Settings on your PC first.`);
+  const limit = office.overBudget(id);
+  if (limit) return no(limit);
+  const name = office.S.team[id]?.name;
+  const answer = office.assign(id, task);
+  if (answer === 'gone') return no(`${name || 'That agent'} isn't in your office anymore.`);
+  office.note(`From your phone: ${name} got a new task.`);
+  return yes(answer === 'queued' ? inQueue(name) : `${name} is on it.`);
+}
+
+const inQueue = (name = 'The agent') => `${name} is busy, so it's next in their queue.`;
+
+async function sendModel(room: string, item: InboxItem | undefined): Promise<Done> {
+  const blend = item?.kind === '3d' && item.model?.blend;
+  if (!blend) return no('That model was removed on your PC.');
+  const { task, thumb, uid, studio } = item;
+  const request = {
+    blend,
+    title: shortTitle(task),
+    thumb,
+    uid,
+    room,
+    src: studio ? 'studio' : 'models',
+  } as const;
+  const answer = await attempt(calls<PhoneCalls>('phone').send_model(request));
+  return answer.ok
+    ? yes('The 3D model is on its way.')
+    : no(answer.error || 'Something went wrong. Try again.');
+}
+
+function approve(office: OfficeApi, item: InboxItem | undefined): Done {
+  if (!item) return no(REMOVED);
+  item.status = 'approved';
+  office.save();
+  office.changed('inbox');
+  return yes('Approved.');
+}
+
+function sendBack(office: OfficeApi, item: InboxItem | undefined, feedback: string): Done {
+  if (!item) return no(REMOVED);
+  if (!feedback) return no('Say what should change.');
+  const limit = office.overBudget(item.id);
+  if (limit) return no(limit);
+  const answer = office.IDS.includes(item.id) ? office.sendBack(item, feedback, false) : 'gone';
+  if (answer === 'gone') return no("That agent isn't in your office anymore.");
+  const name = office.S.team[item.id]?.name;
+  return yes(answer === 'queued' ? inQueue(name) : `${name || 'The agent'} is revising it.`);
+}

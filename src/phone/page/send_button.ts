@@ -1,0 +1,157 @@
+import './send_button.css';
+import { attempt } from '../../base/page/attempt.js';
+import { calls, on } from '../../base/page/bridge.js';
+import { esc } from '../../base/page/dom.js';
+import { say } from '../../base/page/kit/controls.js';
+import { fields, text } from '../../base/core/read.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import {
+  PHONE_FILE,
+  PHONE_PROGRESS,
+  type FileReport,
+  type PhoneCalls,
+  type PhoneSendResult,
+} from '../core/channels.js';
+import { sentText } from '../core/sent_text.js';
+
+interface Line {
+  text: string;
+  bad: boolean;
+  /** The files it is about. */
+  files: string[];
+}
+
+/**
+ * The "Send to phone" buttons. What a button shows lives here, since the lists it stands in are drawn again at any
+ * time; `changed('inbox')` does that.
+ */
+export function sendButtons(office: OfficeApi, phones: () => number) {
+  const phone = calls<PhoneCalls>('phone');
+  let running: { key: string; label: string; stopping: boolean } | null = null;
+  const sent = new Map<string, string>();
+  const lines = new Map<string, Line>();
+  /** The photos dialog has one line for everything. */
+  let dialogLine: { element: HTMLElement; files: string[] } | null = null;
+
+  function buttonHtml(action: string, attributes: string, uid: string, index?: number): string {
+    const key = `${uid} ${action} ${index ?? ''}`;
+    const mine = running?.key === key ? running : null;
+    if (phones() === 0 && !mine) return '';
+    const label = mine?.label ?? (sent.get(uid) === key ? 'Sent to phone' : 'Send to phone');
+    const data = `data-act="${esc(action)}" data-phone="${esc(key)}" ${attributes}`;
+    if (!mine) return `<button type="button" class="btn small quiet" ${data}>${label}</button>`;
+    return (
+      `<span class="phone-run"><button type="button" class="btn small phone-sending" ${data} disabled>${esc(label)}</button>` +
+      `<button type="button" class="btn small phone-stop" data-phone-stop ${mine.stopping ? 'disabled' : ''}>` +
+      `${mine.stopping ? 'Stopping…' : 'Stop'}</button></span>`
+    );
+  }
+
+  function messageHtml(uid: string): string {
+    const line = lines.get(uid);
+    // Its place is there before it speaks, so that it is read out.
+    if (!line && phones() === 0) return '';
+    const look = line ? lookOf(line) : '';
+    return `<p class="message phone-line ${look}" role="status" data-phone-line="${esc(uid)}">${esc(line?.text ?? '')}</p>`;
+  }
+
+  /** Beside the button that was pressed, wherever the list is by now. */
+  function tell(uid: string, inDialog: HTMLElement | null, line: Line): void {
+    if (inDialog) {
+      dialogLine = { element: inDialog, files: line.files };
+      say(inDialog, line.text, lookOf(line));
+      return;
+    }
+    lines.set(uid, line);
+    const shown = document.querySelector<HTMLElement>(`[data-phone-line="${CSS.escape(uid)}"]`);
+    if (shown) say(shown, line.text, lookOf(line));
+    else office.changed('inbox');
+  }
+
+  async function send(
+    button: HTMLElement,
+    call: 'send_model' | 'send_file',
+    request: object,
+  ): Promise<PhoneSendResult | undefined> {
+    const { uid, path, blend } = fields(request);
+    const item = text(uid);
+    const inDialog = button.closest('.modal')?.querySelector<HTMLElement>('.message') ?? null;
+    const told = (words: string, bad = false, files: string[] = []) =>
+      tell(item, inDialog, { text: words, bad, files });
+    if (running) {
+      told('Something is already being sent to your phone. Wait for it to finish.', true);
+      return undefined;
+    }
+    const key = button.dataset.phone ?? '';
+    running = { key, label: 'Getting it ready…', stopping: false };
+    const heavy = Boolean(blend) || /\.glb$/i.test(text(path));
+    told(
+      heavy ? 'Making a light copy of the model for your phone. This can take a minute or two.' : 'Sending…',
+    );
+    office.changed('inbox');
+
+    const answer = await attempt((phone[call] as (request: object) => Promise<PhoneSendResult>)(request));
+    running = null;
+    if (answer.ok) sent.set(item, key);
+    else if (sent.get(item) === key) sent.delete(item);
+    if (answer.ok) told(sentText(answer), answer.failed.length > 0, answer.files);
+    else if (answer.stopped) told('Stopped.');
+    else told(answer.error ?? 'Something went wrong. Try again.', true);
+    office.changed('inbox');
+    return answer;
+  }
+
+  on(PHONE_PROGRESS, ({ text: news }) => {
+    if (!running || !news) return;
+    const [, pct] = /^Sending to your phone: (\d+)%$/.exec(news) ?? [];
+    if (pct) running.label = `Sending… ${pct}%`;
+    else running.label = news.startsWith('Sent') ? 'Sent' : 'Getting it ready…';
+    const shown = document.querySelector(`[data-phone="${CSS.escape(running.key)}"]`);
+    if (shown) shown.textContent = running.label;
+  });
+
+  // Before the list that the button stands in sees the click.
+  document.addEventListener(
+    'click',
+    (event) => {
+      const stop = event.target instanceof Element && event.target.closest('[data-phone-stop]');
+      if (!stop) return;
+      event.stopPropagation();
+      if (!running || running.stopping) return;
+      running.stopping = true;
+      void attempt(phone.stop());
+      office.changed('inbox');
+    },
+    true,
+  );
+
+  on(PHONE_FILE, (report) => {
+    const { f } = report;
+    const line = { ...newsOf(report), files: [f] };
+    let shown = false;
+    for (const [uid, { files }] of lines)
+      if (files.includes(f)) {
+        tell(uid, null, { ...line, files });
+        shown = true;
+      }
+    if (dialogLine?.files.includes(f) && dialogLine.element.checkVisibility()) {
+      say(dialogLine.element, line.text, lookOf(line));
+      shown = true;
+    }
+    if (shown) return;
+    const name = `"${report.name.replace(/\.[^.]*$/, '').slice(0, 50)}"`;
+    if (line.bad) office.note(`Your phone couldn't open ${name}. ${report.error}`, true);
+    else office.note(`${name} is on your phone now.`);
+  });
+
+  return { buttonHtml, messageHtml, send };
+}
+
+const lookOf = ({ text: words, bad }: Pick<Line, 'text' | 'bad'>) =>
+  bad ? 'bad' : words.startsWith('It') ? 'good' : '';
+
+function newsOf({ state, error }: FileReport): Pick<Line, 'text' | 'bad'> {
+  return state === 'on-phone'
+    ? { text: "It's on your phone now.", bad: false }
+    : { text: `Your phone couldn't open it. ${error}`, bad: true };
+}
