@@ -3,10 +3,12 @@ import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../base/page/draw.js';
 import { dialog } from '../../base/page/kit/dialog.js';
+import { sideList } from '../../base/page/kit/choose.js';
 import { pictureCard } from '../../base/page/kit/drawn.js';
 import type { CutTemplate } from '../core/catalog.js';
 import type { CutLibrary } from '../core/channels.js';
 import { search } from '../core/search.js';
+import { nothing } from '../../base/page/kit/news.js';
 import { cut } from './calls.js';
 import { OneTemplate } from './one_template.js';
 import { Pictures } from './pictures.js';
@@ -69,7 +71,7 @@ export async function open(): Promise<void> {
 function render(): void {
   if (!ST.data) return;
   if (!one) shelf = browse(ST.data);
-  draw(body, el('div.cut-library', { hidden: one !== undefined }, shelf), one?.view());
+  draw(body, el('div.beside-list.cut-library', { hidden: one !== undefined }, shelf), one?.view());
   if (!one) watch();
 }
 
@@ -104,24 +106,11 @@ function browse({ cats, templates, licence }: CutLibrary): Drawn {
     : templates.filter(({ cat }) => ST.cat === ALL || cat === ST.cat);
   return [
     el(
-      'nav.cut-kinds',
-      { 'aria-label': 'Kinds of cut files' },
-      kinds.map(({ id, label, count }) =>
-        el(
-          'button',
-          {
-            key: id,
-            type: 'button',
-            'aria-pressed': String(!words && id === ST.cat),
-            onclick() {
-              find.value = '';
-              choose(id);
-            },
-          },
-          label,
-          el('span.num', count),
-        ),
-      ),
+      'div.list-side',
+      sideList('Kinds of cut files', kinds, words ? null : ST.cat, (id) => {
+        find.value = '';
+        choose(id);
+      }),
       el('p.hint', licence),
     ),
     el(
@@ -131,7 +120,7 @@ function browse({ cats, templates, licence }: CutLibrary): Drawn {
         'div.cards#cutlGrid',
         { role: 'group', 'aria-label': 'Templates' },
         list.length === 0 &&
-          el('p', `Nothing matches "${words}". Try another word, like "name", "heart" or "sign".`),
+          nothing(`Nothing matches “${words}”.`, 'Try another word, like “name”, “heart” or “sign”.'),
         list.map((template) => {
           const { id, name, cat, use } = template;
           const picture = pictures.get(id);

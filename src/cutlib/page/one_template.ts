@@ -4,6 +4,7 @@ import { fileRow, oneOpen, press } from '../../base/page/kit/drawn.js';
 import type { CutTemplate } from '../core/catalog.js';
 import type { CutLibrary, MadeFiles } from '../core/channels.js';
 import { to3d } from '../core/to_3d.js';
+import { done, news } from '../../base/page/kit/news.js';
 import { cut } from './calls.js';
 import { fieldFor } from './fields.js';
 import { svgUrl, type Picture } from './pictures.js';
@@ -105,7 +106,7 @@ export class OneTemplate {
           ),
         ),
       ),
-      el('p.message', { class: prevErr ? 'bad' : 'warn', role: 'status' }, warning),
+      news(warning, prevErr ? 'bad' : 'warn'),
     );
   }
 
@@ -145,16 +146,15 @@ export class OneTemplate {
           { id: 'cutlMake', disabled: !this.sizeIsGood(), 'aria-busy': making ? 'true' : undefined },
         ),
       ),
-      el('p.message.bad', { role: 'status' }, ST.err),
-      el('div.cut-done', { role: 'status' }, files && this.done(files)),
+      news(ST.err, 'bad'),
+      done(files && 'Your files are ready', files && this.made(files)),
       el('p.hint', library.licence),
     );
   }
 
-  private done({ files, sizeText }: MadeFiles): Drawn {
+  private made({ files, sizeText }: MadeFiles): Drawn {
     const svg = files[0]!.path;
     return [
-      el('h3.message.good', 'Your files are ready'),
       el('p.hint', `${sizeText}. Saved in your Documents › Pelmora › Models folder.`),
       el(
         'ul.files',
@@ -169,7 +169,7 @@ export class OneTemplate {
       press('Show in folder', () => this.say(plm.t3d.open(svg, 'folder')), 'block primary', {
         id: 'cutlShow',
       }),
-      this.said && el('p.message', { class: this.said.bad ? 'bad' : 'good' }, this.said.text),
+      news(this.said?.text, this.said?.bad ? 'bad' : 'good'),
       globalThis.PLM_STUDIO_OPEN && this.prints(svg),
       el(
         'p.hint',
@@ -245,6 +245,6 @@ export class OneTemplate {
       : { of, error: answer.error ?? "The files couldn't be made. Try again." };
     tell();
     this.around.changed();
-    this.around.body.querySelector('.cut-done')?.scrollIntoView({ block: 'nearest' });
+    this.around.body.querySelector('.done')?.scrollIntoView({ block: 'nearest' });
   }
 }

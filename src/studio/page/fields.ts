@@ -1,5 +1,6 @@
 import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
+import { segments } from '../../base/page/kit/choose.js';
 import type { FieldValue, MakerField } from '../core/channels.js';
 import { clamp, read, valueOf } from '../core/values.js';
 import type { StudioView } from './view.js';
@@ -57,7 +58,7 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
       return choice(field, value, id, set);
     case 'font': {
       const options = fonts.map(([font, label]) => ({
-        value: font,
+        id: font,
         label: el('span', { style: { fontFamily: `"plmf-${font}", var(--font)` } }, label),
       }));
       return radios(field, options, value, 'stu-fonts', set);
@@ -156,51 +157,33 @@ function colorBox({ key, label }: MakerField, view: StudioView, id: string, set:
 
 function choice(field: MakerField, value: FieldValue, id: string, set: Set): Drawn {
   const options = (field.options ?? []).map((option) => ({
-    value: String(valueOf(option)),
+    id: String(valueOf(option)),
     label: String(typeof option === 'object' ? option[1] : option),
   }));
   if (options.length <= MOST_SEGMENTS && options.every(({ label }) => label.length <= LONGEST_SEGMENT))
-    return radios(field, options, value, 'stu-segments', set);
+    return radios(field, options, value, 'large', set);
   return box(
     field,
     '',
     el(
       'select.input',
       { id, value: String(value), onchange: (event: Event) => set(typedIn(event)) },
-      options.map((option) => el('option', { key: option.value, value: option.value }, option.label)),
+      options.map((option) => el('option', { key: option.id, value: option.id }, option.label)),
     ),
   );
 }
 
 function radios(
   { key, label }: MakerField,
-  options: { value: string; label: Drawn }[],
+  options: { id: string; label: Drawn }[],
   value: FieldValue,
   look: string,
   set: Set,
 ): Drawn {
-  const name = `stuF_${key}`;
   return el(
     'div.field',
     { key, 'data-k': key, class: options.length > 2 ? 'whole' : '' },
-    el('span.stu-label', { id: name }, label),
-    el(
-      'div',
-      { class: look, role: 'radiogroup', 'aria-labelledby': name },
-      options.map((option) =>
-        el(
-          'label',
-          { key: option.value },
-          el('input', {
-            type: 'radio',
-            name,
-            value: option.value,
-            checked: option.value === String(value),
-            onchange: () => set(option.value),
-          }),
-          option.label,
-        ),
-      ),
-    ),
+    el('span', label),
+    segments(label, options, String(value), set, { id: `stuF_${key}`, look }),
   );
 }

@@ -1,6 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fileRow, press } from '../../base/page/kit/drawn.js';
+import { done } from '../../base/page/kit/news.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import { own } from './own.js';
@@ -36,7 +37,7 @@ export function stuPrintable({ files, model }: Pick<Result, 'files' | 'model'>):
 /** What was made, and where it can go. One button is the amber one: the likely next step. */
 export function resultOf(view: StudioView, around: Around): Drawn {
   const { result, d } = view;
-  if (!result) return el('div.stu-result#stuRes', { hidden: true });
+  if (!result) return done();
   const { title, summary, files, model } = result;
   const say = (err: string, info = '') => {
     Object.assign(view, { err, info });
@@ -68,10 +69,8 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   const main = sliced.length > 0 ? 'slicer' : model ? 'view' : 'files';
   const look = (name: string) => (name === main ? 'primary' : '');
   const svg = d.local === 'vector' && files.find(({ type }) => type === 'svg');
-  return el(
-    'div.stu-result#stuRes',
-    { hidden: false },
-    el('h3.message.good', `✓ ${title}`),
+  return done(
+    title,
     summary && el('p.stu-summary', summary),
     !model &&
       el(

@@ -3,7 +3,8 @@ import { h } from '../../base/page/dom.js';
 import { draw, el, markup, type Drawn } from '../../base/page/draw.js';
 import { dialog, hide } from '../../base/page/kit/dialog.js';
 import { tabs } from '../../base/page/kit/choose.js';
-import { pictureCard } from '../../base/page/kit/drawn.js';
+import { pictureCard, press } from '../../base/page/kit/drawn.js';
+import { nothing } from '../../base/page/kit/news.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { stuBadges, stuRenderForm } from './form.js';
@@ -168,7 +169,11 @@ function show(): void {
   draw(
     body,
     stuTabs(),
-    el('div.shelf#stuGrid', { hidden: STU.view !== null, 'aria-label': 'Makers' }, shelf),
+    el(
+      'div.shelf#stuGrid',
+      { hidden: STU.view !== null, role: 'tabpanel', 'aria-labelledby': `stuTabs-${STU.tab}` },
+      shelf,
+    ),
     STU.view ? one(STU.view) : el('div#stuForm', { key: 'none', hidden: true }),
   );
 }
@@ -186,7 +191,7 @@ function one(view: StudioView): Drawn {
       has: (id) => STU.cat.some((maker) => maker.id === id),
       async make() {
         await stuGo(view, () => STU.view === view && !layer.hidden, show);
-        if (STU.view === view) body.querySelector('#stuRes')?.scrollIntoView({ block: 'nearest' });
+        if (STU.view === view) body.querySelector('.done')?.scrollIntoView({ block: 'nearest' });
       },
     }),
   );
@@ -249,10 +254,10 @@ function stuGrid(): Drawn {
     STU.q = find.value = '';
     stuShowGrid();
   };
-  return el(
-    'p',
-    `Nothing matches "${STU.q.trim()}". `,
-    el('button.link', { type: 'button', onclick: everything }, 'Show everything'),
+  return nothing(
+    `Nothing matches “${STU.q.trim()}”.`,
+    'Try another word, or look through all makers.',
+    press('Show everything', everything),
   );
 }
 

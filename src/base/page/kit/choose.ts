@@ -71,6 +71,7 @@ export function sideList<T extends string>(
           ...tabOf(id, id === chosen, own),
           tabindex: id === first ? 0 : -1,
           onclick: () => choose(id),
+          ref: id === chosen ? seen : undefined,
         },
         picture,
         el('span.grow', words, about != null && el('small', about)),
@@ -80,13 +81,15 @@ export function sideList<T extends string>(
   );
 }
 
+/** The chosen one is in sight when the list comes. */
+const seen = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+
 function tabOf(id: string, chosen: boolean, own?: string, selected = true): Record<string, unknown> {
   return {
     type: 'button',
     role: 'tab',
     id: own && `${own}-${id}`,
     'data-tab': id,
-    'aria-controls': own && `${own}-panel-${id}`,
     'aria-selected': String(selected && chosen),
     tabindex: chosen ? 0 : -1,
   };
@@ -112,7 +115,6 @@ export function panels<T extends string>(own: string, chosen: T, content: Record
         'div.tab-panel',
         {
           key: id,
-          id: `${own}-panel-${id}`,
           role: 'tabpanel',
           'aria-labelledby': `${own}-${id}`,
           hidden: id !== chosen,

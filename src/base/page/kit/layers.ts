@@ -1,3 +1,5 @@
+import { findAgain } from './find_again.js';
+
 /**
  * What makes every dialog modal. A layer is a dialog or the 3D Workshop's window; page scripts add theirs whenever
  * they like, and only ever switch `hidden`.
@@ -53,10 +55,7 @@ function giveBack(): void {
     cameFrom.delete(layer);
     const now = document.activeElement;
     if (now && now !== document.body && !layer.contains(now)) continue;
-    // What opened the dialog may have been drawn anew meanwhile, as a result is once it is approved.
-    const back = from.isConnected
-      ? from
-      : document.querySelector<HTMLElement>('#tabs [aria-selected="true"]');
+    const back = findAgain(from) ?? document.querySelector<HTMLElement>('#tabs [aria-selected="true"]');
     back?.focus({ preventScroll: true });
   }
 }

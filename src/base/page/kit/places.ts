@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { el, type Drawn } from '../draw.js';
 import { press } from './drawn.js';
+import { findAgain } from './find_again.js';
 
 /** A card with a title; what can be done with it stands at the right of that. */
 export function card(
@@ -85,13 +86,13 @@ export function sidePanel(parts: {
   );
 }
 
-let opened: { panel: HTMLElement; by: Element | null } | null = null;
-let closing: Element | null = null;
+let opened: { panel: HTMLElement; by: HTMLElement | null } | null = null;
+let closing: HTMLElement | null = null;
 
 /** Stays the same function, so it is called only when a panel comes or goes. */
 function enter(panel: HTMLElement | null): void {
   if (panel) {
-    const by = closing ?? document.activeElement;
+    const by = closing ?? (document.activeElement as HTMLElement | null);
     closing = null;
     opened = { panel, by };
     panel.focus({ preventScroll: true });
@@ -101,18 +102,10 @@ function enter(panel: HTMLElement | null): void {
     closing = opened.by;
     // Unless another one takes its place in the same drawing.
     queueMicrotask(() => {
-      const back = again(closing);
+      const back = closing && findAgain(closing);
       closing = null;
       back?.focus({ preventScroll: true });
     });
   }
   opened = null;
-}
-
-/** The same thing may have been drawn anew elsewhere, as a card that has moved on. */
-function again(element: Element | null): HTMLElement | null {
-  if (!(element instanceof HTMLElement) || element.isConnected) return element as HTMLElement | null;
-  const { id } = element.dataset;
-  if (element.id) return document.getElementById(element.id);
-  return id ? document.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`) : null;
 }

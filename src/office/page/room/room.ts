@@ -4,7 +4,7 @@ import { watchPointer } from './pointer.js';
 import { A, IDS } from './records.js';
 import { Scene } from './scene.js';
 import { Walkers } from './walkers.js';
-import { releasePendingWalks, seatWalkers, stepAgent, untilTurn } from './walking.js';
+import { releasePendingWalks, seatWalkers, stepAgent, still, untilTurn } from './walking.js';
 
 /** Milliseconds between frames while somebody types, and while nobody does. */
 const TYPING = 83;
@@ -37,7 +37,7 @@ function stepAll(): void {
   last = now;
   // A stalled frame never makes anyone jump.
   const passed = Math.min(seconds, 0.2);
-  clock += passed;
+  if (!still.matches) clock += passed;
   for (const id of IDS) stepAgent(A[id], passed);
 }
 

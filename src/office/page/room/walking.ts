@@ -12,6 +12,9 @@ const HAND_OVER = 1.6;
 /** The places before the desk, taken in this order. */
 const PLACES = [-74, 74, -134];
 
+/** Whoever wants no motion sees them at the desk, and then back on their seats. */
+export const still = matchMedia('(prefers-reduced-motion: reduce)');
+
 function freePlace(): number {
   const taken = Object.values(A).map(({ aside }) => aside);
   return PLACES.find((place) => !taken.includes(place)) ?? PLACES[0];
@@ -23,6 +26,10 @@ export function startWalk(agent: AgentRuntime, path: Point[], state: 'delivering
   agent.pos = [...agent.path[0]];
   agent.state = state;
   agent.pause = 0;
+  if (!still.matches) return;
+  agent.seg = path.length - 1;
+  agent.pos = [...path.at(-1)!];
+  agent.aside = state === 'delivering' ? freePlace() : 0;
 }
 
 export function sitDown(agent: AgentRuntime): void {

@@ -1,6 +1,6 @@
 import { fill, h } from '../../../base/page/dom.js';
 
-const list = h('nav.set-nav', { 'aria-label': 'Sections' });
+const list = h('nav.side-list.set-nav', { 'aria-label': 'Sections' });
 const page = h('div.set-page', { onscroll: () => mark() });
 
 /** The sections under each other, with a list beside them that jumps to each. */
@@ -17,13 +17,20 @@ export function readSections(): void {
     parts.map((part) =>
       h(
         'button',
-        { type: 'button', 'data-for': part.id, onclick: () => part.scrollIntoView({ block: 'start' }) },
+        { type: 'button', 'data-for': part.id, onclick: () => goTo(part) },
         part.querySelector('legend')?.textContent ?? '',
       ),
     ),
   );
   page.scrollTop = 0;
   mark();
+}
+
+/** The focus goes along: the next Tab is the section's first field. */
+function goTo(part: HTMLElement): void {
+  part.tabIndex = -1;
+  part.focus({ preventScroll: true });
+  part.scrollIntoView({ block: 'start' });
 }
 
 /** The last section that has begun is the current one; at the very end, the last one. */

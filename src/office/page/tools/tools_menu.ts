@@ -134,8 +134,9 @@ function build(studio: HTMLButtonElement): void {
   });
   menu.addEventListener('click', (event) => {
     if (!(event.target as Element).closest('.tools-item')) return;
-    close();
-    focusOpened(menu);
+    // The tool's window may come later, and gives the focus back to what has it then.
+    close(true);
+    focusOpened(wrap);
   });
   document.addEventListener(
     'pointerdown',

@@ -31,26 +31,6 @@ export function toolButton(parts: {
   );
 }
 
-/** A row of choices of which one is taken. */
-export function segments<T extends string>(
-  label: string,
-  all: readonly { id: T; label: string; title?: string }[],
-  now: T,
-  choose: (id: T) => void,
-): VNode {
-  return el(
-    'div.segments',
-    { role: 'group', 'aria-label': label },
-    all.map(({ id, label: words, title }) =>
-      el(
-        'button',
-        { key: id, type: 'button', title, 'aria-pressed': String(id === now), onclick: () => choose(id) },
-        words,
-      ),
-    ),
-  );
-}
-
 export function slider(parts: {
   label: string;
   min: number;

@@ -1,5 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { sideList } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { nothing as none } from '../../../base/page/kit/news.js';
 import type { Shelf } from '../../../parts/core/shelves.js';
 import { icon } from '../frame/icons.js';
 import { along } from '../frame/rail.js';
@@ -28,7 +30,7 @@ export function libraryScreen(): Drawn {
           ? [title(), tiles()]
           : nothing()
         : missing
-          ? el('div.lib-none', el('p', "The Library couldn't be opened."), press('Try again', tryAgain))
+          ? none("The Library couldn't be opened.", null, press('Try again', tryAgain))
           : el('div.lib-grid.lib-coming', { 'aria-busy': 'true' }, COMING),
     ),
     line(),
@@ -106,12 +108,7 @@ function categories(all: readonly Shelf[]): Drawn {
       ? [el('h3', { key: 'found' }, 'Found in'), foundIn(all)]
       : [
           el('h3', { key: 'designs' }, 'Print-ready designs', count(sum(designs))),
-          el(
-            'div#wlTabs.lib-list.scroll',
-            { key: 'tabs', role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
-            lately && tab(lately, now),
-            designs.map((shelf) => tab(shelf, now)),
-          ),
+          list('Categories', [...(lately ? [lately] : []), ...designs], { id: 'wlTabs' }),
           figure.length > 0 &&
             el(
               'div.lib-figure',
@@ -130,12 +127,7 @@ function categories(all: readonly Shelf[]): Drawn {
                 'Parts for a figure',
                 count(sum(figure)),
               ),
-              open &&
-                el(
-                  'div.lib-list.scroll',
-                  { role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
-                  figure.map((shelf) => tab(shelf, now)),
-                ),
+              open && list('Parts for a figure', figure),
             ),
         ],
     el(
@@ -160,59 +152,24 @@ function categories(all: readonly Shelf[]): Drawn {
 
 const count = (n: number) => el('span.num', n);
 
-function tab({ id, label, wares }: Shelf, now?: string): Drawn {
-  const on = id === now;
-  return el(
-    'button',
-    {
-      key: id,
-      type: 'button',
-      role: 'tab',
-      'data-tab': id,
-      'aria-selected': String(on),
-      tabindex: on || (now?.startsWith('s:') && id === 'p:gifts') ? 0 : -1,
-      onclick: () => visit(id),
-      ref: on ? seen : undefined,
-    },
-    el('span.clip', label),
-    count(wares.length),
-  );
-}
+const entry = ({ id, label, wares }: Shelf) => ({ id, label, count: wares.length });
 
-/** The chosen category is in sight when the Library opens. */
-const seen = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'nearest' });
-
-function alongTabs(event: KeyboardEvent): void {
-  along(event);
-  if (event.defaultPrevented) (document.activeElement as HTMLElement).click();
+function list(label: string, shelves: readonly Shelf[], own?: { id: string }): Drawn {
+  return sideList(label, shelves.map(entry), shelfNow()?.id ?? null, visit, own);
 }
 
 function foundIn(all: readonly Shelf[]): Drawn {
   const hits = found();
-  const entry = (id: string, label: string, n: number) =>
-    el(
-      'button',
-      {
-        key: id,
-        type: 'button',
-        role: 'tab',
-        'data-tab': id || 'all',
-        'aria-selected': String(id === at.within),
-        tabindex: id === at.within ? 0 : -1,
-        onclick: () => go({ within: id }),
-      },
-      el('span.clip', label),
-      count(n),
-    );
-  return el(
-    'div#wlTabs.lib-list.scroll',
-    { key: 'hits', role: 'tablist', 'aria-orientation': 'vertical', onkeydown: alongTabs },
-    entry('', 'Everything', hits.length),
-    all
-      .map(({ id, label }) => ({ id, label, n: hits.filter(({ shelf }) => shelf === id).length }))
-      .filter(({ n }) => n > 0)
-      .sort((a, b) => b.n - a.n)
-      .map(({ id, label, n }) => entry(id, label, n)),
+  const within = all
+    .map(({ id, label }) => ({ id, label, count: hits.filter(({ shelf }) => shelf === id).length }))
+    .filter(({ count: n }) => n > 0)
+    .sort((a, b) => b.count - a.count);
+  return sideList(
+    'Found in',
+    [{ id: '', label: 'Everything', count: hits.length }, ...within],
+    at.within,
+    (id) => go({ within: id }),
+    { id: 'wlTabs' },
   );
 }
 
@@ -248,11 +205,9 @@ function title(): Drawn {
 
 function nothing(): Drawn {
   const words = at.query.trim();
-  return el(
-    'div.lib-none',
-    { key: 'none' },
-    el('p', `Nothing here for “${words}”.`),
-    el('p.hint', 'Other makers may have it: look on the free model sites.'),
+  return none(
+    `Nothing here for “${words}”.`,
+    'Other makers may have it: look on the free model sites.',
     press(`Find “${words.slice(0, 40)}” on the web`, () => PLM_FINDMODEL(words), 'primary'),
   );
 }

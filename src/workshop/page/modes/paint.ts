@@ -1,11 +1,12 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from '../../core/paint.js';
 import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
-import { segments, slider, toolButton } from '../frame/tool_button.js';
+import { slider, toolButton } from '../frame/tool_button.js';
 import { redraw, shop } from '../shop.js';
 import { colorRow, namesOf } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';

@@ -1,8 +1,9 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf } from '../../../base/page/kit/form.js';
 import type { KeyPose } from '../../../motion/core/spec.js';
-import { segments, slider } from '../frame/tool_button.js';
+import { slider } from '../frame/tool_button.js';
 import { CAMERAS, LOOKS, MOVES, POSES, PRESETS, SIZES, type Options } from './choices.js';
 import { figureId, isStill, now, preset, set } from './picked.js';
 

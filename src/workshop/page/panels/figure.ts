@@ -1,9 +1,9 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
 import { chosen, step } from '../actions.js';
-import { segments } from '../frame/tool_button.js';
 import { visit } from '../library/browse.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
 import type { Panel } from '../panels.js';

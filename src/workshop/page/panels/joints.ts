@@ -1,9 +1,9 @@
 import { el } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { MAGNETS } from '../../../helper/core/plan_rules.js';
 import { step } from '../actions.js';
-import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
 import { redraw, shop } from '../shop.js';
 import { numberField } from '../side/number.js';

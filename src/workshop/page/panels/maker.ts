@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf } from '../../../base/page/kit/form.js';
 import type { CadCalls, Drawing, JointCheck } from '../../../cad/core/channels.js';
@@ -9,7 +10,6 @@ import type { PartParam } from '../../../parts/core/catalogue.js';
 import type { Surface } from '../../core/surface.js';
 import { chosen, modelName, step } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
-import { segments } from '../frame/tool_button.js';
 import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panels.js';

@@ -1,9 +1,9 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName } from '../actions.js';
-import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
 import { wait } from '../new_models.js';
 import { redraw, say, shop, told } from '../shop.js';

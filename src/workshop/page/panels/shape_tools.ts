@@ -1,8 +1,8 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { chosen, chosenIds, step } from '../actions.js';
-import { segments } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
 import { redraw, shop } from '../shop.js';
 import { numberField } from '../side/number.js';

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Vec } from '../../../editor/core/contract.js';
@@ -8,7 +9,7 @@ import { sizeOf, together, type Box } from '../../core/place.js';
 import { fitOn, PRINTERS } from '../../core/printers.js';
 import { cutOps, joined, sectionOf, things, type Plane, type Section } from '../../core/section.js';
 import { step } from '../actions.js';
-import { segments, slider } from '../frame/tool_button.js';
+import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panels.js';
 import { redraw, say, shop } from '../shop.js';
 import { numberField } from '../side/number.js';

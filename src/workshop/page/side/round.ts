@@ -1,10 +1,11 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';
 import { boxOf, chosen, chosenIds, step } from '../actions.js';
-import { segments, slider } from '../frame/tool_button.js';
+import { slider } from '../frame/tool_button.js';
 import { redraw, say, shop } from '../shop.js';
 import { inSight } from './in_sight.js';
 
