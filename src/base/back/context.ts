@@ -1,5 +1,6 @@
 import type { DesktopHost, Sealing } from '../../desktop/back/host.js';
 import type { CallMember, Calls, EventMember, Handlers, PageHandlers, Sent } from '../core/channels.js';
+import type { ReadJSON } from './data_folder.js';
 
 export type CallHandler = (
   from: { url: string; reply(channel: string, data?: unknown): void },
@@ -21,8 +22,9 @@ export interface ModuleContext {
   dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;
   log: Log;
   toWin: ToWin;
-  readJSON<T>(name: string, fallback: T): T;
-  /** Replaces the file atomically; throws when it can't, or when an existing file could not be read first. */
+  /** A feature keeps its data in a file of its own: read it again before each change. */
+  readJSON: ReadJSON;
+  /** Replaces the file whole; fails when it can't, or when the last read couldn't open what is there. */
   writeJSON(name: string, value: unknown): void;
   file(name: string): string;
   DATA(): string;

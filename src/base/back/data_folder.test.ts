@@ -1,8 +1,9 @@
 import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { openDataFolder, type DataFolder } from './data_folder.js';
+import { PlainError } from '../core/plain_error.js';
 import { tempDir } from '../fixtures/temp_dir.js';
+import { openDataFolder, type DataFolder } from './data_folder.js';
 
 let dir: string;
 let data: DataFolder;
@@ -45,6 +46,7 @@ test('reading gives what is there, and the fallback for anything unusable', () =
 test('settings made while their file was locked never replace it', () => {
   data.writeJSON('prefs.json', { sync: true });
   lock('prefs.json');
+  expect(() => data.readJSON('prefs.json')).toThrow(PlainError);
   const guess = data.readJSON<object>('prefs.json', {});
   expect(guess).toEqual({});
   expect(() => data.writeJSON('prefs.json', guess)).toThrow(/couldn't open/);

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
+import { PlainError } from '../core/plain_error.js';
 import { isRecord } from '../core/result.js';
 import { openText, pause, replaceFile, setAside, SHORT_WAITS, type Pause } from './whole_file.js';
 
@@ -7,14 +8,23 @@ export interface DataFolder {
   /** Asked every time: the Store build moves it while starting. */
   DATA: () => string;
   file: (name: string) => string;
-  /** The file's content, or the fallback when there is none to be had. */
-  readJSON: <T>(name: string, fallback: T) => T;
+  readJSON: ReadJSON;
   /**
    * Replaces the file. What it held is never lost: damaged bytes and those of a newer version are set aside
    * first, and after a read that could not open the file it throws until a read succeeds, because the new
    * value was made without the old one. So read again before each change.
    */
   writeJSON: (name: string, value: unknown) => void;
+}
+
+/**
+ * The file's content. For a file that can't be opened right now there is the fallback; without one the read
+ * fails with a sentence for the owner, who must not think that their printers or offers are gone. A missing or
+ * damaged file gives the fallback or nothing.
+ */
+export interface ReadJSON {
+  <T>(name: string, fallback: T): T;
+  (name: string): unknown;
 }
 
 const BLOCKED =
@@ -47,11 +57,11 @@ export function openDataFolder(
   }
 
   function keepOldBytes(path: string, value: unknown): void {
-    if (unopened.has(path)) throw new Error(BLOCKED);
+    if (unopened.has(path)) throw new PlainError(BLOCKED);
     if (known.get(path)?.stamp !== stamp(path)) {
       known.delete(path);
       const found = read(path);
-      if (found === 'blocked') throw new Error(BLOCKED);
+      if (found === 'blocked') throw new PlainError(BLOCKED);
       if (found === 'bad') setAside(path, 'damaged', now());
     }
     if ((known.get(path)?.version ?? 0) > version(value)) setAside(path, 'newer', now());
@@ -60,12 +70,14 @@ export function openDataFolder(
   return {
     DATA,
     file,
-    readJSON<T>(name: string, fallback: T): T {
+    readJSON<T>(name: string, ...fallback: T[]): T {
       const path = file(name);
       const found = read(path);
-      if (found === 'blocked') unopened.add(path);
-      else unopened.delete(path);
-      return typeof found === 'object' ? (found.value as T) : fallback;
+      if (found === 'blocked') {
+        unopened.add(path);
+        if (fallback.length === 0) throw new PlainError(BLOCKED);
+      } else unopened.delete(path);
+      return typeof found === 'object' ? (found.value as T) : fallback[0]!;
     },
     writeJSON(name, value) {
       const path = file(name);
