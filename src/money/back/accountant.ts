@@ -78,7 +78,10 @@ export function toCSV(rows: readonly Cell[][]): string {
 
 export function cell(value: Cell): string {
   if (typeof value === 'number') return Number.isFinite(value) ? String(r2(value)) : '';
-  // A spreadsheet would run these as a formula.
-  const text = (value ?? '').replace(/^(?=[=+\-@\t\r])/, "'");
+  const text = (value ?? '')
+    // A spreadsheet would run these as a formula.
+    .replace(/^(?=[=+\-@\t\r])/, "'")
+    // It rounds longer numbers, which makes one order number of many; TikTok ends them with a tab for that reason.
+    .replace(/^\d{16,}$/, '$&\t');
   return /[",\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

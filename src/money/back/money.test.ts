@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { offerPhones } from '../../phone/back/offer.js';
 import { good, openShop } from '../fixtures/open_shop.js';
+import { cell } from './accountant.js';
 import { shop as api } from './api.js';
 
 let shop: ReturnType<typeof openShop>;
@@ -119,6 +120,10 @@ test('the board loses shipped orders after two weeks, never one that has work', 
   vi.useRealTimers();
   const { board, orderCount, reports } = good(await shop.calls.state());
   expect([board.map(({ id }) => id), orderCount, reports.all.sales]).toEqual([[old.id], 2, 2]);
+});
+
+test('long order numbers reach the accountant whole', () => {
+  expect(['999000000000000101', '900000001'].map(cell)).toEqual(['"999000000000000101\t"', '900000001']);
 });
 
 test('the accountant gets every order of the range, and nothing in it is a formula', async () => {

@@ -1,0 +1,259 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { dayKey } from '../../base/core/dates.js';
+import { good, openShop } from '../fixtures/open_shop.js';
+
+/** In cents, and hundredths of a gram. `cost` is of one piece, in millionths of a dollar. */
+const GOODS = {
+  // 30.25 g at $20 a kilo, 2 hours at 120 W and 20 cents, 5 % of both for failed prints, a magnet.
+  Vase: { price: 2500, grams: 3025, magnets: 1, hours: 2, cost: (605_000 + 48_000) * 1.05 + 100_000 },
+  Tag: { price: 800, grams: 407, magnets: 0, hours: 0.25, cost: (81_400 + 6_000) * 1.05 },
+};
+type Good = keyof typeof GOODS;
+
+interface Sale {
+  source: 'etsy' | 'tiktok' | 'manual';
+  ref: string;
+  day: string;
+  what: Good;
+  qty: number;
+  shipping: number;
+  refund: number;
+  cancelled: boolean;
+  shipped: string;
+  step: 'unseen' | 'new' | 'done' | 'shipped';
+}
+
+afterEach(() => void vi.useRealTimers());
+
+test('a year of sales, refunds, reprints and overlapping imports agrees with a plain sum of what happened', async () => {
+  const DAY = 86_400_000;
+  const start = new Date(2026, 0, 1, 12).getTime();
+  vi.useFakeTimers({ toFake: ['Date'], now: start });
+  let dice = 7;
+  const roll = (sides: number) => (dice = (dice * 48_271) % 2_147_483_647) % sides;
+
+  let shop = openShop();
+  const { dir } = shop;
+  const spool = good(await shop.calls.stock_save('spools', { grams: 1000, costPerKg: 20 })).item.id;
+  const magnet = good(await shop.calls.stock_save('parts', { qty: 50, unitCost: 0.1 })).item.id;
+  for (const [name, { price, grams, magnets, hours }] of Object.entries(GOODS))
+    good(
+      await shop.calls.product_save({
+        name,
+        price: price / 100,
+        recipe: {
+          colors: [{ spool, grams: grams / 100 }],
+          parts: [{ id: magnet, qty: magnets }],
+          hours,
+        },
+      }),
+    );
+
+  const sales: Sale[] = [];
+  const stock = { grams: 100_000, magnets: 50 };
+  const use = ({ what, qty }: Sale, sign: 1 | -1) => {
+    stock.grams -= sign * GOODS[what].grams * qty;
+    stock.magnets -= sign * GOODS[what].magnets * qty;
+  };
+  const idOf = async (sale: Sale) => good(await shop.calls.orders(sale.ref)).orders[0]!.id;
+  const move = async (sale: Sale, step: 'printing' | 'done' | 'shipped' | 'cancelled') =>
+    good(await shop.calls.order_status(await idOf(sale), step));
+
+  for (let i = 0; i < 365; i++) {
+    const now = start + i * DAY;
+    vi.setSystemTime(now);
+    const today = dayKey(now);
+    if (i % 9 === 8) shop = openShop(dir);
+
+    for (let n = roll(4); n > 0; n--) {
+      const sale: Sale = {
+        source: (['etsy', 'tiktok', 'manual'] as const)[roll(3)]!,
+        ref: `${700_000 + sales.length}`,
+        day: today,
+        what: roll(2) ? 'Vase' : 'Tag',
+        qty: 1 + roll(3),
+        shipping: 399 * roll(2),
+        refund: 0,
+        cancelled: false,
+        shipped: '',
+        step: 'unseen',
+      };
+      sales.push(sale);
+      if (sale.source !== 'manual') continue;
+      const { ref, what: name, qty, shipping } = sale;
+      const item = { name, qty, total: (GOODS[name].price * qty) / 100 };
+      good(await shop.calls.order_save({ ref, shipping: shipping / 100, items: [item] }));
+      sale.step = 'new';
+    }
+
+    for (const sale of sales.slice(-60)) {
+      const chance = roll(10);
+      if (sale.cancelled) continue;
+      if (sale.step === 'new' && chance < 5) {
+        await move(sale, 'done');
+        use(sale, 1);
+        sale.step = 'done';
+        if (chance > 0) continue;
+        // It broke: back to the printer, and what the first try used is gone.
+        await move(sale, 'printing');
+        await move(sale, 'done');
+        good(await shop.calls.stock_add('spools', spool, -12.5));
+        stock.grams -= 1250;
+      } else if (sale.step === 'done' && chance < 5) {
+        await move(sale, 'shipped');
+        sale.step = 'shipped';
+        sale.shipped = today;
+      } else if (sale.step === 'shipped' && chance === 9 && roll(8) === 0 && sale.source !== 'manual') {
+        sale.refund = 300;
+      } else if (chance === 8 && roll(12) === 0 && sale.step !== 'unseen' && sale.step !== 'shipped') {
+        // Marketplaces tell it with the next file; only hand-made sales and Etsy's are the seller's to move.
+        sale.cancelled = true;
+        if (sale.source !== 'tiktok') {
+          await move(sale, 'cancelled');
+          if (sale.step === 'done') use(sale, -1);
+        }
+      }
+    }
+    if (stock.grams < 50_000) {
+      good(await shop.calls.stock_add('spools', spool, 1000));
+      good(await shop.calls.stock_add('parts', magnet, 25));
+      stock.grams += 100_000;
+      stock.magnets += 25;
+    }
+
+    const first = new Date(now).getDate() === 1;
+    if (i % 7 === 6 || first) {
+      const since = dayKey(now - (first ? 80 : 20) * DAY);
+      const recent = sales.filter(({ day }) => day >= since);
+      const of = (source: Sale['source']) => recent.filter((sale) => sale.source === source);
+      if (of('etsy').length > 0) await shop.bringIn(etsyItems(of('etsy').filter((sale) => !sale.cancelled)));
+      if (of('tiktok').length > 0) await shop.bringIn(tiktok(of('tiktok')));
+      if (first) await shop.bringIn(etsyOrders(of('etsy').filter((sale) => !sale.cancelled)));
+      for (const sale of recent) {
+        if (sale.step === 'unseen') sale.step = 'new';
+        // The file brings the cancellation, and with it the stock.
+        if (sale.cancelled && sale.source === 'tiktok' && sale.step === 'done') use(sale, -1);
+        if (sale.cancelled) sale.step = 'new';
+      }
+    }
+
+    if (!first || i === 0) continue;
+    // Refunds change months that were counted before.
+    for (let month = 0; month < new Date(now).getMonth(); month++) {
+      const from = dayKey(new Date(2026, month, 1));
+      const to = dayKey(new Date(2026, month + 1, 0));
+      const { report } = good(await shop.calls.report(from, to));
+      const { sales: count, revenue, fees, costs, profit } = report;
+      const counted = sales.filter(({ day, cancelled }) => !cancelled && day >= from && day <= to);
+      expect({ from, count, revenue, fees, costs }).toEqual({ from, ...sumOf(counted) });
+      expect(Math.abs(profit - (revenue - fees - costs))).toBeLessThan(0.005 * count);
+    }
+    const { spools, parts } = good(await shop.calls.state());
+    expect([spools[0]!.grams, parts[0]!.qty]).toEqual([stock.grams / 100, stock.magnets]);
+  }
+  expect(sales.filter(({ refund }) => refund > 0).length).toBeGreaterThan(9);
+  expect(sales.filter(({ cancelled }) => cancelled).length).toBeGreaterThan(9);
+  expect(shop.logged).toEqual([]);
+});
+
+const paid = ({ what, qty, shipping }: Sale) => GOODS[what].price * qty + shipping;
+const processing = (sale: Sale) => Math.round(paid(sale) * 0.031) + 25;
+
+/** What the months' sales come to, in dollars. */
+function sumOf(sales: Sale[]) {
+  const cents = { revenue: 0, fees: 0, costs: 0 };
+  for (const sale of sales) {
+    const revenue = paid(sale) - sale.refund;
+    cents.revenue += revenue;
+    cents.costs += Math.round((GOODS[sale.what].cost * sale.qty) / 10_000);
+    if (sale.source === 'tiktok') cents.fees += half((revenue * 8) / 100);
+    if (sale.source === 'etsy') cents.fees += 20 * sale.qty + half((revenue * 65) / 1000) + processing(sale);
+  }
+  return {
+    count: sales.length,
+    revenue: cents.revenue / 100,
+    fees: cents.fees / 100,
+    costs: cents.costs / 100,
+  };
+}
+const half = (cents: number) => Math.floor(cents + 0.5 + 1e-7);
+
+const csv = (header: string, rows: (string | number)[][]) =>
+  `${header}\n${rows.map((row) => row.join(',')).join('\n')}\n`;
+const money = (cents: number) => (cents / 100).toFixed(2);
+const us = (day: string) => day && `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(2, 4)}`;
+
+function etsyItems(sales: Sale[]): string {
+  return csv(
+    'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Item Total,Order Shipping,Date Shipped',
+    sales.map((sale) => {
+      const { price } = GOODS[sale.what];
+      const { ref, qty } = sale;
+      return [
+        us(sale.day),
+        ref,
+        ref,
+        sale.what,
+        qty,
+        money(price),
+        money(price * qty),
+        money(sale.shipping),
+        us(sale.shipped),
+      ];
+    }),
+  );
+}
+
+/** With 6 % sales tax in the order total that Etsy keeps. */
+function etsyOrders(sales: Sale[]): string {
+  return csv(
+    'Sale Date,Order ID,Number of Items,Order Value,Shipping,Order Total,Card Processing Fees,Order Net,Adjusted Order Total,Adjusted Card Processing Fees,Adjusted Net Order Amount,Date Shipped',
+    sales.map((sale) => {
+      const total = Math.round(paid(sale) * 1.06);
+      const left = sale.refund ? Math.round(total - (sale.refund * total) / paid(sale)) : 0;
+      const fee = processing(sale);
+      const adjusted = sale.refund ? [money(fee), money(left - fee)] : ['0.00', '0.00'];
+      const value = money(GOODS[sale.what].price * sale.qty);
+      return [
+        us(sale.day),
+        sale.ref,
+        sale.qty,
+        value,
+        money(sale.shipping),
+        money(total),
+        money(fee),
+        money(paid(sale) - fee),
+        '0.00',
+        ...adjusted,
+        us(sale.shipped),
+      ];
+    }),
+  );
+}
+
+function tiktok(sales: Sale[]): string {
+  return csv(
+    'Order ID,Order Status,SKU ID,Product Name,Quantity,SKU Unit Original Price,SKU Subtotal Before Discount,SKU Subtotal After Discount,Shipping Fee After Discount,Order Amount,Order Refund Amount,Created Time,Shipped Time,Cancelled Time',
+    sales.map((sale) => {
+      const { price } = GOODS[sale.what];
+      const sum = money(price * sale.qty);
+      const time = (day: string) => day && `${us(day).slice(0, 6)}${day.slice(0, 4)} 9:05:03 AM\t`;
+      return [
+        `${sale.ref}\t`,
+        'A preparar',
+        1,
+        sale.what,
+        sale.qty,
+        money(price),
+        sum,
+        sum,
+        money(sale.shipping),
+        money(paid(sale)),
+        money(sale.refund),
+        time(sale.day),
+        time(sale.shipped),
+        sale.cancelled ? time(sale.day) : '',
+      ];
+    }),
+  );
+}
