@@ -3,9 +3,14 @@ export interface Settings {
   site: string;
   /** How the Microsoft Store knows the application; without it no Store package is made. */
   store: { identityName: string; publisher: string; publisherDisplayName: string } | null;
+  /** The application's folder, ready for one processor. */
+  app: string;
   /** Icons and pictures for the installers. */
   resources: string;
   out: string;
+  electron: string;
+  /** For trying out, not for owners: a Mac signs it without a certificate. */
+  test: boolean;
 }
 
 /** The Store's identity is its owner's, from the Partner Center: three variables name it. */

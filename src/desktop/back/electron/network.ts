@@ -6,9 +6,10 @@ import { useProxy } from '../../../base/back/proxy.js';
 const OUTSIDE = 'https://api.openai.com/';
 const LOOK_AGAIN = 60_000;
 
+/** Newer than the types of the oldest Node.js that Pelmora runs on. */
 type Node24 = typeof tls & {
   getCACertificates(of: 'default' | 'system'): string[];
-  setDefaultCACertificates(all: string[]): void;
+  setDefaultCACertificates?(all: string[]): void;
 };
 
 /**
@@ -16,9 +17,9 @@ type Node24 = typeof tls & {
  * without it every request fails while the browser works.
  */
 export function trustSystemCertificates(): void {
+  const node = tls as Node24;
   try {
-    const node = tls as Node24;
-    node.setDefaultCACertificates([
+    node.setDefaultCACertificates?.([
       ...node.getCACertificates('default'),
       ...node.getCACertificates('system'),
     ]);

@@ -1,0 +1,75 @@
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { stageApp } from '../../build/package/stage.js';
+import { tempDir } from '../../src/base/fixtures/temp_dir.js';
+
+const HERE = import.meta.dirname;
+const installed = tempDir();
+const app = join(installed, 'resources', 'app');
+
+beforeAll(() => {
+  stageApp(app, { os: process.platform, cpu: process.arch });
+  // Outside the application's own packages, where Electron's module comes from as well.
+  const electron = join(installed, 'node_modules', 'electron');
+  mkdirSync(electron, { recursive: true });
+  cpSync(join(HERE, 'electron.mjs'), join(electron, 'electron.mjs'));
+  writeFileSync(join(electron, 'package.json'), '{ "type": "module", "exports": "./electron.mjs" }');
+});
+
+interface Run {
+  answer?: unknown;
+  error?: string;
+  /** What was asked of the system. */
+  did: [string, ...unknown[]][];
+  code: number;
+  log: string;
+}
+
+async function run(platform: string, dataDir: string, page: string, args: string[] = []): Promise<Run> {
+  const child = fork(join(HERE, 'start.mjs'), [app, page, ...args], {
+    execArgv: [],
+    env: {
+      PATH: process.env.PATH,
+      HOME: dataDir,
+      TEMP: dataDir,
+      STAND_IN_DATA: dataDir,
+      STAND_IN_PLATFORM: platform,
+    },
+  });
+  const told = { did: [] };
+  child.on('message', (more: object) => Object.assign(told, more));
+  const [code] = (await once(child, 'exit')) as [number];
+  const log = join(dataDir, 'Pelmora', 'pelmora.log');
+  return { ...told, code, log: existsSync(log) ? readFileSync(log, 'utf8') : '' };
+}
+
+test('an installed copy starts with all its parts, keeps the office through a shutdown, and restarts in view', async () => {
+  const dataDir = tempDir();
+  const first = await run('win32', dataDir, 'firstStart');
+  expect(first).toMatchObject({ code: 0, answer: { found: null, research: { ok: true } } });
+  expect(first.log).not.toContain('module');
+  // Switched off under "Startup apps", it stays off until the owner says otherwise.
+  const loginItems = first.did.filter(([what]) => what === 'login item');
+  expect(loginItems).toMatchObject([
+    ['login item', { enabled: false }],
+    ['login item', { openAtLogin: true, enabled: true }],
+  ]);
+
+  const second = await run('win32', dataDir, 'restart', ['--hidden', '--other']);
+  expect(second).toMatchObject({
+    code: 0,
+    answer: { from: 'file', data: { from: 'the last moment' }, keys: { anthropic: true } },
+  });
+  expect(second.did).toContainEqual(['relaunch', { args: ['--other'] }]);
+  expect(second.did).not.toContainEqual(['show']);
+});
+
+test('a Mac’s update is asked for before Pelmora has quit', async () => {
+  const { code, did, log } = await run('darwin', tempDir(), 'update');
+  expect(code).toBe(0);
+  expect(log).not.toContain('module');
+  expect(did).toContainEqual(['installs the update']);
+});

@@ -1,0 +1,23 @@
+// What the page and the system do in one run.
+
+/** The owner sets Pelmora up, changes something, and Windows shuts down. */
+export async function firstStart(plm, { window }) {
+  const found = plm.state.load();
+  await plm.keys.set('anthropic', 'sk-ant-test');
+  await plm.prefs.set({ trayOnClose: true, startAtLogin: true });
+  plm.state.onLastSave(() => plm.state.saveNow(JSON.stringify({ from: 'the last moment' })));
+  window.emit('query-session-end', {});
+  return { found, research: await plm.z48.call('z48:research:status') };
+}
+
+/** The system started Pelmora, and the owner restarts it from Settings. */
+export async function restart(plm) {
+  const found = { ...plm.state.load(), keys: await plm.keys.status() };
+  await plm.sync.restart();
+  return found;
+}
+
+/** The Mac's installer closes the windows before it asks to quit. */
+export function update(_plm, { autoUpdater }) {
+  autoUpdater.quitAndInstall();
+}
