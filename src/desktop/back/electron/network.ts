@@ -1,5 +1,6 @@
 import { session } from 'electron';
 import tls from 'node:tls';
+import { Worker } from 'node:worker_threads';
 import { useProxy } from '../../../base/back/proxy.js';
 
 /** Any address outside: few networks have more than one way out. */
@@ -7,8 +8,8 @@ const OUTSIDE = 'https://api.openai.com/';
 const LOOK_AGAIN = 60_000;
 
 /** Newer than the types of the oldest Node.js that Pelmora runs on. */
-type Node24 = typeof tls & {
-  getCACertificates(of: 'default' | 'system'): string[];
+export type Node24 = typeof tls & {
+  getCACertificates?(of: 'default' | 'system'): string[];
   setDefaultCACertificates?(all: string[]): void;
 };
 
@@ -17,15 +18,14 @@ type Node24 = typeof tls & {
  * without it every request fails while the browser works.
  */
 export function trustSystemCertificates(): void {
-  const node = tls as Node24;
-  try {
-    node.setDefaultCACertificates?.([
-      ...node.getCACertificates('default'),
-      ...node.getCACertificates('system'),
-    ]);
-  } catch (error) {
-    console.error('The system’s certificates could not be read:', error);
-  }
+  const reader = new Worker(new URL('./certificates_worker.js', import.meta.url));
+  reader.unref();
+  reader.on('message', (system: string[]) => {
+    const node = tls as Node24;
+    const known = node.getCACertificates?.('default') ?? [];
+    if (system.some((one) => !known.includes(one))) node.setDefaultCACertificates?.([...known, ...system]);
+  });
+  reader.on('error', (error) => console.error('The system’s certificates could not be read:', error));
 }
 
 /** Requests take the way that the browser takes. A laptop moves between networks. */
