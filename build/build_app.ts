@@ -98,10 +98,13 @@ async function buildPage(): Promise<void> {
     join(out, 'index.html'),
     html.replace('<!-- styles -->', head).replace('<!-- scripts -->', scripts),
   );
-  const assets = join(ROOT, 'src/office/page/assets');
-  if (existsSync(assets)) await cp(assets, join(out, 'assets'), { recursive: true });
-  const examples = join(ROOT, 'src/studio/page/assets');
-  if (existsSync(examples)) await cp(examples, join(out, 'assets/studio'), { recursive: true });
+  // The office's pictures are the page's own; another feature's lie in a folder with its name.
+  for (const [feature, to] of [
+    ['office', 'assets'],
+    ['parts', 'assets/parts'],
+    ['studio', 'assets/studio'],
+  ])
+    await cp(join(ROOT, `src/${feature}/page/assets`), join(out, to), { recursive: true });
   // Heavy: the page adds this script when the Library is first needed.
   await cp(join(ROOT, 'src/parts/core/catalogue_data.cjs'), join(out, 'parts_catalogue.js'));
 }

@@ -10,7 +10,7 @@ import { slicedWithout } from './parts/slice.js';
 
 const ROOT = join(import.meta.dirname, '..');
 const DATA = join(ROOT, 'src/parts/core/catalogue_data.cjs');
-const PICTURES = join(ROOT, 'src/office/page/assets/parts');
+const PICTURES = join(ROOT, 'src/parts/page/assets');
 
 const HELP = `npm run parts -- check [CATEGORY|ID|FILE...]       builds parts with all their settings and lists faults
 npm run parts -- sheet CATEGORY|ID|FILE... OUT.png  draws quick pictures, side by side with their names

@@ -12,3 +12,10 @@ export const STARTERS = {
   ),
   stop: call<() => Result<{ running: boolean }>>('parts:stop'),
 };
+
+/** How often Library designs are placed, counted without a name. */
+export interface DesignsCalls {
+  get(): Result<{ share: boolean }>;
+  set(to: { share: boolean }): Result<{ share: boolean }>;
+  placed(id: string): Result<{ counted: boolean }>;
+}

@@ -15,7 +15,6 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   models: [],
   editor: [],
   parts: [],
-  designs: [],
   photos3d: [],
   cad: [],
   motion: [],

@@ -1,7 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { Result } from '../../../base/core/result.js';
-import type { DesignsCalls } from '../../../designs/core/channels.js';
+import type { DesignsCalls } from '../../../parts/core/channels.js';
 import { h } from '../../../base/page/dom.js';
 import { button, tick } from '../../../base/page/kit/controls.js';
 import { appLine, checkButton, restartButton, sayInApp } from '../frame/update.js';

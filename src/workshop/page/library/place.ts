@@ -1,5 +1,5 @@
 import { calls } from '../../../base/page/bridge.js';
-import type { DesignsCalls } from '../../../designs/core/channels.js';
+import type { DesignsCalls } from '../../../parts/core/channels.js';
 import type { LibraryPart } from '../../../parts/core/catalogue.js';
 import type { Ware } from '../../../parts/core/shelves.js';
 import { viewOf } from '../../core/place.js';

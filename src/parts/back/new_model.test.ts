@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { CallHandler, ModuleContext } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
-import { register } from './parts.js';
+import { registerNewModels } from './new_model.js';
 
 tinyPictures();
 
@@ -12,7 +12,7 @@ function parts(ensureEngine: ModuleContext['ensureEngine'] = async () => realEng
   const root = tempDir();
   const calls = new Map<string, CallHandler>();
   const folders: string[] = [];
-  register({
+  registerNewModels({
     handle: (channel, handler) => void calls.set(channel, handler),
     jobDir(task) {
       folders.push(task);

@@ -2,9 +2,9 @@ import { answer, type ModuleContext } from '../../base/back/context.js';
 import { makerApi } from '../../base/back/maker.js';
 import { fields, text } from '../../base/core/read.js';
 import type { DesignsCalls } from '../core/channels.js';
-import { clean, placed, without, type Usage } from './counts.js';
+import { clean, placed, without, type Usage } from './usage_counts.js';
 
-export { clean, designIds, MAX_COUNT, MAX_IDS, MAX_TOTAL } from './counts.js';
+export { clean, designIds, MAX_COUNT, MAX_IDS, MAX_TOTAL } from './usage_counts.js';
 
 const FILE = 'design_usage.json';
 const FIRST = 3 * 60_000;
@@ -12,7 +12,7 @@ const EVERY = 4 * 60 * 60_000;
 
 type Context = Pick<ModuleContext, 'handle' | 'app' | 'log' | 'readJSON' | 'writeJSON'>;
 
-export function register(ctx: Context): void {
+export function registerUsage(ctx: Context): void {
   const read = () => clean(ctx.readJSON<unknown>(FILE, {}));
   const write = (usage: Usage) => ctx.writeJSON(FILE, clean(usage));
   const safely =

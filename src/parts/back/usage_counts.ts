@@ -1,5 +1,5 @@
 import { fields } from '../../base/core/read.js';
-import { partsCatalogue } from '../../parts/back/api.js';
+import { partsCatalogue } from './api.js';
 
 /** How often each design was placed since the last sending. Only ids of our own designs, never anything of the owner's. */
 export interface Usage {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { clean, designIds, MAX_IDS, placed, type Usage } from './counts.js';
-import { sender } from './designs.js';
+import { clean, designIds, MAX_IDS, placed, type Usage } from './usage_counts.js';
+import { sender } from './usage.js';
 
 const ids = [...designIds()];
 const many = (n: number, count: number) => Object.fromEntries(ids.slice(0, n).map((id) => [id, count]));

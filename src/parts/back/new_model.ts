@@ -1,0 +1,162 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { fsPlain, userErr } from '../../base/back/plain_errors.js';
+import { userPath } from '../../base/back/platform.js';
+import { text } from '../../base/core/read.js';
+import type { Result } from '../../base/core/result.js';
+import {
+  COULD_NOT,
+  EngineRun,
+  NOT_SET_UP,
+  Refusal,
+  sceneFaces,
+  sceneSize,
+  STOPPED_ANSWER,
+} from '../../engine/back/api.js';
+import { DRAFT_MARK } from '../../models/core/model.js';
+import { STARTERS, type NewModel } from '../core/channels.js';
+
+const MODELS = userPath(['Pelmora', 'Models']);
+const MINUTES_2 = 120_000;
+
+type Context = Pick<ModuleContext, 'handle' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'>;
+type Make = (run: EngineRun, dir: string) => Promise<NewModel>;
+
+interface Kind {
+  /** What the support log calls its steps, and its failure as a whole. */
+  tag: string;
+  failed: string;
+  folder: string;
+  draft: boolean;
+  sorry: string;
+  make: Make;
+}
+
+/** New models without an agent: a starter shape, or nothing at all. One is made at a time. */
+export function registerNewModels(ctx: Context): void {
+  let starterJob: EngineRun | null = null;
+  const stop = () => starterJob?.stop();
+  ctx.onPageReset(stop);
+
+  async function one(kind: Kind): Promise<Result<NewModel>> {
+    if (starterJob)
+      return { ok: false, error: 'A new model is already being made. Wait for it, or stop it first.' };
+    const run = (starterJob = new EngineRun());
+    try {
+      return await makeModel(ctx, run, kind);
+    } finally {
+      starterJob = null;
+    }
+  }
+
+  answerPage(ctx, STARTERS, {
+    async newModel(id, label) {
+      if (typeof id !== 'string' || !/^[a-z0-9_]{1,48}$/.test(id))
+        return { ok: false, error: 'Pick a starter shape.' };
+      const name = text(label) || id;
+      return one({
+        tag: 'starter',
+        failed: 'starter',
+        folder: `starter ${name.slice(0, 40)}`,
+        draft: false,
+        sorry: "The starter shape couldn't be made. Try again, or restart Pelmora.",
+        make: (run, dir) => starter(run, dir, id, name),
+      });
+    },
+    newEmpty: (label) =>
+      one({
+        tag: 'empty',
+        failed: 'empty model',
+        folder: text(label).trim() ? text(label).slice(0, 60) : 'new model',
+        draft: true,
+        sorry: "A new model couldn't be made. Try again, or restart Pelmora.",
+        make: empty,
+      }),
+    stop() {
+      const was = starterJob !== null;
+      stop();
+      return { ok: true, running: was };
+    },
+  });
+}
+
+async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Result<NewModel>> {
+  const failed = (tag: string, error: unknown, sorry: string, place: string): Result<never> =>
+    run.stopped
+      ? STOPPED_ANSWER
+      : { ok: false, error: userErr(ctx.log, `${kind.tag} ${tag}`, error, sorry, place) };
+  let exe: string;
+  try {
+    exe = await run.engine(ctx.ensureEngine);
+  } catch (error) {
+    return failed('engine', error, NOT_SET_UP, "the app's data folder");
+  }
+  const dir = ctx.jobDir(kind.folder);
+  try {
+    mkdirSync(dir, { recursive: true });
+    if (kind.draft) writeFileSync(join(dir, DRAFT_MARK), '');
+  } catch (error) {
+    await removed(dir);
+    return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
+  }
+  try {
+    await run.start(exe);
+    return { ok: true, ...(await kind.make(run, dir)) };
+  } catch (error) {
+    await run.end();
+    await removed(dir);
+    if (run.stopped) return STOPPED_ANSWER;
+    ctx.log(kind.failed, error);
+    const own = error instanceof Refusal && error.message !== COULD_NOT ? error.message : null;
+    return { ok: false, error: own ?? fsPlain(error, MODELS) ?? kind.sorry };
+  } finally {
+    void run.end();
+  }
+}
+
+const removed = (dir: string) => rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+
+async function starter(run: EngineRun, dir: string, id: string, label: string): Promise<NewModel> {
+  const sorry = "That starter shape couldn't be made.";
+  const { name } = await run.send({ cmd: 'parts_starter', starter: id }, 240_000, sorry);
+  const blend = join(dir, 'model.blend');
+  const glb = join(dir, 'model.glb');
+  await run.send({ cmd: 'blend', path: blend }, MINUTES_2);
+  await run.send({ cmd: 'glb', path: glb }, MINUTES_2);
+  const stl = join(dir, 'model.stl');
+  const hasStl = await run.extra({ cmd: 'stl', path: stl }, MINUTES_2);
+  const picture = join(dir, 'preview.png');
+  const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, MINUTES_2);
+  const preview = seen && (await readFile(picture, 'base64').catch(() => null));
+  const scene = await run.extra({ cmd: 'scene' });
+  return {
+    name: text(name) || label,
+    files: {
+      dir,
+      blend,
+      glb,
+      stl: hasStl && existsSync(stl) ? stl : null,
+      preview: preview ? picture : null,
+    },
+    preview,
+    size: sceneSize(scene),
+    faces: sceneFaces(scene),
+    openEdges: 0,
+  };
+}
+
+async function empty(run: EngineRun, dir: string): Promise<NewModel> {
+  const files = {
+    dir,
+    blend: join(dir, 'model.blend'),
+    glb: join(dir, 'model.glb'),
+    stl: null,
+    preview: null,
+  };
+  await run.send({ cmd: 'reset' }, MINUTES_2);
+  await run.send({ cmd: 'blend', path: files.blend }, MINUTES_2);
+  await run.send({ cmd: 'edit_glb', path: files.glb }, MINUTES_2);
+  return { name: 'New model', files, preview: null, size: null, faces: 0, openEdges: 0 };
+}
