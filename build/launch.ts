@@ -25,8 +25,9 @@ export async function launchPelmora(env: Record<string, string> = {}, args: stri
   // It goes on from what it has at the next start.
   const stopFetching = fetchEngineBeside();
 
+  let given = args;
   for (;;) {
-    const child = spawn(program, [what, ...args], { stdio: 'inherit', env: { ...process.env, ...env } });
+    const child = spawn(program, [what, ...given], { stdio: 'inherit', env: { ...process.env, ...env } });
     // This process stays until Pelmora has saved and ended.
     const pass = (signal: NodeJS.Signals) => void child.kill(signal);
     process.on('SIGINT', pass).on('SIGTERM', pass).on('SIGHUP', pass);
@@ -35,7 +36,11 @@ export async function launchPelmora(env: Record<string, string> = {}, args: stri
       child.on('exit', (c) => done(c ?? 1));
     });
     process.off('SIGINT', pass).off('SIGTERM', pass).off('SIGHUP', pass);
-    if (code === RESTART_CODE) continue;
+    if (code === RESTART_CODE) {
+      // Who restarts waits for the window.
+      given = args.filter((arg) => arg !== '--hidden');
+      continue;
+    }
     stopFetching();
     return code;
   }

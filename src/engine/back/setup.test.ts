@@ -3,11 +3,27 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { basename, join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { EngineState } from '../core/channels.js';
 import { engineSetup } from './setup.js';
+
+/** Names that another program holds, and how many more times. */
+const held = new Map<string, number>();
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof import('node:fs/promises')>();
+  const refuse = (path: string) => {
+    const left = held.get(basename(path)) ?? 0;
+    if (left) held.set(basename(path), left - 1);
+    if (left) throw Object.assign(new Error('held'), { code: 'EPERM' });
+  };
+  return {
+    ...real,
+    rename: async (from: string, to: string) => (refuse(from), real.rename(from, to)),
+    rm: async (path: string, options: object) => (refuse(path), real.rm(path, options)),
+  };
+});
 
 let archive: Buffer;
 let base = '';
@@ -82,6 +98,16 @@ test('all who wait share one download; other versions and dead leftovers go', as
   ]);
   expect(readdirSync(engine.root).toSorted()).toEqual(['5.2 or old', '5.2.1']);
   expect(engine.status()).toEqual({ state: 'ready' });
+});
+
+test('an antivirus that holds the new folder, and leftovers, cost no second download', async () => {
+  serve = whole;
+  const engine = setup();
+  mkdirSync(join(engine.root, '5.1.0'), { recursive: true });
+  held.set('blender-x', 2).set('5.1.0', 1);
+  expect(existsSync(await engine.setup())).toBe(true);
+  expect(engine.status()).toEqual({ state: 'ready' });
+  expect([...held.values()]).toEqual([0, 0]);
 });
 
 test('it ends when the last who waits has stopped, and goes on from there', async () => {

@@ -135,11 +135,10 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     await whileHeld(() => rm(home(), { recursive: true, force: true }), PATIENT);
     await whileHeld(() => rename(join(unpack, build.folder), home()), PATIENT);
     await writeFile(join(home(), '.ready'), version);
-    await rm(unpack, { recursive: true, force: true });
-    await rm(part, { force: true });
-    for (const name of readdirSync(root()))
-      if (/^\d+\.\d+\.\d+$/.test(name) && name !== version)
-        await rm(join(root(), name), { recursive: true, force: true });
+    // The engine is there: what can't be thrown away now goes at the next set-up.
+    const old = readdirSync(root()).filter((name) => /^\d+\.\d+\.\d+$/.test(name) && name !== version);
+    for (const left of [unpack, part, ...old.map((name) => join(root(), name))])
+      await rm(left, { recursive: true, force: true }).catch(() => {});
     report({ state: 'ready' });
     return exePath();
   }
