@@ -26,6 +26,8 @@ export interface LibraryPart {
   align?: true;
   color: string;
   params: PartParam[];
+  /** The font of its words where no setting picks it. */
+  lettering?: string;
   blurb?: string;
   note?: string;
   /** The picture is assets/parts/<id>.jpg in the page's folder. */

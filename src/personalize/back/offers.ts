@@ -9,6 +9,7 @@ import {
   fontIdsOf,
   guessRole,
   isFontField,
+  isLettersOnly,
   isTextField,
   sizeLabel,
   type OfferSource,
@@ -126,10 +127,12 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
   const valueOf = ({ key, default: usual }: Setting) => fixed[key] ?? usual;
 
   const fontField = source.fields.find(isFontField);
-  const pfont = !chosen.font && fontField && FONTS.find((font) => font.id === valueOf(fontField))?.id;
+  const lettering = fontField ? valueOf(fontField) : source.lettering;
+  const pfont = !chosen.font && FONTS.find(({ id }) => id === lettering)?.id;
   const lists = chosen.selects.map(({ field }) => field);
   const colors = free.filter((field) => field.type === 'color' && fieldShown(source, field, fixed, lists));
-  const pcolors = (['base', 'text'] as const).flatMap((role) => {
+  const seen = isLettersOnly(source, fixed) ? (['text'] as const) : (['base', 'text'] as const);
+  const pcolors = seen.flatMap((role) => {
     if (chosen.colors.some((choice) => choice.role === role)) return [];
     const field =
       colors.find(({ key }) => guessRole(key) === role) ??

@@ -46,7 +46,7 @@ function designsOf({ categories, parts }: Library): OfferSource[] {
         // Those with a photo need the seller's own picture.
         params.every(({ type }) => type !== 'photo'),
     )
-    .map(({ id, name, cat, sub, params }) => {
+    .map(({ id, name, cat, sub, params, lettering }) => {
       const fields = cleanFields(params as readonly MakerField[]);
       return {
         key: `design:${id}`,
@@ -59,6 +59,7 @@ function designsOf({ categories, parts }: Library): OfferSource[] {
         fields,
         shape: guessShape('design', id, {}, `${cat}/${sub ?? ''}`),
         text: fields.some(isTextField),
+        lettering,
       };
     });
 }
@@ -86,17 +87,18 @@ function cleanFields(given: readonly MakerField[]): Setting[] {
 
 const SIGNS: Readonly<Record<string, Shape>> = { sign: 'sign', cake_topper: 'topper', name_plate: 'plate' };
 
-/** The first that is found in a design's id and place in the Library tells how its preview looks. */
+/** How a design looks in its preview, by what it is called. */
 const LOOKS: readonly (readonly [RegExp, Shape])[] = [
-  [/coaster/, 'coaster'],
-  [/mug|cup|glass|tumbler|stein|koozie|sleeve|wine/, 'mug'],
-  [/ornament/, 'ornament'],
-  [/topper/, 'topper'],
-  [/name_plate|desk_name/, 'plate'],
-  [/charm|pendant|bracelet|medal|badge|pin\b/, 'charm'],
-  [/keychain|tag|zipper|keyring/, 'tag'],
-  [/sign|plaque|plate|marker|number/, 'sign'],
+  [/^coaster/, 'coaster'],
+  [/^(mug|cup|glass|tumbler|stein|koozie|sleeve|wine)/, 'mug'],
+  [/^ornament/, 'ornament'],
+  [/^topper/, 'topper'],
+  [/^(charm|pendant|bracelet|medal|badge|pins?$)/, 'charm'],
+  [/^(keychain|tag|zipper|keyring)/, 'tag'],
+  [/^(sign|plaque|plate|marker|number)/, 'sign'],
 ];
+const lookOf = (words: string) =>
+  LOOKS.find(([look]) => words.split(/[^a-z]+/).some((word) => look.test(word)))?.[1];
 
 export function guessShape(
   kind: OfferSource['kind'],
@@ -105,8 +107,12 @@ export function guessShape(
   place = '',
 ): Shape {
   if (kind === 'design') {
-    const words = `${ref} ${place}`.toLowerCase();
-    return LOOKS.find(([look]) => look.test(words))?.[1] ?? 'card';
+    if (/name_plate|desk_name/.test(ref)) return 'plate';
+    // The last words say what it is: a mug rack is no mug, and neither is all that stands among the cups.
+    const [last = '', before = ''] = ref.split('_').reverse();
+    const own = lookOf(last) ?? lookOf(before);
+    const near = own ?? lookOf(place.toLowerCase());
+    return near === 'mug' && !own ? 'card' : (near ?? 'card');
   }
   if (ref !== 'name_sign') return 'charm';
   return SIGNS[String(fixed.kind)] ?? (fixed.style === 'plate' ? 'tag' : 'bubble');

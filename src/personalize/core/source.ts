@@ -33,6 +33,8 @@ export interface OfferSource {
   shape: Shape;
   /** A Library design with words on it. */
   text?: boolean;
+  /** The font of its words where no setting picks it. */
+  lettering?: string;
 }
 
 const FONT_IDS = FONTS.map(({ id }) => id);
@@ -55,7 +57,7 @@ export function isTextField({ type }: Setting): boolean {
 
 /** What a color setting colors, as far as its name tells. */
 export function guessRole(key: string): Role {
-  if (/text|letter|name_col|label_col|word|code|_c$/.test(key)) return 'text';
+  if (/text|letter|name_col|label_col|word|code|_c$|^ink$/.test(key)) return 'text';
   return /accent|border|rim|trim|handle|lid|frame/.test(key) ? 'accent' : 'base';
 }
 
@@ -80,4 +82,9 @@ export function fieldShown(
     const value = source.fixed[key] ?? fixed[key] ?? usual;
     return [allowed].flat().some((one) => String(one) === String(value));
   });
+}
+
+/** A keychain cut along its letters: its base shows at their edges only. */
+export function isLettersOnly(source: OfferSource, fixed: Readonly<Record<string, unknown>>): boolean {
+  return source.fixed.kind === 'keychain' && fixed.style === 'letters';
 }

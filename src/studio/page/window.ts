@@ -1,3 +1,4 @@
+import '../../base/page/letterings.css';
 import './studio.css';
 import { h } from '../../base/page/dom.js';
 import { draw, el, markup, type Drawn } from '../../base/page/draw.js';

@@ -1,5 +1,7 @@
 """Every part that can be built. A family's file describes its parts with `part` and is found by itself."""
 
+import inspect
+import re
 from importlib import import_module
 from pathlib import Path
 from traceback import print_exception
@@ -159,6 +161,17 @@ def catalogue():
         'ref_height': 150.0,
         'categories': CATEGORIES,
         'starter_categories': STARTERS,
-        'parts': [p.row for p in PARTS.values()],
+        'parts': [{**p.row, **lettering(p)} for p in PARTS.values()],
         'starters': [s.row for s in STARTER_SHAPES.values()],
     }
+
+
+def lettering(part):
+    """The font of a design's words where no setting picks it: previews without the engine draw them with it."""
+    words = next((r['key'] for r in part.settings if r['type'] == 'text'), None)
+    if part.kind != 'design' or words is None or any(r['key'] == 'font' for r in part.settings):
+        return {}
+    code = inspect.getsource(part.make)
+    own = re.search(rf"text\([^,()]*\bp\.{words}\b[^,]*,[^,]*,\s*'([a-z-]+)'", code)
+    any_word = own or re.search(r"text\([^,]*,[^,]*,\s*'([a-z-]+)'", code)
+    return {'lettering': any_word[1]} if any_word else {}

@@ -1,0 +1,1 @@
+export { piecePicture, previewSoon } from './preview.js';
