@@ -35,7 +35,7 @@ export function cleanState(stored: unknown, sources: readonly OfferSource[]): St
 type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 
 export function readState(ctx: Files, sources: readonly OfferSource[]): State {
-  return cleanState(ctx.readJSON<unknown>(FILE, null), sources);
+  return cleanState(ctx.readJSON(FILE), sources);
 }
 
 export function writeState(ctx: Files, { offers, aside, blocked }: State): void {
