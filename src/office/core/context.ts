@@ -1,6 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
 import type { ProviderId } from '../../ai/core/providers.js';
-import type { Research } from './research.js';
 import type { AgentJob, AgentRuntime, JobExtra } from './job.js';
 import type { InboxItem, OfficeState, TeamEntry } from './state.js';
 
@@ -9,10 +8,14 @@ export type Topic =
   'inbox' | 'active' | 'meter' | 'team' | 'agents' | 'schedules' | 'brand' | 'files' | 'keys';
 
 /**
- * What the office hands a feature's `create(office)`, once, at page start. Only what the running office alone can
- * do: its types, prices and wording are in office/core, the page's helpers in base/page.
+ * What the office hands a feature's `create(office)`, once, at page start: only what the running office alone can do.
+ * It doesn't grow with each feature. What follows from the office's data is a function in office/core that gets
+ * `office.S`, what the page can do for anybody is in base/page, and what one feature does for another stands in
+ * `neighbours`. A feature asks for the parts that it needs: `create: (office: OfficeData & Spending) => ...`.
  */
-export interface OfficeApi {
+export interface OfficeApi extends OfficeData, Spending, AgentWork, OfficeScreen {}
+
+export interface OfficeData {
   /** The office itself, not a copy: change it in place and call save(). */
   readonly S: OfficeState;
   /** Which keys are saved, as last read. */
@@ -20,17 +23,16 @@ export interface OfficeApi {
   /** The agents in the office, in desk order, and everyone's record on screen. */
   readonly IDS: readonly string[];
   readonly A: Readonly<Record<string, AgentRuntime>>;
-  /** Missing in the context that Live Research itself gets, and where it isn't installed. */
-  readonly RS: Research | undefined;
-  /** The first-print guide; missing where it isn't installed. */
-  readonly guide: { start(): void } | undefined;
   save(): void;
   /** Redraws what shows these. */
   changed(...topics: Topic[]): void;
   /** Runs at every such change. */
   whenChanged(topic: Topic, redraw: () => void): void;
-
   refreshKeys(): Promise<Partial<Record<string, boolean>>>;
+}
+
+/** The owner's money: asked before anything that costs, told afterwards. */
+export interface Spending {
   provOf(id: string): ProviderId;
   /** US dollars for one call at the rates of Settings. */
   cost(inTok: number, outTok: number, searches?: number, provider?: string): number;
@@ -40,7 +42,10 @@ export interface OfficeApi {
   overBudget(id: string): string;
   /** Adds what an agent's work cost to the month, saves and redraws the meter. */
   countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
+}
 
+/** Agents, their jobs, and what they bring to the Inbox. */
+export interface AgentWork {
   systemPrompt(agent: TeamEntry): string;
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** The agent does the result again with the owner's feedback; `watch` shows a rebuild live. */
@@ -59,7 +64,9 @@ export interface OfficeApi {
   designerId(): string;
   enableHire(id: string, walkIn?: boolean): boolean;
   disableHire(id: string): boolean;
+}
 
+export interface OfficeScreen {
   note(message: string, isError?: boolean): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;

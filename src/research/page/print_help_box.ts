@@ -5,6 +5,7 @@ import { button, field, say } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
 import { mdHtml } from '../../office/core/md.js';
+import { neighbours } from '../../office/page/api.js';
 import { printHelper } from '../core/print_help.js';
 import type { Live } from './live.js';
 import { printHelp } from './print_help.js';
@@ -34,7 +35,7 @@ export function printHelpBox(live: Live): () => void {
         type: 'button',
         onclick: () => {
           box.hidden = true;
-          office.guide?.start();
+          neighbours.guide?.start();
         },
       },
       'Show me how to make my first print, step by step.',
@@ -130,7 +131,7 @@ export function printHelpBox(live: Live): () => void {
     face.hidden = !id;
     if (id) face.src = office.pic(id);
     who.textContent = `${(id && office.S.team[id]?.name) || 'Your print helper'} answers with step-by-step fixes.`;
-    guide.hidden = !office.guide;
+    guide.hidden = !neighbours.guide;
     if (!ask.disabled) say(line);
     sayMode();
     box.hidden = false;

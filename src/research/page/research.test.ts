@@ -41,7 +41,6 @@ const office = {
   S,
   IDS: ['01', '02', '04', '13'],
   KS: { anthropic: true },
-  guide: undefined,
   save: vi.fn(),
   changed: (topic: string) => topic === 'schedules' && renders.forEach((render) => render()),
   rollMonth: () => {},

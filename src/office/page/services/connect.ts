@@ -20,12 +20,6 @@ const api: OfficeApi = {
   get KS() {
     return savedKeys;
   },
-  get RS() {
-    return neighbours.research;
-  },
-  get guide() {
-    return neighbours.guide;
-  },
   IDS,
   A,
   save,
