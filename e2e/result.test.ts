@@ -51,7 +51,7 @@ test('a result is read, edited, followed up, approved, exported and removed', as
   await page.getByPlaceholder('Search results').fill('WARMER');
   await page.getByText('Approved', { exact: true }).last().waitFor();
   await page.getByRole('button', { name: 'Remove' }).click();
-  await page.getByText('Removed “Reply to Emma about the name sign”.').waitFor();
+  await page.getByText('Removed "Reply to Emma about the name sign".').waitFor();
   await page.getByRole('button', { name: 'Undo' }).click();
   await page.getByText('1 follow-up', { exact: true }).waitFor();
 

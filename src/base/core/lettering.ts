@@ -7,6 +7,6 @@ export function leftOut(words: string): string {
   const shapes = [...new Intl.Segmenter().segment(words)].map(({ segment }) => segment);
   const missing = shapes.filter((c) => MAY_LACK.test(c) && !HAS.test(c) && !SIGNS.includes(c));
   return missing.length > 0
-    ? `The letterings don't have “${[...new Set(missing)].slice(0, 6).join('')}”, so that is left out.`
+    ? `The letterings don't have "${[...new Set(missing)].slice(0, 6).join('')}", so that is left out.`
     : '';
 }

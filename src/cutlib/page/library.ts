@@ -120,7 +120,7 @@ function browse({ cats, templates, licence }: CutLibrary): Drawn {
         'div.cards#cutlGrid',
         { role: 'group', 'aria-label': 'Templates' },
         list.length === 0 &&
-          nothing(`Nothing matches “${words}”.`, 'Try another word, like “name”, “heart” or “sign”.'),
+          nothing(`Nothing matches "${words}".`, 'Try another word, like "name", "heart" or "sign".'),
         list.map((template) => {
           const { id, name, cat, use } = template;
           const picture = pictures.get(id);

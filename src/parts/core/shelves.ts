@@ -27,8 +27,8 @@ export interface Shelf {
 const ON_FIGURE: Record<string, string> = {
   wear: 'Goes onto your figure and fits its body.',
   attach: 'Grows out of your figure, in the right place.',
-  hold: 'Goes into your figure’s hand, which closes around it.',
-  base: 'Goes under your figure’s feet.',
+  hold: "Goes into your figure's hand, which closes around it.",
+  base: "Goes under your figure's feet.",
 };
 
 /** The catalogue as the shop shows it; categories without anything are left out. */

@@ -80,7 +80,7 @@ export function reportPart(live: Live): () => void {
 
   function renderRunning(on: WeeklyReport): void {
     const name = office.S.team[on.agent]?.name ?? 'An agent';
-    const label = `“${reportLabel(on.research)}”`;
+    const label = `"${reportLabel(on.research)}"`;
     const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}. `;
     fill(
       running,

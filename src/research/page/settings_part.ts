@@ -109,7 +109,7 @@ export function settingsPart(live: Live) {
 export function stateLine({ on, via, usedToday, perDay }: ResearchStatus): string {
   if (!on) return 'Off. Agents work from what they already know.';
   if (!via)
-    return "On, but there's no research key yet. Paste one below (or tick the Gemini option if you have a Gemini key).";
+    return "On, but there's no research key yet. Paste one below (or check the Gemini option if you have a Gemini key).";
   return `On${via === 'gemini' ? ', using your Gemini key (Google Search)' : ''}. ${usedToday} of ${perDay} lookups used today.`;
 }
 

@@ -94,7 +94,7 @@ export function resultOf(view: StudioView, around: Around): Drawn {
           withItem((one) => neighbours.photos?.open(one)),
         ),
       sliced.length > 0 &&
-        press('Open in slicer', slice, `${look('slicer')} whole`, {
+        press('Open in my slicer', slice, `${look('slicer')} whole`, {
           title: 'Open it in your slicer, ready to print',
         }),
       press('Show files', () => file(first, 'folder'), look('files')),

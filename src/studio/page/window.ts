@@ -256,7 +256,7 @@ function stuGrid(): Drawn {
     stuShowGrid();
   };
   return nothing(
-    `Nothing matches “${STU.q.trim()}”.`,
+    `Nothing matches "${STU.q.trim()}".`,
     'Try another word, or look through all makers.',
     press('Show everything', everything),
   );

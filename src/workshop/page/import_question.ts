@@ -29,7 +29,7 @@ export function askImport({ name, units, simplify, faces }: ImportQuestion) {
       title: `Open ${name}`,
       body: h(
         'div.stack',
-        choices && h('p', 'The file doesn’t say how big it is. Which size is right?'),
+        choices && h('p', "The file doesn't say how big it is. Which size is right?"),
         choices,
         simplify &&
           tick(

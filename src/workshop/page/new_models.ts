@@ -78,7 +78,7 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
   const longest = Math.max(...(model.size ?? []));
   if (opened.ok && !first.ask && longest < TINY)
     say(
-      `It's only ${+longest.toFixed(1)} mm big. Was it drawn in inches? Tick Keep proportions and type its size with “in”, like 2 in.`,
+      `It's only ${+longest.toFixed(1)} mm big. Was it drawn in inches? Check Keep proportions and type its size with "in", like 2 in.`,
     );
 }
 

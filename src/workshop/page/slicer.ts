@@ -84,7 +84,7 @@ function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void
     el(
       'p',
       kept
-        ? 'Your print file is ready in Documents › Pelmora › Print files. Open it from there once you have a slicer; most are free, and your printer’s maker names the right one.'
+        ? "Your print file is ready in Documents › Pelmora › Print files. Open it from there once you have a slicer; most are free, and your printer's maker names the right one."
         : "Your print file is ready, but it couldn't be put into your Documents. Save it from its folder.",
     ),
   );

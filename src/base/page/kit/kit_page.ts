@@ -25,7 +25,7 @@ export function showKit(): void {
     h(
       'main#kitPage',
       h('h1', 'Design kit'),
-      part('Colours', h('div.row', COLOURS.map(swatch)), h('div.row', SIGNALS.map(swatch))),
+      part('Colors', h('div.row', COLOURS.map(swatch)), h('div.row', SIGNALS.map(swatch))),
       part(
         'Words',
         h('h2', 'A title of a dialog'),
@@ -90,7 +90,7 @@ function fields(): HTMLElement {
       h('small.message.bad', 'The limit is at least $1.'),
     ),
     h('label.field', h('span', 'Runs on'), h('select', h('option', 'Main provider (Claude)'))),
-    h('label.field', h('span', 'Can’t be changed now'), h('input', { value: 'Claude', disabled: true })),
+    h('label.field', h('span', "Can't be changed now"), h('input', { value: 'Claude', disabled: true })),
     h('label.field', h('span', 'Task'), h('textarea', { rows: 3, placeholder: 'Describe the task.' })),
   );
 }
@@ -99,7 +99,7 @@ function choices(): HTMLElement {
   return h(
     'div.stack',
     h('label.check', h('input', { type: 'checkbox', checked: true }), h('span', 'For a 3D model')),
-    h('label.check', h('input', { type: 'checkbox' }), h('span', 'Not ticked')),
+    h('label.check', h('input', { type: 'checkbox' }), h('span', 'Not checked')),
     h('label.check', h('input', { type: 'radio', name: 'kit', checked: true }), h('span', 'Woman')),
     h('label.check', h('input', { type: 'radio', name: 'kit' }), h('span', 'Man')),
     h(
@@ -137,7 +137,7 @@ function surfaces(): HTMLElement {
       h('span.tag', 'edited'),
       h('span.tag.good', 'Approved'),
       h('span.tag.warn', 'Thinking'),
-      h('span.tag.bad', 'Couldn’t finish'),
+      h('span.tag.bad', "Couldn't finish"),
       h('span.tag.full', '41 · Strong'),
       h('span.tag.open', 'Waiting'),
       h('button.chip', 'Write a quote ✎'),

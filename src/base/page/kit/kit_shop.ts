@@ -95,7 +95,7 @@ export function exampleShop(): HTMLElement {
         ]),
       ),
       card(
-        { title: 'Today’s plan', about: 'Comes every day at 8:00 AM.', look: 'warn' },
+        { title: "Today's plan", about: 'Comes every day at 8:00 AM.', look: 'warn' },
         steps('How to', [{ label: 'Open your shop' }, { label: 'Copy the numbers', about: '30 days' }], {
           down: true,
         }),

@@ -192,7 +192,7 @@ def gear_ratio_board(p):
     name='Hand-turned orrery',
     cat='learning',
     sub='STEM models',
-    blurb='Push the arm around the sun: the gear rolls along and sends the moon round the earth.',
+    blurb='Push the arm around the sun: the gear rolls along and sends the moon around the earth.',
     note='The moon goes round four times a year here; the real one needs about thirteen. Small parts: not for children under 3.',
     settings=[
         number('sun', 'Sun width', 40, 28, 50, 1, 'mm'),

@@ -31,12 +31,29 @@ function say(message: string, isError: boolean): void {
   if (warning && message) back = setTimeout(() => say('', false), READ_MS);
 }
 
-/** What the line says that an agent is doing is over once the work is there. Such notes begin with the name. */
+/** Newer than this it has come just now. */
+const FRESH_MS = 5000;
+let told = '';
+
+/**
+ * What the line says that an agent is doing is over once the work is there: then it says so for a moment. Such notes
+ * begin with the name.
+ */
 whenChanged('inbox', () => {
   const [newest] = S.inbox;
   const name = S.team[newest?.id ?? '']?.name;
   if (!name || newest!.at < written || line.classList.contains('bad')) return;
-  if (line.textContent.startsWith(`${name} `)) say('', false);
+  const about = line.textContent.startsWith(`${name} `);
+  if (!about && line.textContent) return;
+  const { uid, at, error } = newest!;
+  if (told === `${uid} ${at}`) return;
+  told = `${uid} ${at}`;
+  if (error || Date.now() - at > FRESH_MS) {
+    if (about) say('', false);
+    return;
+  }
+  say(`${name} has finished. It's in your Inbox.`, false);
+  back = setTimeout(() => say('', false), READ_MS);
 });
 
 /** The same when the whole team was set to work. */

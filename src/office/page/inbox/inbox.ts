@@ -96,7 +96,7 @@ function renderUndo(): void {
   undo.hidden = !item;
   draw(
     undo,
-    item && el('span.grow', `Removed “${shortTitle(item.task)}”.`),
+    item && el('span.grow', `Removed "${shortTitle(item.task)}".`),
     item && press('Undo', () => removal.undoRemove(), 'small'),
   );
 }

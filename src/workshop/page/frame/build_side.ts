@@ -23,7 +23,7 @@ export function buildSide(build: Build): Drawn {
               state === 'error' &&
                 el(
                   'small',
-                  i < steps.length - 1 || !end ? 'Didn’t work. Trying another way.' : 'Didn’t work.',
+                  i < steps.length - 1 || !end ? "Didn't work. Trying another way." : "Didn't work.",
                 ),
               state === 'running' &&
                 !end &&

@@ -20,7 +20,7 @@ export function firstModel(others: readonly Way[]): Drawn {
     'div.first-model',
     hasLibrary() && [
       el('h3', 'Make your first one'),
-      el('p', 'Click a design, type a name, and it’s ready to print.'),
+      el('p', "Click a design, type a name, and it's ready to print."),
       el(
         'div.cards',
         EASY.flatMap((id) => designs.find((ware) => ware.id === id) ?? []).map((ware) =>

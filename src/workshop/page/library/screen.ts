@@ -179,7 +179,7 @@ function title(): Drawn {
     return el(
       'header.lib-title',
       { key: 'title' },
-      el('h2', `${wares.length} ${wares.length === 1 ? 'design' : 'designs'} for “${at.query.trim()}”`),
+      el('h2', `${wares.length} ${wares.length === 1 ? 'design' : 'designs'} for "${at.query.trim()}"`),
     );
   const { label, subs, wares: whole } = shelfNow()!;
   const chip = (sub: string, words: string, n: number) =>
@@ -206,9 +206,9 @@ function title(): Drawn {
 function nothing(): Drawn {
   const words = at.query.trim();
   return none(
-    `Nothing here for “${words}”.`,
+    `Nothing here for "${words}".`,
     'Other makers may have it: look on the free model sites.',
-    press(`Find “${words.slice(0, 40)}” on the web`, () => PLM_FINDMODEL(words), 'primary'),
+    press(`Find "${words.slice(0, 40)}" on the web`, () => PLM_FINDMODEL(words), 'primary'),
   );
 }
 

@@ -45,7 +45,9 @@ export function recent(): Shelf | null {
   const wares = recentIds().flatMap(
     (id) => all?.flatMap((shelf) => shelf.wares.filter((w) => w.id === id)) ?? [],
   );
-  return wares.length > 0 ? { id: 'recent', label: 'Used lately', group: 'designs', subs: [], wares } : null;
+  return wares.length > 0
+    ? { id: 'recent', label: 'Recently used', group: 'designs', subs: [], wares }
+    : null;
 }
 
 export function tryAgain(): void {

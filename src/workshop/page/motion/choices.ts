@@ -140,7 +140,7 @@ export const CAMERAS: Options = [
 ];
 export const MOVES: Options = [
   ['still', 'Stands still'],
-  ['orbit', 'Glides round it'],
+  ['orbit', 'Glides around it'],
   ['push', 'Comes closer'],
   ['turntable', 'Once all the way round'],
 ];

@@ -193,7 +193,7 @@ function cutting(box: Box): Drawn {
         }),
         numberField({
           id: 'where mm',
-          label: 'Where, in millimetres',
+          label: 'Where, in millimeters',
           value: (now.where / 100) * long,
           min: long / 100,
           max: long * 0.99,

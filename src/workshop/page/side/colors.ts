@@ -11,7 +11,7 @@ export const FILAMENTS: readonly { name: string; color: string }[] = [
   { name: 'Moss', color: '#8aa653' },
   { name: 'Blush', color: '#eda08f' },
   { name: 'Brown', color: '#6b4229' },
-  { name: 'Grey', color: '#8b93a3' },
+  { name: 'Gray', color: '#8b93a3' },
   { name: 'Lilac', color: '#a98fd0' },
   { name: 'Green', color: '#2f7d4f' },
   { name: 'Wood', color: '#b8793f' },
