@@ -3,13 +3,16 @@ import { $ } from '../../../base/page/dom.js';
 import { office } from '../actions.js';
 import { neighbours } from '../neighbours.js';
 import { working } from './active.js';
-import { nameSend, setRole } from './choose.js';
+import { chooseFirst, nameSend, setRole } from './choose.js';
 import { takeDrops } from './files.js';
 import * as form from './form.js';
 import { bringHalfWritten, keepHalfWritten } from './half_written.js';
 import { send } from './send.js';
 
-form.agentSel.addEventListener('change', setRole);
+form.agentSel.addEventListener('change', () => {
+  chooseFirst('');
+  setRole();
+});
 form.repeat.addEventListener('change', nameSend);
 form.sendButton.addEventListener('click', () => void send());
 form.taskBox.addEventListener('keydown', (event) => {
@@ -26,7 +29,7 @@ form.taskBox.addEventListener('input', () => {
 });
 takeDrops(form.form);
 
-form.taskBox.addEventListener('input', keepHalfWritten);
+for (const kind of ['input', 'change']) form.form.addEventListener(kind, keepHalfWritten);
 addEventListener('pagehide', keepHalfWritten);
 bringHalfWritten();
 

@@ -19,8 +19,14 @@ export function chosenAgent(): string | null {
   return form.agentSel.value.startsWith(LOCK) ? null : form.agentSel.value;
 }
 
+/** Whose turn it is once they are in the list, which is filled when the office has loaded. */
+let awaited = '';
+export function chooseFirst(agent: string): void {
+  awaited = agent;
+}
+
 function renderAgentSelect(): void {
-  const before = form.agentSel.value;
+  const before = awaited || form.agentSel.value;
   const offered = Object.keys(HIRES).filter(isOffered);
   fill(
     form.agentSel,
@@ -84,6 +90,7 @@ export function nameSend(): void {
 provide({
   chooseAgent(id, task) {
     office.showTab('assign');
+    awaited = '';
     if (id) form.agentSel.value = id;
     setRole();
     if (task !== undefined) form.taskBox.value = task;

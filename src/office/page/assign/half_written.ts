@@ -1,13 +1,24 @@
-import { text } from '../../../base/core/read.js';
+import { fields, text } from '../../../base/core/read.js';
 import { keep, kept } from '../../../base/page/kept.js';
-import { taskBox } from './form.js';
+import { chooseFirst } from './choose.js';
+import { agentSel, repeat, taskBox, time, weekday } from './form.js';
 
 const KEY = 'pelmora.task';
+/** What belongs to a task: without it, Send would give the text to another agent, or at another time. */
+const CHOICES = { agent: agentSel, repeat, time, weekday };
 
 export function keepHalfWritten(): void {
-  keep(KEY, taskBox.value);
+  const choices = Object.entries(CHOICES).map(([name, field]) => [name, field.value]);
+  keep(KEY, taskBox.value.trim() ? { task: taskBox.value, ...Object.fromEntries(choices) } : null);
 }
 
 export function bringHalfWritten(): void {
-  taskBox.value = text(kept(KEY));
+  const saved = fields(kept(KEY));
+  taskBox.value = text(saved.task);
+  if (!taskBox.value) return;
+  for (const [name, field] of Object.entries(CHOICES)) {
+    const value = text(saved[name]);
+    if (field === agentSel) chooseFirst(value);
+    else if (value) field.value = value;
+  }
 }

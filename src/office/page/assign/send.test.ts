@@ -104,11 +104,20 @@ test('until changes can be written again the line says so whenever it has nothin
   vi.useRealTimers();
 });
 
-test('a half-written task outlives a reload of the page', async () => {
-  form.taskBox.value = 'Dear Ann, about the';
+test('a half-written task outlives a reload of the page, with its agent and its time', async () => {
+  office.chooseAgent('04', 'Dear Ann, about the');
+  form.repeat.value = 'weekly';
+  form.weekday.value = '5';
   dispatchEvent(new Event('pagehide'));
   vi.resetModules();
   officeHtml();
   await import('./assign.js');
-  expect(document.querySelector<HTMLTextAreaElement>('#task')!.value).toBe('Dear Ann, about the');
+  (await import('../events.js')).changed('agents');
+  const shown = (id: string) => document.querySelector<HTMLInputElement>(id)!.value;
+  expect([shown('#task'), shown('#agentSel'), shown('#repeat')]).toEqual([
+    'Dear Ann, about the',
+    '04',
+    'weekly',
+  ]);
+  expect(document.querySelector('#send')!.textContent).toBe('Save schedule');
 });

@@ -32,5 +32,13 @@ function showTab(tab: Tab): void {
 
 for (const button of buttons) button.addEventListener('click', () => showTab(button.dataset.tab as Tab));
 $('#tabs').addEventListener('keydown', moveAlong);
-showTab('assign');
+
+const KEY = 'pelmora.tab';
+/** The page is about to load anew, and the owner goes on where they were. */
+export function comeBackTo(): void {
+  sessionStorage.setItem(KEY, buttons.find((button) => button.ariaSelected === 'true')?.dataset.tab ?? '');
+}
+const before = sessionStorage.getItem(KEY);
+sessionStorage.removeItem(KEY);
+showTab(buttons.some(({ dataset }) => dataset.tab === before) ? (before as Tab) : 'assign');
 provide({ showTab });

@@ -1,4 +1,5 @@
 import { office } from '../actions.js';
+import { comeBackTo } from '../frame/tabs.js';
 import { A, IDS } from '../room/agents.js';
 import { S, saving } from './office.js';
 
@@ -8,9 +9,19 @@ const HARMLESS = ['obOffer', 'settings'];
 /** Setup was never finished and nothing was made here yet. */
 const fresh = () => !S.settings.setupDone && !S.inbox.length;
 
+const LINES = ['text', 'search', 'url', 'email', 'tel', 'number', 'password'];
+
 function typing(): boolean {
   const at = document.activeElement;
-  return document.hasFocus() && at instanceof HTMLTextAreaElement && at.value !== '';
+  if (!document.hasFocus()) return false;
+  if (at instanceof HTMLTextAreaElement) return at.value !== '';
+  // Dialogs are looked at as a whole; the code that brings the other office is typed in one.
+  return (
+    at instanceof HTMLInputElement &&
+    LINES.includes(at.type) &&
+    at.value !== '' &&
+    !at.closest('[role="dialog"]')
+  );
 }
 
 /** Something is going on that a reload would lose. */
@@ -39,6 +50,7 @@ const swap = {
   release: () => saving.release(),
   reload(): void {
     saving.replace();
+    comeBackTo();
     location.reload();
   },
 };
