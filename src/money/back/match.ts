@@ -29,8 +29,15 @@ export function matcher(products: ShopBook['products']): (item: Named) => string
     products[Math.min(placeOf(sku), placeOf(listingId), placeOf(name))]?.id ?? null;
 }
 
+/** The one line of an order whose items its file didn't name. */
+export const summaryLine = (pieces: number): string =>
+  `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;
+export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy order (');
+
 /** The product that goes by one name more; unchanged when it already does, or has no room. */
 export function goingBy(product: Product, name: string, most: number): Product {
+  // It would become the product of every order that isn't known better.
+  if (isSummaryLine(name)) return product;
   const key = normKey(name);
   if (product.match.length >= most || product.match.some((known) => normKey(known) === key)) return product;
   return { ...product, match: [...product.match, name] };

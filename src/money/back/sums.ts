@@ -44,8 +44,12 @@ function samePrices(a: ShopBook, b: ShopBook): boolean {
     before === now ||
     (before.length === now.length &&
       before.every((item, i) => item.id === now[i]!.id && price(item) === price(now[i]!)));
+  const sameRecipes =
+    a.products === b.products ||
+    (a.products.length === b.products.length &&
+      a.products.every(({ id, recipe }, i) => id === b.products[i]!.id && recipe === b.products[i]!.recipe));
   return (
-    a.products === b.products &&
+    sameRecipes &&
     a.settings === b.settings &&
     a.fees === b.fees &&
     same(a.spools, b.spools) &&

@@ -1,4 +1,6 @@
 import { r2 } from '../../core/moneycalc.js';
+import { summaryLine } from '../match.js';
+import { lessRefund } from './refund.js';
 import type { Row, RowReader } from './rows.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 
@@ -33,7 +35,7 @@ export function etsyOrders(): RowReader {
             ? (known?.items ?? [])
             : [
                 {
-                  name: `Etsy order (${qty} item${qty === 1 ? '' : 's'})`,
+                  name: summaryLine(qty),
                   sku: row.text(64, 'sku'),
                   listingId: '',
                   variations: '',
@@ -86,16 +88,25 @@ function moneyOf(row: Row) {
     adjusted > 0 && total && paid !== null ? Math.max(0, ((total - adjusted) * paid) / total) : 0;
   const gift = paid === null || read.value === null || lost ? 0 : r2(paid - sum());
   const actual = adjusted > 0 ? adjustedFee : fee;
+  const left = lessRefund(
+    read.value ?? 0,
+    {
+      discount: Math.abs(read.discount ?? 0),
+      shipping: read.shipping ?? 0,
+      // In no column, but paid.
+      giftWrap: gift > 0.01 ? gift : 0,
+    },
+    refund,
+  );
   // Missing rather than 0: it may be known from an earlier import.
   const known = (name: keyof typeof read, amount: number) =>
     spoilt.includes(name) && !found ? undefined : amount;
   return {
     value: read.value,
-    shipping: known('shipping', read.shipping ?? 0),
+    shipping: known('shipping', left.shipping),
     tax: known('tax', read.tax ?? 0),
-    discount: known('discount', r2(Math.abs(read.discount ?? 0) + refund)),
-    // In no column, but paid.
-    giftWrap: gift > 0.01 ? gift : 0,
+    discount: known('discount', left.discount),
+    giftWrap: left.giftWrap,
     processingActual: row.spoilt('cardprocessingfees') ? undefined : actual && Math.abs(actual),
     unread: spoilt.length > 0 && !found,
   };

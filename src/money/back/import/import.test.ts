@@ -218,6 +218,25 @@ describe('in the shop', () => {
     expect(await all()).toEqual(right);
   });
 
+  test('a refund of more than the items cost comes off the shipping too', async () => {
+    // Of 72 for the items and 4 for shipping, 74 went back.
+    const back = sample(ORDERS).replace('0.00,2.11,59.95', '0.00,0.50,1.64');
+    await shop.bringIn(back);
+    expect((await book(({ money }) => money.revenue))[104]).toBe(2);
+  });
+
+  test('the line of an order whose items are unknown becomes nobody’s product', async () => {
+    const { product } = good(await shop.calls.product_save({ name: 'Tidy' }));
+    const { preview } = await shop.bringIn(ORDERS);
+    expect([preview.unmatched, preview.warnings.at(-1)]).toEqual([
+      [],
+      expect.stringContaining('Order Items'),
+    ]);
+    const last = (await all()).at(-1)!;
+    good(await shop.calls.order_link(last.id, 0, product.id, true));
+    expect((await all()).filter(({ money }) => money.unknown === 0)).toHaveLength(1);
+  });
+
   test('the seller says once which product an item is', async () => {
     const { product } = good(await shop.calls.product_save({ name: 'Tidy' }));
     const { preview } = await shop.bringIn(ITEMS, { 'Desk Tidy, hexagon': product.id });

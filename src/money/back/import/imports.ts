@@ -1,16 +1,18 @@
 import { randomBytes } from 'node:crypto';
 import { PlainError } from '../../../base/core/plain_error.js';
-import { fields } from '../../../base/core/read.js';
+import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
 import { prepareBytes } from '../book_bytes.js';
-import { matcher } from '../match.js';
+import { isSummaryLine, matcher } from '../match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
 import { incoming, keyOf, mergeFile, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 
+const UNNAMED =
+  "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
 const KEPT_FOR = 3_600_000;
 
 interface Kept {
@@ -36,6 +38,7 @@ export class Imports {
     const sample: ShopOrder[] = [];
     const unmatched = new Map<string, number>();
     const count = { fresh: 0, update: 0, cancelled: 0, codes: 0 };
+    let unnamed = false;
     let [first, last] = ['9999', ''];
 
     for (const [i, from] of file.orders.entries()) {
@@ -51,8 +54,9 @@ export class Imports {
         continue;
       }
       const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
-      for (const item of items)
-        if (!item.productId) unmatched.set(item.name, (unmatched.get(item.name) ?? 0) + item.qty);
+      for (const { name: item, qty, productId } of items)
+        if (!productId && isSummaryLine(item)) unnamed = true;
+        else if (!productId) unmatched.set(item, (unmatched.get(item) ?? 0) + qty);
       if (sample.length < 8) sample.push({ ...order.clean, items });
       count.fresh++;
       count.codes += order.clean.codes.length;
@@ -74,7 +78,7 @@ export class Imports {
       same: orders.length - count.fresh - count.update,
       skipped: file.skipped.slice(0, 50),
       skippedCount: file.skipped.length,
-      warnings: file.warnings,
+      warnings: unnamed ? [...file.warnings, UNNAMED] : file.warnings,
       unmatched: [...unmatched].slice(0, 40).map(([item, qty]) => ({ name: item, qty })),
       sample: sample.map((order) => ({
         ref: order.ref,
@@ -95,18 +99,18 @@ export class Imports {
 
   async commit(token: unknown, links: unknown, pace: Pace): Promise<{ added: number; updated: number }> {
     const { shop } = this;
-    const kept = this.files.get(String(token));
+    const kept = this.files.get(text(token));
     if (!kept) throw new PlainError('Pick the file again (the preview is too old).');
     shop.store.check();
     // A second go-ahead for the same file finds nothing, however long the first takes.
-    this.files.delete(String(token));
+    this.files.delete(text(token));
     try {
       const done = await this.merge(kept, fields(links), pace);
       shop.farm?.wake();
       shop.emit({ what: 'changed', import: true });
       return done;
     } catch (error) {
-      this.files.set(String(token), kept);
+      this.files.set(text(token), kept);
       throw error;
     }
   }

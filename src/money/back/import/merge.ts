@@ -1,6 +1,6 @@
 import type { ShopBook, ShopOrder, TakenLine } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import { goingBy, matcher } from '../match.js';
+import { goingBy, isSummaryLine, matcher } from '../match.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { moveStock } from '../stock.js';
@@ -93,9 +93,7 @@ function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<
 
 /** An Orders file knows only how many items there were; the first file that names them replaces that line. */
 function needsItems({ items }: ShopOrder, kind: ImportKind): boolean {
-  return kind === 'etsy_orders'
-    ? items.length === 0
-    : items.every(({ name }) => name.startsWith('Etsy order ('));
+  return kind === 'etsy_orders' ? items.length === 0 : items.every(({ name }) => isSummaryLine(name));
 }
 
 /** The products, going by the item names that the seller has given to them. */

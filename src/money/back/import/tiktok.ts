@@ -2,6 +2,7 @@ import { findCodes } from '../../../personalize/core/pcodec.js';
 import { r2 } from '../../core/moneycalc.js';
 import { isShortened } from './cells.js';
 import type { ImportedOrder, Row, RowReader } from './rows.js';
+import { lessRefund } from './refund.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 
 /** What the lines of one order say about the whole of it. */
@@ -152,8 +153,13 @@ function settle({ order, lines, amount, refund, cancelled, shipped, spoilt }: Wh
 
   const paid = amount ?? (goods === null ? null : r2(goods + money.shipping + money.tax));
   const all = refund > 0 && paid !== null && refund >= paid - 0.01;
-  if (refund > 0 && !all) order.discount = r2((order.discount ?? 0) + Math.min(refund, paid ?? refund));
   order.status = cancelled || all ? 'cancelled' : shipped ? 'shipped' : 'new';
-  if (!spoilt) Object.assign(order, money);
+  const items = order.items.reduce((sum, item) => sum + item.total, 0);
+  const { discount, shipping } = lessRefund(
+    items,
+    { discount: order.discount ?? 0, shipping: money.shipping, giftWrap: 0 },
+    all ? 0 : refund,
+  );
+  if (!spoilt) Object.assign(order, { discount, shipping, tax: money.tax });
   return fits(money);
 }
