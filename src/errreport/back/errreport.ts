@@ -7,13 +7,15 @@ import type { ErrreportCalls } from '../core/channels.js';
 import { capture, reporter } from './api.js';
 import type { Post } from './reporter.js';
 
+const choice = () => ({ ok: true as const, on: reporter.isOn(), unsaved: reporter.unsaved() });
+
 export function register(ctx: ModuleContext): void {
   reporter.start({ data: ctx, post: postTo(`${makerApi(ctx.app.packaged)}/error-report`, ctx.app.version) });
   answer<ErrreportCalls>(ctx, 'errreport', {
-    get: () => ({ ok: true, on: reporter.isOn() }),
-    set(choice) {
-      reporter.turn(fields(choice).on === true);
-      return { ok: true, on: reporter.isOn() };
+    get: choice,
+    set(given) {
+      reporter.turn(fields(given).on === true);
+      return choice();
     },
     error: (given) => ({ ok: true, kept: isRecord(given) && capture('page', pageError(given)) }),
   });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { ErrorReport } from '../core/report.js';
 import { fromError } from '../core/report.js';
 import { createReporter, type Reporter } from './reporter.js';
@@ -11,6 +12,8 @@ let timers: { at: number; f: () => void }[];
 let file: unknown;
 let sent: ErrorReport[][];
 let full: boolean;
+let locked: boolean;
+let unopened: boolean;
 let answer: { status: number; retryAfter?: number };
 let reporter: Reporter;
 
@@ -19,7 +22,7 @@ beforeEach(() => {
   timers = [];
   file = { on: true };
   sent = [];
-  full = false;
+  full = locked = unopened = false;
   answer = { status: 204 };
   reporter = createReporter(() => env, {
     now: () => time,
@@ -30,9 +33,14 @@ beforeEach(() => {
 const start = () =>
   reporter.start({
     data: {
-      readJSON: <T>() => file as T,
+      readJSON: <T>(_name: string, ...fallback: T[]) => {
+        unopened = locked;
+        if (!locked) return file as T;
+        if (fallback.length === 0) throw new PlainError('The file is locked.');
+        return fallback[0]!;
+      },
       writeJSON(_name, value) {
-        if (full) throw new Error('ENOSPC');
+        if (full || unopened) throw new Error('ENOSPC');
         file = structuredClone(value);
       },
       log() {},
@@ -148,4 +156,14 @@ test('a choice that could not be written is written as soon as the disk has room
   full = false;
   await pass(MINUTE);
   expect(file).toMatchObject({ on: false });
+});
+
+test('switched off while its file is locked, reports stay off at the next start', async () => {
+  locked = true;
+  start();
+  reporter.turn(false);
+  expect(reporter.unsaved()).toBe('The file is locked.');
+  locked = false;
+  await pass(MINUTE);
+  expect([file, reporter.unsaved()]).toMatchObject([{ on: false }, '']);
 });

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { ModuleContext } from '../../base/back/context.js';
+import { plain } from '../../base/back/plain_errors.js';
 import {
   clean,
   MAX_COUNT,
@@ -51,6 +52,8 @@ export interface Reporter {
   start: (deps: ReporterDeps) => void;
   isOn: () => boolean;
   turn: (on: boolean) => void;
+  /** Why the choice isn't on the disk yet, as a sentence; it is tried again by itself. */
+  unsaved: () => string;
   send: () => Promise<SendAnswer>;
 }
 
@@ -63,18 +66,35 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   let hour = { began: 0, count: 0 };
   let saveWaits = false;
   let saveFailed = false;
+  let unsaved = '';
   let sendWaits = false;
   let sending = false;
   let notBefore = 0;
 
   const today = () => new Date(now()).toISOString().slice(0, 10);
-  const reports = () => (kept ??= clean(deps!.data.readJSON<unknown>(FILE, null), today()));
+  /** Fails while the file can't be read: then nobody knows what the owner chose, and nothing is kept or sent. */
+  const reports = () => (kept ??= clean(deps!.data.readJSON(FILE), today()));
+
+  /** Also what could not be read has to take the owner's choice. */
+  function known(): Reports {
+    try {
+      return reports();
+    } catch {
+      return (kept = clean(null, today()));
+    }
+  }
 
   function save(): void {
     try {
-      deps!.data.writeJSON(FILE, reports());
+      const { readJSON, writeJSON } = deps!.data;
+      const now = reports();
+      // After a read that found the file locked, only another one lets it be replaced.
+      readJSON(FILE);
+      writeJSON(FILE, now);
       saveFailed = false;
-    } catch {
+      unsaved = '';
+    } catch (error) {
+      unsaved = plain(error);
       // The owner's choice has to outlast this run.
       if (!saveFailed) saveAgain();
       saveFailed = true;
@@ -211,8 +231,9 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
       sendRegularly();
     },
     isOn: () => reports().on,
+    unsaved: () => unsaved,
     turn(on) {
-      const file = reports();
+      const file = known();
       file.on = on;
       if (!on) file.pending = [];
       save();

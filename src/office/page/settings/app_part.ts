@@ -1,9 +1,10 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
+import type { ErrreportCalls } from '../../../errreport/core/channels.js';
 import type { Result } from '../../../base/core/result.js';
 import type { DesignsCalls } from '../../../parts/core/channels.js';
 import { h } from '../../../base/page/dom.js';
-import { button, tick } from '../../../base/page/kit/controls.js';
+import { button, say, tick } from '../../../base/page/kit/controls.js';
 import { appLine, checkButton, restartButton, sayInApp } from '../frame/update.js';
 import { loadedFrom, S } from '../state/office.js';
 import { backupLine, backupPart } from './backup.js';
@@ -15,7 +16,7 @@ import { WHATS_NEW } from './whats_new.js';
 const NOT_KEPT = "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
 
 const designs = calls<DesignsCalls>('designs');
-const errreport = calls<{ get(): Result<{ on: boolean }>; set(to: { on: boolean }): Result }>('errreport');
+const errreport = calls<ErrreportCalls>('errreport');
 
 const box = (id: string) => h(`input#${id}`, { type: 'checkbox' });
 const tray = box('setTray');
@@ -24,6 +25,7 @@ const notify = box('setNotify');
 const share = box('setShare');
 const designUse = box('setDesigns');
 const errors = box('setErrors');
+const errorsLine = h('p.message', { role: 'status' });
 const version = h('span.hint.num');
 
 /** Switches whose setting lives in a feature's back end: one that could not be read must not be written. */
@@ -66,6 +68,7 @@ export const appPart = [
       'Sends what went wrong inside Pelmora, with names, paths and texts taken out.',
       'switch',
     ),
+    errorsLine,
   ),
   h('div.set-group', h('h4', 'Your office on this PC'), backupPart, bringOver, backupLine, forgetPart),
   h(
@@ -98,13 +101,19 @@ export function openAppPart(): void {
   share.checked = S.settings.share === true;
   notify.checked = S.settings.notify !== false;
   void readSwitch(designUse, designs.get(), (answer) => answer.share !== false);
-  void readSwitch(errors, errreport.get(), (answer) => answer.on === true);
+  void readSwitch(errors, errreport.get(), (answer) => {
+    say(errorsLine, notYet(answer.unsaved), 'bad');
+    return answer.on;
+  });
   void plm.prefs.get().then((prefs) => {
     tray.checked = prefs.trayOnClose;
     login.checked = prefs.startAtLogin ?? prefs.startWithWindows ?? false;
   });
   void plm.app.info().then((info) => (version.textContent = `Version ${info.version}`));
 }
+
+const notYet = (why: string) =>
+  why && `Your choice about error reports isn't saved yet, and Pelmora keeps trying. ${why}`;
 
 async function readSwitch<T extends object>(
   box: HTMLInputElement,
@@ -129,13 +138,15 @@ export async function saveAppPart(): Promise<string> {
   S.settings.share = share.checked;
   S.settings.notify = notify.checked;
   if (remote.has(designUse)) await designs.set({ share: designUse.checked }).catch(() => {});
-  if (remote.has(errors)) await errreport.set({ on: errors.checked }).catch(() => {});
+  const choice = remote.has(errors) ? await errreport.set({ on: errors.checked }).catch(() => null) : null;
+  const unsaved = choice?.ok ? notYet(choice.unsaved) : '';
+  say(errorsLine, unsaved, 'bad');
   const start = login.checked;
   const answer = await attempt(
     plm.prefs.set({ trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start }),
     NOT_KEPT,
   );
-  if (!('ok' in answer)) return '';
+  if (!('ok' in answer)) return unsaved;
   return answer.error || NOT_KEPT;
 }
 
