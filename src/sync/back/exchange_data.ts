@@ -29,6 +29,8 @@ export interface DataRound {
   waiting: Set<Store>;
   /** The other computer's My shop needs a newer Pelmora. */
   tooNew: boolean;
+  /** Some records there can't be read. They are left alone; everything else goes on. */
+  damaged: boolean;
 }
 
 /** A page that saved meanwhile made another office of it; then the merge starts again. */
@@ -40,9 +42,14 @@ export async function exchangeData(
   files: DataFile[],
   moment: Moment,
 ): Promise<DataRound> {
-  const round: DataRound = { send: new Map(), waiting: new Set(), tooNew: false };
+  const round: DataRound = { send: new Map(), waiting: new Set(), tooNew: false, damaged: false };
 
   for (const file of files) {
+    if (room.unread(file.store)) {
+      round.damaged = true;
+      // Half an office must not be taken for a whole one, nor a book whose version nobody knows.
+      if (memory.base(file.store).size === 0 || room.unread(file.store, 'book/version')) continue;
+    }
     const there = room.items(file.store);
     for (let tries = 1; ; tries++) {
       const content = await file.look(there, room.version);
@@ -68,7 +75,7 @@ export async function exchangeData(
     const base = memory.base(store);
     // An office that was never set up has nothing to add to the one it joins.
     const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
-    const planned = plan(base, here, there);
+    const planned = plan(base, here, there, (key) => room.unread(store, key));
     questions.hold(store, planned, here, there);
     return planned;
   }

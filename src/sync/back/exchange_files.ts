@@ -61,7 +61,7 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
     memory.base('files'),
     here,
     there,
-    (key) => isUnsure(scan, key) || !readFileKey(key, platform),
+    (key) => isUnsure(scan, key) || !readFileKey(key, platform) || room.unread('files', key),
   );
   deps.questions.hold('files', planned, here, there);
   memory.note({ files: planned.agreed });

@@ -21,6 +21,8 @@ const LARGEST_PACK = 256 * 1024 * 1024;
 interface Pack {
   hash: string;
   items: Map<string, Item>;
+  /** It can't be read at the moment: nobody knows what is in it, so it goes on as it is. */
+  unread?: true;
 }
 
 interface Head {
@@ -41,6 +43,8 @@ export interface Room {
   readonly last: Record<string, string>;
   readonly lost: ReadonlySet<string>;
   items(store: Store): Map<string, Item>;
+  /** Whether this record, or any of the store, lies in a pack that can't be read now. */
+  unread(store: Store, key?: string): boolean;
   /** Fetches what changed in the room; false when nothing did. */
   refresh(signal: AbortSignal): Promise<boolean>;
   /** Brings blobs there that the server lacks; a read that gives null leaves its blob out. */
@@ -110,6 +114,11 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     return all;
   }
 
+  function unread(store: Store, key?: string): boolean {
+    if (key !== undefined) return head.packs.get(packOf(store, key))?.unread === true;
+    return [...head.packs].some(([name, pack]) => pack.unread && name.startsWith(`${store}.`));
+  }
+
   async function upload(blobs: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void> {
     if (blobs.size === 0) return;
     const byId = new Map([...blobs.keys()].map((hash) => [secrets.blobId(hash), hash]));
@@ -154,6 +163,7 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
       return head.lost;
     },
     items,
+    unread,
     upload,
     download,
     restore,
@@ -164,36 +174,35 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     },
 
     async refresh(signal) {
-      const found = await service.head(head.version, signal);
+      const packsBefore = [...head.packs.values()];
+      const whole = packsBefore.every((pack) => !pack.unread);
+      const found = await service.head(whole ? head.version : 0, signal);
       if (!found) return false;
       if (found.version === 0) {
         head = none;
         return true;
       }
       const told = await readHead(secrets, found.sealed);
-      const known = new Map([...head.packs.values()].map((pack) => [pack.hash, pack]));
+      const known = new Map(packsBefore.filter((pack) => !pack.unread).map((pack) => [pack.hash, pack]));
       const packs = new Map<string, Pack>();
       const lost = new Set(list(told.lost).map(text));
       const before = lost.size;
-      let unread = false;
       await atOnce(Object.entries(fields(told.packs)), async ([name, hash]) => {
         try {
           packs.set(name, known.get(text(hash)) ?? (await packed(text(hash), signal)));
         } catch (error) {
           if (!(error instanceof Trouble && error.blob)) throw error;
-          unread = true;
+          packs.set(name, { hash: text(hash), items: new Map(), unread: true });
           lost.add(error.blob);
         }
       });
       const last = Object.fromEntries(
         Object.entries(fields(told.last)).map(([host, id]) => [host, text(id)]),
       );
-      if (unread) {
-        if (lost.size > before)
-          await service.putHead(found.version, await seal(fields(told.packs), last, lost), [], [], signal);
-        throw new Trouble('damaged');
-      }
-      head = { version: found.version, packs, last, lost };
+      let { version } = found;
+      if (lost.size > before)
+        version = await service.putHead(version, await seal(fields(told.packs), last, lost), [], [], signal);
+      head = { version, packs, last, lost };
       dropOldCopies();
       const copies = [...packs.values()].filter(({ hash }) => lost.has(hash));
       await restore(
@@ -208,7 +217,8 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
       const touched = new Map<string, Map<string, Item>>();
       for (const [store, changed] of changes)
         for (const [key, one] of changed) {
-          const name = `${store}.${crc32(toUtf8(key)) % PACKS}`;
+          const name = packOf(store, key);
+          if (packs.get(name)?.unread) throw new Trouble('damaged');
           const records = touched.get(name) ?? new Map(packs.get(name)?.items);
           touched.set(name, records);
           if (one) records.set(key, one);
@@ -239,7 +249,8 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
         head.version,
         sealed,
         ids(after, before),
-        ids(before, after),
+        // What an unread pack needs can't be told, so nothing is given up meanwhile.
+        unread('files') ? [] : ids(before, after),
         signal,
       );
       head = { version, packs, last, lost };
@@ -248,6 +259,8 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     },
   };
 }
+
+const packOf = (store: Store, key: string) => `${store}.${crc32(toUtf8(key)) % PACKS}`;
 
 function namesOf(packs: ReadonlyMap<string, Pack>): Record<string, string> {
   return Object.fromEntries([...packs].map(([name, { hash }]) => [name, hash]));

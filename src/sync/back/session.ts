@@ -88,6 +88,7 @@ export function openSession(code: string, deps: SessionDeps) {
             files,
             moment,
           );
+          round.damaged ||= room.unread('files');
           await send(round.send, signal);
           return round;
         } catch (error) {

@@ -194,8 +194,17 @@ test('what the server damaged or lost is sent again by the computer that has it'
   services.always('maker', null);
   await b.sync.now();
   expect(b.sync.status()).toMatchObject({ state: 'trouble', damaged: true });
-  for (const one of [a, b, a, b]) await one.sync.now();
-  expect(b.office().inbox.map(({ uid }) => uid)).toEqual(['two', 'one']);
+
+  // Nobody's own changes wait for that.
+  b.edit('state.json', (office) => office.inbox.unshift(result('three', 3)));
+  b.write('own.md', 'Own');
+  await b.sync.now();
+  await a.sync.now();
+  expect(a.office().inbox.map(({ uid }) => uid)).toEqual(['three', 'two', 'one']);
+  expect(a.read('own.md')).toBe('Own');
+
+  for (const one of [b, a, b]) await one.sync.now();
+  expect(b.office().inbox.map(({ uid }) => uid)).toEqual(['three', 'two', 'one']);
   expect(b.read('notes.md')).toBe('Notes');
   expect(b.sync.status()).toMatchObject({ state: 'ok', damaged: false });
 });

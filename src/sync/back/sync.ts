@@ -117,13 +117,17 @@ export function createSync(options: SyncOptions) {
         const data = await current.data(moment, signal);
         load = data.waiting.has('office');
         restart = data.waiting.has('shop');
-        damaged = false;
-        trouble = data.tooNew ? new Trouble('newer').message : '';
+        ({ damaged } = data);
+        trouble = data.tooNew || damaged ? new Trouble(damaged ? 'damaged' : 'newer').message : '';
         if (withFiles) {
           const files = await current.files(moment, signal);
           ({ left, tooBig } = files);
           filesSeen ||= !files.more;
           if (files.more) wait = 0;
+        }
+        if (damaged) {
+          wait = longer();
+          return;
         }
         current.memory.finished(now());
         failures = 0;
@@ -132,7 +136,7 @@ export function createSync(options: SyncOptions) {
         if (!(error instanceof Trouble)) log('sync pass', error);
         trouble = plain(error);
         damaged = error instanceof Trouble && error.why === 'damaged';
-        wait = Math.min(LONGEST_WAIT, MINUTE * 2 ** ++failures);
+        wait = longer();
       } finally {
         if (running && isOn()) next(wait);
         tell();
@@ -140,6 +144,8 @@ export function createSync(options: SyncOptions) {
     });
     return queue;
   }
+
+  const longer = () => Math.min(LONGEST_WAIT, MINUTE * 2 ** ++failures);
 
   function next(ms: number): void {
     cancelNext();

@@ -181,7 +181,12 @@ async function test(): Promise<void> {
 }
 
 keyBox.addEventListener('input', () => {
+  const first = tab === 'gemini' && !hasKey(draft, savedKeys, tab) && S.settings.provider !== tab;
   stashTab();
+  if (first) {
+    startOnFreeModel(draft);
+    syncProviderFields(tab, true);
+  }
   renderProvTabs();
 });
 model.addEventListener('input', modelChanged);

@@ -67,3 +67,15 @@ test('a switch that could not be read is left as it is', async () => {
   expect(back.asked('z48:designs:set')).toEqual([]);
   expect(back.asked('z48:errreport:set')).not.toEqual([]);
 });
+
+test('an office that came by sync is offered the free way, and its Gemini key the largest free allowance', async () => {
+  const before = back.answers['keys.status']!;
+  back.answers['keys.status'] = () => ({});
+  await office.openSettings();
+  expect(field<HTMLElement>('.set-free').hidden).toBe(false);
+  field<HTMLElement>('.set-free button').click();
+  field('#setKey').value = 'AIzaSy';
+  field('#setKey').dispatchEvent(new Event('input'));
+  expect([field('#setKey').value, field('#setModel').value]).toEqual(['AIzaSy', 'gemini-3.5-flash-lite']);
+  back.answers['keys.status'] = before;
+});

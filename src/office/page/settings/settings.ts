@@ -102,10 +102,12 @@ const openSettings: OfficeActions['openSettings'] = async ({
   hint,
 } = {}) => {
   await refreshKeys().catch(() => savedKeys);
-  const free = (firstRun || !S.settings.setupDone) && !PROVIDERS.some((id) => savedKeys[id]);
+  // An office that came by sync has everything but its keys.
+  const noKey = !PROVIDERS.some((id) => savedKeys[id]);
+  const free = noKey && (firstRun || !S.settings.setupDone);
   title.textContent = firstRun ? 'Welcome to Pelmora' : 'Settings';
   closeButton.hidden = firstRun;
-  freeStart.hidden = !free;
+  freeStart.hidden = !noKey;
   underWay(false);
   openProviders(free);
   if (provider && !free) pickTab(provider);
