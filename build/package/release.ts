@@ -12,6 +12,11 @@ export function missingForRelease(platform = process.platform, env = process.env
     [!mac && !WIN_ENGINE.sha256, "the 3D engine's digest: WIN_ENGINE in src/engine/back/builds.ts"],
     [mac && !MAC_ENGINE.sha256, "the 3D engine's digest: MAC_ENGINE in src/engine/back/mac_engine.ts"],
     [mac && !hasCertificate(env), 'a Developer ID certificate: in the keychain, or named by CSC_LINK'],
+    // Without it macOS won't open what was downloaded.
+    [
+      mac && !(env.APPLE_API_KEY || env.APPLE_ID || env.APPLE_KEYCHAIN_PROFILE),
+      "access to Apple's notary: APPLE_API_KEY, APPLE_API_KEY_ID and APPLE_API_ISSUER",
+    ],
   ] as const;
   return missing.flatMap(([isMissing, what]) => (isMissing ? [what] : []));
 }

@@ -20,5 +20,5 @@ export function modelName(model: string): string {
 
 /** Short answers need little thought. Models that can't be asked for it refuse such a request. */
 export function thinksLess(model: string): boolean {
-  return /^(gpt-5|gemini-3)/.test(model);
+  return /^(gpt-5(?!.*chat)|gemini-3)/.test(model);
 }

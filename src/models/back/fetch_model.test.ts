@@ -26,6 +26,7 @@ const PATHS: Record<string, (answer: ServerResponse) => void> = {
   },
   '/cut': (answer) => answer.writeHead(200, { 'content-length': '100' }).write('x', () => answer.destroy()),
   '/slow': (answer) => answer.writeHead(200).write('x'),
+  '/busy': (answer) => answer.writeHead(502).end(),
   '/page': (answer) => answer.end('<html>'),
 };
 beforeAll(async () => {
@@ -81,6 +82,13 @@ test.each([
   const options = { also, who: 'Meshy', max: 2, glb: true, timeout: path === '/slow' ? 200 : 9000 };
   await expect(fetchModel(also + path, file, options)).rejects.toThrow(message);
   expect(existsSync(file)).toBe(false);
+});
+
+test('a model that is paid for is fetched again when the connection breaks off', async () => {
+  const replies = [PATHS['/cut']!, PATHS['/busy']!, PATHS['/model']!];
+  PATHS['/shaky'] = (answer) => replies.shift()!(answer);
+  const bytes = await fetchModel(`${also}/shaky`, join(tempDir(), 'model.glb'), { also, glb: true });
+  expect(bytes.equals(sculpture())).toBe(true);
 });
 
 test('Stop is told from a failure', async () => {

@@ -1,5 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { stopError } from '../../base/back/stopped.js';
+import { pause, stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { inspect } from './import3d.js';
 
@@ -7,6 +7,8 @@ import { inspect } from './import3d.js';
 const MODEL_HOSTS = ['tripo3d.ai', 'tripo3d.com', 'bcebos.com', 'meshy.ai'];
 const LOCAL = /(^|\.)(localhost|local|internal|lan|home|corp|intranet)$/;
 const MOST_REQUESTS = 5;
+const MOST_TRIES = 3;
+const TRY_AGAIN_MS = 1000;
 const MB = 1024 * 1024;
 
 export interface ModelDownload {
@@ -40,18 +42,38 @@ export function modelUrlOk(link: string, also?: string): boolean {
   return true;
 }
 
+/** The connection or the service's server failed: another try may go well. */
+class Broken extends PlainError {}
+
 /** Brings a model that a service made for the owner into `file`, and gives its bytes. */
 export async function fetchModel(link: string, file: string, options: ModelDownload = {}): Promise<Buffer> {
-  const { who = 'the model maker', max = 300, signal: stop, timeout = 300_000, glb = false, also } = options;
-  const limit = AbortSignal.timeout(timeout);
-  const signal = stop ? AbortSignal.any([stop, limit]) : limit;
-  const failed = (sentence: string) => (stop?.aborted ? stopError() : new PlainError(sentence));
+  const limit = AbortSignal.timeout(options.timeout ?? 300_000);
+  const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+  for (let tries = 1; ; tries++) {
+    try {
+      return await fetchOnce(link, file, signal, options);
+    } catch (error) {
+      // The model is paid for.
+      if (!(error instanceof Broken) || tries === MOST_TRIES || signal.aborted) throw error;
+      await pause(TRY_AGAIN_MS, signal);
+    }
+  }
+}
+
+async function fetchOnce(
+  link: string,
+  file: string,
+  signal: AbortSignal,
+  { who = 'the model maker', max = 300, signal: stop, glb = false, also }: ModelDownload,
+): Promise<Buffer> {
+  const failed = (sentence: string) => (stop?.aborted ? stopError() : new Broken(sentence));
 
   const answer = await follow(link, who, signal, failed, also);
   const tooLarge = () => new PlainError(`The model from ${who} is too large.`);
   if (!answer.ok) {
     await answer.body?.cancel();
-    throw new PlainError(`Couldn't download the model from ${who} (${answer.status}).`);
+    const sentence = `Couldn't download the model from ${who} (${answer.status}).`;
+    throw answer.status >= 500 ? new Broken(sentence) : new PlainError(sentence);
   }
   if (Number(answer.headers.get('content-length')) > max * MB) {
     await answer.body?.cancel();
