@@ -4,36 +4,28 @@ import https from 'node:https';
 /** Newer than the types of the oldest Node.js that Pelmora runs on; elsewhere there is no proxy to follow. */
 type Node24 = typeof http & { setGlobalProxyFromEnv?: (env: Record<string, string>) => () => void };
 
-/**
- * This computer and its network, such as printers. Of these fetch() understands the names and 127.0.0.1 alone:
- * what is near has to be asked with node:http.
- */
-const NEAR = [
-  'localhost',
-  '127.0.0.1',
-  '.local',
-  '127.0.0.0-127.255.255.255',
-  '10.0.0.0-10.255.255.255',
-  '169.254.0.0-169.254.255.255',
-  '172.16.0.0-172.31.255.255',
-  '192.168.0.0-192.168.255.255',
-].join(',');
-
 let proxy = '';
 let stop = () => {};
 
-const settings = () => ({ HTTP_PROXY: proxy, HTTPS_PROXY: proxy, NO_PROXY: NEAR });
+const settings = () => ({ HTTP_PROXY: proxy, HTTPS_PROXY: proxy, NO_PROXY: 'localhost,127.0.0.1' });
 
-/** Sends what leaves the network through this proxy from now on; nothing through an empty one. */
+/**
+ * Every fetch() goes through this proxy from now on; with an empty one, none does. Requests of node:http stay direct:
+ * printers and other devices of the owner's network are asked with them.
+ */
 export function useProxy(address: string): void {
   const { setGlobalProxyFromEnv } = http as Node24;
   if (address === proxy || !setGlobalProxyFromEnv) return;
   stop();
+  stop = () => {};
   proxy = address;
-  stop = proxy ? setGlobalProxyFromEnv(settings()) : () => {};
+  if (!proxy) return;
+  const direct = [http.globalAgent, https.globalAgent] as const;
+  stop = setGlobalProxyFromEnv(settings());
+  [http.globalAgent, https.globalAgent] = direct;
 }
 
-/** For a request that wants a connection of its own. */
+/** For a node:http request that leaves the owner's network, on a connection of its own. */
 export function freshAgent(url: string): http.Agent | false {
   if (!proxy) return false;
   const options = { proxyEnv: settings() } as http.AgentOptions;
