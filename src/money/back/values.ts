@@ -10,7 +10,7 @@ export const LATEST = 9e15;
 
 export function str(value: unknown, cap = 120): string {
   if (typeof value !== 'string' && !(typeof value === 'number' && Number.isFinite(value))) return '';
-  return String(value).replace(UNSEEN, '').trim().slice(0, cap);
+  return String(value).replace(UNSEEN, '').trim().slice(0, cap).trimEnd();
 }
 
 /** A number between two bounds; what is none gives the fallback, but null and empty text count as 0. */

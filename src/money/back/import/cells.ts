@@ -103,7 +103,11 @@ export function isShortened(cell: string): boolean {
 
 /** An order number as text; the reason when it can't be one. */
 export function parseId(cell: string): { id: string } | { bad: 'excel' | 'format' | 'empty' } {
-  const id = cell.replace(/^[\s'="]+|[\s"]+$/g, '');
+  // Cut first: on a long run of blanks the search for its end takes minutes.
+  const id = cell
+    .trim()
+    .slice(0, 100)
+    .replace(/^[\s'="]+|[\s"]+$/g, '');
   if (isShortened(id)) return { bad: 'excel' };
   if (/^[a-z0-9][\w-]{0,63}$/i.test(id)) return { id };
   return { bad: id === '' ? 'empty' : 'format' };

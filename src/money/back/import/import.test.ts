@@ -248,6 +248,25 @@ describe('in the shop', () => {
     expect(await tidies()).toBe(4);
   });
 
+  test('a large file holds nothing up, and what changes meanwhile is kept', async () => {
+    const rows = Array.from({ length: 20_000 }, (_, i) => `1/2/26,${i},${i},Vase,1,5`);
+    writeFileSync(
+      join(shop.dir, 'big.csv'),
+      `Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n${rows.join('\n')}`,
+    );
+    shop.pick(join(shop.dir, 'big.csv'));
+    let turns = 0;
+    const clock = setInterval(() => turns++, 5);
+    const { token } = good(await shop.calls.import_pick());
+    const commit = shop.calls.import_commit(token);
+    const spool = good(await shop.calls.stock_save('spools', { grams: 7 })).item;
+    expect(await commit).toEqual({ ok: true, added: 20_000, updated: 0 });
+    clearInterval(clock);
+    expect(good(await shop.calls.state())).toMatchObject({ orderCount: 20_000, spools: [spool] });
+    const told = shop.events.flatMap((event) => (event.what === 'progress' ? [event.pct] : []));
+    expect(Math.min(turns, told.length)).toBeGreaterThan(9);
+  });
+
   test('a file that finds no room waits until there is some, and comes in once', async () => {
     const orders = Array.from({ length: 19_998 }, (_, i) => ({ id: `or${String(i).padStart(8, '0')}` }));
     writeFileSync(join(shop.dir, 'money.json'), JSON.stringify({ v: 2, orders }));

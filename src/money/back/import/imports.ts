@@ -104,15 +104,14 @@ export class Imports {
     shop.store.check();
     // A second go-ahead for the same file finds nothing, however long the first takes.
     this.files.delete(text(token));
-    try {
-      const done = await this.merge(kept, fields(links), pace);
-      shop.farm?.wake();
-      shop.emit({ what: 'changed', import: true });
-      return done;
-    } catch (error) {
+    const done = await this.merge(kept, fields(links), pace).catch((error: unknown) => {
       this.files.set(text(token), kept);
       throw error;
-    }
+    });
+    await shop.warm(pace);
+    shop.farm?.wake();
+    shop.emit({ what: 'changed', import: true });
+    return done;
   }
 
   private async merge(
@@ -130,7 +129,6 @@ export class Imports {
       // What the seller or a printer changed meanwhile must not be lost.
       if (shop.book !== before) continue;
       shop.change(book);
-      await shop.warm(pace);
       return done;
     }
   }
