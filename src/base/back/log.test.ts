@@ -13,8 +13,10 @@ test('an entry is one stamped line, cut to a length, and a full log starts anew'
   );
   const error = new Error('x');
   error.stack = 'the stack';
-  log('tag', error, { a: 1 }, undefined);
-  expect(readFileSync(path, 'utf8')).toBe('2026-12-21T18:53:19.123Z tag the stack {"a":1} \n');
+  log('tag', error, { a: 1, 'x-api-key': 'abc123' }, 'for sk-ant-api03-AbCdEf123');
+  expect(readFileSync(path, 'utf8')).toBe(
+    '2026-12-21T18:53:19.123Z tag the stack {"a":1,"x-api-key":"<secret>"} for <key>\n',
+  );
 
   writeFileSync(path, 'x'.repeat(600 * 1024));
   log('y'.repeat(5000));

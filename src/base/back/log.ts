@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { scrubSecrets } from '../core/scrub_secrets.js';
 import type { Log } from './context.js';
 
 const FULL = 512 * 1024;
@@ -12,7 +13,12 @@ export function openLog(folder: () => string, now: () => number = Date.now): Log
       const path = join(folder(), 'pelmora.log');
       mkdirSync(folder(), { recursive: true });
       startNewWhenFull(path);
-      const entry = parts.map(asText).join(' ').slice(0, LONGEST_ENTRY);
+      const entry = scrubSecrets(
+        parts
+          .map(asText)
+          .join(' ')
+          .slice(0, 5 * LONGEST_ENTRY),
+      ).slice(0, LONGEST_ENTRY);
       appendFileSync(path, `${new Date(now()).toISOString()} ${entry}\n`);
     } catch {
       // A full disk or a locked log loses lines, nothing else.

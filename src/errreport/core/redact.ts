@@ -1,3 +1,4 @@
+import { scrubSecrets } from '../../base/core/scrub_secrets.js';
 import { escaped } from './scrub_env.js';
 
 interface Person {
@@ -8,9 +9,9 @@ interface Person {
 
 const NAME = '[^\\\\/\\n\\r"\'<>|:*?]+';
 
-/** Makes the support report safe to send: no home folder, no user name, no name made from a task or a photo. */
+/** Makes the support report safe to send: no keys, no home folder, no user name, no name made from a task or a photo. */
 export function redact(given: string, { home, user, mac }: Person): string {
-  let text = given;
+  let text = scrubSecrets(given);
   if (home.length > 3)
     for (const form of [home.replaceAll('\\', '\\\\'), home, home.replaceAll('\\', '/')])
       text = text.replace(new RegExp(escaped(form), 'gi'), () => (mac ? '~' : '%USERPROFILE%'));

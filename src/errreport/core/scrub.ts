@@ -1,8 +1,8 @@
+import { apply, looksLikeKey, scrubKeys, scrubNamedValues } from '../../base/core/scrub_secrets.js';
 import { CODE_FILE, escaped, type ScrubEnv } from './scrub_env.js';
 import { scrubAddresses, scrubHosts, scrubLinks } from './scrub_hosts.js';
 import { scrubPaths } from './scrub_paths.js';
 import { scrubQuotes } from './scrub_quotes.js';
-import { apply, looksLikeKey, scrubKeys, scrubNamedValues } from './scrub_secrets.js';
 
 const MAX_IN = 20_000;
 const MAX_LINE = 300;

@@ -1,5 +1,5 @@
 import { SITE } from '../../base/core/maker.js';
-import { apply } from './scrub_secrets.js';
+import { apply } from '../../base/core/scrub_secrets.js';
 
 const MAKER = SITE.replace('https://', '');
 

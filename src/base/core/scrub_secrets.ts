@@ -42,6 +42,11 @@ export function scrubNamedValues(text: string): string {
   return apply(VALUES, text);
 }
 
+/** For what the owner may hand on, such as the log: services and programs repeat keys in their own messages. */
+export function scrubSecrets(text: string): string {
+  return scrubNamedValues(scrubKeys(text));
+}
+
 export function looksLikeKey(name: string): boolean {
   return KEY_LIKE.test(name);
 }
