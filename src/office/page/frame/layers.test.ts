@@ -7,7 +7,8 @@ vi.useFakeTimers();
 fakeBack();
 document.body.innerHTML =
   '<div id="app"><button id="office">Office</button><div id="tabs"><button aria-selected="true">Inbox</button></div></div>';
-document.head.innerHTML = '<style>.modal { z-index: 10 } #askBox { z-index: 13 } .ws { z-index: 9 }</style>';
+document.head.innerHTML =
+  '<style>[hidden] { display: none } .modal { z-index: 10 } #askBox { z-index: 13 } .ws { z-index: 9 }</style>';
 
 const { askConfirm } = await import('./confirm.js');
 const { topLayer, watchLayers } = await import('../../../base/page/kit/layers.js');
@@ -77,6 +78,22 @@ test('the focus stays on the tab when what opened a dialog was drawn anew', asyn
   opener.remove();
   about.hidden = true;
   expect(document.activeElement?.textContent).toBe('Inbox');
+});
+
+test('a dialog opened from a menu gives the focus to the button of that menu', async () => {
+  const opener = document.createElement('button');
+  opener.setAttribute('aria-controls', 'menu');
+  const menu = document.createElement('div');
+  menu.id = 'menu';
+  const item = document.createElement('button');
+  menu.append(item);
+  app.append(opener, menu);
+  item.focus();
+  about.hidden = false;
+  menu.hidden = true;
+  await vi.advanceTimersByTimeAsync(50);
+  about.hidden = true;
+  expect(document.activeElement).toBe(opener);
 });
 
 test('Enter right after a question appears answers no', async () => {

@@ -36,6 +36,7 @@ const tabs = h(
     ),
   ),
 );
+const panel = h('div#setTab.set-tab', { role: 'tabpanel' });
 export const mainBox = h('select#setMain');
 
 /** The prices of the tab on show, which stand in another section. */
@@ -46,9 +47,8 @@ export const priceNames = [h('span'), h('span')];
 export const providersPart = [
   h('p.hint', 'Add a key for any of these. Each agent can run on a different one: pick it in the Team tab.'),
   tabs,
-  h(
-    'div#setTab.set-tab',
-    { role: 'tabpanel' },
+  fill(
+    panel,
     h('label.field', keyLabel, keyBox),
     h(
       'div.row',
@@ -80,6 +80,7 @@ export function openProviders(free: boolean): void {
 export function syncProviderFields(id: ProviderId, fresh = false): void {
   if (!fresh) stashTab();
   tab = id;
+  panel.ariaLabel = PROV[id].label;
   const { label, co, help: about, free } = PROV[id];
   const boxes = tabBoxes(draft, id);
   keyBox.value = boxes.key;

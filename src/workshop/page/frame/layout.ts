@@ -138,7 +138,11 @@ function bar(): Drawn {
       ),
     ),
     el('hr'),
-    el('div.ws-tools', { key: shop.mode }, mode().tools()),
+    el(
+      'div.ws-tools',
+      { key: shop.mode, role: 'tabpanel', 'aria-label': MODES.find(({ id }) => id === shop.mode)?.label },
+      mode().tools(),
+    ),
   );
 }
 
