@@ -159,6 +159,13 @@ def stencil(reply, job):
     return [] if pieces == 1 else [f'falls into {pieces} pieces']
 
 
+def sign(reply, job):
+    if job['params']['kind'] != 'cake_topper':
+        return []
+    pieces = read_stl(reply['model']['stl']).shells().max() + 1
+    return [] if pieces == 1 else [f'falls into {pieces} pieces']
+
+
 def tree(shape, angle=0.0, up=0.0, out=0.0):
     c, s = np.cos(angle), np.sin(angle)
     p = shape.points @ np.array([[c, s, 0], [-s, c, 0], [0, 0, 1]]) + (out, 0, up)
@@ -213,14 +220,9 @@ def cut_files(reply, job):
 
 
 PROMISES = {
-    'ring_maker': ring,
-    'split_model': split,
-    'helmet_fit': helmet,
-    'batch_plate': plates,
-    'stencil': stencil,
-    'thread_maker': threads,
-    'cut_files': cut_files,
-}
+    'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
+    'cut_files': cut_files, 'name_sign': sign,
+}  # fmt: skip
 
 
 def print_of(reply, folder):

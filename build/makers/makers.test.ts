@@ -44,6 +44,7 @@ test('what the cards promise, measured on the files', async () => {
     ['split_model', { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 150, connector: 'pegs' }],
     ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
     ['stencil', { image: samples.logo.svg }],
+    ['name_sign', { kind: 'cake_topper', text: 'Happy\nBirthday', font: 'pacifico' }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
   ]);
   const faults = done.map(({ job, reply, faults: found }) => [job.recipe, reply.error ?? found]);

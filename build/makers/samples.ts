@@ -16,6 +16,8 @@ export interface Samples {
   things: Things;
   /** A badge with fine lines: as drawing, see-through PNG and poor JPG. */
   logo: { svg: string; png: string; jpg: string; /** The cat without its ring. */ cat: string };
+  /** Two dark badges that differ in their gold art alone. */
+  badges: [string, string];
   plans: { remodel: string; floorplan: string };
 }
 
@@ -38,10 +40,20 @@ export async function makeSamples(folder: string): Promise<Samples> {
     .flatten({ background: '#ffffff' })
     .jpeg({ quality: 38 })
     .toFile(jpg);
+  const badges = await Promise.all(
+    ['M200 70 270 300H130z', 'M110 110H290V290H110z'].map(async (art, i) => {
+      const file = join(folder, `badge${i}.png`);
+      const drawn = `<circle cx="200" cy="200" r="190" fill="#1f2a44"/><path fill="#d9a941" d="${art}"/>`;
+      const badge = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 400">${drawn}</svg>`;
+      await sharp(Buffer.from(badge)).resize(500).png().toFile(file);
+      return file;
+    }),
+  );
   const answer = (name: string) => readFile(join(INPUTS, name), 'utf8');
   return {
     things,
     logo: { svg, png, jpg, cat },
+    badges: badges as [string, string],
     plans: { remodel: await answer('remodel.json'), floorplan: await answer('floorplan.json') },
   };
 }

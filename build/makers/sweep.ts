@@ -53,14 +53,18 @@ export interface Try {
 export function tries(maker: MakerDescriptor, samples: Samples, folder: string): Try[] {
   const made = new Map<string, Try>();
   const add = (what: string, values: Values, unlike?: string, loose?: string) => {
-    const clean = sanitize(maker, values);
-    const key = JSON.stringify(clean);
+    const key = JSON.stringify([sanitize(maker, values), values.image]);
     if (made.has(key)) return key;
     const { told, ...job } = jobOf(maker, values, samples, join(folder, `${maker.id}-${made.size}`));
     made.set(key, { what, job: { ...job, id: key }, told, unlike, loose });
     return key;
   };
   add('defaults', {});
+  if (maker.needs === 'image') {
+    // In one colour, and not as a cutter, which has the same outline for both.
+    const [one, other] = samples.badges.map((image) => ({ kind: 'sign', own_color: false, image }));
+    add('another picture', other!, add('a badge', one!));
+  }
   for (const field of maker.fields) {
     const base = { ...shownBy(maker, field), ...TOGETHER[maker.id]?.[field.key] };
     const others = changes(field, sanitize(maker, base)[field.key]);

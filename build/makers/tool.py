@@ -2,6 +2,7 @@
 
 import json
 import os
+import re
 import sys
 import time
 import traceback
@@ -36,7 +37,8 @@ def run(job):
     pictures.QUALITY.update(job.get('quality') or {'scale': 1.0, 'samples': 1.0})
     pictures.CARD.clear()
     pictures.CARD.update(job.get('card') or {})
-    only(job.get('shot'))
+    blank = [] if job.get('judge') else None
+    only(job.get('shot'), blank)
     os.makedirs(job['out'], exist_ok=True)
     start = time.process_time()
     command = {k: job[k] for k in ('recipe', 'params', 'out', 'open') if job.get(k) is not None}
@@ -50,19 +52,40 @@ def run(job):
     if job.get('judge') and reply['ok']:
         from judge import faults, print_of
 
-        answer['faults'] = faults(reply, job)
+        answer['faults'] = faults(reply, job) + [f'{name} does not show it' for name in blank]
         answer['print'] = print_of(reply, job['out'])
     return answer
 
 
-def only(wanted):
-    """Of all pictures that the next maker takes just one is wanted; the others stay rough."""
+def only(wanted, blank=None):
+    """Of all pictures that the next maker takes just one is wanted; the others stay rough. `blank` gathers the names of
+    those that don't show the model."""
     count = iter(range(10_000))
 
     def shoot(self, path, samples=24, seconds=0):
-        return SHOOT(self, path, samples if wanted is None or next(count) == wanted else 1, seconds)
+        SHOOT(self, path, samples if wanted is None or next(count) == wanted else 1, seconds)
+        name = os.path.basename(path)
+        # A film's model may come in later.
+        if blank is not None and not re.fullmatch(r'\d+\.png', name) and empty(self, path):
+            blank.append(name)
 
     Studio.shoot = shoot
+
+
+def empty(studio, path):
+    """Whether the picture looks the same without the model."""
+    from makers.shared import pictures
+
+    before = [o.hide_render for o in studio.shown]
+    other = path + '.empty.png'
+    for o in studio.shown:
+        o.hide_render = True
+    SHOOT(studio, other, 1)
+    for o, was in zip(studio.shown, before):
+        o.hide_render = was
+    change = abs(pictures.read(path) - pictures.read(other)).max(2)
+    os.remove(other)
+    return (change > 0.12).mean() < 0.004
 
 
 def main():

@@ -237,7 +237,13 @@ function onStakes(bk: Shape, options: Stakes = {}): Shape {
   const b = G.bbox(bk);
   const standing = G.union(bk, stakes(bk, options));
   const bar = G.rect(b.x + 0.12 * b.w, b.y1 - 0.9 * w, 0.76 * b.w, 0.9 * w, 0.3 * w);
-  return joinAll(joined(standing) ? standing : G.union(standing, bar), 4);
+  return firm(joinAll(joined(standing) ? standing : G.union(standing, bar), 4), 4);
+}
+
+/** Pieces that only touch, or hang on a neck narrower than about half of `w`, get a bar `w` mm wide. */
+function firm(s: Shape, w: number): Shape {
+  const cores = G.pieces(G.offset(s, -0.3 * w)).filter(([outer]) => G.area([outer]) > w * w);
+  return cores.length < 2 ? s : G.union(s, joinAll(cores.flat(), w));
 }
 
 /** The shapes in rows, each in the middle of a cell that the largest one fills. */

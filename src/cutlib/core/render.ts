@@ -97,6 +97,8 @@ function smallWords(words: readonly FittedWords[], use: Use, k: number): string[
 
 /** What a blade can still follow, in mm. */
 const THINNEST_LINE = 0.35;
+/** A laser burns the hairlines of a script away. */
+const HAIRLINE = 0.3;
 /** Where a piece is narrower it tears, in mm. */
 const THINNEST_PLACE = 0.4;
 
@@ -106,7 +108,9 @@ function thinLines(
   use: Use,
   k: number,
 ): string[] | undefined {
-  const thin = use !== 'laser' && words.some(({ line }) => line * k < THINNEST_LINE);
+  const thin = words.some(({ line, font }) =>
+    use === 'laser' ? SCRIPTS.has(font) && line * k < HAIRLINE : line * k < THINNEST_LINE,
+  );
   // Only words differ from one owner to the next: what the library draws has been looked at.
   if (!thin && !(words.length > 0 && layers.some(({ shape }) => frail(shape, THINNEST_PLACE / k))))
     return undefined;

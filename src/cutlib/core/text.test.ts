@@ -24,6 +24,9 @@ describe('words to cut', () => {
     expect(box.w).toBeCloseTo(100, 1);
     expect(box.x).toBeCloseTo(10, 1);
     expect(box.cy).toBeCloseTo(270, 1);
+    // So small that its lines grow.
+    const small = G.bbox(fitText('Olivia', font, 0, 0, 12, 30));
+    expect([small.cx, small.cy]).toEqual([expect.closeTo(6, 2), expect.closeTo(15, 2)]);
   });
 
   it('stand still where there is nothing to set or no room', () => {

@@ -217,7 +217,7 @@ export function fitText(
   const corner = move(block, -box.x, -box.y);
   const exact = offset(Math.abs(k - 1) > 0.0001 ? scale(corner, k) : corner, grow / 2);
   const ink = bbox(exact);
-  return move(exact, x + (w - ink.w) * ax, y + (h - ink.h) * ay);
+  return move(exact, x + (w - ink.w) * ax - ink.x, y + (h - ink.h) * ay - ink.y);
 }
 
 /** By how much the lines of letters grow so that they hold when they are cut. `size` is their mm per em. */

@@ -161,6 +161,23 @@ test.each([
   expect(statSync(path).size).toBeGreaterThan(1000);
 });
 
+test('films in full size while the model is still outside the picture', async () => {
+  await send('reset');
+  await apply(box);
+  const spec = {
+    kind: 'logo',
+    motion: 'fly',
+    from: 'left',
+    path: 'circle',
+    pieces: 6,
+    ids: [],
+    seconds: 0.05,
+    studio,
+  };
+  const reply = await send('motion_render', { spec, dir: folder('full'), path: file('full.mp4') });
+  expect(reply.height).toBe(480);
+});
+
 test('a figure walks, and becomes a light game file', async () => {
   await send('parts_starter', { starter: 'body_child' });
   const id = (await apply()).parts[0]!.id;

@@ -44,7 +44,7 @@ export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateR
           : within(room, name, font, -16, -6, 36, 12);
         return [
           L('Cut', C.sky, diff(bone, circle(-23.5, 0, 2.2))),
-          L('Engrave', C.navy, union(top, within(room, phone, 'montserrat', -15, 2.6, 34, 3.6))),
+          L('Engrave', C.navy, union(top, within(room, phone, 'montserrat', -15, 2.3, 34, 3.6))),
         ];
       },
     }),

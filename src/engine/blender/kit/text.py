@@ -50,6 +50,13 @@ def text(words, high=10.0, face='montserrat', fit=None, align='center', spacing=
     return work.center(region)
 
 
+def baseline(row, high=10.0, face='montserrat'):
+    """Where one line of `text` stands; the tails of its letters hang lower."""
+    letters = font(face)
+    y = np.concatenate([s[:, 1] for s in line(str(row).strip(), letters, 0)[0]]) * high / letters.capital
+    return -float(y.min() + y.max()) / 2
+
+
 def line(row, letters, spacing):
     """The loops of one line in font units, and its width."""
     row = unicodedata.normalize('NFC', row)

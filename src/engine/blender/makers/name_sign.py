@@ -6,7 +6,7 @@ from kit.outline import circle, polygon, rect
 from kit.place import moved, turned
 from kit.props import key_ring
 from kit.solid import loft
-from kit.text import text
+from kit.text import baseline, text
 from kit.work import box, center, diff, filled, move, offset, ring, scale, size, soften, tied, union
 from wire import Refused
 
@@ -148,14 +148,15 @@ def topper(p, words):
     bar = 4.0
 
     def draw(inner):
-        name = text(words, 100, p.font, leading=1.3)
-        w, h = size(name)
-        name = offset(scale(name, inner / w), 0.35 if p.font == 'great-vibes' else 0.2)
-        x0, y0, x1, y1 = box(name)
-        word = tied(name, 2.6)
-        # The bar catches the feet of the lowest letters.
-        low = lowest(name, p.font)
-        rail = move(rect((x1 - x0) * 0.8, bar, bar / 2), (x0 + x1) / 2, low - bar / 2 + 1.2)
+        rows = [text(row, 100, p.font) for row in words.split('\n')]
+        k = inner / max(size(row)[0] for row in rows)
+        rows = [offset(scale(row, k), 0.35 if p.font == 'great-vibes' else 0.2) for row in rows]
+        word, down = stacked(rows)
+        x0, _, x1, _ = box(rows[-1])
+        # The bar catches the feet of the last line.
+        low = baseline(words.split('\n')[-1], 100, p.font) * k + down
+        long = max((x1 - x0) * 0.8, inner * 0.64)
+        rail = move(rect(long, bar, bar / 2), (x0 + x1) / 2, low - bar / 2 + 1.2)
         return union(word, rail), low - bar + 1.2
 
     whole, y = fitted(draw, p.topper_width)
@@ -178,11 +179,37 @@ def topper(p, words):
     )
 
 
-def lowest(name, _font):
-    """Where most letters stand: descenders hang through the bar."""
-    bottoms = sorted(box([line])[1] for line in name if len(line) > 2)
-    low = [b for b in bottoms if b < bottoms[0] + (box(name)[3] - box(name)[1]) * 0.22]
-    return float(np.median(low))
+def stacked(rows, wide=2.6):
+    """Lines as close as their letters let them, held together at up to three places; how far the last one went down."""
+    whole, down = rows[0], 0.0
+    for above, row in zip(rows, rows[1:]):
+        x0, x1 = (pick(box(above)[i], box(row)[i]) for i, pick in ((0, max), (2, min)))
+        x = np.linspace(x0 + wide / 2, x1 - wide / 2, 160)
+        under, top = rim(above, x, min) + down, rim(row, x, max)
+        gap = under - top
+        # They reach into each other a little where they meet first.
+        down = float(np.nanmin(gap)) + 0.8
+        gap = gap - down
+        ties = []
+        for third in np.array_split(np.arange(len(x)), 3):
+            if not np.isnan(gap[third]).all():
+                i = third[np.nanargmin(gap[third])]
+                ties.append(move(rect(wide, max(gap[i], 0) + 2 * wide), x[i], under[i] - gap[i] / 2))
+        whole = union(whole, move(row, 0, down), *ties)
+    return tied(whole, wide), down
+
+
+def rim(region, x, pick):
+    """The lowest or highest y of a region at each x; nan beside it."""
+    a = np.concatenate(region)
+    b = np.concatenate([np.roll(line, -1, 0) for line in region])
+    out = np.full(len(x), np.nan)
+    for i, at in enumerate(x):
+        cut = (a[:, 0] <= at) != (b[:, 0] <= at)
+        if cut.any():
+            p, q = a[cut], b[cut]
+            out[i] = pick(p[:, 1] + (at - p[:, 0]) / (q[:, 0] - p[:, 0]) * (q[:, 1] - p[:, 1]))
+    return out
 
 
 def name_plate(p, words):

@@ -25,6 +25,11 @@ class Frames:
             self.paint(path, samples, seconds)
             self.seen_from = view
         x0, y0, x1, y1 = self.around()
+        high, wide = self.pixels()
+        if min((x1 - x0) * wide, (y1 - y0) * high) < 2:
+            # The model isn't there yet, or has left.
+            save(self.empty, path)
+            return None
         if (x1 - x0) * (y1 - y0) > 0.75:
             return studio.shoot(path, samples, seconds)
         render.use_border = render.use_crop_to_border = True
@@ -77,6 +82,8 @@ class Frames:
         m = np.array(lens) @ np.linalg.inv(np.array(scene.camera.matrix_basis))
         q = spots @ m[:3, :3].T + m[:3, 3]
         far = spots @ m[3, :3] + m[3, 3]
+        if far.max() <= 1e-3:
+            return 0, 0, 0, 0
         q = q[far > 1e-3, :2] / far[far > 1e-3, None] / 2 + 0.5
         low, top = q.min(0) - SOFT, q.max(0) + SOFT
         return (*np.clip(low, 0, 1).tolist(), *np.clip(top, 0, 1).tolist())
@@ -95,11 +102,16 @@ class Frames:
         out = self.empty.copy()
         part = out[low : low + h, left : left + w]
         part += (new - part) * cover
-        image = bpy.data.images.new('frame', wide, high)
-        image.pixels.foreach_set(out.reshape(-1))
-        image.file_format, image.filepath_raw = 'PNG', path
-        image.save()
-        bpy.data.images.remove(image)
+        save(out, path)
+
+
+def save(pixels, path):
+    high, wide = pixels.shape[:2]
+    image = bpy.data.images.new('frame', wide, high)
+    image.pixels.foreach_set(pixels.reshape(-1))
+    image.file_format, image.filepath_raw = 'PNG', path
+    image.save()
+    bpy.data.images.remove(image)
 
 
 def read(path):

@@ -164,6 +164,9 @@ class Studio:
         for o in [o for o in self.made if o.name.startswith(('camera', 'light', 'backdrop'))]:
             self.made.remove(o)
             bpy.data.objects.remove(o)
+        if self.floor:
+            # From below one would see the underside of the backdrop and nothing else.
+            up = max(up, 1)
         a, e = radians(round_), radians(up)
         away = np.array([sin(a) * cos(e), -cos(a) * cos(e), sin(e)])
         camera = bpy.data.cameras.new('camera')

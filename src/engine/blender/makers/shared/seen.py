@@ -4,6 +4,7 @@ import numpy as np
 from kit.outline import contour
 from scene import textures
 
+from .art import carved
 from .grid import blurred, resized
 from .tints import apart
 
@@ -27,8 +28,9 @@ def seen(rgba, size, blur, threshold, invert, colored):
     rgba = rgba.astype(np.float64)
     clear = (rgba[..., 3] < 0.5).mean() > 0.01
     # What is see-through has no colour of its own that could bleed into edges.
-    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + (1 - rgba[..., 3:])
-    paper = np.ones(3) if clear else np.median(border(rgba[..., :3]), 0)
+    behind = unlike(rgba) if clear and colored else np.ones(3)
+    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + behind * (1 - rgba[..., 3:])
+    paper = behind if clear else np.median(border(rgba[..., :3]), 0)
     if not threshold and not invert:
         rgba = cropped(rgba, paper)
     small = resized(rgba, size)
@@ -41,16 +43,29 @@ def seen(rgba, size, blur, threshold, invert, colored):
         solid = alpha > 0.9
         # A white logo on nothing shows by its edge alone.
         pale = not solid.any() or (rgb[solid] @ (0.299, 0.587, 0.114)).mean() > 0.85
-        height = blurred(alpha, blur) - 0.5 if pale else inked(np.abs(1 - rgb).max(2), 0.3, blur)
+        height = blurred(alpha, blur) - 0.5 if pale or colored else inked(np.abs(1 - rgb).max(2), 0.3, blur)
     else:
         far = np.abs(rgb - paper).max(2)
         far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
         height = inked(far, min(max(otsu(far), 0.2), 0.5), blur)
+    if not threshold and not colored:
+        height = carved(height, rgb, blur)
     rows = (-height if invert else height)[::-1]
     ink = contour(rows, 0, 0, 0, 1.0)
     if not colored or not ink:
         return ink, []
     return ink, tinted(rgb, paper, rows[::-1] > 0, ink, blur)
+
+
+def unlike(rgba):
+    """A colour that the logo doesn't have, to lie behind it: white is one of its own there."""
+    solid = rgba[rgba[..., 3] > 0.9][:, :3]
+    if not len(solid):
+        return np.ones(3)
+    solid = solid[:: max(1, len(solid) // 4000)]
+    found = np.stack(np.meshgrid(*[[1, 0.5, 0]] * 3), -1).reshape(-1, 3)
+    away = np.linalg.norm(solid[:, None] - found, axis=2)
+    return found[np.percentile(away, 2, axis=0).argmax()]
 
 
 def border(rgb):

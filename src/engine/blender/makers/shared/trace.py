@@ -10,10 +10,11 @@ from dataclasses import dataclass
 import numpy as np
 from kit import work
 from kit.outline import rect
-from kit.plane import straightened
+from kit.plane import inside, straightened
 from wire import Refused
 
 from . import pictures, svg
+from .art import STRONG
 from .seen import seen
 from .tints import apart, bright
 
@@ -89,14 +90,16 @@ def drawn(found, threshold, invert, colored):
         is_ink = lambda c: bright(c) < threshold / 100
     elif page:
         is_ink = lambda c: abs(bright(c) - bright(page)) > 0.25 or apart(c, page) > 0.22
-    elif min(lights) > 0.85:
+    elif colored or min(lights) > 0.85:
         is_ink = lambda c: True
     else:
         is_ink = lambda c: bright(c) < 0.93
+    kinds = [bool(is_ink(c)) for c, _ in found]
+    if not threshold and not colored:
+        kinds = carved(found, kinds)
     ink, tints, run, dark = [], {}, [], None
     # Neighbours of one kind go together: each union costs.
-    for c, r in [*found, (None, [])]:
-        now = None if c is None else bool(is_ink(c))
+    for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
         if run and now != dark:
             ink = work.union(ink, *run) if dark else (work.diff(ink, work.union(*run)) if ink else [])
             run = []
@@ -116,6 +119,20 @@ def drawn(found, threshold, invert, colored):
         tints[c] = work.union(tints.get(c, []), r)
     keep = [(c, work.inter(r, ink)) for c, r in tints.items() if r]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
+
+
+def carved(found, inks):
+    """Whether each shape is ink once art that lies on a solid shape counts as holes in it (see art.py)."""
+    out = []
+    for i, (c, r) in enumerate(found):
+        points = np.concatenate(r)
+        points = points[:: max(1, len(points) // 60)]
+        below = next((k for k in range(i - 1, -1, -1) if inside(points, found[k][1]).all()), None)
+        if below is None:
+            out.append(inks[i])
+        else:
+            out.append(out[below] != (abs(bright(c) - bright(found[below][0])) > STRONG))
+    return out
 
 
 def bolder(region, least=0.8):
