@@ -33,7 +33,9 @@ def carved(height, rgb, blur):
     if not keep.any():
         return height
     art &= keep[label]
-    level = np.bincount(label[art], light[art], count) / np.maximum(np.bincount(label[art], minlength=count), 1)
+    level = np.bincount(label[art], light[art], count) / np.maximum(
+        np.bincount(label[art], minlength=count), 1
+    )
     spread, weight = blurred(np.where(art, level[label], 0.0), EDGE), blurred(art.astype(float), EDGE)
     beside = weight > 1e-3
     middle = np.abs(spread / np.maximum(weight, 1e-9) - own) / 2
@@ -47,7 +49,11 @@ def pieces(mask):
     if not n:
         return out
     out[mask] = np.arange(n)
-    pairs = [(a[both], b[both]) for a, b in ((out[1:], out[:-1]), (out[:, 1:], out[:, :-1])) for both in [(a >= 0) & (b >= 0)]]
+    pairs = [
+        (a[both], b[both])
+        for a, b in ((out[1:], out[:-1]), (out[:, 1:], out[:, :-1]))
+        for both in [(a >= 0) & (b >= 0)]
+    ]
     label = linked(n, *(np.concatenate(side) for side in zip(*pairs)))
     out[mask] = np.unique(label, return_inverse=True)[1].reshape(-1)
     return out
