@@ -54,3 +54,14 @@ test('a second start on the same data folder ends at once and well', async () =>
   await app.page.evaluate(() => plm.app.log('still here'));
   expect(readFileSync(join(app.dataDir, 'pelmora.log'), 'utf8')).toContain('still here');
 });
+
+test('no address takes the place of the office', async () => {
+  const app = await open();
+  for (const address of ['about:blank', 'ftp://example.com/a', 'https://example.com/', 'blob:'])
+    await app.page.evaluate((to) => {
+      location.href = to === 'blob:' ? URL.createObjectURL(new Blob(['x'], { type: 'text/html' })) : to;
+    }, address);
+  await new Promise((done) => setTimeout(done, 1000));
+  expect(await app.page.locator('#tabs').count()).toBe(1);
+  expect(app.asked).toMatchObject([{ desk: 'open', options: 'https://example.com/' }]);
+});

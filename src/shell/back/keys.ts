@@ -1,7 +1,7 @@
 import { testKey, whyOf } from '../../ai/back/api.js';
 import { KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
 import { answerPage, type Log } from '../../base/back/context.js';
-import { isPlain, plain } from '../../base/back/plain_errors.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { testKey as testResearchKey } from '../../research/back/api.js';
@@ -39,12 +39,8 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
         return true;
       } catch (error) {
         log('keys:set', error);
-        const message = error instanceof Error ? error.message : error;
-        return no(
-          isPlain(message)
-            ? String(message)
-            : "Pelmora couldn't save the key securely. Try again, or restart Pelmora.",
-        );
+        const sorry = "Pelmora couldn't save the key securely. Try again, or restart Pelmora.";
+        return no(plain(error, sorry, "the app's data folder"));
       }
     },
 
@@ -68,7 +64,8 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
         return { ok: true };
       } catch (error) {
         log('keys:forget-all', error);
-        return no("Pelmora couldn't remove the keys. Restart Pelmora and try again.");
+        const sorry = "Pelmora couldn't remove the keys. Restart Pelmora and try again.";
+        return no(plain(error, sorry, "the app's data folder"));
       }
     },
   });

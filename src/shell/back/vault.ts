@@ -3,6 +3,7 @@ import type { Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { words } from '../../base/back/platform.js';
 import { openText, pause, SHORT_WAITS, type Pause } from '../../base/back/whole_file.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { Sealing } from '../../desktop/back/api.js';
 
@@ -63,9 +64,9 @@ export function openVault(
     },
     edit(change) {
       // Before anything is set aside: a vault that can't be opened while sealing is away may be a good one.
-      if (!seal.available()) throw new Error(words().vaultMissing);
+      if (!seal.available()) throw new PlainError(words().vaultMissing);
       const found = look();
-      if (found.state === 'locked') throw new Error(LOCKED);
+      if (found.state === 'locked') throw new PlainError(LOCKED);
       if (found.state === 'unusable') {
         renameSync(path(), data.file(`vault.unreadable-${now()}.json`));
         log('vault unreadable; started a fresh one');

@@ -37,3 +37,10 @@ host.expose('plm', {
     },
   },
 });
+
+// The host refuses foreign addresses that are fetched. These aren't, and would put an empty page in the office's place.
+navigation.addEventListener('navigate', (event) => {
+  const { sameDocument, url } = event.destination;
+  if (sameDocument || event.downloadRequest !== null) return;
+  if (!['http:', 'https:', 'file:'].includes(new URL(url).protocol)) event.preventDefault();
+});
