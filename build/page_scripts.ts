@@ -15,6 +15,7 @@ export const PAGE_SCRIPTS = [
   'studio/page/studio',
   'cutlib/page/cutlib',
   'photo/page/photo_ui',
+  'personalize/page/personalize',
   // These reach into the page that the office has made.
   'sync/page/sync',
   'office/page/tools/tools_menu',

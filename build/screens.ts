@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { SOME_ORDERS } from './demo/offers.js';
 
 /** The screens that `npm run look` knows: how to get there from the open office. */
 export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
@@ -111,6 +112,26 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('#cutlF_name').fill('Mila');
     await page.getByRole('button', { name: 'Make my files' }).click();
     await page.getByText('Your files are ready').waitFor();
+  },
+  sell: async (page) => {
+    await page.locator('#toolsBtn').click();
+    await page.locator('#sellBtn').click();
+    await page.getByRole('tab', { name: 'Personalized name gifts' }).click();
+    await page.getByAltText('QR code').waitFor();
+  },
+  'sell-new': async (page) => {
+    await SCREENS.sell!(page);
+    await page.getByRole('button', { name: 'New offer' }).click();
+    await page.getByLabel('Offer name').fill('Personalized name gifts');
+    await page.getByRole('button', { name: 'Add a design' }).click();
+    await page.locator('[data-id="maker:name_sign:keychain"]').click();
+  },
+  'sell-orders': async (page) => {
+    await SCREENS.sell!(page);
+    await page.getByRole('tab', { name: 'Make orders' }).click();
+    await page.getByLabel('Codes from your orders').fill(SOME_ORDERS);
+    await page.getByRole('button', { name: 'Check codes' }).click();
+    await page.locator('.order-row').first().waitFor();
   },
   studio: async (page) => {
     await page.locator('#studioBtn').click();

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { openDataFolder } from '../../src/base/back/data_folder.js';
 import { fileSealing } from '../../src/desktop/back/file_seal.js';
 import { openVault } from '../../src/shell/back/vault.js';
+import { demoOffers } from './offers.js';
 import { demoOffice } from './office.js';
 
 /** A data folder with the sample office and a key for the stand-in AI; gives the environment that leads there. */
@@ -22,6 +23,7 @@ export async function demoFolder(dir: string, fresh: boolean): Promise<Record<st
       secrets.meshy = 'demo';
     });
     writeFileSync(join(dir, 'research.json'), JSON.stringify({ on: true }));
+    writeFileSync(join(dir, 'personalize.json'), JSON.stringify(demoOffers()));
     writeFileSync(join(dir, 'state.json'), JSON.stringify(await demoOffice(documents)));
   }
   return { PELMORA_DATA: dir, PELMORA_DOCUMENTS: documents };

@@ -70,7 +70,11 @@ export async function run(given: unknown, ctx: RunContext, options: RunOptions):
       needKey: 'meshy',
     };
   // Up to the place taken nothing waits, so that two requests can't both get the last one.
-  if (builds.full) return refuse('Two 3D jobs are already running. Wait for one to finish, then try again.');
+  if (builds.full)
+    return {
+      ...refuse('Two 3D jobs are already running. Wait for one to finish, then try again.'),
+      busy: true,
+    };
   const id = jobId(request.jobId) ?? randomUUID();
   if (jobs.has(id)) return refuse('That job is already running.');
   const job = new Job((line) => options.tell({ jobId: id, text: line }));

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { partsCatalogue } from '../../parts/back/api.js';
+import { loadCatalog } from '../../studio/back/api.js';
+import { colorsOf, defaultChoice } from '../core/buyer_code.js';
+import {
+  addDesign,
+  copyOf,
+  isOpen,
+  keepFixed,
+  letChoose,
+  newDraft,
+  payloadOf,
+  PRESETS,
+  previewOf,
+  setFixed,
+  setSizes,
+  toggleColor,
+} from '../core/draft.js';
+import { buildOffer } from './offers.js';
+import { pageOffer } from './page_offer.js';
+import { listSources } from './sources.js';
+
+const sources = listSources(await loadCatalog(), partsCatalogue());
+const sourceOf = (key: string) => sources.find((source) => source.key === key)!;
+
+function drafted(...keys: string[]) {
+  const draft = newDraft();
+  draft.title = 'Gifts';
+  for (const key of keys) addDesign(draft, sourceOf(key));
+  const [design] = draft.designs;
+  const field = (key: string) => design.src.fields.find((one) => one.key === key)!;
+  return { draft, design, field };
+}
+
+test('everything that can be picked is an offer at once, and buyers see what the seller saw', () => {
+  const faults: string[] = [];
+  for (const { key } of sources) {
+    const { draft, design } = drafted(key);
+    try {
+      const saved = buildOffer(payloadOf(draft), sources);
+      const page = pageOffer(saved);
+      const { font, colors } = previewOf(draft, design);
+      const { accent: _own, ...sent } = colors;
+      expect([page.designs[0].fonts[0] ?? 'montserrat', colorsOf(page, defaultChoice(page, 0))]).toEqual([
+        font,
+        sent,
+      ]);
+      expect(payloadOf(copyOf(saved, sources))).toEqual(payloadOf(draft));
+    } catch (error) {
+      faults.push(`${key}: ${(error as Error).message}`);
+    }
+  }
+  expect(faults).toEqual([]);
+});
+
+test('choices follow their colors when the palette changes', () => {
+  const { draft, design } = drafted('maker:name_sign:keychain');
+  design.colors[0].opts = [0, 2, 5];
+  toggleColor(draft, PRESETS[2]);
+  expect(design.colors[0].opts).toEqual([0, 4]);
+  toggleColor(draft, { hex: '#ff7a59', name: 'Coral' });
+  expect(design.colors[0].opts).toEqual([0, 4, 7]);
+  for (const color of PRESETS) toggleColor(draft, color, true);
+  expect([draft.palette.length, draft.err]).toEqual([16, 'Up to 16 colors.']);
+});
+
+test('buyers get so many choices and no more', () => {
+  const { draft, design } = drafted('design:tombstone_yard_sign');
+  design.texts[0].max = 40;
+  const others = design.src.fields.filter(
+    ({ type, key }) => type === 'text' && key !== design.texts[0].field,
+  );
+  expect(letChoose(draft, design, others[0])).toBe('');
+  expect(design.texts[1]).toMatchObject({ max: Math.min(20, others[0].max!), req: false });
+  expect(letChoose(draft, design, others[1])).toBe('Buyers can fill in up to 2 text boxes.');
+  keepFixed(design, others[0].key);
+  expect(letChoose(draft, design, others[1])).toBe('');
+});
+
+test('sizes begin around the usual one and count only within the bounds', () => {
+  const { draft, design, field } = drafted('maker:name_sign:keychain');
+  letChoose(draft, design, field('kc_width'));
+  expect(design.size).toEqual({
+    field: 'kc_width',
+    values: [48, 75],
+    labels: ['48 mm (1.89 in)', '75 mm (2.95 in)'],
+  });
+  setSizes(design, field('kc_width'), [40, null, 500, 60]);
+  expect(design.size!.values).toEqual([40, 60]);
+});
+
+test('the preview follows the settings that change how the piece looks', () => {
+  const { draft, design, field } = drafted('maker:name_sign:keychain');
+  const looks = () => {
+    const { shape, colors } = previewOf(draft, design);
+    return [shape, Object.keys(colors).toSorted().join(' ')];
+  };
+  expect(looks()).toEqual(['bubble', 'base text']);
+  setFixed(design, field('style'), 'plate');
+  expect(looks()).toEqual(['tag', 'base text']);
+  setFixed(design, field('style'), 'letters');
+  expect(looks()).toEqual(['bubble', 'accent text']);
+  expect(isOpen(design, field('sign_width'))).toBe(false);
+});

@@ -1,0 +1,294 @@
+import type { FieldValue } from '../../studio/core/channels.js';
+import type { DesignDraft, OfferDraft, PaletteColor, SavedOffer } from './offer.js';
+import type { PreviewOf } from './order_row.js';
+import {
+  fieldShown,
+  fontIdsOf,
+  guessRole,
+  isFontField,
+  isLettersOnly,
+  isTextField,
+  sizeLabel,
+  type OfferSource,
+  type Setting,
+} from './source.js';
+import { LIM, type Role } from './tables.js';
+import { contrast } from './text.js';
+
+/** An offer while the seller builds it. */
+export interface Draft extends OfferDraft {
+  designs: DraftDesign[];
+  /** The design whose settings are open. */
+  open: number | null;
+  err: string;
+  /** The saved offer that it is a copy of. */
+  from: string | null;
+}
+
+export interface DraftDesign extends DesignDraft {
+  /** Stays the same while designs come and go. */
+  n: number;
+  src: OfferSource;
+  /** The size fields as they are filled in; `size` holds those that count. */
+  sizes: (number | null)[];
+}
+
+export const PRESETS: readonly PaletteColor[] = Object.entries({
+  White: '#ffffff',
+  Black: '#111111',
+  Gray: '#8a8f98',
+  Silver: '#c9ccd1',
+  Gold: '#d4a63a',
+  Red: '#e11d48',
+  Pink: '#f472b6',
+  Orange: '#f97316',
+  Yellow: '#facc15',
+  Green: '#16a34a',
+  Mint: '#5eead4',
+  'Sky blue': '#0ea5e9',
+  Blue: '#1d4ed8',
+  Navy: '#1e3a8a',
+  Purple: '#7c3aed',
+  Brown: '#8b5a2b',
+  Ivory: '#e9e4da',
+  Teal: '#0f766e',
+}).map(([name, hex]) => ({ name, hex }));
+const USUAL = ['White', 'Black', 'Gray', 'Silver', 'Gold', 'Red', 'Blue', 'Navy'];
+
+let last = 0;
+const cut = (text: string) => [...text].slice(0, LIM.label).join('');
+
+export function newDraft(): Draft {
+  const palette = PRESETS.filter(({ name }) => USUAL.includes(name)).map((color) => ({ ...color }));
+  return { title: '', palette, designs: [], open: null, err: '', from: null };
+}
+
+export function copyOf(offer: SavedOffer, sources: readonly OfferSource[]): Draft {
+  const { id, title, palette, designs } = structuredClone(offer);
+  return {
+    title,
+    palette,
+    designs: designs.flatMap(({ kind: _kind, ref: _ref, pfont: _pfont, pcolors: _pcolors, ...design }) => {
+      const src = sources.find(({ key }) => key === design.source);
+      if (!src) return [];
+      for (const key of Object.keys(src.fixed)) delete design.fixed[key];
+      return { ...design, n: ++last, src, sizes: fourSizes(design.size?.values ?? []) };
+    }),
+    open: null,
+    err: '',
+    from: id,
+  };
+}
+
+const fourSizes = (values: readonly number[]) =>
+  Array.from({ length: LIM.sizes }, (_, i) => values[i] ?? null);
+
+export function addDesign(draft: Draft, src: OfferSource): void {
+  if (draft.designs.length >= LIM.designs) {
+    draft.err = `An offer can have up to ${LIM.designs} designs.`;
+    return;
+  }
+  const design: DraftDesign = {
+    n: ++last,
+    src,
+    source: src.key,
+    name: cut40(src.name),
+    shape: src.shape,
+    fixed: {},
+    font: null,
+    colors: [],
+    selects: [],
+    size: null,
+    sizes: fourSizes([]),
+    texts: [],
+    checks: [],
+  };
+  const texts = src.fields.filter(isTextField);
+  const text = texts.find(({ key }) => /name|text|words|line1|label/.test(key)) ?? texts[0];
+  if (text)
+    design.texts.push({
+      field: text.key,
+      label: ['text', 'name', 'words'].includes(text.key) ? 'Name' : cut(text.label),
+      max: Math.min(text.max ?? 20, src.kind === 'maker' ? 14 : 20, LIM.textMax),
+      req: true,
+    });
+  const font = src.fields.find(isFontField);
+  if (font) design.font = { field: font.key, ids: fontIdsOf(font) };
+  const colors = src.fields.filter((field) => field.type === 'color' && isOpen(design, field));
+  for (const role of ['base', 'text'] as const) {
+    const field = colors.find(({ key }) => guessRole(key) === role);
+    if (field) design.colors.push(colorChoice(draft, field));
+  }
+  followSettings(design);
+  draft.designs.push(design);
+  draft.open = design.n;
+  draft.err = '';
+}
+
+const cut40 = (text: string) => [...text].slice(0, LIM.name).join('');
+
+function colorChoice({ palette }: Draft, { key, label }: Setting): DesignDraft['colors'][number] {
+  const words = label.charAt(0).toUpperCase() + label.slice(1);
+  return { field: key, label: cut(words), role: guessRole(key), opts: [...palette.keys()] };
+}
+
+/** Whether the seller or the buyer has this setting to decide now. */
+export function isOpen({ src, fixed, selects }: DraftDesign, field: Setting): boolean {
+  const lists = selects.map((choice) => choice.field);
+  return !Object.hasOwn(src.fixed, field.key) && fieldShown(src, field, fixed, lists);
+}
+
+/** Puts a color into the palette, or takes it out; the designs' choices go on meaning the same colors. */
+export function toggleColor(draft: Draft, { hex, name }: PaletteColor, onlyAdd = false): void {
+  const { palette } = draft;
+  const place = palette.findIndex((color) => color.hex === hex);
+  const choices = draft.designs.flatMap(({ colors }) => colors);
+  if (place >= 0) {
+    if (onlyAdd) return;
+    palette.splice(place, 1);
+    for (const choice of choices)
+      choice.opts = choice.opts.filter((opt) => opt !== place).map((opt) => (opt > place ? opt - 1 : opt));
+  } else {
+    if (palette.length >= LIM.palette) {
+      draft.err = `Up to ${LIM.palette} colors.`;
+      return;
+    }
+    palette.push({ hex, name });
+    for (const choice of choices) choice.opts.push(palette.length - 1);
+  }
+  draft.err = '';
+}
+
+/** Gives a setting to the buyers. Answers why not, when they have too many already. */
+export function letChoose(draft: Draft, design: DraftDesign, field: Setting): string {
+  const { key, type, options = [] } = field;
+  const label = cut(field.label);
+  const { texts, colors, selects, checks } = design;
+  if (isTextField(field)) {
+    if (texts.length >= LIM.texts) return `Buyers can fill in up to ${LIM.texts} text boxes.`;
+    const left = LIM.textTotal - texts.reduce((sum, { max }) => sum + max, 0);
+    const max = Math.max(1, Math.min(textCap(field), left, 20));
+    texts.push({ field: key, label, max, req: texts.length === 0 });
+  } else if (isFontField(field)) design.font = { field: key, ids: fontIdsOf(field) };
+  else if (type === 'color') {
+    if (colors.length >= LIM.colors) return `Buyers can pick up to ${LIM.colors} colors per design.`;
+    colors.push(colorChoice(draft, field));
+    followSettings(design);
+  } else if (type === 'select') {
+    if (selects.length >= LIM.selects) return `Buyers can pick from up to ${LIM.selects} lists per design.`;
+    const some = options.slice(0, LIM.selOpts);
+    selects.push({
+      field: key,
+      label,
+      values: some.map(([value]) => value),
+      labels: some.map(([, words]) => cut(words)),
+    });
+  } else if (type === 'check') {
+    if (checks.length >= LIM.checks) return `Buyers can switch up to ${LIM.checks} things on or off.`;
+    checks.push({ field: key, label });
+  } else if (type === 'number') {
+    const { min = 1, max = Infinity, default: usual } = field;
+    const low = Math.max(min, Math.round(Number(usual) * 0.8));
+    const high = Math.min(max, Math.round(Number(usual) * 1.25));
+    setSizes(design, field, fourSizes([low, high]));
+  }
+  return '';
+}
+
+export const textCap = ({ max = LIM.textMax }: Setting): number => Math.min(LIM.textMax, max);
+
+/** Takes a setting back from the buyers. */
+export function keepFixed(design: DraftDesign, key: string): void {
+  const others = <T extends { field: string }>(all: T[]) => all.filter(({ field }) => field !== key);
+  design.texts = others(design.texts);
+  design.colors = others(design.colors);
+  design.selects = others(design.selects);
+  design.checks = others(design.checks);
+  if (design.font?.field === key) design.font = null;
+  if (design.size?.field === key) design.size = null;
+}
+
+export function setSizes(design: DraftDesign, field: Setting, sizes: (number | null)[]): void {
+  const { key, min = -Infinity, max = Infinity, unit } = field;
+  const values = sizes.filter((size) => size !== null && size >= min && size <= max) as number[];
+  design.sizes = sizes;
+  design.size = { field: key, values, labels: values.map((value) => sizeLabel(value, unit)) };
+}
+
+export function fixedOf({ fixed }: DraftDesign, { key, default: usual }: Setting): FieldValue | undefined {
+  return fixed[key] ?? usual;
+}
+
+export function setFixed(design: DraftDesign, { key }: Setting, value: FieldValue): void {
+  design.fixed[key] = value;
+  if (key === 'style' || key === 'border') followSettings(design);
+}
+
+/** The preview shows what the Studio's name maker will make of these settings. */
+function followSettings(design: DraftDesign): void {
+  const { src, fixed } = design;
+  if (src.ref !== 'name_sign') return;
+  if (src.fixed.kind === 'sign') design.shape = fixed.border === true ? 'sign' : 'card';
+  if (src.fixed.kind !== 'keychain') return;
+  design.shape = fixed.style === 'plate' ? 'tag' : 'bubble';
+  const base = design.colors.find(({ field }) => field === 'base_color');
+  if (base) base.role = isLettersOnly(src, fixed) ? 'accent' : 'base';
+}
+
+/** The piece as a buyer first sees it. */
+export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
+  const { src, fixed, shape, texts } = design;
+  const colors: Partial<Record<Role, string>> = {};
+  for (const { role, opts } of design.colors) colors[role] ??= palette[opts[0]]?.hex;
+  const letters = design.colors.find(({ role }) => role === 'text');
+  const base = colors.base;
+  if (letters && base)
+    colors.text =
+      letters.opts.map((opt) => palette[opt]?.hex).find((hex) => hex && contrast(base, hex) >= 2.2) ??
+      colors.text;
+  const chosen = design.colors.map(({ field }) => field);
+  const fixedColors = src.fields.filter(
+    (field) => field.type === 'color' && !chosen.includes(field.key) && isOpen(design, field),
+  );
+  const lettersOnly = isLettersOnly(src, fixed);
+  for (const field of fixedColors) {
+    const role = guessRole(field.key);
+    colors[lettersOnly && role === 'base' ? 'accent' : role] ??= String(fixedOf(design, field));
+  }
+  // Without a base by name, the first other color is what one sees most of.
+  const main = fixedColors.find(({ key }) => guessRole(key) !== 'text');
+  if (main && !lettersOnly) colors.base ??= String(fixedOf(design, main));
+  const fontField = src.fields.find(isFontField);
+  const own = fontField ? fixedOf(design, fontField) : src.lettering;
+  return {
+    shape,
+    texts: samplesOf(texts),
+    font: design.font?.ids[0] ?? String(own ?? 'montserrat'),
+    colors,
+  };
+}
+
+/** Words for a preview, no longer than a buyer's can be. */
+export function samplesOf(texts: readonly { max: number }[]): string[] {
+  return texts.map(({ max }, i) => (i === 0 ? 'Name' : 'Second line').slice(0, max));
+}
+
+/** What is sent to be saved. */
+export function payloadOf({ title, palette, designs }: Draft): OfferDraft {
+  return {
+    title,
+    palette: palette.map(({ hex, name }) => ({ hex, name })),
+    designs: designs.map(({ source, name, shape, fixed, font, colors, selects, size, texts, checks }) => ({
+      source,
+      name,
+      shape,
+      fixed,
+      font: font && font.ids.length > 0 ? font : null,
+      colors,
+      selects,
+      size: size && size.values.length > 0 ? size : null,
+      texts,
+      checks,
+    })),
+  };
+}

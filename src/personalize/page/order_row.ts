@@ -1,0 +1,93 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import type { OrderRow, ReadyRow } from '../core/order_row.js';
+import { keyOf, makeFiles, openInSlicer, type MadeState } from './make.js';
+import { hardToRead, piecePicture } from './preview.js';
+import { ST } from './state.js';
+
+const MOST_PICTURE = 8_000_000;
+
+/** One order: its piece, what the buyer chose, and what can be done with it. `only`: nothing else can be made. */
+export function orderRow(row: OrderRow, key: string, only = false): Drawn {
+  if (!row.ok)
+    return el(
+      'div.order-row.cant',
+      { key },
+      el('b', "Can't use"),
+      row.code && el('code.clip', row.code),
+      el('span.grow', row.error),
+    );
+  const made = ST.made.get(keyOf(row));
+  const { designName, offerTitle, code, flagged, flagWord } = row;
+  return el(
+    'article.card.order-row',
+    {
+      key,
+      class: flagged && made?.is !== 'made' ? 'warn' : '',
+      'aria-label': `${designName} ${row.texts[0] ?? ''}`,
+    },
+    el('div.order-picture', pictureOf(row, made)),
+    el(
+      'div.grow',
+      el('p', el('b', designName), ' ', el('span.hint', offerTitle)),
+      code && el('code', code),
+      el(
+        'dl',
+        // The title says which design it is.
+        row.summary
+          .filter(({ label }, i) => i > 0 || label !== 'Design')
+          .map(({ label, value }, i) => [
+            el('dt', { key: `t${i}` }, label),
+            el('dd', { key: `d${i}` }, dotOf(row, label, value), value),
+          ]),
+      ),
+      hardToRead(row.preview) && el('p.message.warn', 'These letters hardly show on this color.'),
+    ),
+    el('div.order-actions', flagged && made?.is !== 'made' && warning(flagWord), actions(row, made, only)),
+  );
+}
+
+const warning = (word = '') => el('p.message.warn', `Check the words: "${word}" is on your blocked list`);
+
+function pictureOf(row: ReadyRow, made: MadeState | undefined): Drawn {
+  const png = made?.is === 'made' ? made.preview : null;
+  return png && png.length < MOST_PICTURE && /^[A-Za-z0-9+/=]+$/.test(png)
+    ? el('img.piece', { src: `data:image/png;base64,${png}`, alt: 'The print file' })
+    : piecePicture(row.preview);
+}
+
+/** The color beside its name. */
+function dotOf({ offerId, d }: ReadyRow, label: string, value: string): Drawn {
+  const offer = ST.offers.find(({ id }) => id === offerId);
+  if (!offer?.designs[d]?.colors.some((choice) => choice.label === label)) return null;
+  const color = offer.palette.find(({ name, hex }) => name === value || hex === value);
+  return color && el('i.color-dot', { style: { background: color.hex } });
+}
+
+function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
+  if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
+  if (made?.is === 'made') {
+    const { stl, file, error } = made;
+    return [
+      el('span.tag.good', 'File made'),
+      stl && press('Open in my slicer', () => openInSlicer(row), 'small'),
+      el(
+        'div.row',
+        stl && press('Save STL', () => plm.studio.file(stl, 'save'), 'quiet small'),
+        press('Show in folder', () => plm.studio.file(file, 'folder'), 'quiet small'),
+      ),
+      error && el('p.message.bad', { role: 'status' }, error),
+    ];
+  }
+  return [
+    press(
+      row.flagged ? 'Make it anyway' : 'Make the file',
+      () => void makeFiles([row]),
+      only && !row.flagged ? 'primary' : '',
+      {
+        disabled: ST.making !== null,
+      },
+    ),
+    made?.is === 'failed' && el('p.message.bad', { role: 'status' }, made.error),
+  ];
+}
