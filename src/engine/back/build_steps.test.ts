@@ -93,6 +93,42 @@ test('a failing step names its line and changes nothing', async () => {
   ]);
 });
 
+test('names that outlive a failed step are whole, or gone with a word', async () => {
+  await send('reset');
+  const first = `
+bpy.ops.mesh.primitive_cube_add()
+cube = bpy.context.object
+bev = cube.modifiers.new('Bevel', 'BEVEL')
+rows = [{'edge': bev}, 1]
+where_it_is = cube.location
+later = lambda it=bev: it.width`;
+  await send('exec', { code: first });
+  expect(await refused('exec', { code: 'rows.append(2)\nbev.width = 1 / 0' })).toMatch(
+    /ZeroDivisionError.*\n.* again: where_it_is, later\.$/,
+  );
+  const code = "bev.width = 0.25\nprint(rows[0]['edge'].width, cube.modifiers[0].width, len(rows))";
+  expect((await send('exec', { code })).printed).toBe('0.25 0.25 2\n');
+  await send('exec', { code: 'cube.modifiers.remove(bev)' });
+  expect(await refused('exec', { code: 'bev.width = 1' })).toMatch("name 'bev' is not defined");
+  await send('exec', { code: 'size = 3' });
+  await send('reset');
+  expect(await refused('exec', { code: 'print(size)\nprint(rows)' })).toMatch(/^Line 2: .*'rows'/);
+});
+
+test("the engine's memory is read and written by plain lists alone", async () => {
+  const begin = 'bpy.ops.mesh.primitive_cube_add()\nvertices = bpy.context.object.data.vertices\n';
+  for (const code of [
+    "vertices.foreach_get('co', linspace([], [], 1200))",
+    "vertices.foreach_set('co', linspace(0, 1, 24))",
+    "read = vertices.foreach_get\nread('co', linspace([], [], 1200))",
+    "vertices.foreach_get(*['co', linspace([], [], 1200)])",
+    'scene = bpy.context.scene\nscene.use_nodes = True',
+  ])
+    expect(await refused('exec', { code: begin + code })).toMatch(/^Line \d: /);
+  const code = "at = [0.0] * 24\nvertices.foreach_get('co', at)\nprint(max(at))";
+  expect((await send('exec', { code: begin + code })).printed).toBe('1.0\n');
+});
+
 test('whatever a step writes where our notes are, the model stays usable', async () => {
   await send('reset');
   const code = `

@@ -6,7 +6,7 @@ import ast
 import bpy
 from scene import parts
 
-from . import check, offer
+from . import check, names, offer
 from .before import Before
 from .patience import Patience, TooLong
 
@@ -31,7 +31,7 @@ def run(code, seconds=SECONDS):
     before, error = Before(_names), None
     try:
         # The scene may have been loaded anew, and a step may have put something else under these names.
-        _names.update(offer.fixed(printed))
+        _names.update(offer.fixed(printed) | names.GUARDS)
         with Patience(seconds):
             exec(ready, _names)
         scene = left(before)
@@ -43,7 +43,9 @@ def run(code, seconds=SECONDS):
         error = f'{line(why)}{type(why).__name__}: {why}'[:4000]
     finally:
         if error:
-            before.restore()
+            lost = before.restore()
+            if lost:
+                error += f'\nNot there anymore, look them up or make them again: {", ".join(lost)}.'
         before.forget()
     return ''.join(printed)[:20_000], error, scene if error is None else parts.summary()
 

@@ -9,14 +9,15 @@ import tempfile
 import bpy
 from scene import colors, parts, textures
 
-KINDS = ('objects', 'meshes', 'materials', 'curves', 'metaballs', 'collections')
+from .names import Kept
 
 
 class Before:
     def __init__(self, names):
         """`names`: what the steps before have named; it stays the same dictionary."""
-        self.names, self.then = names, {**names}
-        self.places = {name: place(value) for name, value in names.items()}
+        self.names, self.then = names, Kept(names)
+        for name in self.then.gone:
+            del names[name]
         self.facts = {parts.id_of(o): parts.facts(o) for o in bpy.context.scene.objects if parts.KEY in o}
         # Named like an editor's, so that a later start sweeps away what a crash leaves.
         self.folder = os.path.join(tempfile.gettempdir(), f'pelmora-edit-{secrets.token_hex(6)}')
@@ -25,11 +26,12 @@ class Before:
         bpy.ops.wm.save_as_mainfile(filepath=self.file, copy=True, compress=False, check_existing=False)
 
     def restore(self):
+        """Gives the names that couldn't be kept."""
         bpy.ops.wm.open_mainfile(filepath=self.file, load_ui=False, use_scripts=False)
         self.names.clear()
-        self.names.update(self.then)
-        # Loaded anew, objects are others than the ones that were named.
-        self.names.update({name: found(value) for name, value in self.places.items() if value})
+        found, lost = self.then.back()
+        self.names.update(found)
+        return [*self.then.lost, *lost]
 
     def forget(self):
         shutil.rmtree(self.folder, ignore_errors=True)
@@ -68,23 +70,3 @@ def new(id, name, kind, n, finish='matte'):
         and n == int(n)
         and finish in colors.FINISHES
     )
-
-
-def place(value):
-    """Where to find a named object, or a list of them, again."""
-    if isinstance(value, list):
-        places = [place(one) for one in value]
-        return places if places and all(places) else None
-    if isinstance(value, bpy.types.ID):
-        try:
-            return next(
-                ((kind, value.name) for kind in KINDS if getattr(bpy.data, kind).get(value.name) == value),
-                None,
-            )
-        except ReferenceError:
-            pass
-    return None
-
-
-def found(at):
-    return [found(one) for one in at] if isinstance(at, list) else getattr(bpy.data, at[0]).get(at[1])

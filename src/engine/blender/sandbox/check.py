@@ -93,6 +93,9 @@ bridge_loops mirror symmetrize bisect_plane solidify smooth_vert convex_hull tri
 split_edges pointmerge collapse grid_fill wireframe
 """.split()
 
+MEMORY = ('foreach_get', 'foreach_set')
+"""They read and write the engine's memory"""
+
 UNSAFE = re.compile(
     r'^rna_|^bl_|path|file|dir|script|bytecode|driver|expression|text|library|animation|cache|python|image|sound|clip|font'
     r'|preset|asset|override|bake|handler|keymap|app|preferences|session|render'
@@ -144,9 +147,9 @@ def settings():
 
 
 def step(tree):
-    """Raises Forbidden for the first thing that isn't allowed."""
+    """Raises Forbidden for the first thing that isn't allowed, and puts guards where it depends on the value."""
     allowed = settings()
-    passed = set()
+    passed, called = set(), set()
     for node in ast.walk(tree):
         if node in passed:
             continue
@@ -160,9 +163,18 @@ def step(tree):
             if chain[:2] in (['bpy', 'ops'], ['bmesh', 'ops']):
                 operator(chain, at)
                 passed.update(n for n in ast.walk(node.func))
+            elif isinstance(node.func, ast.Attribute) and node.func.attr in MEMORY:
+                if len(node.args) != 2 or node.keywords or any(isinstance(a, ast.Starred) for a in node.args):
+                    raise Forbidden(f"{at}.{node.func.attr} takes a field's name and a list.")
+                node.args[1] = guarded('_plain_list', node.args[1])
+                called.add(node.func)
         elif isinstance(node, ast.Attribute):
             if node.attr.startswith('_') or node.attr not in allowed:
                 raise Forbidden(f'{at}".{node.attr}" can\'t be used in a build step.')
+            if node.attr in MEMORY and node not in called:
+                raise Forbidden(f'{at}".{node.attr}" has to be called where it stands.')
+            if node.attr in ('use_nodes', 'node_tree'):
+                node.value = guarded('_shaded', node.value)
             # An array's memory could be taken for something else.
             if node.attr == 'data' and not isinstance(node.ctx, ast.Load):
                 raise Forbidden(
@@ -174,6 +186,12 @@ def step(tree):
         for name in named(node):
             if name.startswith('_'):
                 raise Forbidden(f"{at}names that begin with an underscore can't be used.")
+
+
+def guarded(guard, value):
+    """The value by way of a check while the step runs. The walk has its parts already and won't meet the call."""
+    call = ast.Call(ast.Name(guard, ast.Load()), [value], [])
+    return ast.fix_missing_locations(ast.copy_location(call, value))
 
 
 def kind(node):
