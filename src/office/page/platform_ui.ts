@@ -1,14 +1,17 @@
-import { macText } from '../core/mac_words.js';
+import { linuxText, macText } from '../core/system_words.js';
 
 /** The owner's and the agents' own words. */
 const OWN_WORDS = '.md, .vw-task, .vw-thread, [data-raw], [contenteditable]:not([contenteditable="false"])';
 const KEPT = `${OWN_WORDS}, script, style, textarea, code, pre, canvas`;
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label'];
 
-if (plm.platform === 'darwin') {
-  document.documentElement.classList.add('mac');
+/** Everything is written for Windows. */
+const inOwnWords = plm.platform === 'linux' ? linuxText : macText;
+
+if (plm.platform === 'darwin' || plm.platform === 'linux') {
+  document.documentElement.classList.toggle('mac', plm.platform === 'darwin');
   rewriteQuestions();
-  document.title = macText(document.title);
+  document.title = inOwnWords(document.title);
   if (document.body) start();
   else document.addEventListener('DOMContentLoaded', start);
 }
@@ -19,9 +22,9 @@ function rewriteQuestions(): void {
     confirm: window.confirm.bind(window),
     prompt: window.prompt.bind(window),
   };
-  window.alert = (message = '') => ask.alert(macText(message));
-  window.confirm = (message = '') => ask.confirm(macText(message));
-  window.prompt = (message = '', ...rest) => ask.prompt(macText(message), ...rest);
+  window.alert = (message = '') => ask.alert(inOwnWords(message));
+  window.confirm = (message = '') => ask.confirm(inOwnWords(message));
+  window.prompt = (message = '', ...rest) => ask.prompt(inOwnWords(message), ...rest);
 }
 
 function start(): void {
@@ -50,14 +53,14 @@ function rewrite(root: Node): void {
 
 /** Written only when it changes, so that the observer's own work comes to an end. */
 function rewriteText(node: Text): void {
-  const words = macText(node.data);
+  const words = inOwnWords(node.data);
   if (words !== node.data && !node.parentElement?.closest(KEPT)) node.data = words;
 }
 
 function rewriteAttributes(element: Element): void {
   for (const name of ATTRIBUTES) {
     const words = element.getAttribute(name);
-    const rewritten = words && macText(words);
+    const rewritten = words && inOwnWords(words);
     if (rewritten && rewritten !== words && !element.closest(OWN_WORDS))
       element.setAttribute(name, rewritten);
   }

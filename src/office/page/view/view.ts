@@ -263,6 +263,6 @@ provide({
     asked = '';
     renderView();
     answer.scrollIntoView({ block: 'start' });
-    say(line, 'New answer below.');
+    say(line, 'New answer above.');
   },
 });

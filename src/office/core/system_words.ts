@@ -24,11 +24,26 @@ export const RULES: readonly Rule[] = [
   [/\bAlt(?=\+|-click| click)/g, 'Option'],
 ];
 
+const LINUX_RULES: readonly Rule[] = [
+  [/\bwhen Windows starts\b/g, 'when this computer starts'],
+  [/\bShow a Windows notification\b/g, 'Show a notification'],
+  [/\bWindows (?=(?:didn't let|blocked|may be)\b)/g, 'The system '],
+  [/\bthe app and Windows version\b/g, 'the app and system version'],
+  [/\bFile Explorer\b/g, 'your file manager'],
+  [
+    /\bDocuments\\Pelmora(?:\\(?:Models|Pictures|Print files|Inbox archive|Studio))*/g,
+    (path) => path.replaceAll('\\', '/'),
+  ],
+];
+
 const WORTH_A_LOOK = /PC|Ctrl|Alt|Windows|tray|Explorer|Documents\\/;
 
-export function macText<T>(text: T): T | string {
+export const macText = <T>(text: T): T | string => rewritten(text, RULES);
+export const linuxText = <T>(text: T): T | string => rewritten(text, LINUX_RULES);
+
+function rewritten<T>(text: T, rules: readonly Rule[]): T | string {
   if (typeof text !== 'string' || !WORTH_A_LOOK.test(text)) return text;
-  return RULES.reduce(
+  return rules.reduce(
     (words, [found, written]) =>
       typeof written === 'string' ? words.replace(found, written) : words.replace(found, written),
     text as string,

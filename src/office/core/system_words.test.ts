@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { macText } from './mac_words.js';
+import { linuxText, macText } from './system_words.js';
 
 test.each([
   ['Press Ctrl+Z to undo', 'Press ⌘+Z to undo'],
@@ -23,4 +23,13 @@ test.each([
   [7, 7],
 ])('%j on a Mac', (words, expected) => {
   expect(macText(words)).toBe(expected);
+});
+
+test('Linux is not called Windows', () => {
+  expect(linuxText("Windows didn't let Pelmora save in Documents\\Pelmora\\Models.")).toBe(
+    "The system didn't let Pelmora save in Documents/Pelmora/Models.",
+  );
+  expect(linuxText('Start Pelmora in the tray when Windows starts')).toBe(
+    'Start Pelmora in the tray when this computer starts',
+  );
 });
