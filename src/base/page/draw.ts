@@ -22,7 +22,7 @@ type DrawnProps<E> = Props & {
  * - The element belongs to `draw` alone; nothing else may put children into it.
  * - A field that has `oninput` always shows exactly its `value`: remember there what is typed. Without `oninput` the
  *   owner's words stay, however often events draw the form again, until another `value` is drawn. A form that now
- *   shows another thing gets another `key`.
+ *   shows another thing, or begins anew, gets another `key`.
  * - What came out of `el` may be kept and drawn again: the same object costs nothing.
  */
 export function draw(into: Element, ...content: Drawn[]): void {

@@ -1,5 +1,6 @@
 import { h, type Child } from '../dom.js';
 import { busyWhile } from './busy.js';
+import { nameField } from './name_field.js';
 
 /**
  * A button that never sends the form it stands in. Its look is any of the kit's: 'primary', 'quiet small'. When its
@@ -20,7 +21,9 @@ export function button(
 
 /** A labelled field, with an optional line on what it is for. */
 export function field(label: Child, control: HTMLElement, about?: Child): HTMLLabelElement {
-  return h('label.field', h('span', label), control, about != null && h('small', about));
+  const it = h('label.field', h('span', label), control, about != null && h('small', about));
+  if (about != null) nameField(it);
+  return it;
 }
 
 /** A check box, switch or radio button with its words. */

@@ -83,12 +83,6 @@ function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: str
         const typed = read(event);
         onvalue(typed !== null && typed >= min && typed <= max ? typed : null);
       },
-      onchange(event: Event) {
-        const typed = read(event);
-        const kept = typed === null ? null : Number(Math.min(max, Math.max(min, typed)).toFixed(decimals));
-        (event.target as HTMLInputElement).value = shown(kept);
-        onvalue(kept);
-      },
     },
     before && el('i', { 'aria-hidden': 'true' }, before),
     el('input.input', {
@@ -100,6 +94,12 @@ function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: str
       disabled,
       required,
       'aria-label': name,
+      onchange(event: Event) {
+        const typed = read(event);
+        const kept = typed === null ? null : Number(Math.min(max, Math.max(min, typed)).toFixed(decimals));
+        (event.target as HTMLInputElement).value = shown(kept);
+        onvalue(kept);
+      },
       'aria-invalid': name && error ? 'true' : undefined,
     }),
     unit && el('i', { 'aria-hidden': 'true' }, unit),
