@@ -74,14 +74,17 @@ export interface Studio {
   syncButton?(): void;
 }
 
+export type PhoneSend = 'send_model' | 'send_file' | 'send_edit' | 'send_motion';
+
 export interface PhoneLink {
   /** Sends an open phone what changed in the office. */
   stateSoon?(): void;
   notify(item: InboxItem): void;
   /** Safe markup; empty while no phone is paired. */
-  buttonHtml(action: string, attributes: string, uid: string, index?: number): string;
+  buttonHtml(action: string, attributes: string, uid: string, index?: number, look?: string): string;
   messageHtml(uid: string): string;
-  send(button: HTMLElement, call: 'send_model' | 'send_file', request: object): Promise<unknown>;
+  /** `uid` in the request is whose message line tells of it. */
+  send(button: HTMLElement, call: PhoneSend, request: object): Promise<unknown>;
   /** Redraws Settings' list of paired phones. */
   syncPhones(): Promise<void>;
 }

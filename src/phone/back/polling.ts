@@ -58,11 +58,15 @@ export class Polling {
   /** Something may be waiting: asks for all phones at once. */
   kick(): void {
     if (!this.on) return;
-    for (const [room, state] of this.rooms.known()) if (!state.busy) this.next(room, state, KICK_MS);
+    const at = Date.now() + KICK_MS;
+    for (const [room, state] of this.rooms.known())
+      // Asked again and again, it must not be put off each time.
+      if (!state.busy && !(state.timer && state.due <= at)) this.next(room, state, KICK_MS);
   }
 
   private next(room: string, state: RoomState, ms: number): void {
     clearTimeout(state.timer);
+    state.due = Date.now() + ms;
     state.timer = setTimeout(() => void this.tick(room), ms);
   }
 

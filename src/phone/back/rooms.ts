@@ -28,6 +28,8 @@ export interface RoomState {
   peerSeen: number;
   peerActive: boolean;
   timer?: NodeJS.Timeout;
+  /** When that one runs. */
+  due: number;
   /** Asked often until then. */
   fastUntil: number;
   busy: boolean;
@@ -111,6 +113,7 @@ export class Rooms {
       ack: [],
       peerSeen: 0,
       peerActive: false,
+      due: 0,
       fastUntil: 0,
       busy: false,
       queue: [],

@@ -60,6 +60,7 @@ export function tellPhones(office: OfficeApi) {
     phonesOpen(now: boolean): void {
       const opened = now && !open;
       open = now;
+      if (!open) window.clearTimeout(timer);
       if (opened) anew();
     },
     notify(item: InboxItem): void {

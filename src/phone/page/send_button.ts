@@ -33,13 +33,19 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
   /** The photos dialog has one line for everything. */
   let dialogLine: { element: HTMLElement; files: string[] } | null = null;
 
-  function buttonHtml(action: string, attributes: string, uid: string, index?: number): string {
+  function buttonHtml(
+    action: string,
+    attributes: string,
+    uid: string,
+    index?: number,
+    look = 'quiet',
+  ): string {
     const key = `${uid} ${action} ${index ?? ''}`;
     const mine = running?.key === key ? running : null;
     if (phones() === 0 && !mine) return '';
     const label = mine?.label ?? (sent.get(uid) === key ? 'Sent to phone' : 'Send to phone');
     const data = `data-act="${esc(action)}" data-phone="${esc(key)}" ${attributes}`;
-    if (!mine) return `<button type="button" class="btn small quiet" ${data}>${label}</button>`;
+    if (!mine) return `<button type="button" class="btn small ${look}" ${data}>${label}</button>`;
     return (
       `<span class="phone-run"><button type="button" class="btn small phone-sending" ${data} disabled>${esc(label)}</button>` +
       `<button type="button" class="btn small phone-stop" data-phone-stop ${mine.stopping ? 'disabled' : ''}>` +
@@ -70,10 +76,10 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
 
   async function send(
     button: HTMLElement,
-    call: 'send_model' | 'send_file',
+    call: Exclude<keyof PhoneCalls, 'status' | 'stop'>,
     request: object,
   ): Promise<PhoneSendResult | undefined> {
-    const { uid, path, blend } = fields(request);
+    const { uid, path } = fields(request);
     const item = text(uid);
     const inDialog = button.closest('.modal')?.querySelector<HTMLElement>('.message') ?? null;
     const told = (words: string, bad = false, files: string[] = []) =>
@@ -84,7 +90,7 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     }
     const key = button.dataset.phone ?? '';
     running = { key, label: 'Getting it ready…', stopping: false };
-    const heavy = Boolean(blend) || /\.glb$/i.test(text(path));
+    const heavy = call === 'send_model' || call === 'send_edit' || /\.glb$/i.test(text(path));
     told(
       heavy ? 'Making a light copy of the model for your phone. This can take a minute or two.' : 'Sending…',
     );

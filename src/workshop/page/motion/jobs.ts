@@ -7,6 +7,7 @@ import type { GameOptions, MotionRequest } from '../../../motion/core/spec.js';
 import { shownModel } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
 import { redraw, say } from '../shop.js';
+import { madeToPhone } from '../to_phone.js';
 import { figureId, now, preset } from './picked.js';
 
 const film = calls<MotionCalls>('motion');
@@ -76,6 +77,6 @@ export const results = (): Drawn =>
     el('h3', 'Made just now'),
     el(
       'ul.files',
-      made.map((file) => madeFile(file, film)),
+      made.map((file) => madeFile(file, film, madeToPhone(file.name))),
     ),
   );

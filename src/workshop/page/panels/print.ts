@@ -8,6 +8,7 @@ import type { Panel } from '../panels.js';
 import { wait } from '../new_models.js';
 import { redraw, say, shop, told } from '../shop.js';
 import { handOver, pickSlicer, slicers } from '../slicer.js';
+import { modelToPhone } from '../to_phone.js';
 
 let what: 'all' | 'chosen' = 'all';
 let found: { list: SlicerView[]; pick: string | null } | null = null;
@@ -139,5 +140,6 @@ export const print: Panel = {
         "Pelmora can't send a print straight to a printer yet. Your slicer can: open the model there, slice it and press its Print button.",
       ),
     ),
+    modelToPhone(),
   ],
 };
