@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { openApp } from '../e2e/open_app.js';
 import { startServices } from '../e2e/services/services.js';
 import { demoFolder } from './demo/folder.js';
+import { demoPrinters } from './demo/printers.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
 import { NEW_OFFICE, SCREENS } from './screens.js';
@@ -29,7 +30,8 @@ await buildIfStale();
 const dataDir = await mkdtemp(join(tmpdir(), 'pelmora-look-'));
 const services = await startServices({ pace: 500 });
 const env = NEW_OFFICE.includes(name) ? {} : await demoFolder(dataDir, false);
-const app = await openApp({ dataDir, services, env });
+const printers = await demoPrinters(dataDir);
+const app = await openApp({ dataDir, services, env: { ...env, ...printers.env } });
 try {
   const { page } = app;
   page.setDefaultTimeout(15_000);
@@ -42,6 +44,7 @@ try {
   console.log(file);
 } finally {
   await app.close();
+  await printers.close();
   await services.close();
   rmSync(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 }

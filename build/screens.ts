@@ -68,6 +68,11 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
       },
     ]),
   ),
+  'print-send': async (page) => {
+    await SCREENS['workshop-print']!(page);
+    await page.getByRole('tab', { name: 'Send to printer' }).click();
+    await page.getByText('64%').waitFor();
+  },
   'workshop-helper': async (page) => {
     await editing(page, 'object');
     await page.locator('#wsHelperBtn').click();

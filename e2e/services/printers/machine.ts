@@ -1,3 +1,5 @@
+import sharp from 'sharp';
+
 /** What is the same in every printer: a hot nozzle and a file that takes its time. */
 export class Machine {
   file: string | null = null;
@@ -39,8 +41,13 @@ export class Machine {
   }
 }
 
-/** A small gray JPEG, as every camera here sends it. */
-export const PICTURE = Buffer.from(
-  '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDABALDA4MChAODQ4SERATGCgaGBYWGDEjJR0oOjM9PDkzODdASFxOQERXRTc4UG1RV19iZ2hnPk1xeXBkeFxlZ2P/wAALCAABAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAA//EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AN//Z',
-  'base64',
-);
+/** What every camera here sees: something orange that grows on a plate. */
+export const PICTURE = await sharp(
+  Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="640" height="480">
+    <rect width="640" height="480" fill="#3b4350"/><path d="M60 400 580 400 640 480 0 480z" fill="#1c2128"/>
+    <path d="M250 410c-40-60-20-130 20-170h100c40 40 60 110 20 170z" fill="#e07b2c"/>
+    <path d="M262 300h116v8H254z" fill="#c3641c"/><path d="M280 110h80v70l-30 40h-20l-30-40z" fill="#aab3c0"/>
+    <path d="M0 90h640v22H0z" fill="#77808e"/></svg>`),
+)
+  .jpeg({ quality: 80 })
+  .toBuffer();

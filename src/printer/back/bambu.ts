@@ -9,11 +9,16 @@ import { bambuMqtt, type Broker, type Report } from './mqtt.js';
 import { UserError } from './user_error.js';
 
 /** Always these, whatever port the printer was saved with. */
-export const bambuPorts = { files: 990, messages: 8883, camera: 6000 };
+const ports = { files: 990, messages: 8883, camera: 6000 };
+/** For stand-ins, which can't have these: "10990,18883,16000". */
+export function usePorts(given = ''): void {
+  const [files, messages, camera] = given.split(',').map(Number);
+  if (camera) Object.assign(ports, { files, messages, camera });
+}
 
 function talk<T>({ target, secret, printer }: Link, operation: (broker: Broker) => Promise<T>): Promise<T> {
   const login = { code: secret, serial: printer.serial ?? '' };
-  return bambuMqtt(target, bambuPorts.messages, login, operation);
+  return bambuMqtt(target, ports.messages, login, operation);
 }
 
 /** Everything the printer knows of itself. In between, some models only report what changed. */
@@ -75,7 +80,7 @@ export const bambu: PrinterFamily = {
   status: (link) => talk(link, async (broker) => bambuStatus(await fullReport(broker))),
 
   async send(link, { file, name, start: starting, signal, onProgress, commit }) {
-    await ftpsUpload(link.target, bambuPorts.files, link.secret, { file, name, onProgress, signal });
+    await ftpsUpload(link.target, ports.files, link.secret, { file, name, onProgress, signal });
     return starting && start(link, name, commit);
   },
 
@@ -94,7 +99,7 @@ export const bambu: PrinterFamily = {
     const model = PRINTERS[printer.model];
     if (model?.family === 'bambu' && !model.cam)
       throw new UserError("This printer's camera only streams to Bambu's own apps.");
-    return bambuCamera(target, bambuPorts.camera, secret);
+    return bambuCamera(target, ports.camera, secret);
   },
 };
 

@@ -6,6 +6,7 @@ import { fields } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
 import { isIn, KINDS, MATERIALS, named, PRINTERS, QUALITIES, STRENGTH, SUPPORTS } from '../core/tables.js';
 import { offerPrinters } from './api.js';
+import { usePorts } from './bambu.js';
 import { PrinterOperations } from './operations.js';
 import { pickSliced, saveSliced } from './own_files.js';
 import { PrintJobs } from './print_jobs.js';
@@ -16,6 +17,7 @@ import { SeenCertificates } from './trust.js';
 import { codeOf, UserError } from './user_error.js';
 
 export function register(ctx: ModuleContext): void {
+  if (!ctx.app.packaged) usePorts(process.env.PLM_TEST_PRINTER_PORTS);
   const saved = new SavedPrinters(ctx);
   const seen = new SeenCertificates();
   const jobs = new PrintJobs(join(tmpdir(), 'pelmora-print'));

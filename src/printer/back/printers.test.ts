@@ -10,7 +10,7 @@ import type { WebPrinter, WebPrinterOptions } from '../../../e2e/services/printe
 import { zip } from '../../base/back/zip.js';
 import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
 import type { PrinterForm } from '../core/channels.js';
-import { bambuPorts } from './bambu.js';
+import { usePorts } from './bambu.js';
 import { LIM } from './limits.js';
 
 const limits = { ...LIM };
@@ -49,7 +49,7 @@ const web = (kind: 'octoprint' | 'moonraker', { address, key }: WebPrinter): Pri
 
 async function withBambu(options: Parameters<typeof startBambu>[0] = {}, size?: number) {
   const printer = closing(await startBambu(options));
-  [bambuPorts.files, bambuPorts.messages, bambuPorts.camera] = printer.ports;
+  usePorts(printer.ports.join());
   const { address, serial, code: secret } = printer;
   const made = await owner({ kind: 'bambu', name: 'Pearl', address, serial, secret }, size);
   const trust = async () => {

@@ -10,6 +10,8 @@ const INKS: Record<string, string> = {
   g: '#9a98a3',
   w: '#fffaf1',
   p: '#5a9a4a',
+  t: '#2f7f80',
+  l: '#c3d6ec',
 };
 
 /** 12 by 12 pixels, row by row; a dot is empty. */
@@ -30,6 +32,12 @@ const ART = {
     '............|nnnnnnnnnnnn|nbbbbbbbbbbn|nbbbwbbbbbbn|nbbbwwwbbbbn|nbbbwwwwwbbn|nbbbwwwwwbbn|nbbbwwwbbbbn|nbbbwbbbbbbn|nbbbbbbbbbbn|nnnnnnnnnnnn|............',
   print:
     'nnnnnnnnnnnn|n..........n|n....nn....n|n....yy....n|n....rr....n|n...rrrr...n|n..rrrrrr..n|n..rrrrrr..n|nnnnnnnnnnnn|nggggggggggn|nnnnnnnnnnnn|............',
+  closedPrinter:
+    'nnnnnnnnnnnn|nnnnnnnnnnnn|nnllllllllnn|nnllllllllnn|nnlllttlllnn|nnlllttlllnn|nnllttttllnn|nnllttttllnn|nnttttttttnn|nnnnnnnnnnnn|nnnnnnnnnnnn|............',
+  openPrinter:
+    '.nn.........|.nn.........|.nnnnnnnnnn.|.nnnnnnnnnn.|.nn...rr....|.nn...rr....|.nn.........|.nn..rrrr...|.nn..rrrr...|.nn.rrrrrr..|nnnnnnnnnnnn|nnnnnnnnnnnn',
+  framePrinter:
+    'nnnnnnnnnnnn|nnnnnnnnnnnn|nnwwwyywwwnn|nnwwwyywwwnn|nnwwwwwwwwnn|nnwwwppwwwnn|nnwwppppwwnn|nnwwppppwwnn|nnwppppppwnn|nnnnnnnnnnnn|nnnnnnnnnnnn|............',
   drawing:
     'nnnnnnnnn...|nwwwwwwwnn..|nwbbbbbwwnn.|nwbwwwbwwwn.|nwbwwwbwwwn.|nwbbbbbwwwn.|nwwwwwwwwwn.|nwnnnnnnwwn.|nwwwwwwwwwn.|nwnnnnwwwwn.|nnnnnnnnnnn.|............',
   camera:

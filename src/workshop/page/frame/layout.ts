@@ -225,7 +225,7 @@ function busyCard(): Drawn {
 function side(): Drawn {
   const { editing, screen, build, panel } = shop;
   if (screen === 'build' && build) return buildSide(build);
-  if (!editing) return null;
+  if (!editing && screen !== 'view') return null;
   if (panel?.side)
     return [
       el(
@@ -236,6 +236,7 @@ function side(): Drawn {
       ),
       el('div.ws-side-body.scroll', { key: `${panel.id} body` }, panel.side()),
     ];
+  if (!editing) return null;
   return [
     el(
       'div.ws-side-body.scroll',

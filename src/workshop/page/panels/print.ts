@@ -1,16 +1,19 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { segments } from '../../../base/page/kit/choose.js';
+import { panels, tabs } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName } from '../actions.js';
+import { loadChoices, make, making, onlyChosen, printerModels } from '../print/making.js';
+import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
+import { askAll, loadPrinters, printers } from '../print/printers.js';
+import { notNow, sending, trustQuestion } from '../print/send.js';
 import type { Panel } from '../panels.js';
 import { wait } from '../new_models.js';
-import { redraw, say, shop, told } from '../shop.js';
+import { openPanel, redraw, say, shop, told } from '../shop.js';
 import { handOver, pickSlicer, slicers } from '../slicer.js';
 import { modelToPhone } from '../to_phone.js';
 
-let what: 'all' | 'chosen' = 'all';
 let found: { list: SlicerView[]; pick: string | null } | null = null;
 
 async function look(): Promise<void> {
@@ -23,7 +26,7 @@ async function openSlicer(): Promise<void> {
   const title = modelName();
   const getting = 'Getting your print file ready…';
   say();
-  const only = what === 'chosen' && chosenIds().length > 0 ? { only: chosenIds() } : {};
+  const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
     : await wait(
@@ -53,31 +56,19 @@ const slicerButton = (look: string) =>
 /** What one does with a model once it is right. The slicer is in sight while it's made, too. */
 export function finishedButtons(): Drawn {
   const { screen, item, panel } = shop;
-  if (screen === 'edit' && panel?.id !== print.id) return slicerButton('');
+  const open = panel?.id === print.id;
+  if (screen === 'edit') return !open && slicerButton('');
   if (screen !== 'view' || !item) return null;
   const { photos } = neighbours;
   return [
     photos && press('Photos & video', () => photos.open(item), '', { key: 'photos', id: 'wsPhotos' }),
-    slicerButton(''),
+    !open && slicerButton(''),
+    press('Print', () => openPanel(print.id), '', {
+      key: 'print',
+      id: 'wsPrint',
+      'aria-pressed': String(open),
+    }),
   ];
-}
-
-function which(): Drawn {
-  const { editing } = shop;
-  const some = chosenIds().length;
-  if (!editing || some === 0 || some === editing.parts.length) return null;
-  return segments(
-    'What to print',
-    [
-      { id: 'all', label: 'Everything' },
-      { id: 'chosen', label: some === 1 ? 'The selected part' : `${some} selected parts` },
-    ],
-    what,
-    (id) => {
-      what = id;
-      redraw();
-    },
-  );
 }
 
 function opensIn(): Drawn {
@@ -108,38 +99,67 @@ function opensIn(): Drawn {
   );
 }
 
+let tab: 'file' | 'send' = 'file';
+let asking = 0;
+
+function show(id: typeof tab): void {
+  tab = id;
+  if (tab === 'send') void askAll();
+  redraw();
+}
+
+/** Everything else that a slicer can do. */
+const inSlicer = () =>
+  el(
+    'section.stack.tight.in-slicer',
+    { key: 'slicer' },
+    el('h4', 'Or slice it yourself'),
+    slicerButton('block'),
+    opensIn(),
+  );
+
 export const print: Panel = {
   id: 'wsPrintBtn',
   label: 'Print',
-  title: 'Send it to your slicer',
+  title: 'Make a print file and send it to your printer',
   icon: 'print',
   group: 'out',
-  opened: () => {
-    what = 'all';
+  opened() {
     void look();
+    void loadPrinters().then(() => Promise.all([loadChoices(), tab === 'send' && askAll()]));
+    asking = window.setInterval(() => {
+      if (tab === 'send' && !document.hidden) void askAll();
+    }, 10_000);
+  },
+  closed: () => clearInterval(asking),
+  escape() {
+    if (printers.unknown) notNow();
+    else if (formOpen()) closeForm();
+    else return false;
+    return true;
   },
   side: () => [
-    el(
-      'section.stack.tight',
-      { key: 'slicer' },
-      el('h3', 'Make a print file'),
-      which(),
-      slicerButton('block primary'),
-      opensIn(),
-      el(
-        'p.hint',
-        'Colors come along where your slicer can use them. Holes that were not cut out are left out.',
-      ),
+    tabs(
+      'Print',
+      [
+        { id: 'file', label: 'Print file' },
+        { id: 'send', label: 'Send to printer' },
+      ],
+      tab,
+      show,
+      { id: 'wpTabs' },
     ),
-    el(
-      'section.stack.tight',
-      { key: 'printers' },
-      el('h3', 'Your printers'),
-      el(
-        'p.hint',
-        "Pelmora can't send a print straight to a printer yet. Your slicer can: open the model there, slice it and press its Print button.",
-      ),
-    ),
-    modelToPhone(),
+    panels('wpTabs', tab, {
+      file: () =>
+        el(
+          'div.print-tab',
+          making(() => show('send'), [inSlicer(), modelToPhone()]),
+        ),
+      send: () =>
+        el(
+          'div.print-tab',
+          trustQuestion() || (formOpen() ? printerForm(printerModels()) : sending(() => show('file'), make)),
+        ),
+    }),
   ],
 };

@@ -1,0 +1,45 @@
+import { chmodSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startBambu } from '../../e2e/services/printers/bambu.js';
+import { startMoonraker } from '../../e2e/services/printers/moonraker.js';
+import { startOctoPrint } from '../../e2e/services/printers/octoprint.js';
+import { openDataFolder } from '../../src/base/back/data_folder.js';
+import { fileSealing } from '../../src/desktop/back/file_seal.js';
+import { fetchedFolder } from '../../src/engine/back/find.js';
+import { SavedPrinters } from '../../src/printer/back/saved_printers.js';
+
+/** Three printers at home, one of them at work, and a slicer: the real one, when it was fetched for the tests. */
+export async function demoPrinters(dir: string) {
+  const [ruby, pearl, olive] = await Promise.all([
+    startOctoPrint({ seconds: 7200 }),
+    startBambu({ seconds: 7200 }),
+    startMoonraker({ seconds: 7200 }),
+  ]);
+  pearl.machine.start('Moon lamp', 0.64);
+  const seal = fileSealing(() => join(dir, 'seal.key'));
+  // The stand-ins have new addresses each time.
+  rmSync(join(dir, 'printers.json'), { force: true });
+  const saved = new SavedPrinters({ ...openDataFolder(() => dir), seal });
+  saved.save({ kind: 'octoprint', name: 'Ruby', address: ruby.address, secret: ruby.key, model: 'ender3' });
+  const { address, serial, code: secret } = pearl;
+  const { id } = saved.save({ kind: 'bambu', name: 'Pearl', address, serial, secret, model: 'bambu_a1' });
+  saved.update(id, { fp: pearl.certificate.fp });
+  saved.save({ kind: 'moonraker', name: 'Olive', address: olive.address, secret: olive.key, model: 'voron' });
+  return {
+    env: { PLM_TEST_PRINTER_PORTS: pearl.ports.join(), ...slicerIn(join(dir, 'Programs')) },
+    close: () => Promise.all([ruby, pearl, olive].map((printer) => printer.close())),
+  };
+}
+
+function slicerIn(root: string): Record<string, string> {
+  const folder = fetchedFolder();
+  const name = readdirSync(folder, { withFileTypes: true }).find((entry) =>
+    entry.name.startsWith('prusa-slicer'),
+  )?.name;
+  if (!name) return {};
+  const exe = join(root, 'PrusaSlicer', 'prusa-slicer.exe');
+  mkdirSync(join(root, 'PrusaSlicer'), { recursive: true });
+  writeFileSync(exe, `#!/bin/sh\nexec '${join(folder, name, 'prusa-slicer')}' "$@"\n`);
+  chmodSync(exe, 0o755);
+  return { PLM_TEST_SLICER_ROOT: root };
+}

@@ -1,0 +1,21 @@
+import type { PrinterStatus } from './channels.js';
+
+/** "3 h 12 min", as every screen writes how long a print takes. */
+export function printTime(seconds: number): string {
+  const minutes = Math.max(1, Math.round(seconds / 60));
+  const hours = Math.floor(minutes / 60);
+  return [hours && `${hours} h`, (minutes % 60 || !hours) && `${minutes % 60} min`].filter(Boolean).join(' ');
+}
+
+/** What a printer does now, in one line: its file, what is left, how hot it is. */
+export function statusLine({ file, minutesLeft, layer, layers, nozzle, bed }: PrinterStatus): string {
+  return [
+    file,
+    minutesLeft && `${printTime(minutesLeft * 60)} left`,
+    layer && layers && `layer ${layer} of ${layers}`,
+    nozzle !== null && `nozzle\xa0${Math.round(nozzle)}\xa0°C`,
+    bed !== null && `bed\xa0${Math.round(bed)}\xa0°C`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,200 @@
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { segments } from '../../../base/page/kit/choose.js';
+import { press, running } from '../../../base/page/kit/drawn.js';
+import { fieldOf, tickOf } from '../../../base/page/kit/form.js';
+import { news } from '../../../base/page/kit/news.js';
+import type { Remote } from '../../../base/core/channels.js';
+import type {
+  Family,
+  Named,
+  PrinterCalls,
+  PrinterView,
+  PrintPreset,
+} from '../../../printer/core/channels.js';
+import { chosenIds } from '../actions.js';
+import { redraw, shop } from '../shop.js';
+import { fileNow, files, makeFile, pickFile, printer, saveFile, stopMaking } from './print_file.js';
+import { choices } from './preset.js';
+import { chosenPrinter, choosePrinter, printers } from './printers.js';
+import { fileLine } from './send.js';
+
+type Presets = Extract<Awaited<ReturnType<Remote<PrinterCalls>['presets']>>, { ok: true }>;
+
+let tables: Presets | null = null;
+let slicers: readonly (Named & { family: Family })[] | null = null;
+
+export const printerModels = () => tables?.printers ?? [];
+
+/** Reads what can be chosen. Without an earlier choice the owner's own printer is the likeliest. */
+export async function loadChoices(): Promise<void> {
+  choices.what = 'all';
+  const answer = await attempt(printer.presets());
+  if (answer.ok) {
+    tables = answer;
+    const own = chosenPrinter();
+    choices.preset ??= { ...answer.last, ...(!answer.saved && own && { printer: own.model }) };
+  }
+  redraw();
+  const found = await attempt(printer.slicers());
+  slicers = found.ok ? found.list : [];
+  redraw();
+}
+
+function set(change: Partial<PrintPreset>): void {
+  choices.preset = { ...choices.preset!, ...change };
+  redraw();
+}
+
+function choice(label: string, id: keyof PrintPreset, all: readonly Named[]): Drawn {
+  return fieldOf(
+    label,
+    el(
+      'select',
+      {
+        id: `wp-${id}`,
+        value: choices.preset![id],
+        onchange: (event) => set({ [id]: (event.target as HTMLSelectElement).value }),
+      },
+      all.map(({ id: value, name }) => el('option', { key: value, value }, name)),
+    ),
+  );
+}
+
+/** The printer at home that the file will be for: the chosen one, else another of that model. */
+function forMine(): PrinterView | undefined {
+  const able = (printers.list ?? []).filter(({ model }) => model === choices.preset!.printer);
+  return able.find(({ id }) => id === printers.chosen) ?? able[0];
+}
+
+/** The owner's own printers come first, by their names. */
+function whichPrinter(): Drawn {
+  const own = printers.list ?? [];
+  const mine = forMine();
+  return fieldOf(
+    'Printer',
+    el(
+      'select',
+      {
+        id: 'wp-printer',
+        value: mine ? `own ${mine.id}` : choices.preset!.printer,
+        onchange(event) {
+          const { value } = event.target as HTMLSelectElement;
+          const saved = own.find(({ id }) => value === `own ${id}`);
+          if (saved) choosePrinter(saved.id);
+          set({ printer: saved?.model ?? value });
+        },
+      },
+      own.length > 0 &&
+        el(
+          'optgroup',
+          { label: 'Your printers' },
+          own.map(({ id, name }) => el('option', { key: id, value: `own ${id}` }, name)),
+        ),
+      el(
+        'optgroup',
+        { label: 'All models' },
+        tables!.printers.map(({ id, name }) => el('option', { key: id, value: id }, name)),
+      ),
+    ),
+  );
+}
+
+function whichParts(): Drawn {
+  const { editing } = shop;
+  const some = chosenIds().length;
+  if (!editing || some === 0 || some === editing.parts.length) return null;
+  return segments(
+    'What to print',
+    [
+      { id: 'all', label: 'Everything' },
+      { id: 'chosen', label: some === 1 ? 'The selected part' : `${some} selected parts` },
+    ],
+    choices.what,
+    (id) => {
+      choices.what = id;
+      redraw();
+    },
+  );
+}
+
+export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
+
+/** The six choices, the file that comes of them, and the slicer's own window for everything else. */
+export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
+  const { preset } = choices;
+  if (!tables || !preset) return el('p.hint.spinner', 'One moment…');
+  const family = tables.printers.find(({ id }) => id === preset.printer)?.family;
+  const able = !slicers || slicers.some((slicer) => slicer.family === family);
+  const file = fileNow();
+  const { slicing } = files;
+  const nothingThere = shop.editing?.parts.length === 0;
+  return [
+    el(
+      'fieldset.stack.print-choices',
+      { key: 'choices', disabled: slicing !== null },
+      whichParts(),
+      whichPrinter(),
+      choice('Material', 'material', tables.materials),
+      choice('Quality', 'quality', tables.qualities),
+      choice('Supports', 'supports', tables.supports),
+      choice('Strength', 'strength', tables.strengths),
+      tickOf(
+        'Brim',
+        preset.brim,
+        (brim) => set({ brim }),
+        'A thin rim that holds small or tall prints on the plate',
+      ),
+    ),
+    el(
+      'div.stack.tight',
+      { key: 'make' },
+      slicing
+        ? running({
+            part: percentOf(slicing.text),
+            line: slicing.text.replace('...', '…'),
+            onstop: stopMaking,
+            stopping: slicing.stopping,
+          })
+        : [
+            file && fileLine(),
+            news(files.trouble, 'bad'),
+            file &&
+              !file.old &&
+              press('Next: send it', toPrinter, 'primary block', { id: 'wpNext', key: 'next' }),
+            able &&
+              press(
+                file ? 'Make it again' : 'Make the print file',
+                () => make(),
+                `block ${file && !file.old ? '' : 'primary'}`,
+                { id: 'wpMake', key: 'make', disabled: nothingThere },
+              ),
+            !able && el('p.hint', { key: 'unable' }, missing(family)),
+            el(
+              'div.row.printer-actions',
+              { key: 'files' },
+              file && press('Save a copy', () => saveFile(file), 'quiet small', { key: 'save' }),
+              press('Pick a sliced file', pickFile, 'quiet small', { key: 'pick' }),
+            ),
+          ],
+    ),
+    inSlicer,
+  ];
+}
+
+export function make(): Promise<boolean> {
+  const preset = choices.preset!;
+  const model = tables!.printers.find(({ id }) => id === preset.printer);
+  const forWhom = forMine()?.name ?? model?.name.split(' (')[0] ?? 'your printer';
+  return makeFile(preset, forWhom, onlyChosen());
+}
+
+const missing = (family?: Family) =>
+  family === 'bambu'
+    ? 'To make the file here, install Bambu Studio or OrcaSlicer (both are free).'
+    : "To make the file here, install PrusaSlicer (it's free).";
+
+function percentOf(text: string): number | undefined {
+  const percent = /(\d+)%/.exec(text)?.[1];
+  return percent === undefined ? undefined : Number(percent) / 100;
+}

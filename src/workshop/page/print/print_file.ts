@@ -1,0 +1,119 @@
+import { attempt } from '../../../base/page/attempt.js';
+import { calls, on } from '../../../base/page/bridge.js';
+import { money, pieceCost } from '../../../money/core/moneycalc.js';
+import type { MoneyCalls } from '../../../money/core/channels.js';
+import {
+  PRINTER_PROGRESS,
+  type PrinterCalls,
+  type PrintPreset,
+  type Sliced,
+} from '../../../printer/core/channels.js';
+import { printTime } from '../../../printer/core/words.js';
+import { chosenIds, modelName, shownModel } from '../actions.js';
+import { redraw, shop } from '../shop.js';
+
+export const printer = calls<PrinterCalls>('printer');
+const book = calls<MoneyCalls>('money');
+
+/** A print file that can be sent. */
+export interface PrintFile extends Sliced {
+  /** "For Ruby · 3 h 12 min · 46 g · ≈ $1.10". */
+  about: string;
+  note: string | null;
+  /** The model that it was sliced for; null when nobody knows. */
+  printer: string | null;
+  /** The model it was made of, and the step it was at; null for a file of the owner's. */
+  of: { uid: string; step: unknown } | null;
+}
+
+/** What the page knows about print files; a slice goes on when the panel closes. */
+export const files = {
+  now: null as PrintFile | null,
+  slicing: null as { text: string; stopping?: boolean } | null,
+  trouble: '',
+};
+
+on(PRINTER_PROGRESS, (progress) => {
+  if (progress.what !== 'slice' || !files.slicing) return;
+  files.slicing.text = progress.text;
+  redraw();
+});
+
+const stepNow = () => shop.editing?.now ?? null;
+
+/** The file for the model in view; one of another model would be the wrong thing to print. */
+export function fileNow(): (PrintFile & { old: boolean }) | null {
+  const { now } = files;
+  if (!now || (now.of && now.of.uid !== shop.item?.uid)) return null;
+  const step = stepNow();
+  return { ...now, old: Boolean(now.of?.step && step && now.of.step !== step) };
+}
+
+export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen: boolean): Promise<boolean> {
+  const { item, editing } = shop;
+  if (!item || files.slicing) return false;
+  Object.assign(files, { slicing: { text: 'Getting the model ready...' }, trouble: '' });
+  redraw();
+  const title = modelName();
+  const request = { preset, title };
+  let of = { uid: item.uid, step: stepNow() as unknown };
+  const answer = await attempt(
+    editing
+      ? shownModel().then(([sid, base, ops]) => {
+          of = { uid: item.uid, step: stepNow() };
+          const only = onlyChosen ? { only: chosenIds() } : {};
+          return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
+        })
+      : printer.slice({ ...request, files: item.model?.stl ? [item.model.stl] : [] }),
+  );
+  if (answer.ok) {
+    const { seconds, grams, note } = answer;
+    const facts = [
+      `For ${forWhom}`,
+      seconds && printTime(seconds),
+      grams && `${Math.round(grams * 10) / 10} g`,
+    ];
+    const cost = grams && (await costOf(grams, seconds ?? 0));
+    files.now = {
+      ...answer,
+      about: [...facts, cost].filter(Boolean).join(' · '),
+      note,
+      printer: preset.printer,
+      of,
+    };
+  } else if (!('code' in answer && answer.code === 'ABORT'))
+    files.trouble = answer.error ?? 'Something went wrong. Try again.';
+  files.slicing = null;
+  redraw();
+  return answer.ok;
+}
+
+export async function stopMaking(): Promise<void> {
+  if (files.slicing) files.slicing.stopping = true;
+  redraw();
+  await attempt(printer.slice_cancel());
+}
+
+/** Filament and electricity, at the prices of My shop. */
+async function costOf(grams: number, seconds: number): Promise<string> {
+  const shopState = await attempt(book.state());
+  const settings = shopState.ok ? shopState.settings : null;
+  const recipe = { colors: [{ spool: '', grams }], hours: seconds / 3600 };
+  const { material, power } = pieceCost(recipe, null, settings);
+  return `≈\xa0${money(material + power, settings?.currency)}`;
+}
+
+export async function pickFile(): Promise<void> {
+  const answer = await attempt(printer.pick_file());
+  files.trouble = '';
+  if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, printer: null, of: null };
+  else if (answer.error) files.trouble = answer.error;
+  redraw();
+}
+
+/** Answers what the owner reads when it didn't work. */
+export async function saveFile({ job }: Sliced): Promise<void> {
+  const answer = await attempt(printer.save_job(job));
+  files.trouble = answer.ok ? '' : (answer.error ?? '');
+  redraw();
+}

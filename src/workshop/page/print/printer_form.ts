@@ -1,0 +1,196 @@
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { fieldOf, tickOf } from '../../../base/page/kit/form.js';
+import { news } from '../../../base/page/kit/news.js';
+import type { Family, Named, PrinterForm, PrinterKind, PrinterView } from '../../../printer/core/channels.js';
+import { icon, type IconName } from '../frame/icons.js';
+import { redraw } from '../shop.js';
+import { printer } from './print_file.js';
+import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
+
+export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
+  bambu: { name: 'Bambu Lab', icon: 'closedPrinter' },
+  octoprint: { name: 'OctoPrint', icon: 'openPrinter' },
+  moonraker: { name: 'Klipper', icon: 'framePrinter' },
+};
+
+/** Where the printer itself shows what has to be typed. */
+const SECRETS: Record<PrinterKind, { label: string; where: string }> = {
+  bambu: { label: 'Access code', where: 'On the printer: Settings > Network' },
+  octoprint: { label: 'API key', where: 'OctoPrint: Settings > Application Keys' },
+  moonraker: { label: 'API key', where: 'Only if your printer asks for one' },
+};
+
+let form: Required<Omit<PrinterForm, 'id'>> & { id?: string } = blank();
+let before: PrinterView | null = null;
+let trouble = '';
+let open = false;
+
+function blank(): typeof form {
+  return {
+    kind: 'bambu',
+    name: '',
+    address: '',
+    outside: false,
+    secure: false,
+    serial: '',
+    secret: '',
+    model: 'bambu_a1',
+  };
+}
+
+export const formOpen = () => open;
+
+/** A new printer, or a saved one; its secret stays where it is. */
+export function openForm(saved: PrinterView | null): void {
+  before = saved;
+  form = saved
+    ? {
+        ...blank(),
+        id: saved.id,
+        kind: saved.kind,
+        name: saved.name,
+        address: saved.address,
+        outside: saved.outside,
+        secure: saved.secure,
+        model: saved.model,
+      }
+    : blank();
+  trouble = '';
+  open = true;
+  tell();
+}
+
+export function closeForm(): void {
+  open = false;
+  redraw();
+}
+
+function set(change: Partial<typeof form>): void {
+  Object.assign(form, change);
+  redraw();
+}
+
+async function save(): Promise<void> {
+  trouble = '';
+  // Outside the house only encrypted connections are allowed.
+  const secure = form.secure || (form.outside && form.kind !== 'bambu');
+  const answer = await attempt(printer.save({ ...form, secure }));
+  if (!answer.ok) {
+    trouble = answer.error ?? '';
+    return redraw();
+  }
+  // From now on it is there: another press changes it instead of adding it twice.
+  before = answer.printer;
+  Object.assign(form, { id: before.id, secret: '', serial: '' });
+  await loadPrinters();
+  choosePrinter(before.id);
+  if ((await testPrinter(before.id)) || printers.unknown) return closeForm();
+  trouble = `Saved, but it doesn't answer yet. ${printers.news?.text ?? ''}`;
+  tell();
+}
+
+function field(
+  label: string,
+  name: 'name' | 'address' | 'serial' | 'secret',
+  about?: Drawn,
+  more: Record<string, unknown> = {},
+): Drawn {
+  return fieldOf(
+    label,
+    el('input', {
+      id: `wp-${name}`,
+      value: form[name],
+      autocomplete: 'off',
+      spellcheck: false,
+      oninput: (event) => set({ [name]: (event.target as HTMLInputElement).value }),
+      ...more,
+    }),
+    about,
+  );
+}
+
+/** The saved secret is only for the machine it was typed for. */
+function sameMachine(): boolean {
+  return (
+    before !== null &&
+    before.kind === form.kind &&
+    before.address === form.address.trim() &&
+    before.outside === form.outside &&
+    !form.serial
+  );
+}
+
+export function printerForm(models: readonly (Named & { family: Family })[]): Drawn {
+  const { kind } = form;
+  const family: Family = kind === 'bambu' ? 'bambu' : 'fff';
+  const own = models.filter((model) => model.family === family);
+  const secret = SECRETS[kind];
+  const saved = sameMachine() && before!.hasSecret;
+  const again = Boolean(before?.hasSecret) && !saved;
+  return el(
+    'form.stack',
+    {
+      key: 'form',
+      novalidate: true,
+      onsubmit: (event: Event) => event.preventDefault(),
+    },
+    el('button.link.back', { type: 'button', 'data-escape': '', onclick: closeForm }, '‹ Your printers'),
+    el('h3', before ? `Change ${before.name}` : 'Add printer'),
+    el(
+      'fieldset.printer-kinds',
+      { 'aria-label': 'What kind of printer is it?' },
+      (Object.keys(KINDS) as PrinterKind[]).map((id) =>
+        el(
+          'label.choice',
+          { key: id },
+          el('input', {
+            type: 'radio',
+            name: 'printerKind',
+            checked: id === kind,
+            onchange: () => set({ kind: id, model: id === 'bambu' ? 'bambu_a1' : 'generic' }),
+          }),
+          icon(KINDS[id].icon),
+          KINDS[id].name,
+        ),
+      ),
+    ),
+    fieldOf(
+      'Model',
+      el(
+        'select',
+        {
+          id: 'wp-model',
+          value: form.model,
+          onchange: (event) => set({ model: (event.target as HTMLSelectElement).value }),
+        },
+        own.map(({ id, name }) => el('option', { key: id, value: id }, name)),
+      ),
+    ),
+    el(
+      'div.pair',
+      field('Name', 'name', undefined, { placeholder: 'Pearl', maxlength: 40 }),
+      field('Address', 'address', undefined, { placeholder: '192.168.1.50', inputmode: 'url' }),
+    ),
+    kind === 'bambu' &&
+      field('Serial number', 'serial', 'On the printer: Settings > Device', {
+        placeholder: before?.kind === 'bambu' ? (before.serial ?? '') : '',
+      }),
+    field(
+      secret.label,
+      'secret',
+      again ? `Another address: type it once more. ${secret.where}` : secret.where,
+      {
+        type: 'password',
+        autocomplete: 'new-password',
+        placeholder: saved ? 'Saved' : '',
+      },
+    ),
+    tickOf('My printer is outside my home network', form.outside, (outside) => set({ outside })),
+    !printers.encryption &&
+      el('p.message.warn', "This computer can't keep codes safe right now, so a new printer can't be saved."),
+    news(trouble, 'bad'),
+    press('Save and test', save, 'primary block', { id: 'wpSave', type: 'submit' }),
+  );
+}

@@ -1,0 +1,177 @@
+import { attempt } from '../../../base/page/attempt.js';
+import { on } from '../../../base/page/bridge.js';
+import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
+import { redraw } from '../shop.js';
+import { choices } from './preset.js';
+import { printer, type PrintFile } from './print_file.js';
+
+interface Seen {
+  at: number;
+  status: PrinterStatus | null;
+  /** Why it didn't answer. */
+  trouble?: string;
+  code?: string;
+}
+
+/** The saved printers as the panel shows them. Sending goes on when it closes. */
+export const printers = {
+  list: null as readonly PrinterView[] | null,
+  encryption: true,
+  chosen: null as string | null,
+  seen: new Map<string, Seen>(),
+  sends: new Map<string, { pct: number; stopping?: boolean }>(),
+  /** What came of the last thing that was done with the chosen one. */
+  news: null as { text: string; look: '' | 'good' | 'bad' } | null,
+  /** A printer showed a certificate that nobody knows yet. */
+  unknown: null as { id: string; fp: string } | null,
+  picture: null as { id: string; url: string } | null,
+};
+
+on(PRINTER_PROGRESS, (progress) => {
+  if (progress.what !== 'send') return;
+  const send = printers.sends.get(progress.id);
+  if (send) send.pct = progress.pct;
+  redraw();
+});
+
+export const chosenPrinter = () => printers.list?.find(({ id }) => id === printers.chosen) ?? null;
+
+export function tell(text = '', look: '' | 'good' | 'bad' = ''): void {
+  printers.news = text ? { text, look } : null;
+  redraw();
+}
+
+export function choosePrinter(id: string): void {
+  printers.chosen = id;
+  printers.picture = null;
+  const model = chosenPrinter()?.model;
+  if (model && choices.preset) choices.preset = { ...choices.preset, printer: model };
+  tell();
+}
+
+export async function loadPrinters(): Promise<void> {
+  const answer = await attempt(printer.list());
+  if (!answer.ok) return tell(answer.error, 'bad');
+  printers.list = answer.printers;
+  printers.encryption = answer.encryption;
+  if (!chosenPrinter()) printers.chosen = answer.printers[0]?.id ?? null;
+  redraw();
+}
+
+/** These answer a question with everything they know, and slow down when they are asked often. */
+const PAUSES = { octoprint: 10_000, moonraker: 10_000, bambu: 300_000 };
+
+/** Asks those that haven't been asked for a while, all at the same time. */
+export async function askAll(): Promise<void> {
+  const due = (printers.list ?? []).filter(
+    ({ id, kind }) => Date.now() - (printers.seen.get(id)?.at ?? 0) > PAUSES[kind],
+  );
+  await Promise.all(due.map(({ id }) => ask(id)));
+}
+
+export async function ask(id: string): Promise<void> {
+  const answer = await attempt(printer.status(id));
+  take(id, answer);
+}
+
+type Answer = { ok: boolean; status?: PrinterStatus; error?: string; code?: string };
+
+function take(id: string, answer: Answer): void {
+  // Somebody else has just asked it: what is known stays.
+  if (answer.code === 'BUSY') return;
+  printers.seen.set(id, {
+    at: Date.now(),
+    status: answer.ok ? (answer.status ?? null) : null,
+    trouble: answer.error,
+    code: answer.code,
+  });
+  redraw();
+}
+
+/** A failed call in the owner's words; an unknown certificate becomes a question. */
+function failed(id: string, answer: { error?: string; code?: string; fp?: string }): void {
+  if (answer.code === 'CERT_UNTRUSTED' && answer.fp) {
+    printers.unknown = { id, fp: answer.fp };
+    tell();
+  } else tell(answer.error, answer.code === 'ABORT' ? '' : 'bad');
+}
+
+/** True when the printer answered as it should. */
+export async function testPrinter(id: string): Promise<boolean> {
+  const answer = await attempt(printer.test(id));
+  take(id, answer);
+  // The test may have found that the printer can encrypt.
+  await loadPrinters();
+  if (!answer.ok) {
+    failed(id, answer);
+    return false;
+  }
+  const plain = answer.plain ? ' The connection isn’t encrypted, which is fine at home.' : '';
+  tell(`It answers.${plain}`, 'good');
+  return true;
+}
+
+export async function trustPrinter({ id, fp }: { id: string; fp: string }): Promise<void> {
+  const answer = await attempt(printer.trust(id, fp));
+  printers.unknown = null;
+  if (answer.ok) await testPrinter(id);
+  else tell(answer.error, 'bad');
+}
+
+export async function sendTo(id: string, file: PrintFile, start: boolean): Promise<void> {
+  const name = printers.list?.find((one) => one.id === id)?.name ?? 'The printer';
+  printers.sends.set(id, { pct: 0 });
+  tell();
+  const answer = await attempt(printer.send(id, file.job, { start }));
+  printers.sends.delete(id);
+  if (!answer.ok) failed(id, answer);
+  else if (answer.started) tell(`${name} has started.`, 'good');
+  else if (start)
+    tell(`The file is on ${name}, but the print didn't start. Is it busy? Start the file there.`, 'bad');
+  else tell(`The file is on ${name}. Start it there whenever you like.`, 'good');
+  void ask(id);
+}
+
+export async function stopSending(id: string): Promise<void> {
+  const send = printers.sends.get(id);
+  if (!send) return;
+  send.stopping = true;
+  redraw();
+  const answer = await attempt(printer.send_cancel(id));
+  if (answer.ok) return;
+  send.stopping = false;
+  tell('Too late to stop sending: the printer is starting. Stop the print instead.');
+}
+
+export async function stopPrint({ id, name }: PrinterView): Promise<void> {
+  const sure = await PLM_CONFIRM({
+    title: `Stop the print on ${name}?`,
+    text: "A stopped print can't go on later.",
+    yes: 'Stop the print',
+  });
+  if (!sure) return;
+  const answer = await attempt(printer.stop_print(id));
+  if (answer.ok) tell(`${name} was told to stop.`, 'good');
+  else failed(id, answer);
+  await ask(id);
+}
+
+export async function removePrinter({ id, name }: PrinterView): Promise<void> {
+  const sure = await PLM_CONFIRM({
+    title: `Remove ${name}?`,
+    text: 'Pelmora forgets its address and its code. The printer itself stays as it is.',
+    yes: 'Remove',
+  });
+  if (!sure) return;
+  const answer = await attempt(printer.remove(id));
+  if (!answer.ok) tell(answer.error, 'bad');
+  else tell();
+  await loadPrinters();
+}
+
+export async function showCamera(id: string): Promise<void> {
+  const answer = await attempt(printer.snapshot(id));
+  if (!answer.ok) return failed(id, answer);
+  printers.picture = { id, url: `data:${answer.mime};base64,${answer.data}` };
+  tell();
+}

@@ -1,0 +1,239 @@
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { news, nothing } from '../../../base/page/kit/news.js';
+import type { PrinterView } from '../../../printer/core/channels.js';
+import { statusLine } from '../../../printer/core/words.js';
+import { icon } from '../frame/icons.js';
+import { redraw } from '../shop.js';
+import { fileNow, files, pickFile } from './print_file.js';
+import { KINDS, openForm } from './printer_form.js';
+import {
+  chosenPrinter,
+  choosePrinter,
+  printers,
+  removePrinter,
+  sendTo,
+  showCamera,
+  stopPrint,
+  stopSending,
+  testPrinter,
+  trustPrinter,
+} from './printers.js';
+
+/** Where does it print, and is that one free? */
+export function sending(toFile: () => void, make: () => unknown): Drawn {
+  const { list } = printers;
+  if (!list) return el('p.hint.spinner', 'Looking for your printers…');
+  const add = (look: string) =>
+    press('+ Add printer', () => openForm(null), `block ${look}`, { id: 'wpAdd', key: 'add' });
+  if (!list.length)
+    return [
+      nothing(
+        el(
+          'span.all-kinds',
+          Object.values(KINDS).map((kind) => icon(kind.icon)),
+        ),
+        'OctoPrint, Klipper and Bambu Lab printers on your home network work.',
+      ),
+      add('primary'),
+    ];
+  const file = fileNow();
+  return [
+    file ? fileLine() : noFile(toFile),
+    el('h4', { key: 'which' }, 'Which printer?'),
+    el('fieldset.printers', { key: 'list', 'aria-label': 'Your printers' }, list.map(card)),
+    actions(() => {
+      toFile();
+      return make();
+    }),
+    el('hr', { key: 'line' }),
+    add(''),
+  ];
+}
+
+/** What would be sent now. */
+export function fileLine(): Drawn {
+  const file = fileNow();
+  return (
+    file &&
+    el(
+      'div.print-file',
+      { key: 'file' },
+      el('span.tag', { class: file.old ? 'warn' : 'good' }, file.old ? 'Older' : 'Ready'),
+      el(
+        'div.grow',
+        el('b.clip', { title: file.name }, file.name),
+        el('p.hint', file.about),
+        file.old && el('p.hint', 'Made before your last change.'),
+        file.note && el('p.hint', file.note),
+      ),
+    )
+  );
+}
+
+function noFile(toFile: () => void): Drawn {
+  return el(
+    'div.stack.tight',
+    { key: 'nofile' },
+    el(
+      'p.hint',
+      files.slicing ? 'Your print file is being made. ' : 'There is no print file yet. ',
+      el(
+        'button.link',
+        { type: 'button', onclick: toFile },
+        files.slicing ? 'See how far it is' : 'Make one',
+      ),
+      ' or ',
+      el('button.link', { type: 'button', onclick: pickFile }, 'pick a sliced file'),
+    ),
+    news(files.trouble, 'bad'),
+  );
+}
+
+function card(printer: PrinterView): Drawn {
+  const { id, kind, name, address } = printer;
+  const send = printers.sends.get(id);
+  return el(
+    'div.printer',
+    { key: id, 'data-id': id },
+    el(
+      'label.choice',
+      el('input', {
+        type: 'radio',
+        name: 'printer',
+        checked: id === printers.chosen,
+        onchange: () => choosePrinter(id),
+        onkeydown: (event) => {
+          if (event.key === 'Enter') document.getElementById('wpSend')?.click();
+        },
+      }),
+      icon(KINDS[kind].icon),
+      el(
+        'span.grow',
+        el('b.clip', name),
+        el(
+          'small.clip',
+          send ? `Sending… ${send.pct}%` : `${KINDS[kind].name} · ${address.replace(/^https?:\/\//, '')}`,
+        ),
+      ),
+      !send && stateOf(id),
+    ),
+    send && [
+      press(send.stopping ? 'Stopping…' : 'Stop', () => stopSending(id), 'small', {
+        disabled: send.stopping,
+      }),
+      el('progress.progress', { value: send.pct / 100, 'aria-label': `Sending to ${name}` }),
+    ],
+  );
+}
+
+function stateOf(id: string): Drawn {
+  const seen = printers.seen.get(id);
+  if (!seen) return el('span.state', '…');
+  if (!seen.status) {
+    if (seen.code === 'CERT_UNTRUSTED') return el('span.state', 'Not tested');
+    return el('span.state.bad', seen.code === 'CERT_CHANGED' ? 'Changed' : 'No answer');
+  }
+  const { state, printing, progress } = seen.status;
+  if (printing && progress !== null && state === 'Printing')
+    return el('span.state', `${Math.round(progress)}%`, el('progress.progress', { value: progress / 100 }));
+  const look = state === 'Ready' || state === 'Finished' ? 'good' : /problem/.test(state) ? 'bad' : '';
+  return el(
+    'span.state',
+    { class: look },
+    state === 'Not connected to the printer' ? 'Not connected' : state,
+  );
+}
+
+function actions(remake: () => unknown): Drawn {
+  const printer = chosenPrinter();
+  if (!printer) return null;
+  const { id } = printer;
+  const file = fileNow();
+  const seen = printers.seen.get(id);
+  const status = seen?.status;
+  const busy = printers.sends.has(id);
+  // Other machines have other beds and other first lines.
+  const others = file?.printer && file.printer !== printer.model;
+  const quiet = (label: string, work: () => unknown, key = label) =>
+    press(label, work, 'quiet small', { key });
+  const camera = (look: string) => press('Camera', () => showCamera(id), look, { key: 'camera' });
+  return el(
+    'div.stack.tight',
+    { key: `actions ${id}` },
+    status?.printing && el('p.hint', { key: 'status' }, statusLine(status)),
+    status?.printing &&
+      el(
+        'div.row',
+        { key: 'print' },
+        press('Stop the print', () => stopPrint(printer), 'small'),
+        camera('small'),
+      ),
+    seen?.trouble &&
+      !printers.news &&
+      seen.code !== 'CERT_UNTRUSTED' &&
+      el('p.message.bad', { key: 'trouble' }, seen.trouble),
+    printers.picture?.id === id &&
+      el('img.camera', {
+        key: 'picture',
+        src: printers.picture.url,
+        alt: `What ${printer.name}'s camera sees`,
+      }),
+    news(printers.news?.text, printers.news?.look),
+    others && [
+      el('p.hint', { key: 'others' }, 'This file was made for another printer.'),
+      press(`Make it for ${printer.name}`, remake, 'primary block', { id: 'wpRemake', key: 'remake' }),
+    ],
+    file &&
+      !others &&
+      !status?.printing &&
+      press('Send and print', () => sendTo(id, file, true), 'primary block', {
+        id: 'wpSend',
+        key: 'send',
+        disabled: busy,
+      }),
+    el(
+      'div.row.printer-actions',
+      { key: 'more' },
+      file && !others && !busy && quiet('Send only', () => sendTo(id, file, false)),
+      status && !status.printing && camera('quiet small'),
+      quiet('Test', () => testPrinter(id)),
+      quiet('Edit', () => openForm(printer)),
+      quiet('Remove', () => removePrinter(printer)),
+    ),
+  );
+}
+
+/** A printer that vouches for itself: the owner compares, once. */
+export function trustQuestion(): Drawn {
+  const { unknown, list } = printers;
+  const printer = list?.find(({ id }) => id === unknown?.id);
+  if (!unknown || !printer) return null;
+  const { name, kind, address } = printer;
+  return el(
+    'div.stack',
+    { key: 'trust' },
+    el('button.link.back', { type: 'button', 'data-escape': '', onclick: notNow }, '‹ Your printers'),
+    el(
+      'div.choice.shown',
+      icon(KINDS[kind].icon),
+      el('span.grow', el('b.clip', name), el('small.clip', `${KINDS[kind].name} · ${address}`)),
+    ),
+    el('h3', 'Is this your printer?'),
+    el(
+      'p',
+      `${name} answered with its own certificate. If it shows these letters too, trust it. From then on Pelmora talks to this one only.`,
+    ),
+    el(
+      'p.fingerprint',
+      unknown.fp.match(/(?:..:?){1,8}/g)!.map((line) => el('span', line)),
+    ),
+    press('Trust this printer', () => trustPrinter(unknown), 'primary block', { id: 'wpTrust' }),
+    press('Not now', notNow, 'block'),
+  );
+}
+
+export function notNow(): void {
+  printers.unknown = null;
+  redraw();
+}
