@@ -16,6 +16,7 @@ export class Phone {
   /** What the phone's system showed. */
   readonly notices: (Fields & { push?: string })[] = [];
   private readonly received: Received[] = [];
+  private readonly known = new Set<string>();
 
   private constructor(
     private readonly relay: string,
@@ -105,7 +106,12 @@ export class Phone {
     const json = async (sealed: string, bound: string) =>
       JSON.parse((await this.unseal(sealed, bound)).toString()) as Received;
     for (const { c, push } of notices) this.notices.push({ ...(await json(c, 'notice')), push });
-    for (const { c } of msgs) this.received.push(await json(c, 'pc>phone'));
+    for (const { c } of msgs) {
+      const message = await json(c, 'pc>phone');
+      // A computer that got no answer sends it again.
+      if (!this.known.has(message.i)) this.received.push(message);
+      this.known.add(message.i);
+    }
   }
 
   /** Loads what a "file" message told of, and checks every byte of it as the phone page does. */

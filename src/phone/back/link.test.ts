@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { answerRelay } from '../../../e2e/services/relay.js';
 import type { Asked, Reply } from '../../../e2e/services/services.js';
 import { computer, startRelay } from '../fixtures/computer.js';
 import { PHONE } from '../core/channels.js';
@@ -47,6 +48,30 @@ test('ten tasks of a weekend arrive once each and in order when the office is re
   await tuesday.call(PHONE.ready);
   await phone.say('hello');
   await expect.poll(tuesday.asked).toMatchObject([{ t: 'hello' }]);
+});
+
+test('over a line that loses every third answer, everything arrives once', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const phone = await pc.pair();
+  let n = 0;
+  // The relay has done its part by then, so whoever asks again asks twice.
+  services.always('maker', (asked: Asked) => {
+    if (asked.body.side !== 'pc' || n++ % 3) return undefined;
+    answerRelay(asked);
+    return { lost: 'before' };
+  });
+  const words = Array.from({ length: 20 }, (_, i) => `${i}`);
+  for (const task of words) {
+    await phone.say('task', ask(task));
+    await pc.call(PHONE.send, null, { t: 'ack', note: task });
+  }
+  const looking = setInterval(() => void pc.call(PHONE.ready), 400);
+  await expect.poll(() => pc.asked().map(({ task }) => task)).toEqual(words);
+  for (const note of words) expect(await phone.next('ack')).toMatchObject({ note });
+  clearInterval(looking);
+  await expect(phone.next('ack', 500)).rejects.toThrow('no such message');
+  expect(pc.asked()).toHaveLength(20);
 });
 
 test('a hostile relay can neither repeat, forge nor move a task', async () => {

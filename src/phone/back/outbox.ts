@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { PhoneNotice } from '../core/messages.js';
 import type { Message } from './offer.js';
 import type { RelayError } from './relay.js';
-import { isLive, type Outgoing, type Rooms } from './rooms.js';
+import { isLive, type Outgoing, type Rooms, type RoomState } from './rooms.js';
 import { seal, type PhoneRecord } from './sealing.js';
 
 const LONGEST = 1_400_000;
@@ -33,23 +33,28 @@ export class Outbox {
     }
   }
 
+  /** Hands over what waits, in its order; whatever the relay didn't take goes on waiting. */
   async flush(room: string): Promise<void> {
     const record = this.rooms.records()?.find((one) => one.room === room);
     if (!record || !isLive(record)) return;
     const state = this.rooms.state(room);
-    const queue = state.queue.splice(0);
-    while (queue.length > 0) {
+    state.flushing ??= this.empty(record, state).finally(() => (state.flushing = undefined));
+    await state.flushing;
+  }
+
+  private async empty(record: PhoneRecord, state: RoomState): Promise<void> {
+    while (state.queue.length > 0 && this.rooms.holds(record.room, state)) {
+      const first = state.queue[0]!;
       try {
-        await this.post(record, queue[0]!);
+        await this.post(record, first);
       } catch (error) {
         const { gone, status } = error as RelayError;
-        if (gone) return void this.rooms.forget(room);
-        if (status !== 413) break;
+        if (gone) this.rooms.forget(record.room);
+        // Too large for the relay: the others needn't wait for it.
+        if (gone || status !== 413) return;
       }
-      queue.shift();
+      state.queue = state.queue.filter((one) => one !== first);
     }
-    // Newer ones may have been queued meanwhile.
-    state.queue = [...queue, ...state.queue].slice(-MOST_WAITING);
   }
 
   async post(record: PhoneRecord, { id, c, notice, push }: Outgoing): Promise<void> {

@@ -129,9 +129,10 @@ export class Polling {
     if (changed || messages.length > 0) this.rooms.tell();
 
     record = this.rooms.records()?.find((one) => one.room === room) ?? record;
-    if (held) return Math.max(3 * SECOND, pollEvery(record, state));
-    if (answer.more === true) return 200;
-    return Math.min(pollEvery(record, state), state.ack.length > 0 ? 1500 : Infinity);
+    let wait = pollEvery(record, state);
+    if (state.ack.length > 0) wait = Math.min(wait, 1500);
+    if (held) return Math.max(wait, 3 * SECOND);
+    return answer.more === true ? 200 : wait;
   }
 
   /** True when the phone was opened or put away. */

@@ -34,6 +34,7 @@ export interface RoomState {
   fastUntil: number;
   busy: boolean;
   flushTimer?: NodeJS.Timeout;
+  flushing?: Promise<void>;
   queue: Outgoing[];
   /** Messages taken in this run, also when the vault couldn't note them. */
   taken: Set<string>;
