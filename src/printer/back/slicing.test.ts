@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
+import { zip } from '../../base/back/zip.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
 
@@ -86,6 +87,38 @@ test.each([
 ])('%s counts for what it is', async (_what, code, gcode, good) => {
   installSlicer(`${OUT}; printf '${gcode.replaceAll('\n', '\\n')}' > "$2"; exit ${code}`);
   expect(await withModel().slice()).toMatchObject(good ? { ok: true, grams: 3.2 } : { code: 'SLICE_FAILED' });
+});
+
+test('Bambu Studio gets small presets and names its file itself', async () => {
+  const { slice, dir } = withModel();
+  const sliced = join(dir, 'made.3mf');
+  writeFileSync(sliced, zip([{ name: 'Metadata/plate_1.gcode', data: Buffer.from(GCODE) }]));
+  const told = join(dir, 'told');
+  installSlicer(`printf '%s\\n' "$@" > '${told}'; cp '${sliced}' Vase.gcode.3mf`, [
+    'Bambu Studio',
+    'bambu-studio',
+  ]);
+  const done = await slice({ preset: { printer: 'bambu_a1m', material: 'abs' }, title: 'Vase' });
+  expect(done).toMatchObject({
+    name: 'Vase.gcode.3mf',
+    kind: '3mf',
+    slicer: 'Bambu Studio',
+    note: expect.stringContaining('A1 mini'),
+  });
+  const folder = /.*(?=.model\.stl)/.exec(readFileSync(told, 'utf8'))![0];
+  expect(readFileSync(told, 'utf8').replaceAll(folder, '.').trim().split('\n')).toEqual([
+    ...['--slice', '0', '--arrange', '1', '--load-settings', './machine.json;./process.json'],
+    ...[
+      '--load-filaments',
+      './filament.json',
+      '--outputdir',
+      '.',
+      '--export-3mf',
+      'Vase.gcode.3mf',
+      './model.stl',
+    ],
+  ]);
+  expect(readdirSync(folder)).toEqual(['Vase.gcode.3mf']);
 });
 
 test('Stop ends the slicer and leaves no folder; a second slice has to wait', async () => {

@@ -111,7 +111,7 @@ function show(id: typeof tab): void {
 /** Everything else that a slicer can do. */
 const inSlicer = () =>
   el(
-    'section.stack.tight.in-slicer',
+    'section.stack.tight',
     { key: 'slicer' },
     el('h4', 'Or slice it yourself'),
     slicerButton('block'),

@@ -11,6 +11,7 @@ import {
 import { printTime } from '../../../printer/core/words.js';
 import { chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, shop } from '../shop.js';
+import { choices } from './preset.js';
 
 export const printer = calls<PrinterCalls>('printer');
 const book = calls<MoneyCalls>('money');
@@ -20,8 +21,8 @@ export interface PrintFile extends Sliced {
   /** "For Ruby · 3 h 12 min · 46 g · ≈ $1.10". */
   about: string;
   note: string | null;
-  /** The model that it was sliced for; null when nobody knows. */
-  printer: string | null;
+  /** What it was made with; null for a file of the owner's. */
+  preset: PrintPreset | null;
   /** The model it was made of, and the step it was at; null for a file of the owner's. */
   of: { uid: string; step: unknown } | null;
 }
@@ -42,11 +43,21 @@ on(PRINTER_PROGRESS, (progress) => {
 const stepNow = () => shop.editing?.now ?? null;
 
 /** The file for the model in view; one of another model would be the wrong thing to print. */
-export function fileNow(): (PrintFile & { old: boolean }) | null {
+export function fileNow(): (PrintFile & { old: string | null }) | null {
   const { now } = files;
   if (!now || (now.of && now.of.uid !== shop.item?.uid)) return null;
+  return { ...now, old: whyOld(now) };
+}
+
+/** Why it isn't what the owner would get now. */
+function whyOld({ of, preset }: PrintFile): string | null {
   const step = stepNow();
-  return { ...now, old: Boolean(now.of?.step && step && now.of.step !== step) };
+  if (of?.step && step && of.step !== step) return 'Made before your last change.';
+  if (!preset || !choices.preset) return null;
+  const { printer: model, ...others } = choices.preset;
+  if (preset.printer !== model) return 'Made for another printer.';
+  const same = Object.entries(others).every(([id, value]) => preset[id as keyof PrintPreset] === value);
+  return same ? null : 'Made with other choices.';
 }
 
 export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen: boolean): Promise<boolean> {
@@ -78,7 +89,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen:
       ...answer,
       about: [...facts, cost].filter(Boolean).join(' · '),
       note,
-      printer: preset.printer,
+      preset,
       of,
     };
   } else if (!('code' in answer && answer.code === 'ABORT'))
@@ -106,7 +117,7 @@ async function costOf(grams: number, seconds: number): Promise<string> {
 export async function pickFile(): Promise<void> {
   const answer = await attempt(printer.pick_file());
   files.trouble = '';
-  if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, printer: null, of: null };
+  if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, preset: null, of: null };
   else if (answer.error) files.trouble = answer.error;
   redraw();
 }

@@ -64,7 +64,7 @@ export function fileLine(): Drawn {
         'div.grow',
         el('b.clip', { title: file.name }, file.name),
         el('p.hint', file.about),
-        file.old && el('p.hint', 'Made before your last change.'),
+        file.old && el('p.hint', file.old),
         file.note && el('p.hint', file.note),
       ),
     )
@@ -154,7 +154,7 @@ function actions(remake: () => unknown): Drawn {
   const status = seen?.status;
   const busy = printers.sends.has(id);
   // Other machines have other beds and other first lines.
-  const others = file?.printer && file.printer !== printer.model;
+  const others = file?.preset && file.preset.printer !== printer.model;
   const quiet = (label: string, work: () => unknown, key = label) =>
     press(label, work, 'quiet small', { key });
   const camera = (look: string) => press('Camera', () => showCamera(id), look, { key: 'camera' });
@@ -180,18 +180,13 @@ function actions(remake: () => unknown): Drawn {
         alt: `What ${printer.name}'s camera sees`,
       }),
     news(printers.news?.text, printers.news?.look),
-    others && [
-      el('p.hint', { key: 'others' }, 'This file was made for another printer.'),
+    others &&
       press(`Make it for ${printer.name}`, remake, 'primary block', { id: 'wpRemake', key: 'remake' }),
-    ],
     file &&
       !others &&
       !status?.printing &&
-      press('Send and print', () => sendTo(id, file, true), 'primary block', {
-        id: 'wpSend',
-        key: 'send',
-        disabled: busy,
-      }),
+      !busy &&
+      press('Send and print', () => sendTo(id, file, true), 'primary block', { id: 'wpSend', key: 'send' }),
     el(
       'div.row.printer-actions',
       { key: 'more' },
