@@ -127,6 +127,6 @@ test('the first save ends a draft and the editor', async () => {
   expect(await call('save', sid, 0, [{ op: 'add', shape: 'box' }])).toMatchObject({ ok: true, version: 2 });
   expect(existsSync(draft)).toBe(false);
   expect(await call('apply', sid, 0, [])).toEqual(CLOSED);
-  expect(told).toEqual([{ sid, text: 'Taking its picture…' }]);
+  await expect.poll(() => told).toMatchObject([{ blend: expect.stringMatching(/model_v2\.blend$/) }]);
   rmSync(join(root, 'b'), { recursive: true });
 });

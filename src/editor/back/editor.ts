@@ -110,7 +110,9 @@ export function registerEditor(ctx: Context): void {
     editSave: (sid, base, ops) =>
       answer(async () => {
         const session = known(sid);
-        const saved = await session.save(base, ops, progressOf(sid));
+        const saved = await session.save(base, ops, progressOf(sid), (picture) =>
+          ctx.toWin(EDITOR.onEditPicture, picture),
+        );
         void leave(text(sid), session);
         await rm(join(session.dir, DRAFT_MARK), { force: true }).catch(() => {});
         return saved;

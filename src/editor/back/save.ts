@@ -11,7 +11,7 @@ import {
   type EngineCommand,
   type EngineReply,
 } from '../../engine/back/api.js';
-import type { SavedVersion } from '../core/channels.js';
+import type { SavedPicture, SavedVersion } from '../core/channels.js';
 import type { EditOp } from '../core/edit_ops.js';
 import { claimVersion, moveIn, sweepSaving } from './versions.js';
 
@@ -54,7 +54,7 @@ export async function saveVersion(
 
   const written = await writeModel(session);
   try {
-    return await finish(session, written, onProgress);
+    return await finish(session, written);
   } catch (error) {
     if (session.cancelled) await takeBack(written.name);
     throw error;
@@ -62,11 +62,7 @@ export async function saveVersion(
 }
 
 /** The model is safe now. What is made here is only missing when it can't be made. */
-async function finish(
-  session: EditSession,
-  { version, name, stl, mini }: Written,
-  onProgress?: (text: string) => void,
-): Promise<SavedVersion> {
+async function finish(session: EditSession, { version, name, stl, mini }: Written): Promise<SavedVersion> {
   const extra = async (cmd: EngineCommand, ms?: number): Promise<EngineReply | null> => {
     const reply = await session.send(cmd, ms).catch(() => null);
     unlessStopped(session);
@@ -74,40 +70,54 @@ async function finish(
     if (!reply && typeof cmd.path === 'string') await remove(cmd.path);
     return reply;
   };
-  const pieces = await extra({ cmd: 'pieces', path: name('model', '_pieces') });
-  const obj = await extra({ cmd: 'obj', path: name('model', '.obj') }, 120_000);
-  const picture = name('preview', '.png');
-  onProgress?.('Taking its picture…');
-  // The owner waits for this one: on a slow computer a rougher picture will do.
-  const view = { view: 'iso', size: 768, samples: 6, seconds: 3 };
-  const preview = await extra({ cmd: 'preview', path: picture, ...view }, 120_000);
+  const pieces = await extra({ cmd: 'pieces', path: name('_pieces') });
+  const obj = await extra({ cmd: 'obj', path: name('.obj') }, 120_000);
   const check = await extra({ cmd: 'check' });
   const scene = await extra({ cmd: 'scene' });
   const parts = list(pieces?.files).length;
-  const png = preview && (await readFile(picture).catch(() => null));
-  const glb = await readFile(name('model', '.glb'));
+  const glb = await readFile(name('.glb'));
   unlessStopped(session);
   return {
     version,
-    pieces: parts > 0 ? { dir: name('model', '_pieces'), count: parts } : null,
+    pieces: parts > 0 ? { dir: name('_pieces'), count: parts } : null,
     files: {
       dir: session.dir,
-      blend: name('model', '.blend'),
-      glb: name('model', '.glb'),
-      stl: stl ? name('model', '.stl') : null,
-      ...(mini && { mini: name('model', '_mini.stl') }),
-      obj: obj && existsSync(name('model', '.obj')) ? name('model', '.obj') : null,
-      preview: png ? picture : null,
+      blend: name('.blend'),
+      glb: name('.glb'),
+      stl: stl ? name('.stl') : null,
+      ...(mini && { mini: name('_mini.stl') }),
+      obj: obj && existsSync(name('.obj')) ? name('.obj') : null,
+      preview: null,
     },
     glb,
-    preview: png ? png.toString('base64') : null,
+    preview: null,
     size: sceneSize(scene),
     faces: sceneFaces(scene),
     openEdges: openEdges(check),
   };
 }
 
-type Name = (what: 'model' | 'preview', ending: string) => string;
+/** The picture of the version just saved. Nobody waits for it: it takes longer than all the rest. */
+export async function takePicture(
+  session: Pick<EditSession, 'work' | 'send'>,
+  { dir, blend }: SavedVersion['files'],
+  version: number,
+): Promise<SavedPicture | null> {
+  const aside = join(session.work, 'picture.png');
+  const file = join(dir, `preview_v${version}.png`);
+  try {
+    await session.send(
+      { cmd: 'preview', path: aside, view: 'iso', size: 768, samples: 6, seconds: 3 },
+      120_000,
+    );
+    const png = await readFile(aside);
+    return blend && (await moveIn(aside, file)) ? { blend, file, png: png.toString('base64') } : null;
+  } catch {
+    return null;
+  }
+}
+
+type Name = (ending: string) => string;
 
 interface Written {
   version: number;
@@ -121,7 +131,7 @@ async function writeModel(session: EditSession): Promise<Written> {
   let claim = claimVersion(session.dir);
   const tag = `~plm-saving-${randomBytes(4).toString('hex')}-v${claim.n}`;
   const aside = (ending: string) => join(session.work, tag + ending);
-  const name: Name = (what, ending) => join(session.dir, `${what}_v${claim.n}${ending}`);
+  const name: Name = (ending) => join(session.dir, `model_v${claim.n}${ending}`);
   try {
     const blend = await session.send({ cmd: 'blend', path: aside('.blend') });
     await session.send({ cmd: 'glb', path: aside('.glb') });
@@ -131,14 +141,14 @@ async function writeModel(session: EditSession): Promise<Written> {
     if (!existsSync(aside('.blend')) || !existsSync(aside('.glb'))) throw new Error(NOT_SAVED);
 
     // The owner's other computer may have brought a version of that number meanwhile.
-    while (!(await moveIn(aside('.blend'), name('model', '.blend')))) {
+    while (!(await moveIn(aside('.blend'), name('.blend')))) {
       claim.release();
       claim = claimVersion(session.dir);
     }
-    await moveIn(aside('.glb'), name('model', '.glb'));
-    if (Array.isArray(blend.photos)) tellPhotos(name('model', '.blend'), blend.photos);
+    await moveIn(aside('.glb'), name('.glb'));
+    if (Array.isArray(blend.photos)) tellPhotos(name('.blend'), blend.photos);
     const move = async (made: boolean, from: string, to: string) =>
-      made && existsSync(aside(from)) && (await moveIn(aside(from), name('model', to)));
+      made && existsSync(aside(from)) && (await moveIn(aside(from), name(to)));
     return {
       version: claim.n,
       name,
@@ -158,8 +168,7 @@ function unlessStopped({ cancelled }: EditSession): void {
 /** The project file goes first: without it the rest is no version. */
 async function takeBack(name: Name): Promise<void> {
   for (const ending of ['.blend', '.glb', '.stl', '_mini.stl', '.obj', '.mtl', '_pieces'])
-    await remove(name('model', ending));
-  await remove(name('preview', '.png'));
+    await remove(name(ending));
 }
 
 async function remove(path: string): Promise<void> {

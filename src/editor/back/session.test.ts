@@ -5,6 +5,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
+import type { SavedPicture } from '../core/channels.js';
 import { readMesh, type Edit } from '../core/contract.js';
 import { readStl } from '../core/stl.js';
 import { EditSession } from './session.js';
@@ -73,7 +74,10 @@ describe('one model in the editor', () => {
     expect(mesh.places).toHaveLength(24);
 
     writeFileSync(join(dir, 'model_v3.blend'), '');
-    const saved = await session.save(3, [box(30)]);
+    const pictures: SavedPicture[] = [];
+    const saved = await session.save(3, [box(30)], undefined, (picture) => pictures.push(picture));
+    // Nobody waits for it.
+    expect(pictures).toEqual([]);
     expect(saved).toMatchObject({ version: 4, openEdges: 0, files: { blend: join(dir, 'model_v4.blend') } });
     expect(saved.files.mini).toBeUndefined();
     expect(readStl(readFileSync(saved.files.stl!)).length / 9).toBe(24);
@@ -86,6 +90,8 @@ describe('one model in the editor', () => {
     const next = await editor(dir, 'model_v4.blend');
     expect(next.first.parts).toHaveLength(2);
     await session.close();
+    expect(pictures).toMatchObject([{ blend: saved.files.blend, file: join(dir, 'preview_v4.png') }]);
+    expect(existsSync(pictures[0]!.file)).toBe(true);
     expect(existsSync(session.work)).toBe(false);
     await expect(session.apply(1, [])).rejects.toThrow('The editor was closed. Open it again.');
   });
@@ -108,7 +114,7 @@ describe('one model in the editor', () => {
     const kill = () => !!session.bridge?.proc?.kill('SIGKILL');
     for (const [end, at, result] of [
       [() => session.cancel(), 'glb', 'Stopped. No new version was saved.'],
-      [() => session.cancel(), 'preview', 'Stopped. No new version was saved.'],
+      [() => session.cancel(), 'obj', 'Stopped. No new version was saved.'],
       [kill, 'glb', 'The 3D engine closed unexpectedly.'],
     ] as const) {
       const sent = commands();
@@ -122,7 +128,7 @@ describe('one model in the editor', () => {
     const sent = commands();
     const saving = session.save(1, [box(20)]);
     await expect.poll(() => sent().some(({ cmd }) => cmd === 'obj') && kill(), { interval: 1 }).toBe(true);
-    expect(await saving).toMatchObject({ version: 2, files: { preview: null } });
+    expect(await saving).toMatchObject({ version: 2, files: { obj: null } });
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
 

@@ -13,10 +13,10 @@ import {
   type EngineCommand,
   type EngineReply,
 } from '../../engine/back/api.js';
-import type { EditedModel, EditNotes, EditSnapshot, SavedVersion } from '../core/channels.js';
+import type { EditedModel, EditNotes, EditSnapshot, SavedPicture, SavedVersion } from '../core/channels.js';
 import { BLOB_OPS, checkOps, stepMs, type EditOp } from '../core/edit_ops.js';
 import { colorParts, type ColorStl } from './handoff.js';
-import { saveVersion } from './save.js';
+import { saveVersion, takePicture } from './save.js';
 
 export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
@@ -297,11 +297,21 @@ export class EditSession {
   }
 
   /** Writes the next version beside the files the model was opened from. */
-  save(base: unknown, given: unknown, onProgress?: (text: string) => void): Promise<SavedVersion> {
-    return this.stoppable(
+  async save(
+    base: unknown,
+    given: unknown,
+    onProgress?: (text: string) => void,
+    onPicture?: (picture: SavedPicture) => void,
+  ): Promise<SavedVersion> {
+    const saved = await this.stoppable(
       () => saveVersion(this, base, checkOps(given), onProgress),
       'Stopped. No new version was saved.',
     );
+    void this.q(async () => {
+      const picture = await takePicture(this, saved.files, saved.version);
+      if (picture) onPicture?.(picture);
+    });
+    return saved;
   }
 
   /** Ends the session after the steps before it; later ones fail. */

@@ -28,6 +28,14 @@ export type SavedVersion = ModelResult & {
   glb: Uint8Array;
 };
 
+/** What a saved version looks like; it comes some seconds after the version. */
+export interface SavedPicture {
+  blend: string;
+  file: string;
+  /** In base64. */
+  png: string;
+}
+
 export const EDITOR = {
   editOpen: call<(path: string) => Result<EditSnapshot & { sid: string }>>('3d:edit-open'),
   editApply: call<(sid: string, base: number, ops: readonly Edit[]) => Result<EditedModel>>('3d:edit-apply'),
@@ -46,6 +54,7 @@ export const EDITOR = {
     >('3d:edit-preview'),
   /** Also stops a model that is still opening, named by its path. Not ok: nothing was running. */
   editCancel: call<(sid: string) => { ok: boolean }>('3d:edit-cancel'),
+  onEditPicture: event<SavedPicture>('3d:edit-picture'),
   onEditProgress: event<{ sid: string; text: string }>('3d:edit-progress'),
 };
 

@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 
+vi.mock('../runner/thumb.js', () => ({ thumbOf: (png: string) => Promise.resolve(`small ${png}`) }));
 const back = fakeBack({ 'keys.status': () => ({ gemini: true, grok: true }) });
 const chosen: (string | null)[] = [];
 provide({ note: () => {}, chooseAgent: (id) => void chosen.push(id) });
@@ -57,6 +58,9 @@ test('a new model joins the Inbox with its first save, and a dropped one never',
   expect(S.inbox).toHaveLength(1);
   expect(S.inbox[0]).toMatchObject({ uid, by: 'you', version: 2, model: { blend: saved.blend } });
   expect(S.inbox[0]!.draft).toBeUndefined();
+  back.emit('t3d.onEditPicture', { blend: saved.blend, file: 'd/preview_v2.png', png: 'picture' });
+  await Promise.resolve();
+  expect(S.inbox[0]).toMatchObject({ model: { preview: 'd/preview_v2.png' }, thumb: 'small picture' });
   expect(await PLM_MODELS.open('gone')).toEqual({
     ok: false,
     error: 'That model was removed from your inbox.',

@@ -1,3 +1,4 @@
+import type { SavedPicture } from '../../../editor/core/channels.js';
 import type { ModelFiles } from '../../../models/core/model.js';
 import type { InboxItem } from '../../core/state.js';
 import { office } from '../actions.js';
@@ -60,5 +61,19 @@ async function modelSaved(saved: SavedModel): Promise<void> {
   changed('inbox', 'active');
 }
 
+/** The picture follows the version that it shows. */
+async function pictured({ blend, file, png }: SavedPicture): Promise<void> {
+  const thumb = await thumbOf(png);
+  const same = [...S.inbox, ...DRAFTS.values()].filter((item) => item.model?.blend === blend);
+  for (const item of same) {
+    item.model!.preview = file;
+    if (thumb) item.thumb = thumb;
+  }
+  if (!same.length) return;
+  save();
+  changed('inbox');
+}
+
+plm.t3d.onEditPicture((picture) => void pictured(picture));
 window.addEventListener('plm-split-ai', (event) => splitModel(event.detail.blend));
 window.addEventListener('plm-model-saved', (event) => void modelSaved(event.detail));
