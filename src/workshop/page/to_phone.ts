@@ -38,7 +38,7 @@ const FOLDERS: Partial<Record<string, 'photos' | 'videos' | 'game'>> = {
   glb: 'game',
 };
 
-/** A photo, video or game file that was made of the open model. */
+/** For a photo, video or game file that was made of the open model: the line under its own in a `ul.files`. */
 export function madeToPhone(name: string): Drawn {
   const sub = FOLDERS[name.split('.').at(-1)!];
   const button = sub && shop.editing && buttonFor(name);
@@ -56,8 +56,8 @@ export function madeToPhone(name: string): Drawn {
       });
   };
   return el(
-    'div',
-    { key: 'phone', onclick: send },
+    'li.to-phone',
+    { key: `phone ${name}`, onclick: send },
     markup(button),
     markup(neighbours.phone?.messageHtml(placeOf(name))),
   );

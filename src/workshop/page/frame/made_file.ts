@@ -1,6 +1,5 @@
 import type { VNode } from 'preact';
 import type { Result } from '../../../base/core/result.js';
-import type { Drawn } from '../../../base/page/draw.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { fileRow, press } from '../../../base/page/kit/drawn.js';
 import { say } from '../shop.js';
@@ -9,7 +8,6 @@ import { say } from '../shop.js';
 export function madeFile(
   { token, name }: { token: string; name: string },
   by: Record<'open' | 'show', (token: string) => Promise<Result>>,
-  more?: Drawn,
 ): VNode {
   const ask = async (what: 'open' | 'show') => {
     const answer = await attempt(by[what](token));
@@ -20,6 +18,5 @@ export function madeFile(
     name,
     press('Open', () => ask('open'), 'small'),
     press('Show', () => ask('show'), 'small quiet'),
-    more,
   );
 }

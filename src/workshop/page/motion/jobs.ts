@@ -77,6 +77,6 @@ export const results = (): Drawn =>
     el('h3', 'Made just now'),
     el(
       'ul.files',
-      made.map((file) => madeFile(file, film, madeToPhone(file.name))),
+      made.map((file) => [madeFile(file, film), madeToPhone(file.name)]),
     ),
   );
