@@ -16,6 +16,7 @@ export const PAGE_SCRIPTS = [
   'cutlib/page/cutlib',
   'photo/page/photo_ui',
   'personalize/page/personalize',
+  'money/page/money',
   // These reach into the page that the office has made.
   'sync/page/sync',
   'office/page/tools/tools_menu',

@@ -138,6 +138,30 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'Check codes' }).click();
     await page.locator('.order-row').first().waitFor();
   },
+  shop: async (page) => {
+    await page.locator('#toolsBtn').click();
+    await page.locator('#shopBtn').click();
+    await page.getByText('Good to know').waitFor();
+  },
+  'shop-board': (page) => shop(page, 'Orders'),
+  'shop-order': async (page) => {
+    await shop(page, 'Orders');
+    await page.locator('.order-card').first().click();
+  },
+  'shop-sale': async (page) => {
+    await shop(page, 'Orders');
+    await page.getByRole('button', { name: 'Add an order' }).click();
+  },
+  'shop-stock': (page) => shop(page, 'Stock'),
+  'shop-spool': async (page) => {
+    await shop(page, 'Stock');
+    await page.getByRole('button', { name: 'Add a spool' }).click();
+  },
+  'shop-product': async (page) => {
+    await shop(page, 'Products');
+    await page.getByRole('tab', { name: 'Photo moon lamp' }).click();
+  },
+  'shop-fees': (page) => shop(page, 'Fees & settings'),
   studio: async (page) => {
     await page.locator('#studioBtn').click();
     await page.locator('#studioBox .picture-card').first().waitFor();
@@ -177,6 +201,11 @@ async function editing(page: Page, mode: string): Promise<void> {
   const { x, y, width, height } = (await page.locator('#wsCanvas').boundingBox())!;
   await page.mouse.move(x + width * 0.46, y + height * 0.6);
   await page.waitForTimeout(1000);
+}
+
+async function shop(page: Page, name: string): Promise<void> {
+  await SCREENS.shop!(page);
+  await tab(page, name);
 }
 
 async function fromSettings(page: Page, button: string): Promise<void> {

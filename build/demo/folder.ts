@@ -5,6 +5,7 @@ import { fileSealing } from '../../src/desktop/back/file_seal.js';
 import { openVault } from '../../src/shell/back/vault.js';
 import { demoOffers } from './offers.js';
 import { demoOffice } from './office.js';
+import { demoShop } from './shop.js';
 
 /** A data folder with the sample office and a key for the stand-in AI; gives the environment that leads there. */
 export async function demoFolder(dir: string, fresh: boolean): Promise<Record<string, string>> {
@@ -24,6 +25,7 @@ export async function demoFolder(dir: string, fresh: boolean): Promise<Record<st
     });
     writeFileSync(join(dir, 'research.json'), JSON.stringify({ on: true }));
     writeFileSync(join(dir, 'personalize.json'), JSON.stringify(demoOffers()));
+    writeFileSync(join(dir, 'money.json'), JSON.stringify(demoShop()));
     writeFileSync(join(dir, 'state.json'), JSON.stringify(await demoOffice(documents)));
   }
   return { PELMORA_DATA: dir, PELMORA_DOCUMENTS: documents };

@@ -1,0 +1,82 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import type { OrderView } from '../core/channels.js';
+import { STATUS_WORDS } from '../core/orders.js';
+import { boardKeys } from './board_keys.js';
+import { dropTarget } from './drag.js';
+import { pickOrders } from './import_sheet.js';
+import { STEPS, type Step } from './move.js';
+import { orderCard } from './order_card.js';
+import { openSale } from './sale_sheet.js';
+import { sign } from './signs.js';
+import { own, shop, ST, stepOf } from './state.js';
+
+export function boardTab(): Drawn {
+  const { board } = shop();
+  const columns = byStep(board);
+  const cards = STEPS.flatMap((step) => columns[step]);
+  if (!cards.some(({ id }) => id === ST.card)) ST.card = cards[0]?.id ?? null;
+  return [
+    el(
+      'div.board-bar',
+      { key: 'bar' },
+      press('Add an order', () => openSale()),
+      press('Import orders', pickOrders),
+      el(
+        'div.modal-search',
+        el('input.input', {
+          type: 'search',
+          placeholder: 'Find an order (number, buyer, item)',
+          'aria-label': 'Find an order',
+          value: ST.q,
+          oninput: ({ target }: Event) => {
+            ST.q = (target as HTMLInputElement).value;
+            own.redraw();
+          },
+        }),
+      ),
+      el('span.hint.push', `${board.length} on the board · shipped orders leave it after 14 days`),
+    ),
+    el(
+      'div.board',
+      { key: 'board', class: ST.order ? 'beside-panel' : '', onkeydown: boardKeys },
+      STEPS.map((step) => column(step, columns[step])),
+    ),
+  ];
+}
+
+/** The orders that the search finds, the newest first. */
+function byStep(board: readonly OrderView[]): Record<Step, OrderView[]> {
+  const columns: Record<Step, OrderView[]> = {
+    new: [],
+    file: [],
+    printing: [],
+    done: [],
+    packed: [],
+    shipped: [],
+  };
+  const q = ST.q.trim().toLowerCase();
+  const holds = (text: string) => text.toLowerCase().includes(q);
+  for (const order of board) {
+    const { ref, buyer, items } = order;
+    if (q && !holds(ref) && !holds(buyer) && !items.some(({ name }) => holds(name))) continue;
+    const step = stepOf(order);
+    if (step !== 'cancelled') columns[step].push(order);
+  }
+  // Orders of one file were added at the same moment.
+  for (const orders of Object.values(columns))
+    orders.reverse().sort((a, b) => b.added - a.added || b.date.localeCompare(a.date));
+  return columns;
+}
+
+function column(step: Step, orders: readonly OrderView[]): Drawn {
+  const label = STATUS_WORDS[step];
+  return el(
+    'section.column',
+    { key: step, 'aria-label': label, ...dropTarget(step) },
+    el('h3', sign(step), el('span.grow', label), el('span.num', orders.length)),
+    orders.length > 0
+      ? el('ul', { 'data-step': step }, orders.map(orderCard))
+      : el('p.hint', { key: 'none' }, step === 'new' ? 'New orders land here.' : '—'),
+  );
+}

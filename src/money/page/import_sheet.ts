@@ -1,0 +1,224 @@
+import { attempt } from '../../base/page/attempt.js';
+import { h } from '../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { press, running } from '../../base/page/kit/drawn.js';
+import { card } from '../../base/page/kit/places.js';
+import type { ImportPreview } from '../core/channels.js';
+import { money } from '../core/moneycalc.js';
+import { openSheet } from './sheet.js';
+import { arrow } from './signs.js';
+import { back, own, reload, shop, ST, whileBusy, worked } from './state.js';
+import { toast } from './toast.js';
+import { count, when } from './words.js';
+
+/** Asks for an orders file and shows what it would bring in. */
+export async function pickOrders(): Promise<void> {
+  const answer = await whileBusy(() => attempt(back.import_pick()));
+  ST.importing = null;
+  own.redraw();
+  if (!worked(answer)) return;
+  if (!ST.open) await globalThis.PLM_SHOP.open('orders');
+  openImport(answer);
+}
+
+function openImport(preview: ImportPreview): void {
+  const { token, kindName, file, fresh, update, same } = preview;
+  const links = new Map<string, string>();
+  const body = h('div.stack.import');
+  const foot = h('div.kept');
+  const redraw = own.redraw;
+
+  function show(): void {
+    draw(
+      body,
+      tiles(preview),
+      notes(preview),
+      whichProducts(preview, links, show),
+      sample(preview),
+      skipped(preview),
+    );
+    draw(
+      foot,
+      ST.importing !== null &&
+        el(
+          'div.grow',
+          running({ part: ST.importing / 100, line: 'Bringing the orders in…', clock: `${ST.importing}%` }),
+        ),
+      press(fresh > 0 ? `Import ${count(fresh, 'order')}` : 'Update the orders', commit, 'primary', {
+        id: 'mnyImportGo',
+        disabled: fresh + update + same === 0,
+      }),
+    );
+  }
+
+  async function commit(): Promise<void> {
+    const answer = await whileBusy(() => attempt(back.import_commit(token, Object.fromEntries(links))));
+    ST.importing = null;
+    if (!worked(answer)) return show();
+    close();
+    const { added, updated } = answer;
+    ST.tab = 'orders';
+    toast(`Imported: ${count(added, 'new order')}${updated > 0 ? `, ${updated} updated` : ''}.`);
+    await reload();
+  }
+
+  // The progress comes as an event, which draws the shop.
+  own.redraw = () => {
+    redraw();
+    show();
+  };
+  show();
+  const close = openSheet({
+    id: 'shopImport',
+    title: 'Import orders',
+    about: `${kindName} · ${file}`,
+    body,
+    foot,
+    onclose: () => {
+      own.redraw = redraw;
+      redraw();
+    },
+  });
+}
+
+function tiles({ fresh, update, same, skippedCount, codes }: ImportPreview): Drawn {
+  const tile = (n: number, label: string, look = '') =>
+    el('li.card', { key: label, class: look }, el('b.num', n.toLocaleString()), el('span', label));
+  return el(
+    'ul.import-tiles',
+    tile(fresh, 'New orders', 'good'),
+    tile(update + same, 'Already here (updated)'),
+    tile(skippedCount, 'Rows skipped'),
+    codes > 0 && tile(codes, 'Personalization codes'),
+  );
+}
+
+function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
+  const dates =
+    range &&
+    (range.from === range.to
+      ? `Orders from ${when(range.from)}.`
+      : `Orders from ${when(range.from)} to ${when(range.to)}. If these dates look wrong, check the file's date format.`);
+  const gone =
+    cancelled === 1
+      ? "1 of the new orders was cancelled: it's kept for your records but not counted."
+      : cancelled > 1 &&
+        `${cancelled} of the new orders were cancelled: they're kept for your records but not counted.`;
+  const [is, them] = missing.length === 1 ? ["isn't", 'it'] : ["aren't", 'them'];
+  const numbers = missing.slice(0, 10).map((ref) => `#${ref}`);
+  return [
+    el('p.hint', { key: 'dates' }, [dates, gone].filter(Boolean).join(' ')),
+    warnings.map((words, i) => el('p.notice', { key: `warning${i}` }, words)),
+    missing.length > 0 &&
+      el(
+        'p.notice',
+        { key: 'missing' },
+        `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves cancelled orders out, so check ${them} on Etsy: ${numbers.join(', ')}${missing.length > 10 ? ' and more' : ''}.`,
+      ),
+  ];
+}
+
+function whichProducts({ unmatched }: ImportPreview, links: Map<string, string>, show: () => void): Drawn {
+  if (unmatched.length === 0) return null;
+  const { products } = shop();
+  const pick = (name: string, id: string) => {
+    if (id) links.set(name, id);
+    else links.delete(name);
+    show();
+  };
+  return card(
+    {
+      key: 'which',
+      title: 'Which of your products are these?',
+      about:
+        products.length > 0
+          ? 'Pick the product for each one so its costs are counted. Pelmora remembers it for the next import.'
+          : "You have no products yet, so costs can't be counted. Import now and link them later, or add your products first (Products).",
+    },
+    el(
+      'ul.import-links',
+      unmatched.map(({ name, qty }) =>
+        el(
+          'li',
+          { key: name, class: links.has(name) ? 'linked' : '' },
+          el('span', el('b', name), ' ', el('span.hint', `(${qty} sold)`)),
+          products.length > 0 && [
+            arrow('right'),
+            el(
+              'select.input',
+              {
+                'aria-label': `Product for ${name}`,
+                value: links.get(name) ?? '',
+                onchange: ({ target }: Event) => pick(name, (target as HTMLSelectElement).value),
+              },
+              el('option', { value: '' }, 'Not one of my products / skip'),
+              products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),
+            ),
+          ],
+        ),
+      ),
+    ),
+  );
+}
+
+function sample({ sample: orders }: ImportPreview): Drawn {
+  if (orders.length === 0) return null;
+  return el(
+    'section',
+    { key: 'sample' },
+    el('h3', 'First new orders'),
+    el(
+      'table.table',
+      el(
+        'thead',
+        el(
+          'tr',
+          el('th', 'Date'),
+          el('th', 'Order'),
+          el('th', 'Items'),
+          el('th.num', 'Money in'),
+          el('th.num', 'Profit'),
+        ),
+      ),
+      el(
+        'tbody',
+        orders.map(({ ref, date, items, status, money: { revenue, profit, unknown } }, i) =>
+          el(
+            'tr',
+            { key: i },
+            el('td', when(date)),
+            el('td', `#${ref}`),
+            el('td', items.map(({ qty, name }) => `${qty} × ${name}`).join(', ')),
+            status === 'cancelled'
+              ? el('td.num.hint', { colspan: 2 }, 'Cancelled')
+              : [
+                  el('td.num', { key: 'in' }, money(revenue)),
+                  el(
+                    'td.num',
+                    { key: 'profit' },
+                    el(
+                      'b',
+                      { class: profit < 0 ? 'money-bad' : 'money-good' },
+                      `${unknown > 0 ? '≈ ' : ''}${money(profit)}`,
+                    ),
+                  ),
+                ],
+          ),
+        ),
+      ),
+    ),
+  );
+}
+
+function skipped({ skipped: rows, skippedCount }: ImportPreview): Drawn {
+  if (rows.length === 0) return null;
+  return el(
+    'details.fold',
+    { key: 'skipped' },
+    el('summary', `Why ${count(skippedCount, 'row')} ${skippedCount === 1 ? 'was' : 'were'} skipped`),
+    el(
+      'ul.hint',
+      rows.slice(0, 20).map(({ line, reason }, i) => el('li', { key: i }, `Row ${line}: ${reason}`)),
+    ),
+  );
+}

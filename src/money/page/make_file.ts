@@ -1,0 +1,184 @@
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import type { Result } from '../../base/core/result.js';
+import type { PersonalizeCalls } from '../../personalize/core/channels.js';
+import type { PrinterCalls } from '../../printer/core/channels.js';
+import type { OrderView, ShopPrinter } from '../core/channels.js';
+import type { OrderItem } from '../core/orders.js';
+import { makeRow, runMaker } from './make_row.js';
+import { back, orderOf, own, reload, shop, ST, whileBusy, type Work } from './state.js';
+
+const personalize = calls<PersonalizeCalls>('personalize');
+const printer = calls<PrinterCalls>('printer');
+
+interface Piece {
+  stl: string;
+  name: string;
+  count: number;
+}
+type Tell = (line: string) => void;
+
+export function setWork(id: string, work: Work): void {
+  ST.work.set(id, work);
+  own.redraw();
+}
+
+/** Makes everything that the order needs into one print file, sliced where its printer is known. */
+export async function makeFile(id: string): Promise<void> {
+  const order = orderOf(id);
+  if (!order || ST.work.get(id)?.is === 'busy') return;
+  await work(id, 'Getting the designs ready…', "The file couldn't be made.", async (tell) => {
+    const pieces = await piecesOf(order, tell);
+    const chosen = printerOf(id);
+    const { stl, plates } = await arrange(order, pieces, chosen, tell);
+    // Chosen while the pieces were made, perhaps.
+    const sliced = await slice(order, stl, printerOf(id), plates, tell);
+    const { note, ...file } = sliced;
+    wanted(await attempt(back.order_file(id, { stl, ...file })), "The file couldn't be made.");
+    return note;
+  });
+}
+
+const printerOf = (id: string) => shop().printers.find((one) => one.id === orderOf(id)?.printer);
+
+/** Runs a job for an order; what it returns is the note, what it throws the sentence on the card. */
+export async function work(
+  id: string,
+  first: string,
+  sorry: string,
+  job: (tell: Tell) => Promise<string>,
+): Promise<void> {
+  const tell = (line: string) => setWork(id, { is: 'busy', line });
+  tell(first);
+  await whileBusy(async () => {
+    try {
+      const note = await job(tell);
+      await reload();
+      setWork(id, { is: 'done', note });
+    } catch (error) {
+      setWork(id, { is: 'failed', error: (error instanceof Error && error.message) || sorry });
+      await reload();
+    }
+  });
+}
+
+export function wanted<T extends object>(answer: Result<T>, sorry: string): { ok: true } & T {
+  if (!answer.ok) throw new Error(answer.error || sorry);
+  return answer;
+}
+
+async function piecesOf(order: OrderView, tell: Tell): Promise<Piece[]> {
+  const pieces: Piece[] = [];
+  for (const item of order.items)
+    if (item.codes.length > 0) pieces.push(...(await personalPieces(item, tell)));
+    else pieces.push(productPiece(item));
+  if (pieces.length === 0) throw new Error('This order has nothing to print.');
+  return pieces;
+}
+
+async function personalPieces({ codes, qty }: OrderItem, tell: Tell): Promise<Piece[]> {
+  const pieces: Piece[] = [];
+  for (const code of codes) {
+    const answer = await attempt(personalize.decode(code));
+    const row = answer.ok ? answer.rows[0] : undefined;
+    if (!row?.ok) {
+      if (row) throw new Error(`Code ${code}: ${row.error}`);
+      throw new Error((!answer.ok && answer.error) || "The personalization code can't be read.");
+    }
+    if (row.flagged)
+      throw new Error(
+        `The words in code ${code} are on your blocked list. Check them in Sell personalized first.`,
+      );
+    tell(`Making ${row.designName}…`);
+    pieces.push({
+      stl: await makeRow(row, tell),
+      name: row.designName,
+      count: codes.length === 1 ? qty : 1,
+    });
+  }
+  return pieces;
+}
+
+function productPiece({ name, qty, productId }: OrderItem): Piece {
+  const product = shop().products.find(({ id }) => id === productId);
+  if (!product) throw new Error(`"${name}" isn't linked to a product yet. Pick its product under Items.`);
+  if (!product.model) throw new Error(`"${product.name}" has no 3D file yet. Add one under Products.`);
+  return { stl: product.model, name: product.name, count: qty };
+}
+
+/** Several pieces are laid out on build plates; the first plate is the print file. */
+async function arrange(
+  { ref }: OrderView,
+  pieces: Piece[],
+  chosen: ShopPrinter | undefined,
+  tell: Tell,
+): Promise<{ stl: string; plates: number }> {
+  const total = pieces.reduce((sum, { count }) => sum + count, 0);
+  if (total === 1) return { stl: pieces[0]!.stl, plates: 1 };
+  tell(`Arranging ${total} pieces on the build plate…`);
+  const bed = chosen?.preset?.bed;
+  const { files, model } = await runMaker(
+    {
+      recipe: 'batch_plate',
+      title: `order ${ref}`.trim(),
+      ...(bed && { params: { bed: 'custom', bed_w: bed[0], bed_d: bed[1], bed_h: bed[2] } }),
+      models: pieces,
+    },
+    tell,
+    "The pieces couldn't be arranged on the plate.",
+  );
+  const plates = files
+    .filter(({ type, path }) => type === 'stl' && /plate_\d+\.stl$/i.test(path))
+    .map(({ path }) => path)
+    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
+  const stl = plates[0] ?? model?.stl;
+  if (!stl) throw new Error("The plate wasn't saved. Try again.");
+  return { stl, plates: Math.max(1, plates.length) };
+}
+
+interface SlicedFile {
+  job?: string;
+  grams?: number | null;
+  seconds?: number | null;
+  note: string;
+}
+
+/** A file that can't be sliced here is still one that the owner's own slicer can open. */
+async function slice(
+  { ref }: OrderView,
+  stl: string,
+  chosen: ShopPrinter | undefined,
+  plates: number,
+  tell: Tell,
+): Promise<SlicedFile> {
+  const more = (first: string) =>
+    plates > 1
+      ? `This order needs ${plates} plates. ${first}; the other plates are in the same folder (Show in folder).`
+      : '';
+  const model = chosen?.preset?.printer;
+  if (!model) {
+    const hint =
+      shop().printers.length > 0
+        ? 'Pick a printer above to slice it too.'
+        : 'The 3D file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
+    return { note: `${more('This is plate 1')} ${hint}`.trim() };
+  }
+  tell(`Slicing for ${chosen.name}…`);
+  const presets = await attempt(printer.presets());
+  const answer = await attempt(
+    printer.slice({
+      files: [stl],
+      preset: { ...(presets.ok && presets.last), printer: model },
+      title: `order-${ref || 'file'}`,
+    }),
+  );
+  if (answer.ok) {
+    const { job, grams, seconds } = answer;
+    return { job, grams, seconds, note: more('Plate 1 is sliced') };
+  }
+  const why = answer.error || 'Something went wrong.';
+  const none = 'code' in answer && (answer.code === 'NO_SLICER' || answer.code === 'OLD_SLICER');
+  return {
+    note: `${none ? '' : "Slicing didn't work: "}${why} The 3D file is ready: open it in your slicer.`,
+  };
+}

@@ -1,0 +1,27 @@
+import { attempt } from '../../base/page/attempt.js';
+import type { OrderStatus } from '../core/orders.js';
+import { STATUS_WORDS } from '../core/orders.js';
+import { back, own, reload, ST, worked } from './state.js';
+import { toast } from './toast.js';
+
+export const STEPS = ['new', 'file', 'printing', 'done', 'packed', 'shipped'] as const;
+export type Step = (typeof STEPS)[number];
+
+/** The card is at its new place at once, and goes back when the book refuses. */
+export async function move(id: string, to: OrderStatus): Promise<void> {
+  const mine = { to };
+  ST.moved.set(id, mine);
+  own.redraw();
+  const answer = await attempt(back.order_status(id, to));
+  const over = () => ST.moved.get(id) === mine && ST.moved.delete(id);
+  if (!worked(answer)) {
+    over();
+    return own.redraw();
+  }
+  if (ST.work.get(id)?.is !== 'busy') ST.work.delete(id);
+  if (answer.low.length > 0) toast(`Running low: ${answer.low.map(({ name }) => name).join(', ')}`, true);
+  else toast(`Moved to ${STATUS_WORDS[to]}.`);
+  await reload();
+  over();
+  own.redraw();
+}

@@ -1,0 +1,137 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import type { OrderView } from '../core/channels.js';
+import { money } from '../core/moneycalc.js';
+import { STATUS_WORDS, type OrderItem } from '../core/orders.js';
+import { dragged } from './drag.js';
+import { liveLine } from './live.js';
+import { makeFile } from './make_file.js';
+import { move, STEPS, type Step } from './move.js';
+import { openOrder, openShipping } from './open_order.js';
+import { arrow } from './signs.js';
+import { own, shop, ST, stepOf } from './state.js';
+import { shortRef, when } from './words.js';
+
+export const SRC = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
+const NEXT: Partial<Record<Step, string>> = {
+  new: 'File ready',
+  file: 'Printing',
+  printing: 'Mark done',
+  done: 'Packed',
+  packed: 'Shipped',
+};
+
+const neighbour = (order: OrderView, by: 1 | -1): Step | undefined =>
+  STEPS[STEPS.indexOf(stepOf(order) as Step) + by];
+
+/** What the card's button to the right does: a parcel is shipped with its tracking number. */
+export async function goOn(order: OrderView): Promise<void> {
+  const to = neighbour(order, 1);
+  if (to === 'shipped') await openShipping(order.id);
+  else if (to) await move(order.id, to);
+}
+
+export async function goBack(order: OrderView): Promise<void> {
+  const to = neighbour(order, -1);
+  if (to) await move(order.id, to);
+}
+
+export function orderCard(order: OrderView): Drawn {
+  const { id, source, ref, date, buyer, items } = order;
+  const step = stepOf(order) as Step;
+  // One card at a time is in the way of the Tab key; the arrows go to the others.
+  const tabindex = id === ST.card ? 0 : -1;
+  return el(
+    'li.card.order-card',
+    {
+      key: id,
+      'data-id': id,
+      tabindex,
+      class: id === ST.order ? 'open' : '',
+      'aria-current': id === ST.order ? 'true' : undefined,
+      onclick: ({ target }: MouseEvent) => {
+        if (!(target as Element).closest('button')) void openOrder(id);
+      },
+      onfocus: () => {
+        if (ST.card === id) return;
+        ST.card = id;
+        own.redraw();
+      },
+      ...dragged(id),
+    },
+    el('p', { title: ref ? `Order #${ref}` : undefined }, SRC[source], ' ', el('b', shortRef(ref))),
+    el('p.hint', [when(date, shop().today), buyer].filter(Boolean).join(' · ')),
+    el(
+      'ul.order-items',
+      items.slice(0, 3).map((item, i) => el('li', { key: i }, dots(item), `${item.qty} × ${item.name}`)),
+      items.length > 3 && el('li', { key: 'more' }, `and ${items.length - 3} more`),
+    ),
+    pills(order),
+    step === 'printing' && liveLine(order),
+    workLine(order),
+    el(
+      'div.order-moves',
+      step !== 'new' &&
+        press(arrow('left'), () => goBack(order), 'small', {
+          key: 'back',
+          tabindex,
+          title: 'Move back a step',
+          'aria-label': `Move order ${ref} back to ${STATUS_WORDS[neighbour(order, -1)!]}`,
+        }),
+      step === 'new' &&
+        press(
+          'Make the file',
+          () => {
+            void openOrder(id);
+            void makeFile(id);
+          },
+          'small',
+          { key: 'make', tabindex, disabled: ST.work.get(id)?.is === 'busy' },
+        ),
+      NEXT[step] &&
+        press([NEXT[step], arrow('right')], () => goOn(order), 'small push', { key: 'next', tabindex }),
+    ),
+  );
+}
+
+/** The filament to load; a dashed dot where the item has no product yet. */
+export function dots({ productId }: OrderItem): Drawn {
+  const { products, spools } = shop();
+  const product = products.find(({ id }) => id === productId);
+  const colors = (product?.recipe.colors ?? []).map(({ spool }) => spools.find(({ id }) => id === spool));
+  return el(
+    'span.filament-dots',
+    { 'aria-hidden': 'true' },
+    product
+      ? colors
+          .slice(0, 4)
+          .map((spool, i) => el('i', { key: i, style: { background: spool?.hex ?? '#b9b2a4' } }))
+      : el('i.unlinked', { key: 'none' }),
+  );
+}
+
+function pills({ money: earned, codes, file, tracking }: OrderView): Drawn {
+  const { profit, unknown } = earned;
+  const personal = codes.length;
+  return el(
+    'p.order-pills',
+    el(
+      'span.tag',
+      {
+        class: profit < 0 ? 'bad' : 'good',
+        title:
+          unknown > 0 ? "Some items aren't linked to a product, so their costs aren't counted." : undefined,
+      },
+      `${unknown > 0 ? '≈ ' : ''}${money(profit)} profit`,
+    ),
+    personal > 0 && el('span.tag.blue', personal === 1 ? 'Personalized' : `${personal} personalized`),
+    file && el('span.tag', file.sliced ? 'Sliced' : 'STL ready'),
+    tracking && el('span.tag', 'Tracking added'),
+  );
+}
+
+function workLine({ id }: OrderView): Drawn {
+  const work = ST.work.get(id);
+  if (work?.is === 'busy') return el('p.message.spinner', { key: 'work' }, work.line || 'Working…');
+  return work?.is === 'failed' && el('p.message.bad', { key: 'work' }, work.error);
+}

@@ -1,0 +1,61 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { tickOf } from '../../base/page/kit/form.js';
+import type { OrderView } from '../core/channels.js';
+import { money, type CostParts } from '../core/moneycalc.js';
+import { moneyBar } from './money_bar.js';
+import { back, change } from './state.js';
+
+export const COST_WORDS: Record<keyof CostParts, string> = {
+  material: 'Filament',
+  power: 'Electricity',
+  parts: 'Parts',
+  packaging: 'Packaging',
+  labour: 'Your time',
+  failure: 'Failed prints allowance',
+};
+
+/** From what the buyer paid down to what stays. */
+export function moneyPart(order: OrderView): Drawn {
+  const { id, source, offsite, items, discount, shipping, giftWrap, money: earned } = order;
+  const { revenue, feeLines, costParts, profit, unknown, tax } = earned;
+  const row = (label: string, amount: string, look = '', key = label) =>
+    el('div', { key, class: look }, el('dt', label), el('dd.num', amount));
+  const minus = (amount: number) => `−${money(amount)}`;
+  const costs = Object.entries(COST_WORDS) as [keyof CostParts, string][];
+  return [
+    el(
+      'dl.order-money',
+      { key: 'sum' },
+      row('Items', money(items.reduce((sum, { total }) => sum + total, 0))),
+      discount > 0 && row('Discounts', minus(discount)),
+      row('Shipping charged', money(shipping)),
+      giftWrap > 0 && row('Gift wrap', money(giftWrap)),
+      row('Money in', money(revenue), 'sum'),
+      feeLines.map(({ label, amount, actual }, i) =>
+        row(`${label}${actual ? '' : ' (estimate)'}`, minus(amount), 'fees', `fee${i}`),
+      ),
+      costs
+        .filter(([part]) => costParts[part] !== 0)
+        .map(([part, label]) => row(label, minus(costParts[part]), 'costs')),
+    ),
+    el('div', { key: 'bar' }, moneyBar(earned)),
+    el(
+      'dl.order-money',
+      { key: 'profit' },
+      row(
+        unknown > 0 ? 'Profit (some costs missing)' : 'Profit',
+        money(profit),
+        `sum ${profit < 0 ? 'money-bad' : 'money-good'}`,
+        'profit',
+      ),
+    ),
+    tax > 0 &&
+      el('p.hint', { key: 'tax' }, `Sales tax ${money(tax)} was collected for the state, not counted.`),
+    source === 'etsy' &&
+      tickOf(
+        'This sale came from an Etsy Offsite Ad',
+        offsite,
+        (on) => void change(back.order_save({ id, offsite: on })),
+      ),
+  ];
+}

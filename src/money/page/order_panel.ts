@@ -1,0 +1,162 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { tickOf } from '../../base/page/kit/form.js';
+import { sidePanel } from '../../base/page/kit/places.js';
+import { attempt } from '../../base/page/attempt.js';
+import type { OrderView } from '../core/channels.js';
+import { money } from '../core/moneycalc.js';
+import { STATUS_WORDS } from '../core/orders.js';
+import { moneyPart } from './order_money.js';
+import { printPart } from './order_print.js';
+import { dots, SRC } from './order_card.js';
+import { move, STEPS } from './move.js';
+import { closeOrder } from './open_order.js';
+import { buyerPieces } from './pieces.js';
+import { openSale } from './sale_sheet.js';
+import { sign } from './signs.js';
+import { back, change, orderOf, own, shop, ST, stepOf, worked } from './state.js';
+import { when } from './words.js';
+
+/** One order, over the right side of the board. */
+export function orderPanel(): Drawn {
+  const order = orderOf(ST.order);
+  if (!order) return null;
+  const { id, ref, source, date, buyer } = order;
+  return sidePanel({
+    key: id,
+    title: ref ? `Order #${ref}` : 'Order',
+    about: [SRC[source], when(date), buyer].filter(Boolean).join(' · '),
+    onclose: closeOrder,
+    content: [
+      stepRow(order),
+      part(
+        'Items',
+        order.items.map((_, i) => itemRow(order, i)),
+        buyerPieces(order),
+        note(order),
+      ),
+      part('Print', printPart(order)),
+      part('Ship', shipRow(order)),
+      part('Money', moneyPart(order)),
+      el(
+        'div.row',
+        { key: 'end' },
+        press('Edit order', () => openSale(order)),
+        press('Remove order', () => remove(order), 'quiet money-bad push'),
+      ),
+    ],
+  });
+}
+
+const part = (title: string, ...content: Drawn[]): Drawn =>
+  el('section.order-part', { key: title }, el('h4', title), content);
+
+function stepRow(order: OrderView): Drawn {
+  const now = stepOf(order);
+  return el(
+    'div.order-steps',
+    { key: 'steps', role: 'group', 'aria-label': 'Step' },
+    STEPS.map((step) =>
+      el(
+        'button',
+        {
+          key: step,
+          type: 'button',
+          'aria-current': step === now ? 'step' : undefined,
+          onclick: () => step !== now && void move(order.id, step),
+        },
+        sign(step),
+        STATUS_WORDS[step],
+      ),
+    ),
+  );
+}
+
+/** Items that aren't to be remembered, by order and place. */
+const once = new Set<string>();
+
+function itemRow(order: OrderView, i: number): Drawn {
+  const item = order.items[i]!;
+  const { name, qty, variations, sku, total, productId } = item;
+  const key = `${order.id} ${i}`;
+  const link = async (select: HTMLSelectElement) => {
+    const product = select.value || null;
+    const done = await change(back.order_link(order.id, i, product, !once.has(key)));
+    // The choice that was refused must not look like the book's.
+    if (!done) select.value = productId ?? '';
+  };
+  return el(
+    'div.order-item',
+    { key: i },
+    el('p.row', dots(item), el('span.grow', `${qty} × ${name}`), el('b.num', money(total))),
+    (variations || sku) && el('p.hint', [variations, sku && `SKU ${sku}`].filter(Boolean).join(' · ')),
+    el(
+      'div.row',
+      el(
+        'select.input.grow',
+        {
+          'aria-label': `Product for ${name}`,
+          value: productId ?? '',
+          onchange: ({ target }: Event) => void link(target as HTMLSelectElement),
+        },
+        el('option', { value: '' }, 'Not linked (costs not counted)'),
+        shop().products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),
+      ),
+      tickOf('Remember for next time', !once.has(key), (on) => {
+        if (on) once.delete(key);
+        else once.add(key);
+        own.redraw();
+      }),
+    ),
+  );
+}
+
+const note = ({ note: words }: OrderView): Drawn =>
+  words && el('p.order-note', { key: 'note' }, el('b', 'Note from the order: '), words);
+
+function shipRow(order: OrderView): Drawn {
+  const { id, tracking } = order;
+  const step = stepOf(order);
+  const save = async () => {
+    const typed = ST.tracking.get(id);
+    const answer = await attempt(back.order_save({ id, tracking: typed ?? tracking }));
+    if (!worked(answer)) return;
+    if (ST.tracking.get(id) === typed) ST.tracking.delete(id);
+    if (step === 'shipped') await change(Promise.resolve(answer), 'Saved.');
+    else await move(id, 'shipped');
+  };
+  return el(
+    'form.row',
+    {
+      onsubmit: (event: Event) => {
+        event.preventDefault();
+        void save();
+      },
+    },
+    el('input.input.grow#shopTracking', {
+      maxlength: 60,
+      autocomplete: 'off',
+      placeholder: 'Type the tracking number',
+      'aria-label': 'Tracking number',
+      value: ST.tracking.get(id) ?? tracking,
+      oninput: ({ target }: Event) => {
+        ST.tracking.set(id, (target as HTMLInputElement).value);
+        own.redraw();
+      },
+    }),
+    press(step === 'shipped' ? 'Save' : 'Save and mark shipped', save, step === 'packed' ? 'primary' : ''),
+  );
+}
+
+async function remove({ id, ref }: OrderView): Promise<void> {
+  const yes = await own.office.confirm({
+    title: 'Remove order',
+    text: `Remove order ${ref} from your shop book? Stock it used goes back.`.replace(
+      'order  ',
+      'this order ',
+    ),
+    yes: 'Remove',
+  });
+  if (!yes) return;
+  if (await change(back.order_remove(id))) closeOrder();
+}

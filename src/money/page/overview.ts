@@ -1,0 +1,224 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { segments } from '../../base/page/kit/choose.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { card } from '../../base/page/kit/places.js';
+import { money } from '../core/moneycalc.js';
+import type { MoneySummary } from '../core/orders.js';
+import { pickOrders } from './import_sheet.js';
+import { moneyBar } from './money_bar.js';
+import { openOrder } from './open_order.js';
+import { newProduct } from './products.js';
+import { openSale } from './sale_sheet.js';
+import { sign, type Sign } from './signs.js';
+import { back, change, shop, show, ST, type Period } from './state.js';
+import { newSpool } from './spool_form.js';
+import { count } from './words.js';
+
+const PERIODS: { id: Period; label: string }[] = [
+  { id: 'month', label: 'This month' },
+  { id: 'lastMonth', label: 'Last month' },
+  { id: 'year', label: 'This year' },
+  { id: 'all', label: 'All time' },
+];
+
+export function overviewTab(): Drawn {
+  const { spools, products, orderCount, reports } = shop();
+  const report = reports[ST.period];
+  return el(
+    'div.shelf.stack.shop-overview',
+    spools.length + products.length + orderCount === 0 && startHere(),
+    moneyCard(report),
+    el('div.shop-pair', perProduct(report), goodToKnow(report)),
+  );
+}
+
+function moneyCard(report: MoneySummary): Drawn {
+  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, tax } = report;
+  const share = revenue === 0 ? '' : `${Math.round((profit / revenue) * 100)}% of money in`;
+  return card(
+    {
+      key: 'money',
+      title: 'Money',
+      beside: segments('Period', PERIODS, ST.period, (period) => show({ period }), { look: 'short' }),
+    },
+    el(
+      'dl.shop-sum',
+      tile('Sales', sales.toLocaleString(), count(items, 'piece'), 'sales'),
+      tile('Money in', money(revenue), 'items + shipping, after discounts'),
+      tile('Marketplace fees', money(fees), 'estimated from your fee tables', 'fees'),
+      tile('Costs', money(costs), 'filament, power, parts, packaging', 'costs'),
+      tile('Profit', money(profit), share, profit < 0 ? 'profit loss' : 'profit'),
+    ),
+    moneyBar(report),
+    el(
+      'div.shop-after-sum',
+      el(
+        'div.grow',
+        unmatched > 0 &&
+          el(
+            'p',
+            unmatched === 1
+              ? "1 piece isn't linked to a product, so its costs aren't counted. "
+              : `${unmatched} pieces aren't linked to a product, so their costs aren't counted. `,
+            el(
+              'button.link',
+              { type: 'button', 'data-id': 'unmatched', onclick: () => openOrder(unmatchedOrders[0]!) },
+              'Open the order and pick the product.',
+            ),
+          ),
+        tax > 0 &&
+          el(
+            'p.hint',
+            `Sales tax the marketplaces collected (not your money, not counted above): ${money(tax)}.`,
+          ),
+      ),
+      el('div.row', ways()),
+    ),
+  );
+}
+
+function tile(label: string, value: string, about: string, look = ''): Drawn {
+  return el(
+    'div',
+    { key: label, class: look },
+    el('dt', label),
+    el('dd', el('b.num', value), el('small', about)),
+  );
+}
+
+/** The main button is what most likely comes next: bringing orders in, later handing them on. */
+function ways(): Drawn {
+  const some = shop().orderCount > 0;
+  const byHand = press('Add a sale by hand', () => openSale(), '', { key: 'hand' });
+  const bringIn = press('Import orders from Etsy or TikTok', pickOrders, some ? '' : 'primary', {
+    key: 'import',
+  });
+  const save = press('Save for my accountant (CSV)', saveForAccountant, some ? 'primary' : '', {
+    key: 'csv',
+  });
+  return some ? [byHand, bringIn, save] : [save, byHand, bringIn];
+}
+
+function saveForAccountant(): Promise<unknown> {
+  const { from, to } = shop().reports[ST.period];
+  return change(back.export(from, to), ({ rows, name }) => `Saved ${count(rows, 'order')} to ${name}.`);
+}
+
+function perProduct({ perProduct: all }: MoneySummary): Drawn {
+  const sold = all.filter(({ qty }) => qty > 0);
+  const most = Math.max(...sold.map(({ revenue }) => revenue), 0.01);
+  const width = (amount: number) => ({ width: `${(Math.max(0, amount) / most) * 100}%` });
+  return card(
+    { key: 'products', title: 'Per product' },
+    sold.length === 0
+      ? el('p.hint', 'No sales of your products in this period yet.')
+      : el(
+          'table.table.shop-products',
+          el(
+            'thead',
+            el(
+              'tr',
+              el('th', 'Product'),
+              el('th.num', 'Sold'),
+              el('th.num', 'Money in'),
+              el('th.bar', { 'aria-hidden': 'true' }),
+              el('th.num', 'Profit'),
+              el('th.num', 'Profit per piece'),
+            ),
+          ),
+          el(
+            'tbody',
+            sold.map(({ id, name, qty, revenue, profit }) =>
+              el(
+                'tr',
+                { key: id },
+                el('td', el('b', name)),
+                el('td.num', qty),
+                el('td.num', money(revenue)),
+                el(
+                  'td.bar',
+                  { 'aria-hidden': 'true' },
+                  el(
+                    'span',
+                    { style: width(revenue) },
+                    el('i', {
+                      style: {
+                        width: `${revenue > 0 ? Math.max(0, Math.min(100, (profit / revenue) * 100)) : 0}%`,
+                      },
+                    }),
+                  ),
+                ),
+                el('td.num', el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, money(profit))),
+                el('td.num', money(profit / qty)),
+              ),
+            ),
+          ),
+        ),
+  );
+}
+
+function goodToKnow({ topProducts: [best], slowProducts, open }: MoneySummary): Drawn {
+  const { low } = shop();
+  const still = slowProducts.filter(({ qty }) => qty === 0).map(({ name }) => name);
+  const line = (picture: Sign, title: string, words: string) =>
+    el('li', { key: title }, sign(picture), el('span', el('b', title), ' ', words));
+  return card(
+    { key: 'know', title: 'Good to know' },
+    el(
+      'ul.shop-facts',
+      best &&
+        line('star', 'Best earner:', `${best.name}, ${money(best.profit)} profit from ${best.qty} sold.`),
+      still.length > 0 && line('moon', 'Not selling in this period:', `${still.join(', ')}.`),
+      open > 0 && line('printing', 'Still to finish:', `${count(open, 'order')} on the board.`),
+      low.length > 0 &&
+        line(
+          'spool',
+          'Running low:',
+          `${low
+            .slice(0, 5)
+            .map(({ name }) => name)
+            .join(', ')}.`,
+        ),
+    ),
+    low.length === 0 && el('p.hint', 'Nothing is running low.'),
+  );
+}
+
+function startHere(): Drawn {
+  const step = (picture: Sign, title: string, about: string, label: string, go: () => unknown) =>
+    el('li', { key: title }, sign(picture, 3), el('b', title), el('p.hint', about), press(label, go));
+  return card(
+    { key: 'start', title: 'Start here: four small steps' },
+    el(
+      'ol.shop-start',
+      step(
+        'spool',
+        '1. Add your filament',
+        'Each spool: material, color, how many grams are left and what it cost. Pelmora takes off what each order uses.',
+        'Add a spool',
+        newSpool,
+      ),
+      step(
+        'file',
+        '2. Add what you sell',
+        'A product says what one piece uses: grams of each color, print time, parts and packaging. Then every sale shows its real profit.',
+        'Add a product',
+        newProduct,
+      ),
+      step(
+        'new',
+        '3. Bring in your orders',
+        'Download your orders from Etsy (Orders and Order Items) or TikTok Shop (choose CSV in its Export window) and pick the file here. Or add a sale by hand.',
+        'Import orders',
+        pickOrders,
+      ),
+      step(
+        'shipped',
+        '4. Print, pack and ship',
+        'Move each order across the board. Done takes the filament, parts and packaging from your stock.',
+        'Open the board',
+        () => show({ tab: 'orders' }),
+      ),
+    ),
+  );
+}

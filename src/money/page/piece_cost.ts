@@ -1,0 +1,71 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import type { Product } from '../core/book.js';
+import { feesFor, money, pieceCost, suggestPrice, type CostParts } from '../core/moneycalc.js';
+import { COST_WORDS } from './order_money.js';
+import { shop } from './state.js';
+import { hm } from './words.js';
+
+/** What one piece costs and leaves, with every key that is pressed in the form beside it. */
+export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): Drawn {
+  const { settings, fees } = shop();
+  const cost = pieceCost(recipe, shop(), settings);
+  const { total, grams, hours, missing } = cost;
+  const about: Partial<Record<keyof CostParts, string>> = {
+    material: `Filament (${Math.round(grams * 10) / 10} g)`,
+    power: `Electricity (${hm(hours)})`,
+    failure: `Failed prints allowance (${settings.failure}%)`,
+  };
+  const rows = (Object.keys(COST_WORDS) as (keyof CostParts)[]).filter(
+    (part) => about[part] || cost[part] !== 0,
+  );
+  const { transaction, processingPct } = fees.etsy;
+  const idea = suggestPrice(total, transaction + processingPct, 100);
+  const earns = (name: string, source: string) => {
+    const taken = feesFor({ source, items: price, qty: 1 }, fees).total;
+    const left = price - taken - total;
+    return el(
+      'p.row',
+      { key: source },
+      el('span.grow', `On ${name} `, el('small', `(fees ≈ ${money(taken)})`)),
+      el('b.num', { class: left < 0 ? 'money-bad' : 'money-good' }, money(left)),
+    );
+  };
+  return el(
+    'aside.piece-cost',
+    { 'aria-label': 'What one piece costs' },
+    el('p', el('b', 'One piece costs you'), el('strong.num', { role: 'status' }, money(total))),
+    el(
+      'div.money-bar',
+      { 'aria-hidden': 'true' },
+      rows.map((part) => el('i', { key: part, class: part, style: { flexGrow: cost[part] } })),
+    ),
+    el(
+      'dl.order-money',
+      rows.map((part) =>
+        el(
+          'div',
+          { key: part, class: part },
+          el('dt', about[part] ?? COST_WORDS[part]),
+          el('dd.num', money(cost[part])),
+        ),
+      ),
+      el('div.sum', { key: 'total' }, el('dt', 'Total per piece'), el('dd.num', money(total))),
+    ),
+    missing.length > 0 &&
+      el('p.message.warn', { key: 'missing' }, 'Some lines point at stock you removed. Pick them again.'),
+    el(
+      'p.hint',
+      { key: 'idea' },
+      `Price idea: about ${money(idea)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment).`,
+    ),
+    price > 0 &&
+      el(
+        'div.card.stack',
+        { key: 'earns' },
+        el('b', `At ${money(price)}, one piece earns you:`),
+        earns('Etsy', 'etsy'),
+        earns('TikTok Shop', 'tiktok'),
+        el('p.hint', 'One piece, no shipping, from your fee tables.'),
+      ),
+  );
+}

@@ -1,0 +1,179 @@
+import { attempt } from '../../base/page/attempt.js';
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { fieldOf, numberOf } from '../../base/page/kit/form.js';
+import { news } from '../../base/page/kit/news.js';
+import type { Product, Recipe } from '../core/book.js';
+import type { ProductForm } from '../core/channels.js';
+import { costPart } from './piece_cost.js';
+import { recipeLines } from './recipe_lines.js';
+import { sign } from './signs.js';
+import { withSlice } from './slice_numbers.js';
+import { back, change, own, reload, shop, show, ST, worked } from './state.js';
+import { toast } from './toast.js';
+import { count, hm } from './words.js';
+
+type Form = NonNullable<typeof ST.product>;
+
+/** The product as the book has it, with what was typed over it. */
+function typedOver({ id, typed }: Form): Omit<Product, 'created'> {
+  const { products, spools } = shop();
+  const saved = products.find((product) => product.id === id) ?? {
+    id: '',
+    name: '',
+    price: 0,
+    match: [],
+    model: null,
+    modelName: '',
+    recipe: {
+      colors: spools.slice(0, 1).map((spool) => ({ spool: spool.id, grams: 10 })),
+      parts: [],
+      packaging: [],
+      hours: 1,
+      labourMin: 0,
+    },
+  };
+  return { ...saved, ...typed, recipe: { ...saved.recipe, ...typed.recipe } };
+}
+
+export function productForm(form: Form): Drawn {
+  const { id, typed, error } = form;
+  const product = typedOver(form);
+  const { recipe } = product;
+  const set = (change: ProductForm) => {
+    Object.assign(typed, change);
+    own.redraw();
+  };
+  const setRecipe = (change: Partial<Recipe>) => set({ recipe: { ...typed.recipe, ...change } });
+
+  async function save(event?: Event): Promise<void> {
+    event?.preventDefault();
+    form.error = product.name.trim() ? '' : 'Give the product a name.';
+    if (form.error) return own.redraw();
+    const sent = { ...typed };
+    const answer = await attempt(back.product_save(id ? { id, ...sent } : product));
+    if (!answer.ok) {
+      form.error = answer.error || 'Something went wrong. Try again.';
+      return own.redraw();
+    }
+    const { linked, product: saved } = answer;
+    toast(
+      linked > 0
+        ? `Saved. ${count(linked, 'order item')} ${linked === 1 ? 'was' : 'were'} linked to it.`
+        : 'Product saved.',
+    );
+    // What was typed while it was saved is still to be saved.
+    const rest = Object.entries(typed).filter(([key, value]) => sent[key as keyof ProductForm] !== value);
+    if (ST.product === form)
+      ST.product = { id: saved.id, typed: id ? Object.fromEntries(rest) : {}, error: '' };
+    await reload();
+  }
+
+  async function readSlice(): Promise<void> {
+    const answer = await attempt(back.product_from_slice());
+    if (!worked(answer)) return;
+    setRecipe(withSlice(typedOver(form).recipe, answer, shop().spools));
+    toast(`Read ${answer.grams} g and ${hm(answer.hours)} from the sliced file.`);
+  }
+
+  return el(
+    'form.product',
+    { key: id ?? 'new', onsubmit: save, novalidate: true },
+    el(
+      'div.product-fields',
+      el(
+        'div.row',
+        el('h3.grow', id ? 'Edit product' : 'New product'),
+        id && press('Remove', () => remove(id, product.name), 'quiet small money-bad'),
+      ),
+      el(
+        'div.name-and-price',
+        fieldOf(
+          'Name',
+          el('input', {
+            maxlength: 80,
+            placeholder: 'e.g. Name keychain',
+            value: product.name,
+            ref: id ? undefined : enter,
+            oninput: ({ target }: Event) => set({ name: (target as HTMLInputElement).value }),
+          }),
+        ),
+        numberOf({
+          label: 'Usual price',
+          value: product.price,
+          onvalue: (price) => set({ price: price ?? 0 }),
+        }),
+      ),
+      fieldOf(
+        'Names or SKUs in your orders (commas between)',
+        // Without oninput: a comma that has just been typed would be drawn away.
+        el('input', {
+          placeholder: 'e.g. KEY-01, Custom name keychain',
+          value: product.match.join(', '),
+          onchange: ({ target }: Event) => set({ match: namesIn((target as HTMLInputElement).value) }),
+        }),
+      ),
+      recipeLines('colors', recipe, setRecipe),
+      el(
+        'div.times',
+        numberOf({
+          label: 'Print time for one piece (hours)',
+          value: recipe.hours,
+          onvalue: (hours) => setRecipe({ hours: hours ?? 0 }),
+        }),
+        numberOf({
+          label: 'Your hands-on minutes (optional)',
+          value: recipe.labourMin,
+          decimals: 0,
+          onvalue: (labourMin) => setRecipe({ labourMin: labourMin ?? 0 }),
+        }),
+        press('Read grams and time from a sliced file', readSlice),
+      ),
+      el(
+        'div.shop-pair.even',
+        recipeLines('parts', recipe, setRecipe),
+        recipeLines('packaging', recipe, setRecipe),
+      ),
+      modelRow(id, product),
+      el(
+        'div.row.at-hand',
+        el('div.grow', news(error, 'bad')),
+        press(id ? 'Save product' : 'Add the product', save, 'primary'),
+      ),
+    ),
+    costPart(product),
+  );
+}
+
+const enter = (input: HTMLElement | null) => input?.focus();
+
+const namesIn = (text: string): string[] =>
+  text
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean);
+
+function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model' | 'modelName'>): Drawn {
+  return el(
+    'div.card.row.product-model',
+    sign('file'),
+    el(
+      'div.grow',
+      el('b', '3D file (for Make the file on the board)'),
+      el('p.hint', !id ? 'Save the product first.' : model ? modelName || 'Picked' : 'None yet'),
+    ),
+    id &&
+      press(model ? 'Change file' : 'Pick the STL file', () =>
+        change(back.product_model(id), ({ modelName: name }) => `Using ${name}.`),
+      ),
+  );
+}
+
+async function remove(id: string, name: string): Promise<void> {
+  const yes = await own.office.confirm({
+    title: 'Remove product',
+    text: `Remove ${name}? Orders keep their numbers, but its costs won't be counted any more.`,
+    yes: 'Remove',
+  });
+  if (yes && (await change(back.product_remove(id)))) show({ product: null });
+}

@@ -1,0 +1,55 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { sideList } from '../../base/page/kit/choose.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { money } from '../core/moneycalc.js';
+import { productForm } from './product_form.js';
+import { shop, show, ST } from './state.js';
+
+export const newProduct = (): void => openProduct(null);
+
+export function openProduct(id: string | null): void {
+  show({ tab: 'products', product: { id, typed: {}, error: '' } });
+}
+
+export function productsTab(): Drawn {
+  const { products } = shop();
+  const { product } = ST;
+  return el(
+    'div.beside-list.products',
+    el(
+      'div.list-side',
+      press('Add a product', newProduct),
+      products.length > 0
+        ? sideList(
+            'Products',
+            products.map(({ id, name, price, cost }) => ({
+              id,
+              label: name,
+              about: `${money(cost.total)} per piece${price > 0 ? ` · sells for ${money(price)}` : ''}`,
+            })),
+            product?.id ?? null,
+            openProduct,
+            { id: 'shopProducts' },
+          )
+        : el('p.hint', 'No products yet.'),
+    ),
+    product ? productForm(product) : introduction(),
+  );
+}
+
+function introduction(): Drawn {
+  return el(
+    'div.shelf.stack.product-intro',
+    { key: 'intro' },
+    el('h3', 'Products'),
+    el(
+      'p',
+      'A product is something you sell. Tell Pelmora what one piece uses (filament by color, print time, parts, packaging) and every sale of it shows its real profit, and finishing an order takes it from your stock.',
+    ),
+    el(
+      'p.hint',
+      'Tip: the grams and print time are in your slicer after slicing. Or pick the sliced file and Pelmora reads them.',
+    ),
+    el('div', press('Add a product', newProduct, 'primary')),
+  );
+}

@@ -1,0 +1,89 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { numberIn } from '../../base/page/kit/form.js';
+import type { Recipe } from '../core/book.js';
+import { shop } from './state.js';
+
+type Kind = 'colors' | 'parts' | 'packaging';
+interface Line {
+  id: string;
+  amount: number;
+}
+
+const WORDS = {
+  colors: {
+    title: 'Filament for one piece',
+    add: 'Add a color',
+    none: 'Add your filament',
+    unit: 'g',
+    first: 10,
+  },
+  parts: { title: 'Parts for one piece', add: 'Add part', none: 'Add part', unit: 'each', first: 1 },
+  packaging: {
+    title: 'Packaging for one piece',
+    add: 'Add packaging',
+    none: 'Add packaging',
+    unit: 'each',
+    first: 1,
+  },
+};
+
+/** What one piece uses of one kind of stock. */
+export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Recipe>) => void): Drawn {
+  const { title, add, none, unit, first } = WORDS[kind];
+  const colors = kind === 'colors';
+  const stock = colors
+    ? shop().spools.map(({ id, color, material, hex }) => ({ id, name: `${color} ${material}`, hex }))
+    : shop()[kind].map(({ id, name }) => ({ id, name, hex: '' }));
+  const lines: Line[] = colors
+    ? recipe.colors.map(({ spool, grams }) => ({ id: spool, amount: grams }))
+    : recipe[kind].map(({ id, qty }) => ({ id, amount: qty }));
+  const put = (next: Line[]) =>
+    set(
+      colors
+        ? { colors: next.map(({ id, amount }) => ({ spool: id, grams: amount })) }
+        : { [kind]: next.map(({ id, amount }) => ({ id, qty: amount })) },
+    );
+  const change = (i: number, typed: Partial<Line>) =>
+    put(lines.map((line, at) => (at === i ? { ...line, ...typed } : line)));
+
+  return el(
+    'fieldset.recipe-lines',
+    { key: kind },
+    el('legend', title),
+    lines.map(({ id, amount }, i) => {
+      const item = stock.find((one) => one.id === id);
+      return el(
+        'div.recipe-line',
+        { key: i },
+        colors && el('i.spool-dot', { 'aria-hidden': 'true', style: { background: item?.hex ?? '#b9b2a4' } }),
+        el(
+          'select.input',
+          {
+            'aria-label': `${title}, line ${i + 1}`,
+            value: item?.id ?? '',
+            onchange: ({ target }: Event) => change(i, { id: (target as HTMLSelectElement).value }),
+          },
+          !item && el('option', { value: '', disabled: true }, 'Removed from your stock'),
+          stock.map((one) => el('option', { key: one.id, value: one.id }, one.name)),
+        ),
+        numberIn({
+          label: `${colors ? 'Grams' : 'How many'}, line ${i + 1}`,
+          value: amount,
+          decimals: colors ? 1 : 0,
+          unit,
+          onvalue: (typed) => change(i, { amount: typed ?? 0 }),
+        }),
+        press('×', () => put(lines.filter((_, at) => at !== i)), 'quiet sign small', {
+          'aria-label': 'Remove',
+        }),
+      );
+    }),
+    stock.length > 0
+      ? el(
+          'div',
+          press(add, () => put([...lines, { id: stock[0]!.id, amount: first }]), 'small'),
+        )
+      : el('p.hint', `${none} under Stock first.`),
+  );
+}

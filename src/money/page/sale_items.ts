@@ -1,0 +1,39 @@
+import type { OrderForm } from '../core/channels.js';
+import { r2 } from '../core/moneycalc.js';
+import type { OrderItem } from '../core/orders.js';
+import { own } from './state.js';
+
+/** One line of a sale. What an imported item has besides goes along unchanged. */
+export interface SaleRow extends Partial<OrderItem> {
+  key: number;
+  name: string;
+  qty: number;
+  /** For all of its pieces. */
+  total: number;
+  productId: string | null;
+}
+type Item = NonNullable<OrderForm['items']>[number];
+
+/** Lines without a product and a name are none. */
+export function itemsOf(rows: readonly SaleRow[], products: readonly { id: string; name: string }[]): Item[] {
+  return rows
+    .filter(({ productId, name }) => productId !== null || name.trim() !== '')
+    .map((row) => ({
+      ...row,
+      name: products.find(({ id }) => id === row.productId)?.name ?? row.name.trim(),
+      unit: r2(row.total / row.qty),
+    }));
+}
+
+/** A price that was forgotten would make the year's profit wrong. */
+export function askAboutPrices(items: readonly Item[]): Promise<boolean> {
+  const free = items.filter(({ total }) => !(total! > 0)).length;
+  if (free === 0) return Promise.resolve(true);
+  const text =
+    free === items.length
+      ? 'No price was typed, so this sale is saved as $0 (no money in, the costs still count). Save it anyway?'
+      : free === 1
+        ? "1 item has no price, so it's saved as $0. Save it anyway?"
+        : `${free} items have no price, so they're saved as $0. Save it anyway?`;
+  return own.office.confirm({ title: 'No price', text, yes: 'Save at $0', danger: false });
+}

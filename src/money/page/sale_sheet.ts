@@ -1,0 +1,221 @@
+import { attempt } from '../../base/page/attempt.js';
+import { h } from '../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
+import { news } from '../../base/page/kit/news.js';
+import type { OrderForm, OrderView } from '../core/channels.js';
+import { r2, SOURCES } from '../core/moneycalc.js';
+import { askAboutPrices, itemsOf, type SaleRow } from './sale_items.js';
+import { openSheet } from './sheet.js';
+import { back, own, reload, shop } from './state.js';
+import { toast } from './toast.js';
+
+/** Opens the sheet for a sale typed by hand, or to change an order. */
+export function openSale(order?: OrderView): void {
+  const {
+    products,
+    today,
+    settings: { currency },
+  } = shop();
+  const first = products[0];
+  let nextKey = 0;
+  const newRow = (row: Omit<SaleRow, 'key'>): SaleRow => ({ key: nextKey++, ...row });
+  let rows = order
+    ? order.items.map((item) => newRow({ ...item }))
+    : [newRow({ name: first?.name ?? '', qty: 1, total: first?.price ?? 0, productId: first?.id ?? null })];
+  /** Only what was typed is sent: a printer or an import may change the order meanwhile. */
+  const typed: OrderForm = {};
+  let changedItems = !order;
+  let said = '';
+
+  const body = h('form.sale-form', {
+    onsubmit: (event: Event) => {
+      event.preventDefault();
+      void save();
+    },
+  });
+  const foot = h('div.kept');
+  const set = (change: OrderForm) => Object.assign(typed, change);
+  const setRow = (row: SaleRow, change: Partial<SaleRow>) => {
+    Object.assign(row, change);
+    changedItems = true;
+    show();
+  };
+
+  function show(): void {
+    draw(
+      body,
+      el(
+        'div.sale-fields',
+        choice('Sold on', Object.entries(SOURCES), typed.source ?? order?.source ?? 'manual', (source) =>
+          set({ source: source as OrderForm['source'] }),
+        ),
+        text('Date', 'date', order?.date ?? today, { type: 'date', required: true }),
+        text('Order number (optional)', 'ref', order?.ref, { maxlength: 64 }),
+        text('Buyer (optional)', 'buyer', order?.buyer, { maxlength: 80 }),
+      ),
+      el('h3', 'What they bought'),
+      el('ul.sale-items', rows.map(itemRow)),
+      el(
+        'div',
+        press('Add another item', () => {
+          rows = [...rows, newRow({ name: '', qty: 1, total: 0, productId: null })];
+          changedItems = true;
+          show();
+        }),
+      ),
+      el(
+        'div.sale-fields',
+        amount('Shipping they paid', 'shipping'),
+        amount('Sales tax collected', 'tax'),
+        amount('Discount', 'discount'),
+        moneyOf({
+          currency,
+          label: 'Fees you paid (leave empty to estimate)',
+          value: typed.feesOverride !== undefined ? typed.feesOverride : (order?.feesOverride ?? null),
+          onvalue: (feesOverride) => set({ feesOverride }),
+        }),
+      ),
+      fieldOf(
+        'Note (paste personalization codes here)',
+        el('textarea', {
+          rows: 2,
+          maxlength: 1000,
+          value: typed.note ?? order?.note ?? '',
+          oninput: ({ target }: Event) => {
+            set({ note: (target as HTMLTextAreaElement).value });
+            show();
+          },
+        }),
+      ),
+    );
+    draw(
+      foot,
+      news(said, 'bad'),
+      press(order ? 'Save order' : 'Add the order', save, 'primary', { id: 'mnySaveSale' }),
+    );
+  }
+
+  function text(
+    label: string,
+    key: 'date' | 'ref' | 'buyer',
+    saved = '',
+    more: Record<string, unknown> = {},
+  ): Drawn {
+    const oninput = ({ target }: Event) => {
+      set({ [key]: (target as HTMLInputElement).value });
+      show();
+    };
+    return fieldOf(label, el('input', { autocomplete: 'off', value: typed[key] ?? saved, oninput, ...more }));
+  }
+
+  const amount = (label: string, key: 'shipping' | 'tax' | 'discount'): Drawn =>
+    moneyOf({
+      currency,
+      label,
+      value: typed[key] ?? order?.[key] ?? 0,
+      onvalue: (value) => set({ [key]: value ?? 0 }),
+    });
+
+  function itemRow(row: SaleRow): Drawn {
+    const pick = (id: string) => {
+      const product = products.find((one) => one.id === id);
+      if (!product) return setRow(row, { productId: null });
+      const total = row.total || r2(product.price * row.qty);
+      setRow(row, { productId: product.id, name: product.name, total });
+    };
+    return el(
+      'li',
+      { key: row.key },
+      el(
+        'div.sale-name',
+        choice(
+          'Product',
+          [
+            ['', 'Something else (type its name)'],
+            ...products.map(({ id, name }) => [id, name] as [string, string]),
+          ],
+          row.productId ?? '',
+          pick,
+        ),
+        row.productId === null &&
+          el('input.input', {
+            key: 'name',
+            maxlength: 200,
+            placeholder: 'Item name',
+            'aria-label': 'Item name',
+            value: row.name,
+            oninput: ({ target }: Event) => setRow(row, { name: (target as HTMLInputElement).value }),
+          }),
+      ),
+      numberOf({
+        label: 'How many',
+        value: row.qty,
+        min: 1,
+        max: 10_000,
+        decimals: 0,
+        onvalue: (qty) => setRow(row, { qty: Math.max(1, Math.round(qty ?? 1)) }),
+      }),
+      moneyOf({
+        currency,
+        label: 'Price paid (all of them)',
+        value: r2(row.total),
+        onvalue: (total) => setRow(row, { total: total ?? 0 }),
+      }),
+      rows.length > 1 &&
+        press(
+          'Remove',
+          () => {
+            rows = rows.filter((one) => one !== row);
+            changedItems = true;
+            show();
+          },
+          'quiet small money-bad',
+          { 'aria-label': 'Remove this item' },
+        ),
+    );
+  }
+
+  async function save(): Promise<void> {
+    const items = itemsOf(rows, products);
+    said = items.length === 0 ? 'Add at least one item.' : '';
+    if (!said && !(await askAboutPrices(items))) said = 'Type the price paid, then save.';
+    if (said) return show();
+    const answer = await attempt(
+      back.order_save({ ...(order && { id: order.id }), ...typed, ...(changedItems && { items }) }),
+    );
+    if (!answer.ok) {
+      said = answer.error || 'Something went wrong. Try again.';
+      return show();
+    }
+    close();
+    toast(order ? 'Order saved.' : 'Order added to the board.');
+    await reload();
+  }
+
+  show();
+  const close = openSheet({
+    id: 'shopSale',
+    title: order ? 'Edit order' : 'Add an order',
+    body,
+    foot,
+    onclose: own.redraw,
+  });
+}
+
+function choice(
+  label: string,
+  options: [value: string, words: string][],
+  value: string,
+  onpick: (value: string) => unknown,
+): Drawn {
+  return fieldOf(
+    label,
+    el(
+      'select',
+      { value, onchange: ({ target }: Event) => void onpick((target as HTMLSelectElement).value) },
+      options.map(([id, words]) => el('option', { key: id, value: id }, words)),
+    ),
+  );
+}

@@ -1,0 +1,173 @@
+import { attempt } from '../../base/page/attempt.js';
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { fieldOf, numberOf } from '../../base/page/kit/form.js';
+import { news } from '../../base/page/kit/news.js';
+import type { Spool } from '../core/book.js';
+import { MATERIALS, r2 } from '../core/moneycalc.js';
+import { back, own, reload, shop, show, ST } from './state.js';
+import { toast } from './toast.js';
+
+const PRESETS: [hex: string, name: string][] = [
+  ['#ffffff', 'White'],
+  ['#111111', 'Black'],
+  ['#8a8f98', 'Gray'],
+  ['#e11d48', 'Red'],
+  ['#f97316', 'Orange'],
+  ['#facc15', 'Yellow'],
+  ['#16a34a', 'Green'],
+  ['#1d4ed8', 'Blue'],
+  ['#7c3aed', 'Purple'],
+  ['#f472b6', 'Pink'],
+  ['#d4a63a', 'Gold'],
+  ['#c9ccd1', 'Silver'],
+];
+const NEW: Omit<Spool, 'id'> = {
+  material: 'PLA',
+  color: '',
+  hex: '#ffffff',
+  brand: '',
+  grams: 1000,
+  full: 1000,
+  costPerKg: 20,
+  lowAt: null,
+};
+
+type Form = NonNullable<typeof ST.spool>;
+
+export function newSpool(): void {
+  show({ tab: 'stock', spool: { id: null, typed: {}, paid: null, error: '' } });
+}
+
+export function spoolForm(form: Form): Drawn {
+  const { id, typed, paid, error } = form;
+  const saved = shop().spools.find((spool) => spool.id === id) ?? NEW;
+  const spool = { ...saved, ...typed };
+  const set = (change: Partial<Spool>) => {
+    Object.assign(typed, change);
+    own.redraw();
+  };
+  const text = (label: string, key: 'color' | 'brand', placeholder = '') =>
+    fieldOf(
+      label,
+      el('input', {
+        maxlength: 40,
+        placeholder,
+        value: spool[key],
+        oninput: ({ target }: Event) => set({ [key]: (target as HTMLInputElement).value }),
+      }),
+    );
+  /** The price is known per spool more often than per kilo. */
+  const setPaid = (price: number | null) => {
+    form.paid = price;
+    if (price) set({ costPerKg: r2(price / (spool.full / 1000)) });
+    else own.redraw();
+  };
+
+  async function save(event?: Event): Promise<void> {
+    event?.preventDefault();
+    form.error = spool.color.trim() ? '' : "Type the color's name.";
+    if (form.error) return own.redraw();
+    const answer = await attempt(back.stock_save('spools', id ? { id, ...typed } : { ...NEW, ...typed }));
+    if (!answer.ok) {
+      form.error = answer.error || 'Something went wrong. Try again.';
+      return own.redraw();
+    }
+    if (ST.spool === form) ST.spool = null;
+    toast(id ? 'Spool saved.' : 'Spool added.');
+    await reload();
+  }
+
+  return el(
+    'form.spool-form',
+    { key: id ?? 'new', onsubmit: save, novalidate: true, 'aria-label': id ? 'Edit spool' : 'New spool' },
+    el(
+      'div.short-fields',
+      fieldOf(
+        'Material',
+        el(
+          'select',
+          {
+            ref: enter,
+            value: spool.material,
+            onchange: ({ target }: Event) =>
+              set({ material: (target as HTMLSelectElement).value as Spool['material'] }),
+          },
+          MATERIALS.map((material) => el('option', { key: material, value: material }, material)),
+        ),
+      ),
+      text('Color name', 'color', 'e.g. White'),
+      text('Brand (optional)', 'brand'),
+      fieldOf(
+        'Color',
+        el('input', {
+          type: 'color',
+          value: spool.hex,
+          oninput: ({ target }: Event) => set({ hex: (target as HTMLInputElement).value }),
+        }),
+      ),
+    ),
+    el(
+      'div.spool-colors',
+      { role: 'group', 'aria-label': 'Colors' },
+      PRESETS.map(([hex, name]) =>
+        el('button', {
+          key: hex,
+          type: 'button',
+          title: name,
+          'aria-label': name,
+          'aria-pressed': String(spool.hex === hex),
+          style: { background: hex },
+          onclick: () => set(withPreset(spool.color, hex, name)),
+        }),
+      ),
+    ),
+    el(
+      'div.short-fields',
+      numberOf({
+        label: 'Grams left on it',
+        value: spool.grams,
+        decimals: 0,
+        min: -100_000,
+        onvalue: (grams) => set({ grams: grams ?? 0 }),
+      }),
+      numberOf({
+        label: 'Full spool (grams)',
+        value: spool.full,
+        decimals: 0,
+        onvalue: (full) => set({ full: full || 1000 }),
+      }),
+      numberOf({
+        label: 'Price per kg',
+        value: spool.costPerKg,
+        onvalue: (costPerKg) => set({ costPerKg: costPerKg ?? 0 }),
+      }),
+      numberOf({
+        label: '…or what the spool cost',
+        value: paid,
+        placeholder: 'e.g. 18.99',
+        onvalue: setPaid,
+      }),
+      numberOf({
+        label: 'Warn me below (grams, optional)',
+        value: spool.lowAt,
+        decimals: 0,
+        placeholder: String(shop().settings.lowGrams),
+        onvalue: (lowAt) => set({ lowAt }),
+      }),
+    ),
+    el(
+      'div.row',
+      press(id ? 'Save spool' : 'Add the spool', save, 'primary'),
+      el('div.grow', news(error, 'bad')),
+    ),
+  );
+}
+
+const enter = (select: HTMLElement | null) => select?.focus();
+
+/** A name that the owner typed stays. */
+export function withPreset(named: string, hex: string, name: string): Partial<Spool> {
+  const own = named.trim() !== '' && !PRESETS.some(([, preset]) => preset === named);
+  return own ? { hex } : { hex, color: name };
+}

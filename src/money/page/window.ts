@@ -1,0 +1,160 @@
+import './money.css';
+import './board.css';
+import './stock.css';
+import { on } from '../../base/page/bridge.js';
+import { h } from '../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { panels, tabs } from '../../base/page/kit/choose.js';
+import { button } from '../../base/page/kit/controls.js';
+import { dialog } from '../../base/page/kit/dialog.js';
+import { press, running } from '../../base/page/kit/drawn.js';
+import { MONEY_EVENT } from '../core/channels.js';
+import { boardTab } from './board.js';
+import { pickOrders } from './import_sheet.js';
+import { orderPanel } from './order_panel.js';
+import { overviewTab } from './overview.js';
+import { productsTab } from './products.js';
+import { settingsTab } from './settings.js';
+import { sign } from './signs.js';
+import { own, reload, shop, show, ST, stepOf, type ShopTab } from './state.js';
+import { stockTab } from './stock.js';
+import { toast } from './toast.js';
+
+const coin = h('span');
+draw(coin, sign('coin', 3));
+
+const layer = dialog({
+  id: 'shopBox',
+  prefix: 'shop',
+  title: 'My shop',
+  about: "What each sale really earns, what's running low, and your print queue. Kept on this PC only.",
+  sign: coin,
+  size: 'full',
+  beside: button('Import orders', pickOrders),
+  close: () => close(),
+  body: null,
+});
+const body = layer.querySelector('.modal-body')!;
+const closer = layer.querySelector('#shopClose')!;
+
+own.redraw = () => {
+  if (!ST.open) return;
+  closer.toggleAttribute('data-escape', ST.busy === 0);
+  if (!ST.d) return draw(body, el('p.message.spinner.shelf', 'Opening your shop book…'));
+  const { board, low, products } = shop();
+  const open = board.filter((order) => stepOf(order) !== 'shipped').length;
+  draw(
+    body,
+    tabs(
+      'My shop',
+      [
+        { id: 'overview', label: 'Overview' },
+        { id: 'orders', label: 'Orders', count: open || undefined },
+        { id: 'stock', label: 'Stock', count: low.length || undefined, look: 'warn' },
+        { id: 'products', label: 'Products', count: products.length || undefined },
+        { id: 'settings', label: 'Fees & settings' },
+      ],
+      ST.tab,
+      (tab: ShopTab) => show({ tab, order: null }),
+      { id: 'shopTabs' },
+    ),
+    el(
+      'div.shop-under',
+      banner(),
+      ST.importing !== null &&
+        el(
+          'div.notice.strip',
+          { key: 'importing' },
+          running({ part: ST.importing / 100, line: 'Reading the orders file…', clock: `${ST.importing}%` }),
+        ),
+      panels('shopTabs', ST.tab, {
+        overview: overviewTab,
+        orders: boardTab,
+        stock: stockTab,
+        products: productsTab,
+        settings: settingsTab,
+      }),
+      ST.tab === 'orders' && orderPanel(),
+    ),
+  );
+};
+
+/** The first of what the owner should know, whatever they came for. */
+function banner(): Drawn {
+  const { readOnly, readOnlyWhy, recovered, low } = shop();
+  const strip = (look: string, title: string, ...words: Drawn[]) =>
+    el('div.notice.strip', { key: 'banner', class: look }, el('b', title), ' ', words);
+  if (readOnly)
+    return strip(
+      'bad',
+      'Read only.',
+      readOnlyWhy || 'This shop book was saved by a newer Pelmora. Update Pelmora to change it.',
+    );
+  if (recovered)
+    return strip(
+      '',
+      'Restored from a backup.',
+      recovered === 'none'
+        ? "Your shop book couldn't be read and no backup could either, so it starts empty. The damaged file was kept in the app's data folder."
+        : "Your shop book couldn't be read, so the newest backup was opened. Check your last few changes.",
+    );
+  if (low.length === 0) return null;
+  const named = low
+    .slice(0, 4)
+    .map(({ name, left, unit }) => `${name} (${Math.round(left)} ${unit === 'g' ? 'g' : 'left'})`);
+  return strip(
+    '',
+    'Running low:',
+    named.join(', ') + (low.length > 4 ? ` and ${low.length - 4} more` : ''),
+    ST.tab !== 'stock' && press('See stock', () => show({ tab: 'stock', order: null }), 'small'),
+  );
+}
+
+export async function open(tab?: ShopTab): Promise<void> {
+  if (tab) ST.tab = tab;
+  ST.open = true;
+  layer.hidden = false;
+  own.redraw();
+  await reload();
+}
+
+/** What is being made or sent goes on. */
+export function close(): void {
+  ST.open = false;
+  ST.order = null;
+  layer.hidden = true;
+}
+
+/** Many orders may move at once, as at the end of a plate. */
+let soon = 0;
+function reloadSoon(): void {
+  clearTimeout(soon);
+  soon = window.setTimeout(() => void reload(), 60);
+}
+
+on(MONEY_EVENT, (event) => {
+  if (event.what === 'progress') {
+    ST.importing = event.pct;
+    own.redraw();
+  }
+  if (!ST.open || !ST.d) return;
+  if (event.what === 'alert')
+    toast(
+      `Running low: ${event.items
+        .slice(0, 3)
+        .map(({ name }) => name)
+        .join(', ')}`,
+      true,
+    );
+  if (event.what === 'live') {
+    const board = shop().board.map((order) =>
+      order.id === event.order ? { ...order, live: event.live } : order,
+    );
+    ST.d = { ...shop(), board };
+    own.redraw();
+  }
+  if (event.what === 'changed') {
+    if ('auto' in event && event.auto) toast('A print finished: the order moved to Done.');
+    reloadSoon();
+  }
+});
