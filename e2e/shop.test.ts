@@ -1,0 +1,140 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { SAMPLES } from '../src/money/fixtures/open_shop.js';
+import { installSlicer } from '../src/printer/fixtures/printer_module.js';
+import { ownersApp } from './owner.js';
+import { startOctoPrint } from './services/printers/octoprint.js';
+
+const OFFICE = { settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } } };
+
+async function openShop(page: Page) {
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#toolsBtn').click();
+  await page.locator('#shopBtn').click();
+  const box = page.getByRole('dialog', { name: 'My shop' });
+  await box.getByText('Good to know').waitFor();
+  return {
+    box,
+    tab: (name: string) => box.getByRole('tab', { name }).click(),
+    column: (name: string) => box.getByRole('region', { name }),
+  };
+}
+
+test('first day: filament, a product, a sale typed by hand, and its way over the board by keyboard', async () => {
+  const { app } = await ownersApp(OFFICE);
+  const { page } = app;
+  const { box, tab, column } = await openShop(page);
+
+  await box.getByRole('button', { name: 'Add a spool' }).click();
+  await box.getByLabel('Color name').fill('Teal');
+  await box.getByLabel('…or what the spool cost').fill('25');
+  await box.getByRole('button', { name: 'Add the spool' }).click();
+  await box.getByText('1,000 g left').waitFor();
+
+  await tab('Products');
+  await box.getByRole('button', { name: 'Add a product' }).first().click();
+  await page.keyboard.type('Vase');
+  await box.getByLabel('Usual price').fill('20');
+  await box.getByLabel('Print time').fill('0');
+  const costs = box.getByRole('complementary', { name: 'What one piece costs' });
+  await costs.getByText('Total per piece$0.26').waitFor();
+  await box.getByLabel('Grams, line 1').fill('100');
+  await costs.getByText('Total per piece$2.63').waitFor();
+  await box.getByRole('button', { name: 'Add the product' }).click();
+  await box.getByRole('tab', { name: 'Vase' }).waitFor();
+
+  await tab('Overview');
+  await box.getByRole('button', { name: 'Add a sale by hand' }).click();
+  const sale = page.getByRole('dialog', { name: 'Add an order' });
+  await sale.getByLabel('Buyer').fill('Ada');
+  await sale.getByLabel('How many').fill('2');
+  await sale.getByLabel('Price paid').fill('40');
+  await sale.getByRole('button', { name: 'Add the order' }).click();
+  await sale.waitFor({ state: 'hidden' });
+  await tab('Orders');
+  const card = box.locator('.order-card', { hasText: 'Ada' });
+  await column('New').getByText('$34.75 profit').waitFor();
+
+  // The card is moved, and keeps the focus on its way.
+  await card.focus();
+  for (const step of ['File ready', 'Printing', 'Done', 'Packed']) {
+    await page.keyboard.press('Shift+ArrowRight');
+    await column(step).getByText('Ada').waitFor();
+    await expect.poll(() => card.evaluate((it) => it === document.activeElement)).toBe(true);
+  }
+
+  // The parcel's number is asked for; what is typed outlives whatever happens to the shop meanwhile.
+  await page.keyboard.press('Shift+ArrowRight');
+  const tracking = box.getByLabel('Tracking number');
+  await expect.poll(() => tracking.evaluate((it) => it === document.activeElement)).toBe(true);
+  await page.keyboard.type('9400 11');
+  await page.evaluate(async () => {
+    const { orders } = (await plm.z48.call('z48:money:orders')) as { orders: { id: string }[] };
+    await plm.z48.call('z48:money:order_status', orders[0]!.id, 'done');
+  });
+  await column('Done').getByText('Ada').waitFor();
+  await page.keyboard.type('18');
+  await page.keyboard.press('Enter');
+  await column('Shipped').getByText('Tracking added').waitFor();
+  expect(await tracking.inputValue()).toBe('9400 1118');
+
+  // One layer after the other.
+  await page.keyboard.press('Escape');
+  await tracking.waitFor({ state: 'detached' });
+  await tab('Stock');
+  await box.getByText('800 g left').waitFor();
+  await page.keyboard.press('Escape');
+  await box.waitFor({ state: 'hidden' });
+});
+
+test('an orders file comes in; an order is made, sent to the printer, and done when that has finished', async () => {
+  installSlicer(
+    'while [ "$1" != --output ]; do shift; done; printf "G28\\nG1 X5 Y5\\n; filament used [g] = 3.2\\n" > "$2"',
+  );
+  const octo = await startOctoPrint({ seconds: 6 });
+  onTestFinished(() => octo.close());
+  const picked: string[] = [];
+  const { app } = await ownersApp(OFFICE, ({ desk }) =>
+    desk === 'openFile' ? picked.splice(0, 1) : undefined,
+  );
+  const { page } = app;
+  const model = join(app.documents, 'Pelmora', 'Models', 'tidy');
+  mkdirSync(model, { recursive: true });
+  writeFileSync(join(model, 'model.stl'), Buffer.alloc(200));
+  await page.evaluate(
+    async ([address, secret]) => {
+      const form = { kind: 'octoprint', name: 'Ruby', address, secret, model: 'ender3' };
+      await plm.z48.call('z48:printer:save', form);
+      await plm.z48.call('z48:money:product_save', { name: 'Tidy', price: 14 });
+    },
+    [octo.address, octo.key] as const,
+  );
+  const { box, tab, column } = await openShop(page);
+  await tab('Products');
+  await box.getByRole('tab', { name: 'Tidy' }).click();
+  picked.push(join(model, 'model.stl'));
+  await box.getByRole('button', { name: 'Pick the STL file' }).click();
+  await box.getByRole('button', { name: 'Change file' }).waitFor();
+
+  picked.push(join(SAMPLES, 'EtsySoldOrderItems2025-9.csv'));
+  await box.getByRole('button', { name: 'Import orders' }).first().click();
+  const sheet = page.getByRole('dialog', { name: 'Import orders' });
+  await sheet.getByLabel('Product for Desk Tidy, hexagon').selectOption('Tidy');
+  await sheet.getByRole('button', { name: 'Import 6 orders' }).click();
+  await sheet.waitFor({ state: 'hidden' });
+
+  await column('New').getByText('Lee Nobody').click();
+  await box.getByLabel('Printer', { exact: true }).selectOption('Ruby');
+  await box
+    .getByRole('region', { name: 'Order #9000000106' })
+    .getByRole('button', { name: 'Make the file' })
+    .click();
+  await column('File ready').getByText('Lee Nobody').waitFor();
+  await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
+  await column('Printing').getByText('Lee Nobody').waitFor();
+  await column('Done').getByText('Lee Nobody').waitFor();
+  expect(octo.files.size).toBe(1);
+});
