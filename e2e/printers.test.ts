@@ -63,4 +63,8 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.getByText('Ruby has started.').waitFor();
   expect(ruby.machine.file).toBe('Plate.gcode');
   expect(ruby.files.get('Plate.gcode')!.toString()).toContain('; filament used [g] = ');
+
+  // Unsaved work would keep the office from closing.
+  await page.keyboard.press('Control+s');
+  await page.getByText(/^Saved as version/).waitFor();
 });

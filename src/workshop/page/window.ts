@@ -230,7 +230,10 @@ function ended(): void {
 /** Before something else takes the Workshop: false when the owner would rather go on editing. */
 async function leaving(): Promise<boolean> {
   const { editing, item } = shop;
-  if (!editing) return true;
+  if (!editing) {
+    if (shop.panel?.side) closePanel();
+    return true;
+  }
   if (editing.locked) {
     say('Wait until this step is done, or stop it.');
     return false;

@@ -128,7 +128,8 @@ export const print: Panel = {
     void look();
     void loadPrinters().then(() => Promise.all([loadChoices(), tab === 'send' && askAll()]));
     asking = window.setInterval(() => {
-      if (tab === 'send' && !document.hidden) void askAll();
+      const seen = document.getElementById('workshop')?.checkVisibility() && !document.hidden;
+      if (tab === 'send' && seen) void askAll();
     }, 10_000);
   },
   closed: () => clearInterval(asking),

@@ -111,6 +111,17 @@ function field(
   );
 }
 
+/** A form or a question takes the list's place: it begins at its top. */
+export function enter(part: HTMLElement | null): void {
+  // The drawing gives the focus to what stands nearest; that comes first.
+  queueMicrotask(() => {
+    part?.closest('.scroll')?.scrollTo(0, 0);
+    const first =
+      part?.querySelector<HTMLElement>('input:checked') ?? part?.querySelector<HTMLElement>('.back');
+    first?.focus({ preventScroll: true });
+  });
+}
+
 /** The saved secret is only for the machine it was typed for. */
 function sameMachine(): boolean {
   return (
@@ -133,6 +144,7 @@ export function printerForm(models: readonly (Named & { family: Family })[]): Dr
     'form.stack',
     {
       key: 'form',
+      ref: enter,
       novalidate: true,
       onsubmit: (event: Event) => event.preventDefault(),
     },

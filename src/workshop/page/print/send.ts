@@ -6,7 +6,7 @@ import { statusLine } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { redraw } from '../shop.js';
 import { fileNow, files, pickFile } from './print_file.js';
-import { KINDS, openForm } from './printer_form.js';
+import { enter, KINDS, openForm } from './printer_form.js';
 import {
   chosenPrinter,
   choosePrinter,
@@ -207,7 +207,7 @@ export function trustQuestion(): Drawn {
   const { name, kind, address } = printer;
   return el(
     'div.stack',
-    { key: 'trust' },
+    { key: 'trust', ref: enter },
     el('button.link.back', { type: 'button', 'data-escape': '', onclick: notNow }, '‹ Your printers'),
     el(
       'div.choice.shown',
