@@ -28,7 +28,7 @@ export interface Sending {
 /** What each kind of printer can do, in its own language. */
 export interface PrinterFamily {
   /** Throws when something else answers at that address. */
-  check?(link: Link): Promise<void>;
+  check?(link: Link, signal?: AbortSignal): Promise<void>;
   status(link: Link): Promise<PrinterStatus>;
   /** Whether the print has started. */
   send(link: Link, sending: Sending): Promise<boolean>;

@@ -14,8 +14,8 @@ const call = ({ target, secret }: Link, asked: HttpRequest) =>
 const STATUS = '/printer/objects/query?webhooks&print_stats&virtual_sdcard&extruder&heater_bed';
 
 export const moonraker: PrinterFamily = {
-  async check(link) {
-    const { result } = fields(await call(link, { path: '/server/info' }));
+  async check(link, signal) {
+    const { result } = fields(await call(link, { path: '/server/info', signal }));
     if (typeof fields(result).klippy_state !== 'string')
       throw new UserError("That address answered, but it isn't Klipper (Moonraker). Check the printer type.");
   },
@@ -32,7 +32,7 @@ export const moonraker: PrinterFamily = {
 
   async send(link, { file, size, name, start, signal, onProgress, commit }) {
     // A wrong key is answered in the middle of an upload, where the answer can get lost.
-    await moonraker.check!(link);
+    await moonraker.check!(link, signal);
     const answer = await call(link, {
       method: 'POST',
       path: '/server/files/upload',

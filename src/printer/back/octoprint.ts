@@ -10,8 +10,8 @@ const call = ({ target, secret }: Link, asked: HttpRequest) =>
   httpCall(target, { ...asked, headers: { 'X-Api-Key': secret } });
 
 export const octoprint: PrinterFamily = {
-  async check(link) {
-    const { api } = fields(await call(link, { path: '/api/version' }));
+  async check(link, signal) {
+    const { api } = fields(await call(link, { path: '/api/version', signal }));
     if (typeof api !== 'string')
       throw new UserError("That address answered, but it isn't OctoPrint. Check the printer type.");
   },
@@ -27,7 +27,7 @@ export const octoprint: PrinterFamily = {
 
   async send(link, { file, size, name, start, signal, onProgress, commit }) {
     // With a wrong key an upload ends in a riddle; this says what is wrong.
-    await octoprint.check!(link);
+    await octoprint.check!(link, signal);
     const answer = await call(link, {
       method: 'POST',
       path: '/api/files/local',

@@ -129,6 +129,19 @@ describe.each([
     expect(await call.send_cancel(id)).toEqual({ ok: false });
   });
 
+  test('that has the whole file is past stopping, and nobody is told otherwise', async () => {
+    const printer = closing(await start());
+    const { send, call, id } = await owner(web(kind, printer));
+    const stops: unknown[] = [];
+    const keep = printer.files.set.bind(printer.files);
+    printer.files.set = (name, bytes) => {
+      stops.push(call.send_cancel(id));
+      return keep(name, bytes);
+    };
+    expect(await send()).toEqual({ ok: true, started: true });
+    expect(await Promise.all(stops)).toEqual([{ ok: false }]);
+  });
+
   test('switched off in the middle, or without its printer, is said so', async () => {
     const printer = closing(await start());
     const { send, sending, call, id } = await owner(web(kind, printer), 40_000_000);
@@ -208,6 +221,22 @@ test('a printer answers one call at a time, and others meanwhile', async () => {
   await expect(api.status(id)).rejects.toMatchObject({ code: 'BUSY' });
   expect(await call.status(other.id)).toMatchObject({ ok: true });
   expect(await first).toMatchObject({ ok: true });
+});
+
+test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s has gone silent', async (kind) => {
+  const bambu = kind === 'bambu' ? await withBambu({}, 40_000_000) : null;
+  await bambu?.trust();
+  const octo = bambu ? null : closing(await startOctoPrint());
+  const { send, sending, call, id } = bambu ?? (await owner(web('octoprint', octo!), 40_000_000));
+  const sent = send();
+  await sending();
+  (bambu?.printer ?? octo!).network.dropFor(30_000);
+  // Until every buffer on the way is full.
+  await new Promise((done) => setTimeout(done, 500));
+  const began = performance.now();
+  expect(await call.send_cancel(id)).toEqual({ ok: true });
+  expect(await sent).toMatchObject({ code: 'ABORT' });
+  expect(performance.now() - began).toBeLessThan(5000);
 });
 
 describe('a Bambu Lab printer', () => {
