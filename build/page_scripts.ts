@@ -8,6 +8,7 @@ export const PAGE_SCRIPTS = [
   'office/page/data',
   // Features that the office knows from its first drawing on. Every new one stands here.
   'research/page/research',
+  'guide/page/guide',
   'phone/page/phone',
   'office/page/app',
   'workshop/page/workshop',

@@ -85,6 +85,20 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('.model-card', { hasText: 'A frog' }).click();
     await page.locator('#wsPhotos').click();
   },
+  guide: (page) => guideTo(page, 'Pick a design'),
+  'guide-change': async (page) => {
+    await guideTo(page, 'Pick a design');
+    await page.getByRole('button', { name: 'Use the Name keychain' }).click();
+    await page.locator('#obTitle', { hasText: 'Make it yours' }).waitFor({ timeout: 60_000 });
+    await page.waitForTimeout(1000);
+  },
+  'guide-end': async (page) => {
+    await SCREENS['guide-change']!(page);
+    await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
+    await page.getByRole('button', { name: 'Do it for me' }).click();
+    await page.locator('#obTitle', { hasText: 'saved' }).waitFor({ timeout: 60_000 });
+    await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
+  },
   settings: (page) => page.locator('#settingsBtn').click(),
   'pair-phone': async (page) => {
     await page.locator('#settingsBtn').click();
@@ -188,6 +202,16 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
 
 /** Screens of an office that nobody has set up yet. */
 export const NEW_OFFICE = ['setup', 'setup-key'];
+
+async function guideTo(page: Page, title: string): Promise<void> {
+  await page.locator('#settingsBtn').click();
+  await page.getByRole('button', { name: 'Show me how to make my first print' }).click();
+  await page.locator('#obPrinter').selectOption({ label: 'Bambu Lab A1' });
+  await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
+  await page.getByRole('button', { name: 'Open it for me' }).click();
+  await page.locator('#obTitle', { hasText: title }).waitFor();
+  await page.waitForTimeout(600);
+}
 
 async function editing(page: Page, mode: string): Promise<void> {
   await page.locator('#wsBtn').click();

@@ -2,26 +2,24 @@ import type { Vec } from '../../editor/core/contract.js';
 import { sizeOf, type Box } from './place.js';
 
 /**
- * Print beds in millimetres. Others name a printer by its place in this list, and the browser remembers it so: new
- * ones go to the end.
+ * Print beds in millimetres. The first-print guide and the browser name a printer by its place in this list: new ones go
+ * to the end.
  */
 export const PRINTERS: readonly { name: string; bed: Vec }[] = [
-  { name: 'Bambu Lab A1', bed: [256, 256, 256] },
+  { name: 'Bambu Lab A1, P1S, P1P, X1 Carbon', bed: [256, 256, 256] },
   { name: 'Bambu Lab A1 mini', bed: [180, 180, 180] },
-  { name: 'Bambu Lab P1S', bed: [256, 256, 256] },
+  { name: 'Bambu Lab H2D, H2D Pro', bed: [325, 320, 320] },
+  { name: 'Prusa MK4, MK3S', bed: [250, 210, 220] },
+  { name: 'Prusa MINI', bed: [180, 180, 180] },
+  { name: 'Creality Ender-3, K1', bed: [220, 220, 250] },
+  { name: 'Creality K1 Max', bed: [300, 300, 300] },
+  { name: 'Prusa XL', bed: [360, 360, 360] },
+  { name: 'Elegoo Neptune 4', bed: [225, 225, 265] },
   { name: 'Bambu Lab P2S', bed: [256, 256, 256] },
-  { name: 'Bambu Lab X1 Carbon', bed: [256, 256, 256] },
-  { name: 'Bambu Lab P1P', bed: [256, 256, 256] },
   { name: 'Bambu Lab H2S', bed: [340, 320, 340] },
-  { name: 'Bambu Lab H2D', bed: [325, 320, 320] },
-  { name: 'Bambu Lab H2D Pro', bed: [325, 320, 320] },
   { name: 'Bambu Lab H2C', bed: [305, 320, 320] },
   { name: 'Bambu Lab X2D', bed: [256, 256, 256] },
   { name: 'Bambu Lab A2L', bed: [330, 320, 325] },
-  { name: 'Creality Ender-3 (V2, S1, V3 SE)', bed: [220, 220, 250] },
-  { name: 'Creality K1 / K1C', bed: [220, 220, 250] },
-  { name: 'Prusa MK4 / MK3S', bed: [250, 210, 220] },
-  { name: 'Prusa MINI', bed: [180, 180, 180] },
 ];
 
 /** What pegs between two pieces take of the bed. */

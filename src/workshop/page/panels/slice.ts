@@ -62,6 +62,7 @@ const now = {
   custom: [220, 220, 250] as [number, number, number],
 };
 
+const BY_NAME = PRINTERS.map((one, at) => ({ ...one, at })).toSorted((a, b) => a.name.localeCompare(b.name));
 const OWN = PRINTERS.length;
 const KEY = 'plm.printer';
 const printer = (): number => {
@@ -236,8 +237,8 @@ function fitting(found: Part[][]): Drawn {
           redraw();
         },
       },
-      PRINTERS.map(({ name, bed: size }, i) =>
-        el('option', { value: i }, `${name} (${size.join(' × ')} mm)`),
+      BY_NAME.map(({ name, bed: size, at }) =>
+        el('option', { value: at }, `${name} (${size.join(' × ')} mm)`),
       ),
       el('option', { value: OWN }, 'Another printer…'),
     ),

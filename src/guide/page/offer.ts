@@ -1,0 +1,55 @@
+import { h } from '../../base/page/dom.js';
+import { button } from '../../base/page/kit/controls.js';
+import type { OfficeState } from '../../office/core/state.js';
+
+const TOAST_MS = 7000;
+
+/** The small card at the bottom left of the office, which blocks nothing, and the guide's own short messages. */
+export function makeOffer(S: OfficeState, save: () => void, start: () => unknown) {
+  const put = (state: string) => {
+    S.settings.guide = { state, at: Date.now() };
+    save();
+  };
+  const hide = () => (card.hidden = true);
+  const later = () => {
+    hide();
+    put('skipped');
+    toast('No problem. Settings > 3D Workshop has the first-print guide whenever you want it.');
+  };
+  const card = h(
+    'section#obOffer.ob-bubble',
+    { hidden: true, 'aria-labelledby': 'obOfferT' },
+    h('img', { src: 'assets/doduz.png', alt: '' }),
+    h(
+      'div.stack.tight',
+      h('h2#obOfferT', 'Make your first 3D print'),
+      h(
+        'p#obOfferD',
+        "We'll show you each click: pick your printer, pick a design, make it yours, and get it ready to print. About 5 minutes.",
+      ),
+      h(
+        'div.row',
+        button('Show me how', () => start(), 'primary'),
+        button('Not now', later, 'quiet'),
+      ),
+      h('p.hint', 'You can start it any time from Settings.'),
+    ),
+  );
+  const line = h('p#obToast', { role: 'status' });
+  document.querySelector('#room')!.append(card, line);
+
+  let timer = 0;
+  function toast(text: string): void {
+    line.textContent = text;
+    clearTimeout(timer);
+    timer = window.setTimeout(() => (line.textContent = ''), TOAST_MS);
+  }
+  return {
+    toast,
+    hide,
+    show() {
+      if (S.settings.guide?.state !== 'offered') put('offered');
+      card.hidden = false;
+    },
+  };
+}

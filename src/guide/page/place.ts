@@ -1,0 +1,65 @@
+export interface Box {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+const MARGIN = 8;
+const GAP = 14;
+const RING = 6;
+
+const right = (box: Box) => box.left + box.width;
+const bottom = (box: Box) => box.top + box.height;
+const within = (value: number, most: number) => Math.max(MARGIN, Math.min(value, most - MARGIN));
+
+/** The ring around what is pointed at, inside the window. */
+export function ringAround(target: Box, wide: number, high: number): Box {
+  const left = Math.max(2, target.left - RING);
+  const top = Math.max(2, target.top - RING);
+  return {
+    left,
+    top,
+    width: Math.min(wide - 2, right(target) + RING) - left,
+    height: Math.min(high - 2, bottom(target) + RING) - top,
+  };
+}
+
+export type Side = 'below' | 'above' | 'right' | 'left' | 'over';
+
+/**
+ * Where the tip stands so that it covers nothing that matters: beside the ring, or beside what the ring lies in
+ * (`around`: a box whose words the owner has to read; `beside`: a list that has to stay in sight).
+ */
+export function besideRing(
+  ring: Box,
+  tip: { width: number; height: number },
+  wide: number,
+  high: number,
+  { around, beside }: { around?: Box; beside?: Box } = {},
+): { left: number; top: number; side: Side } {
+  const across = within(ring.left + ring.width / 2 - tip.width / 2, wide - tip.width);
+  const updown = within(ring.top + ring.height / 2 - tip.height / 2, high - tip.height);
+  const places: { left: number; top: number; side: Side }[] = [
+    ...(beside ? [{ left: right(beside) + GAP, top: updown, side: 'right' as const }] : []),
+    ...(around
+      ? [
+          { left: across, top: bottom(around) + GAP, side: 'below' as const },
+          { left: across, top: around.top - GAP - tip.height, side: 'above' as const },
+        ]
+      : []),
+    { left: across, top: bottom(ring) + GAP, side: 'below' },
+    { left: across, top: ring.top - GAP - tip.height, side: 'above' },
+    { left: right(ring) + GAP, top: updown, side: 'right' },
+    { left: ring.left - GAP - tip.width, top: updown, side: 'left' },
+  ];
+  const fits = places.find(
+    ({ left, top }) =>
+      left >= MARGIN &&
+      top >= MARGIN &&
+      left + tip.width <= wide - MARGIN &&
+      top + tip.height <= high - MARGIN,
+  );
+  const { left, top, side } = fits ?? { left: across, top: high - MARGIN - tip.height, side: 'over' };
+  return { left: Math.round(left), top: Math.round(top), side };
+}

@@ -1,0 +1,347 @@
+import './guide.css';
+import { calls } from '../../base/page/bridge.js';
+import { draw } from '../../base/page/draw.js';
+import { PROVIDERS } from '../../ai/core/providers.js';
+import type { EngineState } from '../../engine/core/channels.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { neighbours } from '../../office/page/api.js';
+import type { PrinterCalls } from '../../printer/core/channels.js';
+import { PREP_INDEX } from '../core/printers.js';
+import { makeOffer } from './offer.js';
+import { besideRing, ringAround } from './place.js';
+import {
+  byId,
+  firstPart,
+  keychain,
+  look,
+  settings,
+  TEXT_IN,
+  turnToGifts,
+  visible,
+  type Seen,
+} from './see.js';
+import { follow, STEPS, type GuideRun, type Step } from './steps.js';
+import { target } from './target.js';
+import { showTip, tipParts } from './tip.js';
+
+const TICK_MS = 200;
+
+type Presets = Awaited<ReturnType<ReturnType<typeof calls<PrinterCalls>>['presets']>>;
+export type Known = Extract<Presets, { ok: true }>;
+export type Guide = ReturnType<typeof makeGuide>;
+
+/** What the buttons of the tip do. */
+export type Actions = Record<
+  'next' | 'doIt' | 'skip' | 'finish' | 'helper' | 'studio' | 'agents' | 'key',
+  () => void
+> & { pick: (printer: string) => void };
+
+/**
+ * Leads a newcomer to their first print by pointing at the real buttons. It never blocks anything: it looks at what is
+ * on the screen and follows the owner, whichever way they go.
+ */
+export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' | 'openSettings'>) {
+  const { S, save, track } = office;
+  const printer = calls<PrinterCalls>('printer');
+  const offer = makeOffer(S, save, () => start());
+  const { tip, ring } = tipParts();
+
+  let run: GuideRun | null = null;
+  let known: Known | null = null;
+  let engine: EngineState = { state: 'idle' };
+  let timer = 0;
+  let paused = false;
+  let from: Element | null = null;
+
+  plm.t3d.onEngine((state) => (engine = state));
+
+  async function warmUp(): Promise<void> {
+    const { found, engine: state } = await plm.t3d.status();
+    engine = found ? { state: 'ready' } : state;
+    if (found || ['downloading', 'checking', 'unpacking'].includes(state.state)) return;
+    if ((await plm.t3d.engineSetup()).ok) engine = { state: 'ready' };
+  }
+
+  async function start(): Promise<void> {
+    drop();
+    offer.hide();
+    const mine: GuideRun = (run = {
+      step: 'printer',
+      printer: '',
+      changed: false,
+      opened: '',
+      kept: false,
+      lost: false,
+      since: Date.now(),
+      busySince: 0,
+      before: { editing: false, parts: 0 },
+    });
+    from = document.activeElement;
+    track('guide:start');
+    document.body.classList.add('ob-running');
+    void warmUp().catch(() => {});
+    if (!known) {
+      const answer = await printer.presets().catch(() => null);
+      if (answer?.ok) known = answer;
+    }
+    // Started again, or ended, while the printers were being fetched.
+    if (run !== mine) return;
+    if (known?.saved) mine.printer = known.last.printer;
+    go('printer');
+    timer = window.setInterval(tick, TICK_MS);
+  }
+
+  function go(step: Step): void {
+    if (!run) return;
+    const seen = look();
+    Object.assign(run, { step, since: Date.now(), busySince: 0 });
+    if (step === 'design') {
+      run.before = { editing: seen.editing, parts: seen.parts };
+      turnToGifts();
+    }
+    if (step === 'change') Object.assign(run, { changed: false, lost: false });
+    tick();
+    const mine = run;
+    setTimeout(() => run === mine && mine.step === step && !paused && focusIn(), 60);
+  }
+
+  function focusIn(): void {
+    const field = run?.step === 'change' ? document.querySelector<HTMLInputElement>(TEXT_IN) : null;
+    if (visible(field)) {
+      field.focus();
+      field.select();
+      return;
+    }
+    const first = ['#obPrinter', '.ob-acts .primary', '.ob-acts button', '#obSkip']
+      .map((one) => tip.querySelector<HTMLElement>(one))
+      .find(visible);
+    first?.focus({ preventScroll: true });
+  }
+
+  function tick(): void {
+    if (!run) return;
+    const seen = look();
+    const now = Date.now();
+    run.busySince = seen.busy ? run.busySince || now : 0;
+    const next = follow(run, seen, now);
+    if (next !== run.step) {
+      if (next === 'design' && run.step !== 'library') run.lost = true;
+      go(next);
+      return;
+    }
+    paint(seen, now);
+  }
+
+  function paint(seen: Seen, now: number): void {
+    if (!run) return;
+    const at = target(run, seen, tip);
+    if (document.querySelector('.ob-target') !== at) mark(at);
+    paused = blocked(at);
+    tip.hidden = paused;
+    ring.hidden = paused || at === null;
+    if (paused) return;
+    const { KS } = office;
+    const hasKey = PROVIDERS.some((provider) => KS[provider]);
+    draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer: S.team['04']?.name, actions }));
+    place(at);
+  }
+
+  function mark(at: HTMLElement | null): void {
+    for (const old of document.querySelectorAll('.ob-target')) old.classList.remove('ob-target');
+    at?.classList.add('ob-target');
+  }
+
+  /** A dialog that the guide doesn't point into is the owner's own business: the guide waits. */
+  function blocked(at: HTMLElement | null): boolean {
+    return [...document.querySelectorAll<HTMLElement>('body > .modal')].some(
+      (box) => visible(box) && !(at && box.contains(at)),
+    );
+  }
+
+  function place(at: HTMLElement | null): void {
+    const { innerWidth: wide, innerHeight: high } = window;
+    tip.classList.toggle('wide', run?.step === 'done');
+    const size = { width: tip.offsetWidth, height: tip.offsetHeight };
+    if (!at) {
+      const middle = run?.step === 'printer' || run?.step === 'done';
+      const top = middle ? (high - size.height) / 2 : high - size.height - 28;
+      delete tip.dataset.side;
+      move(tip, { left: Math.round((wide - size.width) / 2), top: Math.max(8, Math.round(top)) });
+      return;
+    }
+    const around = ringAround(at.getBoundingClientRect(), wide, high);
+    const { side, ...spot } = besideRing(around, size, wide, high, {
+      around: at.closest('#wsSlicerPick')?.querySelector('.modal-box')?.getBoundingClientRect(),
+      beside: run?.step === 'design' ? byId('wsLib')?.getBoundingClientRect() : undefined,
+    });
+    move(ring, around);
+    move(tip, spot);
+    tip.dataset.side = side;
+    const { left, width } = around;
+    tip.style.setProperty(
+      '--arrow',
+      `${Math.max(16, Math.min(size.width - 16, left + width / 2 - spot.left))}px`,
+    );
+  }
+
+  /** Takes the guide off the screen; nothing is remembered. */
+  function drop(): void {
+    clearInterval(timer);
+    run = null;
+    paused = false;
+    tip.hidden = ring.hidden = true;
+    mark(null);
+    document.body.classList.remove('ob-running');
+  }
+
+  function end(finished: boolean): void {
+    if (!run) return;
+    const { step, kept } = run;
+    // The print file is made: that is a first print, however the owner leaves.
+    const done = finished || step === 'saved' || step === 'done';
+    drop();
+    const before = S.settings.guide?.state;
+    S.settings.guide = { state: done || before === 'done' ? 'done' : 'skipped', at: Date.now() };
+    save();
+    track(done ? 'guide:done' : `guide:skip:${step}`);
+    if (step === 'saved' && kept) offer.toast('Your print file is in Documents > Pelmora > Print files.');
+    else if (!done)
+      offer.toast('Guide closed. Settings > 3D Workshop has it whenever you want to try again.');
+    if (from instanceof HTMLElement && from.isConnected && !tip.contains(from) && from.checkVisibility())
+      from.focus({ preventScroll: true });
+  }
+
+  function rememberPrinter(id: string): void {
+    if (!id || id === 'none') return;
+    void printer
+      .remember(id)
+      .then(({ ok }) => {
+        if (ok && known) known = { ...known, saved: true, last: { ...known.last, printer: id } };
+      })
+      .catch(() => {});
+    const at = PREP_INDEX[id];
+    if (at === undefined) return;
+    try {
+      localStorage.setItem('plm.printer', String(at));
+    } catch {
+      // Then the list in the Workshop keeps its own choice.
+    }
+    const list = byId('wsPrinter');
+    if (!(list instanceof HTMLSelectElement)) return;
+    list.value = String(at);
+    list.dispatchEvent(new Event('change', { bubbles: true }));
+  }
+
+  const click = (id: string) => byId(id)?.click();
+
+  function openLibrary(): void {
+    const inside = look().workshop ? ['wsTopLib', 'wsLibBtn'].map(byId).find(visible) : null;
+    (inside ?? byId('libTopBtn'))?.click();
+  }
+
+  const doStep: Partial<Record<Step, (seen: Seen) => void>> = {
+    library: openLibrary,
+    design(seen) {
+      if (!seen.library) openLibrary();
+      setTimeout(
+        () => {
+          turnToGifts();
+          setTimeout(() => keychain()?.click(), 250);
+        },
+        seen.library ? 0 : 400,
+      );
+    },
+    change(seen) {
+      if (!seen.workshop) return click('wsBtn');
+      if (!visible(settings())) firstPart()?.click();
+      setTimeout(() => run?.step === 'change' && go('change'), TICK_MS);
+    },
+    print(seen) {
+      if (seen.slicers) return click('wspOpen');
+      return click(seen.workshop && seen.slicerButton ? 'wsSlicerBtn' : 'wsBtn');
+    },
+  };
+
+  const actions: Actions = {
+    next() {
+      if (!run) return;
+      const { step } = run;
+      if (step === 'printer') rememberPrinter(run.printer);
+      if (step === 'saved' && look().slicers) click('wspCancel');
+      go(after(step));
+    },
+    doIt() {
+      const seen = look();
+      if (run && !seen.busy) doStep[run.step]?.(seen);
+    },
+    skip: () => end(false),
+    finish: () => end(true),
+    helper() {
+      end(true);
+      if (!look().workshop) click('wsBtn');
+      setTimeout(() => click('wsHelperBtn'), 150);
+    },
+    studio() {
+      end(true);
+      void neighbours.studio?.open({});
+    },
+    agents() {
+      end(true);
+      const window = byId('workshop');
+      if (window) window.hidden = true;
+      PLM_MODELS.designer();
+    },
+    key() {
+      end(true);
+      void office.openSettings();
+    },
+    pick(id) {
+      if (run) run.printer = id;
+    },
+  };
+
+  addEventListener('resize', tick);
+  // A design follows while one types, and its colors are buttons.
+  const changed = ({ target: at }: Event) => {
+    if (run?.step === 'change' && settings()?.contains(at as Node)) run.changed = true;
+  };
+  document.addEventListener('input', changed);
+  document.addEventListener('change', changed);
+  document.addEventListener('click', (event) => {
+    if ((event.target as Element).closest('button')) changed(event);
+  });
+  addEventListener('plm-slicer', ({ detail }) => {
+    if (!detail.ok || (run?.step !== 'print' && run?.step !== 'saved')) return;
+    run.opened = detail.name || 'your slicer';
+    go('done');
+  });
+  addEventListener('plm-printfile', ({ detail }) => {
+    if (run) run.kept = detail.kept;
+  });
+  // Before the Workshop hears it: Escape ends the guide and leaves open what is open.
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !run) return;
+      if (blocked(target(run, look(), tip))) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      end(false);
+    },
+    true,
+  );
+
+  return { start, offer: () => offer.show(), running: () => run !== null };
+}
+
+function after(step: Step): Step {
+  const at = STEPS.findIndex((one) => one === step);
+  return (at >= 0 && STEPS[at + 1]) || 'done';
+}
+
+function move(
+  element: HTMLElement,
+  box: { left: number; top: number; width?: number; height?: number },
+): void {
+  for (const [side, px] of Object.entries(box)) element.style.setProperty(side, `${px}px`);
+}

@@ -1,0 +1,177 @@
+import { h } from '../../base/page/dom.js';
+import { el, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import type { EngineState } from '../../engine/core/channels.js';
+import { shortName, slicerFor } from '../core/printers.js';
+import type { Actions, Known } from './run.js';
+import type { Seen } from './see.js';
+import { STEPS, type GuideRun, type Step } from './steps.js';
+import { engineLine, textOf, titleOf } from './words.js';
+
+interface Shown {
+  run: GuideRun;
+  seen: Seen;
+  now: number;
+  known: Known | null;
+  engine: EngineState;
+  hasKey: boolean;
+  designer?: string;
+  actions: Actions;
+}
+
+/** Both lie over everything. Only the tip takes clicks. */
+export function tipParts(): { tip: HTMLElement; ring: HTMLElement } {
+  const tip = h('aside#obTip.ob-bubble', { hidden: true, 'aria-label': 'First-print guide' });
+  const ring = h('div#obSpot', { hidden: true, 'aria-hidden': 'true' });
+  document.body.append(ring, tip);
+  return { tip, ring };
+}
+
+const DO_IT: Partial<Record<Step, string>> = {
+  library: 'Open it for me',
+  design: 'Use the Name keychain',
+  print: 'Do it for me',
+};
+
+export function showTip(shown: Shown): Drawn[] {
+  const { run, seen, now, engine, actions, hasKey } = shown;
+  const { step } = run;
+  const done = step === 'done';
+  const at = STEPS.findIndex((one) => one === step);
+  const count = at < 0 ? STEPS.length : at + 1;
+  const ready = engineLine(engine);
+  return [
+    el(
+      'header.ob-head',
+      el(
+        'span.ob-bars',
+        { 'aria-hidden': 'true' },
+        STEPS.map((one, i) => el('i', { key: one, class: i < count ? 'on' : '' })),
+      ),
+      el('span#obCount', done ? 'Done' : `Step ${count} of 5`),
+      !done &&
+        el(
+          'button#obSkip.link',
+          { type: 'button', title: 'End the guide (Esc)', onclick: actions.skip },
+          'Skip guide',
+        ),
+    ),
+    el('h2#obTitle', titleOf(run)),
+    el('p#obText', { 'aria-live': 'polite' }, textOf(run, seen, now), !done && ready && ` ${ready}`),
+    step === 'printer' && printerList(shown),
+    done && theEnd(shown),
+    el(
+      'div.ob-acts.row',
+      done && !hasKey && press('Get a free AI key', actions.key),
+      done && press('Finish', actions.finish, 'primary'),
+      (step === 'printer' || step === 'change' || step === 'saved') &&
+        press('Next', actions.next, 'primary', { key: step }),
+      // While the Workshop works there is nothing to press, but the tip keeps its height.
+      DO_IT[step] &&
+        press(DO_IT[step], actions.doIt, seen.busy ? 'primary ob-wait' : 'primary', { key: step }),
+    ),
+  ];
+}
+
+function printerList({ run, known, actions }: Shown): Drawn {
+  return [
+    el(
+      'label.field',
+      el('span', 'My printer'),
+      el(
+        'select#obPrinter.input',
+        {
+          value: run.printer,
+          onchange: ({ target }: Event) => actions.pick((target as HTMLSelectElement).value),
+        },
+        el('option', { value: '', disabled: true }, 'Pick your printer'),
+        known?.printers.map(({ id, name }) => el('option', { key: id, value: id }, name)),
+        el('option', { value: 'none' }, "I don't have one yet / not sure"),
+      ),
+    ),
+    el(
+      'p.hint',
+      "It's saved for ",
+      el('b', 'Print'),
+      ', ',
+      el('b', 'Fit my printer'),
+      ' and ',
+      el('b', 'Ask print help'),
+      '. Change it any time there.',
+    ),
+  ];
+}
+
+function theEnd({ run, seen, known, hasKey, designer, actions }: Shown): Drawn {
+  const needsKey = el('small', "Needs an AI key (Google Gemini's is free).");
+  return [
+    el('p', el('b', 'Print it:'), run.opened ? inSlicer(run.opened) : getSlicer(run, known)),
+    seen.editing &&
+      el(
+        'p',
+        el('b', 'Keep it:'),
+        ' click ',
+        el('b', 'Save as new version'),
+        ' (bottom right) to put it in ',
+        el('b', 'My models'),
+        '.',
+      ),
+    el('h3', 'What to try next'),
+    el(
+      'div.ob-cards',
+      card(
+        'assets/doduz.png',
+        'Doduz, the robot helper',
+        'Tell it what to change in plain words: "make it 20% bigger", "add a magnet hole".',
+        hasKey ? press('Meet Doduz', actions.helper) : needsKey,
+      ),
+      card(
+        null,
+        '3D Studio',
+        'Ready-made makers: logos, signs, lithophanes, name plates and more.',
+        press('Open 3D Studio', actions.studio),
+      ),
+      card(
+        'assets/agents/04.png',
+        'Your agents',
+        'Describe a model in a few words and your 3D designer builds it, or give any agent a task.',
+        hasKey
+          ? press('Ask my 3D designer', actions.agents, '', { title: designer && `${designer} builds it` })
+          : needsKey,
+      ),
+    ),
+  ];
+}
+
+function card(picture: string | null, name: string, about: string, way: Drawn): Drawn {
+  return el(
+    'section.card',
+    picture ? el('img', { src: picture, alt: '' }) : el('i.ob-star', { 'aria-hidden': 'true' }),
+    el('b', name),
+    el('p', about),
+    way,
+  );
+}
+
+const inSlicer = (slicer: string): Drawn => [
+  ` in ${slicer}, pick your printer and filament, click `,
+  el('b', 'Slice'),
+  ', then ',
+  el('b', 'Print'),
+  " (or save it to the printer's USB stick or SD card).",
+];
+
+function getSlicer({ printer, kept }: GuideRun, known: Known | null): Drawn {
+  const model = known?.printers.find(({ id }) => id === printer);
+  const slicer = slicerFor(printer);
+  return [
+    ' install ',
+    model && slicer
+      ? [el('b', slicer), `, the free slicer made for your ${shortName(model.name)}`]
+      : ['a free slicer like ', el('b', 'OrcaSlicer'), ' or ', el('b', 'UltiMaker Cura')],
+    '. Then click ',
+    el('b', 'Open in my slicer'),
+    ' again: your design opens in it, ready to slice and print.',
+    kept && [' Your print file is also in ', el('b', 'Documents > Pelmora > Print files'), '.'],
+  ];
+}
