@@ -43,21 +43,21 @@ on(PRINTER_PROGRESS, (progress) => {
 const stepNow = () => shop.editing?.now ?? null;
 
 /** The file for the model in view; one of another model would be the wrong thing to print. */
-export function fileNow(): (PrintFile & { old: string | null }) | null {
+export function fileNow(): (PrintFile & { old: { tag: string; why: string } | null }) | null {
   const { now } = files;
   if (!now || (now.of && now.of.uid !== shop.item?.uid)) return null;
   return { ...now, old: whyOld(now) };
 }
 
 /** Why it isn't what the owner would get now. */
-function whyOld({ of, preset }: PrintFile): string | null {
+function whyOld({ of, preset }: PrintFile): { tag: string; why: string } | null {
   const step = stepNow();
-  if (of?.step && step && of.step !== step) return 'Made before your last change.';
+  if (of?.step && step && of.step !== step) return { tag: 'Older', why: 'Made before your last change.' };
   if (!preset || !choices.preset) return null;
   const { printer: model, ...others } = choices.preset;
-  if (preset.printer !== model) return 'Made for another printer.';
+  if (preset.printer !== model) return { tag: 'Other', why: 'Made for another printer.' };
   const same = Object.entries(others).every(([id, value]) => preset[id as keyof PrintPreset] === value);
-  return same ? null : 'Made with other choices.';
+  return same ? null : { tag: 'Older', why: 'Made with other choices.' };
 }
 
 export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen: boolean): Promise<boolean> {

@@ -92,8 +92,12 @@ function take(id: string, answer: Answer): void {
 function failed(id: string, answer: { error?: string; code?: string; fp?: string }): void {
   if (answer.code === 'CERT_UNTRUSTED' && answer.fp) {
     printers.unknown = { id, fp: answer.fp };
-    tell();
-  } else tell(answer.error, answer.code === 'ABORT' ? '' : 'bad');
+    return tell();
+  }
+  // It may have taken a while, and the owner looks at another one.
+  const other = id !== printers.chosen && printers.list?.find((one) => one.id === id);
+  const whose = other ? `${other.name}: ` : '';
+  tell(answer.error && whose + answer.error, answer.code === 'ABORT' ? '' : 'bad');
 }
 
 /** True when the printer answered as it should. */

@@ -59,12 +59,12 @@ export function fileLine(): Drawn {
     el(
       'div.print-file',
       { key: 'file' },
-      el('span.tag', { class: file.old ? 'warn' : 'good' }, file.old ? 'Older' : 'Ready'),
+      el('span.tag', { class: file.old ? 'warn' : 'good' }, file.old?.tag ?? 'Ready'),
       el(
         'div.grow',
         el('b.clip', { title: file.name }, file.name),
         el('p.hint', file.about),
-        file.old && el('p.hint', file.old),
+        file.old && el('p.hint', file.old.why),
         file.note && el('p.hint', file.note),
       ),
     )
@@ -113,7 +113,11 @@ function card(printer: PrinterView): Drawn {
         el('b.clip', name),
         el(
           'small.clip',
-          send ? `Sending… ${send.pct}%` : `${KINDS[kind].name} · ${address.replace(/^https?:\/\//, '')}`,
+          send
+            ? send.pct < 100
+              ? `Sending… ${send.pct}%`
+              : 'Waiting for the printer…'
+            : `${KINDS[kind].name} · ${address.replace(/^https?:\/\//, '')}`,
         ),
       ),
       !send && stateOf(id),
