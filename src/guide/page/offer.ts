@@ -36,7 +36,7 @@ export function makeOffer(S: OfficeState, save: () => void, start: () => unknown
     ),
   );
   const line = h('p#obToast', { role: 'status' });
-  document.querySelector('#room')!.append(card, line);
+  document.querySelector('#office')!.append(card, line);
 
   let timer = 0;
   function toast(text: string): void {
