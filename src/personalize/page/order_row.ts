@@ -36,10 +36,9 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
         // The title says which design it is.
         row.summary
           .filter(({ label }, i) => i > 0 || label !== 'Design')
-          .map(({ label, value }, i) => [
-            el('dt', { key: `t${i}` }, label),
-            el('dd', { key: `d${i}` }, dotOf(row, label, value), value),
-          ]),
+          .map(({ label, value }, i) =>
+            el('div', { key: i }, el('dt', label), el('dd', dotOf(row, label, value), value)),
+          ),
       ),
       hardToRead(row.preview) && el('p.message.warn', 'These letters hardly show on this color.'),
     ),

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { pictureCard, press } from '../../base/page/kit/drawn.js';
 import { nothing } from '../../base/page/kit/news.js';
-import { addDesign, newDraft, previewOf, toggleColor, type Draft } from '../core/draft.js';
+import { addDesign, newDraft, PRESETS, previewOf, type Draft } from '../core/draft.js';
 import type { OfferSource } from '../core/source.js';
 import { piecePicture } from './preview.js';
 import { own, ST } from './state.js';
@@ -79,7 +79,7 @@ const samples = new Map<string, Drawn>();
 function sampleOf(source: OfferSource): Drawn {
   if (!samples.has(source.key)) {
     const draft = newDraft();
-    toggleColor(draft, draft.palette[0]);
+    draft.palette = PRESETS.filter(({ name }) => name === 'Blue' || name === 'White').toReversed();
     addDesign(draft, source);
     samples.set(source.key, piecePicture(previewOf(draft, draft.designs[0])));
   }

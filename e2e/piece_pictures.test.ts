@@ -1,0 +1,59 @@
+import { build } from 'esbuild';
+import { chromium } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { findChromium } from '../src/desktop/back/chromium/find.js';
+import type * as Drawer from '../src/personalize/page/drawer.js';
+import { SHAPES } from '../src/personalize/core/tables.js';
+
+declare const drawer: typeof Drawer;
+
+test('every shape shows the words in their color, holes are see-through, and white on white warns', async () => {
+  const { outputFiles } = await build({
+    entryPoints: ['src/personalize/page/drawer.ts'],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName: 'drawer',
+  });
+  const browser = await chromium.launch({ executablePath: findChromium()!, args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.addScriptTag({ content: outputFiles[0].text });
+  const seen = await page.evaluate((shapes) => {
+    const canvas = document.createElement('canvas');
+    canvas.width = 300;
+    canvas.height = 210;
+    const draw = (spec: Drawer.PreviewSpec) => {
+      const { lowContrast } = drawer.draw(canvas, spec);
+      const { data } = canvas.getContext('2d', { willReadFrequently: true })!.getImageData(0, 0, 300, 210);
+      const count = (wanted: string) => {
+        let n = 0;
+        for (let i = 0; i < data.length; i += 4)
+          if (`${data[i]} ${data[i + 1]} ${data[i + 2]} ${data[i + 3]}` === wanted) n++;
+        return n;
+      };
+      return {
+        lowContrast,
+        red: count('255 0 0 255'),
+        alphaAt: (x: number, y: number) => data[(y * 300 + x) * 4 + 3],
+      };
+    };
+    const colors = { base: '#0000ff', text: '#ff0000' };
+    const accent = '#00ff00';
+    const white = { base: '#ffffff', text: '#ffffff' };
+    return {
+      wordless: shapes.filter((shape) => {
+        const spec = { shape, colors: { ...colors, accent } };
+        return draw({ ...spec, texts: ['Ava'] }).red < 100 || draw({ ...spec, texts: [''] }).red > 0;
+      }),
+      // A tag's hole, and the tag beside it.
+      hole: [64, 90].map((x) => draw({ shape: 'tag', colors }).alphaAt(x, 105) === 255),
+      warns: [
+        draw({ texts: ['Ava'], colors: white }),
+        draw({ colors: white }),
+        draw({ texts: ['Ava'], colors }),
+      ].map(({ lowContrast }) => lowContrast),
+    };
+  }, SHAPES);
+  expect(seen).toEqual({ wordless: [], hole: [false, true], warns: [true, false, false] });
+});

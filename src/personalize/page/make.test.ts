@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { OfficeApi } from '../../office/core/context.js';
+import type { ReadyRow } from '../core/order_row.js';
+import { isReady, makeFiles } from './make.js';
+import { own, ST } from './state.js';
+
+const rows = Array.from(
+  { length: 50 },
+  (_, i) =>
+    ({
+      ok: true,
+      kind: 'maker',
+      ref: 'name_sign',
+      designName: 'Tag',
+      texts: [`N${i}`],
+      code: `QX${i}`,
+    }) as ReadyRow,
+);
+const MADE = { ok: true, model: { stl: 'a.stl', glb: 'a.glb' }, preview: null };
+const note = vi.fn();
+const run = vi.fn<(request: { title: string }) => Promise<object>>();
+const stop = vi.fn(async () => true);
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  vi.stubGlobal('plm', { studio: { run, stop } });
+  Object.assign(own, { office: { note } as unknown as OfficeApi, redraw() {} });
+  Object.assign(ST, { open: false, making: null, made: new Map() });
+});
+
+const left = () => rows.filter(isReady).map(({ code }) => code);
+
+test('fifty orders are made one after another, also behind a closed window; a failed one holds up nobody', async () => {
+  let atOnce = 0;
+  run.mockImplementation(async ({ title }) => {
+    expect(++atOnce).toBe(1);
+    await Promise.resolve();
+    atOnce--;
+    if (title === 'Tag N7') throw new Error('It broke.');
+    return MADE;
+  });
+  await makeFiles(rows);
+  expect(left()).toEqual(['QX7']);
+  expect(ST.made.get('QX7')).toEqual({ is: 'failed', error: 'It broke.' });
+  expect(note).toHaveBeenCalledWith("Sell personalized: 49 print files made, 1 couldn't be made.", true);
+});
+
+test('Stop ends the file that is being made and keeps those before it', async () => {
+  run.mockImplementation(async ({ title }) => {
+    if (title !== 'Tag N2') return MADE;
+    ST.making!.stop.abort();
+    return { ok: false, stopped: true, error: 'Stopped.' };
+  });
+  await makeFiles(rows);
+  expect(stop).toHaveBeenCalledOnce();
+  expect(left()).toHaveLength(48);
+  expect(ST.made.has('QX2')).toBe(false);
+  expect(ST.making).toBeNull();
+});
+
+test('while the Studio is full an order waits for its turn', async () => {
+  run
+    .mockResolvedValueOnce({ ok: false, busy: true, error: 'Two 3D jobs are running.' })
+    .mockResolvedValue(MADE);
+  const making = makeFiles(rows.slice(0, 1));
+  await vi.advanceTimersByTimeAsync(10);
+  expect(ST.made.get('QX0')).toMatchObject({ is: 'making', line: 'Waiting for another 3D job to end…' });
+  await vi.advanceTimersByTimeAsync(5000);
+  await making;
+  expect(ST.made.get('QX0')).toMatchObject({ is: 'made', stl: 'a.stl' });
+});
