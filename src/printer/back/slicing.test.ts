@@ -106,18 +106,10 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
     note: expect.stringContaining('A1 mini'),
   });
   const folder = /.*(?=.model\.stl)/.exec(readFileSync(told, 'utf8'))![0];
-  expect(readFileSync(told, 'utf8').replaceAll(folder, '.').trim().split('\n')).toEqual([
-    ...['--slice', '0', '--arrange', '1', '--load-settings', './machine.json;./process.json'],
-    ...[
-      '--load-filaments',
-      './filament.json',
-      '--outputdir',
-      '.',
-      '--export-3mf',
-      'Vase.gcode.3mf',
-      './model.stl',
-    ],
-  ]);
+  const args = readFileSync(told, 'utf8').replaceAll(folder, '.').trim().replaceAll('\n', ' ');
+  expect(args).toBe(
+    '--slice 0 --arrange 1 --load-settings ./machine.json;./process.json --load-filaments ./filament.json --outputdir . --export-3mf Vase.gcode.3mf ./model.stl',
+  );
   expect(readdirSync(folder)).toEqual(['Vase.gcode.3mf']);
 });
 
