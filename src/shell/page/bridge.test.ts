@@ -20,6 +20,7 @@ beforeAll(async () => {
     expose: (_name, api) => (plm = api as Plm),
   };
   vi.stubGlobal('host', host);
+  vi.stubGlobal('navigation', new EventTarget());
   await import('./bridge.js');
 });
 
