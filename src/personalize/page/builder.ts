@@ -74,7 +74,7 @@ export function builder(draft: Draft): Drawn {
             own.redraw();
           },
           '',
-          { disabled: designs.length >= LIM.designs || ST.picker },
+          { 'data-id': 'add-design', disabled: designs.length >= LIM.designs || ST.picker },
         ),
       ),
       ST.picker && picker(draft),

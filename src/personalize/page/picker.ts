@@ -27,7 +27,7 @@ export function picker(draft: Draft): Drawn {
           own.redraw();
         },
       }),
-      press('Done', shut, '', { 'data-escape': '' }),
+      press('Done', done, '', { 'data-escape': '' }),
     ),
     el(
       'div.scroll',
@@ -49,6 +49,11 @@ export function picker(draft: Draft): Drawn {
 }
 
 const focusOnce = (input: HTMLInputElement | null) => input?.focus();
+
+function done(): void {
+  shut();
+  document.querySelector<HTMLElement>('[data-id="add-design"]')?.focus();
+}
 
 function shut(): void {
   ST.picker = false;

@@ -59,6 +59,7 @@ export async function open(tab?: SellTab): Promise<void> {
   }
   await refresh();
   if (tab) ST.tab = tab;
+  if (!ST.draft) ST.sel ??= ST.offers[0]?.id ?? null;
   ST.open = true;
   layer.hidden = false;
   own.redraw();
