@@ -2,7 +2,7 @@
 
 const LONGEST = 2000;
 /** Enlarging more than that only invents outlines. */
-const MOST = 4;
+const MOST = 2;
 
 /** Small pictures are enlarged: their outlines come out several times truer. */
 export function workingSize(w: number, h: number): [W: number, H: number] {

@@ -54,7 +54,27 @@ describe('colours', () => {
   });
 });
 
+/** Its edge mixed with the ground, as programs draw it. */
+function disc(px: number): ReturnType<typeof boxes> {
+  const picture = boxes(px, px, WHITE);
+  for (let y = 0; y < px; y++)
+    for (let x = 0; x < px; x++) {
+      const far = Math.hypot(x + 0.5 - px / 2, y + 0.5 - px / 2) - 0.4 * px;
+      const ink = Math.min(1, Math.max(0, 0.5 - far));
+      picture.rgba.set(
+        RED.map((c) => Math.round(255 + (c - 255) * ink)),
+        4 * (y * px + x),
+      );
+    }
+  return picture;
+}
+
 describe('Image to SVG', () => {
+  it.each([150, 300, 420, 500, 640])('draws a disc of %d pixels with a few curves', (px) => {
+    const { stats } = vectorize(disc(px), { size: 100 }, env());
+    expect(stats.nodes).toBeLessThan(20);
+  });
+
   it('makes a red rectangle twice as wide as high, asked for at 100 mm, 102 × 52 mm with one layer', () => {
     const said: string[] = [];
     const picture = boxes(600, 400, WHITE, [100, 100, 400, 200, RED]);

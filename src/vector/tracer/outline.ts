@@ -24,6 +24,8 @@ const GIVE_UP: i32 = 9;
 /** How many nodes farther than the best so far the others are tried. */
 const BEYOND: i32 = 6;
 const NONE: i32 = 1 << 30;
+/** So many edges that no curve follows are straight lines with faint corners. */
+const FEW: i32 = 3;
 /** Steps between the places where a straight line may end. */
 const LINE_END: i32 = 6;
 
@@ -399,8 +401,9 @@ function reaches(i: i32, j: i32): bool {
   return true;
 }
 
-/** The fewest curves from the first node to the last; false when some stretch can't be fitted. */
+/** The fewest curves from the first node to the last. Where the border is too rough for one, a short line goes on: then false. */
 function connect(): bool {
+  let smooth: bool = true;
   for (let i: i32 = 0; i < nodes; i++) cost[i] = NONE;
   cost[0] = 0;
   let begin: i32 = 0;
@@ -413,10 +416,26 @@ function connect(): bool {
       const farthest = connectFrom(i, i < end && reached > end ? reached + BEYOND : nodes - 1);
       if (farthest > reached) reached = farthest;
     }
-    if (reached === end) return false;
+    if (reached === end) {
+      reached = goOn(end, curves);
+      smooth = false;
+    }
     while (cost[begin] < curves) begin++;
   }
-  return true;
+  return smooth;
+}
+
+function goOn(i: i32, curves: i32): i32 {
+  const j = i + 1;
+  const x = (nodeX[j] - nodeX[i]) / 3;
+  const y = (nodeY[j] - nodeY[i]) / 3;
+  cost[j] = curves;
+  before[j] = i;
+  handles[j * 4] = nodeX[i] + x;
+  handles[j * 4 + 1] = nodeY[i] + y;
+  handles[j * 4 + 2] = nodeX[j] - x;
+  handles[j * 4 + 3] = nodeY[j] - y;
+  return j;
 }
 
 /** Tries curves from one node on, up to another; answers the farthest node that one reached. */
@@ -460,12 +479,14 @@ function addStretch(k: i32, count: i32): void {
     addEdgeNodes(e, e < k ? steps - first : -first, i === 0, i === count - 1);
   }
   addEnd(points, vx[end], vy[end], end - 1);
-  if (connect()) addPath(nodes - 1);
-  else
-    for (let i: i32 = 1; i <= count; i++) {
-      const vertex = k + i > edges ? k + i - edges : k + i;
-      addLine(vx[vertex], vy[vertex]);
-    }
+  if (connect() || count > FEW) {
+    addPath(nodes - 1);
+    return;
+  }
+  for (let i: i32 = 1; i <= count; i++) {
+    const vertex = k + i > edges ? k + i - edges : k + i;
+    addLine(vx[vertex], vy[vertex]);
+  }
 }
 
 /** Curves all around a piece without corners. */
@@ -497,12 +518,8 @@ function addLoop(): void {
   nodeDY[nodes - 1] = nodeDY[0];
   startX = atX = nodeX[0];
   startY = atY = nodeY[0];
-  if (connect()) addPath(nodes - 1);
-  else {
-    startX = atX = vx[0];
-    startY = atY = vy[0];
-    for (let k: i32 = 1; k <= edges; k++) addLine(vx[k], vy[k]);
-  }
+  connect();
+  addPath(nodes - 1);
 }
 
 /** Fits one piece of border, its curves added to the others. */

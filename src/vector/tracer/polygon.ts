@@ -102,22 +102,35 @@ function spread(from: i32, to: i32): f64 {
   return (dy * dy * xx - 2 * dx * dy * xy + dx * dx * yy) / n;
 }
 
-/** Finds the polygon from the first grid point to the last. */
-export function find(x: Int32Array, y: Int32Array, count: i32): void {
-  px = x;
-  py = y;
-  steps = count - 1;
-  prepare();
-  countAhead();
+/** How many edges more than the fewest are allowed. */
+let spareEdges: i32 = 0;
+
+function search(choice: i32): void {
+  countAhead(choice);
   for (let i: i32 = 1; i < placeCount; i++) cost[i] = Infinity;
   cost[0] = 0;
   let firstTurn: i32 = 0;
   for (let i: i32 = 0; i < placeCount - 1; i++) {
     const from = places[i];
     // No polygon with the fewest edges has a vertex here.
-    if (cost[i] + <f64>ahead[i] >= <f64>(ahead[0] + 1)) continue;
+    if (cost[i] + <f64>ahead[i] >= <f64>(ahead[0] + 1 + spareEdges)) continue;
     while (firstTurn < turnCount && 2 * turns[firstTurn] - 1 <= from) firstTurn++;
     reach(i, from, firstTurn);
+  }
+}
+
+/** Finds the polygon from the first grid point to the last. */
+export function find(x: Int32Array, y: Int32Array, count: i32): void {
+  px = x;
+  py = y;
+  steps = count - 1;
+  prepare();
+  spareEdges = 0;
+  search(CHOICE);
+  // Seen from its other end an edge may just miss: then all places are tried, and more edges.
+  while (cost[placeCount - 1] === Infinity && spareEdges < steps) {
+    spareEdges = 2 * spareEdges + 1;
+    search(placeCount);
   }
   vertexCount = 0;
   for (let i = placeCount - 1; i > 0; i = before[i]) vertices[vertexCount++] = places[i];
@@ -190,7 +203,7 @@ function passes(place: i32): bool {
 }
 
 /** Takes the longest edges from the end backwards. */
-function countAhead(): void {
+function countAhead(choice: i32): void {
   let end = placeCount - 1;
   let turn = turnCount - 1;
   ahead[end] = 0;
@@ -210,7 +223,7 @@ function countAhead(): void {
       }
       if (open && passes(from)) first = j;
     }
-    for (let j = first; j < end; j++) ahead[j] = j - first < CHOICE ? edges : NEVER;
+    for (let j = first; j < end; j++) ahead[j] = j - first < choice ? edges : NEVER;
     end = first;
   }
 }
@@ -227,7 +240,8 @@ function reach(i: i32, from: i32, turn: i32): void {
       if (corner + 1 < to && !narrow(corner + 1)) return;
       turn++;
     }
-    if (cost[i] + 1 >= cost[j] || cost[i] + <f64>ahead[j] >= <f64>ahead[0] || !passes(to)) continue;
+    if (cost[i] + 1 >= cost[j] || cost[i] + <f64>ahead[j] >= <f64>(ahead[0] + spareEdges) || !passes(to))
+      continue;
     // Among polygons with as few edges the one lying closest.
     const made = cost[i] + 1 + 1e-5 * Math.sqrt(max(0, spread(from, to)));
     if (made < cost[j]) {
