@@ -169,6 +169,7 @@ function refusal(status: number): UserError {
     404: "The printer doesn't know this request. Check the printer type you picked.",
     409: 'The printer is busy or not ready (is it printing or disconnected?).',
     413: 'The file is too big for the printer.',
+    415: "The printer doesn't take this kind of file. Save it as plain G-code in your slicer, then pick that one.",
     507: "The printer's storage is full. Delete old files on the printer, then send this one again.",
   };
   const redirect =

@@ -1,14 +1,15 @@
+import { statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { fileSlug } from '../../editor/back/api.js';
 import type { Sliced } from '../core/channels.js';
 import { LIM } from './limits.js';
 import { known, type PrintJob, type PrintJobs } from './print_jobs.js';
 import { bambuStats } from './sliced_file.js';
 import { UserError } from './user_error.js';
-import { statSync } from 'node:fs';
 
 type Context = Pick<ModuleContext, 'dialogs' | 'app'>;
 
@@ -37,6 +38,11 @@ export async function saveSliced({ dialogs, app }: Context, job: PrintJob | unde
     path: join(app.path('documents'), name),
     filters: [{ name: 'Sliced file', extensions: [kind] }],
   });
-  if (path) await copyOut(file, path);
+  if (path)
+    await copyOut(file, path).catch((error: unknown) => {
+      throw new UserError(
+        fsPlain(error, 'that folder') ?? "The file couldn't be saved there. Try another folder.",
+      );
+    });
   return path !== null;
 }

@@ -46,7 +46,8 @@ export function register(ctx: ModuleContext): void {
         };
       }
       ctx.log('printer', code ?? (error instanceof Error ? error.name : 'error'));
-      const sentence = fsPlain(error) ?? 'Something went wrong talking to the printer.';
+      const sentence =
+        fsPlain(error, "the app's data folder") ?? 'Something went wrong talking to the printer.';
       return { ok: false, error: sentence, ...(code && { code }) };
     }
   }

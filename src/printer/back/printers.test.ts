@@ -30,14 +30,16 @@ async function owner(form: PrinterForm, size = 3_000_000) {
   const { id } = await savedPrinter(made.call, form);
   const bytes = randomBytes(size);
   const bambu = form.kind === 'bambu';
-  const file = join(made.dir, bambu ? 'Vase.gcode.3mf' : 'Vase.gcode');
   const whole = bambu ? zip([{ name: 'Metadata/plate_1.gcode', data: bytes }]) : bytes;
-  writeFileSync(file, whole);
-  files.push(file);
-  const { job } = (await made.call.pick_file()) as { job: string };
+  const pick = async (name: string) => {
+    files[0] = join(made.dir, name);
+    writeFileSync(files[0], whole);
+    return ((await made.call.pick_file()) as { job: string }).job;
+  };
+  const job = await pick(bambu ? 'Vase.gcode.3mf' : 'Vase.gcode');
   const send = (start = true) => made.call.send(id, job, { start });
   const sending = () => expect.poll(() => made.events.some(({ pct }) => pct! > 0)).toBe(true);
-  return { ...made, id, job, whole, send, sending };
+  return { ...made, id, job, pick, whole, send, sending };
 }
 
 const web = (kind: 'octoprint' | 'moonraker', { address, key }: WebPrinter): PrinterForm => ({
@@ -178,6 +180,14 @@ describe.each([
     const before = printer.requests.length;
     expect(await call.status(id)).toMatchObject({ code: 'CERT_CHANGED' });
     expect(printer.requests.length).toBe(before);
+  });
+});
+
+test('OctoPrint refuses compact G-code with what to do instead', async () => {
+  const printer = closing(await startOctoPrint());
+  const { call, id, pick } = await owner(web('octoprint', printer));
+  expect(await call.send(id, await pick('Vase.bgcode'), { start: true })).toMatchObject({
+    error: expect.stringContaining('plain G-code'),
   });
 });
 
