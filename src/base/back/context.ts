@@ -20,6 +20,11 @@ export interface ModuleContext {
   seal: Sealing;
   shell: Pick<DesktopHost, 'openExternal' | 'openPath' | 'showInFolder' | 'trash'>;
   dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;
+  /**
+   * A desktop notice, also while the owner looks at the office. A click brings the window forward. False where the
+   * system shows none.
+   */
+  notify(notice: { title: string; body: string; urgent?: boolean; onClick?(): void }): boolean;
   log: Log;
   toWin: ToWin;
   /** A feature keeps its data in a file of its own: read it again before each change. */

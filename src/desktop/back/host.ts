@@ -152,7 +152,14 @@ export interface DesktopHost {
   }): Promise<string[]>;
   saveFile(options: { title?: string; path?: string; filters?: Filter[] }): Promise<string | null>;
   ask(options: Box): Promise<number>;
-  notify(options: { title: string; body: string; silent?: boolean; onClick?(): void }): boolean;
+  /** An urgent one stays until it is dealt with, where the system can do that. */
+  notify(options: {
+    title: string;
+    body: string;
+    silent?: boolean;
+    urgent?: boolean;
+    onClick?(): void;
+  }): boolean;
   tray(options: {
     icon: string;
     tooltip: string;

@@ -26,6 +26,7 @@ interface Shell {
   pageWork: PageWork;
   edits: ModuleContext['edits'];
   toWin: ModuleContext['toWin'];
+  showWindow: () => void;
 }
 
 /** What the features get of the shell. */
@@ -38,6 +39,14 @@ export function moduleContexts(shell: Shell) {
     seal: host.seal,
     shell: host,
     dialogs: host,
+    notify: (notice) =>
+      host.notify({
+        ...notice,
+        onClick() {
+          shell.showWindow();
+          notice.onClick?.();
+        },
+      }),
     log,
     toWin: shell.toWin,
     prefs: shell.file.prefs,

@@ -10,6 +10,7 @@ import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js'
 import { registerPhones } from '../../phone/back/api.js';
 import { registerScheme } from '../../photo/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
+import { webcam } from '../../watch/back/api.js';
 import { STATE } from '../core/channels.js';
 import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './drafts/draft_calls.js';
@@ -108,6 +109,7 @@ const contexts = moduleContexts({
   pageWork,
   edits,
   toWin: window.toWin,
+  showWindow: window.show,
 });
 
 const updates = openUpdates({
@@ -157,7 +159,7 @@ async function startedByWindows(): Promise<boolean> {
 async function start(): Promise<void> {
   await host.ready();
   setTimeout(() => void drafts.sweepAll(), 15_000).unref();
-  host.allowCamera(() => false);
+  host.allowCamera((page, video, audio) => isAppPage(page) && webcam.allows(video, audio));
   if (await offerMoveToApplications(host, file)) return;
   host.macMenu(macMenuTemplate(host.packaged));
   // Before anything reads its files.

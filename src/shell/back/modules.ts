@@ -28,6 +28,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   personalize: [],
   printer: [],
   money: [],
+  watch: ['anthropic', 'openai', 'gemini', 'grok'],
 };
 
 type Register = (ctx: ModuleContext) => void;

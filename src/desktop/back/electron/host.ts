@@ -71,7 +71,12 @@ export function electronHost(): DesktopHost {
     ...dialogs,
     notify(o) {
       if (!Notification.isSupported()) return false;
-      const notification = new Notification({ title: o.title, body: o.body, silent: o.silent });
+      const notification = new Notification({
+        title: o.title,
+        body: o.body,
+        silent: o.silent,
+        ...(o.urgent && { urgency: 'critical', timeoutType: 'never' }),
+      });
       shown.add(notification);
       notification.on('close', () => shown.delete(notification));
       notification.on('click', () => {

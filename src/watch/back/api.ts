@@ -1,0 +1,3 @@
+import { Webcam } from './webcam.js';
+
+export const webcam = new Webcam();

@@ -1,0 +1,135 @@
+import { randomBytes } from 'node:crypto';
+import type { ModuleContext } from '../../base/back/context.js';
+import { dayKey, monthKey } from '../../base/core/dates.js';
+import { amount, count, fields, list, text } from '../../base/core/read.js';
+import type { Limit, WatchEntry, WatchSettings, WatchSpend, WatchSummary } from '../core/channels.js';
+import { PAUSE_WORDS } from '../core/spend.js';
+import { REASONS } from '../core/verdict.js';
+import { cleanEntry, cleanSettings } from './clean.js';
+
+interface Book {
+  v: 1;
+  settings: WatchSettings;
+  spend: WatchSpend;
+  day: WatchSummary['day'];
+  feedback: WatchSummary['feedback'];
+  /** When each limit's notice was last shown: a month or a date. */
+  paused: Partial<Record<Limit, string>>;
+}
+
+const FILE = 'watch.json';
+const HISTORY = 'watch_history.json';
+const MOST_ROWS = 120;
+const MOST = { cost: 10_000, checks: 10_000_000, tokens: 1e10, day: 1_000_000, feedback: 1_000_000 };
+
+/** Settings, money and history of the watch, as they are kept on this computer. */
+export class WatchBook {
+  /** Counted, but not written yet: another program may hold the file. */
+  private owed = { cost: 0, checks: 0, inTok: 0, outTok: 0, today: 0 };
+
+  constructor(private readonly files: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>) {}
+
+  read(): Book {
+    const { settings, spend, day, feedback, paused } = fields(this.files.readJSON(FILE));
+    const { owed } = this;
+    const saved = spendOf(fields(spend));
+    const today = fields(day).date === dayKey() ? Math.min(MOST.day, count(fields(day).checks)) : 0;
+    return {
+      v: 1,
+      settings: cleanSettings(settings),
+      spend: {
+        month: saved.month,
+        cost: saved.cost + owed.cost,
+        checks: saved.checks + owed.checks,
+        inTok: saved.inTok + owed.inTok,
+        outTok: saved.outTok + owed.outTok,
+      },
+      day: { date: dayKey(), checks: today + owed.today },
+      feedback: Object.fromEntries(
+        REASONS.map((reason) => [reason, Math.min(MOST.feedback, count(fields(feedback)[reason]))]).filter(
+          ([, marked]) => marked,
+        ),
+      ) as Book['feedback'],
+      paused: Object.fromEntries(
+        Object.keys(PAUSE_WORDS)
+          .map((why) => [why, text(fields(paused)[why])])
+          .filter(([, when]) => /^\d{4}-\d\d(-\d\d)?$/.test(when!)),
+      ),
+    };
+  }
+
+  change(more: Partial<Book>): Book {
+    const book = { ...this.read(), ...more };
+    this.files.writeJSON(FILE, book);
+    this.owed = { cost: 0, checks: 0, inTok: 0, outTok: 0, today: 0 };
+    return book;
+  }
+
+  /** One check that the provider answered; without `used` it cost nothing. */
+  count(used?: Pick<WatchSpend, 'cost' | 'inTok' | 'outTok'>): void {
+    const { owed } = this;
+    owed.today++;
+    if (used) {
+      owed.checks++;
+      owed.cost += used.cost;
+      owed.inTok += used.inTok;
+      owed.outTok += used.outTok;
+    }
+    try {
+      this.change({});
+    } catch (error) {
+      this.files.log('watch spend', error);
+    }
+  }
+
+  history(): WatchEntry[] {
+    return list(fields(this.files.readJSON(HISTORY)).items)
+      .flatMap((row) => {
+        const { id, at, falseAlarm } = fields(row);
+        const entry = isEntryId(id) ? cleanEntry(row, id, amount(at)) : null;
+        return entry ? [{ ...entry, falseAlarm: falseAlarm === true }] : [];
+      })
+      .slice(0, MOST_ROWS);
+  }
+
+  private keep(items: WatchEntry[]): void {
+    this.files.writeJSON(HISTORY, { v: 1, items: items.slice(0, MOST_ROWS) });
+  }
+
+  add(row: unknown): WatchEntry | null {
+    const entry = cleanEntry(row, `w${randomBytes(6).toString('hex')}`, Date.now());
+    if (entry) this.keep([entry, ...this.history()]);
+    return entry;
+  }
+
+  clear(): void {
+    this.keep([]);
+  }
+
+  /** Null when that row can't be a false alarm, or is one already. */
+  falseAlarm(id: unknown): { item: WatchEntry; feedback: Book['feedback'] } | null {
+    const items = this.history();
+    const item = items.find((row) => row.id === id);
+    if (!item || item.falseAlarm || !item.verdict || item.verdict.status === 'ok') return null;
+    item.falseAlarm = true;
+    this.keep(items);
+    const { reason } = item.verdict;
+    const { feedback } = this.read();
+    const marked = Math.min(MOST.feedback, (feedback[reason] ?? 0) + 1);
+    return { item, feedback: this.change({ feedback: { ...feedback, [reason]: marked } }).feedback };
+  }
+}
+
+const isEntryId = (id: unknown): id is string => typeof id === 'string' && /^w[0-9a-f]{12}$/.test(id);
+
+function spendOf({ month, cost, checks, inTok, outTok }: Record<string, unknown>): WatchSpend {
+  const now = monthKey();
+  if (month !== now) return { month: now, cost: 0, checks: 0, inTok: 0, outTok: 0 };
+  return {
+    month: now,
+    cost: Math.min(MOST.cost, amount(cost)),
+    checks: Math.min(MOST.checks, count(checks)),
+    inTok: Math.min(MOST.tokens, amount(inTok)),
+    outTok: Math.min(MOST.tokens, amount(outTok)),
+  };
+}

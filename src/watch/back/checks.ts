@@ -1,0 +1,175 @@
+import { ApiError, call, type KeyedRequest } from '../../ai/back/api.js';
+import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import type { AiResult } from '../../ai/core/request.js';
+import type { ModuleContext } from '../../base/back/context.js';
+import { Jobs } from '../../base/back/jobs.js';
+import { imageSize } from '../../base/core/picture_size.js';
+import { count, fields, text } from '../../base/core/read.js';
+import type { OfficeMoney } from '../../office/back/api.js';
+import { rateFor } from '../../office/core/providers.js';
+import type { Rate } from '../../office/core/state.js';
+import { AI_PICTURE, type CheckAnswer, type Used, type VisionAi } from '../core/channels.js';
+import { TIMING } from '../core/plan.js';
+import { capStop, MIN_CHECK, perCheck, ratesFor } from '../core/spend.js';
+import { parseVerdict } from '../core/verdict.js';
+import type { WatchBook } from './book.js';
+import { isTarget, isVision } from './clean.js';
+import { aiError, SYSTEM, TASK } from './question.js';
+
+const HOUR = 3_600_000;
+const PATIENCE = 90_000;
+const PICTURE = { least: 200, most: 600 * 1024 };
+const LEAST_ESTIMATE = 0.0005;
+const ANSWER_TOKENS = 1024;
+
+const no = (error: string, more: object = {}): CheckAnswer => ({ ok: false, error, ...more });
+
+interface Wanted {
+  target: string;
+  provider: VisionAi;
+  rates: Partial<Rate>;
+  request: KeyedRequest;
+}
+
+/** Asks the owner's AI about camera pictures, within the owner's limits. */
+export class Checks {
+  /** What the checks under way may cost, in dollars, and how many they are. */
+  private held = 0;
+  private under = 0;
+  private readonly busy = new Set<string>();
+  /** When each target was asked about in the last hour. */
+  private readonly hourly = new Map<string, number[]>();
+  private readonly jobs = new Jobs();
+
+  constructor(
+    private readonly ctx: Pick<ModuleContext, 'keyFor' | 'log'>,
+    private readonly book: WatchBook,
+    private readonly office: () => OfficeMoney,
+  ) {}
+
+  /** The page that asked is gone. */
+  stopAll(): void {
+    this.jobs.stopAll();
+  }
+
+  async ask(given: unknown): Promise<CheckAnswer> {
+    const { target, provider, model, image, rates, left } = fields(given);
+    if (!isTarget(target)) return no("That printer isn't being watched.");
+    if (!isVision(provider))
+      return no('Pick which AI checks the pictures under Print watch > Settings.', { needAi: true });
+    const key = this.ctx.keyFor(provider);
+    if (!key)
+      return no(`Add your ${PROVIDER_FACTS[provider].label} key in Settings first.`, { needKey: true });
+    const data = checkImage(image);
+    if (!data) return no("The camera picture couldn't be read.");
+    if (this.busy.has(target)) return no('The last check of this printer is still running.', { busy: true });
+
+    const now = Date.now();
+    const asked = (this.hourly.get(target) ?? []).filter((at) => now - at < HOUR);
+    if (asked.length >= TIMING.perHour)
+      return no(
+        `This printer had ${TIMING.perHour} AI checks in the last hour. The next one waits a little.`,
+        { hour: true },
+      );
+    const price = fields(rates) as Partial<Rate>;
+    const est = Math.max(LEAST_ESTIMATE, 1.5 * perCheck(provider, ratesFor(provider, price)));
+    const stop = this.stopFor(est, left);
+    if (stop) return no(stop.say, { budget: stop.why });
+
+    this.hourly.set(target, [...asked, now]);
+    this.busy.add(target);
+    this.held += est;
+    this.under++;
+    try {
+      return await this.send({
+        target,
+        provider,
+        rates: price,
+        request: {
+          provider,
+          key,
+          model: text(model).length < 100 ? text(model) : '',
+          system: SYSTEM,
+          task: TASK,
+          attachments: [{ name: 'camera.jpg', mime: 'image/jpeg', data }],
+          web: false,
+          maxTokens: ANSWER_TOKENS,
+        },
+      });
+    } finally {
+      this.busy.delete(target);
+      this.held = Math.max(0, this.held - est);
+      this.under--;
+    }
+  }
+
+  private stopFor(est: number, left: unknown) {
+    const { settings, spend, day } = this.book.read();
+    const { budget, spent } = this.office();
+    const known = typeof left === 'number' && Number.isFinite(left) ? left : Infinity;
+    return capStop({
+      cap: settings.cap,
+      spent: spend.cost,
+      held: this.held,
+      officeLeft: Math.min(budget - spent, known),
+      dayChecks: day.checks + this.under,
+      perDay: settings.perDay,
+      est,
+    });
+  }
+
+  private async send({ target, provider, rates, request }: Wanted): Promise<CheckAnswer> {
+    const late = setTimeout(() => this.jobs.stop(target), PATIENCE);
+    const count = (used: Partial<AiResult>) => {
+      const tokens = tokensOf(used);
+      // The service may have put another model in the place of one that it has ended.
+      const other = tokens.model !== request.model && rateFor(tokens.model ?? '');
+      const cost = realCost(provider, other || rates, tokens);
+      this.book.count({ ...tokens, cost });
+      return { ...tokens, cost };
+    };
+    try {
+      const reply = await this.jobs.run(target, (signal) => call({ ...request, signal }));
+      const used = count(reply);
+      const read = parseVerdict(reply.text);
+      if (!read.ok) this.ctx.log('watch answer', read.why);
+      return {
+        ok: true,
+        ...used,
+        verdict: read.ok ? read.v : null,
+        unreadable: !read.ok,
+        spend: this.book.read().spend,
+      };
+    } catch (error) {
+      this.ctx.log('watch check', error);
+      const { used } = fields(error);
+      // What failed late was counted by the provider all the same.
+      if (used) return no(aiError(error, provider), count(used));
+      if (error instanceof ApiError) this.book.count();
+      return no(aiError(error, provider));
+    } finally {
+      clearTimeout(late);
+    }
+  }
+}
+
+function tokensOf({ inTok, outTok, model }: Partial<AiResult>): Used {
+  return { inTok: count(inTok), outTok: count(outTok), ...(model && { model }) };
+}
+
+function realCost(provider: VisionAi, given: Partial<Rate>, { inTok, outTok }: Used): number {
+  const rates = ratesFor(provider, given);
+  const cost = inTok || outTok ? (inTok * rates.in + outTok * rates.out) / 1e6 : perCheck(provider, rates);
+  return Math.max(MIN_CHECK, cost);
+}
+
+/** The picture in clean base64; empty for anything but a JPEG of the agreed size. */
+function checkImage(image: unknown): string {
+  const given = text(image);
+  if (given.length > PICTURE.most * 1.4 || !/^[\w+/]+={0,2}$/.test(given)) return '';
+  const bytes = Buffer.from(given, 'base64');
+  if (bytes.length < PICTURE.least || bytes.length > PICTURE.most || bytes.readUInt16BE(0) !== 0xffd8)
+    return '';
+  const size = imageSize(bytes);
+  return size?.w === AI_PICTURE.w && size.h === AI_PICTURE.h ? bytes.toString('base64') : '';
+}

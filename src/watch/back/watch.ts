@@ -1,0 +1,122 @@
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { dayKey, monthKey } from '../../base/core/dates.js';
+import { fields } from '../../base/core/read.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { officeMoney } from '../../office/back/api.js';
+import { WATCH_OPEN, type Limit, type WatchCalls, type WatchSummary } from '../core/channels.js';
+import { PAUSE_WORDS, VISION } from '../core/spend.js';
+import { REASONS, WORDS, type Reason } from '../core/verdict.js';
+import { webcam } from './api.js';
+import { WatchBook } from './book.js';
+import { Checks } from './checks.js';
+import { cleanName, cleanSettings, isTarget } from './clean.js';
+
+const isReason = (value: unknown): value is Reason => (REASONS as readonly unknown[]).includes(value);
+const isLimit = (value: unknown): value is Limit =>
+  typeof value === 'string' && Object.hasOwn(PAUSE_WORDS, value);
+
+type Context = Pick<
+  ModuleContext,
+  'handle' | 'log' | 'toWin' | 'file' | 'readJSON' | 'writeJSON' | 'keyFor' | 'notify' | 'onPageReset'
+>;
+
+/**
+ * The page takes the pictures and decides when to ask. Here are the owner's AI, the watch's money, its history and
+ * its notices.
+ */
+export function register(ctx: Context): void {
+  const office = officeMoney(ctx);
+  const book = new WatchBook(ctx);
+  const checks = new Checks(ctx, book, office);
+  ctx.onPageReset(() => {
+    webcam.close();
+    checks.stopAll();
+  });
+
+  /** Whatever goes wrong on the way, the page gets an answer. */
+  async function safely<T>(name: string, work: () => T | Promise<T>) {
+    try {
+      return await work();
+    } catch (error) {
+      ctx.log(`watch ${name}`, error);
+      const sentence = error instanceof PlainError ? error.message : '';
+      return {
+        ok: false as const,
+        error: sentence || "Print watch couldn't do that right now. Try again.",
+      };
+    }
+  }
+
+  function summary(): WatchSummary {
+    const { settings, spend, day, feedback } = book.read();
+    const { budget, spent } = office();
+    return {
+      settings,
+      spend,
+      day,
+      office: { budget, spent: Math.round(spent * 10_000) / 10_000 },
+      feedback,
+      vision: VISION,
+    };
+  }
+
+  answer<WatchCalls>(ctx, 'watch', {
+    state: () => safely('state', () => ({ ok: true, ...summary(), history: book.history() })),
+    settings: (patch) =>
+      safely('settings', () => {
+        book.change({ settings: cleanSettings(patch, book.read().settings) });
+        return { ok: true, ...summary() };
+      }),
+    check: (request) => safely('check', () => checks.ask(request)),
+    history_add: (entry) =>
+      safely('history_add', () => {
+        const item = book.add(entry);
+        return item ? { ok: true, item } : { ok: false };
+      }),
+    false_alarm: (id) =>
+      safely('false_alarm', () => {
+        const marked = book.falseAlarm(id);
+        return marked ? { ok: true, ...marked } : { ok: false };
+      }),
+    history_clear: () =>
+      safely('history_clear', () => {
+        book.clear();
+        return { ok: true };
+      }),
+    alert(alert) {
+      const { target, name, reason, stopped } = fields(alert);
+      if (!isTarget(target) || !isReason(reason)) return { ok: false };
+      const next = stopped === true ? 'Pelmora stopped the print.' : 'Check the printer now.';
+      const shown = ctx.notify({
+        title: 'Your print may have failed',
+        body: `${cleanName(name) || 'Your printer'}: ${WORDS[reason]}. ${next}`.slice(0, 240),
+        urgent: true,
+        onClick: () => ctx.toWin(WATCH_OPEN, { target }),
+      });
+      return { ok: shown };
+    },
+    paused: (why) =>
+      safely('paused', () => {
+        if (!isLimit(why)) return { ok: false };
+        const period = why === 'day' ? dayKey() : monthKey();
+        const { paused, settings } = book.read();
+        if (paused[why] === period) return { ok: true, shown: false };
+        book.change({ paused: { ...paused, [why]: period } });
+        const words = PAUSE_WORDS[why];
+        const shown = ctx.notify({
+          title: words.title,
+          body: words.body(settings.cap, settings.perDay).slice(0, 240),
+          onClick: () => ctx.toWin(WATCH_OPEN, { tab: 'settings' }),
+        });
+        return { ok: true, shown };
+      }),
+    active(on, usb) {
+      webcam.watch(on === true && usb === true);
+      return { ok: true };
+    },
+    camera_pick() {
+      webcam.openList();
+      return { ok: true };
+    },
+  });
+}
