@@ -351,8 +351,10 @@ function plaque(
   { border = pen.border, foot = false }: { border?: boolean; foot?: boolean } = {},
 ): Box {
   const { W, H, u, cx, cy, depth } = pen;
-  const w = 0.86 * W;
-  const h = Math.min(high * H, 0.55 * w);
+  const one =
+    pen.texts[0].trim() && !pen.texts[1] ? snug(pen, border ? 0.8 : 0.86, foot ? 0.32 : 0.62) : null;
+  const w = one ? Math.min(0.86 * W, ((foot ? 0.66 : 0.84) * H) / one.high) : 0.86 * W;
+  const h = one ? one.high * w : Math.min(high * H, 0.55 * w);
   const x = cx - w / 2;
   const y = cy - h / 2 - (foot ? 0.04 * H : 0);
   if (foot) {
@@ -364,8 +366,19 @@ function plaque(
   }
   pen.solid(rounded(x, y, w, h, corner * u), [0, y, 0, y + h]);
   if (border) pen.stroke(rounded(x + 3 * u, y + 3 * u, w - 6 * u, h - 6 * u, 2.2 * u), pen.accent, 1.3 * u);
-  pen.lines(cx, y + h / 2, w - 20 * u, h, ON_SIGN);
+  if (one) pen.words(0, cx, y + h / 2, one.size * w);
+  else pen.lines(cx, y + h / 2, w - 20 * u, h, ON_SIGN);
   return { x, y, w, h };
+}
+
+/**
+ * Signs are made as high as their line needs: a long name gives a slim one, initials a tall one. All of it in shares
+ * of the width: what the line may fill, and the height and font size that come of it.
+ */
+function snug(pen: Pen, widest: number, highest: number): { high: number; size: number } {
+  const { wide, high } = pen.ink(pen.texts[0], 100);
+  const scale = Math.min(widest / wide, highest / high);
+  return { high: Math.max(0.2, high * scale + 0.126), size: 100 * scale };
 }
 
 function disc(pen: Pen, y: number, r: number): void {
