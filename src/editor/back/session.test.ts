@@ -43,6 +43,19 @@ function commands() {
   const before = calls.length;
   return () => calls.slice(before).map(([cmd]) => cmd);
 }
+/** Does this the moment the engine has been given that command, once. */
+function when(at: string, end: () => unknown): void {
+  const spy = vi.mocked(Bridge.prototype.send);
+  const send = spy.getMockImplementation()!;
+  spy.mockImplementation(function (this: Bridge, cmd, ...rest) {
+    const reply = send.call(this, cmd, ...rest);
+    if (cmd.cmd === at) {
+      spy.mockImplementation(send);
+      end();
+    }
+    return reply;
+  });
+}
 const opened = (sent: { cmd: string }[]) => sent.filter(({ cmd }) => cmd === 'edit_open').length;
 
 const box = (size: number): Edit<'add'> => ({
@@ -117,18 +130,14 @@ describe('one model in the editor', () => {
       [() => session.cancel(), 'obj', 'Stopped. No new version was saved.'],
       [kill, 'glb', 'The 3D engine closed unexpectedly.'],
     ] as const) {
-      const sent = commands();
-      const saving = session.save(1, [box(20)]).catch((error: Error) => error.message);
-      await expect.poll(() => sent().some(({ cmd }) => cmd === at) && end(), { interval: 1 }).toBe(true);
-      expect(await saving, at).toBe(result);
+      when(at, end);
+      expect(await session.save(1, [box(20)]).catch((error: Error) => error.message), at).toBe(result);
       expect(readdirSync(dir)).toEqual(['model.blend']);
       expect(session.cancel()).toBe(false);
     }
     // Once the version is in place, an engine that dies costs no more than its picture.
-    const sent = commands();
-    const saving = session.save(1, [box(20)]);
-    await expect.poll(() => sent().some(({ cmd }) => cmd === 'obj') && kill(), { interval: 1 }).toBe(true);
-    expect(await saving).toMatchObject({ version: 2, files: { obj: null } });
+    when('obj', kill);
+    expect(await session.save(1, [box(20)])).toMatchObject({ version: 2, files: { obj: null } });
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
 

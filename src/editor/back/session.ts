@@ -10,6 +10,7 @@ import {
   Refusal,
   sceneFaces,
   sceneSize,
+  takeSpare,
   type EngineCommand,
   type EngineReply,
 } from '../../engine/back/api.js';
@@ -83,8 +84,9 @@ export class EditSession {
     if (this.closed) throw new Error(CLOSED);
     if (this.bridge && !this.bridge.dead) return;
     this.loaded = NONE;
-    this.bridge = new Bridge(this.exe);
-    await this.bridge.start();
+    const spare = takeSpare(this.exe);
+    this.bridge = spare?.bridge ?? new Bridge(this.exe);
+    await (spare?.ready ?? this.bridge.start());
   }
 
   /** Makes the engine hold that snapshot. */

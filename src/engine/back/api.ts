@@ -3,4 +3,5 @@ export { engineText } from '../core/engine_text.js';
 export { countBuilds, engineReady, ensureEngine, ensurePinned } from './engine.js';
 export { openEdges, sceneFaces, sceneSize } from './replies.js';
 export { COULD_NOT, EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER } from './run.js';
+export { takeSpare, warmUp } from './spare.js';
 export { stopError, wasStopped } from './stopped.js';

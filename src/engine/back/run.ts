@@ -3,6 +3,7 @@ import { isPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
+import { handOn, takeSpare } from './spare.js';
 import { STOPPED, stopError } from './stopped.js';
 
 export const COULD_NOT = "The 3D engine couldn't do that.";
@@ -48,10 +49,12 @@ export class EngineRun {
     return exe;
   }
 
-  async start(exe: string): Promise<void> {
+  /** `anyScene`: one that may still hold another model will do. */
+  async start(exe: string, anyScene = false): Promise<void> {
     this.check();
-    this.bridge = new Bridge(exe);
-    await this.bridge.start().catch((error: Error) => {
+    const spare = anyScene ? takeSpare(exe) : null;
+    this.bridge = spare?.bridge ?? new Bridge(exe);
+    await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {
       this.check();
       // What the owner can do about it, such as installing Pelmora again, is the same whatever was wanted.
       throw new Refusal({ ok: false, error: error.message });
@@ -88,6 +91,13 @@ export class EngineRun {
     const reply = await this.send(cmd, ms).catch(() => null);
     this.check();
     return reply;
+  }
+
+  /** Ends the run, but not its engine when that is still fit for the next one. */
+  handOn(): void {
+    const { bridge } = this;
+    this.bridge = null;
+    if (bridge && !bridge.dead) handOn(bridge);
   }
 
   async end(): Promise<void> {

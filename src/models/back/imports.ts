@@ -220,6 +220,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
       faces: sceneFaces(scene),
       openEdges: openEdges(check),
     };
+    run.handOn();
     await importDrop(job, true);
     return model;
   }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { CallHandler, ModuleContext } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { takeSpare } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { registerNewModels } from './new_model.js';
 
@@ -37,6 +38,16 @@ test('an empty model is a draft until its first save', async () => {
   expect(readdirSync(made.files.dir!).toSorted()).toEqual(['.plm-draft', 'model.blend', 'model.glb']);
   await call('new-empty', ' ');
   expect(folders).toEqual(['House number', 'new model']);
+});
+
+test('the engine that made a model waits for the editor, and only one does', async () => {
+  const { call } = parts();
+  await call('new-empty', 'a');
+  await call('new-empty', 'b');
+  const spare = takeSpare(realEngine())!;
+  expect(await spare.bridge.send({ cmd: 'scene' })).toMatchObject({ ok: true });
+  expect(takeSpare(realEngine())).toBeNull();
+  await spare.bridge.quit();
 });
 
 test('a starter shape the engine does not have leaves no folder', async () => {

@@ -8,12 +8,14 @@ import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
   COULD_NOT,
+  engineReady,
   EngineRun,
   NOT_SET_UP,
   Refusal,
   sceneFaces,
   sceneSize,
   STOPPED_ANSWER,
+  warmUp,
 } from '../../engine/back/api.js';
 import { DRAFT_MARK } from '../../models/core/model.js';
 import { STARTERS, type NewModel } from '../core/channels.js';
@@ -74,6 +76,10 @@ export function registerNewModels(ctx: Context): void {
         sorry: "A new model couldn't be made. Try again, or restart Pelmora.",
         make: empty,
       }),
+    async warmUp() {
+      // Nobody asked for its set-up yet.
+      if (engineReady()) warmUp(await ctx.ensureEngine(() => {}, new AbortController().signal));
+    },
     stop() {
       const was = starterJob !== null;
       stop();
@@ -102,8 +108,10 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
   }
   try {
-    await run.start(exe);
-    return { ok: true, ...(await kind.make(run, dir)) };
+    await run.start(exe, true);
+    const model = await kind.make(run, dir);
+    run.handOn();
+    return { ok: true, ...model };
   } catch (error) {
     await run.end();
     await removed(dir);

@@ -10,6 +10,8 @@ export const STARTERS = {
   newEmpty: call<(label?: string) => Result<NewModel>>('parts:new-empty', (label) =>
     typeof label === 'string' ? [label.slice(0, 60)] : [],
   ),
+  /** The owner is looking for something to make: the engine gets ready meanwhile. */
+  warmUp: call<() => void>('parts:warm-up'),
   stop: call<() => Result<{ running: boolean }>>('parts:stop'),
 };
 
