@@ -58,7 +58,11 @@ export function padBox(box: Box, w: number, h: number, fraction: number): Box {
   return { x, y, w: Math.min(w, box.x + box.w + pad) - x, h: Math.min(h, box.y + box.h + pad) - y };
 }
 
-export function shadowEllipse(placed: Box): {
+/** `foot`: from where to where the product touches the ground, as shares of its width. Round ones stand in their middle. */
+export function shadowEllipse(
+  placed: Box,
+  foot: readonly [from: number, to: number] = [0, 1],
+): {
   cx: number;
   cy: number;
   rx: number;
@@ -68,9 +72,9 @@ export function shadowEllipse(placed: Box): {
 } {
   const ry = Math.max(4, 0.06 * placed.w);
   return {
-    cx: placed.x + placed.w / 2,
+    cx: placed.x + (placed.w * (foot[0] + foot[1])) / 2,
     cy: placed.y + placed.h - 0.35 * ry,
-    rx: 0.46 * placed.w,
+    rx: Math.max(0.46 * (foot[1] - foot[0]), 0.26) * placed.w,
     ry,
     blur: Math.max(4, Math.round(0.035 * placed.w)),
     alpha: 0.38,

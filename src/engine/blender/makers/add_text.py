@@ -10,7 +10,7 @@ from scene import parts, refine, solid, surface
 from wire import Refused
 
 from .shared import pieces
-from .shared.answer import asked, model, surface_of
+from .shared.answer import asked, model, surface_of, untyped
 from .shared.inspect import tree_of
 
 SIDES = {
@@ -39,7 +39,7 @@ def run(params, out, say):
     words = '\n'.join([row.strip() for row in p.text.split('\n') if row.strip()][:3])
     letters = text(words, p.height, p.font, leading=1.45) if words else []
     if not letters:
-        raise Refused('Type the text first.')
+        raise untyped(words, 'Type the text first.')
     chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in that model.")

@@ -8,9 +8,8 @@ from kit.props import key_ring
 from kit.solid import loft
 from kit.text import baseline, text
 from kit.work import box, center, diff, filled, move, offset, ring, scale, size, soften, tied, union
-from wire import Refused
 
-from .shared.answer import asked, model
+from .shared.answer import asked, model, untyped
 from .shared.stand import stand_for
 
 THICK = 3.0
@@ -23,7 +22,7 @@ def run(params, out, say):
     p = asked({**params, 'letters': params['raise']})
     words = '\n'.join(row.strip() for row in p.text.split('\n') if row.strip())
     if not text(words or ' ', 10, p.font):
-        raise Refused('Type a name or some words first.')
+        raise untyped(words, 'Type a name or some words first.')
     say('Drawing the letters')
     bodies, show, tip, shot = KINDS[p.kind](p, words)
     name = ' '.join(words.split())

@@ -8,10 +8,9 @@ from kit.outline import polygon, rect
 from kit.plane import inside
 from kit.text import text
 from kit.work import area, box, center, diff, inter, scale, size, tied, union
-from wire import Refused
 
 from .shared import sheet
-from .shared.answer import asked, entry, model
+from .shared.answer import asked, entry, model, untyped
 from .shared.trace import traced
 
 
@@ -20,7 +19,7 @@ def run(params, out, say):
     if p.source == 'text':
         art = text(p.text, 30, p.font, leading=1.4)
         if not art:
-            raise Refused('Type the words for your stencil.')
+            raise untyped(p.text, 'Type the words for your stencil.')
         art = center(scale(art, p.size / max(size(art))))
     else:
         say('Tracing your picture')

@@ -9,10 +9,9 @@ from kit.place import stand
 from kit.text import text
 from kit.work import box, move, offset, scale, size, tied, union
 from scene import parts, stl, surface
-from wire import Refused
 
 from .shared import film, finish, pictures
-from .shared.answer import asked, entry, only_files, parted
+from .shared.answer import asked, entry, only_files, parted, untyped
 
 SIZES = {'thumb': (1920, 1080), 'square': (1080, 1080), 'story': (1080, 1920)}
 VIEWS = {'straight': (0, 3), 'slight': (-16, 10), 'dynamic': (-30, -8)}
@@ -74,7 +73,7 @@ def words(p, shape):
     """One or two lines, both as wide as the frame allows."""
     rows = [r for r in (text(t, 30, p.font) for t in (p.text, p.text2)) if r]
     if not rows:
-        raise Refused('Type the words for your title.')
+        raise untyped(p.text + p.text2, 'Type the words for your title.')
     w, h = size(rows[0])
     if len(rows) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
         # A long line would be small in the frame: two short ones fill it.
@@ -85,7 +84,10 @@ def words(p, shape):
     for i, row in enumerate(rows):
         w, h = size(row)
         k = min(150 / w, (90 if shape < 1.2 else 58) / h)
-        row = scale(row, k * (1 if i == 0 or not p.text2.strip() else 0.9))
+        k *= 1 if i == 0 or not p.text2.strip() else 0.9
+        # One long word across an upright picture would be a thin line: its letters grow tall.
+        taller = min(max(0.17 * 150 / shape / (h * k), 1), 2.4) if shape < 1 else 1
+        row = scale(row, k, k * taller)
         top = box(row)[3]
         out += move(row, 0, y - top)
         y -= size(row)[1] + 7

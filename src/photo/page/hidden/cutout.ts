@@ -119,7 +119,7 @@ function compose({ canvas }: Canvas, box: Box, opts: CutoutJob['opts']): Canvas 
   const shadow = background !== 'transparent' && opts.shadow !== false;
   const placed = fitRect(box.w, box.h, OW, OH, opts.margin ?? 8, shadow);
   if (shadow) {
-    const { cx, cy, rx, ry, blur, alpha } = shadowEllipse(placed);
+    const { cx, cy, rx, ry, blur, alpha } = shadowEllipse(placed, footOf(canvas, box));
     ctx.save();
     ctx.filter = `blur(${blur}px)`;
     ctx.fillStyle = `rgba(0, 0, 0, ${alpha})`;
@@ -130,6 +130,14 @@ function compose({ canvas }: Canvas, box: Box, opts: CutoutJob['opts']): Canvas 
   }
   ctx.drawImage(canvas, box.x, box.y, box.w, box.h, placed.x, placed.y, placed.w, placed.h);
   return listing;
+}
+
+function footOf(canvas: Canvas['canvas'], { x, y, w, h }: Box): [number, number] {
+  const high = Math.max(1, Math.round(0.02 * w));
+  const strip = newCanvas(w, high);
+  strip.ctx.drawImage(canvas, -x, high - y - h);
+  const foot = alphaBBox(pixelsOf(strip), w, high, SOLID, 4);
+  return foot ? [foot.x / w, (foot.x + foot.w) / w] : [0, 1];
 }
 
 async function encodeListing(listing: Canvas, seeThrough: boolean): Promise<MadeFile> {

@@ -18,6 +18,15 @@ def asked(params):
     return SimpleNamespace(**params)
 
 
+def untyped(words, ask):
+    """Why there are no letters: nothing was typed, or nothing that can be drawn."""
+    if not words.strip():
+        return Refused(ask)
+    return Refused(
+        "These characters can't be made in 3D: no font here has them. Use letters from A to Z, numbers or signs."
+    )
+
+
 def mm(*sizes):
     """'60 × 25 × 3 mm'"""
     return (

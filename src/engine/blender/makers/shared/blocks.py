@@ -40,7 +40,7 @@ def thickened(shape, places, joining):
             found.append(block(hole + SKIN, long, axis, spot))
     if not found:
         return shape, 0
-    return solid.pair(shape, surface.merged(found), 'union'), len(found)
+    return solid.combine(shape, found, 'union'), len(found)
 
 
 def wall(tree, start, way):

@@ -1,7 +1,10 @@
 """Short videos: the picture is set up once, then only what moves is moved."""
 
 import math
+import time
+from contextlib import contextmanager
 
+import bpy
 import numpy as np
 from mathutils import Matrix, Vector
 from scene import parts, video
@@ -11,7 +14,8 @@ from . import pictures
 
 FPS = 24
 LONGEST = 11 * 60
-"""Seconds a whole video may take to paint; then each picture gets less time and a little more grain"""
+"""Seconds a whole video may take to paint; on slow computers the later pictures are painted smaller and rougher"""
+ROUGHEST = 0.12
 
 
 def ease(t):
@@ -51,13 +55,13 @@ def shoot(
         studio.aim(view, wide, high, zoom)
         if light:
             light(studio)
+        pace = Pace(count)
         for i in range(count):
             if i % 6 == 0:
                 say(f'Filming: {round(100 * i / count)}%')
             move(i / count * seconds, studio)
-            studio.shoot(
-                pictures.frame(folder, i), max(1, samples * pictures.QUALITY['samples']), LONGEST / count
-            )
+            with pace.frame(studio.scene.render, pictures.frame(folder, i)) as (path_, share, limit):
+                studio.shoot(path_, max(1, samples * pictures.QUALITY['samples'] * share), limit)
         say('Putting the video together')
         made = video.join(folder, path, FPS, (wide, high))
         if poster:
@@ -68,6 +72,35 @@ def shoot(
             )
             studio.shoot(place, max(1, 96 * pictures.QUALITY['samples']), 120)
     return made
+
+
+class Pace:
+    """Watches how long the pictures take, and lowers the quality of the rest when the film would take too long."""
+
+    def __init__(self, count, longest=LONGEST, clock=time.monotonic):
+        self.left, self.share, self.clock = count, 1.0, clock
+        self.end = clock() + longest
+
+    @contextmanager
+    def frame(self, render, path):
+        """Gives the path, the share of samples to take, and the seconds for them."""
+        began = self.clock()
+        render.resolution_percentage = round(100 * math.sqrt(self.share))
+        yield path, self.share, max((self.end - began) / self.left, 0.5)
+        if render.resolution_percentage < 100:
+            enlarged(path, render.resolution_x, render.resolution_y)
+            render.resolution_percentage = 100
+        self.left -= 1
+        took, room = self.clock() - began, (self.end - self.clock()) / max(self.left, 1)
+        if took > room:
+            self.share = max(ROUGHEST, self.share * min(max(room / took, 0.3), 0.9))
+
+
+def enlarged(path, wide, high):
+    image = bpy.data.images.load(path)
+    image.scale(wide, high)
+    image.save()
+    bpy.data.images.remove(image)
 
 
 def turned_by(part, start, angle=0.0, axis='Z', scale=1.0, shift=(0, 0, 0), about=(0, 0, 0)):
