@@ -4,12 +4,14 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { openApp } from '../e2e/open_app.js';
 import { startServices } from '../e2e/services/services.js';
+import { ROOT } from './build_app.js';
 import { demoFolder } from './demo/folder.js';
 import { demoPrinters } from './demo/printers.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
 import { NEW_OFFICE, SCREENS } from './screens.js';
 
+const ORDERS = join(ROOT, 'src/money/fixtures/orders/EtsySoldOrderItems2025-9.csv');
 const USAGE = `npm run look -- NAME [FILE.png] [WIDTHxHEIGHT]
 
 Saves a picture of one screen of the sample office (1440x900 unless you say otherwise).
@@ -31,7 +33,9 @@ const dataDir = await mkdtemp(join(tmpdir(), 'pelmora-look-'));
 const services = await startServices({ pace: 500 });
 const env = NEW_OFFICE.includes(name) ? {} : await demoFolder(dataDir, false);
 const printers = await demoPrinters(dataDir);
-const app = await openApp({ dataDir, services, env: { ...env, ...printers.env } });
+/** Whoever sits here picks an orders file when asked for one. */
+const answer = ({ desk }: { desk: string }) => (desk === 'openFile' ? [ORDERS] : undefined);
+const app = await openApp({ dataDir, services, answer, env: { ...env, ...printers.env } });
 try {
   const { page } = app;
   page.setDefaultTimeout(15_000);

@@ -157,7 +157,10 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('#shopBtn').click();
     await page.getByText('Good to know').waitFor();
   },
-  'shop-board': (page) => shop(page, 'Orders'),
+  'shop-board': async (page) => {
+    await shop(page, 'Orders');
+    await page.getByText('64%').waitFor();
+  },
   'shop-order': async (page) => {
     await shop(page, 'Orders');
     await page.locator('.order-card').first().click();
@@ -165,6 +168,11 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
   'shop-sale': async (page) => {
     await shop(page, 'Orders');
     await page.getByRole('button', { name: 'Add an order' }).click();
+  },
+  'shop-import': async (page) => {
+    await shop(page, 'Orders');
+    await page.getByRole('button', { name: 'Import orders' }).first().click();
+    await page.getByText('First new orders').waitFor();
   },
   'shop-stock': (page) => shop(page, 'Stock'),
   'shop-spool': async (page) => {

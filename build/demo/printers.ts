@@ -7,6 +7,7 @@ import { openDataFolder } from '../../src/base/back/data_folder.js';
 import { fileSealing } from '../../src/desktop/back/file_seal.js';
 import { fetchedFolder } from '../../src/engine/back/find.js';
 import { SavedPrinters } from '../../src/printer/back/saved_printers.js';
+import { printsOn } from './shop.js';
 
 /** Three printers at home, one of them at work, and a slicer: the real one, when it was fetched for the tests. */
 export async function demoPrinters(dir: string) {
@@ -24,6 +25,7 @@ export async function demoPrinters(dir: string) {
   const { address, serial, code: secret } = pearl;
   const { id } = saved.save({ kind: 'bambu', name: 'Pearl', address, serial, secret, model: 'bambu_a1' });
   saved.update(id, { fp: pearl.certificate.fp });
+  printsOn(dir, id);
   saved.save({ kind: 'moonraker', name: 'Olive', address: olive.address, secret: olive.key, model: 'voron' });
   return {
     env: { PLM_TEST_PRINTER_PORTS: pearl.ports.join(), ...slicerIn(join(dir, 'Programs')) },

@@ -1,3 +1,5 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { dayKey } from '../../src/base/core/dates.js';
 import { needs } from '../../src/money/back/stock.js';
 import type { Product, ShopBook, ShopOrder, Source, Spool, StockItem } from '../../src/money/core/book.js';
@@ -121,7 +123,7 @@ export function demoShop(now = Date.now()): ShopBook {
     packaging: things('pk', PACKAGING),
     products,
     orders: [],
-    alerted: [],
+    alerted: [id('sp', 1), id('pa', 0), id('pk', 2)],
   };
   const orders = Array.from({ length: 150 }, (_, i) => order(i, now));
   return {
@@ -132,6 +134,24 @@ export function demoShop(now = Date.now()): ShopBook {
       )
       .reverse(),
   };
+}
+
+/** The order that a printer of the sample office is at work on. */
+export function printsOn(dir: string, printer: string): void {
+  const path = join(dir, 'money.json');
+  if (!existsSync(path)) return;
+  const book = JSON.parse(readFileSync(path, 'utf8')) as ShopBook;
+  const order = book.orders.findLast(({ status }) => status === 'printing');
+  const file = {
+    stl: null,
+    sliced: 'f'.repeat(18),
+    name: 'Moon lamp',
+    grams: 124,
+    seconds: 7200,
+    kind: '3mf',
+  };
+  const orders = book.orders.map((one) => (one === order ? { ...one, printer, sent: true, file } : one));
+  writeFileSync(path, JSON.stringify({ ...book, orders }));
 }
 
 /** The same numbers at every start. */
@@ -158,7 +178,7 @@ function order(ago: number, now: number): ShopOrder {
   if (chance(ago + 0.5) > 0.8) items.push(item((first + 1) % 6, 1));
   if (source === 'manual')
     items.unshift({ ...item(0, 1), name: 'Mini fox, painted', total: 14, unit: 14, productId: null });
-  const codes = ago === 0 ? findCodes(SOME_ORDERS, 20).slice(0, 2) : [];
+  const codes = ago === 0 ? findCodes(SOME_ORDERS, 20).filter((_, i) => i === 0 || i === 2) : [];
   if (codes.length > 0) items.splice(0, items.length, { ...item(0, 2), codes });
   const shipped = status === 'shipped' ? at + 3 * DAY : null;
   const number = Math.floor(chance(ago + 0.1) * 1e6);

@@ -6,6 +6,7 @@ import { boardKeys } from './board_keys.js';
 import { dropTarget } from './drag.js';
 import { pickOrders } from './import_sheet.js';
 import { STEPS, type Step } from './move.js';
+import { lookForOlder, olderOrders } from './older.js';
 import { orderCard } from './order_card.js';
 import { openSale } from './sale_sheet.js';
 import { sign } from './signs.js';
@@ -31,12 +32,14 @@ export function boardTab(): Drawn {
           value: ST.q,
           oninput: ({ target }: Event) => {
             ST.q = (target as HTMLInputElement).value;
+            lookForOlder();
             own.redraw();
           },
         }),
       ),
       el('span.hint.push', `${board.length} on the board · shipped orders leave it after 14 days`),
     ),
+    olderOrders(),
     el(
       'div.board',
       { key: 'board', class: ST.order ? 'beside-panel' : '', onkeydown: boardKeys },
@@ -76,7 +79,11 @@ function column(step: Step, orders: readonly OrderView[]): Drawn {
     { key: step, 'aria-label': label, ...dropTarget(step) },
     el('h3', sign(step), el('span.grow', label), el('span.num', orders.length)),
     orders.length > 0
-      ? el('ul', { 'data-step': step }, orders.map(orderCard))
+      ? el(
+          'ul',
+          { 'data-step': step },
+          orders.map((order) => orderCard(order)),
+        )
       : el('p.hint', { key: 'none' }, step === 'new' ? 'New orders land here.' : '—'),
   );
 }

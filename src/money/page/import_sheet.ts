@@ -26,7 +26,6 @@ function openImport(preview: ImportPreview): void {
   const links = new Map<string, string>();
   const body = h('div.stack.import');
   const foot = h('div.kept');
-  const redraw = own.redraw;
 
   function show(): void {
     draw(
@@ -62,11 +61,7 @@ function openImport(preview: ImportPreview): void {
     await reload();
   }
 
-  // The progress comes as an event, which draws the shop.
-  own.redraw = () => {
-    redraw();
-    show();
-  };
+  own.sheet = show;
   show();
   const close = openSheet({
     id: 'shopImport',
@@ -75,8 +70,8 @@ function openImport(preview: ImportPreview): void {
     body,
     foot,
     onclose: () => {
-      own.redraw = redraw;
-      redraw();
+      own.sheet = null;
+      own.redraw();
     },
   });
 }

@@ -2,10 +2,11 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { Result } from '../../base/core/result.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
+import { pieceFile } from '../../personalize/page/api.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
+import { runMaker } from '../../studio/page/api.js';
 import type { OrderView, ShopPrinter } from '../core/channels.js';
 import type { OrderItem } from '../core/orders.js';
-import { makeRow, runMaker } from './make_row.js';
 import { back, orderOf, own, reload, shop, ST, whileBusy, type Work } from './state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
@@ -35,7 +36,10 @@ export async function makeFile(id: string): Promise<void> {
     const sliced = await slice(order, stl, printerOf(id), plates, tell);
     const { note, ...file } = sliced;
     wanted(await attempt(back.order_file(id, { stl, ...file })), "The file couldn't be made.");
-    return note;
+    const left = order.items.length > 1 && codesOfNote(order).length > 0;
+    return left
+      ? `${note} The codes in the note weren't made, as they name no item: paste them into Sell personalized.`.trim()
+      : note;
   });
 }
 
@@ -67,9 +71,18 @@ export function wanted<T extends object>(answer: Result<T>, sorry: string): { ok
   return answer;
 }
 
+/** The codes that no item carries: they were typed into the note. */
+function codesOfNote({ items, codes }: OrderView): string[] {
+  const carried = new Set(items.flatMap((item) => item.codes));
+  return codes.filter((code) => !carried.has(code));
+}
+
 async function piecesOf(order: OrderView, tell: Tell): Promise<Piece[]> {
   const pieces: Piece[] = [];
-  for (const item of order.items)
+  const [only, ...others] = order.items;
+  const items =
+    only && others.length === 0 ? [{ ...only, codes: [...only.codes, ...codesOfNote(order)] }] : order.items;
+  for (const item of items)
     if (item.codes.length > 0) pieces.push(...(await personalPieces(item, tell)));
     else pieces.push(productPiece(item));
   if (pieces.length === 0) throw new Error('This order has nothing to print.');
@@ -90,11 +103,9 @@ async function personalPieces({ codes, qty }: OrderItem, tell: Tell): Promise<Pi
         `The words in code ${code} are on your blocked list. Check them in Sell personalized first.`,
       );
     tell(`Making ${row.designName}…`);
-    pieces.push({
-      stl: await makeRow(row, tell),
-      name: row.designName,
-      count: codes.length === 1 ? qty : 1,
-    });
+    const { files } = wanted(await pieceFile(row, tell), "The file couldn't be made.");
+    if (!files.stl) throw new Error("The file couldn't be saved.");
+    pieces.push({ stl: files.stl, name: row.designName, count: codes.length === 1 ? qty : 1 });
   }
   return pieces;
 }
@@ -117,7 +128,7 @@ async function arrange(
   if (total === 1) return { stl: pieces[0]!.stl, plates: 1 };
   tell(`Arranging ${total} pieces on the build plate…`);
   const bed = chosen?.preset?.bed;
-  const { files, model } = await runMaker(
+  const answer = await runMaker(
     {
       recipe: 'batch_plate',
       title: `order ${ref}`.trim(),
@@ -125,8 +136,9 @@ async function arrange(
       models: pieces,
     },
     tell,
-    "The pieces couldn't be arranged on the plate.",
   );
+  if (!answer.ok) throw new Error(answer.error || "The pieces couldn't be arranged on the plate.");
+  const { files, model } = answer;
   const plates = files
     .filter(({ type, path }) => type === 'stl' && /plate_\d+\.stl$/i.test(path))
     .map(({ path }) => path)

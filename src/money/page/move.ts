@@ -19,7 +19,7 @@ export async function move(id: string, to: OrderStatus): Promise<void> {
     return own.redraw();
   }
   if (ST.work.get(id)?.is !== 'busy') ST.work.delete(id);
-  if (answer.low.length > 0) toast(`Running low: ${answer.low.map(({ name }) => name).join(', ')}`, true);
+  if (answer.low.length > 0) toast(`Running low: ${answer.low.map(({ name }) => name).join(', ')}`, 'warn');
   else toast(`Moved to ${STATUS_WORDS[to]}.`);
   await reload();
   over();

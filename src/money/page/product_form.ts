@@ -5,6 +5,7 @@ import { fieldOf, numberOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import type { Product, Recipe } from '../core/book.js';
 import type { ProductForm } from '../core/channels.js';
+import { money, pieceCost } from '../core/moneycalc.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
 import { sign } from './signs.js';
@@ -64,8 +65,10 @@ export function productForm(form: Form): Drawn {
     );
     // What was typed while it was saved is still to be saved.
     const rest = Object.entries(typed).filter(([key, value]) => sent[key as keyof ProductForm] !== value);
-    if (ST.product === form)
-      ST.product = { id: saved.id, typed: id ? Object.fromEntries(rest) : {}, error: '' };
+    ST.products.delete(id ?? '');
+    const next = { id: saved.id, typed: id ? Object.fromEntries(rest) : {}, error: '' };
+    ST.products.set(saved.id, next);
+    if (ST.product === form) ST.product = next;
     await reload();
   }
 
@@ -137,6 +140,11 @@ export function productForm(form: Form): Drawn {
       modelRow(id, product),
       el(
         'div.row.at-hand',
+        el(
+          'span.total-at-hand',
+          'One piece costs ',
+          el('b.num', money(pieceCost(recipe, shop(), shop().settings).total)),
+        ),
         el('div.grow', news(error, 'bad')),
         press(id ? 'Save product' : 'Add the product', save, 'primary'),
       ),

@@ -8,7 +8,9 @@ import { shop, show, ST } from './state.js';
 export const newProduct = (): void => openProduct(null);
 
 export function openProduct(id: string | null): void {
-  show({ tab: 'products', product: { id, typed: {}, error: '' } });
+  const product = ST.products.get(id ?? '') ?? { id, typed: {}, error: '' };
+  ST.products.set(id ?? '', product);
+  show({ tab: 'products', product });
 }
 
 export function productsTab(): Drawn {
@@ -25,7 +27,9 @@ export function productsTab(): Drawn {
             products.map(({ id, name, price, cost }) => ({
               id,
               label: name,
-              about: `${money(cost.total)} per piece${price > 0 ? ` · sells for ${money(price)}` : ''}`,
+              about: hasTyped(id)
+                ? 'Changed, not saved yet'
+                : `${money(cost.total)} per piece${price > 0 ? ` · sells for ${money(price)}` : ''}`,
             })),
             product?.id ?? null,
             openProduct,
@@ -36,6 +40,8 @@ export function productsTab(): Drawn {
     product ? productForm(product) : introduction(),
   );
 }
+
+const hasTyped = (id: string) => Object.keys(ST.products.get(id)?.typed ?? {}).length > 0;
 
 function introduction(): Drawn {
   return el(

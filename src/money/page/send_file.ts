@@ -52,12 +52,12 @@ export async function openSlicer({ ref, file }: OrderView, want?: 'bambu'): Prom
       want
         ? "Bambu Studio wasn't found on this PC. It's free from Bambu Lab's website. Or use Open in my slicer."
         : 'No slicer was found on this PC. Use Show in folder instead.',
-      true,
+      'bad',
     );
   const sorry = "The slicer couldn't be opened.";
   const answer = await attempt(
     plm.slicer.open({ files: [file.stl], title: `order ${ref}`.trim(), slicer }),
     sorry,
   );
-  if (!answer.ok) toast(answer.error || sorry, true);
+  if (!answer.ok) toast(answer.error || sorry, 'bad');
 }

@@ -26,6 +26,8 @@ export const ST = {
   d: null as ShopState | null,
   period: 'month' as Period,
   q: '',
+  /** What the search finds beside the board. */
+  older: [] as OrderView[],
   /** The order whose panel is open; `away` is that order while it isn't on the board. */
   order: null as string | null,
   away: null as OrderView | null,
@@ -43,11 +45,19 @@ export const ST = {
   spool: null as { id: string | null; typed: Partial<Spool>; paid: number | null; error: string } | null,
   /** `id`: null for a product that is still to be saved. */
   product: null as { id: string | null; typed: ProductForm; error: string } | null,
+  /** Forms that were left without saving, by the product's id; '' for a new one. */
+  products: new Map<string, { id: string | null; typed: ProductForm; error: string }>(),
   settings: {} as Partial<ShopSettings>,
   fees: {} as { [T in keyof FeeTables]?: Partial<FeeTables[T]> },
 };
 
-export const own = {} as { office: OfficeApi; redraw: () => void; showLow: (items: number) => void };
+export const own = {} as {
+  office: OfficeApi;
+  redraw: () => void;
+  showLow: (items: number) => void;
+  /** Draws the sheet that shows how far an import is. */
+  sheet: (() => void) | null;
+};
 
 export const back = calls<MoneyCalls>('money');
 
@@ -63,7 +73,7 @@ export function orderOf(id: string | null): OrderView | null {
 
 /** Tells why a call failed; a file window that was closed is no failure. */
 export function worked<T extends object>(answer: Result<T>): answer is { ok: true } & T {
-  if (!answer.ok && !answer.canceled) toast(answer.error || 'Something went wrong.', true);
+  if (!answer.ok && !answer.canceled) toast(answer.error || 'Something went wrong.', 'bad');
   return answer.ok;
 }
 
@@ -79,7 +89,7 @@ async function load(turn: number): Promise<void> {
   const [answer, away] = await Promise.all([attempt(back.state()), awayOrder()]);
   if (turn !== asked) return latest;
   if (!worked(answer)) return;
-  ST.d = answer;
+  ST.d = { ...answer, board: sameOrders(ST.d?.board ?? [], answer.board) };
   setSymbol(answer.settings.currency);
   ST.away = away;
   if (!orderOf(ST.order)) ST.order = null;
@@ -87,6 +97,15 @@ async function load(turn: number): Promise<void> {
   if (ST.spool?.id && !answer.spools.some(({ id }) => id === ST.spool!.id)) ST.spool = null;
   own.showLow(answer.low.length);
   own.redraw();
+}
+
+/** The orders as they were read now; those that are as before stay the same objects. */
+function sameOrders(before: readonly OrderView[], now: readonly OrderView[]): OrderView[] {
+  const known = new Map(before.map((order) => [order.id, order]));
+  return now.map((order) => {
+    const old = known.get(order.id);
+    return old && JSON.stringify(old) === JSON.stringify(order) ? old : order;
+  });
 }
 
 /** The open order, where it has left the board. */

@@ -27,7 +27,7 @@ export function stockTab(): Drawn {
             'No filament yet. Add each spool you have: Pelmora takes off the grams each finished order uses.',
           ),
     ),
-    el('div.shop-pair.even', thingCard('parts'), thingCard('packaging')),
+    el('div.shop-pair.even.stock-pair', thingCard('parts'), thingCard('packaging')),
     el(
       'p.hint',
       `An item is "running low" at ${settings.lowGrams} g of filament or ${settings.lowCount} pieces left, unless you set its own line. Change the defaults in Fees & settings.`,

@@ -140,7 +140,7 @@ function addRow(kind: Kind): Drawn {
   };
   const add = async () => {
     const name = thing.name.trim();
-    if (!name) return toast('Type a name first.', true);
+    if (!name) return toast('Type a name first.', 'bad');
     if (await change(back.stock_save(kind, { ...thing, name }), `${name} added.`)) set(start());
   };
   return el(

@@ -39,6 +39,7 @@ const closer = layer.querySelector('#shopClose')!;
 
 own.redraw = () => {
   if (!ST.open) return;
+  own.sheet?.();
   closer.toggleAttribute('data-escape', ST.busy === 0);
   if (!ST.d) return draw(body, el('p.message.spinner.shelf', 'Opening your shop book…'));
   const { board, low, products } = shop();
@@ -144,7 +145,7 @@ on(MONEY_EVENT, (event) => {
         .slice(0, 3)
         .map(({ name }) => name)
         .join(', ')}`,
-      true,
+      'warn',
     );
   if (event.what === 'live') {
     const board = shop().board.map((order) =>

@@ -1,1 +1,2 @@
 export { piecePicture, previewSoon } from './preview.js';
+export { pieceFile } from './piece_file.js';

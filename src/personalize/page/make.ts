@@ -1,9 +1,6 @@
 import { attempt } from '../../base/page/attempt.js';
-import type { Failure } from '../../base/core/result.js';
-import { uid } from '../../base/core/uid.js';
-import { libraryFile } from '../../parts/page/api.js';
-import type { FieldValue } from '../../studio/core/channels.js';
 import type { ReadyRow } from '../core/order_row.js';
+import { pieceFile, titleOf } from './piece_file.js';
 import { count, own, ST } from './state.js';
 
 /** What became of one order's print file. */
@@ -29,21 +26,8 @@ export interface Making {
   stop: AbortController;
 }
 
-const MOST_LETTERS = 160;
-const BUSY_WAIT = 4000;
-
-/** Where the lines of the Studio's runs go. */
-const JOBS = new Map<string, (line: string) => void>();
-
-export function listen(): void {
-  plm.studio.onProgress(({ jobId, text }) => JOBS.get(jobId)?.(text.slice(0, MOST_LETTERS)));
-}
-
 /** A pasted order whose choice has no code is known by what it asks for. */
 export const keyOf = (row: ReadyRow): string => row.code || JSON.stringify([row.offerId, row.choice]);
-
-export const titleOf = ({ designName, texts }: ReadyRow): string =>
-  [...`${designName} ${texts[0] ?? ''}`.trim()].slice(0, 60).join('');
 
 export const isReady = (row: ReadyRow): boolean => !row.flagged && ST.made.get(keyOf(row))?.is !== 'made';
 
@@ -86,62 +70,14 @@ async function makeOne(
   tell: (line: string) => void,
   signal: AbortSignal,
 ): Promise<MadeState | null> {
-  const answer =
-    row.kind === 'maker' ? await studioFile(row, tell, signal) : await designFile(row, tell, signal);
-  if (answer.ok) return answer.made;
-  return answer.stopped || signal.aborted
-    ? null
-    : { is: 'failed', error: answer.error || "The file couldn't be made." };
-}
-
-type Answer = { ok: true; made: MadeState } | Failure;
-
-async function studioFile(row: ReadyRow, tell: (line: string) => void, signal: AbortSignal): Promise<Answer> {
-  const jobId = `pz${uid()}`;
-  const stop = () => void plm.studio.stop(jobId);
-  JOBS.set(jobId, tell);
-  signal.addEventListener('abort', stop);
-  try {
-    for (;;) {
-      const request = {
-        jobId,
-        recipe: row.ref,
-        title: titleOf(row),
-        params: row.params as Record<string, FieldValue>,
-      };
-      const answer = await plm.studio.run(request);
-      if (answer.ok) {
-        const { model, preview } = answer;
-        if (!model) return { ok: false };
-        const { stl, glb } = model;
-        return { ok: true, made: { is: 'made', stl, obj: null, file: stl ?? glb, preview } };
-      }
-      if (!answer.busy || signal.aborted) return { ok: false, stopped: answer.stopped, error: answer.error };
-      tell('Waiting for another 3D job to end…');
-      await new Promise((done) => setTimeout(done, BUSY_WAIT));
-      if (signal.aborted) return { ok: false, stopped: true };
-    }
-  } catch (error) {
-    return { ok: false, error: (error as Error).message };
-  } finally {
-    JOBS.delete(jobId);
-    signal.removeEventListener('abort', stop);
-  }
-}
-
-async function designFile(row: ReadyRow, tell: (line: string) => void, signal: AbortSignal): Promise<Answer> {
-  const answer = await libraryFile({
-    design: row.ref,
-    params: row.params as Record<string, FieldValue>,
-    title: titleOf(row),
-    name: row.designName,
-    onStep: tell,
-    signal,
-  });
-  if (!answer.ok) return answer;
+  const answer = await pieceFile(row, tell, signal);
+  if (!answer.ok)
+    return answer.stopped || signal.aborted
+      ? null
+      : { is: 'failed', error: answer.error || "The file couldn't be made." };
   const { files, preview } = answer;
   const { stl, obj = null, blend } = files;
-  return { ok: true, made: { is: 'made', stl, obj, file: stl ?? blend, preview } };
+  return { is: 'made', stl, obj, file: stl ?? blend, preview };
 }
 
 /** Hands a made file to the slicer that the owner picked, or to the first there is. */

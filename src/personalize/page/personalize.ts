@@ -1,5 +1,4 @@
 import { addFeature } from '../../office/page/api.js';
-import { listen } from './make.js';
 import { own, ST, type SellTab } from './state.js';
 
 declare global {
@@ -25,6 +24,5 @@ addFeature({
   ],
   create(office) {
     own.office = office;
-    listen();
   },
 });

@@ -1,3 +1,5 @@
+export { runMaker } from './run_maker.js';
+
 /** A maker of the 3D Studio, opened on a file of the Models folder with some of its fields filled in. */
 export interface MakerRequest {
   recipe: string;
