@@ -63,6 +63,7 @@ own.redraw = () => {
       'div.shop-under',
       banner(),
       ST.importing !== null &&
+        !own.sheet &&
         el(
           'div.notice.strip',
           { key: 'importing' },

@@ -16,7 +16,7 @@ export function hm(hours: number): string {
 }
 
 /** "1 order", "2 orders" */
-export const count = (n: number, one: string): string => `${n} ${one}${n === 1 ? '' : 's'}`;
+export const count = (n: number, one: string): string => `${n.toLocaleString()} ${one}${n === 1 ? '' : 's'}`;
 
 /** The last digits tell orders apart; the first ones are the same for months. */
 export function shortRef(ref: string): string {

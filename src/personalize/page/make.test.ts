@@ -24,7 +24,7 @@ const stop = vi.fn(async () => true);
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  vi.stubGlobal('plm', { studio: { run, stop } });
+  vi.stubGlobal('plm', { studio: { run, stop, onProgress() {} } });
   Object.assign(own, { office: { note } as unknown as OfficeApi, redraw() {} });
   Object.assign(ST, { open: false, making: null, made: new Map() });
 });

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { withSlice } from './slice_numbers.js';
+
+const SPOOLS = [
+  { id: 'a', hex: '#111111' },
+  { id: 'b', hex: '#222222' },
+  { id: 'c', hex: '#333333' },
+];
+const color = (hex: string | null, grams: number) => ({ hex, grams });
+const THREE = [
+  { spool: 'c', grams: 1 },
+  { spool: 'b', grams: 2 },
+  { spool: 'a', grams: 3 },
+];
+
+test.each([
+  [
+    'a color goes to its own spool, else to the one at its place',
+    THREE,
+    [color('#333333', 5), color('#999999', 6)],
+    SPOOLS,
+    ['c 5', 'b 6'],
+  ],
+  ['more colors than spools', [], [color(null, 5), color(null, 6)], SPOOLS.slice(0, 1), ['a 5', 'a 6']],
+  ['one color leaves one line, with its spool', THREE, [color('#111111', 9)], SPOOLS, ['c 11']],
+  ['nothing there yet', [], [], SPOOLS, ['a 11']],
+  ['no spools at all', [], [color(null, 5), color(null, 6)], [], undefined],
+])('%s', (_what, colors, sliced, spools, lines) => {
+  const recipe = withSlice({ colors }, { grams: 11, hours: 2, colors: sliced }, spools);
+  expect(recipe.colors?.map(({ spool, grams }) => `${spool} ${grams}`)).toEqual(lines);
+});
