@@ -7,7 +7,7 @@ import type { PrinterCalls } from '../../printer/core/channels.js';
 import { runMaker } from '../../studio/page/api.js';
 import type { OrderView, ShopPrinter } from '../core/channels.js';
 import type { OrderItem } from '../core/orders.js';
-import { back, orderOf, own, reload, shop, ST, whileBusy, type Work } from './state.js';
+import { back, orderOf, own, reload, settled, shop, ST, whileBusy, type Work } from './state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 const printer = calls<PrinterCalls>('printer');
@@ -26,9 +26,11 @@ export function setWork(id: string, work: Work): void {
 
 /** Makes everything that the order needs into one print file, sliced where its printer is known. */
 export async function makeFile(id: string): Promise<void> {
-  const order = orderOf(id);
-  if (!order || ST.work.get(id)?.is === 'busy') return;
+  if (!orderOf(id) || ST.work.get(id)?.is === 'busy') return;
   await work(id, 'Getting the designs ready…', "The file couldn't be made.", async (tell) => {
+    await settled();
+    const order = orderOf(id);
+    if (!order) throw new Error("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
     const chosen = printerOf(id);
     const { stl, plates } = await arrange(order, pieces, chosen, tell);

@@ -117,7 +117,21 @@ async function awayOrder(): Promise<OrderView | null> {
 }
 
 /** A change of the book: says what was done, and shows the book as it is now. Null when it failed. */
-export async function change<T extends object>(
+export function change<T extends object>(
+  call: Promise<Result<T>>,
+  said?: string | ((answer: T) => string),
+): Promise<({ ok: true } & T) | null> {
+  const running = make(call, said).finally(() => changes.delete(running));
+  changes.add(running);
+  return running;
+}
+
+const changes = new Set<Promise<unknown>>();
+
+/** What was just chosen, such as an order's printer, is in the book before something is done with it. */
+export const settled = (): Promise<unknown> => Promise.allSettled(changes);
+
+async function make<T extends object>(
   call: Promise<Result<T>>,
   said?: string | ((answer: T) => string),
 ): Promise<({ ok: true } & T) | null> {
