@@ -1,6 +1,14 @@
 import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { FIELDS, movedPoints, type Edit, type OpName, type ScenePart } from '../../editor/core/contract.js';
+import {
+  FIELDS,
+  movedPoints,
+  readMesh,
+  type Edit,
+  type OpName,
+  type ScenePart,
+} from '../../editor/core/contract.js';
 import { realEngine } from '../fixtures/real_engine.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
@@ -137,7 +145,8 @@ const CASES: Case[] = [
     parts: 2,
     volume: [BOX - 100, BOX],
     more: (a, m) => {
-      expect(m.size[2]).toBe(40);
+      expect(Math.max(...a.parts.map((p) => p.high[2]))).toBe(40);
+      expect(m.low[2]).toBe(0);
       expect(a.parts[0]!.high[2]).toBeGreaterThan(22);
       expect(a.info.pieces).toEqual(a.parts.map((p) => p.id));
     },
@@ -369,6 +378,38 @@ test.each(titled)('$title', async ({ op, first = [box], fields, ...expected }) =
     expect(made.volume).toBeLessThan(expected.volume[1] * 1.0001);
   }
   expected.more?.(after, made, before);
+});
+
+test('what would go wrong in print is refused, or done as it was meant', async () => {
+  const made = async (size: number[]) => {
+    await send('reset');
+    return (await apply({ ...box, size })).parts[0]!.id;
+  };
+  const plate = await made([30, 30, 2]);
+  const magnet = { op: 'joint' as const, id: plate, kind: 'magnet', normal: [0, 0, 1], magnet: '6x2' };
+  expect(await refused('edit_apply', { ops: [{ ...magnet, at: [0, 0, 2] }] })).toMatch(/only 2.0 mm thick/);
+  const thick = await made([30, 30, 5]);
+  expect(await refused('edit_apply', { ops: [{ ...magnet, id: thick, at: [12.5, 0, 5] }] })).toMatch(/edge/);
+  await apply({ ...magnet, id: thick, at: [0, 0, 5] });
+
+  // A whole side pushed in makes the block lower, without double walls.
+  const block = await made([20, 30, 40]);
+  await send('mesh_get', { part: block, path: file('side.bin') });
+  const mesh = readMesh(readFileSync(file('side.bin')));
+  const top = [...mesh.sizes.keys()].find((f) =>
+    [0, 1, 2, 3].every((k) => mesh.places[3 * mesh.corners[4 * f + k]! + 2]! > 39),
+  );
+  await apply({ op: 'mesh', id: block, do: 'extrude', faces: [top], amount: -5 });
+  expect(await printed()).toMatchObject({ size: [20, 30, 35], volume: expect.closeTo(21_000, 0) });
+
+  // Copies in a circle stay apart, and what gets softer stays on the plate.
+  const bar = await made([40, 10, 5]);
+  await apply({ op: 'repeat', ids: [bar], kind: 'circle', axis: 'z', count: 12 });
+  const ring = await printed();
+  expect(ring.size[0]).toBeGreaterThan(2 * 40 + (12 * 10) / Math.PI);
+  const ball = (await apply({ op: 'add', shape: 'sphere', size: [30, 30, 30], at: [0, 90, 0] })).select![0]!;
+  const soft = await apply({ op: 'mod_add', id: ball, kind: 'smooth', settings: { rounds: 30 } });
+  expect(soft.parts.find(({ id }) => id === ball)!.low[2]).toBeCloseTo(0, 2);
 });
 
 test('modifiers stay adjustable in their order until they are applied', async () => {

@@ -248,6 +248,29 @@ def across(group, bed, join):
     return planes
 
 
+WALL = 0.4
+"""The least around a magnet: one line of a nozzle"""
+
+
+def walled(shape, at, normal, dia, depth):
+    """Refuses a pocket that would go through the part or open beside it."""
+    thick = room(shape, at, -normal)
+    if thick < depth + WALL:
+        raise Refused(
+            f"The part is only {thick:.1f} mm thick there, and this magnet's pocket takes {depth + WALL:.1f} mm. "
+            'Pick a thicker spot or a thinner magnet.'
+        )
+    side = np.array(Vector(normal).orthogonal().normalized())
+    across = np.cross(normal, side)
+    rays = Rays(shape)
+    for a in np.arange(16) * np.pi / 8:
+        rim = at + (np.cos(a) * side + np.sin(a) * across) * (dia / 2 + WALL)
+        if not all(rays.inside(rim - normal * d) for d in (0.4 * depth, depth)):
+            raise Refused(
+                "That's too near an edge: the magnet's pocket would open beside it. Pick a spot further in."
+            )
+
+
 @op('joint')
 def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
     part = parts.find(id)
@@ -261,6 +284,8 @@ def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
     if not (0.5 <= dia <= 200 and 0.2 <= depth <= 500):
         raise Refused('Give it a width of at least 0.5 mm and a depth of at least 0.2 mm.')
     shape = closed_part(part)
+    if kind == 'magnet':
+        walled(shape, np.array(at, float), normal, dia, depth)
     if kind == 'peg':
         peg = tinted(pin(at, normal, dia, depth, back=0.8), shape)
         new = solid.attached(shape, peg, np.array(at) - normal * 0.5)

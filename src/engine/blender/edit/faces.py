@@ -364,7 +364,7 @@ def mesh(id, do, points=(), edges=(), faces=(), amount=None, segments=None):
         return _separate(part, shape, points, faces)
     new = worked(shape, work)
     was_open = shape.open_edges()
-    if not len(new.sizes):
+    if not len(new.sizes) or (do == 'extrude' and not was_open and new.volume() <= 0):
         raise Refused('Nothing would be left of this part. Delete it as a whole instead.')
     palette = parts.palette(part)
     mods = parts.facts(part).get('mods')
@@ -414,6 +414,10 @@ def _all_edges(v, e, f):
 def _extrude(bm, v, e, f, amount, segments):
     f = _need(_all_faces(v, e, f), 'faces')
     way = sum((g.normal * g.calc_area() for g in f), Vector()).normalized()
+    if amount is not None and amount < 0 and whole_side(f, way):
+        # New walls would lie in the old ones.
+        bmesh.ops.translate(bm, vec=way * amount, verts=list({x for g in f for x in g.verts}))
+        return f
     new = bmesh.ops.extrude_face_region(bm, geom=f)['geom']
     bmesh.ops.translate(
         bm,
@@ -422,6 +426,17 @@ def _extrude(bm, v, e, f, amount, segments):
     )
     bmesh.ops.delete(bm, geom=[g for g in f if g.is_valid], context='FACES')
     return [g for g in new if isinstance(g, bmesh.types.BMFace)]
+
+
+def whole_side(f, way):
+    """Whether the faces are all of a flat side, whose neighbours go straight down from its edges."""
+    inside = set(f)
+    around = [g for face in f for e in face.edges for g in e.link_faces if g not in inside]
+    return (
+        bool(around)
+        and all(abs(g.normal.dot(way)) < 0.02 for g in around)
+        and all(g.normal.dot(way) > 0.999 for g in f)
+    )
 
 
 def _inset(bm, v, e, f, amount, segments):

@@ -4,9 +4,12 @@ anew from that list."""
 import secrets
 from math import radians
 
+import bpy
 import numpy as np
 from edit import op
+from edit.tools import thinner
 from edit.whole import settle
+from mathutils import Matrix
 from scene import parts
 from wire import Refused
 
@@ -119,6 +122,37 @@ def _simplify(part, s):
     m.ratio = max(min(s['keep'], 1), 0.02, min(1, 40 / max(len(parts.shape(part).triangles()[0]), 1)))
 
 
+def _turn(part, way):
+    """Turns the surface: the bending below knows only one direction."""
+    turn = Matrix(way.tolist()).to_euler()
+    name = 'turn ' + ' '.join(f'{v:.3f}' for v in turn)
+    group = bpy.data.node_groups.get(name)
+    if not group:
+        group = bpy.data.node_groups.new(name, 'GeometryNodeTree')
+        for end in ('INPUT', 'OUTPUT'):
+            group.interface.new_socket('Geometry', in_out=end, socket_type='NodeSocketGeometry')
+        node = group.nodes.new('GeometryNodeTransform')
+        node.inputs['Rotation'].default_value = turn
+        group.links.new(group.nodes.new('NodeGroupInput').outputs[0], node.inputs['Geometry'])
+        group.links.new(node.outputs[0], group.nodes.new('NodeGroupOutput').inputs[0])
+    part.modifiers.new('turn', 'NODES').node_group = group
+
+
+def _bend(part, s):
+    """Along the axis, towards where the part is thinnest."""
+    _finer(part)
+    if abs(s['angle']) < 0.01:
+        return
+    a = 'xyz'.index(s['axis']) if s['axis'] in ('x', 'y', 'z') else 2
+    c = thinner(np.ptp(parts.shape(part).points, axis=0), a)
+    way = np.eye(3)[[a, c]]
+    way = np.stack([*way, np.cross(*way)])
+    _turn(part, way)
+    m = part.modifiers.new('bend', 'SIMPLE_DEFORM')
+    m.deform_method, m.deform_axis, m.angle = 'BEND', 'Z', radians(s['angle'])
+    _turn(part, way.T)
+
+
 def _bent(kind):
     def build(part, s):
         _finer(part)
@@ -150,7 +184,8 @@ def _wire(part, s):
     if count > max(room, 24):
         part.modifiers.new('coarse', 'DECIMATE').ratio = max(room, 24) / count
     m = part.modifiers.new('wire', 'WIREFRAME')
-    m.thickness = thick
+    # It counts from corner to corner of its wires, which are half as thick across.
+    m.thickness = 2 * thick
     m.use_boundary = True
     # Even offsets shoot far out of sharp corners.
     m.use_even_offset = False
@@ -164,19 +199,23 @@ KINDS = {
     'smooth': (_smooth, {'strength': 0.5, 'rounds': 5}),
     'simplify': (_simplify, {'keep': 0.5}),
     'twist': (_bent('twist'), {'angle': 45.0, 'axis': 'z'}),
-    'bend': (_bent('bend'), {'angle': 45.0, 'axis': 'z'}),
+    'bend': (_bend, {'angle': 45.0, 'axis': 'z'}),
     'taper': (_bent('taper'), {'amount': 0.6, 'axis': 'z'}),
     'wire': (_wire, {'thickness': 1.5}),
 }
 
 
 def rebuild(part, mods):
+    box = parts.bounds([part])
     part.modifiers.clear()
     part.vertex_groups.clear()
     for mod in mods:
         if mod['on']:
             KINDS[mod['kind']][0](part, mod['settings'])
     parts.note(part, mods=mods or None)
+    if box and abs(box[0][2]) < 0.01:
+        # What stood on the plate neither floats nor sinks for being softer or bent.
+        parts.drop([part])
 
 
 def listed(id, mod):

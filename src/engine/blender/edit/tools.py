@@ -15,11 +15,17 @@ MOST = 400
 """Copies in one go."""
 
 
+def thinner(size, a):
+    """Which way a thing that is long in direction `a` bends."""
+    return min(((a + 2) % 3, (a + 1) % 3), key=lambda i: round(float(size[i]), 3))
+
+
 def deformed(points, kind, axis, amount, low, high):
     """`axis` is the direction the shape is long in. Bending and twisting go by degrees over its whole length;
     taper and stretch by the factor at the far end."""
     a = 'xyz'.index(axis)
-    b, c = (a + 1) % 3, (a + 2) % 3
+    c = thinner(high - low, a) if kind == 'bend' else (a + 2) % 3
+    b = 3 - a - c
     span = max(high[a] - low[a], 1e-9)
     middle = (low + high) / 2
     t = (points[:, a] - low[a]) / span
@@ -86,7 +92,11 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
         # Around the axis; the originals stay where they are.
         full = abs(angle) >= 359.99
         out = np.eye(3)[(a + 1) % 3]
-        center = middle - out * (radius or max(size) * 1.5)
+        b, c = (a + 1) % 3, (a + 2) % 3
+        part = radians(min(abs(angle) / (count if full else count - 1), 180))
+        # Neighbours would meet at their inner corners first.
+        free = size[b] / 2 + 2 + (size[c] + 2) / 2 / np.tan(part / 2)
+        center = middle - out * (radius or max(free, size[b] / 2 + 5))
         for i in range(1, count):
             turn = radians(angle) * i / (count if full else count - 1)
             m = np.eye(4)

@@ -155,7 +155,8 @@ def before_ground(rgb):
     for _ in range(3):
         ground = (blurred(ground * 1.0, r / 2) > 0.02) & alike
     subject = (blurred(1.0 - ground, n / 150) > 0.5) * 1.0
-    return subject if 0.08 < subject.mean() < 0.9 else None
+    # Close up it is mostly its own drawing, which cushions would swallow.
+    return subject if 0.08 < subject.mean() < 0.65 else None
 
 
 def swollen(gray, subject):
