@@ -15,14 +15,21 @@ const HOPS = [0, 0, 0, 0, -1, -2, -3, -2, -1, 0];
 
 const beat = (list: number[], time: number): number => list[Math.floor(time) % list.length];
 
+/** Seconds. Heads at rest move together, as each picture that changes wakes the computer. */
+const BREATH = 2.5;
+/** The mascot hops once in so many seconds. */
+const HOP_EVERY = 10;
+
 /** How far the head is down now: typing while at work, else a slow breath. */
 export function bobOf(id: string, clock: number): number {
   const { state, phase } = A[id];
-  if (state !== 'working') return Math.floor((clock + phase) * 0.8) % 5 === 0 ? 1 : 0;
+  if (state !== 'working') return (Math.floor(clock / BREATH) + Math.floor(phase)) % 5 === 0 ? 1 : 0;
   return HIRES[id] ? beat(HIRE_TYPING, clock * 6 + phase) : beat(TYPING, clock * 7 + phase);
 }
 
-export const hopOf = (clock: number): number => beat(HOPS, clock * 6);
+const hopTime = (clock: number): number => Math.floor((clock % HOP_EVERY) * 6);
+export const hopOf = (clock: number): number => HOPS[hopTime(clock)] ?? 0;
+export const isHopping = (clock: number): boolean => hopTime(clock) < HOPS.length;
 
 export function drawSeated(g: CanvasRenderingContext2D, id: string, bob: number): void {
   const hire = HIRES[id];

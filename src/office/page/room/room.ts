@@ -1,18 +1,21 @@
 import { $ } from '../../../base/page/dom.js';
-import { changed } from '../events.js';
+import { changed, whenChanged } from '../events.js';
+import { isHopping } from './figures.js';
 import { watchPointer } from './pointer.js';
 import { A, IDS } from './records.js';
 import { Scene } from './scene.js';
 import { Walkers } from './walkers.js';
 import { releasePendingWalks, seatWalkers, stepAgent, still, untilTurn } from './walking.js';
 
-/** Milliseconds between frames while somebody types, and while nobody does. */
+/** Milliseconds between frames while somebody types, while somebody walks or hops, and while all sit still. */
 const TYPING = 83;
-const RESTING = 166;
+const MOVING = 166;
+const RESTING = 500;
 
 let scene: Scene;
 let walkers: Walkers;
 let last = 0;
+let next = 0;
 /** Seconds of drawn time; drives everything that breathes, types and hops. */
 let clock = 0;
 
@@ -28,6 +31,7 @@ export function startRoom(): void {
     scene.paint(clock);
   }).observe(map, { box: 'device-pixel-content-box' });
   document.addEventListener('visibilitychange', onVisibility);
+  whenChanged('active', wake);
   requestAnimationFrame(frame);
 }
 
@@ -37,7 +41,7 @@ function stepAll(): void {
   last = now;
   // A stalled frame never makes anyone jump.
   const passed = Math.min(seconds, 0.2);
-  if (!still.matches) clock += passed;
+  if (!still.matches) clock += Math.min(seconds, 1);
   for (const id of IDS) stepAgent(A[id], passed);
 }
 
@@ -53,11 +57,20 @@ function nextFrame(): void {
   // Timers cost far less than animation frames, but only those stop while the window is hidden.
   if (document.hidden) requestAnimationFrame(frame);
   else {
-    const beat = agents.some(({ state }) => state === 'working') ? TYPING : RESTING;
+    const calm = isHopping(clock) || agents.some(({ path }) => path) ? MOVING : RESTING;
+    const beat = agents.some(({ state }) => state === 'working') ? TYPING : calm;
     // Nobody waits at a corner for the next beat.
     const turns = agents.filter(({ path }) => path).map((agent) => untilTurn(agent) * 1000);
-    setTimeout(frame, Math.min(beat, ...turns));
+    clearTimeout(next);
+    next = setTimeout(frame, Math.min(beat, ...turns));
   }
+}
+
+/** Whoever begins to work or to walk doesn't wait for the next calm beat. */
+function wake(): void {
+  if (document.hidden) return;
+  clearTimeout(next);
+  next = setTimeout(frame);
 }
 
 function onVisibility(): void {

@@ -22,9 +22,7 @@ const WHOLE: Box = [0, 0, MAP_W, MAP_H];
 /** From back to front. */
 function piecesAt(clock: number): Piece[] {
   const agents = IDS.map((id) => A[id]);
-  // Heads at rest move on the mascot's beat: the fewer moments of change, the less the page works.
-  const restful = Math.floor(clock * 6) / 6;
-  const hop = hopOf(restful);
+  const hop = hopOf(clock);
   const pieces: Piece[] = [
     {
       key: 'room',
@@ -40,7 +38,7 @@ function piecesAt(clock: number): Piece[] {
 
   for (const { id, path } of agents) {
     if (path) continue;
-    const bob = bobOf(id, A[id].state === 'working' ? clock : restful);
+    const bob = bobOf(id, clock);
     pieces.push({
       key: id,
       look: `${who(id)} ${bob}`,
