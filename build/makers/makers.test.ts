@@ -53,6 +53,16 @@ test('what the cards promise, measured on the files', async () => {
   expect(page).not.toContain('<img');
 });
 
+test('a single letter or number is no taller than its bed', async () => {
+  const done = await made([
+    ['name_sign', { text: 'i', font: 'pacifico' }],
+    ['name_sign', { text: '1', kind: 'cake_topper' }],
+  ]);
+  const high = done.map(({ reply }) => Number(/× ([\d.]+) ×/.exec(reply.summary!)?.[1]));
+  expect(high[0]).toBeLessThan(50);
+  expect(high[1]).toBeLessThan(180);
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

@@ -14,6 +14,7 @@ import {
   previewOf,
   setFixed,
   setSizes,
+  toggleChoice,
   toggleColor,
 } from '../core/draft.js';
 import { buildOffer } from './offers.js';
@@ -101,4 +102,10 @@ test('the preview follows the settings that change how the piece looks', () => {
   setFixed(design, field('style'), 'letters');
   expect(looks()).toEqual(['bubble', 'accent text']);
   expect(isOpen(design, field('sign_width'))).toBe(false);
+
+  // Of what buyers pick themselves they see the first.
+  letChoose(draft, design, field('style'));
+  expect(looks()).toEqual(['bubble', 'base text']);
+  toggleChoice(design, field('style'), 'outline');
+  expect(looks()).toEqual(['tag', 'base text']);
 });

@@ -131,7 +131,7 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
   const pfont = !chosen.font && FONTS.find(({ id }) => id === lettering)?.id;
   const lists = chosen.selects.map(({ field }) => field);
   const colors = free.filter((field) => field.type === 'color' && fieldShown(source, field, fixed, lists));
-  const seen = isLettersOnly(source, fixed) ? (['text'] as const) : (['base', 'text'] as const);
+  const seen = isLettersOnly(fixed) ? (['text'] as const) : (['base', 'text'] as const);
   const pcolors = seen.flatMap((role) => {
     if (chosen.colors.some((choice) => choice.role === role)) return [];
     const field =

@@ -50,6 +50,12 @@ describe('codes as they really arrive', () => {
     ]);
   });
 
+  test('two buyers may want the very same piece', () => {
+    const { rows } = read(`${code('Ava')} ${code('Noah')}\n> ${code('Ava').replace('-', '-\n> ')}`);
+    expect(rows).toMatchObject([{ texts: ['Ava'], times: 2 }, { texts: ['Noah'] }]);
+    expect(rows[1]).not.toHaveProperty('times');
+  });
+
   test('a mail without a code, and one with too many', () => {
     expect(read('Hello! QX1 is a nice car.')).toEqual({ rows: [], truncated: false, none: true });
     const names = Array.from({ length: 201 }, (_, i) => code(`N${i}`));
@@ -74,6 +80,23 @@ test('a code for a setting that is gone says so, and still shows what the buyer 
     error: '"Name keychain" changed in this version of Pelmora. Make a new offer for it.',
     preview: { texts: ['Ava'] },
   });
+});
+
+test('the picture shows the kind of keychain that the buyer picked', () => {
+  const kinds = ['outline', 'plate', 'letters'];
+  const selects = [{ field: 'style', label: 'Kind', values: kinds, labels: kinds }];
+  const free = buildOffer(offer({ ...KEYCHAIN, selects }), sources);
+  const page = pageOffer(free);
+  const looks = kinds.map((_kind, i) => {
+    const made = encodeCode(page, { d: 0, texts: ['Ava'], selects: [i] });
+    const [row] = decodeAll(made.ok && made.code, [free], context).rows;
+    return [row.preview!.shape, row.preview!.colors.base !== undefined];
+  });
+  expect(looks).toEqual([
+    ['bubble', true],
+    ['tag', true],
+    ['bubble', false],
+  ]);
 });
 
 test('blocked words are found however they are spelled', () => {

@@ -1,9 +1,9 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { colorsOf, describe, type BuyerChoice } from '../core/buyer_code.js';
-import type { SavedOffer } from '../core/offer.js';
+import type { SavedDesign, SavedOffer } from '../core/offer.js';
 import type { PageOffer } from '../core/offer_link.js';
-import type { OrderRow } from '../core/order_row.js';
-import type { OfferSource } from '../core/source.js';
+import type { OrderRow, PreviewOf } from '../core/order_row.js';
+import { changesShape, isLettersOnly, nameShape, type OfferSource } from '../core/source.js';
 import { blockedHit } from './blocked.js';
 import { pageOffer } from './page_offer.js';
 import { paramsFor } from './params.js';
@@ -45,11 +45,25 @@ export function rowFor(
   try {
     const params = paramsFor(offer, choice, sources);
     const flagWord = blockedHit(choice.texts, blocked);
-    return { ok: true, ...row, params, ...(flagWord && { flagged: true, flagWord }) };
+    const preview = asPicked(row.preview, design, params);
+    return { ok: true, ...row, preview, params, ...(flagWord && { flagged: true, flagWord }) };
   } catch (error) {
     if (!(error instanceof PlainError)) throw error;
     return { ok: false, ...row, error: error.message || "This design can't be made from this code." };
   }
+}
+
+/** A link has one shape for each design, but the buyer may have picked another kind of keychain. */
+function asPicked(
+  preview: PreviewOf,
+  { ref, selects, checks }: SavedDesign,
+  params: Readonly<Record<string, unknown>>,
+): PreviewOf {
+  if (ref !== 'name_sign' || ![...selects, ...checks].some(({ field }) => changesShape(field)))
+    return preview;
+  const { text, accent, base = accent } = preview.colors;
+  const colors = isLettersOnly(params) ? { text, accent: base } : { text, accent, base };
+  return { ...preview, shape: nameShape(params), colors };
 }
 
 /** One row for every code in a pasted text, in its order. */
@@ -60,9 +74,10 @@ export function decodeAll(
 ): { rows: OrderRow[]; truncated: boolean; none: boolean } {
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
   const { codes, truncated } = readPasted(String(text ?? ''), [...pages.keys()], MOST_CODES);
-  const rows = codes.map(({ found, read }): OrderRow => {
+  const rows = codes.map(({ found, read, times }): OrderRow => {
     if (!read.ok) return { ok: false, code: found.slice(0, 120), error: read.error };
-    return rowFor(pages.get(read.offer)!, read.offer, read.choice, read.code, context);
+    const row = rowFor(pages.get(read.offer)!, read.offer, read.choice, read.code, context);
+    return times > 1 ? { ...row, times } : row;
   });
   return { rows, truncated, none: rows.length === 0 };
 }

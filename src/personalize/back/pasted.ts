@@ -1,4 +1,4 @@
-import { decodeCode, findCodes, type Decoded } from '../core/buyer_code.js';
+import { codesIn, decodeCode, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
 
 const MOST_TEXT = 400_000;
@@ -10,6 +10,8 @@ export interface Pasted {
   /** As it was found. */
   found: string;
   read: Decoded;
+  /** How often it stands there: two buyers may want the very same piece. */
+  times: number;
 }
 
 /**
@@ -25,14 +27,21 @@ export function readPasted(
     .slice(0, MOST_TEXT)
     .replace(/[\u2010-\u2015\u2212]/g, '-')
     .replace(/[\u00ad\u200b-\u200f\u2060\ufeff]|=\r?\n/g, '');
-  const found = findCodes(joinBroken(text, offers), most + 1);
   const codes = new Map<string, Pasted>();
-  for (const code of found.slice(0, most)) {
-    const read = readAnyCase(code, offers);
-    const key = read.ok ? read.code : code;
-    if (!codes.has(key)) codes.set(key, { found: code, read });
+  const spelled = new Map<string, Pasted>();
+  for (const code of codesIn(joinBroken(text, offers))) {
+    let known = spelled.get(code);
+    if (!known) {
+      if (spelled.size === most) return { codes: [...codes.values()], truncated: true };
+      const read = readAnyCase(code, offers);
+      const key = read.ok ? read.code : code;
+      known = codes.get(key) ?? { found: code, read, times: 0 };
+      codes.set(key, known);
+      spelled.set(code, known);
+    }
+    known.times++;
   }
-  return { codes: [...codes.values()], truncated: found.length > most };
+  return { codes: [...codes.values()], truncated: false };
 }
 
 function readAnyCase(code: string, offers: readonly PageOffer[]): Decoded {

@@ -1,6 +1,6 @@
 import type { PartsCatalogue } from '../../parts/core/catalogue.js';
 import type { MakerDescriptor, MakerField } from '../../studio/core/channels.js';
-import { isTextField, type OfferSource, type Setting } from '../core/source.js';
+import { isTextField, nameShape, type OfferSource, type Setting } from '../core/source.js';
 import type { Shape } from '../core/tables.js';
 
 /** The 3D Studio's makers that need nothing but settings, each with the `kind` that makes it one product. */
@@ -85,8 +85,6 @@ function cleanFields(given: readonly MakerField[]): Setting[] {
     }));
 }
 
-const SIGNS: Readonly<Record<string, Shape>> = { sign: 'sign', cake_topper: 'topper', name_plate: 'plate' };
-
 /** How a design looks in its preview, by what it is called. */
 const LOOKS: readonly (readonly [RegExp, Shape])[] = [
   [/^coaster/, 'coaster'],
@@ -114,6 +112,5 @@ export function guessShape(
     const near = own ?? lookOf(place.toLowerCase());
     return near === 'mug' && !own ? 'card' : (near ?? 'card');
   }
-  if (ref !== 'name_sign') return 'charm';
-  return SIGNS[String(fixed.kind)] ?? (fixed.style === 'plate' ? 'tag' : 'bubble');
+  return ref === 'name_sign' ? nameShape(fixed) : 'charm';
 }

@@ -111,16 +111,22 @@ function field(value: number, n: number): string {
 
 /** Every code in a pasted text, each once. */
 export function findCodes(text: unknown, max = 500): string[] {
-  const source = (text == null ? '' : String(text)).slice(0, 400_000);
   const found = new Set<string>();
-  for (const [run] of source.matchAll(/[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g)) {
-    // A pattern that looks for the end of a run takes minutes on a long one.
-    let end = run.length;
-    while ('_.-'.includes(run[end - 1])) end--;
-    found.add(run.slice(0, end));
+  for (const code of codesIn(text == null ? '' : String(text))) {
+    found.add(code);
     if (found.size >= (max || 500)) break;
   }
   return [...found];
+}
+
+/** Each time that a code stands in the text. */
+export function* codesIn(text: string): Generator<string> {
+  for (const [run] of text.slice(0, 400_000).matchAll(/[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g)) {
+    // A pattern that looks for the end of a run takes minutes on a long one.
+    let end = run.length;
+    while ('_.-'.includes(run[end - 1])) end--;
+    yield run.slice(0, end);
+  }
 }
 
 export function decodeCode(text: unknown, offers: readonly PageOffer[]): Decoded {

@@ -6,8 +6,10 @@ import {
   fontIdsOf,
   guessRole,
   isFontField,
+  changesShape,
   isLettersOnly,
   isTextField,
+  nameShape,
   sizeLabel,
   type OfferSource,
   type Setting,
@@ -119,7 +121,7 @@ export function addDesign(draft: Draft, src: OfferSource): void {
     const field = colors.find(({ key }) => guessRole(key) === role);
     if (field) design.colors.push(colorChoice(draft, field));
   }
-  followSettings(design);
+  followSettings(design, 'border');
   draft.designs.push(design);
   draft.open = design.n;
   draft.err = '';
@@ -173,7 +175,7 @@ export function letChoose(draft: Draft, design: DraftDesign, field: Setting): st
   else if (type === 'color') {
     if (colors.length >= LIM.colors) return `Buyers can pick up to ${LIM.colors} colors per design.`;
     colors.push(colorChoice(draft, field));
-    followSettings(design);
+    followSettings(design, key);
   } else if (type === 'select') {
     if (selects.length >= LIM.selects) return `Buyers can pick from up to ${LIM.selects} lists per design.`;
     const some = options.slice(0, LIM.selOpts);
@@ -183,9 +185,11 @@ export function letChoose(draft: Draft, design: DraftDesign, field: Setting): st
       values: some.map(([value]) => value),
       labels: some.map(([, words]) => cut(words)),
     });
+    followSettings(design, key);
   } else if (type === 'check') {
     if (checks.length >= LIM.checks) return `Buyers can switch up to ${LIM.checks} things on or off.`;
     checks.push({ field: key, label });
+    followSettings(design, key);
   } else if (type === 'number') {
     const { min = 1, max = Infinity, default: usual } = field;
     const low = Math.max(min, Math.round(Number(usual) * 0.8));
@@ -193,6 +197,20 @@ export function letChoose(draft: Draft, design: DraftDesign, field: Setting): st
     setSizes(design, field, fourSizes([low, high]));
   }
   return '';
+}
+
+/** Gives buyers one more choice of a list, or one less. */
+export function toggleChoice(design: DraftDesign, field: Setting, value: string): void {
+  const { values, labels } = design.selects.find((choice) => choice.field === field.key)!;
+  const place = values.indexOf(value);
+  if (place >= 0) {
+    values.splice(place, 1);
+    labels.splice(place, 1);
+  } else if (values.length < LIM.selOpts) {
+    values.push(value);
+    labels.push(cut(field.options!.find(([one]) => one === value)![1]));
+  }
+  followSettings(design, field.key);
 }
 
 export const textCap = ({ max = LIM.textMax }: Setting): number => Math.min(LIM.textMax, max);
@@ -206,6 +224,7 @@ export function keepFixed(design: DraftDesign, key: string): void {
   design.checks = others(design.checks);
   if (design.font?.field === key) design.font = null;
   if (design.size?.field === key) design.size = null;
+  followSettings(design, key);
 }
 
 export function setSizes(design: DraftDesign, field: Setting, sizes: (number | null)[]): void {
@@ -221,23 +240,28 @@ export function fixedOf({ fixed }: DraftDesign, { key, default: usual }: Setting
 
 export function setFixed(design: DraftDesign, { key }: Setting, value: FieldValue): void {
   design.fixed[key] = value;
-  if (key === 'style' || key === 'border') followSettings(design);
+  followSettings(design, key);
+}
+
+/** The settings as buyers first see them. */
+function firstSeen({ src, fixed, selects, checks }: DraftDesign): Record<string, unknown> {
+  const picked = selects.map(({ field, values }) => [field, values[0]]);
+  const off = checks.map(({ field }) => [field, false]);
+  return { ...fixed, ...src.fixed, ...Object.fromEntries([...picked, ...off]) };
 }
 
 /** The preview shows what the Studio's name maker will make of these settings. */
-function followSettings(design: DraftDesign): void {
-  const { src, fixed } = design;
-  if (src.ref !== 'name_sign') return;
-  if (src.fixed.kind === 'sign') design.shape = fixed.border === true ? 'sign' : 'card';
-  if (src.fixed.kind !== 'keychain') return;
-  design.shape = fixed.style === 'plate' ? 'tag' : 'bubble';
+function followSettings(design: DraftDesign, changed: string): void {
+  if (design.src.ref !== 'name_sign') return;
+  const settings = firstSeen(design);
+  if (changesShape(changed)) design.shape = nameShape(settings);
   const base = design.colors.find(({ field }) => field === 'base_color');
-  if (base) base.role = isLettersOnly(src, fixed) ? 'accent' : 'base';
+  if (base) base.role = isLettersOnly(settings) ? 'accent' : 'base';
 }
 
 /** The piece as a buyer first sees it. */
 export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
-  const { src, fixed, shape, texts } = design;
+  const { src, shape, texts } = design;
   const colors: Partial<Record<Role, string>> = {};
   for (const { role, opts } of design.colors) colors[role] ??= palette[opts[0]]?.hex;
   const letters = design.colors.find(({ role }) => role === 'text');
@@ -250,7 +274,7 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
   const fixedColors = src.fields.filter(
     (field) => field.type === 'color' && !chosen.includes(field.key) && isOpen(design, field),
   );
-  const lettersOnly = isLettersOnly(src, fixed);
+  const lettersOnly = isLettersOnly(firstSeen(design));
   for (const field of fixedColors) {
     const role = guessRole(field.key);
     colors[lettersOnly && role === 'base' ? 'accent' : role] ??= String(fixedOf(design, field));

@@ -26,6 +26,8 @@ export interface ReadyRow {
   summary: { label: string; value: string }[];
   preview: PreviewOf;
   code: string;
+  /** How often the code was found, when that is more than once. */
+  times?: number;
   params: Record<string, unknown>;
   flagged?: boolean;
   flagWord?: string;

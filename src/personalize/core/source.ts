@@ -84,7 +84,19 @@ export function fieldShown(
   });
 }
 
+/** How what the Studio's name maker makes of these settings looks. */
+export function nameShape(settings: Readonly<Record<string, unknown>>): Shape {
+  const { kind, style, border } = settings;
+  if (kind === 'cake_topper') return 'topper';
+  if (kind === 'name_plate') return 'plate';
+  if (kind === 'sign') return border === true ? 'sign' : 'card';
+  return style === 'plate' ? 'tag' : 'bubble';
+}
+
+/** What nameShape follows, beyond what makes the maker one product. */
+export const changesShape = (key: string): boolean => key === 'style' || key === 'border';
+
 /** A keychain cut along its letters: its base shows at their edges only. */
-export function isLettersOnly(source: OfferSource, fixed: Readonly<Record<string, unknown>>): boolean {
-  return source.fixed.kind === 'keychain' && fixed.style === 'letters';
+export function isLettersOnly({ kind, style }: Readonly<Record<string, unknown>>): boolean {
+  return kind === 'keychain' && style === 'letters';
 }

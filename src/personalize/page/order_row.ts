@@ -40,6 +40,11 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
             el('div', { key: i }, el('dt', label), el('dd', dotOf(row, label, value), value)),
           ),
       ),
+      row.times &&
+        el(
+          'p.message.warn',
+          `This code is there ${row.times} times. If they are ${row.times} orders, print the file for each of them.`,
+        ),
       hardToRead(row.preview) && el('p.message.warn', 'These letters hardly show on this color.'),
     ),
     el('div.order-actions', flagged && made?.is !== 'made' && warning(flagWord), actions(row, made, only)),

@@ -8,10 +8,18 @@ import {
   setFixed,
   setSizes,
   textCap,
+  toggleChoice,
   type Draft,
   type DraftDesign,
 } from '../core/draft.js';
-import { fontIdsOf, isFontField, isTextField, sizeLabel, type Setting } from '../core/source.js';
+import {
+  changesShape,
+  fontIdsOf,
+  isFontField,
+  isTextField,
+  sizeLabel,
+  type Setting,
+} from '../core/source.js';
 import { FONTS, LIM } from '../core/tables.js';
 import { own } from './state.js';
 import { swatchOf } from './swatch.js';
@@ -109,7 +117,14 @@ function buyersPart(draft: Draft, design: DraftDesign, field: Setting): Drawn {
       ),
     ];
   const select = find(design.selects);
-  if (select) return [labelOf(select), choiceTicks(select, field)];
+  if (select)
+    return [
+      labelOf(select),
+      choiceTicks(design, select, field),
+      design.src.kind === 'maker' &&
+        changesShape(key) &&
+        el('p.hint.whole', "Buyers' preview shows the first one."),
+    ];
   if (type === 'number' && design.size?.field === key) return sizeFields(design, field);
   const check = find(design.checks);
   return check ? labelOf(check) : null;
@@ -156,23 +171,13 @@ function fontButtons(font: { ids: string[] }, all: readonly string[]): Drawn {
 
 const fontName = (id: string) => FONTS.find((font) => font.id === id)?.label ?? id;
 
-function choiceTicks(select: DraftDesign['selects'][number], { options = [] }: Setting): Drawn {
+function choiceTicks(design: DraftDesign, { values }: DraftDesign['selects'][number], field: Setting): Drawn {
   return el(
     'div.row',
-    options.map(([value, label]) => {
-      const place = select.values.indexOf(value);
-      const onchange = (on: boolean) =>
-        changed(() => {
-          if (on && select.values.length < LIM.selOpts) {
-            select.values.push(value);
-            select.labels.push([...label].slice(0, LIM.opt).join(''));
-          } else if (!on) {
-            select.values.splice(place, 1);
-            select.labels.splice(place, 1);
-          }
-        });
-      const full = place < 0 && select.values.length >= LIM.selOpts;
-      return tickOf(label, place >= 0, onchange, undefined, { disabled: full });
+    field.options?.map(([value, label]) => {
+      const on = values.includes(value);
+      const change = () => changed(() => toggleChoice(design, field, value));
+      return tickOf(label, on, change, undefined, { disabled: !on && values.length >= LIM.selOpts });
     }),
   );
 }

@@ -47,7 +47,8 @@ def keychain(p, words):
     def draw(inner):
         name = text(words, 100, p.font)
         w, h = size(name)
-        k = min(inner / w, inner * 0.75 / h)
+        # A single letter would need to be very tall to be as wide as a name.
+        k = min(inner / w, p.kc_width * 0.6 / h)
         name = scale(name, k)
         if p.style != 'letters':
             name = offset(name, 0.15)
@@ -148,13 +149,14 @@ def topper(p, words):
 
     def draw(inner):
         rows = [text(row, 100, p.font) for row in words.split('\n')]
-        k = inner / max(size(row)[0] for row in rows)
+        w, h = (max(side) for side in zip(*map(size, rows)))
+        k = min(inner / w, p.topper_width * 0.8 / h)
         rows = [offset(scale(row, k), 0.35 if p.font == 'great-vibes' else 0.2) for row in rows]
         word, down = stacked(rows)
         x0, _, x1, _ = box(rows[-1])
         # The bar catches the feet of the last line.
         low = baseline(words.split('\n')[-1], 100, p.font) * k + down
-        long = max((x1 - x0) * 0.8, inner * 0.64)
+        long = max((x1 - x0) * 0.8, min(inner, p.topper_width) * 0.64)
         rail = move(rect(long, bar, bar / 2), (x0 + x1) / 2, low - bar / 2 + 1.2)
         return union(word, rail), low - bar + 1.2
 
