@@ -10,6 +10,25 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.reload();
   const title = (words: string) => page.locator('#obTitle', { hasText: words }).waitFor();
   const guide = () => page.locator('#obTip').isVisible();
+  /** What the ring shows can be clicked there, and the tip covers none of it. */
+  const pointsAt = (name: string) =>
+    expect
+      .poll(() =>
+        page.evaluate(() => {
+          const middle = (box: DOMRect) => [box.x + box.width / 2, box.y + box.height / 2] as const;
+          const box = (id: string) => document.querySelector(id)!.getBoundingClientRect();
+          const [tip, ring] = [box('#obTip'), box('#obSpot')];
+          const apart =
+            tip.right <= ring.left ||
+            tip.left >= ring.right ||
+            tip.bottom <= ring.top ||
+            tip.top >= ring.bottom;
+          const hit = document.elementFromPoint(...middle(ring))?.closest('.ob-target');
+          return apart && hit?.textContent;
+        }),
+      )
+      .toContain(name);
+  await page.setViewportSize({ width: 960, height: 600 });
 
   await page.getByRole('button', { name: 'Show me how', exact: true }).click();
   await page.locator('#obPrinter').selectOption({ label: 'Prusa MINI' });
@@ -22,9 +41,11 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.locator('#obPrinter').selectOption({ label: 'Prusa MINI' });
   await page.getByRole('button', { name: 'Next' }).click();
   await title('Open the Library');
+  await pointsAt('Library');
   // The owner's own clicks count as much as the guide's button.
   await page.locator('#libTopBtn').click();
   await title('Pick a design');
+  await pointsAt('Name keychain');
   await page.locator('[data-id=name_keychain]').click();
   await title('Make it yours');
   await page.keyboard.type('Mila');
@@ -40,11 +61,15 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByRole('button', { name: 'Use the Name keychain' }).click();
   await title('Make it yours');
 
+  await page.locator('#wsPrintBtn').click();
+  await pointsAt('Done');
   await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
+  await pointsAt('Open in my slicer');
   await page.getByRole('button', { name: 'Do it for me' }).click();
   await title('Your print file is saved');
+  await pointsAt('Show file in folder');
   await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
-  await page.getByText('PrusaSlicer').waitFor();
+  await page.locator('#obTip b', { hasText: 'PrusaSlicer' }).waitFor();
   await page.getByRole('button', { name: 'Finish' }).click();
   expect(await guide()).toBe(false);
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Name keychain.3mf']);

@@ -28,6 +28,7 @@ const screen: Seen = {
   slicers: false,
   noSlicer: false,
   slicerButton: '',
+  back: '',
 };
 
 test.each<[string, Step, Partial<Seen>, Partial<GuideRun>, Step]>([
@@ -78,5 +79,5 @@ test('the tip covers neither what the ring shows nor a box whose words have to b
   }
   const around = { left: 300, top: 100, width: 400, height: 200 };
   const ring = ringAround({ left: 600, top: 250, width: 60, height: 34 }, 960, 600);
-  expect(besideRing(ring, tip, 960, 600, { around }).top).toBeGreaterThan(300);
+  expect(besideRing(ring, tip, 960, 600, around).top).toBeGreaterThan(300);
 });

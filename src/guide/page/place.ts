@@ -28,20 +28,27 @@ export function ringAround(target: Box, wide: number, high: number): Box {
 export type Side = 'below' | 'above' | 'right' | 'left' | 'over';
 
 /**
- * Where the tip stands so that it covers nothing that matters: beside the ring, or beside what the ring lies in
- * (`around`: a box whose words the owner has to read; `beside`: a list that has to stay in sight).
+ * Where the tip stands so that it covers nothing that matters: beside the ring, or beside the box that the ring lies in,
+ * whose words the owner has to read.
  */
 export function besideRing(
   ring: Box,
   tip: { width: number; height: number },
   wide: number,
   high: number,
-  { around, beside }: { around?: Box; beside?: Box } = {},
+  around?: Box,
 ): { left: number; top: number; side: Side } {
   const across = within(ring.left + ring.width / 2 - tip.width / 2, wide - tip.width);
-  const updown = within(ring.top + ring.height / 2 - tip.height / 2, high - tip.height);
+  // Beside something tall it stands at one end: the model in the middle stays in sight.
+  const ends = [ring.top, bottom(ring) - tip.height];
+  const far = (top: number) => Math.abs(top + tip.height / 2 - high / 2);
+  const updown = within(
+    ring.height > tip.height
+      ? ends.reduce((one, other) => (far(other) > far(one) ? other : one))
+      : ring.top + ring.height / 2 - tip.height / 2,
+    high - tip.height,
+  );
   const places: { left: number; top: number; side: Side }[] = [
-    ...(beside ? [{ left: right(beside) + GAP, top: updown, side: 'right' as const }] : []),
     ...(around
       ? [
           { left: across, top: bottom(around) + GAP, side: 'below' as const },

@@ -8,16 +8,18 @@ import { neighbours } from '../../office/page/api.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
 import { PREP_INDEX } from '../core/printers.js';
 import { makeOffer } from './offer.js';
-import { besideRing, ringAround } from './place.js';
+import { besideRing, ringAround, type Box } from './place.js';
 import {
   byId,
-  firstPart,
   keychain,
   look,
+  present,
+  seenPart,
   settings,
   TEXT_IN,
   turnToGifts,
   visible,
+  wayBack,
   type Seen,
 } from './see.js';
 import { follow, STEPS, type GuideRun, type Step } from './steps.js';
@@ -25,6 +27,7 @@ import { target } from './target.js';
 import { showTip, tipParts } from './tip.js';
 
 const TICK_MS = 200;
+const SOON_MS = 30_000;
 
 type Presets = Awaited<ReturnType<ReturnType<typeof calls<PrinterCalls>>['presets']>>;
 export type Known = Extract<Presets, { ok: true }>;
@@ -138,17 +141,19 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (document.querySelector('.ob-target') !== at) mark(at);
     paused = blocked(at);
     tip.hidden = paused;
-    ring.hidden = paused || at === null;
-    if (paused) return;
+    if (paused) return void (ring.hidden = true);
     const { KS } = office;
     const hasKey = PROVIDERS.some((provider) => KS[provider]);
     draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer: S.team['04']?.name, actions }));
-    place(at);
+    const box = at && seenPart(at);
+    ring.hidden = !box;
+    place(at, box);
   }
 
   function mark(at: HTMLElement | null): void {
     for (const old of document.querySelectorAll('.ob-target')) old.classList.remove('ob-target');
     at?.classList.add('ob-target');
+    at?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   /** A dialog that the guide doesn't point into is the owner's own business: the guide waits. */
@@ -158,30 +163,33 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     );
   }
 
-  function place(at: HTMLElement | null): void {
+  function place(at: HTMLElement | null, box: Box | null): void {
     const { innerWidth: wide, innerHeight: high } = window;
     tip.classList.toggle('wide', run?.step === 'done');
     const size = { width: tip.offsetWidth, height: tip.offsetHeight };
-    if (!at) {
+    if (!at || !box) {
       const middle = run?.step === 'printer' || run?.step === 'done';
       const top = middle ? (high - size.height) / 2 : high - size.height - 28;
       delete tip.dataset.side;
       move(tip, { left: Math.round((wide - size.width) / 2), top: Math.max(8, Math.round(top)) });
       return;
     }
-    const around = ringAround(at.getBoundingClientRect(), wide, high);
-    const { side, ...spot } = besideRing(around, size, wide, high, {
-      around: at.closest('#wsSlicerPick')?.querySelector('.modal-box')?.getBoundingClientRect(),
-      beside: run?.step === 'design' ? byId('wsLib')?.getBoundingClientRect() : undefined,
-    });
+    const around = ringAround(box, wide, high);
+    const { side, ...spot } = besideRing(
+      around,
+      size,
+      wide,
+      high,
+      at.closest('#wsSlicerPick')?.querySelector('.modal-box')?.getBoundingClientRect(),
+    );
     move(ring, around);
     move(tip, spot);
     tip.dataset.side = side;
-    const { left, width } = around;
-    tip.style.setProperty(
-      '--arrow',
-      `${Math.max(16, Math.min(size.width - 16, left + width / 2 - spot.left))}px`,
-    );
+    const upright = side === 'left' || side === 'right';
+    const [middle, long] = upright
+      ? [around.top + around.height / 2 - spot.top, size.height]
+      : [around.left + around.width / 2 - spot.left, size.width];
+    tip.style.setProperty('--arrow', `${Math.max(16, Math.min(long - 16, middle))}px`);
   }
 
   /** Takes the guide off the screen; nothing is remembered. */
@@ -243,22 +251,18 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     library: openLibrary,
     design(seen) {
       if (!seen.library) openLibrary();
-      setTimeout(
-        () => {
-          turnToGifts();
-          setTimeout(() => keychain()?.click(), 250);
-        },
-        seen.library ? 0 : 400,
-      );
-    },
-    change(seen) {
-      if (!seen.workshop) return click('wsBtn');
-      if (!visible(settings())) firstPart()?.click();
-      setTimeout(() => run?.step === 'change' && go('change'), TICK_MS);
+      const mine = run;
+      clickSoon(() => {
+        if (run !== mine || run?.step !== 'design' || look().busy) return null;
+        // Asked for by name, it matters more than what was searched for.
+        if (!present(keychain())) turnToGifts(true);
+        return keychain();
+      });
     },
     print(seen) {
       if (seen.slicers) return click('wspOpen');
-      return click(seen.workshop && seen.slicerButton ? 'wsSlicerBtn' : 'wsBtn');
+      if (seen.workshop && !seen.slicerButton) return wayBack()?.click();
+      return click(seen.workshop ? 'wsSlicerBtn' : 'wsBtn');
     },
   };
 
@@ -279,7 +283,12 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     helper() {
       end(true);
       if (!look().workshop) click('wsBtn');
-      setTimeout(() => click('wsHelperBtn'), 150);
+      clickSoon(() => {
+        const { editing, busy } = look();
+        // It helps with an open model; after saving, that is the one in view.
+        if (!editing && !busy) click('wsEdit');
+        return byId('wsHelperBtn');
+      });
     },
     studio() {
       end(true);
@@ -337,6 +346,17 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
 function after(step: Step): Step {
   const at = STEPS.findIndex((one) => one === step);
   return (at >= 0 && STEPS[at + 1]) || 'done';
+}
+
+/** Clicks it once it is there: the Library and the engine take their time. */
+function clickSoon(find: () => HTMLElement | null): void {
+  const end = Date.now() + SOON_MS;
+  const timer = setInterval(() => {
+    const found = find();
+    if (present(found)) found.click();
+    else if (Date.now() < end) return;
+    clearInterval(timer);
+  }, TICK_MS);
 }
 
 function move(

@@ -1,3 +1,4 @@
+import type { Box } from './place.js';
 import { DESIGN } from './steps.js';
 
 /** What is on the screen now; the guide follows the owner by looking, and asks no other part of the page. */
@@ -17,6 +18,8 @@ export interface Seen {
   noSlicer: boolean;
   /** What the button that opens the slicer says; empty when it can't be seen. */
   slicerButton: string;
+  /** What leads back to the open design from another part of the Workshop says this. */
+  back: string;
 }
 
 const GIFTS = 'p:gifts';
@@ -24,11 +27,30 @@ export const TEXT_IN = '.wl-params :is(input[type=text], input:not([type]), text
 
 export const byId = (id: string): HTMLElement | null => document.getElementById(id);
 
-export function visible(element: HTMLElement | null): element is HTMLElement {
-  if (!element?.checkVisibility({ visibilityProperty: true })) return false;
-  const { width, height, bottom, right, top, left } = element.getBoundingClientRect();
-  return width > 0 && height > 0 && bottom > 0 && right > 0 && top < innerHeight && left < innerWidth;
+/** It is there, though perhaps one has to scroll to it. */
+export function present(element: HTMLElement | null): element is HTMLElement {
+  return element?.checkVisibility({ visibilityProperty: true }) === true && element.offsetHeight > 0;
 }
+
+/** What can be seen of it: lists scroll, and what they hide must not be pointed at. */
+export function seenPart(element: HTMLElement): Box | null {
+  if (!present(element)) return null;
+  let { left, top, right, bottom } = element.getBoundingClientRect();
+  const within = (box: DOMRectReadOnly) => {
+    left = Math.max(left, box.left);
+    top = Math.max(top, box.top);
+    right = Math.min(right, box.right);
+    bottom = Math.min(bottom, box.bottom);
+  };
+  within(new DOMRect(0, 0, innerWidth, innerHeight));
+  for (let around = element.parentElement; around; around = around.parentElement)
+    if (getComputedStyle(around).overflow !== 'visible') within(around.getBoundingClientRect());
+  const [width, height] = [right - left, bottom - top];
+  return width > 8 && height > 8 ? { left, top, width, height } : null;
+}
+
+export const visible = (element: HTMLElement | null): element is HTMLElement =>
+  element !== null && seenPart(element) !== null;
 
 const shown = (id: string) => visible(byId(id));
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
@@ -37,6 +59,15 @@ export const keychain = () => find(`#wlGrid [data-id="${DESIGN}"]`);
 export const gifts = () => find(`#wlTabs [data-tab="${GIFTS}"]`);
 export const firstPart = () => find('#wsParts button');
 export const settings = () => find('#wsProps .wl-params');
+
+/** From a question, the Library, a panel or another mode to the design and its settings. */
+export const wayBack = () =>
+  [
+    byId('wsKeep'),
+    byId('wlClose'),
+    find('#wsEditPanel .ws-side-head button'),
+    find('[data-mode=object][aria-selected=false]'),
+  ].find(present) ?? null;
 
 export function look(): Seen {
   const workshop = byId('workshop');
@@ -47,13 +78,14 @@ export function look(): Seen {
     busy: byId('wsBusy')?.hidden === false,
     busyWords: byId('wsBusyText')?.textContent ?? '',
     library: shown('wsLib'),
-    keychain: visible(keychain()),
+    keychain: present(keychain()),
     parts: document.querySelectorAll('#wsParts button').length,
-    settings: visible(settings()),
-    textField: visible(find(TEXT_IN)),
+    settings: present(settings()),
+    textField: present(find(TEXT_IN)),
     slicers: shown('wsSlicerPick'),
     noSlicer: shown('wspNone'),
-    slicerButton: visible(slicer) ? slicer.textContent.trim() : '',
+    slicerButton: present(slicer) ? slicer.textContent.trim() : '',
+    back: wayBack()?.textContent.trim() ?? '',
   };
 }
 
@@ -74,9 +106,9 @@ export function workshopButton(tip: HTMLElement): HTMLElement | null {
   return reachable(button, tip) ? button : null;
 }
 
-/** The Gifts shelf, with the keychain in sight; what the owner searches for stays. */
-export function turnToGifts(): void {
-  if (!shown('wsLib') || byId('wlQ')?.matches(':not(:placeholder-shown)')) return;
-  if (!visible(keychain())) gifts()?.click();
-  setTimeout(() => keychain()?.scrollIntoView({ block: 'nearest' }), 120);
+/** The shelf with the keychain; what the owner searches for stays, unless they want the keychain. */
+export function turnToGifts(wanted = false): void {
+  if (wanted) find('.lib-search button')?.click();
+  const searching = byId('wlQ')?.matches(':not(:placeholder-shown)');
+  if (shown('wsLib') && !searching && !visible(keychain())) gifts()?.click();
 }

@@ -4,14 +4,15 @@ import {
   gifts,
   keychain,
   libraryButton,
+  present,
   settings,
-  visible,
+  wayBack,
   workshopButton,
   type Seen,
 } from './see.js';
 import type { GuideRun } from './steps.js';
 
-const seenOr = (...elements: (HTMLElement | null)[]) => elements.find(visible) ?? null;
+const first = (...elements: (HTMLElement | null)[]) => elements.find(present) ?? null;
 
 /** What the ring points at; nothing while there is nothing to click. */
 export function target({ step }: GuideRun, seen: Seen, tip: HTMLElement): HTMLElement | null {
@@ -21,18 +22,17 @@ export function target({ step }: GuideRun, seen: Seen, tip: HTMLElement): HTMLEl
       return seen.library ? null : libraryButton(tip);
     case 'design':
       if (seen.busy) return seen.workshop ? null : workshopButton(tip);
-      if (seen.editing && !seen.workshop) return workshopButton(tip);
-      return seen.library ? seenOr(keychain(), gifts()) : libraryButton(tip);
+      return seen.library ? first(keychain(), gifts()) : libraryButton(tip);
     case 'change':
       if (away) return workshopButton(tip);
-      return seen.busy ? null : seenOr(settings(), firstPart());
+      return seen.busy ? null : first(settings(), firstPart(), wayBack());
     case 'print':
       if (away) return workshopButton(tip);
       if (seen.busy) return null;
-      if (seen.slicers) return seenOr(byId('wspOpen'));
-      return seen.slicerButton ? byId('wsSlicerGrp') : null;
+      if (seen.slicers) return first(byId('wspOpen'));
+      return first(byId('wsSlicerGrp'), wayBack());
     case 'saved':
-      return seenOr(byId('wspShow'));
+      return first(byId('wspShow'));
     case 'printer':
     case 'done':
       return null;

@@ -20,6 +20,7 @@ export function titleOf({ step, opened }: GuideRun): string {
 }
 
 const BACK = (): Drawn => ['Click ', b('3D Workshop'), ' at the top to get back to your design.'];
+const backBy = (button: string): Drawn => ['Click ', b(button), ' to get back to your design.'];
 
 /** What to do now, in a sentence. */
 export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
@@ -31,7 +32,7 @@ export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
       return [
         'Click ',
         b('Library'),
-        seen.workshop ? ' at the top of the window.' : ' at the top.',
+        seen.workshop && seen.editing ? ' on the left.' : ' at the top.',
         ` It has over ${DESIGNS} print-ready designs, all free.`,
       ];
     case 'design':
@@ -39,6 +40,7 @@ export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
     case 'change':
       if (!seen.workshop) return BACK();
       if (seen.busy) return 'Updating your design…';
+      if (!seen.settings && seen.back) return backBy(seen.back);
       if (!seen.settings)
         return ['Click your design in the ', b('Parts'), ' list to see what you can change.'];
       if (run.changed)
@@ -54,7 +56,7 @@ export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
       if (seen.slicers) return ['Pick the slicer you print with, then click ', b('Open'), '.'];
       if (!seen.workshop) return BACK();
       if (seen.busy) return 'Making the print file…';
-      if (!seen.slicerButton) return BACK();
+      if (!seen.slicerButton) return seen.back ? backBy(seen.back) : BACK();
       return [
         'Click ',
         b(seen.slicerButton),
@@ -78,8 +80,6 @@ function designText(run: GuideRun, seen: Seen, now: number): Drawn {
     return seen.workshop
       ? `Putting it on the build plate…${slow(run, seen, now)}`
       : ['Your design is being made. Click ', b('3D Workshop'), ' at the top to watch.'];
-  if (seen.editing && !seen.workshop)
-    return ['Your design is ready. Click ', b('3D Workshop'), ' at the top to see it.'];
   if (!seen.library)
     return run.lost
       ? 'Your design was closed. Pick it again in the Library.'
@@ -91,11 +91,14 @@ function designText(run: GuideRun, seen: Seen, now: number): Drawn {
       b('Name keychain'),
       '. It goes on the build plate at its real size, ready to print. (Any design works.)',
     ];
-  const shelf = gifts()
-    ?.textContent.replace(/\s+/g, ' ')
+  const tab = gifts();
+  if (!tab)
+    return 'Click any design that you like. It goes on the build plate at its real size, ready to print.';
+  const shelf = tab.textContent
+    .replace(/\s+/g, ' ')
     .replace(/\d+ ?$/, '')
     .trim();
-  return ['Click ', b(shelf || 'Personalized gifts'), ' to see the keychains.'];
+  return ['Click ', b(shelf), ' to see the keychains.'];
 }
 
 const SLOW_MS = 8000;
