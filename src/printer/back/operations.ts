@@ -5,7 +5,7 @@ import { PRINTERS } from '../core/tables.js';
 import { resolveTarget } from './address.js';
 import { bambu } from './bambu.js';
 import { openSocket, stopped, type ConnectionTarget } from './connection.js';
-import type { Link, PrinterFamily } from './family.js';
+import type { Link, PrinterFamily, Sending } from './family.js';
 import type { Picture } from './http_call.js';
 import { moonraker } from './moonraker.js';
 import { octoprint } from './octoprint.js';
@@ -20,6 +20,8 @@ interface Send {
   handle: AbortController;
   /** The printer has what makes it start: too late for Stop. */
   committed: boolean;
+  pct: number;
+  started: Promise<boolean>;
 }
 
 /** What can be done with a saved printer, whatever its kind. */
@@ -67,17 +69,28 @@ export class PrinterOperations {
     refuseOthersFile(printer, job);
     if (this.sends.has(printer.id)) throw new UserError('A file is already being sent to this printer.');
     const size = sizeOf(job);
-    const send: Send = { handle: new AbortController(), committed: false };
-    const { signal } = send.handle;
+    const send = { handle: new AbortController(), committed: false, pct: 0 } as Send;
     this.sends.set(printer.id, send);
+    send.started = this.deliver(printer, send, { file: job.file, name: job.name, size, start }, (pct) => {
+      send.pct = pct;
+      onProgress(pct);
+    });
+    return send.started;
+  }
+
+  private async deliver(
+    printer: PrinterRecord,
+    send: Send,
+    job: Pick<Sending, 'file' | 'name' | 'size' | 'start'>,
+    onProgress: (pct: number) => void,
+  ): Promise<boolean> {
+    const { signal } = send.handle;
     try {
       const started = await this.talk(printer, (link, family) => {
         if (signal.aborted) throw stopped();
         return family.send(link, {
-          file: job.file,
-          size,
+          ...job,
           name: job.name.replace(/[^\w.-]/g, '_').slice(0, 80),
-          start,
           signal,
           onProgress: (done) => onProgress(Math.min(100, Math.floor(done * 100))),
           commit() {
@@ -99,6 +112,17 @@ export class PrinterOperations {
     } finally {
       this.sends.delete(printer.id);
     }
+  }
+
+  /** Percent by printer. */
+  sending(): Record<string, number> {
+    return Object.fromEntries([...this.sends].map(([id, { pct }]) => [id, pct]));
+  }
+
+  async sent(id: unknown): Promise<boolean> {
+    const send = this.sends.get(text(id));
+    if (!send) throw new UserError('Nothing is being sent to this printer.');
+    return send.started;
   }
 
   /** False when there is nothing to stop any more. */

@@ -75,7 +75,12 @@ export function register(ctx: ModuleContext): void {
             return {};
           })
         : { ok: false },
-    list: () => ({ ok: true, printers: saved.list().map(viewOf), encryption: ctx.seal.available() }),
+    list: () => ({
+      ok: true,
+      printers: saved.list().map(viewOf),
+      encryption: ctx.seal.available(),
+      sending: printers.sending(),
+    }),
     save: (form) =>
       attempt(() => {
         const { id } = fields(form);
@@ -108,6 +113,7 @@ export function register(ctx: ModuleContext): void {
         const tell = (pct: number) => ctx.toWin(PRINTER_PROGRESS, { what: 'send', id: String(id), pct });
         return { started: await printers.send(id, jobs.find(job), start, tell) };
       }),
+    sent: (id) => attempt(async () => ({ started: await printers.sent(id) })),
     send_cancel: (id) => (printers.stopSending(id) ? { ok: true } : { ok: false }),
     stop_print: (id) =>
       attempt(async () => {

@@ -125,8 +125,12 @@ describe.each([
     await sending();
     expect(await send()).toMatchObject({ error: 'A file is already being sent to this printer.' });
     expect(await call.status(id)).toMatchObject({ ok: true });
+    // As a page asks that was loaded again.
+    expect(await call.list()).toMatchObject({ sending: { [id]: expect.any(Number) } });
+    const asked = call.sent(id);
     expect(await call.send_cancel(id)).toEqual({ ok: true });
-    expect(await sent).toEqual({ ok: false, error: 'Stopped.', code: 'ABORT' });
+    const stopped = { ok: false, error: 'Stopped.', code: 'ABORT' };
+    expect([await sent, await asked]).toEqual([stopped, stopped]);
     expect(printer.machine.state).toBe('idle');
     expect(await call.send_cancel(id)).toEqual({ ok: false });
   });

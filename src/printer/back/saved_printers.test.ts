@@ -131,7 +131,7 @@ test('without the system’s encryption no secret is saved', async () => {
     ok: false,
     error: expect.stringContaining("can't keep the code safe"),
   });
-  expect(await call.list()).toEqual({ ok: true, printers: [], encryption: false });
+  expect(await call.list()).toMatchObject({ ok: true, printers: [], encryption: false });
 });
 
 test('what was last printed with is remembered, also beside a damaged file', async () => {

@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { zip } from '../../base/back/zip.js';
@@ -124,6 +124,26 @@ test('Stop ends the slicer and leaves no folder; a second slice has to wait', as
   expect(await slicing).toEqual({ ok: false, error: 'Slicing was stopped.', code: 'ABORT' });
   expect(folders().filter((name) => !before.includes(name))).toEqual([]);
   expect(await call.slice_cancel()).toEqual({ ok: false });
+});
+
+test('Stop needn’t wait for the engine, and what the engine still writes is cleared up', async () => {
+  installSlicer();
+  let end = () => {};
+  const engine = new Promise<void>((done) => (end = done));
+  const exportStl = vi.fn(async (_base: unknown, _ops: unknown, file: string) => {
+    await engine;
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, cube(15));
+  });
+  const { slice, call } = withModel(15, { edits: new Map([['open', { exportStl }]]) } as object);
+  const before = folders();
+  const slicing = slice({ files: undefined, sid: 'open', base: 0, ops: [] });
+  await expect.poll(() => exportStl.mock.calls.length).toBe(1);
+  await call.slice_cancel();
+  expect(await slicing).toMatchObject({ code: 'ABORT' });
+  end();
+  await exportStl.mock.results[0].value;
+  await expect.poll(() => folders().filter((name) => !before.includes(name))).toEqual([]);
 });
 
 test('only triangles of a saved model go to a slicer', async () => {

@@ -84,8 +84,8 @@ export class Slicing {
     try {
       const model = join(dir, 'model.stl');
       this.tell('Getting the model ready...');
-      if (request.sid == null) await this.fromFiles(request, model);
-      else await this.fromEditor(request, model);
+      const ready = request.sid == null ? this.fromFiles(request, model) : this.fromEditor(request, model);
+      await unlessStopped(ready, signal, () => dropFolder(dir));
       if ((await stat(model)).size > LIM.model) throw new UserError('The model is too big to slice here.');
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
@@ -104,7 +104,7 @@ export class Slicing {
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer });
       return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, note };
     } catch (error) {
-      await rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+      await dropFolder(dir);
       throw error;
     }
   }
@@ -154,6 +154,19 @@ export class Slicing {
   private tell(words: string): void {
     this.ctx.toWin(PRINTER_PROGRESS, { what: 'slice', text: words.slice(0, 120) });
   }
+}
+
+const dropFolder = (dir: string) => rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+
+/** The engine can't be interrupted in a step. The owner needn't wait for it; what it leaves is cleared up then. */
+async function unlessStopped(work: Promise<void>, signal: AbortSignal, clear: () => unknown): Promise<void> {
+  const stopped = new Promise<never>((_, fail) => {
+    signal.addEventListener('abort', () => {
+      fail(signal.reason as Error);
+      void work.catch(() => {}).then(clear);
+    });
+  });
+  await Promise.race([work, stopped]);
 }
 
 /** The program with a window doesn't tell how far it is. */

@@ -140,13 +140,16 @@ export interface PrinterCalls {
   slice_cancel(): Result;
   pick_file(): PrinterAnswer<Sliced>;
   save_job(job: string): PrinterAnswer;
-  list(): Result<{ printers: PrinterView[]; encryption: boolean }>;
+  /** `sending`: the printers that get a file now, and the percent of it that they have. */
+  list(): Result<{ printers: PrinterView[]; encryption: boolean; sending: Record<string, number> }>;
   save(form: PrinterForm): PrinterAnswer<{ printer: PrinterView }>;
   remove(id: string): Result;
   trust(id: string, fp: string): PrinterAnswer;
   test(id: string): PrinterAnswer<{ status: PrinterStatus; plain: boolean }>;
   status(id: string): PrinterAnswer<{ status: PrinterStatus }>;
   send(id: string, job: string, options?: { start?: boolean }): PrinterAnswer<{ started: boolean }>;
+  /** How the send to that printer ends that is under way, for a page that was loaded again. */
+  sent(id: string): PrinterAnswer<{ started: boolean }>;
   send_cancel(id: string): Result;
   stop_print(id: string): PrinterAnswer;
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;

@@ -54,6 +54,9 @@ export async function loadPrinters(): Promise<void> {
   if (!answer.ok) return tell(answer.error, 'bad');
   printers.list = answer.printers;
   printers.encryption = answer.encryption;
+  // Begun before the page was loaded again, or by another of its windows.
+  for (const [id, pct] of Object.entries(answer.sending))
+    if (!printers.sends.has(id)) void follow(id, pct, false, printer.sent(id));
   if (!chosenPrinter()) printers.chosen = answer.printers[0]?.id ?? null;
   redraw();
 }
@@ -122,11 +125,20 @@ export async function trustPrinter({ id, fp }: { id: string; fp: string }): Prom
   else tell(answer.error, 'bad');
 }
 
-export async function sendTo(id: string, file: PrintFile, start: boolean): Promise<void> {
+export const sendTo = (id: string, file: PrintFile, start: boolean) =>
+  follow(id, 0, start, printer.send(id, file.job, { start }));
+
+/** Shows a send in its printer's card until it has ended. */
+async function follow(
+  id: string,
+  pct: number,
+  start: boolean,
+  sent: ReturnType<typeof printer.sent>,
+): Promise<void> {
   const name = printers.list?.find((one) => one.id === id)?.name ?? 'The printer';
-  printers.sends.set(id, { pct: 0 });
+  printers.sends.set(id, { pct });
   tell();
-  const answer = await attempt(printer.send(id, file.job, { start }));
+  const answer = await attempt(sent);
   printers.sends.delete(id);
   if (!answer.ok) failed(id, answer);
   else if (answer.started) tell(`${name} has started.`, 'good');
