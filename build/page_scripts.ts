@@ -17,6 +17,7 @@ export const PAGE_SCRIPTS = [
   'cutlib/page/cutlib',
   'photo/page/photo_ui',
   'personalize/page/personalize',
+  'watch/page/watch',
   'money/page/money',
   // These reach into the page that the office has made.
   'sync/page/sync',

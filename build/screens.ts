@@ -184,6 +184,31 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('tab', { name: 'Photo moon lamp' }).click();
   },
   'shop-fees': (page) => shop(page, 'Fees & settings'),
+  watch: async (page) => {
+    await watch(page);
+    const olive = page.getByRole('region', { name: 'Olive' });
+    await olive.getByText('Watch this printer').click();
+    await olive.getByText('Checking again').waitFor();
+    await olive.getByRole('button', { name: 'Check now' }).click();
+    await olive.getByText('Your print may have failed').waitFor();
+    await page.getByText('Looks fine').waitFor();
+  },
+  'watch-alert': async (page) => {
+    await SCREENS.watch!(page);
+    await page.locator('#pwClose').click();
+  },
+  'watch-history': async (page) => {
+    await SCREENS.watch!(page);
+    await tab(page, 'History');
+  },
+  'watch-settings': async (page) => {
+    await watch(page);
+    await tab(page, 'Settings');
+  },
+  'watch-first': async (page) => {
+    await page.evaluate(() => plm.z48.call('z48:watch:settings', { seen: false }));
+    await watch(page);
+  },
   studio: async (page) => {
     await page.locator('#studioBtn').click();
     await page.locator('#studioBox .picture-card').first().waitFor();
@@ -233,6 +258,12 @@ async function editing(page: Page, mode: string): Promise<void> {
   const { x, y, width, height } = (await page.locator('#wsCanvas').boundingBox())!;
   await page.mouse.move(x + width * 0.46, y + height * 0.6);
   await page.waitForTimeout(1000);
+}
+
+async function watch(page: Page): Promise<void> {
+  await page.locator('#toolsBtn').click();
+  await page.locator('#watchBtn').click();
+  await page.locator('#pwBox').waitFor();
 }
 
 async function shop(page: Page, name: string): Promise<void> {

@@ -3,13 +3,15 @@ import { join } from 'node:path';
 import { startBambu } from '../../e2e/services/printers/bambu.js';
 import { startMoonraker } from '../../e2e/services/printers/moonraker.js';
 import { startOctoPrint } from '../../e2e/services/printers/octoprint.js';
+import { seen } from '../../e2e/services/printers/seen.js';
 import { openDataFolder } from '../../src/base/back/data_folder.js';
 import { fileSealing } from '../../src/desktop/back/file_seal.js';
 import { fetchedFolder } from '../../src/engine/back/find.js';
 import { SavedPrinters } from '../../src/printer/back/saved_printers.js';
 import { printsOn } from './shop.js';
+import { demoWatch } from './watch.js';
 
-/** Three printers at home, one of them at work, and a slicer: the real one, when it was fetched for the tests. */
+/** Three printers at home, two of them at work, one not well, and a slicer: the real one, when it was fetched for the tests. */
 export async function demoPrinters(dir: string) {
   const [ruby, pearl, olive] = await Promise.all([
     startOctoPrint({ seconds: 7200 }),
@@ -17,16 +19,27 @@ export async function demoPrinters(dir: string) {
     startMoonraker({ seconds: 7200 }),
   ]);
   pearl.machine.start('Moon lamp', 0.64);
+  pearl.camera.picture = seen('fine');
+  olive.machine.start('fox_planter.gcode', 0.38);
+  olive.camera.picture = seen('spaghetti');
+  ruby.camera.picture = seen('empty');
   const seal = fileSealing(() => join(dir, 'seal.key'));
   // The stand-ins have new addresses each time.
   rmSync(join(dir, 'printers.json'), { force: true });
   const saved = new SavedPrinters({ ...openDataFolder(() => dir), seal });
-  saved.save({ kind: 'octoprint', name: 'Ruby', address: ruby.address, secret: ruby.key, model: 'ender3' });
+  const first = saved.save({
+    kind: 'octoprint',
+    name: 'Ruby',
+    address: ruby.address,
+    secret: ruby.key,
+    model: 'ender3',
+  });
   const { address, serial, code: secret } = pearl;
   const { id } = saved.save({ kind: 'bambu', name: 'Pearl', address, serial, secret, model: 'bambu_a1' });
   saved.update(id, { fp: pearl.certificate.fp });
   printsOn(dir, id);
   saved.save({ kind: 'moonraker', name: 'Olive', address: olive.address, secret: olive.key, model: 'voron' });
+  await demoWatch(dir, { ruby: first.id, pearl: id });
   return {
     env: { PLM_TEST_PRINTER_PORTS: pearl.ports.join(), ...slicerIn(join(dir, 'Programs')) },
     close: () => Promise.all([ruby, pearl, olive].map((printer) => printer.close())),

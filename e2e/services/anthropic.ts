@@ -3,6 +3,7 @@ import type { Fields } from '../../src/base/core/result.js';
 import { builds, buildTurn } from './builder.js';
 import { answerFor, tokens, withinLimit, type Question } from './answers.js';
 import { FOUND } from './found.js';
+import { judge } from './printers/seen.js';
 import type { Reply, Service } from './server.js';
 
 const refuse = (status: number, type: string, message: string, headers = {}): Reply => ({
@@ -36,7 +37,7 @@ export const anthropic: Service = {
     },
   },
 
-  answer({ path, headers, body }) {
+  async answer({ path, headers, body }) {
     if (path !== '/v1/messages') return refuse(404, 'not_found_error', 'Not found');
     if (!headers['x-api-key']) return refuse(401, 'authentication_error', 'x-api-key header is required');
     if (!headers['anthropic-version'])
@@ -44,7 +45,10 @@ export const anthropic: Service = {
     if (!body.max_tokens) return refuse(400, 'invalid_request_error', 'max_tokens: Field required');
     if (builds(body.tools)) return designer(body);
     const question: Question = { system: String(body.system ?? ''), messages: list(body.messages) };
-    const { text, cut, outTok } = withinLimit(answerFor(question), body.max_tokens);
+    const { text, cut, outTok } = withinLimit(
+      (await checked(question)) ?? answerFor(question),
+      body.max_tokens,
+    );
     const searches = list(body.tools).some((tool) => JSON.stringify(tool).includes('web_search_')) ? 1 : 0;
     return {
       headers: { 'request-id': 'req_011CTest' },
@@ -67,6 +71,13 @@ export const anthropic: Service = {
     };
   },
 };
+
+/** The check of a printer's camera picture. */
+async function checked({ system, messages }: Question): Promise<string | null> {
+  if (!system.startsWith('You look at one camera picture of a 3D printer')) return null;
+  const [picture] = list(fields(messages[0]).content).map((part) => fields(fields(part).source).data);
+  return judge(Buffer.from(String(picture), 'base64'));
+}
 
 function search(): object[] {
   const id = 'srvtoolu_01Test';

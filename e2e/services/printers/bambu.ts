@@ -26,7 +26,7 @@ export interface BambuPrinter {
   card: FileService;
   /** Off: it refuses to start and stop prints for other apps. */
   developerMode: boolean;
-  camera: { on: boolean };
+  camera: { on: boolean; picture: Buffer };
   /** Every command it got. */
   heard: Fields[];
   /** Runs when it is asked for its full state, before it answers. */
@@ -97,7 +97,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
   });
   const changes = setInterval(() => messages.report({ wifi_signal: '-48dBm', msg: 1 }), 200);
 
-  const camera = createServer(certificate, (socket) => show(socket, login.code, () => printer.camera.on));
+  const camera = createServer(certificate, (socket) => show(socket, login.code, printer.camera));
   const printer: BambuPrinter = {
     address,
     ports: [
@@ -112,7 +112,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     network,
     card,
     developerMode: true,
-    camera: { on: true },
+    camera: { on: true, picture: PICTURE },
     heard: [],
     whenAsked() {},
     async close() {
@@ -125,14 +125,14 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
 }
 
 /** A wrong code just ends the connection. */
-function show(socket: TLSSocket, code: string, on: () => boolean): void {
+function show(socket: TLSSocket, code: string, camera: BambuPrinter['camera']): void {
   socket.on('error', () => {});
   socket.once('data', (asked: Buffer) => {
     const word = (at: number) => asked.toString('latin1', at, at + 32).replace(/\0+$/, '');
     const right = asked.length === 80 && asked.readUInt32LE(0) === 0x40 && asked.readUInt32LE(4) === 0x3000;
     if (!right || word(16) !== USER || word(48) !== code) return void socket.destroy();
     const head = Buffer.alloc(16);
-    head.writeUInt32LE(PICTURE.length);
-    if (on()) socket.write(Buffer.concat([head, PICTURE]));
+    head.writeUInt32LE(camera.picture.length);
+    if (camera.on) socket.write(Buffer.concat([head, camera.picture]));
   });
 }

@@ -40,7 +40,7 @@ export interface WebPrinter {
   /** Every request, with whatever key it brought. */
   requests: Asked[];
   /** Where its camera really is. */
-  camera: { port: number; requests: Asked[]; on: boolean };
+  camera: { port: number; requests: Asked[]; on: boolean; picture: Buffer };
   /** The memory card takes no more. */
   full: boolean;
   /** No printer at the end of the cable. */
@@ -59,7 +59,7 @@ export async function startWebPrinter(
   const { key = 'A1B2C3D4E5F6A7B8', secure, seconds, address = '127.0.0.1' } = options;
   const network = new Network(address);
   const certificate = secure ? ownCertificate('printer') : null;
-  const camera = { port: 0, requests: [] as Asked[], on: true };
+  const camera = { port: 0, requests: [] as Asked[], on: true, picture: PICTURE };
   const printer: WebPrinter = {
     address: '',
     key,
@@ -84,7 +84,7 @@ export async function startWebPrinter(
   const pictures = listener(
     camera.requests,
     () => undefined,
-    () => (camera.on ? { body: PICTURE } : { status: 503 }),
+    () => (camera.on ? { body: camera.picture } : { status: 503 }),
   );
   const servers: Server[] = [
     certificate ? createSecure(certificate, web) : createServer(web),

@@ -6,7 +6,7 @@ export const RULES: readonly Rule[] = [
     /Start Pelmora in the tray when Windows starts/g,
     'Start Pelmora in the menu bar when you log in to your Mac',
   ],
-  [/Show a Windows notification/g, 'Show a notification'],
+  [/\b([Aa]) Windows notification\b/g, '$1 notification'],
   [/Right-click the tray icon to quit/g, 'Click the Pelmora icon in the menu bar to quit'],
   [/\b(in )?the system tray\b/g, (_, inside) => `${inside ?? ''}the menu bar`],
   [/\bsystem tray\b/g, 'menu bar'],
@@ -26,7 +26,7 @@ export const RULES: readonly Rule[] = [
 
 const LINUX_RULES: readonly Rule[] = [
   [/\bwhen Windows starts\b/g, 'when this computer starts'],
-  [/\bShow a Windows notification\b/g, 'Show a notification'],
+  [/\b([Aa]) Windows notification\b/g, '$1 notification'],
   [/\bWindows (?=(?:didn't let|blocked|may be)\b)/g, 'The system '],
   [/\bthe app and Windows version\b/g, 'the app and system version'],
   [/\bFile Explorer\b/g, 'your file manager'],

@@ -72,7 +72,7 @@ export class Checks {
         { hour: true },
       );
     const price = fields(rates) as Partial<Rate>;
-    const est = Math.max(LEAST_ESTIMATE, 1.5 * perCheck(provider, ratesFor(provider, price)));
+    const est = this.estimate(provider, price);
     const stop = this.stopFor(est, left);
     if (stop) return no(stop.say, { budget: stop.why });
 
@@ -101,6 +101,14 @@ export class Checks {
       this.held = Math.max(0, this.held - est);
       this.under--;
     }
+  }
+
+  /** Some models think for longer than others: what the owner's checks have really used counts too. */
+  private estimate(provider: VisionAi, price: Partial<Rate>): number {
+    const { checks, inTok, outTok } = this.book.read().spend;
+    const rates = ratesFor(provider, price);
+    const usual = perCheck(provider, rates);
+    return Math.max(LEAST_ESTIMATE, 1.5 * usual, perCheck(provider, rates, { n: checks, inTok, outTok }));
   }
 
   private stopFor(est: number, left: unknown) {

@@ -1,0 +1,84 @@
+import { addRow, stopPrint, stopRow } from './alerts.js';
+import { closeWebcam } from './camera.js';
+import { saveSettings, setTarget, step } from './loop.js';
+import { forget, own, provider, redraw, run, ST, targetOf, type TargetView } from './state.js';
+
+const HOUR = 3_600_000;
+
+export async function toggle(target: TargetView, on: boolean): Promise<void> {
+  const { id, connected, cfg } = target;
+  ST.msg = '';
+  if (on && !provider()) {
+    ST.msg = 'Add a Claude, ChatGPT, Gemini or Grok key in Settings first.';
+    return redraw();
+  }
+  const rt = run(id);
+  rt.alert = null;
+  if (on) {
+    Object.assign(rt, {
+      nextFrame: 0,
+      nextStatus: 0,
+      camErr: '',
+      aiErr: '',
+      streak: { fails: 0, alerted: false },
+      prevGray: null,
+      refGray: null,
+      aiGray: null,
+      last: null,
+      ended: false,
+      // The hour's checks still count.
+      sched: { ...rt.sched, lastAi: 0, confirm: false },
+    });
+  } else closeWebcam(id);
+  await setTarget(id, { on, ...(on && !connected && { until: Date.now() + (cfg.hours ?? 8) * HOUR }) });
+  redraw();
+  const now = targetOf(id);
+  if (now?.cfg.on) void step(now);
+}
+
+export async function askAutoStop(target: TargetView, on: boolean): Promise<void> {
+  const bambu =
+    target.kind === 'bambu'
+      ? ' Bambu Lab printers only take a stop from other apps when Developer mode is on (on the printer: Settings > Network).'
+      : '';
+  const sure =
+    !on ||
+    (await own.office.confirm({
+      title: 'Stop the print automatically?',
+      text: `When the AI answers "failed" twice in a row, Pelmora cancels the print. The AI can be wrong, so this can also stop a print that was fine. A cancelled print can't be resumed.${bambu}`,
+      yes: 'Stop prints that fail',
+      danger: false,
+    }));
+  if (sure) await setTarget(target.id, { autoStop: on });
+  redraw();
+}
+
+export async function stopNow(target: TargetView): Promise<void> {
+  const { id, name } = target;
+  const sure = await own.office.confirm({
+    title: `Stop the print on ${name}?`,
+    text: "It can't be resumed.",
+    yes: 'Stop the print',
+  });
+  if (!sure) return;
+  const stop = await stopPrint(target);
+  const { alert, last } = run(id);
+  if (alert) Object.assign(alert, { stopped: stop.ok, stopErr: stop.ok ? '' : stop.error });
+  const verdict = alert?.verdict ?? last?.verdict ?? null;
+  await addRow({ target: id, name, verdict, thumb: null, ...stopRow(stop) });
+  redraw();
+}
+
+export async function removeWebcam({ id, name }: TargetView): Promise<void> {
+  const sure = await own.office.confirm({
+    title: `Remove ${name} from Print watch?`,
+    text: 'Its rows in the history stay.',
+    yes: 'Remove',
+  });
+  if (!sure || !ST.settings) return;
+  closeWebcam(id);
+  const { [id]: _gone, ...targets } = ST.settings.targets;
+  const answer = await saveSettings({ targets });
+  if (answer.ok) forget(id);
+  redraw();
+}

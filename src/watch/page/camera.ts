@@ -1,0 +1,126 @@
+import { attempt } from '../../base/page/attempt.js';
+import { h } from '../../base/page/dom.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { shotOf, type Shot } from './pictures.js';
+import { back, printer, usesWebcam, type TargetView } from './state.js';
+
+/** The printer answers somebody else: no fault, and nothing to show. */
+export class Busy extends Error {}
+
+export function grab(target: TargetView): Promise<Shot> {
+  return usesWebcam(target) ? fromWebcam(target) : fromPrinter(target.id);
+}
+
+async function fromPrinter(id: string): Promise<Shot> {
+  const answer = await attempt(printer.snapshot(id), 'Something went wrong talking to the printer.');
+  if (!answer.ok) {
+    if ('code' in answer && answer.code === 'BUSY') throw new Busy();
+    throw new PlainError(answer.error || "The camera didn't send a picture.");
+  }
+  const { mime, data } = answer;
+  if (!data) throw new PlainError("The camera didn't send a picture.");
+  try {
+    const bytes = Uint8Array.from(atob(data), (one) => one.charCodeAt(0));
+    return shotOf(await createImageBitmap(new Blob([bytes], { type: mime })));
+  } catch {
+    throw new PlainError("The camera's picture couldn't be read.");
+  }
+}
+
+interface Open {
+  stream: MediaStream;
+  video: HTMLVideoElement;
+}
+const OPEN = new Map<string, Open>();
+
+/** A webcam that doesn't answer must not end the watching for good. */
+const OPEN_LIMIT = 20_000;
+const NO_PICTURE = "The USB webcam didn't send a picture yet.";
+
+async function fromWebcam(target: TargetView): Promise<Shot> {
+  const { video } = await streamOf(target);
+  if (!video.videoWidth) throw new PlainError(NO_PICTURE);
+  return shotOf(await createImageBitmap(video));
+}
+
+async function streamOf({ id, cfg }: TargetView): Promise<Open> {
+  const known = OPEN.get(id);
+  if (known?.stream.getVideoTracks().some(({ readyState }) => readyState === 'live')) return known;
+  closeWebcam(id);
+  const devices = navigator.mediaDevices as MediaDevices | undefined;
+  if (!devices) throw new PlainError("This PC can't open a USB webcam here.");
+  const all = await webcams();
+  const device = all.find(({ label }) => label === cfg.usbLabel) ?? all[0];
+  const stream = await openStream(devices, {
+    width: { ideal: 1280 },
+    height: { ideal: 720 },
+    ...(device?.deviceId && { deviceId: { exact: device.deviceId } }),
+  });
+  const video = h('video', { playsinline: true });
+  video.muted = true;
+  video.srcObject = stream;
+  const open = { stream, video };
+  OPEN.set(id, open);
+  void video.play().catch(() => {});
+  for (let i = 0; i < 50 && video.readyState < 2; i++) await new Promise((done) => setTimeout(done, 100));
+  return open;
+}
+
+async function openStream(devices: MediaDevices, video: MediaTrackConstraints): Promise<MediaStream> {
+  const asked = devices.getUserMedia({ audio: false, video });
+  let late = 0;
+  try {
+    return await Promise.race([
+      asked,
+      new Promise<never>((_, fail) => {
+        late = window.setTimeout(() => {
+          // Should it come after all, its lamp mustn't stay on.
+          void asked.then(stop, () => {});
+          fail(new PlainError(NO_PICTURE));
+        }, OPEN_LIMIT);
+      }),
+    ]);
+  } catch (error) {
+    throw error instanceof PlainError ? error : new PlainError(sorry(error));
+  } finally {
+    clearTimeout(late);
+  }
+}
+
+function sorry(error: unknown): string {
+  const name = error instanceof Error ? error.name : '';
+  if (name === 'NotFoundError' || name === 'OverconstrainedError')
+    return "The USB webcam isn't plugged in (or another app is using it).";
+  if (name === 'NotReadableError') return 'Another app is using the USB webcam. Close it and try again.';
+  return plm.platform === 'win32'
+    ? "Windows didn't let Pelmora use the webcam. Open Windows Settings > Privacy & security > Camera and allow desktop apps to use it."
+    : "The system didn't let Pelmora use the webcam. Allow it in the system's settings, then try again.";
+}
+
+const stop = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
+
+export function closeWebcam(id: string): void {
+  const open = OPEN.get(id);
+  OPEN.delete(id);
+  if (!open) return;
+  stop(open.stream);
+  open.video.srcObject = null;
+}
+
+async function webcams(): Promise<MediaDeviceInfo[]> {
+  const all = await navigator.mediaDevices.enumerateDevices().catch(() => []);
+  return all.filter(({ kind }) => kind === 'videoinput');
+}
+
+/** Their names, which come only once a webcam was allowed. */
+export async function webcamNames(): Promise<string[]> {
+  const devices = navigator.mediaDevices as MediaDevices | undefined;
+  if (!devices) return [];
+  await back.camera_pick().catch(() => null);
+  let found = await webcams();
+  if (found.length && !found.some(({ label }) => label)) {
+    await openStream(devices, {}).then(stop, () => {});
+    found = await webcams();
+  }
+  return found.map(({ label }, i) => label || `Webcam ${i + 1}`);
+}

@@ -1,0 +1,217 @@
+import { attempt } from '../../base/page/attempt.js';
+import type { Result } from '../../base/core/result.js';
+import type { WatchSettings, WatchTarget } from '../core/channels.js';
+import { noteAi, plan, TIMING } from '../core/plan.js';
+import { precheck, type Frame } from '../core/precheck.js';
+import { effective, streak } from '../core/verdict.js';
+import { addRow, raiseAlert } from './alerts.js';
+import { Busy, closeWebcam, grab } from './camera.js';
+import { pause, unpause } from './pause.js';
+import type { Shot } from './pictures.js';
+import {
+  back,
+  isBlind,
+  keep,
+  soon,
+  printer,
+  provider,
+  run,
+  runs,
+  ST,
+  targetOf,
+  usesWebcam,
+  watched,
+  type TargetRun,
+  type TargetView,
+} from './state.js';
+
+const TICK = 5000;
+const HOLD = 60_000;
+let timer = 0;
+
+/** Brings the loop, the webcams and the back end in line with what is watched. */
+export function syncActive(): void {
+  const all = watched();
+  void back.active(all.length > 0, all.some(usesWebcam)).catch(() => null);
+  for (const [id] of runs()) if (!all.some((one) => one.id === id && usesWebcam(one))) closeWebcam(id);
+  if (all.length && !timer) timer = window.setInterval(tick, TICK);
+  if (!all.length) {
+    clearInterval(timer);
+    timer = 0;
+  }
+  soon();
+}
+
+function tick(): void {
+  for (const target of watched()) void step(target);
+}
+
+export async function saveSettings(patch: Partial<WatchSettings>): Promise<Result> {
+  const answer = await keep(patch);
+  const { settings, spend, day, paused } = ST;
+  if (answer.ok && settings && paused) {
+    const raised =
+      (paused.why === 'cap' && settings.cap > spend.cost) ||
+      (paused.why === 'day' && settings.perDay > day.checks);
+    if (raised) {
+      unpause();
+      for (const [, rt] of runs()) Object.assign(rt, { capped: false, holdUntil: 0, aiErr: '' });
+    }
+  }
+  syncActive();
+  return answer;
+}
+
+export async function setTarget(id: string, patch: Partial<WatchTarget>): Promise<Result> {
+  const { settings } = ST;
+  const now = targetOf(id)?.cfg ?? { on: false, cam: 'usb' as const, autoStop: false };
+  if (!settings) return { ok: false };
+  const before = settings.targets;
+  // At once: the next change is made on top of this one.
+  settings.targets = { ...before, [id]: { ...now, ...patch } };
+  const answer = await saveSettings({ targets: settings.targets });
+  if (!answer.ok) settings.targets = before;
+  return answer;
+}
+
+/** One look at a target: its printer, its camera and, when it is time, the AI. `force` is the owner's "Check now". */
+export async function step(target: TargetView, force = false): Promise<void> {
+  const rt = run(target.id);
+  if (rt.busy) return;
+  rt.busy = true;
+  try {
+    await look(target, force);
+  } catch (error) {
+    reportError(error);
+  } finally {
+    rt.busy = false;
+    soon();
+  }
+}
+
+async function look(target: TargetView, force: boolean): Promise<void> {
+  const { id, connected, cfg } = target;
+  const rt = run(id);
+  if (rt.viewAt > Date.now()) clockWentBack(rt);
+  if (!connected && cfg.until && Date.now() >= cfg.until) {
+    rt.ended = true;
+    await setTarget(id, { on: false });
+    return;
+  }
+  if (connected && (force || Date.now() >= rt.nextStatus)) await askStatus(id);
+  const printing = connected ? rt.status?.printing === true : true;
+  if (!force && Date.now() < rt.nextFrame) return;
+  rt.nextFrame = Date.now() + (printing ? TIMING.frame : TIMING.status);
+  if (isBlind(target)) return;
+
+  let shot: Shot;
+  try {
+    shot = await grab(target);
+    rt.camErr = '';
+  } catch (error) {
+    if (error instanceof Busy) rt.nextFrame = 0;
+    else rt.camErr = error instanceof Error ? error.message : String(error);
+    return;
+  }
+  try {
+    const gray = shot.gray();
+    rt.view = shot.view();
+    rt.viewAt = Date.now();
+    rt.pre = precheck(gray, rt.prevGray, rt.refGray, rt.aiGray);
+    rt.prevGray = gray;
+    rt.refGray ??= gray;
+    rt.plan = force ? { ai: true, why: 'due' } : plan(rt.sched, Date.now(), { printing, pre: rt.pre });
+    // Waiting for the AI takes a while: the picture is shown before.
+    soon();
+    if (rt.plan.ai && (force || Date.now() >= rt.holdUntil)) await aiCheck(target, shot, gray);
+  } finally {
+    shot.done();
+  }
+}
+
+/** Nothing may wait for hours until the old time comes again. */
+function clockWentBack(rt: TargetRun): void {
+  Object.assign(rt, { nextFrame: 0, nextStatus: 0, holdUntil: 0, viewAt: 0 });
+  rt.sched = { ...rt.sched, lastAi: 0 };
+}
+
+async function askStatus(id: string): Promise<void> {
+  const rt = run(id);
+  const answer = await attempt(printer.status(id), 'Something went wrong talking to the printer.');
+  rt.nextStatus = Date.now() + TIMING.status;
+  if (!answer.ok) {
+    // It answers somebody else, and is asked again at the next beat.
+    if ('code' in answer && answer.code === 'BUSY') rt.nextStatus = 0;
+    else rt.statusErr = answer.error || "The printer didn't answer.";
+    return;
+  }
+  const { printing, state, progress, file } = answer.status;
+  const before = rt.status;
+  rt.status = { printing, state, progress, file };
+  rt.statusErr = '';
+  const another = before?.file != null && file !== null && file !== before.file;
+  // What was said of one print is not true of the next.
+  if (before?.printing && (!printing || another)) {
+    rt.streak = { fails: 0, alerted: false };
+    rt.sched.confirm = false;
+    rt.refGray = null;
+  }
+}
+
+async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
+  const { id, name } = target;
+  const rt = run(id);
+  const ai = provider();
+  if (!ai) {
+    rt.aiErr =
+      "Add a Claude, ChatGPT, Gemini or Grok key in Settings first. DeepSeek can't look at pictures.";
+    return;
+  }
+  const limit = PLM_AI.limit();
+  if (limit) {
+    Object.assign(rt, { aiErr: limit, capped: true, holdUntil: Date.now() + HOLD });
+    return pause('office');
+  }
+  const answer = await attempt(
+    back.check({
+      target: id,
+      provider: ai,
+      model: PLM_AI.model(ai),
+      image: shot.forAi().replace(/^.*,/, ''),
+      rates: PLM_AI.rates(ai),
+      left: PLM_AI.left(),
+    }),
+  );
+  // What failed late was billed all the same.
+  if (answer.ok || 'inTok' in answer) PLM_AI.count(answer, ai, 'watch');
+  if (!answer.ok) {
+    rt.aiErr = answer.error || "The AI check didn't work.";
+    if (typeof answer.budget === 'string') {
+      Object.assign(rt, { capped: true, holdUntil: Date.now() + HOLD });
+      pause(answer.budget);
+    } else if (!answer.busy) rt.sched = noteAi(rt.sched, Date.now());
+    return;
+  }
+  const now = Date.now();
+  Object.assign(rt, { aiErr: '', capped: false });
+  rt.sched = noteAi(rt.sched, now);
+  rt.aiGray = gray;
+  ST.spend = answer.spend;
+  unpause();
+
+  const { verdict } = answer;
+  const eff = effective(verdict);
+  rt.last = { at: now, verdict, eff, falseAlarm: false };
+  if (!verdict) return;
+  if (eff === 'ok') rt.refGray = gray;
+  const { st, alert, confirm } = streak(rt.streak, verdict);
+  rt.streak = st;
+  rt.sched.confirm = confirm === true;
+  if (eff === 'ok') return;
+  const thumb = shot.thumb();
+  // The owner may have switched the watch off while the AI was looking.
+  const still = targetOf(id);
+  if (alert && still?.cfg.on) return raiseAlert(still, verdict, thumb);
+  const row = await addRow({ target: id, name, kind: 'check', verdict, thumb });
+  if (row) rt.lastEntry = row.id;
+}

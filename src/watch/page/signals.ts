@@ -1,0 +1,98 @@
+import './signals.css';
+import { h } from '../../base/page/dom.js';
+import { draw, el } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { PAUSE_WORDS } from '../core/spend.js';
+import { WORDS } from '../core/verdict.js';
+import { redraw, runs, ST, targets, watched, whenDrawn, type WatchTab } from './state.js';
+
+/** What the office shows of the watch while its window is closed: two banners, and a dot on its button. */
+
+const alertBanner = h('div.watch-banner.on-night#pwBanner', { role: 'alert' });
+const pauseBanner = h('div.watch-banner#pwPause', { role: 'status' });
+document.body.append(pauseBanner, alertBanner);
+
+const open = async (tab: WatchTab) => (await import('./window.js')).open(tab);
+
+function showAlert(): boolean {
+  const [newest] = runs()
+    .flatMap(([id, { alert }]) => (alert && !alert.hidden ? [{ id, alert }] : []))
+    .sort((a, b) => b.alert.at - a.alert.at);
+  // The tile itself shows it there.
+  const shown = newest && !(ST.open && ST.tab === 'printers') ? newest : null;
+  if (!shown) {
+    draw(alertBanner);
+    return false;
+  }
+  const { id, alert } = shown;
+  const name = targets().find((target) => target.id === id)?.name ?? 'Printer';
+  draw(
+    alertBanner,
+    el('i.sign', { 'aria-hidden': 'true' }, '!'),
+    el(
+      'div.grow',
+      { key: id },
+      el('b', `${name}: your print may have failed`),
+      el(
+        'p',
+        `${WORDS[alert.verdict.reason]}. ${alert.stopped ? 'Pelmora stopped the print.' : 'Check the printer.'}`,
+      ),
+    ),
+    press('Show me', () => open('printers'), 'paper'),
+    press(
+      'Hide',
+      () => {
+        alert.hidden = true;
+        redraw();
+      },
+      'quiet',
+    ),
+  );
+  return true;
+}
+
+function showPause(alerted: boolean): void {
+  const { paused, settings, open: isOpen } = ST;
+  if (!paused || paused.hidden || isOpen || alerted) return draw(pauseBanner);
+  const { why } = paused;
+  draw(
+    pauseBanner,
+    el('i.sign', { 'aria-hidden': 'true' }, '‖'),
+    el(
+      'div.grow',
+      el('b', PAUSE_WORDS[why].title),
+      el('p', PAUSE_WORDS[why].body(settings?.cap, settings?.perDay)),
+    ),
+    why === 'office'
+      ? press('Open Settings', () => PLM_AI.settings())
+      : press('Raise the limit', () => open('settings')),
+    press(
+      'Hide',
+      () => {
+        paused.hidden = true;
+        redraw();
+      },
+      'quiet',
+    ),
+  );
+}
+
+function showDot(): void {
+  const button = document.getElementById('watchBtn');
+  const dot = document.getElementById('pwDot');
+  if (!button || !dot) return;
+  const count = ST.settings ? watched().length : 0;
+  const bad = runs().some(([, { alert }]) => alert);
+  dot.hidden = !count && !bad;
+  dot.classList.toggle('bad', bad);
+  button.title = bad
+    ? 'Print watch: a print may have failed'
+    : count
+      ? `Print watch: watching ${count} ${count === 1 ? 'printer' : 'printers'}`
+      : 'Print watch: an alert when a print fails';
+}
+
+whenDrawn(() => {
+  showPause(showAlert());
+  showDot();
+});

@@ -1,0 +1,45 @@
+import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import type { VisionAi, WatchEntry } from '../core/channels.js';
+import { perHour, ratesFor } from '../core/spend.js';
+import type { Verdict } from '../core/verdict.js';
+import { ST, usesWebcam, type TargetView } from './state.js';
+
+export const pct = ({ confidence }: Verdict): string => `${Math.round(confidence * 100)}% sure`;
+export const aiName = (id: VisionAi): string => PROVIDER_FACTS[id].label;
+
+const KIND_WORDS = {
+  octoprint: 'OctoPrint',
+  moonraker: 'Klipper',
+  bambu: 'Bambu Lab',
+  usb: 'Not connected to Pelmora',
+};
+export const kindWord = (target: TargetView): string =>
+  KIND_WORDS[target.kind] + (target.connected && usesWebcam(target) ? ' · USB webcam' : '');
+
+export const ROW_WORDS: Record<WatchEntry['kind'], string> = {
+  check: 'AI check',
+  alert: 'Alert sent',
+  stopped: 'Print stopped',
+  stop_failed: "Couldn't stop the print",
+};
+
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' });
+export const clock = (at: number): string => CLOCK.format(at);
+
+export function ago(at: number): string {
+  const seconds = Math.max(0, Math.round((Date.now() - at) / 1000));
+  if (seconds < 60) return `${seconds} s ago`;
+  return seconds < 3600 ? `${Math.round(seconds / 60)} min ago` : clock(at);
+}
+
+export function inMin(ms: number): string {
+  return ms < 60_000 ? 'in under a minute' : `in about ${Math.round(ms / 60_000)} min`;
+}
+
+/** What the owner's own checks have used, once there are enough to tell. */
+export function measured() {
+  const { checks, inTok, outTok } = ST.spend;
+  return checks >= 3 ? { n: checks, inTok, outTok } : null;
+}
+/** Dollars of a printer-hour. */
+export const hourCost = (id: VisionAi) => perHour(id, ratesFor(id, PLM_AI.rates(id)), measured());
