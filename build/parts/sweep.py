@@ -53,7 +53,19 @@ def checked(part_id, quick=False):
                     faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
+        faults += stuck(part, usual, row)
     return list(dict.fromkeys(faults))
+
+
+def stuck(part, usual, row):
+    """A length that only long names obey."""
+    texts = {r['key']: 'Al' for r in part.settings if r['type'] == 'text'}
+    if row['key'] != 'long' or not texts:
+        return []
+    short, long = (
+        fingerprint(registry.build(part.id, {**usual, **texts, 'long': row[end]})) for end in ('min', 'max')
+    )
+    return [f'{row["key"]} changes nothing with a short name'] if short == long else []
 
 
 def joints(part, bodies, params):

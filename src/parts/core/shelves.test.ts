@@ -1,56 +1,141 @@
+import { createRequire } from 'node:module';
 import { expect, test } from 'vitest';
-import type { LibraryPart, PartsCatalogue } from './catalogue.js';
-import { search, shelves } from './shelves.js';
+import type { PartsCatalogue } from './catalogue.js';
+import { search } from './search.js';
+import { shelves } from './shelves.js';
 
-const part = (id: string, name: string, cat: string, blurb?: string): LibraryPart => ({
-  id,
-  name,
-  cat,
-  sub: null,
-  kind: 'design',
-  pair: false,
-  color: '#d8392b',
-  params: [],
-  blurb,
-  thumb: true,
-});
-const catalogue: PartsCatalogue = {
-  ref_height: 150,
-  categories: [
-    { id: 'gifts', label: 'Personalized gifts', subs: [], group: 'designs' },
-    { id: 'cottage', label: 'Cottage & fairy garden', subs: [], group: 'designs' },
-    { id: 'flags', label: 'Country flags', subs: [], group: 'designs' },
-  ],
-  starter_categories: [{ id: 'bodies', label: 'Bodies' }],
-  parts: [
-    part('toadstool_house', 'Toadstool house', 'cottage', 'A mushroom cottage with a café table.'),
-    part('mushroom_lamp', 'Mushroom lamp', 'cottage'),
-    part('name_keychain', 'Name keychain', 'gifts', 'Any name in raised letters.'),
-    part('fairy_door', 'Fairy door', 'gifts', 'With a name on it.'),
-  ],
-  starters: [{ id: 'body_hero', name: 'Hero', cat: 'bodies', thumb: true }],
-};
+const catalogue = createRequire(import.meta.url)('./catalogue_data.cjs') as PartsCatalogue;
 const all = shelves(catalogue);
 
-test('empty categories are left out', () => {
-  expect(all.map(({ id }) => id)).toEqual(['p:gifts', 'p:cottage', 's:bodies']);
+test('every shelf has something on it', () => {
+  const { categories, starters } = catalogue;
+  const empty = { id: 'empty', label: 'Empty', subs: [] };
+  const found = shelves({ ...catalogue, categories: [...categories, empty] });
+  expect(found.some(({ wares }) => wares.length === 0)).toBe(false);
+  expect(found.flatMap(({ wares }) => wares)).toHaveLength(catalogue.parts.length + starters.length);
+});
+
+/** What people type in shops, and what has to stand first then (one of these). */
+const TYPED: Record<string, string> = {
+  keychain: 'name_keychain',
+  'key ring': 'name_keychain',
+  keychian: 'name_keychain',
+  'I want a name keychain for my daughter Zoë': 'name_keychain',
+  lithopane: 'litho_cylinder_lamp litho_moon_lamp',
+  'lithophane lamp': 'litho_cylinder_lamp litho_cylinder_name_lamp litho_moon_lamp',
+  'moon lamp': 'litho_moon_lamp',
+  nightlight: 'litho_night_light litho_name_night_light',
+  'lamp shade': 'spiral_lamp_shade hexagon_lamp_shade',
+  'mushroom lamp': 'mushroom_lamp',
+  mushrom: 'mushroom_wall_shelf mushroom_planter mushroom_lamp',
+  fidgit: 'spinner_ring infinity_flip_chain',
+  'fidget spinner': 'spinner_ring',
+  jewellery: 'branch_jewelry_tree',
+  'jewelry holder': 'branch_jewelry_tree jewelry_drawer_tray_insert',
+  'ring holder': 'hand_ring_holder',
+  'trinket dish': 'trinket_dish_trio leaf_trinket_dish',
+  earrings: 'geometric_frame_earrings statement_drop_earrings organic_hoop_earrings flower_drop_earrings',
+  'name necklace': 'script_name_necklace',
+  bracelet: 'elastic_link_bracelet lattice_cuff_bracelet',
+  'hair clip': 'decorative_hair_comb',
+  shelves: 'floating_ring_plant_shelf diamond_geometric_wall_shelf',
+  knives: 'slotted_universal_knife_block',
+  'toothbrush holder': 'toothbrush_block_with_tray',
+  'business card holder': 'pocket_card_case',
+  'soap dish': 'travel_soap_case',
+  'flower pot': 'japandi_ribbed_planter',
+  plantar: 'japandi_ribbed_planter wall_pocket_planter_trio',
+  'succulent planter': 'turtle_succulent_planter',
+  vases: 'bud_vase_trio organic_wavy_vase',
+  'watering can': 'tiny_watering_can bottle_watering_head',
+  'headphone stand': 'headset_stand_side_hook',
+  'pencil holder': 'turntable_utensil_caddy under_desk_drawer',
+  'phone stand': 'name_phone_stand',
+  'phone holder for car': 'vent_clip_phone_cradle',
+  'laptop stand': 'two_slot_laptop_dock vertical_laptop_dock',
+  'xbox controller holder': 'two_tier_controller_stand',
+  'airpods case': 'earbud_case earbud_case_dock',
+  'cable orgnizer': 'coiled_cable_display_stand power_strip_cable_box',
+  'watch stand': 'pillow_watch_stand',
+  'remote holder': 'stepped_remote_holder',
+  'key holder': 'custom_key_hook_rack',
+  'coat hook': 'shaped_wall_hook_set',
+  'paper towel holder': 'under_cabinet_towel_brackets',
+  'spice rack': 'spice_lid_word_toppers tiered_spice_drawer_insert',
+  'measuring spoons': 'level_measuring_spoons',
+  'chip clip': 'flex_chip_bag_clips',
+  'jar opener': 'jar_opener',
+  'cofee scoop': 'coffee_scoop_bag_clip',
+  'wine stopper': 'name_bottle_stopper',
+  coaster: 'monogram_coaster_set spider_web_coasters',
+  'coffee mug': 'coffee_mug_keycap wall_mug_peg_rack',
+  'cookie cutters': 'cookie_cutter',
+  'christmas cookie cutter': 'christmas_tree_cutters',
+  'cookie stamp': 'name_cookie_stamp',
+  'xmas ornaments': 'litho_xmas_ornament_set litho_name_ornament',
+  'tree topper': 'burst_star_topper',
+  'stocking holder': 'stocking_holder',
+  'advent calendar': 'advent_calendar_box',
+  pumpkin: 'pumpkin_lamp_shell',
+  'halloween decorations': 'halloween_door_sign halloween_village_set',
+  'easter bunny': 'flexi_bunny easter_cutter_set',
+  'mr and mrs sign': 'mr_mrs_sign',
+  'wedding sign': 'mr_mrs_sign',
+  'name sign': 'name_script_sign led_name_sign bubble_name_sign',
+  'family sign': 'est_year_sign',
+  'star map': 'star_map_plaque',
+  'book ends': 'rainbow_arch_bookends dark_academia_bookends initial_bookends',
+  dinosaur: 'mini_dinosaur_set flexi_raptor flexi_long_neck_dino',
+  dinos: 'mini_dinosaur_set flexi_raptor flexi_long_neck_dino',
+  'articulated dragon': 'crystal_wing_flexi_dragon',
+  'dragon egg': 'dragon_egg_twist',
+  axolotyl: 'baby_axolotl_trio flexi_axolotl_frills flexi_axolotl',
+  capybara: 'mini_capybara_family mini_capybara flexi_capybara',
+  snake: 'flexi_rainbow_snake flexi_rattlesnake',
+  shark: 'flexi_great_white',
+  'dice tower': 'wizard_spire_tower castle_dice_tower',
+  'd&d': 'hex_dice_vault hex_dice_tray',
+  'dnd miniatures': 'wizard_hero_mini knight_hero_mini',
+  'deck box': 'magnet_lid_deck_box',
+  'magic cards': 'magnet_lid_deck_box',
+  'board game organizer': 'game_night_caddy game_box_insert',
+  puzzles: 'tangram_puzzle_set continent_puzzle kid_name_puzzle maze_lid_puzzle_box',
+  'marble run': 'tilt_labyrinth_maze',
+  'spinning top': 'spinning_top_trio',
+  keycap: 'animal_artisan_keycap',
+  'dog tag': 'bone_name_dog_tag',
+  'dog bowl stand': 'raised_bowl_stand name_bowl_stand',
+  'leash holder': 'leash_wall_hook name_leash_hook_rack',
+  'cat toy': 'cat_lattice_ball jointed_cat_toy_wand',
+  'bird house': 'cottage_birdhouse',
+  'fairy door': 'fairy_door_frame fairy_door_name',
+  toothfairy: 'tooth_fairy_door tooth_fairy_box',
+  'picture frames': 'floating_photo_frame',
+  'fridge magnets': 'photo_fridge_magnet_frames',
+  'pill organizer': 'pill_organizer_week',
+  'yarn bowl': 'swirl_slot_yarn_bowl',
+  'pegboard hooks': 'pegboard_hook_assortment',
+  'drill bit holder': 'stepped_drill_bit_block',
+  'medal hanger': 'medal_hanger',
+  'cosplay helmet': 'scifi_visor_helmet',
+  'elf ears': 'pointed_elf_ear_tips',
+  lightsaber: 'laser_sword',
+  tshirt: 'tshirt',
+  hero: 'body_hero',
+};
+
+test.each(Object.entries(TYPED))('"%s" begins with %s', (typed, ids) => {
+  expect(ids.split(' ')).toContain(search(all, typed)[0]?.id);
 });
 
 test.each([
-  ['mushroom', ['mushroom_lamp', 'toadstool_house']],
-  ['Mushrooms', ['mushroom_lamp', 'toadstool_house']],
-  ['name', ['name_keychain', 'fairy_door']],
-  ['fairy', ['fairy_door', 'toadstool_house', 'mushroom_lamp']],
-  ['fairy lamp', ['mushroom_lamp']],
-  ['CAFE', ['toadstool_house']],
-  ['key ring', ['name_keychain']],
-  ['keyring', ['name_keychain']],
-  ['keychian', ['name_keychain']],
-  ['mushrom', ['mushroom_lamp', 'toadstool_house']],
-  ['hero', ['body_hero']],
-  ['I want a name keychain for my daughter Zoë', ['name_keychain']],
-  ['a submarine for the bathtub', []],
-  ['  ', []],
-])('"%s" finds %j', (words, ids) => {
-  expect(search(all, words).map(({ id }) => id)).toEqual(ids);
+  ['cat', 'mini_catapult'],
+  ['pill', 'pillow_watch_stand'],
+  ['shelves', 'over_door_hook'],
+])('"%s" doesn\'t find %s', (typed, id) => {
+  expect(search(all, typed).map((ware) => ware.id)).not.toContain(id);
+});
+
+test.each(['a submarine', '  ', '🙂'])('"%s" finds nothing', (typed) => {
+  expect(search(all, typed)).toEqual([]);
 });

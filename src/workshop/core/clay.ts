@@ -53,21 +53,23 @@ export class Clay {
 
   /** One touch of the brush, and its mirror image. */
   dab(brush: Exclude<Brush, 'grab'>, dab: Dab): void {
-    this.one(brush, dab);
     const { mirror } = this;
-    if (mirror === null) return;
-    const { at, normal } = dab;
-    this.one(brush, {
-      ...dab,
-      at: [2 * mirror - at[0], at[1], at[2]],
-      normal: [-normal[0], normal[1], normal[2]],
-    });
+    const pulls = this.touch(brush, dab);
+    if (mirror !== null) {
+      const { at, normal } = dab;
+      const other: Dab = {
+        ...dab,
+        at: [2 * mirror - at[0], at[1], at[2]],
+        normal: [-normal[0], normal[1], normal[2]],
+      };
+      pulls.push(...this.touch(brush, other));
+    }
+    this.move(pulls);
   }
 
-  private one(brush: Exclude<Brush, 'grab'>, { at, normal, radius, strength, inward }: Dab): void {
+  private touch(brush: Exclude<Brush, 'grab'>, { at, normal, radius, strength, inward }: Dab): Pull[] {
     const { places } = this;
     const found = this.near(at, radius, normal);
-    if (!found.length) return;
     const push = radius * 0.12 * strength * (inward ? -1 : 1);
     const middle = [0, 0, 0];
     let sum = 0;
@@ -77,25 +79,38 @@ export class Clay {
         sum += weight;
       }
     const height = middle.reduce((all, v, i) => all + (v / (sum || 1)) * normal[i], 0);
-    const to = found.map(({ point, weight }): [number, number, number] => {
-      const p: [number, number, number] = [places[3 * point], places[3 * point + 1], places[3 * point + 2]];
-      if (brush === 'draw') return add(p, normal, push * weight);
-      if (brush === 'inflate') return add(p, this.normal(point), push * weight);
+    const way = (point: number, weight: number): Vec => {
+      const p = this.at(point);
+      if (brush === 'draw') return times(normal, push * weight);
+      if (brush === 'inflate') return times(this.normal(point), push * weight);
       if (brush === 'flatten') {
         const above = p[0] * normal[0] + p[1] * normal[1] + p[2] * normal[2] - height;
-        return add(p, normal, -above * weight * strength * 0.6);
+        return times(normal, -above * weight * strength * 0.6);
       }
       if (brush === 'smooth') {
         const around = this.between(point);
-        return add(p, [around[0] - p[0], around[1] - p[1], around[2] - p[2]], weight * strength);
+        return times([around[0] - p[0], around[1] - p[1], around[2] - p[2]], weight * strength);
       }
-      const way = [at[0] - p[0], at[1] - p[1], at[2] - p[2]];
-      const up = way[0] * normal[0] + way[1] * normal[1] + way[2] * normal[2];
-      const aside = way.map((v, i) => v - up * normal[i]) as [number, number, number];
-      return add(p, aside, weight * strength * 0.22 * (inward ? -1 : 1));
-    });
-    found.forEach(({ point }, i) => this.places.set(to[i], 3 * point));
-    this.refresh(found.map(({ point }) => point));
+      const to = [at[0] - p[0], at[1] - p[1], at[2] - p[2]];
+      const up = to[0] * normal[0] + to[1] * normal[1] + to[2] * normal[2];
+      const aside = to.map((v, i) => v - up * normal[i]) as [number, number, number];
+      return times(aside, weight * strength * 0.22 * (inward ? -1 : 1));
+    };
+    return found.map(({ point, weight }) => ({ point, weight, way: way(point, weight) }));
+  }
+
+  /** Near the middle both hands hold the same point: it follows both, but goes no farther than with one. */
+  private move(pulls: readonly Pull[]): void {
+    const held = new Map<number, { sum: number; most: number }>();
+    for (const { point, weight } of pulls) {
+      const { sum, most } = held.get(point) ?? { sum: 0, most: 0 };
+      held.set(point, { sum: sum + weight, most: Math.max(most, weight) });
+    }
+    for (const { point, way } of pulls) {
+      const { sum, most } = held.get(point)!;
+      for (let i = 0; i < 3; i++) this.places[3 * point + i] += (way[i] * most) / sum;
+    }
+    this.refresh([...held.keys()]);
   }
 
   /** Takes hold of what lies under the brush. */
@@ -112,15 +127,15 @@ export class Clay {
   }
 
   /** As far from where it was taken as the hand is. */
-  pull(way: Vec): void {
-    // Near the middle both hands hold the same point, and it follows both.
+  pull([x, y, z]: Vec): void {
     for (const { point, from } of this.held) this.places.set(from, 3 * point);
-    for (const { point, weight, mirrored } of this.held) {
-      this.places[3 * point] += way[0] * weight * (mirrored ? -1 : 1);
-      this.places[3 * point + 1] += way[1] * weight;
-      this.places[3 * point + 2] += way[2] * weight;
-    }
-    this.refresh(this.held.map(({ point }) => point));
+    this.move(
+      this.held.map(({ point, weight, mirrored }) => ({
+        point,
+        weight,
+        way: times([mirrored ? -x : x, y, z], weight),
+      })),
+    );
   }
 
   /** Points within the radius, the more the nearer to its middle. With a normal, none on the far side of a wall. */
@@ -186,11 +201,36 @@ export class Clay {
   }
 }
 
-const add = (p: Vec, way: Vec, by: number): [number, number, number] => [
-  p[0] + way[0] * by,
-  p[1] + way[1] * by,
-  p[2] + way[2] * by,
-];
+/** What one hand does to a point, and how firmly it holds it. */
+interface Pull {
+  point: number;
+  weight: number;
+  way: Vec;
+}
+
+const times = (way: Vec, by: number): Vec => [way[0] * by, way[1] * by, way[2] * by];
+
+/**
+ * Where left becomes right: of these places the one whose mirror image lies best on the surface. The middle of what
+ * is there won't do, because a pull at one side moves it.
+ */
+export function middlePlane(
+  places: Float32Array,
+  planes: readonly number[],
+  /** From a place to the surface. */
+  far: (at: Vec) => number,
+): number {
+  const step = 3 * Math.ceil(places.length / 3 / 300);
+  const off = planes.map((plane) => {
+    const all: number[] = [];
+    for (let p = 0; p < places.length; p += step)
+      all.push(far([2 * plane - places[p], places[p + 1], places[p + 2]]));
+    // Half of it may have been reshaped.
+    return all.toSorted((a, b) => a - b)[all.length >> 1] ?? 0;
+  });
+  const least = Math.min(...off);
+  return planes[off.findIndex((one) => one <= least * 1.05 + 1e-4)];
+}
 
 /** For telling what was looked at already; all zero in between. */
 interface Marks {

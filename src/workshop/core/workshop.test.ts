@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { movedPoints, type EditMesh, type ScenePart } from '../../editor/core/contract.js';
-import { Clay } from './clay.js';
+import { Clay, middlePlane } from './clay.js';
 import { allEdges, connected } from './elements.js';
 import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from './paint.js';
 import { colored, placed, squeezed, type Part } from './parts.js';
@@ -108,6 +108,35 @@ describe('clay', () => {
     clay.pull([0, 0, 50]);
     clay.pull([0, 0, 3]);
     expect(height(clay.places)).toBeCloseTo(8);
+  });
+
+  test('with both sides alike the middle moves as far as with one hand', () => {
+    const surface = cube(20);
+    const pulled = new Clay(surface, shade(surface), 0);
+    pulled.grab({ ...top, at: [0, 0, 5] });
+    pulled.pull([2, 0, 3]);
+    expect(height(pulled.places)).toBeCloseTo(8);
+    const [one, both] = [null, 0].map((mirror) => {
+      const clay = new Clay(surface, shade(surface), mirror);
+      clay.dab('draw', { ...top, at: [0, 0, 5] });
+      return height(clay.places);
+    });
+    expect(both).toBeCloseTo(one);
+  });
+
+  test('the middle stays where it was after a pull at one side', () => {
+    const { places } = cube(10);
+    const pulled = places.map((v, i) => (i % 3 === 0 && v > 4.9 ? 12 : v));
+    const outside = ([x, y, z]: readonly number[]) =>
+      Math.abs(Math.max(Math.abs(x), Math.abs(y), Math.abs(z)) - 5);
+    expect(middlePlane(pulled, [3.5, 0], outside)).toBe(0);
+    expect(
+      middlePlane(
+        places.map((v, i) => (i % 3 ? v : v + 40)),
+        [40, 0],
+        ([x, y, z]) => outside([x - 40, y, z]),
+      ),
+    ).toBe(40);
   });
 });
 

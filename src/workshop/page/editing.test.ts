@@ -102,6 +102,30 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
   expect(editApply.mock.lastCall!.slice(0, 2)).toEqual(['s', 0]);
 });
 
+test('Undo pressed in the middle of a step takes that step back, and none after saving', async () => {
+  const answers: ((answer: unknown) => void)[] = [];
+  const later = () => new Promise((done) => answers.push(done));
+  const editOpen = () => Promise.resolve({ ...answer(0, []), sid: 's' });
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply: later, editSave: later } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const adding = editing.apply([{ op: 'add', shape: 'box' }], 'Adding…');
+  editing.undo();
+  answers[0](answer(1, ['a']));
+  await adding;
+  await vi.waitFor(() => expect(editing.parts).toHaveLength(0));
+  editing.redo();
+  expect(editing.parts).toHaveLength(1);
+
+  const saving = editing.save();
+  editing.undo();
+  answers[1]({ ok: true });
+  await saving;
+  await editing.idle();
+  expect(editing.parts).toHaveLength(1);
+});
+
 test('widening a turned part keeps what is shown and what the engine gets the same', async () => {
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
   const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));

@@ -64,6 +64,8 @@ export class Editing {
   following = false;
   private adjusted: { gesture: string; step: Step } | null = null;
   private working: Promise<unknown> = Promise.resolve();
+  /** Saved: whatever was still waiting for that has nothing to change any more. */
+  private over = false;
 
   private constructor(
     readonly sid: string,
@@ -130,24 +132,19 @@ export class Editing {
     this.changed();
   }
 
-  /** In the middle of a step that step is what the owner doesn't want. */
+  /** In the middle of a step it waits for that step, and takes it back. */
   undo(): void {
-    if (this.locked) {
-      if (this.busy!.stop) this.stop();
-      return;
-    }
-    this.soon(() => {
-      if (this.canUndo) this.at--;
-      this.changed(true);
-      return true;
-    });
+    this.walk(-1);
   }
   redo(): void {
-    this.soon(() => {
-      if (this.canRedo) this.at++;
-      this.changed(true);
-      return true;
-    });
+    this.walk(1);
+  }
+
+  private walk(by: -1 | 1): void {
+    if (this.busy) return void this.idle().then(() => this.walk(by));
+    if (this.over || !(by < 0 ? this.canUndo : this.canRedo)) return;
+    this.at += by;
+    this.changed(true);
   }
 
   /** At once, or right after the settings that are being adjusted. */
@@ -362,9 +359,11 @@ export class Editing {
   }
 
   async save(): Promise<Result<SavedVersion>> {
-    return this.run('Saving a new version…', true, () =>
-      attempt(plm.t3d.editSave(this.sid, this.now.snap, squeezed(this.now.ops))),
-    );
+    return this.run('Saving a new version…', true, async () => {
+      const answer = await attempt(plm.t3d.editSave(this.sid, this.now.snap, squeezed(this.now.ops)));
+      this.over = answer.ok;
+      return answer;
+    });
   }
 
   /** The engine's own words on a long step. */

@@ -7,16 +7,21 @@ import { dropWaiting, redraw, say, shop, told } from './shop.js';
 
 /** Models that the owner makes without an agent. They open for editing at once. */
 
-const openers: ((uid: string) => Promise<Result>)[] = [];
-/** The window says how a new model is opened. */
-export function whenMade(open: (uid: string) => Promise<Result>): void {
-  openers.push(open);
+interface Ways {
+  open(uid: string): Promise<Result>;
+  /** False when the owner would rather go on with the model that is open. */
+  leave(): Promise<boolean>;
+}
+let shopWindow: Ways;
+/** The window says how a new model is opened, and how the one before is left. */
+export function whenMade(ways: Ways): void {
+  shopWindow = ways;
 }
 
 async function made(model: ModelResult, task: string, draft: boolean): Promise<Result> {
   const { files, preview, faces, size, openEdges } = model;
   const uid = await PLM_MODELS.add({ task, files, preview, faces, size, openEdges, draft });
-  return openers[0](uid);
+  return shopWindow.open(uid);
 }
 
 /** Runs something that takes a while; the plate stays in view with what happens. What can't be stopped isn't waited for. */
@@ -45,6 +50,7 @@ export async function wait<T extends { ok: boolean; error?: string; stopped?: bo
 
 /** With a name it is there for one design of the Library. */
 export async function newEmpty(name?: string): Promise<boolean> {
+  if (!(await shopWindow.leave())) return false;
   const text = name ? `Getting the plate ready for your ${name.toLowerCase()}…` : 'Starting an empty model…';
   const answer = await wait(text, attempt(plm.parts.newEmpty(name)), () => plm.parts.stop());
   return answer.ok && (await made(answer, name ?? answer.name, true)).ok;
@@ -52,6 +58,8 @@ export async function newEmpty(name?: string): Promise<boolean> {
 
 /** From a starter shape. */
 export async function newFrom(starter: string, label?: string): Promise<boolean> {
+  // Asked before it's made: nobody waits for a figure to hear then that it costs the model they have.
+  if (!(await shopWindow.leave())) return false;
   const answer = await wait('Making it…', attempt(plm.parts.newModel(starter, label)), () =>
     plm.parts.stop(),
   );

@@ -46,11 +46,14 @@ if (has3d) {
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
 /** A new model, by its id: the editor brings it itself, no need to load it twice. */
 let straightToEdit: string | null = null;
-whenMade(async (uid) => {
-  straightToEdit = uid;
-  const shown = await PLM_MODELS.open(uid).finally(() => (straightToEdit = null));
-  if (shown.ok) await edit();
-  return shown;
+whenMade({
+  async open(uid) {
+    straightToEdit = uid;
+    const shown = await PLM_MODELS.open(uid).finally(() => (straightToEdit = null));
+    if (shown.ok) await edit();
+    return shown;
+  },
+  leave: () => leaving(),
 });
 plm.t3d.onEditProgress(({ sid, text }) => {
   if (shop.editing?.sid === sid) shop.editing.progress(text);
@@ -196,7 +199,13 @@ async function edit(): Promise<void> {
 
 async function save(): Promise<void> {
   const { editing, item } = shop;
-  if (!editing || !item || editing.locked) return;
+  if (!editing || !item) return;
+  if (editing.locked) {
+    say('Saving as soon as this step is done…');
+    while (editing.locked) await editing.idle();
+    // Pressed twice, or closed by then.
+    if (shop.editing !== editing) return;
+  }
   if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();
   const answer = await editing.save();

@@ -54,7 +54,7 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         # Seen from behind where it's worn on the back; blades from their broad side.
         behind = sub in ('Tails', 'Wings') or id in BEHIND
         look = (
-            {'turn': 152}
+            {'turn': 128 if sub == 'Tails' else 152}
             if behind
             else {'turn': SIDE}
             if kind == 'hold' and more.get('hand') != 'l'
@@ -208,8 +208,11 @@ def form(one, bodies):
     fig = reference('woman')
     low, high = extent(bodies)
     side = max(-low[0], high[0]) + 7
-    low, high = max(low[2] - 9, -1), min(high[2] + 5, fig.R[-1, 0] - 3)
-    low_down = high < fig.A[0][2] - 6
+    # A tail needs a back above it, or it looks like one more leg.
+    tail = one.sub == 'Tails'
+    top = fig.A[0][2] - 7 if tail else high[2] + 5
+    low, high = max(low[2] - 9, -1), min(top, fig.R[-1, 0] - 3)
+    low_down = tail or high < fig.A[0][2] - 6
     bones = [n for n in fig.named if n != 'head' and not (low_down and n in (*ARMS, 'arm'))]
     body = fig.skin(*(ARMS if one.more.get('form') == 'arms' else bones))
     a, b = fig.box

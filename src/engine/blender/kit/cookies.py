@@ -101,9 +101,9 @@ def cutters(pieces, columns=3, high=15.0, stamps=True, ink=CREAM):
     return bodies + cake(stamp, {'Stamps': ink}), show
 
 
-def lettered(words, high, face, color, fit=None, grow=3.0):
+def lettered(words, high, face, color, fit=None, grow=3.0, fill=False):
     """A cutter that follows a word, which its stamp presses in."""
-    word = text(words, high, face, fit=fit, thick=0.3)
+    word = text(words, high, face, fit=fit, thick=0.3, fill=fill)
     if not word:
         return None
     edge = tied(filled(soften(offset(word, grow), 0, 4)), 9)

@@ -24,8 +24,18 @@ FONTS = [
 ]
 
 
-def text(words, high=10.0, face='montserrat', fit=None, align='center', spacing=0.0, leading=1.5, thick=0.0):
-    """`high`: of the capitals. `fit`: (width, height) that it may fill at most, or a width.
+def text(
+    words,
+    high=10.0,
+    face='montserrat',
+    fit=None,
+    align='center',
+    spacing=0.0,
+    leading=1.5,
+    thick=0.0,
+    fill=False,
+):
+    """`high`: of the capitals. `fit`: (width, height) that it may fill at most, or a width; with `fill` short words grow to it.
 
     The middle is at (0, 0); align 'left' or 'right' only arranges the lines. `spacing` and `thick` in mm:
     `thick` makes thin strokes printable.
@@ -44,7 +54,7 @@ def text(words, high=10.0, face='montserrat', fit=None, align='center', spacing=
         wide, tall = fit if isinstance(fit, tuple) else (fit, None)
         w, h = work.size(region)
         wide, tall = wide - 2 * thick, (tall or 1e9) - 2 * thick
-        region = work.scale(region, min(1, wide / max(w, 1e-6), tall / max(h, 1e-6)))
+        region = work.scale(region, min(1e9 if fill else 1, wide / max(w, 1e-6), tall / max(h, 1e-6)))
     if thick:
         region = work.offset(region, thick)
     return work.center(region)

@@ -353,7 +353,7 @@ def cupcake_corer_tool(p):
     name='Macaron piping guide',
     cat='cookies',
     sub='Baking tools',
-    blurb='Lay it under baking paper and pipe into the rings: all macarons get the same size and find their partner.',
+    blurb='Lay it under parchment paper and pipe into the rings: all macarons get the same size and find their partner.',
     note='Take it out before baking: it would melt in the oven.',
     settings=[
         number('wide', 'Macaron', 38, 25, 55, 1, 'mm'),

@@ -608,9 +608,9 @@ def wall_wheel_bike_hook(p):
         number('rod', 'Rod handle width', 30, 18, 45, 1, 'mm'),
         number('rim', 'Bucket rim thickness', 5, 2, 12, 0.5, 'mm'),
         number('high', 'Tube height', 110, 70, 180, 5, 'mm'),
-        color('holder', 'Holder', MUSTARD),
+        color('holder', 'Holder', RED),
     ],
-    look={'tilt': 18, 'turn': 30},
+    look={'tilt': 24, 'turn': 40},
 )
 def bucket_rim_rod_holder(p):
     r, g, h = p.rod / 2 + 1, p.rim + 0.4, p.high
@@ -647,38 +647,38 @@ def bucket_rim_rod_holder(p):
         ]
     )
     body += side('Holder', p.holder, clip, 30, top=1, foot=1)
-    R, z = 118.0, h - 15
+    R, z = 84.0, h - 15
     inside = y + 1.6 + g / 2 + R
     bucket = [
         lathe(
             'Bucket',
             TEAL,
             [
-                (0, z - 210),
-                (R - 24, z - 210),
+                (0, z - 130),
+                (R - 16, z - 130),
                 (R + g / 2 - 0.2, z),
                 (R - g / 2 + 0.2, z),
-                (R - 27, z - 207),
-                (0, z - 207),
+                (R - 19, z - 127),
+                (0, z - 127),
             ],
             80,
         ).moved(0, inside)
     ]
     bucket += [
-        lathe('Water', '#8fc1cf', [(0, z - 50), (R - 9, z - 50), (R - 9, z - 48), (0, z - 48)], 60).moved(
+        lathe('Water', '#8fc1cf', [(0, z - 30), (R - 6, z - 30), (R - 6, z - 28), (0, z - 28)], 60).moved(
             0, inside
         )
     ]
     handle = [
         rod('Cork', '#c99b66', (0, 0, 5), (0, 0, h + 60), r - 1.4),
-        rod('Rod', INK, (0, 0, h + 58), (0, 0, h + 230), 5, 1.6),
+        rod('Rod', INK, (0, 0, h + 58), (0, 0, h + 130), 6, 5),
         rod('Reel', props.SILVER, (-20, -r - 14, h + 30), (20, -r - 14, h + 30), 17),
-        rod('Reel', RED, (-9, -r - 14, h + 30), (9, -r - 14, h + 30), 18),
+        rod('Reel', TEAL, (-9, -r - 14, h + 30), (9, -r - 14, h + 30), 18),
         rod('Reel', INK, (0, -r, h + 30), (0, 0, h + 30), 4),
     ]
     fish = [
-        b.turned('x', 90).turned('z', 20).moved(30, inside - 20, z - 24)
-        for b in cake([(shape('fish', 90), 0, 14, 'Fish', {'top': 5, 'foot': 5})], {'Fish': '#e0703a'})
+        b.turned('x', 90).turned('z', 20).moved(20, inside - 10, z - 8)
+        for b in cake([(shape('fish', 70), 0, 14, 'Fish', {'top': 5, 'foot': 5})], {'Fish': '#e0703a'})
     ]
     return body, body + bucket + handle + fish
 

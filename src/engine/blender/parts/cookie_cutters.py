@@ -61,7 +61,7 @@ cutter_set(
 cutter_set(
     id='baby_shower_cutter_set',
     name='Baby shower cutters',
-    blurb='A onesie, a bottle, a pram and a rattle: sweet little cookies to welcome somebody new.',
+    blurb='A onesie, a bottle, a stroller and a rattle: sweet little cookies to welcome somebody new.',
     outlines=[('onesie', 0.85), ('baby_bottle', 0.95), ('pram', 0.95), ('rattle', 0.85)],
     tints=(TEAL, MUSTARD, BLUSH),
     columns=2,
@@ -94,7 +94,7 @@ cutter_set(
     id='easter_cutter_set',
     name='Easter cutters',
     blurb='Bunny, egg, chick and carrot for the Easter table.',
-    outlines=[('bunny', 1.05), ('chick', 0.95), ('carrot', 1.05), ('tulip', 0.9)],
+    outlines=[('bunny', 1.05), ('egg', 0.95), ('carrot', 1.05), ('chick', 0.95)],
     tints=(LILAC, MUSTARD, GREEN),
     columns=2,
 )
@@ -249,7 +249,7 @@ def pet_portrait_cutter(p):
     look={'tilt': 50, 'turn': -14},
 )
 def logo_word_cutter(p):
-    one = lettered(p.word or 'Yum', 34, p.font, p.cutter, (p.long - 8, 60)) or piece(
+    one = lettered(p.word or 'Yum', 34, p.font, p.cutter, (p.long - 8, p.long * 0.5), fill=True) or piece(
         'heart', p.long, p.cutter
     )
     return cutters([one], 1, p.high, True, p.ink)

@@ -367,7 +367,7 @@ def segmented_chest_plate(p):
         color('iron', 'Rim and boss', STEEL),
         color('art', 'Emblem color', CREAM),
     ],
-    look={'tilt': 40, 'turn': 14},
+    look={'tilt': 10, 'turn': 24},
 )
 def emblem_round_shield(p):
     r = p.wide / 2
@@ -377,7 +377,8 @@ def emblem_round_shield(p):
         offset(form, -r * 0.09),
     )
     rivets = [q for i in range(16) for q in spin(move(circle(r * 0.024), 0, r * 0.945), 22.5 * i)]
-    arts = [q for i in range(4) for q in spin(move(emblem(p.emblem, r * 0.46, r * 0.42), 0, r * 0.6), 90 * i)]
+    # Two that face each other: around the boss some would stand on their heads.
+    arts = both(move(emblem(p.emblem, r * 0.6, r * 0.86), r * 0.56, 0))
     bow = lambda x, y, d: r * 0.1 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
     face = cake(
         [
@@ -410,4 +411,4 @@ def emblem_round_shield(p):
         {'Grip': BROWN},
     )
     k = r / 120
-    return [*face, boss] + moved([b.scaled(k) for b in bar], 0, -r - 20), [*face, boss]
+    return [*face, boss] + moved([b.scaled(k) for b in bar], 0, -r - 20), stand([*face, boss])

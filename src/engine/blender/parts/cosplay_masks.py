@@ -475,18 +475,19 @@ def upright(region, low):
     blurb='The long beak, round glasses and stitched seams. Put dried lavender inside, as they did.',
     settings=[
         number('wide', 'Width', 160, 130, 185, 5, 'mm'),
-        number('beak', 'Beak length', 120, 70, 160, 5, 'mm'),
+        number('beak', 'Beak length', 145, 70, 160, 5, 'mm'),
         color('leather', 'Leather', '#5b3a26'),
         color('brass', 'Brass', '#c8923a'),
         color('glass', 'Glasses', '#3a6f66'),
     ],
-    look={'tilt': 34, 'turn': 34},
+    look={'tilt': 8, 'turn': 48},
 )
 def plague_doctor_beak_mask(p):
     k = p.wide / 156
     B = p.beak / k
-    line = [(0, -16, 34), (0, -22, 40 + B * 0.3), (0, -34, 40 + B * 0.68), (0, -56, 40 + B)]
-    beak = f.chain(curve(line, 5), [31, 22, 13, 4.5], 4)
+    line = [(0, -12, 26), (0, -16, 36 + B * 0.3), (0, -32, 38 + B * 0.68), (0, -66, 40 + B)]
+    radii = [44, 32, 19, 5]
+    beak = f.chain(curve(line, 5), radii, 4)
     solid = f.blend(10, f.egg((0, 4, 0), (76, 92, 50)), beak, f.mirrored(f.egg((33, 26, 36), (24, 22, 12))))
     holes = f.mirrored(f.rod((33, 26, 0), (33, 26, 90), 15.5))
     air = f.mirrored(
@@ -529,7 +530,7 @@ def plague_doctor_beak_mask(p):
     for i in (7, 12, 17, 22):
         way = c[i + 1] - c[i - 1]
         way /= np.linalg.norm(way)
-        r = np.interp(i / (len(c) - 1), [0, 1 / 3, 2 / 3, 1], [31, 22, 13, 4.5]) + 0.7
+        r = np.interp(i / (len(c) - 1), [0, 1 / 3, 2 / 3, 1], radii) + 0.7
         u = np.array((1.0, 0, 0))
         v = np.cross(way, u)
         a = np.linspace(0, 2 * np.pi, 41)[:-1]
@@ -551,7 +552,15 @@ def plague_doctor_beak_mask(p):
         lathe('Glass', p.glass, [(0, 0), (15, 0), (15, 1.6), (0, 2.6)], 48).moved(s * 20, -120)
         for s in (-1, 1)
     ]
-    return scaled(out + loose, k), turned(scaled(out + glass, k), 'x', 62)
+
+    def worn():
+        # With the doctor's black hat and hood everybody knows who it is.
+        hood = [ball('Hood', '#2b2a33', (0, 0, -34), (88, 104, 66), 40)]
+        hat = lathe('Hat', '#23222a', [(0, 0), (150, 0), (152, 4), (92, 8), (84, 76), (0, 80)], 72)
+        up = turned(scaled(out + glass + hood, k), 'x', 84)
+        return up + [hat.scaled(k).moved(0, 24 * k, 70 * k)]
+
+    return scaled(out + loose, k), worn
 
 
 @part(

@@ -148,7 +148,7 @@ def spiral_wood_look_wand(p):
     name='Fantasy sword in pieces',
     cat='cosplay',
     sub='Props',
-    blurb='A sword of nearly a metre from a usual printer: blade pieces plug together, guard and grip slide on.',
+    blurb='A sword of nearly a yard from a usual printer: blade pieces plug together, guard and grip slide on.',
     note='Glue the joints; a 6 mm dowel in the channel makes it stiff. Edges stay blunt: it is a costume piece. Supports help in the channel.',
     settings=[
         number('pieces', 'Blade pieces', 3, 2, 4),

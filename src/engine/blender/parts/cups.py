@@ -165,7 +165,7 @@ def letter_wine_glass_charms(p):
     cat='cups',
     sub='Cups and glasses',
     blurb='Keeps the rest of the wine for tomorrow, with your name or a toast standing on the bottle.',
-    note='Wrap the cone with a strip of cling film for a tight seal, or slip on an O-ring.',
+    note='Wrap the cone with a strip of plastic wrap for a tight seal, or slip on an O-ring.',
     settings=[
         words('name', 'Word', 'Cheers', 10),
         font(default='lobster'),
@@ -177,7 +177,7 @@ def letter_wine_glass_charms(p):
     look={'tilt': 12, 'turn': -16},
 )
 def name_bottle_stopper(p):
-    word = text(p.name, 26, p.font, fit=(p.long, 32), thick=0.6) or shape('heart', 30)
+    word = text(p.name, 26, p.font, fit=(p.long, p.long * 0.5), thick=0.6, fill=True) or shape('heart', 30)
     x0, y0, x1, _ = box(word)
     foot = move(rect(16, 9, 1), 0, y0 - 1)
     sign = cake(

@@ -89,7 +89,9 @@ def tumbler_sleeve_handle(p):
     look={'tilt': 12, 'turn': -16},
 )
 def name_straw_topper(p):
-    word = text(p.name, 17, p.font, fit=(p.long - 7, 26), thick=0.2) or shape('heart', 22)
+    word = text(p.name, 17, p.font, fit=(p.long - 7, p.long * 0.42), thick=0.2, fill=True) or shape(
+        'heart', p.long * 0.36
+    )
     plate = tied(soften(filled(offset(word, 3.2)), 0, 4), 10)
     plate = union(plate, rect(16, min(18, size(plate)[1])))
     r = p.straw / 2 + 0.15

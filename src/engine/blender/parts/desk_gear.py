@@ -743,7 +743,7 @@ def router_wall_shelf(p):
     settings=[
         number('laptop', 'Laptop thickness', 18, 10, 32, 0.5, 'mm'),
         number(
-            'second', 'Second slot', 9, 0, 30, 0.5, 'mm', hint='For a tablet or another laptop; 0 for none.'
+            'second', 'Second slot', 0, 0, 30, 0.5, 'mm', hint='For a tablet or another laptop; 0 for none.'
         ),
         number('long', 'Length', 170, 110, 235, 5, 'mm'),
         color('dock', 'Dock', TEAL),

@@ -427,13 +427,13 @@ def chest_plate(w, fit, trim, emblem):
     out += w.band(f0, low + 5.2 * w.size, dark(w.color, 0.22), 1.0, 0.9)
     # Skirt plates.
     P, way, _ = w.outline(
-        w.cloth(grow, leg=0.6, legs_join=6), (0, w.ring(w.z(0.12))[2], w.z(0.12)), (0, 0, 1), 8
+        w.cloth(grow, leg=0.6, legs_join=6), (0, w.ring(w.z(0.12))[2], w.z(0.12)), (0, 0, 1), 12
     )
     for i, (q, d) in enumerate(zip(P, way)):
         side = np.cross((0, 0, 1.0), d)
-        o = rounded(0, 0, np.linalg.norm(P[0] - P[1]) * 0.92, 12 * w.size, 2.0 * w.size)
+        o = rounded(0, 0, np.linalg.norm(P[0] - P[1]) * 1.08, 13 * w.size, 2.0 * w.size)
         t = solid.slab(o, -0.9, 0.9, 0.5)
-        M = np.stack([side, unit(np.array([0, 0, 1.0]) - d * 0.22), unit(d + np.array([0, 0, 0.22]))])
+        M = np.stack([side, unit(np.array([0, 0, 1.0]) - d * 0.14), unit(d + np.array([0, 0, 0.14]))])
         out.append(
             (
                 light(w.color, 0.14) if i % 2 else w.color,
@@ -445,8 +445,8 @@ def chest_plate(w, fit, trim, emblem):
     s = w.size
     if emblem == 'cross':
         out += [
-            (trim, c.patch(rounded(0, 0, 2.4 * s, 12 * s, 0.8), 0.8, 0.3), 'chest'),
-            (trim, c.patch(rounded(0, 1.6 * s, 9 * s, 2.4 * s, 0.8), 0.8, 0.3), 'chest'),
+            (trim, c.patch(rounded(0, 0, 3.2 * s, 17 * s, 0.8), 0.9, 0.3), 'chest'),
+            (trim, c.patch(rounded(0, 2.6 * s, 13 * s, 3.2 * s, 0.8), 0.9, 0.3), 'chest'),
         ]
     if emblem == 'sun':
         a = np.linspace(0, 2 * np.pi, 64, endpoint=False)
@@ -465,7 +465,7 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
         P = np.asarray(P, 'f')
         Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
         t = np.clip(1 - ((Q - p) @ n) / 12, 0, 1)
-        return smax(named(P) - grow - 1.8 * size * t**2, -(Q - p) @ n, 0.6)
+        return smax(named(P) - grow - 4.2 * size * t**2, -(Q - p) @ n, 0.6)
 
     a, t, nn = w.fig.palm
     A = w.fig.A
@@ -474,14 +474,18 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
     x = high[0]
     s = mesh(f, (-x, low[1], low[2]), (x, high[1], high[2]), 0.9, mirror=True)
     out = [(tint, s, 'cloth')]
-    ring = w.trim(f, p + n * 1.4, n, trim, 2.2, 1.2)
+    ring = w.trim(f, p + n * 1.4, n, trim, 2.6, 1.6)
     out += ring
     if plates:
         for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
-            q = A[2] + w.h * (a * (7.6 + length * 0.2) + t * (2.75 - 1.85 * i) - nn * 1.1)
-            out += both(light(tint, 0.25), 'fing', solid.ball(q, np.array([1.35, 1.35, 1.2]) * w.h, 10))
-        q, _ = w.along('arm', 1.5)
-        out += w.trim(f, q, n, dark(tint, 0.2), 1.2, 1.0)
+            q = A[2] + w.h * (a * 7.4 + t * (2.75 - 1.85 * i) + nn * 0.3)
+            joint, tip = q + a * length * 0.5 * w.h, q + a * length * 0.94 * w.h + nn * 0.5 * w.h
+            for bone, p0, p1, pale in (('fing', q, joint, 0.3), ('tip', joint, tip, 0.12)):
+                s = solid.sweep([p0, p1], (1.5 * w.h, 1.25 * w.h), 12)
+                out += both(light(tint, pale), bone, s)
+            out += both(light(tint, 0.4), 'fing', solid.ball(q - nn * 0.9 * w.h, 1.35 * w.h, 12))
+        q, _ = w.along('arm', 1.78)
+        out += w.trim(f, q, n, trim, 2.0, 1.4)
     return out
 
 

@@ -134,27 +134,34 @@ def horn_goat(w, size, curve, ridges):
 
 
 @grown(
-    'horn_dragon', 'Dragon horns', 'Horns', '#5d4a66', SIZE, color('tip', 'Small horns', '#c9a2e0'), pair=True
+    'horn_dragon',
+    'Dragon horns',
+    'Horns',
+    '#5d4a66',
+    SIZE,
+    color('tip', 'Small horns', '#c9a2e0'),
+    pair=True,
+    look={'turn': 48},
 )
 def horn_dragon(w, size, tip):
     out = horn(
         w,
-        np.array([(0.16, 0.22, 0.28), (0.30, 0.62, 0.40), (0.36, 1.04, 0.78)]) * size,
-        0.19 * size,
-        9,
+        np.array([(0.20, 0.14, 0.30), (0.38, 0.50, 0.52), (0.50, 0.94, 0.62), (0.50, 1.30, 0.94)]) * size,
+        0.27 * size,
+        10,
         base=(0.5, 0.0, 0.84),
     )
     out += horn(
         w,
-        np.array([(0.22, 0.16, 0.06), (0.36, 0.40, 0.16)]) * size,
-        0.12 * size,
+        np.array([(0.26, 0.18, 0.08), (0.46, 0.50, 0.24)]) * size,
+        0.16 * size,
         tint=tip,
         base=(0.82, 0.0, 0.5),
     )
     return out + horn(
         w,
-        np.array([(0.22, 0.14, -0.02), (0.34, 0.34, 0.02)]) * size,
-        0.09 * size,
+        np.array([(0.24, 0.16, -0.02), (0.40, 0.42, 0.06)]) * size,
+        0.12 * size,
         tint=tip,
         base=(0.93, 0.12, 0.16),
     )

@@ -32,8 +32,8 @@ def tail_cat(w, size, tip):
 
 @grown('tail_fox', 'Fox tail', 'Tails', '#e0672b', SIZE, color('tip', 'Tip', '#fbf1e4'))
 def tail_fox(w, size, tip):
-    path = np.array([(0, 9, -2), (3, 20, 0), (4, 29, 11), (2, 31, 26), (0, 27, 36)]) * size
-    radii = np.array([2.2, 4.0, 6.8, 7.4, 5.0, 0.4]) * size
+    path = np.array([(0, 9, -4), (4, 23, -5), (10, 36, 5), (11, 41, 21), (5, 41, 37)]) * size
+    radii = np.array([2.2, 4.6, 8.2, 9.2, 6.4, 0.4]) * size
     a, P = tail(w, path, radii)
     t = smooth_curve(radii * w.size, 32).clip(0.25)
     b = np.linspace(0, 2 * np.pi, 24, endpoint=False)
@@ -42,7 +42,7 @@ def tail_fox(w, size, tip):
         a,
         (
             tip,
-            solid.sweep(P[22:], t[22:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]),
+            solid.sweep(P[23:], t[23:] + 0.35, shape=np.stack([np.cos(b), np.sin(b)], 1) * zig[:, None]),
             'hips',
         ),
     ]
@@ -50,8 +50,8 @@ def tail_fox(w, size, tip):
 
 @grown('tail_dragon', 'Dragon tail', 'Tails', '#4fae7b', SIZE, color('spikes', 'Spikes', '#f2a24a'))
 def tail_dragon(w, size, spikes):
-    path = np.array([(0, 9, -8), (2, 20, -20), (7, 34, -28), (16, 47, -24), (24, 54, -13)]) * size
-    a, P = tail(w, path, np.array([6.4, 5.4, 4.2, 3.0, 1.9, 0.8]) * size**0.7)
+    path = np.array([(0, 12, -7), (3, 29, -17), (9, 46, -19), (16, 58, -7), (16, 60, 9), (9, 54, 20)]) * size
+    a, P = tail(w, path, np.array([6.4, 5.8, 4.8, 3.6, 2.6, 1.8, 1.0]) * size**0.7)
     out = [a]
     for i in range(3, 30, 4):
         r = np.interp(i, [0, 31], [6.2, 1.2]) * w.size * size**0.7
@@ -101,6 +101,7 @@ def tail_devil(w, size):
     '#2fa7a0',
     factor('length', 'Length', 1.0, 0.7, 1.4),
     color('fin', 'Fin', '#f08fb5'),
+    look={'tilt': 24, 'turn': 24},
 )
 def tail_mermaid(w, length, fin):
     # Takes the place of the legs: hips flow into one tail around both of them.
@@ -141,12 +142,12 @@ def tail_mermaid(w, length, fin):
             out.append(
                 (
                     light(w.color, 0.08 + 0.26 * (row % 2)),
-                    solid.ball(p - d * 1.5, (2.1, 2.1, 2.7), 8),
+                    solid.ball(p - d * 2.1, (2.7, 2.7, 3.1), 10),
                     'cloth',
                 )
             )
     # The fluke lies on the ground around the feet, which makes it a firm stand.
-    k = 1.3 * fig.spec['foot']
+    k = 1.6 * fig.spec['foot']
     o = smooth_curve(
         np.array(
             [
@@ -170,15 +171,17 @@ def tail_mermaid(w, length, fin):
         * (k * length**0.5, k),
         121,
     )[:-1]
+    # Its tips rise, or it would be a puddle.
+    lifted = lambda q, z: z + 9 * k * np.clip(np.abs(q[:, 0]) / (33 * k) - 0.35, 0, 1) ** 1.5
     rows = []
     for u, z in ((1.0, 0), (1.03, 1.2), (0.97, 3.0), (0.8, 6.4 * k), (0.55, 9.2 * k), (0.2, 10.4 * k)):
-        rows.append(np.concatenate([o * u * (1, 1) + (0, -3 * k * (1 - u)), np.full((len(o), 1), z)], 1))
+        rows.append(np.concatenate([o * u * (1, 1) + (0, -3 * k * (1 - u)), lifted(o * u, z)[:, None]], 1))
     out.append((fin, solid.grid(np.array(rows)), 'hips'))
     for x_ in (1, -1):
         for a, b in (((6, 4), (26, 7)), ((6, 0), (25, -4)), ((5, -4), (16, -15))):
             t = np.linspace(0, 1, 10)[:, None]
             q = (np.array(a) + (np.array(b) - a) * t) * (x_ * k, k)
-            z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + 2.9
+            z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + lifted(q, 2.9)
             out.append(
                 (
                     dark(fin, 0.15),
@@ -191,8 +194,8 @@ def tail_mermaid(w, length, fin):
 
 @grown('tail_dino', 'Dinosaur tail', 'Tails', '#6fae4f', SIZE, color('plates', 'Plates', '#e2762b'))
 def tail_dino(w, size, plates):
-    path = np.array([(0, 10, -9), (0, 22, -19), (3, 35, -25), (7, 48, -22)]) * size
-    a, P = tail(w, path, np.array([8.5, 7.4, 5.2, 3.0, 0.8]) * size**0.7)
+    path = np.array([(0, 14, -5), (2, 31, -11), (7, 48, -11), (14, 62, -2)]) * size
+    a, P = tail(w, path, np.array([8.8, 8.2, 6.2, 3.8, 0.8]) * size**0.7)
     out = [a]
     for i in range(2, 28, 5):
         r = np.interp(i, [0, 31], [8.6, 1.4]) * w.size * size**0.7

@@ -124,20 +124,20 @@ def claws(w, size):
     a, t, n = w.fig.palm
     for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
         p = w.fig.A[2] + h * (a * (7.4 + length) + t * (2.75 - 1.85 * i) + n * 0.9)
-        tip = p + h * size * (a * 3.4 + n * 1.5)
+        tip = p + h * size * (a * 5.2 + n * 2.8 + t * (1.5 - i) * 0.9)
         out += both(
             w.color,
             'tip',
             solid.sweep(
-                [p - a * 1.0 * h - n * 0.5 * h, p + h * size * a * 1.6 - n * 0.3 * h, tip],
-                (1.05 * h, 0.95 * h, 0.42),
+                [p - a * 0.7 * h - n * 0.9 * h, p + h * size * a * 2.6 - n * 0.5 * h, tip],
+                (0.9 * h, 0.75 * h, 0.45),
                 10,
                 smooth=8,
             ),
         )
     p = w.fig.A[2] + h * (a * 7.6 + t * 6.4 + n * 1.9)
     out += both(
-        w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 2.6 + t * 1.2)], (1.15 * h, 0.42), 10)
+        w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 4.4 + t * 2.2)], (1.05 * h, 0.45), 10)
     )
     return out
 
@@ -149,14 +149,14 @@ def fangs(w, size):
     out = []
     for x in (1, -1):
         P = k.at(
-            [(x * 0.13, v + 0.03), (x * 0.13, v - 0.06 * size), (x * 0.12, v - 0.23 * size)],
-            [0.02, 0.05, 0.03],
+            [(x * 0.17, v + 0.03), (x * 0.17, v - 0.04 * size), (x * 0.16, v - 0.15 * size)],
+            [0.02, 0.045, 0.03],
         )[0]
         out.append(
             (
                 w.color,
                 solid.sweep(
-                    P, np.maximum(np.array([0.055, 0.05, 0.018]) * w.fig.w * size**0.6, 0.5), 12, smooth=10
+                    P, np.maximum(np.array([0.05, 0.042, 0.014]) * w.fig.w * size**0.6, 0.5), 12, smooth=10
                 ),
                 'head',
             )

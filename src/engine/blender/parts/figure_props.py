@@ -345,7 +345,7 @@ def balloon(w, size, shape, string):
     SIZE,
     choice('open', 'Book is', 'closed', closed='Closed', open='Open'),
     color('mark', 'Emblem', GOLD),
-    look={'turn': 64},
+    look={'tilt': 32, 'turn': 40},
 )
 def book(w, size, mark, **k):
     s = size
@@ -354,15 +354,15 @@ def book(w, size, mark, **k):
         c = np.array([0, -7.5 * s, 2 * s])
         b = lambda lo, hi: solid.box(c + np.array(lo) * s, c + np.array(hi) * s)
         out = [
-            w.hold(b((-2.7, -7.2, -10), (-1.3, 8, 10))),
-            w.hold(b((1.3, -7.2, -10), (2.7, 8, 10))),
-            w.hold(solid.sweep([c + (0, 7.8 * s, -10 * s), c + (0, 7.8 * s, 10 * s)], 2.5 * s, 14)),
+            w.hold(b((-3.9, -7.4, -10.4), (-2.2, 8, 10.4))),
+            w.hold(b((2.2, -7.4, -10.4), (3.9, 8, 10.4))),
+            w.hold(solid.sweep([c + (0, 7.8 * s, -10 * s), c + (0, 7.8 * s, 10 * s)], 3.4 * s, 14)),
         ]
-        out.append(w.hold(b((-1.7, -6.4, -9.2), (1.7, 7, 9.2)), '#f4ead2'))
+        out.append(w.hold(b((-2.7, -6.2, -9.2), (2.7, 7, 9.2)), '#f4ead2'))
         for x in (-1, 1):
             for z in (-1, 1):
-                lo, hi = sorted((x * 1.2, x * 3.1)), sorted((z * 7.4, z * 10.4))
-                out.append(w.hold(b((lo[0], -7.6, hi[0]), (lo[1], -4.6, hi[1])), mark))
+                lo, hi = sorted((x * 2.2, x * 4.3)), sorted((z * 7.8, z * 10.8))
+                out.append(w.hold(b((lo[0], -7.8, hi[0]), (lo[1], -4.8, hi[1])), mark))
         for x in (-1, 1):
             a = np.arange(10) * np.pi / 5 + np.pi / 2
             o = np.stack([np.cos(a), np.sin(a)], 1) * np.where(np.arange(10) % 2, 2.1, 4.6)[:, None] * s
@@ -370,7 +370,7 @@ def book(w, size, mark, **k):
             out.append(
                 w.hold(
                     solid.outward(
-                        (np.stack([x * (p[:, 2] + 2.5 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)
+                        (np.stack([x * (p[:, 2] + 3.7 * s), p[:, 0] - 7.5 * s, p[:, 1] + 2 * s], 1), f)
                     ),
                     mark,
                 )

@@ -387,25 +387,20 @@ def mech_thrusters(w, size, glow):
         )
     ]
     for x in (1, -1):
-        for ang, ln in ((34, 20), (-12, 17)):
-            a = np.radians(ang)
-            d = np.array([x * np.cos(a), 0.45, np.sin(a)])
-            p = b + (x * 4 * s, 2.5 * s, 1.5 * s)
-            e = p + d * ln * s
-            out.append(
-                (
-                    w.color,
-                    tube(
-                        [p, p + d * 4 * s, p + d * ln * 0.8 * s, e],
-                        np.array([1.6, 2.6, 3.6, 4.4]) * s,
-                        8,
-                        smooth=0,
-                    ),
-                    'chest',
-                )
-            )
-            out.append((glow, tube([e - d * 0.8 * s, e + d * 0.5 * s], 3.3 * s, 20), 'chest'))
-            out.append((light(w.color, 0.3), tube([p + d * 8 * s, p + d * 10 * s], 3.5 * s, 8), 'chest'))
+        # An arm carries each engine, which blows its flame down and outwards.
+        d = unit(np.array([x * 0.42, 0.22, -1.0]))
+        p = b + (x * 15 * s, 5 * s, 8 * s)
+        bell = [p - d * 9 * s, p - d * 6 * s, p + d * 3 * s, p + d * 5 * s, p + d * 11 * s]
+        out += [
+            (dark(w.color, 0.4), tube([b + (0, 2.5 * s, 3 * s), p], 2.2 * s, 10), 'chest'),
+            (w.color, tube(bell, np.array([2.0, 5.2, 5.2, 3.6, 6.2]) * s, 20, smooth=0), 'chest'),
+            (light(w.color, 0.4), tube([p - d * 2 * s, p + d * 0.5 * s], 5.9 * s, 20), 'chest'),
+            (
+                glow,
+                tube([p + d * 10 * s, p + d * 15 * s, p + d * 27 * s], np.array([4.6, 4.2, 0.5]) * s, 16),
+                'chest',
+            ),
+        ]
     return out
 
 

@@ -123,9 +123,9 @@ def heels(w, height, strap):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 0.9, 0.5)
     # Open on top: the instep shows.
-    h = 4.0 * height + 1.0
+    h = 3.4 * height + 0.8
     P, c = footprint(w, f, 0.2)
-    back = c[1] + 3.6 * s
+    back = c[1] + 4.4 * s
 
     def block(outline, shrink):
         """From the shoe down to the ground, a little narrower there."""
@@ -137,9 +137,9 @@ def heels(w, height, strap):
         return solid.outward(solid.grid(np.array(rows)))
 
     # One piece under the ball of the foot, one under the heel, an arch between.
-    toe = np.column_stack([P[:, 0], np.minimum(P[:, 1], c[1] - 1.0 * s)])
+    toe = np.column_stack([P[:, 0], np.minimum(P[:, 1], c[1] - 2.4 * s)])
     heel = np.column_stack([P[:, 0], np.maximum(P[:, 1], back)])
-    out = [body, *both(dark(w.color, 0.25), 'foot', block(toe, 0.97), block(heel, 0.78))]
+    out = [body, *both(dark(w.color, 0.25), 'foot', block(toe, 0.9), block(heel, 0.42))]
     if strap:
         out += w.trim(w.fig.skin('foot', 'shin'), w.fig.L[2] + (0, 0, 1.5), (0, 0, 1), w.color, 1.4, 1.1)
     return out
@@ -173,32 +173,32 @@ def sandals(w, straps, **k):
     'Shoes',
     '#f2a0b5',
     choice('ears', 'Look', 'bunny', plain='Plain', bunny='Bunny'),
+    look={'tilt': 30, 'turn': 20},
 )
 def slippers(w, ears):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 2.0, 0.82)
-    out = [body, *sole(w, f, WHITE, -2.0, 0.4, 0.3)]
-    out += w.trim(f, w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.5), (0, 0, 1), WHITE, 1.8, 2.0)
+    out = [body, *sole(w, f, dark(w.color, 0.2), -1.6, 0.4, 0.3)]
+    out += w.trim(f, w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.5), (0, 0, 1), light(w.color, 0.5), 1.4, 1.6)
     if ears == 'bunny':
         x, y, _ = w.fig.L[2]
         top_ = lambda dx, dy: np.array([x + dx * s, y + dy * s, 6.0 * s])
+        toe = lambda dx, z: trace(f, np.array([(x + dx * s, y - 40 * s, z * s)]), np.array([(0, 1.0, 0)]))[0]
         for d in (1.7, -1.7):
             out += both(
                 w.color,
                 'foot',
                 solid.sweep(
-                    [top_(d, -9), top_(d * 1.4, -8) + (0, 0, 4 * s), top_(d * 1.6, -5.6) + (0, 0, 7 * s)],
-                    [1.0 * s, 1.7 * s, 0.4 * s],
+                    [top_(d, -9), top_(d * 1.7, -8) + (0, 0, 5 * s), top_(d * 2.6, -5.0) + (0, 0, 10 * s)],
+                    [1.2 * s, 2.3 * s, 0.6 * s],
                     10,
                     flat=0.6,
                     up=(0, -1, 0),
                     smooth=12,
                 ),
             )
-            out += both(
-                INK, 'foot', solid.ball((x + d * 0.8 * s + 0.4, y - 14.6 * s - 0.6, 4.4 * s), 0.7 * s, 10)
-            )
-        out += both('#e0607f', 'foot', solid.ball((x + 0.4, y - 15.6 * s - 1, 3.2 * s), 0.8 * s, 10))
+            out += both(INK, 'foot', solid.ball(toe(d * 1.2, 4.6), 0.95 * s, 12))
+        out += both('#e0607f', 'foot', solid.ball(toe(0, 3.0), 1.0 * s, 12))
     return out
 
 

@@ -301,7 +301,7 @@ def baby(k, coat, accent, horns, belly=CREAM):
     name='Mini baby wyvern',
     cat='flexi',
     sub='Mini animals',
-    blurb='Freshly hatched, with wings still far too small and very big eyes. Fits into a trouser pocket.',
+    blurb='Freshly hatched, with wings still far too small and very big eyes. Fits into a pants pocket.',
     note=NOTE,
     settings=[
         long(70, 65, 120),
@@ -438,7 +438,7 @@ def egg(r, shell, top, high=None):
     name='Twist-open dragon egg',
     cat='flexi',
     sub='Dragons and eggs',
-    blurb='A scaly egg that opens with a twist. Hide a flexible baby dragon, sweets or a note inside.',
+    blurb='A scaly egg that opens with a twist. Hide a flexible baby dragon, candy or a note inside.',
     note='The halves print side by side without supports. Oil the thread with a drop if it squeaks. Small parts: not for children under 3.',
     settings=[
         number('wide', 'Width', 76, 56, 110, 2, 'mm'),

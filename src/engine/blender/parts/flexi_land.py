@@ -5,7 +5,7 @@ from kit import field as f
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, RED, TEAL, WOOD
 from kit.critter import Critter, cone, front, gather, head, soft
 from kit.outline import curve
-from kit.solid import ball, tube
+from kit.solid import ball, lathe, tube
 
 from .flexi_minis import mini
 from .flexi_sea import axolotl, hump
@@ -481,17 +481,18 @@ def flexi_axolotl(p):
 @part(
     id='flexi_capybara',
     moves=4,
-    name='Flexi capybara',
+    name='Capybara in a straw hat',
     cat='toys',
     sub='Flexi animals',
-    blurb='Large, calm and unbothered, with a little bird on its back. The right companion for long meetings.',
+    blurb='A large flexi capybara on vacation, with a straw hat and a little bird on its back. Calm company for long meetings.',
     note=NOTE,
     settings=[
         long(105, 85, 170),
         check('bird', 'Bird on its back', True),
-        color('body', 'Fur', '#a8703f'),
+        color('body', 'Fur', '#8a6a55'),
         color('nose', 'Muzzle', BROWN),
-        color('feathers', 'Bird', '#edc23a'),
+        color('feathers', 'Bird', TEAL),
+        color('straw', 'Hat', '#edc96a'),
     ],
     look=LOOK,
 )
@@ -506,7 +507,11 @@ def flexi_capybara(p):
         p.body,
         0.95,
     )
-    a.put(face, 0, 58, -6, 1)
+    hat = [
+        lathe('Hat', p.straw, [(0, 24), (15, 26.6), (15.6, 27.6), (8.8, 28.4), (7.6, 33), (0, 35)], 40),
+        lathe('Band', RED, [(0, 27.6), (9.3, 27.8), (8.9, 30.4), (0, 30.4)], 40),
+    ]
+    a.put(face + hat, 0, 58, -6, 1)
     a.paws(0, 0.14, 6, 1.5)
     a.paws(3, 0.86, 6.4, 1.5)
     if p.bird:

@@ -4,7 +4,7 @@ import numpy as np
 from kit import field as f
 from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, RED, TEAL
-from kit.critter import Critter, cheeks, cone, eyes, front, head, merged, smile, soft
+from kit.critter import Critter, cheeks, cone, eyes, head, merged, smile, soft
 from kit.outline import polygon
 from kit.solid import ball, tube
 
@@ -447,28 +447,25 @@ def flexi_chameleon(p):
 )
 def flexi_dino_skeleton(p):
     r = 14
+    # A hunter's skull from the side of the museum: long jaws, a hole for the eye, one before it.
     skull = f.blend(
         3,
-        f.egg((0, 0, r * 0.85), (r * 0.98, r * 0.95, r * 0.86)),
-        f.egg((0, -r * 0.95, r * 0.62), (r * 0.62, r * 0.86, r * 0.5)),
+        f.egg((0, 0, r * 0.8), (r * 0.8, r * 0.9, r * 0.8)),
+        f.egg((0, -r * 1.15, r * 0.62), (r * 0.52, r * 1.25, r * 0.46)),
+        f.rod((0, -r * 0.4, 0), (0, -r * 2, r * 0.2), r * 0.42, r * 0.34),
     )
+    pits = [
+        f.mirrored(f.egg((r * 0.74, -r * 0.36, r * 0.98), (r * 0.34, r * 0.3, r * 0.32))),
+        f.mirrored(f.egg((r * 0.56, -r * 1.1, r * 0.8), (r * 0.2, r * 0.3, r * 0.17))),
+        f.mirrored(f.egg((r * 0.24, -r * 2.2, r * 0.72), (r * 0.12, r * 0.16, r * 0.12))),
+    ]
     face = [soft('Bones', p.bone, skull)]
+    face += [soft('Holes', p.dark, f.patch(skull, pit), step=0.7) for pit in pits]
     for s in (-1, 1):
-        face.append(
-            ball(
-                'Holes',
-                p.dark,
-                front(skull, s * r * 0.52, r * 1.0) + (0, 0.6, 0),
-                (r * 0.27, 1.6, r * 0.3),
-                20,
-            )
-        )
-        face.append(
-            ball('Holes', p.dark, front(skull, s * r * 0.2, r * 0.82) + (0, 0.4, 0), (1.3, 0.9, 1.7), 12)
-        )
-    face += [b.named('Holes', p.dark) for b in smile(skull, r * 0.44, r * 0.46)]
-    for x in np.linspace(-6, 6, 6):
-        face.append(ball('Teeth', '#ffffff', front(skull, x, r * 0.36 + 0.03 * x * x), (1.1, 0.8, 1.8), 10))
+        for i in range(6):
+            y = r * (1.0 + 0.22 * i)
+            x = r * 0.52 * np.sqrt(max(0.04, 1 - ((y / r - 1.15) / 1.25) ** 2)) * 0.96
+            face.append(cone('Teeth', '#ffffff', (s * x, -y, r * 0.6), (s * 0.25, 0, -1), 1.3, 4.4, 0.3))
     spine = ((-36, -14), (-14, 2), (12, 8), (38, 2), (58, -14), (56, -38), (34, -48))
     a = Critter(
         spine,
@@ -483,7 +480,7 @@ def flexi_dino_skeleton(p):
     a.put(face, 0, 44, -4)
     for i in range(1, 8):
         share = (a.cuts[i - 1] + a.cuts[i]) / 2 - 5.6 / a.far[-1]
-        wide = (0, 9, 12, 12, 10, 7, 5, 3)[i]
+        wide = (0, 9, 13, 13, 10, 7, 5, 3)[i]
         z = a.at(share)[3]
         if i < 5:
             for u in (-2.9, 2.9):
@@ -522,12 +519,36 @@ def flexi_dino_skeleton(p):
 )
 def flexi_raptor(p):
     r = 13
-    face = head(p.body, r, None, 0.92, (0.54, 1.0, 0.42), p.claws, nose=None, eye=0.18, apart=0.62)
+    # A long narrow snout with teeth: a short pale one would make it a duck.
+    snout = f.blend(
+        3,
+        f.egg((0, -r * 1.2, r * 0.62), (r * 0.5, r * 1.15, r * 0.42)),
+        f.rod((0, -r * 0.6, 0), (0, -r * 1.9, r * 0.2), r * 0.36, r * 0.3),
+    )
+    face = head(
+        p.body,
+        r,
+        None,
+        0.86,
+        None,
+        p.claws,
+        nose=None,
+        eye=0.2,
+        apart=0.66,
+        more=[snout],
+        grin=False,
+        blush=False,
+    )
+    for s in (-1, 1):
+        face.append(ball('Eyes', INK, (s * 2, -r * 2.28, r * 0.78), 0.9, 10))
+        for i in range(5):
+            y = r * (1.0 + 0.24 * i)
+            x = r * 0.5 * np.sqrt(max(0.04, 1 - ((y / r - 1.2) / 1.15) ** 2)) * 0.94
+            face.append(cone('Claws', p.claws, (s * x, -y, r * 0.56), (s * 0.25, 0, -1), 1.2, 3.6, 0.3))
     face += [
-        cone('Stripes', p.stripes, (0, y, z), (0, 0.9, 0.8), 2.6, n)
-        for y, z, n in ((-3, 22, 8), (2, 22.4, 11), (7, 20, 11))
+        cone('Stripes', p.stripes, (x, y, z), (x * 0.05, 0.9, 0.8), 2.8, n)
+        for x, y, z, n in ((0, -3, 21, 10), (-4, 1, 20.4, 11), (4, 1, 20.4, 11), (0, 4, 21.4, 14))
     ]
-    face += [ball('Eyes', INK, (s * 2.2, -r * 1.62, r * 0.84), 0.8, 10) for s in (-1, 1)]
     spine = ((-34, -16), (-14, 0), (10, 8), (36, 4), (58, -10), (60, -34), (40, -48))
     a = Critter(
         spine,

@@ -419,7 +419,7 @@ def tile_holder_rack(p):
 
     sign = [b.mapped(lay) for b in sign]
     tiles = []
-    for i, (c, n) in enumerate(zip('PLAYTIM', (3, 1, 1, 4, 1, 1, 3))):
+    for i, (c, n) in enumerate(zip('PLAYTIME', (3, 1, 1, 4, 1, 1, 3, 1))):
         one = cake(
             [
                 (rect(18, t - 0.6, 1.5), 0, 4.4, 'Tile', {'top': 0.5}),
@@ -429,7 +429,7 @@ def tile_holder_rack(p):
             {'Tile': '#ecd9b0', 'Ink': INK},
         )
         tiles += moved(
-            turned(stand(one, 0, 0, t / 2), 'x', -20), (i - 3) * 19.4 - (6 if i < 4 else -6), 11.4, 8.8
+            turned(stand(one, 0, 0, t / 2), 'x', -20), (i - 3.5) * 19.4 - (3 if i < 4 else -3), 11.4, 8.8
         )
     back = turned([body, *sign], 'z', 180)
     return [body, *sign], [body, *sign, *tiles] + moved(back, 12, 92)

@@ -411,7 +411,7 @@ def card_shuffle_stand(p):
     name='Draw and discard stand',
     cat='gaming',
     sub='Cards and counters',
-    blurb='Draw from the left, discard to the right. Both decks lean towards you and stay neat to the last round.',
+    blurb='Draw from the left, discard to the right. Both decks lean toward you and stay neat to the last round.',
     settings=[
         number('count', 'Cards for each side', 60, 20, 100, 5),
         words('left', 'Left word', 'DRAW', 10),
@@ -490,7 +490,7 @@ def card_discard_tray(p):
 
 @part(
     id='coin_money_tray', name='Coin and money tray', cat='gaming', sub='Cards and counters',
-    blurb='The bank of the game: round gutters for coins by value, slots for notes behind them.',
+    blurb='The bank of the game: round gutters for coins by value, slots for bills behind them.',
     settings=[
         number('coin', 'Largest coin', 30, 20, 42, 1, 'mm'),
         number('sorts', 'Kinds of coins', 4, 2, 5),

@@ -24,14 +24,15 @@ from .settings import color, number, select
     note='Print four. ASA or PETG; one screw a board keeps it together for years.',
     settings=[
         number('board', 'Board thickness', 24, 12, 45, 0.5, 'mm'),
-        number('high', 'Height', 140, 80, 220, 5, 'mm'),
+        number('high', 'Board height', 140, 80, 220, 5, 'mm'),
         select('top', 'Top', 'ball', {'ball': 'Ball', 'acorn': 'Acorn', 'flat': 'Flat, to stack'}),
         color('corner', 'Corner', TEAL),
     ],
     look={'tilt': 30, 'turn': 34},
 )
 def raised_bed_corner(p):
-    b, h, t = p.board + 0.6, p.high, 4
+    # The boards stand on a floor of 4 mm and end level with the corner.
+    b, h, t = p.board + 0.6, p.high + 4, 4
     w = b + 2 * t
     long = 62
     # The post stands in the corner, two pockets run away from it at right angles.

@@ -51,10 +51,8 @@ def star_map_plaque(p):
     plate = move(rect(w, w * 1.3, 8), 0, -w * 0.15)
     dots, lines = sky(int(p.month), p.day, p.hour, p.north, r * 0.94)
     inside = circle(r - 1)
-    threads = inter(union(*[stroke([a, b], 1.2 * k) for a, b in lines]), inside) if lines else []
-    points = union(
-        *[move(star(4, 6 * k, 2 * k) if bright else circle(1.5 * k), x, y) for x, y, bright in dots]
-    )
+    threads = inter(union(*[stroke([a, b], max(0.8, 0.8 * k)) for a, b in lines]), inside) if lines else []
+    points = union(*[move(star(4, 3 * k, 1.2 * k) if bright else circle(k), x, y) for x, y, bright in dots])
     names = move(text(p.names, 13 * k, 'great-vibes', fit=(w * 0.88, 17 * k), thick=0.5), 0, -w * 0.565)
     line = move(text(p.line, 5 * k, 'montserrat', fit=(w * 0.8, 6 * k)), 0, -w * 0.705)
     bodies = cake(

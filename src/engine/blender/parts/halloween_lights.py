@@ -406,7 +406,7 @@ def haunted_house_tealight(p):
     name='Pumpkin lantern',
     **HALLOWEEN,
     note=LED + ' Print with supports inside.',
-    look=DARK,
+    look={**DARK, 'tilt': 6, 'turn': 4},
     blurb="A jack-o'-lantern that never rots. Open below: set it over an LED tealight or a fairy light.",
     settings=[
         number('wide', 'Width', 120, 80, 180, 5, 'mm'),
@@ -426,7 +426,7 @@ def pumpkin_lamp_shell(p):
             + 7 * np.exp(-((far / 13) ** 2)) * (q[:, 2] > 50)
         )
 
-    face = move(jack(1.35), 0, 40)
+    face = move(jack(1.65), 0, 44)
     front = lambda q: np.maximum(through(face)(q), q[:, 1] + 6)
     hollow = f.cut(body, f.grown(body, -3.4), front)
     hollow = f.cut(hollow, lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1]) - 24, q[:, 2] - 8))

@@ -4,10 +4,11 @@ import numpy as np
 from kit import field as f
 from kit import props
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.household import ring_prop
 from kit.outline import arc, circle, curve, half, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
-from kit.place import moved, row, scaled, stand, stick, turned
+from kit.place import moved, on_plate, row, scaled, stand, stick, turned
 from kit.solid import ball, cup, lathe, rod, tube
 from kit.text import around as lettering
 from kit.text import text
@@ -301,7 +302,7 @@ def raven_figure(p):
     **HALLOWEEN,
     note='Hang them with adhesive dots; bend the wings forward a little while still warm.',
     look={'tilt': 64, 'turn': 8},
-    blurb='A dozen bats in three sizes that swarm over your wall or door.',
+    blurb='A flock of bats in three sizes that swarm over your wall or door.',
     settings=[
         number('wide', 'Largest bat', 90, 60, 130, 5, 'mm'),
         number('count', 'Bats', 9, 3, 12),
@@ -353,17 +354,17 @@ def bat_wall_flock(p):
 
 @part(
     id='coffin_trinket_box',
-    name='Coffin box',
+    name='Coffin jewelry box',
     **HALLOWEEN,
     look={'tilt': 38, 'turn': 28},
-    blurb='For rings, candy or the last will: a little coffin with a lid and a name.',
+    blurb='A velvet-lined last resting place for rings and earrings, with a cross and your name on its lid.',
     settings=[
         number('long', 'Length', 130, 80, 200, 5, 'mm'),
         number('high', 'Height', 32, 20, 60, 2, 'mm'),
-        words('name', 'On the lid', 'RIP', 10),
-        color('box', 'Coffin', BROWN),
-        color('lining', 'Lining', RED),
-        color('trim', 'Trim', MUSTARD),
+        words('name', 'On the lid', 'Lenore', 10),
+        color('box', 'Coffin', NIGHT),
+        color('lining', 'Lining', LILAC),
+        color('trim', 'Trim', CREAM),
     ],
 )
 def coffin_trinket_box(p):
@@ -392,10 +393,9 @@ def coffin_trinket_box(p):
     )
     lip = cake([(diff(plug, offset(plug, -2)), 0, 4, 'Coffin')], {'Coffin': p.box})
     far = np.ptp(outer[0][:, 0]) + 8
-    tilted = turned(moved(lid + moved(lip, 0, 0, -3.8), 0, 0, p.high), 'z', -16)
-    return box_ + moved(lid, far) + moved(lip, 2 * far), box_ + moved(
-        tilted, p.long * 0.16, -p.long * 0.04, 0.6
-    )
+    leaning = moved(on_plate(turned(lid, 'y', 66)), far * 0.74)
+    rings = ring_prop(0, p.long * 0.14, 5, 10, RED, 20) + ring_prop(2, -p.long * 0.14, 5, 9, TEAL, -30)
+    return box_ + moved(lid, far) + moved(lip, 2 * far), box_ + rings + leaning
 
 
 @part(
@@ -704,7 +704,7 @@ def sugar_skull_plaque(p):
     **HALLOWEEN,
     note='For wrapped candy; put a napkin in for anything else. Supports help below the drips.',
     look={'tilt': 24, 'turn': 18},
-    blurb='A bubbling cauldron with slime over its rim. Fill it with sweets before the doorbell rings.',
+    blurb='A bubbling cauldron with slime over its rim. Fill it with candy before the doorbell rings.',
     settings=[
         number('wide', 'Width', 140, 90, 200, 5, 'mm'),
         check('slime', 'Slime', True),

@@ -12,7 +12,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, scaled, stand, stick, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, ring, size, soften, spin, union
+from kit.work import both, box, diff, filled, inter, mirror, move, offset, ring, size, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -365,15 +365,16 @@ def santa_magic_key(p):
     ],
 )
 def reindeer_food_scoop(p):
-    face, lines = drawing('reindeer', 40)
-    bowl = soften(polygon([(-28, 0), (28, 0), (34, 52), (-34, 52)]), 8, 0)
+    face, lines = drawing('reindeer', 56)
+    bowl = soften(polygon([(-26, 0), (26, 0), (35, 56), (-35, 56)]), 14, 0)
+    badge = filled(offset(face, 3))
     wall = 1.9
-    handle = union(move(rect(17, 62, 7), 0, -26), move(circle(20), 0, -66))
-    nose = move(circle(3), 0, -77.4)
+    handle = move(rect(19, 62, 7), 0, -26)
+    low = box(face)[1]
     layers = [
         (bowl, 0, 26, 'Scoop', {'foot': 1, 'top': 0.6}),
         (offset(bowl, -wall), 2, 99, None),
-        (move(rect(100, 40), 0, 58), 5, 99, None),
+        (move(rect(100, 40), 0, 64), 5, 99, None),
         (
             diff(soften(union(handle, move(rect(34, 10), 0, 0)), 0, 6), bowl),
             0,
@@ -381,9 +382,10 @@ def reindeer_food_scoop(p):
             'Scoop',
             {'top': 1.4, 'foot': 0.5},
         ),
-        (move(face, 0, -66), 0, 7, 'Reindeer', {'top': 0.8}),
-        (inter(move(lines, 0, -66), move(circle(40), 0, -50)), 6, 9, None),
-        (nose, 5, 9, 'Scoop', {'top': 1}),
+        (move(badge, 0, -76), 0, 5, 'Name', {'foot': 0.5}),
+        (move(face, 0, -76), 5, 7.4, 'Reindeer', {'top': 0.8}),
+        (move(lines, 0, -76), 6, 9, None),
+        (move(circle(4.4), 0, low - 70), 5, 10, 'Scoop', {'top': 1.4}),
         (move(spin(text(p.name, 9, 'pacifico', fit=(32, 11), thick=0.2), 90), 0, -25), 5, 6, 'Name'),
     ]
     out = scaled(cake(layers, {'Scoop': p.scoop, 'Reindeer': p.deer, 'Name': p.ink}), p.long / 140)
@@ -676,7 +678,7 @@ def burst_star_topper(p):
     name='Ornament hooks',
     **WINTER,
     look={'tilt': 62, 'turn': 12},
-    blurb='Two dozen S-hooks with a little star, leaf or heart in the middle. No more bent wire.',
+    blurb='Twelve S-hooks with a little star, leaf or heart in the middle. No more bent wire.',
     settings=[
         number('long', 'Length', 36, 26, 55, 1, 'mm'),
         number('count', 'Hooks', 12, 4, 24, 4),

@@ -203,7 +203,7 @@ def dried_flower_bottle_vase(p):
     name='Bud vase trio',
     cat='home',
     sub='Vases',
-    blurb='Three small vases that belong together: a drop, a hourglass and a ribbed bottle, one flower each.',
+    blurb='Three small vases that belong together: a drop, an hourglass and a ribbed bottle, one flower each.',
     note=GLASS,
     settings=[
         number('high', 'Tallest', 120, 70, 180, 5, 'mm'),
@@ -528,7 +528,7 @@ def rainbow_arch_bookends(p):
     name='Dark academia bookends',
     cat='home',
     sub='Sculptures and bookends',
-    blurb='A skull and a burnt-down candle on old leather books, under gothic arches. For novels that begin in November.',
+    blurb='A skull and a burned-down candle on old leather books, under gothic arches. For novels that begin in November.',
     note='Fill the books with sand through their underside, or put the foot under your own books.',
     settings=[
         number('high', 'Height', 150, 110, 200, 5, 'mm'),

@@ -46,7 +46,9 @@ def chain(spots, up, spread):
     look={'tilt': 62, 'turn': -6},
 )
 def script_name_necklace(p):
-    word = text(p.name, 17, p.font, fit=(p.long - 4, 24), thick=0.35) or shape('heart', 16)
+    word = text(p.name, 17, p.font, fit=(p.long - 4, p.long * 0.46), thick=0.35, fill=True) or shape(
+        'heart', 16
+    )
     word = tied(word, 2)
     points = np.concatenate(word)
     left, right = points[points[:, 0].argmin()], points[points[:, 0].argmax()]

@@ -263,7 +263,7 @@ def flex_chip_bag_clips(p):
     name='Citrus juicer',
     cat='kitchen',
     sub='Gadgets',
-    blurb='A ribbed cone on a saucer that holds back the pips and pours without a drop beside the glass.',
+    blurb='A ribbed cone on a saucer that holds back the seeds and pours without a drop beside the glass.',
     note='Wash right after use, by hand. Print with 4 walls so that no juice seeps in.',
     settings=[
         select('fruit', 'Fruit', 'lemon', {'lemon': 'Lemons and limes', 'orange': 'Oranges'}),

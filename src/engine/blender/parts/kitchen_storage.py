@@ -21,7 +21,7 @@ from .settings import text as words
     name='Foil and wrap rack',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='Two end frames carry your boxes of foil, film and baking paper in steps, each with its cutting edge free.',
+    blurb='Two end frames carry your boxes of foil, plastic wrap and parchment paper in steps, each with its cutting edge free.',
     note='Screw the frames to the wall or the inside of a door, or let them stand.',
     settings=[
         number('box', 'Box size', 53, 40, 75, 1, 'mm'),
@@ -352,7 +352,7 @@ def cards(w, h, count, room, tabs=()):
 
 @part(
     id='recipe_card_box',
-    name='Recipe card box',
+    name='Recipe box with card stand',
     cat='kitchen',
     sub='Storage and racks',
     blurb='Keeps family recipes together. While you cook, the card stands in the groove of the lid, clear of the splashes.',
@@ -417,7 +417,7 @@ def recipe_card_box(p):
     name='Recipe box with name',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='"Grandma\'s kitchen" in big letters on an open card box, with colored dividers for soups, mains and sweets.',
+    blurb='"Grandma\'s kitchen" in big letters on an open card box, with colored dividers for soups, mains and desserts.',
     settings=[
         words('name', 'Words', "Nana's recipes", 24),
         font(default='lobster'),
@@ -630,7 +630,7 @@ def sponge_saddle(p):
     name='Coffee pod tower',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='Pods slide in from the top and queue between two rails on each side; take one out below.',
+    blurb='Pods slide in from the top and line up between two rails on each side; take one out below.',
     note='Switch on supports for the openings below.',
     settings=[
         number(

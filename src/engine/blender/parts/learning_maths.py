@@ -383,7 +383,7 @@ def abacus(p):
     name='Tangram',
     cat='learning',
     sub='Shapes and puzzles',
-    blurb='Seven pieces, one square and hundreds of figures: cats, boats, swans. The tray keeps them together.',
+    blurb='The classic for the classroom: seven pieces that fill one square, for angles, halves and quarters.',
     note='Not for children under 3: small pieces.',
     settings=[
         number('wide', 'Size', 100, 70, 150, 5, 'mm'),

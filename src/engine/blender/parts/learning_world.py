@@ -161,7 +161,7 @@ def letter_tracing_board(p):
     )
     pen = lathe('Pen', p.pen, [(0, 0), (4.4, 0), (4.8, 60), (1.5, 84), (0, 85)], 8)
     lying = pen.turned('y', 90).moved(-42, -high / 2 - 5, 6.4)
-    return board + [pen.moved(p.wide / 2 + 12)], board + [lying]
+    return board + [pen.moved(0, -high / 2 - 30)], board + [lying]
 
 
 @part(

@@ -692,7 +692,7 @@ def moon_phase_lamp(p):
     ],
 )
 def led_name_sign(p):
-    word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, 110), thick=0.4), 6)
+    word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, p.long * 0.55), thick=0.4, fill=True), 6)
     outer = offset(word, 1.4)
     low = box(outer)[1]
     plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))

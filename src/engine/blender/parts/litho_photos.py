@@ -59,7 +59,7 @@ def photo_lamp(p, region, frame, label='', tab=0.45, rim=3.2, top=None, face='pa
     foot_, at = base(max(w * 0.8, foot + 22), foot, p.base, label, CREAM, face)
     low = y0 - 12
     up = stand(plate, 0, at + 1.9, 4 - low)
-    show = up + legible(foot_) + lit(props.tealight(0, 9, 3), 0.8)
+    show = legible(up) + legible(foot_) + lit(props.tealight(0, 9, 3), 0.8)
     return dimmed(plate) + moved(foot_, 0, low - 42), show
 
 
@@ -121,7 +121,7 @@ def litho_pet_paw_lamp(p):
     sub='Lamps',
     note=NOTE + ' Keep the cable away from the cot.',
     look=DARK,
-    blurb="A soft cloud with the baby's photo and name, for the quiet light beside the cot.",
+    blurb="A soft cloud with the baby's photo and name, for the quiet light beside the crib.",
     settings=[*shaped(BLUSH, 130), words('name', 'Name', 'Emilia', 14)],
 )
 def litho_baby_cloud_lamp(p):
@@ -161,11 +161,11 @@ def litho_baby_cloud_lamp(p):
 def litho_memorial_lamp(p):
     w = p.wide
     region = union(move(rect(w, w * 0.8), 0, -w * 0.2), move(circle(w / 2), 0, w * 0.2))
-    name = text(p.name, 8, 'lobster', fit=(w - 12, 9), thick=0.2)
-    line = text(p.line, 5, 'montserrat', fit=(w - 10, 5), thick=0.2)
+    name = text(p.name, 12, 'lobster', fit=(w - 10, 12), thick=0.2)
+    line = text(p.line, 6, 'montserrat', fit=(w - 8, 6), thick=0.2)
     board = move(rect(w - 1, 25, 2), 0, -w * 0.6 + 13)
     top = [
-        (board, 0, 4, 'Frame'),
+        (board, 0, 4, 'Board'),
         (move(name, 0, -w * 0.6 + 18.5), 3.8, 5, 'Words'),
         (move(line, 0, -w * 0.6 + 7), 3.8, 5, 'Words'),
     ]
@@ -176,11 +176,12 @@ def litho_memorial_lamp(p):
     plug = move(rect(w * 0.6, 20), 0, -w * 0.6 - 3)
     plate += cake(
         [(diff(union(edge, plug), inside), 0, 3.8, 'Frame', {'top': 0.5}), *[(r, *rest) for r, *rest in top]],
-        {'Frame': p.frame, 'Words': p.base},
+        {'Frame': p.frame, 'Board': p.base, 'Words': p.frame},
     )
     foot_, at = base(w * 0.96, w * 0.6, p.base)
     low = -w * 0.6 - 13
-    return dimmed(plate) + moved(foot_, 0, low - 42), stand(plate, 0, at + 1.9, 4 - low) + legible(foot_)
+    up = stand(plate, 0, at + 1.9, 4 - low)
+    return dimmed(plate) + moved(foot_, 0, low - 42), legible(up) + legible(foot_)
 
 
 @part(
@@ -194,20 +195,22 @@ def litho_memorial_lamp(p):
     settings=[
         *shaped(WOOD, 120, MUSTARD),
         words('names', 'Names', 'Anna & Ben', 22),
-        words('date', 'Date', '06.12.2027', 12),
+        words('date', 'Date', 'June 12, 2027', 16),
     ],
 )
 def litho_wedding_lamp(p):
     w = p.wide
     second = ring(move(circle(w * 0.19), w * 0.44, w * 0.34), 3.6)
-    date = text(p.date, 7, 'montserrat', fit=(w * 0.4, 6), thick=0.1)
-    tag = move(rect(w * 0.46, 11, 3), 0, -w * 0.5 + 8)
+    date = text(p.date, 8, 'montserrat', fit=(w * 0.56, 8), thick=0.2)
+    tag = move(rect(w * 0.64, 14, 4), 0, -w * 0.5 + 8)
     top = [
         (second, 0, 4.4, 'Frame', {'top': 0.8}),
-        (tag, 0, 4.8, 'Frame', {'top': 0.6}),
+        (tag, 0, 4.8, 'Tag', {'top': 0.6}),
         (move(date, 0, -w * 0.5 + 8), 4.8, 5.8, 'Words'),
     ]
-    return photo_lamp(p, circle(w / 2), p.frame, p.names, 0.46, 4, top, accent={'Words': p.base})
+    return photo_lamp(
+        p, circle(w / 2), p.frame, p.names, 0.46, 4, top, accent={'Tag': p.base, 'Words': CREAM}
+    )
 
 
 @part(

@@ -485,7 +485,7 @@ DAYS = {'en': 'MTWTFSS', 'es': 'LMXJVSD', 'fr': 'LMMJVSD', 'de': 'MDMDFSS'}
     name='Weekly pill wheel',
     cat='outdoor',
     sub='Travel',
-    blurb='Seven rooms under one turning lid: click to today, tip out, done. Flat enough for every toilet bag.',
+    blurb='Seven rooms under one turning lid: click to today, tip out, done. Flat enough for every toiletry bag.',
     note='Not childproof: keep it away from children. Wash and dry it before the first use.',
     settings=[
         number('wide', 'Width', 94, 70, 140, 2, 'mm'),

@@ -20,7 +20,7 @@ from .settings import check, color, number
     name='Lattice ball with bell',
     cat='petgear',
     sub='Cats and small pets',
-    blurb='Light enough for a paw, loud enough for the whole flat: a second ball rattles inside.',
+    blurb='Light enough for a paw, loud enough for the whole apartment: a cat toy with a second ball that rattles inside.',
     note='Print in PETG with a brim. Throw it away when a bar has broken.',
     settings=[
         number('wide', 'Width', 55, 40, 90, 1, 'mm'),
@@ -96,7 +96,7 @@ def cat_lattice_ball(p):
     name='Cat scratch frame',
     cat='petgear',
     sub='Cats and small pets',
-    blurb='Filled with strips from your parcel boxes it saves the sofa. The ears tell whose it is.',
+    blurb='Filled with strips from your shipping boxes it saves the sofa. The ears tell whose it is.',
     note='Cut corrugated cardboard into strips and press them in upright, tightly. Put felt underneath.',
     settings=[
         number('long', 'Length', 230, 160, 240, 5, 'mm'),
@@ -342,7 +342,7 @@ def cat_wall_shelf_brackets(p):
     name='Cat wand with jointed fish',
     cat='petgear',
     sub='Cats and small pets',
-    blurb='A rod in three pieces, a cord and a fish that wriggles in all its joints, printed in one go.',
+    blurb='A cat toy: a rod in three pieces, a cord and a fish that wriggles in all its joints, printed in one go.',
     note='Put it away after playing: cats swallow cord.',
     settings=[
         number('rod', 'Rod piece', 150, 100, 230, 5, 'mm'),

@@ -293,7 +293,7 @@ def glass_clip_filter_bracket(p):
     name='Honeycomb shrimp tower',
     cat='petgear',
     sub='Fish and reptiles',
-    blurb='A block of flats for shrimp: every tenant gets a tube of its own to moult in peace.',
+    blurb='An apartment house for shrimp: every tenant gets a tube of its own to molt in peace.',
     note=SAFE,
     settings=[
         number('cell', 'Tube width', 16, 10, 30, 1, 'mm'),

@@ -120,7 +120,7 @@ def net_cup(p):
     name='Jar lid for a water garden',
     cat='plants',
     sub='Hydroponics',
-    blurb='Lettuce from a preserving jar, without a pump or soil. The basket is built into the lid, and a hole lets you top up the water.',
+    blurb='Lettuce from a mason jar, without a pump or soil. The basket is built into the lid, and a hole lets you top up the water.',
     note='Wrap the jar in paper or paint it: light makes algae grow. Supports help inside the lid.',
     settings=[
         select('jar', 'Jar', 'wide', {'wide': 'Wide mouth (86 mm)', 'regular': 'Regular mouth (70 mm)'}),

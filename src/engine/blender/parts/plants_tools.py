@@ -191,7 +191,7 @@ def seed_dispenser(p):
     name='Bottle watering head',
     cat='plants',
     sub='Tools',
-    blurb='Turns an empty drinks bottle into a watering can: a soft shower for seedlings or one fine stream.',
+    blurb='Turns an empty soda bottle into a watering can: a soft shower for seedlings or one fine stream.',
     note='Fits bottles with the usual 28 mm neck. PETG with four walls keeps tight.',
     settings=[
         select('head', 'Head', 'rose', {'rose': 'Shower', 'spout': 'Long spout'}),

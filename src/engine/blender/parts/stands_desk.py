@@ -387,7 +387,7 @@ def wedge_laptop_riser_pair(p):
 
 @part(
     id='two_slot_laptop_dock',
-    name='Two-slot laptop dock',
+    name='Laptop and tablet dock',
     cat='stands',
     sub='Computer and desk',
     blurb='Laptop and tablet stand side by side like books, and half of your desk is free again. Three arches hold them without pressing the vents.',

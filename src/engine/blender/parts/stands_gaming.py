@@ -234,7 +234,7 @@ def controller_wall_prongs(p):
     name='Headset stand with side hook',
     cat='stands',
     sub='Gaming',
-    blurb='A tall stand with a soft saddle for the headband, and a hook on its side for the controller or the cable.',
+    blurb='A tall stand with a soft saddle for your headset or headphones, and a hook on its side for the controller or the cable.',
     settings=[
         number('high', 'Height', 236, 180, 244, 2, 'mm'),
         number('band', 'Headband width', 42, 28, 60, 1, 'mm'),

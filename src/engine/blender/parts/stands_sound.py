@@ -253,7 +253,7 @@ def dovetail(wide, long, z, name, y=0.0):
         color('base', 'Base', NIGHT),
         color('plate', 'Plate', MUSTARD),
     ],
-    look={'tilt': 22, 'turn': 38},
+    look={'tilt': 30, 'turn': 52},
 )
 def dovetail_quick_release(p):
     w, L = p.wide, p.long
@@ -279,9 +279,9 @@ def dovetail_quick_release(p):
         ],
         {'Base': p.base},
     )
-    out = L * 0.42
+    out = L * 0.62
     screw = [
-        lathe('Screw', props.SILVER, [(0, 14), (7, 14), (7, 17), (3.1, 17), (3.1, 29), (0, 29)], 32).moved(
+        lathe('Screw', props.SILVER, [(0, 14), (7, 14), (7, 17), (3.1, 17), (3.1, 49), (0, 49)], 32).moved(
             0, -out
         )
     ]
@@ -289,9 +289,10 @@ def dovetail_quick_release(p):
         lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.2), (0, -0.2)], 40),
         lathe('Tripod', GREY, [(0, -30), (9, -30), (9, -6), (0, -6)], 32),
     ]
+    # The camera hovers over its plate, which is on its way into the groove: so both are seen.
     return base + moved(plate, 0, L + 12), base + moved(
-        plate, 0, -out, 12.1
-    ) + screw + tripod + gear.action_camera((0, -out, 23.4))
+        plate, 0, -L * 0.62, 12.1
+    ) + screw + tripod + gear.action_camera((0, -L * 0.62, 50))
 
 
 @part(

@@ -323,17 +323,17 @@ def maze_lid_puzzle_box(p):
 @part(
     id='tangram_puzzle_set',
     nested=True,
-    name='Tangram with tray',
+    name='Tangram sailboat puzzle',
     cat='toys',
     sub='Puzzles and building',
-    blurb='Seven pieces, a thousand pictures: cats, boats, houses. They live in a tray with a lip for your finger.',
+    blurb='Seven flat pieces that turn into a boat, a cat or a house, and live in a tray with a lip for your finger.',
     note=SMALL,
     settings=[
         number('wide', 'Square', 100, 70, 160, 5, 'mm'),
         number('thick', 'Thickness', 5, 3, 8, 0.5, 'mm'),
         color('tray', 'Tray', CREAM),
-        color('one', 'Large triangles', RED),
-        color('two', 'Middle pieces', TEAL),
+        color('one', 'Large triangles', NIGHT),
+        color('two', 'Middle pieces', LILAC),
         color('three', 'Small pieces', MUSTARD),
     ],
     look={'tilt': 52, 'turn': 12},
@@ -349,13 +349,29 @@ def tangram_puzzle_set(p):
         ([(3, 1), (4, 2), (4, 4), (3, 3)], 'Middle'),
         ([(2, 0), (4, 0), (4, 2)], 'Middle'),
     ]
+    # The same seven as a sailing boat; `h` is the side of the square.
+    h = 2**0.5
+    boat = [
+        ([(0.4, 0), (3.23, 0), (3.23, 2.83)], 'Large'),
+        ([(3.4, 0), (6.23, 0), (3.4, 2.83)], 'Large'),
+        ([(0, 0), (h, 0), (h, -h)], 'Small'),
+        ([(h, 0), (2 * h, 0), (2 * h, -h), (h, -h)], 'Middle'),
+        ([(2 * h, 0), (2 * h, -h), (3 * h, -h)], 'Small'),
+        ([(2 * h, 0), (4 * h, 0), (3 * h, -h)], 'Middle'),
+        ([(3 * h, -h), (4 * h, -h), (5 * h, 0), (4 * h, 0)], 'Middle'),
+    ]
     tints = {'Large': p.one, 'Middle': p.two, 'Small': p.three}
-    parts_ = []
-    for pts, name in pieces:
-        region = offset(polygon([((x - 2) * s, (y - 2) * s) for x, y in pts]), -0.3)
-        parts_ += cake(
-            [(soften(region, 0.8, 0), 0, p.thick, name, {'top': 0.8, 'foot': 0.3})], {name: tints[name]}
-        )
+
+    def laid(shapes):
+        out = []
+        for pts, name in shapes:
+            region = offset(polygon([((x - 2) * s, (y - 2) * s) for x, y in pts]), -0.3)
+            out += cake(
+                [(soften(region, 0.8, 0), 0, p.thick, name, {'top': 0.8, 'foot': 0.3})], {name: tints[name]}
+            )
+        return out
+
+    parts_ = laid(pieces)
     w = p.wide + 10
     tray = cake(
         [
@@ -366,7 +382,7 @@ def tangram_puzzle_set(p):
         {'Tray': p.tray},
     )
     out = tray + moved(parts_, w + 2)
-    return merged(out), tray + moved(parts_, 0, 0, 2.1)
+    return merged(out), moved(tray, 1.5 * s, 3.8 * s) + laid(boat)
 
 
 def walls_of(n, seed):

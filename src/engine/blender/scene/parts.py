@@ -262,12 +262,32 @@ def drop(parts_, to=0.0):
             place(p, m)
 
 
+PLATE = 220.0
+"""Of a usual printer; the page's plate begins with the same."""
+APART = 10.0
+
+
 def free_spot(width, depth):
-    """The middle of a free place on the plate, beside what is there."""
-    box = bounds(every())
-    if not box:
+    """The middle of a free place on the plate: beside what is there as long as that fits, then in another row."""
+    boxes = [b for b in (bounds([p]) for p in every()) if b]
+    if not boxes:
         return 0.0, 0.0
-    return float(box[1][0] + 10 + width / 2), float((box[0][1] + box[1][1]) / 2)
+    low, high = np.array([b[0][:2] for b in boxes]), np.array([b[1][:2] for b in boxes])
+    half = np.array([width, depth]) / 2
+    # Left and right of every part, before and behind it, or level with it.
+    tries = [
+        np.unique(np.r_[high[:, i] + APART + half[i], low[:, i] - APART - half[i], (low + high)[:, i] / 2])
+        for i in (0, 1)
+    ]
+    spots = np.stack(np.meshgrid(*tries), -1).reshape(-1, 2)
+    spots = spots[(np.abs(spots) + half <= PLATE / 2).all(1)]
+    for a, b in zip(low, high):
+        spots = spots[((spots - half >= b + APART - 1e-3) | (spots + half <= a - APART + 1e-3)).any(1)]
+    if not len(spots):
+        return float(high[:, 0].max() + APART + half[0]), float((low[:, 1].min() + high[:, 1].max()) / 2)
+    # Nearest to the middle; of two as near, the right one.
+    far = np.abs(spots).max(1).round(3)
+    return tuple(map(float, spots[np.lexsort((-spots[:, 0], np.abs(spots[:, 1]), far))[0]]))
 
 
 def record(part):

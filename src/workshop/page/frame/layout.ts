@@ -204,7 +204,10 @@ function viewPart(): Drawn {
         }),
         el('span', 'Spin'),
       ),
-      press('Fit', () => stage().fit(editing?.chosen), '', { id: 'wsFit', title: 'Frame the whole model' }),
+      press('Fit', () => stage().fit(), '', {
+        id: 'wsFit',
+        title: editing ? 'Frame the whole model (F: only what is chosen)' : 'Frame the whole model',
+      }),
     ),
   );
 }

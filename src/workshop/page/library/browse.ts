@@ -1,4 +1,5 @@
-import { search, type Shelf, type Ware } from '../../../parts/core/shelves.js';
+import { search } from '../../../parts/core/search.js';
+import type { Shelf, Ware } from '../../../parts/core/shelves.js';
 import { redraw } from '../shop.js';
 import { recent, stock } from './stock.js';
 

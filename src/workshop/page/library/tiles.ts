@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { el } from '../../../base/page/draw.js';
-import { wordsOf, type Ware } from '../../../parts/core/shelves.js';
+import { wordsOf } from '../../../parts/core/search.js';
+import type { Ware } from '../../../parts/core/shelves.js';
 import { redraw } from '../shop.js';
 import { at, searching, shown } from './browse.js';
 import { take } from './place.js';

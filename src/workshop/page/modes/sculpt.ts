@@ -2,12 +2,12 @@ import { Plane, Vector3 } from 'three';
 import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { movedPoints } from '../../../editor/core/contract.js';
-import { Clay, type Brush } from '../../core/clay.js';
+import { Clay, middlePlane, type Brush } from '../../core/clay.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
 import { redraw, say, shop } from '../shop.js';
-import { forget, handOn, reshapeTree, shadingOf } from '../view/caches.js';
+import { forget, handOn, reshapeTree, shadingOf, treeOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
@@ -168,18 +168,35 @@ function faceSize(part: Part): number {
   return sides.reduce((sum, side) => sum + side, 0) / sides.length;
 }
 
+/** Where each part's middle was found last. */
+const middles = new Map<string, number>();
+
+function middleOf({ id, surface }: Part): number {
+  let [low, high] = [Infinity, -Infinity];
+  for (let p = 0; p < surface.places.length; p += 3) {
+    low = Math.min(low, surface.places[p]);
+    high = Math.max(high, surface.places[p]);
+  }
+  const tree = treeOf(surface);
+  const at = new Vector3();
+  const known = middles.get(id);
+  const planes = [...(known === undefined ? [] : [known]), (low + high) / 2, 0];
+  const middle = middlePlane(
+    surface.places,
+    planes,
+    (to) => tree.closestPointToPoint(at.set(...to))?.distance ?? Infinity,
+  );
+  middles.set(id, middle);
+  return middle;
+}
+
 function stroke(part: Part, first: Point): Drag {
   const { surface, id } = part;
   const body = stage().body(id)!;
   const back = body.matrix.clone().invert();
   const scale = scaleOf(part);
   const radius = now.size / scale;
-  let [low, high] = [Infinity, -Infinity];
-  for (let p = 0; p < surface.places.length; p += 3) {
-    low = Math.min(low, surface.places[p]);
-    high = Math.max(high, surface.places[p]);
-  }
-  const clay = new Clay(surface, shadingOf(surface), now.both ? (low + high) / 2 : null);
+  const clay = new Clay(surface, shadingOf(surface), now.both ? middleOf(part) : null);
   const brush = first.shift && !first.ctrl ? 'smooth' : now.brush;
   const start = stage().hit(first.x, first.y, [id])!;
   const level = new Plane().setFromNormalAndCoplanarPoint(stage().rig.looking, start.at);

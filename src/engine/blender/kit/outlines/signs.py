@@ -200,6 +200,12 @@ def egg():
     return half([(0, 10), (4.4, 7), (7, 0.4), (6, -5.6), (0, -8.8)], 14)
 
 
+def egg_lines():
+    zigzag = [(x, 1.1 if i % 2 else -1.1) for i, x in enumerate(range(-8, 9, 2))]
+    bands = [stroke([(x, y + at) for x, y in zigzag], 0.8) for at in (-3, 3)]
+    return inter(union(*bands, *[move(circle(0.8), x, 0) for x in (-4, 0, 4)]), offset(egg(), -1))
+
+
 def candy_cane():
     path = np.concatenate([[(3.6, 1)], arc(3.6, 0, 180, 20) + (0, 4.4), [(-3.6, -9)]])
     return stroke(path, 2.8)
