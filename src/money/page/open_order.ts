@@ -4,9 +4,7 @@ import { own, orderOf, reload, show, ST } from './state.js';
 export async function openOrder(id: string): Promise<void> {
   show({ tab: 'orders', order: id, card: id });
   if (!orderOf(id)) await reload();
-  document
-    .querySelector(`#shopBox .order-card[data-id="${id}"]`)
-    ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  cardOf(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }
 
 /** The panel's tracking field, where the packed order's number is to be typed. */
@@ -16,6 +14,14 @@ export async function openShipping(id: string): Promise<void> {
 }
 
 export function closeOrder(): void {
+  const id = ST.order;
   ST.order = null;
   own.redraw();
+  // What opened it may be on another tab.
+  setTimeout(() => {
+    if (document.activeElement === document.body) cardOf(id)?.focus();
+  });
 }
+
+const cardOf = (id: string | null) =>
+  document.querySelector<HTMLElement>(`#shopBox .order-card[data-id="${id}"]`);

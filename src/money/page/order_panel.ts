@@ -13,6 +13,7 @@ import { move, STEPS } from './move.js';
 import { closeOrder } from './open_order.js';
 import { buyerPieces } from './pieces.js';
 import { openSale } from './sale_sheet.js';
+import { sendButton, sends } from './sends.js';
 import { sign } from './signs.js';
 import { back, change, orderOf, own, shop, ST, stepOf, worked } from './state.js';
 import { when } from './words.js';
@@ -127,12 +128,7 @@ function shipRow(order: OrderView): Drawn {
   };
   return el(
     'form.row',
-    {
-      onsubmit: (event: Event) => {
-        event.preventDefault();
-        void save();
-      },
-    },
+    sends(save),
     el('input.input.grow#shopTracking', {
       maxlength: 60,
       autocomplete: 'off',
@@ -144,7 +140,7 @@ function shipRow(order: OrderView): Drawn {
         own.redraw();
       },
     }),
-    press(step === 'shipped' ? 'Save' : 'Save and mark shipped', save, step === 'packed' ? 'primary' : ''),
+    sendButton(step === 'shipped' ? 'Save' : 'Save and mark shipped', step === 'packed' ? 'primary' : ''),
   );
 }
 

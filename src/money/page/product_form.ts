@@ -8,6 +8,7 @@ import type { ProductForm } from '../core/channels.js';
 import { money, pieceCost } from '../core/moneycalc.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
+import { dropSaved, sendButton, sends } from './sends.js';
 import { sign } from './signs.js';
 import { withSlice } from './slice_numbers.js';
 import { back, change, own, reload, shop, show, ST, worked } from './state.js';
@@ -47,12 +48,12 @@ export function productForm(form: Form): Drawn {
   };
   const setRecipe = (change: Partial<Recipe>) => set({ recipe: { ...typed.recipe, ...change } });
 
-  async function save(event?: Event): Promise<void> {
-    event?.preventDefault();
-    form.error = product.name.trim() ? '' : 'Give the product a name.';
+  async function save(): Promise<void> {
+    const now = typedOver(form);
+    form.error = now.name.trim() ? '' : 'Give the product a name.';
     if (form.error) return own.redraw();
     const sent = { ...typed };
-    const answer = await attempt(back.product_save(id ? { id, ...sent } : product));
+    const answer = await attempt(back.product_save(id ? { id, ...sent } : now));
     if (!answer.ok) {
       form.error = answer.error || 'Something went wrong. Try again.';
       return own.redraw();
@@ -63,10 +64,9 @@ export function productForm(form: Form): Drawn {
         ? `Saved. ${count(linked, 'order item')} ${linked === 1 ? 'was' : 'were'} linked to it.`
         : 'Product saved.',
     );
-    // What was typed while it was saved is still to be saved.
-    const rest = Object.entries(typed).filter(([key, value]) => sent[key as keyof ProductForm] !== value);
+    dropSaved(typed, sent);
     ST.products.delete(id ?? '');
-    const next = { id: saved.id, typed: id ? Object.fromEntries(rest) : {}, error: '' };
+    const next = { id: saved.id, typed, error: '' };
     ST.products.set(saved.id, next);
     if (ST.product === form) ST.product = next;
     await reload();
@@ -81,7 +81,7 @@ export function productForm(form: Form): Drawn {
 
   return el(
     'form.product',
-    { key: id ?? 'new', onsubmit: save, novalidate: true },
+    { key: id ?? 'new', ...sends(save) },
     el(
       'div.product-fields',
       el(
@@ -146,7 +146,7 @@ export function productForm(form: Form): Drawn {
           el('b.num', money(pieceCost(recipe, shop(), shop().settings).total)),
         ),
         el('div.grow', news(error, 'bad')),
-        press(id ? 'Save product' : 'Add the product', save, 'primary'),
+        sendButton(id ? 'Save product' : 'Add the product', 'primary'),
       ),
     ),
     costPart(product),

@@ -5,6 +5,7 @@ import { card } from '../../base/page/kit/places.js';
 import type { ShopSettings } from '../core/book.js';
 import type { FeeTables } from '../core/fees.js';
 import { CURRENCIES } from '../core/moneycalc.js';
+import { dropSaved } from './sends.js';
 import { back, change, own, shop, ST } from './state.js';
 import { when } from './words.js';
 
@@ -81,9 +82,8 @@ function costsCard(): Drawn {
   const row = ([key, label]: [NumberKey, string]) =>
     numberOf({ label, value: settings[key], onvalue: (value) => set({ [key]: value ?? 0 }) });
   const save = async () => {
-    const sent = ST.settings;
-    ST.settings = {};
-    if (!(await change(back.settings(sent), 'Saved.'))) set({ ...sent, ...ST.settings });
+    const sent = { ...ST.settings };
+    if (await change(back.settings(sent), 'Saved.')) dropSaved(ST.settings, sent);
   };
   return card(
     { key: 'costs', title: 'Your costs' },
@@ -123,9 +123,8 @@ function feeCard(table: keyof FeeTables): Drawn {
     own.redraw();
   };
   const save = async () => {
-    delete ST.fees[table];
-    if (!(await change(back.fees({ [table]: typed }), 'Fees saved.')))
-      ST.fees[table] = { ...typed, ...ST.fees[table] };
+    const sent = { ...typed };
+    if (await change(back.fees({ [table]: sent }), 'Fees saved.')) dropSaved(typed, sent);
     own.redraw();
   };
   const reset = async () => {

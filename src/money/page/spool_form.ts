@@ -1,10 +1,10 @@
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf, numberOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import type { Spool } from '../core/book.js';
 import { MATERIALS, r2 } from '../core/moneycalc.js';
+import { sendButton, sends } from './sends.js';
 import { back, own, reload, shop, show, ST } from './state.js';
 import { toast } from './toast.js';
 
@@ -64,8 +64,7 @@ export function spoolForm(form: Form): Drawn {
     else own.redraw();
   };
 
-  async function save(event?: Event): Promise<void> {
-    event?.preventDefault();
+  async function save(): Promise<void> {
     form.error = spool.color.trim() ? '' : "Type the color's name.";
     if (form.error) return own.redraw();
     const answer = await attempt(back.stock_save('spools', id ? { id, ...typed } : { ...NEW, ...typed }));
@@ -80,7 +79,7 @@ export function spoolForm(form: Form): Drawn {
 
   return el(
     'form.spool-form',
-    { key: id ?? 'new', onsubmit: save, novalidate: true, 'aria-label': id ? 'Edit spool' : 'New spool' },
+    { key: id ?? 'new', ...sends(save), 'aria-label': id ? 'Edit spool' : 'New spool' },
     el(
       'div.short-fields',
       fieldOf(
@@ -158,7 +157,7 @@ export function spoolForm(form: Form): Drawn {
     ),
     el(
       'div.row',
-      press(id ? 'Save spool' : 'Add the spool', save, 'primary'),
+      sendButton(id ? 'Save spool' : 'Add the spool', 'primary'),
       el('div.grow', news(error, 'bad')),
     ),
   );

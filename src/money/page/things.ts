@@ -4,6 +4,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { numberIn } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
 import type { StockItem } from '../core/book.js';
+import { sendButton, sends } from './sends.js';
 import { back, change, own, shop } from './state.js';
 import { toast } from './toast.js';
 
@@ -147,10 +148,7 @@ function addRow(kind: Kind): Drawn {
     'form.add-thing',
     {
       key: 'add',
-      onsubmit: (event: Event) => {
-        event.preventDefault();
-        void add();
-      },
+      ...sends(add),
     },
     el('input.input', {
       maxlength: 60,
@@ -178,7 +176,7 @@ function addRow(kind: Kind): Drawn {
         onvalue: (cost) => set({ unitCost: cost ?? 0 }),
       }),
     ),
-    press('Add', add),
+    sendButton('Add'),
   );
 }
 
