@@ -1,5 +1,5 @@
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { mkdtempSync } from 'node:fs';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -16,14 +16,18 @@ export async function dropWorkFolder(path: string): Promise<void> {
 }
 
 /** Removes what was left behind when the application was closed during a job. */
-export function sweepWorkFolders(name: string): void {
-  const ours = readdirSync(tmpdir()).filter(
-    (one) => one.startsWith(name) && /^[a-z\d]{6}$/i.test(one.slice(name.length)),
-  );
-  for (const path of ours.map((one) => join(tmpdir(), one)))
+export async function sweepWorkFolders(name: string): Promise<void> {
+  await sweep(tmpdir(), new RegExp(`^${name}[a-z\\d]{6}$`, 'i'), LEFT_AFTER);
+}
+
+/** Removes what bears such a name and is older than this many milliseconds. Never fails. */
+export async function sweep(dir: string, mine: RegExp, age: number): Promise<void> {
+  const names = await readdir(dir).catch(() => []);
+  for (const path of names.filter((name) => mine.test(name)).map((name) => join(dir, name))) {
     try {
-      if (Date.now() - statSync(path).mtimeMs > LEFT_AFTER) rmSync(path, { recursive: true, force: true });
+      if (Date.now() - (await stat(path)).mtimeMs > age) await rm(path, { recursive: true, force: true });
     } catch {
-      // Another time.
+      // Somebody holds it: the next start tries again.
     }
+  }
 }

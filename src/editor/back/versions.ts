@@ -1,8 +1,8 @@
 import { constants, existsSync, readdirSync } from 'node:fs';
-import { copyFile, link, readdir, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, link, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { realPath } from '../../base/back/in_dir.js';
+import { sweep } from '../../base/back/work_folder.js';
 import { isRecord } from '../../base/core/result.js';
 
 const HOUR = 3_600_000;
@@ -76,15 +76,4 @@ export async function sweepSaving(dir: string, age = HOUR): Promise<void> {
 /** Removes the work folders of editors that a crash or a power cut ended. */
 export async function sweepStale(age = 12 * HOUR): Promise<void> {
   await sweep(tmpdir(), WORK_FOLDER, age);
-}
-
-async function sweep(dir: string, mine: RegExp, age: number): Promise<void> {
-  const names = await readdir(dir).catch(() => []);
-  for (const path of names.filter((name) => mine.test(name)).map((name) => join(dir, name))) {
-    try {
-      if (Date.now() - (await stat(path)).mtimeMs > age) await rm(path, { recursive: true, force: true });
-    } catch {
-      // Somebody holds it: the next start tries again.
-    }
-  }
 }

@@ -40,7 +40,7 @@ export function register(ctx: Context): void {
   const stopJob = () => running?.stop();
   ctx.onPageReset(stopJob);
   ctx.app.onWillQuit(stopJob);
-  sweepWorkFolders(WORK);
+  void sweepWorkFolders(WORK);
   const small = !ctx.app.packaged && process.env.PLM_TEST_MOTION === '1';
   const made = new MadeFiles(ctx, 60, {
     gone: 'That file is no longer there.',

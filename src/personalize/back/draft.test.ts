@@ -78,6 +78,17 @@ test('buyers get so many choices and no more', () => {
   expect(letChoose(draft, design, others[1])).toBe('');
 });
 
+test('buyers are asked only for what their piece has', () => {
+  const { draft, design, field } = drafted('maker:ring_maker:ring');
+  const asked = () => design.texts.map((text) => text.field);
+  expect(asked()).toEqual(['engrave']);
+  setFixed(design, field('style'), 'signet');
+  letChoose(draft, design, field('signet_text'));
+  expect(asked()).toEqual(['engrave', 'signet_text']);
+  setFixed(design, field('style'), 'plain');
+  expect(asked()).toEqual(['engrave']);
+});
+
 test('sizes begin around the usual one and count only within the bounds', () => {
   const { draft, design, field } = drafted('maker:name_sign:keychain');
   letChoose(draft, design, field('kc_width'));

@@ -105,7 +105,7 @@ export function addDesign(draft: Draft, src: OfferSource): void {
     texts: [],
     checks: [],
   };
-  const texts = src.fields.filter(isTextField);
+  const texts = src.fields.filter((field) => isTextField(field) && isOpen(design, field));
   const text = texts.find(({ key }) => /name|text|words|line1|label/.test(key)) ?? texts[0];
   if (text)
     design.texts.push({
@@ -217,6 +217,11 @@ export const textCap = ({ max = LIM.textMax }: Setting): number => Math.min(LIM.
 
 /** Takes a setting back from the buyers. */
 export function keepFixed(design: DraftDesign, key: string): void {
+  take(design, key);
+  followSettings(design, key);
+}
+
+function take(design: DraftDesign, key: string): void {
   const others = <T extends { field: string }>(all: T[]) => all.filter(({ field }) => field !== key);
   design.texts = others(design.texts);
   design.colors = others(design.colors);
@@ -224,7 +229,6 @@ export function keepFixed(design: DraftDesign, key: string): void {
   design.checks = others(design.checks);
   if (design.font?.field === key) design.font = null;
   if (design.size?.field === key) design.size = null;
-  followSettings(design, key);
 }
 
 export function setSizes(design: DraftDesign, field: Setting, sizes: (number | null)[]): void {
@@ -250,8 +254,12 @@ function firstSeen({ src, fixed, selects, checks }: DraftDesign): Record<string,
   return { ...fixed, ...src.fixed, ...Object.fromEntries([...picked, ...off]) };
 }
 
-/** The preview shows what the Studio's name maker will make of these settings. */
+/**
+ * Buyers aren't asked for what no longer counts, such as initials on a plain ring, and the preview shows what the
+ * Studio's name maker will make of these settings.
+ */
 function followSettings(design: DraftDesign, changed: string): void {
+  for (const field of design.src.fields) if (!isOpen(design, field)) take(design, field.key);
   if (design.src.ref !== 'name_sign') return;
   const settings = firstSeen(design);
   if (changesShape(changed)) design.shape = nameShape(settings);

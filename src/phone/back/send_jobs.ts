@@ -23,7 +23,7 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
   const stopJob = () => running?.stop();
   ctx.onPageReset(stopJob);
   ctx.app.onWillQuit(stopJob);
-  sweepWorkFolders(WORK);
+  void sweepWorkFolders(WORK);
 
   const tell: Tell = (line, pct) =>
     ctx.toWin(PHONE_PROGRESS, { text: line.slice(0, 160), pct: pct === undefined ? null : Math.round(pct) });

@@ -9,7 +9,6 @@ import type { Providers } from '../ask.js';
 import { filesOf } from '../calls.js';
 import type { AiContext } from '../context.js';
 import { draw, isPictureProvider } from './draw.js';
-import {} from '../errors.js';
 import { PictureFiles, WHERE_PICTURES } from './picture_files.js';
 
 export const imgJobs = new Jobs();

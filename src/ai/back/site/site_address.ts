@@ -6,6 +6,9 @@ import { privateIp } from './public_ip.js';
 const PUBLIC_ONLY = 'Use your public website address, like https://www.yourbusiness.com.';
 const LOCAL_NAME = /^(127\.|10\.|0\.|192\.168\.|169\.254\.|172\.(1[6-9]|2\d|3[01])\.)|\.local$|:|^[^.]*$/;
 
+/** No such name, as far as this network tells. */
+export class NotFound extends PlainError {}
+
 export type Resolve = (host: string) => Promise<LookupAddress[]>;
 
 export const resolve: Resolve = (host) => lookup(host, { all: true, verbatim: false });
@@ -32,7 +35,7 @@ export async function findHost(host: string, local: boolean, resolve: Resolve): 
   try {
     found = await resolve(host);
   } catch {
-    throw new PlainError("Couldn't find that website. Check the address.");
+    throw new NotFound("Couldn't find that website. Check the address.");
   }
   if (!found.length || (!local && found.some(({ address }) => privateIp(address))))
     throw new PlainError(PUBLIC_ONLY);

@@ -1,8 +1,9 @@
 import http from 'node:http';
 import https from 'node:https';
+import { freshAgent } from '../../../base/back/proxy.js';
 import { userAgent } from '../../../base/back/platform.js';
 import { PlainError } from '../../../base/core/plain_error.js';
-import { checkUrl, connectionLookup, findHost, type Resolve } from './site_address.js';
+import { checkUrl, connectionLookup, findHost, NotFound, type Resolve } from './site_address.js';
 
 const MAX_BYTES = 1_500_000;
 const MOST_REDIRECTS = 5;
@@ -27,8 +28,13 @@ export interface Page {
 export async function getPage(address: URL, reading: Reading): Promise<Page> {
   let url = address;
   for (let hop = 0; hop <= MOST_REDIRECTS; hop++) {
-    await findHost(url.hostname.replace(/^\[|\]$/g, ''), reading.local, reading.resolve);
-    const answer = await request(url, reading);
+    const proxy = freshAgent(url.href);
+    const host = url.hostname.replace(/^\[|\]$/g, '');
+    await findHost(host, reading.local, reading.resolve).catch((error: unknown) => {
+      // Networks with a proxy often leave it to that to find names outside.
+      if (!proxy || !(error instanceof NotFound)) throw error;
+    });
+    const answer = await request(url, reading, proxy);
     const status = answer.statusCode ?? 0;
     const { location } = answer.headers;
     if (status >= 300 && status < 400 && location) {
@@ -56,19 +62,21 @@ function refuseOthers(status: number, type = 'text/html'): void {
   if (!/text\/html|xhtml/i.test(type)) throw new PlainError("That address isn't a web page.");
 }
 
-function request(url: URL, { local, resolve, idleMs }: Reading): Promise<http.IncomingMessage> {
+function request(
+  url: URL,
+  { local, resolve, idleMs }: Reading,
+  proxy: http.Agent | false,
+): Promise<http.IncomingMessage> {
   return new Promise((done, fail) => {
     const client = url.protocol === 'https:' ? https : http;
     const headers = { 'user-agent': userAgent(), accept: 'text/html', 'accept-encoding': 'identity' };
-    const sent = client.get(
-      url,
-      { headers, agent: false, lookup: connectionLookup(local, resolve), timeout: idleMs },
-      (answer) => {
-        // The answer reports a break by itself; from here on the request must not fail unheard.
-        answer.on('error', () => {});
-        done(answer);
-      },
-    );
+    // The proxy itself is in the owner's network.
+    const way = proxy ? { agent: proxy } : { agent: false, lookup: connectionLookup(local, resolve) };
+    const sent = client.get(url, { headers, ...way, timeout: idleMs }, (answer) => {
+      // The answer reports a break by itself; from here on the request must not fail unheard.
+      answer.on('error', () => {});
+      done(answer);
+    });
     sent.on('timeout', () => sent.destroy(new Error('nothing arrived')));
     sent.on('error', fail);
   });
