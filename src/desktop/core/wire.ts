@@ -84,6 +84,8 @@ function reader(pieces: readonly string[]): (length: number) => string {
 export const MORE = '+';
 /** In front of the last one: a piece may begin with any character, also with a plus. */
 const LAST = '.';
+/** In front of a whole message that came while the pieces of another are on their way. */
+export const ALONE = '!';
 
 /** What the page says travels in small pieces: Chromium takes three times as long for larger ones. */
 export const SAID = 1 << 16;
@@ -105,3 +107,7 @@ export function* inPieces(parts: readonly string[], length: number): Generator<s
   }
   yield LAST + text;
 }
+
+/** The message that this piece is all of, marked to stand between the pieces of another; else nothing. */
+export const alone = (piece: string): string | undefined =>
+  piece.startsWith(LAST) ? ALONE + piece.slice(1) : undefined;

@@ -9,7 +9,7 @@ import {
   type FromPage,
   type ToPage,
 } from '../../core/messages.js';
-import { decode, encode, MORE } from '../../core/wire.js';
+import { ALONE, decode, encode, MORE } from '../../core/wire.js';
 import { base64 } from './base64.js';
 import type { Channels } from './calls.js';
 import type { Cdp } from './cdp.js';
@@ -54,6 +54,10 @@ export class Page implements HostPage {
     const { cdp } = shared;
     this.hear<{ payload: string; executionContextId: number }>('Runtime.bindingCalled', (e) => {
       const context = e.executionContextId;
+      if (e.payload.startsWith(ALONE)) {
+        this.#receive(decode(e.payload.slice(1), base64) as FromPage, context);
+        return;
+      }
       const said = this.#begun.get(context) ?? [];
       said.push(e.payload.slice(1));
       if (e.payload.startsWith(MORE)) {

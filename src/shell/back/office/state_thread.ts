@@ -3,9 +3,11 @@ import { Worker } from 'node:worker_threads';
 import type { StateWrite } from './state_write.js';
 
 /** Handing over a large text at once would itself block the back end. */
-const PIECE = 512 * 1024;
+const PIECE = 128 * 1024;
+const utf8 = new TextEncoder();
 
-export type ToWorker = { piece: string } | { job: Omit<StateWrite, 'text'> };
+/** A piece is UTF-8: its bytes change threads without being copied. */
+export type ToWorker = { piece: Uint8Array } | { job: Omit<StateWrite, 'text'> };
 export type FromWorker = { refreshed: boolean } | { error: string; code?: unknown };
 
 /** Writes offices on a thread of its own. One save at a time. */
@@ -31,8 +33,12 @@ export function stateThread(): (job: StateWrite) => Promise<boolean> {
     // It may fail while the pieces are still on their way.
     answer.catch(() => {});
     for (const long of text)
-      for (let at = 0; at < long.length; at += PIECE) {
-        to.postMessage({ piece: long.slice(at, at + PIECE) } satisfies ToWorker);
+      for (let at = 0, end; at < long.length; at = end) {
+        end = at + PIECE;
+        // Half of a character on its own would be lost.
+        if (/[\uD800-\uDBFF]/.test(long[end - 1] ?? '')) end--;
+        const piece = utf8.encode(long.slice(at, end));
+        to.postMessage({ piece } satisfies ToWorker, [piece.buffer]);
         await nextTurn();
       }
     to.postMessage({ job } satisfies ToWorker);

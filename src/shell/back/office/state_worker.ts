@@ -4,14 +4,14 @@ import type { FromWorker, ToWorker } from './state_thread.js';
 import { writeState } from './state_write.js';
 
 const port = parentPort!;
-let pieces: string[] = [];
+let pieces: Uint8Array[] = [];
 
 port.on('message', (message: ToWorker) => {
   if ('piece' in message) {
     pieces.push(message.piece);
     return;
   }
-  const text = pieces;
+  const text = [Buffer.concat(pieces).toString()];
   pieces = [];
   port.postMessage(write(text, message.job));
 });
