@@ -10,6 +10,7 @@ export const PAGE_SCRIPTS = [
   'research/page/research',
   'guide/page/guide',
   'phone/page/phone',
+  'bizmgr/page/bizmgr',
   'office/page/app',
   'workshop/page/workshop',
   'photos3d/page/photos3d',

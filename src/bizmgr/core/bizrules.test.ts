@@ -212,9 +212,9 @@ describe('the morning plan', () => {
       { name: 'PLA black', left: 250, unit: 'g' },
       { name: 'ab', left: null, unit: '' },
     ];
-    expect(rules.localPlan({ orders: [1, 2], lowStock: low })).toMatchObject({
+    expect(rules.localPlan({ orders: 2, lowStock: low })).toMatchObject({
       summary: 'Today: 2 new orders, 2 items low on stock.',
-      jobs: [{ type: 'make_more', title: 'Make more: PLA black', why: 'Only 250 left.' }],
+      jobs: [{ type: 'ask_agent', title: 'Restock: PLA black', why: 'Only 250 g left.' }],
     });
   });
 

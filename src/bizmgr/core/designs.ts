@@ -10,7 +10,14 @@ const STOP = new Set(
 );
 
 export interface Catalog {
-  parts?: readonly { kind?: string; id: string; name?: string; sub?: string; cat?: string; blurb?: string }[];
+  parts?: readonly {
+    kind?: string;
+    id: string;
+    name?: string;
+    sub?: string | null;
+    cat?: string;
+    blurb?: string;
+  }[];
   categories?: readonly { id: string; label?: string }[];
 }
 export interface Match {

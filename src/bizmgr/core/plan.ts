@@ -105,7 +105,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
         )}`
       : 'New orders: none recorded.',
     stock.length
-      ? `Low stock:${list(stock.slice(0, LIM.stock).map((line) => `${productName(line.name)}: ${line.left ?? '?'} left`))}`
+      ? `Low stock (filament, parts and packaging that the seller buys):${list(stock.slice(0, LIM.stock).map((line) => `${productName(line.name)}: ${line.left ?? '?'} left`))}`
       : 'Low stock: nothing flagged.',
     recent.length && `Already done in the last two weeks (don't repeat):${list(recent)}`,
     designs.length &&
@@ -150,7 +150,7 @@ export function parsePlan(
   const summary = safe.read(own(raw.value, 'summary'), LIM.summary);
   for (const entry of arr(own(raw.value, 'jobs')).slice(0, LIM.rawJobs)) {
     const job = isRecord(entry) ? readJob(entry) : null;
-    const key = job && `${job.type}|${(job.product || job.task || '').toLowerCase()}`;
+    const key = job && jobKey(job);
     if (!job || seen.has(key!)) {
       dropped++;
       continue;
@@ -205,18 +205,12 @@ export function parsePlan(
 
 const numbered = (jobs: PlanJob[]): PlanJob[] => jobs.map((job, i) => ({ ...job, id: `j${i + 1}` }));
 
-/** The plan from the shop's own numbers, for a day without a usable answer. */
-export function localPlan(d: {
-  orderRows?: readonly CodeRow[];
-  lowStock?: readonly StockLine[];
-  orders?: readonly unknown[];
-  print?: boolean;
-  max?: number;
-}): Plan {
-  const files = (d.orderRows ?? [])
+/** The print files of today's orders. They come only from codes decoded on this PC, never from the AI. */
+function orderFiles(rows: readonly CodeRow[]): PlanJob[] {
+  return rows
     .filter((row) => row.ok)
     .slice(0, 5)
-    .map((row): PlanJob => {
+    .map((row) => {
       const text = row.texts?.[0] ? ` "${txt(row.texts[0], 24)}"` : '';
       return {
         id: '',
@@ -228,33 +222,52 @@ export function localPlan(d: {
         orderId: String(row.orderId ?? '').slice(0, 64),
       };
     });
-  const more = (d.print === false ? [] : (d.lowStock ?? []).slice(0, 3)).flatMap((line): PlanJob[] => {
-    const name = txt(line.name, LIM.product);
-    if (name.length < 3) return [];
-    const why = `Only ${line.left ?? 'a few'} left.`;
-    return [{ id: '', type: 'make_more', title: cut(`Make more: ${name}`, LIM.title), why, product: name }];
-  });
-  const orders = d.orders?.length ?? 0;
-  const low = d.lowStock?.length ?? 0;
+}
+
+/** What runs low in the shop is bought, not printed: filament, parts and packaging. */
+function restock(line: StockLine): PlanJob[] {
+  const name = productName(line.name);
+  if (name.length < 3) return [];
+  const left = line.left === null ? 'a few' : `${line.left}${line.unit === 'g' ? ' g' : ''}`;
+  return [
+    {
+      id: '',
+      type: 'ask_agent',
+      title: cut(`Restock: ${name}`, LIM.title),
+      why: `Only ${left} left.`,
+      product: name,
+      helper: 'production',
+      task: `We're running low on ${name} (${left} left). Write a short shopping note: what to order, about how much, and by when, so that no order has to wait. Keep it simple.`,
+    },
+  ];
+}
+
+/** The plan from the shop's own numbers, for a day without a usable answer. */
+export function localPlan(d: {
+  orderRows?: readonly CodeRow[];
+  lowStock?: readonly StockLine[];
+  /** How many new orders there are. */
+  orders?: number;
+  max?: number;
+}): Plan {
+  const { orderRows = [], lowStock = [], orders = 0, max } = d;
   const parts = [
     orders ? plural(orders, 'new order') : 'no new orders',
-    low ? `${plural(low, 'item')} low on stock` : '',
+    lowStock.length ? `${plural(lowStock.length, 'item')} low on stock` : '',
   ];
+  const jobs = [...orderFiles(orderRows), ...lowStock.slice(0, 3).flatMap(restock)];
   return {
     summary: `Today: ${parts.filter(Boolean).join(', ')}.`,
-    jobs: numbered([...files, ...more].slice(0, jobsLeft(d.max))),
+    jobs: numbered(jobs.slice(0, jobsLeft(max))),
   };
 }
 
-/** The AI's plan with the order files in front; these come only from orders decoded on this PC. */
-export function withOrders(
-  plan: Partial<Plan> | null | undefined,
-  orderRows: readonly CodeRow[],
-  max?: number,
-): Plan {
-  const files = localPlan({ orderRows, print: false, max }).jobs;
-  return {
-    summary: plan?.summary ?? '',
-    jobs: numbered([...files, ...(plan?.jobs ?? [])].slice(0, jobsLeft(max))),
-  };
+/** The AI's plan with the order files in front. */
+export function withOrders(plan: Plan, orderRows: readonly CodeRow[], max?: number): Plan {
+  const jobs = [...orderFiles(orderRows), ...plan.jobs];
+  return { summary: plan.summary, jobs: numbered(jobs.slice(0, jobsLeft(max))) };
 }
+
+/** By which a later plan knows a job again. */
+export const jobKey = ({ type, product, task }: Pick<PlanJob, 'type' | 'product' | 'task'>): string =>
+  `${type}|${(product || task || '').toLowerCase()}`;

@@ -29,6 +29,9 @@ let current = CLOSED;
 /** My shop; empty and closed when its module didn't start. */
 export const shop = (): ShopApi => current;
 
+/** Whether its module is there at all. */
+export const shopOpen = (): boolean => current !== CLOSED;
+
 export function offerShop(api: ShopApi): void {
   current = api;
 }

@@ -22,8 +22,25 @@ export interface JobExtra {
   /** Always look the task up, with these questions. */
   research?: boolean;
   rsQuestions?: string[];
-  /** A Business Manager job. */
+  /** A Business Manager job: its kind, and what it is about. */
   biz?: string;
+  bizFor?: ManagerWork;
+}
+
+export interface ManagerWork {
+  product?: string;
+  /** A Library design's id. */
+  design?: string;
+  /** A buyer's personalization code and its order. */
+  code?: string;
+  orderId?: string;
+  /** The product card it belongs to, by its Inbox item. */
+  card?: string;
+  /** The owner agreed to the one-time download of the photo AI. */
+  photoDl?: boolean;
+  /** The plan's Inbox item and the job in it. */
+  planUid?: string;
+  jobRef?: string;
 }
 
 /** One task for one agent. Never saved. */

@@ -34,6 +34,8 @@ export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined
 export function isDue(schedule: Schedule, now: Date): boolean {
   const due = lastDue(schedule, now);
   if (!due || due.toDateString() !== now.toDateString()) return false;
+  // Whoever travels west has the same hour twice in a day.
+  if (schedule.ranOn === dayKey(now)) return false;
   const last = schedule.lastRun || schedule.created;
   // Written under a clock that ran ahead: it must not keep the schedule waiting until that day has come.
   const ahead = last > now.getTime() && dayKey(last) !== dayKey(now);

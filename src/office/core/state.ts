@@ -143,6 +143,8 @@ export interface Schedule {
   created: number;
   /** Milliseconds of the last start; 0 = never. */
   lastRun: number;
+  /** The local date on which the clock last started it. */
+  ranOn?: string;
   paused?: boolean;
   /** Under sync: the computer that runs it. */
   host?: string;

@@ -3,7 +3,8 @@ import { busyWhile } from '../../base/page/kit/busy.js';
 import type { OfficeApi } from '../core/context.js';
 import { neighbours, type Neighbours } from './neighbours.js';
 
-export { neighbours } from './neighbours.js';
+export { askAgent } from './ask_agent.js';
+export { neighbours, type ManagerEnd, type Neighbours } from './neighbours.js';
 
 /** What a feature's page script tells the office about itself, once, when it loads. */
 export interface Feature {

@@ -1,6 +1,7 @@
 import type { Result } from '../../base/core/result.js';
+import type { Drawn } from '../../base/page/draw.js';
 import type { JobEvent } from '../../threed/core/channels.js';
-import type { AgentJob, JobExtra } from '../core/job.js';
+import type { AgentJob, JobExtra, RunningJob } from '../core/job.js';
 import type { Research } from '../core/research.js';
 import type { InboxItem, Schedule } from '../core/state.js';
 
@@ -19,9 +20,16 @@ export interface Neighbours {
   phone?: PhoneLink;
 }
 
+/** How a Business Manager job ended. `after` runs once its items are in the Inbox. */
+export type ManagerEnd =
+  { items: InboxItem[]; after?: () => void } | { error: string; stopped?: never } | { stopped: true };
+
 /** The Business Manager's own tasks and schedules. */
 export interface ManagerRuns {
-  run(id: string, job: AgentJob): Promise<void>;
+  /** Only these can be stopped. */
+  usesAi(job: AgentJob): boolean;
+  /** Does one of its jobs, at whichever agent's desk. */
+  run(id: string, job: RunningJob): Promise<ManagerEnd>;
   sched(schedule: Schedule): JobExtra | undefined;
   /** Brings the manager back to its desk when it is turned on. */
   boot(): void;
@@ -37,10 +45,8 @@ export interface ManagerEntry {
 
 /** The Business Manager's own Inbox entries. */
 export interface ManagerViews {
-  /** The markup of one `<li data-uid>`. */
-  li(item: InboxItem): string;
-  click(button: HTMLElement, item: InboxItem): Promise<boolean>;
-  change(event: Event, item: InboxItem): boolean;
+  /** What stands between an entry's task and its buttons. */
+  body(item: InboxItem): Drawn;
 }
 
 export interface Workshop {

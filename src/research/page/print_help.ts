@@ -1,6 +1,6 @@
-import type { AiAnswer } from '../../ai/core/request.js';
 import { uid } from '../../base/core/uid.js';
 import type { ResearchSource } from '../../office/core/state.js';
+import { askAgent } from '../../office/page/api.js';
 import { printHelper, printQuestion, printTask, type PrintProblem } from '../core/print_help.js';
 import { PRINT_SYS, RS_SYS } from '../core/wording.js';
 import type { Live } from './live.js';
@@ -23,8 +23,7 @@ export async function printHelp(
   if (!id) return no('No agent can answer right now.');
   const over = office.overBudget(id);
   if (over) return no(over);
-  const provider = office.provOf(id);
-  if (!office.KS[provider]) return no('Add an AI key in Settings first.');
+  if (!office.KS[office.provOf(id)]) return no('Add an AI key in Settings first.');
 
   const task = printTask(problem);
   const jobId = uid(16);
@@ -33,23 +32,12 @@ export async function printHelp(
   if (notes.stopped) return no('Stopped.');
 
   progress('Writing the fixes…');
-  const answer = await plm.ai
-    .call({
-      jobId,
-      provider,
-      model: office.S.settings.model[provider] ?? '',
-      system: office.systemPrompt(office.S.team[id]!) + PRINT_SYS + (notes.brief ? RS_SYS : ''),
-      task: notes.brief ? `${task}\n\n${notes.brief}` : task,
-      attachments: [],
-      web: false,
-    })
-    .catch((error: unknown): AiAnswer => ({ ok: false, error: error instanceof Error ? error.message : '' }));
-
-  // A failed request may have cost money too.
-  const { inTok = 0, outTok = 0 } = answer;
-  const price = office.cost(inTok, outTok, 0, provider);
-  office.countSpend(id, price, inTok, outTok);
-  if (!answer.ok) return no(answer.error || "The AI couldn't answer right now.");
+  const answer = await askAgent(office, id, {
+    jobId,
+    rules: PRINT_SYS + (notes.brief ? RS_SYS : ''),
+    task: notes.brief ? `${task}\n\n${notes.brief}` : task,
+  });
+  if (!answer.ok) return no(answer.error || 'Stopped.');
 
   const checked = notes.brief !== undefined;
   const sources = notes.sources ?? [];
@@ -60,9 +48,9 @@ export async function printHelp(
     files: [],
     text: answer.text,
     at: Date.now(),
-    inTok,
-    outTok,
-    cost: price + (notes.cost ?? 0),
+    inTok: answer.inTok,
+    outTok: answer.outTok,
+    cost: answer.cost + (notes.cost ?? 0),
     status: 'new',
     sources,
     checked,

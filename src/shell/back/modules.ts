@@ -29,6 +29,7 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   printer: [],
   money: [],
   watch: ['anthropic', 'openai', 'gemini', 'grok'],
+  bizmgr: [],
 };
 
 type Register = (ctx: ModuleContext) => void;

@@ -37,6 +37,7 @@ export function activeRow(agent: AgentRuntime, now: number): ActiveRow {
 function stateOf({ state, job, pendingWalk }: AgentRuntime, now: number): [string, ActiveRow['look']] {
   if (state === 'working') {
     if (job?.t3d) return ['Building in 3D', 'warn'];
+    if (job?.biz && job.status) return [job.status, 'warn'];
     if (job?.looking) return ['Looking it up on the web', 'warn'];
     return [now - (job?.started ?? now) < WORKING_MS ? 'Working' : 'Thinking', 'warn'];
   }

@@ -22,7 +22,9 @@ export function actionRow(item: InboxItem): Drawn {
     ownActions(item),
     againActions(item),
     approved ? el('span.tag.good', 'Approved') : act('ok', 'Approve'),
-    reportOn() && act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
+    reportOn() &&
+      item.kind !== 'biz' &&
+      act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
     act('del', 'Remove'),
   );
 }
@@ -56,6 +58,8 @@ function ownActions(item: InboxItem): Drawn {
 
 /** Another try: with the same Studio settings, or by the agent with the owner's words. */
 function againActions(item: InboxItem): Drawn {
+  // The manager's own entries go on by their own buttons. They hold buyers' words, which no AI may read.
+  if (item.kind === 'biz') return null;
   if (item.studio) {
     const hint = 'Open the 3D Studio with the same settings';
     return item.kind === '3d' && neighbours.studio?.again && act('stuagain', 'Make another', 'quiet', hint);

@@ -17,13 +17,19 @@ export function body(item: InboxItem): Drawn {
       return [withPicture(item, 'view3d', 'Model preview', 'View in 3D'), facts(item.model)];
     case 'studio':
       return [withPicture(item, 'stuprev', 'Preview', 'Open the picture'), files(item)];
+    case 'biz':
+      return neighbours.manager?.body(item) ?? textBody(item);
     default:
-      return el(
-        'div.entry-text',
-        { 'data-act': 'view', title: 'Open the full result', class: item.error ? 'bad' : '' },
-        item.error ? item.text : plainText(item.text.slice(0, PREVIEW)),
-      );
+      return textBody(item);
   }
+}
+
+function textBody(item: InboxItem): Drawn {
+  return el(
+    'div.entry-text',
+    { 'data-act': 'view', title: 'Open the full result', class: item.error ? 'bad' : '' },
+    item.error ? item.text : plainText(item.text.slice(0, PREVIEW)),
+  );
 }
 
 function withPicture(item: InboxItem, action: string, alt: string, title: string): Drawn {

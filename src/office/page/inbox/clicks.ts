@@ -144,8 +144,5 @@ export function clicked(event: MouseEvent): void {
   const uid = button?.closest<HTMLElement>('[data-uid]')?.dataset.uid;
   const item = S.inbox.find((one) => one.uid === uid);
   if (!button || !item) return;
-  const name = button.dataset.act ?? '';
-  if (name === 'biz') {
-    if (item.kind === 'biz' || item.biz) void neighbours.manager?.click(button, item);
-  } else void CLICKS[name]?.(item, button);
+  void CLICKS[button.dataset.act ?? '']?.(item, button);
 }

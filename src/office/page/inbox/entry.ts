@@ -10,10 +10,6 @@ import { body } from './bodies.js';
 
 /** One result in the list. */
 export function entry(item: InboxItem): Drawn {
-  if (item.kind === 'biz') {
-    const own = neighbours.manager?.li(item);
-    if (own) return markup(own, 'div.kept', item.uid);
-  }
   return el(
     'li.entry.card',
     { key: item.uid, 'data-uid': item.uid },

@@ -39,7 +39,7 @@ const status = h(
 const count = h('p.hint', { role: 'status' });
 const undo = h('div.entry-undo', { role: 'status' });
 const empty = h('p.empty');
-const list = h('ul.entries', { onclick: clicked, onchange: choiceChanged });
+const list = h('ul.entries', { onclick: clicked });
 
 const removal = createRemoval({
   inbox: () => S.inbox,
@@ -99,12 +99,6 @@ function renderUndo(): void {
     item && el('span.grow', `Removed "${shortTitle(item.task)}".`),
     item && press('Undo', () => removal.undoRemove(), 'small'),
   );
-}
-
-function choiceChanged(event: Event): void {
-  const uid = (event.target as Element).closest<HTMLElement>('[data-uid]')?.dataset.uid;
-  const item = S.inbox.find((one) => one.uid === uid);
-  if (item?.kind === 'biz') neighbours.manager?.change(event, item);
 }
 
 const end = h('div');

@@ -9,6 +9,7 @@ import { S } from '../state/office.js';
 import { overBudget } from '../state/spend.js';
 import { fail } from './ends.js';
 import { runImage } from './image_task.js';
+import { runManaged } from './managed_task.js';
 import { run3d } from './model_task.js';
 import { runText } from './text_task.js';
 
@@ -42,8 +43,7 @@ async function run(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const me = S.team[id]!;
   try {
     if (job.biz || (me.biz && !job.threadOf)) {
-      if (neighbours.manager) await neighbours.manager.run(id, job);
-      else fail(agent, job, "The Business Manager isn't part of this version yet.");
+      await runManaged(agent, job);
       return;
     }
     const limit = overBudget(id);

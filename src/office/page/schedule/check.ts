@@ -1,3 +1,4 @@
+import { dayKey } from '../../../base/core/dates.js';
 import type { JobExtra } from '../../core/job.js';
 import { isDue, otherHost } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
@@ -26,6 +27,7 @@ export function checkSchedules(): void {
     }
     if (otherHost(schedule, syncView) || !isDue(schedule, now)) continue;
     schedule.lastRun = Date.now();
+    schedule.ranOn = dayKey(now);
     save();
     office.assign(schedule.agent, schedule.task, [], extras(schedule));
     changed('schedules');

@@ -1,18 +1,5 @@
 import type { VNode } from 'preact';
-import { el } from '../../../base/page/draw.js';
-
-const INKS: Record<string, string> = {
-  n: '#1f2747',
-  y: '#f3b544',
-  o: '#c9812a',
-  r: '#d1432f',
-  b: '#2f6bd0',
-  g: '#9a98a3',
-  w: '#fffaf1',
-  p: '#5a9a4a',
-  t: '#2f7f80',
-  l: '#c3d6ec',
-};
+import { pixelSign } from '../../../base/page/kit/pixel_sign.js';
 
 /** 12 by 12 pixels, row by row; a dot is empty. */
 const ART = {
@@ -80,18 +67,7 @@ export type IconName = keyof typeof ART;
 const drawn = new Map<IconName, VNode>();
 
 export function icon(name: IconName): VNode {
-  let made = drawn.get(name);
-  if (made) return made;
-  const paths = new Map<string, string>();
-  ART[name].split('|').forEach((row, y) => {
-    for (const { 0: run, index } of row.matchAll(/([a-z])\1*/g))
-      paths.set(run[0], `${paths.get(run[0]) ?? ''}M${index} ${y}h${run.length}v1h-${run.length}z`);
-  });
-  made = el(
-    'svg.icon',
-    { viewBox: '0 0 12 12', width: 24, height: 24, 'aria-hidden': 'true', 'shape-rendering': 'crispEdges' },
-    [...paths].map(([ink, d]) => el('path', { fill: INKS[ink], d })),
-  );
+  const made = drawn.get(name) ?? pixelSign(ART[name]);
   drawn.set(name, made);
   return made;
 }

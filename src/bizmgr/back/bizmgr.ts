@@ -1,0 +1,92 @@
+import { answer, type ModuleContext } from '../../base/back/context.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import type { Handlers } from '../../base/core/channels.js';
+import type { Failure } from '../../base/core/result.js';
+import { shop, shopOpen } from '../../money/back/api.js';
+import { findCodes } from '../../personalize/core/pcodec.js';
+import type { ManagerCalls } from '../core/channels.js';
+import { normLowStock, normOrders, normSummary, type StockLine, type TodayOrder } from '../core/shop_data.js';
+import { buyersIn } from './buyers.js';
+import { lastWeek } from './last_week.js';
+import { madeFiles } from './made_files.js';
+
+type Context = Pick<ModuleContext, 'handle' | 'log' | 'readJSON' | 'writeJSON'>;
+
+const NOT_TODAY = "That order isn't on today's list.";
+const NOT_MOVED = "The order board didn't take the change. Move the order yourself.";
+
+export function register(ctx: Context): void {
+  const files = madeFiles(ctx);
+  const newOrders = () => shop().orders.list({ status: 'new' });
+
+  function today(): ReturnType<Handlers<ManagerCalls>['today']> {
+    if (!shopOpen()) return { ok: true, money: false, orders: [], count: 0, lowStock: [] };
+    const warnings: string[] = [];
+    const read = <T>(what: string, otherwise: T, how: () => T): T => {
+      try {
+        return how();
+      } catch (error) {
+        ctx.log(`bizmgr ${what}`, error);
+        warnings.push(`My shop's ${what} couldn't be read.`);
+        return otherwise;
+      }
+    };
+    const { orders, count } = read('orders', { orders: [] as TodayOrder[], count: 0 }, () => {
+      const all = newOrders();
+      return { orders: files.handOut(normOrders(all, findCodes)), count: all.length };
+    });
+    const lowStock = read('stock', [] as StockLine[], () => normLowStock(shop().lowStock()));
+    return { ok: true, money: true, orders, count, lowStock, ...(warnings[0] && { warn: warnings[0] }) };
+  }
+
+  function week(): ReturnType<Handlers<ManagerCalls>['week']> {
+    const range = lastWeek(new Date());
+    if (!shopOpen()) return { ok: true, money: false, range, summary: null };
+    try {
+      const summary = normSummary(shop().summary(range));
+      if (summary) return { ok: true, money: true, range, summary };
+      return { ok: true, money: true, range, summary: null, warn: 'My shop had no numbers for this week.' };
+    } catch (error) {
+      ctx.log('bizmgr summary', error);
+      const warn = "My shop's numbers couldn't be read this week.";
+      return { ok: true, money: true, range, summary: null, warn };
+    }
+  }
+
+  function orderMade(id: unknown, code: unknown): ReturnType<Handlers<ManagerCalls>['ordermade']> {
+    if (!shopOpen()) return { ok: true, moved: false, reason: 'money' };
+    if (typeof id !== 'string' || !files.isHanded(id)) return { ok: false, error: NOT_TODAY };
+    files.made(id, String(code));
+    // Printed, packed or shipped by now: going back would give its stock back.
+    const order = newOrders().find((one) => one.id === id);
+    if (!order) return { ok: true, moved: false, reason: 'board' };
+    if (files.open(id, normOrders([order], findCodes)[0]?.codes ?? []).length)
+      return { ok: true, moved: false, reason: 'more' };
+    const moved = shop().orders.setStatus(id, 'file');
+    if (moved.ok) return { ok: true, moved: true };
+    ctx.log('bizmgr setStatus', moved.error);
+    return { ok: false, error: NOT_MOVED };
+  }
+
+  const safely = <A extends unknown[], R>(name: string, handler: (...args: A) => R) => {
+    return (...args: A): R | Failure => {
+      try {
+        return handler(...args);
+      } catch (error) {
+        if (error instanceof PlainError) return { ok: false, error: error.message };
+        ctx.log('bizmgr', name, error);
+        return { ok: false, error: 'Something went wrong. Try again.' };
+      }
+    };
+  };
+  answer<ManagerCalls>(ctx, 'bizmgr', {
+    status: () => ({ ok: true, money: shopOpen() }),
+    today: safely('today', today),
+    week: safely('week', week),
+    ordermade: safely('ordermade', orderMade),
+    named: safely('named', (text: unknown) => ({
+      ok: true as const,
+      named: shopOpen() && buyersIn(String(text), newOrders()),
+    })),
+  });
+}

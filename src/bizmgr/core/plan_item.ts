@@ -1,0 +1,72 @@
+import { fields, list, text } from '../../base/core/read.js';
+import type { InboxItem, ResearchSource } from '../../office/core/state.js';
+import type { PlanJob } from './plan.js';
+import type { StockLine } from './shop_data.js';
+
+/**
+ * One suggested job in a saved plan. That it is being worked on is never saved: the office's running and queued jobs
+ * say so, and they end with the page.
+ */
+export interface PlannedJob extends PlanJob {
+  state: 'todo' | 'sent' | 'done' | 'error';
+  error?: string;
+  /** The name of the agent who got it. */
+  to?: string;
+  /** An order's print file. */
+  file?: { stl: string; dir: string };
+  /** The order moved on My shop's board. */
+  moved?: boolean;
+}
+
+/** What an Inbox item of the kind "biz" holds for a morning plan. */
+export interface BizPlan {
+  type: 'plan';
+  summary: string;
+  jobs: PlannedJob[];
+  /** My shop was there. */
+  money: boolean;
+  orders: { n: number; ready: number };
+  low: StockLine[];
+  trend: { text: string; sources: ResearchSource[] } | null;
+  /** Live Research could not run. */
+  rsOff: boolean;
+  /** What was changed in the AI's plan, and what else the owner should know. */
+  notes: string[];
+}
+
+export function planOf(item: Pick<InboxItem, 'biz'> | undefined): BizPlan | null {
+  return item?.biz?.type === 'plan' ? (item.biz as unknown as BizPlan) : null;
+}
+
+export function jobIn(
+  item: Pick<InboxItem, 'biz'> | undefined,
+  id: string | undefined,
+): PlannedJob | undefined {
+  return list(planOf(item)?.jobs).find((job) => text(fields(job).id) === id) as PlannedJob | undefined;
+}
+
+export const leftText = ({ left, unit }: StockLine): string =>
+  left === null ? '' : `${left}${unit ? ` ${unit}` : ''} left`;
+
+/** For copies, searches and the phone. */
+export function planText(task: string, plan: BizPlan): string {
+  const { orders, low, jobs } = plan;
+  const ready = orders.ready ? ` (${orders.ready} with a personalization code ready to make)` : '';
+  return [
+    task,
+    '',
+    plan.summary,
+    '',
+    plan.money
+      ? `New orders: ${orders.n}${ready}`
+      : 'New orders: add your orders in Tools › My shop to see them here.',
+    ...(low.length
+      ? [`Low stock: ${low.map(({ name, left }) => `${name} (${left ?? '?'} left)`).join(', ')}`]
+      : []),
+    ...(plan.trend ? ['', "What's trending (from the web):", plan.trend.text] : []),
+    '',
+    "Today's jobs:",
+    ...jobs.map(({ title, why }, i) => `${i + 1}. ${title}${why ? ` - ${why}` : ''}`),
+    ...(jobs.length ? [] : ['- Nothing urgent today.']),
+  ].join('\n');
+}

@@ -1,0 +1,67 @@
+import { fields, list, text } from '../../base/core/read.js';
+import type { InboxItem } from '../../office/core/state.js';
+
+export type CardStep = 'file' | 'photos' | 'listing';
+
+export interface DesignChoice {
+  id: string;
+  name: string;
+}
+
+/**
+ * What an Inbox item of the kind "biz" holds for a new product. A step is done or not; that one is being worked on is
+ * never saved, see plan_item.ts.
+ */
+export interface ProductCard {
+  type: 'product';
+  product: string;
+  /** The chosen Library design; empty when none fits. */
+  design: string;
+  designName: string;
+  /** The designs to choose from. */
+  alts: DesignChoice[];
+  file: boolean;
+  photos: boolean;
+  listing: boolean;
+  /** The Inbox items of the print file and the listing. */
+  modelUid?: string;
+  listingUid?: string;
+  photoCount?: number;
+  /** The listing photo on white. */
+  clean?: string;
+}
+
+export const isDesign = (id: unknown): id is string => typeof id === 'string' && /^[a-z0-9_]{1,48}$/.test(id);
+
+export function cardOf(item: Pick<InboxItem, 'biz'> | undefined): ProductCard | null {
+  return item?.biz?.type === 'product' ? (item.biz as unknown as ProductCard) : null;
+}
+
+/** What the card shows as its design, also before the catalogue is here. */
+export function cardDesign({ design, designName, alts }: ProductCard): DesignChoice | null {
+  if (!isDesign(design)) return null;
+  const name = text(designName) || choices(alts).find(({ id }) => id === design)?.name || design;
+  return { id: design, name: name.slice(0, 60) };
+}
+
+export function choices(alts: unknown): DesignChoice[] {
+  return list(alts)
+    .map(fields)
+    .filter(({ id }) => isDesign(id))
+    .map(({ id, name }) => ({ id: id as string, name: text(name) || (id as string) }));
+}
+
+export function productText(card: ProductCard, writing: boolean): string {
+  const design = cardDesign(card);
+  const made = (done: boolean) => (done ? 'made' : 'not made yet');
+  return [
+    `New product: ${card.product}`,
+    '',
+    design ? `Design: ${design.name} (from your Library)` : 'Design: no Library design matches yet.',
+    `Print file: ${made(card.file)}`,
+    `Product photos: ${made(card.photos)}`,
+    `Listing: ${card.listing ? 'written (see your Inbox)' : writing ? 'being written' : 'not written yet'}`,
+    '',
+    'Nothing is posted or listed. Check each step, then publish it yourself.',
+  ].join('\n');
+}

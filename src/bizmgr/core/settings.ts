@@ -1,0 +1,66 @@
+import { dayKey } from '../../base/core/dates.js';
+import { count, fields, list, text } from '../../base/core/read.js';
+import { cleanCap, type JobCount } from './jobs.js';
+import { fin } from './values.js';
+
+const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
+const MOST_DONE = 80;
+const DAY_MS = 86_400_000;
+
+/** A job that was handed on. Its title never holds what a buyer typed. */
+export interface Done {
+  at: number;
+  title: string;
+  /** Its kind and product, by which tomorrow's plan knows it again. */
+  job?: string;
+}
+
+/** The Business Manager's own record in the office. */
+export interface ManagerSettings extends JobCount {
+  on: boolean;
+  /** The morning plan's local time, HH:MM. */
+  time: string;
+  cap: number;
+  /** The local date that `used` counts the jobs of. */
+  day: string;
+  used: number;
+  done: Done[];
+  /** The local date whose plan is being made now. Found at a start, Pelmora was closed before it was done. */
+  making?: string;
+}
+
+export const isTime = (value: unknown): value is string => typeof value === 'string' && TIME.test(value);
+
+/** Read from the office each time, since sync and backups bring others; mended in place. */
+export function settingsOf(office: { biz?: Record<string, unknown> }): ManagerSettings {
+  const saved = (office.biz = fields(office.biz));
+  const done = list(saved.done)
+    .map(fields)
+    .filter(({ at, title }) => typeof title === 'string' && Number.isFinite(at));
+  return Object.assign(saved, {
+    on: saved.on === true,
+    time: isTime(saved.time) ? saved.time : '08:00',
+    cap: cleanCap(saved.cap),
+    day: text(saved.day).slice(0, 10),
+    used: count(fin(saved.used)),
+    done: done.slice(-MOST_DONE) as unknown as Done[],
+  });
+}
+
+export function logDone(settings: ManagerSettings, title: string, job?: string): void {
+  const entry = { at: Date.now(), title: title.slice(0, 80), ...(job && { job }) };
+  settings.done = [...settings.done, entry].slice(-MOST_DONE);
+}
+
+export function doneSince(settings: ManagerSettings, days: number, now = Date.now()): Done[] {
+  return settings.done.filter(({ at }) => at > now - days * DAY_MS);
+}
+
+/** The weekly report comes a quarter of an hour after the plan, on the same day. */
+export function reportTime(plan: string): string {
+  const [hour = 0, minute = 0] = plan.split(':').map(Number);
+  const two = (n: number) => String(n).padStart(2, '0');
+  return `${two(Math.min(23, hour + (minute >= 45 ? 1 : 0)))}:${two((minute + 15) % 60)}`;
+}
+
+export const isMaking = (settings: ManagerSettings): boolean => settings.making === dayKey();

@@ -1,0 +1,75 @@
+import './bizmgr.css';
+import { $, h } from '../../base/page/dom.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { HIRES } from '../../office/core/templates/index.js';
+import { addFeature, type Neighbours } from '../../office/page/api.js';
+import { planOf } from '../core/plan_item.js';
+import { cardOf } from '../core/product_card.js';
+import { BID, Manager } from './manager.js';
+import { planBody } from './plan_body.js';
+import { changeCard } from './product.js';
+import { productBody } from './product_body.js';
+import { run, usesAi } from './run.js';
+import { boot, leave, sched } from './turning.js';
+
+function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
+  const m = new Manager(office);
+  const open = async () => (await import('./box.js')).openBox(m);
+  const entry = h(
+    'div.stack',
+    { hidden: true },
+    h('button.btn', { type: 'button', onclick: () => void open() }, 'Open Business Manager'),
+    h('p.hint', "Today's plan, a new product, a video script, the weekly report."),
+  );
+  $('#costLine').after(entry);
+
+  /** The Inbox shows which of its jobs are under way; only the office knows. */
+  let before = '';
+  office.whenChanged('active', () => {
+    const jobs = Object.values(office.A).flatMap(({ state, job, queue }) => [
+      ...(state === 'working' && job ? [job] : []),
+      ...queue,
+    ]);
+    const now = JSON.stringify(jobs.map(({ biz, bizFor }) => biz && [biz, bizFor]).filter(Boolean));
+    if (now === before) return;
+    before = now;
+    for (const item of office.S.inbox) if (cardOf(item)) changeCard(m, item.uid, {});
+    office.changed('inbox');
+    leave(m);
+  });
+
+  return {
+    usesAi,
+    run: (id, job) => run(m, id, job),
+    sched,
+    boot: () => boot(m),
+    role: (id) => (entry.hidden = id !== BID || !m.isOn),
+    open: () => void open(),
+    lockCardHtml: () => lockCard(m),
+    body(item) {
+      const plan = planOf(item);
+      const card = cardOf(item);
+      return plan ? planBody(m, item, plan) : card ? productBody(m, item, card) : null;
+    },
+  };
+}
+
+function lockCard(m: Manager): string {
+  const points = [
+    'A short plan in your Inbox every morning',
+    'One click hands each job to the right teammate',
+    'Nothing is posted, listed or sent without you',
+  ];
+  return h(
+    'div.stack',
+    h('strong', `${HIRES[BID]?.agent[0] ?? 'Business Manager'} is free to turn on`),
+    h(
+      'ul.biz-points',
+      points.map((point) => h('li', point)),
+    ),
+    h('p.hint', `Uses your own AI key, ${m.priceRange} a job.`),
+    h('button.btn.primary', { type: 'button' }, 'Turn on Business Manager'),
+  ).outerHTML;
+}
+
+addFeature({ create: (office) => ({ manager: create(office) }) });

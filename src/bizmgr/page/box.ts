@@ -1,0 +1,315 @@
+import { attempt } from '../../base/page/attempt.js';
+import { h } from '../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { dialog, hide } from '../../base/page/kit/dialog.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { fieldOf } from '../../base/page/kit/form.js';
+import { news } from '../../base/page/kit/news.js';
+import { clean } from '../../kwresearch/core/kwrules.js';
+import { fmtTime } from '../../office/core/schedule.js';
+import { capLeft } from '../core/jobs.js';
+import { isTime } from '../core/settings.js';
+import { doIt } from './do_it.js';
+import { BID, back, type Manager } from './manager.js';
+import { SIGNS } from './signs.js';
+import { makeSchedules, turnOff, turnOn } from './turning.js';
+
+const POINTS: readonly (readonly [sign: keyof typeof SIGNS, text: string])[] = [
+  [
+    'plan',
+    "Every morning: a short plan in your Inbox (new orders, low stock, what's trending, today's jobs)",
+  ],
+  [
+    'product',
+    "One click hands a job to the right teammate: a new product, a listing, a video script, an order's print file",
+  ],
+  ['check', 'Nothing is posted, listed, sent or bought without you: every step lands in your Inbox to check'],
+  ['report', 'Every Monday: a weekly report of sales and profit per item (from My shop)'],
+];
+const CAPS = [3, 5, 10, 15, 20, 30];
+const DEFAULT_TIME = '08:00';
+
+let open: (() => void) | undefined;
+
+export function openBox(m: Manager): void {
+  open ??= makeBox(m);
+  open();
+}
+
+/** The manager's window; answers how to open it. */
+function makeBox(m: Manager): () => void {
+  const { office } = m;
+  const subtitle = h('span.biz-state');
+  const box = dialog({
+    id: 'bizBox',
+    title: 'Business Manager',
+    about: subtitle,
+    sign: h('img.biz-figure', { src: 'assets/agents/18.png', alt: '' }),
+    size: 'wide',
+    close: hide,
+    body: null,
+  });
+  const body = box.querySelector('.modal-body')!;
+  let said = '';
+  let look: '' | 'good' | 'bad' = '';
+  let shop = false;
+  const typed = { time: '', cap: 0, idea: '', product: '' };
+
+  function say(text: string, how: typeof look = ''): void {
+    said = text;
+    look = how;
+    show();
+  }
+
+  function show(): void {
+    const on = m.isOn;
+    subtitle.textContent = on
+      ? 'On · sits at the Master Office table'
+      : m.allowedHere
+        ? 'Off'
+        : 'For 3D printing shops and online stores';
+    subtitle.classList.toggle('on', on);
+    box.firstElementChild!.classList.toggle('wide', on);
+    draw(
+      body,
+      el('div.stack', on ? cards() : m.allowedHere ? introduction() : elsewhere(), news(said, look)),
+    );
+  }
+
+  const elsewhere = (): Drawn =>
+    el(
+      'p',
+      'The Business Manager is made for 3D printing shops and online stores. Change your business type in Settings to use it.',
+    );
+
+  const timeField = (): Drawn =>
+    fieldOf(
+      'Morning plan at',
+      el('input', {
+        type: 'time',
+        value: typed.time,
+        oninput: (event: Event) => (typed.time = (event.target as HTMLInputElement).value),
+      }),
+    );
+
+  const introduction = (): Drawn => [
+    el('h3', 'Your AI team runs the busywork so you can focus on printing and selling.'),
+    el(
+      'ul.biz-promises',
+      POINTS.map(([sign, text]) => el('li', SIGNS[sign], el('span', text))),
+    ),
+    el('div.biz-time', timeField()),
+    el(
+      'p.hint',
+      `Free to turn on. It uses your own AI key: ${m.priceRange} for each plan or job, inside your monthly limit. A plan is skipped if Pelmora is closed that morning.`,
+    ),
+    press('Turn on Business Manager', startWork, 'primary big block', { autofocus: true }),
+  ];
+
+  function startWork(): void {
+    if (!turnOn(m, isTime(typed.time) ? typed.time : DEFAULT_TIME)) return;
+    say(
+      `The Business Manager joined your team. Your first morning plan comes at ${fmtTime(m.settings.time)}, or make one now.`,
+      'good',
+    );
+  }
+
+  function cards(): Drawn {
+    return [
+      el(
+        'section.card.warn.biz-row',
+        el(
+          'div.grow',
+          el('h3', "Today's plan"),
+          el('p', `Comes every day at ${fmtTime(m.settings.time)}. Make one now if you like.`),
+        ),
+        press("Make today's plan now", planNow, 'primary big', { autofocus: true }),
+      ),
+      el(
+        'div.biz-pair',
+        maker({
+          key: 'idea',
+          sign: 'product',
+          title: 'New product',
+          label: 'Your idea',
+          placeholder: 'Like: pumpkin planter for Halloween',
+          about: `Picks a Library design, then writes the listing (${m.estimateFor('new_product')!.text} on your AI key). You then make the print file and photos with one click each.`,
+          go: m.prints ? 'Start' : '',
+        }),
+        maker({
+          key: 'product',
+          sign: 'film',
+          title: 'Video script',
+          label: 'Product',
+          placeholder: 'Like: articulated dragon keychain',
+          about: `A TikTok / Reels script and caption, text only (${m.estimateFor('marketing')!.text} on your AI key).`,
+          go: 'Write it',
+        }),
+      ),
+      el(
+        'section.card.biz-row',
+        SIGNS.report,
+        el(
+          'div.grow',
+          el('h3', 'Weekly report'),
+          el(
+            'p.hint',
+            shop
+              ? 'Sales and profit per item from My shop, every Monday.'
+              : 'Add your orders in Tools › My shop to see profit. Until then the report lists what the Business Manager did.',
+          ),
+        ),
+        press("Make this week's report", () => assign('week', 'Weekly report', 'the weekly report')),
+      ),
+      settings(),
+    ];
+  }
+
+  function maker(parts: {
+    key: 'idea' | 'product';
+    sign: keyof typeof SIGNS;
+    title: string;
+    label: string;
+    placeholder: string;
+    about: string;
+    /** Empty: not for this business. */
+    go: string;
+  }): Drawn {
+    const { key, sign, title, label, placeholder, about, go } = parts;
+    const send = (event: Event) => {
+      event.preventDefault();
+      (event.currentTarget as Element).querySelector('button')?.click();
+    };
+    return el(
+      'form.card.stack',
+      { key, novalidate: true, onsubmit: send },
+      el('div.biz-title', SIGNS[sign], el('h3', title)),
+      fieldOf(
+        label,
+        el('input', {
+          maxlength: 80,
+          placeholder,
+          spellcheck: 'true',
+          value: typed[key],
+          'data-field': key,
+          oninput: (event: Event) => (typed[key] = (event.target as HTMLInputElement).value),
+        }),
+        about,
+      ),
+      go
+        ? el(
+            'div.biz-go',
+            press(go, () => startJob(key)),
+          )
+        : el('p.hint', 'For 3D printing shops.'),
+    );
+  }
+
+  function settings(): Drawn {
+    const { cap, left } = capLeft(m.settings);
+    const choices = CAPS.includes(cap) ? CAPS : [...CAPS, cap].sort((a, b) => a - b);
+    return el(
+      'section.card.stack',
+      el(
+        'div.card-head',
+        el('h3.grow', 'Settings'),
+        press('Turn off', stopWork, 'quiet'),
+        press('Save', saveSettings),
+      ),
+      el(
+        'div.biz-settings',
+        timeField(),
+        fieldOf(
+          'Jobs per day, at most',
+          el(
+            'select',
+            { onchange: (event: Event) => (typed.cap = Number((event.target as HTMLSelectElement).value)) },
+            choices.map((n) => el('option', { key: n, value: n, selected: n === typed.cap }, n)),
+          ),
+        ),
+        el(
+          'div.biz-left',
+          el(
+            'div.biz-blocks',
+            { 'aria-hidden': 'true' },
+            Array.from({ length: cap }, (_, i) => el('i', { class: i < cap - left ? '' : 'free' })),
+          ),
+          el('p.hint', `${m.capText} (each Do it, print file or photos click is one job).`),
+        ),
+      ),
+    );
+  }
+
+  function saveSettings(): void {
+    const { time } = typed;
+    Object.assign(m.settings, { cap: typed.cap, ...(isTime(time) && { time }) });
+    typed.time = m.settings.time;
+    makeSchedules(m);
+    say('Saved.', 'good');
+  }
+
+  function stopWork(): void {
+    if (turnOff(m))
+      say('The Business Manager is off. Its morning plan and weekly report were removed from your schedule.');
+    else say('The Business Manager is busy. Turn it off when the current job is done.', 'bad');
+  }
+
+  async function planNow(): Promise<void> {
+    await office.refreshKeys().catch(() => {});
+    const problem = m.whyNot(BID);
+    if (problem) say(problem, 'bad');
+    else assign('plan', "Make today's plan", "today's plan");
+  }
+
+  function assign(biz: string, task: string, words: string): void {
+    const answer = office.assign(BID, task, [], { biz });
+    if (answer === 'gone') return;
+    leaveTo(
+      answer === 'queued'
+        ? `${m.nameOf(BID)} is busy. ${words[0]!.toUpperCase()}${words.slice(1)} is next in the queue.`
+        : `${m.nameOf(BID)} is on it: ${words}. It lands in your Inbox.`,
+    );
+  }
+
+  function leaveTo(news?: string): void {
+    box.hidden = true;
+    office.showTab('assign');
+    if (news) office.note(news);
+  }
+
+  async function startJob(key: 'idea' | 'product'): Promise<void> {
+    const product = clean(typed[key], 80);
+    if (product.length < 3 || !/\p{L}/u.test(product)) {
+      say('Type the product in a few words first.', 'bad');
+      box.querySelector<HTMLElement>(`[data-field=${key}]`)?.focus();
+      return;
+    }
+    say('');
+    const [type, what] =
+      key === 'idea' ? (['new_product', 'New product'] as const) : (['marketing', 'Video script'] as const);
+    const title = `${what}: ${product}`.slice(0, 80);
+    const handed = await doIt(
+      m,
+      { id: 'j1', type, title, why: '', product, state: 'todo' },
+      undefined,
+      (why) => say(why, 'bad'),
+    );
+    if (!handed) return;
+    typed[key] = '';
+    leaveTo();
+  }
+
+  async function askShop(): Promise<void> {
+    const status = await attempt(back.status());
+    shop = status.ok && status.money;
+    if (!box.hidden) show();
+  }
+
+  return () => {
+    const { time, cap } = m.settings;
+    Object.assign(typed, { time, cap });
+    say('');
+    box.hidden = false;
+    void askShop();
+  };
+}

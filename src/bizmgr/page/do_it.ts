@@ -1,0 +1,151 @@
+import type { ManagerWork } from '../../office/core/job.js';
+import type { InboxItem } from '../../office/core/state.js';
+import { isHelper, isType, TYPES, typesFor, type TypeKey } from '../core/jobs.js';
+import { jobKey } from '../core/plan.js';
+import type { PlannedJob } from '../core/plan_item.js';
+import { isDesign } from '../core/product_card.js';
+import { BID, type Manager } from './manager.js';
+import { ORDER_RE } from './plan.js';
+
+interface Handed {
+  agent: string;
+  task: string;
+  /** Its kind, when the manager's own rules do it at that agent's desk; else it is a plain task. */
+  biz?: string;
+  bizFor?: ManagerWork;
+}
+
+const CHIEF = '13';
+
+/** Who gets a job, and as what. */
+function handing(m: Manager, job: PlannedJob): Handed {
+  const { product, design, code, orderId, why } = job;
+  const teammate = (key: string) => m.helper(key) ?? CHIEF;
+  switch (job.type) {
+    case 'new_product':
+      return { agent: BID, task: `New product: ${product}`, biz: 'design', bizFor: { product, design } };
+    case 'listing':
+      return { agent: m.writer, task: `Etsy listing: ${product}`, biz: 'listing', bizFor: { product } };
+    case 'marketing': {
+      const agent = m.helper('social') ?? m.writer;
+      return { agent, task: `Video script: ${product}`, biz: 'script', bizFor: { product } };
+    }
+    case 'order_file': {
+      const task = `Make the print file for an order: ${product}`;
+      return { agent: BID, task, biz: 'orderfile', bizFor: { code, orderId, product } };
+    }
+    case 'make_more': {
+      const reason = why ? ` (${why})` : '';
+      const task = `Plan a print batch to make more "${product}" before it runs out.${reason} Give a short plan: how many to print, which printer and material, and when. Keep it simple.`;
+      return { agent: teammate('production'), task };
+    }
+    case 'research': {
+      const task = `Research this product idea for our shop: ${product}. What do buyers want (styles, sizes, colors), and what do similar items cost? Call prices estimates and cite sources.`;
+      return { agent: teammate('research'), task };
+    }
+    case 'ask_agent':
+      return { agent: teammate(job.helper ?? ''), task: job.task ?? '' };
+  }
+}
+
+/** For "Asks <name>" in the plan. */
+export const askedAgent = (m: Manager, job: PlannedJob): string => m.nameOf(handing(m, job).agent);
+
+/** A saved plan is data that may come from anywhere: each click checks its job again. */
+export function validJob(m: Manager, job: PlannedJob | undefined): job is PlannedJob {
+  if (!job || !isType(job.type) || !typesFor(m.office.S.settings.biz.type).includes(job.type)) return false;
+  const between = (text: unknown, least: number, most: number) =>
+    typeof text === 'string' && text.length >= least && text.length <= most;
+  const needs: readonly string[] = TYPES[job.type].needs;
+  return (
+    (!needs.includes('product') || between(job.product, 3, 80)) &&
+    (job.type !== 'ask_agent' || (isHelper(job.helper) && between(job.task, 8, 600))) &&
+    (job.type !== 'order_file' || (typeof job.code === 'string' && ORDER_RE.test(job.code))) &&
+    (!job.design || isDesign(job.design))
+  );
+}
+
+export function isRunning(m: Manager, plan: string, job: string): boolean {
+  return m.underWay((work) => work.planUid === plan && work.jobRef === job);
+}
+
+/** Jobs between the click and their start: keys are read and questions asked there. */
+const starting = new Set<PlannedJob>();
+
+/** Hands a job to its agent; false when it wasn't. Without a plan it comes from the manager's own window. */
+export async function doIt(
+  m: Manager,
+  job: PlannedJob | undefined,
+  plan?: InboxItem,
+  say = (why: string) => m.office.note(why, true),
+): Promise<boolean> {
+  const { office } = m;
+  const refuse = (why: string) => {
+    say(why);
+    return false;
+  };
+  const open = (one: PlannedJob) =>
+    one.state !== 'sent' && one.state !== 'done' && !(plan && isRunning(m, plan.uid, one.id));
+  if (!validJob(m, job)) return refuse("That job can't be run. Make a new plan.");
+  if (!open(job) || starting.has(job)) return false;
+  if (!m.isOn) return refuse('Turn on the Business Manager first.');
+
+  starting.add(job);
+  try {
+    await office.refreshKeys().catch(() => {});
+    const { agent, task, biz, bizFor } = handing(m, job);
+    const name = m.nameOf(agent);
+    if (!office.IDS.includes(agent)) return refuse(`${name} isn't in your office right now.`);
+    const problem = job.type === 'order_file' ? '' : m.whyNot(agent);
+    if (problem) return refuse(problem);
+    const question = questionFor(m, job, name);
+    if (question && !(await office.confirm({ ...question, yes: 'Do it', danger: false }))) return false;
+    if (!open(job) || !m.takeJob(say)) return false;
+
+    // Before it is assigned: it may fail at once, and then says so.
+    job.state = 'todo';
+    delete job.error;
+    const from = plan && { planUid: plan.uid, jobRef: job.id };
+    const answer = office.assign(agent, task, [], biz ? { biz, bizFor: { ...bizFor, ...from } } : {});
+    if (answer === 'gone') {
+      m.changed();
+      return false;
+    }
+    if (!biz) job.state = 'sent';
+    job.to = name;
+    const isOrder = job.type === 'order_file';
+    m.log(isOrder ? `Print file for an order: ${job.product}` : job.title, isOrder ? undefined : jobKey(job));
+    m.changed();
+    office.note(
+      answer === 'queued'
+        ? `${name} is busy. "${job.title}" is next in their queue.`
+        : `${name} is on it: ${job.title}.`,
+    );
+    return true;
+  } finally {
+    starting.delete(job);
+  }
+}
+
+/** Asked before a job of several steps, and before a task that the AI wrote. */
+function questionFor(m: Manager, job: PlannedJob, name: string): { title: string; text: string } | null {
+  const cost = m.estimateFor(job.type)!.text;
+  if (job.type === 'ask_agent')
+    return {
+      title: `Send this task to ${name}?`,
+      text: `The Business Manager asks ${name} to do this:\n\n"${job.task}"\n\nRuns on your own AI key: ${cost}. Nothing is posted: the answer lands in your Inbox for you to check.`,
+    };
+  if (job.type === 'new_product') {
+    const prices = m.looksUp ? ' after checking prices on the web' : '';
+    return {
+      title: 'Start this new product?',
+      text: `${m.nameOf(BID)} picks a design from your Library, then ${m.nameOf(m.writer)} writes the Etsy listing${prices}. You can then make the print file and product photos with one click each.\n\nRuns on your own AI key: ${cost}. Nothing is posted or listed: each step lands in your Inbox for you to check.`,
+    };
+  }
+  const { steps, blurb }: { steps: readonly string[]; blurb: string } = TYPES[job.type satisfies TypeKey];
+  if (steps.length < 2) return null;
+  return {
+    title: 'Run these steps?',
+    text: `${blurb}. Runs on your own AI key: ${cost}. Nothing is posted: it lands in your Inbox for you to check.`,
+  };
+}

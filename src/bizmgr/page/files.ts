@@ -1,0 +1,131 @@
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import { uid } from '../../base/core/uid.js';
+import type { RunningJob } from '../../office/core/job.js';
+import type { ManagerEnd } from '../../office/page/api.js';
+import { libraryFile, loadCatalogue } from '../../parts/page/api.js';
+import type { ReadyRow } from '../../personalize/core/order_row.js';
+import type { PhotoCalls } from '../../photo/core/channels.js';
+import type { FieldValue } from '../../studio/core/channels.js';
+import { cardOf } from '../core/product_card.js';
+import { BID, back, type Manager } from './manager.js';
+import { markDone } from './marks.js';
+import { decode, ORDER_RE } from './plan.js';
+import { changeCard } from './product.js';
+
+const CARD_GONE = 'That product card was removed from your Inbox.';
+const NOT_MADE = "The file couldn't be made.";
+
+/** Working now shows what is going on. */
+const telling = (m: Manager, job: RunningJob) => (line: string) => {
+  job.status = line;
+  m.office.changed('active');
+};
+
+/** The print file of a product card's design, as a 3D result of its own. */
+export async function doMake(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
+  const { office } = m;
+  const card = cardOf(m.item(job.bizFor?.card ?? ''));
+  if (!card) return { error: CARD_GONE };
+  const catalogue = await loadCatalogue().catch(() => null);
+  const design = catalogue?.parts.find((part) => part.kind === 'design' && part.id === card.design);
+  if (!design) return { error: 'Pick a Library design first.' };
+  const { id, name } = design;
+  const made = await libraryFile({ design: id, title: card.product, name, onStep: telling(m, job) });
+  if (!made.ok) return { error: made.error ?? NOT_MADE };
+
+  const item = m.result(office.designerId(), `Print file: ${card.product} (${name}, from your Library)`, {
+    kind: '3d',
+    thumb: made.preview ? await office.thumbOf(made.preview) : null,
+    text: `Made by ${m.nameOf(BID)} from the Library design "${name}" with its standard settings. Open it in the 3D Workshop to change sizes, colors or text.`,
+    model: { ...made.files, faces: made.faces, size: made.size, openEdges: made.openEdges ?? 0 },
+  });
+  const done = { file: true, modelUid: item.uid };
+  return { items: [item], after: () => changeCard(m, job.bizFor?.card, done) };
+}
+
+const photo = calls<PhotoCalls>('photo');
+
+/** Whether the owner wants the one-time download for a listing photo on white. Asked only when it is needed. */
+export async function photoAsk(m: Manager): Promise<boolean> {
+  const plan = await attempt(photo.plan('photo_studio', { quality: 'auto' }));
+  if (!plan.ok || !plan.available || plan.ready) return false;
+  const mb = Math.round(plan.mb || 0);
+  return m.office.confirm({
+    title: 'Also make a clean white-background photo?',
+    text: `${m.nameOf(BID)} can also make a listing photo on a pure white background with the Product photo studio. It runs on this PC and is free, but the first time it needs a one-time download of the photo AI: about ${mb} MB.\n\nCancel: only the studio photos of your model are made, nothing is downloaded.`,
+    yes: `Download (about ${mb} MB) and make it`,
+    danger: false,
+  });
+}
+
+/** Studio photos of the print file; they join its result. */
+export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
+  const uid = job.bizFor?.card;
+  const card = cardOf(m.item(uid ?? ''));
+  if (!card) return { error: CARD_GONE };
+  const model = m.item(card.modelUid ?? '');
+  if (model?.kind !== '3d' || !model.model?.blend) {
+    // So that its button comes back.
+    changeCard(m, uid, { file: false });
+    return { error: 'Make the print file first: the photos are taken of it.' };
+  }
+  telling(m, job)('Taking photos…');
+  const taken = await attempt(
+    plm.t3d.photos({ blend: model.model.blend, kind: 'photos', look: 'studio' }),
+    "The photos couldn't be made. Try again.",
+  );
+  if (!taken.ok)
+    return taken.stopped ? { stopped: true } : { error: taken.error || "The photos couldn't be made." };
+
+  const { files } = taken;
+  const [first = ''] = files;
+  model.photos = { look: 'studio', files };
+  const picture = await attempt(plm.t3d.image(first));
+  if (picture.ok) model.thumb = (await m.office.thumbOf(picture.data, 'image/png', true)) ?? model.thumb;
+  const allowDownload = job.bizFor?.photoDl === true;
+  const white = await attempt(
+    photo.cutout(first, { background: 'white', size: 'etsy_square', allowDownload }),
+  );
+  const done = { photos: true, photoCount: files.length, clean: white.ok ? white.path : '' };
+  return { items: [], after: () => changeCard(m, uid, done) };
+}
+
+/** The print file of one buyer's code. It is part of the plan and no result of its own. */
+export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
+  const { code = '', orderId } = job.bizFor ?? {};
+  if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
+  const row = await decode(code);
+  if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
+  const title = `${row.designName} ${row.texts[0] ?? ''}`.trim().slice(0, 60);
+  const file = await (row.kind === 'maker' ? byMaker(row, title) : fromLibrary(m, job, row, title));
+  if ('error' in file) return file;
+
+  const board = orderId ? await attempt(back.ordermade(orderId, code)) : null;
+  const moved = board?.ok === true && board.moved;
+  const unmoved = board && !board.ok ? ` ${board.error}` : '';
+  return {
+    items: [],
+    after() {
+      markDone(m, job, { file, moved });
+      const news = moved ? ' The order moved on your order board.' : unmoved;
+      m.office.note(`The print file for ${title} is ready.${news}`);
+    },
+  };
+}
+
+type Made = { stl: string; dir: string } | { error: string };
+
+async function byMaker(row: ReadyRow, title: string): Promise<Made> {
+  const params = row.params as Record<string, FieldValue>;
+  const request = { jobId: `bz${uid()}`, recipe: row.ref, title, params };
+  const made = await attempt(plm.studio.run(request), NOT_MADE);
+  if (!made.ok) return { error: made.error || NOT_MADE };
+  return made.model ? { stl: made.model.stl ?? '', dir: made.model.dir } : { error: NOT_MADE };
+}
+
+async function fromLibrary(m: Manager, job: RunningJob, row: ReadyRow, title: string): Promise<Made> {
+  const params = row.params as Record<string, FieldValue>;
+  const made = await libraryFile({ design: row.ref, params, title, onStep: telling(m, job) });
+  return made.ok ? { stl: made.files.stl ?? '', dir: made.files.dir } : { error: made.error || NOT_MADE };
+}

@@ -1,0 +1,161 @@
+import { calls } from '../../base/page/bridge.js';
+import { fields } from '../../base/core/read.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import type { AgentJob, ManagerWork } from '../../office/core/job.js';
+import { newItem } from '../../office/core/deliver.js';
+import { provName } from '../../office/core/providers.js';
+import type { InboxItem } from '../../office/core/state.js';
+import { HIRES } from '../../office/core/templates/index.js';
+import { neighbours } from '../../office/page/api.js';
+import { businessLine } from '../../research/core/wants.js';
+import type { ManagerCalls } from '../core/channels.js';
+import {
+  capLeft,
+  estimate,
+  helperAgent,
+  isType,
+  money as priceText,
+  TYPES,
+  typesFor,
+  useJob,
+  type Estimate,
+} from '../core/jobs.js';
+import { logDone, settingsOf, type ManagerSettings } from '../core/settings.js';
+
+/** The Business Manager's place in the office. */
+export const BID = '18';
+
+export const back = calls<ManagerCalls>('bizmgr');
+
+/** What all parts of the Business Manager ask: who is there, what it may do and what that costs. */
+export class Manager {
+  constructor(readonly office: OfficeApi) {}
+
+  get settings(): ManagerSettings {
+    return settingsOf(this.office.S);
+  }
+
+  get allowedHere(): boolean {
+    return HIRES[BID]?.templates?.includes(this.office.S.settings.biz.type) === true;
+  }
+
+  get isOn(): boolean {
+    return this.settings.on && this.allowedHere;
+  }
+
+  get prints(): boolean {
+    return this.office.S.settings.biz.type === 'printing3d';
+  }
+
+  /** Who answers for one of HELPERS. */
+  helper(key: string): string | undefined {
+    return helperAgent(this.office.S.team, this.office.IDS, key);
+  }
+
+  get writer(): string {
+    return this.helper('listing') ?? BID;
+  }
+
+  nameOf(id: string): string {
+    return this.office.S.team[id]?.name || 'An agent';
+  }
+
+  /** Live Research can look something up now. */
+  get looksUp(): boolean {
+    return neighbours.research?.available() === true;
+  }
+
+  /** What every lookup tells about the office, and no more. */
+  lookupFor(id: string, jobId: string) {
+    const { office } = this;
+    return {
+      jobId,
+      context: businessLine(office.S.settings.biz),
+      left: office.budgetLeft(id),
+      model: office.S.settings.model.gemini ?? '',
+    };
+  }
+
+  estimateFor(type: string): Estimate | null {
+    if (!isType(type)) return null;
+    const does = {
+      listing: this.writer,
+      new_product: this.writer,
+      marketing: this.helper('social') ?? this.writer,
+    };
+    const provider = this.office.provOf((does as Record<string, string>)[type] ?? BID);
+    return estimate(TYPES[type].steps, {
+      cost: (inTok, outTok, searches) => this.office.cost(inTok, outTok, searches, provider),
+      rsOn: this.looksUp,
+      rsCost: 0.01,
+    });
+  }
+
+  /** What its jobs cost at this office, from the cheapest to the dearest that cost anything. */
+  get priceRange(): string {
+    const all = typesFor(this.office.S.settings.biz.type)
+      .map((type) => this.estimateFor(type)!)
+      .filter(({ hi }) => hi > 0);
+    return priceText(
+      Math.min(...all.map(({ lo }) => lo)),
+      Math.max(...all.map(({ hi }) => hi)),
+      all.length > 0,
+    );
+  }
+
+  get capText(): string {
+    const { cap, left } = capLeft(this.settings);
+    return `${left} of ${cap} ${cap === 1 ? 'job' : 'jobs'} left today`;
+  }
+
+  /** Counts one job of today; without one left it says so. */
+  takeJob(say = (why: string) => this.office.note(why, true)): boolean {
+    const { settings } = this;
+    if (useJob(settings)) return true;
+    say(
+      `Today's limit of ${settings.cap} Business Manager jobs is used up. It resets tomorrow, or raise it in Business Manager → Settings.`,
+    );
+    return false;
+  }
+
+  /** Empty, or why this agent can't do work that costs money now. */
+  whyNot(id: string): string {
+    const { office } = this;
+    const provider = office.provOf(id);
+    return office.KS[provider]
+      ? office.overBudget(id)
+      : `Add your ${provName(provider)} key in Settings first.`;
+  }
+
+  item(id: string): InboxItem | undefined {
+    return this.office.S.inbox.find((one) => one.uid === id);
+  }
+
+  /** A result for the Inbox. */
+  result(id: string, task: string, more: Partial<InboxItem>): InboxItem {
+    return newItem(id, { task: task.slice(0, 300), files: [] }, Date.now(), {
+      status: 'new',
+      cost: 0,
+      ...more,
+    });
+  }
+
+  /** An agent works on such a job, or has it in the queue. */
+  underWay(is: (work: ManagerWork, kind: string) => boolean): boolean {
+    const mine = (job: AgentJob | null) => job?.biz !== undefined && is(fields(job.bizFor), job.biz);
+    return Object.values(this.office.A).some(
+      ({ state, job, queue }) => (state === 'working' && mine(job)) || queue.some(mine),
+    );
+  }
+
+  /** Remembers a job of today. The title must not hold what a buyer typed. */
+  log(title: string, job?: string): void {
+    logDone(this.settings, title, job);
+  }
+
+  /** Saved work has changed. */
+  changed(): void {
+    this.office.save();
+    this.office.changed('inbox');
+  }
+}

@@ -1,0 +1,16 @@
+import type { AgentJob } from '../../office/core/job.js';
+import { jobIn, type PlannedJob } from '../core/plan_item.js';
+import type { Manager } from './manager.js';
+
+/** Tells the plan that a job came from how it went. Jobs from elsewhere change nothing. */
+export function mark(m: Manager, job: AgentJob, change: Partial<PlannedJob>): void {
+  const { planUid = '', jobRef } = job.bizFor ?? {};
+  const planned = jobIn(m.item(planUid), jobRef);
+  if (!planned) return;
+  delete planned.error;
+  Object.assign(planned, change);
+  m.changed();
+}
+
+export const markDone = (m: Manager, job: AgentJob, more: Partial<PlannedJob> = {}): void =>
+  mark(m, job, { state: 'done', ...more });

@@ -1,0 +1,134 @@
+import { attempt } from '../../base/page/attempt.js';
+import { el, markup, type Drawn } from '../../base/page/draw.js';
+import { press } from '../../base/page/kit/drawn.js';
+import type { InboxItem } from '../../office/core/state.js';
+import { neighbours } from '../../office/page/api.js';
+import { trendShort } from '../core/designs.js';
+import { capLeft, isType, TYPES } from '../core/jobs.js';
+import { leftText, type BizPlan, type PlannedJob } from '../core/plan_item.js';
+import { askedAgent, doIt, isRunning } from './do_it.js';
+import type { Manager } from './manager.js';
+
+/** A morning plan in the Inbox: what today is about, the shop in three tiles, and the jobs. */
+export function planBody(m: Manager, item: InboxItem, plan: BizPlan): Drawn {
+  const { cap, left } = capLeft(m.settings);
+  const jobs = plan.jobs.filter((job) => isType(job?.type));
+  const next = jobs.find((job) => isOpen(m, item, job));
+  return el(
+    'div.plan',
+    plan.summary && el('p.plan-summary', plan.summary),
+    tiles(plan),
+    el(
+      'div',
+      el('h3', "Today's jobs"),
+      el('p.hint', `${left} of ${cap} left today · nothing is posted until you do it yourself`),
+    ),
+    jobs.length > 0
+      ? el(
+          'ul.plan-jobs',
+          jobs.map((job) => row(m, item, job, job === next)),
+        )
+      : el('p', 'Nothing urgent today.'),
+    plan.notes.length > 0 &&
+      el(
+        'ul.plan-notes.hint',
+        plan.notes.map((note) => el('li', note)),
+      ),
+  );
+}
+
+function tiles({ money, orders, low, trend, rsOff }: BizPlan): Drawn {
+  const noTrend = rsOff
+    ? "Turn on Live Research (Settings) to check what's selling on the web, about a cent a day."
+    : 'Not checked today.';
+  return el(
+    'div.plan-tiles',
+    el(
+      'div',
+      el('h4', 'New orders'),
+      money
+        ? [
+            el('strong.plan-count', orders.n),
+            el(
+              'small',
+              { class: orders.ready ? 'good' : '' },
+              orders.ready ? `${orders.ready} ready to make` : 'none with a code',
+            ),
+          ]
+        : el('small', 'Add your orders in Tools › My shop to see them here.'),
+    ),
+    el(
+      'div',
+      el('h4', 'Low stock'),
+      low.length > 0
+        ? el(
+            'ul',
+            low
+              .slice(0, 4)
+              .map((line) =>
+                el('li', el('b', { title: line.name }, line.name), el('span.num', leftText(line))),
+              ),
+          )
+        : el('small', money ? 'Nothing low.' : 'From Tools › My shop.'),
+    ),
+    el(
+      'div.whole',
+      el('h4', "What's trending"),
+      el('small', trend ? trendShort(trend.text) : noTrend),
+      trend && markup(neighbours.research?.chipsHtml(trend)),
+    ),
+  );
+}
+
+function isOpen(m: Manager, item: InboxItem, job: PlannedJob): boolean {
+  return job.state !== 'sent' && job.state !== 'done' && !isRunning(m, item.uid, job.id);
+}
+
+function row(m: Manager, item: InboxItem, job: PlannedJob, isNext: boolean): Drawn {
+  const free = job.type === 'order_file';
+  const price = free ? 'free' : (m.estimateFor(job.type)?.text ?? '').replace(/^about /, '~');
+  return el(
+    'li',
+    { key: job.id, class: job.state === 'done' ? 'done' : '' },
+    el(
+      'div.grow',
+      el('p.plan-kind', el('b', TYPES[job.type].label), ' ', el('span', price)),
+      el('p.plan-title', job.title),
+      job.why && el('p.plan-why', job.why),
+      job.type === 'ask_agent' && job.task && el('p.plan-why', `Asks ${askedAgent(m, job)}: "${job.task}"`),
+      job.state === 'error' && job.error && el('p.message.bad', job.error),
+    ),
+    state(m, item, job, price, isNext),
+  );
+}
+
+function state(m: Manager, item: InboxItem, job: PlannedJob, price: string, isNext: boolean): Drawn {
+  if (isRunning(m, item.uid, job.id)) return el('span.hint.spinner', { key: 'runs' }, 'Working on it…');
+  if (job.state === 'sent')
+    return el(
+      'span.plan-sent',
+      { key: 'sent', title: 'The result lands in your Inbox' },
+      `Sent to ${job.to || 'a teammate'}`,
+    );
+  if (job.state === 'done')
+    return el(
+      'div.plan-done',
+      { key: 'done' },
+      el('span.tag.good', 'Done'),
+      job.file?.stl && press('Show file', () => showFile(m, job), 'small quiet'),
+    );
+  const label = job.state === 'error' ? 'Try again' : 'Do it';
+  return press(label, () => doIt(m, job, item), isNext ? 'primary' : '', {
+    key: 'do',
+    title:
+      price === 'free'
+        ? 'Free. Nothing is posted.'
+        : `Costs ${price.replace('~', 'about ')}. Nothing is posted.`,
+    'aria-label': `${label}: ${job.title}`,
+  });
+}
+
+async function showFile({ office }: Manager, { file }: PlannedJob): Promise<void> {
+  const shown = await attempt(plm.studio.file(file?.stl || file?.dir || '', 'folder'));
+  if (!shown.ok && shown.error) office.note(shown.error, true);
+}

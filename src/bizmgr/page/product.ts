@@ -1,0 +1,129 @@
+import { clean } from '../../kwresearch/core/kwrules.js';
+import type { RunningJob } from '../../office/core/job.js';
+import type { ManagerEnd } from '../../office/page/api.js';
+import { loadCatalogue } from '../../parts/page/api.js';
+import { matchDesigns } from '../core/designs.js';
+import {
+  cardOf,
+  productText,
+  type CardStep,
+  type DesignChoice,
+  type ProductCard,
+} from '../core/product_card.js';
+import { BID, type Manager } from './manager.js';
+import { markDone } from './marks.js';
+
+const MOST_DESIGNS = 6;
+/** The agent sits down for a moment before it has something to bring. */
+const MOMENT_MS = 400;
+
+/** The kind of job that does each step. */
+const STEP_JOB: Record<CardStep, string> = { file: 'make', photos: 'photos', listing: 'listing' };
+
+export function stepRuns(m: Manager, card: string, step: CardStep): boolean {
+  return m.underWay((work, kind) => work.card === card && kind === STEP_JOB[step]);
+}
+
+export function changeCard(m: Manager, uid: string | undefined, change: Partial<ProductCard>): void {
+  const item = uid ? m.item(uid) : undefined;
+  const card = cardOf(item);
+  if (!item || !card) return;
+  Object.assign(card, change);
+  item.text = productText(card, stepRuns(m, item.uid, 'listing'));
+  m.changed();
+}
+
+/** Picks a Library design for a new product, which becomes a card whose steps the owner does one by one. */
+export async function doDesign(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
+  const catalogue = await loadCatalogue().catch(() => null);
+  if (!catalogue) return { error: "The Library couldn't be opened. Restart Pelmora and try again." };
+  const { product: asked, design } = job.bizFor ?? {};
+  const product = clean(asked, 80);
+  const wanted = catalogue.parts.filter((part) => part.kind === 'design' && part.id === design);
+  const matches = matchDesigns(product, catalogue, MOST_DESIGNS).filter((match) => match.id !== design);
+  const alts: DesignChoice[] = [...wanted, ...matches]
+    .slice(0, MOST_DESIGNS)
+    .map(({ id, name }) => ({ id, name: name.slice(0, 60) }));
+  await new Promise((done) => setTimeout(done, MOMENT_MS));
+
+  const card: ProductCard = {
+    type: 'product',
+    product,
+    design: alts[0]?.id ?? '',
+    designName: alts[0]?.name ?? '',
+    alts,
+    file: false,
+    photos: false,
+    listing: false,
+  };
+  const item = m.result(id, `New product: ${product}`, {
+    kind: 'biz',
+    biz: { ...card },
+    text: productText(card, false),
+  });
+  return {
+    items: [item],
+    after() {
+      markDone(m, job);
+      // Part of the same job: neither counted nor logged again.
+      if (!m.whyNot(m.writer)) writeFor(m, item.uid, product);
+    },
+  };
+}
+
+function writeFor(m: Manager, card: string, product: string): 'gone' | 'queued' | 'started' {
+  const answer = m.office.assign(m.writer, `Etsy listing: ${product}`, [], {
+    biz: 'listing',
+    bizFor: { product, card },
+  });
+  changeCard(m, card, {});
+  return answer;
+}
+
+export const CARD_STEPS: Record<CardStep, (m: Manager, uid: string, card: ProductCard) => Promise<void>> = {
+  async file(m, uid, { product, design }) {
+    const catalogue = await loadCatalogue().catch(() => null);
+    if (!catalogue?.parts.some((part) => part.kind === 'design' && part.id === design))
+      return m.office.note("That design isn't in your Library anymore. Pick another one.", true);
+    start(m, uid, 'file', `Make the print file: ${product}`, `Print file: ${product}`, {
+      said: 'is making the print file on this PC (the 3D engine). It lands in your Inbox.',
+    });
+  },
+  async photos(m, uid, { product }) {
+    const { photoAsk } = await import('./files.js');
+    const photoDl = await photoAsk(m);
+    start(m, uid, 'photos', `Product photos: ${product}`, `Photos: ${product}`, {
+      photoDl,
+      said: 'is taking product photos on this PC.',
+    });
+  },
+  async listing(m, uid, { product }) {
+    await m.office.refreshKeys().catch(() => {});
+    const problem = m.whyNot(m.writer);
+    if (problem) return m.office.note(problem, true);
+    if (!stepRuns(m, uid, 'listing') && m.takeJob() && writeFor(m, uid, product) !== 'gone')
+      m.office.note(`${m.nameOf(m.writer)} is writing the listing. It lands in your Inbox.`);
+  },
+};
+
+function start(
+  m: Manager,
+  uid: string,
+  step: 'file' | 'photos',
+  task: string,
+  log: string,
+  { said, ...more }: { said: string; photoDl?: boolean },
+): void {
+  // The owner may have answered a question meanwhile, or clicked on another computer's screen.
+  const card = cardOf(m.item(uid));
+  if (!card || card[step] || stepRuns(m, uid, step) || !m.takeJob()) return;
+  const answer = m.office.assign(BID, task, [], { biz: STEP_JOB[step], bizFor: { card: uid, ...more } });
+  if (answer === 'gone') return;
+  m.log(log);
+  m.changed();
+  m.office.note(
+    answer === 'queued'
+      ? `${m.nameOf(BID)} is busy. "${task}" is next in the queue.`
+      : `${m.nameOf(BID)} ${said}`,
+  );
+}

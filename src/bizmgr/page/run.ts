@@ -1,0 +1,61 @@
+import { dayKey } from '../../base/core/dates.js';
+import type { AgentJob, RunningJob } from '../../office/core/job.js';
+import type { ManagerEnd } from '../../office/page/api.js';
+import { doMake, doOrderFile, doPhotos } from './files.js';
+import type { Manager } from './manager.js';
+import { mark } from './marks.js';
+import { doPlan } from './plan.js';
+import { doDesign } from './product.js';
+import { doListing, doScript, doWeek } from './writing.js';
+
+type Handler = (m: Manager, id: string, job: RunningJob) => Promise<ManagerEnd>;
+
+/** By the kind that a job carries. What the owner types to the manager has none: it asks for a plan. */
+const AI_JOBS: Record<string, Handler> = { plan: doPlan, ask: doPlan, listing: doListing, script: doScript };
+/** These run on this PC: free, and without a Stop. */
+const OWN_JOBS: Record<string, Handler> = {
+  week: doWeek,
+  design: doDesign,
+  make: doMake,
+  photos: doPhotos,
+  orderfile: doOrderFile,
+};
+
+const kindOf = (job: AgentJob): string => job.biz ?? 'ask';
+const known = (jobs: Record<string, Handler>, kind: string) =>
+  Object.hasOwn(jobs, kind) ? jobs[kind] : undefined;
+
+export const usesAi = (job: AgentJob): boolean => known(AI_JOBS, kindOf(job)) !== undefined;
+
+export async function run(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
+  const end = await tried(m, id, job);
+  if ('error' in end) mark(m, job, { state: 'error', error: end.error.slice(0, 300) });
+  else if ('stopped' in end) mark(m, job, { state: 'todo' });
+  return end;
+}
+
+async function tried(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
+  const kind = kindOf(job);
+  const handler = known(AI_JOBS, kind) ?? known(OWN_JOBS, kind);
+  if (!handler) return { error: "The Business Manager doesn't know how to do that." };
+  if (!m.allowedHere)
+    return {
+      error:
+        'The Business Manager works for 3D printing shops and online stores. Change your business type in Settings, or turn it off.',
+    };
+  const refused = usesAi(job) && m.whyNot(id);
+  if (refused) return { error: refused };
+
+  const { settings } = m;
+  if (kind === 'plan') settings.making = dayKey();
+  m.office.save();
+  try {
+    return await handler(m, id, job);
+  } catch (error) {
+    reportError(error);
+    const why = error instanceof Error ? error.message : String(error);
+    return { error: `Something went wrong: ${why.slice(0, 200)}` };
+  } finally {
+    if (kind === 'plan') delete m.settings.making;
+  }
+}

@@ -1,0 +1,82 @@
+import { uid } from '../../base/core/uid.js';
+import type { JobExtra } from '../../office/core/job.js';
+import type { Schedule } from '../../office/core/state.js';
+import { isMaking, reportTime } from '../core/settings.js';
+import { BID, type Manager } from './manager.js';
+
+const isOwn = ({ agent, biz }: Schedule): boolean => agent === BID && (biz === 'plan' || biz === 'week');
+
+function dropSchedules({ office: { S } }: Manager): void {
+  S.schedules = S.schedules.filter((one) => !isOwn(one));
+}
+
+/** The daily plan and Monday's report, at the saved time. What has passed today doesn't come again. */
+export function makeSchedules(m: Manager): void {
+  const { time } = m.settings;
+  const every = { agent: BID, dow: '1', created: Date.now(), lastRun: 0 };
+  dropSchedules(m);
+  m.office.S.schedules.push(
+    {
+      ...every,
+      uid: uid(),
+      biz: 'plan',
+      task: "Morning plan: new orders, low stock, what's trending and today's jobs",
+      freq: 'daily',
+      time,
+    },
+    {
+      ...every,
+      uid: uid(),
+      biz: 'week',
+      task: 'Weekly report: sales, profit per item, what to make more of',
+      freq: 'weekly',
+      time: reportTime(time),
+    },
+  );
+  m.office.save();
+  m.office.changed('schedules');
+}
+
+export function turnOn(m: Manager, time: string): boolean {
+  if (!m.allowedHere) return false;
+  Object.assign(m.settings, { on: true, time });
+  m.office.enableHire(BID, true);
+  makeSchedules(m);
+  m.office.changed('agents', 'team', 'inbox');
+  return true;
+}
+
+/** False while it has work. */
+export function turnOff(m: Manager): boolean {
+  const agent = m.office.A[BID];
+  if (agent && (agent.state === 'working' || agent.queue.length > 0)) return false;
+  m.settings.on = false;
+  dropSchedules(m);
+  m.office.save();
+  leave(m);
+  m.office.changed('agents', 'team', 'schedules');
+  return true;
+}
+
+/** Once turned off it goes when it has brought its last work. */
+export function leave({ settings, office }: Manager): void {
+  if (!settings.on && office.IDS.includes(BID)) office.disableHire(BID);
+}
+
+export function boot(m: Manager): void {
+  if (!m.isOn) return;
+  m.office.enableHire(BID);
+  const { settings } = m;
+  // Pelmora was closed while it made today's plan: it is due again.
+  if (isMaking(settings))
+    for (const plan of m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan')) {
+      plan.lastRun = 0;
+      delete plan.ranOn;
+    }
+  delete settings.making;
+  m.office.save();
+}
+
+export function sched(schedule: Schedule): JobExtra | undefined {
+  return isOwn(schedule) ? { biz: schedule.biz } : undefined;
+}

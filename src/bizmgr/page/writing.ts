@@ -1,0 +1,83 @@
+import { attempt } from '../../base/page/attempt.js';
+import type { RunningJob } from '../../office/core/job.js';
+import { askAgent, type ManagerEnd } from '../../office/page/api.js';
+import { clean, cleanPhrase, listingText, rank } from '../../kwresearch/core/kwrules.js';
+import { checkMarket, writeListing } from '../../kwresearch/page/api.js';
+import { weekReport } from '../core/report.js';
+import { parseScript, scriptPrompt, scriptText } from '../core/script.js';
+import { doneSince } from '../core/settings.js';
+import { changeCard } from './product.js';
+import { markDone } from './marks.js';
+import { back, type Manager } from './manager.js';
+
+const productOf = (job: RunningJob): string => clean(job.bizFor?.product, 80);
+
+/** An Etsy listing, with prices from the web when they can be looked up. */
+export async function doListing(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
+  const product = productOf(job);
+  const about = { jobId: job.aiId!, product, place: 'etsy' };
+  const market = m.looksUp ? await checkMarket(m.office, id, about) : null;
+  if ((market && !market.ok && market.stopped) || job.stopAsked) return { stopped: true };
+  const notes = market?.ok ? market.brief : '';
+
+  const ranked = rank([{ keyword: cleanPhrase(product), searches: null, listings: null }]);
+  const written = await writeListing(m.office, id, { ...about, ranked, notes });
+  if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error! };
+
+  const { listing, fixes, inTok, outTok } = written;
+  const checks = fixes.length ? `\nChecked by Pelmora:\n${fixes.map((fix) => `- ${fix}`).join('\n')}\n` : '';
+  const item = m.result(id, `Etsy listing: ${product}`, {
+    text: listingText(listing) + checks,
+    inTok,
+    outTok,
+    cost: written.cost + (market?.cost ?? 0),
+    sources: market?.ok ? market.sources : [],
+    checked: notes !== '',
+    kindNote: 'listing',
+  });
+  return {
+    items: [item],
+    after() {
+      markDone(m, job);
+      changeCard(m, job.bizFor?.card, { listing: true, listingUid: item.uid });
+    },
+  };
+}
+
+export async function doScript(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
+  const product = productOf(job);
+  const prompt = scriptPrompt(product);
+  const answer = await askAgent(m.office, id, { jobId: job.aiId!, rules: prompt.system, task: prompt.task });
+  if (!answer.ok) return answer.stopped ? { stopped: true } : { error: answer.error! };
+  const read = parseScript(answer.text);
+  if (!read.ok) return { error: read.error };
+  const text = [
+    scriptText(read.script, product),
+    read.fixes.length ? `Checked by Pelmora: ${read.fixes.join(' ')}` : '',
+    'Text only: film it, then post it yourself.',
+  ];
+  const { inTok, outTok, cost } = answer;
+  const made = { text: text.filter(Boolean).join('\n\n'), inTok, outTok, cost };
+  return { items: [m.result(id, `Video script: ${product}`, made)], after: () => markDone(m, job) };
+}
+
+const FAILED = 'read this week';
+
+/** Monday's report; it needs no AI. */
+export async function doWeek(m: Manager, id: string): Promise<ManagerEnd> {
+  const week = await attempt(back.week());
+  const jobsDone = doneSince(m.settings, 7).length;
+  // An empty list is how the report is told that there are numbers which can't be read.
+  const unread: unknown = [];
+  const nothing = { orders: 0, revenue: 0, items: [] };
+  const numbers = !week.ok
+    ? unread
+    : !week.money
+      ? null
+      : (week.summary ?? (week.warn?.includes(FAILED) ? unread : nothing));
+  const range = week.ok ? week.range : undefined;
+  const report = weekReport(numbers, { ...range, jobsDone });
+  const text = numbers !== unread && week.ok && week.warn ? `${report.text}\n\n${week.warn}` : report.text;
+  const task = `Weekly report${report.range ? ` (${report.range})` : ''}`;
+  return { items: [m.result(id, task, { text })] };
+}

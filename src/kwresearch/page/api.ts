@@ -1,0 +1,1 @@
+export { checkMarket, writeListing, type Written } from './listing_job.js';

@@ -1,0 +1,59 @@
+import { calls } from '../../base/page/bridge.js';
+import type { Failure, Result } from '../../base/core/result.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { askAgent, neighbours } from '../../office/page/api.js';
+import type { LookupFailure, LookupResult, ResearchCalls } from '../../research/core/channels.js';
+import { businessLine } from '../../research/core/wants.js';
+import { listingPrompt, parseListing, type Listing, type RankedPhrase } from '../core/kwrules.js';
+
+type Office = Pick<OfficeApi, 'S' | 'budgetLeft' | 'provOf' | 'systemPrompt' | 'countSpend'>;
+
+/** What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it. */
+export async function checkMarket(
+  { S, budgetLeft }: Office,
+  agent: string,
+  what: { jobId: string; product: string; place: string },
+): Promise<LookupResult> {
+  const asked = calls<ResearchCalls>('research').market({
+    ...what,
+    context: businessLine(S.settings.biz),
+    left: budgetLeft(agent),
+    model: S.settings.model.gemini ?? '',
+  });
+  const sorry = "I couldn't look this up right now.";
+  const answer = await asked.catch((): LookupFailure => ({
+    ok: false,
+    reason: 'failed',
+    error: sorry,
+    cost: 0,
+  }));
+  neighbours.research?.count(answer, agent);
+  return answer;
+}
+
+export interface Written {
+  listing: Listing;
+  /** What was changed to fit the marketplace. */
+  fixes: string[];
+  inTok: number;
+  outTok: number;
+  cost: number;
+}
+
+/** An agent writes the listing. `notes` are the market check's; without them it has no price. */
+export async function writeListing(
+  office: Office,
+  agent: string,
+  what: { jobId: string; product: string; place: string; ranked: readonly RankedPhrase[]; notes: string },
+): Promise<Result<Written> | Failure> {
+  const { jobId, place, ranked, notes } = what;
+  const checked = notes !== '';
+  const prompt = listingPrompt({ ...what, checked });
+  const rules = prompt.system + (checked ? (neighbours.research?.RS_SYS ?? '') : '');
+  const answer = await askAgent(office, agent, { jobId, rules, task: prompt.task });
+  if (!answer.ok) return answer;
+  const read = parseListing(answer.text, { place, ranked, checked });
+  if (!read.ok) return read;
+  const { inTok, outTok, cost } = answer;
+  return { ok: true, listing: read.listing, fixes: read.fixes, inTok, outTok, cost };
+}

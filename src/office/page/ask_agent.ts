@@ -1,0 +1,33 @@
+import type { AiAnswer } from '../../ai/core/request.js';
+import type { OfficeData, Spending, AgentWork } from '../core/context.js';
+import { rateFor } from '../core/providers.js';
+import { priceOf } from '../core/spend.js';
+
+type Asking = Pick<OfficeData & Spending & AgentWork, 'S' | 'provOf' | 'systemPrompt' | 'countSpend'>;
+
+/**
+ * One question that a feature asks an agent outside its tasks. `rules` follow the agent's own instructions. What it
+ * cost is counted already, also when it failed: providers bill that too.
+ */
+export async function askAgent(
+  { S, provOf, systemPrompt, countSpend }: Asking,
+  id: string,
+  { jobId, rules, task }: { jobId: string; rules: string; task: string },
+): Promise<AiAnswer & { inTok: number; outTok: number; cost: number }> {
+  const provider = provOf(id);
+  const model = S.settings.model[provider] ?? '';
+  const system = systemPrompt(S.team[id]!) + rules;
+  const answer = await plm.ai
+    .call({ jobId, provider, model, system, task, attachments: [], web: false })
+    .catch((): AiAnswer => ({ ok: false }));
+  if (!answer.ok && !answer.stopped) answer.error ||= "The AI couldn't answer right now.";
+  const { inTok = 0, outTok = 0, searches = 0, model: used = model } = answer;
+  const cost = priceOf(
+    S.settings,
+    { inTok, outTok, searches },
+    provider,
+    used === model ? undefined : rateFor(used),
+  );
+  countSpend(id, cost, inTok, outTok);
+  return { ...answer, inTok, outTok, cost };
+}
