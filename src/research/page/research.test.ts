@@ -163,7 +163,7 @@ it('answers print help from the notes and files it in the Inbox', async () => {
       task: 'Print help: Corners lift',
       checked: true,
       kindNote: 'print',
-      cost: 0.03,
+      cost: expect.closeTo(0.013, 6),
     }),
   ]);
   const [[request]] = back.asked<[{ task: string; system: string }]>('ai.call') as [
