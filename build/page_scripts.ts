@@ -11,6 +11,7 @@ export const PAGE_SCRIPTS = [
   'guide/page/guide',
   'phone/page/phone',
   'bizmgr/page/bizmgr',
+  'kwresearch/page/kwresearch',
   'office/page/app',
   'workshop/page/workshop',
   'photos3d/page/photos3d',

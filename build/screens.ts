@@ -132,6 +132,55 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'Make my files' }).click();
     await page.getByText('Your files are ready').waitFor();
   },
+  manager: async (page) => {
+    await page.locator('#agentSel').selectOption('18');
+    await page.getByRole('button', { name: 'Open Business Manager' }).click();
+    await page.getByText('from My shop, every Monday').waitFor();
+  },
+  'manager-off': async (page) => {
+    await SCREENS.manager!(page);
+    await page.getByRole('button', { name: 'Turn off' }).click();
+  },
+  plan: async (page) => {
+    await SCREENS.manager!(page);
+    await page.getByRole('button', { name: "Make today's plan now" }).click();
+    await tab(page, 'Inbox');
+    await page.locator('.plan-jobs').waitFor();
+  },
+  product: async (page) => {
+    await SCREENS.manager!(page);
+    await page.getByLabel('Your idea').fill('pumpkin planter');
+    await page.getByRole('button', { name: 'Start' }).click();
+    await page.getByRole('button', { name: 'Do it' }).click();
+    await tab(page, 'Inbox');
+    await page.locator('.product-design').waitFor();
+  },
+  keywords: async (page) => {
+    await page.locator('#agentSel').selectOption('08');
+    await page.getByRole('button', { name: 'Keyword and price research' }).click();
+    await page.getByLabel('What are you selling?').fill('red panda fidget');
+  },
+  'keywords-numbers': async (page) => {
+    await SCREENS.keywords!(page);
+    await page.getByRole('button', { name: "Next: Etsy's numbers" }).click();
+    await page.getByRole('button', { name: 'Paste from Insights' }).click();
+    await page
+      .getByLabel('Paste rows')
+      .fill(
+        'red panda fidget\t4,120\t15,800\narticulated red panda\t1,260\t3,050\nflexi red panda\t890\t7,400\n3d printed fidget\t18,900\t642,000\nstocking stuffer toy\t24,600\t4,310,000\nred panda desk toy\t38\t410\nmini red panda',
+      );
+    await page.getByRole('button', { name: 'Add these rows' }).click();
+  },
+  'keywords-results': async (page) => {
+    await SCREENS['keywords-numbers']!(page);
+    await page.getByRole('button', { name: 'See results' }).click();
+    await page.getByText('Checked online').waitFor();
+  },
+  'keywords-listing': async (page) => {
+    await SCREENS['keywords-results']!(page);
+    await page.getByRole('button', { name: 'Write my listing' }).click();
+    await page.getByText('Your listing is ready').waitFor();
+  },
   sell: async (page) => {
     await page.locator('#toolsBtn').click();
     await page.locator('#sellBtn').click();

@@ -50,6 +50,7 @@ export async function demoOffice(documents: string, now = new Date()): Promise<O
     await postItem(documents, at(20)),
   ].sort((a, b) => b.at - a.at);
   state.schedules = schedules(at(24 * 20), at(1.5));
+  state.biz = { on: true };
 
   Object.assign(state.usage, {
     cost: 6.84,
@@ -101,6 +102,16 @@ function schedules(created: number, lastRun: number): Schedule[] {
       dow: '5',
       time: '16:00',
       paused: true,
+    },
+    {
+      ...every,
+      uid: 'morning',
+      agent: '18',
+      biz: 'plan',
+      task: "Morning plan: new orders, low stock, what's trending and today's jobs",
+      freq: 'daily',
+      time: '08:00',
+      lastRun: Date.now(),
     },
   ];
 }

@@ -11,6 +11,9 @@ export interface Question {
 /** The first line whose pattern fits the task gives the answer, else the first that fits the agent's role. */
 const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
   ['print_help', /3D printing problem/],
+  ['market_prices', /What do sellers charge/],
+  ['market_buyers', /buyers .*look for/],
+  ['shop_trends', /trending on Etsy/],
   ['social_posts', /\bposts?\b|instagram|facebook|caption/i, /social|marketing|content writer|trend/i],
   ['cart_emails', /cart/i, /cart/i],
   ['follow_up', /follow.?up|has not answered|still interested/i, /follow/i],
@@ -35,6 +38,13 @@ const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
   ['general', /(?:)/],
 ];
 
+/** What the Business Manager and keyword research ask for has a shape of its own. */
+const SHOP_ANSWERS = {
+  'Business Manager plan:': 'shop_plan.json',
+  'Listing tool (': 'shop_listing.json',
+  'Video script tool:': 'video_script.json',
+};
+
 /** Answers with finished work that suits the task, as an agent on a real account would. */
 export function answerFor(question: Question): string {
   const turns = question.messages.map(fields);
@@ -47,6 +57,10 @@ export function answerFor(question: Question): string {
   if (system.startsWith('You are the robot helper')) return planFor(task);
   if (system.startsWith('You are an interior designer')) return read('remodel.md');
   if (system.startsWith('You read architectural floor plans')) return read('floorplan.md');
+  // The product stands at the end of the first line.
+  const product = (/: ([^\n]+)/.exec(task)?.[1] ?? 'gift').replaceAll('"', '');
+  for (const [rules, file] of Object.entries(SHOP_ANSWERS))
+    if (system.includes(rules)) return read(file).replaceAll('{product}', product);
   const [, agent = 'Your assistant', role = '', biz = 'your business'] =
     /^You are (.+?), the (.+?) on the AI team at (.+?) \(/.exec(system) ?? [];
   const [file] = ANSWERS.find(([, fits]) => fits.test(task) && fits.source !== '(?:)') ??

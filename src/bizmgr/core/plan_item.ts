@@ -46,7 +46,7 @@ export function jobIn(
 }
 
 export const leftText = ({ left, unit }: StockLine): string =>
-  left === null ? '' : `${left}${unit ? ` ${unit}` : ''} left`;
+  left === null ? '' : `${left}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
 
 /** For copies, searches and the phone. */
 export function planText(task: string, plan: BizPlan): string {

@@ -72,7 +72,7 @@ function makeBox(m: Manager): () => void {
     box.firstElementChild!.classList.toggle('wide', on);
     draw(
       body,
-      el('div.stack', on ? cards() : m.allowedHere ? introduction() : elsewhere(), news(said, look)),
+      el('div.stack', news(said, look), on ? cards() : m.allowedHere ? introduction() : elsewhere()),
     );
   }
 
@@ -103,7 +103,7 @@ function makeBox(m: Manager): () => void {
       'p.hint',
       `Free to turn on. It uses your own AI key: ${m.priceRange} for each plan or job, inside your monthly limit. A plan is skipped if Pelmora is closed that morning.`,
     ),
-    press('Turn on Business Manager', startWork, 'primary big block', { autofocus: true }),
+    press('Turn on Business Manager', startWork, 'primary big block'),
   ];
 
   function startWork(): void {
@@ -123,7 +123,7 @@ function makeBox(m: Manager): () => void {
           el('h3', "Today's plan"),
           el('p', `Comes every day at ${fmtTime(m.settings.time)}. Make one now if you like.`),
         ),
-        press("Make today's plan now", planNow, 'primary big', { autofocus: true }),
+        press("Make today's plan now", planNow, 'primary big'),
       ),
       el(
         'div.biz-pair',
@@ -311,5 +311,6 @@ function makeBox(m: Manager): () => void {
     say('');
     box.hidden = false;
     void askShop();
+    setTimeout(() => body.querySelector<HTMLElement>('.primary')?.focus(), 30);
   };
 }

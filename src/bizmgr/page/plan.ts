@@ -1,6 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { RunningJob } from '../../office/core/job.js';
+import { plainText } from '../../office/core/md.js';
 import type { ResearchSource } from '../../office/core/state.js';
 import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js';
 import { loadCatalogue } from '../../parts/page/api.js';
@@ -45,6 +46,14 @@ async function decodeOrders(orders: readonly TodayOrder[]): Promise<CodeRow[]> {
   return rows;
 }
 
+/** A web answer's sentences, without the signs of its headings and lists. */
+const withoutMarks = (text = ''): string =>
+  plainText(text)
+    .split('\n')
+    .map((line) => line.replace(/^(?:\d{1,2}[.)]|[-*•])\s+/, ''))
+    .map((line) => (/[.!?:]$/.test(line) ? line : `${line}.`))
+    .join(' ');
+
 interface Trend {
   brief: string;
   text: string;
@@ -78,7 +87,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     if (found.ok)
       trend = {
         brief: found.brief,
-        text: trendShort(found.answers[0]?.text),
+        text: trendShort(withoutMarks(found.answers[0]?.text)),
         sources: found.sources.slice(0, 8),
       };
     else if (found.error && !found.stopped) notes.push(`What's trending wasn't checked: ${found.error}`);

@@ -1,0 +1,107 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { demoOffers } from '../build/demo/offers.js';
+import { demoShop } from '../build/demo/shop.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
+import { openApp } from './open_app.js';
+import { startServices } from './services/services.js';
+
+/** The sample shop, whose newest order has two buyers' codes. */
+async function shopsApp() {
+  const dataDir = tempDir();
+  const save = (name: string, value: unknown) => writeFileSync(join(dataDir, name), JSON.stringify(value));
+  save('money.json', demoShop());
+  save('personalize.json', demoOffers());
+  save('state.json', { settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } } });
+  const services = await startServices();
+  onTestFinished(() => services.close());
+  const app = await openApp({ dataDir, services });
+  onTestFinished(async () => {
+    await app.close();
+  });
+  await app.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await app.page.reload();
+  return { app, services, dataDir };
+}
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
+const confirm = (page: Page) => page.locator('#confirmYes').click();
+
+test('a plan becomes print files, a product with its listing, and no buyer is named to an AI', async () => {
+  const { app, services, dataDir } = await shopsApp();
+  const { page } = app;
+  const box = page.locator('#bizBox');
+  await page.locator('#agentSel').selectOption({ label: '＋ Business Manager (free, turn on)' });
+  await page.getByRole('button', { name: 'Turn on', exact: true }).click();
+  await box.getByLabel('Morning plan at').fill('08:50');
+  await box.getByRole('button', { name: 'Turn on Business Manager' }).click();
+  await box.getByText('joined your team').waitFor();
+  await box.getByLabel('Your idea').fill('12');
+  await box.getByRole('button', { name: 'Start' }).click();
+  await box.getByText('Type the product in a few words first.').waitFor();
+  await box.getByRole('button', { name: "Make today's plan now" }).click();
+
+  await tab(page, 'Inbox');
+  const jobs = page.locator('.plan-jobs > li');
+  await jobs.first().waitFor();
+  const status = () =>
+    (JSON.parse(readFileSync(join(dataDir, 'money.json'), 'utf8')) as ReturnType<typeof demoShop>).orders.at(
+      -1,
+    )!.status;
+  const theo = jobs.filter({ hasText: 'Theo' });
+  await theo.getByRole('button').dblclick();
+  await theo.getByRole('button', { name: 'Show file' }).waitFor();
+  // Its order has a second piece.
+  expect(status()).toBe('new');
+  await jobs.filter({ hasText: 'The Millers' }).getByRole('button').click();
+  await jobs.filter({ hasText: 'The Millers' }).getByText('Done').waitFor();
+  expect(status()).toBe('file');
+
+  const panda = jobs.filter({ hasText: 'Red panda' });
+  await panda.getByRole('button').click();
+  await page.locator('#confirmNo').click();
+  await panda.getByRole('button').click();
+  await confirm(page);
+  const card = page.locator('.entry', { has: page.locator('.product-design') });
+  await card.getByRole('button', { name: 'Open listing' }).waitFor();
+  await card.getByRole('button', { name: 'Make the print file' }).click();
+  await card.getByRole('button', { name: 'Make photos' }).click();
+  // The photo AI isn't downloaded without a yes.
+  await page.locator('#confirmNo').click();
+  // Switched off in the middle of a job, it is there to do again.
+  await card.getByText('Taking photos…').waitFor();
+  await app.restart();
+  await tab(app.page, 'Inbox');
+  await app.page.getByRole('button', { name: 'Make photos' }).waitFor();
+
+  const office = JSON.parse(readFileSync(join(dataDir, 'state.json'), 'utf8')) as {
+    biz: { used: number };
+    schedules: { agent: string; biz: string; time: string; freq: string }[];
+    inbox: {
+      kind?: string;
+      kindNote?: string;
+      model?: { stl: string };
+      biz?: { jobs?: { file?: { stl: string } }[] };
+    }[];
+  };
+  const files = office.inbox.flatMap(({ model, biz }) => [
+    model?.stl,
+    ...(biz?.jobs ?? []).map(({ file }) => file?.stl),
+  ]);
+  const stls = files.filter((file) => file !== undefined);
+  expect(stls).toHaveLength(3);
+  for (const stl of stls) expect(readFileSync(stl).length).toBeGreaterThan(10_000);
+  expect(office.inbox.some(({ kindNote }) => kindNote === 'listing')).toBe(true);
+  expect(office.schedules.map(({ biz, freq, time }) => [biz, freq, time])).toEqual([
+    ['plan', 'daily', '08:50'],
+    ['week', 'weekly', '09:05'],
+  ]);
+  // Two order files, one product, its print file and its photos.
+  expect(office.biz.used).toBe(5);
+
+  const sent = services.requests.map(({ raw }) => raw.toString()).join('\n');
+  for (const { buyer } of demoShop().orders) expect(sent).not.toContain(buyer);
+  expect(sent).not.toMatch(/Theo|Millers|9400 1118|before Friday/);
+});

@@ -1,0 +1,15 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import type { Level, RankedPhrase } from '../core/insights.js';
+
+const LOOK: Record<Level, string> = {
+  strong: 'good full',
+  good: 'good open',
+  fair: 'warn',
+  crowded: 'bad',
+  few: 'kw-few',
+  unknown: '',
+};
+
+/** How good a phrase is, in a word and a color. */
+export const levelTag = ({ level }: RankedPhrase, words: string): Drawn =>
+  el('span.tag', { class: LOOK[level] }, words);

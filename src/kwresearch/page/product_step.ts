@@ -1,0 +1,76 @@
+import { el, type Drawn } from '../../base/page/draw.js';
+import { fieldOf } from '../../base/page/kit/form.js';
+import { clean } from '../core/kwrules.js';
+import { withWords } from '../core/table.js';
+import { keyNow, own, ST } from './state.js';
+
+const PLACES = [
+  ['etsy', 'Etsy', "Uses Etsy's free Marketplace Insights numbers"],
+  ['tiktok', 'TikTok Shop', 'Title and description (TikTok Shop has no tags)'],
+] as const;
+
+const typed = { product: '' };
+
+export function productStep(): Drawn {
+  return el(
+    'div.stack.kw-product',
+    el(
+      'p',
+      'Find the words buyers search for, see what similar items sell for, then get a title, tags and description ready to paste.',
+    ),
+    el(
+      'fieldset.kw-places',
+      el('legend', 'Where will you sell it?'),
+      PLACES.map(([id, name, about]) =>
+        el(
+          'label.check.card',
+          { key: id, class: ST.place === id ? 'warn' : '' },
+          el('input', {
+            type: 'radio',
+            name: 'kwPlace',
+            checked: ST.place === id,
+            onchange() {
+              ST.place = id;
+              own.redraw();
+            },
+          }),
+          el('span', el('b', name), el('small', about)),
+        ),
+      ),
+    ),
+    fieldOf(
+      'What are you selling?',
+      el('input#kwProduct', {
+        maxlength: 120,
+        placeholder: 'Like: articulated dragon fidget toy, 3D printed',
+        value: typed.product,
+        oninput: (event: Event) => (typed.product = (event.target as HTMLInputElement).value),
+      }),
+    ),
+    fieldOf(
+      ['Words a buyer might type in the search box ', el('small', '(one per line)')],
+      el('textarea', {
+        rows: 4,
+        maxlength: 2000,
+        placeholder: 'dragon fidget toy\narticulated dragon\nflexi dragon',
+        value: ST.words,
+        oninput: (event: Event) => (ST.words = (event.target as HTMLTextAreaElement).value),
+      }),
+      'Not sure? Start with 2 or 3 plain phrases. You can add more on the next step.',
+    ),
+  );
+}
+
+/** Takes the form over; false when the product is missing. */
+export function readProduct(): boolean {
+  ST.product = clean(typed.product, 120);
+  ST.rows = withWords(ST.rows, ST.words);
+  if (ST.product.length < 3) {
+    own.say('Type what you\'re selling first, like "dragon fidget toy".', 'bad');
+    document.getElementById('kwProduct')?.focus();
+    return false;
+  }
+  if (ST.marketKey && ST.marketKey !== keyNow())
+    Object.assign(ST, { market: null, marketKey: '', listing: null });
+  return true;
+}
