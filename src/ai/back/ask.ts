@@ -26,20 +26,26 @@ export class Providers {
 
   async call(request: KeyedRequest): Promise<AiResult> {
     const { provider } = request;
-    if (provider === 'gemini') return this.gemini.ask(request);
     if (!isProvider(provider)) throw new AiError(UNKNOWN_PROVIDER);
-    const ask = provider === 'anthropic' ? askClaude : askChat;
+    const ask = (one: KeyedRequest) =>
+      provider === 'gemini'
+        ? this.gemini.ask(one)
+        : (provider === 'anthropic' ? askClaude : askChat)(this.post, one);
     const { answer, model, from } = await this.models.use(provider, request.model, (model) =>
-      ask(this.post, { ...request, model }).catch((error: unknown) => {
-        if (error instanceof AiError && error.used) error.used.model = model;
+      ask({ ...request, model }).catch((error: unknown) => {
+        if (error instanceof AiError && error.used) error.used.model ??= model;
         throw error;
       }),
     );
-    return { ...answer, ...(from && { model, switched: { from, why: 'gone' } }) };
+    return { ...answer, ...(from && { model: answer.model ?? model, switched: { from, why: 'gone' } }) };
   }
 
   async testKey(provider: ProviderId, key: string, model: string): Promise<true | KeyFound> {
-    if (provider === 'gemini') return this.gemini.test(key, model);
+    if (provider === 'gemini') {
+      const test = (one: string) => this.gemini.test(key, one);
+      const { answer, from } = await this.models.use(provider, model, test, { anew: true });
+      return from && answer.model ? { ...answer, from, why: 'gone' } : answer;
+    }
     const { url, headers } =
       provider === 'anthropic' ? claudeRequest(key) : { url: chatUrl(provider), headers: bearer(key) };
     const cap = provider === 'anthropic' ? 'max_tokens' : CHAT[provider].cap;

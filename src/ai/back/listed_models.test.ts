@@ -52,6 +52,18 @@ it('passes a good key whose model has ended, and asks for it anew each time', as
   expect(asked).toEqual(['gpt-5-mini', 'gpt-5', 'gpt-5-mini', 'gpt-5']);
 });
 
+it('goes on with Flash when the Pro model has ended', async () => {
+  const pro = 'gemini-3.1-pro-preview';
+  const { start, request } = office([pro]);
+  const answer = await start().call({ ...request, provider: 'gemini', model: pro });
+  expect(answer).toMatchObject({ model: 'gemini-3.6-flash', switched: { from: pro, why: 'gone' } });
+  expect(await start().testKey('gemini', 'k', pro)).toEqual({
+    model: 'gemini-3.6-flash',
+    from: pro,
+    why: 'gone',
+  });
+});
+
 it("leaves the owner's own model alone, and says so when nothing is left", async () => {
   const { asked, start, request } = office(['my-model', 'gpt-5-mini', 'gpt-5', 'gpt-5.6-luna']);
   for (const model of ['my-model', 'gpt-5'])

@@ -56,8 +56,11 @@ export async function geminiLookup(
   try {
     return parseGemini(await postJSON(url, { 'x-goog-api-key': key }, body, { signal, who: 'gemini' }));
   } catch (error) {
+    const gone = error instanceof ResearchError && error.status === 404;
     // The next lookup then goes to another model at once.
-    if (error instanceof ResearchError && error.kind === 'timeout') gemini.slow(used, key);
+    if (gone || (error instanceof ResearchError && error.kind === 'timeout')) gemini.slow(used, key);
+    if (gone && gemini.best(wanted, 'text', key) !== used)
+      return geminiLookup(key, model, { question, context, most, extra }, signal);
     throw error;
   }
 }

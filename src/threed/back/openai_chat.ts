@@ -105,9 +105,10 @@ export class OpenAIChat implements Chat {
       // Refused with tools otherwise, also when it is left out.
       ...(model.startsWith('gpt-5.6') && { reasoning_effort: 'none' }),
     });
-    if (provider === 'gemini') return gemini.turn(bearer(key), body(this.model), { signal, onWait });
     const { answer, model } = await useModel(provider, this.model, (one) =>
-      post(chatUrl(provider), bearer(key), body(one), { provider, timeoutMs: TURN_MS, signal }),
+      provider === 'gemini'
+        ? gemini.turn(bearer(key), body(one), { signal, onWait })
+        : post(chatUrl(provider), bearer(key), body(one), { provider, timeoutMs: TURN_MS, signal }),
     );
     if (model !== this.model) onModel?.((this.model = model));
     return answer;
