@@ -3,6 +3,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import type { OrderView } from '../core/channels.js';
 import { STATUS_WORDS } from '../core/orders.js';
 import { boardKeys } from './board_keys.js';
+import { goesOn, partOf } from './column_part.js';
 import { dropTarget } from './drag.js';
 import { pickOrders } from './import_sheet.js';
 import { STEPS, type Step } from './move.js';
@@ -81,8 +82,8 @@ function column(step: Step, orders: readonly OrderView[]): Drawn {
     orders.length > 0
       ? el(
           'ul',
-          { 'data-step': step },
-          orders.map((order) => orderCard(order)),
+          { 'data-step': step, onscroll: (event: Event) => goesOn(step, event) },
+          partOf(step, orders).map((order) => orderCard(order)),
         )
       : el('p.hint', { key: 'none' }, step === 'new' ? 'New orders land here.' : '—'),
   );

@@ -1,6 +1,8 @@
 import { goBack, goOn } from './order_card.js';
+import { showWhole } from './column_part.js';
+import type { Step } from './move.js';
 import { openOrder } from './open_order.js';
-import { orderOf, own, ST } from './state.js';
+import { orderOf, own, ST, stepOf } from './state.js';
 
 /** Arrows go from card to card; with Shift, left and right move the card itself. */
 export function boardKeys(event: KeyboardEvent): void {
@@ -23,6 +25,7 @@ export function boardKeys(event: KeyboardEvent): void {
     void openOrder(id);
     return;
   }
+  if (event.key === 'End') showWhole(stepOf(order) as Step);
   const to = neighbour(card, event.key);
   if (to === undefined) return;
   event.preventDefault();

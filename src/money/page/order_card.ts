@@ -4,7 +4,6 @@ import type { OrderView } from '../core/channels.js';
 import { money } from '../core/moneycalc.js';
 import { STATUS_WORDS, type OrderItem } from '../core/orders.js';
 import { dragged } from './drag.js';
-import { keptCard } from './kept_cards.js';
 import { liveLine } from './live.js';
 import { makeFile } from './make_file.js';
 import { move, STEPS, type Step } from './move.js';
@@ -37,9 +36,7 @@ export async function goBack(order: OrderView): Promise<void> {
   if (to) await move(order.id, to);
 }
 
-export const orderCard = (order: OrderView): Drawn => keptCard(order, () => drawCard(order));
-
-function drawCard(order: OrderView): Drawn {
+export function orderCard(order: OrderView): Drawn {
   const { id, source, ref, date, buyer, items } = order;
   const step = stepOf(order) as Step;
   // One card at a time is in the way of the Tab key; the arrows go to the others.

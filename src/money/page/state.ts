@@ -89,7 +89,7 @@ async function load(turn: number): Promise<void> {
   const [answer, away] = await Promise.all([attempt(back.state()), awayOrder()]);
   if (turn !== asked) return latest;
   if (!worked(answer)) return;
-  ST.d = { ...answer, board: sameOrders(ST.d?.board ?? [], answer.board) };
+  ST.d = answer;
   setSymbol(answer.settings.currency);
   ST.away = away;
   if (!orderOf(ST.order)) ST.order = null;
@@ -97,15 +97,6 @@ async function load(turn: number): Promise<void> {
   if (ST.spool?.id && !answer.spools.some(({ id }) => id === ST.spool!.id)) ST.spool = null;
   own.showLow(answer.low.length);
   own.redraw();
-}
-
-/** The orders as they were read now; those that are as before stay the same objects. */
-function sameOrders(before: readonly OrderView[], now: readonly OrderView[]): OrderView[] {
-  const known = new Map(before.map((order) => [order.id, order]));
-  return now.map((order) => {
-    const old = known.get(order.id);
-    return old && JSON.stringify(old) === JSON.stringify(order) ? old : order;
-  });
 }
 
 /** The open order, where it has left the board. */
