@@ -83,7 +83,7 @@ function column(step: Step, orders: readonly OrderView[]): Drawn {
       ? el(
           'ul',
           { 'data-step': step, onscroll: (event: Event) => goesOn(step, event) },
-          partOf(step, orders).map((order) => orderCard(order)),
+          partOf(step, orders).map(orderCard),
         )
       : el('p.hint', { key: 'none' }, step === 'new' ? 'New orders land here.' : '—'),
   );
