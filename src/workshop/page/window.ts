@@ -77,7 +77,13 @@ const losing = () =>
   shop.editing !== null &&
   (shop.editing.unsaved > 0 || (shop.item?.draft === true && shop.editing.parts.length > 0));
 
+/** A view that nobody has looked at for so long gives its memory back. */
+const REST_AFTER = 3 * 60_000;
+let resting = 0;
+
 function show(): void {
+  clearTimeout(resting);
+  if (has3d) stage().wake();
   root.hidden = false;
   redrawNow();
 }
@@ -118,8 +124,11 @@ export function watchNew(build: Build): void {
 }
 
 function hide(): void {
-  if (has3d) stage().spinning = false;
   root.hidden = true;
+  if (!has3d) return;
+  stage().spinning = false;
+  clearTimeout(resting);
+  resting = window.setTimeout(() => stage().rest(), REST_AFTER);
 }
 
 function models(): void {

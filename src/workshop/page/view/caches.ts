@@ -103,6 +103,12 @@ export function forget(surface: Surface): void {
   roughTrees.delete(surface);
 }
 
+/** They grow again with the next click. */
+export function dropTrees(surface: Surface): void {
+  trees.delete(surface);
+  roughTrees.delete(surface);
+}
+
 const boxes = new WeakMap<Surface, { matrix: Matrix; box: Box }>();
 /** Around it where it last stood. */
 export function boundsOf(surface: Surface, matrix: Matrix): Box {

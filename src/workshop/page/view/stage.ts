@@ -17,7 +17,7 @@ import type { Matrix, Vec } from '../../../editor/core/contract.js';
 import { bounds, together, type Box } from '../../core/place.js';
 import type { Surface } from '../../core/surface.js';
 import { Body, Materials, matrixOf } from './body.js';
-import { boundsOf, coarserOf, ROUGH, roughTreeOf, treeOf } from './caches.js';
+import { boundsOf, coarserOf, dropTrees, ROUGH, roughTreeOf, treeOf } from './caches.js';
 import { Rig } from './camera.js';
 import { softwareOnly } from './graphics_card.js';
 import { Ground } from './ground.js';
@@ -78,6 +78,7 @@ export class Stage {
   private width = 0;
   private height = 0;
   private last = 0;
+  private resting = false;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
   private readonly afters: (() => void)[] = [];
@@ -115,6 +116,21 @@ export class Stage {
       this.changed();
     });
     this.resize();
+  }
+
+  /** Gives back what the view keeps on the graphics card, and what is quickly worked out again. */
+  rest(): void {
+    if (this.resting) return;
+    this.resting = true;
+    this.renderer.forceContextLoss();
+    for (const { surface } of this.items) dropTrees(surface);
+  }
+
+  /** The picture comes back by itself. */
+  wake(): void {
+    if (!this.resting) return;
+    this.resting = false;
+    this.renderer.forceContextRestore();
   }
 
   /** Runs after each picture: for what lies over the view and has to follow it. */
@@ -340,7 +356,7 @@ export class Stage {
 
   private paint(now: number): void {
     this.waiting = 0;
-    if (!this.canvas.clientWidth) return;
+    if (!this.canvas.clientWidth || this.resting) return;
     const { renderer, rig, pace } = this;
     const still = this.lastPicture.show(rig.camera);
     if (!still) this.model(now);
