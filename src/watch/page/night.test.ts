@@ -1,0 +1,238 @@
+import sharp from 'sharp';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ApiError, call } from '../../ai/back/api.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { TIMING } from '../core/plan.js';
+import { PH, PW } from '../core/precheck.js';
+import type { Reason, Status } from '../core/verdict.js';
+import { openWatch } from '../fixtures/open_watch.js';
+import type { Shot } from './pictures.js';
+import type { TargetView } from './state.js';
+
+vi.mock('../../ai/back/api.js', async (real) => ({ ...(await real<object>()), call: vi.fn() }));
+vi.mock('./camera.js', () => ({
+  Busy: class extends Error {},
+  closeWebcam: vi.fn(),
+  grab: (target: TargetView) => grab(target.id),
+}));
+
+const MIN = 60_000;
+const HOUR = 60 * MIN;
+const START = new Date(2026, 11, 20, 22).getTime();
+const JPEG = await sharp({ create: { width: 768, height: 576, channels: 3, background: 'teal' } })
+  .jpeg()
+  .toBuffer();
+
+/** One camera on a night: how bright its picture is, what an AI sees in it, and how it answers. */
+interface Camera {
+  id: string;
+  name: string;
+  gray(t: number): number;
+  verdict(t: number): [Status, Reason, number];
+  broken?(t: number): boolean;
+}
+/** A print that grows: the picture changes a little all the time. */
+const growing = (t: number) => 90 + 4 * (Math.floor(t / MIN) % 8);
+const fine = (): [Status, Reason, number] => ['ok', 'none', 0.95];
+const camera = (i: number, name: string, more: Partial<Camera> = {}): Camera => ({
+  id: `pr${String(i).padStart(12, '0')}`,
+  name,
+  gray: growing,
+  verdict: fine,
+  ...more,
+});
+
+let cameras: Camera[] = [];
+let watch: ReturnType<typeof openWatch>;
+/** Answers of a printer that is busy with others, still to come. */
+let busy = 0;
+const stops: string[] = [];
+const night = () => Date.now() - START;
+const find = (id: unknown) => cameras.find((one) => one.id === id)!;
+
+async function grab(id: string): Promise<Shot> {
+  const { name, gray, broken } = find(id);
+  const at = night();
+  if (broken?.(at)) {
+    await new Promise((done) => setTimeout(done, 45_000));
+    throw new Error("The camera didn't send a picture.");
+  }
+  return {
+    gray: () => new Uint8Array(PW * PH).fill(gray(at)),
+    view: () => `data:,${name}`,
+    // Bytes after a picture's end are no part of it: here they say whose it is.
+    forAi: () => `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(`#${id}`)]).toString('base64')}`,
+    thumb: () => 'data:image/jpeg;base64,AAAA',
+    done() {},
+  };
+}
+
+const ai = vi.mocked(call);
+const phone = vi.fn(() => Promise.resolve(true));
+
+function printer(name: string, id: string): unknown {
+  switch (name) {
+    case 'list':
+      return {
+        ok: true,
+        printers: cameras.map((one) => ({ id: one.id, name: one.name, kind: 'octoprint', model: 'ender3' })),
+      };
+    case 'presets':
+      return { ok: true, printers: [] };
+    case 'status':
+      return {
+        ok: true,
+        status: { printing: !stops.includes(id), state: 'Printing', progress: 10, file: 'a.gcode' },
+      };
+    case 'stop_print':
+      if (busy-- > 0)
+        return { ok: false, code: 'BUSY', error: 'The printer is still answering the last request.' };
+      stops.push(id);
+      return { ok: true };
+    default:
+      throw new Error(name);
+  }
+}
+
+beforeEach(async () => {
+  vi.resetModules();
+  document.body.replaceChildren();
+  vi.useFakeTimers({
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+    now: START,
+  });
+  watch = openWatch();
+  busy = 0;
+  stops.length = 0;
+  phone.mockClear();
+  ai.mockReset().mockImplementation(async ({ attachments }) => {
+    await new Promise((done) => setTimeout(done, 4000));
+    const id = Buffer.from(attachments![0]!.data, 'base64').toString('latin1').split('#').at(-1);
+    const [status, reason, confidence] = find(id).verdict(night());
+    const text = JSON.stringify({ status, reason, confidence });
+    return { text, inTok: 1000, outTok: 50, searches: 0 };
+  });
+  vi.stubGlobal('plm', {
+    platform: 'win32',
+    app: { info: () => Promise.resolve({ store: false }) },
+    phone: { list: () => Promise.resolve([]), send: phone },
+    z48: {
+      on() {},
+      call: (channel: string, ...args: unknown[]) =>
+        channel.startsWith('z48:printer:')
+          ? Promise.resolve(printer(channel.slice(12), String(args[0])))
+          : watch.call(channel, ...args),
+    },
+  });
+  vi.stubGlobal('PLM_AI', {
+    limit: () => '',
+    left: () => 20,
+    count: () => 0,
+    model: () => 'claude-sonnet-5-5',
+    rates: () => ({ in: 2, out: 10 }),
+  });
+});
+
+async function begin(all: Camera[], more: object = {}) {
+  cameras = all;
+  const targets = Object.fromEntries(all.map(({ id }) => [id, { on: true, cam: 'printer', autoStop: true }]));
+  await watch.calls.settings({ seen: true, targets: targets as never, ...more });
+  const { own, run } = await import('./state.js');
+  const KS = { anthropic: true };
+  own.office = { KS, refreshKeys: () => Promise.resolve(KS) } as unknown as OfficeApi;
+  await (await import('./start.js')).start();
+  return { run };
+}
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const state = async () => {
+  const answer = await watch.calls.state();
+  if (!answer.ok) throw new Error(answer.error);
+  return answer;
+};
+
+test('eight hours: the failing print is stopped, no other one is, and the bill is as the rules say', async () => {
+  const dry = (t: number) => t > 5 * HOUR && t < 5.5 * HOUR;
+  const good = camera(1, 'Ruby');
+  const failing = camera(2, 'Pearl', {
+    verdict(t) {
+      if (t < 3 * HOUR) return fine();
+      if (t < 3.4 * HOUR) return ['warning', 'stringing', 0.7];
+      // Not sure enough yet.
+      return t < 3.6 * HOUR ? ['failed', 'spaghetti', 0.5] : ['failed', 'spaghetti', 0.9];
+    },
+  });
+  const dark = camera(3, 'Olive', {
+    gray: (t) => (t > HOUR ? 3 : growing(t)),
+    verdict: (t) => (t > HOUR ? ['warning', 'camera_blocked', 0.9] : fine()),
+  });
+  const hanging = camera(4, 'Onyx', { broken: (t) => t > 2 * HOUR && t < 2.5 * HOUR });
+  const answered = ai.getMockImplementation()!;
+  ai.mockImplementation((request) =>
+    dry(night()) ? Promise.reject(new ApiError('no credit', 429)) : answered(request),
+  );
+  busy = 6;
+  const { run } = await begin([good, failing, dark, hanging]);
+
+  await pass(3.6 * HOUR);
+  expect(stops).toEqual([]);
+  // At most three minutes to the next look, one to the second, and the time of the busy printer.
+  await pass(5 * MIN);
+  expect(stops).toEqual([failing.id]);
+  expect(watch.notices.map(({ body }) => body)).toEqual([
+    'Pearl: Loose tangled strands of plastic ("spaghetti"). Pelmora stopped the print.',
+  ]);
+  expect(phone).toHaveBeenCalledOnce();
+  expect((await state()).history.slice(0, 2).map(({ kind }) => kind)).toEqual(['stopped', 'alert']);
+
+  await pass(5.2 * HOUR - night());
+  expect(run(good.id).aiErr).toContain('your credit is used up');
+  await pass(6 * HOUR - night());
+  expect(run(good.id).aiErr).toBe('');
+
+  // The computer sleeps for an hour and a half, and goes on at once.
+  vi.setSystemTime(Date.now() + 1.5 * HOUR);
+  const before = ai.mock.calls.length;
+  await pass(15_000);
+  expect(ai.mock.calls.length - before).toBeGreaterThanOrEqual(2);
+  await pass(8 * HOUR - night());
+  expect([stops, watch.notices.length]).toEqual([[failing.id], 1]);
+
+  const { spend } = await state();
+  const asked = (id: string) =>
+    ai.mock.calls.filter(([{ attachments }]) =>
+      Buffer.from(attachments![0]!.data, 'base64').toString('latin1').endsWith(id),
+    ).length;
+  // Twenty an hour while awake; a picture that stays dark, every quarter of an hour.
+  expect(asked(good.id)).toBeGreaterThan(6.5 * 18);
+  expect(asked(good.id)).toBeLessThanOrEqual(6.5 * 20 + 1);
+  expect(asked(dark.id)).toBeLessThanOrEqual(20 + 5.5 * 4 + 4);
+  expect(asked(failing.id)).toBeLessThanOrEqual(3.7 * 20 + 2);
+  expect(spend.cost).toBeCloseTo(spend.checks * 0.0025);
+});
+
+test('the night’s limit pauses the checks once and says so; a raised one takes them up again', async () => {
+  const { run } = await begin([camera(1, 'Ruby')], { perDay: 10 });
+  // Before midnight.
+  await pass(1.5 * HOUR);
+  expect(ai).toHaveBeenCalledTimes(10);
+  expect(watch.notices.map(({ title }) => title)).toEqual(['Print watch paused for today']);
+  expect(document.querySelector('#pwPause')?.textContent).toContain("Today's 10 AI checks are used up");
+  expect(run(camera(1, '').id).capped).toBe(true);
+  const { saveSettings } = await import('./loop.js');
+  await saveSettings({ perDay: 400 });
+  await pass(TIMING.frame + 10_000);
+  expect(ai).toHaveBeenCalledTimes(11);
+  expect(document.querySelector('#pwPause')?.textContent).toBe('');
+});
+
+test('a printer that never has time is told so after half a minute, and the owner too', async () => {
+  busy = 1000;
+  await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'blob', 0.8] })]);
+  await pass(2 * MIN);
+  expect(stops).toEqual([]);
+  expect((await state()).history[0]).toMatchObject({
+    kind: 'stop_failed',
+    error: 'The printer is still answering the last request.',
+  });
+  expect(watch.notices[0]!.body).toContain('Check the printer now.');
+});
