@@ -119,7 +119,8 @@ export class BrowserWindow extends EventEmitter {
       contextBridge: { exposeInMainWorld: (name, api) => (webContents.page[name] = bridged(api)) },
     };
     const surroundings = { platform: process.platform, argv: additionalArguments };
-    compileFunction(readFileSync(preload, 'utf8'), ['require', 'process'])(() => electron, surroundings);
+    const bridge = compileFunction(readFileSync(preload, 'utf8'), ['require', 'process', 'navigation']);
+    bridge(() => electron, surroundings, new EventTarget());
     webContents.emit('did-finish-load');
     await globalThis.standIn.onPage(webContents.page, this);
   }
