@@ -228,6 +228,16 @@ describe('chat completions', () => {
     });
   });
 
+  it.each([
+    ['grok', { output: [{ type: 'message', content: [{ type: 'refusal', refusal: 'No.' }] }] }],
+    ['gemini', { promptFeedback: { blockReason: 'PROHIBITED_CONTENT' } }],
+    ['gemini', { candidates: [{ finishReason: 'SAFETY' }] }],
+  ])('tells a refusal from a result when %s searches', async (provider, body) => {
+    const { answer, requests } = await ask({ provider, model: 'gemini-pro', web: true }, () => ({ body }));
+    expect(answer).toMatchObject({ message: expect.stringContaining('declined this request'), used: {} });
+    expect(requests).toHaveLength(1);
+  });
+
   it('fails at once when the search is refused for the key', async () => {
     const { answer, requests } = await ask({ provider: 'grok', web: true }, () => ({ status: 401 }));
     expect(whyOf(answer)).toBe('rejected');

@@ -106,14 +106,12 @@ async function searchWithGrok(
     typeof data.output_text === 'string'
       ? data.output_text
       : parts.map((item) => (item.type === 'output_text' ? text(item.text) : '')).join('');
-  return result(
-    answer,
-    {
-      ...tokens(data.usage, 'input_tokens', 'output_tokens'),
-      searches: output.filter((item) => item.type === 'web_search_call').length,
-    },
-    data.status === 'incomplete',
-  );
+  const used = {
+    ...tokens(data.usage, 'input_tokens', 'output_tokens'),
+    searches: output.filter((item) => item.type === 'web_search_call').length,
+  };
+  if (!answer.trim() && parts.some((item) => item.type === 'refusal')) throw declined('grok', used);
+  return result(answer, used, data.status === 'incomplete');
 }
 
 /** The answer, or undefined when the provider refused the search itself: the same task may go without it. */

@@ -2,6 +2,8 @@ import { count, fields, list, text } from '../../../base/core/read.js';
 import type { AiResult } from '../../core/request.js';
 import { base } from '../addresses.js';
 import { isPicture, withTexts } from '../attachments.js';
+import { declined } from '../errors.js';
+import { wasBlocked } from './blocked.js';
 import type { Post, PostOptions } from '../post.js';
 import { answerCap, result, type KeyedRequest } from '../request.js';
 
@@ -34,13 +36,12 @@ export async function searchWithGemini(
   const inTok = count(usage.promptTokenCount) + count(usage.toolUsePromptTokenCount);
   const spoken = count(usage.candidatesTokenCount) + count(usage.thoughtsTokenCount);
   const total = count(usage.totalTokenCount);
-  return result(
-    parts.map((part) => (part.thought === true ? '' : text(part.text))).join(''),
-    {
-      inTok,
-      outTok: total ? Math.max(0, total - inTok) : spoken,
-      searches: list(fields(candidate.groundingMetadata).webSearchQueries).length,
-    },
-    candidate.finishReason === 'MAX_TOKENS',
-  );
+  const used = {
+    inTok,
+    outTok: total ? Math.max(0, total - inTok) : spoken,
+    searches: list(fields(candidate.groundingMetadata).webSearchQueries).length,
+  };
+  const answer = parts.map((part) => (part.thought === true ? '' : text(part.text))).join('');
+  if (!answer.trim() && wasBlocked(data)) throw declined('gemini', used);
+  return result(answer, used, candidate.finishReason === 'MAX_TOKENS');
 }

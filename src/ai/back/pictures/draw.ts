@@ -6,6 +6,7 @@ import { base } from '../addresses.js';
 import { json } from '../answer.js';
 import { bearer } from '../chat.js';
 import { AiError, ApiError, labelOf, STOPPED } from '../errors.js';
+import { wasBlocked } from '../gemini/blocked.js';
 import { limited, type Outside } from '../outside.js';
 import { refusal, type Post } from '../post.js';
 
@@ -188,8 +189,7 @@ async function drawWithGemini(post: Post, order: Order): Promise<{ images: Pictu
     .join(' ')
     .trim();
   if (images.length) return { images, note };
-  const reason = text(candidate.finishReason) || text(fields(answer.promptFeedback).blockReason);
-  if (/safety|prohibited|block|image_other/i.test(reason))
+  if (wasBlocked(answer))
     throw new AiError(
       "Gemini wouldn't make that picture (it was blocked by Google's content rules). Try wording it differently.",
     );
