@@ -48,6 +48,9 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await pointsAt('Name keychain');
   await page.locator('[data-id=name_keychain]').click();
   await title('Make it yours');
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.matches('.wl-params input')))
+    .toBe(true);
   await page.keyboard.type('Mila');
   await page.keyboard.press('Enter');
   await page.getByText('Nice! Your design changes in a moment.').waitFor();

@@ -31,9 +31,10 @@ it('a model is begun, edited, undone, saved and kept as a print file; a reload l
     parts: 2,
   });
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Door sign.3mf']);
-  expect(readdirSync(saved.version.files.dir)).toEqual(
-    expect.arrayContaining(['model.blend', 'model_v2.blend', 'model_v2.stl', 'preview_v2.png']),
-  );
+  // The picture follows the answer.
+  await expect
+    .poll(() => readdirSync(saved.version.files.dir))
+    .toEqual(expect.arrayContaining(['model.blend', 'model_v2.blend', 'model_v2.stl', 'preview_v2.png']));
   expect(existsSync(join(saved.version.files.dir, '.plm-draft'))).toBe(false);
 
   const { pid } = app.process;
@@ -41,7 +42,7 @@ it('a model is begun, edited, undone, saved and kept as a print file; a reload l
     readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8')
       .split(' ')
       .filter((child) => child && readFileSync(`/proc/${child}/cmdline`, 'utf8').includes('bridge.py'));
-  expect(engines()).toHaveLength(1);
+  await expect.poll(engines).toHaveLength(1);
   await app.page.reload();
   await expect.poll(engines).toEqual([]);
 });

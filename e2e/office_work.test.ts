@@ -58,7 +58,7 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
 
   await view.getByRole('textbox', { name: /Ask .* for changes/ }).fill('Make it warmer');
   await page.keyboard.press('Control+Enter');
-  await view.getByText('New answer below.').waitFor();
+  await view.getByText('New answer above.').waitFor();
   await view.getByRole('button', { name: 'Approve' }).click();
   await page.keyboard.press('Escape');
 

@@ -38,7 +38,7 @@ test('a result is read, edited, followed up, approved, exported and removed', as
 
   await view.getByRole('textbox', { name: /Ask .* for changes/ }).fill('Make it warmer');
   await page.keyboard.press('Control+Enter');
-  await view.getByText('New answer below.').waitFor();
+  await view.getByText('New answer above.').waitFor();
   const asked = services.requests.findLast(({ path }) => path === '/v1/messages')!;
   expect(asked.raw.toString()).toContain('it costs $24');
 
