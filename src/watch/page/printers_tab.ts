@@ -15,13 +15,13 @@ export function printersTab(): Drawn {
     'div.shelf',
     spent(),
     paused(),
-    el('p.message.bad', { key: 'msg', role: 'status' }, ST.msg),
+    el('p.message.bad.watch-msg', { key: 'msg', role: 'status' }, ST.msg),
     !provider() &&
       el(
         'div.notice',
         { key: 'key' },
         "Print watch needs a Claude, ChatGPT, Gemini or Grok key: add one in Settings. DeepSeek can't look at pictures. ",
-        press('Open Settings', () => PLM_AI.settings(), 'small'),
+        press('Open Settings', openSettings, 'small'),
       ),
     all.length === 0 &&
       card(
@@ -39,6 +39,13 @@ export function printersTab(): Drawn {
       'Pictures go only from this PC to the AI you picked, never to Tarrowby Industries. The free check every 20 seconds runs on this PC.',
     ),
   );
+}
+
+/** They would open under this window. */
+async function openSettings(): Promise<void> {
+  const { close } = await import('./window.js');
+  close();
+  PLM_AI.settings();
 }
 
 function spent(): Drawn {

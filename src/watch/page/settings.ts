@@ -1,5 +1,4 @@
 import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
 import { moneyOf, numberOf, tickOf } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
 import type { VisionAi } from '../core/channels.js';
@@ -129,7 +128,7 @@ function limits(): Drawn {
       ),
       el(
         'div.row',
-        press('Save', keep, '', { id: 'pwSaveLim' }),
+        el('button.btn#pwSaveLim', { type: 'submit' }, 'Save'),
         el(
           'span.message#pwSetMsg',
           { role: 'status', class: limitsSaid?.good ? 'good' : 'bad' },

@@ -169,6 +169,7 @@ export function closePicker(): void {
 export function show(tab: WatchTab): void {
   closePicker();
   ST.tab = tab;
+  ST.msg = '';
   ST.limitsSaid = null;
   redraw();
 }
