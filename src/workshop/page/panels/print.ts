@@ -4,6 +4,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName } from '../actions.js';
+import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
 import { loadChoices, make, making, onlyChosen, printerModels } from '../print/making.js';
 import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
 import { askAll, loadPrinters, printers } from '../print/printers.js';
@@ -108,6 +109,11 @@ function show(id: typeof tab): void {
   redraw();
 }
 
+function toPrinters(): void {
+  show('send');
+  goOnAt(YOUR_PRINTERS);
+}
+
 /** Everything else that a slicer can do. */
 const inSlicer = () =>
   el(
@@ -151,11 +157,7 @@ export const print: Panel = {
       { id: 'wpTabs' },
     ),
     panels('wpTabs', tab, {
-      file: () =>
-        el(
-          'div.print-tab',
-          making(() => show('send'), [inSlicer(), modelToPhone()]),
-        ),
+      file: () => el('div.print-tab', making(toPrinters, [inSlicer(), modelToPhone()])),
       send: () =>
         el(
           'div.print-tab',

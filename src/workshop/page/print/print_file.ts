@@ -11,6 +11,7 @@ import {
 import { printTime } from '../../../printer/core/words.js';
 import { chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, shop } from '../shop.js';
+import { goOnAt, showPart } from './in_sight.js';
 import { choices } from './preset.js';
 
 export const printer = calls<PrinterCalls>('printer');
@@ -95,7 +96,8 @@ export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen:
   } else if (!('code' in answer && answer.code === 'ABORT'))
     files.trouble = answer.error ?? 'Something went wrong. Try again.';
   files.slicing = null;
-  redraw();
+  goOnAt(answer.ok ? '#wpNext' : '#wpMake');
+  if (files.trouble) showPart('.message:not(:empty)');
   return answer.ok;
 }
 
@@ -119,7 +121,7 @@ export async function pickFile(): Promise<void> {
   files.trouble = '';
   if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, preset: null, of: null };
   else if (answer.error) files.trouble = answer.error;
-  redraw();
+  goOnAt(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
 }
 
 /** Answers what the owner reads when it didn't work. */

@@ -6,6 +6,7 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Family, Named, PrinterForm, PrinterKind, PrinterView } from '../../../printer/core/channels.js';
 import { icon, type IconName } from '../frame/icons.js';
 import { redraw } from '../shop.js';
+import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
 import { printer } from './print_file.js';
 import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
 
@@ -64,7 +65,7 @@ export function openForm(saved: PrinterView | null): void {
 
 export function closeForm(): void {
   open = false;
-  redraw();
+  goOnAt(YOUR_PRINTERS);
 }
 
 function set(change: Partial<typeof form>): void {
@@ -79,7 +80,7 @@ async function save(): Promise<void> {
   const answer = await attempt(printer.save({ ...form, secure }));
   if (!answer.ok) {
     trouble = answer.error ?? '';
-    return redraw();
+    return void showPart('.message.bad');
   }
   // From now on it is there: another press changes it instead of adding it twice.
   before = answer.printer;

@@ -2,6 +2,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
 import { redraw } from '../shop.js';
+import { showPart } from './in_sight.js';
 import { choices } from './preset.js';
 import { printer, type PrintFile } from './print_file.js';
 
@@ -38,7 +39,8 @@ export const chosenPrinter = () => printers.list?.find(({ id }) => id === printe
 
 export function tell(text = '', look: '' | 'good' | 'bad' = ''): void {
   printers.news = text ? { text, look } : null;
-  redraw();
+  if (text) showPart('.message:not(:empty)');
+  else redraw();
 }
 
 export function choosePrinter(id: string): void {
@@ -66,9 +68,12 @@ const PAUSES = { octoprint: 10_000, moonraker: 10_000, bambu: 300_000 };
 
 /** Asks those that haven't been asked for a while, all at the same time. */
 export async function askAll(): Promise<void> {
-  const due = (printers.list ?? []).filter(
-    ({ id, kind }) => Date.now() - (printers.seen.get(id)?.at ?? 0) > PAUSES[kind],
-  );
+  const due = (printers.list ?? []).filter(({ id, kind }) => {
+    const { at = 0, status = null } = printers.seen.get(id) ?? {};
+    // A print that has just begun is soon something else.
+    const pause = status?.state === 'Getting ready' ? Math.min(PAUSES[kind], 60_000) : PAUSES[kind];
+    return Date.now() - at > pause;
+  });
   await Promise.all(due.map(({ id }) => ask(id)));
 }
 

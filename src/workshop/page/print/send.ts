@@ -4,7 +4,7 @@ import { news, nothing } from '../../../base/page/kit/news.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
 import { statusLine } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
-import { redraw } from '../shop.js';
+import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
 import { fileNow, files, pickFile } from './print_file.js';
 import { enter, KINDS, openForm } from './printer_form.js';
 import {
@@ -136,7 +136,10 @@ function stateOf(id: string): Drawn {
   if (!seen) return el('span.state', '…');
   if (!seen.status) {
     if (seen.code === 'CERT_UNTRUSTED') return el('span.state', 'Not tested');
-    return el('span.state.bad', seen.code === 'CERT_CHANGED' ? 'Changed' : 'No answer');
+    if (seen.code === 'CERT_CHANGED') return el('span.state.bad', 'Changed');
+    // It is there, but it said no: the reason stands under the list.
+    const refused = !seen.code || seen.code === 'HTTP' || seen.code === 'PUBLIC';
+    return el('span.state.bad', refused ? 'Check it' : 'No answer');
   }
   const { state, printing, progress } = seen.status;
   if (printing && progress !== null && state === 'Printing')
@@ -182,6 +185,7 @@ function actions(remake: () => unknown): Drawn {
         key: 'picture',
         src: printers.picture.url,
         alt: `What ${printer.name}'s camera sees`,
+        onload: ({ target }) => (target as HTMLElement).scrollIntoView({ block: 'nearest' }),
       }),
     news(printers.news?.text, printers.news?.look),
     others &&
@@ -234,5 +238,5 @@ export function trustQuestion(): Drawn {
 
 export function notNow(): void {
   printers.unknown = null;
-  redraw();
+  goOnAt(YOUR_PRINTERS);
 }
