@@ -13,6 +13,7 @@ import { enginePlace } from './place.js';
 import { NOT_SET_UP } from './run.js';
 import { engineSetup, type EngineSetup } from './setup.js';
 import { wasStopped } from './stopped.js';
+import { killSpare } from './spare.js';
 
 export interface Engine {
   /** The program to use now: the pinned engine, else a suitable one that is installed. */
@@ -94,6 +95,8 @@ export function register(ctx: ModuleContext): void {
     packaged: ctx.app.packaged,
     preferred: () => ctx.prefs().blenderPath,
   }));
+  ctx.onPageReset(killSpare);
+  ctx.app.onWillQuit(killSpare);
   mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
   Bridge.photoDir = () => ctx.file('Library photos');
   Bridge.onStderr = (text) => {

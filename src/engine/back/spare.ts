@@ -25,6 +25,13 @@ function drop(): void {
   spare = null;
 }
 
+/** Whoever it waited for is gone. */
+export function killSpare(): void {
+  spare?.bridge.kill();
+  clearTimeout(spare?.end);
+  spare = null;
+}
+
 export function handOn(bridge: Bridge): void {
   keep(bridge, Promise.resolve(), HANDED_ON_MS);
 }
