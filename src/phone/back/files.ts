@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { words } from '../../base/back/platform.js';
 import { pause, stopError, wasStopped } from '../../base/back/stopped.js';
 import { text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -129,7 +130,7 @@ export class Files {
       exp: Date.now() + OFFERED,
     };
     const notice = {
-      title: 'Sent from your PC',
+      title: `Sent from your ${words().computer}`,
       body: (about.title || 'A file').slice(0, 90),
       file: f,
       ...(uid && { uid }),

@@ -1,5 +1,6 @@
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
+import { macText } from '../../office/core/system_words.js';
 import type { FromPhone } from '../core/messages.js';
 import { itemForPhone, officeForPhone } from '../core/snapshot.js';
 import { answerPhone } from './requests.js';
@@ -50,7 +51,9 @@ export function tellPhones(office: OfficeApi) {
       return { t: 'ack', ok: false, error: 'Something went wrong. Try again.', re: msg.i } as const;
     });
     if (!reply) return;
-    await plm.phone.send(room, reply);
+    // On this page they are rewritten as they are shown; on the phone nobody does that.
+    const mac = plm.platform === 'darwin' && 'error' in reply;
+    await plm.phone.send(room, mac ? { ...reply, error: macText(reply.error) } : reply);
     if (msg.t !== 'get' && msg.t !== 'want') anew();
   }
 

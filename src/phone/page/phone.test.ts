@@ -183,6 +183,9 @@ test('what a phone asks for is done under the rules of the desk', async () => {
     error: 'That item was removed on your PC.',
     re: 'q',
   });
+  Object.assign(plm, { platform: 'darwin' });
+  expect(await answerTo({ t: 'want', uid: 'one' })).toEqual(no('That model was removed on your Mac.'));
+  Object.assign(plm, { platform: 'win32' });
 });
 
 test('open phones get one snapshot for many changes, and none for nothing new', async () => {
