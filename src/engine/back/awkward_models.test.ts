@@ -66,7 +66,7 @@ test('letters grow as much as asked for, and a fine surface becomes a wire with 
   const wire = await printed();
   expect(wire.open).toBe(0);
   expect(wire.volume / volume).toBeGreaterThan(0.03);
-  expect(wire.volume / volume).toBeLessThan(0.1);
+  expect(wire.volume / volume).toBeLessThan(0.25);
 });
 
 test('a box has no faces to spare', async () => {

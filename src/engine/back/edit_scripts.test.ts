@@ -466,6 +466,17 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
 });
 
+test('a dressed figure stands on its feet in every pose, its cape on the ground, and comes back as it was', async () => {
+  await send('parts_starter', { starter: 'body_hero' });
+  const { parts } = await apply();
+  const places = (rows: ScenePart[]) => rows.flatMap(({ low, high }) => [...low, ...high]);
+  const sat = await apply({ op: 'pose', id: parts[0]!.id, pose: 'sit' });
+  const lowest = (name: string) => sat.parts.find((p) => p.name === name)!.low[2];
+  expect([lowest('Boots'), lowest('Cape')]).toEqual([expect.closeTo(0, 3), expect.closeTo(0, 3)]);
+  const back = places((await apply({ op: 'pose', id: parts[0]!.id, pose: 'standing' })).parts);
+  places(parts).forEach((at, i) => expect(back[i]).toBeCloseTo(at, 2));
+});
+
 test('an imported character learns to move', async () => {
   await send('parts_starter', { starter: 'body_hero' });
   const id = (await apply()).parts[0]!.id;

@@ -90,6 +90,8 @@ def part_update(id, params):
         from figure import api
 
         api.rewear(old, params)
+        # A longer sleeve covers other skin.
+        api.changed(parts.find(f['on']))
     else:
         shape, palette = design(one, params)
         parts.reshape(old, shape, made.palette(old, palette))

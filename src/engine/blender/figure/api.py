@@ -73,9 +73,10 @@ def make_figure(name, label, bare=False):
     if not bare and name in COMES:
         hair, clothes = COMES[name]
         for id, params in hair:
-            out.append(wear(part, id, params, HAIR.get(name)))
+            out.append(wear(part, id, params, HAIR.get(name), last=False))
         for id, color in clothes:
-            out.append(wear(part, id, {}, color))
+            out.append(wear(part, id, {}, color, last=False))
+        changed(part)
     return out
 
 
@@ -127,7 +128,7 @@ def shape(part, sliders):
     rebuilt(part, paint)
     for o in worn(part):
         rewear(o)
-    again(part, record(part), lambda r: None)
+    again(part, record(part), lambda r: None, True)
 
 
 def painted(part):
@@ -174,6 +175,7 @@ def express(part, face, strength=None):
     r['face'], r['strength'] = face, 1.0 if strength is None else float(np.clip(strength, 0, 1.3))
     parts.note(part, figure=r)
     rebuilt(part, paint)
+    again(part, record(part), lambda r: None, True)
 
 
 def adopt(part, joints=None):

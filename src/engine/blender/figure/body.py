@@ -159,8 +159,15 @@ class Figure:
     shapes = SHAPES
     mid = 0.0
 
-    def __init__(self, spec, shape=None):
+    def __init__(self, spec, shape=None, apart=0.0):
+        """`apart`: how far the legs rest from each other, per millimetre below the hip. Touching thighs share their
+        skin and clothes, which tears them in a stride."""
+        self.apart = apart
+        self.closed = Figure(spec, shape) if apart else self
         s = self.spec = shaped(spec, shape or {})
+        self.stand = np.array(s['leg'], float)
+        hip = s['leg'][0][2]
+        s['leg'] = [(x + apart * (hip - z), y, z) for x, y, z in s['leg']]
         self.c, self.w, self.tall = np.array(s['head'], float), s['hw'], s['tall']
         A, L = np.array(s['arm'], float), np.array(s['leg'], float)
         self.A, self.L = A, L

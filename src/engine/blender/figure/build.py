@@ -6,7 +6,7 @@ from scene import surface
 from scene.surface import Surface
 
 from . import face
-from .field import mesh, unit
+from .field import mesh, settle, unit
 
 STEP = 1.1
 
@@ -101,7 +101,18 @@ def from_bits(fig, bits, palette=()):
 def follow(fig, how, P):
     """Bones and weights of a bit's points (see tailor.py); what belongs to no bone stays where it is."""
     if how == 'cloth':
+        if not fig.four_legs:
+            # As the skin below it: weighed where it hangs, a wide flank would follow the arm.
+            for _ in range(3):
+                P = settle(fig.field, P, 9)
         return fig.weights(P)
+    if how == 'fishtail':
+        # One limb around both legs: each moves it by half.
+        hip, knee = fig.L[0][2], fig.L[1][2]
+        down = np.clip((hip + 5 - P[:, 2]) / 14, 0, 1)
+        shin = np.clip((knee + 5 - P[:, 2]) / 10, 0, 1)
+        rows = [1 - down, *(w / 2 for w in (down * (1 - shin), down * shin) for _ in '12')]
+        return ['hips', 'leg_l', 'leg_r', 'shin_l', 'shin_r'], np.stack(rows, 1)
     if how == 'skirt':
         # Hips above, then the thighs, then the shins, blended from side to side so that the cloth doesn't tear.
         hip, knee = fig.L[0][2], fig.L[1][2]

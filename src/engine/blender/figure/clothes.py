@@ -7,6 +7,7 @@ from scene import made as noted, parts
 from wire import Refused
 
 from . import build, rig
+from .fasten import fastened
 from .outfits import OUTFITS
 from .state import again, figure, moves, points, put_points, record, worn
 from .wearer import WORN, dark, light
@@ -18,11 +19,19 @@ def known(id):
     return WORN[id]
 
 
+ONE_LIMB = ('tail_mermaid',)
+
+
 def slot(id):
     """What takes the same place: a second one replaces the first."""
     one = known(id)
     if one.cat == 'hair' or one.kind == 'base':
         return one.cat if one.cat == 'hair' else 'base'
+    if one.more.get('hat') or id == 'horn_unicorn':
+        # A crown around a top hat, or a horn through one, fits nobody.
+        return 'Hats'
+    if id in ONE_LIMB:
+        return 'Bottoms'
     if one.sub in ('Hats', 'Bottoms', 'Shoes'):
         return one.sub
     if one.more.get('slot'):
@@ -35,10 +44,17 @@ def slot(id):
 def made(fig, id, params, side='r', hatted=False):
     if fig.four_legs and not known(id).animals:
         raise Refused('That part fits people. Animals take hats, horns, wings and glasses.')
-    return build.from_bits(fig, known(id).bits(fig, params, side, hatted))
+    one = known(id)
+    if id in ONE_LIMB and not fig.four_legs:
+        # Drawn around legs that stand side by side.
+        bits = one.bits(fig.closed, params, side, hatted)
+        return build.from_bits(fig, [(c, s, 'fishtail') for c, s, _ in bits])
+    bits = one.bits(fig, params, side, hatted)
+    return build.from_bits(fig, bits if one.cat == 'hair' or one.kind == 'base' else fastened(fig, bits))
 
 
-def wear(part, id, params=None, color=None):
+def wear(part, id, params=None, color=None, last=True):
+    """`last`: nothing more is put on right after it. What the figure changes for its clothes is done once for all."""
     row = registry.find(id).row
     r, fig = record(part), figure(part)
     if r['body'] == 'own':
@@ -55,8 +71,9 @@ def wear(part, id, params=None, color=None):
         if side in taken:
             parts.remove(taken[side])
     else:
+        taken = (slot(id), 'Shoes') if id in ONE_LIMB else (slot(id),)
         for o in now:
-            if not parts.facts(o).get('side') and slot(parts.facts(o)['design']['part']) == slot(id):
+            if not parts.facts(o).get('side') and slot(parts.facts(o)['design']['part']) in taken:
                 parts.remove(o)
     s, palette, names, W = made(fig, id, params or {}, side or 'r', hatted(part))
     built_palette = list(palette)
@@ -79,7 +96,8 @@ def wear(part, id, params=None, color=None):
         new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new)
     )
     noted.done(new, built_palette)
-    changed(part, new)
+    if last:
+        changed(part, new)
     return new
 
 
@@ -101,17 +119,22 @@ def changed(part, new=None):
     r = record(part)
     held = sorted({parts.facts(o)['side'] for o in worn(part) if parts.facts(o).get('side')})
     hat = hatted(part)
-    if held != r['held'] or (new is not None and parts.facts(new).get('side')):
+    tail = any(parts.facts(o)['design']['part'] in ONE_LIMB for o in worn(part))
+    if (
+        tail != r.get('tail', False)
+        or held != r['held']
+        or (new is not None and parts.facts(new).get('side'))
+    ):
 
         def change(r):
-            r['held'] = held
+            r['held'], r['tail'] = held, tail
             # A hanging arm would point a sword at the floor.
             if new is not None and parts.facts(new).get('side') and r['pose'] in ('standing', 'relaxed'):
                 r['pose'] = 'hold'
 
-        again(part, r, change)
+        again(part, r, change, True)
     else:
-        again(part, r, lambda r: None)
+        again(part, r, lambda r: None, True)
     if hat != r.get('hat', False):
         r['hat'] = hat
         parts.note(part, figure=r)
@@ -155,10 +178,9 @@ def dress(part, outfit, colors=()):
     for o in worn(part):
         if known(parts.facts(o)['design']['part']).cat != 'hair':
             parts.remove(o)
-    changed(part)
     out = []
     for i, (id, params, *own) in enumerate(OUTFITS[outfit]):
-        out.append(
-            wear(part, id, params, colors[i] if colors and i < len(colors) else own[0] if own else None)
-        )
+        tint = colors[i] if colors and i < len(colors) else own[0] if own else None
+        out.append(wear(part, id, params, tint, last=False))
+    changed(part, next((o for o in out if parts.facts(o).get('side')), None))
     return out

@@ -4,7 +4,7 @@ import numpy as np
 
 from . import pose as poses
 from . import rig
-from .state import figure, moves, points, put_points, record, values, weights, worn
+from .state import figure, grounded, lifted, moves, points, posed, put_points, record, values, weights, worn
 
 
 class Film:
@@ -19,7 +19,8 @@ class Film:
             names, W = weights(self.fig, self.r, o)
             if names != ['base']:
                 P = points(o)
-                self.rows.append((o, names, W, rig.posed(self.fig.rig, names, W, P, None, old), P))
+                self.rows.append((o, names, W, rig.posed(self.fig.rig, names, W, lifted(o), None, old), P))
+        self.stands = {o.name: grounded(o) for o, *_ in self.rows}
         self.keys, self.seconds = [], float(spec.get('seconds', 4))
         if spec['kind'] == 'pose':
             t = 0.0
@@ -31,6 +32,7 @@ class Film:
                     k['hands'],
                     k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}),
                     self.r['held'],
+                    self.r.get('tail', False),
                 )
                 if self.keys:
                     t += k['move']
@@ -63,13 +65,16 @@ class Film:
     def show(self, t):
         L = self.turns(t)
         new = self.fig.rig.place(L)
-        rows = [(o, rig.posed(self.fig.rig, n, W, P, new)) for o, n, W, P, _ in self.rows]
-        low = min(P[:, 2].min() for _, P in rows)
+        rows = [(o, posed(self.fig, o, n, W, P, new)[1]) for o, n, W, P, _ in self.rows]
+        low = min(P[:, 2].min() for o, P in rows if self.stands[o.name])
         if self.spec.get('clip') == 'run':
             # Both feet leave the ground between two steps.
             low -= 3.0 * abs(np.sin(2 * np.pi * t * 1.5)) * self.spec.get('amount', 1)
         for o, P in rows:
-            put_points(o, P - (0, 0, low))
+            P = P - (0, 0, low)
+            if not self.stands[o.name]:
+                P[:, 2] = np.maximum(P[:, 2], 0)
+            put_points(o, P)
 
     def end(self):
         for o, _, _, _, P in self.rows:

@@ -180,11 +180,12 @@ def reach(fig, spot, side):
     z = z0 + span * 0.45
     w, d, y = ring(z)
     far = d - y + long * 0.62
-    return (-1.0, far, z if spot == 'front_low' else z + 6.6 * h)
+    # The wrists stay on their own sides: the hands are what meets.
+    return (6.0 * h, far, z if spot == 'front_low' else z + 6.6 * h)
 
 
-def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
-    """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something."""
+def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False):
+    """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail."""
     if pose == 'rest' and not any((sliders or {}).values()):
         return {}
     table = ANIMAL if fig.four_legs else POSES
@@ -209,6 +210,9 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
         if side[1] in held and arm[0] == 'reach' and pose != 'grip2':
             # With an axe in the hand nobody folds their arms.
             arm = POSES['hold']['arm' + side]
+        if side == '_r' and 'r' in held and pose in ('standing', 'relaxed', 'walk'):
+            # From a hanging hand a balloon would point sideways, and a sword at the ground.
+            arm = POSES['hold']['arm_r']
         if arm[0] == 'to':
             up, low = m * arm[1], m * arm[2]
             if len(arm) > 3:
@@ -253,6 +257,8 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=()):
         L['fing' + side], L['tip' + side] = turn(curl, k), turn(curl, e)
         L['thumb' + side] = turn(along, -x * th * 0.6) @ turn(curl, th * 0.5)
         leg = p.get('leg' + side) or p['legs']
+        if tail:
+            leg = [(0, *way[1:]) for way in p.get('leg_l') or p['legs']]
         stride = turn((1, 0, 0), -x * v['stride'])
         thigh, shin = stride @ (m * leg[0]), stride @ (m * leg[1])
         rest = [joint(b + side) for b in ('leg', 'shin', 'foot')]
@@ -280,7 +286,8 @@ def elbow(goal, a, b, hint):
 
 
 def four(fig, p, v, L):
-    sit = p.get('sit', 0)
+    # Birds' short legs have no knees to sit down with.
+    sit = 0 if fig.a.get('bird') else p.get('sit', 0)
     joint = fig.rig.joint
     if sit:
         L['hips'] = turn((1, 0, 0), -fig.sit[0])

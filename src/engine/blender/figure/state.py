@@ -11,6 +11,7 @@ from . import build, rig
 from . import pose as poses
 from .bodies import BODIES
 from .body import Figure
+from .drape import draped
 from .outfits import OUTFITS
 
 
@@ -21,13 +22,18 @@ def record(part):
     return f
 
 
+REST = 2
+"""How new figures rest: 2 with their legs apart. Older ones say nothing, and must bend as they were built."""
+APART = {1: 0.0, 2: 0.2}
+
+
 @lru_cache(12)
-def body(name, shape=()):
+def body(name, shape=(), rest=REST):
     from .animals import ANIMALS, Animal
 
     if name in ANIMALS:
         return Animal(ANIMALS[name], dict(shape))
-    return Figure(BODIES[name], dict(shape))
+    return Figure(BODIES[name], dict(shape), APART[rest])
 
 
 def figure(part):
@@ -37,7 +43,9 @@ def figure(part):
         from .adopted import Adopted
 
         return Adopted(r['joints'])
-    return body(r['body'], tuple(sorted((k, v) for k, v in values(r, 'shape').items() if v)))
+    return body(
+        r['body'], tuple(sorted((k, v) for k, v in values(r, 'shape').items() if v)), r.get('rest', 1)
+    )
 
 
 def values(r, group):
@@ -66,11 +74,12 @@ def fresh(fig, name, skin, shapes=True):
         'strength': 1,
         'held': [],
         'drop': 0,
+        'rest': REST,
     }
 
 
 def turns(fig, r):
-    return poses.solve(fig, r['pose'], r['hands'], values(r, 'pose'), r['held'])
+    return poses.solve(fig, r['pose'], r['hands'], values(r, 'pose'), r['held'], r.get('tail', False))
 
 
 def moves(fig, r):
@@ -118,8 +127,62 @@ def rested(fig):
     return s, *fig.weights(s.points)
 
 
-def again(part, r, change):
-    """Moves everything from the pose in `r` to the one after `change(r)` and writes it down."""
+def grounded(o):
+    """Whether this is what a figure stands on: its feet and shoes, not the hem of its cape."""
+    f = parts.facts(o)
+    if f['kind'] == 'figure':
+        return True
+    from .clothes import known
+
+    one = known(f['design']['part'])
+    return one.kind == 'base' or one.sub in ('Shoes', 'Tails')
+
+
+OFF = 'off bones'
+
+
+def laid(o, P, free, low):
+    """Puts a part's points; `free` is where its bones alone would have them. What hangs below the ground lies on it. How far
+    all that is from the bones' places is kept, to take it back."""
+    P = P - (0, 0, low)
+    if not grounded(o):
+        P[:, 2] = np.maximum(P[:, 2], 0)
+    off = P - (free - (0, 0, low))
+    old = o.data.attributes.get(OFF)
+    if old:
+        o.data.attributes.remove(old)
+    if np.abs(off).max() > 1e-6:
+        made_ = o.data.attributes.new(OFF, 'FLOAT_VECTOR', 'POINT')
+        made_.data.foreach_set('vector', off.astype(np.float32).reshape(-1))
+    put_points(o, P)
+
+
+def lifted(o):
+    """A part's points as its bones moved them."""
+    P = points(o)
+    old = o.data.attributes.get(OFF)
+    if old:
+        off = np.empty((len(P), 3), np.float32)
+        old.data.foreach_get('vector', off.reshape(-1))
+        P = P - off
+    return P
+
+
+def posed(fig, o, names, W, rest, new):
+    """A part's resting points in a pose: by its bones alone, and as it really lies."""
+    free = rig.posed(fig.rig, names, W, rest, new)
+    if 'design' not in parts.facts(o) or not getattr(fig, 'apart', 0):
+        return free, free
+    from .clothes import known
+
+    if not known(parts.facts(o)['design']['part']).more.get('skirt'):
+        return free, free
+    return free, draped(fig, new, names, W, rest, free)
+
+
+def again(part, r, change, dressed=False):
+    """Moves everything from the pose in `r` to the one after `change(r)` and writes it down. `dressed`: what is worn has
+    changed, so that other skin is covered."""
     fig = figure(part)
     group = [part, *worn(part)]
     old = moves(fig, r)
@@ -127,15 +190,20 @@ def again(part, r, change):
     for o in group:
         names, W = weights(fig, r, o)
         if names != ['base']:
-            loose.append((o, names, W, rig.posed(fig.rig, names, W, points(o), None, old)))
+            loose.append([o, names, W, rig.posed(fig.rig, names, W, lifted(o), None, old)])
     change(r)
     r['drop'] = 0
     new = moves(fig, r)
     plain = [o for o in group if 'made' in parts.facts(o) and not made.by_hand(o)]
-    rows = [(o, rig.posed(fig.rig, names, W, P, new)) for o, names, W, P in loose]
-    low = min(P[:, 2].min() for _, P in rows)
-    for o, P in rows:
-        put_points(o, P - (0, 0, low))
+    if dressed and not fig.four_legs and r.get('rest', 1) > 1:
+        from .tuck import tucked
+
+        for row, P in zip(loose, tucked(fig, [(o, P) for o, _, _, P in loose], r.get('tail', False))):
+            row[3] = P
+    rows = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in loose]
+    low = min(P[:, 2].min() for o, _, P in rows if grounded(o))
+    for o, free, P in rows:
+        laid(o, P, free, low)
     for o in plain:
         made.done(o, parts.facts(o)['made'][-1])
     r['drop'] = float(low)

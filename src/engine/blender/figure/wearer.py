@@ -46,7 +46,7 @@ SIDE = 64
 BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
 """What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
-it, `hand` the one that does, `bald` shows no hair below it."""
+it, `hand` the one that does, `skirt` lies on the lap, `bald` shows no hair below it."""
 
 
 def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=False, look=None, **more):

@@ -173,6 +173,7 @@ def overalls(w, fit, length, buttons):
     factor('length', 'Length', 1.0, 0.5, 2.2),
     factor('flare', 'Flare', 1.0, 0.2, 2.0),
     check('pleats', 'Pleats'),
+    skirt=True,
 )
 def skirt(w, length, flare, pleats):
     z = w.z(0.32)

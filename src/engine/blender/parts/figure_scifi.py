@@ -601,7 +601,7 @@ def reach(w):
     if w.fig.four_legs:
         _, front, rear, _, paw = w.fig.a['legs']
         return float(max(-front, rear) + 2.2 * paw)
-    return float(w.fig.L[2][0] + 16 * w.fig.spec['foot'] + 6)
+    return float(w.fig.stand[2][0] + 16 * w.fig.spec['foot'] + 6)
 
 
 # Suits -----------------------------------------------------------------------------------------------------

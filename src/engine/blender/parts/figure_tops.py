@@ -230,6 +230,7 @@ def sweater(w, fit, length, pattern):
     factor('flare', 'Flare', 1.0, 0.2, 2.0),
     choice('sleeves', 'Sleeves', 'short', none='None', short='Short', long='Long'),
     check('dots', 'Dots'),
+    skirt=True,
 )
 def dress(w, length, flare, sleeves, dots):
     waist = w.z(0.36)
@@ -259,6 +260,7 @@ def dress(w, length, flare, sleeves, dots):
     color('trim', 'Trim', GOLD),
     check('belt', 'Belt'),
     layer=2,
+    skirt=True,
 )
 def robe(w, length, trim, belt):
     waist = w.z(0.34)

@@ -1,0 +1,107 @@
+"""Skin and clothes that others cover go in a little, so that they don't come through when the figure moves."""
+
+import numpy as np
+from mathutils.bvhtree import BVHTree
+from scene import parts
+
+MARK = 'tuck'
+SKIN, CLOTH = 1.7, 0.8
+NEAR = 8
+"""How far above something cloth counts as covering it"""
+FREE = ('head', 'hand', 'fing', 'tip', 'thumb')
+
+
+def tucked(fig, rows, tail=False):
+    """Resting points of each (part, points), the figure first, then what it wears, the innermost first. `tail`: both legs
+    are in one fish's tail."""
+    shapes = []
+    for o, P in rows:
+        s = parts.shape(o, plain=True)
+        s.points = P - kept(o, len(P))
+        shapes.append(s)
+    trees = [None if hangs(o) else tree(s) for (o, _), s in zip(rows, shapes)]
+    out = []
+    for i, ((o, _), s) in enumerate(zip(rows, shapes)):
+        over = [t for t in trees[i + 1 :] if t]
+        deep = SKIN if i == 0 else CLOTH
+        shift = np.zeros_like(s.points)
+        if over and not hangs(o):
+            normal = normals(s)
+            may = free(o)
+            cover = np.zeros(len(s.points))
+            for k in np.flatnonzero(may > 0.5).tolist():
+                p, n = s.points[k].tolist(), normal[k].tolist()
+                cover[k] = any(t.ray_cast(p, n, NEAR)[0] is not None for t in over)
+            a, b = s.edges()
+            count = np.maximum(np.bincount(a, minlength=len(cover)), 1)
+            for _ in range(2):
+                # The hem's edge stays where it is; from there on it goes in softly.
+                cover = np.minimum(cover, np.bincount(a, cover[b], len(cover)) / count)
+            shift = -normal * (deep * cover * may)[:, None]
+        if i == 0 and tail:
+            shift = shift + thinner(fig, o, s.points)
+        keep(o, shift)
+        out.append(s.points + shift)
+    return out
+
+
+def thinner(fig, o, P):
+    """How legs shrink to half their thickness."""
+    from .build import weights
+
+    names, W = weights(o.data)
+    leg = W[:, [i for i, n in enumerate(names) if n[:-2] in ('leg', 'shin', 'foot')]].sum(1)
+    down = np.clip((fig.L[0][2] - 4 - P[:, 2]) / 12, 0, 1)
+    x, y = (np.interp(-P[:, 2], -fig.L[:, 2], fig.L[:, i]) for i in (0, 1))
+    middle = np.stack([np.sign(P[:, 0]) * x, y, P[:, 2]], 1)
+    return (middle - P) * (0.5 * leg * down)[:, None]
+
+
+def hangs(o):
+    """Hair, glasses and what is held cover nothing."""
+    f = parts.facts(o)
+    if f['kind'] == 'figure':
+        return False
+    from .clothes import known
+
+    one = known(f['design']['part'])
+    return one.cat != 'clothes' or one.sub == 'Hats'
+
+
+def tree(s):
+    return BVHTree.FromPolygons(s.points.tolist(), s.triangles()[0].tolist(), all_triangles=True)
+
+
+def normals(s):
+    from .mini import point_normals
+
+    return point_normals(s)
+
+
+def free(o):
+    """How much each point may move: faces and fingers keep their form."""
+    from .build import weights
+
+    found = weights(o.data)
+    if not found:
+        return np.zeros(len(o.data.vertices))
+    names, W = found
+    return 1 - W[:, [i for i, n in enumerate(names) if n.startswith(FREE)]].sum(1)
+
+
+def kept(o, n):
+    out = np.zeros((n, 3), np.float32)
+    old = o.data.attributes.get(MARK)
+    if old:
+        old.data.foreach_get('vector', out.reshape(-1))
+    return out.astype(float)
+
+
+def keep(o, shift):
+    old = o.data.attributes.get(MARK)
+    if old:
+        o.data.attributes.remove(old)
+    if shift.any():
+        o.data.attributes.new(MARK, 'FLOAT_VECTOR', 'POINT').data.foreach_set(
+            'vector', shift.astype(np.float32).reshape(-1)
+        )
