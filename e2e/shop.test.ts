@@ -29,7 +29,8 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   const { box, tab, column } = await openShop(page);
 
   await box.getByRole('button', { name: 'Add a spool' }).click();
-  await box.getByLabel('Color name').fill('Teal');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Teal');
   await box.getByLabel('…or what the spool cost').fill('25');
   await box.getByRole('button', { name: 'Add the spool' }).click();
   await box.getByText('1,000 g left').waitFor();

@@ -97,6 +97,20 @@ describe('a form that events draw again', () => {
     expect([input().value, select().value]).toEqual(['Moon lamp', 'c']);
   });
 
+  test('takes the focus to its first field once', () => {
+    const again = () =>
+      draw(
+        place,
+        el('select', { value: 'b', ref: (field) => field?.focus() }, OPTIONS.map(option)),
+        el('textarea'),
+      );
+    again();
+    expect(document.activeElement?.tagName).toBe('SELECT');
+    place.querySelector('textarea')!.focus();
+    again();
+    expect(document.activeElement?.tagName).toBe('TEXTAREA');
+  });
+
   test('shows a new value, but not in the middle of typing', () => {
     form('1', 'Lamp');
     type(input(), 'Moon la');

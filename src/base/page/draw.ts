@@ -8,7 +8,7 @@ export type Drawn = Omit<VNode, 'ref' | 'key'> | Node | string | number | false 
 type DrawnProps<E> = Props & {
   /** Which thing of a list this is. Give one to everything that can move, come or go. */
   key?: string | number;
-  /** Gets the element once it is in the page, and null when it goes. */
+  /** Gets the element once it is in the page, and null when it goes; a field without `oninput` comes only once. */
   ref?: (element: E | null) => void;
 };
 

@@ -11,6 +11,8 @@ type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 /** Fields in which something was typed that is no change yet. */
 const half = new WeakSet<EventTarget>();
 const drawnLast = new WeakMap<Field, unknown>();
+/** Fields whose own `ref` knows them: with every redraw it would take the focus back to them. */
+const met = new WeakSet<Field>();
 
 document.addEventListener('input', ({ target }) => target && half.add(target), true);
 document.addEventListener('change', ({ target }) => target && half.delete(target), true);
@@ -33,8 +35,11 @@ export function keepTyped(tag: string, props: Props): Props {
   return {
     ...others,
     ref(field: Field | null) {
-      if (field) show(field, name, value, Boolean(props.onchange));
-      (ref as ((field: Field | null) => void) | undefined)?.(field);
+      if (!field) return;
+      show(field, name, value, Boolean(props.onchange));
+      if (met.has(field)) return;
+      met.add(field);
+      (ref as ((field: Field) => void) | undefined)?.(field);
     },
   };
 }

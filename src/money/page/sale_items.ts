@@ -1,7 +1,7 @@
 import type { OrderForm } from '../core/channels.js';
-import { r2 } from '../core/moneycalc.js';
+import { CURRENCIES, r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
-import { own } from './state.js';
+import { own, shop } from './state.js';
 
 /** One line of a sale. What an imported item has besides goes along unchanged. */
 export interface SaleRow extends Partial<OrderItem> {
@@ -29,11 +29,12 @@ export function itemsOf(rows: readonly SaleRow[], products: readonly { id: strin
 export function askAboutPrices(items: readonly Item[]): Promise<boolean> {
   const free = items.filter(({ total }) => !(total! > 0)).length;
   if (free === 0) return Promise.resolve(true);
+  const nothing = `${CURRENCIES[shop().settings.currency]!}0`;
   const text =
     free === items.length
-      ? 'No price was typed, so this sale is saved as $0 (no money in, the costs still count). Save it anyway?'
+      ? `No price was typed, so this sale is saved as ${nothing} (no money in, the costs still count). Save it anyway?`
       : free === 1
-        ? "1 item has no price, so it's saved as $0. Save it anyway?"
-        : `${free} items have no price, so they're saved as $0. Save it anyway?`;
-  return own.office.confirm({ title: 'No price', text, yes: 'Save at $0', danger: false });
+        ? `1 item has no price, so it's saved as ${nothing}. Save it anyway?`
+        : `${free} items have no price, so they're saved as ${nothing}. Save it anyway?`;
+  return own.office.confirm({ title: 'No price', text, yes: `Save at ${nothing}`, danger: false });
 }

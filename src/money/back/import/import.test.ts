@@ -126,7 +126,8 @@ describe('in the shop', () => {
   });
 
   test('Etsy in British words', async () => {
-    await shop.bringIn('EtsySoldOrders2020-british.csv');
+    const { preview } = await shop.bringIn('EtsySoldOrders2020-british.csv');
+    expect(preview.warnings).toContainEqual(expect.stringContaining('2 orders are in GBP'));
     expect(await book((order) => [order.shipping, order.status, order.money.revenue])).toEqual({
       201: [6, 'shipped', 34],
       202: [0, 'new', 36],
@@ -156,13 +157,18 @@ describe('in the shop', () => {
   });
 
   test('an order that Etsy calls new stays where it is; a shipped one moves on; a cancelled one stays cancelled', async () => {
+    const spool = good(await shop.calls.stock_save('spools', {})).item.id;
+    const recipe = { colors: [{ spool, grams: 20 }] };
+    good(await shop.calls.product_save({ name: 'Desk Tidy, hexagon', recipe }));
     await shop.bringIn(ITEMS);
     const ids = await book(({ id }) => id);
     good(await shop.calls.order_status(ids[106]!, 'printing'));
     good(await shop.calls.order_status(ids[101]!, 'done'));
     good(await shop.calls.order_status(ids[103]!, 'cancelled'));
     const posted = sample(ITEMS).replace('09/15/2025,,', '09/15/2025,09/17/2025,');
-    await shop.bringIn(posted);
+    const { preview } = await shop.bringIn(posted);
+    // It takes no stock on this way, which the seller hears before.
+    expect(preview.warnings).toContainEqual(expect.stringContaining('1 order on your board is shipped'));
     expect(await book(({ status }) => status)).toMatchObject({
       101: 'done',
       103: 'cancelled',

@@ -8,11 +8,11 @@ import { isSummaryLine, matcher } from '../match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
-import { incoming, keyOf, mergeFile, type Incoming } from './merge.js';
+import { needs } from '../stock.js';
+import { incoming, keyOf, mergeFile, news, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
+import { otherCurrency, stockNotTaken, UNNAMED } from './remarks.js';
 
-const UNNAMED =
-  "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
 const KEPT_FOR = 3_600_000;
 
 interface Kept {
@@ -38,7 +38,9 @@ export class Imports {
     const sample: ShopOrder[] = [];
     const unmatched = new Map<string, number>();
     const count = { fresh: 0, update: 0, cancelled: 0, codes: 0 };
+    const currencies = new Map<string, number>();
     let unnamed = false;
+    let untaken = 0;
     let [first, last] = ['9999', ''];
 
     for (const [i, from] of file.orders.entries()) {
@@ -51,8 +53,12 @@ export class Imports {
       if (old) {
         const changes = kind === 'etsy_orders' || (old.status === 'new' && from.status !== 'new');
         if (changes) count.update++;
+        if (news(old, from, kind).status === 'shipped' && needs(book, old).length > 0) untaken++;
         continue;
       }
+      const { currency } = order.clean;
+      if (currency && currency !== book.settings.currency)
+        currencies.set(currency, (currencies.get(currency) ?? 0) + 1);
       const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
       for (const { name: item, qty, productId } of items)
         if (!productId && isSummaryLine(item)) unnamed = true;
@@ -78,7 +84,12 @@ export class Imports {
       same: orders.length - count.fresh - count.update,
       skipped: file.skipped.slice(0, 50),
       skippedCount: file.skipped.length,
-      warnings: unnamed ? [...file.warnings, UNNAMED] : file.warnings,
+      warnings: [
+        ...file.warnings,
+        ...[...currencies].map(([code, n]) => otherCurrency(code, n, book.settings.currency)),
+        ...(untaken > 0 ? [stockNotTaken(untaken)] : []),
+        ...(unnamed ? [UNNAMED] : []),
+      ],
       unmatched: [...unmatched].slice(0, 40).map(([item, qty]) => ({ name: item, qty })),
       sample: sample.map((order) => ({
         ref: order.ref,

@@ -72,7 +72,7 @@ export async function mergeFile(
 }
 
 /** What the file knows better than the book. */
-function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
+export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
   const patch: Partial<ShopOrder> = {};
   // Etsy's Order Items file tells neither refunds nor real fees.
   if (kind !== 'etsy_items')

@@ -1,0 +1,21 @@
+import { CURRENCIES } from '../../core/moneycalc.js';
+
+/** What the seller should know before the orders come in, because the file and the book together are less than they seem. */
+export const UNNAMED =
+  "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
+
+const orders = (n: number): string => (n === 1 ? '1 order' : `${n} orders`);
+
+/** Nothing is converted: a shop that still counts in dollars would show pounds as dollars. */
+export function otherCurrency(code: string, n: number, own: string): string {
+  const way = Object.hasOwn(CURRENCIES, code)
+    ? `If you sell in ${code}, choose it under Fees & settings.`
+    : `Your totals will mix ${code} and ${own}.`;
+  return `${orders(n)} ${n === 1 ? 'is' : 'are'} in ${code}, but your shop counts in ${own}, and amounts aren't converted. ${way}`;
+}
+
+/** Shipped on the marketplace, but never moved to Done here. */
+export function stockNotTaken(n: number): string {
+  const [are, them, their] = n === 1 ? ['is', 'it', 'its'] : ['are', 'them', 'their'];
+  return `${orders(n)} on your board ${are} shipped in this file but never got to Done, so ${their} filament and parts are still counted in your stock. To take them off, press Cancel, move ${them} to Done, then import the file again.`;
+}
