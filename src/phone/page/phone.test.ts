@@ -143,6 +143,7 @@ test('each send shows how it goes where it was asked for, one at a time', async 
   expect(a!()).toBe(
     "Sent to phoneSent to 1 of your 2 phones (Pixel 9). It didn't reach Sam's iPhone: try again later.",
   );
+  expect(b!()).toBe('Send to phone');
   back.emit('z48:phone:file', { f: 'f1', state: 'on-phone', name: 'x.png', error: '' });
   expect(a!()).toContain("It's on your phone now.");
   back.emit('z48:phone:file', { f: 'f0', state: 'on-phone', name: 'Frog.glb', error: '' });

@@ -14,6 +14,8 @@ import {
 } from '../core/channels.js';
 import { sentText } from '../core/sent_text.js';
 
+const WAIT = 'Something is already being sent to your phone. Wait for it to finish.';
+
 interface Line {
   text: string;
   bad: boolean;
@@ -85,7 +87,7 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     const told = (words: string, bad = false, files: string[] = []) =>
       tell(item, inDialog, { text: words, bad, files });
     if (running) {
-      told('Something is already being sent to your phone. Wait for it to finish.', true);
+      told(WAIT, true);
       return undefined;
     }
     const key = button.dataset.phone ?? '';
@@ -98,6 +100,8 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
 
     const answer = await attempt((phone[call] as (request: object) => Promise<PhoneSendResult>)(request));
     running = null;
+    // Nobody has to wait any more.
+    for (const [other, line] of lines) if (line.text === WAIT) lines.delete(other);
     if (answer.ok) sent.set(item, key);
     else if (sent.get(item) === key) sent.delete(item);
     if (answer.ok) told(sentText(answer), answer.failed.length > 0, answer.files);
