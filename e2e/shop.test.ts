@@ -53,7 +53,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await sale.getByLabel('Buyer').fill('Ada');
   await sale.getByLabel('How many').fill('2');
   await sale.getByLabel('Price paid').fill('40');
-  await sale.getByRole('button', { name: 'Add the order' }).click();
+  await page.keyboard.press('Enter');
   await sale.waitFor({ state: 'hidden' });
   await tab('Orders');
   const card = box.locator('.order-card', { hasText: 'Ada' });

@@ -47,9 +47,13 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
         SOURCES[order.source],
         order.ref,
         STATUS_WORDS[order.status],
-        order.items.map((item) => `${item.qty} x ${item.name}`).join('; '),
+        [
+          ...order.items.map((item) => `${item.qty} x ${item.name}`),
+          ...(order.giftWrap > 0 ? ['Gift wrap'] : []),
+        ].join('; '),
         qty,
-        r2(order.items.reduce((sum, item) => sum + item.total, 0)),
+        // Without a column of its own, gift wrap would be missing between the sales and the revenue.
+        r2(order.items.reduce((sum, item) => sum + item.total, order.giftWrap)),
         order.discount,
         order.shipping,
         counted(revenue),

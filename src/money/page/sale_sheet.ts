@@ -7,6 +7,7 @@ import { news } from '../../base/page/kit/news.js';
 import type { OrderForm, OrderView } from '../core/channels.js';
 import { r2, SOURCES } from '../core/moneycalc.js';
 import { askAboutPrices, itemsOf, type SaleRow } from './sale_items.js';
+import { sendButton, sends } from './sends.js';
 import { openSheet } from './sheet.js';
 import { back, own, reload, shop } from './state.js';
 import { toast } from './toast.js';
@@ -29,12 +30,7 @@ export function openSale(order?: OrderView): void {
   let changedItems = !order;
   let said = '';
 
-  const body = h('form.sale-form', {
-    onsubmit: (event: Event) => {
-      event.preventDefault();
-      void save();
-    },
-  });
+  const body = h('form.sale-form#saleForm', { onsubmit: sends(save).onsubmit });
   const foot = h('div.kept');
   const set = (change: OrderForm) => Object.assign(typed, change);
   const setRow = (row: SaleRow, change: Partial<SaleRow>) => {
@@ -93,7 +89,8 @@ export function openSale(order?: OrderView): void {
     draw(
       foot,
       news(said, 'bad'),
-      press(order ? 'Save order' : 'Add the order', save, 'primary', { id: 'mnySaveSale' }),
+      // Outside the form, it still is the button that Enter presses.
+      sendButton(order ? 'Save order' : 'Add the order', 'primary', { id: 'mnySaveSale', form: 'saleForm' }),
     );
   }
 

@@ -125,6 +125,20 @@ describe('in the shop', () => {
     expect(await book(({ status }) => status)).toMatchObject({ 101: 'shipped', 104: 'shipped', 105: 'new' });
   });
 
+  test('the accountant sees how sales, discounts and shipping make the revenue, with gift wrap and refunds', async () => {
+    await shop.bringIn(ORDERS);
+    const file = join(shop.dir, 'sales.csv');
+    shop.pick(file);
+    good(await shop.calls.export(null, null));
+    const rows = readFileSync(file, 'utf8').trim().split('\r\n').slice(1);
+    const sums = rows.map(
+      (row) => row.split(',').slice(6, 10).map(Number) as [number, number, number, number],
+    );
+    expect(sums).toHaveLength(5);
+    for (const [sales, discount, shipping, revenue] of sums)
+      expect(sales - discount + shipping).toBeCloseTo(revenue, 5);
+  });
+
   test('Etsy in British words', async () => {
     const { preview } = await shop.bringIn('EtsySoldOrders2020-british.csv');
     expect(preview.warnings).toContainEqual(expect.stringContaining('2 orders are in GBP'));
@@ -207,7 +221,7 @@ describe('in the shop', () => {
 
   test('an amount that a spreadsheet spoilt is worked out, asked about or left out, never 0 in silence', async () => {
     const { preview } = await shop.bringIn('EtsySoldOrderItems-saved-by-german-spreadsheet.csv');
-    expect(preview.warnings[0]).toContain('shipping, tax or discount of 2 orders');
+    expect(preview.warnings.join('\n')).toContain('shipping, tax or discount of 2 orders');
     expect(await book(({ items }) => [items[0]!.name, items[0]!.total])).toEqual({
       301: ['Dad’s Tool Sign – large', 24.9],
       302: ['Mini Vase', 6.24],

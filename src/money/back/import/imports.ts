@@ -85,9 +85,9 @@ export class Imports {
       skipped: file.skipped.slice(0, 50),
       skippedCount: file.skipped.length,
       warnings: [
-        ...file.warnings,
         ...[...currencies].map(([code, n]) => otherCurrency(code, n, book.settings.currency)),
         ...(untaken > 0 ? [stockNotTaken(untaken)] : []),
+        ...file.warnings,
         ...(unnamed ? [UNNAMED] : []),
       ],
       unmatched: [...unmatched].slice(0, 40).map(([item, qty]) => ({ name: item, qty })),
@@ -157,7 +157,13 @@ export class Imports {
     return this.shop.book.orders
       .filter(
         ({ source, status, date, ref }) =>
-          source === 'etsy' && status !== 'cancelled' && date >= from && date <= to && !there.has(ref),
+          // One typed by hand may have no number.
+          ref !== '' &&
+          source === 'etsy' &&
+          status !== 'cancelled' &&
+          date >= from &&
+          date <= to &&
+          !there.has(ref),
       )
       .slice(0, 50)
       .map(({ ref }) => ref);
