@@ -13,7 +13,8 @@ def find_joints(points, given):
     low, high = points.min(0), points.max(0)
     tall = high[2] - low[2]
     x, y, z = points.T
-    mid = np.median(x[z > low[2] + 0.8 * tall])
+    # Of all of it: hair often falls to one side.
+    mid = float(np.median(x))
     at = lambda u: low[2] + tall * u
     ring = lambda u, t=0.02: points[np.abs(z - at(u)) < tall * t]
     deep = lambda u: float(np.median(ring(u)[:, 1])) if len(ring(u)) else float((low[1] + high[1]) / 2)
@@ -35,10 +36,17 @@ def find_joints(points, given):
     up = points[z > at(0.25 * body)]
     hand = up[np.argmax(np.abs(up[:, 0] - mid))].copy()
     hand[0] = mid + abs(hand[0] - mid)
+    arm = hanging(points, mid, tall, low[2], body)
+    if len(arm) > 4:
+        hand = arm[-1, :3].copy()
     chest = ring(body * 0.86)
     half = float(np.percentile(np.abs(chest[:, 0] - mid), 55)) if len(chest) else tall * 0.1
     shoulder = np.array([mid + min(half, tall * 0.13), deep(body * 0.88), at(body * 0.93)])
     wrist = shoulder + (hand - shoulder) * 0.82
+    elbow = (shoulder + wrist) / 2
+    if len(arm) > 4:
+        # It hangs in a bow.
+        elbow[:2] = arm[np.abs(arm[:, 2] - elbow[2]).argmin(), :2]
     foot_ = points[(z < at(0.08)) & (x > mid)]
     fx = float(np.median(foot_[:, 0])) if len(foot_) else mid + tall * 0.06
     hip = np.array([mid + (fx - mid) * 0.8, deep(body * 0.55), at(body * 0.56)])
@@ -47,7 +55,7 @@ def find_joints(points, given):
         'neck': np.array([mid, deep(neck), at(neck)]),
         'head': np.array([mid, deep(min(neck + 0.05, 0.95)), at(neck + 0.03)]),
         'shoulder_l': shoulder,
-        'elbow_l': (shoulder + wrist) / 2,
+        'elbow_l': elbow,
         'wrist_l': wrist,
         'hip_l': hip,
         'knee_l': (hip + ankle) / 2 - (0, 0.01 * tall, 0),
@@ -63,6 +71,87 @@ def find_joints(points, given):
         'low': low.tolist(),
         'high': high.tolist(),
     }
+
+
+def hanging(points, mid, tall, ground, body):
+    """The middles of an arm that hangs beside the body, from the armpit down to the fingertips, each with how far
+    from the middle the arm begins there; none for other arms."""
+    out = []
+    side = np.abs(points[:, 0] - mid)
+    for u in np.arange(body * 0.85, 0.2, -0.01):
+        near_ = np.abs(points[:, 2] - ground - tall * u) < 0.01 * tall
+        x = np.sort(side[near_])
+        gaps = np.diff(x)
+        found = np.flatnonzero((gaps > 0.006 * tall) & (x[:-1] > 0.07 * tall))
+        if not len(found):
+            if len(out) > 4:
+                break
+            out = []
+            continue
+        edge = x[found[0]] + gaps[found[0]] / 2
+        outer = points[near_ & (side > edge)]
+        middle = mid + np.abs(outer[:, 0] - mid).mean()
+        if out and abs(middle - out[-1][0]) > 0.03 * tall:
+            # That is the hip already, below the fingertips.
+            break
+        out.append((middle, outer[:, 1].mean(), ground + tall * u, edge))
+    return np.array(out).reshape(-1, 4)
+
+
+ARM = ('arm', 'fore', 'hand')
+
+
+def kept_apart(points, names, W, joints):
+    """Hanging arms lie beside hips and thighs: what is across the gap doesn't go with them."""
+    low, high = joints['low'], joints['high']
+    tall, mid = high[2] - low[2], joints['neck'][0]
+    arm = hanging(points, mid, tall, low[2], (joints['neck'][2] - low[2]) / tall)
+    if len(arm) < 5:
+        return W
+    # Above, sleeves may touch the flanks: from there the border runs on to the shoulder.
+    shoulder = np.array(joints['shoulder_l'])
+    pit = shoulder - (0, 0, 0.1 * tall)
+    if pit[2] > arm[0, 2]:
+        arm = np.concatenate([[(*pit, pit[0] - mid)], arm])
+    z, side = points[:, 2], np.abs(points[:, 0] - mid)
+    edge = np.interp(-z, -arm[:, 2], arm[:, 3])
+    within = (z < arm[0, 2]) & (z > arm[-1, 2] - 0.02 * tall)
+    arms = np.array([n[:-2] in ARM for n in names])
+    outer = within & (side > edge)
+    inner = (within & ~outer) | (z < arm[-1, 2] - 0.02 * tall)
+    W = W.copy()
+    W[np.ix_(inner, arms)] = 0
+    W[np.ix_(outer, ~arms)] = 0
+    # Whoever has nothing left goes with the nearest limb of its own kind.
+    empty = np.flatnonzero(W.sum(1) < 1e-6)
+    for i in empty:
+        own = [
+            k
+            for k, n in enumerate(names)
+            if (n[:-2] in ARM) == bool(outer[i])
+            and n[-2:] in ('_l' if points[i, 0] > mid else '_r',)
+            or (not outer[i] and n == 'hips')
+        ]
+        near_ = min(own, key=lambda k: np.linalg.norm(points[i] - joint_of(joints, names[k], mid)))
+        W[i, near_] = 1
+    return W / W.sum(1, keepdims=True)
+
+
+def joint_of(joints, name, mid):
+    limb_ = {
+        'arm': 'shoulder_l',
+        'fore': 'elbow_l',
+        'hand': 'wrist_l',
+        'leg': 'hip_l',
+        'shin': 'knee_l',
+        'foot': 'ankle_l',
+    }
+    at = np.array(joints[limb_.get(name[:-2], 'hip_l')], float)
+    if name == 'hips':
+        at[0] = mid
+    elif name.endswith('_r'):
+        at[0] = 2 * mid - at[0]
+    return at
 
 
 class Adopted:

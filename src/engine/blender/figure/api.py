@@ -179,7 +179,7 @@ def express(part, face, strength=None):
 
 
 def adopt(part, joints=None):
-    from .adopted import Adopted, find_joints
+    from .adopted import Adopted, find_joints, kept_apart
 
     s = parts.shape(part)
     joints = find_joints(s.points, joints or {})
@@ -191,5 +191,5 @@ def adopt(part, joints=None):
     }
     r['poses'] = ['rest', *r['poses']]
     names, W = fig.weights(s.points)
-    build.keep_weights(part.data, names, W)
+    build.keep_weights(part.data, names, kept_apart(s.points, names, W, joints))
     parts.note(part, kind='figure', figure=r)
