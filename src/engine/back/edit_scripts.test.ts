@@ -468,11 +468,11 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
 
 test('new parts stay on the plate while there is room', async () => {
   await send('reset');
-  const one = { op: 'add', shape: 'box', size: [60, 60, 10], color: '#d9402f' } as const;
+  const one = { op: 'add', shape: 'box', size: [50, 50, 10], color: '#d9402f' } as const;
   for (let i = 0; i < 9; i++) await apply(one);
   const { parts } = await apply();
   for (const { low, high } of parts)
-    expect(Math.max(-low[0], -low[1], high[0], high[1])).toBeLessThan(128.01);
+    expect(Math.max(-low[0], -low[1], high[0], high[1])).toBeLessThan(110.01);
   expect(new Set(parts.map(({ low }) => low.join())).size).toBe(9);
 });
 

@@ -267,29 +267,27 @@ PLATE = 220.0
 APART = 10.0
 
 
-PLATE = 256
-"""Millimetres: what most printers have"""
-
-
 def free_spot(width, depth):
-    """The middle of a free place on the plate: beside what is there, or in a new row once that would run off the edge."""
-    boxes = [box for box in (bounds([p]) for p in every()) if box]
+    """The middle of a free place on the plate: beside what is there as long as that fits, then in another row."""
+    boxes = [b for b in (bounds([p]) for p in every()) if b]
     if not boxes:
         return 0.0, 0.0
-    low, high = np.min([b[0] for b in boxes], 0), np.max([b[1] for b in boxes], 0)
-    beside = float(high[0] + 10 + width / 2), float((low[1] + high[1]) / 2)
-    if beside[0] + width / 2 <= PLATE / 2:
-        return beside
-    taken = np.array([[*b[0][:2], *b[1][:2]] for b in boxes]) + (-10, -10, 10, 10)
-    rows = np.arange(-PLATE / 2 + depth / 2, PLATE / 2 - depth / 2 + 0.1, 5)
-    # From the middle outwards, each row from its left end.
-    for y in sorted(rows, key=lambda y: abs(y - beside[1])):
-        for x in np.arange(-PLATE / 2 + width / 2, PLATE / 2 - width / 2 + 0.1, 5):
-            apart = (taken[:, 0] >= x + width / 2) | (taken[:, 2] <= x - width / 2)
-            apart |= (taken[:, 1] >= y + depth / 2) | (taken[:, 3] <= y - depth / 2)
-            if apart.all():
-                return float(x), float(y)
-    return beside
+    low, high = np.array([b[0][:2] for b in boxes]), np.array([b[1][:2] for b in boxes])
+    half = np.array([width, depth]) / 2
+    # Left and right of every part, before and behind it, or level with it.
+    tries = [
+        np.unique(np.r_[high[:, i] + APART + half[i], low[:, i] - APART - half[i], (low + high)[:, i] / 2])
+        for i in (0, 1)
+    ]
+    spots = np.stack(np.meshgrid(*tries), -1).reshape(-1, 2)
+    spots = spots[(np.abs(spots) + half <= PLATE / 2).all(1)]
+    for a, b in zip(low, high):
+        spots = spots[((spots - half >= b + APART - 1e-3) | (spots + half <= a - APART + 1e-3)).any(1)]
+    if not len(spots):
+        return float(high[:, 0].max() + APART + half[0]), float((low[:, 1].min() + high[:, 1].max()) / 2)
+    # Nearest to the middle; of two as near, the right one.
+    far = np.abs(spots).max(1).round(3)
+    return tuple(map(float, spots[np.lexsort((-spots[:, 0], np.abs(spots[:, 1]), far))[0]]))
 
 
 def record(part):
