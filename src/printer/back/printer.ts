@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
 import { isIn, KINDS, MATERIALS, named, PRINTERS, QUALITIES, STRENGTH, SUPPORTS } from '../core/tables.js';
@@ -14,7 +15,7 @@ import { SavedPrinters, viewOf } from './saved_printers.js';
 import { sliceStats } from './sliced_file.js';
 import { Slicing } from './slicing.js';
 import { SeenCertificates } from './trust.js';
-import { codeOf, UserError } from './user_error.js';
+import { codeOf } from './user_error.js';
 
 export function register(ctx: ModuleContext): void {
   if (!ctx.app.packaged) usePorts(process.env.PLM_TEST_PRINTER_PORTS);
@@ -36,8 +37,8 @@ export function register(ctx: ModuleContext): void {
       return { ok: true, ...(await work()) };
     } catch (error) {
       const code = codeOf(error);
-      if (error instanceof UserError) {
-        const { message, fp } = error;
+      if (error instanceof PlainError) {
+        const { message, fp }: PlainError & { fp?: string } = error;
         return {
           ok: false,
           error: message.slice(0, 300) || 'Something went wrong.',
@@ -75,12 +76,12 @@ export function register(ctx: ModuleContext): void {
             return {};
           })
         : { ok: false },
-    list: () => ({
-      ok: true,
-      printers: saved.list().map(viewOf),
-      encryption: ctx.seal.available(),
-      sending: printers.sending(),
-    }),
+    list: () =>
+      attempt(() => ({
+        printers: saved.list().map(viewOf),
+        encryption: ctx.seal.available(),
+        sending: printers.sending(),
+      })),
     save: (form) =>
       attempt(() => {
         const { id } = fields(form);

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
@@ -13,6 +13,18 @@ const BAMBU: PrinterForm = {
   secret: '12345678',
 };
 const AGAIN = " The printer's address changed, so type it again.";
+
+test('a locked list is not an empty one', async () => {
+  const { call, dir } = printerModule();
+  await savedPrinter(call, OCTO);
+  const file = join(dir, 'printers.json');
+  rmSync(file);
+  // A link to itself can't be opened, not even by root.
+  symlinkSync(file, file);
+  const sentence = expect.stringMatching(/couldn't open one of its files/);
+  expect(await call.list()).toMatchObject({ ok: false, error: sentence });
+  expect(await call.save(OCTO)).toMatchObject({ ok: false, error: sentence });
+});
 
 test('a saved printer is listed without its secrets, and its key lies sealed', async () => {
   const { call, dir, api } = printerModule();

@@ -50,7 +50,7 @@ export class SavedPrinters {
   constructor(private readonly ctx: Context) {}
 
   private read(): Saved {
-    const found = fields(this.ctx.readJSON<unknown>(FILE, null));
+    const found = fields(this.ctx.readJSON(FILE));
     const printers = list(found.printers).filter(
       (one): one is PrinterRecord => isRecord(one) && typeof one.id === 'string' && isIn(KINDS, one.kind),
     );
