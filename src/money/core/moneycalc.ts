@@ -307,12 +307,12 @@ export function r2(value: unknown): number {
   return cents === 0 ? 0 : (Math.sign(n) * cents) / 100;
 }
 
+/** Made once: a full board writes hundreds of amounts with every redraw. */
+const CENTS = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
 export function money(value: unknown, currency?: string): string {
   const amount = r2(value);
-  const digits = Math.abs(amount).toLocaleString('en-US', {
-    minimumFractionDigits: 2,
-    maximumFractionDigits: 2,
-  });
+  const digits = CENTS.format(Math.abs(amount));
   return `${amount < 0 ? '-' : ''}${currency ? symbolOf(currency) : symbol}${digits}`;
 }
 

@@ -134,10 +134,16 @@ function reloadSoon(): void {
   soon = window.setTimeout(() => void reload(), 60);
 }
 
+/** A large file tells how far it is a hundred times, in a few seconds. */
+let redrawing = 0;
+
 on(MONEY_EVENT, (event) => {
   if (event.what === 'progress') {
     ST.importing = event.pct;
-    own.redraw();
+    redrawing ||= window.setTimeout(() => {
+      redrawing = 0;
+      own.redraw();
+    }, 100);
   }
   if (!ST.open || !ST.d) return;
   if (event.what === 'alert')
