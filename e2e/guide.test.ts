@@ -77,4 +77,8 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   expect(await guide()).toBe(false);
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Name keychain.3mf']);
   expect(await page.evaluate(() => localStorage.getItem('plm.printer'))).toBe('4');
+
+  // Unsaved work would keep the office from closing.
+  await page.getByRole('button', { name: 'Save as new version' }).click();
+  await page.getByText(/^Saved as version/).waitFor();
 });
