@@ -30,7 +30,8 @@ export function openSale(order?: OrderView): void {
   let changedItems = !order;
   let said = '';
 
-  const body = h('form.sale-form#saleForm', { onsubmit: sends(save).onsubmit });
+  const { onsubmit } = sends(save);
+  const body = h('form.sale-form#saleForm', { onsubmit });
   const foot = h('div.kept');
   const set = (change: OrderForm) => Object.assign(typed, change);
   const setRow = (row: SaleRow, change: Partial<SaleRow>) => {

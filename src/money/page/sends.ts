@@ -4,7 +4,10 @@ import { busyWhile } from '../../base/page/kit/busy.js';
 import { press } from '../../base/page/kit/drawn.js';
 
 /** For a drawn form: its main button and Enter in a field do the same work, once at a time. */
-export function sends(work: () => unknown): { novalidate: true; onsubmit(event: SubmitEvent): void } {
+export function sends(work: () => unknown): {
+  novalidate: true;
+  onsubmit: (event: SubmitEvent) => void;
+} {
   return {
     novalidate: true,
     onsubmit(event: SubmitEvent) {
