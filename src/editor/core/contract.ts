@@ -182,7 +182,8 @@ export const FIELDS = {
   sculpt_detail: { id: 'id', size: 'number', keep: 'flag?' },
   sculpt_cleanup: { id: 'id', do: 'holes|smooth|loose|all' },
   /**
-   * Named layers of strokes that can be turned down later. Bytes: for each name one offset (3 × f32) a point.
+   * Named layers of strokes that can be turned down later. Bytes: for each name one offset (3 × f32) a point, or only for
+   * the last one, which is new then.
    * `amounts` are 0 to 1. With no bytes the named layers keep their strokes and only the amounts change.
    */
   sculpt_layers: { id: 'id', names: 'texts', amounts: 'numbers' },

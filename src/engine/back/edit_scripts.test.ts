@@ -487,6 +487,18 @@ test('a dressed figure stands on its feet in every pose, its cape on the ground,
   places(parts).forEach((at, i) => expect(back[i]).toBeCloseTo(at, 2));
 });
 
+test('a second layer of strokes comes with its own bytes only, and the first stays adjustable', async () => {
+  await send('reset');
+  const { id } = (await apply(box)).parts[0]!;
+  const up = (mm: number) => bytes(Array.from({ length: 24 }, (_, i) => (i > 11 && i % 3 === 2 ? mm : 0)));
+  const layers = async (names: string[], amounts: number[], blob = new Uint8Array()) =>
+    (await apply({ op: 'sculpt_layers', id, names, amounts, blob })).parts[0]!;
+  const before = (await layers(['One'], [1], up(10))).high[2];
+  expect((await layers(['One', 'Two'], [1, 1], up(4))).high[2] - before).toBeCloseTo(4);
+  expect((await layers(['One', 'Two'], [0, 1])).high[2] - before).toBeCloseTo(-6);
+  expect((await layers(['Two'], [1])).strokes).toEqual([{ name: 'Two', amount: 1 }]);
+});
+
 test('an imported character learns to move', async () => {
   await send('parts_starter', { starter: 'body_hero' });
   const id = (await apply()).parts[0]!.id;
@@ -497,6 +509,22 @@ test('an imported character learns to move', async () => {
   expect(posed.parts[0]!.high).not.toEqual(rigged.parts[0]!.high);
   tried.add('motion_rig');
 });
+
+test.each(['body_hero', 'body_child'])(
+  '%s with hanging arms can wave without tearing its sides',
+  async (starter) => {
+    await send('reset');
+    await send('parts_starter', { starter });
+    const { id } = (await apply()).parts[0]!;
+    await apply({ op: 'pose', id, pose: 'standing' });
+    const whole = await apply({ op: 'tomesh', ids: [id] });
+    await apply({ op: 'delete', ids: whole.parts.slice(1).map((part) => part.id) }, { op: 'motion_rig', id });
+    const rest = await printed();
+    await apply({ op: 'pose', id, pose: 'wave' });
+    const waving = await printed();
+    expect(Math.abs(waving.volume / rest.volume - 1)).toBeLessThan(0.06);
+  },
+);
 
 test('Library settings change a placed design, which keeps its place and id', async () => {
   await send('reset');

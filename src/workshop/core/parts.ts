@@ -67,6 +67,8 @@ function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
 function alike(old: Part, now: Surface, record: ScenePart): boolean {
   const { surface, record: was } = old;
   if (surface.uv || now.uv || was.finish !== record.finish) return false;
+  // Another level has other points, though the engine shows the finest with all of them.
+  if (was.levels?.now !== record.levels?.now) return false;
   if (
     was.kind !== record.kind ||
     String(surface.looks.map((l) => l.color)) !== String(now.looks.map((l) => l.color))

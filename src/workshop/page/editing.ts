@@ -230,7 +230,7 @@ export class Editing {
   }
 
   /** New places of points, or new colors of faces; `op` tells the engine the same. */
-  surface(op: Edit<'verts' | 'facemat'>, surface: Surface): boolean {
+  surface(op: Edit<'verts' | 'lv_light' | 'facemat'>, surface: Surface): boolean {
     return this.quick(
       op,
       this.each([op.id], (part) => byHand(reshaped(part, surface))),

@@ -4,6 +4,7 @@ import type { ImportedModel } from '../../models/core/channels.js';
 import type { ModelResult } from '../../models/core/model.js';
 import { askImport } from './import_question.js';
 import { dropWaiting, redraw, say, shop, told } from './shop.js';
+import { isThin } from './view/caches.js';
 
 /** Models that the owner makes without an agent. They open for editing at once. */
 
@@ -83,6 +84,14 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
     model = done;
   } else model = first;
   const opened = await made(model, model.name, false);
+  const sheet = model.openEdges > 0 && shop.editing?.parts.find(({ surface }) => isThin(surface));
+  if (opened.ok && sheet) {
+    shop.editing!.choose([sheet.id]);
+    return say(
+      `${sheet.record.name} has no thickness, so it can't be printed yet. Open "More" on the right, "Add…", and pick "Thicken".`,
+      true,
+    );
+  }
   const longest = Math.max(...(model.size ?? []));
   if (opened.ok && !first.ask && longest < TINY)
     say(

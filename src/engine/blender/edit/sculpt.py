@@ -114,6 +114,8 @@ def sculpt_layers(id, names, amounts, path):
         new = [offsets(mesh, name) for name in names]
     elif len(data) == len(names) * n * 3 and np.isfinite(data).all():
         new = data.reshape(len(names), n, 3)
+    elif len(data) == n * 3 and np.isfinite(data).all():
+        new = [*[offsets(mesh, name) for name in names[:-1]], data.reshape(n, 3)]
     else:
         raise Refused("Those strokes don't fit this part anymore. Undo them and try again.")
     base = parts.shape(part, plain=True).points

@@ -1,5 +1,7 @@
 """An imported character made movable: joints found by its shape or clicked by the owner."""
 
+from heapq import heappop, heappush
+
 import numpy as np
 
 from .field import unit
@@ -20,33 +22,25 @@ def find_joints(points, given):
     deep = lambda u: float(np.median(ring(u)[:, 1])) if len(ring(u)) else float((low[1] + high[1]) / 2)
     # The neck is the narrowest place below the head; big heads have it lower.
     wide = []
-    levels = np.linspace(0.55, 0.9, 36)
+    levels = np.linspace(0.45, 0.9, 46)
     for u in levels:
         r = ring(u, 0.01)
         near_ = np.abs(r[:, 0] - mid) if len(r) else np.zeros(1)
         wide.append(np.percentile(near_, 90) if len(r) > 4 else 9e9)
-    neck = float(levels[int(np.argmin(wide))])
+    # A strong neck is wider than the chin: the first place from below that is nearly as narrow.
+    neck = float(levels[int(np.argmax(np.array(wide) < 1.3 * min(wide)))])
     body = neck
-    hand = (
-        points[np.argmax(x - mid)]
-        if high[0] - mid > mid - low[0]
-        else points[np.argmin(x)] * (-1, 1, 1) + (2 * mid, 0, 0)
-    )
-    # Arms hang or point out: the tip is the farthest point above the knees.
-    up = points[z > at(0.25 * body)]
-    hand = up[np.argmax(np.abs(up[:, 0] - mid))].copy()
-    hand[0] = mid + abs(hand[0] - mid)
-    arm = hanging(points, mid, tall, low[2], body)
-    if len(arm) > 4:
-        hand = arm[-1, :3].copy()
-    chest = ring(body * 0.86)
-    half = float(np.percentile(np.abs(chest[:, 0] - mid), 55)) if len(chest) else tall * 0.1
-    shoulder = np.array([mid + min(half, tall * 0.13), deep(body * 0.88), at(body * 0.93)])
+    # Arms hang or point out: the hand is what is farthest from the neck among all that lies far outside; ears don't count.
+    arms = points[(z > at(0.25 * body)) & (z < at(body + 0.01))] - (mid, 0, 0)
+    arms[:, 0] = np.abs(arms[:, 0])
+    arms = arms[arms[:, 0] > 0.8 * arms[:, 0].max()]
+    hand = arms[np.argmax(np.linalg.norm(arms - (0, 0, at(body)), axis=1))] + (mid, 0, 0)
+    # Beside hanging arms the shoulder lies inside the outline, over stretched ones at the trunk's width.
+    hanging = hand[2] < at(0.7 * body)
+    beside = ring(body * (0.88 if hanging else 0.76))
+    half = np.abs(beside[:, 0] - mid).max() * (0.7 if hanging else 1) if len(beside) else tall * 0.1
+    shoulder = np.array([mid + min(half, tall * 0.14), deep(body * 0.88), at(body * 0.92)])
     wrist = shoulder + (hand - shoulder) * 0.82
-    elbow = (shoulder + wrist) / 2
-    if len(arm) > 4:
-        # It hangs in a bow.
-        elbow[:2] = arm[np.abs(arm[:, 2] - elbow[2]).argmin(), :2]
     foot_ = points[(z < at(0.08)) & (x > mid)]
     fx = float(np.median(foot_[:, 0])) if len(foot_) else mid + tall * 0.06
     hip = np.array([mid + (fx - mid) * 0.8, deep(body * 0.55), at(body * 0.56)])
@@ -55,7 +49,7 @@ def find_joints(points, given):
         'neck': np.array([mid, deep(neck), at(neck)]),
         'head': np.array([mid, deep(min(neck + 0.05, 0.95)), at(neck + 0.03)]),
         'shoulder_l': shoulder,
-        'elbow_l': elbow,
+        'elbow_l': (shoulder + wrist) / 2,
         'wrist_l': wrist,
         'hip_l': hip,
         'knee_l': (hip + ankle) / 2 - (0, 0.01 * tall, 0),
@@ -71,87 +65,6 @@ def find_joints(points, given):
         'low': low.tolist(),
         'high': high.tolist(),
     }
-
-
-def hanging(points, mid, tall, ground, body):
-    """The middles of an arm that hangs beside the body, from the armpit down to the fingertips, each with how far
-    from the middle the arm begins there; none for other arms."""
-    out = []
-    side = np.abs(points[:, 0] - mid)
-    for u in np.arange(body * 0.85, 0.2, -0.01):
-        near_ = np.abs(points[:, 2] - ground - tall * u) < 0.01 * tall
-        x = np.sort(side[near_])
-        gaps = np.diff(x)
-        found = np.flatnonzero((gaps > 0.006 * tall) & (x[:-1] > 0.07 * tall))
-        if not len(found):
-            if len(out) > 4:
-                break
-            out = []
-            continue
-        edge = x[found[0]] + gaps[found[0]] / 2
-        outer = points[near_ & (side > edge)]
-        middle = mid + np.abs(outer[:, 0] - mid).mean()
-        if out and abs(middle - out[-1][0]) > 0.03 * tall:
-            # That is the hip already, below the fingertips.
-            break
-        out.append((middle, outer[:, 1].mean(), ground + tall * u, edge))
-    return np.array(out).reshape(-1, 4)
-
-
-ARM = ('arm', 'fore', 'hand')
-
-
-def kept_apart(points, names, W, joints):
-    """Hanging arms lie beside hips and thighs: what is across the gap doesn't go with them."""
-    low, high = joints['low'], joints['high']
-    tall, mid = high[2] - low[2], joints['neck'][0]
-    arm = hanging(points, mid, tall, low[2], (joints['neck'][2] - low[2]) / tall)
-    if len(arm) < 5:
-        return W
-    # Above, sleeves may touch the flanks: from there the border runs on to the shoulder.
-    shoulder = np.array(joints['shoulder_l'])
-    pit = shoulder - (0, 0, 0.1 * tall)
-    if pit[2] > arm[0, 2]:
-        arm = np.concatenate([[(*pit, pit[0] - mid)], arm])
-    z, side = points[:, 2], np.abs(points[:, 0] - mid)
-    edge = np.interp(-z, -arm[:, 2], arm[:, 3])
-    within = (z < arm[0, 2]) & (z > arm[-1, 2] - 0.02 * tall)
-    arms = np.array([n[:-2] in ARM for n in names])
-    outer = within & (side > edge)
-    inner = (within & ~outer) | (z < arm[-1, 2] - 0.02 * tall)
-    W = W.copy()
-    W[np.ix_(inner, arms)] = 0
-    W[np.ix_(outer, ~arms)] = 0
-    # Whoever has nothing left goes with the nearest limb of its own kind.
-    empty = np.flatnonzero(W.sum(1) < 1e-6)
-    for i in empty:
-        own = [
-            k
-            for k, n in enumerate(names)
-            if (n[:-2] in ARM) == bool(outer[i])
-            and n[-2:] in ('_l' if points[i, 0] > mid else '_r',)
-            or (not outer[i] and n == 'hips')
-        ]
-        near_ = min(own, key=lambda k: np.linalg.norm(points[i] - joint_of(joints, names[k], mid)))
-        W[i, near_] = 1
-    return W / W.sum(1, keepdims=True)
-
-
-def joint_of(joints, name, mid):
-    limb_ = {
-        'arm': 'shoulder_l',
-        'fore': 'elbow_l',
-        'hand': 'wrist_l',
-        'leg': 'hip_l',
-        'shin': 'knee_l',
-        'foot': 'ankle_l',
-    }
-    at = np.array(joints[limb_.get(name[:-2], 'hip_l')], float)
-    if name == 'hips':
-        at[0] = mid
-    elif name.endswith('_r'):
-        at[0] = 2 * mid - at[0]
-    return at
 
 
 class Adopted:
@@ -198,8 +111,8 @@ class Adopted:
                     up = n + side
         self.rig = Rig(bones)
 
-    def weights(self, P):
-        """By the distance to each bone's middle line."""
+    def weights(self, P, edges=None):
+        """By the distance to each bone's middle line. `edges` of the surface tell a hanging arm from the hip beside it."""
         P = np.asarray(P, float)
         end = {}
         for n, (up, j) in self.rig.bones.items():
@@ -223,10 +136,73 @@ class Adopted:
             # The trunk is thicker than its line.
             E.append(d - {'hips': 0.055, 'chest': 0.07, 'head': 0.08}.get(n, 0.02) * self.tall)
         E = np.array(E).T
+        if edges is not None:
+            for group, bones, far in self.limbs(P, edges):
+                own = np.isin(names, bones)
+                E[np.ix_(~group, own)] += self.tall
+                # Near its root a limb still belongs to the trunk as well.
+                E[np.ix_(group & far, ~own)] += self.tall
         W = np.clip(1 - (E - E.min(1)[:, None]) / (SOFT * self.tall), 0, 1) ** 2
         up = [self.rig.bones[n][0] for n in names]
         family = np.array(
             [[i == k or up[k] == n or up[i] == m for k, m in enumerate(names)] for i, n in enumerate(names)]
         )
         W *= family[E.argmin(1)]
-        return names, W / W.sum(1, keepdims=True)
+        W /= W.sum(1, keepdims=True)
+        if edges is not None:
+            W = evened(W, edges)
+        return names, W
+
+    def limbs(self, P, edges):
+        """For each arm and leg: which points it has, its bones from the root, and which of them lie beyond its root."""
+        roads = Roads(P, edges)
+        out = []
+        for side, x in (('_l', 1), ('_r', -1)):
+            for joints, bones in ((self.A, ('arm', 'fore', 'hand')), (self.L, ('leg', 'shin', 'foot'))):
+                root, bend, end = (joints - (self.mid, 0, 0)) * (x, 1, 1) + (self.mid, 0, 0)
+                long = np.linalg.norm(bend - root) + np.linalg.norm(end - bend)
+                # The outermost point there: the nearest may be the hip's beside a hanging hand.
+                near = np.linalg.norm(P - end, axis=1)
+                near = np.flatnonzero(near < near.min() + 0.05 * self.tall)
+                way = roads.walked(int(near[np.argmax(x * P[near, 0])]), long * 1.05)
+                # Fingers and toes lie on the other side of the wrist.
+                out.append((way <= long * 0.97, [b + side for b in bones], way < long * 0.72))
+        return out
+
+
+class Roads:
+    """Ways over a surface instead of through the air."""
+
+    def __init__(self, P, edges):
+        a, b = edges
+        a, b = np.concatenate([a, b]), np.concatenate([b, a])
+        order = np.argsort(a, kind='stable')
+        self.to = b[order].tolist()
+        self.long = np.linalg.norm(P[a] - P[b], axis=1)[order].tolist()
+        self.starts = np.searchsorted(a[order], np.arange(len(P) + 1)).tolist()
+
+    def walked(self, start, most):
+        """How far each point is from one of them; infinite beyond `most`."""
+        far = [np.inf] * (len(self.starts) - 1)
+        far[start] = 0.0
+        heap = [(0.0, start)]
+        while heap:
+            d, p = heappop(heap)
+            if d > far[p]:
+                continue
+            for i in range(self.starts[p], self.starts[p + 1]):
+                q, e = self.to[i], d + self.long[i]
+                if e < far[q] and e <= most:
+                    far[q] = e
+                    heappush(heap, (e, q))
+        return np.array(far)
+
+
+def evened(W, edges, rounds=24):
+    """Neighbours move alike, or the surface would tear between them."""
+    a, b = np.concatenate(edges), np.concatenate(edges[::-1])
+    count = np.maximum(np.bincount(a, minlength=len(W)), 1)
+    for _ in range(rounds):
+        around = np.stack([np.bincount(a, W[b, i], len(W)) for i in range(W.shape[1])], 1) / count[:, None]
+        W = (W + around) / 2
+    return W / W.sum(1, keepdims=True)

@@ -179,7 +179,7 @@ def express(part, face, strength=None):
 
 
 def adopt(part, joints=None):
-    from .adopted import Adopted, find_joints, kept_apart
+    from .adopted import Adopted, find_joints
 
     s = parts.shape(part)
     joints = find_joints(s.points, joints or {})
@@ -190,6 +190,6 @@ def adopt(part, joints=None):
         'outfits': [],
     }
     r['poses'] = ['rest', *r['poses']]
-    names, W = fig.weights(s.points)
-    build.keep_weights(part.data, names, kept_apart(s.points, names, W, joints))
+    names, W = fig.weights(s.points, s.edges())
+    build.keep_weights(part.data, names, W)
     parts.note(part, kind='figure', figure=r)

@@ -50,7 +50,12 @@ function facts(model: InboxItem['model']): Drawn {
   const known = [
     size && `${size.map((mm) => Math.round(mm)).join(' × ')} mm`,
     faces != null && `${Number(faces).toLocaleString()} faces`,
-    stl && (openEdges ? 'a few small gaps (your slicer fixes them)' : 'ready to print: no holes or gaps'),
+    stl &&
+      (!openEdges
+        ? 'ready to print: no holes or gaps'
+        : size?.some((mm) => mm < 0.05)
+          ? "no thickness yet, so it can't be printed"
+          : 'a few small gaps (your slicer fixes them)'),
   ].filter(Boolean);
   return known.length > 0 && el('p.hint', known.join(' · '));
 }

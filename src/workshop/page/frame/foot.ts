@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { IN_FOOT } from '../panels.js';
 import { redraw, say, shop } from '../shop.js';
+import { isThin } from '../view/caches.js';
 
 export interface FootWays {
   edit: () => unknown;
@@ -47,7 +48,12 @@ function facts(): string {
   const { unsaved } = editing ?? { unsaved: 0 };
   const changes = unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'}${item.draft ? '' : ' not saved'}`;
   const faces = !editing && item.model?.faces && `${item.model.faces.toLocaleString()} faces`;
-  const open = !editing && item.model?.openEdges && 'has open edges: your slicer may repair it';
+  const open =
+    !editing &&
+    item.model?.openEdges &&
+    (shop.parts.some(({ surface }) => isThin(surface))
+      ? "has no thickness, so it can't be printed yet"
+      : 'has open edges: your slicer may repair it');
   return [item.task, version, changes, faces, open].filter(Boolean).join(' · ');
 }
 

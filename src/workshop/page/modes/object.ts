@@ -8,6 +8,7 @@ import { asMoved, settings } from '../side/settings.js';
 import type { Grip } from '../view/gizmo.js';
 import type { Drag, Point } from '../view/hand.js';
 import { stage } from '../view/view.js';
+import { showWhole } from './levels.js';
 import type { Mode } from './mode.js';
 
 const TOOLS = [
@@ -29,6 +30,11 @@ export const objectMode: Mode = {
   label: 'Object',
   title: 'Move, resize and combine parts',
   hint: 'Click a part to select it, Shift+click for more · G move · R rotate · S scale · Shift+D duplicate · X delete · Ctrl+Z undo',
+
+  async enter() {
+    const parts = chosen();
+    return parts.length !== 1 || showWhole(parts[0]);
+  },
 
   tools: (): Drawn => [
     TOOLS.map(({ id, label, key }) =>

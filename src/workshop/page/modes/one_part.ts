@@ -5,6 +5,7 @@ import { step } from '../actions.js';
 import { redraw, say, shop } from '../shop.js';
 import { looks, partsList } from '../side/parts_list.js';
 import { stage } from '../view/view.js';
+import { showWhole } from './levels.js';
 
 /** Edit, Sculpt and Paint work on one part's own faces. */
 
@@ -15,7 +16,7 @@ export function atWork(): Part | undefined {
 }
 
 /** Takes a part to work on; without one the chosen one, or the largest. */
-export async function workOn(id?: string): Promise<boolean> {
+export async function workOn(id?: string, sculpting = shop.mode === 'sculpt'): Promise<boolean> {
   const editing = shop.editing!;
   const size = ({ record: { low, high } }: Part) => Math.hypot(...low.map((v, i) => high[i] - v));
   const chosen = editing.selected.length === 1 ? editing.selected[0] : undefined;
@@ -28,7 +29,9 @@ export async function workOn(id?: string): Promise<boolean> {
     return false;
   }
   editing.choose([part.id]);
-  if (part.surface.faces) return true;
+  // Only sculpting knows what to do with a lighter level.
+  if (!sculpting && !(await showWhole(part))) return false;
+  if (editing.parts.find((one) => one.id === part.id)?.surface.faces) return true;
   // Points and faces are those of the finished shape.
   if (
     part.record.mods?.length &&

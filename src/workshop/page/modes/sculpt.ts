@@ -11,8 +11,10 @@ import { forget, handOn, reshapeTree, shadingOf, treeOf } from '../view/caches.j
 import type { Drag, Point } from '../view/hand.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
+import { levels, lightLevel } from './levels.js';
 import type { Mode } from './mode.js';
 import { atWork, folded, keepReady, scaleOf, tookOther, workOn } from './one_part.js';
+import { strokeLayers } from './stroke_layers.js';
 
 const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
   { id: 'grab', label: 'Grab', title: 'Pulls the shape about' },
@@ -42,7 +44,7 @@ export const sculptMode: Mode = {
   hint: 'Drag on the model to shape it, beside it to turn it · Shift smooths · Ctrl digs · [ and ] brush size · Ctrl+Z undo',
 
   async enter() {
-    const ready = await workOn();
+    const ready = await workOn(undefined, true);
     const part = atWork();
     if (part) now.size = Math.max(1, Math.round(longest(part) / 6));
     return ready;
@@ -114,6 +116,8 @@ export const sculptMode: Mode = {
             ),
           ),
         ),
+      part && levels(part),
+      part && lightLevel(part) === null && strokeLayers(part),
     ];
   },
 
@@ -251,7 +255,12 @@ function stroke(part: Part, first: Point): Drag {
         faces: { ...faces, mesh: { ...faces.mesh, places: clay.places } },
       };
       handOn(surface, next);
-      shop.editing!.surface({ op: 'verts', id, blob: movedPoints(numbers, places) }, next);
+      const blob = movedPoints(numbers, places);
+      const level = lightLevel(part);
+      shop.editing!.surface(
+        level === null ? { op: 'verts', id, blob } : { op: 'lv_light', id, level, blob },
+        next,
+      );
     },
     cancel() {
       forget(surface);

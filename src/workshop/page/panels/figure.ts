@@ -3,6 +3,7 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
+import { sizeOf } from '../../core/place.js';
 import { chosen, step } from '../actions.js';
 import { visit } from '../library/browse.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
@@ -74,22 +75,46 @@ function figureNow(): Part | undefined {
   return figures.find(({ id }) => id === one?.id || id === one?.record.on) ?? figures[0];
 }
 
+/** A character from elsewhere gets joints of its own, and then takes poses too. */
+function adopting(): Drawn {
+  const { parts } = shop.editing!;
+  const [one] = chosen().length ? chosen() : parts;
+  const own = one && !one.record.figure && !one.record.on && ['mesh', 'design'].includes(one.record.kind);
+  if (!own || (!chosen().length && parts.length > 1)) return null;
+  const [wide, deep, high] = sizeOf(one.record);
+  // No box and no ball is offered legs.
+  if (high < 0.8 * wide || high < 1.3 * deep || one.record.faces < 500) return null;
+  return el(
+    'section.stack.tight',
+    { key: 'adopt' },
+    el('h3', 'A character of your own'),
+    el(
+      'p.hint',
+      `Does ${one.record.name} stand on two legs, its arms hanging or stretched out? Then it can learn to move.`,
+    ),
+    press('Make it movable', () => step('Finding its joints…', { op: 'motion_rig', id: one.id }), 'block'),
+  );
+}
+
+/** Nobody is here yet. */
+const start = () =>
+  el(
+    'section.stack.tight',
+    el('p', 'There is no figure here yet.'),
+    el('p.hint', 'Start with a person or an animal from the Library, then pose and dress it here.'),
+    press(
+      'Pick a figure',
+      () => {
+        openPanel(LIBRARY);
+        visit('s:bodies');
+      },
+      'primary',
+    ),
+  );
+
 function body(): Drawn {
   const part = figureNow();
-  if (!part)
-    return el(
-      'section.stack.tight',
-      el('p', 'There is no figure here yet.'),
-      el('p.hint', 'Start with a person or an animal from the Library, then pose and dress it here.'),
-      press(
-        'Pick a figure',
-        () => {
-          openPanel(LIBRARY);
-          visit('s:bodies');
-        },
-        'primary',
-      ),
-    );
+  if (!part) return [adopting(), start()];
   const figure = part.record.figure!;
   return [
     el(
@@ -98,6 +123,7 @@ function body(): Drawn {
       segments('What to change', TABS, now.tab, (tab) => set({ tab })),
     ),
     { pose: posing, body: shaping, outfit: dressing, mini: shrinking }[now.tab](part.id, figure),
+    adopting(),
   ];
 }
 

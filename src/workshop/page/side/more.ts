@@ -10,6 +10,8 @@ import { modifiers } from './modifiers.js';
 import { numberField } from './number.js';
 
 let keep = 50;
+/** As the owner typed it; else what suits the chosen parts. */
+let skinSize: number | null = null;
 
 /** What one needs now and then: turning by numbers, fewer faces, and changes that stay adjustable. */
 export function more(): Drawn {
@@ -50,9 +52,44 @@ export function more(): Drawn {
         () => step('Simplifying…', { op: 'simplify', ids: chosenIds(), keep: keep / 100 }),
         'small',
       ),
+      el('h4', 'Other faces'),
+      el(
+        'div.row',
+        press(
+          'Rounder',
+          () => step('Rounding it…', { op: 'subdiv', ids: chosenIds(), levels: faces < 500 ? 3 : 1 }),
+          'small',
+          {
+            title: 'More faces, rounded off as a whole',
+          },
+        ),
+        press(
+          'One even skin',
+          () => step('Making one skin…', { op: 'remesh', ids: chosenIds(), size: skin() }),
+          'small',
+          { title: 'Melts what runs into each other into one closed surface with even faces' },
+        ),
+      ),
+      numberField({
+        id: 'skin',
+        label: 'Face size',
+        value: skin(),
+        step: 0.1,
+        min: 0.05,
+        onchange: (size) => {
+          skinSize = size;
+          redraw();
+        },
+      }),
       parts.length === 1 && modifiers(parts[0]),
     ),
   );
+}
+
+function skin(): number {
+  const box = boxOf(chosen());
+  const long = box ? Math.max(...box.high.map((v, i) => v - box.low[i])) : 50;
+  return skinSize ?? Math.max(0.2, Number((long / 120).toFixed(1)));
 }
 
 function turn(axis: number, degrees: number): void {

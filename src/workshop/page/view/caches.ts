@@ -2,6 +2,7 @@ import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { CENTER, INTERSECTED, MeshBVH, NOT_INTERSECTED } from 'three-mesh-bvh';
 import type { Matrix } from '../../../editor/core/contract.js';
 import { bounds, type Box } from '../../core/place.js';
+import { isSheet } from '../../core/sheet.js';
 import { coarser, shade, type Shaded, type Surface } from '../../core/surface.js';
 
 /** What is worked out from a surface, once, as long as somebody holds the surface. */
@@ -107,6 +108,13 @@ export function forget(surface: Surface): void {
 export function dropTrees(surface: Surface): void {
   trees.delete(surface);
   roughTrees.delete(surface);
+}
+
+const sheets = new WeakMap<Surface, boolean>();
+export function isThin(surface: Surface): boolean {
+  let known = sheets.get(surface);
+  if (known === undefined) sheets.set(surface, (known = isSheet(surface)));
+  return known;
 }
 
 const boxes = new WeakMap<Surface, { matrix: Matrix; box: Box }>();
