@@ -9,6 +9,8 @@ from .field import slope
 THICK = 1.1
 FAR = 14
 """Millimetres a peg bridges at most; what floats farther away is meant to, like a halo"""
+IN = 2.8
+"""How deep it goes in: covered skin lies deeper than it was drawn"""
 RIGID = ('hand', 'fing', 'tip', 'thumb')
 
 
@@ -37,7 +39,7 @@ def fastened(fig, bits):
         if far < FAR:
             way = (b - a) / max(np.linalg.norm(b - a), 1e-9)
             color, _, how = pieces[i]
-            out.append((color, solid.sweep([a - way * 0.9, b + way * 1.2], THICK, 10), how))
+            out.append((color, solid.sweep([a - way * 0.9, b + way * IN], THICK, 10), how))
     return [*bits, *out]
 
 

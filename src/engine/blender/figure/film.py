@@ -4,7 +4,20 @@ import numpy as np
 
 from . import pose as poses
 from . import rig
-from .state import figure, grounded, lifted, moves, points, posed, put_points, record, values, weights, worn
+from .state import (
+    figure,
+    grounded,
+    lifted,
+    lying,
+    moves,
+    points,
+    posed,
+    put_points,
+    record,
+    values,
+    weights,
+    worn,
+)
 
 
 class Film:
@@ -73,7 +86,7 @@ class Film:
         for o, P in rows:
             P = P - (0, 0, low)
             if not self.stands[o.name]:
-                P[:, 2] = np.maximum(P[:, 2], 0)
+                P[:, 2] = lying(P[:, 2])
             put_points(o, P)
 
     def end(self):

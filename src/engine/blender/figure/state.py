@@ -139,6 +139,12 @@ def grounded(o):
 
 
 OFF = 'off bones'
+LYING = 1.5
+
+
+def lying(z):
+    """Heights above the ground for cloth that would hang below it: pressed flat, but never to nothing."""
+    return np.where(z < LYING, LYING * np.exp((np.minimum(z, LYING) - LYING) / LYING), z)
 
 
 def laid(o, P, free, low):
@@ -146,7 +152,7 @@ def laid(o, P, free, low):
     all that is from the bones' places is kept, to take it back."""
     P = P - (0, 0, low)
     if not grounded(o):
-        P[:, 2] = np.maximum(P[:, 2], 0)
+        P[:, 2] = lying(P[:, 2])
     off = P - (free - (0, 0, low))
     old = o.data.attributes.get(OFF)
     if old:

@@ -247,6 +247,8 @@ def game_controller(w, size, buttons):
     ]
     put = lambda q: front(q, c)
     out = [w.hold(put(solid.grid(np.array(rows))))]
+    # Within the fist, so that it holds on in print.
+    out.append(w.hold(solid.sweep([(0, 0, -4), (0, 0, 2), (0, -5 * s, 3 * s)], 1.7, 12, smooth=10)))
     for x, y, r, col in (
         (6.6, 1.8, 1.0, buttons),
         (8.4, 0, 1.0, '#ffd23f'),
