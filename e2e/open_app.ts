@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -134,7 +135,9 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     },
     async close() {
       const code = await quit();
-      if (!options.dataDir) rmSync(dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+      // A browser's last files may still come in. Only this rm looks into the folders again when it tries again.
+      if (!options.dataDir)
+        await rm(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
       return code;
     },
   };

@@ -44,10 +44,11 @@ function commands() {
   return () => calls.slice(before).map(([cmd]) => cmd);
 }
 /** Does this the moment the engine has been given that command, once. */
-function when(at: string, end: () => unknown): void {
+function when(at: string, end: () => unknown, before: () => unknown = () => {}): void {
   const spy = vi.mocked(Bridge.prototype.send);
   const send = spy.getMockImplementation()!;
   spy.mockImplementation(function (this: Bridge, cmd, ...rest) {
+    if (cmd.cmd === at) before();
     const reply = send.call(this, cmd, ...rest);
     if (cmd.cmd === at) {
       spy.mockImplementation(send);
@@ -136,7 +137,7 @@ describe('one model in the editor', () => {
       expect(session.cancel()).toBe(false);
     }
     // Once the version is in place, an engine that dies costs no more than its picture.
-    when('obj', kill);
+    when('obj', () => {}, kill);
     expect(await session.save(1, [box(20)])).toMatchObject({ version: 2, files: { obj: null } });
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
