@@ -210,6 +210,14 @@ describe('in the shop', () => {
     expect([(await money())[103]![0], await grams()]).toEqual(['cancelled', 1000]);
   });
 
+  test('TikTok: a part refund comes off the money in, and the seller hears that tax may be in it', async () => {
+    const { preview } = await shop.bringIn(sample(TIKTOK).replace('62.69,,', '62.69,10,'));
+    expect(preview.warnings).toContainEqual(
+      expect.stringContaining('1 order with sales tax was partly refunded'),
+    );
+    expect(await book(({ money, tax }) => [money.revenue, tax])).toMatchObject({ 101: [52.99, 4.2] });
+  });
+
   test('TikTok in another language: days come first, and times tell the step', async () => {
     await shop.bringIn('TikTok-orders-day-first-other-language.csv');
     expect(await book((order) => [order.date, order.status])).toEqual({

@@ -46,7 +46,14 @@ export function tiktok(): RowReader {
     end() {
       const settled = [...wholes.values()].map(settle);
       const wrong = settled.filter((adds) => !adds).length;
-      return [...unsure([...wholes.values()].filter(({ spoilt }) => spoilt).length), ...mismatch(wrong)];
+      const taxed = [...wholes.values()].filter(
+        ({ refund, order }) => refund > 0 && order.status !== 'cancelled' && order.tax,
+      ).length;
+      return [
+        ...unsure([...wholes.values()].filter(({ spoilt }) => spoilt).length),
+        ...mismatch(wrong),
+        ...refundedTax(taxed),
+      ];
     },
   };
 }
@@ -59,6 +66,13 @@ function mismatch(orders: number): string[] {
   const [which, them] = orders === 1 ? ['1 order', 'it'] : [`${orders} orders`, 'them'];
   return [
     `For ${which}, the items, shipping and tax don't add up to TikTok's "Order Amount". Check ${them} in Seller Center.`,
+  ];
+}
+
+function refundedTax(orders: number): string[] {
+  if (orders === 0) return [];
+  return [
+    `${orders === 1 ? '1 order' : `${orders} orders`} with sales tax ${orders === 1 ? 'was' : 'were'} partly refunded. TikTok's file doesn't say how much of that was tax, so all of it is taken off your money in. For your taxes, use the amounts in Seller Center.`,
   ];
 }
 
