@@ -52,7 +52,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   const sale = page.getByRole('dialog', { name: 'Add an order' });
   await sale.getByLabel('Buyer').fill('Ada');
   await sale.getByLabel('How many').fill('2');
-  await sale.getByLabel('Price paid').fill('40');
+  await expect.poll(() => sale.getByLabel('Price paid').inputValue()).toBe('40.00');
   await page.keyboard.press('Enter');
   await sale.waitFor({ state: 'hidden' });
   await tab('Orders');

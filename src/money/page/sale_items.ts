@@ -11,8 +11,17 @@ export interface SaleRow extends Partial<OrderItem> {
   /** For all of its pieces. */
   total: number;
   productId: string | null;
+  /** The total is the product's usual price, and not what somebody typed. */
+  usual: boolean;
 }
 type Item = NonNullable<OrderForm['items']>[number];
+
+/** A usual price goes along with another product or number of pieces; a typed one stays. */
+export function repriced(row: SaleRow, products: readonly { id: string; price: number }[]): Partial<SaleRow> {
+  if (!row.usual && row.total > 0) return {};
+  const price = products.find(({ id }) => id === row.productId)?.price ?? 0;
+  return { total: r2(price * row.qty), usual: true };
+}
 
 /** Lines without a product and a name are none. */
 export function itemsOf(rows: readonly SaleRow[], products: readonly { id: string; name: string }[]): Item[] {

@@ -6,7 +6,7 @@ import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import type { OrderForm, OrderView } from '../core/channels.js';
 import { r2, SOURCES } from '../core/moneycalc.js';
-import { askAboutPrices, itemsOf, type SaleRow } from './sale_items.js';
+import { askAboutPrices, itemsOf, repriced, type SaleRow } from './sale_items.js';
 import { sendButton, sends } from './sends.js';
 import { openSheet } from './sheet.js';
 import { back, own, reload, shop } from './state.js';
@@ -23,8 +23,16 @@ export function openSale(order?: OrderView): void {
   let nextKey = 0;
   const newRow = (row: Omit<SaleRow, 'key'>): SaleRow => ({ key: nextKey++, ...row });
   let rows = order
-    ? order.items.map((item) => newRow({ ...item }))
-    : [newRow({ name: first?.name ?? '', qty: 1, total: first?.price ?? 0, productId: first?.id ?? null })];
+    ? order.items.map((item) => newRow({ ...item, usual: false }))
+    : [
+        newRow({
+          name: first?.name ?? '',
+          qty: 1,
+          total: first?.price ?? 0,
+          productId: first?.id ?? null,
+          usual: true,
+        }),
+      ];
   /** Only what was typed is sent: a printer or an import may change the order meanwhile. */
   const typed: OrderForm = {};
   let changedItems = !order;
@@ -57,7 +65,7 @@ export function openSale(order?: OrderView): void {
       el(
         'div',
         press('Add another item', () => {
-          rows = [...rows, newRow({ name: '', qty: 1, total: 0, productId: null })];
+          rows = [...rows, newRow({ name: '', qty: 1, total: 0, productId: null, usual: true })];
           changedItems = true;
           show();
         }),
@@ -119,9 +127,8 @@ export function openSale(order?: OrderView): void {
   function itemRow(row: SaleRow): Drawn {
     const pick = (id: string) => {
       const product = products.find((one) => one.id === id);
-      if (!product) return setRow(row, { productId: null });
-      const total = row.total || r2(product.price * row.qty);
-      setRow(row, { productId: product.id, name: product.name, total });
+      row.productId = product?.id ?? null;
+      setRow(row, { name: product?.name ?? row.name, ...repriced(row, products) });
     };
     return el(
       'li',
@@ -153,13 +160,16 @@ export function openSale(order?: OrderView): void {
         min: 1,
         max: 10_000,
         decimals: 0,
-        onvalue: (qty) => setRow(row, { qty: Math.max(1, Math.round(qty ?? 1)) }),
+        onvalue: (qty) => {
+          row.qty = Math.max(1, Math.round(qty ?? 1));
+          setRow(row, row.usual ? repriced(row, products) : {});
+        },
       }),
       moneyOf({
         currency,
         label: 'Price paid (all of them)',
         value: r2(row.total),
-        onvalue: (total) => setRow(row, { total: total ?? 0 }),
+        onvalue: (total) => setRow(row, { total: total ?? 0, usual: false }),
       }),
       rows.length > 1 &&
         press(
