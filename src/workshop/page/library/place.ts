@@ -5,7 +5,7 @@ import type { Ware } from '../../../parts/core/shelves.js';
 import { viewOf } from '../../core/place.js';
 import { step } from '../actions.js';
 import { newEmpty, newFrom } from '../new_models.js';
-import { closePanel, redrawNow, shop } from '../shop.js';
+import { closePanel, redraw, redrawNow, shop } from '../shop.js';
 import { stage } from '../view/view.js';
 import { visit } from './browse.js';
 import { used } from './stock.js';
@@ -37,7 +37,11 @@ export async function take(ware: Ware): Promise<void> {
 async function startWith({ id, name }: Ware): Promise<void> {
   const next = waiting;
   waiting = null;
-  if ((await newFrom(id, name)) && next?.part && hasFigure()) await put(next.part);
+  if (!(await newFrom(id, name))) {
+    // Still on the shelf of bodies: the next one wears it.
+    if (shop.panel) waiting = next;
+    redraw();
+  } else if (next?.part && hasFigure()) await put(next.part);
 }
 
 async function put(part: LibraryPart): Promise<void> {
