@@ -80,12 +80,7 @@ function itemRow(order: OrderView, i: number): Drawn {
   const item = order.items[i]!;
   const { name, qty, variations, sku, total, productId } = item;
   const key = `${order.id} ${i}`;
-  const link = async (select: HTMLSelectElement) => {
-    const product = select.value || null;
-    const done = await change(back.order_link(order.id, i, product, !once.has(key)));
-    // The choice that was refused must not look like the book's.
-    if (!done) select.value = productId ?? '';
-  };
+  const link = (product: string) => change(back.order_link(order.id, i, product || null, !once.has(key)));
   return el(
     'div.order-item',
     { key: i },
@@ -98,7 +93,7 @@ function itemRow(order: OrderView, i: number): Drawn {
         {
           'aria-label': `Product for ${name}`,
           value: productId ?? '',
-          onchange: ({ target }: Event) => void link(target as HTMLSelectElement),
+          onchange: ({ target }: Event) => void link((target as HTMLSelectElement).value),
         },
         el('option', { value: '' }, 'Not linked (costs not counted)'),
         shop().products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),

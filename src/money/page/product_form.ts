@@ -6,6 +6,7 @@ import { news } from '../../base/page/kit/news.js';
 import type { Product, Recipe } from '../core/book.js';
 import type { ProductForm } from '../core/channels.js';
 import { money, pieceCost } from '../core/moneycalc.js';
+import { matchNames } from './match_names.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
 import { dropSaved, sendButton, sends } from './sends.js';
@@ -113,7 +114,8 @@ export function productForm(form: Form): Drawn {
         el('input', {
           placeholder: 'e.g. KEY-01, Custom name keychain',
           value: product.match.join(', '),
-          onchange: ({ target }: Event) => set({ match: namesIn((target as HTMLInputElement).value) }),
+          onchange: ({ target }: Event) =>
+            set({ match: matchNames((target as HTMLInputElement).value, product.match) }),
         }),
       ),
       recipeLines('colors', recipe, setRecipe),
@@ -154,12 +156,6 @@ export function productForm(form: Form): Drawn {
 }
 
 const enter = (input: HTMLElement | null) => input?.focus();
-
-const namesIn = (text: string): string[] =>
-  text
-    .split(',')
-    .map((name) => name.trim())
-    .filter(Boolean);
 
 function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model' | 'modelName'>): Drawn {
   return el(

@@ -127,7 +127,11 @@ async function make<T extends object>(
   said?: string | ((answer: T) => string),
 ): Promise<({ ok: true } & T) | null> {
   const answer = await attempt(call);
-  if (!worked(answer)) return null;
+  if (!worked(answer)) {
+    // What was refused must not look like the book's.
+    own.redraw();
+    return null;
+  }
   const words = typeof said === 'function' ? said(answer) : said;
   if (words) toast(words);
   await reload();
