@@ -2,12 +2,14 @@ import { shortDate } from '../../base/core/dates.js';
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
-import { nothing } from '../../base/page/kit/news.js';
+import { news, nothing } from '../../base/page/kit/news.js';
 import type { WatchEntry } from '../core/channels.js';
 import { REASONS, WORDS } from '../core/verdict.js';
 import { falseAlarm } from './alerts.js';
 import { back, own, redraw, ST } from './state.js';
 import { pct, ROW_WORDS } from './words.js';
+
+let notCleared = '';
 
 export function historyTab(): Drawn {
   const { history, feedback } = ST;
@@ -24,7 +26,8 @@ export function historyTab(): Drawn {
       ? el('ul.watch-rows', { key: 'rows' }, history.map(row))
       : nothing('Nothing yet. Warnings and alerts show up here with a small picture.'),
     marked.length > 0 && el('p.hint', { key: 'marked' }, `False alarms marked so far: ${marked.join(', ')}.`),
-    history.length > 0 && el('div.row', { key: 'clear' }, press('Clear history', clear)),
+    history.length > 0 &&
+      el('div.row', { key: 'clear' }, press('Clear history', clear), news(notCleared, 'bad')),
   );
 }
 
@@ -56,7 +59,7 @@ async function clear(): Promise<void> {
   });
   if (!sure) return;
   const answer = await attempt(back.history_clear());
+  notCleared = answer.ok ? '' : (answer.error ?? 'Something went wrong. Try again.');
   if (answer.ok) ST.history = [];
-  else own.office.note(answer.error ?? 'Something went wrong. Try again.', true);
   redraw();
 }

@@ -5,7 +5,7 @@ const TIP = 'Tools for selling: personalized orders, product photos, cut files, 
 /** Shows on the Tools button what the tools inside say, since their own dots are hidden with the menu. */
 export function makeDots(button: HTMLElement) {
   const watch = h('span.dot#toolsWatchDot', { hidden: true, 'aria-hidden': 'true' });
-  const shop = h('span.badge#toolsShopDot', { hidden: true, 'aria-hidden': 'true' });
+  const shop = h('span.badge.warn#toolsShopDot', { hidden: true, 'aria-hidden': 'true' });
   button.append(watch, shop);
 
   return function mirrorDots(): void {
