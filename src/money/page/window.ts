@@ -23,11 +23,14 @@ import { toast } from './toast.js';
 const coin = h('span');
 draw(coin, sign('coin', 3));
 
+/** Not true of a shop that several computers share. */
+const here = h('span', ' Kept on this PC only.');
+
 const layer = dialog({
   id: 'shopBox',
   prefix: 'shop',
   title: 'My shop',
-  about: "What each sale really earns, what's running low, and your print queue. Kept on this PC only.",
+  about: ["What each sale really earns, what's running low, and your print queue.", here],
   sign: coin,
   size: 'full',
   beside: button('Import orders', pickOrders),
@@ -117,6 +120,10 @@ export async function open(tab?: ShopTab): Promise<void> {
   ST.open = true;
   layer.hidden = false;
   own.redraw();
+  void plm.sync.status().then(
+    ({ on: synced }) => (here.hidden = synced),
+    () => {},
+  );
   await reload();
 }
 
