@@ -142,8 +142,9 @@ MARK = 'bone '
 
 
 def keep_weights(mesh_, names, W):
-    for a in [a for a in mesh_.attributes if a.name.startswith(MARK)]:
-        mesh_.attributes.remove(a)
+    # By name: each removal moves the others in memory.
+    for name in [a.name for a in mesh_.attributes if a.name.startswith(MARK)]:
+        mesh_.attributes.remove(mesh_.attributes[name])
     for i, n in enumerate(names):
         if W[:, i].max(initial=0) > 0:
             a = mesh_.attributes.new(MARK + n, 'FLOAT', 'POINT')

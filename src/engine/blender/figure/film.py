@@ -46,6 +46,7 @@ class Film:
                     k['sliders'] or (values(self.r, 'pose') if k['pose'] == 'current' else {}),
                     self.r['held'],
                     self.r.get('tail', False),
+                    self.r.get('room', 0),
                 )
                 if self.keys:
                     t += k['move']

@@ -151,8 +151,8 @@ def bend(nod=0.0, tilt=0.0, yaw=0.0):
     return turn((0, 0, 1), yaw) @ turn((0, 1, 0), tilt) @ turn((1, 0, 0), nod)
 
 
-def reach(fig, spot, side):
-    """Where the wrist goes, from the shape of this body."""
+def reach(fig, spot, room=0.0):
+    """Where the wrist goes, from the shape of this body and the thickness of the clothes around its waist."""
     R, A, L, h = fig.R, fig.A, fig.L, fig.spec['hand']
     ring = lambda z: [np.interp(z, R[:, 0], R[:, i]) for i in (1, 2, 3)]
     shoulder, z0 = A[0][2], L[0][2]
@@ -162,7 +162,7 @@ def reach(fig, spot, side):
     if spot == 'waist':
         z = z0 + span * 0.34
         w, d, y = ring(z)
-        return (w + thick + 1, 0.5, z + 1.5)
+        return (w + thick + 1 + room, 0.5, z + 1.5)
     if spot in ('fold_up', 'fold_low'):
         z = z0 + span * (0.62 if spot == 'fold_up' else 0.46)
         w, d, y = ring(z)
@@ -184,8 +184,9 @@ def reach(fig, spot, side):
     return (6.0 * h, far, z if spot == 'front_low' else z + 6.6 * h)
 
 
-def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False):
-    """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail."""
+def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False, room=0.0):
+    """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail.
+    `room`: how far clothes keep the hands off the waist."""
     if pose == 'rest' and not any((sliders or {}).values()):
         return {}
     table = ANIMAL if fig.four_legs else POSES
@@ -219,7 +220,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False)
                 thumb = m * arm[3]
         else:
             # In the chest's own frame: the hands keep to the body when it leans.
-            goal = np.array(reach(fig, arm[1], side)) * (x, -1, 1) + (fig.mid, 0, 0) - rest[0]
+            goal = np.array(reach(fig, arm[1], room)) * (x, -1, 1) + (fig.mid, 0, 0) - rest[0]
             up, low = elbow(goal, np.linalg.norm(a0), np.linalg.norm(b0), m * arm[2])
             if len(arm) > 3:
                 thumb = m * arm[3]
@@ -286,8 +287,9 @@ def elbow(goal, a, b, hint):
 
 
 def four(fig, p, v, L):
-    # Birds' short legs have no knees to sit down with.
-    sit = 0 if fig.a.get('bird') else p.get('sit', 0)
+    sit, bird = p.get('sit', 0), fig.a.get('bird')
+    if sit and bird:
+        return L | perched(fig)
     joint = fig.rig.joint
     if sit:
         L['hips'] = turn((1, 0, 0), -fig.sit[0])
@@ -328,6 +330,22 @@ def four(fig, p, v, L):
             level = (G @ A @ B).T
             L[end + side] = level if not way or lo[2] < -0.5 else np.eye(3)
     return L
+
+
+def perched(fig):
+    """A bird's legs when it sits on its belly: its feet look out in front."""
+    out = {}
+    belly = min(z - r for _, z, r in fig.a['spine'])
+    for side, x in (('_l', 1), ('_r', -1)):
+        for bone, low, end in (('arm', 'fore', 'hand'), ('leg', 'shin', 'foot')):
+            hip, knee, ankle = (fig.rig.joint(b + side) for b in (bone, low, end))
+            # A knee inside the belly bends there, or the belly would go along.
+            bone, joint = (low, knee) if knee[2] > belly + 3 else (bone, hip)
+            long = np.linalg.norm(ankle - joint)
+            down = min((joint[2] - ankle[2] - belly) / long, 0.95)
+            R = between(ankle - joint, (0.2 * x, -np.sqrt(1 - down * down), -down))
+            out[bone + side], out[end + side] = R, R.T
+    return out
 
 
 def ground(fig, L, P, W, names):

@@ -79,7 +79,9 @@ def fresh(fig, name, skin, shapes=True):
 
 
 def turns(fig, r):
-    return poses.solve(fig, r['pose'], r['hands'], values(r, 'pose'), r['held'], r.get('tail', False))
+    return poses.solve(
+        fig, r['pose'], r['hands'], values(r, 'pose'), r['held'], r.get('tail', False), r.get('room', 0)
+    )
 
 
 def moves(fig, r):
@@ -186,6 +188,24 @@ def posed(fig, o, names, W, rest, new):
     return free, draped(fig, new, names, W, rest, free)
 
 
+def covers(o):
+    from .clothes import known
+
+    return known(parts.facts(o)['design']['part']).sub in ('Tops', 'Bottoms')
+
+
+def padding(fig, clothes):
+    """How far clothes, given as (bones, weights, resting points), stand off the waist where hands rest on it."""
+    _, _, z = poses.reach(fig, 'waist')
+    skin = np.interp(z, fig.R[:, 0], fig.R[:, 1])
+    far = 0.0
+    for names, W, P in clothes:
+        trunk = W[:, [i for i, n in enumerate(names) if n in ('hips', 'chest')]].sum(1) > 0.8
+        wide = np.abs(P[trunk & (np.abs(P[:, 2] - z) < 4), 0])
+        far = max(far, wide.max(initial=0) - skin)
+    return float(far)
+
+
 def again(part, r, change, dressed=False):
     """Moves everything from the pose in `r` to the one after `change(r)` and writes it down. `dressed`: what is worn has
     changed, so that other skin is covered."""
@@ -206,6 +226,8 @@ def again(part, r, change, dressed=False):
 
         for row, P in zip(loose, tucked(fig, [(o, P) for o, _, _, P in loose], r.get('tail', False))):
             row[3] = P
+        r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])
+        new = moves(fig, r)
     rows = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in loose]
     low = min(P[:, 2].min() for o, _, P in rows if grounded(o))
     for o, free, P in rows:

@@ -112,8 +112,19 @@ def carved(rgb, invert):
     rgb = resized(rgb, min(900, max(rgb.shape[:2])))
     gray = blurred(rgb @ (0.299, 0.587, 0.114), 1.0)
     subject = before_ground(rgb)
-    out = tones(-gray if invert else gray) if subject is None else swollen(gray, subject)
-    return 1 - out if invert and subject is not None else out
+    if subject is None:
+        # Fur and skin are even areas, not a thousand pits.
+        gray = clean(-gray if invert else gray)
+        subject = in_focus(rgb)
+        if subject is None:
+            return tones(gray)
+        n = max(gray.shape)
+        # All heights are for the subject: a bright ground would take its dark eyes' share.
+        drawing = tones(np.where(subject > 0, gray, np.median(gray[subject > 0])))
+        swell = blurred(subject, n / 14) ** 2
+        return blurred(subject, n / 250) * (0.12 + 0.33 * swell + 0.55 * drawing)
+    out = swollen(gray, subject)
+    return 1 - out if invert else out
 
 
 def tones(gray):
@@ -128,6 +139,45 @@ def tones(gray):
     return u * u * (3 - 2 * u) * 0.5 + u * 0.5
 
 
+def clean(gray):
+    """Without fine grain, but with all edges."""
+    r = max(gray.shape) / 110
+    mean = blurred(gray, r)
+    spread = np.maximum(blurred(gray * gray, r) - mean * mean, 0)
+    keep = spread / (spread + 0.005)
+    return blurred(keep, r) * gray + blurred(mean * (1 - keep), r)
+
+
+def in_focus(rgb):
+    """1 where something sharp stands before a blurred background, else 0; None without such a background."""
+    fine = rgb @ (0.299, 0.587, 0.114)
+    n = max(fine.shape)
+    detail = resized(blurred(np.abs(fine - blurred(fine, n / 300)), n / 45), 240)
+    sharp = np.clip(detail / max(np.percentile(detail, 85), 1e-4) * 2.6 - 0.5, 0, 1)
+    # Sharpness is only known roughly: its border moves to where the colors change.
+    small, r = sampled(blurred(rgb, n / 240), *sharp.shape), 14
+    mean, level = blurred(small, r), blurred(sharp, r)
+    pairs = blurred(small[..., :, None] * small[..., None, :], r) - mean[..., :, None] * mean[..., None, :]
+    along = blurred(small * sharp[..., None], r) - mean * level[..., None]
+    slope = np.linalg.solve(pairs + 0.0008 * np.eye(3), along[..., None])[..., 0]
+    rest = blurred(level - (slope * mean).sum(2), r)
+    near = (sampled(blurred(slope, r), *fine.shape) * rgb).sum(2) + sampled(rest, *fine.shape)
+    near = blurred(np.clip(near * 2 - 0.5, 0, 1), n / 250)
+    # Smooth places inside the subject belong to it.
+    ground = flooded(beside(near.shape), near < 0.3)
+    subject = 1.0 - ground
+    # A picture that is sharp or smooth all over has no clear border between the two.
+    unsure = (near[ground] > 0.1).mean() if ground.any() else 1
+    return subject if unsure < 0.12 and 0.08 < subject.mean() < 0.85 else None
+
+
+def beside(shape):
+    """The picture's edges but the lower one: portraits reach it, so it tells nothing of the ground."""
+    rim = np.zeros(shape, bool)
+    rim[0] = rim[:, 0] = rim[:, -1] = True
+    return rim
+
+
 def before_ground(rgb):
     """1 where something stands before an even, perhaps shaded ground, else 0; None without such a ground."""
     h, w = rgb.shape[:2]
@@ -135,9 +185,7 @@ def before_ground(rgb):
     rgb = blurred(rgb, n / 300)
     y, x = np.mgrid[-1 : 1 : h * 1j, -1 : 1 : w * 1j]
     terms = np.stack([np.ones_like(x), x, y, x * x, y * y, x * y], 2)
-    # Portraits reach the lower edge, so that one tells nothing of the ground.
-    rim = np.zeros((h, w), bool)
-    rim[0] = rim[:, 0] = rim[:, -1] = True
+    rim = beside((h, w))
     places, tints = terms[rim], rgb[rim]
     fits = np.abs(tints - np.median(tints, 0)).max(1) < 0.2
     for _ in range(4):
