@@ -96,8 +96,10 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await SCREENS['guide-change']!(page);
     await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
     await page.getByRole('button', { name: 'Do it for me' }).click();
-    await page.locator('#obTitle', { hasText: 'saved' }).waitFor({ timeout: 60_000 });
-    await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
+    // Without a slicer on this computer the file is saved first, and the end comes after that.
+    const saved = page.locator('#obTitle', { hasText: 'saved' });
+    await saved.or(page.getByText('What to try next')).waitFor({ timeout: 60_000 });
+    if (await saved.isVisible()) await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
   },
   settings: (page) => page.locator('#settingsBtn').click(),
   'pair-phone': async (page) => {
