@@ -164,9 +164,16 @@ class Adopted:
                 # The outermost point there: the nearest may be the hip's beside a hanging hand.
                 near = np.linalg.norm(P - end, axis=1)
                 near = np.flatnonzero(near < near.min() + 0.05 * self.tall)
-                way = roads.walked(int(near[np.argmax(x * P[near, 0])]), long * 1.05)
+                way = roads.walked(int(near[np.argmax(x * P[near, 0])]), long * 1.3)
+                reach = 0.97
+                if joints is self.A and root[2] - end[2] > 0.7 * long:
+                    # On the outside a hanging arm begins over its joint, on the inside at the armpit, which takes more of a short arm.
+                    armpit = 1.14 - 0.07 * self.tall / long
+                    middle = np.interp(-P[:, 2], -joints[:, 2], joints[:, 0] - self.mid)
+                    outside = np.clip((x * (P[:, 0] - self.mid) - middle) / (0.05 * self.tall), 0, 1)
+                    reach = armpit + (1.18 - armpit) * outside
                 # Fingers and toes lie on the other side of the wrist.
-                out.append((way <= long * 0.97, [b + side for b in bones], way < long * 0.72))
+                out.append((way <= long * reach, [b + side for b in bones], way < long * 0.72))
         return out
 
 
