@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import type { CallHandler } from '../../base/back/context.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openShop } from '../../money/fixtures/open_shop.js';
+import { provide } from '../../office/page/actions.js';
+import { fakeBack } from '../../office/page/testing/fake_back.js';
+import { officeHtml } from '../../office/page/testing/office_html.js';
+import { register } from '../back/bizmgr.js';
+import { planOf } from '../core/plan_item.js';
+
+const DAY = 86_400_000;
+vi.useFakeTimers({ now: new Date(2026, 11, 7, 7) });
+officeHtml();
+document.body.append(Object.assign(document.createElement('p'), { id: 'costLine' }));
+const shop = openShop();
+const handlers = new Map<string, CallHandler>();
+const dir = tempDir();
+const { readJSON, writeJSON } = openDataFolder(() => dir);
+register({ handle: (name, handler) => void handlers.set(name, handler), log: () => {}, readJSON, writeJSON });
+
+const asked: string[] = [];
+let answer: () => object = () => ({ ok: false, error: 'Offline.' });
+const says = (text: string) => ({ ok: true, text, inTok: 2000, outTok: 400, searches: 0 });
+fakeBack({
+  'keys.status': () => ({ anthropic: true }),
+  'ai.call': (request: object) => {
+    asked.push(JSON.stringify(request));
+    return answer();
+  },
+  ...Object.fromEntries(
+    [...handlers].map(([name, handler]) => [
+      name,
+      (...args: unknown[]) => handler({ url: '', reply() {} }, ...args),
+    ]),
+  ),
+});
+provide({
+  note: () => {},
+  freshResult: () => {},
+  checkReview: () => {},
+  confirm: () => Promise.resolve(true),
+});
+
+const { S } = await import('../../office/page/state/office.js');
+const { refreshKeys } = await import('../../office/page/state/keys.js');
+const { A } = await import('../../office/page/room/agents.js');
+await import('../../office/page/runner/run.js');
+const { checkSchedules } = await import('../../office/page/schedule/check.js');
+await import('./bizmgr.js');
+await import('../../office/page/services/connect.js');
+const { Manager } = await import('./manager.js');
+const { doIt } = await import('./do_it.js');
+const { boot, turnOn } = await import('./turning.js');
+const m = new Manager(await officeApi());
+
+async function officeApi() {
+  let given: ConstructorParameters<typeof Manager>[0] | undefined;
+  const { addFeature } = await import('../../office/page/api.js');
+  addFeature({ create: (api) => void (given = api) });
+  return given!;
+}
+
+/** The clock comes round, and the manager has time to work. */
+async function morning(now: number) {
+  vi.setSystemTime(now);
+  for (const agent of Object.values(A)) Object.assign(agent, { state: 'idle', job: null, path: null });
+  checkSchedules();
+  await vi.advanceTimersByTimeAsync(2000);
+}
+const plans = () => S.inbox.filter((item) => planOf(item));
+
+test('two weeks of mornings: one plan a day, whatever the AI says, and nothing twice', async () => {
+  S.settings.biz.type = 'ecommerce';
+  await refreshKeys();
+  await shop.calls.order_save({
+    buyer: 'Zoe Quill',
+    note: '12 Elm Street, zoe@mail.example',
+    items: [{ name: 'Sign for Zoe Quill', qty: 1 }],
+  });
+  expect(turnOn(m, '08:00')).toBe(true);
+  const first = new Date(2026, 11, 7, 8, 0, 20).getTime();
+  const plan = (summary: string) =>
+    says(
+      JSON.stringify({
+        summary,
+        jobs: [{ type: 'marketing', title: 'Film it', why: '', product: 'wave vase' }],
+      }),
+    );
+  const days: [answer: object, summary: string, jobs: number][] = [
+    [plan('Busy day.'), 'Busy day.', 1],
+    // Its video was made yesterday.
+    [plan('Again.'), 'Again.', 0],
+    [says('A poem.'), 'Today: 1 new order.', 0],
+    [{ ok: false, error: 'Overloaded.' }, 'Today: 1 new order.', 0],
+    [plan('Write to Zoe first.'), 'Today: 1 new order.', 0],
+    ...Array.from({ length: 9 }, (): [object, string, number] => [plan('Calm.'), 'Calm.', 0]),
+  ];
+  for (const [day, [said, summary, jobs]] of days.entries()) {
+    answer = () => said;
+    await morning(first + day * DAY);
+    // The owner has flown west: it is eight o'clock once more.
+    S.schedules[0]!.lastRun -= 3 * 3_600_000;
+    await morning(first + day * DAY + 20 * 60_000);
+    expect(plans()).toHaveLength(day + 1);
+    const now = planOf(plans()[0])!;
+    expect([now.summary, now.jobs.length]).toEqual([summary, jobs]);
+    if (!jobs) continue;
+    answer = () => says('{"hook":"Look!","caption":"Nice"}');
+    // A double click is one job.
+    await Promise.all([doIt(m, now.jobs[0], plans()[0]), doIt(m, now.jobs[0], plans()[0])]);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(now.jobs[0]).toMatchObject({ state: 'done' });
+    expect(m.settings.used).toBe(1);
+  }
+  expect(S.inbox.filter(({ task }) => task.startsWith('Video script'))).toHaveLength(1);
+  expect(S.inbox.filter(({ task }) => task.startsWith('Weekly report'))).toHaveLength(2);
+  expect(asked.join()).not.toMatch(/Zoe|Quill|Elm Street|mail\.example/);
+});
+
+test('switched off while it makes the plan, it makes it at the next start', async () => {
+  const before = plans().length;
+  answer = () => new Promise(() => {});
+  await morning(new Date(2026, 11, 28, 8, 0, 20).getTime());
+  expect(plans()).toHaveLength(before);
+  boot(m);
+  answer = () => says('{"summary":"Here again."}');
+  await morning(new Date(2026, 11, 28, 11).getTime());
+  expect(plans()).toHaveLength(before + 1);
+  shop.quit();
+});
