@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import { teamFrom } from '../src/office/core/defaults.js';
 import { ownersApp } from './owner.js';
 
-const SHOP = { settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } } };
+const SHOP = {
+  settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
+  team: teamFrom('printing3d'),
+};
 
 test('phrases with their numbers become a listing that can be edited and copied', async () => {
   const { app, services } = await ownersApp(SHOP);

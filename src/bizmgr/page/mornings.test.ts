@@ -61,10 +61,15 @@ async function officeApi() {
   return given!;
 }
 
+/** Nobody draws the room here, so nobody would ever walk back. */
+function seated() {
+  for (const agent of Object.values(A)) Object.assign(agent, { state: 'idle', job: null, path: null });
+}
+
 /** The clock comes round, and the manager has time to work. */
 async function morning(now: number) {
   vi.setSystemTime(now);
-  for (const agent of Object.values(A)) Object.assign(agent, { state: 'idle', job: null, path: null });
+  seated();
   checkSchedules();
   await vi.advanceTimersByTimeAsync(2000);
 }
@@ -107,6 +112,7 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
     expect([now.summary, now.jobs.length]).toEqual([summary, jobs]);
     if (!jobs) continue;
     answer = () => says('{"hook":"Look!","caption":"Nice"}');
+    seated();
     // A double click is one job.
     await Promise.all([doIt(m, now.jobs[0], plans()[0]), doIt(m, now.jobs[0], plans()[0])]);
     await vi.advanceTimersByTimeAsync(2000);
