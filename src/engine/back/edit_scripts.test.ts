@@ -510,21 +510,22 @@ test('an imported character learns to move', async () => {
   tried.add('motion_rig');
 });
 
-test.each(['body_hero', 'body_child'])(
-  '%s with hanging arms can wave without tearing its sides',
-  async (starter) => {
-    await send('reset');
-    await send('parts_starter', { starter });
-    const { id } = (await apply()).parts[0]!;
-    await apply({ op: 'pose', id, pose: 'standing' });
-    const whole = await apply({ op: 'tomesh', ids: [id] });
-    await apply({ op: 'delete', ids: whole.parts.slice(1).map((part) => part.id) }, { op: 'motion_rig', id });
-    const rest = await printed();
-    await apply({ op: 'pose', id, pose: 'wave' });
-    const waving = await printed();
-    expect(Math.abs(waving.volume / rest.volume - 1)).toBeLessThan(0.06);
-  },
-);
+test.each([
+  ['body_hero', 'hanging', 0],
+  ['body_child', 'hanging', 0],
+  ['body_child', 'stretched', 70],
+])('%s with %s arms can wave without tearing', async (starter, _, lift) => {
+  await send('reset');
+  await send('parts_starter', { starter });
+  const { id } = (await apply()).parts[0]!;
+  await apply({ op: 'pose', id, pose: 'standing', sliders: { arm_l: lift, arm_r: lift } });
+  const whole = await apply({ op: 'tomesh', ids: [id] });
+  await apply({ op: 'delete', ids: whole.parts.slice(1).map((part) => part.id) }, { op: 'motion_rig', id });
+  const rest = await printed();
+  await apply({ op: 'pose', id, pose: 'wave' });
+  const waving = await printed();
+  expect(Math.abs(waving.volume / rest.volume - 1)).toBeLessThan(0.06);
+});
 
 test('Library settings change a placed design, which keeps its place and id', async () => {
   await send('reset');

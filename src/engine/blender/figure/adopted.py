@@ -20,9 +20,13 @@ def find_joints(points, given):
     at = lambda u: low[2] + tall * u
     ring = lambda u, t=0.02: points[np.abs(z - at(u)) < tall * t]
     deep = lambda u: float(np.median(ring(u)[:, 1])) if len(ring(u)) else float((low[1] + high[1]) / 2)
-    # The neck is the narrowest place below the head; big heads have it lower.
+    # The neck is the narrowest place below the head; big heads have it lower. It lies above the arms: under stretched
+    # ones the waist is as narrow.
+    out = np.abs(x - mid)
+    arms_from = (z[out > 0.6 * out.max()].min() - low[2]) / tall
     wide = []
     levels = np.linspace(0.45, 0.9, 46)
+    levels = levels[levels > min(arms_from, 0.8)]
     for u in levels:
         r = ring(u, 0.01)
         near_ = np.abs(r[:, 0] - mid) if len(r) else np.zeros(1)
