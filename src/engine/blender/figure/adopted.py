@@ -169,7 +169,8 @@ class Adopted:
                 near = np.linalg.norm(P - end, axis=1)
                 near = np.flatnonzero(near < near.min() + 0.05 * self.tall)
                 way = roads.walked(int(near[np.argmax(x * P[near, 0])]), long * 1.3)
-                reach = 0.97
+                # An arm ends at the trunk, or lowering a stretched one leaves a square shoulder.
+                reach = 1.15 if joints is self.A else 0.97
                 if joints is self.A and root[2] - end[2] > 0.7 * long:
                     # On the outside a hanging arm begins over its joint, on the inside at the armpit, which takes more of a short arm.
                     armpit = 1.14 - 0.07 * self.tall / long
