@@ -55,8 +55,8 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   await theo.getByRole('button', { name: 'Show file' }).waitFor();
   // Its order has a second piece.
   expect(status()).toBe('new');
-  await jobs.filter({ hasText: 'The Millers' }).getByRole('button').click();
-  await jobs.filter({ hasText: 'The Millers' }).getByText('Done').waitFor();
+  await jobs.filter({ hasText: 'Ava' }).getByRole('button').click();
+  await jobs.filter({ hasText: 'Ava' }).getByText('Done').waitFor();
   expect(status()).toBe('file');
 
   const panda = jobs.filter({ hasText: 'Red panda' });
@@ -103,5 +103,5 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
 
   const sent = services.requests.map(({ raw }) => raw.toString()).join('\n');
   for (const { buyer } of demoShop().orders) expect(sent).not.toContain(buyer);
-  expect(sent).not.toMatch(/Theo|Millers|9400 1118|before Friday/);
+  expect(sent).not.toMatch(/Theo|\bAva\b|9400 1118|before Friday/);
 });
