@@ -74,7 +74,13 @@ test('from the first opening to a failing print that is stopped although others 
     { options: { body: 'Ruby: The print came loose from the plate. Pelmora stopped the print.' } },
   ]);
 
-  await page.keyboard.press('Escape');
+  // A button that is busy when the key is pressed swallows it.
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Escape');
+      return box.isVisible();
+    })
+    .toBe(false);
   const banner = page.getByRole('alert').filter({ hasText: 'Ruby: your print may have failed' });
   await banner.getByRole('button', { name: 'Show me' }).click();
   await tile('Ruby').getByRole('button', { name: "False alarm (it's fine)" }).click();
