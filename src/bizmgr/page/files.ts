@@ -88,7 +88,18 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
     photo.cutout(first, { background: 'white', size: 'etsy_square', allowDownload }),
   );
   const done = { photos: true, photoCount: files.length, clean: white.ok ? white.path : '' };
-  return { items: [], after: () => changeCard(m, uid, done) };
+  // Who agreed to the download waits for that photo.
+  const missing =
+    allowDownload && !white.ok
+      ? ` The one on white couldn't be made: ${white.error ?? ''} You can also make it later in 3D Studio, with the Product photo studio.`
+      : '';
+  return {
+    items: [],
+    after() {
+      changeCard(m, uid, done);
+      m.office.note(`The photos of ${card.product} are ready.${missing}`, missing !== '');
+    },
+  };
 }
 
 /** The print file of one buyer's code. It is part of the plan and no result of its own. */
