@@ -4,8 +4,7 @@ import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { fileName, reading, statusOf, type Link, type PrinterFamily } from './family.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
-import { LIM } from './limits.js';
-import { printingIt } from './octoprint.js';
+import { printingIt, uploadOf } from './upload.js';
 import { codeOf, UserError } from './user_error.js';
 
 const call = ({ target, secret }: Link, asked: HttpRequest) =>
@@ -30,23 +29,12 @@ export const moonraker: PrinterFamily = {
     }
   },
 
-  async send(link, { file, size, name, start, signal, onProgress, commit }) {
+  async send(link, sending) {
+    const { start, signal } = sending;
     // A wrong key is answered in the middle of an upload, where the answer can get lost.
     await moonraker.check!(link, signal);
-    const answer = await call(link, {
-      method: 'POST',
-      path: '/server/files/upload',
-      timeoutMs: LIM.uploadMs,
-      signal,
-      upload: {
-        fields: { root: 'gcodes', print: String(start) },
-        file,
-        size,
-        name,
-        onProgress,
-        beforeEnd: () => start && commit(),
-      },
-    }).catch((error: unknown) => {
+    const upload = uploadOf('/server/files/upload', { root: 'gcodes', print: String(start) }, sending);
+    const answer = await call(link, upload).catch((error: unknown) => {
       throw hasStatus(error, 403) ? printingIt() : error;
     });
     return start && fields(answer).print_started === true;

@@ -3,7 +3,7 @@ import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { fileName, reading, statusOf, type Link, type PrinterFamily } from './family.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
-import { LIM } from './limits.js';
+import { printingIt, uploadOf } from './upload.js';
 import { UserError } from './user_error.js';
 
 const call = ({ target, secret }: Link, asked: HttpRequest) =>
@@ -25,23 +25,12 @@ export const octoprint: PrinterFamily = {
     return octoStatus(printer, await call(link, { path: '/api/job' }));
   },
 
-  async send(link, { file, size, name, start, signal, onProgress, commit }) {
+  async send(link, sending) {
+    const { start, signal } = sending;
     // With a wrong key an upload ends in a riddle; this says what is wrong.
     await octoprint.check!(link, signal);
-    const answer = await call(link, {
-      method: 'POST',
-      path: '/api/files/local',
-      timeoutMs: LIM.uploadMs,
-      signal,
-      upload: {
-        fields: { select: String(start), print: String(start) },
-        file,
-        size,
-        name,
-        onProgress,
-        beforeEnd: () => start && commit(),
-      },
-    }).catch((error: unknown) => {
+    const upload = uploadOf('/api/files/local', { select: String(start), print: String(start) }, sending);
+    const answer = await call(link, upload).catch((error: unknown) => {
       throw hasStatus(error, 409) ? printingIt() : error;
     });
     return start && fields(answer).effectivePrint === true;
@@ -60,11 +49,6 @@ export const octoprint: PrinterFamily = {
     return cameraPicture(link, [fields(settings.webcam).snapshotUrl, classic.snapshot]);
   },
 };
-
-export const printingIt = () =>
-  new UserError(
-    'The printer is printing a file of that name right now. Wait until it is done, then send it again.',
-  );
 
 /** `printer` is null while OctoPrint isn't connected to its printer. */
 export function octoStatus(printer: unknown, job: unknown): PrinterStatus {
