@@ -19,7 +19,17 @@ export interface ModelFiles {
   /** Editor saves only: the model with its colors, and the mini alone. */
   obj?: string | null;
   mini?: string;
+  /** The Studio's models of several colors: all of them in one file. */
+  threemf?: string | null;
 }
+
+/** The file that holds the model's colors; null for a model of one color. */
+export const coloredFile = ({ threemf, obj }: Pick<ModelFiles, 'threemf' | 'obj'>): string | null =>
+  threemf ?? obj ?? null;
+
+/** All that a slicer can be handed of a model. The back end takes the one that suits the slicer. */
+export const slicerFiles = (files: Pick<ModelFiles, 'threemf' | 'obj' | 'stl'>): string[] =>
+  [coloredFile(files), files.stl].filter((file) => file !== null);
 
 /** What every call that finishes a model answers, beside its own fields. */
 export interface ModelResult {

@@ -137,12 +137,15 @@ export function orderCalls(
     order_file(id, made) {
       shop.store.check();
       const order = shop.order(id);
-      const { stl, job, grams, seconds } = fields(made);
+      const { stl, colored, job, grams, seconds } = fields(made);
       const path = stl ? ctx.inModels(stl) : null;
-      if (stl && !path) throw new PlainError("That file isn't in your Models folder.");
+      const inColors = colored ? ctx.inModels(colored) : null;
+      if ((stl && !path) || (colored && !inColors))
+        throw new PlainError("That file isn't in your Models folder.");
       const sliced = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;
       const file = {
         stl: path,
+        colored: inColors,
         sliced: sliced ? job : null,
         name: sliced?.name ?? (path ? basename(dirname(path)) : ''),
         grams: Number(grams) > 0 ? grams : null,

@@ -175,6 +175,7 @@ function cleanFile(value: unknown): OrderFile | null {
   if (!isRecord(value)) return null;
   return {
     stl: str(value.stl, 1024) || null,
+    colored: str(value.colored, 1024) || null,
     sliced: str(value.sliced, 40) || null,
     name: str(value.name),
     grams: maybe(value.grams, (n) => within(n, 0, 1e6, null)),

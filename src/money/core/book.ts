@@ -67,6 +67,8 @@ export interface Product {
 /** The print file made for an order. */
 export interface OrderFile {
   stl: string | null;
+  /** The same with its colors, for the owner's own slicer. */
+  colored: string | null;
   /** The printer module's job, known until Pelmora closes. */
   sliced: string | null;
   name: string;

@@ -169,7 +169,13 @@ export interface MoneyCalls {
   /** The print file was made; a new order moves on to "File ready". */
   order_file(
     id: string,
-    file: { stl?: string | null; job?: string | null; grams?: number | null; seconds?: number | null },
+    file: {
+      stl?: string | null;
+      colored?: string | null;
+      job?: string | null;
+      grams?: number | null;
+      seconds?: number | null;
+    },
   ): Result<{ order: OrderView; low: LowStockItem[] }>;
   /** The printer has started on it: from now on it is followed. */
   order_sent(id: string, printer: string): Result<{ order: OrderView }>;

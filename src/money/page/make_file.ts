@@ -1,6 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { Result } from '../../base/core/result.js';
+import { coloredFile } from '../../models/core/model.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
 import { pieceFile } from '../../personalize/page/api.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
@@ -14,6 +15,8 @@ const printer = calls<PrinterCalls>('printer');
 
 interface Piece {
   stl: string;
+  /** The same with its colors. */
+  colored?: string | null;
   name: string;
   count: number;
 }
@@ -33,11 +36,11 @@ export async function makeFile(id: string): Promise<void> {
     if (!order) throw new Error("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
     const chosen = printerOf(id);
-    const { stl, plates } = await arrange(order, pieces, chosen, tell);
+    const { stl, colored, plates } = await arrange(order, pieces, chosen, tell);
     // Chosen while the pieces were made, perhaps.
     const sliced = await slice(order, stl, printerOf(id), plates, tell);
     const { note, ...file } = sliced;
-    wanted(await attempt(back.order_file(id, { stl, ...file })), "The file couldn't be made.");
+    wanted(await attempt(back.order_file(id, { stl, colored, ...file })), "The file couldn't be made.");
     const left = order.items.length > 1 && codesOfNote(order).length > 0;
     return left
       ? `${note} The codes in the note weren't made, as they name no item: paste them into Sell personalized.`.trim()
@@ -107,7 +110,12 @@ async function personalPieces({ codes, qty }: OrderItem, tell: Tell): Promise<Pi
     tell(`Making ${row.designName}…`);
     const { files } = wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new Error("The file couldn't be saved.");
-    pieces.push({ stl: files.stl, name: row.designName, count: codes.length === 1 ? qty : 1 });
+    pieces.push({
+      stl: files.stl,
+      colored: coloredFile(files),
+      name: row.designName,
+      count: codes.length === 1 ? qty : 1,
+    });
   }
   return pieces;
 }
@@ -125,9 +133,9 @@ async function arrange(
   pieces: Piece[],
   chosen: ShopPrinter | undefined,
   tell: Tell,
-): Promise<{ stl: string; plates: number }> {
+): Promise<{ stl: string; colored?: string | null; plates: number }> {
   const total = pieces.reduce((sum, { count }) => sum + count, 0);
-  if (total === 1) return { stl: pieces[0]!.stl, plates: 1 };
+  if (total === 1) return { ...pieces[0]!, plates: 1 };
   tell(`Arranging ${total} pieces on the build plate…`);
   const bed = chosen?.preset?.bed;
   const answer = await runMaker(

@@ -56,7 +56,11 @@ export async function openSlicer({ ref, file }: OrderView, want?: 'bambu'): Prom
     );
   const sorry = "The slicer couldn't be opened.";
   const answer = await attempt(
-    plm.slicer.open({ files: [file.stl], title: `order ${ref}`.trim(), slicer }),
+    plm.slicer.open({
+      files: file.colored ? [file.colored, file.stl] : [file.stl],
+      title: `order ${ref}`.trim(),
+      slicer,
+    }),
     sorry,
   );
   if (!answer.ok) toast(answer.error || sorry, 'bad');

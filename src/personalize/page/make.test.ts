@@ -68,5 +68,5 @@ test('while the Studio is full an order waits for its turn', async () => {
   expect(ST.made.get('QX0')).toMatchObject({ is: 'making', line: 'Waiting for another 3D job to end…' });
   await vi.advanceTimersByTimeAsync(5000);
   await making;
-  expect(ST.made.get('QX0')).toMatchObject({ is: 'made', stl: 'a.stl' });
+  expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: { stl: 'a.stl' } });
 });

@@ -1,4 +1,5 @@
 import { attempt } from '../../base/page/attempt.js';
+import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
 import type { ReadyRow } from '../core/order_row.js';
 import { pieceFile, titleOf } from './piece_file.js';
 import { count, own, ST } from './state.js';
@@ -8,10 +9,7 @@ export type MadeState =
   | { is: 'making'; line: string }
   | {
       is: 'made';
-      stl: string | null;
-      obj: string | null;
-      /** A file in the model's folder. */
-      file: string;
+      files: ModelFiles;
       /** A PNG in base64. */
       preview: string | null;
       error?: string;
@@ -76,8 +74,7 @@ async function makeOne(
       ? null
       : { is: 'failed', error: answer.error || "The file couldn't be made." };
   const { files, preview } = answer;
-  const { stl, obj = null, blend } = files;
-  return { is: 'made', stl, obj, file: stl ?? blend, preview };
+  return { is: 'made', files, preview };
 }
 
 /** Hands a made file to the slicer that the owner picked, or to the first there is. */
@@ -88,9 +85,11 @@ export async function openInSlicer(row: ReadyRow): Promise<void> {
   const slicer = pick ?? list[0]?.id;
   if (slicer === undefined) made.error = 'No slicer was found on this PC. Use Save STL instead.';
   else {
-    const files = [made.stl, made.obj].filter((file) => file !== null);
     const sorry = "The slicer couldn't be opened.";
-    const answer = await attempt(plm.slicer.open({ files, title: titleOf(row), slicer }), sorry);
+    const answer = await attempt(
+      plm.slicer.open({ files: slicerFiles(made.files), title: titleOf(row), slicer }),
+      sorry,
+    );
     made.error = answer.ok ? undefined : answer.error || sorry;
   }
   own.redraw();

@@ -71,14 +71,15 @@ function dotOf({ offerId, d }: ReadyRow, label: string, value: string): Drawn {
 function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
   if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
   if (made?.is === 'made') {
-    const { stl, file, error } = made;
+    const { files, error } = made;
+    const { stl } = files;
     return [
       el('span.tag.good', 'File made'),
       stl && press('Open in my slicer', () => openInSlicer(row), 'small'),
       el(
         'div.row',
         stl && press('Save STL', () => plm.studio.file(stl, 'save'), 'quiet small'),
-        press('Show in folder', () => plm.studio.file(file, 'folder'), 'quiet small'),
+        press('Show in folder', () => plm.studio.file(stl ?? files.blend, 'folder'), 'quiet small'),
       ),
       error && el('p.message.bad', { role: 'status' }, error),
     ];

@@ -131,6 +131,7 @@ function modelOf(reply: RecipeReply, dir: string): Made['model'] {
     stl: file('stl'),
     preview: file('preview'),
     photo: file('photo'),
+    threemf: file('threemf'),
     faces: count(faces),
     size: size.length === 3 && size.every(Number.isFinite) ? (size as Size) : null,
     openEdges: count(reply.open_edges),

@@ -1,6 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { panels, tabs } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { slicerFiles } from '../../../models/core/model.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName } from '../actions.js';
@@ -30,10 +31,8 @@ async function openSlicer(): Promise<void> {
   const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
-    : await wait(
-        getting,
-        handOver({ files: [item?.model?.obj, item?.model?.stl].filter((file) => file != null), title }),
-        () => plm.slicer.stop(),
+    : await wait(getting, handOver({ files: item?.model ? slicerFiles(item.model) : [], title }), () =>
+        plm.slicer.stop(),
       );
   if (answer.ok) say(`Opened in ${answer.name}.`);
   else if ('none' in answer && answer.none) say();

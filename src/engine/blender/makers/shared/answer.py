@@ -102,10 +102,12 @@ def model(
     write.blend(place['blend'])
     write.glb(place['glb'])
     tints = {c for part in printed for c in parts.palette(part)}
+    in_colors = {}
     if colored and len(tints) > 1:
         path = free(out, file_name(title, '3mf'))
         threemf.save(path, threemf.of_parts(printed))
         files.append(entry(path, 'All colors in one file, for multicolor printers'))
+        in_colors['threemf'] = path
     dims = mm(*(high - low))
     return {
         'kind': 'model',
@@ -113,7 +115,7 @@ def model(
         'summary': f'{dims}. {summary}' if size else summary,
         'files': files,
         'preview': preview,
-        'model': {**place, 'preview': preview},
+        'model': {**place, **in_colors, 'preview': preview},
         'stats': {'faces': len(whole.sizes), 'size_mm': np.round(high - low, 2)},
         'open_edges': whole.open_edges(),
     }
