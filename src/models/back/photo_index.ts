@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { reopened } from '../../sync/back/api.js';
 
 /**
  * Which Library photos there are, and which saved models use them. Lies beside the photos' folder. When in doubt a photo
@@ -65,7 +66,9 @@ const isPath = (path: unknown): path is string =>
 
 const forWriting = (dir: string): PhotoIndex => {
   const index = readIndex(dir);
-  return typeof index === 'string' ? { v: 1, copies: {}, refs: {}, full: [] } : index;
+  if (typeof index !== 'string') return index;
+  reopened(dirname(dir), 'uses');
+  return { v: 1, copies: {}, refs: {}, full: [] };
 };
 
 export function writeIndex(dir: string, { copies, refs, full = [] }: PhotoIndex): boolean {

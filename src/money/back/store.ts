@@ -17,6 +17,7 @@ import { openText, pause, replaceFile, type Pause } from '../../base/back/whole_
 import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
+import { reopened } from '../../sync/back/api.js';
 import type { ShopBook } from '../core/book.js';
 import { bookBytes } from './book_bytes.js';
 import { readBook, VERSION } from './whole_book.js';
@@ -92,6 +93,7 @@ export class MoneyStore {
     const readOnlyMsg = ioError ? IO_MSG : newer ? NEWER_MSG : '';
     this.found = { book, readOnlyMsg, recovered, ioError };
     if (ioError) return this.found;
+    if (recovered || !raw) reopened(this.dir, 'shop');
 
     if (!book.settings.started)
       this.found.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };

@@ -29,6 +29,7 @@ import { answerServices } from './service_calls.js';
 import { openStateFile } from './office/state_file.js';
 import { stateThread } from './office/state_thread.js';
 import { answerStore } from './store_calls.js';
+import { reopened } from '../../sync/back/api.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
 import { ownersQuit } from './window/quit.js';
 import { trayIcon } from './window/tray.js';
@@ -71,7 +72,11 @@ try {
 const folders = openFolders(host);
 const file = openPrefs(data);
 const vault = openVault(data, host.seal, log);
-const state = openStateFile(data, log, { write: stateThread(), saved: () => sync.touched() });
+const state = openStateFile(data, log, {
+  write: stateThread(),
+  saved: () => sync.touched(),
+  reopened: () => reopened(data.DATA(), 'office'),
+});
 const pageWork = openPageWork(log);
 const edits: ModuleContext['edits'] = new Map();
 const drafts = openDrafts(data, folders, file, edits, log);

@@ -4,6 +4,7 @@ import { readContent, type Source } from './data_files.js';
 /** A data file's records: the marks of all, and the values of those that the head doesn't hold alike. */
 export interface Compared {
   isNew: boolean;
+  isGone: boolean;
   marks: Map<string, Marks>;
   values: Map<string, Rec>;
 }
@@ -21,6 +22,7 @@ export function compareNow(source: Source, there: ReadonlyMap<string, Marks>): C
   const all = [...content.items];
   return {
     isNew: content.isNew,
+    isGone: content.isGone,
     marks: new Map(all.map(([key, { marks }]) => [key, marks])),
     values: new Map(
       all.flatMap(([key, { marks, value }]) => (sameMarks(marks, there.get(key)) ? [] : [[key, value]])),

@@ -24,6 +24,8 @@ export interface Records {
   items: Map<string, Item>;
   /** It holds nothing of the owner's yet. */
   isNew: boolean;
+  /** There is no file, or nothing in it: whatever was known of it wasn't removed by the owner. */
+  isGone: boolean;
 }
 
 export interface Content extends Records {
@@ -81,13 +83,16 @@ export function readContent({ store, data, places, platform }: Source): Content 
   const { name, backup, records, change, isNew } = kindOf(store);
   const opened = openText(join(data, name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
-  if (opened.state === 'missing' && backup && existsSync(join(data, backup))) return null;
-  const raw = parse((opened.state === 'read' && opened.text) || '{}');
+  const text = opened.state === 'read' ? opened.text : '';
+  // A power cut may leave a file without its bytes.
+  if (text === '' && backup && existsSync(join(data, backup))) return null;
+  const raw = parse(text || '{}');
   if (!isRecord(raw)) return null;
   const content = toPortable(raw as Json, places, platform) as Fields;
   return {
     items: new Map([...records(content)].map(([key, value]) => [key, item(value, digest)])),
     isNew: isNew(raw),
+    isGone: text === '',
     changed: (changes) => JSON.stringify(fromPortable(change(content, changes) as Json, places, platform)),
   };
 }
@@ -115,6 +120,7 @@ export function dataFiles(
         const found = await compare(source(), marks, now?.size ?? 0);
         last = found && {
           isNew: found.isNew,
+          isGone: found.isGone,
           items: new Map(
             [...found.marks].map(([key, own]) => [
               key,

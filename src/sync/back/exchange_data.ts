@@ -4,6 +4,7 @@ import { uid } from '../../base/core/uid.js';
 import type { DataFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
 import type { Questions } from './questions.js';
+import { reopenedSeen, wasReopened } from './reopened.js';
 import type { Room } from './room.js';
 
 export type AskAnswer = 'no-window' | 'busy' | 'applied' | 'stale';
@@ -20,6 +21,8 @@ interface Deps {
   askPage: AskPage;
   /** Values that another computer's took the place of. */
   onLost: (lost: { key: string; record: Rec; values: Rec }[]) => void;
+  /** The data folder. */
+  data: string;
 }
 
 export interface DataRound {
@@ -38,7 +41,7 @@ const TRIES = 4;
 
 /** Takes in what changed there, and finds what has to be sent. */
 export async function exchangeData(
-  { room, memory, questions, askPage, onLost }: Deps,
+  { room, memory, questions, askPage, onLost, data }: Deps,
   files: DataFile[],
   moment: Moment,
 ): Promise<DataRound> {
@@ -71,7 +74,13 @@ export async function exchangeData(
   }
   return round;
 
-  function compare(store: Store, { items, isNew }: Records, there: Map<string, Item>): Plan {
+  function compare(store: Store, { items, isNew, isGone }: Records, there: Map<string, Item>): Plan {
+    if (isGone || wasReopened(data, store)) {
+      if (isNew) memory.forget(store);
+      else memory.wentBack(store, items);
+      memory.save();
+      reopenedSeen(data, store);
+    }
     const base = memory.base(store);
     // An office that was never set up has nothing to add to the one it joins.
     const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;

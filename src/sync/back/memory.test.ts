@@ -4,6 +4,8 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openMemory } from './memory.js';
 
+const nothing = () => new Map();
+
 const marks = (grams: number) => new Map([['spools/sp', { grams: String(grams) }]]);
 
 /** Something in a file's place that no file can replace: the power fails at this moment. */
@@ -45,11 +47,11 @@ test('only a head that shows the last change from here is trusted about what was
   send('first', 0);
   // Offered, but the answer was lost: it may still be on its way, until another head replaced version 1.
   memory.offering('second', 1, { shop: marks(5) });
-  memory.seen(1, 'first');
+  memory.seen(1, 'first', nothing);
   expect(memory.base('shop')).toEqual(marks(0));
   const restarted = openMemory(dir, 'room');
-  restarted.seen(3, 'second');
+  restarted.seen(3, 'second', nothing);
   expect(restarted.base('shop')).toEqual(marks(5));
-  restarted.seen(4, 'first');
+  restarted.seen(4, 'first', nothing);
   expect(restarted.base('shop').size).toBe(0);
 });

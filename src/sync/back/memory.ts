@@ -3,11 +3,13 @@ import { join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
-import { STORES, type Marks, type Store } from '../core/records.js';
-import { sha256 } from './secrets.js';
+import { canonical, sameMarks, STORES, type Item, type Marks, type Store } from '../core/records.js';
+import { digest, sha256 } from './secrets.js';
 
 /** Offers to one version whose answers were lost. */
 const MOST_STEPS = 20;
+/** Versions of a record that are still known once it has changed. */
+const MOST_PAST = 12;
 
 type Noted = ReadonlyMap<string, Marks | null>;
 export type Changed = Partial<Record<Store, Noted>>;
@@ -31,6 +33,11 @@ export interface Memory {
   note(changes: Changed): void;
   /** These records count as never exchanged. */
   forget(store: Store, keys?: Iterable<string>): void;
+  /**
+   * This computer, or the head, went back to an older copy of the store: what that lacks was not removed, and what it
+   * holds in an earlier version was not changed.
+   */
+  wentBack(store: Store, copy: ReadonlyMap<string, Item>): void;
   save(): void;
   /** Replaces a data file by one that holds what the head holds. */
   replace(path: string, content: string, changes: Changed): void;
@@ -38,10 +45,10 @@ export interface Memory {
   offering(id: string, from: number, changes: Changed): void;
   taken(id: string, version: number): void;
   /**
-   * A head arrived. One that doesn't know this computer's last change, or is older than one seen before, tells
-   * nothing about what was removed since: then everything is forgotten.
+   * A head arrived. One that doesn't know this computer's last change, or is older than one seen before, is an older
+   * copy.
    */
-  seen(version: number, lastFromHere: string): void;
+  seen(version: number, lastFromHere: string, there: (store: Store) => ReadonlyMap<string, Item>): void;
 }
 
 export function openMemory(dir: string, room: string): Memory {
@@ -51,9 +58,16 @@ export function openMemory(dir: string, room: string): Memory {
   const mine = stored.room === room;
   if (!mine) rmSync(dir, { recursive: true, force: true });
 
-  const base = new Map<Store, Map<string, Marks>>();
-  for (const store of STORES)
-    base.set(store, new Map(Object.entries(fields(mine && fields(stored.base)[store])) as [string, Marks][]));
+  const kept = <T>(part: unknown) =>
+    new Map(
+      STORES.map((store) => [
+        store,
+        new Map(Object.entries(fields(mine && fields(part)[store])) as [string, T][]),
+      ]),
+    );
+  const base = kept<Marks>(stored.base);
+  /** Fingerprints of what the base held before, the newest last. */
+  const past = kept<string[]>(stored.past);
   let version = mine && typeof stored.version === 'number' ? stored.version : 0;
   let last = mine ? text(stored.last) : '';
   let changed = false;
@@ -66,16 +80,24 @@ export function openMemory(dir: string, room: string): Memory {
       const known = base.get(store)!;
       for (const [key, marks] of given instanceof Map ? given : Object.entries(given ?? {})) {
         changed = true;
+        const before = known.get(key);
+        const earlier = past.get(store)!;
+        if (marks && before && !sameMarks(before, marks as Marks))
+          earlier.set(key, [...(earlier.get(key) ?? []), printOf(before)].slice(-MOST_PAST));
         if (marks) known.set(key, marks as Marks);
-        else known.delete(key);
+        else {
+          known.delete(key);
+          earlier.delete(key);
+        }
       }
     }
   }
 
   function save(): void {
     if (!changed) return;
-    const all = Object.fromEntries([...base].map(([store, known]) => [store, Object.fromEntries(known)]));
-    replaceFile(baseFile, JSON.stringify({ room, version, last, done, base: all }));
+    const all = <T>(stores: ReadonlyMap<Store, Map<string, T>>) =>
+      Object.fromEntries([...stores].map(([store, records]) => [store, Object.fromEntries(records)]));
+    replaceFile(baseFile, JSON.stringify({ room, version, last, done, base: all(base), past: all(past) }));
     changed = false;
   }
 
@@ -91,6 +113,17 @@ export function openMemory(dir: string, room: string): Memory {
     save();
     // Once one offer was taken, none made before it can be.
     keepSteps(steps.filter((other) => other !== step && !(other.kind === 'head' && step.kind === 'head')));
+  }
+
+  function wentBack(store: Store, copy: ReadonlyMap<string, Item>): void {
+    const known = base.get(store)!;
+    for (const [key, marks] of known) {
+      const older = copy.get(key)?.marks;
+      if (sameMarks(older, marks)) continue;
+      if (older && past.get(store)!.get(key)?.includes(printOf(older))) known.set(key, older);
+      else known.delete(key);
+      changed = true;
+    }
   }
 
   for (const step of steps)
@@ -114,6 +147,7 @@ export function openMemory(dir: string, room: string): Memory {
     forget(store, keys = [...base.get(store)!.keys()]) {
       for (const key of keys) changed = base.get(store)!.delete(key) || changed;
     },
+    wentBack,
     save,
     replace(path, content, changes) {
       const step: Step = { kind: 'file', path, hash: sha256(content), changes: written(changes) };
@@ -137,11 +171,11 @@ export function openMemory(dir: string, room: string): Memory {
       version = now;
       if (step) finish(step);
     },
-    seen(now, lastFromHere) {
+    seen(now, lastFromHere, there) {
       const landed = steps.find((step) => step.kind === 'head' && step.id === lastFromHere);
       if (landed) finish(landed);
       else if (now < version || lastFromHere !== last) {
-        for (const known of base.values()) known.clear();
+        for (const store of STORES) wentBack(store, there(store));
         last = lastFromHere;
         changed = true;
         keepSteps([]);
@@ -159,6 +193,8 @@ function written(changes: Changed): Written {
     Object.entries(changes).map(([store, noted]) => [store, Object.fromEntries(noted)]),
   );
 }
+
+const printOf = (marks: Marks): string => digest(canonical(marks));
 
 function read(path: string): unknown {
   try {

@@ -52,7 +52,8 @@ export function openSession(code: string, deps: SessionDeps) {
   const pieces = openPieces(join(dir, 'files.json'));
 
   async function refresh(signal: AbortSignal): Promise<void> {
-    if (await room.refresh(signal)) memory.seen(room.version, room.last[host()] ?? '');
+    if (await room.refresh(signal))
+      memory.seen(room.version, room.last[host()] ?? '', (store) => room.items(store));
     signal.throwIfAborted();
   }
 
@@ -84,7 +85,7 @@ export function openSession(code: string, deps: SessionDeps) {
         try {
           await refresh(signal);
           const round = await exchangeData(
-            { room, memory, questions, askPage: deps.askPage, onLost },
+            { room, memory, questions, askPage: deps.askPage, onLost, data: DATA() },
             files,
             moment,
           );

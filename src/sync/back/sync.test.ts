@@ -5,7 +5,7 @@ import { startServices, type Services } from '../../../e2e/services/services.js'
 import { answerSync, syncBackup } from '../../../e2e/services/sync.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Fields } from '../../base/core/result.js';
-import { createSync, type AskAnswer } from './api.js';
+import { createSync, reopened, type AskAnswer } from './api.js';
 
 const HOUR = 3_600_000;
 
@@ -18,6 +18,7 @@ afterAll(() => services.close());
 interface Saved {
   inbox: Fields[];
   spools: { id: string; grams: number }[];
+  orders: Fields[];
 }
 
 /** A computer with an office on its disk. `restart` is what the next start of Pelmora does. */
@@ -311,6 +312,61 @@ test('a server set back to an old backup makes no computer forget anything', asy
     await one.sync.now();
   }
   for (const one of [a, b]) expect(one.office().inbox.map(({ uid }) => uid)).toEqual(['three', 'two', 'one']);
+});
+
+test.each(['a backup', 'nothing'])(
+  'a damaged file opened from %s removes nothing on either computer',
+  async (from) => {
+    const inbox = ['one', 'two', 'three'].map((uid, i) => result(uid, 9 - i));
+    const orders = [1, 2].map((n) => ({ id: `or0000000${n}`, ref: `${n}`, note: '' }));
+    const [a, b] = [computer('aaaa', { inbox }, { orders }), computer('bbbb', { settings: {} })];
+    await pair(a, b);
+    await b.restart();
+    const [office, book] = [a.json('state.json'), a.json('money.json')];
+    a.edit('state.json', (content) => {
+      content.inbox.push(result('four', 1));
+      content.inbox[0]!.text = 'Edited.';
+    });
+    a.edit('money.json', (content) => {
+      content.orders.push({ id: 'or00000003', ref: '3' });
+      content.orders[0]!.note = 'Gift';
+    });
+    for (const one of [a, b]) await one.restart();
+    const newest = [a.json('state.json').inbox, a.json('money.json').orders];
+
+    const backup = from === 'a backup';
+    writeFileSync(join(a.dir, 'state.json'), '{"settings":');
+    writeFileSync(join(a.dir, 'money.json'), '');
+    await a.sync.now();
+    reopened(a.dir, 'office');
+    reopened(a.dir, 'shop');
+    writeFileSync(join(a.dir, 'state.json'), JSON.stringify(backup ? office : { settings: {}, inbox: [] }));
+    writeFileSync(join(a.dir, 'money.json'), JSON.stringify(backup ? book : { v: 2, orders: [] }));
+    for (const one of [a, b, a, b]) await one.restart();
+    for (const one of [a, b]) {
+      expect([one.json('state.json').inbox, one.json('money.json').orders]).toEqual(newest);
+      // Nobody changed anything on both.
+      expect(readdirSync(one.docs)).toEqual([]);
+    }
+  },
+);
+
+test('an older copy on the server does not undo newer work', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  const restore = syncBackup();
+  for (const [it, text] of [
+    [a, 'Second.'],
+    [b, 'Third.'],
+  ] as const) {
+    it.edit('state.json', (office) => (office.inbox[0]!.text = text));
+    for (const one of [it, a, b]) await one.sync.now();
+  }
+  restore();
+  a.edit('state.json', (office) => office.inbox.unshift(result('two', 2)));
+  for (const one of [a, b, a]) await one.restart();
+  for (const one of [a, b])
+    expect(one.office().inbox.map(({ text }) => text)).toEqual(['The two.', 'Third.']);
 });
 
 test.each(['accept', 'keep', 'remove', 'restore'])(

@@ -31,5 +31,5 @@ export function changePhotos(index: Fields, changes: Changes): Fields {
   }
   const refs = new Map<string, string[]>();
   for (const { name, model } of uses.values()) refs.set(name, [...(refs.get(name) ?? []), model]);
-  return { v: 1, copies: Object.fromEntries(copies), refs: Object.fromEntries(refs) };
+  return { ...index, v: 1, copies: Object.fromEntries(copies), refs: Object.fromEntries(refs) };
 }

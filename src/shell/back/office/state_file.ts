@@ -31,6 +31,8 @@ interface Deps {
   write?: (job: StateWrite) => Promise<boolean>;
   /** The office on the disk is a new one. */
   saved?: () => void;
+  /** Another office than the last one saved was opened: the backup, or a new one. */
+  reopened?: () => void;
   wait?: Pause;
   now?: () => number;
 }
@@ -38,7 +40,13 @@ interface Deps {
 export function openStateFile(
   data: DataFolder,
   log: Log,
-  { write = async (job) => writeState(job), saved = () => {}, wait = pause, now = Date.now }: Deps = {},
+  {
+    write = async (job) => writeState(job),
+    saved = () => {},
+    reopened = () => {},
+    wait = pause,
+    now = Date.now,
+  }: Deps = {},
 ): StateFile {
   const path = () => data.file('state.json');
   const backupPath = () => data.file('state.bak.json');
@@ -148,6 +156,7 @@ export function openStateFile(
           log('state set aside', error);
         }
       }
+      reopened();
       const backup = read(backupPath());
       if (typeof backup === 'object') return { data: backup.office, from: 'backup' };
       return found === 'unusable' ? { data: null, from: 'damaged' } : null;
