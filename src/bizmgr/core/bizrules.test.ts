@@ -204,6 +204,8 @@ describe('the morning plan', () => {
     const plan = rules.withOrders(ai, rows, 6);
     expect(plan.jobs.map((j) => j.type)).toEqual([...Array(5).fill('order_file'), 'listing']);
     expect(plan.jobs[0]).toMatchObject({ id: 'j1', title: 'Make the file: Sign "Ava 0"', orderId: 'o0' });
+    const white = { ...rows[0], doubts: ['These letters hardly show on this color.'] };
+    expect(rules.withOrders(ai, [white]).jobs[0].why).toBe('These letters hardly show on this color.');
   });
 
   test('can be made without the AI', () => {

@@ -36,6 +36,8 @@ export interface CodeRow {
   designName?: string;
   texts?: string[];
   orderId?: string;
+  /** What the owner should know before it is made. */
+  doubts?: string[];
 }
 
 const SHAPE =
@@ -216,7 +218,7 @@ function orderFiles(rows: readonly CodeRow[]): PlanJob[] {
         id: '',
         type: 'order_file',
         title: `Make the file: ${txt(row.designName, 40)}${text}`,
-        why: 'A new order with a personalization code.',
+        why: cut(row.doubts?.join(' ') || 'A new order with a personalization code.', LIM.why),
         product: txt(row.designName, LIM.product),
         code: String(row.code ?? '').slice(0, 120),
         orderId: String(row.orderId ?? '').slice(0, 64),

@@ -4,6 +4,7 @@ import { uid } from '../../base/core/uid.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
 import { libraryFile, loadCatalogue } from '../../parts/page/api.js';
+import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { ReadyRow } from '../../personalize/core/order_row.js';
 import type { PhotoCalls } from '../../photo/core/channels.js';
 import type { FieldValue } from '../../studio/core/channels.js';
@@ -108,6 +109,8 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
   if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
   const row = await decode(code);
   if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
+  if (row.flagged)
+    return { error: `${doubtsOf(row).join(' ')} Look at this code in Sell personalized and make it there.` };
   const title = `${row.designName} ${row.texts[0] ?? ''}`.trim().slice(0, 60);
   const file = await (row.kind === 'maker' ? byMaker(row, title) : fromLibrary(m, job, row, title));
   if ('error' in file) return file;

@@ -6,6 +6,7 @@ import type { ResearchSource } from '../../office/core/state.js';
 import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
+import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { OrderRow } from '../../personalize/core/order_row.js';
 import type { LookupFailure, ResearchCalls } from '../../research/core/channels.js';
 import { matchDesigns, trendQuestions, trendShort } from '../core/designs.js';
@@ -41,7 +42,7 @@ async function decodeOrders(orders: readonly TodayOrder[]): Promise<CodeRow[]> {
   const rows: CodeRow[] = [];
   for (const { id, code } of codes.filter(({ code }) => ORDER_RE.test(code)).slice(0, MOST_CODES)) {
     const row = await decode(code);
-    if (row?.ok) rows.push({ ...row, code, orderId: id });
+    if (row?.ok) rows.push({ ...row, code, orderId: id, doubts: doubtsOf(row) });
   }
   return rows;
 }

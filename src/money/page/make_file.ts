@@ -3,6 +3,7 @@ import { calls } from '../../base/page/bridge.js';
 import type { Result } from '../../base/core/result.js';
 import { coloredFile } from '../../models/core/model.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
+import { doubtsOf } from '../../personalize/core/doubts.js';
 import { pieceFile } from '../../personalize/page/api.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
 import { runMaker } from '../../studio/page/api.js';
@@ -104,9 +105,7 @@ async function personalPieces({ codes, qty }: OrderItem, tell: Tell): Promise<Pi
       throw new Error((!answer.ok && answer.error) || "The personalization code can't be read.");
     }
     if (row.flagged)
-      throw new Error(
-        `The words in code ${code} are on your blocked list. Check them in Sell personalized first.`,
-      );
+      throw new Error(`Code ${code}: ${doubtsOf(row).join(' ')} Look at it in Sell personalized first.`);
     tell(`Making ${row.designName}…`);
     const { files } = wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new Error("The file couldn't be saved.");

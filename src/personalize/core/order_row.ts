@@ -29,8 +29,12 @@ export interface ReadyRow {
   /** How often the code was found, when that is more than once. */
   times?: number;
   params: Record<string, unknown>;
+  /** Made only once the seller has looked at it; doubtsOf() says why. */
   flagged?: boolean;
+  /** The blocked word in its texts. */
   flagWord?: string;
+  /** The code was damaged, and its texts are a guess that fits. */
+  mended?: boolean;
 }
 /** Fields beyond the error stand where the code could be read, but the design can't be made as it asks. */
 export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {

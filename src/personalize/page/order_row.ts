@@ -1,8 +1,9 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
+import { doubtsOf } from '../core/doubts.js';
 import type { OrderRow, ReadyRow } from '../core/order_row.js';
 import { keyOf, makeFiles, openInSlicer, type MadeState } from './make.js';
-import { hardToRead, piecePicture } from './preview.js';
+import { piecePicture } from './preview.js';
 import { ST } from './state.js';
 
 const MOST_PICTURE = 8_000_000;
@@ -18,7 +19,7 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
       el('span.grow', row.error),
     );
   const made = ST.made.get(keyOf(row));
-  const { designName, offerTitle, code, flagged, flagWord } = row;
+  const { designName, offerTitle, code, flagged } = row;
   return el(
     'article.card.order-row',
     {
@@ -45,13 +46,11 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
           'p.message.warn',
           `This code is there ${row.times} times. If they are ${row.times} orders, print the file for each of them.`,
         ),
-      hardToRead(row.preview) && el('p.message.warn', 'These letters hardly show on this color.'),
+      made?.is !== 'made' && doubtsOf(row).map((doubt, i) => el('p.message.warn', { key: i }, doubt)),
     ),
-    el('div.order-actions', flagged && made?.is !== 'made' && warning(flagWord), actions(row, made, only)),
+    el('div.order-actions', actions(row, made, only)),
   );
 }
-
-const warning = (word = '') => el('p.message.warn', `Check the words: "${word}" is on your blocked list`);
 
 function pictureOf(row: ReadyRow, made: MadeState | undefined): Drawn {
   const png = made?.is === 'made' ? made.preview : null;

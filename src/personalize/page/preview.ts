@@ -4,7 +4,7 @@ import type { VNode } from 'preact';
 import { el } from '../../base/page/draw.js';
 import type { PreviewOf } from '../core/order_row.js';
 import { FONTS } from '../core/tables.js';
-import { contrast, draw } from './drawer.js';
+import { draw } from './drawer.js';
 
 const WIDE = 300;
 const HIGH = 210;
@@ -53,9 +53,4 @@ export function piecePicture(piece: PreviewOf, label = ''): VNode {
     'aria-label': label || piece.texts.filter(Boolean).join(', ') || 'Preview',
     ref: (canvas: HTMLCanvasElement | null) => canvas && previewSoon(canvas, piece),
   });
-}
-
-/** The letters will hardly show on their piece, as white on white. */
-export function hardToRead({ texts, colors: { base, text } }: PreviewOf): boolean {
-  return Boolean(texts[0] && base && text) && contrast(base!, text!) < 1.6;
 }

@@ -1,0 +1,20 @@
+import type { PreviewOf, ReadyRow } from './order_row.js';
+import { contrast } from './text.js';
+
+/** The letters will hardly show on their piece, as white on white. */
+export function hardToRead({ texts, colors: { base, text } }: PreviewOf): boolean {
+  return Boolean(texts[0] && base && text) && contrast(base!, text!) < 1.6;
+}
+
+/**
+ * What the seller should know before this piece is made, a sentence each. Whoever makes pieces shows them, and a
+ * `flagged` row is made only after the seller has looked at it.
+ */
+export function doubtsOf({ flagWord, mended, preview }: ReadyRow): string[] {
+  const doubts: string[] = [];
+  if (flagWord) doubts.push(`Check the words: "${flagWord}" is on your blocked list.`);
+  if (mended)
+    doubts.push("The code was damaged and has been mended. Compare the text with the buyer's order.");
+  if (hardToRead(preview)) doubts.push('These letters hardly show on this color.');
+  return doubts;
+}
