@@ -134,6 +134,11 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
     .getByRole('button', { name: 'Make the file' })
     .click();
   await column('File ready').getByText('Lee Nobody').waitFor();
+  // A busy printer takes the file, and prints it when its owner says so.
+  octo.machine.start('other.gcode');
+  await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
+  await column('File ready').getByText("but the print didn't start").waitFor();
+  octo.machine.end('cancelled');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();
   await column('Done').getByText('Lee Nobody').waitFor();

@@ -66,6 +66,12 @@ test.each([
     undefined,
   ],
   ['stopped', { state: 'Stopped', printing: false, progress: 60 }, 'printing', true],
+  [
+    'canceled, after which some printers are just ready',
+    { state: 'Ready', printing: false },
+    'printing',
+    true,
+  ],
   ['paused', { state: 'Paused', printing: true, progress: 60 }, 'printing', false],
 ] as const)('a print that was seen running and is %s', async (_, last, step, problem) => {
   const ids = [await sent(), await sent()];
@@ -97,4 +103,22 @@ test('"Finished" moves no order that was not seen printing, nor one that the sel
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await seen(id)).toMatchObject({ status: 'file', live: null });
   expect(status).toHaveBeenCalledTimes(3);
+});
+
+test('a canceled print is not done when the next one on that printer is, unless it was at its end', async () => {
+  const print = (file: string, minutesLeft: number) => ({ ...printing, file, minutesLeft });
+  status.mockResolvedValue(print('a.gcode', 9));
+  const id = await sent();
+  await vi.advanceTimersByTimeAsync(2000);
+  status.mockResolvedValue(print('b.gcode', 0));
+  await vi.advanceTimersByTimeAsync(20_000);
+  status.mockResolvedValue({ state: 'Finished', printing: false, progress: 100, file: 'b.gcode' });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await seen(id)).toMatchObject({ status: 'printing', live: { state: 'Stopped', problem: true } });
+
+  status.mockResolvedValue(print('a.gcode', 0));
+  await vi.advanceTimersByTimeAsync(20_000);
+  status.mockResolvedValue(print('c.gcode', 30));
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect((await seen(id)).status).toBe('done');
 });

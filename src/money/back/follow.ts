@@ -32,15 +32,23 @@ export function followPrinters(shop: Shop, status: (printer: string) => Promise<
     targets: () => targets(shop.book.orders),
     status,
     onStatus(answer, target) {
-      const { state, printing, progress, minutesLeft } = answer;
+      const { printing, progress, minutesLeft } = answer;
       for (const order of still(target)) {
-        const seen = shop.live.get(order.id)?.seen || printing;
-        const over = seen && !printing;
-        const finished = over && (state === 'Finished' || (progress ?? 0) >= 99.5);
+        const last = shop.live.get(order.id);
+        const file = last?.file ?? (printing ? answer.file : null);
+        // The printer has gone on to another print, which says nothing about this one.
+        const other = file !== null && answer.file !== null && answer.file !== file;
+        const seen = last?.seen || printing;
+        const over = seen && (!printing || other);
+        const atEnd = other
+          ? !last?.problem && (last?.minutesLeft ?? Infinity) <= 1
+          : answer.state === 'Finished' || (progress ?? 0) >= 99.5;
         // Only what was seen printing: "Finished" may be about the print before.
-        if (finished && finish(order)) continue;
-        const problem = over && state.startsWith('Stopped');
-        tell(order.id, { state, progress, minutesLeft, at: shop.now(), seen, problem, error: null });
+        if (over && atEnd && finish(order)) continue;
+        const problem = over && !atEnd;
+        // Some printers are simply ready again after a print was canceled.
+        const state = problem && (other || answer.state === 'Ready') ? 'Stopped' : answer.state;
+        tell(order.id, { state, progress, minutesLeft, file, at: shop.now(), seen, problem, error: null });
       }
     },
     onError(error, target, fails) {

@@ -34,6 +34,8 @@ export interface OrderLive {
   minutesLeft?: number | null;
   at: number;
   seen?: boolean;
+  /** What was printing when it was first seen. */
+  file?: string | null;
   problem?: boolean;
   error: string | null;
   fails?: number;

@@ -34,6 +34,11 @@ export async function sendOrder(id: string): Promise<void> {
             : '';
         throw new Error(why + developer);
       }
+      // Followed from here, the order would be done when the printer's other job is.
+      if (!sent.started)
+        throw new Error(
+          `The file is on ${name}, but the print didn't start. Is it busy? Start the file there, then move the order to Printing.`,
+        );
     } finally {
       SENDING.delete(chosen.id);
     }
