@@ -63,6 +63,23 @@ test('a single letter or number is no taller than its bed', async () => {
   expect(high[1]).toBeLessThan(180);
 });
 
+test('letters without a plate are held together below, not by a bar between the words', async () => {
+  const [keychain] = await made([['name_sign', { text: 'I I', style: 'letters' }]]);
+  const stl = await readFile(keychain!.reply.model!.stl!);
+  const tops: [number, number][] = [];
+  for (let at = 84; at < stl.length; at += 50) {
+    const corner = (i: number, axis: number) => stl.readFloatLE(at + 12 * (i + 1) + 4 * axis);
+    const xs = [0, 1, 2].map((i) => corner(i, 0));
+    if ([0, 1, 2].every((i) => corner(i, 2) > 3.5)) tops.push([Math.min(...xs), Math.max(...xs)]);
+  }
+  let [letters, end] = [0, -Infinity];
+  for (const [from, to] of tops.toSorted(([a], [b]) => a - b)) {
+    if (from > end + 0.5) letters++;
+    end = Math.max(end, to);
+  }
+  expect(letters).toBe(2);
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

@@ -34,6 +34,19 @@ test('a design printed with odd settings is still one for the printer', async ()
   await rm(folder, { recursive: true });
 });
 
+test('braille tiles leave no letter out', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'parts-'));
+  const tiles = async (letters: string) => {
+    let fault = '';
+    const job = { do: 'stl', ids: ['braille_letter_tiles'], folder, params: { letters } };
+    await engineDoes<{ fault?: string }>(job, (r) => void (fault = r.fault ?? ''));
+    return fault || readFile(join(folder, 'braille_letter_tiles.stl'), 'base64');
+  };
+  expect((await tiles('Zoë Øß')) === (await tiles('zoeoss'))).toBe(true);
+  expect(await tiles('Ava 4')).toMatch(/from A to Z only. Take out 4\b/);
+  await rm(folder, { recursive: true });
+});
+
 test('the catalogue that readers load is what the parts say of themselves', async () => {
   let said: PartsCatalogue | undefined;
   await engineDoes<{ catalogue: PartsCatalogue; broken: object }>({ do: 'catalogue' }, (r) => {

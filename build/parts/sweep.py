@@ -12,6 +12,7 @@ from overhang import hanging
 from parts import registry
 from parts.settings import clean
 from pieces import loose
+from wire import Refused
 
 TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
 SLOW = 3.0
@@ -127,6 +128,9 @@ def tried(part_id, params):
             start = time.process_time()
             try:
                 bodies = registry.build(part_id, params)
+            except Refused:
+                # A sentence for the owner, as for a digit among braille letters.
+                return None, []
             except Exception as error:
                 return None, [f'{type(error).__name__}: {error}']
             took = min(took, time.process_time() - start)

@@ -56,8 +56,9 @@ def keychain(p, words):
             w, h = size(name)
             plate = rect(max(w, h * 0.8) + 7, h + 8, (h + 8) * 0.28)
         elif p.style == 'letters':
-            name = tied(offset(name, 0.35), 2.2)
-            plate = name
+            # Only the base holds the letters together: on top, a bridge would read as a dash.
+            name = offset(name, 0.35)
+            plate = tied(name, 2.2)
         else:
             plate = soften(filled(offset(name, 2.6)), 0, 3)
             if sum(1 for _ in plate) > 1:

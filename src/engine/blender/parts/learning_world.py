@@ -1,5 +1,7 @@
 """Letters, clock, maps and planets for curious children."""
 
+import unicodedata
+
 import numpy as np
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
@@ -9,6 +11,7 @@ from kit.place import moved, turned
 from kit.solid import ball, lathe
 from kit.text import text
 from kit.work import box, center, diff, inter, move, offset, size, soften, tied, union
+from wire import Refused
 
 from .registry import part
 from .settings import check, color, number, select
@@ -19,6 +22,9 @@ BRAILLE = dict(
         'abcdefghijklmnopqrstuvwxyz',
         '1 12 14 145 15 124 1245 125 24 245 13 123 134 1345 135 1234 12345 1235 234 2345 136 1236 2456 1346 13456 1356'.split(),
     )
+)
+SPELLED = str.maketrans(
+    {'ß': 'ss', 'æ': 'ae', 'œ': 'oe', 'ø': 'o', 'ł': 'l', 'đ': 'd', 'ı': 'i', 'þ': 'th', 'ð': 'd'}
 )
 RAINBOW = (RED, MUSTARD, MOSS, TEAL, LILAC, BLUSH)
 
@@ -73,6 +79,16 @@ def continent_puzzle(p):
     return board + moved(pieces, 0, high + 6), board + lifted
 
 
+def spelled(words):
+    """One braille letter for each tile. English braille writes accented letters plain; no letter is left out."""
+    plain = unicodedata.normalize('NFKD', words.lower().translate(SPELLED))
+    letters = [c for c in plain if not c.isspace() and not unicodedata.combining(c)]
+    strange = [c for c in dict.fromkeys(letters) if c not in BRAILLE]
+    if strange:
+        raise Refused(f'These tiles have the letters from A to Z only. Take out {" ".join(strange)}')
+    return letters
+
+
 @part(
     id='braille_letter_tiles',
     name='Braille letter tiles',
@@ -92,7 +108,7 @@ def continent_puzzle(p):
 )
 def braille_letter_tiles(p):
     w, h = p.high * 0.72, p.high
-    letters = [c for c in p.letters.lower() if c in BRAILLE] or ['a']
+    letters = spelled(p.letters) or ['a']
     gap, r = (5.2, 1.7) if p.dots == 'big' else (2.5, 0.8)
     across = min(len(letters), int(226 / (w + 3)))
     out, corner = [], polygon([(w / 2 - 5, h / 2 + 1), (w / 2 + 1, h / 2 + 1), (w / 2 + 1, h / 2 - 5)])
