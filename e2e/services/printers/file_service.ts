@@ -8,6 +8,8 @@ export interface FileService {
   files: Map<string, Buffer>;
   /** The memory card takes no more. */
   full: boolean;
+  /** With which number it confirms a file. */
+  confirms: 226 | 250;
 }
 
 /**
@@ -23,6 +25,7 @@ export function fileService(
   const service: FileService = {
     files: new Map(),
     full: false,
+    confirms: 226,
     server: createServer((socket) => {
       const control = secure(socket, context);
       const say = (line: string) => control.writable && control.write(`${line}\r\n`);
@@ -83,7 +86,7 @@ export function fileService(
         data.on('close', () => {
           if (service.full || !pieces.length) return;
           service.files.set(name, Buffer.concat(pieces));
-          say('226 Transfer complete');
+          say(`${service.confirms} Transfer complete`);
         });
       }
     }),

@@ -39,8 +39,9 @@ export function messageService(
         if (!known) socket.end();
       } else if (!known || first === 0xe0) socket.end();
       else if (first === 0x82) {
-        socket.write(Buffer.from([0x90, 3, body[0], body[1], 0]));
-        if (texts(2, 1)[0] === `device/${serial}/report`) listening.add(socket);
+        const own = texts(2, 1)[0] === `device/${serial}/report`;
+        socket.write(Buffer.from([0x90, 3, body[0], body[1], own ? 0 : 0x80]));
+        if (own) listening.add(socket);
       } else if (first === 0x30 && texts(0, 1)[0] === `device/${serial}/request`)
         hear(JSON.parse(body.toString('utf8', 2 + body.readUInt16BE(0))) as Fields);
     }

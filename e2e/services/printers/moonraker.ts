@@ -1,8 +1,8 @@
 import { formOf, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
 
-/** A Klipper printer behind Moonraker. `answersStop` is how long its running command goes on after a stop. */
+/** A Klipper printer behind Moonraker. `answersStop` is how long its running command goes on after a stop; with `queues` it prints one after the other. */
 export function startMoonraker(
-  options: WebPrinterOptions & { answersStop?: number } = {},
+  options: WebPrinterOptions & { answersStop?: number; queues?: boolean } = {},
 ): Promise<WebPrinter> {
   return startWebPrinter(
     options,
@@ -38,6 +38,7 @@ export function startMoonraker(
             body: {
               item: { path: file.name, root: 'gcodes' },
               print_started: started,
+              print_queued: options.queues === true && fields.print === 'true' && !started,
               action: 'create_file',
             },
           };

@@ -25,8 +25,7 @@ export function parseAddress(input: unknown): Address {
   const { host, port, tls } = /^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? fromUrl(typed) : fromHost(typed);
   const name = host.replace(/^\[|\]$/g, '').toLowerCase();
   const known = name.replace(/\.$/, '');
-  // Numbers that would also be read as an address, but that nobody could check with their eyes.
-  if (!isHost(known) || /^(?:\d+$|0x)/.test(known)) throw bad();
+  if (!isHost(known) || isHalfAddress(known)) throw bad();
   const number = port ? Number(port) : null;
   if (number !== null && (number < 1 || number > 65_535)) throw new UserError(BAD_PORT);
   return { host: known, port: number, tls };
@@ -37,6 +36,8 @@ function fromUrl(typed: string) {
   if (!url || !['http:', 'https:'].includes(url.protocol)) throw bad();
   if (url.username || url.password || url.pathname !== '/' || url.search || url.hash)
     throw new UserError(ONLY_ADDRESS);
+  // The URL has made a whole address of "127.51" by now: what was typed counts.
+  if (isHalfAddress(/^[^/]*\/\/([^/:]*)/.exec(typed)![1])) throw bad();
   return { host: url.hostname, port: url.port, tls: url.protocol === 'https:' };
 }
 
@@ -48,6 +49,10 @@ function fromHost(typed: string) {
   if (!found) throw bad();
   return { host: found[1], port: found[2], tls: null };
 }
+
+/** Systems read "192.168.1" or "3232235777" as an address too, but as another one than the owner means. */
+const isHalfAddress = (host: string) =>
+  /(?:^|\.)(?:\d+|0x[\da-f]*)\.?$/i.test(host) && !isIP(host.replace(/\.$/, ''));
 
 function isHost(host: string): boolean {
   const label = /^(?!-)[a-z0-9-]{1,63}(?<!-)$/;
@@ -106,7 +111,7 @@ export async function resolveTarget(
   allowPublic: boolean,
   look: Lookup = system,
 ): Promise<{ ip: string; kind: AddressKind }> {
-  const found = isIP(host) ? [host] : await addresses(host, look);
+  const found = isIP(host) ? [host] : isHalfAddress(host) ? [] : await addresses(host, look);
   if (!found.length) throw new UserError(UNKNOWN);
   const kinds = found.map(ipKind);
   if (kinds.includes('blocked'))

@@ -81,7 +81,7 @@ export const bambu: PrinterFamily = {
 
   async send(link, { file, name, start: starting, signal, onProgress, commit }) {
     await ftpsUpload(link.target, ports.files, link.secret, { file, name, onProgress, signal });
-    return starting && start(link, name, commit);
+    return { started: starting && (await start(link, name, commit)) };
   },
 
   stop: (link) =>

@@ -1,4 +1,4 @@
-import type { PrinterState, PrinterStatus } from '../core/channels.js';
+import type { PrinterState, PrinterStatus, Sent } from '../core/channels.js';
 import type { ConnectionTarget } from './connection.js';
 import type { Picture } from './http_call.js';
 import type { PrinterRecord } from './saved_printers.js';
@@ -30,8 +30,7 @@ export interface PrinterFamily {
   /** Throws when something else answers at that address. */
   check?(link: Link, signal?: AbortSignal): Promise<void>;
   status(link: Link): Promise<PrinterStatus>;
-  /** Whether the print has started. */
-  send(link: Link, sending: Sending): Promise<boolean>;
+  send(link: Link, sending: Sending): Promise<Sent>;
   stop(link: Link): Promise<void>;
   picture(link: Link): Promise<Picture>;
 }

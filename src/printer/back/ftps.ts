@@ -1,5 +1,4 @@
 import { statSync } from 'node:fs';
-import { once } from 'node:events';
 import type { TLSSocket } from 'node:tls';
 import { openSocket, stopped, type ConnectionTarget } from './connection.js';
 import { lineReader, type Reply } from './ftp_replies.js';
@@ -65,8 +64,8 @@ export async function ftpsUpload(
     try {
       const data = await opening;
       open.push(data);
+      const closed = new Promise((done) => data.once('close', done));
       await sendFile(file, statSync(file).size, data, patience, onProgress);
-      const closed = once(data, 'close');
       data.end();
       data.resume();
       await closed;
@@ -77,9 +76,9 @@ export async function ftpsUpload(
       done = await reply(2000).catch(() => {
         throw new UserError('The connection to the printer dropped. Try again.', { code: 'NET' });
       });
-      if (done.code === 226) throw unconfirmed();
+      if (stored(done)) throw unconfirmed();
     }
-    if (done.code !== 226) throw refused(done, unconfirmed());
+    if (!stored(done)) throw refused(done, unconfirmed());
     control.write('QUIT\r\n');
   } catch (error) {
     throw signal.aborted ? stopped() : patience.why(error);
@@ -90,6 +89,8 @@ export async function ftpsUpload(
   }
 }
 
+/** Some file services confirm with the general yes. */
+const stored = ({ code }: Reply) => code === 226 || code === 250;
 const unconfirmed = () => new UserError("The printer didn't confirm the file. Try again.");
 
 function refused({ code }: Reply, otherwise = new UserError('The printer refused the file transfer.')) {

@@ -127,7 +127,7 @@ async function sendForm(
   head: ReturnType<typeof headOf>,
 ): Promise<void> {
   try {
-    await write(sent, form.head);
+    await write(sent, form.head, patience.signal);
     await sendFile(upload.file, upload.size, sent, patience, upload.onProgress, () => head.here);
     if (head.here) return;
     if (patience.signal.aborted) throw stopped();

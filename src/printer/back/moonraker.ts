@@ -37,7 +37,8 @@ export const moonraker: PrinterFamily = {
     const answer = await call(link, upload).catch((error: unknown) => {
       throw hasStatus(error, 403) ? printingIt() : error;
     });
-    return start && fields(answer).print_started === true;
+    const { print_started: started, print_queued: queued } = fields(answer);
+    return { started: start && started === true, ...(start && queued === true && { queued }) };
   },
 
   async stop(link) {

@@ -162,7 +162,10 @@ export async function bambuMqtt<T>(
     if (refusal !== 0)
       throw new UserError("The printer didn't accept the connection. Is LAN mode turned on?");
     socket.write(mqttSubscribe(1, topic));
-    await answered(SUBACK);
+    if ((await answered(SUBACK)).body[2] >= 0x80)
+      throw new UserError(
+        "The printer didn't let Pelmora listen to it. Check the serial number (on the printer: Settings > Device).",
+      );
     return await operation({
       publish(given) {
         socket.write(mqttPublish(`device/${serial}/request`, JSON.stringify(given)));

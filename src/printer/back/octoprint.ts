@@ -33,7 +33,7 @@ export const octoprint: PrinterFamily = {
     const answer = await call(link, upload).catch((error: unknown) => {
       throw hasStatus(error, 409) ? printingIt() : error;
     });
-    return start && fields(answer).effectivePrint === true;
+    return { started: start && fields(answer).effectivePrint === true };
   },
 
   async stop(link) {

@@ -1,6 +1,6 @@
 import { isIPv6 } from 'node:net';
 import { text } from '../../base/core/read.js';
-import type { PrinterKind, PrinterStatus } from '../core/channels.js';
+import type { PrinterKind, PrinterStatus, Sent } from '../core/channels.js';
 import { PRINTERS } from '../core/tables.js';
 import { resolveTarget } from './address.js';
 import { bambu } from './bambu.js';
@@ -21,7 +21,7 @@ interface Send {
   /** The printer has what makes it start: too late for Stop. */
   committed: boolean;
   pct: number;
-  started: Promise<boolean>;
+  sent: Promise<Sent>;
 }
 
 /** What can be done with a saved printer, whatever its kind. */
@@ -63,7 +63,7 @@ export class PrinterOperations {
     given: PrintJob | undefined,
     start: boolean,
     onProgress: (pct: number) => void,
-  ): Promise<boolean> {
+  ): Promise<Sent> {
     const printer = this.saved.get(id);
     const job = known(given);
     refuseOthersFile(printer, job);
@@ -71,11 +71,11 @@ export class PrinterOperations {
     const size = sizeOf(job);
     const send = { handle: new AbortController(), committed: false, pct: 0 } as Send;
     this.sends.set(printer.id, send);
-    send.started = this.deliver(printer, send, { file: job.file, name: job.name, size, start }, (pct) => {
+    send.sent = this.deliver(printer, send, { file: job.file, name: job.name, size, start }, (pct) => {
       send.pct = pct;
       onProgress(pct);
     });
-    return send.started;
+    return send.sent;
   }
 
   private async deliver(
@@ -83,10 +83,10 @@ export class PrinterOperations {
     send: Send,
     job: Pick<Sending, 'file' | 'name' | 'size' | 'start'>,
     onProgress: (pct: number) => void,
-  ): Promise<boolean> {
+  ): Promise<Sent> {
     const { signal } = send.handle;
     try {
-      const started = await this.talk(printer, (link, family) => {
+      const sent = await this.talk(printer, (link, family) => {
         if (signal.aborted) throw stopped();
         return family.send(link, {
           ...job,
@@ -101,7 +101,7 @@ export class PrinterOperations {
       });
       if (signal.aborted) throw stopped();
       onProgress(100);
-      return started;
+      return sent;
     } catch (error) {
       if (send.committed && ['TIMEOUT', 'STALL', 'NET'].includes(codeOf(error) ?? ''))
         throw new UserError(
@@ -119,10 +119,10 @@ export class PrinterOperations {
     return Object.fromEntries([...this.sends].map(([id, { pct }]) => [id, pct]));
   }
 
-  async sent(id: unknown): Promise<boolean> {
+  async sent(id: unknown): Promise<Sent> {
     const send = this.sends.get(text(id));
     if (!send) throw new UserError('Nothing is being sent to this printer.');
-    return send.started;
+    return send.sent;
   }
 
   /** False when there is nothing to stop any more. */
@@ -198,7 +198,8 @@ function refuseOthersFile({ kind, model }: PrinterRecord, job: PrintJob): void {
     throw new UserError(
       "This file isn't made for this printer. Under Make print file, pick this printer and make the print file again.",
     );
-  if (job.kind === '3mf' && job.printer && job.printer !== model)
+  // Other machines have other beds and other first lines.
+  if (job.printer && job.printer !== model)
     throw new UserError(
       `This file was sliced for ${nameOf(job.printer)}. Slice it again for ${nameOf(model)}.`,
     );

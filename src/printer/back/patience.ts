@@ -72,7 +72,7 @@ export async function sendFile(
       });
       if (done || enough()) break;
       patience.signal.throwIfAborted();
-      await write(to, value as Buffer);
+      await write(to, value as Buffer, patience.signal);
       patience.moved();
       sent += (value as Buffer).length;
       onProgress(size ? sent / size : 1);
@@ -86,8 +86,20 @@ export async function sendFile(
 
 const unreadable = () => new UserError("The file couldn't be read.");
 
-export function write(to: Writable, bytes: Buffer | string): Promise<void> {
+/** A connection that breaks doesn't always say what became of the last piece: its end counts too. */
+export function write(to: Writable, bytes: Buffer | string, signal: AbortSignal): Promise<void> {
   return new Promise((done, fail) => {
-    to.write(bytes, (error) => (error ? fail(error) : done()));
+    const settle = (error?: Error | null) => {
+      to.off('close', closed);
+      signal.removeEventListener('abort', aborted);
+      if (error) fail(error);
+      else done();
+    };
+    const closed = () => settle(new Error('closed'));
+    const aborted = () => settle(signal.reason as Error);
+    to.once('close', closed);
+    signal.addEventListener('abort', aborted);
+    if (to.destroyed) closed();
+    else to.write(bytes, settle);
   });
 }

@@ -112,9 +112,9 @@ export function register(ctx: ModuleContext): void {
       attempt(async () => {
         const start = fields(options).start === true;
         const tell = (pct: number) => ctx.toWin(PRINTER_PROGRESS, { what: 'send', id: String(id), pct });
-        return { started: await printers.send(id, jobs.find(job), start, tell) };
+        return printers.send(id, jobs.find(job), start, tell);
       }),
-    sent: (id) => attempt(async () => ({ started: await printers.sent(id) })),
+    sent: (id) => attempt(() => printers.sent(id)),
     send_cancel: (id) => (printers.stopSending(id) ? { ok: true } : { ok: false }),
     stop_print: (id) =>
       attempt(async () => {

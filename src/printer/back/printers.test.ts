@@ -12,6 +12,9 @@ import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
 import type { PrinterForm } from '../core/channels.js';
 import { usePorts } from './bambu.js';
 import { LIM } from './limits.js';
+import { PrinterOperations } from './operations.js';
+import type { SavedPrinters } from './saved_printers.js';
+import { SeenCertificates } from './trust.js';
 
 const limits = { ...LIM };
 afterEach(() => Object.assign(LIM, limits));
@@ -209,6 +212,26 @@ test('OctoPrint says that its memory is full, and what state its printer is in',
   expect(await call.stop_print(id)).toMatchObject({ error: 'Nothing is printing on that printer.' });
 });
 
+test('a Klipper printer with a queue prints the file later, by itself', async () => {
+  const printer = closing(await startMoonraker({ queues: true }));
+  const { send } = await owner(web('moonraker', printer));
+  printer.machine.start('other.gcode');
+  expect(await send()).toEqual({ ok: true, started: false, queued: true });
+  expect(await send(false)).toEqual({ ok: true, started: false });
+});
+
+test.each([
+  ['octoprint', 'ender3', 'gcode', 'mk4', 'sliced for Prusa MK4'],
+  ['bambu', 'bambu_a1', '3mf', 'bambu_p1s', 'sliced for Bambu Lab P1S'],
+  ['octoprint', 'ender3', 'gcode', 'ender3', 'is gone'],
+  ['octoprint', 'ender3', 'gcode', null, 'is gone'],
+] as const)('%s %s and a %s file made for %s: %s', async (kind, model, type, made, answer) => {
+  const saved = { get: () => ({ id: 'x', kind, model }) } as unknown as SavedPrinters;
+  const job = { file: '/gone', dir: null, kind: type, name: 'Vase', printer: made };
+  const sent = new PrinterOperations(saved, new SeenCertificates()).send('x', job, true, () => {});
+  await expect(sent).rejects.toThrow(answer);
+});
+
 test('a Klipper printer that heats answers a stop late: it was asked all the same', async () => {
   LIM.requestMs = 500;
   const printer = closing(await startMoonraker({ answersStop: 5000 }));
@@ -252,6 +275,25 @@ test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s has gone silen
   expect(await sent).toMatchObject({ code: 'ABORT' });
   expect(performance.now() - began).toBeLessThan(5000);
 });
+
+test.each(['octoprint', 'bambu'] as const)(
+  'a connection to %s that breaks while nothing gets through frees the printer',
+  async (kind) => {
+    const bambu = kind === 'bambu' ? await withBambu({}, 40_000_000) : null;
+    await bambu?.trust();
+    const octo = bambu ? null : closing(await startOctoPrint());
+    const { send, sending } = bambu ?? (await owner(web('octoprint', octo!), 40_000_000));
+    const { network } = bambu?.printer ?? octo!;
+    const sent = send();
+    await sending();
+    network.dropFor(30_000);
+    await new Promise((done) => setTimeout(done, 500));
+    network.cut();
+    network.dropFor(0);
+    expect(await sent).toMatchObject({ ok: false, error: expect.stringContaining('dropped') });
+    expect(await send(false)).toMatchObject({ ok: true });
+  },
+);
 
 describe('a Bambu Lab printer', () => {
   test('is trusted, sent to, started, seen and stopped, also with answers in pieces', async () => {
@@ -302,7 +344,7 @@ describe('a Bambu Lab printer', () => {
     await trust();
     printer.card.full = true;
     expect(await send()).toMatchObject({ error: expect.stringContaining('memory card is full') });
-    const { address, serial } = printer;
+    const { address, serial, code: secret } = printer;
     const wrong = await savedPrinter(call, { kind: 'bambu', name: 'x', address, serial, secret: '87654321' });
     expect(await call.test(wrong.id)).toMatchObject({ code: 'CERT_UNTRUSTED' });
     await call.trust(wrong.id, printer.certificate.fp);
@@ -313,11 +355,22 @@ describe('a Bambu Lab printer', () => {
       error: 'The camera closed the connection. Check the access code.',
     });
     expect(await call.status(id)).toMatchObject({ ok: true });
+    const other = await savedPrinter(call, {
+      kind: 'bambu',
+      name: 'x',
+      address,
+      serial: '01P00AXXXXXXXXX',
+      secret,
+    });
+    await call.test(other.id);
+    await call.trust(other.id, printer.certificate.fp);
+    expect(await call.test(other.id)).toMatchObject({ error: expect.stringContaining('serial number') });
   });
 
   test('survives Wi-Fi that is gone for a while, and a cut in the middle is said', async () => {
     const { trust, send, sending, printer, events } = await withBambu({}, 40_000_000);
     await trust();
+    printer.card.confirms = 250;
     const sent = send(false);
     await sending();
     printer.network.dropFor(3000);

@@ -114,6 +114,13 @@ export interface Sliced {
   size: number;
 }
 
+/** What became of the print: nothing, when only the file was wanted or the printer has no time. */
+export interface Sent {
+  started: boolean;
+  /** The printer starts it by itself when it is done with the others. */
+  queued?: boolean;
+}
+
 export interface PrinterCalls {
   presets(): Result<{
     printers: (Named & { family: Family; cam: boolean | null })[];
@@ -147,9 +154,9 @@ export interface PrinterCalls {
   trust(id: string, fp: string): PrinterAnswer;
   test(id: string): PrinterAnswer<{ status: PrinterStatus; plain: boolean }>;
   status(id: string): PrinterAnswer<{ status: PrinterStatus }>;
-  send(id: string, job: string, options?: { start?: boolean }): PrinterAnswer<{ started: boolean }>;
+  send(id: string, job: string, options?: { start?: boolean }): PrinterAnswer<Sent>;
   /** How the send to that printer ends that is under way, for a page that was loaded again. */
-  sent(id: string): PrinterAnswer<{ started: boolean }>;
+  sent(id: string): PrinterAnswer<Sent>;
   send_cancel(id: string): Result;
   stop_print(id: string): PrinterAnswer;
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;

@@ -147,6 +147,8 @@ async function follow(
   printers.sends.delete(id);
   if (!answer.ok) failed(id, answer);
   else if (answer.started) tell(`${name} has started.`, 'good');
+  else if (answer.queued)
+    tell(`${name} prints it after what it is printing now. Nothing more to do.`, 'good');
   else if (start)
     tell(`The file is on ${name}, but the print didn't start. Is it busy? Start the file there.`, 'bad');
   else tell(`The file is on ${name}. Start it there whenever you like.`, 'good');
