@@ -37,7 +37,9 @@ export async function sendOrder(id: string): Promise<void> {
       // Followed from here, the order would be done when the printer's other job is.
       if (!sent.started)
         throw new Error(
-          `The file is on ${name}, but the print didn't start. Is it busy? Start the file there, then move the order to Printing.`,
+          sent.queued
+            ? `${name} prints it by itself after what it is printing now. Move the order to Printing then.`
+            : `The file is on ${name}, but the print didn't start. Is it busy? Start the file there, then move the order to Printing.`,
         );
     } finally {
       SENDING.delete(chosen.id);
