@@ -18,13 +18,17 @@ export {
   CHAT,
   chatUrl,
   isChatProvider,
-  refused as chatRefused,
+  chatEnding,
   tokens as chatTokens,
   type ChatProvider,
 } from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
-export { AiError, ApiError, declined, explain, whyOf } from './errors.js';
+export { endingOf, unfinished } from './ending.js';
+export { AiError, ApiError, declined, kindOf, whyOf } from './errors.js';
+export { geminiEnding } from './gemini/blocked.js';
+export { json } from './answer.js';
+export { send, TooLong, Unanswered, type HttpAnswer } from './http.js';
 export { claudeRequest } from './messages.js';
 
 const providers = new Providers(OUTSIDE);

@@ -82,7 +82,13 @@ describe('Claude', () => {
 
   it('continues a paused search, four times at most, and adds up what it used', async () => {
     const { answer, requests } = await ask({ web: true }, (_seen, nth) => piece(String(nth)));
-    expect(answer).toEqual({ text: '1234', inTok: 40, outTok: 4, searches: 8 });
+    expect(answer).toMatchObject({
+      text: expect.stringMatching(/^1234\n/),
+      cut: true,
+      inTok: 40,
+      outTok: 4,
+      searches: 8,
+    });
     expect(requests[0].body.tools).toEqual([
       { type: 'web_search_20250305', name: 'web_search', max_uses: 5 },
     ]);
@@ -167,6 +173,7 @@ describe('chat completions', () => {
         body: {
           candidates: [
             {
+              finishReason: 'STOP',
               content: { parts: [{ text: 'Hm.', thought: true }, { text: 'Found it.' }] },
               groundingMetadata: { webSearchQueries: ['a', 'b'] },
             },
@@ -186,9 +193,50 @@ describe('chat completions', () => {
 
   it('counts the reasoning that only the total tells', async () => {
     const usage = { prompt_tokens: 1000, completion_tokens: 1499, total_tokens: 5308 };
-    const { answer } = await ask({ provider: 'grok' }, () => ({ body: { usage } }));
+    const { answer } = await ask({ provider: 'grok' }, () => ({
+      body: { ...chatAnswer('Hi').body, usage },
+    }));
     expect(answer).toMatchObject({ inTok: 1000, outTok: 4308 });
   });
+
+  const claude = (stop_reason: string) => ({
+    body: { content: [{ type: 'text', text: 'Half a' }], stop_reason, usage: { output_tokens: 9 } },
+  });
+  const google = (finishReason: string) => ({
+    body: {
+      candidates: [{ content: { parts: [{ text: 'Half a' }] }, finishReason }],
+      usageMetadata: { candidatesTokenCount: 9 },
+    },
+  });
+  it.each([
+    ['openai', chatAnswer('Half a', 'content_filter'), 'declined this request'],
+    ['deepseek', chatAnswer('Half a', 'insufficient_system_resource'), 'broke off'],
+    ['gemini', chatAnswer('Half a', 'content_filter: SAFETY'), 'declined this request'],
+    ['gemini', google('SAFETY'), 'declined this request'],
+    ['gemini', google('OTHER'), 'broke off'],
+    ['anthropic', claude('model_context_window_exceeded'), ''],
+  ])('takes half an answer of %s for no finished work: %j', async (provider, reply, sentence) => {
+    const web = 'candidates' in reply.body;
+    const { answer, requests } = await ask({ provider, model: 'gemini-pro', web }, () => reply);
+    expect(answer).toMatchObject(
+      sentence
+        ? { message: expect.stringContaining(sentence), used: { outTok: 9 } }
+        : { text: expect.stringContaining('hit the length limit'), cut: true },
+    );
+    expect(requests).toHaveLength(1);
+  });
+
+  it.each(['openai', 'anthropic'])(
+    'counts an answer of %s that got lost, its pictures too',
+    async (provider) => {
+      const picture = { ...PNG, data: 'A'.repeat(400_000) };
+      const { answer } = await ask({ provider, attachments: [picture] }, () => ({ lost: 'answer' }));
+      const { inTok, outTok } = (answer as AiError).used!;
+      expect(inTok).toBeGreaterThan(1500);
+      expect(inTok).toBeLessThan(2000);
+      expect(outTok).toBe(1500);
+    },
+  );
 
   it("says that a good key's account has no credit", async () => {
     const error = "Your newly created team doesn't have any credits yet.";

@@ -5,7 +5,8 @@ import { thinksLess } from '../core/models.js';
 import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
 import { base } from './addresses.js';
 import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
-import { AiError, ApiError, declined, UNKNOWN_PROVIDER } from './errors.js';
+import { endingOf, unfinished, type Ending } from './ending.js';
+import { AiError, ApiError, UNKNOWN_PROVIDER } from './errors.js';
 import { searchWithGemini } from './gemini/gemini_search.js';
 import type { Post, PostOptions } from './post.js';
 import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
@@ -61,16 +62,18 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
 
   const choice = fields(list(data.choices)[0]);
   const used = { ...tokens(data.usage, 'prompt_tokens', 'completion_tokens'), searches: 0 };
-  if (refused(choice)) throw declined(provider, used);
-  const answer = result(text(fields(choice.message).content), used, choice.finish_reason === 'length');
+  const ending = chatEnding(choice);
+  const failure = unfinished(ending, provider, used);
+  if (failure) throw failure;
+  const answer = result(text(fields(choice.message).content), used, ending === 'cut');
   if (searching && !answer.text.startsWith(NO_TEXT)) answer.text += NO_SEARCH_NOTE;
   return answer;
 }
 
-/** The provider sent its refusal, or nothing because of what was asked. */
-export function refused({ message, finish_reason }: Fields): boolean {
+/** A refusal in the provider's own words ends like an answer. */
+export function chatEnding({ message, finish_reason }: Fields): Ending {
   const { refusal, content } = fields(message);
-  return !text(content) && (!!text(refusal) || finish_reason === 'content_filter');
+  return text(refusal) && !text(content) ? 'declined' : endingOf(finish_reason);
 }
 
 /** Some providers bill the tokens of reasoning and tell them only in the total. */
@@ -110,8 +113,13 @@ async function searchWithGrok(
     ...tokens(data.usage, 'input_tokens', 'output_tokens'),
     searches: output.filter((item) => item.type === 'web_search_call').length,
   };
-  if (!answer.trim() && parts.some((item) => item.type === 'refusal')) throw declined('grok', used);
-  return result(answer, used, data.status === 'incomplete');
+  const refusal = !answer.trim() && parts.some((item) => item.type === 'refusal');
+  const ended =
+    data.status === 'incomplete' ? fields(data.incomplete_details).reason || 'length' : data.status;
+  const ending = refusal ? 'declined' : endingOf(ended);
+  const failure = unfinished(ending, 'grok', used);
+  if (failure) throw failure;
+  return result(answer, used, ending === 'cut');
 }
 
 /** The answer, or undefined when the provider refused the search itself: the same task may go without it. */

@@ -1,10 +1,9 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
-import type { AiResult, FailureWord } from '../core/request.js';
+import { FAILURE_WORDS, type AiResult, type FailureWord } from '../core/request.js';
 
-const FAILURE_KINDS: readonly unknown[] = ['slow', 'offline', 'limit', 'busy', 'model'];
-export type FailureKind = 'slow' | 'offline' | 'limit' | 'busy' | 'model';
+export type FailureKind = Exclude<FailureWord, ''> | 'declined';
 
 /** What kind of limit a Gemini 429 is. */
 export interface GeminiLimit {
@@ -19,6 +18,10 @@ export interface GeminiLimit {
 export class AiError extends PlainError {
   /** What the provider had counted before the request failed. */
   used?: Partial<AiResult>;
+  /** US dollars, for work with a price of its own. */
+  cost?: number;
+  /** The provider had the whole request: it may be at work on it, and bill it. Never ask again by yourself. */
+  sent = false;
   constructor(
     message: string,
     readonly kind?: FailureKind,
@@ -33,21 +36,59 @@ export class ApiError extends AiError {
     message: string,
     readonly status: number,
     readonly limit?: GeminiLimit,
-    kind?: FailureKind,
+    kind: FailureKind = kindOf(status, ''),
   ) {
     super(message, kind);
   }
 }
 
 export const STOPPED = () => new AiError('Stopped.');
-export const SLOW = () => new AiError('The AI took too long to answer. Try again or split the task.', 'slow');
+export const SLOW = () =>
+  new AiError(
+    'The AI took too long to answer. It may bill its work all the same, so the usual price is counted. Try again or split the task.',
+    'slow',
+  );
 export const OFFLINE = () =>
   new AiError("Couldn't reach the AI provider. Check your internet connection.", 'offline');
+export const LOST = () =>
+  new AiError(
+    'The connection broke before the answer arrived. The AI may have done the work all the same, so its usual price is counted. Check your internet connection, then try again.',
+    'offline',
+  );
+/** A hotel's sign-in page or a company's filter answered in the provider's place. */
+export const WEB_PAGE = () =>
+  new AiError(
+    "A web page came back instead of the AI's answer. If your network asks you to sign in, open any website in your browser and do that first, then try again.",
+    'offline',
+  );
+
+/** Adds what earlier requests for the same work have used. */
+export function alsoUsed(error: AiError, { inTok, outTok, searches }: Omit<AiResult, 'text'>): void {
+  const { used = {} } = error;
+  error.used = {
+    ...used,
+    inTok: inTok + (used.inTok ?? 0),
+    outTok: outTok + (used.outTok ?? 0),
+    searches: searches + (used.searches ?? 0),
+  };
+}
 
 /** The provider answered, but wouldn't do it. Asking again gets the same answer. */
 export function declined(provider: ProviderId, used: Partial<AiResult>): AiError {
   const error = new AiError(
     `${PROVIDER_FACTS[provider].label} declined this request. Try wording it differently.`,
+    'declined',
+  );
+  error.used = used;
+  return error;
+}
+
+/** The provider broke off in the middle of its answer, which is of no use then. */
+export function brokenOff(provider: ProviderId, used: Partial<AiResult>): AiError {
+  const { label } = PROVIDER_FACTS[provider];
+  const error = new AiError(
+    `${label} broke off before its answer was finished. This is on ${label}'s side: try again in a few minutes.`,
+    'busy',
   );
   error.used = used;
   return error;
@@ -61,46 +102,102 @@ export function labelOf(provider: unknown): string | undefined {
   return isProvider(provider) ? PROVIDER_FACTS[provider].label : undefined;
 }
 
-/** A good key whose account was never paid into is refused like a wrong one. */
-const noCredit = (status: number, said: string) => status === 403 && /\bcredits?\b/i.test(said);
-
-/** The account is good for some things, not yet for this one: that isn't a wrong key either. */
-const notVerified = (status: number, said: string) =>
-  status === 403 && /organization must be verified/i.test(said);
-
-/** The service has no such model, or has it no longer. */
-const noSuchModel = (status: number, said: string) =>
-  status === 404 ||
-  (status === 400 && /\bmodel\b.*\b(not exist|not found|deprecated|retired)|unknown model/i.test(said));
-
-/** What an error status means, where the number alone would mislead. */
-export function kindOf(status: number, said: string): FailureKind | undefined {
-  if (noCredit(status, said) || notVerified(status, said)) return 'limit';
-  return noSuchModel(status, said) ? 'model' : undefined;
+interface Refusal {
+  kind: FailureKind;
+  when: (status: number, said: string, provider: string) => boolean;
+  sentence: (label: string | undefined, said: string, provider: string) => string;
 }
 
-/** The owner's sentence for an error status. `said` is the provider's own message. */
+/** What providers mean by a refusal. The number alone misleads: most use 403 and 400 for everything. */
+const REFUSALS: Refusal[] = [
+  {
+    kind: 'declined',
+    when: (status, said) =>
+      [400, 403, 422].includes(status) &&
+      /content exists risk|content violates|usage guidelines|safety (system|check)|content (policy|management)|moderation/i.test(
+        said,
+      ),
+    sentence: (label = 'The AI') => `${label} declined this request. Try wording it differently.`,
+  },
+  {
+    kind: 'region',
+    when: (status, said) =>
+      [400, 403].includes(status) &&
+      /\b(country|region|territory|location)\b.*\bnot (supported|available)|not (supported|available) in your (country|region|location)/i.test(
+        said,
+      ),
+    sentence: (label = 'This AI', _said, provider) =>
+      provider === 'gemini'
+        ? "Google doesn't offer its free Gemini plan in your country. Turn on billing in Google AI Studio, or pick another AI in Settings."
+        : `${label} isn't offered in your country. Pick another AI in Settings.`,
+  },
+  {
+    kind: 'limit',
+    when: (status, said) => status === 403 && /organization must be verified/i.test(said),
+    sentence: (label = 'AI') =>
+      `Your ${label} key works, but OpenAI wants to know who you are before it allows this. Open the organization settings at platform.openai.com/settings/organization/general, click Verify, then try again in about 15 minutes.`,
+  },
+  {
+    kind: 'limit',
+    when: (status, said) =>
+      status === 402 ||
+      (status === 403 && /\b(credits?|balance|billing)\b/i.test(said)) ||
+      (status === 400 && /credit balance/i.test(said)),
+    sentence: (label = 'AI', said) =>
+      `Your ${label} key works, but its account has no credit ${/newly|yet/i.test(said) ? 'yet' : 'left'}. Add credit at the provider, then try again.`,
+  },
+  {
+    kind: 'model',
+    when: (status, said) =>
+      status === 403 && /\bmodels?\b/i.test(said) && /access|permission|allowed|available/i.test(said),
+    sentence: (label = 'AI', said) =>
+      `Your ${label} key works, but its account may not use that model. Pick another in Settings. (${said})`,
+  },
+  {
+    kind: 'rejected',
+    when: (status, said, provider) =>
+      status === 401 ||
+      (status === 403 && (!said || /\bkey\b|credential|authenti|authori[sz]|permission|token/i.test(said))) ||
+      // These two answer a wrong key as a bad request.
+      (status === 400 && ['gemini', 'grok'].includes(provider) && /api[ _-]?key/i.test(said)),
+    sentence: (label = 'AI') => `Your ${label} key was rejected. Check it in Settings.`,
+  },
+  {
+    kind: 'model',
+    when: (status, said) =>
+      status === 404 ||
+      (status === 400 && /\bmodel\b.*\b(not exist|not found|deprecated|retired)|unknown model/i.test(said)),
+    sentence: (label = 'The provider', said) =>
+      `${label} doesn't recognize that model. Pick another in Settings. (${said || 'not found'})`,
+  },
+  {
+    kind: 'other',
+    when: (status) => status === 413,
+    sentence: () => 'The attached files are too large for the AI provider. Try fewer or smaller files.',
+  },
+  {
+    kind: 'limit',
+    when: (status) => status === 429,
+    sentence: (_label, _said, provider) =>
+      provider === 'gemini'
+        ? GEMINI_LIMIT
+        : "The provider says you're sending too much or your credit is used up. Wait a minute or add credit.",
+  },
+];
+
+const refusalOf = (status: number, said: string, provider: string) =>
+  REFUSALS.find(({ when }) => when(status, said, provider));
+
+/** What a refusal means. `said` is the provider's own message. */
+export function kindOf(status: number, said: string, provider = ''): FailureKind {
+  return refusalOf(status, said, provider)?.kind ?? (status >= 500 ? 'busy' : 'other');
+}
+
+/** The owner's sentence for an error status. */
 export function explain(status: number, said: string, provider: string): string {
   const label = labelOf(provider);
-  if (noCredit(status, said))
-    return `Your ${label ?? 'AI'} key works, but its account has no credit yet. Add credit at the provider, then try again.`;
-  if (notVerified(status, said))
-    return `Your ${label ?? 'AI'} key works, but OpenAI wants to know who you are before it allows this. Open the organization settings at platform.openai.com/settings/organization/general, click Verify, then try again in about 15 minutes.`;
-  const rejected = `Your ${label ?? 'AI'} key was rejected. Check it in Settings.`;
-  if (status === 401 || status === 403) return rejected;
-  // These two answer a wrong key as a bad request.
-  if (status === 400 && (provider === 'gemini' || provider === 'grok') && /api[ _-]?key/i.test(said))
-    return rejected;
-  if (status === 400 && provider === 'gemini' && /location is not supported/i.test(said))
-    return "Google doesn't offer its free Gemini plan in your country. Turn on billing in Google AI Studio, or pick another AI in Settings.";
-  if (noSuchModel(status, said))
-    return `${label ?? 'The provider'} doesn't recognize that model. Pick another in Settings. (${said || 'not found'})`;
-  if (status === 413)
-    return 'The attached files are too large for the AI provider. Try fewer or smaller files.';
-  if (status === 429)
-    return provider === 'gemini'
-      ? GEMINI_LIMIT
-      : "The provider says you're sending too much or your credit is used up. Wait a minute or add credit.";
+  const known = refusalOf(status, said, provider);
+  if (known) return known.sentence(label, said, provider);
   if (status >= 500) {
     const who = label ?? 'The AI provider';
     const what = status === 503 || status === 529 ? 'is overloaded right now' : 'had a server error';
@@ -112,13 +209,7 @@ export function explain(status: number, said: string, provider: string): string 
 
 /** The one word for a failure that usage counts and the key test use. Reads errors of other services too. */
 export function whyOf(error: unknown): FailureWord {
-  const { status, kind, message } = isRecord(error) ? error : {};
-  const text = String(message ?? '');
-  const code = typeof status === 'number' ? status : 0;
-  if (FAILURE_KINDS.includes(kind)) return kind as FailureKind;
-  if (code === 401 || code === 403 || text.includes('key was rejected')) return 'rejected';
-  if (text.includes('in your country')) return 'region';
-  if (code === 404) return 'model';
-  if (code === 429) return 'limit';
-  return code >= 500 ? 'busy' : 'other';
+  const { status, kind } = isRecord(error) ? error : {};
+  const word = kind ?? (typeof status === 'number' ? kindOf(status, '') : '');
+  return FAILURE_WORDS.find((one) => one === word) ?? 'other';
 }

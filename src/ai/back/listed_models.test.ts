@@ -5,7 +5,7 @@ import type { KeyedRequest } from './request.js';
 
 const WEEK = 7 * 24 * 3_600_000;
 const GONE = { status: 404, body: { error: { message: 'The model does not exist.' } } };
-const GOOD = { body: { choices: [{ message: { content: 'Done.' } }], usage: {} } };
+const GOOD = { body: { choices: [{ message: { content: 'Done.' }, finish_reason: 'stop' }], usage: {} } };
 
 /** OpenAI without the models in `ended`; a restart keeps the files. */
 function office(ended: string[], files = new Map<string, unknown>()) {

@@ -3,7 +3,8 @@ import type { Fields } from '../../base/core/result.js';
 import type { AiResult, Attachment } from '../core/request.js';
 import { base } from './addresses.js';
 import { checkPictures, isPdf, isPicture, withTexts } from './attachments.js';
-import { AiError, declined } from './errors.js';
+import { endingOf, unfinished } from './ending.js';
+import { AiError, alsoUsed } from './errors.js';
 import type { Post } from './post.js';
 import { answerCap, result, type KeyedRequest } from './request.js';
 
@@ -42,7 +43,7 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
     };
     const data = await post(url, headers, body, { provider: 'anthropic', signal: request.signal }).catch(
       (error: unknown) => {
-        if (error instanceof AiError && turn > 0) error.used = used;
+        if (error instanceof AiError && turn > 0) alsoUsed(error, used);
         throw error;
       },
     );
@@ -53,11 +54,13 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
       .map((part) => text(part.text))
       .join('');
     ended = data.stop_reason;
-    if (ended === 'refusal') throw declined('anthropic', used);
     if (ended !== 'pause_turn') break;
     messages.push({ role: 'assistant', content: data.content });
   }
-  return result(answer, used, ended === 'max_tokens');
+  const ending = endingOf(ended);
+  const failure = unfinished(ending, 'anthropic', used);
+  if (failure) throw failure;
+  return result(answer, used, ending === 'cut');
 }
 
 function countUse(used: { inTok: number; outTok: number; searches: number }, usage: Fields): void {

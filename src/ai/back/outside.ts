@@ -1,4 +1,4 @@
-import { send, type Send } from './http.js';
+import { send, Unanswered, type Send } from './http.js';
 import { STOPPED } from './errors.js';
 
 /** The network and the clock, handed in so that tests need neither. */
@@ -28,15 +28,18 @@ export function wait(ms: number, signal?: AbortSignal): Promise<void> {
 
 export type Ended = 'stopped' | 'slow' | 'lost';
 
-/** Runs one request under a time limit and the job's stop signal. `ended` turns what cut it short into the failure. */
+/**
+ * Runs one request under a time limit and the job's stop signal. `ended` turns what cut it short into the failure;
+ * `sent`: the service had the whole request by then.
+ */
 export async function limited<T>(
   { wait }: Pick<Outside, 'wait'>,
   ms: number,
   stop: AbortSignal | undefined,
   request: (signal: AbortSignal) => Promise<T>,
-  ended: (how: Ended) => Error,
+  ended: (how: Ended, sent: boolean) => Error,
 ): Promise<T> {
-  if (stop?.aborted) throw ended('stopped');
+  if (stop?.aborted) throw ended('stopped', false);
   const limit = new AbortController();
   const over = new AbortController();
   wait(ms, over.signal).then(
@@ -45,8 +48,9 @@ export async function limited<T>(
   );
   try {
     return await request(stop ? AbortSignal.any([limit.signal, stop]) : limit.signal);
-  } catch {
-    throw ended(stop?.aborted ? 'stopped' : limit.signal.aborted ? 'slow' : 'lost');
+  } catch (error) {
+    const how = stop?.aborted ? 'stopped' : limit.signal.aborted ? 'slow' : 'lost';
+    throw ended(how, error instanceof Unanswered);
   } finally {
     over.abort();
   }

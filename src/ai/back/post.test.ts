@@ -40,10 +40,10 @@ describe('posting to a provider', () => {
   });
 
   it.each<[string, Reply[], number[], string, string]>([
-    ['recovers from a dropped connection', [{ lost: true }, GOOD], [0, 2000], '', ''],
+    ['recovers from a dropped connection', [{ lost: 'request' }, GOOD], [0, 2000], '', ''],
     [
       'gives up without a connection',
-      [{ lost: true }],
+      [{ lost: 'request' }],
       [0, 2000, 7000, 17_000],
       "Couldn't reach the AI provider",
       'offline',
@@ -59,7 +59,16 @@ describe('posting to a provider', () => {
     ['waits out no second limit', [LIMIT(20)], [0, 20_500], "you're sending too much", 'limit'],
     ['waits out no long limit', [LIMIT(40)], [0], "you're sending too much", 'limit'],
     ['tries an unusual server error once', [{ status: 501 }], [0], 'had a server error (error 501)', 'busy'],
-    ['takes an unreadable answer as empty', [{ body: '<html>' }], [0], '', ''],
+    [
+      'never orders again what the provider may be at work on',
+      [{ lost: 'answer' }],
+      [0],
+      'its usual price is counted',
+      'offline',
+    ],
+    ['takes a gateway that gave up for a lost answer', [{ status: 504 }], [0], 'price is counted', 'offline'],
+    ['takes half an answer for a lost one', [{ body: '{"choices":[{' }], [0], 'price is counted', 'offline'],
+    ["takes a network's sign-in page for none", [{ body: '<html>' }], [0], 'A web page came back', 'offline'],
   ])('%s', async (_name, replies, sent, error, why) => {
     const outcome = await ask(replies, { provider: 'openai' });
     expect(outcome.sent).toEqual(sent);
@@ -132,8 +141,50 @@ describe('posting to a provider', () => {
       'deepseek',
       402,
       'Insufficient Balance',
-      'The AI provider returned an error: Insufficient Balance',
+      'Your DeepSeek key works, but its account has no credit left. Add credit at the provider, then try again.',
+      'limit',
+    ],
+    [
+      'deepseek',
+      400,
+      'Content Exists Risk',
+      'DeepSeek declined this request. Try wording it differently.',
       'other',
+    ],
+    [
+      'grok',
+      403,
+      'Content violates usage guidelines. Failed check: SAFETY_CHECK_TYPE_BIO',
+      'Grok declined this request. Try wording it differently.',
+      'other',
+    ],
+    [
+      'openai',
+      403,
+      'Country, region, or territory not supported',
+      "ChatGPT isn't offered in your country. Pick another AI in Settings.",
+      'region',
+    ],
+    [
+      'openai',
+      403,
+      'Project `proj_1` does not have access to model `gpt-5.6-luna`',
+      'Your ChatGPT key works, but its account may not use that model. Pick another in Settings. (Project `proj_1` does not have access to model `gpt-5.6-luna`)',
+      'model',
+    ],
+    [
+      'anthropic',
+      403,
+      'Request not allowed',
+      'The AI provider returned an error: Request not allowed',
+      'other',
+    ],
+    [
+      'gemini',
+      403,
+      'Your API key was reported as leaked.',
+      'Your Gemini key was rejected. Check it in Settings.',
+      'rejected',
     ],
     [
       'openai',

@@ -1,7 +1,6 @@
-import { fields } from '../../base/core/read.js';
-import type { Fields } from '../../base/core/result.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
 import { json, providerMessage, retryAfter } from './answer.js';
-import { AiError, ApiError, explain, kindOf, OFFLINE, SLOW, STOPPED } from './errors.js';
+import { AiError, ApiError, explain, kindOf, LOST, OFFLINE, SLOW, STOPPED, WEB_PAGE } from './errors.js';
 import { geminiLimit } from './gemini/gemini_limit.js';
 import type { HttpAnswer } from './http.js';
 import { limited, type Ended, type Outside } from './outside.js';
@@ -26,16 +25,26 @@ export type Post = (
 ) => Promise<Fields>;
 
 const BACKOFF = [2000, 5000, 10_000];
-const TRANSIENT = [500, 502, 503, 504, 529];
+const TRANSIENT = [500, 502, 503, 529];
+/** Between Pelmora and the provider somebody waited for an answer in vain. */
+const GATEWAY_TIMEOUT = 504;
 
-/** Posts JSON to a provider, with patience for dropped connections, busy servers and short limits. */
+/** What an answer that nobody saw is taken to have cost. A picture in a question counts by its size on the screen. */
+const USUAL_ANSWER = 1500;
+const PICTURE_TOKENS = 1500;
+
+/**
+ * Posts JSON to a provider, with patience for lines that are down, busy servers and short limits. What the provider
+ * may be at work on is never sent again: it would be paid for twice.
+ */
 export function createPost(outside: Outside): Post {
   return async (url, headers, body, options = {}) => {
     const { timeoutMs = 300_000, provider = '', signal, maxWaits = 1, maxWaitS = 30, onWait } = options;
     let waits = 0;
     for (let attempt = 0; ;) {
       const answer = await postOnce(outside, url, headers, body, timeoutMs, signal);
-      if (answer && answer.status >= 200 && answer.status < 300) return fields(json(answer.body));
+      if (answer && answer.status >= 200 && answer.status < 300) return whole(answer, body);
+      if (answer?.status === GATEWAY_TIMEOUT) throw billed(LOST(), body);
       if ((!answer || TRANSIENT.includes(answer.status)) && attempt < BACKOFF.length) {
         await outside.wait(BACKOFF[attempt++], signal);
         continue;
@@ -74,24 +83,49 @@ export async function postOnce(
       endedAs,
     );
   } catch (error) {
-    if (error instanceof AiError && error.kind === 'offline') return null;
+    if (!(error instanceof AiError)) throw error;
+    if (error.sent) throw billed(error, body, stop?.aborted);
+    if (error.kind === 'offline') return null;
     throw error;
   }
 }
 
-export function endedAs(how: Ended): Error {
-  return how === 'stopped' ? STOPPED() : how === 'slow' ? SLOW() : OFFLINE();
+export function endedAs(how: Ended, sent: boolean): AiError {
+  const error = how === 'stopped' ? STOPPED() : how === 'slow' ? SLOW() : sent ? LOST() : OFFLINE();
+  error.sent = sent;
+  return error;
+}
+
+function whole(answer: HttpAnswer, body: object): Fields {
+  const data = json(answer.body);
+  if (isRecord(data)) return data;
+  throw isWebPage(answer) ? WEB_PAGE() : billed(LOST(), body);
+}
+
+const isWebPage = ({ body }: HttpAnswer) => /^\s*</.test(body);
+
+/** Marks a request that the provider had and nobody saw the answer of, with what it has probably used. */
+function billed(error: AiError, body: object, stopped = false): AiError {
+  let pictures = 0;
+  const words = JSON.stringify(body).replace(/[\w+/]{2000,}=*/g, () => (pictures++, ''));
+  const inTok = Math.ceil(words.length / 4) + pictures * PICTURE_TOKENS;
+  error.sent = true;
+  // A stopped answer was hardly written.
+  error.used = { inTok, outTok: stopped ? 0 : USUAL_ANSWER };
+  return error;
 }
 
 /** The failure for an answer with an error status. */
 export function refusal(answer: HttpAnswer, provider: string, headers: Record<string, string>): ApiError {
   const limit = provider === 'gemini' && answer.status === 429 ? geminiLimit(answer) : undefined;
   const said = hideKey(providerMessage(answer), headers);
+  if (answer.status === 403 && isWebPage(answer))
+    return new ApiError(WEB_PAGE().message, 403, limit, 'offline');
   return new ApiError(
     explain(answer.status, said, provider),
     answer.status,
     limit,
-    kindOf(answer.status, said),
+    kindOf(answer.status, said, provider),
   );
 }
 

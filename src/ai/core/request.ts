@@ -43,6 +43,16 @@ export interface AiResult {
 export type AiAnswer =
   ({ ok: true } & AiResult) | (Failure & Partial<Pick<AiResult, 'inTok' | 'outTok' | 'searches' | 'model'>>);
 
+export const FAILURE_WORDS = [
+  'rejected',
+  'limit',
+  'busy',
+  'slow',
+  'offline',
+  'model',
+  'region',
+  'other',
+] as const;
+
 /** Why an AI request failed. Never shown; the page counts it and the key test hands it on. */
-export type FailureWord =
-  'rejected' | 'region' | 'slow' | 'offline' | 'limit' | 'busy' | 'model' | 'other' | '';
+export type FailureWord = (typeof FAILURE_WORDS)[number] | '';

@@ -1,16 +1,5 @@
 import { PROVIDERS } from './providers.js';
-import type { FailureWord } from './request.js';
-
-const FAILURE_WORDS: readonly FailureWord[] = [
-  'rejected',
-  'limit',
-  'busy',
-  'slow',
-  'offline',
-  'model',
-  'region',
-  'other',
-];
+import { FAILURE_WORDS } from './request.js';
 
 const providers = PROVIDERS.join('|');
 const words = FAILURE_WORDS.join('|');

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { call } from '../../ai/back/api.js';
+import { AiError, call, declined } from '../../ai/back/api.js';
 import type { CallHandler } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { monthKey } from '../../base/core/dates.js';
@@ -34,7 +34,7 @@ beforeEach(() => {
       new Promise((resolve, reject) => {
         open.push({
           answer: (text) => resolve({ text, inTok: 900, outTok: 40, searches: 0 }),
-          fail: (error) => reject(Object.assign(new Error(), error)),
+          fail: (error) => reject(error instanceof Error ? error : Object.assign(new Error(), error)),
         });
         signal?.addEventListener('abort', () => reject(new Error('aborted')));
       }),
@@ -151,7 +151,12 @@ test.each([
 test.each([
   [{ status: 401, message: 'secret' }, "Claude didn't accept your key. Check it in Settings."],
   [{ status: 529 }, 'Claude is busy right now. Try again in a minute, or pick another AI in Settings.'],
-  [{ message: 'It took too long' }, 'Claude took too long to answer. Try again.'],
+  [
+    { message: 'secret' },
+    "Claude couldn't answer right now. Try again in a minute, or pick another AI in Settings.",
+  ],
+  [new AiError('No money left.', 'limit'), 'No money left.'],
+  [declined('anthropic', {}), 'Claude declined this request. Try wording it differently.'],
 ])('%j is told in plain words', async (failure, error) => {
   const asked = ask();
   open[0].fail(failure);

@@ -1,9 +1,8 @@
-import { AiError, call } from '../../ai/back/api.js';
+import { AiError, call, whyOf } from '../../ai/back/api.js';
 import { isProvider, PROVIDER_FACTS, type ProviderId } from '../../ai/core/providers.js';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
 import { count, fields, list, text } from '../../base/core/read.js';
-import { isRecord } from '../../base/core/result.js';
 import { sessionOf } from '../../editor/back/api.js';
 import { officeMoney } from '../../office/back/api.js';
 import type { HelperCalls, Landmarks, PlanAnswer } from '../core/channels.js';
@@ -139,18 +138,25 @@ function estCost(rates: unknown): number {
 /** The helper's own words for a failed request; never the provider's. */
 function aiError(error: unknown, provider: ProviderId): string {
   const who = PROVIDER_FACTS[provider].label;
-  const { status, message, kind } = isRecord(error) ? error : {};
-  const code = typeof status === 'number' ? status : 0;
-  const said = String(message ?? '');
-  // Pelmora's own sentences: the key is good, the account or the request isn't.
-  if ((code === 403 && kind === 'limit') || said.includes('declined this request')) return said;
-  if (code === 401 || code === 403) return `${who} didn't accept your key. Check it in Settings.`;
-  if (code === 429)
-    return `${who} is limiting requests right now, or your credit is used up. Wait a minute and try again.`;
-  if (code >= 500 || /overload|server error/i.test(said))
-    return `${who} is busy right now. Try again in a minute, or pick another AI in Settings.`;
-  if (/too long/i.test(said)) return `${who} took too long to answer. Try again.`;
-  if (/internet|reach/i.test(said))
-    return "I couldn't reach the AI. Check your internet connection and try again.";
-  return `${who} couldn't answer right now. Try again in a minute, or pick another AI in Settings.`;
+  const unclear = `${who} couldn't answer right now. Try again in a minute, or pick another AI in Settings.`;
+  const told = error instanceof AiError ? error.message : unclear;
+  switch (whyOf(error)) {
+    case 'rejected':
+      return `${who} didn't accept your key. Check it in Settings.`;
+    case 'busy':
+      return `${who} is busy right now. Try again in a minute, or pick another AI in Settings.`;
+    case 'limit':
+      // Otherwise the account lacks something, and the sentence says what.
+      return fields(error).status === 429
+        ? `${who} is limiting requests right now, or your credit is used up. Wait a minute and try again.`
+        : told;
+    case 'offline':
+      return fields(error).sent
+        ? told
+        : "I couldn't reach the AI. Check your internet connection and try again.";
+    case 'other':
+      return fields(error).kind === 'declined' ? told : unclear;
+    default:
+      return told;
+  }
 }

@@ -15,12 +15,14 @@ export interface Desk {
   provider(): { via: Via; key: string };
 }
 
-/** A failed try that reached the service counts for the day. Answers what it cost. */
-export function countFailed({ config }: Desk, error: unknown): number {
-  if (!(error instanceof ResearchError) || !['big', 'bad', 'server', 'http', 'failed'].includes(error.kind))
-    return 0;
-  config.charge(error.cost);
-  return error.cost;
+/** A failed try that reached the service counts for the day. Answers what it cost; `usual` when nobody can tell. */
+export function countFailed({ config }: Desk, error: unknown, usual: number): number {
+  if (!(error instanceof ResearchError)) return 0;
+  const { kind, unanswered } = error;
+  if (!unanswered && !['big', 'bad', 'server', 'http', 'failed'].includes(kind)) return 0;
+  const cost = unanswered ? usual : error.cost;
+  config.charge(cost);
+  return cost;
 }
 
 /** The answer for a failure. One that wasn't written for the owner goes to the support log. */

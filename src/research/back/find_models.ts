@@ -28,7 +28,7 @@ export async function findModels(desk: Desk, request: Fields): Promise<ModelsRes
       desk.config.charge(cost);
       return { ok: true, via, items, cost };
     } catch (error) {
-      spent += countFailed(desk, error);
+      spent += countFailed(desk, error, COST[via]);
       return failed(desk.log, 'models', error, spent);
     } finally {
       granted.release();

@@ -1,4 +1,4 @@
-import { base, gemini } from '../../ai/back/api.js';
+import { base, gemini, geminiEnding } from '../../ai/back/api.js';
 import { GEM_DEFAULT } from '../../ai/core/gemini.js';
 import { thinksLess } from '../../ai/core/models.js';
 import { fields, list, text } from '../../base/core/read.js';
@@ -84,7 +84,16 @@ export function parseGemini(data: unknown): GeminiLookup {
     .map(fields)
     .map((part) => (part.thought === true ? '' : text(part.text)))
     .join('');
-  const answer = cleanText(candidate.finishReason === 'MAX_TOKENS' ? wholeSentences(said) : said);
+  const told = candidate.finishReason ?? fields(data.promptFeedback).blockReason;
+  const ending = told === undefined ? 'whole' : geminiEnding(data);
+  if (ending === 'declined')
+    throw new ResearchError(
+      'failed',
+      'Gemini declined this question. Try wording it differently.',
+      undefined,
+      searches * SEARCH_USD,
+    );
+  const answer = cleanText(ending === 'whole' ? said : wholeSentences(said));
   if (!answer && !sources.length)
     throw new ResearchError('bad', 'Gemini sent an empty answer.', undefined, searches * SEARCH_USD);
   return { text: answer, sources, searches };

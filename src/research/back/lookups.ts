@@ -52,9 +52,9 @@ export async function runLookups(
           desk.config.charge(answer.price);
           answered.push({ question, text: answer.text, sources: answer.sources });
         } catch (error) {
+          cost += countFailed(desk, error, COST[via]);
           if (signal.aborted) break;
           first ??= error;
-          cost += countFailed(desk, error);
           if (endsTask(error)) break;
         } finally {
           granted.useOne();

@@ -1,4 +1,4 @@
-import { base } from '../../ai/back/api.js';
+import { base, endingOf } from '../../ai/back/api.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
@@ -76,11 +76,19 @@ export function parseAnswer(data: unknown): PerplexityLookup {
   }
   const choice = fields(list(data.choices)[0]);
   said ||= text(data.output_text) || text(fields(choice.message).content);
-  const cut = data.status === 'incomplete' || choice.finish_reason === 'length';
+  const ended = choice.finish_reason ?? data.status;
+  const ending = ended === undefined ? 'whole' : endingOf(ended);
+  if (ending === 'declined')
+    throw new ResearchError(
+      'failed',
+      'The research service declined this question. Try wording it differently.',
+      undefined,
+      cost,
+    );
   addAll(data.search_results);
   addAll(data.citations);
 
-  const answer = cleanText(cut ? wholeSentences(said) : said);
+  const answer = cleanText(ending === 'whole' ? said : wholeSentences(said));
   if (!answer && !sources.length)
     throw new ResearchError('bad', 'The research service sent an empty answer.', undefined, cost);
   return {

@@ -212,7 +212,7 @@ describe('the limits', () => {
 
   it.each([
     ['wrong key', 'key', 1, 0],
-    [{ lost: 'before' }, 'offline', 1, 0],
+    [{ lost: 'before' }, 'offline', 1, 1],
     ['too fast', '', 2, 1],
     ['overloaded', '', 2, 2],
     [{ body: { status: 'failed' } }, '', 2, 2],
@@ -223,14 +223,14 @@ describe('the limits', () => {
     expect(await research.status()).toMatchObject({ usedToday: used });
   });
 
-  it('are free again after a Stop, which keeps what was spent', async () => {
-    save('research.json', { on: true, perTask: 3, perDay: 3 });
+  it('are free again after a Stop, which keeps what was spent and what was on its way', async () => {
+    save('research.json', { on: true, perTask: 3, perDay: 5 });
     for (const stop of [() => void research.stop('job1'), () => resetPage()]) {
       services.next('perplexity', { body: { output_text: 'One.' } }, { silent: true });
       const running = ask([...TWO, 'And a cup?']);
       await expect.poll(() => services.requests.length).toBe(2);
       stop();
-      expect(await running).toMatchObject({ ok: false, stopped: true, lookups: 1, cost: 0.01 });
+      expect(await running).toMatchObject({ ok: false, stopped: true, lookups: 1, cost: 0.02 });
       expect(services.requests).toHaveLength(2);
       services.requests.length = 0;
     }

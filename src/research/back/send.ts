@@ -1,4 +1,4 @@
-import { isPackaged } from '../../ai/back/api.js';
+import { isPackaged, json, kindOf, send, TooLong, Unanswered, type HttpAnswer } from '../../ai/back/api.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ResearchError } from '../core/failure.js';
 
@@ -24,65 +24,56 @@ export async function postJSON(
   if (isPackaged() && !url.startsWith('https://'))
     throw new ResearchError('http', "The research service address isn't secure.");
   const limit = AbortSignal.timeout(timeout);
-  let status: number;
-  let text: string;
+  const unreached = () =>
+    new ResearchError('offline', "Couldn't reach the research service. Check your internet connection.");
+  const noAnswer = () =>
+    new ResearchError(
+      limit.aborted ? 'timeout' : 'offline',
+      "The research service's answer never arrived. It may be billed all the same, so its usual price is counted.",
+    );
+  let answer: HttpAnswer;
   try {
-    const answer = await fetch(url, {
-      method: 'POST',
+    answer = await send(url, {
       headers: { 'content-type': 'application/json', accept: 'application/json', ...headers },
       body: JSON.stringify(body),
-      redirect: 'error',
+      most: MAX_BYTES,
       signal: signal ? AbortSignal.any([limit, signal]) : limit,
     });
-    status = answer.status;
-    text = await readCapped(answer);
   } catch (error) {
-    if (error instanceof ResearchError) throw error;
-    if (signal?.aborted) throw new ResearchError('stopped', 'Stopped.');
-    if (limit.aborted) throw new ResearchError('timeout', 'The research service took too long to answer.');
-    throw new ResearchError(
-      'offline',
-      "Couldn't reach the research service. Check your internet connection.",
-    );
+    if (error instanceof TooLong)
+      throw new ResearchError('big', 'The research answer was too large, so it was skipped.');
+    const unanswered = error instanceof Unanswered;
+    const failure = signal?.aborted
+      ? new ResearchError('stopped', 'Stopped.')
+      : unanswered
+        ? noAnswer()
+        : unreached();
+    throw Object.assign(failure, { unanswered });
   }
-  const data = parsed(text);
+  const { status } = answer;
+  // A sign-in page of the network: the key goes nowhere but to the service.
+  if (status >= 300 && status < 400) throw unreached();
+  const data = json(answer.body);
   if (status < 200 || status > 299) throw plainStatus(status, data, who);
   if (!isRecord(data))
     throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
   return data;
 }
 
-/** Never reads more than the cap, whatever length the answer declares. */
-async function readCapped(answer: Response): Promise<string> {
-  const tooBig = async () => {
-    await answer.body?.cancel().catch(() => {});
-    return new ResearchError('big', 'The research answer was too large, so it was skipped.');
-  };
-  if (Number(answer.headers.get('content-length')) > MAX_BYTES) throw await tooBig();
-  const parts: Uint8Array[] = [];
-  let size = 0;
-  const reader = answer.body?.getReader();
-  for (let next = await reader?.read(); next?.value; next = await reader?.read()) {
-    size += next.value.length;
-    if (size > MAX_BYTES) {
-      reader?.releaseLock();
-      throw await tooBig();
-    }
-    parts.push(next.value);
-  }
-  return Buffer.concat(parts).toString('utf8');
-}
-
 /** The failure for a refused request. The service's own words only choose the sentence; they are never shown. */
 export function plainStatus(status: number, data: unknown, who: Who): ResearchError {
   const { error, detail } = isRecord(data) ? data : {};
   const said = (JSON.stringify(error ?? detail ?? data) ?? '').slice(0, 400);
-  const refused = status === 401 || status === 403;
+  const meant = kindOf(status, said, who);
+  const refused = meant === 'rejected';
   const failure = (kind: ResearchError['kind'], sentence: string) =>
     new ResearchError(kind, sentence, status);
 
+  if (meant === 'declined')
+    return failure('failed', 'The research service declined this question. Try wording it differently.');
+  if (meant === 'region') return failure('http', "The research service isn't offered in your country.");
   if (who === 'gemini') {
-    if (refused || (status === 400 && /api[ _]?key/i.test(said)))
+    if (refused)
       return failure(
         'key',
         "Google rejected your Gemini key, so Live Research couldn't use it. Check the Gemini key under AI providers in Settings.",
@@ -92,7 +83,10 @@ export function plainStatus(status: number, data: unknown, who: Who): ResearchEr
         'busy',
         "Google says you've hit Gemini's limit for now. Wait a minute, or turn on billing in Google AI Studio.",
       );
-  } else if (status === 402 || (refused && /credit|balance|quota|billing|fund|payment/i.test(said)))
+  } else if (
+    status === 402 ||
+    ([401, 403].includes(status) && /credit|balance|quota|billing|fund|payment/i.test(said))
+  )
     return failure(
       'credit',
       'Your research key has run out of credit. Add credit at Perplexity, then try again.',
@@ -106,12 +100,4 @@ export function plainStatus(status: number, data: unknown, who: Who): ResearchEr
   if (status >= 500)
     return failure('server', 'The research service had a problem on its side. Try again in a few minutes.');
   return failure('http', `The research service couldn't answer (error ${status}).`);
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

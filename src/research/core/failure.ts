@@ -20,6 +20,9 @@ export type ResearchKind =
 
 /** A failed lookup. Its message is the owner's sentence. */
 export class ResearchError extends PlainError {
+  /** The service had the whole question: it may have answered, and bills it then. */
+  unanswered = false;
+
   constructor(
     readonly kind: ResearchKind,
     message: string,

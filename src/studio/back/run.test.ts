@@ -284,7 +284,9 @@ it('Image to 3D: its credits count, also when the owner stops it', async () => {
     .poll(() => said.filter(({ jobId, text }) => jobId === 'stop-me' && text.includes('%')))
     .toHaveLength(1);
   await call('stop', 'stop-me');
-  expect(await stopped).toMatchObject({ stopped: true, credits: 30, cost: 0.6 });
+  expect(await stopped).toMatchObject({ stopped: true, credits: 30, cost: 0.6, kept: true });
+  // What was paid for comes without being ordered again.
+  expect(await run(request)).toMatchObject({ ok: true, credits: 0, cost: 0 });
   keys.meshy = '';
   expect(await run(request)).toMatchObject({ ok: false, needKey: 'meshy' });
 });

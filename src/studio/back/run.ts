@@ -14,7 +14,7 @@ import { EngineRun, engineText } from '../../engine/back/api.js';
 import { titleOf } from '../../models/back/api.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
-import { CREDIT_USD, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
+import { CREDIT_USD, figures, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
 import * as vector from '../../vector/back/api.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import { makeQr } from '../core/qr.js';
@@ -93,6 +93,8 @@ export async function run(given: unknown, ctx: RunContext, options: RunOptions):
 
 class Work {
   private dir = '';
+  /** What Meshy makes a figure from. */
+  private sent = '';
   private readonly values: Values;
 
   constructor(
@@ -118,10 +120,16 @@ class Work {
     const reply = await this.worker(params, batch);
     checkReply(reply, maker, ctx.log, this.hide);
     await printPage(reply, dir, job, ctx);
-    return { ...(await resultOf(reply, maker, dir)), dir, input: picture?.file ?? null };
+    const made = { ...(await resultOf(reply, maker, dir)), dir, input: picture?.file ?? null };
+    if (this.sent) figures.drop(this.sent);
+    return made;
   }
 
   whyNot(error: unknown): Omit<Refused, 'ok'> {
+    return { ...this.reason(error), ...(this.sent && figures.of(this.sent) && { kept: true }) };
+  }
+
+  private reason(error: unknown): Omit<Refused, 'ok'> {
     if (this.job.stopped || wasStopped(error)) return { stopped: true, error: STOPPED };
     if (error instanceof PlainError) {
       const { needKey, needsDownload } = error as Pick<Refused, 'needKey' | 'needsDownload'>;
@@ -233,6 +241,7 @@ class Work {
     const file = join(this.dir, 'meshy.glb');
     try {
       const sent = { mime: picture.mime, data: picture.bytes.toString('base64') };
+      this.sent = sent.data;
       const model = await imageTo3d(ctx.keyFor('meshy'), sent, { signal, onProgress });
       charge(model.credits);
       job.say('Downloading the model from Meshy');

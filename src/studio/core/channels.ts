@@ -100,7 +100,11 @@ export type StudioResult =
       /** The picture that was used. */
       input: string | null;
     } & Spent)
-  | (Omit<Failure, 'needKey'> & Partial<Spent> & { needKey?: string; needsDownload?: { mb: number } });
+  | (Omit<Failure, 'needKey'> &
+      Partial<Spent> & { needKey?: string; needsDownload?: { mb: number } } & {
+        /** A figure that Meshy was paid for waits there. */
+        kept?: true;
+      });
 
 export const STUDIO = {
   catalog:

@@ -102,6 +102,8 @@ test('money spent on a failure counts; away from its form the failure goes into 
 
   run.mockResolvedValue({ ok: false, stopped: true, error: 'Stopped.' });
   expect(await start(maker())).toMatchObject({ err: '', info: 'Stopped. Nothing was made.' });
+  run.mockResolvedValue({ ok: false, stopped: true, kept: true });
+  expect(await start(maker())).toMatchObject({ info: expect.stringContaining('is paid for and kept') });
   expect(office.arrive).toHaveBeenCalledTimes(1);
 });
 

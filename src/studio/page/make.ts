@@ -1,6 +1,7 @@
 import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import type { InboxItem } from '../../office/core/state.js';
+import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { own } from './own.js';
 import { runsChanged } from './runs.js';
@@ -151,10 +152,11 @@ async function arrived(
 
 function failed(view: StudioView, request: StudioRequest, answer: Refused, showing: boolean): void {
   if (answer.stopped) {
-    view.info = 'Stopped. Nothing was made.';
+    view.info = answer.kept ? `Stopped. ${FIGURE_KEPT}` : 'Stopped. Nothing was made.';
     return;
   }
   view.err = answer.error ?? 'Something went wrong.';
+  if (answer.kept) view.err += ` ${FIGURE_KEPT}`;
   view.needKey = answer.needKey ?? null;
   if (showing) return;
   own.office.arrive(itemOf(request, view.d.title, { text: view.err, error: true }));

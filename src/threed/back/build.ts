@@ -3,6 +3,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
   Bridge,
@@ -58,6 +59,12 @@ export abstract class ModelBuild {
   abstract cost(): number;
   /** Everything up to the finished scene. */
   protected abstract make(): Promise<void>;
+  /** The finished model has been handed over. */
+  protected delivered(): void {}
+  /** A service was paid for a model and still holds it. */
+  protected paidFor(): boolean {
+    return false;
+  }
 
   get stopped(): boolean {
     return this.ac.signal.aborted;
@@ -87,6 +94,7 @@ export abstract class ModelBuild {
     try {
       await this.make();
       await this.wrapUp();
+      this.delivered();
     } catch (error) {
       await this.fail(error);
     } finally {
@@ -157,15 +165,15 @@ export abstract class ModelBuild {
     this.status('Saving files');
     const scene = await this.send({ cmd: 'scene' });
     const faces = sceneFaces(scene);
-    if (!faces) throw this.stopped ? nothingYet() : new Error(this.budgetHit ? NO_MONEY : NOTHING);
+    if (!faces) throw this.stopped ? nothingYet() : new PlainError(this.budgetHit ? NO_MONEY : NOTHING);
 
     const picture = this.f('preview.png');
     const seen = await this.send({ cmd: 'preview', path: picture, view: 'iso', size: 1024 });
-    if (!(await this.keep())) throw new Error(NOT_SAVED);
+    if (!(await this.keep())) throw new PlainError(NOT_SAVED);
     const stl = await this.send({ cmd: 'stl', path: this.f('model.stl') });
     const split = pieces ? await this.extra({ cmd: 'pieces', path: this.f('pieces'), every: true }) : null;
     const glb = await this.send({ cmd: 'glb', path: this.f('model.glb') });
-    if (!glb.ok || !existsSync(this.f('model.glb'))) throw new Error(NOT_SAVED);
+    if (!glb.ok || !existsSync(this.f('model.glb'))) throw new PlainError(NOT_SAVED);
     const check = await this.extra({ cmd: 'check' });
     // The model is whole by now: a Stop ends the photo, and it's a finished model all the same.
     const { stopped } = this;
@@ -238,10 +246,11 @@ export abstract class ModelBuild {
       cost: this.cost(),
       files: this.kept ? { dir: this.options.dir, blend: this.kept } : null,
       ...(stopped && { stopped }),
+      ...(this.paidFor() && { kept: true }),
     });
   }
 }
 
 function nothingYet(): Error {
-  return Object.assign(new Error('Stopped before anything was built.'), { stopped: true });
+  return Object.assign(new PlainError('Stopped before anything was built.'), { stopped: true });
 }

@@ -1,4 +1,4 @@
-import { ApiError, claudeRequest, declined, post, useModel } from '../../ai/back/api.js';
+import { ApiError, claudeRequest, declined, endingOf, post, useModel } from '../../ai/back/api.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
@@ -78,7 +78,8 @@ export class AnthropicChat implements Chat {
         0.1 * count(used.cache_read_input_tokens),
     );
     usage.outTok += count(used.output_tokens);
-    if (data.stop_reason === 'refusal') throw declined('anthropic', {});
+    const ending = endingOf(data.stop_reason);
+    if (ending === 'declined') throw declined('anthropic', {});
     const content = list(data.content).map(fields);
     this.messages.push({ role: 'assistant', content: content.length ? content : [NO_REPLY] });
     return {
@@ -89,7 +90,7 @@ export class AnthropicChat implements Chat {
       calls: content
         .filter(({ type }) => type === 'tool_use')
         .map(({ id, name, input }) => ({ id: text(id), name: text(name), input: fields(input) })),
-      cut: data.stop_reason === 'max_tokens',
+      cut: ending === 'cut',
     };
   }
 

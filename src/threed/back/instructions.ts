@@ -1,6 +1,7 @@
 import type { Attachment } from '../../ai/core/request.js';
 import { forAi } from '../../ai/back/api.js';
 import { IMAGE_TYPES } from '../../ai/core/attachments.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { BuildRequest } from '../core/channels.js';
 import type { Picture } from './chat.js';
 
@@ -86,7 +87,7 @@ export async function firstMessage(
   const odd = files.find((file) => !pictures.includes(file) && !texts.includes(file));
   if (odd) {
     const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That file';
-    throw new Error(
+    throw new PlainError(
       `The 3D designer can use PNG or JPG pictures and text files. ${name} can't be used here: describe what's in it instead.`,
     );
   }

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { isChatProvider } from '../../ai/back/api.js';
+import { AiError, isChatProvider } from '../../ai/back/api.js';
 import { GEM_WHY } from '../../ai/core/gemini.js';
 import { modelName } from '../../ai/core/models.js';
 import type { Attachment } from '../../ai/core/request.js';
@@ -117,6 +117,10 @@ export class Job extends ModelBuild {
     for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {
       if (this.mustEnd()) return;
       const reply = await chat.turn(this.usage, this.signal).catch((error: unknown) => {
+        if (error instanceof AiError) {
+          this.usage.inTok += error.used?.inTok ?? 0;
+          this.usage.outTok += error.used?.outTok ?? 0;
+        }
         if (this.stopped) return null;
         throw error;
       });
@@ -241,7 +245,7 @@ export class Job extends ModelBuild {
         size_mm: amount(number(input.size_mm)) || 100,
         location: place.length === 3 && place.every(Number.isFinite) ? place : [0, 0, 0],
       });
-      if (!ok) throw new Error(error);
+      if (!ok) throw new Refusal({ ok, error });
       this.dirty = true;
       await this.pushModel();
       tell('ok');

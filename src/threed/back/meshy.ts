@@ -5,7 +5,8 @@ import { fields, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
-import { ask, isBlip, pollMs, ServiceError, standIn } from './service.js';
+import { figures } from './figures.js';
+import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js';
 
 /** US dollars. */
 export const CREDIT_USD = 0.02;
@@ -35,12 +36,7 @@ export async function mfetch(
   key: string,
   options: { body?: object; signal?: AbortSignal } = {},
 ): Promise<Fields> {
-  const answer = await ask('meshy', path, key, { ...options, timeout: REQUEST_MS });
-  if (!answer)
-    throw options.signal?.aborted
-      ? STOP()
-      : new ServiceError("Couldn't reach Meshy. Check your internet connection.", { network: true });
-  const { ok, status, body } = answer;
+  const { ok, status, body } = await ask('meshy', path, key, { ...options, timeout: REQUEST_MS });
   if (ok) return body;
   const said = (text(body.message) || text(body.error)).slice(0, 200);
   throw new ServiceError(refusal(status, said), { status });
@@ -51,8 +47,13 @@ function refusal(status: number, said: string): string {
   if (status === 401) return 'Your Meshy key was rejected. Check it in Settings.';
   if (status === 402 || /credit|balance|insufficient/i.test(said))
     return `Your Meshy account is out of credits. Add credits at ${ACCOUNT}, then try again.`;
-  if (status === 403)
+  if (/content|moderat|nsfw|sensitive|inappropriate|prohibited|polic(y|ies)|copyright/i.test(said))
+    return 'Meshy refused that picture because of its content rules. Try another picture.';
+  if (/\b(country|region)\b/i.test(said))
+    return "Meshy isn't offered in your country. The 3D designer can build your model instead.";
+  if (status === 403 && (!said || /plan\b|subscri|upgrade|\bpro\b/i.test(said)))
     return `Meshy refused the request. Meshy's API needs a paid Meshy plan (Pro or higher): upgrade at ${ACCOUNT}, then try again.${said && ` (${said})`}`;
+  if (status === 403) return `Meshy refused the request${words}.`;
   if (status === 429)
     return "Meshy is busy or you're sending too many models at once. Try again in a minute.";
   if (status === 400 || status === 422)
@@ -60,28 +61,45 @@ function refusal(status: number, said: string): string {
   return `Meshy returned an error${words || ` (${status})`}.`;
 }
 
-/** Turns a picture into a textured model. Once Meshy has taken the order, every failure carries the credits it bills. */
+/**
+ * Turns a picture into a textured model. Once Meshy has taken the order, every failure carries the credits it bills,
+ * and the same picture goes on from that order until `figures.drop` says that the model has reached the owner.
+ */
 export async function imageTo3d(
   key: string,
   picture: Pick<Attachment, 'mime' | 'data'>,
   { onProgress, signal }: { onProgress: (percent: number) => void; signal: AbortSignal },
 ): Promise<MeshyModel> {
   if (signal.aborted) throw STOP();
+  const paid = figures.take(picture.data);
+  if (paid) {
+    const model = await finished(key, paid, onProgress, signal).catch((error: unknown) => {
+      if (!(error instanceof ServiceError)) throw error;
+      if (error.over || error.status === 404) return null;
+      // It was counted when it was ordered.
+      error.credits = 0;
+      throw error;
+    });
+    if (model) return { ...model, credits: 0 };
+    figures.drop(picture.data);
+  }
   const { mime, data } = await smaller(picture);
-  const id = await order(key, `data:${mime};base64,${data}`, signal);
-  if (!id) throw new ServiceError("Meshy didn't start the model. Try again.");
+  if (signal.aborted) throw STOP();
+  const id = await order('meshy', EST_CREDITS, () => begin(key, `data:${mime};base64,${data}`));
+  figures.add(picture.data, id);
   try {
     return await finished(key, id, onProgress, signal);
   } catch (error) {
     if (error instanceof ServiceError) error.credits ??= EST_CREDITS;
+    if (error instanceof ServiceError && error.over) figures.drop(picture.data);
     throw error;
   }
 }
 
-async function order(key: string, image_url: string, signal: AbortSignal): Promise<string> {
+async function begin(key: string, image_url: string): Promise<string> {
   const send = async (wishes: object) => {
     const body = { image_url, texture_model: 'latest', ...wishes };
-    return text((await mfetch('/openapi/v2/image-to-3d', key, { signal, body })).id);
+    return text((await mfetch('/openapi/v2/image-to-3d', key, { body })).id);
   };
   try {
     return await send({ topology: 'triangle', target_polycount: 150_000, target_formats: ['glb'] });
@@ -119,7 +137,8 @@ async function finished(
     if (task.status === 'SUCCEEDED') {
       const output = fields(task.output);
       const glb = text(fields(output.model_urls).glb);
-      if (!glb) throw new ServiceError('Meshy finished but sent no model file.', { credits: billed });
+      if (!glb)
+        throw new ServiceError('Meshy finished but sent no model file.', { credits: billed, over: true });
       return {
         glb,
         thumb: text(output.thumbnail_url) || text(task.thumbnail_url) || null,
@@ -130,7 +149,7 @@ async function finished(
       const why = text(fields(task.task_error).message).slice(0, 160);
       throw new ServiceError(
         `Meshy couldn't make a model from that picture${why && ` (${why})`}. Try a clearer picture of one object on a plain background.`,
-        { credits: 0 },
+        { credits: 0, over: true },
       );
     }
     onProgress(Math.min(Math.max(number(task.progress) || 0, 0), 99));

@@ -1,9 +1,10 @@
+import { PlainError } from '../../base/core/plain_error.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import type { Attachment } from '../../ai/core/request.js';
-import { sceneSize } from '../../engine/back/api.js';
+import { Refusal, sceneSize } from '../../engine/back/api.js';
 import { sizeFrom } from '../core/size_from.js';
 import { ModelBuild, type BuildOptions } from './build.js';
-import { lastLine } from './job.js';
+import { figures } from './figures.js';
 import { CREDIT_USD, EST_CREDITS, grab, imageTo3d, type MeshyModel } from './meshy.js';
 import { ServiceError } from './service.js';
 
@@ -38,10 +39,12 @@ export class MeshyJob extends ModelBuild {
   private async fromPicture(): Promise<void> {
     const { image, task } = this.job;
     if (!/^image\/(png|jpeg)$/.test(image.mime))
-      throw new Error('Meshy needs a PNG or JPG picture. Save the picture as PNG or JPG and send it again.');
+      throw new PlainError(
+        'Meshy needs a PNG or JPG picture. Save the picture as PNG or JPG and send it again.',
+      );
     if (this.overBudget(EST_CREDITS * CREDIT_USD)) {
       this.budgetHit = true;
-      throw new Error(
+      throw new PlainError(
         "There isn't enough budget left for a Meshy model (about $0.60). Raise the limit in Settings or this agent's budget in the Team tab.",
       );
     }
@@ -65,7 +68,7 @@ export class MeshyJob extends ModelBuild {
       fit: size.fit,
       location: [0, 0, 0],
     });
-    if (!reply.ok) throw new Error(`The 3D engine couldn't open Meshy's model: ${lastLine(reply.error)}`);
+    if (!reply.ok) throw new Refusal(reply, "The 3D engine couldn't open Meshy's model. Try again.");
     await this.pushModel();
     this.step(null);
 
@@ -80,6 +83,14 @@ export class MeshyJob extends ModelBuild {
       .filter(Boolean)
       .join('\n');
     this.finished = true;
+  }
+
+  protected override delivered(): void {
+    figures.drop(this.job.image.data);
+  }
+
+  protected override paidFor(): boolean {
+    return figures.of(this.job.image.data) !== undefined;
   }
 
   private async fromMeshy(): Promise<MeshyModel> {

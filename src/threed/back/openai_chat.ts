@@ -1,7 +1,7 @@
 import {
   bearer,
   CHAT,
-  chatRefused,
+  chatEnding,
   chatTokens,
   chatUrl,
   declined,
@@ -69,7 +69,8 @@ export class OpenAIChat implements Chat {
     const choice = fields(list(data.choices)[0]);
     const message = fields(choice.message);
     const calls = list(message.tool_calls);
-    if (!calls.length && chatRefused(choice)) throw declined(this.options.provider, {});
+    const ending = chatEnding(choice);
+    if (ending === 'declined') throw declined(this.options.provider, {});
     // As they came: Gemini wants its own marks in them back.
     this.messages.push({
       role: 'assistant',
@@ -82,7 +83,7 @@ export class OpenAIChat implements Chat {
         const { name, arguments: given } = fields(asked);
         return { id: text(id), name: text(name), input: argumentsOf(text(given)) };
       }),
-      cut: choice.finish_reason === 'length',
+      cut: ending === 'cut',
     };
   }
 

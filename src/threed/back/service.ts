@@ -1,4 +1,5 @@
-import { base, isPackaged } from '../../ai/back/api.js';
+import { base, isPackaged, json, send, Unanswered, type HttpAnswer } from '../../ai/back/api.js';
+import { STOPPED } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -9,8 +10,12 @@ export class ServiceError extends PlainError {
   stopped?: true;
   /** No connection, or no answer in time. */
   network?: true;
+  /** The service had the whole request by then. */
+  unanswered?: true;
   /** The answer's HTTP status. */
   status?: number;
+  /** Nothing more comes of the order. */
+  over?: true;
   /** What the service bills although nothing came of it. */
   credits?: number;
 
@@ -27,26 +32,57 @@ export interface Answer {
   body: Fields;
 }
 
-/** One request on the owner's key; a body makes it a POST. Null: no connection, or no answer in time. */
+const NAMES = { tripo: 'Tripo', meshy: 'Meshy' };
+
+/** One request on the owner's key; a body makes it a POST. */
 export async function ask(
-  service: 'tripo' | 'meshy',
+  service: keyof typeof NAMES,
   path: string,
   key: string,
   { body, signal, timeout }: { body?: object; signal?: AbortSignal; timeout: number },
-): Promise<Answer | null> {
+): Promise<Answer> {
   const limit = AbortSignal.timeout(timeout);
+  const unreached = () =>
+    new ServiceError(`Couldn't reach ${NAMES[service]}. Check your internet connection.`, { network: true });
+  let answer: HttpAnswer;
   try {
-    const answer = await fetch(base(service) + path, {
+    answer = await send(base(service) + path, {
       method: body ? 'POST' : 'GET',
       headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
       signal: signal ? AbortSignal.any([signal, limit]) : limit,
     });
-    const text = await answer.text();
-    return { ok: answer.ok, status: answer.status, body: fields(json(text)) };
-  } catch {
-    return null;
+  } catch (error) {
+    if (signal?.aborted) throw new ServiceError(STOPPED, { stopped: true });
+    throw Object.assign(unreached(), error instanceof Unanswered && { unanswered: true });
   }
+  const { status } = answer;
+  const ok = status >= 200 && status < 300;
+  // A hotel's sign-in page also answers "200".
+  if (ok && /^\s*</.test(answer.body)) throw unreached();
+  // Somebody on the way waited for the answer in vain.
+  if (status === 504) throw Object.assign(unreached(), { unanswered: true, status });
+  return { ok, status, body: fields(json(answer.body)) };
+}
+
+/**
+ * Runs an order for a model. It isn't stopped on its way and never sent again: when its answer gets lost, it may
+ * have been taken, and then it is billed.
+ */
+export async function order(service: keyof typeof NAMES, usualCredits: number, send: () => Promise<string>) {
+  const name = NAMES[service];
+  const maybe = (why: string) =>
+    new ServiceError(
+      `${why} The model may have been ordered all the same, so its usual price is counted. Look at your ${name} account before you try again.`,
+      { credits: usualCredits },
+    );
+  const id = await send().catch((error: unknown) => {
+    throw error instanceof ServiceError && error.unanswered
+      ? maybe(`${name}'s answer got lost on its way.`)
+      : error;
+  });
+  if (!id) throw maybe(`${name} didn't say whether it started the model.`);
+  return id;
 }
 
 /** A failure to ask how a model is coming on. The work goes on over there, and it is paid for: ask again. */
@@ -64,12 +100,4 @@ export function pollMs(variable: 'PLM_TRIPO_POLL' | 'PLM_MESHY_POLL'): number {
 /** Another place for a service's files, while Pelmora is tried out with stand-ins. */
 export function standIn(variable: 'PLM_TRIPO_FILES' | 'PLM_MESHY_FILES'): string | undefined {
   return isPackaged() ? undefined : process.env[variable];
-}
-
-function json(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -6,7 +6,7 @@ import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { sizeFrom } from '../core/size_from.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
-import { meshyBalance, testTripo } from './api.js';
+import { figures, meshyBalance, testTripo } from './api.js';
 
 tinyPictures();
 
@@ -49,7 +49,7 @@ test('a picture sent as "120 mm tall" comes back as a model 120 mm high', async 
 });
 
 test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal and a failure do not', async () => {
-  const { build, run, stop, end, until, services } = await workshop();
+  const { build, run, stop, end, until, status, services } = await workshop();
   const asked = { meshy: true, attachments: [await picture()] };
   services.next('meshy', { body: { id: 'x' } });
   services.always('meshy', ({ method }) =>
@@ -61,17 +61,39 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   );
   expect(step.meshy).toBe(true);
   stop('half_way');
-  expect(await end('half_way')).toMatchObject({ type: 'error', stopped: true, cost: 0.6, files: null });
+  expect(await end('half_way')).toMatchObject({
+    type: 'error',
+    stopped: true,
+    cost: 0.6,
+    files: null,
+    kept: true,
+  });
   services.always('meshy', null);
+
+  // The same picture goes on from there, at no further cost; the next time it is a new model.
+  const there = `${services.url}/meshy/files/model.glb`;
+  services.requests.length = 0;
+  services.next('meshy', { body: { status: 'SUCCEEDED', output: { model_urls: { glb: there } } } });
+  expect(await build(asked)).toMatchObject({ type: 'done', cost: 0 });
+  expect(services.requests.filter(({ method }) => method === 'POST')).toEqual([]);
+  await expect.poll(status).toMatchObject({ running: 0 });
 
   services.next('meshy', { body: { id: 'x' } }, 'broken', 'too fast', { lost: 'before' }, 'wrong key');
   expect(await build(asked)).toMatchObject({
     error: 'Your Meshy key was rejected. Check it in Settings.',
     cost: 0.6,
   });
+  figures.drop(asked.attachments[0]!.data);
   const failed = { status: 'FAILED', task_error: { message: 'too dark' }, consumed_credits: 30 };
   services.next('meshy', { body: { id: 'x' } }, { body: failed });
   expect(await build(asked)).toMatchObject({ error: expect.stringContaining('(too dark)'), cost: 0 });
+  services.next('meshy', { status: 403, body: { message: 'Image violates our content policy' } });
+  expect(await build(asked)).toMatchObject({ error: expect.stringMatching(/content rules/), cost: 0 });
+  services.next('meshy', { lost: 'before' });
+  expect(await build(asked)).toMatchObject({
+    error: expect.stringMatching(/may have been ordered all the same/),
+    cost: 0.6,
+  });
   services.next('meshy', 'free plan');
   expect(await build(asked)).toMatchObject({ error: expect.stringMatching(/paid Meshy plan/), cost: 0 });
   services.requests.length = 0;

@@ -18,6 +18,7 @@ import {
 } from '../../engine/back/api.js';
 import { BUILDS, type BuildAnswer, type BuildNews, type BuildRefused, type Rates } from '../core/channels.js';
 import type { ModelBuild } from './build.js';
+import { figures } from './figures.js';
 import { Job, waitText } from './job.js';
 import { MeshyJob } from './meshy_job.js';
 import { ratesOf, readRequest } from './request.js';
@@ -28,7 +29,16 @@ const MODELS = userPath(['Pelmora', 'Models']);
 type Request = ReturnType<typeof readRequest>;
 type Context = Pick<
   ModuleContext,
-  'handle' | 'toWin' | 'keyFor' | 'inModels' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'
+  | 'handle'
+  | 'toWin'
+  | 'readJSON'
+  | 'writeJSON'
+  | 'keyFor'
+  | 'inModels'
+  | 'jobDir'
+  | 'ensureEngine'
+  | 'onPageReset'
+  | 'log'
 > & { app: Pick<ModuleContext['app'], 'onWillQuit'> };
 
 const refuse = (error: string): Failure => ({ ok: false, error });
@@ -36,6 +46,7 @@ const refuse = (error: string): Failure => ({ ok: false, error });
 /** Models that agents build: by the AI designer, or by Meshy from a picture. At most two at once. */
 export function register(ctx: Context): void {
   countBuilds(() => running.count);
+  figures.keepIn(ctx);
   ctx.onPageReset(() => running.stopAll());
   ctx.app.onWillQuit(() => running.killAll());
   answerPage(ctx, BUILDS, {

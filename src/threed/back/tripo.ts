@@ -2,7 +2,7 @@ import { pause, STOPPED } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
-import { ask, isBlip, pollMs, ServiceError, standIn } from './service.js';
+import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js';
 
 const REQUEST_MS = 60_000;
 const LONGEST_MS = 10 * 60_000;
@@ -21,11 +21,7 @@ export async function tripoFetch(
   key: string,
   options: { body?: object; signal?: AbortSignal } = {},
 ): Promise<Fields> {
-  const answer = await ask('tripo', path, key, { ...options, timeout: REQUEST_MS });
-  if (options.signal?.aborted) throw new ServiceError(STOPPED, { stopped: true });
-  if (!answer)
-    throw new ServiceError("Couldn't reach Tripo. Check your internet connection.", { network: true });
-  const { ok, status, body } = answer;
+  const { ok, status, body } = await ask('tripo', path, key, { ...options, timeout: REQUEST_MS });
   if (ok && !body.code) return body;
   throw new ServiceError(refusal(status, text(body.message) || text(body.error)), { status });
 }
@@ -38,7 +34,7 @@ function refusal(status: number, said: string): string {
   return `Tripo returned an error${said ? `: ${said.replace(/\.$/, '')}` : ` (${status})`}.`;
 }
 
-/** Orders a mesh from a description; answers the order's id. Stop doesn't cut this short: an order that went through has to be counted. */
+/** Orders a mesh from a description; answers the order's id. */
 export async function tripoCreate(key: string, description: string, detail: unknown): Promise<string> {
   const body = {
     prompt: description.slice(0, 1000),
@@ -48,10 +44,10 @@ export async function tripoCreate(key: string, description: string, detail: unkn
     texture_quality: 'standard',
     geometry_quality: detail === 'detailed' ? 'detailed' : 'standard',
   };
-  const { data } = await tripoFetch('/v3/generation/text-to-model', key, { body });
-  const id = text(fields(data).task_id);
-  if (!id) throw new ServiceError("Tripo didn't start the model. Try again.");
-  return id;
+  return order('tripo', USUAL_CREDITS, async () => {
+    const { data } = await tripoFetch('/v3/generation/text-to-model', key, { body });
+    return text(fields(data).task_id);
+  });
 }
 
 /** Waits for a mesh. Every failure says what Tripo bills for it: an accepted order costs, whoever gives up on it. */

@@ -33,6 +33,9 @@ export interface BuildRequest {
 export type BuildAnswer = { ok: true; jobId: string; dir: string } | BuildRefused;
 export type BuildRefused = Omit<Failure, 'needKey'> & { needKey?: string | boolean };
 
+export const FIGURE_KEPT =
+  'The figure from Meshy is paid for and kept: make it again with the same picture, and it goes on from there.';
+
 export interface BuildUsage {
   inTok: number;
   outTok: number;
@@ -57,6 +60,8 @@ export interface BuildError {
   /** What was built so far, when it could be saved. */
   files?: Pick<ModelFiles, 'dir' | 'blend'> | null;
   stopped?: boolean;
+  /** A model that Meshy was paid for waits there: the same picture goes on from it. */
+  kept?: true;
   needKey?: string | boolean;
 }
 export type BuildNews =

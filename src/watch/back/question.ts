@@ -22,7 +22,7 @@ export const TASK = 'Here is the camera picture of the printer. Reply with the J
 /** The watch's own words for a failed request; never the provider's. */
 export function aiError(error: unknown, provider: VisionAi): string {
   const who = PROVIDER_FACTS[provider].label;
-  const { status, message } = fields(error);
+  const { status, message, sent } = fields(error);
   const said = String(message ?? '');
   const noSight = `${who} couldn't look at the picture with the model picked in Settings. Pick a model that can see pictures, or another AI under Print watch > Settings.`;
   switch (whyOf(error)) {
@@ -35,13 +35,13 @@ export function aiError(error: unknown, provider: VisionAi): string {
     case 'busy':
       return `${who} is busy right now. The watch tries again in a few minutes.`;
     case 'offline':
-      return "Couldn't reach the AI. Check your internet connection.";
+      return sent
+        ? 'The connection broke before the AI answered. The check may be billed all the same, so its price is counted.'
+        : "Couldn't reach the AI. Check your internet connection.";
     case 'region':
       return said;
     default:
   }
   if (status === 400) return noSight;
-  if (/can't look at images/i.test(said))
-    return `${who} can't look at pictures. Pick Claude, ChatGPT, Gemini or Grok under Print watch > Settings.`;
   return `${who} couldn't check the picture right now. The watch tries again in a few minutes.`;
 }

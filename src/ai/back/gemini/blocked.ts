@@ -1,11 +1,9 @@
 import { fields, list, text } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
+import { endingOf, type Ending } from '../ending.js';
 
-/** Google's own rules kept the answer back, or didn't let the request in. */
-export function wasBlocked({ candidates, promptFeedback }: Fields): boolean {
-  const { finishReason } = fields(list(candidates)[0]);
-  return (
-    text(fields(promptFeedback).blockReason) !== '' ||
-    /safety|prohibited|block|recitation|spii|image_other/i.test(text(finishReason))
-  );
+/** How an answer of Google's own format ended. Its rules may also not have let the request in. */
+export function geminiEnding({ candidates, promptFeedback }: Fields): Ending {
+  if (text(fields(promptFeedback).blockReason)) return 'declined';
+  return endingOf(fields(list(candidates)[0]).finishReason);
 }

@@ -249,7 +249,7 @@ describe('the key test', () => {
     [
       'no connection',
       F36,
-      { list: { lost: true }, [F36]: { lost: true } },
+      { list: { lost: 'request' }, [F36]: { lost: 'request' } },
       "Couldn't reach the AI provider.",
       4,
     ],

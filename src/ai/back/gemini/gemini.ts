@@ -3,7 +3,7 @@ import type { Fields } from '../../../base/core/result.js';
 import { base } from '../addresses.js';
 import { checkFiles } from '../attachments.js';
 import { askChat, bearer, chatUrl, hello } from '../chat.js';
-import { AiError, ApiError } from '../errors.js';
+import { AiError, alsoUsed, ApiError } from '../errors.js';
 import { GEM_DAY_3D, gemChain, GeminiMemory, inFamily, wantedModel } from './gemini_memory.js';
 import type { Use } from './gemini_memory.js';
 import { GeminiPicker, type GeminiPick, type PickOptions } from './gemini_pick.js';
@@ -60,6 +60,8 @@ export class Gemini {
     checkFiles(request.attachments ?? [], 'gemini', asked);
     const memory = this.memory.of(request.key);
     let slow = 0;
+    /** By models that didn't answer in time. */
+    const lost = { inTok: 0, outTok: 0, searches: 0 };
     for (let attempt = 1; ; attempt++) {
       const pick = await this.pick(request.key, asked, { signal: request.signal });
       const started = this.outside.now();
@@ -74,14 +76,29 @@ export class Gemini {
         if (small && this.outside.now() - started > CRAWL_MS) memory.bad(pick.model, 'slow');
         else memory.good(pick.model);
         const switched = pick.from ? { from: pick.from, why: pick.why } : undefined;
-        return { ...answer, model: pick.model, ...(switched && { switched }) };
+        return {
+          ...answer,
+          inTok: answer.inTok + lost.inTok,
+          outTok: answer.outTok + lost.outTok,
+          model: pick.model,
+          ...(switched && { switched }),
+        };
       } catch (error) {
-        if (error instanceof AiError && error.used) error.used.model = pick.model;
         const another = memory.note(pick.model, error);
         if (error instanceof AiError && error.kind === 'slow') slow++;
-        if (another && !pick.last && attempt < 4 && slow < 2) continue;
+        if (another && !pick.last && attempt < 4 && slow < 2) {
+          const { used } = error as AiError;
+          lost.inTok += used?.inTok ?? 0;
+          lost.outTok += used?.outTok ?? 0;
+          continue;
+        }
         const full = error instanceof ApiError && error.status === 429;
-        throw full ? memory.none(gemChain(asked, 'text', memory.free), 'text') : error;
+        const failure = full ? memory.none(gemChain(asked, 'text', memory.free), 'text') : error;
+        if (failure instanceof AiError && (failure.used || lost.inTok)) {
+          alsoUsed(failure, lost);
+          failure.used!.model = pick.model;
+        }
+        throw failure;
       }
     }
   }

@@ -121,7 +121,7 @@ export class KeyMemory {
 
   private mark(model: string, error: AiError): boolean {
     if (error instanceof ApiError && error.status === 429) this.limited(model, error.limit);
-    else if (error instanceof ApiError && error.status === 404) this.bad(model, 'gone');
+    else if (error.kind === 'model') this.bad(model, 'gone');
     else if (error instanceof ApiError && error.status >= 500) this.bad(model, 'down');
     else if (error.kind === 'slow') this.bad(model, 'slow');
     else return false;

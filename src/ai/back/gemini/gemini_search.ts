@@ -2,8 +2,8 @@ import { count, fields, list, text } from '../../../base/core/read.js';
 import type { AiResult } from '../../core/request.js';
 import { base } from '../addresses.js';
 import { isPicture, withTexts } from '../attachments.js';
-import { declined } from '../errors.js';
-import { wasBlocked } from './blocked.js';
+import { unfinished } from '../ending.js';
+import { geminiEnding } from './blocked.js';
 import type { Post, PostOptions } from '../post.js';
 import { answerCap, result, type KeyedRequest } from '../request.js';
 
@@ -42,6 +42,8 @@ export async function searchWithGemini(
     searches: list(fields(candidate.groundingMetadata).webSearchQueries).length,
   };
   const answer = parts.map((part) => (part.thought === true ? '' : text(part.text))).join('');
-  if (!answer.trim() && wasBlocked(data)) throw declined('gemini', used);
-  return result(answer, used, candidate.finishReason === 'MAX_TOKENS');
+  const ending = geminiEnding(data);
+  const failure = unfinished(ending, 'gemini', used);
+  if (failure) throw failure;
+  return result(answer, used, ending === 'cut');
 }

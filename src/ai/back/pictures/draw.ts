@@ -5,10 +5,10 @@ import type { Attachment } from '../../core/request.js';
 import { base } from '../addresses.js';
 import { json } from '../answer.js';
 import { bearer } from '../chat.js';
-import { AiError, ApiError, labelOf, STOPPED } from '../errors.js';
-import { wasBlocked } from '../gemini/blocked.js';
+import { AiError, ApiError, labelOf } from '../errors.js';
+import { geminiEnding } from '../gemini/blocked.js';
 import { limited, type Outside } from '../outside.js';
-import { refusal, type Post } from '../post.js';
+import { endedAs, refusal, type Post } from '../post.js';
 
 export type PictureProvider = 'openai' | 'gemini';
 
@@ -82,9 +82,20 @@ export async function draw(outside: Outside, post: Post, request: DrawRequest): 
     prompt: request.prompt.slice(0, 30_000),
     references: references.slice(0, MOST_REFERENCES),
   };
-  const made = provider === 'openai' ? drawWithOpenAi(outside, post, order) : drawWithGemini(post, order);
-  return { ...(await made), cost: PRICES[provider][shape], model, shape };
+  const cost = PRICES[provider][shape];
+  try {
+    const made = provider === 'openai' ? drawWithOpenAi(outside, post, order) : drawWithGemini(post, order);
+    return { ...(await made), cost, model, shape };
+  } catch (error) {
+    if (!(error instanceof AiError) || !error.sent) throw error;
+    error.cost = cost;
+    if (!request.signal.aborted) error.message = MAYBE_MADE;
+    throw error;
+  }
 }
+
+const MAYBE_MADE =
+  'The picture never arrived. It may have been made and billed all the same, so its price is counted. Check your internet connection, then try again.';
 
 interface Order extends DrawRequest {
   model: string;
@@ -116,7 +127,7 @@ async function drawWithOpenAi(
   return { images, note: '' };
 }
 
-/** A form with the references. It is sent once: a picture that got lost on the way back has cost money already. */
+/** A form with the references, which post() can't send. */
 async function editWithOpenAi(
   outside: Outside,
   { key, references, signal }: Order,
@@ -140,12 +151,7 @@ async function editWithOpenAi(
     TIMEOUT_MS,
     signal,
     (signal) => outside.send(`${base('openai')}/v1/images/edits`, { headers, body, signal }),
-    (how) =>
-      how === 'stopped'
-        ? STOPPED()
-        : how === 'slow'
-          ? new AiError('The picture took too long. Try again.', 'slow')
-          : new AiError("Couldn't reach OpenAI. Check your internet connection.", 'offline'),
+    endedAs,
   );
   if (answer.status < 200 || answer.status > 299) throw refusal(answer, 'openai', headers);
   return fields(json(answer.body));
@@ -189,7 +195,7 @@ async function drawWithGemini(post: Post, order: Order): Promise<{ images: Pictu
     .join(' ')
     .trim();
   if (images.length) return { images, note };
-  if (wasBlocked(answer))
+  if (geminiEnding(answer) === 'declined')
     throw new AiError(
       "Gemini wouldn't make that picture (it was blocked by Google's content rules). Try wording it differently.",
     );

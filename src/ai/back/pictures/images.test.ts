@@ -138,15 +138,15 @@ describe('making a picture', () => {
       "a refusal in OpenAI's own words",
       {},
       { status: 400, body: { error: { message: 'Your request was rejected by our safety system.' } } },
-      'rejected by our safety system',
+      'ChatGPT declined this request',
       1,
     ],
     ['an empty answer', {}, { body: {} }, "OpenAI didn't send a picture back.", 1],
     [
-      'a lost edit, sent once',
+      'an edit without a connection',
       { attachments: [reference('a.png')] },
-      { lost: true },
-      "Couldn't reach OpenAI.",
+      { lost: 'request' },
+      "Couldn't reach the AI provider.",
       1,
     ],
   ])('explains %s', async (_name, request, reply, sentence, sent) => {
@@ -154,6 +154,25 @@ describe('making a picture', () => {
     expect(await make(request)).toMatchObject({ ok: false, error: expect.stringContaining(sentence) });
     expect(outside.requests).toHaveLength(sent);
   });
+
+  it.each([{}, { attachments: [reference('a.png')] }, { provider: 'gemini' }])(
+    'orders a picture once, and names its price when it gets lost on the way or is stopped: %j',
+    async (request) => {
+      const cost = request.provider ? 0.045 : 0.053;
+      const lost = office({ lost: 'answer' });
+      expect(await lost.make(request)).toMatchObject({
+        stopped: false,
+        cost,
+        error: expect.stringContaining('its price is counted'),
+      });
+      expect(lost.outside.requests).toHaveLength(1);
+      const slow = office({ after: 60_000 });
+      const running = slow.make({ ...request, jobId: 'slow' });
+      await slow.outside.wait(1000);
+      await slow.call('img:stop', 'slow');
+      expect(await running).toMatchObject({ stopped: true, cost });
+    },
+  );
 
   it('still names the price of a picture that could not be saved', async () => {
     writeFileSync(join(home, 'Pelmora'), 'a file where the folder should be');

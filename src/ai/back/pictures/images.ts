@@ -8,6 +8,7 @@ import { PROVIDER_FACTS } from '../../core/providers.js';
 import type { Providers } from '../ask.js';
 import { filesOf } from '../calls.js';
 import type { AiContext } from '../context.js';
+import { AiError } from '../errors.js';
 import { draw, isPictureProvider } from './draw.js';
 import { PictureFiles, WHERE_PICTURES } from './picture_files.js';
 
@@ -54,8 +55,9 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
         return { ok: true, ...drawn, images };
       } catch (error) {
         ctx.log('image', error);
+        if (error instanceof AiError) cost ??= error.cost;
         const sentence = plain(error, "The picture couldn't be made or saved. Try again.", WHERE_PICTURES);
-        // A picture that was made and could not be saved has cost money all the same.
+        // A picture that got lost on its way, or could not be saved, has cost money all the same.
         return { ok: false, stopped: signal.aborted, error: sentence, ...(cost && { cost }) };
       }
     });

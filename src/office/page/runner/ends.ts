@@ -27,8 +27,8 @@ function rest(agent: AgentRuntime): void {
   office.nextInQueue(agent);
 }
 
-export function stopped(agent: AgentRuntime): void {
-  office.note(`${S.team[agent.id]!.name} stopped.`);
+export function stopped(agent: AgentRuntime, more = ''): void {
+  office.note(`${S.team[agent.id]!.name} stopped. ${more}`.trim());
   rest(agent);
 }
 

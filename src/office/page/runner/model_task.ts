@@ -1,4 +1,9 @@
-import type { BuildEnd, BuildError, BuildRequest } from '../../../threed/core/channels.js';
+import {
+  FIGURE_KEPT,
+  type BuildEnd,
+  type BuildError,
+  type BuildRequest,
+} from '../../../threed/core/channels.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
@@ -52,13 +57,17 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
             jobId: wsId,
             type: 'done',
             stopped: true,
-            summary: 'Stopped. Nothing was built.',
+            summary: end.kept ? `Stopped. ${FIGURE_KEPT}` : 'Stopped. Nothing was built.',
             cost: end.cost,
           }
         : end,
     );
-    if (end.stopped) return stopped(agent);
-    const saved = end.files?.blend ? ' What was built so far is saved in Documents\\Pelmora\\Models.' : '';
+    if (end.stopped) return stopped(agent, end.kept && FIGURE_KEPT);
+    const saved = end.kept
+      ? ` ${FIGURE_KEPT}`
+      : end.files?.blend
+        ? ' What was built so far is saved in Documents\\Pelmora\\Models.'
+        : '';
     return fail(agent, job, (end.error ?? "The 3D model couldn't be built. Try again.") + saved);
   }
 
