@@ -106,6 +106,21 @@ const CASES: Case[] = [
     volume: [3 * BOX, 3 * BOX],
   },
   {
+    op: 'mod_add',
+    name: 'smooth on a thin disc',
+    first: [{ ...box, shape: 'cylinder', size: [60, 60, 4] }],
+    fields: ([id]) => ({ id, kind: 'smooth', settings: { strength: 1 } }),
+    size: [60, 60, 4],
+    volume: [11_000, 11_300],
+  },
+  {
+    op: 'mod_add',
+    name: 'twist across a thin disc',
+    first: [{ ...box, shape: 'cylinder', size: [60, 60, 4] }],
+    fields: ([id]) => ({ id, kind: 'twist', settings: { axis: 'x', angle: 180 } }),
+    volume: [11_200, 11_400],
+  },
+  {
     op: 'tomesh',
     first: [{ ...box, shape: 'text', text: 'A' }],
     fields: (ids) => ({ ids }),
@@ -436,6 +451,19 @@ test('modifiers stay adjustable in their order until they are applied', async ()
   for (const op of ['mod_move', 'mod_show', 'mod_set', 'mod_remove', 'mod_apply']) tried.add(op);
 });
 
+test("a resized part's modifiers count in millimetres, and grow with it", async () => {
+  const sized = (by: number) => [by, 0, 0, 0, 0, by, 0, 0, 0, 0, by, 0, 0, 0, 0, 1];
+  await send('reset');
+  const { id } = (await apply(box)).parts[0]!;
+  const resize = (by: number) => apply({ op: 'xform', items: [{ id, matrix: sized(by) }] });
+  const spacing = ({ parts }: Applied) => parts[0]!.mods![0]!.settings.x;
+  await resize(3);
+  expect(spacing(await apply({ op: 'mod_add', id, kind: 'array' }))).toBe(62);
+  expect((await printed()).size).toEqual([62 * 2 + 60, 90, 120]);
+  expect(spacing(await resize(6))).toBe(124);
+  expect((await printed()).size).toEqual([124 * 2 + 120, 180, 240]);
+});
+
 test('a starter figure is posed, dressed, shaped, taken apart and made a mini', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const first = await apply();
@@ -466,14 +494,15 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
 });
 
-test('new parts stay on the plate while there is room', async () => {
+test('new parts stay on the plate while there is room, then close around it', async () => {
   await send('reset');
   const one = { op: 'add', shape: 'box', size: [50, 50, 10], color: '#d9402f' } as const;
-  for (let i = 0; i < 9; i++) await apply(one);
+  for (let i = 0; i < 25; i++) await apply(one);
   const { parts } = await apply();
-  for (const { low, high } of parts)
-    expect(Math.max(-low[0], -low[1], high[0], high[1])).toBeLessThan(110.01);
-  expect(new Set(parts.map(({ low }) => low.join())).size).toBe(9);
+  const reach = ({ low, high }: ScenePart) => Math.max(-low[0], -low[1], high[0], high[1]);
+  expect(Math.max(...parts.slice(0, 9).map(reach))).toBeLessThan(110.01);
+  expect(Math.max(...parts.map(reach))).toBeLessThan(150);
+  expect(new Set(parts.map(({ low }) => low.join())).size).toBe(25);
 });
 
 test('a dressed figure stands on its feet in every pose, its cape on the ground, and comes back as it was', async () => {

@@ -101,8 +101,16 @@ def _finer(part):
     shape = parts.shape(part)
     a, b = (shape.points[i] for i in shape.edges())
     longest = np.linalg.norm(a - b, axis=1).max(initial=0)
+    # A round face has short edges, yet it is first split from its middle to its rim.
+    many = np.flatnonzero(np.repeat(shape.sizes > 4, shape.sizes))
+    if len(many):
+        face = np.repeat(np.arange(len(shape.sizes)), shape.sizes)[many]
+        around = shape.points[shape.corners[many]]
+        middle = np.stack([np.bincount(face, around[:, i]) for i in range(3)], 1)
+        middle = middle[face] / shape.sizes[face, None]
+        longest = max(longest, 2 * np.linalg.norm(around - middle, axis=1).max())
     levels, allowed = 0, np.ptp(shape.points, axis=0).max(initial=0) / 14
-    while longest > allowed * 2**levels and len(shape.sizes) * 4 ** (levels + 1) < 150_000:
+    while longest > allowed * 2**levels and len(shape.corners) * 4**levels < 150_000:
         levels += 1
     if levels:
         m = part.modifiers.new('finer', 'SUBSURF')
@@ -122,49 +130,60 @@ def _simplify(part, s):
     m.ratio = max(min(s['keep'], 1), 0.02, min(1, 40 / max(len(parts.shape(part).triangles()[0]), 1)))
 
 
-def _turn(part, way):
-    """Turns the surface: the bending below knows only one direction."""
-    turn = Matrix(way.tolist()).to_euler()
-    name = 'turn ' + ' '.join(f'{v:.3f}' for v in turn)
+def _placed(part, how, by):
+    """Moves, turns or scales the surface on its way to the next modifier. `how` is "Translation", "Rotation" or
+    "Scale"."""
+    by = [float(v) for v in by]
+    name = f'{how} ' + ' '.join(f'{v:.7g}' for v in by)
     group = bpy.data.node_groups.get(name)
     if not group:
         group = bpy.data.node_groups.new(name, 'GeometryNodeTree')
         for end in ('INPUT', 'OUTPUT'):
             group.interface.new_socket('Geometry', in_out=end, socket_type='NodeSocketGeometry')
         node = group.nodes.new('GeometryNodeTransform')
-        node.inputs['Rotation'].default_value = turn
+        node.inputs[how].default_value = by
         group.links.new(group.nodes.new('NodeGroupInput').outputs[0], node.inputs['Geometry'])
         group.links.new(node.outputs[0], group.nodes.new('NodeGroupOutput').inputs[0])
-    part.modifiers.new('turn', 'NODES').node_group = group
+    part.modifiers.new(how.lower(), 'NODES').node_group = group
+
+
+def _deform(part, kind, axis, **settings):
+    """From the part's foot on, as seen along the axis, and around its middle."""
+    a = 'xyz'.index(axis) if axis in ('x', 'y', 'z') else 2
+    points = parts.shape(part).points
+    low, high = points.min(0), points.max(0)
+    foot = (low + high) / 2
+    foot[a] = low[a]
+    _placed(part, 'Translation', -foot)
+    if kind == 'BEND':
+        # It knows only one direction: towards where the part is thinnest.
+        c = thinner(high - low, a)
+        way = np.eye(3)[[a, c]]
+        way = np.stack([*way, np.cross(*way)])
+        _placed(part, 'Rotation', Matrix(way.tolist()).to_euler())
+    m = part.modifiers.new(kind.lower(), 'SIMPLE_DEFORM')
+    m.deform_method, m.deform_axis = kind, 'Z' if kind == 'BEND' else 'XYZ'[a]
+    for key, value in settings.items():
+        setattr(m, key, value)
+    if kind == 'BEND':
+        _placed(part, 'Rotation', Matrix(way.T.tolist()).to_euler())
+    _placed(part, 'Translation', foot)
+
+
+def _twist(part, s):
+    _finer(part)
+    _deform(part, 'TWIST', s['axis'], angle=radians(s['angle']))
 
 
 def _bend(part, s):
-    """Along the axis, towards where the part is thinnest."""
     _finer(part)
-    if abs(s['angle']) < 0.01:
-        return
-    a = 'xyz'.index(s['axis']) if s['axis'] in ('x', 'y', 'z') else 2
-    c = thinner(np.ptp(parts.shape(part).points, axis=0), a)
-    way = np.eye(3)[[a, c]]
-    way = np.stack([*way, np.cross(*way)])
-    _turn(part, way)
-    m = part.modifiers.new('bend', 'SIMPLE_DEFORM')
-    m.deform_method, m.deform_axis, m.angle = 'BEND', 'Z', radians(s['angle'])
-    _turn(part, way.T)
+    if abs(s['angle']) >= 0.01:
+        _deform(part, 'BEND', s['axis'], angle=radians(s['angle']))
 
 
-def _bent(kind):
-    def build(part, s):
-        _finer(part)
-        m = part.modifiers.new(kind, 'SIMPLE_DEFORM')
-        m.deform_method = kind.upper()
-        m.deform_axis = s['axis'].upper() if str(s['axis']).lower() in ('x', 'y', 'z') else 'Z'
-        if kind == 'taper':
-            m.factor = s['amount'] - 1
-        else:
-            m.angle = radians(s['angle'])
-
-    return build
+def _taper(part, s):
+    _finer(part)
+    _deform(part, 'TAPER', s['axis'], factor=s['amount'] - 1)
 
 
 def _wire(part, s):
@@ -198,9 +217,9 @@ KINDS = {
     'thicken': (_thicken, {'thickness': 1.2}),
     'smooth': (_smooth, {'strength': 0.5, 'rounds': 5}),
     'simplify': (_simplify, {'keep': 0.5}),
-    'twist': (_bent('twist'), {'angle': 45.0, 'axis': 'z'}),
+    'twist': (_twist, {'angle': 45.0, 'axis': 'z'}),
     'bend': (_bend, {'angle': 45.0, 'axis': 'z'}),
-    'taper': (_bent('taper'), {'amount': 0.6, 'axis': 'z'}),
+    'taper': (_taper, {'amount': 0.6, 'axis': 'z'}),
     'wire': (_wire, {'thickness': 1.5}),
 }
 
@@ -209,13 +228,41 @@ def rebuild(part, mods):
     box = parts.bounds([part])
     part.modifiers.clear()
     part.vertex_groups.clear()
+    size = grown(part)
+    resized = any(mod['on'] for mod in mods) and not np.allclose(size, 1, atol=1e-5)
+    if resized:
+        # Millimetres count on the part as it stands, not on what it was before it was resized.
+        _placed(part, 'Scale', size)
     for mod in mods:
         if mod['on']:
             KINDS[mod['kind']][0](part, mod['settings'])
+    if resized:
+        _placed(part, 'Scale', 1 / size)
     parts.note(part, mods=mods or None)
     if box and abs(box[0][2]) < 0.01:
         # What stood on the plate neither floats nor sinks for being softer or bent.
         parts.drop([part])
+
+
+def grown(part):
+    """How many times as large as its mesh the part is, along its own three sides."""
+    return np.linalg.norm(parts.matrix(part)[:3, :3], axis=0)
+
+
+def place(part, matrix):
+    """Puts a part somewhere else. If that resizes it, its modifiers' lengths grow along: it stays as it looks."""
+    before = grown(part)
+    parts.place(part, matrix)
+    by = grown(part) / before
+    mods = parts.facts(part).get('mods')
+    if not mods or np.allclose(by, 1, atol=1e-5):
+        return
+    along = dict(zip('xyz', by), **dict.fromkeys(('width', 'thickness'), np.prod(by) ** (1 / 3)))
+    for mod in mods:
+        for key, value in mod['settings'].items():
+            if key in along and type(value) is not str and type(value) is not bool:
+                mod['settings'][key] = round(float(value * along[key]), 4)
+    rebuild(part, mods)
 
 
 def listed(id, mod):
@@ -247,8 +294,7 @@ def mod_add(id, kind, settings=None):
     part = parts.find(id)
     defaults = dict(KINDS[kind][1])
     if kind == 'array' and not {'x', 'y', 'z'} & set(settings or {}):
-        low, high = parts.bounds([part])
-        defaults['x'] = round(float(high[0] - low[0]) + 2, 2)
+        defaults['x'] = round(float(np.ptp(parts.shape(part).points[:, 0]) * grown(part)[0]) + 2, 2)
     mod = {
         'id': secrets.token_hex(3),
         'kind': kind,

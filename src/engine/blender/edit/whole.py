@@ -1,25 +1,10 @@
-"""Parts as wholes: place, colour, copies, and joining them into one."""
+"""Parts as wholes: colour, copies, and joining them into one."""
 
 import numpy as np
 from edit import op
 from scene import colors, parts, solid, surface, textures
 from scene.mend import closed_part
 from wire import Refused
-
-
-@op('xform')
-def xform(items):
-    given = {move['id'] for move in items}
-    for move in items:
-        part = parts.find(move['id'])
-        old, new = parts.matrix(part), np.array(move['matrix'], float).reshape(4, 4)
-        if abs(np.linalg.det(new[:3, :3])) < 1e-15:
-            raise Refused('A part needs a size above 0 in every direction.')
-        parts.place(part, new)
-        # What a figure wears goes along, unless the page moved it too.
-        for worn in parts.every():
-            if parts.facts(worn).get('on') == move['id'] and parts.id_of(worn) not in given:
-                parts.place(worn, new @ np.linalg.inv(old) @ parts.matrix(worn))
 
 
 @op('delete')

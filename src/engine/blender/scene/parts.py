@@ -268,7 +268,7 @@ APART = 10.0
 
 
 def free_spot(width, depth):
-    """The middle of a free place on the plate: beside what is there as long as that fits, then in another row."""
+    """The middle of a free place on the plate, as near to its middle as can be. Once the plate is full, around it."""
     boxes = [b for b in (bounds([p]) for p in every()) if b]
     if not boxes:
         return 0.0, 0.0
@@ -279,12 +279,16 @@ def free_spot(width, depth):
         np.unique(np.r_[high[:, i] + APART + half[i], low[:, i] - APART - half[i], (low + high)[:, i] / 2])
         for i in (0, 1)
     ]
-    spots = np.stack(np.meshgrid(*tries), -1).reshape(-1, 2)
-    spots = spots[(np.abs(spots) + half <= PLATE / 2).all(1)]
-    for a, b in zip(low, high):
-        spots = spots[((spots - half >= b + APART - 1e-3) | (spots + half <= a - APART + 1e-3)).any(1)]
-    if not len(spots):
-        return float(high[:, 0].max() + APART + half[0]), float((low[:, 1].min() + high[:, 1].max()) / 2)
+    every_spot = np.stack(np.meshgrid(*tries), -1).reshape(-1, 2)
+    room = PLATE / 2
+    while True:
+        spots = every_spot[(np.abs(every_spot) + half <= room).all(1)]
+        for a, b in zip(low, high):
+            spots = spots[((spots - half >= b + APART - 1e-3) | (spots + half <= a - APART + 1e-3)).any(1)]
+        if len(spots):
+            break
+        # Beyond the outermost part there's always a place.
+        room *= 1.5
     # Nearest to the middle; of two as near, the right one.
     far = np.abs(spots).max(1).round(3)
     return tuple(map(float, spots[np.lexsort((-spots[:, 0], np.abs(spots[:, 1]), far))[0]]))

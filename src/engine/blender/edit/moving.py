@@ -1,0 +1,22 @@
+"""Moving, turning and resizing parts."""
+
+import numpy as np
+from edit import op
+from edit.mods import place
+from scene import parts
+from wire import Refused
+
+
+@op('xform')
+def xform(items):
+    given = {move['id'] for move in items}
+    for move in items:
+        part = parts.find(move['id'])
+        old, new = parts.matrix(part), np.array(move['matrix'], float).reshape(4, 4)
+        if abs(np.linalg.det(new[:3, :3])) < 1e-15:
+            raise Refused('A part needs a size above 0 in every direction.')
+        place(part, new)
+        # What a figure wears goes along, unless the page moved it too.
+        for worn in parts.every():
+            if parts.facts(worn).get('on') == move['id'] and parts.id_of(worn) not in given:
+                place(worn, new @ np.linalg.inv(old) @ parts.matrix(worn))
