@@ -112,7 +112,7 @@ export function weekReport(
       ...(slow.length ? ['', 'No sales this week:', ...slow.map((item) => `- ${item.name}`)] : []),
       '',
       jobsLine,
-      'Numbers come from My shop. Check them before you change prices.',
+      'Numbers come from My shop, profit before postage. Check them before you change prices.',
     ),
   };
 }

@@ -27,7 +27,8 @@ const COLUMNS = [
   'Your time',
   'Failed prints allowance',
   'Total costs',
-  'Profit',
+  // The buyer's shipping is in it, and what the label cost isn't known.
+  'Profit before postage',
   'Currency',
   'Shipped on',
   'Tracking number',
@@ -50,7 +51,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
         [
           ...order.items.map((item) => `${item.qty} x ${item.name}`),
           ...(order.giftWrap > 0 ? ['Gift wrap'] : []),
-        ].join('; '),
+        ].join(' + '),
         qty,
         // Without a column of its own, gift wrap would be missing between the sales and the revenue.
         r2(order.items.reduce((sum, item) => sum + item.total, order.giftWrap)),
@@ -87,5 +88,6 @@ export function cell(value: Cell): string {
     .replace(/^(?=[=+\-@\t\r])/, "'")
     // It rounds longer numbers, which makes one order number of many; TikTok ends them with a tab for that reason.
     .replace(/^\d{16,}$/, '$&\t');
-  return /[",\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  // Some spreadsheets split at semicolons and tabs too.
+  return /[",;\t\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

@@ -113,6 +113,18 @@ test('an order keeps what its form leaves out, and typed fees go back to the tab
   });
 });
 
+test('an order is the same with and without the sign before its number', async () => {
+  const sale = { source: 'etsy', ref: '#8001', items: [{ name: 'Vase', total: 5 }] } as const;
+  const { ref } = good(await shop.calls.order_save(sale)).order;
+  const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
+  expect(await shop.bringIn(file)).toMatchObject({ added: 0, updated: 1 });
+  expect(await shop.calls.order_save(sale)).toEqual({
+    ok: false,
+    error: 'Order #8001 is in your shop book already.',
+  });
+  expect([ref, good(await shop.calls.orders('#800')).orders.length]).toEqual(['8001', 1]);
+});
+
 test('the board loses shipped orders after two weeks, never one that has work', async () => {
   const old = await order();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });
@@ -122,8 +134,13 @@ test('the board loses shipped orders after two weeks, never one that has work', 
   expect([board.map(({ id }) => id), orderCount, reports.all.sales]).toEqual([[old.id], 2, 2]);
 });
 
-test('long order numbers reach the accountant whole', () => {
-  expect(['999000000000000101', '900000001'].map(cell)).toEqual(['"999000000000000101\t"', '900000001']);
+test.each([
+  ['999000000000000101', '"999000000000000101\t"'],
+  ['900000001', '900000001'],
+  ['Ring;=1+1', '"Ring;=1+1"'],
+  ['Ring\t=1+1', '"Ring\t=1+1"'],
+])('the accountant gets %j as one cell, whatever opens the file', (value, written) => {
+  expect(cell(value)).toBe(written);
 });
 
 test('the accountant gets every order of the range, and nothing in it is a formula', async () => {

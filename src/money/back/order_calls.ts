@@ -84,10 +84,23 @@ export function orderCalls(
         now,
       );
       if (order.items.length === 0) throw new PlainError('Add at least one item.');
+      const number = (one: Pick<ShopOrder, 'source' | 'ref'>) => `${one.source} ${one.ref}`;
+      const renumbered = !old || number(old) !== number(order);
+      if (
+        renumbered &&
+        order.source !== 'manual' &&
+        order.ref &&
+        book.orders.some((one) => one.id !== order.id && number(one) === number(order))
+      )
+        throw new PlainError(`Order #${order.ref} is in your shop book already.`);
       order.codes = findCodes(
         [order.note, ...order.items.map((item) => item.variations)].join(' '),
         CAP.codes,
       );
+      const byHand = new Set(old?.byHand);
+      for (const field of CORRECTED)
+        if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
+      order.byHand = [...byHand];
       if (old) return put(order);
       shop.change({ ...book, orders: [...book.orders, order] });
       return { ok: true, order: shop.view(order) };
@@ -189,6 +202,14 @@ export function orderCalls(
       });
   }
 }
+
+/** What an orders file may correct later, unless it was typed here. */
+const CORRECTED = ['date', 'shipping', 'tax', 'discount', 'items'] as const;
+
+const told = (order: ShopOrder, field: (typeof CORRECTED)[number]): string =>
+  field === 'items'
+    ? JSON.stringify(order.items.map(({ name, qty, total }) => [name, qty, total]))
+    : String(order[field]);
 
 function savedPrinter(id: unknown): string {
   const saved = printers()

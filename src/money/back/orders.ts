@@ -1,6 +1,6 @@
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import type { OrderStatus } from '../core/orders.js';
+import { searched, type OrderStatus } from '../core/orders.js';
 import { CAP } from './records.js';
 import { moveStock, needs } from './stock.js';
 import { FINISHED } from './summary.js';
@@ -26,6 +26,11 @@ export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now:
     status: step,
     taken,
     sent: order.sent && (step === 'printing' || step === 'done'),
+    // A file made before the order was canceled must not bring it back.
+    byHand: [
+      ...(order.byHand ?? []).filter((field) => field !== 'status'),
+      ...(step === 'cancelled' ? (['status'] as const) : []),
+    ],
     shippedOn: order.shippedOn ?? (step === 'shipped' ? dayKey(now) : null),
     history: [...order.history, { s: step, at: now }].slice(-CAP.history),
   });
@@ -33,7 +38,7 @@ export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now:
 
 /** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders {
-  const q = search.trim().toLowerCase().slice(0, 60);
+  const q = searched(search);
   const holds = (text: string) => text.toLowerCase().includes(q);
   return orders.filter(
     ({ id, status, ref, buyer, items }) =>

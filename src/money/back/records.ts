@@ -2,6 +2,7 @@ import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { dayKey } from '../../base/core/dates.js';
 import type {
+  HandField,
   OrderFile,
   Product,
   Recipe,
@@ -194,13 +195,17 @@ function cleanTaken(value: unknown): TakenLine[] {
     );
 }
 
+const BY_HAND: HandField[] = ['date', 'shipping', 'tax', 'discount', 'items', 'status'];
+
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
+  const byHand = BY_HAND.filter((field) => list(o.byHand).includes(field));
   return {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
-    ref: str(o.ref, 64),
+    // Marketplaces show it with the sign, and write it without into their files.
+    ref: str(o.ref, 64).replace(/^#\s*/, ''),
     date: day(o.date) ?? dayKey(now),
     buyer: str(o.buyer, 80),
     items: list(o.items).slice(0, CAP.items).map(cleanItem),
@@ -236,5 +241,6 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       .slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),
+    ...(byHand.length > 0 && { byHand }),
   };
 }

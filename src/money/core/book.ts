@@ -117,7 +117,11 @@ export interface ShopOrder {
   history: { s: OrderStatus; at: number }[];
   shippedOn: string | null;
   added: number;
+  /** What the seller changed by hand: no orders file changes it back. */
+  byHand?: HandField[];
 }
+
+export type HandField = 'date' | 'shipping' | 'tax' | 'discount' | 'items' | 'status';
 
 /** The whole shop. Never changed in place: a change makes a new book, which counts once it is saved. */
 export interface ShopBook {

@@ -138,6 +138,26 @@ describe('an order’s money', () => {
     });
   });
 
+  test('what is shown adds up to the cent', () => {
+    const recipe = { colors: [{ spool: 'sp1', grams: 117.4 }], hours: 1.3, labourMin: 1 };
+    for (let qty = 1; qty < 40; qty++) {
+      const order = { source: 'etsy', items: [{ qty, total: 100, productId: 'pd1' }] };
+      const settings = { labourRate: 0.7 };
+      const { revenue, fees, costs, costParts, profit } = orderMoney(order, {
+        ...context,
+        settings,
+        products: [{ id: 'pd1', recipe }],
+      });
+      expect(profit).toBe(r2(revenue - fees - costs));
+      expect(r2(Object.values(costParts).reduce((sum, part) => sum + part))).toBe(costs);
+    }
+  });
+
+  test('a suggested price leaves twice the cost, also of a small piece', () => {
+    const price = suggestPrice(0.1, 9.5, 100, 0.45);
+    expect(price - feesFor({ source: 'etsy', items: price, qty: 1 }).total).toBeCloseTo(0.2, 1);
+  });
+
   test('a spool that is gone is priced from the settings and reported once', () => {
     const colors = [
       { spool: 'x', grams: 500 },

@@ -207,8 +207,20 @@ export function pieceCost(
   return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
 }
 
-export function suggestPrice(cost: number, feePct: number, markupPct: number): number {
-  return (cost * (1 + pos(markupPct, 1000) / 100)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));
+/** `fixed`: what the marketplace takes of each piece besides its percentage. */
+export function suggestPrice(cost: number, feePct: number, markupPct: number, fixed = 0): number {
+  return (cost * (1 + pos(markupPct, 1000) / 100) + pos(fixed)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));
+}
+
+/** The parts of a cost in cents, adding up to its total in cents: the largest part takes what rounding leaves. */
+export function partsInCents(cost: CostParts, total: number): CostParts {
+  const { material, power, parts, packaging, labour, failure } = cost;
+  const cents = Object.entries({ material, power, parts, packaging, labour, failure }).map(
+    ([name, amount]): [string, number] => [name, r2(amount)],
+  );
+  const largest = cents.reduce((most, part) => (part[1] > most[1] ? part : most));
+  largest[1] = r2(largest[1] + r2(total) - cents.reduce((sum, [, amount]) => sum + amount, 0));
+  return Object.fromEntries(cents) as unknown as CostParts;
 }
 
 /** What the marketplace keeps of one order. */
@@ -285,14 +297,14 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       }
     : feesFor({ ...order, items, qty, offsite: Boolean(order.offsite) }, context.fees);
 
-  for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] = r2(parts[key]);
   return {
     revenue: r2(revenue),
     fees: fees.total,
     feeLines: fees.lines,
     costs: r2(costs),
-    costParts: parts,
-    profit: r2(revenue - fees.total - costs),
+    costParts: partsInCents(parts, costs),
+    // Of what is shown beside it, so that it adds up.
+    profit: r2(r2(revenue) - fees.total - r2(costs)),
     qty,
     unknown,
     tax: r2(pos(order.tax, most)),

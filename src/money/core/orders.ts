@@ -12,6 +12,10 @@ export const STATUS_WORDS = Object.freeze({
 });
 export type OrderStatus = keyof typeof STATUS_WORDS;
 
+/** What is looked for in orders: their numbers hold no "#". */
+export const searched = (typed: string): string =>
+  typed.trim().toLowerCase().slice(0, 60).replace(/^#\s*/, '');
+
 export type StockKind = 'spools' | 'parts' | 'packaging';
 
 export interface OrderItem {

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import type { OrderView } from '../core/channels.js';
-import { STATUS_WORDS } from '../core/orders.js';
+import { searched, STATUS_WORDS } from '../core/orders.js';
 import { boardKeys } from './board_keys.js';
 import { goesOn, partOf } from './column_part.js';
 import { dropTarget } from './drag.js';
@@ -59,7 +59,7 @@ function byStep(board: readonly OrderView[]): Record<Step, OrderView[]> {
     packed: [],
     shipped: [],
   };
-  const q = ST.q.trim().toLowerCase();
+  const q = searched(ST.q);
   const holds = (text: string) => text.toLowerCase().includes(q);
   for (const order of board) {
     const { ref, buyer, items } = order;

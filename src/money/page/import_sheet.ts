@@ -172,7 +172,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
           el('th', 'Order'),
           el('th', 'Items'),
           el('th.num', 'Money in'),
-          el('th.num', 'Profit'),
+          el('th.num', 'Profit ', el('small', 'before postage')),
         ),
       ),
       el(

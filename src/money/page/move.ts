@@ -1,6 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { OrderStatus } from '../core/orders.js';
 import { STATUS_WORDS } from '../core/orders.js';
+import { lookForOlder } from './older.js';
 import { back, own, reload, ST, worked } from './state.js';
 import { toast } from './toast.js';
 
@@ -22,6 +23,8 @@ export async function move(id: string, to: OrderStatus): Promise<void> {
   if (answer.low.length > 0) toast(`Running low: ${answer.low.map(({ name }) => name).join(', ')}`, 'warn');
   else toast(`Moved to ${STATUS_WORDS[to]}.`);
   await reload();
+  // A canceled order is found beside the board.
+  lookForOlder();
   over();
   own.redraw();
 }

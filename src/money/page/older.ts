@@ -33,11 +33,13 @@ export function olderOrders(): Drawn {
     el('b', 'Not on the board:'),
     older
       .slice(0, MOST)
-      .map(({ id, ref, buyer, date }) =>
+      .map(({ id, ref, buyer, date, status, statusWord }) =>
         el(
           'button.chip',
           { key: id, type: 'button', 'data-id': id, onclick: () => openOrder(id) },
-          [shortRef(ref), buyer, when(date)].filter(Boolean).join(' · '),
+          [shortRef(ref), buyer, when(date), status === 'cancelled' && statusWord]
+            .filter(Boolean)
+            .join(' · '),
         ),
       ),
     older.length > MOST && el('span.hint', `and ${count(older.length - MOST, 'order')} more`),

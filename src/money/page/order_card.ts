@@ -110,7 +110,7 @@ export function dots({ productId }: OrderItem): Drawn {
   );
 }
 
-function pills({ money: earned, codes, file, tracking }: OrderView): Drawn {
+function pills({ money: earned, codes, file, tracking, shipping }: OrderView): Drawn {
   const { profit, unknown } = earned;
   const personal = codes.length;
   return el(
@@ -122,7 +122,7 @@ function pills({ money: earned, codes, file, tracking }: OrderView): Drawn {
         title:
           unknown > 0 ? "Some items aren't linked to a product, so their costs aren't counted." : undefined,
       },
-      `${unknown > 0 ? '≈ ' : ''}${money(profit)} profit`,
+      `${unknown > 0 ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,
     ),
     personal > 0 && el('span.tag.blue', personal === 1 ? 'Personalized' : `${personal} personalized`),
     file && el('span.tag', file.sliced ? 'Sliced' : 'STL ready'),

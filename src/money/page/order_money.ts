@@ -43,7 +43,7 @@ export function moneyPart(order: OrderView): Drawn {
       'dl.order-money',
       { key: 'profit' },
       row(
-        unknown > 0 ? 'Profit (some costs missing)' : 'Profit',
+        `Profit${shipping > 0 ? ' before postage' : ''}${unknown > 0 ? ' (some costs missing)' : ''}`,
         money(profit),
         `sum ${profit < 0 ? 'money-bad' : 'money-good'}`,
         'profit',

@@ -23,12 +23,20 @@ export function orderPanel(): Drawn {
   const order = orderOf(ST.order);
   if (!order) return null;
   const { id, ref, source, date, buyer } = order;
+  const cancelled = stepOf(order) === 'cancelled';
   return sidePanel({
     key: id,
     title: ref ? `Order #${ref}` : 'Order',
     about: [SRC[source], when(date), buyer].filter(Boolean).join(' · '),
     onclose: closeOrder,
     content: [
+      cancelled &&
+        el(
+          'p.notice',
+          { key: 'cancelled' },
+          el('b', 'Cancelled.'),
+          ' It counts in none of your sums. To bring it back, pick its step.',
+        ),
       stepRow(order),
       part(
         'Items',
@@ -36,13 +44,16 @@ export function orderPanel(): Drawn {
         buyerPieces(order),
         note(order),
       ),
-      part('Print', printPart(order)),
-      part('Ship', shipRow(order)),
-      part('Money', moneyPart(order)),
+      !cancelled && [
+        part('Print', printPart(order)),
+        part('Ship', shipRow(order)),
+        part('Money', moneyPart(order)),
+      ],
       el(
         'div.row',
         { key: 'end' },
         press('Edit order', () => openSale(order)),
+        !cancelled && press('Mark cancelled', () => move(id, 'cancelled'), 'quiet'),
         press('Remove order', () => remove(order), 'quiet money-bad push'),
       ),
     ],

@@ -34,7 +34,7 @@ export function overviewTab(): Drawn {
 
 function moneyCard(report: MoneySummary): Drawn {
   const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, tax } = report;
-  const share = revenue === 0 ? '' : `${Math.round((profit / revenue) * 100)}% of money in`;
+  const share = revenue === 0 ? '' : `${Math.round((profit / revenue) * 100)}% of money in, before postage`;
   return card(
     {
       key: 'money',
@@ -122,7 +122,7 @@ function perProduct({ perProduct: all }: MoneySummary): Drawn {
               el('th.num', 'Sold'),
               el('th.num', 'Money in'),
               el('th.bar', { 'aria-hidden': 'true' }),
-              el('th.num', 'Profit'),
+              el('th.num', 'Profit ', el('small', 'before postage')),
               el('th.num', 'Profit per piece'),
             ),
           ),
@@ -167,7 +167,11 @@ function goodToKnow({ topProducts: [best], slowProducts, open }: MoneySummary): 
     el(
       'ul.shop-facts',
       best &&
-        line('star', 'Best earner:', `${best.name}, ${money(best.profit)} profit from ${best.qty} sold.`),
+        line(
+          'star',
+          'Best earner:',
+          `${best.name}, ${money(best.profit)} profit before postage from ${best.qty} sold.`,
+        ),
       still.length > 0 && line('moon', 'Not selling in this period:', `${still.join(', ')}.`),
       open > 0 && line('printing', 'Still to finish:', `${count(open, 'order')} on the board.`),
       low.length > 0 &&

@@ -1,6 +1,14 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { Product } from '../core/book.js';
-import { feesFor, money, pieceCost, suggestPrice, type CostParts } from '../core/moneycalc.js';
+import {
+  feesFor,
+  money,
+  partsInCents,
+  pieceCost,
+  r2,
+  suggestPrice,
+  type CostParts,
+} from '../core/moneycalc.js';
 import { COST_WORDS } from './order_money.js';
 import { shop } from './state.js';
 import { hm } from './words.js';
@@ -8,18 +16,21 @@ import { hm } from './words.js';
 /** What one piece costs and leaves, with every key that is pressed in the form beside it. */
 export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): Drawn {
   const { settings, fees } = shop();
-  const cost = pieceCost(recipe, shop(), settings);
-  const { total, grams, hours, missing } = cost;
+  const piece = pieceCost(recipe, shop(), settings);
+  const { grams, hours, missing } = piece;
+  const total = r2(piece.total);
+  const cost = partsInCents(piece, total);
   const about: Partial<Record<keyof CostParts, string>> = {
     material: `Filament (${Math.round(grams * 10) / 10} g)`,
     power: `Electricity (${hm(hours)})`,
     failure: `Failed prints allowance (${settings.failure}%)`,
   };
   const rows = (Object.keys(COST_WORDS) as (keyof CostParts)[]).filter(
-    (part) => about[part] || cost[part] !== 0,
+    (part) => about[part] || piece[part] !== 0,
   );
-  const { transaction, processingPct } = fees.etsy;
-  const idea = suggestPrice(total, transaction + processingPct, 100);
+  const { transaction, processingPct, processingFixed, listing, convert, conversionPct } = fees.etsy;
+  const fixed = listing + processingFixed;
+  const idea = suggestPrice(total, transaction + processingPct + (convert ? conversionPct : 0), 100, fixed);
   const earns = (name: string, source: string) => {
     const taken = feesFor({ source, items: price, qty: 1 }, fees).total;
     const left = price - taken - total;
@@ -56,7 +67,7 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
     el(
       'p.hint',
       { key: 'idea' },
-      `Price idea: about ${money(idea)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment).`,
+      `Price idea: about ${money(idea)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment${convert ? ` + ${conversionPct}% conversion` : ''} + ${money(fixed)} for each sale).`,
     ),
     price > 0 &&
       el(

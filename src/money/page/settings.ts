@@ -7,7 +7,7 @@ import type { FeeTables } from '../core/fees.js';
 import { CURRENCIES } from '../core/moneycalc.js';
 import { dropSaved } from './sends.js';
 import { back, change, own, shop, ST } from './state.js';
-import { when } from './words.js';
+import { FOR_ALL_SALES, when } from './words.js';
 
 type NumberKey = {
   [K in keyof ShopSettings]: ShopSettings[K] extends number ? K : never;
@@ -60,6 +60,7 @@ const FEES: { [T in keyof FeeTables]: { title: string; fields: [key: string, lab
 export function settingsTab(): Drawn {
   return el(
     'div.shelf.stack',
+    el('p.notice', el('b', 'Changing a fee or a price?'), ' ', FOR_ALL_SALES),
     el(
       'div.shop-settings',
       costsCard(),

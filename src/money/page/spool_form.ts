@@ -7,6 +7,7 @@ import { MATERIALS, r2 } from '../core/moneycalc.js';
 import { sendButton, sends } from './sends.js';
 import { back, own, reload, shop, show, ST } from './state.js';
 import { toast } from './toast.js';
+import { FOR_ALL_SALES } from './words.js';
 
 const PRESETS: [hex: string, name: string][] = [
   ['#ffffff', 'White'],
@@ -155,6 +156,8 @@ export function spoolForm(form: Form): Drawn {
         onvalue: (lowAt) => set({ lowAt }),
       }),
     ),
+    typed.costPerKg !== undefined &&
+      el('p.notice', { key: 'all' }, el('b', 'A new price?'), ' ', FOR_ALL_SALES),
     el(
       'div.row',
       sendButton(id ? 'Save spool' : 'Add the spool', 'primary'),

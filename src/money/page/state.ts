@@ -86,7 +86,8 @@ export function reload(): Promise<void> {
 }
 
 async function load(turn: number): Promise<void> {
-  const [answer, away] = await Promise.all([attempt(back.state()), awayOrder()]);
+  const answer = await attempt(back.state());
+  const away = answer.ok ? await awayOrder(answer.board) : null;
   if (turn !== asked) return latest;
   if (!worked(answer)) return;
   ST.d = answer;
@@ -100,9 +101,9 @@ async function load(turn: number): Promise<void> {
 }
 
 /** The open order, where it has left the board. */
-async function awayOrder(): Promise<OrderView | null> {
+async function awayOrder(board: readonly OrderView[]): Promise<OrderView | null> {
   const id = ST.order;
-  if (!id || ST.d?.board.some((order) => order.id === id)) return null;
+  if (!id || board.some((order) => order.id === id)) return null;
   const answer = await attempt(back.orders(id));
   return answer.ok ? (answer.orders.find((order) => order.id === id) ?? null) : ST.away;
 }

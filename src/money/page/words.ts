@@ -24,3 +24,6 @@ export function shortRef(ref: string): string {
   const letters = [...ref];
   return letters.length > 8 ? `#…${letters.slice(-6).join('')}` : `#${ref}`;
 }
+
+/** Fees and prices aren't kept with each order, so that a recipe typed in later reaches the earlier ones too. */
+export const FOR_ALL_SALES = "Counts for all sales, past ones too. Save your accountant's file first.";

@@ -246,6 +246,42 @@ describe('in the shop', () => {
     expect(await all()).toEqual(right);
   });
 
+  test('a healthy file mends what a damaged one brought in, but nothing that was changed by hand', async () => {
+    const facts = () =>
+      book(({ date, shipping, items, money }) => [date, shipping, items.length, money.revenue]);
+    await shop.bringIn(ITEMS);
+    const right = await facts();
+
+    shop = openShop();
+    const spool = good(await shop.calls.stock_save('spools', { grams: 1000 })).item.id;
+    const recipe = { colors: [{ spool, grams: 100 }] };
+    good(await shop.calls.product_save({ name: 'Desk Tidy, hexagon', recipe }));
+    good(await shop.calls.product_save({ name: 'Planter "Wave", small', recipe }));
+    const damaged = sample(ITEMS)
+      .replace(/^(.....).25/gm, '$1/24')
+      .replace(',4.51,', ',0,')
+      .replace(/^.*9200000011.*\n/m, '');
+    await shop.bringIn(damaged);
+    expect(await facts()).toMatchObject({ 101: ['2024-09-21', 0, 1, 18], 102: ['2024-09-18', 0, 1, 39.1] });
+    const ids = await book(({ id }) => id);
+    good(await shop.calls.order_status(ids[102]!, 'done'));
+    good(await shop.calls.order_save({ id: ids[103]!, date: '2025-01-02', shipping: 1 }));
+
+    expect((await shop.bringIn(ITEMS)).preview).toMatchObject({ fresh: 0, update: 5, same: 1 });
+    expect(await facts()).toEqual({ ...right, 103: ['2025-01-02', 1, 1, 31] });
+    // The planters and the tidy that was missing among them.
+    expect(good(await shop.calls.state()).spools[0]!.grams).toBe(700);
+    expect((await shop.bringIn(ITEMS)).preview.same).toBe(6);
+  });
+
+  test('an order canceled by hand stays canceled, whatever older file comes in', async () => {
+    await shop.bringIn(ORDERS);
+    const [first] = await all();
+    good(await shop.calls.order_status(first!.id, 'cancelled'));
+    await shop.bringIn(ORDERS);
+    expect((await all())[0]).toMatchObject({ status: 'cancelled' });
+  });
+
   test('a refund of more than the items cost comes off the shipping too', async () => {
     // Of 72 for the items and 4 for shipping, 74 went back.
     const back = sample(ORDERS).replace('0.00,2.11,59.95', '0.00,0.50,1.64');

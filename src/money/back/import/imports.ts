@@ -9,7 +9,7 @@ import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
-import { incoming, keyOf, mergeFile, news, type Incoming } from './merge.js';
+import { incoming, keyOf, mergeFile, missingLines, news, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 import { otherCurrency, stockNotTaken, UNNAMED } from './remarks.js';
 
@@ -51,9 +51,14 @@ export class Imports {
       if (from.date > last) last = from.date;
       const old = known.get(keyOf(from));
       if (old) {
-        const changes = kind === 'etsy_orders' || (old.status === 'new' && from.status !== 'new');
+        const { status, ...mended } = news(old, from, kind);
+        const changes =
+          kind === 'etsy_orders' ||
+          (old.status === 'new' && from.status !== 'new') ||
+          Object.keys(mended).length > 0 ||
+          missingLines(old, order.clean, kind).length > 0;
         if (changes) count.update++;
-        if (news(old, from, kind).status === 'shipped' && needs(book, old).length > 0) untaken++;
+        if (status === 'shipped' && needs(book, old).length > 0) untaken++;
         continue;
       }
       const { currency } = order.clean;

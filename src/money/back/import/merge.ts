@@ -1,9 +1,10 @@
 import type { ShopBook, ShopOrder, TakenLine } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
+import type { OrderItem } from '../../core/orders.js';
 import { goingBy, isSummaryLine, matcher } from '../match.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
-import { moveStock } from '../stock.js';
+import { moveStock, needs } from '../stock.js';
 import { FINISHED } from '../summary.js';
 import { newId, str } from '../values.js';
 import type { ImportedOrder } from './rows.js';
@@ -31,14 +32,14 @@ export async function mergeFile(
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
   const products = withLinks(book.products, links);
   const find = matcher(products);
-  const linked = (order: ShopOrder): ShopOrder['items'] =>
-    order.items.map((item) => ({ ...item, productId: find(item) ?? chosen(item.name) }));
+  const linked = (items: ShopOrder['items']): ShopOrder['items'] =>
+    items.map((item) => ({ ...item, productId: find(item) ?? chosen(item.name) }));
   const chosen = (name: string) =>
     products.find(({ id }) => Object.hasOwn(links, name) && links[name] === id)?.id ?? null;
 
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [keyOf(order), place]));
-  const returned: TakenLine[][] = [];
+  const moved: [TakenLine[], 1 | -1][] = [];
   let updated = 0;
   for (const [i, { from, clean }] of file.entries()) {
     if (i % 100 === 0) await pace(i / file.length);
@@ -46,24 +47,33 @@ export async function mergeFile(
     if (place === undefined) {
       // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.
       const history = [{ s: clean.status, at: now }];
-      orders.push({ ...clean, id: newId('or'), items: linked(clean), history, added: now });
+      orders.push({ ...clean, id: newId('or'), items: linked(clean.items), history, added: now });
       continue;
     }
     const order = orders[place]!;
     const patch = news(order, from, kind);
-    if (needsItems(order, kind) && clean.items.length > 0) patch.items = linked(clean);
+    const lines = missingLines(order, clean, kind);
+    if (lines.length > 0) {
+      patch.items = [...named(order), ...linked(lines)];
+      patch.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
+      if (order.taken.length > 0) {
+        const more = needs(book, { items: patch.items });
+        moved.push([order.taken, 1], [more, -1]);
+        patch.taken = more;
+      }
+    }
     if (patch.status) {
       patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
       patch.sent = false;
     }
     if (patch.status === 'cancelled') {
-      returned.push(order.taken);
+      moved.push([patch.taken ?? order.taken, 1]);
       patch.taken = [];
     }
     if (Object.keys(patch).length > 0) orders[place] = { ...order, ...patch };
     updated++;
   }
-  const stocked = returned.reduce((next, taken) => moveStock(next, taken, 1), book);
+  const stocked = moved.reduce((next, [lines, sign]) => moveStock(next, lines, sign), book);
   return {
     book: { ...stocked, products, orders },
     added: orders.length - book.orders.length,
@@ -71,18 +81,23 @@ export async function mergeFile(
   };
 }
 
-/** What the file knows better than the book. */
+/** What the file knows better than the book, its items aside. What the seller changed by hand stays. */
 export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
   const patch: Partial<ShopOrder> = {};
-  // Etsy's Order Items file tells neither refunds nor real fees.
-  if (kind !== 'etsy_items')
-    for (const key of ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual'] as const) {
-      const amount = from[key];
-      if (amount != null && amount !== order[key]) patch[key] = amount;
-    }
+  const free = (field: string) => !order.byHand?.some((one) => one === field);
+  for (const key of ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual'] as const) {
+    const amount = from[key];
+    // Etsy's Order Items file tells neither refunds nor real fees. It only fills in what an earlier one hadn't.
+    const better = kind !== 'etsy_items' || (order[key] === 0 && order.processingActual === null);
+    if (amount != null && amount !== order[key] && better && free(key)) patch[key] = amount;
+  }
+  if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
   if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
+  // The same spreadsheet has moved both dates.
+  if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && patch.date)
+    patch.shippedOn = from.shippedOn;
 
-  const revived = order.status === 'cancelled' && kind === 'etsy_items';
+  const revived = order.status === 'cancelled' && (kind === 'etsy_items' || !free('status'));
   if (from.status === 'shipped' && !FINISHED.includes(order.status) && !revived) {
     patch.status = 'shipped';
     if (from.shippedOn) patch.shippedOn = from.shippedOn;
@@ -91,10 +106,27 @@ export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): P
   return patch;
 }
 
-/** An Orders file knows only how many items there were; the first file that names them replaces that line. */
-function needsItems({ items }: ShopOrder, kind: ImportKind): boolean {
-  return kind === 'etsy_orders' ? items.length === 0 : items.every(({ name }) => isSummaryLine(name));
+/** The order's items without the line of an Orders file, which only knows how many there were. */
+const named = ({ items }: ShopOrder): ShopOrder['items'] =>
+  items.every(({ name }) => isSummaryLine(name)) ? [] : items;
+
+/** Items of the file that the book lacks, as where a damaged row was left out before. */
+export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKind): ShopOrder['items'] {
+  const known = named(order);
+  if (kind === 'etsy_orders' ? order.items.length > 0 : known.length > 0 && order.byHand?.includes('items'))
+    return [];
+  const left = [...known];
+  const missing = clean.items.filter((item) => {
+    const place = left.findIndex((one) => isSameLine(one, item));
+    if (place >= 0) left.splice(place, 1);
+    return place < 0;
+  });
+  // What is left has another name by now.
+  return missing.slice(left.length);
 }
+
+const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
+  a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
 
 /** The products, going by the item names that the seller has given to them. */
 function withLinks(

@@ -65,11 +65,13 @@ export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersF
     const codes = [...order.items.flatMap((item) => item.codes), ...findCodes(order.note, 10)];
     order.codes = [...new Set(codes)].slice(0, 20);
   }
+  const moved = kind === 'tiktok' ? [] : await datesMoved(table, pace);
+  if (moved.length > 0) for (const order of orders) order.datesMoved = true;
   return {
     kind,
     orders,
     skipped,
-    warnings: [...table.warnings, ...(kind === 'tiktok' ? [] : await datesMoved(table, pace)), ...notes],
+    warnings: [...table.warnings, ...moved, ...notes],
     rows: table.rows.length,
   };
 }

@@ -24,6 +24,8 @@ export interface ImportedOrder {
   source: 'etsy' | 'tiktok';
   ref: string;
   date: string;
+  /** A spreadsheet seems to have changed the file's dates. */
+  datesMoved?: boolean;
   buyer: string;
   items: ImportedItem[];
   currency: string;
