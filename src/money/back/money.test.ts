@@ -47,6 +47,16 @@ test('finishing an order takes its stock once, whichever way it goes, and going 
   expect(await stock()).toEqual([1000, 10]);
 });
 
+test('a finished order with another quantity takes its stock anew', async () => {
+  const { id, items } = await order(3);
+  await move(id, 'done');
+  good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty: 1 }] }));
+  expect(await stock()).toEqual([969.75, 9.5]);
+  good(await shop.calls.order_save({ id, note: 'Gift' }));
+  await move(id, 'new');
+  expect(await stock()).toEqual([1000, 10]);
+});
+
 test('stock that runs low is reported once, and again only after it was filled up', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });

@@ -10,7 +10,7 @@ import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
 import { goingBy, linkItems, matcher } from './match.js';
-import { findOrders, withOrder } from './orders.js';
+import { findOrders, withItems, withOrder } from './orders.js';
 import { CAP, cleanItem, cleanOrder } from './records.js';
 import type { Shop } from './shop.js';
 import { day, newId, str } from './values.js';
@@ -101,7 +101,10 @@ export function orderCalls(
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
       order.byHand = [...byHand];
-      if (old) return put(order);
+      if (old) {
+        shop.change(withItems(book, old, order));
+        return { ok: true, order: shop.view(shop.order(old.id)) };
+      }
       shop.change({ ...book, orders: [...book.orders, order] });
       return { ok: true, order: shop.view(order) };
     },

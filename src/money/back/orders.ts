@@ -36,6 +36,19 @@ export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now:
   });
 }
 
+/** The order with other items. A finished one gives back what it took and takes anew. */
+export function withItems(book: ShopBook, old: ShopOrder, order: ShopOrder): ShopBook {
+  const used = (items: ShopOrder['items']) => items.map(({ productId, qty }) => `${productId} ${qty}`).join();
+  // Of a product that is gone, nobody knows anymore what it takes.
+  const known = order.items.every(
+    ({ productId }) => !productId || book.products.some(({ id }) => id === productId),
+  );
+  if (old.taken.length === 0 || used(old.items) === used(order.items) || !known)
+    return withOrder(book, order);
+  const taken = needs(book, order);
+  return withOrder(moveStock(moveStock(book, old.taken, 1), taken, -1), { ...order, taken });
+}
+
 /** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders {
   const q = searched(search);

@@ -88,6 +88,11 @@ export function cleanFees(value: unknown): FeeTables {
   };
 }
 
+function cleanRefills({ refilled }: Fields): { refilled?: number } {
+  const sum = hundredths(within(refilled, -1e9, 1e9, 0));
+  return sum === 0 ? {} : { refilled: sum };
+}
+
 export function cleanSpool(value: unknown): Spool {
   const s = fields(value);
   return {
@@ -97,6 +102,7 @@ export function cleanSpool(value: unknown): Spool {
     hex: typeof s.hex === 'string' && /^#[0-9a-f]{6}$/i.test(s.hex) ? s.hex.toLowerCase() : '#cccccc',
     brand: str(s.brand, 40),
     grams: hundredths(within(s.grams, -100_000, 100_000, 0)),
+    ...cleanRefills(s),
     full: whole(s.full, 1, 100_000, 1000),
     costPerKg: amount(s.costPerKg, 100_000, 20),
     lowAt: maybe(s.lowAt, (line) => within(line, 0, 100_000, null)),
@@ -109,6 +115,7 @@ export function cleanThing(value: unknown, kind: 'parts' | 'packaging'): StockIt
     id: ownId(s.id, PREFIX[kind]),
     name: str(s.name, 60) || (kind === 'parts' ? 'Part' : 'Packaging'),
     qty: hundredths(within(s.qty, -1e6, 1e6, 0)),
+    ...cleanRefills(s),
     unitCost: amount(s.unitCost, 100_000),
     lowAt: maybe(s.lowAt, (line) => whole(line, 0, 1e6, 0)),
   };

@@ -79,7 +79,9 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       if (!item) throw new PlainError("That item isn't in your stock anymore.");
       const more = typeof amount === 'string' && amount.trim() !== '' ? Number(amount) : amount;
       if (typeof more !== 'number' || !(Math.abs(more) <= 1e6)) throw new PlainError('Type a number.');
-      return save(of, clean(of, withMore(item, typed(item, more))));
+      const refill = typed(item, more);
+      const refilled = (item.refilled ?? 0) + refill;
+      return save(of, clean(of, { ...withMore(item, refill), refilled }));
     },
   };
 

@@ -1,7 +1,9 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import type { ShopBook } from '../core/book.js';
+import type { ShopBook, TakenLine } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
+import type { OrderItem } from '../core/orders.js';
+import { joined, numberOf } from '../core/same_order.js';
 import {
   CAP,
   cleanFees,
@@ -11,6 +13,7 @@ import {
   cleanSpool,
   cleanThing,
 } from './records.js';
+import { moveStock } from './stock.js';
 import { isId } from './values.js';
 
 /** The shape that this Pelmora writes. */
@@ -64,7 +67,7 @@ function oldSale(value: unknown): Fields {
 }
 
 function cleanBook(raw: Fields): ShopBook {
-  return {
+  return withoutDoubles({
     v: VERSION,
     settings: cleanSettings(raw.settings),
     fees: cleanFees(raw.fees),
@@ -74,8 +77,31 @@ function cleanBook(raw: Fields): ShopBook {
     products: records(raw.products, cleanProduct, CAP.products),
     orders: records(list(raw.orders).slice(-CAP.orders), cleanOrder, CAP.orders),
     alerted: list(raw.alerted).filter(isId).slice(0, 1000),
-  };
+  });
 }
+
+/** Earlier versions kept an orders file brought in on two synced computers as two orders each. */
+function withoutDoubles(book: ShopBook): ShopBook {
+  const places = new Map<string, number>();
+  const orders: ShopBook['orders'][number][] = [];
+  const returned: TakenLine[][] = [];
+  for (const order of book.orders) {
+    const key = numberOf(order) && JSON.stringify([numberOf(order), order.date, order.items.map(lineOf)]);
+    const place = places.get(key);
+    if (place === undefined) {
+      if (key) places.set(key, orders.length);
+      orders.push(order);
+      continue;
+    }
+    const double = orders[place]!;
+    const one = joined(double, order);
+    orders[place] = one;
+    returned.push(one.taken === order.taken ? double.taken : order.taken);
+  }
+  return returned.reduce((next, taken) => moveStock(next, taken, 1), { ...book, orders });
+}
+
+const lineOf = ({ name, sku, variations, qty, total }: OrderItem) => [name, sku, variations, qty, total];
 
 function records<T extends { id: string }>(raw: unknown, clean: (value: unknown) => T, most: number): T[] {
   const byId = new Map<string, T>();

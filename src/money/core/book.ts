@@ -27,6 +27,8 @@ export interface Spool {
   hex: string;
   brand: string;
   grams: number;
+  /** All that was ever added by hand. With it, sync tells a refill from a count. */
+  refilled?: number;
   full: number;
   costPerKg: number;
   /** Null: the settings' line holds. */
@@ -38,6 +40,7 @@ export interface StockItem {
   id: string;
   name: string;
   qty: number;
+  refilled?: number;
   unitCost: number;
   lowAt: number | null;
 }

@@ -1,10 +1,20 @@
-import type { Changes, Item, Marks, Rec, Store } from '../core/records.js';
+import {
+  item,
+  sameMarks,
+  type Changes,
+  type Item,
+  type Marks,
+  type Rec,
+  type Store,
+} from '../core/records.js';
 import { plan, type Plan } from '../core/plan.js';
+import { haveTotals, withoutTotals } from '../core/shop_records.js';
 import { uid } from '../../base/core/uid.js';
 import type { DataFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
 import type { Questions } from './questions.js';
 import { reopenedSeen, wasReopened } from './reopened.js';
+import { digest } from './secrets.js';
 import type { Room } from './room.js';
 
 export type AskAnswer = 'no-window' | 'busy' | 'applied' | 'stale';
@@ -53,7 +63,11 @@ export async function exchangeData(
       // Half an office must not be taken for a whole one, nor a book whose version nobody knows.
       if (memory.base(file.store).size === 0 || room.unread(file.store, 'book/version')) continue;
     }
-    const there = room.items(file.store);
+    const found = room.items(file.store);
+    const old = file.store === 'shop' && haveTotals(found);
+    // How much orders took can be told only from all of them.
+    if (old && room.unread('shop')) continue;
+    const there = old ? renew(found) : found;
     for (let tries = 1; ; tries++) {
       const content = await file.look(there, room.version);
       if (!content) break;
@@ -68,11 +82,28 @@ export async function exchangeData(
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
       }
-      round.send.set(file.store, planned.send);
+      // The head takes the new records all at once, and none while it holds changes that have yet to come here.
+      if (!old) round.send.set(file.store, planned.send);
+      else if (planned.take.size === 0) round.send.set('shop', new Map([...there, ...planned.send]));
       break;
     }
   }
   return round;
+
+  /** The head's shop in today's records. What was known of the old ones holds for the new. */
+  function renew(found: ReadonlyMap<string, Item>): Map<string, Item> {
+    const there = new Map(found);
+    const base = new Map<string, Marks | null>();
+    for (const [key, value] of withoutTotals(found)) {
+      const now = item(value, digest);
+      const known = memory.base('shop').get(key);
+      there.set(key, now);
+      if (!sameMarks(known, now.marks))
+        base.set(key, sameMarks(known, found.get(key)!.marks) ? now.marks : null);
+    }
+    memory.note({ shop: base });
+    return there;
+  }
 
   function compare(store: Store, { items, isNew, isGone }: Records, there: Map<string, Item>): Plan {
     if (isGone || wasReopened(data, store)) {

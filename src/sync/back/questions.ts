@@ -1,5 +1,6 @@
 import { massRemoved, type Plan, type Taken } from '../core/plan.js';
 import { kindOf, type Item, type Store } from '../core/records.js';
+import { knownOtherwise } from '../core/shop_records.js';
 import type { Memory } from './memory.js';
 
 /** Where much was removed at once. */
@@ -27,6 +28,14 @@ const ANSWERS: Record<Choice, { side: Side; goesOn: boolean }> = {
   restore: { side: 'here', goesOn: false },
 };
 
+type Items = ReadonlyMap<string, Item>;
+
+/** Without orders that only lost a double. */
+function reallyGone(keys: string[], from: Items, others: Items): string[] {
+  const known = knownOtherwise(keys, from, others);
+  return keys.filter((key) => !known.has(key));
+}
+
 export function openQuestions(): Questions {
   const held = { there: new Map<string, Store>(), here: new Map<string, Store>() };
   const agreed = { there: new Set<string>(), here: new Set<string>() };
@@ -45,18 +54,10 @@ export function openQuestions(): Questions {
         for (const [key, of] of keys) if (of === store) keys.delete(key);
       // Nobody can judge which uses of photos went; they follow their models.
       if (store === 'uses') return;
-      sift(
-        store,
-        'there',
-        take,
-        massRemoved(take, here, (change) => (change as Taken).value === null),
-      );
-      sift(
-        store,
-        'here',
-        send,
-        massRemoved(send, there, (change) => change === null),
-      );
+      const gone = massRemoved(take, here, (change) => (change as Taken).value === null);
+      sift(store, 'there', take, reallyGone(gone, here, there));
+      const sent = massRemoved(send, there, (change) => change === null);
+      sift(store, 'here', send, reallyGone(sent, there, here));
     },
     open() {
       const side = held.there.size ? 'there' : 'here';

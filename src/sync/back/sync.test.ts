@@ -1,13 +1,11 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { answerSync, syncBackup } from '../../../e2e/services/sync.js';
-import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Fields } from '../../base/core/result.js';
-import { createSync, reopened, type AskAnswer } from './api.js';
-
-const HOUR = 3_600_000;
+import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
+import { reopened } from './api.js';
 
 let services: Services;
 beforeAll(async () => {
@@ -15,82 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => services.close());
 
-interface Saved {
-  inbox: Fields[];
-  spools: { id: string; grams: number }[];
-  orders: Fields[];
-}
-
-/** A computer with an office on its disk. `restart` is what the next start of Pelmora does. */
-function computer(name: string, office: Fields = {}, shop?: Fields) {
-  const dir = tempDir();
-  const docs = join(dir, 'Documents', 'Pelmora');
-  const file = (path: string) => join(docs, path);
-  mkdirSync(docs, { recursive: true });
-  writeFileSync(join(dir, 'state.json'), JSON.stringify({ settings: { setupDone: true }, ...office }));
-  if (shop) writeFileSync(join(dir, 'money.json'), JSON.stringify({ v: 2, ...shop }));
-
-  const it = {
-    dir,
-    docs,
-    page: 'ready' as 'ready' | 'busy',
-    vault: '',
-    prefs: {} as Fields,
-    trash: [] as string[],
-    logged: [] as unknown[][],
-    sync: null as unknown as ReturnType<typeof createSync>,
-    json: (file: string) => JSON.parse(readFileSync(join(dir, file), 'utf8')) as Saved,
-    office: () => it.json('state.json'),
-    edit(file: string, change: (content: Saved) => void) {
-      const content = it.json(file);
-      change(content);
-      writeFileSync(join(dir, file), JSON.stringify(content));
-    },
-    write(path: string, text: string) {
-      mkdirSync(dirname(file(path)), { recursive: true });
-      writeFileSync(file(path), text);
-    },
-    read: (path: string) => readFileSync(file(path), 'utf8'),
-    async restart() {
-      it.sync = create();
-      await it.sync.startup(10_000);
-    },
-  };
-  const create = () =>
-    createSync({
-      DATA: () => dir,
-      docsRoot: () => docs,
-      libRoot: () => join(dir, 'Library photos'),
-      host: () => name,
-      code: () => it.vault,
-      setCode: (code) => (it.vault = code),
-      api: () => `${services.url}/maker`,
-      log: (...parts) => it.logged.push(parts),
-      prefs: () => it.prefs,
-      savePrefs: (members) => Object.assign(it.prefs, members),
-      async trash(path) {
-        it.trash.push(basename(path));
-        rmSync(path);
-      },
-      toPage() {},
-      askPage: async (apply): Promise<AskAnswer> => (it.page === 'ready' ? apply() : 'busy'),
-      // What was just written counts as finished.
-      now: () => Date.now() + HOUR,
-      later: () => () => {},
-    });
-  it.sync = create();
-  return it;
-}
-
-type Computer = ReturnType<typeof computer>;
-
-async function pair(a: Computer, b: Computer): Promise<void> {
-  a.sync.startOver();
-  await a.sync.now();
-  const shown = a.sync.code();
-  expect(await b.sync.join(shown.ok ? shown.code : '')).toEqual({ ok: true });
-  await b.sync.now();
-}
+const computer = (name: string, office?: Fields, shop?: Fields) => openComputer(services, name, office, shop);
 
 const result = (uid: string, at = 1, more: Fields = {}) => ({
   uid,
@@ -267,12 +190,15 @@ test('the lists of My shop keep the order that the owner gave them', async () =>
 });
 
 test('stock used on both computers is counted once each, whatever gets lost on the way', async () => {
-  const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000 }] };
+  const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000 }], orders: [] };
   const [a, b] = [computer('aaaa', {}, book), computer('bbbb', { settings: {} })];
   await pair(a, b);
   await b.restart();
   const use = (one: Computer, grams: number) =>
-    one.edit('money.json', ({ spools }) => (spools[0]!.grams -= grams));
+    one.edit('money.json', ({ spools, orders }) => {
+      spools[0]!.grams -= grams;
+      orders.push({ id: `or${grams}`, taken: [{ kind: 'spools', id: 'sp1', amount: grams }] });
+    });
 
   use(a, 100);
   // The server takes the change, but its answer never arrives.

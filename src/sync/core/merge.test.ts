@@ -55,7 +55,32 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
   ['different fields', 'team/01', { a: 1, b: 1 }, { a: 2, b: 1 }, { a: 1, b: 2 }, { a: 2, b: 2 }],
   ['one field removed here', 'team/01', { a: 1, b: 1 }, { a: 1 }, { a: 2, b: 1 }, { a: 2 }],
   ['the same field', 'team/01', { a: 1 }, { a: 2 }, { a: 3 }, { a: 3 }],
-  ['stock used on both', 'spools/sp1', { grams: 1000 }, { grams: 900.5 }, { grams: 800 }, { grams: 700.5 }],
+  ['filled up on both', 'spools/sp', { refilled: 0 }, { refilled: 9.5 }, { refilled: 9.5 }, { refilled: 19 }],
+  ['counted alike on both', 'parts/pa', { counted: 50 }, { counted: 20 }, { counted: 20 }, { counted: 20 }],
+  [
+    'canceled here, shipped there',
+    'orders/or',
+    { status: 'new', taken: [], note: '' },
+    { status: 'cancelled', taken: [], note: 'Gift' },
+    { status: 'shipped', taken: [5], note: '' },
+    { status: 'shipped', taken: [5], note: 'Gift' },
+  ],
+  [
+    'an order of the same file, finished here',
+    'orders/or',
+    null,
+    { status: 'done', taken: [5], history: [1, 2] },
+    { status: 'new', taken: [], history: [1] },
+    { status: 'done', taken: [5], history: [1, 2] },
+  ],
+  [
+    'an agent with another job on each',
+    'team/01',
+    { role: 'Ads', instr: 'Sell' },
+    { role: 'Ads', instr: 'Sell more' },
+    { role: 'Quotes', instr: 'Sell' },
+    { role: 'Quotes', instr: 'Sell' },
+  ],
   ['a schedule run on both', 'schedule/s', { lastRun: 1 }, { lastRun: 9 }, { lastRun: 5 }, { lastRun: 9 }],
   ['a joined office', 'team/01', null, { a: 1, b: 1 }, { a: 2 }, { a: 2, b: 1 }],
 ])('%s', (_what, key, base, here, there, expected) => {
@@ -99,7 +124,7 @@ test('whatever three computers change in whatever order, they end alike and lose
     const written = new Set<string>();
     const removed = new Set<string>();
     let used = 0;
-    computers[0]!.set('spools/sp', { grams: 100_000 });
+    computers[0]!.set('spools/sp', { refilled: 100_000 });
     for (const one of computers) one.exchange(head);
 
     for (let step = 0; step < 60; step++) {
@@ -121,7 +146,7 @@ test('whatever three computers change in whatever order, they end alike and lose
           one.records.delete(key);
           break;
         case 2:
-          one.set('spools/sp', { ...spool, grams: Number(spool.grams) - 7 });
+          one.set('spools/sp', { ...spool, refilled: Number(spool.refilled) - 7 });
           used += 7;
           break;
         default:
@@ -132,7 +157,7 @@ test('whatever three computers change in whatever order, they end alike and lose
 
     const [first, ...others] = computers.map(plainRecords);
     for (const other of others) expect(other).toEqual(first);
-    expect(first!['spools/sp']!.grams).toBe(100_000 - used);
+    expect(first!['spools/sp']!.refilled).toBe(100_000 - used);
     const left = new Set(Object.values(first!).map(({ text }) => text));
     expect([...written].filter((text) => !left.has(text) && !removed.has(text))).toEqual([]);
   }

@@ -1,8 +1,19 @@
 import type { Json } from '../../base/core/result.js';
 import { kindOf, type Item, type Marks, type Rec } from './records.js';
 
-/** Stock goes down on both computers at once: both changes count. */
-const COUNTS: Record<string, string> = { spools: 'grams', parts: 'qty', packaging: 'qty' };
+/** Stock is filled up on both computers at once: both count. */
+const COUNTS: Record<string, string> = { spools: 'refilled', parts: 'refilled', packaging: 'refilled' };
+/** Fields that make sense only as one computer wrote them. */
+const TOGETHER: Record<string, string[]> = {
+  orders: ['status', 'history', 'taken', 'items', 'codes', 'sent', 'shippedOn'],
+  team: ['role', 'instr'],
+};
+/** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
+const UNWRITTEN: Record<string, string[]> = {
+  schedule: ['host'],
+  orders: ['history', 'taken', 'codes', 'sent', 'shippedOn', 'added', 'byHand'],
+  order: ['spools', 'parts', 'packaging', 'products'],
+};
 /** Of two times of the last run the later one is right. */
 const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
@@ -26,25 +37,42 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
   if (CONTENT[kind]?.some(both)) return { value: there.value, copy: here.value, lost: {} };
 
+  const together = TOGETHER[kind] ?? [];
+  const differs = (one: Item, from: Marks | undefined) =>
+    together.some((field) => one.marks[field] !== from?.[field]);
+  const clash = differs(here, base) && differs(there, base) && differs(here, there.marks);
+  // Both got it from elsewhere, an orders file: then whoever led it further knows more.
+  const mineLeads = !base && steps(here) > steps(there);
+
   const value: Rec = {};
   const lost: Rec = {};
   for (const field of new Set([...Object.keys(there.value), ...Object.keys(here.value)])) {
     const [mine, theirs] = [here.value[field], there.value[field]];
     let chosen = theirs;
-    if (there.marks[field] === base?.[field]) chosen = mine;
+    if (clash && together.includes(field)) {
+      if (mineLeads) chosen = mine;
+      else if (here.marks[field] !== there.marks[field]) lose(field, mine);
+    } else if (there.marks[field] === base?.[field]) chosen = mine;
     else if (both(field)) {
       const settled = settle(kind, field, base?.[field], mine, theirs);
       if (settled !== undefined) chosen = settled;
-      // Which computer runs a schedule, and how a list is sorted, is nothing the owner wrote.
-      else if (field !== 'host' && kind !== 'order' && mine !== undefined && mine !== null && mine !== '')
-        lost[field] = mine;
+      // A count is written down as the owner knows it.
+      else if (field === 'counted') lose('left', here.value.left);
+      else lose(field, mine);
     }
     if (chosen !== undefined) value[field] = chosen;
   }
   return { value, lost };
+
+  function lose(field: string, mine: Json | undefined): void {
+    if (UNWRITTEN[kind]?.includes(field) || mine === undefined || mine === null || mine === '') return;
+    lost[field] = mine;
+  }
 }
 
-/** Both sides hold the same, but each took its own piece from the stock to get there. */
+const steps = ({ value }: Item): number => (Array.isArray(value.history) ? value.history.length : 0);
+
+/** Both sides hold the same, but each filled up the stock to get there. */
 export function countedTwice(key: string, base: Marks | undefined, now: Marks | undefined): boolean {
   const field = COUNTS[kindOf(key)];
   return !!field && !!base && !!now && base[field] !== now[field];

@@ -18,12 +18,13 @@ export type Store = (typeof STORES)[number];
 export type Changes<T = Rec> = Map<string, T | null>;
 
 const SHORT = 60;
+/** They tell the owner something, but not whether a record is another one. */
+const UNCOMPARED = ['mtime', 'left'];
 
 export function item(value: Rec, digest: (text: string) => string): Item {
   const marks: Marks = {};
   for (const [field, content] of Object.entries(value)) {
-    // When a file was written doesn't tell whether it is another one.
-    if (field === 'mtime' || content === undefined) continue;
+    if (UNCOMPARED.includes(field) || content === undefined) continue;
     const text = canonical(content);
     marks[field] = text.length <= SHORT ? text : `#${digest(text)}`;
   }

@@ -1,20 +1,36 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { r2 } from '../../money/core/moneycalc.js';
+import { joined, numberOf, type Numbered } from '../../money/core/same_order.js';
 import type { Changes, Rec } from './records.js';
 
+/** What is left of each kind of stock. */
+const LEFT: Record<string, string> = { spools: 'grams', parts: 'qty', packaging: 'qty' };
 /** Lists in the order that the owner made; a record of its own keeps it. */
-const ARRANGED = ['spools', 'parts', 'packaging', 'products'];
+const ARRANGED = [...Object.keys(LEFT), 'products'];
 const LISTS = [...ARRANGED, 'orders'];
 
-/** The shop book's records. The book's version is one too: books of two versions never mix. */
+/**
+ * Added to the book's version. Before, stock traveled as what was left of it; a Pelmora that expects that takes the
+ * shop for a newer one, and leaves it alone until it is updated.
+ */
+const WITHOUT_TOTALS = 10;
+
+/**
+ * The shop book's records. The book's version is one too: books of two versions never mix.
+ *
+ * What orders took travels with the orders. So a piece of stock has, in place of what is left, `counted`: what would be
+ * left without any order or refill since. An order finished on two computers then takes its stock once.
+ */
 export function shopRecords(book: Fields): Map<string, Rec> {
   const records = new Map<string, Rec>();
   const add = (key: string, value: unknown) => isRecord(value) && records.set(key, value as Rec);
-  if (book.v !== undefined) add('book/version', { v: book.v });
+  const took = tookOf(list(book.orders));
+  if (book.v !== undefined) add('book/version', { v: Number(book.v) + WITHOUT_TOTALS });
   add('settings/shop', book.settings);
   for (const [shop, table] of Object.entries(fields(book.fees))) add(`fees/${shop}`, table);
   for (const name of LISTS)
-    for (const one of list(book[name])) if (idOf(one)) add(`${name}/${idOf(one)}`, one);
+    for (const one of list(book[name])) if (idOf(one)) add(`${name}/${idOf(one)}`, counted(name, one, took));
   const order = ARRANGED.map((name) => [name, list(book[name]).map(idOf).join(' ')]).filter(([, ids]) => ids);
   if (order.length > 0) add('order/shop', Object.fromEntries(order));
   return records;
@@ -23,27 +39,117 @@ export function shopRecords(book: Fields): Map<string, Rec> {
 export function changeShop(book: Fields, changes: Changes): Fields {
   const next: Fields = { ...book };
   const fees = new Map(Object.entries(fields(book.fees)));
+  const before = tookOf(list(book.orders));
   const lists = new Map(
-    LISTS.map((name) => [name, new Map(list(book[name]).map((one) => [idOf(one), one]))]),
+    LISTS.map((name) => [
+      name,
+      new Map(list(book[name]).map((one) => [idOf(one), counted(name, one, before)])),
+    ]),
   );
+  const arrived: string[] = [];
   for (const [key, value] of changes) {
     const [kind = '', id = ''] = key.split('/');
     const records = kind === 'fees' ? fees : lists.get(kind);
+    if (kind === 'orders' && value && !records!.has(id)) arrived.push(id);
     if (value) records?.set(id, value);
     else records?.delete(id);
     if (key === 'settings/shop' && value) next.settings = value;
-    if (key === 'book/version' && value) next.v = value.v;
+    if (key === 'book/version' && value) next.v = Number(value.v) - WITHOUT_TOTALS;
   }
   next.fees = Object.fromEntries(fees);
+  joinOrders(lists.get('orders')!, arrived);
+  const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
   for (const [name, records] of lists) {
     const ids = text(order[name]).split(' ');
     const place = new Map(ids.map((id, i) => [id, i]));
     const at = (one: unknown) =>
       name === 'orders' ? Number(fields(one).added) || 0 : (place.get(idOf(one)) ?? ids.length);
-    next[name] = [...records.values()].sort((a, b) => at(a) - at(b));
+    next[name] = [...records.values()].map((one) => leftOf(name, one, took)).sort((a, b) => at(a) - at(b));
   }
   return next;
+}
+
+/** Whether these records are from before stock traveled without what orders took. */
+export function haveTotals(records: ReadonlyMap<string, { value: Rec }>): boolean {
+  const version = records.get('book/version');
+  return version !== undefined && Number(version.value.v) < WITHOUT_TOTALS;
+}
+
+/** The records that have changed since, as they are now. */
+export function withoutTotals(records: ReadonlyMap<string, { value: Rec }>): Map<string, Rec> {
+  const orders = [...records].filter(([key]) => key.startsWith('orders/'));
+  const took = tookOf(orders.map(([, { value }]) => value));
+  const renewed = new Map<string, Rec>();
+  for (const [key, { value }] of records) {
+    const kind = key.split('/')[0]!;
+    if (LEFT[kind]) renewed.set(key, counted(kind, value, took) as Rec);
+    if (key === 'book/version') renewed.set(key, { v: Number(value.v) + WITHOUT_TOTALS });
+  }
+  return renewed;
+}
+
+/** Orders that are in the second list under another id. */
+export function knownOtherwise(
+  keys: Iterable<string>,
+  from: ReadonlyMap<string, { value: Rec }>,
+  others: ReadonlyMap<string, { value: Rec }>,
+): Set<string> {
+  const numbers = new Set([...others].flatMap(([key, { value }]) => numberIn(key, value) || []));
+  return new Set(
+    [...keys].filter((key) => from.has(key) && numbers.has(numberIn(key, from.get(key)!.value))),
+  );
+}
+
+const numberIn = (key: string, value: Rec): string =>
+  key.startsWith('orders/') ? numberOf(numbered(value)) : '';
+
+/** An order that both computers brought in from the same file becomes one. */
+function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
+  if (arrived.length === 0) return;
+  const arriving = new Set(arrived);
+  const own = new Map<string, string>();
+  for (const [id, order] of orders) if (!arriving.has(id)) own.set(numberOf(numbered(order)), id);
+  own.delete('');
+  for (const id of arrived) {
+    const double = own.get(numberOf(numbered(orders.get(id))));
+    if (double === undefined || !orders.has(id)) continue;
+    const one = joined(numbered(orders.get(id)), numbered(orders.get(double)));
+    orders.delete(id);
+    orders.delete(double);
+    orders.set(one.id, one);
+    own.set(numberOf(one), one.id);
+  }
+}
+
+function numbered(order: unknown): Numbered {
+  const { id, source, ref, history, ...rest } = fields(order);
+  return { ...rest, id: text(id), source: text(source), ref: text(ref), history: list(history) };
+}
+
+/** How much the orders took of each piece of stock. */
+function tookOf(orders: unknown[]): Map<string, number> {
+  const took = new Map<string, number>();
+  for (const order of orders)
+    for (const line of list(fields(order).taken).map(fields)) {
+      const key = `${text(line.kind)}/${text(line.id)}`;
+      took.set(key, (took.get(key) ?? 0) + (Number(line.amount) || 0));
+    }
+  return took;
+}
+
+function counted(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
+  const { [LEFT[kind] ?? '']: left, ...rest } = fields(item);
+  if (typeof left !== 'number') return item;
+  const refilled = Number(rest.refilled) || 0;
+  return { ...rest, refilled, left, counted: r2(left + (took.get(`${kind}/${idOf(item)}`) ?? 0) - refilled) };
+}
+
+function leftOf(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
+  const { counted: start, left: _, ...rest } = fields(item);
+  if (!LEFT[kind] || typeof start !== 'number') return item;
+  const refilled = Number(rest.refilled) || 0;
+  return { ...rest, [LEFT[kind]]: r2(start + refilled - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
 }
 
 function idOf(one: unknown): string {

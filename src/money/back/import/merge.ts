@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto';
 import type { ShopBook, ShopOrder, TakenLine } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import type { OrderItem } from '../../core/orders.js';
+import { numberOf } from '../../core/same_order.js';
 import { goingBy, isSummaryLine, matcher } from '../match.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
@@ -39,6 +41,7 @@ export async function mergeFile(
 
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [keyOf(order), place]));
+  const ids = new Set(orders.map(({ id }) => id));
   const moved: [TakenLine[], 1 | -1][] = [];
   let updated = 0;
   for (const [i, { from, clean }] of file.entries()) {
@@ -47,7 +50,7 @@ export async function mergeFile(
     if (place === undefined) {
       // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.
       const history = [{ s: clean.status, at: now }];
-      orders.push({ ...clean, id: newId('or'), items: linked(clean.items), history, added: now });
+      orders.push({ ...clean, id: importedId(clean, ids), items: linked(clean.items), history, added: now });
       continue;
     }
     const order = orders[place]!;
@@ -79,6 +82,12 @@ export async function mergeFile(
     added: orders.length - book.orders.length,
     updated,
   };
+}
+
+/** The same on every computer of the owner's, so that an order brought in on two of them stays one. */
+function importedId(order: ShopOrder, taken: ReadonlySet<string>): string {
+  const id = `or${createHash('sha256').update(numberOf(order)).digest('hex').slice(0, 12)}`;
+  return taken.has(id) ? newId('or') : id;
 }
 
 /** What the file knows better than the book, its items aside. What the seller changed by hand stays. */

@@ -1,0 +1,147 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startServices, type Services } from '../../../e2e/services/services.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import type { OrderForm } from '../../money/core/channels.js';
+import { good, openShop } from '../../money/fixtures/open_shop.js';
+import { item, type Rec } from '../core/records.js';
+import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
+import { openRoom } from './room.js';
+import { digest, secretsOf } from './secrets.js';
+import { openService } from './service.js';
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.close());
+
+type Shop = ReturnType<typeof openShop>;
+const state = async (shop: Shop) => good(await shop.calls.state());
+
+/** Two computers with one shop: 1000 g of filament, 50 boxes, and a vase that takes 100 g and a box. */
+async function twoShops() {
+  const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
+  const { calls } = openShop(a.dir);
+  const spool = good(await calls.stock_save('spools', { material: 'PLA', color: 'Teal', grams: 1000 })).item
+    .id;
+  const box = good(await calls.stock_save('packaging', { name: 'Box', qty: 50 })).item.id;
+  const recipe = { colors: [{ spool, grams: 100 }], packaging: [{ id: box, qty: 1 }] };
+  const vase = good(await calls.product_save({ name: 'Vase', price: 25, recipe })).product.id;
+  const order = good(await calls.order_save({ items: [{ name: 'Vase', qty: 1 }] }));
+  await pair(a, b);
+  return { a, b, spool, box, vase, order: order.order.id };
+}
+
+/** What both hold once they have exchanged everything: it must be the same. */
+async function settled(a: Computer, b: Computer) {
+  for (const one of [a, b, a, b, a]) await one.restart();
+  const [mine, theirs] = [await state(openShop(a.dir)), await state(openShop(b.dir))];
+  expect(theirs.board).toEqual(mine.board);
+  expect(theirs.spools).toEqual(mine.spools);
+  expect(theirs.packaging).toEqual(mine.packaging);
+  expect(a.sync.status().question ?? b.sync.status().question).toBeNull();
+  return { ...mine, left: [mine.spools[0]?.grams, mine.packaging[0]?.qty] };
+}
+
+test.each<
+  [
+    string,
+    (shop: Shop, ids: { order: string; spool: string; box: string }, first: boolean) => unknown,
+    number[],
+  ]
+>([
+  ['finish the same order', ({ calls }, { order }) => calls.order_status(order, 'done'), [900, 49]],
+  [
+    'type the same count',
+    ({ calls }, { box }) => calls.stock_save('packaging', { id: box, qty: 20 }),
+    [1000, 20],
+  ],
+  ['add a refill each', ({ calls }, { spool }) => calls.stock_add('spools', spool, 500), [2000, 50]],
+  [
+    'cancel and ship the same order',
+    ({ calls }, { order }, first) => calls.order_status(order, first ? 'cancelled' : 'shipped'),
+    [1000, 50],
+  ],
+  [
+    'finish an order of their own each',
+    async ({ calls }) => {
+      const { order } = good(await calls.order_save({ items: [{ name: 'Vase', qty: 2 }] }));
+      return calls.order_status(order.id, 'done');
+    },
+    [600, 46],
+  ],
+])('both computers %s', async (_, work, left) => {
+  const { a, b, ...ids } = await twoShops();
+  await b.restart();
+  good((await work(openShop(a.dir), ids, true)) as { ok: boolean });
+  good((await work(openShop(b.dir), ids, false)) as { ok: boolean });
+  expect((await settled(a, b)).left).toEqual(left);
+});
+
+test('an orders file brought in on both computers is there once, a typed order of it too', async () => {
+  const { a, b } = await twoShops();
+  await b.restart();
+  const file = (from: number, to: number) => {
+    const line = (ref: number) => `09/01/26,Vase,1,25.00,T${ref},${ref}`;
+    const rows = Array.from({ length: to - from + 1 }, (_, i) => line(from + i));
+    return ['Sale Date,Item Name,Quantity,Price,Transaction ID,Order ID', ...rows].join('\n');
+  };
+  const typed: OrderForm = { source: 'etsy', ref: '#8001', buyer: 'Ann', items: [{ name: 'Vase' }] };
+  good(await openShop(a.dir).calls.order_save(typed));
+  await openShop(a.dir).bringIn(file(8002, 8030));
+  await openShop(b.dir).bringIn(file(8001, 8030));
+  const { orderCount, board } = await settled(a, b);
+  expect(orderCount).toBe(31);
+  expect(board.filter(({ buyer }) => buyer === 'Ann')).toHaveLength(1);
+});
+
+test('a shop that an earlier version synced goes on with every gram', async () => {
+  const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
+  await pair(a, b);
+  const secrets = secretsOf(a.vault);
+  const room = openRoom(openService(`${services.url}/maker`, secrets), secrets, tempDir());
+  const signal = AbortSignal.timeout(10_000);
+  await room.refresh(signal);
+  const old: Record<string, Rec> = {
+    'book/version': { v: 2 },
+    'spools/sp00000001': { id: 'sp00000001', grams: 900 },
+    'orders/or00000001': {
+      id: 'or00000001',
+      status: 'done',
+      taken: [{ kind: 'spools', id: 'sp00000001', amount: 100 }],
+    },
+  };
+  const items = new Map(Object.entries(old).map(([key, value]) => [key, item(value, digest)]));
+  await room.send(new Map([['shop', items]]), 'cccc', '1', () => {}, signal);
+  for (const one of [a, b]) await one.restart();
+  good(await openShop(b.dir).calls.order_status('or00000001', 'cancelled'));
+  expect((await settled(a, b)).left).toEqual([1000, undefined]);
+});
+
+test('doubles of an earlier version are one order again, and give back what both took', async () => {
+  const shop = openShop();
+  const order = (id: string, status: string) => ({
+    id,
+    source: 'etsy',
+    ref: '8001',
+    date: '2026-09-01',
+    items: [{ name: 'Vase', qty: 1, total: 25 }],
+    status,
+    taken: [{ kind: 'spools', id: 'sp00000001', amount: 100 }],
+    history:
+      status === 'done'
+        ? [{ s: 'done', at: 1 }]
+        : [
+            { s: 'done', at: 1 },
+            { s: 'packed', at: 2 },
+          ],
+  });
+  const orders = [order('or00000002', 'packed'), order('or00000001', 'done')];
+  const book = { v: 2, spools: [{ id: 'sp00000001', grams: 800 }], orders };
+  writeFileSync(join(shop.dir, 'money.json'), JSON.stringify(book));
+  const { board, spools } = await state(shop);
+  expect(board).toMatchObject([{ id: 'or00000001', status: 'packed' }]);
+  expect(spools[0]!.grams).toBe(900);
+});
