@@ -46,18 +46,20 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   await tab(page, 'Inbox');
   const jobs = page.locator('.plan-jobs > li');
   await jobs.first().waitFor();
-  const status = () =>
+  const order = () =>
     (JSON.parse(readFileSync(join(dataDir, 'money.json'), 'utf8')) as ReturnType<typeof demoShop>).orders.at(
       -1,
-    )!.status;
+    )!;
   const theo = jobs.filter({ hasText: 'Theo' });
   await theo.getByRole('button').dblclick();
   await theo.getByRole('button', { name: 'Show file' }).waitFor();
   // Its order has a second piece.
-  expect(status()).toBe('new');
+  expect(order().status).toBe('new');
   await jobs.filter({ hasText: 'Ava' }).getByRole('button').click();
   await jobs.filter({ hasText: 'Ava' }).getByText('Done').waitFor();
-  expect(status()).toBe('file');
+  expect(order().status).toBe('file');
+  // Both pieces, on one plate.
+  expect(order().file!.stl).toMatch(/plate_1\.stl$/);
 
   const panda = jobs.filter({ hasText: 'Red panda' });
   await panda.getByRole('button').click();

@@ -1,6 +1,9 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import type { CallHandler } from '../../base/back/context.js';
+import { inDir } from '../../base/back/in_dir.js';
 import type { Remote } from '../../base/core/channels.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
@@ -16,7 +19,8 @@ function start(dir: string) {
   const logged: unknown[][] = [];
   const { readJSON, writeJSON } = openDataFolder(() => dir);
   const log = (...parts: unknown[]) => void logged.push(parts);
-  register({ handle: (channel, handler) => void handlers.set(channel, handler), log, readJSON, writeJSON });
+  const handle = (channel: string, handler: CallHandler) => void handlers.set(channel, handler);
+  register({ handle, log, readJSON, writeJSON, inModels: (path) => inDir(dir, path) });
   const calls = new Proxy({} as Remote<ManagerCalls>, {
     get:
       (_, name: string) =>
@@ -26,25 +30,40 @@ function start(dir: string) {
   return { calls, logged };
 }
 
+/** A print file as it lies in the Models folder. */
+function printFile(dir: string, name: string) {
+  mkdirSync(dir, { recursive: true });
+  const stl = join(dir, `${name}.stl`);
+  writeFileSync(stl, 'solid');
+  return { stl, colored: null };
+}
+
 test('without My shop it says so and fails nothing', async () => {
   const { calls } = start(tempDir());
   expect(await calls.status()).toEqual({ ok: true, money: false });
   expect(await calls.today()).toMatchObject({ ok: true, money: false, orders: [] });
-  expect(await calls.ordermade('or1', CODES[0]!)).toEqual({ ok: true, moved: false, reason: 'money' });
+  expect(await calls.ordermade('or1', CODES[0]!, { stl: '', colored: null })).toEqual({
+    ok: true,
+    pieces: [],
+  });
 });
 
-test('an order moves on once all its files are made, and never back', async () => {
+test('an order is handed over with the files of all its codes, and only while it waits', async () => {
   const shop = openShop();
   const dir = tempDir();
-  const item = (note: string) => ({
+  const item = (note: string, qty = 1) => ({
     buyer: 'Kate Miller',
     note,
-    items: [{ name: 'Sign for Kate Miller', qty: 1 }],
+    items: [{ name: 'Sign for Kate Miller', qty }],
   });
   const two = good(await shop.calls.order_save(item(CODES.join(' and ')))).order;
-  const shipped = good(await shop.calls.order_save(item(CODES[0]!))).order;
+  const shipped = good(await shop.calls.order_save(item(CODES[0]!, 3))).order;
+  const mixed = good(
+    await shop.calls.order_save({ items: [{ name: 'Sign', variations: CODES[0] }, { name: 'Vase' }] }),
+  ).order;
   const { calls } = start(dir);
-  expect(await calls.ordermade(two.id, CODES[0]!)).toEqual({
+  const [theo, mila] = [printFile(dir, 'theo'), printFile(dir, 'mila')];
+  expect(await calls.ordermade(two.id, CODES[0]!, theo)).toEqual({
     ok: false,
     error: "That order isn't on today's list.",
   });
@@ -52,37 +71,57 @@ test('an order moves on once all its files are made, and never back', async () =
   expect(today.orders.find(({ id }) => id === two.id)).toMatchObject({ title: 'Sign for', codes: CODES });
   expect(JSON.stringify(today)).not.toContain('Miller');
 
-  expect(await calls.ordermade(two.id, CODES[0]!)).toEqual({ ok: true, moved: false, reason: 'more' });
+  expect(await calls.ordermade(two.id, CODES[0]!, theo)).toEqual({ ok: true, pieces: [] });
   // The next morning, after a restart, only the other one is left.
   const next = start(dir);
   const left = good(await next.calls.today()).orders.find(({ id }) => id === two.id);
   expect(left!.codes).toEqual([CODES[1]]);
-  expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase())).toEqual({ ok: true, moved: true });
+  // An older plan that still asks for the first finds it.
+  expect(await next.calls.madefile(two.id, CODES[0]!.toLowerCase())).toEqual({ ok: true, file: theo });
+  const pieces = [theo, mila].map((file) => ({ ...file, name: 'Sign for Kate Miller', count: 1 }));
+  expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase(), mila)).toEqual({ ok: true, pieces });
 
+  expect(await next.calls.ordermade(shipped.id, CODES[0]!, theo)).toMatchObject({ pieces: [{ count: 3 }] });
   await shop.calls.order_status(shipped.id, 'shipped');
-  expect(await next.calls.ordermade(shipped.id, CODES[0]!)).toEqual({
-    ok: true,
-    moved: false,
-    reason: 'board',
+  expect(await next.calls.ordermade(shipped.id, CODES[0]!, theo)).toEqual({ ok: true, pieces: [] });
+  expect(await next.calls.ordermade(mixed.id, CODES[0]!, theo)).toMatchObject({
+    pieces: [],
+    note: 'The order has other items too: make its print file in My shop.',
   });
-  const orders = good(await shop.calls.orders()).orders;
-  expect(new Map(orders.map(({ id, status }) => [id, status]))).toEqual(
-    new Map([
-      [two.id, 'file'],
-      [shipped.id, 'shipped'],
-    ]),
-  );
   shop.quit();
 });
 
-test.each([
-  ['Thank Kate for her order.', true],
-  ["kate miller's sign comes first.", true],
-  ['Print the mill and a skate ramp.', false],
-])('%s names a buyer: %s', async (text, named) => {
+test('in a busy shop the orders with a code come first, wherever they stand', async () => {
   const shop = openShop();
-  await shop.calls.order_save({ buyer: 'Kate Miller', items: [{ name: 'Sign', qty: 1 }] });
-  expect(await start(tempDir()).calls.named(text)).toEqual({ ok: true, named });
+  const save = (note = '') => shop.calls.order_save({ note, items: [{ name: 'Vase', qty: 1 }] });
+  const coded: string[] = [];
+  for (let i = 0; i < 120; i++) {
+    const { order } = good(await save(i % 60 === 30 ? CODES[0] : ''));
+    if (order.codes.length) coded.push(order.id);
+  }
+  const { orders, count } = good(await start(tempDir()).calls.today());
+  expect(count).toBe(120);
+  expect(orders).toHaveLength(50);
+  expect(orders.slice(0, 2).map(({ id }) => id)).toEqual(coded);
+  shop.quit();
+});
+
+test('a text names a buyer by the full name or by the first', async () => {
+  const shop = openShop();
+  for (const buyer of ['Kate Miller', 'Zoë Müller', 'Li Wu', 'Sam Black'])
+    await shop.calls.order_save({ buyer, items: [{ name: 'Sign', qty: 1 }] });
+  const texts: Record<string, boolean> = {
+    'Thank Kate for her order.': true,
+    "kate miller's sign comes first.": true,
+    "Zoe's lamp": true,
+    'Ask Li Wu.': true,
+    'Print the mill and a skate ramp.': false,
+    'Black Friday: Miller vases': false,
+  };
+  expect(await start(tempDir()).calls.named(Object.keys(texts))).toEqual({
+    ok: true,
+    named: Object.values(texts),
+  });
   shop.quit();
 });
 

@@ -1,19 +1,22 @@
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Handlers } from '../../base/core/channels.js';
+import { fields, list, text } from '../../base/core/read.js';
 import type { Failure } from '../../base/core/result.js';
 import { shop, shopOpen } from '../../money/back/api.js';
 import { findCodes } from '../../personalize/core/pcodec.js';
 import type { ManagerCalls } from '../core/channels.js';
+import { namesBuyer } from '../core/buyer_names.js';
+import { LIM } from '../core/limits.js';
 import { normLowStock, normOrders, normSummary, type StockLine, type TodayOrder } from '../core/shop_data.js';
-import { buyersIn } from './buyers.js';
 import { lastWeek } from './last_week.js';
 import { madeFiles } from './made_files.js';
+import { piecesOf } from './pieces.js';
 
-type Context = Pick<ModuleContext, 'handle' | 'log' | 'readJSON' | 'writeJSON'>;
+type Context = Pick<ModuleContext, 'handle' | 'log' | 'readJSON' | 'writeJSON' | 'inModels'>;
 
 const NOT_TODAY = "That order isn't on today's list.";
-const NOT_MOVED = "The order board didn't take the change. Move the order yourself.";
+const OTHER_ITEMS = 'The order has other items too: make its print file in My shop.';
 
 export function register(ctx: Context): void {
   const files = madeFiles(ctx);
@@ -32,8 +35,11 @@ export function register(ctx: Context): void {
       }
     };
     const { orders, count } = read('orders', { orders: [] as TodayOrder[], count: 0 }, () => {
-      const all = newOrders();
-      return { orders: files.handOut(normOrders(all, findCodes)), count: all.length };
+      const all = files.open(normOrders(newOrders(), findCodes));
+      const first = all.filter(({ codes }) => codes.length > 0);
+      const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)].slice(0, LIM.orders);
+      files.handOut(orders);
+      return { orders, count: all.length };
     });
     const lowStock = read('stock', [] as StockLine[], () => normLowStock(shop().lowStock()));
     return { ok: true, money: true, orders, count, lowStock, ...(warnings[0] && { warn: warnings[0] }) };
@@ -49,23 +55,25 @@ export function register(ctx: Context): void {
     } catch (error) {
       ctx.log('bizmgr summary', error);
       const warn = "My shop's numbers couldn't be read this week.";
-      return { ok: true, money: true, range, summary: null, warn };
+      return { ok: true, money: true, range, summary: null, unread: true, warn };
     }
   }
 
-  function orderMade(id: unknown, code: unknown): ReturnType<Handlers<ManagerCalls>['ordermade']> {
-    if (!shopOpen()) return { ok: true, moved: false, reason: 'money' };
+  function orderMade(
+    id: unknown,
+    code: unknown,
+    made: unknown,
+  ): ReturnType<Handlers<ManagerCalls>['ordermade']> {
+    if (!shopOpen()) return { ok: true, pieces: [] };
     if (typeof id !== 'string' || !files.isHanded(id)) return { ok: false, error: NOT_TODAY };
-    files.made(id, String(code));
-    // Printed, packed or shipped by now: going back would give its stock back.
+    const { stl, colored } = fields(made);
+    files.made(id, String(code), { stl: text(stl), colored: text(colored) });
+    // Printed, packed or shipped by now: it has its file, and going back would give its stock back.
     const order = newOrders().find((one) => one.id === id);
-    if (!order) return { ok: true, moved: false, reason: 'board' };
-    if (files.open(id, normOrders([order], findCodes)[0]?.codes ?? []).length)
-      return { ok: true, moved: false, reason: 'more' };
-    const moved = shop().orders.setStatus(id, 'file');
-    if (moved.ok) return { ok: true, moved: true };
-    ctx.log('bizmgr setStatus', moved.error);
-    return { ok: false, error: NOT_MOVED };
+    if (!order || files.open(normOrders([order], findCodes))[0]?.codes.length)
+      return { ok: true, pieces: [] };
+    const pieces = piecesOf(order, (piece) => files.of(id, piece));
+    return pieces ? { ok: true, pieces } : { ok: true, pieces: [], note: OTHER_ITEMS };
   }
 
   const safely = <A extends unknown[], R>(name: string, handler: (...args: A) => R) => {
@@ -84,9 +92,13 @@ export function register(ctx: Context): void {
     today: safely('today', today),
     week: safely('week', week),
     ordermade: safely('ordermade', orderMade),
-    named: safely('named', (text: unknown) => ({
+    madefile: safely('madefile', (id: unknown, code: unknown) => ({
       ok: true as const,
-      named: shopOpen() && buyersIn(String(text), newOrders()),
+      file: files.of(String(id), String(code)),
     })),
+    named: safely('named', (texts: unknown) => {
+      const buyers = shopOpen() ? newOrders().map(({ buyer }) => buyer) : [];
+      return { ok: true as const, named: list(texts).map((one) => namesBuyer(text(one), buyers)) };
+    }),
   });
 }

@@ -1,46 +1,58 @@
+import { existsSync } from 'node:fs';
 import type { ModuleContext } from '../../base/back/context.js';
-import { fields, list, text } from '../../base/core/read.js';
+import { fields } from '../../base/core/read.js';
+import type { PieceFile } from '../core/channels.js';
 import type { TodayOrder } from '../core/shop_data.js';
 
 const FILE = 'bizmgr.json';
 const MOST = 500;
 
+/** What is saved of an order: the print file of each code, by the code in capitals. */
+type Made = Readonly<Record<string, unknown>>;
+
 /**
  * Which orders the plans were given, and for which of their codes the print file is made already. Kept on the disk: a
  * plan of this morning still counts after a restart, and tomorrow's doesn't ask for the same files again.
  */
-export function madeFiles({ readJSON, writeJSON }: Pick<ModuleContext, 'readJSON' | 'writeJSON'>) {
+export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>) {
   const same = (code: string) => code.toUpperCase();
 
-  function read(): Map<string, string[]> {
-    const orders = fields(fields(readJSON(FILE)).orders);
-    return new Map(Object.entries(orders).map(([id, codes]) => [id, list(codes).map(text)]));
+  const read = (): Map<string, Made> =>
+    new Map(
+      Object.entries(fields(fields(ctx.readJSON(FILE)).orders)).map(([id, made]) => [id, fields(made)]),
+    );
+
+  function write(known: Map<string, Made>): void {
+    ctx.writeJSON(FILE, { orders: Object.fromEntries([...known].slice(-MOST)) });
   }
 
-  function open(id: string, codes: readonly string[], known = read()): string[] {
-    const made = known.get(id) ?? [];
-    return codes.filter((code) => !made.includes(same(code)));
-  }
-
-  function write(known: Map<string, string[]>): void {
-    writeJSON(FILE, { orders: Object.fromEntries([...known].slice(-MOST)) });
+  /** Null when it isn't there anymore, too. */
+  function fileOf(made: Made | undefined, code: string): PieceFile | null {
+    const { stl, colored } = fields(made?.[same(code)]);
+    const path = ctx.inModels(stl);
+    return path && existsSync(path) ? { stl: path, colored: ctx.inModels(colored) } : null;
   }
 
   return {
-    open,
+    /** The orders with only those codes whose files are still to be made. */
+    open(orders: readonly TodayOrder[]): TodayOrder[] {
+      const known = read();
+      return orders.map((order) => ({
+        ...order,
+        codes: order.codes.filter((code) => !fileOf(known.get(order.id), code)),
+      }));
+    },
     isHanded: (id: string) => read().has(id),
-    /** The orders with the codes whose files are still to be made. */
-    handOut(orders: TodayOrder[]): TodayOrder[] {
+    handOut(orders: readonly TodayOrder[]): void {
       const known = read();
       const fresh = orders.filter(({ id }) => !known.has(id));
-      for (const { id } of fresh) known.set(id, []);
+      for (const { id } of fresh) known.set(id, {});
       if (fresh.length) write(known);
-      return orders.map((order) => ({ ...order, codes: open(order.id, order.codes, known) }));
     },
-    made(id: string, code: string): void {
+    of: (id: string, code: string) => fileOf(read().get(id), code),
+    made(id: string, code: string, file: unknown): void {
       const known = read();
-      const made = known.get(id) ?? [];
-      if (!made.includes(same(code))) write(known.set(id, [...made, same(code)]));
+      write(known.set(id, { ...known.get(id), [same(code)]: file }));
     },
   };
 }

@@ -75,6 +75,18 @@ describe('what the shop tells', () => {
     expect(order('Sign for 42 Oak Tree Lane, Apt 3B')).toBe('Sign for');
     expect(order('Lamp +1 (555) 123-4567')).toBe('Lamp');
     expect(order('Keychain 12345 for Al', { buyer: 'Al' })).toBe('Keychain 12345 for Al');
+    for (const [title, buyer] of [
+      ['Lamp for Zoe Muller', 'Zoë Müller'],
+      ['Lamp for Li Wu', 'Li Wu'],
+      ['Lamp for LI-WU', 'Li Wu'],
+      ['Lamp for the OBriens', "Pat O'Brien"],
+      ["Lamp for Soren's", 'Søren Kjær'],
+      ['Lamp for Jose\u0301', 'José'],
+    ])
+      expect(order(title, { buyer })).toMatch(/^Lamp for( the| 's)?$/);
+    expect(order('Lily lamp with wuthering heights', { buyer: 'Li Wu' })).toBe(
+      'Lily lamp with wuthering heights',
+    );
     expect(order(5, { items: [{ name: 'Mug' }] })).toBe('');
   });
 
@@ -197,15 +209,12 @@ describe('the morning plan', () => {
     orderId: `o${i}`,
   }));
   test('puts orders first', () => {
-    const ai = {
-      summary: 'Hi',
-      jobs: [{ id: 'j1', type: 'listing' as const, title: 'T', why: '', product: 'Mug' }],
-    };
-    const plan = rules.withOrders(ai, rows, 6);
-    expect(plan.jobs.map((j) => j.type)).toEqual([...Array(5).fill('order_file'), 'listing']);
-    expect(plan.jobs[0]).toMatchObject({ id: 'j1', title: 'Make the file: Sign "Ava 0"', orderId: 'o0' });
+    const ai = [{ id: 'j1', type: 'listing' as const, title: 'T', why: '', product: 'Mug' }];
+    const jobs = rules.withOrders(ai, rows, 6);
+    expect(jobs.map((j) => j.type)).toEqual([...Array(5).fill('order_file'), 'listing']);
+    expect(jobs[0]).toMatchObject({ id: 'j1', title: 'Make the file: Sign "Ava 0"', orderId: 'o0' });
     const white = { ...rows[0], doubts: ['These letters hardly show on this color.'] };
-    expect(rules.withOrders(ai, [white]).jobs[0].why).toBe('These letters hardly show on this color.');
+    expect(rules.withOrders(ai, [white])[0].why).toBe('These letters hardly show on this color.');
   });
 
   test('can be made without the AI', () => {

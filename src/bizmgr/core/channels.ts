@@ -8,22 +8,41 @@ export interface ManagerCalls {
   /** The new orders, with the codes whose print files are still to be made, and the low stock. */
   today(): Result<{
     money: boolean;
-    /** At most 50 of them; `count` is how many there are. */
+    /** At most 50 of them, first those with a code; `count` is how many there are. */
     orders: TodayOrder[];
     count: number;
     lowStock: StockLine[];
     /** What couldn't be read, in a sentence. */
     warn?: string;
   }>;
-  /** The last seven full days. */
-  week(): Result<{ money: boolean; range: WeekRange; summary: WeekNumbers | null; warn?: string }>;
+  /** The last seven full days. `unread`: there are numbers, but they can't be read. */
+  week(): Result<{
+    money: boolean;
+    range: WeekRange;
+    summary: WeekNumbers | null;
+    unread?: boolean;
+    warn?: string;
+  }>;
+  /** The print file of an order's code, when it was made before and is still there. */
+  madefile(order: string, code: string): Result<{ file: PieceFile | null }>;
   /**
-   * The print file of one of the order's codes is made. Once all are, the order moves to "File ready". Only for orders
-   * that `today` gave out.
+   * The print file of one of the order's codes is made. Once all of a waiting order are, the answer holds the pieces of
+   * its print file. Only for orders that `today` gave out.
    */
-  ordermade(order: string, code: string): Result<{ moved: boolean; reason?: 'money' | 'board' | 'more' }>;
-  /** Whether a text names a buyer of a new order. Words that are common in the shop come in small letters. */
-  named(text: string): Result<{ named: boolean }>;
+  ordermade(order: string, code: string, file: PieceFile): Result<{ pieces: OrderPiece[]; note?: string }>;
+  /** Which of the texts name a buyer of a new order. Words that are common in the shop come in small letters. */
+  named(texts: string[]): Result<{ named: boolean[] }>;
+}
+
+export interface PieceFile {
+  stl: string;
+  /** The same with its colors. */
+  colored: string | null;
+}
+
+export interface OrderPiece extends PieceFile {
+  name: string;
+  count: number;
 }
 
 export interface WeekRange {

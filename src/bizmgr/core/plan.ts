@@ -53,6 +53,8 @@ export interface PlanInput {
   /** What the owner typed; nothing on the morning run. */
   request?: string;
   orders?: { title: string; qty?: number; ready?: boolean }[];
+  /** How many there are, when that is more than are told of. */
+  count?: number;
   lowStock?: StockLine[];
   /** Titles of jobs done in the last two weeks. */
   recent?: string[];
@@ -97,7 +99,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
     `Today: ${String(d.date ?? '').slice(0, 40)}`,
     request && `The seller asked: ${request}`,
     orders.length
-      ? `New orders (${orders.length}):${list(
+      ? `New orders (${d.count ?? orders.length}):${list(
           orders
             .slice(0, 20)
             .map(
@@ -135,10 +137,11 @@ export function extract(
     : { ok: false, error: `The AI didn't send a ${what} Pelmora could read.` };
 }
 
+/** `isCut`: some of the suggested jobs aren't in the plan. */
 export function parsePlan(
   answer: unknown,
   opts: { types?: readonly string[]; designs?: ReadonlySet<string>; max?: number } = {},
-): { ok: true; plan: Plan; fixes: string[] } | { ok: false; error: string } {
+): { ok: true; plan: Plan; fixes: string[]; isCut: boolean } | { ok: false; error: string } {
   const raw = extract(answer);
   if (!raw.ok) return raw;
   const types = allowed(opts.types);
@@ -148,6 +151,7 @@ export function parsePlan(
   const seen = new Set<string>();
   const jobs: PlanJob[] = [];
   let dropped = 0;
+  let isFull = false;
 
   const summary = safe.read(own(raw.value, 'summary'), LIM.summary);
   for (const entry of arr(own(raw.value, 'jobs')).slice(0, LIM.rawJobs)) {
@@ -159,6 +163,7 @@ export function parsePlan(
     }
     seen.add(key!);
     if (jobs.length >= max) {
+      isFull = true;
       fixes.add(
         max
           ? `Only ${plural(max, 'job')} fit today's job limit.`
@@ -174,7 +179,12 @@ export function parsePlan(
     );
   if (safe.removed) fixes.add('Promises about sales or income were taken out.');
   if (!summary && !jobs.length) return { ok: false, error: "The AI's plan was empty." };
-  return { ok: true, plan: { summary, jobs: numbered(jobs) }, fixes: [...fixes] };
+  return {
+    ok: true,
+    plan: { summary, jobs: numbered(jobs) },
+    fixes: [...fixes],
+    isCut: isFull || dropped > 0,
+  };
 
   function readJob(entry: Fields): PlanJob | null {
     const type = own(entry, 'type');
@@ -264,10 +274,9 @@ export function localPlan(d: {
   };
 }
 
-/** The AI's plan with the order files in front. */
-export function withOrders(plan: Plan, orderRows: readonly CodeRow[], max?: number): Plan {
-  const jobs = [...orderFiles(orderRows), ...plan.jobs];
-  return { summary: plan.summary, jobs: numbered(jobs.slice(0, jobsLeft(max))) };
+/** The day's jobs, the order files in front. */
+export function withOrders(jobs: readonly PlanJob[], orderRows: readonly CodeRow[], max?: number): PlanJob[] {
+  return numbered([...orderFiles(orderRows), ...jobs].slice(0, jobsLeft(max)));
 }
 
 /** By which a later plan knows a job again. */

@@ -13,7 +13,7 @@ export interface PlannedJob extends PlanJob {
   /** The name of the agent who got it. */
   to?: string;
   /** An order's print file. */
-  file?: { stl: string; dir: string };
+  file?: { stl: string };
   /** The order moved on My shop's board. */
   moved?: boolean;
 }

@@ -7,12 +7,14 @@ const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 const MOST_DONE = 80;
 const DAY_MS = 86_400_000;
 
-/** A job that was handed on. Its title never holds what a buyer typed. */
+/** A job that was done. Its title never holds what a buyer typed. */
 export interface Done {
   at: number;
   title: string;
   /** Its kind and product, by which tomorrow's plan knows it again. */
   job?: string;
+  /** A teammate's plain task, noted when it was handed on. Should it fail, the Inbox says so under this task. */
+  task?: string;
 }
 
 /** The Business Manager's own record in the office. */
@@ -47,8 +49,8 @@ export function settingsOf(office: { biz?: Record<string, unknown> }): ManagerSe
   });
 }
 
-export function logDone(settings: ManagerSettings, title: string, job?: string): void {
-  const entry = { at: Date.now(), title: title.slice(0, 80), ...(job && { job }) };
+export function logDone(settings: ManagerSettings, done: Omit<Done, 'at'>): void {
+  const entry = { ...done, at: Date.now(), title: done.title.slice(0, 80) };
   settings.done = [...settings.done, entry].slice(-MOST_DONE);
 }
 

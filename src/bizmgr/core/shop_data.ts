@@ -1,5 +1,6 @@
 import { own } from '../../base/core/ai_json.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { withoutNames } from './buyer_names.js';
 import { LIM } from './limits.js';
 import { arr, fin, txt } from './values.js';
 
@@ -51,21 +52,17 @@ const BUYER_KEYS = [
   'fullname',
 ];
 
-/** Cut before any search: the patterns are slow on long texts, and each word of a name is a search of its own. */
+/** Cut before any search: the patterns are slow on long texts. */
 const MOST_TITLE = LIM.name * 4 + 400;
-const MOST_NAMES = 1000;
+const MOST_NAME = 200;
 
 /** A title without the details of the buyer. */
-export function scrubPerson(value: unknown, who = ''): string {
+export function scrubPerson(value: unknown, names: readonly string[] = []): string {
   if (typeof value !== 'string') return '';
-  let text = value.slice(0, MOST_TITLE).replace(EMAIL, ' ').replace(STREET, ' ').replace(PHONE, ' ');
-  const names = new Set(
-    who
-      .slice(0, MOST_NAMES)
-      .split(/[^\p{L}'-]+/u)
-      .filter((word) => word.length >= 3),
+  const text = withoutNames(
+    value.slice(0, MOST_TITLE).replace(EMAIL, ' ').replace(STREET, ' ').replace(PHONE, ' '),
+    names.map((name) => name.slice(0, MOST_NAME)),
   );
-  for (const name of names) text = text.replace(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'giu'), ' ');
   return text
     .replace(/\s{2,}/g, ' ')
     .replace(/^[\s,;:–—-]+|[\s,;:–—-]+$/g, '')
@@ -73,8 +70,8 @@ export function scrubPerson(value: unknown, who = ''): string {
 }
 
 /** A product or stock name as it may travel on. */
-export function productName(value: unknown, who?: string): string {
-  return txt(scrubPerson(value, who), LIM.name);
+export function productName(value: unknown, names?: readonly string[]): string {
+  return txt(scrubPerson(value, names), LIM.name);
 }
 
 /** The first of the fields that is there at all, whatever it holds. */
@@ -95,19 +92,18 @@ type FindCodes = (text: string, max: number) => string[];
 
 export function normOrders(list: unknown, findCodes?: FindCodes): TodayOrder[] {
   const orders: TodayOrder[] = [];
-  for (const entry of arr(list).slice(0, 500)) {
-    if (orders.length >= LIM.orders) break;
+  for (const entry of arr(list)) {
     if (!isRecord(entry)) continue;
     const id = String(own(entry, 'id') ?? '');
     if (!ID.test(id)) continue;
     const item = arr(own(entry, 'items'))[0];
-    const who = BUYER_KEYS.map((key) => own(entry, key)).filter((name) => typeof name === 'string');
+    const names = BUYER_KEYS.map((key) => own(entry, key)).filter((name) => typeof name === 'string');
     const title = present(entry, 'title', 'item', 'product') ?? present(item, 'name', 'title');
     const qty = fin(present(entry, 'qty', 'quantity') ?? present(item, 'qty', 'quantity')) ?? 0;
     const at = fin(present(entry, 'at', 'date', 'created'));
     orders.push({
       id,
-      title: productName(title, who.join(' ')),
+      title: productName(title, names),
       qty: qty > 0 ? Math.min(999, Math.round(qty)) : 1,
       codes: findCodes?.(codeTexts(entry), 20) ?? [],
       ...(at ? { at } : {}),

@@ -7,7 +7,7 @@ import { planOf } from '../core/plan_item.js';
 import { cardOf } from '../core/product_card.js';
 import { BID, Manager } from './manager.js';
 import { planBody } from './plan_body.js';
-import { changeCard } from './product.js';
+import { changeCard } from './cards.js';
 import { productBody } from './product_body.js';
 import { run, usesAi } from './run.js';
 import { boot, leave, sched } from './turning.js';

@@ -4,8 +4,9 @@ import { isHelper, isType, TYPES, typesFor, type TypeKey } from '../core/jobs.js
 import { jobKey } from '../core/plan.js';
 import type { PlannedJob } from '../core/plan_item.js';
 import { isDesign } from '../core/product_card.js';
+import { logDone } from '../core/settings.js';
+import { ORDER_RE } from './codes.js';
 import { BID, type Manager } from './manager.js';
-import { ORDER_RE } from './plan.js';
 
 interface Handed {
   agent: string;
@@ -106,15 +107,20 @@ export async function doIt(
     job.state = 'todo';
     delete job.error;
     const from = plan && { planUid: plan.uid, jobRef: job.id };
-    const answer = office.assign(agent, task, [], biz ? { biz, bizFor: { ...bizFor, ...from } } : {});
+    const log =
+      job.type === 'order_file'
+        ? { title: `Print file for an order: ${job.product}` }
+        : { title: job.title, job: jobKey(job) };
+    const answer = office.assign(agent, task, [], biz ? { biz, bizFor: { ...bizFor, ...from, log } } : {});
     if (answer === 'gone') {
       m.changed();
       return false;
     }
-    if (!biz) job.state = 'sent';
+    if (!biz) {
+      job.state = 'sent';
+      logDone(m.settings, { ...log, task });
+    }
     job.to = name;
-    const isOrder = job.type === 'order_file';
-    m.log(isOrder ? `Print file for an order: ${job.product}` : job.title, isOrder ? undefined : jobKey(job));
     m.changed();
     office.note(
       answer === 'queued'

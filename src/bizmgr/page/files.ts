@@ -1,27 +1,15 @@
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
-import { uid } from '../../base/core/uid.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
 import { libraryFile, loadCatalogue } from '../../parts/page/api.js';
-import { doubtsOf } from '../../personalize/core/doubts.js';
-import type { ReadyRow } from '../../personalize/core/order_row.js';
 import type { PhotoCalls } from '../../photo/core/channels.js';
-import type { FieldValue } from '../../studio/core/channels.js';
 import { cardOf } from '../core/product_card.js';
-import { BID, back, type Manager } from './manager.js';
-import { markDone } from './marks.js';
-import { decode, ORDER_RE } from './plan.js';
-import { changeCard } from './product.js';
+import { BID, telling, type Manager } from './manager.js';
+import { changeCard } from './cards.js';
 
 const CARD_GONE = 'That product card was removed from your Inbox.';
 const NOT_MADE = "The file couldn't be made.";
-
-/** Working now shows what is going on. */
-const telling = (m: Manager, job: RunningJob) => (line: string) => {
-  job.status = line;
-  m.office.changed('active');
-};
 
 /** The print file of a product card's design, as a 3D result of its own. */
 export async function doMake(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
@@ -101,45 +89,4 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
       m.office.note(`The photos of ${card.product} are ready.${missing}`, missing !== '');
     },
   };
-}
-
-/** The print file of one buyer's code. It is part of the plan and no result of its own. */
-export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
-  const { code = '', orderId } = job.bizFor ?? {};
-  if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
-  const row = await decode(code);
-  if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
-  if (row.flagged)
-    return { error: `${doubtsOf(row).join(' ')} Look at this code in Sell personalized and make it there.` };
-  const title = `${row.designName} ${row.texts[0] ?? ''}`.trim().slice(0, 60);
-  const file = await (row.kind === 'maker' ? byMaker(row, title) : fromLibrary(m, job, row, title));
-  if ('error' in file) return file;
-
-  const board = orderId ? await attempt(back.ordermade(orderId, code)) : null;
-  const moved = board?.ok === true && board.moved;
-  const unmoved = board && !board.ok ? ` ${board.error}` : '';
-  return {
-    items: [],
-    after() {
-      markDone(m, job, { file, moved });
-      const news = moved ? ' The order moved on your order board.' : unmoved;
-      m.office.note(`The print file for ${title} is ready.${news}`);
-    },
-  };
-}
-
-type Made = { stl: string; dir: string } | { error: string };
-
-async function byMaker(row: ReadyRow, title: string): Promise<Made> {
-  const params = row.params as Record<string, FieldValue>;
-  const request = { jobId: `bz${uid()}`, recipe: row.ref, title, params };
-  const made = await attempt(plm.studio.run(request), NOT_MADE);
-  if (!made.ok) return { error: made.error || NOT_MADE };
-  return made.model ? { stl: made.model.stl ?? '', dir: made.model.dir } : { error: NOT_MADE };
-}
-
-async function fromLibrary(m: Manager, job: RunningJob, row: ReadyRow, title: string): Promise<Made> {
-  const params = row.params as Record<string, FieldValue>;
-  const made = await libraryFile({ design: row.ref, params, title, onStep: telling(m, job) });
-  return made.ok ? { stl: made.files.stl ?? '', dir: made.files.dir } : { error: made.error || NOT_MADE };
 }

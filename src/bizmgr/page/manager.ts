@@ -1,7 +1,7 @@
 import { calls } from '../../base/page/bridge.js';
 import { fields } from '../../base/core/read.js';
 import type { OfficeApi } from '../../office/core/context.js';
-import type { AgentJob, ManagerWork } from '../../office/core/job.js';
+import type { AgentJob, ManagerWork, RunningJob } from '../../office/core/job.js';
 import { newItem } from '../../office/core/deliver.js';
 import { provName } from '../../office/core/providers.js';
 import type { InboxItem } from '../../office/core/state.js';
@@ -20,7 +20,7 @@ import {
   useJob,
   type Estimate,
 } from '../core/jobs.js';
-import { logDone, settingsOf, type ManagerSettings } from '../core/settings.js';
+import { doneSince, settingsOf, type Done, type ManagerSettings } from '../core/settings.js';
 
 /** The Business Manager's place in the office. */
 export const BID = '18';
@@ -148,9 +148,10 @@ export class Manager {
     );
   }
 
-  /** Remembers a job of today. The title must not hold what a buyer typed. */
-  log(title: string, job?: string): void {
-    logDone(this.settings, title, job);
+  /** What was done in the last days, without what failed in the end. */
+  doneSince(days: number): Done[] {
+    const failed = new Set(this.office.S.inbox.filter(({ error }) => error).map(({ task }) => task));
+    return doneSince(this.settings, days).filter(({ task }) => !task || !failed.has(task));
   }
 
   /** Saved work has changed. */
@@ -159,3 +160,9 @@ export class Manager {
     this.office.changed('inbox');
   }
 }
+
+/** Working now shows what is going on. */
+export const telling = (m: Manager, job: RunningJob) => (line: string) => {
+  job.status = line;
+  m.office.changed('active');
+};

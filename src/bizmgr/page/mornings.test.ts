@@ -17,7 +17,13 @@ const shop = openShop();
 const handlers = new Map<string, CallHandler>();
 const dir = tempDir();
 const { readJSON, writeJSON } = openDataFolder(() => dir);
-register({ handle: (name, handler) => void handlers.set(name, handler), log: () => {}, readJSON, writeJSON });
+register({
+  handle: (name, handler) => void handlers.set(name, handler),
+  log: () => {},
+  readJSON,
+  writeJSON,
+  inModels: () => null,
+});
 
 const asked: string[] = [];
 let answer: () => object = () => ({ ok: false, error: 'Offline.' });
@@ -95,11 +101,11 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
   const days: [answer: object, summary: string, jobs: number][] = [
     [plan('Busy day.'), 'Busy day.', 1],
     // Its video was made yesterday.
-    [plan('Again.'), 'Again.', 0],
+    [plan('Film it again.'), 'Today: 1 new order.', 0],
     [says('A poem.'), 'Today: 1 new order.', 0],
     [{ ok: false, error: 'Overloaded.' }, 'Today: 1 new order.', 0],
     [plan('Write to Zoe first.'), 'Today: 1 new order.', 0],
-    ...Array.from({ length: 9 }, (): [object, string, number] => [plan('Calm.'), 'Calm.', 0]),
+    ...Array.from({ length: 9 }, (): [object, string, number] => [says('{"summary":"Calm."}'), 'Calm.', 0]),
   ];
   for (const [day, [said, summary, jobs]] of days.entries()) {
     answer = () => said;
@@ -122,6 +128,27 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
   expect(S.inbox.filter(({ task }) => task.startsWith('Video script'))).toHaveLength(1);
   expect(S.inbox.filter(({ task }) => task.startsWith('Weekly report'))).toHaveLength(2);
   expect(asked.join()).not.toMatch(/Zoe|Quill|Elm Street|mail\.example/);
+});
+
+test('what failed is suggested again, also when a teammate had it', async () => {
+  const jobs = ['marketing', 'research'].map((type) => ({
+    type,
+    title: type,
+    why: '',
+    product: 'moon lamp',
+  }));
+  for (const day of [22, 23]) {
+    answer = () => says(JSON.stringify({ summary: 'Two ideas.', jobs }));
+    await morning(new Date(2026, 11, day, 8, 0, 20).getTime());
+    const plan = planOf(plans()[0])!;
+    expect([plan.summary, plan.jobs.length]).toEqual(['Two ideas.', 2]);
+    answer = () => ({ ok: false, error: 'Overloaded.' });
+    for (const job of plan.jobs) {
+      seated();
+      await doIt(m, job, plans()[0]);
+      await vi.advanceTimersByTimeAsync(2000);
+    }
+  }
 });
 
 test('switched off while it makes the plan, it makes it at the next start', async () => {

@@ -5,10 +5,9 @@ import { plainText } from '../../office/core/md.js';
 import type { ResearchSource } from '../../office/core/state.js';
 import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js';
 import { loadCatalogue } from '../../parts/page/api.js';
-import type { PersonalizeCalls } from '../../personalize/core/channels.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
-import type { OrderRow } from '../../personalize/core/order_row.js';
 import type { LookupFailure, ResearchCalls } from '../../research/core/channels.js';
+import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
 import { matchDesigns, trendQuestions, trendShort } from '../core/designs.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {
@@ -19,22 +18,17 @@ import {
   withOrders,
   type CodeRow,
   type Plan,
+  type PlanJob,
 } from '../core/plan.js';
 import { planText, type BizPlan } from '../core/plan_item.js';
-import { doneSince } from '../core/settings.js';
 import type { TodayOrder } from '../core/shop_data.js';
+import { decode, ORDER_RE } from './codes.js';
 import { back, type Manager } from './manager.js';
-
-export const ORDER_RE = /^QX\d-[a-z0-9]{4}-[\w.-]{1,200}$/i;
 
 const MOST_CODES = 40;
 const MOST_NOTES = 5;
 const OWN_PLAN = 'This plan uses your orders and stock only.';
-
-export async function decode(code: string): Promise<OrderRow | undefined> {
-  const answer = await attempt(calls<PersonalizeCalls>('personalize').decode(code));
-  return answer.ok ? answer.rows[0] : undefined;
-}
+const NAMED = 'A suggestion that named a buyer was left out.';
 
 /** The orders' codes as what to make: one row for each code of each order, however it was typed. */
 async function decodeOrders(orders: readonly TodayOrder[]): Promise<CodeRow[]> {
@@ -99,11 +93,12 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const designs = catalogue?.parts.filter(({ kind }) => kind === 'design') ?? [];
   const { left } = capLeft(m.settings);
   const types = typesFor(office.S.settings.biz.type);
-  const done = doneSince(m.settings, 14);
+  const done = m.doneSince(14);
   const prompt = planPrompt({
     date: new Date().toDateString(),
     request,
     orders: orders.map((order) => ({ ...order, ready: ready.has(order.id) })),
+    count,
     lowStock,
     recent: done.map(({ title }) => title).toReversed(),
     designs: matchDesigns(`${request} ${trend?.text ?? ''}`.slice(0, 2000), catalogue, 10),
@@ -118,29 +113,33 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   cost += answer.cost;
   if (!answer.ok && answer.stopped) return { stopped: true };
 
+  const own = localPlan({ lowStock, orders: count });
   let plan: Plan | null = null;
+  /** Something that the AI's summary may speak of is missing. */
+  let isCut = false;
   if (!answer.ok) notes.push(`${answer.error} ${OWN_PLAN}`);
   else {
     const ids = new Set(designs.map((design) => design.id));
     const read = parsePlan(answer.text, { types, designs: ids, max: left });
     if (!read.ok) notes.push(`${read.error} ${OWN_PLAN}`);
-    else if (await namesBuyer(read.plan, prompt.system, designs))
-      notes.push(`The AI's plan named a buyer, so it wasn't used. ${OWN_PLAN}`);
     else {
-      plan = read.plan;
-      notes.push(...read.fixes);
+      const [summaryNames, ...jobNames] = await namesBuyers(m, read.plan, prompt.system, designs);
+      plan = { ...read.plan, jobs: read.plan.jobs.filter((_, i) => !jobNames[i]) };
+      isCut = summaryNames === true || read.isCut;
+      notes.push(...read.fixes, ...(jobNames.includes(true) ? [NAMED] : []));
     }
   }
 
   const known = new Set(done.map(({ job }) => job));
-  const fresh = ({ jobs, summary }: Plan): Plan => ({
-    summary,
-    // What the owner asks for now may well be something done before.
-    jobs: request ? jobs : jobs.filter((one) => !known.has(jobKey(one))),
-  });
-  const { summary, jobs } = plan
-    ? withOrders(fresh(plan), rows, left)
-    : withOrders(fresh(localPlan({ lowStock, orders: count })), rows, left);
+  const isKnown = (one: PlanJob) =>
+    known.has(jobKey(one)) || m.underWay(({ log }) => log?.job === jobKey(one));
+  const wanted = (plan ?? own).jobs;
+  // What the owner asks for now may well be something done before.
+  const fresh = request ? wanted : wanted.filter((one) => !isKnown(one));
+  const jobs = withOrders(fresh, rows, left);
+  const said = plan?.jobs.length ?? 0;
+  isCut ||= jobs.filter(({ type }) => type !== 'order_file').length < said;
+  const summary = plan && !isCut ? plan.summary : own.summary;
   if (today.ok && today.warn) notes.push(today.warn);
 
   const biz: BizPlan = {
@@ -169,25 +168,32 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
 }
 
 /**
- * The AI never hears of buyers, so a name in its plan came in some way that nobody thought of. Names such as Rose or
- * Mark are words too: what the Library and our own rules say counts as a word.
+ * Whether the plan's summary, and then each of its jobs, names a buyer. The AI never hears of buyers, so a name came in
+ * some way that nobody thought of. Names such as Rose or Mark are words too, and so is what the shop itself is called.
  */
-async function namesBuyer(
-  plan: Plan,
+async function namesBuyers(
+  { office: { S } }: Manager,
+  { summary, jobs }: Plan,
   rules: string,
   designs: readonly { name: string; blurb?: string }[],
-): Promise<boolean> {
+): Promise<boolean[]> {
   const split = /[^\p{L}]+/u;
+  const { name, services } = S.settings.biz;
+  const own = [rules, name, services, ...Object.values(S.team).map((agent) => agent.name)];
   const words = new Set(
-    [rules, ...designs.map(({ name, blurb }) => `${name} ${blurb ?? ''}`)]
+    [...own, ...designs.map(({ name, blurb }) => `${name} ${blurb ?? ''}`)]
       .join(' ')
       .toLowerCase()
       .split(split),
   );
-  const said = plan.jobs.flatMap(({ title, why, product, task }) => [title, why, product, task ?? '']);
-  const text = [plan.summary, ...said]
-    .join(' . ')
-    .replace(/\p{Lu}\p{L}*/gu, (word) => (words.has(word.toLowerCase()) ? word.toLowerCase() : word));
-  const answer = await attempt(back.named(text));
-  return answer.ok && answer.named;
+  const isWord = (word: string) => words.has(word) || NAMES_THAT_ARE_WORDS.has(word);
+  const texts = [
+    summary,
+    ...jobs.map(({ title, why, product, task = '' }) => [title, why, product, task].join(' . ')),
+  ];
+  const told = texts.map((text) =>
+    text.replace(/\p{Lu}\p{L}*/gu, (word) => (isWord(word.toLowerCase()) ? word.toLowerCase() : word)),
+  );
+  const answer = await attempt(back.named(told));
+  return answer.ok ? answer.named : [];
 }

@@ -129,6 +129,6 @@ function state(m: Manager, item: InboxItem, job: PlannedJob, price: string, isNe
 }
 
 async function showFile({ office }: Manager, { file }: PlannedJob): Promise<void> {
-  const shown = await attempt(plm.studio.file(file?.stl || file?.dir || '', 'folder'));
+  const shown = await attempt(plm.studio.file(file?.stl ?? '', 'folder'));
   if (!shown.ok && shown.error) office.note(shown.error, true);
 }

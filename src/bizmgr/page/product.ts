@@ -10,28 +10,14 @@ import {
   type DesignChoice,
   type ProductCard,
 } from '../core/product_card.js';
+import { changeCard, STEP_JOB, stepRuns } from './cards.js';
+import { photoAsk } from './files.js';
 import { BID, type Manager } from './manager.js';
 import { markDone } from './marks.js';
 
 const MOST_DESIGNS = 6;
 /** The agent sits down for a moment before it has something to bring. */
 const MOMENT_MS = 400;
-
-/** The kind of job that does each step. */
-const STEP_JOB: Record<CardStep, string> = { file: 'make', photos: 'photos', listing: 'listing' };
-
-export function stepRuns(m: Manager, card: string, step: CardStep): boolean {
-  return m.underWay((work, kind) => work.card === card && kind === STEP_JOB[step]);
-}
-
-export function changeCard(m: Manager, uid: string | undefined, change: Partial<ProductCard>): void {
-  const item = uid ? m.item(uid) : undefined;
-  const card = cardOf(item);
-  if (!item || !card) return;
-  Object.assign(card, change);
-  item.text = productText(card, stepRuns(m, item.uid, 'listing'));
-  m.changed();
-}
 
 /** Picks a Library design for a new product, which becomes a card whose steps the owner does one by one. */
 export async function doDesign(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
@@ -90,7 +76,6 @@ export const CARD_STEPS: Record<CardStep, (m: Manager, uid: string, card: Produc
     });
   },
   async photos(m, uid, { product }) {
-    const { photoAsk } = await import('./files.js');
     const photoDl = await photoAsk(m);
     start(m, uid, 'photos', `Product photos: ${product}`, `Photos: ${product}`, {
       photoDl,
@@ -117,9 +102,9 @@ function start(
   // The owner may have answered a question meanwhile, or clicked on another computer's screen.
   const card = cardOf(m.item(uid));
   if (!card || card[step] || stepRuns(m, uid, step) || !m.takeJob()) return;
-  const answer = m.office.assign(BID, task, [], { biz: STEP_JOB[step], bizFor: { card: uid, ...more } });
+  const bizFor = { card: uid, log: { title: log }, ...more };
+  const answer = m.office.assign(BID, task, [], { biz: STEP_JOB[step], bizFor });
   if (answer === 'gone') return;
-  m.log(log);
   m.changed();
   m.office.note(
     answer === 'queued'

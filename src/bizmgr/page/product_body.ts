@@ -6,8 +6,9 @@ import { steps, type Step } from '../../base/page/kit/places.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import { cardDesign, choices, type CardStep, type ProductCard } from '../core/product_card.js';
+import { changeCard, stepRuns } from './cards.js';
 import type { Manager } from './manager.js';
-import { CARD_STEPS, changeCard, stepRuns } from './product.js';
+import { CARD_STEPS } from './product.js';
 
 /** A new product in the Inbox: its design, and the four steps to a listing that the owner can publish. */
 export function productBody(m: Manager, item: InboxItem, card: ProductCard): Drawn {

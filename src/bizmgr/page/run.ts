@@ -1,9 +1,11 @@
 import { dayKey } from '../../base/core/dates.js';
 import type { AgentJob, RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
-import { doMake, doOrderFile, doPhotos } from './files.js';
+import { logDone } from '../core/settings.js';
+import { doMake, doPhotos } from './files.js';
 import type { Manager } from './manager.js';
 import { mark } from './marks.js';
+import { doOrderFile } from './order_file.js';
 import { doPlan } from './plan.js';
 import { doDesign } from './product.js';
 import { doListing, doScript, doWeek } from './writing.js';
@@ -31,6 +33,7 @@ export async function run(m: Manager, id: string, job: RunningJob): Promise<Mana
   const end = await tried(m, id, job);
   if ('error' in end) mark(m, job, { state: 'error', error: end.error.slice(0, 300) });
   else if ('stopped' in end) mark(m, job, { state: 'todo' });
+  else if (job.bizFor?.log) logDone(m.settings, job.bizFor.log);
   return end;
 }
 

@@ -5,8 +5,7 @@ import { clean, cleanPhrase, listingText, rank } from '../../kwresearch/core/kwr
 import { checkMarket, writeListing } from '../../kwresearch/page/api.js';
 import { weekReport } from '../core/report.js';
 import { parseScript, scriptPrompt, scriptText } from '../core/script.js';
-import { doneSince } from '../core/settings.js';
-import { changeCard } from './product.js';
+import { changeCard } from './cards.js';
 import { markDone } from './marks.js';
 import { back, type Manager } from './manager.js';
 
@@ -61,20 +60,14 @@ export async function doScript(m: Manager, id: string, job: RunningJob): Promise
   return { items: [m.result(id, `Video script: ${product}`, made)], after: () => markDone(m, job) };
 }
 
-const FAILED = 'read this week';
-
 /** Monday's report; it needs no AI. */
 export async function doWeek(m: Manager, id: string): Promise<ManagerEnd> {
   const week = await attempt(back.week());
-  const jobsDone = doneSince(m.settings, 7).length;
+  const jobsDone = m.doneSince(7).length;
   // An empty list is how the report is told that there are numbers which can't be read.
   const unread: unknown = [];
   const nothing = { orders: 0, revenue: 0, items: [] };
-  const numbers = !week.ok
-    ? unread
-    : !week.money
-      ? null
-      : (week.summary ?? (week.warn?.includes(FAILED) ? unread : nothing));
+  const numbers = !week.ok ? unread : !week.money ? null : (week.summary ?? (week.unread ? unread : nothing));
   const range = week.ok ? week.range : undefined;
   const report = weekReport(numbers, { ...range, jobsDone });
   const text = numbers !== unread && week.ok && week.warn ? `${report.text}\n\n${week.warn}` : report.text;

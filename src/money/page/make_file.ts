@@ -6,7 +6,7 @@ import type { PersonalizeCalls } from '../../personalize/core/channels.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import { pieceFile } from '../../personalize/page/api.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
-import { runMaker } from '../../studio/page/api.js';
+import { onPlates } from '../../studio/page/api.js';
 import type { OrderView, ShopPrinter } from '../core/channels.js';
 import type { OrderItem } from '../core/orders.js';
 import { back, orderOf, own, reload, settled, shop, ST, whileBusy, type Work } from './state.js';
@@ -37,7 +37,11 @@ export async function makeFile(id: string): Promise<void> {
     if (!order) throw new Error("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
     const chosen = printerOf(id);
-    const { stl, colored, plates } = await arrange(order, pieces, chosen, tell);
+    const title = `order ${order.ref}`.trim();
+    const { stl, colored, plates } = wanted(
+      await onPlates(pieces, { title, bed: chosen?.preset?.bed }, tell),
+      "The pieces couldn't be arranged on the plate.",
+    );
     // Chosen while the pieces were made, perhaps.
     const sliced = await slice(order, stl, printerOf(id), plates, tell);
     const { note, ...file } = sliced;
@@ -124,37 +128,6 @@ function productPiece({ name, qty, productId }: OrderItem): Piece {
   if (!product) throw new Error(`"${name}" isn't linked to a product yet. Pick its product under Items.`);
   if (!product.model) throw new Error(`"${product.name}" has no 3D file yet. Add one under Products.`);
   return { stl: product.model, name: product.name, count: qty };
-}
-
-/** Several pieces are laid out on build plates; the first plate is the print file. */
-async function arrange(
-  { ref }: OrderView,
-  pieces: Piece[],
-  chosen: ShopPrinter | undefined,
-  tell: Tell,
-): Promise<{ stl: string; colored?: string | null; plates: number }> {
-  const total = pieces.reduce((sum, { count }) => sum + count, 0);
-  if (total === 1) return { ...pieces[0]!, plates: 1 };
-  tell(`Arranging ${total} pieces on the build plate…`);
-  const bed = chosen?.preset?.bed;
-  const answer = await runMaker(
-    {
-      recipe: 'batch_plate',
-      title: `order ${ref}`.trim(),
-      ...(bed && { params: { bed: 'custom', bed_w: bed[0], bed_d: bed[1], bed_h: bed[2] } }),
-      models: pieces,
-    },
-    tell,
-  );
-  if (!answer.ok) throw new Error(answer.error || "The pieces couldn't be arranged on the plate.");
-  const { files, model } = answer;
-  const plates = files
-    .filter(({ type, path }) => type === 'stl' && /plate_\d+\.stl$/i.test(path))
-    .map(({ path }) => path)
-    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
-  const stl = plates[0] ?? model?.stl;
-  if (!stl) throw new Error("The plate wasn't saved. Try again.");
-  return { stl, plates: Math.max(1, plates.length) };
 }
 
 interface SlicedFile {

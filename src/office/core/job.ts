@@ -41,6 +41,8 @@ export interface ManagerWork {
   /** The plan's Inbox item and the job in it. */
   planUid?: string;
   jobRef?: string;
+  /** What is remembered once it is done. The title must not hold what a buyer typed. */
+  log?: { title: string; job?: string };
 }
 
 /** One task for one agent. Never saved. */

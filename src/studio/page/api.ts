@@ -1,3 +1,4 @@
+export { onPlates } from './plates.js';
 export { runMaker } from './run_maker.js';
 
 /** A maker of the 3D Studio, opened on a file of the Models folder with some of its fields filled in. */

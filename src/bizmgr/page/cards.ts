@@ -1,0 +1,18 @@
+import { cardOf, productText, type CardStep, type ProductCard } from '../core/product_card.js';
+import type { Manager } from './manager.js';
+
+/** The kind of job that does each step. */
+export const STEP_JOB: Record<CardStep, string> = { file: 'make', photos: 'photos', listing: 'listing' };
+
+export function stepRuns(m: Manager, card: string, step: CardStep): boolean {
+  return m.underWay((work, kind) => work.card === card && kind === STEP_JOB[step]);
+}
+
+export function changeCard(m: Manager, uid: string | undefined, change: Partial<ProductCard>): void {
+  const item = uid ? m.item(uid) : undefined;
+  const card = cardOf(item);
+  if (!item || !card) return;
+  Object.assign(card, change);
+  item.text = productText(card, stepRuns(m, item.uid, 'listing'));
+  m.changed();
+}

@@ -1,0 +1,66 @@
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import { coloredFile } from '../../models/core/model.js';
+import type { MoneyCalls } from '../../money/core/channels.js';
+import type { RunningJob } from '../../office/core/job.js';
+import type { ManagerEnd } from '../../office/page/api.js';
+import { doubtsOf } from '../../personalize/core/doubts.js';
+import { pieceFile, titleOf } from '../../personalize/page/api.js';
+import { onPlates } from '../../studio/page/api.js';
+import type { PieceFile } from '../core/channels.js';
+import { decode, ORDER_RE } from './codes.js';
+import { back, telling, type Manager } from './manager.js';
+import { markDone } from './marks.js';
+
+const NOT_MADE = "The file couldn't be made.";
+
+/** The print file of one buyer's code. It is part of the plan and no result of its own. */
+export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
+  const { code = '', orderId = '' } = job.bizFor ?? {};
+  if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
+  const row = await decode(code);
+  if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
+  if (row.flagged)
+    return { error: `${doubtsOf(row).join(' ')} Look at this code in Sell personalized and make it there.` };
+
+  const tell = telling(m, job);
+  // An older plan may ask for what today's has made.
+  const before = orderId ? await attempt(back.madefile(orderId, code)) : null;
+  let file = before?.ok ? before.file : null;
+  if (!file) {
+    const made = await attempt(pieceFile(row, tell), NOT_MADE);
+    if (!made.ok) return { error: made.error || NOT_MADE };
+    const { stl } = made.files;
+    if (!stl) return { error: "The file couldn't be saved." };
+    file = { stl, colored: coloredFile(made.files) };
+  }
+  const { moved, news } = orderId ? await handOver(orderId, code, file, tell) : { moved: false, news: '' };
+  return {
+    items: [],
+    after() {
+      markDone(m, job, { file: { stl: file.stl }, moved });
+      m.office.note(`The print file for ${titleOf(row)} is ready. ${news}`.trim());
+    },
+  };
+}
+
+/** Gives My shop the order's print file once all its pieces are made. */
+async function handOver(
+  id: string,
+  code: string,
+  file: PieceFile,
+  tell: (line: string) => void,
+): Promise<{ moved: boolean; news: string }> {
+  const unmoved = (why?: string) => ({ moved: false, news: why ?? '' });
+  const order = await attempt(back.ordermade(id, code, file));
+  if (!order.ok) return unmoved(order.error);
+  const { pieces, note } = order;
+  if (pieces.length === 0) return unmoved(note);
+  const plate = await onPlates(pieces, { title: 'order' }, tell);
+  if (!plate.ok) return unmoved(`${plate.error} Make the order's print file in My shop.`);
+  const { stl, colored, plates } = plate;
+  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, { stl, colored }));
+  if (!taken.ok) return unmoved("The order board didn't take the file. Make it in My shop.");
+  const more = plates > 1 ? ` It needs ${plates} plates: the others are in the same folder.` : '';
+  return { moved: true, news: `The order moved on your order board.${more}` };
+}
