@@ -304,35 +304,11 @@ describe('a video script', () => {
   });
 });
 
-describe('Library designs', () => {
-  const catalog = {
-    categories: [{ id: 'k', label: 'Keychains' }],
-    parts: [
-      { kind: 'design', id: 'b_dragon', name: 'Zebra dragon', cat: 'k' },
-      { kind: 'design', id: 'dragon_key', name: 'Articulated dragon keychain', cat: 'k' },
-      { kind: 'design', id: 'a_dragon', name: 'Baby dragon', cat: 'k' },
-      { kind: 'part', id: 'x', name: 'dragon keychain' },
-      { kind: 'design', id: 'Bad Id', name: 'dragon keychain' },
-    ],
-  };
-  test('are matched by their words', () => {
-    expect(rules.words('Personalized Dog-Bowl Stands (set of 2)')).toEqual(['dog', 'bowl', 'stand']);
-    expect(rules.words('Keyrings & Xmas Pots')).toEqual(['keychain', 'christma', 'planter']);
-    expect(rules.matchDesigns('dragon keychain', catalog).map((m) => m.name)).toEqual([
-      'Articulated dragon keychain',
-      'Baby dragon',
-      'Zebra dragon',
-    ]);
-    expect(rules.matchDesigns('gift', catalog)).toEqual([]);
-    expect(rules.matchDesigns('dragon', catalog, 0)).toHaveLength(1);
-  });
-
-  test('trend notes are cut at sentences', () => {
-    expect(rules.trendShort('Mugs sell well. Mugs sell well! Planters are up [2].')).toBe(
-      'Mugs sell well. Planters are up.',
-    );
-    expect(rules.trendShort(`${'word '.repeat(80)}end.`)).toMatch(/^(?:word ){55}word…$/);
-    expect(rules.trendShort(`${'a'.repeat(200)}. ${'b'.repeat(200)}.`)).toBe(`${'a'.repeat(200)}.`);
-    expect(rules.trendQuestions({})[0]).not.toContain('for a shop');
-  });
+test('trend notes are cut at sentences', () => {
+  expect(rules.trendShort('Mugs sell well. Mugs sell well! Planters are up [2].')).toBe(
+    'Mugs sell well. Planters are up.',
+  );
+  expect(rules.trendShort(`${'word '.repeat(80)}end.`)).toMatch(/^(?:word ){55}word…$/);
+  expect(rules.trendShort(`${'a'.repeat(200)}. ${'b'.repeat(200)}.`)).toBe(`${'a'.repeat(200)}.`);
+  expect(rules.trendQuestions({})[0]).not.toContain('for a shop');
 });

@@ -1,10 +1,10 @@
 /** The Business Manager's rules: the page and the back end use the same ones. They start nothing themselves. */
 export { dayKey } from '../../base/core/dates.js';
 export { adSafe, CLAIMS } from './ad_safe.js';
-export { matchDesigns, trendQuestions, trendShort, words } from './designs.js';
 export { capLeft, cleanCap, estimate, helperAgent, HELPERS, money, TYPES, typesFor, useJob } from './jobs.js';
 export { LIM } from './limits.js';
 export { jobKey, localPlan, parsePlan, planPrompt, withOrders, type Plan, type PlanJob } from './plan.js';
 export { weekReport, type WeekReport } from './report.js';
 export { parseScript, scriptPrompt, scriptText, type VideoScript } from './script.js';
 export { normLowStock, normOrders, normSummary, scrubPerson } from './shop_data.js';
+export { trendQuestions, trendShort } from './trends.js';

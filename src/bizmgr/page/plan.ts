@@ -4,11 +4,11 @@ import type { RunningJob } from '../../office/core/job.js';
 import { plainText } from '../../office/core/md.js';
 import type { ResearchSource } from '../../office/core/state.js';
 import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js';
+import { designsFor } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { LookupFailure, ResearchCalls } from '../../research/core/channels.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
-import { matchDesigns, trendQuestions, trendShort } from '../core/designs.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {
   jobKey,
@@ -22,10 +22,12 @@ import {
 } from '../core/plan.js';
 import { planText, type BizPlan } from '../core/plan_item.js';
 import type { TodayOrder } from '../core/shop_data.js';
+import { trendQuestions, trendShort } from '../core/trends.js';
 import { decode, ORDER_RE } from './codes.js';
 import { back, type Manager } from './manager.js';
 
 const MOST_CODES = 40;
+const MOST_DESIGNS = 10;
 const MOST_NOTES = 5;
 const OWN_PLAN = 'This plan uses your orders and stock only.';
 const NAMED = 'A suggestion that named a buyer was left out.';
@@ -94,6 +96,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const { left } = capLeft(m.settings);
   const types = typesFor(office.S.settings.biz.type);
   const done = m.doneSince(14);
+  const ideas = `${request.slice(0, 200)}. ${trend?.text ?? ''}`.split(/[.!?\n]+/);
   const prompt = planPrompt({
     date: new Date().toDateString(),
     request,
@@ -101,7 +104,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     count,
     lowStock,
     recent: done.map(({ title }) => title).toReversed(),
-    designs: matchDesigns(`${request} ${trend?.text ?? ''}`.slice(0, 2000), catalogue, 10),
+    designs: catalogue ? designsFor(catalogue, ideas, MOST_DESIGNS) : [],
     trending: trend?.brief,
     types,
     left,

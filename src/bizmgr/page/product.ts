@@ -1,8 +1,8 @@
 import { clean } from '../../kwresearch/core/kwrules.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
+import { designsFor } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
-import { matchDesigns } from '../core/designs.js';
 import {
   cardOf,
   productText,
@@ -26,7 +26,7 @@ export async function doDesign(m: Manager, id: string, job: RunningJob): Promise
   const { product: asked, design } = job.bizFor ?? {};
   const product = clean(asked, 80);
   const wanted = catalogue.parts.filter((part) => part.kind === 'design' && part.id === design);
-  const matches = matchDesigns(product, catalogue, MOST_DESIGNS).filter((match) => match.id !== design);
+  const matches = designsFor(catalogue, [product], MOST_DESIGNS).filter((match) => match.id !== design);
   const alts: DesignChoice[] = [...wanted, ...matches]
     .slice(0, MOST_DESIGNS)
     .map(({ id, name }) => ({ id, name: name.slice(0, 60) }));

@@ -1,5 +1,6 @@
-import { ALSO_CALLED, FILLING, HOLDS, SETS } from './search_words.js';
-import type { Shelf, Ware } from './shelves.js';
+import { ALSO_CALLED, FILLING, FURTHER, HOLDS, SETS, WIDE } from './search_words.js';
+import type { LibraryPart, PartsCatalogue } from './catalogue.js';
+import { shelves, type Shelf, type Ware } from './shelves.js';
 
 /** Lower case without accents, in words. */
 export function wordsOf(text: string): string[] {
@@ -37,6 +38,9 @@ interface Entry {
 }
 const WORTH = [1, 0.6, 0.45, 0.4, 0.9];
 const TOLD = 0.4;
+/** How much more a thing is worth that is of the kind that was typed. */
+const SAME_KIND = 0.15;
+const IS_WANTED = 1;
 
 interface Index {
   entries: readonly Entry[];
@@ -72,8 +76,15 @@ function indexOf(all: readonly Shelf[]): Index {
   return index;
 }
 
-/** One thing that was typed, and by which words it may stand in the Library, each with what it is worth. */
-type Term = ReadonlyMap<string, number>;
+/** One thing that was typed. */
+interface Term {
+  /** By which words it may stand in the Library, each with what it is worth. */
+  means: ReadonlyMap<string, number>;
+  /** It says little for itself. */
+  isWide: boolean;
+  /** Of a "pumpkin planter for Halloween" the planter: what is looked for. */
+  isHead: boolean;
+}
 
 /**
  * What fits best comes first. Rare words tell more than common ones: of "toothbrush holder" the toothbrush decides.
@@ -82,38 +93,56 @@ type Term = ReadonlyMap<string, number>;
 export function search(all: readonly Shelf[], query: string): Ware[] {
   const index = indexOf(all);
   const terms = termsOf(index, query);
-  if (!terms.length) return [];
+  const isNarrow = terms.some(({ isWide }) => !isWide);
   const fits = index.entries.map((entry) => terms.map((term) => fit(entry, term)));
   const weights = terms.map((_, i) => {
     const having = fits.reduce((sum, row) => sum + row[i], 0);
     return Math.log(1 + index.entries.length / (1 + having));
   });
-  const hits = index.entries.map((entry, i) => ({
-    ware: entry.ware,
-    whole: fits[i].every((one) => one > 0.25),
-    score: fits[i].reduce((sum, one, t) => sum + one * weights[t], 0) * (entry.design ? 1.1 : 1),
-  }));
+  const hits = index.entries
+    .map((entry, i) => ({
+      ware: entry.ware,
+      whole: fits[i].every((one, t) => one > 0.25 || terms[t].means.size === 0),
+      score: fits[i].reduce((sum, one, t) => sum + one * weights[t], 0) * (entry.design ? 1.1 : 1),
+    }))
+    .filter((_, i) => fits[i].some((one, t) => one > 0 && !(isNarrow && terms[t].isWide)));
   const best = hits.reduce((most, { score }) => Math.max(most, score), 0);
   return hits
-    .filter(({ whole, score }) => score > 0 && (whole || score >= 0.6 * best))
+    .filter(({ whole, score }) => whole || score >= 0.6 * best)
     .sort((a, b) => b.score - a.score)
     .map(({ ware }) => ware);
+}
+
+/** The designs that fit each of some product ideas, the best of every idea first. */
+export function designsFor(catalogue: PartsCatalogue, ideas: readonly string[], most: number): LibraryPart[] {
+  const all = shelves(catalogue);
+  const found = ideas.map((idea) =>
+    search(all, idea).flatMap(({ part }) => (part?.kind === 'design' ? [part] : [])),
+  );
+  const inTurn = Array.from({ length: most }, (_, i) => found.flatMap((parts) => parts[i] ?? [])).flat();
+  return [...new Set(inTurn)].slice(0, most);
 }
 
 function termsOf(index: Index, query: string): Term[] {
   const typed = wordsOf(query).map(stem);
   const telling = typed.filter((word) => !FILLING.has(word));
   const words = telling.length ? telling : typed;
+  const further = typed.findIndex((word, i) => i > 0 && FURTHER.has(word));
+  const head = typed.slice(0, Math.max(0, further)).findLast((word) => !FILLING.has(word));
   const terms: Term[] = [];
   for (let i = 0; i < words.length; i++) {
     // "Key ring" is a keyring, "flower pot" a planter.
     const pair = i + 1 < words.length ? words[i] + words[i + 1] : '';
     const one = Object.hasOwn(ALSO_CALLED, pair) || index.known.get(pair) === 1;
-    const term = meaning(index, one ? pair : words[i]);
+    const word = one ? pair : words[i];
     if (one) i++;
-    else if (words.length > 1 && [...HOLDS].some((holder) => term.get(holder) === 1))
-      for (const other of HOLDS) if (!term.has(other)) term.set(other, 0.6);
-    if (term.size) terms.push(term);
+    // As the beginning of a word, one letter among others would find half the Library.
+    const isLetter = word.length === 1 && words.length > 1;
+    const means = isLetter ? new Map(index.known.has(word) ? [[word, 1]] : []) : meaning(index, word);
+    const isWide = WIDE.has(word);
+    if (!one && words.length > 1 && [...HOLDS].some((holder) => means.get(holder) === 1))
+      for (const other of HOLDS) if (!means.has(other)) means.set(other, 0.6);
+    terms.push({ means, isWide, isHead: words[i] === head });
   }
   return terms;
 }
@@ -170,11 +199,11 @@ function slipsBetween(a: string, b: string): number {
   return before[b.length];
 }
 
-function fit({ places, kind }: Entry, term: Term): number {
+function fit({ places, kind }: Entry, { means, isHead }: Term): number {
   const worths = places.map(
-    (words, place) => WORTH[place] * words.reduce((most, word) => Math.max(most, term.get(word) ?? 0), 0),
+    (words, place) => WORTH[place] * words.reduce((most, word) => Math.max(most, means.get(word) ?? 0), 0),
   );
   const best = Math.max(...worths);
   const others = worths.reduce((sum, worth) => sum + worth, -best);
-  return best + 0.1 * others + 0.15 * (term.get(kind ?? '') ?? 0);
+  return best + 0.1 * others + (isHead ? IS_WANTED : SAME_KIND) * (means.get(kind ?? '') ?? 0);
 }

@@ -1,5 +1,3 @@
-import { SYNONYMS } from '../../base/core/synonyms.js';
-
 /** Words that people type around what they want. */
 export const FILLING: ReadonlySet<string> = new Set(
   (
@@ -14,12 +12,30 @@ export const HOLDS: ReadonlySet<string> = new Set(
   'caddy cradle dock holder hook mount organizer rack shelf stand tray'.split(' '),
 );
 
+/** Words that fit much and tell little: who looks for a "ps5 stand" isn't helped with any other stand. */
+export const WIDE: ReadonlySet<string> = new Set([
+  ...HOLDS,
+  'box',
+  'case',
+  'cover',
+  'display',
+  'gift',
+  'set',
+]);
+
+/** What follows them says what a thing is for, not what it is: "planter for Halloween". */
+export const FURTHER: ReadonlySet<string> = new Set('for from in of on with'.split(' '));
+
 /** They end a name without saying what it is. */
 export const SETS: ReadonlySet<string> = new Set('family kit pack pair set trio'.split(' '));
 
+const BREEDS =
+  'beagle bulldog chihuahua collie corgi dalmatian doodle goldendoodle greyhound husky labrador maltese pomeranian pug ' +
+  'retriever rottweiler schnauzer spaniel terrier';
+
 /** By what names designs are there that people call otherwise. Two typed words are one here: "flower pot" is `flowerpot`. */
 export const ALSO_CALLED: Readonly<Record<string, string>> = {
-  ...SYNONYMS,
+  ...Object.fromEntries(BREEDS.split(' ').map((breed) => [breed, 'breed'])),
   airpod: 'earbud',
   articulated: 'flexi',
   bauble: 'ornament',
@@ -35,9 +51,16 @@ export const ALSO_CALLED: Readonly<Record<string, string>> = {
   dog: 'pet',
   dogtoy: 'thrower treat',
   earphone: 'earbud headphone',
+  ereader: 'tablet',
+  eyeglass: 'sunglass',
+  fatherday: 'tieclip beer',
   flowerpot: 'planter pot',
+  fob: 'keychain',
   football: 'ball',
   gamepad: 'controller',
+  glassholder: 'sunglassorganizer sunglass',
+  glassstand: 'sunglassorganizer sunglass',
+  gopro: 'camera',
   gridfinity: 'bin',
   hairclip: 'comb',
   headphone: 'headset',
@@ -46,24 +69,38 @@ export const ALSO_CALLED: Readonly<Record<string, string>> = {
   ipad: 'tablet',
   iphone: 'phone',
   jewellery: 'jewelry',
+  keyring: 'keychain',
+  kindle: 'tablet',
   lightsaber: 'laser',
   lithophane: 'photo',
   magiccard: 'deck sleeved',
   marblerun: 'maze labyrinth pinball',
   miniature: 'mini',
   motherday: 'heart flower',
+  nintendo: 'console cartridge',
+  nintendoswitch: 'console cartridge',
+  oculus: 'vr',
+  organiser: 'organizer',
   pencil: 'pen',
   pencilcup: 'pen utensil',
   pencilholder: 'pen utensil',
   penholder: 'pen utensil',
   picture: 'photo',
   plantpot: 'planter pot',
+  plaque: 'sign',
   playstation: 'controller console',
+  pot: 'planter',
+  ps4: 'controller console',
+  ps5: 'controller console',
+  quest: 'vr',
   robot: 'mech drone',
   soapdish: 'soap',
   soccer: 'ball',
   statue: 'sculpture figure',
+  steamdeck: 'console',
   tealight: 'candle',
   toolholder: 'screwdriver pegboard clamp tool',
+  trex: 'dinosaur dino raptor',
   xbox: 'controller console',
+  xmas: 'christmas',
 };

@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module';
 import { expect, test } from 'vitest';
 import type { PartsCatalogue } from './catalogue.js';
-import { search } from './search.js';
+import { designsFor, search } from './search.js';
 import { shelves } from './shelves.js';
 
 const catalogue = createRequire(import.meta.url)('./catalogue_data.cjs') as PartsCatalogue;
@@ -121,6 +121,19 @@ const TYPED: Record<string, string> = {
   'elf ears': 'pointed_elf_ear_tips',
   lightsaber: 'laser_sword',
   tshirt: 'tshirt',
+  't shirt': 'tshirt',
+  't rex': 'mini_dinosaur_set flexi_raptor flexi_long_neck_dino',
+  corgi: 'flexi_breed_dog',
+  'golden retriever': 'flexi_breed_dog',
+  'glasses stand': 'sunglasses_organizer',
+  'eyeglass holder': 'sunglasses_organizer',
+  'fathers day': 'text_tie_clip',
+  "father's day gift": 'text_tie_clip',
+  'ps5 stand': 'two_tier_controller_stand',
+  'nintendo switch dock': 'handheld_console_cradle',
+  'kindle holder': 'tablet_wall_mount',
+  'pumpkin planter for Halloween': 'ghost_planter',
+  'dog bowl': 'raised_bowl_stand',
   hero: 'body_hero',
 };
 
@@ -136,6 +149,19 @@ test.each([
   expect(search(all, typed).map((ware) => ware.id)).not.toContain(id);
 });
 
-test.each(['a submarine', '  ', '🙂'])('"%s" finds nothing', (typed) => {
+test('a stand for one thing brings no stands for everything else', () => {
+  for (const typed of ['ps5 stand', 'kindle holder', 'quest 3 stand'])
+    expect(search(all, typed).length).toBeLessThan(20);
+});
+
+test('several ideas each bring their best design', () => {
+  const ideas = ['Pumpkin planters for Halloween', 'flexi dragons', 'a submarine', 'beanie'];
+  const found = designsFor(catalogue, ideas, 5).map(({ id }) => id);
+  expect(found.slice(0, 2)).toEqual(['ghost_planter', 'crystal_wing_flexi_dragon']);
+  expect(found).toHaveLength(5);
+  expect(found).not.toContain('beanie');
+});
+
+test.each(['a submarine', 'airtag holder', '  ', '🙂'])('"%s" finds nothing', (typed) => {
   expect(search(all, typed)).toEqual([]);
 });

@@ -128,7 +128,7 @@ def skull_face_planter(p):
     name='Ghost planter',
     **HALLOWEEN,
     look={'tilt': 16, 'turn': 14},
-    blurb='A small startled ghost that carries your plant on its head.',
+    blurb='A small startled ghost with your plant on its head: the pot that goes among the pumpkins.',
     settings=[
         number('wide', 'Plant pot width', 60, 40, 100, 5, 'mm'),
         select('mood', 'Mood', 'boo', {'boo': 'Boo!', 'happy': 'Happy'}),
