@@ -137,7 +137,7 @@ export function extract(
     : { ok: false, error: `The AI didn't send a ${what} Pelmora could read.` };
 }
 
-/** `isCut`: some of the suggested jobs aren't in the plan. */
+/** `isCut`: suggestions were left out that the summary may speak of. */
 export function parsePlan(
   answer: unknown,
   opts: { types?: readonly string[]; designs?: ReadonlySet<string>; max?: number } = {},
@@ -151,7 +151,6 @@ export function parsePlan(
   const seen = new Set<string>();
   const jobs: PlanJob[] = [];
   let dropped = 0;
-  let isFull = false;
 
   const summary = safe.read(own(raw.value, 'summary'), LIM.summary);
   for (const entry of arr(own(raw.value, 'jobs')).slice(0, LIM.rawJobs)) {
@@ -163,7 +162,6 @@ export function parsePlan(
     }
     seen.add(key!);
     if (jobs.length >= max) {
-      isFull = true;
       fixes.add(
         max
           ? `Only ${plural(max, 'job')} fit today's job limit.`
@@ -183,7 +181,7 @@ export function parsePlan(
     ok: true,
     plan: { summary, jobs: numbered(jobs) },
     fixes: [...fixes],
-    isCut: isFull || dropped > 0,
+    isCut: dropped > 0,
   };
 
   function readJob(entry: Fields): PlanJob | null {
@@ -273,6 +271,10 @@ export function localPlan(d: {
     jobs: numbered(jobs.slice(0, jobsLeft(max))),
   };
 }
+
+/** How many of the day's jobs are left for the AI's own ideas. */
+export const roomFor = (orderRows: readonly CodeRow[], max?: number): number =>
+  Math.max(0, jobsLeft(max) - orderFiles(orderRows).length);
 
 /** The day's jobs, the order files in front. */
 export function withOrders(jobs: readonly PlanJob[], orderRows: readonly CodeRow[], max?: number): PlanJob[] {

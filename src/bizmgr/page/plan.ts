@@ -15,6 +15,7 @@ import {
   localPlan,
   parsePlan,
   planPrompt,
+  roomFor,
   withOrders,
   type CodeRow,
   type Plan,
@@ -94,6 +95,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const catalogue = m.prints ? await loadCatalogue().catch(() => null) : null;
   const designs = catalogue?.parts.filter(({ kind }) => kind === 'design') ?? [];
   const { left } = capLeft(m.settings);
+  const room = roomFor(rows, left);
   const types = typesFor(office.S.settings.biz.type);
   const done = m.doneSince(14);
   const ideas = `${request.slice(0, 200)}. ${trend?.text ?? ''}`.split(/[.!?\n]+/);
@@ -107,7 +109,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     designs: catalogue ? designsFor(catalogue, ideas, MOST_DESIGNS) : [],
     trending: trend?.brief,
     types,
-    left,
+    left: room,
   });
 
   if (job.stopAsked) return { stopped: true };
@@ -128,7 +130,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     else {
       const [summaryNames, ...jobNames] = await namesBuyers(m, read.plan, prompt.system, designs);
       plan = { ...read.plan, jobs: read.plan.jobs.filter((_, i) => !jobNames[i]) };
-      isCut = summaryNames === true || read.isCut;
+      isCut = summaryNames === true || jobNames.includes(true) || read.isCut;
       notes.push(...read.fixes, ...(jobNames.includes(true) ? [NAMED] : []));
     }
   }
@@ -139,9 +141,8 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const wanted = (plan ?? own).jobs;
   // What the owner asks for now may well be something done before.
   const fresh = request ? wanted : wanted.filter((one) => !isKnown(one));
+  isCut ||= fresh.length < wanted.length;
   const jobs = withOrders(fresh, rows, left);
-  const said = plan?.jobs.length ?? 0;
-  isCut ||= jobs.filter(({ type }) => type !== 'order_file').length < said;
   const summary = plan && !isCut ? plan.summary : own.summary;
   if (today.ok && today.warn) notes.push(today.warn);
 

@@ -232,12 +232,23 @@ describe('a listing from the AI', () => {
     expect(parse({ price }).listing.price).toBeNull();
     const { listing } = parse(
       { price, tips: ['ok', 'Show a hand for size.', 'www.x.example', 'fourth'] },
-      { checked: true },
+      { notes: 'Five shops ask CA$10.99 to $22.' },
     );
     expect(rules.listingText(listing)).toBe(
       'Etsy listing\n\nTitle (10 of 140 characters):\nDragon toy\n\nTags (1 of 13):\ndragon\n\nDescription:\nA toy.\n\n' +
         'Price estimate (from web research, not marketplace data): CA$12 to CA$18.50 - five shops\n\nTips:\n- Show a hand for size.\n',
     );
+  });
+
+  test.each([
+    ['Most ask $15 to 30, some $9.99.', 'USD', [12, 30]],
+    ['Between 20 and 35 USD', 'USD', [20, 35]],
+    ['**€14,50**–€1,200', 'EUR', [14.5, 40]],
+    ['From $60 on.', 'USD', null],
+    ['30 mm tall, 4.8 stars, €20', 'USD', null],
+  ])('of an estimate of 12 to 40, %j bears out %s %j', (notes, currency, range) => {
+    const { price } = parse({ price: { low: 12, high: 40, currency } }, { notes }).listing;
+    expect(price && [price.low, price.high]).toEqual(range);
   });
 
   test('the prompt fits the marketplace', () => {

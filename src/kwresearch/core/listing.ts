@@ -113,6 +113,35 @@ export function cleanPrice(value: unknown): PriceEstimate | null {
   };
 }
 
+const DOLLARS = String.raw`(?:(?:US|CA?|AU?)?\$|\b(?:USD|CAD|AUD)\b|\bdollars?\b)`;
+const MONEY: Readonly<Record<string, string>> = {
+  EUR: String.raw`(?:€|\bEUR\b|\beuros?\b)`,
+  GBP: String.raw`(?:£|\bGBP\b)`,
+};
+
+/** The amounts that a text names in a currency: "$18", "15 to 30 USD", "€12,50". */
+function amountsIn(text: string, currency: string): number[] {
+  const sign = MONEY[currency] ?? DOLLARS;
+  const one = String.raw`(\d[\d,]*(?:\.\d+)?)`;
+  const to = String.raw`\s?(?:-|–|—|to|and)\s?`;
+  const found = text.matchAll(
+    new RegExp(`${sign}\\s?${one}(?:${to}${sign}?\\s?${one})?|${one}(?:${to}${one})?\\s?${sign}`, 'gi'),
+  );
+  return [...found]
+    .flatMap(([, ...numbers]) => numbers)
+    .filter((number) => number !== undefined)
+    .map((number) => Number(number.replace(/,(\d{1,2})$/, '.$1').replaceAll(',', '')));
+}
+
+/** The AI's estimate as far as the notes bear it out: a price that nobody was found to ask is no research. */
+function foundPrice(price: PriceEstimate | null, notes: string): PriceEstimate | null {
+  const amounts = price ? amountsIn(notes, price.currency) : [];
+  if (!price || !amounts.length) return null;
+  const low = Math.max(price.low, Math.min(...amounts));
+  const high = Math.min(price.high, Math.max(...amounts));
+  return low <= high ? { ...price, low, high } : null;
+}
+
 /** A line that only invited to a link, which is gone. */
 const INVITATION =
   /^\W*(?:visit|see|check out|go to|find us(?: (?:at|on))?|shop at|more at|follow us(?: (?:at|on))?|(?:contact|email|message) us(?: at)?)\b[^.!?]{0,25}[.!?]*$/i;
@@ -122,8 +151,8 @@ export function parseListing(
   {
     place = 'etsy',
     ranked = [],
-    checked = false,
-  }: { place?: string; ranked?: readonly RankedPhrase[]; checked?: boolean } = {},
+    notes = '',
+  }: { place?: string; ranked?: readonly RankedPhrase[]; notes?: string } = {},
 ): { ok: true; listing: Listing; fixes: string[] } | { ok: false; error: string } {
   const r = rule(place);
   const raw = extractJSON(answer);
@@ -161,7 +190,7 @@ export function parseListing(
     const added = tags.length - given.tags.length;
     if (added) fixes.push(`${count(added, 'tag')} added from your search phrases.`);
     if (tags.length < r.tags)
-      fixes.push(`Only ${tags.length} of ${r.tags} tags fit ${r.name}'s rules. Add more below.`);
+      fixes.push(`Only ${tags.length} of ${r.tags} tags fit ${r.name}'s rules. Add a few of your own.`);
   }
 
   const said = field('tips');
@@ -170,7 +199,7 @@ export function parseListing(
     .slice(0, LIM.tips)
     .map((tip) => noLinks(clean(tip, LIM.tip)).text.trim())
     .filter((tip) => tip.length > 2);
-  const price = checked ? cleanPrice(field('price')) : null;
+  const price = foundPrice(cleanPrice(field('price')), notes);
   return { ok: true, listing: { place: r.id, title: title.title, tags, description, price, tips }, fixes };
 }
 

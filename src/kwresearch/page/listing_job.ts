@@ -52,7 +52,7 @@ export async function writeListing(
   const rules = prompt.system + (checked ? (neighbours.research?.RS_SYS ?? '') : '');
   const answer = await askAgent(office, agent, { jobId, rules, task: prompt.task });
   if (!answer.ok) return answer;
-  const read = parseListing(answer.text, { place, ranked, checked });
+  const read = parseListing(answer.text, { place, ranked, notes });
   if (!read.ok) return read;
   const { inTok, outTok, cost } = answer;
   return { ok: true, listing: read.listing, fixes: read.fixes, inTok, outTok, cost };

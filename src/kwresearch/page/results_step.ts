@@ -148,11 +148,11 @@ function answers(found: Extract<MarketCheck, { state: 'ok' }>): Drawn {
   ];
 }
 
-/** Looks prices up once for each product and marketplace. */
+/** Looks prices up once for each product and marketplace. Off or failed, it may be another matter the next time. */
 export async function check(again = false): Promise<void> {
   if (ST.busy) return;
   const key = keyNow();
-  if (!again && ST.market && ST.marketKey === key && ST.market.state !== 'error') return;
+  if (!again && ST.market?.state === 'ok' && ST.marketKey === key) return;
   const jobId = uid(16);
   // From here on nothing else may begin, also while the settings are read.
   Object.assign(ST, { busy: 'market', jobId, market: { state: 'busy' }, marketKey: key });

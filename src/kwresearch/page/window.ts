@@ -114,5 +114,6 @@ export function open(office: OfficeApi): void {
   if (ST.step === 'listing' && !ST.listing && !ST.busy) ST.step = 'results';
   layer.hidden = false;
   redraw();
+  if (ST.step === 'results') void check();
   if (ST.step === 'product') setTimeout(() => document.getElementById('kwProduct')?.focus(), 30);
 }
