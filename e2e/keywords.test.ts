@@ -34,15 +34,25 @@ test('phrases with their numbers become a listing that can be edited and copied'
   await box.getByText('Live Research is off').waitFor();
   await press('Write my listing');
   await box.getByText("Prices weren't checked online.").waitFor();
+  await press('Back');
+  await press('Turn on Live Research');
+  await page.locator('#rsKey').fill('pplx-test');
+  await page.locator('#rsSet').getByRole('button', { name: 'Test' }).click();
+  await page.getByText('Key works. Click Save to turn Live Research on.').waitFor();
+  await page.locator('#saveSet').click();
+  await page.getByRole('button', { name: 'Keyword and price research' }).click();
+  await box.getByText('Checked online').waitFor();
+  await press('Write my listing');
+  await box.getByText('Price estimate: ').waitFor();
   await box.getByRole('textbox', { name: 'Title' }).fill('x'.repeat(150));
   await box.getByText('10 characters too long for Etsy.').waitFor();
   await box.getByRole('button', { name: 'Remove tag desk decoration' }).click();
   await page.keyboard.type('Panda/Gift');
   await page.keyboard.press('Enter');
   await box.getByText('Added as "panda gift".').waitFor();
-  expect(services.requests.filter(({ raw }) => raw.includes('Listing tool'))).toHaveLength(1);
+  expect(services.requests.filter(({ raw }) => raw.includes('Listing tool'))).toHaveLength(2);
 
   await press('Done');
   await page.getByRole('tab', { name: 'Inbox' }).click();
-  await page.getByText('Etsy listing: red panda fidget').waitFor();
+  await page.getByText('Etsy listing: red panda fidget').first().waitFor();
 });

@@ -147,7 +147,7 @@ function refuse(plan: HelperPlan): void {
     text: say,
     tip,
     more: fallback
-      ? press('Show where', () => run([fallback]), 'small primary')
+      ? press('Show where', () => run([fallback]), 'small')
       : question && more[question](),
   });
 }
@@ -216,7 +216,7 @@ function talk(): Drawn {
         ),
         el(
           'div.row',
-          press('Do it', () => start(raw), 'small primary', { id: 'hpGo' }),
+          press('Do it', () => start(raw), 'small', { id: 'hpGo' }),
           press('No, thanks', () => go({ at: 'asking' }), 'small'),
           report(steps),
         ),
