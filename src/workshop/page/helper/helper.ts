@@ -146,9 +146,7 @@ function refuse(plan: HelperPlan): void {
     at: 'told',
     text: say,
     tip,
-    more: fallback
-      ? press('Show where', () => run([fallback]), 'small')
-      : question && more[question](),
+    more: fallback ? press('Show where', () => run([fallback]), 'small') : question && more[question](),
   });
 }
 
