@@ -28,6 +28,12 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   const { page } = app;
   const { box, tab, column } = await openShop(page);
 
+  // Whoever leaves a sheet goes on where it was opened.
+  const byHand = box.getByRole('button', { name: 'Add a sale by hand' });
+  await byHand.click();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => byHand.evaluate((it) => it === document.activeElement)).toBe(true);
+
   await box.getByRole('button', { name: 'Add a spool' }).click();
   await page.keyboard.press('Tab');
   await page.keyboard.type('Teal');
@@ -105,14 +111,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   const model = join(app.documents, 'Pelmora', 'Models', 'tidy');
   mkdirSync(model, { recursive: true });
   writeFileSync(join(model, 'model.stl'), Buffer.alloc(200));
-  await page.evaluate(
-    async ([address, secret]) => {
-      const form = { kind: 'octoprint', name: 'Ruby', address, secret, model: 'ender3' };
-      await plm.z48.call('z48:printer:save', form);
-      await plm.z48.call('z48:money:product_save', { name: 'Tidy', price: 14 });
-    },
-    [octo.address, octo.key] as const,
-  );
+  await page.evaluate(() => plm.z48.call('z48:money:product_save', { name: 'Tidy', price: 14 }));
   const { box, tab, column } = await openShop(page);
   await tab('Products');
   await box.getByRole('tab', { name: 'Tidy' }).click();
@@ -128,12 +127,21 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await sheet.waitFor({ state: 'hidden' });
 
   await column('New').getByText('Lee Nobody').click();
-  await box.getByLabel('Printer', { exact: true }).selectOption('Ruby');
   await box
     .getByRole('region', { name: 'Order #9000000106' })
     .getByRole('button', { name: 'Make the file' })
     .click();
   await column('File ready').getByText('Lee Nobody').waitFor();
+  // The only printer needn't be picked, and the file that is there is sliced for it.
+  await page.evaluate(
+    async ([address, secret]) => {
+      const form = { kind: 'octoprint', name: 'Ruby', address, secret, model: 'ender3' };
+      await plm.z48.call('z48:printer:save', form);
+      await PLM_SHOP.refresh();
+    },
+    [octo.address, octo.key] as const,
+  );
+  await box.getByRole('button', { name: 'Slice it for Ruby' }).click();
   // A busy printer takes the file, and prints it when its owner says so.
   octo.machine.start('other.gcode');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
@@ -143,4 +151,14 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await column('Printing').getByText('Lee Nobody').waitFor();
   await column('Done').getByText('Lee Nobody').waitFor();
   expect(octo.files.size).toBe(1);
+
+  // Canceled by its buyer: off the board, still to be found, and brought back.
+  await column('New').getByText('Zoe Madeup').click();
+  await box.getByRole('button', { name: 'Mark cancelled' }).click();
+  await box.getByText('It counts in none of your sums').waitFor();
+  await page.keyboard.press('Escape');
+  await box.getByLabel('Find an order').fill('#9000000105');
+  await box.getByRole('button', { name: 'Cancelled' }).click();
+  await box.getByRole('group', { name: 'Step' }).getByRole('button', { name: 'New' }).click();
+  await column('New').getByText('Zoe Madeup').waitFor();
 });

@@ -9,7 +9,7 @@ import type { PrinterCalls } from '../../printer/core/channels.js';
 import { onPlates } from '../../studio/page/api.js';
 import type { OrderView, ShopPrinter } from '../core/channels.js';
 import type { OrderItem } from '../core/orders.js';
-import { back, orderOf, own, reload, settled, shop, ST, whileBusy, type Work } from './state.js';
+import { back, orderOf, own, printerOf, reload, settled, shop, ST, whileBusy, type Work } from './state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 const printer = calls<PrinterCalls>('printer');
@@ -36,14 +36,14 @@ export async function makeFile(id: string): Promise<void> {
     const order = orderOf(id);
     if (!order) throw new Error("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
-    const chosen = printerOf(id);
     const title = `order ${order.ref}`.trim();
     const { stl, colored, plates } = wanted(
-      await onPlates(pieces, { title, bed: chosen?.preset?.bed }, tell),
+      await onPlates(pieces, { title, bed: printerOf(order)?.preset?.bed }, tell),
       "The pieces couldn't be arranged on the plate.",
     );
+    platesOf.set(id, plates);
     // Chosen while the pieces were made, perhaps.
-    const sliced = await slice(order, stl, printerOf(id), plates, tell);
+    const sliced = await slice(order, stl, printerOf(orderOf(id)), plates, tell);
     const { note, ...file } = sliced;
     wanted(await attempt(back.order_file(id, { stl, colored, ...file })), "The file couldn't be made.");
     const left = order.items.length > 1 && codesOfNote(order).length > 0;
@@ -53,7 +53,22 @@ export async function makeFile(id: string): Promise<void> {
   });
 }
 
-const printerOf = (id: string) => shop().printers.find((one) => one.id === orderOf(id)?.printer);
+/** How many plates the print files fill that were made since Pelmora started. */
+export const platesOf = new Map<string, number>();
+
+/** Slices the file that is there for the order's printer, which was chosen later or changed. */
+export async function sliceFile(id: string): Promise<void> {
+  if (!orderOf(id)?.file?.stl || ST.work.get(id)?.is === 'busy') return;
+  await work(id, 'Slicing…', "Slicing didn't work.", async (tell) => {
+    await settled();
+    const order = orderOf(id);
+    if (!order?.file?.stl) throw new Error("That order isn't in your list anymore.");
+    const { stl, colored } = order.file;
+    const { note, ...sliced } = await slice(order, stl, printerOf(order), platesOf.get(id) ?? 1, tell);
+    wanted(await attempt(back.order_file(id, { stl, colored, ...sliced })), "Slicing didn't work.");
+    return note;
+  });
+}
 
 /** Runs a job for an order; what it returns is the note, what it throws the sentence on the card. */
 export async function work(

@@ -1,18 +1,19 @@
+import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { news } from '../../base/page/kit/news.js';
 import type { OrderView, ShopPrinter } from '../core/channels.js';
 import { liveLine } from './live.js';
-import { makeFile } from './make_file.js';
+import { makeFile, sliceFile } from './make_file.js';
 import { openSlicer, sendOrder } from './send_file.js';
 import { sign } from './signs.js';
-import { back, change, shop, ST, stepOf } from './state.js';
+import { back, change, orderOf, printerOf, shop, ST, stepOf } from './state.js';
 import { hm } from './words.js';
 
 export function printPart(order: OrderView): Drawn {
-  const { id, printer: chosen, file } = order;
+  const { id, file } = order;
   const { printers } = shop();
-  const printer = printers.find((one) => one.id === chosen);
+  const printer = printerOf(order);
   const work = ST.work.get(id);
   const busy = work?.is === 'busy';
   return [
@@ -24,10 +25,14 @@ export function printPart(order: OrderView): Drawn {
         {
           'aria-label': 'Printer',
           value: printer?.id ?? '',
-          onchange: ({ target }: Event) =>
-            void change(back.order_printer(id, (target as HTMLSelectElement).value || null)),
+          onchange: ({ target }: Event) => void pick(id, (target as HTMLSelectElement).value),
         },
-        el('option', { value: '' }, printers.length > 0 ? 'Pick a printer' : 'No printers saved yet'),
+        printers.length !== 1 &&
+          el(
+            'option',
+            { key: 'none', value: '' },
+            printers.length > 0 ? 'Pick a printer' : 'No printers saved yet',
+          ),
         printers.map((one) => el('option', { key: one.id, value: one.id }, one.name)),
       ),
       press(file ? 'Make the file again' : 'Make the file', () => void makeFile(id), file ? '' : 'primary', {
@@ -58,6 +63,20 @@ export function printPart(order: OrderView): Drawn {
   ];
 }
 
+async function pick(id: string, chosen: string): Promise<void> {
+  if (!(await change(back.order_printer(id, chosen || null)))) return;
+  const order = orderOf(id);
+  const model = printerOf(order)?.preset?.printer;
+  if (!order || !model || !isToPrint(order)) return;
+  const sliced = await attempt(back.order_sliced(id));
+  if (sliced.ok && sliced.printer !== model) await sliceFile(id);
+}
+
+function isToPrint(order: OrderView): boolean {
+  const step = stepOf(order);
+  return step === 'new' || step === 'file' || (step === 'printing' && !order.sent);
+}
+
 function fileCard({ file }: OrderView): Drawn {
   const { name, sliced, grams, seconds } = file!;
   const facts = [grams !== null && `${Math.round(grams)} g`, seconds !== null && hm(seconds / 3600)].filter(
@@ -76,13 +95,20 @@ function fileCard({ file }: OrderView): Drawn {
 }
 
 function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: boolean): Drawn {
-  const { id, file, sent } = order;
-  const step = stepOf(order);
-  const canSend =
-    printer && file!.sliced && (step === 'new' || step === 'file' || (step === 'printing' && !sent));
-  const { stl } = file!;
+  const { id, file } = order;
+  const { stl, sliced } = file!;
+  const toPrint = printer && isToPrint(order);
   return [
-    canSend &&
+    toPrint &&
+      !sliced &&
+      stl &&
+      printer.preset?.printer &&
+      press(`Slice it for ${printer.name}`, () => void sliceFile(id), 'primary big block', {
+        key: 'slice',
+        disabled: busy,
+      }),
+    toPrint &&
+      sliced &&
       press(`Send to ${printer.name} and start`, () => void sendOrder(id), 'primary big block', {
         key: 'send',
         disabled: busy,

@@ -2,6 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
+import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { OrderRow } from '../../personalize/core/order_row.js';
 import { piecePicture } from '../../personalize/page/api.js';
 import type { OrderView } from '../core/channels.js';
@@ -41,6 +42,14 @@ export function buyerPieces({ codes }: OrderView): Drawn {
         );
       }),
     ),
+    codes.map((code, i) => {
+      const row = rowOf(code);
+      if (!row?.ok) return null;
+      const words = row.texts.filter(Boolean).join(', ');
+      return doubtsOf(row).map((doubt) =>
+        el('p.message.warn', { key: `${i} ${doubt}` }, one ? doubt : `${words || code}: ${doubt}`),
+      );
+    }),
     el(
       'p.hint',
       `Personalization code${one ? '' : 's'}: ${codes.join(', ')}. Make the file reads ${one ? 'it' : 'them'} with your Sell personalized offers.`,

@@ -1,20 +1,21 @@
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
-import { fieldOf, numberOf } from '../../base/page/kit/form.js';
+import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import type { Product, Recipe } from '../core/book.js';
 import type { ProductForm } from '../core/channels.js';
 import { money, pieceCost } from '../core/moneycalc.js';
+import { platesOf } from './make_file.js';
 import { matchNames } from './match_names.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
 import { dropSaved, sendButton, sends } from './sends.js';
 import { sign } from './signs.js';
-import { withSlice } from './slice_numbers.js';
+import { pieceOf, withSlice, type SliceNumbers } from './slice_numbers.js';
 import { back, change, own, reload, shop, show, ST, worked } from './state.js';
 import { toast } from './toast.js';
-import { count, hm } from './words.js';
+import { count, hm, shortRef } from './words.js';
 
 type Form = NonNullable<typeof ST.product>;
 
@@ -75,10 +76,13 @@ export function productForm(form: Form): Drawn {
 
   async function readSlice(): Promise<void> {
     const answer = await attempt(back.product_from_slice());
-    if (!worked(answer)) return;
-    setRecipe(withSlice(typedOver(form).recipe, answer, shop().spools));
-    toast(`Read ${answer.grams} g and ${hm(answer.hours)} from the sliced file.`);
+    if (worked(answer)) take(answer);
   }
+  function take(slice: SliceNumbers): void {
+    setRecipe(withSlice(typedOver(form).recipe, slice, shop().spools));
+    toast(`Read ${slice.grams} g and ${hm(slice.hours)} from the sliced file.`);
+  }
+  const made = pieceOf(id, shop().board, platesOf);
 
   return el(
     'form.product',
@@ -102,7 +106,8 @@ export function productForm(form: Form): Drawn {
             oninput: ({ target }: Event) => set({ name: (target as HTMLInputElement).value }),
           }),
         ),
-        numberOf({
+        moneyOf({
+          currency: shop().settings.currency,
           label: 'Usual price',
           value: product.price,
           onvalue: (price) => set({ price: price ?? 0 }),
@@ -133,6 +138,10 @@ export function productForm(form: Form): Drawn {
           onvalue: (labourMin) => setRecipe({ labourMin: labourMin ?? 0 }),
         }),
         press('Read grams and time from a sliced file', readSlice),
+        made &&
+          press(`Take them from order ${shortRef(made.order.ref)}'s print file`, () => take(made.slice), '', {
+            key: 'made',
+          }),
       ),
       el(
         'div.shop-pair.even',

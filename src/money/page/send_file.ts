@@ -3,7 +3,7 @@ import { calls, on } from '../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../printer/core/channels.js';
 import type { OrderView } from '../core/channels.js';
 import { setWork, wanted, work } from './make_file.js';
-import { back, orderOf, shop, ST } from './state.js';
+import { back, orderOf, printerOf, ST } from './state.js';
 import { toast } from './toast.js';
 
 const printer = calls<PrinterCalls>('printer');
@@ -17,7 +17,7 @@ on(PRINTER_PROGRESS, (event) => {
 });
 
 export async function sendOrder(id: string): Promise<void> {
-  const chosen = shop().printers.find((one) => one.id === orderOf(id)?.printer);
+  const chosen = printerOf(orderOf(id));
   if (!chosen || ST.work.get(id)?.is === 'busy') return;
   const { name, kind } = chosen;
   await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async () => {

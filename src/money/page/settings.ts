@@ -1,6 +1,6 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
-import { fieldOf, numberOf, tickOf } from '../../base/page/kit/form.js';
+import { fieldOf, moneyOf, numberOf, tickOf, type NumberParts } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
 import type { ShopSettings } from '../core/book.js';
 import type { FeeTables } from '../core/fees.js';
@@ -57,6 +57,14 @@ const FEES: { [T in keyof FeeTables]: { title: string; fields: [key: string, lab
   },
 };
 
+const IN_MONEY: readonly string[] = [
+  ...(['kwh', 'labourRate', 'priceKg'] satisfies NumberKey[]),
+  ...['listing', 'processingFixed', 'offsiteCap', 'fixed'],
+];
+
+const rowOf = (key: string, parts: NumberParts): Drawn =>
+  IN_MONEY.includes(key) ? moneyOf({ ...parts, currency: shop().settings.currency }) : numberOf(parts);
+
 export function settingsTab(): Drawn {
   return el(
     'div.shelf.stack',
@@ -81,7 +89,7 @@ function costsCard(): Drawn {
     own.redraw();
   };
   const row = ([key, label]: [NumberKey, string]) =>
-    numberOf({ label, value: settings[key], onvalue: (value) => set({ [key]: value ?? 0 }) });
+    rowOf(key, { label, value: settings[key], onvalue: (value) => set({ [key]: value ?? 0 }) });
   const save = async () => {
     const sent = { ...ST.settings };
     if (await change(back.settings(sent), 'Saved.')) dropSaved(ST.settings, sent);
@@ -148,7 +156,7 @@ function feeCard(table: keyof FeeTables): Drawn {
     el(
       'div.number-rows',
       numbers.map(([key, label]) =>
-        numberOf({
+        rowOf(key, {
           label,
           value: now[key] as number,
           placeholder: String(defaults[key]),

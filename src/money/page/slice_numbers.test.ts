@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { withSlice } from './slice_numbers.js';
+import type { OrderFile } from '../core/book.js';
+import type { OrderItem } from '../core/orders.js';
+import { pieceOf, withSlice } from './slice_numbers.js';
 
 const SPOOLS = [
   { id: 'a', hex: '#111111' },
@@ -28,4 +30,23 @@ test.each([
 ])('%s', (_what, colors, sliced, spools, lines) => {
   const recipe = withSlice({ colors }, { grams: 11, hours: 2, colors: sliced }, spools);
   expect(recipe.colors?.map(({ spool, grams }) => `${spool} ${grams}`)).toEqual(lines);
+});
+
+test('a print file made here tells of one piece where it holds all of them', () => {
+  const order = (id: string, qty: number, added: number) => ({
+    id,
+    added,
+    items: [{ productId: 'vase', qty } as OrderItem],
+    file: { grams: 60, seconds: 7200 } as OrderFile,
+  });
+  const orders = [order('old', 1, 1), order('whole', 4, 2), order('first plate', 8, 3)];
+  const plates = new Map([
+    ['whole', 1],
+    ['first plate', 2],
+  ]);
+  expect(pieceOf('vase', orders, plates)).toMatchObject({
+    order: { id: 'whole' },
+    slice: { grams: 15, hours: 0.5 },
+  });
+  expect(pieceOf('bowl', orders, plates)).toBe(null);
 });

@@ -1,9 +1,29 @@
 import type { Recipe, Spool } from '../core/book.js';
+import type { OrderView } from '../core/channels.js';
 
-interface SliceNumbers {
+export interface SliceNumbers {
   grams: number;
   hours: number;
   colors: { grams: number | null; hex: string | null }[];
+}
+
+/** What the newest print file made for an order says of one piece, where it holds nothing but that product. */
+export function pieceOf<O extends Pick<OrderView, 'id' | 'items' | 'file' | 'added'>>(
+  product: string | null,
+  orders: readonly O[],
+  plates: ReadonlyMap<string, number>,
+): { order: O; slice: SliceNumbers } | null {
+  const [order] = orders
+    .filter(({ id, items, file }) => {
+      const [only, ...others] = items;
+      const whole = only?.qty === 1 || plates.get(id) === 1;
+      return others.length === 0 && product !== null && only?.productId === product && whole && file?.seconds;
+    })
+    .sort((a, b) => b.added - a.added);
+  if (!order) return null;
+  const { grams, seconds } = order.file!;
+  const each = (amount: number) => Math.round((amount / order.items[0]!.qty) * 100) / 100;
+  return { order, slice: { grams: each(grams ?? 0), hours: each(seconds! / 3600), colors: [] } };
 }
 
 /** The recipe with what a sliced file says of one piece. */

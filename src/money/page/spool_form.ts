@@ -1,6 +1,6 @@
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
-import { fieldOf, numberOf } from '../../base/page/kit/form.js';
+import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import type { Spool } from '../core/book.js';
 import { MATERIALS, r2 } from '../core/moneycalc.js';
@@ -42,6 +42,7 @@ export function newSpool(): void {
 
 export function spoolForm(form: Form): Drawn {
   const { id, typed, paid, error } = form;
+  const { currency } = shop().settings;
   const saved = shop().spools.find((spool) => spool.id === id) ?? NEW;
   const spool = { ...saved, ...typed };
   const set = (change: Partial<Spool>) => {
@@ -137,12 +138,14 @@ export function spoolForm(form: Form): Drawn {
         decimals: 0,
         onvalue: (full) => set({ full: full || 1000 }),
       }),
-      numberOf({
+      moneyOf({
+        currency,
         label: 'Price per kg',
         value: spool.costPerKg,
         onvalue: (costPerKg) => set({ costPerKg: costPerKg ?? 0 }),
       }),
-      numberOf({
+      moneyOf({
+        currency,
         label: '…or what the spool cost',
         value: paid,
         placeholder: 'e.g. 18.99',

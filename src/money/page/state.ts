@@ -3,7 +3,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { ShopSettings, Spool } from '../core/book.js';
-import type { MoneyCalls, OrderView, ProductForm, ShopState } from '../core/channels.js';
+import type { MoneyCalls, OrderView, ProductForm, ShopPrinter, ShopState } from '../core/channels.js';
 import type { FeeTables } from '../core/fees.js';
 import { setSymbol } from '../core/moneycalc.js';
 import type { OrderStatus } from '../core/orders.js';
@@ -69,6 +69,14 @@ export const stepOf = ({ id, status }: OrderView): OrderStatus => ST.moved.get(i
 export function orderOf(id: string | null): OrderView | null {
   if (id === null) return null;
   return shop().board.find((order) => order.id === id) ?? (ST.away?.id === id ? ST.away : null);
+}
+
+/** The order's printer. Who has a single one needn't pick it. */
+export function printerOf(order: OrderView | null): ShopPrinter | undefined {
+  const { printers } = shop();
+  return (
+    printers.find(({ id }) => id === order?.printer) ?? (printers.length === 1 ? printers[0] : undefined)
+  );
 }
 
 /** Tells why a call failed; a file window that was closed is no failure. */

@@ -1,7 +1,7 @@
 import { readAmount } from '../../base/core/amount.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
-import { numberIn } from '../../base/page/kit/form.js';
+import { moneyIn, numberIn } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
 import type { StockItem } from '../core/book.js';
 import { sendButton, sends } from './sends.js';
@@ -96,11 +96,16 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
     ),
     el(
       'td',
-      leaving(unitCost, (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
+      leaving(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
     ),
     el(
       'td',
-      leaving(lowAt, (line) => save({ lowAt: line }), `Warn me below, ${name}`, String(settings.lowCount)),
+      leaving(
+        String(lowAt ?? ''),
+        (line) => save({ lowAt: line }),
+        `Warn me below, ${name}`,
+        String(settings.lowCount),
+      ),
     ),
     el(
       'td',
@@ -113,7 +118,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
 
 /** A number that is saved when its field is left; null when it was emptied. */
 function leaving(
-  value: number | null,
+  value: string,
   save: (value: number | null) => void,
   label: string,
   placeholder = '',
@@ -122,12 +127,12 @@ function leaving(
     inputmode: 'decimal',
     'aria-label': label,
     placeholder,
-    value: value ?? '',
+    value,
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
       const typed = readAmount(field.value);
       if (field.value.trim() === '' || (typed !== null && typed >= 0)) save(typed);
-      else field.value = String(value ?? '');
+      else field.value = value;
     },
   });
 }
@@ -170,7 +175,8 @@ function addRow(kind: Kind): Drawn {
     el(
       'label',
       el('small', 'Cost each'),
-      numberIn({
+      moneyIn({
+        currency: shop().settings.currency,
         label: 'Cost each',
         value: thing.unitCost,
         onvalue: (cost) => set({ unitCost: cost ?? 0 }),

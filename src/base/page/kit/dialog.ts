@@ -2,6 +2,7 @@ import { h, type Child } from '../dom.js';
 import { busyWhile } from './busy.js';
 import { button } from './controls.js';
 import { onEscape } from './escape.js';
+import { syncInert } from './layers.js';
 
 export interface DialogParts {
   id: string;
@@ -81,4 +82,6 @@ export function hide(layer: HTMLElement): void {
 export function openOver(layer: HTMLElement): void {
   document.body.append(layer);
   layer.hidden = false;
+  // At once: whoever opens it may put the focus into it next, and closing it must find the way back.
+  syncInert();
 }
