@@ -9,6 +9,7 @@ import type { ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
+import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from './match.js';
 import { findOrders, withItems, withOrder } from './orders.js';
 import { CAP, cleanItem, cleanOrder } from './records.js';
@@ -84,14 +85,9 @@ export function orderCalls(
         now,
       );
       if (order.items.length === 0) throw new PlainError('Add at least one item.');
-      const number = (one: Pick<ShopOrder, 'source' | 'ref'>) => `${one.source} ${one.ref}`;
-      const renumbered = !old || number(old) !== number(order);
-      if (
-        renumbered &&
-        order.source !== 'manual' &&
-        order.ref &&
-        book.orders.some((one) => one.id !== order.id && number(one) === number(order))
-      )
+      const number = numberOf(order);
+      const renumbered = number && (!old || numberOf(old) !== number);
+      if (renumbered && book.orders.some((one) => numberOf(one) === number))
         throw new PlainError(`Order #${order.ref} is in your shop book already.`);
       order.codes = findCodes(
         [order.note, ...order.items.map((item) => item.variations)].join(' '),

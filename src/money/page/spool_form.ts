@@ -159,7 +159,8 @@ export function spoolForm(form: Form): Drawn {
         onvalue: (lowAt) => set({ lowAt }),
       }),
     ),
-    typed.costPerKg !== undefined &&
+    id &&
+      typed.costPerKg !== undefined &&
       el('p.notice', { key: 'all' }, el('b', 'A new price?'), ' ', FOR_ALL_SALES),
     el(
       'div.row',

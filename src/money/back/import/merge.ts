@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto';
-import type { ShopBook, ShopOrder, TakenLine } from '../../core/book.js';
+import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import type { OrderItem } from '../../core/orders.js';
 import { numberOf } from '../../core/same_order.js';
 import { goingBy, isSummaryLine, matcher } from '../match.js';
+import { withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
-import { moveStock, needs } from '../stock.js';
+import { moveStock } from '../stock.js';
 import { FINISHED } from '../summary.js';
 import { newId, str } from '../values.js';
 import type { ImportedOrder } from './rows.js';
@@ -42,7 +43,7 @@ export async function mergeFile(
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [keyOf(order), place]));
   const ids = new Set(orders.map(({ id }) => id));
-  const moved: [TakenLine[], 1 | -1][] = [];
+  let stocked = book;
   let updated = 0;
   for (const [i, { from, clean }] of file.entries()) {
     if (i % 100 === 0) await pace(i / file.length);
@@ -59,24 +60,20 @@ export async function mergeFile(
     if (lines.length > 0) {
       patch.items = [...named(order), ...linked(lines)];
       patch.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
-      if (order.taken.length > 0) {
-        const more = needs(book, { items: patch.items });
-        moved.push([order.taken, 1], [more, -1]);
-        patch.taken = more;
-      }
+      stocked = withItems({ ...stocked, orders: [order] }, order, { ...order, ...patch });
+      patch.taken = stocked.orders[0]!.taken;
     }
     if (patch.status) {
       patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
       patch.sent = false;
     }
     if (patch.status === 'cancelled') {
-      moved.push([patch.taken ?? order.taken, 1]);
+      stocked = moveStock(stocked, patch.taken ?? order.taken, 1);
       patch.taken = [];
     }
     if (Object.keys(patch).length > 0) orders[place] = { ...order, ...patch };
     updated++;
   }
-  const stocked = moved.reduce((next, [lines, sign]) => moveStock(next, lines, sign), book);
   return {
     book: { ...stocked, products, orders },
     added: orders.length - book.orders.length,
