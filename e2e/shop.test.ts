@@ -137,10 +137,14 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
     async ([address, secret]) => {
       const form = { kind: 'octoprint', name: 'Ruby', address, secret, model: 'ender3' };
       await plm.z48.call('z48:printer:save', form);
-      await PLM_SHOP.refresh();
     },
     [octo.address, octo.key] as const,
   );
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.locator('#toolsBtn').click();
+  await page.locator('#shopBtn').click();
+  await column('File ready').getByText('Lee Nobody').click();
   await box.getByRole('button', { name: 'Slice it for Ruby' }).click();
   // A busy printer takes the file, and prints it when its owner says so.
   octo.machine.start('other.gcode');

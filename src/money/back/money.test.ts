@@ -124,7 +124,7 @@ test('an order keeps what its form leaves out, and typed fees go back to the tab
 });
 
 test('an order is the same with and without the sign before its number', async () => {
-  const sale = { source: 'etsy', ref: '#8001', items: [{ name: 'Vase', total: 5 }] } as const;
+  const sale = { source: 'etsy' as const, ref: '#8001', items: [{ name: 'Vase', total: 5 }] };
   const { ref } = good(await shop.calls.order_save(sale)).order;
   const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
   expect(await shop.bringIn(file)).toMatchObject({ added: 0, updated: 1 });

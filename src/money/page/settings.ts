@@ -57,10 +57,7 @@ const FEES: { [T in keyof FeeTables]: { title: string; fields: [key: string, lab
   },
 };
 
-const IN_MONEY: readonly string[] = [
-  ...(['kwh', 'labourRate', 'priceKg'] satisfies NumberKey[]),
-  ...['listing', 'processingFixed', 'offsiteCap', 'fixed'],
-];
+const IN_MONEY = ['kwh', 'labourRate', 'priceKg', 'listing', 'processingFixed', 'offsiteCap', 'fixed'];
 
 const rowOf = (key: string, parts: NumberParts): Drawn =>
   IN_MONEY.includes(key) ? moneyOf({ ...parts, currency: shop().settings.currency }) : numberOf(parts);
