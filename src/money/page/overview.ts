@@ -4,14 +4,14 @@ import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
 import { money } from '../core/moneycalc.js';
 import type { MoneySummary } from '../core/orders.js';
-import { pickOrders } from './import_sheet.js';
+import { pickOrders } from './orders/import_sheet.js';
 import { moneyBar } from './money_bar.js';
-import { openOrder } from './open_order.js';
-import { newProduct } from './products.js';
-import { openSale } from './sale_sheet.js';
+import { openOrder } from './orders/open_order.js';
+import { newProduct } from './products/products.js';
+import { openSale } from './orders/sale_sheet.js';
 import { sign, type Sign } from './signs.js';
 import { back, change, shop, show, ST, type Period } from './state.js';
-import { newSpool } from './spool_form.js';
+import { newSpool } from './stock/spool_form.js';
 import { count } from './words.js';
 
 const PERIODS: { id: Period; label: string }[] = [

@@ -1,7 +1,7 @@
-import type { OrderForm } from '../core/channels.js';
-import { CURRENCIES, r2 } from '../core/moneycalc.js';
-import type { OrderItem } from '../core/orders.js';
-import { own, shop } from './state.js';
+import type { OrderForm } from '../../core/channels.js';
+import { CURRENCIES, r2 } from '../../core/moneycalc.js';
+import type { OrderItem } from '../../core/orders.js';
+import { own, shop } from '../state.js';
 
 /** One line of a sale. What an imported item has besides goes along unchanged. */
 export interface SaleRow extends Partial<OrderItem> {

@@ -1,4 +1,4 @@
-import { own, orderOf, reload, show, ST } from './state.js';
+import { own, orderOf, reload, show, ST } from '../state.js';
 
 /** Opens the order's panel on the board; an order that has left the board is fetched. */
 export async function openOrder(id: string): Promise<void> {

@@ -1,12 +1,12 @@
-import { attempt } from '../../base/page/attempt.js';
-import { calls } from '../../base/page/bridge.js';
-import { el, type Drawn } from '../../base/page/draw.js';
-import type { PersonalizeCalls } from '../../personalize/core/channels.js';
-import { doubtsOf } from '../../personalize/core/doubts.js';
-import type { OrderRow } from '../../personalize/core/order_row.js';
-import { piecePicture } from '../../personalize/page/api.js';
-import type { OrderView } from '../core/channels.js';
-import { own } from './state.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { calls } from '../../../base/page/bridge.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { PersonalizeCalls } from '../../../personalize/core/channels.js';
+import { doubtsOf } from '../../../personalize/core/doubts.js';
+import type { OrderRow } from '../../../personalize/core/order_row.js';
+import { piecePicture } from '../../../personalize/page/api.js';
+import type { OrderView } from '../../core/channels.js';
+import { own } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 

@@ -1,16 +1,16 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import type { OrderView } from '../core/channels.js';
-import { money } from '../core/moneycalc.js';
-import { STATUS_WORDS, type OrderItem } from '../core/orders.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { OrderView } from '../../core/channels.js';
+import { money } from '../../core/moneycalc.js';
+import { STATUS_WORDS, type OrderItem } from '../../core/orders.js';
 import { dragged } from './drag.js';
 import { liveLine } from './live.js';
 import { makeFile } from './make_file.js';
 import { move, STEPS, type Step } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
-import { arrow } from './signs.js';
-import { own, shop, ST, stepOf } from './state.js';
-import { shortRef, when } from './words.js';
+import { arrow } from '../signs.js';
+import { own, shop, ST, stepOf } from '../state.js';
+import { shortRef, when } from '../words.js';
 
 export const SRC = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
 const NEXT: Partial<Record<Step, string>> = {

@@ -1,8 +1,8 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { numberIn } from '../../base/page/kit/form.js';
-import type { Recipe } from '../core/book.js';
-import { shop } from './state.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { numberIn } from '../../../base/page/kit/form.js';
+import type { Recipe } from '../../core/book.js';
+import { shop } from '../state.js';
 
 type Kind = 'colors' | 'parts' | 'packaging';
 interface Line {

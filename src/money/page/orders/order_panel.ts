@@ -1,11 +1,11 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { tickOf } from '../../base/page/kit/form.js';
-import { sidePanel } from '../../base/page/kit/places.js';
-import { attempt } from '../../base/page/attempt.js';
-import type { OrderView } from '../core/channels.js';
-import { money } from '../core/moneycalc.js';
-import { STATUS_WORDS } from '../core/orders.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { tickOf } from '../../../base/page/kit/form.js';
+import { sidePanel } from '../../../base/page/kit/places.js';
+import { attempt } from '../../../base/page/attempt.js';
+import type { OrderView } from '../../core/channels.js';
+import { money } from '../../core/moneycalc.js';
+import { STATUS_WORDS } from '../../core/orders.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
 import { dots, SRC } from './order_card.js';
@@ -13,10 +13,10 @@ import { move, STEPS } from './move.js';
 import { closeOrder } from './open_order.js';
 import { buyerPieces } from './pieces.js';
 import { openSale } from './sale_sheet.js';
-import { sendButton, sends } from './sends.js';
-import { sign } from './signs.js';
-import { back, change, orderOf, own, shop, ST, stepOf, worked } from './state.js';
-import { when } from './words.js';
+import { sendButton, sends } from '../sends.js';
+import { sign } from '../signs.js';
+import { back, change, orderOf, own, shop, ST, stepOf, worked } from '../state.js';
+import { when } from '../words.js';
 
 /** One order, over the right side of the board. */
 export function orderPanel(): Drawn {

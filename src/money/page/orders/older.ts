@@ -1,8 +1,8 @@
-import { attempt } from '../../base/page/attempt.js';
-import { el, type Drawn } from '../../base/page/draw.js';
-import { back, own, shop, ST } from './state.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { back, own, shop, ST } from '../state.js';
 import { openOrder } from './open_order.js';
-import { count, shortRef, when } from './words.js';
+import { count, shortRef, when } from '../words.js';
 
 const MOST = 4;
 let waiting = 0;

@@ -1,5 +1,5 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import type { Product } from '../core/book.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { Product } from '../../core/book.js';
 import {
   feesFor,
   money,
@@ -8,10 +8,10 @@ import {
   r2,
   suggestPrice,
   type CostParts,
-} from '../core/moneycalc.js';
-import { COST_WORDS } from './order_money.js';
-import { shop } from './state.js';
-import { hm } from './words.js';
+} from '../../core/moneycalc.js';
+import { COST_WORDS } from '../orders/order_money.js';
+import { shop } from '../state.js';
+import { hm } from '../words.js';
 
 /** What one piece costs and leaves, with every key that is pressed in the form beside it. */
 export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): Drawn {

@@ -1,7 +1,7 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import type { OrderView } from '../core/channels.js';
-import { shop } from './state.js';
-import { hm } from './words.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { OrderView } from '../../core/channels.js';
+import { shop } from '../state.js';
+import { hm } from '../words.js';
 
 /** How the order's print is going, with a bar while its printer tells how far it is. */
 export function liveLine(order: OrderView): Drawn {

@@ -1,16 +1,16 @@
-import { attempt } from '../../base/page/attempt.js';
-import { h } from '../../base/page/dom.js';
-import { draw, el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
-import { news } from '../../base/page/kit/news.js';
-import type { OrderForm, OrderView } from '../core/channels.js';
-import { r2, SOURCES } from '../core/moneycalc.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { h } from '../../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
+import { news } from '../../../base/page/kit/news.js';
+import type { OrderForm, OrderView } from '../../core/channels.js';
+import { r2, SOURCES } from '../../core/moneycalc.js';
 import { askAboutPrices, itemsOf, repriced, type SaleRow } from './sale_items.js';
-import { sendButton, sends } from './sends.js';
-import { openSheet } from './sheet.js';
-import { back, own, reload, shop } from './state.js';
-import { toast } from './toast.js';
+import { sendButton, sends } from '../sends.js';
+import { openSheet } from '../sheet.js';
+import { back, own, reload, shop } from '../state.js';
+import { toast } from '../toast.js';
 
 /** Opens the sheet for a sale typed by hand, or to change an order. */
 export function openSale(order?: OrderView): void {

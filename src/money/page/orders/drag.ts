@@ -1,5 +1,5 @@
 import { move, type Step } from './move.js';
-import { orderOf, stepOf } from './state.js';
+import { orderOf, stepOf } from '../state.js';
 
 const TYPE = 'text/x-plm-order';
 

@@ -1,10 +1,10 @@
-import { attempt } from '../../base/page/attempt.js';
-import { calls, on } from '../../base/page/bridge.js';
-import { PRINTER_PROGRESS, type PrinterCalls } from '../../printer/core/channels.js';
-import type { OrderView } from '../core/channels.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { calls, on } from '../../../base/page/bridge.js';
+import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
+import type { OrderView } from '../../core/channels.js';
 import { setWork, wanted, work } from './make_file.js';
-import { back, orderOf, printerOf, ST } from './state.js';
-import { toast } from './toast.js';
+import { back, orderOf, printerOf, ST } from '../state.js';
+import { toast } from '../toast.js';
 
 const printer = calls<PrinterCalls>('printer');
 const CLEARED = 'The sliced file was cleared when Pelmora restarted. Press Make the file again.';

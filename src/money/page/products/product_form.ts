@@ -1,21 +1,21 @@
-import { attempt } from '../../base/page/attempt.js';
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
-import { news } from '../../base/page/kit/news.js';
-import type { Product, Recipe } from '../core/book.js';
-import type { ProductForm } from '../core/channels.js';
-import { money, pieceCost } from '../core/moneycalc.js';
-import { platesOf } from './make_file.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
+import { news } from '../../../base/page/kit/news.js';
+import type { Product, Recipe } from '../../core/book.js';
+import type { ProductForm } from '../../core/channels.js';
+import { money, pieceCost } from '../../core/moneycalc.js';
+import { platesOf } from '../orders/make_file.js';
 import { matchNames } from './match_names.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
-import { dropSaved, sendButton, sends } from './sends.js';
-import { sign } from './signs.js';
+import { dropSaved, sendButton, sends } from '../sends.js';
+import { sign } from '../signs.js';
 import { pieceOf, withSlice, type SliceNumbers } from './slice_numbers.js';
-import { back, change, own, reload, shop, show, ST, worked } from './state.js';
-import { toast } from './toast.js';
-import { count, hm, shortRef } from './words.js';
+import { back, change, own, reload, shop, show, ST, worked } from '../state.js';
+import { toast } from '../toast.js';
+import { count, hm, shortRef } from '../words.js';
 
 type Form = NonNullable<typeof ST.product>;
 

@@ -1,9 +1,9 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { tickOf } from '../../base/page/kit/form.js';
-import type { OrderView } from '../core/channels.js';
-import { money, type CostParts } from '../core/moneycalc.js';
-import { moneyBar } from './money_bar.js';
-import { back, change } from './state.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { tickOf } from '../../../base/page/kit/form.js';
+import type { OrderView } from '../../core/channels.js';
+import { money, type CostParts } from '../../core/moneycalc.js';
+import { moneyBar } from '../money_bar.js';
+import { back, change } from '../state.js';
 
 export const COST_WORDS: Record<keyof CostParts, string> = {
   material: 'Filament',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { OrderFile } from '../core/book.js';
-import type { OrderItem } from '../core/orders.js';
+import type { OrderFile } from '../../core/book.js';
+import type { OrderItem } from '../../core/orders.js';
 import { pieceOf, withSlice } from './slice_numbers.js';
 
 const SPOOLS = [

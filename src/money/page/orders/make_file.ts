@@ -1,15 +1,15 @@
-import { attempt } from '../../base/page/attempt.js';
-import { calls } from '../../base/page/bridge.js';
-import type { Result } from '../../base/core/result.js';
-import { coloredFile } from '../../models/core/model.js';
-import type { PersonalizeCalls } from '../../personalize/core/channels.js';
-import { doubtsOf } from '../../personalize/core/doubts.js';
-import { pieceFile } from '../../personalize/page/api.js';
-import type { PrinterCalls } from '../../printer/core/channels.js';
-import { onPlates } from '../../studio/page/api.js';
-import type { OrderView, ShopPrinter } from '../core/channels.js';
-import type { OrderItem } from '../core/orders.js';
-import { back, orderOf, own, printerOf, reload, settled, shop, ST, whileBusy, type Work } from './state.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { calls } from '../../../base/page/bridge.js';
+import type { Result } from '../../../base/core/result.js';
+import { coloredFile } from '../../../models/core/model.js';
+import type { PersonalizeCalls } from '../../../personalize/core/channels.js';
+import { doubtsOf } from '../../../personalize/core/doubts.js';
+import { pieceFile } from '../../../personalize/page/api.js';
+import type { PrinterCalls } from '../../../printer/core/channels.js';
+import { onPlates } from '../../../studio/page/api.js';
+import type { OrderView, ShopPrinter } from '../../core/channels.js';
+import type { OrderItem } from '../../core/orders.js';
+import { back, orderOf, own, printerOf, reload, settled, shop, ST, whileBusy, type Work } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 const printer = calls<PrinterCalls>('printer');

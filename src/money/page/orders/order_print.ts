@@ -1,14 +1,14 @@
-import { attempt } from '../../base/page/attempt.js';
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { news } from '../../base/page/kit/news.js';
-import type { OrderView, ShopPrinter } from '../core/channels.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { news } from '../../../base/page/kit/news.js';
+import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { liveLine } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { openSlicer, sendOrder } from './send_file.js';
-import { sign } from './signs.js';
-import { back, change, orderOf, printerOf, shop, ST, stepOf } from './state.js';
-import { hm } from './words.js';
+import { sign } from '../signs.js';
+import { back, change, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
+import { hm } from '../words.js';
 
 export function printPart(order: OrderView): Drawn {
   const { id, file } = order;

@@ -1,6 +1,6 @@
-import type { OrderView } from '../core/channels.js';
+import type { OrderView } from '../../core/channels.js';
 import type { Step } from './move.js';
-import { own, ST } from './state.js';
+import { own, ST } from '../state.js';
 
 /*
  * A column may hold hundreds of cards, and a slow computer would take seconds to make them all. It begins with as many

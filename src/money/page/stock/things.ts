@@ -1,12 +1,12 @@
-import { readAmount } from '../../base/core/amount.js';
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { moneyIn, numberIn } from '../../base/page/kit/form.js';
-import { card } from '../../base/page/kit/places.js';
-import type { StockItem } from '../core/book.js';
-import { sendButton, sends } from './sends.js';
-import { back, change, own, shop } from './state.js';
-import { toast } from './toast.js';
+import { readAmount } from '../../../base/core/amount.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { moneyIn, numberIn } from '../../../base/page/kit/form.js';
+import { card } from '../../../base/page/kit/places.js';
+import type { StockItem } from '../../core/book.js';
+import { sendButton, sends } from '../sends.js';
+import { back, change, own, shop } from '../state.js';
+import { toast } from '../toast.js';
 
 type Kind = 'parts' | 'packaging';
 

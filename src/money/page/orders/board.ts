@@ -1,7 +1,7 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import type { OrderView } from '../core/channels.js';
-import { searched, STATUS_WORDS } from '../core/orders.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import type { OrderView } from '../../core/channels.js';
+import { searched, STATUS_WORDS } from '../../core/orders.js';
 import { boardKeys } from './board_keys.js';
 import { goesOn, partOf } from './column_part.js';
 import { dropTarget } from './drag.js';
@@ -10,8 +10,8 @@ import { STEPS, type Step } from './move.js';
 import { lookForOlder, olderOrders } from './older.js';
 import { orderCard } from './order_card.js';
 import { openSale } from './sale_sheet.js';
-import { sign } from './signs.js';
-import { own, shop, ST, stepOf } from './state.js';
+import { sign } from '../signs.js';
+import { own, shop, ST, stepOf } from '../state.js';
 
 export function boardTab(): Drawn {
   const { board } = shop();

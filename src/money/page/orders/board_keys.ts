@@ -2,7 +2,7 @@ import { goBack, goOn } from './order_card.js';
 import { showWhole } from './column_part.js';
 import type { Step } from './move.js';
 import { openOrder } from './open_order.js';
-import { orderOf, own, ST, stepOf } from './state.js';
+import { orderOf, own, ST, stepOf } from '../state.js';
 
 /** Arrows go from card to card; with Shift, left and right move the card itself. */
 export function boardKeys(event: KeyboardEvent): void {

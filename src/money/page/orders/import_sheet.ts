@@ -1,15 +1,15 @@
-import { attempt } from '../../base/page/attempt.js';
-import { h } from '../../base/page/dom.js';
-import { draw, el, type Drawn } from '../../base/page/draw.js';
-import { press, running } from '../../base/page/kit/drawn.js';
-import { card } from '../../base/page/kit/places.js';
-import type { ImportPreview } from '../core/channels.js';
-import { money } from '../core/moneycalc.js';
-import { openSheet } from './sheet.js';
-import { arrow } from './signs.js';
-import { back, own, reload, shop, ST, whileBusy, worked } from './state.js';
-import { toast } from './toast.js';
-import { count, when } from './words.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { h } from '../../../base/page/dom.js';
+import { draw, el, type Drawn } from '../../../base/page/draw.js';
+import { press, running } from '../../../base/page/kit/drawn.js';
+import { card } from '../../../base/page/kit/places.js';
+import type { ImportPreview } from '../../core/channels.js';
+import { money } from '../../core/moneycalc.js';
+import { openSheet } from '../sheet.js';
+import { arrow } from '../signs.js';
+import { back, own, reload, shop, ST, whileBusy, worked } from '../state.js';
+import { toast } from '../toast.js';
+import { count, when } from '../words.js';
 
 /** Asks for an orders file and shows what it would bring in. */
 export async function pickOrders(): Promise<void> {

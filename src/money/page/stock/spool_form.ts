@@ -1,13 +1,13 @@
-import { attempt } from '../../base/page/attempt.js';
-import { el, type Drawn } from '../../base/page/draw.js';
-import { fieldOf, moneyOf, numberOf } from '../../base/page/kit/form.js';
-import { news } from '../../base/page/kit/news.js';
-import type { Spool } from '../core/book.js';
-import { MATERIALS, r2 } from '../core/moneycalc.js';
-import { sendButton, sends } from './sends.js';
-import { back, own, reload, shop, show, ST } from './state.js';
-import { toast } from './toast.js';
-import { FOR_ALL_SALES } from './words.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
+import { news } from '../../../base/page/kit/news.js';
+import type { Spool } from '../../core/book.js';
+import { MATERIALS, r2 } from '../../core/moneycalc.js';
+import { sendButton, sends } from '../sends.js';
+import { back, own, reload, shop, show, ST } from '../state.js';
+import { toast } from '../toast.js';
+import { FOR_ALL_SALES } from '../words.js';
 
 const PRESETS: [hex: string, name: string][] = [
   ['#ffffff', 'White'],

@@ -1,9 +1,9 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { sideList } from '../../base/page/kit/choose.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { money } from '../core/moneycalc.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { sideList } from '../../../base/page/kit/choose.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { money } from '../../core/moneycalc.js';
 import { productForm } from './product_form.js';
-import { shop, show, ST } from './state.js';
+import { shop, show, ST } from '../state.js';
 
 export const newProduct = (): void => openProduct(null);
 

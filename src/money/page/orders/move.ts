@@ -1,9 +1,9 @@
-import { attempt } from '../../base/page/attempt.js';
-import type { OrderStatus } from '../core/orders.js';
-import { STATUS_WORDS } from '../core/orders.js';
+import { attempt } from '../../../base/page/attempt.js';
+import type { OrderStatus } from '../../core/orders.js';
+import { STATUS_WORDS } from '../../core/orders.js';
 import { lookForOlder } from './older.js';
-import { back, own, reload, ST, worked } from './state.js';
-import { toast } from './toast.js';
+import { back, own, reload, ST, worked } from '../state.js';
+import { toast } from '../toast.js';
 
 export const STEPS = ['new', 'file', 'printing', 'done', 'packed', 'shipped'] as const;
 export type Step = (typeof STEPS)[number];

@@ -1,10 +1,10 @@
-import { el, type Drawn } from '../../base/page/draw.js';
-import { press } from '../../base/page/kit/drawn.js';
-import { card } from '../../base/page/kit/places.js';
-import type { Spool } from '../core/book.js';
-import { money } from '../core/moneycalc.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { card } from '../../../base/page/kit/places.js';
+import type { Spool } from '../../core/book.js';
+import { money } from '../../core/moneycalc.js';
 import { newSpool, spoolForm } from './spool_form.js';
-import { back, change, own, shop, show, ST } from './state.js';
+import { back, change, own, shop, show, ST } from '../state.js';
 import { thingCard } from './things.js';
 
 export function stockTab(): Drawn {

@@ -1,5 +1,5 @@
-import type { Recipe, Spool } from '../core/book.js';
-import type { OrderView } from '../core/channels.js';
+import type { Recipe, Spool } from '../../core/book.js';
+import type { OrderView } from '../../core/channels.js';
 
 export interface SliceNumbers {
   grams: number;
