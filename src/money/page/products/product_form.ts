@@ -139,9 +139,14 @@ export function productForm(form: Form): Drawn {
         }),
         press('Read grams and time from a sliced file', readSlice),
         made &&
-          press(`Take them from order ${shortRef(made.order.ref)}'s print file`, () => take(made.slice), '', {
-            key: 'made',
-          }),
+          press(
+            `Or from order ${shortRef(made.order.ref)}'s print file`,
+            () => take(made.slice),
+            'quiet small',
+            {
+              key: 'made',
+            },
+          ),
       ),
       el(
         'div.shop-pair.even',
