@@ -1,6 +1,6 @@
 import { addRow, stopPrint, stopRow } from './alerts.js';
 import { closeWebcam } from './camera.js';
-import { saveSettings, setTarget, step } from './loop.js';
+import { putTarget, setTarget, step } from './loop.js';
 import { forget, own, provider, redraw, run, ST, targetOf, type TargetView } from './state.js';
 
 const HOUR = 3_600_000;
@@ -75,10 +75,9 @@ export async function removeWebcam({ id, name }: TargetView): Promise<void> {
     text: 'Its rows in the history stay.',
     yes: 'Remove',
   });
-  if (!sure || !ST.settings) return;
+  if (!sure) return;
   closeWebcam(id);
-  const { [id]: _gone, ...targets } = ST.settings.targets;
-  const answer = await saveSettings({ targets });
+  const answer = await putTarget(id);
   if (answer.ok) forget(id);
   redraw();
 }

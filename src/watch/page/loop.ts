@@ -62,16 +62,27 @@ export async function saveSettings(patch: Partial<WatchSettings>): Promise<Resul
   return answer;
 }
 
-export async function setTarget(id: string, patch: Partial<WatchTarget>): Promise<Result> {
-  const { settings } = ST;
+export function setTarget(id: string, patch: Partial<WatchTarget>): Promise<Result> {
   const now = targetOf(id)?.cfg ?? { on: false, cam: 'usb' as const, autoStop: false };
+  return putTarget(id, { ...now, ...patch });
+}
+
+/** Without a target it is removed. */
+export async function putTarget(id: string, target?: WatchTarget): Promise<Result> {
+  const { settings } = ST;
   if (!settings) return { ok: false };
-  const before = settings.targets;
+  const before = settings.targets[id];
   // At once: the next change is made on top of this one.
-  settings.targets = { ...before, [id]: { ...now, ...patch } };
+  settings.targets = withTarget(settings.targets, id, target);
   const answer = await saveSettings({ targets: settings.targets });
-  if (!answer.ok) settings.targets = before;
+  // Others may have been changed meanwhile.
+  if (!answer.ok) settings.targets = withTarget(settings.targets, id, before);
   return answer;
+}
+
+function withTarget(targets: WatchSettings['targets'], id: string, target?: WatchTarget) {
+  const { [id]: _old, ...others } = targets;
+  return target ? { ...targets, [id]: target } : others;
 }
 
 /** One look at a target: its printer, its camera and, when it is time, the AI. `force` is the owner's "Check now". */
@@ -212,6 +223,8 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   // The owner may have switched the watch off while the AI was looking.
   const still = targetOf(id);
   if (alert && still?.cfg.on) return raiseAlert(still, verdict, thumb);
+  // The alert's own row says it, until the owner has looked.
+  if (rt.alert) return;
   const row = await addRow({ target: id, name, kind: 'check', verdict, thumb });
   if (row) rt.lastEntry = row.id;
 }

@@ -225,6 +225,31 @@ test('the night’s limit pauses the checks once and says so; a raised one takes
   expect(document.querySelector('#pwPause')?.textContent).toBe('');
 });
 
+test('printers that are switched on quickly are all watched', async () => {
+  const [ruby, pearl, olive] = ['Ruby', 'Pearl', 'Olive'].map((name, i) => camera(i + 1, name));
+  await begin([ruby!, pearl!, olive!]);
+  const { targets } = await import('./state.js');
+  const { toggle } = await import('./actions.js');
+  for (const target of targets()) await toggle(target, false);
+  const slow = watch.call;
+  watch.call = async (...all) => {
+    const answer = await slow(...all);
+    await new Promise((done) => setTimeout(done, 300));
+    return answer;
+  };
+  for (const name of ['Ruby', 'Pearl', 'Olive']) {
+    void toggle(
+      targets().find((target) => target.name === name)!,
+      true,
+    );
+    await pass(200);
+  }
+  await pass(1000);
+  expect(targets().map(({ cfg }) => cfg.on)).toEqual([true, true, true]);
+  const { settings } = await state();
+  expect(Object.values(settings.targets).map(({ on }) => on)).toEqual([true, true, true]);
+});
+
 test('a printer that never has time is told so after half a minute, and the owner too', async () => {
   busy = 1000;
   await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'blob', 0.8] })]);
@@ -235,4 +260,8 @@ test('a printer that never has time is told so after half a minute, and the owne
     error: 'The printer is still answering the last request.',
   });
   expect(watch.notices[0]!.body).toContain('Check the printer now.');
+  // Nobody has looked yet: it is said once.
+  const rows = (await state()).history.length;
+  await pass(HOUR);
+  expect((await state()).history.length).toBe(rows);
 });

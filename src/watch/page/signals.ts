@@ -14,17 +14,13 @@ document.body.append(pauseBanner, alertBanner);
 
 const open = async (tab: WatchTab) => (await import('./window.js')).open(tab);
 
-function showAlert(): boolean {
+function showAlert(): void {
   const [newest] = runs()
     .flatMap(([id, { alert }]) => (alert && !alert.hidden ? [{ id, alert }] : []))
     .sort((a, b) => b.alert.at - a.alert.at);
-  // The tile itself shows it there.
-  const shown = newest && !(ST.open && ST.tab === 'printers') ? newest : null;
-  if (!shown) {
-    draw(alertBanner);
-    return false;
-  }
-  const { id, alert } = shown;
+  // The watch's own window shows it in the printer's tile.
+  if (!newest || ST.open) return draw(alertBanner);
+  const { id, alert } = newest;
   const name = targets().find((target) => target.id === id)?.name ?? 'Printer';
   draw(
     alertBanner,
@@ -48,12 +44,14 @@ function showAlert(): boolean {
       'quiet',
     ),
   );
-  return true;
 }
 
-function showPause(alerted: boolean): void {
+function showPause(): void {
   const { paused, settings, open: isOpen } = ST;
-  if (!paused || paused.hidden || isOpen || alerted) return draw(pauseBanner);
+  if (!paused || paused.hidden || isOpen) return draw(pauseBanner);
+  // Under the alert: that one may wait for hours, and nothing is watched meanwhile.
+  const { offsetTop, offsetHeight } = alertBanner;
+  pauseBanner.style.top = offsetHeight ? `${offsetTop + offsetHeight + 8}px` : '';
   const { why } = paused;
   draw(
     pauseBanner,
@@ -93,6 +91,7 @@ function showDot(): void {
 }
 
 whenDrawn(() => {
-  showPause(showAlert());
+  showAlert();
+  showPause();
   showDot();
 });

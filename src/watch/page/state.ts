@@ -223,8 +223,15 @@ export function provider(): VisionAi | null {
   return chosen && KS[chosen] ? chosen : (VISION.find((id) => KS[id]) ?? null);
 }
 
+/** Changes of the settings so far: what was answered before the last of them is out of date. */
+let changes = 0;
+const take = (settings: WatchSettings, asOf: number) => {
+  if (asOf === changes || !ST.settings) ST.settings = settings;
+};
+
 /** Reads everything anew. What can't be read stays as it was; false says that something couldn't. */
 export async function refresh(): Promise<boolean> {
+  const asOf = changes;
   const [state, printers, presets, info, phones] = await Promise.all([
     attempt(back.state()),
     attempt(printer.list()),
@@ -235,7 +242,8 @@ export async function refresh(): Promise<boolean> {
   ]);
   if (state.ok) {
     const { settings, spend, day, office, feedback, history } = state;
-    Object.assign(ST, { settings, spend, day, office, feedback, history });
+    Object.assign(ST, { spend, day, office, feedback, history });
+    take(settings, asOf);
   }
   if (printers.ok) ST.printers = printers.printers;
   if (presets?.ok) for (const { id, cam } of presets.printers) ST.camOf.set(id, cam);
@@ -251,10 +259,12 @@ export async function refresh(): Promise<boolean> {
 
 /** Saves a change of the settings; what follows from it is the caller's to do. */
 export async function keep(patch: Partial<WatchSettings>): Promise<Result> {
+  const mine = ++changes;
   const answer = await attempt(back.settings(patch));
   if (answer.ok) {
     const { settings, spend, day, office } = answer;
-    Object.assign(ST, { settings, spend, day, office });
+    Object.assign(ST, { spend, day, office });
+    take(settings, mine);
   } else ST.msg = answer.error || "Couldn't save that.";
   return answer;
 }

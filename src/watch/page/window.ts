@@ -35,13 +35,19 @@ whenDrawn((live) => {
   if (!ST.open || (live && tab === 'settings')) return;
   if (!settings) return draw(body, el('p.message.shelf', { role: 'status' }, ST.msg));
   if (!settings.seen) return draw(body, introduction());
+  const failing = runs().filter(([, { alert }]) => alert).length;
   const alerts = history.filter(({ kind, at }) => kind === 'alert' && Date.now() - at < DAY).length;
   draw(
     body,
     tabs<WatchTab>(
       'Print watch',
       [
-        { id: 'printers', label: 'Printers' },
+        {
+          id: 'printers',
+          label: 'Printers',
+          count: (tab !== 'printers' && failing) || undefined,
+          look: 'bad',
+        },
         { id: 'history', label: 'History', count: alerts || undefined, look: 'bad' },
         { id: 'settings', label: 'Settings' },
       ],
