@@ -54,6 +54,21 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.keyboard.type('Mila');
   await page.keyboard.press('Enter');
   await page.getByText('Nice! Your design changes in a moment.').waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Next');
+  /** The tip leaves the Workshop's last line free. */
+  const free = () =>
+    page.evaluate(() => {
+      const foot = document.querySelector('.ws-foot')!.getBoundingClientRect();
+      return document.querySelector('#obTip')!.getBoundingClientRect().bottom <= foot.top;
+    });
+  expect(await free()).toBe(true);
+
+  // An empty plate has nothing to make one's own.
+  await page.locator('#wsEditPanel').getByRole('button', { name: 'Delete' }).click();
+  await title('Pick a design');
+  expect(await free()).toBe(true);
+  await page.locator('#wsUndo').click();
+  await title('Make it yours');
 
   // A design that was thrown away is picked again.
   await page.getByRole('button', { name: 'Close editor' }).click();

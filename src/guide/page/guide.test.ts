@@ -7,6 +7,7 @@ const run = (step: Step, more: Partial<GuideRun> = {}): GuideRun => ({
   step,
   printer: '',
   changed: false,
+  entered: false,
   opened: '',
   kept: false,
   lost: false,
@@ -23,6 +24,7 @@ const screen: Seen = {
   library: false,
   keychain: false,
   parts: 0,
+  empty: false,
   settings: false,
   textField: false,
   slicers: false,
@@ -33,6 +35,9 @@ const screen: Seen = {
 
 test.each<[string, Step, Partial<Seen>, Partial<GuideRun>, Step]>([
   ['the Library was opened by hand', 'library', { library: true }, {}, 'design'],
+  ['a design was picked on the first page', 'library', { editing: true, parts: 1 }, {}, 'change'],
+  ['its plate is still empty', 'design', { editing: true, empty: true }, {}, 'design'],
+  ['the design was deleted', 'change', { editing: true, empty: true }, {}, 'design'],
   ['a design is on the plate', 'design', { editing: true, parts: 1 }, {}, 'change'],
   ['it is still being made', 'design', { editing: true, busy: true }, {}, 'design'],
   [

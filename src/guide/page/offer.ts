@@ -47,6 +47,12 @@ export function makeOffer(S: OfficeState, save: () => void, start: () => unknown
   return {
     toast,
     hide,
+    /** Nobody who prints has to be told how. */
+    printed() {
+      if (card.hidden) return;
+      hide();
+      put('done');
+    },
     show() {
       if (S.settings.guide?.state !== 'offered') put('offered');
       card.hidden = false;

@@ -1,16 +1,17 @@
 import './guide.css';
-import { calls } from '../../base/page/bridge.js';
+import { calls, on } from '../../base/page/bridge.js';
 import { draw } from '../../base/page/draw.js';
 import { PROVIDERS } from '../../ai/core/providers.js';
 import type { EngineState } from '../../engine/core/channels.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { neighbours } from '../../office/page/api.js';
-import type { PrinterCalls } from '../../printer/core/channels.js';
+import { PRINTER_PROGRESS, type PrinterCalls } from '../../printer/core/channels.js';
 import { PREP_INDEX } from '../core/printers.js';
 import { makeOffer } from './offer.js';
 import { besideRing, ringAround, type Box } from './place.js';
 import {
   byId,
+  footTop,
   keychain,
   look,
   present,
@@ -72,6 +73,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       step: 'printer',
       printer: '',
       changed: false,
+      entered: false,
       opened: '',
       kept: false,
       lost: false,
@@ -98,11 +100,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (!run) return;
     const seen = look();
     Object.assign(run, { step, since: Date.now(), busySince: 0 });
-    if (step === 'design') {
-      run.before = { editing: seen.editing, parts: seen.parts };
-      turnToGifts();
-    }
-    if (step === 'change') Object.assign(run, { changed: false, lost: false });
+    if (step === 'library' || step === 'design') run.before = { editing: seen.editing, parts: seen.parts };
+    if (step === 'design') turnToGifts();
+    if (step === 'change') Object.assign(run, { changed: false, entered: false, lost: false });
     tick();
     const mine = run;
     setTimeout(() => run === mine && mine.step === step && !paused && focusIn(), 60);
@@ -115,10 +115,20 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       field.select();
       return;
     }
-    const first = ['#obPrinter', '.ob-acts .primary', '.ob-acts button', '#obSkip']
+    // Never "Skip guide": the next Enter would end it.
+    const first = ['#obPrinter', '.ob-acts .primary', '.ob-acts button']
       .map((one) => tip.querySelector<HTMLElement>(one))
       .find(visible);
-    first?.focus({ preventScroll: true });
+    (first ?? tip).focus({ preventScroll: true });
+  }
+
+  /** The design has taken in what was typed: "Next" is one Enter away. */
+  function onToNext(seen: Seen): void {
+    if (!run?.entered || seen.busy) return;
+    run.entered = false;
+    const at = document.activeElement;
+    if (at === document.body || settings()?.contains(at))
+      tip.querySelector<HTMLElement>('.ob-acts .primary')?.focus({ preventScroll: true });
   }
 
   function tick(): void {
@@ -144,7 +154,11 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (paused) return void (ring.hidden = true);
     const { KS } = office;
     const hasKey = PROVIDERS.some((provider) => KS[provider]);
+    const at0 = document.activeElement;
     draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer: S.team['04']?.name, actions }));
+    // The button that had the focus is gone, and the drawing took the nearest one.
+    if (document.activeElement !== at0 && document.activeElement?.id === 'obSkip') tip.focus();
+    onToNext(seen);
     const box = at && seenPart(at);
     ring.hidden = !box;
     place(at, box);
@@ -164,17 +178,18 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   }
 
   function place(at: HTMLElement | null, box: Box | null): void {
-    const { innerWidth: wide, innerHeight: high } = window;
+    const { innerWidth: wide } = window;
+    const high = at?.closest('.ws-foot, .modal') || run?.step === 'done' ? innerHeight : footTop();
     tip.classList.toggle('wide', run?.step === 'done');
     const size = { width: tip.offsetWidth, height: tip.offsetHeight };
     if (!at || !box) {
       const middle = run?.step === 'printer' || run?.step === 'done';
-      const top = middle ? (high - size.height) / 2 : high - size.height - 28;
+      const top = middle ? (high - size.height) / 2 : high - size.height - 12;
       delete tip.dataset.side;
       move(tip, { left: Math.round((wide - size.width) / 2), top: Math.max(8, Math.round(top)) });
       return;
     }
-    const around = ringAround(box, wide, high);
+    const around = ringAround(box, wide, innerHeight);
     const { side, ...spot } = besideRing(
       around,
       size,
@@ -271,8 +286,10 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       if (!run) return;
       const { step } = run;
       if (step === 'printer') rememberPrinter(run.printer);
-      if (step === 'saved' && look().slicers) click('wspCancel');
-      go(after(step));
+      const { slicers, editing, empty } = look();
+      if (step === 'saved' && slicers) click('wspCancel');
+      // Whoever has something on the plate needs no other design.
+      go(step === 'printer' && editing && !empty ? 'change' : after(step));
     },
     doIt() {
       const seen = look();
@@ -319,7 +336,18 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   document.addEventListener('click', (event) => {
     if ((event.target as Element).closest('button')) changed(event);
   });
+  document.addEventListener(
+    'keydown',
+    ({ key, target: at }) => {
+      if (key === 'Enter' && run?.step === 'change' && settings()?.contains(at as Node)) run.entered = true;
+    },
+    true,
+  );
+  on(PRINTER_PROGRESS, (progress) => {
+    if (progress.what === 'send' && progress.pct === 100) offer.printed();
+  });
   addEventListener('plm-slicer', ({ detail }) => {
+    if (detail.ok) offer.printed();
     if (!detail.ok || (run?.step !== 'print' && run?.step !== 'saved')) return;
     run.opened = detail.name || 'your slicer';
     go('done');

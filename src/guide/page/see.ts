@@ -11,6 +11,8 @@ export interface Seen {
   library: boolean;
   keychain: boolean;
   parts: number;
+  /** Nothing stands on the editor's plate. */
+  empty: boolean;
   settings: boolean;
   textField: boolean;
   /** The box that asks for the slicer, or says that there is none. */
@@ -69,6 +71,12 @@ export const wayBack = () =>
     find('[data-mode=object][aria-selected=false]'),
   ].find(present) ?? null;
 
+/** The Workshop's last line has the buttons that one needs next. */
+export function footTop(): number {
+  const foot = find('#workshop .ws-foot');
+  return visible(foot) ? foot.getBoundingClientRect().top : innerHeight;
+}
+
 export function look(): Seen {
   const workshop = byId('workshop');
   const slicer = byId('wsSlicerBtn');
@@ -80,6 +88,7 @@ export function look(): Seen {
     library: shown('wsLib'),
     keychain: present(keychain()),
     parts: document.querySelectorAll('#wsParts button').length,
+    empty: find('#workshop .empty-plate') !== null,
     settings: present(settings()),
     textField: present(find(TEXT_IN)),
     slicers: shown('wsSlicerPick'),

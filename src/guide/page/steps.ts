@@ -25,7 +25,9 @@ export interface GuideRun {
   since: number;
   /** When the Workshop got busy; 0 while it isn't. */
   busySince: number;
-  /** What stood in the editor when `design` began. */
+  /** The owner pressed Enter in one of the design's fields: they go on with "Next". */
+  entered: boolean;
+  /** What stood in the editor when `library` or `design` began. */
   before: { editing: boolean; parts: number };
 }
 
@@ -36,13 +38,15 @@ const SETTLE_MS = 300;
 export function follow(run: GuideRun, seen: Seen, now: number): Step {
   const { step } = run;
   const settled = !seen.busy && now - run.since > SETTLE_MS;
-  if (step === 'library' && seen.library) return 'design';
-  if (step === 'design' && settled && seen.editing) {
+  // The Workshop's first page has designs too.
+  if ((step === 'library' || step === 'design') && settled && seen.editing && !seen.empty) {
     const isNew = !run.before.editing || seen.parts > run.before.parts;
-    return isNew ? 'change' : step;
+    if (isNew) return 'change';
   }
+  if (step === 'library' && seen.library) return 'design';
   if (step === 'print' && seen.slicers && seen.noSlicer && !seen.busy) return 'saved';
   if (step === 'saved' && !seen.slicers && now - run.since > SETTLE_MS) return 'done';
+  if ((step === 'change' || step === 'print') && settled && seen.editing && seen.empty) return 'design';
   if ((step === 'change' || step === 'print') && settled && !seen.editing && !seen.slicers && seen.workshop)
     // A saved model shows its files, with the way to the slicer; after "discard" there is none.
     return seen.slicerButton ? 'print' : 'design';

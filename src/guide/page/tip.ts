@@ -21,7 +21,7 @@ interface Shown {
 
 /** Both lie over everything. Only the tip takes clicks. */
 export function tipParts(): { tip: HTMLElement; ring: HTMLElement } {
-  const tip = h('aside#obTip.ob-bubble', { hidden: true, 'aria-label': 'First-print guide' });
+  const tip = h('aside#obTip.ob-bubble', { hidden: true, tabindex: -1, 'aria-label': 'First-print guide' });
   const ring = h('div#obSpot', { hidden: true, 'aria-hidden': 'true' });
   document.body.append(ring, tip);
   return { tip, ring };
