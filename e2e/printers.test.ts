@@ -1,4 +1,8 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { zip } from '../src/base/back/zip.js';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { installSlicer } from '../src/printer/fixtures/printer_module.js';
 import { ownersApp } from './owner.js';
 import { startBambu } from './services/printers/bambu.js';
@@ -11,9 +15,12 @@ test('from a model to a running print: printers are added, one with its own cert
     await Promise.all([ruby.close(), pearl.close()]);
   });
   vi.stubEnv('PLM_TEST_PRINTER_PORTS', pearl.ports.join());
-  const { app } = await ownersApp({
-    settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } },
-  });
+  const sliced = join(tempDir(), 'Vase.gcode.3mf');
+  writeFileSync(sliced, zip([{ name: 'Metadata/plate_1.gcode', data: Buffer.alloc(100_000) }]));
+  const { app } = await ownersApp(
+    { settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } } },
+    ({ desk }) => (desk === 'openFile' ? [sliced] : undefined),
+  );
   const { page } = app;
   const panel = page.locator('#wsEditPanel');
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
@@ -64,7 +71,40 @@ test('from a model to a running print: printers are added, one with its own cert
   expect(ruby.machine.file).toBe('Plate.gcode');
   expect(ruby.files.get('Plate.gcode')!.toString()).toContain('; filament used [g] = ');
 
-  // Unsaved work would keep the office from closing.
+  // It needs some seconds until it says so itself.
+  pearl.silence = 5000;
+  await page.getByRole('tab', { name: 'Print file' }).click();
+  await page.getByRole('button', { name: 'Pick a sliced file' }).click();
+  await page.locator('#wpNext').click();
+  await page.locator('.printer', { hasText: 'Pearl' }).click();
+  await page.locator('#wpSend').click();
+  await page.getByText('Pearl has started.').waitFor();
+  expect(pearl.machine.busy).toBe(false);
+  await page.locator('.printer', { hasText: 'Pearl' }).getByText('Getting ready').waitFor();
+  await panel.getByRole('button', { name: 'Stop the print' }).waitFor();
+
+  await page.locator('#wsPrintBtn').focus();
+  await page.keyboard.press('Tab');
+  await panel.getByRole('button', { name: 'Done' }).focus();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('wsPrintBtn');
+
+  // What the view shows is what is saved; what it can't contain is said.
+  await panel.getByRole('button', { name: 'Delete' }).click();
+  await page.locator('#wsShapeBtn').click();
+  await page.getByRole('button', { name: 'Add a hole' }).click();
+  await page.getByRole('button', { name: 'Cut all holes' }).waitFor();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.locator('#wsAddBtn').click();
+  await page.getByRole('menuitem', { name: 'Box' }).click();
+  await expect.poll(() => page.locator('#wsParts li').count()).toBe(2);
+  await panel.getByRole('button', { name: 'Round edges' }).click();
+  await panel.getByRole('button', { name: 'Round them' }).waitFor();
   await page.keyboard.press('Control+s');
-  await page.getByText(/^Saved as version/).waitFor();
+  await page.getByText("Saved as version 2. 1 hole isn't cut yet.").waitFor();
+  const state = join(app.dataDir, 'state.json');
+  const faces = () =>
+    (JSON.parse(readFileSync(state, 'utf8')) as { inbox: { model: { faces: number } }[] }).inbox[0]!.model
+      .faces;
+  await expect.poll(faces).toBeGreaterThan(50);
 });

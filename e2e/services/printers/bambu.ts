@@ -27,6 +27,8 @@ export interface BambuPrinter {
   /** Off: it refuses to start and stop prints for other apps. */
   developerMode: boolean;
   camera: { on: boolean; picture: Buffer };
+  /** How long it goes on saying that it has nothing to do after a start, in milliseconds. */
+  silence: number;
   /** Every command it got. */
   heard: Fields[];
   /** Runs when it is asked for its full state, before it answers. */
@@ -75,11 +77,14 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
     // Whatever it can't find or has no time for, it said yes to.
     if (print.command === 'project_file' && card.files.has(name) && !machine.busy)
-      machine.start(text(print.subtask_name));
+      begin(text(print.subtask_name));
     else if (print.command === 'stop' && machine.busy) machine.end('cancelled');
     else return;
     messages.report({ gcode_state: WORDS[machine.state], command: 'push_status', msg: 1 });
   });
+  function begin(file: string): void {
+    setTimeout(() => machine.start(file), printer.silence);
+  }
   const everything = () => ({
     command: 'push_status',
     msg: 0,
@@ -112,6 +117,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     network,
     card,
     developerMode: true,
+    silence: 0,
     camera: { on: true, picture: PICTURE },
     heard: [],
     whenAsked() {},

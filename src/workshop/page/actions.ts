@@ -41,9 +41,10 @@ export function nudge(way: Vec): void {
   change(chosenIds(), new Matrix4().makeTranslation(...way));
 }
 
-/** The open model as it is shown, for calls beside the editor's own; with what was typed a moment ago. */
+/** The open model as it is shown, for calls beside the editor's own; with what was typed or tried out a moment ago. */
 export async function shownModel() {
   const editing = shop.editing!;
+  await shop.keepTrial?.();
   await editing.settings();
   const { sid, now } = editing;
   return [sid, now.snap, squeezed(now.ops)] as const;
@@ -53,12 +54,22 @@ export async function shownModel() {
 export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
   const { editing } = shop;
   if (!editing || editing.locked) return false;
+  if (shop.keepTrial) await shop.keepTrial();
   const ok = told(await editing.apply(ops, text));
   redrawNow();
   // New parts may stand beside what was in view.
   if (ok && !stage().sees(editing.chosen)) stage().fit();
   return ok;
 }
+
+/** Holes that were placed but not cut are in no file: "2 holes aren't cut yet." */
+export function uncut(): string {
+  const count = shop.editing?.parts.filter(({ record }) => record.kind === 'hole').length;
+  if (!count) return '';
+  return count === 1 ? "1 hole isn't cut yet." : `${count} holes aren't cut yet.`;
+}
+
+export const cutHoles = () => step('Cutting the holes…', { op: 'hole_cut' });
 
 export function duplicate(): unknown {
   const ids = chosenIds();

@@ -33,6 +33,8 @@ export const shop = {
   moving: null as Matrix4 | null,
   /** Tried out on one part, not done yet. */
   trial: null as { id: string; surface: Surface } | null,
+  /** Makes what is tried out a part of the model. */
+  keepTrial: null as (() => Promise<unknown>) | null,
   /** Shown in the model's place for a moment. */
   rehearsal: null as readonly Part[] | null,
   snap: true,
@@ -93,19 +95,32 @@ export function openPanel(id: string): boolean {
     // A model that is still on its way would come up over it.
     if (panel.full) dropWaiting();
     const before = shop.panel;
-    shop.panel = before === panel ? null : panel;
+    if (before === panel) return (closePanel(), true);
+    opener = document.activeElement;
+    shop.panel = panel;
     before?.closed?.();
-    shop.panel?.opened?.();
+    panel.opened?.();
   }
   redraw();
   return true;
 }
 
+/** Where the keyboard was when the panel opened. */
+let opener: Element | null = null;
+
 export function closePanel(): void {
   const before = shop.panel;
+  const at = document.activeElement;
   shop.panel = null;
   before?.closed?.();
   redraw();
+  // Whoever worked in it by keyboard goes on where they came from.
+  if (before && at?.matches(':focus-visible'))
+    setTimeout(() => {
+      if (at.checkVisibility()) return;
+      const back = [opener, document.getElementById(before.id)].find((one) => one?.checkVisibility());
+      (back as HTMLElement | undefined)?.focus();
+    });
 }
 
 /** The Library comes with a panel of its own. */

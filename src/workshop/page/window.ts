@@ -3,7 +3,7 @@ import type { Result } from '../../base/core/result.js';
 import { engineText } from '../../engine/core/engine_text.js';
 import { readGlb } from '../core/glb.js';
 import { FRONT, viewOf } from '../core/place.js';
-import { modelName } from './actions.js';
+import { modelName, uncut } from './actions.js';
 import { Editing } from './editing.js';
 import type { Build } from './frame/builds.js';
 import { drawWindow } from './frame/layout.js';
@@ -217,6 +217,8 @@ async function save(): Promise<void> {
   }
   if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();
+  await shop.keepTrial?.();
+  const holes = uncut();
   const answer = await editing.save();
   if (!answer.ok) return void told(answer);
   const { files, faces, size, openEdges, version, preview, glb } = answer;
@@ -235,14 +237,21 @@ async function save(): Promise<void> {
   ended();
   shop.item = { ...item, task, draft: undefined, version, model: { ...files, faces, size, openEdges } };
   shop.parts = readGlb(glb);
-  say(`Saved as version ${version}.`);
+  say(`Saved as version ${version}. ${holes}`.trim());
 }
 
 function ended(): void {
   shop.picking?.stop();
   leaveMode();
   if (shop.panel) closePanel();
-  Object.assign(shop, { editing: null, asking: null, screen: 'view', trial: null, moving: null });
+  Object.assign(shop, {
+    editing: null,
+    asking: null,
+    screen: 'view',
+    trial: null,
+    keepTrial: null,
+    moving: null,
+  });
 }
 
 /** Before something else takes the Workshop: false when the owner would rather go on editing. */

@@ -8,8 +8,9 @@ import { chosen, step } from '../actions.js';
 import { visit } from '../library/browse.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
 import type { Panel } from '../panels.js';
-import { LIBRARY, openPanel, redraw, shop } from '../shop.js';
+import { closePanel, LIBRARY, openPanel, redraw, redrawNow, say, shop } from '../shop.js';
 import { colorRow } from '../side/colors.js';
+import { stage } from '../view/view.js';
 
 type Figure = NonNullable<Part['record']['figure']>;
 
@@ -299,14 +300,16 @@ function shrinking(id: string): Drawn {
     ),
     press(
       'Make the mini',
-      () =>
-        step('Making your mini…', {
-          op: 'minify',
-          id,
-          height: Number(now.height),
-          base: now.base,
-          resin: now.resin,
-        }),
+      async () => {
+        const mini = { height: Number(now.height), base: now.base, resin: now.resin };
+        // Beside it the large one would be printed too.
+        if (!(await step('Making your mini…', { op: 'minify', id, ...mini }, { op: 'delete', ids: [id] })))
+          return;
+        closePanel();
+        redrawNow();
+        stage().fit();
+        say('Your mini took the place of the figure. Undo brings the figure back.');
+      },
       'block primary',
     ),
   );

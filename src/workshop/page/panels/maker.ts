@@ -67,6 +67,7 @@ function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
 
 async function check(): Promise<void> {
   const [one] = chosen();
+  await shop.keepTrial?.();
   const answer = await shop.editing!.make('Moving the joint…', (...shown) =>
     attempt(cad.check(...shown, one.id)),
   );
@@ -77,6 +78,7 @@ async function check(): Promise<void> {
 async function draw(): Promise<void> {
   const editing = shop.editing!;
   const title = modelName().slice(0, 60);
+  await shop.keepTrial?.();
   const answer = await editing.make('Making your drawing…', (...shown) =>
     attempt(cad.drawing(...shown, { sheet: now.sheet, title })),
   );

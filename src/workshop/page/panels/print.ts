@@ -4,9 +4,11 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { slicerFiles } from '../../../models/core/model.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
-import { chosenIds, modelName } from '../actions.js';
+import { chosenIds, modelName, uncut } from '../actions.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
-import { loadChoices, make, making, onlyChosen, printerModels } from '../print/making.js';
+import { loadChoices, make, making, printerModels } from '../print/making.js';
+import { choices } from '../print/preset.js';
+import { onlyChosen } from '../print/print_file.js';
 import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
 import { askAll, loadPrinters, printers } from '../print/printers.js';
 import { notNow, sending, trustQuestion } from '../print/send.js';
@@ -28,13 +30,14 @@ async function openSlicer(): Promise<void> {
   const title = modelName();
   const getting = 'Getting your print file ready…';
   say();
+  await shop.keepTrial?.();
   const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
     : await wait(getting, handOver({ files: item?.model ? slicerFiles(item.model) : [], title }), () =>
         plm.slicer.stop(),
       );
-  if (answer.ok) say(`Opened in ${answer.name}.`);
+  if (answer.ok) say(`Opened in ${answer.name}. ${uncut()}`.trim());
   else if ('none' in answer && answer.none) say();
   else {
     say();
@@ -137,7 +140,11 @@ export const print: Panel = {
       if (tab === 'send' && seen) void askAll();
     }, 10_000);
   },
-  closed: () => clearInterval(asking),
+  closed() {
+    clearInterval(asking);
+    // Out of sight it would also hold for the next model.
+    choices.what = 'all';
+  },
   escape() {
     if (printers.unknown) notNow();
     else if (formOpen()) closeForm();

@@ -2,9 +2,9 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
-import { chosen, chosenIds, step } from '../actions.js';
+import { chosen, chosenIds, cutHoles, step, uncut } from '../actions.js';
 import type { Panel } from '../panels.js';
-import { redraw, shop } from '../shop.js';
+import { redraw } from '../shop.js';
 import { numberField } from '../side/number.js';
 
 const AXES = [
@@ -163,7 +163,6 @@ const spread = ({ record: { low, high } }: ReturnType<typeof chosen>[number]) =>
   (high[0] - low[0]) * (high[1] - low[1]) * (high[2] - low[2]);
 
 function holes(): Drawn {
-  const there = shop.editing?.parts.some(({ record }) => record.kind === 'hole');
   const block = (hole: boolean) => (): unknown =>
     step(hole ? 'Adding a hole…' : 'Adding it…', { op: 'block', shape: now.block, size: now.size, hole });
   return el(
@@ -186,7 +185,7 @@ function holes(): Drawn {
     ),
     el('div.row', press('Add a block', block(false), 'small'), press('Add a hole', block(true), 'small')),
     el('p.hint', 'Move a hole into a part, then cut it out.'),
-    there && press('Cut all holes', () => step('Cutting the holes…', { op: 'hole_cut' }), 'block primary'),
+    uncut() && press('Cut all holes', cutHoles, 'block primary'),
   );
 }
 

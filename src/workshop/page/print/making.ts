@@ -12,7 +12,7 @@ import type {
   PrinterView,
   PrintPreset,
 } from '../../../printer/core/channels.js';
-import { chosenIds } from '../actions.js';
+import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { redraw, shop } from '../shop.js';
 import { fileNow, files, makeFile, pickFile, printer, saveFile, stopMaking } from './print_file.js';
 import { choices } from './preset.js';
@@ -28,7 +28,6 @@ export const printerModels = () => tables?.printers ?? [];
 
 /** Reads what can be chosen. Without an earlier choice the owner's own printer is the likeliest. */
 export async function loadChoices(): Promise<void> {
-  choices.what = 'all';
   const answer = await attempt(printer.presets());
   if (answer.ok) {
     tables = answer;
@@ -118,8 +117,6 @@ function whichParts(): Drawn {
   );
 }
 
-export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
-
 /** The six choices, the file that comes of them, and the slicer's own window for everything else. */
 export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
   const { preset } = choices;
@@ -129,7 +126,15 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
   const file = fileNow();
   const { slicing } = files;
   const nothingThere = shop.editing?.parts.length === 0;
+  const holes = uncut();
   return [
+    holes &&
+      el(
+        'div.notice.stack.tight',
+        { key: 'holes' },
+        el('p', `${holes} Only cut holes are printed.`),
+        press('Cut now', cutHoles, 'small', { id: 'wpCut' }),
+      ),
     el(
       'fieldset.stack.print-choices',
       { key: 'choices', disabled: slicing !== null },
@@ -186,7 +191,7 @@ export function make(): Promise<boolean> {
   const preset = choices.preset!;
   const model = tables!.printers.find(({ id }) => id === preset.printer);
   const forWhom = forMine()?.name ?? model?.name.split(' (')[0] ?? 'your printer';
-  return makeFile(preset, forWhom, onlyChosen());
+  return makeFile(preset, forWhom);
 }
 
 const missing = (family?: Family) =>

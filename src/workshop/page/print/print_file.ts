@@ -24,8 +24,10 @@ export interface PrintFile extends Sliced {
   note: string | null;
   /** What it was made with; null for a file of the owner's. */
   preset: PrintPreset | null;
-  /** The model it was made of, and the step it was at; null for a file of the owner's. */
-  of: { uid: string; step: unknown } | null;
+  /** The model it was made of or picked for; a file of the owner's knows no more. */
+  of: { uid: string; step?: unknown; parts?: string };
+  /** The next one couldn't be made. */
+  outdated?: boolean;
 }
 
 /** What the page knows about print files; a slice goes on when the panel closes. */
@@ -42,18 +44,23 @@ on(PRINTER_PROGRESS, (progress) => {
 });
 
 const stepNow = () => shop.editing?.now ?? null;
+export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
+/** Empty: all of them. */
+const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
 
 /** The file for the model in view; one of another model would be the wrong thing to print. */
 export function fileNow(): (PrintFile & { old: { tag: string; why: string } | null }) | null {
   const { now } = files;
-  if (!now || (now.of && now.of.uid !== shop.item?.uid)) return null;
+  if (!now || now.of.uid !== shop.item?.uid) return null;
   return { ...now, old: whyOld(now) };
 }
 
 /** Why it isn't what the owner would get now. */
-function whyOld({ of, preset }: PrintFile): { tag: string; why: string } | null {
+function whyOld({ of, preset, outdated }: PrintFile): { tag: string; why: string } | null {
   const step = stepNow();
-  if (of?.step && step && of.step !== step) return { tag: 'Older', why: 'Made before your last change.' };
+  if (outdated) return { tag: 'Older', why: "The new file couldn't be made: this is the one before." };
+  if (of.step && step && of.step !== step) return { tag: 'Older', why: 'Made before your last change.' };
+  if (of.parts !== undefined && of.parts !== partsNow()) return { tag: 'Other', why: 'Made of other parts.' };
   if (!preset || !choices.preset) return null;
   const { printer: model, ...others } = choices.preset;
   if (preset.printer !== model) return { tag: 'Other', why: 'Made for another printer.' };
@@ -61,19 +68,19 @@ function whyOld({ of, preset }: PrintFile): { tag: string; why: string } | null 
   return same ? null : { tag: 'Older', why: 'Made with other choices.' };
 }
 
-export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen: boolean): Promise<boolean> {
+export async function makeFile(preset: PrintPreset, forWhom: string): Promise<boolean> {
   const { item, editing } = shop;
   if (!item || files.slicing) return false;
   Object.assign(files, { slicing: { text: 'Getting the model ready...' }, trouble: '' });
   redraw();
   const title = modelName();
   const request = { preset, title };
-  let of = { uid: item.uid, step: stepNow() as unknown };
+  let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
   const answer = await attempt(
     editing
       ? shownModel().then(([sid, base, ops]) => {
-          of = { uid: item.uid, step: stepNow() };
-          const only = onlyChosen ? { only: chosenIds() } : {};
+          of = { uid: item.uid, step: stepNow(), parts: partsNow() };
+          const only = onlyChosen() ? { only: chosenIds() } : {};
           return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
         })
       : printer.slice({ ...request, files: item.model?.stl ? [item.model.stl] : [] }),
@@ -93,8 +100,10 @@ export async function makeFile(preset: PrintPreset, forWhom: string, onlyChosen:
       preset,
       of,
     };
-  } else if (!('code' in answer && answer.code === 'ABORT'))
+  } else if (!('code' in answer && answer.code === 'ABORT')) {
     files.trouble = answer.error ?? 'Something went wrong. Try again.';
+    if (files.now?.of.uid === item.uid) files.now.outdated = true;
+  }
   files.slicing = null;
   goOnAt(answer.ok ? '#wpNext' : '#wpMake');
   if (files.trouble) showPart('.message:not(:empty)');
@@ -117,9 +126,10 @@ async function costOf(grams: number, seconds: number): Promise<string> {
 }
 
 export async function pickFile(): Promise<void> {
+  const uid = shop.item?.uid ?? '';
   const answer = await attempt(printer.pick_file());
   files.trouble = '';
-  if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, preset: null, of: null };
+  if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, preset: null, of: { uid } };
   else if (answer.error) files.trouble = answer.error;
   goOnAt(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
 }

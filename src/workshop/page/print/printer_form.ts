@@ -4,10 +4,11 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf, tickOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Family, Named, PrinterForm, PrinterKind, PrinterView } from '../../../printer/core/channels.js';
+import { PRINTERS } from '../../../printer/core/tables.js';
 import { icon, type IconName } from '../frame/icons.js';
 import { redraw } from '../shop.js';
 import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
-import { printer } from './print_file.js';
+import { fileNow, printer } from './print_file.js';
 import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
 
 export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
@@ -28,16 +29,32 @@ let before: PrinterView | null = null;
 let trouble = '';
 let open = false;
 
-function blank(): typeof form {
+/** The print file is for the printer that the owner has. */
+function wanted(): string {
+  return fileNow()?.preset?.printer ?? '';
+}
+
+function kindNow(): PrinterKind {
+  const model = PRINTERS[wanted()];
+  if (model?.family !== 'fff') return 'bambu';
+  return model.flavor === 'klipper' ? 'moonraker' : 'octoprint';
+}
+
+function modelFor(kind: PrinterKind): string {
+  const [family, other] = kind === 'bambu' ? ['bambu', 'bambu_a1'] : ['fff', 'generic'];
+  return PRINTERS[wanted()]?.family === family ? wanted() : other;
+}
+
+function blank(kind: PrinterKind = 'bambu'): typeof form {
   return {
-    kind: 'bambu',
+    kind,
     name: '',
     address: '',
     outside: false,
     secure: false,
     serial: '',
     secret: '',
-    model: 'bambu_a1',
+    model: modelFor(kind),
   };
 }
 
@@ -57,7 +74,7 @@ export function openForm(saved: PrinterView | null): void {
         secure: saved.secure,
         model: saved.model,
       }
-    : blank();
+    : blank(kindNow());
   trouble = '';
   open = true;
   tell();
@@ -88,7 +105,7 @@ async function save(): Promise<void> {
   await loadPrinters();
   choosePrinter(before.id);
   if ((await testPrinter(before.id)) || printers.unknown) return closeForm();
-  trouble = `Saved, but it doesn't answer yet. ${printers.news?.text ?? ''}`;
+  trouble = `Saved, but not connected yet. ${printers.news?.text ?? ''}`;
   tell();
 }
 
@@ -162,7 +179,7 @@ export function printerForm(models: readonly (Named & { family: Family })[]): Dr
             type: 'radio',
             name: 'printerKind',
             checked: id === kind,
-            onchange: () => set({ kind: id, model: id === 'bambu' ? 'bambu_a1' : 'generic' }),
+            onchange: () => set({ kind: id, model: modelFor(id) }),
           }),
           icon(KINDS[id].icon),
           KINDS[id].name,

@@ -66,13 +66,43 @@ export async function loadPrinters(): Promise<void> {
 /** These answer a question with everything they know, and slow down when they are asked often. */
 const PAUSES = { octoprint: 10_000, moonraker: 10_000, bambu: 300_000 };
 
+/** A printer needs some seconds until it says that it prints, or that it has stopped. */
+const TURNS = 60_000;
+const TURNING_PAUSE = 15_000;
+const turning = new Map<string, { prints: boolean; at: number }>();
+const turnOf = (id: string) => {
+  const turn = turning.get(id);
+  return turn && Date.now() - turn.at < TURNS ? turn : null;
+};
+
+const STARTING: PrinterStatus = {
+  state: 'Getting ready',
+  printing: true,
+  progress: null,
+  minutesLeft: null,
+  file: null,
+  nozzle: null,
+  nozzleTarget: null,
+  bed: null,
+  bedTarget: null,
+  layer: null,
+  layers: null,
+};
+
+/** What is true of a printer that was just told to start, whatever it still says itself. */
+function asTold(id: string, status: PrinterStatus): PrinterStatus {
+  const turn = turnOf(id);
+  if (turn?.prints === status.printing) turning.delete(id);
+  return turn?.prints && !status.printing ? { ...status, ...STARTING } : status;
+}
+
 /** Asks those that haven't been asked for a while, all at the same time. */
 export async function askAll(): Promise<void> {
   const due = (printers.list ?? []).filter(({ id, kind }) => {
     const { at = 0, status = null } = printers.seen.get(id) ?? {};
     // A print that has just begun is soon something else.
-    const pause = status?.state === 'Getting ready' ? Math.min(PAUSES[kind], 60_000) : PAUSES[kind];
-    return Date.now() - at > pause;
+    const most = turnOf(id) ? TURNING_PAUSE : status?.state === 'Getting ready' ? 60_000 : Infinity;
+    return Date.now() - at > Math.min(PAUSES[kind], most);
   });
   await Promise.all(due.map(({ id }) => ask(id)));
 }
@@ -89,7 +119,7 @@ function take(id: string, answer: Answer): void {
   if (answer.code === 'BUSY') return;
   printers.seen.set(id, {
     at: Date.now(),
-    status: answer.ok ? (answer.status ?? null) : null,
+    status: answer.ok && answer.status ? asTold(id, answer.status) : null,
     trouble: answer.error,
     code: answer.code,
   });
@@ -145,6 +175,7 @@ async function follow(
   tell();
   const answer = await attempt(sent);
   printers.sends.delete(id);
+  if (answer.ok && answer.started) turning.set(id, { prints: true, at: Date.now() });
   if (!answer.ok) failed(id, answer);
   else if (answer.started) tell(`${name} has started.`, 'good');
   else if (answer.queued)
@@ -174,8 +205,10 @@ export async function stopPrint({ id, name }: PrinterView): Promise<void> {
   });
   if (!sure) return;
   const answer = await attempt(printer.stop_print(id));
-  if (answer.ok) tell(`${name} was told to stop.`, 'good');
-  else failed(id, answer);
+  if (answer.ok) {
+    turning.set(id, { prints: false, at: Date.now() });
+    tell(`${name} was told to stop.`, 'good');
+  } else failed(id, answer);
   await ask(id);
 }
 

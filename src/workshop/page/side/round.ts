@@ -25,6 +25,10 @@ let radius = 2;
 let edges: (typeof EDGES)[number]['id'] = 'all';
 let shape: (typeof SHAPES)[number]['id'] = 'round';
 let asked = 0;
+/** Until the last change is in view. */
+let looking: Promise<void> | null = null;
+/** What the view shows. */
+let tried: Edit | null = null;
 
 const op = (): Edit => ({ op: 'round', ids: chosenIds(), radius, edges, shape });
 
@@ -34,17 +38,31 @@ export function openRound(): void {
   // On a small part 2 mm would round away more than its edges.
   const thin = Math.min(...sizeOf(boxOf(chosen())!));
   radius = Math.min(2, Math.max(0.2, Math.round(thin / 2) / 5));
-  void look();
+  shop.keepTrial = keep;
+  look();
 }
 
 function forget(): void {
   open = '';
-  shop.trial = null;
+  tried = shop.trial = shop.keepTrial = null;
   redraw();
 }
 
+/** Whatever is made of the model now has the edges that the owner sees. */
+async function keep(): Promise<void> {
+  await looking;
+  const edit = tried;
+  const there = shop.editing?.parts.some(({ id }) => id === shop.trial?.id);
+  forget();
+  if (edit && there) await step('Rounding the edges…', edit);
+}
+
+function look(): void {
+  looking = lookNow();
+}
+
 /** Shows on the part itself how it would look; only the last of several quick changes counts. */
-async function look(): Promise<void> {
+async function lookNow(): Promise<void> {
   redraw();
   const mine = ++asked;
   const [id, ...others] = chosenIds();
@@ -52,11 +70,13 @@ async function look(): Promise<void> {
   if (!editing || others.length) return;
   await editing.idle();
   if (mine !== asked) return;
-  const answer = await editing.preview([op()], id);
+  const edit = op();
+  const answer = await editing.preview([edit], id);
   if (mine !== asked || open !== String(chosenIds())) return;
   if (!answer.ok) return say(answer.error, true);
   const part = readGlb(answer.glb).find((one) => one.id === id);
   shop.trial = part ? { id, surface: part.surface } : null;
+  tried = part ? edit : null;
   say(answer.notes.join(' '));
 }
 
@@ -65,7 +85,7 @@ export function roundEdges(): Drawn {
   if (open !== String(chosenIds())) {
     // Another part was chosen meanwhile.
     open = '';
-    shop.trial = null;
+    tried = shop.trial = shop.keepTrial = null;
     return null;
   }
   return el(
@@ -81,15 +101,15 @@ export function roundEdges(): Drawn {
         radius = value;
         redraw();
       },
-      onchange: () => void look(),
+      onchange: look,
     }),
     segments('Which edges', EDGES, edges, (to) => {
       edges = to;
-      void look();
+      look();
     }),
     segments('How', SHAPES, shape, (to) => {
       shape = to;
-      void look();
+      look();
     }),
     el(
       'div.row',

@@ -10,6 +10,8 @@ import {
   ShaderMaterial,
   SRGBColorSpace,
   Vector2,
+  Vector3,
+  type Camera,
   type Object3D,
   type Scene,
   type WebGLRenderer,
@@ -20,6 +22,9 @@ import { PlateShadow } from './plate_shadow.js';
 
 /** How far a shadow lies from what throws it, for each millimetre of height. */
 const AWAY = [-LAMP[0] / LAMP[2], -LAMP[1] / LAMP[2]];
+
+/** In pixels: the robot helper stands in the lower left corner of the view. */
+const HELPER = [180, 85];
 
 /** The build plate with its 10 mm grid, and the soft shadow that makes things stand on it. */
 export class Ground extends Group {
@@ -45,7 +50,7 @@ export class Ground extends Group {
       }`,
     fragmentShader: 'void main() { gl_FragColor = vec4(0., 0., 0., 1.); }',
   });
-  private labels: Mesh[] = [];
+  private labels: { mesh: Mesh; near: Vector3; far: Vector3 }[] = [];
 
   constructor() {
     super();
@@ -82,15 +87,29 @@ export class Ground extends Group {
 
   /** The printer's plate; its size is written along two of its edges. */
   bed(width: number, depth: number): void {
-    this.remove(...this.labels);
-    this.labels = [label(`${width} mm`), label(`${depth} mm`)];
-    const [across, along] = this.labels;
-    across.position.set(0, -depth / 2 - 8, 0);
-    along.position.set(width / 2 + 8, 0, 0);
+    this.remove(...this.labels.map(({ mesh }) => mesh));
+    const [across, along] = [label(`${width} mm`), label(`${depth} mm`)];
     along.rotation.z = Math.PI / 2;
-    this.add(...this.labels);
+    const beside = (mesh: Mesh, x: number, y: number) => ({
+      mesh,
+      near: new Vector3(x, y, 0),
+      far: new Vector3(-x, -y, 0),
+    });
+    this.labels = [beside(across, 0, -depth / 2 - 8), beside(along, width / 2 + 8, 0)];
+    this.add(across, along);
     this.plate.scale.set(width, depth, 1);
     this.plate.material.uniforms.size.value.set(width, depth);
+  }
+
+  /** A size that couldn't be read at its edge stands at the opposite one. */
+  label(camera: Camera, wide: number, high: number): void {
+    camera.updateMatrixWorld();
+    for (const { mesh, near, far } of this.labels) {
+      const at = near.clone().project(camera);
+      const [x, y] = [((at.x + 1) / 2) * wide, ((1 - at.y) / 2) * high];
+      const covered = x < HELPER[0] && y > high - HELPER[1];
+      mesh.position.copy(covered || x < 0 || x > wide || y > high ? far : near);
+    }
   }
 
   /** Bakes the shadows anew; only needed after a change. */

@@ -401,6 +401,7 @@ export class Stage {
     camera.near = Math.max(0.5, far / 4000);
     camera.far = far;
     camera.updateProjectionMatrix();
+    this.ground.label(camera, this.width, this.height);
     renderer.clear();
     renderer.render(scene, camera);
     if (this.soft && !pace.moving && !this.spinning) this.lastPicture.keep();
