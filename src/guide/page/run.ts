@@ -154,10 +154,10 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (paused) return void (ring.hidden = true);
     const { KS } = office;
     const hasKey = PROVIDERS.some((provider) => KS[provider]);
-    const at0 = document.activeElement;
+    const focused = document.activeElement;
     draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer: S.team['04']?.name, actions }));
     // The button that had the focus is gone, and the drawing took the nearest one.
-    if (document.activeElement !== at0 && document.activeElement?.id === 'obSkip') tip.focus();
+    if (document.activeElement !== focused && document.activeElement?.id === 'obSkip') tip.focus();
     onToNext(seen);
     const box = at && seenPart(at);
     ring.hidden = !box;

@@ -1,4 +1,4 @@
-import type { PrinterState, PrinterStatus, Sent } from '../core/channels.js';
+import type { PrinterStatus, Sent } from '../core/channels.js';
 import type { ConnectionTarget } from './connection.js';
 import type { Picture } from './http_call.js';
 import type { PrinterRecord } from './saved_printers.js';
@@ -43,21 +43,4 @@ export function reading(value: unknown): number | null {
 
 export function fileName(value: unknown): string | null {
   return typeof value === 'string' && value ? value.slice(0, 80) : null;
-}
-
-export function statusOf(state: PrinterState, more: Partial<PrinterStatus> = {}): PrinterStatus {
-  return {
-    state,
-    printing: false,
-    progress: null,
-    minutesLeft: null,
-    file: null,
-    nozzle: null,
-    nozzleTarget: null,
-    bed: null,
-    bedTarget: null,
-    layer: null,
-    layers: null,
-    ...more,
-  };
 }

@@ -1,7 +1,8 @@
 import { fields, text } from '../../base/core/read.js';
 import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
-import { fileName, reading, statusOf, type Link, type PrinterFamily } from './family.js';
+import { statusOf } from '../core/status.js';
+import { fileName, reading, type Link, type PrinterFamily } from './family.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
 import { printingIt, uploadOf } from './upload.js';
 import { UserError } from './user_error.js';

@@ -95,8 +95,11 @@ export function openPanel(id: string): boolean {
     // A model that is still on its way would come up over it.
     if (panel.full) dropWaiting();
     const before = shop.panel;
-    if (before === panel) return (closePanel(), true);
-    opener = document.activeElement;
+    if (before === panel) {
+      closePanel();
+      return true;
+    }
+    opener = document.activeElement === document.body ? null : document.activeElement;
     shop.panel = panel;
     before?.closed?.();
     panel.opened?.();

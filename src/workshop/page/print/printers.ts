@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
+import { statusOf } from '../../../printer/core/status.js';
 import { redraw } from '../shop.js';
 import { showPart } from './in_sight.js';
 import { choices } from './preset.js';
@@ -75,25 +76,11 @@ const turnOf = (id: string) => {
   return turn && Date.now() - turn.at < TURNS ? turn : null;
 };
 
-const STARTING: PrinterStatus = {
-  state: 'Getting ready',
-  printing: true,
-  progress: null,
-  minutesLeft: null,
-  file: null,
-  nozzle: null,
-  nozzleTarget: null,
-  bed: null,
-  bedTarget: null,
-  layer: null,
-  layers: null,
-};
-
 /** What is true of a printer that was just told to start, whatever it still says itself. */
 function asTold(id: string, status: PrinterStatus): PrinterStatus {
   const turn = turnOf(id);
   if (turn?.prints === status.printing) turning.delete(id);
-  return turn?.prints && !status.printing ? { ...status, ...STARTING } : status;
+  return turn?.prints && !status.printing ? statusOf('Getting ready', { printing: true }) : status;
 }
 
 /** Asks those that haven't been asked for a while, all at the same time. */
