@@ -129,6 +129,49 @@ test("the engine's memory is read and written by plain lists alone", async () =>
   expect((await send('exec', { code: begin + code })).printed).toBe('1.0\n');
 });
 
+test.each([
+  ['writing a list where another one lies', 'a = linspace(0, 1, 4)\na.data[:] = a.data', /write a\[:\] = b/],
+  ['memory as letters', "str(where([True], [print], 0), 'latin1')", /str takes one value/],
+  ['memory as bytes', "b''.join([where([True], [print], 0)])", /Write a text/],
+  ['corners set all at once', "mesh.loops.foreach_set('vertex_index', [3000] * 24)", /from_pydata/],
+  ['one corner set', 'mesh.loops[0].vertex_index = 99999999', /from_pydata/],
+  ['one of a face', 'corners = mesh.polygons[0].vertices\ncorners[0] = 99999999', /does not support/],
+  ['corners by their hidden name', "mesh.attributes['.corner_vert']", /"\.attributes" can't/],
+  ['faces without corners', 'mesh.polygons.add(5)', /from_pydata/],
+  ['corners without faces', 'mesh.loops.add(5)', /from_pydata/],
+  [
+    'faces of points that are not there',
+    "bpy.data.meshes.new('x').from_pydata([(0, 0, 0)], [], [(0, 0, 9)])",
+    /names point 9, but/,
+  ],
+  ['a removed modifier', 'cube.modifiers.remove(cube.modifiers[0])\nbevel.width = 1', /removed or applied/],
+  ['an applied modifier', "bpy.ops.object.modifier_apply(modifier='Bevel')\nprint(bevel)", /was removed/],
+])('the engine outlives %s, and the AI hears what to write instead', async (_, code, why) => {
+  await send('reset');
+  const begin = `
+bpy.ops.mesh.primitive_cube_add()
+cube = bpy.context.object
+mesh = cube.data
+bevel = cube.modifiers.new('Bevel', 'BEVEL')
+`;
+  expect(await refused('exec', { code: begin + code })).toMatch(why);
+});
+
+test('the same words do their ordinary work', async () => {
+  const code = `
+mesh = bpy.data.meshes.new('Roof')
+mesh.from_pydata([(0, 0, 0), (9, 0, 0), (0, 9, 0), (0, 0, 9)], [], [(0, 2, 1), (0, 1, 3), (1, 2, 3), (2, 0, 3)])
+roof = bpy.data.objects.new('Roof', mesh)
+bpy.context.collection.objects.link(roof)
+mesh.polygons.foreach_set('material_index', [0] * 4)
+group = roof.vertex_groups.new(name='Top')
+group.add([mesh.polygons[1].vertices[2]], 1.0, 'REPLACE')
+seen = set()
+seen.add(str(len(roof.data.vertices)))
+print(seen, isinstance('a', (str, int)), list(map(str.upper, ['a'])), [v for e in mesh.edges for v in e.vertices][:0], f'{group.name}')`;
+  expect((await send('exec', { code })).printed).toBe("{'4'} True ['A'] [] Top\n");
+});
+
 test('whatever a step writes where our notes are, the model stays usable', async () => {
   await send('reset');
   const code = `
@@ -140,7 +183,6 @@ for note in ['{', 3, '{"id": 1}', '{"id": "0123456789", "name": "x", "kind": "de
 bpy.ops.object.duplicate()
 mesh = bpy.data.meshes.new('Torn')
 mesh.from_pydata([(0, 0, 0), (1, 0, 0), (0, 1, 0)], [], [(0, 1, 2)])
-mesh.loops.foreach_set('vertex_index', [0, 1, 99999999])
 bpy.context.collection.objects.link(bpy.data.objects.new('Torn', mesh))`;
   await send('exec', { code });
   const path = file('odd.blend');

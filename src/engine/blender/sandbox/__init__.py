@@ -6,7 +6,7 @@ import ast
 import bpy
 from scene import parts
 
-from . import check, names, offer
+from . import check, guards, offer
 from .before import Before
 from .patience import Patience, TooLong
 
@@ -31,7 +31,7 @@ def run(code, seconds=SECONDS):
     before, error = Before(_names), None
     try:
         # The scene may have been loaded anew, and a step may have put something else under these names.
-        _names.update(offer.fixed(printed) | names.GUARDS)
+        _names.update(offer.fixed(printed) | guards.GUARDS)
         with Patience(seconds):
             exec(ready, _names)
         scene = left(before)

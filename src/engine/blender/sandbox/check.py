@@ -9,6 +9,8 @@ import ast
 import re
 from functools import lru_cache
 
+from .guards import BUILD, CORNERS
+
 STATEMENTS = (
     ast.Module, ast.Expr, ast.Assign, ast.AugAssign, ast.AnnAssign, ast.For, ast.While, ast.If, ast.Break,
     ast.Continue, ast.Pass, ast.FunctionDef, ast.Return, ast.Assert, ast.Delete,
@@ -143,7 +145,8 @@ def settings():
         if issubclass(k, t.Modifier)
     ]
     found = {p.identifier for k in kinds for p in k.bl_rna.properties}
-    return {name for name in found if not UNSAFE.search(name)} | set(WORDS)
+    # A mesh's attributes hold its faces' corners, too.
+    return {name for name in found - {'attributes'} if not UNSAFE.search(name)} | set(WORDS)
 
 
 def step(tree):
@@ -167,19 +170,26 @@ def step(tree):
                 if len(node.args) != 2 or node.keywords or any(isinstance(a, ast.Starred) for a in node.args):
                     raise Forbidden(f"{at}.{node.func.attr} takes a field's name and a list.")
                 node.args[1] = guarded('_plain_list', node.args[1])
+                if node.func.attr == 'foreach_set':
+                    node.args[0] = guarded('_settable', node.args[0])
                 called.add(node.func)
         elif isinstance(node, ast.Attribute):
             if node.attr.startswith('_') or node.attr not in allowed:
                 raise Forbidden(f'{at}".{node.attr}" can\'t be used in a build step.')
             if node.attr in MEMORY and node not in called:
                 raise Forbidden(f'{at}".{node.attr}" has to be called where it stands.')
-            if node.attr in ('use_nodes', 'node_tree'):
-                node.value = guarded('_shaded', node.value)
+            if node.attr in CORNERS and not isinstance(node.ctx, ast.Load):
+                raise Forbidden(f'{at}".{node.attr}" can\'t be set. {BUILD}.')
             # An array's memory could be taken for something else.
             if node.attr == 'data' and not isinstance(node.ctx, ast.Load):
                 raise Forbidden(
                     f'{at}".data" can\'t be set. Make a new object with bpy.data.objects.new(name, mesh).'
                 )
+            node.value = guarded('_asked', node.value, ast.Constant(node.attr))
+        elif isinstance(node, ast.FormattedValue):
+            node.value = guarded('_there', node.value)
+        elif isinstance(node, ast.Constant) and isinstance(node.value, bytes):
+            raise Forbidden(f"{at}bytes can't be used in a build step. Write a text without the b before it.")
         elif isinstance(node, ast.FunctionDef):
             if node.decorator_list:
                 raise Forbidden(f"{at}decorators can't be used in a build step.")
@@ -188,9 +198,9 @@ def step(tree):
                 raise Forbidden(f"{at}names that begin with an underscore can't be used.")
 
 
-def guarded(guard, value):
+def guarded(guard, value, *more):
     """The value by way of a check while the step runs. The walk has its parts already and won't meet the call."""
-    call = ast.Call(ast.Name(guard, ast.Load()), [value], [])
+    call = ast.Call(ast.Name(guard, ast.Load()), [value, *more], [])
     return ast.fix_missing_locations(ast.copy_location(call, value))
 
 

@@ -188,20 +188,3 @@ def found(value, done):
     elif type(value) in (tuple, set, frozenset):
         out = done[id(value)] = type(value)([found(one, done) for one in value])
     return out
-
-
-# Steps can't use names that begin with an underscore: what guards them stays out of their reach.
-def _plain_list(values):
-    """The engine reads and writes as many numbers as a mesh has, wherever another kind of list may end."""
-    if type(values) is not list:
-        raise TypeError('foreach_get and foreach_set take a plain list, such as list(values) or [0.0] * n')
-    return values
-
-
-def _shaded(value):
-    if isinstance(value, bpy.types.Scene):
-        raise TypeError("a scene's nodes can't be used in a build step")
-    return value
-
-
-GUARDS = {'_plain_list': _plain_list, '_shaded': _shaded}

@@ -13,6 +13,7 @@ from scene import colors, parts, solid as solids, surface
 from wire import Refused
 
 from . import ready
+from .guards import Str, there
 
 PLAIN = (
     abs,
@@ -35,7 +36,6 @@ PLAIN = (
     round,
     set,
     sorted,
-    str,
     sum,
     tuple,
     zip,
@@ -63,6 +63,7 @@ def tools():
         out.update({word: getattr(module, word) for word in words.split()})
     out.update({word: getattr(np, word) for word in MATHS.split()})
     out.update(
+        str=Str,
         drawn=outlines.shape,
         pi=math.pi,
         put=put,
@@ -78,7 +79,7 @@ def tools():
 
 def fixed(printed):
     def say(*values, sep=' ', end='\n'):
-        printed.append(str(sep).join(str(v) for v in values)[:4000] + str(end))
+        printed.append(str(sep).join(str(there(v)) for v in values)[:4000] + str(end))
 
     return {
         # Below the step's own names: whoever calls something else "cube" can still delete that and have ours back.

@@ -1,0 +1,102 @@
+"""What can only be told while a step runs: its code asks here before it touches a thing. The engine itself trusts
+whoever speaks to it, and one wrong number reads or writes memory that is something else by now."""
+
+from types import SimpleNamespace
+
+import bpy
+
+t = bpy.types
+CORNERS = ('vertices', 'vertex_index', 'edge_index', 'loop_start', 'loop_total')
+"""Fields that number a mesh's points, edges and corners"""
+BUILD = 'Make a new mesh and fill it with mesh.from_pydata(points, edges, faces)'
+
+
+def asked(value, field):
+    """Stands around whatever a step reads or sets a field of."""
+    there(value)
+    if field == 'data' and not isinstance(value, (t.bpy_struct, SimpleNamespace)):
+        raise TypeError(
+            'a list of numbers has no .data in a build step. To copy one into another write a[:] = b'
+        )
+    if field in ('use_nodes', 'node_tree') and isinstance(value, t.Scene):
+        raise TypeError("a scene's nodes can't be used in a build step")
+    if field == 'add' and isinstance(value, t.bpy_prop_collection):
+        kind = getattr(value, 'bl_rna', None)
+        if kind and kind.identifier in ('MeshPolygons', 'MeshLoops', 'MeshEdges'):
+            raise TypeError(f"a mesh's faces, edges and corners can't be added one by one. {BUILD}")
+    if field == 'vertices' and isinstance(value, (t.MeshPolygon, t.MeshEdge)):
+        return SimpleNamespace(vertices=tuple(value.vertices))
+    if field == 'from_pydata' and isinstance(value, t.Mesh):
+        return SimpleNamespace(from_pydata=lambda *given, **named: filled(value, *given, **named))
+    return value
+
+
+def filled(mesh, vertices, edges, faces, shade_flat=True):
+    vertices, edges, faces = (list(rows) for rows in (vertices, edges, faces))
+    for rows, what in ((edges, 'edge'), (faces, 'face')):
+        for row in rows:
+            for i in row:
+                if not 0 <= i < len(vertices):
+                    raise IndexError(
+                        f'{what} {tuple(row)} names point {i}, but the points are 0 to {len(vertices) - 1}'
+                    )
+    mesh.from_pydata(vertices, edges, faces, shade_flat)
+
+
+def there(value):
+    """Modifiers and the like can be gone while a name still stands for them."""
+    if isinstance(value, LISTED):
+        at = value.as_pointer()
+        if not any(one.as_pointer() == at and type(one) is type(value) for one in all_of(value)):
+            raise ReferenceError(
+                f'this {type(value).__name__} was removed or applied. Look it up again or make another one'
+            )
+    return value
+
+
+LISTED = (t.Modifier, t.VertexGroup, t.Spline, t.MetaElement, t.Node, t.NodeSocket)
+
+
+def all_of(value):
+    """All there are of its kind."""
+    if isinstance(value, t.Modifier):
+        return (m for o in bpy.data.objects for m in o.modifiers)
+    if isinstance(value, t.VertexGroup):
+        return (g for o in bpy.data.objects for g in o.vertex_groups)
+    if isinstance(value, t.Spline):
+        return (s for c in bpy.data.curves for s in c.splines)
+    if isinstance(value, t.MetaElement):
+        return (e for ball in bpy.data.metaballs for e in ball.elements)
+    nodes = (n for m in bpy.data.materials if m.node_tree for n in m.node_tree.nodes)
+    return nodes if isinstance(value, t.Node) else (s for n in nodes for s in (*n.inputs, *n.outputs))
+
+
+def plain_list(values):
+    """The engine reads and writes as many numbers as a mesh has, wherever another kind of list may end."""
+    if type(values) is not list:
+        raise TypeError('foreach_get and foreach_set take a plain list, such as list(values) or [0.0] * n')
+    return values
+
+
+def settable(field):
+    if type(field) is not str or field in CORNERS:
+        raise TypeError(f"{field} can't be set with foreach_set. {BUILD}")
+    return field
+
+
+class Text(type):
+    def __instancecheck__(cls, value):
+        return isinstance(value, str)
+
+
+class Str(str, metaclass=Text):
+    """Python's own `str` would also show the memory of a list of numbers as letters."""
+
+    def __new__(cls, value='', *more):
+        if more:
+            raise TypeError('str takes one value in a build step')
+        return str(there(value))
+
+
+# Steps can't use names that begin with an underscore: what guards them stays out of their reach.
+GUARDS = {'_asked': asked, '_there': there, '_plain_list': plain_list, '_settable': settable}
