@@ -108,7 +108,7 @@ function look(key: string): boolean {
   else if (key === '+' || key === '=') rig.zoom(middle, 0.85);
   else if (key === '-') rig.zoom(middle, 1.18);
   else return false;
-  stage().turning();
+  stage().turned();
   return true;
 }
 

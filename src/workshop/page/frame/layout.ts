@@ -43,12 +43,17 @@ interface Seen {
   build: Build | null;
   glb: Uint8Array | null;
   ids: string[];
+  ended?: boolean;
   fresh?: string[];
   name?: string;
 }
 let seen: Seen = { build: null, glb: null, ids: [] };
 function follow(build: Build): void {
   if (build !== seen.build) seen = { build, glb: null, ids: [] };
+  if (build.end && !seen.ended) {
+    seen.ended = true;
+    if (!stage().byHand) stage().fit();
+  }
   if (!build.glb || build.glb === seen.glb) return;
   const first = seen.glb === null;
   shop.parts = readGlb(build.glb);
@@ -78,6 +83,11 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
   const { editing, screen, build, panel } = shop;
   root.classList.toggle('editing', editing !== null);
   root.dataset.screen = screen;
+  const spins = shop.spin && !editing && screen !== 'models';
+  if (canShow() && spins !== stage().spinning) {
+    stage().spinning = spins;
+    stage().draw();
+  }
   // First, since its size is shown beside it.
   if (canShow() && screen === 'build' && build) follow(build);
   if (canShow() && screen !== 'models') stage().show(inView());
@@ -104,11 +114,6 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
     editing && shop.mode === 'object' ? withWorn(editing.chosen) : [],
     screen === 'build' && !build?.end ? seen.fresh : [],
   );
-  const spins = shop.spin && !editing;
-  if (spins !== view3d.spinning) {
-    view3d.spinning = spins;
-    view3d.draw();
-  }
   mode().changed?.();
   gizmo().show(editing && !editing.busy && !panel?.side ? (mode().grip?.() ?? null) : null);
 }

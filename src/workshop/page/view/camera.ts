@@ -59,20 +59,26 @@ export class Rig {
     this.aim();
   }
 
-  /** Shows the whole box. `view` turns the camera too: yaw and pitch in radians. */
-  fit({ low, high }: Box, view?: readonly [number, number], ease = true): void {
+  /** Shows the whole box. `view` turns the camera too: yaw and pitch in radians. `allRound`: however it spins. */
+  fit(
+    box: Box,
+    {
+      view,
+      ease = true,
+      allRound = false,
+    }: { view?: readonly [number, number]; ease?: boolean; allRound?: boolean } = {},
+  ): void {
     const before = { at: this.camera.position.clone(), yaw: this.yaw, pitch: this.pitch };
     if (view) [this.yaw, this.pitch] = view;
     const ahead = this.looking;
     const { right } = this;
     const up = right.clone().cross(ahead);
-    const corners = Array.from(
-      { length: 8 },
-      (_, corner) => new Vector3(...[0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i])),
-    );
+    const low = new Vector3(...box.low);
+    const high = new Vector3(...box.high);
+    const corners = allRound ? rims(low, high) : cornersOf(low, high);
     const tall = Math.tan((this.camera.fov * Math.PI) / 360);
-    const to = corners[0].clone().add(corners[7]).multiplyScalar(0.5);
-    to.addScaledVector(ahead, -3 * corners[0].distanceTo(corners[7]) - 5);
+    const to = low.clone().add(high).multiplyScalar(0.5);
+    to.addScaledVector(ahead, -3 * low.distanceTo(high) - 5);
     // What is nearer looks larger, so the middle of the picture isn't the middle of the box: a few steps find it.
     for (let i = 0; i < 8; i++) {
       const seen = corners.map((corner) => {
@@ -80,7 +86,7 @@ export class Rig {
         const deep = way.dot(ahead);
         return { x: way.dot(right) / deep / tall / this.camera.aspect, y: way.dot(up) / deep / tall, deep };
       });
-      const deep = seen.reduce((sum, one) => sum + one.deep / 8, 0);
+      const deep = seen.reduce((sum, one) => sum + one.deep, 0) / seen.length;
       const [x, y] = (['x', 'y'] as const).map((side) => {
         const all = seen.map((one) => one[side]);
         return {
@@ -128,4 +134,24 @@ export class Rig {
     camera.lookAt(camera.position.clone().add(this.looking));
     camera.updateMatrixWorld();
   }
+}
+
+function cornersOf(low: Vector3, high: Vector3): Vector3[] {
+  return [0, 1, 2, 3, 4, 5, 6, 7].map(
+    (corner) =>
+      new Vector3((corner & 1 ? high : low).x, (corner & 2 ? high : low).y, (corner & 4 ? high : low).z),
+  );
+}
+
+/** The upper and lower edge of all the room that a spinning box takes. */
+function rims(low: Vector3, high: Vector3): Vector3[] {
+  const reach = Math.hypot(high.x - low.x, high.y - low.y) / 2;
+  return Array.from({ length: 32 }, (_, i) => {
+    const angle = (i * Math.PI) / 8;
+    return new Vector3(
+      (low.x + high.x) / 2 + reach * Math.cos(angle),
+      (low.y + high.y) / 2 + reach * Math.sin(angle),
+      (i < 16 ? low : high).z,
+    );
+  });
 }

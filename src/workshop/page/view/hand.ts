@@ -120,7 +120,7 @@ export class Hand {
       else if (far && slides) rig.slide(about, now.x - last.x, now.y - last.y, canvas.clientHeight);
       else if (far) rig.turn(about, -(now.x - last.x) * TURN, -(now.y - last.y) * TURN);
       if (far || this.drag) last = now;
-      if (far && !this.drag && !boxes) this.stage.turning();
+      if (far && !this.drag && !boxes) this.stage.turned();
     };
     const end = (up: PointerEvent) => {
       canvas.removeEventListener('pointermove', move);
@@ -174,7 +174,7 @@ export class Hand {
       rig.zoom(about, last.wide / Math.max(1, now.wide));
       rig.slide(about, now.x - last.x, now.y - last.y, canvas.clientHeight);
       last = now;
-      this.stage.turning();
+      this.stage.turned();
     };
     const end = (event: PointerEvent) => {
       this.fingers.delete(event.pointerId);
@@ -199,6 +199,6 @@ export class Hand {
     else if (!isPad) rig.zoom(about, Math.exp(Math.max(-240, Math.min(240, event.deltaY)) * 0.0016));
     else if (event.shiftKey) rig.slide(about, -event.deltaX, -event.deltaY, canvas.clientHeight);
     else rig.turn(about, event.deltaX * 0.005, event.deltaY * 0.005);
-    this.stage.turning();
+    this.stage.turned();
   }
 }

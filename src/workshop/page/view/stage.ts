@@ -81,6 +81,8 @@ export class Stage {
   private resting = false;
   /** Turns the model slowly while nobody touches it. */
   spinning = false;
+  /** The owner has chosen this view since it was last fitted. */
+  byHand = false;
   private readonly afters: (() => void)[] = [];
 
   constructor(readonly canvas: HTMLCanvasElement) {
@@ -228,13 +230,14 @@ export class Stage {
   fit(ids?: readonly string[], view?: readonly [number, number], ease = true): void {
     // The view may just have been given another place.
     this.resize();
+    this.byHand = false;
     const box = this.box(ids?.length ? ids : undefined) ?? { low: [-60, -60, 0], high: [60, 60, 60] };
     const push = (v: Vec, by: number) => v.map((c) => c * (1 + by)) as unknown as Vec;
-    this.rig.fit(
-      this.apart ? { low: push(box.low, this.apart), high: push(box.high, this.apart) } : box,
+    this.rig.fit(this.apart ? { low: push(box.low, this.apart), high: push(box.high, this.apart) } : box, {
       view,
       ease,
-    );
+      allRound: this.spinning,
+    });
     this.draw();
   }
 
@@ -308,9 +311,15 @@ export class Stage {
   }
 
   /** The camera moves: drawn more coarsely until it rests. */
-  turning(): void {
+  private turning(): void {
     this.pace.turn();
     this.draw();
+  }
+
+  /** The owner moved the camera. */
+  turned(): void {
+    this.byHand = true;
+    this.turning();
   }
 
   /** What the next click, turn or stroke would have to wait for, a little at a time while nobody does anything. */
