@@ -178,8 +178,11 @@ export const FIELDS = {
   align: { ids: 'ids', axis: 'x|y|z', to: 'low|middle|high|plate|spread|plate_center' },
 
   // Sculpting. Strokes come back as `verts`; these are the steps around them.
-  /** Faces of about `size` to sculpt on: even ones. With `keep` larger ones are split and all detail stays. */
-  sculpt_detail: { id: 'id', size: 'number', keep: 'flag?' },
+  /**
+   * Faces of about `size` to sculpt on: even ones. With `keep` larger ones are split and all detail stays; `split` does so
+   * always, and leaves the shape exactly as it is.
+   */
+  sculpt_detail: { id: 'id', size: 'number', keep: 'flag?', split: 'flag?' },
   sculpt_cleanup: { id: 'id', do: 'holes|smooth|loose|all' },
   /**
    * Named layers of strokes that can be turned down later. Bytes: for each name one offset (3 × f32) a point, or only for

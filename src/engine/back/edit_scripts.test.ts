@@ -255,6 +255,16 @@ const CASES: Case[] = [
     },
   },
   {
+    // To paint on: a picture that lies there stays, and so does every edge.
+    op: 'sculpt_detail',
+    name: 'split',
+    first: [box, { op: 'paint_layer', do: 'add', color: '#ffffff', amount: 0.5 }],
+    fields: ([id]) => ({ id, size: 4, split: true }),
+    size: [20, 30, 40],
+    volume: [BOX, BOX],
+    more: (a) => expect(a.parts[0]).toMatchObject({ layers: [{ amount: 0.5 }] }),
+  },
+  {
     op: 'sculpt_cleanup',
     first: [box, { op: 'remesh', size: 2 }],
     fields: ([id]) => ({ id, do: 'smooth' }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSheet } from './sheet.js';
+import { isSheet, isTorn } from './sheet.js';
 
 const N = 24;
 /** A net of N by N squares. */
@@ -30,4 +30,8 @@ test.each([
   ['a box without its lid', false, { ...cube, tris: cube.tris.filter((_, i) => i < 6 || i > 11) }],
 ])('%s is a sheet: %s', (_, sheet, surface) => {
   expect(isSheet(surface)).toBe(sheet);
+});
+
+test('a box without its lid is torn, a whole one is not', () => {
+  expect([isTorn(cube), isTorn({ ...cube, tris: cube.tris.slice(3) })]).toEqual([false, true]);
 });

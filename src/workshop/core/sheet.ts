@@ -1,12 +1,27 @@
 import type { Surface } from './surface.js';
 
+type Net = Pick<Surface, 'places' | 'tris'>;
+
+/** Edges with a face on one side only. */
+function openEdges({ places, tris }: Net): Iterable<[number, number]> {
+  const count = places.length / 3;
+  const open = new Map<number, [number, number]>();
+  for (let t = 0; t < tris.length; t += 3)
+    for (let i = 0; i < 3; i++) {
+      const [from, to] = [tris[t + i], tris[t + ((i + 1) % 3)]];
+      const key = Math.min(from, to) * count + Math.max(from, to);
+      if (!open.delete(key)) open.set(key, [from, to]);
+    }
+  return open.values();
+}
+
+export const isTorn = (net: Net): boolean => [...openEdges(net)].length > 0;
+
 /**
  * A sheet without thickness: no slicer can fill it. Small holes, or a bowl's open rim, they close; here the border is as
  * long as a sheet's.
  */
-export function isSheet({ places, tris }: Pick<Surface, 'places' | 'tris'>): boolean {
-  const count = places.length / 3;
-  const open = new Map<number, [number, number]>();
+export function isSheet({ places, tris }: Net): boolean {
   let area = 0;
   for (let t = 0; t < tris.length; t += 3) {
     const corners = [tris[t], tris[t + 1], tris[t + 2]];
@@ -14,12 +29,8 @@ export function isSheet({ places, tris }: Pick<Surface, 'places' | 'tris'>): boo
     const u = b.map((v, i) => v - a[i]);
     const w = c.map((v, i) => v - a[i]);
     area += Math.hypot(u[1] * w[2] - u[2] * w[1], u[2] * w[0] - u[0] * w[2], u[0] * w[1] - u[1] * w[0]) / 2;
-    for (let i = 0; i < 3; i++) {
-      const [from, to] = [corners[i], corners[(i + 1) % 3]];
-      const key = Math.min(from, to) * count + Math.max(from, to);
-      if (!open.delete(key)) open.set(key, [from, to]);
-    }
   }
+  const open = [...openEdges({ places, tris })];
   // Borders that hang together count as one.
   const leader = new Map<number, number>();
   const find = (p: number): number => {
@@ -28,9 +39,9 @@ export function isSheet({ places, tris }: Pick<Surface, 'places' | 'tris'>): boo
     leader.set(p, top);
     return top;
   };
-  for (const [a, b] of open.values()) leader.set(find(a), find(b));
+  for (const [a, b] of open) leader.set(find(a), find(b));
   const long = new Map<number, number>();
-  for (const [a, b] of open.values()) {
+  for (const [a, b] of open) {
     const far = Math.hypot(...[0, 1, 2].map((i) => places[3 * a + i] - places[3 * b + i]));
     long.set(find(a), (long.get(find(a)) ?? 0) + far);
   }

@@ -2,6 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
 import type { ModelResult } from '../../models/core/model.js';
+import { isTorn } from '../core/sheet.js';
 import { askImport } from './import_question.js';
 import { dropWaiting, redraw, say, shop, told } from './shop.js';
 import { isThin } from './view/caches.js';
@@ -84,11 +85,20 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
     model = done;
   } else model = first;
   const opened = await made(model, model.name, false);
-  const sheet = model.openEdges > 0 && shop.editing?.parts.find(({ surface }) => isThin(surface));
-  if (opened.ok && sheet) {
+  const parts = opened.ok && model.openEdges > 0 ? (shop.editing?.parts ?? []) : [];
+  const sheet = parts.find(({ surface }) => isThin(surface));
+  if (sheet) {
     shop.editing!.choose([sheet.id]);
     return say(
       `${sheet.record.name} has no thickness, so it can't be printed yet. Open "More" on the right, "Add…", and pick "Thicken".`,
+      true,
+    );
+  }
+  const torn = parts.find(({ surface }) => isTorn(surface));
+  if (torn) {
+    shop.editing!.choose([torn.id]);
+    return say(
+      `${torn.record.name} has holes in its surface, so it may print wrong. Pick "Sculpt" above it, then "Close holes" on the right.`,
       true,
     );
   }

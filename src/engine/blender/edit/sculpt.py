@@ -3,7 +3,7 @@
 import numpy as np
 from edit import op
 from edit.faces import check_size, moved_points, reposition, with_modifier
-from edit.whole import reworked, settle
+from edit.whole import forget_points, reworked, settle
 from mathutils.bvhtree import BVHTree
 from scene import parts, refine, solid, surface
 from scene.mend import closed, closed_part
@@ -14,11 +14,11 @@ PLAIN = 3000
 
 
 @op('sculpt_detail')
-def sculpt_detail(id, size, keep=False):
+def sculpt_detail(id, size, keep=False, split=False):
     part = parts.find(id)
     # A few plain faces have no detail to lose, and even ones are better to shape.
-    if keep and (len(parts.palette(part)) > 1 or len(part.data.polygons) > PLAIN):
-        return split(part, size)
+    if split or (keep and (len(parts.palette(part)) > 1 or len(part.data.polygons) > PLAIN)):
+        return divided(part, size)
     shape = closed_part(part)
     check_size(shape, size)
     new = solid.remeshed(shape, size)
@@ -34,11 +34,17 @@ def sculpt_detail(id, size, keep=False):
     return {'select': [id], 'info': {'faces': len(new.sizes)}}
 
 
-def split(part, size):
+def divided(part, size):
+    """The same shape of smaller faces. What lies on the part stays there, except what counts on its points."""
     shape = parts.shape(part, True)
     check_size(shape, size)
     new = refine.refined(shape, size)
-    settle(part, new, parts.palette(part))
+    if parts.facts(part).get('mods'):
+        settle(part, new, parts.palette(part))
+    else:
+        forget_points(part)
+        parts.reshape(part, new.moved(np.linalg.inv(parts.matrix(part))))
+        reworked(part)
     return {'select': [parts.id_of(part)], 'info': {'faces': len(new.sizes)}}
 
 

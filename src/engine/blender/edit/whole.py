@@ -101,13 +101,19 @@ def settle(part, shape, palette, forget=False):
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
-    for key in [k for k in part.keys() if k.startswith('level ')]:
-        del part[key]
-    gone = dict.fromkeys(('mods', 'exact', 'levels', 'strokes', 'layers', 'under', 'letters'))
+    forget_points(part)
+    gone = dict.fromkeys(('mods', 'exact', 'layers', 'under', 'letters'))
     if parts.facts(part)['kind'] in FIGURE and not forget:
         parts.note(part, edited=True, **gone)
     else:
         parts.note(part, kind='mesh', design=None, figure=None, on=None, **gone)
+
+
+def forget_points(part):
+    """Levels and strokes are kept point by point: other points can't have them."""
+    for key in [k for k in part.keys() if k.startswith('level ')]:
+        del part[key]
+    parts.note(part, levels=None, strokes=None)
 
 
 def reworked(part):

@@ -10,7 +10,7 @@ from scene import parts, stl
 from .shared import pictures, voxels
 from .shared.answer import asked, entry, only_files
 
-DENSITY = {'PLA': 1.24, 'PETG': 1.27, 'ABS': 1.04, 'ASA': 1.07, 'TPU': 1.21, 'Resin': 1.12}
+DENSITY = {'PLA': 1.24, 'PETG': 1.27, 'ABS': 1.04, 'ASA': 1.07, 'TPU': 1.21, 'Resin': 1.1}
 SPEEDS = {
     # mm a second on walls and inside, most mm³ a second, seconds a layer for moves and turns, minutes to heat up
     'fast': (82, 150, 15, 1.3, 6),
@@ -114,7 +114,7 @@ def measured(shape):
 def resin(p, shape):
     """Every layer takes the same time, however much lies on the plate; a tenth more for supports."""
     layers = np.ptp(shape.points[:, 2]) / p.resin_layer
-    return measured(shape)[0] * 1.12 / 1000, layers * 8.5 / 60 + 4
+    return measured(shape)[0] * 1.1 / 1000, layers * 8.5 / 60 + 4
 
 
 def sums(p, grams, minutes):

@@ -39,17 +39,35 @@ def closed_part(part):
 
 def closed(shape):
     """Points welded, holes filled, every piece with its outside out."""
+    best = None
+    # Some programs write each triangle a hair beside its neighbours.
+    for near in (1e-5, 1e-4, 1e-3):
+        out = _closed(shape, near)
+        if best is None or out.open_edges() < best.open_edges():
+            best = out
+        if not best.open_edges():
+            break
+    return best
 
+
+def _closed(shape, near):
     def work(bm):
         bmesh.ops.remove_doubles(
-            bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * 1e-5)
+            bm, verts=bm.verts, dist=max(1e-4, float(np.ptp(shape.points, axis=0).max()) * near)
         )
         loose = [v for v in bm.verts if not v.link_faces]
         bmesh.ops.delete(bm, geom=loose, context='VERTS')
-        for _ in range(3):
+        for again in range(8):
             border = [e for e in bm.edges if e.is_boundary]
             if not border:
                 break
+            if again > 1:
+                # Holes that touch in a point can't be told apart: without the faces in between they are one.
+                between = {f for e in border for v in e.verts for f in v.link_faces}
+                if len(between) > len(bm.faces) / 4:
+                    break
+                bmesh.ops.delete(bm, geom=list(between), context='FACES')
+                border = [e for e in bm.edges if e.is_boundary]
             bmesh.ops.holes_fill(bm, edges=border, sides=0)
             bmesh.ops.triangulate(bm, faces=[f for f in bm.faces if len(f.verts) > 4])
         bmesh.ops.recalc_face_normals(bm, faces=bm.faces)

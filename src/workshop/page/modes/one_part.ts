@@ -1,3 +1,4 @@
+import { Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Part } from '../../core/parts.js';
@@ -113,4 +114,13 @@ function heavy({ id, record: { faces } }: Part): Drawn {
 /** How many millimetres a length of the part's own space is. */
 export function scaleOf(part: Part): number {
   return Math.cbrt(Math.abs(stage().body(part.id)!.matrix.determinant())) || 1;
+}
+
+export const longest = ({ record: { low, high } }: Part) => Math.max(...low.map((v, i) => high[i] - v));
+
+/** The sides of a triangle, in millimetres. */
+export function sidesOf(part: Part, triangle: number): number[] {
+  const { places, tris } = part.surface;
+  const [a, b, c] = [0, 1, 2].map((i) => new Vector3().fromArray(places, 3 * tris[3 * triangle + i]));
+  return [a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)].map((side) => side * scaleOf(part));
 }

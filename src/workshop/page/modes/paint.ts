@@ -7,7 +7,7 @@ import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { colorRow, namesOf } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
@@ -16,7 +16,7 @@ import type { Hit } from '../view/stage.js';
 import { stage } from '../view/view.js';
 import type { Mode } from './mode.js';
 import { layers, layPicture, pickPicture, pictureSize } from './layers.js';
-import { atWork, folded, keepReady, scaleOf, tookOther, workOn } from './one_part.js';
+import { atWork, folded, keepReady, longest, scaleOf, sidesOf, tookOther, workOn } from './one_part.js';
 
 type Tool = 'brush' | 'area' | 'bucket' | 'picture';
 const FINISHES = [
@@ -54,10 +54,9 @@ export const paintMode: Mode = {
     const ready = await workOn();
     const part = atWork();
     if (part) {
-      const { low, high } = part.record;
       const [first, second] = palette();
       if (!palette().includes(now.color)) now.color = second ?? first;
-      now.size = Math.max(1, Math.round(Math.max(...low.map((v, i) => high[i] - v)) / 9));
+      now.size = Math.max(1, Math.round(longest(part) / 9));
     }
     return ready;
   },
@@ -131,6 +130,12 @@ export const paintMode: Mode = {
     }
     if (tookOther(hit)) return still;
     const part = atWork()!;
+    // It would color a whole side where the ring shows a spot.
+    if (now.tool === 'brush' && Math.max(...sidesOf(part, hit.triangle)) > now.size) {
+      const size = Math.max(now.size / 4, longest(part) / 150);
+      void finer(part, size).then((ok) => ok && say('Its faces are fine enough now. Go on and paint.'));
+      return still;
+    }
     if (now.tool === 'brush') return stroke(part, point);
     if (now.tool === 'picture') {
       void layPicture(part, hit).then((laid) => laid && set({ tool: 'brush' }));
@@ -209,23 +214,20 @@ function finish(): Drawn {
   );
 }
 
+const finer = ({ id }: Part, size: number) =>
+  step('Making the faces finer…', { op: 'sculpt_detail', id, size, split: true });
+
 /** A brush can only color whole faces. */
 function fineness(): Drawn {
   const part = atWork();
   if (!part || part.record.faces > 20_000) return null;
-  const { low, high } = part.record;
-  const size = Math.max(...low.map((v, i) => high[i] - v)) / 110;
   return el(
     'section.stack.tight',
     { key: 'fine' },
     el('p.hint', 'The brush colors whole faces. Finer faces make finer strokes.'),
     el(
       'div',
-      press(
-        'Make the faces finer',
-        () => step('Making the faces finer…', { op: 'sculpt_detail', id: part.id, size, keep: true }),
-        'small',
-      ),
+      press('Make the faces finer', () => finer(part, longest(part) / 110), 'small'),
     ),
   );
 }

@@ -13,7 +13,7 @@ import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
 import { levels, lightLevel } from './levels.js';
 import type { Mode } from './mode.js';
-import { atWork, folded, keepReady, scaleOf, tookOther, workOn } from './one_part.js';
+import { atWork, folded, keepReady, longest, scaleOf, sidesOf, tookOther, workOn } from './one_part.js';
 import { strokeLayers } from './stroke_layers.js';
 
 const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
@@ -32,7 +32,6 @@ function set(changes: Partial<typeof now>): void {
   redraw();
 }
 
-const longest = ({ record: { low, high } }: Part) => Math.max(...low.map((v, i) => high[i] - v));
 /** Faces of about this size, in millimetres; `keep` leaves its colors and small forms as they are. */
 const finer = (part: Part, size: number, keep = true) =>
   step('Making it fine enough to shape…', { op: 'sculpt_detail', id: part.id, size, keep });
@@ -156,13 +155,6 @@ export const sculptMode: Mode = {
 
   changed: keepReady,
 };
-
-/** The sides of a triangle, in millimetres. */
-function sidesOf(part: Part, triangle: number): number[] {
-  const { places, tris } = part.surface;
-  const [a, b, c] = [0, 1, 2].map((i) => new Vector3().fromArray(places, 3 * tris[3 * triangle + i]));
-  return [a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)].map((side) => side * scaleOf(part));
-}
 
 /** The sides of its triangles as they mostly are; some of them tell. */
 function faceSize(part: Part): number {
