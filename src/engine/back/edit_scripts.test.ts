@@ -515,13 +515,16 @@ test('new parts stay on the plate while there is room, then close around it', as
   expect(new Set(parts.map(({ low }) => low.join())).size).toBe(25);
 });
 
-test('a dressed figure stands on its feet in every pose, its cape on the ground, and comes back as it was', async () => {
+test('a dressed figure stands on its feet in every pose, its cape behind them or on the ground, and comes back as it was', async () => {
   await send('parts_starter', { starter: 'body_hero' });
   const { parts } = await apply();
   const places = (rows: ScenePart[]) => rows.flatMap(({ low, high }) => [...low, ...high]);
   const sat = await apply({ op: 'pose', id: parts[0]!.id, pose: 'sit' });
   const lowest = (name: string) => sat.parts.find((p) => p.name === name)!.low[2];
   expect([lowest('Boots'), lowest('Cape')]).toEqual([expect.closeTo(0, 3), expect.closeTo(0, 0)]);
+  const runs = (await apply({ op: 'pose', id: parts[0]!.id, pose: 'run' })).parts;
+  const behind = (name: string) => runs.find((p) => p.name === name)!.high[1];
+  expect(behind('Cape')).toBeGreaterThan(behind('Boots'));
   const back = places((await apply({ op: 'pose', id: parts[0]!.id, pose: 'standing' })).parts);
   places(parts).forEach((at, i) => expect(back[i]).toBeCloseTo(at, 2));
 });

@@ -1,4 +1,4 @@
-"""Skirts lie on the lap: cloth that the legs would come through is pushed out of them, to the front or to the back."""
+"""Skirts lie on the lap, capes over what is behind: cloth that something would come through is pushed out of it."""
 
 import numpy as np
 
@@ -33,3 +33,46 @@ def draped(fig, moves, names, W, rest, P):
             push = np.where(wrong, (y - off[:, 1]) * loose * np.clip(u / 0.2, 0, 1), 0)
             out = out + push[:, None] * R[:, 1]
     return out
+
+
+CELL = 2.0
+"""Of the grid on which a cape is compared with what it hangs over, in millimetres"""
+OVER = 9
+"""How far above the shoulders' joints it begins to hang"""
+SLANT = 0.9
+"""How steeply it falls off beside what holds it up"""
+
+
+def hung(shoulder, P, others):
+    """Posed points of a cape that hangs from the shoulders, behind all `others`. Above what pushes it back it is stretched, below it
+    hangs straight down."""
+    low, high = P[:, [0, 2]].min(0) - 2 * CELL, P[:, [0, 2]].max(0) + 2 * CELL
+    size = np.ceil((high - low) / CELL).astype(int) + 1
+    back = np.full(size, -np.inf)
+    Q = others[(np.abs(others[:, [0, 2]] - (low + high) / 2) < (high - low) / 2 - CELL).all(1)]
+    x, z = np.round((Q[:, [0, 2]] - low) / CELL).astype(int).T
+    for i in (-1, 0, 1):
+        for k in (-1, 0, 1):
+            np.maximum.at(back, (x + i, z + k), Q[:, 1])
+    at = (P[:, [0, 2]] - low) / CELL
+    x, z = np.round(at).astype(int).T
+    push = np.zeros(size)
+    # In front of the shoulders it lies on the chest.
+    behind = P[:, 1] > shoulder[1] + 2
+    np.maximum.at(push, (x[behind], z[behind]), (back[x, z] + ROOM - P[:, 1])[behind])
+    top = shoulder[2] + OVER
+    height = low[1] + np.arange(size[1]) * CELL
+    push[:, height > top - CELL] = 0
+    if not push.any():
+        return P
+    hang = np.clip(top - height, 0, None)
+    push = np.max(push[:, :, None] * np.minimum(1, hang / np.maximum(hang[:, None], CELL)), 1)
+    columns = np.arange(size[0]) * CELL
+    beside = SLANT * np.abs(columns[:, None] - columns)
+    push = np.max(np.maximum(push[:, None] - beside[:, :, None], 0), 0)
+    i, k = np.floor(at).astype(int).T
+    u, v = (at - np.floor(at)).T
+    far = (push[i, k] * (1 - u) + push[i + 1, k] * u) * (1 - v) + (
+        push[i, k + 1] * (1 - u) + push[i + 1, k + 1] * u
+    ) * v
+    return P + far[:, None] * (0, 1, 0)

@@ -5,13 +5,13 @@ import numpy as np
 from . import pose as poses
 from . import rig
 from .state import (
+    all_posed,
     figure,
     grounded,
     lifted,
     lying,
     moves,
     points,
-    posed,
     put_points,
     record,
     values,
@@ -79,7 +79,7 @@ class Film:
     def show(self, t):
         L = self.turns(t)
         new = self.fig.rig.place(L)
-        rows = [(o, posed(self.fig, o, n, W, P, new)[1]) for o, n, W, P, _ in self.rows]
+        rows = [(o, P) for o, _, P in all_posed(self.fig, [row[:4] for row in self.rows], new)]
         low = min(P[:, 2].min() for o, P in rows if self.stands[o.name])
         if self.spec.get('clip') == 'run':
             # Both feet leave the ground between two steps.

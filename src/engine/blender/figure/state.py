@@ -11,7 +11,7 @@ from . import build, rig
 from . import pose as poses
 from .bodies import BODIES
 from .body import Figure
-from .drape import draped
+from .drape import draped, hung
 from .outfits import OUTFITS
 
 
@@ -188,6 +188,41 @@ def posed(fig, o, names, W, rest, new):
     return free, draped(fig, new, names, W, rest, free)
 
 
+ARMS = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'head')
+
+
+def all_posed(fig, rows, new):
+    """(part, its points by its bones alone, as they really lie) for all (part, bones, weights, resting points)."""
+    out = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in rows]
+    for i, (o, free, P) in enumerate(out):
+        if not capelike(o):
+            continue
+        # Arms swing beside it, and wings come through.
+        behind = [
+            Q[W[:, [n.startswith(ARMS) for n in names]].sum(1) < 0.5]
+            for (other, names, W, _), (_, _, Q) in zip(rows, out)
+            if bears(other)
+        ]
+        R, t = new['chest']
+        out[i] = o, free, hung(R @ fig.A[0] + t, P, np.concatenate(behind))
+    return out
+
+
+def capelike(o):
+    from .clothes import known
+
+    f = parts.facts(o)
+    return 'design' in f and known(f['design']['part']).more.get('cape', False)
+
+
+def bears(o):
+    """Whether a cape hangs over it."""
+    from .clothes import known
+
+    f = parts.facts(o)
+    return 'design' not in f or not (capelike(o) or known(f['design']['part']).cat == 'fantasy')
+
+
 def covers(o):
     from .clothes import known
 
@@ -228,7 +263,7 @@ def again(part, r, change, dressed=False):
             row[3] = P
         r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])
         new = moves(fig, r)
-    rows = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in loose]
+    rows = all_posed(fig, loose, new)
     low = min(P[:, 2].min() for o, _, P in rows if grounded(o))
     for o, free, P in rows:
         laid(o, P, free, low)

@@ -4,10 +4,15 @@ import numpy as np
 from mathutils.bvhtree import BVHTree
 from scene import parts
 
+from .field import slope
+from .state import covers
+
 MARK = 'tuck'
 SKIN, CLOTH = 1.7, 0.8
 NEAR = 8
 """How far above something cloth counts as covering it"""
+OUTSIDE, UNDER = 5, 0.7
+"""How far a garment may stand out of one above it, and how deep it lies then"""
 FREE = ('head', 'hand', 'fing', 'tip', 'thumb')
 
 
@@ -20,6 +25,7 @@ def tucked(fig, rows, tail=False):
         s.points = P - kept(o, len(P))
         shapes.append(s)
     trees = [None if hangs(o) else tree(s) for (o, _), s in zip(rows, shapes)]
+    garments = [i > 0 and covers(o) for i, (o, _) in enumerate(rows)]
     out = []
     for i, ((o, _), s) in enumerate(zip(rows, shapes)):
         over = [t for t in trees[i + 1 :] if t]
@@ -38,10 +44,28 @@ def tucked(fig, rows, tail=False):
                 # The hem's edge stays where it is; from there on it goes in softly.
                 cover = np.minimum(cover, np.bincount(a, cover[b], len(cover)) / count)
             shift = -normal * (deep * cover * may)[:, None]
+            if garments[i]:
+                outer = [t for t, one in zip(trees[i + 1 :], garments[i + 1 :]) if one]
+                shift = under(fig, s.points + shift, outer) - s.points
         if i == 0 and tail:
             shift = shift + thinner(fig, o, s.points)
         keep(o, shift)
         out.append(s.points + shift)
+    return out
+
+
+def under(fig, P, outer):
+    """Points of a garment, none of them outside those that were put on over it: a bib is thicker than a robe."""
+    if not outer:
+        return P
+    way = slope(fig.field, P)
+    out = P.copy()
+    for k, (p, n) in enumerate(zip(P, way)):
+        for t in outer:
+            at, normal, _, far = t.ray_cast(p.tolist(), (-n).tolist(), OUTSIDE)
+            if at is not None and np.dot(normal, n) > 0:
+                out[k] = np.array(at) - n * UNDER
+                break
     return out
 
 

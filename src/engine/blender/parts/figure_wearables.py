@@ -227,6 +227,7 @@ def straps(w, f, color_, top_, low, wide=1.8):
     factor('length', 'Length', 1.0, 0.4, 1.15),
     factor('width', 'Width', 1.0, 0.6, 1.6),
     color('clasp', 'Clasps', GOLD),
+    cape=True,
 )
 def cape(w, length, width, clasp):
     s = w.size
