@@ -1,9 +1,12 @@
+import { readFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { convert } from '../../src/editor/back/handoff.js';
+import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import type { Values } from '../../src/studio/core/values.js';
 import { engineDoes, type Done, type Job } from './engine.js';
@@ -124,4 +127,25 @@ test('a photo whose copy broke off is refused, not printed half', async () => {
   await writeFile(half, whole.subarray(0, whole.length / 2));
   const [relief] = await made([['photo_relief', { image: half }]]);
   expect(relief!.reply.error).toMatch("That picture can't be read.");
+});
+
+test('their 3MF files open whole in PrusaSlicer, and turned into the other form and back', async () => {
+  const done = await made([
+    ['name_sign', { text: 'Zoë' }],
+    ['split_model', { bed: 'mini', connector: 'dovetail' }],
+  ]);
+  const found = done.map(({ reply }) => {
+    const { path } = reply.files!.find((file) => file.path.endsWith('.3mf'))!;
+    const [other, back] = [1, 2].map((n) => `${path}.${n}.3mf`);
+    convert({ threemf: path, form: 'components', outPath: other });
+    convert({ threemf: other, form: 'ranges', outPath: back });
+    expect(readFileSync(other!).includes('Metadata/model_settings.config')).toBe(true);
+    const { said: _, ...print } = printedBy(path);
+    expect(printedBy(back!)).toMatchObject(print);
+    return [print.objects, print.tools, print.height];
+  });
+  expect(found).toEqual([
+    [1, [0, 1], 4.2],
+    [3, [0, 2], expect.any(Number)],
+  ]);
 });

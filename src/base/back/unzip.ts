@@ -5,7 +5,7 @@ const ENTRY = 0x02014b50;
 const LARGEST = 64 * 1024 * 1024;
 
 /** One entry of a zip file, or null when it has none of that name. Throws when the file is no sound zip. */
-export function unzipEntry(file: Buffer, name: string): Buffer | null {
+export function unzipEntry(file: Buffer, name: string, largest = LARGEST): Buffer | null {
   const end = endRecord(file);
   let at = file.readUInt32LE(end + 16);
   for (let left = file.readUInt16LE(end + 10); left > 0 && file.readUInt32LE(at) === ENTRY; left--) {
@@ -16,7 +16,7 @@ export function unzipEntry(file: Buffer, name: string): Buffer | null {
       const to = from + file.readUInt32LE(at + 20);
       if (to > file.length) throw new Error('That zip file is cut off.');
       const data = file.subarray(from, to);
-      return file.readUInt16LE(at + 10) === 0 ? data : inflateRawSync(data, { maxOutputLength: LARGEST });
+      return file.readUInt16LE(at + 10) === 0 ? data : inflateRawSync(data, { maxOutputLength: largest });
     }
     at += 46 + nameLength + file.readUInt16LE(at + 30) + file.readUInt16LE(at + 32);
   }

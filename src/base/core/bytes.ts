@@ -9,10 +9,13 @@ export function toUtf8(text: string): Uint8Array {
 const LONGEST_TEXT = 2 ** 29 - 24;
 
 /** One character a byte, for texts whose keywords are ASCII. */
-export function latin1(bytes: Uint8Array): string {
+export const latin1 = (bytes: Uint8Array): string => decoded(bytes, 'latin1');
+export const fromUtf8 = (bytes: Uint8Array): string => decoded(bytes, 'utf-8');
+
+function decoded(bytes: Uint8Array, label: string): string {
   // Node's decoder ends the whole process instead of throwing.
   if (bytes.length > LONGEST_TEXT) throw new RangeError('more than one text can hold');
-  return new TextDecoder('latin1').decode(bytes);
+  return new TextDecoder(label).decode(bytes);
 }
 
 export function joinBytes(pieces: readonly Uint8Array[]): Uint8Array {

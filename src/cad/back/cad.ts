@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import { basename } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import {
   failed,
@@ -38,7 +39,7 @@ export function register(ctx: Context): void {
         const cmd = { cmd: 'cad_drawing', path, ids: partIds(ids), title, sheet: size };
         const reply = await runAt(model, cmd, 180_000);
         if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < 200)
-          throw new Error("The drawing couldn't be made. Try again.");
+          throw new PlainError("The drawing couldn't be made. Try again.");
         return {
           ok: true,
           token: made.add(path),
@@ -55,7 +56,7 @@ export function register(ctx: Context): void {
       try {
         const model = modelNow(ctx, sid, base, ops);
         const id = partIdOf(part);
-        if (!id) throw new Error('Pick the joint first.');
+        if (!id) throw new PlainError('Pick the joint first.');
         const reply = await runAt(model, { cmd: 'cad_check', part: id }, 120_000);
         return {
           ok: true,

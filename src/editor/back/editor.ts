@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { STOPPED_ANSWER, stopError, wasStopped } from '../../engine/back/api.js';
@@ -64,7 +65,7 @@ export function registerEditor(ctx: Context): void {
 
   async function open(path: unknown): Promise<EditSnapshot & { sid: string }> {
     const src = ctx.inModels(path);
-    if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new Error(MISSING);
+    if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new PlainError(MISSING);
     const stop = new AbortController();
     const opening = { src, stop };
     openings.add(opening);
@@ -72,10 +73,10 @@ export function registerEditor(ctx: Context): void {
     try {
       const exe = await ctx.ensureEngine(() => {}, signal);
       // The page that asked may be gone by now.
-      if (signal.aborted) throw new Error(CLOSED);
+      if (signal.aborted) throw new PlainError(CLOSED);
       for (const [sid, session] of edits) if (session.src === src) void leave(sid, session);
       if (edits.size >= MOST_OPEN)
-        throw new Error('Two models are already open in the editor. Close one first.');
+        throw new PlainError('Two models are already open in the editor. Close one first.');
       const sid = randomBytes(8).toString('hex');
       const session = new EditSession({ exe, src });
       edits.set(sid, session);

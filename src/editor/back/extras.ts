@@ -2,7 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
-import { isPlain, userErr } from '../../base/back/plain_errors.js';
+import { fsPlain, plain } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import { checkOps, type EditOp } from '../core/edit_ops.js';
 import { sessionOf } from './open_sessions.js';
@@ -27,8 +28,9 @@ export function modelNow(
   ops: unknown,
 ): ModelNow {
   const session = sessionOf(ctx, sid);
-  if (!ctx.inModels(session.src)) throw new Error(ELSEWHERE);
-  if (!Number.isInteger(base) || (base as number) < 0) throw new Error("That step isn't available anymore.");
+  if (!ctx.inModels(session.src)) throw new PlainError(ELSEWHERE);
+  if (!Number.isInteger(base) || (base as number) < 0)
+    throw new PlainError("That step isn't available anymore.");
   if (!Array.isArray(ops)) throw new Error('Bad request.');
   return { session, base: base as number, ops };
 }
@@ -69,7 +71,7 @@ export function outDir(
   name: 'videos' | 'photos' | 'game' | '',
 ): string {
   const dir = ctx.inModels(join(session.dir, name));
-  if (!dir) throw new Error(ELSEWHERE);
+  if (!dir) throw new PlainError(ELSEWHERE);
   if (!existsSync(dir)) mkdirSync(dir);
   return dir;
 }
@@ -127,8 +129,7 @@ export class MadeFiles {
 
 /** Every failure reaches the page as a sentence. */
 export function failed(log: ModuleContext['log'], tag: string, error: unknown): Failure {
-  const message = error instanceof Error ? error.message : '';
-  // A program's own fault, such as "x is not a function", is no sentence for the owner.
-  const own = error instanceof TypeError || error instanceof ReferenceError || !isPlain(message);
-  return { ok: false, error: userErr(log, tag, own ? '' : error, 'Something went wrong. Try again.') };
+  log(tag, error);
+  const ours = error instanceof PlainError || fsPlain(error) !== null;
+  return { ok: false, error: plain(ours ? error : '', 'Something went wrong. Try again.') };
 }

@@ -1,10 +1,14 @@
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
+import { unzipEntry } from '../../base/back/unzip.js';
 import { zip } from '../../base/back/zip.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import { colorCount, readObjParts } from '../core/color_obj.js';
 import { readStl } from '../core/stl.js';
-import { partsTo3mf, trisTo3mf } from '../core/threemf.js';
+import { printModel } from '../core/print_model.js';
+import { COMPONENTS, MODEL, modelTo3mf, RANGES, type Form } from '../core/threemf.js';
+import { read3mf } from '../core/threemf_reader.js';
 
 /** An STL that holds the triangles of one colour. */
 export interface ColorStl {
@@ -12,29 +16,47 @@ export interface ColorStl {
   hex: string;
 }
 
-/** One conversion: from one STL, from a colour OBJ with its materials, or from one STL per colour. */
+/** One conversion: from one STL, from a colour OBJ with its materials, from one STL per colour, or from our own 3MF. */
 export interface HandoffJob {
   stl?: string;
   obj?: string;
   mtl?: string;
   parts?: ColorStl[];
+  threemf?: string;
+  /** Cut pieces lie side by side in it. Each becomes an object of its own. */
+  apart?: boolean;
+  /** The one that the slicer understands. */
+  form?: Form;
   title?: string;
   outPath?: string;
 }
 
 export function handoffBytes(job: HandoffJob): Buffer {
-  const { stl, obj, mtl, parts = [], title } = job;
-  if (stl) return stlTo3mf(readFileSync(stl), title);
+  const { stl, obj, mtl, parts = [], threemf, apart, form = 'components', title } = job;
+  if (threemf) return inForm(readFileSync(threemf), title, form);
   const colors = obj
     ? readObjParts(readFileSync(obj), mtl && existsSync(mtl) ? readFileSync(mtl) : null)
-    : parts.map(({ file, hex }) => ({ f: readStl(readFileSync(file)), hex }));
-  return zip(partsTo3mf(colors, title));
+    : (stl ? [{ file: stl, hex: '' }] : parts).map(({ file, hex }) => ({
+        f: readStl(readFileSync(file)),
+        hex,
+      }));
+  return zip(modelTo3mf(printModel(colors, apart), title, form));
 }
 
-export function stlTo3mf(stl: Uint8Array, title?: string): Buffer {
-  return zip(trisTo3mf(readStl(stl), title));
+/** A 3MF of ours, its parts told in the way asked for. Any other file stays as it is. */
+function inForm(file: Buffer, title: string | undefined, form: Form): Buffer {
+  try {
+    const ranges = unzipEntry(file, RANGES, MOST);
+    const now = ranges?.includes('<volume ') ? 'ranges' : unzipEntry(file, COMPONENTS, MOST) && 'components';
+    const model = now === form ? null : unzipEntry(file, MODEL, MOST);
+    const read = model && read3mf(model, ranges);
+    return read ? zip(modelTo3mf(read, title, form)) : file;
+  } catch {
+    return file;
+  }
 }
 
+const MOST = 2 ** 30;
 const FAILED = "The model couldn't be converted.";
 const TOO_BIG = 'The model was too big to convert. Try Save STL and open that in your slicer.';
 
@@ -42,7 +64,7 @@ export function convert(job: HandoffJob): void {
   try {
     writeFileSync(job.outPath!, handoffBytes(job));
   } catch (error) {
-    throw outgrown(error) ? new Error(TOO_BIG) : error;
+    throw outgrown(error) ? new PlainError(TOO_BIG) : error;
   }
 }
 
@@ -69,42 +91,24 @@ export function to3mfFile(
       return;
     }
     signal?.addEventListener('abort', () => {
-      reject(new Error('Stopped.'));
+      reject(new PlainError('Stopped.'));
       void worker.terminate().then(() => rmSync(outPath, { force: true }));
     });
-    worker.on('message', (answer: { error?: string }) => {
+    worker.on('message', (answer: { error?: string; plain?: boolean }) => {
       if (answer.error === undefined) resolve(true);
+      else if (answer.plain) reject(new PlainError(answer.error));
       else if (/ENOENT|no such file/i.test(answer.error))
-        reject(new Error("The model file couldn't be found. Save the model again, then retry."));
-      else reject(new Error(answer.error || FAILED));
+        reject(new PlainError("The model file couldn't be found. Save the model again, then retry."));
+      else reject(new PlainError(FAILED, { cause: answer.error }));
     });
     worker.on('error', (error: NodeJS.ErrnoException) =>
-      reject(new Error(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? TOO_BIG : error.message || FAILED)),
+      reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new PlainError(TOO_BIG) : error),
     );
-    worker.on('exit', (code) => (code ? reject(new Error(TOO_BIG)) : resolve(true)));
+    worker.on('exit', (code) => (code ? reject(new PlainError(TOO_BIG)) : resolve(true)));
   });
 }
 
-export function stlTo3mfFile(
-  stl: string,
-  outPath: string,
-  title?: string,
-  signal?: AbortSignal,
-): Promise<true> {
-  return to3mfFile({ stl, title }, outPath, signal);
-}
-
-const mtlOf = (obj: string) => obj.replace(/\.obj$/i, '.mtl');
-
-export function partsTo3mfFile(
-  source: { obj?: string; parts?: ColorStl[] },
-  outPath: string,
-  title?: string,
-  signal?: AbortSignal,
-): Promise<true> {
-  const { obj, parts } = source;
-  return to3mfFile(obj ? { obj, mtl: mtlOf(obj), title } : { parts, title }, outPath, signal);
-}
+export const mtlOf = (obj: string) => obj.replace(/\.obj$/i, '.mtl');
 
 /** The per-colour files beside an exported STL; null unless every one is there. The engine never names a path. */
 export function colorParts(dest: string, colors: unknown): ColorStl[] | null {

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
-import { dirname, isAbsolute } from 'node:path';
+import { basename, dirname, isAbsolute } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { inSlicerDir, PRINTABLE } from './handoff_files.js';
 import type { FoundSlicer } from './slicers.js';
 
@@ -11,13 +12,18 @@ const UNSAFE = /["\0\r\n]/;
 export async function launchSlicer(slicer: FoundSlicer, file: string, platform?: string): Promise<void> {
   const path = inSlicerDir(file);
   if (!slicer.exe || !path || !PRINTABLE.test(path) || UNSAFE.test(path) || !isFile(path))
-    throw new Error("That model file can't be opened.");
+    throw new PlainError("That model file can't be opened.");
   const { name, exe, app = '' } = slicer;
   const sorry = `${name} couldn't be started. Open the file from ${name} instead (File > Import).`;
   const mac = isMac(platform);
-  if (mac && (!/\.app$/i.test(app) || !isAbsolute(app) || UNSAFE.test(app))) throw new Error(sorry);
-  // On a Mac a slicer that runs already opens the file, instead of starting twice.
-  const [program, args] = mac ? ['/usr/bin/open', ['-a', app, path]] : [exe, [path]];
+  if (mac && (!/\.app$/i.test(app) || !isAbsolute(app) || UNSAFE.test(app))) throw new PlainError(sorry);
+  const [program, args] = mac
+    ? // A slicer that runs already opens the file, instead of starting twice.
+      ['/usr/bin/open', ['-a', app, path]]
+    : slicer.how === 'flatpak'
+      ? // A Flatpak sees no file of ours that isn't passed in.
+        ['flatpak', ['run', '--file-forwarding', basename(exe), '@@', path, '@@']]
+      : [exe, [path]];
   await new Promise<void>((resolve, reject) => {
     const timer = setTimeout(resolve, 3000);
     const child = spawn(program, args, { cwd: dirname(path), detached: true, stdio: 'ignore' });
@@ -28,7 +34,7 @@ export async function launchSlicer(slicer: FoundSlicer, file: string, platform?:
     });
     child.on('error', (cause) => {
       clearTimeout(timer);
-      reject(new Error(sorry, { cause }));
+      reject(new PlainError(sorry, { cause }));
     });
   });
 }

@@ -1,11 +1,12 @@
 import type { ModuleContext } from '../../base/back/context.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import { CLOSED, type EditSession } from './session.js';
 
 /** The open model of that id; fails with the one sentence that everybody uses for it. */
 export function sessionOf({ edits }: Pick<ModuleContext, 'edits'>, sid: unknown): EditSession {
   const session = edits.get(text(sid));
-  if (!session) throw new Error(CLOSED);
+  if (!session) throw new PlainError(CLOSED);
   return session as EditSession;
 }
 

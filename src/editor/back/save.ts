@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
   Bridge,
@@ -40,7 +41,7 @@ export async function saveVersion(
   ops: readonly EditOp[],
   onProgress?: (text: string) => void,
 ): Promise<SavedVersion> {
-  if (!existsSync(session.dir)) throw new Error(NO_FOLDER);
+  if (!existsSync(session.dir)) throw new PlainError(NO_FOLDER);
   await session.goTo(base);
   if (ops.length > 0)
     try {
@@ -138,7 +139,7 @@ async function writeModel(session: EditSession): Promise<Written> {
     const stl = await session.ask({ cmd: 'stl', path: aside('.stl') });
     const mini = await session.send({ cmd: 'stl', path: aside('.mini.stl'), mini: true }).catch(() => null);
     unlessStopped(session);
-    if (!existsSync(aside('.blend')) || !existsSync(aside('.glb'))) throw new Error(NOT_SAVED);
+    if (!existsSync(aside('.blend')) || !existsSync(aside('.glb'))) throw new PlainError(NOT_SAVED);
 
     // The owner's other computer may have brought a version of that number meanwhile.
     while (!(await moveIn(aside('.blend'), name('.blend')))) {
@@ -162,7 +163,7 @@ async function writeModel(session: EditSession): Promise<Written> {
 }
 
 function unlessStopped({ cancelled }: EditSession): void {
-  if (cancelled) throw new Error('Stopped.');
+  if (cancelled) throw new PlainError('Stopped.');
 }
 
 /** The project file goes first: without it the rest is no version. */

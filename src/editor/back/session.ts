@@ -3,6 +3,7 @@ import { existsSync, rmSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { PlainError } from '../../base/core/plain_error.js';
 import { count, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import {
@@ -25,6 +26,14 @@ const NOTHING = "There's nothing printable in the model yet.";
 
 /** No snapshot: the engine's scene is none that could be gone back to. */
 const NONE = -1;
+
+interface ColoredStl {
+  file: string;
+  /** Null for a model of one color. */
+  parts: ColorStl[] | null;
+  /** Cut pieces lie side by side in it. */
+  apart?: boolean;
+}
 
 /**
  * One model open in the editor: an engine that holds its scene, and a work folder with one snapshot for each
@@ -69,7 +78,7 @@ export class EditSession {
 
   /** Resolves with a refusal too. */
   async ask(cmd: EngineCommand, ms?: number, onProgress?: (text: string) => void): Promise<EngineReply> {
-    if (!this.bridge) throw new Error(CLOSED);
+    if (!this.bridge) throw new PlainError(CLOSED);
     return this.bridge.send(cmd, ms, onProgress);
   }
 
@@ -81,7 +90,7 @@ export class EditSession {
   }
 
   async ensure(): Promise<void> {
-    if (this.closed) throw new Error(CLOSED);
+    if (this.closed) throw new PlainError(CLOSED);
     if (this.bridge && !this.bridge.dead) return;
     this.loaded = NONE;
     const spare = takeSpare(this.exe);
@@ -92,8 +101,8 @@ export class EditSession {
   /** Makes the engine hold that snapshot. */
   async goTo(base: unknown): Promise<void> {
     const known = Number.isInteger(base) && (base as number) >= 0 && (base as number) < this.n;
-    if (this.closed) throw new Error(CLOSED);
-    if (!known || !existsSync(this.snap(base as number, 'blend'))) throw new Error(GONE);
+    if (this.closed) throw new PlainError(CLOSED);
+    if (!known || !existsSync(this.snap(base as number, 'blend'))) throw new PlainError(GONE);
     await this.ensure();
     if (this.loaded === base) return;
     this.loaded = NONE;
@@ -159,7 +168,7 @@ export class EditSession {
 
   open(): Promise<EditSnapshot> {
     return this.q(async () => {
-      if (this.closed) throw new Error(CLOSED);
+      if (this.closed) throw new PlainError(CLOSED);
       await mkdir(this.work, { recursive: true, mode: 0o700 });
       await this.ensure();
       return this.snapshot(await this.send({ cmd: 'edit_open', path: this.src }));
@@ -193,7 +202,7 @@ export class EditSession {
       try {
         return await work(this.running.signal);
       } catch (error) {
-        throw this.cancelled ? new Error(stopped, { cause: error }) : error;
+        throw this.cancelled ? new PlainError(stopped, { cause: error }) : error;
       } finally {
         this.running = null;
       }
@@ -264,14 +273,14 @@ export class EditSession {
     dest: string,
     only: unknown,
     opt: { colors: true },
-  ): Promise<{ file: string; parts: ColorStl[] | null }>;
+  ): Promise<ColoredStl>;
   exportStl(
     base: unknown,
     given: unknown,
     dest: string,
     only?: unknown,
     { colors = false } = {},
-  ): Promise<string | { file: string; parts: ColorStl[] | null }> {
+  ): Promise<string | ColoredStl> {
     return this.stoppable(async () => {
       const ops = checkOps(given);
       await this.goTo(base);
@@ -287,8 +296,8 @@ export class EditSession {
         // Per-color files that can't be used must not lie in the slicer's folder.
         for (const k of list(reply.colors).slice(0, 64).keys())
           await rm(dest.replace(/(?:\.stl)?$/i, `.c${k}.stl`), { force: true });
-      if (!reply.ok || (!parts && !existsSync(dest))) throw new Error(NOTHING, { cause: reply.error });
-      return colors ? { file: dest, parts } : dest;
+      if (!reply.ok || (!parts && !existsSync(dest))) throw new PlainError(NOTHING, { cause: reply.error });
+      return colors ? { file: dest, parts, ...(reply.apart === true && { apart: true }) } : dest;
     });
   }
 
@@ -345,7 +354,7 @@ function notesOf(reply: Fields): EditNotes {
 const isPartId = (id: unknown): id is string => typeof id === 'string' && id.length <= 80;
 
 function partId(id: unknown): string {
-  if (!isPartId(id)) throw new Error('Pick a part first.');
+  if (!isPartId(id)) throw new PlainError('Pick a part first.');
   return id;
 }
 

@@ -1,12 +1,15 @@
+import { existsSync } from 'node:fs';
 import { copyFile, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { SLICER, type SlicerAnswer } from '../core/channels.js';
-import { objColorCount, partsTo3mfFile, stlTo3mfFile, type ColorStl } from './handoff.js';
+import type { Form } from '../core/threemf.js';
+import { mtlOf, objColorCount, to3mfFile, type HandoffJob } from './handoff.js';
 import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
 import { sessionOf } from './open_sessions.js';
@@ -102,15 +105,18 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
 
 /**
  * Bambu Studio warns about a 3MF without its own printer settings, and bringing some would replace the owner's:
- * it gets an STL while a model has one color.
+ * it gets an STL where one holds all there is to tell. `simple`: one color, in one piece.
  */
 export function handoffExt(
   slicer: Pick<FoundSlicer, 'id' | 'prefers'> | undefined,
-  colors: number,
+  simple: boolean,
 ): '3mf' | 'stl' {
-  if (slicer && (slicer.prefers === 'stl' || (slicer.id === 'bambu' && colors <= 1))) return 'stl';
+  if (slicer && (slicer.prefers === 'stl' || (slicer.id === 'bambu' && simple))) return 'stl';
   return '3mf';
 }
+
+/** A print file that is kept may be opened by any slicer: it gets the form that none of them takes apart. */
+const formFor = (slicer?: FoundSlicer): Form => (!slicer || slicer.id === 'prusa' ? 'ranges' : 'components');
 
 async function fromEditor(
   ctx: Context,
@@ -120,17 +126,19 @@ async function fromEditor(
 ): Promise<string> {
   const session = sessionOf(ctx, sid);
   const stl = slicerFile(title, 'stl');
-  let parts: ColorStl[] | null = null;
-  if (slicer?.prefers === 'stl') await session.exportStl(base, ops, stl, only);
-  else ({ parts } = await session.exportStl(base, ops, stl, only, { colors: true }));
-  const ext = handoffExt(slicer, parts?.length ?? 1);
+  if (slicer?.prefers === 'stl') {
+    await session.exportStl(base, ops, stl, only);
+    return stl;
+  }
+  const { parts, apart } = await session.exportStl(base, ops, stl, only, { colors: true });
+  const ext = handoffExt(slicer, !parts && !apart);
   const file = stl.replace(/stl$/, ext);
   try {
     // The editor waits for it too, so that its Stop ends all of it.
-    if (ext === '3mf')
-      await session.stoppable((signal) =>
-        parts ? partsTo3mfFile({ parts }, file, title, signal) : stlTo3mfFile(stl, file, title, signal),
-      );
+    if (ext === '3mf') {
+      const job = { ...(parts ? { parts } : { stl }), apart, title, form: formFor(slicer) };
+      await session.stoppable((signal) => to3mfFile(job, file, signal));
+    }
     return file;
   } finally {
     for (const left of [...(parts ?? []).map((part) => part.file), ...(ext === '3mf' ? [stl] : [])])
@@ -152,23 +160,30 @@ async function fromFiles(
     // The owner's own imported file is never handed on unchecked.
     .filter((file) => PRINTABLE.test(file) && !/^original\./i.test(basename(file)) && isFile(file));
   const first = (kind: string) => usable.find((file) => extname(file).toLowerCase() === `.${kind}`);
-  const [threemf, stl, obj] = ['3mf', 'stl', 'obj'].map(first);
-  const wanted = slicer?.prefers ?? '3mf';
-  const colors = wanted === '3mf' && !threemf && obj ? objColorCount(obj) : 0;
-  const ext = threemf ? wanted : handoffExt(slicer, colors);
-  if (ext === '3mf' && colors > 1) {
+  const found = { threemf: first('3mf'), stl: first('stl'), obj: first('obj') };
+  const source = found.stl ?? found.threemf ?? found.obj;
+  if (!source) throw new PlainError('This model has no printable file yet. Save it first.');
+  const job = slicer?.prefers === 'stl' ? null : jobOf(found, slicer);
+  if (job) {
     const file = slicerFile(title, '3mf');
-    await partsTo3mfFile({ obj }, file, title, signal);
-    return file;
-  }
-  const source = ext === '3mf' ? (threemf ?? stl ?? obj) : (stl ?? threemf ?? obj);
-  if (!source) throw new Error('This model has no printable file yet. Save it first.');
-  if (ext === '3mf' && source === stl) {
-    const file = slicerFile(title, '3mf');
-    await stlTo3mfFile(source, file, title, signal);
+    await to3mfFile({ ...job, title, form: formFor(slicer) }, file, signal);
     return file;
   }
   const file = slicerFile(title, extname(source).slice(1).toLowerCase());
   await copyFile(source, file);
   return file;
+}
+
+/** What a 3MF is made of; null where the file that is there will do. */
+function jobOf(
+  { threemf, stl, obj }: { threemf?: string; stl?: string; obj?: string },
+  slicer?: FoundSlicer,
+): HandoffJob | null {
+  if (threemf) return { threemf };
+  const colored = obj !== undefined && objColorCount(obj) > 1;
+  // A save writes the pieces of a model that was cut into a folder beside it, too.
+  const apart = existsSync((stl ?? obj)!.replace(/\.\w+$/, '_pieces'));
+  if (handoffExt(slicer, !colored && !apart) === 'stl') return null;
+  if (colored) return { obj, mtl: mtlOf(obj), apart };
+  return stl ? { stl, apart } : null;
 }

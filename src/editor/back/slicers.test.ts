@@ -79,3 +79,31 @@ test('a Mac has bundles, in Applications or wherever Spotlight knows them', asyn
     ['cura', '/Volumes/b/UltiMaker Cura.app/Contents/MacOS/x', 'spotlight'],
   ]);
 });
+
+test('Linux has them on the PATH, as one file, or as a Flatpak', async () => {
+  const home = '/home/a';
+  const files = [
+    '/usr/bin/prusa-slicer',
+    '/snap/bin/cura',
+    '/var/lib/flatpak/exports/bin/com.prusa3d.PrusaSlicer',
+    `${home}/.local/share/flatpak/exports/bin/com.bambulab.BambuStudio`,
+    `${home}/Downloads/OrcaSlicer_Linux_V2.2.0.AppImage`,
+    `${home}/Downloads/OrcaSlicer_Linux_V2.10.0.AppImage`,
+    `${home}/Downloads/Orca notes.txt`,
+  ];
+  const io: SlicerIO = {
+    platform: 'linux',
+    path: posix,
+    env: { PATH: 'bin:/usr/bin:/snap/bin' },
+    home,
+    isFile: (path) => files.includes(path),
+    listDirs: () => [],
+    listPrograms: (dir) => files.filter((file) => posix.dirname(file) === dir).map((f) => posix.basename(f)),
+  };
+  expect(await found(io)).toEqual([
+    ['bambu', files[3], 'flatpak'],
+    ['orca', files[5], 'folder'],
+    ['prusa', files[0], 'path'],
+    ['cura', files[1], 'path'],
+  ]);
+});

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { accessSync, constants, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { posix, win32, type PlatformPath } from 'node:path';
+import { join, posix, win32, type PlatformPath } from 'node:path';
 import * as native from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
@@ -16,6 +16,8 @@ interface Slicer extends SlicerView {
   folder: RegExp;
   /** That name, where it differs. */
   entry?: RegExp;
+  /** What it is called as a Flatpak, parted by |. */
+  flatpak?: string;
 }
 
 const CURA = /^ulti ?maker ?cura/i;
@@ -23,13 +25,21 @@ const LYCHEE = /^(?:lychee ?slicer|mango3d)/i;
 
 /** The only programs that a model is ever handed to. */
 export const SLICERS: readonly Slicer[] = [
-  { id: 'bambu', name: 'Bambu Studio', prefers: '3mf', folder: /^bambu ?studio/i, programs: 'bambu-studio' },
+  {
+    id: 'bambu',
+    name: 'Bambu Studio',
+    prefers: '3mf',
+    folder: /^bambu ?studio/i,
+    programs: 'bambu-studio',
+    flatpak: 'com.bambulab.BambuStudio',
+  },
   {
     id: 'orca',
     name: 'OrcaSlicer',
     prefers: '3mf',
     folder: /^orca ?slicer/i,
     programs: 'orca-slicer|OrcaSlicer',
+    flatpak: 'com.orcaslicer.OrcaSlicer|io.github.softfever.OrcaSlicer',
   },
   {
     id: 'prusa',
@@ -37,7 +47,8 @@ export const SLICERS: readonly Slicer[] = [
     prefers: '3mf',
     folder: /^(?:prusa3d|prusa ?slicer)/i,
     entry: /^prusa ?slicer/i,
-    programs: 'prusa-slicer',
+    programs: 'prusa-slicer|PrusaSlicer',
+    flatpak: 'com.prusa3d.PrusaSlicer',
   },
   {
     id: 'cura',
@@ -45,6 +56,7 @@ export const SLICERS: readonly Slicer[] = [
     prefers: '3mf',
     folder: CURA,
     programs: 'UltiMaker-Cura|Ultimaker-Cura|Cura',
+    flatpak: 'com.ultimaker.cura',
   },
   {
     id: 'creality',
@@ -76,7 +88,7 @@ const isProgramOf = (slicer: Slicer, file: string) =>
 
 export interface FoundSlicer extends SlicerView {
   exe: string;
-  how: 'folder' | 'registry' | 'spotlight';
+  how: 'folder' | 'registry' | 'spotlight' | 'path' | 'flatpak';
   /** On a Mac the bundle, which is what gets opened. */
   app?: string;
 }
@@ -88,6 +100,8 @@ export interface SlicerIO {
   path: PlatformPath;
   isFile: (path: string) => boolean;
   listDirs: (path: string) => string[];
+  /** Files that can be started. */
+  listPrograms?: (path: string) => string[];
   reg?: (key: string) => Promise<string>;
   home?: string;
   bundleExe?: (app: string) => { exe: string } | null;
@@ -101,6 +115,7 @@ export function slicerIO(): SlicerIO {
     path: native,
     isFile,
     listDirs,
+    listPrograms,
     reg: (key) => {
       const reg = win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe');
       return output(reg, ['query', key, '/s']);
@@ -129,6 +144,22 @@ function listDirs(path: string): string[] {
     return readdirSync(path, { withFileTypes: true })
       .filter((entry) => entry.isDirectory())
       .map(({ name }) => name);
+  } catch {
+    return [];
+  }
+}
+
+function listPrograms(path: string): string[] {
+  const starts = (name: string) => {
+    try {
+      accessSync(join(path, name), constants.X_OK);
+      return isFile(join(path, name));
+    } catch {
+      return false;
+    }
+  };
+  try {
+    return readdirSync(path).filter(starts);
   } catch {
     return [];
   }
@@ -167,6 +198,7 @@ class Found {
 /** The slicers on this computer, each in its newest version. */
 export async function detectSlicers(io: SlicerIO = slicerIO()): Promise<FoundSlicer[]> {
   if (isMac(io.platform)) return detectMacSlicers(io);
+  if (io.platform === 'linux') return detectLinuxSlicers(io);
   const found = new Found();
   const { path, env } = io;
   const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
@@ -228,5 +260,36 @@ export async function detectMacSlicers(io: SlicerIO = slicerIO()): Promise<Found
   if (!found.missing() || !io.apps) return found.list();
   for (const app of (await io.apps().catch(() => [])).slice(0, 5000))
     for (const slicer of SLICERS) attempt(slicer, app, 'spotlight');
+  return found.list();
+}
+
+/** Installed by the system, as a Flatpak, or one file from the maker's website. */
+export function detectLinuxSlicers({
+  env,
+  home,
+  isFile: has,
+  listPrograms: programsIn,
+}: SlicerIO): FoundSlicer[] {
+  const found = new Found();
+  const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
+    if (!found.has(slicer.id) && exe.length <= LONGEST && has(exe)) found.keep(slicer, { exe, how });
+  };
+  const inHome = (...names: string[]) => (home ? names.map((name) => posix.join(home, name)) : []);
+  const path = (env.PATH ?? '').split(':').filter((dir) => posix.isAbsolute(dir));
+  const exports = [...inHome('.local/share/flatpak'), '/var/lib/flatpak'].map((dir) => `${dir}/exports/bin`);
+  const single = [...inHome('Applications', 'AppImages', 'Downloads', 'Desktop'), '/opt'].flatMap((dir) =>
+    newestFirst(programsIn?.(dir) ?? [])
+      .filter((name) => /\.appimage$/i.test(name))
+      .map((name) => ({ name: name.replace(/[-_]/g, ' '), exe: posix.join(dir, name) })),
+  );
+  for (const slicer of SLICERS) {
+    const names = slicer.programs.split('|');
+    for (const dir of path)
+      for (const name of new Set([...names, ...names.map((one) => one.toLowerCase())]))
+        attempt(slicer, posix.join(dir, name), 'path');
+    for (const { name, exe } of single) if (slicer.folder.test(name)) attempt(slicer, exe, 'folder');
+    for (const dir of exports)
+      for (const id of slicer.flatpak?.split('|') ?? []) attempt(slicer, posix.join(dir, id), 'flatpak');
+  }
   return found.list();
 }

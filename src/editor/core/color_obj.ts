@@ -1,15 +1,25 @@
 import { latin1 } from '../../base/core/bytes.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { earBudget, earClip } from './ear_clip.js';
 import { GREY, linHex, NOTHING, TriGatherer, type ColorTris, type Point3 } from './mesh.js';
 
-/** Reads the colour OBJ that an editor save writes, its triangles gathered by colour. */
+/** Reads the colour OBJ that an editor save writes: for each of its objects the triangles of each colour. */
 export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTris[] {
   const colours = mtl ? materials(latin1(mtl)) : new Map<string, string>();
-  const groups = new Map([[GREY, new TriGatherer()]]);
+  const parts: ColorTris[] = [];
+  let groups = new Map([[GREY, new TriGatherer()]]);
+  let solid = 0;
   let hex = GREY;
   let corners = new Float64Array(3 * 4096);
   let count = 0;
   const budget = earBudget();
+  const endObject = () => {
+    const found = [...groups].filter(([, group]) => group.length);
+    // Saves once wrote paint as a sheet on its solid. It needs the solid around it to be printable.
+    const painted = found.length > 1 && { solid: solid++ };
+    parts.push(...found.map(([colour, group]) => ({ f: group.done(), hex: colour, ...painted })));
+    groups = new Map();
+  };
 
   for (const line of lines(latin1(obj))) {
     const kind = line.charCodeAt(0);
@@ -35,11 +45,10 @@ export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTri
       for (const triangle of earClip(points, budget))
         for (const corner of triangle) group.add(...points[corner]);
     } else if (line.startsWith('usemtl')) hex = colours.get(line.slice(6).trim()) ?? GREY;
+    else if (line.startsWith('o ')) endObject();
   }
-  const parts = [...groups]
-    .filter(([, group]) => group.length)
-    .map(([colour, group]) => ({ f: group.done(), hex: colour }));
-  if (!parts.length) throw new Error(NOTHING);
+  endObject();
+  if (!parts.length) throw new PlainError(NOTHING);
   return parts;
 }
 
@@ -63,7 +72,9 @@ function materials(text: string): Map<string, string> {
     if (keyword === 'newmtl') name = rest.trimEnd();
     else if (name !== undefined) {
       const rgb = rest.trim().split(/\s+/).slice(0, 3).map(Number);
-      if (rgb.length === 3 && rgb.every(Number.isFinite)) colours.set(name, linHex(rgb));
+      // Ours are named by their colour. That is right also where an older save wrote the numbers for a screen.
+      if (/^[0-9a-f]{6}$/i.test(name)) colours.set(name, `#${name.toUpperCase()}`);
+      else if (rgb.length === 3 && rgb.every(Number.isFinite)) colours.set(name, linHex(rgb));
     }
   }
   return colours;

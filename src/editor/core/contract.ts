@@ -1,3 +1,4 @@
+import { PlainError } from '../../base/core/plain_error.js';
 /**
  * What the 3D Workshop page and the engine's scripts say to each other about an open model. Both sides go by
  * this file: the page through the types, the engine through `engine/blender/edit/fields.json`, which is
@@ -334,7 +335,7 @@ export function readMesh(bytes: Uint8Array): EditMesh {
     number,
   ];
   if (head.getUint32(0, true) !== 0x4d4d4c50 || own.byteLength !== 32 + 12 * points + 4 * corners + 4 * faces)
-    throw new Error("That part's surface couldn't be read. Try again.");
+    throw new PlainError("That part's surface couldn't be read. Try again.");
   let at = own.byteOffset + 32;
   const places = new Float32Array(own.buffer, at, points * 3);
   const cornerPoints = new Int32Array(own.buffer, (at += points * 12), corners);

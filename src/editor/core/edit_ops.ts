@@ -1,3 +1,4 @@
+import { PlainError } from '../../base/core/plain_error.js';
 /**
  * The changes a model in the editor can take. The page builds them and the engine's scripts carry them out;
  * every list passes checkOps in between. Each operation's own fields are between those two.
@@ -35,7 +36,7 @@ const MAX_JSON = 32_000_000;
 /** Gives the list back, or throws a sentence for the owner. File names are only ever chosen by the back end. */
 export function checkOps(ops: unknown): EditOp[] {
   const refuse = (why: string): never => {
-    throw new Error(why);
+    throw new PlainError(why);
   };
   const TOO_MANY = 'Too many changes at once.';
   if (!Array.isArray(ops) || ops.length > MAX_OPS) return refuse(TOO_MANY);

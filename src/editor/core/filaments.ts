@@ -15,29 +15,42 @@ export function triArea(f: TriList): number {
 
 const rgb = (hex: string) => [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16));
 
-/** One entry a colour, the one with the most surface first; colours beyond the last filament join the nearest. */
-export function filamentOrder(colors: readonly ColorTris[]): ColorTris[] {
-  const groups = new Map<string, { hex: string; lists: TriList[]; area: number }>();
-  for (const { f, hex } of colors) {
-    if (!f.length) continue;
-    const key = /^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : GREY;
-    const group = groups.get(key) ?? { hex: key, lists: [], area: 0 };
-    group.lists.push(f);
-    group.area += triArea(f);
-    groups.set(key, group);
-  }
-  const sorted = [...groups.values()].toSorted((a, b) => b.area - a.area);
-  const kept = sorted.slice(0, MOST);
-  for (const extra of sorted.slice(MOST)) {
-    const distance = (hex: string) => rgb(hex).reduce((sum, c, i) => sum + (c - rgb(extra.hex)[i]) ** 2, 0);
-    kept
-      .reduce((near, group) => (distance(group.hex) < distance(near.hex) ? group : near))
-      .lists.push(...extra.lists);
-  }
-  return kept.map(({ hex, lists }) => ({ hex, f: lists.length === 1 ? lists[0] : joined(lists) }));
+export interface Filaments {
+  /** The one with the most surface first. */
+  hexes: string[];
+  /** The number, from 0, of the filament that a colour prints with. */
+  of: (hex: string) => number;
 }
 
-function joined(lists: readonly TriList[]): TriList {
+/** One filament a colour; colours beyond the last filament join the nearest. */
+export function filamentsFor(colors: readonly ColorTris[]): Filaments {
+  const areas = new Map<string, number>();
+  for (const { f, hex } of colors)
+    if (f.length) areas.set(known(hex), (areas.get(known(hex)) ?? 0) + triArea(f));
+  const sorted = [...areas].toSorted(([, a], [, b]) => b - a).map(([hex]) => hex);
+  const hexes = sorted.slice(0, MOST);
+  const numbers = new Map(hexes.map((hex, k) => [hex, k]));
+  for (const extra of sorted.slice(MOST)) {
+    const distance = (hex: string) => rgb(hex).reduce((sum, c, i) => sum + (c - rgb(extra)[i]) ** 2, 0);
+    const near = hexes.reduce((best, hex) => (distance(hex) < distance(best) ? hex : best));
+    numbers.set(extra, numbers.get(near)!);
+  }
+  return { hexes, of: (hex) => numbers.get(known(hex))! };
+}
+
+const known = (hex: string) => (/^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : GREY);
+
+/** One entry a filament, in their order. */
+export function filamentOrder(colors: readonly ColorTris[]): ColorTris[] {
+  const { hexes, of } = filamentsFor(colors);
+  return hexes.map((hex, k) => ({
+    hex,
+    f: joined(colors.filter((color) => color.f.length && of(color.hex) === k).map(({ f }) => f)),
+  }));
+}
+
+export function joined(lists: readonly TriList[]): TriList {
+  if (lists.length === 1) return lists[0];
   const out = new Float32Array(lists.reduce((sum, f) => sum + f.length, 0));
   let at = 0;
   for (const f of lists) {
@@ -77,6 +90,7 @@ function colorName(hex: string): string {
   const h = max === r ? ((g - b) / d) % 6 : max === g ? (b - r) / d + 2 : (r - g) / d + 4;
   const hue = (60 * h + 360) % 360;
   if (hue < 15 || hue >= 335) return l < 0.3 ? 'Dark red' : 'Red';
+  if (l > 0.8 && d < 0.25 && hue >= 20 && hue < 68) return 'Cream';
   if (hue < 40) return l < 0.35 ? 'Brown' : 'Orange';
   if (hue < 68) return l < 0.3 ? 'Olive' : 'Yellow';
   return HUES.find(([below]) => hue < below)![1];

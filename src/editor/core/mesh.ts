@@ -1,3 +1,5 @@
+import { PlainError } from '../../base/core/plain_error.js';
+
 /** Nine 32-bit floats a triangle: x, y and z of its three corners, in millimetres for our own files. */
 export type TriList = Float32Array;
 export type Point3 = [x: number, y: number, z: number];
@@ -6,6 +8,8 @@ export type Point3 = [x: number, y: number, z: number];
 export interface ColorTris {
   f: TriList;
   hex: string;
+  /** Only closed together with those of the same number: a solid that was painted. Missing: closed by itself. */
+  solid?: number;
 }
 
 export const UNREADABLE = "That model file can't be read.";
@@ -36,7 +40,7 @@ export class TriGatherer {
 }
 
 export function readable(values: TriList): TriList {
-  for (let i = 0; i < values.length; i++) if (!Number.isFinite(values[i])) throw new Error(UNREADABLE);
+  for (let i = 0; i < values.length; i++) if (!Number.isFinite(values[i])) throw new PlainError(UNREADABLE);
   return values;
 }
 

@@ -1,4 +1,5 @@
 import { latin1 } from '../../base/core/bytes.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { readable, TriGatherer, UNREADABLE, type TriList } from './mesh.js';
 
 const HEADER = 84;
@@ -28,6 +29,17 @@ function readText(text: string): TriList {
   const corners = new TriGatherer();
   for (const [, x, y, z] of text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/g))
     corners.add(Number(x), Number(y), Number(z));
-  if (!corners.length || corners.length % 9) throw new Error(UNREADABLE);
+  if (!corners.length || corners.length % 9) throw new PlainError(UNREADABLE);
   return corners.done();
+}
+
+/** A binary STL. Slicers work out by themselves which way the triangles face. */
+export function stlBytes(f: TriList): Uint8Array {
+  const count = f.length / 9;
+  const bytes = new Uint8Array(HEADER + count * TRIANGLE);
+  const view = new DataView(bytes.buffer);
+  view.setUint32(80, count, true);
+  for (let i = 0; i < count; i++)
+    for (let k = 0; k < 9; k++) view.setFloat32(HEADER + i * TRIANGLE + 12 + 4 * k, f[9 * i + k], true);
+  return bytes;
 }

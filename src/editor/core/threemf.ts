@@ -1,15 +1,27 @@
 import { joinBytes, toUtf8 } from '../../base/core/bytes.js';
-import { colorNames, filamentOrder } from './filaments.js';
-import { NOTHING, type ColorTris, type TriList } from './mesh.js';
-import { weld, type WeldedMesh } from './weld.js';
+import type { ColorTris, TriList } from './mesh.js';
+import { printModel, type PrintModel, type PrintPart } from './print_model.js';
 
 /** The members of a 3MF package, in order. No printer or filament settings: the slicer keeps the owner's own. */
 export type Members = { name: string; data: Uint8Array }[];
 
+/**
+ * How slicers are told which parts make up one thing. No file suits all of them:
+ * - `components`: parts are objects of their own, put together by another. Bambu Studio and OrcaSlicer open it without
+ *   a word; PrusaSlicer takes it apart and lets each part sink onto the plate.
+ * - `ranges`: one mesh, whose parts are ranges of its triangles. PrusaSlicer's own way, which the others read too,
+ *   OrcaSlicer after a notice.
+ */
+export type Form = 'components' | 'ranges';
+
 const CORE = 'http://schemas.microsoft.com/3dmanufacturing/core/2015/02';
 const MODEL_TYPE = 'http://schemas.microsoft.com/3dmanufacturing/2013/01/3dmodel';
 const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types';
+const SLIC3R = 'http://schemas.slic3r.org/3mf/2017/06';
 const RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships';
+export const MODEL = '3D/3dmodel.model';
+export const COMPONENTS = 'Metadata/model_settings.config';
+export const RANGES = 'Metadata/Slic3r_PE_model.config';
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\n';
 
 /** Gathers text as bytes: a large scan makes hundreds of megabytes, more than one text can hold. */
@@ -48,30 +60,69 @@ function decimal(value: number): string {
   return Math.abs(rounded) < 1e21 ? String(rounded) : String(BigInt(rounded));
 }
 
-function meshXml(out: Out, mesh: WeldedMesh, dz = 0): void {
-  out.add('<mesh><vertices>\n');
-  for (let i = 0; i < mesh.verts.length; i += 3) {
-    const [x, y, z] = [mesh.verts[i], mesh.verts[i + 1], mesh.verts[i + 2] + dz].map(decimal);
+/** The number of a filament, from 1, as slicers write it on a face that was painted all over. */
+const brush = (filament: number) =>
+  filament < 3 ? '48'[filament - 1] : `${(filament - 3).toString(16).toUpperCase()}C`;
+
+function addCorners(out: Out, { verts }: PrintPart, dz: number): void {
+  for (let i = 0; i < verts.length; i += 3) {
+    const [x, y, z] = [verts[i], verts[i + 1], verts[i + 2] + dz].map(decimal);
     out.add(`<vertex x="${x}" y="${y}" z="${z}"/>\n`);
   }
-  out.add('</vertices><triangles>\n');
-  for (let i = 0; i < mesh.tri.length; i += 3) {
-    const [a, b, c] = [mesh.tri[i], mesh.tri[i + 1], mesh.tri[i + 2]];
-    if (a !== b && b !== c && a !== c) out.add(`<triangle v1="${a}" v2="${b}" v3="${c}"/>\n`);
-  }
-  out.add('</triangles></mesh>');
 }
 
-function model3mfHead(out: Out, title: string): void {
+/** Answers how many there are: collapsed ones are left out. `first` is the number of the part's first corner. */
+function addTriangles(out: Out, { tri, paint, filament }: PrintPart, object: number, first = 0): number {
+  const looks = new Map<number, string>();
+  const lookOf = (color: number) => {
+    const code = brush(color);
+    return [
+      color !== object && ` pid="1" p1="${color - 1}"`,
+      color !== filament && ` paint_color="${code}" slic3rpe:mmu_segmentation="${code}"`,
+    ]
+      .filter(Boolean)
+      .join('');
+  };
+  let count = 0;
+  for (let i = 0; i < tri.length; i += 3) {
+    const [a, b, c] = [tri[i], tri[i + 1], tri[i + 2]];
+    if (a === b || b === c || a === c) continue;
+    const color = paint?.[i / 3] ?? filament;
+    let look = looks.get(color);
+    if (look === undefined) looks.set(color, (look = lookOf(color)));
+    out.add(`<triangle v1="${a + first}" v2="${b + first}" v3="${c + first}"${look}/>\n`);
+    count++;
+  }
+  return count;
+}
+
+function addMesh(out: Out, parts: readonly PrintPart[], dz: number): number[] {
+  out.add('<mesh><vertices>\n');
+  for (const part of parts) addCorners(out, part, dz);
+  out.add('</vertices><triangles>\n');
+  let first = 0;
+  const counts = parts.map((part) => {
+    const count = addTriangles(out, part, parts[0].filament, first);
+    first += part.verts.length / 3;
+    return count;
+  });
+  out.add('</triangles></mesh>');
+  return counts;
+}
+
+function addHead(out: Out, title: string, form: Form, painted: boolean): void {
+  // The other slicers look for PrusaSlicer's name before they read ranges. It mustn't come first: that is a version.
+  const by = form === 'ranges' ? 'Pelmora, parts as in PrusaSlicer' : 'Pelmora';
   out.add(
-    `${DECLARATION}<model unit="millimeter" xml:lang="en-US" xmlns="${CORE}">\n` +
-      `<metadata name="Title">${title}</metadata>\n<metadata name="Application">Pelmora</metadata>\n<resources>\n`,
+    `${DECLARATION}<model unit="millimeter" xml:lang="en-US" xmlns="${CORE}"${painted ? ` xmlns:slic3rpe="${SLIC3R}"` : ''}>\n` +
+      `<metadata name="Title">${title}</metadata>\n<metadata name="Application">${by}</metadata>\n<resources>\n`,
   );
 }
 
-const foot = (object: number) => `</resources>\n<build><item objectid="${object}"/></build>\n</model>\n`;
+const foot = (objects: readonly number[]) =>
+  `</resources>\n<build>${objects.map((id) => `<item objectid="${id}"/>`).join('')}</build>\n</model>\n`;
 
-function pack3mf(model: Uint8Array, settings?: string): Members {
+function pack3mf(model: Uint8Array, settings?: { name: string; text: string }): Members {
   const types = [
     '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>',
     '<Default Extension="model" ContentType="application/vnd.ms-package.3dmanufacturing-3dmodel+xml"/>',
@@ -88,71 +139,116 @@ function pack3mf(model: Uint8Array, settings?: string): Members {
         `${DECLARATION}<Relationships xmlns="${RELATIONSHIPS}"><Relationship Target="/3D/3dmodel.model" Id="rel0" Type="${MODEL_TYPE}"/></Relationships>\n`,
       ),
     },
-    { name: '3D/3dmodel.model', data: model },
+    { name: MODEL, data: model },
   ];
-  if (settings) list.push({ name: 'Metadata/model_settings.config', data: toUtf8(settings) });
+  if (settings) list.push({ name: settings.name, data: toUtf8(settings.text) });
   return list;
 }
 
 /** One object with one mesh, which every slicer reads the same way. */
-export function trisTo3mf(f: TriList, title: unknown): Members {
-  const mesh = weld(f);
-  if (!mesh.nt) throw new Error(NOTHING);
-  const name = cleanTitle(title);
-  const out = xmlOut();
-  model3mfHead(out, name);
-  out.add(`<object id="1" name="${name}" type="model">`);
-  meshXml(out, mesh);
-  out.add(`</object>\n${foot(1)}`);
-  return pack3mf(out.bytes());
-}
+export const trisTo3mf = (f: TriList, title: unknown): Members =>
+  modelTo3mf(printModel([{ f, hex: '' }]), title, 'components');
 
 /** One object of one part per colour, each on its own filament, the largest surface on the first. */
-export function partsTo3mf(colors: readonly ColorTris[], title: unknown): Members {
-  const parts = filamentOrder(colors)
-    .map(({ f, hex }) => ({ f, hex, mesh: weld(f) }))
-    .filter((part) => part.mesh.nt);
-  if (parts.length < 2) return trisTo3mf(parts[0]?.f ?? new Float32Array(), title);
+export const partsTo3mf = (colors: readonly ColorTris[], title: unknown): Members =>
+  modelTo3mf(printModel(colors), title, 'components');
 
-  let z0 = Infinity;
-  for (const { mesh } of parts)
-    for (let i = 2; i < mesh.verts.length; i += 3) z0 = Math.min(z0, mesh.verts[i]);
-  const names = colorNames(parts.map((part) => part.hex));
+export function modelTo3mf({ filaments, things }: PrintModel, title: unknown, form: Form): Members {
   const name = cleanTitle(title);
-  const whole = parts.length + 2;
-
   const out = xmlOut();
-  model3mfHead(out, name);
-  out.add('<basematerials id="1">\n');
-  parts.forEach((part, k) => out.add(`<base name="${names[k]}" displaycolor="${part.hex}FF"/>\n`));
-  out.add('</basematerials>\n');
-  parts.forEach((part, k) => {
-    out.add(`<object id="${k + 2}" name="${names[k]}" type="model" pid="1" pindex="${k}">`);
-    meshXml(out, part.mesh, -z0);
-    out.add('</object>\n');
-  });
-  const components = parts.map((_, k) => `<component objectid="${k + 2}"/>`).join('');
-  out.add(
-    `<object id="${whole}" name="${name}" type="model"><components>${components}</components></object>\n${foot(whole)}`,
+  const all = things.flatMap(({ parts }) => parts);
+  if (all.length === 1 && !all[0].paint) {
+    addHead(out, name, 'components', false);
+    out.add(`<object id="1" name="${name}" type="model">`);
+    addMesh(out, all, 0);
+    out.add(`</object>\n${foot([1])}`);
+    return pack3mf(out.bytes());
+  }
+  let z0 = Infinity;
+  for (const { verts } of all) for (let i = 2; i < verts.length; i += 3) z0 = Math.min(z0, verts[i]);
+  addHead(
+    out,
+    name,
+    form,
+    all.some((part) => part.paint),
   );
-  return pack3mf(out.bytes(), settingsXml(whole, name, names));
+  out.add('<basematerials id="1">\n');
+  for (const { name: color, hex } of filaments)
+    out.add(`<base name="${cleanTitle(color)}" displaycolor="${hex}FF"/>\n`);
+  out.add('</basematerials>\n');
+  const objects = things.map((thing, k): Written => {
+    const parts = thing.parts.map((part) => ({ ...part, name: cleanTitle(part.name), id: 0 }));
+    if (things.length === 1) return { id: 0, name, parts };
+    return { id: 0, name: thing.name ? cleanTitle(thing.name) : `${name} ${k + 1}`, parts };
+  });
+  const settings = form === 'ranges' ? addRanges(out, objects, -z0) : addComponents(out, objects, -z0);
+  out.add(foot(objects.map(({ id }) => id)));
+  return pack3mf(out.bytes(), settings);
 }
 
-/** Which filament each part prints with, for the slicers that read it. */
-function settingsXml(whole: number, title: string, names: readonly string[]): string {
-  return [
-    `${DECLARATION}<config>`,
-    `  <object id="${whole}">`,
-    `    <metadata key="name" value="${title}"/>`,
-    '    <metadata key="extruder" value="1"/>',
-    ...names.flatMap((name, k) => [
-      `    <part id="${k + 2}" subtype="normal_part">`,
-      `      <metadata key="name" value="${name}"/>`,
-      `      <metadata key="extruder" value="${k + 1}"/>`,
-      '    </part>',
-    ]),
-    '  </object>',
-    '</config>',
-    '',
-  ].join('\n');
+/** An object of the package, with the numbers that it got there. */
+interface Written {
+  id: number;
+  name: string;
+  parts: (PrintPart & { id: number })[];
+}
+
+function addRanges(out: Out, objects: Written[], dz: number): { name: string; text: string } {
+  const data = (type: string, name: string, filament: number) =>
+    `<metadata type="${type}" key="name" value="${name}"/><metadata type="${type}" key="extruder" value="${filament}"/>`;
+  const lines = [`${DECLARATION}<config>`];
+  objects.forEach((object, k) => {
+    const { name, parts } = object;
+    object.id = k + 2;
+    const { filament } = parts[0];
+    out.add(`<object id="${object.id}" name="${name}" type="model" pid="1" pindex="${filament - 1}">`);
+    const counts = addMesh(out, parts, dz);
+    out.add('</object>\n');
+    lines.push(`<object id="${object.id}">${data('object', name, filament)}`);
+    let first = 0;
+    parts.forEach((part, i) => {
+      const last = first + counts[i] - 1;
+      lines.push(
+        `<volume firstid="${first}" lastid="${last}">${data('volume', part.name, part.filament)}</volume>`,
+      );
+      first = last + 1;
+    });
+    lines.push('</object>');
+  });
+  return { name: RANGES, text: [...lines, '</config>', ''].join('\n') };
+}
+
+function addComponents(out: Out, objects: Written[], dz: number): { name: string; text: string } {
+  let id = 2;
+  for (const { parts } of objects)
+    for (const part of parts) {
+      part.id = id++;
+      out.add(
+        `<object id="${part.id}" name="${part.name}" type="model" pid="1" pindex="${part.filament - 1}">`,
+      );
+      addMesh(out, [part], dz);
+      out.add('</object>\n');
+    }
+  const lines = [`${DECLARATION}<config>`];
+  for (const object of objects) {
+    const { name, parts } = object;
+    object.id = id++;
+    const components = parts.map((part) => `<component objectid="${part.id}"/>`).join('');
+    out.add(
+      `<object id="${object.id}" name="${name}" type="model"><components>${components}</components></object>\n`,
+    );
+    lines.push(
+      `  <object id="${object.id}">`,
+      `    <metadata key="name" value="${name}"/>`,
+      `    <metadata key="extruder" value="${parts[0].filament}"/>`,
+      ...parts.flatMap((part) => [
+        `    <part id="${part.id}" subtype="normal_part">`,
+        `      <metadata key="name" value="${part.name}"/>`,
+        `      <metadata key="extruder" value="${part.filament}"/>`,
+        '    </part>',
+      ]),
+      '  </object>',
+    );
+  }
+  return { name: COMPONENTS, text: [...lines, '</config>', ''].join('\n') };
 }

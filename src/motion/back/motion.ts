@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
@@ -131,7 +132,7 @@ export function register(ctx: Context): void {
             },
           ];
         });
-        if (!files.length) throw new Error(sorry);
+        if (!files.length) throw new PlainError(sorry);
         tell('Game files ready', 100);
         return { files, tex: count(reply.tex) || options.tex };
       });
@@ -166,7 +167,7 @@ async function film(ctx: Context, { run, model, work }: Job, spec: MotionSpec, s
   // The engine may have had to choose another kind of video file.
   const file = ctx.inModels(text(reply.path)) ?? path;
   if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) < 100)
-    throw new Error("The file couldn't be made. Try again.");
+    throw new PlainError("The file couldn't be made. Try again.");
   tell(still ? 'Photo ready' : 'Video ready', 100);
   return { path: file, reply };
 }

@@ -12,8 +12,8 @@ const folders = () => (existsSync(JOBS) ? readdirSync(JOBS) : []);
 afterEach(() => vi.unstubAllEnvs());
 
 /** A cube as the models folder has it. */
-function cube(mm: number): string {
-  const corner = (i: number) => `vertex ${(i & 1) * mm} ${((i >> 1) & 1) * mm} ${(i >> 2) * mm}`;
+function cube(mm: number, x = 0, y = 0): string {
+  const corner = (i: number) => `vertex ${x + (i & 1) * mm} ${y + ((i >> 1) & 1) * mm} ${(i >> 2) * mm}`;
   const sides = [
     [0, 2, 3, 1],
     [4, 5, 7, 6],
@@ -74,6 +74,19 @@ describe('with the real PrusaSlicer', () => {
     });
     expect(folders().filter((name) => !before.includes(name))).toEqual([]);
   });
+});
+
+test('cut pieces in a row longer than the plate are laid out on it, and too many are no print file', async () => {
+  installSlicer();
+  const { slice, file } = withModel();
+  const row = (count: number) =>
+    writeFileSync(file, Array.from({ length: count }, (_, i) => cube(70, 78 * i)).join(''));
+  writeFileSync(file, cube(70));
+  const one = (await slice()) as { grams: number };
+  row(4);
+  expect(await slice()).toMatchObject({ ok: true, grams: expect.closeTo(4 * one.grams, -1) });
+  row(7);
+  expect(await slice()).toMatchObject({ code: 'SLICE_FAILED', error: expect.stringMatching(/at once/) });
 });
 
 /** Where the script finds the result's path. */

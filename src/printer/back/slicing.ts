@@ -2,7 +2,7 @@ import { copyFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
-import { isPlain } from '../../base/back/plain_errors.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -11,6 +11,7 @@ import { PRINTER_PROGRESS, type Family, type Named, type Sliced } from '../core/
 import { checkPreset, PRINTERS } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
+import { ontoPlate } from './one_plate.js';
 import type { PrintJobs } from './print_jobs.js';
 import { runSlicer, slicingStopped } from './run_slicer.js';
 import type { SavedPrinters } from './saved_printers.js';
@@ -18,7 +19,7 @@ import { bambuStats, endsOf, gcodeStats, sliceStats } from './sliced_file.js';
 import { bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
 import { UserError } from './user_error.js';
 
-type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'toWin'>;
+type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'log' | 'toWin'>;
 
 interface CliSlicer extends Named {
   family: Family;
@@ -48,8 +49,9 @@ export class Slicing {
   async slicers(fresh = false): Promise<CliSlicer[]> {
     if (!fresh && this.found && Date.now() - this.found.at < FRESH) return this.found.list;
     const found = await detectSlicers(slicersOf(this.ctx)).catch(() => []);
-    const list = found.flatMap(({ id, name, exe }) => {
-      const family = FAMILIES[id];
+    const list = found.flatMap(({ id, name, exe, how }) => {
+      // A Flatpak can't read the folder of a print job.
+      const family = how === 'flatpak' ? undefined : FAMILIES[id];
       return family ? [{ id, name, family, exe: id === 'prusa' ? consoleOf(exe) : exe }] : [];
     });
     this.found = { at: Date.now(), list };
@@ -87,6 +89,7 @@ export class Slicing {
       const ready = request.sid == null ? this.fromFiles(request, model) : this.fromEditor(request, model);
       await unlessStopped(ready, signal, () => dropFolder(dir));
       if ((await stat(model)).size > LIM.model) throw new UserError('The model is too big to slice here.');
+      await ontoPlate(model, printer.bed);
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
       const name = `${fileSlug(text(request.title), 40)}.${kind === '3mf' ? 'gcode.3mf' : 'gcode'}`;
@@ -127,10 +130,8 @@ export class Slicing {
       await session.exportStl(base, list(ops), model, Array.isArray(only) ? only : undefined);
     } catch (error) {
       if (error instanceof PlainError) throw error;
-      const message = error instanceof Error ? error.message : '';
-      // The editor's own refusals are sentences; what the engine prints is not.
-      const ours = message.length < 300 && isPlain(message) && !/[\\/]|\bblender\b|Error/i.test(message);
-      throw new UserError(ours ? message : "The model couldn't be made ready for slicing. Try again.");
+      this.ctx.log('slicing: model', error);
+      throw new UserError(fsPlain(error) ?? "The model couldn't be made ready for slicing. Try again.");
     }
   }
 

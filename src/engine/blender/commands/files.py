@@ -8,7 +8,7 @@ import shutil
 import bpy
 import numpy as np
 from commands import command
-from scene import glb as glb_file
+from scene import colors, glb as glb_file
 from scene import laid, layers, parts, stl as stl_file, surface
 from wire import Refused
 
@@ -71,12 +71,12 @@ def stl(path, ids=None, colors=False, mini=False):
     if len(found) > 1:
         for i, solid in enumerate(found.values()):
             stl_file.save(f'{os.path.splitext(path)[0]}.c{i}.stl', solid)
-    return {'colors': [c.upper() for c in found]}
+    return {'colors': [c.upper() for c in found], 'apart': laid.needed(chosen)}
 
 
 @command('obj')
 def obj(path):
-    """With a material file beside it, for slicers that print in several colours."""
+    """A closed solid for each colour of a part, with a material file beside it."""
     chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in the model yet.")
@@ -85,21 +85,16 @@ def obj(path):
     with laid.out(chosen), open(path, 'w', encoding='utf-8', newline='\n') as file:
         file.write(f'mtllib {os.path.basename(base)}.mtl\n')
         for part in chosen:
-            shape = parts.shape(part, True)
-            triangles, owner = shape.triangles()
-            slots, names = shape.colors[owner], parts.palette(part)
             label = re.sub(r'[^\w-]+', '_', parts.facts(part)['name'])
-            file.write(f'o {label}\n')
-            file.write(lines('v %.4f %.4f %.4f\n', shape.points))
-            for slot in np.unique(slots):
-                color = names[min(int(slot), len(names) - 1)]
+            for color, solid in stl_file.by_color([part]).items():
                 seen += [color] if color not in seen else []
-                file.write(f'usemtl {color[1:]}\n')
-                file.write(lines('f %d %d %d\n', triangles[slots == slot] + at))
-            at += len(shape.points)
+                file.write(f'o {label}\nusemtl {color[1:]}\n')
+                file.write(lines('v %.4f %.4f %.4f\n', solid.points))
+                file.write(lines('f %d %d %d\n', solid.triangles()[0] + at))
+                at += len(solid.points)
     with open(base + '.mtl', 'w', encoding='utf-8', newline='\n') as file:
         for c in seen:
-            tint = ' '.join(f'{int(c[i : i + 2], 16) / 255:.4f}' for i in (1, 3, 5))
+            tint = ' '.join(f'{v:.6f}' for v in colors.linear(c)[:3])
             file.write(f'newmtl {c[1:]}\nKd {tint}\n')
 
 

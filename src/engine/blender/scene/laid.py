@@ -13,12 +13,16 @@ GAP = 8
 NEAR = 0.15
 
 
+def needed(chosen):
+    return any(parts.facts(p).get('piece') for p in chosen)
+
+
 @contextmanager
 def out(chosen):
     """Within it, pieces among these parts lie side by side; what was never cut stays as it stands."""
     before = [parts.matrix(p) for p in chosen]
     try:
-        if any(parts.facts(p).get('piece') for p in chosen):
+        if needed(chosen):
             for p, place in zip(chosen, places(chosen)):
                 parts.place(p, place @ parts.matrix(p))
         yield

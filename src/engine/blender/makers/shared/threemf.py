@@ -1,6 +1,10 @@
-"""3MF files that Bambu Studio, OrcaSlicer and PrusaSlicer open with their colours: each colour is a filament, and
-faces of another colour than their part's are painted, as with the slicer's own brush."""
+"""3MF files that Bambu Studio, OrcaSlicer and PrusaSlicer open whole and with their colours: each colour is a filament,
+and faces of another colour than their part's are painted, as with the slicer's own brush.
 
+An object is one mesh, and its parts are ranges of its triangles. `editor/core/threemf.ts` writes the same, and turns it
+into what a slicer likes best when it is opened from here."""
+
+import os
 import zipfile
 from xml.sax.saxutils import quoteattr
 
@@ -11,7 +15,8 @@ CORE = 'http://schemas.microsoft.com/3dmanufacturing/core/2015/02'
 TYPES = (
     '<?xml version="1.0" encoding="UTF-8"?>\n<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">'
     '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>'
-    '<Default Extension="model" ContentType="application/vnd.ms-package.3dmanufacturing-3dmodel+xml"/></Types>'
+    '<Default Extension="model" ContentType="application/vnd.ms-package.3dmanufacturing-3dmodel+xml"/>'
+    '<Default Extension="config" ContentType="text/xml"/></Types>'
 )
 RELS = (
     '<?xml version="1.0" encoding="UTF-8"?>\n<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">'
@@ -46,55 +51,43 @@ def save(path, found, apart=False, place=(128, 128)):
     points = np.concatenate([r[1] for r in rows])
     low, high = points.min(0), points.max(0)
     way = np.array([*(np.array(place) - (low + high)[:2] / 2), -low[2]])
-    out, tints = (
-        [],
-        ''.join(
-            f'<base name="Filament {i}" displaycolor="{c.upper()}FF"/>' for i, c in enumerate(palette, 1)
-        ),
+    tints = ''.join(
+        f'<base name="Filament {i}" displaycolor="{c.upper()}FF"/>' for i, c in enumerate(palette, 1)
     )
-    bambu = ['<?xml version="1.0" encoding="UTF-8"?>\n<config>']
-    slic3r = ['<?xml version="1.0" encoding="UTF-8"?>\n<config>']
-    total = len(rows) + 2
-    for i, (name, p, t, slots) in enumerate(rows, 2):
-        main = int(np.bincount(slots).argmax())
+    title = os.path.splitext(os.path.basename(path))[0]
+    out, settings, items = [], ['<?xml version="1.0" encoding="UTF-8"?>\n<config>'], ''
+    for i, parted in enumerate([[r] for r in rows] if apart else [rows], 2):
+        name = parted[0][0] if apart else title
+        mains = [int(np.bincount(slots).argmax()) for _, _, _, slots in parted]
         out.append(
-            f'<object id="{i}" type="model" name={quoteattr(name)} pid="1" pindex="{main}"><mesh><vertices>'
+            f'<object id="{i}" name={quoteattr(name)} type="model" pid="1" pindex="{mains[0]}"><mesh><vertices>'
         )
-        out += ['<vertex x="%.4f" y="%.4f" z="%.4f"/>' % tuple(v) for v in (p + way).tolist()]
+        for _, p, _, _ in parted:
+            out += ['<vertex x="%.4f" y="%.4f" z="%.4f"/>' % tuple(v) for v in (p + way).tolist()]
         out.append('</vertices><triangles>')
-        for (a, b, c), s in zip(t.tolist(), slots.tolist()):
-            if s == main:
-                out.append(f'<triangle v1="{a}" v2="{b}" v3="{c}"/>')
-            else:
-                code = brush(s + 1)
-                out.append(
-                    f'<triangle v1="{a}" v2="{b}" v3="{c}" pid="1" p1="{s}" paint_color="{code}" slic3rpe:mmu_segmentation="{code}"/>'
-                )
+        settings.append(f'<object id="{i}">{facts("object", name, mains[0])}')
+        corner = face = 0
+        for (label, p, t, slots), main in zip(parted, mains):
+            # A range that counts more triangles than the slicer does makes the file unreadable.
+            real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 0] != t[:, 2])
+            t, slots = t[real] + corner, slots[real]
+            looks = {s: look(s, main, mains[0]) for s in np.unique(slots).tolist()}
+            out += [
+                f'<triangle v1="{a}" v2="{b}" v3="{c}"{looks[s]}/>'
+                for (a, b, c), s in zip(t.tolist(), slots.tolist())
+            ]
+            settings.append(
+                f'<volume firstid="{face}" lastid="{face + len(t) - 1}">{facts("volume", label, main)}</volume>'
+            )
+            corner, face = corner + len(p), face + len(t)
         out.append('</triangles></mesh></object>')
-        label = quoteattr(name)
-        part = f'<metadata key="name" value={label}/><metadata key="extruder" value="{main + 1}"/>'
-        if apart:
-            bambu.append(f'<object id="{i}">{part}</object>')
-            slic3r.append(
-                f'<object id="{i}"><metadata type="object" key="name" value={label}/>'
-                f'<metadata type="object" key="extruder" value="{main + 1}"/></object>'
-            )
-        else:
-            bambu.append(
-                ('' if i > 2 else f'<object id="{total}">')
-                + f'<part id="{i}" subtype="normal_part">{part}</part>'
-            )
-    if apart:
-        items = ''.join(f'<item objectid="{i}"/>' for i in range(2, total))
-    else:
-        bambu.append('</object>')
-        kids = ''.join(f'<component objectid="{i}"/>' for i in range(2, total))
-        out.append(f'<object id="{total}" type="model"><components>{kids}</components></object>')
-        items = f'<item objectid="{total}"/>'
+        settings.append('</object>')
+        items += f'<item objectid="{i}"/>'
     model = (
         f'<?xml version="1.0" encoding="UTF-8"?>\n<model unit="millimeter" xml:lang="en-US" xmlns="{CORE}" '
-        'xmlns:slic3rpe="http://schemas.slic3r.org/3mf/2017/06"><metadata name="Application">Pelmora</metadata>'
-        '<metadata name="slic3rpe:Version3mf">1</metadata><metadata name="slic3rpe:MmPaintingVersion">1</metadata>'
+        'xmlns:slic3rpe="http://schemas.slic3r.org/3mf/2017/06">'
+        # The other slicers look for PrusaSlicer's name before they read ranges. It mustn't come first.
+        '<metadata name="Application">Pelmora, parts as in PrusaSlicer</metadata>'
         f'<resources><basematerials id="1">{tints}</basematerials>{"".join(out)}</resources><build>{items}</build></model>'
     )
     with zipfile.ZipFile(path, 'w', zipfile.ZIP_DEFLATED) as file:
@@ -102,10 +95,25 @@ def save(path, found, apart=False, place=(128, 128)):
             ('[Content_Types].xml', TYPES),
             ('_rels/.rels', RELS),
             ('3D/3dmodel.model', model),
-            ('Metadata/model_settings.config', ''.join([*bambu, '</config>'])),
-            ('Metadata/Slic3r_PE_model.config', ''.join([*slic3r, '</config>'])),
+            ('Metadata/Slic3r_PE_model.config', ''.join([*settings, '</config>'])),
         ):
             # A fixed time: the same model gives the same file.
             info = zipfile.ZipInfo(name, (2024, 1, 1, 0, 0, 0))
             info.compress_type = zipfile.ZIP_DEFLATED
             file.writestr(info, text)
+
+
+def facts(kind, name, filament):
+    return (
+        f'<metadata type="{kind}" key="name" value={quoteattr(name)}/>'
+        f'<metadata type="{kind}" key="extruder" value="{filament + 1}"/>'
+    )
+
+
+def look(filament, part, thing):
+    """How a triangle is marked whose filament isn't its part's, or isn't its object's."""
+    marks = '' if filament == thing else f' pid="1" p1="{filament}"'
+    if filament != part:
+        code = brush(filament + 1)
+        marks += f' paint_color="{code}" slic3rpe:mmu_segmentation="{code}"'
+    return marks

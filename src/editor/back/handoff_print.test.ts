@@ -1,0 +1,105 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { CallHandler } from '../../base/back/context.js';
+import { unzipEntry } from '../../base/back/unzip.js';
+import type { Edit } from '../core/contract.js';
+import { openModel } from '../fixtures/open_model.js';
+import { printedBy } from '../fixtures/prusa_slicer.js';
+import { registerSlicers } from './slicer_calls.js';
+import { slicerIO } from './slicers.js';
+
+// There is no built thread here: the conversion then runs in place.
+vi.mock('node:worker_threads', () => ({
+  Worker: class {
+    constructor() {
+      throw new Error('none');
+    }
+  },
+}));
+
+const box = (size: number[], at: number[], color: string) =>
+  ({ op: 'add', shape: 'box', size, at, color }) as unknown as Edit;
+/** A plate with letters of two colors on it: 5.6 mm, or 3 with its parts sunk. */
+const KEYCHAIN = [
+  box([60, 30, 3], [0, 0, 1.5], '#16a34a'),
+  box([10, 10, 2.6], [-15, 0, 4.3], '#e11d48'),
+  box([10, 10, 1.4], [15, 0, 3.7], '#2563eb'),
+];
+
+async function handing(first: readonly Edit[]) {
+  const model = await openModel(first);
+  const calls = new Map<string, CallHandler>();
+  const handle = (channel: string, handler: CallHandler) => void calls.set(channel, handler);
+  const app = { packaged: false, path: () => model.dir } as never;
+  const none = { ...slicerIO(), platform: 'none', env: {} };
+  registerSlicers({ ...model.ctx, handle, app, prefs: () => ({}) }, none);
+  const keep = async (request: object) => {
+    const answer = (await calls.get('slicer:open')!({ url: '', reply() {} }, request)) as { file: string };
+    expect(answer).toMatchObject({ none: true, kept: true });
+    return answer.file;
+  };
+  return { ...model, keep };
+}
+
+test('letters stay on their plate, each color on its filament, from the open model and from the saved one', async () => {
+  const { session, base, keep } = await handing(KEYCHAIN);
+  const open = printedBy(await keep({ sid: 'open', base, ops: [] }));
+  expect(open).toMatchObject({ objects: 1, tools: [0, 1, 2] });
+  expect(open.height).toBeGreaterThan(5.3);
+  const { files } = await session.save(base, []);
+  expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject({
+    height: open.height,
+    used: open.used,
+  });
+  const obj = await keep({ files: [files.obj] });
+  expect(unzipEntry(readFileSync(obj), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
+});
+
+test('paint prints, also of a model that an older version saved as sheets', async () => {
+  const { session, dir, base, parts, keep } = await handing([box([20, 30, 10], [0, 0, 5], '#ffffff')]);
+  const blob = new Uint8Array(Uint16Array.of(0, 1, 2, 0, 0, 0).buffer);
+  const painted = await session.apply(base, [
+    { op: 'facemat', id: parts[0].id, colors: ['#ffffff', '#ff0000', '#0000ff'], blob } as unknown as Edit,
+  ]);
+  const { files } = await session.save(painted.snap, []);
+  const whole = { objects: 1, height: 10, tools: [0, 1, 2] };
+  expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject(whole);
+
+  const sheets = [
+    'mtllib old.mtl\no Box',
+    ...[0, 1, 2, 3, 4, 5, 6, 7].map((i) => `v ${(i & 1) * 20} ${((i >> 1) & 1) * 30} ${(i >> 2) * 10}`),
+    'usemtl ffffff\nf 1 3 4 2\nf 5 6 8 7\nf 1 2 6 5\nf 3 7 8 4\nusemtl e11d48\nf 1 5 7 3\nf 2 4 8 6\n',
+  ];
+  writeFileSync(join(dir, 'old.obj'), sheets.join('\n'));
+  writeFileSync(join(dir, 'old.mtl'), 'newmtl ffffff\nKd 1 1 1\nnewmtl e11d48\nKd 0.8824 0.1137 0.2824\n');
+  const old = await keep({ files: [join(dir, 'old.obj')] });
+  expect(printedBy(old)).toMatchObject({ objects: 1, height: 10, tools: [0, 1] });
+  expect(unzipEntry(readFileSync(old), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
+
+  const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
+  const params = { default_color: '#ffffff', merge: 'exact', max_colors: 8, ...bed };
+  const made = await session.send({
+    cmd: 'studio',
+    recipe: 'color_3mf',
+    params,
+    out: dir,
+    open: files.blend,
+  });
+  expect(printedBy((made.files as { path: string }[])[0].path)).toMatchObject(whole);
+});
+
+test('cut pieces are objects of their own', async () => {
+  const { session, base, parts, keep } = await handing([box([400, 300, 20], [0, 0, 10], '#16a34a')]);
+  const cut = await session.apply(base, [
+    { op: 'cut', ids: [parts[0].id], bed: [256, 256, 256], join: 'flat' } as unknown as Edit,
+  ]);
+  expect(cut.parts).toHaveLength(4);
+  const open = printedBy(await keep({ sid: 'open', base: cut.snap, ops: [] }));
+  expect(open.objects).toBe(4);
+  const { files } = await session.save(cut.snap, []);
+  expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject({
+    objects: 4,
+    used: open.used,
+  });
+});

@@ -1,0 +1,69 @@
+import { PlainError } from '../../base/core/plain_error.js';
+import { colorNames, filamentsFor, joined, type Filaments } from './filaments.js';
+import { NOTHING, type ColorTris, type TriList } from './mesh.js';
+import { sideBySide } from './side_by_side.js';
+import { weld } from './weld.js';
+
+/** A closed solid. Filaments count from 1. */
+export interface PrintPart {
+  name: string;
+  verts: Float32Array | Float64Array;
+  /** Three corners a triangle, collapsed ones among them. */
+  tri: Uint32Array;
+  filament: number;
+  /** The filament of each triangle's face, where the solid was painted. */
+  paint?: Uint8Array;
+}
+
+export interface PrintModel {
+  filaments: { name: string; hex: string }[];
+  things: PrintThing[];
+}
+
+/** What stands on the plate by itself: parts that keep their places against each other. */
+export interface PrintThing {
+  /** Missing: called like the model. */
+  name?: string;
+  parts: PrintPart[];
+}
+
+/** One part a colour. `apart`: cut pieces that lie side by side, each a thing of its own. */
+export function printModel(colors: readonly ColorTris[], apart = false): PrintModel {
+  const filaments = filamentsFor(colors);
+  const names = colorNames(filaments.hexes);
+  const things = (apart ? sideBySide([...colors]) : [colors])
+    .map((thing) => ({ parts: partsOf(thing, filaments, names) }))
+    .filter(({ parts }) => parts.length > 0);
+  if (!things.length) throw new PlainError(NOTHING);
+  return { filaments: filaments.hexes.map((hex, k) => ({ hex, name: names[k] })), things };
+}
+
+function partsOf(
+  colors: readonly ColorTris[],
+  { hexes, of }: Filaments,
+  names: readonly string[],
+): PrintPart[] {
+  const part = (lists: readonly TriList[], number: number): PrintPart[] => {
+    const { verts, tri, nt } = weld(joined(lists));
+    return nt ? [{ name: names[number], verts, tri, filament: number + 1 }] : [];
+  };
+  const closed = colors.filter(({ solid }) => solid === undefined);
+  const solids = new Set(colors.flatMap(({ solid }) => solid ?? []));
+  return [
+    ...hexes.flatMap((_, k) =>
+      part(
+        closed.filter(({ f, hex }) => f.length && of(hex) === k).map(({ f }) => f),
+        k,
+      ),
+    ),
+    ...[...solids].flatMap((number) => {
+      const sheets = colors.filter(({ solid }) => solid === number);
+      const main = filamentsFor(sheets).hexes[0];
+      const lists = sheets.map(({ f }) => f);
+      const paint = new Uint8Array(lists.reduce((sum, f) => sum + f.length / 9, 0));
+      let at = 0;
+      for (const { f, hex } of sheets) paint.fill(of(hex) + 1, at, (at += f.length / 9));
+      return part(lists, of(main)).map((solid) => ({ ...solid, paint }));
+    }),
+  ];
+}
