@@ -1,3 +1,4 @@
+import { plainLetters } from '../../base/core/plain_letters.js';
 import { HEX, MM_PER_INCH } from './cut2d/format.js';
 import { complete } from './fields.js';
 import { bbox, toRings } from './geom.js';
@@ -121,7 +122,7 @@ function thinLines(
 
 function baseName(template: Template, values: Values): string {
   const words = template.fields.find((field) => field.type === 'text' && values[field.key] !== '');
-  return slug(words ? `${values[words.key]} ${template.name}` : template.name, 40);
+  return slug(plainLetters(words ? `${values[words.key]} ${template.name}` : template.name), 40);
 }
 
 function slug(text: string, max = 24): string {

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { fsPlain, plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { plainLetters } from '../../base/core/plain_letters.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import { checkOps, type EditOp } from '../core/edit_ops.js';
 import { sessionOf } from './open_sessions.js';
@@ -53,7 +54,7 @@ export const partIds = (ids: unknown): string[] =>
 
 /** Letters that every file system takes. */
 export function plainName(title: string, otherwise: string): string {
-  const name = title
+  const name = plainLetters(title)
     .replace(/[^\w -]+/g, ' ')
     .replace(/\s+/g, ' ')
     .trim();

@@ -6,6 +6,7 @@ import { extname, join } from 'node:path';
 import { DELAYS, whileHeld } from '../../base/back/copy_out.js';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
+import { plainLetters } from '../../base/core/plain_letters.js';
 import { isRecord } from '../../base/core/result.js';
 
 const DAY = 86_400_000;
@@ -27,7 +28,9 @@ export function slicerFile(title: string, ext: string): string {
 
 /** A title as a file name that every slicer and printer takes. It never begins like an option of a command line. */
 export function fileSlug(title: string, longest = 48): string {
-  const words = title.replace(/[^a-zA-Z0-9 _-]+/g, ' ').trim();
+  const words = plainLetters(title)
+    .replace(/[^a-zA-Z0-9 _-]+/g, ' ')
+    .trim();
   const slug = words.replace(/\s+/g, '-').replace(/^-+/, '').slice(0, longest) || 'model';
   return isDevice(slug) ? `${slug}-model` : slug;
 }

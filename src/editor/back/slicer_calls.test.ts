@@ -175,6 +175,7 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
 
 test('names that Windows keeps for devices are never file names', async () => {
   expect(basename(slicerFile('CON', '3mf'))).toBe('CON-model.3mf');
+  expect(basename(slicerFile('Überraschung größe', '3mf'))).toBe('Uberraschung-grosse.3mf');
   const names = {
     'con.v2': 'print file',
     LPT1: 'print file',

@@ -1,3 +1,5 @@
+import { plainLetters } from '../../base/core/plain_letters.js';
+
 /** Signs that stand for a letter: "5p4m" is read as "spam". */
 const LEET: Readonly<Record<string, string>> = {
   '0': 'o',
@@ -12,11 +14,7 @@ const LEET: Readonly<Record<string, string>> = {
 };
 const MOST = 500;
 
-const plainLetters = (text: string) =>
-  text
-    .toLowerCase()
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '');
+const folded = (text: string) => plainLetters(text).toLowerCase();
 const unleet = (text: string) => text.replace(/[013457@$!]/g, (sign) => LEET[sign]);
 
 /** The seller's list, of lines or of words. */
@@ -24,14 +22,14 @@ export function cleanBlocked(given: unknown): string[] {
   const all = Array.isArray(given) ? given : String(given ?? '').split(/[\r\n,;]/);
   const words = all
     .filter((word) => typeof word === 'string')
-    .map((word) => plainLetters(word.slice(0, 200)).replace(/[^a-z0-9]/g, ''))
+    .map((word) => folded(word.slice(0, 200)).replace(/[^a-z0-9]/g, ''))
     .filter((word) => word.length >= 2 && word.length <= 40);
   return [...new Set(words)].slice(0, MOST);
 }
 
 /** Every word that a reader could see in the text, also one spelled with signs or with gaps. */
 export function wordsOf(text: string): Set<string> {
-  const plain = plainLetters(text);
+  const plain = folded(text);
   // "!" is an i in "sh!p", but none in "Ship!".
   return new Set([plain, plain.replaceAll('!', ' ')].flatMap(wordsIn));
 }

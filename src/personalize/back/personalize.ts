@@ -7,6 +7,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import { FONTS } from '../../base/core/fonts.js';
+import { plainLetters } from '../../base/core/plain_letters.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { loadCatalog } from '../../studio/back/api.js';
 import type { OfferWithLink, PersonalizeCalls } from '../core/channels.js';
@@ -105,7 +106,9 @@ export function register(ctx: Context): void {
       const offer = offerIn(state, id);
       const link = linkOf(offer, site);
       if (!fitsQr(link)) return TOO_BIG;
-      const title = offer.title.replace(/[^A-Za-z0-9_ -]/g, '').trim();
+      const title = plainLetters(offer.title)
+        .replace(/[^A-Za-z0-9_ -]/g, '')
+        .trim();
       const path = await ctx.dialogs.saveFile({
         path: join(ctx.app.path('desktop'), `${title.slice(0, 40) || 'personalize'} QR.png`),
         filters: [{ name: 'PNG picture', extensions: ['png'] }],

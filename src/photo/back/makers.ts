@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { basename, extname, join, parse } from 'node:path';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { plainLetters } from '../../base/core/plain_letters.js';
 import type { RecipeFile, RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { CutoutOptions, Made } from '../core/jobs.js';
 import { BACKGROUNDS, clamp, PRESETS } from '../core/photo_core.js';
@@ -193,8 +194,8 @@ function namer(): (file: string) => string {
   const used = new Set<string>();
   return (file) => {
     const base =
-      parse(file)
-        .name.replace(/[^\w -]/g, '')
+      plainLetters(parse(file).name)
+        .replace(/[^\w -]/g, '')
         .trim()
         .slice(0, 40) || 'photo';
     let name = base;

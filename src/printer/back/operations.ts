@@ -1,4 +1,5 @@
 import { isIPv6 } from 'node:net';
+import { plainLetters } from '../../base/core/plain_letters.js';
 import { text } from '../../base/core/read.js';
 import type { PrinterKind, PrinterStatus, Sent } from '../core/channels.js';
 import { PRINTERS } from '../core/tables.js';
@@ -90,7 +91,9 @@ export class PrinterOperations {
         if (signal.aborted) throw stopped();
         return family.send(link, {
           ...job,
-          name: job.name.replace(/[^\w.-]/g, '_').slice(0, 80),
+          name: plainLetters(job.name)
+            .replace(/[^\w.-]/g, '_')
+            .slice(0, 80),
           signal,
           onProgress: (done) => onProgress(Math.min(100, Math.floor(done * 100))),
           commit() {
