@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
@@ -148,4 +148,20 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
     [1, [0, 1], 4.2],
     [3, [0, 2], expect.any(Number)],
   ]);
+  const sign = done[0]!.reply;
+  const { path: colored } = sign.files!.find((file) => file.path.endsWith('.3mf'))!;
+  const plain = join(folder, 'tower.stl');
+  await copyFile(samples.things.flower.stl, plain);
+  const models = [
+    { stl: (sign.model as { stl: string }).stl, colored, name: 'Sign', count: 3 },
+    { stl: plain, name: 'Flower', count: 1 },
+  ];
+  const params = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200, spacing: 5, rotate: true, models };
+  const out = join(folder, String(++count));
+  mkdirSync(out);
+  await engineDoes([{ recipe: 'batch_plate', params, out, quality: ROUGH }], ({ reply }) => {
+    expect(reply.error).toBeUndefined();
+    const plate = reply.files!.find((file) => file.path.endsWith('plate_1.3mf'))!;
+    expect(printedBy(plate.path)).toMatchObject({ objects: 4, tools: [0, 1] });
+  });
 });

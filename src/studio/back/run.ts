@@ -180,12 +180,18 @@ class Work {
     if (this.maker.needs !== 'models') return {};
     const picked = list(request.models).slice(0, MOST_MODELS).map(fields);
     if (picked.length === 0) throw new PlainError('Pick at least one of your 3D models first.');
-    const models = picked.map(({ stl: path, name, count }) => {
+    const models = picked.map(({ stl: path, colored: inColors, name, count }) => {
       const stl = find(path, '.stl');
       if (!stl) throw new PlainError('One of the models you picked was moved or deleted. Pick them again.');
       // eslint-disable-next-line no-control-regex
       const called = (text(name) || titleOf(dirname(stl))).replace(/[\u0000-\u001f]/g, ' ').slice(0, 80);
-      return { stl, name: called, count: Math.min(50, Math.max(1, Math.round(Number(count)) || 1)) };
+      const colored = find(inColors, '.3mf') ?? find(inColors, '.obj');
+      return {
+        stl,
+        ...(colored && { colored }),
+        name: called,
+        count: Math.min(50, Math.max(1, Math.round(Number(count)) || 1)),
+      };
     });
     return { models };
   }

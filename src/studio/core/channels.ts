@@ -63,7 +63,7 @@ export interface StudioRequest {
   /** A project file. */
   model?: string;
   modelName?: string;
-  models?: { stl: string; name: string; count: number }[];
+  models?: { stl: string; colored?: string | null; name: string; count: number }[];
   /** A folder picked for a run over all its photos. */
   batchToken?: string;
   /** The owner agreed to the one-time download of the photo AI. */

@@ -33,8 +33,9 @@ export async function onPlates(
     .filter(({ type, path }) => type === 'stl' && /plate_\d+\.stl$/i.test(path))
     .map(({ path }) => path)
     .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
+  const colored = answer.files.find(({ path }) => /plate_1\.3mf$/i.test(path))?.path;
   const stl = plates[0] ?? answer.model?.stl;
   return stl
-    ? { ok: true, stl, plates: Math.max(1, plates.length) }
+    ? { ok: true, stl, colored, plates: Math.max(1, plates.length) }
     : { ok: false, error: "The plate wasn't saved. Try again." };
 }

@@ -8,7 +8,7 @@ from kit.outline import rect
 from scene import importing, parts, stl, surface
 from wire import Refused
 
-from .shared import pictures
+from .shared import pictures, threemf
 from .shared.answer import asked, count as counted, entry, model
 from .shared.beds import volume
 
@@ -22,6 +22,10 @@ def run(params, out, say):
     bed = volume(p)
     say('Reading the models')
     shapes = [read(m, bed) for m in p.models]
+    # Those with a coloured file keep their colours, each plate also as a 3MF.
+    tinted = [m.get('colored') for m in p.models]
+    palette = []
+    looks = [in_colors(m, shape, palette) for m, shape in zip(p.models, shapes)] if any(tinted) else []
     copies = [
         (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(p.models) for _ in range(int(m['count']))
     ]
@@ -44,6 +48,25 @@ def run(params, out, say):
         path = os.path.join(out, f'plate_{n}.stl')
         stl.save(path, whole)
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
+        if any(tinted):
+            path = os.path.join(out, f'plate_{n}.3mf')
+            things = [
+                (
+                    p.models[i]['name'],
+                    [
+                        (
+                            name,
+                            placed(s, x, y, turn, shapes[i].points[:, 1].max()).points,
+                            s.triangles()[0],
+                            slots,
+                        )
+                        for name, s, slots in looks[i]
+                    ],
+                )
+                for i, x, y, turn in plate
+            ]
+            threemf.save_things(path, things, palette, (bed[0] / 2, bed[1] / 2))
+            files.append(entry(path, f'Plate {n} in its colors'))
         whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in found]).astype(
             np.int32
         )
@@ -105,11 +128,27 @@ def read(row, bed):
     return shape
 
 
-def placed(shape, x, y, turn):
+def in_colors(row, shape, palette):
+    """Its parts as (name, Surface, filament of each triangle), lying as `read` has it."""
+    path = row.get('colored')
+    if not path:
+        return [(row['name'], shape, np.zeros(len(shape.triangles()[0]), int))]
+    made = importing.parts_of(path, os.path.splitext(path)[1][1:].lower(), row['name'] or 'Model')
+    rows, found = threemf.of_parts(made)
+    palette += [c for c in found if c not in palette]
+    numbers = np.array([palette.index(c) for c in found])
+    low = np.min([p.min(0) for _, p, _, _ in rows], 0)
+    for part in made:
+        parts.remove(part)
+    return [(name, surface.from_triangles(p - low, t), numbers[slots]) for name, p, t, slots in rows]
+
+
+def placed(shape, x, y, turn, deep=None):
+    """`deep`: of the whole model, where the shape is only a part of it."""
     m = np.eye(4)
     if turn:
         m[:2, :2] = [[0, -1], [1, 0]]
-        m[0, 3] = shape.points[:, 1].max()
+        m[0, 3] = deep or shape.points[:, 1].max()
     m[0, 3] += x
     m[1, 3] += y
     return shape.moved(m)

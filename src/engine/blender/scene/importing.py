@@ -10,6 +10,7 @@ import struct
 import zipfile
 from array import array
 from xml.parsers.expat import ExpatError, ParserCreate
+from xml.sax.saxutils import unescape
 
 import bpy
 import numpy as np
@@ -200,9 +201,11 @@ def from_3mf(path):
             models = [n for n in pack.namelist() if n.lower().endswith('.model')]
             main = next((n for n in models if n.lower().lstrip('/') == '3d/3dmodel.model'), None) or models[0]
             left = MOST_BYTES
+            volumes = volumes_of(pack)
             for name in models:
                 with pack.open(name) as file:
                     model = Model(name, objects, tints, build if name == main else [])
+                    model.volumes = volumes if name == main else {}
                     left = model.read(file, left)
     except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, EOFError):
         raise Refused(DAMAGED) from None
@@ -212,13 +215,28 @@ def from_3mf(path):
     return out
 
 
+def volumes_of(pack):
+    """PrusaSlicer's way, and ours, to tell an object's parts: {object: [(name, first face, last face)]}."""
+    name = 'Metadata/Slic3r_PE_model.config'
+    if name not in pack.namelist():
+        return {}
+    with pack.open(name) as file:
+        text = file.read(1 << 22).decode('utf-8', 'replace')
+    out = {}
+    for id_, inside in re.findall(r'<object id="(\d+)"[^>]*>(.*?)</object>', text, re.S):
+        found = re.findall(r'<volume firstid="(\d+)" lastid="(\d+)">(.*?)</volume>', inside, re.S)
+        named = [re.search(r'key="name" value="([^"]*)"', data) for _, _, data in found]
+        out[id_] = [(unescape(n[1]) if n else '', int(a), int(b)) for n, (a, b, _) in zip(named, found)]
+    return out
+
+
 class Model:
     """Reads one model file of a 3MF package as it comes in, keeping numbers only: a small package can unpack to
     anything."""
 
     def __init__(self, name, objects, tints, build):
         self.name, self.objects, self.tints, self.build = name, objects, tints, build
-        self.group = None
+        self.group, self.volumes = None, {}
         self.fresh({})
 
     def fresh(self, here):
@@ -265,12 +283,19 @@ class Model:
         if tag.rsplit(':', 1)[-1] == 'object':
             points = np.array(self.points).reshape(-1, 3)
             faces = np.array(self.faces).reshape(-1, 3)
-            shape = mesh_of(points, faces, self.paint, self.tints, self.name)
-            self.objects[(self.name.lstrip('/'), self.here['id'])] = (
-                self.here.get('name', ''),
-                shape,
-                self.kids,
-            )
+            home, id_ = self.name.lstrip('/'), self.here['id']
+            ranges = self.volumes.get(id_, [])
+            if len(ranges) > 1:
+                for i, (label, first, last) in enumerate(ranges):
+                    used, own = np.unique(faces[first : last + 1], return_inverse=True)
+                    paint = self.paint[first : last + 1]
+                    shape = mesh_of(points[used], own.reshape(-1, 3), paint, self.tints, self.name)
+                    self.objects[(home, f'{id_} {i}')] = (label, shape, [])
+                    self.kids.append(((home, f'{id_} {i}'), np.eye(4)))
+                shape = None
+            else:
+                shape = mesh_of(points, faces, self.paint, self.tints, self.name)
+            self.objects[(home, id_)] = (self.here.get('name', ''), shape, self.kids)
             self.fresh({})
 
 

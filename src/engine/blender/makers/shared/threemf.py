@@ -48,16 +48,20 @@ def brush(filament):
 def save(path, found, apart=False, place=(128, 128)):
     """`apart`: separate things on the plate, else the parts of one thing. `place`: the middle of the plate."""
     rows, palette = found
-    points = np.concatenate([r[1] for r in rows])
+    things = [(r[0], [r]) for r in rows] if apart else [(os.path.splitext(os.path.basename(path))[0], rows)]
+    save_things(path, things, palette, place)
+
+
+def save_things(path, things, palette, place):
+    """`things`: the name and the rows of each."""
+    points = np.concatenate([r[1] for _, rows in things for r in rows])
     low, high = points.min(0), points.max(0)
     way = np.array([*(np.array(place) - (low + high)[:2] / 2), -low[2]])
     tints = ''.join(
         f'<base name="Filament {i}" displaycolor="{c.upper()}FF"/>' for i, c in enumerate(palette, 1)
     )
-    title = os.path.splitext(os.path.basename(path))[0]
     out, settings, items = [], ['<?xml version="1.0" encoding="UTF-8"?>\n<config>'], ''
-    for i, parted in enumerate([[r] for r in rows] if apart else [rows], 2):
-        name = parted[0][0] if apart else title
+    for i, (name, parted) in enumerate(things, 2):
         mains = [int(np.bincount(slots).argmax()) for _, _, _, slots in parted]
         out.append(
             f'<object id="{i}" name={quoteattr(name)} type="model" pid="1" pindex="{mains[0]}"><mesh><vertices>'
