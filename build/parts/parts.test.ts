@@ -38,7 +38,7 @@ test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {
     let fault = '';
-    const job = { do: 'stl', ids: ['braille_letter_tiles'], folder, params: { letters } };
+    const job = { do: 'stl' as const, ids: ['braille_letter_tiles'], folder, params: { letters } };
     await engineDoes<{ fault?: string }>(job, (r) => void (fault = r.fault ?? ''));
     return fault || readFile(join(folder, 'braille_letter_tiles.stl'), 'base64');
   };

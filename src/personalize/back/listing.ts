@@ -1,3 +1,4 @@
+import { unesc } from '../../base/core/esc.js';
 import type { BuyerChoice } from '../core/buyer_code.js';
 import { encodeCode } from '../core/buyer_code.js';
 import type { Question } from '../core/channels.js';
@@ -99,6 +100,15 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   );
 
   const errors: string[] = [];
+  let unread = '';
+  const answer = (label: string) => {
+    const { value, others, below } = answerTo(label);
+    if (others.length > 0)
+      errors.push(
+        `"${label}" has several answers (${[value, ...others].map((one) => one.slice(0, 40)).join(', ')}). Keep only the one for this piece.`,
+      );
+    return { value, below };
+  };
   const choice: BuyerChoice = {
     d,
     font: 0,
@@ -107,7 +117,9 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
     size: 0,
     checks: design.checks.map(() => false),
     texts: design.texts.map(({ label, max, req }) => {
-      const value = normText(answerTo(label));
+      const { value: typed, below } = answer(label);
+      const value = normText(typed);
+      unread ||= below.slice(0, 80);
       const strange = badChars(value);
       if (!value && req) errors.push(`"${label}" isn't in the order text.`);
       else if (strange.length > 0)
@@ -117,7 +129,7 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
     }),
   };
   lists.forEach(({ label, options, choose }, i) => {
-    const value = answerTo(label);
+    const { value } = answer(label);
     const place = placeOf(value, options);
     const asked = design.texts.length + i < MOST_QUESTIONS;
     if (place >= 0) choose(choice, place);
@@ -127,16 +139,14 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   });
   if (errors.length > 0) return { ok: false, error: errors.join(' '), designName: design.name };
   const made = encodeCode(page, choice);
-  return rowFor(offer, page, choice, made.ok ? made.code : '', context);
+  const row = rowFor(offer, page, choice, made.ok ? made.code : '', context);
+  return row.ok && unread ? { ...row, unread, flagged: true } : row;
 }
 
-/** Mails quote an order, and shops write some signs as a web page does. */
-const ENTITIES: Readonly<Record<string, string>> = { '&#39;': "'", '&quot;': '"', '&amp;': '&' };
-
-/** One space for each gap and no empty lines; null when there is more than an order holds. */
+/** One space for each gap and one empty line at a time; null when there is more than an order holds. */
 function squeeze(pasted: string): string | null {
   if (pasted.length > MOST_PASTED) return null;
-  const text = pasted
+  const text = unesc(pasted)
     .split('\n')
     .map((line) =>
       line
@@ -144,28 +154,50 @@ function squeeze(pasted: string): string | null {
         .replace(/^[\s>|•*]+/, '')
         .trim(),
     )
-    .filter(Boolean)
     .join('\n')
-    .replace(/&(?:#39|quot|amp);/g, (sign) => ENTITIES[sign]);
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
   return text.length > MOST_TEXT ? null : text;
 }
 
-/** Finds each label's answer; where two questions share a label, each has its own. */
-function answersIn(text: string, labels: readonly string[]): (label: string) => string {
+interface Answer {
+  value: string;
+  /** What else stands there for the same question: a shop's mail may name the buyer before the piece. */
+  others: string[];
+  /** A line below it that no question asked for: the rest of the name, perhaps. */
+  below: string;
+}
+
+/** Finds each label's answer; where several questions share a label, each has its own. */
+function answersIn(text: string, labels: readonly string[]): (label: string) => Answer {
   const known = [...new Set(labels)]
     .toSorted((a, b) => b.length - a.length)
     .map((label) => label.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
-  if (known.length === 0) return () => '';
+  const none = { value: '', others: [], below: '' };
+  if (known.length === 0) return () => none;
   const finds = [
     ...text.matchAll(new RegExp(`(?<=(?:^|[\\n,;|:])\\s*)(${known.join('|')})\\s*[:=]\\s*`, 'gi')),
   ];
-  const answers = new Map<string, string[]>();
+  const found = new Map<string, { value: string; below: string }[]>();
   for (const [i, { 0: whole, 1: label, index }] of finds.entries()) {
-    const [line] = text.slice(index + whole.length, finds[i + 1]?.index).split('\n');
-    const answer = line.replace(/[\s,;|]+$/, '').trim();
-    answers.set(label.toLowerCase(), [...(answers.get(label.toLowerCase()) ?? []), answer]);
+    const [line, next = ''] = text.slice(index + whole.length, finds[i + 1]?.index).split('\n');
+    const value = line.replace(/[\s,;|]+$/, '').trim();
+    // "Quantity: 1" answers a question of the shop's own.
+    const below = value && !/[:=]/.test(next) ? next.trim() : '';
+    found.set(label.toLowerCase(), [...(found.get(label.toLowerCase()) ?? []), { value, below }]);
   }
-  return (label) => answers.get(label.toLowerCase())?.shift() ?? '';
+  const asked = new Map<string, number>();
+  return (label) => {
+    const key = label.toLowerCase();
+    const place = asked.get(key) ?? 0;
+    asked.set(key, place + 1);
+    const sharing = labels.filter((one) => one.toLowerCase() === key).length;
+    const mine = (found.get(key) ?? []).filter(({ value }, i) => i % sharing === place && value !== '');
+    if (mine.length === 0) return none;
+    const [{ value, below }, ...more] = mine;
+    const others = more.filter((one) => one.value !== value).map((one) => one.value);
+    return { value, others: [...new Set(others)], below };
+  };
 }
 
 /** -1: none of the options, or several. The beginning of one is enough, and so is more than one. */

@@ -34,10 +34,42 @@ describe('codes as they really arrive', () => {
     ['with spaces put in', ava.replaceAll('-', '- ')],
     ['with the low line gone', ava.replace('_', ' ')],
     ['with marks that nobody sees', `\u200b${start}\u00ad${middle}${end}\ufeff`],
-    ['all small', ava.toLowerCase()],
-    ['all in capitals', ava.toUpperCase()],
+    ['with spaces around its dashes', ava.replaceAll('-', ' - ')],
+    ['with a small L for the 1', ava.replace('QX1', 'QXl')],
+    ['written for a web page', ava.replaceAll('-', '&#45;')],
   ])('%s', (_how, pasted) => {
     expect(namesIn(pasted)).toEqual(['Ava Rose']);
+    expect(read(pasted).rows[0]).not.toHaveProperty('flagged');
+  });
+
+  test.each([
+    ['all small', ava.toLowerCase()],
+    ['all in capitals', ava.toUpperCase()],
+    ['with spaces for dashes', ava.replaceAll('-', ' ').replace('_', ' ')],
+  ])('%s: the text is a guess that fits, and waits for a look', (_how, pasted) => {
+    expect(read(pasted).rows).toMatchObject([{ texts: ['Ava Rose'], mended: true, flagged: true }]);
+  });
+
+  test('a slip in a name with capitals and small letters is never read as another name', () => {
+    const henry = code('Henry');
+    const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz'];
+    const slips = [0, 1, 2, 3, 4].flatMap((i) =>
+      letters.map((letter) => `Henry`.slice(0, i) + letter + 'Henry'.slice(i + 1)),
+    );
+    const readAs = slips.flatMap((slip) => namesIn(henry.replace('Henry', slip)));
+    expect([...new Set(readAs)].toSorted()).toEqual(['Henry', 'This code has a typo or was cut off.']);
+  });
+
+  test.each([
+    ['cut off', ava.slice(0, 8)],
+    ['cut off after its hash, with a small L', `${ava.slice(0, 8)} thanks`.replace('1', 'l')],
+    ['with spaces and a slip', ava.replaceAll('-', ' - ').replace('Ava', 'Aav')],
+    ['without a letter of its hash', ava.replace(ava[5], '')],
+  ])('a code that can not be mended is still told: %s', (_how, pasted) => {
+    expect(namesIn(`Hi!\n${pasted}\n${code('Noah')}`)).toEqual([
+      'This code has a typo or was cut off.',
+      'Noah',
+    ]);
   });
 
   test('several items, one of them mistyped, in the order of the mail', () => {
@@ -57,7 +89,9 @@ describe('codes as they really arrive', () => {
   });
 
   test('a mail without a code, and one with too many', () => {
-    expect(read('Hello! QX1 is a nice car.')).toEqual({ rows: [], truncated: false, none: true });
+    const talk =
+      'Hello! QX1 is a nice car. The code starts with QX1- and has no spaces (QX1-). Size QXL-Blue-Shirt.';
+    expect(read(talk)).toEqual({ rows: [], truncated: false, none: true });
     const names = Array.from({ length: 201 }, (_, i) => code(`N${i}`));
     expect(read(names.join('\n'))).toMatchObject({ truncated: true, rows: { length: 200 } });
   });
@@ -150,6 +184,30 @@ describe("the shop's own questions", () => {
     const row = parseOrder(saved, 0, order, context);
     expect(row).toMatchObject({ ok: true, params: { border: false, base_color: '#1e3a8a', ...params } });
     expect(decodeAll(row.code, [saved], context).rows).toEqual([row]);
+  });
+
+  test.each([
+    ['Jos&#233;', 'José'],
+    ['O&#x27;Brien', "O'Brien"],
+    ['Ava &lt;3', 'Ava <3'],
+    ['Zo&euml; &amp; Co', 'Zoë & Co'],
+  ])('reads %s as the buyer wrote it', (typed, text) => {
+    const row = parseOrder(saved, 0, `Name: ${typed}\nFont: Tall bold\n${rest}`, context);
+    expect(row).toMatchObject({ ok: true, texts: [text] });
+  });
+
+  test("the buyer's own name is not taken for the piece's", () => {
+    const order = (name: string) => `Name: ${name}\nShip to: Ohio\nName: Ava\nFont: Tall bold\n${rest}`;
+    expect(parseOrder(saved, 0, order('Bob Buyer'), context)).toMatchObject({
+      ok: false,
+      error: '"Name" has several answers (Bob Buyer, Ava). Keep only the one for this piece.',
+    });
+    expect(parseOrder(saved, 0, order('Ava'), context)).toMatchObject({ ok: true, texts: ['Ava'] });
+  });
+
+  test('a second line of a name is not lost without a word', () => {
+    const order = `Name: Ava\nRose\nFont: Tall bold\n${rest}`;
+    expect(parseOrder(saved, 0, order, context)).toMatchObject({ ok: true, flagged: true, unread: 'Rose' });
   });
 
   test('an empty answer does not take the next one, and two boxes of one name keep their own', () => {

@@ -74,10 +74,10 @@ export function decodeAll(
 ): { rows: OrderRow[]; truncated: boolean; none: boolean } {
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
   const { codes, truncated } = readPasted(String(text ?? ''), [...pages.keys()], MOST_CODES);
-  const rows = codes.map(({ found, read, times }): OrderRow => {
+  const rows = codes.map(({ found, read, times, mended }): OrderRow => {
     if (!read.ok) return { ok: false, code: found.slice(0, 120), error: read.error };
     const row = rowFor(pages.get(read.offer)!, read.offer, read.choice, read.code, context);
-    return times > 1 ? { ...row, times } : row;
+    return { ...row, ...(times > 1 && { times }), ...(mended && { mended, flagged: true }) };
   });
   return { rows, truncated, none: rows.length === 0 };
 }

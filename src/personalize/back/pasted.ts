@@ -1,86 +1,138 @@
+import { unesc } from '../../base/core/esc.js';
 import { codesIn, decodeCode, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
+import { CODE_ERR, type CodeError } from '../core/tables.js';
+import { b32norm, hash20, isB32, plainDashes } from '../core/text.js';
 
 const MOST_TEXT = 400_000;
 /** A code is tried with this many of the pieces that follow it. */
-const MOST_PIECES = 6;
+const MOST_PIECES = 12;
 const MOST_BROKEN = 1000;
 
-export interface Pasted {
+interface Read {
+  read: Decoded;
+  /** Its text was guessed until the check fitted, so somebody has to compare it. */
+  mended?: boolean;
+}
+interface Found extends Read {
   /** As it was found. */
   found: string;
-  read: Decoded;
+}
+export interface Pasted extends Found {
   /** How often it stands there: two buyers may want the very same piece. */
   times: number;
 }
 
 /**
  * The codes in whatever the seller pasted. Mail programs break and quote long lines, phones put in long dashes, spaces
- * and capitals; a code mended that way counts only when its own check fits.
+ * and capitals; a code mended that way counts only when its own check fits. One that can't be mended is told too: its
+ * buyer is waiting.
  */
 export function readPasted(
   pasted: string,
   offers: readonly PageOffer[],
   most: number,
 ): { codes: Pasted[]; truncated: boolean } {
-  const text = pasted
-    .slice(0, MOST_TEXT)
-    .replace(/[\u2010-\u2015\u2212]/g, '-')
-    .replace(/[\u00ad\u200b-\u200f\u2060\ufeff]|=\r?\n/g, '');
+  const text = plainDashes(unesc(pasted.slice(0, MOST_TEXT))).replace(
+    /[\u00ad\u200b-\u200f\u2060\ufeff]|=\r?\n/g,
+    '',
+  );
+  const hashes = new Set(offers.map(({ id }) => hash20(id)));
   const codes = new Map<string, Pasted>();
-  const spelled = new Map<string, Pasted>();
-  for (const code of codesIn(joinBroken(text, offers))) {
-    let known = spelled.get(code);
-    if (!known) {
-      if (spelled.size === most) return { codes: [...codes.values()], truncated: true };
-      const read = readAnyCase(code, offers);
-      const key = read.ok ? read.code : code;
-      known = codes.get(key) ?? { found: code, read, times: 0 };
-      codes.set(key, known);
-      spelled.set(code, known);
-    }
-    known.times++;
+  let at = 0;
+  let tries = 0;
+  for (const { index } of text.matchAll(/qx ?[\dil|]/gi)) {
+    if (index < at) continue;
+    const rest = text.slice(index, index + 250);
+    const next = rest.search(/\sqx1\s*-/i);
+    const here = next < 0 ? rest : rest.slice(0, next);
+    const [run] = codesIn(here);
+    const typed = run !== undefined && here.startsWith(run) ? decodeCode(run, offers) : null;
+    const one: Found | null =
+      (typed?.ok && { found: run!, read: typed }) ||
+      (tries++ < MOST_BROKEN && mend(here, offers, hashes)) ||
+      (typed ? { found: run!, read: typed } : damaged(here, hashes));
+    if (!one) continue;
+    at = index + one.found.length;
+    const key = one.read.ok ? one.read.code : one.found;
+    const known = codes.get(key);
+    if (known) known.times++;
+    else if (codes.size === most) return { codes: [...codes.values()], truncated: true };
+    else codes.set(key, { ...one, times: 1 });
   }
   return { codes: [...codes.values()], truncated: false };
 }
 
-function readAnyCase(code: string, offers: readonly PageOffer[]): Decoded {
+/** The code that begins here, when it reads once its gaps and capitals are put right. */
+function mend(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<string>): Found | null {
+  const [start] = /^qx ?[1il|]/i.exec(here) ?? [];
+  if (start === undefined) return null;
+  // A gap is a space, or a line end with the marks of a quoted reply.
+  const pieces = [...here.slice(start.length).matchAll(/([\w.-]+)(?:\s+(?:[>|]\s*)*)?|^\s+/gy)].slice(
+    0,
+    MOST_PIECES,
+  );
+  const upTo = (n: number) => {
+    const { index, 1: piece = '' } = pieces[n - 1];
+    return { some: pieces.slice(0, n).map(([, one = '']) => one), end: start.length + index + piece.length };
+  };
+  for (let n = 1; n <= pieces.length; n++) {
+    const { some, end } = upTo(n);
+    // A gap may stand where the buyer's own space was.
+    for (const gap of ['', '_']) {
+      const one = readAnyCase(`QX1${some.join(gap).replace(/_?-_?/g, '-')}`, offers);
+      if (one.read.ok) return { ...one, found: here.slice(0, end) };
+    }
+  }
+  for (let n = 1; n <= pieces.length; n++) {
+    const { some, end } = upTo(n);
+    const read = withDashes(some, offers, hashes);
+    if (read) return { read, mended: true, found: here.slice(0, end) };
+  }
+  return null;
+}
+
+/** Dashes that became spaces: which of the gaps were the buyer's own, only the check can tell. */
+function withDashes(
+  pieces: readonly string[],
+  offers: readonly PageOffer[],
+  hashes: ReadonlySet<string>,
+): Decoded | null {
+  const [hash = '', choice, ...rest] = pieces.join('-').split('-').filter(Boolean);
+  const check = rest.pop();
+  if (!check || !isB32(b32norm(check), 2) || !hashes.has(b32norm(hash))) return null;
+  for (let i = 0; i < Math.max(1, rest.length); i++) {
+    const texts = [rest.slice(0, i), rest.slice(i)].filter(({ length }) => length > 0);
+    const code = ['QX1', hash, choice, ...texts.map((words) => words.join('_')), check].join('-');
+    const read = decodeCode(code, offers);
+    if (read.ok) return read;
+  }
+  return null;
+}
+
+/** Phones put whole codes into one case. In a mixed one each letter counts: another guess would be another name. */
+function readAnyCase(code: string, offers: readonly PageOffer[]): Read {
   const typed = decodeCode(code, offers);
-  if (typed.ok || typed.code !== 'bad_crc') return typed;
-  const words = code.toLowerCase().replace(/\.[0-9a-f]{2}/g, (byte) => byte.toUpperCase());
+  const small = code.toLowerCase();
+  const body = code.slice(3);
+  const oneCase = body === body.toUpperCase() || body === body.toLowerCase();
+  if (typed.ok || typed.code !== 'bad_crc' || !oneCase) return { read: typed };
+  const words = small.replace(/\.[0-9a-f]{2}/g, (byte) => byte.toUpperCase());
   const likely = [
     words.replace(/(?<=[-_])[a-z]/g, (letter) => letter.toUpperCase()),
     words,
     code.toUpperCase(),
   ];
-  return likely.map((one) => decodeCode(one, offers)).find(({ ok }) => ok) ?? typed;
+  const read = likely.map((one) => decodeCode(one, offers)).find(({ ok }) => ok);
+  return read ? { read, mended: true } : { read: typed };
 }
 
-function joinBroken(text: string, offers: readonly PageOffer[]): string {
-  let out = '';
-  let at = 0;
-  let tries = 0;
-  for (const { index } of text.matchAll(/qx ?1\s*-/gi)) {
-    if (index < at || tries++ === MOST_BROKEN) continue;
-    const joined = joinedAt(text.slice(index, index + 250), offers);
-    if (!joined) continue;
-    out += `${text.slice(at, index)}${joined.code} `;
-    at = index + joined.length;
-  }
-  return out + text.slice(at);
-}
-
-/** The code that begins here, when it reads only together with what follows its first gap. */
-function joinedAt(text: string, offers: readonly PageOffer[]): { code: string; length: number } | null {
-  // A gap is a space, or a line end with the marks of a quoted reply.
-  const pieces = [...text.matchAll(/([\w.-]+)(?:\s+(?:[>|]\s*)*)?/gy)].slice(0, MOST_PIECES);
-  for (let n = 1; n <= pieces.length; n++) {
-    const some = pieces.slice(0, n).map(([, piece]) => piece);
-    // A gap may stand where the buyer's own space was.
-    const code = ['', '_'].map((gap) => some.join(gap)).find((one) => readAnyCase(one, offers).ok);
-    if (code === undefined) continue;
-    const last = pieces[n - 1];
-    return n === 1 ? null : { code, length: last.index + last[1].length };
-  }
-  return null;
+/** What was meant as a code, as far as one can tell: it names a saved offer, or has the dashes of a code. */
+function damaged(here: string, hashes: ReadonlySet<string>): Found | null {
+  const [, hash = ''] = /^qx ?[\dil|][\s_.-]*(\w+)/i.exec(here) ?? [];
+  const known = hashes.has(b32norm(hash));
+  if (!known && !/^qx ?\d\s*-\s*\w+\s*-\s*\w/i.test(here)) return null;
+  const code: CodeError = known || !isB32(b32norm(hash), 4) ? 'bad_crc' : 'unknown_offer';
+  const found = here.split('\n')[0].slice(0, 60).trim();
+  return { found, read: { ok: false, code, error: CODE_ERR[code] } };
 }

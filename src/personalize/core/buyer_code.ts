@@ -13,6 +13,7 @@ import {
   isB32,
   nbits,
   normText,
+  plainDashes,
   unescText,
 } from './text.js';
 
@@ -121,7 +122,9 @@ export function findCodes(text: unknown, max = 500): string[] {
 
 /** Each time that a code stands in the text. */
 export function* codesIn(text: string): Generator<string> {
-  for (const [run] of text.slice(0, 400_000).matchAll(/[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g)) {
+  for (const [run] of plainDashes(text.slice(0, 400_000)).matchAll(
+    /[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g,
+  )) {
     // A pattern that looks for the end of a run takes minutes on a long one.
     let end = run.length;
     while ('_.-'.includes(run[end - 1])) end--;

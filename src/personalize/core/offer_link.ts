@@ -1,8 +1,9 @@
+import { toUtf8 } from '../../base/core/bytes.js';
 import { SITE } from '../../base/core/maker.js';
 import { list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ERR, FONTS, LIM, ROLES, SHAPES, VERSION, type LinkError, type Role, type Shape } from './tables.js';
-import { b64dec, b64enc, cleanStr, crc16, fromUtf8, utf8 } from './text.js';
+import { b64dec, b64enc, cleanStr, crc16, fromUtf8 } from './text.js';
 
 /** An offer as the buyer's link carries it. */
 export interface PageOffer {
@@ -132,7 +133,7 @@ export function packOffer(input: unknown): string {
   const offer = checkOffer(input);
   const out: number[] = [];
   const text = (value: string) => {
-    const bytes = utf8(value);
+    const bytes = toUtf8(value);
     if (bytes.length > 255) throw new Error('A name in the offer is too long.');
     out.push(bytes.length, ...bytes);
   };

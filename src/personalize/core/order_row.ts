@@ -35,6 +35,8 @@ export interface ReadyRow {
   flagWord?: string;
   /** The code was damaged, and its texts are a guess that fits. */
   mended?: boolean;
+  /** A line below the buyer's text that may belong to it, but isn't in it. */
+  unread?: string;
 }
 /** Fields beyond the error stand where the code could be read, but the design can't be made as it asks. */
 export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {

@@ -1,5 +1,6 @@
 import { describe as suite, expect, test } from 'vitest';
-import { bitsTo32, b32norm, crc16, fromUtf8, utf8 } from './text.js';
+import { toUtf8 } from '../../base/core/bytes.js';
+import { bitsTo32, b32norm, crc16, fromUtf8 } from './text.js';
 import * as codec from './pcodec.js';
 
 const tag = { name: 'Tag', texts: [{ label: 'Name', max: 12 }] };
@@ -71,11 +72,11 @@ suite('text layer', () => {
 
   test('the published check values', () => {
     expect(codec.crc10('123456789')).toBe('CS');
-    expect(crc16(utf8('123456789'), 9)).toBe(0x29b1);
+    expect(crc16(toUtf8('123456789'), 9)).toBe(0x29b1);
     expect(codec.hash20('0a1b2c3d4e5f')).toBe('TYE5');
     expect([1, 2, 4, 5, 16, 17].map(codec.nbits)).toEqual([0, 1, 2, 3, 4, 5]);
     expect([bitsTo32(''), bitsTo32('1101111'), b32norm('o1lI')]).toEqual(['0', 'VR', '0111']);
-    expect(codec.b64enc(utf8('abc'))).toBe('YWJj');
+    expect(codec.b64enc(toUtf8('abc'))).toBe('YWJj');
     expect([codec.b64dec('A'), codec.b64dec('')]).toEqual([null, []]);
     expect(codec.contrast('#ffffff', '#000000')).toBeCloseTo(21);
   });

@@ -1,4 +1,11 @@
+import { toUtf8 } from '../../base/core/bytes.js';
+
 /** Texts from sellers, links and buyers, and the encodings that carry them. Nothing here ever throws. */
+
+declare const TextDecoder: new (
+  label: string,
+  options: { fatal: boolean; ignoreBOM: boolean },
+) => { decode(bytes: Uint8Array): string };
 
 const B32 = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
 const B64 = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_';
@@ -11,42 +18,13 @@ const SPACES = /[\t\n\v\f\r \u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3
 const HIDDEN =
   /[\u0000-\u001f\u007f-\u009f\u00ad\u200b-\u200f\u2028-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb]/g;
 
-export function utf8(text: string): number[] {
-  const out: number[] = [];
-  for (const char of text) {
-    const c = char.codePointAt(0)!;
-    if (c < 0x80) out.push(c);
-    else if (c < 0x800) out.push(0xc0 | (c >> 6), 0x80 | (c & 63));
-    else if (c < 0x10000) out.push(0xe0 | (c >> 12), 0x80 | ((c >> 6) & 63), 0x80 | (c & 63));
-    else out.push(0xf0 | (c >> 18), 0x80 | ((c >> 12) & 63), 0x80 | ((c >> 6) & 63), 0x80 | (c & 63));
-  }
-  return out;
-}
-
 /** Strict: overlong forms, surrogates and cut sequences give null. */
 export function fromUtf8(bytes: ArrayLike<number>): string | null {
-  let out = '';
-  for (let i = 0; i < bytes.length;) {
-    const lead = bytes[i++];
-    const more =
-      lead < 0x80 ? 0 : lead < 0xc2 ? -1 : lead < 0xe0 ? 1 : lead < 0xf0 ? 2 : lead < 0xf5 ? 3 : -1;
-    if (more < 0 || i + more > bytes.length) return null;
-    let c = more === 0 ? lead : lead & (0x3f >> more);
-    for (let k = 0; k < more; k++) {
-      const b = bytes[i++];
-      if ((b & 0xc0) !== 0x80) return null;
-      c = (c << 6) | (b & 63);
-    }
-    if (
-      (more === 2 && c < 0x800) ||
-      (more === 3 && c < 0x10000) ||
-      c > 0x10ffff ||
-      (c >= 0xd800 && c <= 0xdfff)
-    )
-      return null;
-    out += String.fromCodePoint(c);
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(Uint8Array.from(bytes));
+  } catch {
+    return null;
   }
-  return out;
 }
 
 function asText(value: unknown, units: number): string {
@@ -71,10 +49,9 @@ export function cleanStr(value: unknown, max: number): string {
 
 /** A buyer's text. Phones type curly quotes and long dashes; the plain forms print alike and give shorter codes. */
 export function normText(value: unknown): string {
-  return asText(value, 2000)
+  return plainDashes(asText(value, 2000))
     .replace(/[\u2018-\u201b\u2032\u00b4]/g, "'")
     .replace(/[\u201c-\u201f\u2033]/g, '"')
-    .replace(/[\u2010-\u2015\u2212]/g, '-')
     .replaceAll('\u2026', '...')
     .replace(SPACES, ' ')
     .trim();
@@ -93,12 +70,15 @@ export function badChars(text: string): string[] {
   return [...new Set(text)].filter((char) => !charOk(char.codePointAt(0)!));
 }
 
+/** Phones put in long ones. */
+export const plainDashes = (text: string): string => text.replace(/[\u2010-\u2015\u2212]/g, '-');
+
 const hex2 = (byte: number) => byte.toString(16).toUpperCase().padStart(2, '0');
 
 /** A text as one part of a buyer code: letters, digits, "_" and "." only. */
 export function escText(text: string): string {
   if (!text) return '.';
-  return utf8(text)
+  return [...toUtf8(text)]
     .map((byte) => {
       const char = String.fromCharCode(byte);
       return /[A-Za-z0-9]/.test(char) ? char : char === ' ' ? '_' : `.${hex2(byte)}`;
@@ -148,7 +128,7 @@ export function b64dec(text: unknown): number[] | null {
 /** 32-bit FNV-1a over the text's UTF-8 bytes. */
 export function fnv1a(text: string): number {
   let hash = 0x811c9dc5;
-  for (const byte of utf8(text)) hash = Math.imul(hash ^ byte, 0x01000193);
+  for (const byte of toUtf8(text)) hash = Math.imul(hash ^ byte, 0x01000193);
   return hash >>> 0;
 }
 
@@ -160,7 +140,7 @@ export function hash20(offerId: string): string {
 /** CRC-10/ATM as two characters. */
 export function crc10(text: string): string {
   let crc = 0;
-  for (const byte of utf8(text)) {
+  for (const byte of toUtf8(text)) {
     crc ^= byte << 2;
     for (let k = 0; k < 8; k++) crc = ((crc << 1) ^ (crc & 0x200 ? 0x233 : 0)) & 0x3ff;
   }

@@ -1,23 +1,17 @@
+import { unesc } from '../../../base/core/esc.js';
+
 const BREAKS = /<(?:\/(?:p|div|li|h[1-6]|section|article|tr|br)|br)\b[^<>]*>/gi;
-const CHARACTERS: Record<string, string> = {
-  '&nbsp;': ' ',
-  '&amp;': '&',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&#39;': "'",
-  '&apos;': "'",
-  '&quot;': '"',
-};
 
 /** A web page as plain text. Every step is linear: a page must not be able to hold the application up. */
 export function textOf(html: string): string {
   let rest = html;
   for (const name of ['script', 'style', 'noscript', 'svg', 'template'])
     rest = without(rest, new RegExp(`<${name}(?![\\w-])`, 'gi'), new RegExp(`</${name}\\s*>`, 'gi'));
-  return without(rest, /<!--/g, /-->/g)
-    .replace(BREAKS, '\n')
-    .replace(/<[^<>]*>/g, ' ')
-    .replace(/&(?:nbsp|amp|lt|gt|apos|quot|#39);/gi, (code) => CHARACTERS[code.toLowerCase()])
+  return unesc(
+    without(rest, /<!--/g, /-->/g)
+      .replace(BREAKS, '\n')
+      .replace(/<[^<>]*>/g, ' '),
+  )
     .replace(/[^\S\n]+/g, ' ')
     .replace(/ ?\n[ \n]*/g, '\n')
     .trim();

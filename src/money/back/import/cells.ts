@@ -1,19 +1,12 @@
+import { unesc } from '../../../base/core/esc.js';
 import { r2 } from '../../core/moneycalc.js';
 
 /** Control characters, invisible spaces and those that turn the writing direction around. */
 const UNSEEN = /[\0-\b\v\f\x0e-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g;
-const ENTITIES: Readonly<Record<string, string>> = { amp: '&', quot: '"', apos: "'", lt: '<', gt: '>' };
 
 /** A cell as it may be shown. Etsy writes some characters the way web pages do: O&#39;Brien. */
 export function clean(value: string, most = 300): string {
-  return value
-    .replace(/&(?:#(\d{2,5})|(amp|quot|apos|lt|gt));/g, (_, code?: string, name?: string) =>
-      code ? String.fromCharCode(Number(code)) : ENTITIES[name!]!,
-    )
-    .replace(UNSEEN, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, most);
+  return unesc(value).replace(UNSEEN, '').replace(/\s+/g, ' ').trim().slice(0, most);
 }
 
 /** A column's name as files of all ages and programs agree on it: "Order ID", "order_id". */
