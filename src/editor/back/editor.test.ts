@@ -51,6 +51,7 @@ test('two models at most; opening one again replaces its editor; a reload ends t
   expect([a, b]).toMatchObject([{ ok: true, snap: 0 }, { ok: true }]);
   expect(await call('open', models[2])).toEqual({
     ok: false,
+    busy: true,
     error: 'Two models are already open in the editor. Close one first.',
   });
   const again = await call('open', models[0]);

@@ -44,7 +44,11 @@ export function registerNewModels(ctx: Context): void {
 
   async function one(kind: Kind): Promise<Result<NewModel>> {
     if (starterJob)
-      return { ok: false, error: 'A new model is already being made. Wait for it, or stop it first.' };
+      return {
+        ok: false,
+        busy: true,
+        error: 'A new model is already being made. Wait for it, or stop it first.',
+      };
     const run = (starterJob = new EngineRun());
     try {
       return await makeModel(ctx, run, kind);

@@ -67,3 +67,30 @@ test('a Stop that comes while a step ends leaves nothing, one after the save kee
   const { make } = backEnd({ editSave: () => (late.abort(), { ok: true, files }) });
   expect(await make(late.signal)).toMatchObject({ ok: true, files });
 });
+
+test('what the owner makes and has open meanwhile only delays a file, and a Stop leaves it alone', async () => {
+  vi.useFakeTimers();
+  const busy = { ok: false, busy: true, error: 'Busy.' };
+  let refusals = 0;
+  const files = { blend: '/m/model.blend' };
+  const once = (answer: object) => () => (refusals++ % 2 === 0 ? busy : answer);
+  const { make, lines } = backEnd({
+    newEmpty: once({ ok: true, files }),
+    editOpen: once({ ok: true, sid: 's', snap: 0 }),
+  });
+  const made = make();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await made).toMatchObject({ ok: true });
+  expect(lines.filter((line) => line.startsWith('Waiting'))).toHaveLength(2);
+
+  const stop = new AbortController();
+  const full = backEnd({ newEmpty: () => busy });
+  const stopped = vi.spyOn(plm.parts, 'stop');
+  const never = full.make(stop.signal);
+  await vi.advanceTimersByTimeAsync(100);
+  stop.abort();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await never).toMatchObject({ ok: false, stopped: true });
+  expect(stopped).not.toHaveBeenCalled();
+  vi.useRealTimers();
+});

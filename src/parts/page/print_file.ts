@@ -1,6 +1,8 @@
 import type { Result } from '../../base/core/result.js';
 import type { ModelResult } from '../../models/core/model.js';
 
+const BUSY_WAIT = 2000;
+
 export interface LibraryOrder {
   /** The Library design's id. */
   design: string;
@@ -17,25 +19,50 @@ export interface LibraryOrder {
 
 /**
  * Makes a Library design with its settings into a saved model with a print file. The engine makes one new model at a
- * time and keeps two open, so make files one after another. After a failure or a Stop no folder and no open model
- * remain.
+ * time and keeps two open: what the owner does there meanwhile only delays it. After a failure or a Stop no folder and
+ * no open model remain.
  */
 export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResult>> {
   const { design, params = {}, title, name, onStep, signal } = order;
   let blend = '';
   let sid = '';
-  let stopStep = (): Promise<unknown> => plm.parts.stop();
+  let stopStep = async (): Promise<unknown> => {};
   const stop = () => void stopStep().catch(() => {});
+  /** Asks until there is room. What runs in the meantime is the owner's own: a Stop must not end it. */
+  const inTurn = async <T extends object>(
+    ask: () => Promise<Result<T>>,
+    stopIt: typeof stopStep,
+    waiting: string,
+  ): Promise<Result<T>> => {
+    for (;;) {
+      signal?.throwIfAborted();
+      stopStep = stopIt;
+      const answer = await ask();
+      if (answer.ok || !answer.busy) return answer;
+      stopStep = async () => {};
+      onStep?.(waiting);
+      await new Promise((done) => setTimeout(done, BUSY_WAIT));
+    }
+  };
   try {
     signal?.throwIfAborted();
     signal?.addEventListener('abort', stop);
-    const made = wanted(await plm.parts.newEmpty(title), "A new model couldn't be made.");
+    const empty = await inTurn(
+      () => plm.parts.newEmpty(title),
+      () => plm.parts.stop(),
+      'Waiting for another new model to be made…',
+    );
+    const made = wanted(empty, "A new model couldn't be made.");
     blend = made.files.blend;
     signal?.throwIfAborted();
 
     onStep?.('Opening the 3D engine…');
-    stopStep = () => plm.t3d.editCancel(blend);
-    const opened = wanted(await plm.t3d.editOpen(blend), "The model couldn't be opened.");
+    const open = await inTurn(
+      () => plm.t3d.editOpen(blend),
+      () => plm.t3d.editCancel(blend),
+      'Waiting: two models are open in the 3D Workshop. Close one to go on.',
+    );
+    const opened = wanted(open, "The model couldn't be opened.");
     sid = opened.sid;
     signal?.throwIfAborted();
 
