@@ -2,6 +2,7 @@ import type { Result } from '../../base/core/result.js';
 import type { ModelResult } from '../../models/core/model.js';
 
 const BUSY_WAIT = 2000;
+const nothing = async () => {};
 
 export interface LibraryOrder {
   /** The Library design's id. */
@@ -26,7 +27,7 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
   const { design, params = {}, title, name, onStep, signal } = order;
   let blend = '';
   let sid = '';
-  let stopStep = async (): Promise<unknown> => {};
+  let stopStep: () => Promise<unknown> = nothing;
   const stop = () => void stopStep().catch(() => {});
   /** Asks until there is room. What runs in the meantime is the owner's own: a Stop must not end it. */
   const inTurn = async <T extends object>(
@@ -39,7 +40,7 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
       stopStep = stopIt;
       const answer = await ask();
       if (answer.ok || !answer.busy) return answer;
-      stopStep = async () => {};
+      stopStep = nothing;
       onStep?.(waiting);
       await new Promise((done) => setTimeout(done, BUSY_WAIT));
     }

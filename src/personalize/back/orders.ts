@@ -3,7 +3,7 @@ import { colorsOf, describe, type BuyerChoice } from '../core/buyer_code.js';
 import type { SavedDesign, SavedOffer } from '../core/offer.js';
 import type { PageOffer } from '../core/offer_link.js';
 import type { OrderRow, PreviewOf } from '../core/order_row.js';
-import { changesShape, isLettersOnly, nameShape, type OfferSource } from '../core/source.js';
+import { changesShape, hasEdge, isLettersOnly, nameShape, type OfferSource } from '../core/source.js';
 import { blockedHit } from './blocked.js';
 import { pageOffer } from './page_offer.js';
 import { paramsFor } from './params.js';
@@ -59,11 +59,12 @@ function asPicked(
   { ref, selects, checks }: SavedDesign,
   params: Readonly<Record<string, unknown>>,
 ): PreviewOf {
-  if (ref !== 'name_sign' || ![...selects, ...checks].some(({ field }) => changesShape(field)))
-    return preview;
+  if (ref !== 'name_sign') return preview;
+  const edge = hasEdge(params) && { border: true };
+  if (![...selects, ...checks].some(({ field }) => changesShape(field))) return { ...preview, ...edge };
   const { text, accent, base = accent } = preview.colors;
   const colors = isLettersOnly(params) ? { text, accent: base } : { text, accent, base };
-  return { ...preview, shape: nameShape(params), colors };
+  return { ...preview, shape: nameShape(params), colors, ...edge };
 }
 
 /** One row for every code in a pasted text, in its order. */

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
@@ -23,6 +23,7 @@ function start(dir = tempDir(), saveTo: string | null = null) {
     ...openDataFolder(() => dir),
     handle: (channel, handler) => void handlers.set(channel.split(':').pop()!, handler),
     log() {},
+    inModels: (path) => (typeof path === 'string' && path.startsWith(dir) ? path : null),
     app: { packaged: true, path: () => '/desk' } as unknown as ModuleContext['app'],
     dialogs: {
       saveFile: async ({ path }) => (asked.push(path!), saveTo),
@@ -90,6 +91,25 @@ test('an offer survives a restart, and its codes give the settings that make the
   expect(await calls.decode(code)).toMatchObject({
     rows: [{ ok: false, error: "This code is for a personalized offer that isn't saved on this PC." }],
   });
+});
+
+test('a print file that was made is known after a restart, until its owner deletes it', async () => {
+  const first = start();
+  const { link } = await save(first.calls, offer(KEYCHAIN));
+  const code = codeOf(link, 'Zoë');
+  const blend = join(first.dir, 'a.blend');
+  writeFileSync(blend, '');
+  const files = { dir: first.dir, blend, glb: '', stl: null, preview: null };
+  await first.calls.made(code, files);
+  await first.calls.made(codeOf(link, 'Ava'), { ...files, blend: '/elsewhere/a.blend' });
+  const { calls } = start(first.dir);
+  const made = async (one: string) => {
+    const read = await calls.decode(one);
+    return read.ok && read.rows.map((row) => row.made?.blend);
+  };
+  expect(await made(`${code} ${codeOf(link, 'Ava')}`)).toEqual([blend, undefined]);
+  rmSync(blend);
+  expect(await made(code)).toEqual([undefined]);
 });
 
 const ring = design('maker:ring_maker:ring');
@@ -170,10 +190,9 @@ test('what this version can not make stays in the file for one that can; damaged
 test('a phone reads the QR picture, also printed small; a link too long for one is told apart', async () => {
   const target = join(tempDir(), 'qr.png');
   const { calls, asked } = start(tempDir(), target);
-  const scan = async (png: Uint8Array | string, width: number) => {
-    const bytes = typeof png === 'string' ? Buffer.from(png.split(',')[1], 'base64') : png;
-    const { data } = await sharp(bytes)
-      .resize(width)
+  const scan = async (png: Uint8Array, width: number) => {
+    const { data } = await sharp(png)
+      .resize(width, width, { kernel: width > 1200 ? 'nearest' : undefined })
       .ensureAlpha()
       .raw()
       .toBuffer({ resolveWithObject: true });
@@ -183,12 +202,14 @@ test('a phone reads the QR picture, also printed small; a link too long for one 
   const { id, link } = await save(calls, mugs);
   const shown = await calls.qr(id);
   if (!shown.ok) throw new Error(shown.error);
-  expect(await scan(shown.png, 720)).toBe(link);
-  // 30 mm at 300 dots an inch.
-  expect(await scan(shown.png, 354)).toBe(link);
+  const onScreen = Buffer.from(shown.png.split(',')[1], 'base64');
+  const modules = (await sharp(onScreen).metadata()).width;
+  expect(await scan(onScreen, modules * 20)).toBe(link);
   expect(await calls.saveqr(id)).toEqual({ ok: true, path: target });
   expect(asked).toEqual(['/desk/Caf  Co  Mugs QR.png']);
   expect(await scan(readFileSync(target), 1200)).toBe(link);
+  // 30 mm at 300 dots an inch.
+  expect(await scan(readFileSync(target), 354)).toBe(link);
 
   const long = { ...KEYCHAIN, name: 'N'.repeat(40), checks: [{ field: 'border', label: 'B'.repeat(30) }] };
   const many = await save(calls, offer(...Array.from({ length: 16 }, () => long)));

@@ -18,6 +18,7 @@ import { cleanBlocked } from './blocked.js';
 import { etsyFields, parseOrder } from './listing.js';
 import { buildOffer, refuse } from './offers.js';
 import { decodeAll } from './orders.js';
+import { noteMade, withMade } from './made.js';
 import { linkOf } from './page_offer.js';
 import { fitsQr, qrPicture } from './qr.js';
 import { listSources } from './sources.js';
@@ -29,7 +30,10 @@ const TOO_BIG: Failure = {
   error: 'Too many designs for a QR picture — share the link instead.',
 };
 
-type Context = Pick<ModuleContext, 'handle' | 'app' | 'dialogs' | 'log' | 'readJSON' | 'writeJSON'>;
+type Context = Pick<
+  ModuleContext,
+  'handle' | 'app' | 'dialogs' | 'log' | 'readJSON' | 'writeJSON' | 'inModels'
+>;
 
 /** Offers that buyers personalize, and the orders that come back. */
 export function register(ctx: Context): void {
@@ -84,22 +88,27 @@ export function register(ctx: Context): void {
       writeState(ctx, { ...state, blocked });
       return { ok: true, blocked };
     }),
-    decode: handle('decode', ({ offers, blocked }, sources, pasted) => ({
-      ok: true,
-      ...decodeAll(pasted, offers, { sources, blocked }),
-    })),
+    decode: handle('decode', ({ offers, blocked }, sources, pasted) => {
+      const read = decodeAll(pasted, offers, { sources, blocked });
+      return { ok: true, ...read, rows: withMade(ctx, read.rows) };
+    }),
     fields: handle('fields', (state, _sources, id, design) => ({
       ok: true,
       ...etsyFields(offerIn(state, id), placeOf(design)),
     })),
-    parse: handle('parse', (state, sources, id, design, order) => ({
-      ok: true,
-      row: parseOrder(offerIn(state, id), placeOf(design), order, { sources, blocked: state.blocked }),
-    })),
+    parse: handle('parse', (state, sources, id, design, order) => {
+      const context = { sources, blocked: state.blocked };
+      const [row] = withMade(ctx, [parseOrder(offerIn(state, id), placeOf(design), order, context)]);
+      return { ok: true, row };
+    }),
+    made: handle('made', (_state, _sources, key, files) => {
+      noteMade(ctx, key, files);
+      return { ok: true };
+    }),
     qr: handle('qr', (state, _sources, id) => {
       const link = linkOf(offerIn(state, id), site);
       if (!fitsQr(link)) return TOO_BIG;
-      const png = Buffer.from(qrPicture(link, 720, 2)).toString('base64');
+      const png = Buffer.from(qrPicture(link)).toString('base64');
       return { ok: true, png: `data:image/png;base64,${png}` };
     }),
     saveqr: handle('saveqr', async (state, _sources, id) => {
@@ -115,7 +124,7 @@ export function register(ctx: Context): void {
       });
       if (!path) return { ok: false, canceled: true };
       try {
-        saveChosen(path, qrPicture(link, 1200, 3));
+        saveChosen(path, qrPicture(link, 1200));
       } catch (error) {
         ctx.log('personalize saveqr', error);
         refuse(plain(error, "The picture couldn't be saved. Pick another folder.", 'that folder'));

@@ -5,6 +5,6 @@ const MOST_BYTES = 2900;
 
 export const fitsQr = (link: string): boolean => Buffer.byteLength(link) <= MOST_BYTES;
 
-/** A PNG picture of the link, `quiet` modules of white around it. */
-export const qrPicture = (link: string, width: number, quiet: number): Uint8Array =>
-  picture(link, { width, quiet, ecc: 'L', dark: [0x11, 0x11, 0x11] });
+/** A PNG picture of the link, this many pixels wide or for the screen. */
+export const qrPicture = (link: string, width?: number): Uint8Array =>
+  picture(link, { width, quiet: 4, ecc: 'L' });

@@ -91,6 +91,8 @@ const LOOKS: readonly (readonly [RegExp, Shape])[] = [
   [/^(mug|cup|glass|tumbler|stein|koozie|sleeve|wine)/, 'mug'],
   [/^ornament/, 'ornament'],
   [/^topper/, 'topper'],
+  // Cut along its letters: it has no base that could show.
+  [/^necklace/, 'bubble'],
   [/^(charm|pendant|bracelet|medal|badge|pins?$)/, 'charm'],
   [/^(keychain|tag|zipper|keyring)/, 'tag'],
   [/^(sign|plaque|plate|marker|number)/, 'sign'],

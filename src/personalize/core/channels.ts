@@ -1,4 +1,5 @@
 import type { Result } from '../../base/core/result.js';
+import type { ModelFiles } from '../../models/core/model.js';
 import type { OfferDraft, SavedOffer } from './offer.js';
 import type { OrderRow } from './order_row.js';
 import type { OfferSource } from './source.js';
@@ -29,6 +30,8 @@ export interface PersonalizeCalls {
   fields(id: string, design: number): Result<{ fields: Question[]; extra: Question[]; instructions: string }>;
   /** Reads one order's answers to those questions. */
   parse(id: string, design: number, order: string): Result<{ row: OrderRow }>;
+  /** Notes that a row's print file is there, by `keyOf(row)`. */
+  made(key: string, files: ModelFiles): Result;
   /** The buyer link as a picture; `tooBig` when it doesn't fit in one. */
   qr(id: string): Result<{ png: string }>;
   saveqr(id: string): Result<{ path: string }>;

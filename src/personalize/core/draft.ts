@@ -5,6 +5,7 @@ import {
   fieldShown,
   fontIdsOf,
   guessRole,
+  hasEdge,
   isFontField,
   changesShape,
   isLettersOnly,
@@ -297,6 +298,7 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
     texts: samplesOf(texts),
     font: design.font?.ids[0] ?? String(own ?? 'montserrat'),
     colors,
+    ...(src.ref === 'name_sign' && hasEdge(firstSeen(design)) && { border: true }),
   };
 }
 

@@ -1,3 +1,4 @@
+import type { ModelFiles } from '../../models/core/model.js';
 import type { BuyerChoice } from './buyer_code.js';
 import type { Role, Shape } from './tables.js';
 
@@ -7,6 +8,8 @@ export interface PreviewOf {
   texts: string[];
   font: string;
   colors: Partial<Record<Role, string>>;
+  /** A raised edge all around. */
+  border?: boolean;
 }
 
 /** One buyer's code, or one pasted order, read against the saved offers: what to make, and in words. */
@@ -37,6 +40,8 @@ export interface ReadyRow {
   mended?: boolean;
   /** A line below the buyer's text that may belong to it, but isn't in it. */
   unread?: string;
+  /** Its print file, when there is one already. */
+  made?: ModelFiles;
 }
 /** Fields beyond the error stand where the code could be read, but the design can't be made as it asks. */
 export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {
@@ -44,3 +49,7 @@ export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {
   error: string;
 }
 export type OrderRow = ReadyRow | FailedRow;
+
+/** A pasted order whose choice has no code is known by what it asks for. */
+export const keyOf = ({ code, offerId, choice }: ReadyRow): string =>
+  code || JSON.stringify([offerId, choice]);

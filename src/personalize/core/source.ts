@@ -93,6 +93,10 @@ export function nameShape(settings: Readonly<Record<string, unknown>>): Shape {
   return style === 'plate' ? 'tag' : 'bubble';
 }
 
+/** A keychain with a raised edge; a sign's border is in its shape. */
+export const hasEdge = ({ kind, border }: Readonly<Record<string, unknown>>): boolean =>
+  kind === 'keychain' && border === true;
+
 /** What nameShape follows, beyond what makes the maker one product. */
 export const changesShape = (key: string): boolean => key === 'style' || key === 'border';
 

@@ -289,7 +289,7 @@ function blob(pen: Pen, stakes: boolean): void {
   const { ctx, W, H, u, cx, cy, depth } = pen;
   const text = pen.texts[0] || ' ';
   const lettersOnly = pen.lettersOnly && pen.texts[0] !== '';
-  const edge = lettersOnly ? 0.7 * u : (stakes ? 6 : 7.5) * u;
+  const edge = lettersOnly ? (pen.border ? 2.6 : 0.7) * u : (stakes ? 6 : 7.5) * u;
   const ring = stakes ? 0 : 9 * u;
   const size = pen.fit(text, W - 2 * edge - 2.2 * ring - 10 * u, (stakes ? 0.42 : 0.5) * H);
   const x = cx + 0.9 * ring;
@@ -298,17 +298,17 @@ function blob(pen: Pen, stakes: boolean): void {
   const wide = text.trim() ? ink.wide : 0;
   const eye = x - wide / 2 - 0.6 * edge - 0.6 * ring;
 
-  const body = (style: string | CanvasGradient, down: number) => {
+  const body = (style: string | CanvasGradient, down: number, inside = 0) => {
     ctx.save();
     ctx.translate(0, down);
     ctx.fillStyle = ctx.strokeStyle = style;
-    ctx.lineWidth = 2 * edge;
+    ctx.lineWidth = 2 * (edge - inside);
     pen.at(text, x, y, size, (left, line) => {
       ctx.strokeText(text, left, line);
       ctx.fillText(text, left, line);
     });
     ctx.restore();
-    if (!stakes) return pen.fill(circle(eye, y, ring), style, down);
+    if (!stakes) return pen.fill(circle(eye, y, ring - inside), style, down);
     // The bar that holds loose letters together.
     const feet = y + ink.high / 2;
     if (lettersOnly)
@@ -321,7 +321,9 @@ function blob(pen: Pen, stakes: boolean): void {
   };
   const color = lettersOnly ? pen.accent : pen.base;
   body(shade(color, -0.35), depth);
-  body(pen.face([0, y - size, 0, y + size], color), 0);
+  const raised = pen.border && !lettersOnly;
+  if (raised) body(pen.text, 0);
+  body(pen.face([0, y - size, 0, y + size], color), 0, raised ? 1.6 * u : 0);
   if (!stakes) pen.cut(eye, y, 0.45 * ring);
   pen.words(0, x, y, size);
 }
@@ -332,6 +334,13 @@ function tag(pen: Pen, corner: number): void {
   const h = Math.min(0.5 * H, 0.42 * w);
   const [x, y] = [cx - w / 2, cy - h / 2];
   pen.solid(rounded(x, y, w, h, corner * h), [0, y, 0, y + h]);
+  const edge = 0.8 * u;
+  if (pen.border)
+    pen.stroke(
+      rounded(x + edge, y + edge, w - 2 * edge, h - 2 * edge, corner * h - edge),
+      pen.text,
+      2 * edge,
+    );
   pen.cut(x + 0.36 * h, cy, 5 * u);
   const room = w - 0.75 * h - 6 * u;
   pen.lines(x + 0.7 * h + room / 2, cy, room, h, ON_TAG);

@@ -7,6 +7,7 @@ import { news } from '../../base/page/kit/news.js';
 import { card, steps } from '../../base/page/kit/places.js';
 import type { OfferWithLink, Question } from '../core/channels.js';
 import { startOffer } from './half_made.js';
+import { recallMade } from './make.js';
 import { progress } from './orders.js';
 import { orderRow } from './order_row.js';
 import { back, count, own, ST, type Questions } from './state.js';
@@ -157,6 +158,7 @@ function readOrder({ id }: OfferWithLink, design: number): Drawn {
   const read = async () => {
     const answer = await attempt(back.parse(id, design, fText));
     ST.fRow = answer.ok ? answer.row : { ok: false, error: answer.error ?? SORRY };
+    recallMade([ST.fRow]);
     own.redraw();
   };
   return [

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { ReadyRow } from '../core/order_row.js';
-import { isReady, makeFiles } from './make.js';
+import { isReady, makeFiles, recallMade, tally } from './make.js';
 import { own, ST } from './state.js';
 
 const rows = Array.from(
@@ -17,6 +17,7 @@ const rows = Array.from(
     }) as ReadyRow,
 );
 const MADE = { ok: true, model: { stl: 'a.stl', glb: 'a.glb' }, preview: null };
+let pictured = (_picture: object) => {};
 const note = vi.fn();
 const run = vi.fn<(request: { title: string }) => Promise<object>>();
 const stop = vi.fn(async () => true);
@@ -24,7 +25,11 @@ const stop = vi.fn(async () => true);
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  vi.stubGlobal('plm', { studio: { run, stop, onProgress() {} } });
+  vi.stubGlobal('plm', {
+    z48: { call: async () => ({ ok: true }) },
+    studio: { run, stop, onProgress() {} },
+    t3d: { onEditPicture: (hear: typeof pictured) => void (pictured = hear) },
+  });
   Object.assign(own, { office: { note } as unknown as OfficeApi, redraw() {} });
   Object.assign(ST, { open: false, making: null, made: new Map() });
 });
@@ -42,6 +47,13 @@ test('fifty orders are made one after another, also behind a closed window; a fa
   });
   await makeFiles(rows);
   expect(left()).toEqual(['QX7']);
+  const others = [
+    { ...rows[0], code: 'x', flagged: true },
+    { ok: false as const, error: 'Typo.' },
+  ];
+  expect(tally([...rows, ...others])).toBe(
+    "0 ready · 1 to look at · 49 made · 1 couldn't be made · 1 with a problem",
+  );
   expect(ST.made.get('QX7')).toEqual({ is: 'failed', error: 'It broke.' });
   expect(note).toHaveBeenCalledWith("Sell personalized: 49 print files made, 1 couldn't be made.", true);
 });
@@ -69,4 +81,12 @@ test('while the Studio is full an order waits for its turn', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   await making;
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: { stl: 'a.stl' } });
+});
+
+test('what was made before the last restart is not made again, and its picture may come later', () => {
+  const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
+  recallMade([{ ...rows[0], made: files }, rows[1]]);
+  expect(left()).toHaveLength(49);
+  pictured({ blend: 'a.blend', file: 'a.png', png: 'iVBO' });
+  expect(ST.made.get('QX0')).toMatchObject({ is: 'made', preview: 'iVBO', files: { preview: 'a.png' } });
 });

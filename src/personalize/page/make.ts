@@ -1,8 +1,9 @@
 import { attempt } from '../../base/page/attempt.js';
 import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
-import type { ReadyRow } from '../core/order_row.js';
+import type { SavedPicture } from '../../editor/core/channels.js';
+import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { pieceFile, titleOf } from './piece_file.js';
-import { count, own, ST } from './state.js';
+import { back, count, own, ST } from './state.js';
 
 /** What became of one order's print file. */
 export type MadeState =
@@ -24,10 +25,57 @@ export interface Making {
   stop: AbortController;
 }
 
-/** A pasted order whose choice has no code is known by what it asks for. */
-export const keyOf = (row: ReadyRow): string => row.code || JSON.stringify([row.offerId, row.choice]);
+export const stateOf = (row: ReadyRow): MadeState['is'] | undefined => ST.made.get(keyOf(row))?.is;
 
-export const isReady = (row: ReadyRow): boolean => !row.flagged && ST.made.get(keyOf(row))?.is !== 'made';
+export const isReady = (row: ReadyRow): boolean => !row.flagged && stateOf(row) !== 'made';
+
+/** How many rows are at which point; what there is none of goes unsaid. */
+export function tally(rows: readonly OrderRow[]): string {
+  const good = rows.filter((row) => row.ok);
+  const made = good.filter((row) => stateOf(row) === 'made').length;
+  const failed = good.filter((row) => stateOf(row) === 'failed').length;
+  const held = good.filter((row) => row.flagged && !['made', 'failed'].includes(stateOf(row) ?? '')).length;
+  const also: [number, string][] = [
+    [held, 'to look at'],
+    [made, 'made'],
+    [failed, "couldn't be made"],
+  ];
+  return [
+    `${good.length - made - failed - held} ready`,
+    ...also.filter(([n]) => n > 0).map(([n, what]) => `${n} ${what}`),
+    `${rows.length - good.length} with a problem`,
+  ].join(' · ');
+}
+
+/** Rows whose files were made in an earlier run, or for an order in My shop. */
+export function recallMade(rows: readonly OrderRow[]): void {
+  const earlier = rows.filter((row) => row.ok && row.made && stateOf(row) !== 'made') as ReadyRow[];
+  for (const row of earlier) ST.made.set(keyOf(row), { is: 'made', files: row.made!, preview: null });
+  void showPictures(earlier);
+}
+
+async function showPictures(rows: readonly ReadyRow[]): Promise<void> {
+  for (const row of rows) {
+    const path = row.made!.preview;
+    const answer = path ? await attempt(plm.t3d.image(path)) : null;
+    const made = ST.made.get(keyOf(row));
+    if (!answer?.ok || made?.is !== 'made' || made.preview) continue;
+    made.preview = answer.data;
+    own.redraw();
+  }
+}
+
+/** A Library file's picture follows a little later. */
+function pictured({ blend, file, png }: SavedPicture): void {
+  for (const [key, made] of ST.made) {
+    if (made.is !== 'made' || made.files.blend !== blend) continue;
+    made.preview = png;
+    made.files = { ...made.files, preview: file };
+    void attempt(back.made(key, made.files));
+    own.redraw();
+  }
+}
+let listening = false;
 
 /**
  * Makes the files one after another, also while the dialog is closed: it takes half a minute for each. One that fails
@@ -35,6 +83,8 @@ export const isReady = (row: ReadyRow): boolean => !row.flagged && ST.made.get(k
  */
 export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
   if (ST.making) return;
+  if (!listening) plm.t3d.onEditPicture(pictured);
+  listening = true;
   const making = { total: rows.length, done: 0, stop: new AbortController() };
   ST.making = making;
   let failed = 0;

@@ -1,3 +1,4 @@
+import { sharpQr } from '../../base/page/kit/sharp_qr.js';
 import { attempt } from '../../base/page/attempt.js';
 import { copyText } from '../../base/page/clipboard.js';
 import { el, type Drawn } from '../../base/page/draw.js';
@@ -270,7 +271,10 @@ function linkCard({ id, link }: OfferWithLink): Drawn {
       tooBig
         ? el('p.notice', qr.tooBig)
         : [
-            el('span.qr', qr && el('img', { src: qr.png, alt: 'QR code of the buyer link' })),
+            el(
+              'span.qr',
+              qr && el('img', { src: qr.png, alt: 'QR code of the buyer link', onload: sharpQr }),
+            ),
             el('small.hint', 'Add it as a listing photo: buyers scan it with their phone.'),
           ],
     ),

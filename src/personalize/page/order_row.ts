@@ -1,8 +1,8 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { doubtsOf } from '../core/doubts.js';
-import type { OrderRow, ReadyRow } from '../core/order_row.js';
-import { keyOf, makeFiles, openInSlicer, type MadeState } from './make.js';
+import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
+import { makeFiles, openInSlicer, type MadeState } from './make.js';
 import { piecePicture } from './preview.js';
 import { ST } from './state.js';
 
@@ -67,6 +67,21 @@ function dotOf({ offerId, d }: ReadyRow, label: string, value: string): Drawn {
   return color && el('i.color-dot', { style: { background: color.hex } });
 }
 
+/** The order is printed, packed and counted in My shop. */
+function shopOrder({ code }: ReadyRow): Drawn {
+  const order = ST.orders.get(code.toUpperCase());
+  return (
+    order &&
+    press(`Order ${order.ref} in My shop`.replace('  ', ' '), () => openOrder(order.id), 'quiet small')
+  );
+}
+
+async function openOrder(id: string): Promise<void> {
+  PLM_SELL.close();
+  PLM_SHOP.state().order = id;
+  await PLM_SHOP.open('orders');
+}
+
 function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
   if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
   if (made?.is === 'made') {
@@ -80,6 +95,7 @@ function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Dra
         stl && press('Save STL', () => plm.studio.file(stl, 'save'), 'quiet small'),
         press('Show in folder', () => plm.studio.file(stl ?? files.blend, 'folder'), 'quiet small'),
       ),
+      shopOrder(row),
       error && el('p.message.bad', { role: 'status' }, error),
     ];
   }

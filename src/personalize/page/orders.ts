@@ -1,12 +1,15 @@
 import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press, running } from '../../base/page/kit/drawn.js';
 import { news, nothing } from '../../base/page/kit/news.js';
 import { card } from '../../base/page/kit/places.js';
-import { isReady, makeFiles } from './make.js';
+import type { MoneyCalls } from '../../money/core/channels.js';
+import { isReady, makeFiles, recallMade, tally } from './make.js';
 import { orderRow } from './order_row.js';
 import { back, count, own, ST } from './state.js';
 
+const money = calls<MoneyCalls>('money');
 const EXAMPLE = 'Paste codes like QX1-7KQ2-B3F9M-Ava_Rose-X4, or whole Etsy order emails. One or many.';
 
 export function makeOrders(): Drawn {
@@ -33,12 +36,7 @@ export function makeOrders(): Drawn {
         'div.row',
         press('Check codes', checkCodes, rows.length > 0 ? '' : 'primary'),
         press('Clear', clear, 'quiet', { disabled: ST.making !== null }),
-        rows.length > 0 &&
-          el(
-            'span.hint',
-            { role: 'status' },
-            `${good.length} ready · ${rows.length - good.length} with a problem`,
-          ),
+        rows.length > 0 && el('span.hint', { role: 'status' }, tally(rows)),
         ready.length > 1 &&
           !ST.making &&
           press(`Make all ${ready.length} files`, () => void makeFiles(ready), 'primary big push'),
@@ -89,7 +87,19 @@ async function checkCodes(): Promise<void> {
     ST.rows = answer.rows;
     ST.noneFound = answer.none;
     ST.truncated = answer.truncated;
+    recallMade(ST.rows);
+    void findOrders();
   }
+  own.redraw();
+}
+
+/** Also without My shop a code can be made. */
+async function findOrders(): Promise<void> {
+  const answer = await attempt(money.orders());
+  if (!answer.ok) return;
+  ST.orders = new Map(
+    answer.orders.flatMap(({ id, ref, codes }) => codes.map((code) => [code.toUpperCase(), { id, ref }])),
+  );
   own.redraw();
 }
 

@@ -1,9 +1,14 @@
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
 import type { Result } from '../../base/core/result.js';
 import type { ModelFiles } from '../../models/core/model.js';
 import { libraryFile } from '../../parts/page/api.js';
 import type { FieldValue } from '../../studio/core/channels.js';
 import { runMaker } from '../../studio/page/api.js';
-import type { ReadyRow } from '../core/order_row.js';
+import type { PersonalizeCalls } from '../core/channels.js';
+import { keyOf, type ReadyRow } from '../core/order_row.js';
+
+const back = calls<PersonalizeCalls>('personalize');
 
 export const titleOf = ({ designName, texts }: ReadyRow): string =>
   [...`${designName} ${texts[0] ?? ''}`.trim()].slice(0, 60).join('');
@@ -16,9 +21,20 @@ export async function pieceFile(
 ): Promise<Result<{ files: ModelFiles; preview: string | null }>> {
   const title = titleOf(row);
   const params = row.params as Record<string, FieldValue>;
-  if (row.kind === 'design')
-    return libraryFile({ design: row.ref, params, title, name: row.designName, onStep: tell, signal });
+  if (row.kind === 'design') {
+    const name = row.designName;
+    const saved = await libraryFile({ design: row.ref, params, title, name, onStep: tell, signal });
+    if (saved.ok) await noteMade(row, saved.files);
+    return saved;
+  }
   const answer = await runMaker({ recipe: row.ref, title, params }, tell, signal);
   if (!answer.ok) return { ok: false, stopped: answer.stopped, error: answer.error };
-  return answer.model ? { ok: true, files: answer.model, preview: answer.preview } : { ok: false };
+  if (!answer.model) return { ok: false };
+  await noteMade(row, answer.model);
+  return { ok: true, files: answer.model, preview: answer.preview };
+}
+
+/** So that it isn't made twice, whoever asks for it next. The file is there in any case. */
+export async function noteMade(row: ReadyRow, files: ModelFiles): Promise<void> {
+  await attempt(back.made(keyOf(row), files));
 }

@@ -11,12 +11,13 @@ const HIGH = 210;
 
 const familyOf = (font: string) => `plmf-${FONTS.some(({ id }) => id === font) ? font : 'montserrat'}`;
 
-function preview(canvas: HTMLCanvasElement, { shape, texts, font, colors }: PreviewOf): void {
+function preview(canvas: HTMLCanvasElement, { shape, texts, font, colors, border }: PreviewOf): void {
   try {
     draw(canvas, {
       shape,
       texts,
       colors,
+      border,
       font: { family: familyOf(font), weight: 400, fallback: 'sans-serif' },
     });
   } catch (error) {

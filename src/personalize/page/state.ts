@@ -34,6 +34,8 @@ export const ST = {
   /** What became of each order, by its code. */
   made: new Map<string, MadeState>(),
   making: null as Making | null,
+  /** The orders of My shop, by the codes in them. */
+  orders: new Map<string, { id: string; ref: string }>(),
 
   fOffer: null as string | null,
   fDesign: 0,

@@ -65,7 +65,7 @@ export class Pairing {
     };
     const { room, pc, qk } = record;
     const url = `${this.site}/phone/#p=${[room, claimAuth, qk, pcPub, computerName()].join('.')}`;
-    const picture = qrPicture(url, { width: 420, quiet: 1, ecc: 'M', dark: [0x12, 0x1a, 0x31] });
+    const picture = qrPicture(url, { quiet: 4, ecc: 'M' });
     const qr = `data:image/png;base64,${Buffer.from(picture).toString('base64')}`;
     await this.relay({ op: 'create', account, room, pcAuth: pc, claimAuth, pcPub, confirm: true });
     if (!this.rooms.add(record)) {

@@ -5,13 +5,14 @@ import { button, say } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
 import { SITE } from '../../base/core/maker.js';
+import { sharpQr } from '../../base/page/kit/sharp_qr.js';
 import type { PhoneListEntry } from '../core/channels.js';
 
 /** The pairing under way; its window shows one at a time. */
 let pairing: { room: string; finished: boolean } | null = null;
 let refresh: () => Promise<void>;
 
-const qr = h('img#pairQr', { alt: 'Pairing QR code' });
+const qr = h('img#pairQr', { alt: 'Pairing QR code', onload: sharpQr });
 const how = h(
   'ul.pair-how',
   way(
