@@ -48,6 +48,11 @@ test('every shape shows the words in their color, holes are see-through, and whi
       }),
       // A tag's hole, and the tag beside it.
       hole: [64, 90].map((x) => draw({ shape: 'tag', colors }).alphaAt(x, 105) === 255),
+      // Its raised edge has the color of the letters.
+      edged: ['bubble', 'tag', 'charm'].filter((shape) => {
+        const spec = { shape, colors, texts: ['Ava'] };
+        return draw({ ...spec, border: true }).red > draw(spec).red + 200;
+      }),
       warns: [
         draw({ texts: ['Ava'], colors: white }),
         draw({ colors: white }),
@@ -55,5 +60,10 @@ test('every shape shows the words in their color, holes are see-through, and whi
       ].map(({ lowContrast }) => lowContrast),
     };
   }, SHAPES);
-  expect(seen).toEqual({ wordless: [], hole: [false, true], warns: [true, false, false] });
+  expect(seen).toEqual({
+    wordless: [],
+    hole: [false, true],
+    edged: ['bubble', 'tag', 'charm'],
+    warns: [true, false, false],
+  });
 });

@@ -74,6 +74,16 @@ test('an offer is built and sold, and its orders become print files', async () =
   await press('Close');
   await openSell(page);
   await expect.poll(() => box.getByText('File made').count()).toBe(2);
+  await expect.poll(() => box.getByAltText('The print file').count()).toBe(2);
+
+  // After a restart nothing is made twice.
+  await page.reload();
+  await openSell(page);
+  await box.getByRole('tab', { name: 'Make orders' }).click();
+  await box.getByLabel('Codes from your orders').fill(`${ava} ${bowl}`);
+  await press('Check codes');
+  await box.getByText('0 ready · 2 made · 0 with a problem').waitFor();
+  await expect.poll(() => box.getByAltText('The print file').count()).toBe(2);
   const models = join(app.documents, 'Pelmora', 'Models');
   const folders = readdirSync(models);
   expect(folders.map((name) => name.slice(16)).toSorted()).toEqual([

@@ -169,6 +169,29 @@ class Pen {
     this.stroke(path, shade(this.base, 0.35), Math.max(1, 0.25 * this.u));
   }
 
+  /** Draws all of a flat part but its outermost `edge`. */
+  inside(edge: number, part: () => void): void {
+    const { ctx, W, H } = this;
+    const copy = () => {
+      const canvas = ctx.canvas.ownerDocument.createElement('canvas');
+      [canvas.width, canvas.height] = [W, H];
+      canvas.getContext('2d')!.drawImage(ctx.canvas, 0, 0);
+      return canvas;
+    };
+    const below = copy();
+    ctx.clearRect(0, 0, W, H);
+    part();
+    const whole = copy();
+    ctx.save();
+    // What stays is what the part covers wherever it is moved.
+    ctx.globalCompositeOperation = 'destination-in';
+    for (let turn = 0; turn < 2 * Math.PI; turn += Math.PI / 8)
+      ctx.drawImage(whole, edge * Math.cos(turn), edge * Math.sin(turn));
+    ctx.globalCompositeOperation = 'destination-over';
+    ctx.drawImage(below, 0, 0);
+    ctx.restore();
+  }
+
   /** A hole: what lies behind the piece shows. */
   cut(x: number, y: number, r: number): void {
     this.ctx.save();
@@ -298,17 +321,17 @@ function blob(pen: Pen, stakes: boolean): void {
   const wide = text.trim() ? ink.wide : 0;
   const eye = x - wide / 2 - 0.6 * edge - 0.6 * ring;
 
-  const body = (style: string | CanvasGradient, down: number, inside = 0) => {
+  const body = (style: string | CanvasGradient, down: number) => {
     ctx.save();
     ctx.translate(0, down);
     ctx.fillStyle = ctx.strokeStyle = style;
-    ctx.lineWidth = 2 * (edge - inside);
+    ctx.lineWidth = 2 * edge;
     pen.at(text, x, y, size, (left, line) => {
       ctx.strokeText(text, left, line);
       ctx.fillText(text, left, line);
     });
     ctx.restore();
-    if (!stakes) return pen.fill(circle(eye, y, ring - inside), style, down);
+    if (!stakes) return pen.fill(circle(eye, y, ring), style, down);
     // The bar that holds loose letters together.
     const feet = y + ink.high / 2;
     if (lettersOnly)
@@ -321,9 +344,11 @@ function blob(pen: Pen, stakes: boolean): void {
   };
   const color = lettersOnly ? pen.accent : pen.base;
   body(shade(color, -0.35), depth);
-  const raised = pen.border && !lettersOnly;
-  if (raised) body(pen.text, 0);
-  body(pen.face([0, y - size, 0, y + size], color), 0, raised ? 1.6 * u : 0);
+  const face = pen.face([0, y - size, 0, y + size], color);
+  if (pen.border && !lettersOnly) {
+    body(pen.text, 0);
+    pen.inside(1.6 * u, () => body(face, 0));
+  } else body(face, 0);
   if (!stakes) pen.cut(eye, y, 0.45 * ring);
   pen.words(0, x, y, size);
 }
