@@ -20,8 +20,10 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
   if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
   const row = await decode(code);
   if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
-  if (row.flagged)
-    return { error: `${doubtsOf(row).join(' ')} Look at this code in Sell personalized and make it there.` };
+  if (row.flagged && !row.made)
+    return {
+      error: `${doubtsOf(row).join(' ')} Paste the code ${code} into Sell personalized, make it there if it's right, then try again here.`,
+    };
 
   const tell = telling(m, job);
   // An older plan may ask for what today's has made.

@@ -19,6 +19,8 @@ export async function pieceFile(
   tell: (line: string) => void,
   signal?: AbortSignal,
 ): Promise<Result<{ files: ModelFiles; preview: string | null }>> {
+  // The seller has looked at it, and that file is what was agreed to.
+  if (row.flagged && row.made) return { ok: true, files: row.made, preview: null };
   const title = titleOf(row);
   const params = row.params as Record<string, FieldValue>;
   if (row.kind === 'design') {

@@ -123,8 +123,10 @@ async function personalPieces({ codes, qty }: OrderItem, tell: Tell): Promise<Pi
       if (row) throw new Error(`Code ${code}: ${row.error}`);
       throw new Error((!answer.ok && answer.error) || "The personalization code can't be read.");
     }
-    if (row.flagged)
-      throw new Error(`Code ${code}: ${doubtsOf(row).join(' ')} Look at it in Sell personalized first.`);
+    if (row.flagged && !row.made)
+      throw new Error(
+        `Code ${code}: ${doubtsOf(row).join(' ')} Paste it into Sell personalized, make it there if it's right, then try again here.`,
+      );
     tell(`Making ${row.designName}…`);
     const { files } = wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new Error("The file couldn't be saved.");
