@@ -80,11 +80,17 @@ export class Phone {
     return Buffer.from(await subtle.decrypt(way, this.key, whole.subarray(12)));
   }
 
-  /** Gives the message's id. */
+  /** Gives the message's id. One that got no answer is sent again with the same. */
   async say(t: string, more: Fields = {}): Promise<string> {
-    const i = randomBytes(8).toString('hex');
-    await this.ask('send', { c: await this.seal({ t, i, at: Date.now(), ...more }) });
-    return i;
+    const message = { t, i: randomBytes(8).toString('hex'), at: Date.now(), ...more };
+    await this.ask('send', { c: await this.seal(message) });
+    return message.i;
+  }
+
+  /** Everything that came was lost on its way. */
+  forget(): void {
+    this.received.length = 0;
+    this.known.clear();
   }
 
   /** Waits for the next message that fits; earlier ones that don't are kept for other questions. */

@@ -33,7 +33,12 @@ test('a 25 MiB video reaches two phones in 13 sealed pieces each', async () => {
   const { pc, phones, film, puts } = await twoPhones();
   const path = film('spin.mp4', 25 * MB);
   const answer = await pc.call('send_file', { path, title: 'Frog: "Spin"', uid: 'abc' });
-  expect(answer).toMatchObject({ ok: true, name: 'Frog Spin.mp4', phones: ['Pixel 9', 'Phone'], failed: [] });
+  expect(answer).toMatchObject({
+    ok: true,
+    name: 'Frog Spin.mp4',
+    phones: ['Pixel 9', 'Phone 2'],
+    failed: [],
+  });
   expect(puts()).toHaveLength(26);
   for (const phone of phones) {
     const told = await phone.next('file');
@@ -66,7 +71,7 @@ test('one phone that refuses doesn’t stop the other; a passing fault is outlas
   });
   expect(await pc.call('send_file', { path })).toMatchObject({
     ok: true,
-    phones: ['Phone'],
+    phones: ['Phone 2'],
     failed: [{ name: 'Pixel 9', error: 'Full.' }],
   });
   await phones[1].load(await phones[1].next('file'));
@@ -106,7 +111,7 @@ test('Stop, and a phone that is removed while its file is on the way', async () 
 
   during(phones[0].room, () => void pc.call(PHONE.unpair, phones[0].room));
   expect(await pc.call('send_file', { path })).toMatchObject({
-    phones: ['Phone'],
+    phones: ['Phone 2'],
     failed: [{ name: 'Pixel 9', error: "This phone isn't paired anymore." }],
   });
   expect(await pc.list()).toHaveLength(1);

@@ -4,11 +4,12 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { engineText, type EngineRun } from '../../engine/back/api.js';
+import type { SendProgress } from '../core/channels.js';
 
 const MINUTE = 60_000;
 const SORRY = "The light copy couldn't be made. Try again.";
 
-export type Tell = (text: string, pct?: number) => void;
+export type Tell = (text: string, pct?: number, stage?: SendProgress['stage']) => void;
 
 /** One send: its folder for files in progress, and the engine of its own that Stop ends. */
 export interface Job {

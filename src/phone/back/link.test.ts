@@ -98,12 +98,57 @@ test('a hostile relay can neither repeat, forge nor move a task', async () => {
   const nonsense = ['x'.repeat(20_000_000), '<html>Sign in</html>'];
   for (const body of nonsense) {
     services.always('maker', { body });
-    expect(await pc.call(PHONE.unpair, phone.room)).toEqual({
-      ok: false,
-      error: OFFLINE,
-    });
+    await pc.call(PHONE.ready);
+    await expect.poll(pc.list).toHaveLength(2);
   }
-  expect(await pc.list()).toHaveLength(2);
+});
+
+test('a stolen phone is removed at once, and the relay hears of it when it listens again', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const phone = await pc.pair();
+  services.always('maker', { body: '<html>Sign in</html>' });
+  expect(await pc.call(PHONE.unpair, phone.room)).toEqual({ ok: true });
+  expect(await pc.list()).toEqual([]);
+  expect(JSON.stringify(pc.vault.read().phones)).toBe('[]');
+  await expect.poll(() => services.requests.at(-1)!.body.op).toBe('unpair');
+  services.always('maker', null);
+  await phone.say('hello');
+  pc.quit();
+
+  computer(services.relay, pc.dir);
+  await expect.poll(() => phone.say('hello').catch(String)).toContain('410');
+});
+
+test('a phone whose answer got lost asks again and gets the same one, also after a restart', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const phone = await pc.pair();
+  await pc.call(PHONE.ready);
+  const [answered, open] = [await phone.say('task', ask('one')), await phone.say('task', ask('two'))];
+  await expect.poll(pc.asked).toHaveLength(2);
+  services.always('maker', ({ body }: Asked) =>
+    body.op === 'send' && body.side === 'pc' ? { status: 503 } : undefined,
+  );
+  await pc.call(PHONE.send, phone.room, { t: 'ack', ok: true, note: 'Maya is on it.', re: answered });
+  await new Promise((done) => setTimeout(done, 400));
+  pc.quit();
+  services.always('maker', null);
+
+  // What had not left the computer goes now.
+  const later = computer(services.relay, pc.dir);
+  expect(await phone.next('ack')).toMatchObject({ re: answered, note: 'Maya is on it.' });
+  await later.call(PHONE.ready);
+  phone.forget();
+  await phone.say('task', { ...ask('one'), i: answered });
+  expect(await phone.next('ack')).toMatchObject({ re: answered, note: 'Maya is on it.' });
+  await phone.say('task', { ...ask('two'), i: open });
+  expect(await phone.next('ack')).toMatchObject({
+    re: open,
+    ok: false,
+    error: expect.stringContaining('closed'),
+  });
+  expect(later.asked()).toEqual([]);
 });
 
 test('whoever didn’t see the code can’t take the phone’s place', async () => {
@@ -177,13 +222,13 @@ test('a vault that can’t be used costs no phone', async () => {
   pc.trouble.write = true;
   expect(await pc.call(PHONE.pair)).toMatchObject({
     ok: false,
-    error: expect.stringContaining("couldn't be saved"),
+    error: 'Your disk is full. Free up some space, then try again.',
   });
   expect(ops().at(-1)).toBe('cancel');
   pc.trouble.write = false;
 
   const second = await pc.scan();
-  await expect.poll(pc.list).toMatchObject([{}, { held: true }]);
+  await expect.poll(pc.list).toMatchObject([{ name: 'Phone' }, { name: 'Phone 2', held: true }]);
   pc.trouble.write = true;
   expect(await pc.call(PHONE.confirm, second.room)).toMatchObject({ ok: false });
   await expect(second.say('hello')).rejects.toThrow('410');

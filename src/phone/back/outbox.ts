@@ -1,12 +1,13 @@
 import { randomBytes } from 'node:crypto';
+import { text } from '../../base/core/read.js';
 import type { PhoneNotice } from '../core/messages.js';
 import type { Message } from './offer.js';
 import type { RelayError } from './relay.js';
-import { isLive, type Outgoing, type Rooms, type RoomState } from './rooms.js';
+import type { Outgoing } from './mail.js';
+import { isLive, type Rooms, type RoomState } from './rooms.js';
 import { seal, type PhoneRecord } from './sealing.js';
 
 const LONGEST = 1_400_000;
-const MOST_WAITING = 100;
 const GATHER_MS = 250;
 
 /** Messages to phones. They wait here until the relay has taken them. */
@@ -25,12 +26,25 @@ export class Outbox {
       if (ifActive && !state.peerActive) continue;
       const sealed = envelope(record, message, notice);
       if (sealed.c.length > LONGEST) continue;
-      state.queue = [...state.queue, sealed].slice(-MOST_WAITING);
-      state.flushTimer ??= setTimeout(() => {
-        state.flushTimer = undefined;
-        void this.flush(record.room);
-      }, GATHER_MS);
+      this.rooms.mail.add(record.room, { ...sealed, ...(ifActive && { now: true }) }, text(message.re));
+      this.flushSoon(record.room, state);
     }
+  }
+
+  /** A phone asks again what was answered. False: there is no answer. */
+  repeat(room: string, id: string): boolean {
+    const { mail } = this.rooms;
+    const [, answer] = mail.of(room).answers.find(([re]) => re === id) ?? [];
+    if (answer && !mail.of(room).queue.some((one) => one.id === answer.id)) mail.add(room, answer);
+    if (answer) this.flushSoon(room, this.rooms.state(room));
+    return answer !== undefined;
+  }
+
+  private flushSoon(room: string, state: RoomState): void {
+    state.flushTimer ??= setTimeout(() => {
+      state.flushTimer = undefined;
+      void this.flush(room);
+    }, GATHER_MS);
   }
 
   /** Hands over what waits, in its order; whatever the relay didn't take goes on waiting. */
@@ -43,8 +57,10 @@ export class Outbox {
   }
 
   private async empty(record: PhoneRecord, state: RoomState): Promise<void> {
-    while (state.queue.length > 0 && this.rooms.holds(record.room, state)) {
-      const first = state.queue[0]!;
+    const { mail } = this.rooms;
+    while (this.rooms.holds(record.room, state)) {
+      const [first] = mail.of(record.room).queue;
+      if (!first) return;
       try {
         await this.post(record, first);
       } catch (error) {
@@ -53,7 +69,7 @@ export class Outbox {
         // Too large for the relay: the others needn't wait for it.
         if (gone || status !== 413) return;
       }
-      state.queue = state.queue.filter((one) => one !== first);
+      mail.taken(record.room, first);
     }
   }
 

@@ -40,10 +40,12 @@ export class Pairing {
 
   async pair(): Promise<PairingCode> {
     // The relay closes every room that isn't named below, so a list that wasn't read must never be sent.
-    for (const record of this.rooms.readable())
-      if (!isLive(record)) await unlessOffline(this.cancel(record.room));
+    for (const record of this.rooms.readable()) if (!isLive(record)) this.cancel(record.room);
     const account = this.account();
-    if (!account) throw new PlainError(NOT_KEPT);
+    if (!account) {
+      this.rooms.add();
+      throw new PlainError(NOT_KEPT);
+    }
     const records = this.rooms.readable();
     await unlessOffline(this.relay({ op: 'prune', account, keep: records.map(({ room }) => room) }));
     if (records.filter(isLive).length >= MOST_PHONES)
@@ -57,7 +59,7 @@ export class Pairing {
       pc: secret(32),
       qk: secret(32),
       priv: keys.getPrivateKey('base64url'),
-      name: 'Phone',
+      name: this.freeName(),
       created: Date.now(),
       lastSeen: 0,
       seen: [],
@@ -68,9 +70,11 @@ export class Pairing {
     const picture = qrPicture(url, { quiet: 4, ecc: 'M' });
     const qr = `data:image/png;base64,${Buffer.from(picture).toString('base64')}`;
     await this.relay({ op: 'create', account, room, pcAuth: pc, claimAuth, pcPub, confirm: true });
-    if (!this.rooms.add(record)) {
-      await this.close(record).catch(() => {});
-      throw new PlainError(NOT_KEPT);
+    try {
+      this.rooms.add(record);
+    } catch (error) {
+      await this.rooms.ask(record, 'cancel').catch(() => {});
+      throw error;
     }
     this.rooms.state(room).fastUntil = Date.now() + CLAIM_WINDOW;
     return { room, url, qr, minutes: CODE_MINUTES };
@@ -80,8 +84,7 @@ export class Pairing {
   async takeClaim(record: PhoneRecord, claim: Fields): Promise<boolean> {
     const made = finishPairing(record, claim);
     if (!made) {
-      await this.rooms.ask(record, 'unpair').catch(() => {});
-      this.rooms.forget(record.room);
+      this.rooms.leave(record.room, 'unpair');
       return false;
     }
     const now = Date.now();
@@ -112,7 +115,7 @@ export class Pairing {
     });
     if (!kept) {
       // Left as it is, the phone would seem connected and be cut off minutes later.
-      await this.close(record).catch(() => {});
+      await this.rooms.ask(record, 'cancel').catch(() => {});
       this.rooms.forget(room);
       throw new PlainError(NOT_KEPT);
     }
@@ -130,37 +133,33 @@ export class Pairing {
     return new PlainError("The phone couldn't be confirmed right now. Try again in a moment.");
   }
 
-  /** The codes differ, the window was closed, or time ran out. Fails only when the relay can't be reached. */
-  async cancel(room: string): Promise<void> {
+  /** The codes differ, the window was closed, or time ran out. */
+  cancel(room: string): void {
     const record = this.rooms.readable().find((one) => one.room === room);
-    if (record && isLive(record)) return this.unpair(room);
-    if (record) await unlessOffline(this.close(record));
-    this.drop(room);
+    this.drop(room, record && !isLive(record) ? 'cancel' : 'unpair');
   }
 
-  async unpair(room: string): Promise<void> {
-    const record = this.rooms.readable().find((one) => one.room === room);
-    if (record) await unlessOffline(this.rooms.ask(record, 'unpair'));
-    this.drop(room);
+  unpair(room: string): void {
+    this.rooms.readable();
+    this.drop(room, 'unpair');
   }
 
   rename(room: string, name: string): void {
-    this.rooms.update(room, (record) => (record.name = name.slice(0, 40) || 'Phone'));
+    const given = name.slice(0, 40) || this.freeName(room);
+    this.rooms.update(room, (record) => (record.name = given));
   }
 
-  private drop(room: string): void {
-    if (!this.rooms.forget(room))
+  /** "Phone", then "Phone 2": two of the same name couldn't be told apart. */
+  private freeName(but?: string): string {
+    const taken = (this.rooms.records() ?? []).filter(({ room }) => room !== but).map(({ name }) => name);
+    let name = 'Phone';
+    for (let n = 2; taken.includes(name); n++) name = `Phone ${n}`;
+    return name;
+  }
+
+  private drop(room: string, op: 'cancel' | 'unpair'): void {
+    if (!this.rooms.leave(room, op))
       throw new PlainError("The phone couldn't be removed from this PC. Restart Pelmora, then try again.");
-  }
-
-  private async close(record: PhoneRecord): Promise<void> {
-    try {
-      await this.rooms.ask(record, 'cancel');
-    } catch (error) {
-      if (!(error instanceof RelayError) || error.status !== 400) throw error;
-      // An older relay.
-      await this.rooms.ask(record, 'unpair').catch(() => {});
-    }
   }
 }
 

@@ -11,6 +11,7 @@ import { Files } from './files.js';
 import { Outbox } from './outbox.js';
 import { Pairing } from './pairing.js';
 import { Polling } from './polling.js';
+import { MailFile } from './mail.js';
 import { openRelay } from './relay.js';
 import { Rooms, type PhoneVault } from './rooms.js';
 import { answerSends } from './send_jobs.js';
@@ -28,13 +29,16 @@ export interface PhoneContext extends ModuleContext {
 /** The phone link: the relay on one side, the office page on the other. */
 export function registerPhones(ctx: PhoneContext): void {
   const relay = openRelay(makerApi(ctx.app.packaged));
-  const rooms = new Rooms(ctx.vault, relay, (phones) => ctx.toWin(PHONE.onStatus, phones));
+  const rooms = new Rooms(ctx.vault, relay, new MailFile(ctx), (phones) => ctx.toWin(PHONE.onStatus, phones));
   const outbox = new Outbox(rooms);
   const files = new Files(rooms, outbox, (report) => ctx.toWin(PHONE_FILE, report));
   const pairing = new Pairing(rooms, relay, SITE, ctx.account);
   // Until the page says so, messages wait on the relay.
   let pageReady = false;
-  ctx.onPageReset(() => (pageReady = false));
+  ctx.onPageReset(() => {
+    pageReady = false;
+    for (const [, state] of rooms.known()) state.asked.clear();
+  });
   const polling = new Polling(rooms, outbox, pairing, {
     office(room, msg) {
       if (!pageReady || !ctx.windowOpen()) return false;
@@ -44,9 +48,9 @@ export function registerPhones(ctx: PhoneContext): void {
     file: (room, message) => files.reply(room, message),
   });
 
-  async function told<T extends object>(work: Promise<T | void>): Promise<Result<T>> {
+  async function told<T extends object>(work: () => Promise<T | void> | void): Promise<Result<T>> {
     try {
-      return { ok: true, ...((await work) as T) };
+      return { ok: true, ...((await work()) as T) };
     } catch (error) {
       ctx.log('phone link', error);
       return { ok: false, error: plain(error) };
@@ -61,15 +65,14 @@ export function registerPhones(ctx: PhoneContext): void {
       return true;
     },
     pair: () =>
-      told(
-        pairing.pair().then((code) => {
-          polling.start();
-          return code;
-        }),
-      ),
-    confirm: (room) => told(pairing.confirm(text(room)).then(() => polling.kick())),
-    cancel: (room) => told(text(room) ? pairing.cancel(text(room)) : Promise.resolve()),
-    unpair: (room) => told(pairing.unpair(text(room))),
+      told(async () => {
+        const code = await pairing.pair();
+        polling.start();
+        return code;
+      }),
+    confirm: (room) => told(() => pairing.confirm(text(room)).then(() => polling.kick())),
+    cancel: (room) => told(() => (text(room) ? pairing.cancel(text(room)) : undefined)),
+    unpair: (room) => told(() => pairing.unpair(text(room))),
     rename(room, name) {
       pairing.rename(text(room), text(name));
       return rooms.list();

@@ -13,10 +13,17 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 const KICK_MS = 300;
+/** How often the relay is told again of phones that were removed. */
+const CLOSE_MS = 5 * MINUTE;
 /** How long a phone's message may be on its way, and so how long its id has to be remembered. */
 const OLDEST = 8 * DAY;
 const MOST_SEEN = 5000;
 const LONGEST_ID = 100;
+/** Their answers are made anew at any time. `file-ok` and `file-err` have none. */
+const READS: readonly string[] = ['hello', 'get', 'file-ok', 'file-err'];
+/** Pelmora ended between taking a message and answering it. */
+const NOBODY_KNOWS =
+  'Pelmora was closed before it could answer, so it may have been done or not. Look at your office before you send it again.';
 
 export interface Takers {
   /** False while the office can't take messages: they stay on the relay. */
@@ -28,6 +35,7 @@ export interface Takers {
 /** Fetches what phones left on the relay: often while a phone is in use, seldom when it isn't. */
 export class Polling {
   private on = false;
+  private closing?: NodeJS.Timeout;
 
   constructor(
     private readonly rooms: Rooms,
@@ -39,6 +47,8 @@ export class Polling {
   /** Polls every phone that isn't being polled yet. */
   start(): void {
     this.on = true;
+    this.closing ??= setInterval(() => void this.rooms.closeLeft(), CLOSE_MS).unref();
+    void this.rooms.closeLeft();
     const records = this.rooms.records();
     if (!records) return void setTimeout(() => this.on && this.start(), MINUTE).unref();
     for (const { room } of records) {
@@ -49,6 +59,8 @@ export class Polling {
 
   stop(): void {
     this.on = false;
+    clearInterval(this.closing);
+    this.closing = undefined;
     for (const [, state] of this.rooms.known()) {
       clearTimeout(state.timer);
       state.timer = undefined;
@@ -108,10 +120,10 @@ export class Polling {
     let record = records.find((one) => one.room === room);
     if (!record) return null;
     if (expired(record)) {
-      await this.pairing.cancel(room);
+      this.pairing.cancel(room);
       return null;
     }
-    if (state.queue.length > 0) await this.outbox.flush(room);
+    await this.outbox.flush(room);
     const every = Math.round(pollEvery(record, state) / SECOND);
     const sent = state.ack;
     const answer = await this.rooms.ask(record, 'poll', { ack: sent, every });
@@ -151,15 +163,26 @@ export class Polling {
     if (!record) return false;
     const message = isLive(record) ? opened(record, sealed) : null;
     if (message) {
+      const { i: id, t } = message;
       const at = number(message.at) || 0;
-      const known = state.taken.has(message.i);
-      if (!known && !isNew(record, message.i, at)) return acknowledge(state, key);
-      if (!known && !this.handOver(room, message)) return false;
-      state.taken.add(message.i);
+      const known = state.taken.has(id) || hasSeen(record, id);
+      if (!known && !isNew(record, at)) return acknowledge(state, key);
+      // What only asks to see something may be asked again after a restart.
+      const anew = !known || (!state.asked.has(id) && READS.includes(t) && !this.outbox.repeat(room, id));
+      if (anew && !this.handOver(room, message)) return false;
+      if (!anew) this.askedAgain(room, state, id);
+      state.asked.add(id);
+      state.taken.add(id);
       // Acknowledged only once it is noted: what the relay hands out again after a restart is known then.
-      if (!this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, message.i, at)))) return false;
+      if (!this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, id, at)))) return false;
     }
     return acknowledge(state, key);
+  }
+
+  /** The phone never got its answer: the office may still be at work on it. */
+  private askedAgain(room: string, state: RoomState, id: string): void {
+    if (this.outbox.repeat(room, id) || state.asked.has(id)) return;
+    this.outbox.send(room, { t: 'ack', ok: false, error: NOBODY_KNOWS, re: id });
   }
 
   private handOver(room: string, message: FromPhone): boolean {
@@ -185,9 +208,11 @@ function opened({ key, room }: PhoneRecord & { key: string }, sealed: string): F
   }
 }
 
-function isNew({ seen }: PhoneRecord, id: string, at: number): boolean {
+const hasSeen = ({ seen }: PhoneRecord, id: string) => seen.some(([one]) => one === id);
+
+function isNew({ seen }: PhoneRecord, at: number): boolean {
   const age = Date.now() - at;
-  if (age > OLDEST || age < -DAY || seen.some(([one]) => one === id)) return false;
+  if (age > OLDEST || age < -DAY) return false;
   // Of a full list the oldest were dropped: nobody can tell any more whether it was among them.
   return seen.length < MOST_SEEN || at > Math.min(...seen.map(([, time]) => time));
 }

@@ -2,7 +2,8 @@ import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { PhoneListEntry } from '../core/channels.js';
-import type { Relay } from './relay.js';
+import type { MailFile } from './mail.js';
+import type { Relay, RelayError } from './relay.js';
 import type { PhoneRecord } from './sealing.js';
 
 /** The part of the key vault that phones need. */
@@ -11,14 +12,16 @@ export interface PhoneVault {
   readFine(): Fields | null;
   /** False when the change wasn't kept. */
   update(change: (secrets: Fields) => void): boolean;
+  /** The same, and fails with the reason. */
+  edit(change: (secrets: Fields) => void): void;
 }
 
-/** A message on its way to the relay. */
-export interface Outgoing {
-  id: string;
-  c: string;
-  notice?: string;
-  push?: 'file';
+/** A room of a phone that was removed here, which the relay doesn't know yet. */
+interface LeftRoom {
+  room: string;
+  pc: string;
+  op: 'cancel' | 'unpair';
+  at: number;
 }
 
 /** What is known of a phone only while the program runs. */
@@ -35,11 +38,14 @@ export interface RoomState {
   busy: boolean;
   flushTimer?: NodeJS.Timeout;
   flushing?: Promise<void>;
-  queue: Outgoing[];
   /** Messages taken in this run, also when the vault couldn't note them. */
   taken: Set<string>;
+  /** Those that the page was given; a new page knows nothing of them. */
+  asked: Set<string>;
 }
 
+const MOST_LEFT = 50;
+const LONGEST_LEFT = 30 * 24 * 3_600_000;
 const UNREADABLE =
   "Pelmora couldn't open its encrypted settings file right now (another program may be using it). Wait a moment and try again.";
 
@@ -54,6 +60,7 @@ export class Rooms {
   constructor(
     private readonly vault: PhoneVault,
     private readonly relay: Relay,
+    readonly mail: MailFile,
     private readonly onStatus: (phones: PhoneListEntry[]) => void,
   ) {}
 
@@ -74,9 +81,11 @@ export class Rooms {
     return (this.records() ?? []).filter(isLive);
   }
 
-  /** False when the change wasn't kept. */
-  add(record: PhoneRecord): boolean {
-    return this.vault.update((secrets) => (secrets.phones = [...recordsOf(secrets), record]));
+  /** Fails with the reason when it can't be kept; without a record it only tries. */
+  add(record?: PhoneRecord): void {
+    this.vault.edit((secrets) => {
+      secrets.phones = [...recordsOf(secrets), ...(record ? [record] : [])];
+    });
   }
 
   /** False when the change wasn't kept. */
@@ -92,12 +101,48 @@ export class Rooms {
     return kept && found;
   }
 
+  /**
+   * Removes a phone at once: with its key gone it can neither read nor ask anything, whatever the relay says. Its
+   * room there is closed as soon as the relay listens. False when the vault still holds the phone.
+   */
+  leave(room: string, op: LeftRoom['op']): boolean {
+    const pc = this.records()?.find((one) => one.room === room)?.pc;
+    const kept =
+      pc === undefined ||
+      this.vault.update((secrets) => {
+        secrets.phones = recordsOf(secrets).filter((one) => one.room !== room);
+        secrets.phonesLeft = [...leftIn(secrets), { room, pc, op, at: Date.now() }].slice(-MOST_LEFT);
+      });
+    const gone = this.forget(room) && kept;
+    void this.closeLeft();
+    return gone;
+  }
+
+  /** Tells the relay of the phones that were removed. What it doesn't take is told again later. */
+  async closeLeft(): Promise<void> {
+    for (const { room, pc, op } of leftIn(this.vault.readFine() ?? {})) {
+      const close = (how: string) => this.relay({ op: how, room, side: 'pc', secret: pc });
+      const closed = await close(op)
+        // An older relay knows no other word.
+        .catch((error: RelayError) => (error.status === 400 ? close('unpair') : Promise.reject(error)))
+        .then(
+          () => true,
+          (error: RelayError) => error.gone,
+        );
+      if (closed)
+        this.vault.update(
+          (secrets) => (secrets.phonesLeft = leftIn(secrets).filter((one) => one.room !== room)),
+        );
+    }
+  }
+
   /** Drops the phone on this side. False when the vault still holds it. */
   forget(room: string): boolean {
     const state = this.states.get(room);
     clearTimeout(state?.timer);
     clearTimeout(state?.flushTimer);
     this.states.delete(room);
+    this.mail.forget(room);
     const gone =
       this.records()?.every((one) => one.room !== room) ||
       this.vault.update(
@@ -117,8 +162,8 @@ export class Rooms {
       due: 0,
       fastUntil: 0,
       busy: false,
-      queue: [],
       taken: new Set(),
+      asked: new Set(),
     };
     this.states.set(room, state);
     return state;
@@ -167,6 +212,10 @@ export class Rooms {
     };
   }
 }
+
+/** The relay itself closes rooms that nobody uses. */
+const leftIn = (secrets: Fields) =>
+  (list(secrets.phonesLeft) as LeftRoom[]).filter(({ at }) => Date.now() - at < LONGEST_LEFT);
 
 function recordsOf(secrets: Fields): PhoneRecord[] {
   return list(secrets.phones).filter((one) => text(fields(one).room) !== '') as PhoneRecord[];

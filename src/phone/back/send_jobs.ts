@@ -1,11 +1,11 @@
 import { answer, type ModuleContext } from '../../base/back/context.js';
-import { isPlain } from '../../base/back/plain_errors.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
 import { fields } from '../../base/core/read.js';
 import type { Failure, Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { EngineRun, Refusal, STOPPED_ANSWER } from '../../engine/back/api.js';
+import { EngineRun, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { PHONE_PROGRESS, type PhoneCalls, type PhoneSendResult } from '../core/channels.js';
 import { FILE_KINDS, isOfKind } from '../core/file_kinds.js';
 import { NO_PHONE, NOT_PAIRED, type Files } from './files.js';
@@ -25,8 +25,12 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
   ctx.app.onWillQuit(stopJob);
   void sweepWorkFolders(WORK);
 
-  const tell: Tell = (line, pct) =>
-    ctx.toWin(PHONE_PROGRESS, { text: line.slice(0, 160), pct: pct === undefined ? null : Math.round(pct) });
+  const tell: Tell = (line, pct, stage = 'making') =>
+    ctx.toWin(PHONE_PROGRESS, {
+      text: line.slice(0, 160),
+      pct: pct === undefined ? null : Math.round(pct),
+      stage,
+    });
 
   function refusal(room: unknown): string | null {
     const phones = rooms.live();
@@ -70,16 +74,16 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
     const kind = FILE_KINDS[about.name.split('.').at(-1)!];
     if (!kind || !isOfKind(bytes, kind))
       throw new PlainError("That file can't be sent: it isn't a picture, video or model the phone can open.");
-    tell('Sending to your phone', 0);
+    tell('Sending to your phone', 0, 'sending');
     const { sent, errors } = await files.send(room, bytes, about, {
       signal,
       progress(done, total) {
         const pct = Math.round((done * 100) / total);
-        tell(`Sending to your phone: ${pct}%`, pct);
+        tell(`Sending to your phone: ${pct}%`, pct, 'sending');
       },
     });
     if (sent.length === 0) return { ok: false, error: errors[0]?.error ?? "It couldn't be sent. Try again." };
-    tell('Sent. Open Pelmora on your phone to see it.', 100);
+    tell('Sent. Open Pelmora on your phone to see it.', 100, 'sent');
     return {
       ok: true,
       name: about.name,
@@ -109,14 +113,8 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
   });
 }
 
-/** What the editor and the engine say is written for the owner; a fault of ours isn't. */
-const FOR_OWNER =
-  /phone|relay|internet|pair|file|large|today|waiting|3D (engine|step)|the editor|that step|changes?\b|this model/i;
-
 function failed({ log }: Pick<ModuleContext, 'log'>, error: unknown): Failure {
   log('phone send', error);
-  const message = error instanceof Error ? error.message.trim().split('\n').at(-1)!.slice(0, 300) : '';
-  const ours = error instanceof PlainError || error instanceof Refusal;
-  const told = ours || (FOR_OWNER.test(message) && !(error instanceof TypeError));
-  return { ok: false, error: told && isPlain(message) ? message : 'Something went wrong. Try again.' };
+  const told = error instanceof PlainError ? error.message : fsPlain(error);
+  return { ok: false, error: told ?? 'Something went wrong. Try again.' };
 }

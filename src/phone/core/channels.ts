@@ -83,7 +83,13 @@ export interface PhoneCalls {
   stop(): { ok: true; running: boolean };
 }
 
-export const PHONE_PROGRESS = event<{ text: string; pct: number | null }>('z48:phone:progress');
+export interface SendProgress {
+  text: string;
+  /** Of its stage. */
+  pct: number | null;
+  stage: 'making' | 'sending' | 'sent';
+}
+export const PHONE_PROGRESS = event<SendProgress>('z48:phone:progress');
 
 /** What a phone said about a file. */
 export interface FileReport {

@@ -124,7 +124,7 @@ test('each send shows how it goes where it was asked for, one at a time', async 
   const send = (uid: string) =>
     phone.send(list.querySelector(`[data-phone^="${uid} "]`)!, 'send_file', { path: 'x.png', uid });
   const first = send('a');
-  back.emit('z48:phone:progress', { text: 'Sending to your phone: 62%', pct: 62 });
+  back.emit('z48:phone:progress', { text: '', pct: 62, stage: 'sending' });
   office.changed();
   expect(a!()).toBe('Sending… 62%StopSending…');
   await send('b');

@@ -18,7 +18,7 @@ const WAIT = 'Something is already being sent to your phone. Wait for it to fini
 
 interface Line {
   text: string;
-  bad: boolean;
+  look: '' | 'good' | 'bad';
   /** The files it is about. */
   files: string[];
 }
@@ -59,20 +59,19 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     const line = lines.get(uid);
     // Its place is there before it speaks, so that it is read out.
     if (!line && phones() === 0) return '';
-    const look = line ? lookOf(line) : '';
-    return `<p class="message phone-line ${look}" role="status" data-phone-line="${esc(uid)}">${esc(line?.text ?? '')}</p>`;
+    return `<p class="message phone-line ${line?.look ?? ''}" role="status" data-phone-line="${esc(uid)}">${esc(line?.text ?? '')}</p>`;
   }
 
   /** Beside the button that was pressed, wherever the list is by now. */
   function tell(uid: string, inDialog: HTMLElement | null, line: Line): void {
     if (inDialog) {
       dialogLine = { element: inDialog, files: line.files };
-      say(inDialog, line.text, lookOf(line));
+      say(inDialog, line.text, line.look);
       return;
     }
     lines.set(uid, line);
     const shown = document.querySelector<HTMLElement>(`[data-phone-line="${CSS.escape(uid)}"]`);
-    if (shown) say(shown, line.text, lookOf(line));
+    if (shown) say(shown, line.text, line.look);
     else office.changed('inbox');
   }
 
@@ -84,10 +83,10 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     const { uid, path } = fields(request);
     const item = text(uid);
     const inDialog = button.closest('.modal')?.querySelector<HTMLElement>('.message') ?? null;
-    const told = (words: string, bad = false, files: string[] = []) =>
-      tell(item, inDialog, { text: words, bad, files });
+    const told = (words: string, look: Line['look'] = '', files: string[] = []) =>
+      tell(item, inDialog, { text: words, look, files });
     if (running) {
-      told(WAIT, true);
+      told(WAIT, 'bad');
       return undefined;
     }
     const key = button.dataset.phone ?? '';
@@ -104,18 +103,16 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     for (const [other, line] of lines) if (line.text === WAIT) lines.delete(other);
     if (answer.ok) sent.set(item, key);
     else if (sent.get(item) === key) sent.delete(item);
-    if (answer.ok) told(sentText(answer), answer.failed.length > 0, answer.files);
+    if (answer.ok) told(sentText(answer), answer.failed.length > 0 ? 'bad' : '', answer.files);
     else if (answer.stopped) told('Stopped.');
-    else told(answer.error ?? 'Something went wrong. Try again.', true);
+    else told(answer.error ?? 'Something went wrong. Try again.', 'bad');
     office.changed('inbox');
     return answer;
   }
 
-  on(PHONE_PROGRESS, ({ text: news }) => {
-    if (!running || !news) return;
-    const [, pct] = /^Sending to your phone: (\d+)%$/.exec(news) ?? [];
-    if (pct) running.label = `Sending… ${pct}%`;
-    else running.label = news.startsWith('Sent') ? 'Sent' : 'Getting it ready…';
+  on(PHONE_PROGRESS, ({ stage, pct }) => {
+    if (!running) return;
+    running.label = { making: 'Getting it ready…', sending: `Sending… ${pct ?? 0}%`, sent: 'Sent' }[stage];
     const shown = document.querySelector(`[data-phone="${CSS.escape(running.key)}"]`);
     if (shown) shown.textContent = running.label;
   });
@@ -145,23 +142,20 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
         shown = true;
       }
     if (dialogLine?.files.includes(f) && dialogLine.element.checkVisibility()) {
-      say(dialogLine.element, line.text, lookOf(line));
+      say(dialogLine.element, line.text, line.look);
       shown = true;
     }
     if (shown) return;
     const name = `"${report.name.replace(/\.[^.]*$/, '').slice(0, 50)}"`;
-    if (line.bad) office.note(`Your phone couldn't open ${name}. ${report.error}`, true);
+    if (line.look === 'bad') office.note(`Your phone couldn't open ${name}. ${report.error}`, true);
     else office.note(`${name} is on your phone now.`);
   });
 
   return { buttonHtml, messageHtml, send };
 }
 
-const lookOf = ({ text: words, bad }: Pick<Line, 'text' | 'bad'>) =>
-  bad ? 'bad' : words.startsWith('It') ? 'good' : '';
-
-function newsOf({ state, error }: FileReport): Pick<Line, 'text' | 'bad'> {
+function newsOf({ state, error }: FileReport): Pick<Line, 'text' | 'look'> {
   return state === 'on-phone'
-    ? { text: "It's on your phone now.", bad: false }
-    : { text: `Your phone couldn't open it. ${error}`, bad: true };
+    ? { text: "It's on your phone now.", look: 'good' }
+    : { text: `Your phone couldn't open it. ${error}`, look: 'bad' };
 }
