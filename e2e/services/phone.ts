@@ -17,6 +17,7 @@ export class Phone {
   readonly notices: (Fields & { push?: string })[] = [];
   private readonly received: Received[] = [];
   private readonly known = new Set<string>();
+  private ack: string[] = [];
 
   private constructor(
     private readonly relay: string,
@@ -105,13 +106,14 @@ export class Phone {
   }
 
   private async fetch(): Promise<void> {
-    const { msgs, notices } = (await this.ask('fetch')) as {
-      msgs: { c: string }[];
+    const { msgs, notices } = (await this.ask('fetch', { ack: this.ack })) as {
+      msgs: { k: string; c: string }[];
       notices: { c: string; push?: string }[];
     };
     const json = async (sealed: string, bound: string) =>
       JSON.parse((await this.unseal(sealed, bound)).toString()) as Received;
     for (const { c, push } of notices) this.notices.push({ ...(await json(c, 'notice')), push });
+    this.ack = msgs.map(({ k }) => k);
     for (const { c } of msgs) {
       const message = await json(c, 'pc>phone');
       // A computer that got no answer sends it again.

@@ -4,7 +4,7 @@ import type { Asked, Reply } from './server.js';
 
 /**
  * The maker's relay between a computer and its phones. It keeps sealed texts without being able to open one, and
- * takes nothing on trust. How the phone's side speaks is this relay's own business, see phone.ts.
+ * takes nothing on trust.
  */
 
 const CLAIM_MS = 10 * 60_000;
@@ -157,8 +157,13 @@ function forPhone(room: Room, body: Fields): Reply {
     case 'send':
       room.toPc.push({ k: randomBytes(6).toString('hex'), c: String(body.c) });
       return done;
-    case 'fetch':
-      return { body: { msgs: room.toPhone.splice(0), notices: room.notices.splice(0) } };
+    case 'fetch': {
+      const { ack } = body;
+      if (!Array.isArray(ack)) return no(400);
+      room.toPhone = room.toPhone.filter(({ k }) => !ack.includes(k));
+      const msgs = room.toPhone.slice(0, MOST_IN_ANSWER);
+      return { body: { msgs, more: room.toPhone.length > msgs.length, notices: room.notices.splice(0) } };
+    }
     case 'fget': {
       const file = room.files.get(String(body.file));
       const chunks = file && Array.from({ length: file.of }, (_, n) => file.chunks.get(n) ?? null);

@@ -5,7 +5,7 @@ import { text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { FileReport, NotReached } from '../core/channels.js';
-import type { Size } from '../../models/core/model.js';
+import type { FileMessage } from '../core/messages.js';
 import { envelope, type Outbox } from './outbox.js';
 import { RelayError } from './relay.js';
 import type { Rooms } from './rooms.js';
@@ -26,20 +26,7 @@ export const TOO_BIG = 'That file is too big to send to your phone (25 MB at mos
 export const NO_PHONE = 'Pair a phone first: Settings → Phone → Pair a phone.';
 export const NOT_PAIRED = "That phone isn't paired anymore.";
 
-export interface FileAbout {
-  kind: 'image' | 'video' | 'model';
-  mime: string;
-  /** The name under which the phone saves it. */
-  name: string;
-  title: string;
-  /** A model's size in millimetres. */
-  mm: Size | null;
-  tris: number | null;
-  /** A JPEG data URL. */
-  thumb: string | null;
-  src: 'models' | 'studio' | 'motion' | 'workshop';
-  uid?: string;
-}
+export type FileAbout = Omit<FileMessage, 't' | 'f' | 'of' | 'sha' | 'size' | 'bytes' | 'exp'>;
 
 export interface Reached {
   room: string;
@@ -120,7 +107,7 @@ export class Files {
     { uid, ...about }: FileAbout,
     signal: AbortSignal,
   ): Promise<void> {
-    const message = {
+    const message: FileMessage = {
       t: 'file',
       f,
       ...whole,

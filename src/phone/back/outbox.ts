@@ -80,7 +80,7 @@ export class Outbox {
 
 export function envelope(
   { key, room }: PhoneRecord & { key: string },
-  message: Message,
+  message: object,
   notice?: PhoneNotice & { file?: string },
 ): Outgoing {
   const id = randomBytes(9).toString('base64url');

@@ -1,5 +1,8 @@
 import { createECDH, createHmac, hkdfSync, randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
+import { answerRelay } from '../../../e2e/services/relay.js';
+import type { Asked } from '../../../e2e/services/services.js';
 import { finishPairing, seal, sealChunk, unseal } from './sealing.js';
 
 const key = randomBytes(32).toString('base64url');
@@ -32,6 +35,37 @@ describe('an envelope', () => {
     expect(open('file|f1|0|3')).toEqual([1]);
     for (const place of ['file|f1|1|3', 'file|f1|0|4', 'file|f2|0|3']) expect(() => open(place)).toThrow();
   });
+});
+
+test('the example of the documentation is right', () => {
+  const [, json] = /```json\n([^]*?)```/.exec(readFileSync('docs/phone.md', 'utf8'))!;
+  const { link, computer, phone, roomKey, digits, messages, requests, answer } = JSON.parse(json!);
+  const [room, claimAuth, qk, pcPub] = link.split('#p=')[1].split('.');
+  const [claim, , send, fetch] = requests;
+  const made = finishPairing({ room, qk, priv: computer.privateKey }, claim);
+  expect(made).toEqual({ key: roomKey, code: digits });
+  expect(unseal(roomKey, room, 'phone>pc', send.c)).toEqual(messages['phone>pc']);
+  const [{ k, c }] = answer.msgs;
+  expect(unseal(roomKey, room, 'pc>phone', c)).toEqual(messages['pc>phone']);
+  const own = createECDH('prime256v1');
+  own.setPrivateKey(phone.privateKey, 'base64url');
+  expect(own.getPublicKey('base64url')).toBe(claim.phonePub);
+
+  const ask = (body: object) => {
+    const headers = { 'content-type': 'application/json' };
+    const { status = 200, body: told } = answerRelay({ method: 'POST', headers, body } as unknown as Asked);
+    expect(status).toBe(200);
+    return told;
+  };
+  const pc = { room, side: 'pc', secret: computer.secret };
+  ask({ op: 'create', room, account: 'a'.repeat(20), pcAuth: pc.secret, claimAuth, pcPub, confirm: true });
+  const [, opened] = [claim, requests[1]].map(ask);
+  expect(opened).toEqual({ confirmed: false });
+  ask({ ...pc, op: 'confirm' });
+  ask(send);
+  expect(ask({ ...pc, op: 'poll', ack: [], every: 3 })).toMatchObject({ msgs: [{ c: send.c }] });
+  ask({ ...pc, op: 'send', msgs: [{ id: k, c }] });
+  expect(ask(fetch)).toEqual(answer);
 });
 
 describe('pairing', () => {

@@ -46,12 +46,41 @@ export interface PhoneSnapshot {
   inbox: PhoneItem[];
 }
 
+/** A file that waits on the relay, in sealed pieces. */
+export interface FileMessage {
+  t: 'file';
+  f: string;
+  /** How many pieces. */
+  of: number;
+  sha: string;
+  size: number;
+  /** Sealed. */
+  bytes: number;
+  kind: 'image' | 'video' | 'model';
+  mime: string;
+  /** The name under which the phone saves it. */
+  name: string;
+  title: string;
+  /** A model's size in millimetres. */
+  mm: Size | null;
+  tris: number | null;
+  /** A JPEG data URL. */
+  thumb: string | null;
+  src: 'models' | 'studio' | 'motion' | 'workshop';
+  uid?: string;
+  /** The relay drops it then. */
+  exp: number;
+}
+
 /** `re` is the id of the message that is answered. */
 export type ToPhone =
   | PhoneSnapshot
   | { t: 'new'; item: PhoneItem }
   | { t: 'item'; item: PhoneItem; re: string }
   | { t: 'error'; error: string; re: string }
+  /** The notice has the words. */
+  | { t: 'alert'; kind: 'stock' }
+  | FileMessage
   | { t: 'ack'; ok: true; note: string; re: string }
   | { t: 'ack'; ok: false; error: string; re: string };
 
@@ -60,6 +89,7 @@ export type FromPhone = { i: string; at?: number } & (
   | { t: 'get' | 'want' | 'approve'; uid: string }
   | { t: 'task'; agent: string; task: string }
   | { t: 'redo'; uid: string; feedback: string }
+  | { t: 'file-ok' | 'file-err'; f: string; error?: string }
 );
 
 /** Shown by the phone's system. */
