@@ -85,14 +85,15 @@ describe('a task on the owner’s own account', () => {
     await expect.poll(() => services.requests.length).toBeGreaterThanOrEqual(before + 2);
     await app.page.evaluate(async () => [await plm.ai.stop('job-1'), await plm.ai.stop('job-2')]);
     for (const answer of await Promise.all(running))
-      expect(answer).toEqual({ ok: false, stopped: true, error: 'Stopped.', why: '' });
+      expect(answer).toMatchObject({ ok: false, stopped: true, error: 'Stopped.', why: '' });
   });
 
-  it('says so without a connection', async () => {
+  it('orders nothing twice when the answer gets lost, and counts it', async () => {
     services.always('grok', { lost: 'before' });
     expect(await ask('grok')).toMatchObject({
       ok: false,
-      error: "Couldn't reach the AI provider. Check your internet connection.",
+      error: expect.stringContaining('its usual price is counted'),
+      outTok: 1500,
       why: 'offline',
     });
   });
