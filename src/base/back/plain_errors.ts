@@ -59,6 +59,14 @@ export function plain(error: unknown, fallback = SOMETHING, folder = WHERE): str
   return isPlain(message) ? message : fallback;
 }
 
+/**
+ * For features that throw every sentence for the owner as a PlainError: nothing else is shown, however readable it
+ * looks.
+ */
+export function plainOnly(error: unknown, fallback = SOMETHING, folder = WHERE): string {
+  return error instanceof PlainError && error.message ? error.message : (fsPlain(error, folder) ?? fallback);
+}
+
 function asText(value: unknown): string {
   try {
     return value == null ? '' : String(value);

@@ -3,7 +3,7 @@ import { AiError, isChatProvider } from '../../ai/back/api.js';
 import { GEM_WHY } from '../../ai/core/gemini.js';
 import { modelName } from '../../ai/core/models.js';
 import type { Attachment } from '../../ai/core/request.js';
-import { isPlain } from '../../base/back/plain_errors.js';
+import { isPlain, plainOnly } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { Refusal } from '../../engine/back/api.js';
@@ -253,7 +253,7 @@ export class Job extends ModelBuild {
     } catch (error) {
       if (error instanceof ServiceError && error.credits) this.charge(error.credits);
       const why = error instanceof Error ? error.message : String(error);
-      tell('error', { error: lastLine(why) });
+      tell('error', { error: lastLine(plainOnly(error)) });
       return failed(`The detail generator failed: ${why} Continue by building it from primitives.`);
     }
   }

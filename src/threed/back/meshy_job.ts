@@ -1,4 +1,5 @@
 import { PlainError } from '../../base/core/plain_error.js';
+import { plainOnly } from '../../base/back/plain_errors.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { Refusal, sceneSize } from '../../engine/back/api.js';
@@ -42,7 +43,7 @@ export class MeshyJob extends ModelBuild {
       throw new PlainError(
         'Meshy needs a PNG or JPG picture. Save the picture as PNG or JPG and send it again.',
       );
-    if (this.overBudget(EST_CREDITS * CREDIT_USD)) {
+    if (!this.paidFor() && this.overBudget(EST_CREDITS * CREDIT_USD)) {
       this.budgetHit = true;
       throw new PlainError(
         "There isn't enough budget left for a Meshy model (about $0.60). Raise the limit in Settings or this agent's budget in the Team tab.",
@@ -143,5 +144,5 @@ export class MeshyJob extends ModelBuild {
 
 function words(error: unknown): string {
   if (wasStopped(error)) return 'Stopped.';
-  return error instanceof Error ? error.message : String(error);
+  return plainOnly(error);
 }
