@@ -122,12 +122,15 @@ async function searchWithGrok(
   return result(answer, used, ending === 'cut');
 }
 
+/** What the same task would meet without the search too. */
+const ENDS_TASK: readonly unknown[] = ['rejected', 'limit', 'declined', 'region', 'offline'];
+
 /** The answer, or undefined when the provider refused the search itself: the same task may go without it. */
 async function unlessRefused<T>(answer: Promise<T>): Promise<T | undefined> {
   try {
     return await answer;
   } catch (error) {
-    if (error instanceof ApiError && ![401, 403, 429].includes(error.status)) return undefined;
+    if (error instanceof ApiError && !ENDS_TASK.includes(error.kind)) return undefined;
     throw error;
   }
 }

@@ -34,7 +34,7 @@ export type BuildAnswer = { ok: true; jobId: string; dir: string } | BuildRefuse
 export type BuildRefused = Omit<Failure, 'needKey'> & { needKey?: string | boolean };
 
 export const FIGURE_KEPT =
-  'The figure from Meshy is paid for and kept: make it again with the same picture, and it goes on from there.';
+  'The figure from Meshy is paid for and kept: make it again with the same picture, and it goes on from there at no further cost.';
 
 export interface BuildUsage {
   inTok: number;

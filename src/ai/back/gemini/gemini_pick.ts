@@ -133,7 +133,13 @@ export class GeminiPicker {
   private async sayHello(key: string, model: string): Promise<void> {
     const headers = bearer(key);
     for (let attempt = 0; ; attempt++) {
-      const answer = await postOnce(this.outside, chatUrl('gemini'), headers, hello(model), TEST_MS);
+      const answer = await postOnce(this.outside, chatUrl('gemini'), headers, hello(model), TEST_MS).catch(
+        (error: AiError) => {
+          // Two words may well be asked for twice.
+          if (error.kind === 'offline') return null;
+          throw error;
+        },
+      );
       if (answer && answer.status >= 200 && answer.status < 300) return;
       if (answer) throw refusal(answer, 'gemini', headers);
       if (attempt >= TEST_RETRIES.length) throw OFFLINE();
