@@ -151,6 +151,16 @@ test('what failed is suggested again, also when a teammate had it', async () => 
   }
 });
 
+test('plans that two computers made are one again, and it does not run twice a day', () => {
+  const today = S.schedules.find(({ biz }) => biz === 'plan')!;
+  S.schedules.push({ ...today, uid: 'other', created: today.created + 1, lastRun: 0, ranOn: undefined });
+  boot(m);
+  const { lastRun, ranOn } = today;
+  expect(S.schedules.filter(({ biz }) => biz === 'plan')).toMatchObject([
+    { uid: 'manager-plan', lastRun, ranOn },
+  ]);
+});
+
 test('switched off while it makes the plan, it makes it at the next start', async () => {
   const before = plans().length;
   answer = () => new Promise(() => {});

@@ -1,8 +1,10 @@
-import { uid } from '../../base/core/uid.js';
 import type { JobExtra } from '../../office/core/job.js';
 import type { Schedule } from '../../office/core/state.js';
 import { isMaking, reportTime } from '../core/settings.js';
 import { BID, type Manager } from './manager.js';
+
+/** The same on every synced computer: two of them must not each bring a plan. */
+const UIDS = { plan: 'manager-plan', week: 'manager-week' };
 
 const isOwn = ({ agent, biz }: Schedule): boolean => agent === BID && (biz === 'plan' || biz === 'week');
 
@@ -18,7 +20,7 @@ export function makeSchedules(m: Manager): void {
   m.office.S.schedules.push(
     {
       ...every,
-      uid: uid(),
+      uid: UIDS.plan,
       biz: 'plan',
       task: "Morning plan: new orders, low stock, what's trending and today's jobs",
       freq: 'daily',
@@ -26,7 +28,7 @@ export function makeSchedules(m: Manager): void {
     },
     {
       ...every,
-      uid: uid(),
+      uid: UIDS.week,
       biz: 'week',
       task: 'Weekly report: sales, profit per item, what to make more of',
       freq: 'weekly',
@@ -35,6 +37,24 @@ export function makeSchedules(m: Manager): void {
   );
   m.office.save();
   m.office.changed('schedules');
+}
+
+/** Offices of earlier versions may have several of each, made on several computers. */
+function joinSchedules({ office: { S } }: Manager): void {
+  for (const biz of ['plan', 'week'] as const) {
+    const all = S.schedules.filter((one) => isOwn(one) && one.biz === biz);
+    const [first] = all;
+    if (!first) continue;
+    const newest = all.toSorted((a, b) => b.created - a.created || (a.uid < b.uid ? -1 : 1))[0];
+    const lastRun = Math.max(...all.map((one) => one.lastRun));
+    const ranOn =
+      all
+        .map((one) => one.ranOn ?? '')
+        .sort()
+        .at(-1) || undefined;
+    Object.assign(first, newest, { uid: UIDS[biz], lastRun, ranOn });
+    S.schedules = S.schedules.filter((one) => one === first || !all.includes(one));
+  }
 }
 
 export function turnOn(m: Manager, time: string): boolean {
@@ -66,6 +86,7 @@ export function leave({ settings, office }: Manager): void {
 export function boot(m: Manager): void {
   if (!m.isOn) return;
   m.office.enableHire(BID);
+  joinSchedules(m);
   const { settings } = m;
   // Pelmora was closed while it made today's plan: it is due again.
   if (isMaking(settings))

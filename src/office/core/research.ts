@@ -1,3 +1,4 @@
+import type { SyncView } from './schedule.js';
 import type { AgentJob, JobExtra } from './job.js';
 import type { InboxItem, ResearchSource, Schedule } from './state.js';
 
@@ -37,7 +38,7 @@ interface ResearchRuns {
   /** What the weekly report's schedule adds to its task. */
   schedExtra(schedule: Schedule): JobExtra | undefined;
   /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */
-  renderReport(): void;
+  renderReport(sync: SyncView): void;
   readonly RS_SYS: string;
   readonly NO_SOURCES: string;
 }

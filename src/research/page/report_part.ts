@@ -2,7 +2,7 @@ import { $, fill, h } from '../../base/page/dom.js';
 import { shortDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
 import { button, field, say } from '../../base/page/kit/controls.js';
-import { DAYS, whenText } from '../../office/core/schedule.js';
+import { DAYS, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
 import { isReport, reportExtra, reportLabel, reportTask, TOPICS, type WeeklyReport } from '../core/report.js';
 import { isOn } from '../core/wants.js';
 import type { Live } from './live.js';
@@ -11,7 +11,7 @@ import type { Live } from './live.js';
 const DOUBLE_CLICK_MS = 1000;
 
 /** The weekly report's card on the Schedule tab: what it does now, or the form that turns it on. */
-export function reportPart(live: Live): () => void {
+export function reportPart(live: Live): (sync: SyncView) => void {
   const { office } = live;
   const card = $('#rsWeekly');
   const line = h('p.message', { role: 'status' });
@@ -70,18 +70,19 @@ export function reportPart(live: Live): () => void {
       'Open Live Research settings',
     );
 
-  function render(): void {
+  function render(sync: SyncView): void {
     const on = report();
     running.hidden = !on;
     setUp.hidden = on !== undefined;
-    if (on) renderRunning(on);
+    if (on) renderRunning(on, otherHost(on, sync) ? sync.host : '');
     else renderForm();
   }
 
-  function renderRunning(on: WeeklyReport): void {
+  /** `here`: this computer, when the report runs on another one. */
+  function renderRunning(on: WeeklyReport, here: string): void {
     const name = office.S.team[on.agent]?.name ?? 'An agent';
     const label = `"${reportLabel(on.research)}"`;
-    const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}. `;
+    const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}${here && ' · runs on your other computer'}. `;
     fill(
       running,
       h('h3', 'Weekly research report'),
@@ -96,6 +97,7 @@ export function reportPart(live: Live): () => void {
       h(
         'div.row',
         button('Run now', () => runNow(on), 'small'),
+        here !== '' && button('Run on this computer', () => runHere(on, here), 'small'),
         button('Change', () => change(on), 'small'),
         button('Turn off', () => remove(on), 'small quiet'),
       ),
@@ -166,6 +168,11 @@ export function reportPart(live: Live): () => void {
     office.S.schedules = office.S.schedules.filter(({ uid: id }) => id !== on.uid);
     say(line);
     save.textContent = 'Turn on';
+    saved();
+  }
+
+  function runHere(on: WeeklyReport, here: string): void {
+    on.host = here;
     saved();
   }
 

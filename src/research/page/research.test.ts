@@ -58,7 +58,8 @@ const office = {
 
 await import('./research.js');
 const research = PLM_RESEARCH.create(office);
-renders.push(() => research.renderReport());
+const sync = { on: true, host: 'here', settled: true };
+renders.push(() => research.renderReport(sync));
 const job: AgentJob = { task: 'What should a vase cost?', files: [] };
 const $ = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
 const press = (box: string, label: string) =>
@@ -202,6 +203,12 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
   expect(S.schedules).toHaveLength(0);
   expect([topic!.value, own.value, day!.value]).toEqual(['custom', 'resin printer deals', '5']);
   send();
+  S.schedules[0]!.host = 'a computer that is gone';
+  office.changed('schedules');
+  expect($(card).textContent).toContain('runs on your other computer');
+  press(card, 'Run on this computer');
+  expect(S.schedules[0]!.host).toBe('here');
+  expect($(card).textContent).not.toContain('other computer');
   press(card, 'Turn off');
   expect(S.schedules).toHaveLength(0);
 });

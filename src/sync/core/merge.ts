@@ -10,7 +10,7 @@ const TOGETHER: Record<string, string[]> = {
 };
 /** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
 const UNWRITTEN: Record<string, string[]> = {
-  schedule: ['host'],
+  schedule: ['host', 'ranOn', 'created'],
   orders: ['history', 'taken', 'codes', 'sent', 'shippedOn', 'added', 'byHand'],
   order: ['spools', 'parts', 'packaging', 'products'],
 };

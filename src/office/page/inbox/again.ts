@@ -6,6 +6,7 @@ import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { A } from '../room/agents.js';
 import { picFile } from '../runner/pic_file.js';
+import { extras } from '../schedule/check.js';
 import { S, save } from '../state/office.js';
 
 type Answer = ReturnType<OfficeActions['assign']>;
@@ -76,7 +77,8 @@ export function retry(item: InboxItem): void {
     return;
   }
   drop(item);
-  const { task, files, ...extra } = job ?? { task: item.task, files: [] };
+  const schedule = S.schedules.find((one) => one.agent === item.id && one.task === item.task);
+  const { task, files, ...extra } = job ?? { task: item.task, files: [], ...(schedule && extras(schedule)) };
   office.assign(item.id, task, files, extra);
   office.showTab('assign');
   office.note(`${nameOf(item)} is trying again.`);

@@ -4,6 +4,7 @@ import type { JobExtra } from '../../core/job.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
 
@@ -122,6 +123,25 @@ test('after a restart a failed task runs again, unless its files have to be atta
   click('chat', 'retry');
   expect(sent[1]).toMatchObject({ task: 'Task chat', extra: { threadOf: 'talk' } });
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'talk']);
+});
+
+test("after a restart a schedule's failed task runs again with all it needs", () => {
+  const schedule = {
+    uid: 's',
+    agent: '01',
+    task: 'Task weekly',
+    freq: 'weekly',
+    time: '09:00',
+    dow: '1',
+  } as const;
+  S.schedules = [{ ...schedule, created: 0, lastRun: 0 }];
+  neighbours.manager = {
+    sched: () => ({ prompt: 'All of it', biz: 'week' }),
+  } as unknown as typeof neighbours.manager;
+  show(item('weekly', { error: true }));
+  click('weekly', 'retry');
+  expect(sent).toMatchObject([{ task: 'Task weekly', extra: { prompt: 'All of it', biz: 'week' } }]);
+  delete neighbours.manager;
 });
 
 test('an agent who left cannot try again, and the failure stays', () => {

@@ -11,7 +11,8 @@ import { syncView } from './sync_view.js';
 /** Two clicks on Run now are one. */
 const DOUBLE_CLICK_MS = 1000;
 
-const extras = (schedule: Schedule): JobExtra =>
+/** What a schedule's task needs beside its title. */
+export const extras = (schedule: Schedule): JobExtra =>
   neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? {};
 
 /** Starts what is due. Called when the page has started, and then every 30 seconds. */

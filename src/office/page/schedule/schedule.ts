@@ -26,7 +26,7 @@ export function renderSchedules(): void {
   list.hidden = listed.length === 0;
   empty.hidden = !list.hidden;
   empty.textContent = `No ${S.schedules.length ? 'other ' : ''}scheduled jobs yet. On the Assign tab, choose "Every day", "Weekdays" or "Every week" before sending a task.`;
-  neighbours.research?.renderReport();
+  neighbours.research?.renderReport(syncView);
 }
 
 function item(schedule: Schedule): Drawn {
