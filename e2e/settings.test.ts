@@ -42,11 +42,17 @@ test("a backup brings its office back, while the keys and the check-in stay this
   );
   file = join(app.documents, 'office.plmbackup');
   await app.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-one'));
+  const addPart = (name: string) =>
+    app.page.evaluate((name) => plm.z48.call('z48:money:stock_save', 'parts', { name }), name);
+  const shop = () =>
+    app.page.evaluate(() => plm.z48.call('z48:money:state') as Promise<{ parts: { name: string }[] }>);
+  await addPart('Magnet');
   await app.page.reload();
   const settings = app.page.locator('#settings');
   await app.page.locator('#settingsBtn').click();
   await settings.getByRole('button', { name: 'Back up my office' }).click();
   await settings.getByText(`Backup saved: ${file}`).waitFor();
+  await addPart('Later');
   const backup = JSON.parse(readFileSync(file, 'utf8')) as { state: OfficeState };
   expect(backup.state.settings.biz.name).toBe('Before');
 
@@ -61,6 +67,7 @@ test("a backup brings its office back, while the keys and the check-in stay this
   await app.page.locator('#settingsBtn').click();
   await expect.poll(() => settings.getByLabel('Business name').inputValue()).toBe('Before');
   expect(await app.page.evaluate(() => plm.keys.status())).toMatchObject({ anthropic: true });
+  expect((await shop()).parts.map(({ name }) => name)).toEqual(['Magnet']);
   expect(await app.page.evaluate(() => plm.state.load()?.data)).toMatchObject({
     stats: { first: 1000 },
     review: { done: true, asked: 1 },

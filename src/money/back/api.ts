@@ -1,3 +1,4 @@
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary } from '../core/orders.js';
 
@@ -10,6 +11,10 @@ export interface DayRange {
 export interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
+  /** The whole book as a backup keeps it; nothing while it is empty. */
+  toKeep(): object | undefined;
+  /** Replaces the book by a backup's. The one that was there stays beside it under another name. */
+  putBack(book: object): void;
   orders: {
     /** Without a step: every order; at most the last 5000. */
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
@@ -18,10 +23,16 @@ export interface ShopApi {
   };
 }
 
+const CLOSED_MSG = "The shop book isn't open.";
+
 const CLOSED: ShopApi = {
   summary: () => null,
   lowStock: () => [],
-  orders: { list: () => [], setStatus: () => ({ ok: false, error: "The shop book isn't open." }) },
+  toKeep: () => undefined,
+  putBack() {
+    throw new PlainError(CLOSED_MSG);
+  },
+  orders: { list: () => [], setStatus: () => ({ ok: false, error: CLOSED_MSG }) },
 };
 
 let current = CLOSED;

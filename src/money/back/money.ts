@@ -18,6 +18,7 @@ import { lowStock } from './stock.js';
 import { stockCalls } from './stock_calls.js';
 import { MoneyStore } from './store.js';
 import { summarize } from './summary.js';
+import { isEmpty } from './whole_book.js';
 import { day } from './values.js';
 
 /** Left to the start of the application, which has more urgent things to do than reading years of orders. */
@@ -36,6 +37,8 @@ export function register(ctx: Context): void {
   offerShop({
     summary: (range) => summarize(shop.book, shop.sums, range),
     lowStock: () => lowStock(shop.book),
+    toKeep: () => (isEmpty(shop.book) ? undefined : shop.book),
+    putBack: (book) => shop.putBack(book),
     orders: {
       list: ({ status } = {}) =>
         findOrders(shop.book.orders, status === undefined ? null : [status].flat())

@@ -52,6 +52,12 @@ export class Shop {
     return fresh;
   }
 
+  putBack(book: object): void {
+    this.store.putBack(book);
+    this.forgetLive();
+    this.farm?.wake();
+  }
+
   private reportLow(items: LowStockItem[]): void {
     this.emit({ what: 'alert', kind: 'low', items });
     if (!this.book.settings.phoneAlerts) return;

@@ -80,6 +80,16 @@ export class MoneyStore {
     this.opened().book = book;
   }
 
+  /** Takes a backup's book for this one. */
+  putBack(raw: object): void {
+    this.check();
+    const { book, newer } = readBook(raw);
+    if (newer) throw new PlainError(NEWER_MSG);
+    if (existsSync(this.path)) copyFileSync(this.path, `${this.path}.replaced-${this.now()}`);
+    reopened(this.dir, 'shop', 'restored');
+    this.save(book);
+  }
+
   /** Throws the owner's sentence while nothing may be changed. */
   check(): void {
     if (this.readOnlyMsg) throw new PlainError(this.readOnlyMsg);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
-import { limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
+import { higherUsage, limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
 import { costNote, typicalCost } from './typical_cost.js';
-import type { OfficeState } from './state.js';
+import type { MonthlyUsage, OfficeState } from './state.js';
 
 const NOW = new Date(2026, 11, 20).getTime();
 
@@ -53,4 +53,18 @@ test('says what work usually costs', () => {
   expect(typicalCost(settings, true, 'anthropic')).toBe('about 7–16¢');
   expect(costNote(settings, team['08']!, 'openai', {})).toContain("ChatGPT can't search the web");
   expect(costNote(settings, { ...team['08']!, img: true }, 'openai', {})).toMatch(/^Makes pictures with/);
+});
+
+test('money spent this month stays spent, whichever office knows of it', () => {
+  const of = (month: string, cost: number, agents = {}): MonthlyUsage => ({
+    month,
+    cost,
+    inTok: 1,
+    outTok: 1,
+    agents,
+  });
+  const now = of('2026-05', 20, { '01': 20 });
+  expect(higherUsage(now, of('2026-05', 2, { '02': 2 }))).toEqual(of('2026-05', 20, { '01': 20, '02': 2 }));
+  expect(higherUsage(now, of('2026-05', 25)).cost).toBe(25);
+  for (const other of [of('2026-04', 90), undefined, 'x']) expect(higherUsage(now, other)).toEqual(now);
 });

@@ -1,3 +1,5 @@
+import { fields, number } from '../../base/core/read.js';
+import { isRecord } from '../../base/core/result.js';
 import { monthKey } from '../../base/core/dates.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
@@ -16,6 +18,24 @@ export function freshUsage(now: number): MonthlyUsage {
 /** A new local month starts from nothing, its counters too. */
 export function rollUsage(state: OfficeState, now: number): void {
   if (state.usage.month !== monthKey(now)) state.usage = freshUsage(now);
+}
+
+/** What was spent in the month, as far as either of two offices knows: money once spent stays spent. */
+export function higherUsage(now: MonthlyUsage, other: unknown): MonthlyUsage {
+  if (fields(other).month !== now.month) return now;
+  return higher(now, other) as MonthlyUsage;
+}
+
+function higher(a: unknown, b: unknown): unknown {
+  if (typeof a === 'number') return Math.max(a, number(b) || 0);
+  if (a !== undefined && !isRecord(a)) return a;
+  const names = new Set([...Object.keys(fields(a)), ...Object.keys(fields(b))]);
+  return Object.fromEntries(
+    [...names].map((name) => [
+      name,
+      fields(a)[name] === undefined ? fields(b)[name] : higher(fields(a)[name], fields(b)[name]),
+    ]),
+  );
 }
 
 export interface Spent extends Partial<Tokens> {

@@ -7,7 +7,7 @@ import type { OfferSource } from '../core/source.js';
 import { cleanBlocked } from './blocked.js';
 import { buildOffer, isOfferId, refuse } from './offers.js';
 
-const FILE = 'personalize.json';
+export const FILE = 'personalize.json';
 export const MOST_OFFERS = 300;
 
 export interface State {

@@ -128,7 +128,7 @@ const updates = openUpdates({
 
 answerKeys(channels, vault, log);
 answerApp(channels, host, folders, file, log, place.store);
-answerOffice(channels, host, folders, state, log);
+answerOffice(channels, host, folders, state, data, log);
 answerServices(channels, host, window, data, vault, log, place, updates);
 answerStore(channels, host, data, window, place, broughtOver, log);
 answerDrafts(channels, drafts, folders, log);

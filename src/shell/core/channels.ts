@@ -45,6 +45,8 @@ export const BACKUPS = {
   backup: call<(text: string) => Result<{ path: string }>>('app:backup'),
   /** The office of the backup as it was written, unchecked. */
   restore: call<() => Result<{ state: object; at?: number | string }>>('app:restore'),
+  /** Puts the rest of the picked backup in place, and takes the next office saved for the restored one. */
+  putBack: call<() => Result>('app:put-back'),
   save: call<(name: string, text: string) => boolean | Result>('app:save'),
 };
 

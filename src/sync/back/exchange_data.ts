@@ -106,8 +106,11 @@ export async function exchangeData(
   }
 
   function compare(store: Store, { items, isNew, isGone }: Records, there: Map<string, Item>): Plan {
-    if (isGone || wasReopened(data, store)) {
+    const how = isGone ? 'older' : wasReopened(data, store);
+    if (how) {
+      const lacking = [...memory.base(store).keys()].filter((key) => !items.has(key));
       if (isNew) memory.forget(store);
+      else if (how === 'restored') memory.forget(store, lacking);
       else memory.wentBack(store, items);
       memory.save();
       reopenedSeen(data, store);

@@ -1,23 +1,35 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Store } from '../core/records.js';
 
 const mark = (data: string, store: Store) => join(data, 'sync', `reopened-${store}`);
 
 /**
+ * `older`: what the file holds is older than what sync knows. `restored`: the owner wants it as it is now, and only what
+ * it lacks was not removed.
+ */
+export type Reopened = 'older' | 'restored';
+
+/**
  * A damaged file was opened from its backup, or begun anew. Tell it before the file is written again: otherwise sync
  * takes what the backup lacks for removed, and removes it on the owner's other computers.
  */
-export function reopened(data: string, store: Store): void {
+export function reopened(data: string, store: Store, how: Reopened = 'older'): void {
   if (!existsSync(join(data, 'sync'))) return;
   try {
-    writeFileSync(mark(data, store), '');
+    writeFileSync(mark(data, store), how);
   } catch {
     // Then the file can't be written either.
   }
 }
 
-export const wasReopened = (data: string, store: Store): boolean => existsSync(mark(data, store));
+export function wasReopened(data: string, store: Store): Reopened | null {
+  try {
+    return readFileSync(mark(data, store), 'utf8') === 'restored' ? 'restored' : 'older';
+  } catch {
+    return null;
+  }
+}
 
 export function reopenedSeen(data: string, store: Store): void {
   rmSync(mark(data, store), { force: true });

@@ -4,9 +4,11 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import type { OfficeState } from '../../core/state.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
-import { S, saving } from '../state/office.js';
+import { higherUsage } from '../../core/spend.js';
+import { rollMonth, S, saving } from '../state/office.js';
 
 export const backupLine = h('p.message', { role: 'status' });
+const UNWRITTEN = "Couldn't write the restored office to disk.";
 const FAILED = 'Something went wrong. Try again, or restart Pelmora.';
 
 export const backupPart = h(
@@ -36,28 +38,32 @@ async function restore(): Promise<void> {
   const sure = await office.confirm({
     title: 'Replace your office with the backup?',
     text:
-      "This office's team, inbox, schedules and business details are replaced with the backup from " +
-      `${date}. Your AI keys on this PC stay as they are.`,
+      "This office's team, inbox, schedules, business details and My shop are replaced with the backup from " +
+      `${date}. Your personalized offers stay, and the backup's are added. Your AI keys on this PC stay as they are.`,
     yes: 'Replace my office',
   });
   if (!sure) return;
-  if (await putInPlace(JSON.stringify(restored(answer.state)))) location.reload();
-  else say(backupLine, "Couldn't write the restored office to disk.", 'bad');
+  rollMonth();
+  const error = await putInPlace(() => JSON.stringify(restored(answer.state)));
+  if (error) say(backupLine, error, 'bad');
+  else location.reload();
 }
 
 /** No save of the office on screen may follow the restored one to the disk. */
-async function putInPlace(text: string): Promise<boolean> {
-  if (!(await saving.prepare())) return false;
-  if (plm.state.saveNow(text)) {
+async function putInPlace(text: () => string): Promise<string> {
+  if (!(await saving.prepare())) return UNWRITTEN;
+  const rest = await attempt(plm.app.putBack(), FAILED);
+  if (rest.ok && plm.state.saveNow(text())) {
     saving.replace();
-    return true;
+    return '';
   }
   saving.release();
-  return false;
+  return rest.ok ? UNWRITTEN : (rest.error ?? FAILED);
 }
 
-/** The 7-day check-in belongs to this owner's time with the application, not to the backup's. */
-export function restored(backup: object, now: Pick<OfficeState, 'stats' | 'review'> = S): object {
+/** The 7-day check-in and the month's spending belong to this owner's time with the application, not to the backup's. */
+export function restored(backup: object, now: Pick<OfficeState, 'stats' | 'review' | 'usage'> = S): object {
+  const usage = 'usage' in backup ? higherUsage(now.usage, backup.usage) : now.usage;
   const stats = 'stats' in backup && typeof backup.stats === 'object' ? backup.stats : {};
-  return { ...backup, stats: { ...stats, first: now.stats.first }, review: now.review };
+  return { ...backup, stats: { ...stats, first: now.stats.first }, review: now.review, usage };
 }

@@ -4,6 +4,7 @@ import type { Log } from '../../../base/back/context.js';
 import { fsPlain } from '../../../base/back/plain_errors.js';
 import { words } from '../../../base/back/platform.js';
 import { saveChosen } from '../../../base/back/whole_file.js';
+import { PlainError } from '../../../base/core/plain_error.js';
 import { text } from '../../../base/core/read.js';
 import { isRecord, type Fields, type Result } from '../../../base/core/result.js';
 import type { DesktopHost } from '../../../desktop/back/api.js';
@@ -19,6 +20,7 @@ export async function saveBackup(
   host: Dialogs,
   log: Log,
   given: unknown,
+  parts: () => Fields,
   now: () => number = Date.now,
 ): Promise<Result<{ path: string }>> {
   try {
@@ -30,7 +32,7 @@ export async function saveBackup(
     if (!path) return { ok: false };
     const state: unknown = JSON.parse(text(given));
     if (!isRecord(state)) throw new Error('bad state');
-    saveChosen(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state }));
+    saveChosen(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state, ...parts() }));
     return { ok: true, path };
   } catch (error) {
     log('backup', error);
@@ -42,7 +44,7 @@ export async function saveBackup(
 export async function pickBackup(
   host: Dialogs,
   log: Log,
-): Promise<Result<{ state: Fields; at?: number | string }>> {
+): Promise<Result<{ backup: Fields & { state: Fields } }>> {
   const refuse = (why: string) => ({ ok: false as const, error: `Couldn't read that backup: ${why}` });
   try {
     const [path] = await host.openFile({ filters: [FILTER] });
@@ -52,7 +54,7 @@ export async function pickBackup(
     if (backup === undefined) return refuse("it's damaged or isn't a Pelmora backup.");
     if (!isRecord(backup) || backup.kind !== KIND || !isRecord(backup.state))
       return refuse("it isn't a Pelmora backup.");
-    return { ok: true, state: backup.state, at: backup.at as number | string };
+    return { ok: true, backup: { ...backup, state: backup.state } };
   } catch (error) {
     log('restore', error);
     return refuse(
@@ -86,6 +88,7 @@ export async function saveText(
 
 /** What to do about a place the owner picked in a dialog. */
 export function elsewhere(error: unknown): string {
+  if (error instanceof PlainError) return error.message;
   return fsPlain(error, 'that folder') ?? 'Pick another folder and try again.';
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder } from '../../../base/back/data_folder.js';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
+import { good, openShop } from '../../../money/fixtures/open_shop.js';
 import { PLM } from '../../core/plm.js';
 import { answerApp } from '../app_calls.js';
 import { openChannels } from '../channels.js';
@@ -32,7 +33,7 @@ beforeEach(() => {
   const data = openDataFolder(() => dir);
   const channels = openChannels(fake.host, () => true, log);
   const folders = openFolders(fake.host);
-  answerOffice(channels, fake.host, folders, openStateFile(data, log), log);
+  answerOffice(channels, fake.host, folders, openStateFile(data, log), data, log);
   answerApp(channels, fake.host, folders, openPrefs(data), log, false);
   answerKeys(channels, openVault(data, fake.host.seal, log), log);
   answerRest(channels);
@@ -50,6 +51,31 @@ test('a backup can be picked and opened again', async () => {
     error: "Couldn't save the backup. Pick another folder and try again.",
   });
   expect(readFileSync(picked, 'utf8')).toBe(before);
+});
+
+test('a backup brings back My shop, and the offers that were deleted since', async () => {
+  const my = openShop(dir);
+  const offer = (id: string) => ({ id, title: id });
+  const put = (...offers: object[]) =>
+    writeFileSync(join(dir, 'personalize.json'), JSON.stringify({ v: 1, offers, blocked: [] }));
+  const read = (name: string) => JSON.parse(readFileSync(join(dir, name), 'utf8')) as Record<string, unknown>;
+  picked = join(dir, 'my.plmbackup');
+  await my.calls.stock_save('parts', { name: 'Magnet', qty: 5 });
+  put(offer('one'), offer('two'));
+  await call('app:backup', '{}');
+  await my.calls.stock_save('parts', { name: 'Later', qty: 5 });
+  put(offer('two'), offer('three'));
+  await call('app:restore');
+  expect(await call('app:put-back')).toEqual({ ok: true });
+  expect(good(await my.calls.state()).parts.map(({ name }) => name)).toEqual(['Magnet']);
+  expect(read('personalize.json').offers).toEqual([offer('one'), offer('two'), offer('three')]);
+
+  // One of an earlier version has no shop.
+  writeFileSync(picked, '{"kind":"pelmora-backup","v":1,"state":{}}');
+  await call('app:restore');
+  expect(await call('app:put-back')).toEqual({ ok: true });
+  expect(good(await my.calls.state()).parts).toHaveLength(1);
+  my.quit();
 });
 
 test('a file that is no backup is refused with the reason', async () => {

@@ -1,10 +1,14 @@
 import { mkdirSync } from 'node:fs';
 import { answerPage, type Log } from '../../../base/back/context.js';
+import type { DataFolder } from '../../../base/back/data_folder.js';
 import { plain, userErr } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
+import type { Fields } from '../../../base/core/result.js';
 import type { DesktopHost } from '../../../desktop/back/api.js';
 import { BACKUPS, STATE } from '../../core/channels.js';
+import { reopened } from '../../../sync/back/api.js';
 import { archiveItems } from './archive.js';
+import { backupParts, putBackParts } from './backup_parts.js';
 import { pickBackup, saveBackup, saveText } from './backups.js';
 import type { Channels } from '../channels.js';
 import type { Folders } from '../folders.js';
@@ -16,11 +20,18 @@ export function answerOffice(
   host: DesktopHost,
   folders: Folders,
   state: StateFile,
+  data: DataFolder,
   log: Log,
 ): void {
+  let picked: Fields = {};
+  /** The next office that the page saves at once is the restored one. */
+  let restoring = false;
+
   channels.handleSync(STATE.load.channel, null, () => state.load());
   channels.handleSync(STATE.saveNow.channel, false, (text) => {
     try {
+      if (restoring) reopened(data.DATA(), 'office', 'restored');
+      restoring = false;
       state.saveNow(text);
       return true;
     } catch (error) {
@@ -61,8 +72,23 @@ export function answerOffice(
   });
 
   answerPage(channels, BACKUPS, {
-    backup: (text) => saveBackup(host, log, text),
-    restore: () => pickBackup(host, log),
+    backup: (text) => saveBackup(host, log, text, () => backupParts(data)),
+    async restore() {
+      const answer = await pickBackup(host, log);
+      if (!answer.ok) return answer;
+      picked = answer.backup;
+      const { state, at } = answer.backup;
+      return { ok: true, state, at: at as number | string };
+    },
+    putBack() {
+      try {
+        putBackParts(data, picked);
+        restoring = true;
+        return { ok: true };
+      } catch (error) {
+        return { ok: false, error: userErr(log, 'put back', error) };
+      }
+    },
     save: (name, text) => saveText(host, log, name, text),
   });
 }

@@ -1,0 +1,18 @@
+import type { DataFolder } from '../../base/back/data_folder.js';
+import { fields, list } from '../../base/core/read.js';
+import { FILE, MOST_OFFERS } from './store.js';
+
+type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
+
+/** The saved offers as a backup keeps them; nothing when there are none. */
+export const offersToKeep = ({ readJSON }: Files): unknown => readJSON(FILE);
+
+/** Puts a backup's offers beside the saved ones: a link that buyers have is of no use without its offer. */
+export function putBackOffers({ readJSON, writeJSON }: Files, backup: unknown): void {
+  const [saved, back] = [fields(readJSON(FILE)), fields(backup)];
+  const known = list(saved.offers);
+  const ids = new Set(known.map((offer) => fields(offer).id));
+  const offers = [...list(back.offers).filter((offer) => !ids.has(fields(offer).id)), ...known];
+  const blocked = [...new Set([...list(saved.blocked), ...list(back.blocked)])];
+  writeJSON(FILE, { v: 1, offers: offers.slice(-MOST_OFFERS), blocked });
+}
