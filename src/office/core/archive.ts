@@ -1,5 +1,8 @@
 import type { InboxItem } from './state.js';
 
+/** More results than these go to the archive, the oldest first. */
+export const MAX_INBOX = 500;
+
 /** One call to the archive takes this many results. */
 export const MOST_ARCHIVED = 2000;
 

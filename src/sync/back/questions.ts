@@ -1,4 +1,5 @@
-import { massRemoved, type Plan, type Taken } from '../core/plan.js';
+import { MAX_INBOX } from '../../office/core/archive.js';
+import { massRemoved, type Plan } from '../core/plan.js';
 import { kindOf, type Item, type Store } from '../core/records.js';
 import { knownOtherwise } from '../core/shop_records.js';
 import type { Memory } from './memory.js';
@@ -30,10 +31,15 @@ const ANSWERS: Record<Choice, { side: Side; goesOn: boolean }> = {
 
 type Items = ReadonlyMap<string, Item>;
 
-/** Without orders that only lost a double. */
-function reallyGone(keys: string[], from: Items, others: Items): string[] {
-  const known = knownOtherwise(keys, from, others);
-  return keys.filter((key) => !known.has(key));
+/** Removals without those that Pelmora made itself: doubles of orders, and results that went to the Inbox archive. */
+function ofOwner(removed: string[], from: Items, others: Items): Map<string, null> {
+  if (removed.length === 0) return new Map();
+  const known = knownOtherwise(removed, from, others);
+  const results = [...removed.map((key) => [key, from.get(key)] as const), ...others]
+    .filter(([key]) => kindOf(key) === 'inbox')
+    .toSorted(([, a], [, b]) => Number(b?.value.at) - Number(a?.value.at));
+  const archived = new Set(results.slice(MAX_INBOX).map(([key]) => key));
+  return new Map(removed.filter((key) => !known.has(key) && !archived.has(key)).map((key) => [key, null]));
 }
 
 export function openQuestions(): Questions {
@@ -54,10 +60,10 @@ export function openQuestions(): Questions {
         for (const [key, of] of keys) if (of === store) keys.delete(key);
       // Nobody can judge which uses of photos went; they follow their models.
       if (store === 'uses') return;
-      const gone = massRemoved(take, here, (change) => (change as Taken).value === null);
-      sift(store, 'there', take, reallyGone(gone, here, there));
-      const sent = massRemoved(send, there, (change) => change === null);
-      sift(store, 'here', send, reallyGone(sent, there, here));
+      const gone = [...take.keys()].filter((key) => take.get(key)!.value === null);
+      sift(store, 'there', take, massRemoved(ofOwner(gone, here, there), here));
+      const sent = [...send.keys()].filter((key) => send.get(key) === null);
+      sift(store, 'here', send, massRemoved(ofOwner(sent, there, here), there));
     },
     open() {
       const side = held.there.size ? 'there' : 'here';

@@ -329,6 +329,18 @@ test.each(['accept', 'keep', 'remove', 'restore'])(
   },
 );
 
+test('results that went to the archive are removed without a question', async () => {
+  const inbox = (who: string) => Array.from({ length: 400 }, (_, i) => result(`${who}${i}`, 1000 - i));
+  const [a, b] = [computer('aaaa', { inbox: inbox('a') }), computer('bbbb', { inbox: inbox('b') })];
+  await pair(a, b);
+  await a.sync.now();
+  a.edit('state.json', (office) => (office.inbox = office.inbox.slice(0, 499)));
+  for (const one of [a, b]) {
+    await one.sync.now();
+    expect([one.office().inbox.length, one.sync.status().question]).toEqual([499, null]);
+  }
+});
+
 test('a wrong code, an unknown one and a server that is away each say so, and change nothing', async () => {
   const a = computer('aaaa', { inbox: [result('one')] });
   const unknown = '00000-00000-00000-00000-00000';

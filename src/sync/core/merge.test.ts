@@ -179,5 +179,5 @@ test.each([
   const from = new Map(Array.from({ length: all }, (_, i) => [`inbox/${i}`, 1]));
   from.set('team/01', 1);
   const changes = new Map([...from.keys()].slice(0, gone).map((key) => [key, null]));
-  expect(massRemoved(changes, from, (change) => change === null)).toHaveLength(held);
+  expect(massRemoved(changes, from)).toHaveLength(held);
 });

@@ -50,15 +50,13 @@ export function plan(
 
 const FEW = 10;
 
-/** Records that would all disappear at once: half or more of their kind. */
+/** Of removed records those that would all disappear at once: half or more of their kind. */
 export function massRemoved(
-  changes: ReadonlyMap<string, unknown>,
+  removed: ReadonlyMap<string, unknown>,
   from: ReadonlyMap<string, unknown>,
-  isRemoval: (change: unknown) => boolean,
 ): string[] {
   const gone = new Map<string, string[]>();
-  for (const [key, change] of changes) {
-    if (!isRemoval(change)) continue;
+  for (const key of removed.keys()) {
     const keys = gone.get(kindOf(key));
     if (keys) keys.push(key);
     else gone.set(kindOf(key), [key]);

@@ -1,9 +1,7 @@
-import { archiveItem, MOST_ARCHIVED } from '../../core/archive.js';
+import { archiveItem, MAX_INBOX, MOST_ARCHIVED } from '../../core/archive.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { S, save } from '../state/office.js';
-
-const MAX_INBOX = 500;
 
 let trimBusy = false;
 

@@ -106,6 +106,11 @@ test('old results go to one readable file a month', async () => {
     /^\n\n---\n## Mia · .+\n\*\*Task:\*\* Write\n\ntwo\n$/,
   );
   expect(readFileSync(join(folder, '2026-01.md'), 'utf8').split('\n---\n')).toHaveLength(2000);
+
+  // Each synced computer has a file of its own.
+  writeFileSync(join(dir, 'prefs.json'), '{"sync":true}');
+  await call('state:archive', [item(1, 'three')]);
+  expect(readdirSync(folder).filter((name) => /^2026-02 \(.+\)\.md$/.test(name))).toHaveLength(1);
 });
 
 test('every call answers whatever strange things it is given', async () => {

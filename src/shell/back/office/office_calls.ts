@@ -1,8 +1,10 @@
 import { mkdirSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { answerPage, type Log } from '../../../base/back/context.js';
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { plain, userErr } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
+import { fields } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
 import type { DesktopHost } from '../../../desktop/back/api.js';
 import { BACKUPS, STATE } from '../../core/channels.js';
@@ -53,7 +55,8 @@ export function answerOffice(
     archive(items) {
       const dir = folders.ARCHIVE_DIR();
       try {
-        archiveItems(dir, items);
+        const { sync } = fields(data.readJSON<unknown>('prefs.json', {}));
+        archiveItems(dir, items, sync === true ? hostname() : '');
         return { ok: true, dir };
       } catch (error) {
         const sorry =
