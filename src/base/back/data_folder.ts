@@ -15,6 +15,8 @@ export interface DataFolder {
    * value was made without the old one. So read again before each change.
    */
   writeJSON: (name: string, value: unknown) => void;
+  /** Which of these files were found damaged since Pelmora started. */
+  damaged: (names: readonly string[]) => string[];
 }
 
 /**
@@ -42,6 +44,7 @@ export function openDataFolder(
 ): DataFolder {
   const known = new Map<string, Known>();
   const unopened = new Set<string>();
+  const damaged = new Set<string>();
   const file = (name: string) => join(DATA(), name);
 
   function read(path: string): { value: unknown } | 'missing' | 'bad' | 'blocked' {
@@ -52,7 +55,9 @@ export function openDataFolder(
       known.set(path, { stamp: stamp(path), version: version(value) });
       return { value };
     } catch {
-      return opened.text === '' ? 'missing' : 'bad';
+      if (opened.text === '') return 'missing';
+      damaged.add(path);
+      return 'bad';
     }
   }
 
@@ -79,6 +84,11 @@ export function openDataFolder(
       } else unopened.delete(path);
       return typeof found === 'object' ? (found.value as T) : fallback[0]!;
     },
+    damaged: (names) =>
+      names.filter((name) => {
+        read(file(name));
+        return damaged.has(file(name));
+      }),
     writeJSON(name, value) {
       const path = file(name);
       keepOldBytes(path, value);

@@ -15,6 +15,8 @@ export interface ShopApi {
   toKeep(): object | undefined;
   /** Replaces the book by a backup's. The one that was there stays beside it under another name. */
   putBack(book: object): void;
+  /** Another book was put in the file's place. */
+  reread(): void;
   orders: {
     /** Without a step: every order; at most the last 5000. */
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
@@ -28,6 +30,7 @@ const CLOSED_MSG = "The shop book isn't open.";
 const CLOSED: ShopApi = {
   summary: () => null,
   lowStock: () => [],
+  reread() {},
   toKeep: () => undefined,
   putBack() {
     throw new PlainError(CLOSED_MSG);

@@ -76,7 +76,7 @@ test('what could not be saved has not happened', async () => {
   const before = good(await shop.calls.state());
   rmSync(shop.dir, { recursive: true });
   writeFileSync(shop.dir, 'no folder');
-  const failed = { ok: false, error: 'Something went wrong. Try again.' };
+  const failed = { ok: false, error: expect.stringMatching(/^The app's data folder is missing/) };
   expect(await shop.calls.order_status(id, 'done')).toEqual(failed);
   expect(await shop.calls.stock_add('spools', spool, 5)).toEqual(failed);
   expect(await shop.calls.stock_save('parts', { name: 'Ring' })).toEqual(failed);

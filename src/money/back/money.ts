@@ -1,4 +1,5 @@
 import { answer, type Log, type ModuleContext } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import type { Calls, Handlers } from '../../base/core/channels.js';
 import type { Failure } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -38,6 +39,7 @@ export function register(ctx: Context): void {
     summary: (range) => summarize(shop.book, shop.sums, range),
     lowStock: () => lowStock(shop.book),
     toKeep: () => (isEmpty(shop.book) ? undefined : shop.book),
+    reread: () => shop.reread(),
     putBack: (book) => shop.putBack(book),
     orders: {
       list: ({ status } = {}) =>
@@ -106,7 +108,7 @@ function safely<T extends Calls<T>>(log: Log, handlers: Handlers<T>): Handlers<T
 function failure(log: Log, call: string, error: unknown): Failure & { error: string } {
   if (error instanceof PlainError) return { ok: false, error: error.message };
   log('money', call, error);
-  return { ok: false, error: 'Something went wrong. Try again.' };
+  return { ok: false, error: fsPlain(error, "the app's data folder") ?? 'Something went wrong. Try again.' };
 }
 
 function savedPrinters(log: Log): ShopPrinter[] {

@@ -54,8 +54,18 @@ export class Shop {
 
   putBack(book: object): void {
     this.store.putBack(book);
+    this.showAnother();
+  }
+
+  reread(): void {
+    this.store.reread();
+    this.showAnother();
+  }
+
+  private showAnother(): void {
     this.forgetLive();
     this.farm?.wake();
+    this.emit({ what: 'changed', import: true });
   }
 
   private reportLow(items: LowStockItem[]): void {

@@ -80,6 +80,10 @@ export class MoneyStore {
     this.opened().book = book;
   }
 
+  reread(): void {
+    this.found = null;
+  }
+
   /** Takes a backup's book for this one. */
   putBack(raw: object): void {
     this.check();

@@ -89,7 +89,13 @@ test('an offer survives a restart, and its codes give the settings that make the
   expect(await calls.state()).toMatchObject({ offers: [{ title: 'Second' }, { title: 'Name gifts' }] });
   expect(await calls.remove(saved.id)).toEqual({ ok: true, removed: 1 });
   expect(await calls.decode(code)).toMatchObject({
-    rows: [{ ok: false, error: "This code is for a personalized offer that isn't saved on this PC." }],
+    rows: [
+      {
+        ok: false,
+        error:
+          "This code is for a personalized offer that isn't saved on this PC. Make the file on the computer where you made the offer.",
+      },
+    ],
   });
 });
 

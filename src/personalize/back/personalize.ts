@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
-import { plain } from '../../base/back/plain_errors.js';
+import { fsPlain, plain } from '../../base/back/plain_errors.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import { SITE } from '../../base/core/maker.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -59,7 +59,10 @@ export function register(ctx: Context): void {
       } catch (error) {
         if (error instanceof PlainError) return { ok: false, error: error.message };
         ctx.log('personalize', call, error);
-        return { ok: false, error: 'Something went wrong. Try again.' };
+        return {
+          ok: false,
+          error: fsPlain(error, "the app's data folder") ?? 'Something went wrong. Try again.',
+        };
       }
     };
 

@@ -57,7 +57,8 @@ export type LinkError = keyof typeof ERR;
 export const CODE_ERR = Object.freeze({
   format: "This isn't a personalization code.",
   too_long: 'This code is too long to be a personalization code.',
-  unknown_offer: "This code is for a personalized offer that isn't saved on this PC.",
+  unknown_offer:
+    "This code is for a personalized offer that isn't saved on this PC. Make the file on the computer where you made the offer.",
   bad_crc: 'This code has a typo or was cut off.',
   range: "This code asks for a choice that isn't in the offer.",
   text_count: 'This code has the wrong number of text parts.',

@@ -14,6 +14,8 @@ export interface PhoneVault {
   update(change: (secrets: Fields) => void): boolean;
   /** The same, and fails with the reason. */
   edit(change: (secrets: Fields) => void): void;
+  /** Why it can't be read, in the owner's words; empty when it can. */
+  trouble(): string;
 }
 
 /** A room of a phone that was removed here, which the relay doesn't know yet. */
@@ -46,6 +48,7 @@ export interface RoomState {
 
 const MOST_LEFT = 50;
 const LONGEST_LEFT = 30 * 24 * 3_600_000;
+/** It could be read again a moment later. */
 const UNREADABLE =
   "Pelmora couldn't open its encrypted settings file right now (another program may be using it). Wait a moment and try again.";
 
@@ -73,7 +76,7 @@ export class Rooms {
   /** For what the owner asked for: fails with a sentence while the vault can't be read. */
   readable(): PhoneRecord[] {
     const records = this.records();
-    if (!records) throw new PlainError(UNREADABLE);
+    if (!records) throw new PlainError(this.vault.trouble() || UNREADABLE);
     return records;
   }
 

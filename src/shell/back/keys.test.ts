@@ -88,8 +88,10 @@ test('a vault of another computer is set aside, not lost', async () => {
   vault.update((secrets) => (secrets.phones = []));
   expect(vault.read()).toEqual({});
   expect(readdirSync(dir)).toEqual(['vault.json']);
+  expect(vault.trouble()).toContain('Save your AI key in Settings again');
 
   expect(await call('keys:set', 'grok', 'k')).toBe(true);
+  expect(vault.trouble()).toBe('');
   expect(vault.read()).toEqual({ grok: 'k' });
   expect(readFileSync(join(dir, 'vault.unreadable-5.json'), 'utf8')).toBe('{"enc":"AAAA"}');
 });

@@ -18,12 +18,17 @@ export interface Vault {
   edit(change: (secrets: Fields) => void): void;
   /** A change nobody waits for: skipped unless the vault could be read. False when it wasn't kept. */
   update(change: (secrets: Fields) => void): boolean;
+  /** Why it can't be used, in the owner's words; empty when it can. */
+  trouble(): string;
 }
 
 type Found = { state: 'fine'; secrets: Fields } | { state: 'locked' | 'unusable' };
 
 const LOCKED =
   "Pelmora couldn't open its encrypted settings file right now (another program may be using it). Wait a moment and try again.";
+
+const UNUSABLE =
+  "Pelmora can't read its encrypted settings file anymore. Save your AI key in Settings again: that makes a new file. Then try again.";
 
 /** Keys and other secrets, sealed by the operating system so that no other account or computer can read them. */
 export function openVault(
@@ -86,6 +91,11 @@ export function openVault(
         // Nobody waits for it; the next update tries again.
         return false;
       }
+    },
+    trouble() {
+      const found = look();
+      if (found.state === 'fine') return '';
+      return found.state === 'locked' ? LOCKED : UNUSABLE;
     },
   };
 }

@@ -37,6 +37,8 @@ export const STATE = {
   saveNow: sync<(text: string) => boolean>('state:save-now'),
   /** The system ends: what isn't saved yet has to be now. */
   onLastSave: event<void>('state:last-save'),
+  /** What of the owner's couldn't be read, in their words. Told once. */
+  damaged: call<() => string[]>('state:damaged'),
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),
 };

@@ -9,6 +9,7 @@ import {
 } from '../core/records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { haveTotals, withoutTotals } from '../core/shop_records.js';
+import { shop } from '../../money/back/api.js';
 import { uid } from '../../base/core/uid.js';
 import type { DataFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
@@ -78,7 +79,7 @@ export async function exchangeData(
       const planned = compare(file.store, content, there);
       memory.note({ [file.store]: planned.agreed });
       if (planned.take.size > 0) {
-        const answer = tries <= TRIES ? await put(file, there) : 'busy';
+        const answer = tries <= TRIES ? await put(file, there, content.isNew) : 'busy';
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
       }
@@ -123,10 +124,16 @@ export async function exchangeData(
     return planned;
   }
 
-  function put(file: DataFile, there: Map<string, Item>): AskAnswer | Promise<AskAnswer> {
+  function put(file: DataFile, there: Map<string, Item>, isNew: boolean): AskAnswer | Promise<AskAnswer> {
     if (moment === 'quit') return 'busy';
     // The page keeps the office in memory, and My shop's module its book.
     if (moment === 'start' || file.store === 'uses') return apply(file, there);
+    // An empty book has nothing that could get lost: the owner has just brought over the office.
+    if (file.store === 'shop' && isNew) {
+      const answer = apply(file, there);
+      if (answer === 'applied') shop().reread();
+      return answer;
+    }
     return file.store === 'office' ? askPage(() => apply(file, there)) : 'busy';
   }
 

@@ -80,6 +80,18 @@ test.each<
   expect((await settled(a, b)).left).toEqual(left);
 });
 
+test('a computer that joins while Pelmora runs has the shop at once', async () => {
+  const { a } = await twoShops();
+  const joining = openComputer(services, 'cccc', { settings: {} });
+  const open = openShop(joining.dir);
+  expect((await state(open)).spools).toEqual([]);
+  await pair(a, joining);
+  expect((await state(open)).spools).toHaveLength(1);
+  expect(joining.sync.status().restart).toBe(false);
+  good(await open.calls.stock_save('parts', { name: 'Magnet', qty: 1 }));
+  expect(await state(openShop(joining.dir))).toMatchObject({ spools: [{}], parts: [{}] });
+});
+
 test('an orders file brought in on both computers is there once, a typed order of it too', async () => {
   const { a, b } = await twoShops();
   await b.restart();

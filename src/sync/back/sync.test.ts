@@ -244,7 +244,7 @@ test.each(['a backup', 'nothing'])(
   'a damaged file opened from %s removes nothing on either computer',
   async (from) => {
     const inbox = ['one', 'two', 'three'].map((uid, i) => result(uid, 9 - i));
-    const orders = [1, 2].map((n) => ({ id: `or0000000${n}`, ref: `${n}`, note: '' }));
+    const orders = [1, 2].map((n) => ({ id: `or0000000${n}`, ref: `${n}`, note: '', added: n }));
     const [a, b] = [computer('aaaa', { inbox }, { orders }), computer('bbbb', { settings: {} })];
     await pair(a, b);
     await b.restart();
@@ -254,7 +254,7 @@ test.each(['a backup', 'nothing'])(
       content.inbox[0]!.text = 'Edited.';
     });
     a.edit('money.json', (content) => {
-      content.orders.push({ id: 'or00000003', ref: '3' });
+      content.orders.push({ id: 'or00000003', ref: '3', added: 3 });
       content.orders[0]!.note = 'Gift';
     });
     for (const one of [a, b]) await one.restart();

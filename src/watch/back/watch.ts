@@ -1,4 +1,5 @@
 import { answer, type ModuleContext } from '../../base/back/context.js';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { dayKey, monthKey } from '../../base/core/dates.js';
 import { fields } from '../../base/core/read.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -39,7 +40,7 @@ export function register(ctx: Context): void {
       return await work();
     } catch (error) {
       ctx.log(`watch ${name}`, error);
-      const sentence = error instanceof PlainError ? error.message : '';
+      const sentence = error instanceof PlainError ? error.message : fsPlain(error, "the app's data folder");
       return {
         ok: false as const,
         error: sentence || "Print watch couldn't do that right now. Try again.",

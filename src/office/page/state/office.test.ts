@@ -3,10 +3,14 @@ import { fakeBack } from '../testing/fake_back.js';
 
 const OLD = 'pelmora.state.v1';
 
-async function open(file: unknown, written = true) {
+async function open(file: unknown, written = true, damaged: string[] = []) {
   vi.resetModules();
   localStorage.setItem(OLD, JSON.stringify({ inbox: [{ uid: 'old' }] }));
-  const back = fakeBack({ 'state.load': () => file, 'state.save': () => ({ ok: written }) });
+  const back = fakeBack({
+    'state.damaged': () => damaged,
+    'state.load': () => file,
+    'state.save': () => ({ ok: written }),
+  });
   const { provide } = await import('../actions.js');
   const notes: string[] = [];
   provide({ note: (text) => void notes.push(text), unsaved: () => {} });
@@ -33,4 +37,11 @@ test('an office of an early version moves into the state file before its old cop
   const { back } = await open(null);
   expect(back.asked<[string[]]>('state.save')[0]![0].join('')).toContain('"old"');
   expect(localStorage.getItem(OLD)).toBeNull();
+});
+
+test('damaged files beside the office are told in one notice', async () => {
+  const { notes } = await open({ data: {}, from: 'file' }, true, ['saved printers', 'Print watch settings']);
+  expect(notes).toEqual([
+    expect.stringMatching(/^Your saved printers and Print watch settings couldn't be read\./),
+  ]);
 });

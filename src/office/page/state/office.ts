@@ -95,5 +95,11 @@ export async function tellLoaded(): Promise<void> {
       "Your saved office couldn't be read, and there was no backup to fall back on. A copy of the damaged file was kept in the app's data folder; Settings → Save a support report and send it to us so we can help.",
       true,
     );
+  const damaged = await plm.state.damaged().catch(() => []);
+  if (damaged.length > 0)
+    office.note(
+      `Your ${new Intl.ListFormat('en-US').format(damaged)} couldn't be read. A copy of the damaged file is kept in the app's data folder; Settings → Save a support report and send it to us so we can help.`,
+      true,
+    );
   if (loadedFrom === 'legacy' && (await saving.saveAtOnce())) localStorage.removeItem(STORE_KEY);
 }

@@ -78,6 +78,13 @@ test('a backup brings back My shop, and the offers that were deleted since', asy
   my.quit();
 });
 
+test("the owner's damaged files are told once", async () => {
+  writeFileSync(join(dir, 'printers.json'), '{"printers":[');
+  writeFileSync(join(dir, 'watch.json'), '{}');
+  expect(await call('state:damaged')).toEqual(['saved printers']);
+  expect(await call('state:damaged')).toEqual([]);
+});
+
 test('a file that is no backup is refused with the reason', async () => {
   picked = join(dir, 'x.plmbackup');
   const why = async () => ((await call('app:restore')) as { error: string }).error;

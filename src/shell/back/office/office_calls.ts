@@ -16,6 +16,13 @@ import type { Channels } from '../channels.js';
 import type { Folders } from '../folders.js';
 import type { StateFile } from './state_file.js';
 
+/** Files of the owner's work that start anew when they are damaged. The office and My shop tell for themselves. */
+const OWNERS: Record<string, string> = {
+  'personalize.json': 'personalized offers',
+  'printers.json': 'saved printers',
+  'watch.json': 'Print watch settings',
+};
+
 /** The office's file, its backups and the Inbox archive, as the page asks for them. */
 export function answerOffice(
   channels: Channels,
@@ -25,6 +32,7 @@ export function answerOffice(
   data: DataFolder,
   log: Log,
 ): void {
+  const told = new Set<string>();
   let picked: Fields = {};
   /** The next office that the page saves at once is the restored one. */
   let restoring = false;
@@ -51,6 +59,11 @@ export function answerOffice(
         log('state save', error);
         return { ok: false, error: plain(error) };
       }
+    },
+    damaged() {
+      const found = data.damaged(Object.keys(OWNERS)).filter((name) => !told.has(name));
+      for (const name of found) told.add(name);
+      return found.map((name) => OWNERS[name]!);
     },
     archive(items) {
       const dir = folders.ARCHIVE_DIR();
