@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { copyFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
@@ -78,6 +78,23 @@ test.each<
   good((await work(openShop(a.dir), ids, true)) as { ok: boolean });
   good((await work(openShop(b.dir), ids, false)) as { ok: boolean });
   expect((await settled(a, b)).left).toEqual(left);
+});
+
+test('a damaged book that My shop opened from its backup takes no order from the other computer', async () => {
+  const { a, b } = await twoShops();
+  await b.restart();
+  const book = join(a.dir, 'money.json');
+  copyFileSync(book, `${book}.bak1`);
+  const sell = async () => {
+    const { order } = good(await openShop(a.dir).calls.order_save({ items: [{ name: 'Vase' }] }));
+    good(await openShop(a.dir).calls.order_status(order.id, 'done'));
+  };
+  for (let i = 0; i < 3; i++) await sell();
+  await settled(a, b);
+  writeFileSync(book, '{"v":2,"orders":[');
+  await sell();
+  const { orderCount, left } = await settled(a, b);
+  expect([orderCount, ...left]).toEqual([5, 600, 46]);
 });
 
 test('a computer that joins while Pelmora runs has the shop at once', async () => {

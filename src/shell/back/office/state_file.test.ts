@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openDataFolder } from '../../../base/back/data_folder.js';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { openStateFile, type StateFile } from './state_file.js';
@@ -9,6 +9,7 @@ import { writeState } from './state_write.js';
 let dir: string;
 let state: StateFile;
 let time: number;
+const reopened = vi.fn();
 /** Holds back the next slow save until the test lets it go. */
 let beforeWrite: () => Promise<void>;
 
@@ -28,6 +29,7 @@ const open = () =>
         await beforeWrite();
         return writeState(job);
       },
+      reopened: () => reopened(),
       wait() {},
       now: () => time,
     },
@@ -51,8 +53,11 @@ test.each(BAD)('an office file holding %j opens the backup and is kept', async (
   put('state.json', text);
   expect(state.load()).toEqual({ data: null, from: 'damaged' });
   put('state.bak.json', '{"good":1}');
+  reopened.mockClear();
   expect(state.load()).toEqual({ data: { good: 1 }, from: 'backup' });
   expect(get(`state.damaged-${time}.json`)).toBe(text);
+  // Sync must not take what the backup lacks for removed.
+  expect(reopened).toHaveBeenCalledOnce();
 
   await state.save('{"new":1}');
   expect(get('state.bak.json')).toBe('{"good":1}');
