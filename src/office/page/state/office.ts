@@ -83,23 +83,24 @@ export function cost(
   return priceOf(S.settings, { inTok, outTok, searches }, provider, other ? rateFor(model) : undefined);
 }
 
-/** Says once, at start, when the office is not the one last saved, and moves an old copy into the state file. */
+const REPORT = 'Settings → Save a support report and send it to us so we can help.';
+
+/** Says once, at start, what could not be read, and moves an old copy of the office into the state file. */
 export async function tellLoaded(): Promise<void> {
+  const said: string[] = [];
   if (loadedFrom === 'backup')
-    office.note(
+    said.push(
       "Your last save couldn't be read, so Pelmora opened the backup from a few minutes earlier. The most recent changes may be missing.",
-      true,
     );
   if (loadedFrom === 'damaged')
-    office.note(
-      "Your saved office couldn't be read, and there was no backup to fall back on. A copy of the damaged file was kept in the app's data folder; Settings → Save a support report and send it to us so we can help.",
-      true,
+    said.push(
+      `Your saved office couldn't be read, and there was no backup to fall back on. A copy of the damaged file was kept in the app's data folder; ${REPORT}`,
     );
-  const damaged = await plm.state.damaged().catch(() => []);
-  if (damaged.length > 0)
-    office.note(
-      `Your ${new Intl.ListFormat('en-US').format(damaged)} couldn't be read. A copy of the damaged file is kept in the app's data folder; Settings → Save a support report and send it to us so we can help.`,
-      true,
+  const others = await plm.state.damaged().catch(() => []);
+  if (others.length > 0)
+    said.push(
+      `Your ${new Intl.ListFormat('en-US').format(others)} couldn't be read. What was damaged is kept in the app's data folder; ${REPORT}`,
     );
+  if (said.length > 0) office.note(said.join(' '), true);
   if (loadedFrom === 'legacy' && (await saving.saveAtOnce())) localStorage.removeItem(STORE_KEY);
 }
